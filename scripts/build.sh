@@ -1,0 +1,67 @@
+# What `play` and `check` share: the Debian packages that the game needs, and the build.
+set -euo pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+# What each package is for. A package that is there already costs nothing.
+packages='
+g++                   compiles the game
+cmake                 plans the build
+ninja-build           runs the build
+pkg-config            finds the libraries
+ccache                spares files that have not changed
+mold                  links quickly
+libsdl2-dev           window, keyboard, mouse and gamepads
+libepoxy-dev          drawing with OpenGL
+libgl1-mesa-dri       drawing on machines without a graphics card
+libegl1               drawing without a screen
+libbullet-dev         falling and bumping
+librecast-dev         finding the way
+libopenal-dev         sound
+rapidjson-dev         reading and writing JSON
+libzip-dev            the save archive
+zlib1g-dev            compression
+libssl-dev            digests
+libcurl4-openssl-dev  downloads
+libfmt-dev            texts
+libenet-dev           playing online
+'
+test_packages='
+libgtest-dev          the tests
+libbenchmark-dev      the benchmarks
+libboost-dev          a reference for the benchmarks
+'
+
+# install_packages "$packages": asks for what is missing, once, and says why.
+install_packages() {
+  local missing=() name why
+  while read -r name why; do
+    [ -z "$name" ] && continue
+    dpkg-query -W -f='${Status}' "$name" 2>/dev/null | grep -q 'ok installed' && continue
+    missing+=("$name")
+    printf '  %-22s %s\n' "$name" "$why"
+  done <<<"$1"
+  [ ${#missing[@]} -eq 0 ] && return
+  command -v apt-get >/dev/null || { echo "Please install the packages above, then start again." >&2; exit 1; }
+  local sudo=()
+  if [ "$(id -u)" -ne 0 ]; then
+    echo "Installing the packages above with sudo, which may ask for your password."
+    sudo=(sudo)
+  else
+    echo "Installing the packages above."
+  fi
+  "${sudo[@]}" apt-get update -qq
+  "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+}
+
+# build PRESET [TARGET...]: quiet unless something is wrong.
+build() {
+  local preset=$1 log
+  shift
+  log=$(mktemp)
+  if ! { [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset"; } >"$log" 2>&1; then
+    cat "$log" >&2
+    exit 1
+  fi
+  rm -f "$log"
+  ninja -C "build/$preset" --quiet "$@"
+}

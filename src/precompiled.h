@@ -1,0 +1,10 @@
+// Compiled once for all files of the game: what nearly every one of them includes.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+#include "runtime/core/log.h"
+#include "runtime/core/peer.h"
+#include "runtime/core/type.h"

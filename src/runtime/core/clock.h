@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <random>
+
+namespace rt {
+
+// The peer's time. Frame steps, time scale, frame number and random seed are set from outside, so the same game runs
+// without a screen, faster than real time, and twice alike.
+struct Clock {
+  std::int32_t frame = 0;
+  float unscaledDelta = 0;  // seconds since the last frame
+  float timeScale = 1;      // 0 pauses physics, triggers, agents, animators of the scene and timed destruction
+  float fixedDelta = 0.02f;
+  double unscaledTime = 0;  // sum of the steps
+  double time = 0;          // sum of the scaled steps
+
+  float delta() const { return unscaledDelta * timeScale; }
+  void Advance(float seconds) {
+    ++frame;
+    unscaledDelta = seconds;
+    unscaledTime += seconds;
+    time += delta();
+  }
+
+  static Clock& current();  // of the running peer
+};
+
+// The peer's one source of chance.
+using RandomEngine = std::mt19937;
+RandomEngine& randomEngine();
+void SeedRandom(std::uint32_t seed);
+
+}  // namespace rt

@@ -1,0 +1,67 @@
+#include "runtime/core/log.h"
+
+#include <cstdio>
+#include <exception>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+namespace rt {
+
+namespace {
+struct Sink {
+  std::recursive_mutex lock;
+  std::vector<std::pair<int, std::shared_ptr<LogSink::Listener>>> listeners;
+  int next = 1;
+  bool quiet = false;
+};
+Sink& sink() {
+  static Sink* s = new Sink;  // outlives every thread that may still write
+  return *s;
+}
+}  // namespace
+
+void LogSink::Write(Severity severity, std::string_view text, std::string_view stack) {
+  std::vector<std::shared_ptr<Listener>> listeners;
+  {
+    std::lock_guard guard(sink().lock);
+    if (!sink().quiet) {
+      std::FILE* out = severity == Severity::Error ? stderr : stdout;
+      std::fwrite(text.data(), 1, text.size(), out);
+      std::fputc('\n', out);
+      if (!stack.empty()) std::fwrite(stack.data(), 1, stack.size(), out), std::fputc('\n', out);
+    }
+    for (auto& [number, listener] : sink().listeners) listeners.push_back(listener);
+  }
+  for (auto& listener : listeners) (*listener)(severity, text, stack);
+}
+
+int LogSink::Listen(Listener listener) {
+  std::lock_guard guard(sink().lock);
+  sink().listeners.emplace_back(sink().next, std::make_shared<Listener>(std::move(listener)));
+  return sink().next++;
+}
+
+void LogSink::Unlisten(int number) {
+  std::lock_guard guard(sink().lock);
+  std::erase_if(sink().listeners, [&](auto& entry) { return entry.first == number; });
+}
+
+void LogSink::SetQuiet(bool quiet) {
+  std::lock_guard guard(sink().lock);
+  sink().quiet = quiet;
+}
+
+bool Guarded(std::string_view where, const std::function<void()>& callback) {
+  try {
+    callback();
+    return true;
+  } catch (const std::exception& error) {
+    LogError("{}: {}", where, error.what());
+  } catch (...) {
+    LogError("{}: unknown error", where);
+  }
+  return false;
+}
+
+}  // namespace rt

@@ -1,0 +1,130 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <type_traits>
+#include <utility>
+
+namespace rt {
+
+struct Type;
+
+// The base of described classes whose run-time class matters: stored records that a base may stand for, event data,
+// and everything that can be referred to from afar (rt::Object).
+class Record {
+ public:
+  virtual ~Record() = default;
+  static const Type& StaticType();
+  virtual const Type& type() const { return StaticType(); }
+
+ protected:
+  Record() = default;
+  Record(const Record&) = default;
+  Record& operator=(const Record&) = default;
+};
+
+// What can be referred to from afar. A reference to it reads as none as soon as it has ended, although its memory may
+// live on until the handlers that are running have returned.
+class Object : public Record {
+ public:
+  Object() = default;
+  Object(const Object&) : Record() {}
+  Object& operator=(const Object&) { return *this; }
+  ~Object() override { EndLife(); }
+  static const Type& StaticType();
+  const Type& type() const override { return StaticType(); }
+
+  bool alive() const { return !m_ended; }
+
+ protected:
+  // From here on every reference reads as none.
+  void EndLife() {
+    m_ended = true;
+    if (m_life) m_life->alive = false, Release(std::exchange(m_life, nullptr));
+  }
+
+ private:
+  template <class>
+  friend class Ref;
+  // Outlives the object for as long as somebody refers to it.
+  struct Life {
+    std::uint32_t users = 1;
+    bool alive = true;
+  };
+  static void Release(Life* life) {
+    if (--life->users == 0) delete life;
+  }
+  Life* life() const {
+    if (!m_life) m_life = new Life{.users = 1, .alive = !m_ended};
+    return m_life;
+  }
+
+  mutable Life* m_life = nullptr;
+  bool m_ended = false;
+};
+
+// A weak reference: false and equal to null once the object has ended, but still comparable and usable as a key. T may
+// also be an interface that an Object implements. Used on the peer's own thread only.
+template <class T>
+class Ref {
+ public:
+  Ref() = default;
+  Ref(std::nullptr_t) {}
+  Ref(T* object) : m_object(object) {
+    if (!object) return;
+    if constexpr (std::is_base_of_v<Object, T>)
+      m_life = object->life();
+    else
+      m_life = dynamic_cast<const Object&>(*object).life();
+    ++m_life->users;
+  }
+  Ref(const Ref& other) : m_object(other.m_object), m_life(other.m_life) {
+    if (m_life) ++m_life->users;
+  }
+  Ref(Ref&& other) noexcept
+      : m_object(std::exchange(other.m_object, nullptr)), m_life(std::exchange(other.m_life, nullptr)) {}
+  template <class U>
+    requires(std::is_convertible_v<U*, T*> && !std::is_same_v<U, T>)
+  Ref(const Ref<U>& other) : Ref(other.get()) {}
+  ~Ref() {
+    if (m_life) Object::Release(m_life);
+  }
+  Ref& operator=(Ref other) noexcept {
+    std::swap(m_object, other.m_object);
+    std::swap(m_life, other.m_life);
+    return *this;
+  }
+
+  T* get() const { return m_life && m_life->alive ? m_object : nullptr; }
+  T* operator->() const { return get(); }
+  T& operator*() const { return *get(); }
+  explicit operator bool() const { return get() != nullptr; }
+
+  // Which object it was made for, also when that has ended; never to be followed.
+  const void* identity() const { return m_life; }
+
+  bool operator==(const Ref& other) const { return m_life == other.m_life || (!get() && !other.get()); }
+  bool operator==(const T* other) const { return get() == other; }
+  bool operator==(std::nullptr_t) const { return !get(); }
+
+ private:
+  T* m_object = nullptr;
+  Object::Life* m_life = nullptr;
+};
+
+}  // namespace rt
+
+// By identity: a key stays where it is when its object ends. Maps that need dead keys apart compare with rt::SameRef.
+template <class T>
+struct std::hash<rt::Ref<T>> {
+  std::size_t operator()(const rt::Ref<T>& ref) const noexcept { return std::hash<const void*>()(ref.identity()); }
+};
+
+namespace rt {
+struct SameRef {
+  template <class T>
+  bool operator()(const Ref<T>& a, const Ref<T>& b) const {
+    return a.identity() == b.identity();
+  }
+};
+}  // namespace rt

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <vector>
+
+namespace rt {
+
+// One running game: everything that the static services remember belongs to a peer. A program has one; a test of
+// online play makes several and steps them in one process.
+class Peer {
+ public:
+  Peer();
+  ~Peer();  // states end in the reverse order of their first use
+  Peer(const Peer&) = delete;
+  Peer& operator=(const Peer&) = delete;
+
+  // The peer whose code is running on this thread; there must be one.
+  static Peer& current();
+  static bool exists();
+
+  // Makes a peer the running one for a scope.
+  class Scope {
+   public:
+    explicit Scope(Peer& peer);
+    ~Scope();
+    Scope(const Scope&) = delete;
+    Scope& operator=(const Scope&) = delete;
+
+   private:
+    Peer* m_previous;
+  };
+
+  // Hands an action from any thread to the peer's main thread; it runs when the peer next empties its queue. Safe
+  // also when the peer ends before: then the action is dropped.
+  class Mailbox;
+  std::shared_ptr<Mailbox> mailbox() const { return m_mailbox; }
+
+ private:
+  template <class>
+  friend class PerPeer;
+  struct State {
+    void* data = nullptr;
+    void (*destroy)(void*) = nullptr;
+  };
+  State& StateAt(std::size_t slot);
+  static std::size_t NewSlot();
+
+  std::vector<State> m_states;
+  std::vector<std::size_t> m_order;  // slots in the order of their first use
+  std::shared_ptr<Mailbox> m_mailbox;
+};
+
+class Peer::Mailbox {
+ public:
+  void Post(std::function<void()> action);
+  bool empty() const;  // one atomic read
+  // Takes out what has been posted so far, in order.
+  std::vector<std::function<void()>> Take();
+
+  Mailbox();
+  ~Mailbox();
+
+ private:
+  struct Data;
+  std::unique_ptr<Data> m_data;
+};
+
+// The data of a static service, one set for each peer, made at its first use:
+//   static rt::PerPeer<State> s;   ...   s->counter++;
+template <class T>
+class PerPeer {
+ public:
+  PerPeer() : m_slot(Peer::NewSlot()) {}
+  T* operator->() const { return &get(); }
+  T& operator*() const { return get(); }
+
+  T& get() const {
+    Peer& peer = Peer::current();
+    if (m_slot < peer.m_states.size() && peer.m_states[m_slot].data)
+      return *static_cast<T*>(peer.m_states[m_slot].data);
+    auto made = std::make_unique<T>();
+    Peer::State& state = peer.StateAt(m_slot);  // after T is made: T may use other states
+    state = {made.release(), [](void* data) { delete static_cast<T*>(data); }};
+    peer.m_order.push_back(m_slot);
+    return *static_cast<T*>(state.data);
+  }
+
+ private:
+  std::size_t m_slot;
+};
+
+}  // namespace rt

@@ -1,0 +1,526 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#include "runtime/core/ordered_map.h"
+#include "runtime/core/value.h"
+
+// What a class says about itself, once: its name, base, members and operations. JSON records, templates and scenes,
+// data tables, the network form, layout buttons and animation events all read this one table.
+//
+//   class Door : public Interactable {
+//     RT_CLASS(Door, Interactable)
+//    public:
+//     float _Angle = 90;
+//     void Close();
+//    private:
+//     std::string m_drop;
+//   };
+//
+//   RT_DESCRIBE(rpg::location::Door) {                        // in the .cpp
+//     type.stored("d", &Door::m_drop).editor("_Angle", &Door::_Angle).call("Close", &Door::Close);
+//   }
+//
+// Plain value types use RT_STRUCT(Name) in place of RT_CLASS. Enumerations say RT_ENUM(Name, A, B, C) after their
+// definition, in the same namespace; RT_NESTED_ENUM inside a class.
+
+namespace rt {
+
+enum class Kind : std::uint8_t {
+  Bool, Int8, UInt8, Int16, UInt16, Int32, UInt32, Int64, UInt64, Float, Double,
+  Text,       // std::string
+  Enum,
+  Struct,     // a described class held by value
+  Shared,     // std::shared_ptr to a described record, of its class or a derived one
+  Reference,  // rt::Ref to an object, component or asset
+  List,       // std::vector, std::array
+  Bytes,      // std::vector<std::uint8_t>
+  Map,        // rt::OrderedMap
+  Optional,   // std::optional: told apart from empty
+  Any,        // rt::Value
+};
+
+struct Type;
+
+enum Use : std::uint8_t {
+  kStored = 1,  // in JSON records: saves, settings, data assets
+  kEditor = 2,  // set in content: templates, scenes, layouts, tables; what a copy of an object takes over
+  kWire = 4,    // crosses the network
+};
+
+struct Member {
+  std::string name;
+  std::size_t offset = 0;  // from the start of the class that is asked
+  const Type* type = nullptr;
+  std::uint8_t uses = 0;
+  std::shared_ptr<void> fallback;  // the value that is left out when written; null: the type's own zero
+};
+
+struct Call {
+  std::string name;
+  const Type* argument = nullptr;  // null: takes none
+  // False, and nothing is called, when the argument is of another kind.
+  std::function<bool(void* self, const Value& argument)> invoke;
+};
+
+struct ListAccess {
+  std::size_t (*size)(const void* list);
+  void* (*at)(void* list, std::size_t index);
+  void* (*append)(void* list);  // a new last element, or null when the list is full
+  void (*clear)(void* list);
+};
+
+struct MapAccess {
+  std::size_t (*size)(const void* map);
+  const void* (*key)(const void* map, std::size_t index);
+  void* (*value)(void* map, std::size_t index);
+  void* (*insert)(void* map, const void* key);  // the value of the key, made when new
+  void (*clear)(void* map);
+};
+
+struct PointerAccess {
+  Record* (*get)(const void* pointer);
+  bool (*set)(void* pointer, const std::shared_ptr<Record>& record);  // false when the class does not fit
+  Object* (*getObject)(const void* pointer);
+  bool (*setObject)(void* pointer, Object* object);
+};
+
+struct OptionalAccess {
+  void* (*get)(void* optional);   // null when empty
+  void* (*make)(void* optional);  // a new value
+  void (*reset)(void* optional);
+};
+
+struct Type {
+  Kind kind = Kind::Struct;
+  std::string name;  // "rpg.location.Door"; nested: "rpg.game.TQEvents+HitParams"
+  std::uint32_t size = 0;
+  void (*construct)(void* at) = nullptr;
+  void (*destroy)(void* at) = nullptr;
+  void (*assign)(void* to, const void* from) = nullptr;
+
+  // Lists, maps, optionals, pointers
+  const Type& (*element)() = nullptr;  // null for a reference to an interface that is not described
+  const Type& (*key)() = nullptr;
+  const ListAccess* list = nullptr;
+  const MapAccess* map = nullptr;
+  const PointerAccess* pointer = nullptr;
+  const OptionalAccess* optional = nullptr;
+
+  // Enumerations
+  std::vector<std::pair<std::string, std::int32_t>> enumerators;
+
+  // Classes
+  const Type* base = nullptr;
+  std::vector<Member> members;  // the base's first, then its own, in the order of the description
+  std::vector<Call> calls;      // the same; the last of a name counts
+  std::shared_ptr<Record> (*make)() = nullptr;  // null for abstract classes and plain structs
+  Object* (*create)() = nullptr;                // for objects that somebody else owns: components, assets
+  void* (*self)(Record* record) = nullptr;      // the record as this class; only for a record that is one
+  std::vector<std::function<void(void*)>> beforeWrite, afterRead;
+  std::uint32_t callbacks = 0;  // components: which frame callbacks the class has (runtime/scene/component.h)
+
+  bool Is(const Type& other) const {
+    for (const Type* t = this; t; t = t->base)
+      if (t == &other) return true;
+    return false;
+  }
+  const Member* FindMember(std::string_view memberName) const;
+  const Call* FindCall(std::string_view callName) const;
+  std::string_view EnumeratorName(std::int32_t number) const;  // empty when there is none
+  std::optional<std::int32_t> EnumeratorNumber(std::string_view enumerator) const;
+};
+
+// A described class or enumeration by its full name, or null.
+const Type* FindType(std::string_view name);
+const std::vector<const Type*>& allTypes();  // in no order that matters
+
+// Holds its zero, or for a member with a declared default that one.
+bool IsDefault(const Type& type, const void* value);
+bool IsDefault(const Member& member, const void* owner);
+void SetDefault(const Member& member, void* owner);
+bool Equal(const Type& type, const void* a, const void* b);
+std::int32_t ReadEnum(const Type& type, const void* value);
+void WriteEnum(const Type& type, void* value, std::int32_t number);
+
+// Calls a described operation of a record by name. False when it has none of that name, or the argument does not fit.
+bool Invoke(Record& record, std::string_view operation, const Value& argument = {});
+
+// ---------------------------------------------------------------------------------------------------------------------
+
+template <class T>
+struct Tag {};
+
+// Plain types of the runtime that content may set.
+const Type& RtTypeOf(Tag<Vec2>);
+const Type& RtTypeOf(Tag<Vec3>);
+const Type& RtTypeOf(Tag<Vec4>);
+const Type& RtTypeOf(Tag<Quat>);
+const Type& RtTypeOf(Tag<Color>);
+const Type& RtTypeOf(Tag<Matrix4>);
+const Type& RtTypeOf(Tag<Bounds>);
+
+template <class T>
+Type PlainType(Kind kind, std::string name = {}) {
+  Type type;
+  type.kind = kind;
+  type.name = std::move(name);
+  type.size = sizeof(T);
+  if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>)
+    type.construct = [](void* at) { new (at) T(); };
+  type.destroy = [](void* at) { static_cast<T*>(at)->~T(); };
+  if constexpr (std::is_copy_assignable_v<T>)
+    type.assign = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
+  return type;
+}
+
+template <class T>
+struct TypeMaker;  // containers and pointers
+
+template <class T>
+  requires std::is_arithmetic_v<T>
+struct TypeMaker<T> {
+  static Type Make() {
+    if constexpr (std::is_same_v<T, bool>) return PlainType<T>(Kind::Bool, "bool");
+    else if constexpr (std::is_same_v<T, float>) return PlainType<T>(Kind::Float, "float");
+    else if constexpr (std::is_same_v<T, double>) return PlainType<T>(Kind::Double, "double");
+    else {
+      constexpr bool isSigned = std::is_signed_v<T>;
+      constexpr Kind kind = sizeof(T) == 1   ? isSigned ? Kind::Int8 : Kind::UInt8
+                            : sizeof(T) == 2 ? isSigned ? Kind::Int16 : Kind::UInt16
+                            : sizeof(T) == 4 ? isSigned ? Kind::Int32 : Kind::UInt32
+                                             : isSigned ? Kind::Int64 : Kind::UInt64;
+      return PlainType<T>(kind, "int");
+    }
+  }
+};
+template <>
+struct TypeMaker<std::string> {
+  static Type Make() { return PlainType<std::string>(Kind::Text, "text"); }
+};
+template <>
+struct TypeMaker<Value> {
+  static Type Make() { return PlainType<Value>(Kind::Any, "any"); }
+};
+template <>
+struct TypeMaker<std::vector<std::uint8_t>> {
+  static Type Make() { return PlainType<std::vector<std::uint8_t>>(Kind::Bytes, "bytes"); }
+};
+template <class T>
+struct TypeMaker<std::vector<T>> {
+  using L = std::vector<T>;
+  static_assert(!std::is_same_v<T, bool>, "std::vector<bool> has no addressable elements");
+  static constexpr ListAccess kAccess{
+      [](const void* list) { return static_cast<const L*>(list)->size(); },
+      [](void* list, std::size_t i) -> void* { return &(*static_cast<L*>(list))[i]; },
+      [](void* list) -> void* { return &static_cast<L*>(list)->emplace_back(); },
+      [](void* list) { static_cast<L*>(list)->clear(); },
+  };
+  static Type Make() {
+    Type type = PlainType<L>(Kind::List, "list");
+    type.element = &TypeOf<T>;
+    type.list = &kAccess;
+    return type;
+  }
+};
+template <class T, std::size_t N>
+struct TypeMaker<std::array<T, N>> {
+  using L = std::array<T, N>;
+  static constexpr ListAccess kAccess{
+      [](const void*) { return N; },
+      [](void* list, std::size_t i) -> void* { return &(*static_cast<L*>(list))[i]; },
+      [](void*) -> void* { return nullptr; },
+      [](void* list) { *static_cast<L*>(list) = L(); },
+  };
+  static Type Make() {
+    Type type = PlainType<L>(Kind::List, "array");
+    type.element = &TypeOf<T>;
+    type.list = &kAccess;
+    return type;
+  }
+};
+template <class K, class V>
+struct TypeMaker<OrderedMap<K, V>> {
+  using M = OrderedMap<K, V>;
+  static constexpr MapAccess kAccess{
+      [](const void* map) { return static_cast<const M*>(map)->size(); },
+      [](const void* map, std::size_t i) -> const void* {
+        return &(static_cast<const M*>(map)->begin() + std::ptrdiff_t(i))->first;
+      },
+      [](void* map, std::size_t i) -> void* { return &(static_cast<M*>(map)->begin() + std::ptrdiff_t(i))->second; },
+      [](void* map, const void* key) -> void* { return &(*static_cast<M*>(map))[*static_cast<const K*>(key)]; },
+      [](void* map) { static_cast<M*>(map)->clear(); },
+  };
+  static Type Make() {
+    Type type = PlainType<M>(Kind::Map, "map");
+    type.key = &TypeOf<K>;
+    type.element = &TypeOf<V>;
+    type.map = &kAccess;
+    return type;
+  }
+};
+template <class T>
+struct TypeMaker<std::optional<T>> {
+  using O = std::optional<T>;
+  static constexpr OptionalAccess kAccess{
+      [](void* o) -> void* { return *static_cast<O*>(o) ? &**static_cast<O*>(o) : nullptr; },
+      [](void* o) -> void* { return &static_cast<O*>(o)->emplace(); },
+      [](void* o) { static_cast<O*>(o)->reset(); },
+  };
+  static Type Make() {
+    Type type = PlainType<O>(Kind::Optional, "optional");
+    type.element = &TypeOf<T>;
+    type.optional = &kAccess;
+    return type;
+  }
+};
+template <class T>
+struct TypeMaker<std::shared_ptr<T>> {
+  using P = std::shared_ptr<T>;
+  static constexpr PointerAccess kAccess{
+      [](const void* p) -> Record* { return const_cast<std::remove_const_t<T>*>(static_cast<const P*>(p)->get()); },
+      [](void* p, const std::shared_ptr<Record>& record) {
+        *static_cast<P*>(p) = std::dynamic_pointer_cast<T>(record);
+        return !record || *static_cast<P*>(p);
+      },
+      nullptr,
+      nullptr,
+  };
+  static Type Make() {
+    Type type = PlainType<P>(Kind::Shared, "record");
+    type.element = &TypeOf<std::remove_const_t<T>>;
+    type.pointer = &kAccess;
+    return type;
+  }
+};
+template <class T>
+struct TypeMaker<Ref<T>> {
+  using R = Ref<T>;
+  static constexpr PointerAccess kAccess{
+      nullptr,
+      nullptr,
+      [](const void* p) -> Object* {
+        T* object = static_cast<const R*>(p)->get();
+        if constexpr (std::is_base_of_v<Object, T>) return object;
+        else return dynamic_cast<Object*>(object);
+      },
+      [](void* p, Object* object) {
+        T* fitting = dynamic_cast<T*>(object);
+        *static_cast<R*>(p) = fitting;
+        return !object || fitting;
+      },
+  };
+  static Type Make() {
+    Type type = PlainType<R>(Kind::Reference, "reference");
+    if constexpr (std::is_base_of_v<Record, T>) type.element = &TypeOf<T>;
+    type.pointer = &kAccess;
+    return type;
+  }
+};
+
+template <class T>
+const Type& TypeOf() {
+  if constexpr (requires { typename T::RtSelf; }) {
+    static_assert(std::is_same_v<typename T::RtSelf, T>, "this class has no RT_CLASS of its own");
+    return T::StaticType();
+  } else if constexpr (std::is_same_v<T, Record> || std::is_same_v<T, Object>) {
+    return T::StaticType();
+  } else if constexpr (requires { RtTypeOf(Tag<T>()); }) {
+    return RtTypeOf(Tag<T>());
+  } else {
+    static const Type type = TypeMaker<T>::Make();
+    return type;
+  }
+}
+
+std::string DottedName(std::string_view name);  // "rpg::game::Hero" -> "rpg.game.Hero"
+
+struct Registered {  // one line in the table of described classes
+  explicit Registered(const Type& (*type)());
+};
+
+template <class T>
+Type EnumType(const char* name, std::vector<std::pair<std::string, std::int32_t>> enumerators) {
+  Type type = PlainType<T>(Kind::Enum, DottedName(name));
+  type.enumerators = std::move(enumerators);
+  return type;
+}
+
+template <class C>
+std::uint32_t CallbacksOf();  // runtime/scene/component.h
+
+// Fills the description of C. An operation gives the builder back, so that they chain.
+template <class C>
+class ClassBuilder {
+ public:
+  explicit ClassBuilder(Type& type) : m_type(type) {}
+
+  template <class M, class O>
+  ClassBuilder& stored(std::string_view name, M O::*member) { return Add(name, member, kStored); }
+  // Left out when it equals `fallback`; reads as `fallback` when absent.
+  template <class M, class O>
+  ClassBuilder& stored(std::string_view name, M O::*member, std::type_identity_t<M> fallback) {
+    return Add(name, member, kStored, std::make_shared<M>(std::move(fallback)));
+  }
+  template <class M, class O>
+  ClassBuilder& editor(std::string_view name, M O::*member) { return Add(name, member, kEditor); }
+  template <class M, class O>
+  ClassBuilder& wire(std::string_view name, M O::*member) { return Add(name, member, kWire); }
+  // Stored and set in content: the plain public members of data records.
+  template <class M, class O>
+  ClassBuilder& field(std::string_view name, M O::*member) { return Add(name, member, kStored | kEditor); }
+
+  template <class R, class O>
+  ClassBuilder& call(std::string_view name, R (O::*operation)()) {
+    m_type.calls.push_back({std::string(name), nullptr, [operation](void* self, const Value& argument) {
+                              if (argument) return false;
+                              (static_cast<C*>(self)->*operation)();
+                              return true;
+                            }});
+    return *this;
+  }
+  template <class R, class O, class A>
+  ClassBuilder& call(std::string_view name, R (O::*operation)(A)) {
+    using Argument = std::remove_cvref_t<A>;
+    using Held = std::conditional_t<std::is_same_v<Argument, std::string_view>, std::string, Argument>;
+    m_type.calls.push_back({std::string(name), &TypeOf<Held>(), [operation](void* self, const Value& argument) {
+                              Held held{};
+                              // An empty text is none, and so is an unset reference.
+                              constexpr bool mayBeNone =
+                                  std::is_same_v<Held, std::string> || IsRef<Held>::value || IsSharedPtr<Held>::value;
+                              if (!argument.To(held) && !(mayBeNone && argument.empty())) return false;
+                              (static_cast<C*>(self)->*operation)(held);
+                              return true;
+                            }});
+    return *this;
+  }
+
+  // Run before the record is written and after it has been read; nested records' first.
+  template <class O>
+  ClassBuilder& beforeWrite(void (O::*operation)()) {
+    m_type.beforeWrite.push_back([operation](void* self) { (static_cast<C*>(self)->*operation)(); });
+    return *this;
+  }
+  template <class O>
+  ClassBuilder& afterRead(void (O::*operation)()) {
+    m_type.afterRead.push_back([operation](void* self) { (static_cast<C*>(self)->*operation)(); });
+    return *this;
+  }
+
+ private:
+  template <class M, class O>
+#if defined(__GNUC__)
+  __attribute__((no_sanitize("undefined")))
+#endif
+  ClassBuilder& Add(std::string_view name, M O::*member, int uses, std::shared_ptr<void> fallback = {}) {
+    static_assert(std::is_base_of_v<O, C>);
+    alignas(C) static unsigned char place[sizeof(C)];  // only measured, never read
+    auto* object = reinterpret_cast<C*>(place);
+    auto offset = std::size_t(reinterpret_cast<unsigned char*>(&(object->*member)) - place);
+    for (Member& known : m_type.members)
+      if (known.offset == offset && known.name == name) {  // named again for another use
+        known.uses |= std::uint8_t(uses);
+        return *this;
+      }
+    m_type.members.push_back({std::string(name), offset, &TypeOf<M>(), std::uint8_t(uses), std::move(fallback)});
+    return *this;
+  }
+
+  Type& m_type;
+};
+
+template <class C, class Base>
+#if defined(__GNUC__)
+__attribute__((no_sanitize("undefined")))
+#endif
+Type DefineClass(const char* name, void (*describe)(ClassBuilder<C>&)) {
+  Type type = PlainType<C>(Kind::Struct, DottedName(name));
+  if constexpr (!std::is_void_v<Base>) {
+    const Type& base = TypeOf<Base>();
+    alignas(C) static unsigned char place[sizeof(C)];
+    auto* object = reinterpret_cast<C*>(place);
+    auto shift = std::size_t(reinterpret_cast<unsigned char*>(static_cast<Base*>(object)) - place);
+    type.base = &base;
+    type.members = base.members;
+    for (Member& member : type.members) member.offset += shift;
+    auto asBase = [](void* self) -> void* { return static_cast<Base*>(static_cast<C*>(self)); };
+    for (Call call : base.calls) {
+      call.invoke = [asBase, invoke = call.invoke](void* self, const Value& argument) {
+        return invoke(asBase(self), argument);
+      };
+      type.calls.push_back(std::move(call));
+    }
+    for (auto& hook : base.beforeWrite) type.beforeWrite.push_back([asBase, hook](void* self) { hook(asBase(self)); });
+    for (auto& hook : base.afterRead) type.afterRead.push_back([asBase, hook](void* self) { hook(asBase(self)); });
+  }
+  if constexpr (std::is_base_of_v<Record, C>) {
+    type.self = [](Record* record) -> void* { return static_cast<C*>(record); };
+    if constexpr (std::is_default_constructible_v<C> && !std::is_abstract_v<C>) {
+      type.make = []() -> std::shared_ptr<Record> { return std::make_shared<C>(); };
+      if constexpr (std::is_base_of_v<Object, C>) type.create = []() -> Object* { return new C(); };
+    }
+  }
+  if constexpr (requires { C::kHasCallbacks; }) type.callbacks = CallbacksOf<C>();
+  ClassBuilder<C> builder(type);
+  describe(builder);
+  return type;
+}
+
+}  // namespace rt
+
+#define RT_STRUCT(C)                     \
+ public:                                 \
+  using RtSelf = C;                      \
+  using RtBase = void;                   \
+  static const ::rt::Type& StaticType(); \
+  static void Describe(::rt::ClassBuilder<C>& type);
+
+#define RT_CLASS(C, BASE)                                                \
+ public:                                                                 \
+  using RtSelf = C;                                                      \
+  using RtBase = BASE;                                                   \
+  static const ::rt::Type& StaticType();                                 \
+  const ::rt::Type& type() const override { return C::StaticType(); }    \
+  static void Describe(::rt::ClassBuilder<C>& type);                     \
+                                                                         \
+ private:
+
+#define RT_JOIN2(a, b) a##b
+#define RT_JOIN(a, b) RT_JOIN2(a, b)
+
+#define RT_DESCRIBE_AS(C, NAME)                                                                    \
+  const ::rt::Type& C::StaticType() {                                                              \
+    static const ::rt::Type type = ::rt::DefineClass<C, typename C::RtBase>(NAME, &C::Describe);   \
+    return type;                                                                                   \
+  }                                                                                                \
+  static const ::rt::Registered RT_JOIN(s_registered, __COUNTER__)(&C::StaticType);                \
+  void C::Describe([[maybe_unused]] ::rt::ClassBuilder<C>& type)
+#define RT_DESCRIBE(C) RT_DESCRIBE_AS(C, #C)
+// A class inside a class: RT_DESCRIBE_NESTED(rpg::game::TQEvents, HitParams)
+#define RT_DESCRIBE_NESTED(OUTER, C) RT_DESCRIBE_AS(OUTER::C, #OUTER "+" #C)
+
+// clang-format off
+#define RT_EXPAND(...) RT_EXPAND3(RT_EXPAND3(RT_EXPAND3(RT_EXPAND3(__VA_ARGS__))))
+#define RT_EXPAND3(...) RT_EXPAND2(RT_EXPAND2(RT_EXPAND2(RT_EXPAND2(__VA_ARGS__))))
+#define RT_EXPAND2(...) RT_EXPAND1(RT_EXPAND1(RT_EXPAND1(RT_EXPAND1(__VA_ARGS__))))
+#define RT_EXPAND1(...) __VA_ARGS__
+#define RT_PARENS ()
+#define RT_NAMES(E, first, ...) {#first, ::std::int32_t(E::first)}, __VA_OPT__(RT_NAMES_AGAIN RT_PARENS (E, __VA_ARGS__))
+#define RT_NAMES_AGAIN() RT_NAMES
+// clang-format on
+#define RT_ENUM_BODY(E, ...)                                                                          \
+  const ::rt::Type& RtTypeOf(::rt::Tag<E>) {                                                          \
+    static const ::rt::Type type = ::rt::EnumType<E>(#E, {RT_EXPAND(RT_NAMES(E, __VA_ARGS__))});      \
+    return type;                                                                                      \
+  }
+#define RT_ENUM(E, ...) inline RT_ENUM_BODY(E, __VA_ARGS__)
+#define RT_NESTED_ENUM(E, ...) friend RT_ENUM_BODY(E, __VA_ARGS__)
