@@ -1,0 +1,85 @@
+#pragma once
+
+#include <coroutine>
+#include <functional>
+#include <memory>
+
+namespace rt {
+
+// Work spread over frames:
+//   rt::Routine Door::Open() {
+//     while (angle < 90) { Turn(); co_await rt::NextFrame(); }
+//     co_await rt::Seconds(2);
+//     Close();
+//   }
+//   ...  Start(Open());
+// An error ends the routine and is logged.
+
+struct RoutineState;
+
+class Routine {
+ public:
+  struct promise_type;
+  Routine(Routine&& other) noexcept : m_frame(std::exchange(other.m_frame, {})) {}
+  Routine& operator=(Routine&&) = delete;
+  ~Routine();
+
+ private:
+  friend struct RoutineState;
+  explicit Routine(std::coroutine_handle<promise_type> frame) : m_frame(frame) {}
+  std::coroutine_handle<promise_type> m_frame;
+};
+
+// A started routine, to be waited for or stopped.
+class RoutineHandle {
+ public:
+  RoutineHandle() = default;
+  explicit RoutineHandle(std::shared_ptr<RoutineState> state) : m_state(std::move(state)) {}
+  bool running() const;
+  void Stop();
+
+ private:
+  friend struct RoutineState;
+  std::shared_ptr<RoutineState> m_state;
+};
+
+// What a routine can wait for. `ready` is asked at the wait's moment of every frame.
+struct Wait {
+  enum Moment { Update, EndOfFrame } moment = Update;
+  std::function<bool()> ready;
+
+  bool await_ready() const { return false; }
+  void await_suspend(std::coroutine_handle<Routine::promise_type> frame);
+  void await_resume() const {}
+};
+
+Wait NextFrame();
+Wait EndOfFrame();              // after the late updates of this frame
+Wait Seconds(float seconds);    // scaled time
+Wait RealSeconds(float seconds);
+Wait Until(std::function<bool()> condition);  // asked once a frame, from the next one on
+Wait Finished(RoutineHandle routine);
+
+struct Routine::promise_type {
+  RoutineState* state = nullptr;
+  Routine get_return_object() { return Routine(std::coroutine_handle<promise_type>::from_promise(*this)); }
+  std::suspend_always initial_suspend() { return {}; }
+  std::suspend_always final_suspend() noexcept { return {}; }
+  void return_void() {}
+  void unhandled_exception();
+};
+
+struct RoutineState {
+  std::coroutine_handle<Routine::promise_type> frame;
+  Wait wait;
+  bool done = false, stepping = false;
+
+  explicit RoutineState(Routine routine) : frame(std::exchange(routine.m_frame, {})) { frame.promise().state = this; }
+  ~RoutineState();
+  // Goes on to the next wait, if what it waits for at this moment has come.
+  void Step(Wait::Moment moment);
+  void Resume();
+  void Stop();
+};
+
+}  // namespace rt

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "runtime/scene/scene_object.h"
+
+namespace rt {
+
+class Scene {
+ public:
+  const std::string& name() const { return m_name; }  // the last part of its path
+  const std::string& path() const { return m_path; }
+  const std::vector<SceneObject*>& roots() const { return m_roots; }
+
+ private:
+  friend class World;
+  friend class Transform;
+  std::string m_name, m_path;
+  std::vector<SceneObject*> m_roots;
+};
+
+// The scenes and objects of a peer, and its frame.
+class World {
+ public:
+  static World& current();
+  World();
+  ~World();
+
+  // --- objects
+  SceneObject& Create(std::string name, Transform* parent = nullptr);
+  // A copy of a template or a live object with all below it: content-set members, with references inside the original
+  // led to the copy. Creation callbacks of an active copy run before the call returns, after its place is set.
+  SceneObject* Copy(const SceneObject& original, Transform* parent = nullptr, bool keepWorldPlace = false);
+  SceneObject* Copy(const SceneObject& original, Vec3 position, Quat rotation, Transform* parent = nullptr);
+  template <class T, class... Place>
+  T* Copy(const T& original, Place... place) {  // by one of its components
+    SceneObject* copy = Copy(original.object(), place...);
+    return copy ? copy->Get<T>() : nullptr;
+  }
+
+  // At the end of the frame; until then the object is found and counted. With a delay, after so many scaled seconds.
+  // Ended or missing objects are passed over. A component goes alone: its object stays.
+  void Destroy(Object* object, float delay = 0);
+  void DestroyImmediate(Object* object);
+  void KeepAlive(SceneObject& root);  // survives scene changes
+
+  // --- scenes
+  // Replaces all loaded scenes by one of content, at the start of a later frame: the last request wins. An unknown name
+  // is logged and changes nothing.
+  void LoadScene(std::string_view name);
+  bool loading() const;
+  Scene& activeScene();
+  const std::vector<std::unique_ptr<Scene>>& scenes() const;  // also that of the persistent objects, which is last
+  static std::vector<std::string> sceneList();                // paths, in the order of "scenes.json"
+
+  SceneObject* Find(std::string_view name) const;  // active objects only
+  // Every live component of a class in all scenes, in the order of creation. Cheap: kept, not searched.
+  template <class T>
+  std::vector<T*> All(bool inactiveToo = false) const {
+    std::vector<T*> result;
+    for (Component* component : AllOf(T::StaticType(), inactiveToo)) result.push_back(static_cast<T*>(component));
+    return result;
+  }
+  std::vector<Component*> AllOf(const Type& type, bool inactiveToo) const;
+
+  // --- the frame
+  // Advances the clock by so many seconds and runs one frame: devices; fixed steps; updates, in the order of creation;
+  // behaviour trees and animators; late updates; ends of frame; destruction; drawing.
+  void Frame(float seconds);
+  // Modules of the runtime join the frame here; same stage: in the order of joining.
+  enum class Stage { Devices, Simulate, Contacts, Trees, Animate, EndOfFrame, Draw };
+  void Join(Stage stage, std::function<void()> step);
+  // Its updates run before those of all other components: the application's frame object.
+  void UpdateFirst(Component& component);
+  void Pause(bool paused);  // tells every component
+  void Quit();              // the same; the program ends after this frame
+  bool quitting() const;
+
+ private:
+  friend class Component;
+  friend class SceneObject;
+  friend class Transform;
+  struct Data;
+  void Activate(SceneObject& object);    // as far as its hierarchy is active
+  void Deactivate(SceneObject& object);
+  void EnableComponent(Component& component);
+  void DisableComponent(Component& component);
+  void Remove(SceneObject& object);
+  void Remove(Component& component);
+  SceneObject* Build(const SceneObject& original, std::vector<std::pair<const Object*, Object*>>& copied);
+  std::unique_ptr<Data> m_data;
+};
+
+inline void Destroy(Object* object, float delay = 0) { World::current().Destroy(object, delay); }
+
+}  // namespace rt
