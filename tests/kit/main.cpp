@@ -1,4 +1,49 @@
-#include <gtest/gtest.h>
+#include "kit/kit.h"
+
+namespace kit {
+
+CapturedLog::CapturedLog() {
+  rt::LogSink::SetQuiet(true);
+  m_listener = rt::LogSink::Listen([this](rt::Severity severity, std::string_view text, std::string_view) {
+    std::lock_guard guard(m_lock);
+    m_lines.emplace_back(severity, text);
+  });
+}
+
+CapturedLog::~CapturedLog() {
+  rt::LogSink::Unlisten(m_listener);
+  rt::LogSink::SetQuiet(false);
+}
+
+std::vector<std::string> CapturedLog::lines() const {
+  std::lock_guard guard(m_lock);
+  std::vector<std::string> result;
+  for (auto& [severity, text] : m_lines) result.push_back(text);
+  return result;
+}
+
+std::vector<std::string> CapturedLog::errors() const {
+  std::lock_guard guard(m_lock);
+  std::vector<std::string> result;
+  for (auto& [severity, text] : m_lines)
+    if (severity == rt::Severity::Error) result.push_back(text);
+  return result;
+}
+
+bool CapturedLog::Has(std::string_view part) const {
+  for (const std::string& line : lines())
+    if (line.find(part) != std::string::npos) return true;
+  return false;
+}
+
+void CapturedLog::Clear() {
+  std::lock_guard guard(m_lock);
+  m_lines.clear();
+}
+
+PeerTest::PeerTest() { rt::SeedRandom(1); }
+
+}  // namespace kit
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <mutex>
+
+#include "runtime/core/clock.h"
+#include "runtime/core/log.h"
+#include "runtime/core/peer.h"
+
+namespace kit {
+
+// Log lines of the test, in place of the screen.
+class CapturedLog {
+ public:
+  CapturedLog();
+  ~CapturedLog();
+  std::vector<std::string> lines() const;   // all severities
+  std::vector<std::string> errors() const;  // errors only
+  bool Has(std::string_view part) const;    // some line contains it
+  void Clear();
+
+ private:
+  mutable std::mutex m_lock;
+  std::vector<std::pair<rt::Severity, std::string>> m_lines;
+  int m_listener;
+};
+
+// A test of one game: a fresh peer that is running, a clock stepped by hand, chance that repeats.
+class PeerTest : public testing::Test {
+ protected:
+  PeerTest();
+
+  CapturedLog log;
+  rt::Peer peer;
+  rt::Peer::Scope scope{peer};
+};
+
+}  // namespace kit
