@@ -1,0 +1,61 @@
+#pragma once
+
+#include "runtime/scene/resources.h"
+
+namespace rt {
+
+struct GpuData;  // what the graphics card keeps of an asset
+
+// One coloured body of a figure. All shapes fill the box of their size around `at`; they stand along y.
+struct Part {
+  RT_STRUCT(Part)
+  enum class Shape { Box, Sphere, Capsule, Cylinder, Cone, Wedge, Torus, Plane, Quad };
+  RT_NESTED_ENUM(Shape, Box, Sphere, Capsule, Cylinder, Cone, Wedge, Torus, Plane, Quad)
+
+  Shape shape = Shape::Box;
+  Vec3 size = kOne;
+  Vec3 at;
+  Vec3 turn;  // degrees about x, y and z
+  Color color{1, 1, 1, 1};
+  float round = 0.15f;  // boxes: how much of the shortest side the soft edges take, 0 to 1
+  float taper = 1;      // width of the top against the bottom
+  float glow = 0;       // 1 shines by itself, whatever the light
+  bool mirror = false;  // a second one on the other side of x = 0
+};
+
+// Triangles and lines with what belongs to their corners. Readable: colliders and navigation are made from it.
+class Mesh : public Asset {
+  RT_CLASS(Mesh, Asset)
+ public:
+  enum class Topology { Triangles, Lines };
+  RT_NESTED_ENUM(Topology, Triangles, Lines)
+  struct Submesh {
+    Topology topology = Topology::Triangles;
+    std::vector<std::uint32_t> indices;  // triangles run clockwise, seen from the front
+  };
+
+  std::vector<Vec3> vertices;
+  // The following are as long as `vertices`, or empty.
+  std::vector<Vec3> normals;
+  std::vector<Vec2> uv;
+  std::vector<Color> colors;
+  std::vector<float> glow;
+  std::vector<Submesh> submeshes;  // each drawn with its own material
+  bool readable = true;
+
+  const Bounds& bounds() const { return m_bounds; }
+  void Changed();  // to be called after the lists above were changed
+
+  void Add(const Part& part);  // to the first submesh; Changed() comes after the last one
+
+  // A mesh of these parts; equal lists share one, for as long as the peer lives.
+  static Mesh& Of(const std::vector<Part>& parts);
+  static Mesh& Of(Part::Shape shape);  // white, size 1
+
+ private:
+  friend class Drawer;
+  Bounds m_bounds;
+  mutable std::shared_ptr<GpuData> m_gpu;
+};
+
+}  // namespace rt

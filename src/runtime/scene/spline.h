@@ -1,0 +1,70 @@
+#pragma once
+
+#include <functional>
+
+#include "runtime/core/clock.h"
+#include "runtime/scene/scene_object.h"
+
+namespace rt {
+
+// A smooth curve through points, in the space of its object.
+class Spline : public Component {
+  RT_CLASS(Spline, Component)
+ public:
+  struct Point {
+    RT_STRUCT(Point)
+    Vec3 position;
+    OrderedMap<std::string, Ref<SceneObject>> fields;  // what content ties to a point
+  };
+  std::vector<Point> _Points;
+  bool _Straight = false;  // corners at the points, in place of bends
+
+  std::size_t pointCount() const { return _Points.size(); }
+  Vec3 PointPosition(std::size_t point) const;   // in the world
+  float PointDistance(std::size_t point) const;  // from the start, along the curve
+  SceneObject* Field(std::size_t point, std::string_view name) const;
+  bool HasField(std::string_view name) const;  // some point has it
+
+  float length() const;
+  Vec3 Position(float distance) const;  // in the world; before the start and behind the end: the end itself
+  Vec3 Tangent(float distance) const;   // of length 1, towards the end
+
+ private:
+  struct Sample {
+    Vec3 position;  // in the object's space
+    float distance;
+  };
+  Vec3 Curve(std::size_t section, float t) const;
+  void Measure() const;  // anew when the object's scale changed
+
+  mutable std::vector<Sample> m_samples;
+  mutable Vec3 m_scale;
+};
+
+// A place on a spline, by its distance from the start. Moves by itself every frame until it comes to either end.
+class SplineCursor : public Component {
+  RT_CLASS(SplineCursor, Component)
+ public:
+  Ref<Spline> _Spline;  // none: that of its object
+  float _Speed = 0;     // a second, below 0 towards the start
+  bool _Stopped = true;
+
+  Spline* spline() const;
+  float distance() const { return m_distance; }
+  void SetDistance(float distance);
+  float ratio() const;  // of the whole length
+  Vec3 position() const;
+  Vec3 tangent() const;
+
+  // Every point that it reaches, in the order of the way. The cursor stands at the point meanwhile: a handler that
+  // stops it leaves it there.
+  std::function<void(std::size_t point)> onPoint;
+
+  void Move(float seconds);
+  void OnUpdate() override { Move(Clock::current().delta()); }
+
+ private:
+  float m_distance = 0;
+};
+
+}  // namespace rt
