@@ -14,6 +14,7 @@ libsdl2-dev           window, keyboard, mouse and gamepads
 libepoxy-dev          drawing with OpenGL
 libgl1-mesa-dri       drawing on machines without a graphics card
 libegl1               drawing without a screen
+libpng-dev            reading and writing pictures
 libbullet-dev         falling and bumping
 librecast-dev         finding the way
 libopenal-dev         sound

@@ -33,6 +33,7 @@ class Camera : public Component {
   std::uint32_t _Layers = ~0u;  // one bit for each layer that it sees
   int _Order = 0;               // cameras draw from the smallest to the greatest
   Ref<RenderTexture> _Target;   // none: the screen
+  Vec3 _SortAxis;               // transparent things are drawn from the far end of it; none: the view's direction
 
   float aspect() const;
   Matrix4 view() const;
@@ -44,6 +45,7 @@ class Camera : public Component {
   Vec3 ScreenToWorld(Vec3 screen) const;
   Ray ScreenRay(Vec2 screen) const;  // from the near plane on, direction of length 1
   Frustum frustum() const;
+  static Frustum FrustumOf(const Matrix4& camera);
 
   // Draws once, now, also while the camera is switched off. With a shader, everything is drawn with that one.
   void Render(const Shader* replacement = nullptr);
@@ -51,7 +53,7 @@ class Camera : public Component {
   void OnEnable() override;
 
  private:
-  Vec2 targetSize() const;
+  Vec2 TargetSize() const;
 };
 
 }  // namespace rt

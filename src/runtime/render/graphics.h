@@ -8,6 +8,8 @@
 
 namespace rt {
 
+class Camera;
+class Drawer;
 class Texture;
 
 struct Display {
@@ -26,7 +28,6 @@ class Graphics {
   // everything else answers as before; only nothing is drawn.
   static bool Open(const Display& display);
   static void Close();
-  static bool drawing();  // there is a graphics card, or a program that stands for it
   static const Display& display();
   struct Size {
     int width, height;
@@ -48,12 +49,15 @@ class Graphics {
   // What the last frame showed, at most so wide.
   static std::unique_ptr<Texture> Screenshot(int width);
 
+  static Drawer* drawer();  // null: nothing is drawn
+
  private:
   friend class Camera;
   friend class Renderer;
-  friend class Light;
   struct State;
-  static PerPeer<State> s;
+  static State& state();
+  static void Draw(const Camera& camera, const Shader* replacement, bool watch);
+  static void TellVisibility();
 };
 
 }  // namespace rt

@@ -11,9 +11,6 @@ class Light : public Component {
   Color _Color{1, 1, 1, 1};
   float _Intensity = 1;
   float _Range = 10;  // 0: everywhere, like the sun
-
-  void OnEnable() override;
-  void OnDisable() override;
 };
 
 // What is done to the finished picture of the camera on the same object.

@@ -7,12 +7,14 @@
 
 namespace rt {
 
+struct GpuData;
 class Texture;
 
 // The number that stands for a shader parameter's name for as long as the program runs.
 class ShaderProperty {
  public:
   ShaderProperty(const char* name) : ShaderProperty(std::string_view(name)) {}
+  ShaderProperty(const std::string& name) : ShaderProperty(std::string_view(name)) {}
   ShaderProperty(std::string_view name);
   explicit ShaderProperty(int id) : m_id(id) {}
   int id() const { return m_id; }
@@ -72,10 +74,9 @@ class Shader : public Asset {
   enum class Blend {
     None,  // covers what is behind it
     Alpha,
-    Add,    // brightens what is behind it
-    Layer,  // as Alpha, and the picture's own alpha grows to cover both: for figures drawn into a texture
+    Add,  // brightens what is behind it
   };
-  RT_NESTED_ENUM(Blend, None, Alpha, Add, Layer)
+  RT_NESTED_ENUM(Blend, None, Alpha, Add)
 
   std::string name;
   Blend blend = Blend::None;
@@ -88,8 +89,15 @@ class Shader : public Asset {
   // Parameters of four numbers, at most two, that renderers may each have their own value of and still be drawn
   // together.
   std::vector<std::string> perObject;
+  std::string opacity;  // a parameter, 1 where it is not set: below 1 what is behind shows through
+
+  bool HasOwnParameters() const;  // read from the material: each material is drawn by itself
 
   static Shader* Find(std::string_view name);  // null when nobody knows it
+
+ private:
+  friend class Drawer;
+  mutable std::shared_ptr<GpuData> m_gpu;
 };
 
 class Material : public Asset, public ShaderValues {

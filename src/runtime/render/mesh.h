@@ -9,8 +9,15 @@ struct GpuData;  // what the graphics card keeps of an asset
 // One coloured body of a figure. All shapes fill the box of their size around `at`; they stand along y.
 struct Part {
   RT_STRUCT(Part)
-  enum class Shape { Box, Sphere, Capsule, Cylinder, Cone, Wedge, Torus, Plane, Quad };
-  RT_NESTED_ENUM(Shape, Box, Sphere, Capsule, Cylinder, Cone, Wedge, Torus, Plane, Quad)
+  enum class Shape {
+    Box, Sphere, Capsule, Cylinder, Cone,
+    Wedge,  // a ramp that rises towards +z
+    Roof,   // its ridge runs along z
+    Torus,  // a ring around y, as thick as it is high
+    Plane,  // flat on the ground
+    Quad,   // upright, seen from -z
+  };
+  RT_NESTED_ENUM(Shape, Box, Sphere, Capsule, Cylinder, Cone, Wedge, Roof, Torus, Plane, Quad)
 
   Shape shape = Shape::Box;
   Vec3 size = kOne;

@@ -34,10 +34,13 @@ class Renderer : public Component {
   void OnEnable() override;
   void OnDisable() override;
 
+ protected:
+  const Material* DrawnMaterial(std::size_t index = 0) const;  // its own copy, or the shared one
+
  private:
   friend class Graphics;
   std::vector<std::unique_ptr<Material>> m_own;
-  bool m_visible = false, m_seen = false;
+  bool m_visible = false, m_seen = false;  // in the last frame; so far in this one
 };
 
 // Shows a mesh, or a figure of coloured parts given in place.
@@ -52,8 +55,7 @@ class MeshRenderer : public Renderer {
   void Draw(DrawList& list) const override;
 
  private:
-  mutable Bounds m_bounds;
-  mutable std::uint32_t m_boundsVersion = ~0u;
+  mutable Ref<Mesh> m_figure;  // made from the parts at first sight
 };
 
 }  // namespace rt

@@ -7,7 +7,7 @@ namespace rt {
 struct GpuData;
 class RenderTexture;
 
-// A picture in memory, shown as it was at the last Upload. Rows run from the bottom up.
+// A picture in memory, shown as it was at the last Upload or at first sight. Rows run from the bottom up.
 class Texture : public Asset {
   RT_CLASS(Texture, Asset)
  public:
@@ -44,7 +44,6 @@ class Texture : public Asset {
   int m_width = 0, m_height = 0;
   Format m_format = Format::RGBA32;
   std::vector<std::uint8_t> m_pixels;
-  std::uint32_t m_uploads = 0;
   mutable std::shared_ptr<GpuData> m_gpu;
 };
 
@@ -55,6 +54,11 @@ class RenderTexture : public Texture {
   RenderTexture() = default;
   // Null for a size that can't be had.
   static std::unique_ptr<RenderTexture> Make(int width, int height);
+  std::vector<std::uint8_t> Read(int x, int y, int width, int height) const;  // a rectangle inside it
+
+ private:
+  friend class Camera;
+  Color m_cleared{0, 0, 0, 0};
 };
 
 // A part of a texture, in pixels, that images and world pictures show.
