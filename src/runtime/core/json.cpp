@@ -49,22 +49,14 @@ struct Place {
 template <class Action>
 auto WithInteger(Kind kind, Action action) {
   switch (kind) {
-    case Kind::Int8:
-      return action(std::int8_t());
-    case Kind::UInt8:
-      return action(std::uint8_t());
-    case Kind::Int16:
-      return action(std::int16_t());
-    case Kind::UInt16:
-      return action(std::uint16_t());
-    case Kind::Int32:
-      return action(std::int32_t());
-    case Kind::UInt32:
-      return action(std::uint32_t());
-    case Kind::Int64:
-      return action(std::int64_t());
-    default:
-      return action(std::uint64_t());
+    case Kind::Int8: return action(std::int8_t());
+    case Kind::UInt8: return action(std::uint8_t());
+    case Kind::Int16: return action(std::int16_t());
+    case Kind::UInt16: return action(std::uint16_t());
+    case Kind::Int32: return action(std::int32_t());
+    case Kind::UInt32: return action(std::uint32_t());
+    case Kind::Int64: return action(std::int64_t());
+    default: return action(std::uint64_t());
   }
 }
 
@@ -83,14 +75,10 @@ void PutText(Writer& writer, std::string_view text) {
 }
 
 void PutTree(Writer& writer, const Json& tree) {
-  if (auto* truth = tree.If<bool>())
-    writer.Bool(*truth);
-  else if (auto* integer = tree.If<std::int64_t>())
-    writer.Int64(*integer);
-  else if (auto* real = tree.If<double>())
-    PutReal(writer, *real);
-  else if (auto* text = tree.If<std::string>())
-    PutText(writer, *text);
+  if (auto* truth = tree.If<bool>()) writer.Bool(*truth);
+  else if (auto* integer = tree.If<std::int64_t>()) writer.Int64(*integer);
+  else if (auto* real = tree.If<double>()) PutReal(writer, *real);
+  else if (auto* text = tree.If<std::string>()) PutText(writer, *text);
   else if (auto* array = tree.If<Json::Array>()) {
     writer.StartArray();
     for (const Json& element : *array) PutTree(writer, element);
@@ -99,8 +87,7 @@ void PutTree(Writer& writer, const Json& tree) {
     writer.StartObject();
     for (auto& [name, value] : *object) PutText(writer, name), PutTree(writer, value);
     writer.EndObject();
-  } else
-    writer.Null();
+  } else writer.Null();
 }
 
 class RecordWriter {
@@ -111,38 +98,18 @@ class RecordWriter {
     if (place.depth > kDeepest) Fail(place, "nested too deep");
     void* writable = const_cast<void*>(value);
     switch (type.kind) {
-      case Kind::Bool:
-        m_writer.Bool(*static_cast<const bool*>(value));
-        break;
-      case Kind::Float:
-        WriteReal(*static_cast<const float*>(value), place);
-        break;
-      case Kind::Double:
-        WriteReal(*static_cast<const double*>(value), place);
-        break;
-      case Kind::Text:
-        PutText(m_writer, *static_cast<const std::string*>(value));
-        break;
-      case Kind::Enum:
-        m_writer.Int(ReadEnum(type, value));
-        break;
-      case Kind::Struct:
-        WriteRecord(type, writable, m_tags == TypeTags::Every, place);
-        break;
-      case Kind::Shared:
-        WriteShared(&type.element(), type.pointer->get(value), place);
-        break;
-      case Kind::Bytes:
-        PutText(m_writer, ToBase64(*static_cast<const std::vector<std::uint8_t>*>(value)));
-        break;
-      case Kind::Any:
-        WriteAny(*static_cast<const Value*>(value), place);
-        break;
+      case Kind::Bool: m_writer.Bool(*static_cast<const bool*>(value)); break;
+      case Kind::Float: WriteReal(*static_cast<const float*>(value), place); break;
+      case Kind::Double: WriteReal(*static_cast<const double*>(value), place); break;
+      case Kind::Text: PutText(m_writer, *static_cast<const std::string*>(value)); break;
+      case Kind::Enum: m_writer.Int(ReadEnum(type, value)); break;
+      case Kind::Struct: WriteRecord(type, writable, m_tags == TypeTags::Every, place); break;
+      case Kind::Shared: WriteShared(&type.element(), type.pointer->get(value), place); break;
+      case Kind::Bytes: PutText(m_writer, ToBase64(*static_cast<const std::vector<std::uint8_t>*>(value))); break;
+      case Kind::Any: WriteAny(*static_cast<const Value*>(value), place); break;
       case Kind::Optional:
-        if (void* held = type.optional->get(writable))
-          Write(type.element(), held, place);
-        else
-          m_writer.Null();
+        if (void* held = type.optional->get(writable)) Write(type.element(), held, place);
+        else m_writer.Null();
         break;
       case Kind::List:
         m_writer.StartArray();
@@ -160,15 +127,12 @@ class RecordWriter {
         }
         m_writer.EndObject();
         break;
-      case Kind::Reference:
-        Fail(place, "a reference can't be stored");
+      case Kind::Reference: Fail(place, "a reference can't be stored");
       default:
         WithInteger(type.kind, [&](auto kind) {
           auto number = *static_cast<const decltype(kind)*>(value);
-          if constexpr (std::is_signed_v<decltype(kind)>)
-            m_writer.Int64(number);
-          else
-            m_writer.Uint64(number);
+          if constexpr (std::is_signed_v<decltype(kind)>) m_writer.Int64(number);
+          else m_writer.Uint64(number);
         });
     }
   }
@@ -228,19 +192,14 @@ class RecordWriter {
   void WriteAny(const Value& any, const Place& place) {
     std::visit(
         [&]<class T>(const T& value) {
-          if constexpr (std::is_same_v<T, std::monostate>)
-            m_writer.Null();
-          else if constexpr (std::is_same_v<T, EnumValue>)
-            m_writer.Int(value.number);
+          if constexpr (std::is_same_v<T, std::monostate>) m_writer.Null();
+          else if constexpr (std::is_same_v<T, EnumValue>) m_writer.Int(value.number);
           else if constexpr (std::is_same_v<T, Vec3> || std::is_same_v<T, Quat>)
             WriteRecord(TypeOf<T>(), const_cast<T*>(&value), true, place);
           else if constexpr (std::is_same_v<T, std::shared_ptr<Record>>) {
-            if (auto* tree = any.Unbox<Json>())
-              PutTree(m_writer, *tree);
-            else
-              WriteShared(nullptr, value.get(), place);
-          } else
-            Write(TypeOf<T>(), &value, place);
+            if (auto* tree = any.Unbox<Json>()) PutTree(m_writer, *tree);
+            else WriteShared(nullptr, value.get(), place);
+          } else Write(TypeOf<T>(), &value, place);
         },
         any.data());
   }
@@ -352,12 +311,9 @@ Value ReadAnyNode(const Node& node, const Place& place) {
 
 template <class T>
 void ReadInteger(T& value, const Node& node, const Place& place) {
-  if (node.IsInt64() && std::in_range<T>(node.GetInt64()))
-    value = T(node.GetInt64());
-  else if (node.IsUint64() && std::in_range<T>(node.GetUint64()))
-    value = T(node.GetUint64());
-  else
-    Fail(place, "a whole number in range is expected");
+  if (node.IsInt64() && std::in_range<T>(node.GetInt64())) value = T(node.GetInt64());
+  else if (node.IsUint64() && std::in_range<T>(node.GetUint64())) value = T(node.GetUint64());
+  else Fail(place, "a whole number in range is expected");
 }
 
 double NearestReal(double number, double) {
@@ -387,8 +343,7 @@ void ReadEnumerator(const Type& type, void* value, const Node& node, const Place
     auto named = type.EnumeratorNumber(TextOf(node));
     if (!named) Fail(place, fmt::format("{} has no {}", type.name, TextOf(node)));
     number = *named;
-  } else
-    ReadInteger(number, node, place);
+  } else ReadInteger(number, node, place);
   WriteEnum(type, value, number);
   if (ReadEnum(type, value) != number) Fail(place, fmt::format("{} has no {}", type.name, number));
 }
@@ -409,10 +364,8 @@ void ReadMap(const Type& type, void* map, const Node& node, const Place& place) 
       Node number;
       std::int64_t parsed;
       auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), parsed);
-      if (error == std::errc() && end == text.data() + text.size())
-        number.SetInt64(parsed);
-      else
-        number.SetString(rapidjson::StringRef(text.data(), text.size()));
+      if (error == std::errc() && end == text.data() + text.size()) number.SetInt64(parsed);
+      else number.SetString(rapidjson::StringRef(text.data(), text.size()));
       Read(keyType, &key, number, entry);
       held = type.map->insert(map, &key);
     }
@@ -439,43 +392,33 @@ void Read(const Type& type, void* value, const Node& node, const Place& place) {
       if (!node.IsBool()) Fail(place, "true or false is expected");
       *static_cast<bool*>(value) = node.GetBool();
       break;
-    case Kind::Float:
-      return ReadReal(*static_cast<float*>(value), node, place);
-    case Kind::Double:
-      return ReadReal(*static_cast<double*>(value), node, place);
+    case Kind::Float: return ReadReal(*static_cast<float*>(value), node, place);
+    case Kind::Double: return ReadReal(*static_cast<double*>(value), node, place);
     case Kind::Text:
       if (!node.IsString()) Fail(place, "a text is expected");
       static_cast<std::string*>(value)->assign(TextOf(node));
       break;
-    case Kind::Enum:
-      return ReadEnumerator(type, value, node, place);
+    case Kind::Enum: return ReadEnumerator(type, value, node, place);
     case Kind::Struct:
       if (!node.IsObject()) Fail(place, "a record is expected");
       if (std::string_view tag = TagOf(node); !tag.empty() && tag != type.name)
         Fail(place, fmt::format("{} is no {}", tag, type.name));
       return ReadMembers(type, value, node, place);
-    case Kind::Shared:
-      type.pointer->set(value, ReadShared(type.element(), node, place));
-      break;
+    case Kind::Shared: type.pointer->set(value, ReadShared(type.element(), node, place)); break;
     case Kind::Bytes:
       if (!node.IsString() || !FromBase64(TextOf(node), *static_cast<std::vector<std::uint8_t>*>(value)))
         Fail(place, "Base64 is expected");
       break;
-    case Kind::Any:
-      *static_cast<Value*>(value) = ReadAnyNode(node, place);
-      break;
-    case Kind::Optional:
-      return Read(type.element(), type.optional->make(value), node, place);
+    case Kind::Any: *static_cast<Value*>(value) = ReadAnyNode(node, place); break;
+    case Kind::Optional: return Read(type.element(), type.optional->make(value), node, place);
     case Kind::List:
       if (!node.IsArray()) Fail(place, "a list is expected");
       return ReadList(type, value, node, place);
     case Kind::Map:
       if (!node.IsObject()) Fail(place, "a map is expected");
       return ReadMap(type, value, node, place);
-    case Kind::Reference:
-      Fail(place, "a reference can't be stored");
-    default:
-      WithInteger(type.kind, [&](auto kind) { ReadInteger(*static_cast<decltype(kind)*>(value), node, place); });
+    case Kind::Reference: Fail(place, "a reference can't be stored");
+    default: WithInteger(type.kind, [&](auto kind) { ReadInteger(*static_cast<decltype(kind)*>(value), node, place); });
   }
 }
 
@@ -548,10 +491,8 @@ bool Json::Add(std::string name, Json value) {
 }
 
 void Json::Set(std::string_view name, Json value) {
-  if (Json* known = Get(name))
-    *known = std::move(value);
-  else
-    Add(std::string(name), std::move(value));
+  if (Json* known = Get(name)) *known = std::move(value);
+  else Add(std::string(name), std::move(value));
 }
 
 bool Json::Remove(std::string_view name) {
