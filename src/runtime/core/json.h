@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <variant>
 #include <vector>
 
@@ -21,13 +22,13 @@ class Json {
   Json() = default;  // null
   Json(std::nullptr_t) {}
   Json(bool value) : m_data(value) {}
-  Json(int value) : m_data(std::int64_t(value)) {}
-  Json(std::int64_t value) : m_data(value) {}
+  template <class T>
+  requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) Json(T value) : m_data(std::int64_t(value)) {}
   Json(double value) : m_data(value) {}
   Json(std::string value) : m_data(std::move(value)) {}
   Json(const char* value) : m_data(std::string(value)) {}
   Json(Array value) : m_data(std::move(value)) {}
-  Json(Object value) : m_data(std::move(value)) {}
+  Json(Object value);
 
   // False for a text that is no JSON; `error` then says what and where ("line 3, column 7: ...").
   static bool Parse(std::string_view text, Json& out, std::string* error = nullptr);
@@ -47,7 +48,7 @@ class Json {
   const Json* Get(std::string_view name) const;
   Json* Get(std::string_view name) { return const_cast<Json*>(std::as_const(*this).Get(name)); }
   Json* Path(std::string_view names);
-  // Adds a last member; false when there is one of the name. Set replaces it in its place.
+  // Adds a last member; false when there is one of the name, or this is no object. Set replaces it in its place.
   bool Add(std::string name, Json value);
   void Set(std::string_view name, Json value);
   bool Remove(std::string_view name);
@@ -64,18 +65,24 @@ struct Json::Member {
   bool operator==(const Member&) const = default;
 };
 
+inline Json::Json(Object value) : m_data(std::move(value)) {}
+
 // How records become JSON and back: the rules of every stored form.
+//
+// Only stored members are written, in the order of the description, and only where they differ from their default;
+// lists, maps and their elements always are. Reals keep a fraction or exponent, enumerations are numbers (as keys:
+// names), bytes are Base64. Where the class isn't plain from the declaration, the first member "$type" names it.
 enum class TypeTags {
-  Auto,   // "$type" where the run-time class differs from the declared one
-  Every,  // on every object
+  Auto,   // "$type" where the run-time class differs from the declared one, never on the outermost value
+  Every,  // on every record
 };
 
-// The stored members of a described value. Throws std::runtime_error for what cannot be written.
+// Any described value. Throws std::runtime_error, naming the place, for what cannot be stored.
 std::string WriteRecord(const Type& type, const void* value, TypeTags tags);
 // Reads into a value that exists; members that the text lacks get their defaults. Throws std::runtime_error, naming the
 // place, for broken text, values of the wrong kind, and tags that name an unknown or unfitting class.
 void ReadRecord(const Type& type, void* value, std::string_view json);
-// Any value: the tagged class, or number, text, list, tree (as rt::Boxed<Json>).
+// Any value: the tagged class, or truth, number, text; lists and objects without a tag as rt::Boxed<Json>.
 Value ReadAny(std::string_view json);
 
 }  // namespace rt

@@ -52,16 +52,14 @@ void LogSink::SetQuiet(bool quiet) {
   sink().quiet = quiet;
 }
 
-bool Guarded(std::string_view where, const std::function<void()>& callback) {
+void LogCaught(std::string_view where) noexcept {
   try {
-    callback();
-    return true;
+    throw;
   } catch (const std::exception& error) {
     LogError("{}: {}", where, error.what());
   } catch (...) {
     LogError("{}: unknown error", where);
   }
-  return false;
 }
 
 }  // namespace rt

@@ -35,7 +35,19 @@ void LogError(fmt::format_string<Args...> format, Args&&... args) {
   LogSink::Write(Severity::Error, fmt::format(format, std::forward<Args>(args)...));
 }
 
+// Logs the error that is being handled, with `where` in front.
+void LogCaught(std::string_view where) noexcept;
+
 // Runs one callback: an error that it throws is logged with `where` and ends only the callback.
-bool Guarded(std::string_view where, const std::function<void()>& callback);
+template <class Callback>
+bool Guarded(std::string_view where, Callback&& callback) {
+  try {
+    callback();
+    return true;
+  } catch (...) {
+    LogCaught(where);
+    return false;
+  }
+}
 
 }  // namespace rt

@@ -178,7 +178,7 @@ Type PlainType(Kind kind, std::string name = {}) {
   if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>)
     type.construct = [](void* at) { new (at) T(); };
   type.destroy = [](void* at) { static_cast<T*>(at)->~T(); };
-  if constexpr (std::is_copy_assignable_v<T>)
+  if constexpr (std::is_copy_assignable_v<T> && !std::is_base_of_v<Object, T>)
     type.assign = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
   return type;
 }

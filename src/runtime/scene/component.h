@@ -33,6 +33,7 @@ class Component : public Object {
   // is deactivated.
   RoutineHandle Start(Routine routine);
   void StopRoutines();
+  void After(float seconds, std::function<void()> action);  // scaled time
 
   // In the order of a component's life
   virtual void OnCreate() {}   // once, at the first activation, parents first; inside the call that made the object
@@ -42,7 +43,7 @@ class Component : public Object {
   virtual void OnUpdate() {}
   virtual void OnLateUpdate() {}
   virtual void OnDisable() {}  // at every deactivation, and before OnDestroy
-  virtual void OnDestroy() {}  // once, if OnCreate has run
+  virtual void OnDestroy() {}  // once, also when the object has never been active
 
   // After the fixed step that found them
   virtual void OnTriggerEnter(Collider&) {}
@@ -62,9 +63,10 @@ class Component : public Object {
  private:
   friend class SceneObject;
   friend class World;
+  friend struct ComponentList;
   SceneObject* m_object = nullptr;
   std::vector<RoutineHandle> m_routines;
-  std::uint32_t m_order = 0;  // place in the frame's lists: the order of creation
+  std::uint32_t m_order = 0;  // counts the components of a peer: the order of creation
   bool m_enabled = true;
   bool m_created = false, m_started = false;
   bool m_on = false;  // OnEnable has run, OnDisable not yet

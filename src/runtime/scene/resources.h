@@ -24,14 +24,39 @@ class TextAsset : public Asset {
   std::string_view text() const;  // without a byte order mark
 };
 
+// What a *.object.json file holds: an object that never runs, to be copied.
+class ObjectAsset : public Asset {
+  RT_CLASS(ObjectAsset, Asset)
+ public:
+  ~ObjectAsset() override;
+  SceneObject& root() const { return *m_root; }
+
+ private:
+  friend class ContentReader;
+  SceneObject* m_root = nullptr;
+};
+
+// A *.scene.json file: its objects are the children of the root.
+class SceneAsset : public ObjectAsset {
+  RT_CLASS(SceneAsset, ObjectAsset)
+};
+
 // Content by path ("Items/item_torch": "/" between folders, no ending) and by type. The folder `content/` and what
 // tests add in memory; nothing outside is ever read.
 //
-//   *.object.json   a template: an object with its components and children. Loaded as SceneObject or as the class of
-//                   a component on its root; never runs itself, and is copied by World::Copy
+//   *.object.json   a template, loaded as SceneObject or as the class of a component on its root
 //   *.scene.json    a scene, for World::LoadScene
-//   *.asset.json    an asset with described members: {"class": "rt.AudioClip", ...}
-//   other endings   by the loaders that register for them; texts and bytes otherwise
+//   *.asset.json    an asset with described members: {"class": "rt.Material", ...}
+//   other endings   by the loaders that register for them; .txt, .json and .bytes also as TextAsset
+//
+// How an object is written; everything but the name may be left out:
+//   {"name": "Door", "layer": 3, "active": true, "position": [0, 1, 0], "rotation": [0, 90, 0], "scale": 2,
+//    "template": "Items/base_door",                  starts as a copy of another template; what follows changes it
+//    "components": [{"class": "rpg.location.Door", "_Angle": 90, "_Hinge": "./Frame/Hinge", "_Sound": "Sounds/creak"}],
+//    "children": [...]}
+// References: "./A/B" is the object A/B below the root of this file ("." the root itself), or its component of the kind
+// that the member wants; other texts are paths of content. Positions and colours may be lists, colours also "#ffcc00",
+// rotations three angles, flags "A|B". An unknown member is an error.
 class Resources {
  public:
   // None, without a line in the log, when there is nothing of this type at the path. Wrong content is logged with its
@@ -41,20 +66,24 @@ class Resources {
   static T* Load(std::string_view path) {
     return static_cast<T*>(Load(path, TypeOf<T>()));
   }
+  static void Keep(std::unique_ptr<Asset> asset);  // one without a path: alive for as long as the peer
   static void Unload(Object* asset);  // who still refers to it finds none
   // Paths of all assets of a type in a folder, sorted.
   static std::vector<std::string> List(std::string_view folder, const Type& type);
 
-  // Makes an asset of `type` from the bytes of files that end like this (".png").
+  // Makes an asset of `type` from the bytes of files that end like this (".png"). At program start.
   using Loader = std::unique_ptr<Asset> (*)(std::string_view bytes);
-  static void Register(std::string_view ending, const Type& type, Loader loader);
+  struct Registered {
+    Registered(std::string_view ending, const Type& (*type)(), Loader loader);
+  };
 
   static void SetRoot(std::string folder);
   static const std::string& root();
-  static void AddFile(std::string path, std::string bytes);  // with ending; in front of the folder's files
+  static void AddFile(std::string file, std::string bytes);  // with ending; in front of the folder's files
   // The bytes of a file below the root, by path with ending.
   static bool Read(std::string_view file, std::string& bytes);
-  // No "..", "\", drive, leading "/" or control character: stays below the root it is joined to.
+  static std::vector<std::string> Files();  // all of them, sorted
+  // No "..", "\", drive, leading "/" or control character: stays below the root that it is joined to.
   static bool IsSafePath(std::string_view path);
 };
 

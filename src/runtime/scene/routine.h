@@ -30,19 +30,6 @@ class Routine {
   std::coroutine_handle<promise_type> m_frame;
 };
 
-// A started routine, to be waited for or stopped.
-class RoutineHandle {
- public:
-  RoutineHandle() = default;
-  explicit RoutineHandle(std::shared_ptr<RoutineState> state) : m_state(std::move(state)) {}
-  bool running() const;
-  void Stop();
-
- private:
-  friend struct RoutineState;
-  std::shared_ptr<RoutineState> m_state;
-};
-
 // What a routine can wait for. `ready` is asked at the wait's moment of every frame.
 struct Wait {
   enum Moment { Update, EndOfFrame } moment = Update;
@@ -51,6 +38,19 @@ struct Wait {
   bool await_ready() const { return false; }
   void await_suspend(std::coroutine_handle<Routine::promise_type> frame);
   void await_resume() const {}
+};
+
+// A started routine, to be waited for or stopped.
+class RoutineHandle {
+ public:
+  RoutineHandle() = default;
+  explicit RoutineHandle(std::shared_ptr<RoutineState> state) : m_state(std::move(state)) {}
+  bool running() const;
+  void Stop();
+  void Step(Wait::Moment moment);  // the frame's part
+
+ private:
+  std::shared_ptr<RoutineState> m_state;
 };
 
 Wait NextFrame();

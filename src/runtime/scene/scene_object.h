@@ -16,7 +16,7 @@ class Transform : public Component {
   const std::vector<Transform*>& children() const { return m_children; }
   Transform& root();
   int siblingIndex() const;
-  void SetSiblingIndex(int index);
+  void SetSiblingIndex(int index);  // roots: their place in the scene
   // Keeps the place in the world, or the local values.
   void SetParent(Transform* parent, bool keepWorldPlace = true);
   bool IsChildOf(const Transform& ancestor) const;  // or the ancestor itself
@@ -53,6 +53,7 @@ class Transform : public Component {
  private:
   friend class SceneObject;
   friend class World;
+  friend class ContentReader;
   void Changed();
 
   Transform* m_parent = nullptr;
@@ -147,7 +148,8 @@ class SceneObject : public Object {
   friend class World;
   friend class Component;
   friend class Transform;
-  SceneObject() = default;
+  friend class ContentReader;
+  SceneObject();
   template <class T>
   static T* As(Component* component) {
     if constexpr (requires { typename T::RtSelf; })

@@ -4,6 +4,8 @@
 
 namespace rt {
 
+struct ComponentList;
+
 class Scene {
  public:
   const std::string& name() const { return m_name; }  // the last part of its path
@@ -52,6 +54,7 @@ class World {
   static std::vector<std::string> sceneList();                // paths, in the order of "scenes.json"
 
   SceneObject* Find(std::string_view name) const;  // active objects only
+  static int LayerNumber(std::string_view name);  // of the list "layers" in "layers.json"; -1 when unknown
   // Every live component of a class in all scenes, in the order of creation. Cheap: kept, not searched.
   template <class T>
   std::vector<T*> All(bool inactiveToo = false) const {
@@ -78,14 +81,30 @@ class World {
   friend class Component;
   friend class SceneObject;
   friend class Transform;
+  friend class ContentReader;
+  friend class ObjectAsset;
   struct Data;
-  void Activate(SceneObject& object);    // as far as its hierarchy is active
-  void Deactivate(SceneObject& object);
-  void EnableComponent(Component& component);
-  void DisableComponent(Component& component);
-  void Remove(SceneObject& object);
-  void Remove(Component& component);
-  SceneObject* Build(const SceneObject& original, std::vector<std::pair<const Object*, Object*>>& copied);
+  using Copies = std::unordered_map<const Object*, Object*>;
+
+  SceneObject& Make(Scene* scene, Transform* parent);
+  void Attach(SceneObject& object, std::unique_ptr<Component> component);
+  void SetScene(SceneObject& object, Scene* scene);  // and all below
+  // Brings the callbacks of an object and all below in line with the active flags.
+  void Refresh(SceneObject& object);
+  void Enable(Component& component);
+  void Disable(Component& component);
+  void End(SceneObject& object);
+  void End(Component& component);
+  void Detach(Transform& transform);
+  SceneObject& CopyTree(const SceneObject& original, Scene* scene, Transform* parent, Copies* copies);
+  SceneObject& CopyInto(const SceneObject& original, Scene* scene, Transform* parent);
+  void ChangeScene();
+  void RunStage(Stage stage);
+  void RunStarts();
+  void Walk(ComponentList& list, void (Component::*operation)());
+  void TrackRoutines(Component& component);
+  void RunRoutines(Wait::Moment moment);
+  void DestroyDoomed();
   std::unique_ptr<Data> m_data;
 };
 

@@ -1,0 +1,505 @@
+#include "runtime/core/json.h"
+
+#include <fmt/format.h>
+#include <rapidjson/document.h>
+#include <rapidjson/error/en.h>
+#include <rapidjson/stringbuffer.h>
+#include <rapidjson/writer.h>
+
+#include <charconv>
+#include <cmath>
+#include <stdexcept>
+
+#include "runtime/core/log.h"
+#include "runtime/core/text.h"
+
+namespace rt {
+
+namespace {
+
+constexpr std::size_t kLongestText = 64u << 20;
+constexpr int kDeepest = 100;
+constexpr std::string_view kModule = ", thornquill";  // ends every type tag
+
+using Node = rapidjson::Value;
+using Writer = rapidjson::Writer<rapidjson::StringBuffer>;
+
+std::string_view TextOf(const Node& node) {
+  return {node.GetString(), node.GetStringLength()};
+}
+
+// The way from the outermost value to where we are.
+struct Place {
+  const Place* outer = nullptr;
+  std::string_view name;  // of the member or entry; none for an element
+  std::size_t index = 0;
+  int depth = outer ? outer->depth + 1 : 0;
+
+  std::string text() const {
+    if (!outer) return {};
+    if (name.data()) return fmt::format("{}{}{}", outer->text(), outer->outer ? "." : "", name);
+    return fmt::format("{}[{}]", outer->text(), index);
+  }
+};
+
+[[noreturn]] void Fail(const Place& place, std::string_view what) {
+  throw std::runtime_error(place.outer ? fmt::format("{}: {}", place.text(), what) : std::string(what));
+}
+
+template <class Action>
+auto WithInteger(Kind kind, Action action) {
+  switch (kind) {
+    case Kind::Int8: return action(std::int8_t());
+    case Kind::UInt8: return action(std::uint8_t());
+    case Kind::Int16: return action(std::int16_t());
+    case Kind::UInt16: return action(std::uint16_t());
+    case Kind::Int32: return action(std::int32_t());
+    case Kind::UInt32: return action(std::uint32_t());
+    case Kind::Int64: return action(std::int64_t());
+    default: return action(std::uint64_t());
+  }
+}
+
+// --- Writing ---------------------------------------------------------------------------------------------------------
+
+template <class T>
+void PutReal(Writer& writer, T value) {
+  char text[40];
+  char* end = std::to_chars(text, text + 32, value).ptr;
+  if (std::none_of(text, end, [](char c) { return c == '.' || c == 'e'; })) *end++ = '.', *end++ = '0';
+  writer.RawValue(text, std::size_t(end - text), rapidjson::kNumberType);
+}
+
+void PutText(Writer& writer, std::string_view text) {
+  writer.String(text.data(), unsigned(text.size()));
+}
+
+void PutTree(Writer& writer, const Json& tree) {
+  if (auto* truth = tree.If<bool>()) writer.Bool(*truth);
+  else if (auto* integer = tree.If<std::int64_t>()) writer.Int64(*integer);
+  else if (auto* real = tree.If<double>()) PutReal(writer, *real);
+  else if (auto* text = tree.If<std::string>()) PutText(writer, *text);
+  else if (auto* array = tree.If<Json::Array>()) {
+    writer.StartArray();
+    for (const Json& element : *array) PutTree(writer, element);
+    writer.EndArray();
+  } else if (auto* object = tree.If<Json::Object>()) {
+    writer.StartObject();
+    for (auto& [name, value] : *object) PutText(writer, name), PutTree(writer, value);
+    writer.EndObject();
+  } else writer.Null();
+}
+
+class RecordWriter {
+ public:
+  RecordWriter(Writer& writer, TypeTags tags) : m_writer(writer), m_tags(tags) {}
+
+  void Write(const Type& type, const void* value, const Place& place) {
+    if (place.depth > kDeepest) Fail(place, "nested too deep");
+    void* writable = const_cast<void*>(value);
+    switch (type.kind) {
+      case Kind::Bool: m_writer.Bool(*static_cast<const bool*>(value)); break;
+      case Kind::Float: WriteReal(*static_cast<const float*>(value), place); break;
+      case Kind::Double: WriteReal(*static_cast<const double*>(value), place); break;
+      case Kind::Text: PutText(m_writer, *static_cast<const std::string*>(value)); break;
+      case Kind::Enum: m_writer.Int(ReadEnum(type, value)); break;
+      case Kind::Struct: WriteRecord(type, writable, m_tags == TypeTags::Every, place); break;
+      case Kind::Shared: WriteShared(&type.element(), type.pointer->get(value), place); break;
+      case Kind::Bytes: PutText(m_writer, ToBase64(*static_cast<const std::vector<std::uint8_t>*>(value))); break;
+      case Kind::Any: WriteAny(*static_cast<const Value*>(value), place); break;
+      case Kind::Optional:
+        if (void* held = type.optional->get(writable)) Write(type.element(), held, place);
+        else m_writer.Null();
+        break;
+      case Kind::List:
+        m_writer.StartArray();
+        for (std::size_t i = 0, count = type.list->size(value); i < count; ++i)
+          Write(type.element(), type.list->at(writable, i), {&place, {}, i});
+        m_writer.EndArray();
+        break;
+      case Kind::Map:
+        m_writer.StartObject();
+        for (std::size_t i = 0, count = type.map->size(value); i < count; ++i) {
+          std::string number;
+          std::string_view key = KeyText(type.key(), type.map->key(value, i), number, place);
+          PutText(m_writer, key);
+          Write(type.element(), type.map->value(writable, i), {&place, key});
+        }
+        m_writer.EndObject();
+        break;
+      case Kind::Reference: Fail(place, "a reference can't be stored");
+      default:
+        WithInteger(type.kind, [&](auto kind) {
+          auto number = *static_cast<const decltype(kind)*>(value);
+          if constexpr (std::is_signed_v<decltype(kind)>) m_writer.Int64(number);
+          else m_writer.Uint64(number);
+        });
+    }
+  }
+
+ private:
+  template <class T>
+  void WriteReal(T number, const Place& place) {
+    // One broken number must not keep a player from saving.
+    if (!std::isfinite(number)) LogError("{}: {} is stored as 0", place.text(), number), number = 0;
+    PutReal(m_writer, number);
+  }
+
+  std::string_view KeyText(const Type& type, const void* key, std::string& number, const Place& place) {
+    if (type.kind == Kind::Text) return *static_cast<const std::string*>(key);
+    if (type.kind == Kind::Enum) {
+      std::string_view name = type.EnumeratorName(ReadEnum(type, key));
+      if (!name.empty()) return name;
+      return number = std::to_string(ReadEnum(type, key));
+    }
+    if (type.kind < Kind::Int8 || type.kind > Kind::UInt64) Fail(place, "this kind of key can't be stored");
+    return number = WithInteger(type.kind,
+                                [&](auto kind) { return std::to_string(*static_cast<const decltype(kind)*>(key)); });
+  }
+
+  // Without a declared class the record always says its own.
+  void WriteShared(const Type* declared, Record* record, const Place& place) {
+    if (!record) {
+      m_writer.Null();
+      return;
+    }
+    const Type& type = record->type();
+    if (type.members.empty() && !type.make) Fail(place, type.name + " is no record");
+    bool tagged = m_tags == TypeTags::Every || !declared || (&type != declared && place.outer);
+    WriteRecord(type, type.self(record), tagged, place);
+  }
+
+  void WriteRecord(const Type& type, void* record, bool tagged, const Place& place) {
+    for (auto& hook : type.beforeWrite) hook(record);
+    StartRecord(type, tagged);
+    for (const Member& member : type.members) {
+      // What a nested record holds is known only after its own hook.
+      if (!(member.uses & kStored) || (IsDefault(member, record) && member.type->beforeWrite.empty())) continue;
+      PutText(m_writer, member.name);
+      Write(*member.type, static_cast<const char*>(record) + member.offset, {&place, member.name});
+    }
+    m_writer.EndObject();
+  }
+
+  void StartRecord(const Type& type, bool tagged) {
+    m_writer.StartObject();
+    if (!tagged) return;
+    m_tag.assign(type.name).append(kModule);
+    PutText(m_writer, "$type");
+    PutText(m_writer, m_tag);
+  }
+
+  void WriteAny(const Value& any, const Place& place) {
+    std::visit(
+        [&]<class T>(const T& value) {
+          if constexpr (std::is_same_v<T, std::monostate>) m_writer.Null();
+          else if constexpr (std::is_same_v<T, EnumValue>) m_writer.Int(value.number);
+          else if constexpr (std::is_same_v<T, Vec3> || std::is_same_v<T, Quat>)
+            WriteRecord(TypeOf<T>(), const_cast<T*>(&value), true, place);
+          else if constexpr (std::is_same_v<T, std::shared_ptr<Record>>) {
+            if (auto* tree = any.Unbox<Json>()) PutTree(m_writer, *tree);
+            else WriteShared(nullptr, value.get(), place);
+          } else Write(TypeOf<T>(), &value, place);
+        },
+        any.data());
+  }
+
+  Writer& m_writer;
+  TypeTags m_tags;
+  std::string m_tag;
+};
+
+// --- Reading ---------------------------------------------------------------------------------------------------------
+
+// Parses inside `text`, which has to live as long as the document.
+void ParseDocument(std::string& text, rapidjson::Document& document) {
+  if (text.size() > kLongestText) throw std::runtime_error("the text is too long");
+  constexpr unsigned kFlags = rapidjson::kParseFullPrecisionFlag | rapidjson::kParseIterativeFlag;
+  if (!document.ParseInsitu<kFlags>(text.data()).HasParseError()) return;
+  std::size_t at = std::min(document.GetErrorOffset(), text.size());
+  auto line = std::count(text.begin(), text.begin() + std::ptrdiff_t(at), '\n') + 1;
+  std::size_t lineStart = text.rfind('\n', at ? at - 1 : 0);
+  std::size_t column = lineStart < at ? at - lineStart : at + 1;
+  throw std::runtime_error(
+      fmt::format("line {}, column {}: {}", line, column, rapidjson::GetParseError_En(document.GetParseError())));
+}
+
+Json ToTree(const Node& node, const Place& place) {
+  if (place.depth > kDeepest) Fail(place, "nested too deep");
+  if (node.IsBool()) return node.GetBool();
+  if (node.IsInt64()) return node.GetInt64();
+  if (node.IsNumber()) return node.GetDouble();
+  if (node.IsString()) return std::string(TextOf(node));
+  if (node.IsArray()) {
+    Json::Array array;
+    array.reserve(node.Size());
+    for (const Node& element : node.GetArray()) array.push_back(ToTree(element, {&place, {}, array.size()}));
+    return array;
+  }
+  if (node.IsObject()) {
+    Json::Object object;
+    object.reserve(node.MemberCount());
+    for (auto& [name, value] : node.GetObject())
+      object.push_back({std::string(TextOf(name)), ToTree(value, {&place, TextOf(name)})});
+    return object;
+  }
+  return {};
+}
+
+// The class that an object names in its first member.
+std::string_view TagOf(const Node& object) {
+  if (!object.MemberCount()) return {};
+  auto& [name, value] = *object.MemberBegin();
+  if (TextOf(name) != "$type" || !value.IsString()) return {};
+  return TextOf(value).substr(0, TextOf(value).find(','));
+}
+
+void Read(const Type& type, void* value, const Node& node, const Place& place);
+
+void ReadMembers(const Type& type, void* owner, const Node& object, const Place& place) {
+  auto next = object.MemberBegin(), end = object.MemberEnd();
+  if (!TagOf(object).empty()) ++next;
+  for (const Member& member : type.members) {
+    if (!(member.uses & kStored)) continue;
+    auto found = next;  // texts nearly always follow the order of the description
+    if (found == end || TextOf(found->name) != member.name)
+      found = object.FindMember(Node(rapidjson::StringRef(member.name.data(), member.name.size())));
+    if (found == end) {
+      SetDefault(member, owner);
+      continue;
+    }
+    Read(*member.type, static_cast<char*>(owner) + member.offset, found->value, {&place, member.name});
+    next = found + 1;
+  }
+  for (auto& hook : type.afterRead) hook(owner);
+}
+
+std::shared_ptr<Record> ReadShared(const Type& declared, const Node& node, const Place& place) {
+  if (!node.IsObject()) Fail(place, "a record is expected");
+  const Type* type = &declared;
+  if (std::string_view tag = TagOf(node); !tag.empty()) {
+    type = FindType(tag);
+    if (!type) Fail(place, fmt::format("there is no class {}", tag));
+    if (!type->Is(declared)) Fail(place, fmt::format("{} is no {}", tag, declared.name));
+  }
+  if (!type->make) Fail(place, type->name + " can't be created");
+  std::shared_ptr<Record> record = type->make();
+  ReadMembers(*type, type->self(record.get()), node, place);
+  return record;
+}
+
+template <class T>
+T ReadPlain(const Node& node, const Place& place) {
+  T value;
+  ReadMembers(TypeOf<T>(), &value, node, place);
+  return value;
+}
+
+Value ReadAnyNode(const Node& node, const Place& place) {
+  if (node.IsNull()) return {};
+  if (node.IsBool()) return node.GetBool();
+  if (node.IsInt64()) return node.GetInt64();
+  if (node.IsUint64()) return node.GetUint64();
+  if (node.IsNumber()) return node.GetDouble();
+  if (node.IsString()) return TextOf(node);
+  std::string_view tag = node.IsObject() ? TagOf(node) : std::string_view();
+  if (tag.empty()) return Value::Box(ToTree(node, place));
+  if (tag == TypeOf<Vec3>().name) return ReadPlain<Vec3>(node, place);
+  if (tag == TypeOf<Quat>().name) return ReadPlain<Quat>(node, place);
+  return ReadShared(Record::StaticType(), node, place);
+}
+
+template <class T>
+void ReadInteger(T& value, const Node& node, const Place& place) {
+  if (node.IsInt64() && std::in_range<T>(node.GetInt64())) value = T(node.GetInt64());
+  else if (node.IsUint64() && std::in_range<T>(node.GetUint64())) value = T(node.GetUint64());
+  else Fail(place, "a whole number in range is expected");
+}
+
+double NearestReal(double number, double) {
+  return number;
+}
+
+// The shortest text of a float can read as the very middle between two floats: then it is the one with that text.
+float NearestReal(double number, float) {
+  float near = float(number);
+  float other = std::nextafter(near, number > near ? HUGE_VALF : -HUGE_VALF);
+  if (number - near != other - number) return near;
+  char text[32];
+  double read = 0;
+  std::from_chars(text, std::to_chars(text, std::end(text), other).ptr, read);
+  return read == number ? other : near;
+}
+
+template <class T>
+void ReadReal(T& value, const Node& node, const Place& place) {
+  if (!node.IsNumber() || !std::isfinite(T(node.GetDouble()))) Fail(place, "a number is expected");
+  value = NearestReal(node.GetDouble(), T());
+}
+
+void ReadEnumerator(const Type& type, void* value, const Node& node, const Place& place) {
+  std::int32_t number = 0;
+  if (node.IsString()) {
+    auto named = type.EnumeratorNumber(TextOf(node));
+    if (!named) Fail(place, fmt::format("{} has no {}", type.name, TextOf(node)));
+    number = *named;
+  } else ReadInteger(number, node, place);
+  WriteEnum(type, value, number);
+  if (ReadEnum(type, value) != number) Fail(place, fmt::format("{} has no {}", type.name, number));
+}
+
+// Keys stand in the text as names or as numbers.
+void ReadMap(const Type& type, void* map, const Node& node, const Place& place) {
+  type.map->clear(map);
+  const Type& keyType = type.key();
+  for (auto& [name, value] : node.GetObject()) {
+    std::string_view text = TextOf(name);
+    Place entry{&place, text};
+    void* held;
+    if (keyType.kind == Kind::Text) {
+      std::string key(text);
+      held = type.map->insert(map, &key);
+    } else {
+      std::int64_t key = 0;  // room for every number and enumeration
+      Node number;
+      std::int64_t parsed;
+      auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), parsed);
+      if (error == std::errc() && end == text.data() + text.size()) number.SetInt64(parsed);
+      else number.SetString(rapidjson::StringRef(text.data(), text.size()));
+      Read(keyType, &key, number, entry);
+      held = type.map->insert(map, &key);
+    }
+    Read(type.element(), held, value, entry);
+  }
+}
+
+void ReadList(const Type& type, void* list, const Node& node, const Place& place) {
+  type.list->clear(list);
+  for (std::size_t i = 0; i < node.Size(); ++i) {
+    Place element{&place, {}, i};
+    void* held = type.list->append(list);
+    if (!held && i < type.list->size(list)) held = type.list->at(list, i);  // of fixed size
+    if (!held) Fail(element, "more than fit");
+    Read(type.element(), held, node[unsigned(i)], element);
+  }
+}
+
+void Read(const Type& type, void* value, const Node& node, const Place& place) {
+  if (place.depth > kDeepest) Fail(place, "nested too deep");
+  if (node.IsNull()) return SetDefault(Member{.type = &type}, value);
+  switch (type.kind) {
+    case Kind::Bool:
+      if (!node.IsBool()) Fail(place, "true or false is expected");
+      *static_cast<bool*>(value) = node.GetBool();
+      break;
+    case Kind::Float: return ReadReal(*static_cast<float*>(value), node, place);
+    case Kind::Double: return ReadReal(*static_cast<double*>(value), node, place);
+    case Kind::Text:
+      if (!node.IsString()) Fail(place, "a text is expected");
+      static_cast<std::string*>(value)->assign(TextOf(node));
+      break;
+    case Kind::Enum: return ReadEnumerator(type, value, node, place);
+    case Kind::Struct:
+      if (!node.IsObject()) Fail(place, "a record is expected");
+      if (std::string_view tag = TagOf(node); !tag.empty() && tag != type.name)
+        Fail(place, fmt::format("{} is no {}", tag, type.name));
+      return ReadMembers(type, value, node, place);
+    case Kind::Shared: type.pointer->set(value, ReadShared(type.element(), node, place)); break;
+    case Kind::Bytes:
+      if (!node.IsString() || !FromBase64(TextOf(node), *static_cast<std::vector<std::uint8_t>*>(value)))
+        Fail(place, "Base64 is expected");
+      break;
+    case Kind::Any: *static_cast<Value*>(value) = ReadAnyNode(node, place); break;
+    case Kind::Optional: return Read(type.element(), type.optional->make(value), node, place);
+    case Kind::List:
+      if (!node.IsArray()) Fail(place, "a list is expected");
+      return ReadList(type, value, node, place);
+    case Kind::Map:
+      if (!node.IsObject()) Fail(place, "a map is expected");
+      return ReadMap(type, value, node, place);
+    case Kind::Reference: Fail(place, "a reference can't be stored");
+    default: WithInteger(type.kind, [&](auto kind) { ReadInteger(*static_cast<decltype(kind)*>(value), node, place); });
+  }
+}
+
+}  // namespace
+
+std::string WriteRecord(const Type& type, const void* value, TypeTags tags) {
+  rapidjson::StringBuffer buffer;
+  Writer writer(buffer);
+  RecordWriter(writer, tags).Write(type, value, {});
+  return {buffer.GetString(), buffer.GetSize()};
+}
+
+void ReadRecord(const Type& type, void* value, std::string_view json) {
+  std::string text(json);
+  rapidjson::Document document;
+  ParseDocument(text, document);
+  Read(type, value, document, {});
+}
+
+Value ReadAny(std::string_view json) {
+  Value value;
+  ReadRecord(TypeOf<Value>(), &value, json);
+  return value;
+}
+
+// --- The tree --------------------------------------------------------------------------------------------------------
+
+bool Json::Parse(std::string_view text, Json& out, std::string* error) {
+  try {
+    std::string copy(text);
+    rapidjson::Document document;
+    ParseDocument(copy, document);
+    out = ToTree(document, {});
+    return true;
+  } catch (const std::runtime_error& failure) {
+    if (error) *error = failure.what();
+    return false;
+  }
+}
+
+std::string Json::Write() const {
+  rapidjson::StringBuffer buffer;
+  Writer writer(buffer);
+  PutTree(writer, *this);
+  return {buffer.GetString(), buffer.GetSize()};
+}
+
+const Json* Json::Get(std::string_view name) const {
+  if (auto* object = If<Object>())
+    for (const Member& member : *object)
+      if (member.name == name) return &member.value;
+  return nullptr;
+}
+
+Json* Json::Path(std::string_view names) {
+  Json* at = this;
+  while (at && !names.empty()) {
+    std::string_view name = names.substr(0, names.find('.'));
+    at = at->Get(name);
+    names.remove_prefix(std::min(names.size(), name.size() + 1));
+  }
+  return at;
+}
+
+bool Json::Add(std::string name, Json value) {
+  auto* object = If<Object>();
+  if (!object || Get(name)) return false;
+  object->push_back({std::move(name), std::move(value)});
+  return true;
+}
+
+void Json::Set(std::string_view name, Json value) {
+  if (Json* known = Get(name)) *known = std::move(value);
+  else Add(std::string(name), std::move(value));
+}
+
+bool Json::Remove(std::string_view name) {
+  auto* object = If<Object>();
+  return object && std::erase_if(*object, [&](const Member& member) { return member.name == name; }) > 0;
+}
+
+bool Json::operator==(const Json&) const = default;
+
+}  // namespace rt
