@@ -197,14 +197,14 @@ Drawer::Drawer(std::shared_ptr<Window> window) : m(std::make_unique<Impl>()) {
 
 Drawer::~Drawer() { m->window->Use(); }  // the rest ends with the window
 
-void Drawer::SetScreen(Graphics::Size size, int samples) {
-  m->window->Use();
+void Drawer::Change(const Display& display) {
+  m->window->Change(display);
   GLint most = 0;
   glGetIntegerv(GL_MAX_SAMPLES, &most);
-  m->samples = std::min(samples, int(most));
-  if (m->screen && m->screen->width == size.width && m->screen->height == size.height) return;
+  m->samples = std::min(display.samples, int(most));
+  if (m->screen && m->screen->width == display.width && m->screen->height == display.height) return;
   m->screen = std::make_shared<Picture>(m->window);
-  m->screen->Make(size.width, size.height, true);
+  m->screen->Make(display.width, display.height, true);
   glClearColor(0, 0, 0, 1);
   glClear(GL_COLOR_BUFFER_BIT);
   m->finished = m->shine[0] = m->shine[1] = nullptr;

@@ -41,7 +41,7 @@ class Drawer {
   explicit Drawer(std::shared_ptr<Window> window);
   ~Drawer();
 
-  void SetScreen(Graphics::Size size, int samples);
+  void Change(const Display& display);
   // Gives the number of draw calls.
   int Draw(const View& view, const DrawList& list, const DrawList& casters);
   void Show();  // the screen's picture

@@ -65,9 +65,9 @@ uniform sampler2DShadow u_shadows;
 layout(location = 0) out vec4 o_color;
 
 float Sunlit(vec3 world, vec3 normal) {
-  if (u_toSun.w == 0) return 1;
+  if (u_toSun.w == 0) return 1.0;
   vec3 p = (u_sunCamera * vec4(world + normal * 0.04, 1)).xyz * 0.5 + 0.5;
-  if (any(lessThan(p, vec3(0))) || any(greaterThan(p, vec3(1)))) return 1;
+  if (any(lessThan(p, vec3(0))) || any(greaterThan(p, vec3(1)))) return 1.0;
   float sum = 0;
   vec2 texel = 1.2 / vec2(textureSize(u_shadows, 0));
   for (int x = -1; x <= 1; ++x)

@@ -100,17 +100,30 @@ class Shader : public Asset {
   mutable std::shared_ptr<GpuData> m_gpu;
 };
 
+// In content: {"color": "#8a5a2b", "shader": "Unlit", "texture": "Textures/wood", "numbers": {"_Height": 2},
+// "vectors": {"_Wind": [1, 0, 0, 0]}, "textures": {"_MaskTex": "Textures/mask"}, "keywords": ["SWAYS"]}
 class Material : public Asset, public ShaderValues {
   RT_CLASS(Material, Asset)
  public:
   Ref<Shader> shader;  // none: "Lit"
 
-  std::unique_ptr<Material> Copy() const;
+  std::unique_ptr<Material> Copy() const { return std::make_unique<Material>(*this); }
 
   Color color() const { return Find("_Color") ? Get<Color>("_Color") : Color{1, 1, 1, 1}; }
   void SetColor(Color color) { Set("_Color", color); }
   Texture* mainTexture() const { return Get<Ref<Texture>>("_MainTex").get(); }
   void SetMainTexture(Texture* texture) { Set("_MainTex", texture); }
+
+ private:
+  void ApplyContent();
+  // As content wrote them; the shader reads the values.
+  std::string m_shader;
+  std::optional<Color> m_color;
+  Ref<Texture> m_texture;
+  OrderedMap<std::string, float> m_numbers;
+  OrderedMap<std::string, Vec4> m_vectors;
+  OrderedMap<std::string, Ref<Texture>> m_textures;
+  std::vector<std::string> m_keywords;
 };
 
 }  // namespace rt

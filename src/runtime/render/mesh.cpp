@@ -1,6 +1,6 @@
 #include "runtime/render/mesh.h"
 
-#include <unordered_map>
+#include <map>
 
 namespace rt {
 
@@ -16,7 +16,12 @@ RT_DESCRIBE(rt::Part) {
       .field("mirror", &Part::mirror);
 }
 
-RT_DESCRIBE(rt::Mesh) {}
+RT_DESCRIBE(rt::Mesh) { type.editor("parts", &Mesh::m_parts).afterRead(&Mesh::AddParts); }
+
+void Mesh::AddParts() {
+  for (const Part& part : m_parts) Add(part);
+  Changed();
+}
 
 void Mesh::Changed() {
   if (vertices.empty()) {
@@ -24,6 +29,18 @@ void Mesh::Changed() {
   } else {
     m_bounds = {vertices[0], {}};
     for (Vec3 vertex : vertices) m_bounds.Add(vertex);
+  }
+  // Corners without a normal get the mean of the triangles around them.
+  if (normals.size() != vertices.size()) {
+    normals.assign(vertices.size(), {});
+    for (const Submesh& submesh : submeshes)
+      for (std::size_t i = 0; submesh.topology == Topology::Triangles && i + 2 < submesh.indices.size(); i += 3) {
+        const std::uint32_t* corner = &submesh.indices[i];
+        if (std::max({corner[0], corner[1], corner[2]}) >= vertices.size()) continue;
+        Vec3 a = vertices[corner[0]], face = Cross(vertices[corner[1]] - a, vertices[corner[2]] - a);
+        for (int k = 0; k < 3; ++k) normals[corner[k]] += face;
+      }
+    for (Vec3& normal : normals) normal = normal.Normalized();
   }
   m_gpu.reset();
 }
@@ -217,37 +234,14 @@ void Mesh::Add(const Part& part) {
   }
 }
 
-namespace {
-struct KnownFigures {
-  struct Figure {
-    std::vector<Part> parts;
-    std::unique_ptr<Mesh> mesh;
-  };
-  std::unordered_multimap<std::size_t, Figure> figures;
-};
-PerPeer<KnownFigures> s_known;
-
-std::size_t Hash(const std::vector<Part>& parts) {
-  std::size_t hash = parts.size();
-  for (const Part& part : parts)
-    for (float number : {part.size.x, part.size.y, part.size.z, part.at.x, part.at.y, part.at.z, part.color.r,
-                         part.color.g, part.color.b})
-      hash = hash * 1000003 + std::hash<float>()(number);
-  return hash;
+Mesh& Mesh::Of(Part::Shape shape) {
+  static PerPeer<std::map<Part::Shape, Mesh>> s_shapes;
+  Mesh& mesh = (*s_shapes)[shape];
+  if (mesh.vertices.empty()) {
+    mesh.Add({.shape = shape});
+    mesh.Changed();
+  }
+  return mesh;
 }
-}  // namespace
-
-Mesh& Mesh::Of(const std::vector<Part>& parts) {
-  std::size_t hash = Hash(parts);
-  auto [from, to] = s_known->figures.equal_range(hash);
-  for (; from != to; ++from)
-    if (Equal(TypeOf<std::vector<Part>>(), &from->second.parts, &parts)) return *from->second.mesh;
-  auto mesh = std::make_unique<Mesh>();
-  for (const Part& part : parts) mesh->Add(part);
-  mesh->Changed();
-  return *s_known->figures.emplace(hash, KnownFigures::Figure{parts, std::move(mesh)})->second.mesh;
-}
-
-Mesh& Mesh::Of(Part::Shape shape) { return Of({Part{.shape = shape}}); }
 
 }  // namespace rt

@@ -55,11 +55,12 @@ class Mesh : public Asset {
 
   void Add(const Part& part);  // to the first submesh; Changed() comes after the last one
 
-  // A mesh of these parts; equal lists share one, for as long as the peer lives.
-  static Mesh& Of(const std::vector<Part>& parts);
-  static Mesh& Of(Part::Shape shape);  // white, size 1
+  static Mesh& Of(Part::Shape shape);  // white, size 1; one for all
 
  private:
+  void AddParts();
+
+  std::vector<Part> m_parts;  // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
   friend class Drawer;
   Bounds m_bounds;
   mutable std::shared_ptr<GpuData> m_gpu;

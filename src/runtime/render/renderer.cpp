@@ -37,16 +37,10 @@ const Material* Renderer::DrawnMaterial(std::size_t index) const {
   return index < m_own.size() && m_own[index] ? m_own[index].get() : sharedMaterial(index);
 }
 
-RT_DESCRIBE(rt::MeshRenderer) { type.editor("_Mesh", &MeshRenderer::_Mesh).editor("_Parts", &MeshRenderer::_Parts); }
-
-Mesh* MeshRenderer::mesh() const {
-  if (_Mesh || _Parts.empty()) return _Mesh.get();
-  if (!m_figure) m_figure = &Mesh::Of(_Parts);
-  return m_figure.get();
-}
+RT_DESCRIBE(rt::MeshRenderer) { type.editor("_Mesh", &MeshRenderer::_Mesh); }
 
 Bounds MeshRenderer::bounds() const {
-  const Mesh* shown = mesh();
+  const Mesh* shown = _Mesh.get();
   if (!shown) return {transform().position(), {}};
   const auto& m = transform().matrix().m;
   Vec3 e = shown->bounds().extents;
@@ -57,7 +51,7 @@ Bounds MeshRenderer::bounds() const {
 }
 
 void MeshRenderer::Draw(DrawList& list) const {
-  const Mesh* shown = mesh();
+  const Mesh* shown = _Mesh.get();
   if (!shown) return;
   for (std::uint32_t i = 0; i < shown->submeshes.size(); ++i)
     list.Add({.mesh = shown, .submesh = i, .material = DrawnMaterial(i), .values = &values,

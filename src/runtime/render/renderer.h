@@ -43,19 +43,14 @@ class Renderer : public Component {
   bool m_visible = false, m_seen = false;  // in the last frame; so far in this one
 };
 
-// Shows a mesh, or a figure of coloured parts given in place.
+// Shows a mesh.
 class MeshRenderer : public Renderer {
   RT_CLASS(MeshRenderer, Renderer)
  public:
   Ref<Mesh> _Mesh;
-  std::vector<Part> _Parts;
 
-  Mesh* mesh() const;
   Bounds bounds() const override;
   void Draw(DrawList& list) const override;
-
- private:
-  mutable Ref<Mesh> m_figure;  // made from the parts at first sight
 };
 
 }  // namespace rt

@@ -7,6 +7,24 @@ namespace rt {
 struct GpuData;
 class RenderTexture;
 
+// One stroke of a painted picture. Places and sizes are shares of its sides, from the lower left corner.
+struct Mark {
+  RT_STRUCT(Mark)
+  enum class Shape {
+    Box, Disc, Ring, Triangle, Star, Heart, Drop,
+    Grain,  // patches over the whole of its box, as of stone or grass
+  };
+  RT_NESTED_ENUM(Shape, Box, Disc, Ring, Triangle, Star, Heart, Drop, Grain)
+
+  Shape shape = Shape::Box;
+  Vec2 at{0.5f, 0.5f}, size{1, 1};
+  float turn = 0;  // degrees, against the clock
+  Color color{1, 1, 1, 1};
+  std::optional<Color> below;  // the colour at its lower end, when that is another
+  float round = 0;             // boxes: of the corners; rings: how thick; 0 to 1
+  float soft = 0;              // how far it fades out, as a share of the picture
+};
+
 // A picture in memory, shown as it was at the last Upload or at first sight. Rows run from the bottom up.
 class Texture : public Asset {
   RT_CLASS(Texture, Asset)
@@ -25,6 +43,7 @@ class Texture : public Asset {
   std::vector<std::uint8_t>& pixels() { return m_pixels; }
   const std::vector<std::uint8_t>& pixels() const { return m_pixels; }
   bool readable() const { return !m_pixels.empty(); }
+  void Paint(const Mark& mark);
   Color Pixel(int x, int y) const;
   void SetPixel(int x, int y, Color color);
   void Fill(Color color);
@@ -45,6 +64,10 @@ class Texture : public Asset {
   Format m_format = Format::RGBA32;
   std::vector<std::uint8_t> m_pixels;
   mutable std::shared_ptr<GpuData> m_gpu;
+
+ private:
+  void PaintContent();
+  std::vector<Mark> m_marks;  // as content names them: {"width": 64, "height": 64, "marks": [{"shape": "Star"}]}
 };
 
 // A picture that cameras draw into, with a depth buffer. Without a graphics card it takes the camera's clear colour.
@@ -57,7 +80,7 @@ class RenderTexture : public Texture {
   std::vector<std::uint8_t> Read(int x, int y, int width, int height) const;  // a rectangle inside it
 
  private:
-  friend class Camera;
+  friend class Graphics;
   Color m_cleared{0, 0, 0, 0};
 };
 

@@ -28,7 +28,7 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
     reason = SDL_GetError();
     return nullptr;
   }
-  window->Change(display);
+  window->Use();
   return window;
 }
 

@@ -33,6 +33,7 @@ void ContentReader::ReadAsset(Asset& asset, const Json& json) {
   Place here(m_place, type.name);
   ReadMembers(type, type.self(&asset), json);
   ResolveInner();
+  for (auto& hook : type.afterRead) hook(type.self(&asset));
 }
 
 void ContentReader::ReadObjects(ObjectAsset& asset, const Json& json) {
@@ -308,6 +309,7 @@ void ContentReader::ReadReference(const Type& type, void* value, const Json& jso
     Fail("expected a path or a " + wanted->name);
   std::unique_ptr<Asset> made(static_cast<Asset*>(actual->create()));
   ReadMembers(*actual, actual->self(made.get()), json);
+  for (auto& hook : actual->afterRead) hook(actual->self(made.get()));
   type.pointer->setObject(value, made.get());
   Resources::Keep(std::move(made));
 }
