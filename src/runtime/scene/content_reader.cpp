@@ -15,10 +15,7 @@ ContentReader::~ContentReader() {
 
 std::string ContentReader::place() const {
   std::string result;
-  for (const std::string& part : m_place) {
-    if (!result.empty() && part[0] != '[') result += '.';
-    result += part;
-  }
+  for (const std::string& part : m_place) result += (result.empty() || part[0] == '[' ? "" : ".") + part;
   return result;
 }
 
