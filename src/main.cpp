@@ -15,7 +15,8 @@ int main(int argc, char** argv) {
   rt::Peer::Scope running(peer);
   rt::LogInfo("Thornquill {}", GAME_VERSION);
   rt::World& world = rt::World::current();
-  if (auto scenes = rt::World::sceneList(); !scenes.empty()) world.LoadScene(scenes[0].substr(scenes[0].rfind('/') + 1));
+  if (auto scenes = rt::World::sceneList(); !scenes.empty())
+    world.LoadScene(scenes[0].substr(scenes[0].rfind('/') + 1));
   for (int frame = 0; frame != frames && !world.quitting(); ++frame) world.Frame(1 / 60.0f);
   rt::LogInfo("Ended after {} frames", frames);
   return 0;

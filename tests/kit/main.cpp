@@ -41,7 +41,9 @@ void CapturedLog::Clear() {
   m_lines.clear();
 }
 
-PeerTest::PeerTest() { rt::SeedRandom(1); }
+PeerTest::PeerTest() {
+  rt::SeedRandom(1);
+}
 
 }  // namespace kit
 

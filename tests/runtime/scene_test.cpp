@@ -10,8 +10,12 @@ struct Diary {
   std::vector<std::string> lines;
 };
 static rt::PerPeer<Diary> s_diary;
-static void Note(std::string line) { s_diary->lines.push_back(std::move(line)); }
-static std::vector<std::string> Read() { return std::exchange(s_diary->lines, {}); }
+static void Note(std::string line) {
+  s_diary->lines.push_back(std::move(line));
+}
+static std::vector<std::string> Read() {
+  return std::exchange(s_diary->lines, {});
+}
 using Lines = std::vector<std::string>;
 
 class Witness : public rt::Component {
@@ -82,8 +86,8 @@ TEST_F(SceneTest, CallbacksComeInOrder) {
   rt::Destroy(&a.object());
   EXPECT_TRUE(dead && a.object().destroyed());
   world.Frame(0.01f);
-  EXPECT_EQ(Read(), (Lines{"update a", "update b", "late a", "late b", "disable a", "disable b", "destroy a",
-                           "destroy b"}));
+  EXPECT_EQ(Read(),
+            (Lines{"update a", "update b", "late a", "late b", "disable a", "disable b", "destroy a", "destroy b"}));
   EXPECT_TRUE(!dead && dead == nullptr);
 }
 

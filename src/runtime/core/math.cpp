@@ -11,7 +11,8 @@ float Angle(Vec3 a, Vec3 b) {
 Vec3 RotateTowards(Vec3 from, Vec3 to, float radians, float lengthChange) {
   float fromLength = from.Length(), toLength = to.Length();
   float length = fromLength + std::clamp(toLength - fromLength, -lengthChange, lengthChange);
-  if (fromLength <= 1e-5f || toLength <= 1e-5f) return from + (to - from).Normalized() * std::min(lengthChange, Distance(from, to));
+  if (fromLength <= 1e-5f || toLength <= 1e-5f)
+    return from + (to - from).Normalized() * std::min(lengthChange, Distance(from, to));
   Vec3 a = from / fromLength, b = to / toLength;
   float angle = Angle(a, b) * kToRadians;
   if (angle <= radians) return b * length;
@@ -108,11 +109,13 @@ Matrix4 Matrix4::Place(Vec3 p, Quat q, Vec3 s) {
 Matrix4 Matrix4::Perspective(float verticalDegrees, float aspect, float near, float far) {
   float f = 1 / std::tan(verticalDegrees * kToRadians * 0.5f);
   // Looks along +z; depth goes from -1 at `near` to 1 at `far`.
-  return {{f / aspect, 0, 0, 0, 0, f, 0, 0, 0, 0, (far + near) / (far - near), 1, 0, 0, -2 * far * near / (far - near), 0}};
+  return {
+      {f / aspect, 0, 0, 0, 0, f, 0, 0, 0, 0, (far + near) / (far - near), 1, 0, 0, -2 * far * near / (far - near), 0}};
 }
 
 Matrix4 Matrix4::Orthographic(float h, float aspect, float near, float far) {
-  return {{1 / (h * aspect), 0, 0, 0, 0, 1 / h, 0, 0, 0, 0, 2 / (far - near), 0, 0, 0, -(far + near) / (far - near), 1}};
+  return {
+      {1 / (h * aspect), 0, 0, 0, 0, 1 / h, 0, 0, 0, 0, 2 / (far - near), 0, 0, 0, -(far + near) / (far - near), 1}};
 }
 
 Matrix4 Matrix4::operator*(const Matrix4& b) const {
@@ -148,7 +151,9 @@ Matrix4 Matrix4::Inverse() const {
   return result;
 }
 
-Vec3 Matrix4::Point(Vec3 p) const { return Direction(p) + Vec3{m[12], m[13], m[14]}; }
+Vec3 Matrix4::Point(Vec3 p) const {
+  return Direction(p) + Vec3{m[12], m[13], m[14]};
+}
 
 Vec3 Matrix4::Direction(Vec3 d) const {
   return {m[0] * d.x + m[4] * d.y + m[8] * d.z, m[1] * d.x + m[5] * d.y + m[9] * d.z,

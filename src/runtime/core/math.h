@@ -49,13 +49,27 @@ struct Vec3 {
   constexpr bool operator==(Vec3 b) const { return (*this - b).LengthSquared() < 1e-10f; }
 };
 
-constexpr Vec3 operator*(float s, Vec3 v) { return v * s; }
-constexpr float Dot(Vec3 a, Vec3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-constexpr Vec3 Cross(Vec3 a, Vec3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
-constexpr Vec3 Scale(Vec3 a, Vec3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-inline float Distance(Vec3 a, Vec3 b) { return (a - b).Length(); }
-constexpr float Lerp(float a, float b, float t) { return a + (b - a) * std::clamp(t, 0.0f, 1.0f); }
-constexpr Vec3 Lerp(Vec3 a, Vec3 b, float t) { return a + (b - a) * std::clamp(t, 0.0f, 1.0f); }
+constexpr Vec3 operator*(float s, Vec3 v) {
+  return v * s;
+}
+constexpr float Dot(Vec3 a, Vec3 b) {
+  return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+constexpr Vec3 Cross(Vec3 a, Vec3 b) {
+  return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+constexpr Vec3 Scale(Vec3 a, Vec3 b) {
+  return {a.x * b.x, a.y * b.y, a.z * b.z};
+}
+inline float Distance(Vec3 a, Vec3 b) {
+  return (a - b).Length();
+}
+constexpr float Lerp(float a, float b, float t) {
+  return a + (b - a) * std::clamp(t, 0.0f, 1.0f);
+}
+constexpr Vec3 Lerp(Vec3 a, Vec3 b, float t) {
+  return a + (b - a) * std::clamp(t, 0.0f, 1.0f);
+}
 // Degrees between two directions, 0 where one of them has no length.
 float Angle(Vec3 a, Vec3 b);
 // Turns `from` towards `to` by at most `radians`, and changes its length by at most `lengthChange`.

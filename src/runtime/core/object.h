@@ -72,10 +72,8 @@ class Ref {
   Ref(std::nullptr_t) {}
   Ref(T* object) : m_object(object) {
     if (!object) return;
-    if constexpr (std::is_base_of_v<Object, T>)
-      m_life = object->life();
-    else
-      m_life = dynamic_cast<const Object&>(*object).life();
+    if constexpr (std::is_base_of_v<Object, T>) m_life = object->life();
+    else m_life = dynamic_cast<const Object&>(*object).life();
     ++m_life->users;
   }
   Ref(const Ref& other) : m_object(other.m_object), m_life(other.m_life) {
@@ -84,8 +82,7 @@ class Ref {
   Ref(Ref&& other) noexcept
       : m_object(std::exchange(other.m_object, nullptr)), m_life(std::exchange(other.m_life, nullptr)) {}
   template <class U>
-    requires(std::is_convertible_v<U*, T*> && !std::is_same_v<U, T>)
-  Ref(const Ref<U>& other) : Ref(other.get()) {}
+  requires(std::is_convertible_v<U*, T*> && !std::is_same_v<U, T>) Ref(const Ref<U>& other) : Ref(other.get()) {}
   ~Ref() {
     if (m_life) Object::Release(m_life);
   }

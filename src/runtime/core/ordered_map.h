@@ -103,10 +103,8 @@ class OrderedMap {
   }
   void Append(K key, V value) {
     m_entries.push_back({std::move(key), std::move(value)});
-    if (m_entries.size() == kScan + 1)
-      Index();
-    else if (m_entries.size() > kScan)
-      m_index.emplace(Hash()(m_entries.back().first), m_entries.size() - 1);
+    if (m_entries.size() == kScan + 1) Index();
+    else if (m_entries.size() > kScan) m_index.emplace(Hash()(m_entries.back().first), m_entries.size() - 1);
   }
   void Index() {
     m_index.clear();

@@ -12,6 +12,11 @@ Peer::Peer() : m_mailbox(std::make_shared<Mailbox>()) {}
 
 Peer::~Peer() {
   Scope scope(*this);
+  while (!m_wishes.empty()) {
+    auto wish = std::move(m_wishes.back());
+    m_wishes.pop_back();
+    wish();
+  }
   while (!m_order.empty()) {
     std::size_t slot = m_order.back();
     State state = m_states[slot];
@@ -26,7 +31,9 @@ Peer& Peer::current() {
   return *t_current;
 }
 
-bool Peer::exists() { return t_current != nullptr; }
+bool Peer::exists() {
+  return t_current != nullptr;
+}
 
 Peer::State& Peer::StateAt(std::size_t slot) {
   if (slot >= m_states.size()) m_states.resize(slot + 1);
@@ -38,8 +45,12 @@ std::size_t Peer::NewSlot() {
   return count++;
 }
 
-Peer::Scope::Scope(Peer& peer) : m_previous(t_current) { t_current = &peer; }
-Peer::Scope::~Scope() { t_current = m_previous; }
+Peer::Scope::Scope(Peer& peer) : m_previous(t_current) {
+  t_current = &peer;
+}
+Peer::Scope::~Scope() {
+  t_current = m_previous;
+}
 
 struct Peer::Mailbox::Data {
   std::mutex lock;
@@ -56,7 +67,9 @@ void Peer::Mailbox::Post(std::function<void()> action) {
   m_data->filled = true;
 }
 
-bool Peer::Mailbox::empty() const { return !m_data->filled; }
+bool Peer::Mailbox::empty() const {
+  return !m_data->filled;
+}
 
 std::vector<std::function<void()>> Peer::Mailbox::Take() {
   std::lock_guard guard(m_data->lock);

@@ -12,13 +12,16 @@ namespace rt {
 class Peer {
  public:
   Peer();
-  ~Peer();  // states end in the reverse order of their first use
+  ~Peer();  // last wishes, then the states, each in reverse order
   Peer(const Peer&) = delete;
   Peer& operator=(const Peer&) = delete;
 
   // The peer whose code is running on this thread; there must be one.
   static Peer& current();
   static bool exists();
+
+  // Run when the peer ends, while all its states are still there: the world ends its objects here.
+  void AtEnd(std::function<void()> wish) { m_wishes.push_back(std::move(wish)); }
 
   // Makes a peer the running one for a scope.
   class Scope {
@@ -49,6 +52,7 @@ class Peer {
 
   std::vector<State> m_states;
   std::vector<std::size_t> m_order;  // slots in the order of their first use
+  std::vector<std::function<void()>> m_wishes;
   std::shared_ptr<Mailbox> m_mailbox;
 };
 

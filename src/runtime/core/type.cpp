@@ -35,8 +35,8 @@ static Type FloatStruct(const char* name, std::initializer_list<const char*> mem
     std::size_t offset = type.members.size() * sizeof(float);
     float value;
     std::memcpy(&value, reinterpret_cast<const char*>(&made) + offset, sizeof value);
-    type.members.push_back({member, offset, &TypeOf<float>(), kStored | kEditor,
-                            value == 0 ? nullptr : std::make_shared<float>(value)});
+    type.members.push_back(
+        {member, offset, &TypeOf<float>(), kStored | kEditor, value == 0 ? nullptr : std::make_shared<float>(value)});
   }
   return type;
 }
@@ -62,9 +62,8 @@ const Type& RtTypeOf(Tag<Color>) {
   return type;
 }
 const Type& RtTypeOf(Tag<Matrix4>) {
-  static const Type type =
-      FloatStruct<Matrix4>("rt.Matrix4", {"m00", "m10", "m20", "m30", "m01", "m11", "m21", "m31", "m02", "m12", "m22",
-                                          "m32", "m03", "m13", "m23", "m33"});
+  static const Type type = FloatStruct<Matrix4>("rt.Matrix4", {"m00", "m10", "m20", "m30", "m01", "m11", "m21", "m31",
+                                                               "m02", "m12", "m22", "m32", "m03", "m13", "m23", "m33"});
   return type;
 }
 const Type& RtTypeOf(Tag<Bounds>) {
@@ -119,7 +118,9 @@ std::string DottedName(std::string_view name) {
   return result;
 }
 
-Registered::Registered(const Type& (*type)()) { registeredLines().push_back(type); }
+Registered::Registered(const Type& (*type)()) {
+  registeredLines().push_back(type);
+}
 
 const std::vector<const Type*>& allTypes() {
   static const std::vector<const Type*> types = [] {

@@ -36,8 +36,18 @@
 namespace rt {
 
 enum class Kind : std::uint8_t {
-  Bool, Int8, UInt8, Int16, UInt16, Int32, UInt32, Int64, UInt64, Float, Double,
-  Text,       // std::string
+  Bool,
+  Int8,
+  UInt8,
+  Int16,
+  UInt16,
+  Int32,
+  UInt32,
+  Int64,
+  UInt64,
+  Float,
+  Double,
+  Text,  // std::string
   Enum,
   Struct,     // a described class held by value
   Shared,     // std::shared_ptr to a described record, of its class or a derived one
@@ -121,8 +131,8 @@ struct Type {
 
   // Classes
   const Type* base = nullptr;
-  std::vector<Member> members;  // the base's first, then its own, in the order of the description
-  std::vector<Call> calls;      // the same; the last of a name counts
+  std::vector<Member> members;                  // the base's first, then its own, in the order of the description
+  std::vector<Call> calls;                      // the same; the last of a name counts
   std::shared_ptr<Record> (*make)() = nullptr;  // null for abstract classes and plain structs
   Object* (*create)() = nullptr;                // for objects that somebody else owns: components, assets
   void* (*self)(Record* record) = nullptr;      // the record as this class; only for a record that is one
@@ -187,7 +197,7 @@ template <class T>
 struct TypeMaker;  // containers and pointers
 
 template <class T>
-  requires std::is_arithmetic_v<T>
+requires std::is_arithmetic_v<T>
 struct TypeMaker<T> {
   static Type Make() {
     if constexpr (std::is_same_v<T, bool>) return PlainType<T>(Kind::Bool, "bool");
@@ -198,7 +208,8 @@ struct TypeMaker<T> {
       constexpr Kind kind = sizeof(T) == 1   ? isSigned ? Kind::Int8 : Kind::UInt8
                             : sizeof(T) == 2 ? isSigned ? Kind::Int16 : Kind::UInt16
                             : sizeof(T) == 4 ? isSigned ? Kind::Int32 : Kind::UInt32
-                                             : isSigned ? Kind::Int64 : Kind::UInt64;
+                            : isSigned       ? Kind::Int64
+                                             : Kind::UInt64;
       return PlainType<T>(kind, "int");
     }
   }
@@ -365,19 +376,27 @@ class ClassBuilder {
   explicit ClassBuilder(Type& type) : m_type(type) {}
 
   template <class M, class O>
-  ClassBuilder& stored(std::string_view name, M O::*member) { return Add(name, member, kStored); }
+  ClassBuilder& stored(std::string_view name, M O::*member) {
+    return Add(name, member, kStored);
+  }
   // Left out when it equals `fallback`; reads as `fallback` when absent.
   template <class M, class O>
   ClassBuilder& stored(std::string_view name, M O::*member, std::type_identity_t<M> fallback) {
     return Add(name, member, kStored, std::make_shared<M>(std::move(fallback)));
   }
   template <class M, class O>
-  ClassBuilder& editor(std::string_view name, M O::*member) { return Add(name, member, kEditor); }
+  ClassBuilder& editor(std::string_view name, M O::*member) {
+    return Add(name, member, kEditor);
+  }
   template <class M, class O>
-  ClassBuilder& wire(std::string_view name, M O::*member) { return Add(name, member, kWire); }
+  ClassBuilder& wire(std::string_view name, M O::*member) {
+    return Add(name, member, kWire);
+  }
   // Stored and set in content: the plain public members of data records.
   template <class M, class O>
-  ClassBuilder& field(std::string_view name, M O::*member) { return Add(name, member, kStored | kEditor); }
+  ClassBuilder& field(std::string_view name, M O::*member) {
+    return Add(name, member, kStored | kEditor);
+  }
 
   template <class R, class O>
   ClassBuilder& call(std::string_view name, R (O::*operation)()) {
@@ -421,7 +440,8 @@ class ClassBuilder {
 #if defined(__GNUC__)
   __attribute__((no_sanitize("undefined")))
 #endif
-  ClassBuilder& Add(std::string_view name, M O::*member, int uses, std::shared_ptr<void> fallback = {}) {
+  ClassBuilder&
+  Add(std::string_view name, M O::*member, int uses, std::shared_ptr<void> fallback = {}) {
     static_assert(std::is_base_of_v<O, C>);
     alignas(C) static unsigned char place[sizeof(C)];  // only measured, never read
     auto* object = reinterpret_cast<C*>(place);
@@ -484,25 +504,27 @@ Type DefineClass(const char* name, void (*describe)(ClassBuilder<C>&)) {
   static const ::rt::Type& StaticType(); \
   static void Describe(::rt::ClassBuilder<C>& type);
 
-#define RT_CLASS(C, BASE)                                                \
- public:                                                                 \
-  using RtSelf = C;                                                      \
-  using RtBase = BASE;                                                   \
-  static const ::rt::Type& StaticType();                                 \
-  const ::rt::Type& type() const override { return C::StaticType(); }    \
-  static void Describe(::rt::ClassBuilder<C>& type);                     \
-                                                                         \
+#define RT_CLASS(C, BASE)                            \
+ public:                                             \
+  using RtSelf = C;                                  \
+  using RtBase = BASE;                               \
+  static const ::rt::Type& StaticType();             \
+  const ::rt::Type& type() const override {          \
+    return C::StaticType();                          \
+  }                                                  \
+  static void Describe(::rt::ClassBuilder<C>& type); \
+                                                     \
  private:
 
 #define RT_JOIN2(a, b) a##b
 #define RT_JOIN(a, b) RT_JOIN2(a, b)
 
-#define RT_DESCRIBE_AS(C, NAME)                                                                    \
-  const ::rt::Type& C::StaticType() {                                                              \
-    static const ::rt::Type type = ::rt::DefineClass<C, typename C::RtBase>(NAME, &C::Describe);   \
-    return type;                                                                                   \
-  }                                                                                                \
-  static const ::rt::Registered RT_JOIN(s_registered, __COUNTER__)(&C::StaticType);                \
+#define RT_DESCRIBE_AS(C, NAME)                                                                  \
+  const ::rt::Type& C::StaticType() {                                                            \
+    static const ::rt::Type type = ::rt::DefineClass<C, typename C::RtBase>(NAME, &C::Describe); \
+    return type;                                                                                 \
+  }                                                                                              \
+  static const ::rt::Registered RT_JOIN(s_registered, __COUNTER__)(&C::StaticType);              \
   void C::Describe([[maybe_unused]] ::rt::ClassBuilder<C>& type)
 #define RT_DESCRIBE(C) RT_DESCRIBE_AS(C, #C)
 // A class inside a class: RT_DESCRIBE_NESTED(rpg::game::TQEvents, HitParams)
@@ -517,10 +539,10 @@ Type DefineClass(const char* name, void (*describe)(ClassBuilder<C>&)) {
 #define RT_NAMES(E, first, ...) {#first, ::std::int32_t(E::first)}, __VA_OPT__(RT_NAMES_AGAIN RT_PARENS (E, __VA_ARGS__))
 #define RT_NAMES_AGAIN() RT_NAMES
 // clang-format on
-#define RT_ENUM_BODY(E, ...)                                                                          \
-  const ::rt::Type& RtTypeOf(::rt::Tag<E>) {                                                          \
-    static const ::rt::Type type = ::rt::EnumType<E>(#E, {RT_EXPAND(RT_NAMES(E, __VA_ARGS__))});      \
-    return type;                                                                                      \
+#define RT_ENUM_BODY(E, ...)                                                                     \
+  const ::rt::Type& RtTypeOf(::rt::Tag<E>) {                                                     \
+    static const ::rt::Type type = ::rt::EnumType<E>(#E, {RT_EXPAND(RT_NAMES(E, __VA_ARGS__))}); \
+    return type;                                                                                 \
   }
 #define RT_ENUM(E, ...) inline RT_ENUM_BODY(E, __VA_ARGS__)
 #define RT_NESTED_ENUM(E, ...) friend RT_ENUM_BODY(E, __VA_ARGS__)

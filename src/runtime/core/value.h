@@ -39,9 +39,9 @@ struct ValueAs {
 // One value of any kind. An empty text is none.
 class Value {
  public:
-  using Data = std::variant<std::monostate, bool, std::uint8_t, std::int32_t, std::uint32_t, std::int64_t,
-                            std::uint64_t, float, double, std::string, EnumValue, Vec3, Quat, std::shared_ptr<Record>,
-                            Ref<Object>>;
+  using Data =
+      std::variant<std::monostate, bool, std::uint8_t, std::int32_t, std::uint32_t, std::int64_t, std::uint64_t, float,
+                   double, std::string, EnumValue, Vec3, Quat, std::shared_ptr<Record>, Ref<Object>>;
 
   Value() = default;
   Value(std::nullptr_t) {}
@@ -51,24 +51,20 @@ class Value {
   Value(std::string_view text) : Value(std::string(text)) {}
   Value(const char* text) : Value(text ? std::string(text) : std::string()) {}
   template <class T>
-    requires(std::is_enum_v<T>)
-  Value(T value) : m_data(EnumValue{&TypeOf<T>(), std::int32_t(value)}) {}
+  requires(std::is_enum_v<T>) Value(T value) : m_data(EnumValue{&TypeOf<T>(), std::int32_t(value)}) {}
   template <class T>
-    requires(std::is_arithmetic_v<T>)
-  Value(T value) : m_data(value) {}
+  requires(std::is_arithmetic_v<T>) Value(T value) : m_data(value) {}
   template <class T>
-    requires(std::is_base_of_v<Record, T>)
-  Value(std::shared_ptr<T> record) {
+  requires(std::is_base_of_v<Record, T>) Value(std::shared_ptr<T> record) {
     if (record) m_data = std::shared_ptr<Record>(std::move(record));
   }
   template <class T>
-    requires(std::is_base_of_v<Object, T>)
-  Value(Ref<T> object) : m_data(Ref<Object>(object)) {}
+  requires(std::is_base_of_v<Object, T>) Value(Ref<T> object) : m_data(Ref<Object>(object)) {}
   Value(Vec3 position) : m_data(position) {}
   Value(Quat rotation) : m_data(rotation) {}
   template <class T>
-    requires(!std::is_same_v<typename ValueAs<T>::type, T>)
-  Value(const T& value) : m_data(typename ValueAs<T>::type(value)) {}
+  requires(!std::is_same_v<typename ValueAs<T>::type, T>) Value(const T& value)
+      : m_data(typename ValueAs<T>::type(value)) {}
   template <class T>
   static Value Box(T value) {
     return Value(std::make_shared<Boxed<T>>(std::move(value)));

@@ -7,7 +7,9 @@ RT_DESCRIBE(rt::Action) {
   type.field("target", &Action::target).field("method", &Action::method).field("argument", &Action::argument);
 }
 
-RT_DESCRIBE(rt::Actions) { type.field("list", &Actions::list); }
+RT_DESCRIBE(rt::Actions) {
+  type.field("list", &Actions::list);
+}
 
 namespace rt {
 
@@ -18,7 +20,8 @@ void Actions::Invoke() const {
     if (!target) continue;
     Guarded(action.method, [&] {
       auto* object = dynamic_cast<SceneObject*>(target);
-      bool known = object ? object->Send(action.method, action.argument) : rt::Invoke(*target, action.method, action.argument);
+      bool known =
+          object ? object->Send(action.method, action.argument) : rt::Invoke(*target, action.method, action.argument);
       if (!known) LogError("{} has no operation {} for this argument", target->type().name, action.method);
     });
   }

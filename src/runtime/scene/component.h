@@ -36,9 +36,9 @@ class Component : public Object {
   void After(float seconds, std::function<void()> action);  // scaled time
 
   // In the order of a component's life
-  virtual void OnCreate() {}   // once, at the first activation, parents first; inside the call that made the object
-  virtual void OnEnable() {}   // at every activation
-  virtual void OnStart() {}    // once, before the first update
+  virtual void OnCreate() {}  // once, at the first activation, parents first; inside the call that made the object
+  virtual void OnEnable() {}  // at every activation
+  virtual void OnStart() {}   // once, before the first update
   virtual void OnFixedUpdate() {}
   virtual void OnUpdate() {}
   virtual void OnLateUpdate() {}

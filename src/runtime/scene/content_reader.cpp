@@ -19,7 +19,9 @@ std::string ContentReader::place() const {
   return result;
 }
 
-void ContentReader::Fail(const std::string& what) const { throw std::runtime_error(place() + ": " + what); }
+void ContentReader::Fail(const std::string& what) const {
+  throw std::runtime_error(place() + ": " + what);
+}
 
 // Names a place for as long as it is being read.
 struct Place {
@@ -77,10 +79,8 @@ SceneObject& ContentReader::ReadObject(const Json& json, Transform* parent) {
     if (member == "name") {
       ReadValue(TypeOf<std::string>(), &object->m_name, value);
     } else if (member == "layer") {
-      if (auto* layerName = value.If<std::string>())
-        object->m_layer = World::LayerNumber(*layerName);
-      else
-        ReadValue(TypeOf<int>(), &object->m_layer, value);
+      if (auto* layerName = value.If<std::string>()) object->m_layer = World::LayerNumber(*layerName);
+      else ReadValue(TypeOf<int>(), &object->m_layer, value);
       if (object->m_layer < 0 || object->m_layer > 31) Fail("there is no such layer");
     } else if (member == "active") {
       ReadValue(TypeOf<bool>(), &object->m_active, value);
@@ -90,18 +90,14 @@ SceneObject& ContentReader::ReadObject(const Json& json, Transform* parent) {
       ReadValue(TypeOf<Quat>(), &object->m_transform.m_rotation, value);
     } else if (member == "scale") {
       Vec3& scale = object->m_transform.m_scale;
-      if (value.If<Json::Array>())
-        ReadValue(TypeOf<Vec3>(), &scale, value);
-      else
-        ReadValue(TypeOf<float>(), &scale.x, value), scale.y = scale.z = scale.x;
+      if (value.If<Json::Array>()) ReadValue(TypeOf<Vec3>(), &scale, value);
+      else ReadValue(TypeOf<float>(), &scale.x, value), scale.y = scale.z = scale.x;
     } else if (member == "components" || member == "children") {
       auto* list = value.If<Json::Array>();
       if (!list) Fail("expected a list");
       for (const Json& element : *list)
-        if (member == "components")
-          ReadComponent(*object, inherited, element);
-        else
-          ReadObject(element, &object->m_transform);
+        if (member == "components") ReadComponent(*object, inherited, element);
+        else ReadObject(element, &object->m_transform);
     } else if (member != "template") {
       Fail("unknown member");
     }
@@ -283,7 +279,8 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
       else if (const Json* tag = json.Get("class")) {  // {"class": "rt.AudioClip", "path": "Sounds/hit"}
         const Type* kind = tag->If<std::string>() ? FindType(*tag->If<std::string>()) : nullptr;
         const Json* path = json.Get("path");
-        Object* asset = kind && path && path->If<std::string>() ? Resources::Load(*path->If<std::string>(), *kind) : nullptr;
+        Object* asset =
+            kind && path && path->If<std::string>() ? Resources::Load(*path->If<std::string>(), *kind) : nullptr;
         expect(asset, "the class and path of content");
         any = Ref<Object>(asset);
       }
@@ -326,7 +323,9 @@ void ContentReader::ResolveInner() {
     bool set = type->element && type->element().Is(Transform::StaticType()) &&
                type->pointer->setObject(value, &object->transform());
     for (auto& component : object->components()) set = set || type->pointer->setObject(value, component.get());
-    if (!set) throw std::runtime_error(where + ": " + path + " has no " + (type->element ? type->element().name : "such component"));
+    if (!set)
+      throw std::runtime_error(where + ": " + path + " has no " +
+                               (type->element ? type->element().name : "such component"));
   }
   m_inner.clear();
 }

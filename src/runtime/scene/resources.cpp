@@ -53,6 +53,7 @@ const Resources::Registered s_json(".json", &TypeOf<TextAsset>, &ReadText);
 const Resources::Registered s_bytes(".bytes", &TypeOf<TextAsset>, &ReadText);
 
 struct ResourceState {
+  World& world = World::current();  // made first, so that it outlives the templates
   std::string root;
   std::map<std::string, std::string, std::less<>> files;  // in memory
   std::multimap<std::string, std::unique_ptr<Asset>, std::less<>> assets;
@@ -73,14 +74,18 @@ Resources::Registered::Registered(std::string_view ending, const Type& (*type)()
   fileKinds().push_back({std::string(ending), type, loader});
 }
 
-void Resources::SetRoot(std::string folder) { s_state->root = std::move(folder); }
+void Resources::SetRoot(std::string folder) {
+  s_state->root = std::move(folder);
+}
 
 const std::string& Resources::root() {
   if (s_state->root.empty()) s_state->root = DefaultRoot();
   return s_state->root;
 }
 
-void Resources::AddFile(std::string file, std::string bytes) { s_state->files[std::move(file)] = std::move(bytes); }
+void Resources::AddFile(std::string file, std::string bytes) {
+  s_state->files[std::move(file)] = std::move(bytes);
+}
 
 bool Resources::IsSafePath(std::string_view path) {
   if (path.empty() || path.front() == '/' || path.find("..") != path.npos) return false;
@@ -115,7 +120,9 @@ std::vector<std::string> Resources::Files() {
   return result;
 }
 
-void Resources::Keep(std::unique_ptr<Asset> asset) { s_state->assets.emplace("", std::move(asset)); }
+void Resources::Keep(std::unique_ptr<Asset> asset) {
+  s_state->assets.emplace("", std::move(asset));
+}
 
 // The object's component of the wanted class, or itself, or the asset.
 static Object* As(Asset& asset, const Type& type) {
@@ -163,13 +170,12 @@ Object* Resources::Load(std::string_view path, const Type& type) {
       }
       asset.reset(static_cast<Asset*>(actual->create()));
       asset->m_path = path;
-      auto entry = s_state->assets.emplace(path, std::move(asset));  // known before it is read: files may name each other
+      auto entry =
+          s_state->assets.emplace(path, std::move(asset));  // known before it is read: files may name each other
       try {
         ContentReader reader;
-        if (actual->Is(ObjectAsset::StaticType()))
-          reader.ReadObjects(static_cast<ObjectAsset&>(*entry->second), json);
-        else
-          reader.ReadAsset(*entry->second, json);
+        if (actual->Is(ObjectAsset::StaticType())) reader.ReadObjects(static_cast<ObjectAsset&>(*entry->second), json);
+        else reader.ReadAsset(*entry->second, json);
       } catch (...) {
         s_state->assets.erase(entry);
         throw;

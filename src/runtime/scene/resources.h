@@ -67,7 +67,7 @@ class Resources {
     return static_cast<T*>(Load(path, TypeOf<T>()));
   }
   static void Keep(std::unique_ptr<Asset> asset);  // one without a path: alive for as long as the peer
-  static void Unload(Object* asset);  // who still refers to it finds none
+  static void Unload(Object* asset);               // who still refers to it finds none
   // Paths of all assets of a type in a folder, sorted.
   static std::vector<std::string> List(std::string_view folder, const Type& type);
 

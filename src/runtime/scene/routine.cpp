@@ -9,19 +9,30 @@ Routine::~Routine() {
   if (m_frame) m_frame.destroy();
 }
 
-void Routine::promise_type::unhandled_exception() { LogCaught("routine"); }
+void Routine::promise_type::unhandled_exception() {
+  LogCaught("routine");
+}
 
-void Wait::await_suspend(std::coroutine_handle<Routine::promise_type> frame) { frame.promise().state->wait = *this; }
+void Wait::await_suspend(std::coroutine_handle<Routine::promise_type> frame) {
+  frame.promise().state->wait = *this;
+}
 
-Wait NextFrame() { return {}; }
-Wait EndOfFrame() { return {Wait::EndOfFrame, nullptr}; }
+Wait NextFrame() {
+  return {};
+}
+Wait EndOfFrame() {
+  return {Wait::EndOfFrame, nullptr};
+}
 Wait Seconds(float seconds) {
   return {Wait::Update, [due = Clock::current().time + seconds] { return Clock::current().time >= due; }};
 }
 Wait RealSeconds(float seconds) {
-  return {Wait::Update, [due = Clock::current().unscaledTime + seconds] { return Clock::current().unscaledTime >= due; }};
+  return {Wait::Update,
+          [due = Clock::current().unscaledTime + seconds] { return Clock::current().unscaledTime >= due; }};
 }
-Wait Until(std::function<bool()> condition) { return {Wait::Update, std::move(condition)}; }
+Wait Until(std::function<bool()> condition) {
+  return {Wait::Update, std::move(condition)};
+}
 Wait Finished(RoutineHandle routine) {
   return {Wait::Update, [routine] { return !routine.running(); }};
 }
@@ -55,7 +66,9 @@ void RoutineState::Stop() {
   frame = {};
 }
 
-bool RoutineHandle::running() const { return m_state && !m_state->done; }
+bool RoutineHandle::running() const {
+  return m_state && !m_state->done;
+}
 
 void RoutineHandle::Step(Wait::Moment moment) {
   if (m_state) m_state->Step(moment);

@@ -54,8 +54,8 @@ class RoutineHandle {
 };
 
 Wait NextFrame();
-Wait EndOfFrame();              // after the late updates of this frame
-Wait Seconds(float seconds);    // scaled time
+Wait EndOfFrame();            // after the late updates of this frame
+Wait Seconds(float seconds);  // scaled time
 Wait RealSeconds(float seconds);
 Wait Until(std::function<bool()> condition);  // asked once a frame, from the next one on
 Wait Finished(RoutineHandle routine);

@@ -3,26 +3,30 @@
 #include "runtime/core/log.h"
 #include "runtime/scene/world.h"
 
-RT_DESCRIBE(rt::Component) { type.editor("enabled", &Component::m_enabled).call("SetEnabled", &Component::SetEnabled); }
+RT_DESCRIBE(rt::Component) {
+  type.editor("enabled", &Component::m_enabled).call("SetEnabled", &Component::SetEnabled);
+}
 
 RT_DESCRIBE(rt::Transform) {}
 
-RT_DESCRIBE(rt::SceneObject) { type.call("SetActive", &SceneObject::SetActive); }
+RT_DESCRIBE(rt::SceneObject) {
+  type.call("SetActive", &SceneObject::SetActive);
+}
 
 namespace rt {
 
 // --- Component
 
-bool Component::running() const { return m_on; }
+bool Component::running() const {
+  return m_on;
+}
 
 void Component::SetEnabled(bool enabled) {
   if (m_enabled == enabled) return;
   m_enabled = enabled;
   if (!m_object || !m_object->m_on || !m_created) return;
-  if (enabled)
-    World::current().Enable(*this);
-  else
-    World::current().Disable(*this);
+  if (enabled) World::current().Enable(*this);
+  else World::current().Disable(*this);
 }
 
 RoutineHandle Component::Start(Routine routine) {
@@ -44,7 +48,9 @@ static Routine Later(float seconds, std::function<void()> action) {
   action();
 }
 
-void Component::After(float seconds, std::function<void()> action) { Start(Later(seconds, std::move(action))); }
+void Component::After(float seconds, std::function<void()> action) {
+  Start(Later(seconds, std::move(action)));
+}
 
 // --- Transform
 
@@ -71,10 +77,8 @@ int Transform::siblingIndex() const {
 }
 
 void Transform::SetSiblingIndex(int index) {
-  if (m_parent)
-    MoveTo(m_parent->m_children, this, index);
-  else if (object().m_scene)
-    MoveTo(object().m_scene->m_roots, &object(), index);
+  if (m_parent) MoveTo(m_parent->m_children, this, index);
+  else if (object().m_scene) MoveTo(object().m_scene->m_roots, &object(), index);
 }
 
 void Transform::SetParent(Transform* parent, bool keepWorldPlace) {
@@ -86,10 +90,8 @@ void Transform::SetParent(Transform* parent, bool keepWorldPlace) {
   world.Detach(*this);
   m_parent = parent;
   Scene* scene = parent ? parent->object().m_scene : object().m_scene;
-  if (parent)
-    parent->m_children.push_back(this);
-  else if (scene)
-    scene->m_roots.push_back(&object());
+  if (parent) parent->m_children.push_back(this);
+  else if (scene) scene->m_roots.push_back(&object());
   if (scene != object().m_scene) world.SetScene(object(), scene);
   if (keepWorldPlace) {
     Vec3 above = parent ? parent->scale() : kOne;
@@ -123,11 +125,19 @@ void Transform::SetLocalScale(Vec3 scale) {
   Changed();
 }
 
-Vec3 Transform::position() const { return m_parent ? m_parent->ToWorld(m_position) : m_position; }
-Quat Transform::rotation() const { return m_parent ? m_parent->rotation() * m_rotation : m_rotation; }
-Vec3 Transform::scale() const { return m_parent ? Scale(m_parent->scale(), m_scale) : m_scale; }
+Vec3 Transform::position() const {
+  return m_parent ? m_parent->ToWorld(m_position) : m_position;
+}
+Quat Transform::rotation() const {
+  return m_parent ? m_parent->rotation() * m_rotation : m_rotation;
+}
+Vec3 Transform::scale() const {
+  return m_parent ? Scale(m_parent->scale(), m_scale) : m_scale;
+}
 
-void Transform::SetPosition(Vec3 position) { SetLocalPosition(m_parent ? m_parent->ToLocal(position) : position); }
+void Transform::SetPosition(Vec3 position) {
+  SetLocalPosition(m_parent ? m_parent->ToLocal(position) : position);
+}
 
 void Transform::SetRotation(Quat rotation) {
   SetLocalRotation(m_parent ? (m_parent->rotation().Inverse() * rotation).Normalized() : rotation);
@@ -159,14 +169,22 @@ void Transform::Changed() {
 
 // --- SceneObject
 
-SceneObject::SceneObject() { m_transform.m_object = this; }
+SceneObject::SceneObject() {
+  m_transform.m_object = this;
+}
 SceneObject::~SceneObject() = default;
 
-std::string SceneObject::path() const { return parent() ? parent()->path() + "/" + m_name : m_name; }
+std::string SceneObject::path() const {
+  return parent() ? parent()->path() + "/" + m_name : m_name;
+}
 
-void SceneObject::SetLayer(int layer) { m_layer = std::clamp(layer, 0, 31); }
+void SceneObject::SetLayer(int layer) {
+  m_layer = std::clamp(layer, 0, 31);
+}
 
-bool SceneObject::activeInHierarchy() const { return m_active && (!parent() || parent()->activeInHierarchy()); }
+bool SceneObject::activeInHierarchy() const {
+  return m_active && (!parent() || parent()->activeInHierarchy());
+}
 
 void SceneObject::SetActive(bool active) {
   if (m_active == active) return;

@@ -73,7 +73,7 @@ class SceneObject : public Object {
 
   const std::string& name() const { return m_name; }
   void SetName(std::string name) { m_name = std::move(name); }
-  std::string path() const;  // names from the root down, joined by "/"
+  std::string path() const;              // names from the root down, joined by "/"
   int layer() const { return m_layer; }  // 0 to 31
   void SetLayer(int layer);
   std::uint32_t id() const { return m_id; }  // counts the objects of a peer
@@ -85,7 +85,7 @@ class SceneObject : public Object {
 
   bool activeSelf() const { return m_active; }
   bool activeInHierarchy() const;
-  void SetActive(bool active);  // callbacks run inside the call
+  void SetActive(bool active);                 // callbacks run inside the call
   bool destroyed() const { return m_doomed; }  // goes at the end of the frame
 
   const std::vector<std::unique_ptr<Component>>& components() const { return m_components; }
@@ -154,8 +154,7 @@ class SceneObject : public Object {
   static T* As(Component* component) {
     if constexpr (requires { typename T::RtSelf; })
       return component->type().Is(T::StaticType()) ? static_cast<T*>(component) : nullptr;
-    else
-      return dynamic_cast<T*>(component);
+    else return dynamic_cast<T*>(component);
   }
 
   std::string m_name;
@@ -169,8 +168,12 @@ class SceneObject : public Object {
   bool m_doomed = false;
 };
 
-inline Transform& Component::transform() const { return m_object->transform(); }
-inline const std::string& Component::name() const { return m_object->name(); }
+inline Transform& Component::transform() const {
+  return m_object->transform();
+}
+inline const std::string& Component::name() const {
+  return m_object->name();
+}
 template <class T>
 T* Component::Get() const {
   return m_object->Get<T>();

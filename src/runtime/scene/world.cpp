@@ -18,12 +18,10 @@ struct ComponentList {
 
   void Add(Component& component) {
     auto entry = std::pair(component.m_order, &component);
-    if (entries.empty() || entries.back().first < component.m_order)
-      entries.push_back(entry);
+    if (entries.empty() || entries.back().first < component.m_order) entries.push_back(entry);
     else if (auto at = Find(component); at != entries.end() && at->first == component.m_order)
       gaps -= at->second == nullptr, at->second = &component;
-    else
-      entries.insert(at, entry);
+    else entries.insert(at, entry);
   }
   void Remove(Component& component) {
     auto at = Find(component);
@@ -75,17 +73,20 @@ struct World::Data {
 };
 
 static PerPeer<World> s_world;
-World& World::current() { return *s_world; }
+World& World::current() {
+  return *s_world;
+}
 
 World::World() : m_data(std::make_unique<Data>()) {
   m_data->scenes.push_back(std::make_unique<Scene>());
   m_data->scenes.push_back(std::make_unique<Scene>());
+  Peer::current().AtEnd([this] {
+    for (auto& scene : m_data->scenes)
+      while (!scene->m_roots.empty()) End(*scene->m_roots.back());
+  });
 }
 
-World::~World() {
-  for (auto& scene : m_data->scenes)
-    while (!scene->m_roots.empty()) End(*scene->m_roots.back());
-}
+World::~World() = default;
 
 // --- objects
 
@@ -95,10 +96,8 @@ SceneObject& World::Make(Scene* scene, Transform* parent) {
   object.m_id = ++m_data->objectCount;
   object.m_scene = scene;
   object.m_transform.m_parent = parent;
-  if (parent)
-    parent->m_children.push_back(&object.m_transform);
-  else if (scene)
-    scene->m_roots.push_back(&object);
+  if (parent) parent->m_children.push_back(&object.m_transform);
+  else if (scene) scene->m_roots.push_back(&object);
   m_data->objects.emplace(&object, std::move(made));
   return object;
 }
@@ -265,10 +264,8 @@ void World::Refresh(SceneObject& root) {
     });
   each([&](Component& component) {
     if (!component.m_object->m_on) component.StopRoutines();
-    if (component.m_object->m_on && component.m_enabled)
-      Enable(component);
-    else
-      Disable(component);
+    if (component.m_object->m_on && component.m_enabled) Enable(component);
+    else Disable(component);
   });
 }
 
@@ -295,10 +292,8 @@ void World::Disable(Component& component) {
 // --- ends
 
 void World::Detach(Transform& transform) {
-  if (transform.m_parent)
-    std::erase(transform.m_parent->m_children, &transform);
-  else if (Scene* scene = transform.object().m_scene)
-    std::erase(scene->m_roots, &transform.object());
+  if (transform.m_parent) std::erase(transform.m_parent->m_children, &transform);
+  else if (Scene* scene = transform.object().m_scene) std::erase(scene->m_roots, &transform.object());
 }
 
 void World::End(Component& component) {
@@ -406,9 +401,15 @@ void World::LoadScene(std::string_view name) {
   m_data->nextScene = name;
 }
 
-bool World::loading() const { return !m_data->nextScene.empty(); }
-Scene& World::activeScene() { return *m_data->scenes.front(); }
-const std::vector<std::unique_ptr<Scene>>& World::scenes() const { return m_data->scenes; }
+bool World::loading() const {
+  return !m_data->nextScene.empty();
+}
+Scene& World::activeScene() {
+  return *m_data->scenes.front();
+}
+const std::vector<std::unique_ptr<Scene>>& World::scenes() const {
+  return m_data->scenes;
+}
 
 void World::ChangeScene() {
   std::string name = std::exchange(m_data->nextScene, {});
@@ -473,7 +474,9 @@ std::vector<Component*> World::AllOf(const Type& type, bool inactiveToo) const {
 
 // --- the frame
 
-void World::Join(Stage stage, std::function<void()> step) { m_data->stages.emplace_back(stage, std::move(step)); }
+void World::Join(Stage stage, std::function<void()> step) {
+  m_data->stages.emplace_back(stage, std::move(step));
+}
 
 void World::RunStage(Stage stage) {
   for (std::size_t i = 0; i < m_data->stages.size(); ++i)
@@ -483,7 +486,9 @@ void World::RunStage(Stage stage) {
     }
 }
 
-void World::UpdateFirst(Component& component) { m_data->first = &component; }
+void World::UpdateFirst(Component& component) {
+  m_data->first = &component;
+}
 
 void World::RunStarts() {
   for (std::size_t i = 0; i < m_data->starts.size(); ++i) {
@@ -506,7 +511,9 @@ void World::Walk(ComponentList& list, void (Component::*operation)()) {
   }
 }
 
-void World::TrackRoutines(Component& component) { m_data->routines.Add(component); }
+void World::TrackRoutines(Component& component) {
+  m_data->routines.Add(component);
+}
 
 void World::RunRoutines(Wait::Moment moment) {
   ComponentList& list = m_data->routines;
@@ -568,6 +575,8 @@ void World::Quit() {
     if (component->alive()) Guarded(component->type().name, [&] { component->OnApplicationQuit(); });
 }
 
-bool World::quitting() const { return m_data->quitting; }
+bool World::quitting() const {
+  return m_data->quitting;
+}
 
 }  // namespace rt

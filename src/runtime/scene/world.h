@@ -54,7 +54,7 @@ class World {
   static std::vector<std::string> sceneList();                // paths, in the order of "scenes.json"
 
   SceneObject* Find(std::string_view name) const;  // active objects only
-  static int LayerNumber(std::string_view name);  // of the list "layers" in "layers.json"; -1 when unknown
+  static int LayerNumber(std::string_view name);   // of the list "layers" in "layers.json"; -1 when unknown
   // Every live component of a class in all scenes, in the order of creation. Cheap: kept, not searched.
   template <class T>
   std::vector<T*> All(bool inactiveToo = false) const {
@@ -108,6 +108,8 @@ class World {
   std::unique_ptr<Data> m_data;
 };
 
-inline void Destroy(Object* object, float delay = 0) { World::current().Destroy(object, delay); }
+inline void Destroy(Object* object, float delay = 0) {
+  World::current().Destroy(object, delay);
+}
 
 }  // namespace rt
