@@ -31,6 +31,10 @@ class PeerTest : public testing::Test {
  protected:
   PeerTest();
 
+  // Content that only this test knows, in front of the folder's: AddFile("Things/box.object.json", R"({...})").
+  static void AddFile(std::string file, std::string bytes);
+  static void Step(int frames = 1, float seconds = 0.02f);  // whole frames of the running peer
+
   CapturedLog log;
   rt::Peer peer;
   rt::Peer::Scope scope{peer};

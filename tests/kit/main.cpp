@@ -1,5 +1,9 @@
 #include "kit/kit.h"
 
+#include "foundation/log.h"
+#include "runtime/scene/resources.h"
+#include "runtime/scene/world.h"
+
 namespace kit {
 
 CapturedLog::CapturedLog() {
@@ -43,6 +47,16 @@ void CapturedLog::Clear() {
 
 PeerTest::PeerTest() {
   rt::SeedRandom(1);
+  vald::LOG::SetCurrentFrame(0);
+  log.Clear();  // the line that the log begins with
+}
+
+void PeerTest::AddFile(std::string file, std::string bytes) {
+  rt::Resources::AddFile(std::move(file), std::move(bytes));
+}
+
+void PeerTest::Step(int frames, float seconds) {
+  while (frames-- > 0) rt::World::current().Frame(seconds);
 }
 
 }  // namespace kit

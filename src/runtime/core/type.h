@@ -1,5 +1,7 @@
 #pragma once
 
+#include <fmt/core.h>
+
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -495,7 +497,25 @@ Type DefineClass(const char* name, void (*describe)(ClassBuilder<C>&)) {
   return type;
 }
 
+template <class E>
+concept DescribedEnum = std::is_enum_v<E> && requires {
+  RtTypeOf(Tag<E>());
+};
+
+// The enumerator's name, or the number where there is none.
+template <DescribedEnum E>
+std::string EnumName(E value) {
+  std::string_view name = TypeOf<E>().EnumeratorName(std::int32_t(value));
+  return name.empty() ? std::to_string(std::int32_t(value)) : std::string(name);
+}
+
 }  // namespace rt
+
+template <rt::DescribedEnum E>
+struct fmt::formatter<E> {
+  constexpr auto parse(fmt::format_parse_context& in) { return in.begin(); }
+  auto format(E value, fmt::format_context& out) const { return fmt::format_to(out.out(), "{}", rt::EnumName(value)); }
+};
 
 #define RT_STRUCT(C)                     \
  public:                                 \

@@ -1,0 +1,95 @@
+#include "foundation/log.h"
+
+#include <fmt/chrono.h>
+
+#include <atomic>
+#include <csignal>
+#include <ctime>
+#include <mutex>
+
+namespace vald {
+
+namespace {
+
+// The log belongs to the process, not to a peer: threads that know no peer write to it.
+std::atomic<int> s_currentFrame = 0;
+
+void WriteLine(rt::Severity severity, std::string_view message) {
+  rt::LogSink::Write(severity, fmt::format("<{0}> {1}", s_currentFrame.load(std::memory_order_relaxed), message));
+}
+
+struct Copy {
+  std::mutex lock;
+  std::string text;
+
+  Copy() {
+    text.reserve(0x20000);
+    rt::LogSink::Listen([this](rt::Severity, std::string_view line, std::string_view stack) {
+      std::lock_guard guard(lock);
+      text.append(line).append(stack);
+    });
+    std::time_t now = std::time(nullptr);
+    std::tm local{};
+    WriteLine(rt::Severity::Info, localtime_r(&now, &local) ? fmt::format("DateTime.Now test: {:%F %T}", local)
+                                                            : "DateTime.Now test failed");
+  }
+};
+
+Copy& TheCopy() {
+  static Copy* copy = new Copy;  // outlives every thread that may still write
+  return *copy;
+}
+
+// Errors carry no stack here, so that part stays empty.
+std::string ExceptionMessage(std::exception_ptr error) {
+  if (!error) return {};
+  try {
+    std::rethrow_exception(error);
+  } catch (const std::exception& caught) {
+    auto* outer = dynamic_cast<const std::nested_exception*>(&caught);
+    return fmt::format("\nEXCEPTION: {}\nSTACK: {}", caught.what(),
+                       ExceptionMessage(outer ? outer->nested_ptr() : nullptr));
+  } catch (...) {
+    return "\nEXCEPTION: unknown error\nSTACK: ";
+  }
+}
+
+}  // namespace
+
+void LOG::Write(rt::Severity severity, std::string_view message) {
+  TheCopy();
+  WriteLine(severity, message);
+}
+
+void LOG::Exception(std::string_view message, std::exception_ptr error) {
+  Error(std::string(message) + ExceptionMessage(error));
+}
+
+void LOG::Break(std::string_view message) {
+  if (!kDebug) return;
+  Error(message);
+  auto before = std::signal(SIGTRAP, SIG_IGN);  // a debugger sees it all the same
+  std::raise(SIGTRAP);
+  std::signal(SIGTRAP, before);
+}
+
+void LOG::SetCurrentFrame(int currentFrame) {
+  TheCopy();
+  s_currentFrame.store(currentFrame, std::memory_order_relaxed);
+}
+
+std::string LOG::GetLog() {
+  Copy& copy = TheCopy();
+  std::lock_guard guard(copy.lock);
+  return copy.text;
+}
+
+std::string Logger::Prefixed(std::string_view text) const {
+  return fmt::format("{}: {}", m_prefix, text);
+}
+
+std::string Logger::Prefixed(std::string_view text, std::string_view memberName) const {
+  return fmt::format("{}[{}]:{}", m_prefix, memberName, text);
+}
+
+}  // namespace vald
