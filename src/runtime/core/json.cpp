@@ -101,15 +101,19 @@ class RecordWriter {
       case Kind::Bool: m_writer.Bool(*static_cast<const bool*>(value)); break;
       case Kind::Float: WriteReal(*static_cast<const float*>(value), place); break;
       case Kind::Double: WriteReal(*static_cast<const double*>(value), place); break;
-      case Kind::Text: PutText(m_writer, *static_cast<const std::string*>(value)); break;
+      case Kind::Text:
+        if (auto& text = *static_cast<const std::string*>(value); !text.empty()) PutText(m_writer, text);
+        else m_writer.Null();
+        break;
       case Kind::Enum: m_writer.Int(ReadEnum(type, value)); break;
       case Kind::Struct: WriteRecord(type, writable, m_tags == TypeTags::Every, place); break;
       case Kind::Shared: WriteShared(&type.element(), type.pointer->get(value), place); break;
       case Kind::Bytes: PutText(m_writer, ToBase64(*static_cast<const std::vector<std::uint8_t>*>(value))); break;
       case Kind::Any: WriteAny(*static_cast<const Value*>(value), place); break;
       case Kind::Optional:
-        if (void* held = type.optional->get(writable)) Write(type.element(), held, place);
-        else m_writer.Null();
+        if (void* held = type.optional->get(writable); !held) m_writer.Null();
+        else if (type.element().kind == Kind::Text) PutText(m_writer, *static_cast<std::string*>(held));  // also ""
+        else Write(type.element(), held, place);
         break;
       case Kind::List:
         m_writer.StartArray();

@@ -1,5 +1,6 @@
 #include "runtime/core/type.h"
 
+#include <algorithm>
 #include <cstring>
 #include <unordered_map>
 
@@ -108,14 +109,60 @@ Lines& registeredLines() {
 }
 }  // namespace
 
-std::string DottedName(std::string_view name) {
-  std::string result;
+Type::Type() = default;
+Type::Type(Type&&) = default;
+Type::~Type() = default;
+
+Type NewType(Kind kind, std::string_view name, std::size_t size) {
+  Type type;
+  type.kind = kind;
+  type.size = std::uint32_t(size);
   for (std::size_t i = 0; i < name.size(); ++i) {
     if (name[i] == ' ') continue;
-    if (name[i] != ':') result += name[i];
-    else result += '.', ++i;
+    if (name[i] != ':') type.name += name[i];
+    else type.name += '.', ++i;
   }
-  return result;
+  return type;
+}
+
+void AddEnumerators(Type& type, std::initializer_list<Enumerator> enumerators) {
+  for (auto [name, number] : enumerators) type.enumerators.emplace_back(name, number);
+}
+
+static std::shared_ptr<void> NewValue(const Type& type) {
+  void* value = ::operator new(type.size);
+  type.construct(value);
+  return {value, [destroy = type.destroy](void* made) { destroy(made), ::operator delete(made); }};
+}
+
+void AddMember(Type& type, std::string_view name, std::size_t offset, const Type& memberType, int uses,
+               const void* fallback) {
+  auto member = std::ranges::find_if(type.members, [&](auto& m) { return m.offset == offset && m.name == name; });
+  if (member == type.members.end()) member = type.members.insert(member, {std::string(name), offset, &memberType});
+  member->uses |= std::uint8_t(uses);  // it may be named again for another use
+  if (!fallback) return;
+  member->fallback = NewValue(memberType);
+  memberType.assign(member->fallback.get(), fallback);
+}
+
+void AddCall(Type& type, std::string_view name, const Type* argument, const Operation& operation) {
+  type.calls.push_back({std::string(name), argument, operation});
+}
+
+void AddHook(std::vector<Operation>& hooks, const Operation& operation) {
+  hooks.push_back(operation);
+}
+
+void Inherit(Type& type, const Type& base, std::size_t offset) {
+  type.base = &base;
+  type.members = base.members;
+  type.calls = base.calls;
+  type.beforeWrite = base.beforeWrite;
+  type.afterRead = base.afterRead;
+  for (Member& member : type.members) member.offset += offset;
+  for (Call& call : type.calls) call.invoke.offset += offset;
+  for (Operation& hook : type.beforeWrite) hook.offset += offset;
+  for (Operation& hook : type.afterRead) hook.offset += offset;
 }
 
 Registered::Registered(const Type& (*type)()) {

@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -77,11 +78,23 @@ struct Member {
   std::shared_ptr<void> fallback;  // the value that is left out when written; null: the type's own zero
 };
 
+// An operation of a described class. What it takes to call it lives in `member`, so that describing a class costs the
+// compiler one small function for each signature.
+struct Operation {
+  std::size_t offset = 0;         // of the class that declares it, from the start of the class that is asked
+  std::uintptr_t member[2] = {};  // the bytes of the pointer to the member function
+  bool (*run)(const Operation& operation, void* self, const Value& argument) = nullptr;
+
+  // False, and nothing is called, when the argument is of another kind.
+  bool operator()(void* self, const Value& argument = {}) const {
+    return run(*this, static_cast<char*>(self) + offset, argument);
+  }
+};
+
 struct Call {
   std::string name;
   const Type* argument = nullptr;  // null: takes none
-  // False, and nothing is called, when the argument is of another kind.
-  std::function<bool(void* self, const Value& argument)> invoke;
+  Operation invoke;
 };
 
 struct ListAccess {
@@ -113,6 +126,10 @@ struct OptionalAccess {
 };
 
 struct Type {
+  Type();
+  Type(Type&&);
+  ~Type();
+
   Kind kind = Kind::Struct;
   std::string name;  // "rpg.location.Door"; nested: "rpg.game.TQEvents+HitParams"
   std::uint32_t size = 0;
@@ -135,10 +152,10 @@ struct Type {
   const Type* base = nullptr;
   std::vector<Member> members;                  // the base's first, then its own, in the order of the description
   std::vector<Call> calls;                      // the same; the last of a name counts
-  std::shared_ptr<Record> (*make)() = nullptr;  // null for abstract classes and plain structs
+  std::shared_ptr<Record> (*make)() = nullptr;  // null for what no record may name: components, assets
   Object* (*create)() = nullptr;                // for objects that somebody else owns: components, assets
   void* (*self)(Record* record) = nullptr;      // the record as this class; only for a record that is one
-  std::vector<std::function<void(void*)>> beforeWrite, afterRead;
+  std::vector<Operation> beforeWrite, afterRead;
   std::uint32_t callbacks = 0;  // components: which frame callbacks the class has (runtime/scene/component.h)
 
   bool Is(const Type& other) const {
@@ -181,17 +198,17 @@ const Type& RtTypeOf(Tag<Color>);
 const Type& RtTypeOf(Tag<Matrix4>);
 const Type& RtTypeOf(Tag<Bounds>);
 
+Type NewType(Kind kind, std::string_view name, std::size_t size);  // "rpg::game::Hero" is named "rpg.game.Hero"
+
 template <class T>
-Type PlainType(Kind kind, std::string name = {}) {
-  Type type;
-  type.kind = kind;
-  type.name = std::move(name);
-  type.size = sizeof(T);
-  if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>)
-    type.construct = [](void* at) { new (at) T(); };
-  type.destroy = [](void* at) { static_cast<T*>(at)->~T(); };
-  if constexpr (std::is_copy_assignable_v<T> && !std::is_base_of_v<Object, T>)
-    type.assign = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
+Type PlainType(Kind kind, std::string_view name) {
+  Type type = NewType(kind, name, sizeof(T));
+  if constexpr (!std::is_base_of_v<Object, T>) {  // objects are never members of another
+    if constexpr (std::is_default_constructible_v<T>) type.construct = [](void* at) { new (at) T(); };
+    type.destroy = [](void* at) { static_cast<T*>(at)->~T(); };
+    if constexpr (std::is_copy_assignable_v<T>)
+      type.assign = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
+  }
   return type;
 }
 
@@ -355,21 +372,42 @@ const Type& TypeOf() {
   }
 }
 
-std::string DottedName(std::string_view name);  // "rpg::game::Hero" -> "rpg.game.Hero"
-
 struct Registered {  // one line in the table of described classes
   explicit Registered(const Type& (*type)());
 };
 
+struct Enumerator {
+  const char* name;
+  std::int32_t number;
+};
+void AddEnumerators(Type& type, std::initializer_list<Enumerator> enumerators);
+
 template <class T>
-Type EnumType(const char* name, std::vector<std::pair<std::string, std::int32_t>> enumerators) {
-  Type type = PlainType<T>(Kind::Enum, DottedName(name));
-  type.enumerators = std::move(enumerators);
+Type EnumType(const char* name, std::initializer_list<Enumerator> enumerators) {
+  Type type = PlainType<T>(Kind::Enum, name);
+  AddEnumerators(type, enumerators);
   return type;
 }
 
 template <class C>
 std::uint32_t CallbacksOf();  // runtime/scene/component.h
+
+void AddMember(Type& type, std::string_view name, std::size_t offset, const Type& memberType, int uses,
+               const void* fallback);
+void AddCall(Type& type, std::string_view name, const Type* argument, const Operation& operation);
+void AddHook(std::vector<Operation>& hooks, const Operation& operation);
+void Inherit(Type& type, const Type& base, std::size_t offset);
+
+// Where the part of C that `part` picks begins. No C is made or read for it.
+template <class C, class Pick>
+__attribute__((no_sanitize("undefined"))) std::size_t OffsetOf(Pick part) {
+  alignas(C) static unsigned char place[sizeof(C)];
+  auto* object = reinterpret_cast<C*>(place);
+  const void* inside;
+  if constexpr (std::is_member_object_pointer_v<Pick>) inside = &(object->*part);
+  else inside = static_cast<Pick>(object);
+  return std::size_t(static_cast<const unsigned char*>(inside) - place);
+}
 
 // Fills the description of C. An operation gives the builder back, so that they chain.
 template <class C>
@@ -383,8 +421,8 @@ class ClassBuilder {
   }
   // Left out when it equals `fallback`; reads as `fallback` when absent.
   template <class M, class O>
-  ClassBuilder& stored(std::string_view name, M O::*member, std::type_identity_t<M> fallback) {
-    return Add(name, member, kStored, std::make_shared<M>(std::move(fallback)));
+  ClassBuilder& stored(std::string_view name, M O::*member, const std::type_identity_t<M>& fallback) {
+    return Add(name, member, kStored, &fallback);
   }
   template <class M, class O>
   ClassBuilder& editor(std::string_view name, M O::*member) {
@@ -402,93 +440,73 @@ class ClassBuilder {
 
   template <class R, class O>
   ClassBuilder& call(std::string_view name, R (O::*operation)()) {
-    m_type.calls.push_back({std::string(name), nullptr, [operation](void* self, const Value& argument) {
-                              if (argument) return false;
-                              (static_cast<C*>(self)->*operation)();
-                              return true;
-                            }});
+    AddCall(m_type, name, nullptr, Bind<O>(operation, &RunPlain<R, O>));
     return *this;
   }
   template <class R, class O, class A>
   ClassBuilder& call(std::string_view name, R (O::*operation)(A)) {
-    using Argument = std::remove_cvref_t<A>;
-    using Held = std::conditional_t<std::is_same_v<Argument, std::string_view>, std::string, Argument>;
-    m_type.calls.push_back({std::string(name), &TypeOf<Held>(), [operation](void* self, const Value& argument) {
-                              Held held{};
-                              // An empty text is none, and so is an unset reference.
-                              constexpr bool mayBeNone =
-                                  std::is_same_v<Held, std::string> || IsRef<Held>::value || IsSharedPtr<Held>::value;
-                              if (!argument.To(held) && !(mayBeNone && argument.empty())) return false;
-                              (static_cast<C*>(self)->*operation)(held);
-                              return true;
-                            }});
+    AddCall(m_type, name, &TypeOf<Held<A>>(), Bind<O>(operation, &RunWith<R, O, A>));
     return *this;
   }
 
   // Run before the record is written and after it has been read; nested records' first.
   template <class O>
   ClassBuilder& beforeWrite(void (O::*operation)()) {
-    m_type.beforeWrite.push_back([operation](void* self) { (static_cast<C*>(self)->*operation)(); });
+    AddHook(m_type.beforeWrite, Bind<O>(operation, &RunPlain<void, O>));
     return *this;
   }
   template <class O>
   ClassBuilder& afterRead(void (O::*operation)()) {
-    m_type.afterRead.push_back([operation](void* self) { (static_cast<C*>(self)->*operation)(); });
+    AddHook(m_type.afterRead, Bind<O>(operation, &RunPlain<void, O>));
     return *this;
   }
 
  private:
+  template <class A>
+  using Held =
+      std::conditional_t<std::is_same_v<std::remove_cvref_t<A>, std::string_view>, std::string, std::remove_cvref_t<A>>;
+
   template <class M, class O>
-#if defined(__GNUC__)
-  __attribute__((no_sanitize("undefined")))
-#endif
-  ClassBuilder&
-  Add(std::string_view name, M O::*member, int uses, std::shared_ptr<void> fallback = {}) {
+  ClassBuilder& Add(std::string_view name, M O::*member, int uses, const void* fallback = nullptr) {
     static_assert(std::is_base_of_v<O, C>);
-    alignas(C) static unsigned char place[sizeof(C)];  // only measured, never read
-    auto* object = reinterpret_cast<C*>(place);
-    auto offset = std::size_t(reinterpret_cast<unsigned char*>(&(object->*member)) - place);
-    for (Member& known : m_type.members)
-      if (known.offset == offset && known.name == name) {  // named again for another use
-        known.uses |= std::uint8_t(uses);
-        return *this;
-      }
-    m_type.members.push_back({std::string(name), offset, &TypeOf<M>(), std::uint8_t(uses), std::move(fallback)});
+    AddMember(m_type, name, OffsetOf<C>(member), TypeOf<M>(), uses, fallback);
     return *this;
+  }
+
+  template <class O, class Pointer>
+  static Operation Bind(Pointer operation, decltype(Operation::run) run) {
+    auto bytes = std::bit_cast<std::array<std::uintptr_t, 2>>(operation);
+    return {OffsetOf<C>(static_cast<O*>(nullptr)), {bytes[0], bytes[1]}, run};
+  }
+  template <class R, class O>
+  static bool RunPlain(const Operation& operation, void* self, const Value& argument) {
+    if (argument) return false;
+    (static_cast<O*>(self)->*std::bit_cast<R (O::*)()>(operation.member))();
+    return true;
+  }
+  template <class R, class O, class A>
+  static bool RunWith(const Operation& operation, void* self, const Value& argument) {
+    Held<A> held{};
+    // An empty text is none, and so is an unset reference.
+    constexpr bool mayBeNone =
+        std::is_same_v<Held<A>, std::string> || IsRef<Held<A>>::value || IsSharedPtr<Held<A>>::value;
+    if (!argument.To(held) && !(mayBeNone && argument.empty())) return false;
+    (static_cast<O*>(self)->*std::bit_cast<R (O::*)(A)>(operation.member))(held);
+    return true;
   }
 
   Type& m_type;
 };
 
 template <class C, class Base>
-#if defined(__GNUC__)
-__attribute__((no_sanitize("undefined")))
-#endif
 Type DefineClass(const char* name, void (*describe)(ClassBuilder<C>&)) {
-  Type type = PlainType<C>(Kind::Struct, DottedName(name));
-  if constexpr (!std::is_void_v<Base>) {
-    const Type& base = TypeOf<Base>();
-    alignas(C) static unsigned char place[sizeof(C)];
-    auto* object = reinterpret_cast<C*>(place);
-    auto shift = std::size_t(reinterpret_cast<unsigned char*>(static_cast<Base*>(object)) - place);
-    type.base = &base;
-    type.members = base.members;
-    for (Member& member : type.members) member.offset += shift;
-    auto asBase = [](void* self) -> void* { return static_cast<Base*>(static_cast<C*>(self)); };
-    for (Call call : base.calls) {
-      call.invoke = [asBase, invoke = call.invoke](void* self, const Value& argument) {
-        return invoke(asBase(self), argument);
-      };
-      type.calls.push_back(std::move(call));
-    }
-    for (auto& hook : base.beforeWrite) type.beforeWrite.push_back([asBase, hook](void* self) { hook(asBase(self)); });
-    for (auto& hook : base.afterRead) type.afterRead.push_back([asBase, hook](void* self) { hook(asBase(self)); });
-  }
+  Type type = PlainType<C>(Kind::Struct, name);
+  if constexpr (!std::is_void_v<Base>) Inherit(type, TypeOf<Base>(), OffsetOf<C>(static_cast<Base*>(nullptr)));
   if constexpr (std::is_base_of_v<Record, C>) {
     type.self = [](Record* record) -> void* { return static_cast<C*>(record); };
     if constexpr (std::is_default_constructible_v<C> && !std::is_abstract_v<C>) {
-      type.make = []() -> std::shared_ptr<Record> { return std::make_shared<C>(); };
-      if constexpr (std::is_base_of_v<Object, C>) type.create = []() -> Object* { return new C(); };
+      if constexpr (requires { C::kMadeByContent; }) type.create = []() -> Object* { return new C(); };
+      else type.make = []() -> std::shared_ptr<Record> { return std::make_shared<C>(); };
     }
   }
   if constexpr (requires { C::kHasCallbacks; }) type.callbacks = CallbacksOf<C>();

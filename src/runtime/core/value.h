@@ -44,10 +44,15 @@ class Value {
                    double, std::string, EnumValue, Vec3, Quat, std::shared_ptr<Record>, Ref<Object>>;
 
   Value() = default;
+  Value(const Value&);
+  Value(Value&&) noexcept;
+  Value& operator=(const Value&);
+  Value& operator=(Value&&) noexcept;
+  ~Value();
+
   Value(std::nullptr_t) {}
-  Value(std::string text) {
-    if (!text.empty()) m_data = std::move(text);
-  }
+  Value(std::string text);
+  Value(std::shared_ptr<Record> record);
   Value(std::string_view text) : Value(std::string(text)) {}
   Value(const char* text) : Value(text ? std::string(text) : std::string()) {}
   template <class T>
@@ -55,9 +60,8 @@ class Value {
   template <class T>
   requires(std::is_arithmetic_v<T>) Value(T value) : m_data(value) {}
   template <class T>
-  requires(std::is_base_of_v<Record, T>) Value(std::shared_ptr<T> record) {
-    if (record) m_data = std::shared_ptr<Record>(std::move(record));
-  }
+  requires(std::is_base_of_v<Record, T>) Value(std::shared_ptr<T> record)
+      : Value(std::shared_ptr<Record>(std::move(record))) {}
   template <class T>
   requires(std::is_base_of_v<Object, T>) Value(Ref<T> object) : m_data(Ref<Object>(object)) {}
   Value(Vec3 position) : m_data(position) {}
@@ -106,7 +110,7 @@ class Value {
     return To(value) ? value : otherwise;
   }
 
-  bool operator==(const Value& other) const { return m_data == other.m_data; }
+  bool operator==(const Value& other) const;
 
  private:
   Data m_data;
@@ -120,6 +124,11 @@ template <class T>
 struct IsRef : std::false_type {};
 template <class T>
 struct IsRef<Ref<T>> : std::true_type {};
+
+template <class T, class Variant>
+struct IsKindOf;
+template <class T, class... Kinds>
+struct IsKindOf<T, std::variant<Kinds...>> : std::disjunction<std::is_same<T, Kinds>...> {};
 
 template <class T>
 bool Value::To(T& out) const {
@@ -141,7 +150,7 @@ bool Value::To(T& out) const {
     return true;
   } else {
     using Kind = typename ValueAs<T>::type;
-    if constexpr (requires { std::get_if<Kind>(&m_data); }) {
+    if constexpr (IsKindOf<Kind, Data>::value) {
       if (auto* same = If<Kind>()) {
         out = T(*same);
         return true;

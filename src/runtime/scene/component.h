@@ -16,6 +16,7 @@ class Component : public Object {
   RT_CLASS(Component, Object)
  public:
   static constexpr bool kHasCallbacks = true;
+  static constexpr bool kMadeByContent = true;  // never by a save or a peer
 
   SceneObject& object() const { return *m_object; }
   Transform& transform() const;

@@ -10,6 +10,8 @@ class SceneObject;
 class Asset : public Object {
   RT_CLASS(Asset, Object)
  public:
+  static constexpr bool kMadeByContent = true;  // never by a save or a peer
+
   const std::string& path() const { return m_path; }  // without ending
 
  private:

@@ -552,6 +552,7 @@ void World::Frame(float seconds) {
   Walk(m_data->updates, &Component::OnUpdate);
   RunRoutines(Wait::Update);
   RunStage(Stage::Trees);
+  RunStage(Stage::Agents);
   RunStage(Stage::Animate);
 
   if (Component* first = m_data->first.get(); first && first->m_on)

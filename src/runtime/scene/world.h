@@ -66,10 +66,10 @@ class World {
 
   // --- the frame
   // Advances the clock by so many seconds and runs one frame: devices; fixed steps; updates, in the order of creation;
-  // behaviour trees and animators; late updates; ends of frame; destruction; drawing.
+  // behaviour trees, agents and animators; late updates; ends of frame; destruction; drawing.
   void Frame(float seconds);
   // Modules of the runtime join the frame here; same stage: in the order of joining.
-  enum class Stage { Devices, Simulate, Contacts, Trees, Animate, EndOfFrame, Draw };
+  enum class Stage { Devices, Simulate, Contacts, Trees, Agents, Animate, EndOfFrame, Draw };
   void Join(Stage stage, std::function<void()> step);
   // Its updates run before those of all other components: the application's frame object.
   void UpdateFirst(Component& component);
