@@ -1,12 +1,12 @@
 #include "runtime/scene/resources.h"
 
 #include <filesystem>
-#include <fstream>
 #include <map>
-#include <sstream>
 
+#include "runtime/core/files.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
+#include "runtime/core/text.h"
 #include "runtime/scene/content_reader.h"
 #include "runtime/scene/world.h"
 
@@ -20,8 +20,7 @@ namespace rt {
 namespace fs = std::filesystem;
 
 std::string_view TextAsset::text() const {
-  std::string_view all = bytes;
-  return all.starts_with("\xEF\xBB\xBF") ? all.substr(3) : all;
+  return WithoutByteOrderMark(bytes);
 }
 
 ObjectAsset::~ObjectAsset() {
@@ -87,26 +86,14 @@ void Resources::AddFile(std::string file, std::string bytes) {
   s_state->files[std::move(file)] = std::move(bytes);
 }
 
-bool Resources::IsSafePath(std::string_view path) {
-  if (path.empty() || path.front() == '/' || path.find("..") != path.npos) return false;
-  return std::none_of(path.begin(), path.end(), [](unsigned char c) { return c < 32 || c == '\\' || c == ':'; });
-}
-
 bool Resources::Read(std::string_view file, std::string& bytes) {
   if (!IsSafePath(file)) return false;
   if (auto known = s_state->files.find(file); known != s_state->files.end()) {
     bytes = known->second;
     return true;
   }
-  fs::path path = fs::path(root()) / file;
-  std::error_code none;
-  if (!fs::is_regular_file(path, none)) return false;
-  std::ifstream stream(path, std::ios::binary);
-  std::ostringstream all;
-  all << stream.rdbuf();
-  if (!stream) return false;
-  bytes = std::move(all).str();
-  return true;
+  std::string path = fs::path(root()) / file;
+  return IsFile(path) && Guarded("content", [&] { bytes = ReadFile(path); });
 }
 
 std::vector<std::string> Resources::Files() {

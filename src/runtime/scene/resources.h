@@ -85,8 +85,6 @@ class Resources {
   // The bytes of a file below the root, by path with ending.
   static bool Read(std::string_view file, std::string& bytes);
   static std::vector<std::string> Files();  // all of them, sorted
-  // No "..", "\", drive, leading "/" or control character: stays below the root that it is joined to.
-  static bool IsSafePath(std::string_view path);
 };
 
 }  // namespace rt
