@@ -45,7 +45,7 @@ struct Speakers::Data {
   ALCcontext* context = nullptr;
   bool intoMemory = false;
   std::array<Channel, kChannels> channels;
-  std::unordered_map<Ref<AudioClip>, ALuint, std::hash<Ref<AudioClip>>, SameRef> buffers;
+  std::unordered_map<Ref<AudioClip>, ALuint> buffers;
 
   ALuint BufferOf(AudioClip& clip) {
     ALuint& buffer = buffers[&clip];
