@@ -1,0 +1,148 @@
+#include "game/backpack.h"
+
+#include <climits>
+
+#include "data/game_item.h"
+#include "foundation/log.h"
+
+RT_DESCRIBE(rpg::game::Backpack) {
+  type.stored("m_slots", &Backpack::m_slots);
+}
+
+RT_DESCRIBE_NESTED(rpg::game::Backpack, Slot) {
+  type.stored("item", &Slot::m_item).stored("amount", &Slot::m_amount).afterRead(&Slot::Repair);
+}
+
+namespace rpg::game {
+
+// One slot
+
+bool Backpack::Slot::Holds(std::string_view entityID) const {
+  return m_item && !entityID.empty() && m_item->instanceID() == entityID;
+}
+
+bool Backpack::Slot::Put(Item gi, int amount) {
+  if (empty()) {
+    m_amount = gi->instance() ? 1 : amount;
+    m_item = std::move(gi);
+    return true;
+  }
+  if (m_item->instance() || *m_item != *gi || m_amount > INT_MAX - amount) return false;
+  m_amount += amount;
+  return true;
+}
+
+bool Backpack::Slot::Take(int amount) {
+  if (amount < 1 || amount > m_amount) return false;
+  m_amount -= amount;
+  if (m_amount == 0) m_item = nullptr;
+  return true;
+}
+
+void Backpack::Slot::Repair() {
+  int possible = m_item ? std::clamp(m_amount, 0, m_item->instance() ? 1 : INT_MAX) : 0;
+  if (m_item && m_amount != possible)
+    vald::LOG::ErrorF("Backpack: a slot can't hold {0} of {1}", m_amount, m_item->itemID());
+  m_amount = possible;
+  if (m_amount == 0) m_item = nullptr;
+}
+
+// Reading
+
+std::string_view Backpack::IdOf(const Item& gi) {
+  return gi ? std::string_view(gi->instanceID()) : std::string_view();
+}
+
+int Backpack::GetSlotIndex(std::string_view entityID) const {
+  for (int i = 0; i < slotCount(); ++i)
+    if (m_slots[i].Holds(entityID)) return i;
+  return -1;
+}
+
+int Backpack::GetEmptySlotCount() const {
+  return int(std::ranges::count_if(m_slots, &Slot::empty));
+}
+
+int Backpack::GetEmptySlotIndex() const {
+  for (int i = 0; i < slotCount(); ++i)
+    if (m_slots[i].empty()) return i;
+  return -1;
+}
+
+int Backpack::GetAmount(std::string_view entityID) const {
+  int total = 0;
+  for (const Slot& slot : m_slots)
+    if (slot.Holds(entityID)) total += std::min(slot.m_amount, INT_MAX - total);  // a stored one may hold more
+  return total;
+}
+
+bool Backpack::CanPut(const Item& gi, int amount) const {
+  if (!gi || amount < 1) return false;
+  int held = GetAmount(gi);
+  return held == 0 ? HasEmptySlot() : !gi->instance() && held <= INT_MAX - amount;
+}
+
+bool Backpack::CanPutByItemID(std::string_view itemID, int amount) const {
+  if (itemID.empty() || amount < 1) return false;
+  const Slot* stack = GetSlot(itemID);
+  return HasEmptySlot() || (stack && !stack->m_item->instance());
+}
+
+// Changing
+
+bool Backpack::Put(Item gi, int amount) {
+  int stack = GetSlotIndex(IdOf(gi));
+  return Put(std::move(gi), amount, stack >= 0 ? stack : GetEmptySlotIndex());
+}
+
+bool Backpack::Put(Item gi, int amount, int slotIndex) {
+  return IsValidIndex(slotIndex) && CanPut(gi, amount) && m_slots[slotIndex].Put(std::move(gi), amount);
+}
+
+bool Backpack::Take(std::string_view entityID, int amount) {
+  if (amount < 1 || GetAmount(entityID) < amount) return false;
+  Item taken = GetSlot(entityID)->m_item;  // the caller's id may go with the slot that it was read from
+  for (Slot& slot : m_slots) {
+    int part = std::min(slot.m_amount, amount);
+    if (slot.Holds(taken->instanceID()) && slot.Take(part)) amount -= part;
+  }
+  return true;
+}
+
+bool Backpack::Take(std::string_view entityID, int amount, int slotIndex) {
+  return IsValidIndex(slotIndex) && m_slots[slotIndex].Holds(entityID) && m_slots[slotIndex].Take(amount);
+}
+
+bool Backpack::SwapSlots(int slotIndex1, int slotIndex2) {
+  if (!IsValidIndex(slotIndex1) || !IsValidIndex(slotIndex2)) return false;
+  std::swap(m_slots[slotIndex1], m_slots[slotIndex2]);
+  return true;
+}
+
+bool Backpack::MergeSlots(int fromIndex, int toIndex) {
+  if (!IsValidIndex(fromIndex) || !IsValidIndex(toIndex) || fromIndex == toIndex) return false;
+  const Slot& from = m_slots[fromIndex];
+  return !from.empty() && m_slots[toIndex].Put(from.m_item, from.m_amount) && ClearSlot(fromIndex);
+}
+
+bool Backpack::ClearSlot(int slotIndex) {
+  if (!IsValidIndex(slotIndex) || m_slots[slotIndex].empty()) return false;
+  m_slots[slotIndex] = {};
+  return true;
+}
+
+void Backpack::Sort(const Comparison& comparer) {
+  if (comparer) std::ranges::stable_sort(m_slots, [&](const Slot& s1, const Slot& s2) { return comparer(s1, s2) < 0; });
+}
+
+void Backpack::Pack() {
+  int count = slotCount();
+  std::erase_if(m_slots, std::mem_fn(&Slot::empty));
+  m_slots.resize(count);
+}
+
+void Backpack::IncreaseSlotCount(int newSlotCount) {
+  if (newSlotCount > slotCount()) m_slots.resize(newSlotCount);
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,307 @@
+#pragma once
+
+#include <limits>
+
+#include "data/equipment.h"
+#include "data/kinds.h"
+#include "data/plain_items.h"
+#include "game/backpack.h"
+#include "game/quick_panel.h"
+
+namespace rpg::gameitem {
+
+// All that is saved of a hero: level, points, health, what it carries and wears, skills and look.
+//
+// What answers false has changed nothing and sent nothing. A change that is marked with an event is announced by it, to
+// the hero's instance id. A stored hero is outside input: what can't be is repaired on reading, with an error line.
+class Hero final : public UpgradableGameItem, public HeroKinds {
+  RT_CLASS(Hero, UpgradableGameItem)
+ public:
+  static constexpr int HEALTH_POINT_COST = 5;  // what one point adds
+  static constexpr int DAMAGE_POINT_COST = 1;
+  static constexpr int ARMOR_POINT_COST = 1;
+  static constexpr int BLOCK_POINT_COST = 1;
+  static constexpr int QUICK_SKILL_SLOT_COUNT = 3;
+  static constexpr int QUICK_SLOT_COUNT = 4;
+  static constexpr std::string_view UNEQUIPPED_SHIELD_ITEMID = "no_shield";
+  static constexpr std::string_view UNEQUIPPED_HAT_ITEMID = "no_hat";
+  static constexpr std::string_view UPGRADE_PARAMETER_NAME = GameParamManager::HeroUpgrade::kParameter;
+  static constexpr std::string_view BACKPACK_UPGRADE_PARAMETER_NAME = "Backpack";
+  static constexpr std::string_view CAMPCHEST_UPGRADE_PARAMETER_NAME = "CampChest";
+  static constexpr int kAnySlot = -1;
+
+  // The look: each an index into what the creation window offers.
+  struct Customisation {
+    RT_STRUCT(Customisation)
+    int hair = 0, glasses = 0, mask = 0, body = 0;
+    bool operator==(const Customisation&) const = default;
+  };
+  class SkillsData;
+  class Skill;
+  using ISkill = const Skill;
+
+  Customisation customisation;
+
+  // What the player has not looked at yet
+  bool newLevel = false;
+  bool betterItem = false;  // in the main backpack, than what is worn
+  bool newSkillUpgrade = false;
+
+  // --- the record (hero_record.cpp)
+  Hero() = default;  // to be read into
+  Hero(std::string_view itemID, std::string instanceID);
+
+  Type gameItemType() const override { return Type::Hero; }
+  Hero* asHero() const override { return const_cast<Hero*>(this); }
+  std::string_view upgradeParameterName() const override { return UPGRADE_PARAMETER_NAME; }
+  std::shared_ptr<const vald::store::IPrice> price() const override;  // of the second level
+
+  void SetCustomisation(Customisation c) { customisation = c; }
+  void DropNewLevelFlag() { newLevel = false; }
+  void DropBetterItemFlag() { betterItem = false; }
+  void DropNewSkillUpgradeFlag() { newSkillUpgrade = false; }
+
+  // --- level, points and health (hero.cpp)
+  int level() const { return upgradeIndex() + 1; }
+  const GameParamManager::HeroUpgrade& heroParams() const { return *GetHeroLevel(level()); }
+  const GameParamManager::HeroUpgrade* GetHeroLevel(int level) const;  // none where there is no such level
+  int levelExperience() const { return m_levelExperience; }            // towards the next level
+  int GetNextLevelExperience() const;                                  // 0 at the highest
+  void AddExperience(int experience);                                  // S2S_ExperienceAdded
+
+  int unusedPoints() const { return m_unusedPoints; }
+  int healthPoints() const { return m_healthPoints; }
+  int damagePoints() const { return m_damagePoints; }
+  int armorPoints() const { return m_armorPoints; }
+  int blockPoints() const { return m_blockPoints; }
+  void AddHeroPoints(int points);
+  bool UsePoint(PointType type);
+  int UsePoint(int points);  // one more, when there was a point to spend
+
+  int maxHealth() const;
+  float damage() const;
+  float armor() const;
+  float block() const;
+  float fullDamage() const;  // with the equipment
+  float fullArmor() const;
+  float fullBlock() const;
+  float radius() const { return 0.35f; }
+  float meleeAttackDistance() const { return 0.35f; }
+
+  float health() const { return m_health; }
+  bool alive() const { return m_health > 0; }
+  int uiHealth() const;
+  void SetHealth(float health) { m_health = health; }
+  void ChangeHealth(float delta, game::DamageType cause);  // of the living, up to the maximum
+  bool Heal(float healValue, std::string_view healer);     // the same; S2S_Healed and true, also for the dead
+
+  // --- backpacks and quick panel (hero_backpacks.cpp, hero_sorting.cpp)
+  game::IBackpack& backpack() const { return m_backpack; }
+  game::IBackpack* GetBackpack(BackpackType type) { return GetBackpackInt(type); }  // the first call makes the chest
+  game::IQuickPanel& quickPanel() const { return m_quickPanel; }
+
+  // In the main backpack or in use
+  std::shared_ptr<GameItem> GetItem(std::string_view entityID) const;
+  int GetItemAmount(std::string_view entityID) const;
+  bool HasItem(std::string_view entityID) const { return GetItemAmount(entityID) > 0; }
+  template <class T>
+  std::shared_ptr<T> GetFromBackpack(int slotIndex) const {
+    game::IBackpackSlot* slot = m_backpack.GetSlot(slotIndex);
+    return slot ? std::dynamic_pointer_cast<T>(slot->item()) : nullptr;
+  }
+
+  // S2S_OnPutToBackpack. The first weapon ever becomes the default weapon instead, with S2S_ItemEquipped. Refuses quest
+  // items, and an instance that the hero has already.
+  bool PutToBackpack(BackpackType type, std::shared_ptr<GameItem> gi, int amount, int slotIndex = kAnySlot,
+                     bool byInteraction = false);
+  // S2S_TakenFromBackpack
+  bool TakeFromBackpack(BackpackType type, std::string_view entityID, int amount, int slotIndex = kAnySlot);
+  // S2S_BackpackSlotsSwapped. Two stacks of one item join in the second slot.
+  bool SwapBackpackSlots(BackpackType type, int slot1, int slot2);
+  bool SortBackpack(BackpackType backpackType, BackpackSortingType sortingType);  // S2S_BackpackSlotsSorted
+  bool SetQuickPanelItem(int slotIndex, std::string_view entityID);               // S2S_QuickPanelItemSet
+
+  // The sizes of the two backpacks, as goods that a shop can show
+  const std::shared_ptr<UpgradableGameItem>& backpackGameItem() const { return m_backpackGameItem; }
+  const std::shared_ptr<UpgradableGameItem>& campChestGameItem() const { return m_campChestGameItem; }
+  void UpdateAfterUpgrade();  // after one of the two has been raised: gives it its slots
+
+  // --- equipment (hero_equipment.cpp); every change sends S2S_ItemEquipped with what is in use then
+  const std::shared_ptr<Weapon>& weapon() const { return m_equippedWeapon ? m_equippedWeapon : m_defaultWeapon; }
+  const std::shared_ptr<Hat>& hat() const { return m_equippedHat; }
+  const std::shared_ptr<Shield>& shield() const { return m_equippedShield; }
+  const std::shared_ptr<Weapon>& defaultWeapon() const { return m_defaultWeapon; }
+  const std::shared_ptr<Weapon>& equippedWeapon() const { return m_equippedWeapon; }
+  const std::shared_ptr<Hat>& equippedHat() const { return m_equippedHat; }
+  const std::shared_ptr<Shield>& equippedShield() const { return m_equippedShield; }
+
+  // What is worn changes places with a slot of the main backpack, which may be empty.
+  bool EquipWeapon(int backpackSlot);
+  bool EquipHat(int backpackSlot);
+  bool EquipShield(int backpackSlot);
+  bool UnequipWeapon() { return m_equippedWeapon && EquipWeapon(m_backpack.GetEmptySlotIndex()); }
+  bool UnequipHat() { return m_equippedHat && EquipHat(m_backpack.GetEmptySlotIndex()); }
+  bool UnequipShield() { return m_equippedShield && EquipShield(m_backpack.GetEmptySlotIndex()); }
+  // The caller lays it on the ground.
+  void DropWeapon();
+  void DropHat();
+  void DropShield();
+  void EquipCoop(std::string_view itemID);  // on another peer's hero: what that peer says it wears
+
+  // --- using items (hero_item_use.cpp)
+  // A potion is only asked for (S2S_UsePotion), food is eaten, a bomb or trap is asked into the hands.
+  bool UseBackpackItem(BackpackType type, int slotIndex);
+  bool UseQuickPanelItem(int slotIndex);
+  bool UseBackpackPotion(BackpackType type, int slotIndex);  // when the figure has raised the bottle
+  bool Heal(const std::shared_ptr<GameItem>& item);          // A2A_Heal, whose handler heals; S2S_ItemUsed
+
+  // --- power-ups (hero_power_ups.cpp); not stored
+  static game::PowerUpType ItemToPowerUpType(Item::ItemType kind);
+  static float GetPotionDuration(Item::ItemType kind);    // seconds
+  void UsePotion(const std::shared_ptr<GameItem>& item);  // in place of a running potion of its kind
+  void AddPowerUp(game::PowerUpType type, std::string_view id, float value);  // of an area, until it is removed
+  void RemovePowerUp(game::PowerUpType type, std::string_view id);
+  void ClearPowerUps() { m_powerUps.clear(); }
+  bool HasPowerUp(game::PowerUpType type) const;
+  float GetPowerUpsValue(game::PowerUpType type);  // their sum
+  float GetHealPowerUpValue() { return GetPowerUpsValue(game::PowerUpType::Heal); }
+  float GetDamagePowerUpValue() { return GetPowerUpsValue(game::PowerUpType::Damage); }
+  float GetArmorPowerUpValue() { return GetPowerUpsValue(game::PowerUpType::Armor); }
+  float GetSpeedPowerUpValue() { return GetPowerUpsValue(game::PowerUpType::Speed); }
+
+  // --- skills (hero_skills.cpp)
+  // From here on the hero has a record for each skill of the data, and for no other.
+  void InitHero(std::shared_ptr<const SkillsData> skillsData);
+  std::shared_ptr<ISkill> GetSkill(SkillType type) const { return GetSkillInt(type); }
+  bool IsSkillAvailable(SkillType type) const;  // the one before it is learned, and the hero's level will do
+  bool CanUpgradeSkill(SkillType type) const;   // and the main backpack holds the cost
+  bool UpgradeSkill(SkillType type);            // the caller has asked, and takes the cost
+  bool UseSkill(SkillType type);                // S2S_HeroSkillUsed
+  void ClearSkillCooldowns();
+  const std::vector<SkillType>& newSkillUpgrades() const { return m_newSkillUpgrades; }
+  void UpdateNewSkills();
+
+  bool SetQuickSkill(SkillType type, int index);  // S2S_QuickPanelSkillSet
+  SkillType GetQuickSkill(int index) const;       // None outside
+  int GetQuickSkillIndex(SkillType type) const;   // or -1
+
+ private:
+  struct PowerUp {
+    game::PowerUpType type{};
+    std::string id;  // of the area
+    float value = 0;
+    bool potion = false;
+    bool heroic = false;
+    double endTime = std::numeric_limits<double>::infinity();
+
+    bool active() const;
+    bool Covers(game::PowerUpType asked) const { return (int(type) & int(asked)) == int(asked); }
+    float GetValue(game::PowerUpType asked) const;
+  };
+
+  void Init();
+  void OnDeserialized() override;
+  void RepairCounts();
+  void RepairQuickSlots();
+  void RepairInstances();
+
+  game::Backpack* GetBackpackInt(BackpackType type);
+  int GetSlotCount(BackpackType type, int upgradeIndex) const;  // 0 where there is no such level
+  int GetFirstSlotCount(BackpackType type) const;
+  void CheckBackpackSlotCount(BackpackType type, UpgradableGameItem& gameItem);
+  bool Owns(const GameItem& gi) const;
+  std::shared_ptr<Item> GetUsableItem(BackpackType type, int slotIndex);
+
+  template <class T>
+  bool Equip(int backpackSlot, std::shared_ptr<T>& worn, const std::shared_ptr<T>& otherwise = nullptr);
+  void SendEquipped(const GameItem* inUse) const;
+  bool IsBetter(const GameItem* gi) const;
+
+  std::shared_ptr<Skill> GetSkillInt(SkillType type) const;
+  void DropUnknownSkills();
+
+  float m_health = 0;
+  int m_levelExperience = 0;
+  int m_healthPoints = 0, m_damagePoints = 0, m_armorPoints = 0, m_blockPoints = 0;
+  int m_unusedPoints = 0;
+
+  game::Backpack m_backpack;
+  rt::OrderedMap<BackpackType, game::Backpack> m_backpacks;  // the camp chest, once it has been made
+  game::QuickPanel m_quickPanel;
+  std::shared_ptr<Weapon> m_equippedWeapon, m_defaultWeapon;
+  std::shared_ptr<Hat> m_equippedHat;
+  std::shared_ptr<Shield> m_equippedShield;
+
+  // By the names of their types: one name that this version doesn't know must not make a whole hero unreadable.
+  rt::OrderedMap<std::string, std::shared_ptr<Skill>> m_skills;
+  std::vector<SkillType> m_quickSkills;
+  std::vector<SkillType> m_newSkillUpgrades;
+
+  // Not stored
+  std::shared_ptr<const GameParamManager::Levels<GameParamManager::HeroUpgrade>> m_heroUpgrades;
+  std::shared_ptr<UpgradableGameItem> m_backpackGameItem, m_campChestGameItem;
+  std::shared_ptr<const SkillsData> m_skillsData;
+  std::vector<PowerUp> m_powerUps;
+};
+
+// "Core/HeroSkills": the levels of every skill.
+class Hero::SkillsData : public rt::Record {
+  RT_CLASS(SkillsData, rt::Record)
+ public:
+  struct Skill {
+    RT_STRUCT(Skill)
+    struct SkillLevelParams {
+      RT_STRUCT(SkillLevelParams)
+      int hero_level = 0;                // that it needs
+      float value = 0, value2 = 0;       // each skill has its own use for them
+      float duration = 0, cooldown = 0;  // seconds
+      float pushBack = 0;
+      rt::OrderedMap<std::string, int> upgradeCost;  // of reaching it: item id -> amount
+    };
+    SkillType skillType{};
+    std::vector<SkillLevelParams> levels;  // from level 1
+  };
+  rt::OrderedMap<SkillType, Skill> skills;
+};
+
+// One skill of one hero. Before it is learned it shows the values of its first level. Only the level is stored.
+class Hero::Skill : public rt::Record {
+  RT_CLASS(Skill, rt::Record)
+ public:
+  using LevelParams = SkillsData::Skill::SkillLevelParams;
+
+  void Init(SkillType type, std::shared_ptr<const SkillsData::Skill> data);  // of one level at least
+  bool ready() const { return m_skillData != nullptr; }  // after Init; a hero gives out no other
+  SkillType skillType() const { return m_skillType; }
+  bool isGFSkill() const { return m_skillType >= SkillType::PowerUpArmor && m_skillType <= SkillType::PowerUpHeal; }
+
+  int skillLevel() const { return m_skillLevel; }
+  bool hasSkill() const { return m_skillLevel > 0; }
+  bool SetSkillLevel(int newLevel);               // to one that exists
+  const LevelParams* GetNextLevelParams() const;  // none at the last
+
+  int heroLevel() const { return params().hero_level; }
+  float value() const { return params().value; }
+  float value2() const { return params().value2; }
+  float pushBack() const { return params().pushBack; }
+  float duration() const { return params().duration; }
+  double cooldownDuration() const { return params().cooldown; }
+
+  bool onSkill() const;
+  bool onCooldown() const;
+  float cooldownNormalized() const;  // 1 just after use, falling to 0
+  void Start();
+  void ResetCooldown();
+  void ClearCooldown();
+
+ private:
+  int levelCount() const { return int(m_skillData->levels.size()); }
+  const LevelParams& params() const { return m_skillData->levels[std::max(m_skillLevel - 1, 0)]; }
+
+  int m_skillLevel = 0;  // 0: not learned
+  SkillType m_skillType = SkillType::None;
+  std::shared_ptr<const SkillsData::Skill> m_skillData;
+  double m_cooldownEndTime = 0, m_skillEndTime = 0;  // on the game clock
+};
+
+}  // namespace rpg::gameitem

@@ -1,0 +1,61 @@
+#include "game/events/tq_events.h"
+#include "game/hero/hero.h"
+
+namespace rpg::gameitem {
+
+using game::TQEvents;
+
+// The plain item in that slot of a living hero, or none.
+std::shared_ptr<Item> Hero::GetUsableItem(BackpackType type, int slotIndex) {
+  game::IBackpack* backpack = alive() ? GetBackpack(type) : nullptr;
+  game::IBackpackSlot* slot = backpack ? backpack->GetSlot(slotIndex) : nullptr;
+  return slot ? std::dynamic_pointer_cast<Item>(slot->item()) : nullptr;
+}
+
+bool Hero::UseQuickPanelItem(int slotIndex) {
+  return UseBackpackItem(BackpackType::Backpack, m_backpack.GetSlotIndex(m_quickPanel.GetItem(slotIndex)));
+}
+
+bool Hero::UseBackpackItem(BackpackType type, int slotIndex) {
+  std::shared_ptr<Item> item = GetUsableItem(type, slotIndex);
+  if (!item) return false;
+  if (item->isPotion()) {
+    TQEvents::SendS2S_UsePotion(instanceID(), {.slot = slotIndex, .backpack = type});
+    return true;
+  }
+  switch (item->itemType()) {
+    case Item::ItemType::Heal: return TakeFromBackpack(type, item->instanceID(), 1) && Heal(item);
+    case Item::ItemType::Explosion:
+    case Item::ItemType::Trap:
+      TQEvents::SendA2M_TakeToHandFromBackpack(instanceID(), {.type = type, .entityID = item->instanceID()});
+      TQEvents::SendS2S_ItemUsed(instanceID(), item->instanceID());
+      return true;
+    default: return false;
+  }
+}
+
+bool Hero::UseBackpackPotion(BackpackType type, int slotIndex) {
+  std::shared_ptr<Item> item = GetUsableItem(type, slotIndex);
+  if (!item) return false;
+  switch (item->itemType()) {
+    case Item::ItemType::Heal: return TakeFromBackpack(type, item->instanceID(), 1) && Heal(item);
+    case Item::ItemType::Defence:
+    case Item::ItemType::Attack:
+    case Item::ItemType::Heroic:
+    case Item::ItemType::Speed:
+      if (!TakeFromBackpack(type, item->instanceID(), 1)) return false;
+      UsePotion(item);
+      return true;
+    default: return false;
+  }
+}
+
+bool Hero::Heal(const std::shared_ptr<GameItem>& item) {
+  const Item* remedy = item ? item->asItem() : nullptr;
+  if (!remedy || remedy->itemType() != Item::ItemType::Heal) return false;
+  TQEvents::SendA2A_Heal(instanceID(), {.value = float(remedy->itemValue()), .healer = remedy->itemID()});
+  TQEvents::SendS2S_ItemUsed(instanceID(), remedy->instanceID());
+  return true;
+}
+
+}  // namespace rpg::gameitem
