@@ -52,9 +52,18 @@ class TQEvents : public TQEventRecords {
   };
   static constexpr SendTarget sendEvent{};
 
+  // The network form of a record: a token for its class, then its fields, each as one tagged value.
+  static int GetSerializationToken(const rt::Value& data);  // -1 for data that are no record
+  static void SerializeParameter(int serializationToken, const rt::Value& data, ByteStreamBuffer& buf);
+  static rt::Value DeserializeParameter(ByteStreamBuffer& buf);  // throws std::runtime_error
+  // The event has the record that its send operation takes, or none where that takes none. Handlers rely on it.
+  static bool HasFittingRecord(const IEvent& e);
+
  private:
   template <class T>
   static rt::Value ToData(T value);
+  template <class... Parameters>
+  static const rt::Type* RecordAmong(void (*)(Parameters...));
 };
 
 }  // namespace rpg::game
