@@ -12,6 +12,7 @@
 
 #include "foundation/zip.h"
 #include "net/players.h"
+#include "runtime/core/log.h"
 
 using namespace rpg::game;
 using players::Player, rpg::ByteStreamBuffer, rpg::NetServer, vald::Bytes;
@@ -46,8 +47,14 @@ std::vector<Bytes> Seeds() {
 }
 
 void Damage(Bytes& bytes, const Bytes& other, std::mt19937& random) {
-  static const Bytes kNasty[] = {{0x7F, 0xFF, 0xFF, 0xFF}, {0xFF, 0xFF, 0xFF, 0xFF}, {0x80, 0, 0, 0}, {0x7F, 0x80, 0, 0},
-                                 {0x10, 0, 0, 0},          {0, 0, 0, 0},             {7, 250},        {7, 251}};
+  static const Bytes kNasty[] = {{0x7F, 0xFF, 0xFF, 0xFF},
+                                 {0xFF, 0xFF, 0xFF, 0xFF},
+                                 {0x80, 0, 0, 0},
+                                 {0x7F, 0x80, 0, 0},
+                                 {0x10, 0, 0, 0},
+                                 {0, 0, 0, 0},
+                                 {7, 250},
+                                 {7, 251}};
   auto placeIn = [&](auto& in) { return in.begin() + std::ptrdiff_t(random() % (in.size() + 1)); };
   auto at = placeIn(bytes);
   const Bytes& nasty = kNasty[random() % std::size(kNasty)];

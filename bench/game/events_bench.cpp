@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include <boost/make_shared.hpp>
 #include <boost/signals2.hpp>
 
 #include "allocations.h"
@@ -29,11 +30,11 @@ struct Subscriber : rt::Object {
 };
 
 struct Crowd {
-  std::vector<std::shared_ptr<Subscriber>> all;
+  std::vector<boost::shared_ptr<Subscriber>> all;  // the kind of pointer that Signals2 follows fastest
 
   Crowd() {
     for (int i = 0; i < kSubscribers; ++i)
-      all.emplace_back(std::make_shared<Subscriber>())->id = fmt::format("{:020}", i * 7919);  // as long as real ids
+      all.emplace_back(boost::make_shared<Subscriber>())->id = fmt::format("{:020}", i * 7919);  // as long as real ids
   }
 
   // send(type, receiver id, id of another one) for every event, step() after each step's share.
@@ -53,7 +54,8 @@ struct Crowd {
 
     std::int64_t heard = 0;
     for (auto& subscriber : all) heard += subscriber->heard;
-    if (heard != (state.iterations() + 1) * kEvents * (1 + state.range(0))) state.SkipWithError("deliveries are missing");
+    if (heard != (state.iterations() + 1) * kEvents * (1 + state.range(0)))
+      state.SkipWithError("deliveries are missing");
   }
 };
 
@@ -94,7 +96,7 @@ void Events(benchmark::State& state) {
   });
   if (state.counters["allocations/event"] > 1) state.SkipWithError("more than one allocation for an event");
 }
-BENCHMARK(Events)->Arg(1)->Arg(8)->Arg(kSubscribers)->Unit(benchmark::kMillisecond);
+BENCHMARK(Events)->Arg(1)->Arg(8)->Arg(32)->Arg(kSubscribers)->Unit(benchmark::kMillisecond);
 
 // The same records to the same subscribers, who are held weakly here too. It queues and routes nothing.
 void Signals2(benchmark::State& state) {
@@ -103,8 +105,8 @@ void Signals2(benchmark::State& state) {
   Crowd crowd;
   std::unordered_map<std::string, Signal> byReceiver;
   std::vector<Signal> byType(256);
-  auto connect = [](Signal& signal, const std::shared_ptr<Subscriber>& subscriber) {
-    signal.connect(Signal::slot_type([me = subscriber.get()](auto&&...) { ++me->heard; }).track_foreign(subscriber));
+  auto connect = [](Signal& signal, const boost::shared_ptr<Subscriber>& subscriber) {
+    signal.connect(Signal::slot_type([me = subscriber.get()](auto&&...) { ++me->heard; }).track(subscriber));
   };
   for (auto& subscriber : crowd.all) connect(byReceiver[subscriber->id], subscriber);
   for (TQEventType type : kTypes)
@@ -120,7 +122,7 @@ void Signals2(benchmark::State& state) {
   };
   crowd.Measure(state, send, [] {});
 }
-BENCHMARK(Signals2)->Arg(1)->Arg(8)->Arg(kSubscribers)->Unit(benchmark::kMillisecond);
+BENCHMARK(Signals2)->Arg(1)->Arg(8)->Arg(32)->Arg(kSubscribers)->Unit(benchmark::kMillisecond);
 
 void IdleStep(benchmark::State& state) {
   Game game(8);

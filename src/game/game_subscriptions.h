@@ -8,8 +8,10 @@ namespace rpg::game {
 // model whose handlers are private names this function as its friend.
 template <class Game>
 void SubscribeGame(Game& game) {
-#define ROW(type, call) \
-  { TQEventType::type, [](Game& me, const IEvent& e) { me.call; } }
+#define ROW(type, call)                                           \
+  {                                                               \
+    TQEventType::type, [](Game& me, const IEvent& e) { me.call; } \
+  }
   static constexpr std::pair<TQEventType, GameEvents::EventHandler<Game>> kRows[] = {
       ROW(M2M_Drop, OnM2M_Drop(e)),
       ROW(S2S_DropFromBackpack, OnS2S_DropFromBackpack(e)),

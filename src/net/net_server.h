@@ -72,9 +72,9 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
   void SendEvent(CoopEvents code, rt::Value value, ReceiverGroup group, std::vector<int> receivers = {});
 
   // By the route of its type; dropped when this peer may not send it. TQEvents::sendEvent is bound to this one.
-  void SendGameEvent(std::string_view receiver, game::TQEventType type, rt::Value data);
-  void SendGameEvent(ReceiverGroup group, std::string_view receiver, game::TQEventType type, rt::Value data);
-  void SendGameEvent(std::string_view receiver, game::TQEventType type, rt::Value data, int playerID);  // master only
+  void SendGameEvent(std::string_view receiver, game::TQEventType type, rt::Value&& data);
+  void SendGameEvent(ReceiverGroup group, std::string_view receiver, game::TQEventType type, rt::Value&& data);
+  void SendGameEvent(std::string_view receiver, game::TQEventType type, rt::Value&& data, int playerID);  // master only
 
   void ProcessEvents();  // after each step of the game model
   void SendEvents();     // once a frame: one array for each run of events with the same receivers
@@ -101,6 +101,8 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
     Options options;
     game::IEvent content;  // a co-op event has only data
 
+    ServerEvent(CoopEvents code, Options options, std::string_view receiver, game::TQEventType type, rt::Value&& data)
+        : code(code), options(std::move(options)), content(receiver, type, std::move(data)) {}
     bool isGameEvent() const { return code == CoopEvents::GameEvent; }
     Events eventType() const { return isGameEvent() ? Events::GameEvent : Events::CustomEvent; }
   };
@@ -109,7 +111,7 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
   void OnPlayerJoined(int actorID) override;
   void OnPlayerLeft(int actorID) override;
 
-  void SendToPlayerOfHero(std::string_view heroID, game::TQEventType type, rt::Value data);
+  void SendToPlayerOfHero(std::string_view heroID, game::TQEventType type, rt::Value&& data);
   void ProcessOffline(ServerEvent& e);
   void ProcessOnline(ServerEvent& e);
   bool WriteItem(const ServerEvent& e);

@@ -24,11 +24,10 @@ void NetServer::SendEvent(CoopEvents code, ReceiverGroup group, std::vector<int>
 void NetServer::SendEvent(CoopEvents code, rt::Value value, ReceiverGroup group, std::vector<int> receivers) {
   if (Events(code) == Events::GameEvent || Events(code) == Events::GameEvent_Complex)
     return LOG::ErrorF("NetServer.RaiseToMergeGameEvents: invalid event type {0}", Events(code));
-  m_toSendEvents.emplace_back(code, Options{group, std::move(receivers)},
-                              IEvent({}, TQEventType::Invalid, std::move(value)));
+  m_toSendEvents.emplace_back(code, Options{group, std::move(receivers)}, "", TQEventType::Invalid, std::move(value));
 }
 
-void NetServer::SendGameEvent(std::string_view receiver, TQEventType type, rt::Value data) {
+void NetServer::SendGameEvent(std::string_view receiver, TQEventType type, rt::Value&& data) {
   Route route = RouteOf(type);
   if (IsMasterOnly(route) && !m_isMaster) return;
   switch (route) {
@@ -44,7 +43,7 @@ void NetServer::SendGameEvent(std::string_view receiver, TQEventType type, rt::V
   }
 }
 
-void NetServer::SendToPlayerOfHero(std::string_view heroID, TQEventType type, rt::Value data) {
+void NetServer::SendToPlayerOfHero(std::string_view heroID, TQEventType type, rt::Value&& data) {
   if (isLocalHero && isLocalHero(heroID)) return SendGameEvent(ReceiverGroup::Self, heroID, type, std::move(data));
   if (!m_isCoop) return;
   if (std::optional<int> actor = actorOfHero ? actorOfHero(heroID) : std::nullopt)
@@ -52,14 +51,14 @@ void NetServer::SendToPlayerOfHero(std::string_view heroID, TQEventType type, rt
   LOG::ErrorF("NetServer.SendGameEvent: player with id '{0}' not found. eventType={1}", heroID, type);
 }
 
-void NetServer::SendGameEvent(ReceiverGroup group, std::string_view receiver, TQEventType type, rt::Value data) {
-  m_toSendEvents.emplace_back(CoopEvents::GameEvent, Options{group}, IEvent(receiver, type, std::move(data)));
+void NetServer::SendGameEvent(ReceiverGroup group, std::string_view receiver, TQEventType type, rt::Value&& data) {
+  m_toSendEvents.emplace_back(CoopEvents::GameEvent, Options{group}, receiver, type, std::move(data));
 }
 
-void NetServer::SendGameEvent(std::string_view receiver, TQEventType type, rt::Value data, int playerID) {
+void NetServer::SendGameEvent(std::string_view receiver, TQEventType type, rt::Value&& data, int playerID) {
   if (!m_isMaster) return;
-  m_toSendEvents.emplace_back(CoopEvents::GameEvent, Options{.targetActors = {playerID}},
-                              IEvent(receiver, type, std::move(data)));
+  m_toSendEvents.emplace_back(CoopEvents::GameEvent, Options{.targetActors = {playerID}}, receiver, type,
+                              std::move(data));
 }
 
 // --- Processing ------------------------------------------------------------------------------------------------------
@@ -135,7 +134,8 @@ bool NetServer::WriteItem(const ServerEvent& e) {
     return true;
   } catch (...) {
     LOG::ExceptionF(std::current_exception(), "NetServer.RaiseToMergeGameEvents: eventType={0} content type={1}",
-                    e.eventType(), e.isGameEvent() ? "rpg.game.GameEvents+Event" : ByteStream::TypeName(e.content.data()));
+                    e.eventType(),
+                    e.isGameEvent() ? "rpg.game.GameEvents+Event" : ByteStream::TypeName(e.content.data()));
     return false;
   }
 }

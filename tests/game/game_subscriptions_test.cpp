@@ -33,22 +33,32 @@ class RecordingGame : public rt::Object {
  private:
   friend void rpg::game::SubscribeGame<>(RecordingGame&);
 
-#define X(number, name)   \
-  void name(const IEvent&) { calls += #name; }
+#define X(number, name)      \
+  void name(const IEvent&) { \
+    calls += #name;          \
+  }
   PLAIN_HANDLERS(X)
 #undef X
-  void OnA2M_DropFromHand(std::string actorID, std::string itemLoid) { calls += actorID + " drops " + itemLoid; }
-  void OnA2M_Interact(const IEvent&, bool quest) { calls += quest ? "quest interacts" : "hero interacts"; }
-  void OpenLevel(std::string levelID) { calls += "open " + levelID; }
-  void CompleteLevel(std::string levelID) { calls += "complete " + levelID; }
+  void OnA2M_DropFromHand(std::string actorID, std::string itemLoid) {
+    calls += actorID + " drops " + itemLoid;
+  }
+  void OnA2M_Interact(const IEvent&, bool quest) {
+    calls += quest ? "quest interacts" : "hero interacts";
+  }
+  void OpenLevel(std::string levelID) {
+    calls += "open " + levelID;
+  }
+  void CompleteLevel(std::string levelID) {
+    calls += "complete " + levelID;
+  }
   RecordingGame* gameVariables = this;
 };
 
 using GameSubscriptionsTest = kit::PeerTest;
 
 TEST_F(GameSubscriptionsTest, EachTypeReachesItsOperationOnceInEveryScene) {
-  std::map<int, std::string> expected = {{12, "hero interacts"}, {17, "hero drops it"}, {43, "open it"},
-                                         {46, "complete it"},    {65, "quest interacts"}};
+  std::map<int, std::string> expected = {
+      {12, "hero interacts"}, {17, "hero drops it"}, {43, "open it"}, {46, "complete it"}, {65, "quest interacts"}};
 #define X(number, name) expected[number] = #name;
   PLAIN_HANDLERS(X)
 #undef X

@@ -137,9 +137,9 @@ TEST_F(NetworkFormTest, RecordsAsASenderWritesThem) {
 }
 
 TEST_F(NetworkFormTest, OnlyRecordsHaveTokens) {
-  for (rt::Value data : std::initializer_list<rt::Value>{nullptr, "text", true, DamageType::Hit, Position(),
-                                                         std::make_shared<Transformation>(),
-                                                         std::make_shared<EventParams>()})
+  for (rt::Value data :
+       std::initializer_list<rt::Value>{nullptr, "text", true, DamageType::Hit, Position(),
+                                        std::make_shared<Transformation>(), std::make_shared<EventParams>()})
     EXPECT_EQ(TQEvents::GetSerializationToken(data), -1);
   EXPECT_THROW(Read(FromHex("07 2D")), std::runtime_error);
   EXPECT_THROW(Read(FromHex("07 0E 09 00000001 01")), std::runtime_error);  // a whole number for the duration

@@ -7,6 +7,7 @@
 #include "game/events/tq_events.h"
 #include "kit/hex.h"
 #include "net/net_server.h"
+#include "runtime/core/peer.h"
 #include "runtime/net/memory_room.h"
 #include "runtime/scene/world.h"
 

@@ -11,13 +11,13 @@ struct ByteStream {
   enum class Type : std::uint8_t {
     Invalid,
     Null,
-    AsciiString8,    // a length of one byte, then a byte a character, codes up to 255
-    AsciiString,     // the same with a length of four bytes
-    String,          // the length in bytes, then UTF-16 with the low byte first
-    StringArray,     // the count, then tagged strings
+    AsciiString8,  // a length of one byte, then a byte a character, codes up to 255
+    AsciiString,   // the same with a length of four bytes
+    String,        // the length in bytes, then UTF-16 with the low byte first
+    StringArray,   // the count, then tagged strings
     Bool,
     Byte,
-    ByteArray,       // from here on, what is longer than one number begins with its length in bytes
+    ByteArray,  // from here on, what is longer than one number begins with its length in bytes
     Int,
     IntArray,
     Float,

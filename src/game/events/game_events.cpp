@@ -104,7 +104,7 @@ struct GameEvents::State {
   }
 };
 
-void GameEvents::SendEvent(Event e) {
+void GameEvents::SendEvent(Event&& e) {
   State::current->queue.push_back(std::move(e));
 }
 

@@ -18,7 +18,7 @@ class GameEvents {
   template <class T>
   using EventHandler = std::type_identity_t<void (*)(T& me, const IEvent& e)>;
 
-  static void SendEvent(Event e);
+  static void SendEvent(Event&& e);
   static void SendEvent(std::string_view receiver, TQEventType eventType, rt::Value eventData = {});
 
   // One handler for each subscriber and key; a second one is refused.

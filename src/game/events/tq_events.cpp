@@ -18,7 +18,7 @@ void TQEvents::SendTarget::operator()(std::string_view receiver, TQEventType eve
 }
 
 template <class T>
-rt::Value TQEvents::ToData(T value) {
+rt::Value TQEvents::ToData(T&& value) {
   if constexpr (ParameterRecord<T>) return PackedRecord::Pack(std::move(value));
   else if constexpr (std::is_same_v<T, AnyCustomEvent>) return std::move(value.data);
   else return rt::Value(std::move(value));

@@ -61,7 +61,7 @@ class TQEvents : public TQEventRecords {
 
  private:
   template <class T>
-  static rt::Value ToData(T value);
+  static rt::Value ToData(T&& value);
   template <class... Parameters>
   static const rt::Type* RecordAmong(void (*)(Parameters...));
 };

@@ -48,7 +48,7 @@ std::optional<Coding> CodingOf(const rt::Type& type) {
       Plain<Rotation, &Buffer::WriteRotation, &Buffer::ReadRotation>(),
       Plain<std::shared_ptr<Transformation>, &Buffer::WriteObject, &Buffer::ReadTransformation>(),
       Plain<rt::Value, &Buffer::WriteObject, &Buffer::ReadObject>(),
-//ITEM      {&rt::TypeOf<TQEvents::Item>(), kItem},
+      // ITEM      {&rt::TypeOf<TQEvents::Item>(), kItem},
   };
   for (auto [known, coding] : codings)
     if (known == &type) return coding;
@@ -74,7 +74,8 @@ struct SerializationData {
       if (auto coding = CodingOf(*member.type)) fields.push_back({&member, *coding});
       else vald::LOG::ErrorF("TQEvents: unknown type {0}. parameter type={1}", member.type->name, record.name);
     }
-    std::ranges::sort(fields, ComesFirst, [](const Field& field) -> auto& { return field.member->name; });
+    std::ranges::sort(
+        fields, ComesFirst, [](const Field& field) -> auto& { return field.member->name; });
   }
 };
 
@@ -85,7 +86,8 @@ struct Table {
   Table() {
     for (const rt::Type* type : rt::allTypes())
       if (type->name.starts_with("rpg.game.TQEvents+")) records.emplace_back(*type);
-    std::ranges::sort(records, ComesFirst, [](const SerializationData& record) -> auto& { return record.type->name; });
+    std::ranges::sort(
+        records, ComesFirst, [](const SerializationData& record) -> auto& { return record.type->name; });
     for (const SerializationData& record : records) tokens.emplace(record.type, int(tokens.size()));
   }
 };
@@ -133,7 +135,8 @@ bool TQEvents::HasFittingRecord(const IEvent& e) {
   static const auto kExpected = [] {
     std::array<const rt::Type*, 256> expected{};
 #define TQ_TYPE(number, name)
-#define TQ_EVENT(number, name, parameters, ...) expected[number] = RecordAmong(static_cast<void(*) parameters>(nullptr));
+#define TQ_EVENT(number, name, parameters, ...) \
+  expected[number] = RecordAmong(static_cast<void(*) parameters>(nullptr));
 #include "game/events/tq_event_table.h"
     return expected;
   }();
