@@ -478,6 +478,10 @@ void World::Join(Stage stage, std::function<void()> step) {
   m_data->stages.emplace_back(stage, std::move(step));
 }
 
+float World::stepShare() const {
+  return std::min(m_data->fixedTime / Clock::current().fixedDelta, 1.0f);
+}
+
 void World::RunStage(Stage stage) {
   for (std::size_t i = 0; i < m_data->stages.size(); ++i)
     if (m_data->stages[i].first == stage) {
@@ -545,6 +549,7 @@ void World::Frame(float seconds) {
     RunStage(Stage::Simulate);
     RunStage(Stage::Contacts);
   }
+  RunStage(Stage::AfterSteps);
 
   RunStarts();
   if (Component* first = m_data->first.get(); first && first->m_on)
