@@ -13,7 +13,11 @@ TEST_F(Bodies, LandOnceRestAndSleep) {
   static constexpr Vec3 kStart{2.3f, 2, 2.6f};
   const Case cases[] = {
       {"ball", []() -> Collider& { return Ball("it", kStart); }, 0.5f},
-      {"box", []() -> Collider& { return Box("it", kStart, {1, 0.4f, 1}); }, 0.2f},
+      {"box",
+       []() -> Collider& {
+         return Box("it", kStart, {1, 0.4f, 1});
+       },
+       0.2f},
       {"lying capsule",
        []() -> Collider& {
          auto& capsule = Capsule("it", kStart);
@@ -52,6 +56,13 @@ TEST_F(Bodies, ASleeperWakesWhenItIsDisturbed) {
       {"layers part", [](auto& shelf, auto& lower) { shelf.object().SetLayer(1); lower.object().SetLayer(2); }},
       {"lower destroyed", [](auto&, auto& lower) { Destroy(&lower.object()); }},
       {"lower taken away", [](auto&, auto& lower) { lower.transform().SetPosition({9, 0, 0}); }},
+      {"lower goes and comes back smaller", [](auto&, auto& lower) {
+         SceneObject& object = lower.object();
+         World::current().DestroyImmediate(&lower);
+         Step();
+         object.Get<BoxCollider>()->SetSize({1, 0.2f, 1});
+         object.Add<RigidBody>();
+       }},
       {"lower undetected", [](auto&, auto& lower) { lower.SetDetectCollisions(false); }},
       {"lower renewed and kicked", [](auto&, auto& lower) {
          lower.SetEnabled(false);
@@ -75,8 +86,10 @@ TEST_F(Bodies, ASleeperWakesWhenItIsDisturbed) {
 }
 
 TEST_F(Bodies, ForcesGravityAndDrag) {
-  const std::pair<ForceMode, float> modes[] = {
-      {ForceMode::Force, 0.05f}, {ForceMode::Acceleration, 0.2f}, {ForceMode::Impulse, 2.5f}, {ForceMode::VelocityChange, 10}};
+  const std::pair<ForceMode, float> modes[] = {{ForceMode::Force, 0.05f},
+                                               {ForceMode::Acceleration, 0.2f},
+                                               {ForceMode::Impulse, 2.5f},
+                                               {ForceMode::VelocityChange, 10}};
   for (auto [mode, speed] : modes) {
     SceneObject& object = Make("debris", {});
     object.SetActive(false);  // creation callbacks push bodies that do not run yet
@@ -182,7 +195,7 @@ TEST_F(Bodies, ACrateSlidesOverSeamsUntilFrictionOrAWallStopsIt) {
     if (onMesh) Grid(20);
     for (int i = 0; i < 20 && !onMesh; ++i) Box("tile", {i + 0.5f, -0.5f, 5}, {1, 1, 10});
     Model("wall", {5, 1, 6}, Part::Shape::Quad, kOne * 3).transform().SetRotation(Quat::Euler(0, 90, 0));
-    RigidBody &free = Falling(Box("free", {1, 0.2f, 2.2f}, {1, 0.4f, 1}));
+    RigidBody& free = Falling(Box("free", {1, 0.2f, 2.2f}, {1, 0.4f, 1}));
     RigidBody& stopped = Falling(Box("stopped", {1, 0.2f, 6}, {1, 0.4f, 1}));
     Step(5);
     free.SetVelocity({10, 0, 0});

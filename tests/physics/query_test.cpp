@@ -26,8 +26,12 @@ TEST_F(Query, EveryShapeHitsEveryCollider) {
   // All have their top at (0, 0, 0), and the shapes their bottom 3 above it.
   std::function<Collider&()> targets[] = {
       []() -> Collider& { return Floor(); },
-      []() -> Collider& { return Ball("ball", {0, -2, 0}, 2); },
-      []() -> Collider& { return Capsule("capsule", {0, -1, 0}); },
+      []() -> Collider& {
+        return Ball("ball", {0, -2, 0}, 2);
+      },
+      []() -> Collider& {
+        return Capsule("capsule", {0, -1, 0});
+      },
       []() -> Collider& { return Grid(4); },
       []() -> Collider& {
         auto& hull = Model("hull", {0, -2, 0}, Part::Shape::Cylinder, kOne * 4);

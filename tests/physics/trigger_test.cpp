@@ -142,7 +142,9 @@ TEST_F(Layers, TheTableIsReadBothWaysAndNamesItsMistakes) {
 }
 
 TEST_F(Layers, TheGamesTableLetsTheHeroPlay) {
-  auto meet = [](const char* a, const char* b) { return LayerTable::Meet(World::LayerNumber(a), World::LayerNumber(b)); };
+  auto meet = [](const char* a, const char* b) {
+    return LayerTable::Meet(World::LayerNumber(a), World::LayerNumber(b));
+  };
   for (const char* layer : {"Default", "Terrain", "Wall", "MapRender", "GameItem", "Pet", "Hero", "Drop",
                             "TriggerLightArea", "TriggerHeroDetection", "TriggerEnemyAttack", "TriggerTargets"})
     EXPECT_TRUE(meet(layer, "Hero")) << layer;

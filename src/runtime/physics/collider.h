@@ -41,7 +41,7 @@ class Collider : public Component {
   void SetTrigger(bool isTrigger);  // as if disabled and enabled again
   RigidBody* body() const;
 
-  virtual Shape shape() const = 0;                     // in the world, scaled; of a mesh, the box around it
+  virtual Shape shape() const = 0;                    // in the world, scaled; of a mesh, the box around it
   Bounds bounds() const { return shape().bounds(); }  // also while disabled
 
   void OnEnable() override;

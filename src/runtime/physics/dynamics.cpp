@@ -13,7 +13,10 @@ namespace rt::physics {
 // second of the pair sees them: with the point on the other, and the normal away from that.
 class Contact {
  public:
-  Contact(btDispatcher& dispatcher, const btRigidBody& a, const btRigidBody& b, std::uint32_t stamp)
+  // The mountings of the two colliders and the weighings of their bodies: the points are good while these stay.
+  using Stamp = std::array<std::uint32_t, 4>;
+
+  Contact(btDispatcher& dispatcher, const btRigidBody& a, const btRigidBody& b, Stamp stamp)
       : stamp(stamp), points(*dispatcher.getNewManifold(&a, &b)), m_dispatcher(dispatcher) {}
   ~Contact() { m_dispatcher.releaseManifold(&points); }
 
@@ -41,7 +44,7 @@ class Contact {
     return {point.m_distance1, point.m_positionWorldOnA, -point.m_normalWorldOnB};
   }
 
-  const std::uint32_t stamp;  // of the mountings and weighings that its points are good for
+  const Stamp stamp;
   btPersistentManifold& points;
   double friction = 0;
 
@@ -83,8 +86,8 @@ class Solver : public btSequentialImpulseConstraintSolver {
 
   void Rescale(btSolverConstraint& row) const {
     if (row.m_jacDiagABInv == 0) return;
-    double mobility = row.m_relpos1CrossNormal.dot(row.m_angularComponentA) +
-                      row.m_relpos2CrossNormal.dot(row.m_angularComponentB);
+    double mobility =
+        row.m_relpos1CrossNormal.dot(row.m_angularComponentA) + row.m_relpos2CrossNormal.dot(row.m_angularComponentB);
     double least = BT_LARGE_FLOAT;
     for (auto [id, normal] :
          {std::pair(row.m_solverBodyIdA, row.m_contactNormal1), std::pair(row.m_solverBodyIdB, row.m_contactNormal2)}) {
@@ -128,14 +131,16 @@ struct Find {
   const Proxy& other() const { return own == pair->a ? *pair->b : *pair->a; }
 
   double OtherReaches(const btVector3& direction) const {
-    if (triangle) return std::max({direction.dot((*triangle)[0]), direction.dot((*triangle)[1]), direction.dot((*triangle)[2])});
+    if (triangle)
+      return std::max({direction.dot((*triangle)[0]), direction.dot((*triangle)[1]), direction.dot((*triangle)[2])});
     const Shape& shape = other().geometry.shape;
     return ToBullet(shape.center).dot(direction) + shape.Reach(FromBullet(direction));
   }
 
   bool Covers(const Find& next) const { return next.OtherReaches(gap.normal) < gap.point.dot(gap.normal) + 1e-3; }
 
-  // The next floor tile or triangle lies behind the plane that a body already slides on: it must not trip over its edge.
+  // The next floor tile or triangle lies behind the plane that a body already slides on: it must not trip over its
+  // edge.
   bool Hides(const Find& next) const {
     if (other().dynamic || next.other().dynamic || gap.normal.dot(next.gap.normal) > 1 - 1e-7) return false;
     return Covers(next) && (gap.width < next.gap.width || !next.Covers(*this));
@@ -226,9 +231,10 @@ void Dynamics::Tie(Joint& joint) {
   if (other && !other->dynamic() && other->awake()) own->Wake();
 
   auto constraint = std::make_unique<btGeneric6DofSpring2Constraint>(
-      a, b, Origin(other) * ToBullet(knot->otherPoint, knot->otherRotation), Origin(own) * ToBullet(knot->ownPoint, {}));
+      a, b, Origin(other) * ToBullet(knot->otherPoint, knot->otherRotation),
+      Origin(own) * ToBullet(knot->ownPoint, {}));
   auto* spring = dynamic_cast<SpringJoint*>(&joint);
-  for (int axis = 0; axis < 6; ++axis) {  // three to move along, three to turn about
+  for (int axis = 0; axis < 6; ++axis) {            // three to move along, three to turn about
     constraint->setLimit(axis, spring ? 1 : 0, 0);  // a lower limit above the upper one: free
     constraint->setParam(BT_CONSTRAINT_STOP_ERP, 0.8, axis);
     if (!spring || axis >= 3) continue;
@@ -243,7 +249,7 @@ void Dynamics::Tie(Joint& joint) {
 void Dynamics::Collide(Pair& pair) {
   Body *a = Body::Of(*pair.a), *b = Body::Of(*pair.b);
   bool collides = !pair.broken() && Interact(*pair.a, *pair.b) && m_data->Bump(pair.a->body.get(), pair.b->body.get());
-  std::uint32_t stamp = pair.a->mountings + pair.b->mountings + (a ? a->weighings() : 0) + (b ? b->weighings() : 0);
+  Contact::Stamp stamp{pair.a->mountings, pair.b->mountings, a ? a->weighings() : 0, b ? b->weighings() : 0};
   if (pair.contact && (!collides || pair.contact->stamp != stamp)) pair.contact = nullptr;
   if (!pair.contact && (collides || pair.touching)) {  // something has come, changed or gone
     if (a) a->Wake();

@@ -11,7 +11,7 @@ namespace rt::physics {
 class Body;
 
 // Bullet's contact points, solver and sleep. Its own search for pairs is left idle: that knows layers only for whole
-// bodies, and ours belong to each collider.
+// bodies, where ours belong to each collider, and it lets bodies trip over the seams of a floor.
 class Dynamics {
  public:
   Dynamics();
@@ -25,7 +25,7 @@ class Dynamics {
 
   void Remove(Body& body);
 
-  static bool Touches(const Pair& pair);                    // after the step
+  static bool Touches(const Pair& pair);                   // after the step
   static Collision Describe(const Pair& pair, bool forA);  // as one of its two sides sees it
 
  private:

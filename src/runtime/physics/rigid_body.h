@@ -101,7 +101,7 @@ class RigidBody : public Component {
   Vec3 m_velocity, m_angularVelocity;
   Vec3 m_acceleration;                    // for the next step
   std::unique_ptr<physics::Body> m_body;  // while it runs
-  std::uint32_t m_weighings = 0;  // of all the bodies that it has had; contacts begin anew with each
+  std::uint32_t m_weighings = 0;          // of all the bodies that it has had; contacts begin anew with each
 };
 
 }  // namespace rt

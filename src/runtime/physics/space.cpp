@@ -8,7 +8,7 @@
 
 namespace rt::physics {
 
-constexpr float kPlay = 0.25f;       // a proxy moves so far before the tree hears of it
+constexpr float kPlay = 0.25f;        // a proxy moves so far before the tree hears of it
 constexpr float kLongestCast = 1e5f;  // stands in for an endless one
 constexpr int kUsualAnswer = 256;     // room that is there from the start
 
