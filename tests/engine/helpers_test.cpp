@@ -1,5 +1,6 @@
 #include "engine/graphics_helper.h"
 #include "engine/object_helper.h"
+#include "engine/physics_helper.h"
 #include "engine/random_extension.h"
 #include "engine/resource_helper.h"
 #include "engine/scene_helper.h"
@@ -162,6 +163,19 @@ TEST_F(HelpersTest, DirectionsAreDrawnFromXOnAndHaveLengthOneOrZero) {
   EXPECT_EQ(RandomExtension::NextDir2(random), (rt::Vec2{0.6f, -0.8f}));
   EXPECT_TRUE(RandomExtension::NextDir3(random) == (Vec3{1, -2, 2} / 3));
   EXPECT_EQ(RandomExtension::NextDir2(random), rt::Vec2());
+}
+
+TEST_F(HelpersTest, ABodyHangsWhileKinematicAndFallsInItsOwnModeAfter) {
+  auto& body = house->Add<rt::RigidBody>();
+  PhysicsHelper::SetKinematic(true, rt::CollisionMode::Continuous, nullptr);
+  PhysicsHelper::SetKinematic(true, rt::CollisionMode::Continuous, &body);
+  Step(5);
+  EXPECT_EQ(body._CollisionMode, rt::CollisionMode::ContinuousSpeculative);
+  EXPECT_EQ(house->transform().position().y, 0);
+  PhysicsHelper::SetKinematic(false, rt::CollisionMode::Continuous, &body);
+  Step(5);
+  EXPECT_EQ(body._CollisionMode, rt::CollisionMode::Continuous);
+  EXPECT_LT(house->transform().position().y, 0);
 }
 
 TEST_F(HelpersTest, SubmeshBoundsTakeOnlyItsOwnTriangles) {
