@@ -139,8 +139,7 @@ struct Find {
 
   bool Covers(const Find& next) const { return next.OtherReaches(gap.normal) < gap.point.dot(gap.normal) + 1e-3; }
 
-  // The next floor tile or triangle lies behind the plane that a body already slides on: it must not trip over its
-  // edge.
+  // A body must not trip over the edge of a tile or triangle that lies behind the plane it already slides on.
   bool Hides(const Find& next) const {
     if (other().dynamic || next.other().dynamic || gap.normal.dot(next.gap.normal) > 1 - 1e-7) return false;
     return Covers(next) && (gap.width < next.gap.width || !next.Covers(*this));

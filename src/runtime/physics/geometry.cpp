@@ -71,8 +71,7 @@ struct Stop {
   Vec2 uv;
 };
 
-// No point of the target lies before the plane through its nearest one, so it is safe to go up to that plane and look
-// again.
+// The target lies behind the plane through its nearest point, so it is safe to go up to that plane and look again.
 std::optional<Stop> SweepConvex(Convex moving, const btVector3& direction, double distance, const Convex& target) {
   double travelled = 0;
   for (int round = 0; round < 32 && travelled <= distance; ++round) {
