@@ -32,27 +32,33 @@ struct IdleState : IState {
   [[gnu::noinline]] void Update(float, MoveParams& p) override { p.lastStep = 0; }
 };
 
-// Promise: an update costs at most two plain virtual calls.
-static void UpdateStateMachine(benchmark::State& state) {
-  Walker walker;
-  walker.machine.SetState(Gait::Move, MoveParams());
-  benchmark::DoNotOptimize(&walker);
-  for (auto _ : state) walker.machine.ManualUpdate(0.016f);
+// Promise: an update costs at most two plain virtual calls. A frame updates each machine once; one machine alone, in a
+// tight loop, mostly waits for its own last sum of the state time.
+static void UpdateStateMachines(benchmark::State& state) {
+  std::vector<Walker> walkers(state.range(0));
+  for (Walker& walker : walkers) walker.machine.SetState(Gait::Move, MoveParams());
+  for (auto _ : state)
+    for (Walker& walker : walkers) walker.machine.ManualUpdate(0.016f);
 }
-BENCHMARK(UpdateStateMachine);
+BENCHMARK(UpdateStateMachines)->Arg(1)->Arg(8);
 
 static void TwoVirtualCalls(benchmark::State& state) {
   MoveState move;
   IdleState idle;
-  MoveParams params;
-  IState* states[] = {&move, &idle};
-  benchmark::DoNotOptimize(states);
+  struct Owner {
+    IState* first;
+    IState* second;
+    MoveParams params;
+  };
+  std::vector<Owner> owners(state.range(0), {&move, &idle});
   for (auto _ : state) {
-    states[0]->Update(0.016f, params);
-    states[1]->Update(0.016f, params);
+    for (Owner& owner : owners) {
+      owner.first->Update(0.016f, owner.params);
+      owner.second->Update(0.016f, owner.params);
+    }
   }
 }
-BENCHMARK(TwoVirtualCalls);
+BENCHMARK(TwoVirtualCalls)->Arg(1)->Arg(8);
 
 static void ChangeState(benchmark::State& state) {
   Walker walker;
