@@ -102,6 +102,7 @@ class SceneObject : public Object {
   template <class T>
   std::vector<T*> GetAll() const {
     std::vector<T*> result;
+    if constexpr (std::is_same_v<T, Transform>) result.push_back(Get<T>());
     for (auto& component : m_components)
       if (T* found = component->alive() ? Cast<T>(component.get()) : nullptr) result.push_back(found);
     return result;
