@@ -6,13 +6,10 @@ namespace vald::engine {
 
 template <class... Place>
 static rt::Object* CopyAs(const rt::Type& type, rt::Object* original, Place... place) {
-  if (auto* object = dynamic_cast<rt::SceneObject*>(original)) return rt::World::current().Copy(*object, place...);
   auto* component = dynamic_cast<rt::Component*>(original);
-  rt::SceneObject* copy = component ? rt::World::current().Copy(component->object(), place...) : nullptr;
-  if (!copy || !copy->alive()) return nullptr;
-  for (auto& own : copy->components())
-    if (own->type().Is(type)) return own.get();
-  return copy->transform().type().Is(type) ? &copy->transform() : nullptr;
+  const rt::SceneObject* root = component ? &component->object() : dynamic_cast<rt::SceneObject*>(original);
+  rt::SceneObject* copy = root ? rt::World::current().Copy(*root, place...) : nullptr;
+  return copy ? copy->As(type) : nullptr;
 }
 
 rt::Object* ResourceHelper::Load(std::string_view path, const rt::Type& type, bool silent) {

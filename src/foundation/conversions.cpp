@@ -56,11 +56,6 @@ Bytes Array::Xor(ByteView data, ByteView key) {
   return result;
 }
 
-Bytes Array::Clone(ByteView src, int srcOffset, int count) {
-  ByteView range = Range(src, srcOffset, count);
-  return Bytes(range.begin(), range.end());
-}
-
 void Array::ToBigEndian(std::int32_t value, ByteBuffer dst, int dstOffset) {
   Pack<std::int32_t>({&value, 1}, dst, dstOffset);
 }

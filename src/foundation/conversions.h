@@ -20,11 +20,10 @@ using ByteBuffer = std::span<std::uint8_t>;
 
 namespace vald::utils {
 
-// Numbers take four bytes, the most significant first; a float keeps its bits.
+// Numbers take four bytes, the most significant first; a float keeps its bits. Clone is in collections.h.
 namespace Array {
 
 Bytes Xor(ByteView data, ByteView key);  // the key repeats
-Bytes Clone(ByteView src, int srcOffset, int count);
 
 void ToBigEndian(std::int32_t value, ByteBuffer dst, int dstOffset);
 void ToBigEndian(float value, ByteBuffer dst, int dstOffset);

@@ -43,7 +43,7 @@ TEST_F(CoroutinerTest, ActionsWaitForFrameEndsOrScaledSeconds) {
 TEST_F(CoroutinerTest, TheSharedHostOutlivesScenesAndIsReplacedWhenDestroyed) {
   Coroutiner::SetKeepInstance(true);
   AddFile("scenes.json", R"(["next"])");
-  AddFile("next.scene.json", R"({"name": "next"})");
+  AddFile("next.scene.json", R"({"objects": []})");
   Coroutiner::RunInFrames(Note('a'), 3);
   Coroutiner::RunInFrames(Note('b'), 4);
   world.LoadScene("next");

@@ -1,5 +1,7 @@
 #include "engine/graphics_helper.h"
 #include "engine/object_helper.h"
+#include "engine/physics_helper.h"
+#include "engine/random_extension.h"
 #include "engine/resource_helper.h"
 #include "engine/scene_helper.h"
 #include "engine/transform_helper.h"
@@ -152,6 +154,28 @@ TEST_F(HelpersTest, PlacesAreSetInTheWorldOrInTheParent) {
   EXPECT_EQ(place.parent(), &house->transform());
   EXPECT_TRUE(place.position() == lamp->position() && place.rotation() == lamp->rotation());
   EXPECT_TRUE(place.scale() == rt::kOne);
+}
+
+TEST_F(HelpersTest, DirectionsAreDrawnFromXOnAndHaveLengthOneOrZero) {
+  double draws[] = {0.6875, 0.25, 0.5625, 0.375, 0.625, 0.5, 0.5};
+  vald::math::Random::SetDefaultSource([&, next = 0]() mutable { return draws[next++]; });
+  vald::math::Random& random = vald::math::Random::Default;
+  EXPECT_EQ(RandomExtension::NextDir2(random), (rt::Vec2{0.6f, -0.8f}));
+  EXPECT_TRUE(RandomExtension::NextDir3(random) == (Vec3{1, -2, 2} / 3));
+  EXPECT_EQ(RandomExtension::NextDir2(random), rt::Vec2());
+}
+
+TEST_F(HelpersTest, ABodyHangsWhileKinematicAndFallsInItsOwnModeAfter) {
+  auto& body = house->Add<rt::RigidBody>();
+  PhysicsHelper::SetKinematic(true, rt::CollisionMode::Continuous, nullptr);
+  PhysicsHelper::SetKinematic(true, rt::CollisionMode::Continuous, &body);
+  Step(5);
+  EXPECT_EQ(body._CollisionMode, rt::CollisionMode::ContinuousSpeculative);
+  EXPECT_EQ(house->transform().position().y, 0);
+  PhysicsHelper::SetKinematic(false, rt::CollisionMode::Continuous, &body);
+  Step(5);
+  EXPECT_EQ(body._CollisionMode, rt::CollisionMode::Continuous);
+  EXPECT_LT(house->transform().position().y, 0);
 }
 
 TEST_F(HelpersTest, SubmeshBoundsTakeOnlyItsOwnTriangles) {

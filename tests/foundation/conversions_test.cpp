@@ -2,6 +2,7 @@
 
 #include <climits>
 
+#include "foundation/collections.h"
 #include "kit/kit.h"
 
 namespace {
