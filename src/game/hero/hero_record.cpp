@@ -103,9 +103,9 @@ void Hero::RepairInstances() {
   };
 
   isCopy(this);
+  if (isCopy(m_defaultWeapon.get())) m_defaultWeapon = nullptr;
   if (Same(m_equippedWeapon, m_defaultWeapon)) m_defaultWeapon = m_equippedWeapon;  // one weapon under both names
   else if (isCopy(m_equippedWeapon.get())) m_equippedWeapon = nullptr;
-  if (isCopy(m_defaultWeapon.get())) m_defaultWeapon = nullptr;
   if (isCopy(m_equippedHat.get())) m_equippedHat = nullptr;
   if (isCopy(m_equippedShield.get())) m_equippedShield = nullptr;
   dropCopies(m_backpack);
