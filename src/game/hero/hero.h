@@ -271,7 +271,7 @@ class Hero::Skill : public rt::Record {
   using LevelParams = SkillsData::Skill::SkillLevelParams;
 
   void Init(SkillType type, std::shared_ptr<const SkillsData::Skill> data);  // of one level at least
-  bool ready() const { return m_skillData != nullptr; }  // after Init; a hero gives out no other
+  bool ready() const { return m_skillData != nullptr; }                      // after Init; a hero gives out no other
   SkillType skillType() const { return m_skillType; }
   bool isGFSkill() const { return m_skillType >= SkillType::PowerUpArmor && m_skillType <= SkillType::PowerUpHeal; }
 
