@@ -111,8 +111,9 @@ class BareLevel {
     rcPolyMeshDetail* detail = rcAllocPolyMeshDetail();
     rcBuildPolyMeshDetail(&context, made, ground, kCell * 6, kCellHeight, *detail);
     std::fill_n(made.flags, made.npolys, 1);
-    dtNavMeshCreateParams params{made.verts, made.nverts,    made.polys,    made.flags,     made.areas,   made.npolys,
-                                 made.nvp,   detail->meshes, detail->verts, detail->nverts, detail->tris, detail->ntris};
+    dtNavMeshCreateParams params{made.verts,    made.nverts,    made.polys,   made.flags,
+                                 made.areas,    made.npolys,    made.nvp,     detail->meshes,
+                                 detail->verts, detail->nverts, detail->tris, detail->ntris};
     params.tileX = x;
     params.tileY = z;
     rcVcopy(params.bmin, made.bmin);
@@ -147,8 +148,8 @@ struct Game {
   }
 };
 
-// Where the agents start, and then where they run, on the ground that hangs together. Every 15 hunt the same prey, which
-// is somewhere else after 5 seconds; all within a square of the given side.
+// Where the agents start, and then where they run, on the ground that hangs together. Every 15 hunt the same prey,
+// which is somewhere else after 5 seconds; all within a square of the given side.
 struct Hunt {
   std::vector<Vec3> places;
 

@@ -1,5 +1,8 @@
+#include <random>
+
 #include "nav/ground_test.h"
 #include "runtime/nav/nav_agent.h"
+#include "runtime/nav/nav_ground.h"
 #include "runtime/nav/nav_obstacle.h"
 #include "runtime/scene/resources.h"
 
@@ -61,10 +64,47 @@ TEST_F(NavAgents, WalksRoundAWallAtItsSpeedAndArrivesAtAnyFrameRate) {
   }
 }
 
+// Slivers, seams of tiles and goals on edges come about only in such numbers.
+TEST_F(NavAgents, ArrivesOnClutteredHillyGroundWithoutJumping) {
+  std::mt19937 chance(2);
+  auto between = [&](float low, float high) { return low + (high - low) * float(chance() % 10000) / 10000; };
+  auto anywhere = [&](float y) { return Vec3{between(-14, 14), y, between(-14, 14)}; };
+  NavAgent& agent = Make({});
+  int walks = 0;
+  for (int level = 0; level < 8; ++level) {
+    Sources sources{Floor()};
+    for (int i = 0; i < 25; ++i) {
+      Vec3 at = anywhere(1), size{between(0.2f, 6), 4, between(0.2f, 2)};
+      sources.push_back(Source(Shape::Box, at, size, kHole, {0, between(0, 360), 0}));
+    }
+    for (int i = 0; i < 6; ++i) sources.push_back(Source(Shape::Sphere, anywhere(-7.3f), {8, 0, 0}));
+    for (int i = 0; i < 6; ++i) sources.push_back(Source(Shape::ModifierBox, anywhere(0), {4, 4, 4}, kLight));
+    Bake(sources);
+    for (int i = 0; i < 150; ++i) {
+      if (!agent.Warp(anywhere(0)) || !agent.FindPath(anywhere(0), path)) continue;
+      SCOPED_TRACE(++walks);
+      agent._Speed = between(1, 9);
+      agent.SetPath(path);
+      float seconds = i % 3 ? 0.02f : 0.1f, allowed = path.Length() / agent._Speed + 2;
+      for (float time = 0; agent.remainingDistance() > 0.02f; time += seconds) {
+        Vec3 before = At(agent);
+        float left = agent.remainingDistance();
+        Step(1, seconds);
+        ASSERT_LT(time, allowed);
+        ASSERT_LT(rt::Flat(At(agent) - before).Length(), agent._Speed * seconds * 2);
+        ASSERT_LT(agent.remainingDistance(), left + 1.5f);
+      }
+      ASSERT_TRUE(Near(At(agent), path.corners().back(), 0.3f));
+    }
+  }
+  EXPECT_GT(walks, 1000);
+}
+
 TEST_F(NavAgents, ContentSetsItUpAndItTurnsNoFasterThanAllowed) {
   Bake({Floor(), Source(Shape::ModifierBox, {0, 0, -8}, {40, 2, 2}, kLight)});
-  AddFile("pig.object.json",
-          R"({"name": "pig", "components": [{"class": "rt.NavAgent", "_Speed": 2, "_AngularSpeed": 90, "_AreaMask": 33}]})");
+  AddFile(
+      "pig.object.json",
+      R"({"name": "pig", "components": [{"class": "rt.NavAgent", "_Speed": 2, "_AngularSpeed": 90, "_AreaMask": 33}]})");
   auto* pig = rt::World::current().Copy(*rt::Resources::Load<NavAgent>("pig"), Vec3{0, 0.5f, 0}, rt::Quat());
   pig->SetDestination({0, 0, -5});
   Step(50);
@@ -269,8 +309,10 @@ TEST_F(NavAgents, TheLargerPriorityNumberGivesWay) {
     int first, second;
     bool firstAvoids, firstSwerves, secondSwerves;
   };
-  const Case cases[] = {
-      {20, 21, true, false, true}, {100, 0, true, true, false}, {10, 10, true, true, true}, {50, 50, false, false, true}};
+  const Case cases[] = {{20, 21, true, false, true},
+                        {100, 0, true, true, false},
+                        {10, 10, true, true, true},
+                        {50, 50, false, false, true}};
   for (const Case& c : cases) {
     SCOPED_TRACE(testing::Message() << c.first << " meets " << c.second);
     NavAgent &first = Walker({-6, 0, 0}, {6, 0, 0}, c.first), &second = Walker({6, 0, 0}, {-6, 0, 0}, c.second);
@@ -295,12 +337,21 @@ TEST_F(NavAgents, IdlersAreShovedAsideAndAttackersHoldTheirGround) {
   Bake({Floor()});
   NavAgent &idler = Make({-3, 0, 0}), &attacker = Make({3, 0, 0}), &walker = Walker({-8, 0, 0}, {8, 0, 0}, 20);
   attacker._Priority = 10;
-  float gap = Least(
-      300, [&] { return std::min(rt::Distance(At(walker), At(idler)), rt::Distance(At(walker), At(attacker))); });
+  float gap =
+      Least(300, [&] { return std::min(rt::Distance(At(walker), At(idler)), rt::Distance(At(walker), At(attacker))); });
   EXPECT_GT(gap, 0.7f);
   EXPECT_TRUE(Near(At(walker), {8, 0, 0}));
   EXPECT_TRUE(Near(At(attacker), {3, 0, 0}));
   EXPECT_TRUE(Near(At(idler), {-3, 0, 0}, 2)) << "not driven along";
+}
+
+TEST_F(NavAgents, TwoAbreastDoNotDriveAThirdAlongBetweenThem) {
+  Bake({Floor()});
+  Walker({-4, 0, 0.55f}, {12, 0, 0.55f}, 20);
+  Walker({-4, 0, -0.55f}, {12, 0, -0.55f}, 21);
+  NavAgent& idler = Make({});
+  Step(250);
+  EXPECT_LT(At(idler).x, 2);
 }
 
 TEST_F(NavAgents, ThoseOnOneSpotPartButNotThoseOnTwoFloors) {
@@ -318,9 +369,9 @@ TEST_F(NavAgents, ObstaclesAreWalkedRoundWhileTheyAreOn) {
     float z, radius, speed;
     bool on;
   };
-  const Case cases[] = {{"small", 0, 0.3f, 3.5f, true}, {"large", 0, 2, 3.5f, true},
-                        {"slowly", 0, 1, 1, true},      {"fast", 0, 0.5f, 10, true},
-                        {"at a wall", 9.8f, 0.5f, 3.5f, true}, {"off", 0, 1, 3.5f, false}};
+  const Case cases[] = {
+      {"small", 0, 0.3f, 3.5f, true}, {"large", 0, 2, 3.5f, true},           {"slowly", 0, 1, 1, true},
+      {"fast", 0, 0.5f, 10, true},    {"at a wall", 9.8f, 0.5f, 3.5f, true}, {"off", 0, 1, 3.5f, false}};
   auto& obstacle = Make<rt::NavObstacle>({});
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
@@ -351,16 +402,16 @@ TEST_F(NavAgents, TwoPacksPassEachOtherThroughOneDoorAndTwiceAlike) {
       Vec3 from{i % 2 ? 8.0f : -8.0f, 0, float(i - 8) * 1.2f}, to{-from.x * 1.4f, 0, from.z};
       walkers.emplace_back(&Walker(from, to, 20 + i), to);
     }
-    Step(650);
-    for (auto [agent, goal] : walkers) {
-      EXPECT_TRUE(Near(At(*agent), goal)) << agent->_Priority;
-      trace.push_back(agent->transform().rotation().y);
+    for (int frame = 0; frame < 800; ++frame) {
+      Step();
+      for (auto [agent, goal] : walkers) trace.push_back(At(*agent).z);
     }
+    for (auto [agent, goal] : walkers) EXPECT_TRUE(Near(At(*agent), goal)) << agent->_Priority;
   };
   std::vector<float> first, second;
   run(first);
   run(second);
-  EXPECT_EQ(first, second);
+  EXPECT_TRUE(first == second);
 }
 
 #ifdef __SANITIZE_ADDRESS__

@@ -15,8 +15,9 @@ struct Probe {
 };
 
 TEST_F(NavBake, ContentNamesAreasAndTwoWalkers) {
-  const std::pair<const char*, int> areas[] = {{"Walkable", 0}, {"Not Walkable", 1}, {"LightArea", 3},
-                                               {"LightAreaExtension", 4}, {"Wall", 5}, {"Lava", -1}, {"", -1}};
+  const std::pair<const char*, int> areas[] = {
+      {"Walkable", 0}, {"Not Walkable", 1}, {"LightArea", 3}, {"LightAreaExtension", 4},
+      {"Wall", 5},     {"Lava", -1},        {"", -1}};
   for (auto [name, number] : areas) EXPECT_EQ(Navigation::AreaNumber(name), number) << name;
   EXPECT_LT(Navigation::Settings(0).radius, Navigation::Settings(1).radius);
   EXPECT_TRUE(log.errors().empty());
@@ -25,17 +26,12 @@ TEST_F(NavBake, ContentNamesAreasAndTwoWalkers) {
 }
 
 TEST_F(NavBake, BodiesBlockTheFloorAndCarryTheirArea) {
-  Bake({Source(Shape::Box, {-10, 2, -10}, {4, 4, 4}),
-        Source(Shape::Box, {-10, 2, 0}, {4, 4, 4}, kHole),
-        Source(Shape::Box, {-10, 2, 10}, {8, 4, 1}, kHole, {0, 45, 0}),
-        Source(Shape::Sphere, {0, 2, -10}, {3, 0, 0}),
-        Source(Shape::Capsule, {0, 4, 0}, {2, 8, 0}),
-        Source(Shape::Capsule, {0, 1, 10}, {2, 8, 0}, kHole, {0, 0, 90}),
+  Bake({Source(Shape::Box, {-10, 2, -10}, {4, 4, 4}), Source(Shape::Box, {-10, 2, 0}, {4, 4, 4}, kHole),
+        Source(Shape::Box, {-10, 2, 10}, {8, 4, 1}, kHole, {0, 45, 0}), Source(Shape::Sphere, {0, 2, -10}, {3, 0, 0}),
+        Source(Shape::Capsule, {0, 4, 0}, {2, 8, 0}), Source(Shape::Capsule, {0, 1, 10}, {2, 8, 0}, kHole, {0, 0, 90}),
         Source(Shape::Box, {10, -0.05f, -10}, {3, 0.1f, 3}, kHole),
-        Source(Shape::Box, {10, 0.1f, -4}, {3, 0.2f, 3}, kWall),
-        Source(Shape::Box, {10, 1.7f, 2}, {3, 0.2f, 3}),
-        Source(Shape::Box, {10, 2.5f, 7}, {3, 0.2f, 3}, kWall),
-        Source(Shape::Box, {10, 149, 12}, {3, 300, 3}),
+        Source(Shape::Box, {10, 0.1f, -4}, {3, 0.2f, 3}, kWall), Source(Shape::Box, {10, 1.7f, 2}, {3, 0.2f, 3}),
+        Source(Shape::Box, {10, 2.5f, 7}, {3, 0.2f, 3}, kWall), Source(Shape::Box, {10, 149, 12}, {3, 300, 3}),
         Floor()});
   const Probe probes[] = {
       {"floor", {5, 0, 5}, 1},

@@ -1,6 +1,7 @@
 #include "runtime/nav/nav_agent.h"
 
 #include "runtime/nav/nav_crowd.h"
+#include "runtime/nav/nav_ground.h"
 
 RT_DESCRIBE(rt::NavAgent) {
   type.editor("_Speed", &NavAgent::_Speed)
@@ -27,7 +28,7 @@ void NavAgent::OnEnable() {
 void NavAgent::OnDisable() {
   std::erase(NavCrowd::current().agents, this);
   m_ground = nullptr;
-  StandOn({});
+  StandOn({0, position()});
 }
 
 // --- place

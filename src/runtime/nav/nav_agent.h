@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/nav/nav_ground.h"
+#include "runtime/nav/navigation.h"
 #include "runtime/scene/scene_object.h"
 
 namespace rt {
@@ -26,7 +26,7 @@ class NavAgent : public Component {
   void OnDisable() override;
 
   // --- place
-  bool onMesh() const { return bool(m_spot); }
+  bool onMesh() const { return bool(m_spot); }       // as of the last order or step
   Vec3 position() const { return m_spot.position; }  // on the ground, while there is some
   // Puts the object there and forgets the way; an agent that moves its object sets it on the ground. False when there
   // is no ground near.
@@ -68,7 +68,7 @@ class NavAgent : public Component {
 
   Ref<NavGround> m_ground;  // that the spot is on
   NavSpot m_spot;
-  Vec3 m_objectPosition;  // as last set or seen
+  Vec3 m_objectPosition;   // as last set or seen
   bool m_carried = false;  // something else has moved the object since the last step
 
   NavPath m_path;

@@ -7,6 +7,7 @@
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
 #include "runtime/nav/nav_agent.h"
+#include "runtime/nav/nav_ground.h"
 #include "runtime/nav/nav_obstacle.h"
 #include "runtime/scene/world.h"
 

@@ -9,6 +9,7 @@ namespace rt {
 static_assert(std::is_same_v<dtPolyRef, std::uint32_t>);
 
 constexpr int kSearchNodes = 32768;  // a search that needs more ends with a partial path
+constexpr float kHair = 0.002f;
 
 static dtQueryFilter Allowing(std::uint32_t areaMask) {
   dtQueryFilter filter;
@@ -109,20 +110,37 @@ std::uint32_t NavGround::AreaMask(NavSpot spot) const {
 
 NavSpot NavGround::Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const {
   constexpr float kLongestStep = 0.5f;  // in a longer one the library would find its way round a thin wall
+  if (!std::isfinite(offset.LengthSquared())) return from;
   dtQueryFilter filter = Allowing(areaMask);
   Vec3 direction = Flat(offset).Normalized();
   for (float left = Flat(offset).Length(); left > 0; left -= kLongestStep) {
-    Vec3 before = from.position, goal = before + direction * std::min(left, kLongestStep), reached;
-    std::array<dtPolyRef, 32> crossed;
-    int count = 0;
-    m_query->moveAlongSurface(from.polygon, &before.x, &goal.x, &filter, &reached.x, crossed.data(), &count,
-                              int(crossed.size()));
-    if (count == 0) break;
-    from.polygon = crossed[count - 1];
-    m_query->closestPointOnPoly(from.polygon, &reached.x, &from.position.x, nullptr);  // for the height
-    if (Dot(from.position - before, direction) < 1e-4f) break;
+    Vec3 before = from.position;
+    from = StepTowards(from, before + direction * std::min(left, kLongestStep), filter);
+    if (Dot(from.position - before, direction) < 0.001f) break;
   }
   return from;
+}
+
+// As near to the goal as one gets. Right on an edge it may lie in no polygon, and the library then ends at any wall,
+// however far: so the goal is also tried a little to either side, and the best end counts.
+NavSpot NavGround::StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const {
+  constexpr Vec3 kAside{0.0003f, 0, 0.0002f};
+  auto miss = [&](Vec3 point) { return Flat(goal - point).Length(); };
+  NavSpot end = from;
+  m_query->closestPointOnPolyBoundary(from.polygon, &goal.x, &end.position.x);
+  for (Vec3 aim : {goal, goal + kAside, goal - kAside}) {
+    if (miss(end.position) < kAside.Length() * 2) break;
+    std::array<dtPolyRef, 32> crossed;
+    int count = 0;
+    Vec3 reached;
+    m_query->moveAlongSurface(from.polygon, &from.position.x, &aim.x, &filter, &reached.x, crossed.data(), &count,
+                              int(crossed.size()));
+    if (count > 0 && miss(reached) < miss(end.position)) end = {crossed[count - 1], reached};
+  }
+  Vec3 surface;
+  m_query->closestPointOnPoly(end.polygon, &end.position.x, &surface.x, nullptr);
+  end.position.y = surface.y;
+  return end;
 }
 
 int NavGround::FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::span<Wall> walls) const {
@@ -232,14 +250,14 @@ bool NavGround::Cut(std::size_t at, std::size_t earliest, std::span<const std::u
   return false;
 }
 
-// A hair's breadth towards the middle of its polygon: a ray along an edge or to a corner might miss the polygon.
+// A hair's breadth towards the middle of its polygon: what lies on an edge may be taken for outside.
 NavSpot NavGround::Inward(NavSpot spot) const {
   const dtMeshTile* tile = nullptr;
   const dtPoly* polygon = nullptr;
   if (dtStatusFailed(m_mesh->getTileAndPolyByRef(spot.polygon, &tile, &polygon))) return spot;
   Vec3 middle;
   dtCalcPolyCenter(&middle.x, polygon->verts, polygon->vertCount, tile->verts);
-  return {spot.polygon, spot.position + (middle - spot.position).Normalized() * 0.002f};
+  return {spot.polygon, spot.position + (middle - spot.position).Normalized() * kHair};
 }
 
 // The polygons that it crosses; none when it is stopped.
@@ -254,9 +272,19 @@ std::span<const std::uint32_t> NavGround::CastRay(NavSpot from, Vec3 to, const d
 }
 
 std::span<const Vec3> NavGround::FindCorners(Vec3 from, Vec3 to, std::span<const std::uint32_t> polygons, int most) {
+  if (polygons.empty()) return {};
+  // From a start on or next to the edge of its polygon, the library takes left for right.
+  Vec3 start = Inward({polygons[0], from}).position;
+  for (; polygons.size() > 1; polygons = polygons.subspan(1)) {
+    NavSpot next{polygons[1]};
+    m_query->closestPointOnPolyBoundary(next.polygon, &start.x, &next.position.x);
+    if (Flat(next.position - start).Length() > kHair * 0.6f) break;
+    start = Inward(next).position;
+  }
   int count = 0;
-  m_query->findStraightPath(&from.x, &to.x, polygons.data(), int(polygons.size()), &m_corners[0].x, nullptr,
+  m_query->findStraightPath(&start.x, &to.x, polygons.data(), int(polygons.size()), &m_corners[0].x, nullptr,
                             m_cornerPolygons.data(), &count, most);
+  if (count > 1) m_corners[0] = from;
   return std::span(m_corners).first(count);
 }
 

@@ -10,14 +10,6 @@ class dtQueryFilter;
 
 namespace rt {
 
-// A place on one ground; false: none.
-struct NavSpot {
-  std::uint32_t polygon = 0;
-  Vec3 position;
-
-  explicit operator bool() const { return polygon != 0; }
-};
-
 constexpr Vec3 Flat(Vec3 v) {
   return {v.x, 0, v.z};
 }
@@ -48,13 +40,15 @@ class NavGround : public Object {
   int FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::span<Wall> walls) const;
 
   bool FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path);  // false when one of them is none
-  // Lets a path start at a spot on it or just beside it. False, and nothing changed, for other spots and for a path of other ground.
+  // Lets a path start at a spot on it or just beside it. False, and nothing changed, for other spots and for a path of
+  // other ground.
   bool Advance(NavPath& path, NavSpot start);
 
  private:
   static constexpr int kMostPolygons = 4096;  // of one way
   class Search;
   NavSpot Nearest(Search search, float radius, std::uint32_t areaMask) const;
+  NavSpot StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const;
   NavSpot Inward(NavSpot spot) const;
   bool Rejoin(NavPath& path, NavSpot from);
   bool FindWay(NavSpot from, NavSpot to, const NavFilter& filter);

@@ -23,6 +23,14 @@ struct NavHit {
   float distance = 0;          // from the point that was asked about
 };
 
+// A place on one ground; false: none.
+struct NavSpot {
+  std::uint32_t polygon = 0;
+  Vec3 position;
+
+  explicit operator bool() const { return polygon != 0; }
+};
+
 // A way over the ground. To be reused: it keeps its memory.
 class NavPath {
  public:
