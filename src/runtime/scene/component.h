@@ -57,6 +57,9 @@ class Component : public Object {
   virtual void OnBecameInvisible() {}  // the last camera lost it
   virtual void OnApplicationPause(bool) {}
   virtual void OnApplicationQuit() {}
+  // After SceneObject::ReportChanges: its place in the world, its ancestors or its layer have changed. Comes in the
+  // middle of the change, so it only takes note.
+  virtual void OnObjectChanged() {}
 
  protected:
   Component() = default;
@@ -64,12 +67,12 @@ class Component : public Object {
  private:
   friend class SceneObject;
   friend class World;
-  friend struct ComponentList;
+  friend class ComponentList;
   SceneObject* m_object = nullptr;
   std::vector<RoutineHandle> m_routines;
   std::uint32_t m_order = 0;  // counts the components of a peer: the order of creation
   bool m_enabled = true;
-  bool m_created = false, m_started = false;
+  bool m_created = false, m_started = false, m_ending = false;
   bool m_on = false;  // OnEnable has run, OnDisable not yet
 };
 
