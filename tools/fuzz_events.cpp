@@ -10,6 +10,8 @@
 #include <chrono>
 #include <random>
 
+#include "data/game_item_manager.h"
+#include "data/game_param_manager.h"
 #include "foundation/zip.h"
 #include "net/players.h"
 #include "runtime/core/log.h"
@@ -32,7 +34,7 @@ Bytes Serialized(const IEvent& e) {
   return buffer.CloneData();
 }
 
-// The corpus, and every record in every event that takes it.
+// The corpus, every record in every event that takes it, and the goods of the shops.
 std::vector<Bytes> Seeds() {
   std::vector<Bytes> seeds;
   for (const players::Sample& sample : players::ReadCorpus()) seeds.push_back(sample.bytes);
@@ -42,6 +44,10 @@ std::vector<Bytes> Seeds() {
       IEvent e("hero", TQEventType(number), PackedRecord::Make(*type));
       if (TQEvents::HasFittingRecord(e)) seeds.push_back(Serialized(e));
     }
+  }
+  for (auto& item : rpg::gameitem::GameItemManager::GetAllGameItems()) {
+    rt::Value dropped = PackedRecord::Pack(TQEvents::ItemDroppedParams{.gameItem = item});
+    seeds.push_back(Serialized({"drop", TQEventType::A2O_ItemDropped, std::move(dropped)}));
   }
   return seeds;
 }
@@ -88,7 +94,11 @@ bool RunRound(unsigned round) {
   rt::LogSink::Listen([](rt::Severity severity, auto, auto) { errors += severity == rt::Severity::Error; });
   rt::MemoryRoom room;
   Player peers[] = {Player(&room), Player(&room)};
-  for (Player& player : peers) player.Listen();
+  for (Player& player : peers) {
+    player.Listen();
+    rt::Peer::Scope scope(player.peer);
+    rpg::GameParamManager::Init();
+  }
   rt::Peer::Scope seeding(peers[0].peer);
   std::vector<Bytes> seeds = Seeds();
 

@@ -15,6 +15,7 @@
 //
 // Each subscriber listens to its own id, as location objects do. The argument says how many of them also listen to each
 // of the four types: 1 is the game model alone, 8 the model with heroes, quests and windows, 500 is everybody.
+// Most of our time goes into sending and queueing, which the reference doesn't do: with 8 or fewer the lead is below 5.
 
 namespace {
 

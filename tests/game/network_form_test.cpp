@@ -1,5 +1,7 @@
+#include "data/game_item_manager.h"
 #include "game/events/byte_stream_buffer.h"
 #include "game/events/tq_events.h"
+#include "kit/game_data.h"
 #include "kit/hex.h"
 #include "kit/kit.h"
 
@@ -20,6 +22,10 @@ IEvent Read(const vald::Bytes& bytes) {
   IEvent e("", TQEventType::Invalid, TQEvents::DeserializeParameter(buffer));
   EXPECT_TRUE(buffer.end());
   return e;
+}
+
+std::string ShortText(std::string_view text) {
+  return fmt::format("02 {:02X} {}", text.size(), Hex(vald::utils::String::AsciiStringToBytes(text)));
 }
 
 // Every record in the order of the tokens, its fields in the order of the wire. Peers of one network version agree on
@@ -134,6 +140,47 @@ TEST_F(NetworkFormTest, RecordsAsASenderWritesThem) {
   IEvent e = Read(FromHex(state));
   EXPECT_EQ(e.As<TQEvents::CustomEventParams>()->eventName, "state");
   EXPECT_EQ(e.As<TQEvents::CustomEventIntParams>()->param, 3);
+}
+
+TEST_F(NetworkFormTest, AnItemTravelsWholeOnlyWhenItHasAStateOfItsOwn) {
+  kit::SetTable("weapons", "id, upgrade\nweapon_stick, 1");
+  kit::SetTable("items", "id\nitem_sc");
+  kit::StartGameData();
+  auto stick = rpg::gameitem::GameItemManager::CreateGameItem("weapon_stick");
+  auto coin = rpg::gameitem::GameItemManager::CreateGameItem("item_sc");
+  auto put = [](const TQEvents::SharedItem& item) {
+    return Written(
+        PackedRecord::Pack(TQEvents::PutToBackpackParams::Create(TQEvents::BackpackType::CampChest, item, 3, true)));
+  };
+  const std::string front = "07 1D 09 00 00 00 03 06 01 ", back = " 09 00 00 00 02";
+  EXPECT_EQ(put(nullptr), front + "01 01" + back);
+  EXPECT_EQ(put(coin), front + "01 02 07 69 74 65 6D 5F 73 63" + back);
+  EXPECT_EQ(put(stick), front +
+                            ShortText(R"({"$type":"rpg.gameitem.Weapon, thornquill","ii":"weapon_stick",)"
+                                      R"("iid":"iid1","m_upgradeIndices":{}})") +
+                            " 01" + back);
+  IEvent e = Read(FromHex(put(stick)));
+  auto& arrived = e.As<TQEvents::PutToBackpackParams>()->gameItem;
+  EXPECT_TRUE(arrived && arrived != stick && arrived->asWeapon() && *arrived == *stick);
+
+  EXPECT_EQ(Written(PackedRecord::Pack(TQEvents::ItemBoughtParams::Create(coin, 3))),
+            "07 13 09 00 00 00 03 " + ShortText("item_sc") + " 01");
+  EXPECT_EQ(Written(PackedRecord::Pack(TQEvents::ItemPickedParams::Create(coin, 3, true))),
+            "07 16 09 00 00 00 03 01 " + ShortText("item_sc") + " 06 01");
+}
+
+TEST_F(NetworkFormTest, AnItemFieldMakesNothingButItems) {
+  kit::StartGameData();
+  for (std::string json : {std::string(R"({"$type":"rpg.game.Transformation, thornquill"})"),
+                           std::string(R"({"$type":"rpg.NetServer, thornquill"})"),
+                           std::string(R"({"$type":"rpg.gameitem.Weapon, thornquill","ii":"weapon_of_a_cheat"})"),
+                           std::string("{}"), std::string(255, '[')}) {
+    log.Clear();
+    IEvent e = Read(FromHex("07 16 09 00 00 00 03" + ShortText(json) + "01 06 01"));
+    EXPECT_FALSE(e.As<TQEvents::ItemPickedParams>()->gameItem) << json;
+    EXPECT_TRUE(e.As<TQEvents::ItemPickedParams>()->showPickedItem);
+    EXPECT_EQ(log.errors().size(), 1u) << json;
+  }
 }
 
 TEST_F(NetworkFormTest, OnlyRecordsHaveTokens) {

@@ -1,5 +1,6 @@
 #include "game/events/tq_events.h"
 
+#include "data/game_item.h"
 #include "kit/kit.h"
 #include "kit/sent_events.h"
 
@@ -114,6 +115,32 @@ TEST_F(TQEventsTest, ACustomEventKeepsItsClassAndReadsAsItsBase) {
   EXPECT_EQ(sent.at(1).As<TQEvents::CustomEventParams>()->eventName, "state");
   EXPECT_EQ(sent.at(1).As<TQEvents::CustomEventIntParams>()->param, 3);
   EXPECT_FALSE(sent.at(1).As<TQEvents::CustomEventStringParams>());
+}
+
+TEST_F(TQEventsTest, ANewObjectIsNamedInOneOfThreeWaysAndStandsUpright) {
+  using Kind = rpg::gameitem::GameItem::Type;
+  struct Thing : rpg::gameitem::GameItem {
+    Thing(Kind kind, bool hasState) : GameItem("thing"), kind(kind), hasState(hasState) {}
+    Kind gameItemType() const override { return kind; }
+    bool needSave() const override { return hasState; }
+    Kind kind;
+    bool hasState;
+  };
+  const Transformation place(rt::Vec3{1, 2, 3}, rt::Quat::Euler(20, -90, 10));
+  for (auto [kind, hasState, itemID, hero, whole] : {std::tuple(Kind::Enemy, false, "thing", false, false),
+                                                     {Kind::Hero, false, "thing", false, false},
+                                                     {Kind::Hero, true, "", true, false},
+                                                     {Kind::Weapon, true, "", false, true}}) {
+    auto thing = std::make_shared<Thing>(kind, hasState);
+    auto p = TQEvents::GameItemAddedParams::Create(thing, "loid", place);
+    EXPECT_EQ(std::tuple(p.itemID, p.hero, p.gameItem == thing), std::tuple(itemID, hero, whole));
+    EXPECT_EQ(std::tie(p.loid, p.position), std::tuple("loid", Position(1, 2, 3)));
+    EXPECT_NEAR(p.angle, 270, 0.001);
+    Rotation r = p.rotation();
+    EXPECT_EQ(std::pair(r.x, r.z), std::pair(0.0f, 0.0f));
+    EXPECT_NEAR(r.y, 0.70711, 0.0001);
+    EXPECT_NEAR(r.w, -0.70711, 0.0001);
+  }
 }
 
 TEST_F(TQEventsTest, ASpeechKnowsTheHero) {

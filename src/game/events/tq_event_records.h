@@ -23,22 +23,22 @@ struct TQEventRecords {
   using BackpackSortingType = gameitem::HeroKinds::BackpackSortingType;
   using PointType = gameitem::HeroKinds::PointType;
   using SkillType = gameitem::HeroKinds::SkillType;
-  using Item = std::shared_ptr<gameitem::GameItem>;
+  using SharedItem = std::shared_ptr<gameitem::GameItem>;
 
   // A record names an item by one of two fields: whole when the item has a state of its own, else by its item id.
-  static void SetGameItemParameter(const Item& gi, Item& pgi, std::string& pitemID);
+  static void SetGameItemParameter(const SharedItem& gi, SharedItem& pgi, std::string& pitemID);
 
   // --- Backpack, equipment, quick panel and shop. An `entityID` is an instance id, or the item id where there is none.
 
   struct PutToBackpackParams {
     RT_STRUCT(PutToBackpackParams)
     BackpackType type{};
-    Item gameItem;
+    SharedItem gameItem;
     std::string itemID;
     int amount = 0;
     bool byInteraction = false;
 
-    static PutToBackpackParams Create(BackpackType type, const Item& gameItem, int amount, bool byInteraction);
+    static PutToBackpackParams Create(BackpackType type, const SharedItem& gameItem, int amount, bool byInteraction);
   };
   struct TakeFromBackpackParams {
     RT_STRUCT(TakeFromBackpackParams)
@@ -98,10 +98,10 @@ struct TQEventRecords {
   struct ItemBoughtParams {
     RT_STRUCT(ItemBoughtParams)
     std::string entityID;  // the item id
-    Item gameItem;
+    SharedItem gameItem;
     int amount = 0;
 
-    static ItemBoughtParams Create(const Item& gi, int amount);
+    static ItemBoughtParams Create(const SharedItem& gi, int amount);
   };
   struct SendSellItemParams {
     RT_STRUCT(SendSellItemParams)
@@ -178,12 +178,12 @@ struct TQEventRecords {
     RT_STRUCT(GameItemAddedParams)
     std::string itemID;
     bool hero = false;  // then it names no item
-    Item gameItem;
+    SharedItem gameItem;
     std::string loid;
     Position position;
     float angle = 0;  // about the vertical axis, 0 to 360 degrees: a new object always stands upright
 
-    static GameItemAddedParams Create(const Item& gi, std::string_view loid, ITransformation& t);
+    static GameItemAddedParams Create(const SharedItem& gi, std::string_view loid, ITransformation& t);
     Rotation rotation() const;
   };
 
@@ -192,11 +192,11 @@ struct TQEventRecords {
   struct ItemPickedParams {
     RT_STRUCT(ItemPickedParams)
     std::string itemID;
-    Item gameItem;
+    SharedItem gameItem;
     int amount = 0;
     bool showPickedItem = false;
 
-    static ItemPickedParams Create(const Item& gi, int amount, bool showPickedItem);
+    static ItemPickedParams Create(const SharedItem& gi, int amount, bool showPickedItem);
   };
   struct DropParams {
     RT_STRUCT(DropParams)
@@ -221,7 +221,7 @@ struct TQEventRecords {
     enum Flags : std::uint8_t { PlaySound = 1, Chest = 2 };
 
     std::string itemID;
-    Item gameItem;
+    SharedItem gameItem;
     int amount = 0;
     Position position;
     Position downPos;

@@ -1,6 +1,7 @@
 #include <stdexcept>
 #include <unordered_map>
 
+#include "data/game_item.h"
 #include "foundation/log.h"
 #include "foundation/record_json.h"
 #include "game/events/byte_stream_buffer.h"
@@ -30,7 +31,7 @@ constexpr Coding kEnumeration{
     [](Buffer& buf, const rt::Type& type, void* field) { rt::WriteEnum(type, field, buf.ReadInt()); }};
 
 // JSON that names its classes. Only items are made from it; what can't be written or read is logged and is no item.
-[[maybe_unused]] constexpr Coding kItem{
+constexpr Coding kItem{
     [](Buffer& buf, const rt::Type& type, const void* field) {
       buf.WriteString(vald::ToJSON(type, field, rt::TypeTags::Every));
     },
@@ -48,7 +49,7 @@ std::optional<Coding> CodingOf(const rt::Type& type) {
       Plain<Rotation, &Buffer::WriteRotation, &Buffer::ReadRotation>(),
       Plain<std::shared_ptr<Transformation>, &Buffer::WriteObject, &Buffer::ReadTransformation>(),
       Plain<rt::Value, &Buffer::WriteObject, &Buffer::ReadObject>(),
-      // ITEM      {&rt::TypeOf<TQEvents::Item>(), kItem},
+      {&rt::TypeOf<TQEvents::SharedItem>(), kItem},
   };
   for (auto [known, coding] : codings)
     if (known == &type) return coding;
