@@ -39,7 +39,7 @@ Vec2 Camera::TargetSize() const {
 float Camera::aspect() const {
   if (_Aspect > 0) return _Aspect;
   Vec2 size = TargetSize();
-  return size.x / size.y;
+  return size.y > 0 ? size.x / size.y : 1;
 }
 
 Matrix4 Camera::view() const {

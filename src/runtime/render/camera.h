@@ -33,7 +33,7 @@ class Camera : public Component {
   std::uint32_t _Layers = ~0u;  // one bit for each layer that it sees
   int _Order = 0;               // cameras draw from the smallest to the greatest
   Ref<RenderTexture> _Target;   // none: the screen
-  Vec3 _SortAxis;               // transparent things are drawn from the far end of it; none: the view's direction
+  Vec3 _SortAxis;               // see-through things are drawn from the far end of it; none: the view's direction
 
   float aspect() const;
   Matrix4 view() const;

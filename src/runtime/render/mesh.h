@@ -1,10 +1,9 @@
 #pragma once
 
+#include "runtime/render/gpu_slot.h"
 #include "runtime/scene/resources.h"
 
 namespace rt {
-
-struct GpuData;  // what the graphics card keeps of an asset
 
 // One coloured body of a figure. All shapes fill the box of their size around `at`; they stand along y.
 struct Part {
@@ -16,8 +15,9 @@ struct Part {
     Torus,  // a ring around y, as thick as it is high
     Plane,  // flat on the ground
     Quad,   // upright, seen from -z
+    Lump,   // a rough ball of flat faces, another one at each place
   };
-  RT_NESTED_ENUM(Shape, Box, Sphere, Capsule, Cylinder, Cone, Wedge, Roof, Torus, Plane, Quad)
+  RT_NESTED_ENUM(Shape, Box, Sphere, Capsule, Cylinder, Cone, Wedge, Roof, Torus, Plane, Quad, Lump)
 
   Shape shape = Shape::Box;
   Vec3 size = kOne;
@@ -63,7 +63,7 @@ class Mesh : public Asset {
   std::vector<Part> m_parts;  // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
   friend class Drawer;
   Bounds m_bounds;
-  mutable std::shared_ptr<GpuData> m_gpu;
+  GpuSlot m_gpu;
 };
 
 }  // namespace rt
