@@ -43,7 +43,7 @@ static void CopyTemplates(benchmark::State& state) {
     world.Frame(0.01f);
     state.ResumeTiming();
   }
-  state.counters["us/object"] = benchmark::Counter(144 * 25 * 1e-6 * double(state.iterations()),
+  state.counters["an object"] = benchmark::Counter(144 * 25 * double(state.iterations()),
                                                    benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 BENCHMARK(CopyTemplates)->Unit(benchmark::kMillisecond);

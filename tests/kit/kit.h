@@ -26,7 +26,19 @@ class CapturedLog {
   int m_listener;
 };
 
-// A test of one game: a fresh peer that is running, a clock stepped by hand, chance that repeats.
+// An empty folder that goes with this object.
+class TemporaryFolder {
+ public:
+  TemporaryFolder();
+  ~TemporaryFolder();
+  const std::string& path() const { return m_path; }
+
+ private:
+  std::string m_path;
+};
+
+// A test of one game: a fresh peer that is running, a clock stepped by hand, chance that repeats, and a data folder of
+// its own.
 class PeerTest : public testing::Test {
  protected:
   PeerTest();
@@ -36,6 +48,7 @@ class PeerTest : public testing::Test {
   static void Step(int frames = 1, float seconds = 0.02f);  // whole frames of the running peer
 
   CapturedLog log;
+  TemporaryFolder folder;
   rt::Peer peer;
   rt::Peer::Scope scope{peer};
 };

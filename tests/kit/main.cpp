@@ -1,6 +1,9 @@
 #include "kit/kit.h"
 
+#include <filesystem>
+
 #include "foundation/log.h"
+#include "runtime/core/files.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
 
@@ -45,7 +48,16 @@ void CapturedLog::Clear() {
   m_lines.clear();
 }
 
+TemporaryFolder::TemporaryFolder() : m_path(testing::TempDir() + "thornquill-XXXXXX") {
+  if (!mkdtemp(m_path.data())) throw std::runtime_error("there is no room for " + m_path);
+}
+
+TemporaryFolder::~TemporaryFolder() {
+  std::filesystem::remove_all(m_path);
+}
+
 PeerTest::PeerTest() {
+  rt::SetDataFolder(folder.path());
   rt::SeedRandom(1);
   vald::LOG::SetCurrentFrame(0);
   log.Clear();  // the line that the log begins with

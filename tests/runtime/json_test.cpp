@@ -93,6 +93,7 @@ RT_DESCRIBE(stored::Chest) {
 }
 
 using namespace stored;
+using namespace std::string_literals;
 
 template <class T>
 static std::string Write(const T& value, rt::TypeTags tags = rt::TypeTags::Auto) {
@@ -228,4 +229,13 @@ TEST(Json, TreeIsChangedInPlaceAndKeepsItsOrder) {
   EXPECT_FALSE(rt::Json::Parse("{\"a\":1,\n\"b\":}", tree, &error));
   EXPECT_TRUE(error.starts_with("line 2, column 5: ")) << error;
   EXPECT_EQ(tree.Get("new")->If<double>()[0], 0.5) << "a refused text changes nothing";
+}
+
+TEST(Json, OddNumbersAndHiddenEndsAreRefused) {
+  rt::Json json;
+  for (std::string text : {"1e999"s, "[1e-99999999999]"s, "0." + std::string(400, '0') + "1", "{}\0{}"s,
+                           std::string(100000, '[') + std::string(100000, ']')})
+    EXPECT_FALSE(rt::Json::Parse(text, json)) << text.substr(0, 20);
+  ASSERT_TRUE(rt::Json::Parse("[-9223372036854775808, 1e2, 0.30000000000000004]", json));
+  EXPECT_EQ(json.Write(), "[-9223372036854775808,100.0,0.30000000000000004]");
 }

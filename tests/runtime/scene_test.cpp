@@ -35,6 +35,45 @@ class Witness : public rt::Component {
   void OnDisable() override { Note("disable " + name()); }
   void OnDestroy() override { Note("destroy " + name()); }
   void Say(std::string text) { Note(name() + " says " + text); }
+  void Wait(float seconds) { Note(fmt::format("{} waits {}", name(), seconds)); }
+  void Greet(rt::Ref<Witness> other) { Note(name() + " greets " + other->name()); }
+};
+
+// Does what the test tells it, from inside its callbacks.
+class Scripted : public Witness {
+  RT_CLASS(Scripted, Witness)
+ public:
+  std::function<void()> onUpdate = [] {}, onDestroy = [] {};
+  void OnUpdate() override { onUpdate(); }
+  void OnDestroy() override {
+    Witness::OnDestroy();
+    onDestroy();
+  }
+};
+
+class Loner : public rt::Component {
+  RT_CLASS(Loner, rt::Component)
+ public:
+  void OnCreate() override { rt::World::current().DestroyImmediate(&object()); }
+  void OnEnable() override { Note("a loner was enabled"); }
+};
+
+class Counter : public rt::Component {
+  RT_CLASS(Counter, rt::Component)
+ public:
+  void OnCreate() override { Note(fmt::format("{} witnesses", rt::World::current().All<Witness>().size())); }
+};
+
+struct Plan : rt::Record {
+  RT_CLASS(Plan, rt::Record)
+ public:
+  rt::Ref<rt::Transform> goal;
+};
+
+class Planner : public rt::Component {
+  RT_CLASS(Planner, rt::Component)
+ public:
+  std::vector<std::shared_ptr<Plan>> _Plans;
 };
 
 class Faulty : public Witness {
@@ -51,7 +90,18 @@ RT_DESCRIBE(test::Witness) {
       .editor("_Place", &Witness::_Place)
       .editor("_Others", &Witness::_Others)
       .editor("_OnCall", &Witness::_OnCall)
-      .call("Say", &Witness::Say);
+      .call("Say", &Witness::Say)
+      .call("Wait", &Witness::Wait)
+      .call("Greet", &Witness::Greet);
+}
+RT_DESCRIBE(test::Scripted) {}
+RT_DESCRIBE(test::Loner) {}
+RT_DESCRIBE(test::Counter) {}
+RT_DESCRIBE(test::Plan) {
+  type.editor("goal", &Plan::goal);
+}
+RT_DESCRIBE(test::Planner) {
+  type.editor("_Plans", &Planner::_Plans);
 }
 RT_DESCRIBE(test::Faulty) {}
 
@@ -186,17 +236,24 @@ TEST_F(SceneTest, WrongContentIsNamedAndGivesNone) {
            Case{R"({"name": "a", "components": [{"class": "test.Witness", "_Friend": "./b"}]})",
                 "_Friend: there is no object ./b"},
            Case{R"({"name": "a", "template": "Things/missing"})", "there is no template Things/missing"},
+           Case{R"({"name": "a", "template": "wrong"})", "wrong can't be its template"},
+           Case{R"({"components": [{"class": "test.Witness", "_OnCall": [{"target": ".", "method": "Shout"}]}]})",
+                "_OnCall[0]: the target has no operation Shout"},
+           Case{R"({"components": [{"class": "test.Witness",
+                                    "_OnCall": [{"target": ".", "method": "Wait", "argument": "long"}]}]})",
+                "_OnCall[0]: expected a number"},
            Case{R"({"name": "a",})", "wrong.object.json: "},
        }) {
     log.Clear();
     rt::Resources::AddFile("wrong.object.json", json);
     EXPECT_FALSE(rt::Resources::Load<rt::SceneObject>("wrong"));
+    ASSERT_EQ(log.lines().size(), 1u) << error;
     EXPECT_TRUE(log.Has(error)) << error << " in " << log.lines().front();
   }
   log.Clear();
-  EXPECT_FALSE(rt::Resources::Load<rt::SceneObject>("../secret"));
+  EXPECT_FALSE(rt::Resources::Load<rt::TextAsset>("../CMakePresets"));
   EXPECT_FALSE(rt::Resources::Load<rt::SceneObject>("missing"));
-  EXPECT_TRUE(log.lines().empty());
+  EXPECT_EQ(log.lines(), Lines{R"("../CMakePresets" is no path inside the content)"});
 }
 
 TEST_F(SceneTest, ScenesReplaceEachOtherAndPersistentObjectsStay) {
@@ -272,4 +329,119 @@ TEST_F(SceneTest, DestructionAfterADelayCountsScaledTime) {
   EXPECT_TRUE(object);
   world.Frame(0.6f);
   EXPECT_FALSE(object);
+}
+
+TEST_F(SceneTest, TheFrameObjectGoesFirstAndWhatItMakesStartsBeforeItsUpdate) {
+  Add("old");
+  auto& main = world.Create("main").Add<Scripted>();
+  world.UpdateFirst(main);
+  Step();
+  Read();
+  main.onUpdate = [&] { Add("new"); };
+  Step();
+  EXPECT_EQ(Read(), (Lines{"create new", "enable new", "update old", "start new", "update new", "late main", "late old",
+                           "late new"}));
+}
+
+TEST_F(SceneTest, AnUpdateMayEndAndWakeOthers) {
+  std::vector<rt::Ref<Witness>> others;
+  for (const char* name : {"a", "b", "c"}) others.emplace_back(&Add(name));
+  auto& killer = world.Create("killer").Add<Scripted>();
+  for (const char* name : {"d", "sleeper", "e"}) others.emplace_back(&Add(name));
+  Step();
+  others[4]->SetEnabled(false);
+  killer.onUpdate = [&] {
+    for (std::size_t i = 0; i < 4; ++i) world.DestroyImmediate(others[i].get());
+    others[4]->SetEnabled(true);
+    Read();
+  };
+  Step();
+  EXPECT_EQ(Read(), (Lines{"update sleeper", "update e", "late killer", "late sleeper", "late e"}));
+}
+
+TEST_F(SceneTest, AnEndingObjectMayRescueAddAndEndAgain) {
+  auto& ship = world.Create("ship").Add<Scripted>();
+  rt::Ref<Witness> sailor = &Add("sailor", &ship.transform());
+  ship.onDestroy = [&] {
+    sailor->transform().SetParent(nullptr);
+    Add("rat", &ship.transform());
+    world.DestroyImmediate(&ship.object());
+  };
+  Read();
+  world.DestroyImmediate(&ship.object());
+  EXPECT_EQ(Read(), (Lines{"disable ship", "disable sailor", "destroy ship", "enable sailor", "destroy rat"}));
+  ship.SetEnabled(false);  // what a handler that is still running might do
+  ship.SetEnabled(true);
+  ship.After(0, [] { Note("too late"); });
+  Step(2);
+  EXPECT_EQ(world.All<Witness>(true), std::vector{sailor.get()});
+  EXPECT_EQ(std::ranges::count(Read(), "too late"), 0);
+}
+
+TEST_F(SceneTest, ACopyThatEndsItselfAtOnceIsNone) {
+  AddFile("loner.object.json", R"({"components": [{"class": "test.Loner"}, {"class": "test.Witness"}]})");
+  EXPECT_EQ(world.Copy(*rt::Resources::Load<rt::SceneObject>("loner")), nullptr);
+  Step();
+  EXPECT_EQ(Read(), Lines{"destroy "});
+}
+
+TEST_F(SceneTest, ARoutineWaitsForTheNextFrameAndGoesWithItsObject) {
+  auto& host = world.Create("host").Add<Scripted>();
+  int waited = 0;
+  host.onUpdate = [&] {
+    host.After(0, [&, since = rt::Clock::current().frame] { waited = rt::Clock::current().frame - since; });
+  };
+  Step(2);
+  EXPECT_EQ(waited, 1);
+  waited = 0;
+  world.DestroyImmediate(&host.object());
+  Step(2);
+  EXPECT_EQ(waited, 0);
+}
+
+TEST_F(SceneTest, ReferencesToEndedObjectsStayKeys) {
+  rt::Ref<rt::SceneObject> a = &world.Create("a"), b = &world.Create("b");
+  rt::OrderedMap<rt::Ref<rt::SceneObject>, int> scores{{a, 1}, {b, 2}};
+  world.DestroyImmediate(a.get());
+  world.DestroyImmediate(b.get());
+  Step();
+  EXPECT_TRUE(a == nullptr && a == rt::Ref<rt::SceneObject>() && a != b);
+  EXPECT_EQ(scores[b], 2);
+}
+
+TEST_F(SceneTest, ContentNamesComponentsArgumentsAndTemplatesThatNameEachOther) {
+  AddFile("hen.object.json", R"({"name": "hen", "components": [{"class": "test.Witness", "_Friend": "egg", "_OnCall": [
+      {"target": ".", "method": "Wait", "argument": 2}, {"target": ".", "method": "Greet", "argument": "./chick"},
+      {"target": "./chick:test.Witness", "method": "SetEnabled", "argument": false}]}],
+    "children": [{"name": "chick", "components": [{"class": "test.Witness"}, {"class": "test.Planner",
+                                                    "_Plans": [{"goal": "."}]}]},
+                 {"name": "feather"}, {"name": "feather"}]})");
+  AddFile("egg.object.json", R"({"name": "egg", "components": [{"class": "test.Witness", "_Friend": "hen"}]})");
+  auto* original = rt::Resources::Load<Witness>("hen");
+  ASSERT_TRUE(original) << log.lines()[0];
+  EXPECT_EQ(original->_Friend->_Friend, original);
+  EXPECT_FALSE(rt::Resources::Load<Loner>("hen"));
+  EXPECT_EQ(rt::Resources::Load<Witness>("hen"), original) << "read once";
+
+  Witness& hen = *world.Copy(*original);
+  EXPECT_EQ(hen.transform().childCount(), 3u);
+  Read();
+  hen._OnCall.Invoke();
+  EXPECT_EQ(Read(), (Lines{"hen waits 2", "hen greets chick", "disable chick"}));
+  auto* planner = hen.object().GetInChildren<Planner>();
+  EXPECT_TRUE(planner->enabled());
+  EXPECT_EQ(planner->_Plans[0]->goal, &hen.transform());
+  EXPECT_EQ(original->object().GetInChildren<Planner>()->_Plans[0]->goal, &original->transform());
+
+  world.Copy(hen, &planner->transform());  // a copy below itself
+  EXPECT_EQ(world.All<Planner>().size(), 2u);
+}
+
+TEST_F(SceneTest, TheFirstObjectOfASceneFindsTheLast) {
+  AddFile("scenes.json", R"(["crowd"])");
+  AddFile("crowd.scene.json", R"({"objects": [{"components": [{"class": "test.Counter"}]},
+                                              {"components": [{"class": "test.Witness"}]}]})");
+  world.LoadScene("crowd");
+  Step();
+  EXPECT_EQ(Read()[0], "1 witnesses");
 }

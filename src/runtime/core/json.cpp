@@ -215,17 +215,54 @@ class RecordWriter {
 
 // --- Reading ---------------------------------------------------------------------------------------------------------
 
-// Parses inside `text`, which has to live as long as the document.
-void ParseDocument(std::string& text, rapidjson::Document& document) {
+// Hands what the parser finds to a document, but reads numbers itself: exactly, and safely however odd they are.
+struct Builder : rapidjson::BaseReaderHandler<> {
+  rapidjson::Document& document;
+
+  bool RawNumber(const char* text, unsigned length, bool) {
+    auto read = [&](auto& number) {
+      auto [end, error] = std::from_chars(text, text + length, number);
+      return error == std::errc() && end == text + length;
+    };
+    if (std::int64_t number; read(number)) return document.Int64(number);
+    if (std::uint64_t number; read(number)) return document.Uint64(number);
+    double number;
+    return read(number) && document.Double(number);
+  }
+  bool Null() { return document.Null(); }
+  bool Bool(bool truth) { return document.Bool(truth); }
+  bool String(const char* text, unsigned length, bool copy) { return document.String(text, length, copy); }
+  bool Key(const char* text, unsigned length, bool copy) { return document.Key(text, length, copy); }
+  bool StartObject() { return document.StartObject(); }
+  bool EndObject(unsigned count) { return document.EndObject(count); }
+  bool StartArray() { return document.StartArray(); }
+  bool EndArray(unsigned count) { return document.EndArray(count); }
+};
+
+// Parses inside `copy`, a copy of `text` that has to live as long as the document.
+void ParseDocument(std::string_view text, std::string& copy, rapidjson::Document& document) {
   if (text.size() > kLongestText) throw std::runtime_error("the text is too long");
-  constexpr unsigned kFlags = rapidjson::kParseFullPrecisionFlag | rapidjson::kParseIterativeFlag;
-  if (!document.ParseInsitu<kFlags>(text.data()).HasParseError()) return;
-  std::size_t at = std::min(document.GetErrorOffset(), text.size());
+  copy = text;
+  rapidjson::InsituStringStream stream(copy.data());
+  rapidjson::ParseResult result;
+  auto parse = [&](rapidjson::Document& target) {
+    using namespace rapidjson;
+    Builder builder{{}, target};
+    result = Reader().Parse<kParseInsituFlag | kParseIterativeFlag | kParseNumbersAsStringsFlag>(stream, builder);
+    if (!result.IsError() && stream.Tell() != text.size())
+      result.Set(kParseErrorDocumentRootNotSingular, stream.Tell());
+    return !result.IsError();
+  };
+  document.Populate(parse);
+  if (!result.IsError()) return;
+  if (result.Code() == rapidjson::kParseErrorTermination)
+    result.Set(rapidjson::kParseErrorNumberTooBig, result.Offset());
+  std::size_t at = std::min(result.Offset(), text.size());
   auto line = std::count(text.begin(), text.begin() + std::ptrdiff_t(at), '\n') + 1;
   std::size_t lineStart = text.rfind('\n', at ? at - 1 : 0);
   std::size_t column = lineStart < at ? at - lineStart : at + 1;
   throw std::runtime_error(
-      fmt::format("line {}, column {}: {}", line, column, rapidjson::GetParseError_En(document.GetParseError())));
+      fmt::format("line {}, column {}: {}", line, column, rapidjson::GetParseError_En(result.Code())));
 }
 
 Json ToTree(const Node& node, const Place& place) {
@@ -436,9 +473,9 @@ std::string WriteRecord(const Type& type, const void* value, TypeTags tags) {
 }
 
 void ReadRecord(const Type& type, void* value, std::string_view json) {
-  std::string text(json);
+  std::string copy;
   rapidjson::Document document;
-  ParseDocument(text, document);
+  ParseDocument(json, copy, document);
   Read(type, value, document, {});
 }
 
@@ -452,9 +489,9 @@ Value ReadAny(std::string_view json) {
 
 bool Json::Parse(std::string_view text, Json& out, std::string* error) {
   try {
-    std::string copy(text);
+    std::string copy;
     rapidjson::Document document;
-    ParseDocument(copy, document);
+    ParseDocument(text, copy, document);
     out = ToTree(document, {});
     return true;
   } catch (const std::runtime_error& failure) {

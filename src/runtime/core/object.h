@@ -30,7 +30,10 @@ class Object : public Record {
   Object() = default;
   Object(const Object&) : Record() {}
   Object& operator=(const Object&) { return *this; }
-  ~Object() override { EndLife(); }
+  ~Object() override {
+    EndLife();
+    if (m_life) Release(m_life);
+  }
   static const Type& StaticType();
   const Type& type() const override { return StaticType(); }
 
@@ -40,7 +43,7 @@ class Object : public Record {
   // From here on every reference reads as none.
   void EndLife() {
     m_ended = true;
-    if (m_life) m_life->alive = false, Release(std::exchange(m_life, nullptr));
+    if (m_life) m_life->alive = false;
   }
 
  private:
@@ -100,7 +103,10 @@ class Ref {
   // Which object it was made for, also when that has ended; never to be followed.
   const void* identity() const { return m_life; }
 
-  bool operator==(const Ref& other) const { return m_life == other.m_life || (!get() && !other.get()); }
+  // References to two objects stay apart when both have ended, so that they can be keys; each equals an unset one.
+  bool operator==(const Ref& other) const {
+    return m_life && other.m_life ? m_life == other.m_life : !get() && !other.get();
+  }
   bool operator==(const T* other) const { return get() == other; }
   bool operator==(std::nullptr_t) const { return !get(); }
 
@@ -111,17 +117,8 @@ class Ref {
 
 }  // namespace rt
 
-// By identity: a key stays where it is when its object ends. Maps that need dead keys apart compare with rt::SameRef.
+// By identity: a key stays where it is when its object ends.
 template <class T>
 struct std::hash<rt::Ref<T>> {
   std::size_t operator()(const rt::Ref<T>& ref) const noexcept { return std::hash<const void*>()(ref.identity()); }
 };
-
-namespace rt {
-struct SameRef {
-  template <class T>
-  bool operator()(const Ref<T>& a, const Ref<T>& b) const {
-    return a.identity() == b.identity();
-  }
-};
-}  // namespace rt

@@ -81,6 +81,10 @@ class OrderedMap {
     Index();
     return begin() + i;
   }
+  template <class Condition>
+  void EraseIf(Condition condition) {
+    if (std::erase_if(m_entries, condition)) Index();
+  }
   void clear() {
     m_entries.clear();
     m_index.clear();

@@ -64,6 +64,7 @@ class Value {
       : Value(std::shared_ptr<Record>(std::move(record))) {}
   template <class T>
   requires(std::is_base_of_v<Object, T>) Value(Ref<T> object) : m_data(Ref<Object>(object)) {}
+  Value(EnumValue enumerator) : m_data(enumerator) {}
   Value(Vec3 position) : m_data(position) {}
   Value(Quat rotation) : m_data(rotation) {}
   template <class T>

@@ -64,12 +64,12 @@ class Component : public Object {
  private:
   friend class SceneObject;
   friend class World;
-  friend struct ComponentList;
+  friend class ComponentList;
   SceneObject* m_object = nullptr;
   std::vector<RoutineHandle> m_routines;
   std::uint32_t m_order = 0;  // counts the components of a peer: the order of creation
   bool m_enabled = true;
-  bool m_created = false, m_started = false;
+  bool m_created = false, m_started = false, m_ending = false;
   bool m_on = false;  // OnEnable has run, OnDisable not yet
 };
 

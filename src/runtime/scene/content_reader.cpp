@@ -5,12 +5,13 @@
 #include <stdexcept>
 
 #include "runtime/scene/actions.h"
+#include "runtime/scene/copier.h"
 #include "runtime/scene/world.h"
 
 namespace rt {
 
 ContentReader::~ContentReader() {
-  if (m_root && !m_whole) World::current().End(*m_root);
+  if (m_root && m_ownsRoot) World::current().End(*m_root);
 }
 
 std::string ContentReader::place() const {
@@ -23,6 +24,8 @@ void ContentReader::Fail(const std::string& what) const {
   throw std::runtime_error(place() + ": " + what);
 }
 
+namespace {
+
 // Names a place for as long as it is being read.
 struct Place {
   std::vector<std::string>& places;
@@ -30,45 +33,84 @@ struct Place {
   ~Place() { places.pop_back(); }
 };
 
-void ContentReader::ReadAsset(Asset& asset, const Json& json) {
+const std::string* TextOf(const Json& object, std::string_view member) {
+  const Json* value = object.Get(member);
+  return value ? value->If<std::string>() : nullptr;
+}
+
+// The class that an object names, or `otherwise` when it names none.
+const Type* ClassOf(const Json& object, const Type* otherwise = nullptr) {
+  const std::string* name = TextOf(object, "class");
+  return name ? FindType(*name) : otherwise;
+}
+
+bool IsInner(std::string_view path) {
+  return path == "." || path.starts_with("./") || path.starts_with(".:");
+}
+
+}  // namespace
+
+void ContentReader::Read(Asset& asset, const Json& json) {
+  if (auto* objects = dynamic_cast<ObjectAsset*>(&asset)) return ReadObjects(*objects, json);
   const Type& type = asset.type();
-  Place here(m_place, type.name);
-  ReadMembers(type, type.self(&asset), json);
-  ResolveInner();
+  {
+    Place here(m_place, type.name);
+    ReadMembers(type, type.self(&asset), json);
+  }
+  Finish();
   for (auto& hook : type.afterRead) hook(type.self(&asset));
 }
 
 void ContentReader::ReadObjects(ObjectAsset& asset, const Json& json) {
   if (asset.type().Is(SceneAsset::StaticType())) {
-    m_root = asset.m_root = &World::current().Make(nullptr, nullptr);
+    m_root = &World::current().Make(nullptr);
     auto* objects = json.Get("objects") ? json.Get("objects")->If<Json::Array>() : nullptr;
-    if (!objects) Fail("a scene needs a list \"objects\"");
+    if (!objects) throw std::runtime_error("a scene needs a list \"objects\"");
     for (const Json& object : *objects) ReadObject(object, &m_root->transform());
   } else {
-    asset.m_root = m_root = &ReadObject(json, nullptr);
+    ReadObject(json, nullptr);
   }
-  ResolveInner();
-  m_whole = true;
+  asset.m_root = m_root;
+  m_ownsRoot = false;
+  Finish();
+  asset.m_whole = true;
+}
+
+void ContentReader::Finish() {
+  for (auto* list : {&m_references, &m_actions})
+    for (const Later& later : std::exchange(*list, {})) {
+      Place here(m_place, later.place);
+      later.read();
+    }
+  if (!m_references.empty()) Finish();  // those among the arguments of calls
+}
+
+SceneObject& ContentReader::CopyTemplate(const Json& json) {
+  auto* path = json.If<std::string>();
+  if (!path) Fail("expected the path of a template");
+  auto* original = Resources::Load<ObjectAsset>(*path);
+  if (!original || original->type().Is(SceneAsset::StaticType())) Fail("there is no template " + *path);
+  if (!original->whole()) Fail(*path + " can't be its template: it needs this file itself");
+  return Copier().Copy(World::current(), original->root(), nullptr);
 }
 
 SceneObject& ContentReader::ReadObject(const Json& json, Transform* parent) {
   auto* members = json.If<Json::Object>();
   if (!members) Fail("expected an object");
   World& world = World::current();
-  const Json* name = json.Get("name");
-  const std::string* text = name ? name->If<std::string>() : nullptr;
-  Place here(m_place, text ? *text : "(no name)");
+  const std::string* name = TextOf(json, "name");
+  Place here(m_place, name ? *name : "(no name)");
 
-  SceneObject* object = nullptr;
-  if (const Json* base = json.Get("template")) {
-    auto* path = base->If<std::string>();
-    auto* original = path ? Resources::Load<SceneObject>(*path) : nullptr;
-    if (!original) Fail("there is no template " + (path ? *path : "of this kind"));
-    object = &world.CopyInto(*original, nullptr, parent);
-  } else if (parent && text && parent->object().Find(*text)) {
-    object = parent->object().Find(*text);  // changes a child that the template brought
-  } else {
-    object = &world.Make(nullptr, parent);
+  // A child of a name that the template brought is changed; any other is new.
+  const Json* base = json.Get("template");
+  SceneObject* object = parent && name && !base ? parent->object().Find(*name) : nullptr;
+  if (!object || !m_brought.contains(object)) {
+    object = base ? &CopyTemplate(*base) : &world.Make(nullptr);
+    world.Link(object->m_transform, parent);
+    object->Visit([&](SceneObject& below) {
+      if (&below != object) m_brought.insert(&below);
+      return false;
+    });
   }
   if (!m_root) m_root = object;
   std::vector<Component*> inherited;
@@ -107,8 +149,7 @@ SceneObject& ContentReader::ReadObject(const Json& json, Transform* parent) {
 }
 
 void ContentReader::ReadComponent(SceneObject& object, std::vector<Component*>& inherited, const Json& json) {
-  const Json* tag = json.Get("class");
-  const std::string* name = tag ? tag->If<std::string>() : nullptr;
+  const std::string* name = TextOf(json, "class");
   if (!name) Fail("a component needs a \"class\"");
   Place here(m_place, *name);
   const Type* type = FindType(*name);
@@ -209,6 +250,7 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
       if (text && &type == &TypeOf<Color>())
         return expect(ReadColor(*text, *static_cast<Color*>(value)), "a colour like \"#ffcc00\"");
       auto* list = json.If<Json::Array>();
+      if (&type == &Action::StaticType()) return ReadAction(*static_cast<Action*>(value), json);
       if (!list) return ReadMembers(type, value, json);
       if (&type == &TypeOf<Quat>() && list->size() == 3) {
         Vec3 angles;
@@ -225,9 +267,7 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
       return;
     }
     case Kind::Shared: {
-      const Json* tag = json.Get("class");
-      const std::string* name = tag ? tag->If<std::string>() : nullptr;
-      const Type* actual = name ? FindType(*name) : &type.element();
+      const Type* actual = ClassOf(json, &type.element());
       if (!actual || !actual->make || !actual->Is(type.element())) Fail("there is no such class here");
       std::shared_ptr<Record> record = actual->make();
       ReadMembers(*actual, actual->self(record.get()), json);
@@ -259,7 +299,10 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
           std::string text = name;
           std::int64_t key = 0;
           void* keyAt = &text;
-          if (type.key().kind != Kind::Text) ReadValue(type.key(), keyAt = &key, Json(name));
+          if (type.key().kind != Kind::Text) {
+            Json parsed;  // a number, or else an enumerator's name
+            ReadValue(type.key(), keyAt = &key, Json::Parse(name, parsed) ? parsed : Json(name));
+          }
           void* held = type.map->insert(value, keyAt);
           if (fill) ReadValue(type.element(), held, element);
         }
@@ -268,66 +311,113 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
     case Kind::Optional:
       if (json.isNull()) return type.optional->reset(value);
       return ReadValue(type.element(), type.optional->make(value), json);
-    case Kind::Any: {
-      auto& any = *static_cast<Value*>(value);
-      if (auto* flag = json.If<bool>()) any = *flag;
-      else if (auto* whole = json.If<std::int64_t>()) any = std::int32_t(*whole);
-      else if (auto* real = json.If<double>()) any = float(*real);
-      else if (auto* text = json.If<std::string>(); text && text->starts_with("./"))
-        m_inner.push_back({place(), &type, value, *text});
-      else if (text) any = *text;
-      else if (const Json* tag = json.Get("class")) {  // {"class": "rt.AudioClip", "path": "Sounds/hit"}
-        const Type* kind = tag->If<std::string>() ? FindType(*tag->If<std::string>()) : nullptr;
-        const Json* path = json.Get("path");
-        Object* asset =
-            kind && path && path->If<std::string>() ? Resources::Load(*path->If<std::string>(), *kind) : nullptr;
-        expect(asset, "the class and path of content");
-        any = Ref<Object>(asset);
-      }
-      return;
-    }
+    case Kind::Any: return ReadAny(*static_cast<Value*>(value), json);
     case Kind::Bytes: Fail("bytes can't be set in content");
   }
 }
 
+void ContentReader::ReadAny(Value& any, const Json& json) {
+  const std::string* text = json.If<std::string>();
+  if (json.isNull()) any = {};
+  else if (auto* flag = json.If<bool>()) any = *flag;
+  else if (auto* whole = json.If<std::int64_t>()) any = std::int32_t(*whole);
+  else if (auto* real = json.If<double>()) any = float(*real);
+  else if (text && !text->starts_with("./")) any = *text;
+  else if (text) m_references.push_back({place(), [this, &any, text] { any = Ref<Object>(FindInner(*text)); }});
+  else if (ClassOf(json) && TextOf(json, "path")) any = Ref<Object>(Find(*TextOf(json, "path"), *ClassOf(json)));
+  else Fail(R"(expected a plain value, or content like {"class": "rt.AudioClip", "path": "Sounds/hit"})");
+}
+
+Object* ContentReader::FindInner(std::string_view path) {
+  std::size_t colon = path.find(':');
+  std::string_view names = path.substr(0, colon);
+  SceneObject* object = m_root && names != "." ? m_root->Find(names.substr(2)) : m_root;
+  const Type* kind = colon == path.npos ? &SceneObject::StaticType() : FindType(path.substr(colon + 1));
+  Object* found = object && kind ? object->As(*kind) : nullptr;
+  if (!found) Fail("there is no object " + std::string(path));
+  return found;
+}
+
+Object* ContentReader::Find(const std::string& path, const Type& type) {
+  Object* found = IsInner(path) ? FindInner(path) : Resources::Load(path, type);
+  if (auto* object = dynamic_cast<SceneObject*>(found)) found = object->As(type);
+  if (!found || !found->type().Is(type)) Fail("there is no " + type.name + " at " + path);
+  return found;
+}
+
 void ContentReader::ReadReference(const Type& type, void* value, const Json& json) {
   if (json.isNull()) return void(type.pointer->setObject(value, nullptr));
-  const Type* wanted = type.element ? &type.element() : &Object::StaticType();
+  const Type& wanted = type.element ? type.element() : Object::StaticType();
   if (auto* path = json.If<std::string>()) {
-    if (*path == "." || path->starts_with("./")) return m_inner.push_back({place(), &type, value, *path});
-    Object* found = Resources::Load(*path, *wanted);
-    if (!found || !type.pointer->setObject(value, found)) Fail("there is no " + wanted->name + " at " + *path);
+    auto set = [this, &type, &wanted, value, path] {
+      Object* found = Find(*path, wanted);
+      if (type.pointer->setObject(value, found)) return;
+      if (auto* object = dynamic_cast<SceneObject*>(found))  // an interface: any component that has it
+        for (auto& component : object->components())
+          if (type.pointer->setObject(value, component.get())) return;
+      Fail(*path + " has no such component");
+    };
+    // Objects of this file first, then other templates, which may in turn name this one.
+    if (wanted.Is(Asset::StaticType())) set();
+    else m_references.push_back({place(), set});
     return;
   }
   // An asset written where it is used
-  const Json* tag = json.Get("class");
-  const Type* actual = tag && tag->If<std::string>() ? FindType(*tag->If<std::string>()) : wanted;
-  if (!actual || !actual->create || !actual->Is(Asset::StaticType()) || !actual->Is(*wanted))
-    Fail("expected a path or a " + wanted->name);
-  std::unique_ptr<Asset> made(static_cast<Asset*>(actual->create()));
-  ReadMembers(*actual, actual->self(made.get()), json);
-  for (auto& hook : actual->afterRead) hook(actual->self(made.get()));
-  type.pointer->setObject(value, made.get());
-  Resources::Keep(std::move(made));
+  const Type* actual = ClassOf(json, &wanted);
+  if (!actual || !actual->create || !actual->Is(Asset::StaticType()) || !actual->Is(wanted))
+    Fail("expected a path or a " + wanted.name);
+  auto* made = static_cast<Asset*>(actual->create());
+  Resources::Keep(std::unique_ptr<Asset>(made));
+  ReadMembers(*actual, actual->self(made), json);
+  for (auto& hook : actual->afterRead) hook(actual->self(made));
+  type.pointer->setObject(value, made);
 }
 
-void ContentReader::ResolveInner() {
-  for (auto& [where, type, value, path] : m_inner) {
-    SceneObject* object = m_root && path != "." ? m_root->Find(path.substr(2)) : m_root;
-    if (!object) throw std::runtime_error(where + ": there is no object " + path);
-    if (type->kind == Kind::Any) {
-      *static_cast<Value*>(value) = Ref<Object>(object);
-      continue;
-    }
-    if (type->pointer->setObject(value, object)) continue;
-    bool set = type->element && type->element().Is(Transform::StaticType()) &&
-               type->pointer->setObject(value, &object->transform());
-    for (auto& component : object->components()) set = set || type->pointer->setObject(value, component.get());
-    if (!set)
-      throw std::runtime_error(where + ": " + path + " has no " +
-                               (type->element ? type->element().name : "such component"));
+void ContentReader::ReadAction(Action& action, const Json& json) {
+  auto* members = json.If<Json::Object>();
+  if (!members) Fail("expected an object");
+  for (auto& [name, value] : *members) {
+    Place at(m_place, name);
+    if (name == "target") ReadReference(TypeOf<Ref<Object>>(), &action.target, value);
+    else if (name == "method") ReadValue(TypeOf<std::string>(), &action.method, value);
+    else if (name != "argument") Fail("unknown member");
   }
-  m_inner.clear();
+  m_actions.push_back({place(), [this, &action, &json] { ReadArgument(action, json); }});
+}
+
+// The operation says what kind its argument is: 1 becomes a float, "Hit" an enumerator, "Sounds/hit" a clip.
+void ContentReader::ReadArgument(Action& action, const Json& json) {
+  if (!action.target) Fail("a call needs a \"target\"");
+  const Call* call = action.target->type().FindCall(action.method);
+  if (auto* object = dynamic_cast<SceneObject*>(action.target.get()))
+    for (auto& component : object->components())
+      if (!call) call = component->type().FindCall(action.method);
+  if (!call) Fail("the target has no operation " + action.method);
+
+  const Json* given = json.Get("argument");
+  if (!given || given->isNull()) {
+    if (call->argument && call->argument->kind != Kind::Text && call->argument->kind != Kind::Reference)
+      Fail(action.method + " needs an argument");
+    return;
+  }
+  if (!call->argument) Fail(action.method + " takes no argument");
+  const Type& type = *call->argument;
+  auto read = [&]<class T>(T value) {
+    ReadValue(type, &value, *given);
+    return value;
+  };
+  const std::string* path = given->If<std::string>();
+  switch (type.kind) {
+    case Kind::Bool: action.argument = read(false); return;
+    case Kind::Int32: action.argument = read(0); return;
+    case Kind::Float: action.argument = read(0.0f); return;
+    case Kind::Text: action.argument = read(std::string()); return;
+    case Kind::Enum: action.argument = EnumValue{&type, read(0)}; return;
+    default:
+      if (type.kind == Kind::Reference && type.element && path)
+        action.argument = Ref<Object>(Find(*path, type.element()));
+      else ReadAny(action.argument, *given);
+  }
 }
 
 }  // namespace rt

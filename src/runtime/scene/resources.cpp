@@ -1,12 +1,13 @@
 #include "runtime/scene/resources.h"
 
 #include <filesystem>
-#include <fstream>
 #include <map>
-#include <sstream>
+#include <unordered_map>
 
+#include "runtime/core/files.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
+#include "runtime/core/text.h"
 #include "runtime/scene/content_reader.h"
 #include "runtime/scene/world.h"
 
@@ -20,28 +21,27 @@ namespace rt {
 namespace fs = std::filesystem;
 
 std::string_view TextAsset::text() const {
-  std::string_view all = bytes;
-  return all.starts_with("\xEF\xBB\xBF") ? all.substr(3) : all;
+  return WithoutByteOrderMark(bytes);
 }
 
 ObjectAsset::~ObjectAsset() {
   if (m_root) World::current().End(*m_root);
 }
 
-namespace {
-
-struct FileKind {
+struct Resources::FileKind {
   std::string ending;
   const Type& (*type)();
-  Resources::Loader load;  // null: JSON, read by the content reader
+  Loader load;  // null: JSON, read by the content reader
 };
 
-std::vector<FileKind>& fileKinds() {
+std::vector<Resources::FileKind>& Resources::fileKinds() {
   static std::vector<FileKind> kinds{{".object.json", &TypeOf<ObjectAsset>, nullptr},
                                      {".scene.json", &TypeOf<SceneAsset>, nullptr},
                                      {".asset.json", &TypeOf<Asset>, nullptr}};
   return kinds;
 }
+
+namespace {
 
 std::unique_ptr<Asset> ReadText(std::string_view bytes) {
   auto text = std::make_unique<TextAsset>();
@@ -55,8 +55,9 @@ const Resources::Registered s_bytes(".bytes", &TypeOf<TextAsset>, &ReadText);
 struct ResourceState {
   World& world = World::current();  // made first, so that it outlives the templates
   std::string root;
-  std::map<std::string, std::string, std::less<>> files;  // in memory
-  std::multimap<std::string, std::unique_ptr<Asset>, std::less<>> assets;
+  std::map<std::string, std::string, std::less<>> files;           // in memory
+  std::unordered_map<std::string, std::unique_ptr<Asset>> assets;  // by file
+  std::vector<std::unique_ptr<Asset>> kept;
 };
 PerPeer<ResourceState> s_state;
 
@@ -87,26 +88,28 @@ void Resources::AddFile(std::string file, std::string bytes) {
   s_state->files[std::move(file)] = std::move(bytes);
 }
 
-bool Resources::IsSafePath(std::string_view path) {
-  if (path.empty() || path.front() == '/' || path.find("..") != path.npos) return false;
-  return std::none_of(path.begin(), path.end(), [](unsigned char c) { return c < 32 || c == '\\' || c == ':'; });
-}
-
 bool Resources::Read(std::string_view file, std::string& bytes) {
   if (!IsSafePath(file)) return false;
   if (auto known = s_state->files.find(file); known != s_state->files.end()) {
     bytes = known->second;
     return true;
   }
-  fs::path path = fs::path(root()) / file;
-  std::error_code none;
-  if (!fs::is_regular_file(path, none)) return false;
-  std::ifstream stream(path, std::ios::binary);
-  std::ostringstream all;
-  all << stream.rdbuf();
-  if (!stream) return false;
-  bytes = std::move(all).str();
-  return true;
+  std::string path = fs::path(root()) / file;
+  return IsFile(path) && Guarded("content", [&] { bytes = ReadFile(path); });
+}
+
+static Json ParseFile(std::string_view bytes) {
+  Json json;
+  std::string error;
+  if (!Json::Parse(WithoutByteOrderMark(bytes), json, &error)) throw std::runtime_error(error);
+  return json;
+}
+
+Json Resources::ReadJson(std::string_view file) {
+  Json json;
+  if (std::string bytes; Read(file, bytes))
+    Guarded(fmt::format("{}/{}", root(), file), [&] { json = ParseFile(bytes); });
+  return json;
 }
 
 std::vector<std::string> Resources::Files() {
@@ -121,84 +124,80 @@ std::vector<std::string> Resources::Files() {
 }
 
 void Resources::Keep(std::unique_ptr<Asset> asset) {
-  s_state->assets.emplace("", std::move(asset));
+  s_state->kept.push_back(std::move(asset));
 }
 
-// The object's component of the wanted class, or itself, or the asset.
+// The asset, or the object of a template, or that object's component of the wanted class.
 static Object* As(Asset& asset, const Type& type) {
-  if (asset.type().Is(type)) return &asset;
-  if (asset.type().Is(SceneAsset::StaticType()) || !asset.type().Is(ObjectAsset::StaticType())) return nullptr;
-  SceneObject& root = static_cast<ObjectAsset&>(asset).root();
-  if (type.Is(SceneObject::StaticType())) return &root;
-  for (auto& component : root.components())
-    if (component->type().Is(type)) return component.get();
-  return type.Is(Transform::StaticType()) ? &root.transform() : nullptr;
+  if (&asset.type() != &ObjectAsset::StaticType() || type.Is(Asset::StaticType()))
+    return asset.type().Is(type) ? &asset : nullptr;
+  auto& object = static_cast<ObjectAsset&>(asset);
+  return object.built() ? object.root().As(type) : nullptr;
+}
+
+static const Type& ClassOf(const Json& json) {
+  const Json* tag = json.Get("class");
+  const std::string* name = tag ? tag->If<std::string>() : nullptr;
+  const Type* type = name ? FindType(*name) : nullptr;
+  if (!type || !type->create || !type->Is(Asset::StaticType()) || type->Is(ObjectAsset::StaticType()))
+    throw std::runtime_error(name ? "there is no asset class " + *name : "an asset needs a \"class\"");
+  return *type;
+}
+
+Asset* Resources::LoadFile(const std::string& file, const FileKind& kind) {
+  auto& assets = s_state->assets;
+  if (auto known = assets.find(file); known != assets.end()) return known->second.get();
+  std::string bytes;
+  if (!Read(file, bytes)) return nullptr;
+  try {
+    Json json = kind.load ? Json() : ParseFile(bytes);
+    const Type& type = kind.load || &kind.type() != &Asset::StaticType() ? kind.type() : ClassOf(json);
+    std::unique_ptr<Asset> made =
+        kind.load ? kind.load(bytes) : std::unique_ptr<Asset>(static_cast<Asset*>(type.create()));
+    if (!made) throw std::runtime_error("can't be read");
+    made->m_path = file.substr(0, file.size() - kind.ending.size());
+    Asset& asset = *(assets[file] = std::move(made));  // known before it is read: files may name each other
+    if (!kind.load) ContentReader().Read(asset, json);
+    return &asset;
+  } catch (const std::exception& error) {
+    LogError("{}/{}: {}", root(), file, error.what());
+    assets.erase(file);
+    return nullptr;
+  }
+}
+
+Asset* Resources::LoadFile(std::string_view file) {
+  auto kind = std::ranges::find_if(fileKinds(), [&](const FileKind& k) { return file.ends_with(k.ending); });
+  return kind == fileKinds().end() ? nullptr : LoadFile(std::string(file), *kind);
 }
 
 Object* Resources::Load(std::string_view path, const Type& type) {
-  if (!IsSafePath(path)) return nullptr;
-  auto [from, to] = s_state->assets.equal_range(path);
-  for (; from != to; ++from)
-    if (Object* known = As(*from->second, type)) return known;
-
+  if (path.empty()) return nullptr;
+  if (!IsSafePath(path)) {
+    LogError("{:?} is no path inside the content", path);
+    return nullptr;
+  }
   bool isObject = type.Is(Component::StaticType()) || type.Is(SceneObject::StaticType());
+  std::string file;
   for (const FileKind& kind : fileKinds()) {
     const Type& made = kind.type();
     bool mayFit = isObject ? &made == &ObjectAsset::StaticType()
                            : made.Is(type) || (&made == &Asset::StaticType() && type.Is(made));
-    std::string file = std::string(path) + kind.ending, bytes;
-    if (!mayFit || !Read(file, bytes)) continue;
-    try {
-      std::unique_ptr<Asset> asset;
-      if (kind.load) {
-        asset = kind.load(bytes);
-        if (!asset) throw std::runtime_error("can't be read");
-        asset->m_path = path;
-        return As(*s_state->assets.emplace(path, std::move(asset))->second, type);
-      }
-      Json json;
-      std::string error;
-      if (!Json::Parse(bytes, json, &error)) throw std::runtime_error(error);
-      const Type* actual = &made;
-      if (actual == &Asset::StaticType()) {
-        const Json* tag = json.Get("class");
-        const std::string* name = tag ? tag->If<std::string>() : nullptr;
-        actual = name ? FindType(*name) : nullptr;
-        if (!actual || !actual->create || !actual->Is(Asset::StaticType()))
-          throw std::runtime_error("there is no class " + (name ? *name : "named"));
-        if (!actual->Is(type)) continue;
-      }
-      asset.reset(static_cast<Asset*>(actual->create()));
-      asset->m_path = path;
-      auto entry =
-          s_state->assets.emplace(path, std::move(asset));  // known before it is read: files may name each other
-      try {
-        ContentReader reader;
-        if (actual->Is(ObjectAsset::StaticType())) reader.ReadObjects(static_cast<ObjectAsset&>(*entry->second), json);
-        else reader.ReadAsset(*entry->second, json);
-      } catch (...) {
-        s_state->assets.erase(entry);
-        throw;
-      }
-      return As(*entry->second, type);
-    } catch (const std::exception& error) {
-      LogError("{}/{}: {}", root(), file, error.what());
-      return nullptr;
-    }
+    Asset* asset = mayFit ? LoadFile(file.assign(path).append(kind.ending), kind) : nullptr;
+    if (Object* found = asset ? As(*asset, type) : nullptr) return found;
   }
   return nullptr;
 }
 
 void Resources::Unload(Object* asset) {
-  auto& assets = s_state->assets;
   auto* component = dynamic_cast<Component*>(asset);
-  Object* root = component ? &component->object() : asset;
-  for (auto entry = assets.begin(); entry != assets.end(); ++entry) {
-    auto* object = dynamic_cast<ObjectAsset*>(entry->second.get());
-    if (entry->second.get() != asset && !(object && &object->root() == root)) continue;
-    assets.erase(entry);
-    return;
-  }
+  const Object* root = component ? &component->object() : asset;
+  auto holds = [&](const std::unique_ptr<Asset>& known) {
+    auto* object = dynamic_cast<ObjectAsset*>(known.get());
+    return known.get() == asset || (object && object->built() && &object->root() == root);
+  };
+  std::erase_if(s_state->assets, [&](auto& entry) { return holds(entry.second); });
+  std::erase_if(s_state->kept, holds);
 }
 
 std::vector<std::string> Resources::List(std::string_view folder, const Type& type) {
@@ -206,12 +205,7 @@ std::vector<std::string> Resources::List(std::string_view folder, const Type& ty
   std::string start = std::string(folder) + "/";
   for (const std::string& file : Files()) {
     if (!file.starts_with(start) || file.find('/', start.size()) != file.npos) continue;
-    for (const FileKind& kind : fileKinds()) {
-      if (!file.ends_with(kind.ending)) continue;
-      std::string path = file.substr(0, file.size() - kind.ending.size());
-      if (Load(path, type)) result.push_back(path);
-      break;
-    }
+    if (Asset* asset = LoadFile(file); asset && As(*asset, type)) result.push_back(asset->path());
   }
   return result;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/core/type.h"
+#include "runtime/core/json.h"
 
 namespace rt {
 
@@ -32,10 +32,13 @@ class ObjectAsset : public Asset {
  public:
   ~ObjectAsset() override;
   SceneObject& root() const { return *m_root; }
+  bool built() const { return m_root != nullptr; }  // false while its file is being read
+  bool whole() const { return m_whole; }            // the templates that it names are there, too
 
  private:
   friend class ContentReader;
   SceneObject* m_root = nullptr;
+  bool m_whole = false;
 };
 
 // A *.scene.json file: its objects are the children of the root.
@@ -57,12 +60,12 @@ class SceneAsset : public ObjectAsset {
 //    "components": [{"class": "rpg.location.Door", "_Angle": 90, "_Hinge": "./Frame/Hinge", "_Sound": "Sounds/creak"}],
 //    "children": [...]}
 // References: "./A/B" is the object A/B below the root of this file ("." the root itself), or its component of the kind
-// that the member wants; other texts are paths of content. Positions and colours may be lists, colours also "#ffcc00",
-// rotations three angles, flags "A|B". An unknown member is an error.
+// that the member wants ("./A/B:rt.Light" names the kind); other texts are paths of content. Positions and colours may
+// be lists, colours also "#ffcc00", rotations three angles, flags "A|B". An unknown member is an error.
 class Resources {
  public:
   // None, without a line in the log, when there is nothing of this type at the path. Wrong content is logged with its
-  // file, object and member, and gives none.
+  // file, object and member, and gives none; so does a path that leaves the root.
   static Object* Load(std::string_view path, const Type& type);
   template <class T>
   static T* Load(std::string_view path) {
@@ -84,9 +87,15 @@ class Resources {
   static void AddFile(std::string file, std::string bytes);  // with ending; in front of the folder's files
   // The bytes of a file below the root, by path with ending.
   static bool Read(std::string_view file, std::string& bytes);
-  static std::vector<std::string> Files();  // all of them, sorted
-  // No "..", "\", drive, leading "/" or control character: stays below the root that it is joined to.
-  static bool IsSafePath(std::string_view path);
+  static Json ReadJson(std::string_view file);  // null for a file that is missing; for a broken one, with a log line
+  static std::vector<std::string> Files();      // all of them, sorted
+  // A file as what its ending says: for checking all of content. None when no loader knows the ending.
+  static Asset* LoadFile(std::string_view file);
+
+ private:
+  struct FileKind;
+  static std::vector<FileKind>& fileKinds();
+  static Asset* LoadFile(const std::string& file, const FileKind& kind);
 };
 
 }  // namespace rt

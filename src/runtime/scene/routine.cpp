@@ -14,7 +14,9 @@ void Routine::promise_type::unhandled_exception() {
 }
 
 void Wait::await_suspend(std::coroutine_handle<Routine::promise_type> frame) {
-  frame.promise().state->wait = *this;
+  RoutineState& state = *frame.promise().state;
+  state.wait = *this;
+  state.since = Clock::current().frame;
 }
 
 Wait NextFrame() {
@@ -43,6 +45,7 @@ RoutineState::~RoutineState() {
 
 void RoutineState::Step(Wait::Moment moment) {
   if (done || stepping || wait.moment != moment) return;
+  if (moment == Wait::Update && since == Clock::current().frame) return;
   bool ready = true;
   if (wait.ready && !Guarded("routine", [&] { ready = wait.ready(); })) return Stop();
   if (ready) Resume();

@@ -30,6 +30,7 @@ void Component::SetEnabled(bool enabled) {
 }
 
 RoutineHandle Component::Start(Routine routine) {
+  if (!alive() || !m_object->m_scene) return {};
   auto state = std::make_shared<RoutineState>(std::move(routine));
   RoutineHandle handle(state);
   m_routines.push_back(handle);
@@ -39,8 +40,7 @@ RoutineHandle Component::Start(Routine routine) {
 }
 
 void Component::StopRoutines() {
-  for (RoutineHandle& routine : std::vector(std::move(m_routines))) routine.Stop();
-  m_routines.clear();
+  for (RoutineHandle& routine : std::exchange(m_routines, {})) routine.Stop();
 }
 
 static Routine Later(float seconds, std::function<void()> action) {
@@ -82,26 +82,24 @@ void Transform::SetSiblingIndex(int index) {
 }
 
 void Transform::SetParent(Transform* parent, bool keepWorldPlace) {
-  if (parent == m_parent) return;
+  if (parent == m_parent || !alive() || (parent && !parent->alive())) return;
   if (parent && parent->IsChildOf(*this)) return LogError("{} can't be moved below itself", object().path());
   Vec3 worldPosition = position(), worldScale = scale();
   Quat worldRotation = rotation();
   World& world = World::current();
-  world.Detach(*this);
-  m_parent = parent;
-  Scene* scene = parent ? parent->object().m_scene : object().m_scene;
-  if (parent) parent->m_children.push_back(this);
-  else if (scene) scene->m_roots.push_back(&object());
-  if (scene != object().m_scene) world.SetScene(object(), scene);
-  if (keepWorldPlace) {
-    Vec3 above = parent ? parent->scale() : kOne;
-    auto divide = [](float a, float b) { return b != 0 ? a / b : 0; };
-    m_scale = {divide(worldScale.x, above.x), divide(worldScale.y, above.y), divide(worldScale.z, above.z)};
-    SetPlace(worldPosition, worldRotation);
-  } else {
-    Changed();
-  }
-  if (scene) world.Refresh(object());
+  world.Unlink(*this);
+  if (parent && parent->object().m_scene != object().m_scene) world.SetScene(object(), parent->object().m_scene);
+  world.Link(*this, parent);
+  if (keepWorldPlace) SetWorld(worldPosition, worldRotation, worldScale);
+  else Changed();
+  world.Refresh(object());
+}
+
+void Transform::SetWorld(Vec3 position, Quat rotation, Vec3 scale) {
+  Vec3 above = m_parent ? m_parent->scale() : kOne;
+  auto divide = [](float a, float b) { return b != 0 ? a / b : 0; };
+  m_scale = {divide(scale.x, above.x), divide(scale.y, above.y), divide(scale.z, above.z)};
+  SetPlace(position, rotation);
 }
 
 bool Transform::IsChildOf(const Transform& ancestor) const {
@@ -189,7 +187,14 @@ bool SceneObject::activeInHierarchy() const {
 void SceneObject::SetActive(bool active) {
   if (m_active == active) return;
   m_active = active;
-  if (m_scene) World::current().Refresh(*this);
+  World::current().Refresh(*this);
+}
+
+Object* SceneObject::As(const Type& wanted) {
+  if (type().Is(wanted)) return this;
+  for (auto& component : m_components)
+    if (component->alive() && component->type().Is(wanted)) return component.get();
+  return m_transform.type().Is(wanted) ? &m_transform : nullptr;
 }
 
 SceneObject* SceneObject::Find(std::string_view path) {
@@ -225,12 +230,12 @@ Component* SceneObject::Add(const Type& type) {
   Component* component = made.get();
   World& world = World::current();
   world.Attach(*this, std::move(made));
-  if (m_scene) world.Refresh(*this);
+  world.Refresh(*this);
   return component;
 }
 
 bool SceneObject::Send(std::string_view name, const Value& argument) {
-  bool received = rt::Invoke(*this, name, argument);
+  bool received = alive() && rt::Invoke(*this, name, argument);
   std::vector<Ref<Component>> components;
   for (auto& component : m_components)
     if (component->type().FindCall(name)) components.emplace_back(component.get());

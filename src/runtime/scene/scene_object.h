@@ -54,6 +54,8 @@ class Transform : public Component {
   friend class SceneObject;
   friend class World;
   friend class ContentReader;
+  friend class Copier;
+  void SetWorld(Vec3 position, Quat rotation, Vec3 scale);
   void Changed();
 
   Transform* m_parent = nullptr;
@@ -81,7 +83,7 @@ class SceneObject : public Object {
   Transform& transform() { return m_transform; }
   const Transform& transform() const { return m_transform; }
   SceneObject* parent() const { return m_transform.parent() ? &m_transform.parent()->object() : nullptr; }
-  Scene* scene() const { return m_scene; }  // null: a template, which never runs
+  Scene* scene() const { return m_scene; }  // null: a template, or ended; neither runs
 
   bool activeSelf() const { return m_active; }
   bool activeInHierarchy() const;
@@ -93,7 +95,7 @@ class SceneObject : public Object {
   T* Get() const {  // the first of a class, base class or interface
     for (auto& component : m_components)
       if (component->alive())
-        if (T* found = As<T>(component.get())) return found;
+        if (T* found = Cast<T>(component.get())) return found;
     if constexpr (std::is_same_v<T, Transform>) return const_cast<Transform*>(&m_transform);
     return nullptr;
   }
@@ -101,7 +103,7 @@ class SceneObject : public Object {
   std::vector<T*> GetAll() const {
     std::vector<T*> result;
     for (auto& component : m_components)
-      if (T* found = component->alive() ? As<T>(component.get()) : nullptr) result.push_back(found);
+      if (T* found = component->alive() ? Cast<T>(component.get()) : nullptr) result.push_back(found);
     return result;
   }
   template <class T>
@@ -127,6 +129,7 @@ class SceneObject : public Object {
         inactiveToo);
     return result;
   }
+  Object* As(const Type& type);              // itself, its transform or its first component, whichever is of the class
   SceneObject* Find(std::string_view path);  // "Body/Arm": below this object, by the names of children
 
   // Itself, then its children depth first, until `visit` returns true.
@@ -149,9 +152,10 @@ class SceneObject : public Object {
   friend class Component;
   friend class Transform;
   friend class ContentReader;
+  friend class Copier;
   SceneObject();
   template <class T>
-  static T* As(Component* component) {
+  static T* Cast(Component* component) {
     if constexpr (requires { typename T::RtSelf; })
       return component->type().Is(T::StaticType()) ? static_cast<T*>(component) : nullptr;
     else return dynamic_cast<T*>(component);
@@ -162,6 +166,7 @@ class SceneObject : public Object {
   std::vector<std::unique_ptr<Component>> m_components;
   Scene* m_scene = nullptr;
   std::uint32_t m_id = 0;
+  std::uint32_t m_slot = 0;  // where the world keeps it
   int m_layer = 0;
   bool m_active = true;
   bool m_on = false;  // active in the hierarchy, as its components have been told

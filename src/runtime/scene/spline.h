@@ -20,7 +20,8 @@ class Spline : public Component {
   bool _Straight = false;  // corners at the points, in place of bends
 
   std::size_t pointCount() const { return _Points.size(); }
-  Vec3 PointPosition(std::size_t point) const;   // in the world
+  std::size_t sectionCount() const { return _Points.empty() ? 0 : _Points.size() - 1; }  // the last point starts none
+  Vec3 PointPosition(std::size_t point) const;                                           // in the world
   float PointDistance(std::size_t point) const;  // from the start, along the curve
   SceneObject* Field(std::size_t point, std::string_view name) const;
   bool HasField(std::string_view name) const;  // some point has it
@@ -30,15 +31,14 @@ class Spline : public Component {
   Vec3 Tangent(float distance) const;   // of length 1, towards the end
 
  private:
-  struct Sample {
-    Vec3 position;  // in the object's space
-    float distance;
-  };
-  Vec3 Curve(std::size_t section, float t) const;
-  void Measure() const;  // anew when the object's scale changed
+  struct Section;
+  Section SectionAt(std::size_t index) const;
+  std::pair<Section, float> Locate(float distance) const;  // and how far into it, 0 to 1
+  const std::vector<float>& distances() const;             // measured anew when points or scale have changed
 
-  mutable std::vector<Sample> m_samples;
-  mutable Vec3 m_scale;
+  mutable std::vector<float> m_distances;  // from the start, at even steps through every section
+  mutable std::vector<Vec3> m_measured;    // the points as they were then, scaled
+  mutable bool m_measuredStraight = false;
 };
 
 // A place on a spline, by its distance from the start. Moves by itself every frame until it comes to either end.
@@ -51,13 +51,13 @@ class SplineCursor : public Component {
 
   Spline* spline() const;
   float distance() const { return m_distance; }
-  void SetDistance(float distance);
-  float ratio() const;  // of the whole length
+  void SetDistance(float distance);  // kept on the curve; reports no points
+  float ratio() const;               // of the whole length
   Vec3 position() const;
   Vec3 tangent() const;
 
-  // Every point that it reaches, in the order of the way. The cursor stands at the point meanwhile: a handler that
-  // stops it leaves it there.
+  // Every point that it reaches, in the order of the way; not the one that it sets out from. The cursor stands at the
+  // point meanwhile: a handler that stops it leaves it there.
   std::function<void(std::size_t point)> onPoint;
 
   void Move(float seconds);

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <span>
+
 #include "runtime/scene/scene_object.h"
 
 namespace rt {
 
-struct ComponentList;
+class ComponentList;
 
 class Scene {
  public:
@@ -30,9 +32,10 @@ class World {
   SceneObject& Create(std::string name, Transform* parent = nullptr);
   // A copy of a template or a live object with all below it: content-set members, with references inside the original
   // led to the copy. Creation callbacks of an active copy run before the call returns, after its place is set.
+  // Null when the original has ended, or the copy ends itself at once.
   SceneObject* Copy(const SceneObject& original, Transform* parent = nullptr, bool keepWorldPlace = false);
   SceneObject* Copy(const SceneObject& original, Vec3 position, Quat rotation, Transform* parent = nullptr);
-  template <class T, class... Place>
+  template <std::derived_from<Component> T, class... Place>
   T* Copy(const T& original, Place... place) {  // by one of its components
     SceneObject* copy = Copy(original.object(), place...);
     return copy ? copy->Get<T>() : nullptr;
@@ -82,29 +85,37 @@ class World {
   friend class SceneObject;
   friend class Transform;
   friend class ContentReader;
+  friend class Copier;
   friend class ObjectAsset;
   struct Data;
-  using Copies = std::unordered_map<const Object*, Object*>;
 
-  SceneObject& Make(Scene* scene, Transform* parent);
+  SceneObject& Make(Scene* scene);                     // not yet linked
+  void Link(Transform& transform, Transform* parent);  // as the last child, or the last root of its scene
+  void Unlink(Transform& transform);
   void Attach(SceneObject& object, std::unique_ptr<Component> component);
+  void Register(Component& component, bool known);   // for All
   void SetScene(SceneObject& object, Scene* scene);  // and all below
-  // Brings the callbacks of an object and all below in line with the active flags.
-  void Refresh(SceneObject& object);
+  Scene* SceneBelow(Transform*& parent);             // a parent that has ended becomes none
+  SceneObject* Awaken(SceneObject& copy);
+
+  // Brings the callbacks of objects and all below them in line with the active flags.
+  void Refresh(std::span<SceneObject* const> roots);
+  void Refresh(SceneObject& root) { Refresh(std::array{&root}); }
   void Enable(Component& component);
   void Disable(Component& component);
   void End(SceneObject& object);
   void End(Component& component);
-  void Detach(Transform& transform);
-  SceneObject& CopyTree(const SceneObject& original, Scene* scene, Transform* parent, Copies* copies);
-  SceneObject& CopyInto(const SceneObject& original, Scene* scene, Transform* parent);
+  void Bury(SceneObject& object);
+
   void ChangeScene();
   void RunStage(Stage stage);
+  void RunStart(Component& component);
   void RunStarts();
-  void Walk(ComponentList& list, void (Component::*operation)());
+  void RunUpdates(ComponentList& list, void (Component::*operation)());
   void TrackRoutines(Component& component);
   void RunRoutines(Wait::Moment moment);
   void DestroyDoomed();
+
   std::unique_ptr<Data> m_data;
 };
 

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "runtime/core/type.h"
+
+// The enumerations that definitions, events and saves share. Their numbers are stored and sent: never change one.
+
+namespace rpg::game {
+
+enum class GameMode { None, Single, Coop, Couch };
+RT_ENUM(GameMode, None, Single, Coop, Couch)
+
+enum class GameDifficulty { None, Easy, Normal, Hard };
+RT_ENUM(GameDifficulty, None, Easy, Normal, Hard)
+
+enum class DamageType { Unknown, Hit, HitNotBlockable, Explosion, Poison, Fall, PoisonOnlyHero, Drown, Fire };
+RT_ENUM(DamageType, Unknown, Hit, HitNotBlockable, Explosion, Poison, Fall, PoisonOnlyHero, Drown, Fire)
+
+// Flags: a heroic power-up counts for each of its three.
+enum class PowerUpType { None = 0, Heal = 1, Damage = 2, Armor = 4, Speed = 8, Heroic = Damage | Armor | Speed };
+RT_ENUM(PowerUpType, None, Heal, Damage, Armor, Speed, Heroic)
+
+}  // namespace rpg::game
+
+namespace rpg::gameitem {
+
+// The hero's own; Hero has them as its members (Hero::SkillType). Apart from it, so that an event can name them.
+struct HeroKinds {
+  enum class BackpackType { None, Backpack, CampChest };
+  RT_NESTED_ENUM(BackpackType, None, Backpack, CampChest)
+
+  // Items, weapons, hats and shields in the order of the letters.
+  enum class BackpackSortingType { None, Packing, IWHS, WHSI };
+  RT_NESTED_ENUM(BackpackSortingType, None, Packing, IWHS, WHSI)
+
+  enum class PointType { Health, Damage, Armor, Block };
+  RT_NESTED_ENUM(PointType, Health, Damage, Armor, Block)
+
+  enum class SkillType {
+    None,
+    PowerAttack,
+    RoundAttack,
+    Aura,
+    Freeze,
+    LightingAttack,
+    TornadoAttack,
+    FireAttack,
+    PoisonAttack,
+    Speed,
+    Invisible,
+    UnleashHounds,
+    Ghosts,
+    Duplicate,
+    PowerUpArmor = 100,
+    PowerUpDamage,
+    PowerUpHeal,
+  };
+  RT_NESTED_ENUM(SkillType, None, PowerAttack, RoundAttack, Aura, Freeze, LightingAttack, TornadoAttack, FireAttack,
+                 PoisonAttack, Speed, Invisible, UnleashHounds, Ghosts, Duplicate, PowerUpArmor, PowerUpDamage,
+                 PowerUpHeal)
+};
+
+}  // namespace rpg::gameitem

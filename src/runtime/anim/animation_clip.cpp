@@ -1,0 +1,80 @@
+#include "runtime/anim/animation_clip.h"
+
+#include <stdexcept>
+
+namespace rt {
+
+RT_DESCRIBE_NESTED(rt::AnimationClip, Key) {
+  type.editor("time", &Key::time).editor("x", &Key::x).editor("y", &Key::y).editor("z", &Key::z);
+}
+
+RT_DESCRIBE_NESTED(rt::AnimationClip, Switch) {
+  type.editor("time", &Switch::time).editor("active", &Switch::active);
+}
+
+RT_DESCRIBE_NESTED(rt::AnimationClip, Track) {
+  type.editor("position", &Track::position)
+      .editor("rotation", &Track::rotation)
+      .editor("scale", &Track::scale)
+      .editor("active", &Track::active)
+      .editor("linear", &Track::linear);
+}
+
+RT_DESCRIBE_NESTED(rt::AnimationClip, Event) {
+  type.editor("time", &Event::time).editor("call", &Event::call).editor("argument", &Event::argument);
+}
+
+RT_DESCRIBE(rt::AnimationClip) {
+  type.editor("length", &AnimationClip::length)
+      .editor("loop", &AnimationClip::loop)
+      .editor("tracks", &AnimationClip::tracks)
+      .editor("events", &AnimationClip::events)
+      .afterRead(&AnimationClip::Prepare);
+}
+
+using Key = AnimationClip::Key;
+
+// Before the first key and after the last one, that key holds.
+static Vec3 ValueAt(const std::vector<Key>& keys, float time, bool linear) {
+  auto value = [](const Key& key) { return Vec3{key.x, key.y, key.z}; };
+  auto next = std::ranges::upper_bound(keys, time, {}, &Key::time);
+  if (next == keys.begin()) return value(keys.front());
+  if (next == keys.end()) return value(keys.back());
+  const Key& last = next[-1];
+  float t = (time - last.time) / (next->time - last.time);
+  return Lerp(value(last), value(*next), linear ? t : t * t * (3 - 2 * t));
+}
+
+Pose AnimationClip::Track::At(float time) const {
+  Pose pose;
+  if (!position.empty()) pose.position = ValueAt(position, time, linear);
+  if (!rotation.empty()) pose.rotation = Quat::Euler(ValueAt(rotation, time, linear));
+  if (!scale.empty()) pose.scale = ValueAt(scale, time, linear);
+  for (const Switch& key : active)
+    if (key.time <= time) pose.active = key.active;
+  return pose;
+}
+
+void AnimationClip::Prepare() {
+  if (length < (loop ? 0.01f : 0)) throw std::runtime_error("the clip is too short");
+  auto order = [&](auto& timed, const std::string& what) {
+    std::ranges::stable_sort(timed, {}, [](auto& entry) { return entry.time; });
+    if (!timed.empty() && (timed.front().time < 0 || timed.back().time > length))
+      throw std::runtime_error(what + " lies outside the clip's length");
+  };
+  order(events, "an event");
+  for (auto& [path, track] : tracks) {
+    order(track.active, "a key of " + path);
+    for (std::vector<Key>* keys : {&track.position, &track.rotation, &track.scale}) {
+      order(*keys, "a key of " + path);
+      if (!loop || keys->empty()) continue;
+      Key before = keys->back(), after = keys->front();
+      before.time -= length;
+      after.time += length;
+      keys->insert(keys->begin(), before);
+      keys->push_back(after);
+    }
+  }
+}
+
+}  // namespace rt

@@ -1,0 +1,71 @@
+#include "runtime/anim/animation_player.h"
+
+#include "runtime/core/clock.h"
+#include "runtime/core/log.h"
+#include "runtime/core/peer.h"
+#include "runtime/scene/world.h"
+
+namespace rt {
+
+RT_DESCRIBE(rt::AnimationPlayer) {
+  type.editor("_Speed", &AnimationPlayer::_Speed).editor("_RealTime", &AnimationPlayer::_RealTime);
+}
+
+void AnimationPlayer::OnEnable() {
+  static PerPeer<bool> s_joined;
+  if (!std::exchange(*s_joined, true)) World::current().Join(World::Stage::Animate, &AdvanceAll);
+}
+
+void AnimationPlayer::AdvanceAll() {
+  const Clock& clock = Clock::current();
+  for (AnimationPlayer* player : World::current().All<AnimationPlayer>()) {
+    if (!player->running() || (clock.timeScale == 0 && !player->_RealTime)) continue;
+    float seconds = (player->_RealTime ? clock.unscaledDelta : clock.delta()) * std::max(0.0f, player->_Speed);
+    Guarded(player->type().name, [&] { player->Advance(seconds); });
+  }
+}
+
+void AnimationPlayer::Rebind() {
+  m_rig.Bind(object(), clip());
+}
+
+void AnimationPlayer::Begin(AnimationClip* clip, float fade) {
+  m_clip = clip;
+  m_time = m_faded = 0;
+  m_fade = fade;
+  m_nextEvent = 0;
+  ++m_begun;
+  Rebind();
+}
+
+float AnimationPlayer::Run(float seconds) {
+  if (seconds <= 0 || !running()) return 0;
+  const float goal = m_time + seconds;
+  const std::uint32_t begun = m_begun;
+  while (m_clip && m_nextEvent < m_clip->events.size() && m_clip->events[m_nextEvent].time <= goal) {
+    AnimationClip::Event event = m_clip->events[m_nextEvent++];  // a copy: a handler may unload the clip
+    m_time = event.time;
+    object().Send(event.call, event.argument);
+    if (!running() || m_begun != begun) return 0;
+  }
+  m_time = std::min(goal, clipLength());
+  return goal - m_time;
+}
+
+bool AnimationPlayer::atEnd() const {
+  return !m_clip || (m_time >= m_clip->length && m_nextEvent == m_clip->events.size());
+}
+
+bool AnimationPlayer::Repeat() {
+  if (!m_clip || !m_clip->loop) return false;
+  m_time = 0;
+  m_nextEvent = 0;
+  return true;
+}
+
+void AnimationPlayer::Show(float seconds) {
+  m_faded += seconds;
+  m_rig.Show(clip(), m_time, fading() ? m_faded / m_fade : 1);
+}
+
+}  // namespace rt

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <span>
+
+#include "runtime/anim/animation_player.h"
+#include "runtime/anim/animator_controller.h"
+
+namespace rt {
+
+// Runs a controller. States change in the frame's step for animators, never in a call, and at most once a frame: who
+// looks every frame sees every state, however long the frames are. A transition makes its goal the current state at
+// once; its duration only blends the poses, and the state that was left raises no more events.
+class Animator : public AnimationPlayer {
+  RT_CLASS(Animator, AnimationPlayer)
+ public:
+  using Parameter = AnimatorController::Parameter;
+
+  AnimatorController* controller() const { return m_controller.get(); }
+  void SetController(AnimatorController* controller);  // starts from nothing
+
+  // A parameter that the controller lacks, or has with another type, is passed over and reads as 0.
+  std::span<const Parameter> parameters() const;
+  void SetBool(std::string_view name, bool value) { Set(HashName(name), Parameter::Kind::Bool, value); }
+  void SetInt(std::string_view name, int value) { Set(HashName(name), Parameter::Kind::Int, value); }
+  void SetFloat(std::string_view name, float value) { Set(HashName(name), Parameter::Kind::Float, value); }
+  bool GetBool(std::string_view name) const { return Read(HashName(name), Parameter::Kind::Bool) != 0; }
+  int GetInt(std::string_view name) const { return int(Read(HashName(name), Parameter::Kind::Int)); }
+  float GetFloat(std::string_view name) const { return float(Read(HashName(name), Parameter::Kind::Float)); }
+
+  // A trigger stays set until a transition uses it or it is reset.
+  void SetTrigger(NameHash name) { Set(name, Parameter::Kind::Trigger, 1); }
+  void SetTrigger(std::string_view name) { SetTrigger(HashName(name)); }
+  void ResetTrigger(NameHash name) { Set(name, Parameter::Kind::Trigger, 0); }
+  bool IsTriggerSet(NameHash name) const { return Read(name, Parameter::Kind::Trigger) != 0; }
+
+  void Play(std::string_view state);  // from its start, without a fade
+
+  StateInfo state() const;  // all 0 without a controller
+  bool inTransition() const { return m_controller && fading(); }
+  bool InTransition(std::string_view name) const;  // and the controller calls it so
+
+ private:
+  void Set(NameHash name, Parameter::Kind kind, double value);
+  double Read(NameHash name, Parameter::Kind kind) const;
+  double ValueOf(std::size_t parameter) const;
+
+  void Advance(float seconds) override;
+  void StartMachine();
+  bool TakeTransition(bool atEnd);
+  void ChangeState(std::size_t state, const AnimatorController::Transition* by);
+  bool Tell(void (StateBehaviour::*operation)(Animator&, const StateInfo&));
+
+  Ref<AnimatorController> m_controller;
+  // All that belongs to one controller.
+  struct Machine {
+    bool started = false;
+    std::vector<double> values;  // of the parameters; empty until one is set
+    std::size_t state = 0;
+    int rounds = 0;                     // of a loop
+    std::optional<std::size_t> wanted;  // by Play
+    NameHash transition = 0;            // the last one's name
+    // Copies, each with its state; none: with all states.
+    std::vector<std::pair<std::optional<std::size_t>, std::shared_ptr<StateBehaviour>>> behaviours;
+  } m_machine;
+};
+
+}  // namespace rt

@@ -1,0 +1,63 @@
+#include "runtime/audio/audio.h"
+
+#include "runtime/audio/audio_source.h"
+#include "runtime/audio/speakers.h"
+#include "runtime/core/log.h"
+#include "runtime/core/peer.h"
+#include "runtime/scene/world.h"
+
+namespace rt {
+
+struct Audio::State {
+  std::unique_ptr<Speakers> speakers;
+  std::vector<Voice> voices;
+
+  State() { World::current().Join(World::Stage::Draw, &Audio::MixFrame); }
+};
+
+Audio::State& Audio::state() {
+  static PerPeer<State> s;
+  return *s;
+}
+
+bool Audio::Open(Output output) {
+  Close();
+  state().speakers = Speakers::Open(output == Output::Memory);
+  if (!state().speakers) LogWarning("Nothing will be heard: no sound card");
+  return state().speakers != nullptr;
+}
+
+void Audio::Close() {
+  state().speakers.reset();
+}
+
+std::vector<float> Audio::Record(float seconds) {
+  return state().speakers ? state().speakers->Record(seconds) : std::vector<float>();
+}
+
+void Audio::MixFrame() {
+  auto& [speakers, voices] = state();
+  if (!speakers) return;
+  AudioListener* listener = AudioListener::current();
+  Vec3 ears = listener ? listener->transform().position() : Vec3{};
+  Quat toEars = listener ? listener->transform().rotation().Inverse() : Quat{};
+
+  voices.clear();
+  for (AudioSource* source : World::current().All<AudioSource>()) {
+    auto add = [&](const AudioSource::Sound& sound) {
+      if (!sound.playing() || sound.elapsed() < 0 || !source->running()) return;
+      Vec3 place = source->_Positional ? toEars * (source->transform().position() - ears) : Vec3{};
+      float gain = source->GainAt(place.Length());
+      constexpr double kJustBegun = 0.05;  // between two frames: better a little late than without its first stroke
+      float position = sound.elapsed() < kJustBegun ? 0 : sound.position();
+      if (gain > 0)
+        voices.push_back({sound.id, sound.clip.get(), position, sound.loop, gain, place, source->_Priority});
+    };
+    add(source->m_sound);
+    std::ranges::for_each(source->m_oneShots, add);
+  }
+  std::ranges::sort(voices, {}, [](const Voice& voice) { return std::tuple(voice.priority, -voice.gain, voice.id); });
+  speakers->Play(std::span(voices).first(std::min(voices.size(), Speakers::kChannels)));
+}
+
+}  // namespace rt

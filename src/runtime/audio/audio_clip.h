@@ -1,0 +1,46 @@
+#pragma once
+
+#include "runtime/scene/resources.h"
+
+namespace rt {
+
+// A sound: a *.wav file, or an asset that lists the tones that it is made of.
+//
+//   {"class": "rt.AudioClip", "tones": [{"wave": "Sine", "pitch": 220, "toPitch": 80, "length": 0.2},
+//                                       {"wave": "Noise", "pitch": 2000, "start": 0.05, "length": 0.1}]}
+//
+// It lasts until its last tone ends, or for its own "length" where that is longer.
+class AudioClip : public Asset {
+  RT_CLASS(AudioClip, Asset)
+ public:
+  struct Tone {
+    RT_STRUCT(Tone)
+    enum class Wave { Sine, Triangle, Square, Saw, Noise };
+    RT_NESTED_ENUM(Wave, Sine, Triangle, Square, Saw, Noise)
+    Wave wave = Wave::Sine;
+    float start = 0, length = 0.2f;  // seconds
+    float pitch = 440;               // hertz; of noise: the middle of its band
+    float toPitch = 0;               // where it has swept to at its end; 0: it stays
+    float volume = 0.5f;
+    float attack = 0.005f;  // seconds from silence to its volume
+    float hold = 0;         // seconds at its volume; it dies away in the rest of its length
+  };
+
+  float length() const { return m_length; }  // seconds
+  int rate() const { return m_rate; }        // samples a second, of each channel
+  int channels() const { return m_channels; }
+  // Left and right in turns where there are two. Tones are worked out at the first call: never without a sound card.
+  const std::vector<std::int16_t>& samples() const;
+
+  static std::unique_ptr<Asset> FromWave(std::string_view bytes);  // throws for what is no sound
+
+ private:
+  void Prepare();
+
+  std::vector<Tone> m_tones;
+  float m_length = 0;
+  int m_rate = 44100, m_channels = 1;
+  mutable std::vector<std::int16_t> m_samples;
+};
+
+}  // namespace rt

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "runtime/audio/audio_clip.h"
+#include "runtime/audio/audio_mixer.h"
+#include "runtime/scene/component.h"
+
+namespace rt {
+
+// Plays a clip, and any number of one-shots beside it. The clock alone says whether and where they play, with or
+// without a sound card, and also at time scale 0. All of them end when the source is disabled or its object
+// deactivated.
+class AudioSource : public Component {
+  RT_CLASS(AudioSource, Component)
+ public:
+  // Read when it starts to play
+  Ref<AudioClip> _Clip;
+  bool _Loop = false;
+  bool _PlayOnCreate = true;  // and at every later activation
+
+  // Heard at once
+  float _Volume = 1;  // 0 to 1
+  Ref<AudioGroup> _Group;
+  int _Priority = 128;       // where too many sounds play at once, the smallest numbers are heard
+  bool _Positional = false;  // comes from the object's place; otherwise from nowhere, whatever the distance
+  float _NearDistance = 2;   // full volume up to here
+  float _FarDistance = 25;   // silence from here on
+
+  // From the beginning, in place of what Play started before. False without a clip, and while the source is off.
+  bool Play() { return PlayDelayed(0); }
+  bool PlayDelayed(float seconds);
+  void Stop() { m_sound = {}; }                       // one-shots ring out
+  bool playing() const { return m_sound.playing(); }  // also during the delay; one-shots don't count
+  bool IsPlaying(const AudioClip* clip) const { return playing() && m_sound.clip == clip; }
+  float playPosition() const { return m_sound.position(); }  // seconds; a clip that has run out stays at its end
+
+  bool PlayOneShot(AudioClip* clip);  // false as for Play
+
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  friend class Audio;
+  struct Sound {
+    Ref<AudioClip> clip;
+    double start = 0;  // on the unscaled clock
+    bool loop = false;
+    std::uint64_t id = 0;  // counts the sounds of a peer
+
+    double elapsed() const;  // below 0 during the delay
+    bool playing() const;
+    float position() const;
+  };
+  static Sound NewSound(AudioClip* clip, float delay, bool loop);
+  bool maySound() const;
+  float GainAt(float distance) const;
+
+  Sound m_sound;
+  std::vector<Sound> m_oneShots;
+};
+
+// The ears: positional sounds are heard from its object's place. There is one; without it, from the world's origin.
+class AudioListener : public Component {
+  RT_CLASS(AudioListener, Component)
+ public:
+  static AudioListener* current();  // the oldest that is running
+
+  void OnEnable() override;
+};
+
+}  // namespace rt

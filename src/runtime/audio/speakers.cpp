@@ -1,0 +1,134 @@
+#include "runtime/audio/speakers.h"
+
+#define AL_ALEXT_PROTOTYPES
+#include <AL/al.h>
+#include <AL/alc.h>
+#include <AL/alext.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <unordered_map>
+
+namespace rt {
+
+namespace {
+
+constexpr int kRecordRate = 44100;
+constexpr float kSourceRadius = 1.5f;  // what is nearer surrounds the listener, and does not jump from ear to ear
+
+// The library and the drivers below it write pages to standard error when they find no card.
+class QuietErrors {
+ public:
+  QuietErrors() {
+    int nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
+    dup2(nowhere, STDERR_FILENO);
+    close(nowhere);
+  }
+  ~QuietErrors() {
+    dup2(m_kept, STDERR_FILENO);
+    close(m_kept);
+  }
+
+ private:
+  int m_kept = dup(STDERR_FILENO);
+};
+
+struct Channel {
+  ALuint source = 0;
+  std::uint64_t voice = 0;  // 0: free
+};
+
+}  // namespace
+
+struct Speakers::Data {
+  ALCdevice* device = nullptr;
+  ALCcontext* context = nullptr;
+  bool intoMemory = false;
+  std::array<Channel, kChannels> channels;
+  std::unordered_map<Ref<AudioClip>, ALuint> buffers;
+
+  ALuint BufferOf(AudioClip& clip) {
+    ALuint& buffer = buffers[&clip];
+    if (buffer) return buffer;
+    alGenBuffers(1, &buffer);
+    alBufferData(buffer, clip.channels() == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, clip.samples().data(),
+                 ALsizei(clip.samples().size() * sizeof(std::int16_t)), clip.rate());
+    return buffer;
+  }
+};
+
+Speakers::Speakers() : m_data(std::make_unique<Data>()) {}
+
+std::unique_ptr<Speakers> Speakers::Open(bool intoMemory) {
+  constexpr ALCint kRecordFormat[]{
+      ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, ALC_FREQUENCY, kRecordRate, 0};
+  QuietErrors quiet;
+  std::unique_ptr<Speakers> speakers(new Speakers);
+  Data& data = *speakers->m_data;
+  data.intoMemory = intoMemory;
+  data.device = intoMemory ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
+  if (data.device) data.context = alcCreateContext(data.device, intoMemory ? kRecordFormat : nullptr);
+  if (!data.context) return nullptr;
+
+  alcMakeContextCurrent(data.context);
+  alDistanceModel(AL_NONE);
+  for (Channel& channel : data.channels) {
+    alGenSources(1, &channel.source);
+    alSourcei(channel.source, AL_SOURCE_RELATIVE, AL_TRUE);
+  }
+  return speakers;
+}
+
+Speakers::~Speakers() {
+  if (m_data->context) {
+    alcMakeContextCurrent(m_data->context);
+    for (Channel& channel : m_data->channels) alDeleteSources(1, &channel.source);
+    for (auto& [clip, buffer] : m_data->buffers) alDeleteBuffers(1, &buffer);
+    alcMakeContextCurrent(nullptr);
+    alcDestroyContext(m_data->context);
+  }
+  if (m_data->device) alcCloseDevice(m_data->device);
+}
+
+void Speakers::Play(std::span<const Voice> voices) {
+  alcMakeContextCurrent(m_data->context);
+  auto& channels = m_data->channels;
+  for (Channel& channel : channels) {
+    if (!channel.voice || std::ranges::find(voices, channel.voice, &Voice::id) != voices.end()) continue;
+    alSourceStop(channel.source);
+    alSourcei(channel.source, AL_BUFFER, 0);
+    channel.voice = 0;
+  }
+  std::erase_if(m_data->buffers, [](auto& entry) {
+    if (!entry.first) alDeleteBuffers(1, &entry.second);
+    return !entry.first;
+  });
+
+  for (const Voice& voice : voices) {
+    auto channel = std::ranges::find(channels, voice.id, &Channel::voice);
+    bool isNew = channel == channels.end();
+    if (isNew) channel = std::ranges::find(channels, 0u, &Channel::voice);
+    ALuint source = channel->source;
+    bool placed = voice.place != Vec3{};
+    alSourcef(source, AL_GAIN, voice.gain);
+    alSource3f(source, AL_POSITION, voice.place.x, voice.place.y, -voice.place.z);  // the library is right-handed
+    alSourcei(source, AL_SOURCE_SPATIALIZE_SOFT, placed ? AL_TRUE : AL_AUTO_SOFT);  // also a clip of two channels
+    alSourcef(source, AL_SOURCE_RADIUS, placed ? kSourceRadius : 0);
+    if (!isNew) continue;
+    channel->voice = voice.id;
+    alSourcei(source, AL_BUFFER, ALint(m_data->BufferOf(*voice.clip)));
+    alSourcei(source, AL_LOOPING, voice.loop);
+    alSourcef(source, AL_SEC_OFFSET, voice.position);
+    alSourcePlay(source);
+  }
+}
+
+std::vector<float> Speakers::Record(float seconds) {
+  if (!m_data->intoMemory) return {};
+  auto pairs = ALCsizei(std::lround(seconds * kRecordRate));
+  std::vector<float> samples(std::size_t(pairs) * 2);
+  alcRenderSamplesSOFT(m_data->device, samples.data(), pairs);
+  return samples;
+}
+
+}  // namespace rt

@@ -1,0 +1,124 @@
+#include "runtime/core/files.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <system_error>
+
+#include "runtime/core/peer.h"
+
+namespace rt {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+[[noreturn]] void Fail(const std::string& path) {
+  throw std::system_error(errno, std::generic_category(), path);
+}
+
+class OpenFile {
+ public:
+  OpenFile(const std::string& path, int flags) : m_number(open(path.c_str(), flags | O_CLOEXEC, 0666)) {
+    if (m_number < 0) Fail(path);
+  }
+  ~OpenFile() { close(m_number); }
+  OpenFile(const OpenFile&) = delete;
+  OpenFile& operator=(const OpenFile&) = delete;
+  operator int() const { return m_number; }
+
+ private:
+  int m_number;
+};
+
+void WriteAndFlush(const std::string& path, std::string_view bytes) {
+  OpenFile file(path, O_WRONLY | O_CREAT | O_TRUNC);
+  while (!bytes.empty()) {
+    ssize_t written = write(file, bytes.data(), bytes.size());
+    if (written >= 0) bytes.remove_prefix(std::size_t(written));
+    else if (errno != EINTR) Fail(path);
+  }
+  if (fsync(file) != 0) Fail(path);
+}
+
+// The file itself never leaves its name: the copy is a second name for it, or a real copy on disks that have none.
+void KeepPrevious(const std::string& path) {
+  std::string previous = PreviousFile(path), beside = previous + ".new";
+  unlink(beside.c_str());
+  if (link(path.c_str(), beside.c_str()) != 0) WriteAndFlush(beside, ReadFile(path));
+  fs::rename(beside, previous);
+  unlink(beside.c_str());  // still there when both names led to the same file already
+}
+
+struct Folders {
+  std::string application = "game";
+  std::string data;
+};
+PerPeer<Folders> s_folders;
+
+fs::path UserDataFolder() {
+  if (const char* chosen = std::getenv("XDG_DATA_HOME"); chosen && *chosen == '/') return chosen;
+  const char* home = std::getenv("HOME");
+  return fs::path(home ? home : ".") / ".local/share";
+}
+
+}  // namespace
+
+bool IsFile(const std::string& path) {
+  std::error_code none;
+  return fs::is_regular_file(path, none);
+}
+
+std::string ReadFile(const std::string& path) {
+  OpenFile file(path, O_RDONLY);
+  std::string bytes;
+  char piece[16384];
+  while (ssize_t count = read(file, piece, sizeof piece)) {
+    if (count > 0) bytes.append(piece, std::size_t(count));
+    else if (errno != EINTR) Fail(path);
+  }
+  return bytes;
+}
+
+void WriteFile(const std::string& path, std::string_view bytes) {
+  std::string beside = path + ".new";
+  try {
+    WriteAndFlush(beside, bytes);
+    if (IsFile(path)) KeepPrevious(path);
+    fs::rename(beside, path);
+  } catch (...) {
+    unlink(beside.c_str());
+    throw;
+  }
+  fsync(OpenFile(fs::absolute(path).parent_path(), O_RDONLY | O_DIRECTORY));  // the new name, too, outlasts a power cut
+}
+
+std::string PreviousFile(const std::string& path) {
+  return path + ".previous";
+}
+
+void SetApplicationName(std::string application) {
+  s_folders->application = std::move(application);
+}
+
+void SetDataFolder(std::string folder) {
+  s_folders->data = std::move(folder);
+}
+
+const std::string& dataFolder() {
+  std::string& folder = s_folders->data;
+  if (folder.empty()) folder = UserDataFolder() / s_folders->application;
+  std::error_code none;  // whoever writes there is told
+  fs::create_directories(folder, none);
+  return folder;
+}
+
+bool IsSafePath(std::string_view path) {
+  if (path.empty() || path.front() == '/' || path.find("..") != path.npos) return false;
+  return std::ranges::none_of(path, [](unsigned char c) { return c < 32 || c == '\\' || c == ':'; });
+}
+
+}  // namespace rt

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Whole files. What fails throws std::runtime_error with the system's reason.
+namespace rt {
+
+bool IsFile(const std::string& path);  // a folder is none
+std::string ReadFile(const std::string& path);
+
+// Creates or replaces a file in a folder that exists. The new bytes are written beside it and flushed, and only then
+// take its name: whenever the program is killed or the write fails, the name leads to all of the old content or all of
+// the new. The old content stays, under PreviousFile(path).
+void WriteFile(const std::string& path, std::string_view bytes);
+std::string PreviousFile(const std::string& path);
+
+// The folder for what the running peer keeps from one start to the next, made at the first call; no "/" at its end.
+// By default the user's data folder and `application` below it.
+void SetApplicationName(std::string application);
+void SetDataFolder(std::string folder);
+const std::string& dataFolder();
+
+// No "..", "\", drive, leading "/" or control character: stays below the root that it is joined to.
+bool IsSafePath(std::string_view path);
+
+}  // namespace rt

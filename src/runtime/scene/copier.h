@@ -1,0 +1,32 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "runtime/core/type.h"
+
+namespace rt {
+
+class Scene;
+class SceneObject;
+class World;
+
+// Copies an object with all below it: places, components and what content may set in them. References into the
+// original are led to the copy; records that a member holds are copied too. No callback runs.
+class Copier {
+ public:
+  // The copy belongs to `scene` (none: a template), but is not yet among its roots or below any parent.
+  SceneObject& Copy(World& world, const SceneObject& original, Scene* scene);
+
+ private:
+  SceneObject& CopyTree(World& world, const SceneObject& original, Scene* scene);
+  void CopyMembers(Record& original, Record& copy);
+  void Untie(const Type& type, void* value);  // from the original
+  Object* CopyOf(const Object* original) const;
+
+  // Both keep their memory from one copy to the next.
+  std::vector<std::pair<const Object*, Object*>> m_copies;
+  std::vector<std::pair<const Type*, void*>> m_tied;  // members that may still lead to the original
+};
+
+}  // namespace rt

@@ -1,0 +1,352 @@
+#include "runtime/audio/audio.h"
+
+#include <unistd.h>
+
+#include "kit/kit.h"
+#include "runtime/audio/audio_source.h"
+#include "runtime/audio/speakers.h"
+#include "runtime/scene/world.h"
+
+using rt::Audio;
+using rt::AudioClip;
+using rt::AudioSource;
+using rt::Resources;
+using Lines = std::vector<std::string>;
+
+namespace {
+
+class AudioTest : public kit::PeerTest {
+ protected:
+  AudioClip* Clip(const std::string& members) {
+    std::string path = "clip" + std::to_string(++m_clips);
+    AddFile(path + ".asset.json", R"({"class": "rt.AudioClip", )" + members + "}");
+    return Resources::Load<AudioClip>(path);
+  }
+  AudioSource& NewSource(AudioClip* clip = nullptr) {
+    auto& made = world.Create("source").Add<AudioSource>();
+    made._Clip = clip;
+    return made;
+  }
+
+  int m_clips = 0;
+  rt::World& world = rt::World::current();
+  AudioClip* hum = Clip(R"("tones": [{"length": 2, "attack": 0, "hold": 1.99, "pitch": 500}])");
+  AudioSource& source = NewSource(hum);
+  rt::AudioMixer& mixer = *Resources::Load<rt::AudioMixer>("Mixer/mixer");
+};
+
+std::string WaveFile(int format, int channels, int bits, const std::string& data) {
+  auto number = [](std::size_t value, std::size_t bytes) {
+    return std::string(reinterpret_cast<char*>(&value), bytes);
+  };
+  int frame = channels * bits / 8;
+  return "RIFF" + number(36 + data.size(), 4) + "WAVEfmt " + number(16, 4) + number(format, 2) + number(channels, 2) +
+         number(8000, 4) + number(8000 * frame, 4) + number(frame, 2) + number(bits, 2) + "data" +
+         number(data.size(), 4) + data;
+}
+
+// The pitch between two times, by the rising zero crossings.
+float PitchOf(const AudioClip& clip, float from, float to) {
+  int crossings = 0;
+  for (auto i = std::size_t(from * float(clip.rate())); i < std::size_t(to * float(clip.rate())); ++i)
+    crossings += clip.samples()[i] < 0 && clip.samples()[i + 1] >= 0;
+  return float(crossings) / (to - from);
+}
+
+int PeakOf(const AudioClip& clip, float from, float to) {
+  auto at = [&](float time) { return clip.samples().begin() + std::lround(time * float(clip.rate())); };
+  auto [low, high] = std::minmax_element(at(from), at(to));
+  return std::max<int>(-*low, *high);
+}
+
+}  // namespace
+
+// --- clips
+
+TEST_F(AudioTest, WaveFilesOfEveryDepth) {
+  using namespace std::string_literals;
+  struct Case {
+    int format, channels, bits;
+    std::string data;  // half up, half down
+  };
+  for (const Case& c : {Case{1, 1, 8, "\xC0\x40"}, Case{1, 2, 16, "\0\x40\0\xC0"s}, Case{1, 1, 24, "\0\0\x40\0\0\xC0"s},
+                        Case{3, 1, 32, "\0\0\0\x3F\0\0\0\xBF"s}}) {
+    std::string path = "wave" + std::to_string(c.bits);
+    AddFile(path + ".wav", WaveFile(c.format, c.channels, c.bits, c.data));
+    AudioClip* clip = Resources::Load<AudioClip>(path);
+    ASSERT_TRUE(clip && clip->samples().size() == 2) << c.bits;
+    EXPECT_FLOAT_EQ(clip->length(), 2.0f / 8000 / float(c.channels));
+    EXPECT_NEAR(clip->samples()[0], 16384, 2);
+    EXPECT_NEAR(clip->samples()[1], -16384, 2);
+  }
+}
+
+TEST_F(AudioTest, BrokenClipsAreOneErrorEach) {
+  std::string good = WaveFile(1, 1, 16, "abcd");
+  for (std::string bytes :
+       {std::string(), good.substr(0, 30), WaveFile(1, 0, 16, "abcd"), WaveFile(85, 1, 16, "abcd")}) {
+    AddFile("broken.wav", bytes);
+    EXPECT_EQ(Resources::Load<AudioClip>("broken"), nullptr);
+  }
+  for (const char* members : {R"("length": -1)", R"("tones": [{"pitch": 0}])", R"("tones": [{"start": -1}])",
+                              R"("tones": [{"length": 1, "hold": 1}])"})
+    EXPECT_EQ(Clip(members), nullptr) << members;
+  EXPECT_EQ(log.errors().size(), 8u);
+}
+
+TEST_F(AudioTest, TonesSweepAndDieAway) {
+  for (std::string wave : {"Sine", "Triangle", "Square", "Saw"}) {
+    AudioClip& clip = *Clip(R"("tones": [{"wave": ")" + wave +
+                            R"(", "start": 1, "length": 2, "attack": 0.2, "hold": 1, "pitch": 400, "toPitch": 1600}])");
+    EXPECT_EQ(clip.length(), 3);
+    EXPECT_NEAR(PitchOf(clip, 1.9f, 2.1f), 800, 10) << wave;
+    EXPECT_EQ(PeakOf(clip, 0, 1), 0);
+    EXPECT_NEAR(PeakOf(clip, 1, 1.1f), 8192, 400);
+    EXPECT_NEAR(PeakOf(clip, 1.2f, 2.2f), 16384, 100);
+    EXPECT_LT(PeakOf(clip, 2.95f, 3), 10);
+  }
+}
+
+TEST_F(AudioTest, NoiseFollowsItsPitchAndLeavesTheGamesChanceAlone) {
+  rt::RandomEngine before = rt::randomEngine();
+  AudioClip& noise = *Clip(R"("tones": [{"wave": "Noise", "length": 2, "hold": 1.9, "pitch": 100, "toPitch": 6400}])");
+  EXPECT_GT(PitchOf(noise, 1.6f, 1.8f), 3 * PitchOf(noise, 0.1f, 0.3f));
+  EXPECT_TRUE(rt::randomEngine() == before);
+}
+
+TEST_F(AudioTest, TheGamesClipsAreHeardAndNeitherClipNorClick) {
+  for (std::string name : {"step", "swing", "hit", "coin"}) {
+    AudioClip* clip = Resources::Load<AudioClip>("Sounds/" + name);
+    ASSERT_TRUE(clip) << name;
+    EXPECT_GT(PeakOf(*clip, 0, clip->length()), 5000) << name;
+    EXPECT_LT(PeakOf(*clip, 0, clip->length()), 30000) << name;
+    EXPECT_LT(std::abs(clip->samples().front()) + std::abs(clip->samples().back()), 10) << name;
+  }
+}
+
+// --- without a device
+
+TEST_F(AudioTest, TheRealClockSaysWhetherAndWhereASourcePlays) {
+  rt::Clock::current().timeScale = 0;
+  EXPECT_TRUE(source.PlayDelayed(0.5f));
+  for (float position : {0.0f, 0.5f, 1.0f, 1.5f}) {
+    Step(1, 0.5f);
+    EXPECT_TRUE(source.IsPlaying(hum));
+    EXPECT_EQ(source.playPosition(), position);
+  }
+  Step(1, 9);
+  EXPECT_FALSE(source.playing());
+  EXPECT_EQ(source.playPosition(), 2) << "who waits for the last second sees it also after a long frame";
+
+  source._Loop = true;
+  source.Play();
+  Step(1, 6.5f);
+  EXPECT_EQ(source.playPosition(), 0.5f);
+  EXPECT_FALSE(source.IsPlaying(Clip(R"("length": 2)")));
+  source.Stop();
+  EXPECT_FALSE(source.playing());
+  EXPECT_EQ(source.playPosition(), 0);
+  EXPECT_EQ(log.lines(), Lines{});
+}
+
+TEST_F(AudioTest, NothingPlaysWithoutAClipOrOnAnInactiveObject) {
+  EXPECT_FALSE(source.PlayOneShot(nullptr));
+  EXPECT_TRUE(source.PlayOneShot(hum) && source.Play());
+  source.object().SetActive(false);
+  EXPECT_FALSE(source.playing() || source.Play() || source.PlayOneShot(hum));
+
+  source.object().SetActive(true);
+  EXPECT_TRUE(source.playing());
+  Resources::Unload(hum);
+  EXPECT_FALSE(source.playing() || source.Play() || source.IsPlaying(nullptr));
+}
+
+namespace test {
+class Announcer : public rt::Component {
+  RT_CLASS(Announcer, rt::Component)
+ public:
+  void OnCreate() override { Get<AudioSource>()->Play(); }
+};
+}  // namespace test
+RT_DESCRIBE(test::Announcer) {}
+
+TEST_F(AudioTest, CopiesPlayOnCreationOrWhenACreationCallbackAsks) {
+  AddFile("bell.object.json", R"({"name": "bell", "components": [
+    {"class": "rt.AudioSource", "_Clip": "Sounds/coin", "_Group": "Mixer/sound"}]})");
+  AudioSource& bell = *world.Copy(*Resources::Load<AudioSource>("bell"));
+  EXPECT_TRUE(bell.playing());
+  EXPECT_EQ(bell._Group.get(), mixer.FindGroup("Master/Sound"));
+
+  bell._PlayOnCreate = false;
+  EXPECT_FALSE(world.Copy(bell)->playing());
+  bell.object().Add<test::Announcer>();
+  EXPECT_TRUE(world.Copy(bell)->playing());
+}
+
+TEST_F(AudioTest, TheMixerKeepsItsParameters) {
+  EXPECT_TRUE(mixer.SetFloat("music_volume", -20));
+  EXPECT_EQ(mixer.GetFloat("music_volume"), -20);
+  EXPECT_EQ(mixer.GetFloat("sound_volume"), 0);
+  EXPECT_FALSE(mixer.SetFloat("other", 1) || mixer.GetFloat("") || mixer.FindGroup("Music"));
+  mixer.FindGroup("Master")->volume = -20;
+  EXPECT_FLOAT_EQ(mixer.FindGroup("Master/Music")->gain(), 0.01f);
+
+  AddFile("a.asset.json", R"({"class": "rt.AudioGroup", "parent": "b"})");
+  AddFile("b.asset.json", R"({"class": "rt.AudioGroup", "parent": "a"})");
+  EXPECT_EQ(Resources::Load<rt::AudioGroup>("a"), nullptr);
+}
+
+TEST_F(AudioTest, ThereIsOneListener) {
+  auto& first = world.Create("first").Add<rt::AudioListener>();
+  EXPECT_EQ(log.lines(), Lines{});
+  auto& second = world.Create("second").Add<rt::AudioListener>();
+  EXPECT_TRUE(log.Has("only first hears"));
+  first.SetEnabled(false);
+  EXPECT_EQ(rt::AudioListener::current(), &second);
+}
+
+TEST_F(AudioTest, AMissingSoundCardIsOneLineAndNothingElse) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a new process: the library reads its settings once
+  auto withoutCard = [&] {
+    setenv("ALSOFT_DRIVERS", "alsa", 1);
+    setenv("ALSA_CONFIG_PATH", "/dev/null", 1);
+    bool opened = Audio::Open();
+    source.Play();
+    Step(5);
+    std::fprintf(stderr, "opened %d, playing %d, lines %zu", opened, source.playing(), log.lines().size());
+    _exit(0);
+  };
+  EXPECT_EXIT(withoutCard(), testing::ExitedWithCode(0), "^opened 0, playing 1, lines 1$");
+}
+
+// --- what comes out of the speakers
+
+class HearingTest : public AudioTest {
+ protected:
+  struct Heard {
+    float left = 0, right = 0;
+    float both() const { return std::hypot(left, right); }
+  };
+
+  void SetUp() override {
+    ASSERT_TRUE(Audio::Open(Audio::Output::Memory));
+    source._Loop = true;
+    source.Play();
+    full = Listen().both();
+    ASSERT_GT(full, 0.2f);
+  }
+  // A frame of 0.1 seconds, and the loudness of its second half: the first lets changes settle.
+  Heard Listen() {
+    Step(1, 0);
+    Audio::Record(0.05f);
+    std::vector<float> samples = Audio::Record(0.05f);
+    Step(1, 0.1f);
+    float sums[2] = {};
+    for (std::size_t i = 0; i < samples.size(); ++i) sums[i % 2] += samples[i] * samples[i] * 2 / float(samples.size());
+    return {std::sqrt(sums[0]), std::sqrt(sums[1])};
+  }
+
+  rt::Transform& ears = world.Create("ears").Add<rt::AudioListener>().transform();
+  float full = 0;
+};
+
+TEST_F(HearingTest, LeftIsLeft) {
+  struct Case {
+    rt::Vec3 offset;
+    float heading;
+    int side;
+  };
+  source._Positional = true;
+  ears.SetPosition({100, 0, -50});
+  for (Case c : {Case{{6, 0, 0}, 0, 1},
+                 {{-6, 0, 0}, 0, -1},
+                 {{0, 0, 6}, 0, 0},
+                 {{0, 0, 6}, 90, -1},
+                 {{0, 0, -6}, 90, 1},
+                 {{6, 0, 0}, 180, -1},
+                 {{0, -1, 0}, 0, 0}}) {
+    ears.SetRotation(rt::Quat::Euler(0, c.heading, 0));
+    source.transform().SetPosition(ears.position() + c.offset);
+    auto [left, right] = Listen();
+    if (c.side == 0) EXPECT_NEAR(left / right, 1, 0.01f);
+    else EXPECT_GT(c.side > 0 ? right / left : left / right, 3) << c.offset.x << " " << c.heading;
+  }
+}
+
+TEST_F(HearingTest, DistanceCountsForPositionalSourcesOnly) {
+  source._NearDistance = 10;
+  source._FarDistance = 30;
+  auto at = [&](float z) {
+    source.transform().SetPosition({0, 0, z});
+    return Listen().both();
+  };
+  EXPECT_NEAR(at(500) / full, 1, 0.01f);
+  source._Positional = true;
+  float near = at(10);
+  EXPECT_NEAR(near / full, 1, 0.1f);
+  EXPECT_NEAR(at(20) / near, 0.25f, 0.02f);
+  EXPECT_LT(at(30), 1e-4f);
+  EXPECT_TRUE(source.playing());
+  EXPECT_GT(at(-10), near / 2);
+  EXPECT_LT(at(-10), near) << "behind is softer than ahead";
+}
+
+TEST_F(HearingTest, VolumeAndMixerMultiply) {
+  source._Group = mixer.FindGroup("Master/Sound");
+  source._Volume = 0.5f;
+  mixer.SetFloat("music_volume", -80);
+  EXPECT_NEAR(Listen().both() / full, 0.5f, 0.005f);
+  mixer.SetFloat("sound_volume", -20);
+  EXPECT_NEAR(Listen().both() / full, 0.05f, 0.001f);
+  mixer.SetFloat("sound_volume", -80);
+  EXPECT_LT(Listen().both(), 1e-6f);
+}
+
+TEST_F(HearingTest, OneShotsOverlapALoopAndEndWithTheirSource) {
+  auto beep = [&](std::string pitch) { return Clip(R"("tones": [{"length": 9, "hold": 8, "pitch": )" + pitch + "}]"); };
+  source._Volume = 0.5f;
+  source.PlayOneShot(beep("800"));
+  source.PlayOneShot(beep("1300"));
+  EXPECT_NEAR(Listen().both() / full, std::sqrt(3.0f) / 2, 0.02f);
+  EXPECT_TRUE(source.IsPlaying(hum));
+  source.Stop();
+  EXPECT_NEAR(Listen().both() / full, std::sqrt(2.0f) / 2, 0.02f);
+  world.DestroyImmediate(&source.object());
+  EXPECT_LT(Listen().both(), 1e-4f);
+}
+
+TEST_F(HearingTest, DelayLoopAndALateStartFollowTheClock) {
+  source._Clip = Clip(R"("length": 0.4, "tones": [{"start": 0.2, "length": 0.1, "hold": 0.09}])");
+  source.PlayDelayed(0.2f);
+  std::string heard;
+  for (int i = 0; i < 14; ++i) {
+    source._Volume = i < 7 || i > 10 ? 1 : 0;  // without a channel for a while
+    heard += Listen().both() > full / 2 ? '#' : '.';
+  }
+  EXPECT_EQ(heard, "....#.......#.");
+}
+
+TEST_F(HearingTest, ImportantSoundsKeepTheirChannel) {
+  AudioSource& crowd = NewSource();
+  for (std::size_t i = 0; i < rt::Speakers::kChannels + 5; ++i) crowd.PlayOneShot(Clip(R"("length": 1)"));
+  source._Priority = 200;
+  EXPECT_LT(Listen().both(), 1e-4f);
+  EXPECT_TRUE(source.playing());
+  source._Priority = 0;
+  source._Volume = 0.5f;
+  EXPECT_NEAR(Listen().both() / full, 0.5f, 0.01f);
+}
+
+TEST_F(HearingTest, ARecordingKeepsItsSidesUnlessItHasAPlace) {
+  std::string leftOnly;
+  for (int i = 0; i < 800; ++i) leftOnly += {'\0', i % 16 < 8 ? '\x20' : '\xE0', '\0', '\0'};
+  AddFile("left.wav", WaveFile(1, 2, 16, leftOnly));
+  source._Clip = Resources::Load<AudioClip>("left");
+  source.Play();
+  source.transform().SetPosition({6, 0, 0});
+  Heard flat = Listen();
+  EXPECT_GT(flat.left, 100 * flat.right);
+  source._Positional = true;
+  Heard placed = Listen();
+  EXPECT_GT(placed.right, 3 * placed.left);
+}

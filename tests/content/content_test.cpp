@@ -1,0 +1,38 @@
+#include "kit/kit.h"
+#include "runtime/scene/resources.h"
+#include "runtime/scene/world.h"
+
+namespace {
+
+using ContentTest = kit::PeerTest;
+
+TEST_F(ContentTest, EveryFileLoads) {
+  std::vector<std::string> files = rt::Resources::Files();
+  ASSERT_FALSE(files.empty());
+  for (const std::string& file : files) {
+    rt::Asset* asset = rt::Resources::LoadFile(file);
+    EXPECT_TRUE(asset) << file;
+    if (file.ends_with(".json")) rt::Resources::ReadJson(file);  // also those that are only texts to the loader
+  }
+  EXPECT_EQ(log.lines(), std::vector<std::string>());
+}
+
+TEST_F(ContentTest, EveryTemplateAndSceneRuns) {
+  rt::World& world = rt::World::current();
+  for (const std::string& file : rt::Resources::Files()) {
+    if (!file.ends_with(".object.json")) continue;
+    auto* original = static_cast<rt::ObjectAsset*>(rt::Resources::LoadFile(file));
+    ASSERT_TRUE(original) << file;
+    rt::Ref<rt::SceneObject> copy = world.Copy(original->root());
+    Step(3);
+    world.DestroyImmediate(copy.get());
+  }
+  for (const std::string& path : rt::World::sceneList()) {
+    world.LoadScene(path.substr(path.rfind('/') + 1));
+    Step(3);
+    EXPECT_EQ(world.activeScene().path(), path);
+  }
+  EXPECT_EQ(log.errors(), std::vector<std::string>());
+}
+
+}  // namespace

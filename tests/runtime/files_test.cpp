@@ -1,0 +1,110 @@
+#include "runtime/core/files.h"
+
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "kit/kit.h"
+#include "runtime/core/archive.h"
+
+namespace {
+
+using Names = std::vector<std::string>;
+
+struct FilesTest : kit::PeerTest {
+  std::string path = rt::dataFolder() + "/save";
+};
+
+TEST_F(FilesTest, AWriteKeepsWhatWasThereBefore) {
+  EXPECT_THROW(rt::ReadFile(path), std::runtime_error);
+  const std::string first("one\0two", 7), second(100000, 'x');
+  rt::WriteFile(path, first);
+  EXPECT_FALSE(rt::IsFile(rt::PreviousFile(path)));
+  rt::WriteFile(path, second);
+  EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), first);
+  rt::WriteFile(path, "");
+  EXPECT_EQ(rt::ReadFile(path), "");
+  EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), second);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(rt::dataFolder()), {}), 2);
+}
+
+TEST_F(FilesTest, AWriteThatFailsSaysSoAndChangesNothing) {
+  EXPECT_THROW(rt::WriteFile(rt::dataFolder() + "/nowhere/save", "text"), std::runtime_error);
+  rt::WriteFile(path, "older");
+  rt::WriteFile(path, "good");
+
+  rlimit usual;  // a disk with room for ten bytes
+  getrlimit(RLIMIT_FSIZE, &usual);
+  rlimit full{10, usual.rlim_max};
+  signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_THROW(rt::WriteFile(path, "more than there is room for"), std::runtime_error);
+  setrlimit(RLIMIT_FSIZE, &usual);
+
+  EXPECT_EQ(rt::ReadFile(path), "good");
+  EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), "older");
+}
+
+TEST_F(FilesTest, KilledAtAnyMomentTheFileIsWhole) {
+  const std::string contents[] = {std::string(300000, 'a'), std::string(200000, 'b')};
+  rt::WriteFile(path, contents[0]);
+  for (int round = 0; round < 20; ++round) {
+    pid_t writer = fork();
+    ASSERT_GE(writer, 0);
+    if (writer == 0)
+      for (int i = 0;; ++i) rt::WriteFile(path, contents[i % 2]);
+    usleep(unsigned(round) * 700);
+    kill(writer, SIGKILL);
+    waitpid(writer, nullptr, 0);
+    std::string found = rt::ReadFile(path);
+    ASSERT_TRUE(found == contents[0] || found == contents[1]) << found.size() << " bytes in round " << round;
+  }
+}
+
+TEST(SafePath, NothingLeavesItsRoot) {
+  for (const char* path : {"a", "Items/item_torch", "Locations/level_camp.location"}) EXPECT_TRUE(rt::IsSafePath(path));
+  for (const char* path : {"", "/etc/passwd", "../a", "a/../../b", "a\\b", "C:a", "a\nb"})
+    EXPECT_FALSE(rt::IsSafePath(path)) << path;
+}
+
+rt::Archive Saves(std::string password) {
+  rt::Archive archive(std::move(password));
+  for (const char* name : {"saves/1/game", "saves/1/locations/höhle", "saves/10/game", "account/settings"})
+    archive.Set(name, std::string("the text of ") + name);
+  return archive;
+}
+
+TEST(Archive, EntriesComeBackAsTheyWereLeft) {
+  for (const char* password : {"", "secret"}) {
+    rt::Archive archive = rt::Archive::FromBytes(Saves(password).ToBytes(), password);
+    EXPECT_EQ(*archive.Get("saves/1/locations/höhle"), "the text of saves/1/locations/höhle");
+    archive.Set("saves/10/game", "replaced");
+    archive.Set("empty", "");
+    archive.RemoveFolder("saves/1");
+    EXPECT_TRUE(archive.Remove("account/settings"));
+    EXPECT_FALSE(archive.Remove("saves"));
+
+    archive = rt::Archive::FromBytes(archive.ToBytes(), password);
+    EXPECT_EQ(archive.names(), (Names{"saves/10/game", "empty"}));
+    EXPECT_EQ(*archive.Get("saves/10/game"), "replaced");
+    EXPECT_EQ(*archive.Get("empty"), "");
+  }
+  EXPECT_EQ(rt::Archive().ToBytes().size(), 22u);
+  EXPECT_EQ(rt::Archive::FromBytes(rt::Archive().ToBytes()).names(), Names{});
+}
+
+TEST(Archive, AWrongPasswordOrDamageIsRefused) {
+  const std::string bytes = Saves("secret").ToBytes();
+  EXPECT_THROW(rt::Archive::FromBytes(bytes), std::runtime_error);
+  EXPECT_THROW(rt::Archive::FromBytes(bytes, "guess"), std::runtime_error);
+  for (std::size_t size = 1; size < bytes.size(); size += 7)
+    EXPECT_THROW(rt::Archive::FromBytes(bytes.substr(0, size), "secret"), std::runtime_error) << size;
+  std::string damaged = bytes;
+  damaged[bytes.find("saves/1/game") + 30] ^= 1;  // inside the first entry's text
+  EXPECT_THROW(rt::Archive::FromBytes(damaged, "secret"), std::runtime_error);
+}
+
+}  // namespace
