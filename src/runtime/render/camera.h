@@ -44,6 +44,7 @@ class Camera : public Component {
   Vec3 WorldToScreen(Vec3 world) const;
   Vec3 ScreenToWorld(Vec3 screen) const;
   Ray ScreenRay(Vec2 screen) const;  // from the near plane on, direction of length 1
+  Vec3 SightAt(Vec3 world) const;    // the direction in which it sees a point
   Frustum frustum() const;
   static Frustum FrustumOf(const Matrix4& camera);
 

@@ -91,8 +91,10 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, Pass pass) {
     start += fmt::format("#define {} own{}\n", shader.perObject[i], i);
   for (const std::string& parameter : shader.parameters) start += fmt::format("uniform {};\n", parameter);
   std::string vertex = start + WithLines(glsl::kVertex, "VERTEX", shader.vertex);
-  std::string surface = start + (pass == Pass::Shadow ? "void main() {}" : WithLines(glsl::kSurface, "SURFACE", shader.surface));
-  gl::Program& made = programs.try_emplace({look.keywords, define}, m_window, shader.name, vertex, surface).first->second;
+  std::string surface =
+      start + (pass == Pass::Shadow ? "void main() {}" : WithLines(glsl::kSurface, "SURFACE", shader.surface));
+  gl::Program& made =
+      programs.try_emplace({look.keywords, define}, m_window, shader.name, vertex, surface).first->second;
   if (made.good()) made.FindParameters(shader);
   return made;
 }
@@ -226,7 +228,8 @@ void Drawer::Apply(const PostEffects& effects, gl::Target& target) {
   auto grading = graded ? *effects._Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
   m_finish.Use();
   m_finish.Set("u_tint", {grading.tint.r, grading.tint.g, grading.tint.b, 1});
-  run(m_finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects._Bloom->intensity : 0}, copy, canvas);
+  run(m_finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects._Bloom->intensity : 0}, copy,
+      canvas);
 }
 
 static void ClearToBlack(unsigned buffer) {
@@ -249,7 +252,8 @@ void Drawer::Show() {
   int x = (width - shownWidth) / 2, y = (height - shownHeight) / 2;
   ClearToBlack(0);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, picture.buffer);
-  glBlitFramebuffer(0, 0, picture.width, picture.height, x, y, x + shownWidth, y + shownHeight, GL_COLOR_BUFFER_BIT, GL_LINEAR);
+  glBlitFramebuffer(0, 0, picture.width, picture.height, x, y, x + shownWidth, y + shownHeight, GL_COLOR_BUFFER_BIT,
+                    GL_LINEAR);
   m_window->Show();
 }
 

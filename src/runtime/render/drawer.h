@@ -25,7 +25,8 @@ class Drawer {
   unsigned TextureOf(const Texture* texture);
   gl::Target& TargetOf(const RenderTexture* texture);
   const gl::Program& ProgramOf(const DrawList::Look& look, DrawList::Pass pass);
-  const gl::Canvas& Sized(std::optional<gl::Canvas>& canvas, int width, int height, gl::Canvas::Kind kind, int samples = 0);
+  const gl::Canvas& Sized(std::optional<gl::Canvas>& canvas, int width, int height, gl::Canvas::Kind kind,
+                          int samples = 0);
 
   void Prepare(const DrawList& list);
   int DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches);

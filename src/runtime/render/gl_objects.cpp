@@ -46,7 +46,9 @@ struct Corner {
 constexpr GLuint kCornerAttributes = 5, kInstanceAttributes = sizeof(DrawList::Instance) / sizeof(Vec4);
 
 std::vector<Corner> CornersOf(const Mesh& mesh) {
-  auto place = [](Vec3 p) { return std::array{std::round(p.x * 1000), std::round(p.y * 1000), std::round(p.z * 1000)}; };
+  auto place = [](Vec3 p) {
+    return std::array{std::round(p.x * 1000), std::round(p.y * 1000), std::round(p.z * 1000)};
+  };
   std::map<std::array<float, 3>, Vec3> outwards;
   std::vector<Corner> corners;
   for (std::size_t i = 0; i < mesh.vertices.size(); ++i) {
@@ -131,7 +133,8 @@ void Image::Send(const Texture& from, const std::vector<std::uint8_t>& pixels) {
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glTexImage2D(GL_TEXTURE_2D, 0, alpha ? GL_R8 : GL_RGBA8, from.width(), from.height(), 0, alpha ? GL_RED : GL_RGBA,
                GL_UNSIGNED_BYTE, pixels.data());
-  constexpr GLint kWhiteWithAlpha[] = {GL_ONE, GL_ONE, GL_ONE, GL_RED}, kPlain[] = {GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA};
+  constexpr GLint kWhiteWithAlpha[] = {GL_ONE, GL_ONE, GL_ONE, GL_RED},
+                  kPlain[] = {GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA};
   glTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_RGBA, alpha ? kWhiteWithAlpha : kPlain);
   if (!from.mipmaps) return;
   glGenerateMipmap(GL_TEXTURE_2D);
@@ -180,8 +183,8 @@ void Canvas::Bind() const {
 void Canvas::CopyTo(const Canvas& other, bool depthToo) const {
   glBindFramebuffer(GL_READ_FRAMEBUFFER, buffer);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, other.buffer);
-  glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT | (depthToo ? GL_DEPTH_BUFFER_BIT : 0),
-                    GL_NEAREST);
+  glBlitFramebuffer(0, 0, width, height, 0, 0, width, height,
+                    GL_COLOR_BUFFER_BIT | (depthToo ? GL_DEPTH_BUFFER_BIT : 0), GL_NEAREST);
 }
 
 // --- programs

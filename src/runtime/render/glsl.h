@@ -93,10 +93,11 @@ float Sunlit(vec3 normal) {
 vec3 Light(vec3 normal) {
   // The sun gives way to shade in a short, soft band, as in a drawing.
   float facing = dot(normal, u_toSun), sunlit = smoothstep(0.0, 0.3, facing) * Sunlit(normal);
-  vec3 sum = u_sunlight * sunlit * mix(0.6, 1.1, facing);
+  vec3 sum = u_sunlight * sunlit * mix(0.35, 1.3, facing * facing);
   // The sky is above, the ground gives back a warmer and weaker light, and edges seen from the side catch more.
   float edge = pow(1 - clamp(dot(normal, normalize(eye - world)), 0, 1), 3) * (1 - normal.y * normal.y);
-  sum += u_ambient * (mix(vec3(0.66, 0.56, 0.48), vec3(1), normal.y * 0.5 + 0.5) * mix(0.75, 1.0, sunlit) + 0.6 * edge);
+  vec3 sky = mix(vec3(0.7, 0.6, 0.52), vec3(1), normal.y * 0.5 + 0.5);
+  sum += u_ambient * (sky * (0.72 + 0.4 * sunlit * facing) + 0.6 * edge);
   for (int i = 0; i < u_lightCount; ++i) {
     vec3 to = u_lights[i].xyz - world;
     float near = max(1 - sqrt(dot(to, to) * u_lights[i].w), 0);

@@ -18,7 +18,9 @@ RT_DESCRIBE(rt::Part) {
       .field("mirror", &Part::mirror);
 }
 
-RT_DESCRIBE(rt::Mesh) { type.editor("parts", &Mesh::m_parts).afterRead(&Mesh::AddParts); }
+RT_DESCRIBE(rt::Mesh) {
+  type.editor("parts", &Mesh::m_parts).afterRead(&Mesh::AddParts);
+}
 
 void Mesh::AddParts() {
   for (const Part& part : m_parts) Add(part);
@@ -98,7 +100,8 @@ void AddBox(Body& body, Vec3 half, float r) {
         Vec3 normal = Vec3{out[0], out[1], out[2]}.Normalized();
         Vec3 position = Scale(inner, {in[0], in[1], in[2]}) + normal * r;
         Vec3 unit{position.x / half.x, position.y / half.y, position.z / half.z};
-        body.corners.push_back({position, r > 0 ? normal : front, {Dot(unit, right) / 2 + 0.5f, Dot(unit, up) / 2 + 0.5f}});
+        body.corners.push_back(
+            {position, r > 0 ? normal : front, {Dot(unit, right) / 2 + 0.5f, Dot(unit, up) / 2 + 0.5f}});
       }
     for (std::uint32_t row = 0; row < 3; ++row)
       for (std::uint32_t column = 0; column < 3; ++column) {
@@ -121,9 +124,11 @@ void AddTurned(Body& body, const std::vector<OutlinePoint>& outline, Vec3 half, 
   for (std::uint32_t side = 0; side <= sides; ++side) {
     float angle = float(side) / float(sides) * 2 * kPi, c = std::cos(angle), s = std::sin(angle);
     for (const OutlinePoint& point : outline)
-      body.corners.push_back({{point.radius * c * half.x, point.y, point.radius * s * half.z},
-                              Vec3{point.normal.x * c * widest / half.x, point.normal.y, point.normal.x * s * widest / half.z}.Normalized(),
-                              {float(side) / float(sides), point.y / half.y / 2 + 0.5f}});
+      body.corners.push_back(
+          {{point.radius * c * half.x, point.y, point.radius * s * half.z},
+           Vec3{point.normal.x * c * widest / half.x, point.normal.y, point.normal.x * s * widest / half.z}
+               .Normalized(),
+           {float(side) / float(sides), point.y / half.y / 2 + 0.5f}});
   }
   auto count = std::uint32_t(outline.size());
   for (std::uint32_t side = 0; side < sides; ++side)
@@ -195,11 +200,18 @@ Body MakeBody(const Part& part) {
     }
     case Shape::Cone: taper *= 0.01f; [[fallthrough]];
     case Shape::Cylinder: {
-      float edge = shortest * std::clamp(part.round, 0.0f, 1.0f), r = edge / std::max(half.x, half.z), y = half.y;
+      float edge = part.shape == Shape::Cone ? 0 : shortest * std::clamp(part.round, 0.0f, 1.0f);
+      float r = edge / std::max(half.x, half.z), y = half.y;
       constexpr float k = 0.7071f, m = 1 - k;
       AddTurned(body,
-                {{0, -y, {0, -1}}, {1 - r, -y, {0, -1}}, {1 - m * r, -y + m * edge, {k, -k}}, {1, -y + edge, {1, 0}},
-                 {1, y - edge, {1, 0}}, {1 - m * r, y - m * edge, {k, k}}, {1 - r, y, {0, 1}}, {0, y, {0, 1}}},
+                {{0, -y, {0, -1}},
+                 {1 - r, -y, {0, -1}},
+                 {1 - m * r, -y + m * edge, {k, -k}},
+                 {1, -y + edge, {1, 0}},
+                 {1, y - edge, {1, 0}},
+                 {1 - m * r, y - m * edge, {k, k}},
+                 {1 - r, y, {0, 1}},
+                 {0, y, {0, 1}}},
                 half);
       break;
     }

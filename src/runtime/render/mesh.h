@@ -9,7 +9,11 @@ namespace rt {
 struct Part {
   RT_STRUCT(Part)
   enum class Shape {
-    Box, Sphere, Capsule, Cylinder, Cone,
+    Box,
+    Sphere,
+    Capsule,
+    Cylinder,
+    Cone,
     Wedge,  // a ramp that rises towards +z
     Roof,   // its ridge runs along z
     Torus,  // a ring around y, as thick as it is high
@@ -24,7 +28,7 @@ struct Part {
   Vec3 at;
   Vec3 turn;  // degrees about x, y and z
   Color color{1, 1, 1, 1};
-  float round = 0.15f;  // boxes: how much of the shortest side the soft edges take, 0 to 1
+  float round = 0.15f;  // boxes and cylinders: how much of the shortest side the soft edges take, 0 to 1
   float taper = 1;      // width of the top against the bottom
   float glow = 0;       // 1 shines by itself, whatever the light
   bool mirror = false;  // a second one on the other side of x = 0

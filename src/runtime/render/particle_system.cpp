@@ -61,7 +61,7 @@ void ParticleSystem::Stop() {
 }
 
 void ParticleSystem::Restart() {
-  for (ParticleSystem* system : Family()) system->OnDisable();
+  for (ParticleSystem* system : Family()) system->Clear();
   Play();
 }
 
@@ -82,7 +82,7 @@ void ParticleSystem::OnLateUpdate() {
   if (!m_byHand) Step(Clock::current().delta());
 }
 
-void ParticleSystem::OnDisable() {
+void ParticleSystem::Clear() {
   m_playing = false;
   m_particles.clear();
 }
@@ -159,8 +159,8 @@ Bounds ParticleSystem::bounds() const {
 
 void ParticleSystem::Draw(DrawList& list) const {
   if (m_particles.empty()) return;
-  const Transform& eye = list.camera().transform();
-  Quat facing = _Flat ? Quat::Euler(90, 0, 0) : eye.rotation();
+  const Camera& camera = list.camera();
+  Quat facing = _Flat ? Quat::Euler(90, 0, 0) : camera.transform().rotation();
   float scale = std::abs(transform().scale().x);
   m_drawn.clear();
   for (const Particle& particle : m_particles) {
@@ -168,9 +168,11 @@ void ParticleSystem::Draw(DrawList& list) const {
     Quat rotation = facing * Quat::AxisAngle(kForward, particle.turn + particle.spin * particle.age);
     if (_LengthScale > 0) {
       Vec3 ahead = (_Follow ? transform().DirectionToWorld(particle.direction) : particle.direction).Normalized();
-      rotation = Quat::Look(Cross(Cross(ahead, position - eye.position()), ahead), ahead);
+      rotation = Quat::Look(Cross(Cross(ahead, camera.SightAt(position)), ahead), ahead);
       position += ahead * (_LengthScale / 2);
       size.y = _LengthScale;
+    } else if (!_Flat) {
+      position -= camera.SightAt(position) * (size.x / 2);  // as a ball's front: no floor cuts it
     }
     Color color = Tint(particle.color, Along(_Colors, particle.age / particle.lifetime, kWhite));
     m_drawn.push_back({Matrix4::Place(position, rotation, size), color});

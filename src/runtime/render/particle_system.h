@@ -25,10 +25,10 @@ class ParticleSystem : public Renderer {
 
   // Each of them
   float _Lifetime = 1, _Speed = 1, _Size = 0.2f;
-  float _Variety = 0;  // by how much of these three it may fall short, 0 to 1
-  float _Gravity = 0;  // units a second², downwards
-  float _Drag = 0;     // after 1 / drag seconds it has come half as far as it ever will
-  float _Spin = 0;     // at most so many degrees a second; with any, it starts turned by chance
+  float _Variety = 0;             // by how much of these three it may fall short, 0 to 1
+  float _Gravity = 0;             // units a second², downwards
+  float _Drag = 0;                // after 1 / drag seconds it has come half as far as it ever will
+  float _Spin = 0;                // at most so many degrees a second; with any, it starts turned by chance
   Color _StartColor{1, 1, 1, 1};  // it keeps the one that it started with
   std::vector<Color> _Colors;     // over its life, in even steps: they tint the start colour
   std::vector<float> _Sizes;      // the same, as factors
@@ -50,7 +50,7 @@ class ParticleSystem : public Renderer {
 
   void OnEnable() override;
   void OnLateUpdate() override;
-  void OnDisable() override;
+  void OnDisable() override { Clear(); }
 
  private:
   struct Particle {
@@ -61,6 +61,7 @@ class ParticleSystem : public Renderer {
   };
   std::vector<ParticleSystem*> Family() const;
   void Begin();
+  void Clear();
   void Step(float seconds);
   void EmitEvery(double interval, int count, double from, double to);
   void Emit(float age);

@@ -80,9 +80,10 @@ void Texture::Upload(bool keepReadable) {
   m_readable = m_readable && keepReadable;
 }
 
-static const Resources::Registered s_png(".png", &TypeOf<Texture>, [](std::string_view bytes) -> std::unique_ptr<Asset> {
-  return Texture::FromPng(bytes);
-});
+static const Resources::Registered s_png(".png", &TypeOf<Texture>,
+                                         [](std::string_view bytes) -> std::unique_ptr<Asset> {
+                                           return Texture::FromPng(bytes);
+                                         });
 
 std::unique_ptr<Texture> Texture::FromPng(std::string_view bytes) {
   png_image image{};

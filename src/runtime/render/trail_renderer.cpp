@@ -44,13 +44,13 @@ void TrailRenderer::Draw(DrawList& list) const {
   m_mesh.submeshes.resize(1);
   std::vector<std::uint32_t>& indices = m_mesh.submeshes[0].indices;
   indices.clear();
-  Vec3 eye = list.camera().transform().position();
   for (std::uint32_t i = 0; i < m_points.size(); ++i) {
     auto [from, to, time] = m_points[i];
     auto age = float(Clock::current().time - time) / _Time;
     if (_Blade == Vec3()) {
-      Vec3 way = m_points[i ? i - 1 : 0].position - m_points[std::min<std::size_t>(i + 1, m_points.size() - 1)].position;
-      Vec3 side = Cross(way, from - eye).Normalized() * Lerp(_Width / 2, 0, age);
+      Vec3 way =
+          m_points[i ? i - 1 : 0].position - m_points[std::min<std::size_t>(i + 1, m_points.size() - 1)].position;
+      Vec3 side = Cross(way, list.camera().SightAt(from)).Normalized() * Lerp(_Width / 2, 0, age);
       from -= side;
       to += side;
     }
