@@ -15,9 +15,21 @@ namespace vald {
 // their names.
 class LOG {
  public:
-  static void Log(std::string_view message) { Write(rt::Severity::Info, message); }
-  static void Warning(std::string_view warning) { Write(rt::Severity::Warning, warning); }
-  static void Error(std::string_view error) { Write(rt::Severity::Error, error); }
+#ifdef NDEBUG
+  static constexpr bool kDebug = false;
+#else
+  static constexpr bool kDebug = true;
+#endif
+
+  static void Log(std::string_view message) {
+    Write(rt::Severity::Info, message);
+  }
+  static void Warning(std::string_view warning) {
+    Write(rt::Severity::Warning, warning);
+  }
+  static void Error(std::string_view error) {
+    Write(rt::Severity::Error, error);
+  }
 
   template <class... Args>
   static void LogF(fmt::format_string<Args...> format, Args&&... args) {
@@ -58,12 +70,6 @@ class LOG {
   static std::string GetLog();
 
  private:
-#ifdef NDEBUG
-  static constexpr bool kDebug = false;
-#else
-  static constexpr bool kDebug = true;
-#endif
-
   static void Write(rt::Severity severity, std::string_view message);
   static std::string TextOf(std::nullptr_t) {
     return "null";

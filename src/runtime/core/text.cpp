@@ -28,18 +28,19 @@ static char32_t TakeCharacter(std::string_view& text) {
   return character;
 }
 
+static void Append(std::u16string& units, char32_t character) {
+  if (character < 0x10000) {
+    units += char16_t(character);
+  } else {
+    units += char16_t(0xD7C0 + (character >> 10));
+    units += char16_t(0xDC00 + (character & 0x3FF));
+  }
+}
+
 std::u16string ToUtf16(std::string_view text) {
   std::u16string units;
   units.reserve(text.size());
-  while (!text.empty()) {
-    char32_t character = TakeCharacter(text);
-    if (character < 0x10000) {
-      units += char16_t(character);
-    } else {
-      units += char16_t(0xD7C0 + (character >> 10));
-      units += char16_t(0xDC00 + (character & 0x3FF));
-    }
-  }
+  while (!text.empty()) Append(units, TakeCharacter(text));
   return units;
 }
 
@@ -72,6 +73,24 @@ std::size_t CountUtf16(std::string_view text) {
 std::string_view WithoutByteOrderMark(std::string_view text) {
   if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
   return text;
+}
+
+std::string DecodeText(std::string_view bytes) {
+  using namespace std::literals;
+  for (std::string_view mark : {"\xFF\xFE\0\0"sv, "\0\0\xFE\xFF"sv, "\xFF\xFE"sv, "\xFE\xFF"sv}) {
+    if (!bytes.starts_with(mark)) continue;
+    std::size_t width = mark.size();  // a mark is one unit
+    bool lowFirst = mark.front() == '\xFF';
+    std::u16string units;
+    for (std::size_t at = width; at + width <= bytes.size(); at += width) {
+      char32_t unit = 0;
+      for (std::size_t i = 0; i < width; ++i)
+        unit = unit << 8 | std::uint8_t(bytes[at + (lowFirst ? width - 1 - i : i)]);
+      Append(units, unit > 0x10FFFF ? kBroken : unit);
+    }
+    return ToUtf8(units);
+  }
+  return std::string(WithoutByteOrderMark(bytes));
 }
 
 std::string ToBase64(std::span<const std::uint8_t> bytes) {

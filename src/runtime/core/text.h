@@ -16,6 +16,8 @@ std::string ToUtf8(std::u16string_view units);
 std::size_t CountUtf16(std::string_view text);
 
 std::string_view WithoutByteOrderMark(std::string_view text);
+// The text of a file, without its mark: UTF-8, unless the mark says UTF-16 or UTF-32.
+std::string DecodeText(std::string_view bytes);
 
 // The standard alphabet, filled up with "=".
 std::string ToBase64(std::span<const std::uint8_t> bytes);

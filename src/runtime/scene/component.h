@@ -57,6 +57,9 @@ class Component : public Object {
   virtual void OnBecameInvisible() {}  // the last camera lost it
   virtual void OnApplicationPause(bool) {}
   virtual void OnApplicationQuit() {}
+  // After SceneObject::ReportChanges: its place in the world, its ancestors or its layer have changed. Comes in the
+  // middle of the change, so it only takes note.
+  virtual void OnObjectChanged() {}
 
  protected:
   Component() = default;

@@ -162,6 +162,7 @@ const Matrix4& Transform::matrix() const {
 void Transform::Changed() {
   m_matrixValid = false;
   ++m_version;
+  object().Changed();
   for (Transform* child : m_children) child->Changed();
 }
 
@@ -178,6 +179,12 @@ std::string SceneObject::path() const {
 
 void SceneObject::SetLayer(int layer) {
   m_layer = std::clamp(layer, 0, 31);
+  Changed();
+}
+
+void SceneObject::Changed() {
+  if (!m_reports) return;
+  for (auto& component : m_components) component->OnObjectChanged();
 }
 
 bool SceneObject::activeInHierarchy() const {

@@ -78,7 +78,8 @@ class SceneObject : public Object {
   std::string path() const;              // names from the root down, joined by "/"
   int layer() const { return m_layer; }  // 0 to 31
   void SetLayer(int layer);
-  std::uint32_t id() const { return m_id; }  // counts the objects of a peer
+  std::uint32_t id() const { return m_id; }   // counts the objects of a peer
+  void ReportChanges() { m_reports = true; }  // from now on its components get OnObjectChanged
 
   Transform& transform() { return m_transform; }
   const Transform& transform() const { return m_transform; }
@@ -102,6 +103,7 @@ class SceneObject : public Object {
   template <class T>
   std::vector<T*> GetAll() const {
     std::vector<T*> result;
+    if constexpr (std::is_same_v<T, Transform>) result.push_back(Get<T>());
     for (auto& component : m_components)
       if (T* found = component->alive() ? Cast<T>(component.get()) : nullptr) result.push_back(found);
     return result;
@@ -154,6 +156,7 @@ class SceneObject : public Object {
   friend class ContentReader;
   friend class Copier;
   SceneObject();
+  void Changed();
   template <class T>
   static T* Cast(Component* component) {
     if constexpr (requires { typename T::RtSelf; })
@@ -171,6 +174,7 @@ class SceneObject : public Object {
   bool m_active = true;
   bool m_on = false;  // active in the hierarchy, as its components have been told
   bool m_doomed = false;
+  bool m_reports = false;
 };
 
 inline Transform& Component::transform() const {

@@ -351,6 +351,10 @@ void World::Join(Stage stage, std::function<void()> step) {
   m_data->stages.emplace_back(stage, std::move(step));
 }
 
+float World::stepShare() const {
+  return std::min(m_data->fixedTime / Clock::current().fixedDelta, 1.0f);
+}
+
 void World::RunStage(Stage stage) {
   for (std::size_t i = 0; i < m_data->stages.size(); ++i)
     if (m_data->stages[i].first == stage) Guarded("frame", m_data->stages[i].second);
@@ -413,6 +417,7 @@ void World::Frame(float seconds) {
     RunStage(Stage::Simulate);
     RunStage(Stage::Contacts);
   }
+  RunStage(Stage::AfterSteps);
 
   RunStarts();
   RunUpdates(m_data->updates, &Component::OnUpdate);

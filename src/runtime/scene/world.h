@@ -72,8 +72,9 @@ class World {
   // behaviour trees, agents and animators; late updates; ends of frame; destruction; drawing.
   void Frame(float seconds);
   // Modules of the runtime join the frame here; same stage: in the order of joining.
-  enum class Stage { Devices, Simulate, Contacts, Trees, Agents, Animate, EndOfFrame, Draw };
+  enum class Stage { Devices, Simulate, Contacts, AfterSteps, Trees, Agents, Animate, EndOfFrame, Draw };
   void Join(Stage stage, std::function<void()> step);
+  float stepShare() const;  // how far the frame is on the way from the last fixed step to the next: 0 to 1
   // Its updates run before those of all other components: the application's frame object.
   void UpdateFirst(Component& component);
   void Pause(bool paused);  // tells every component

@@ -1,0 +1,11 @@
+#!/bin/sh
+# compile.sh ROOT COMPILER ARGUMENT...: the compiler behind ccache, so that one compiled file serves every checkout on
+# this machine, whatever its folder.
+export CCACHE_BASEDIR="$1" CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pch_defines,time_macros
+shift
+
+# While an old precompiled header lies there, ccache looks at that in place of the headers that have changed.
+for argument; do
+  case $argument in *.gch) rm -f "$argument" ;; esac
+done
+exec ccache "$@"

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "runtime/scene/component.h"
+
+namespace vald::engine {
+
+// The host of routines that have no component of their own. They end with its object.
+class CoroutinerInstance : public rt::Component {
+  RT_CLASS(CoroutinerInstance, rt::Component)
+ public:
+  rt::RoutineHandle DestroyWhenComplete(rt::Routine routine);
+};
+
+// Runs routines for code that is no component, across changes of scene: all on one host, or each on its own.
+class Coroutiner {
+ public:
+  static bool keepInstance();  // one host for all; false at first
+  static void SetKeepInstance(bool keep);
+
+  static rt::RoutineHandle StartCoroutine(rt::Routine routine);  // as keepInstance says
+  static rt::RoutineHandle StartCoroutineKeepInctance(rt::Routine routine);
+  static rt::RoutineHandle StartCoroutineNewInctance(rt::Routine routine);
+  static CoroutinerInstance& CreateInstance();
+
+  static void RunInFrames(std::function<void()> action, int inFrames);    // 0: in the call; 1: at this frame's end
+  static void RunInSeconds(std::function<void()> action, float seconds);  // scaled time
+};
+
+}  // namespace vald::engine

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "runtime/render/mesh.h"
+#include "runtime/render/texture.h"
+
+namespace vald::engine {
+
+class GraphicsHelper {
+ public:
+  static void FillTexture(const rt::Ref<rt::Texture>& texture, rt::Color color);  // the caller uploads it
+};
+
+class MeshHelper {
+ public:
+  // Of the corners that its triangles use. All zero when there is no such submesh, or it has no triangles.
+  static rt::Bounds CalculateSubmeshBounds(const rt::Ref<rt::Mesh>& mesh, int submeshIndex);
+};
+
+}  // namespace vald::engine

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "foundation/conversions.h"
+#include "runtime/core/type.h"
+
+namespace vald {
+
+// The saved games of a games service. Requests complete in the order in which they were made, once each, on any thread.
+class ISavedGameClient {
+ public:
+  enum class Status { Success, TimeoutError, InternalError, AuthenticationError, BadInputError };
+  RT_NESTED_ENUM(Status, Success, TimeoutError, InternalError, AuthenticationError, BadInputError)
+
+  struct Metadata {  // one copy of a saved game
+    std::string name, revision;
+  };
+  using ChooseMetadata = std::function<void(const Metadata& chosen)>;
+  using ConflictCallback = std::function<void(const ChooseMetadata& choose, const Metadata& original,
+                                              ByteView originalData, const Metadata& unmerged, ByteView unmergedData)>;
+
+  virtual ~ISavedGameClient() = default;
+  // From the service's cache, else its network. Where two copies are in conflict, both are fetched and `conflict` is
+  // asked, on the service's thread, before the open completes.
+  virtual void OpenWithManualConflictResolution(const std::string& name, ConflictCallback conflict,
+                                                std::function<void(Status, Metadata)> opened) = 0;
+  virtual void ReadBinaryData(const Metadata& game, std::function<void(Status, Bytes)> read) = 0;
+  // The data alone: description, picture and played time stay as they are.
+  virtual void CommitUpdate(const Metadata& game, Bytes data, std::function<void(Status)> committed) = 0;
+};
+
+// What the game needs of a store's games service.
+class IGamesService {
+ public:
+  enum class SignInStatus { Success, InternalError, Canceled };
+  RT_NESTED_ENUM(SignInStatus, Success, InternalError, Canceled)
+
+  virtual ~IGamesService() = default;
+  virtual void SetDebugLog(bool enabled) = 0;
+  virtual void Authenticate(std::function<void(SignInStatus)> done) = 0;  // completes on any thread
+  virtual ISavedGameClient* savedGame() = 0;                              // none until somebody is signed in
+};
+
+// The running peer's games service. Until a store's one is set, it is one at which nobody can sign in.
+class GamesService {
+ public:
+  static void Set(std::shared_ptr<IGamesService> service);
+  static IGamesService& current();
+
+  // Answers at a later run of the main-thread queue, when signedIn() already says the same.
+  static void SignIn(std::function<void(bool success)> done);
+  static bool signedIn();
+};
+
+}  // namespace vald

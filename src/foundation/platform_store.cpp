@@ -1,0 +1,55 @@
+#include "foundation/platform_store.h"
+
+#include "foundation/log.h"
+#include "runtime/core/peer.h"
+
+namespace vald::utils {
+
+namespace {
+
+using ErrorCode = IReviewManager::ErrorCode;
+using Result = IReviewManager::Result;
+
+struct State {
+  std::shared_ptr<IReviewManager> reviewManager;
+  std::string requestReviewURL;
+};
+rt::PerPeer<State> s_state;
+
+bool IsPending(const std::future<Result>& step) {
+  return step.wait_for(std::chrono::seconds(0)) == std::future_status::timeout;
+}
+
+rt::Routine RequestGooglePlayReview(std::shared_ptr<IReviewManager> manager) {
+  Result request{ErrorCode::PlayStoreNotFound};
+  if (manager) {
+    std::future<Result> requesting = manager->RequestReviewFlow();
+    while (IsPending(requesting)) co_await rt::NextFrame();
+    request = requesting.get();
+  }
+  if (request.error != ErrorCode::NoError) co_return LOG::Error("request review error:", request.error);
+
+  std::future<Result> launching = manager->LaunchReviewFlow(request.reviewInfo);
+  while (IsPending(launching)) co_await rt::NextFrame();
+  if (ErrorCode error = launching.get().error; error != ErrorCode::NoError) LOG::Error("launch review error:", error);
+}
+
+}  // namespace
+
+void PlatformStore::RequestStoreReview(rt::RoutineHandle (*start)(rt::Routine)) {
+  start(RequestGooglePlayReview(s_state->reviewManager));
+}
+
+void PlatformStore::SetRequestReviewURL(std::string url) {
+  s_state->requestReviewURL = std::move(url);
+}
+
+const std::string& PlatformStore::requestReviewURL() {
+  return s_state->requestReviewURL;
+}
+
+void PlatformStore::SetReviewManager(std::shared_ptr<IReviewManager> manager) {
+  s_state->reviewManager = std::move(manager);
+}
+
+}  // namespace vald::utils

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <future>
+
+#include "runtime/core/type.h"
+#include "runtime/scene/routine.h"
+
+namespace vald::utils {
+
+// A store's prompt for a review, in two steps. Any thread may fulfil the futures.
+class IReviewManager {
+ public:
+  enum class ErrorCode { NoError, ErrorRequestingFlow, ErrorLaunchingFlow, PlayStoreNotFound };
+  RT_NESTED_ENUM(ErrorCode, NoError, ErrorRequestingFlow, ErrorLaunchingFlow, PlayStoreNotFound)
+  struct Result {
+    ErrorCode error = ErrorCode::NoError;
+    std::string reviewInfo;  // of a request: what the launch needs
+  };
+
+  virtual ~IReviewManager() = default;
+  virtual std::future<Result> RequestReviewFlow() = 0;
+  virtual std::future<Result> LaunchReviewFlow(const std::string& reviewInfo) = 0;
+};
+
+class PlatformStore {
+ public:
+  // Returns at once; the outcome is the store's prompt or an error line. `start` is engine::Coroutiner::StartCoroutine.
+  static void RequestStoreReview(rt::RoutineHandle (*start)(rt::Routine));
+  static void SetRequestReviewURL(std::string url);
+  static const std::string& requestReviewURL();
+
+  static void SetReviewManager(std::shared_ptr<IReviewManager> manager);  // without one, there is no store
+};
+
+}  // namespace vald::utils

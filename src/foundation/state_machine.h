@@ -1,0 +1,221 @@
+#pragma once
+
+#include <concepts>
+#include <memory>
+#include <span>
+#include <type_traits>
+#include <typeinfo>
+#include <utility>
+#include <vector>
+
+#include "runtime/core/type.h"
+
+namespace vald {
+
+// A value that a state is entered with: one of the machine's own, or a std::shared_ptr that it shares.
+class StateParam {
+ public:
+  template <class P>
+  explicit StateParam(P value) : StateParam(std::make_shared<P>(std::move(value))) {}
+  template <class P>
+  explicit StateParam(std::shared_ptr<P> value) : m_value(value), m_type(&typeid(P)) {
+    if constexpr (std::is_base_of_v<rt::Record, P>) m_record = value.get();
+  }
+
+  // The value when it is a P. An rt::Record is also any of its bases.
+  template <class P>
+  P* As() const {
+    if (*m_type == typeid(P)) return static_cast<P*>(m_value.get());
+    if constexpr (std::is_class_v<P>) return dynamic_cast<P*>(m_record);
+    return nullptr;
+  }
+
+ private:
+  std::shared_ptr<void> m_value;
+  const std::type_info* m_type;
+  rt::Record* m_record = nullptr;
+};
+
+// What all state machines have in common, with states as numbers. See StateMachine below.
+class StateMachineBase {
+ public:
+  StateMachineBase(const StateMachineBase&) = delete;
+  StateMachineBase& operator=(const StateMachineBase&) = delete;
+
+  bool allowAllTransitions = false;
+
+  double stateTime() const { return m_stateTime; }  // seconds: the sum of the steps since the state was entered
+  bool hasNewState() const { return m_newState != nullptr; }
+
+  // Once a frame, never from a handler: applies the queued change, updates the state, and applies what that asked for.
+  // Errors of the handlers are logged and go no further.
+  void ManualUpdate(float dt) {
+    if (m_newState) SetNewState();
+    if (!m_currentState) return;
+    m_stateTime += dt;
+    try {
+      if (m_update) m_update(m_owner, dt, m_updateArguments.data());
+    } catch (...) {
+      return LogUpdateError();
+    }
+    if (m_newState) SetNewState();
+  }
+
+ protected:
+  using Arguments = std::vector<void*>;
+  using Run = bool (*)(void* owner, float dt, void* const* arguments);
+  struct Handler {
+    bool (*match)(std::span<const StateParam> params, Arguments& arguments) = nullptr;  // false when they don't fit
+    Run run = nullptr;
+  };
+  struct Handlers {
+    int state;
+    Handler enter, update, leave;
+  };
+
+  StateMachineBase(void* owner, const rt::Type& states, int noneState);
+  ~StateMachineBase();
+
+  int state() const { return m_currentState ? m_currentState->state : m_noneState; }
+  void Bind(const Handlers& handlers) { m_handlers.push_back(handlers); }
+  void AddTransition(int from, int to);
+  bool CanSetNewStateTo(int to) const;
+  void SetState(int state, std::vector<StateParam> params);
+  const StateParam* CurrentParam(int paramIndex) const;
+
+ private:
+  struct State {
+    int state;
+    std::vector<StateParam> params;
+  };
+
+  void SetNewState();
+  Run FindHandler(const State& state, Handler Handlers::*kind, Arguments& arguments) const;
+  bool RunHandler(const State& state, Handler Handlers::*kind, std::string_view kindName) const;
+  void LogUpdateError() const;
+  std::string_view NameOf(const State& state) const { return m_states.EnumeratorName(state.state); }
+
+  void* m_owner;
+  std::unique_ptr<State> m_currentState, m_newState;
+  double m_stateTime = 0;
+  Run m_update = nullptr;  // of the current state, found when it was entered
+  Arguments m_updateArguments;
+
+  const rt::Type& m_states;
+  int m_noneState;
+  std::vector<Handlers> m_handlers;
+  std::vector<std::pair<int, int>> m_transitions;
+};
+
+// Drives an owner through the values of a described enumeration. The owner binds its handlers once, a line a state:
+//
+//   vald::StateMachine<State, Hero> m_stateMachine{*this, State::None};
+//
+//   m_stateMachine.Bind<&Hero::Move_Enter, &Hero::Move_Update, &Hero::Move_Leave>(State::Move);
+//   m_stateMachine.Bind<nullptr, &Hero::Dead_Update>(State::Dead);
+//   m_stateMachine.AllowTransitionsFromAny(State::Move, {State::Dead});
+//   m_stateMachine.SetState(State::Move, MoveParams{...});
+//
+// Move_Enter(MoveParams& p), Move_Update(float dt, MoveParams& p) and Move_Leave(MoveParams& p) all get the values that
+// the state was requested with; a handler that they don't fit is passed over. A Leave that returns false or throws
+// drops the change; an Enter that does so leaves the machine in no state. For static handlers, leave the owner out.
+template <class T, class Owner = void>
+class StateMachine : public StateMachineBase {
+ public:
+  explicit StateMachine(T noneState) requires std::is_void_v<Owner>
+      : StateMachineBase(nullptr, rt::TypeOf<T>(), int(noneState)) {}
+  template <std::same_as<Owner> O>
+  StateMachine(O& owner, T noneState) : StateMachineBase(&owner, rt::TypeOf<T>(), int(noneState)) {}
+
+  template <auto Enter, auto Update = nullptr, auto Leave = nullptr>
+  void Bind(T state) {
+    StateMachineBase::Bind({int(state), HandlerOf<Enter>(), HandlerOf<Update, float>(), HandlerOf<Leave>()});
+  }
+
+  // Transitions. "Any" is every value of the enumeration: the none state too, and the state itself.
+  void AddTransition(T from, T to) { StateMachineBase::AddTransition(int(from), int(to)); }
+  void AllowTransitionsFromAny(T to, const std::vector<T>& except = {}) {
+    for (T from : AllBut(except)) AddTransition(from, to);
+  }
+  void AllowTransitionsToAny(T from, const std::vector<T>& except = {}) {
+    for (T to : AllBut(except)) AddTransition(from, to);
+  }
+  // From the queued state, if there is one.
+  bool CanSetNewStateTo(T to) const { return StateMachineBase::CanSetNewStateTo(int(to)); }
+
+  // Queues the change in place of any other; one that is not allowed is ignored.
+  template <class... Params>
+  void SetState(T state, Params... params) {
+    if (CanSetNewStateTo(state)) StateMachineBase::SetState(int(state), {StateParam(std::move(params))...});
+  }
+
+  T state() const { return T(StateMachineBase::state()); }  // the none state while an Enter handler runs
+
+  // None when there is no such value, or it is no P, or the machine is in another state. Good until the state is left.
+  template <class P>
+  P* GetCurrentStateParam(int paramIndex = 0) const {
+    const StateParam* param = CurrentParam(paramIndex);
+    return param ? param->As<P>() : nullptr;
+  }
+  template <class P>
+  P* GetCurrentStateParam(T state, int paramIndex = 0) const {
+    return this->state() == state ? GetCurrentStateParam<P>(paramIndex) : nullptr;
+  }
+
+ private:
+  static std::vector<T> AllBut(const std::vector<T>& except) {
+    std::vector<T> states;
+    for (auto& [name, number] : rt::TypeOf<T>().enumerators) states.push_back(T(number));
+    for (T state : except) std::erase(states, state);
+    return states;
+  }
+
+  // `Step` is the float that an update handler takes first, or nothing; `Ps` are the rest of its parameters.
+  template <auto F, class... Step>
+  struct Binder {
+    template <class R, class... Ps>
+    static Handler Of(R (*)(Step..., Ps...)) {
+      return With<std::remove_reference_t<Ps>...>(std::index_sequence_for<Ps...>());
+    }
+    template <class R, class O, class... Ps>
+    static Handler Of(R (O::*)(Step..., Ps...)) {
+      return With<std::remove_reference_t<Ps>...>(std::index_sequence_for<Ps...>());
+    }
+    template <class R, class O, class... Ps>
+    static Handler Of(R (O::*)(Step..., Ps...) const) {
+      return With<std::remove_reference_t<Ps>...>(std::index_sequence_for<Ps...>());
+    }
+
+    template <class... Ps, std::size_t... I>
+    static Handler With(std::index_sequence<I...>) {
+      auto match = [](std::span<const StateParam> params, Arguments& arguments) {
+        if (params.size() != sizeof...(Ps)) return false;
+        arguments = {params[I].template As<std::remove_const_t<Ps>>()...};
+        return ((arguments[I] != nullptr) && ...);
+      };
+      auto run = [](void* owner, [[maybe_unused]] float dt, [[maybe_unused]] void* const* arguments) {
+        return Call(static_cast<Owner*>(owner), Step(dt)..., *static_cast<Ps*>(arguments[I])...);
+      };
+      return {match, run};
+    }
+
+    // False only when the handler says so.
+    static bool Call(Owner* owner, auto&&... values) {
+      auto call = [&] {
+        if constexpr (std::is_member_function_pointer_v<decltype(F)>) return (owner->*F)(values...);
+        else return F(values...);
+      };
+      if constexpr (std::is_same_v<decltype(call()), bool>) return call();
+      call();
+      return true;
+    }
+  };
+
+  template <auto F, class... Step>
+  static Handler HandlerOf() {
+    if constexpr (std::is_null_pointer_v<decltype(F)>) return {};
+    else return Binder<F, Step...>::Of(F);
+  }
+};
+
+}  // namespace vald

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <functional>
+
+#include "foundation/store/interfaces.h"
+
+namespace vald::store {
+
+// The steps of one trade, which happen all or not at all: a deal that ends without being closed takes its steps back,
+// the last one first, so that each finds the room that it had left.
+//
+//   Deal deal(storage);
+//   return deal.AddGoods("item_wood", 3) && deal.TakeGoods("item_sc", 90) && deal.Close();
+class Deal {
+ public:
+  explicit Deal(IStoreStorage& storage) : m_storage(storage) {}
+  ~Deal();
+  Deal(const Deal&) = delete;
+  Deal& operator=(const Deal&) = delete;
+
+  bool AddGoods(const std::string& id, int amount);  // refuses to let the holding outgrow an int
+  bool TakeGoods(const std::string& id, int amount);
+  bool AddGoodInstance(const std::shared_ptr<IGoodInstance>& instance);
+  bool TakeGoodInstance(const std::shared_ptr<IGoodInstance>& instance);
+  bool SetUpgradeIndex(const std::shared_ptr<IUpgradableGood>& good, const std::string& parameterID, int upgradeIndex);
+
+  // This can't be taken back, so the storage hears of it only when the deal closes.
+  void SetLifetime(const std::string& id) { m_forLife.push_back(id); }
+  bool HasLifetime(const std::string& id) const;
+
+  bool Close();  // always true
+
+ private:
+  struct Step {
+    std::string id;
+    std::function<bool()> undo;
+  };
+
+  IStoreStorage& m_storage;
+  std::vector<Step> m_steps;
+  std::vector<std::string> m_forLife;
+};
+
+}  // namespace vald::store

@@ -1,0 +1,183 @@
+#include "runtime/physics/body.h"
+
+#include <BulletCollision/CollisionShapes/btEmptyShape.h>
+#include <BulletDynamics/Dynamics/btRigidBody.h>
+
+#include "runtime/physics/bullet.h"
+#include "runtime/scene/scene_object.h"
+
+namespace rt::physics {
+
+constexpr double kRestSpeed = 0.05;  // units and radians per second; slower than this, a body falls asleep in time
+
+Shape SeenFrom(const Transform& transform, Shape shape) {
+  Quat back = transform.rotation().Inverse();
+  shape.center = back * (shape.center - transform.position());
+  shape.rotation = back * shape.rotation;
+  return shape;
+}
+
+static Vec3 SquaresAroundAxes(Vec3 v) {
+  return {v.y * v.y + v.z * v.z, v.x * v.x + v.z * v.z, v.x * v.x + v.y * v.y};
+}
+
+// Each collider counts as the box around it, a round one as the ellipsoid in that box.
+Weight Weigh(const RigidBody& body) {
+  Weight weight;
+  float total = 0;
+  Vec3 center, inertia;
+  for (Collider* solid : body.object().GetAllInChildren<Collider>(false)) {
+    if (!solid->enabled() || solid->isTrigger() || solid->body() != &body) continue;
+    weight.solids.emplace_back(solid);
+    Shape shape = SeenFrom(body.transform(), solid->shape());
+    Vec3 half = shape.bounds().extents + kOne * 1e-3f;
+    float volume = half.x * half.y * half.z * (shape.round() ? kPi / 6 : 1);
+    total += volume;
+    center += shape.center * volume;
+    inertia += (SquaresAroundAxes(half) / (shape.round() ? 5 : 3) + SquaresAroundAxes(shape.center)) * volume;
+  }
+  if (!(total > 0)) return weight;
+  weight.center = center / total;
+  weight.inertia = inertia / total - SquaresAroundAxes(weight.center);
+  return weight;
+}
+
+static int Depth(const Transform& transform) {
+  return transform.parent() ? Depth(*transform.parent()) + 1 : 0;
+}
+
+Body::Body(RigidBody& owner) : m_owner(owner) {
+  static btEmptyShape s_noShape;  // its colliders are in the space, each by itself
+  m_bullet = std::make_unique<btRigidBody>(0, nullptr, &s_noShape);
+  m_bullet->setFlags(BT_DISABLE_WORLD_GRAVITY);
+  m_bullet->setSleepingThresholds(kRestSpeed, kRestSpeed);
+  const Transform& transform = owner.transform();
+  m_pose = m_before = m_shown = {transform.position(), transform.rotation()};
+  m_version = transform.version();
+  m_depth = Depth(transform);
+}
+
+Body::~Body() = default;
+
+bool Body::awake() const {
+  return dynamic() ? m_bullet->isActive() : m_placed;
+}
+
+void Body::Wake() {
+  m_bullet->activate(true);
+}
+
+// Quat's own comparison overlooks a sixth of a degree.
+static bool Same(Quat a, Quat b) {
+  return Vec4{a.x, a.y, a.z, a.w} == Vec4{b.x, b.y, b.z, b.w};
+}
+
+// Position and rotation each by itself: turning a body that is shown on its way must not set it back.
+void Body::ReadTransform() {
+  const Transform& transform = m_owner.transform();
+  if (std::exchange(m_version, transform.version()) == transform.version()) return;
+  m_depth = Depth(transform);
+  Pose now{transform.position(), transform.rotation()};
+  if (!Shape{now.position, now.rotation}.finite()) return;
+  if (now.position != m_shown.position) {
+    m_pose.position = m_before.position = m_shown.position = now.position;
+    m_placed = true;
+  }
+  if (!Same(now.rotation, m_shown.rotation)) {
+    m_pose.rotation = m_before.rotation = m_shown.rotation = now.rotation;
+    m_placed = true;
+  }
+}
+
+void Body::BeginStep() {
+  Pose last = m_pose;
+  ReadTransform();
+  m_before = m_pose.position == last.position ? last : m_pose;  // a turn in a fixed update is part of the step
+
+  Settings settings{m_owner.mass(), m_owner.m_constraints, m_owner.m_kinematic, m_owner._UseGravity};
+  if (std::exchange(m_settings, settings) != settings || m_reshaped) Rebuild();
+  if (m_placed)
+    m_bullet->setCenterOfMassTransform(ToBullet(m_pose.position, m_pose.rotation) * ToBullet(m_weight.center, {}));
+  if (m_placed || m_owner.m_acceleration != Vec3() || m_owner.m_velocity != FromBullet(m_bullet->getLinearVelocity()) ||
+      m_owner.m_angularVelocity != FromBullet(m_bullet->getAngularVelocity()))
+    Wake();
+}
+
+void Body::Rebuild() {
+  m_weight = Weigh(m_owner);
+  ++m_owner.m_weighings;
+  m_reshaped = false;
+  m_placed = true;
+  // To Bullet, a mass or an inertia of 0 is one that nothing moves.
+  float mass = dynamic() ? m_settings.mass : 0;
+  m_bullet->setMassProps(mass, ToBullet(Scale(m_weight.inertia, m_owner.freeAxes(Freeze::RotationX)) * mass));
+  m_bullet->setLinearFactor(ToBullet(m_owner.freeAxes(Freeze::PositionX)));
+}
+
+void Body::Accelerate(float seconds) {
+  if (awake()) {
+    Vec3 acceleration = std::exchange(m_owner.m_acceleration, {}) + (m_settings.gravity ? RigidBody::kGravity : Vec3());
+    m_owner.SetVelocity((m_owner.m_velocity + acceleration * seconds) / (1 + m_owner._Drag * seconds));
+    m_owner.SetAngularVelocity(m_owner.m_angularVelocity / (1 + m_owner._AngularDrag * seconds));
+  }
+  m_bullet->setLinearVelocity(ToBullet(m_owner.m_velocity));
+  m_bullet->setAngularVelocity(ToBullet(m_owner.m_angularVelocity));
+}
+
+// Casts a slightly smaller copy of each collider along the step, so that what the body slides on is not in its way, and
+// ends the step at the first hit. That leaves it a little inside the obstacle, where the next step finds the contact.
+void Body::StopAtObstacles(Space& space) {
+  if (m_owner._CollisionMode == CollisionMode::Discrete || !dynamic() || !awake() || !m_owner.m_detectsCollisions)
+    return;
+  Vec3 way = FromBullet(m_bullet->getWorldTransform() * ToBullet(-m_weight.center)) - m_pose.position;
+  float free = way.Length();
+  for (const Ref<Collider>& solid : m_weight.solids) {
+    if (!solid) continue;
+    Shape shape = solid->shape();
+    Vec3 half = shape.halfSize();
+    if (free < std::min({half.x, half.y, half.z}) / 2) continue;
+    shape.core *= 0.9f;
+    shape.radius *= 0.9f;
+    for (const CastHit& hit :
+         space.Cast(shape, way, free, LayerTable::MetBy(solid->object().layer()), Triggers::Ignore)) {
+      RigidBody* other = hit.collider->body();
+      bool flees = other && Dot(other->m_velocity, way) > Dot(m_owner.m_velocity, way) / 2;
+      if (!hit.inside && other != &m_owner && !flees) free = std::min(free, hit.distance);
+    }
+  }
+  m_bullet->translate(ToBullet(way.Normalized() * (free - way.Length())));
+}
+
+// Writes only what has changed: a body that has not moved by itself stays with its parent.
+void Body::EndStep() {
+  m_placed = false;
+  if (!dynamic()) return;
+  m_owner.m_velocity = FromBullet(m_bullet->getLinearVelocity());
+  m_owner.m_angularVelocity = FromBullet(m_bullet->getAngularVelocity());
+  if (!awake()) return;
+
+  const btTransform& now = m_bullet->getWorldTransform();
+  btMatrix3x3 turn = now.getBasis() - ToBullet({}, m_pose.rotation).getBasis();
+  if (turn[0].length2() + turn[1].length2() + turn[2].length2() > 1e-11)
+    WriteRotation(m_pose.rotation = FromBullet(now.getRotation()));
+  if (Vec3 position = FromBullet(now * ToBullet(-m_weight.center)); position != m_pose.position)
+    WritePosition(m_pose.position = position);
+}
+
+void Body::Show(float share) {
+  if (!Same(m_before.rotation, m_pose.rotation))
+    WriteRotation(share < 1 ? Quat::Slerp(m_before.rotation, m_pose.rotation, share) : m_pose.rotation);
+  if (m_before.position != m_pose.position) WritePosition(Lerp(m_pose.position, m_before.position, 1 - share));
+}
+
+void Body::WritePosition(Vec3 position) {
+  m_owner.transform().SetPosition(position);
+  m_shown.position = m_owner.transform().position();
+}
+
+void Body::WriteRotation(Quat rotation) {
+  m_owner.transform().SetRotation(rotation);
+  m_shown.rotation = m_owner.transform().rotation();
+}
+
+}  // namespace rt::physics

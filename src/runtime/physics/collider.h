@@ -1,0 +1,134 @@
+#pragma once
+
+#include "runtime/physics/shape.h"
+#include "runtime/scene/component.h"
+
+namespace rt {
+
+class Mesh;
+class RigidBody;
+namespace physics {
+struct MeshShape;
+struct Proxy;
+class Space;
+}  // namespace physics
+
+// What OnCollisionEnter and OnCollisionExit are told. They go to the objects of both colliders and of their bodies.
+struct Collision {
+  Collider& own;
+  Collider& other;
+  Vec3 point, normal;  // where they met; the normal points away from the other
+};
+
+// The room that an object takes: solid, or a trigger that only notices. It belongs to the nearest rigid body at or
+// above its object; without one it is scenery, which may be moved all the same. Every change, also of the object's
+// place, scale and layer, holds at once for casts and overlaps.
+//
+// Triggers report after each fixed step, for each pair of colliders whose layers meet, with bodies or without:
+// - one enter, also for what is inside when either appears; a stay at each later step; one exit;
+// - no exit when either is disabled or destroyed inside, and a new enter when it is enabled again;
+// - nothing between the colliders of one object or of one body;
+// - first all exits, then enters, then stays, each in the order in which the colliders were enabled;
+// - to the enabled components on the objects of both; a solid collider tells the object of its body too.
+class Collider : public Component {
+  RT_CLASS(Collider, Component)
+ public:
+  ~Collider() override;
+
+  float _Friction = 0.6f;  // a contact has the geometric mean of its two sides: 0 slides on everything
+
+  bool isTrigger() const { return m_isTrigger; }
+  void SetTrigger(bool isTrigger);  // as if disabled and enabled again
+  RigidBody* body() const;
+
+  virtual Shape shape() const = 0;                    // in the world, scaled; of a mesh, the box around it
+  Bounds bounds() const { return shape().bounds(); }  // also while disabled
+
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnObjectChanged() override;
+
+ protected:
+  Collider();
+
+ private:
+  friend class physics::Space;
+  virtual std::shared_ptr<physics::MeshShape> meshShape() { return nullptr; }
+
+  bool m_isTrigger = false;
+  std::unique_ptr<physics::Proxy> m_proxy;  // while it runs
+};
+
+// The measures of the following are their own, without the object's scale.
+class PrimitiveCollider : public Collider {
+  RT_CLASS(PrimitiveCollider, Collider)
+ public:
+  Vec3 center() const { return m_center; }
+  void SetCenter(Vec3 center);
+
+ private:
+  Vec3 m_center;
+};
+
+// Stays round: grows with the largest of the three scales.
+class SphereCollider : public PrimitiveCollider {
+  RT_CLASS(SphereCollider, PrimitiveCollider)
+ public:
+  float radius() const { return m_radius; }
+  void SetRadius(float radius);
+  Shape shape() const override;
+
+ private:
+  float m_radius = 0.5f;
+};
+
+class CapsuleCollider : public PrimitiveCollider {
+  RT_CLASS(CapsuleCollider, PrimitiveCollider)
+ public:
+  enum class Axis { X, Y, Z };
+  RT_NESTED_ENUM(Axis, X, Y, Z)
+
+  float radius() const { return m_radius; }
+  float height() const { return m_height; }  // from tip to tip; a sphere when less than two radii
+  Axis axis() const { return m_axis; }
+  void SetRadius(float radius);
+  void SetHeight(float height);
+  void SetAxis(Axis axis);
+  Shape shape() const override;
+
+ private:
+  float m_radius = 0.5f, m_height = 2;
+  Axis m_axis = Axis::Y;
+};
+
+class BoxCollider : public PrimitiveCollider {
+  RT_CLASS(BoxCollider, PrimitiveCollider)
+ public:
+  Vec3 size() const { return m_size; }
+  void SetSize(Vec3 size);
+  Shape shape() const override;
+
+ private:
+  Vec3 m_size = kOne;
+};
+
+// The triangles of a mesh, from both sides: for scenery. A body that falls wants the convex form, the hull around the
+// mesh, and a trigger always has it.
+class MeshCollider : public Collider {
+  RT_CLASS(MeshCollider, Collider)
+ public:
+  Mesh* mesh() const;
+  bool convex() const { return m_convex || isTrigger(); }
+  void SetMesh(Mesh* mesh);  // again with the same one, after that has changed
+  void SetConvex(bool convex);
+  Shape shape() const override;
+
+ private:
+  std::shared_ptr<physics::MeshShape> meshShape() override;
+
+  Ref<Mesh> m_mesh;
+  bool m_convex = false;
+  std::shared_ptr<physics::MeshShape> m_made;
+};
+
+}  // namespace rt

@@ -1,0 +1,301 @@
+#include "runtime/physics/dynamics.h"
+
+#include <btBulletDynamicsCommon.h>
+
+#include "runtime/physics/body.h"
+#include "runtime/physics/bullet.h"
+#include "runtime/physics/joint.h"
+#include "runtime/scene/world.h"
+
+namespace rt::physics {
+
+// The points at which two solid colliders meet, which Bullet keeps up from step to step. Gaps are as the first or the
+// second of the pair sees them: with the point on the other, and the normal away from that.
+class Contact {
+ public:
+  // The mountings of the two colliders and the weighings of their bodies: the points are good while these stay.
+  using Stamp = std::array<std::uint32_t, 4>;
+
+  Contact(btDispatcher& dispatcher, const btRigidBody& a, const btRigidBody& b, Stamp stamp)
+      : stamp(stamp), points(*dispatcher.getNewManifold(&a, &b)), m_dispatcher(dispatcher) {}
+  ~Contact() { m_dispatcher.releaseManifold(&points); }
+
+  // Moves the points with their bodies, and forgets those that have parted.
+  void Follow() {
+    points.refreshContactPoints(points.getBody0()->getWorldTransform(), points.getBody1()->getWorldTransform());
+  }
+
+  void Add(const Gap& gap, bool forA) {
+    btVector3 own = gap.point + gap.normal * gap.width;
+    btVector3 onA = forA ? own : gap.point, onB = forA ? gap.point : own;
+    btManifoldPoint point(points.getBody0()->getWorldTransform().invXform(onA),
+                          points.getBody1()->getWorldTransform().invXform(onB), forA ? gap.normal : -gap.normal,
+                          gap.width);
+    point.m_positionWorldOnA = onA;
+    point.m_positionWorldOnB = onB;
+    point.m_combinedFriction = friction;
+    if (int known = points.getCacheEntry(point); known >= 0) points.replaceContactPoint(point, known);
+    else if (Improves(point)) points.addManifoldPoint(point);
+  }
+
+  Gap At(int index, bool forA) const {
+    const btManifoldPoint& point = points.getContactPoint(index);
+    if (forA) return {point.m_distance1, point.m_positionWorldOnB, point.m_normalWorldOnB};
+    return {point.m_distance1, point.m_positionWorldOnA, -point.m_normalWorldOnB};
+  }
+
+  const Stamp stamp;
+  btPersistentManifold& points;
+  double friction = 0;
+
+ private:
+  // There is room for four points, and a new one drives out an old one with all that the solver knew about it.
+  bool Improves(const btManifoldPoint& point) const {
+    if (points.getNumContacts() < MANIFOLD_CACHE_SIZE) return true;
+    btVector3 middle(0, 0, 0);
+    double deepest = kNear;
+    for (int i = 0; i < MANIFOLD_CACHE_SIZE; ++i) {
+      middle += points.getContactPoint(i).m_localPointA / MANIFOLD_CACHE_SIZE;
+      deepest = std::min(deepest, points.getContactPoint(i).m_distance1);
+    }
+    if (point.m_distance1 < deepest - 1e-3) return true;
+    for (int i = 0; i < MANIFOLD_CACHE_SIZE; ++i)
+      if (point.m_localPointA.distance(middle) > points.getContactPoint(i).m_localPointA.distance(middle) + kNear)
+        return true;
+    return false;
+  }
+
+  btDispatcher& m_dispatcher;
+};
+
+namespace {
+
+// Bullet's solver reckons with a body's whole mobility also along a frozen axis, so a heavy hero would wade through a
+// light crate that is frozen. This one scales each row to what can really give way.
+class Solver : public btSequentialImpulseConstraintSolver {
+  btScalar solveGroupCacheFriendlySetup(btCollisionObject** bodies, int bodyCount, btPersistentManifold** manifolds,
+                                        int manifoldCount, btTypedConstraint** joints, int jointCount,
+                                        const btContactSolverInfo& info, btIDebugDraw* drawer) override {
+    btSequentialImpulseConstraintSolver::solveGroupCacheFriendlySetup(bodies, bodyCount, manifolds, manifoldCount,
+                                                                      joints, jointCount, info, drawer);
+    for (btConstraintArray* rows : {&m_tmpSolverContactConstraintPool, &m_tmpSolverContactFrictionConstraintPool,
+                                    &m_tmpSolverNonContactConstraintPool})
+      for (int i = 0; i < rows->size(); ++i) Rescale((*rows)[i]);
+    return 0;
+  }
+
+  void Rescale(btSolverConstraint& row) const {
+    if (row.m_jacDiagABInv == 0) return;
+    double mobility =
+        row.m_relpos1CrossNormal.dot(row.m_angularComponentA) + row.m_relpos2CrossNormal.dot(row.m_angularComponentB);
+    double least = BT_LARGE_FLOAT;
+    for (auto [id, normal] :
+         {std::pair(row.m_solverBodyIdA, row.m_contactNormal1), std::pair(row.m_solverBodyIdB, row.m_contactNormal2)}) {
+      const btSolverBody& body = m_tmpSolverBodyPool[id];
+      if (!body.m_originalBody) continue;
+      mobility += normal.dot(normal * body.m_invMass);
+      least = std::min(least, body.m_originalBody->getInvMass() * normal.length2());
+    }
+    // Within a few degrees of a frozen axis, giving way would mean shooting off sideways.
+    double scale = mobility > least / 100 ? 1 / (mobility * row.m_jacDiagABInv) : 0;
+    row.m_jacDiagABInv *= scale;
+    row.m_rhs *= scale;
+    row.m_rhsPenetration *= scale;
+    if (scale == 0) row.m_appliedImpulse = 0;
+  }
+};
+
+class BulletWorld : public btDiscreteDynamicsWorld {
+ public:
+  using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
+
+ private:
+  void performDiscreteCollisionDetection() override {}
+
+  // Bodies with a contact sleep and wake together. Bullet learns that from its own pairs, and from this list.
+  void calculateSimulationIslands() override {
+    for (int i = 0; i < m_dispatcher1->getNumManifolds(); ++i)
+      m_predictiveManifolds.push_back(m_dispatcher1->getManifoldByIndexInternal(i));
+    btDiscreteDynamicsWorld::calculateSimulationIslands();
+    m_predictiveManifolds.resize(0);
+  }
+};
+
+// A gap that has been found in this step, as `own` sees it.
+struct Find {
+  Gap gap;
+  const Proxy* own;
+  const Pair* pair;
+  std::optional<Triangle> triangle;  // of the other, when that is a mesh
+
+  const Proxy& other() const { return own == pair->a ? *pair->b : *pair->a; }
+
+  double OtherReaches(const btVector3& direction) const {
+    if (triangle)
+      return std::max({direction.dot((*triangle)[0]), direction.dot((*triangle)[1]), direction.dot((*triangle)[2])});
+    const Shape& shape = other().geometry.shape;
+    return ToBullet(shape.center).dot(direction) + shape.Reach(FromBullet(direction));
+  }
+
+  bool Covers(const Find& next) const { return next.OtherReaches(gap.normal) < gap.point.dot(gap.normal) + 1e-3; }
+
+  // A body must not trip over the edge of a tile or triangle that lies behind the plane it already slides on.
+  bool Hides(const Find& next) const {
+    if (other().dynamic || next.other().dynamic || gap.normal.dot(next.gap.normal) > 1 - 1e-7) return false;
+    return Covers(next) && (gap.width < next.gap.width || !next.Covers(*this));
+  }
+};
+
+// The deepest come last, so that they are kept when a contact has no room for all.
+void AddToContacts(std::vector<Find>& finds) {
+  std::ranges::stable_sort(finds, {}, [](const Find& find) { return std::pair(find.own->id, -find.gap.width); });
+  for (const Find& find : finds) {
+    auto siblings = std::ranges::equal_range(finds, find.own->id, {}, [](const Find& other) { return other.own->id; });
+    if (std::ranges::none_of(siblings, [&](const Find& sibling) { return sibling.Hides(find); }))
+      find.pair->contact->Add(find.gap, find.own == find.pair->a);
+  }
+  finds.clear();
+}
+
+btDefaultCollisionConstructionInfo SmallPools() {  // beyond them, Bullet takes from the heap
+  btDefaultCollisionConstructionInfo info;
+  info.m_defaultMaxPersistentManifoldPoolSize = info.m_defaultMaxCollisionAlgorithmPoolSize = 256;
+  return info;
+}
+
+// From Bullet's place of a body to that of its object.
+btTransform Origin(const Body* body) {
+  return ToBullet(body ? -body->centerOfMass() : Vec3(), {});
+}
+
+}  // namespace
+
+struct Dynamics::Data {
+  btDefaultCollisionConfiguration configuration{SmallPools()};
+  btCollisionDispatcher dispatcher{&configuration};
+  btDbvtBroadphase idle;
+  Solver solver;
+  BulletWorld world{&dispatcher, &idle, &solver, &configuration};
+  btRigidBody scenery{0, nullptr, nullptr};  // stands for all that the simulation does not move
+
+  // Of this step
+  std::vector<std::unique_ptr<btTypedConstraint>> constraints;
+  std::vector<std::pair<const RigidBody*, const RigidBody*>> unbumping;
+  std::vector<Find> finds;
+
+  btRigidBody& BulletOf(const Body* body) { return body ? body->bullet() : scenery; }
+  bool Bump(const RigidBody* a, const RigidBody* b) const {
+    return std::ranges::none_of(unbumping, [&](auto two) { return two == std::pair(a, b) || two == std::pair(b, a); });
+  }
+};
+
+Dynamics::Dynamics() : m_data(std::make_unique<Data>()) {
+  m_data->dispatcher.setDispatcherFlags(0);  // one distance at which contacts break, not one for each body's shape
+  m_data->scenery.forceActivationState(ISLAND_SLEEPING);
+  btContactSolverInfo& info = m_data->world.getSolverInfo();
+  info.m_splitImpulsePenetrationThreshold = 0;  // what has sunk in is lifted out, never thrown out
+  info.m_erp2 = 0.5;
+  info.m_solverMode |= SOLVER_USE_2_FRICTION_DIRECTIONS;
+}
+
+Dynamics::~Dynamics() = default;
+
+void Dynamics::Update(Body& body) {
+  if (!body.dynamic()) Remove(body);
+  else if (!body.bullet().isInWorld()) m_data->world.addRigidBody(&body.bullet(), 0, 0);
+}
+
+void Dynamics::Remove(Body& body) {
+  if (!body.bullet().isInWorld()) return;
+  m_data->world.removeRigidBody(&body.bullet());
+  body.bullet().setIslandTag(-1);
+}
+
+void Dynamics::Tie(Joint& joint) {
+  const Ref<RigidBody>& connected = joint._ConnectedBody;
+  if (connected.identity() && !connected) return Destroy(&joint);
+  Body *own = Body::Of(joint.Get<RigidBody>()), *other = Body::Of(connected.get());
+  if (!own || own == other || (connected && !other)) return;
+  if (other && !joint._EnableCollision) m_data->unbumping.emplace_back(joint.Get<RigidBody>(), connected.get());
+
+  btRigidBody &a = m_data->BulletOf(other), &b = own->bullet();
+  auto& knot = joint.m_knot;
+  if (!knot || knot->other != connected) {
+    btTransform seen = (a.getWorldTransform() * Origin(other)).inverseTimes(b.getWorldTransform());
+    knot = Joint::Knot{connected, own->centerOfMass(), FromBullet(seen.getOrigin()), FromBullet(seen.getRotation())};
+  }
+  if (!own->dynamic() && !(other && other->dynamic())) return;
+  if (!own->awake() && !(other && other->awake())) return;
+  if (!own->dynamic() && own->awake()) other->Wake();
+  if (other && !other->dynamic() && other->awake()) own->Wake();
+
+  auto constraint = std::make_unique<btGeneric6DofSpring2Constraint>(
+      a, b, Origin(other) * ToBullet(knot->otherPoint, knot->otherRotation),
+      Origin(own) * ToBullet(knot->ownPoint, {}));
+  auto* spring = dynamic_cast<SpringJoint*>(&joint);
+  for (int axis = 0; axis < 6; ++axis) {            // three to move along, three to turn about
+    constraint->setLimit(axis, spring ? 1 : 0, 0);  // a lower limit above the upper one: free
+    constraint->setParam(BT_CONSTRAINT_STOP_ERP, 0.8, axis);
+    if (!spring || axis >= 3) continue;
+    constraint->enableSpring(axis, true);
+    constraint->setStiffness(axis, spring->_Spring);
+    constraint->setDamping(axis, spring->_Damper);
+  }
+  m_data->world.addConstraint(constraint.get());
+  m_data->constraints.push_back(std::move(constraint));
+}
+
+void Dynamics::Collide(Pair& pair) {
+  Body *a = Body::Of(*pair.a), *b = Body::Of(*pair.b);
+  bool collides = !pair.broken() && Interact(*pair.a, *pair.b) && m_data->Bump(pair.a->body.get(), pair.b->body.get());
+  Contact::Stamp stamp{pair.a->mountings, pair.b->mountings, a ? a->weighings() : 0, b ? b->weighings() : 0};
+  if (pair.contact && (!collides || pair.contact->stamp != stamp)) pair.contact = nullptr;
+  if (!pair.contact && (collides || pair.touching)) {  // something has come, changed or gone
+    if (a) a->Wake();
+    if (b) b->Wake();
+  }
+  if (!collides || !((a && a->awake()) || (b && b->awake()))) return;
+
+  if (!pair.contact)
+    pair.contact = std::make_shared<Contact>(m_data->dispatcher, m_data->BulletOf(a), m_data->BulletOf(b), stamp);
+  pair.contact->friction = std::sqrt(std::max(pair.a->collider->_Friction * pair.b->collider->_Friction, 0.0f));
+  pair.contact->Follow();
+
+  Find find{.own = a ? pair.a : pair.b, .pair = &pair};
+  if (!find.own->geometry.convex()) find.own = &find.other();
+  if (!find.own->geometry.convex()) return;  // triangles pass through triangles
+  VisitGaps(find.own->geometry, find.other().geometry, [&](const Gap& gap, const std::optional<Triangle>& triangle) {
+    m_data->finds.push_back({gap, find.own, find.pair, triangle});
+  });
+}
+
+void Dynamics::Step(float seconds) {
+  AddToContacts(m_data->finds);
+  m_data->world.stepSimulation(seconds, 0);
+  for (auto& constraint : m_data->constraints) m_data->world.removeConstraint(constraint.get());
+  m_data->constraints.clear();
+  m_data->unbumping.clear();
+}
+
+// It begins with the first push and lasts until the last point is gone, so a body that settles has one enter.
+bool Dynamics::Touches(const Pair& pair) {
+  for (int i = 0; pair.contact && i < pair.contact->points.getNumContacts(); ++i) {
+    const btManifoldPoint& point = pair.contact->points.getContactPoint(i);
+    if (pair.touching || point.m_appliedImpulse > 0 || point.m_distance1 <= 0) return true;
+  }
+  return false;
+}
+
+Collision Dynamics::Describe(const Pair& pair, bool forA) {
+  Collision collision{*(forA ? pair.a : pair.b)->collider, *(forA ? pair.b : pair.a)->collider};
+  int count = pair.contact ? pair.contact->points.getNumContacts() : 0;
+  for (int i = 0; i < count; ++i) {
+    Gap gap = pair.contact->At(i, forA);
+    collision.point += FromBullet(gap.point / count);
+    collision.normal += FromBullet(gap.normal);
+  }
+  collision.normal = collision.normal.Normalized();
+  return collision;
+}
+
+}  // namespace rt::physics

@@ -1,0 +1,55 @@
+#include "runtime/physics/layer_table.h"
+
+#include "runtime/core/json.h"
+#include "runtime/scene/resources.h"
+#include "runtime/scene/world.h"
+
+namespace rt {
+namespace {
+
+int KnownLayer(const Json& name) {
+  int layer = name.If<std::string>() ? World::LayerNumber(*name.If<std::string>()) : -1;
+  if (layer >= 0 && layer < 32) return layer;
+  LogError("layers.json: there is no layer {}", name.Write());
+  return -1;
+}
+
+struct Table {
+  std::array<LayerMask, 32> met;
+
+  Table() {
+    met.fill(kAllLayers);
+    std::string bytes, error;
+    Json json;
+    if (!Resources::Read("layers.json", bytes)) return;
+    if (!Json::Parse(bytes, json, &error)) LogError("layers.json: {}", error);
+    else if (const Json* rows = json.Get("collisions")) Read(*rows);
+  }
+
+  void Read(const Json& rows) {
+    if (!rows.If<Json::Object>()) return LogError("layers.json: \"collisions\" must be an object");
+    met.fill(0);
+    for (auto& [name, others] : *rows.If<Json::Object>()) {
+      if (!others.If<Json::Array>()) LogError("layers.json: {} needs a list of layers", name);
+      else if (int layer = KnownLayer(name); layer >= 0) ReadRow(layer, *others.If<Json::Array>());
+    }
+  }
+
+  void ReadRow(int layer, const Json::Array& others) {
+    for (const Json& name : others)
+      if (int other = KnownLayer(name); other >= 0) {
+        met[layer] |= 1u << other;
+        met[other] |= 1u << layer;
+      }
+  }
+};
+
+PerPeer<Table> s_table;
+
+}  // namespace
+
+LayerMask LayerTable::MetBy(int layer) {
+  return layer >= 0 && layer < 32 ? s_table->met[layer] : 0;
+}
+
+}  // namespace rt

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+
+namespace rt {
+
+using LayerMask = std::uint32_t;  // bit n stands for layer n
+constexpr LayerMask kAllLayers = ~0u;
+
+// Which layers collide and meet each other's triggers: "collisions" in "layers.json". Without it, all do.
+class LayerTable {
+ public:
+  static LayerMask MetBy(int layer);  // none for a number outside 0 to 31
+  static bool Meet(int a, int b) { return b >= 0 && b < 32 && (MetBy(a) >> b & 1); }
+};
+
+}  // namespace rt

@@ -1,0 +1,107 @@
+#pragma once
+
+#include "runtime/scene/component.h"
+
+namespace rt {
+
+namespace physics {
+class Body;
+}
+
+// Positions along the axes of the world, rotations about the body's own. In content: "PositionY|Rotation".
+enum class Freeze {
+  None = 0,
+  PositionX = 1,
+  PositionY = 2,
+  PositionZ = 4,
+  RotationX = 8,
+  RotationY = 16,
+  RotationZ = 32,
+  Position = 7,
+  Rotation = 56,
+  All = 63,
+};
+RT_ENUM(Freeze, None, PositionX, PositionY, PositionZ, RotationX, RotationY, RotationZ, Position, Rotation, All)
+
+constexpr Freeze operator|(Freeze a, Freeze b) {
+  return Freeze(int(a) | int(b));
+}
+constexpr Freeze operator&(Freeze a, Freeze b) {
+  return Freeze(int(a) & int(b));
+}
+constexpr Freeze operator~(Freeze a) {
+  return Freeze(~int(a)) & Freeze::All;
+}
+
+enum class ForceMode {
+  Force,           // over the next fixed step
+  Acceleration,    // the same, whatever the mass
+  Impulse,         // at once
+  VelocityChange,  // the same, whatever the mass
+};
+RT_ENUM(ForceMode, Force, Acceleration, Impulse, VelocityChange)
+
+// A discrete body can pass through thin things when it is fast. The other three are alike: they look along their way.
+enum class CollisionMode { Discrete, Continuous, ContinuousDynamic, ContinuousSpeculative };
+RT_ENUM(CollisionMode, Discrete, Continuous, ContinuousDynamic, ContinuousSpeculative)
+
+// Lets its object fall and bump, with the solid colliders on it and below it. Setting the transform, or that of an
+// ancestor, takes the body there with the velocity it has. Below another body it rides along while it does not move by
+// itself.
+class RigidBody : public Component {
+  RT_CLASS(RigidBody, Component)
+ public:
+  static constexpr Vec3 kGravity{0, -9.81f, 0};
+
+  RigidBody();
+  ~RigidBody() override;
+
+  float _Mass = 1;
+  float _Drag = 0, _AngularDrag = 0.05f;  // share of the velocity that is lost, per second
+  bool _UseGravity = true;
+  CollisionMode _CollisionMode = CollisionMode::Discrete;
+  // Updates and pictures see the body on its way between the last two fixed steps; fixed updates see where it is.
+  bool _Interpolate = false;
+
+  // A kinematic body is moved by its transform alone. It pushes others aside and has no velocity.
+  bool kinematic() const { return m_kinematic; }
+  void SetKinematic(bool kinematic);
+  // Off: nothing finds its colliders, as if they were disabled.
+  bool detectsCollisions() const { return m_detectsCollisions; }
+  void SetDetectCollisions(bool detect);
+  Freeze constraints() const { return m_constraints; }
+  void SetConstraints(Freeze constraints);
+
+  // What is frozen stays 0, and what is not finite is refused. Both end when the body is disabled.
+  Vec3 velocity() const { return m_velocity; }
+  Vec3 angularVelocity() const { return m_angularVelocity; }  // radians per second, about the axes of the world
+  void SetVelocity(Vec3 velocity);
+  void SetAngularVelocity(Vec3 velocity);
+
+  void AddForce(Vec3 force, ForceMode mode = ForceMode::Force);
+  // Pushes away from a point that lies `upwards` below `center`. Fades to nothing at `radius` from `center`; with
+  // radius 0 it does not fade.
+  void AddExplosionForce(float force, Vec3 center, float radius, float upwards = 0, ForceMode mode = ForceMode::Force);
+
+  bool sleeping() const;  // has been at rest for a while, and costs nothing until it is disturbed
+
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnDestroy() override;
+
+ private:
+  friend class physics::Body;
+  float mass() const { return std::max(_Mass, 1e-4f); }
+  Vec3 freeAxes(Freeze x) const;  // 1 or 0 for the three flags that begin with `x`
+  bool Accepts(Vec3 change) const;
+  void TellColliders();
+
+  bool m_kinematic = false, m_detectsCollisions = true;
+  Freeze m_constraints = Freeze::None;
+  Vec3 m_velocity, m_angularVelocity;
+  Vec3 m_acceleration;                    // for the next step
+  std::unique_ptr<physics::Body> m_body;  // while it runs
+  std::uint32_t m_weighings = 0;          // of all the bodies that it has had; contacts begin anew with each
+};
+
+}  // namespace rt

@@ -1,0 +1,120 @@
+#include "runtime/physics/simulation.h"
+
+#include "runtime/core/clock.h"
+#include "runtime/physics/body.h"
+#include "runtime/scene/world.h"
+
+namespace rt::physics {
+
+static PerPeer<Simulation> s_simulation;
+Simulation& Simulation::current() {
+  return *s_simulation;
+}
+
+Simulation::Simulation() {
+  World& world = World::current();
+  world.Join(World::Stage::Devices, [this] { Show(1); });
+  world.Join(World::Stage::Simulate, [this] { Step(); });
+  world.Join(World::Stage::Contacts, [this] { Report(); });
+  world.Join(World::Stage::AfterSteps, [this, &world] { Show(world.stepShare()); });
+}
+
+// --- bodies
+
+void Simulation::Add(Body& body) {
+  m_bodies.push_back(&body);
+}
+
+void Simulation::Remove(Body& body) {
+  std::erase(m_bodies, &body);
+  m_dynamics.Remove(body);
+}
+
+void Simulation::SortBodies() {
+  if (!std::ranges::is_sorted(m_bodies, {}, &Body::depth)) std::ranges::stable_sort(m_bodies, {}, &Body::depth);
+}
+
+void Simulation::Step() {
+  float seconds = Clock::current().fixedDelta;
+  space.FindPairs();
+  for (Body* body : m_bodies) {
+    body->BeginStep();
+    m_dynamics.Update(*body);
+  }
+  for (Joint* joint : joints) m_dynamics.Tie(*joint);
+  for (Pair& pair : space.pairs())
+    if (!pair.trigger()) m_dynamics.Collide(pair);
+  for (Body* body : m_bodies) body->Accelerate(seconds);
+
+  m_dynamics.Step(seconds);
+
+  space.DropPairs();
+  for (Body* body : m_bodies) body->StopAtObstacles(space);
+  SortBodies();
+  for (Body* body : m_bodies) body->EndStep();
+}
+
+void Simulation::Show(float share) {
+  for (Body* body : m_bodies)
+    if (body->interpolates()) body->ReadTransform();
+  SortBodies();
+  for (Body* body : m_bodies)
+    if (body->interpolates()) body->Show(share);
+}
+
+// --- callbacks
+
+static bool Touches(Pair& pair) {
+  if (!pair.trigger()) return Dynamics::Touches(pair);
+  std::uint32_t updates = pair.a->updates + pair.b->updates;
+  if (std::exchange(pair.seen, updates) == updates) return pair.touching;
+  return Interact(*pair.a, *pair.b) && Overlaps(pair.a->geometry, pair.b->geometry);
+}
+
+void Simulation::Report() {
+  space.FindPairs();
+  for (Pair& pair : space.pairs()) {
+    if (pair.broken()) continue;
+    bool touched = std::exchange(pair.touching, Touches(pair));
+    if (pair.touching != touched) (touched ? m_exits : m_enters).push_back(&pair);
+    else if (touched && pair.trigger()) m_stays.push_back(&pair);
+  }
+
+  for (auto [pairs, callback] :
+       {std::pair(&m_exits, kTriggerExit), std::pair(&m_enters, kTriggerEnter), std::pair(&m_stays, kTriggerStay)}) {
+    for (const Pair* pair : *pairs) {
+      Tell(*pair, callback, true);
+      Tell(*pair, callback, false);
+    }
+    pairs->clear();
+  }
+}
+
+// For a solid pair, the trigger's callback stands for that of the collision.
+static void Call(Component& listener, const Pair& pair, Callback callback, bool toA) {
+  Collider& other = *(toA ? pair.b : pair.a)->collider;
+  if (!pair.trigger() && callback == kTriggerEnter) listener.OnCollisionEnter(Dynamics::Describe(pair, toA));
+  else if (!pair.trigger()) listener.OnCollisionExit(Dynamics::Describe(pair, toA));
+  else if (callback == kTriggerEnter) listener.OnTriggerEnter(other);
+  else if (callback == kTriggerStay) listener.OnTriggerStay(other);
+  else listener.OnTriggerExit(other);
+}
+
+// Each listener may disable or destroy anything, also the next one.
+void Simulation::Tell(const Pair& pair, Callback callback, bool toA) {
+  if (pair.broken()) return;
+  auto gather = [&, wanted = pair.trigger() ? callback : kCollisionEnter](const SceneObject& object) {
+    for (auto& component : object.components())
+      if (component->type().callbacks & wanted) m_listeners.emplace_back(component.get());
+  };
+  const Proxy& own = toA ? *pair.a : *pair.b;
+  gather(own.collider->object());
+  if (!own.trigger && own.body && &own.body->object() != &own.collider->object()) gather(own.body->object());
+
+  for (const Ref<Component>& listener : m_listeners)
+    if (listener && listener->running() && !pair.broken())
+      Guarded(listener->type().name, [&] { Call(*listener, pair, callback, toA); });
+  m_listeners.clear();
+}
+
+}  // namespace rt::physics

@@ -1,0 +1,236 @@
+#include "runtime/physics/space.h"
+
+#include <BulletCollision/BroadphaseCollision/btDbvt.h>
+
+#include "runtime/physics/body.h"
+#include "runtime/physics/bullet.h"
+#include "runtime/scene/scene_object.h"
+
+namespace rt::physics {
+
+constexpr float kPlay = 0.25f;        // a proxy moves so far before the tree hears of it
+constexpr float kLongestCast = 1e5f;  // stands in for an endless one
+constexpr int kUsualAnswer = 256;     // room that is there from the start
+
+static btDbvtVolume Volume(const Bounds& bounds, float around) {
+  return btDbvtVolume::FromCE(ToBullet(bounds.center), ToBullet(bounds.extents + kOne * around));
+}
+
+// Its questions leave the proxies whose boxes they meet in `found`.
+struct Space::Tree : btDbvt, btDbvt::ICollide {
+  std::vector<Proxy*> found;
+  btNodeStack stack;
+  int inserted = 0;  // since it was last built anew
+
+  void Process(const btDbvtNode* leaf) override { found.push_back(static_cast<Proxy*>(leaf->data)); }
+
+  void FindIn(const btDbvtVolume& volume) {
+    found.clear();
+    collideTVNoStackAlloc(m_root, volume, stack, *this);
+  }
+
+  void FindAlong(const Bounds& start, Vec3 direction, float distance) {
+    found.clear();
+    btVector3 from = ToBullet(start.center), half = ToBullet(start.extents), inverse = ToBullet(direction);
+    unsigned signs[3];
+    for (int i = 0; i < 3; ++i) {
+      inverse[i] = inverse[i] == 0 ? BT_LARGE_FLOAT : 1 / inverse[i];
+      signs[i] = inverse[i] < 0;
+    }
+    rayTestInternal(m_root, from, from + ToBullet(direction * distance), inverse, signs, distance, -half, half, stack,
+                    *this);
+  }
+
+  // Leaves that come in rows, as those of a level do, make a lopsided tree.
+  void Balance() {
+    if (inserted <= m_leaves / 2 + 16) return;
+    optimizeTopDown(8);
+    inserted = 0;
+  }
+};
+
+bool Interact(const Proxy& a, const Proxy& b) {
+  if (!(a.met >> b.layer & 1) || !(a.trigger || b.trigger || a.dynamic || b.dynamic)) return false;
+  return a.body ? a.body != b.body : &a.collider->object() != &b.collider->object();
+}
+
+Space::Space() : m_tree(std::make_unique<Tree>()) {
+  m_tree->stack.reserve(kUsualAnswer);
+  m_tree->found.reserve(kUsualAnswer);
+  m_hits.reserve(kUsualAnswer);
+  m_overlaps.reserve(kUsualAnswer);
+}
+
+Space::~Space() = default;
+
+// --- proxies
+
+std::unique_ptr<Proxy> Space::Add(Collider& collider) {
+  auto proxy = std::make_unique<Proxy>();
+  proxy->collider = &collider;
+  proxy->trigger = collider.isTrigger();
+  Outdate(*proxy);
+  return proxy;
+}
+
+void Space::Remove(std::unique_ptr<Proxy> proxy) {
+  TakeOut(*proxy);
+  proxy->collider = nullptr;
+  m_removed.push_back(std::move(proxy));
+}
+
+void Space::Outdate(Proxy& proxy) {
+  proxy.outdated = true;
+  m_outdated.push_back(&proxy);
+}
+
+void Space::Refresh() {
+  for (Proxy* proxy : m_outdated) {
+    proxy->outdated = false;
+    if (proxy->collider) Update(*proxy);
+  }
+  m_outdated.clear();
+  m_tree->Balance();
+}
+
+static void Remount(Proxy& proxy) {
+  ++proxy.mountings;
+  if (Body* body = Body::Of(proxy); body && !proxy.trigger) body->Reshape();
+}
+
+// Rounding alone must not count as a change.
+static bool Alike(const Shape& a, const Shape& b) {
+  return (a.center - b.center).LengthSquared() < 1e-6f && a.halfSize() == b.halfSize() &&
+         (a.core == Vec3() || a.rotation == b.rotation);
+}
+
+static void Mount(Proxy& proxy) {
+  Shape mounted = proxy.geometry.shape;
+  if (proxy.dynamic) mounted = SeenFrom(proxy.body->transform(), mounted);
+  if (Alike(mounted, proxy.mounted)) return;
+  proxy.mounted = mounted;
+  Remount(proxy);
+}
+
+void Space::Update(Proxy& proxy) {
+  Collider& collider = *proxy.collider;
+  RigidBody* body = collider.body();
+  Geometry geometry{collider.shape()};
+  if (!geometry.shape.finite() || (body && !body->detectsCollisions())) return TakeOut(proxy);
+  geometry.mesh = collider.meshShape();
+  if (geometry.mesh && !geometry.mesh->shape) return TakeOut(proxy);
+
+  bool dynamic = body && !body->kinematic();
+  int layer = collider.object().layer();
+  if (!proxy.leaf || proxy.body != body || proxy.dynamic != dynamic || proxy.layer != layer ||
+      proxy.geometry.mesh != geometry.mesh) {
+    Remount(proxy);  // for the body that it had, and below for the one that it gets
+    proxy.body = body;
+    proxy.dynamic = dynamic;
+    proxy.layer = layer;
+    proxy.met = LayerTable::MetBy(layer);
+    Remount(proxy);
+    Search(proxy);
+  }
+  proxy.geometry = std::move(geometry);
+  ++proxy.updates;
+  if (!proxy.trigger) Mount(proxy);
+  Place(proxy);
+}
+
+void Space::Place(Proxy& proxy) {
+  Bounds bounds = proxy.geometry.shape.bounds();
+  if (proxy.leaf && proxy.leaf->volume.Contain(Volume(bounds, kNear))) return;
+  btDbvtVolume volume = Volume(bounds, kPlay);
+  if (proxy.leaf) {
+    m_tree->update(proxy.leaf, volume);
+  } else {
+    proxy.leaf = m_tree->insert(volume, &proxy);
+    proxy.id = ++m_lastId;
+    ++m_tree->inserted;
+  }
+  Search(proxy);
+}
+
+void Space::TakeOut(Proxy& proxy) {
+  if (!proxy.leaf) return;
+  m_tree->remove(std::exchange(proxy.leaf, nullptr));
+  proxy.id = 0;
+  Remount(proxy);
+}
+
+// --- questions
+
+// The shape of the tree depends on addresses, so no answer may keep its order.
+std::span<Proxy* const> Space::Candidates(LayerMask mask, Triggers triggers) {
+  std::erase_if(m_tree->found, [&](Proxy* proxy) {
+    return !(mask >> proxy->layer & 1) || (proxy->trigger && triggers == Triggers::Ignore);
+  });
+  std::ranges::sort(m_tree->found, {}, &Proxy::id);
+  return m_tree->found;
+}
+
+std::span<const CastHit> Space::Cast(const Shape& shape, Vec3 direction, float distance, LayerMask mask,
+                                     Triggers triggers) {
+  direction = direction.Normalized();
+  distance = std::min(distance, kLongestCast);
+  if (!shape.finite() || !(direction.LengthSquared() > 0) || !(distance >= 0)) return {};
+  Refresh();
+  m_tree->FindAlong(shape.bounds(), direction, distance);
+  m_hits.clear();
+  for (Proxy* proxy : Candidates(mask, triggers))
+    if (auto hit = Sweep({shape}, direction, distance, proxy->geometry)) {
+      hit->collider = proxy->collider;
+      m_hits.insert(std::ranges::upper_bound(m_hits, hit->distance, {}, &CastHit::distance), *hit);
+    }
+  return m_hits;
+}
+
+std::span<Collider* const> Space::Overlap(const Shape& shape, LayerMask mask, Triggers triggers) {
+  if (!shape.finite()) return {};
+  Refresh();
+  m_tree->FindIn(Volume(shape.bounds(), 0));
+  m_overlaps.clear();
+  for (Proxy* proxy : Candidates(mask, triggers))
+    if (Overlaps({shape}, proxy->geometry)) m_overlaps.push_back(proxy->collider);
+  return m_overlaps;
+}
+
+// --- pairs
+
+void Space::Search(Proxy& proxy) {
+  if (!std::exchange(proxy.searching, true)) m_searching.push_back(&proxy);
+}
+
+void Space::FindPairs() {
+  Refresh();
+  for (Proxy* proxy : m_searching) {
+    proxy->searching = false;
+    if (!proxy->leaf) continue;
+    m_tree->FindIn(proxy->leaf->volume);
+    for (Proxy* other : m_tree->found) {
+      if (other->searching || !Interact(*proxy, *other)) continue;  // one that still searches will find us
+      auto [a, b] = proxy->id < other->id ? std::pair(proxy, other) : std::pair(other, proxy);
+      std::uint64_t key = Pair::Key(*a, *b);
+      if (!std::ranges::binary_search(m_pairs, key, {}, &Pair::key)) m_newPairs.push_back({a, b, key});
+    }
+  }
+  m_searching.clear();
+  if (m_newPairs.empty()) return;
+  std::ranges::sort(m_newPairs, {}, &Pair::key);
+  auto added = m_pairs.insert(m_pairs.end(), m_newPairs.begin(), m_newPairs.end());
+  std::ranges::inplace_merge(m_pairs, added, {}, &Pair::key);
+  m_newPairs.clear();
+}
+
+void Space::DropPairs() {
+  std::erase_if(m_pairs, [](const Pair& pair) {
+    if (pair.broken()) return true;
+    if (pair.touching) return false;
+    return !Intersect(pair.a->leaf->volume, pair.b->leaf->volume) || !Interact(*pair.a, *pair.b);
+  });
+  m_removed.clear();
+  m_tree->optimizeIncremental(1);
+}
+
+}  // namespace rt::physics
