@@ -1,51 +1,116 @@
-// Draws templates of content side by side into a picture, without a screen:
-//   build/release/look picture.png Figures/hero Figures/chest ...
+// Shows templates of content side by side, for whoever writes them:
+//   build/release/look [options] Figures/hero Figures/chest ...
+//     --picture FILE    draws them into a PNG file, without a screen; otherwise they turn in a window
+//     --ground PATH     the material that they stand on (Materials/grass)
+//     --tilt DEGREES    how steeply the camera looks down (30)
+//     --turn DEGREES    how they are turned; at 180 they face the camera (160)
+//     --seconds TIME    how long effects have run before the picture is taken (1)
+//     --night           no light but their own
+#include <chrono>
 #include <fstream>
+#include <map>
 
+#include "runtime/core/clock.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
 #include "runtime/render/camera.h"
 #include "runtime/render/graphics.h"
+#include "runtime/render/light.h"
+#include "runtime/render/post_effects.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
 
-int main(int count, char** arguments) {
-  if (count < 3) return rt::LogError("look picture.png template..."), 1;
-  rt::Peer peer;
-  rt::Peer::Scope scope(peer);
-  if (!rt::Graphics::Open({.width = 1280, .height = 640, .offscreen = true})) return 1;
-  rt::Graphics::globals().Set("_Outline", 1.0f);
-  rt::World& world = rt::World::current();
+namespace {
 
-  // In a row on the ground, each as wide as it is.
-  rt::Bounds all{{}, {0, 0.5f, 0}};
-  float edge = 0;
-  for (int i = 2; i < count; ++i) {
-    auto* original = rt::Resources::Load<rt::SceneObject>(arguments[i]);
-    if (!original) return rt::LogError("there is no template {}", arguments[i]), 1;
-    rt::SceneObject& figure = *world.Copy(*original, {}, {});
-    std::optional<rt::Bounds> bounds;
-    for (rt::Renderer* part : figure.GetAllInChildren<rt::Renderer>()) {
-      if (bounds) bounds->Add(part->bounds());
-      else bounds = part->bounds();
-    }
-    if (!bounds) continue;
-    figure.transform().SetPosition({edge - bounds->min().x, 0, -bounds->center.z});
-    edge += bounds->size().x + 0.4f;
-    all.Add(rt::Vec3{edge - 0.4f, bounds->max().y, bounds->extents.z});
-    all.Add(rt::Vec3{0, 0, -bounds->extents.z});
-  }
-  auto& ground = world.Create("ground").Add<rt::MeshRenderer>();
-  ground._Mesh = &rt::Mesh::Of(rt::Part::Shape::Plane);
-  ground._Color = {0.50f, 0.56f, 0.38f, 1};
-  ground.transform().SetLocalScale({200, 1, 200});
+using namespace rt;
 
-  auto& camera = world.Create("camera").Add<rt::Camera>();
+// Puts a copy to the right of `all`, and widens that by it.
+SceneObject& AddToRow(const SceneObject& original, float turn, Bounds& all) {
+  SceneObject& figure = *World::current().Copy(original, {}, Quat::Euler(0, turn, 0));
+  Bounds own{kUp * 0.5f, {0.4f, 0.5f, 0.4f}};
+  for (MeshRenderer* part : figure.GetAllInChildren<MeshRenderer>()) own.Add(part->bounds());
+  Vec3 shift{all.max().x + 0.2f - own.min().x, 0, 0};
+  figure.transform().SetPosition(shift);
+  all.Add(Bounds{own.center + shift, own.extents});
+  return figure;
+}
+
+void AddGround(const std::string& material) {
+  auto& ground = World::current().Create("ground").Add<MeshRenderer>();
+  ground._Mesh = &Mesh::Of(Part::Shape::Plane);
+  ground._Materials = {Resources::Load<Material>(material)};
+  ground.transform().SetLocalScale({400, 1, 400});
+}
+
+void AddCamera(const Bounds& all, float tilt) {
+  auto& camera = World::current().Create("camera").Add<Camera>();
   camera._FieldOfView = 30;
-  camera._Background = {0.62f, 0.72f, 0.8f, 1};
-  float distance = std::max(all.extents.x / 2, all.extents.y) / std::tan(15 * rt::kToRadians) * 1.15f + all.extents.z;
-  rt::Quat turn = rt::Quat::Euler(22, 0, 0);
-  camera.transform().SetPlace(all.center - turn * rt::kForward * distance, turn);
-  world.Frame(0.02f);
-  std::ofstream(arguments[1], std::ios::binary) << rt::Graphics::Screenshot(1280)->ToPng();
+  camera._Background = {0.62f, 0.74f, 0.85f, 1};
+  Quat look = Quat::Euler(tilt, 0, 0);
+  Vec3 up = look * kUp;
+  float half = std::max(all.extents.x / camera.aspect(), all.extents.y * up.y + all.extents.z * up.z);
+  float distance = half / std::tan(camera._FieldOfView / 2 * kToRadians) * 1.12f;
+  camera.transform().SetPlace(all.center - look * kForward * distance, look);
+  auto& effects = camera.object().Add<PostEffects>();
+  effects._Grading.emplace();
+  effects._Bloom.emplace();
+}
+
+void TurnInWindow(const std::vector<Ref<SceneObject>>& figures) {
+  World& world = World::current();
+  for (auto last = std::chrono::steady_clock::now(); !world.quitting();) {
+    auto now = std::chrono::steady_clock::now();
+    world.Frame(std::chrono::duration<float>(now - std::exchange(last, now)).count());
+    Quat step = Quat::Euler(0, Clock::current().delta() * 20, 0);
+    for (auto& figure : figures)
+      if (figure) figure->transform().SetRotation(step * figure->transform().rotation());
+  }
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  std::map<std::string, std::string> options{
+      {"--picture", ""}, {"--ground", "Materials/grass"}, {"--tilt", "30"}, {"--turn", "160"}, {"--seconds", "1"}};
+  auto number = [&](const char* option) { return std::strtof(options[option].c_str(), nullptr); };
+  std::vector<std::string> paths;
+  bool night = false;
+  for (int i = 1; i < count; ++i) {
+    std::string word = arguments[i];
+    if (word == "--night") night = true;
+    else if (options.contains(word) && i + 1 < count) options[word] = arguments[++i];
+    else paths.push_back(word);
+  }
+  if (paths.empty()) {
+    LogError("look [--picture FILE] [--ground PATH] [--tilt N] [--turn N] [--seconds N] [--night] TEMPLATE...");
+    return 1;
+  }
+
+  Peer peer;
+  Peer::Scope scope(peer);
+  std::vector<Ref<SceneObject>> figures;
+  Bounds all;
+  for (const std::string& path : paths) {
+    auto* original = Resources::Load<SceneObject>(path);
+    if (!original) {
+      LogError("there is no template {}", path);
+      return 1;
+    }
+    figures.emplace_back(&AddToRow(*original, number("--turn"), all));
+  }
+  const std::string& picture = options["--picture"];
+  Display display{.title = "look", .width = 1600, .height = 900, .frameCap = 60, .offscreen = !picture.empty()};
+  Graphics::SetDisplay(display);
+  AddGround(options["--ground"]);
+  AddCamera(all, number("--tilt"));
+  if (night) Graphics::globals().Set(Lighting::current().names.ambient, Color{0.07f, 0.09f, 0.2f, 1});
+
+  constexpr float kStep = 0.02f;
+  while (display.offscreen && Clock::current().unscaledTime < number("--seconds")) World::current().Frame(kStep);
+  if (!Graphics::Open(display)) return 1;
+  if (!display.offscreen) TurnInWindow(figures);
+  else if (!(std::ofstream(picture, std::ios::binary) << Graphics::Screenshot(display.width)->ToPng() << std::flush)) {
+    LogError("{} can't be written", picture);
+    return 1;
+  }
 }

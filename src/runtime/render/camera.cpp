@@ -29,7 +29,9 @@ bool Intersects(const Frustum& frustum, const Bounds& box) {
   return true;
 }
 
-void Camera::OnEnable() { Graphics::state(); }  // cameras draw with every frame
+void Camera::OnEnable() {
+  Graphics::state();
+}  // cameras draw with every frame
 
 Vec2 Camera::TargetSize() const {
   if (const RenderTexture* target = _Target.get()) return {float(target->width()), float(target->height())};
@@ -39,7 +41,7 @@ Vec2 Camera::TargetSize() const {
 float Camera::aspect() const {
   if (_Aspect > 0) return _Aspect;
   Vec2 size = TargetSize();
-  return size.x / size.y;
+  return size.y > 0 ? size.x / size.y : 1;
 }
 
 Matrix4 Camera::view() const {
@@ -53,8 +55,8 @@ Matrix4 Camera::projection() const {
 
 // Half the width and height of what the camera sees at a distance.
 static Vec2 HalfSize(const Camera& camera, float distance) {
-  float height = camera._Orthographic ? camera._OrthographicSize
-                                      : distance * std::tan(camera._FieldOfView * kToRadians * 0.5f);
+  float height =
+      camera._Orthographic ? camera._OrthographicSize : distance * std::tan(camera._FieldOfView * kToRadians * 0.5f);
   return {height * camera.aspect(), height};
 }
 
@@ -86,6 +88,10 @@ Ray Camera::ScreenRay(Vec2 screen) const {
   return {from, (ScreenToWorld({screen.x, screen.y, _Far}) - from).Normalized()};
 }
 
+Vec3 Camera::SightAt(Vec3 world) const {
+  return _Orthographic ? transform().forward() : (world - transform().position()).Normalized();
+}
+
 Frustum Camera::FrustumOf(const Matrix4& camera) {
   const auto& m = camera.m;
   Frustum frustum;
@@ -99,8 +105,12 @@ Frustum Camera::FrustumOf(const Matrix4& camera) {
   return frustum;
 }
 
-Frustum Camera::frustum() const { return FrustumOf(projection() * view()); }
+Frustum Camera::frustum() const {
+  return FrustumOf(projection() * view());
+}
 
-void Camera::Render(const Shader* replacement) { Graphics::Draw(*this, replacement, false); }
+void Camera::Render(const Shader* replacement) {
+  Graphics::Draw(*this, replacement, false);
+}
 
 }  // namespace rt

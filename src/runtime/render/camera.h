@@ -33,7 +33,7 @@ class Camera : public Component {
   std::uint32_t _Layers = ~0u;  // one bit for each layer that it sees
   int _Order = 0;               // cameras draw from the smallest to the greatest
   Ref<RenderTexture> _Target;   // none: the screen
-  Vec3 _SortAxis;               // transparent things are drawn from the far end of it; none: the view's direction
+  Vec3 _SortAxis;               // see-through things are drawn from the far end of it; none: the view's direction
 
   float aspect() const;
   Matrix4 view() const;
@@ -44,6 +44,7 @@ class Camera : public Component {
   Vec3 WorldToScreen(Vec3 world) const;
   Vec3 ScreenToWorld(Vec3 screen) const;
   Ray ScreenRay(Vec2 screen) const;  // from the near plane on, direction of length 1
+  Vec3 SightAt(Vec3 world) const;    // the direction in which it sees a point
   Frustum frustum() const;
   static Frustum FrustumOf(const Matrix4& camera);
 

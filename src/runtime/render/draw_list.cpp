@@ -1,85 +1,137 @@
 #include "runtime/render/draw_list.h"
 
-#include <tuple>
-
+#include "runtime/render/colors.h"
 #include "runtime/render/graphics.h"
-#include "runtime/render/texture.h"
+#include "runtime/render/light.h"
+#include "runtime/render/renderer.h"
+#include "runtime/render/view.h"
+#include "runtime/scene/scene_object.h"
 
 namespace rt {
 
-void DrawList::Clear() {
-  m_items.clear();
-  m_batches.clear();
-  m_instances.clear();
+using ShaderValue = ShaderValues::Value;
+
+void DrawList::Begin(const View& view) {
+  m_view = &view;
+  m_lit = Shader::Find("Lit");
+  m_globals = &Graphics::globals();
+  m_highlight = Lighting::current().names.highlight;
+  m_sortAxis = camera()._SortAxis == Vec3() ? camera().transform().forward() : camera()._SortAxis;
+  m_looks.clear();
+  m_values.clear();
+  m_entries.clear();
+  m_unsorted.clear();
 }
 
-// A parameter of one item: its own, its material's, or the global one.
-static const ShaderValues::Value* FindValue(const DrawItem& item, ShaderProperty name) {
-  const ShaderValues::Value* value = item.values ? item.values->Find(name) : nullptr;
+const Camera& DrawList::camera() const {
+  return m_view->camera;
+}
+
+void DrawList::Add(const Renderer& renderer, bool seen, bool throwsShadow) {
+  m_seen = seen;
+  m_throwsShadow = throwsShadow;
+  renderer.Draw(*this);
+}
+
+const ShaderValue* DrawList::Find(const DrawItem& item, ShaderProperty name) const {
+  const ShaderValue* value = item.values ? item.values->Find(name) : nullptr;
   if (!value && item.material) value = item.material->Find(name);
-  return value ? value : Graphics::globals().Find(name);
+  return value ? value : m_globals->Find(name);
 }
 
-static Vec4 FindVector(const DrawItem& item, ShaderProperty name, Vec4 otherwise) {
-  const ShaderValues::Value* value = FindValue(item, name);
-  if (!value) return otherwise;
-  if (auto* vector = std::get_if<Vec4>(value)) return *vector;
-  if (auto* number = std::get_if<float>(value)) return {*number, *number, *number, *number};
-  return otherwise;
+std::span<const ShaderValue* const> DrawList::values(const Look& look) const {
+  return std::span(m_values).subspan(look.firstValue, look.shader->parameters.size());
 }
 
-static DrawList::Instance MakeInstance(const DrawItem& item, const Shader& shader) {
-  static const ShaderProperty kColor = "_Color", kHighlight = "_HighlightColor";
-  DrawList::Instance instance;
-  const auto& m = item.place.m;
+// Values count, not who holds them: a renderer's own copy of a material is still drawn together with the others.
+std::size_t DrawList::FindLook(const DrawItem& item, const Shader& shader) {
+  Look wanted{&shader, 0, m_values.size()};
+  for (std::size_t i = 0; i < std::min<std::size_t>(shader.keywords.size(), 16); ++i)
+    for (const ShaderValues* holder : {item.values, static_cast<const ShaderValues*>(item.material), m_globals})
+      if (holder && holder->HasKeyword(shader.keywords[i])) wanted.keywords |= 1u << i;
+  for (ShaderProperty name : shader.properties().parameters) m_values.push_back(Find(item, name));
+
+  auto same = [](const ShaderValue* a, const ShaderValue* b) { return a == b || (a && b && *a == *b); };
+  for (std::size_t i = 0; i < m_looks.size(); ++i) {
+    const Look& known = m_looks[i];
+    if (known.shader != &shader || known.keywords != wanted.keywords) continue;
+    if (!std::ranges::equal(values(known), values(wanted), same)) continue;
+    m_values.resize(wanted.firstValue);
+    return i;
+  }
+  m_looks.push_back(wanted);
+  return m_looks.size() - 1;
+}
+
+static void SetPlace(DrawList::Instance& instance, const Matrix4& place) {
+  const auto& m = place.m;
   for (std::size_t row = 0; row < 3; ++row) instance.rows[row] = {m[row], m[4 + row], m[8 + row], m[12 + row]};
-  Vec4 color = FindVector(item, kColor, {1, 1, 1, 1});
-  float opacity = shader.opacity.empty() ? 1 : FindVector(item, shader.opacity, {1, 1, 1, 1}).x;
-  instance.color = {color.x * item.color.r, color.y * item.color.g, color.z * item.color.b,
-                    color.w * item.color.a * opacity};
-  instance.highlight = FindVector(item, kHighlight, {});
-  instance.uv = item.uv;
-  for (std::size_t i = 0; i < std::min<std::size_t>(2, shader.perObject.size()); ++i)
-    instance.own[i] = FindVector(item, shader.perObject[i], {});
+}
+
+static bool Mirrors(const Matrix4& place) {
+  const auto& m = place.m;
+  return Dot(Cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]}) < 0;
+}
+
+DrawList::Instance DrawList::MakeInstance(const DrawItem& item, const Shader& shader) const {
+  const Shader::Properties& properties = shader.properties();
+  Instance instance{.color = Tint(item.color, ShaderValues::As(Find(item, Material::kColor), kWhite)),
+                    .highlight = ShaderValues::As<Color>(Find(item, m_highlight)),
+                    .uv = item.uv};
+  SetPlace(instance, item.place);
+  instance.color.a *= ShaderValues::As(Find(item, properties.opacity), 1.0f);
+  for (std::size_t i = 0; i < properties.perObject.size(); ++i)
+    instance.perObject[i] = ShaderValues::As<Vec4>(Find(item, properties.perObject[i]));
   return instance;
 }
 
-void DrawList::Build(const Shader* replacement, Vec3 axis) {
-  static const ShaderProperty kTexture = "_MainTex";
-  const Shader* lit = Shader::Find("Lit");
-  m_entries.clear();
-  m_unsorted.clear();
+void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
+  const Shader* named = item.material && item.material->shader ? item.material->shader.get() : item.shader;
+  const Shader& shader = m_view->replacement ? *m_view->replacement : named ? *named : *m_lit;
+  bool solid = shader.blend == Shader::Blend::None;
+  if (!m_seen && !(solid && shader.shadow)) return;
+
+  Instance instance = MakeInstance(item, shader);
+  std::size_t first = m_unsorted.size();
+  if (copies.empty()) m_unsorted.push_back(instance);
+  for (const Copy& copy : copies) {
+    SetPlace(m_unsorted.emplace_back(instance), copy.place);
+    m_unsorted.back().color = Tint(instance.color, copy.color);
+  }
+  auto add = [&](Pass pass, std::size_t look, const Texture* texture) {
+    State state{pass, look, texture, item.mesh, item.submesh, Mirrors(item.place)};
+    float depth = pass == Pass::SeeThrough ? Dot(item.place.Point(item.mesh->bounds().center), m_sortAxis) : 0;
+    m_entries.push_back({{state, first, m_unsorted.size() - first}, item.order, std::isnan(depth) ? 0 : depth});
+  };
+
+  // Shadows and outlines do without the texture, so that more of them are drawn together.
+  std::size_t look = FindLook(item, shader);
+  if (m_throwsShadow && solid && shader.shadow && instance.color.a > 0) add(Pass::Shadow, look, nullptr);
+  if (!m_seen) return;
+  const Texture* texture =
+      item.texture ? item.texture : ShaderValues::As<Ref<Texture>>(Find(item, Material::kMainTexture)).get();
+  if (!solid || instance.color.a < 1) return add(Pass::SeeThrough, look, texture);
+  add(shader.hidden ? Pass::Revealed : Pass::Solid, look, texture);
+  if (shader.hidden) add(Pass::Hidden, FindLook(item, *shader.hidden), nullptr);
+  if (shader.outline && m_view->frame.outline > 0) add(Pass::Outline, look, nullptr);
+}
+
+void DrawList::Finish() {
+  auto state = [](const Batch& batch) -> const State& { return batch; };
+  std::ranges::sort(m_entries, [&](const Entry& a, const Entry& b) {
+    if (a.batch.pass == Pass::SeeThrough && b.batch.pass == Pass::SeeThrough)
+      return std::tie(a.order, b.depth, a.batch.first) < std::tie(b.order, a.depth, b.batch.first);
+    auto order = state(a.batch) <=> state(b.batch);
+    return order != 0 ? order < 0 : a.batch.first < b.batch.first;
+  });
   m_batches.clear();
   m_instances.clear();
-  for (const DrawItem& item : m_items) {
-    const Shader* shader = replacement ? replacement : item.material && item.material->shader ? item.material->shader.get() : lit;
-    const ShaderValues::Value* texture = FindValue(item, kTexture);
-    auto* shown = texture ? std::get_if<Ref<Texture>>(texture) : nullptr;
-    bool apart = shader->HasOwnParameters();
-    const Instance& instance = m_unsorted.emplace_back(MakeInstance(item, *shader));
-    Batch state{item.mesh, item.submesh, shader, shader->blend != Shader::Blend::None || instance.color.w < 1,
-                item.shadow && shader->shadow, shown ? shown->get() : nullptr, apart ? item.material : nullptr,
-                apart && item.values && !item.values->empty() ? item.values : nullptr};
-    float depth = Dot(item.place.Point(item.mesh->bounds().center), axis);
-    m_entries.push_back({state, item.order, depth, std::uint32_t(m_entries.size())});
-  }
-
-  auto look = [](const Batch& b) {
-    return std::tie(b.shader, b.texture, b.material, b.values, b.mesh, b.submesh, b.shadow);
-  };
-  std::sort(m_entries.begin(), m_entries.end(), [&](const Entry& a, const Entry& b) {
-    if (a.state.transparent != b.state.transparent) return b.state.transparent;
-    if (!a.state.transparent) return look(a.state) < look(b.state);
-    return std::tie(a.order, b.depth, a.index) < std::tie(b.order, a.depth, b.index);
-  });
-  for (const Entry& entry : m_entries) {
-    Batch* last = m_batches.empty() ? nullptr : &m_batches.back();
-    if (!last || last->transparent != entry.state.transparent || look(*last) != look(entry.state)) {
-      last = &m_batches.emplace_back(entry.state);
-      last->first = std::uint32_t(m_instances.size());
-    }
-    ++last->count;
-    m_instances.push_back(m_unsorted[entry.index]);
+  for (const auto& [batch, order, depth] : m_entries) {
+    if (m_batches.empty() || state(m_batches.back()) != state(batch))
+      m_batches.push_back({state(batch), m_instances.size(), 0});
+    m_batches.back().count += batch.count;
+    auto own = std::span(m_unsorted).subspan(batch.first, batch.count);
+    m_instances.insert(m_instances.end(), own.begin(), own.end());
   }
 }
 

@@ -1,60 +1,44 @@
 #pragma once
 
-#include <map>
-
-#include "runtime/render/camera.h"
-#include "runtime/render/draw_list.h"
-#include "runtime/render/light.h"
-#include "runtime/render/window.h"
+#include "runtime/render/gl_objects.h"
 
 namespace rt {
 
-struct GpuData {
-  virtual ~GpuData() = default;
-};
+class PostEffects;
+class View;
 
-constexpr std::size_t kLights = 16;
-
-// What a camera needs to draw its list.
-struct View {
-  Matrix4 camera;  // world to the screen's cube
-  Matrix4 sun;     // the same for the shadow picture
-  Vec3 eye;
-  const RenderTexture* target = nullptr;  // none: the screen
-  Camera::Clear clear = Camera::Clear::Color;
-  Color background;
-
-  Color ambient;
-  Vec3 toSun;
-  float shadow = 0;      // how dark it is where the sun doesn't reach; 0: no shadows
-  float brightest = 0;   // what all lights together can't exceed
-  float outline = 0;     // pixels
-  float near = 0, far = 0;
-  std::array<Vec4, kLights> lights{}, lightColors{};  // as in "_LightsPos" and "_LightsColor"
-  int lightCount = 0;
-  const PostEffects* effects = nullptr;
-};
-
-// All that talks to OpenGL.
+// Hands draw lists to OpenGL. The screen's picture is drawn apart, at the display's size, and then shown in the window.
 class Drawer {
  public:
   explicit Drawer(std::shared_ptr<Window> window);
-  ~Drawer();
 
-  void Change(const Display& display);
-  // Gives the number of draw calls.
-  int Draw(const View& view, const DrawList& list, const DrawList& casters);
-  void Show();  // the screen's picture
-
-  void Upload(const Texture& texture);
-  std::vector<std::uint8_t> Read(const RenderTexture* texture, int x, int y, int width, int height);  // none: the screen
+  int Draw(const View& view, const DrawList& list);  // gives the number of draw calls
+  void ClearScreen();
+  void Show();
+  // Fills a texture of four bytes a pixel from (x, y) on. None: the screen.
+  void Read(const RenderTexture* from, int x, int y, Texture& to);
 
  private:
-  struct MeshData;
-  struct Picture;
-  struct Program;
-  struct Impl;
-  std::unique_ptr<Impl> m;
+  template <class T>
+  T& Kept(const GpuSlot& slot);
+  const gl::Geometry& GeometryOf(const Mesh& mesh);
+  unsigned TextureOf(const Texture* texture);
+  gl::Target& TargetOf(const RenderTexture* texture);
+  const gl::Program& ProgramOf(const DrawList::Look& look, DrawList::Pass pass);
+  const gl::Canvas& Sized(std::optional<gl::Canvas>& canvas, int width, int height, gl::Canvas::Kind kind,
+                          int samples = 0);
+
+  void Prepare(const DrawList& list);
+  int DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches);
+  void Apply(const PostEffects& effects, gl::Target& target);
+
+  std::shared_ptr<Window> m_window;
+  gl::Handle m_frame, m_instances, m_noCorners;
+  gl::Program m_bright, m_blur, m_finish;
+  gl::Target m_screen;
+  std::optional<gl::Canvas> m_shadows;
+  Texture m_white{1, 1};
+  int m_mostSamples = 0;
 };
 
 }  // namespace rt

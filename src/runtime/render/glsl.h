@@ -1,191 +1,179 @@
 #pragma once
 
-// The programs that run on the graphics card. What they share comes first; SURFACE and VERTEX stand for the lines of a
-// content shader.
+// The programs that run on the graphics card. VERTEX and SURFACE stand for the lines of a shader.
 
 namespace rt::glsl {
 
+// In front of the next two: View::Frame.
 constexpr const char* kFrame = R"(#version 330 core
 layout(std140) uniform Frame {
   mat4 u_camera, u_sunCamera;
-  vec4 u_eye;      // w: seconds of the game's clock
-  vec4 u_ambient;
-  vec4 u_toSun;    // w: how dark shadows are
-  vec4 u_limits;   // number of lights, the brightest sum of them
+  vec3 eye;        float time;
+  vec3 u_ambient;  float u_brightest;
+  vec3 u_toSun;    float u_shadow;
+  vec3 u_sunlight; float u_shadowPixel;
   vec4 u_lights[16], u_lightColors[16];
+  int u_lightCount;
+  float u_outline;
 };
 )";
 
 constexpr const char* kVertex = R"(
-layout(location = 0) in vec3 a_position;
+layout(location = 0) in vec3 local;
 layout(location = 1) in vec4 a_normal;  // w: glow
 layout(location = 2) in vec2 a_uv;
 layout(location = 3) in vec4 a_color;
-layout(location = 4) in vec4 i_row0;
-layout(location = 5) in vec4 i_row1;
-layout(location = 6) in vec4 i_row2;
-layout(location = 7) in vec4 i_color;
-layout(location = 8) in vec4 i_highlight;
-layout(location = 9) in vec4 i_uv;
-layout(location = 10) in vec4 i_own0;
-layout(location = 11) in vec4 i_own1;
-out vec3 v_world, v_normal;
-out vec2 v_uv;
-out vec4 v_color, v_highlight, v_own0, v_own1;
+layout(location = 4) in vec3 a_outwards;
+layout(location = 5) in mat3x4 i_rows;
+layout(location = 8) in vec4 i_color;
+layout(location = 9) in vec4 i_highlight;
+layout(location = 10) in vec4 i_uv;
+layout(location = 11) in vec4 i_own0;
+layout(location = 12) in vec4 i_own1;
+out vec3 world, v_normal;
+out vec2 uv;
+out vec4 v_color;
 out float v_glow;
+flat out vec4 v_highlight, own0, own1;
+
+// Right also where the scale is uneven or mirrors.
+vec3 NormalInWorld(mat4x3 m, vec3 normal) {
+  vec3 turned = mat3(cross(m[1], m[2]), cross(m[2], m[0]), cross(m[0], m[1])) * normal;
+  return turned * sign(dot(cross(m[0], m[1]), m[2])) / max(length(turned), 1e-20);
+}
 
 void main() {
-  vec3 local = a_position, origin = vec3(i_row0.w, i_row1.w, i_row2.w);
-  vec4 p = vec4(a_position, 1);
-  vec3 position = vec3(dot(i_row0, p), dot(i_row1, p), dot(i_row2, p));
-  // Right also where the scale is uneven.
-  vec3 normal = vec3(dot(cross(i_row1.xyz, i_row2.xyz), a_normal.xyz), dot(cross(i_row2.xyz, i_row0.xyz), a_normal.xyz),
-                     dot(cross(i_row0.xyz, i_row1.xyz), a_normal.xyz));
-  float time = u_eye.w;
-  vec4 own0 = i_own0, own1 = i_own1;
+  mat4x3 place = transpose(i_rows);
+  vec3 position = place * vec4(local, 1);
+  own0 = i_own0;
+  own1 = i_own1;
   VERTEX
-  v_world = position;
-  v_normal = normal;
-  v_uv = i_uv.xy + a_uv * i_uv.zw;
+  world = position;
+  v_normal = NormalInWorld(place, a_normal.xyz);
+  uv = i_uv.xy + a_uv * i_uv.zw;
   v_color = a_color * i_color;
   v_highlight = i_highlight;
   v_glow = a_normal.w;
-  v_own0 = own0, v_own1 = own1;
+#ifdef OUTLINE
+  // A little farther away, so that it doesn't show where things merely meet.
+  float width = u_outline * (u_camera * vec4(position, 1)).w;
+  position += (NormalInWorld(place, a_outwards) + normalize(position - eye) * 2) * width;
+#endif
+#ifdef SHADOW
+  gl_Position = u_sunCamera * vec4(position, 1);
+  gl_Position.z = max(gl_Position.z, -1);  // what stands behind the sun still throws its shadow
+#else
   gl_Position = u_camera * vec4(position, 1);
+#endif
 }
 )";
 
 constexpr const char* kSurface = R"(
-in vec3 v_world, v_normal;
-in vec2 v_uv;
-in vec4 v_color, v_highlight, v_own0, v_own1;
+in vec3 world, v_normal;
+in vec2 uv;
+in vec4 v_color;
 in float v_glow;
-uniform sampler2D u_texture;
-uniform sampler2DShadow u_shadows;
-layout(location = 0) out vec4 o_color;
+flat in vec4 v_highlight, own0, own1;
+uniform sampler2D image;
+uniform sampler2DShadow u_second;
+out vec4 o_color;
 
-float Sunlit(vec3 world, vec3 normal) {
-  if (u_toSun.w == 0) return 1.0;
-  vec3 p = (u_sunCamera * vec4(world + normal * 0.04, 1)).xyz * 0.5 + 0.5;
-  if (any(lessThan(p, vec3(0))) || any(greaterThan(p, vec3(1)))) return 1.0;
+// 1 in the sun, 0 in full shadow.
+float Sunlit(vec3 normal) {
+  if (u_shadow == 0) return 1.0;
+  vec3 p = (u_sunCamera * vec4(world + (normal * 2.5 + u_toSun * 1.5) * u_shadowPixel, 1)).xyz;
+  float inside = 1 - smoothstep(0.9, 1.0, max(abs(p.x), max(abs(p.y), abs(p.z))));
+  vec2 step = 1.3 / vec2(textureSize(u_second, 0));
   float sum = 0;
-  vec2 texel = 1.2 / vec2(textureSize(u_shadows, 0));
   for (int x = -1; x <= 1; ++x)
-    for (int y = -1; y <= 1; ++y) sum += texture(u_shadows, vec3(p.xy + vec2(x, y) * texel, p.z - 0.0004));
-  return sum / 9;
+    for (int y = -1; y <= 1; ++y) sum += texture(u_second, p * 0.5 + 0.5 + vec3(vec2(x, y) * step, 0));
+  return mix(1, sum / 9, u_shadow * inside);
 }
 
-vec3 Light(vec3 world, vec3 normal) {
-  float sunlit = 1 - u_toSun.w * (1 - Sunlit(world, normal));
-  // The sky is above: what looks up gets more of it, and so do edges seen from the side.
-  float edge = 1 - abs(dot(normal, normalize(u_eye.xyz - world)));
-  vec3 sum = u_ambient.rgb * (mix(0.55, 1.1, normal.y * 0.5 + 0.5) + 0.35 * edge * edge * edge) * mix(0.6, 1.0, sunlit);
-  for (int i = 0; i < int(u_limits.x); ++i) {
+vec3 Light(vec3 normal) {
+  // The sun gives way to shade in a short, soft band, as in a drawing.
+  float facing = dot(normal, u_toSun), sunlit = smoothstep(0.0, 0.3, facing) * Sunlit(normal);
+  vec3 sum = u_sunlight * sunlit * mix(0.35, 1.3, facing * facing);
+  // The sky is above, the ground gives back a warmer and weaker light, and edges seen from the side catch more.
+  float edge = pow(1 - clamp(dot(normal, normalize(eye - world)), 0, 1), 3) * (1 - normal.y * normal.y);
+  vec3 sky = mix(vec3(0.7, 0.6, 0.52), vec3(1), normal.y * 0.5 + 0.5);
+  sum += u_ambient * (sky * (0.72 + 0.4 * sunlit * facing) + 0.6 * edge);
+  for (int i = 0; i < u_lightCount; ++i) {
     vec3 to = u_lights[i].xyz - world;
-    float fade = clamp(1 - dot(to, to) * u_lights[i].w, 0, 1);
-    float facing = max((dot(normal, normalize(to)) + 0.2) / 1.2, 0);
-    sum += u_lightColors[i].rgb * fade * fade * facing * (u_lights[i].w == 0 ? sunlit : 1.0);
+    float near = max(1 - sqrt(dot(to, to) * u_lights[i].w), 0);
+    sum += u_lightColors[i].rgb * near * near * max(dot(normal, normalize(to)) * 0.7 + 0.3, 0);
   }
-  float most = max(max(sum.r, sum.g), max(sum.b, 0.0001));
-  return sum * min(1, u_limits.y / most);
+  return sum * min(1, u_brightest / max(max(sum.r, sum.g), max(sum.b, 0.0001)));
 }
 
 void main() {
-  vec4 color = v_color * texture(u_texture, v_uv);
-  vec2 uv = v_uv;
-  vec3 world = v_world, normal = normalize(gl_FrontFacing ? v_normal : -v_normal);
-  float glow = v_glow, time = u_eye.w;
-  vec4 own0 = v_own0, own1 = v_own1;
+  vec4 color = v_color * texture(image, uv);
+  vec3 normal = normalize(gl_FrontFacing ? v_normal : -v_normal);
+  float glow = v_glow;
   SURFACE
-#ifdef LIT
-  vec3 full = pow(color.rgb, vec3(2.2));
-  color.rgb = pow(mix(full * Light(world, normal), full * 1.15, glow), vec3(1 / 2.2));
+#if defined(OUTLINE)
+  color.rgb *= mix(vec3(0.24, 0.2, 0.26) * min(sqrt(u_ambient + u_sunlight), 1), vec3(0.6), glow);
+#elif defined(LIT)
+  // Light adds up in linear measure. What would be brighter than white is bent back, so that it keeps its colour.
+  vec3 lit = color.rgb * pow(Light(normal), vec3(1 / 2.2));
+  lit = min(lit, 0.75) + 0.22 * tanh(min(max(lit - 0.75, 0) / 0.22, 8));
+  color.rgb = mix(lit, color.rgb, glow);
 #endif
   o_color = vec4(color.rgb + v_highlight.rgb, color.a);
 }
 )";
 
-constexpr const char* kShadowVertex = R"(
-layout(location = 0) in vec3 a_position;
-layout(location = 4) in vec4 i_row0;
-layout(location = 5) in vec4 i_row1;
-layout(location = 6) in vec4 i_row2;
-void main() {
-  vec4 p = vec4(a_position, 1);
-  gl_Position = u_sunCamera * vec4(dot(i_row0, p), dot(i_row1, p), dot(i_row2, p), 1);
-  gl_Position.z = max(gl_Position.z, -1);  // what stands behind the sun still throws its shadow
-}
-)";
-constexpr const char* kNothing = "void main() {}\n";
-
 // Effects run over the whole picture.
 constexpr const char* kFullPicture = R"(#version 330 core
-out vec2 v_uv;
+out vec2 uv;
 void main() {
-  v_uv = vec2(gl_VertexID == 1 ? 2 : 0, gl_VertexID == 2 ? 2 : 0);
-  gl_Position = vec4(v_uv * 2 - 1, 0, 1);
+  uv = vec2(gl_VertexID == 1 ? 2 : 0, gl_VertexID == 2 ? 2 : 0);
+  gl_Position = vec4(uv * 2 - 1, 0, 1);
 }
 )";
 
 constexpr const char* kBright = R"(#version 330 core
-in vec2 v_uv;
-uniform sampler2D u_picture;
-uniform float u_threshold;
+in vec2 uv;
+uniform sampler2D image;
+uniform vec4 u_settings;  // the threshold
 out vec4 o_color;
 void main() {
-  vec2 texel = 1.0 / vec2(textureSize(u_picture, 0));
+  vec2 pixel = 1.0 / vec2(textureSize(image, 0));
   vec3 sum = vec3(0);
   for (int x = -1; x <= 1; x += 2)
     for (int y = -1; y <= 1; y += 2) {
-      vec3 c = texture(u_picture, v_uv + vec2(x, y) * texel).rgb;
-      float most = max(c.r, max(c.g, c.b));
-      sum += c * clamp((most - u_threshold) / max(1 - u_threshold, 0.01), 0, 1);
+      vec3 c = texture(image, uv + vec2(x, y) * pixel).rgb;
+      sum += c * clamp((max(c.r, max(c.g, c.b)) - u_settings.x) / max(1 - u_settings.x, 0.01), 0, 1);
     }
   o_color = vec4(sum / 4, 1);
 }
 )";
 
 constexpr const char* kBlur = R"(#version 330 core
-in vec2 v_uv;
-uniform sampler2D u_picture;
-uniform vec2 u_step;
+in vec2 uv;
+uniform sampler2D image;
+uniform vec4 u_settings;  // one step, across and up
 out vec4 o_color;
 void main() {
   const float weights[5] = float[](0.204, 0.180, 0.124, 0.066, 0.028);
-  vec3 sum = texture(u_picture, v_uv).rgb * weights[0];
-  for (int i = 1; i < 5; ++i)
-    sum += (texture(u_picture, v_uv + u_step * i).rgb + texture(u_picture, v_uv - u_step * i).rgb) * weights[i];
+  vec3 sum = vec3(0);
+  for (int i = -4; i <= 4; ++i) sum += texture(image, uv + u_settings.xy * i).rgb * weights[abs(i)];
   o_color = vec4(sum, 1);
 }
 )";
 
 constexpr const char* kFinish = R"(#version 330 core
-in vec2 v_uv;
-uniform sampler2D u_picture, u_depth, u_shine;
-uniform float u_outline;  // pixels
-uniform vec2 u_range;     // near, far
-uniform float u_bloom;
-uniform vec4 u_grading;   // saturation, contrast, exposure, vignette
-uniform vec3 u_tint;
+in vec2 uv;
+uniform sampler2D image, u_second;
+uniform vec4 u_settings;  // saturation, contrast, vignette, bloom
+uniform vec4 u_tint;
 out vec4 o_color;
 void main() {
-  vec4 source = texture(u_picture, v_uv);
-  vec3 c = source.rgb;
-  if (u_outline > 0) {
-    // Along a flat surface the depth changes evenly: where it doesn't, one thing ends in front of another.
-    vec2 texel = u_outline / vec2(textureSize(u_depth, 0));
-    float d = texture(u_depth, v_uv).r, distance = u_range.x * u_range.y / (u_range.y - d * (u_range.y - u_range.x));
-    float bend = abs(texture(u_depth, v_uv + vec2(texel.x, 0)).r + texture(u_depth, v_uv - vec2(texel.x, 0)).r - 2 * d) +
-                 abs(texture(u_depth, v_uv + vec2(0, texel.y)).r + texture(u_depth, v_uv - vec2(0, texel.y)).r - 2 * d);
-    float jump = bend * distance * distance * (u_range.y - u_range.x) / (u_range.x * u_range.y);
-    c *= 1 - 0.55 * smoothstep(0.12, 0.5, jump);
-  }
-  c += texture(u_shine, v_uv).rgb * u_bloom;
-  c *= u_grading.z * u_tint;
-  c = mix(vec3(dot(c, vec3(0.299, 0.587, 0.114))), c, u_grading.x);
-  c = (c - 0.5) * u_grading.y + 0.5;
-  vec2 corner = v_uv - 0.5;
-  c *= 1 - u_grading.w * smoothstep(0.15, 0.6, dot(corner, corner) * 1.4);
+  vec4 source = texture(image, uv);
+  vec3 c = (source.rgb + texture(u_second, uv).rgb * u_settings.w * (1 - source.rgb)) * u_tint.rgb;
+  c = mix(vec3(dot(c, vec3(0.299, 0.587, 0.114))), c, u_settings.x);
+  c = (c - 0.5) * u_settings.y + 0.5;
+  c *= 1 - u_settings.z * smoothstep(0.1, 0.5, dot(uv - 0.5, uv - 0.5));
   o_color = vec4(c, source.a);
 }
 )";

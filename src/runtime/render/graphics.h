@@ -1,62 +1,63 @@
 #pragma once
 
-#include <memory>
-#include <string>
-#include <vector>
-
-#include "runtime/render/material.h"
+#include "runtime/render/shader_values.h"
 
 namespace rt {
 
 class Camera;
 class Drawer;
-class Texture;
+class Renderer;
+class Shader;
 
 struct Display {
   std::string title = "Game";
-  int width = 1280, height = 720;
-  bool fullScreen = false;
+  int width = 1280, height = 720;  // of the picture: it follows a window that the player resizes
+  bool fullScreen = false;         // the picture is stretched over the screen, keeping its shape
   bool vsync = true;
+  int frameCap = 0;        // at most so many frames a second; 0: no cap
   int samples = 4;         // smooth edges: 0, 2, 4 or 8
   bool offscreen = false;  // draws the same without a window
 };
 
-// The window, what all shaders share, and the count of what was drawn.
+// The window, what all shaders share, and the count of what was drawn. Closing the window quits the world, minimising
+// it pauses the world.
 class Graphics {
  public:
-  // Opens the window, or changes the one that is open. Without a screen or a driver: false, one line in the log, and
-  // everything else answers as before; only nothing is drawn.
+  // Without a screen or a driver: false, one line in the log, and everything else answers as before; only nothing is
+  // drawn.
   static bool Open(const Display& display);
   static void Close();
   static const Display& display();
+  static void SetDisplay(const Display& display);  // opens nothing; cameras go by it also without a window
+
   struct Size {
     int width, height;
-    bool operator==(const Size&) const = default;
+    auto operator<=>(const Size&) const = default;
   };
-  static std::vector<Size> screenSizes();  // that full screen can have, from the smallest; none without a screen
+  static std::vector<Size> screenSizes();  // that the screen can show, from the smallest; none without a screen
 
   static ShaderValues& globals();
 
   struct Counts {
-    int passes = 0;     // cameras that drew
-    int drawCalls = 0;  // the card was told to draw, shadows and effects not counted
-    int objects = 0;    // that were in view
+    int passes = 0;     // cameras that drew, also without a screen
+    int objects = 0;    // renderers that they saw, the same
+    int drawCalls = 0;  // for those objects with their shadows and outlines
   };
-  static const Counts& counts();  // since the frame began
+  static const Counts& counts();  // since the last frame began
 
-  // Draws what all enabled cameras see and shows it. The frame does this by itself.
-  static void DrawFrame();
-  // What the last frame showed, at most so wide.
+  // What the screen would show now, scaled to this width. Black without a screen.
   static std::unique_ptr<Texture> Screenshot(int width);
 
   static Drawer* drawer();  // null: nothing is drawn
 
  private:
   friend class Camera;
-  friend class Renderer;
   struct State;
   static State& state();
-  static void Draw(const Camera& camera, const Shader* replacement, bool watch);
+  static void ListenToWindow();
+  static void DrawFrame();
+  static void DrawCameras(bool watch);
+  static void Draw(const Camera& camera, const Shader* replacement, bool watch);  // `watch`: what it sees is visible
   static void TellVisibility();
 };
 

@@ -1,26 +1,50 @@
 #include "runtime/render/light.h"
 
+#include "runtime/core/clock.h"
+#include "runtime/scene/scene_object.h"
+
 namespace rt {
 
 RT_DESCRIBE(rt::Light) {
-  type.editor("_Color", &Light::_Color).editor("_Intensity", &Light::_Intensity).editor("_Range", &Light::_Range);
+  type.editor("_Color", &Light::_Color)
+      .editor("_Intensity", &Light::_Intensity)
+      .editor("_Range", &Light::_Range)
+      .editor("_Flicker", &Light::_Flicker);
 }
 
-RT_DESCRIBE_NESTED(rt::PostEffects, Grading) {
-  type.field("enabled", &Grading::enabled)
-      .field("saturation", &Grading::saturation)
-      .field("contrast", &Grading::contrast)
-      .field("exposure", &Grading::exposure)
-      .field("vignette", &Grading::vignette)
-      .field("tint", &Grading::tint);
+Color Light::shine() const {
+  double time = Clock::current().time + object().id();  // each in its own time
+  auto dip = float(2 + std::sin(time * 7.3) + std::sin(time * 17.9)) / 4;
+  return _Color * (_Intensity * (1 - _Flicker * dip));
 }
 
-RT_DESCRIBE_NESTED(rt::PostEffects, Bloom) {
-  type.field("enabled", &Bloom::enabled).field("threshold", &Bloom::threshold).field("intensity", &Bloom::intensity);
+RT_DESCRIBE_NESTED(rt::Lighting, Names) {
+  type.field("slotPlaces", &Names::slotPlaces)
+      .field("slotColors", &Names::slotColors)
+      .field("slotCount", &Names::slotCount)
+      .field("ambient", &Names::ambient)
+      .field("brightest", &Names::brightest)
+      .field("outline", &Names::outline)
+      .field("highlight", &Names::highlight);
 }
 
-RT_DESCRIBE(rt::PostEffects) {
-  type.editor("_Grading", &PostEffects::_Grading).editor("_Bloom", &PostEffects::_Bloom);
+RT_DESCRIBE(rt::Lighting) {
+  type.editor("names", &Lighting::names)
+      .editor("ambient", &Lighting::ambient)
+      .editor("brightest", &Lighting::brightest)
+      .editor("outline", &Lighting::outline)
+      .editor("shadow", &Lighting::shadow)
+      .editor("daylight", &Lighting::daylight)
+      .editor("toSun", &Lighting::toSun);
+}
+
+const Lighting& Lighting::current() {
+  static PerPeer<std::optional<Lighting>> s_lighting;
+  if (!*s_lighting) {
+    auto* content = Resources::Load<Lighting>("Shaders/lighting");
+    *s_lighting = content ? *content : Lighting();
+  }
+  return **s_lighting;
 }
 
 }  // namespace rt

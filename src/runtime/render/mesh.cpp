@@ -2,6 +2,8 @@
 
 #include <map>
 
+#include "runtime/render/chance.h"
+
 namespace rt {
 
 RT_DESCRIBE(rt::Part) {
@@ -16,7 +18,9 @@ RT_DESCRIBE(rt::Part) {
       .field("mirror", &Part::mirror);
 }
 
-RT_DESCRIBE(rt::Mesh) { type.editor("parts", &Mesh::m_parts).afterRead(&Mesh::AddParts); }
+RT_DESCRIBE(rt::Mesh) {
+  type.editor("parts", &Mesh::m_parts).afterRead(&Mesh::AddParts);
+}
 
 void Mesh::AddParts() {
   for (const Part& part : m_parts) Add(part);
@@ -42,7 +46,7 @@ void Mesh::Changed() {
       }
     for (Vec3& normal : normals) normal = normal.Normalized();
   }
-  m_gpu.reset();
+  m_gpu.Outdate();
 }
 
 namespace {
@@ -69,6 +73,9 @@ struct Body {
     for (std::size_t i = 0; i < points.size(); ++i) corners.push_back({p[i], normal, uv[i]});
     for (std::uint32_t i = 2; i < points.size(); ++i) indices.insert(indices.end(), {first, first + i - 1, first + i});
   }
+  void Faces(std::initializer_list<std::initializer_list<Vec3>> faces) {
+    for (auto points : faces) Face(points);
+  }
 };
 
 // A box whose edges and corners are parts of a ball of radius `r`.
@@ -77,6 +84,9 @@ void AddBox(Body& body, Vec3 half, float r) {
   for (int face = 0; face < 6; ++face) {
     int axis = face / 2;
     float side = face % 2 ? 1 : -1;
+    // A picture stands upright on each side, seen from outside.
+    Vec3 front = std::array{kRight, kUp, kForward}[std::size_t(axis)] * side;
+    Vec3 up = axis == 1 ? kForward : kUp, right = Cross(front, up);
     auto first = std::uint32_t(body.corners.size());
     for (int row = 0; row < 4; ++row)
       for (int column = 0; column < 4; ++column) {
@@ -88,9 +98,10 @@ void AddBox(Body& body, Vec3 half, float r) {
         out[u] = steps[column], in[u] = sides[column];
         out[v] = steps[row], in[v] = sides[row];
         Vec3 normal = Vec3{out[0], out[1], out[2]}.Normalized();
-        body.corners.push_back({Scale(inner, {in[0], in[1], in[2]}) + normal * r,
-                                r > 0 ? normal : Vec3{axis == 0 ? side : 0, axis == 1 ? side : 0, axis == 2 ? side : 0},
-                                {(sides[column] + 1) / 2, (sides[row] + 1) / 2}});
+        Vec3 position = Scale(inner, {in[0], in[1], in[2]}) + normal * r;
+        Vec3 unit{position.x / half.x, position.y / half.y, position.z / half.z};
+        body.corners.push_back(
+            {position, r > 0 ? normal : front, {Dot(unit, right) / 2 + 0.5f, Dot(unit, up) / 2 + 0.5f}});
       }
     for (std::uint32_t row = 0; row < 3; ++row)
       for (std::uint32_t column = 0; column < 3; ++column) {
@@ -113,9 +124,11 @@ void AddTurned(Body& body, const std::vector<OutlinePoint>& outline, Vec3 half, 
   for (std::uint32_t side = 0; side <= sides; ++side) {
     float angle = float(side) / float(sides) * 2 * kPi, c = std::cos(angle), s = std::sin(angle);
     for (const OutlinePoint& point : outline)
-      body.corners.push_back({{point.radius * c * half.x, point.y, point.radius * s * half.z},
-                              Vec3{point.normal.x * c * widest / half.x, point.normal.y, point.normal.x * s * widest / half.z}.Normalized(),
-                              {float(side) / float(sides), point.y / half.y / 2 + 0.5f}});
+      body.corners.push_back(
+          {{point.radius * c * half.x, point.y, point.radius * s * half.z},
+           Vec3{point.normal.x * c * widest / half.x, point.normal.y, point.normal.x * s * widest / half.z}
+               .Normalized(),
+           {float(side) / float(sides), point.y / half.y / 2 + 0.5f}});
   }
   auto count = std::uint32_t(outline.size());
   for (std::uint32_t side = 0; side < sides; ++side)
@@ -140,6 +153,24 @@ void AddRing(Body& body, Vec3 half) {
     for (std::uint32_t k = 0; k < kTube; ++k) {
       std::uint32_t a = i * (kTube + 1) + k;
       body.Quad(a, a + 1, a + kTube + 2, a + kTube + 1);
+    }
+}
+
+// Rings of corners, each pushed in by chance and turned by half a step against the one below.
+void AddLump(Body& body, Vec3 half, std::uint32_t seed) {
+  constexpr std::uint32_t kRings = 5, kAround = 7;
+  auto corner = [&](std::uint32_t ring, std::uint32_t step) {
+    step = ring == 0 || ring == kRings ? 0 : step % kAround;
+    std::uint32_t number = (ring * kAround + step) * 2;
+    float height = (float(ring) / kRings - 0.5f) * kPi;
+    float angle = (float(step) + float(ring) / 2 + SignedChance(seed, number) * 0.2f) / kAround * 2 * kPi;
+    Vec3 out{std::cos(height) * std::cos(angle), std::sin(height), std::cos(height) * std::sin(angle)};
+    return Scale(out, half) * Lerp(0.82f, 1, Chance(seed, number + 1));
+  };
+  for (std::uint32_t ring = 0; ring < kRings; ++ring)
+    for (std::uint32_t step = 0; step < kAround; ++step) {
+      if (ring > 0) body.Face({corner(ring, step), corner(ring + 1, step), corner(ring, step + 1)});
+      if (ring + 1 < kRings) body.Face({corner(ring, step + 1), corner(ring + 1, step), corner(ring + 1, step + 1)});
     }
 }
 
@@ -169,28 +200,34 @@ Body MakeBody(const Part& part) {
     }
     case Shape::Cone: taper *= 0.01f; [[fallthrough]];
     case Shape::Cylinder: {
-      float edge = shortest * std::clamp(part.round, 0.0f, 1.0f), r = edge / std::max(half.x, half.z), y = half.y;
+      float edge = part.shape == Shape::Cone ? 0 : shortest * std::clamp(part.round, 0.0f, 1.0f);
+      float r = edge / std::max(half.x, half.z), y = half.y;
       constexpr float k = 0.7071f, m = 1 - k;
       AddTurned(body,
-                {{0, -y, {0, -1}}, {1 - r, -y, {0, -1}}, {1 - m * r, -y + m * edge, {k, -k}}, {1, -y + edge, {1, 0}},
-                 {1, y - edge, {1, 0}}, {1 - m * r, y - m * edge, {k, k}}, {1 - r, y, {0, 1}}, {0, y, {0, 1}}},
+                {{0, -y, {0, -1}},
+                 {1 - r, -y, {0, -1}},
+                 {1 - m * r, -y + m * edge, {k, -k}},
+                 {1, -y + edge, {1, 0}},
+                 {1, y - edge, {1, 0}},
+                 {1 - m * r, y - m * edge, {k, k}},
+                 {1 - r, y, {0, 1}},
+                 {0, y, {0, 1}}},
                 half);
       break;
     }
     case Shape::Wedge: {
       Vec3 a{-half.x, -half.y, -half.z}, b{half.x, -half.y, -half.z}, c{half.x, -half.y, half.z};
       Vec3 d{-half.x, -half.y, half.z}, e{-half.x, half.y, half.z}, f{half.x, half.y, half.z};
-      body.Face({a, e, f, b}), body.Face({c, f, e, d}), body.Face({a, b, c, d});
-      body.Face({d, e, a}), body.Face({b, f, c});
+      body.Faces({{a, e, f, b}, {c, f, e, d}, {a, b, c, d}, {d, e, a}, {b, f, c}});
       break;
     }
     case Shape::Roof: {
       Vec3 a{-half.x, -half.y, -half.z}, b{half.x, -half.y, -half.z}, c{half.x, -half.y, half.z};
       Vec3 d{-half.x, -half.y, half.z}, e{0, half.y, -half.z}, f{0, half.y, half.z};
-      body.Face({d, f, e, a}), body.Face({b, e, f, c}), body.Face({a, b, c, d});
-      body.Face({a, e, b}), body.Face({c, f, d});
+      body.Faces({{d, f, e, a}, {b, e, f, c}, {a, b, c, d}, {a, e, b}, {c, f, d}});
       break;
     }
+    case Shape::Lump: AddLump(body, half, std::uint32_t(std::lround(Dot(part.at, {100, 1700, 29000})))); break;
     case Shape::Torus: AddRing(body, half); break;
     case Shape::Plane:
       body.Face({{-half.x, 0, -half.z}, {-half.x, 0, half.z}, {half.x, 0, half.z}, {half.x, 0, -half.z}});

@@ -1,30 +1,34 @@
 #pragma once
 
+#include "runtime/render/gpu_slot.h"
 #include "runtime/scene/resources.h"
 
 namespace rt {
-
-struct GpuData;  // what the graphics card keeps of an asset
 
 // One coloured body of a figure. All shapes fill the box of their size around `at`; they stand along y.
 struct Part {
   RT_STRUCT(Part)
   enum class Shape {
-    Box, Sphere, Capsule, Cylinder, Cone,
+    Box,
+    Sphere,
+    Capsule,
+    Cylinder,
+    Cone,
     Wedge,  // a ramp that rises towards +z
     Roof,   // its ridge runs along z
     Torus,  // a ring around y, as thick as it is high
     Plane,  // flat on the ground
     Quad,   // upright, seen from -z
+    Lump,   // a rough ball of flat faces, another one at each place
   };
-  RT_NESTED_ENUM(Shape, Box, Sphere, Capsule, Cylinder, Cone, Wedge, Roof, Torus, Plane, Quad)
+  RT_NESTED_ENUM(Shape, Box, Sphere, Capsule, Cylinder, Cone, Wedge, Roof, Torus, Plane, Quad, Lump)
 
   Shape shape = Shape::Box;
   Vec3 size = kOne;
   Vec3 at;
   Vec3 turn;  // degrees about x, y and z
   Color color{1, 1, 1, 1};
-  float round = 0.15f;  // boxes: how much of the shortest side the soft edges take, 0 to 1
+  float round = 0.15f;  // boxes and cylinders: how much of the shortest side the soft edges take, 0 to 1
   float taper = 1;      // width of the top against the bottom
   float glow = 0;       // 1 shines by itself, whatever the light
   bool mirror = false;  // a second one on the other side of x = 0
@@ -63,7 +67,7 @@ class Mesh : public Asset {
   std::vector<Part> m_parts;  // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
   friend class Drawer;
   Bounds m_bounds;
-  mutable std::shared_ptr<GpuData> m_gpu;
+  GpuSlot m_gpu;
 };
 
 }  // namespace rt

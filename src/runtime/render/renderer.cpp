@@ -1,7 +1,6 @@
 #include "runtime/render/renderer.h"
 
-#include "runtime/render/draw_list.h"
-#include "runtime/render/graphics.h"
+#include "runtime/render/camera.h"
 #include "runtime/scene/scene_object.h"
 
 namespace rt {
@@ -14,48 +13,88 @@ RT_DESCRIBE(rt::Renderer) {
 }
 
 Material* Renderer::sharedMaterial(std::size_t index) const {
-  if (_Materials.empty()) return nullptr;
-  return _Materials[std::min(index, _Materials.size() - 1)].get();
+  return _Materials.empty() ? nullptr : _Materials[Slot(index)].get();
 }
 
 void Renderer::SetSharedMaterial(Material* material, std::size_t index) {
-  if (index >= _Materials.size()) _Materials.resize(index + 1);
+  if (index < m_own.size() && m_own[index]) {
+    if (m_own[index].get() == material) return;
+    m_own[index].reset();
+  }
+  if (index >= _Materials.size()) _Materials.resize(index + 1, sharedMaterial(index));
   _Materials[index] = material;
-  if (index < m_own.size()) m_own[index].reset();
 }
 
 Material* Renderer::material(std::size_t index) {
+  index = Slot(index);
   if (index >= m_own.size()) m_own.resize(index + 1);
-  if (!m_own[index]) {
-    const Material* shared = sharedMaterial(index);
-    m_own[index] = shared ? shared->Copy() : std::make_unique<Material>();
-  }
+  if (m_own[index]) return m_own[index].get();
+  if (_Materials.empty()) m_own[index] = std::make_unique<Material>();
+  else if (_Materials[index]) m_own[index] = _Materials[index]->Copy();
   return m_own[index].get();
 }
 
-const Material* Renderer::DrawnMaterial(std::size_t index) const {
-  return index < m_own.size() && m_own[index] ? m_own[index].get() : sharedMaterial(index);
+DrawItem Renderer::Item(const Mesh& mesh, std::uint32_t submesh) const {
+  std::size_t slot = Slot(submesh);
+  return {.mesh = &mesh,
+          .submesh = submesh,
+          .material = slot < m_own.size() && m_own[slot] ? m_own[slot].get() : sharedMaterial(slot),
+          .values = &values,
+          .place = transform().matrix(),
+          .color = _Color,
+          .order = _Order};
 }
 
-RT_DESCRIBE(rt::MeshRenderer) { type.editor("_Mesh", &MeshRenderer::_Mesh); }
+static Bounds InWorld(const Bounds& local, const Matrix4& place) {
+  auto reach = [&, e = local.extents](std::size_t row) {
+    return std::abs(place.m[row]) * e.x + std::abs(place.m[4 + row]) * e.y + std::abs(place.m[8 + row]) * e.z;
+  };
+  return {place.Point(local.center), {reach(0), reach(1), reach(2)}};
+}
+
+RT_DESCRIBE(rt::MeshRenderer) {
+  type.editor("_Mesh", &MeshRenderer::_Mesh);
+}
 
 Bounds MeshRenderer::bounds() const {
-  const Mesh* shown = _Mesh.get();
-  if (!shown) return {transform().position(), {}};
-  const auto& m = transform().matrix().m;
-  Vec3 e = shown->bounds().extents;
-  auto reach = [&](std::size_t row) {
-    return std::abs(m[row]) * e.x + std::abs(m[4 + row]) * e.y + std::abs(m[8 + row]) * e.z;
-  };
-  return {transform().ToWorld(shown->bounds().center), {reach(0), reach(1), reach(2)}};
+  return InWorld(_Mesh ? _Mesh->bounds() : Bounds(), transform().matrix());
 }
 
 void MeshRenderer::Draw(DrawList& list) const {
-  const Mesh* shown = _Mesh.get();
-  if (!shown) return;
-  for (std::uint32_t i = 0; i < shown->submeshes.size(); ++i)
-    list.Add({.mesh = shown, .submesh = i, .material = DrawnMaterial(i), .values = &values,
-              .place = transform().matrix(), .color = _Color, .order = _Order, .shadow = _CastShadow});
+  for (std::uint32_t i = 0; _Mesh && i < _Mesh->submeshes.size(); ++i) list.Add(Item(*_Mesh, i));
+}
+
+RT_DESCRIBE(rt::SpriteRenderer) {
+  type.editor("_Sprite", &SpriteRenderer::_Sprite)
+      .editor("_Height", &SpriteRenderer::_Height)
+      .editor("_FaceCamera", &SpriteRenderer::_FaceCamera);
+}
+
+Bounds SpriteRenderer::LocalBounds() const {
+  Vec2 pixels = _Sprite ? _Sprite->size() : Vec2();
+  if (pixels.y <= 0) return {};
+  Vec3 size{_Height * pixels.x / pixels.y, _Height, 0};
+  return {Scale(size, {0.5f - _Sprite->pivot.x, 0.5f - _Sprite->pivot.y, 0}), size / 2};
+}
+
+Bounds SpriteRenderer::bounds() const {
+  Bounds local = LocalBounds();
+  if (!_FaceCamera) return InWorld(local, transform().matrix());
+  Vec3 scale = transform().scale();
+  return {transform().position(), kOne * (Scale(local.center, scale).Length() + Scale(local.extents, scale).Length())};
+}
+
+void SpriteRenderer::Draw(DrawList& list) const {
+  if (!_Sprite || !_Sprite->texture) return;
+  DrawItem item = Item(Mesh::Of(Part::Shape::Quad));
+  if (_FaceCamera)
+    item.place = Matrix4::Place(transform().position(), list.camera().transform().rotation(), transform().scale());
+  Bounds local = LocalBounds();
+  item.place = item.place * Matrix4::Place(local.center, {}, local.size() + kForward);
+  item.shader = Shader::Find("Blended");
+  item.texture = _Sprite->texture.get();
+  item.uv = _Sprite->uv();
+  list.Add(item);
 }
 
 }  // namespace rt

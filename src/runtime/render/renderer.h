@@ -1,29 +1,26 @@
 #pragma once
 
-#include "runtime/render/material.h"
-#include "runtime/render/mesh.h"
+#include "runtime/render/draw_list.h"
 #include "runtime/scene/component.h"
 
 namespace rt {
-
-class DrawList;
 
 // Something that cameras see. Its object's components are told when it comes into view and when it leaves, also
 // without a screen.
 class Renderer : public Component {
   RT_CLASS(Renderer, Component)
  public:
-  // One for each part of a mesh that wants its own; the first serves the rest. Shared by all who use them.
+  // One for each submesh; the last serves the rest. Shared by all who use them. None at all: a plain white one.
   std::vector<Ref<Material>> _Materials;
   Color _Color{1, 1, 1, 1};  // tints the materials' colours
-  int _Order = 0;            // transparent things: greater numbers lie on top
+  int _Order = 0;            // see-through things: greater numbers lie on top
   bool _CastShadow = true;
 
-  Material* sharedMaterial(std::size_t index = 0) const;
-  void SetSharedMaterial(Material* material, std::size_t index = 0);
-  // The renderer's own copy, made at the first call and the same from then on.
-  Material* material(std::size_t index = 0);
   std::size_t materialCount() const { return std::max<std::size_t>(1, _Materials.size()); }
+  Material* sharedMaterial(std::size_t index = 0) const;
+  void SetSharedMaterial(Material* material, std::size_t index = 0);  // ends the own copy
+  // The renderer's own copy, made at the first call and the same from then on. Null where the list has a gap.
+  Material* material(std::size_t index = 0);
 
   ShaderValues values;  // of this renderer alone, in front of its materials'
 
@@ -31,14 +28,13 @@ class Renderer : public Component {
   virtual Bounds bounds() const = 0;          // in the world
   virtual void Draw(DrawList& list) const = 0;
 
-  void OnEnable() override;
-  void OnDisable() override;
-
  protected:
-  const Material* DrawnMaterial(std::size_t index = 0) const;  // its own copy, or the shared one
+  DrawItem Item(const Mesh& mesh, std::uint32_t submesh = 0) const;  // with this renderer's place, material and colour
 
  private:
   friend class Graphics;
+  std::size_t Slot(std::size_t index) const { return std::min(index, materialCount() - 1); }
+
   std::vector<std::unique_ptr<Material>> m_own;
   bool m_visible = false, m_seen = false;  // in the last frame; so far in this one
 };
@@ -51,6 +47,21 @@ class MeshRenderer : public Renderer {
 
   Bounds bounds() const override;
   void Draw(DrawList& list) const override;
+};
+
+// Shows a sprite in the world, upright and seen from -z, with its pivot at the object.
+class SpriteRenderer : public Renderer {
+  RT_CLASS(SpriteRenderer, Renderer)
+ public:
+  Ref<Sprite> _Sprite;
+  float _Height = 1;         // the width follows from the sprite
+  bool _FaceCamera = false;  // however the object is turned
+
+  Bounds bounds() const override;
+  void Draw(DrawList& list) const override;
+
+ private:
+  Bounds LocalBounds() const;
 };
 
 }  // namespace rt

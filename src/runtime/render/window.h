@@ -1,11 +1,11 @@
 #pragma once
 
-#include <memory>
-#include <string>
+#include <chrono>
 
 #include "runtime/render/graphics.h"
 
 struct SDL_Window;
+union SDL_Event;
 
 namespace rt {
 
@@ -19,15 +19,21 @@ class Window {
   Window& operator=(const Window&) = delete;
 
   void Change(const Display& display);
-  void Use();   // what is drawn from now on is drawn here
-  void Show();  // what was drawn
-  Graphics::Size size() const;  // in pixels
+  Graphics::Size size() const;
+  std::vector<Graphics::Size> screenSizes() const;
+
+  enum class News { None, Closed, Minimised, Restored, Resized };
+  News Read(const SDL_Event& event) const;
+
+  void Use();                      // what is drawn from now on is drawn here
+  void Show();                     // what was drawn
+  void Pace(int framesPerSecond);  // waits until the next frame is due
 
  private:
   Window() = default;
   SDL_Window* m_window = nullptr;
   void* m_context = nullptr;
-  bool m_video = false;  // the library's screen part was started for it
+  std::chrono::steady_clock::time_point m_due;
 };
 
 }  // namespace rt

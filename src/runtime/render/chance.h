@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+
+namespace rt {
+
+// 0 to 1, without order, but the same for the same two numbers. What is only looked at takes its chance from here and
+// leaves the game's own sequence alone.
+constexpr float Chance(std::uint32_t a, std::uint32_t b) {
+  std::uint32_t bits = a * 374761393u + b * 668265263u + 0x9e3779b9u;
+  bits = (bits ^ (bits >> 15)) * 2246822519u;
+  bits = (bits ^ (bits >> 13)) * 3266489917u;
+  return float((bits ^ (bits >> 16)) & 0xffff) / 65535;
+}
+
+// -1 to 1
+constexpr float SignedChance(std::uint32_t a, std::uint32_t b) {
+  return Chance(a, b) * 2 - 1;
+}
+
+}  // namespace rt

@@ -1,0 +1,24 @@
+#include "runtime/render/device_events.h"
+
+#include <SDL2/SDL.h>
+
+#include <list>
+
+#include "runtime/scene/world.h"
+
+namespace rt {
+
+static PerPeer<std::list<std::function<void(const SDL_Event&)>>> s_listeners;
+
+static void Pump() {
+  SDL_Event event;
+  while (SDL_WasInit(SDL_INIT_EVENTS) && SDL_PollEvent(&event))
+    for (auto& listener : *s_listeners) Guarded("device event", [&] { listener(event); });
+}
+
+void DeviceEvents::Listen(std::function<void(const SDL_Event&)> listener) {
+  if (s_listeners->empty()) World::current().Join(World::Stage::Devices, &Pump);
+  s_listeners->push_back(std::move(listener));
+}
+
+}  // namespace rt

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <functional>
+
+union SDL_Event;
+
+namespace rt {
+
+// The one place that takes events from the system: those of the window, keys, mouse and gamepads.
+class DeviceEvents {
+ public:
+  // The listener gets every event, at the start of each frame of this peer, and before any step that joins
+  // World::Stage::Devices after this call.
+  static void Listen(std::function<void(const SDL_Event&)> listener);
+};
+
+}  // namespace rt

@@ -1,0 +1,185 @@
+#include "runtime/render/particle_system.h"
+
+#include "runtime/core/clock.h"
+#include "runtime/render/camera.h"
+#include "runtime/render/chance.h"
+#include "runtime/render/colors.h"
+#include "runtime/scene/scene_object.h"
+
+namespace rt {
+
+RT_DESCRIBE(rt::ParticleSystem) {
+  type.editor("_StartDelay", &ParticleSystem::_StartDelay)
+      .editor("_Duration", &ParticleSystem::_Duration)
+      .editor("_Loop", &ParticleSystem::_Loop)
+      .editor("_PlayOnCreate", &ParticleSystem::_PlayOnCreate)
+      .editor("_Emitting", &ParticleSystem::_Emitting)
+      .editor("_Rate", &ParticleSystem::_Rate)
+      .editor("_Burst", &ParticleSystem::_Burst)
+      .editor("_Area", &ParticleSystem::_Area)
+      .editor("_Direction", &ParticleSystem::_Direction)
+      .editor("_Spread", &ParticleSystem::_Spread)
+      .editor("_Follow", &ParticleSystem::_Follow)
+      .editor("_Lifetime", &ParticleSystem::_Lifetime)
+      .editor("_Speed", &ParticleSystem::_Speed)
+      .editor("_Size", &ParticleSystem::_Size)
+      .editor("_Variety", &ParticleSystem::_Variety)
+      .editor("_Gravity", &ParticleSystem::_Gravity)
+      .editor("_Drag", &ParticleSystem::_Drag)
+      .editor("_Spin", &ParticleSystem::_Spin)
+      .editor("_StartColor", &ParticleSystem::_StartColor)
+      .editor("_Colors", &ParticleSystem::_Colors)
+      .editor("_Sizes", &ParticleSystem::_Sizes)
+      .editor("_LengthScale", &ParticleSystem::_LengthScale)
+      .editor("_Flat", &ParticleSystem::_Flat)
+      .call("Play", &ParticleSystem::Play)
+      .call("Stop", &ParticleSystem::Stop)
+      .call("Restart", &ParticleSystem::Restart);
+}
+
+constexpr std::size_t kMostParticles = 1000;  // of one system
+
+std::vector<ParticleSystem*> ParticleSystem::Family() const {
+  return object().GetAllInChildren<ParticleSystem>();
+}
+
+void ParticleSystem::Begin() {
+  if (!m_playing) m_time = -_StartDelay;
+  m_playing = true;
+  m_stopped = m_byHand = false;
+}
+
+void ParticleSystem::Play() {
+  for (ParticleSystem* system : Family()) system->Begin();
+}
+
+void ParticleSystem::Stop() {
+  for (ParticleSystem* system : Family()) {
+    system->m_playing = false;
+    system->m_stopped = true;
+  }
+}
+
+void ParticleSystem::Restart() {
+  for (ParticleSystem* system : Family()) system->Clear();
+  Play();
+}
+
+void ParticleSystem::Advance(float seconds, bool withChildren) {
+  if (withChildren) {
+    for (ParticleSystem* system : Family()) system->Advance(seconds);
+    return;
+  }
+  m_byHand = true;
+  if (running()) Step(seconds);
+}
+
+void ParticleSystem::OnEnable() {
+  if (_PlayOnCreate && !m_stopped) Begin();
+}
+
+void ParticleSystem::OnLateUpdate() {
+  if (!m_byHand) Step(Clock::current().delta());
+}
+
+void ParticleSystem::Clear() {
+  m_playing = false;
+  m_particles.clear();
+}
+
+void ParticleSystem::Step(float seconds) {
+  if (seconds <= 0) return;
+  for (Particle& particle : m_particles) particle.age += seconds;
+  std::erase_if(m_particles, [](const Particle& particle) { return particle.age >= particle.lifetime; });
+  if (!m_playing) return;
+
+  double duration = std::max(_Duration, 0.001f);
+  double from = std::exchange(m_time, m_time + seconds), to = _Loop ? m_time : std::min(m_time, duration);
+  m_playing = _Loop || m_time < duration;
+  if (!_Emitting) return;
+  from = std::max({from, 0.0, m_time - _Lifetime});  // those before would have ended by now
+  EmitEvery(duration, _Burst, from, to);
+  if (_Rate > 0) EmitEvery(1.0 / _Rate, 1, from, to);
+}
+
+// Each starts at its own moment, so long steps and short ones give the same picture.
+void ParticleSystem::EmitEvery(double interval, int count, double from, double to) {
+  for (double beat = std::ceil(from / interval), end = std::ceil(to / interval); beat < end; ++beat)
+    for (int i = 0; i < count; ++i) {
+      if (m_particles.size() == kMostParticles) return;
+      Emit(float(m_time - beat * interval));
+    }
+}
+
+void ParticleSystem::Emit(float age) {
+  auto chance = [&] { return Chance(object().id(), m_chances++); };
+  auto around = [&](Vec3 direction, float degrees) {
+    float z = Lerp(1, std::cos(degrees * kToRadians), chance()), angle = chance() * 2 * kPi;
+    float radius = std::sqrt(std::max(0.0f, 1 - z * z));
+    return Quat::FromTo(kForward, direction) * Vec3{radius * std::cos(angle), radius * std::sin(angle), z};
+  };
+  auto varied = [&](float value) { return value * (1 - _Variety * chance()); };
+  Vec3 outwards = around(kUp, 180);
+  Particle particle{.start = Scale(outwards * std::cbrt(chance()), _Area),
+                    .direction = around(_Direction, _Spread),
+                    .speed = varied(_Speed),
+                    .size = varied(_Size),
+                    .lifetime = varied(_Lifetime),
+                    .age = age,
+                    .turn = _Spin == 0 ? 0 : chance() * 360,
+                    .spin = (chance() * 2 - 1) * _Spin,
+                    .color = _StartColor};
+  if (!_Follow) {
+    particle.start = transform().ToWorld(particle.start);
+    particle.direction = transform().DirectionToWorld(particle.direction);
+  }
+  if (particle.age < particle.lifetime) m_particles.push_back(particle);
+}
+
+Vec3 ParticleSystem::PositionOf(const Particle& particle) const {
+  float age = particle.age;
+  Vec3 position = particle.start + particle.direction * (particle.speed * age / (1 + _Drag * age));
+  return (_Follow ? transform().ToWorld(position) : position) - kUp * (_Gravity * age * age / 2);
+}
+
+float ParticleSystem::SizeOf(const Particle& particle) const {
+  return particle.size * Along(_Sizes, particle.age / particle.lifetime, 1.0f);
+}
+
+Bounds ParticleSystem::bounds() const {
+  Bounds bounds{transform().position(), {}};
+  float largest = 0;
+  for (const Particle& particle : m_particles) {
+    bounds.Add(PositionOf(particle));
+    largest = std::max(largest, SizeOf(particle));
+  }
+  bounds.extents += kOne * (largest * std::abs(transform().scale().x) + _LengthScale);
+  return bounds;
+}
+
+void ParticleSystem::Draw(DrawList& list) const {
+  if (m_particles.empty()) return;
+  const Camera& camera = list.camera();
+  Quat facing = _Flat ? Quat::Euler(90, 0, 0) : camera.transform().rotation();
+  float scale = std::abs(transform().scale().x);
+  m_drawn.clear();
+  for (const Particle& particle : m_particles) {
+    Vec3 position = PositionOf(particle), size = kOne * (SizeOf(particle) * scale);
+    Quat rotation = facing * Quat::AxisAngle(kForward, particle.turn + particle.spin * particle.age);
+    if (_LengthScale > 0) {
+      Vec3 ahead = (_Follow ? transform().DirectionToWorld(particle.direction) : particle.direction).Normalized();
+      rotation = Quat::Look(Cross(Cross(ahead, camera.SightAt(position)), ahead), ahead);
+      position += ahead * (_LengthScale / 2);
+      size.y = _LengthScale;
+    } else if (!_Flat) {
+      position -= camera.SightAt(position) * (size.x / 2);  // as a ball's front: no floor cuts it
+    }
+    Color color = Tint(particle.color, Along(_Colors, particle.age / particle.lifetime, kWhite));
+    m_drawn.push_back({Matrix4::Place(position, rotation, size), color});
+  }
+  DrawItem item = Item(Mesh::Of(Part::Shape::Quad));
+  item.shader = Shader::Find("Blended");
+  list.Add(item, m_drawn);
+}
+
+}  // namespace rt

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "runtime/render/renderer.h"
+
+namespace rt {
+
+// Sends out small pictures that move, change and end. They live by the scaled clock, whether they are drawn or not; an
+// effect is over after start delay + duration + lifetime.
+class ParticleSystem : public Renderer {
+  RT_CLASS(ParticleSystem, Renderer)
+ public:
+  // When, in seconds
+  float _StartDelay = 0, _Duration = 1;
+  bool _Loop = false;
+  bool _PlayOnCreate = true;  // and at every later activation, unless it was stopped
+  bool _Emitting = true;      // off: its time goes on, but nothing new comes
+  float _Rate = 10;           // particles a second
+  int _Burst = 0;             // particles at the start of each round
+
+  // Where, in the object's space
+  Vec3 _Area;  // they start inside a ball of these three radii
+  Vec3 _Direction = kUp;
+  float _Spread = 0;     // degrees around the direction; 180: everywhere
+  bool _Follow = false;  // they move with the object, instead of staying behind
+
+  // Each of them
+  float _Lifetime = 1, _Speed = 1, _Size = 0.2f;
+  float _Variety = 0;             // by how much of these three it may fall short, 0 to 1
+  float _Gravity = 0;             // units a second², downwards
+  float _Drag = 0;                // after 1 / drag seconds it has come half as far as it ever will
+  float _Spin = 0;                // at most so many degrees a second; with any, it starts turned by chance
+  Color _StartColor{1, 1, 1, 1};  // it keeps the one that it started with
+  std::vector<Color> _Colors;     // over its life, in even steps: they tint the start colour
+  std::vector<float> _Sizes;      // the same, as factors
+  float _LengthScale = 0;         // above 0 it is a streak that reaches so many units ahead: sparks, beams
+  bool _Flat = false;             // it lies on the ground, instead of facing the camera
+
+  // These three also reach the systems below its object.
+  void Play();     // from the start, unless it is playing
+  void Stop();     // those that are out live on
+  void Restart();  // without those that are out
+  // Moves it on by hand. From then on the clock leaves it alone, until Play or Restart.
+  void Advance(float seconds, bool withChildren = false);
+
+  bool playing() const { return m_playing; }  // started, and neither stopped nor at the end of its duration
+  std::size_t particleCount() const { return m_particles.size(); }
+
+  Bounds bounds() const override;
+  void Draw(DrawList& list) const override;
+
+  void OnEnable() override;
+  void OnLateUpdate() override;
+  void OnDisable() override { Clear(); }
+
+ private:
+  struct Particle {
+    Vec3 start, direction;  // in the world; in the object's space when they follow
+    float speed, size, lifetime, age;
+    float turn, spin;
+    Color color;
+  };
+  std::vector<ParticleSystem*> Family() const;
+  void Begin();
+  void Clear();
+  void Step(float seconds);
+  void EmitEvery(double interval, int count, double from, double to);
+  void Emit(float age);
+  Vec3 PositionOf(const Particle& particle) const;
+  float SizeOf(const Particle& particle) const;
+
+  std::vector<Particle> m_particles;  // from the oldest
+  double m_time = 0;                  // since the start delay ended
+  std::uint32_t m_chances = 0;        // taken so far
+  bool m_playing = false, m_stopped = false, m_byHand = false;
+  mutable std::vector<DrawList::Copy> m_drawn;
+};
+
+}  // namespace rt

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "runtime/scene/component.h"
+
+namespace rt {
+
+// What is done to the finished picture of the camera on the same object, while this is enabled.
+class PostEffects : public Component {
+  RT_CLASS(PostEffects, Component)
+ public:
+  struct Grading {
+    RT_STRUCT(Grading)
+    bool enabled = true;
+    float saturation = 1.08f, contrast = 1.04f;
+    float vignette = 0.25f;  // how much darker the corners are
+    Color tint{1, 1, 1, 1};
+  };
+  struct Bloom {
+    RT_STRUCT(Bloom)
+    bool enabled = true;
+    float threshold = 0.88f;  // brightness from which on things shine
+    float intensity = 0.7f;
+  };
+  std::optional<Grading> _Grading;
+  std::optional<Bloom> _Bloom;
+};
+
+}  // namespace rt

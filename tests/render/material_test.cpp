@@ -1,0 +1,192 @@
+#include "render/studio.h"
+
+namespace studio {
+
+TEST_F(Headless, GlobalValuesAndKeywordsReadBackForEachPeer) {
+  ShaderValues& globals = Graphics::globals();
+  std::vector<Vec4> list(12, {1, 2, 3, 4});
+  Matrix4 matrix = Matrix4::Place(kUp, {}, kOne);
+  globals.Set("_Count", 8);
+  globals.Set("_Share", 2.5f);
+  globals.Set("_Tint", Color{100, 100, 100, 1});
+  globals.Set(ShaderProperty(ShaderProperty("_List").id()), list);
+  globals.Set("_Matrix", matrix);
+  for (bool on : {true, true, false}) {
+    globals.SetKeyword("WORD", on);
+    EXPECT_EQ(globals.HasKeyword("WORD"), on);
+  }
+  EXPECT_EQ(globals.Get<float>("_Count"), 8);
+  EXPECT_EQ(globals.Get<int>("_Share"), 2);
+  EXPECT_EQ(globals.Get<Vec4>("_Tint"), (Vec4{100, 100, 100, 1}));
+  EXPECT_EQ(globals.Get<std::vector<Vec4>>("_List"), list);
+  EXPECT_EQ(globals.Get<Matrix4>("_Matrix"), matrix);
+  EXPECT_EQ(globals.Get<float>("_Matrix"), 0);
+
+  Peer other;
+  Peer::Scope running(other);
+  EXPECT_TRUE(Graphics::globals().empty());
+}
+
+TEST_F(Headless, ARenderersOwnMaterialIsMadeOnceAndChangesNobodyElse) {
+  Material *shared = Resources::Load<Material>("Materials/wall"), *other = MaterialOf("Unlit");
+  MeshRenderer& thing = Thing(Part::Shape::Box, {}, kOne, kRed, shared);
+  Ref<Material> own = thing.material();
+  own->Set("_Alpha", 0.5f);
+  thing.SetSharedMaterial(own.get());
+  EXPECT_EQ(thing.material(), own.get());
+  EXPECT_EQ(thing.sharedMaterial(), shared);
+  EXPECT_TRUE(own->HasKeyword("VALD_HEROTRANSPARENT_ON"));
+  EXPECT_EQ(own->texture("_Pattern"), Resources::Load<Texture>("Textures/bricks"));
+  EXPECT_FALSE(shared->Find("_Alpha"));
+
+  thing.SetSharedMaterial(other);
+  EXPECT_FALSE(own);
+  EXPECT_EQ(thing.material()->shader, other->shader);
+  thing.SetSharedMaterial(nullptr);
+  EXPECT_FALSE(thing.material());
+}
+
+TEST_F(Drawn, ShadersReadTheRendererThenTheMaterialThenTheGlobals) {
+  AddShader("Apart", R"("parameters": ["vec4 _Paint"], "surface": ["color.rgb = _Paint.rgb;"])");
+  AddShader("Together", R"("perObject": ["_Paint"], "surface": ["color.rgb = _Paint.rgb;"])");
+  for (const char* shader : {"Apart", "Together"}) {
+    Graphics::globals().ClearValues();
+    MeshRenderer &left = Square({-2, 0, 0}, kRed, shader), &right = Square({2, 0, 0}, kRed, shader);
+    left.material()->Set("_Paint", kGreen);
+    EXPECT_COLOR(At({-2, 0, 0}), kGreen);
+    EXPECT_COLOR(At({2, 0, 0}), kBlack) << "what is not set is 0, not the last material's";
+    Graphics::globals().Set("_Paint", kBlue);
+    left.values.Set("_Paint", kRed);
+    EXPECT_COLOR(At({-2, 0, 0}), kRed);
+    EXPECT_COLOR(At({2, 0, 0}), kBlue);
+    left.values.ClearValues();
+    EXPECT_COLOR(At({-2, 0, 0}), kGreen);
+    Step();
+    EXPECT_EQ(Graphics::counts().drawCalls, shader == std::string("Apart") ? 2 : 1);
+    for (MeshRenderer* square : {&left, &right}) square->SetEnabled(false);
+  }
+}
+
+TEST_F(Drawn, EveryKindOfValueAndKeywordReachesAShader) {
+  AddShader("Kinds", R"(
+    "parameters": ["float _Real", "int _Whole", "vec4 _List[3]", "mat4 _Matrix", "sampler2D _Mask"],
+    "keywords": ["FULL", "MASKED"],
+    "surface": ["color.rgb = vec3(_Real * _Whole / 8, _List[2].y, _Matrix[3].x);",
+                "#ifdef FULL", "color.b = 1;", "#endif", "#ifdef MASKED", "color *= texture(_Mask, uv).a;", "#endif"])");
+  Material& material = *Square({}, kRed, "Kinds").material();
+  Texture mask(1, 1, Texture::Format::Alpha8);
+  mask.Fill({0, 0, 0, 0.5f});
+  material.Set("_Real", 2);
+  material.Set("_Whole", 2.0f);
+  material.Set("_List", std::vector<Vec4>{{}, {}, {0, 1, 0, 0}, {}});
+  material.Set("_Matrix", Matrix4::Place({0.25f, 0, 0}, {}, kOne));
+  material.Set("_Mask", &mask);
+  EXPECT_COLOR(At({}), {0.5f, 1, 0.25f, 1});
+  Graphics::globals().SetKeyword("FULL", true);
+  material.SetKeyword("MASKED", true);
+  EXPECT_COLOR(At({}), {0.25f, 0.5f, 0.5f, 1});
+}
+
+TEST_F(Drawn, AWrongShaderOrMeshIsLoggedOnceAndTheRestIsDrawn) {
+  AddShader("Wrong", R"("surface": ["nonsense"])");
+  Square({-2, 0, 0}, kRed, "Wrong");
+  Mesh broken = Mesh::Of(Part::Shape::Quad);
+  broken.submeshes[0].indices[0] = 1'000'000;
+  Square({}, kRed)._Mesh = &broken;
+  Square({2, 0, 0}, kGreen);
+  Step(3);
+  EXPECT_COLOR(At({2, 0, 0}), kGreen);
+  EXPECT_EQ(log.errors().size(), 2u);
+  EXPECT_TRUE(log.Has("Shader Wrong"));
+  log.Clear();
+}
+
+TEST_F(Drawn, SubmeshesTakeTheirMaterialsAndTheLastServesTheRest) {
+  Mesh mesh;
+  for (float x : {-2.f, 0.f, 2.f}) mesh.Add({.shape = Part::Shape::Quad, .at = {x, 0, 0}});
+  std::vector<std::uint32_t> all = mesh.submeshes[0].indices;
+  mesh.submeshes.clear();
+  for (auto from = all.begin(); from != all.end(); from += 6) mesh.submeshes.push_back({.indices = {from, from + 6}});
+  mesh.Changed();
+  auto& thing = Make<MeshRenderer>();
+  thing._Mesh = &mesh;
+  thing._Materials = {MaterialOf("Unlit"), MaterialOf("Unlit")};
+  thing.sharedMaterial(0)->SetColor(kRed);
+  thing.material(1)->Set("_HighlightColor", kBlue);
+  thing.material(1)->SetColor(kGreen);
+  EXPECT_COLOR(At({-2, 0, 0}), kRed);
+  for (float x : {0.f, 2.f}) EXPECT_COLOR(At({x, 0, 0}), {0, 1, 1, 1});
+}
+
+// --- the game's own shaders
+
+TEST_F(Drawn, EveryShaderOfContentBuildsWithAndWithoutItsKeywords) {
+  LookDownFrom({0, 4, -4});
+  MeshRenderer& ball = Thing(Part::Shape::Sphere, {}, kOne, kRed);
+  std::vector<std::string> paths = Resources::List("Shaders", Shader::StaticType());
+  ASSERT_FALSE(paths.empty());
+  for (const std::string& path : paths) {
+    auto* shader = Resources::Load<Shader>(path);
+    ball.SetSharedMaterial(MaterialOf(shader->name.c_str()));
+    Step();
+    for (const std::string& keyword : shader->keywords) ball.material()->SetKeyword(keyword, true);
+    Step();
+    EXPECT_GT(Graphics::counts().drawCalls, 0) << path;
+  }
+}
+
+TEST_F(Drawn, AFadingWallShowsOnlyItsNearestSide) {
+  Square({0, 0, 5}, kGreen);
+  Mesh twoDeep;
+  for (float z : {1.f, 0.f}) twoDeep.Add({.shape = Part::Shape::Quad, .at = {0, 0, z}, .glow = 1});
+  twoDeep.Changed();
+  MeshRenderer& wall = Square({}, kBlack, "Thornquill/Scenery");
+  wall._Mesh = &twoDeep;
+  for (float alpha : {1.0f, 0.25f, 1.0f}) {
+    wall.material()->Set("_HeroTransparentAlpha", alpha);
+    EXPECT_COLOR(At({}), {0, 1 - alpha, 0, 1});
+  }
+}
+
+TEST_F(Drawn, DungeonWallsInFrontOfTheRoomVanish) {
+  Square({0, 0, 5}, kGreen);
+  Square({}, kBlack).SetSharedMaterial(Resources::Load<Material>("Materials/dungeon_wall"));
+  EXPECT_COLOR(At({}), kBlack);
+  for (auto [settings, seen] : {std::pair{Vec4{1, 1, 1, 1}, kBlack}, {{1, 0, 1, 0}, kGreen}, {{1, 0, -2, 0}, kBlack}}) {
+    Graphics::globals().Set("_DungeonWallParams", settings);
+    EXPECT_COLOR(At({}), seen);
+  }
+}
+
+TEST_F(Drawn, FiguresNearTheHeroShowThroughWalls) {
+  ShaderValues& globals = Graphics::globals();
+  Square({0, 0, 3}, kGreen, "Thornquill/Figure");
+  Square({0, 0, 5}, kGreen, "Thornquill/Figure");
+  Square({1, 0, 0}, kBlack);
+  Color open = At({-0.5f, 0, 0});
+  globals.Set("_XRayColor", kBlue);
+  globals.Set("_XRayParams", Vec4{8, 4, 0.25f, 0});
+  EXPECT_COLOR(At({0.5f, 0, 0}), kBlack);
+  globals.SetKeyword("VALD_XRAY", true);
+  EXPECT_COLOR(At({0.5f, 0, 0}), {0, 0, 0.7f, 1}) << "once, however many are there";
+  EXPECT_COLOR(At({-0.5f, 0, 0}), open) << "figures don't hide each other";
+  globals.Set("_HeroPos", Vec4{20, 0, 0, 0});
+  EXPECT_COLOR(At({0.5f, 0, 0}), kBlack);
+}
+
+TEST_F(Drawn, TouchedPlantsBendAboveTheirRoot) {
+  MeshRenderer& plant = Thing(Part::Shape::Quad, {}, {1, 6, 1}, kGreen, MaterialOf("Thornquill/Plant"));
+  auto leans = [&] { return At({0, -2.8f, 0}).g > 0 && At({0, 2.8f, 0}).g == 0 && At({2, 2.8f, 0}).g > 0; };
+  plant.values.Set("_TouchReactionForce", Vec4{2, 0, 0, -0.5f});
+  EXPECT_FALSE(leans());
+  plant.material()->SetKeyword("VALD_TOUCHREACTION_ON", true);
+  EXPECT_TRUE(leans());
+  plant.values.ClearValues();
+  EXPECT_FALSE(leans());
+  plant.material()->SetKeyword("VALD_TOUCHREACTION2_ON", true);
+  plant.values.Set("_TouchReactionVector", Vec4{2, 0, 0, -0.5f});
+  plant.values.Set("_TouchReactionBending", Vec4{1, 0, 0, -0.5f});
+  EXPECT_TRUE(leans());
+}
+
+}  // namespace studio

@@ -1,0 +1,104 @@
+#include <SDL2/SDL.h>
+
+#include <chrono>
+
+#include "render/studio.h"
+#include "runtime/render/device_events.h"
+
+namespace studio {
+
+class Listener : public Component {
+  RT_CLASS(Listener, Component)
+ public:
+  std::string told;
+  void OnApplicationPause(bool paused) override { told += paused ? "pause " : "resume "; }
+  void OnApplicationQuit() override { told += "quit "; }
+};
+RT_DESCRIBE(studio::Listener) {}
+
+static void Send(SDL_WindowEventID what) {
+  SDL_Event event{.window = {.type = SDL_WINDOWEVENT,
+                             .windowID = SDL_GetWindowID(SDL_GL_GetCurrentWindow()),
+                             .event = std::uint8_t(what)}};
+  ASSERT_EQ(SDL_PushEvent(&event), 1);
+}
+
+TEST_F(Headless, WithoutScreenOrDriverOneLineIsLoggedAndTheGameRunsOn) {
+  MeshRenderer& square = Square({}, kRed);
+  struct Lack {
+    const char *variable, *value;
+    bool offscreen;
+  };
+  for (auto [variable, value, offscreen] : {Lack{"SDL_VIDEODRIVER", "dummy", false},
+                                            {"SDL_VIDEODRIVER", "nothing", false},
+                                            {"SDL_VIDEO_EGL_DRIVER", "/nothing", true}}) {
+    log.Clear();
+    setenv(variable, value, 1);
+    EXPECT_FALSE(Graphics::Open({.width = 300, .height = 100, .offscreen = offscreen})) << value;
+    unsetenv(variable);
+    EXPECT_EQ(camera.aspect(), 3);
+    Graphics::SetDisplay({.width = 200, .height = 100});
+    Step(3);
+    EXPECT_EQ(log.lines().size(), 1u) << value;
+    EXPECT_EQ(camera.aspect(), 2);
+    EXPECT_TRUE(square.visible());
+    EXPECT_EQ(Graphics::counts().passes, 1);
+    EXPECT_TRUE(Graphics::screenSizes().empty());
+  }
+}
+
+TEST_F(Drawn, TheWindowPausesAndQuitsTheWorld) {
+  auto& listener = Make<Listener>();
+  MeshRenderer& square = Square({}, kRed);
+  struct Case {
+    SDL_WindowEventID event;
+    const char* told;
+    int drawCalls;
+  };
+  for (auto [event, told, drawCalls] : {Case{SDL_WINDOWEVENT_RESTORED, "", 1},
+                                        {SDL_WINDOWEVENT_MINIMIZED, "pause ", 0},
+                                        {SDL_WINDOWEVENT_MINIMIZED, "", 0},
+                                        {SDL_WINDOWEVENT_MAXIMIZED, "resume ", 1},
+                                        {SDL_WINDOWEVENT_MINIMIZED, "pause ", 0},
+                                        {SDL_WINDOWEVENT_RESTORED, "resume ", 1},
+                                        {SDL_WINDOWEVENT_CLOSE, "quit ", 1}}) {
+    Send(event);
+    Step();
+    EXPECT_EQ(std::exchange(listener.told, ""), told);
+    EXPECT_EQ(Graphics::counts().drawCalls, drawCalls);
+    EXPECT_TRUE(square.visible());
+  }
+  EXPECT_TRUE(world.quitting());
+}
+
+TEST_F(Drawn, ThePictureFollowsAResizedWindow) {
+  Square({7, 0, 0}, kRed);
+  Step();
+  SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), 128, 64);
+  Step();
+  EXPECT_EQ(Graphics::display().width, 128);
+  EXPECT_COLOR(At({7, 0, 0}), kRed);
+}
+
+TEST_F(Drawn, OthersGetTheEventsTooBeforeTheirStepOfTheFrame) {
+  std::string order;
+  DeviceEvents::Listen([&](const SDL_Event& event) { order += event.type == SDL_QUIT ? "event " : ""; });
+  world.Join(World::Stage::Devices, [&] { order += "step"; });
+  SDL_Event quit{.type = SDL_QUIT};
+  SDL_PushEvent(&quit);
+  Step();
+  EXPECT_EQ(order, "event step");
+  EXPECT_TRUE(world.quitting());
+}
+
+TEST_F(Drawn, AFrameCapHoldsFramesBack) {
+  Display capped = kDisplay;
+  capped.frameCap = 100;
+  Graphics::SetDisplay(capped);
+  Step();
+  auto start = std::chrono::steady_clock::now();
+  Step(5);
+  EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(39));
+}
+
+}  // namespace studio
