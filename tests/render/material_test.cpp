@@ -103,10 +103,7 @@ TEST_F(Drawn, AWrongShaderOrMeshIsLoggedOnceAndTheRestIsDrawn) {
 
 TEST_F(Drawn, SubmeshesTakeTheirMaterialsAndTheLastServesTheRest) {
   Mesh mesh;
-  for (float x : {-2.f, 0.f, 2.f}) mesh.Add({.shape = Part::Shape::Quad, .at = {x, 0, 0}});
-  std::vector<std::uint32_t> all = mesh.submeshes[0].indices;
-  mesh.submeshes.clear();
-  for (auto from = all.begin(); from != all.end(); from += 6) mesh.submeshes.push_back({.indices = {from, from + 6}});
+  for (std::uint8_t i = 0; i < 3; ++i) mesh.Add({.shape = Part::Shape::Quad, .at = {i * 2.f - 2, 0, 0}, .submesh = i});
   mesh.Changed();
   auto& thing = Make<MeshRenderer>();
   thing._Mesh = &mesh;
