@@ -12,6 +12,10 @@ RT_ENUM(GameMode, None, Single, Coop, Couch)
 enum class GameDifficulty { None, Easy, Normal, Hard };
 RT_ENUM(GameDifficulty, None, Easy, Normal, Hard)
 
+// What becomes of a dead hero's recent gains.
+enum class LootWhenDie { Keep, Drop, Lose };
+RT_ENUM(LootWhenDie, Keep, Drop, Lose)
+
 enum class DamageType { Unknown, Hit, HitNotBlockable, Explosion, Poison, Fall, PoisonOnlyHero, Drown, Fire };
 RT_ENUM(DamageType, Unknown, Hit, HitNotBlockable, Explosion, Poison, Fall, PoisonOnlyHero, Drown, Fire)
 

@@ -10,8 +10,14 @@ Clock& Clock::current() {
   return *s_clock;
 }
 
+// Ids are drawn from it, too: with a seed of one number, two of 100,000 players would likely share theirs.
 struct RandomState {
-  RandomEngine engine{std::random_device{}()};
+  RandomState() {
+    std::random_device device;
+    std::seed_seq seed{device(), device(), device(), device(), device(), device(), device(), device()};
+    engine.seed(seed);
+  }
+  RandomEngine engine;
 };
 static PerPeer<RandomState> s_random;
 

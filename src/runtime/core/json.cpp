@@ -325,7 +325,11 @@ std::shared_ptr<Record> ReadShared(const Type& declared, const Node& node, const
   }
   if (!type->make) Fail(place, type->name + " can't be created");
   std::shared_ptr<Record> record = type->make();
-  ReadMembers(*type, type->self(record.get()), node, place);
+  try {
+    ReadMembers(*type, type->self(record.get()), node, place);
+  } catch (const VoidRecord&) {
+    return nullptr;
+  }
   return record;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -75,6 +76,12 @@ inline Json::Json(Object value) : m_data(std::move(value)) {}
 enum class TypeTags {
   Auto,   // "$type" where the run-time class differs from the declared one, never on the outermost value
   Every,  // on every record
+};
+
+// Thrown by the afterRead hook of a shared record that stands for something unknown: the record reads as none, and the
+// rest of the text is read on.
+struct VoidRecord : std::runtime_error {
+  using runtime_error::runtime_error;
 };
 
 // Any described value. Throws std::runtime_error, naming the place, for what cannot be stored.

@@ -1,0 +1,70 @@
+#include "data/fog_of_war_data.h"
+
+#include "foundation/log.h"
+#include "runtime/core/text.h"
+
+RT_DESCRIBE(rpg::game::FogOfWarData) {
+  type.stored("data", &FogOfWarData::m_data)
+      .stored("cellSize", &FogOfWarData::m_cellSize)
+      .stored("sizeX", &FogOfWarData::m_sizeX)
+      .stored("sizeY", &FogOfWarData::m_sizeY)
+      .beforeWrite(&FogOfWarData::Encode)
+      .afterRead(&FogOfWarData::Decode);
+}
+
+RT_DESCRIBE_AS(rpg::game::LocationData, "rpg.game.Game+LocationData") {
+  type.stored("fogOfWar", &LocationData::fogOfWar);
+}
+
+namespace rpg::game {
+
+static int CellsAlong(float length, float cellSize) {
+  if (!(length > 0 && cellSize > 0)) return 0;
+  return int(std::fmin(std::ceil(length / cellSize), float(FogOfWarData::kMostCells)));
+}
+
+FogOfWarData::FogOfWarData(float width, float depth, float cellSize)
+    : m_cellSize(cellSize), m_sizeX(CellsAlong(width, cellSize)), m_sizeY(CellsAlong(depth, cellSize)) {
+  FitBitmap();
+}
+
+bool FogOfWarData::CheckPosition(Position position) const {
+  auto cell = CellAt(position);
+  return cell && (m_bitmap[*cell / 8] >> (*cell % 8) & 1);
+}
+
+void FogOfWarData::AddPosition(Position position) {
+  if (auto cell = CellAt(position)) m_bitmap[*cell / 8] |= std::uint8_t(1 << (*cell % 8));
+}
+
+std::optional<std::size_t> FogOfWarData::CellAt(Position position) const {
+  float x = std::floor((position.x - m_origin.x) / m_cellSize);
+  float z = std::floor((position.z - m_origin.z) / m_cellSize);
+  bool inside = x >= 0 && z >= 0 && x < float(m_sizeX) && z < float(m_sizeY);  // false for what is no number
+  if (!inside) return {};
+  return int(x) + int(z) * m_sizeX;
+}
+
+void FogOfWarData::FitBitmap() {
+  m_bitmap.resize(std::size_t(m_sizeX * m_sizeY + 7) / 8);
+}
+
+void FogOfWarData::Encode() {
+  m_data = rt::ToBase64(m_bitmap);
+}
+
+// A broken record costs the player the explored map at most, never the location.
+void FogOfWarData::Decode() {
+  int sizeX = std::clamp(m_sizeX, 0, kMostCells);
+  int sizeY = std::clamp(m_sizeY, 0, kMostCells);
+  bool sound = rt::FromBase64(m_data, m_bitmap) && sizeX == m_sizeX && sizeY == m_sizeY;
+  std::size_t storedBytes = m_bitmap.size();
+  m_sizeX = sizeX;
+  m_sizeY = sizeY;
+  FitBitmap();
+  if (!sound || (storedBytes > 0 && storedBytes != m_bitmap.size()))
+    vald::LOG::Error("FogOfWarData: the stored grid and bitmap don't fit");
+  m_data.clear();
+}
+
+}  // namespace rpg::game

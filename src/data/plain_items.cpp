@@ -1,0 +1,63 @@
+#include "data/plain_items.h"
+
+RT_DESCRIBE(rpg::gameitem::Item) {}
+RT_DESCRIBE(rpg::gameitem::Enemy) {}
+RT_DESCRIBE(rpg::gameitem::Pet) {}
+RT_DESCRIBE(rpg::gameitem::HP) {}
+RT_DESCRIBE(rpg::gameitem::Interactable) {}
+RT_DESCRIBE(rpg::gameitem::LocObject) {}
+
+namespace rpg::gameitem {
+
+namespace {
+
+struct Multipliers {
+  float heal = 0;
+  float enemyHealth = 0, enemyDamage = 0;
+  float petHealth = 0, petDamage = 0;
+};
+rt::PerPeer<Multipliers> s;
+
+Item::ItemType ItemTypeOf(std::string_view text) {
+  using enum Item::ItemType;
+  constexpr std::pair<std::string_view, Item::ItemType> kTypes[] = {
+      {"heal", Heal},     {"healing", Healing}, {"defence", Defence},   {"attack", Attack},
+      {"heroic", Heroic}, {"speed", Speed},     {"explode", Explosion}, {"trap", Trap},
+  };
+  for (auto [name, type] : kTypes)
+    if (name == text) return type;
+  return Unknown;
+}
+
+}  // namespace
+
+// clang-format off
+float Item::healMultiplier() { return s->heal; }
+float Enemy::healthMultilier() { return s->enemyHealth; }
+float Enemy::damageMultilier() { return s->enemyDamage; }
+float Pet::healthMultiplier() { return s->petHealth; }
+float Pet::damageMultiplier() { return s->petDamage; }
+
+void Item::SetHealMultiplier(float multiplier) { s->heal = multiplier; }
+void Enemy::SetHealthMultilier(float multiplier) { s->enemyHealth = multiplier; }
+void Enemy::SetDamageMultilier(float multiplier) { s->enemyDamage = multiplier; }
+void Pet::SetHealthMultiplier(float multiplier) { s->petHealth = multiplier; }
+void Pet::SetDamageMultiplier(float multiplier) { s->petDamage = multiplier; }
+// clang-format on
+
+int Item::itemValue() const {
+  return m_itemType == ItemType::Heal ? ScaleAmount(row().value, healMultiplier()) : row().value;
+}
+
+void Item::OnDeserialized() {
+  RowItem::OnDeserialized();
+  Init();
+}
+
+void Item::Init() {
+  m_price = GameParamManager::CreatePrice(row());
+  m_itemType = ItemTypeOf(row().type);
+  m_isPotion = itemID().starts_with("item_potion");
+}
+
+}  // namespace rpg::gameitem

@@ -1,0 +1,40 @@
+#include "game/identifiers.h"
+
+#include <algorithm>
+
+#include "runtime/core/clock.h"
+#include "runtime/core/text.h"
+
+RT_DESCRIBE(rpg::game::InstanceIDGenerator) {
+  type.stored("lastInstanceID", &InstanceIDGenerator::lastInstanceID);
+}
+
+namespace rpg::game {
+
+// A random GUID of RFC 4122, its first three fields little-endian.
+static std::array<std::uint8_t, 16> NewGuid() {
+  std::array<std::uint8_t, 16> bytes;
+  rt::RandomEngine& engine = rt::randomEngine();
+  for (std::uint8_t& byte : bytes) byte = std::uint8_t(engine());
+  bytes[7] = (bytes[7] & 0x0f) | 0x40;  // version 4
+  bytes[8] = (bytes[8] & 0x3f) | 0x80;  // the variant
+  return bytes;
+}
+
+std::string UniqueIDGenerator::GenerateID() {
+  std::string id = GenerateFullID().substr(0, 20);  // the first 15 bytes
+  std::ranges::replace(id, '/', '_');
+  std::ranges::replace(id, '+', '-');
+  return id;
+}
+
+std::string UniqueIDGenerator::GenerateFullID() {
+  return rt::ToBase64(NewGuid());
+}
+
+std::string InstanceIDGenerator::GenerateInstanceID() {
+  lastInstanceID = int(unsigned(lastInstanceID) + 1);  // a save may hold any number
+  return std::to_string(lastInstanceID);
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "runtime/core/type.h"
+
+namespace rpg::game {
+
+// Random ids, drawn from the running peer's source of chance: they repeat only for a peer with the same seed.
+class UniqueIDGenerator {
+ public:
+  static std::string GenerateID();      // items and run-time objects: 20 letters, digits, "-" and "_"
+  static std::string GenerateFullID();  // players: 24 characters of standard Base64
+};
+
+// Counts "1", "2", ... and carries on after a load.
+struct InstanceIDGenerator {
+  RT_STRUCT(InstanceIDGenerator)
+  int lastInstanceID = 0;
+
+  std::string GenerateInstanceID();
+};
+
+}  // namespace rpg::game

@@ -1,0 +1,109 @@
+#include "game/journal.h"
+
+RT_DESCRIBE(rpg::game::Journal) {
+  type.stored("locations", &Journal::locations).afterRead(&Journal::AfterRead);
+}
+RT_DESCRIBE_NESTED(rpg::game::Journal, Location) {
+  type.stored("npcs", &Location::npcs).afterRead(&Location::AfterRead);
+}
+RT_DESCRIBE_NESTED(rpg::game::Journal, NPC) {
+  type.stored("conversations", &NPC::conversations).stored("tasks", &NPC::tasks).afterRead(&NPC::AfterRead);
+}
+RT_DESCRIBE_NESTED(rpg::game::Journal, Conversation) {
+  type.stored("speeches", &Conversation::speeches).stored("heroName", &Conversation::heroName);
+}
+RT_DESCRIBE_NESTED(rpg::game::Journal, Speech) {
+  type.stored("h", &Speech::hero).stored("s", &Speech::speech);
+}
+RT_DESCRIBE_NESTED(rpg::game::Journal, Task) {
+  type.stored("ci", &Task::conversationIndex).stored("ts", &Task::taskState).stored("d", &Task::descriptionID);
+}
+
+namespace rpg::game {
+
+namespace {
+
+template <class T>
+std::shared_ptr<T> Find(const Journal::ByID<T>& records, std::string_view id) {
+  const auto* found = id.empty() ? nullptr : records.Get(id);
+  return found ? *found : nullptr;
+}
+
+template <class T>
+std::shared_ptr<T> FindOrMake(Journal::ByID<T>& records, std::string_view id) {
+  if (id.empty()) return nullptr;
+  std::shared_ptr<T>& record = records[id];
+  if (!record) record = std::make_shared<T>();
+  return record;
+}
+
+// A save or a master may say null anywhere.
+template <class T>
+void DropNones(Journal::ByID<T>& records) {
+  records.EraseIf([](const auto& entry) { return !entry.second; });
+}
+
+}  // namespace
+
+std::shared_ptr<Journal::Conversation> Journal::NPC::CreateConversation(std::string_view heroName) {
+  return conversations.emplace_back(std::make_shared<Conversation>(heroName));
+}
+
+std::shared_ptr<Journal::Task> Journal::NPC::GetTask(std::string_view taskID) const {
+  return Find(tasks, taskID);
+}
+
+std::shared_ptr<Journal::Task> Journal::NPC::AddTask(std::string_view taskID, int conversationIndex,
+                                                     std::string_view descriptionID) {
+  if (taskID.empty() || tasks.contains(taskID) || conversationIndex >= conversationCount()) return nullptr;
+  return tasks[taskID] = std::make_shared<Task>(conversationIndex, descriptionID);
+}
+
+void Journal::NPC::AfterRead() {
+  DropNones(tasks);
+  for (auto& conversation : conversations)
+    if (!conversation) conversation = std::make_shared<Conversation>();  // tasks count on its place
+}
+
+std::shared_ptr<Journal::NPC> Journal::Location::GetNPC(std::string_view npcID) const {
+  return Find(npcs, npcID);
+}
+
+std::shared_ptr<Journal::NPC> Journal::Location::GetCreateNPC(std::string_view npcID) {
+  return FindOrMake(npcs, npcID);
+}
+
+void Journal::Location::AfterRead() {
+  DropNones(npcs);
+}
+
+std::shared_ptr<Journal::Location> Journal::GetLocation(std::string_view locationID) const {
+  return Find(locations, locationID);
+}
+
+std::shared_ptr<Journal::Location> Journal::GetCreateLocation(std::string_view locationID) {
+  return FindOrMake(locations, locationID);
+}
+
+void Journal::SetTaskState(std::string_view locationID, std::string_view npcID, std::string_view taskID,
+                           Task::TaskState state) {
+  auto npc = GetNPC(locationID, npcID);
+  if (auto task = npc ? npc->GetTask(taskID) : nullptr) task->SetTaskState(state);
+}
+
+void Journal::SetAllTasksState(std::string_view locationID, std::string_view npcID, Task::TaskState state) {
+  auto npc = GetNPC(locationID, npcID);
+  if (!npc) return;
+  for (auto& [id, task] : npc->tasks) task->SetTaskState(state);
+}
+
+std::shared_ptr<Journal::NPC> Journal::GetNPC(std::string_view locationID, std::string_view npcID) const {
+  auto location = GetLocation(locationID);
+  return location ? location->GetNPC(npcID) : nullptr;
+}
+
+void Journal::AfterRead() {
+  DropNones(locations);
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "foundation/random_item_generator.h"
+#include "runtime/core/type.h"
+
+namespace rpg::game {
+
+// The asset Core/Spawns: what may come out of a spawn point, by its spawn id and the hero's level.
+class SpawnsData : public rt::Record {
+  RT_CLASS(SpawnsData, rt::Record)
+ public:
+  struct SpawnLevel {
+    RT_STRUCT(SpawnLevel)
+    struct Item : vald::IRandomItemGeneratorItem {
+      RT_STRUCT(Item)
+      std::string itemID;
+      std::string itemIDDun;  // in its place in a generated dungeon; may be none
+      float prob = 0;         // its weight among the row's items
+
+      float probability() const override { return prob; }
+    };
+
+    int heroLevel = 0;  // the highest that this row serves; the last row serves all above, too
+    std::vector<Item> items;
+  };
+
+  struct Spawn {
+    RT_STRUCT(Spawn)
+    std::vector<SpawnLevel> spawnLevels;
+  };
+
+  rt::OrderedMap<std::string, Spawn> spawns;
+};
+
+}  // namespace rpg::game

@@ -1,0 +1,104 @@
+#include "game/storage/data_provider_zip.h"
+
+#include <stdexcept>
+
+#include "foundation/log.h"
+#include "runtime/core/archive.h"
+
+namespace rpg::game {
+
+struct DataProvider_Zip::ZipFileWrapper {
+  rt::Archive zip;
+  std::vector<rt::Archive> before;  // what each SaveTogether that is running has begun with, the outermost first
+  int failedSaves = 0;
+  bool unreadable = false;
+};
+
+static std::string_view AsText(vald::ByteView bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+// A text under a folder's name would be gone at the next start.
+static bool CheckNoFolder(std::string_view name) {
+  if (name.ends_with('/')) vald::LOG::ErrorF("{0} is not saved: it is a folder", name);
+  return !name.ends_with('/');
+}
+
+DataProvider_Zip::DataProvider_Zip(vald::ByteView data, std::string_view password)
+    : m_zip(std::make_shared<ZipFileWrapper>()) {
+  std::string key(AsText(vald::utils::String::AsciiStringToBytes(password)));
+  try {
+    m_zip->zip = rt::Archive::FromBytes(AsText(data), key);
+  } catch (...) {
+    vald::LOG::Exception("DataProvider_Zip");
+    m_zip->zip = rt::Archive(key);
+    m_zip->unreadable = true;
+  }
+}
+
+bool DataProvider_Zip::unreadable() const {
+  return m_zip->unreadable;
+}
+
+void DataProvider_Zip::AllowOverwrite() {
+  m_zip->unreadable = false;
+}
+
+vald::Bytes DataProvider_Zip::Save() const {
+  if (unreadable()) throw std::runtime_error("the saves could not be read, and are not overwritten");
+  std::string bytes = (m_zip->before.empty() ? m_zip->zip : m_zip->before.front()).ToBytes();
+  return {bytes.begin(), bytes.end()};
+}
+
+bool DataProvider_Zip::SaveTogether(const std::function<void()>& changes) {
+  int failedBefore = m_zip->failedSaves;
+  m_zip->before.push_back(m_zip->zip);
+  auto end = [&](bool keep) {
+    if (!keep) m_zip->zip = std::move(m_zip->before.back());
+    m_zip->before.pop_back();
+    return keep;
+  };
+  try {
+    changes();
+  } catch (...) {
+    end(false);
+    throw;
+  }
+  return end(m_zip->failedSaves == failedBefore);
+}
+
+const std::string* DataProvider_Zip::Find(std::string_view id) const {
+  return !id.empty() && CheckDataID(id) ? m_zip->zip.Get(m_path.Compose(id)) : nullptr;
+}
+
+std::string DataProvider_Zip::LoadString(std::string_view id) const {
+  const std::string* text = Find(id);
+  return text ? *text : std::string();
+}
+
+bool DataProvider_Zip::SaveString(std::string_view id, std::string text) {
+  std::string name = m_path.Compose(id);
+  if (!CheckDataID(id) || !CheckNoFolder(name) || !CheckText(name, text)) {
+    ++m_zip->failedSaves;
+    return false;
+  }
+  m_zip->zip.Set(name, std::move(text));
+  return true;
+}
+
+void DataProvider_Zip::Delete(std::string_view id) {
+  if (Exist(id)) m_zip->zip.Remove(m_path.Compose(id));
+}
+
+void DataProvider_Zip::DeleteFolder(std::string_view path) {
+  if (!path.empty() && CheckDataID(path)) m_zip->zip.RemoveFolder(path);
+}
+
+std::shared_ptr<IDataProviderExt> DataProvider_Zip::GetSubprovider(std::string_view path, PathModifier pathModifier) {
+  if (!path.empty() && !CheckDataID(path)) return nullptr;
+  auto provider = std::make_shared<DataProvider_Zip>(*this);
+  provider->m_path = {m_path.Compose(path), pathModifier ? pathModifier : m_path.modifier};
+  return provider;
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,183 @@
+#include "runtime/nav/nav_agent.h"
+
+#include "runtime/nav/nav_crowd.h"
+#include "runtime/nav/nav_ground.h"
+
+RT_DESCRIBE(rt::NavAgent) {
+  type.editor("_Speed", &NavAgent::_Speed)
+      .editor("_Acceleration", &NavAgent::_Acceleration)
+      .editor("_AngularSpeed", &NavAgent::_AngularSpeed)
+      .editor("_Radius", &NavAgent::_Radius)
+      .editor("_AgentType", &NavAgent::_AgentType)
+      .editor("_AreaMask", &NavAgent::_AreaMask)
+      .editor("_Priority", &NavAgent::_Priority)
+      .editor("_Avoids", &NavAgent::_Avoids)
+      .editor("_MovesObject", &NavAgent::_MovesObject)
+      .editor("_TurnsObject", &NavAgent::_TurnsObject);
+}
+
+namespace rt {
+
+constexpr float kRescueRadius = 5;  // who loses the ground under its feet to a bake looks so far for new ground
+constexpr float kThere = 0.001f;    // a corner as near as this is reached
+
+void NavAgent::OnEnable() {
+  NavCrowd::current().agents.push_back(this);
+}
+
+void NavAgent::OnDisable() {
+  std::erase(NavCrowd::current().agents, this);
+  m_ground = nullptr;
+  StandOn({0, position()});
+}
+
+// --- place
+
+// With the live ground, and with the object.
+void NavAgent::KeepUp() {
+  NavGround* live = running() ? Navigation::ground(_AgentType) : nullptr;
+  Vec3 position = transform().position();
+  bool moved = position != m_objectPosition, newGround = live != m_ground.get();
+  m_objectPosition = position;
+  m_ground = live;
+  if (!live) return StandOn({0, position});
+  if (!moved && !newGround) return;
+
+  bool stoodHere = onMesh() && !moved;
+  if (stoodHere) position = m_spot.position;
+  NavSpot spot = live->Under(position, _AreaMask);
+  if (!spot && stoodHere) spot = live->Nearest(position, kRescueRadius, _AreaMask);
+  StandOn(spot ? spot : NavSpot{0, position});
+  if (newGround) PlaceObject();
+  else m_carried = true;
+}
+
+void NavAgent::StandOn(NavSpot spot) {
+  m_spot = spot;
+  if (!spot) return ResetPath();
+  if (!hasPath()) return;
+  bool allowed = (m_path.m_filter.areaMask & ~_AreaMask) == 0;
+  if (!allowed || !m_ground->Advance(m_path, spot)) FindWayTo(m_path.corners().back(), m_path.m_filter);
+}
+
+void NavAgent::PlaceObject() {
+  if (!_MovesObject || !onMesh()) return;
+  transform().SetPosition(m_spot.position);
+  m_objectPosition = transform().position();
+}
+
+bool NavAgent::Warp(Vec3 position) {
+  ResetPath();
+  if (position != transform().position()) transform().SetPosition(position);
+  m_ground = nullptr;  // nothing of the old place holds
+  m_spot = {};
+  KeepUp();
+  return onMesh();
+}
+
+void NavAgent::SetPosition(Vec3 position) {
+  KeepUp();
+  NavSpot spot = m_ground ? m_ground->Under(position, _AreaMask) : NavSpot();
+  StandOn(spot ? spot : NavSpot{0, position});
+  PlaceObject();
+}
+
+void NavAgent::Move(Vec3 offset) {
+  KeepUp();
+  if (!onMesh() || Flat(offset) == Vec3()) return;
+  StandOn(m_ground->Slide(m_spot, offset, _AreaMask));
+  PlaceObject();
+}
+
+// --- way
+
+bool NavAgent::SetDestination(Vec3 goal) {
+  KeepUp();
+  if (!onMesh() || !m_ground->Under(goal, _AreaMask)) return false;
+  m_goal = goal;
+  m_pending = true;
+  return true;
+}
+
+bool NavAgent::FindPath(Vec3 goal, NavPath& path) {
+  KeepUp();
+  if (onMesh()) return m_ground->FindPath(m_spot, m_ground->Under(goal, _AreaMask), {_AgentType, _AreaMask}, path);
+  path.Clear();
+  return false;
+}
+
+bool NavAgent::SetPath(const NavPath& path) {
+  KeepUp();
+  m_pending = false;
+  m_path = path;
+  StandOn(m_spot);
+  return hasPath();
+}
+
+void NavAgent::ResetPath() {
+  m_pending = false;
+  m_path.Clear();
+  m_velocity = {};
+}
+
+void NavAgent::Plan() {
+  if (std::exchange(m_pending, false)) FindWayTo(m_goal, {});
+}
+
+// A complete way, or none.
+void NavAgent::FindWayTo(Vec3 goal, NavFilter filter) {
+  filter.areaMask &= _AreaMask;
+  m_ground->FindPath(m_spot, m_ground->Under(goal, filter.areaMask), filter, m_path);
+  if (m_path.status() != NavPath::Status::Complete) m_path.Clear();
+}
+
+Vec3 NavAgent::destination() const {
+  if (m_pending) return m_goal;
+  return hasPath() ? m_path.corners().back() : position();
+}
+
+float NavAgent::remainingDistance() const {
+  return m_pending ? INFINITY : WayLeft();
+}
+
+// Seen from above: where two polygons meet, one place may have two heights.
+float NavAgent::WayLeft() const {
+  const std::vector<Vec3>& corners = m_path.corners();
+  float length = 0;
+  for (std::size_t i = 1; i < corners.size(); ++i) length += Flat(corners[i] - corners[i - 1]).Length();
+  return length;
+}
+
+// --- pace
+
+// Level, and zero at the end of the way.
+Vec3 NavAgent::ToNextCorner() const {
+  for (Vec3 corner : m_path.corners())
+    if (Vec3 way = Flat(corner - position()); way.Length() > kThere) return way;
+  return {};
+}
+
+Vec3 NavAgent::desiredVelocity() const {
+  if (m_stopped) return {};
+  return ToNextCorner().Normalized() * std::min(_Speed, std::sqrt(2 * _Acceleration * WayLeft()));
+}
+
+// Gives the step of this frame. Who wants to stand does so at once.
+Vec3 NavAgent::Accelerate(Vec3 wish, float seconds) {
+  if (wish == Vec3()) return m_velocity = {};
+  Vec3 change = wish - m_velocity;
+  m_velocity += change.Normalized() * std::min(change.Length(), _Acceleration * seconds);
+  Vec3 step = m_velocity * seconds;
+  return WayLeft() < step.Length() ? Flat(m_path.corners().back() - position()) : step;
+}
+
+void NavAgent::Turn(float seconds) {
+  if (!_TurnsObject || m_velocity == Vec3()) return;
+  Vec3 forward = transform().forward();
+  float now = std::atan2(forward.x, forward.z) * kToDegrees;
+  float left = std::remainder(std::atan2(m_velocity.x, m_velocity.z) * kToDegrees - now, 360.0f);
+  float turn = std::copysign(std::min(std::abs(left), _AngularSpeed * seconds), left);
+  transform().SetRotation(Quat::AxisAngle(kUp, now + turn));
+}
+
+}  // namespace rt

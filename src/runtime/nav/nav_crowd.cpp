@@ -1,0 +1,130 @@
+#include "runtime/nav/nav_crowd.h"
+
+#include <recastnavigation/DetourObstacleAvoidance.h>
+
+#include <climits>
+
+#include "runtime/core/clock.h"
+#include "runtime/core/peer.h"
+#include "runtime/nav/nav_agent.h"
+#include "runtime/nav/nav_ground.h"
+#include "runtime/nav/nav_obstacle.h"
+#include "runtime/scene/world.h"
+
+namespace rt {
+
+constexpr float kLookAhead = 1;  // seconds in which agents see each other come
+constexpr float kPushSpeed = 2;  // at which those part who stand in each other
+constexpr int kMostNeighbours = 6, kMostWalls = 6;
+constexpr dtObstacleAvoidanceParams kDodging{.velBias = 0.5f,
+                                             .weightDesVel = 2,
+                                             .weightCurVel = 0.75f,
+                                             .weightSide = 0.75f,
+                                             .weightToi = 2.5f,
+                                             .horizTime = kLookAhead,
+                                             .adaptiveDivs = 7,
+                                             .adaptiveRings = 2,
+                                             .adaptiveDepth = 3};
+
+static PerPeer<NavCrowd> s_crowd;
+NavCrowd& NavCrowd::current() {
+  return *s_crowd;
+}
+
+NavCrowd::NavCrowd() : m_avoidance(std::make_unique<dtObstacleAvoidanceQuery>()) {
+  m_avoidance->init(kMostNeighbours, kMostWalls);
+  World::current().Join(World::Stage::Agents, [this] { Step(Clock::current().delta()); });
+}
+
+NavCrowd::~NavCrowd() = default;
+
+void NavCrowd::Step(float seconds) {
+  m_bodies.clear();
+  for (NavAgent* agent : agents) {
+    agent->KeepUp();
+    agent->Plan();
+    if (agent->onMesh())
+      m_bodies.push_back({agent->position(), agent->velocity(), agent->_Radius, agent->_Priority, agent});
+  }
+  if (seconds <= 0) return;
+  for (NavObstacle* obstacle : obstacles)
+    m_bodies.push_back({obstacle->transform().position(), {}, obstacle->_Radius, INT_MIN});
+  for (const Body& body : m_bodies)
+    if (body.agent && body.agent->_MovesObject) Walk(body, seconds);
+}
+
+void NavCrowd::Walk(const Body& self, float seconds) {
+  NavAgent& agent = *self.agent;
+  Vec3 wish = agent.desiredVelocity();
+  bool carried = std::exchange(agent.m_carried, false) && wish == Vec3();  // in a jump, say: not to be pulled down
+  m_neighbours.clear();
+  if (agent._Avoids && !carried) FindNeighbours(self);
+  if (Threatened(self, wish)) wish = Dodge(self, wish);
+  Vec3 step = agent.Accelerate(wish, seconds);
+  agent.Move(step + Push(self, step, seconds));
+  agent.Turn(seconds);
+}
+
+void NavCrowd::FindNeighbours(const Body& self) {
+  float sight = self.radius + self.agent->_Speed * kLookAhead, height = self.agent->m_ground->settings().height;
+  for (const Body& other : m_bodies) {
+    Vec3 offset = other.position - self.position;
+    float reach = sight + other.radius;
+    if (Flat(offset).LengthSquared() < reach * reach && std::abs(offset.y) < height && &other != &self &&
+        other.priority <= self.priority)
+      m_neighbours.push_back(&other);
+  }
+  std::ranges::sort(m_neighbours, {}, [&](const Body* other) {
+    return std::pair((other->position - self.position).LengthSquared(), other);
+  });
+  if (m_neighbours.size() > kMostNeighbours) m_neighbours.resize(kMostNeighbours);
+}
+
+// Whether it would run into a neighbour soon, and before it has arrived.
+bool NavCrowd::Threatened(const Body& self, Vec3 wish) const {
+  if (m_neighbours.empty() || wish == Vec3()) return false;
+  float soon = std::min(kLookAhead, self.agent->remainingDistance() / wish.Length());
+  return std::ranges::any_of(m_neighbours, [&](const Body* other) {
+    Vec3 offset = Flat(other->position - self.position), approach = wish - other->velocity;
+    if (Dot(offset, approach) <= 0) return false;
+    float closest = std::min(Dot(offset, approach) / approach.LengthSquared(), soon);
+    return Distance(offset, approach * closest) < self.radius + other->radius;
+  });
+}
+
+Vec3 NavCrowd::Dodge(const Body& self, Vec3 wish) {
+  const NavAgent& agent = *self.agent;
+  m_avoidance->reset();
+  for (const Body* other : m_neighbours)
+    m_avoidance->addCircle(&other->position.x, other->radius, &other->velocity.x, &other->velocity.x);
+  std::array<NavGround::Wall, kMostWalls> walls;
+  int count = agent.m_ground->FindWalls(agent.m_spot, agent._Speed * kLookAhead, agent._AreaMask, walls);
+  for (const auto& [from, to] : std::span(walls).first(count))
+    if (Cross(from - self.position, to - self.position).y >= 0) m_avoidance->addSegment(&from.x, &to.x);  // faces it
+  Vec3 dodge;
+  m_avoidance->sampleVelocityAdaptive(&self.position.x, self.radius, wish.Length(), &self.velocity.x, &wish.x, &dodge.x,
+                                      &kDodging);
+  return dodge;
+}
+
+// Out of the neighbours that it would stand in after its step.
+Vec3 NavCrowd::Push(const Body& self, Vec3 step, float seconds) const {
+  Vec3 push;
+  for (const Body* other : m_neighbours) {
+    Vec3 away = Flat(self.position + step + push - other->position);
+    float depth = self.radius + other->radius - away.Length();
+    if (depth <= 0) continue;
+    if (other->priority == self.priority) depth /= 2;  // the other goes the rest
+    if (away == Vec3()) away = &self < other ? kRight : -kRight;
+    away = away.Normalized();
+    // Out of the lane of one that comes, or it would be driven along in front.
+    if (Dot(away, other->velocity) > 0) {
+      Vec3 aside = Cross(kUp, other->velocity).Normalized();
+      away = Dot(away, aside) < 0 ? -aside : aside;
+    }
+    push += away * std::min(depth, step.Length() + (other->velocity.Length() + kPushSpeed) * seconds);
+  }
+  return push;
+}
+
+}  // namespace rt

@@ -1,0 +1,291 @@
+#include "runtime/nav/nav_ground.h"
+
+#include <recastnavigation/DetourCommon.h>
+#include <recastnavigation/DetourLocalBoundary.h>
+#include <recastnavigation/DetourNavMeshQuery.h>
+
+namespace rt {
+
+static_assert(std::is_same_v<dtPolyRef, std::uint32_t>);
+
+constexpr int kSearchNodes = 32768;  // a search that needs more ends with a partial path
+constexpr float kHair = 0.002f;
+
+static dtQueryFilter Allowing(std::uint32_t areaMask) {
+  dtQueryFilter filter;
+  filter.setIncludeFlags(static_cast<unsigned short>(areaMask));
+  return filter;
+}
+
+// The areas of a filter where no detour can pay.
+static std::uint32_t CheapestAreas(const NavFilter& filter) {
+  float least = INFINITY;
+  std::uint32_t areas = 0;
+  for (int area = 0; area < kNavAreas; ++area) {
+    if (!(filter.areaMask >> area & 1) || filter.costs[area] > least) continue;
+    if (filter.costs[area] < least) areas = 0;
+    least = filter.costs[area];
+    areas |= 1u << area;
+  }
+  return areas;
+}
+
+NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const Bounds& bounds)
+    : m_settings(settings),
+      m_bounds(bounds),
+      m_tiles(std::move(tiles)),
+      m_mesh(std::make_unique<dtNavMesh>()),
+      m_query(std::make_unique<dtNavMeshQuery>()) {
+  Vec3 origin = bounds.min();
+  float side = float(settings.tileSize) * settings.voxelSize;
+  dtNavMeshParams params{{origin.x, origin.y, origin.z}, side, side, std::max(int(m_tiles.size()), 2), 2};
+  for (const Tile& tile : m_tiles) params.maxPolys = std::max(params.maxPolys, tile.polygons);
+  // Tile and polygon share 22 bits of a reference.
+  bool made = dtStatusSucceed(m_mesh->init(&params)) && dtStatusSucceed(m_query->init(m_mesh.get(), kSearchNodes));
+  for (Tile& tile : m_tiles)
+    made = made && dtStatusSucceed(m_mesh->addTile(tile.data.data(), int(tile.data.size()), 0, 0, nullptr));
+  if (!made) throw std::runtime_error("the level has too many tiles and polygons");
+  m_way.reserve(kMostPolygons);
+}
+
+NavGround::~NavGround() = default;
+
+// --- places
+
+// Keeps the nearest of the polygons that it is shown. The library's own search prefers what lies below the point to
+// what is nearer.
+class NavGround::Search : public dtPolyQuery {
+ public:
+  const dtNavMeshQuery& query;
+  Vec3 point;
+  bool reachedOnly;  // by the last search for a way
+  NavSpot best;
+  float distance = INFINITY;
+
+  Search(const dtNavMeshQuery& query, Vec3 point, bool reachedOnly)
+      : query(query), point(point), reachedOnly(reachedOnly) {}
+
+  void process(const dtMeshTile*, dtPoly**, dtPolyRef* polygons, int count) override {
+    for (dtPolyRef polygon : std::span(polygons, count)) {
+      if (reachedOnly && !query.isInClosedList(polygon)) continue;
+      Vec3 closest;
+      query.closestPointOnPoly(polygon, &point.x, &closest.x, nullptr);
+      if (Distance(point, closest) >= distance) continue;
+      best = {polygon, closest};
+      distance = Distance(point, closest);
+    }
+  }
+};
+
+NavSpot NavGround::Nearest(Search search, float radius, std::uint32_t areaMask) const {
+  Vec3 point = search.point, low = m_bounds.min(), high = m_bounds.max();
+  if (!std::isfinite(point.LengthSquared()) || !(radius >= 0)) return {};
+  dtQueryFilter filter = Allowing(areaMask);
+  // In growing boxes, since most of the time the ground is right there; never beyond the level, whatever the radius.
+  auto inside = [&](Vec3 p) { return Vec3{std::clamp(p.x, low.x, high.x), p.y, std::clamp(p.z, low.z, high.z)}; };
+  radius = std::min(radius, Distance(point, m_bounds.center) + m_bounds.extents.Length() + 1);
+  for (float reach = std::min(radius, 0.25f);; reach = std::min({radius, search.distance, reach * 4})) {
+    Bounds box = Bounds::MinMax(inside(point - kOne * reach), inside(point + kOne * reach));
+    m_query->queryPolygons(&box.center.x, &box.extents.x, &filter, &search);
+    if (search.distance <= reach) return search.best;
+    if (reach >= radius) return {};
+  }
+}
+
+NavSpot NavGround::Nearest(Vec3 point, float radius, std::uint32_t areaMask) const {
+  return Nearest(Search(*m_query, point, false), radius, areaMask);
+}
+
+NavSpot NavGround::Under(Vec3 point, std::uint32_t areaMask) const {
+  float aside = std::max(m_settings.radius * 2, 1.0f);
+  NavSpot spot = Nearest(point, std::max(m_settings.height, aside), areaMask);
+  return Flat(spot.position - point).Length() <= aside ? spot : NavSpot();
+}
+
+std::uint32_t NavGround::AreaMask(NavSpot spot) const {
+  unsigned short flags = 0;
+  m_mesh->getPolyFlags(spot.polygon, &flags);
+  return flags;
+}
+
+NavSpot NavGround::Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const {
+  constexpr float kLongestStep = 0.5f;  // in a longer one the library would find its way round a thin wall
+  if (!std::isfinite(offset.LengthSquared())) return from;
+  dtQueryFilter filter = Allowing(areaMask);
+  Vec3 direction = Flat(offset).Normalized();
+  for (float left = Flat(offset).Length(); left > 0; left -= kLongestStep) {
+    Vec3 before = from.position;
+    from = StepTowards(from, before + direction * std::min(left, kLongestStep), filter);
+    if (Dot(from.position - before, direction) < 0.001f) break;
+  }
+  return from;
+}
+
+// As near to the goal as one gets. Right on an edge it may lie in no polygon, and the library then ends at any wall,
+// however far: so the goal is also tried a little to either side, and the best end counts.
+NavSpot NavGround::StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const {
+  constexpr Vec3 kAside{0.0003f, 0, 0.0002f};
+  auto miss = [&](Vec3 point) { return Flat(goal - point).Length(); };
+  NavSpot end = from;
+  m_query->closestPointOnPolyBoundary(from.polygon, &goal.x, &end.position.x);
+  for (Vec3 aim : {goal, goal + kAside, goal - kAside}) {
+    if (miss(end.position) < kAside.Length() * 2) break;
+    std::array<dtPolyRef, 32> crossed;
+    int count = 0;
+    Vec3 reached;
+    m_query->moveAlongSurface(from.polygon, &from.position.x, &aim.x, &filter, &reached.x, crossed.data(), &count,
+                              int(crossed.size()));
+    if (count > 0 && miss(reached) < miss(end.position)) end = {crossed[count - 1], reached};
+  }
+  Vec3 surface;
+  m_query->closestPointOnPoly(end.polygon, &end.position.x, &surface.x, nullptr);
+  end.position.y = surface.y;
+  return end;
+}
+
+int NavGround::FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::span<Wall> walls) const {
+  dtQueryFilter filter = Allowing(areaMask);
+  dtLocalBoundary boundary;
+  boundary.update(around.polygon, &around.position.x, radius, m_query.get(), &filter);
+  int count = std::min(boundary.getSegmentCount(), int(walls.size()));
+  for (int i = 0; i < count; ++i) {
+    const float* ends = boundary.getSegment(i);
+    walls[i] = {{ends[0], ends[1], ends[2]}, {ends[3], ends[4], ends[5]}};
+  }
+  return count;
+}
+
+// --- ways
+
+bool NavGround::FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path) {
+  path.Clear();
+  if (!from || !to) return false;
+  bool complete = FindWay(from, to, filter);
+  if (!complete) {
+    // The library judges how near a polygon comes by the edge that it was entered over, not by its nearest point.
+    NavSpot nearest = Nearest(Search(*m_query, to.position, true), INFINITY, filter.areaMask);
+    to = nearest ? nearest : from;
+    FindWay(from, to, filter);
+  }
+  std::span corners = FindCorners(from.position, to.position, m_way);
+  if (corners.empty()) return false;
+  path.m_status = complete ? NavPath::Status::Complete : NavPath::Status::Partial;
+  path.m_corners.assign(corners.begin(), corners.end());
+  path.m_polygons.assign(m_way.begin(), m_way.end());
+  path.m_ground = this;
+  path.m_filter = filter;
+  return true;
+}
+
+bool NavGround::Advance(NavPath& path, NavSpot start) {
+  if (path.m_ground.get() != this) return false;
+  auto at = std::ranges::find(path.m_polygons, start.polygon);
+  if (at != path.m_polygons.end()) path.m_polygons.erase(path.m_polygons.begin(), at);
+  else if (!Rejoin(path, start)) return false;
+  std::span corners = FindCorners(start.position, path.m_corners.back(), path.m_polygons);
+  path.m_corners.assign(corners.begin(), corners.end());
+  return true;
+}
+
+// Leads back to a path from a step beside it. A new search might choose the other of two like ways, and at the next
+// step the first again.
+bool NavGround::Rejoin(NavPath& path, NavSpot from) {
+  constexpr float kLongestStep = 2;
+  NavSpot left = Inward({path.m_polygons.front(), path.m_corners.front()});
+  if (Distance(from.position, left.position) > kLongestStep) return false;
+  m_way = path.m_polygons;
+  if (!Cut(0, 0, CastRay(Inward(from), left.position, Allowing(path.m_filter.areaMask)))) return false;
+  Straighten(from.position, path.m_corners.back(), Allowing(CheapestAreas(path.m_filter)));
+  path.m_polygons = m_way;
+  return true;
+}
+
+// Leaves the polygons in m_way; true when they reach the goal.
+bool NavGround::FindWay(NavSpot from, NavSpot to, const NavFilter& filter) {
+  dtQueryFilter cheapest = Allowing(CheapestAreas(filter));
+  if (std::span seen = CastRay(from, to.position, cheapest); !seen.empty() && seen.back() == to.polygon) {
+    m_way.assign(seen.begin(), seen.end());
+    return true;
+  }
+  dtQueryFilter costs = Allowing(filter.areaMask);
+  for (int area = 0; area < kNavAreas; ++area) costs.setAreaCost(area, std::max(1.0f, filter.costs[area]));
+  int count = 0;
+  m_query->findPath(from.polygon, to.polygon, &from.position.x, &to.position.x, &costs, m_found.data(), &count,
+                    kMostPolygons);
+  m_way.assign(m_found.begin(), m_found.begin() + count);
+  if (count == 0 || m_way.back() != to.polygon) return false;
+  Straighten(from.position, to.position, cheapest);
+  return true;
+}
+
+// The search goes from the middle of one edge to the next, and so bends round corners of polygons that are no corners
+// of the ground. Where one can see past such a corner, the polygons under that sight take the place of the bend.
+void NavGround::Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter) {
+  std::size_t at = 0;  // where `from` is in the way
+  Vec3 tried = from;
+  for (std::size_t tries = m_way.size() * 2; tries > 0 && at < m_way.size(); --tries) {
+    std::span corners = FindCorners(from, to, std::span(m_way).subspan(at), 3);
+    if (corners.size() < 3) return;
+    NavSpot eye = Inward({m_way[at], from});
+    Vec3 bend = corners[1], onward = corners[2] - bend;
+    std::size_t behind = std::find(m_way.begin() + at, m_way.end(), m_cornerPolygons[1]) - m_way.begin();
+    auto cutTo = [&](Vec3 aim) { return Cut(at, behind, CastRay(eye, aim, filter)); };
+    bool again = std::exchange(tried, bend) == bend;
+    if (!again && (cutTo(bend + onward * 0.95f) || cutTo(Inward({m_cornerPolygons[1], bend + onward * 0.1f}).position)))
+      continue;
+    from = bend;
+    at = behind;
+  }
+}
+
+// Lets the way go on from its polygon `at` over other polygons, up to the last one that it shares with them. False when
+// that comes before `earliest`.
+bool NavGround::Cut(std::size_t at, std::size_t earliest, std::span<const std::uint32_t> shortcut) {
+  for (std::size_t end = m_way.size(); end > earliest && !shortcut.empty(); --end) {
+    auto shared = std::ranges::find(shortcut, m_way[end - 1]);
+    if (shared == shortcut.end()) continue;
+    m_way.insert(m_way.erase(m_way.begin() + at, m_way.begin() + end - 1), shortcut.begin(), shared);
+    return true;
+  }
+  return false;
+}
+
+// A hair's breadth towards the middle of its polygon: what lies on an edge may be taken for outside.
+NavSpot NavGround::Inward(NavSpot spot) const {
+  const dtMeshTile* tile = nullptr;
+  const dtPoly* polygon = nullptr;
+  if (dtStatusFailed(m_mesh->getTileAndPolyByRef(spot.polygon, &tile, &polygon))) return spot;
+  Vec3 middle;
+  dtCalcPolyCenter(&middle.x, polygon->verts, polygon->vertCount, tile->verts);
+  return {spot.polygon, spot.position + (middle - spot.position).Normalized() * kHair};
+}
+
+// The polygons that it crosses; none when it is stopped.
+std::span<const std::uint32_t> NavGround::CastRay(NavSpot from, Vec3 to, const dtQueryFilter& filter) {
+  if (!m_query->isValidPolyRef(from.polygon, &filter)) return {};
+  float share = 0;
+  Vec3 normal;
+  int count = 0;
+  m_query->raycast(from.polygon, &from.position.x, &to.x, &filter, &share, &normal.x, m_found.data(), &count,
+                   kMostPolygons);
+  return std::span(m_found).first(share >= 1 ? count : 0);
+}
+
+std::span<const Vec3> NavGround::FindCorners(Vec3 from, Vec3 to, std::span<const std::uint32_t> polygons, int most) {
+  if (polygons.empty()) return {};
+  // From a start on or next to the edge of its polygon, the library takes left for right.
+  Vec3 start = Inward({polygons[0], from}).position;
+  for (; polygons.size() > 1; polygons = polygons.subspan(1)) {
+    NavSpot next{polygons[1]};
+    m_query->closestPointOnPolyBoundary(next.polygon, &start.x, &next.position.x);
+    if (Flat(next.position - start).Length() > kHair * 0.6f) break;
+    start = Inward(next).position;
+  }
+  int count = 0;
+  m_query->findStraightPath(&start.x, &to.x, polygons.data(), int(polygons.size()), &m_corners[0].x, nullptr,
+                            m_cornerPolygons.data(), &count, most);
+  if (count > 1) m_corners[0] = from;
+  return std::span(m_corners).first(count);
+}
+
+}  // namespace rt

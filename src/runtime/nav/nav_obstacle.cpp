@@ -1,0 +1,19 @@
+#include "runtime/nav/nav_obstacle.h"
+
+#include "runtime/nav/nav_crowd.h"
+
+RT_DESCRIBE(rt::NavObstacle) {
+  type.editor("_Radius", &NavObstacle::_Radius);
+}
+
+namespace rt {
+
+void NavObstacle::OnEnable() {
+  NavCrowd::current().obstacles.push_back(this);
+}
+
+void NavObstacle::OnDisable() {
+  std::erase(NavCrowd::current().obstacles, this);
+}
+
+}  // namespace rt

@@ -1,0 +1,3 @@
+#include "runtime/ui/font.h"
+
+RT_DESCRIBE(rt::Font) {}
