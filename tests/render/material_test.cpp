@@ -72,7 +72,8 @@ TEST_F(Drawn, EveryKindOfValueAndKeywordReachesAShader) {
     "parameters": ["float _Real", "int _Whole", "vec4 _List[3]", "mat4 _Matrix", "sampler2D _Mask"],
     "keywords": ["FULL", "MASKED"],
     "surface": ["color.rgb = vec3(_Real * _Whole / 8, _List[2].y, _Matrix[3].x);",
-                "#ifdef FULL", "color.b = 1;", "#endif", "#ifdef MASKED", "color *= texture(_Mask, uv).a;", "#endif"])");
+                "#ifdef FULL", "color.b = 1;", "#endif",
+                "#ifdef MASKED", "color *= texture(_Mask, uv).a;", "#endif"])");
   Material& material = *Square({}, kRed, "Kinds").material();
   Texture mask(1, 1, Texture::Format::Alpha8);
   mask.Fill({0, 0, 0, 0.5f});
