@@ -11,6 +11,7 @@ enum class Way { Batched, OneCallEach, NoScreen };
 
 // Promise: 1,000 objects of 20 materials in at most 50 draw calls, shadows and outlines included. In the reference each
 // object has a copy of its mesh, so that none are drawn together. The picture is small: pixels cost both the same.
+// Without a graphics card the processor does the card's work too; GALLIUM_NOOP=1 in the environment leaves that out.
 static void Crowd(benchmark::State& state, Way way) {
   Peer peer;
   Peer::Scope scope(peer);

@@ -72,7 +72,8 @@ TEST_F(Drawn, EveryKindOfValueAndKeywordReachesAShader) {
     "parameters": ["float _Real", "int _Whole", "vec4 _List[3]", "mat4 _Matrix", "sampler2D _Mask"],
     "keywords": ["FULL", "MASKED"],
     "surface": ["color.rgb = vec3(_Real * _Whole / 8, _List[2].y, _Matrix[3].x);",
-                "#ifdef FULL", "color.b = 1;", "#endif", "#ifdef MASKED", "color *= texture(_Mask, uv).a;", "#endif"])");
+                "#ifdef FULL", "color.b = 1;", "#endif",
+                "#ifdef MASKED", "color *= texture(_Mask, uv).a;", "#endif"])");
   Material& material = *Square({}, kRed, "Kinds").material();
   Texture mask(1, 1, Texture::Format::Alpha8);
   mask.Fill({0, 0, 0, 0.5f});
@@ -103,10 +104,7 @@ TEST_F(Drawn, AWrongShaderOrMeshIsLoggedOnceAndTheRestIsDrawn) {
 
 TEST_F(Drawn, SubmeshesTakeTheirMaterialsAndTheLastServesTheRest) {
   Mesh mesh;
-  for (float x : {-2.f, 0.f, 2.f}) mesh.Add({.shape = Part::Shape::Quad, .at = {x, 0, 0}});
-  std::vector<std::uint32_t> all = mesh.submeshes[0].indices;
-  mesh.submeshes.clear();
-  for (auto from = all.begin(); from != all.end(); from += 6) mesh.submeshes.push_back({.indices = {from, from + 6}});
+  for (std::uint8_t i = 0; i < 3; ++i) mesh.Add({.shape = Part::Shape::Quad, .at = {i * 2.f - 2, 0, 0}, .submesh = i});
   mesh.Changed();
   auto& thing = Make<MeshRenderer>();
   thing._Mesh = &mesh;

@@ -15,7 +15,8 @@ RT_DESCRIBE(rt::Part) {
       .field("round", &Part::round)
       .field("taper", &Part::taper)
       .field("glow", &Part::glow)
-      .field("mirror", &Part::mirror);
+      .field("mirror", &Part::mirror)
+      .field("submesh", &Part::submesh);
 }
 
 RT_DESCRIBE(rt::Mesh) {
@@ -249,8 +250,8 @@ Body MakeBody(const Part& part) {
 }  // namespace
 
 void Mesh::Add(const Part& part) {
-  if (submeshes.empty()) submeshes.emplace_back();
-  std::vector<std::uint32_t>& indices = submeshes[0].indices;
+  if (part.submesh >= submeshes.size()) submeshes.resize(part.submesh + 1u);
+  std::vector<std::uint32_t>& indices = submeshes[part.submesh].indices;
   Body body = MakeBody(part);
   Quat turn = Quat::Euler(part.turn);
   for (float side : {1.0f, -1.0f}) {

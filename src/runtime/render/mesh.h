@@ -28,10 +28,11 @@ struct Part {
   Vec3 at;
   Vec3 turn;  // degrees about x, y and z
   Color color{1, 1, 1, 1};
-  float round = 0.15f;  // boxes and cylinders: how much of the shortest side the soft edges take, 0 to 1
-  float taper = 1;      // width of the top against the bottom
-  float glow = 0;       // 1 shines by itself, whatever the light
-  bool mirror = false;  // a second one on the other side of x = 0
+  float round = 0.15f;       // boxes and cylinders: how much of the shortest side the soft edges take, 0 to 1
+  float taper = 1;           // width of the top against the bottom
+  float glow = 0;            // 1 shines by itself, whatever the light
+  bool mirror = false;       // a second one on the other side of x = 0
+  std::uint8_t submesh = 0;  // which of a renderer's materials draws it
 };
 
 // Triangles and lines with what belongs to their corners. Readable: colliders and navigation are made from it.
@@ -57,7 +58,7 @@ class Mesh : public Asset {
   const Bounds& bounds() const { return m_bounds; }
   void Changed();  // to be called after the lists above were changed
 
-  void Add(const Part& part);  // to the first submesh; Changed() comes after the last one
+  void Add(const Part& part);  // Changed() comes after the last one
 
   static Mesh& Of(Part::Shape shape);  // white, size 1; one for all
 

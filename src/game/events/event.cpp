@@ -1,0 +1,68 @@
+#include "game/events/event.h"
+
+#include <typeinfo>
+
+#include "runtime/core/peer.h"
+
+namespace rpg::game {
+
+namespace {
+
+// What delivered events have left behind: a running game sends without asking for memory.
+struct Spares {
+  std::vector<std::string> receivers;
+  std::vector<std::shared_ptr<PackedRecord>> records;
+};
+rt::PerPeer<Spares> s_spares;
+
+template <class T>
+T TakeSpare(std::vector<T>& spares) {
+  if (spares.empty()) return T();
+  T spare = std::move(spares.back());
+  spares.pop_back();
+  return spare;
+}
+
+}  // namespace
+
+std::shared_ptr<PackedRecord> PackedRecord::Make(const rt::Type& recordType) {
+  std::shared_ptr<PackedRecord> packed = TakeSpare(s_spares->records);
+  if (!packed) packed = std::make_shared<PackedRecord>();
+  recordType.construct(packed->m_fields);
+  packed->m_recordType = &recordType;
+  return packed;
+}
+
+const PackedRecord* PackedRecord::In(const rt::Value& data) {
+  auto* shared = data.If<std::shared_ptr<rt::Record>>();
+  if (!shared) return nullptr;
+  const rt::Record& record = **shared;
+  return typeid(record) == typeid(PackedRecord) ? static_cast<const PackedRecord*>(&record) : nullptr;
+}
+
+void PackedRecord::Empty() {
+  if (m_recordType) std::exchange(m_recordType, nullptr)->destroy(m_fields);
+}
+
+IEvent::IEvent(std::string_view receiver, TQEventType eventType, rt::Value&& data)
+    : m_receiver(TakeSpare(s_spares->receivers)), m_data(std::move(data)), m_eventType(eventType) {
+  m_receiver = receiver;
+}
+
+const std::string& IEvent::asString() const {
+  static const std::string kNone;
+  auto* text = m_data.If<std::string>();
+  return text ? *text : kNone;
+}
+
+void IEvent::Recycle() {
+  Spares& spares = *s_spares;
+  spares.receivers.push_back(std::move(m_receiver));
+  if (!PackedRecord::In(m_data)) return;
+  auto& record = *m_data.If<std::shared_ptr<rt::Record>>();
+  if (record.use_count() > 1) return;  // somebody has kept a copy of the event
+  spares.records.push_back(std::static_pointer_cast<PackedRecord>(record));
+  spares.records.back()->Empty();
+}
+
+}  // namespace rpg::game

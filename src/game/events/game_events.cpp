@@ -1,0 +1,181 @@
+#include "game/events/game_events.h"
+
+#include <cxxabi.h>
+
+#include <unordered_map>
+
+#include "foundation/log.h"
+#include "runtime/core/clock.h"
+#include "runtime/core/peer.h"
+
+namespace rpg::game {
+
+using vald::LOG;
+
+// From the compiler, since a subscriber need not be described.
+static std::string ClassName(const std::type_info& type) {
+  std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr), std::free);
+  std::string dotted = name ? name.get() : type.name();
+  for (std::size_t at; (at = dotted.find("::")) != std::string::npos;) dotted.replace(at, 2, ".");
+  return dotted;
+}
+
+static std::string ClassName(const rt::Object* object) {
+  return object ? ClassName(typeid(*object)) : "null";
+}
+
+struct GameEvents::State {
+  using List = std::vector<WeakHandler>;
+
+  // A change of the subscriptions that waits. Its key is the receiver id or the type, whichever it has.
+  struct Action {
+    enum { Add, Remove, RemoveEverywhere } what;
+    WeakHandler entry;
+    std::string receiverID;
+    TQEventType eventType = TQEventType::Invalid;
+  };
+
+  static inline const rt::PerPeer<State> current;
+
+  std::array<List, 256> eventSubscribers;
+  std::unordered_map<std::string, List> receiverSubscribers;
+  std::vector<Action> actions;
+  std::vector<Event> queue, delivering;
+  bool pumping = false;
+  bool cleared = false;  // since the pump began
+
+  bool tracing = false;
+  int tracedFrame = 0, tracedStep = 0;
+
+  void ForEachList(auto visit) {
+    for (auto& [receiverID, list] : receiverSubscribers) visit(list);
+    for (List& list : eventSubscribers) visit(list);
+  }
+
+  // Null removes the dead.
+  static void Remove(List& list, const rt::Object* subscriber) {
+    std::erase_if(list, [&](const WeakHandler& entry) { return entry.target() == subscriber; });
+  }
+
+  void Do(Action& action) {
+    const rt::Object* subscriber = action.entry.target();
+    if (!subscriber) return;
+    if (action.what == Action::RemoveEverywhere) return ForEachList([&](List& list) { Remove(list, subscriber); });
+
+    bool byType = action.receiverID.empty();
+    List& list = byType ? eventSubscribers[std::size_t(action.eventType)] : receiverSubscribers[action.receiverID];
+    if (action.what == Action::Remove) return Remove(list, subscriber);
+    if (std::ranges::count(list, subscriber, &WeakHandler::target) == 0) return list.push_back(std::move(action.entry));
+    LOG::Error("handler ", ClassName(subscriber), " has already subscribed for id ",
+               byType ? rt::EnumName(action.eventType) : action.receiverID);
+  }
+
+  void DoActions() {
+    for (Action& action : actions) Do(action);
+    actions.clear();
+  }
+
+  void Deliver(const Event& e, List& list) {
+    bool metDead = false;
+    for (std::size_t i = 0; i < list.size(); ++i) {  // by index: a handler may Clear
+      const WeakHandler& entry = list[i];
+      if (!entry.target()) {
+        metDead = true;
+        continue;
+      }
+      if (tracing) Trace(e, entry.target());
+      try {
+        entry.Fire(e);
+      } catch (...) {
+        LOG::ExceptionF(std::current_exception(), "GameEvents.SendEvent: eventName={0}", e.eventType());
+      }
+    }
+    if (metDead) Remove(list, nullptr);
+  }
+
+  void CountStep() {
+    int frame = rt::Clock::current().frame;
+    tracedStep = std::exchange(tracedFrame, frame) == frame ? tracedStep + 1 : 1;
+  }
+
+  [[gnu::cold]] void Trace(const Event& e, const rt::Object* subscriber) const {
+    LOG::LogF("GameEvents: frame={0} step={1} type={2} receiver={3} subscriber={4}", tracedFrame, tracedStep,
+              e.eventType(), e.receiver(), ClassName(subscriber));
+  }
+};
+
+void GameEvents::SendEvent(Event&& e) {
+  State::current->queue.push_back(std::move(e));
+}
+
+void GameEvents::SendEvent(std::string_view receiver, TQEventType eventType, rt::Value eventData) {
+  if (eventType != TQEventType::Invalid) SendEvent(Event(receiver, eventType, std::move(eventData)));
+}
+
+void GameEvents::Subscribe(std::string_view receiverID, WeakHandler handler, const std::type_info& declared) {
+  if (receiverID.empty()) return LOG::ErrorF("SubscribeForReceiver: empty receiverID. type={0}", ClassName(declared));
+  State::current->actions.push_back({State::Action::Add, std::move(handler), std::string(receiverID)});
+}
+
+void GameEvents::Subscribe(TQEventType eventType, WeakHandler handler, const std::type_info& declared) {
+  if (eventType == TQEventType::Invalid)
+    return LOG::ErrorF("SubscribeForEvent: invalid event type. type={0}", ClassName(declared));
+  State::current->actions.push_back({State::Action::Add, std::move(handler), {}, eventType});
+}
+
+void GameEvents::UnsubscribeReceiver(std::string_view receiverID, rt::Object* receiver) {
+  if (receiverID.empty()) return LOG::ErrorF("UnsubscribeReceiver: empty receiverID. type={0}", ClassName(receiver));
+  State::current->actions.push_back({State::Action::Remove, WeakHandler(receiver), std::string(receiverID)});
+}
+
+void GameEvents::UnsubscribeEvent(TQEventType eventType, rt::Object* receiver) {
+  if (eventType == TQEventType::Invalid)
+    return LOG::ErrorF("UnsubscribeEvent: invalid event type. type={0}", ClassName(receiver));
+  State::current->actions.push_back({State::Action::Remove, WeakHandler(receiver), {}, eventType});
+}
+
+void GameEvents::Unsubscribe(rt::Object* receiver) {
+  if (!receiver) return LOG::Error("Unsubscribe: receiver == null");
+  State::current->actions.push_back({State::Action::RemoveEverywhere, WeakHandler(receiver)});
+}
+
+void GameEvents::SendAllEvents() {
+  State& s = *State::current;
+  if (s.pumping) return;
+  s.pumping = true;
+  s.cleared = false;
+  if (s.tracing) s.CountStep();
+  s.delivering.swap(s.queue);
+  s.DoActions();
+  for (Event& e : s.delivering) {
+    if (s.cleared) break;
+    if (auto found = s.receiverSubscribers.find(e.receiver()); found != s.receiverSubscribers.end())
+      s.Deliver(e, found->second);
+    s.Deliver(e, s.eventSubscribers[std::size_t(e.eventType())]);
+    s.DoActions();
+    e.Recycle();
+  }
+  s.delivering.clear();
+  s.pumping = false;
+}
+
+void GameEvents::RemoveDeadSubscribers() {
+  State& s = *State::current;
+  if (s.pumping) return;  // a list is being walked; the pump drops the dead as it meets them
+  s.ForEachList([](State::List& list) { State::Remove(list, nullptr); });
+}
+
+void GameEvents::Clear() {
+  State& s = *State::current;
+  s.ForEachList([](State::List& list) { list.clear(); });
+  if (!s.pumping) s.receiverSubscribers.clear();
+  s.actions.clear();
+  s.queue.clear();
+  s.cleared = true;
+}
+
+void GameEvents::SetTracing(bool tracing) {
+  State::current->tracing = tracing;
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,36 @@
+#include "game/events/tq_event_type.h"
+
+namespace rpg::game {
+
+const rt::Type& RtTypeOf(rt::Tag<TQEventType>) {
+  static const std::initializer_list<rt::Enumerator> kNames = {
+#define TQ_TYPE(number, name) {#name, number},
+#define TQ_EVENT(number, name, ...) {#name, number},
+#include "game/events/tq_event_table.h"
+  };
+  static const rt::Type type = rt::EnumType<TQEventType>("TQEventType", kNames);
+  return type;
+}
+
+static constexpr Route RouteByName(std::string_view name) {
+  using enum Route;
+  constexpr std::pair<std::string_view, Route> kPrefixes[] = {{"A2A_", A2A}, {"A2M_", A2M}, {"A2O_", A2O},
+                                                              {"M2A_", M2A}, {"M2M_", M2M}, {"M2P_", M2P},
+                                                              {"M2O_", M2O}, {"S2S_", S2S}};
+  for (auto [prefix, route] : kPrefixes)
+    if (name.starts_with(prefix)) return route;
+  return None;
+}
+
+Route RouteOf(TQEventType type) {
+  static constexpr auto kRoutes = [] {
+    std::array<Route, 256> routes{};
+#define TQ_TYPE(number, name) routes[number] = RouteByName(#name);
+#define TQ_EVENT(number, name, ...) TQ_TYPE(number, name)
+#include "game/events/tq_event_table.h"
+    return routes;
+  }();
+  return kRoutes[std::size_t(type)];
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "runtime/core/type.h"
+
+namespace rpg::game {
+
+enum class TQEventType : std::uint8_t {
+#define TQ_TYPE(number, name) name = number,
+#define TQ_EVENT(number, name, ...) name = number,
+#include "game/events/tq_event_table.h"
+};
+const rt::Type& RtTypeOf(rt::Tag<TQEventType>);
+
+// Who may send an event, then 2, then who gets it: A any peer or all, M the master, O the other peers, P the peer that
+// plays the hero whom the event is addressed to, S the sender itself.
+enum class Route : std::uint8_t { None, A2A, A2M, A2O, M2A, M2M, M2P, M2O, S2S };
+
+Route RouteOf(TQEventType type);  // of any byte
+
+constexpr bool IsMasterOnly(Route route) {
+  return route == Route::M2A || route == Route::M2M || route == Route::M2P || route == Route::M2O;
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,38 @@
+#include "game/events/tq_events.h"
+
+#include "runtime/core/peer.h"
+
+namespace rpg::game {
+
+static rt::PerPeer<std::vector<TQEvents::SendTarget::Function>> s_targets;
+
+void TQEvents::SendTarget::Bind(Function function) const {
+  s_targets->push_back(std::move(function));
+}
+
+void TQEvents::SendTarget::operator()(std::string_view receiver, TQEventType eventType, rt::Value&& data) const {
+  auto& targets = *s_targets;
+  if (targets.empty()) return;
+  for (std::size_t i = 0; i + 1 < targets.size(); ++i) targets[i](receiver, eventType, rt::Value(data));
+  targets.back()(receiver, eventType, std::move(data));
+}
+
+template <class T>
+rt::Value TQEvents::ToData(T&& value) {
+  if constexpr (ParameterRecord<T>) return PackedRecord::Pack(std::move(value));
+  else if constexpr (std::is_same_v<T, AnyCustomEvent>) return std::move(value.data);
+  else return rt::Value(std::move(value));
+}
+
+#define TQ_TYPE(number, name)
+#define TQ_EVENT(number, name, parameters, receiver, data)           \
+  void TQEvents::Send##name parameters {                             \
+    sendEvent(receiver, TQEventType::name, ToData(std::move(data))); \
+  }
+#include "game/events/tq_event_table.h"
+
+void TQEvents::S2S_SendFrozen(Text loid, float duration) {
+  sendEvent(loid, TQEventType::S2S_Frozen, duration);
+}
+
+}  // namespace rpg::game

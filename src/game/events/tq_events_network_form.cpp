@@ -1,0 +1,149 @@
+#include <stdexcept>
+#include <unordered_map>
+
+#include "data/game_item.h"
+#include "foundation/log.h"
+#include "foundation/record_json.h"
+#include "game/events/byte_stream_buffer.h"
+#include "game/events/tq_events.h"
+
+namespace rpg::game {
+
+namespace {
+
+using Buffer = ByteStreamBuffer;
+
+// How the fields of one type travel.
+struct Coding {
+  void (*write)(Buffer& buf, const rt::Type& type, const void* field);
+  void (*read)(Buffer& buf, const rt::Type& type, void* field);
+};
+
+template <class T, auto Write, auto Read>
+std::pair<const rt::Type*, Coding> Plain() {
+  return {&rt::TypeOf<T>(),
+          {[](Buffer& buf, const rt::Type&, const void* field) { (buf.*Write)(*static_cast<const T*>(field)); },
+           [](Buffer& buf, const rt::Type&, void* field) { *static_cast<T*>(field) = (buf.*Read)(); }}};
+}
+
+constexpr Coding kEnumeration{
+    [](Buffer& buf, const rt::Type& type, const void* field) { buf.WriteInt(rt::ReadEnum(type, field)); },
+    [](Buffer& buf, const rt::Type& type, void* field) { rt::WriteEnum(type, field, buf.ReadInt()); }};
+
+// JSON that names its classes. Only items are made from it; what can't be written or read is logged and is no item.
+constexpr Coding kItem{
+    [](Buffer& buf, const rt::Type& type, const void* field) {
+      buf.WriteString(vald::ToJSON(type, field, rt::TypeTags::Every));
+    },
+    [](Buffer& buf, const rt::Type& type, void* field) { vald::FromJSON(type, field, buf.ReadString()); }};
+
+std::optional<Coding> CodingOf(const rt::Type& type) {
+  if (type.kind == rt::Kind::Enum) return kEnumeration;
+  const std::pair<const rt::Type*, Coding> codings[] = {
+      Plain<int, &Buffer::WriteInt, &Buffer::ReadInt>(),
+      Plain<float, &Buffer::WriteFloat, &Buffer::ReadFloat>(),
+      Plain<std::uint8_t, &Buffer::WriteByte, &Buffer::ReadByte>(),
+      Plain<std::string, &Buffer::WriteString, &Buffer::ReadString>(),
+      Plain<bool, &Buffer::WriteBool, &Buffer::ReadBool>(),
+      Plain<Position, &Buffer::WritePosition, &Buffer::ReadPosition>(),
+      Plain<Rotation, &Buffer::WriteRotation, &Buffer::ReadRotation>(),
+      Plain<std::shared_ptr<Transformation>, &Buffer::WriteObject, &Buffer::ReadTransformation>(),
+      Plain<rt::Value, &Buffer::WriteObject, &Buffer::ReadObject>(),
+      {&rt::TypeOf<TQEvents::SharedItem>(), kItem},
+  };
+  for (auto [known, coding] : codings)
+    if (known == &type) return coding;
+  return {};
+}
+
+// Without regard to case: "npcIcon" comes before "npcID".
+bool ComesFirst(std::string_view a, std::string_view b) {
+  auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; };
+  return std::ranges::lexicographical_compare(a, b, {}, lower, lower);
+}
+
+struct SerializationData {
+  struct Field {
+    const rt::Member* member;
+    Coding coding;
+  };
+  const rt::Type* type;
+  std::vector<Field> fields;  // in the order of their names
+
+  explicit SerializationData(const rt::Type& record) : type(&record) {
+    for (const rt::Member& member : record.members) {
+      if (auto coding = CodingOf(*member.type)) fields.push_back({&member, *coding});
+      else vald::LOG::ErrorF("TQEvents: unknown type {0}. parameter type={1}", member.type->name, record.name);
+    }
+    std::ranges::sort(
+        fields, ComesFirst, [](const Field& field) -> auto& { return field.member->name; });
+  }
+};
+
+struct Table {
+  std::vector<SerializationData> records;  // in the order of their names; the index is the token
+  std::unordered_map<const rt::Type*, int> tokens;
+
+  Table() {
+    for (const rt::Type* type : rt::allTypes())
+      if (type->name.starts_with("rpg.game.TQEvents+")) records.emplace_back(*type);
+    std::ranges::sort(
+        records, ComesFirst, [](const SerializationData& record) -> auto& { return record.type->name; });
+    for (const SerializationData& record : records) tokens.emplace(record.type, int(tokens.size()));
+  }
+};
+
+const Table& table() {
+  static const Table table;
+  return table;
+}
+
+}  // namespace
+
+int TQEvents::GetSerializationToken(const rt::Value& data) {
+  const PackedRecord* packed = PackedRecord::In(data);
+  if (!packed) return -1;
+  auto found = table().tokens.find(&packed->recordType());
+  return found == table().tokens.end() ? -1 : found->second;
+}
+
+void TQEvents::SerializeParameter(int serializationToken, const rt::Value& data, ByteStreamBuffer& buf) {
+  auto* fields = static_cast<const char*>(PackedRecord::In(data)->fields());
+  buf.WriteByte(std::uint8_t(serializationToken));
+  for (auto [member, coding] : table().records.at(std::size_t(serializationToken)).fields)
+    coding.write(buf, *member->type, fields + member->offset);
+}
+
+rt::Value TQEvents::DeserializeParameter(ByteStreamBuffer& buf) {
+  std::size_t token = buf.ReadByte();
+  if (token >= table().records.size()) throw std::runtime_error(fmt::format("TQEvents: unknown token {0}", token));
+  const SerializationData& record = table().records[token];
+  std::shared_ptr<PackedRecord> packed = PackedRecord::Make(*record.type);
+  auto* fields = static_cast<char*>(packed->fields());
+  for (auto [member, coding] : record.fields) coding.read(buf, *member->type, fields + member->offset);
+  return packed;
+}
+
+template <class... Parameters>
+const rt::Type* TQEvents::RecordAmong(void (*)(Parameters...)) {
+  using Last = std::tuple_element_t<sizeof...(Parameters), std::tuple<Text, Parameters...>>;
+  if constexpr (ParameterRecord<Last>) return &Last::StaticType();
+  else if constexpr (std::is_same_v<Last, AnyCustomEvent>) return &CustomEventParams::StaticType();
+  else return nullptr;
+}
+
+bool TQEvents::HasFittingRecord(const IEvent& e) {
+  static const auto kExpected = [] {
+    std::array<const rt::Type*, 256> expected{};
+#define TQ_TYPE(number, name)
+#define TQ_EVENT(number, name, parameters, ...) \
+  expected[number] = RecordAmong(static_cast<void(*) parameters>(nullptr));
+#include "game/events/tq_event_table.h"
+    return expected;
+  }();
+  const rt::Type* expected = kExpected[std::size_t(e.eventType())];
+  const PackedRecord* packed = PackedRecord::In(e.data());
+  return expected ? packed && packed->recordType().Is(*expected) : !packed;
+}
+
+}  // namespace rpg::game

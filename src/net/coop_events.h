@@ -1,0 +1,38 @@
+#pragma once
+
+#include "runtime/core/type.h"
+
+namespace rpg {
+
+// The messages between the co-op games of a room. The numbers cross the network: never change one.
+enum class CoopEvents : std::uint8_t {
+  Connect,
+  LoadGame,
+  SetGameVariables,
+  LoadLevel,
+  LoadScene,
+  AddHero,
+  SetNetViewIDs,
+  ReadyToPlay,
+  AgreeToExit,
+  PlayerParams,
+  CreateGameObject,
+  DestroyGameObject,
+  GameObjectMessage,
+  Map_GetHeroPos,
+  Map_SetHeroPos,
+  Map_SetFocusedLevel,
+  Map_OpenTreasure,
+  Map_LoadEncounter,
+  AnimatorState,
+  OnUI,
+  PlayerPlatform,
+  Restart,
+  GameEvent = 250,  // an event of the catalogue
+};
+RT_ENUM(CoopEvents, Connect, LoadGame, SetGameVariables, LoadLevel, LoadScene, AddHero, SetNetViewIDs, ReadyToPlay,
+        AgreeToExit, PlayerParams, CreateGameObject, DestroyGameObject, GameObjectMessage, Map_GetHeroPos,
+        Map_SetHeroPos, Map_SetFocusedLevel, Map_OpenTreasure, Map_LoadEncounter, AnimatorState, OnUI, PlayerPlatform,
+        Restart, GameEvent)
+
+}  // namespace rpg

@@ -1,0 +1,253 @@
+// The way of events through the network server.
+
+#include <stdexcept>
+
+#include "foundation/log.h"
+#include "foundation/zip.h"
+#include "game/events/game_events.h"
+#include "game/events/tq_events.h"
+#include "net/net_server.h"
+
+namespace rpg {
+
+using game::IEvent, game::Route, game::TQEvents, game::TQEventType;
+using vald::LOG;
+
+constexpr std::size_t kWorthPacking = 150;  // bytes
+
+// --- Queueing --------------------------------------------------------------------------------------------------------
+
+void NetServer::SendEvent(CoopEvents code, ReceiverGroup group, std::vector<int> receivers) {
+  SendEvent(code, nullptr, group, std::move(receivers));
+}
+
+void NetServer::SendEvent(CoopEvents code, rt::Value value, ReceiverGroup group, std::vector<int> receivers) {
+  if (Events(code) == Events::GameEvent || Events(code) == Events::GameEvent_Complex)
+    return LOG::ErrorF("NetServer.RaiseToMergeGameEvents: invalid event type {0}", Events(code));
+  m_toSendEvents.emplace_back(code, Options{group, std::move(receivers)}, "", TQEventType::Invalid, std::move(value));
+}
+
+void NetServer::SendGameEvent(std::string_view receiver, TQEventType type, rt::Value&& data) {
+  Route route = RouteOf(type);
+  if (IsMasterOnly(route) && !m_isMaster) return;
+  switch (route) {
+    case Route::A2A:
+    case Route::M2A: return SendGameEvent(ReceiverGroup::All, receiver, type, std::move(data));
+    case Route::A2M:
+    case Route::M2M: return SendGameEvent(ReceiverGroup::MasterClient, receiver, type, std::move(data));
+    case Route::A2O:
+    case Route::M2O: return SendGameEvent(ReceiverGroup::Others, receiver, type, std::move(data));
+    case Route::S2S: return SendGameEvent(ReceiverGroup::Self, receiver, type, std::move(data));
+    case Route::M2P: return SendToPlayerOfHero(receiver, type, std::move(data));
+    case Route::None: return;
+  }
+}
+
+void NetServer::SendToPlayerOfHero(std::string_view heroID, TQEventType type, rt::Value&& data) {
+  if (isLocalHero && isLocalHero(heroID)) return SendGameEvent(ReceiverGroup::Self, heroID, type, std::move(data));
+  if (!m_isCoop) return;
+  if (std::optional<int> actor = actorOfHero ? actorOfHero(heroID) : std::nullopt)
+    return SendGameEvent(heroID, type, std::move(data), *actor);
+  LOG::ErrorF("NetServer.SendGameEvent: player with id '{0}' not found. eventType={1}", heroID, type);
+}
+
+void NetServer::SendGameEvent(ReceiverGroup group, std::string_view receiver, TQEventType type, rt::Value&& data) {
+  m_toSendEvents.emplace_back(CoopEvents::GameEvent, Options{group}, receiver, type, std::move(data));
+}
+
+void NetServer::SendGameEvent(std::string_view receiver, TQEventType type, rt::Value&& data, int playerID) {
+  if (!m_isMaster) return;
+  m_toSendEvents.emplace_back(CoopEvents::GameEvent, Options{.targetActors = {playerID}}, receiver, type,
+                              std::move(data));
+}
+
+// --- Processing ------------------------------------------------------------------------------------------------------
+
+// Only moves events into other queues: no handler runs, so nothing is sent meanwhile.
+void NetServer::ProcessEvents() {
+  bool offline = offlineMode();
+  for (ServerEvent& e : m_toSendEvents) {
+    try {
+      if (e.options.group > ReceiverGroup::Self && (offline || e.options.targetActors.empty()))
+        LOG::ErrorF("NetServer.ProcessEvents: invalid receiver group '{0}'", int(e.options.group));
+      else if (offline) ProcessOffline(e);
+      else ProcessOnline(e);
+    } catch (...) {
+      LOG::ExceptionF(std::current_exception(), "NetServer.SendEvents: event={0}", e.eventType());
+    }
+  }
+  m_toSendEvents.clear();
+}
+
+void NetServer::ProcessOffline(ServerEvent& e) {
+  if (e.isGameEvent() && e.options.group != ReceiverGroup::Others) game::GameEvents::SendEvent(std::move(e.content));
+}
+
+void NetServer::ProcessOnline(ServerEvent& e) {
+  auto deliver = [&](IEvent content) {
+    if (e.isGameEvent()) m_receivedEvents.push_back({.eventCode = e.code, .gameEvent = std::move(content)});
+  };
+  ReceiverGroup& group = e.options.group;
+  if (e.options.targetActors.empty()) {
+    if (group == ReceiverGroup::Self || (group == ReceiverGroup::MasterClient && m_isMaster))
+      return deliver(std::move(e.content));
+    if (group == ReceiverGroup::All) {
+      deliver(e.content);
+      group = ReceiverGroup::Others;
+    }
+  }
+  if (m_relay->otherPlayerCount() > 0) m_gameEventsToMerge.push_back(std::move(e));
+}
+
+// --- Raising ---------------------------------------------------------------------------------------------------------
+
+void NetServer::SendEvents() {
+  if (m_isMaster && m_otherPlayers.empty()) m_gameEventsToMerge.clear();
+  if (m_gameEventsToMerge.empty()) return;
+  try {
+    m_array.clear();
+    const Options* run = &m_gameEventsToMerge.front().options;
+    for (const ServerEvent& e : m_gameEventsToMerge) {
+      if (e.options != *run) RaiseArray(*std::exchange(run, &e.options));
+      if (!WriteItem(e)) continue;
+      vald::ByteView item = m_streamBuffer.data();
+      if (m_array.size() + item.size() > kArraySize) RaiseArray(*run);
+      m_array.insert(m_array.end(), item.begin(), item.end());
+    }
+    RaiseArray(*run);
+  } catch (...) {
+    LOG::Exception("NetServer.SendEvents");
+  }
+  m_gameEventsToMerge.clear();
+}
+
+// Apart from the array, so that an event which fails halfway leaves nothing in it.
+bool NetServer::WriteItem(const ServerEvent& e) {
+  m_streamBuffer.Reset();
+  try {
+    if (e.isGameEvent()) {
+      SerializeGameEvent(e.content, m_streamBuffer);
+    } else {
+      m_streamBuffer.WriteByte(std::uint8_t(e.code));
+      m_streamBuffer.WriteObject(e.content.data());
+    }
+    return true;
+  } catch (...) {
+    LOG::ExceptionF(std::current_exception(), "NetServer.RaiseToMergeGameEvents: eventType={0} content type={1}",
+                    e.eventType(),
+                    e.isGameEvent() ? "rpg.game.GameEvents+Event" : ByteStream::TypeName(e.content.data()));
+    return false;
+  }
+}
+
+void NetServer::SerializeGameEvent(const IEvent& e, ByteStreamBuffer& buffer) {
+  int token = TQEvents::GetSerializationToken(e.data());
+  buffer.WriteByte(std::uint8_t(token < 0 ? Events::GameEvent : Events::GameEvent_Complex));
+  buffer.WriteByte(std::uint8_t(e.eventType()));
+  buffer.WriteString(e.receiver());
+  if (token < 0) buffer.WriteObject(e.data());
+  else TQEvents::SerializeParameter(token, e.data(), buffer);
+}
+
+void NetServer::RaiseArray(const Options& options) {
+  if (m_array.empty()) return;
+  Events code = Events::EventArray;
+  vald::ByteView content = m_array;
+  if (m_array.size() >= kWorthPacking) {
+    int size = 0;
+    if (!vald::Zip::CompressInplace(m_array, zipBuffer(), size)) {
+      LOG::ErrorF("NetServer.RaiseEvent: unable to compress event {0}", code);
+    } else if (std::size_t(size) < m_array.size()) {
+      code = Events::EventArray_Compressed;
+      content = zipBuffer().first(std::size_t(size));
+    }
+  }
+  m_relay->RaiseEvent(std::uint8_t(code), content, rt::RelayClient::Group(options.group), options.targetActors);
+  m_array.clear();
+}
+
+// Left unwritten, it takes real memory only as far as it is used.
+vald::ByteBuffer NetServer::zipBuffer() {
+  if (!m_buffer) m_buffer = std::make_unique_for_overwrite<std::uint8_t[]>(kLongestEvent);
+  return {m_buffer.get(), kLongestEvent};
+}
+
+// --- Receiving -------------------------------------------------------------------------------------------------------
+
+void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID) {
+  if (offlineMode()) return;
+  try {
+    PushReceivedEvent(Events(code), content, senderID);
+  } catch (...) {
+    LOG::ExceptionF(std::current_exception(), "NetServer.PushReceivedEvent: eventType={0} content type={1}",
+                    Events(code), ByteStream::Type::ByteArray);
+  }
+}
+
+void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int senderID) {
+  if (m_isMaster && std::ranges::count(m_otherPlayers, senderID) == 0)
+    throw std::runtime_error(fmt::format("player {0} has not been let in", senderID));
+  if (content.size() > kLongestEvent) throw std::runtime_error("too long");
+  if (eventType == Events::EventArray) return ParseEventArray(content, senderID);
+  if (eventType != Events::EventArray_Compressed) throw std::runtime_error("peers send only arrays");
+  int size = 0;
+  if (vald::Zip::DecompressInplace(content, zipBuffer(), size))  // logs what is broken or too long
+    ParseEventArray(zipBuffer().first(std::size_t(size)), senderID);
+}
+
+void NetServer::ParseEventArray(vald::ByteView array, int senderID) {
+  ByteStreamBuffer buffer(array);
+  std::uint8_t code = 0;
+  bool hasRefused = false;
+  try {
+    while (!buffer.end()) {
+      // Or a few packed kilobytes would make millions of events.
+      if (buffer.dataSize() >= kArraySize) throw std::runtime_error("the array is too long");
+      code = buffer.ReadByte();
+      if (Events(code) != Events::GameEvent && Events(code) != Events::GameEvent_Complex) {
+        m_receivedEvents.push_back({CoopEvents(code), senderID, buffer.ReadObject()});
+        continue;
+      }
+      IEvent e = DeserializeGameEvent(buffer, Events(code) == Events::GameEvent_Complex);
+      if (MayReceive(e, senderID)) m_receivedEvents.push_back({CoopEvents::GameEvent, senderID, {}, std::move(e)});
+      else if (!std::exchange(hasRefused, true))  // one line an array
+        LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}", e.eventType(), senderID);
+    }
+  } catch (...) {
+    LOG::ExceptionF(std::current_exception(), "NetServer.ParseEventArray: eventCode={0} coop eventType={1}", code,
+                    CoopEvents(code));
+    std::throw_with_nested(std::runtime_error("Can't parse all evetns"));
+  }
+}
+
+IEvent NetServer::DeserializeGameEvent(ByteStreamBuffer& buffer, bool complex) {
+  auto type = TQEventType(buffer.ReadByte());
+  std::string receiver = buffer.ReadString();
+  return {receiver, type, complex ? TQEvents::DeserializeParameter(buffer) : buffer.ReadObject()};
+}
+
+bool NetServer::MayReceive(const IEvent& e, int senderID) const {
+  if (!TQEvents::HasFittingRecord(e)) return false;
+  switch (RouteOf(e.eventType())) {
+    case Route::A2A:
+    case Route::A2O: return true;
+    case Route::A2M: return m_isMaster;
+    case Route::M2A:
+    case Route::M2P:
+    case Route::M2O: return senderID == masterID();
+    default: return false;  // never leaves the peer that sends it
+  }
+}
+
+NetServer::Event* NetServer::PeekEvent() {
+  return m_receivedEvents.empty() ? nullptr : &m_receivedEvents.front();
+}
+
+std::optional<NetServer::Event> NetServer::PopEvent() {
+  if (m_receivedEvents.empty()) return {};
+  Event e = std::move(m_receivedEvents.front());
+  m_receivedEvents.pop_front();
+  return e;
+}
+
+}  // namespace rpg
