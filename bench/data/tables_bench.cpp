@@ -6,6 +6,8 @@
 #include "data/equipment.h"
 #include "data/game_item_manager.h"
 #include "data/localization.h"
+#include "runtime/core/log.h"
+#include "runtime/core/peer.h"
 
 namespace {
 

@@ -11,9 +11,10 @@ TEST_F(FogTest, MarkedCellsAreBitsAndComeBackFromTheStoredForm) {
   auto location = std::make_shared<LocationData>();
   FogOfWarData& fog = *(location->fogOfWar = std::make_shared<FogOfWarData>(7, 5, 2));
   fog.Init({-10, 0, -10});
-  fog.AddPosition({-9, 5, -7});    // cell 0, 1: bit 4
+  fog.AddPosition({-9, 5, -7});     // cell 0, 1: bit 4
   fog.AddPosition({-3, 0, -4.1f});  // cell 3, 2: bit 11
-  for (Position outside : {Position{-10.5f, 0, -7}, {-2, 0, -9}, {-9, 0, -4}, {-9, 0, -11}, {NAN, 0, 0}, {1e30f, 0, -9}}) {
+  for (Position outside :
+       {Position{-10.5f, 0, -7}, {-2, 0, -9}, {-9, 0, -4}, {-9, 0, -11}, {NAN, 0, 0}, {1e30f, 0, -9}}) {
     fog.AddPosition(outside);
     EXPECT_FALSE(fog.CheckPosition(outside));
   }

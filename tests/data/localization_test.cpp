@@ -51,9 +51,9 @@ class LocalizationTest : public kit::PeerTest {
 
 TEST_F(LocalizationTest, ALanguageFindsItsColumn) {
   const std::array<const char*, 3> cases[] = {
-      {"de", "de", "de"},       {"de-DE", "de-DE", "de"}, {"zh-HK", "zh-HK", "hk"}, {"zh-CN", "zh-CN", "zh"},
-      {"uk-UA", "uk-UA", "ru"}, {"ko-KR", "ko-KR", "en"}, {"de_DE", "en-US", "en"}, {"German", "en-US", "en"},
-      {"", "en-US", "en"},
+      {"de", "de", "de"},       {"de-DE", "de-DE", "de"},  {"zh-HK", "zh-HK", "hk"},
+      {"zh-CN", "zh-CN", "zh"}, {"uk-UA", "uk-UA", "ru"},  {"ko-KR", "ko-KR", "en"},
+      {"de_DE", "en-US", "en"}, {"German", "en-US", "en"}, {"", "en-US", "en"},
   };
   for (auto [given, kept, column] : cases) {
     log.Clear();

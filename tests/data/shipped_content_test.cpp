@@ -93,10 +93,10 @@ TEST_F(ShippedContentTest, EveryTextIsEnglishAndGermanAndEveryLanguageKnowsTheHe
 }
 
 TEST_F(ShippedContentTest, WhatTheCodeNamesExists) {
-  for (const char* id : {"hero_incognito", "weapon_shovel", "shield_01", "hat_hair", "item_torch", "item_bomb",
-                         "item_potion_heal", "item_potion_heroic", "item_potion_poison", "item_potion_speed",
-                         "item_shell", "item_quest_smithhammer", "enemy_gf_stone_boss", "pet_skill_kotopes",
-                         "pet_skill_hero_incognito", "hp_grave1", "hp_base_gloamfen"})
+  for (const char* id :
+       {"hero_incognito", "weapon_shovel", "shield_01", "hat_hair", "item_torch", "item_bomb", "item_potion_heal",
+        "item_potion_heroic", "item_potion_poison", "item_potion_speed", "item_shell", "item_quest_smithhammer",
+        "enemy_gf_stone_boss", "pet_skill_kotopes", "pet_skill_hero_incognito", "hp_grave1", "hp_base_gloamfen"})
     ExpectKnown(id);
   EXPECT_EQ(Definition("item_bomb")->asItem()->itemSValue(), "inter_bomb");
 
@@ -147,8 +147,10 @@ TEST_F(ShippedContentTest, NoRowOrAmountIsLost) {
   }
   EXPECT_EQ(dropRows, Get<xlsdata::Drops>().data.size());
 
-  for (const rt::Type* row : {&xlsdata::HatRow::StaticType(), &xlsdata::ItemRow::StaticType()})  // all amounts there are
-    for (auto* column = row->FindMember("sc"); column <= &row->members.back(); ++column) ExpectKnown("item_" + column->name);
+  for (const rt::Type* row :
+       {&xlsdata::HatRow::StaticType(), &xlsdata::ItemRow::StaticType()})  // all amounts there are
+    for (auto* column = row->FindMember("sc"); column <= &row->members.back(); ++column)
+      ExpectKnown("item_" + column->name);
 }
 
 TEST_F(ShippedContentTest, WhateverAPriceAsksForCanBeFoundOrBought) {

@@ -96,7 +96,8 @@ TEST_F(ParamsTest, LevelsGoByTheirNumberUpToTheFirstGap) {
 
 TEST_F(ParamsTest, APriceIsTheColumnsThatNameItemsInTheOrderOfTheRowClass) {
   kit::SetTable("items", "id\n item_wood\n item_sc\n item_hc\n item_health\n item_push_back");
-  kit::SetTable("weapons", "id, upgrade, damage, push_back, wood, stone, hc, sc\n w, 1, 10, 1, 5, 9, -1, 100\n w, 2, 9");
+  kit::SetTable("weapons",
+                "id, upgrade, damage, push_back, wood, stone, hc, sc\n w, 1, 10, 1, 5, 9, -1, 100\n w, 2, 9");
   kit::SetTable("heroes", "id, upgrade, health\n h, 1, 100");
   GameParamManager::Init();
   auto weapon = GameParamManager::GetWeapon("w");
