@@ -158,9 +158,11 @@ TEST_F(ShippedContentTest, WhateverAPriceAsksForCanBeFoundOrBought) {
   for (auto& row : Get<xlsdata::Drops>().data) sources.insert(row.item);
   for (const Lines& goods : traders()) sources.insert(goods.begin(), goods.end());
   auto check = [&](auto& table) {
-    for (auto& row : table.data)
-      if (auto price = GameParamManager::CreatePrice(row))
-        for (auto& line : price->prices()) EXPECT_TRUE(sources.contains(line.itemID())) << line.itemID();
+    for (auto& row : table.data) {
+      auto price = GameParamManager::CreatePrice(row);
+      if (!price) continue;
+      for (auto& line : price->prices()) EXPECT_TRUE(sources.contains(line.itemID())) << line.itemID();
+    }
   };
   ForEachTable(check);
   check(Get<xlsdata::HeroBackpack>());
