@@ -4,20 +4,10 @@
 
 namespace vald::engine {
 
-namespace {
-
-// Spares the empty frame the counting that a shared pointer does.
-struct State {
-  rt::Peer::Mailbox& mailbox = *rt::Peer::current().mailbox();
-};
-rt::PerPeer<State> s_state;
-
-}  // namespace
-
 void ThreadHelper::RunOnGameThread(std::function<void()> action) {
   if (!action) return;
   if (!rt::Peer::exists()) return LOG::Error("ThreadHelper: no game runs on this thread; use OnGameThread");
-  s_state->mailbox.Post(std::move(action));
+  rt::Peer::current().mailbox()->Post(std::move(action));
 }
 
 void ThreadHelper::Post(const Queue& queue, std::function<void()> action) {
@@ -25,7 +15,7 @@ void ThreadHelper::Post(const Queue& queue, std::function<void()> action) {
 }
 
 void ThreadHelper::Run() {
-  rt::Peer::Mailbox& mailbox = s_state->mailbox;
+  rt::Peer::Mailbox& mailbox = *rt::Peer::current().mailbox();
   if (mailbox.empty()) return;
   for (auto& action : mailbox.Take()) {
     try {

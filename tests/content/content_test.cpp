@@ -19,8 +19,10 @@ TEST_F(ContentTest, EveryFileLoads) {
 
 TEST_F(ContentTest, EveryTemplateAndSceneRuns) {
   rt::World& world = rt::World::current();
+  world.LoadScene("startup");  // content may count on the game's services
+  Step(2);
   for (const std::string& file : rt::Resources::Files()) {
-    if (!file.ends_with(".object.json")) continue;
+    if (!file.ends_with(".object.json") || file == "Core/Main.object.json") continue;  // that one is running
     auto* original = static_cast<rt::ObjectAsset*>(rt::Resources::LoadFile(file));
     ASSERT_TRUE(original) << file;
     rt::Ref<rt::SceneObject> copy = world.Copy(original->root());

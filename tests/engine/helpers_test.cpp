@@ -5,6 +5,7 @@
 #include "engine/resource_helper.h"
 #include "engine/scene_helper.h"
 #include "engine/transform_helper.h"
+#include "engine/ui_helper.h"
 #include "kit/kit.h"
 
 namespace helpers_test {
@@ -176,6 +177,17 @@ TEST_F(HelpersTest, ABodyHangsWhileKinematicAndFallsInItsOwnModeAfter) {
   Step(5);
   EXPECT_EQ(body._CollisionMode, rt::CollisionMode::Continuous);
   EXPECT_LT(house->transform().position().y, 0);
+}
+
+TEST_F(HelpersTest, AnImageWithoutASpriteIsTransparentAndKeepsItsTint) {
+  auto& image = house->Add<rt::Image>();
+  image._Color = {1, 0.5f, 0, 0.3f};
+  rt::Sprite sprite;
+  UIHelper::SetSprite(&image, &sprite);
+  EXPECT_TRUE(image._Sprite == &sprite && image._Color == (rt::Color{1, 0.5f, 0, 1}));
+  UIHelper::SetSprite(&image, nullptr);
+  EXPECT_TRUE(!image._Sprite && image._Color == (rt::Color{1, 0.5f, 0, 0}));
+  UIHelper::SetSprite(nullptr, &sprite);
 }
 
 TEST_F(HelpersTest, SubmeshBoundsTakeOnlyItsOwnTriangles) {

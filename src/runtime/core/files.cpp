@@ -83,11 +83,11 @@ std::string ReadFile(const std::string& path) {
   return bytes;
 }
 
-void WriteFile(const std::string& path, std::string_view bytes) {
+void WriteFile(const std::string& path, std::string_view bytes, Previous previous) {
   std::string beside = path + ".new";
   try {
     WriteAndFlush(beside, bytes);
-    if (IsFile(path)) KeepPrevious(path);
+    if (previous == Previous::Keep && IsFile(path)) KeepPrevious(path);
     fs::rename(beside, path);
   } catch (...) {
     unlink(beside.c_str());

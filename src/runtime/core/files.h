@@ -11,8 +11,12 @@ std::string ReadFile(const std::string& path);
 
 // Creates or replaces a file in a folder that exists. The new bytes are written beside it and flushed, and only then
 // take its name: whenever the program is killed or the write fails, the name leads to all of the old content or all of
-// the new. The old content stays, under PreviousFile(path).
-void WriteFile(const std::string& path, std::string_view bytes);
+// the new.
+enum class Previous {
+  Keep,  // the old content stays, under PreviousFile(path)
+  Drop,
+};
+void WriteFile(const std::string& path, std::string_view bytes, Previous previous = Previous::Keep);
 std::string PreviousFile(const std::string& path);
 
 // The folder for what the running peer keeps from one start to the next, made at the first call; no "/" at its end.

@@ -1,12 +1,8 @@
 #include "runtime/core/peer.h"
 
-#include <atomic>
-#include <cassert>
-#include <mutex>
+#include <utility>
 
 namespace rt {
-
-static thread_local Peer* t_current = nullptr;
 
 Peer::Peer() : m_mailbox(std::make_shared<Mailbox>()) {}
 
@@ -26,15 +22,6 @@ Peer::~Peer() {
   }
 }
 
-Peer& Peer::current() {
-  assert(t_current && "no peer is running on this thread");
-  return *t_current;
-}
-
-bool Peer::exists() {
-  return t_current != nullptr;
-}
-
 Peer::State& Peer::StateAt(std::size_t slot) {
   if (slot >= m_states.size()) m_states.resize(slot + 1);
   return m_states[slot];
@@ -52,29 +39,16 @@ Peer::Scope::~Scope() {
   t_current = m_previous;
 }
 
-struct Peer::Mailbox::Data {
-  std::mutex lock;
-  std::vector<std::function<void()>> actions;
-  std::atomic<bool> filled = false;
-};
-
-Peer::Mailbox::Mailbox() : m_data(std::make_unique<Data>()) {}
-Peer::Mailbox::~Mailbox() = default;
-
 void Peer::Mailbox::Post(std::function<void()> action) {
-  std::lock_guard guard(m_data->lock);
-  m_data->actions.push_back(std::move(action));
-  m_data->filled = true;
-}
-
-bool Peer::Mailbox::empty() const {
-  return !m_data->filled;
+  std::lock_guard guard(m_lock);
+  m_actions.push_back(std::move(action));
+  m_filled = true;
 }
 
 std::vector<std::function<void()>> Peer::Mailbox::Take() {
-  std::lock_guard guard(m_data->lock);
-  m_data->filled = false;
-  return std::move(m_data->actions);
+  std::lock_guard guard(m_lock);
+  m_filled = false;
+  return std::exchange(m_actions, {});
 }
 
 }  // namespace rt

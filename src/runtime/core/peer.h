@@ -1,8 +1,11 @@
 #pragma once
 
+#include <atomic>
+#include <cassert>
 #include <cstddef>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 namespace rt {
@@ -17,8 +20,11 @@ class Peer {
   Peer& operator=(const Peer&) = delete;
 
   // The peer whose code is running on this thread; there must be one.
-  static Peer& current();
-  static bool exists();
+  static Peer& current() {
+    assert(t_current && "no peer is running on this thread");
+    return *t_current;
+  }
+  static bool exists() { return t_current != nullptr; }
 
   // Run when the peer ends, while all its states are still there: the world ends its objects here.
   void AtEnd(std::function<void()> wish) { m_wishes.push_back(std::move(wish)); }
@@ -38,7 +44,7 @@ class Peer {
   // Hands an action from any thread to the peer's main thread; it runs when the peer next empties its queue. Safe
   // also when the peer ends before: then the action is dropped.
   class Mailbox;
-  std::shared_ptr<Mailbox> mailbox() const { return m_mailbox; }
+  const std::shared_ptr<Mailbox>& mailbox() const { return m_mailbox; }
 
  private:
   template <class>
@@ -50,6 +56,7 @@ class Peer {
   State& StateAt(std::size_t slot);
   static std::size_t NewSlot();
 
+  static constinit inline thread_local Peer* t_current = nullptr;
   std::vector<State> m_states;
   std::vector<std::size_t> m_order;  // slots in the order of their first use
   std::vector<std::function<void()>> m_wishes;
@@ -59,16 +66,14 @@ class Peer {
 class Peer::Mailbox {
  public:
   void Post(std::function<void()> action);
-  bool empty() const;  // one atomic read
+  bool empty() const { return !m_filled; }
   // Takes out what has been posted so far, in order.
   std::vector<std::function<void()>> Take();
 
-  Mailbox();
-  ~Mailbox();
-
  private:
-  struct Data;
-  std::unique_ptr<Data> m_data;
+  std::mutex m_lock;
+  std::vector<std::function<void()>> m_actions;
+  std::atomic<bool> m_filled = false;
 };
 
 // The data of a static service, one set for each peer, made at its first use:
@@ -84,6 +89,11 @@ class PerPeer {
     Peer& peer = Peer::current();
     if (m_slot < peer.m_states.size() && peer.m_states[m_slot].data)
       return *static_cast<T*>(peer.m_states[m_slot].data);
+    return Make(peer);
+  }
+
+ private:
+  [[gnu::noinline]] T& Make(Peer& peer) const {
     auto made = std::make_unique<T>();
     Peer::State& state = peer.StateAt(m_slot);  // after T is made: T may use other states
     state = {made.release(), [](void* data) { delete static_cast<T*>(data); }};
@@ -91,7 +101,6 @@ class PerPeer {
     return *static_cast<T*>(state.data);
   }
 
- private:
   std::size_t m_slot;
 };
 

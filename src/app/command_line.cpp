@@ -1,0 +1,47 @@
+#include "app/command_line.h"
+
+#include <charconv>
+
+#include "runtime/core/log.h"
+
+namespace rpg {
+
+const char* const CommandLine::kUsage = R"(./play [options]
+  --headless        no screen and no sound; frames of 1/60 s, as fast as they come
+  --frames N        ends after so many frames
+  --picture FILE    runs headless, and writes the last frame into a PNG file; needs --frames
+  --seed N          the same chance as in every other run with this number
+  --platform NAME   desktop or android: whose settings and controls the game takes
+  --trace-events    logs who gets which event, and in which frame and step)";
+
+static bool ReadCount(std::string_view text, std::optional<int>& count) {
+  auto [end, error] = std::from_chars(text.begin(), text.end(), count.emplace());
+  return error == std::errc() && end == text.end() && *count >= 0;
+}
+
+std::optional<CommandLine> CommandLine::Parse(std::span<const char* const> words) {
+  CommandLine line;
+  for (std::size_t i = 0; i < words.size(); ++i) {
+    std::string_view word = words[i];
+    auto value = [&] { return ++i < words.size() ? words[i] : ""; };
+    bool understood = true;
+    if (word == "--help") line.help = true;
+    else if (word == "--headless") line.headless = true;
+    else if (word == "--trace-events") line.traceEvents = true;
+    else if (word == "--frames") understood = ReadCount(value(), line.frames);
+    else if (word == "--seed") understood = ReadCount(value(), line.seed);
+    else if (word == "--picture") understood = !line.picture.assign(value()).empty();
+    else if (word == "--platform") understood = !line.platform.assign(value()).empty();
+    else understood = false;
+    if (understood) continue;
+    rt::LogError("{} is not understood; --help says what is", word);
+    return {};
+  }
+  if (line.picture.empty()) return line;
+  line.headless = true;
+  if (line.frames) return line;
+  rt::LogError("--picture needs --frames");
+  return {};
+}
+
+}  // namespace rpg

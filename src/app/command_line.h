@@ -1,0 +1,23 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+
+namespace rpg {
+
+struct CommandLine {
+  bool help = false;
+  bool headless = false;
+  bool traceEvents = false;
+  std::optional<int> frames;
+  std::optional<int> seed;
+  std::string picture;
+  std::string platform = "desktop";
+
+  static const char* const kUsage;
+  // The words after the program's name. None, with a line in the log, when one of them is wrong.
+  static std::optional<CommandLine> Parse(std::span<const char* const> words);
+};
+
+}  // namespace rpg
