@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include <sstream>
+#include <unordered_map>
 
 #include "data/equipment.h"
 #include "data/game_item_manager.h"

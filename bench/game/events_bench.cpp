@@ -2,6 +2,7 @@
 
 #include <boost/make_shared.hpp>
 #include <boost/signals2.hpp>
+#include <unordered_map>
 
 #include "allocations.h"
 #include "game/events/game_events.h"

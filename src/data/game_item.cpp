@@ -1,5 +1,7 @@
 #include "data/game_item.h"
 
+#include <unordered_map>
+
 #include "data/equipment.h"
 #include "data/localization.h"
 #include "data/plain_items.h"

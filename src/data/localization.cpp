@@ -1,5 +1,7 @@
 #include "data/localization.h"
 
+#include <unordered_map>
+
 #include "foundation/log.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/font.h"

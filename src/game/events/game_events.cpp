@@ -2,8 +2,6 @@
 
 #include <cxxabi.h>
 
-#include <unordered_map>
-
 #include "foundation/log.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
@@ -38,7 +36,7 @@ struct GameEvents::State {
   static inline const rt::PerPeer<State> current;
 
   std::array<List, 256> eventSubscribers;
-  std::unordered_map<std::string, List> receiverSubscribers;
+  rt::OrderedMap<std::string, List> receiverSubscribers;
   std::vector<Action> actions;
   std::vector<Event> queue, delivering;
   bool pumping = false;
@@ -149,8 +147,7 @@ void GameEvents::SendAllEvents() {
   s.DoActions();
   for (Event& e : s.delivering) {
     if (s.cleared) break;
-    if (auto found = s.receiverSubscribers.find(e.receiver()); found != s.receiverSubscribers.end())
-      s.Deliver(e, found->second);
+    if (State::List* list = s.receiverSubscribers.Get(e.receiver())) s.Deliver(e, *list);
     s.Deliver(e, s.eventSubscribers[std::size_t(e.eventType())]);
     s.DoActions();
     e.Recycle();

@@ -1,12 +1,12 @@
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <functional>
 #include <initializer_list>
 #include <string>
 #include <string_view>
 #include <type_traits>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -94,31 +94,47 @@ class OrderedMap {
  private:
   static constexpr std::size_t kScan = 8;  // up to here looking through all of them is quicker
 
+  // A place of the index: part of a key's hash, and where its entry is, counted from 1. 0: free.
+  struct Mark {
+    std::uint32_t hash = 0, entry = 0;
+  };
+  static std::uint32_t HashOf(const Key& key) {
+    return std::uint32_t(Hash()(key) * 0x9E3779B97F4A7C15 >> 32);  // numbers and addresses come unmixed
+  }
+
   std::size_t IndexOf(const Key& key) const {
-    if (m_entries.size() <= kScan) {
+    if (m_index.empty()) {
       for (std::size_t i = 0; i < m_entries.size(); ++i)
         if (m_entries[i].first == key) return i;
       return m_entries.size();
     }
-    auto [from, to] = m_index.equal_range(Hash()(key));
-    for (; from != to; ++from)
-      if (m_entries[from->second].first == key) return from->second;
-    return m_entries.size();
+    const std::uint32_t hash = HashOf(key);
+    for (std::size_t at = hash;; ++at) {
+      Mark mark = m_index[at & (m_index.size() - 1)];
+      if (!mark.entry) return m_entries.size();
+      if (mark.hash == hash && m_entries[mark.entry - 1].first == key) return mark.entry - 1;
+    }
   }
   void Append(K key, V value) {
     m_entries.push_back({std::move(key), std::move(value)});
-    if (m_entries.size() == kScan + 1) Index();
-    else if (m_entries.size() > kScan) m_index.emplace(Hash()(m_entries.back().first), m_entries.size() - 1);
+    if (m_entries.size() * 2 > m_index.size()) Index();
+    else AddMark(m_entries.size() - 1);
+  }
+  void AddMark(std::size_t entry) {
+    const std::uint32_t hash = HashOf(m_entries[entry].first);
+    std::size_t at = hash;
+    while (m_index[at & (m_index.size() - 1)].entry) ++at;
+    m_index[at & (m_index.size() - 1)] = {hash, std::uint32_t(entry + 1)};
   }
   void Index() {
     m_index.clear();
     if (m_entries.size() <= kScan) return;
-    m_index.reserve(m_entries.size());
-    for (std::size_t i = 0; i < m_entries.size(); ++i) m_index.emplace(Hash()(m_entries[i].first), i);
+    m_index.resize(std::bit_ceil(m_entries.size() * 3));
+    for (std::size_t i = 0; i < m_entries.size(); ++i) AddMark(i);
   }
 
   std::vector<Slot> m_entries;
-  std::unordered_multimap<std::size_t, std::size_t> m_index;  // hash of the key -> place in m_entries
+  std::vector<Mark> m_index;  // empty, or a power of two and at most half full; a taken place leads on to the next
 };
 
 }  // namespace rt
