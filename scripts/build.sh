@@ -54,15 +54,14 @@ install_packages() {
   "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
-# build PRESET [TARGET...]: quiet unless something is wrong.
+# build PRESET [TARGET...]: shows how far it is on a terminal; elsewhere it is quiet unless something is wrong.
 build() {
-  local preset=$1 log
+  local preset=$1 said quiet=--quiet
   shift
-  log=$(mktemp)
-  if ! { [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset"; } >"$log" 2>&1; then
-    cat "$log" >&2
-    exit 1
+  if [ ! -f "build/$preset/build.ninja" ]; then
+    echo "The first build takes a few minutes." >&2
+    said=$(cmake --preset "$preset" 2>&1) || { echo "$said" >&2; exit 1; }
   fi
-  rm -f "$log"
-  ninja -C "build/$preset" --quiet "$@"
+  if [ -t 2 ]; then quiet=; fi
+  ninja -C "build/$preset" $quiet "$@" >&2
 }
