@@ -4,9 +4,9 @@
 
 namespace vald {
 
-std::string ToJSON(const rt::Type& type, const void* value, rt::TypeTags tags) {
+std::string ToJSON(RecordView record, rt::TypeTags tags) {
   try {
-    std::string json = rt::WriteRecord(type, value, tags);
+    std::string json = rt::WriteRecord(*record.type, record.value, tags);
     if (json == "null") json.clear();
     return json;
   } catch (...) {

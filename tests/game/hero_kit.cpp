@@ -64,7 +64,7 @@ std::string Field(const rt::Type& type, const void* value) {
     case rt::Kind::Enum: return std::string(type.EnumeratorName(rt::ReadEnum(type, value)));
     case rt::Kind::Float: return fmt::format("{}", *static_cast<const float*>(value));
     case rt::Kind::Shared: return dynamic_cast<GameItem&>(*type.pointer->get(value)).instanceID();
-    default: return vald::ToJSON(type, value, rt::TypeTags::Auto);
+    default: return vald::ToJSON({type, value}, rt::TypeTags::Auto);
   }
 }
 

@@ -8,10 +8,10 @@ namespace rpg {
 // logged and gives none, and callers take none for a missing record.
 class Serializer {
  public:
-  // A class is named only where the declaration doesn't tell it; a value of any kind (rt::Value) names all of them.
   template <class T>
   static std::string Serialize(const T& object) {
-    return vald::ToJSON(object, std::is_same_v<T, rt::Value> ? rt::TypeTags::Every : rt::TypeTags::Auto);
+    vald::RecordView record(object);
+    return vald::ToJSON(record, record.storedTags());
   }
   template <class T>
   static std::string Serialize_WithTypeName(const T& object) {

@@ -33,7 +33,7 @@ constexpr Coding kEnumeration{
 // JSON that names its classes. Only items are made from it; what can't be written or read is logged and is no item.
 constexpr Coding kItem{
     [](Buffer& buf, const rt::Type& type, const void* field) {
-      buf.WriteString(vald::ToJSON(type, field, rt::TypeTags::Every));
+      buf.WriteString(vald::ToJSON({type, field}, rt::TypeTags::Every));
     },
     [](Buffer& buf, const rt::Type& type, void* field) { vald::FromJSON(type, field, buf.ReadString()); }};
 

@@ -3,8 +3,7 @@
 namespace rpg::game {
 
 std::string DataSerializer_Json::Serialize(RecordView data) const {
-  return vald::ToJSON(*data.type, data.value,
-                      data.type->kind == rt::Kind::Any ? rt::TypeTags::Every : rt::TypeTags::Auto);
+  return vald::ToJSON(data, data.storedTags());
 }
 
 bool DataSerializer_Json::DeserializeInto(std::string_view stored, const rt::Type& type, void* value) const {

@@ -29,18 +29,7 @@ struct DataPath {
 // For ids that may come from a save or a peer. False, with one line in the log, for one that could leave its folder.
 bool CheckDataID(std::string_view id);
 
-// Any described value, for the length of a call.
-struct RecordView {
-  template <class T>
-  RecordView(const T& record) : type(&rt::TypeOf<T>()), value(&record) {
-    if constexpr (std::is_base_of_v<rt::Record, T>) {  // all of it, also when it is of a derived class
-      type = &record.type();
-      value = type->self(const_cast<T*>(&record));
-    }
-  }
-  const rt::Type* type;
-  const void* value;
-};
+using vald::RecordView;
 
 // A failure is logged and gives none.
 class IDataSerializer {
@@ -51,9 +40,7 @@ class IDataSerializer {
 
   template <class T>
   vald::Loaded<T> Deserialize(std::string_view stored) const {
-    vald::Loaded<T> value{};
-    if (!DeserializeInto(stored, rt::TypeOf<vald::Loaded<T>>(), &value)) return {};
-    return value;
+    return vald::LoadWith<T>([&](const rt::Type& type, void* value) { return DeserializeInto(stored, type, value); });
   }
 };
 
@@ -66,13 +53,8 @@ class IDataReader {
   // None for an entry that is missing or isn't a T. A text comes as itself, all else as vald::Loaded says.
   template <class T>
   auto Load(std::string_view id) const {
-    if constexpr (std::is_same_v<T, std::string>) {
-      return LoadString(id);
-    } else {
-      vald::Loaded<T> value{};
-      if (!LoadRecord(id, rt::TypeOf<vald::Loaded<T>>(), &value)) value = {};
-      return value;
-    }
+    if constexpr (std::is_same_v<T, std::string>) return LoadString(id);
+    else return vald::LoadWith<T>([&](const rt::Type& type, void* value) { return LoadRecord(id, type, value); });
   }
 
  private:
