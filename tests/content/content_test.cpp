@@ -1,4 +1,5 @@
 #include "kit/kit.h"
+#include "runtime/core/files.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
 
@@ -30,7 +31,7 @@ TEST_F(ContentTest, EveryTemplateAndSceneRuns) {
     world.DestroyImmediate(copy.get());
   }
   for (const std::string& path : rt::World::sceneList()) {
-    world.LoadScene(path.substr(path.rfind('/') + 1));
+    world.LoadScene(rt::LastName(path));
     Step(3);
     EXPECT_EQ(world.activeScene().path(), path);
   }

@@ -116,6 +116,10 @@ const std::string& dataFolder() {
   return folder;
 }
 
+std::string_view LastName(std::string_view path) {
+  return path.substr(path.rfind('/') + 1);
+}
+
 bool IsSafePath(std::string_view path) {
   if (path.empty() || path.front() == '/' || path.find("..") != path.npos) return false;
   return std::ranges::none_of(path, [](unsigned char c) { return c < 32 || c == '\\' || c == ':'; });

@@ -27,5 +27,6 @@ const std::string& dataFolder();
 
 // No "..", "\", drive, leading "/" or control character: stays below the root that it is joined to.
 bool IsSafePath(std::string_view path);
+std::string_view LastName(std::string_view path);  // behind the last "/"
 
 }  // namespace rt

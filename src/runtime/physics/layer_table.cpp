@@ -19,11 +19,8 @@ struct Table {
 
   Table() {
     met.fill(kAllLayers);
-    std::string bytes, error;
-    Json json;
-    if (!Resources::Read("layers.json", bytes)) return;
-    if (!Json::Parse(bytes, json, &error)) LogError("layers.json: {}", error);
-    else if (const Json* rows = json.Get("collisions")) Read(*rows);
+    Json json = Resources::ReadJson("layers.json");
+    if (const Json* rows = json.Get("collisions")) Read(*rows);
   }
 
   void Read(const Json& rows) {

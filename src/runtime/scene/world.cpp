@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "runtime/core/clock.h"
+#include "runtime/core/files.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
 #include "runtime/scene/component_list.h"
@@ -270,10 +271,6 @@ void World::KeepAlive(SceneObject& object) {
 }
 
 // --- scenes
-
-static std::string_view LastName(std::string_view path) {
-  return path.substr(path.rfind('/') + 1);
-}
 
 static std::vector<std::string> Texts(const Json* list) {
   std::vector<std::string> result;
