@@ -1,5 +1,6 @@
 #include <random>
 
+#include "kit/allocations.h"
 #include "nav/ground_test.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/nav/nav_ground.h"
@@ -415,13 +416,8 @@ TEST_F(NavAgents, TwoPacksPassEachOtherThroughOneDoorAndTwiceAlike) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-extern "C" int __sanitizer_install_malloc_and_free_hooks(void (*)(const volatile void*, std::size_t),
-                                                         void (*)(const volatile void*));
-
 TEST_F(NavAgents, AskingAndWalkingAllocateNothing) {
-  static thread_local int allocations = 0;
-  __sanitizer_install_malloc_and_free_hooks([](const volatile void*, std::size_t) { ++allocations; },
-                                            [](const volatile void*) {});
+  int& allocations = kit::allocations();
   Bake({Floor(), Wall(-15, 5)});
   NavAgent& agent = Make({-5, 0, 0});
   Make<rt::NavObstacle>({-4, 0, 1});

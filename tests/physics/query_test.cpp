@@ -1,8 +1,5 @@
+#include "kit/allocations.h"
 #include "physics/stage.h"
-
-#ifdef __SANITIZE_ADDRESS__
-extern "C" int __sanitizer_install_malloc_and_free_hooks(void (*)(const void*, std::size_t), void (*)(const void*));
-#endif
 
 namespace physics_test {
 
@@ -235,8 +232,7 @@ TEST_F(Query, CollidersOfATemplateKeepTheirMeasuresAndKnowTheirBounds) {
 
 #ifdef __SANITIZE_ADDRESS__
 TEST_F(Query, AllocatesNothing) {
-  static thread_local int allocations = 0;
-  __sanitizer_install_malloc_and_free_hooks([](const void*, std::size_t) { ++allocations; }, [](const void*) {});
+  int& allocations = kit::allocations();
   Floor();
   Grid(4);
   auto& capsule = Capsule("capsule", {});
