@@ -25,6 +25,13 @@ libssl-dev            digests
 libcurl4-openssl-dev  downloads
 libfmt-dev            texts
 libenet-dev           playing online
+libfreetype-dev       painting letters
+libharfbuzz-dev       setting letters side by side
+libunibreak-dev       breaking lines
+libfontconfig-dev     finding fonts
+fonts-vollkorn        the letters of titles
+fonts-sil-andika      the letters of all else
+fonts-wqy-microhei    Chinese, Japanese and Korean letters
 '
 test_packages='
 libgtest-dev          the tests

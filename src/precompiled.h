@@ -4,6 +4,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <map>
+#include <span>
+#include <unordered_map>
+#include <unordered_set>
 
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"

@@ -66,6 +66,8 @@ class Object : public Record {
   bool m_ended = false;
 };
 
+[[noreturn]] void ThrowDeadReference(bool wasSet);
+
 // A weak reference: false and equal to null once the object has ended, but still comparable and usable as a key. T may
 // also be an interface that an Object implements. Used on the peer's own thread only.
 template <class T>
@@ -96,8 +98,12 @@ class Ref {
   }
 
   T* get() const { return m_life && m_life->alive ? m_object : nullptr; }
-  T* operator->() const { return get(); }
-  T& operator*() const { return *get(); }
+  // Following none throws: the frame logs it and goes on.
+  T* operator->() const { return &**this; }
+  T& operator*() const {
+    if (!m_life || !m_life->alive) ThrowDeadReference(m_life != nullptr);
+    return *m_object;
+  }
   explicit operator bool() const { return get() != nullptr; }
 
   // Which object it was made for, also when that has ended; never to be followed.
