@@ -4,17 +4,47 @@
 #include "data/fog_of_war_data.h"
 #include "data/global_params.h"
 #include "foundation/store/store.h"
+#include "game/events/tq_event_records.h"
+#include "game/game_levels.h"
+#include "game/game_variables.h"
 #include "game/hero/hero.h"
+
+namespace rpg::location {
+class Location;
+class LocationObject;
+class LocationState;
+}  // namespace rpg::location
+
+namespace rpg::questsystem {
+class QuestSystem;
+}
 
 namespace rpg::game {
 
+class DropManager;
 class IDataProvider;
 class IDataReader;
+class Journal;
+class SpawnManager;
 class SpawnsData;
 
-// The model of one running game.
-class Game {
+// The model of one running game: its heroes, the current location and the progress. It owns no scene object. Everybody
+// reads it, and asks for a change by an event (TQEvents), which its handlers answer.
+//
+//   make or load -> Init -> AddHero -> EnterLocation -> LoadCurrentLocation -> Update ... -> SaveCurrentLocationState
+//                                           ^-------------------------------------------------------'
+//
+// Its stored form is the record "game" of a save slot. The operations are in model/, a file for each concern.
+class Game : public rt::Object, public GameLevels {
+  RT_CLASS(Game, rt::Object)
+  using Text = std::string_view;
+  using SharedHero = std::shared_ptr<gameitem::Hero>;
+  using SharedItem = std::shared_ptr<gameitem::GameItem>;
+
  public:
+  static constexpr int MAX_COUCH_PLAYERS = 4;
+  static constexpr float LOCATION_REGENERATION_PROPORTION = 0.15f;  // of felled trees and rocks, after a journey
+
   // All that the application hands over when a game starts.
   struct InitData {
     GameMode gameMode{};
@@ -32,9 +62,13 @@ class Game {
     std::shared_ptr<const IDataReader> questProvider;
     std::shared_ptr<IDataProvider> questStateProvider;
 
-    std::function<int(std::string_view heroID, std::string_view itemID)> getItemAmount;  // also of a remote hero
-    std::function<void(std::string_view heroID, std::string_view loid)> onTakenToHand;
-    std::function<std::string(std::string_view alias)> getIDFromAlias;
+    std::function<int(Text heroID, Text itemID)> getItemAmount;  // also of a remote hero
+    std::function<void(Text heroID, Text loid)> onTakenToHand;
+    std::function<std::string(Text alias)> getIDFromAlias;
+
+    // These two may be left unset.
+    std::function<std::optional<int>(Text heroID)> actorOfHero;  // online: whose hero it is
+    std::function<bool()> isGFCitadelDisableSavesOn;             // the village is under siege
   };
 
   // One registered hero. Not stored.
@@ -42,30 +76,190 @@ class Game {
     using Holdings = rt::OrderedMap<std::string, int>;  // instance id -> amount
 
     std::string heroID;
-    std::shared_ptr<gameitem::Hero> hero;
+    SharedHero hero;
     bool local = false;  // played on this device
     vald::store::Store store;
 
     // On the current location
     rt::OrderedMap<std::string, float> damages;  // dealt, by the target's loid
-    std::shared_ptr<Holdings> initialLoot;       // on arriving, and what was bought since; none before that
-    std::shared_ptr<Holdings> loot;              // at the last placing or save; at first the same as initialLoot
+    std::optional<Holdings> initialLoot;         // on arriving, and what was bought since; none before that
+    Holdings loot;                               // at the last placing or save, and what was bought since
     int score = 0;                               // the experience of a survival game
     bool onFallDeath = false;
     bool deathShown = false;
     std::shared_ptr<ITransformation> addToLocationTransform;  // where a hero that came between locations will stand
 
     HeroData() { damages.reserve(128); }
-    void AddDamage(std::string_view id, float damage) { damages[id] += damage; }
-    float GetDamage(std::string_view id) const;  // 0 for what it hasn't hurt
+    void AddDamage(Text id, float damage) { damages[id] += damage; }
+    float GetDamage(Text id) const;  // 0 for what it hasn't hurt
   };
 
   using LocationData = game::LocationData;
+  using DropType = TQEventRecords::DropItemParams::DropType;
   class StoreStorage;
 
-  // The party holds these, never a backpack.
-  static bool IsQuestItem(std::string_view itemID) { return itemID.starts_with("item_quest_"); }
-  static bool IsQuestItem(const std::shared_ptr<gameitem::GameItem>& gi) { return gi && IsQuestItem(gi->itemID()); }
+  int lastTipNumber = 0;  // of the loading screen; stored
+
+  // --- the game (game.cpp)
+  Game();
+  ~Game() override;
+  void Init(InitData data);  // once, after making or loading
+  void InitEvents();         // Init does; again after every clean-up of the bus
+  void Update(float dt);     // seconds, or 0 to settle. It ends with the bus's pump.
+
+  GameMode gameMode() const { return m_initData.gameMode; }
+  bool multiplayer() const { return gameMode() == GameMode::Coop; }
+  bool couch() const { return gameMode() == GameMode::Couch; }
+  bool master() const { return m_initData.master; }
+  GameDifficulty difficulty() const { return m_difficulty; }
+  IGameDifficulty& difficultyParams() const { return m_initData.getDifficulty(m_difficulty); }
+  void SetDifficulty(GameDifficulty newDifficulty);  // None is ignored
+  const ExperienceData& experience() const { return *m_initData.experienceData; }
+
+  // --- progress (game.cpp); the records are there from Init on
+  const std::shared_ptr<GameVariables>& gameVariables() const { return m_gameVariables; }
+  void SetGameVariables(std::shared_ptr<GameVariables> gv);  // the master's; none is ignored
+  const std::shared_ptr<Journal>& journal() const { return m_journal; }
+  int heroHeadIndex() const { return m_heroHeadIndex; }
+  bool storyComplete() const { return m_gameVariables->GetGlobalQuestVariable_Bool("kill_final_boss"); }
+  bool princessProtected() const { return m_gameVariables->GetGlobalQuestVariable_Bool("princess_protected"); }
+  bool CanGoTavern() const { return CanGoTo(tavernLocationID); }
+  bool CanGoSwamp() const { return CanGoTo(swampLocationID); }
+  bool CanGoVillage() const { return CanGoTo(villageLocationID); }
+
+  // --- quests (model/game_quests.cpp). The party holds the quest items, never a backpack.
+  static bool IsQuestItem(Text itemID) { return itemID.starts_with("item_quest_"); }
+  static bool IsQuestItem(const SharedItem& gi) { return gi && IsQuestItem(gi->itemID()); }
+  const std::vector<std::string>& questGameItems() const { return m_questItems; }
+  bool HasQuestItem(Text itemID) const;
+  bool AddQuestItem(Text itemID);  // false for another kind of item, and for one that is held
+  bool RemoveQuestItem(Text itemID);
+
+  questsystem::QuestSystem* questSystem() const { return m_questSystem.get(); }  // of the loaded location
+  static int CalculateFoundSecrets(questsystem::QuestSystem* questSystem);
+  static int CalculateSecretCount(questsystem::QuestSystem* questSystem);
+  const std::string& currentDialogHeroID() const { return m_currentDialogHeroID; }  // known to the master only
+  bool onDialog() const { return !m_currentDialogHeroID.empty(); }
+
+  // --- heroes (model/game_heroes.cpp), in the order of their registration. An unknown id: none, false, 0; index -1.
+  // Without a transformation the hero joins the first one, or between locations comes to its resurrection point.
+  void AddHero(SharedHero hero, bool local, std::shared_ptr<ITransformation> transform = nullptr);
+  void RemoveHero(SharedHero hero);
+
+  const std::vector<SharedHero>& heroes() const { return m_heroes; }
+  const std::vector<SharedHero>& localHeroes() const { return m_localHeroes; }
+  int heroCount() const { return int(m_heroes.size()); }
+  int localHeroCount() const { return int(m_localHeroes.size()); }
+  SharedHero firstHero() const { return m_heroes.empty() ? nullptr : m_heroes.front(); }
+  const std::string& firstHeroID() const;
+  SharedHero GetHero(Text heroID) const;
+  SharedHero GetLocalHero(Text heroID) const;
+  SharedHero GetLocalHero(int index) const;
+  bool IsLocalHero(Text heroID) const;
+  int GetHeroIndex(Text heroID) const;
+  int GetLocalHeroIndex(Text heroID) const;
+
+  HeroData* GetHeroData(Text heroID) const;
+  vald::store::Store* GetStore(Text heroID) const;
+  int CanBuyItemAmount(Text heroID, Text itemID) const;
+  int GetHeroScore(Text heroID) const;
+  bool OnFallDeath(Text heroID) const;
+  bool IsAllHeroesDeadAndDeathShown() const;
+  ITransformation* GetHeroTransform(Text loid) const;  // of any location object; good until that is deleted
+  rt::OrderedMap<SharedItem, int> GetCurrentLocationLoot(Text heroID) const;  // gained since it arrived
+
+  void SetHeroAtTorch(Text torchID, Text heroID);
+  void RemoveHeroAtTorch(Text torchID, Text heroID);
+  void RemoveHeroAtTorches(Text heroID);
+  bool IsAnyHeroAtTorch(Text torchID) const;  // alive
+  Transformation GetResurrectPoint(Text heroID) const;
+  void ResurrectHero(Text heroID);  // the master only
+
+  // --- the current location (model/game_location.cpp)
+  void EnterLocation(std::string newLocation, std::string newEnter = {});  // while the old scene is still up
+  bool
+  LoadCurrentLocation();  // when the new one is. False, with an error line, where the content has no such location.
+  void SaveCurrentLocationState(Text heroID = {});  // where that hero stands becomes the save position
+  std::shared_ptr<location::LocationState> GetCurrentLocationState() const;  // none without a location
+
+  bool onLocation() const { return m_currentLocation != nullptr; }  // loaded; the world map never is
+  location::Location* location() const { return m_currentLocation.get(); }
+  location::Location* GetCurrentLocation() const { return location(); }
+  const std::string& currentLocationID() const { return m_currentLocationID; }
+  const std::string& currentEnterID() const { return m_currentEnterID; }
+  const std::string& previousLocationID() const { return m_previousLocationID; }
+  const std::string& currentLocationTorchID() const { return m_currentLocationTorchID; }  // the one used last
+  bool currentLocationEntered() const { return m_currentLocationEntered; }  // and the arrival is not yet announced
+
+  bool currentLocationDungeon() const { return IsDungeonLevel(m_currentLocationID); }
+  bool currentLocationInterior() const { return IsInteriorLevel(m_currentLocationID); }
+  bool currentLocationRandom() const { return IsRandomLevel(m_currentLocationID); }
+  bool currentLocationMap() const { return m_currentLocationID == mapLocationID; }
+  bool currentLocationSurvival() const { return IsSurvivalLevel(m_currentLocationID); }
+  bool currentLocationCitadel() const { return IsCitadelLevel(m_currentLocationID); }
+  bool currentLocationGFCitadel() const { return IsGFCitadelLevel(m_currentLocationID); }
+  bool currentLocationGF() const { return IsGloamfenLevel(m_currentLocationID); }
+  int currentLocationChapterIndex() const { return GetChapterIndex(m_currentLocationID); }
+
+  bool HasLocationSave(Text locationID) const;
+  bool hasCurrentLocationSave() const { return HasLocationSave(m_currentLocationID); }
+  bool regenerateCurrentLocation() const { return currentLocationRandom() && !hasCurrentLocationSave(); }
+  ITransformation* GetCurrentLocationSavePos() const { return m_currentLocationSavePos.get(); }
+  void SetCurrentLocationSavePos(ITransformation& t) { m_currentLocationSavePos = t.Clone(); }
+  void ClearCurrentLocationSavePos();  // and the torch
+  const std::shared_ptr<FogOfWarData>& fogOfWar() const { return m_fogOfWar; }
+  void SetFogOfWar(std::shared_ptr<FogOfWarData> fogOfWar) { m_fogOfWar = std::move(fogOfWar); }
+
+  // --- its objects (model/game_objects.cpp)
+  location::LocationObject* AddToLocation(SharedItem gi, Position pos, Rotation rot);  // M2A_GameItemAdded
+  void RemoveFromLocation(Text loid);                                                  // M2A_GameItemDeleted
+  static void SendGameItemAdded(const location::LocationObject* lo);                   // nothing for none
+  static void SendS2S_GameItemAdded(const location::LocationObject* lo);
+  void RemoveObjectsFromLocationTriggers(std::span<const std::string> ids);
+
+  // --- items (model/game_items.cpp)
+  // Into a local hero's main backpack. False when it didn't get there; what doesn't fit is dropped at its feet.
+  bool PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex = gameitem::Hero::kAnySlot,
+                     bool byInteraction = false);
+  // Lays it on the ground. With a `loid` it repeats a drop of another peer; without one the others have to be told.
+  void DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType, bool playSound = true,
+                    int dropIndex = 0, Text loid = {}, Position downPos = {}, Position dropDir = {});
+  void DropGameItem(const SharedItem& gi, int amount, Position position, Position dropDir, DropType dropType,
+                    bool playSound = true, int dropIndex = 0, Text loid = {}, Position downPos = {}) {
+    DropGameItem(gi, amount, position, dropType, playSound, dropIndex, loid, downPos, dropDir);
+  }
+
+  // --- carrying (model/game_carrying.cpp); only the master knows
+  std::string InHand(Text id) const;  // what that hero carries, or who carries that object
+  bool IsInHand(Text id) const { return !InHand(id).empty(); }
+  bool CanInteract(Text heroID, Text itemID) const;  // neither carries nor is carried
+
+  // --- combat (model/game_combat.cpp)
+  void Die(Text loid, DamageType deathCause);  // what a death means on this peer
+  void CreateHeroGrave(ITransformation& t);
+
+ private:
+  bool CanGoTo(Text hubID) const;
+
+  InitData m_initData;
+
+  // Stored
+  std::shared_ptr<DropManager> m_dropManager;
+  std::shared_ptr<GameVariables> m_gameVariables;
+  std::shared_ptr<Journal> m_journal;
+  std::vector<std::string> m_questItems;
+  GameDifficulty m_difficulty = GameDifficulty::None;
+  int m_heroHeadIndex = 0;
+  std::string m_currentLocationID, m_currentEnterID, m_currentLocationTorchID, m_previousLocationID;
+  bool m_currentLocationEntered = false;
+  std::shared_ptr<Transformation> m_currentLocationSavePos;
+  std::vector<std::string> m_visitedLocations;  // in order, with repeats
+
+  std::vector<SharedHero> m_heroes, m_localHeroes;
+  std::shared_ptr<location::Location> m_currentLocation;
+  std::shared_ptr<questsystem::QuestSystem> m_questSystem;
+  std::shared_ptr<FogOfWarData> m_fogOfWar;
+  std::string m_currentDialogHeroID;
 };
 
 }  // namespace rpg::game
