@@ -1,9 +1,5 @@
 #include "app/app.h"
 
-#include "app/services/aliases.h"
-#include "app/services/asset_data_reader.h"
-#include "app/services/game_version.h"
-#include "app/services/tq_logger.h"
 #include "data/game_item_manager.h"
 #include "data/game_param_manager.h"
 #include "data/global_params.h"
@@ -21,6 +17,11 @@
 #include "game/storage/data_provider.h"
 #include "net/net_server.h"
 #include "runtime/ui/font.h"
+#include "shell/app_data.h"
+#include "shell/services/aliases.h"
+#include "shell/services/asset_data_reader.h"
+#include "shell/services/game_version.h"
+#include "shell/services/tq_logger.h"
 
 using namespace rpg;
 using namespace vald::engine;
@@ -31,15 +32,12 @@ constexpr std::string_view kFirstScene = "courtyard";
 
 struct State {
   bool initialized = false;
-  GameVersion gameVersion{GAME_VERSION};
-  Aliases aliases;
-  rt::Ref<NetServer> server;
 };
 rt::PerPeer<State> s;
 
 void LoadAliases() {
   game::DataReader assets(std::make_shared<AssetDataReader>(), std::make_shared<game::DataSerializer_Json>());
-  if (auto aliases = assets.Load<Aliases>(GlobalParams::ALIASES_PATH)) s->aliases = *aliases;
+  if (auto aliases = assets.Load<Aliases>(GlobalParams::ALIASES_PATH)) App::data().aliases = *aliases;
 }
 
 void StockShops() {
@@ -55,10 +53,12 @@ void StockShops() {
 }
 
 void StartServer() {
-  s->server = &rt::World::current().Create("@NetServer").Add<NetServer>();
-  game::TQEvents::sendEvent.Bind([server = s->server](std::string_view receiver, auto type, rt::Value&& data) {
-    if (server) server->SendGameEvent(receiver, type, std::move(data));  // objects that end with the program still send
-  });
+  App::data().server = &rt::World::current().Create("@NetServer").Add<NetServer>();
+  rpg::game::TQEvents::sendEvent.Bind(
+      [server = App::data().server](std::string_view receiver, auto type, rt::Value&& data) {
+        if (server)
+          server->SendGameEvent(receiver, type, std::move(data));  // objects that end with the program still send
+      });
 }
 
 }  // namespace
@@ -106,16 +106,4 @@ void App::ProcessMultiplayerEvents() {
 
 void App::OnApplicationQuit() {
   FileUtils::Deinit();
-}
-
-const GameVersion& App::gameVersion() {
-  return s->gameVersion;
-}
-
-const Aliases& App::aliases() {
-  return s->aliases;
-}
-
-NetServer& App::server() {
-  return *s->server;
 }

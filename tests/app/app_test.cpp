@@ -2,7 +2,6 @@
 
 #include "app/command_line.h"
 #include "app/courtyard.h"
-#include "app/services/aliases.h"
 #include "data/game_item_manager.h"
 #include "data/localization.h"
 #include "engine/resource_helper.h"
@@ -16,6 +15,7 @@
 #include "runtime/physics/rigid_body.h"
 #include "runtime/render/camera.h"
 #include "runtime/render/graphics.h"
+#include "shell/services/aliases.h"
 
 namespace {
 

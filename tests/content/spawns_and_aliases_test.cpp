@@ -1,10 +1,10 @@
-#include "app/services/aliases.h"
-#include "app/services/asset_data_reader.h"
 #include "data/game_item_manager.h"
 #include "game/spawns_data.h"
 #include "game/storage/data_provider.h"
 #include "kit/game_data.h"
 #include "kit/kit.h"
+#include "shell/services/aliases.h"
+#include "shell/services/asset_data_reader.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 #include <climits>
 
-#include "app/services/asset_data_reader.h"
 #include "data/localization.h"
 #include "foundation/record_json.h"
 #include "game/shop.h"
 #include "game/store_storage.h"
 #include "hero_kit.h"
 #include "kit/game_data.h"
+#include "shell/services/asset_data_reader.h"
 
 namespace hero_test {
 namespace {

@@ -1,8 +1,8 @@
-#include "app/services/asset_data_reader.h"
+#include "shell/services/asset_data_reader.h"
 
-#include "app/services/aliases.h"
 #include "game/storage/data_provider.h"
 #include "kit/kit.h"
+#include "shell/services/aliases.h"
 
 namespace {
 

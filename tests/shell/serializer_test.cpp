@@ -1,4 +1,4 @@
-#include "app/services/serializer.h"
+#include "shell/services/serializer.h"
 
 #include "kit/kit.h"
 #include "runtime/scene/scene_object.h"

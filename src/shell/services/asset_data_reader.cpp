@@ -1,4 +1,4 @@
-#include "app/services/asset_data_reader.h"
+#include "shell/services/asset_data_reader.h"
 
 #include "engine/resource_helper.h"
 

@@ -1,4 +1,4 @@
-#include "app/services/tq_logger.h"
+#include "shell/services/tq_logger.h"
 
 #include "engine/platform.h"
 #include "foundation/log.h"

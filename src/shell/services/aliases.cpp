@@ -1,4 +1,4 @@
-#include "app/services/aliases.h"
+#include "shell/services/aliases.h"
 
 RT_DESCRIBE(rpg::Aliases) {
   type.stored("aliases", &Aliases::aliases);

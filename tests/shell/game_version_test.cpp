@@ -1,7 +1,7 @@
-#include "app/services/game_version.h"
+#include "shell/services/game_version.h"
 
-#include "app/services/serializer.h"
 #include "kit/kit.h"
+#include "shell/services/serializer.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "app/services/tq_logger.h"
+#include "shell/services/tq_logger.h"
 
 #include <sstream>
 

@@ -1,4 +1,4 @@
-#include "app/services/game_version.h"
+#include "shell/services/game_version.h"
 
 #include <algorithm>
 #include <sstream>

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "foundation/state_machine.h"
+#include "shell/app.h"
+#include "shell/on_ui_type.h"
+#include "shell/services/aliases.h"
+#include "shell/services/game_version.h"
+
+namespace App {
+
+RT_ENUM(State, Initial, GameSaveSync, LoadCleanUpScene, LoadScene, MainMenu, Game, Map, NonGameScene, ChooseUser,
+        XboxSignIn)
+
+// What stands behind shell/app.h. Only the application writes it, and a test that plays a room without the application.
+struct Data {
+  std::shared_ptr<rpg::game::Game> game;
+  std::shared_ptr<rpg::Coop> coop;
+  rt::Ref<rpg::NetServer> server;
+  rpg::GameVersion gameVersion{GAME_VERSION};
+  rpg::Aliases aliases;
+
+  bool isSingle = false, isCouch = false, isTouchMode = false, lockHeroControl = false;
+  rpg::OnUIType onUI = rpg::OnUIType::None;
+
+  vald::StateMachine<State> stateMachine{State::Initial};
+  std::vector<std::string> notices;  // text ids that the player has yet to see, the oldest first
+};
+Data& data();
+
+}  // namespace App
