@@ -2,10 +2,15 @@
 
 #include <deque>
 
+#include "data/kinds.h"
+#include "engine/platform.h"
 #include "game/events/byte_stream_buffer.h"
 #include "game/events/event.h"
 #include "net/coop_events.h"
+#include "net/regions.h"
+#include "runtime/core/signal.h"
 #include "runtime/net/relay_client.h"
+#include "runtime/net/room.h"
 #include "runtime/scene/component.h"
 
 namespace rpg {
@@ -45,6 +50,35 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
     const vald::Bytes* bytes() const { return As<vald::Bytes>(); }
   };
 
+  enum class ConnectionType { Offline, Lan, Cloud };
+  enum class Error { None, GameFull, GameClosed, ServerFull, MaxCcuReached, InvalidRegion, Unknown };
+  RT_NESTED_ENUM(Error, None, GameFull, GameClosed, ServerFull, MaxCcuReached, InvalidRegion, Unknown)
+
+  // A request that is refused at once returns false and calls neither. A failure is told through the main thread's
+  // queue.
+  using OnSuccessHandler = std::function<void()>;
+  using OnFailedHandler = std::function<void(Error error, const std::string& message, int code)>;
+  struct ActionParams {
+    OnSuccessHandler onSuccess;
+    OnFailedHandler onFailed;
+    void CallOnFailed(const std::optional<rt::net::Failure>& codeAndMsg) const;
+  };
+  struct ConnectionData {
+    ConnectionType connectionType = ConnectionType::Offline;
+    CloudRegionCode region = CloudRegionCode::none;  // none: the nearest
+    std::string token;
+    OnSuccessHandler onSuccess;
+    OnFailedHandler onFailed;
+  };
+
+  class Game;  // a listed room: net/listed_game.h
+  using IGame = Game;
+  struct GameData {
+    std::string gameID, region, gameVersion;
+  };
+
+  static constexpr std::string_view LOBBY = "shared";
+  static constexpr double ROOM_PROPERTIES_UPDATE_INTERVAL = 60;  // seconds of real time
   // An array is closed before it outgrows kArraySize; only an event that is longer by itself makes a longer one.
   static constexpr std::size_t kArraySize = 1 << 20, kLongestEvent = 16 << 20;
 
@@ -52,18 +86,88 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
   std::function<bool(std::string_view heroID)> isLocalHero;
   std::function<std::optional<int>(std::string_view heroID)> actorOfHero;
 
+  std::function<void(int playerCount)> reportJoinedGame;  // to the statistics
+
+  rt::Signal<> onConnected, onDisconnected, onJoinedRoom, onLeftRoom, onMasterDisconnected, onGameListUpdated;
+  rt::Signal<int> onPlayerConnected, onPlayerDisconnected;  // with the actor id
+
   // --- The connection
 
   void OnCreate() override;
   // Starts afresh with another relay; the first one is offline. It is serviced at the start of every frame.
   void UseRelay(std::unique_ptr<rt::RelayClient> relay);
-  void Clear();
+  void Init(std::string gameVersion);
+  void SetPlayerID(std::string id);
+  void SetPlayerName(std::string name);
 
+  bool Connect(ConnectionData data);  // only when disconnected
+  bool ConnectOffline();              // done when it returns
+  // The next connect may follow at once; `whenDisconnected` always comes later, from the main thread's queue.
+  void Disconnect(std::function<void()> whenDisconnected = {});
+  void CloseConnection(int actorID);  // this peer's own; the master may also close another player's
+  void Clear();
+  void ManualUpdate();  // at the end of every frame
+  static void CallCallback(std::function<void()> action);
+
+  bool connecting() const;
+  bool connected() const;
+  bool disconnected() const;
+  bool offlineMode() const { return m_relay->offlineMode(); }
+  bool lanMode() const { return m_connectionType == ConnectionType::Lan; }
+  bool onlineMode() const { return m_connectionType == ConnectionType::Cloud; }
+  bool needFriendList() const { return false; }
   bool isCoop() const { return m_isCoop; }
   bool isMaster() const { return m_isMaster; }
-  bool offlineMode() const { return m_relay->offlineMode(); }
-  int masterID() const { return m_relay->masterID(); }
+  bool inGame() const;
+  int ping() const;  // milliseconds, there and back
+  bool badConnection() const { return ping() > 200; }
+
+  // --- Players
+
+  const std::string& playerID() const { return m_playerID; }
+  const std::string& playerName() const;
+  const rt::net::Player& netPlayer() const;
   int netPlayerID() const { return m_relay->actorID(); }
+  int masterID() const { return m_relay->masterID(); }
+  static std::string GetPlayerPlatformName(const rt::net::Player* player);
+  static vald::SocialNetworkType GetPlayerSocialNetwork(const rt::net::Player* player);
+
+  // --- Regions
+
+  // Whether the settings list a relay for Cloud. Where they don't, the lobby shows the text "no_online_relay".
+  static bool hasOnlineRelay();
+  CloudRegionCode region() const;
+  std::string_view GetCurrentRegionName() const { return GetRegionName(region()); }
+  static std::string_view GetRegionName(CloudRegionCode code);
+  static CloudRegionCode GetRegion(std::string_view name);
+  static std::span<const CloudRegionCode> GetAvailableRegions();
+
+  // --- Rooms
+
+  bool CreateGame(std::string_view gameName, std::string_view password, game::GameDifficulty difficulty,
+                  bool blockCrossplay, int heroLevel, bool friendlyKick, OnSuccessHandler onSuccess,
+                  OnFailedHandler onFailed);
+  bool CreateGameOffline();  // done when it returns
+  bool JoinGame(std::string_view gameID, std::string_view password, OnSuccessHandler onSuccess,
+                OnFailedHandler onFailed);
+  bool JoinGameFromInvite(std::string_view gameID, OnSuccessHandler onSuccess, OnFailedHandler onFailed);
+  bool CheckPassword(std::string_view gameID, std::string_view password) const;
+  static std::string ComputeHash(std::string_view value, std::string_view salt);
+
+  bool hasCurrentGames() const { return m_hasCurrentGames; }
+  const std::vector<std::shared_ptr<IGame>>& GetGameList() const { return m_games; }
+  void UpdateCurrentGames(std::span<const std::string>) {}  // friends' games: the list has them all
+
+  game::GameDifficulty gameDifficulty() const { return m_gameDifficulty; }
+  const std::vector<int>& heroLevels() const { return m_heroLevels; }
+  bool friendlyKick() const { return m_friendlyKick; }
+  void UpdateCurrentGameParams(game::GameDifficulty difficulty, std::vector<int> heroLevels);  // for the next refresh
+  void ForceUpdateRoomParams() { m_lastRoomPingTime = 0; }
+  void SetFriendlyKick(bool value);
+  void SetRoomCustomData(std::string text);
+  void SetCustomRoomProperty(std::string_view name, rt::net::Property value);
+  std::string GetCustomData() const;
+  std::optional<GameData> GetCurrentRoomGameData() const;
 
   // --- Sending: these only queue
 
@@ -122,9 +226,18 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
   bool MayReceive(const game::IEvent& e, int senderID) const;
 
   std::unique_ptr<rt::RelayClient> m_relay = std::make_unique<rt::OfflineRelay>();
+  std::string m_gameVersion, m_playerID;
+  ConnectionType m_connectionType = ConnectionType::Offline;
   bool m_isCoop = false;
   bool m_isMaster = true;
   std::vector<int> m_otherPlayers;  // who have joined after this peer, and have been let in
+
+  bool m_hasCurrentGames = false;
+  std::vector<std::shared_ptr<Game>> m_games;
+  game::GameDifficulty m_gameDifficulty = game::GameDifficulty::None;
+  std::vector<int> m_heroLevels;
+  bool m_friendlyKick = false;
+  double m_lastRoomPingTime = 0;
 
   std::vector<ServerEvent> m_toSendEvents;
   std::vector<ServerEvent> m_gameEventsToMerge;  // for other peers, in this frame

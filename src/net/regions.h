@@ -1,0 +1,11 @@
+#pragma once
+
+#include "runtime/core/type.h"
+
+namespace rpg {
+
+// Where a relay stands. The numbers are published with a room: never change one.
+enum class CloudRegionCode : std::int32_t { eu, us, asia, jp, none, au, usw, sa, cae, kr, in, ru, rue, tr };
+RT_ENUM(CloudRegionCode, eu, us, asia, jp, none, au, usw, sa, cae, kr, in, ru, rue, tr)
+
+}  // namespace rpg

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <optional>
+#include <variant>
+
+#include "runtime/core/type.h"
+
+// What a relay and its clients both speak of.
+namespace rt::net {
+
+using ByteView = std::span<const std::uint8_t>;
+
+// A byte and an int stay apart on their way. Setting none removes a property.
+using Property = std::variant<std::monostate, bool, std::uint8_t, std::int32_t, std::string>;
+using Properties = OrderedMap<std::string, Property>;
+
+// None also for a property of another kind.
+template <class T>
+std::optional<T> Read(const Properties& properties, std::string_view key) {
+  const T* value = std::get_if<T>(properties.Get(key));
+  return value ? std::optional(*value) : std::nullopt;
+}
+
+struct Player {
+  std::int32_t actorID = 0;  // from 1, in the order of joining a room; 0 outside
+  std::string name;
+  Properties properties;
+};
+
+struct RoomOptions {
+  std::string lobby;  // empty: the default one
+  std::uint8_t maxPlayers = 4;
+  bool visible = true;
+  Properties properties;
+  std::vector<std::string> listed;  // the properties that the lobby shows
+};
+
+// A room as its lobby lists it.
+struct RoomInfo {
+  std::string name;
+  std::uint8_t playerCount = 0, maxPlayers = 0;
+  bool removedFromList = false;  // it has ended, or lets nobody in any more
+  Properties properties;
+};
+
+// A room as its players see it.
+struct Room {
+  std::string name;
+  Properties properties;
+  std::vector<Player> players;  // in the order of joining; the first is the master
+};
+
+struct LobbyInfo {
+  std::string name;
+  std::int32_t playerCount = 0, roomCount = 0;
+};
+
+enum class Group : std::uint8_t { Others, All, MasterClient };
+
+enum class Delivery : std::uint8_t {
+  Reliable,    // once, and in the order of sending
+  Unreliable,  // at most once, and never after a later one of its kind; waits for nothing that is reliable
+};
+
+// Why something has failed. The numbers cross the network.
+enum class Cause : std::int32_t {
+  Timeout = 1,
+  ClosedByRelay,
+  ClosedByMaster,
+  BrokenRule,  // a message that is malformed or out of bounds, or too many of them
+  TooSlow,     // too much was waiting to be received
+  InvalidAuthentication,
+  InvalidRegion = 32756,
+  MaxCcuReached = 32757,
+  GameDoesNotExist = 32758,
+  NoRandomMatchFound = 32760,
+  ServerFull = 32762,
+  GameClosed = 32764,
+  GameFull = 32765,
+  GameIdAlreadyExists = 32766,
+};
+RT_ENUM(Cause, Timeout, ClosedByRelay, ClosedByMaster, BrokenRule, TooSlow, InvalidAuthentication, InvalidRegion,
+        MaxCcuReached, GameDoesNotExist, NoRandomMatchFound, ServerFull, GameClosed, GameFull, GameIdAlreadyExists)
+
+struct Failure {
+  std::int32_t code = 0;  // a Cause, or what a later relay has added
+  std::string message;
+};
+
+}  // namespace rt::net
