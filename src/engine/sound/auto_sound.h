@@ -1,0 +1,26 @@
+#pragma once
+
+#include "runtime/audio/audio_source.h"
+
+// A sound in the world whose object goes when it has ended, unless it loops or is kept alive.
+class AutoSound : public rt::Component {
+  RT_CLASS(AutoSound, rt::Component)
+ public:
+  rt::Ref<rt::AudioSource> _AudioSource;  // none: the one on its object
+
+  // Once; until then nothing else has an effect. Without a group the source keeps its own.
+  void Init(rt::AudioClip* clip, rt::Vec3 position, float delay, float volume, bool loop, rt::AudioGroup* group,
+            bool keepAlive);
+  void Play();  // from the beginning
+  void Stop();
+  void Fade(float duration);  // to silence and its end, on the game's clock
+
+  void OnEnable() override;
+
+ private:
+  rt::Routine FadeOut(float duration);
+
+  rt::Ref<rt::AudioSource> m_audioSource;
+  rt::RoutineHandle m_fade;
+  bool m_keepAlive = false;
+};

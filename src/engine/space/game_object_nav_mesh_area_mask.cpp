@@ -1,0 +1,49 @@
+#include "engine/space/game_object_nav_mesh_area_mask.h"
+
+#include <unordered_map>
+
+#include "engine/space/nav_mesh_helpers.h"
+#include "runtime/core/clock.h"
+#include "runtime/core/peer.h"
+
+namespace rpg {
+
+namespace {
+
+struct Data {
+  std::uint32_t mask = 0;
+  int frame = -1;
+};
+struct State {
+  GameObjectNavMeshAreaMask::Locator locate;
+  std::unordered_map<std::string, Data> objects;
+};
+rt::PerPeer<State> s;
+
+}  // namespace
+
+void GameObjectNavMeshAreaMask::SetLocator(Locator locator) {
+  s->locate = std::move(locator);
+}
+
+std::uint32_t GameObjectNavMeshAreaMask::GetMask(const std::string& loid) {
+  int frame = rt::Clock::current().frame;
+  if (auto known = s->objects.find(loid); known != s->objects.end() && known->second.frame == frame)
+    return known->second.mask;
+  std::optional<rt::Vec3> position = s->locate && !loid.empty() ? s->locate(loid) : std::nullopt;
+  if (!position) return 0;
+  Data& data = s->objects[loid];
+  NavMeshHelpers::GetMaskAtPoint(*position, data.mask);
+  data.frame = frame;
+  return data.mask;
+}
+
+void GameObjectNavMeshAreaMask::Remove(const std::string& loid) {
+  s->objects.erase(loid);
+}
+
+void GameObjectNavMeshAreaMask::Clear() {
+  s->objects.clear();
+}
+
+}  // namespace rpg

@@ -1,0 +1,58 @@
+#include "engine/space/nav_mesh_areas.h"
+
+#include "runtime/core/peer.h"
+#include "runtime/nav/navigation.h"
+
+namespace rpg::NavMeshAreas {
+
+using enum Area;
+
+static rt::PerPeer<std::array<int, 32>> s_enum2Area;
+
+void Init() {
+  auto& indices = *s_enum2Area;
+  indices.fill(rt::Navigation::AreaNumber("Not Walkable"));
+  for (Area area : {Walkable, LightArea, LightAreaExtension, Wall})
+    indices[std::size_t(area)] = rt::Navigation::AreaNumber(rt::EnumName(area));
+}
+
+int ToAreaIndex(Area area) {
+  return s_enum2Area->at(std::size_t(area));
+}
+
+// clang-format off
+int walkable() { return ToAreaIndex(Walkable); }
+int notWalkable() { return ToAreaIndex(NotWalkable); }
+int lightArea() { return ToAreaIndex(LightArea); }
+int lightAreaExtension() { return ToAreaIndex(LightAreaExtension); }
+int wall() { return ToAreaIndex(Wall); }
+
+Mask heroWalkableMask() { return ToMask({Walkable, Wall, LightArea, LightAreaExtension}); }
+Mask enemyWalkableMask() { return ToMask({Walkable, Wall}); }
+Mask enemyFleeMask() { return heroWalkableMask(); }
+Mask enemyWalkableMaskNoLight() { return heroWalkableMask(); }
+Mask enemyTargetMask() { return ToMask({Walkable, Wall, LightAreaExtension}); }
+Mask petWalkableMask() { return heroWalkableMask(); }
+Mask lightAreasMask() { return ToMask(LightArea); }
+Mask allLightAreasMask() { return ToMask({LightArea, LightAreaExtension}); }
+// clang-format on
+
+static Mask MaskOfAll(const auto& areas) {
+  Mask mask = 0;
+  for (auto area : areas) mask |= ToMask(area);
+  return mask;
+}
+
+Mask ToMask(std::initializer_list<int> areas) {
+  return MaskOfAll(areas);
+}
+
+Mask ToMask(Area area) {
+  return ToMask(ToAreaIndex(area));
+}
+
+Mask ToMask(std::initializer_list<Area> areas) {
+  return MaskOfAll(areas);
+}
+
+}  // namespace rpg::NavMeshAreas

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "runtime/nav/navigation.h"
+
+namespace rpg {
+
+// What creatures ask of the ground. Masks are those of NavMeshAreas.
+class NavMeshHelpers {
+ public:
+  static constexpr float ENEMY_LIGHT_AREA_COST_MULTIPLIER = 1000;
+  static constexpr int SEEK_TRY = 8;
+  static constexpr float PICK_MASK_DISTANCE = 0.15f;
+
+  // A ring around `seekPoint`, searched from `startSeekDir` to both sides in turns, for somebody at `fromPoint`.
+  struct SeekParams {
+    rt::Vec3 fromPoint, seekPoint;
+    float seekRadiusMin = 0, seekRadiusMax = 0;
+    rt::Vec3 startSeekDir;
+    std::uint32_t mask = 0;
+  };
+
+  static void Init();                           // after NavMeshAreas::Init
+  static rt::NavFilter enemyWalkQueryFilter();  // never into light
+  static rt::NavFilter enemyFleeQueryFilter();  // through as little of it as can be
+
+  // The ground within `seekArea` of a point ahead. False: `point` is `fromPos`.
+  static bool FindPoint(rt::Vec3 fromPos, float distance, rt::Vec3 direction, float seekArea, std::uint32_t mask,
+                        rt::Vec3& point);
+  static bool GetMaskAtPoint(rt::Vec3 pos, std::uint32_t& mask);  // false: 0
+
+  // A complete one; of any length when the limit is 0.
+  static bool IsPathExist(rt::Vec3 from, rt::Vec3 to, std::uint32_t mask, float maxPathLength);
+  static float GetPathLength(const rt::NavPath& path);  // of its first 64 corners
+
+  static bool FindReachablePoint(const SeekParams& sp, rt::Vec3& point);  // false: `point` is the start
+  static bool FindPath(const SeekParams& sp, rt::NavPath& resPath);       // also a partial one; false: it is invalid
+};
+
+}  // namespace rpg
