@@ -1,0 +1,122 @@
+#pragma once
+
+#include <span>
+
+#include "input/input_actions.h"
+
+namespace rt {
+class Controller;
+class InputPlayer;
+class Sprite;
+struct Binding;
+struct InputAction;
+enum class ControllerType;
+}  // namespace rt
+
+namespace rpg {
+
+// The input service: six sets of actions over the mapping layer (runtime/input/), and which of them drives whom.
+//
+//   alone:  slot 0 is the single player's set, with keyboard, mouse and every gamepad
+//   couch:  each slot is a couch set with one gamepad, or the one with keyboard and mouse
+class GameInput {
+ public:
+  class ActionSet;         // input/action_set.h
+  class IMController;      // input/im_controller.h
+  class State;             // input/input_state.h
+  struct BindingOverride;  // the same
+
+  class IDataProvider {
+   public:
+    virtual ~IDataProvider() = default;
+    virtual std::vector<std::uint8_t> GetVibrationData(std::string_view vibrationID) = 0;
+  };
+
+  static void Init(std::shared_ptr<IDataProvider> dataProvider = nullptr);  // a second call does nothing
+  static void Update();                                                     // once a frame
+
+  // --- players
+  static constexpr int kSlots = 4;
+  // None: single play. Otherwise couch play with these in the slots, also when all of them are null.
+  static void ResetInput(const std::vector<IInputActions*>& couchInputs = {});
+  static IInputActions* GetPlayerInput(int playerIndex);  // null for an empty slot and outside 0 to 3
+  static std::span<IInputActions* const> assignedPlayerInputs();
+  static IInputActions* singlePlayerInput();  // answers also in couch play: the lobby joins players through it
+  static std::span<IInputActions* const> counchPlayerInputs();
+  static IInputActions* counchPlayerKNMInput();
+  static const std::vector<std::unique_ptr<ActionSet>>& inputActions();  // all six
+  static void ClearInputState() {}  // nothing to forget: states are read from the devices in every frame
+
+  // --- who works the windows; the pointer always does
+  static void SetInputTo(IInputActions* inputActions);  // null: nobody
+  static void SetInputToFirstAssigned() { SetInputTo(GetPlayerInput(0)); }
+  static void OnInputTo(std::function<void(IInputActions*)> listener);  // the window framework's SetInput
+
+  // --- gamepads
+  static bool isGamepadPresent();
+  // One that no player holds and on which a button has just gone down.
+  static std::shared_ptr<IController> GetNotAssignedJoysticReadyToAssign();
+  // The picture of the button that works a control, in the style of the controller's family; null when there is none.
+  static rt::Sprite* GetControllerIcon(ControlType controlType, const std::shared_ptr<IController>& controller);
+  static rt::Sprite* GetControllerIcon(int id, const std::shared_ptr<IController>& controller,
+                                       const std::string& mapName);
+
+  // --- the sticks' dead zone: stored in percent, shown and set as a share of the full way
+  static constexpr int DEFAULT_LOW_DEAD_ZONE = 20;
+  static constexpr float MIN_DEAD_ZONE = 0.05f, MAX_DEAD_ZONE = 0.95f, ANDROID_DEAD_ZONE = 0.2f;
+  static constexpr float DEAD_ZONE_TO_INT = 100;
+  static float GetLowerDeadZone();
+  static void SetLowerDeadZone(float value);
+  static void ResetLowerDeadZoneToDefault();
+  static float DeadZone_ToDevice(int percent) { return float(percent) / DEAD_ZONE_TO_INT; }
+  static int DeadZone_FromDevice(float value);
+
+  // --- rebinding
+  struct IMCategories {
+    static constexpr std::string_view Default = "Default", SharedMenu = "SharedMenu", UI = "UI";
+  };
+  static bool IsAssignableForInputType(ControlType controlType, InputType inputType);
+  // The next key, button or stick that this player moves works the control from then on, for all players. Escape gives
+  // up. False when no listen has begun.
+  static bool ListenForBinding(IInputActions* inputActions, ControlType controlType, InputType inputType);
+  static bool IsListeningForBindings();  // and for two more frames
+
+  // --- what the settings keep
+  static std::shared_ptr<State> GetState();  // null while nothing was loaded or changed
+  static void Reinit(std::shared_ptr<State> state);
+  static void ResetToDefaults();
+
+  // --- controls in the words of the mapping layer
+  static std::string GetActionName(ControlType controlType) { return rt::EnumName(controlType); }
+  static ControlType GetControlType(std::string_view actionName);   // None for an unknown name
+  static std::string_view IM_GetCategory(ControlType controlType);  // empty: it is only ever rebound in its place
+  static std::string_view IM_GetControllerMapName(std::string_view controllerGuid, bool& isTemplate);
+
+ private:
+  struct Data;  // input/game_input_data.h
+  static Data& data();
+
+  // game_input.cpp
+  static ActionSet* CreateActionSet(std::string_view playerName, InputActionsMode mode);
+  static void CreateInputModule();
+  static int IM_GetActionID(std::string_view name);
+
+  // game_input_controllers.cpp
+  static void IM_OnControllerConnected(rt::Controller& controller);
+  static void IM_OnControllerPreDisconnected(rt::Controller& controller);
+  static void IM_AddControllerToPlayer(rt::Controller* controller, rt::InputPlayer& player);
+  static void IM_RemoveControllerFromPlayer(rt::Controller& controller, rt::InputPlayer& player);
+  static void UpdateDeadZone();
+
+  // game_input_bindings.cpp
+  static const rt::Binding* IM_GetElement(ControlType controlType, const rt::Controller* controller,
+                                          const rt::InputPlayer& player);
+  static void ListenToMapper();
+  static void IM_OnEndListening();
+  static void CheckedSave(ActionSet* playerInput);
+  static void IM_LoadMaps(rt::InputPlayer& player);
+  static void IM_LoadMaps(rt::InputPlayer& player, const rt::Controller& controller);
+  static void IM_ReloadMaps();
+};
+
+}  // namespace rpg

@@ -1,0 +1,128 @@
+#pragma once
+
+#include "input/control_type.h"
+#include "runtime/input/guid.h"
+
+// How the game reads a player: by named actions, never by devices. Every answer holds for the whole frame.
+//
+//   if (input.action().down()) Strike();
+//   Walk(input.move().axes());
+
+namespace rpg {
+
+// A keyboard, a mouse or a gamepad.
+class IController {
+ public:
+  virtual ~IController() = default;
+  virtual InputType inputType() const = 0;
+  virtual const std::string& name() const = 0;
+  virtual int id() const = 0;                    // among those of its type
+  virtual rt::Guid deviceGuid() const = 0;       // the same when it is plugged in again
+  virtual std::string controllerID() const = 0;  // its family
+  std::string deviceID() const { return deviceGuid().text(); }
+};
+
+class IInputAction {
+ public:
+  virtual ~IInputAction() = default;
+  virtual int actionID() const = 0;  // -1: there is no such action, and it is never pressed
+  virtual bool pressed() const = 0;
+  virtual bool down() const = 0;      // since this frame
+  virtual bool up() const = 0;        // let go in this frame
+  virtual bool repeated() const = 0;  // when it goes down, and again and again while it is held
+  bool changed() const { return down() || up(); }
+  virtual std::vector<std::shared_ptr<IController>> GetInputControllers() const = 0;  // that work it now
+};
+
+// As a button it answers for both of its sides.
+class IOneAxisInputAction : public IInputAction {
+ public:
+  virtual float rawValue() const = 0;  // -1 to 1
+  float value() const { return rawValue() * sensitivity; }
+  virtual const IInputAction& upInput() const = 0;
+  virtual const IInputAction& downInput() const = 0;
+  const IInputAction& rightInput() const { return upInput(); }
+  const IInputAction& leftInput() const { return downInput(); }
+
+  float sensitivity = 1;
+};
+
+// As a button it answers for both of its axes. It has no id and no controllers: asking throws.
+class ITwoAxisInputAction : public IInputAction {
+ public:
+  virtual const IOneAxisInputAction& xAxis() const = 0;  // to the right
+  virtual const IOneAxisInputAction& yAxis() const = 0;  // up
+  rt::Vec2 axes() const { return {xAxis().rawValue(), yAxis().rawValue()}; }
+};
+
+// While it is in use, a button counts only together with it.
+class IInputActionModifier {
+ public:
+  virtual ~IInputActionModifier() = default;
+  virtual bool inUse() const = 0;
+  virtual bool isOn() const = 0;
+};
+
+// The actions of one player.
+class IInputActions : public rt::Object {
+ public:
+  // --- sticks
+  virtual const ITwoAxisInputAction& move() const = 0;
+  virtual const ITwoAxisInputAction& view() const = 0;
+  virtual const ITwoAxisInputAction& uiNavigation() const = 0;
+  const IOneAxisInputAction& vertical() const { return uiNavigation().yAxis(); }
+  const IOneAxisInputAction& horizontal() const { return uiNavigation().xAxis(); }
+  virtual const IOneAxisInputAction& verticalScroll() const = 0;
+  virtual const IOneAxisInputAction& horizontalScroll() const = 0;
+
+  // --- buttons
+  const IInputAction& action() const { return *GetInputAction(ControlType::Action); }
+  const IInputAction& block() const { return *GetInputAction(ControlType::Block); }
+  const IInputAction& dig() const { return *GetInputAction(ControlType::Dig); }
+  const IInputAction& skill1() const { return *GetInputAction(ControlType::Skill1); }
+  const IInputAction& skill2() const { return *GetInputAction(ControlType::Skill2); }
+  const IInputAction& skill3() const { return *GetInputAction(ControlType::Skill3); }
+  const IInputAction& quickPanel1() const { return *GetInputAction(ControlType::QuickPanel1); }
+  const IInputAction& quickPanel2() const { return *GetInputAction(ControlType::QuickPanel2); }
+  const IInputAction& quickPanel3() const { return *GetInputAction(ControlType::QuickPanel3); }
+  const IInputAction& quickPanel4() const { return *GetInputAction(ControlType::QuickPanel4); }
+  const IInputAction& dialogAnswer1() const { return *GetInputAction(ControlType::DialogAnswer1); }
+  const IInputAction& dialogAnswer2() const { return *GetInputAction(ControlType::DialogAnswer2); }
+  const IInputAction& dialogAnswer3() const { return *GetInputAction(ControlType::DialogAnswer3); }
+  const IInputAction& pause() const { return *GetInputAction(ControlType::Pause); }
+  const IInputAction& inventory() const { return *GetInputAction(ControlType::Inventory); }
+  const IInputAction& character() const { return *GetInputAction(ControlType::Character); }
+  const IInputAction& journal() const { return *GetInputAction(ControlType::Journal); }
+  const IInputAction& quests() const { return *GetInputAction(ControlType::Quests); }
+  const IInputAction& map() const { return *GetInputAction(ControlType::Map); }
+  const IInputAction& info() const { return *GetInputAction(ControlType::Info); }
+  const IInputAction& socialMenu() const { return *GetInputAction(ControlType::SocialMenu); }
+  const IInputAction& socialMenu2() const { return *GetInputAction(ControlType::SocialMenu2); }
+  const IInputAction& moveToChestBackpack() const { return *GetInputAction(ControlType::MoveToChestBackpack); }
+  const IInputAction& sellAll() const { return *GetInputAction(ControlType::SellAll); }
+  const IInputAction& submit() const { return *GetInputAction(ControlType::Submit); }
+  const IInputAction& cancel() const { return *GetInputAction(ControlType::Cancel); }
+  const IInputAction& uiAction1() const { return *GetInputAction(ControlType::UIAction1); }
+  const IInputAction& uiAction2() const { return *GetInputAction(ControlType::UIAction2); }
+  const IInputAction& tabLeft() const { return *GetInputAction(ControlType::TabLeft); }
+  const IInputAction& tabRight() const { return *GetInputAction(ControlType::TabRight); }
+  // One of the buttons above, or uiNavigation; null for every other control.
+  virtual const IInputAction* GetInputAction(ControlType controlType) const = 0;
+  const IInputActionModifier* modifier() const { return nullptr; }  // no control of the game needs one
+
+  // --- devices
+  virtual InputActionsMode mode() const = 0;
+  virtual int systemID() const = 0;  // of its player in the mapping layer
+  virtual bool hasKeyboard() const = 0;
+  virtual bool hasMouse() const = 0;
+  virtual bool hasJoystick() const = 0;                                         // that is plugged in
+  virtual void AddJoystic(const std::shared_ptr<IController>& controller) = 0;  // others keep it, too
+  virtual bool HasController(const std::shared_ptr<IController>& controller) const = 0;
+  virtual std::shared_ptr<IController> GetFirstJoystic() const = 0;  // also one that has been pulled out
+  // The key, button or stick that works the control, for Localization::GetControlName; empty when there is none.
+  virtual std::string GetBindingName(ControlType controlType, InputType inputType) const = 0;
+  virtual void PlayVibration(std::string_view vibrationID) = 0;
+  virtual void StopVibration() = 0;
+};
+
+}  // namespace rpg

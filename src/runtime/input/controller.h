@@ -1,0 +1,86 @@
+#pragma once
+
+#include <span>
+
+#include "runtime/core/type.h"
+#include "runtime/input/guid.h"
+
+namespace rt {
+
+enum class ControllerType { Keyboard, Mouse, Joystick };
+RT_ENUM(ControllerType, Keyboard, Mouse, Joystick)
+
+// What a binding hangs on: a key, a button, a trigger, or one side of a stick's axis.
+struct Source {
+  int element = 0;  // its place among the controller's elements
+  bool negative = false;
+  bool operator==(const Source&) const = default;
+};
+
+// A key, button or axis. It shows one value for a whole frame; of the presses and releases that came in between, each
+// gets a frame of its own.
+class Element {
+ public:
+  static constexpr float kPressed = 0.5f;  // of the full way
+
+  float deadZone = 0;  // 0 to 1
+
+  void Set(float value);  // as the device reports it, -1 to 1
+  void Advance();         // to the next frame
+  void Mute();            // it counts for nothing until it has been let go
+
+  float strength(bool negative) const {  // 0 to 1, from the dead zone's edge on
+    float way = negative ? -m_value : m_value;
+    return way > deadZone && !m_muted ? (way - deadZone) / (1 - deadZone) : 0;
+  }
+  bool wentDown(bool negative) const { return m_turned && Side(m_value) == (negative ? -1 : 1); }
+  bool resting() const { return !m_waiting && !m_turned; }  // Advance would change nothing
+
+ private:
+  static int Side(float value) { return (value > kPressed) - (value < -kPressed); }
+
+  float m_value = 0;
+  std::array<float, 4> m_queue{};
+  std::uint8_t m_waiting = 0;
+  bool m_turned = false;  // to another side, in this frame
+  bool m_muted = false;
+};
+
+// The keyboard, the mouse or a gamepad. It lives as long as its peer: a pad that is plugged in again is the same one.
+class Controller {
+ public:
+  Controller(ControllerType type, int id);
+
+  const ControllerType type;
+  const int id;  // among those of its type
+  std::string name, hardwareName, hardwareId, tag;
+  Guid deviceGuid;    // this very device
+  Guid hardwareGuid;  // its family; none for a pad that is only known by the common template
+  bool connected = true;
+
+  // Keys by their scan code, mouse buttons and the parts of a pad as in element_names.cpp.
+  std::span<Element> elements() { return m_elements; }
+  std::span<const Element> elements() const { return m_elements; }
+  int buttonCount() const;
+  int templateCount() const { return type == ControllerType::Joystick; }  // all pads number their elements alike
+  std::string mapType() const { return fmt::format("{}Map", type); }
+  void ResetCalibration();
+
+  void Set(int element, float value);  // passes over elements that it doesn't have
+  void LetGo();                        // of everything
+  void Advance();
+
+  float strength(Source source) const { return m_elements[std::size_t(source.element)].strength(source.negative); }
+  std::optional<Source> pressed() const { return m_pressed; }  // the first that went down in this frame
+  bool anyButtonDown() const { return m_buttonDown; }
+  int lastActive() const { return m_lastActive; }  // the frame of its last press
+
+ private:
+  std::vector<Element> m_elements;
+  bool m_stirred = false;  // some element is not at rest
+  std::optional<Source> m_pressed;
+  bool m_buttonDown = false;
+  int m_lastActive = 0;
+};
+
+}  // namespace rt
