@@ -1,0 +1,80 @@
+#pragma once
+
+#include "quests/quest_callbacks.h"
+
+namespace rpg::questsystem {
+
+// What a save keeps of a node. The few kinds with a state class of their own leave both members unset.
+class NodeState : public rt::Record {
+  RT_CLASS(NodeState, rt::Record)
+ public:
+  bool passed = false;
+  std::optional<std::vector<int>> next;
+};
+
+// One node of a quest graph. Output ports carry the flow; input ports beyond the first carry what the node reads: its
+// condition, its delay, its items. A link is recorded at both of its ends.
+//
+//   Enter (may refuse) -> current: Update, until it is done -> Leave -> the nodes on the ports of `nextNodes`
+class Node : public rt::Object {
+  RT_CLASS(Node, rt::Object)
+ public:
+  static constexpr int kMaxPorts = 8;
+
+  std::string nodeID;
+  std::optional<std::vector<std::string>> in, out;  // the ports as they are stored: ids, none for an empty one
+
+  bool passed = false;                        // at least once
+  std::optional<std::vector<int>> nextNodes;  // the output ports that it chose when it last passed, in order
+
+  std::shared_ptr<const QuestCallbacks> callbacks;
+  std::string path;  // the ids of the subquests around it, joined by "."
+
+  std::string_view nodeType() const { return m_nodeType; }
+
+  // Ports. One that the kind doesn't have is empty, and can't be set.
+  const std::vector<Node*>& inNodes() const { return m_inNodes; }
+  const std::vector<Node*>& outNodes() const { return m_outNodes; }
+  bool terminal() const;  // no output port holds a node
+  template <class T = Node>
+  T* GetInNode(int index) const {
+    return dynamic_cast<T*>(At(m_inNodes, index));
+  }
+  template <class T = Node>
+  T* GetOutNode(int index) const {
+    return dynamic_cast<T*>(At(m_outNodes, index));
+  }
+  void SetIn(int index, Node* node);
+  void SetOut(int index, Node* node);
+
+  // The state may be null, or of a class that another kind keeps.
+  void Init(const NodeState* state, std::shared_ptr<const QuestCallbacks> questCallbacks, std::string_view questPath);
+  virtual std::shared_ptr<NodeState> GetState() const;
+
+  bool Enter();           // true: it becomes current
+  bool Update(float dt);  // true: it is done
+  void Leave() { OnLeave(); }
+
+  // The node is done at its next update; the flow goes on through every linked output, or through these.
+  void PassNode();
+  void PassNode(std::span<const int> ports);
+  void PassNode(int port) { PassNode(std::span(&port, 1)); }
+
+ protected:
+  Node(std::string_view nodeType, int inCount, int outCount);
+
+  virtual void OnInit(const NodeState*) {}
+  virtual bool OnEnter() { return true; }
+  virtual bool OnUpdate(float) { return false; }
+  virtual void OnLeave() {}
+
+ private:
+  static Node* At(const std::vector<Node*>& ports, int index);
+  void StorePorts();
+
+  std::string_view m_nodeType;
+  std::vector<Node*> m_inNodes, m_outNodes;  // of the same graph, which owns them all
+  bool m_leaveOnUpdate = false;
+};
+
+}  // namespace rpg::questsystem

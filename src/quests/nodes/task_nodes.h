@@ -1,0 +1,86 @@
+#pragma once
+
+#include "quests/node.h"
+#include "quests/node_processor.h"
+
+// What the player sees in the journal, in the list of tasks and on the map.
+namespace rpg::questsystem {
+
+class ConditionNode;
+class TaskNode;
+
+// Runs the tasks on its outputs. When none is left, the flow goes on through output 0.
+class QuestNode : public Node {
+  RT_CLASS(QuestNode, Node)
+ public:
+  bool pointer = false;     // the pointer and the map may show its tasks
+  bool arrow = false;       // so may the arrow at the edge of the screen
+  bool notJournal = false;  // its tasks are kept out of the journal
+  std::string description;  // for the writer
+  std::string npcToPassID;  // to whom it is handed in
+
+  QuestNode() : Node("questNode", 1, 4) {}
+  const std::vector<TaskNode*>& tasks() const { return m_taskNodes; }
+  bool complete() const;
+
+ private:
+  void OnInit(const NodeState* state) override;
+  bool OnEnter() override;
+  bool OnUpdate(float dt) override;
+
+  std::vector<TaskNode*> m_taskNodes;
+  NodeProcessor m_tasks;  // the open ones
+};
+
+class TaskNode : public Node {
+  RT_CLASS(TaskNode, Node)
+ public:
+  std::string taskDescriptionID;  // a text id; without one, the task is never announced
+
+  QuestNode* quest() const { return GetInNode<QuestNode>(0); }  // may be null
+
+  // For showing it: asking changes nothing.
+  virtual bool complete() const = 0;
+  virtual float progress() const = 0;  // 0 to 1
+  virtual std::string_view objectPointerID() const { return {}; }
+
+ protected:
+  TaskNode(std::string_view nodeType, int inCount) : Node(nodeType, inCount, 0) {}
+  void OnGetTask() const;
+  void OnCompleteTask() const;
+};
+
+// Waits for the condition on input 1. It only reads that, so a delay under it stands still.
+class TaskNode_Condition : public TaskNode {
+  RT_CLASS(TaskNode_Condition, TaskNode)
+ public:
+  TaskNode_Condition() : TaskNode("taskConditionNode", 2) {}
+  bool complete() const override;
+  float progress() const override;
+  std::string_view objectPointerID() const override;
+
+ private:
+  void OnInit(const NodeState* state) override;
+  bool OnEnter() override;
+  bool OnUpdate(float dt) override;
+
+  ConditionNode* m_condition = nullptr;
+};
+
+// Waits until the object has been used.
+class TaskNode_Interaction : public TaskNode {
+  RT_CLASS(TaskNode_Interaction, TaskNode)
+ public:
+  std::string objectID;
+
+  TaskNode_Interaction() : TaskNode("taskInteractionNode", 1) {}
+  bool complete() const override { return passed; }
+  float progress() const override { return passed ? 1 : 0; }
+  std::string_view objectPointerID() const override { return objectID; }
+
+ private:
+  bool OnEnter() override;
+  void Complete();
+};
+
+}  // namespace rpg::questsystem

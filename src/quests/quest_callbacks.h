@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+
+#include "data/kinds.h"
+
+namespace rpg::questsystem {
+
+class QuestSystem;
+
+// What the nodes ask of the game (QuestSystem::Callbacks). A graph and its subquests share one.
+struct QuestCallbacks {
+  using Text = std::string_view;
+  using Pattern = std::function<bool(Text id)>;  // a compiled regular expression: is it found in the id?
+
+  game::GameMode gameMode{};
+  std::function<std::shared_ptr<QuestSystem>(Text subquestID)> loadQuestCallback;  // null when there is none
+  std::function<std::string(Text name)> getVariable;
+  std::function<int(Text itemID)> getItemAmount;
+  std::function<bool(Text itemID)> isItemEquipped;
+  std::function<std::string(Text loid)> getSMState;
+  std::function<bool(Text triggerID, Text objectID)> inTrigger;  // "hero" is any hero
+  std::function<bool(Text triggerID, Text itemID)> inTriggerItemType;
+  std::function<bool(Text triggerID, const Pattern& pattern)> inTriggerRegex;
+  std::function<bool(Text loid)> isAlive;
+  std::function<bool(Text loid)> isInteracted;
+
+  // Every function answers none, 0 or false: for reading a saved graph outside its location.
+  void SetDummy();
+};
+
+}  // namespace rpg::questsystem
