@@ -24,6 +24,7 @@ bool Component::running() const {
 void Component::SetEnabled(bool enabled) {
   if (m_enabled == enabled) return;
   m_enabled = enabled;
+  if (m_object) transform().MarkTree();
   if (!m_object || !m_object->m_on || !m_created) return;
   if (enabled) World::current().Enable(*this);
   else World::current().Disable(*this);
@@ -77,6 +78,7 @@ int Transform::siblingIndex() const {
 }
 
 void Transform::SetSiblingIndex(int index) {
+  MarkTree();
   if (m_parent) MoveTo(m_parent->m_children, this, index);
   else if (object().m_scene) MoveTo(object().m_scene->m_roots, &object(), index);
 }
@@ -194,6 +196,7 @@ bool SceneObject::activeInHierarchy() const {
 void SceneObject::SetActive(bool active) {
   if (m_active == active) return;
   m_active = active;
+  m_transform.MarkTree();
   World::current().Refresh(*this);
 }
 

@@ -49,6 +49,11 @@ class Transform : public Component {
 
   // Grows at every change of the place in the world: whoever mirrors it (bodies, agents) compares.
   std::uint32_t version() const { return m_version; }
+  // Grows whenever a child or a component comes, goes, moves in the order or is switched, here or anywhere below.
+  std::uint32_t treeVersion() const { return m_treeVersion; }
+  void MarkTree() {
+    for (Transform* t = this; t; t = t->m_parent) ++t->m_treeVersion;
+  }
 
  private:
   friend class SceneObject;
@@ -64,7 +69,7 @@ class Transform : public Component {
   Quat m_rotation;
   mutable Matrix4 m_matrix;
   mutable bool m_matrixValid = false;
-  std::uint32_t m_version = 0;
+  std::uint32_t m_version = 0, m_treeVersion = 0;
 };
 
 // A thing in a scene: a name, a layer, a place and components.

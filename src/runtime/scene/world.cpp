@@ -66,17 +66,20 @@ SceneObject& World::Make(Scene* scene) {
 
 void World::Link(Transform& transform, Transform* parent) {
   transform.m_parent = parent;
+  transform.MarkTree();
   if (parent) parent->m_children.push_back(&transform);
   else if (Scene* scene = transform.object().m_scene) scene->m_roots.push_back(&transform.object());
 }
 
 void World::Unlink(Transform& transform) {
+  transform.MarkTree();
   if (transform.m_parent) std::erase(transform.m_parent->m_children, &transform);
   else if (Scene* scene = transform.object().m_scene) std::erase(scene->m_roots, &transform.object());
   transform.m_parent = nullptr;
 }
 
 void World::Attach(SceneObject& object, std::unique_ptr<Component> component) {
+  object.m_transform.MarkTree();
   component->m_object = &object;
   component->m_order = ++m_data->componentCount;
   if (object.m_scene) Register(*component, true);
@@ -187,6 +190,7 @@ void World::End(Component& component) {
   m_data->routines.Remove(component);
   Register(component, false);
   component.EndLife();
+  component.transform().MarkTree();
 }
 
 void World::End(SceneObject& root) {
@@ -230,7 +234,10 @@ void World::Destroy(Object* object, float delay) {
     m_data->timed.emplace_back(Clock::current().time + delay, object);
     return;
   }
-  if (auto* whole = dynamic_cast<SceneObject*>(object)) whole->m_doomed = true;
+  if (auto* whole = dynamic_cast<SceneObject*>(object)) {
+    whole->m_doomed = true;
+    whole->m_transform.MarkTree();
+  }
   m_data->doomed.emplace_back(object);
 }
 

@@ -4,9 +4,24 @@
 
 namespace rt {
 
-// The letters that a text is drawn with.
+// The letters that a text is drawn with: a family that is installed on the machine. For a family or a letter that is
+// missing, another steps in.
 class Font : public Asset {
   RT_CLASS(Font, Asset)
+ public:
+  std::vector<std::string> families;  // the first that is there
+  int weight = 400;                   // 700 is bold
+  std::vector<std::string> features;  // of OpenType: "lnum"
+};
+
+class TextStyle : public Asset {
+  RT_CLASS(TextStyle, Asset)
+ public:
+  Ref<Font> font;
+  float size = 28;
+  Color color{0, 0, 0, 1};
+  float outline = 0;
+  Color outlineColor{0, 0, 0, 1};
 };
 
 // A component that shows a text.

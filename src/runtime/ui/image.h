@@ -1,16 +1,30 @@
 #pragma once
 
 #include "runtime/render/texture.h"
-#include "runtime/scene/component.h"
+#include "runtime/ui/element.h"
+#include "runtime/ui/skin.h"
 
 namespace rt {
 
-// What a picture of the interface shows. Laying it out and drawing it is the business of a canvas; there is none yet.
-class Image : public Component {
-  RT_CLASS(Image, Component)
+class Material;
+
+// Shows the first that it has of sprite, texture and skin; without any, a plain rectangle. It has no size of its own.
+class Image : public Element {
+  RT_CLASS(Image, Element)
  public:
+  enum class Fill { Right, Left, Up, Down, Round };  // the way it grows; round: with the clock, from the top
+  RT_NESTED_ENUM(Fill, Right, Left, Up, Down, Round)
+
   Ref<Sprite> _Sprite;
+  Ref<Texture> _Texture;
+  Ref<Skin> _Skin;
+  Ref<Material> _Material;
   Color _Color{1, 1, 1, 1};
+  Fill _Fill = Fill::Right;
+  float _Amount = 1;  // how much of it shows, 0 to 1
+  bool _KeepAspect = false;
+  bool _Icon = false;  // shows nothing while it has no picture; one of painted marks gets an outline
+  bool _TakesPointer = true;
 };
 
 }  // namespace rt

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "runtime/ui/element.h"
+
+// These place the active children of their object, except those with a spot or being destroyed. Switched off, they
+// leave them where they are.
+
+namespace rt {
+
+class Stack : public Element {
+  RT_CLASS(Stack, Element)
+ public:
+  enum class Direction { Row, Column };
+  RT_NESTED_ENUM(Direction, Row, Column)
+
+  Direction _Direction = Direction::Row;
+  float _Gap = 0;
+  Vec4 _Pad;  // left, bottom, right, top; one number is all four
+  Spot _Align = Spot::Center;
+};
+
+// Row by row from the top left corner.
+class Grid : public Element {
+  RT_CLASS(Grid, Element)
+ public:
+  int _Columns = 1;
+  Vec2 _Cell{96, 96};
+  float _Gap = 0;
+  Vec4 _Pad;
+};
+
+}  // namespace rt

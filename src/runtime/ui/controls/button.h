@@ -1,0 +1,21 @@
+#pragma once
+
+#include "runtime/scene/actions.h"
+#include "runtime/ui/controls/control.h"
+#include "runtime/ui/handlers.h"
+
+namespace rt {
+
+class Button : public Control, public IClickHandler, public ISubmitHandler {
+  RT_CLASS(Button, Control)
+ public:
+  Actions _OnClick;
+  Handlers<> onClick;
+
+  void Click();  // runs both, also while it is disabled
+
+  void OnPointerClick(const PointerEvent&) override { OnSubmit(); }
+  void OnSubmit() override;
+};
+
+}  // namespace rt

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "runtime/ui/element.h"
+#include "runtime/ui/focus.h"
+
+namespace rt {
+
+class AudioClip;
+
+// Where a move leads from a control.
+struct Links {
+  RT_STRUCT(Links)
+  enum class Mode {
+    None,       // nowhere; neither automatic links nor a pointer select it
+    Automatic,  // to the nearest usable control that way, inside the modal group
+    Explicit,   // to these, also when they are hidden or disabled
+  };
+  RT_NESTED_ENUM(Mode, None, Automatic, Explicit)
+
+  Mode mode = Mode::Automatic;
+  Ref<Control> up, down, left, right;
+
+  Ref<Control>& operator[](Side side) { return *std::array{&up, &down, &left, &right}[std::size_t(side)]; }
+};
+
+// What can be selected and worked. With all below it, it brightens under the pointer, sinks when pressed and turns grey
+// when disabled.
+class Control : public Element, public IHoverHandler, public IPressHandler, public ISelectHandler {
+  RT_CLASS(Control, Element)
+ public:
+  enum class State { Normal, Hovered, Pressed, Selected, Disabled };
+
+  Links _Links;
+  Ref<AudioClip> _Sound;  // when a player works it; through the nearest audio source above
+
+  bool interactable() const { return _Interactable; }  // its own flag
+  void SetInteractable(bool interactable);
+  bool usable() const;  // running and interactable, and so are the groups above it
+  State state() const { return m_state; }
+  void Select();
+  Control* Neighbour(Side side);
+
+  struct Look {
+    float light = 0, grey = 0, sunk = 0;
+  };
+  Look look() const;  // on its way to that of the state
+
+  virtual void OnStateChanged(State) {}
+  virtual void OnMove(Side side);            // while it is selected: selects the neighbour
+  virtual bool OnCancel() { return false; }  // while it or something below it is selected
+
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnPointerEnter(const PointerEvent& event) override;
+  void OnPointerExit(const PointerEvent& event) override;
+  void OnPointerDown(const PointerEvent& event) override;
+  void OnPointerUp(const PointerEvent& event) override;
+  void OnSelect() override { RefreshState(); }
+  void OnDeselect() override { RefreshState(); }
+
+ protected:
+  void PlaySound() const;
+
+ private:
+  friend class Group;
+  bool allowed() const;
+  void RefreshState();
+  Control* Nearest(Side side);
+
+  bool _Interactable = true;
+  State m_state = State::Normal;
+  bool m_hovered = false, m_pressed = false;
+  Look m_from;
+  double m_since = -1;
+};
+
+}  // namespace rt

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "runtime/ui/controls/button.h"
+
+namespace rt {
+
+class Text;
+
+// One of several texts, chosen from a list that opens under it.
+class Dropdown : public Control, public IClickHandler, public ISubmitHandler {
+  RT_CLASS(Dropdown, Control)
+ public:
+  Ref<Text> _Label;
+  Ref<Rect> _List;   // an inactive child with a spot
+  Ref<Button> _Row;  // inactive, inside the list: copied for each option
+  Actions _OnChange;
+  Handlers<int> onChange;
+
+  const std::vector<std::string>& options() const { return m_options; }
+  void SetOptions(std::vector<std::string> options);  // as they are shown; the value is kept in range, without a report
+  int value() const { return m_value; }
+  void SetValue(int value);  // a change runs the handlers at once
+
+  bool open() const;
+  void Open();
+  void Close();
+
+  void OnUpdate() override;
+  void OnDisable() override;
+  void OnPointerClick(const PointerEvent&) override { OnSubmit(); }
+  void OnSubmit() override;
+  bool OnCancel() override;
+
+ private:
+  void ShowValue();
+  std::vector<std::string> m_options;
+  int m_value = 0;
+  std::vector<Ref<Button>> m_rows;
+  Ref<SceneObject> m_followed;
+};
+
+}  // namespace rt

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "runtime/scene/actions.h"
+#include "runtime/ui/element.h"
+#include "runtime/ui/pointer.h"
+
+namespace rt {
+
+// Lets a layout bind calls to what happens to its object: a button that is held, a row that explains itself.
+class PointerCalls : public Element, public IHoverHandler, public IPressHandler, public ISelectHandler {
+  RT_CLASS(PointerCalls, Element)
+ public:
+  Actions _OnEnter, _OnExit, _OnDown, _OnUp, _OnSelect, _OnDeselect;
+
+  void OnPointerEnter(const PointerEvent&) override { _OnEnter.Invoke(); }
+  void OnPointerExit(const PointerEvent&) override { _OnExit.Invoke(); }
+  void OnPointerDown(const PointerEvent&) override { _OnDown.Invoke(); }
+  void OnPointerUp(const PointerEvent&) override { _OnUp.Invoke(); }
+  void OnSelect() override { _OnSelect.Invoke(); }
+  void OnDeselect() override { _OnDeselect.Invoke(); }
+};
+
+}  // namespace rt

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "runtime/scene/actions.h"
+#include "runtime/ui/controls/control.h"
+#include "runtime/ui/handlers.h"
+
+namespace rt {
+
+class Text;
+
+// One line to type in. A click or a submit begins the editing; a submit, a cancel or losing the selection ends it.
+class TextField : public Control, public IClickHandler, public ISubmitHandler {
+  RT_CLASS(TextField, Control)
+ public:
+  Ref<Text> _Label;
+  Ref<SceneObject> _Hint;  // active while it is empty
+  int _MaxLength = 200;    // letters that a player may enter
+  Actions _OnChange, _OnEndEdit;
+  Handlers<const std::string&> onChange, onEndEdit;
+
+  const std::string& text() const { return m_text; }
+  void SetText(std::string text);  // a change runs the handlers at once
+
+  bool editing() const { return m_editing; }
+  void BeginEdit();
+  void EndEdit();
+  void Type(std::string_view text);  // line breaks and other control characters are left out
+  void Edit(EditKey key);
+
+  void OnDisable() override;
+  void OnDeselect() override;
+  void OnPointerClick(const PointerEvent& event) override;
+  void OnSubmit() override;
+  void OnMove(Side side) override;
+  bool OnCancel() override;  // brings back the text from before
+
+ private:
+  void Replace(std::size_t from, std::size_t to, std::string_view by);
+  void ShowValue();
+
+  std::string m_text, m_before;
+  std::size_t m_caret = 0;  // in bytes
+  bool m_editing = false, m_allSelected = false;
+};
+
+}  // namespace rt

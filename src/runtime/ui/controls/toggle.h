@@ -1,0 +1,40 @@
+#pragma once
+
+#include "runtime/scene/actions.h"
+#include "runtime/ui/controls/control.h"
+#include "runtime/ui/handlers.h"
+
+namespace rt {
+
+class Toggle : public Control, public IClickHandler, public ISubmitHandler {
+  RT_CLASS(Toggle, Control)
+ public:
+  Ref<SceneObject> _Mark, _Page;  // both are active while it is on
+  Actions _OnChange, _OnTurnedOn;
+  Handlers<bool> onChange;
+
+  bool on() const { return _On; }
+  void SetOn(bool on);  // a change runs the handlers at once
+
+  void OnCreate() override { ShowValue(); }
+  void OnPointerClick(const PointerEvent&) override { OnSubmit(); }
+  void OnSubmit() override;
+
+ private:
+  void ShowValue();
+  void Report();
+  bool _On = false;
+};
+
+// Of the toggles below it one is on, hidden or not. The one that goes off reports before the one that goes on. The last
+// one refuses to go off, and reports on again.
+class ToggleGroup : public Element {
+  RT_CLASS(ToggleGroup, Element)
+ public:
+  bool _AllowNone = false;
+
+  std::vector<Toggle*> toggles() const;  // without those of groups further down
+  Toggle* current() const;
+};
+
+}  // namespace rt

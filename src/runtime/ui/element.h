@@ -1,0 +1,49 @@
+#pragma once
+
+#include "runtime/scene/component.h"
+
+namespace rt {
+
+class Rect;
+
+// A rectangle along the axes; y is up.
+struct Area {
+  Vec2 min, max;
+
+  static Area Around(Vec2 middle, Vec2 size) { return {middle - size * 0.5f, middle + size * 0.5f}; }
+  Vec2 size() const { return max - min; }
+  Vec2 middle() const { return (min + max) * 0.5f; }
+  bool empty() const { return max.x <= min.x || max.y <= min.y; }
+  bool Contains(Vec2 p) const { return p.x >= min.x && p.x <= max.x && p.y >= min.y && p.y <= max.y; }
+  Area Grown(float by) const { return {min - Vec2{by, by}, max + Vec2{by, by}}; }
+  Area Within(const Area& other) const {
+    return {{std::max(min.x, other.min.x), std::max(min.y, other.min.y)},
+            {std::min(max.x, other.max.x), std::min(max.y, other.max.y)}};
+  }
+  bool operator==(const Area&) const = default;
+};
+
+enum class Spot { TopLeft, Top, TopRight, Left, Center, Right, BottomLeft, Bottom, BottomRight, Free };
+RT_ENUM(Spot, TopLeft, Top, TopRight, Left, Center, Right, BottomLeft, Bottom, BottomRight, Free)
+
+// -1, 0 or 1 along each axis.
+constexpr Vec2 Towards(Spot spot) {
+  return spot == Spot::Free ? Vec2{} : Vec2{float(int(spot) % 3 - 1), float(1 - int(spot) / 3)};
+}
+
+// The base of all components of the interface.
+class Element : public Component {
+  RT_CLASS(Element, Component)
+ public:
+  Rect& rect() const;  // made when the object has none yet
+
+  // For code that has written a member on which sizes or places depend. The setters do it themselves.
+  void MarkLayout();
+  // Its own size and those of its children are settled.
+  virtual void OnLaidOut() {}
+
+ private:
+  void BringRect();
+};
+
+}  // namespace rt

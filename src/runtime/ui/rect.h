@@ -1,0 +1,74 @@
+#pragma once
+
+#include "runtime/ui/element.h"
+
+namespace rt {
+
+class Canvas;
+class Control;
+class Grid;
+class Group;
+class Image;
+class ScrollView;
+class Stack;
+class Text;
+
+// A whole number of units, as large as the content, or a share of what is left.
+enum class Length { Fit = -1, Fill = -2 };
+RT_ENUM(Length, Fit, Fill)
+inline Length Units(float units) {
+  return Length(std::lround(std::max(units, 0.0f)));
+}
+
+// The size of an element and its place in the parent. The pivot is the middle: its transform's local position leads
+// from the parent's middle to its own. Whatever reads a size or a place here lays the tree out first, also while it is
+// hidden; the transform alone doesn't.
+class Rect : public Element {
+  RT_CLASS(Rect, Element)
+ public:
+  Length _Width = Length::Fit, _Height = Length::Fit;
+  Vec2 _Min, _Max;           // bound what fits or fills; a maximum of 0 is none
+  Spot _Place = Spot::Free;  // free: unless a stack or grid places it, code and clips own its position
+  Vec2 _Margin;              // from the parent's edges
+
+  void SetSize(Vec2 size);  // rounded to whole units
+  void SetPlace(Spot place, Vec2 margin = {});
+
+  void LayOut();  // the whole tree that it is in, as far as that has changed
+  Vec2 size();
+  Area area() { return Area::Around({}, size()); }  // in its own space
+  Vec3 position();                                  // of its middle, in the world
+  std::array<Vec3, 4> corners();                    // in the world: bottom left, top left, top right, bottom right
+
+  Canvas* canvas() const;  // the outermost one above it
+  Area screenArea();       // in pixels
+  // The point of its plane that a pixel shows, in its own space; none where the plane can't be seen.
+  std::optional<Vec2> FromScreen(Vec2 pixel);
+  Vec2 ToScreen(Vec2 local);
+
+  // What its object holds, as of the last layout. Parts that are switched off are left out, but for the canvas.
+  struct Parts {
+    Canvas* canvas = nullptr;
+    Group* group = nullptr;
+    Stack* stack = nullptr;
+    Grid* grid = nullptr;
+    ScrollView* scroll = nullptr;
+    Image* image = nullptr;
+    Text* text = nullptr;
+    Control* control = nullptr;
+    std::vector<Rect*> children;  // the active ones that aren't being destroyed
+  };
+  const Parts& parts() const { return m_parts; }
+  Vec2 settledSize() const { return m_size; }  // as of the last layout
+
+ private:
+  friend class Layout;
+  Matrix4 ScreenMatrix();
+
+  Parts m_parts;
+  Vec2 m_wanted, m_size;
+  std::uint32_t m_version = ~0u;  // of the tree below it, when it was measured
+  bool m_settled = false;         // its children have their sizes and places
+};
+
+}  // namespace rt

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "runtime/ui/handlers.h"
+#include "runtime/ui/pointer.h"
+#include "runtime/ui/rect.h"
+#include "runtime/ui/skin.h"
+
+namespace rt {
+
+// Shows a part of its child `_Content`, and owns that one's position. Its own rectangle is the viewport. Wheel and drag
+// move it; following the selection is the window's business.
+class ScrollView : public Element, public IDragHandler, public IWheelHandler {
+  RT_CLASS(ScrollView, Element)
+ public:
+  static constexpr float kBarWidth = 12;
+
+  Ref<Rect> _Content;
+  bool _Horizontal = false, _Vertical = true;  // along these the content may be larger, and is moved
+  float _Sensitivity = 2;                      // viewports a second, for whoever scrolls it with a stick
+  Ref<Skin> _Track, _Thumb;                    // of the bar at the right edge, while there is something to scroll
+  Handlers<> onScrolled;
+
+  Rect& viewport() const { return rect(); }
+  Rect& content() const { return *_Content; }
+
+  // 0 to 1; y 1 is the top, also when there is nothing to scroll.
+  Vec2 position();
+  void SetPosition(Vec2 position);
+  void SetVerticalPosition(float y) { SetPosition({position().x, y}); }
+  // How many units of the content stick out to the left and above.
+  Vec2 offset();
+  void SetOffset(Vec2 offset);  // at once; no further than the content goes
+  void Reveal(Rect& element);   // by the shortest way
+
+  std::optional<Area> track() const;  // in its own space, as of the last layout
+  Area thumb() const;
+
+  void OnLaidOut() override;
+  void OnBeginDrag(const PointerEvent& event) override;
+  void OnDrag(const PointerEvent& event) override;
+  void OnWheel(const PointerEvent& event) override;
+
+ private:
+  Vec2 range() const;
+  Vec2 m_offset;
+  bool m_draggedByBar = false;
+};
+
+}  // namespace rt

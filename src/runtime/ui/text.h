@@ -1,0 +1,66 @@
+#pragma once
+
+#include "runtime/ui/element.h"
+#include "runtime/ui/font.h"
+
+namespace rt {
+
+struct ShapedText;
+
+// Plain text, without markup. The pointer goes through it.
+class Text : public Element, public ITextComponent {
+  RT_CLASS(Text, Element)
+ public:
+  static constexpr float kLineHeight = 1.35f;  // in sizes
+
+  Spot _Align = Spot::Left;
+  bool _Wrap = false;  // otherwise it is one line, which shrinks to 80% and then ends in "…"
+
+  const std::string& text() const override { return _Text; }
+  void SetText(std::string text) override;
+  void SetFont(Font* font) override;  // replaces the style's face, never size or colour
+  const TextStyle& style() const;
+  void SetStyle(TextStyle* style);
+  Color color() const { return _Color.value_or(style().color); }
+  void SetColor(std::optional<Color> color) { _Color = color; }  // none: the style's
+
+  bool cut();  // some of it doesn't show
+
+  // --- for a text field: the line slides to keep the caret in sight. Places count bytes.
+  struct Caret {
+    std::size_t at = 0;
+    bool allSelected = false;
+  };
+  std::optional<Caret> caret;
+  std::size_t PlaceNear(float x);  // in its own space
+
+  // --- for layout and drawing
+  float WantedWidth();
+  float Break(float width);  // gives the height
+  struct Line {
+    std::size_t first, end;  // of the glyphs
+    float width;             // in sizes
+  };
+  struct Lines {
+    std::shared_ptr<const ShapedText> shaped, dots;  // dots: they follow the line
+    std::vector<Line> all;
+    float size = 0;
+  };
+  const Lines& lines() const { return m_lines; }
+  float StartOf(const Line& line, float width) const;  // x in its own space
+  float OffsetOf(std::size_t place) const;             // from the start of the one line
+
+ private:
+  const ShapedText& Shaped();
+  const Font* font() const { return m_font ? m_font.get() : style().font.get(); }
+  void Wrap(float room);
+  void Shorten(float width);
+
+  std::string _Text;
+  Ref<TextStyle> _Style;
+  std::optional<Color> _Color;
+  Ref<Font> m_font;
+  Lines m_lines;
+};
+
+}  // namespace rt
