@@ -1,0 +1,75 @@
+#pragma once
+
+#include <span>
+
+#include "foundation/random_item_generator.h"
+#include "runtime/core/type.h"
+
+namespace xlsdata {
+struct DropItemRow;
+struct DropRow;
+}  // namespace xlsdata
+
+namespace rpg::game {
+
+using DroppedItems = rt::OrderedMap<std::string, int>;  // item id -> amount, which may be 0; empty: nothing dropped
+
+// One group of the table of drops: with the group's chance, all its "always" rows and one other, chosen by weight.
+class Drop {
+ public:
+  using ExclusionTest = std::function<bool(std::string_view itemID)>;
+
+  static float crystalDropMultiplier();  // the difficulty's, for the size of the party
+  static void SetCrystalDropMultiplier(float multiplier);
+
+  Drop() = default;
+  Drop(std::span<const xlsdata::DropRow> rows, const ExclusionTest& isExcluded);
+
+  DroppedItems GenerateDrop();
+  const std::vector<std::string>& allItems() const { return m_allItems; }
+
+ private:
+  struct Item : vald::IRandomItemGeneratorItem {
+    Item(const xlsdata::DropRow& row, ExclusionTest isExcluded);
+    float probability() const override { return isExcluded(item) ? 0 : weight; }
+    int DrawAmount() const;
+
+    std::string item;
+    int count, count2;  // the least and the most
+    float weight;
+    ExclusionTest isExcluded;
+  };
+
+  float m_probability = 0;
+  vald::RandomItemGenerator<Item> m_generator;
+  std::vector<Item> m_alwaysItems;
+  std::vector<std::string> m_allItems;
+};
+
+// Rolls the drop groups, and keeps a rare item that has just dropped out of the next few rolls that list it.
+class DropManager : public rt::Record {
+  RT_CLASS(DropManager, rt::Record)
+ public:
+  bool enableExclusions = false;
+
+  DropManager() = default;
+  DropManager(const DropManager&) = delete;  // its groups ask it
+  DropManager& operator=(const DropManager&) = delete;
+
+  void Init(const std::vector<xlsdata::DropItemRow>& dropItems,
+            const std::vector<std::vector<xlsdata::DropRow>>& drops);
+  DroppedItems Drop(std::string_view dropID);
+  bool IsExcluded(std::string_view id) const;
+
+ private:
+  struct Exclusion {
+    int least = 0, bound = 0;  // rolls: [least, bound)
+  };
+  void OnDropItem(std::string_view id);
+
+  rt::OrderedMap<std::string, int> m_exclusionCounters;  // rolls left; the only stored member
+  rt::OrderedMap<std::string, Exclusion> m_exclusions;
+  rt::OrderedMap<std::string, game::Drop> m_drops;
+};
+
+}  // namespace rpg::game

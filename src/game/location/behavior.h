@@ -1,0 +1,155 @@
+#pragma once
+
+#include "data/geometry.h"
+#include "data/kinds.h"
+#include "game/location/location_object_params.h"
+
+// RT_CLASS for a behaviour, with its BehaviorType.
+#define RPG_BEHAVIOR(C, BASE, TYPE)                  \
+  RT_CLASS(C, BASE)                                  \
+ public:                                             \
+  BehaviorType behaviorType() const override {       \
+    return BehaviorType::TYPE;                       \
+  }                                                  \
+  std::shared_ptr<Behavior> Clone() const override { \
+    return std::make_shared<C>(*this);               \
+  }                                                  \
+                                                     \
+ private:
+
+namespace rpg::location {
+
+class Drop;
+class Enemy;
+class HP;
+class IInteractable;
+class Interactable;
+class Interactable_Bomb;
+class Interactable_Door;
+class Interactable_Exit;
+class Interactable_Explosion;
+class Interactable_Movable;
+class Interactable_StateMachine;
+class Interactable_Tomb;
+class Interactable_Transportable;
+class Interactable_Trigger;
+class LocationObject;
+class Pet;
+class Spawn;
+
+// clang-format off
+enum class BehaviorType {
+  None, HP, Enemy, Spawn, Hero, Drop, Dummy, Pet,
+  Interactable = 100, iOneTime, iNPC, iTorch, iHeal, iTransportable, iBomb, iMovable, iShop, iStateMachine,
+  iGate = 110, iDoor, iSwitch, iTrigger, iExit, iTreasure, iHealingPoint, iStorage, iLocationDoor, iTomb,
+  iPlatform = 120, iExplosion, iCage, iTrain,
+};
+// clang-format on
+
+// The rules and the state of one kind of location object. A behaviour changes only itself: all else that it brings
+// about goes out as an event.
+class Behavior : public rt::Object {
+  RT_CLASS(Behavior, rt::Object)
+ public:
+  std::string drop;               // the drop group that it leaves behind
+  bool hidden = false;            // left off the map
+  bool omitRegeneration = false;  // doesn't grow back
+
+  void Init(LocationObject& me, ILocationObjectParams* params);  // once, when its object comes onto a location
+  void Deinit();
+  LocationObject* me() const;
+
+  virtual BehaviorType behaviorType() const = 0;
+  virtual bool changed() const { return false; }  // from what the location's record says
+  virtual bool needSave() const { return changed() || !drop.empty() || hidden || omitRegeneration; }  // from a new one
+  virtual std::shared_ptr<Behavior> Clone() const = 0;
+
+  // Itself as that class, or none.
+  Drop* asDrop();
+  Enemy* asEnemy();
+  HP* asHP();
+  Pet* asPet();
+  Spawn* asSpawn();
+  IInteractable* asInteractable();
+  Interactable* asInteractable2();
+  Interactable_Bomb* asBomb();
+  Interactable_Door* asDoor();
+  Interactable_Exit* asExit();
+  Interactable_Explosion* asExplosion();
+  Interactable_Movable* asMovable();
+  Interactable_StateMachine* asSM();
+  Interactable_Tomb* asTomb();
+  Interactable_Transportable* asTransportable();
+  Interactable_Trigger* asTrigger();
+
+ protected:
+  virtual void OnInit(ILocationObjectParams*) {}
+  virtual void OnDeinit();  // ends its subscriptions
+
+  // Of its object
+  const std::string& loid() const;
+  game::Position position() const;
+
+  void SendDrop(std::string_view dropID, game::Position position) const;                   // nothing without an id
+  void SendSpawn(std::string_view spawnID, int heroLevel, game::Position position) const;  // facing any way
+
+ private:
+  friend class LocationObject;
+  using rt::Object::alive;  // not to be taken for a target's
+
+  rt::Ref<LocationObject> m_me;
+};
+
+// What can be hit.
+class ITarget {
+ public:
+  virtual bool alive() const = 0;
+  virtual float health() const = 0;
+  virtual float maxHealth() const = 0;
+  virtual float radius() const = 0;
+  virtual bool stationary() const = 0;  // it never moves
+
+  // What gets through of a blow. The attacker's place may be none.
+  virtual float CalculateReceivedDamage(float damage, game::DamageType damageType,
+                                        game::ITransformation* attackerTransform, float& blockedDamage) const = 0;
+  virtual void OnDamage(float damage, game::DamageType damageType) = 0;  // what got through
+  virtual void OnFreeze(float /*duration*/) {}                           // it is the scene's objects that freeze
+
+ protected:
+  ~ITarget() = default;
+};
+
+class IFreezer {
+ public:
+  virtual float GetFreezeDuration() const = 0;
+
+ protected:
+  ~IFreezer() = default;
+};
+
+// Who may use interaction objects.
+class IActor {
+ protected:
+  virtual ~IActor() = default;
+};
+
+class IInteractable {
+ public:
+  virtual bool instant() const = 0;
+  virtual void Interact(std::string_view actorLOID, rt::Value param = {}) = 0;
+  virtual void StopInteraction(std::string_view actorLOID) = 0;
+
+ protected:
+  ~IInteractable() = default;
+};
+
+class IUpdatable {
+ public:
+  virtual bool needUpdate() const = 0;  // asked once, after Init
+  virtual void Update(float dt) = 0;
+
+ protected:
+  ~IUpdatable() = default;
+};
+
+}  // namespace rpg::location

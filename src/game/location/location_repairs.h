@@ -1,0 +1,21 @@
+#pragma once
+
+#include "game/location/location.h"
+
+// What the game puts right when it loads a location.
+namespace rpg::location {
+
+// --- On the saved state, before Location::Init: `initial` is still the location's record.
+
+// What was carried off and left lying goes back to its place, unless it rests on a platform.
+void ResetTransportableObjects(const Location& initial, LocationState& state);
+// Once the stone boss is beaten, the sphere that opens its gate must be within reach.
+void FixGFStoneBossSphere(const Location& initial, LocationState& state);
+// That share of the felled trees and broken rocks grows back, rounded up.
+void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion);
+
+// --- After Init
+
+void RemoveDeadObjects(Location& location);
+
+}  // namespace rpg::location

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "game/location/behavior.h"
+
+namespace rpg::gameitem {
+class GameItem;
+}
+
+// The behaviours of the objects that have no numbers of their own.
+namespace rpg::location {
+
+// Something that lies on the ground.
+class Drop final : public Behavior {
+  RPG_BEHAVIOR(Drop, Behavior, Drop)
+ public:
+  std::shared_ptr<gameitem::GameItem> dropItem;
+  int dropAmount = 0;
+  bool showPickedItem = false;
+
+  void SetDrop(std::shared_ptr<gameitem::GameItem> item, int amount, bool showPicked);
+  bool needSave() const override { return dropItem && dropAmount > 0; }
+
+ private:
+  void BeforeWrite();
+  void AfterRead();
+
+  std::shared_ptr<gameitem::GameItem> m_storedItem;
+  std::string m_storedItemID;
+  int m_storedAmount = 0;  // less one, so that the usual amount takes no room
+};
+
+// Only names a place.
+class Dummy final : public Behavior {
+  RPG_BEHAVIOR(Dummy, Behavior, Dummy)
+ public:
+  bool needSave() const override { return false; }
+};
+
+// Asks for a creature, and remembers it until it dies.
+class Spawn final : public Behavior {
+  RPG_BEHAVIOR(Spawn, Behavior, Spawn)
+ public:
+  enum class SpawnType { Level, Special };
+  RT_NESTED_ENUM(SpawnType, Level, Special)
+
+  std::string spawnID;
+  SpawnType spawnType = SpawnType::Level;
+  bool spawned = false;
+  std::string spawnedLOID;  // from the game's answer on
+
+  // Whether it is free is for the caller to ask.
+  void DoSpawn(int heroLevel) { DoSpawn(heroLevel, position()); }
+  void DoSpawn(int heroLevel, game::Position position);
+
+  bool changed() const override { return spawned || !spawnedLOID.empty(); }
+  bool needSave() const override { return Behavior::needSave() || !spawnID.empty() || spawnType != SpawnType::Level; }
+
+ private:
+  void OnInit(ILocationObjectParams* params) override;
+};
+
+}  // namespace rpg::location

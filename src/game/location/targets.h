@@ -1,0 +1,145 @@
+#pragma once
+
+#include "game/location/behavior.h"
+
+namespace rpg::gameitem {
+class Enemy;
+class Hero;
+class HP;
+class Pet;
+}  // namespace rpg::gameitem
+
+// The behaviours of what is fought or felled. Each knows its definition from Init on.
+namespace rpg::location {
+
+// What enemies and pets share: a protection that takes the blows while it lasts, and a health under it. Both are kept
+// as fractions, since the full values follow the difficulty and the size of the party.
+class Creature : public Behavior, public ITarget {
+ public:
+  static constexpr double IMMUNE_TIME = 0.5;  // seconds after Init
+
+  bool alive() const override { return health() > 0; }
+  float health() const override { return ownHealth() + protectionHealth(); }
+  float maxHealth() const override { return fullOwnHealth() + fullProtectionHealth(); }
+  float protectionHealth() const { return m_protection * fullProtectionHealth(); }  // below 0 once it is broken
+  void SetProtectionHealth(float health);
+  float _health() const { return m_health; }
+  float _protectionHealth() const { return m_protection; }
+
+  bool inImunne() const;
+  void SetImmune(bool immune) { m_immune = immune; }
+
+  float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,
+                                float& blockedDamage) const override;
+  void OnDamage(float damage, game::DamageType damageType) override;
+
+ protected:
+  void OnInit(ILocationObjectParams* params) override;
+  virtual float fullOwnHealth() const = 0;
+  virtual float fullProtectionHealth() const = 0;
+  virtual bool poisonable() const { return true; }
+  virtual const std::string& dropID() const { return drop; }
+  float ownHealth() const { return m_health * fullOwnHealth(); }
+  void SetOwnHealth(float health);
+
+  float m_health = 1, m_protection = 1;
+
+ private:
+  double m_creationTime = 0;
+  bool m_immune = false;
+};
+
+class Enemy final : public Creature {
+  RPG_BEHAVIOR(Enemy, Behavior, Enemy)
+ public:
+  std::string enemyGroupID;  // the group that spawned it
+
+  gameitem::Enemy& enemy() const { return *m_enemy; }
+  float enemyHealth() const { return ownHealth(); }
+  void SetEnemyHealth(float health) { SetOwnHealth(health); }
+  float _enemyHealth() const { return m_health; }
+
+  float radius() const override;
+  bool stationary() const override;
+  bool changed() const override;  // only a boss keeps its wounds
+
+ private:
+  void OnInit(ILocationObjectParams* params) override;
+  float fullOwnHealth() const override;
+  float fullProtectionHealth() const override;
+  bool poisonable() const override;
+  const std::string& dropID() const override;
+  void BeforeWrite();
+  void AfterRead();
+
+  std::shared_ptr<gameitem::Enemy> m_enemy;
+  std::optional<float> m_storedHealth, m_storedProtection;  // 0 is written too; absent is whole
+};
+
+class Pet final : public Creature {
+  RPG_BEHAVIOR(Pet, Behavior, Pet)
+ public:
+  gameitem::Pet& pet() const { return *m_pet; }
+  float petHealth() const { return ownHealth(); }
+  void SetPetHealth(float health) { SetOwnHealth(health); }
+
+  float radius() const override;
+  bool stationary() const override { return false; }
+
+ private:
+  void OnInit(ILocationObjectParams* params) override;
+  float fullOwnHealth() const override;
+  float fullProtectionHealth() const override;
+
+  std::shared_ptr<gameitem::Pet> m_pet;
+};
+
+// All of a hero's state is in its definition.
+class Hero final : public Behavior, public ITarget, public IFreezer, public IActor {
+  RPG_BEHAVIOR(Hero, Behavior, Hero)
+ public:
+  gameitem::Hero& hero() const { return *m_hero; }
+  bool onBlock() const { return m_onBlock; }
+  void SetOnBlock(bool onBlock) { m_onBlock = onBlock; }
+  bool needSave() const override { return false; }
+
+  bool alive() const override { return health() > 0; }
+  float health() const override;
+  float maxHealth() const override;
+  float radius() const override;
+  bool stationary() const override { return false; }
+  float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,
+                                float& blockedDamage) const override;
+  void OnDamage(float damage, game::DamageType damageType) override;
+  float GetFreezeDuration() const override;
+
+ private:
+  void OnInit(ILocationObjectParams* params) override;
+
+  std::shared_ptr<gameitem::Hero> m_hero;
+  bool m_onBlock = false;
+};
+
+// A tree, a stone, a barrel. Whole again after every load.
+class HP final : public Behavior, public ITarget {
+  RPG_BEHAVIOR(HP, Behavior, HP)
+ public:
+  gameitem::HP& hp() const { return *m_hp; }
+
+  bool alive() const override { return m_health > 0; }
+  float health() const override { return m_health; }
+  float maxHealth() const override;
+  float radius() const override;
+  bool stationary() const override { return true; }
+  float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,
+                                float& blockedDamage) const override;
+  void OnDamage(float damage, game::DamageType damageType) override;
+
+ private:
+  void OnInit(ILocationObjectParams* params) override;
+
+  std::shared_ptr<gameitem::HP> m_hp;
+  float m_health = 0;
+};
+
+}  // namespace rpg::location

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "game/location/interactable.h"
+
+namespace rpg::location {
+
+// A zone that knows what is inside: the scene reports each crossing with M2A_OnTriggerEnter and M2A_OnTriggerExit.
+class Interactable_Trigger : public Interactable {
+  RPG_BEHAVIOR(Interactable_Trigger, Interactable, iTrigger)
+ public:
+  rt::OrderedMap<std::string, std::string> triggerObjects;  // loid -> item id
+
+  bool InTrigger(std::string_view objectID) const { return !objectID.empty() && triggerObjects.contains(objectID); }
+  bool InTriggerItemType(std::string_view itemID) const;
+  bool InTrigger(const std::function<bool(const std::string& loid)>& matches) const;  // false without a test
+  void RemoveFromTrigger(std::string_view objectID) { triggerObjects.erase(objectID); }
+
+  bool availableForInteraction() const override { return false; }
+  bool changed() const override { return interacted() || !triggerObjects.empty(); }
+
+ protected:
+  void OnInit(ILocationObjectParams* params) override;
+  virtual void OnTrigger(std::string_view /*loid*/, std::string_view /*itemID*/, bool /*inTrigger*/) {}
+};
+
+// What is left on it stays there.
+class Interactable_Platform final : public Interactable_Trigger {
+  RPG_BEHAVIOR(Interactable_Platform, Interactable_Trigger, iPlatform)
+};
+
+// Found by a hero who digs inside it.
+class Interactable_Treasure final : public Interactable_Trigger {
+  RPG_BEHAVIOR(Interactable_Treasure, Interactable_Trigger, iTreasure)
+ public:
+  bool digged() const { return interacted(); }
+
+ private:
+  void OnInit(ILocationObjectParams* params) override;
+};
+
+// A hero who walks in asks to leave: S2S_ExitLocation.
+class Interactable_Exit final : public Interactable_Trigger {
+  RPG_BEHAVIOR(Interactable_Exit, Interactable_Trigger, iExit)
+ public:
+  std::string location;  // none: the world map
+  std::string enter;
+  bool locationComplete = false;
+
+  bool needSave() const override { return Behavior::needSave() || !location.empty() || locationComplete; }
+
+ private:
+  void OnInit(ILocationObjectParams* params) override;
+  void OnTrigger(std::string_view loid, std::string_view itemID, bool inTrigger) override;
+};
+
+}  // namespace rpg::location
