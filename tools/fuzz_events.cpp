@@ -42,7 +42,7 @@ std::vector<Bytes> Seeds() {
     if (!type->name.starts_with("rpg.game.TQEvents+")) continue;
     for (int number = 0; number < int(TQEventType::_Last_); ++number) {
       IEvent e("hero", TQEventType(number), PackedRecord::Make(*type));
-      if (TQEvents::HasFittingRecord(e)) seeds.push_back(Serialized(e));
+      if (TQEvents::FitsFromPeer(e)) seeds.push_back(Serialized(e));
     }
   }
   for (auto& item : rpg::gameitem::GameItemManager::GetAllGameItems()) {

@@ -14,7 +14,7 @@ static rt::Object* CopyAs(const rt::Type& type, rt::Object* original, Place... p
 
 rt::Object* ResourceHelper::Load(std::string_view path, const rt::Type& type, bool silent) {
   rt::Object* resource = rt::Resources::Load(path, type);
-  if (!resource && !silent) LOG::Error("unable to load resource ", path);
+  if (!resource && !silent) LOG::ErrorF("unable to load resource {0}", path);
   return resource;
 }
 

@@ -9,9 +9,9 @@
 
 namespace vald::VALDExtensions {
 
-// For a pointer of any kind: none, or an object that has been destroyed.
+// None, or an object that has been destroyed. For rt::Ref and owning pointers: a raw one can't know.
 template <class Pointer>
-bool IsNull(const Pointer& obj) {
+requires(!std::is_pointer_v<Pointer>) bool IsNull(const Pointer& obj) {
   if (!obj) return true;
   if constexpr (std::is_polymorphic_v<std::remove_reference_t<decltype(*obj)>>) {
     if (auto* object = dynamic_cast<const rt::Object*>(&*obj)) return !object->alive();

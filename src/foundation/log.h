@@ -30,6 +30,9 @@ class LOG {
   static void Error(std::string_view error) {
     Write(rt::Severity::Error, error);
   }
+  static void Error(const char* error) {
+    Error(TextOf(error));
+  }
 
   template <class... Args>
   static void LogF(fmt::format_string<Args...> format, Args&&... args) {
@@ -39,9 +42,9 @@ class LOG {
   static void ErrorF(fmt::format_string<Args...> format, Args&&... args) {
     Error(fmt::format(format, std::forward<Args>(args)...));
   }
-  // The values' texts run together; a missing one reads "null".
+  // The values' texts run together; a missing one reads "null". No format: that is ErrorF.
   template <class... Values>
-  requires(sizeof...(Values) != 1) static void Error(const Values&... values) {
+  static void ErrorJoined(const Values&... values) {
     if constexpr (sizeof...(Values) == 0) Error("null");
     else Error((TextOf(values) + ...));
   }
@@ -78,7 +81,7 @@ class LOG {
     return text ? text : "null";
   }
   template <class T>
-  static std::string TextOf(const T& value) {
+  requires(!std::is_convertible_v<T, const char*>) static std::string TextOf(const T& value) {
     return fmt::format("{}", value);
   }
 };

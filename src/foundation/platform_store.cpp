@@ -27,11 +27,12 @@ rt::Routine RequestGooglePlayReview(std::shared_ptr<IReviewManager> manager) {
     while (IsPending(requesting)) co_await rt::NextFrame();
     request = requesting.get();
   }
-  if (request.error != ErrorCode::NoError) co_return LOG::Error("request review error:", request.error);
+  if (request.error != ErrorCode::NoError) co_return LOG::ErrorF("request review error:{0}", request.error);
 
   std::future<Result> launching = manager->LaunchReviewFlow(request.reviewInfo);
   while (IsPending(launching)) co_await rt::NextFrame();
-  if (ErrorCode error = launching.get().error; error != ErrorCode::NoError) LOG::Error("launch review error:", error);
+  if (ErrorCode error = launching.get().error; error != ErrorCode::NoError)
+    LOG::ErrorF("launch review error:{0}", error);
 }
 
 }  // namespace

@@ -41,10 +41,14 @@ void StateMachineBase::SetNewState() {
 
 StateMachineBase::Run StateMachineBase::FindHandler(const State& state, Handler Handlers::*kind,
                                                     Arguments& arguments) const {
+  bool bound = false;
   for (const Handlers& handlers : m_handlers) {
     const Handler& handler = handlers.*kind;
-    if (handlers.state == state.state && handler.run && handler.match(state.params, arguments)) return handler.run;
+    if (handlers.state != state.state || !handler.run) continue;
+    if (handler.match(state.params, arguments)) return handler.run;
+    bound = true;
   }
+  if (bound) LOG::ErrorF("StateMachine: no handler fits the values of state={0}", NameOf(state));
   return nullptr;
 }
 

@@ -18,21 +18,31 @@ class StateParam {
   template <class P>
   explicit StateParam(P value) : StateParam(std::make_shared<P>(std::move(value))) {}
   template <class P>
-  explicit StateParam(std::shared_ptr<P> value) : m_value(value), m_type(&typeid(P)) {
+  explicit StateParam(std::shared_ptr<P> value)
+      : m_value(value), m_type(&typeid(P)), m_throwPointer([](void* p) { throw static_cast<P*>(p); }) {
     if constexpr (std::is_base_of_v<rt::Record, P>) m_record = value.get();
   }
 
-  // The value when it is a P. An rt::Record is also any of its bases.
+  // The value when it is a P, or of a class derived from P.
   template <class P>
   P* As() const {
     if (*m_type == typeid(P)) return static_cast<P*>(m_value.get());
-    if constexpr (std::is_class_v<P>) return dynamic_cast<P*>(m_record);
+    if constexpr (std::is_class_v<P>) {
+      if (m_record) return dynamic_cast<P*>(m_record);
+      try {  // only a catch can ask about the bases of a class without virtual members
+        m_throwPointer(m_value.get());
+      } catch (P* base) {
+        return base;
+      } catch (...) {
+      }
+    }
     return nullptr;
   }
 
  private:
   std::shared_ptr<void> m_value;
   const std::type_info* m_type;
+  void (*m_throwPointer)(void* value);
   rt::Record* m_record = nullptr;
 };
 
@@ -117,8 +127,9 @@ class StateMachineBase {
 //   m_stateMachine.SetState(State::Move, MoveParams{...});
 //
 // Move_Enter(MoveParams& p), Move_Update(float dt, MoveParams& p) and Move_Leave(MoveParams& p) all get the values that
-// the state was requested with; a handler that they don't fit is passed over. A Leave that returns false or throws
-// drops the change; an Enter that does so leaves the machine in no state. For static handlers, leave the owner out.
+// the state was requested with; a handler that they don't fit is passed over, with a line in the log. A Leave that
+// returns false or throws drops the change; an Enter that does so leaves the machine in no state. For static handlers,
+// leave the owner out.
 template <class T, class Owner = void>
 class StateMachine : public StateMachineBase {
  public:
@@ -188,6 +199,8 @@ class StateMachine : public StateMachineBase {
 
     template <class... Ps, std::size_t... I>
     static Handler With(std::index_sequence<I...>) {
+      static_assert(!(rt::IsSharedPtr<std::remove_const_t<Ps>>::value || ...),
+                    "a state's handler takes the value itself, also where it was requested with a std::shared_ptr");
       auto match = [](std::span<const StateParam> params, Arguments& arguments) {
         if (params.size() != sizeof...(Ps)) return false;
         arguments = {params[I].template As<std::remove_const_t<Ps>>()...};

@@ -44,8 +44,8 @@ int Finish(z_stream& stream, int (*work)(z_stream*, int), ByteBuffer output) {
 // Only a stream that came to its end, checksum and all, counts.
 bool Ended(const z_stream& stream, int result) {
   if (result == Z_STREAM_END) return true;
-  if (result != Z_OK && result != Z_BUF_ERROR) LOG::Error("Zip: ", stream.msg ? stream.msg : zError(result));
-  else LOG::Error("Zip: ", stream.avail_out ? "the data end too early" : "the buffer is too small");
+  if (result != Z_OK && result != Z_BUF_ERROR) LOG::ErrorF("Zip: {0}", stream.msg ? stream.msg : zError(result));
+  else LOG::ErrorF("Zip: {0}", stream.avail_out ? "the data end too early" : "the buffer is too small");
   return false;
 }
 

@@ -171,9 +171,10 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
 
   // --- Sending: these only queue
 
-  // Co-op events; they never come back to their sender. `receivers`, where there are any, replace the group.
-  void SendEvent(CoopEvents code, ReceiverGroup group, std::vector<int> receivers = {});
-  void SendEvent(CoopEvents code, rt::Value value, ReceiverGroup group, std::vector<int> receivers = {});
+  // Co-op events; they never come back to their sender. An empty list of receivers is nobody.
+  void SendEvent(CoopEvents code, ReceiverGroup group) { SendEvent(code, nullptr, group); }
+  void SendEvent(CoopEvents code, rt::Value value, ReceiverGroup group);
+  void SendEvent(CoopEvents code, rt::Value value, std::vector<int> receivers);
 
   // By the route of its type; dropped when this peer may not send it. TQEvents::sendEvent is bound to this one.
   void SendGameEvent(std::string_view receiver, game::TQEventType type, rt::Value&& data);
@@ -215,6 +216,7 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
   void OnPlayerJoined(int actorID) override;
   void OnPlayerLeft(int actorID) override;
 
+  void QueueCoopEvent(CoopEvents code, rt::Value value, Options options);
   void SendToPlayerOfHero(std::string_view heroID, game::TQEventType type, rt::Value&& data);
   void ProcessOffline(ServerEvent& e);
   void ProcessOnline(ServerEvent& e);

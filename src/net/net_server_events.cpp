@@ -17,19 +17,24 @@ constexpr std::size_t kWorthPacking = 150;  // bytes
 
 // --- Queueing --------------------------------------------------------------------------------------------------------
 
-void NetServer::SendEvent(CoopEvents code, ReceiverGroup group, std::vector<int> receivers) {
-  SendEvent(code, nullptr, group, std::move(receivers));
+void NetServer::SendEvent(CoopEvents code, rt::Value value, ReceiverGroup group) {
+  QueueCoopEvent(code, std::move(value), {group});
 }
 
-void NetServer::SendEvent(CoopEvents code, rt::Value value, ReceiverGroup group, std::vector<int> receivers) {
+void NetServer::SendEvent(CoopEvents code, rt::Value value, std::vector<int> receivers) {
+  if (!receivers.empty()) QueueCoopEvent(code, std::move(value), {.targetActors = std::move(receivers)});
+}
+
+void NetServer::QueueCoopEvent(CoopEvents code, rt::Value value, Options options) {
   if (Events(code) == Events::GameEvent || Events(code) == Events::GameEvent_Complex)
     return LOG::ErrorF("NetServer.RaiseToMergeGameEvents: invalid event type {0}", Events(code));
-  m_toSendEvents.emplace_back(code, Options{group, std::move(receivers)}, "", TQEventType::Invalid, std::move(value));
+  m_toSendEvents.emplace_back(code, std::move(options), "", TQEventType::Invalid, std::move(value));
 }
 
 void NetServer::SendGameEvent(std::string_view receiver, TQEventType type, rt::Value&& data) {
   Route route = RouteOf(type);
-  if (IsMasterOnly(route) && !m_isMaster) return;
+  if (IsMasterOnly(route) && !m_isMaster)
+    return game::GameEvents::Trace("dropped, only the master sends it", receiver, type, data);
   switch (route) {
     case Route::A2A:
     case Route::M2A: return SendGameEvent(ReceiverGroup::All, receiver, type, std::move(data));
@@ -80,7 +85,10 @@ void NetServer::ProcessEvents() {
 }
 
 void NetServer::ProcessOffline(ServerEvent& e) {
-  if (e.isGameEvent() && e.options.group != ReceiverGroup::Others) game::GameEvents::SendEvent(std::move(e.content));
+  if (!e.isGameEvent()) return;
+  if (e.options.group != ReceiverGroup::Others) return game::GameEvents::SendEvent(std::move(e.content));
+  game::GameEvents::Trace("dropped, there are no others", e.content.receiver(), e.content.eventType(),
+                          e.content.data());
 }
 
 void NetServer::ProcessOnline(ServerEvent& e) {
@@ -209,6 +217,7 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID) {
         continue;
       }
       IEvent e = DeserializeGameEvent(buffer, Events(code) == Events::GameEvent_Complex);
+      e.SetSenderID(senderID);
       if (MayReceive(e, senderID)) m_receivedEvents.push_back({CoopEvents::GameEvent, senderID, {}, std::move(e)});
       else if (!std::exchange(hasRefused, true))  // one line an array
         LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}", e.eventType(), senderID);
@@ -227,7 +236,7 @@ IEvent NetServer::DeserializeGameEvent(ByteStreamBuffer& buffer, bool complex) {
 }
 
 bool NetServer::MayReceive(const IEvent& e, int senderID) const {
-  if (!TQEvents::HasFittingRecord(e)) return false;
+  if (!TQEvents::FitsFromPeer(e)) return false;
   switch (RouteOf(e.eventType())) {
     case Route::A2A:
     case Route::A2O: return true;

@@ -201,9 +201,8 @@ TEST_F(GameEventsTest, TheTraceNamesFrameAndStep) {
   GameEvents::SetTracing(false);
   Send("unseen");
   Pump();
-  EXPECT_EQ(log.lines(),
-            (Notes{"<0> GameEvents: frame=4 step=2 type=A2M_Interact receiver=door subscriber=heard.Listener",
-                   "<0> GameEvents: frame=5 step=1 type=A2M_Interact receiver=door subscriber=heard.Listener"}));
+  EXPECT_EQ(log.lines(), (Notes{"<0> GameEvents: frame=4 step=2 A2M_Interact door request: heard by heard.Listener",
+                                "<0> GameEvents: frame=5 step=1 A2M_Interact door answer: heard by heard.Listener"}));
 }
 
 TEST_F(GameEventsTest, AKeptEventOutlivesItsDeliveryAndUsedMemoryStartsAfresh) {
@@ -226,36 +225,38 @@ TEST_F(GameEventsTest, AKeptEventOutlivesItsDeliveryAndUsedMemoryStartsAfresh) {
 }
 
 TEST_F(GameEventsTest, DataReadOnlyAsTheirOwnKind) {
-  struct Case {
-    rt::Value data;
-    std::string text;
-    bool truth = false;
-    int whole = 0;
-    float real = 0;
-    DamageType damage{};
-    Position position;
+  const std::pair<rt::Value, std::string> kCases[] = {
+      {nullptr, "text= pose=none "},
+      {"3", "text=3 "},
+      {true, "bool=true "},
+      {3, "int=3 damage=Explosion "},
+      {std::int64_t(0x100000004), "int=4 damage=Poison "},
+      {2.5f, "float=2.5 "},
+      {0.25, "float=0.25 "},
+      {DamageType::Fall, "damage=Fall "},
+      {PowerUpType::Armor, ""},
+      {Position(1, 2, 3), "y=2 "},
+      {PackedRecord::Pack(TQEvents::FreezeParams{"wolf", 1}), ""},
+      {PackedRecord::Pack(TQEvents::HealParam{5}), "heal=5 "},
   };
-  for (Case c : std::vector<Case>{{.data = nullptr},
-                                  {.data = "3", .text = "3"},
-                                  {.data = true, .truth = true},
-                                  {.data = 3, .whole = 3, .damage = DamageType::Explosion},
-                                  {.data = std::int64_t(0x100000004), .whole = 4, .damage = DamageType::Poison},
-                                  {.data = 2.5f, .real = 2.5f},
-                                  {.data = 0.1, .real = 0.1f},
-                                  {.data = DamageType::Fall, .damage = DamageType::Fall},
-                                  {.data = PowerUpType::Armor},
-                                  {.data = Position(1, 2, 3), .position = {1, 2, 3}},
-                                  {.data = PackedRecord::Pack(TQEvents::FreezeParams{"wolf", 1})}}) {
-    IEvent e("", kType, std::move(c.data));
-    SCOPED_TRACE(e.data().data().index());
-    EXPECT_EQ(e.asString(), c.text);
-    EXPECT_EQ(e.asBool(), c.truth);
-    EXPECT_EQ(e.asInt(), c.whole);
-    EXPECT_EQ(e.asFloat(), c.real);
-    EXPECT_EQ(e.As<DamageType>(), c.damage);
-    EXPECT_EQ(e.As<Position>(), c.position);
-    EXPECT_FALSE(e.As<TQEvents::HealParam>());
-    EXPECT_FALSE(e.As<Transformation>());
+  for (auto [data, expected] : kCases) {
+    IEvent e("", kType, std::move(data));
+    std::string readable;
+    auto read = [&](const char* kind, auto value) {
+      try {
+        readable += fmt::format("{}={} ", kind, value());
+      } catch (const std::logic_error&) {
+      }
+    };
+    read("text", [&] { return e.asString(); });
+    read("bool", [&] { return e.asBool(); });
+    read("int", [&] { return e.asInt(); });
+    read("float", [&] { return int(e.asFloat() * 100) / 100.0; });
+    read("damage", [&] { return e.As<DamageType>(); });
+    read("y", [&] { return int(e.As<Position>().y); });
+    read("heal", [&] { return int(e.As<TQEvents::HealParam>()->value); });
+    read("pose", [&] { return e.As<Transformation>() ? "some" : "none"; });
+    EXPECT_EQ(readable, expected);
     EXPECT_EQ(e.Get("name", 7), 7);
   }
 }

@@ -98,7 +98,7 @@ rt::Value DataFor(TQEventType type) {
   for (const rt::Type* record : rt::allTypes()) {
     if (!record->name.starts_with("rpg.game.TQEvents+")) continue;
     IEvent e("", type, PackedRecord::Make(*record));
-    if (TQEvents::HasFittingRecord(e)) return e.data();
+    if (TQEvents::FitsFromPeer(e)) return e.data();
   }
   return {};
 }
@@ -243,8 +243,8 @@ TEST_F(NetServerTest, CoopEventsNeverReturnToTheirSender) {
   EXPECT_EQ(log.errors(), Texts{"<0> NetServer.ProcessEvents: invalid receiver group '4'"});
 
   Send(master, [&] {
-    master.server->SendEvent(CoopEvents::LoadGame, rt::Value::Box(vald::Bytes{7}), Group::MasterClient, {3});
-    master.server->SendEvent(CoopEvents::ReadyToPlay, 1, Group::Others, {3});
+    master.server->SendEvent(CoopEvents::LoadGame, rt::Value::Box(vald::Bytes{7}), {3});
+    master.server->SendEvent(CoopEvents::ReadyToPlay, 1, {3});
   });
   third.Listen();
   NetServer::Event* first = third.server->PeekEvent();
@@ -265,9 +265,9 @@ TEST_F(NetServerTest, RunsWithTheSameReceiversShareAnArray) {
     TQEvents::SendM2M_QuestEvent("stays here");
     TQEvents::SendA2O_ItemEquipped("h", "i");
     master.server->SendEvent(CoopEvents::OnUI, 2, Group::All);
-    master.server->SendEvent(CoopEvents::Restart, Group::Others, {4});
+    master.server->SendEvent(CoopEvents::Restart, nullptr, {4});
     master.server->SendGameEvent("", TQEventType::M2A_OnSecretFound, nullptr, 4);
-    master.server->SendEvent(CoopEvents::Restart, Group::Others, {4, 2});
+    master.server->SendEvent(CoopEvents::Restart, nullptr, {4, 2});
     TQEvents::SendA2A_Die("o", DamageType::Fall);
   });
   Texts arrays;
@@ -305,7 +305,7 @@ TEST_F(NetServerTest, ALongRunIsSplitAndNothingIsLost) {
   Listen();
   Send(master, [&] {
     for (std::size_t size : sizes)
-      master.server->SendEvent(CoopEvents::LoadLevel, rt::Value::Box(vald::Bytes(size, 1)), Group::Others, {2, 4});
+      master.server->SendEvent(CoopEvents::LoadLevel, rt::Value::Box(vald::Bytes(size, 1)), {2, 4});
   });
   EXPECT_EQ(spy.Take().size(), 4u);
   joiner.Listen();
@@ -344,7 +344,7 @@ TEST_F(NetServerTest, TheMasterTalksOnlyWithPlayersThatItHasLetIn) {
   Spy spy(room);
   master.Listen();
   master.server->Clear();  // forgets who is there
-  Send(master, [&] { master.server->SendEvent(CoopEvents::Restart, Group::Others, {4}); });
+  Send(master, [&] { master.server->SendEvent(CoopEvents::Restart, nullptr, {4}); });
   EXPECT_TRUE(spy.Take().empty());
 }
 

@@ -1,5 +1,8 @@
 #include "game/events/event.h"
 
+#include <sanitizer/asan_interface.h>
+
+#include <stdexcept>
 #include <typeinfo>
 
 #include "runtime/core/peer.h"
@@ -7,6 +10,14 @@
 namespace rpg::game {
 
 namespace {
+
+// With the address sanitizer a spare record is out of bounds, and rests behind so many others: whoever has kept a
+// pointer to it is caught.
+#ifdef __SANITIZE_ADDRESS__
+constexpr std::size_t kRestingRecords = 32;
+#else
+constexpr std::size_t kRestingRecords = 0;
+#endif
 
 // What delivered events have left behind: a running game sends without asking for memory.
 struct Spares {
@@ -16,18 +27,20 @@ struct Spares {
 rt::PerPeer<Spares> s_spares;
 
 template <class T>
-T TakeSpare(std::vector<T>& spares) {
-  if (spares.empty()) return T();
-  T spare = std::move(spares.back());
-  spares.pop_back();
+T TakeSpare(std::vector<T>& spares, std::size_t resting = 0) {
+  if (spares.size() <= resting) return T();
+  auto taken = spares.end() - 1 - resting;
+  T spare = std::move(*taken);
+  spares.erase(taken);
   return spare;
 }
 
 }  // namespace
 
 std::shared_ptr<PackedRecord> PackedRecord::Make(const rt::Type& recordType) {
-  std::shared_ptr<PackedRecord> packed = TakeSpare(s_spares->records);
+  std::shared_ptr<PackedRecord> packed = TakeSpare(s_spares->records, kRestingRecords);
   if (!packed) packed = std::make_shared<PackedRecord>();
+  ASAN_UNPOISON_MEMORY_REGION(packed->m_fields, sizeof m_fields);
   recordType.construct(packed->m_fields);
   packed->m_recordType = &recordType;
   return packed;
@@ -42,6 +55,7 @@ const PackedRecord* PackedRecord::In(const rt::Value& data) {
 
 void PackedRecord::Empty() {
   if (m_recordType) std::exchange(m_recordType, nullptr)->destroy(m_fields);
+  ASAN_POISON_MEMORY_REGION(m_fields, sizeof m_fields);
 }
 
 IEvent::IEvent(std::string_view receiver, TQEventType eventType, rt::Value&& data)
@@ -52,7 +66,24 @@ IEvent::IEvent(std::string_view receiver, TQEventType eventType, rt::Value&& dat
 const std::string& IEvent::asString() const {
   static const std::string kNone;
   auto* text = m_data.If<std::string>();
+  if (!text && !m_data.empty()) ThrowWrongKind();
   return text ? *text : kNone;
+}
+
+bool IEvent::asBool() const {
+  return As<bool>();
+}
+
+int IEvent::asInt() const {
+  return As<int>();
+}
+
+float IEvent::asFloat() const {
+  return As<float>();
+}
+
+void IEvent::ThrowWrongKind() const {
+  throw std::logic_error("asked for another kind of data than this event has: " + ToString());
 }
 
 void IEvent::Recycle() {

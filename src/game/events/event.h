@@ -64,7 +64,8 @@ class EventParams final : public rt::Record {
   Map m_params;
 };
 
-// One event. Data of another kind than the one asked for read as nothing: "", false, 0, null.
+// One event, of any type. Most handlers take the class of their type instead (typed_events.h). Asking for data of
+// another kind than it has throws std::logic_error.
 class IEvent {
  public:
   IEvent() = default;
@@ -74,33 +75,49 @@ class IEvent {
   const std::string& receiver() const { return m_receiver; }  // a hero or location object; may be none
   const rt::Value& data() const { return m_data; }
 
+  int senderID() const { return m_senderID; }  // the peer that it came from, as the relay numbers them; 0: this one
+  void SetSenderID(int senderID) { m_senderID = senderID; }
+
   const std::string& asString() const;
-  bool asBool() const { return m_data.Or(false); }
-  int asInt() const { return m_data.Or(0); }
-  float asFloat() const { return m_data.Or(0.0f); }
+  bool asBool() const;
+  int asInt() const;
+  float asFloat() const;
 
   // Records come as a pointer that is good for as long as the event; enumerations and positions as values:
   //   e.As<TQEvents::HealParam>()->value     e.As<DamageType>()
-  // The record that the send operation of the event's type takes is always there, also in an event from a peer.
+  // Only a shared record, such as a transformation, may be none.
   template <class T>
   auto As() const {
+    if constexpr (ParameterRecord<T> || std::is_base_of_v<rt::Record, T>) {
+      const T* record = If<T>();
+      if (!record && (ParameterRecord<T> || !m_data.empty())) ThrowWrongKind();
+      return record;
+    } else {
+      T value;
+      if (m_data.To(value)) return value;
+      if constexpr (std::is_enum_v<T>) return T(asInt());  // from a peer it comes as a number
+      ThrowWrongKind();
+    }
+  }
+  // The record, or none where the data are something else.
+  template <class T>
+  const T* If() const {
     if constexpr (ParameterRecord<T>) {
       const PackedRecord* packed = PackedRecord::In(m_data);
       return packed && packed->recordType().Is(T::StaticType()) ? static_cast<const T*>(packed->fields()) : nullptr;
-    } else if constexpr (std::is_base_of_v<rt::Record, T>) {
-      return static_cast<const T*>(m_data.Shared<T>().get());
-    } else if constexpr (std::is_enum_v<T>) {
-      return m_data.Or(T(asInt()));  // from a peer it comes as a number
     } else {
-      return m_data.Or(T());
+      return m_data.Shared<T>().get();
     }
   }
+
+  // Type, receiver and data, without the fields that are zero: "A2A_Hit hero1 {target=wolf damage=5}"
+  std::string ToString() const;
 
   // Of data that are EventParams.
   template <class T>
   bool Get(std::string_view paramName, T* param) const {
     *param = T();
-    const EventParams* params = As<EventParams>();
+    const EventParams* params = If<EventParams>();
     return params && params->Get(paramName, param);
   }
   template <class T>
@@ -113,10 +130,12 @@ class IEvent {
   friend class GameEvents;
   // After the delivery: later events use the memory of its receiver id and its record again.
   void Recycle();
+  [[noreturn]] void ThrowWrongKind() const;
 
   std::string m_receiver;
   rt::Value m_data;
   TQEventType m_eventType = TQEventType::Invalid;
+  int m_senderID = 0;
 };
 
 }  // namespace rpg::game

@@ -41,6 +41,7 @@ struct GameEvents::State {
   std::vector<Event> queue, delivering;
   bool pumping = false;
   bool cleared = false;  // since the pump began
+  bool heard = false;    // the event that is being delivered
 
   bool tracing = false;
   int tracedFrame = 0, tracedStep = 0;
@@ -64,8 +65,8 @@ struct GameEvents::State {
     List& list = byType ? eventSubscribers[std::size_t(action.eventType)] : receiverSubscribers[action.receiverID];
     if (action.what == Action::Remove) return Remove(list, subscriber);
     if (std::ranges::count(list, subscriber, &WeakHandler::target) == 0) return list.push_back(std::move(action.entry));
-    LOG::Error("handler ", ClassName(subscriber), " has already subscribed for id ",
-               byType ? rt::EnumName(action.eventType) : action.receiverID);
+    LOG::ErrorF("handler {0} has already subscribed for id {1}", ClassName(subscriber),
+                byType ? rt::EnumName(action.eventType) : action.receiverID);
   }
 
   void DoActions() {
@@ -81,7 +82,8 @@ struct GameEvents::State {
         metDead = true;
         continue;
       }
-      if (tracing) Trace(e, entry.target());
+      if (tracing) Trace("heard by " + ClassName(entry.target()), e);
+      heard = true;
       try {
         entry.Fire(e);
       } catch (...) {
@@ -96,9 +98,10 @@ struct GameEvents::State {
     tracedStep = std::exchange(tracedFrame, frame) == frame ? tracedStep + 1 : 1;
   }
 
-  [[gnu::cold]] void Trace(const Event& e, const rt::Object* subscriber) const {
-    LOG::LogF("GameEvents: frame={0} step={1} type={2} receiver={3} subscriber={4}", tracedFrame, tracedStep,
-              e.eventType(), e.receiver(), ClassName(subscriber));
+  [[gnu::cold]] void Trace(std::string_view what, const Event& e) const {
+    int frame = rt::Clock::current().frame;
+    LOG::LogF("GameEvents: frame={0} step={1} {2}: {3}", frame, frame == tracedFrame ? tracedStep : 0, e.ToString(),
+              what);
   }
 };
 
@@ -110,12 +113,12 @@ void GameEvents::SendEvent(std::string_view receiver, TQEventType eventType, rt:
   if (eventType != TQEventType::Invalid) SendEvent(Event(receiver, eventType, std::move(eventData)));
 }
 
-void GameEvents::Subscribe(std::string_view receiverID, WeakHandler handler, const std::type_info& declared) {
+void GameEvents::Add(std::string_view receiverID, WeakHandler handler, const std::type_info& declared) {
   if (receiverID.empty()) return LOG::ErrorF("SubscribeForReceiver: empty receiverID. type={0}", ClassName(declared));
   State::current->actions.push_back({State::Action::Add, std::move(handler), std::string(receiverID)});
 }
 
-void GameEvents::Subscribe(TQEventType eventType, WeakHandler handler, const std::type_info& declared) {
+void GameEvents::Add(TQEventType eventType, WeakHandler handler, const std::type_info& declared) {
   if (eventType == TQEventType::Invalid)
     return LOG::ErrorF("SubscribeForEvent: invalid event type. type={0}", ClassName(declared));
   State::current->actions.push_back({State::Action::Add, std::move(handler), {}, eventType});
@@ -147,8 +150,10 @@ void GameEvents::SendAllEvents() {
   s.DoActions();
   for (Event& e : s.delivering) {
     if (s.cleared) break;
+    s.heard = false;
     if (State::List* list = s.receiverSubscribers.Get(e.receiver())) s.Deliver(e, *list);
     s.Deliver(e, s.eventSubscribers[std::size_t(e.eventType())]);
+    if (s.tracing && !s.heard) s.Trace("heard by nobody", e);
     s.DoActions();
     e.Recycle();
   }
@@ -167,8 +172,18 @@ void GameEvents::Clear() {
   s.ForEachList([](State::List& list) { list.clear(); });
   if (!s.pumping) s.receiverSubscribers.clear();
   s.actions.clear();
+  if (s.tracing)
+    for (const Event& e : s.queue) s.Trace("dropped, the bus is cleared", e);
   s.queue.clear();
   s.cleared = true;
+}
+
+bool GameEvents::idle() {
+  return State::current->queue.empty();
+}
+
+void GameEvents::Trace(std::string_view what, std::string_view receiver, TQEventType eventType, const rt::Value& data) {
+  if (State::current->tracing) State::current->Trace(what, Event(receiver, eventType, rt::Value(data)));
 }
 
 void GameEvents::SetTracing(bool tracing) {

@@ -2,16 +2,20 @@
 
 #include <typeinfo>
 
-#include "game/events/event.h"
+#include "game/events/typed_events.h"
 
 namespace rpg::game {
 
 // The bus of a running game. Nothing happens inside a call: events and changes of the subscriptions wait for the pump,
 // which ends each step of the game model. Game code sends through TQEvents, not here.
 //
-//   GameEvents::SubscribeForReceiver(loid, this, [](Door& me, const IEvent& e) { me.OnGameEvent(e); });
+// A handler is a member function, and its parameter says what it hears (typed_events.h):
 //
-// Subscribers are rt::Objects, held weakly: one that has ended is passed over and dropped.
+//   GameEvents::Subscribe<&Game::OnHit, &Game::OnDie>(this);                      // every event of their types
+//   GameEvents::SubscribeForReceiver<&Door::OnActivate, &Door::OnUsed>(loid, this);  // those addressed to the door
+//
+// Subscribers are rt::Objects, held weakly: one that has ended is passed over and dropped. One that is no component
+// derives from std::enable_shared_from_this, so that a handler which drops its last owner still ends in peace.
 class GameEvents {
  public:
   using Event = IEvent;
@@ -21,14 +25,36 @@ class GameEvents {
   static void SendEvent(Event&& e);
   static void SendEvent(std::string_view receiver, TQEventType eventType, rt::Value eventData = {});
 
-  // One handler for each subscriber and key; a second one is refused.
+  template <auto... Handlers, class T>
+  static void Subscribe(T* receiver) {
+    static_assert(kOutlivesHandlers<T>, "a subscriber is a component, or derives from std::enable_shared_from_this");
+    std::vector<TQEventType> types;  // custom events share theirs
+    for (std::span<const TQEventType> heard : {std::span<const TQEventType>(ParameterOf<Handlers>::kTypes)...})
+      for (TQEventType type : heard)
+        if (std::ranges::count(types, type) == 0) types.push_back(type);
+    for (TQEventType type : types) SubscribeForEvent(type, receiver, &DispatchTo<T, Handlers...>);
+  }
+  // A handler that takes an IEvent hears all that is addressed to the id.
+  template <auto... Handlers, class T>
+  requires(sizeof...(Handlers) > 0) static void SubscribeForReceiver(std::string_view receiverID, T* receiver) {
+    static_assert(kOutlivesHandlers<T>, "a subscriber is a component, or derives from std::enable_shared_from_this");
+    SubscribeForReceiver(receiverID, receiver, &DispatchTo<T, Handlers...>);
+  }
+  // Hands an event to the first of the handlers that takes it; false when none does. For a virtual OnGameEvent:
+  //   if (!GameEvents::Dispatch<&Chest::OnInteracted>(e, this)) Base::OnGameEvent(e);
+  template <auto... Handlers, class T>
+  static bool Dispatch(const IEvent& e, T* me) {
+    return (Offer<Handlers>(e, *me) || ...);
+  }
+
+  // The same with a plain function. One handler for each subscriber and key; a second one is refused.
   template <class T>
   static void SubscribeForReceiver(std::string_view receiverID, T* receiver, EventHandler<T> handler) {
-    Subscribe(receiverID, WeakHandler(receiver, handler), typeid(T));
+    Add(receiverID, WeakHandler(receiver, handler), typeid(T));
   }
   template <class T>
   static void SubscribeForEvent(TQEventType eventType, T* receiver, EventHandler<T> handler) {
-    Subscribe(eventType, WeakHandler(receiver, handler), typeid(T));
+    Add(eventType, WeakHandler(receiver, handler), typeid(T));
   }
   template <class T>
   static void SubscribeForEvent(std::initializer_list<TQEventType> eventTypes, T* receiver, EventHandler<T> handler) {
@@ -44,11 +70,44 @@ class GameEvents {
   static void RemoveDeadSubscribers();
   static void Clear();  // all subscriptions and all events
 
-  // For whoever hunts an event that comes one step late. Logs each delivery; a step is a pump, counted from 1 in each
-  // frame: "GameEvents: frame=12 step=2 type=A2M_Interact receiver=hero1 subscriber=rpg.game.Game"
+  static bool idle();  // no event is queued
+
+  // For whoever hunts an event that comes one step late. Logs what is sent, dropped, delivered and heard by nobody; a
+  // step is a pump, counted from 1 in each frame:
+  //   GameEvents: frame=12 step=2 A2M_Interact hero1 chest: heard by rpg.game.Game
   static void SetTracing(bool tracing);
+  static void Trace(std::string_view what, std::string_view receiver, TQEventType eventType, const rt::Value& data);
 
  private:
+  template <class T>
+  static constexpr bool kShared = requires(T& me) {
+    me.weak_from_this();
+  };
+  template <class T>
+  static constexpr bool kOutlivesHandlers = kShared<T> || requires {
+    T::kHasCallbacks;
+  };
+
+  template <class Owner, class Parameter>
+  static Parameter* ParameterIn(void (Owner::*)(const Parameter&));
+  template <class Owner, class Parameter>
+  static Parameter* ParameterIn(void (Owner::*)(const Parameter&) const);
+  template <auto Handler>
+  using ParameterOf = std::remove_pointer_t<decltype(ParameterIn(Handler))>;
+
+  template <auto Handler, class T>
+  static bool Offer(const IEvent& e, T& me) {
+    using Parameter = ParameterOf<Handler>;
+    if constexpr (std::is_same_v<Parameter, IEvent>) (me.*Handler)(e);
+    else if (Parameter::Is(e)) (me.*Handler)(Parameter(e));
+    else return false;
+    return true;
+  }
+  template <class T, auto... Handlers>
+  static void DispatchTo(T& me, const IEvent& e) {
+    Dispatch<Handlers...>(e, &me);
+  }
+
   class WeakHandler {
    public:
     template <class T>
@@ -62,6 +121,8 @@ class GameEvents {
    private:
     template <class T>
     static void Call(void (*handler)(), rt::Object& me, const IEvent& e) {
+      std::shared_ptr<const void> held;
+      if constexpr (kShared<T>) held = static_cast<T&>(me).weak_from_this().lock();
       reinterpret_cast<EventHandler<T>>(handler)(static_cast<T&>(me), e);
     }
 
@@ -71,8 +132,8 @@ class GameEvents {
   };
   struct State;
 
-  static void Subscribe(std::string_view receiverID, WeakHandler handler, const std::type_info& declared);
-  static void Subscribe(TQEventType eventType, WeakHandler handler, const std::type_info& declared);
+  static void Add(std::string_view receiverID, WeakHandler handler, const std::type_info& declared);
+  static void Add(TQEventType eventType, WeakHandler handler, const std::type_info& declared);
 };
 
 }  // namespace rpg::game

@@ -1,5 +1,7 @@
 #include "game/events/tq_events.h"
 
+#include "foundation/log.h"
+#include "game/events/game_events.h"
 #include "runtime/core/peer.h"
 
 namespace rpg::game {
@@ -11,6 +13,10 @@ void TQEvents::SendTarget::Bind(Function function) const {
 }
 
 void TQEvents::SendTarget::operator()(std::string_view receiver, TQEventType eventType, rt::Value&& data) const {
+  if (const char* fault = FaultOf(data))
+    return vald::LOG::ErrorF("TQEvents: not sent, {0}: {1}", fault,
+                             IEvent(receiver, eventType, std::move(data)).ToString());
+  GameEvents::Trace("sent", receiver, eventType, data);
   auto& targets = *s_targets;
   if (targets.empty()) return;
   for (std::size_t i = 0; i + 1 < targets.size(); ++i) targets[i](receiver, eventType, rt::Value(data));

@@ -56,14 +56,24 @@ class TQEvents : public TQEventRecords {
   static int GetSerializationToken(const rt::Value& data);  // -1 for data that are no record
   static void SerializeParameter(int serializationToken, const rt::Value& data, ByteStreamBuffer& buf);
   static rt::Value DeserializeParameter(ByteStreamBuffer& buf);  // throws std::runtime_error
-  // The event has the record that its send operation takes, or none where that takes none. Handlers rely on it.
-  static bool HasFittingRecord(const IEvent& e);
+
+  // Why no event may carry these data, or null. Such a send is refused.
+  static const char* FaultOf(const rt::Value& data);
+  // The door's test: the data are of the kind that the send operation takes, with enumerators that exist, amounts of at
+  // least 1, and no hero for an item. Handlers rely on it.
+  static bool FitsFromPeer(const IEvent& e);
+
+  // Never called: they tell the compiler the data of each type.
+#define TQ_TYPE(number, name)
+#define TQ_EVENT(number, name, parameters, receiver, data) static auto DataOf##name parameters->decltype(data);
+#include "game/events/tq_event_table.h"
+  template <class Data, class... Parameters>
+  static std::conditional_t<std::is_same_v<Data, AnyCustomEvent>, CustomEventParams, Data> ResultOf(
+      Data (*)(Parameters...));
 
  private:
   template <class T>
   static rt::Value ToData(T&& value);
-  template <class... Parameters>
-  static const rt::Type* RecordAmong(void (*)(Parameters...));
 };
 
 }  // namespace rpg::game

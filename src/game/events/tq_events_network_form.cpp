@@ -124,26 +124,4 @@ rt::Value TQEvents::DeserializeParameter(ByteStreamBuffer& buf) {
   return packed;
 }
 
-template <class... Parameters>
-const rt::Type* TQEvents::RecordAmong(void (*)(Parameters...)) {
-  using Last = std::tuple_element_t<sizeof...(Parameters), std::tuple<Text, Parameters...>>;
-  if constexpr (ParameterRecord<Last>) return &Last::StaticType();
-  else if constexpr (std::is_same_v<Last, AnyCustomEvent>) return &CustomEventParams::StaticType();
-  else return nullptr;
-}
-
-bool TQEvents::HasFittingRecord(const IEvent& e) {
-  static const auto kExpected = [] {
-    std::array<const rt::Type*, 256> expected{};
-#define TQ_TYPE(number, name)
-#define TQ_EVENT(number, name, parameters, ...) \
-  expected[number] = RecordAmong(static_cast<void(*) parameters>(nullptr));
-#include "game/events/tq_event_table.h"
-    return expected;
-  }();
-  const rt::Type* expected = kExpected[std::size_t(e.eventType())];
-  const PackedRecord* packed = PackedRecord::In(e.data());
-  return expected ? packed && packed->recordType().Is(*expected) : !packed;
-}
-
 }  // namespace rpg::game

@@ -3,6 +3,7 @@
 #include <coroutine>
 #include <functional>
 #include <memory>
+#include <string_view>
 #include <utility>
 
 namespace rt {
@@ -84,4 +85,16 @@ struct RoutineState {
   void Stop();
 };
 
+// Does a routine's parameter only point at something of the caller's?
+template <class T>
+constexpr bool kBorrowed = std::is_same_v<T, std::string_view> ||
+                           (std::is_reference_v<T> && std::is_const_v<std::remove_reference_t<T>>);
+
 }  // namespace rt
+
+// The first may be the object whose member the routine is.
+template <class First, class... Parameters>
+struct std::coroutine_traits<rt::Routine, First, Parameters...> {
+  static_assert(!(rt::kBorrowed<Parameters> || ...), "a routine outlives its call: take texts and records by value");
+  using promise_type = rt::Routine::promise_type;
+};

@@ -1,0 +1,24 @@
+// The custom events that the game's code knows, a row each. Whoever includes this file says first what a row becomes.
+//
+//   TQ_CUSTOM(class in ev::, name, record, the only routes by which a peer may bring it)
+//
+// One of these names with another record is refused, at the send and at the door. Other names pass with any record.
+
+// clang-format off
+TQ_CUSTOM(TrapOn, "trap_on", CustomEventParams, A2A, M2A, M2O)
+TQ_CUSTOM(TrapOff, "trap_off", CustomEventParams, M2O)
+TQ_CUSTOM(RangedOn, "rangedOn", CustomEventParams, M2A)
+TQ_CUSTOM(RangedOff, "rangedOff", CustomEventParams, M2A)
+TQ_CUSTOM(PlayParticles, "playParticles", ParticlesPlayParams, M2A)
+TQ_CUSTOM(PetOwner, "owner", PetOwnerParams, M2A)
+TQ_CUSTOM(PotionUsed, "potionUsed", CustomEventStringParams, A2A)
+TQ_CUSTOM(NotSpawn, "notSpawn", CustomEventParams, A2A)
+TQ_CUSTOM(SpawnerDropped, "dropped", ObjectSpawnerDropEvent, M2A)
+TQ_CUSTOM(StoveGetFuel, "getFuel", CustomEventParams, A2A)
+TQ_CUSTOM(TrainGotFuel, "got_fuel", CustomEventParams, M2A)
+TQ_CUSTOM(TrainState, "state", CustomEventIntParams, M2O)
+TQ_CUSTOM(TowerTarget, "target", CustomEventStringParams, M2O)
+TQ_CUSTOM(HeroAddedToLocation, "heroAddedToLocation", CustomEventParams)
+// clang-format on
+
+#undef TQ_CUSTOM

@@ -1,0 +1,117 @@
+// What an event must be like, so that no handler has to ask.
+
+#include "data/game_item.h"
+#include "game/events/typed_events.h"
+
+namespace rpg::game {
+
+namespace {
+
+struct CustomEvent {
+  std::string_view name;
+  const rt::Type& (*record)();
+  std::vector<Route> fromPeers;
+};
+
+const CustomEvent* FindCustomEvent(std::string_view eventName) {
+  using enum Route;
+  static const CustomEvent kKnown[] = {
+#define TQ_CUSTOM(Name, name, Record, ...) {name, &TQEvents::Record::StaticType, {__VA_ARGS__}},
+#include "game/events/custom_event_table.h"
+  };
+  auto* found = std::ranges::find(kKnown, eventName, &CustomEvent::name);
+  return found == std::end(kKnown) ? nullptr : found;
+}
+
+// Asks about a value, and about each field of a record, position or rotation in it.
+bool AllFields(const rt::Type& type, const void* value, auto isSound) {
+  if (type.kind != rt::Kind::Struct) return isSound(type, value);
+  return std::ranges::all_of(type.members, [&](const rt::Member& member) {
+    return AllFields(*member.type, static_cast<const char*>(value) + member.offset, isSound);
+  });
+}
+
+bool AllFields(const rt::Value& data, auto isSound) {
+  if (auto* packed = PackedRecord::In(data)) return AllFields(packed->recordType(), packed->fields(), isSound);
+  if (auto* number = data.If<float>()) return isSound(rt::TypeOf<float>(), number);
+  if (auto* position = data.If<rt::Vec3>()) return AllFields(rt::TypeOf<rt::Vec3>(), position, isSound);
+  auto pose = data.Shared<Transformation>();
+  return !pose || (AllFields(rt::TypeOf<Position>(), &pose->position, isSound) &&
+                   AllFields(rt::TypeOf<Rotation>(), &pose->rotation, isSound));
+}
+
+bool IsFinite(const rt::Type& type, const void* value) {
+  return type.kind != rt::Kind::Float || std::isfinite(*static_cast<const float*>(value));
+}
+
+bool IsKnownEnumerator(const rt::Type& type, const void* value) {
+  if (type.kind != rt::Kind::Enum) return true;
+  int number = rt::ReadEnum(type, value);
+  if (&type == &rt::TypeOf<PowerUpType>()) return (number & ~(int(PowerUpType::Heal) | int(PowerUpType::Heroic))) == 0;
+  return !type.EnumeratorName(number).empty();
+}
+
+bool IsNoHero(const rt::Type& type, const void* value) {
+  if (&type != &rt::TypeOf<TQEvents::SharedItem>()) return true;
+  auto& item = *static_cast<const TQEvents::SharedItem*>(value);
+  return !item || item->gameItemType() != gameitem::GameItem::Type::Hero;
+}
+
+// The data are of the kind that the send operation takes, and make sense as that.
+template <class Data>
+bool Fits(const rt::Value& data) {
+  if constexpr (std::is_null_pointer_v<Data>) {
+    return data.empty();
+  } else if constexpr (std::is_same_v<Data, std::string_view>) {
+    return data.empty() || data.If<std::string>();
+  } else if constexpr (rt::IsSharedPtr<Data>::value) {
+    return data.empty() || data.Shared<typename Data::element_type>();
+  } else if constexpr (std::is_enum_v<Data>) {
+    Data value = data.Or(Data(data.Or(-1)));
+    return IsKnownEnumerator(rt::TypeOf<Data>(), &value);
+  } else if constexpr (ParameterRecord<Data>) {
+    const PackedRecord* packed = PackedRecord::In(data);
+    if (!packed || !packed->recordType().Is(Data::StaticType())) return false;
+    [[maybe_unused]] auto& record = *static_cast<const Data*>(packed->fields());
+    constexpr bool kOnlyShown = std::is_same_v<Data, TQEvents::DialogSetGiveItemParams>;
+    if constexpr (!kOnlyShown && requires { record.amount; })
+      if (record.amount < 1) return false;
+    if constexpr (requires { record.gameItem, record.itemID; })
+      if (record.itemID.starts_with("hero_")) return false;
+    return AllFields(data, IsKnownEnumerator) && AllFields(data, IsNoHero);
+  } else {
+    Data value;
+    return data.To(value) && IsFinite(rt::TypeOf<Data>(), &value);
+  }
+}
+
+}  // namespace
+
+std::string_view CustomEventName(const IEvent& e) {
+  auto* record = e.If<TQEvents::CustomEventParams>();
+  return record ? std::string_view(record->eventName) : std::string_view();
+}
+
+const char* TQEvents::FaultOf(const rt::Value& data) {
+  if (!AllFields(data, IsFinite)) return "a number is not finite";
+  const PackedRecord* packed = PackedRecord::In(data);
+  if (!packed || !packed->recordType().Is(CustomEventParams::StaticType())) return nullptr;
+  const CustomEvent* known = FindCustomEvent(static_cast<const CustomEventParams*>(packed->fields())->eventName);
+  return known && &known->record() != &packed->recordType() ? "this name needs another record" : nullptr;
+}
+
+bool TQEvents::FitsFromPeer(const IEvent& e) {
+  static constexpr auto kFits = [] {
+    std::array<bool (*)(const rt::Value&), 256> fits{};
+#define TQ_TYPE(number, name)
+#define TQ_EVENT(number, name, ...) fits[number] = Fits<ev::name::Data>;
+#include "game/events/tq_event_table.h"
+    return fits;
+  }();
+  auto fits = kFits[std::size_t(e.eventType())];
+  if (!fits || !fits(e.data()) || FaultOf(e.data())) return false;
+  const CustomEvent* custom = FindCustomEvent(CustomEventName(e));
+  return !custom || std::ranges::count(custom->fromPeers, RouteOf(e.eventType())) > 0;
+}
+
+}  // namespace rpg::game
