@@ -19,7 +19,8 @@ TEST_F(LogTest, LinesCarryTheFrameAndAreFormattedOnce) {
   LOG::LogF("{1} is {0}, {2}", Mood::Angry, "{0}", Mood(7));
   LOG::Warning("careful");
   LOG::ErrorJoined(1, nullptr, "a");
-  LOG::Error();
+  LOG::ErrorJoined();
+  LOG::Error(static_cast<char*>(nullptr));
   EXPECT_EQ(log.lines(), (Lines{"<0> {0} stays", "<12> {0} is Angry, 7", "<12> careful", "<12> 1nulla", "<12> null"}));
   EXPECT_EQ(log.errors(), (Lines{"<12> 1nulla", "<12> null"}));
 }

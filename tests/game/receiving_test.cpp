@@ -71,7 +71,7 @@ TEST_F(ReceivingTest, AHandlerMayDropTheLastOwnerOfItsSubscriber) {
 
 TEST_F(ReceivingTest, TheDoorRefusesDataThatDontFit) {
   using enum TQEventType;
-  for (auto& member : party) member.Do(kit::LoadGameData);
+  for (auto& member : party) member.Do(kit::StartGameData);
   auto hero = joiner.Do([] { return rpg::gameitem::GameItemManager::CreateGameItem("hero_incognito"); });
   ASSERT_TRUE(hero);
   auto pack = [&](auto record) { return PackedRecord::Pack(std::move(record)); };
