@@ -13,6 +13,7 @@
 #include "data/game_item_manager.h"
 #include "data/game_param_manager.h"
 #include "foundation/zip.h"
+#include "kit/event_samples.h"
 #include "net/players.h"
 #include "runtime/core/log.h"
 
@@ -34,19 +35,14 @@ Bytes Serialized(const IEvent& e) {
   return buffer.CloneData();
 }
 
-// The corpus, every record in every event that takes it, and the goods of the shops.
+// The corpus, every type of event, and the goods of the shops.
 std::vector<Bytes> Seeds() {
   std::vector<Bytes> seeds;
   for (const players::Sample& sample : players::ReadCorpus()) seeds.push_back(sample.bytes);
-  for (const rt::Type* type : rt::allTypes()) {
-    if (!type->name.starts_with("rpg.game.TQEvents+")) continue;
-    for (int number = 0; number < int(TQEventType::_Last_); ++number) {
-      IEvent e("hero", TQEventType(number), PackedRecord::Make(*type));
-      if (TQEvents::FitsFromPeer(e)) seeds.push_back(Serialized(e));
-    }
-  }
+  for (int number = 0; number < int(TQEventType::_Last_); ++number)
+    seeds.push_back(Serialized({"hero", TQEventType(number), kit::SampleData(TQEventType(number))}));
   for (auto& item : rpg::gameitem::GameItemManager::GetAllGameItems()) {
-    rt::Value dropped = PackedRecord::Pack(TQEvents::ItemDroppedParams{.gameItem = item});
+    rt::Value dropped = PackedRecord::Pack(TQEvents::ItemDroppedParams{.gameItem = item, .amount = 1});
     seeds.push_back(Serialized({"drop", TQEventType::A2O_ItemDropped, std::move(dropped)}));
   }
   return seeds;

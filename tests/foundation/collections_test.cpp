@@ -118,15 +118,15 @@ TEST(ArrayTest, UnstableRemovalsFillTheGapWithTheLast) {
 TEST(ArrayTest, WhatIsDestroyedCountsAsNone) {
   Animal living, dead;
   std::vector<rt::Ref<Animal>> references{nullptr, &dead, &living};
-  std::vector<rt::Record*> pointers{&dead, nullptr, &living};
   dead.EndLife();
 
   EXPECT_EQ(Array::GetNonNull(references), std::vector<rt::Ref<Animal>>{&living});
   EXPECT_EQ(Array::GetNonNull(Texts{"", "a", "", "b"}), (Texts{"a", "b"}));
   Array::UnstableRemoveDead(references);
-  Array::UnstableRemoveDead(pointers);
   EXPECT_EQ(references, std::vector<rt::Ref<Animal>>{&living});
-  EXPECT_EQ(pointers, std::vector<rt::Record*>{&living});
+  auto canAsk = [](auto pointer) { return requires { VALDExtensions::IsNull(pointer); }; };
+  EXPECT_FALSE(canAsk(&dead)) << "a raw pointer may point at freed memory";
+  EXPECT_THROW(rt::Ref(&dead)->alive(), std::logic_error);
   EXPECT_TRUE(VALDExtensions::IsNotNull(std::make_shared<int>()));
 }
 

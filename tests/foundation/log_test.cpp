@@ -21,8 +21,8 @@ TEST_F(LogTest, LinesCarryTheFrameAndAreFormattedOnce) {
   LOG::ErrorJoined(1, nullptr, "a");
   LOG::ErrorJoined();
   LOG::Error(static_cast<char*>(nullptr));
-  EXPECT_EQ(log.lines(), (Lines{"<0> {0} stays", "<12> {0} is Angry, 7", "<12> careful", "<12> 1nulla", "<12> null"}));
-  EXPECT_EQ(log.errors(), (Lines{"<12> 1nulla", "<12> null"}));
+  EXPECT_EQ(log.lines(), (Lines{"<0> {0} stays", "<12> {0} is Angry, 7", "<12> careful", "<12> 1nulla", "<12> null", "<12> null"}));
+  EXPECT_EQ(log.errors(), (Lines{"<12> 1nulla", "<12> null", "<12> null"}));
 }
 
 TEST_F(LogTest, NestedErrorsStandOutermostFirst) {

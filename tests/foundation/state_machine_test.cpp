@@ -187,6 +187,21 @@ TEST_F(StateMachineTest, HandlersRunOnlyWithValuesThatFit) {
   machine.SetState(State::Move);
   EXPECT_EQ(Update(), Lines{});
   EXPECT_EQ(machine.state(), State::Move);
+  EXPECT_TRUE(log.Has("StateMachine: no handler fits the values of state=Talk"));
+}
+
+TEST(StateParamTest, APlainStructIsAlsoItsBase) {
+  struct Aim {
+    int target = 7;
+  };
+  struct Speed {
+    float speed = 2;
+  };
+  struct Chase : Speed, Aim {};
+  vald::StateParam param{Chase()};
+  ASSERT_TRUE(param.As<Aim>());
+  EXPECT_EQ(param.As<Aim>()->target, 7);
+  EXPECT_FALSE(param.As<std::string>());
 }
 
 TEST_F(StateMachineTest, TheCurrentValuesCanBeAskedFor) {

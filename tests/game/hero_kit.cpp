@@ -79,7 +79,7 @@ std::string Describe(const rpg::game::IEvent& e) {
   } else if (auto* enumerator = e.data().If<rt::EnumValue>()) {
     text += fmt::format(" {}", enumerator->type->EnumeratorName(enumerator->number));
   } else if (e.data()) {
-    text += " " + (e.asString().empty() ? std::to_string(e.asInt()) : e.asString());
+    text += " " + (e.data().If<int>() ? std::to_string(e.asInt()) : e.asString());
   }
   return text;
 }

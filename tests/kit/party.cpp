@@ -57,10 +57,12 @@ void Party::Frames(int count, float dt) {
 }
 
 void Party::Settle() {
+  int quietRounds = 0;  // after the first of them something may still be on its way
   for (int round = 0; round < 200; ++round) {
     bool moved = false;
     for (Member& member : m_members) moved |= member.Frame(0);
-    if (!moved) return;
+    quietRounds = moved ? 0 : quietRounds + 1;
+    if (quietRounds == 2) return;
   }
   ADD_FAILURE() << "the events never end";
 }

@@ -1,6 +1,7 @@
 #include "net/net_server.h"
 
 #include "foundation/zip.h"
+#include "kit/event_samples.h"
 #include "kit/kit.h"
 #include "net/players.h"
 
@@ -93,16 +94,6 @@ struct Spy : rt::RelayClient::Listener {
   std::vector<Array> arrays;
 };
 
-// Data that fit the type: its record where it has one.
-rt::Value DataFor(TQEventType type) {
-  for (const rt::Type* record : rt::allTypes()) {
-    if (!record->name.starts_with("rpg.game.TQEvents+")) continue;
-    IEvent e("", type, PackedRecord::Make(*record));
-    if (TQEvents::FitsFromPeer(e)) return e.data();
-  }
-  return {};
-}
-
 vald::Bytes Noise(std::size_t size) {
   vald::Bytes bytes(size);
   std::ranges::generate(bytes, std::mt19937(1));
@@ -181,7 +172,7 @@ TEST_F(NetServerTest, EveryTypeTakesItsRoute) {
   for (const Range& range : ranges) {
     for (; number <= range.last; ++number) {
       SCOPED_TRACE(number);
-      auto send = [&] { TQEvents::sendEvent("hero", TQEventType(number), DataFor(TQEventType(number))); };
+      auto send = [&] { TQEvents::sendEvent("hero", TQEventType(number), kit::SampleData(TQEventType(number))); };
       Send(master, send);
       EXPECT_EQ(WhoReceived(), range.fromMaster);
       Send(joiner, send);
@@ -199,7 +190,7 @@ TEST_F(NetServerTest, APeerCanSendOnlyWhatItsRoleMay) {
   for (int number = 0; number < 256; ++number) {
     SCOPED_TRACE(number);
     rpg::ByteStreamBuffer item(1000);
-    NetServer::SerializeGameEvent({"hero", TQEventType(number), DataFor(TQEventType(number))}, item);
+    NetServer::SerializeGameEvent({"hero", TQEventType(number), kit::SampleData(TQEventType(number))}, item);
     bool anybodys = between(number, 1, 10) || between(number, 19, 20) || number == 88;
     bool mastersOwn = between(number, 21, 64) || between(number, 78, 85) || number == 87;
     for (auto [to, sender, taken] : {std::tuple(&master, 2, anybodys || between(number, 11, 18)),
@@ -319,9 +310,11 @@ TEST_F(NetServerTest, ALongRunIsSplitAndNothingIsLost) {
 TEST_F(NetServerTest, AnEventThatCannotBeWrittenSpoilsNoOther) {
   Send(joiner, [&] {
     TQEvents::SendA2A_Heal("h", {.value = 1});
-    TQEvents::SendA2A_Heal("h", {.value = NAN, .healer = "written before the value"});
+    joiner.server->SendGameEvent("h", TQEventType::A2A_Heal,
+                                 PackedRecord::Pack(TQEvents::HealParam{NAN, "written before the value"}));
     joiner.server->SendEvent(CoopEvents::OnUI, 1.5, Group::Others);
     joiner.server->SendEvent(CoopEvents(251), Group::Others);
+    joiner.server->SendEvent(CoopEvents::OnUI, 1, std::vector<int>());  // to nobody
     TQEvents::SendA2A_Heal("h", {.value = 2});
   });
   master.Listen();

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "game/events/typed_events.h"
+
+namespace kit {
+
+// The least data that pass the door, for any type of event.
+inline rt::Value SampleData(rpg::game::TQEventType type) {
+  using namespace rpg::game;
+  auto sample = []<class Data>(rt::Tag<Data>) -> rt::Value {
+    Data data{};
+    if constexpr (requires { data.amount; }) data.amount = 1;
+    if constexpr (ParameterRecord<Data>) return PackedRecord::Pack(data);
+    else return data;
+  };
+#define TQ_TYPE(number, name)
+#define TQ_EVENT(number, name, ...) \
+  if (type == TQEventType::name) return sample(rt::Tag<ev::name::Data>());
+#include "game/events/tq_event_table.h"
+  return {};
+}
+
+}  // namespace kit
