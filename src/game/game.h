@@ -5,6 +5,7 @@
 #include "data/global_params.h"
 #include "foundation/store/store.h"
 #include "game/events/tq_event_records.h"
+#include "game/events/tq_event_type.h"
 #include "game/game_levels.h"
 #include "game/game_variables.h"
 #include "game/hero/hero.h"
@@ -24,6 +25,7 @@ namespace rpg::game {
 class DropManager;
 class IDataProvider;
 class IDataReader;
+class IEvent;
 class Journal;
 class SpawnManager;
 class SpawnsData;
@@ -35,7 +37,7 @@ class SpawnsData;
 //                                           ^-------------------------------------------------------'
 //
 // Its stored form is the record "game" of a save slot. The operations are in model/, a file for each concern.
-class Game : public rt::Object, public GameLevels {
+class Game : public rt::Object, public GameLevels, public std::enable_shared_from_this<Game> {
   RT_CLASS(Game, rt::Object)
   using Text = std::string_view;
   using SharedHero = std::shared_ptr<gameitem::Hero>;
@@ -211,9 +213,9 @@ class Game : public rt::Object, public GameLevels {
   void SetFogOfWar(std::shared_ptr<FogOfWarData> fogOfWar) { m_fogOfWar = std::move(fogOfWar); }
 
   // --- its objects (model/game_objects.cpp)
-  location::LocationObject* AddToLocation(SharedItem gi, Position pos, Rotation rot);  // M2A_GameItemAdded
-  void RemoveFromLocation(Text loid);                                                  // M2A_GameItemDeleted
-  static void SendGameItemAdded(const location::LocationObject* lo);                   // nothing for none
+  const location::LocationObject* AddToLocation(SharedItem gi, Position pos, Rotation rot);  // M2A_GameItemAdded
+  void RemoveFromLocation(Text loid);                                                        // M2A_GameItemDeleted
+  static void SendGameItemAdded(const location::LocationObject* lo);                         // nothing for none
   static void SendS2S_GameItemAdded(const location::LocationObject* lo);
   void RemoveObjectsFromLocationTriggers(std::span<const std::string> ids);
 
@@ -239,9 +241,131 @@ class Game : public rt::Object, public GameLevels {
   void CreateHeroGrave(ITransformation& t);
 
  private:
+  // A hero and what it has in its hands. A trap is no object yet: then `object` is the item id of what will be placed.
+  struct Carry {
+    std::string carrier, object;
+    std::string trapItemID;  // what it was in the backpack; none for an object
+  };
+  // A hero stands in an area that another player has made.
+  struct AreaGrant {
+    int senderID = 0;
+    std::string heroID, areaID;
+    PowerUpType type{};
+  };
+
+  // --- game.cpp
+  void UpdateDifficulty();
+  void DetectFalls();
   bool CanGoTo(Text hubID) const;
+  bool decidesOnLocation() const { return master() && onLocation(); }
+  // What merely comes too late is passed over in silence. These three log the event that doesn't fit.
+  static void Refuse(const IEvent& e, Text reason);
+  bool IsFromOwner(const IEvent& e, Text heroID) const;
+  HeroData* LocalReceiver(const IEvent& e) const;
+
+  // --- model/game_heroes.cpp
+  void AddHeroOnLocation(HeroData& data, Transformation transform);
+  void RemoveHeroFromLocation(const HeroData& data);
+  static HeroData::Holdings GetHeroLoot(const gameitem::Hero& hero);
+  void OnS2S_UpgradeHeroSkill(const ev::S2S_UpgradeHeroSkill& e);
+  void OnS2S_UseHeroPoint(const ev::S2S_UseHeroPoint& e);
+  void OnM2A_AddExperience(const ev::M2A_AddExperience& e);
+  void OnM2A_UpdateHeroHead(const ev::M2A_UpdateHeroHead& e);
+
+  // --- model/game_location.cpp
+  void ExitLocation(Text newLocation);
+  void UnloadLocation();
+  void RepairState(location::LocationState& state) const;
+  std::shared_ptr<location::LocationState> GetStateWithout(std::span<const std::string> passersBy) const;
+  void OnM2A_OpenLocation(const ev::M2A_OpenLocation& e);
+  void OnM2A_LocationCompleted(const ev::M2A_LocationCompleted& e);
+
+  // --- model/game_objects.cpp
+  void Interact(Text heroID, Text loid);
+  bool HasNeededItem(Text heroID, Text loid) const;
+  void OnM2A_GameItemAdded(const ev::M2A_GameItemAdded& e);
+  void OnM2A_GameItemDeleted(const ev::M2A_GameItemDeleted& e);
+  void OnM2ATransform(const ev::M2A_Transform& e);
+  void OnM2A_Activate(const ev::M2A_Activate& e);
+  void OnM2M_Spawn(const ev::M2M_Spawn& e);
+  void OnA2M_Interact(const ev::A2M_Interact& e);
+  void OnM2M_InteractQuest(const ev::M2M_InteractQuest& e);
+  void OnA2M_StopInteraction(const ev::A2M_StopInteraction& e);
+  void OnM2A_Interacted(const ev::M2A_Interacted& e);
+  void OnA2A_Dig(const ev::A2A_Dig&) {}  // it is the treasures that listen
+
+  // --- model/game_combat.cpp
+  void LoseRecentGains(const HeroData& data);
+  void EndAreasOf(Text heroID);
+  void OnA2A_Hit(const ev::A2A_Hit& e);
+  void OnA2A_Die(const ev::A2A_Die& e);
+  void OnS2S_DeathShown(const ev::S2S_DeathShown& e);
+  void OnM2A_Resurrected(const ev::M2A_Resurrected& e);
+  void OnA2A_Heal(const ev::A2A_Heal& e);
+  void OnA2AFreeze(const ev::A2A_Freeze& e);
+  void OnA2APowerUpArea(const ev::A2A_PowerUpArea& e);
+  void OnM2A_Exploded(const ev::M2A_Exploded& e);
+  void M2A_EnemySetImmune(const ev::M2A_EnemySetImmune& e);
+
+  // --- model/game_items.cpp
+  void OnM2M_Drop(const ev::M2M_Drop& e);
+  void OnA2O_ItemDropped(const ev::A2O_ItemDropped& e);
+  void OnA2M_PickItem(const ev::A2M_PickItem& e);
+  void OnM2P_ItemPicked(const ev::M2P_ItemPicked& e);
+  void OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e);
+  void OnM2P_TakeFromBackpack(const ev::M2P_TakeFromBackpack& e);
+  void OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e);
+  void OnS2S_UseItem(const ev::S2S_UseItem& e);
+  void OnS2S_SwapBackpackSlots(const ev::S2S_SwapBackpackSlots& e);
+  void OnS2S_SortBackpackSlots(const ev::S2S_SortBackpackSlots& e);
+  void OnS2S_SetQuickPanelSlot(const ev::S2S_SetQuickPanelItem& e);
+  void OnS2S_SetQuickPanelSkill(const ev::S2S_SetQuickPanelSkill& e);
+
+  // --- model/game_equipment.cpp
+  void OnS2S_EquipItem(const ev::S2S_EquipItem& e);
+  void OnS2S_EquipFromBackpack(const ev::S2S_EquipFromBackpack& e);
+  void OnS2S_UnequipItem(const ev::S2S_UnequipItem& e);
+  void OnS2S_DropEquipped(const ev::S2S_DropEquipped& e);
+  void OnA2O_ItemEquipped(const ev::A2O_ItemEquipped& e);
+
+  // --- model/game_trade.cpp
+  HeroData* Customer(const IEvent& e) const;
+  void OnS2S_BuyItem(const ev::S2S_BuyItem& e);
+  void OnS2S_SellItem(const ev::S2S_SellItem& e);
+  void OnS2S_UpgradeItem(const ev::S2S_UpgradeItem& e);
+  void OnA2A_ItemUpgraded(const ev::A2A_ItemUpgraded& e);
+
+  // --- model/game_carrying.cpp
+  const Carry* FindCarry(Text id) const;  // of that carrier, or of that object
+  void TakeToHand(Carry carry);
+  void Release(Carry carry);  // a trap goes back into the backpack
+  void OnA2M_TakeToHand(const ev::A2M_TakeToHand& e);
+  void OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
+  void OnA2M_DropFromHand(const ev::A2M_DropFromHand& e);
+  void OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e);
+
+  // --- model/game_quests.cpp
+  void LoadQuests();
+  const std::string& questHeroID() const { return onDialog() ? m_currentDialogHeroID : firstHeroID(); }
+  int GetPartyAmount(Text heroID, Text itemID) const;  // of a quest item the party's, else the hero's
+  void AddExperienceToAll(int amount) const;
+  void OnM2A_AddQuestItem(const ev::M2A_AddQuestItem& e);
+  void OnM2A_GiveQuestItem(const ev::M2A_GiveQuestItem& e);
+  void OnM2A_TakeQuestItem(const ev::M2A_TakeQuestItem& e);
+  void OnM2M_SetQuestVariable(const ev::M2M_SetQuestVariable& e);
+  void OnM2M_QuestAddExperience(const ev::M2M_QuestAddExperience& e);
+  void M2A_OnSecretFound(const ev::M2A_OnSecretFound& e);
+  void OnM2M_StartDialog(const ev::M2M_StartDialog& e);
+  void OnA2M_NextDialog(const ev::A2M_NextDialog& e);
+  void OnM2A_DialogEnd(const ev::M2A_DialogEnd& e);
+  void OnM2M_DialogGiveItem(const ev::M2M_DialogGiveItem& e);
+  void OnM2M_DialogTakeItem(const ev::M2M_DialogTakeItem& e);
+  void M2A_TaskGot(const ev::M2A_TaskGot& e);
+  void M2A_TaskComplete(const ev::M2A_TaskComplete& e);
+  void M2A_CloseTasks(const ev::M2A_CloseTasks& e);
 
   InitData m_initData;
+  std::unique_ptr<SpawnManager> m_spawnManager;
 
   // Stored
   std::shared_ptr<DropManager> m_dropManager;
@@ -256,10 +380,16 @@ class Game : public rt::Object, public GameLevels {
   std::vector<std::string> m_visitedLocations;  // in order, with repeats
 
   std::vector<SharedHero> m_heroes, m_localHeroes;
+  std::vector<std::unique_ptr<HeroData>> m_heroesData;  // as m_heroes
+  rt::OrderedMap<std::string, std::vector<std::string>> m_heroAtTorches;
+  std::shared_ptr<FogOfWarData> m_fogOfWar;
+
+  // While a location is loaded
   std::shared_ptr<location::Location> m_currentLocation;
   std::shared_ptr<questsystem::QuestSystem> m_questSystem;
-  std::shared_ptr<FogOfWarData> m_fogOfWar;
-  std::string m_currentDialogHeroID;
+  std::string m_currentDialogHeroID, m_currentDialogNpcID;
+  std::vector<Carry> m_inHands;
+  std::vector<AreaGrant> m_areaGrants;
 };
 
 }  // namespace rpg::game

@@ -107,6 +107,7 @@ TEST_F(HeroSkillsTest, ASkillRunsAndCoolsDownOnTheGameClock) {
 TEST_F(HeroSkillsTest, ASkillStandsInOneQuickSlot) {
   EXPECT_TRUE(hero->SetQuickSkill(Aura, 0) && hero->SetQuickSkill(RoundAttack, 1) && hero->SetQuickSkill(Aura, 2));
   EXPECT_FALSE(hero->SetQuickSkill(Aura, 3) || hero->SetQuickSkill(Aura, -1));
+  EXPECT_FALSE(hero->SetQuickSkill(Ghosts, 0)) << "the skills' data don't know it";
   EXPECT_TRUE(hero->SetQuickSkill(None, 1));
   for (int i = -1; i <= 3; ++i) EXPECT_EQ(hero->GetQuickSkill(i), i == 2 ? Aura : None);
   EXPECT_EQ(std::pair(hero->GetQuickSkillIndex(Aura), hero->GetQuickSkillIndex(RoundAttack)), std::pair(2, -1));

@@ -202,7 +202,7 @@ void Hero::ClearSkillCooldowns() {
 }
 
 bool Hero::SetQuickSkill(SkillType type, int index) {
-  if (index < 0 || index >= QUICK_SKILL_SLOT_COUNT) return false;
+  if (index < 0 || index >= QUICK_SKILL_SLOT_COUNT || (type != None && !GetSkill(type))) return false;
   std::ranges::replace(m_quickSkills, type, None);
   m_quickSkills[index] = type;
   TQEvents::SendS2S_QuickPanelSkillSet(instanceID(), {.slot = index, .skillType = type});

@@ -1,0 +1,120 @@
+// One thing in a hero's hands: an object of the location, another hero, or a bomb or trap out of its backpack. The
+// master decides every take and release.
+
+#include "data/game_item_manager.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/location/explosives.h"
+#include "game/location/location.h"
+
+namespace rpg::game {
+
+using gameitem::GameItemManager;
+using location::ILocationObject;
+
+namespace {
+
+constexpr std::string_view kBombID = "inter_bomb";
+
+bool IsCarriable(ILocationObject* object) {
+  location::Behavior* behavior = object ? object->behavior() : nullptr;
+  return behavior && (behavior->asTransportable() || behavior->asMovable() ||
+                      behavior->behaviorType() == location::BehaviorType::Hero);
+}
+
+}  // namespace
+
+// --- Who carries what
+
+const Game::Carry* Game::FindCarry(Text id) const {
+  for (const Carry& carry : m_inHands)
+    if (carry.carrier == id || (carry.object == id && carry.trapItemID.empty())) return &carry;
+  return nullptr;
+}
+
+std::string Game::InHand(Text id) const {
+  const Carry* carry = FindCarry(id);
+  return !carry ? "" : carry->carrier == id ? carry->object : carry->carrier;
+}
+
+bool Game::CanInteract(Text heroID, Text itemID) const {
+  return !heroID.empty() && !itemID.empty() && !FindCarry(heroID) && !FindCarry(itemID);
+}
+
+// --- Taking
+
+void Game::TakeToHand(Carry carry) {
+  m_inHands.push_back(carry);
+  TQEvents::SendM2A_TakenToHand(carry.carrier, carry.object);
+  if (!carry.trapItemID.empty()) return;
+  if (GetHero(carry.object)) TQEvents::SendM2P_InHand(carry.object, carry.carrier);
+  m_initData.onTakenToHand(carry.carrier, carry.object);
+}
+
+void Game::OnA2M_TakeToHand(const ev::A2M_TakeToHand& e) {
+  const std::string &heroID = e.receiver(), &loid = e.data();
+  if (!decidesOnLocation() || !IsFromOwner(e, heroID)) return;
+  if (loid == heroID) return Refuse(e, "a hero can't carry itself");
+  if (IsCarriable(m_currentLocation->GetObject(loid)) && CanInteract(heroID, loid)) TakeToHand({heroID, loid});
+}
+
+void Game::OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
+  const std::string& heroID = e.receiver();
+  if (!decidesOnLocation() || !IsFromOwner(e, heroID)) return;
+  SharedHero hero = GetHero(heroID);
+  ITransformation* place = GetHeroTransform(heroID);
+  IBackpack* backpack = hero ? hero->GetBackpack(e->type) : nullptr;
+  if (!backpack || !place || FindCarry(heroID)) return;
+
+  // Of a remote hero only the main backpack is known.
+  bool owned = IsLocalHero(heroID) ? backpack->HasItem(e->entityID)
+                                   : backpack == &hero->backpack() && m_initData.getItemAmount(heroID, e->entityID) > 0;
+  if (!owned) return Refuse(e, "the hero has none");
+  auto item = GameItemManager::CreateGameItem<gameitem::Item>(e->entityID);
+  SharedItem inHand = item ? GameItemManager::CreateGameItem(item->itemSValue()) : nullptr;
+  if (!inHand) return Refuse(e, "neither bomb nor trap");
+
+  Carry carry{heroID, inHand->itemID(), item->itemID()};
+  if (inHand->itemID() == kBombID) {
+    ILocationObject* object = AddToLocation(inHand, place->position, place->rotation);
+    if (!object) return;
+    if (auto* bomb = object->behaviorAs<location::Interactable_Bomb>()) bomb->dropperID = heroID;
+    carry = {heroID, object->loid()};
+  }
+  TQEvents::SendM2P_TakeFromBackpack(heroID, {.type = e->type, .entityID = e->entityID, .amount = 1});
+  TakeToHand(carry);
+}
+
+// --- Letting go
+
+void Game::Release(Carry carry) {
+  std::erase_if(m_inHands, [&](const Carry& other) { return other.carrier == carry.carrier; });
+  if (carry.trapItemID.empty()) {
+    TQEvents::SendM2A_DroppedFromHand(carry.carrier, carry.object);
+    if (GetHero(carry.object)) TQEvents::SendM2P_Freed(carry.object, carry.carrier);
+    return;
+  }
+  SharedItem trap = GameItemManager::CreateGameItem(carry.trapItemID);
+  // No event would reach a local hero that is just leaving the game.
+  if (IsLocalHero(carry.carrier)) PutToBackpack(carry.carrier, trap, 1);
+  else
+    TQEvents::SendM2P_PutToBackpack(
+        carry.carrier, TQEvents::PutToBackpackParams::Create(gameitem::Hero::BackpackType::Backpack, trap, 1, false));
+}
+
+// Every peer repeats the request when it sees the release, so who asks matters only while the pair still stands.
+void Game::OnA2M_DropFromHand(const ev::A2M_DropFromHand& e) {
+  const Carry* carry = FindCarry(e.data());
+  if (carry && carry->object == e.data() && carry->carrier == e.receiver() && IsFromOwner(e, e.receiver()))
+    Release(*carry);
+}
+
+void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
+  const Carry* held = FindCarry(e.receiver());
+  if (!held || held->trapItemID.empty() || !IsFromOwner(e, e.receiver())) return;
+  Carry carry = *held;
+  if (!AddToLocation(GameItemManager::CreateGameItem(carry.object), e->pos, e->rot)) return Release(carry);
+  Release({carry.carrier, carry.object});  // now it is an object like any other
+}
+
+}  // namespace rpg::game

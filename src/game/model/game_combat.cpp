@@ -1,0 +1,203 @@
+// Blows, heals and deaths. Every peer applies them to its own copy of the location; only a hero's own peer lets it die,
+// and only the master hands out experience, graves and new lives.
+
+#include "data/game_item_manager.h"
+#include "foundation/random.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/targets.h"
+#include "game/location/train.h"
+
+namespace rpg::game {
+
+using location::BehaviorType;
+using location::ILocationObject;
+using location::ITarget;
+
+namespace {
+
+constexpr float kOverkill = 100000;  // times the health: nothing is left of it, however it is split
+constexpr float kGraveTurn = 0.5f;   // radians, either way
+
+ITarget* LivingTarget(location::ILocation* location, std::string_view loid) {
+  ITarget* target = location ? location->GetBehavior<ITarget>(loid) : nullptr;
+  return target && target->alive() ? target : nullptr;
+}
+
+int ExperienceFor(const gameitem::GameItem* gi) {
+  if (gi && gi->asEnemy()) return gi->asEnemy()->experience();
+  return gi && gi->asHP() ? gi->asHP()->experience() : 0;
+}
+
+// What a copy of another peer's hero takes of the damage: it stops at 1.
+float ShortOfDeath(float damage, float health) {
+  return damage < health ? damage : std::max(health - 1, 0.0f);
+}
+
+}  // namespace
+
+// --- Blows
+
+void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
+  ITarget* target = LivingTarget(location(), e->target);
+  if (!target) return;
+  const std::string& attacker = e.receiver();
+  float blocked = 0;
+  float received = target->CalculateReceivedDamage(e->damage, e->damageType, GetHeroTransform(attacker), blocked);
+  if (blocked <= 0 && received <= 0) return;
+  TQEvents::SendS2S_Damaged(e->target, {.attacker = attacker,
+                                        .receivedDamage = received,
+                                        .blockedDamage = blocked,
+                                        .damageType = e->damageType,
+                                        .pushBackImpulse = e->pushBackImpulse,
+                                        .targetPointID = e->targetPointID});
+
+  ILocationObject& object = *m_currentLocation->GetObject(e->target);
+  if (object.behaviorType() == BehaviorType::Hero && !IsLocalHero(e->target))
+    received = ShortOfDeath(received, target->health());
+  if (received <= 0) return;
+  target->OnDamage(received, e->damageType);
+
+  int experience = master() ? ExperienceFor(object.gameItem().get()) : 0;
+  if (HeroData* data = experience > 0 ? GetHeroData(attacker) : nullptr) data->AddDamage(e->target, received);
+  if (target->alive()) return;
+
+  TQEvents::SendA2A_Die(e->target, e->damageType);
+  Die(e->target, e->damageType);
+  if (experience < 1) return;
+  auto award = int(std::ceil(difficultyParams().enemyXPMultiplier * float(experience)));
+  for (auto& data : m_heroesData)
+    if (data->GetDamage(e->target) > 0) TQEvents::SendM2A_AddExperience(data->heroID, award);
+}
+
+void Game::OnA2AFreeze(const ev::A2A_Freeze& e) {
+  ITarget* target = LivingTarget(location(), e->target);
+  if (!target || e->duration <= 0) return;
+  TQEvents::S2S_SendFrozen(e->target, e->duration);
+  target->OnFreeze(e->duration);
+}
+
+void Game::M2A_EnemySetImmune(const ev::M2A_EnemySetImmune& e) {
+  if (auto* enemy = onLocation() ? m_currentLocation->GetBehavior<location::Enemy>(e.receiver()) : nullptr)
+    enemy->SetImmune(e.data());
+}
+
+// A creature that explodes stays: it dies of the damage.
+void Game::OnM2A_Exploded(const ev::M2A_Exploded& e) {
+  if (!decidesOnLocation()) return;
+  ILocationObject* object = m_currentLocation->GetObject(e.receiver());
+  if (object && object->behaviorType() != BehaviorType::Enemy) RemoveFromLocation(e.receiver());
+  std::erase_if(m_inHands, [&](const Carry& carry) { return carry.object == e.receiver(); });
+}
+
+// --- Healing and power-ups
+
+void Game::OnA2A_Heal(const ev::A2A_Heal& e) {
+  HeroData* data = GetHeroData(e.receiver());
+  if (!data) {
+    if (auto* train =
+            onLocation() ? m_currentLocation->GetBehavior<location::Interactable_Train>(e.receiver()) : nullptr)
+      train->Heal(e->value);
+    return;
+  }
+  if (master() && !IsFromOwner(e, data->heroID)) return;  // the others also hear of the master's wells
+
+  gameitem::Hero& hero = *data->hero;
+  if (!hero.alive()) return;
+  hero.Heal(data->local ? e->value : -ShortOfDeath(-e->value, hero.health()), e->healer);
+  if (hero.alive()) return;
+  Die(data->heroID, DamageType::Poison);
+  TQEvents::SendA2A_Die(data->heroID, DamageType::Poison);
+}
+
+void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
+  SharedHero hero = onLocation() ? GetHero(e.receiver()) : nullptr;
+  if (!hero) return;
+  if (e->enter) {
+    hero->AddPowerUp(e->type, e->id, e->value);
+    if (master() && e.senderID() != 0) m_areaGrants.push_back({e.senderID(), e.receiver(), e->id, e->type});
+  } else {
+    hero->RemovePowerUp(e->type, e->id);
+    std::erase_if(m_areaGrants, [&](auto& grant) { return grant.heroID == e.receiver() && grant.areaID == e->id; });
+  }
+}
+
+// A player who drops out takes its areas along, and can no longer say that the others have left them.
+void Game::EndAreasOf(Text heroID) {
+  std::optional<int> actor = m_initData.actorOfHero ? m_initData.actorOfHero(heroID) : std::nullopt;
+  for (const AreaGrant& grant : m_areaGrants)
+    if (grant.senderID == actor) TQEvents::SendA2A_PowerUpArea(grant.heroID, {.type = grant.type, .id = grant.areaID});
+}
+
+// --- Death
+
+// Where it was sent from, the target is dead already.
+void Game::OnA2A_Die(const ev::A2A_Die& e) {
+  ITarget* target = LivingTarget(location(), e.receiver());
+  if (!target || (GetHero(e.receiver()) && !IsFromOwner(e, e.receiver()))) return;
+  target->OnDamage(target->health() * kOverkill, e.data());
+  Die(e.receiver(), e.data());
+}
+
+void Game::Die(Text loid, DamageType deathCause) {
+  if (!onLocation()) return;
+  TQEvents::SendS2S_Dead(loid, deathCause);
+  if (deathCause == DamageType::Fall) return TQEvents::SendS2S_DeathShown(loid, deathCause);  // nothing to show
+  if (!IsLocalHero(loid)) return;
+  RemoveHeroAtTorches(loid);
+  LoseRecentGains(*GetHeroData(loid));
+}
+
+void Game::LoseRecentGains(const HeroData& data) {
+  LootWhenDie rule = difficultyParams().lootWhenDie;
+  ITransformation* place = GetHeroTransform(data.heroID);
+  if (rule == LootWhenDie::Keep || !place) return;
+
+  IBackpack& backpack = data.hero->backpack();
+  std::uint8_t index = 0;
+  for (int slot = 0; slot < backpack.slotCount(); ++slot) {
+    SharedItem item = backpack.GetSlot(slot)->item();
+    if (!item || IsQuestItem(item)) continue;
+    const int* had = data.loot.Get(item->instanceID());
+    int lost = backpack.GetAmount(item) - (had ? *had : 0);  // of all its stacks, so nothing at the later ones
+    if (lost < 1) continue;
+
+    data.hero->TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, item->instanceID(), lost);
+    if (rule == LootWhenDie::Drop) DropGameItem(item, lost, place->position, DropType::Other, true, index++);
+    else
+      TQEvents::SendA2A_ItemLoosed(
+          data.heroID, {.itemID = item->itemID(), .amount = lost, .sequenceIndex = index++, .playSound = true});
+  }
+}
+
+void Game::OnS2S_DeathShown(const ev::S2S_DeathShown& e) {
+  ILocationObject* object = onLocation() ? m_currentLocation->GetObject(e.receiver()) : nullptr;
+  if (!object) return;
+  if (object->behaviorType() != BehaviorType::Hero) return m_currentLocation->DeleteObject(e.receiver());
+
+  HeroData* data = master() ? GetHeroData(e.receiver()) : nullptr;
+  bool fell = e.data() == DamageType::Fall;
+  if (!data || (data->hero->alive() && !fell)) return;
+  data->deathShown = true;
+  if (!fell) CreateHeroGrave(object->transform());
+  if (!multiplayer()) return;
+  ResurrectHero(data->heroID);
+  data->onFallDeath = fell;  // until M2A_Resurrected, or the same fall would be found again
+}
+
+void Game::CreateHeroGrave(ITransformation& t) {
+  float turn = vald::math::Random::Default.NextSym(kGraveTurn);
+  AddToLocation(gameitem::GameItemManager::CreateGameItem("hp_grave1"), t.position, Rotation::FromEuler(0, turn, 0));
+}
+
+void Game::OnM2A_Resurrected(const ev::M2A_Resurrected& e) {
+  HeroData* data = GetHeroData(e.receiver());
+  if (!data) return;
+  data->onFallDeath = false;
+  data->hero->ClearSkillCooldowns();
+  data->hero->ClearPowerUps();
+  if (!master()) data->hero->SetHealth(e.data());
+}
+
+}  // namespace rpg::game

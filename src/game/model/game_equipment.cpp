@@ -1,0 +1,97 @@
+// Putting on and taking off. The other peers are told only the item id of what is worn then.
+
+#include "game/events/typed_events.h"
+#include "game/game.h"
+
+namespace rpg::game {
+
+using gameitem::GameItem;
+using gameitem::Hero;
+
+namespace {
+
+// A place on the body.
+struct Wearing {
+  GameItem::Type kind;
+  std::shared_ptr<GameItem> (*worn)(const Hero& hero);
+  bool (Hero::*equip)(int backpackSlot);
+  bool (Hero::*unequip)();
+  void (Hero::*drop)();
+  std::string_view bare;  // what the others are told when nothing is there
+
+  void Announce(const Hero& hero) const {
+    std::shared_ptr<GameItem> item = worn(hero);
+    if (item || !bare.empty()) TQEvents::SendA2O_ItemEquipped(hero.instanceID(), item ? item->itemID() : bare);
+  }
+};
+
+template <auto Get>
+std::shared_ptr<GameItem> Worn(const Hero& hero) {
+  return (hero.*Get)();
+}
+
+constexpr Wearing kWearings[] = {
+    {GameItem::Type::Weapon, Worn<&Hero::weapon>, &Hero::EquipWeapon, &Hero::UnequipWeapon, &Hero::DropWeapon, ""},
+    {GameItem::Type::Hat, Worn<&Hero::hat>, &Hero::EquipHat, &Hero::UnequipHat, &Hero::DropHat,
+     Hero::UNEQUIPPED_HAT_ITEMID},
+    {GameItem::Type::Shield, Worn<&Hero::shield>, &Hero::EquipShield, &Hero::UnequipShield, &Hero::DropShield,
+     Hero::UNEQUIPPED_SHIELD_ITEMID},
+};
+
+const Wearing* WhereWorn(const Hero& hero, std::string_view instanceID) {
+  for (const Wearing& wearing : kWearings)
+    if (auto item = wearing.worn(hero); item && item->instanceID() == instanceID) return &wearing;
+  return nullptr;
+}
+
+}  // namespace
+
+void Game::OnS2S_EquipItem(const ev::S2S_EquipItem& e) {
+  HeroData* data = LocalReceiver(e);
+  if (!data) return;
+  Hero& hero = *data->hero;
+  int slot = hero.backpack().GetSlotIndex(e.data());
+  if (slot < 0) return Refuse(e, "not in the backpack");
+  GameItem::Type kind = hero.backpack().GetSlot(slot)->item()->gameItemType();
+  for (const Wearing& wearing : kWearings)
+    if (wearing.kind == kind && (hero.*wearing.equip)(slot)) wearing.Announce(hero);
+}
+
+void Game::OnS2S_EquipFromBackpack(const ev::S2S_EquipFromBackpack& e) {
+  HeroData* data = LocalReceiver(e);
+  if (!data) return;
+  Hero& hero = *data->hero;
+  const Wearing* wearing = WhereWorn(hero, e->equipped);
+  if (!wearing || !(hero.*wearing->equip)(e->slot)) return Refuse(e, "these can't change places");
+  wearing->Announce(hero);
+}
+
+void Game::OnS2S_UnequipItem(const ev::S2S_UnequipItem& e) {
+  HeroData* data = LocalReceiver(e);
+  if (!data) return;
+  Hero& hero = *data->hero;
+  const Wearing* wearing = WhereWorn(hero, e.data());
+  if (!wearing) return Refuse(e, "not worn");
+  if ((hero.*wearing->unequip)() || wearing->kind != GameItem::Type::Weapon) wearing->Announce(hero);
+}
+
+void Game::OnS2S_DropEquipped(const ev::S2S_DropEquipped& e) {
+  HeroData* data = LocalReceiver(e);
+  ITransformation* place = GetHeroTransform(e.receiver());
+  if (!data || !place) return;
+  Hero& hero = *data->hero;
+  const Wearing* wearing = WhereWorn(hero, e.data());
+  if (!wearing) return Refuse(e, "not worn");
+  SharedItem item = wearing->worn(hero);
+  if (GameItem::Same(item, hero.defaultWeapon())) return;
+  (hero.*wearing->drop)();
+  wearing->Announce(hero);
+  DropGameItem(item, 1, place->position, place->rotation.forward(), DropType::HeroDrop);
+}
+
+void Game::OnA2O_ItemEquipped(const ev::A2O_ItemEquipped& e) {
+  HeroData* data = GetHeroData(e.receiver());
+  if (data && IsFromOwner(e, data->heroID) && !data->local) data->hero->EquipCoop(e.data());
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,211 @@
+// Items between the ground and the backpacks. The master decides who gets a drop; a backpack is changed only on the
+// peer that plays its hero.
+
+#include "data/game_item_manager.h"
+#include "game/drop_manager.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/game_utils.h"
+#include "game/location/location.h"
+#include "game/location/markers.h"
+
+namespace rpg::game {
+
+using gameitem::GameItem;
+using gameitem::GameItemManager;
+using gameitem::Hero;
+using location::ILocationObject;
+
+namespace {
+
+constexpr auto kMain = Hero::BackpackType::Backpack;
+constexpr std::string_view kTutorialShieldLoid = "shield";
+
+// A record names its item either whole or by id.
+std::shared_ptr<GameItem> ItemOf(const auto& record) {
+  return record.gameItem ? record.gameItem : GameItemManager::CreateGameItem(record.itemID);
+}
+
+void OfferToQuickPanel(Hero& hero, const GameItem& gi) {
+  std::span<const std::string> slots = hero.quickPanel().slots();
+  auto free = std::ranges::find(slots, std::string_view());
+  if (GameUtils::IsQuickPanelItem(&gi) && free != slots.end() && std::ranges::count(slots, gi.instanceID()) == 0)
+    hero.SetQuickPanelItem(int(free - slots.begin()), gi.instanceID());
+}
+
+// What a slot held when it was looked at.
+struct Stack {
+  Hero& hero;
+  Hero::BackpackType type;
+  int slot;
+  Backpack::Slot held;
+
+  bool TakeFrom(const Stack& place) const {
+    return held.empty() || hero.TakeFromBackpack(place.type, held.item()->instanceID(), held.amount(), place.slot);
+  }
+  bool PutInto(const Stack& place) const {
+    return held.empty() || hero.PutToBackpack(place.type, held.item(), held.amount(), place.slot);
+  }
+};
+
+std::optional<Stack> StackAt(Hero& hero, Hero::BackpackType type, int slot) {
+  IBackpack* backpack = hero.GetBackpack(type);
+  IBackpackSlot* held = backpack ? backpack->GetSlot(slot) : nullptr;
+  return held ? std::optional(Stack{hero, type, slot, *held}) : std::nullopt;
+}
+
+void Exchange(const Stack& first, const Stack& second) {
+  first.TakeFrom(first);
+  second.TakeFrom(second);
+  if (first.PutInto(second)) {
+    if (second.PutInto(first)) return;
+    first.TakeFrom(second);
+  }
+  // One was refused: both go back.
+  first.PutInto(first);
+  second.PutInto(second);
+}
+
+}  // namespace
+
+// --- Onto the ground
+
+void Game::DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType, bool playSound,
+                        int dropIndex, Text loid, Position downPos, Position dropDir) {
+  if (!onLocation() || !gi) return;
+  SharedItem marker = GameItemManager::CreateGameItem("locobj_drop");
+  ILocationObject* object = m_currentLocation->AddRuntimeObject(marker, position, Rotation::ZERO, nullptr, loid);
+  if (!object) return;
+  SendS2S_GameItemAdded(object);
+  object->behaviorAs<location::Drop>()->SetDrop(gi, amount, false);
+  TQEvents::SendS2S_ItemDropped(object->loid(), {.position = position,
+                                                 .dropDir = dropDir,
+                                                 .downPos = downPos,
+                                                 .dropSequenceIndex = std::uint8_t(dropIndex),
+                                                 .playSound = playSound,
+                                                 .dropType = dropType,
+                                                 .sendOther = loid.empty()});
+}
+
+void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
+  if (!decidesOnLocation()) return;
+  DroppedItems dropped = m_dropManager->Drop(e->dropID);
+  int total = 0;
+  for (auto& [itemID, amount] : dropped) total += amount;
+  SharedItem source = m_currentLocation->GetGameItem<GameItem>(e.receiver());
+  DropType type = source && source->itemID().find("chest") != std::string::npos ? DropType::Chest : DropType::Other;
+
+  int index = 0;
+  for (auto& [itemID, amount] : dropped)
+    for (int unit = 0; unit < amount; ++unit)
+      DropGameItem(GameItemManager::CreateGameItem(itemID), 1, e->position, type, total > 2, index++);
+}
+
+void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
+  SharedItem gi = onLocation() ? ItemOf(e.data()) : nullptr;
+  if (!gi) return;
+  if (!gi->asItem() && !gi->asWeapon() && !gi->asHat() && !gi->asShield()) return Refuse(e, "nothing to pick up");
+  if (e.receiver().empty() || m_currentLocation->Exist(e.receiver())) return Refuse(e, "not a new loid");
+  using enum TQEvents::ItemDroppedParams::Flags;
+  DropGameItem(gi, e->amount, e->position, e->flags & Chest ? DropType::Chest : DropType::Other, e->flags & PlaySound,
+               e->dropSequenceIndex, e.receiver(), e->downPos);
+}
+
+void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
+  HeroData* data = LocalReceiver(e);
+  ITransformation* place = GetHeroTransform(e.receiver());
+  if (!data || !place) return;
+  std::optional<Stack> stack = StackAt(*data->hero, e->type, e->slot);
+  if (!stack || stack->held.empty()) return Refuse(e, "nothing in that slot");
+  const SharedItem& item = stack->held.item();
+  int amount = e->amount < 1 ? stack->held.amount() : e->amount;
+  if (!data->hero->TakeFromBackpack(e->type, item->instanceID(), amount, e->slot)) return Refuse(e, "not that many");
+  DropGameItem(item, amount, place->position, place->rotation.forward(), DropType::HeroDrop);
+}
+
+// --- Picking up
+
+void Game::OnA2M_PickItem(const ev::A2M_PickItem& e) {
+  const std::string &heroID = e.receiver(), &loid = e.data();
+  if (!decidesOnLocation() || !IsFromOwner(e, heroID)) return;
+  auto* drop = m_currentLocation->GetBehavior<location::Drop>(loid);
+  if (!m_currentLocation->GetGameItem<Hero>(heroID) || !drop || !drop->dropItem || drop->dropAmount < 1)
+    return TQEvents::SendM2P_PickItemFailed(heroID, loid);
+
+  SharedItem item = drop->dropItem;
+  bool quest = IsQuestItem(item);
+  TQEvents::SendM2P_ItemPicked(
+      heroID, TQEvents::ItemPickedParams::Create(item, drop->dropAmount, quest || drop->showPickedItem));
+  if (quest) {
+    if (!AddQuestItem(item->itemID())) return TQEvents::SendM2P_PickItemFailed(heroID, loid);
+    TQEvents::SendM2A_AddQuestItem({}, item->itemID());
+  }
+  TQEvents::SendM2A_ItemPicked(heroID, loid);
+  RemoveFromLocation(loid);
+  if (m_currentLocationID == tutorialLocationID && loid == kTutorialShieldLoid && IsLocalHero(heroID))
+    TQEvents::SendS2S_EquipItem(heroID, item->instanceID());
+}
+
+void Game::OnM2P_ItemPicked(const ev::M2P_ItemPicked& e) {
+  HeroData* data = LocalReceiver(e);
+  if (!data) return;
+  PutToBackpack(data->heroID, ItemOf(e.data()), e->amount);
+  if (m_currentLocationID == tutorialLocationID && e->gameItem && e->gameItem->asShield())
+    data->hero->DropBetterItemFlag();
+}
+
+// --- The backpacks
+
+bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex, bool byInteraction) {
+  SharedHero hero = GetLocalHero(heroID);
+  if (!hero || !gi || amount < 1 || IsQuestItem(gi)) return false;
+  if (hero->PutToBackpack(kMain, gi, amount, slotIndex, byInteraction)) {
+    OfferToQuickPanel(*hero, *gi);
+    return true;
+  }
+  if (ITransformation* place = GetHeroTransform(heroID)) DropGameItem(gi, amount, place->position, DropType::HeroDrop);
+  return false;
+}
+
+void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {
+  if (LocalReceiver(e)) PutToBackpack(e.receiver(), ItemOf(e.data()), e->amount, Hero::kAnySlot, e->byInteraction);
+}
+
+void Game::OnM2P_TakeFromBackpack(const ev::M2P_TakeFromBackpack& e) {
+  if (HeroData* data = LocalReceiver(e)) data->hero->TakeFromBackpack(e->type, e->entityID, e->amount);
+}
+
+void Game::OnS2S_UseItem(const ev::S2S_UseItem& e) {
+  HeroData* data = LocalReceiver(e);
+  if (!data || !data->hero->alive()) return;
+  if (e->quickPanel) data->hero->UseQuickPanelItem(e->slot);
+  else data->hero->UseBackpackItem(e->backpack, e->slot);
+}
+
+void Game::OnS2S_SwapBackpackSlots(const ev::S2S_SwapBackpackSlots& e) {
+  HeroData* data = LocalReceiver(e);
+  if (!data) return;
+  std::optional<Stack> first = StackAt(*data->hero, e->type1, e->slot1);
+  std::optional<Stack> second = StackAt(*data->hero, e->type2, e->slot2);
+  if (!first || !second) return Refuse(e, "no such slot");
+
+  if (e->type1 == e->type2) data->hero->SwapBackpackSlots(e->type1, e->slot1, e->slot2);
+  else if (!GameItem::Same(first->held.item(), second->held.item())) Exchange(*first, *second);
+  else if (first->PutInto(*second)) first->TakeFrom(*first);
+}
+
+void Game::OnS2S_SortBackpackSlots(const ev::S2S_SortBackpackSlots& e) {
+  if (HeroData* data = LocalReceiver(e)) data->hero->SortBackpack(e->backpackType, e->sortingType);
+}
+
+void Game::OnS2S_SetQuickPanelSlot(const ev::S2S_SetQuickPanelItem& e) {
+  HeroData* data = LocalReceiver(e);
+  if (data && !data->hero->SetQuickPanelItem(e->slot, e->enityID)) Refuse(e, "no such slot or item");
+}
+
+void Game::OnS2S_SetQuickPanelSkill(const ev::S2S_SetQuickPanelSkill& e) {
+  HeroData* data = LocalReceiver(e);
+  if (data && !data->hero->SetQuickSkill(e->skillType, e->slot)) Refuse(e, "no such slot or skill");
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,156 @@
+// Entering, loading and saving the current location.
+
+#include "foundation/log.h"
+#include "game/drop_manager.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/location/location_repairs.h"
+#include "game/storage/interfaces.h"
+#include "quests/quest_system.h"
+
+namespace rpg::game {
+
+using location::Location;
+using location::LocationState;
+
+// --- Entering
+
+void Game::EnterLocation(std::string newLocation, std::string newEnter) {
+  if (newLocation.empty()) return;
+  if (newEnter.empty() && newLocation == tutorialLocationID && !HasLocationSave(newLocation))
+    newEnter = tutorialLocationEnterID;
+
+  m_currentLocationEntered = newLocation != m_currentLocationID;
+  ExitLocation(newLocation);
+  m_currentLocationID = std::move(newLocation);
+  m_currentEnterID = std::move(newEnter);
+  for (auto& data : m_heroesData) data->score = 0;
+
+  if (m_currentLocationID != m_previousLocationID) {
+    m_visitedLocations.push_back(m_currentLocationID);
+    // These are made anew for each visit.
+    if (IsRandomLevel(m_previousLocationID) || IsRoadLevel(m_previousLocationID)) {
+      m_initData.locationStateProvider->Delete(m_previousLocationID);
+      m_initData.questStateProvider->Delete(m_previousLocationID);
+    }
+    if (IsRoadLevel(m_previousLocationID)) m_gameVariables->SetLevelFoundSecrets(m_previousLocationID, 0);
+  }
+  if (IsRoadLevel(m_currentLocationID)) m_gameVariables->SetLevelFoundSecrets(m_currentLocationID, 0);
+  m_dropManager->enableExclusions = m_currentLocationID != HALLOWEEN_LOCATION_ID;
+}
+
+// A party that enters the same location again, as after its death, keeps its save position, torch and loot.
+void Game::ExitLocation(Text newLocation) {
+  if (m_currentLocationID.empty()) return;
+  UnloadLocation();
+  m_fogOfWar = nullptr;
+  m_previousLocationID = m_currentLocationID;
+  if (newLocation == m_currentLocationID) return;
+
+  ClearCurrentLocationSavePos();
+  m_heroAtTorches.clear();
+  for (auto& data : m_heroesData) {
+    data->loot.clear();
+    data->initialLoot.reset();
+    data->addToLocationTransform = nullptr;
+    data->onFallDeath = data->deathShown = false;
+    data->damages.clear();
+  }
+}
+
+void Game::UnloadLocation() {
+  for (const Carry& carry : std::exchange(m_inHands, {}))
+    if (!carry.trapItemID.empty()) Release(carry);
+  m_areaGrants.clear();
+  m_currentDialogHeroID.clear();
+  m_questSystem = nullptr;
+  m_currentLocation = nullptr;
+}
+
+// --- Loading
+
+bool Game::LoadCurrentLocation() {
+  UnloadLocation();
+  const std::string& id = m_currentLocationID;
+  if (!id.empty()) m_currentLocation = m_initData.locationProvider->Load<Location>(id);
+  if (!m_currentLocation) {
+    vald::LOG::ErrorF("Game.LoadCurrentLocation: unknown location \"{0}\"", id);
+    return false;
+  }
+
+  std::shared_ptr<LocationState> state = m_initData.locationStateProvider->Load<LocationState>(id);
+  if (state) RepairState(*state);
+  m_currentLocation->Init(id, state.get());
+  location::RemoveDeadObjects(*m_currentLocation);
+  LoadQuests();
+
+  for (auto& data : m_heroesData)
+    AddHeroOnLocation(*data,
+                      data->addToLocationTransform ? *data->addToLocationTransform : GetResurrectPoint(data->heroID));
+  if (!m_gameVariables->HasLevelFoundSecrets(id))
+    m_gameVariables->SetLevelFoundSecrets(id, CalculateFoundSecrets(questSystem()));
+  if (auto* saved = state ? dynamic_cast<LocationData*>(state->customData.get()) : nullptr)
+    m_fogOfWar = saved->fogOfWar;
+  if (std::exchange(m_currentLocationEntered, false)) TQEvents::SendM2A_OnLocationEnter();
+  return true;
+}
+
+void Game::RepairState(LocationState& state) const {
+  if (m_currentLocationID == gloamfenStoneBossLocationID) location::FixGFStoneBossSphere(*m_currentLocation, state);
+  else location::ResetTransportableObjects(*m_currentLocation, state);
+
+  // Stepping out onto the world map and straight back lets nothing grow.
+  auto map = std::find(m_visitedLocations.rbegin(), m_visitedLocations.rend(), mapLocationID);
+  bool travelled = m_visitedLocations.rend() - map > 1 && map[1] != m_currentLocationID;
+  if (m_currentLocationEntered && travelled)
+    location::RestoreDestroyedItems(*m_currentLocation, state, LOCATION_REGENERATION_PROPORTION);
+}
+
+// --- Saving
+
+std::shared_ptr<LocationState> Game::GetCurrentLocationState() const {
+  return GetStateWithout({});
+}
+
+std::shared_ptr<LocationState> Game::GetStateWithout(std::span<const std::string> passersBy) const {
+  if (!onLocation()) return nullptr;
+  return m_currentLocation->GetState(m_initData.locationProvider->Load<Location>(m_currentLocationID).get(), passersBy);
+}
+
+void Game::SaveCurrentLocationState(Text heroID) {
+  std::vector<std::string> heroIDs;
+  for (auto& data : m_heroesData) heroIDs.push_back(data->heroID);
+  std::shared_ptr<LocationState> state = GetStateWithout(heroIDs);
+  if (!state) return;
+
+  auto customData = std::make_shared<LocationData>();
+  customData->fogOfWar = m_fogOfWar;
+  state->customData = customData;
+  m_initData.locationStateProvider->Save(m_currentLocationID, state);
+  m_initData.questStateProvider->Save(m_currentLocationID, m_questSystem->GetState());
+
+  if (ITransformation* place = GetHeroTransform(heroID)) SetCurrentLocationSavePos(*place);
+  for (auto& data : m_heroesData)
+    if (data->hero->alive()) data->loot = GetHeroLoot(*data->hero);
+}
+
+bool Game::HasLocationSave(Text locationID) const {
+  return !locationID.empty() && m_initData.locationStateProvider->Exist(locationID);
+}
+
+void Game::ClearCurrentLocationSavePos() {
+  m_currentLocationSavePos = nullptr;
+  m_currentLocationTorchID.clear();
+}
+
+// --- Progress
+
+void Game::OnM2A_OpenLocation(const ev::M2A_OpenLocation& e) {
+  m_gameVariables->OpenLevel(e.data());
+}
+
+void Game::OnM2A_LocationCompleted(const ev::M2A_LocationCompleted& e) {
+  m_gameVariables->CompleteLevel(e.data());
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,139 @@
+// The objects of the current location: keeping every peer's copy in step, and using them.
+
+#include "data/game_item_manager.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/triggers.h"
+#include "game/spawn_manager.h"
+
+namespace rpg::game {
+
+using gameitem::GameItemManager;
+using location::BehaviorType;
+using location::ILocationObject;
+
+namespace {
+
+constexpr auto kMain = gameitem::Hero::BackpackType::Backpack;
+
+template <class T>
+T* ActiveBehavior(location::ILocation& location, std::string_view loid) {
+  ILocationObject* object = location.GetObject(loid);
+  return object && object->active() ? object->behaviorAs<T>() : nullptr;
+}
+
+TQEvents::GameItemAddedParams AddedParams(ILocationObject& object) {
+  return TQEvents::GameItemAddedParams::Create(object.gameItem(), object.loid(), object.transform());
+}
+
+}  // namespace
+
+// --- Adding and removing
+
+ILocationObject* Game::AddToLocation(SharedItem gi, Position pos, Rotation rot) {
+  ILocationObject* object = onLocation() ? m_currentLocation->AddRuntimeObject(std::move(gi), pos, rot) : nullptr;
+  SendGameItemAdded(object);
+  return object;
+}
+
+// The scene may have an object of that loid where the location has none, as it has for a weapon in a hand.
+void Game::RemoveFromLocation(Text loid) {
+  if (!onLocation()) return;
+  if (m_currentLocation->Exist(loid)) m_currentLocation->DeleteObject(loid);
+  TQEvents::SendM2A_GameItemDeleted(loid);
+}
+
+void Game::SendGameItemAdded(ILocationObject* lo) {
+  if (lo) TQEvents::SendM2A_GameItemAdded(AddedParams(*lo));
+}
+
+void Game::SendS2S_GameItemAdded(ILocationObject* lo) {
+  if (lo) TQEvents::SendS2S_GameItemAdded(AddedParams(*lo));
+}
+
+void Game::RemoveObjectsFromLocationTriggers(std::span<const std::string> ids) {
+  if (!onLocation()) return;
+  for (auto& [loid, object] : m_currentLocation->objects)
+    if (auto* trigger = object->behaviorAs<location::Interactable_Trigger>())
+      for (const std::string& id : ids) trigger->RemoveFromTrigger(id);
+}
+
+void Game::OnM2M_Spawn(const ev::M2M_Spawn& e) {
+  if (!decidesOnLocation()) return;
+  std::string itemID = m_spawnManager->CalculateSpawn(e->spawnID, e->heroLevel, currentLocationDungeon());
+  if (ILocationObject* spawned = AddToLocation(GameItemManager::CreateGameItem(itemID), e->position, e->rotation))
+    TQEvents::SendM2M_Spawned(e.receiver(), spawned->loid());
+}
+
+// --- What the master has done to its copy
+
+void Game::OnM2A_GameItemAdded(const ev::M2A_GameItemAdded& e) {
+  if (master() || !onLocation()) return;
+  SharedItem gi = e->gameItem;
+  if (!gi) gi = e->hero ? GetHero(e->loid) : GameItemManager::CreateGameItem(e->itemID);
+  m_currentLocation->AddRuntimeObject(gi, e->position, e->rotation(), nullptr, e->loid);
+}
+
+void Game::OnM2A_GameItemDeleted(const ev::M2A_GameItemDeleted& e) {
+  if (!master() && onLocation() && m_currentLocation->Exist(e.receiver()))
+    m_currentLocation->DeleteObject(e.receiver());
+}
+
+void Game::OnM2ATransform(const ev::M2A_Transform& e) {
+  if (onLocation() && e.data()) m_currentLocation->SetObjectState_Transform(e.receiver(), *e.data());
+}
+
+void Game::OnM2A_Activate(const ev::M2A_Activate& e) {
+  if (onLocation()) m_currentLocation->SetObjectState_Active(e.receiver(), e.data());
+}
+
+// --- Interaction
+
+void Game::OnA2M_Interact(const ev::A2M_Interact& e) {
+  if (!decidesOnLocation() || !IsFromOwner(e, e.receiver())) return;
+  if (!ActiveBehavior<location::IActor>(*m_currentLocation, e.receiver())) return;
+  if (!HasNeededItem(e.receiver(), e.data())) return Refuse(e, "the needed item is missing");
+  Interact(e.receiver(), e.data());
+}
+
+void Game::OnM2M_InteractQuest(const ev::M2M_InteractQuest& e) {
+  if (decidesOnLocation()) Interact(questHeroID(), e.data());
+}
+
+void Game::Interact(Text heroID, Text loid) {
+  auto* target = ActiveBehavior<location::Interactable>(*m_currentLocation, loid);
+  SharedHero hero = GetHero(heroID);
+  if (!target || !hero) return;
+  if (target->behaviorType() != BehaviorType::iHealingPoint) return target->Interact(heroID);
+  target->Interact(heroID, float(hero->maxHealth()) - hero->health());
+}
+
+void Game::OnA2M_StopInteraction(const ev::A2M_StopInteraction& e) {
+  if (!decidesOnLocation() || !IsFromOwner(e, e.receiver()) || !m_currentLocation->Exist(e.receiver())) return;
+  if (auto* target = ActiveBehavior<location::Interactable>(*m_currentLocation, e.data()))
+    target->StopInteraction(e.receiver());
+}
+
+bool Game::HasNeededItem(Text heroID, Text loid) const {
+  auto definition = m_currentLocation->GetGameItem<gameitem::Interactable>(loid);
+  return !definition || definition->neededItem().empty() || GetPartyAmount(heroID, definition->neededItem()) > 0;
+}
+
+void Game::OnM2A_Interacted(const ev::M2A_Interacted& e) {
+  ILocationObject* object = decidesOnLocation() ? m_currentLocation->GetObject(e.receiver()) : nullptr;
+  if (!object) return;
+  if (object->behaviorType() == BehaviorType::iTorch) m_currentLocationTorchID = object->loid();
+
+  auto definition = m_currentLocation->GetGameItem<gameitem::Interactable>(e.receiver());
+  const std::string& heroID = e.data();
+  if (!definition || !HasNeededItem(heroID, e.receiver())) return;  // it may have been given away meanwhile
+  const std::string& needed = definition->neededItem();
+  if (IsQuestItem(needed)) TQEvents::SendM2A_TakeQuestItem({}, needed);
+  else if (!needed.empty())
+    TQEvents::SendM2P_TakeFromBackpack(heroID, {.type = kMain, .entityID = needed, .amount = 1});
+  if (SharedItem reward = GameItemManager::CreateGameItem(definition->giveItem()))
+    TQEvents::SendM2P_PutToBackpack(heroID, TQEvents::PutToBackpackParams::Create(kMain, reward, 1, true));
+}
+
+}  // namespace rpg::game

@@ -1,0 +1,71 @@
+// Buying, selling and upgrading, each through the hero's own store.
+
+#include "data/game_item_manager.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/shop.h"
+
+namespace rpg::game {
+
+Game::HeroData* Game::Customer(const IEvent& e) const {
+  HeroData* data = LocalReceiver(e);
+  if (!data || data->hero->alive()) return data;
+  Refuse(e, "the hero is dead");
+  return nullptr;
+}
+
+void Game::OnS2S_BuyItem(const ev::S2S_BuyItem& e) {
+  HeroData* data = Customer(e);
+  if (!data) return;
+  bool instance = gameitem::GameItemManager::IsInstanceItem(e->entityID);
+  if (!data->store.IsValidID(e->entityID) || e->amount < 1 || (instance && e->amount != 1))
+    return Refuse(e, "no such good or amount");
+  IBackpack& backpack = data->hero->backpack();
+  if (!backpack.CanPutByItemID(e->entityID, e->amount)) return TQEvents::SendS2S_BackpackFull(data->heroID);
+
+  std::string boughtID = e->entityID;
+  if (!(instance ? data->store.BuyItem(e->entityID, boughtID) : data->store.BuyItem(e->entityID, e->amount))) return;
+  IBackpackSlot* slot = backpack.GetSlot(boughtID);
+  if (!slot) return;  // a first weapon goes straight into the hand
+  TQEvents::SendS2S_ItemBought(data->heroID, TQEvents::ItemBoughtParams::Create(slot->item(), e->amount));
+
+  // What was paid for is no loot, and death doesn't take it.
+  if (!onLocation() || !data->initialLoot) return;
+  (*data->initialLoot)[boughtID] += e->amount;
+  data->loot[boughtID] += e->amount;
+}
+
+void Game::OnS2S_SellItem(const ev::S2S_SellItem& e) {
+  HeroData* data = Customer(e);
+  if (!data) return;
+  IBackpack& backpack = data->hero->backpack();
+  if (e->amount < 1 || e->amount > backpack.GetAmount(e->entityID)) return Refuse(e, "not that many in the backpack");
+  SharedItem item = backpack.GetSlot(e->entityID)->item();
+  std::shared_ptr<const Price> price = Shop::CreateSellPrice(item, e->shopName);
+  if (!price) return;
+  bool sold = item->instance() ? data->store.SellItemInstance(e->entityID, price.get())
+                               : data->store.SellItem(item->itemID(), e->amount, price.get());
+  if (sold) TQEvents::SendS2S_ItemSold(data->heroID, {.entityID = e->entityID, .amount = e->amount});
+}
+
+void Game::OnS2S_UpgradeItem(const ev::S2S_UpgradeItem& e) {
+  HeroData* data = Customer(e);
+  if (!data) return;
+  bool itself = e->entityID == data->heroID;
+  if (!itself && !data->hero->HasItem(e->entityID)) return Refuse(e, "not that hero's item");
+  if (!data->store.UpgradeInstance(e->entityID, e->parameterID)) return;
+  TQEvents::SendA2A_ItemUpgraded(data->heroID, e.data());
+  if (itself) data->hero->UpdateAfterUpgrade();
+}
+
+// Of a remote hero only its own upgrades are followed, not those of its items.
+void Game::OnA2A_ItemUpgraded(const ev::A2A_ItemUpgraded& e) {
+  HeroData* data = GetHeroData(e.receiver());
+  if (!data || !IsFromOwner(e, data->heroID) || data->local || e->entityID != data->heroID) return;
+  gameitem::Hero& hero = *data->hero;
+  if (!hero.SetUpgradeIndex(e->parameterID, hero.GetUpgradeIndex(e->parameterID) + 1))
+    return Refuse(e, "no such upgrade");
+  hero.UpdateAfterUpgrade();
+}
+
+}  // namespace rpg::game
