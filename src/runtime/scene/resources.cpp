@@ -55,7 +55,9 @@ const Resources::Registered s_bytes(".bytes", &TypeOf<TextAsset>, &ReadText);
 struct ResourceState {
   World& world = World::current();  // made first, so that it outlives the templates
   std::string root;
-  std::map<std::string, std::string, std::less<>> files;           // in memory
+  std::map<std::string, std::string, std::less<>> files;    // in memory
+  std::map<std::string, std::string, std::less<>> derived;  // by the makers
+  std::unordered_set<std::string> derivedSources;
   std::unordered_map<std::string, std::unique_ptr<Asset>> assets;  // by file
   std::vector<std::unique_ptr<Asset>> kept;
 };
@@ -69,10 +71,44 @@ std::string DefaultRoot() {
   return "content";
 }
 
+bool ReadWritten(std::string_view file, std::string& bytes) {
+  if (auto known = s_state->files.find(file); known != s_state->files.end()) {
+    bytes = known->second;
+    return true;
+  }
+  std::string path = fs::path(Resources::root()) / file;
+  return IsFile(path) && Guarded("content", [&] { bytes = ReadFile(path); });
+}
+
+OrderedMap<std::string, Resources::Maker>& makers() {  // by the ending of their sources
+  static OrderedMap<std::string, Resources::Maker> all;
+  return all;
+}
+
+// Runs the makers of the sources that share their name with the file.
+void DeriveBeside(std::string_view file) {
+  std::string path(file.substr(0, file.find('.', file.size() - LastName(file).size())));
+  for (auto& [ending, maker] : makers()) {
+    std::string source = path + ending, bytes;
+    if (s_state->derivedSources.contains(source) || !ReadWritten(source, bytes)) continue;
+    s_state->derivedSources.insert(source);  // first: the maker may look for files of the same name
+    std::string place = fmt::format("{}/{}", Resources::root(), source);
+    Guarded(place, [&] {
+      for (auto& [madeEnding, made] : maker({path, place, WithoutByteOrderMark(bytes)}))
+        s_state->derived[path + madeEnding] = std::move(made);
+    });
+  }
+}
+
 }  // namespace
 
 Resources::Registered::Registered(std::string_view ending, const Type& (*type)(), Loader loader) {
   fileKinds().push_back({std::string(ending), type, loader});
+}
+
+Resources::RegisteredMaker::RegisteredMaker(std::string_view sourceEnding, Maker maker) {
+  makers()[std::string(sourceEnding)] = maker;
+  Registered(sourceEnding, &TypeOf<TextAsset>, &ReadText);
 }
 
 void Resources::SetRoot(std::string folder) {
@@ -90,12 +126,12 @@ void Resources::AddFile(std::string file, std::string bytes) {
 
 bool Resources::Read(std::string_view file, std::string& bytes) {
   if (!IsSafePath(file)) return false;
-  if (auto known = s_state->files.find(file); known != s_state->files.end()) {
-    bytes = known->second;
-    return true;
-  }
-  std::string path = fs::path(root()) / file;
-  return IsFile(path) && Guarded("content", [&] { bytes = ReadFile(path); });
+  if (ReadWritten(file, bytes)) return true;
+  DeriveBeside(file);
+  auto made = s_state->derived.find(file);
+  if (made == s_state->derived.end()) return false;
+  bytes = made->second;
+  return true;
 }
 
 static Json ParseFile(std::string_view bytes) {
@@ -112,12 +148,17 @@ Json Resources::ReadJson(std::string_view file) {
   return json;
 }
 
-std::vector<std::string> Resources::Files() {
+std::vector<std::string> Resources::Files(std::string_view start) {
   std::vector<std::string> result;
   for (auto& [file, bytes] : s_state->files) result.push_back(file);
   std::error_code none;
   for (fs::recursive_directory_iterator it(root(), none), end; it != end; it.increment(none))
     if (it->is_regular_file(none)) result.push_back(it->path().lexically_relative(root()).generic_string());
+  std::erase_if(result, [&](const std::string& file) { return !file.starts_with(start); });
+  for (const std::string& file : result)
+    if (std::ranges::any_of(makers(), [&](auto& maker) { return file.ends_with(maker.first); })) DeriveBeside(file);
+  for (auto& [file, bytes] : s_state->derived)
+    if (file.starts_with(start)) result.push_back(file);
   std::sort(result.begin(), result.end());
   result.erase(std::unique(result.begin(), result.end()), result.end());
   return result;
@@ -203,8 +244,8 @@ void Resources::Unload(Object* asset) {
 std::vector<std::string> Resources::List(std::string_view folder, const Type& type) {
   std::vector<std::string> result;
   std::string start = std::string(folder) + "/";
-  for (const std::string& file : Files()) {
-    if (!file.starts_with(start) || file.find('/', start.size()) != file.npos) continue;
+  for (const std::string& file : Files(start)) {
+    if (file.find('/', start.size()) != file.npos) continue;
     if (Asset* asset = LoadFile(file); asset && As(*asset, type)) result.push_back(asset->path());
   }
   return result;

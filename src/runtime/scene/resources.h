@@ -82,13 +82,29 @@ class Resources {
     Registered(std::string_view ending, const Type& (*type)(), Loader loader);
   };
 
+  // Derives files from a source that people would rather write: from "Locations/camp.script" the files
+  // "Locations/camp.quest.json" and "Locations/camp.info.json". When a file is missing, the sources are asked that have
+  // its name up to the first ".". Each is derived once, in memory, and a file that exists goes before a derived one.
+  // A maker logs the mistakes in its source, or throws.
+  struct Source {
+    std::string path;   // without ending
+    std::string place;  // its file, for messages
+    std::string_view text;
+  };
+  using Derived = OrderedMap<std::string, std::string>;  // ending -> bytes
+  using Maker = Derived (*)(const Source& source);
+  struct RegisteredMaker {
+    RegisteredMaker(std::string_view sourceEnding, Maker maker);
+  };
+
   static void SetRoot(std::string folder);
   static const std::string& root();
   static void AddFile(std::string file, std::string bytes);  // with ending; in front of the folder's files
   // The bytes of a file below the root, by path with ending.
   static bool Read(std::string_view file, std::string& bytes);
   static Json ReadJson(std::string_view file);  // null for a file that is missing; for a broken one, with a log line
-  static std::vector<std::string> Files();      // all of them, sorted
+  // All whose path begins like this, sorted; with what can be derived from them.
+  static std::vector<std::string> Files(std::string_view start = {});
   // A file as what its ending says: for checking all of content. None when no loader knows the ending.
   static Asset* LoadFile(std::string_view file);
 

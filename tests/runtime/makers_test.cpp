@@ -1,0 +1,53 @@
+#include "kit/kit.h"
+#include "runtime/scene/resources.h"
+#include "runtime/scene/scene_object.h"
+
+namespace {
+
+using rt::Resources;
+using Texts = std::vector<std::string>;
+
+// A sketch is the name of an object. It gives a template and a note.
+Resources::Derived FromSketch(const Resources::Source& source) {
+  rt::LogInfo("deriving {}", source.path);
+  if (source.text.empty()) throw std::runtime_error("an empty sketch");
+  std::string note = "plain";
+  Resources::Read(source.path + ".extra.txt", note);
+  Resources::Derived files;
+  files[".object.json"] = fmt::format(R"({{"name": "{}"}})", source.text);
+  files[".note.txt"] = note;
+  return files;
+}
+const Resources::RegisteredMaker s_sketches(".sketch", &FromSketch);
+
+using MakersTest = kit::PeerTest;
+
+TEST_F(MakersTest, MissingFilesAreDerivedOnceAndWrittenOnesGoFirst) {
+  AddFile("v1.0/box.sketch", "Box");
+  AddFile("v1.0/keg.sketch", "Keg");
+  AddFile("v1.0/box.note.txt", "by hand");
+
+  auto* box = Resources::Load<rt::SceneObject>("v1.0/box");
+  ASSERT_TRUE(box);
+  EXPECT_EQ(box->name(), "Box");
+  EXPECT_EQ(Resources::Load<rt::TextAsset>("v1.0/box.note")->text(), "by hand");
+  EXPECT_FALSE(Resources::Load<rt::TextAsset>("v1.0/box.other"));
+  EXPECT_EQ(log.lines(), Texts{"deriving v1.0/box"});
+}
+
+TEST_F(MakersTest, ListingAFolderDerivesItsSourcesAlone) {
+  AddFile("Rooms/hall.sketch", "Hall");
+  AddFile("Yards/well.sketch", "Well");
+  EXPECT_EQ(Resources::List("Rooms", rt::TypeOf<rt::SceneObject>()), Texts{"Rooms/hall"});
+  EXPECT_EQ(Resources::Files("Rooms/"), (Texts{"Rooms/hall.note.txt", "Rooms/hall.object.json", "Rooms/hall.sketch"}));
+  EXPECT_EQ(log.lines(), Texts{"deriving Rooms/hall"});
+}
+
+TEST_F(MakersTest, ABrokenSourceIsToldOnceWithItsFile) {
+  AddFile("Rooms/hall.sketch", "");
+  for (int i = 0; i < 2; ++i) EXPECT_FALSE(Resources::Load<rt::SceneObject>("Rooms/hall"));
+  EXPECT_EQ(log.errors().size(), 1u);
+  EXPECT_TRUE(log.Has("Rooms/hall.sketch: an empty sketch"));
+}
+
+}  // namespace
