@@ -2,6 +2,7 @@
 
 #include "data/geometry.h"
 #include "data/kinds.h"
+#include "game/events/tq_event_type.h"
 #include "game/location/location_object_params.h"
 
 // RT_CLASS for a behaviour, with its BehaviorType.
@@ -16,6 +17,10 @@
   }                                                  \
                                                      \
  private:
+
+namespace rpg::gameitem {
+class GameItem;
+}
 
 namespace rpg::location {
 
@@ -48,7 +53,7 @@ enum class BehaviorType {
 
 // The rules and the state of one kind of location object. A behaviour changes only itself: all else that it brings
 // about goes out as an event.
-class Behavior : public rt::Object {
+class Behavior : public rt::Object, public std::enable_shared_from_this<Behavior> {
   RT_CLASS(Behavior, rt::Object)
  public:
   std::string drop;               // the drop group that it leaves behind
@@ -89,6 +94,12 @@ class Behavior : public rt::Object {
   // Of its object
   const std::string& loid() const;
   game::Position position() const;
+  // A record that pairs it with an item of another kind, or one that the tables lack, gets all numbers 0.
+  template <class T>
+  std::shared_ptr<T> Definition() const {
+    auto definition = std::dynamic_pointer_cast<T>(gameItem());
+    return definition ? definition : std::make_shared<T>();
+  }
 
   void SendDrop(std::string_view dropID, game::Position position) const;                   // nothing without an id
   void SendSpawn(std::string_view spawnID, int heroLevel, game::Position position) const;  // facing any way
@@ -96,6 +107,7 @@ class Behavior : public rt::Object {
  private:
   friend class LocationObject;
   using rt::Object::alive;  // not to be taken for a target's
+  const std::shared_ptr<gameitem::GameItem>& gameItem() const;
 
   rt::Ref<LocationObject> m_me;
 };

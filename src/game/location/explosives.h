@@ -38,6 +38,8 @@ class Interactable_Bomb final : public Explosive {
 
  private:
   void OnInit(ILocationObjectParams* params) override;
+  void OnDroppedFromHand(const game::ev::M2A_DroppedFromHand& e);
+  void OnTakenToHand(const game::ev::M2A_TakenToHand& e);
 };
 
 // A powder keg: everything hurts it.

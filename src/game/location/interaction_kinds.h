@@ -75,6 +75,7 @@ class Interactable_NPC final : public Interactable {
 
  private:
   void OnInit(ILocationObjectParams* params) override;
+  void OnDialogAvailable(const game::ev::M2A_DialogAvailable& e);
 };
 
 // Gives a hero what health it lacks, the request's parameter, at the definition's value a second.

@@ -2,10 +2,6 @@
 
 #include "game/location/behavior.h"
 
-namespace rpg::gameitem {
-class GameItem;
-}
-
 namespace rpg::location {
 
 // One thing on a location: what it is, where it stands, and its behaviour. In a saved state it may be a change record,

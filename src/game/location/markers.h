@@ -2,10 +2,6 @@
 
 #include "game/location/behavior.h"
 
-namespace rpg::gameitem {
-class GameItem;
-}
-
 // The behaviours of the objects that have no numbers of their own.
 namespace rpg::location {
 
@@ -57,6 +53,8 @@ class Spawn final : public Behavior {
 
  private:
   void OnInit(ILocationObjectParams* params) override;
+  void OnSpawned(const game::ev::M2M_Spawned& e);
+  void OnDead(const game::ev::S2S_Dead& e);
 };
 
 }  // namespace rpg::location

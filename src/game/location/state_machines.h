@@ -2,6 +2,10 @@
 
 #include "game/location/interactable.h"
 
+namespace rpg::game {
+class IEvent;
+}
+
 namespace rpg::location {
 
 // Has a named state, which quests set with M2M_SMSetState. Every change is announced by M2A_SMStateSet.
@@ -19,8 +23,11 @@ class Interactable_StateMachine : public Interactable {
 
  protected:
   void OnInit(ILocationObjectParams* params) override;
+  virtual void OnEvent(const game::IEvent&) {}  // whatever else is addressed to it
 
  private:
+  void OnSetState(const game::ev::M2M_SMSetState& e);
+
   std::string m_state;
   bool m_inInitialState = false;
 };
@@ -71,6 +78,7 @@ class Interactable_Cage final : public InteractableTarget<Interactable_StateMach
 
  private:
   void OnInit(ILocationObjectParams* params) override;
+  void OnEvent(const game::IEvent& e) override;
   bool closed() const { return state() == STATE_CLOSED; }
 };
 

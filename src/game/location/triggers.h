@@ -21,6 +21,10 @@ class Interactable_Trigger : public Interactable {
  protected:
   void OnInit(ILocationObjectParams* params) override;
   virtual void OnTrigger(std::string_view /*loid*/, std::string_view /*itemID*/, bool /*inTrigger*/) {}
+
+ private:
+  void OnEnter(const game::ev::M2A_OnTriggerEnter& e);
+  void OnExit(const game::ev::M2A_OnTriggerExit& e);
 };
 
 // What is left on it stays there.
@@ -36,6 +40,7 @@ class Interactable_Treasure final : public Interactable_Trigger {
 
  private:
   void OnInit(ILocationObjectParams* params) override;
+  void OnDig(const game::ev::A2A_Dig& e);
 };
 
 // A hero who walks in asks to leave: S2S_ExitLocation.

@@ -1,0 +1,86 @@
+#include "game/location/explosives.h"
+
+#include "data/plain_items.h"
+#include "game/events/game_events.h"
+#include "game/events/tq_events.h"
+
+RT_DESCRIBE(rpg::location::Interactable_Bomb) {
+  type.stored("timeToExplode", &Interactable_Bomb::timeToExplode)
+      .stored("dropped", &Interactable_Bomb::dropped)
+      .stored("exploded", &Interactable_Bomb::m_exploded)
+      .stored("dropperID", &Interactable_Bomb::dropperID);
+}
+RT_DESCRIBE(rpg::location::Interactable_Explosion) {
+  type.stored("exploded", &Interactable_Explosion::m_exploded);
+}
+
+namespace rpg::location {
+
+using game::DamageType;
+
+// --- Explosive
+
+void Explosive::OnInit(ILocationObjectParams* params) {
+  Interactable::OnInit(params);
+  InitTarget(interactable());
+  if (m_exploded) m_health = 0;
+}
+
+void Explosive::OnDamage(float damage, DamageType) {
+  bool wasAlive = alive();
+  m_health -= damage;
+  if (wasAlive && !alive()) Explode();
+}
+
+void Explosive::GoOff(std::string_view dropperID) {
+  if (m_exploded) return;
+  m_health = 0;
+  m_exploded = true;
+  SendAvailability();
+  game::TQEvents::SendM2M_Explode(loid(), dropperID);
+}
+
+// --- Interactable_Bomb
+
+void Interactable_Bomb::OnInit(ILocationObjectParams* params) {
+  Explosive::OnInit(params);
+  game::GameEvents::Subscribe<&Interactable_Bomb::OnDroppedFromHand, &Interactable_Bomb::OnTakenToHand>(this);
+}
+
+void Interactable_Bomb::OnDroppedFromHand(const game::ev::M2A_DroppedFromHand& e) {
+  if (e.data() != loid()) return;
+  dropped = true;
+  timeToExplode = interactable().cooldown();
+}
+
+void Interactable_Bomb::OnTakenToHand(const game::ev::M2A_TakenToHand& e) {
+  if (e.data() != loid() || m_exploded || !dropped) return;
+  dropped = false;
+  timeToExplode = 0;
+}
+
+void Interactable_Bomb::Explode() {
+  GoOff(dropperID);
+}
+
+void Interactable_Bomb::Update(float dt) {
+  if (!dropped || m_exploded) return;
+  timeToExplode -= dt;
+  if (timeToExplode <= 0) Explode();
+}
+
+float Interactable_Bomb::CalculateReceivedDamage(float damage, DamageType damageType, game::ITransformation*,
+                                                 float& blockedDamage) const {
+  blockedDamage = 0;
+  return damageType == DamageType::Explosion || damageType == DamageType::Fire ? damage : 0;
+}
+
+// --- Interactable_Explosion
+
+float Interactable_Explosion::CalculateReceivedDamage(float damage, DamageType, game::ITransformation*,
+                                                      float& blockedDamage) const {
+  blockedDamage = 0;
+  return damage;
+}
+
+}  // namespace rpg::location

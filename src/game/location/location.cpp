@@ -1,0 +1,162 @@
+#include "game/location/location.h"
+
+#include "data/game_item.h"
+#include "foundation/log.h"
+#include "game/identifiers.h"
+#include "game/location/triggers.h"
+
+RT_DESCRIBE(rpg::location::LocationState) {
+  type.stored("deletedObjects", &LocationState::deletedObjects)
+      .stored("objects", &LocationState::objects)
+      .stored("customData", &LocationState::customData)
+      .afterRead(&LocationState::AfterRead);
+}
+
+RT_DESCRIBE(rpg::location::LocationInfo) {
+  type.stored("secretCount", &LocationInfo::secretCount);
+}
+
+RT_DESCRIBE(rpg::location::Location) {
+  type.stored("objects", &Location::objects)
+      .stored("startPosition", &Location::startPosition)
+      .stored("startPositions", &Location::startPositions)
+      .stored("deathOnFall", &Location::deathOnFall)
+      .afterRead(&Location::AfterRead);
+}
+
+namespace rpg::location {
+
+namespace {
+
+constexpr std::size_t kUsualCount = 128;
+
+// A text may say null where a record belongs, or have no loid for one.
+void RemoveBlanks(LocationObjects& objects) {
+  objects.EraseIf([](const auto& entry) { return entry.first.empty() || !entry.second; });
+}
+
+}  // namespace
+
+void LocationState::AfterRead() {
+  RemoveBlanks(objects);
+}
+
+std::string LocationInfo::GetLocationInfoPath(std::string_view locationID) {
+  return fmt::format("Locations/{}.info", locationID);
+}
+
+Location::Location() {
+  objects.reserve(kUsualCount);
+  m_deleted.reserve(kUsualCount);
+  m_updatables.reserve(kUsualCount);
+}
+
+void Location::AfterRead() {
+  RemoveBlanks(objects);
+}
+
+void Location::Init(std::string_view locationID, const LocationState* state) {
+  m_locationID = locationID;
+  if (state) {
+    m_deleted = state->deletedObjects;
+    std::unordered_set<std::string_view> deleted(m_deleted.begin(), m_deleted.end());
+    objects.EraseIf([&](const auto& entry) { return deleted.contains(entry.first); });
+
+    for (const auto& [loid, saved] : state->objects) {
+      if (LocationObject* object = Find(loid)) object->ApplyChanges(*saved);
+      else if (saved->runtime()) objects[loid] = saved->Clone();
+    }
+  }
+  for (const auto& [loid, object] : objects) InitObject(*object, loid, nullptr);
+}
+
+void Location::InitObject(LocationObject& object, std::string_view loid, ILocationObjectParams* params) {
+  object.m_loid = loid;
+  if (object.behavior()) object.behavior()->Init(object, params);
+  auto* updatable = object.behaviorAs<IUpdatable>();
+  if (updatable && updatable->needUpdate()) m_updatables.push_back(updatable);
+}
+
+void Location::Update(float dt) {
+  m_ended.clear();
+  for (IUpdatable* updatable : m_updatables) updatable->Update(dt);
+}
+
+std::shared_ptr<LocationState> Location::GetState(const Location* initialState,
+                                                  std::span<const std::string> passersBy) const {
+  if (!initialState) return nullptr;
+  auto state = std::make_shared<LocationState>();
+  state->deletedObjects = m_deleted;
+  for (auto [loid, object] : objects) {
+    if (object->behaviorAs<Interactable_Trigger>()) {
+      object = object->Clone();
+      for (const std::string& id : passersBy) object->behavior()->asTrigger()->RemoveFromTrigger(id);
+    }
+    if (auto changes = object->GetChanges(initialState->Find(loid))) state->objects[loid] = std::move(changes);
+  }
+  return state;
+}
+
+LocationObject* Location::Find(std::string_view loid) const {
+  const auto* object = objects.Get(loid);
+  return object ? object->get() : nullptr;
+}
+
+bool Location::IsDeleted(std::string_view loid) const {
+  return std::ranges::find(m_deleted, loid) != m_deleted.end();
+}
+
+std::vector<ILocationObject*> Location::GetAllLocationObjects() const {
+  std::vector<ILocationObject*> all;
+  all.reserve(objects.size());
+  for (const auto& entry : objects) all.push_back(entry.second.get());
+  return all;
+}
+
+void Location::ForEach(const std::function<void(ILocationObject&)>& action) const {
+  for (ILocationObject* object : GetAllLocationObjects())
+    if (object->alive()) action(*object);
+}
+
+ILocationObject* Location::AddRuntimeObject(std::shared_ptr<gameitem::GameItem> gameItem, game::ITransformation& place,
+                                            ILocationObjectParams* params, std::string_view loid) {
+  if (!gameItem) return nullptr;
+  std::string id(loid);
+  if (id.empty()) id = gameItem->instance() ? gameItem->instanceID() : game::UniqueIDGenerator::GenerateID();
+
+  if (LocationObject* present = Find(id)) {
+    if (gameitem::GameItem::Same(present->gameItem(), gameItem)) return present;
+    vald::LOG::ErrorF("Location {0}:already contains loid={1} with different object {2}. new object {3}", m_locationID,
+                      id, present->gameItem() ? present->gameItem()->itemID() : "null", gameItem->itemID());
+    return nullptr;
+  }
+
+  auto object = std::make_shared<LocationObject>(std::move(gameItem), place);
+  object->m_runtime = true;
+  InitObject(*object, id, params);
+  objects[id] = object;
+  std::erase(m_deleted, id);
+  return object.get();
+}
+
+void Location::DeleteObject(std::string_view loid) {
+  LocationObject* object = Find(loid);
+  if (!object)
+    return vald::LOG::ErrorF("Location {0}:location does not contain object with loid {1}", m_locationID, loid);
+
+  if (!object->runtime() && !IsDeleted(loid)) m_deleted.emplace_back(loid);
+  std::erase(m_updatables, object->behaviorAs<IUpdatable>());
+  object->End();
+  m_ended.push_back(objects[loid]);
+  objects.erase(loid);
+}
+
+void Location::SetObjectState_Active(std::string_view loid, bool active) {
+  if (LocationObject* object = Find(loid)) object->SetActive(active);
+}
+
+void Location::SetObjectState_Transform(std::string_view loid, game::ITransformation& t) {
+  if (LocationObject* object = Find(loid)) object->SetTransform(t);
+}
+
+}  // namespace rpg::location

@@ -1,0 +1,92 @@
+#include "game/location/location_repairs.h"
+
+#include "data/plain_items.h"
+#include "foundation/collections.h"
+#include "foundation/random.h"
+#include "game/location/targets.h"
+#include "game/location/triggers.h"
+
+namespace rpg::location {
+
+namespace {
+
+LocationObject* Saved(const LocationState& state, std::string_view loid) {
+  const auto* record = state.objects.Get(loid);
+  return record ? record->get() : nullptr;
+}
+
+bool RestsOnAPlatform(const Location& initial, const LocationState& state, std::string_view loid) {
+  return std::ranges::any_of(state.objects, [&](const auto& entry) {
+    auto* trigger = entry.second->template behaviorAs<Interactable_Trigger>();
+    return trigger && trigger->InTrigger(loid) && initial.GetBehavior<Interactable_Platform>(entry.first);
+  });
+}
+
+bool IsStoneBossBeaten(const Location& initial, const LocationState& state) {
+  if (std::ranges::count(state.deletedObjects, "Boss")) return true;
+  const LocationObject* boss = Saved(state, "Boss");
+  if (!boss || !boss->behavior()) return false;
+  const Enemy* enemy = boss->behaviorAs<Enemy>();
+  if (!enemy) return true;
+
+  // The saved behaviour has only its fractions, and a broken protection counts against the health under it.
+  auto full = boss->gameItem() ? boss->gameItem() : initial.GetGameItem<gameitem::GameItem>("Boss");
+  if (!full || !full->asEnemy()) return enemy->_health() <= 0;
+  return enemy->_health() * full->asEnemy()->enemyHealth() +
+             enemy->_protectionHealth() * full->asEnemy()->protectionHealth() <=
+         0;
+}
+
+bool GrowsBack(ILocationObject* object) {
+  if (!object || !object->gameItem() || object->behaviorType() != BehaviorType::HP) return false;
+  auto isNamed = [&](const char* word) { return object->gameItem()->itemID().find(word) != std::string::npos; };
+  return !object->behavior()->omitRegeneration && (isNamed("tree") || isNamed("stone") || isNamed("coal"));
+}
+
+}  // namespace
+
+void ResetTransportableObjects(const Location& initial, LocationState& state) {
+  for (const auto& [loid, object] : initial.objects) {
+    if (object->behaviorType() != BehaviorType::iTransportable || !object->hasTransform()) continue;
+    LocationObject* record = Saved(state, loid);
+    if (!record || RestsOnAPlatform(initial, state, loid)) continue;
+
+    record->ClearTransform();
+    for (const auto& entry : state.objects)
+      if (auto* trigger = entry.second->behaviorAs<Interactable_Trigger>()) trigger->RemoveFromTrigger(loid);
+  }
+}
+
+void FixGFStoneBossSphere(const Location& initial, LocationState& state) {
+  constexpr std::string_view kSphere = "gate1_sphere";
+  ILocationObject* restorePoint = initial.GetObject("gate1_sphere_restore_point");
+  if (!IsStoneBossBeaten(initial, state) || !restorePoint || RestsOnAPlatform(initial, state, kSphere)) return;
+
+  std::shared_ptr<LocationObject>& record = state.objects[kSphere];
+  if (!record) record = std::make_shared<LocationObject>();
+  record->SetTransform(restorePoint->transform());
+}
+
+void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion) {
+  using vald::utils::Array::UnstableRemoveAt;
+  std::vector<std::string>& deleted = state.deletedObjects;
+  std::vector<std::string> candidates;
+  for (const std::string& loid : deleted)
+    if (GrowsBack(initial.GetObject(loid))) candidates.push_back(loid);
+
+  int count = int(std::ceil(float(candidates.size()) * proportion));
+  for (; count > 0 && !candidates.empty(); --count) {
+    int index = vald::math::Random::Default.Next(int(candidates.size()));
+    UnstableRemoveAt(deleted, int(std::ranges::find(deleted, candidates[index]) - deleted.begin()));
+    UnstableRemoveAt(candidates, index);
+  }
+}
+
+void RemoveDeadObjects(Location& location) {
+  location.ForEach([&](ILocationObject& object) {
+    bool mortal = object.behaviorType() == BehaviorType::HP || object.behaviorType() == BehaviorType::Enemy;
+    if (mortal && !object.behaviorAs<ITarget>()->alive()) location.DeleteObject(object.loid());
+  });
+}
+
+}  // namespace rpg::location
