@@ -1,9 +1,6 @@
 #pragma once
 
-#include <iterator>
-#include <string_view>
 #include <type_traits>
-#include <utility>
 
 #include "runtime/core/object.h"
 
@@ -23,33 +20,4 @@ bool IsNotNull(const auto& obj) {
   return !IsNull(obj);
 }
 
-inline bool IsNotNullOrEmpty(std::string_view s) {
-  return !s.empty();
-}
-
-bool IsNullOrEmpty(const auto& array) {
-  return std::empty(array);
-}
-
-void ForEach(auto&& sequence, auto action) {
-  for (auto&& element : sequence) action(element);
-}
-
-// ForEach<Door>(components, [](Door* door) {...}): none stays none, another class throws std::bad_cast.
-template <class T>
-void ForEach(const auto& sequence, auto action) requires std::is_polymorphic_v<T> {
-  for (const auto& element : sequence) action(element ? &dynamic_cast<T&>(*element) : nullptr);
-}
-
 }  // namespace vald::VALDExtensions
-
-namespace vald::Helpers {
-
-template <class T>
-void Swap(T& a, T& b) {
-  std::swap(a, b);
-}
-
-inline constexpr bool alwaysFalse = false;
-
-}  // namespace vald::Helpers

@@ -4,7 +4,6 @@
 
 #include "data/game_item_manager.h"
 #include "data/upgradable_game_item.h"
-#include "foundation/collections.h"
 
 namespace rpg::game {
 
@@ -55,7 +54,7 @@ void Shop::SetShopItems(std::string_view shopName, std::vector<std::string> shop
 std::shared_ptr<const Price> Shop::CreateSellPrice(const std::shared_ptr<GameItem>& gi, std::string_view shopName) {
   const std::vector<std::string>* sold = s->shopItems.Get(shopName);
   if (!gi || shopName.empty() || !sold) return nullptr;
-  float share = vald::utils::Array::Contain(*sold, gi->itemID()) ? kListedShare : kUnlistedShare;
+  float share = std::ranges::count(*sold, gi->itemID()) > 0 ? kListedShare : kUnlistedShare;
   int amount = int(float(GetCostInCoins(BasePrice(*gi), true)) * share + 0.5f);
   if (amount < 1) return nullptr;
   auto price = std::make_shared<Price>();

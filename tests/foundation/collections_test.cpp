@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "foundation/list_view.h"
+#include "foundation/standard_aliases.h"
 #include "foundation/reflection.h"
 #include "foundation/string_enum.h"
 #include "kit/kit.h"

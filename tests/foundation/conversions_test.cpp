@@ -2,7 +2,7 @@
 
 #include <climits>
 
-#include "foundation/collections.h"
+#include "foundation/standard_aliases.h"
 #include "kit/kit.h"
 
 namespace {

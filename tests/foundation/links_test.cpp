@@ -1,7 +1,7 @@
 #include <filesystem>
 #include <thread>
 
-#include "foundation/platform_store.h"
+#include "engine/platform_store.h"
 #include "foundation/url.h"
 #include "kit/kit.h"
 #include "runtime/core/files.h"
@@ -51,12 +51,8 @@ struct FakeStore : IReviewManager {
   std::string launchedWith;
 };
 
-rt::RoutineHandle Start(rt::Routine routine) {
-  return rt::World::current().Create("host").transform().Start(std::move(routine));
-}
-
 TEST_F(LinksTest, AReviewIsRequestedThenLaunchedAndEndsAtTheFirstError) {
-  PlatformStore::RequestStoreReview(Start);
+  PlatformStore::RequestStoreReview();
   EXPECT_EQ(log.errors(), Lines{"<0> request review error:PlayStoreNotFound"});
 
   struct Case {
@@ -70,7 +66,7 @@ TEST_F(LinksTest, AReviewIsRequestedThenLaunchedAndEndsAtTheFirstError) {
     log.Clear();
     auto store = std::make_shared<FakeStore>();
     PlatformStore::SetReviewManager(store);
-    PlatformStore::RequestStoreReview(Start);
+    PlatformStore::RequestStoreReview();
     Step(2);
     EXPECT_EQ(store->launchedWith, "");
     store->request.set_value({c.request, "ticket"});

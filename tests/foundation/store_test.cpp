@@ -454,6 +454,10 @@ TEST_F(StoreTest, TheCatalogueKeepsOnlyWhatIsSound) {
 }
 
 TEST_F(StoreTest, ReadyMadeRecords) {
+  helpers::ItemPrice dear("coin", 10);
+  dear.Add(INT_MAX);
+  EXPECT_EQ(dear.amount(), INT_MAX);
+
   helpers::ItemPrice line("coin", 10);
   for (int amount : {5, 0, -3}) line.Add(amount);
   EXPECT_EQ(line.amount(), 15);

@@ -129,6 +129,7 @@ TEST_F(HeroTest, APotionLastsThreeMinutesAndReplacesItsOwnKindOnly) {
   hero->UsePotion(Make("hat_cap"));
   Wait(100);
   hero->UsePotion(Make("item_potion_defence"));
+  hero->RemovePowerUp(PowerUpType::Damage, "");  // an area without a name is no potion
   Wait(79);
   EXPECT_FLOAT_EQ(hero->GetArmorPowerUpValue(), 5.2f);
   EXPECT_FLOAT_EQ(hero->GetDamagePowerUpValue(), 0.2f);

@@ -16,6 +16,13 @@ std::string Nested(std::string entries) {
   return R"({"$type":"rpg.game.Variables, thornquill","v":{)" + entries + "}}";
 }
 
+TEST_F(VariablesTest, APositionIsReadUnderTheTagOfTheGamesOwnClass) {
+  auto store = vald::FromJSON<Variables>(R"({"v":{"at":{"$type":"rpg.game.Position, thornquill","x":1,"z":3},"n":2}})");
+  ASSERT_TRUE(store);
+  EXPECT_EQ(store->GetVariable<Position>("at"), Position(1, 0, 3));
+  EXPECT_EQ(store->GetVariable_Int("n"), 2);
+}
+
 TEST_F(VariablesTest, EveryKindReadsTheSameBeforeAndAfterASave) {
   Variables store;
   store.SetVariable_String("count", "replaced in its place");

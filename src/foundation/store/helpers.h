@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <climits>
 #include <utility>
 
 #include "foundation/store/interfaces.h"
@@ -16,7 +18,7 @@ class ItemPrice : public IItemPrice {
   void SetItemID(std::string itemID) { m_itemID = std::move(itemID); }
   void SetAmount(int amount) { m_amount = amount; }
   void Add(int amount) {
-    if (amount > 0) m_amount += amount;
+    if (amount > 0) m_amount = int(std::min<std::int64_t>(std::int64_t(m_amount) + amount, INT_MAX));
   }
 
  private:

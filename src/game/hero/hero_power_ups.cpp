@@ -52,7 +52,8 @@ void Hero::AddPowerUp(PowerUpType type, std::string_view id, float value) {
 }
 
 void Hero::RemovePowerUp(PowerUpType type, std::string_view id) {
-  UnstableRemoveAll(m_powerUps, [&](const PowerUp& powerUp) { return powerUp.type == type && powerUp.id == id; });
+  UnstableRemoveAll(
+      m_powerUps, [&](const PowerUp& powerUp) { return !powerUp.potion && powerUp.type == type && powerUp.id == id; });
 }
 
 bool Hero::HasPowerUp(PowerUpType type) const {

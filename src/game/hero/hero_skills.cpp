@@ -179,7 +179,7 @@ void Hero::UpdateNewSkills() {
     SkillType type = skill->skillType();
     if (!CanUpgradeSkill(type)) {
       std::erase(m_newSkillUpgrades, type);
-    } else if (!vald::utils::Array::Contain(m_newSkillUpgrades, type)) {
+    } else if (std::ranges::count(m_newSkillUpgrades, type) == 0) {
       m_newSkillUpgrades.push_back(type);
       newSkillUpgrade = true;
     }

@@ -349,8 +349,11 @@ Value ReadAnyNode(const Node& node, const Place& place) {
   if (node.IsString()) return TextOf(node);
   std::string_view tag = node.IsObject() ? TagOf(node) : std::string_view();
   if (tag.empty()) return Value::Box(ToTree(node, place));
-  if (tag == TypeOf<Vec3>().name) return ReadPlain<Vec3>(node, place);
-  if (tag == TypeOf<Quat>().name) return ReadPlain<Quat>(node, place);
+  auto isLike = [tagged = FindType(tag)](const Type& plain) {  // also a position or rotation by another name
+    return tagged && std::ranges::equal(tagged->members, plain.members, {}, &Member::name, &Member::name);
+  };
+  if (tag == TypeOf<Vec3>().name || isLike(TypeOf<Vec3>())) return ReadPlain<Vec3>(node, place);
+  if (tag == TypeOf<Quat>().name || isLike(TypeOf<Quat>())) return ReadPlain<Quat>(node, place);
   return ReadShared(Record::StaticType(), node, place);
 }
 

@@ -3,7 +3,6 @@
 #include <future>
 
 #include "runtime/core/type.h"
-#include "runtime/scene/routine.h"
 
 namespace vald::utils {
 
@@ -24,8 +23,8 @@ class IReviewManager {
 
 class PlatformStore {
  public:
-  // Returns at once; the outcome is the store's prompt or an error line. `start` is engine::Coroutiner::StartCoroutine.
-  static void RequestStoreReview(rt::RoutineHandle (*start)(rt::Routine));
+  // Returns at once; the outcome is the store's prompt or an error line.
+  static void RequestStoreReview();
   static void SetRequestReviewURL(std::string url);
   static const std::string& requestReviewURL();
 

@@ -1,5 +1,6 @@
-#include "foundation/platform_store.h"
+#include "engine/platform_store.h"
 
+#include "engine/coroutiner.h"
 #include "foundation/log.h"
 #include "runtime/core/peer.h"
 
@@ -37,8 +38,8 @@ rt::Routine RequestGooglePlayReview(std::shared_ptr<IReviewManager> manager) {
 
 }  // namespace
 
-void PlatformStore::RequestStoreReview(rt::RoutineHandle (*start)(rt::Routine)) {
-  start(RequestGooglePlayReview(s_state->reviewManager));
+void PlatformStore::RequestStoreReview() {
+  engine::Coroutiner::StartCoroutine(RequestGooglePlayReview(s_state->reviewManager));
 }
 
 void PlatformStore::SetRequestReviewURL(std::string url) {
