@@ -1,14 +1,14 @@
 #pragma once
 
-#include "runtime/ui/element.h"
+#include "runtime/ui/widget.h"
 
 // These place the active children of their object, except those with a spot or being destroyed. Switched off, they
 // leave them where they are.
 
 namespace rt {
 
-class Stack : public Element {
-  RT_CLASS(Stack, Element)
+class Stack : public Widget {
+  RT_CLASS(Stack, Widget)
  public:
   enum class Direction { Row, Column };
   RT_NESTED_ENUM(Direction, Row, Column)
@@ -20,8 +20,8 @@ class Stack : public Element {
 };
 
 // Row by row from the top left corner.
-class Grid : public Element {
-  RT_CLASS(Grid, Element)
+class Grid : public Widget {
+  RT_CLASS(Grid, Widget)
  public:
   int _Columns = 1;
   Vec2 _Cell{96, 96};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/ui/element.h"
+#include "runtime/ui/widget.h"
 
 namespace rt {
 
@@ -9,8 +9,8 @@ class Skin;
 
 // Shows the elements below it; switched off, it shows none of them. A canvas inside another only sets the order, and
 // frees what it holds from the clipping of scroll views around it.
-class Canvas : public Element {
-  RT_CLASS(Canvas, Element)
+class Canvas : public Widget {
+  RT_CLASS(Canvas, Widget)
  public:
   enum class Kind {
     Screen,  // as large as the screen; a unit is one of the world, so positions there compare as on the screen

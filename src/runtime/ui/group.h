@@ -1,12 +1,12 @@
 #pragma once
 
-#include "runtime/ui/element.h"
+#include "runtime/ui/widget.h"
 
 namespace rt {
 
 // Holds for all elements on and below its object.
-class Group : public Element {
-  RT_CLASS(Group, Element)
+class Group : public Widget {
+  RT_CLASS(Group, Widget)
  public:
   float _Alpha = 1;
   float _FadeIn = 0;          // seconds, at every activation

@@ -1,16 +1,16 @@
 #pragma once
 
 #include "runtime/render/texture.h"
-#include "runtime/ui/element.h"
 #include "runtime/ui/skin.h"
+#include "runtime/ui/widget.h"
 
 namespace rt {
 
 class Material;
 
 // Shows the first that it has of sprite, texture and skin; without any, a plain rectangle. It has no size of its own.
-class Image : public Element {
-  RT_CLASS(Image, Element)
+class Image : public Widget {
+  RT_CLASS(Image, Widget)
  public:
   enum class Fill { Right, Left, Up, Down, Round };  // the way it grows; round: with the clock, from the top
   RT_NESTED_ENUM(Fill, Right, Left, Up, Down, Round)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/ui/element.h"
+#include "runtime/ui/widget.h"
 
 namespace rt {
 
@@ -23,8 +23,8 @@ inline Length Units(float units) {
 // The size of an element and its place in the parent. The pivot is the middle: its transform's local position leads
 // from the parent's middle to its own. Whatever reads a size or a place here lays the tree out first, also while it is
 // hidden; the transform alone doesn't.
-class Rect : public Element {
-  RT_CLASS(Rect, Element)
+class Rect : public Widget {
+  RT_CLASS(Rect, Widget)
  public:
   Length _Width = Length::Fit, _Height = Length::Fit;
   Vec2 _Min, _Max;           // bound what fits or fills; a maximum of 0 is none

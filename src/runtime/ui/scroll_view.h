@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime/ui/handlers.h"
+#include "runtime/core/signal.h"
 #include "runtime/ui/pointer.h"
 #include "runtime/ui/rect.h"
 #include "runtime/ui/skin.h"
@@ -9,8 +9,8 @@ namespace rt {
 
 // Shows a part of its child `_Content`, and owns that one's position. Its own rectangle is the viewport. Wheel and drag
 // move it; following the selection is the window's business.
-class ScrollView : public Element, public IDragHandler, public IWheelHandler {
-  RT_CLASS(ScrollView, Element)
+class ScrollView : public Widget, public IDragHandler, public IWheelHandler {
+  RT_CLASS(ScrollView, Widget)
  public:
   static constexpr float kBarWidth = 12;
 
@@ -18,7 +18,7 @@ class ScrollView : public Element, public IDragHandler, public IWheelHandler {
   bool _Horizontal = false, _Vertical = true;  // along these the content may be larger, and is moved
   float _Sensitivity = 2;                      // viewports a second, for whoever scrolls it with a stick
   Ref<Skin> _Track, _Thumb;                    // of the bar at the right edge, while there is something to scroll
-  Handlers<> onScrolled;
+  Signal<> onScrolled;
 
   Rect& viewport() const { return rect(); }
   Rect& content() const { return *_Content; }

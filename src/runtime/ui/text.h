@@ -1,15 +1,15 @@
 #pragma once
 
-#include "runtime/ui/element.h"
 #include "runtime/ui/font.h"
+#include "runtime/ui/widget.h"
 
 namespace rt {
 
 struct ShapedText;
 
 // Plain text, without markup. The pointer goes through it.
-class Text : public Element, public ITextComponent {
-  RT_CLASS(Text, Element)
+class Text : public Widget, public ITextComponent {
+  RT_CLASS(Text, Widget)
  public:
   static constexpr float kLineHeight = 1.35f;  // in sizes
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "runtime/core/signal.h"
 #include "runtime/scene/actions.h"
 #include "runtime/ui/controls/control.h"
-#include "runtime/ui/handlers.h"
 
 namespace rt {
 
@@ -10,7 +10,7 @@ class Button : public Control, public IClickHandler, public ISubmitHandler {
   RT_CLASS(Button, Control)
  public:
   Actions _OnClick;
-  Handlers<> onClick;
+  Signal<> onClick;
 
   void Click();  // runs both, also while it is disabled
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "runtime/ui/element.h"
 #include "runtime/ui/focus.h"
+#include "runtime/ui/widget.h"
 
 namespace rt {
 
@@ -25,8 +25,8 @@ struct Links {
 
 // What can be selected and worked. With all below it, it brightens under the pointer, sinks when pressed and turns grey
 // when disabled.
-class Control : public Element, public IHoverHandler, public IPressHandler, public ISelectHandler {
-  RT_CLASS(Control, Element)
+class Control : public Widget, public IHoverHandler, public IPressHandler, public ISelectHandler {
+  RT_CLASS(Control, Widget)
  public:
   enum class State { Normal, Hovered, Pressed, Selected, Disabled };
 

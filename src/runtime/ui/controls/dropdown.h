@@ -14,7 +14,7 @@ class Dropdown : public Control, public IClickHandler, public ISubmitHandler {
   Ref<Rect> _List;   // an inactive child with a spot
   Ref<Button> _Row;  // inactive, inside the list: copied for each option
   Actions _OnChange;
-  Handlers<int> onChange;
+  Signal<int> onChange;
 
   const std::vector<std::string>& options() const { return m_options; }
   void SetOptions(std::vector<std::string> options);  // as they are shown; the value is kept in range, without a report

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "runtime/scene/actions.h"
-#include "runtime/ui/element.h"
 #include "runtime/ui/pointer.h"
+#include "runtime/ui/widget.h"
 
 namespace rt {
 
 // Lets a layout bind calls to what happens to its object: a button that is held, a row that explains itself.
-class PointerCalls : public Element, public IHoverHandler, public IPressHandler, public ISelectHandler {
-  RT_CLASS(PointerCalls, Element)
+class PointerCalls : public Widget, public IHoverHandler, public IPressHandler, public ISelectHandler {
+  RT_CLASS(PointerCalls, Widget)
  public:
   Actions _OnEnter, _OnExit, _OnDown, _OnUp, _OnSelect, _OnDeselect;
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "runtime/core/signal.h"
 #include "runtime/scene/actions.h"
 #include "runtime/ui/controls/control.h"
-#include "runtime/ui/handlers.h"
 
 namespace rt {
 
@@ -15,7 +15,7 @@ class Slider : public Control, public IDragHandler {
   Ref<Image> _Filled;
   Ref<Rect> _Handle;  // a free child
   Actions _OnChange;
-  Handlers<float> onChange;
+  Signal<float> onChange;
 
   float value() const { return _Value; }
   float min() const { return _Min; }

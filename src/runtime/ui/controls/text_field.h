@@ -1,8 +1,8 @@
 #pragma once
 
+#include "runtime/core/signal.h"
 #include "runtime/scene/actions.h"
 #include "runtime/ui/controls/control.h"
-#include "runtime/ui/handlers.h"
 
 namespace rt {
 
@@ -16,7 +16,7 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
   Ref<SceneObject> _Hint;  // active while it is empty
   int _MaxLength = 200;    // letters that a player may enter
   Actions _OnChange, _OnEndEdit;
-  Handlers<const std::string&> onChange, onEndEdit;
+  Signal<const std::string&> onChange, onEndEdit;
 
   const std::string& text() const { return m_text; }
   void SetText(std::string text);  // a change runs the handlers at once

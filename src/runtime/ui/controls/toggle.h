@@ -1,8 +1,8 @@
 #pragma once
 
+#include "runtime/core/signal.h"
 #include "runtime/scene/actions.h"
 #include "runtime/ui/controls/control.h"
-#include "runtime/ui/handlers.h"
 
 namespace rt {
 
@@ -11,7 +11,7 @@ class Toggle : public Control, public IClickHandler, public ISubmitHandler {
  public:
   Ref<SceneObject> _Mark, _Page;  // both are active while it is on
   Actions _OnChange, _OnTurnedOn;
-  Handlers<bool> onChange;
+  Signal<bool> onChange;
 
   bool on() const { return _On; }
   void SetOn(bool on);  // a change runs the handlers at once
@@ -28,8 +28,8 @@ class Toggle : public Control, public IClickHandler, public ISubmitHandler {
 
 // Of the toggles below it one is on, hidden or not. The one that goes off reports before the one that goes on. The last
 // one refuses to go off, and reports on again.
-class ToggleGroup : public Element {
-  RT_CLASS(ToggleGroup, Element)
+class ToggleGroup : public Widget {
+  RT_CLASS(ToggleGroup, Widget)
  public:
   bool _AllowNone = false;
 

@@ -32,8 +32,8 @@ constexpr Vec2 Towards(Spot spot) {
 }
 
 // The base of all components of the interface.
-class Element : public Component {
-  RT_CLASS(Element, Component)
+class Widget : public Component {
+  RT_CLASS(Widget, Component)
  public:
   Rect& rect() const;  // made when the object has none yet
 

@@ -1,24 +1,24 @@
-#include "runtime/ui/element.h"
+#include "runtime/ui/widget.h"
 
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/rect.h"
 
 namespace rt {
 
-RT_DESCRIBE(rt::Element) {
-  type.afterRead(&Element::BringRect);
+RT_DESCRIBE(rt::Widget) {
+  type.afterRead(&Widget::BringRect);
 }
 
-void Element::BringRect() {
+void Widget::BringRect() {
   rect();
 }
 
-Rect& Element::rect() const {
+Rect& Widget::rect() const {
   Rect* own = Get<Rect>();
   return own ? *own : object().Add<Rect>();
 }
 
-void Element::MarkLayout() {
+void Widget::MarkLayout() {
   transform().MarkTree();
 }
 
