@@ -16,7 +16,7 @@ class NodeState : public rt::Record {
 // condition, its delay, its items. A link is recorded at both of its ends.
 //
 //   Enter (may refuse) -> current: Update, until it is done -> Leave -> the nodes on the ports of `nextNodes`
-class Node : public rt::Object {
+class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   RT_CLASS(Node, rt::Object)
  public:
   static constexpr int kMaxPorts = 8;
@@ -67,6 +67,19 @@ class Node : public rt::Object {
   virtual bool OnEnter() { return true; }
   virtual bool OnUpdate(float) { return false; }
   virtual void OnLeave() {}
+
+  // For the kinds whose state class has one member of its own.
+  template <class State, class T>
+  static std::shared_ptr<NodeState> SaveMember(T State::*member, const T& value) {
+    auto state = std::make_shared<State>();
+    (*state).*member = value;
+    return state;
+  }
+  template <class State, class T>
+  static T SavedMember(T State::*member, const NodeState* state) {
+    auto* own = dynamic_cast<const State*>(state);
+    return own ? own->*member : T();
+  }
 
  private:
   static Node* At(const std::vector<Node*>& ports, int index);

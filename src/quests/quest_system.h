@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/events/tq_event_type.h"
 #include "quests/node.h"
 #include "quests/node_processor.h"
 
@@ -18,7 +19,10 @@ class QuestSystemState : public rt::Record {
 //
 // It is read, bound once by Init, and stepped at the start of every step of the game model. It runs on every peer, by
 // that peer's answers; of the events that its nodes send, only the master's count.
-class QuestSystem : public rt::Object {
+//
+// An M2A_DialogEnd that names no node says that the hero who was talking has gone: that dialogue goes back to its
+// start.
+class QuestSystem : public rt::Object, public std::enable_shared_from_this<QuestSystem> {
   RT_CLASS(QuestSystem, rt::Object)
  public:
   using Callbacks = QuestCallbacks;
@@ -54,6 +58,8 @@ class QuestSystem : public rt::Object {
   void OnDeserialized();
   void Restore(const std::vector<std::string>& currentNodes);
   bool underway() const;
+  void OnDialogNext(const ev::M2A_DialogNext& e);
+  void OnDialogEnd(const ev::M2A_DialogEnd& e);
   void RewindDialog(std::string_view npc);
 
   std::vector<std::shared_ptr<Node>> m_nodes;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/events/tq_event_type.h"
 #include "quests/node.h"
 
 // The nodes that act on the game, each by sending an event.
@@ -64,10 +65,10 @@ class SecretFoundNode : public EffectNode {
   bool found = false;
 
   SecretFoundNode() : EffectNode("secretFoundNode") {}
-  std::shared_ptr<NodeState> GetState() const override;
+  std::shared_ptr<NodeState> GetState() const override { return SaveMember(&ThisNodeState::found, found); }
 
  private:
-  void OnInit(const NodeState* state) override;
+  void OnInit(const NodeState* state) override { found = SavedMember(&ThisNodeState::found, state); }
   void Act() override;
 };
 
@@ -106,6 +107,7 @@ class InterStateMachineNode_SetState : public Node {
 
  private:
   bool OnEnter() override;
+  void OnStateSet(const ev::M2A_SMStateSet& e);
 
   bool m_initialized = false;
   std::string m_currentState;

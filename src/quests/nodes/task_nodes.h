@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/events/tq_event_type.h"
 #include "quests/node.h"
 #include "quests/node_processor.h"
 
@@ -80,6 +81,7 @@ class TaskNode_Interaction : public TaskNode {
 
  private:
   bool OnEnter() override;
+  void OnInteracted(const ev::M2A_Interacted&) { Complete(); }
   void Complete();
 };
 

@@ -1,0 +1,232 @@
+#pragma once
+
+#include <unordered_set>
+
+#include "game/events/tq_event_type.h"
+#include "quests/node.h"
+
+// Conversations. The nodes never talk to the screen: they send events to the NPC's id, and each waits for the
+// M2A_DialogNext that is addressed to its own.
+//
+//   start: the NPC is available -> a hero uses the NPC -> next -> a line -> next -> ... -> end
+namespace rpg::questsystem {
+
+class DialogSpeechNode;
+
+class DialogNode : public Node {
+  RT_CLASS(DialogNode, Node)
+ public:
+  using SeenNodes = std::unordered_set<const Node*>;
+
+  const std::string& npc() const { return m_npc; }  // a start knows it from Init, the others once it has been used
+
+  // Binds this node and the rest of the dialogue. A start keeps its own NPC, and nothing behind an end is bound.
+  void SetNPC(const std::string& npcID, SeenNodes& seenNodes);
+
+  // A single line is both.
+  static bool IsDialogStartNode(const Node* node);
+  static bool IsDialogEndNode(const Node* node);
+  static bool IsOf(const Node* node, std::string_view npc);  // a dialogue node of this NPC
+
+ protected:
+  explicit DialogNode(std::string_view nodeType, int inCount = 1, int outCount = 1)
+      : Node(nodeType, inCount, outCount) {}
+
+  void BindFollowers(SeenNodes& seenNodes);
+  void SendAvailable(bool available) const;
+  void AwaitNext();  // until it leaves
+  virtual void OnNext() { PassNode(); }
+
+  std::string m_npc;
+
+ private:
+  void OnDialogNext(const ev::M2A_DialogNext&) { OnNext(); }
+  void OnLeave() final;
+
+  bool m_awaitsNext = false;
+};
+
+class DialogStartNode : public DialogNode {
+  RT_CLASS(DialogStartNode, DialogNode)
+ public:
+  std::string npcID;
+  bool needInteraction = false;  // a sign over the NPC asks for the talk
+
+  DialogStartNode() : DialogNode("dialogStartNode") {}
+  bool IsHeroMonolog() const;  // the hero speaks every line
+
+ private:
+  void OnInit(const NodeState*) override { m_npc = npcID; }
+  bool OnEnter() override;
+  void OnNext() override;
+};
+
+class DialogEndNode : public DialogNode {
+  RT_CLASS(DialogEndNode, DialogNode)
+ public:
+  DialogEndNode() : DialogNode("dialogEndNode") {}
+
+ private:
+  bool OnEnter() override;
+};
+
+// Output 0 when the condition on input 1 holds, else output 1.
+class DialogIfNode : public DialogNode {
+  RT_CLASS(DialogIfNode, DialogNode)
+ public:
+  DialogIfNode() : DialogNode("dialogIfNode", 2, 2) {}
+
+ private:
+  bool OnEnter() override;
+};
+
+class DialogSwitchNode : public DialogNode {
+  RT_CLASS(DialogSwitchNode, DialogNode)
+ public:
+  DialogSwitchNode() : DialogNode("dialogSwitchNode", 4, 4) {}
+
+ private:
+  bool OnUpdate(float dt) override;
+};
+
+// --- Lines and choices
+
+// What may stand on the output of a choice.
+class DialogSpeechProviderNode : public DialogNode {
+  RT_CLASS(DialogSpeechProviderNode, DialogNode)
+ public:
+  virtual DialogSpeechNode* GetSpeech() = 0;  // the line that it offers there; may be null
+
+ protected:
+  using DialogNode::DialogNode;
+};
+
+class DialogSpeechNode : public DialogSpeechProviderNode {
+  RT_CLASS(DialogSpeechNode, DialogSpeechProviderNode)
+ public:
+  std::string speechID;  // a text id
+  bool hero = false;     // as stored: ask heroSpeaks()
+
+  DialogSpeechNode() : DialogSpeechProviderNode("dialogSpeechNode") {}
+  DialogSpeechNode* GetSpeech() override { return this; }
+  virtual bool heroSpeaks() const { return hero; }
+
+ protected:
+  using DialogSpeechProviderNode::DialogSpeechProviderNode;
+  void SendSpeech(bool branch = false) const;
+
+ private:
+  bool OnEnter() override;
+};
+
+// A choice; its own line is the question. It offers the options that were never chosen, and then the exit: once one
+// has been chosen, or with `exitAfterAll` once all have. Those that aren't picked stay current until the NPC's next
+// start, choice or end.
+class DialogBranchNode : public DialogSpeechNode {
+  RT_CLASS(DialogBranchNode, DialogSpeechNode)
+ public:
+  static constexpr int SPEECH_COUNT = 7;  // outputs
+  static constexpr int SPEECH_EXIT = 3;   // the one of the exit
+  static constexpr int SPEECH_MAX = 3;    // options on either side of it
+
+  bool exitAfterAll = false;
+
+  DialogBranchNode() : DialogSpeechNode("dialogBranchNode", 1, SPEECH_COUNT) {}
+
+ private:
+  bool OnEnter() override;
+};
+
+class DialogBranchSpeechNode : public DialogSpeechNode {
+  RT_CLASS(DialogBranchSpeechNode, DialogSpeechNode)
+ public:
+  DialogBranchSpeechNode() : DialogSpeechNode("dialogBranchSpeechNode") {}
+  bool heroSpeaks() const override { return true; }
+};
+
+// Lets several choices offer one option.
+class DialogBranchJoinNode : public DialogSpeechProviderNode {
+  RT_CLASS(DialogBranchJoinNode, DialogSpeechProviderNode)
+ public:
+  DialogBranchJoinNode() : DialogSpeechProviderNode("dialogBranchJoinNode", 4, 1) {}
+  DialogSpeechNode* GetSpeech() override { return GetOutNode<DialogSpeechNode>(0); }
+
+ private:
+  bool OnUpdate(float dt) override;
+};
+
+// Offers the option on output 0 when the condition on input 1 holds, else the one on output 1.
+class DialogBranchIfNode : public DialogSpeechProviderNode {
+  RT_CLASS(DialogBranchIfNode, DialogSpeechProviderNode)
+ public:
+  DialogBranchIfNode() : DialogSpeechProviderNode("dialogBranchIfNode", 2, 2) {}
+  DialogSpeechNode* GetSpeech() override;
+
+ private:
+  bool OnEnter() override;
+};
+
+// A whole dialogue of one line: the first "next" shows it, the second closes it.
+class DialogOneSpeechNode : public DialogSpeechNode {
+  RT_CLASS(DialogOneSpeechNode, DialogSpeechNode)
+ public:
+  std::string npcID;
+
+  DialogOneSpeechNode() : DialogSpeechNode("dialogOneSpeechNode") {}
+
+ protected:
+  using DialogSpeechNode::DialogSpeechNode;
+
+ private:
+  void OnInit(const NodeState*) override { m_npc = npcID; }
+  bool OnEnter() override;
+  void OnNext() override;
+  void Offer();
+  virtual void OnHeard() { PassNode(); }
+
+  int m_nextCounter = 0;
+};
+
+// Stays, to be heard again.
+class DialogOneSpeechLoopedNode : public DialogOneSpeechNode {
+  RT_CLASS(DialogOneSpeechLoopedNode, DialogOneSpeechNode)
+ public:
+  DialogOneSpeechLoopedNode() : DialogOneSpeechNode("dialogOneSpeechLoopedNode") {}
+
+ private:
+  void OnHeard() override {}
+};
+
+// --- Rewards: each is shown like a line
+
+class DialogExperienceNode : public DialogNode {
+  RT_CLASS(DialogExperienceNode, DialogNode)
+ public:
+  std::string experienceID;
+
+  DialogExperienceNode() : DialogNode("dialogExperienceNode") {}
+
+ private:
+  bool OnEnter() override;
+};
+
+// Gives the items on its inputs 1 and 2.
+class DialogGiveItemsNode : public DialogNode {
+  RT_CLASS(DialogGiveItemsNode, DialogNode)
+ public:
+  DialogGiveItemsNode() : DialogNode("dialogGiveItemsNode", 3, 1) {}
+
+ private:
+  bool OnEnter() override;
+};
+
+class DialogGiveItemNode : public DialogNode {
+  RT_CLASS(DialogGiveItemNode, DialogNode)
+ public:
+  std::string itemID;
+  int amount = 0;
+
+  DialogGiveItemNode() : DialogNode("dialogGiveItemNode", 0, 1) {}
+};
+
+}  // namespace rpg::questsystem

@@ -1,0 +1,101 @@
+#include "quests/nodes/task_nodes.h"
+
+#include "game/events/game_events.h"
+#include "quests/nodes/condition_nodes.h"
+
+RT_DESCRIBE(rpg::questsystem::QuestNode) {
+  type.stored("pointer", &QuestNode::pointer)
+      .stored("arrow", &QuestNode::arrow)
+      .stored("notJournal", &QuestNode::notJournal)
+      .stored("description", &QuestNode::description)
+      .stored("npcToPassID", &QuestNode::npcToPassID);
+}
+RT_DESCRIBE(rpg::questsystem::TaskNode) {
+  type.stored("taskDescriptionID", &TaskNode::taskDescriptionID);
+}
+RT_DESCRIBE(rpg::questsystem::TaskNode_Condition) {}
+RT_DESCRIBE(rpg::questsystem::TaskNode_Interaction) {
+  type.stored("objectID", &TaskNode_Interaction::objectID);
+}
+
+namespace rpg::questsystem {
+
+using game::GameEvents;
+using game::TQEvents;
+
+bool QuestNode::complete() const {
+  return std::ranges::all_of(m_taskNodes, &TaskNode::complete);
+}
+
+void QuestNode::OnInit(const NodeState*) {
+  m_taskNodes.clear();
+  for (Node* node : outNodes())
+    if (auto* task = dynamic_cast<TaskNode*>(node)) m_taskNodes.push_back(task);
+}
+
+bool QuestNode::OnEnter() {
+  if (passed) return true;
+  for (TaskNode* task : m_taskNodes) m_tasks.AddCurrentNode(task);
+  return true;
+}
+
+bool QuestNode::OnUpdate(float dt) {
+  m_tasks.Update(dt);
+  if (!m_tasks.currentNodes().empty()) return false;
+  PassNode(0);
+  return true;
+}
+
+void TaskNode::OnGetTask() const {
+  if (!taskDescriptionID.empty()) TQEvents::SendM2A_TaskGot(nodeID, taskDescriptionID);
+}
+
+void TaskNode::OnCompleteTask() const {
+  if (!taskDescriptionID.empty()) TQEvents::SendM2A_TaskComplete(nodeID, taskDescriptionID);
+}
+
+bool TaskNode_Condition::complete() const {
+  return passed || (m_condition && m_condition->conditionResult());
+}
+
+float TaskNode_Condition::progress() const {
+  return m_condition ? m_condition->conditionResultRelative() : 0;
+}
+
+std::string_view TaskNode_Condition::objectPointerID() const {
+  return m_condition ? m_condition->objectPointerID() : std::string_view();
+}
+
+void TaskNode_Condition::OnInit(const NodeState*) {
+  m_condition = GetInNode<ConditionNode>(1);
+}
+
+// What is done stays done after a load, also when the item that it asked for has been used up since.
+bool TaskNode_Condition::OnEnter() {
+  if (passed) return false;
+  OnGetTask();
+  return true;
+}
+
+bool TaskNode_Condition::OnUpdate(float) {
+  if (!m_condition || !m_condition->TakeResult()) return false;
+  OnCompleteTask();
+  PassNode();
+  return true;
+}
+
+bool TaskNode_Interaction::OnEnter() {
+  if (passed || objectID.empty()) return false;
+  GameEvents::SubscribeForReceiver<&TaskNode_Interaction::OnInteracted>(objectID, this);
+  OnGetTask();
+  if (callbacks->isInteracted(objectID)) Complete();
+  return true;
+}
+
+void TaskNode_Interaction::Complete() {
+  PassNode();
+  GameEvents::Unsubscribe(this);
+  OnCompleteTask();
+}
+
+}  // namespace rpg::questsystem

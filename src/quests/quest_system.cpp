@@ -1,0 +1,169 @@
+#include "quests/quest_system.h"
+
+#include "foundation/log.h"
+#include "game/events/game_events.h"
+#include "quests/nodes/dialog_nodes.h"
+#include "quests/nodes/flow_nodes.h"
+
+RT_DESCRIBE(rpg::questsystem::QuestSystemState) {
+  type.stored("nodeStates", &QuestSystemState::nodeStates).stored("currentNodes", &QuestSystemState::currentNodes);
+}
+
+RT_DESCRIBE(rpg::questsystem::QuestSystem) {
+  type.stored("m_nodes", &QuestSystem::m_nodes).afterRead(&QuestSystem::OnDeserialized);
+}
+
+namespace rpg::questsystem {
+
+namespace {
+
+using vald::LOG;
+
+bool IsUnpassedStart(const Node& node) {
+  return !node.passed && dynamic_cast<const StartNode*>(&node);
+}
+
+bool IsInsideDialog(const Node& node) {
+  return dynamic_cast<const DialogNode*>(&node) && !DialogNode::IsDialogStartNode(&node);
+}
+
+// Walks a dialogue backwards.
+struct FindStartNodeOfDialogParams {
+  std::vector<Node*> startNodes;
+  std::unordered_set<const Node*> seeingNodes;
+
+  explicit FindStartNodeOfDialogParams(Node& from) { Visit(&from); }
+  void Visit(Node* node) {
+    if (!dynamic_cast<DialogNode*>(node) || !seeingNodes.insert(node).second) return;
+    if (DialogNode::IsDialogStartNode(node)) return startNodes.push_back(node);
+    for (Node* before : node->inNodes()) Visit(before);
+  }
+};
+
+Node& RepairSavedDialog(Node& node) {
+  LOG::Error("detected save on dialog");
+  std::vector<Node*> starts = FindStartNodeOfDialogParams(node).startNodes;
+  if (starts.size() != 1) {
+    LOG::LogF("unable to fix saved dialog. found {0} start nodes. current node {1}", starts.size(), node.nodeID);
+    return node;
+  }
+  LOG::LogF("preplacing node {0} with {1}", node.nodeID, starts[0]->nodeID);
+  return *starts[0];
+}
+
+}  // namespace
+
+void QuestSystem::OnDeserialized() {
+  std::unordered_map<std::string_view, Node*> byID;
+  for (auto& node : m_nodes) {
+    if (!node || !node->in || !node->out) throw std::runtime_error("a quest node is empty, or lacks \"in\" or \"out\"");
+    if (!node->nodeID.empty()) byID.try_emplace(node->nodeID, node.get());
+  }
+  for (auto& node : m_nodes) {
+    for (int port = 0; const std::string& id : *node->in) node->SetIn(port++, byID[id]);
+    for (int port = 0; const std::string& id : *node->out) node->SetOut(port++, byID[id]);
+  }
+}
+
+void QuestSystem::Init(const QuestSystemState* state, std::shared_ptr<const Callbacks> callbacks,
+                       std::string_view path) {
+  m_currentNodes.Clear();
+  for (auto& node : m_nodes) {
+    const std::shared_ptr<NodeState>* saved = state ? state->nodeStates.Get(node->nodeID) : nullptr;
+    node->Init(saved ? saved->get() : nullptr, callbacks, path);
+  }
+  if (state) Restore(state->currentNodes);
+
+  for (auto& node : m_nodes) {
+    const QuestSystem* subquest = SubquestNode::GraphOf(*node);
+    bool runs = subquest ? subquest->underway() : IsUnpassedStart(*node);
+    if (runs && !m_currentNodes.Contains(node.get())) m_currentNodes.AddWithoutEntering(*node);
+  }
+  game::GameEvents::Subscribe<&QuestSystem::OnDialogNext, &QuestSystem::OnDialogEnd>(this);
+}
+
+void QuestSystem::Restore(const std::vector<std::string>& currentNodes) {
+  for (const std::string& id : currentNodes)
+    if (Node* node = GetNode(id))
+      m_currentNodes.AddCurrentNode(IsInsideDialog(*node) ? &RepairSavedDialog(*node) : node);
+}
+
+// Begun and not over. The start nodes of a subquest are current also while nothing has reached it.
+bool QuestSystem::underway() const {
+  const std::vector<Node*>& current = m_currentNodes.currentNodes();
+  if (current.empty()) return false;
+  return std::ranges::any_of(current, [](const Node* node) { return !IsUnpassedStart(*node); }) ||
+         std::ranges::any_of(m_nodes, [](auto& node) { return node->passed; });
+}
+
+void QuestSystem::Update(float dt) {
+  if (!m_abandonedNPC.empty()) RewindDialog(std::exchange(m_abandonedNPC, {}));
+  m_currentNodes.Update(dt);
+}
+
+// The player waits for a node that is no longer there: the NPC has got something new to say since the box opened.
+void QuestSystem::OnDialogNext(const ev::M2A_DialogNext& e) {
+  auto* asked = dynamic_cast<DialogNode*>(GetNode(e.receiver()));
+  if (!asked || m_currentNodes.Contains(asked) || IsOnDialog()) return;
+  game::TQEvents::SendM2A_DialogEnd(asked->nodeID, asked->npc());
+}
+
+void QuestSystem::OnDialogEnd(const ev::M2A_DialogEnd& e) {
+  if (e.data().empty()) m_abandonedNPC = e.receiver();
+}
+
+void QuestSystem::RewindDialog(std::string_view npc) {
+  const std::vector<Node*>& current = m_currentNodes.currentNodes();
+  auto live = std::ranges::find_if(current, [&](const Node* node) { return DialogNode::IsOf(node, npc); });
+  if (live == current.end()) return;
+  std::vector<Node*> starts = FindStartNodeOfDialogParams(**live).startNodes;
+  if (starts.empty()) return;
+  int noWalk = 0;
+  m_currentNodes.RemoveDialogNodes(npc, noWalk);
+  // Where several starts lead to one dialogue, one that has been used.
+  auto used = std::ranges::find_if(starts, &Node::passed);
+  m_currentNodes.AddCurrentNode(used == starts.end() ? starts[0] : *used);
+}
+
+std::shared_ptr<QuestSystemState> QuestSystem::GetState() const {
+  auto state = std::make_shared<QuestSystemState>();
+  for (auto& node : m_nodes) state->nodeStates[node->nodeID] = node->GetState();
+  for (const Node* node : m_currentNodes.currentNodes()) state->currentNodes.push_back(node->nodeID);
+  return state;
+}
+
+Node* QuestSystem::GetNode(std::string_view id) const {
+  auto found = std::ranges::find(m_nodes, id, &Node::nodeID);
+  return found == m_nodes.end() ? nullptr : found->get();
+}
+
+Node* QuestSystem::GetNodeInChildren(std::string_view id) const {
+  for (auto& node : m_nodes) {
+    if (node->nodeID == id) return node.get();
+    if (const QuestSystem* subquest = SubquestNode::GraphOf(*node))
+      if (Node* found = subquest->GetNodeInChildren(id)) return found;
+  }
+  return nullptr;
+}
+
+bool QuestSystem::IsOnDialog() const {
+  bool onDialog = false;
+  ForeachCurrentNode([&](const Node& node) { onDialog = onDialog || IsInsideDialog(node); });
+  return onDialog;
+}
+
+void QuestSystem::ForeachCurrentNode(const std::function<void(Node&)>& action) const {
+  for (Node* node : m_currentNodes.currentNodes()) {
+    action(*node);
+    if (const QuestSystem* subquest = SubquestNode::GraphOf(*node)) subquest->ForeachCurrentNode(action);
+  }
+}
+
+void QuestSystem::ForeachNode(const std::function<void(Node&)>& action) const {
+  for (auto& node : m_nodes) {
+    action(*node);
+    if (const QuestSystem* subquest = SubquestNode::GraphOf(*node)) subquest->ForeachNode(action);
+  }
+}
+
+}  // namespace rpg::questsystem

@@ -1,0 +1,396 @@
+#include "quests/script/script.h"
+
+#include "quests/nodes/condition_nodes.h"
+#include "quests/nodes/dialog_nodes.h"
+#include "quests/nodes/flow_nodes.h"
+#include "quests/nodes/task_nodes.h"
+#include "quests/script/script_words.h"
+
+namespace rpg::questsystem {
+
+namespace {
+
+struct Port {
+  Node* node;
+  int index;
+};
+using Ends = std::vector<Port>;  // the outputs from which the flow comes to the next line
+using Lines = std::vector<ScriptLine>;
+
+void Append(Ends& ends, const Ends& more) {
+  ends.insert(ends.end(), more.begin(), more.end());
+}
+
+void Link(Port from, Node& to, int input) {
+  from.node->SetOut(from.index, &to);
+  to.SetIn(input, from.node);
+}
+
+void NumberLines(Lines& lines, const std::string& label, int& count) {
+  for (ScriptLine& line : lines) {
+    ++count;
+    if (line.id.empty()) line.id = fmt::format("{}.{}", label, count);
+    NumberLines(line.block, label, count);
+  }
+}
+
+Lines TakeBlock(ScriptLine& line) {
+  line.ExpectEnd();
+  if (line.block.empty()) line.Fail("expected indented lines under this one");
+  return std::exchange(line.block, {});
+}
+
+// What the graphs of one script share.
+struct Translation {
+  std::string_view locationID;
+  Script script;
+  std::unordered_set<std::string> nodeIDs;
+  rt::OrderedMap<std::string, int> awaitedSubquests;  // the line that runs each
+};
+
+// Turns threads into one graph. The node of a line has the line's id, and the nodes around it add to that.
+class GraphWriter {
+ public:
+  explicit GraphWriter(Translation& translation) : m_all(translation) {}
+
+  void Write(const std::string& subquestID, Lines lines) {
+    m_all.script.graphs[subquestID] = nullptr;
+    ForEach(lines, [&](ScriptLine& line) { line.Take("subquest") ? Subquest(line) : Thread(line); });
+    for (auto& [label, thread] : m_threads) {
+      if (!thread.head) Mistake(thread.line, fmt::format("expected a thread \"{}\" in this quest", label));
+      else if (thread.arrivals.empty()) Mistake(thread.line, "expected a line that starts this thread");
+      else Attach(thread.arrivals, *thread.head);
+    }
+    m_all.script.graphs[subquestID] = std::make_shared<QuestSystem>(std::move(m_nodes));
+  }
+
+ private:
+  struct ThreadHead {
+    Node* head = nullptr;
+    Ends arrivals;
+    int line = 0;
+  };
+  struct Talk {
+    rt::OrderedMap<std::string, Node*> answers;  // by id
+    Ends* backToQuestion = nullptr;
+  };
+
+  void Mistake(int line, const std::string& what) { m_all.script.mistakes.emplace_back(line, what); }
+
+  // A mistake ends its line, and the next one is read.
+  void ForEach(Lines& lines, const std::function<void(ScriptLine&)>& read) {
+    for (ScriptLine& line : lines) {
+      try {
+        read(line);
+        line.ExpectEnd();
+        if (!line.block.empty()) line.block[0].Fail("expected this line not to be indented");
+      } catch (const ScriptMistake& mistake) {
+        m_all.script.mistakes.push_back(mistake);
+      }
+    }
+  }
+
+  // --- Nodes and links
+
+  Node& Add(std::shared_ptr<Node> node, std::string id) {
+    node->nodeID = std::move(id);
+    return *m_nodes.emplace_back(std::move(node));
+  }
+  template <class T>
+  Node& Add(std::string id) {
+    return Add(std::make_shared<T>(), std::move(id));
+  }
+  Node& AddSwitch(const std::string& id) { return m_talk ? Add<DialogSwitchNode>(id) : Add<SwitchNode>(id); }
+
+  // A node that the line has filled in: its text goes into the table, and what it names is noted.
+  Node& AddWritten(std::shared_ptr<Node> node, const ScriptLine& line, std::string_view suffix = {}) {
+    std::string id = line.id + std::string(suffix);
+    Claim(id, line);
+    for (const rt::Member& member : node->type().members) {
+      if (!member.name.ends_with("ID")) continue;
+      auto& value = *reinterpret_cast<std::string*>(static_cast<char*>(node->type().self(node.get())) + member.offset);
+      if (value.empty()) continue;
+      if (member.name == "speechID" || member.name == "taskDescriptionID")
+        m_all.script.texts[id] = std::exchange(value, Script::TextID(m_all.locationID, id));
+      else m_all.script.mentions.push_back({line.number, member.name, value});
+    }
+    return Add(std::move(node), id);
+  }
+
+  void Claim(const std::string& id, const ScriptLine& line) {
+    if (!m_all.nodeIDs.insert(id).second) line.Fail(fmt::format("expected a new name, found \"{}\" again", id));
+  }
+
+  // A node has one input for the flow: several ways meet in switches in front of it.
+  void Attach(Ends ends, Node& node) {
+    for (int n = 1; ends.size() > 1; ++n) {
+      Node& join = AddSwitch(fmt::format("{}.join{}", node.nodeID, n));
+      for (int input = 0; input < std::ssize(join.inNodes()) && !ends.empty(); ++input, ends.pop_back())
+        Link(ends.back(), join, input);
+      ends.push_back({&join, 0});
+    }
+    Link(ends.at(0), node, 0);
+  }
+
+  Ends Step(const Ends& ends, Node& node) {
+    Attach(ends, node);
+    return {{&node, 0}};
+  }
+
+  // For what the flow doesn't pass through: gives the port that leads to it, and moves `ends` on.
+  Port Fork(Ends& ends, const ScriptLine& line) {
+    Node& fork = AddSwitch(line.id + ".fork");
+    Attach(std::exchange(ends, {{&fork, 1}}), fork);
+    return {&fork, 0};
+  }
+
+  // --- Threads
+
+  static std::string TakeLabel(ScriptLine& line) {
+    std::string label = line.TakeName("a name");
+    if (label.empty() || !std::ranges::all_of(label, [](unsigned char c) { return std::isalnum(c) || c == '_'; }))
+      line.Fail(fmt::format("expected a name of letters, digits and \"_\", found \"{}\"", label));
+    return label;
+  }
+
+  void Subquest(ScriptLine& line) {
+    std::string id = TakeLabel(line);
+    line.ExpectColon();
+    if (!m_all.awaitedSubquests.erase(id)) line.Fail(fmt::format("expected \"run {}\" further up", id));
+    GraphWriter(m_all).Write(id, TakeBlock(line));
+  }
+
+  void Thread(ScriptLine& line) {
+    bool later = line.Take("later");
+    std::string label = TakeLabel(line);
+    line.ExpectColon();
+    Claim(label, line);
+    Node& head = Add<SwitchNode>(label + ".0");
+    ThreadHead& thread = m_threads[label];
+    thread.head = &head;
+    thread.line = line.number;
+    if (!later) {
+      thread.arrivals.push_back({&Add<StartNode>(label), 0});
+      std::rotate(m_nodes.begin(), m_nodes.end() - 1, m_nodes.end());  // the last start node is the first to run
+    }
+    int count = 0;
+    NumberLines(line.block, label, count);
+    Block(TakeBlock(line), {{&head, 0}});
+  }
+
+  Ends& ArrivalsAt(ScriptLine& line) {
+    ThreadHead& thread = m_threads[TakeLabel(line)];
+    if (!thread.line) thread.line = line.number;
+    return thread.arrivals;
+  }
+
+  Ends Block(Lines lines, Ends ends) {
+    bool afterIf = false;  // then the last of the ends is its second way
+    ForEach(lines, [&](ScriptLine& line) {
+      bool mayBeElse = std::exchange(afterIf, false), isElse = line.Take("else");
+      if (isElse && !mayBeElse) line.Fail("expected an \"if\" before this \"else\"");
+      if (ends.empty()) line.Fail("expected no further line: this one is never reached");
+      bool isIf = line.next() && line.next()->text == "if";
+      if (isElse) {
+        Ends more = isIf ? Statement(line, {ends.back()}) : Block(TakeBlock(line), {ends.back()});
+        ends.pop_back();
+        Append(ends, more);
+      } else {
+        ends = Statement(line, ends);
+      }
+      afterIf = isIf;
+    });
+    return ends;
+  }
+
+  Ends Statement(ScriptLine& line, Ends ends) {
+    if (line.Take("start")) {
+      Port port = Fork(ends, line);
+      ArrivalsAt(line).push_back(port);
+      return ends;
+    }
+    if (line.Take("goto")) {
+      if (m_talk) ends = Step(ends, Add<DialogEndNode>(line.id));
+      Append(ArrivalsAt(line), ends);
+      return {};
+    }
+    if (line.Take("again")) {
+      if (!m_talk || !m_talk->backToQuestion) line.Fail("expected \"again\" to stand under an answer");
+      Append(*m_talk->backToQuestion, ends);
+      return {};
+    }
+
+    const ScriptWord& row = ScriptWord::Take(line, m_talk ? ScriptWord::Talk : ScriptWord::Flow);
+    std::string_view word = row.word;
+    Node& node = AddWritten(row.Read(line), line, word == "sleep" ? ".time" : "");
+    if (word == "if") return If(line, ends, node);
+    if (word == "talk") return Conversation(line, ends, node);
+    if (word == "ask") return Question(line, ends, node);
+    if (word == "sleep") return Sleep(line, ends, node);
+    if (word == "wait") ReadCondition(line, node, 1);
+    if (word == "quest") ReadTasks(line, node);
+    if (word == "gift") ReadGifts(line, node);
+    if (word == "run") AwaitSubquest(line, static_cast<SubquestNode&>(node).subquestID);
+    if (!node.outNodes().empty() && word != "mutter") return Step(ends, node);
+    Link(Fork(ends, line), node, 0);
+    return ends;
+  }
+
+  Ends If(ScriptLine& line, const Ends& ends, Node& node) {
+    ReadCondition(line, node, 1);
+    Ends after = Block(TakeBlock(line), Step(ends, node));
+    after.push_back({&node, 1});
+    return after;
+  }
+
+  Ends Sleep(const ScriptLine& line, const Ends& ends, Node& time) {
+    Node& delay = Add<DelayNode>(line.id);
+    Link({&time, 0}, delay, 1);
+    return Step(ends, delay);
+  }
+
+  // A subquest is written below its one "run". So none contains itself, and no id is in the game twice.
+  void AwaitSubquest(const ScriptLine& line, const std::string& id) {
+    if (m_all.script.graphs.Get(id) || !m_all.awaitedSubquests.Add(id, line.number))
+      line.Fail(fmt::format("expected one \"run {}\" alone, above that subquest", id));
+  }
+
+  // --- Conditions and tasks
+
+  void ReadCondition(ScriptLine& line, Node& asker, int input, const std::string& suffix = ".if") {
+    const ScriptWord& row = ScriptWord::Take(line, ScriptWord::Condition);
+    Node& node = AddWritten(row.Read(line), line, suffix);
+    Link({&node, 0}, asker, input);
+
+    if (row.word == "after" && !dynamic_cast<TriggerNode*>(&Asker(node)))
+      line.Fail("expected \"after\" to stand in a \"wait\": elsewhere its time doesn't run");
+    if (auto* regex = dynamic_cast<ConditionNode_ObjectTriggerRegex*>(&node); regex && !regex->Compile(regex->pattern))
+      line.Fail(fmt::format("expected a regular expression, found \"{}\"", regex->pattern));
+    if (row.word == "not") ReadCondition(line, node, 0, suffix + ".1");
+    if (row.word != "all" && row.word != "any") return;
+    line.Expect("(");
+    int count = 0;
+    do {
+      ReadCondition(line, node, count, fmt::format("{}.{}", suffix, count + 1));
+    } while (++count < std::ssize(node.inNodes()) && line.Take(","));
+    line.Expect(")");
+  }
+
+  static Node& Asker(Node& node) { return dynamic_cast<ConditionNode*>(&node) ? Asker(*node.GetOutNode(0)) : node; }
+
+  void ReadTasks(ScriptLine& questLine, Node& quest) {
+    int port = 0;  // that one carries the flow
+    Lines lines = TakeBlock(questLine);
+    ForEach(lines, [&](ScriptLine& line) {
+      if (++port >= std::ssize(quest.outNodes())) line.Fail("expected at most three tasks in a quest");
+      auto task = std::static_pointer_cast<TaskNode>(ScriptWord::Take(line, ScriptWord::Quest).Read(line));
+      line.ExpectColon();
+      bool byUse = line.Take("use");
+      if (byUse) {
+        auto use = std::make_shared<TaskNode_Interaction>();
+        use->taskDescriptionID = task->taskDescriptionID;
+        use->objectID = line.TakeName("its objectID");
+        task = use;
+      }
+      Link({&quest, port}, AddWritten(task, line), 0);
+      if (!byUse) ReadCondition(line, *task, 1);
+    });
+  }
+
+  // --- Talks
+
+  Ends Conversation(ScriptLine& line, const Ends& ends, Node& start) {
+    Lines lines = TakeBlock(line);
+    Ends after = Step(ends, start);
+    m_talk.emplace();
+    after = Block(std::move(lines), after);
+    if (!after.empty()) after = Step(after, Add<DialogEndNode>(line.id + ".end"));
+    m_talk.reset();
+    return after;
+  }
+
+  void ReadGifts(ScriptLine& line, Node& gifts) {
+    int input = 1;
+    do {
+      auto gift = ScriptWord::Get("gift", ScriptWord::Gift).Read(line);
+      Link({&AddWritten(gift, line, fmt::format(".{}", input)), 0}, gifts, input);
+    } while (++input < std::ssize(gifts.inNodes()) && line.Take(","));
+  }
+
+  Ends Question(ScriptLine& askLine, Ends ends, Node& question) {
+    constexpr int kExit = DialogBranchNode::SPEECH_EXIT;
+    Lines lines = TakeBlock(askLine);
+    Ends after, back;
+    Ends* outerBack = std::exchange(m_talk->backToQuestion, &back);
+    int answers = 0;
+    ForEach(lines, [&](ScriptLine& line) {
+      const ScriptWord& row = ScriptWord::Take(line, ScriptWord::Ask);
+      Port port{&question, kExit};
+      if (row.word != "leave") port.index = answers < kExit ? answers : answers + 1;
+      if (row.word != "leave" && ++answers == DialogBranchNode::SPEECH_COUNT) line.Fail("expected at most six answers");
+      if (question.GetOutNode(port.index)) line.Fail("expected one \"leave\" alone");
+      if (row.word == "same") return SameAnswer(line, port);
+      if (line.Take("if")) {
+        Node& check = Add<DialogBranchIfNode>(line.id + ".check");
+        Link(std::exchange(port, {&check, 0}), check, 0);
+        ReadCondition(line, check, 1);
+      }
+      Node& answer = AddWritten(row.Read(line), line);
+      m_talk->answers[line.id] = &answer;
+      Append(after, Block(std::exchange(line.block, {}), Step({port}, answer)));
+    });
+    m_talk->backToQuestion = outerBack;
+
+    if (answers == 0) Mistake(askLine.number, "expected an \"answer\" under this line");
+    if (!back.empty() && !question.GetOutNode(kExit))
+      Mistake(askLine.number, "expected a \"leave\" under this line: with \"again\", its answers run out");
+    Append(ends, back);
+    Attach(ends, question);
+    return after;
+  }
+
+  // The ways to an answer that several questions offer meet in a join in front of it.
+  void SameAnswer(ScriptLine& line, Port from) {
+    Node** known = line.next() ? m_talk->answers.Get(line.next()->text) : nullptr;
+    if (!known) line.Expected("the id of an earlier answer of this talk");
+    line.TakeNext();
+    Node& answer = **known;
+    Node* join = answer.GetInNode<DialogBranchJoinNode>(0);
+    if (!join) {
+      Node* first = answer.GetInNode(0);
+      join = &Add<DialogBranchJoinNode>(answer.nodeID + ".same");
+      Link({first, int(std::ranges::find(first->outNodes(), &answer) - first->outNodes().begin())}, *join, 0);
+      Link({join, 0}, answer, 0);
+    }
+    auto free = std::ranges::find(join->inNodes(), nullptr);
+    if (free == join->inNodes().end()) line.Fail("expected at most four questions to offer one answer");
+    Link(from, *join, int(free - join->inNodes().begin()));
+  }
+
+  Translation& m_all;
+  std::vector<std::shared_ptr<Node>> m_nodes;
+  rt::OrderedMap<std::string, ThreadHead> m_threads;  // by label
+  std::optional<Talk> m_talk;
+};
+
+}  // namespace
+
+Script Script::Translate(std::string_view locationID, std::string_view text) {
+  Translation all{locationID};
+  std::vector<ScriptMistake>& mistakes = all.script.mistakes;
+  try {
+    GraphWriter(all).Write({}, ScriptLine::Split(text));
+  } catch (const ScriptMistake& mistake) {  // the lines can't be told apart
+    mistakes.push_back(mistake);
+  }
+  for (auto& [id, line] : all.awaitedSubquests)
+    mistakes.emplace_back(line, fmt::format("expected \"subquest {}:\" further down", id));
+  std::ranges::stable_sort(mistakes, {}, &ScriptMistake::line);
+  return std::move(all.script);
+}
+
+std::string Script::TextID(std::string_view locationID, std::string_view lineID) {
+  return fmt::format("{}.{}", locationID, lineID);
+}
+
+}  // namespace rpg::questsystem

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "quests/quest_system.h"
+#include "quests/script/script_line.h"
+
+// What happens in a location, as a writer writes it: Locations/level_camp.script.
+//
+//   # A remark has a line of its own. What belongs to a line is indented under it, with blanks.
+//   hammer:
+//     talk npc_smith !
+//       npc: Someone has filed my hammer. Under H.
+//       ask: Will you look?
+//         answer: What does it look like?
+//           npc: Like the drawing in the dictionary.
+//           again
+//         leave: I'll look.
+//     open level_woods
+//     mutter npc_smith: Under H, I said.
+//     quest npc_smith
+//       task "Find the hammer": has item_quest_smithhammer
+//     wait any(used anvil, var forge = "lit")
+//     xp xp_quest_small
+//
+// THREADS. The lines of a thread run in order, and all threads side by side. A game goes on where it was saved.
+//   name:                        starts at the first visit
+//   later name:                  starts when a line says so
+//   subquest name:               holds threads of its own, which start at its one "run name", further up
+//   start name                   starts a thread of the same quest, and goes on
+//   goto name                    goes on there instead; in a talk, it ends the talk first
+//
+// ANYWHERE. These don't wait. What they change is seen by conditions a step later: after "set", wait for the "var".
+//   show OBJECT, hide OBJECT     use OBJECT                  state OBJECT = STATE        point [OBJECT]
+//   give QUEST_ITEM              take QUEST_ITEM             set NAME = VALUE            xp REWARD
+//   open LEVEL                   scene NAME                  cutscene NAME               music NAME
+//   signal DECORATION_EVENT      achieve ACHIEVEMENT         close NPC (its tasks)       secret
+//   if CONDITION                 with lines under it; "else" or "else if CONDITION" may follow
+//
+// OUTSIDE A TALK
+//   wait CONDITION               sleep SECONDS               run SUBQUEST (doesn't wait)
+//   talk NPC [!]                 waits until the talk under it has been had; "!" puts a sign over the NPC
+//   say NPC [hero]: text         waits until this one line has been heard
+//   mutter NPC [hero]: text      doesn't wait: the line can be heard again and again, until the NPC has something new
+//   quest [NPC] [unmarked] [noarrow] [unlisted]      waits for up to three tasks; it is handed in to the NPC
+//     task "text": CONDITION     task "text": use OBJECT
+//
+// IN A TALK
+//   npc: text                    hero: text                  pay ITEM [AMOUNT]           gift ITEM [AMOUNT][, ITEM ...]
+//   ask [hero] [all]: text       up to six answers, each with what follows it; then the talk goes on below the "ask"
+//     answer [if CONDITION]: text       can be chosen once in a game
+//     same ID                           offers an earlier "answer as ID" of this talk here, too
+//     leave: text                       offered once an answer has been chosen; with "all", once none is left
+//   again                        back to the question
+//
+// CONDITIONS
+//   all(A, B, C)   any(A, B, C)   not A
+//   has ITEM [< <= = > >=] [AMOUNT]      wears ITEM       var NAME = VALUE       mode Single|Coop|Couch
+//   dead OBJECT    picked OBJECT    used OBJECT (ever)    uses OBJECT (once for each use)    state OBJECT = STATE
+//   inside TRIGGER OBJECT|hero      holds TRIGGER ITEM    matches TRIGGER "PATTERN"
+//   arrived    leaving [LEVEL]    event NAME   (these three are forgotten by a save)    after SECONDS (only in "wait")
+//
+// IDS. The third line of "hammer" has the id "hammer.3", unless "as ID" stands at its end or before its colon. Saves
+// hold these ids: add to a released thread only at its end. Other languages go by them too, in level_camp.texts.csv;
+// where its column "en" is filled in, it must agree with the script, so that a row which has slipped is noticed.
+//   text_id , en                                    , de
+//   hammer.2, Someone has filed my hammer. Under H. , Jemand hat meinen Hammer abgeheftet. Unter H.
+namespace rpg::questsystem {
+
+struct Script {
+  // Something of the game that a line names.
+  struct Mention {
+    int line;
+    std::string member;  // of the node: "itemID", "levelID", ...
+    std::string id;
+  };
+
+  rt::OrderedMap<std::string, std::shared_ptr<QuestSystem>> graphs;  // by subquest id; the location's own has none
+  rt::OrderedMap<std::string, std::string> texts;                    // English, by line id
+  std::vector<Mention> mentions;
+  std::vector<ScriptMistake> mistakes;  // by line; with any, the rest is of no use
+
+  static Script Translate(std::string_view locationID, std::string_view text);
+  // The game keeps the texts of all locations in one place.
+  static std::string TextID(std::string_view locationID, std::string_view lineID);
+};
+
+}  // namespace rpg::questsystem

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <deque>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace rpg::questsystem {
+
+struct ScriptMistake : std::runtime_error {
+  ScriptMistake(int line, const std::string& what) : runtime_error(what), line(line) {}
+  int line;
+};
+
+// One line of a script, with the lines that are indented under it. Its words are taken off the front as they are
+// understood. What doesn't fit throws ScriptMistake.
+//
+//   task "Find the hammer" as hammer_task: has item_quest_smithhammer
+//   words ---------------- id ------------ text ---------------------
+class ScriptLine {
+ public:
+  struct Word {
+    std::string text;
+    bool quoted = false;
+    bool isMark() const;  // one of ( ) , ! = < > <= >=
+  };
+
+  int number = 0;
+  std::string id;  // none, unless the line gives one
+  std::vector<ScriptLine> block;
+
+  static std::vector<ScriptLine> Split(std::string_view script);
+
+  const Word* next() const { return m_words.empty() ? nullptr : &m_words.front(); }
+  bool Take(std::string_view word);          // when it is the next
+  bool TakeAnywhere(std::string_view word);  // wherever it stands
+  void Expect(std::string_view word);
+  std::string TakeNext();
+  std::string TakeName(std::string_view what);  // any word that is no mark
+  void ExpectColon();                           // the words are used up; those behind the colon come next
+  std::string TakeText();                       // all that stands behind the colon
+  void ExpectEnd() const;
+
+  [[noreturn]] void Fail(const std::string& what) const { throw ScriptMistake(number, what); }
+  [[noreturn]] void Expected(std::string_view what) const;
+
+ private:
+  void ReadWords(std::string_view text);
+
+  std::deque<Word> m_words;
+  bool m_colon = false;
+  std::string m_text;
+};
+
+}  // namespace rpg::questsystem
