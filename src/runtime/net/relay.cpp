@@ -1,0 +1,250 @@
+#include "runtime/net/relay.h"
+
+#include "runtime/core/log.h"
+
+namespace rt::net {
+
+constexpr double kTimeToGreet = 30;  // seconds
+constexpr std::size_t kMostLobbies = 16;  // in the statistics
+
+// Names come from anybody: none may begin a line of its own in the log, or steer the terminal.
+static std::string Printable(std::string name) {
+  name.resize(std::min<std::size_t>(name.size(), 80));
+  for (char& letter : name)
+    if (letter < ' ' || letter > '~') letter = '?';
+  return name;
+}
+
+bool Relay::Allowance::Take(double now) {
+  left = std::min(most, left + (now - std::exchange(since, now)) * perSecond);
+  if (left < 1) return false;
+  --left;
+  return true;
+}
+
+RoomInfo Relay::OpenRoom::info() const {
+  RoomInfo info{name, std::uint8_t(members.size()), options.maxPlayers, !listed()};
+  for (const std::string& key : options.listed)
+    if (const Property* value = options.properties.Get(key)) info.properties[key] = *value;
+  return info;
+}
+
+Relay::Relay(std::unique_ptr<Transport> transport, RelaySettings settings)
+    : m_transport(std::move(transport)), m_settings(std::move(settings)) {}
+
+void Relay::Serve(int waitMilliseconds) {
+  m_transport->Poll(*this, waitMilliseconds);
+  double now = m_transport->now();
+  if (m_rounds.Take(now)) DropWhoNeverGreeted();
+  if (!m_untold.empty() && m_lobbyNews.Take(now)) TellLobbies();
+}
+
+// --- Connections -----------------------------------------------------------------------------------------------------
+
+void Relay::OnOpened(Link link) {
+  if (m_clients.size() >= m_settings.maxPlayers) return m_transport->Close(link, Cause::MaxCcuReached);
+  m_clients.emplace(link, Client{link, m_transport->now()});
+}
+
+void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
+  Client& client = m_clients.at(link);
+  std::optional<Request> request = DecodeRequest(message);
+  if (!request || client.hello.has_value() == std::holds_alternative<Hello>(*request))
+    return Drop(client, Cause::BrokenRule);
+  std::visit(
+      [&]<class Kind>(Kind& wish) {
+        if constexpr (std::is_same_v<Kind, Raise>) Forward(client, wish, delivery);
+        else if (client.requests.Take(m_transport->now())) Handle(client, wish);
+        else Drop(client, Cause::BrokenRule);
+      },
+      *request);
+}
+
+void Relay::OnLost(Link link, Cause) {
+  Leave(m_clients.at(link));
+  m_clients.erase(link);
+}
+
+void Relay::Drop(Client& client, Cause cause) {
+  if (m_logLines.Take(m_transport->now()))
+    LogInfo("relay: player '{}' is dropped: {}", client.hello ? Printable(client.hello->userID) : "", cause);
+  m_transport->Close(client.link, cause);
+  OnLost(client.link, cause);
+}
+
+void Relay::DropWhoNeverGreeted() {
+  for (auto next = m_clients.begin(); next != m_clients.end();) {
+    Client& client = (next++)->second;
+    if (!client.hello && m_transport->now() - client.cameAt > kTimeToGreet) Drop(client, Cause::Timeout);
+  }
+}
+
+void Relay::Handle(Client& client, Hello& hello) {
+  client.hello = hello;
+  if (hello.protocol != kProtocol || hello.applicationID != m_settings.applicationID)
+    return Drop(client, Cause::InvalidAuthentication);
+  Tell(client, Welcome{});
+}
+
+void Relay::Handle(Client& client, SetPlayer& request) {
+  client.player.name = std::move(request.name);
+  client.player.properties = std::move(request.properties);
+  if (client.room) TellOthers(client, PlayerState{client.player});
+}
+
+// --- Lobbies ---------------------------------------------------------------------------------------------------------
+
+void Relay::Handle(Client& client, JoinLobby& request) {
+  if (client.room) return;
+  client.lobby = request.lobby;
+  std::vector<RoomInfo> rooms;
+  std::map<std::string_view, LobbyInfo> lobbies;
+  for (const auto& [key, room] : m_rooms) {
+    if (room.clientVersion != client.hello->clientVersion) continue;
+    if (room.options.lobby == request.lobby && room.listed()) rooms.push_back(room.info());
+    LobbyInfo& lobby = lobbies.try_emplace(room.options.lobby, LobbyInfo{room.options.lobby}).first->second;
+    lobby.playerCount += int(room.members.size());
+    ++lobby.roomCount;
+  }
+  LobbyStatistics statistics;
+  for (auto& [name, lobby] : lobbies)
+    if (statistics.lobbies.size() < kMostLobbies) statistics.lobbies.push_back(std::move(lobby));
+  Tell(client, statistics);
+  TellList({&client.link, 1}, rooms);
+}
+
+void Relay::NoteChange(const OpenRoom& room) {
+  if (room.options.visible) m_untold[{room.clientVersion, room.options.lobby}][room.name] = room.info();
+}
+
+void Relay::TellLobbies() {
+  std::map<Key, std::vector<Link>> readers;
+  for (const auto& [link, client] : m_clients)
+    if (client.lobby) readers[{client.hello->clientVersion, *client.lobby}].push_back(link);
+  for (auto& [lobby, changes] : std::exchange(m_untold, {})) {
+    std::vector<RoomInfo> rooms;
+    for (auto& [name, info] : changes) rooms.push_back(std::move(info));
+    TellList(readers[lobby], rooms);
+  }
+}
+
+void Relay::TellList(std::span<const Link> links, const std::vector<RoomInfo>& rooms) {
+  auto from = rooms.begin();
+  do {
+    auto to = from + std::min(rooms.end() - from, std::ptrdiff_t(kLongestList));
+    Encode(Notice(RoomList{to == rooms.end(), {from, to}}), m_bytes);
+    for (Link link : links) m_transport->Send(link, m_bytes, Delivery::Reliable);
+    from = to;
+  } while (from != rooms.end());
+}
+
+// --- Rooms -----------------------------------------------------------------------------------------------------------
+
+void Relay::Handle(Client& client, CreateRoom& request) {
+  std::size_t places = request.options.maxPlayers;
+  if (client.room || request.name.empty() || places < 1 || places > kMostPlayersOfARoom)
+    return Drop(client, Cause::BrokenRule);
+  Key key{client.hello->clientVersion, request.name};
+  if (m_rooms.contains(key)) return Refuse(client, Cause::GameIdAlreadyExists, "A game of this name exists");
+  if (m_rooms.size() >= m_settings.maxRooms) return Refuse(client, Cause::ServerFull, "Server full");
+  OpenRoom& room = m_rooms[key] = {request.name, key.first, std::move(request.options)};
+  if (m_logLines.Take(m_transport->now()))
+    LogInfo("relay: room '{}' opens; {} in all", Printable(room.name), m_rooms.size());
+  Enter(client, room);
+}
+
+void Relay::Handle(Client& client, JoinRoom& request) {
+  if (client.room) return Drop(client, Cause::BrokenRule);
+  const std::string& version = client.hello->clientVersion;
+  if (request.name.empty()) {
+    for (auto& [key, room] : m_rooms)
+      if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full())
+        return Enter(client, room);
+    return Refuse(client, Cause::NoRandomMatchFound, "No match found");
+  }
+  auto found = m_rooms.find({version, request.name});
+  if (found == m_rooms.end()) return Refuse(client, Cause::GameDoesNotExist, "Game does not exist");
+  OpenRoom& room = found->second;
+  if (room.closed) return Refuse(client, Cause::GameClosed, "Game closed");
+  if (room.full()) return Refuse(client, Cause::GameFull, "Game full");
+  Enter(client, room);
+}
+
+void Relay::Enter(Client& client, OpenRoom& room) {
+  client.lobby.reset();
+  client.room = &room;
+  client.player.actorID = ++room.lastActorID;
+  room.members.push_back(&client);
+  room.closed = room.lastActorID == INT32_MAX;  // no id is given twice
+
+  Entered entered{{room.name, room.options.properties}};
+  for (const Client* member : room.members) entered.room.players.push_back(member->player);
+  Tell(client, entered);
+  TellOthers(client, PlayerState{client.player});
+  NoteChange(room);
+}
+
+void Relay::Handle(Client& client, LeaveRoom&) {
+  Leave(client);
+}
+
+void Relay::Leave(Client& client) {
+  if (!client.room) return;
+  TellOthers(client, PlayerLeft{client.player.actorID});
+  OpenRoom& room = *std::exchange(client.room, nullptr);
+  std::erase(room.members, &client);
+  NoteChange(room);
+  if (!room.members.empty()) return;
+  if (m_logLines.Take(m_transport->now()))
+    LogInfo("relay: room '{}' closes; {} in all", Printable(room.name), m_rooms.size() - 1);
+  m_rooms.erase({room.clientVersion, room.name});
+}
+
+void Relay::Handle(Client& client, CloseRoom&) {
+  if (!IsMaster(client)) return;
+  client.room->closed = true;
+  NoteChange(*client.room);
+}
+
+void Relay::Handle(Client& client, ClosePlayer& request) {
+  if (!IsMaster(client)) return;
+  for (Client* member : client.room->members)
+    if (member->player.actorID == request.actorID) return Drop(*member, Cause::ClosedByMaster);
+}
+
+void Relay::Handle(Client& client, RoomChanges& request) {
+  if (!IsMaster(client)) return;
+  if (!Merge(client.room->options.properties, request.properties)) return Drop(client, Cause::BrokenRule);
+  TellOthers(client, request);
+  NoteChange(*client.room);
+}
+
+void Relay::Forward(const Client& sender, const Raise& event, Delivery delivery) {
+  if (!sender.room) return;  // an unreliable one may come after its sender has left
+  auto isMeant = [&](const Client& member) {
+    if (!event.targetActors.empty()) return std::ranges::count(event.targetActors, member.player.actorID) > 0;
+    if (event.group == Group::MasterClient) return IsMaster(member);
+    return event.group == Group::All || &member != &sender;
+  };
+  Encode(Notice(Raised{event.code, sender.player.actorID, event.content}), m_bytes);
+  for (const Client* member : sender.room->members)
+    if (isMeant(*member)) m_transport->Send(member->link, m_bytes, delivery);
+}
+
+// --- Telling ---------------------------------------------------------------------------------------------------------
+
+void Relay::Tell(const Client& client, const Notice& notice) {
+  Encode(notice, m_bytes);
+  m_transport->Send(client.link, m_bytes, Delivery::Reliable);
+}
+
+void Relay::TellOthers(const Client& client, const Notice& notice) {
+  for (const Client* member : client.room->members)
+    if (member != &client) Tell(*member, notice);
+}
+
+void Relay::Refuse(const Client& client, Cause cause, std::string message) {
+  Tell(client, Refused{{int(cause), std::move(message)}});
+}
+
+}  // namespace rt::net

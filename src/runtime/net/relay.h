@@ -1,0 +1,93 @@
+#pragma once
+
+#include <map>
+#include <unordered_map>
+
+#include "runtime/net/protocol.h"
+#include "runtime/net/transport.h"
+
+namespace rt::net {
+
+// The service that passes bytes between the players of a room. It knows rooms, players, properties and bytes, and
+// nothing of the game. It believes nobody: who breaks a bound is dropped, and a request that is not its sender's to make
+// is passed over.
+class Relay : private Transport::Handler {
+ public:
+  Relay(std::unique_ptr<Transport> transport, RelaySettings settings);
+
+  void Serve(int waitMilliseconds = 0);  // what has come, or comes within that time
+  std::uint16_t port() const { return m_transport->port(); }
+
+ private:
+  // How often something may happen: so many times in a row, and from then on so many times a second.
+  struct Allowance {
+    double most, perSecond;
+    double left = most, since = 0;
+    bool Take(double now);
+  };
+
+  struct OpenRoom;
+  struct Client {
+    Link link;
+    double cameAt;
+    std::optional<Hello> hello;
+    Player player;
+    std::optional<std::string> lobby;  // whose list it follows; none in a room
+    OpenRoom* room = nullptr;
+    Allowance requests{200, 20};  // all but events
+  };
+  struct OpenRoom {
+    std::string name, clientVersion;
+    RoomOptions options;
+    std::vector<Client*> members;  // the first is the master
+    bool closed = false;
+    std::int32_t lastActorID = 0;
+
+    bool full() const { return members.size() >= options.maxPlayers; }
+    bool listed() const { return options.visible && !closed && !members.empty(); }
+    RoomInfo info() const;
+  };
+  using Key = std::pair<std::string, std::string>;  // a client version, which sees only its like, and a name
+
+  void OnOpened(Link link) override;
+  void OnMessage(Link link, ByteView message, Delivery delivery) override;
+  void OnLost(Link link, Cause cause) override;
+
+  void Handle(Client& client, Hello& hello);
+  void Handle(Client& client, SetPlayer& request);
+  void Handle(Client& client, JoinLobby& request);
+  void Handle(Client& client, CreateRoom& request);
+  void Handle(Client& client, JoinRoom& request);
+  void Handle(Client& client, LeaveRoom&);
+  void Handle(Client& client, CloseRoom&);
+  void Handle(Client& client, ClosePlayer& request);
+  void Handle(Client& client, RoomChanges& request);
+  void Forward(const Client& sender, const Raise& event, Delivery delivery);
+
+  static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
+  void Enter(Client& client, OpenRoom& room);
+  void Leave(Client& client);
+  void Drop(Client& client, Cause cause);
+  void DropWhoNeverGreeted();
+
+  void Tell(const Client& client, const Notice& notice);
+  void TellOthers(const Client& client, const Notice& notice);
+  void TellList(std::span<const Link> links, const std::vector<RoomInfo>& rooms);
+  void Refuse(const Client& client, Cause cause, std::string message);
+  void NoteChange(const OpenRoom& room);
+  void TellLobbies();
+
+  std::unique_ptr<Transport> m_transport;
+  RelaySettings m_settings;
+  std::unordered_map<Link, Client> m_clients;
+  std::map<Key, OpenRoom> m_rooms;
+
+  // Changes are gathered, so that a restless room can't flood those who read the list.
+  std::map<Key, std::map<std::string, RoomInfo>> m_untold;  // by lobby and room
+  Allowance m_lobbyNews{100, 4};
+  Allowance m_rounds{1, 1};
+  Allowance m_logLines{1000, 10};
+  std::vector<std::uint8_t> m_bytes;
+};
+
+}  // namespace rt::net

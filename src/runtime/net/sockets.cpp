@@ -1,0 +1,277 @@
+#include "runtime/net/sockets.h"
+
+#include <enet/enet.h>
+
+#include <chrono>
+#include <cstring>
+#include <thread>
+
+#include "runtime/core/log.h"
+#include "runtime/net/relay.h"
+
+namespace rt::net {
+
+namespace {
+
+constexpr std::size_t kChannels = 2;        // one for each Delivery
+constexpr std::size_t kLinksOfAClient = 48;  // the regions that it pings, and those that it is still closing
+constexpr std::size_t kSpareLinks = 32;      // of a full relay, to say that it is full
+constexpr std::size_t kPacketCost = 200;     // bytes that a waiting packet takes beyond its content
+constexpr std::size_t kMostHeld = 512 << 20;  // by all links together
+constexpr double kInspection = 0.1;           // seconds between two
+
+// ENet clears a table for as many pieces as a packet claims to have: 128 KB for a claim of 30 bytes. This looks into a
+// datagram before ENet does, and has it dropped when the pieces would be smaller than any sender makes them.
+int ENET_CALLBACK RefuseFalseClaims(ENetHost* host, ENetEvent*) {
+  ByteView datagram(host->receivedData, host->receivedDataLength);
+  if (datagram.size() < sizeof(ENetProtocolHeader)) return 0;
+  bool hasTime = (datagram[0] << 8) & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
+  for (std::size_t at = hasTime ? sizeof(ENetProtocolHeader) : offsetof(ENetProtocolHeader, sentTime);
+       at < datagram.size();) {
+    std::size_t size = (datagram[at] & ENET_PROTOCOL_COMMAND_MASK) < ENET_PROTOCOL_COMMAND_COUNT
+                           ? enet_protocol_command_size(datagram[at])
+                           : 0;
+    if (size == 0 || size > datagram.size() - at) break;  // where ENet stops too
+    ENetProtocol command{};
+    std::memcpy(&command, &datagram[at], size);
+    at += size;
+    switch (command.header.command & ENET_PROTOCOL_COMMAND_MASK) {
+      case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: at += ENET_NET_TO_HOST_16(command.sendReliable.dataLength); break;
+      case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE: at += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength); break;
+      case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return 1;  // we send none
+      case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT:
+      case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
+        if (ENET_NET_TO_HOST_32(command.sendFragment.fragmentCount) >
+            ENET_NET_TO_HOST_32(command.sendFragment.totalLength) / (ENET_PROTOCOL_MINIMUM_MTU / 2))
+          return 1;
+        at += ENET_NET_TO_HOST_16(command.sendFragment.dataLength);
+    }
+  }
+  return 0;
+}
+
+std::optional<ENetAddress> Resolve(const Address& address) {
+  ENetAddress resolved{.port = address.port};
+  if (enet_address_set_host(&resolved, address.host.c_str()) != 0) return {};
+  return resolved;
+}
+
+class SocketTransport final : public Transport {
+ public:
+  // Without an address it is a client's, and takes no calls.
+  static std::unique_ptr<SocketTransport> Open(const ENetAddress* address, std::size_t links, std::size_t ofOneCaller) {
+    static const bool ready = enet_initialize() == 0;
+    links = std::min<std::size_t>(links, ENET_PROTOCOL_MAXIMUM_PEER_ID);
+    ENetHost* host = ready ? enet_host_create(address, links, kChannels, 0, 0) : nullptr;
+    if (!host) return {};
+    host->maximumPacketSize = kLongestMessage;
+    host->duplicatePeers = ofOneCaller;
+    host->intercept = RefuseFalseClaims;
+    return std::make_unique<SocketTransport>(host, address != nullptr);
+  }
+
+  SocketTransport(ENetHost* host, bool listens) : m_host(host), m_listens(listens), m_slots(host->peerCount) {}
+
+  ~SocketTransport() override {
+    enet_host_flush(m_host);
+    for (Slot& slot : m_slots)
+      if (slot.link) enet_peer_disconnect_now(&PeerOf(slot), enet_uint32(Cause::ClosedByRelay));
+    enet_host_destroy(m_host);
+  }
+
+  Link Connect(const Address& address) override {
+    std::optional<ENetAddress> resolved = Resolve(address);
+    ENetPeer* peer = resolved ? enet_host_connect(m_host, &*resolved, kChannels, 0) : nullptr;
+    return peer ? Adopt(*peer).link : 0;
+  }
+
+  void Send(Link link, ByteView message, Delivery delivery) override {
+    Slot* slot = Find(link);
+    if (!slot) return;
+    if (slot->waiting + message.size() > kMostWaiting) return Lose(*slot, Cause::TooSlow);
+    ENetPacket* packet = enet_packet_create(
+        message.data(), message.size(),
+        delivery == Delivery::Reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT);
+    if (!packet) return Lose(*slot, Cause::TooSlow);
+    slot->waiting += message.size() + kPacketCost;
+    packet->userData = slot;
+    packet->freeCallback = [](ENetPacket* sent) {
+      static_cast<Slot*>(sent->userData)->waiting -= sent->dataLength + kPacketCost;
+    };
+    if (enet_peer_send(&PeerOf(*slot), enet_uint8(delivery), packet) < 0) enet_packet_destroy(packet);
+  }
+
+  void Close(Link link, Cause cause) override {
+    std::erase_if(m_lost, [&](const auto& lost) { return lost.first == link; });
+    Slot* slot = Find(link);
+    if (!slot) return;
+    slot->closing = true;
+    slot->silence = 0;
+    enet_peer_disconnect_later(&PeerOf(*slot), enet_uint32(cause));
+  }
+
+  void Poll(Handler& handler, int waitMilliseconds) override {
+    ENetEvent event;
+    for (int got = enet_host_service(m_host, &event, enet_uint32(waitMilliseconds)); got > 0;
+         got = enet_host_check_events(m_host, &event))
+      Dispatch(event, handler);
+    if (now() - m_inspectedAt >= kInspection) Inspect();
+    TellLost(handler);
+  }
+
+  void Flush() override { enet_host_flush(m_host); }
+
+  int ping(Link link) const override {
+    return m_slots[PlaceOf(link)].link == link ? int(m_host->peers[PlaceOf(link)].roundTripTime) : 0;
+  }
+  int resent() const override { return m_resent; }
+  double now() const override {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+  }
+  std::uint16_t port() const override { return m_host->address.port; }
+
+ private:
+  // Ours beside each peer of ENet. A link is a running number, with the slot's place in its lowest bits.
+  struct Slot {
+    Link link = 0;
+    bool closing = false;
+    std::size_t waiting = 0;  // bytes that the other end has yet to confirm
+    enet_uint32 heardAt = 0, lostPackets = 0;
+    double silence = 0;
+  };
+
+  static std::size_t PlaceOf(Link link) { return link & 0xFFFF; }
+  ENetPeer& PeerOf(const Slot& slot) { return m_host->peers[&slot - m_slots.data()]; }
+  Slot* Find(Link link) {
+    Slot& slot = m_slots[PlaceOf(link)];
+    return link && slot.link == link && !slot.closing ? &slot : nullptr;
+  }
+
+  Slot& Adopt(ENetPeer& peer) {
+    // We judge silence ourselves: ENet would blame the other end for the time that this one has stood still.
+    constexpr enet_uint32 kNever = 3'600'000;
+    enet_peer_timeout(&peer, 0, kNever, kNever);
+    peer.packetThrottleDeceleration = 0;  // or uneven frames would pass for a crowded line, and cost unreliable messages
+    return m_slots[peer.incomingPeerID] = {.link = ++m_lastNumber << 16 | peer.incomingPeerID};
+  }
+
+  void Dispatch(const ENetEvent& event, Handler& handler) {
+    std::unique_ptr<ENetPacket, void (*)(ENetPacket*)> packet(event.packet, enet_packet_destroy);
+    Slot& slot = m_slots[event.peer->incomingPeerID];
+    if (event.type == ENET_EVENT_TYPE_CONNECT && m_listens) {
+      if (slot.link && !slot.closing) handler.OnLost(slot.link, Cause::Timeout);  // ENet has ended it without a word
+      Adopt(*event.peer);
+    }
+    if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
+      Link link = std::exchange(slot.link, 0);
+      if (link && !slot.closing) handler.OnLost(link, event.data ? Cause(event.data) : Cause::Timeout);
+    } else if (Find(slot.link)) {
+      if (!packet) handler.OnOpened(slot.link);
+      else handler.OnMessage(slot.link, {packet->data, packet->dataLength}, Delivery(event.channelID));
+    }
+  }
+
+  void Lose(Slot& slot, Cause cause) {
+    if (!slot.closing) m_lost.emplace_back(slot.link, cause);
+    slot.link = 0;
+    enet_peer_disconnect_now(&PeerOf(slot), enet_uint32(cause));
+  }
+
+  void TellLost(Handler& handler) {
+    while (!m_lost.empty()) {
+      auto [link, cause] = m_lost.back();
+      m_lost.pop_back();
+      handler.OnLost(link, cause);
+    }
+  }
+
+  void Inspect() {
+    double listened = std::min(now() - std::exchange(m_inspectedAt, now()), 0.5);
+    std::vector<std::pair<std::size_t, Slot*>> holders;
+    std::size_t heldByAll = 0;
+    for (Slot& slot : m_slots) {
+      if (!slot.link) continue;
+      ENetPeer& peer = PeerOf(slot);
+      bool heard = std::exchange(slot.heardAt, peer.lastReceiveTime) != peer.lastReceiveTime;
+      slot.silence = heard && !slot.closing ? 0 : slot.silence + listened;
+      m_resent += int(std::max(peer.packetsLost, slot.lostPackets) - slot.lostPackets);
+      slot.lostPackets = peer.packetsLost;
+      std::size_t unfinished = Unfinished(peer);
+      if (slot.silence > (m_listens ? kRelaysPatience : kClientsPatience)) {
+        Lose(slot, Cause::Timeout);
+      } else if (unfinished > kMostWaiting) {
+        Lose(slot, Cause::BrokenRule);
+      } else {
+        KeepResending(peer);
+        heldByAll += holders.emplace_back(slot.waiting + unfinished, &slot).first;
+      }
+    }
+    if (heldByAll > kMostHeld) std::ranges::sort(holders);
+    for (; heldByAll > kMostHeld; holders.pop_back()) {
+      heldByAll -= holders.back().first;
+      Lose(*holders.back().second, Cause::TooSlow);
+    }
+  }
+
+  // Bytes that have come, or are announced, and wait for a piece that is missing.
+  static std::size_t Unfinished(ENetPeer& peer) {
+    std::size_t packets = 0;
+    for (ENetChannel& channel : std::span(peer.channels, peer.channelCount))
+      packets +=
+          enet_list_size(&channel.incomingReliableCommands) + enet_list_size(&channel.incomingUnreliableCommands);
+    return peer.totalWaitingData + packets * kPacketCost;
+  }
+
+  // ENet doubles its wait with every loss; on a bad line the unluckiest piece of a long message would take a minute.
+  void KeepResending(ENetPeer& peer) {
+    enet_uint32 longest = 2 * peer.roundTripTime + 200;
+    ENetList* sent = &peer.sentReliableCommands;
+    for (ENetListNode* node = enet_list_begin(sent); node != enet_list_end(sent); node = enet_list_next(node)) {
+      enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(node)->roundTripTimeout;
+      if (wait <= longest) continue;
+      wait = longest;
+      peer.nextTimeout = m_host->serviceTime;
+    }
+  }
+
+  ENetHost* m_host;
+  bool m_listens;
+  std::vector<Slot> m_slots;
+  std::vector<std::pair<Link, Cause>> m_lost;  // and not yet told
+  Link m_lastNumber = 0;
+  double m_inspectedAt = now();
+  int m_resent = 0;
+};
+
+class RelayThread final : public RunningRelay {
+ public:
+  RelayThread(std::unique_ptr<Transport> transport, const RelaySettings& settings)
+      : m_relay(std::move(transport), settings) {}
+  std::uint16_t port() const override { return m_port; }
+
+ private:
+  Relay m_relay;
+  std::uint16_t m_port = m_relay.port();
+  std::jthread m_thread{[this](std::stop_token stop) {
+    while (!stop.stop_requested()) Guarded("relay", [&] { m_relay.Serve(10); });
+  }};
+};
+
+}  // namespace
+
+std::unique_ptr<Transport> Sockets::OpenClient() {
+  return SocketTransport::Open(nullptr, kLinksOfAClient, 0);
+}
+
+std::unique_ptr<Transport> Sockets::Listen(const Address& address, const RelaySettings& settings) {
+  std::optional<ENetAddress> resolved = Resolve(address);
+  if (!resolved) return {};
+  return SocketTransport::Open(&*resolved, settings.maxPlayers + kSpareLinks, settings.maxPlayersOfAnAddress);
+}
+
+std::unique_ptr<RunningRelay> Sockets::StartRelay(const Address& address, const RelaySettings& settings) {
+  std::unique_ptr<Transport> transport = Listen(address, settings);
+  return transport ? std::make_unique<RelayThread>(std::move(transport), settings) : nullptr;
+}
+
+}  // namespace rt::net
