@@ -88,7 +88,7 @@ bool RunRound(unsigned round) {
   static int errors = 0;
   rt::LogSink::SetQuiet(true);
   rt::LogSink::Listen([](rt::Severity severity, auto, auto) { errors += severity == rt::Severity::Error; });
-  rt::MemoryRoom room;
+  kit::MemoryRoom room;
   Player peers[] = {Player(&room), Player(&room)};
   for (Player& player : peers) {
     player.Listen();

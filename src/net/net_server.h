@@ -10,8 +10,14 @@
 #include "net/regions.h"
 #include "runtime/core/signal.h"
 #include "runtime/net/relay_client.h"
-#include "runtime/net/room.h"
 #include "runtime/scene/component.h"
+
+namespace rt::net {
+class Views;
+}
+namespace vald {
+class Logger;
+}
 
 namespace rpg {
 
@@ -19,7 +25,7 @@ namespace rpg {
 //
 //   send -> queue -> ProcessEvents -+-> for this peer: offline the bus; online the received events, for the co-op layer
 //                                   +-> for others: SendEvents packs them into arrays -> relay -> their received events
-class NetServer : public rt::Component, private rt::RelayClient::Listener {
+class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   RT_CLASS(NetServer, rt::Component)
  public:
   // The codes of what is raised, and the marks of the items inside an array.
@@ -87,6 +93,7 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
   std::function<std::optional<int>(std::string_view heroID)> actorOfHero;
 
   std::function<void(int playerCount)> reportJoinedGame;  // to the statistics
+  rt::Ref<rt::net::Views> views;
 
   rt::Signal<> onConnected, onDisconnected, onJoinedRoom, onLeftRoom, onMasterDisconnected, onGameListUpdated;
   rt::Signal<int> onPlayerConnected, onPlayerDisconnected;  // with the actor id
@@ -94,41 +101,44 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
   // --- The connection
 
   void OnCreate() override;
-  // Starts afresh with another relay; the first one is offline. It is serviced at the start of every frame.
-  void UseRelay(std::unique_ptr<rt::RelayClient> relay);
   void Init(std::string gameVersion);
-  void SetPlayerID(std::string id);
+  void SetPlayerID(std::string id) { m_playerID = std::move(id); }
   void SetPlayerName(std::string name);
 
-  bool Connect(ConnectionData data);  // only when disconnected
-  bool ConnectOffline();              // done when it returns
+  bool Connect(ConnectionData data);             // only when disconnected
+  bool ConnectOffline() { return Connect({}); }  // done when it returns
   // The next connect may follow at once; `whenDisconnected` always comes later, from the main thread's queue.
   void Disconnect(std::function<void()> whenDisconnected = {});
-  void CloseConnection(int actorID);  // this peer's own; the master may also close another player's
+  // This peer's own; the master may also close another player's.
+  void CloseConnection(int actorID) { m_relay.CloseConnection(actorID); }
   void Clear();
+  void Service();       // takes what the relay has sent; every frame begins with it by itself
   void ManualUpdate();  // at the end of every frame
   static void CallCallback(std::function<void()> action);
+  rt::net::RelayClient& relay() { return m_relay; }  // for the network views, and for tests
 
-  bool connecting() const;
-  bool connected() const;
-  bool disconnected() const;
-  bool offlineMode() const { return m_relay->offlineMode(); }
+  bool connecting() const { return m_relay.state() == State::Connecting; }
+  bool connected() const { return m_relay.state() == State::Connected; }
+  bool disconnected() const { return m_relay.state() == State::Disconnected; }
+  bool offlineMode() const { return m_relay.offlineMode(); }
   bool lanMode() const { return m_connectionType == ConnectionType::Lan; }
   bool onlineMode() const { return m_connectionType == ConnectionType::Cloud; }
   bool needFriendList() const { return false; }
   bool isCoop() const { return m_isCoop; }
   bool isMaster() const { return m_isMaster; }
-  bool inGame() const;
-  int ping() const;  // milliseconds, there and back
+  bool inGame() const { return m_relay.room() && !m_masterDisconnected; }
+  int ping() const { return m_relay.ping(); }  // milliseconds, there and back
   bool badConnection() const { return ping() > 200; }
 
   // --- Players
 
   const std::string& playerID() const { return m_playerID; }
-  const std::string& playerName() const;
-  const rt::net::Player& netPlayer() const;
-  int netPlayerID() const { return m_relay->actorID(); }
-  int masterID() const { return m_relay->masterID(); }
+  const std::string& playerName() const { return netPlayer().name; }
+  const rt::net::Player& netPlayer() const { return m_relay.player(); }
+  int netPlayerID() const { return netPlayer().actorID; }
+  int masterID() const { return m_relay.masterID(); }
+  const rt::net::Player* FindPlayer(int actorID) const { return m_relay.FindPlayer(actorID); }  // good for this frame
+  void OnOwnershipRequest(int viewID, int actorID);                                             // from the views
   static std::string GetPlayerPlatformName(const rt::net::Player* player);
   static vald::SocialNetworkType GetPlayerSocialNetwork(const rt::net::Player* player);
 
@@ -196,6 +206,8 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
   static game::IEvent DeserializeGameEvent(ByteStreamBuffer& buffer, bool complex);
 
  private:
+  using State = rt::net::RelayClient::State;
+  using Failure = rt::net::Failure;
   struct Options {
     ReceiverGroup group = ReceiverGroup::Others;
     std::vector<int> targetActors;
@@ -212,9 +224,31 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
     Events eventType() const { return isGameEvent() ? Events::GameEvent : Events::CustomEvent; }
   };
 
+  void OnConnected() override;
+  void OnFailedToConnect(rt::net::Cause cause) override;
+  void OnConnectionLost(rt::net::Cause cause) override;
+  void OnDisconnected() override;
+  void OnLobbyStatistics(std::span<const rt::net::LobbyInfo> lobbies) override;
+  void OnRoomListUpdate() override;
+  void OnCreatedRoom() override { OnSuccess(m_createGameParams); }
+  void OnCreateRoomFailed(const Failure& failure) override;
   void OnJoinedRoom() override;
-  void OnPlayerJoined(int actorID) override;
+  void OnJoinRoomFailed(const Failure& failure) override;
+  void OnRandomJoinFailed(const Failure& failure) override { LogError("OnNetRandomJoinFailed", failure); }
+  void OnLeftRoom() override;
+  void OnPlayerJoined(const rt::net::Player& player) override;
   void OnPlayerLeft(int actorID) override;
+  void OnMasterSwitched() override;
+  void OnRoomPropertiesChanged(const rt::net::Properties& changes) override;
+
+  void EndConnection();
+  std::string lobby() const { return std::string(lanMode() ? "" : LOBBY); }
+  const Game* FindGame(std::string_view gameID) const;
+  bool Join(std::string_view gameID, rt::net::Property proof, ActionParams params);
+  static void OnSuccess(std::optional<ActionParams>& pending);
+  static void OnFailed(std::optional<ActionParams>& pending, const std::optional<Failure>& codeAndMsg);
+  static void LogError(std::string_view text, const Failure& codeAndMsg);
+  void LogConnectionParamsAndStat() const;
 
   void QueueCoopEvent(CoopEvents code, rt::Value value, Options options);
   void SendToPlayerOfHero(std::string_view heroID, game::TQEventType type, rt::Value&& data);
@@ -227,11 +261,16 @@ class NetServer : public rt::Component, private rt::RelayClient::Listener {
   void ParseEventArray(vald::ByteView array, int senderID);
   bool MayReceive(const game::IEvent& e, int senderID) const;
 
-  std::unique_ptr<rt::RelayClient> m_relay = std::make_unique<rt::OfflineRelay>();
+  static const vald::Logger m_logger;
+  rt::net::RelayClient m_relay{*this};
+  int m_connections = 0;  // counts them: what is done late for one must not hit the next
+  std::optional<ActionParams> m_connectParams, m_createGameParams, m_joinGameParams;  // pending
   std::string m_gameVersion, m_playerID;
   ConnectionType m_connectionType = ConnectionType::Offline;
   bool m_isCoop = false;
   bool m_isMaster = true;
+  bool m_hadRoom = false, m_masterDisconnected = false;
+  std::string m_passwordHash;       // what a joiner must show
   std::vector<int> m_otherPlayers;  // who have joined after this peer, and have been let in
 
   bool m_hasCurrentGames = false;

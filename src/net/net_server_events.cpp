@@ -7,6 +7,7 @@
 #include "game/events/game_events.h"
 #include "game/events/tq_events.h"
 #include "net/net_server.h"
+#include "runtime/net/views.h"
 
 namespace rpg {
 
@@ -70,7 +71,7 @@ void NetServer::SendGameEvent(std::string_view receiver, TQEventType type, rt::V
 
 // Only moves events into other queues: no handler runs, so nothing is sent meanwhile.
 void NetServer::ProcessEvents() {
-  bool offline = offlineMode();
+  bool offline = !m_isCoop;  // also between two connections
   for (ServerEvent& e : m_toSendEvents) {
     try {
       if (e.options.group > ReceiverGroup::Self && (offline || e.options.targetActors.empty()))
@@ -104,7 +105,7 @@ void NetServer::ProcessOnline(ServerEvent& e) {
       group = ReceiverGroup::Others;
     }
   }
-  if (m_relay->otherPlayerCount() > 0) m_gameEventsToMerge.push_back(std::move(e));
+  if (m_relay.otherPlayerCount() > 0) m_gameEventsToMerge.push_back(std::move(e));
 }
 
 // --- Raising ---------------------------------------------------------------------------------------------------------
@@ -170,7 +171,7 @@ void NetServer::RaiseArray(const Options& options) {
       content = zipBuffer().first(std::size_t(size));
     }
   }
-  m_relay->RaiseEvent(std::uint8_t(code), content, rt::RelayClient::Group(options.group), options.targetActors);
+  m_relay.RaiseEvent(std::uint8_t(code), content, rt::net::Group(options.group), options.targetActors);
   m_array.clear();
 }
 
@@ -183,7 +184,7 @@ vald::ByteBuffer NetServer::zipBuffer() {
 // --- Receiving -------------------------------------------------------------------------------------------------------
 
 void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID) {
-  if (offlineMode()) return;
+  if (!m_isCoop) return;
   try {
     PushReceivedEvent(Events(code), content, senderID);
   } catch (...) {
@@ -195,6 +196,8 @@ void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID)
 void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int senderID) {
   if (m_isMaster && std::ranges::count(m_otherPlayers, senderID) == 0)
     throw std::runtime_error(fmt::format("player {0} has not been let in", senderID));
+  if (views && views->IsTheirs(std::uint8_t(eventType)))
+    return views->OnEvent(std::uint8_t(eventType), content, senderID);
   if (content.size() > kLongestEvent) throw std::runtime_error("too long");
   if (eventType == Events::EventArray) return ParseEventArray(content, senderID);
   if (eventType != Events::EventArray_Compressed) throw std::runtime_error("peers send only arrays");

@@ -10,7 +10,7 @@ namespace kit {
 
 using namespace rpg::game;
 
-Party::Member::Member(rt::MemoryRoom* room) {
+Party::Member::Member(MemoryRoom* room) {
   rt::Peer::Scope scope(peer);
   server = &rt::World::current().Create("@NetServer").Add<rpg::NetServer>();
   TQEvents::sendEvent.Bind([this](std::string_view receiver, TQEventType type, rt::Value&& data) {
@@ -19,7 +19,7 @@ Party::Member::Member(rt::MemoryRoom* room) {
     m_moved = true;
     server->SendGameEvent(receiver, type, std::move(data));
   });
-  if (room) server->UseRelay(room->Join());
+  if (room) room->Join(*server);
 }
 
 void Party::Member::ProcessEvents() {

@@ -3,8 +3,8 @@
 #include <deque>
 
 #include "game/events/game_events.h"
+#include "kit/memory_room.h"
 #include "net/net_server.h"
-#include "runtime/net/memory_room.h"
 
 namespace kit {
 
@@ -23,7 +23,7 @@ class Party {
     bool m_moved = false;
 
    public:
-    explicit Member(rt::MemoryRoom* room);
+    explicit Member(MemoryRoom* room);
 
     // Runs something as this peer.
     decltype(auto) Do(auto action) {
@@ -56,7 +56,7 @@ class Party {
   void Settle();
 
  private:
-  rt::MemoryRoom m_room;
+  MemoryRoom m_room;
   std::deque<Member> m_members;
 };
 

@@ -73,24 +73,21 @@ void Send(Player& player, auto sends) {
 }
 
 // Sits in the room and notes what reaches it.
-struct Spy : rt::RelayClient::Listener {
+struct Spy : rt::net::RelayClient::Listener {
   struct Array {
     int code;
     vald::Bytes bytes;
   };
-  explicit Spy(rt::MemoryRoom& room) : client(room.Join()) {}
+  explicit Spy(kit::MemoryRoom& room) { room.Join(client); }
   std::vector<Array> Take() {
-    client->Service(*this);
+    client.Service();
     return std::exchange(arrays, {});
   }
-  void OnJoinedRoom() override {}
-  void OnPlayerJoined(int) override {}
-  void OnPlayerLeft(int) override {}
   void OnEvent(std::uint8_t code, vald::ByteView content, int) override {
     arrays.push_back({code, {content.begin(), content.end()}});
   }
 
-  std::unique_ptr<rt::RelayClient> client;
+  rt::net::RelayClient client{*this};
   std::vector<Array> arrays;
 };
 
@@ -102,7 +99,10 @@ vald::Bytes Noise(std::size_t size) {
 
 class NetServerTest : public kit::PeerTest {
  protected:
-  NetServerTest() { Listen(); }
+  NetServerTest() {
+    Listen();
+    log.Clear();
+  }
   void Listen() {
     for (Player* player : {&master, &joiner, &third}) player->Listen();
   }
@@ -123,7 +123,7 @@ class NetServerTest : public kit::PeerTest {
     to.server->OnEvent(std::uint8_t(code), bytes, sender);
   }
 
-  rt::MemoryRoom room;
+  kit::MemoryRoom room;
   Player master{&room}, joiner{&room}, third{&room};  // actors 1, 2 and 3
 };
 
@@ -328,7 +328,10 @@ TEST_F(NetServerTest, AnEventThatCannotBeWrittenSpoilsNoOther) {
 TEST_F(NetServerTest, TheMasterTalksOnlyWithPlayersThatItHasLetIn) {
   const vald::Bytes array = kit::FromHex("07 0D 01");
   Inject(master, 7, 1, array);
-  third.server->UseRelay(std::make_unique<rt::OfflineRelay>());
+  Send(third, [&] {
+    third.server->Disconnect();
+    third.server->ConnectOffline();
+  });
   master.Listen();
   Inject(master, 3, 1, array);
   EXPECT_FALSE(master.server->PeekEvent());
@@ -343,7 +346,10 @@ TEST_F(NetServerTest, TheMasterTalksOnlyWithPlayersThatItHasLetIn) {
 
 TEST_F(NetServerTest, TheLastWordsOfAMasterWhoLeavesAreHeard) {
   Send(master, [] { TQEvents::SendM2A_OnSecretFound(); });
-  master.server->UseRelay(std::make_unique<rt::OfflineRelay>());
+  Send(master, [&] {
+    master.server->Disconnect();
+    master.server->ConnectOffline();
+  });
   EXPECT_EQ(WhoReceived(), "-JT");
   EXPECT_FALSE(joiner.server->isMaster());
   EXPECT_TRUE(joiner.server->isCoop());

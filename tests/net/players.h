@@ -6,9 +6,9 @@
 #include "game/events/game_events.h"
 #include "game/events/tq_events.h"
 #include "kit/hex.h"
+#include "kit/memory_room.h"
 #include "net/net_server.h"
 #include "runtime/core/peer.h"
-#include "runtime/net/memory_room.h"
 #include "runtime/scene/world.h"
 
 namespace players {
@@ -18,13 +18,13 @@ struct Player {
   rt::Peer peer;
   rt::Ref<rpg::NetServer> server;
 
-  explicit Player(rt::MemoryRoom* room = nullptr) {
+  explicit Player(kit::MemoryRoom* room = nullptr) {
     rt::Peer::Scope scope(peer);
     server = &rt::World::current().Create("@NetServer").Add<rpg::NetServer>();
     rpg::game::TQEvents::sendEvent.Bind([this](std::string_view receiver, auto type, rt::Value&& data) {
       server->SendGameEvent(receiver, type, std::move(data));
     });
-    if (room) server->UseRelay(room->Join());
+    if (room) room->Join(*server);
   }
 
   // Takes what the relay has for it.

@@ -103,7 +103,7 @@ class MemoryNetwork::End final : public Transport {
     End* end = nullptr;  // none when it has hung up, or has never been there
     std::shared_ptr<Line> line;
     double heardAt = 0;
-    double lastDue[2] = {};  // of what has been sent to it, by Delivery
+    double lastDue[2] = {};   // of what has been sent to it, by Delivery
     std::size_t waiting = 0;  // bytes from it in this end's inbox
     bool opened = false;
   };

@@ -32,7 +32,9 @@ auto Members(Raised& m)           { return std::tie(m.code, m.senderID, m.conten
 // clang-format on
 template <class Empty>
 requires std::is_empty_v<Empty>
-auto Members(Empty&) { return std::tuple(); }
+auto Members(Empty&) {
+  return std::tuple();
+}
 
 template <class T>
 concept Number = std::is_integral_v<T> || std::is_enum_v<T>;

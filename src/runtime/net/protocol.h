@@ -9,8 +9,8 @@ namespace rt::net {
 // Changes with every change of the messages. It stays the first member of Hello.
 constexpr std::int32_t kProtocol = 1;
 
-constexpr std::size_t kLongestText = 1024;    // bytes of a name, a key or a value
-constexpr std::size_t kLongestList = 255;     // players, targets, properties, rooms in one message
+constexpr std::size_t kLongestText = 1024;     // bytes of a name, a key or a value
+constexpr std::size_t kLongestList = 255;      // players, targets, properties, rooms in one message
 constexpr std::size_t kLongestRequest = 4096;  // bytes of all but Raise; also of all properties of a room or a player
 constexpr std::size_t kMostPlayersOfARoom = 16;
 
@@ -57,7 +57,7 @@ struct Welcome {};
 struct LobbyStatistics {
   std::vector<LobbyInfo> lobbies;
 };
-struct RoomList {  // after JoinLobby all rooms, later those that have changed
+struct RoomList {    // after JoinLobby all rooms, later those that have changed
   bool last = true;  // a long list comes in pieces
   std::vector<RoomInfo> rooms;
 };

@@ -4,7 +4,7 @@
 
 namespace rt::net {
 
-constexpr double kTimeToGreet = 30;  // seconds
+constexpr double kTimeToGreet = 30;       // seconds
 constexpr std::size_t kMostLobbies = 16;  // in the statistics
 
 // Names come from anybody: none may begin a line of its own in the log, or steer the terminal.

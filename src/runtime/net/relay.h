@@ -9,8 +9,8 @@
 namespace rt::net {
 
 // The service that passes bytes between the players of a room. It knows rooms, players, properties and bytes, and
-// nothing of the game. It believes nobody: who breaks a bound is dropped, and a request that is not its sender's to make
-// is passed over.
+// nothing of the game. It believes nobody: who breaks a bound is dropped, and a request that is not its sender's to
+// make is passed over.
 class Relay : private Transport::Handler {
  public:
   Relay(std::unique_ptr<Transport> transport, RelaySettings settings);

@@ -61,7 +61,7 @@ void RelayClient::Service() {
   // The other regions were wanted only for their pings.
   m_probes.EraseIf([&](const auto& probe) {
     if (!m_link || !m_settings.regions[probe.second].ping) return false;
-    if (probe.first != m_link) m_transport->Close(probe.first, Cause::ClosedByRelay);
+    if (probe.first != m_link) m_transport->Close(probe.first, Cause::ClosedByClient);
     return true;
   });
 }
@@ -120,7 +120,7 @@ void RelayClient::Disconnect() {
 
 void RelayClient::End(std::optional<Cause> cause) {
   if (m_link) m_probes[std::exchange(m_link, 0)];
-  for (const auto& probe : std::exchange(m_probes, {})) m_transport->Close(probe.first, Cause::ClosedByRelay);
+  for (const auto& probe : std::exchange(m_probes, {})) m_transport->Close(probe.first, Cause::ClosedByClient);
   State was = std::exchange(m_state, State::Disconnected);
   m_end.reset();
   m_inLobby = false;
@@ -192,7 +192,7 @@ bool RelayClient::Handle(PlayerLeft& notice) {
 }
 
 bool RelayClient::CloseConnection(int actorID) {
-  if (m_room && actorID == m_player.actorID) m_end = Cause::ClosedByMaster;
+  if (m_room && actorID == m_player.actorID) m_end = Cause::ClosedByClient;
   else if (!isMaster() || !Send(ClosePlayer{actorID})) return false;
   return true;
 }

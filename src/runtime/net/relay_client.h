@@ -10,8 +10,8 @@ namespace rt::net {
 //   disconnected -> connecting -> connected, perhaps reading a lobby's list <-> in a room
 //
 // A request that can't be made returns false, and nothing is told of it. The listener is told inside Service, and all
-// that can be asked here is as of what it has been told. Only the offline mode, LeaveRoom and Disconnect tell inside the
-// call: they wait for nobody.
+// that can be asked here is as of what it has been told. Only the offline mode, LeaveRoom and Disconnect tell inside
+// the call: they wait for nobody.
 class RelayClient : private Transport::Handler {
  public:
   enum class State { Disconnected, Connecting, Connected };
@@ -146,7 +146,7 @@ class RelayClient : private Transport::Handler {
   Link m_link = 0;
   OrderedMap<Link, std::size_t> m_probes;  // to the regions, by their place in the settings
   Cause m_lastProbeLoss = Cause::Timeout;
-  std::optional<Cause> m_end;              // to be told by the next Service
+  std::optional<Cause> m_end;  // to be told by the next Service
 
   Player m_player;
   bool m_inLobby = false;

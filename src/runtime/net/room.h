@@ -66,6 +66,7 @@ enum class Delivery : std::uint8_t {
 enum class Cause : std::int32_t {
   Timeout = 1,
   ClosedByRelay,
+  ClosedByClient,
   ClosedByMaster,
   BrokenRule,  // a message that is malformed or out of bounds, or too many of them
   TooSlow,     // too much was waiting to be received
@@ -79,8 +80,9 @@ enum class Cause : std::int32_t {
   GameFull = 32765,
   GameIdAlreadyExists = 32766,
 };
-RT_ENUM(Cause, Timeout, ClosedByRelay, ClosedByMaster, BrokenRule, TooSlow, InvalidAuthentication, InvalidRegion,
-        MaxCcuReached, GameDoesNotExist, NoRandomMatchFound, ServerFull, GameClosed, GameFull, GameIdAlreadyExists)
+RT_ENUM(Cause, Timeout, ClosedByRelay, ClosedByClient, ClosedByMaster, BrokenRule, TooSlow, InvalidAuthentication,
+        InvalidRegion, MaxCcuReached, GameDoesNotExist, NoRandomMatchFound, ServerFull, GameClosed, GameFull,
+        GameIdAlreadyExists)
 
 struct Failure {
   std::int32_t code = 0;  // a Cause, or what a later relay has added

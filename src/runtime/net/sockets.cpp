@@ -13,10 +13,10 @@ namespace rt::net {
 
 namespace {
 
-constexpr std::size_t kChannels = 2;        // one for each Delivery
-constexpr std::size_t kLinksOfAClient = 48;  // the regions that it pings, and those that it is still closing
-constexpr std::size_t kSpareLinks = 32;      // of a full relay, to say that it is full
-constexpr std::size_t kPacketCost = 200;     // bytes that a waiting packet takes beyond its content
+constexpr std::size_t kChannels = 2;          // one for each Delivery
+constexpr std::size_t kLinksOfAClient = 48;   // the regions that it pings, and those that it is still closing
+constexpr std::size_t kSpareLinks = 32;       // of a full relay, to say that it is full
+constexpr std::size_t kPacketCost = 200;      // bytes that a waiting packet takes beyond its content
 constexpr std::size_t kMostHeld = 512 << 20;  // by all links together
 constexpr double kInspection = 0.1;           // seconds between two
 
@@ -151,7 +151,8 @@ class SocketTransport final : public Transport {
     // We judge silence ourselves: ENet would blame the other end for the time that this one has stood still.
     constexpr enet_uint32 kNever = 3'600'000;
     enet_peer_timeout(&peer, 0, kNever, kNever);
-    peer.packetThrottleDeceleration = 0;  // or uneven frames would pass for a crowded line, and cost unreliable messages
+    peer.packetThrottleDeceleration =
+        0;  // or uneven frames would pass for a crowded line, and cost unreliable messages
     return m_slots[peer.incomingPeerID] = {.link = ++m_lastNumber << 16 | peer.incomingPeerID};
   }
 

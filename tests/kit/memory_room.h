@@ -1,0 +1,55 @@
+#pragma once
+
+#include "net/net_server.h"
+#include "runtime/net/memory_network.h"
+#include "shell/build_settings.h"
+
+namespace kit {
+
+// A room on a relay in memory, for tests that begin behind the lobby. Who joins first is its master; the others hear of
+// a newcomer in their next frame.
+class MemoryRoom {
+ public:
+  using Line = rt::net::MemoryNetwork::Line;
+
+  // As the server's peer. Gives its line, perfect so far: delay and loss need `network.Advance` with every frame.
+  std::shared_ptr<Line> Join(rpg::NetServer& server) {
+    auto line = std::make_shared<Line>();
+    if (!m_relay) {
+      m_applicationID = rpg::BuildSettings::Get("relayApplicationID");
+      m_relay = network.AddMachine()->StartRelay({"127.0.0.1"}, {m_applicationID});
+    }
+    rpg::BuildSettings::Set("server", "127.0.0.1");
+    server.relay().UseNetwork(network.AddMachine(line));
+    server.Connect({rpg::NetServer::ConnectionType::Lan});
+    Enter(server.relay());
+    return line;
+  }
+
+  // A client without a game, to listen or to forge; after the master.
+  void Join(rt::net::RelayClient& client) {
+    client.UseNetwork(network.AddMachine());
+    client.Connect({.mode = rt::net::RelayClient::Mode::SelfHosted,
+                    .applicationID = m_applicationID,
+                    .clientVersion = "universal",
+                    .server = rt::net::Address{"127.0.0.1"}});
+    Enter(client);
+  }
+
+  rt::net::MemoryNetwork network;
+
+ private:
+  void Enter(rt::net::RelayClient& client) {
+    for (int answers = 0; answers < 3; ++answers) client.Service();
+    if (std::exchange(m_created, true)) client.JoinRoom("room");
+    else client.CreateRoom("room", {.maxPlayers = 8});
+    client.Service();
+    if (!client.room()) throw std::runtime_error("the room can't be entered");
+  }
+
+  std::string m_applicationID;
+  std::unique_ptr<rt::net::RunningRelay> m_relay;
+  bool m_created = false;
+};
+
+}  // namespace kit
