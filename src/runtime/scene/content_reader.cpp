@@ -5,7 +5,6 @@
 #include <stdexcept>
 
 #include "runtime/scene/actions.h"
-#include "runtime/scene/copier.h"
 #include "runtime/scene/world.h"
 
 namespace rt {
@@ -26,13 +25,6 @@ void ContentReader::Fail(const std::string& what) const {
 
 namespace {
 
-// Names a place for as long as it is being read.
-struct Place {
-  std::vector<std::string>& places;
-  Place(std::vector<std::string>& all, std::string name) : places(all) { places.push_back(std::move(name)); }
-  ~Place() { places.pop_back(); }
-};
-
 const std::string* TextOf(const Json& object, std::string_view member) {
   const Json* value = object.Get(member);
   return value ? value->If<std::string>() : nullptr;
@@ -45,7 +37,7 @@ const Type* ClassOf(const Json& object, const Type* otherwise = nullptr) {
 }
 
 bool IsInner(std::string_view path) {
-  return path == "." || path.starts_with("./") || path.starts_with(".:");
+  return path == "." || path.starts_with("./") || path.starts_with(".:") || path.starts_with("*/");
 }
 
 }  // namespace
@@ -61,19 +53,9 @@ void ContentReader::Read(Asset& asset, const Json& json) {
   for (auto& hook : type.afterRead) hook(type.self(&asset));
 }
 
-void ContentReader::ReadObjects(ObjectAsset& asset, const Json& json) {
-  if (asset.type().Is(SceneAsset::StaticType())) {
-    m_root = &World::current().Make(nullptr);
-    auto* objects = json.Get("objects") ? json.Get("objects")->If<Json::Array>() : nullptr;
-    if (!objects) throw std::runtime_error("a scene needs a list \"objects\"");
-    for (const Json& object : *objects) ReadObject(object, &m_root->transform());
-  } else {
-    ReadObject(json, nullptr);
-  }
-  asset.m_root = m_root;
-  m_ownsRoot = false;
+void ContentReader::Read(const Type& type, void* value, const Json& json) {
+  ReadValue(type, value, json);
   Finish();
-  asset.m_whole = true;
 }
 
 void ContentReader::Finish() {
@@ -85,91 +67,19 @@ void ContentReader::Finish() {
   if (!m_references.empty()) Finish();  // those among the arguments of calls
 }
 
-SceneObject& ContentReader::CopyTemplate(const Json& json) {
-  auto* path = json.If<std::string>();
-  if (!path) Fail("expected the path of a template");
-  auto* original = Resources::Load<ObjectAsset>(*path);
-  if (!original || original->type().Is(SceneAsset::StaticType())) Fail("there is no template " + *path);
-  if (!original->whole()) Fail(*path + " can't be its template: it needs this file itself");
-  return Copier().Copy(World::current(), original->root(), nullptr);
-}
-
-SceneObject& ContentReader::ReadObject(const Json& json, Transform* parent) {
-  auto* members = json.If<Json::Object>();
-  if (!members) Fail("expected an object");
-  World& world = World::current();
-  const std::string* name = TextOf(json, "name");
-  Place here(m_place, name ? *name : "(no name)");
-
-  // A child of a name that the template brought is changed; any other is new.
-  const Json* base = json.Get("template");
-  SceneObject* object = parent && name && !base ? parent->object().Find(*name) : nullptr;
-  if (!object || !m_brought.contains(object)) {
-    object = base ? &CopyTemplate(*base) : &world.Make(nullptr);
-    world.Link(object->m_transform, parent);
-    object->Visit([&](SceneObject& below) {
-      if (&below != object) m_brought.insert(&below);
-      return false;
-    });
-  }
-  if (!m_root) m_root = object;
-  std::vector<Component*> inherited;
-  for (auto& component : object->m_components) inherited.push_back(component.get());
-
-  for (auto& [member, value] : *members) {
-    Place at(m_place, member);
-    if (member == "name") {
-      ReadValue(TypeOf<std::string>(), &object->m_name, value);
-    } else if (member == "layer") {
-      if (auto* layerName = value.If<std::string>()) object->m_layer = World::LayerNumber(*layerName);
-      else ReadValue(TypeOf<int>(), &object->m_layer, value);
-      if (object->m_layer < 0 || object->m_layer > 31) Fail("there is no such layer");
-    } else if (member == "active") {
-      ReadValue(TypeOf<bool>(), &object->m_active, value);
-    } else if (member == "position") {
-      ReadValue(TypeOf<Vec3>(), &object->m_transform.m_position, value);
-    } else if (member == "rotation") {
-      ReadValue(TypeOf<Quat>(), &object->m_transform.m_rotation, value);
-    } else if (member == "scale") {
-      Vec3& scale = object->m_transform.m_scale;
-      if (value.If<Json::Array>()) ReadValue(TypeOf<Vec3>(), &scale, value);
-      else ReadValue(TypeOf<float>(), &scale.x, value), scale.y = scale.z = scale.x;
-    } else if (member == "components" || member == "children") {
-      auto* list = value.If<Json::Array>();
-      if (!list) Fail("expected a list");
-      for (const Json& element : *list)
-        if (member == "components") ReadComponent(*object, inherited, element);
-        else ReadObject(element, &object->m_transform);
-    } else if (member != "template") {
-      Fail("unknown member");
-    }
-  }
-  object->m_transform.Changed();
-  return *object;
-}
-
-void ContentReader::ReadComponent(SceneObject& object, std::vector<Component*>& inherited, const Json& json) {
-  const std::string* name = TextOf(json, "class");
-  if (!name) Fail("a component needs a \"class\"");
-  Place here(m_place, *name);
-  const Type* type = FindType(*name);
-  if (!type || !type->create || !type->Is(Component::StaticType())) Fail("there is no such component");
-  auto known = std::find_if(inherited.begin(), inherited.end(), [&](Component* c) { return &c->type() == type; });
-  Component* component = known == inherited.end() ? object.Add(*type) : *known;
-  if (known != inherited.end()) inherited.erase(known);
-  ReadMembers(*type, type->self(component), json);
-}
-
 void ContentReader::ReadMembers(const Type& type, void* self, const Json& json) {
-  auto* members = json.If<Json::Object>();
-  if (!members) Fail("expected an object");
-  for (auto& [name, value] : *members) {
+  for (auto& [name, value] : Expect<Json::Object>(json, "an object")) {
     if (name == "class") continue;
     Place at(m_place, name);
-    const Member* member = type.FindMember(name);
-    if (!member || !(member->uses & kEditor)) Fail("unknown member");
-    ReadValue(*member->type, static_cast<char*>(self) + member->offset, value);
+    const Member& member = MemberOf(type, name);
+    ReadValue(*member.type, static_cast<char*>(self) + member.offset, value);
   }
+}
+
+const Member& ContentReader::MemberOf(const Type& type, const std::string& name) const {
+  const Member* member = type.FindMember(name);
+  if (!member || !(member->uses & kEditor)) Fail("unknown member");
+  return *member;
 }
 
 static bool ReadNumber(const Json& json, double& out) {
@@ -202,6 +112,20 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
   auto expect = [&](bool read, const char* kind) {
     if (!read) Fail(std::string("expected ") + kind);
   };
+  const std::string* text = json.If<std::string>();
+  bool themed = type.kind != Kind::Text && type.kind != Kind::Reference && type.kind != Kind::Optional;
+  if (text && text->starts_with('$') && themed) {
+    const Json& entry = ThemeEntry(*text).json;
+    Place at(m_place, *text);
+    return ReadValue(type, value, entry);
+  }
+  if (text && IsInner(*text) && (type.kind == Kind::Struct || type.kind == Kind::Shared)) {
+    auto fill = [this, &type, value, text] {
+      auto& object = static_cast<SceneObject&>(*Find(*text, SceneObject::StaticType()));
+      if (!Fill(type, value, object)) Fail("nothing below " + *text + " is named after a member");
+    };
+    return m_references.push_back({place(), fill});
+  }
   double number = 0;
   switch (type.kind) {
     case Kind::Bool: {
@@ -223,14 +147,8 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
       *static_cast<float*>(value) = float(number);
       return;
     case Kind::Double: return expect(ReadNumber(json, *static_cast<double*>(value)), "a number");
-    case Kind::Text: {
-      auto* text = json.If<std::string>();
-      expect(text, "a text");
-      *static_cast<std::string*>(value) = *text;
-      return;
-    }
+    case Kind::Text: *static_cast<std::string*>(value) = Expect<std::string>(json, "a text"); return;
     case Kind::Enum: {
-      auto* text = json.If<std::string>();
       std::int32_t result = 0;
       if (!text) {
         expect(Whole<std::int32_t>(json, &result), "a name");
@@ -245,27 +163,7 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
       }
       return WriteEnum(type, value, result);
     }
-    case Kind::Struct: {
-      auto* text = json.If<std::string>();
-      if (text && &type == &TypeOf<Color>())
-        return expect(ReadColor(*text, *static_cast<Color*>(value)), "a colour like \"#ffcc00\"");
-      auto* list = json.If<Json::Array>();
-      if (&type == &Action::StaticType()) return ReadAction(*static_cast<Action*>(value), json);
-      if (!list) return ReadMembers(type, value, json);
-      if (&type == &TypeOf<Quat>() && list->size() == 3) {
-        Vec3 angles;
-        ReadValue(TypeOf<Vec3>(), &angles, json);
-        *static_cast<Quat*>(value) = Quat::Euler(angles);
-        return;
-      }
-      if (&type == &Actions::StaticType())
-        return ReadValue(*type.members[0].type, static_cast<char*>(value) + type.members[0].offset, json);
-      bool fits = list->size() == type.members.size() || (&type == &TypeOf<Color>() && list->size() == 3);
-      expect(fits, "as many numbers as there are members");
-      for (std::size_t i = 0; i < list->size(); ++i)
-        ReadValue(*type.members[i].type, static_cast<char*>(value) + type.members[i].offset, (*list)[i]);
-      return;
-    }
+    case Kind::Struct: return ReadStruct(type, value, json);
     case Kind::Shared: {
       const Type* actual = ClassOf(json, &type.element());
       if (!actual || !actual->make || !actual->Is(type.element())) Fail("there is no such class here");
@@ -296,9 +194,9 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
       for (bool fill : {false, true})
         for (auto& [name, element] : *members) {
           Place at(m_place, name);
-          std::string text = name;
+          std::string keyText = name;
           std::int64_t key = 0;
-          void* keyAt = &text;
+          void* keyAt = &keyText;
           if (type.key().kind != Kind::Text) {
             Json parsed;  // a number, or else an enumerator's name
             ReadValue(type.key(), keyAt = &key, Json::Parse(name, parsed) ? parsed : Json(name));
@@ -316,53 +214,94 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
   }
 }
 
+void ContentReader::ReadStruct(const Type& type, void* value, const Json& json) {
+  auto readMember = [&](std::size_t i, const Json& given) {
+    ReadValue(*type.members[i].type, static_cast<char*>(value) + type.members[i].offset, given);
+  };
+  if (&type == &Action::StaticType()) return ReadAction(*static_cast<Action*>(value), json);
+  if (auto* text = json.If<std::string>(); text && &type == &TypeOf<Color>()) {
+    if (!ReadColor(*text, *static_cast<Color*>(value))) Fail("expected a colour like \"#ffcc00\"");
+    return;
+  }
+  bool isVector = &type == &TypeOf<Vec2>() || &type == &TypeOf<Vec3>() || &type == &TypeOf<Vec4>();
+  if (double number; isVector && ReadNumber(json, number)) {
+    for (std::size_t i = 0; i < type.members.size(); ++i) readMember(i, json);
+    return;
+  }
+  auto* list = json.If<Json::Array>();
+  if (!list) return ReadMembers(type, value, json);
+  if (&type == &Actions::StaticType()) return readMember(0, json);
+  if (&type == &TypeOf<Quat>() && list->size() == 3) {
+    Vec3 angles;
+    ReadValue(TypeOf<Vec3>(), &angles, json);
+    *static_cast<Quat*>(value) = Quat::Euler(angles);
+    return;
+  }
+  if (list->size() != type.members.size() && !(&type == &TypeOf<Color>() && list->size() == 3))
+    Fail("expected as many numbers as there are members");
+  for (std::size_t i = 0; i < list->size(); ++i) readMember(i, (*list)[i]);
+}
+
 void ContentReader::ReadAny(Value& any, const Json& json) {
   const std::string* text = json.If<std::string>();
   if (json.isNull()) any = {};
   else if (auto* flag = json.If<bool>()) any = *flag;
   else if (auto* whole = json.If<std::int64_t>()) any = std::int32_t(*whole);
   else if (auto* real = json.If<double>()) any = float(*real);
-  else if (text && !text->starts_with("./")) any = *text;
+  else if (text && (!IsInner(*text) || *text == ".")) any = *text;
   else if (text) m_references.push_back({place(), [this, &any, text] { any = Ref<Object>(FindInner(*text)); }});
   else if (ClassOf(json) && TextOf(json, "path")) any = Ref<Object>(Find(*TextOf(json, "path"), *ClassOf(json)));
   else Fail(R"(expected a plain value, or content like {"class": "rt.AudioClip", "path": "Sounds/hit"})");
 }
 
-Object* ContentReader::FindInner(std::string_view path) {
-  std::size_t colon = path.find(':');
-  std::string_view names = path.substr(0, colon);
-  SceneObject* object = m_root && names != "." ? m_root->Find(names.substr(2)) : m_root;
-  const Type* kind = colon == path.npos ? &SceneObject::StaticType() : FindType(path.substr(colon + 1));
-  Object* found = object && kind ? object->As(*kind) : nullptr;
-  if (!found) Fail("there is no object " + std::string(path));
-  return found;
+Theme::Entry& ContentReader::ThemeEntry(const std::string& name) const {
+  Theme::Entry* entry = Theme::Find(std::string_view(name).substr(1));
+  if (!entry) Fail("the theme has no " + name);
+  if (std::ranges::count(m_place, name)) Fail(name + " names itself");
+  return *entry;
+}
+
+Object* ContentReader::FindInTheme(const std::string& name, const Type& type) {
+  Theme::Entry& entry = ThemeEntry(name);
+  Place at(m_place, name);
+  if (auto* path = entry.json.If<std::string>()) return Find(*path, type);
+  if (!entry.asset) entry.asset = MakeAsset(type, entry.json);
+  return entry.asset.get();
 }
 
 Object* ContentReader::Find(const std::string& path, const Type& type) {
-  Object* found = IsInner(path) ? FindInner(path) : Resources::Load(path, type);
+  Object* found = IsInner(path)           ? FindInner(path)
+                  : path.starts_with('$') ? FindInTheme(path, type)
+                                          : Resources::Load(path, type);
   if (auto* object = dynamic_cast<SceneObject*>(found)) found = object->As(type);
   if (!found || !found->type().Is(type)) Fail("there is no " + type.name + " at " + path);
   return found;
 }
 
 void ContentReader::ReadReference(const Type& type, void* value, const Json& json) {
-  if (json.isNull()) return void(type.pointer->setObject(value, nullptr));
   const Type& wanted = type.element ? type.element() : Object::StaticType();
-  if (auto* path = json.If<std::string>()) {
-    auto set = [this, &type, &wanted, value, path] {
-      Object* found = Find(*path, wanted);
-      if (type.pointer->setObject(value, found)) return;
-      if (auto* object = dynamic_cast<SceneObject*>(found))  // an interface: any component that has it
-        for (auto& component : object->components())
-          if (type.pointer->setObject(value, component.get())) return;
-      Fail(*path + " has no such component");
-    };
-    // Objects of this file first, then other templates, which may in turn name this one.
-    if (wanted.Is(Asset::StaticType())) set();
-    else m_references.push_back({place(), set});
-    return;
-  }
-  // An asset written where it is used
+  auto* path = json.If<std::string>();
+  if (!path) return void(type.pointer->setObject(value, json.isNull() ? nullptr : MakeAsset(wanted, json)));
+  auto set = [this, &type, &wanted, value, path] {
+    if (!Refer(type, value, Find(*path, wanted))) Fail(*path + " has no such component");
+  };
+  // Objects of this file first, then other templates, which may in turn name this one.
+  if (wanted.Is(Asset::StaticType())) set();
+  else m_references.push_back({place(), set});
+}
+
+// To the object, or else to its first component of the class or interface that the reference wants.
+bool ContentReader::Refer(const Type& type, void* value, Object* object) {
+  if (type.pointer->setObject(value, object)) return true;
+  auto* whole = dynamic_cast<SceneObject*>(object);
+  if (!whole) return false;
+  for (auto& component : whole->components())
+    if (type.pointer->setObject(value, component.get())) return true;
+  return type.pointer->setObject(value, &whole->transform());
+}
+
+// One that is written where it is used.
+Asset* ContentReader::MakeAsset(const Type& wanted, const Json& json) {
   const Type* actual = ClassOf(json, &wanted);
   if (!actual || !actual->create || !actual->Is(Asset::StaticType()) || !actual->Is(wanted))
     Fail("expected a path or a " + wanted.name);
@@ -370,19 +309,19 @@ void ContentReader::ReadReference(const Type& type, void* value, const Json& jso
   Resources::Keep(std::unique_ptr<Asset>(made));
   ReadMembers(*actual, actual->self(made), json);
   for (auto& hook : actual->afterRead) hook(actual->self(made));
-  type.pointer->setObject(value, made);
+  return made;
 }
 
 void ContentReader::ReadAction(Action& action, const Json& json) {
-  auto* members = json.If<Json::Object>();
-  if (!members) Fail("expected an object");
-  for (auto& [name, value] : *members) {
+  action.target = m_top;
+  m_actions.push_back({place(), [this, &action, &json] { ReadArgument(action, json); }});
+  if (json.If<std::string>()) return ReadValue(TypeOf<std::string>(), &action.method, json);
+  for (auto& [name, value] : Expect<Json::Object>(json, "a call")) {
     Place at(m_place, name);
     if (name == "target") ReadReference(TypeOf<Ref<Object>>(), &action.target, value);
     else if (name == "method") ReadValue(TypeOf<std::string>(), &action.method, value);
     else if (name != "argument") Fail("unknown member");
   }
-  m_actions.push_back({place(), [this, &action, &json] { ReadArgument(action, json); }});
 }
 
 // The operation says what kind its argument is: 1 becomes a float, "Hit" an enumerator, "Sounds/hit" a clip.

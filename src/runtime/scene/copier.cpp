@@ -27,6 +27,15 @@ SceneObject& Copier::Copy(World& world, const SceneObject& original, Scene* scen
   return copy;
 }
 
+void Copier::Replace(const SceneObject& root, Component& old, Component& made) {
+  CopyMembers(old, made);
+  m_copies = {{&old, &made}};
+  m_inPlace = true;
+  for (Component* component : root.GetAllInChildren<Component>())
+    UntieMembers(component->type(), component->type().self(component));
+  m_inPlace = false;
+}
+
 SceneObject& Copier::CopyTree(World& world, const SceneObject& original, Scene* scene) {
   SceneObject& copy = world.Make(scene);
   copy.m_name = original.m_name;
@@ -67,6 +76,10 @@ Object* Copier::CopyOf(const Object* original) const {
   return found != m_copies.end() && found->first == original ? found->second : nullptr;
 }
 
+void Copier::UntieMembers(const Type& type, void* self) {
+  for (const Member& member : type.members) Untie(*member.type, static_cast<char*>(self) + member.offset);
+}
+
 void Copier::Untie(const Type& type, void* value) {
   switch (type.kind) {
     case Kind::Reference:
@@ -80,14 +93,13 @@ void Copier::Untie(const Type& type, void* value) {
     }
     case Kind::Shared:
       if (Record* original = type.pointer->get(value); original && original->type().make) {
+        if (m_inPlace) return UntieMembers(original->type(), original->type().self(original));
         std::shared_ptr<Record> copy = original->type().make();
         CopyMembers(*original, *copy);
         type.pointer->set(value, copy);
       }
       return;
-    case Kind::Struct:
-      for (const Member& member : type.members) Untie(*member.type, static_cast<char*>(value) + member.offset);
-      return;
+    case Kind::Struct: return UntieMembers(type, value);
     case Kind::List:
       for (std::size_t i = 0; i < type.list->size(value); ++i) Untie(type.element(), type.list->at(value, i));
       return;

@@ -5,6 +5,7 @@
 namespace rt {
 
 class SceneObject;
+class TemplateNotes;
 
 // Something that content files hold: a text, a picture, a clip. Shared by all who load it, alive until it is unloaded.
 class Asset : public Object {
@@ -34,11 +35,15 @@ class ObjectAsset : public Asset {
   SceneObject& root() const { return *m_root; }
   bool built() const { return m_root != nullptr; }  // false while its file is being read
   bool whole() const { return m_whole; }            // the templates that it names are there, too
+  // The paths of objects named like "_Text" that have filled no member: a fault, unless the file is a piece for others.
+  const std::vector<std::string>& idleNames() const { return m_idleNames; }
 
  private:
   friend class ContentReader;
   SceneObject* m_root = nullptr;
   bool m_whole = false;
+  std::shared_ptr<const TemplateNotes> m_notes;
+  std::vector<std::string> m_idleNames;
 };
 
 // A *.scene.json file: its objects are the children of the root.
@@ -54,14 +59,34 @@ class SceneAsset : public ObjectAsset {
 //   *.asset.json    an asset with described members: {"class": "rt.Material", ...}
 //   other endings   by the loaders that register for them; .txt, .json and .bytes also as TextAsset
 //
-// How an object is written; everything but the name may be left out:
-//   {"name": "Door", "layer": 3, "active": true, "position": [0, 1, 0], "rotation": [0, 90, 0], "scale": 2,
-//    "template": "Items/base_door",                  starts as a copy of another template; what follows changes it
-//    "components": [{"class": "rpg.location.Door", "_Angle": 90, "_Hinge": "./Frame/Hinge", "_Sound": "Sounds/creak"}],
+// An object. Everything may be left out; an unknown key or member is an error.
+//   {"name": "Door", "layer": "Wall", "active": true, "position": [0, 1, 0], "rotation": [0, 90, 0], "scale": 2,
+//    "rpg.location.Door": {"_Angle": 90, "_Hinge": "./Frame/Hinge", "_Sound": "Sounds/creak"},       a component
+//    "BoxCollider": [{"_Size": 2}, {"_Size": [1, 3, 1]}],                    two of a class; "rt." is left out
 //    "children": [...]}
-// References: "./A/B" is the object A/B below the root of this file ("." the root itself), or its component of the kind
-// that the member wants ("./A/B:rt.Light" names the kind); other texts are paths of content. Positions and colours may
-// be lists, colours also "#ffcc00", rotations three angles, flags "A|B". An unknown member is an error.
+//
+// Values. Vectors are lists, or one number for all axes; colours lists or "#ffcc00"; rotations three angles; flags
+// "A|B". "$gold" is that entry of the theme (theme.h), wherever no text is wanted.
+//
+// References. "./A/B" is the object A/B below the root of this file, "." the root, and "*/B" the one object of that
+// name: the names inside templates count only where the file has none. The member gets the object, or its component of
+// the kind that it wants; "*/B:Light" names the kind. Other texts are paths of content.
+//
+// Names that wire. An object named "_Hinge" fills the member _Hinge of the root's components, unless the file sets it;
+// several fill a list. A member that is a record is filled in the same way from below its object, which may also be
+// given as a path: "_Player": "*/Left". In a scene, each of its "objects" is a root for this, and for calls.
+//
+// Calls (actions.h) without a target go to the root, and may be just a name: "_OnClick": ["UI_Yes", "CloseWindow"].
+//
+// Templates. With "template": "UI/Kit/button" an object starts as a copy of that file, and the rest changes it:
+//   - a class changes the component that is there; a derived class takes its place, its members and the references to
+//   it;
+//   - a child named like one that is there ("Label", "Frame/Label", "*/Label") changes that one; any other is new.
+// The root of a template may offer two things to the files that use it, and to those that use these:
+//   "parameters": {"text": "./Label:Text._Text"}     they write "text": "yes", and the value is read as theirs. A
+//                                                    parameter may also lead to a key of an inner object
+//                                                    ("*/Icon:active", "*/Ok:text"), or to a list of several
+//   "inside": "./Panel/Content"                      their new children go there, and "./Child" still finds them
 class Resources {
  public:
   // None, without a line in the log, when there is nothing of this type at the path. Wrong content is logged with its

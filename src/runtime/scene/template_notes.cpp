@@ -1,0 +1,47 @@
+#include "runtime/scene/template_notes.h"
+
+#include "runtime/scene/copier.h"
+#include "runtime/scene/scene_object.h"
+
+namespace rt {
+
+void TemplateNotes::Adopt(const TemplateNotes& original, const Copier& copier, const SceneObject& copy) {
+  auto copyOf = [&](const SceneObject* object) { return static_cast<SceneObject*>(copier.CopyOf(object)); };
+  for (auto& [object, known] : original.m_notes) {
+    Note& note = m_notes[copyOf(object)] = known;
+    ++note.depth;
+    note.inside = copyOf(note.inside);
+    for (auto& [name, targets] : note.parameters)
+      for (Target& target : targets) target.object = copyOf(target.object);
+  }
+  m_notes[&copy].depth = 0;
+}
+
+SceneObject& TemplateNotes::Inside(SceneObject& object) {
+  SceneObject* inside = m_notes[&object].inside;
+  return inside && inside != &object ? Inside(*inside) : object;
+}
+
+SceneObject* TemplateNotes::Below(SceneObject& object, std::string_view path) {
+  if (path.empty()) return &object;
+  std::string_view name = path.substr(0, path.find('/'));
+  SceneObject* child = object.Find(name);
+  if (!child) child = Inside(object).Find(name);
+  return child ? Below(*child, path.substr(std::min(path.size(), name.size() + 1))) : nullptr;
+}
+
+std::vector<SceneObject*> TemplateNotes::Named(const SceneObject& scope, std::string_view name, bool filledToo) {
+  std::vector<SceneObject*> found;
+  int nearest = std::numeric_limits<int>::max();
+  scope.Visit([&](SceneObject& object) {
+    if (&object == &scope || object.name() != name) return false;
+    const Note& note = m_notes[&object];
+    if (note.depth > nearest || (note.filled && !filledToo)) return false;
+    if (note.depth < std::exchange(nearest, note.depth)) found.clear();
+    found.push_back(&object);
+    return false;
+  });
+  return found;
+}
+
+}  // namespace rt
