@@ -30,10 +30,8 @@ static void CopyTemplates(benchmark::State& state) {
   std::string children;
   for (int i = 0; i < 24; ++i)
     children += std::string(i ? "," : "") + R"({"name": "part)" + std::to_string(i) +
-                R"(", "components": [{"class": "bench.Part", "_Speed": 2, "_Next": "."}]})";
-  rt::Resources::AddFile(
-      "tile.object.json",
-      R"({"name": "tile", "components": [{"class": "bench.Part"}], "children": [)" + children + "]}");
+                R"(", "bench.Part": {"_Speed": 2, "_Next": "."}})";
+  rt::Resources::AddFile("tile.object.json", R"({"name": "tile", "bench.Part": {}, "children": [)" + children + "]}");
   auto* tile = rt::Resources::Load<rt::SceneObject>("tile");
   rt::World& world = rt::World::current();
   for (auto _ : state) {

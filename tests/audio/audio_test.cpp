@@ -171,8 +171,8 @@ class Announcer : public rt::Component {
 RT_DESCRIBE(test::Announcer) {}
 
 TEST_F(AudioTest, CopiesPlayOnCreationOrWhenACreationCallbackAsks) {
-  AddFile("bell.object.json", R"({"name": "bell", "components": [
-    {"class": "rt.AudioSource", "_Clip": "Sounds/coin", "_Group": "Mixer/sound"}]})");
+  AddFile("bell.object.json", R"({"name": "bell",
+    "AudioSource": {"_Clip": "Sounds/coin", "_Group": "Mixer/sound"}})");
   AudioSource& bell = *world.Copy(*Resources::Load<AudioSource>("bell"));
   EXPECT_TRUE(bell.playing());
   EXPECT_EQ(bell._Group.get(), mixer.FindGroup("Master/Sound"));

@@ -10,10 +10,10 @@ using enum rpg::game::GameDifficulty;
 using GlobalParamsTest = kit::PeerTest;
 
 TEST_F(GlobalParamsTest, DifficultiesAndPlayerCountsPickTheirEntries) {
-  AddFile("GlobalParams.object.json", R"({"name": "G", "components": [{"class": "rpg.GlobalParams", "_Game": {
+  AddFile("GlobalParams.object.json", R"({"name": "G", "rpg.GlobalParams": {"_Game": {
       "_DungeonWallAlphaDist": 3, "_DefaultSpawnCurve": {"keys": [[1, 0.5], [5, 1], [9, 0]]},
       "_Difficulties": [{"_Name": "a"}, {"_Name": "b"},
-          {"_Name": "c", "_CoopEnemyHealthMultiplier": [1, 1.5, 2, 2.5], "_CoopEnemySpawnMultiplier": []}]}}]})");
+          {"_Name": "c", "_CoopEnemyHealthMultiplier": [1, 1.5, 2, 2.5], "_CoopEnemySpawnMultiplier": []}]}}})");
   GlobalParams::Init();
   const GlobalParams::Game& game = GlobalParams::game();
   std::string names;
@@ -39,7 +39,7 @@ TEST_F(GlobalParamsTest, WithoutTheTemplateTheDefaultsHoldUntilALaterInitFindsIt
   EXPECT_EQ(GlobalParams::wordlMap().roadEventProb, 0.7f);
 
   AddFile("GlobalParams.object.json",
-          R"({"name": "G", "components": [{"class": "rpg.GlobalParams", "_WorldMap": {"_RoadEventProb": 1}}]})");
+          R"({"name": "G", "rpg.GlobalParams": {"_WorldMap": {"_RoadEventProb": 1}}})");
   GlobalParams::Init();
   EXPECT_EQ(GlobalParams::wordlMap().roadEventProb, 1);
 }

@@ -30,8 +30,8 @@ using Lines = std::vector<std::string>;
 class LocalizationTest : public kit::PeerTest {
  protected:
   LocalizationTest() {
-    AddFile("Core/Localization.object.json", R"({"name": "L", "components": [
-        {"class": "rpg.Localization", "_UIs": ["first", null, "second"], "_Substitutions": ["names"]}]})");
+    AddFile("Core/Localization.object.json", R"({"name": "L",
+        "rpg.Localization": {"_UIs": ["first", null, "second"], "_Substitutions": ["names"]}})");
     AddFile("first.texts.csv", R"(text_id, en, de, ru, zh, hk
                                   column, en, de, ru, zh, hk
                                   greet, Hi [hero]!, Hallo [hero]!, , 好！[hero]。

@@ -24,14 +24,11 @@ using Lines = std::vector<std::string>;
 
 struct HelpersTest : kit::PeerTest {
   HelpersTest() {
-    AddFile("Things/house.object.json", R"({"name": "house", "position": [1, 0, 0], "components": [TAG], "children": [
-      {"name": "cellar", "active": false, "children": [{"name": "lamp", "components": [TAG]}]},
-      {"name": "lamp", "components": [TAG]}]})");
+    AddFile("Things/house.object.json",
+            R"({"name": "house", "position": [1, 0, 0], "helpers_test.Tag": {}, "children": [
+      {"name": "cellar", "active": false, "children": [{"name": "lamp", "helpers_test.Tag": {}}]},
+      {"name": "lamp", "helpers_test.Tag": {}}]})");
     house = ResourceHelper::Create("Things/house");
-  }
-  static void AddFile(std::string file, std::string text) {
-    while (text.find("TAG") != text.npos) text.replace(text.find("TAG"), 3, R"({"class": "helpers_test.Tag"})");
-    PeerTest::AddFile(file, text);
   }
   template <class T>
   static Lines Paths(const std::vector<T*>& objects) {

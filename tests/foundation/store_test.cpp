@@ -477,8 +477,8 @@ TEST_F(StoreTest, GoodsCanBeStoredRecordsAndComponents) {
   ASSERT_TRUE(instance);
   EXPECT_EQ(instance->id() + " " + instance->instanceID(), "sword old");
 
-  AddFile("sign.object.json", R"({"name": "sign", "components": [
-      {"class": "vald.store.Item", "_ID": "wood", "_Title": "Wood", "_Description": "Dry"}]})");
+  AddFile("sign.object.json", R"({"name": "sign",
+      "vald.store.Item": {"_ID": "wood", "_Title": "Wood", "_Description": "Dry"}})");
   auto* item = rt::Resources::Load<Item>("sign");
   ASSERT_TRUE(item);
   EXPECT_EQ((Lines{item->id(), item->title(), item->description()}), (Lines{"wood", "Wood", "Dry"}));

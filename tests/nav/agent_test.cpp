@@ -105,7 +105,7 @@ TEST_F(NavAgents, ContentSetsItUpAndItTurnsNoFasterThanAllowed) {
   Bake({Floor(), Source(Shape::ModifierBox, {0, 0, -8}, {40, 2, 2}, kLight)});
   AddFile(
       "pig.object.json",
-      R"({"name": "pig", "components": [{"class": "rt.NavAgent", "_Speed": 2, "_AngularSpeed": 90, "_AreaMask": 33}]})");
+      R"({"name": "pig", "NavAgent": {"_Speed": 2, "_AngularSpeed": 90, "_AreaMask": 33}})");
   auto* pig = rt::World::current().Copy(*rt::Resources::Load<NavAgent>("pig"), Vec3{0, 0.5f, 0}, rt::Quat());
   pig->SetDestination({0, 0, -5});
   Step(50);

@@ -208,12 +208,11 @@ TEST_F(Query, CastsStopWhereOverlapsBegin) {
 
 TEST_F(Query, CollidersOfATemplateKeepTheirMeasuresAndKnowTheirBounds) {
   AddFile("thing.object.json", R"({"name": "thing", "position": [10, 0, 0], "rotation": [0, 90, 0], "scale": [2, 1, -3],
-    "components": [
-      {"class": "rt.RigidBody", "_Constraints": "PositionY|Rotation", "_IsKinematic": true},
-      {"class": "rt.BoxCollider", "_Center": [1, 1, 0], "_Size": [1, 2, 4]},
-      {"class": "rt.SphereCollider", "_Radius": 2, "_IsTrigger": true},
-      {"class": "rt.CapsuleCollider", "_Radius": 0.5, "_Height": 4, "_Axis": "Z", "enabled": false},
-      {"class": "rt.MeshCollider", "_Mesh": {"parts": [{"shape": "Box", "at": [0, 5, 0]}]}}]})");
+    "RigidBody": {"_Constraints": "PositionY|Rotation", "_IsKinematic": true},
+    "BoxCollider": {"_Center": [1, 1, 0], "_Size": [1, 2, 4]},
+    "SphereCollider": {"_Radius": 2, "_IsTrigger": true},
+    "CapsuleCollider": {"_Radius": 0.5, "_Height": 4, "_Axis": "Z", "enabled": false},
+    "MeshCollider": {"_Mesh": {"parts": [{"shape": "Box", "at": [0, 5, 0]}]}}})");
   auto* original = Resources::Load<SceneObject>("thing");
   ASSERT_TRUE(original);
   EXPECT_EQ(At(Shape::Sphere({}, 99)), Texts{});

@@ -6,7 +6,7 @@ namespace studio {
 
 // A system on an object of its own, with another one below it.
 static std::string Family(const std::string& members) {
-  std::string system = R"("components": [{"class": "rt.ParticleSystem", )" + members + "}]";
+  std::string system = R"("ParticleSystem": {)" + members + "}";
   return R"({"name": "effect", )" + system + R"(, "children": [{"name": "child", )" + system + "}]}";
 }
 

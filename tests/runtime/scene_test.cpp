@@ -189,17 +189,17 @@ TEST_F(SceneTest, PlacesInTheWorldAndBelowAParent) {
 
 static const char* kTemplate = R"({
   "name": "Lamp", "position": [1, 2, 3],
-  "components": [{"class": "test.Witness", "_Number": 3, "_Friend": "./Post/Light", "_Others": [".", "./Post"],
+  "test.Witness": {"_Number": 3, "_Friend": "./Post/Light", "_Others": [".", "./Post"],
                   "_OnCall": [{"target": "./Post/Light", "method": "Say", "argument": "on"},
-                              {"target": "./Post", "method": "SetActive", "argument": false}]}],
+                              {"target": "./Post", "method": "SetActive", "argument": false}]},
   "children": [{"name": "Post", "children": [
-    {"name": "Light", "rotation": [0, 90, 0], "components": [{"class": "test.Witness", "_Place": "./Post"}]}]}]})";
+    {"name": "Light", "rotation": [0, 90, 0], "test.Witness": {"_Place": "./Post"}}]}]})";
 
 TEST_F(SceneTest, CopiesOfATemplateReferToTheirOwnParts) {
   rt::Resources::AddFile("Things/lamp.object.json", kTemplate);
   rt::Resources::AddFile("Things/big_lamp.object.json", R"({
     "name": "BigLamp", "template": "Things/lamp", "scale": 2,
-    "components": [{"class": "test.Witness", "_Number": 4}],
+    "test.Witness": {"_Number": 4},
     "children": [{"name": "Post", "position": [0, 1, 0]}]})");
   auto* original = rt::Resources::Load<Witness>("Things/lamp");
   ASSERT_TRUE(original);
@@ -229,18 +229,16 @@ TEST_F(SceneTest, WrongContentIsNamedAndGivesNone) {
     const char *json, *error;
   };
   for (auto [json, error] : {
-           Case{R"({"name": "a", "colour": 1})", "a.colour: unknown member"},
-           Case{R"({"name": "a", "components": [{"class": "test.Witness", "_Number": "x"}]})",
-                "a.components.test.Witness._Number: expected a whole number"},
-           Case{R"({"name": "a", "components": [{"class": "test.None"}]})", "there is no such component"},
-           Case{R"({"name": "a", "components": [{"class": "test.Witness", "_Friend": "./b"}]})",
-                "_Friend: there is no object ./b"},
+           Case{R"({"name": "a", "colour": 1})", "a.colour: there is no such component, parameter or member"},
+           Case{R"({"name": "a", "test.Witness": {"_Number": "x"}})",
+                "a.test.Witness._Number: expected a whole number"},
+           Case{R"({"name": "a", "test.None": {}})", "there is no such component"},
+           Case{R"({"name": "a", "test.Witness": {"_Friend": "./b"}})", "_Friend: there is no object ./b"},
            Case{R"({"name": "a", "template": "Things/missing"})", "there is no template Things/missing"},
            Case{R"({"name": "a", "template": "wrong"})", "wrong can't be its template"},
-           Case{R"({"components": [{"class": "test.Witness", "_OnCall": [{"target": ".", "method": "Shout"}]}]})",
+           Case{R"({"test.Witness": {"_OnCall": [{"target": ".", "method": "Shout"}]}})",
                 "_OnCall[0]: the target has no operation Shout"},
-           Case{R"({"components": [{"class": "test.Witness",
-                                    "_OnCall": [{"target": ".", "method": "Wait", "argument": "long"}]}]})",
+           Case{R"({"test.Witness": {"_OnCall": [{"target": ".", "method": "Wait", "argument": "long"}]}})",
                 "_OnCall[0]: expected a number"},
            Case{R"({"name": "a",})", "wrong.object.json: "},
        }) {
@@ -259,8 +257,8 @@ TEST_F(SceneTest, WrongContentIsNamedAndGivesNone) {
 TEST_F(SceneTest, ScenesReplaceEachOtherAndPersistentObjectsStay) {
   rt::Resources::AddFile("scenes.json", R"(["Scenes/first", "Scenes/second"])");
   rt::Resources::AddFile("Scenes/first.scene.json",
-                         R"({"objects": [{"name": "one", "components": [{"class": "test.Witness", "_Friend": "./two"}]},
-                                         {"name": "two", "components": [{"class": "test.Witness"}]}]})");
+                         R"({"objects": [{"name": "one", "test.Witness": {"_Friend": "./two"}},
+                                         {"name": "two", "test.Witness": {}}]})");
   rt::Resources::AddFile("Scenes/second.scene.json", R"({"objects": []})");
   world.KeepAlive(Add("@kept").object());
   Read();
@@ -379,7 +377,7 @@ TEST_F(SceneTest, AnEndingObjectMayRescueAddAndEndAgain) {
 }
 
 TEST_F(SceneTest, ACopyThatEndsItselfAtOnceIsNone) {
-  AddFile("loner.object.json", R"({"components": [{"class": "test.Loner"}, {"class": "test.Witness"}]})");
+  AddFile("loner.object.json", R"({"test.Loner": {}, "test.Witness": {}})");
   EXPECT_EQ(world.Copy(*rt::Resources::Load<rt::SceneObject>("loner")), nullptr);
   Step();
   EXPECT_EQ(Read(), Lines{"destroy "});
@@ -410,13 +408,12 @@ TEST_F(SceneTest, ReferencesToEndedObjectsStayKeys) {
 }
 
 TEST_F(SceneTest, ContentNamesComponentsArgumentsAndTemplatesThatNameEachOther) {
-  AddFile("hen.object.json", R"({"name": "hen", "components": [{"class": "test.Witness", "_Friend": "egg", "_OnCall": [
+  AddFile("hen.object.json", R"({"name": "hen", "test.Witness": {"_Friend": "egg", "_OnCall": [
       {"target": ".", "method": "Wait", "argument": 2}, {"target": ".", "method": "Greet", "argument": "./chick"},
-      {"target": "./chick:test.Witness", "method": "SetEnabled", "argument": false}]}],
-    "children": [{"name": "chick", "components": [{"class": "test.Witness"}, {"class": "test.Planner",
-                                                    "_Plans": [{"goal": "."}]}]},
+      {"target": "./chick:test.Witness", "method": "SetEnabled", "argument": false}]},
+    "children": [{"name": "chick", "test.Witness": {}, "test.Planner": {"_Plans": [{"goal": "."}]}},
                  {"name": "feather"}, {"name": "feather"}]})");
-  AddFile("egg.object.json", R"({"name": "egg", "components": [{"class": "test.Witness", "_Friend": "hen"}]})");
+  AddFile("egg.object.json", R"({"name": "egg", "test.Witness": {"_Friend": "hen"}})");
   auto* original = rt::Resources::Load<Witness>("hen");
   ASSERT_TRUE(original) << log.lines()[0];
   EXPECT_EQ(original->_Friend->_Friend, original);
@@ -439,8 +436,8 @@ TEST_F(SceneTest, ContentNamesComponentsArgumentsAndTemplatesThatNameEachOther) 
 
 TEST_F(SceneTest, TheFirstObjectOfASceneFindsTheLast) {
   AddFile("scenes.json", R"(["crowd"])");
-  AddFile("crowd.scene.json", R"({"objects": [{"components": [{"class": "test.Counter"}]},
-                                              {"components": [{"class": "test.Witness"}]}]})");
+  AddFile("crowd.scene.json", R"({"objects": [{"test.Counter": {}},
+                                              {"test.Witness": {}}]})");
   world.LoadScene("crowd");
   Step();
   EXPECT_EQ(Read()[0], "1 witnesses");

@@ -136,8 +136,8 @@ TEST_F(SplineTest, AHandlerStopsTurnsOrEndsTheCursorAtItsPoint) {
 }
 
 TEST_F(SplineTest, FieldsOfACopyHoldTheCopysObjects) {
-  AddFile("road.object.json", R"({"name": "road", "children": [{"name": "Ambush"}], "components": [
-    {"class": "rt.Spline", "_Points": [{}, {"position": [0, 0, 4], "fields": {"roadPoint": "./Ambush"}}]}]})");
+  AddFile("road.object.json", R"({"name": "road", "children": [{"name": "Ambush"}],
+    "Spline": {"_Points": [{}, {"position": [0, 0, 4], "fields": {"roadPoint": "./Ambush"}}]}})");
   rt::Spline& copy = *rt::World::current().Copy(*rt::Resources::Load<rt::Spline>("road"));
   EXPECT_EQ(copy.Field(1, "roadPoint"), copy.object().Find("Ambush"));
   EXPECT_EQ(copy.Field(0, "roadPoint"), nullptr);

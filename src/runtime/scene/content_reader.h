@@ -38,7 +38,7 @@ class ContentReader {
   Object* FindInner(std::string_view path);
   SceneObject* FindObject(SceneObject& scope, std::string_view path);
   void FillByNames(SceneObject& root);
-  bool FillMembers(const Type& type, void* self, SceneObject& scope, bool filledToo);
+  bool FillMembers(const Type& type, void* self, SceneObject& scope, bool isRecord);
   bool Fill(const Type& type, void* value, SceneObject& object);
 
   SceneObject* m_root = nullptr;

@@ -18,10 +18,6 @@ const Type* ClassNamed(std::string_view name) {
   return type ? type : FindType("rt." + std::string(name));
 }
 
-std::vector<Component*> ComponentsOf(const SceneObject& object) {
-  return object.GetAll<Component>();
-}
-
 }  // namespace
 
 void ContentReader::ReadObjects(ObjectAsset& asset, const Json& json) {
@@ -81,11 +77,14 @@ void ContentReader::ReadObject(const Json& json, SceneObject* parent) {
   auto isRead = [&](const std::string& key) {
     return key == "name" || key == "template" || (!parent && (key == "parameters" || key == "inside"));
   };
-  Components inherited = ComponentsOf(*object);
+  Components inherited = object->GetAll<Component>();
   for (auto& [key, value] : members)
     if (!isParameter(key) && !isRead(key)) ReadKey(*object, inherited, key, value);
   for (auto& [key, value] : members)
     if (isParameter(key)) ReadKey(*object, inherited, key, value);
+
+  for (Component* component : object->GetAll<Component>())  // a hook may add what its component can't do without
+    for (auto& hook : component->type().afterRead) hook(component->type().self(component));
 }
 
 // The object of this name that a template has brought, if any.
@@ -173,7 +172,7 @@ void ContentReader::ReadComponentMember(Component& component, const std::string&
 
 void ContentReader::ReadParameter(SceneObject& object, const std::string& name, const Json& json) {
   for (auto& [inner, key, member] : m_notes[object].parameters[name]) {
-    Components inherited = ComponentsOf(*inner);
+    Components inherited = inner->GetAll<Component>();
     if (member.empty()) ReadKey(*inner, inherited, key, json);
     else ReadComponentMember(ComponentFor(*inner, inherited, *ClassNamed(key)), member, json);
   }
@@ -244,15 +243,16 @@ void ContentReader::FillByNames(SceneObject& root) {
   takeNote();
 }
 
-// Every member from the objects of its name below `scope`. False when that has filled nothing.
-bool ContentReader::FillMembers(const Type& type, void* self, SceneObject& scope, bool filledToo) {
+// Every member from the objects of its name below `scope`. False when that has filled nothing. A component keeps what
+// the file has set, and takes no name that has served already.
+bool ContentReader::FillMembers(const Type& type, void* self, SceneObject& scope, bool isRecord) {
   std::size_t before = m_filling.size();
   for (const Member& member : type.members) {
     void* value = static_cast<char*>(self) + member.offset;
     const Type& one = member.type->list ? member.type->element() : *member.type;
     bool fits = one.kind == Kind::Reference || one.kind == Kind::Struct || one.kind == Kind::Shared;
-    if (!fits || !(member.uses & kEditor) || m_written.contains(value)) continue;
-    std::vector<SceneObject*> found = m_notes.Named(scope, member.name, filledToo);
+    if (!fits || !(member.uses & kEditor) || (!isRecord && m_written.contains(value))) continue;
+    std::vector<SceneObject*> found = m_notes.Named(scope, member.name, isRecord);
     if (found.empty()) continue;
 
     Place at(m_place, member.name);

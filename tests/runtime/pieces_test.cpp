@@ -1,0 +1,233 @@
+#include "kit/kit.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/scene/actions.h"
+#include "runtime/scene/theme.h"
+#include "runtime/scene/world.h"
+
+namespace piece {
+
+using rt::Ref;
+
+struct Label : rt::Component {
+  RT_CLASS(Label, rt::Component)
+ public:
+  std::string _Text;
+  rt::Color _Color;
+  rt::Vec2 _Pad;
+  Ref<rt::AudioClip> _Sound;
+};
+
+struct Button : rt::Component {
+  RT_CLASS(Button, rt::Component)
+ public:
+  rt::Actions _OnClick;
+};
+
+struct Window : rt::Component {
+  RT_CLASS(Window, rt::Component)
+ public:
+  Ref<Label> _Title;
+  int _Order = 0;
+  std::string heard;
+  void Close() { heard += "close "; }
+};
+
+struct Player {
+  RT_STRUCT(Player)
+  Ref<Label> _Name;
+  Ref<rt::Transform> _Face;
+};
+
+struct Question : Window {
+  RT_CLASS(Question, Window)
+ public:
+  Ref<Label> _Text;
+  Ref<Button> _First;
+  std::vector<Ref<rt::SceneObject>> _Slots;
+  Player _Left, _Right;
+  void Yes() { heard += "yes "; }
+  void Play(Ref<rt::AudioClip> clip) { heard += fmt::format("{} ", clip->length()); }
+};
+
+}  // namespace piece
+
+RT_DESCRIBE(piece::Label) {
+  type.editor("_Text", &Label::_Text).editor("_Color", &Label::_Color).editor("_Pad", &Label::_Pad);
+  type.editor("_Sound", &Label::_Sound);
+}
+RT_DESCRIBE(piece::Button) {
+  type.editor("_OnClick", &Button::_OnClick);
+}
+RT_DESCRIBE(piece::Window) {
+  type.editor("_Title", &Window::_Title).editor("_Order", &Window::_Order).call("Close", &Window::Close);
+}
+RT_DESCRIBE(piece::Player) {
+  type.editor("_Name", &Player::_Name).editor("_Face", &Player::_Face);
+}
+RT_DESCRIBE(piece::Question) {
+  type.editor("_Text", &Question::_Text).editor("_First", &Question::_First).editor("_Slots", &Question::_Slots);
+  type.editor("_Left", &Question::_Left).editor("_Right", &Question::_Right);
+  type.call("Yes", &Question::Yes).call("Play", &Question::Play);
+}
+
+namespace piece {
+namespace {
+
+struct PiecesTest : kit::PeerTest {
+  PiecesTest() {
+    AddFile("theme.json", R"({"gold": "#ffcc00", "title": "$gold", "gap": 16, "ring": "$round", "round": "$ring",
+                              "beep": {"length": 3}, "click": "$beep", "coin": "Sounds/coin"})");
+    AddFile("text.object.json", R"({"name": "Text", "piece.Label": {"_Color": "$title", "_Sound": "$click"},
+      "parameters": {"text": ".:piece.Label._Text"}})");
+    AddFile("button.object.json", R"({"name": "Button", "piece.Button": {},
+      "parameters": {"text": ["./Label:text", "./Shadow:piece.Label._Text"], "click": ".:piece.Button._OnClick",
+                     "shadow": "*/Shadow:active"},
+      "children": [{"name": "Label", "template": "text"}, {"name": "Shadow", "template": "text"}]})");
+    AddFile("list.object.json", R"({"name": "List", "inside": "./Rows", "children": [{"name": "Rows"}]})");
+    AddFile("dialog.object.json", R"({"name": "Dialog", "piece.Window": {"_Order": 4}, "piece.Button": {},
+      "parameters": {"title": "*/_Title:text"}, "inside": "*/List",
+      "children": [{"name": "Panel", "children": [
+        {"name": "_Title", "template": "text"}, {"name": "List", "template": "list"},
+        {"name": "No", "template": "button", "click": [{"target": ".:piece.Window", "method": "Close"}]}]}]})");
+    AddFile("player.object.json", R"({"children": [{"name": "_Face", "children": [
+      {"name": "_Name", "template": "text"}]}]})");
+  }
+
+  rt::SceneObject& Make(std::string json) {
+    AddFile("made.object.json", std::move(json));
+    auto* original = rt::Resources::Load<rt::SceneObject>("made");
+    if (!original) throw std::runtime_error(log.lines().at(0));
+    return *rt::World::current().Copy(*original);
+  }
+  static std::string PathOf(const auto& reference) { return reference->object().path(); }
+};
+
+TEST_F(PiecesTest, TheThemeServesValuesAndSharesItsAssets) {
+  rt::SceneObject& made = Make(R"({"template": "text", "text": "$5", "scale": "$gap",
+    "piece.Question": {}, "piece.Button": {"_OnClick": [{"method": "Play", "argument": "$click"}]}, "children": [
+      {"piece.Label": [{"_Pad": "$gap", "_Sound": "$beep"}, {"_Pad": [1, "$gap"], "_Sound": "$coin"}]}]})");
+  auto labels = made.GetAllInChildren<Label>();
+  ASSERT_EQ(labels.size(), 3u);
+  EXPECT_EQ(labels[0]->_Color.g, 0.8f);
+  EXPECT_EQ(labels[0]->_Text, "$5");
+  EXPECT_EQ(made.transform().localScale(), (rt::Vec3{16, 16, 16}));
+  EXPECT_EQ(labels[1]->_Pad, (rt::Vec2{16, 16}));
+  EXPECT_EQ(labels[2]->_Pad, (rt::Vec2{1, 16}));
+  EXPECT_EQ(labels[1]->_Sound, labels[0]->_Sound);
+  EXPECT_EQ(labels[2]->_Sound->path(), "Sounds/coin");
+  made.Get<Button>()->_OnClick.Invoke();
+  EXPECT_EQ(made.Get<Window>()->heard, "3 ");
+
+  EXPECT_EQ(rt::Theme::Get<Ref<rt::AudioClip>>("click"), labels[0]->_Sound);
+  EXPECT_EQ(rt::Theme::Get<float>("gap"), 16);
+  EXPECT_EQ(log.lines().size(), 0u);
+  EXPECT_EQ(rt::Theme::Get<float>("gold"), 0);
+  EXPECT_TRUE(log.Has("$gold: expected a number"));
+}
+
+TEST_F(PiecesTest, AWindowIsPutTogetherFromPieces) {
+  rt::SceneObject& made = Make(R"({"name": "Ask", "template": "dialog", "title": "Sure?",
+    "piece.Question": {"_First": "*/No"}, "children": [
+      {"name": "_Text", "template": "text"},
+      {"name": "Yes", "template": "button", "text": "yes", "click": ["Yes", "Close"], "shadow": false},
+      {"name": "No", "template": "button"}]})");
+  auto& window = *made.Get<Question>();
+  EXPECT_EQ(made.components()[0].get(), &window);
+  EXPECT_EQ(made.GetAll<Window>().size(), 1u);
+  EXPECT_EQ(window._Order, 4);
+  EXPECT_EQ(window._Title->_Text, "Sure?");
+  EXPECT_EQ(PathOf(window._Text), "Ask/Panel/List/Rows/_Text");
+  EXPECT_EQ(PathOf(window._First), "Ask/Panel/List/Rows/No") << "the file's own, not the dialog's";
+
+  rt::SceneObject& yes = *made.Find("Panel/List/Rows/Yes");
+  for (Label* label : yes.GetAllInChildren<Label>()) EXPECT_EQ(label->_Text, "yes");
+  EXPECT_FALSE(yes.Find("Shadow")->activeSelf());
+  yes.Get<Button>()->_OnClick.Invoke();
+  made.Find("Panel/No")->Get<Button>()->_OnClick.Invoke();  // was bound to the component that has been replaced
+  EXPECT_EQ(window.heard, "yes close close ");
+}
+
+TEST_F(PiecesTest, WhatATemplateBroughtIsChangedAndKeepsItsName) {
+  AddFile("ask.object.json", R"({"template": "dialog", "piece.Question": {}, "children": [
+    {"name": "Yes", "template": "button"}]})");
+  rt::SceneObject& made = Make(R"({"template": "ask", "title": "Well?", "piece.Window": {"_Order": 5},
+    "piece.Question": {"_First": "./Yes"}, "children": [
+      {"name": "*/No", "text": "never"}, {"name": "Panel/_Title", "layer": 3}, {"name": "Yes/Label", "text": "ever"},
+      {"name": "*/Panel", "children": [{"name": "Seal"}]}]})");
+  EXPECT_EQ(made.Find("Panel/No/Label")->Get<Label>()->_Text, "never");
+  EXPECT_EQ(made.Find("Panel/List/Rows/Yes/Label")->Get<Label>()->_Text, "ever");
+  EXPECT_EQ(made.Find("Panel/_Title")->layer(), 3);
+  EXPECT_TRUE(made.Find("Panel/Seal"));
+  auto windows = made.GetAll<Question>();
+  ASSERT_EQ(windows.size(), 2u) << "the first key has changed the template's, the second has added one";
+  EXPECT_EQ(windows[0]->_Order, 5);
+  EXPECT_EQ(windows[0]->_Title->_Text, "Well?");
+  EXPECT_EQ(PathOf(windows[1]->_First), "Dialog/Panel/List/Rows/Yes");
+}
+
+TEST_F(PiecesTest, NamesFillListsAndRecords) {
+  auto& window = *Make(R"({"name": "Hud", "piece.Question": {"_Right": "*/Two", "_Text": null}, "children": [
+    {"name": "_Left", "template": "player"}, {"name": "Two", "template": "player"},
+    {"name": "_Slots"}, {"name": "Bar", "children": [{"name": "_Slots"}]},
+    {"name": "_Text", "template": "text"}, {"name": "_Typo"}]})")
+                      .Get<Question>();
+  EXPECT_EQ(PathOf(window._Left._Name), "Hud/_Left/_Face/_Name");
+  EXPECT_EQ(PathOf(window._Right._Face), "Hud/Two/_Face");
+  ASSERT_EQ(window._Slots.size(), 2u);
+  EXPECT_EQ(window._Slots[1]->path(), "Hud/Bar/_Slots");
+  EXPECT_FALSE(window._Text);
+  EXPECT_EQ(rt::Resources::Load<rt::ObjectAsset>("made")->idleNames(),
+            (std::vector<std::string>{"Hud/_Text", "Hud/_Typo"}));
+}
+
+TEST_F(PiecesTest, ANameThatHasWiredItsOwnPieceWiresNothingElse) {
+  auto& outer = *Make(R"({"piece.Window": {}, "children": [{"template": "dialog"}]})").Get<Window>();
+  EXPECT_FALSE(outer._Title);
+}
+
+TEST_F(PiecesTest, EachObjectOfASceneIsARoot) {
+  AddFile("scenes.json", R"(["two"])");
+  AddFile("two.scene.json", R"({"objects": [{"name": "A", "piece.Question": {}},
+    {"name": "B", "piece.Question": {}, "piece.Button": {"_OnClick": ["Yes"]}, "children": [
+      {"name": "_Text", "template": "text"}]}]})");
+  rt::World::current().LoadScene("two");
+  Step();
+  auto windows = rt::World::current().All<Question>();
+  ASSERT_EQ(windows.size(), 2u);
+  windows[1]->Get<Button>()->_OnClick.Invoke();
+  EXPECT_EQ(windows[1]->heard, "yes ");
+  EXPECT_FALSE(windows[0]->_Text);
+  EXPECT_TRUE(windows[1]->_Text);
+}
+
+TEST_F(PiecesTest, AMistakeIsOneLineThatSaysWhere) {
+  const std::pair<const char*, const char*> cases[] = {
+      {R"({"piece.Label": {"_Color": "$silver"}})", "_Color: the theme has no $silver"},
+      {R"({"piece.Label": {"_Color": "$ring"}})", "$ring names itself"},
+      {R"({"piece.Label": {"_Sound": "$ring"}})", "$ring names itself"},
+      {R"({"template": "button", "txt": "a"})", "txt: there is no such component, parameter or member"},
+      {R"({"template": "button", "click": ["Fly"]})", "the target has no operation Fly"},
+      {R"({"template": "button", "click": [], "piece.Button": {"_OnClick": []}})", "click._OnClick: it is set twice"},
+      {R"({"template": "button", "children": [{"name": "*/Icon"}]})", "*/Icon: the template has no such object"},
+      {R"({"template": "button", "children": [{"name": "Label/Icon"}]})", "the template has no such object"},
+      {R"({"template": "dialog", "children": [{"name": "*/Label", "parameters": {}}]})", "parameters: there is no"},
+      {R"({"piece.Label": {}, "parameters": {"a": ".:piece.Label._Txt"}})", "parameters.a: unknown member"},
+      {R"({"parameters": {"a": ".:piece.Label._Text"}})", "there is no component for"},
+      {R"({"parameters": {"scale": ".:active"}})", "this name is taken"},
+      {R"({"inside": "./Rows"})", "inside: there is no object ./Rows"},
+      {R"({"piece.Question": {"_Text": "*/A"}, "children": [{"name": "A"}, {"name": "A"}]})", "several objects"},
+      {R"({"piece.Question": {}, "children": [{"name": "_Text"}, {"name": "_Text"}]})", "_Text: several objects"},
+      {R"({"piece.Question": {}, "children": [{"name": "_Text"}]})", "_Text has no such component"},
+      {R"({"piece.Question": {"_Left": "./A"}, "children": [{"name": "A"}]})", "nothing below ./A"},
+  };
+  for (auto [json, error] : cases) {
+    log.Clear();
+    AddFile("wrong.object.json", json);
+    EXPECT_FALSE(rt::Resources::Load<rt::SceneObject>("wrong"));
+    ASSERT_EQ(log.lines().size(), 1u) << json;
+    EXPECT_TRUE(log.Has(error)) << error << " in " << log.lines()[0];
+  }
+}
+
+}  // namespace
+}  // namespace piece
