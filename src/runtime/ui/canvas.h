@@ -42,6 +42,7 @@ class Canvas : public Widget {
 
  private:
   Camera* camera() const;
+  mutable Ref<Camera> m_found;
 };
 
 }  // namespace rt

@@ -51,6 +51,7 @@ class Text : public Widget, public ITextComponent {
   float OffsetOf(std::size_t place) const;             // from the start of the one line
 
  private:
+  void Reshape();
   const ShapedText& Shaped();
   const Font* font() const { return m_font ? m_font.get() : style().font.get(); }
   void Wrap(float room);

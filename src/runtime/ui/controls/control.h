@@ -65,13 +65,13 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
   friend class Group;
   bool allowed() const;
   void RefreshState();
-  Control* Nearest(Side side);
+  Control* Nearest(Side side, SceneObject& among);
 
   bool _Interactable = true;
   State m_state = State::Normal;
   bool m_hovered = false, m_pressed = false;
-  Look m_from;
-  double m_since = -1;
+  Look m_from, m_to;
+  double m_since = 0;
 };
 
 }  // namespace rt

@@ -11,7 +11,7 @@ class Dropdown : public Control, public IClickHandler, public ISubmitHandler {
   RT_CLASS(Dropdown, Control)
  public:
   Ref<Text> _Label;
-  Ref<Rect> _List;   // an inactive child with a spot
+  Ref<Rect> _List;   // a free child, inactive
   Ref<Button> _Row;  // inactive, inside the list: copied for each option
   Actions _OnChange;
   Signal<int> onChange;
@@ -32,6 +32,7 @@ class Dropdown : public Control, public IClickHandler, public ISubmitHandler {
   bool OnCancel() override;
 
  private:
+  int InRange(int value) const;
   void ShowValue();
   std::vector<std::string> m_options;
   int m_value = 0;

@@ -1,0 +1,150 @@
+#include "runtime/ui/controls/control.h"
+
+#include "runtime/audio/audio_source.h"
+#include "runtime/core/clock.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/canvas.h"
+#include "runtime/ui/group.h"
+#include "runtime/ui/rect.h"
+#include "runtime/ui/scroll_view.h"
+
+namespace rt {
+
+RT_DESCRIBE(rt::Links) {
+  type.editor("mode", &Links::mode)
+      .editor("up", &Links::up)
+      .editor("down", &Links::down)
+      .editor("left", &Links::left)
+      .editor("right", &Links::right);
+}
+
+RT_DESCRIBE(rt::Control) {
+  type.editor("_Interactable", &Control::_Interactable)
+      .editor("_Links", &Control::_Links)
+      .editor("_Sound", &Control::_Sound)
+      .call("SetInteractable", &Control::SetInteractable)
+      .call("Select", &Control::Select);
+}
+
+// --- its state
+
+void Control::SetInteractable(bool interactable) {
+  _Interactable = interactable;
+  RefreshState();
+}
+
+bool Control::allowed() const {
+  for (const SceneObject* at = &object(); at; at = at->parent())
+    if (const Group* group = at->Get<Group>(); group && group->enabled() && !group->interactable()) return false;
+  return _Interactable;
+}
+
+bool Control::usable() const {
+  return running() && allowed();
+}
+
+void Control::RefreshState() {
+  if (!running()) return;
+  State state = !allowed()                       ? State::Disabled
+                : m_pressed && m_hovered         ? State::Pressed
+                : Focus::selected() == &object() ? State::Selected
+                : m_hovered                      ? State::Hovered
+                                                 : State::Normal;
+  m_from = look();
+  m_since = Clock::current().unscaledTime;
+  m_to = {.light = state == State::Pressed                  ? -0.1f
+                   : m_hovered && state != State::Disabled ? 0.2f
+                                                            : 0,
+          .grey = float(state == State::Disabled),
+          .sunk = float(state == State::Pressed)};
+  if (std::exchange(m_state, state) != state) OnStateChanged(state);
+}
+
+Control::Look Control::look() const {
+  constexpr float kSeconds = 0.1f;
+  float t = float(Clock::current().unscaledTime - m_since) / kSeconds;
+  return {Lerp(m_from.light, m_to.light, t), Lerp(m_from.grey, m_to.grey, t), Lerp(m_from.sunk, m_to.sunk, t)};
+}
+
+void Control::OnEnable() {
+  RefreshState();
+  m_from = m_to;
+}
+
+void Control::OnDisable() {
+  m_hovered = m_pressed = false;
+}
+
+void Control::OnPointerEnter(const PointerEvent&) {
+  m_hovered = true;
+  RefreshState();
+}
+
+void Control::OnPointerExit(const PointerEvent&) {
+  m_hovered = false;
+  RefreshState();
+}
+
+void Control::OnPointerDown(const PointerEvent&) {
+  m_pressed = m_hovered;  // a press without a pointer has no release
+  RefreshState();
+}
+
+void Control::OnPointerUp(const PointerEvent&) {
+  m_pressed = false;
+  RefreshState();
+}
+
+void Control::PlaySound() const {
+  if (AudioSource* source = _Sound ? object().GetInParents<AudioSource>() : nullptr) source->PlayOneShot(_Sound.get());
+}
+
+// --- moves
+
+void Control::Select() {
+  Focus::Select(&object());
+}
+
+void Control::OnMove(Side side) {
+  if (Control* next = Neighbour(side)) next->Select();
+}
+
+Control* Control::Neighbour(Side side) {
+  if (_Links.mode == Links::Mode::Explicit) return _Links[side].get();
+  if (_Links.mode == Links::Mode::None) return nullptr;
+  // Through a list first: what is scrolled out of sight lies behind the controls around it.
+  for (SceneObject* at = object().parent(); at; at = at->parent()) {
+    const Group* group = at->Get<Group>();
+    bool last = (group && group->_Modal) || !at->parent();
+    if (!last && !at->Get<ScrollView>()) continue;
+    if (Control* found = Nearest(side, *at); found || last) return found;
+  }
+  return nullptr;
+}
+
+Control* Control::Nearest(Side side, SceneObject& among) {
+  // Turned so that the way leads along x.
+  auto turned = [side](Area a) -> Area {
+    if (side == Side::Up || side == Side::Down) a = {{a.min.y, a.min.x}, {a.max.y, a.max.x}};
+    return side == Side::Up || side == Side::Right ? a : Area{{-a.max.x, a.min.y}, {-a.min.x, a.max.y}};
+  };
+  Area from = turned(rect().screenArea());
+  Control* best = nullptr;
+  float least = INFINITY;
+  for (Control* other : among.GetAllInChildren<Control>(false)) {
+    if (other == this || !other->usable() || other->_Links.mode == Links::Mode::None || other->object().destroyed())
+      continue;
+    Area area = other->rect().screenArea();
+    if (auto* list = other->object().GetInParents<ScrollView>(); list && !transform().IsChildOf(list->transform()))
+      area = area.Within(list->rect().screenArea());
+    Area to = turned(area);
+    if (area.empty() || to.middle().x <= from.max.x || to.min.x <= from.min.x) continue;
+    float ahead = std::max(to.min.x - from.max.x, 0.0f);
+    float aside = std::max({to.min.y - from.max.y, from.min.y - to.max.y, 0.0f});
+    float cost = ahead + aside * 3 + std::abs(to.middle().y - from.middle().y) * 0.05f;
+    if (cost < least) least = cost, best = other;
+  }
+  return best;
+}
+
+}  // namespace rt

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "runtime/ui/widget.h"
+
+namespace rt {
+
+class Face;
+class Skin;
+class Texture;
+
+// One picture for all letters, skins and icons, each painted when it is first asked for, at its true size in pixels.
+// Its colours are multiplied by their alpha.
+class Atlas {
+ public:
+  struct Entry {
+    Area uv;
+    Vec2 size;    // pixels
+    Vec2 origin;  // of a glyph: from the pen to its lower left corner; of a skin or icon: how far it sticks out
+    Color middle{0, 0, 0, 0};  // of a skin, not multiplied
+  };
+  struct Patch {  // new pixels for the graphics card
+    int x, y, width, height;
+    std::vector<std::uint8_t> bytes;
+  };
+
+  explicit Atlas(int size) : m_size(size) {}
+  int size() const { return m_size; }
+
+  const Entry& Glyph(const Face& face, std::uint32_t number, float size, float shift, float outline);
+  const Entry& Of(const Skin& skin, float pixelsPerUnit);  // square; its middle row and column stretch
+  const Entry& Icon(Texture& painted, int pixels, int outline);
+  const Entry& White();
+
+  bool full() const { return m_full; }  // something has found no room, and is empty
+  void Clear();
+  std::vector<Patch> patches;
+
+ private:
+  struct Key {
+    std::size_t what;
+    std::uint32_t number = 0;
+    float size = 0, shift = 0, outline = 0;
+    bool operator==(const Key&) const = default;
+  };
+  struct Hash {
+    std::size_t operator()(const Key& key) const;
+  };
+  struct Shelf {
+    int y, height, used;
+  };
+  Entry& Add(const Key& key, int width, int height, const std::function<Color(int x, int y)>& pixel);
+
+  int m_size;
+  bool m_full = false;
+  std::vector<Shelf> m_shelves;
+  std::unordered_map<Key, Entry, Hash> m_entries;
+  std::vector<Ref<Texture>> m_icons;  // keeps their identities from being used again
+};
+
+}  // namespace rt

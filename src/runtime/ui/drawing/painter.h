@@ -1,0 +1,69 @@
+#pragma once
+
+#include "runtime/ui/drawing/atlas.h"
+#include "runtime/ui/interface.h"
+
+namespace rt {
+
+class Material;
+
+// Turns what the canvases show into triangles, in the order of the tree. Needs no screen.
+class Painter {
+ public:
+  struct Corner {
+    Vec3 place;  // pixels times w, and w
+    Vec2 uv;
+    std::array<std::uint8_t, 4> color;
+    float light, grey;
+  };
+  // Only another of these starts a new draw call.
+  struct Brush {
+    enum class Source { Atlas, Texture, Flat };  // flat: large areas, which are cheaper without a texture
+    Source source = Source::Atlas;
+    const Texture* texture = nullptr;
+    const Material* material = nullptr;
+    Area clip;
+    bool operator==(const Brush&) const = default;
+  };
+  struct Batch {
+    Brush brush;
+    std::size_t first, count;  // of the corners
+  };
+
+  void Paint();  // anew
+  const std::vector<Corner>& corners() const { return m_corners; }
+  const std::vector<Batch>& batches() const { return m_batches; }
+  Atlas& atlas() { return m_atlas; }
+
+ private:
+  void PaintAll(const std::vector<Interface::Shown>& all);
+  void Begin(const Interface::Shown& shown);
+  void PaintImage(const Image& image, Area area);
+  void PaintPicture(const Image& image, Texture& texture, Area area);
+  void PaintSkin(const Skin& skin, Area area, Color color);
+  void PaintText(const Text& text, Area area);
+  void PaintRing(const Interface::Shown& selected);
+  void Flat(Area area, Color color);
+  void Quad(Area area, Area uv, Color color, Brush::Source source = Brush::Source::Atlas);
+  void Polygon(std::span<const Vec2> points, Area area, Area uv, Color color);
+
+  Atlas m_atlas{1};
+  float m_pixelsPerUnit = 0;
+  std::vector<Corner> m_corners;
+  std::vector<Batch> m_batches;
+
+  // Of the element that is being painted
+  const Interface::Shown* m_shown = nullptr;
+  Brush m_brush;
+  float m_scale = 1;     // pixels of the atlas for one of its units
+  bool m_exact = false;  // these are pixels of the screen, so edges go on whole ones
+  float m_round = 1;     // the share that a round fill shows
+
+  // The ring glides from where it was to the selection.
+  Ref<Rect> m_ringed;
+  Area m_ring, m_ringFrom;
+  double m_ringSince = 0;
+  int m_ringFrame = -2;
+};
+
+}  // namespace rt

@@ -1,0 +1,215 @@
+#include "runtime/ui/focus.h"
+
+#include "runtime/scene/world.h"
+#include "runtime/ui/canvas.h"
+#include "runtime/ui/controls/text_field.h"
+#include "runtime/ui/group.h"
+#include "runtime/ui/interface.h"
+
+namespace rt {
+namespace {
+
+struct Pointer {
+  PointerEvent event;
+  bool down = false, dragging = false;
+  Ref<SceneObject> pressed, clicked;      // who heard the press, and who would get the click
+  std::vector<Ref<SceneObject>> hovered;  // the hit and all above it
+};
+
+void KeepMouseCurrent();
+
+struct State {
+  Ref<SceneObject> selected;
+  bool ring = true;
+  std::map<int, Pointer> pointers;  // never erased: handlers may feed it while one is in use
+
+  State() { World::current().Join(World::Stage::EndOfFrame, &KeepMouseCurrent); }
+};
+PerPeer<State> s;
+
+template <class Handler>
+Handler* RunningAs(Component& component) {
+  return component.running() ? dynamic_cast<Handler*>(&component) : nullptr;
+}
+
+template <class Handler>
+SceneObject* Nearest(SceneObject* object) {
+  for (; object; object = object->parent())
+    for (const auto& component : object->components())
+      if (RunningAs<Handler>(*component)) return object;
+  return nullptr;
+}
+
+template <class Handler, class... Event>
+void Tell(Ref<SceneObject> object, void (Handler::*operation)(const Event&...), std::type_identity_t<Event>... event) {
+  if (!object) return;
+  for (Component* component : object->GetAll<Component>())  // handlers may end them, but their memory stays
+    if (auto* handler = RunningAs<Handler>(*component))
+      Guarded(component->type().name, [&] { (handler->*operation)(event...); });
+}
+
+void Hover(Pointer& pointer, SceneObject* hit) {
+  pointer.event.hit = hit;
+  if (pointer.hovered.empty() ? !hit : hit && pointer.hovered.front() == hit) return;
+  std::vector<Ref<SceneObject>> now;
+  for (SceneObject* object = hit; object; object = object->parent()) now.emplace_back(object);
+  std::vector<Ref<SceneObject>> before = std::exchange(pointer.hovered, now);
+  for (const auto& object : before)
+    if (!std::ranges::count(now, object)) Tell(object, &IHoverHandler::OnPointerExit, pointer.event);
+  for (const auto& object : now)
+    if (!std::ranges::count(before, object)) Tell(object, &IHoverHandler::OnPointerEnter, pointer.event);
+}
+
+void KeepMouseCurrent() {
+  auto mouse = s->pointers.find(PointerEvent::kMouse);
+  if (mouse == s->pointers.end() || std::isnan(mouse->second.event.position.x)) return;
+  Hover(mouse->second, Focus::HitAt(mouse->second.event.position));
+}
+
+void Release(Pointer& pointer, bool meant) {
+  if (!std::exchange(pointer.down, false)) return;
+  PointerEvent event = pointer.event;
+  Ref<SceneObject> pressed = std::exchange(pointer.pressed, {}), clicked = std::exchange(pointer.clicked, {});
+  pointer.event.dragged = {};
+  bool dragging = std::exchange(pointer.dragging, false);
+  if (dragging && meant && event.dragged) Tell(Nearest<IDropHandler>(event.hit.get()), &IDropHandler::OnDrop, event);
+  if (dragging) Tell(event.dragged, &IDragHandler::OnEndDrag, event);
+  Tell(pressed, &IPressHandler::OnPointerUp, event);
+  if (meant && !dragging && clicked == Nearest<IClickHandler>(event.hit.get()))
+    Tell(clicked, &IClickHandler::OnPointerClick, event);
+}
+
+TextField* EditedField() {
+  TextField* field = s->selected ? s->selected->Get<TextField>() : nullptr;
+  return field && field->editing() ? field : nullptr;
+}
+
+}  // namespace
+
+// --- the selection
+
+SceneObject* Focus::selected() {
+  return s->selected.get();
+}
+
+Control* Focus::selectedControl() {
+  return selected() ? selected()->Get<Control>() : nullptr;
+}
+
+bool Focus::ringShown() {
+  return s->ring;
+}
+
+void Focus::Select(SceneObject* object) {
+  s->ring = true;
+  Ref<SceneObject> next = object;
+  if (selected() == next.get()) return;
+  Tell(std::exchange(s->selected, next), &ISelectHandler::OnDeselect);
+  if (s->selected == next) Tell(next, &ISelectHandler::OnSelect);
+}
+
+void Focus::Move(Side side) {
+  s->ring = true;
+  if (Control* control = selectedControl()) Guarded(control->type().name, [&] { control->OnMove(side); });
+}
+
+void Focus::Submit() {
+  Tell(s->selected, &ISubmitHandler::OnSubmit);
+}
+
+bool Focus::Cancel() {
+  for (SceneObject* object = selected(); object; object = object->parent())
+    if (Control* control = object->Get<Control>(); control && control->running() && control->OnCancel()) return true;
+  return false;
+}
+
+// --- pointers
+
+SceneObject* Focus::HitAt(Vec2 position) {
+  const auto& all = Interface::Collect();
+  for (auto shown = all.rbegin(); shown != all.rend(); ++shown) {
+    const Group* group = shown->rect->parts().group;
+    if (shown->IsHit(position) || (group && group->_Modal && shown->takesPointer)) return &shown->rect->object();
+  }
+  return nullptr;
+}
+
+void Focus::PointerMove(Vec2 position, int id) {
+  constexpr float kDragBegins = 12;  // units
+  Pointer& pointer = s->pointers[id];
+  PointerEvent& event = pointer.event;
+  event.id = id;
+  event.step = pointer.down ? position - event.position : Vec2{};
+  event.position = position;
+  Hover(pointer, HitAt(position));
+  if (!pointer.down || !event.dragged || event.step == Vec2{}) return;
+  if (!pointer.dragging) {
+    if ((position - event.pressPosition).Length() < kDragBegins * Canvas::pixelsPerUnit()) return;
+    pointer.dragging = true;
+    event.step = position - event.pressPosition;
+    Tell(event.dragged, &IDragHandler::OnBeginDrag, event);
+  }
+  Tell(event.dragged, &IDragHandler::OnDrag, event);
+}
+
+void Focus::PointerDown(Vec2 position, int id) {
+  Pointer& pointer = s->pointers[id];
+  Release(pointer, false);
+  PointerMove(position, id);
+  PointerEvent& event = pointer.event;
+  SceneObject* hit = event.hit.get();
+  pointer.down = true;
+  pointer.pressed = Nearest<IPressHandler>(hit);
+  pointer.clicked = Nearest<IClickHandler>(hit);
+  event.pressPosition = position;
+  event.dragged = Nearest<IDragHandler>(hit);
+
+  // A press beside all controls keeps the selection, so that keys and gamepads can go on from there.
+  Ref<Control> control = hit ? hit->GetInParents<Control>() : nullptr;
+  if (TextField* field = EditedField(); field && control != field) field->EndEdit();
+  if (control && control->usable() && control->_Links.mode != Links::Mode::None) {
+    Select(&control->object());
+    s->ring = false;
+  }
+  Tell(pointer.pressed, &IPressHandler::OnPointerDown, event);
+}
+
+void Focus::PointerUp(Vec2 position, int id) {
+  PointerMove(position, id);
+  Release(s->pointers[id], true);
+  if (id != PointerEvent::kMouse) Hover(s->pointers[id], nullptr);
+}
+
+void Focus::PointerLost(int id) {
+  Pointer& pointer = s->pointers[id];
+  Release(pointer, false);
+  Hover(pointer, nullptr);
+  pointer.event.position = {NAN, NAN};
+}
+
+void Focus::Wheel(Vec2 position, float notches) {
+  SceneObject* hit = HitAt(position);
+  Tell(Nearest<IWheelHandler>(hit), &IWheelHandler::OnWheel, {.position = position, .step = {0, notches}, .hit = hit});
+}
+
+void Focus::Click(SceneObject& object) {
+  PointerEvent event{.hit = &object};
+  Tell(event.hit, &IPressHandler::OnPointerDown, event);
+  Tell(event.hit, &IClickHandler::OnPointerClick, event);
+}
+
+// --- typing
+
+bool Focus::typing() {
+  return EditedField() != nullptr;
+}
+
+void Focus::Type(std::string_view text) {
+  if (TextField* field = EditedField()) field->Type(text);
+}
+
+void Focus::Edit(EditKey key) {
+  if (TextField* field = EditedField()) field->Edit(key);
+}
+
+}  // namespace rt

@@ -1,0 +1,34 @@
+#include "runtime/ui/group.h"
+
+#include "runtime/core/clock.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/control.h"
+
+namespace rt {
+
+RT_DESCRIBE(rt::Group) {
+  type.editor("_Alpha", &Group::_Alpha)
+      .editor("_FadeIn", &Group::_FadeIn)
+      .editor("_TakesPointer", &Group::_TakesPointer)
+      .editor("_Modal", &Group::_Modal)
+      .editor("_Interactable", &Group::_Interactable)
+      .call("SetInteractable", &Group::SetInteractable);
+}
+
+void Group::SetInteractable(bool interactable) {
+  if (std::exchange(_Interactable, interactable) == interactable) return;
+  std::vector<Control*> below = object().GetAllInChildren<Control>(false);
+  for (Control* control : below)  // their hooks may end them, but their memory stays
+    if (control->alive()) control->RefreshState();
+}
+
+void Group::OnEnable() {
+  m_shownSince = Clock::current().unscaledTime;
+}
+
+float Group::shownAlpha() const {
+  if (_FadeIn <= 0) return _Alpha;
+  return _Alpha * std::min(float(Clock::current().unscaledTime - m_shownSince) / _FadeIn, 1.0f);
+}
+
+}  // namespace rt

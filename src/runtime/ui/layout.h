@@ -1,0 +1,26 @@
+#pragma once
+
+#include "runtime/ui/rect.h"
+
+namespace rt {
+
+// Gives a tree of rectangles its sizes and places: widths first, then texts wrap, then heights. Each way is measured
+// from the leaves up and shared out from the root down. Branches that haven't changed are passed over.
+class Layout {
+ public:
+  static void Run(Rect& any);  // the whole tree that it is in
+
+ private:
+  enum Axis { kWidth, kHeight };
+
+  static void FindParts(Rect& rect);
+  static void Measure(Rect& rect, Axis axis);
+  static float ContentOf(Rect& rect, Axis axis);
+  static void Give(Rect& rect, Axis axis, float length);
+  static void ShareAlong(Rect& rect, Axis axis, float room);
+  static float LengthIn(const Rect& child, Axis axis, float room, bool bounded);
+  static void PlaceChildren(Rect& rect);
+  static void PlaceStack(Rect& rect);
+};
+
+}  // namespace rt

@@ -1,0 +1,99 @@
+#include "runtime/ui/scroll_view.h"
+
+#include "runtime/scene/scene_object.h"
+
+namespace rt {
+
+RT_DESCRIBE(rt::ScrollView) {
+  type.editor("_Content", &ScrollView::_Content)
+      .editor("_Horizontal", &ScrollView::_Horizontal)
+      .editor("_Vertical", &ScrollView::_Vertical)
+      .editor("_Sensitivity", &ScrollView::_Sensitivity)
+      .editor("_Track", &ScrollView::_Track)
+      .editor("_Thumb", &ScrollView::_Thumb);
+}
+
+Vec2 ScrollView::range() const {
+  if (!_Content) return {};
+  Vec3 scale = _Content->transform().localScale();
+  Vec2 whole = _Content->settledSize(), seen = rect().settledSize();
+  return {std::max(whole.x * scale.x - seen.x, 0.0f), std::max(whole.y * scale.y - seen.y, 0.0f)};
+}
+
+void ScrollView::OnLaidOut() {
+  if (!_Content) return;
+  Vec2 most = range();
+  m_offset = {std::clamp(m_offset.x, 0.0f, most.x), std::clamp(m_offset.y, 0.0f, most.y)};
+  Transform& place = _Content->transform();
+  Vec2 whole = _Content->settledSize(), seen = rect().settledSize();
+  Vec3 at{(whole.x * place.localScale().x - seen.x) / 2 - m_offset.x,
+          (seen.y - whole.y * place.localScale().y) / 2 + m_offset.y, place.localPosition().z};
+  if (at != place.localPosition()) place.SetLocalPosition(at);
+}
+
+Vec2 ScrollView::offset() {
+  rect().LayOut();
+  return m_offset;
+}
+
+void ScrollView::SetOffset(Vec2 to) {
+  if (!std::isfinite(to.x + to.y)) return;
+  Vec2 before = offset();
+  m_offset = to;
+  OnLaidOut();
+  if (m_offset != before) onScrolled();
+}
+
+Vec2 ScrollView::position() {
+  Vec2 at = offset(), most = range();
+  return {most.x > 0 ? at.x / most.x : 0, most.y > 0 ? 1 - at.y / most.y : 1};
+}
+
+void ScrollView::SetPosition(Vec2 to) {
+  rect().LayOut();
+  SetOffset({to.x * range().x, (1 - to.y) * range().y});
+}
+
+void ScrollView::Reveal(Rect& element) {
+  constexpr float kAround = 10;  // room for the ring
+  auto corners = element.corners();
+  Vec3 min = transform().ToLocal(corners[0]), max = transform().ToLocal(corners[2]);
+  Area seen = rect().area().Grown(-kAround);
+  auto way = [](float below, float above) { return below < 0 ? below : std::max(above, 0.0f); };
+  SetOffset(m_offset + Vec2{way(min.x - seen.min.x, max.x - seen.max.x), way(seen.max.y - max.y, seen.min.y - min.y)});
+}
+
+std::optional<Area> ScrollView::track() const {
+  if (!_Thumb || range().y < 1) return {};
+  Vec2 half = rect().settledSize() * 0.5f;
+  return Area{{half.x - kBarWidth, -half.y}, half};
+}
+
+Area ScrollView::thumb() const {
+  constexpr float kShortest = 48;
+  Area whole = *track();
+  float height = whole.size().y, length = std::clamp(height * height / (height + range().y), std::min(kShortest, height / 2), height);
+  float top = whole.max.y - (height - length) * m_offset.y / range().y;
+  return {{whole.min.x, top - length}, {whole.max.x, top}};
+}
+
+void ScrollView::OnBeginDrag(const PointerEvent& event) {
+  std::optional<Vec2> at = rect().FromScreen(event.pressPosition);
+  m_draggedByBar = at && track() && track()->Grown(kBarWidth / 2).Contains(*at);
+}
+
+void ScrollView::OnDrag(const PointerEvent& event) {
+  std::optional<Vec2> from = rect().FromScreen(event.position - event.step), to = rect().FromScreen(event.position);
+  if (!from || !to) return;
+  Vec2 step = *to - *from;
+  if (m_draggedByBar && track()) step = {0, -step.y * range().y / (track()->size().y - thumb().size().y)};
+  SetOffset(m_offset + Vec2{_Horizontal ? -step.x : 0, _Vertical ? step.y : 0});
+}
+
+void ScrollView::OnWheel(const PointerEvent& event) {
+  constexpr float kUnitsANotch = 96;
+  float way = -event.step.y * kUnitsANotch;
+  SetOffset(offset() + (_Vertical ? Vec2{0, way} : Vec2{way, 0}));
+}
+
+}  // namespace rt
