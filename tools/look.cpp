@@ -6,10 +6,16 @@
 //     --turn DEGREES    how they are turned; at 180 they face the camera (160)
 //     --seconds TIME    how long effects have run before the picture is taken (1)
 //     --night           no light but their own
+// Templates of the interface are shown over that, opened and localised:
+//     --size WxH        of the picture (1600x900)
+//     --language CODE   (en)
+//     --show NAME       makes the objects of this name active, and all above them
+//   Controls named Hovered, Pressed, Selected and Typing are shown so, as on UI/sheet.
 #include <chrono>
 #include <fstream>
 #include <map>
 
+#include "data/localization.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
@@ -19,6 +25,10 @@
 #include "runtime/render/post_effects.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
+#include "runtime/ui/canvas.h"
+#include "runtime/ui/controls/text_field.h"
+#include "runtime/ui/font.h"
+#include "runtime/ui/rect.h"
 
 namespace {
 
@@ -33,6 +43,27 @@ SceneObject& AddToRow(const SceneObject& original, float turn, Bounds& all) {
   figure.transform().SetPosition(shift);
   all.Add(Bounds{own.center + shift, own.extents});
   return figure;
+}
+
+void AddToScreen(const SceneObject& original, const std::string& shown) {
+  World& world = World::current();
+  SceneObject* screen = original.Get<Canvas>() ? nullptr : world.Copy(*Resources::Load<SceneObject>("UI/Kit/screen"));
+  SceneObject& window = *world.Copy(original, screen ? &screen->transform() : nullptr);
+  rpg::Localization::LocalizeUI(&window);
+  window.SetActive(true);
+  if (SceneObject* veil = window.Find("Veil")) veil->SetActive(true);
+  window.Visit([&](SceneObject& object) {
+    const std::string& name = object.name();
+    if (name == shown)
+      for (SceneObject* above = &object; above; above = above->parent()) above->SetActive(true);
+    Control* control = object.Get<Control>();
+    if (!control) return false;
+    if (name == "Hovered" || name == "Pressed") control->OnPointerEnter({});
+    if (name == "Pressed") control->OnPointerDown({});
+    if (name == "Selected") control->Select();
+    if (auto* field = object.Get<TextField>(); field && name == "Typing") field->Type("Странник");
+    return false;
+  });
 }
 
 void AddGround(const std::string& material) {
@@ -71,7 +102,8 @@ void TurnInWindow(const std::vector<Ref<SceneObject>>& figures) {
 
 int main(int count, char** arguments) {
   std::map<std::string, std::string> options{
-      {"--picture", ""}, {"--ground", "Materials/grass"}, {"--tilt", "30"}, {"--turn", "160"}, {"--seconds", "1"}};
+      {"--picture", ""},  {"--ground", "Materials/grass"}, {"--tilt", "30"},     {"--turn", "160"},
+      {"--seconds", "1"}, {"--size", "1600x900"},          {"--language", "en"}, {"--show", ""}};
   auto number = [&](const char* option) { return std::strtof(options[option].c_str(), nullptr); };
   std::vector<std::string> paths;
   bool night = false;
@@ -82,12 +114,20 @@ int main(int count, char** arguments) {
     else paths.push_back(word);
   }
   if (paths.empty()) {
-    LogError("look [--picture FILE] [--ground PATH] [--tilt N] [--turn N] [--seconds N] [--night] TEMPLATE...");
+    LogError(
+        "look [--picture FILE] [--ground PATH] [--tilt N] [--turn N] [--seconds N] [--night] [--size WxH] [--language "
+        "CODE] [--show NAME] TEMPLATE...");
     return 1;
   }
 
   Peer peer;
   Peer::Scope scope(peer);
+  const std::string& picture = options["--picture"];
+  Display display{.title = "look", .width = 1600, .height = 900, .frameCap = 60, .offscreen = !picture.empty()};
+  std::sscanf(options["--size"].c_str(), "%dx%d", &display.width, &display.height);
+  Graphics::SetDisplay(display);
+  const std::string& language = options["--language"];
+  rpg::Localization::Init(language, {}, Resources::Load<Font>("Game/Fonts/" + language));
   std::vector<Ref<SceneObject>> figures;
   Bounds all;
   for (const std::string& path : paths) {
@@ -96,11 +136,10 @@ int main(int count, char** arguments) {
       LogError("there is no template {}", path);
       return 1;
     }
-    figures.emplace_back(&AddToRow(*original, number("--turn"), all));
+    if (original->Get<Rect>()) AddToScreen(*original, options["--show"]);
+    else figures.emplace_back(&AddToRow(*original, number("--turn"), all));
   }
-  const std::string& picture = options["--picture"];
-  Display display{.title = "look", .width = 1600, .height = 900, .frameCap = 60, .offscreen = !picture.empty()};
-  Graphics::SetDisplay(display);
+  if (figures.empty()) all.extents = {6, 1, 6};
   AddGround(options["--ground"]);
   AddCamera(all, number("--tilt"));
   if (night) Graphics::globals().Set(Lighting::current().names.ambient, Color{0.07f, 0.09f, 0.2f, 1});

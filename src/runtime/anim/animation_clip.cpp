@@ -12,11 +12,16 @@ RT_DESCRIBE_NESTED(rt::AnimationClip, Switch) {
   type.editor("time", &Switch::time).editor("active", &Switch::active);
 }
 
+RT_DESCRIBE_NESTED(rt::AnimationClip, Fade) {
+  type.editor("time", &Fade::time).editor("alpha", &Fade::alpha);
+}
+
 RT_DESCRIBE_NESTED(rt::AnimationClip, Track) {
   type.editor("position", &Track::position)
       .editor("rotation", &Track::rotation)
       .editor("scale", &Track::scale)
       .editor("active", &Track::active)
+      .editor("alpha", &Track::alpha)
       .editor("linear", &Track::linear);
 }
 
@@ -52,6 +57,11 @@ Pose AnimationClip::Track::At(float time) const {
   if (!scale.empty()) pose.scale = ValueAt(scale, time, linear);
   for (const Switch& key : active)
     if (key.time <= time) pose.active = key.active;
+  if (!alpha.empty()) pose.alpha = alpha.front().alpha;
+  for (std::size_t i = 1; i < alpha.size() && alpha[i - 1].time <= time; ++i) {
+    float span = alpha[i].time - alpha[i - 1].time;
+    pose.alpha = Lerp(alpha[i - 1].alpha, alpha[i].alpha, span > 0 ? (time - alpha[i - 1].time) / span : 1);
+  }
   return pose;
 }
 
@@ -65,6 +75,7 @@ void AnimationClip::Prepare() {
   order(events, "an event");
   for (auto& [path, track] : tracks) {
     order(track.active, "a key of " + path);
+    order(track.alpha, "a key of " + path);
     for (std::vector<Key>* keys : {&track.position, &track.rotation, &track.scale}) {
       order(*keys, "a key of " + path);
       if (!loop || keys->empty()) continue;

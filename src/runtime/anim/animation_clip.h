@@ -10,6 +10,7 @@ struct Pose {
   Quat rotation;  // about the parent's axes
   Vec3 scale = kOne;
   std::optional<bool> active;
+  float alpha = 1;  // of its group in the interface
 };
 
 // A movement and the calls that go with it. Poses count from the rest, so one clip serves figures of any build, and
@@ -32,10 +33,15 @@ class AnimationClip : public Asset {
     float time = 0;
     bool active = true;
   };
+  struct Fade {
+    RT_STRUCT(Fade)
+    float time = 0, alpha = 1;
+  };
   struct Track {
     RT_STRUCT(Track)
     std::vector<Key> position, rotation, scale;  // rotations in degrees, also beyond a full turn
     std::vector<Switch> active;
+    std::vector<Fade> alpha;  // for an object with a group of the interface
     bool linear = false;  // at an even pace, in place of easing from key to key
 
     Pose At(float time) const;

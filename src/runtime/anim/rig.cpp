@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "runtime/scene/scene_object.h"
+#include "runtime/ui/group.h"
 
 namespace rt {
 
@@ -33,6 +34,7 @@ void Rig::Show(const AnimationClip* clip, float time, float weight) {
       pose.position = Lerp(bone.from.position, pose.position, weight);
       pose.rotation = Quat::Slerp(bone.from.rotation, pose.rotation, weight);
       pose.scale = Lerp(bone.from.scale, pose.scale, weight);
+      pose.alpha = Lerp(bone.from.alpha, pose.alpha, weight);
     }
     if (pose.active != bone.shown.active)
       switches.emplace_back(&bone.transform->object(), pose.active.value_or(*bone.rest.active));
@@ -55,6 +57,7 @@ void Rig::Place(Bone& bone, const Pose& pose) {
   if (Differ(before.position, pose.position)) place.SetLocalPosition(bone.rest.position + pose.position);
   if (Differ(before.rotation, pose.rotation)) place.SetLocalRotation(pose.rotation * bone.rest.rotation);
   if (Differ(before.scale, pose.scale)) place.SetLocalScale(Scale(bone.rest.scale, pose.scale));
+  if (Group* group = before.alpha != pose.alpha ? place.Get<Group>() : nullptr) group->_Alpha = pose.alpha;
 }
 
 }  // namespace rt

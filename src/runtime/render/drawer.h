@@ -18,11 +18,15 @@ class Drawer {
   // Fills a texture of four bytes a pixel from (x, y) on. None: the screen.
   void Read(const RenderTexture* from, int x, int y, Texture& to);
 
+  // For the overlay
+  const std::shared_ptr<Window>& window() const { return m_window; }
+  void BindScreen() { TargetOf(nullptr).canvas->Bind(); }
+  unsigned TextureOf(const Texture* texture);  // none: white
+
  private:
   template <class T>
   T& Kept(const GpuSlot& slot);
   const gl::Geometry& GeometryOf(const Mesh& mesh);
-  unsigned TextureOf(const Texture* texture);
   gl::Target& TargetOf(const RenderTexture* texture);
   const gl::Program& ProgramOf(const DrawList::Look& look, DrawList::Pass pass);
   const gl::Canvas& Sized(std::optional<gl::Canvas>& canvas, int width, int height, gl::Canvas::Kind kind,

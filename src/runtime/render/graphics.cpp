@@ -16,6 +16,7 @@ struct Graphics::State {
 
   std::shared_ptr<Window> window;
   std::unique_ptr<Drawer> drawer;
+  int (*overlay)(Drawer&) = nullptr;
   bool listening = false, minimised = false;
 
   struct Candidate {  // a renderer on the layers of the camera that is drawing
@@ -49,6 +50,9 @@ const Graphics::Counts& Graphics::counts() {
 }
 Drawer* Graphics::drawer() {
   return state().drawer.get();
+}
+void Graphics::SetOverlay(int (*draw)(Drawer&)) {
+  state().overlay = draw;
 }
 
 // --- the window
@@ -123,6 +127,8 @@ void Graphics::DrawCameras(bool watch) {
   auto clearsScreen = [](Camera* camera) { return !camera->_Target && camera->_Clear == Camera::Clear::Color; };
   if (drawer() && std::ranges::none_of(cameras, clearsScreen)) drawer()->ClearScreen();
   for (Camera* camera : cameras) Draw(*camera, nullptr, watch);
+  State& s = state();
+  if (s.overlay && s.drawer && !(s.minimised && watch)) s.counts.overlayCalls = s.overlay(*s.drawer);
 }
 
 void Graphics::Draw(const Camera& camera, const Shader* replacement, bool watch) {

@@ -42,6 +42,7 @@ class Graphics {
     int passes = 0;     // cameras that drew, also without a screen
     int objects = 0;    // renderers that they saw, the same
     int drawCalls = 0;  // for those objects with their shadows and outlines
+    int overlayCalls = 0;
   };
   static const Counts& counts();  // since the last frame began
 
@@ -49,6 +50,8 @@ class Graphics {
   static std::unique_ptr<Texture> Screenshot(int width);
 
   static Drawer* drawer();  // null: nothing is drawn
+  // Draws last, after all cameras and their effects, at the display's size, and gives its draw calls: the interface.
+  static void SetOverlay(int (*draw)(Drawer& drawer));
 
  private:
   friend class Camera;

@@ -16,6 +16,7 @@ RT_DESCRIBE(rt::Mark) {
       .field("round", &Mark::round)
       .field("soft", &Mark::soft)
       .field("patches", &Mark::patches)
+      .field("points", &Mark::points)
       .field("columns", &Mark::columns)
       .field("rows", &Mark::rows)
       .field("scatter", &Mark::scatter)
@@ -23,6 +24,22 @@ RT_DESCRIBE(rt::Mark) {
 }
 
 namespace {
+
+float PolygonDistance(const std::vector<Vec2>& points, Vec2 p, Vec2 half) {
+  auto corner = [&](std::size_t i) {
+    Vec2 share = points[i % points.size()];
+    return Vec2{(share.x * 2 - 1) * half.x, (share.y * 2 - 1) * half.y} - p;
+  };
+  float nearest = INFINITY;
+  bool inside = false;
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    Vec2 a = corner(i), b = corner(i + 1), edge = b - a;
+    float along = -(a.x * edge.x + a.y * edge.y) / std::max(edge.x * edge.x + edge.y * edge.y, 1e-9f);
+    nearest = std::min(nearest, (a + edge * std::clamp(along, 0.0f, 1.0f)).Length());
+    if ((a.y > 0) != (b.y > 0) && a.x - a.y * edge.x / edge.y > 0) inside = !inside;
+  }
+  return inside ? -nearest : nearest;
+}
 
 // How far a point is from the edge of a shape that fills the box of these half sizes; below 0 inside.
 float EdgeDistance(const Mark& mark, Vec2 p, Vec2 half) {
@@ -61,6 +78,7 @@ float EdgeDistance(const Mark& mark, Vec2 p, Vec2 half) {
       float width = 0.35f * (1 + std::cos(std::min(above / 1.3f, 1.0f) * kPi));
       return std::max(std::abs(unit.x) - width, unit.y - 1) * shorter;
     }
+    case Mark::Shape::Polygon: return PolygonDistance(mark.points, p, half);
   }
   return 1;
 }

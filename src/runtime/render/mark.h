@@ -18,8 +18,9 @@ struct Mark {
     Heart,
     Drop,
     Grain,  // a box of cloudy patches, as of stone or grass
+    Polygon,
   };
-  RT_NESTED_ENUM(Shape, Box, Disc, Ring, Triangle, Star, Heart, Drop, Grain)
+  RT_NESTED_ENUM(Shape, Box, Disc, Ring, Triangle, Star, Heart, Drop, Grain, Polygon)
 
   Shape shape = Shape::Box;
   Vec2 at{0.5f, 0.5f}, size{1, 1};
@@ -29,6 +30,7 @@ struct Mark {
   float round = 0;             // boxes: of the corners; rings: how thick; 0 to 1
   float soft = 0;              // how far it fades out, as a share of the picture
   int patches = 8;             // grain: from one side of the picture to the other
+  std::vector<Vec2> points;    // polygon: its corners, as shares of its own size from its lower left corner
 
   // A pattern that goes on across the borders: so many columns and rows of it, every second row shifted by half.
   int columns = 1, rows = 1;

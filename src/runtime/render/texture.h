@@ -26,6 +26,7 @@ class Texture : public Asset {
   int height() const { return m_height; }
   Format format() const { return m_format; }
   bool readable() const { return m_readable; }
+  const std::vector<Mark>& marks() const { return m_marks; }  // of one that content has painted
 
   // The raw bytes, pixel by pixel. A texture that is not readable has none, and none of the following changes it.
   std::span<std::uint8_t> pixels() { return {m_pixels.data(), m_readable ? m_pixels.size() : 0}; }

@@ -108,7 +108,8 @@ const Face* Fonts::Find(const std::vector<std::string>& names, int weight, hb_co
 
 Family& Fonts::FamilyOf(const Font& font) {
   for (auto& [known, family] : families)
-    if (known.weight == font.weight && known.families == font.families && known.features == font.features) return family;
+    if (known.weight == font.weight && known.families == font.families && known.features == font.features)
+      return family;
   Family& made = families.emplace_back(font, Family{font.weight, Find(font.families, font.weight)}).second;
   if (!made.first) LogError("No font is installed: texts will not show");
   for (const std::string& name : font.features)
@@ -140,10 +141,9 @@ void Fonts::ShapeRun(const Family& family, const Face& face, std::string_view te
   const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, nullptr);
   for (unsigned i = 0; i < count; ++i) {
     auto byte = std::uint8_t(text[glyphs[i].cluster]);
-    out.glyphs.push_back({&face, glyphs[i].codepoint, glyphs[i].cluster,
-                          byte < ' ' ? 0 : float(places[i].x_advance) * face.perUnit,
-                          Vec2{float(places[i].x_offset), float(places[i].y_offset)} * face.perUnit, Break::Never,
-                          byte <= ' '});
+    out.glyphs.push_back(
+        {&face, glyphs[i].codepoint, glyphs[i].cluster, byte < ' ' ? 0 : float(places[i].x_advance) * face.perUnit,
+         Vec2{float(places[i].x_offset), float(places[i].y_offset)} * face.perUnit, Break::Never, byte <= ' '});
   }
 }
 

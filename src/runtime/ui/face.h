@@ -9,7 +9,8 @@ class Font;
 // One font file of the machine, open for as long as the program runs.
 class Face;
 
-// A text as glyphs in one endless line. Lengths are shares of the size and unhinted, so lines break alike on all screens.
+// A text as glyphs in one endless line. Lengths are shares of the size and unhinted, so lines break alike on all
+// screens.
 struct ShapedText {
   struct Glyph {
     enum class Break : std::uint8_t { Never, May, Must };  // after it

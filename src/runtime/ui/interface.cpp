@@ -51,8 +51,9 @@ void Show(State& state, Shown own) {
       below.clip = state.screen;
       below.look = {};
       if (nested->enabled()) Wait(state, below);
-    } else if (!clipped ||
-               !AreaOnScreen(below.matrix, child->settledSize() + Vec2{kOverhang, kOverhang}).Within(own.clip).empty()) {
+    } else if (!clipped || !AreaOnScreen(below.matrix, child->settledSize() + Vec2{kOverhang, kOverhang})
+                                .Within(own.clip)
+                                .empty()) {
       Show(state, below);
     }
   }
@@ -77,7 +78,8 @@ const std::vector<Shown>& Interface::Collect() {
     Rect& rect = canvas.rect();
     if (rect.canvas() != &canvas) continue;
     rect.LayOut();
-    if (auto matrix = canvas.ScreenMatrix()) Wait(state, {&rect, &canvas, *matrix, state.screen, .order = canvas._Order});
+    if (auto matrix = canvas.ScreenMatrix())
+      Wait(state, {&rect, &canvas, *matrix, state.screen, .order = canvas._Order});
   }
   // A nested canvas comes after the one around it, whatever its order.
   while (!state.waiting.empty()) {

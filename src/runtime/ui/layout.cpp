@@ -130,7 +130,8 @@ float Layout::ContentOf(Rect& rect, Axis axis) {
   if (const Grid* grid = parts.grid) {
     int columns = std::max(grid->_Columns, 1), count = int(std::ranges::count_if(parts.children, IsArranged));
     int cells = axis == kWidth ? columns : (count + columns - 1) / columns;
-    return float(cells) * On(grid->_Cell, axis) + float(std::max(cells - 1, 0)) * grid->_Gap + Padding(grid->_Pad, axis);
+    return float(cells) * On(grid->_Cell, axis) + float(std::max(cells - 1, 0)) * grid->_Gap +
+           Padding(grid->_Pad, axis);
   }
   const Stack* stack = parts.stack;
   float largest = 0, sum = 0, share = 0;
@@ -148,12 +149,13 @@ float Layout::ContentOf(Rect& rect, Axis axis) {
   return (RunsAlong(*stack, axis) ? along : largest) + Padding(stack->_Pad, axis);
 }
 
-// Of a child that has the room to itself. Bounded: one that fits its content is no larger than the room.
+// Of a child that has the room to itself. Bounded: one that fits its content is no larger than the room,
+// unless it is a canvas, which floats over all else.
 float Layout::LengthIn(const Rect& child, Axis axis, float room, bool bounded) {
   room = std::max(room - 2 * On(child._Margin, axis), 0.0f);
   if (LengthOf(child, axis) == Length::Fill) return Bounded(child, axis, room);
   float wanted = On(child.m_wanted, axis);
-  return bounded ? Bounded(child, axis, std::min(wanted, room)) : wanted;
+  return bounded && !child.m_parts.canvas ? Bounded(child, axis, std::min(wanted, room)) : wanted;
 }
 
 void Layout::Give(Rect& rect, Axis axis, float length) {

@@ -72,7 +72,8 @@ std::optional<Area> ScrollView::track() const {
 Area ScrollView::thumb() const {
   constexpr float kShortest = 48;
   Area whole = *track();
-  float height = whole.size().y, length = std::clamp(height * height / (height + range().y), std::min(kShortest, height / 2), height);
+  float height = whole.size().y,
+        length = std::clamp(height * height / (height + range().y), std::min(kShortest, height / 2), height);
   float top = whole.max.y - (height - length) * m_offset.y / range().y;
   return {{whole.min.x, top - length}, {whole.max.x, top}};
 }

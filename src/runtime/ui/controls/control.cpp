@@ -52,9 +52,9 @@ void Control::RefreshState() {
                                                  : State::Normal;
   m_from = look();
   m_since = Clock::current().unscaledTime;
-  m_to = {.light = state == State::Pressed                  ? -0.1f
+  m_to = {.light = state == State::Pressed                 ? -0.1f
                    : m_hovered && state != State::Disabled ? 0.2f
-                                                            : 0,
+                                                           : 0,
           .grey = float(state == State::Disabled),
           .sunk = float(state == State::Pressed)};
   if (std::exchange(m_state, state) != state) OnStateChanged(state);

@@ -58,10 +58,10 @@ void Dropdown::Open() {
   _List->object().SetActive(true);
   // Under the box, or as much higher as keeps it on the screen.
   Vec2 own = rect().size();
-  _List->_Min.x = own.x;
+  _List->_Width = Units(own.x);
   _List->MarkLayout();
   float height = _List->size().y, room = rect().screenArea().min.y / Canvas::pixelsPerUnit();
-  _List->transform().SetLocalPosition({0, std::max(height - room, 0.0f) - (own.y + height) / 2, 0});
+  _List->SetPlace(Spot::Top, {0, own.y - std::max(height - room, 0.0f)});
   m_rows[std::size_t(m_value)]->Select();
 }
 

@@ -11,7 +11,7 @@ class Dropdown : public Control, public IClickHandler, public ISubmitHandler {
   RT_CLASS(Dropdown, Control)
  public:
   Ref<Text> _Label;
-  Ref<Rect> _List;   // a free child, inactive
+  Ref<Rect> _List;   // an inactive child with a canvas
   Ref<Button> _Row;  // inactive, inside the list: copied for each option
   Actions _OnChange;
   Signal<int> onChange;

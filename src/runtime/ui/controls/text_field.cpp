@@ -72,8 +72,10 @@ void TextField::Type(std::string_view text) {
 
 void TextField::Edit(EditKey key) {
   std::size_t before = m_caret, after = m_caret;
-  while (before > 0 && !BeginsLetter(m_text[--before])) {}
-  while (after < m_text.size() && !BeginsLetter(m_text[++after])) {}
+  while (before > 0 && !BeginsLetter(m_text[--before])) {
+  }
+  while (after < m_text.size() && !BeginsLetter(m_text[++after])) {
+  }
   if (m_allSelected) before = 0, after = m_text.size();
   switch (key) {
     case EditKey::Backspace: return Replace(before, m_allSelected ? after : m_caret, "");

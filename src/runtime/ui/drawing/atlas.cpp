@@ -30,7 +30,8 @@ Atlas::Entry& Atlas::Add(const Key& key, int width, int height, const std::funct
   Entry& entry = m_entries[key];
   Patch patch{0, 0, width + 2, height + 2};
   int tall = (patch.height + 7) / 8 * 8;
-  auto shelf = std::ranges::find_if(m_shelves, [&](Shelf s) { return s.height == tall && s.used + patch.width <= m_size; });
+  auto shelf =
+      std::ranges::find_if(m_shelves, [&](Shelf s) { return s.height == tall && s.used + patch.width <= m_size; });
   if (shelf == m_shelves.end()) {
     int top = m_shelves.empty() ? 0 : m_shelves.back().y + m_shelves.back().height;
     if (top + tall > m_size || patch.width > m_size) return m_full = true, entry;
@@ -86,7 +87,8 @@ const Atlas::Entry& Atlas::Of(const Skin& skin, float pixelsPerUnit) {
     for (const auto& [inset, radius, color, soft, cut] : boxes) {
       Vec2 q{(p.x < 0 ? inset.x - p.x : inset.z + p.x) - half + radius,
              (p.y < 0 ? inset.y - p.y : inset.w + p.y) - half + radius};
-      float away = Vec2{std::max(q.x, 0.0f), std::max(q.y, 0.0f)}.Length() + std::min(std::max(q.x, q.y), 0.0f) - radius;
+      float away =
+          Vec2{std::max(q.x, 0.0f), std::max(q.y, 0.0f)}.Length() + std::min(std::max(q.x, q.y), 0.0f) - radius;
       float cover = std::clamp(0.5f - away / std::max(soft, 1.0f), 0.0f, 1.0f);
       if (soft > 0) cover = cover * cover * (3 - 2 * cover);
       sum = cut ? sum * (1 - cover) : Over(Multiplied(color) * cover, sum);

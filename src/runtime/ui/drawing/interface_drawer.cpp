@@ -131,13 +131,15 @@ bool Card::Use(const Painter::Brush& brush, Drawer& drawer) {
     ShaderProperty name = shader->properties().parameters[i];
     const ShaderValues::Value* value = material->Find(name) ? material->Find(name) : Graphics::globals().Find(name);
     if (!program.IsTexture(i)) program.Set(i, value);
-    else gl::BindTexture(gl::Program::kFirstUnit + int(i), drawer.TextureOf(ShaderValues::As<Ref<Texture>>(value).get()));
+    else
+      gl::BindTexture(gl::Program::kFirstUnit + int(i), drawer.TextureOf(ShaderValues::As<Ref<Texture>>(value).get()));
   }
   const Texture* texture = brush.texture || !material ? brush.texture : material->mainTexture();
   gl::BindTexture(gl::Program::kMainUnit, brush.source == Source::Texture ? drawer.TextureOf(texture) : m_atlas);
   auto whole = [](float pixels) { return GLint(std::lround(pixels)); };
   auto [min, max] = brush.clip;
-  glScissor(whole(min.x), whole(min.y), std::max(whole(max.x) - whole(min.x), 0), std::max(whole(max.y) - whole(min.y), 0));
+  glScissor(whole(min.x), whole(min.y), std::max(whole(max.x) - whole(min.x), 0),
+            std::max(whole(max.y) - whole(min.y), 0));
   return true;
 }
 

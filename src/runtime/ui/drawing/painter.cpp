@@ -149,7 +149,8 @@ void Painter::PaintRing(const Shown& selected) {
     m_ringSince = clock.unscaledTime;
   }
   float left = std::max(1 - float(clock.unscaledTime - m_ringSince) / kSeconds, 0.0f);
-  m_ring = {goal.min + (m_ringFrom.min - goal.min) * (left * left), goal.max + (m_ringFrom.max - goal.max) * (left * left)};
+  m_ring = {goal.min + (m_ringFrom.min - goal.min) * (left * left),
+            goal.max + (m_ringFrom.max - goal.max) * (left * left)};
   m_ringFrame = clock.frame;
 
   Shown ring{.matrix = Matrix4::Place({}, {}, kOne * m_pixelsPerUnit), .clip = selected.clip, .alpha = selected.alpha};
