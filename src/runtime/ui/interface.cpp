@@ -22,7 +22,7 @@ struct State {
 };
 PerPeer<State> s;
 
-void Wait(State& state, const Shown& canvas) {
+void Queue(State& state, const Shown& canvas) {
   state.waiting.insert(std::ranges::upper_bound(state.waiting, canvas.order, {}, &Shown::order), canvas);
 }
 
@@ -50,7 +50,7 @@ void Show(State& state, Shown own) {
       below.order = nested->_Order;
       below.clip = state.screen;
       below.look = {};
-      if (nested->enabled()) Wait(state, below);
+      if (nested->enabled()) Queue(state, below);
     } else if (!clipped || !AreaOnScreen(below.matrix, child->settledSize() + Vec2{kOverhang, kOverhang})
                                 .Within(own.clip)
                                 .empty()) {
@@ -79,7 +79,7 @@ const std::vector<Shown>& Interface::Collect() {
     if (rect.canvas() != &canvas) continue;
     rect.LayOut();
     if (auto matrix = canvas.ScreenMatrix())
-      Wait(state, {&rect, &canvas, *matrix, state.screen, .order = canvas._Order});
+      Queue(state, {.rect = &rect, .canvas = &canvas, .matrix = *matrix, .clip = state.screen, .order = canvas._Order});
   }
   // A nested canvas comes after the one around it, whatever its order.
   while (!state.waiting.empty()) {

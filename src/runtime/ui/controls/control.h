@@ -46,8 +46,9 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
   Look look() const;  // on its way to that of the state
 
   virtual void OnStateChanged(State) {}
-  virtual void OnMove(Side side);            // while it is selected: selects the neighbour
-  virtual bool OnCancel() { return false; }  // while it or something below it is selected
+  virtual void OnMove(Side side);             // while it is selected: selects the neighbour
+  virtual bool Keeps(Side) { return false; }  // uses this move itself
+  virtual bool OnCancel() { return false; }   // while it or something below it is selected
 
   void OnEnable() override;
   void OnDisable() override;

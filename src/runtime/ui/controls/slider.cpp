@@ -49,9 +49,13 @@ void Slider::OnLaidOut() {
   if (_Filled) _Filled->_Amount = width > 0 ? x / width + 0.5f : share;
 }
 
-void Slider::OnMove(Side side) {
+bool Slider::Keeps(Side side) {
   bool linked = _Links.mode == Links::Mode::Explicit && _Links[side];
-  if (side == Side::Up || side == Side::Down || linked || !usable()) return Control::OnMove(side);
+  return (side == Side::Left || side == Side::Right) && !linked && usable();
+}
+
+void Slider::OnMove(Side side) {
+  if (!Keeps(side)) return Control::OnMove(side);
   float step = _Whole ? 1 : (_Max - _Min) / 10;
   SetValue(_Value + (side == Side::Right ? step : -step));
 }
