@@ -43,8 +43,9 @@ out vec4 o_color;
 void main() {{
   float time = u_screen.z, glow = 0;
   {}
-  vec3 grey = sqrt(dot(color.rgb, vec3(0.3, 0.59, 0.11)) * color.a) * vec3(0.95, 0.91, 0.84);
-  o_color = vec4(min(mix(color.rgb, grey, v_look.y) * (1 + v_look.x), color.a), color.a * {});
+  float bright = dot(color.rgb, vec3(0.3, 0.59, 0.11));
+  vec3 grey = sqrt(bright * color.a) * vec3(0.95, 0.91, 0.84);
+  o_color = vec4(min(mix(color.rgb, grey, v_look.y) * (1 + v_look.x * (1.7 - 1.5 * bright)), color.a), color.a * {});
 }}
 )";
 
