@@ -40,6 +40,7 @@
 //   talk NPC [!]                 waits until the talk under it has been had; "!" puts a sign over the NPC
 //   say NPC [hero]: text         waits until this one line has been heard
 //   mutter NPC [hero]: text      doesn't wait: the line can be heard again and again, until the NPC has something new
+//                                (in the same quest or subquest)
 //   quest [NPC] [unmarked] [noarrow] [unlisted]      waits for up to three tasks; it is handed in to the NPC
 //     task "text": CONDITION     task "text": use OBJECT
 //
@@ -47,7 +48,7 @@
 //   npc: text                    hero: text                  pay ITEM [AMOUNT]           gift ITEM [AMOUNT][, ITEM ...]
 //   ask [hero] [all]: text       up to six answers, each with what follows it; then the talk goes on below the "ask"
 //     answer [if CONDITION]: text       can be chosen once in a game
-//     same ID                           offers an earlier "answer as ID" of this talk here, too
+//     same ID                           offers an earlier "answer as ID" of this talk here too, with all that follows it
 //     leave: text                       offered once an answer has been chosen; with "all", once none is left
 //   again                        back to the question
 //

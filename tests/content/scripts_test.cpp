@@ -1,0 +1,89 @@
+#include "data/experience_data.h"
+#include "data/game_item_manager.h"
+#include "data/localization.h"
+#include "game/game_levels.h"
+#include "game/location/location.h"
+#include "game/storage/data_provider.h"
+#include "kit/game_data.h"
+#include "kit/kit.h"
+#include "quests/script/script.h"
+#include "runtime/core/files.h"
+#include "runtime/core/text.h"
+#include "runtime/scene/world.h"
+#include "shell/services/asset_data_reader.h"
+
+// That a script can be translated at all is checked with all other files. Here: what it names is there.
+namespace {
+
+using namespace rpg;
+using questsystem::Script;
+using Texts = std::vector<std::string>;
+
+class ScriptsTest : public kit::PeerTest {
+ protected:
+  ScriptsTest() { kit::StartGameData(); }
+
+  // What a mention should have been; none when it is.
+  std::string Lacking(const Script::Mention& mention, std::string_view locationID, const location::Location* place) {
+    auto& [line, member, id] = mention;
+    if (member == "itemID") return gameitem::GameItemManager::IsValidItemID(id) ? "" : "an item of the tables";
+    if (member == "experienceID")
+      return assets.Load<game::ExperienceData>("Core/Experience")->GetExperience(id) ? "" : "an experience reward";
+    if (member == "levelID" || member == "toLocationID")
+      return std::ranges::count(rt::World::sceneList(), id, &rt::LastName) ? "" : "a level of scenes.json";
+    bool isLoid = member == "objectID" || member == "triggerID" || member.starts_with("npc");
+    if (!isLoid || id == "hero" || game::GameLevels::IsRandomLevel(locationID)) return "";
+    return place && place->objects.contains(id) ? "" : "an object of this location";
+  }
+
+  Texts Mistakes(const std::string& file) {
+    std::string path = file.substr(0, file.rfind('.')), text;
+    std::string_view locationID = rt::LastName(path);
+    rt::Resources::Read(file, text);
+    Script script = Script::Translate(locationID, rt::WithoutByteOrderMark(text));
+    auto place = assets.Load<location::Location>(path + ".location");
+    auto german = assets.Load<Localization::Texts>(path + ".text.de");
+
+    Texts mistakes;
+    for (const Script::Mention& mention : script.mentions)
+      if (std::string lacking = Lacking(mention, locationID, place.get()); !lacking.empty())
+        mistakes.push_back(fmt::format("{}:{}: expected {}, found \"{}\"", file, mention.line, lacking, mention.id));
+    for (auto& [lineID, english] : script.texts) {
+      const std::string* translated = german ? german->data.Get(Script::TextID(locationID, lineID)) : nullptr;
+      if (!translated) mistakes.push_back(fmt::format("{}.texts.csv: expected German for {}", path, lineID));
+      log.Clear();
+      Localization::Substitute(english + (translated ? *translated : ""));
+      if (!log.errors().empty()) mistakes.push_back(fmt::format("{}: {} embeds an unknown [name]", file, lineID));
+    }
+    return mistakes;
+  }
+
+  game::DataReader assets{std::make_shared<AssetDataReader>(), std::make_shared<game::DataSerializer_Json>()};
+};
+
+TEST_F(ScriptsTest, AllThatAScriptNamesIsThere) {
+  for (const std::string& file : rt::Resources::Files("Locations/"))
+    for (const std::string& mistake : file.ends_with(".script") ? Mistakes(file) : Texts()) ADD_FAILURE() << mistake;
+}
+
+TEST_F(ScriptsTest, WhatIsNotThereIsFound) {
+  AddFile("Locations/t.location.json", R"({"objects": {"smith": {"iid": "inter_villager", "t": {}}}})");
+  AddFile("Locations/t.texts.csv", "text_id, de\na.1, Hallo [hero].");
+  AddFile("Locations/t.script", R"(a:
+  say smith: Hello [hero].
+  say smit: Hello [heron].
+  wait all(has item_wood, has item_would, inside smith hero)
+  xp xp_talk
+  xp xp_tlak
+  open startup
+  open level_nowhere)");
+  EXPECT_EQ(
+      Mistakes("Locations/t.script"),
+      (Texts{"Locations/t.script:3: expected an object of this location, found \"smit\"",
+             "Locations/t.script:4: expected an item of the tables, found \"item_would\"",
+             "Locations/t.script:6: expected an experience reward, found \"xp_tlak\"",
+             "Locations/t.script:8: expected a level of scenes.json, found \"level_nowhere\"",
+             "Locations/t.texts.csv: expected German for a.2", "Locations/t.script: a.2 embeds an unknown [name]"}));
+}
+
+}  // namespace
