@@ -17,16 +17,18 @@ class Signal {
 
   void Add(Object* owner, Handler handler) {
     Remove(nullptr);
-    m_subscribers.push_back({owner, std::move(handler)});
+    m_subscribers->push_back({owner, std::move(handler)});
   }
   void Remove(const Object* owner) {
-    std::erase_if(m_subscribers, [&](const Subscriber& subscriber) { return subscriber.owner == owner; });
+    m_subscribers = m_subscribers ? std::make_shared<List>(*m_subscribers) : std::make_shared<List>();
+    std::erase_if(*m_subscribers, [&](const Subscriber& subscriber) { return subscriber.owner == owner; });
   }
 
   // Handlers may add and remove handlers; that counts from the next call on.
   void operator()(Args... args) const {
-    for (const Subscriber& subscriber : std::vector(m_subscribers))
-      if (subscriber.owner) subscriber.handler(args...);
+    if (auto subscribers = m_subscribers)
+      for (const Subscriber& subscriber : *subscribers)
+        if (subscriber.owner) subscriber.handler(args...);
   }
 
  private:
@@ -34,7 +36,8 @@ class Signal {
     Ref<Object> owner;
     Handler handler;
   };
-  std::vector<Subscriber> m_subscribers;
+  using List = std::vector<Subscriber>;
+  std::shared_ptr<List> m_subscribers;  // a new one at every change: a call that is running keeps the old
 };
 
 }  // namespace rt

@@ -19,6 +19,7 @@ struct World::Data {
   std::unordered_map<const Type*, ComponentList> byType;  // of scenes, under their class and its bases
   std::uint32_t objectCount = 0, componentCount = 0;
   Copier copier;
+  std::vector<Component*> spare;  // empty: memory that Refresh borrows
   std::optional<std::vector<std::string>> layers;
 
   // The frame
@@ -138,7 +139,7 @@ SceneObject* World::Awaken(SceneObject& copy) {
 // --- callbacks
 
 void World::Refresh(std::span<SceneObject* const> roots) {
-  std::vector<Component*> changed;  // handlers may end them, but their memory stays
+  std::vector<Component*> changed = std::move(m_data->spare);  // handlers may end them, but their memory stays
   for (SceneObject* root : roots)
     root->Visit([&](SceneObject& object) {
       object.m_on = object.m_scene && object.m_active && (!object.parent() || object.parent()->m_on);
@@ -158,6 +159,8 @@ void World::Refresh(std::span<SceneObject* const> roots) {
     if (component->m_object->m_on && component->m_enabled) Enable(*component);
     else Disable(*component);
   }
+  changed.clear();
+  m_data->spare = std::move(changed);
 }
 
 void World::Enable(Component& component) {

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "engine/components/engine_parameter.h"
+#include "runtime/anim/animator.h"
+#include "runtime/scene/actions.h"
+
+// What lets clips, controllers and templates reach the game without code of their own.
+namespace vald::engine {
+
+// On a figure: passes the clip event "OnAnimationEvent" on to all objects above it.
+class AnimationEventRouter : public rt::Component {
+  RT_CLASS(AnimationEventRouter, rt::Component)
+ public:
+  void OnAnimationEvent(const std::string& data);
+
+ private:
+  bool m_onEvent = false;  // it gets its own message, too
+};
+
+// Sets truths and numbers of an animator when it is created.
+class AnimatorParameterOverride : public rt::Component {
+  RT_CLASS(AnimatorParameterOverride, rt::Component)
+ public:
+  rt::Ref<rt::Animator> _Animator;  // none: the first on its object or below
+  std::vector<EngineParameter> _Parameters;
+
+  void OnCreate() override;
+};
+
+// On a state: picks one of its variants by chance, into a parameter.
+class AnimatorRandomAnimation : public rt::StateBehaviour {
+  RT_CLASS(AnimatorRandomAnimation, rt::StateBehaviour)
+ public:
+  int _AnimationCount = 1;
+  std::string _AnimationIndexParamName;
+
+  void OnStateEnter(rt::Animator& animator, const rt::StateInfo&) override;
+};
+
+// Beside an animator whose controller has an AnimatorStateMachineActions: calls for states, by their names.
+class AnimatorStateActions : public rt::Component {
+  RT_CLASS(AnimatorStateActions, rt::Component)
+ public:
+  struct Actions {
+    RT_STRUCT(Actions)
+    std::string _Name;
+    rt::Actions _EnterStateActions, _ExitStateActions;
+    rt::NameHash nameHash = 0;
+  };
+  std::vector<Actions> _Actions;
+
+  const Actions* GetActions(rt::NameHash hash) const;  // the first, or none
+  void OnStateEnter(const rt::StateInfo& stateInfo) const;
+  void OnStateExit(const rt::StateInfo& stateInfo) const;
+
+  void OnCreate() override;
+};
+
+class AnimatorStateMachineActions : public rt::StateBehaviour {
+  RT_CLASS(AnimatorStateMachineActions, rt::StateBehaviour)
+ public:
+  void OnStateEnter(rt::Animator& animator, const rt::StateInfo& stateInfo) override;
+  void OnStateExit(rt::Animator& animator, const rt::StateInfo& stateInfo) override;
+
+ private:
+  AnimatorStateActions* ActionsOf(rt::Animator& animator);
+  rt::Ref<AnimatorStateActions> m_actions;
+};
+
+}  // namespace vald::engine

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "runtime/physics/rigid_body.h"
+
+namespace vald::engine {
+
+// Pushes a body once, when it is created: debris.
+class RandomForce : public rt::Component {
+  RT_CLASS(RandomForce, rt::Component)
+ public:
+  rt::Ref<rt::RigidBody> _Rigidbody;  // none: the one on its object
+  rt::ForceMode _ForceMode = rt::ForceMode::Force;
+  rt::Vec3 _Direction;        // tilted about x, then turned about y by any angle
+  float _ConeSize = 0;        // the most that it is tilted, in degrees
+  rt::Vec2 _Amplitude{1, 1};  // the least and the greatest factor
+
+  void OnCreate() override;
+};
+
+}  // namespace vald::engine

@@ -1,0 +1,74 @@
+#include "engine/components/trigger_actions.h"
+
+#include <regex>
+
+#include "foundation/collections.h"
+#include "runtime/physics/collider.h"
+#include "runtime/scene/scene_object.h"
+
+RT_DESCRIBE(vald::engine::TriggerActions) {
+  type.editor("_TriggerRuleType", &TriggerActions::_TriggerRuleType)
+      .editor("_TriggerRuleValue", &TriggerActions::_TriggerRuleValue)
+      .editor("_Cumulative", &TriggerActions::_Cumulative)
+      .editor("_OnEnter", &TriggerActions::_OnEnter)
+      .editor("_OnExit", &TriggerActions::_OnExit);
+}
+
+RT_DESCRIBE(vald::engine::TriggerDetector) {}
+
+namespace vald::engine {
+
+void TriggerActions::OnCreate() {
+  if (_TriggerRuleType != RuleType::Regex || _TriggerRuleValue.empty()) return;
+  m_regex = [rule = std::regex(_TriggerRuleValue)](const std::string& name) { return std::regex_search(name, rule); };
+}
+
+bool TriggerActions::Accepts(const rt::Collider& other) const {
+  return _TriggerRuleType != RuleType::Regex || (m_regex && m_regex(other.name()));
+}
+
+bool TriggerActions::AddOnce(SceneObjects& list, rt::SceneObject& object) {
+  if (std::ranges::count(list, rt::Ref(&object))) return false;
+  list.emplace_back(&object);
+  return true;
+}
+
+void TriggerActions::OnTriggerEnter(rt::Collider& other) {
+  if (!Accepts(other)) return;
+  if (_Cumulative) {
+    bool added = AddOnce(m_gameObjects, other.object());
+    utils::Array::UnstableRemoveDead(m_gameObjects);
+    if (m_gameObjects.size() > (added ? 1 : 0)) return;
+  }
+  onEnterActions(other);
+  _OnEnter.Invoke();
+}
+
+void TriggerActions::OnTriggerExit(rt::Collider& other) {
+  if (!Accepts(other)) return;
+  if (_Cumulative) {
+    std::erase(m_gameObjects, &other.object());
+    utils::Array::UnstableRemoveDead(m_gameObjects);
+    if (!m_gameObjects.empty()) return;
+  }
+  onExitActions(other);
+  _OnExit.Invoke();
+}
+
+const TriggerActions::SceneObjects& TriggerDetector::triggedGameObjects() const {
+  std::erase(m_inside, nullptr);
+  return m_inside;
+}
+
+void TriggerDetector::OnTriggerEnter(rt::Collider& other) {
+  std::erase(m_inside, nullptr);
+  AddOnce(m_inside, other.object());
+  TriggerActions::OnTriggerEnter(other);
+}
+
+void TriggerDetector::OnTriggerExit(rt::Collider& other) {
+  std::erase(m_inside, &other.object());
+  TriggerActions::OnTriggerExit(other);
+}
+
+}  // namespace vald::engine
