@@ -9,7 +9,7 @@ class Controller;
 class InputPlayer;
 class Sprite;
 struct Binding;
-struct InputAction;
+struct ControllerMap;
 enum class ControllerType;
 }  // namespace rt
 
@@ -106,14 +106,21 @@ class GameInput {
   static void IM_OnControllerPreDisconnected(rt::Controller& controller);
   static void IM_AddControllerToPlayer(rt::Controller* controller, rt::InputPlayer& player);
   static void IM_RemoveControllerFromPlayer(rt::Controller& controller, rt::InputPlayer& player);
+  static void IM_LogController(const rt::Controller& controller, std::string_view prefix);
   static void UpdateDeadZone();
 
   // game_input_bindings.cpp
-  static const rt::Binding* IM_GetElement(ControlType controlType, const rt::Controller* controller,
-                                          const rt::InputPlayer& player);
+  struct Element {
+    const rt::ControllerMap* map = nullptr;
+    const rt::Binding* binding = nullptr;
+  };
+  static Element IM_GetElement(ControlType controlType, const rt::Controller* controller,
+                               const rt::InputPlayer& player);
+  static rt::ControllerType IM_GetControllerType(InputType inputType);
+  static InputType IM_GetControllerInputType(rt::ControllerType controllerType);
   static void ListenToMapper();
   static void IM_OnEndListening();
-  static void CheckedSave(ActionSet* playerInput);
+  static void CheckedSave(const ActionSet* playerInput);
   static void IM_LoadMaps(rt::InputPlayer& player);
   static void IM_LoadMaps(rt::InputPlayer& player, const rt::Controller& controller);
   static void IM_ReloadMaps();

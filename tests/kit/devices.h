@@ -20,6 +20,7 @@ namespace kit {
 class Device {
  protected:
   void Send(const SDL_Event& event) const;
+  rt::Vec2 pictureSize() const;
 
  private:
   rt::Peer* m_peer = &rt::Peer::current();
@@ -45,8 +46,7 @@ class Mouse : Device {
   void Turn(int notches) const;  // the wheel; up is positive
 
  private:
-  void Button(int button, bool down) const;
-  rt::Vec2 m_at;
+  int m_x = 0, m_y = 0;
 };
 
 class TouchScreen : Device {
@@ -54,6 +54,9 @@ class TouchScreen : Device {
   void Press(int finger, rt::Vec2 at) const;
   void Move(int finger, rt::Vec2 to) const;
   void Release(int finger, rt::Vec2 at) const;
+
+ private:
+  void Touch(std::uint32_t type, int finger, rt::Vec2 at) const;
 };
 
 struct GamepadModel {

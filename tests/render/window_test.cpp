@@ -3,7 +3,7 @@
 #include <chrono>
 
 #include "render/studio.h"
-#include "runtime/render/device_events.h"
+#include "runtime/input/device_events.h"
 
 namespace studio {
 

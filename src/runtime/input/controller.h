@@ -56,7 +56,6 @@ class Controller {
   std::string name, hardwareName, hardwareId, tag;
   Guid deviceGuid;    // this very device
   Guid hardwareGuid;  // its family; none for a pad that is only known by the common template
-  bool connected = true;
 
   // Keys by their scan code, mouse buttons and the parts of a pad as in element_names.cpp.
   std::span<Element> elements() { return m_elements; }

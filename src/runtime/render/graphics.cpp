@@ -1,6 +1,6 @@
 #include "runtime/render/graphics.h"
 
-#include "runtime/render/device_events.h"
+#include "runtime/input/device_events.h"
 #include "runtime/render/drawer.h"
 #include "runtime/render/renderer.h"
 #include "runtime/render/view.h"

@@ -1,4 +1,4 @@
-#include "runtime/render/device_events.h"
+#include "runtime/input/device_events.h"
 
 #include <SDL2/SDL.h>
 
@@ -12,13 +12,16 @@ static PerPeer<std::list<std::function<void(const SDL_Event&)>>> s_listeners;
 
 static void Pump() {
   SDL_Event event;
-  while (SDL_WasInit(SDL_INIT_EVENTS) && SDL_PollEvent(&event))
-    for (auto& listener : *s_listeners) Guarded("device event", [&] { listener(event); });
+  while (SDL_WasInit(SDL_INIT_EVENTS) && SDL_PollEvent(&event)) DeviceEvents::Send(event);
 }
 
 void DeviceEvents::Listen(std::function<void(const SDL_Event&)> listener) {
   if (s_listeners->empty()) World::current().Join(World::Stage::Devices, &Pump);
   s_listeners->push_back(std::move(listener));
+}
+
+void DeviceEvents::Send(const SDL_Event& event) {
+  for (auto& listener : *s_listeners) Guarded("device event", [&] { listener(event); });
 }
 
 }  // namespace rt

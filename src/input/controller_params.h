@@ -1,0 +1,28 @@
+#pragma once
+
+#include "runtime/scene/resources.h"
+
+namespace rt {
+class Sprite;
+}
+
+namespace rpg {
+
+// The button pictures of one family of pads: "ControllerMaps/" and its name.
+class ControllerParams : public rt::Asset {
+  RT_CLASS(ControllerParams, rt::Asset)
+ public:
+  static constexpr int kNavigationID = 1000, kScrollID = 1001;
+
+  struct ControlParam {
+    RT_STRUCT(ControlParam)
+    std::string _Name;  // for whoever reads the file
+    int _ID = 0;        // a pad's element (runtime/input/element_names.h), or one of the two above
+    rt::Ref<rt::Sprite> _Icon;
+  };
+  std::vector<ControlParam> _Params;
+
+  rt::Sprite* GetIcon(int id) const;
+};
+
+}  // namespace rpg

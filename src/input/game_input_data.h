@@ -1,0 +1,34 @@
+#pragma once
+
+#include "input/action_set.h"
+
+namespace rpg {
+
+class ControllerParams;
+class InputModule_InputMap;
+
+// What the files of GameInput share.
+struct GameInput::Data : rt::Object {
+  bool initialized = false;
+  std::shared_ptr<IDataProvider> dataProvider;
+
+  std::vector<std::unique_ptr<ActionSet>> actionSets;
+  ActionSet *singlePlayerInput = nullptr, *couchPlayerKNMInput = nullptr;
+  std::array<IInputActions*, kSlots> couchPlayerInputs{}, assignedPlayerInputs{};
+
+  rt::Ref<InputModule_InputMap> inputModule;
+  std::function<void(IInputActions*)> onInputTo;
+
+  bool overrideDeadZone = false;
+  int lowerDeadZone = DEFAULT_LOW_DEAD_ZONE;
+
+  ActionSet* listeningPlayerInput = nullptr;
+  const rt::Controller* listeningController = nullptr;  // whose map is being changed
+  bool hasNewBindings = false;
+  int listeningFrameCountDown = 0;
+  std::shared_ptr<State> currentState;
+
+  std::unordered_map<std::string, rt::Ref<ControllerParams>> controllerParams;  // by map name
+};
+
+}  // namespace rpg

@@ -1,0 +1,21 @@
+#include "input/input_module.h"
+
+#include "input/input_actions.h"
+#include "runtime/scene/world.h"
+
+RT_DESCRIBE(rpg::InputModule_InputMap) {
+  type.editor("_InputModule", &InputModule_InputMap::_InputModule);
+}
+
+namespace rpg {
+
+void InputModule_InputMap::OnCreate() {
+  rt::World::current().KeepAlive(object());
+}
+
+void InputModule_InputMap::SetInputActions(const IInputActions* actions) {
+  _InputModule->players.clear();
+  if (actions) _InputModule->players.push_back(actions->systemID());
+}
+
+}  // namespace rpg

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "runtime/input/ui_input_module.h"
+
+namespace rpg {
+
+class IInputActions;
+
+// Lets one player at a time work the windows, through all scenes.
+class InputModule_InputMap : public rt::Component {
+  RT_CLASS(InputModule_InputMap, rt::Component)
+ public:
+  rt::Ref<rt::UiInputModule> _InputModule;
+
+  void OnCreate() override;
+  void SetInputActions(const IInputActions* actions);  // null: nobody
+  void SetAllowMouseInput(bool allow) { _InputModule->allowMouseInput = allow; }
+  void SetAllowTouchInput(bool allow) { _InputModule->allowTouchInput = allow; }
+};
+
+}  // namespace rpg

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "input/touch/touch.h"
+
+namespace vald::ui {
+
+// Collects the touches of a frame, less those of a finger that is not down.
+class TouchProcessor {
+ public:
+  TouchProcessor() { m_touches.reserve(64); }
+
+  void ProcessTouch(int fingerId, Touch::Phase phase, rt::Vec2 position, float deltaTime);  // for a provider's event
+  int touchCount() const { return int(m_touches.size()); }
+  std::vector<Touch> touches() const { return m_touches; }
+  void ClearTouches() { m_touches.clear(); }  // fingers that are down stay so
+
+ private:
+  std::array<Touch::Phase, Touch::MAX_ID> m_touchStates{};  // the last phase of each finger
+  std::vector<Touch> m_touches;
+};
+
+}  // namespace vald::ui

@@ -1,0 +1,98 @@
+#include "runtime/input/binding_mapper.h"
+
+#include <SDL2/SDL_scancode.h>
+
+#include "runtime/input/devices.h"
+#include "runtime/input/input_mapping.h"
+
+namespace rt {
+
+static bool HeardTogether(const InputConfig& config, const std::string& one, const std::string& other) {
+  auto names = [&](auto& category, auto& name) {
+    return std::ranges::count(config.FindCategory(category)->heardWith, name);
+  };
+  return one == other || names(one, other) || names(other, one);
+}
+
+bool BindingMapper::Start(Target target) {
+  if (m_target) return false;
+  m_target = std::move(target);
+  const ControllerMap* map = TargetMap();
+  if (!map || !map->userAssignable) m_target.reset();
+  return m_target.has_value();
+}
+
+void BindingMapper::Cancel() {
+  if (m_target) Finish(End::Cancelled);
+}
+
+void BindingMapper::Advance() {
+  if (!m_target) return;
+  ControllerMap* map = TargetMap();
+  if (!map) return Finish(End::Error);  // its pad has been pulled
+
+  constexpr Source kEscape{SDL_SCANCODE_ESCAPE};
+  Element& escape = Devices::current().keyboard.elements()[kEscape.element];
+  if (escape.wentDown(false) && !IsDefault(kEscape)) {
+    escape.Mute();
+    return Cancel();
+  }
+
+  for (const InputPlayer::Held& held : m_target->player->held()) {
+    std::optional<Source> source = held.controller->pressed();
+    if (held.controller->type != map->device || !source) continue;
+    held.controller->elements()[std::size_t(source->element)].Mute();  // it was meant for us alone
+    if (!Bind(*source, *map)) continue;
+    onMapped();
+    return Finish(End::Stopped);
+  }
+}
+
+ControllerMap* BindingMapper::TargetMap() const {
+  if (std::vector<ControllerMap>* maps = m_target->player->maps(*m_target->controller))
+    for (ControllerMap& map : *maps)
+      if (map.category == m_target->category && map.layout == m_target->layout) return &map;
+  return nullptr;
+}
+
+// An action that comes with Escape can be given it back.
+bool BindingMapper::IsDefault(Source key) const {
+  if (m_target->controller->type != ControllerType::Keyboard) return false;
+  for (const ControllerMap& map : InputMapping::current().defaults())
+    for (const Binding& binding : map.bindings)
+      if (map.device == ControllerType::Keyboard && binding.source == key && binding.action == m_target->action)
+        return true;
+  return false;
+}
+
+bool BindingMapper::Bind(Source source, ControllerMap& map) {
+  const InputConfig& config = InputMapping::current().config();
+  const Binding wanted{m_target->action, m_target->direction == Direction::Negative, source};
+
+  std::vector<ControllerMap*> rivals;
+  for (ControllerMap& other : *m_target->player->maps(*m_target->controller)) {
+    if (!HeardTogether(config, map.category, other.category)) continue;
+    rivals.push_back(&other);
+    for (const Binding& binding : other.bindings) {
+      if (binding.source != source || binding == wanted) continue;
+      const bool isProtected = !other.userAssignable || config.actions[std::size_t(binding.action)].isProtected;
+      if (onConflict && onConflict(isProtected) == Answer::Ignore) return false;
+    }
+  }
+
+  // The new binding takes the place of the old one: the first of an action is the one that is shown.
+  if (m_target->replace == wanted) return true;
+  for (ControllerMap* rival : rivals)
+    std::erase_if(rival->bindings, [&](const Binding& binding) { return binding.source == source; });
+  auto old = std::ranges::find(map.bindings, m_target->replace.value_or(wanted));
+  if (old != map.bindings.end()) *old = wanted;
+  else map.bindings.push_back(wanted);
+  return true;
+}
+
+void BindingMapper::Finish(End end) {
+  m_target.reset();
+  onEnded(end);
+}
+
+}  // namespace rt

@@ -1,0 +1,75 @@
+#include "runtime/input/controller.h"
+
+#include "runtime/core/clock.h"
+#include "runtime/input/element_names.h"
+
+namespace rt {
+
+void Element::Set(float value) {
+  // A waiting value needs a frame of its own only when it changes sides, and the new one changes them again.
+  if (m_waiting > 0) {
+    int last = Side(m_queue[m_waiting - 1]), before = Side(m_waiting > 1 ? m_queue[m_waiting - 2] : m_value);
+    if (last == Side(value) || last == before || m_waiting == m_queue.size()) --m_waiting;
+  }
+  m_queue[m_waiting++] = value;
+}
+
+void Element::Advance() {
+  m_turned = m_waiting > 0 && Side(m_queue[0]) != Side(m_value);
+  if (m_waiting == 0) return;
+  m_value = m_queue[0];
+  std::shift_left(m_queue.begin(), m_queue.end(), 1);
+  --m_waiting;
+  if (Side(m_value) == 0) m_muted = false;
+}
+
+void Element::Mute() {
+  m_muted = Side(m_value) != 0;
+}
+
+Controller::Controller(ControllerType controllerType, int number)
+    : type(controllerType), id(number), name(EnumName(type)), m_elements(std::size_t(ElementCount(type))) {
+  hardwareName = name;
+  ResetCalibration();
+}
+
+int Controller::buttonCount() const {
+  return int(m_elements.size()) - (type == ControllerType::Joystick ? kFirstPadButton : 0);
+}
+
+void Controller::ResetCalibration() {
+  constexpr float kAxisDeadZone = 0.2f;
+  for (Element& axis : elements().first(m_elements.size() - std::size_t(buttonCount()))) axis.deadZone = kAxisDeadZone;
+}
+
+void Controller::Set(int element, float value) {
+  if (element < 0 || element >= int(m_elements.size())) return;
+  m_elements[std::size_t(element)].Set(value);
+  m_stirred = true;
+}
+
+void Controller::LetGo() {
+  for (Element& element : m_elements) element.Set(0);
+  m_stirred = true;
+}
+
+void Controller::Advance() {
+  m_pressed.reset();
+  m_buttonDown = false;
+  if (!std::exchange(m_stirred, false)) return;
+
+  const int firstButton = int(m_elements.size()) - buttonCount();
+  for (int number = 0; Element & element : m_elements) {
+    Source source{number++};
+    if (element.resting()) continue;
+    element.Advance();
+    m_stirred = true;
+    source.negative = element.wentDown(true);
+    if (!element.wentDown(source.negative)) continue;
+    if (!m_pressed) m_pressed = source;
+    m_buttonDown |= source.element >= firstButton;
+    m_lastActive = Clock::current().frame;
+  }
+}
+
+}  // namespace rt

@@ -1,0 +1,161 @@
+#include "runtime/input/devices.h"
+
+#include <SDL2/SDL.h>
+
+#include "runtime/core/clock.h"
+#include "runtime/input/device_events.h"
+#include "runtime/input/element_names.h"
+#include "runtime/render/graphics.h"
+#include "runtime/scene/world.h"
+
+namespace rt {
+
+static PerPeer<Devices> s_devices;
+
+static Vec2 PictureSize() {
+  return {float(Graphics::display().width), float(Graphics::display().height)};
+}
+
+// Without a window, events speak of the picture itself.
+static Vec2 WindowSize(std::uint32_t windowID) {
+  SDL_Window* window = windowID ? SDL_GetWindowFromID(windowID) : nullptr;
+  if (!window) return PictureSize();
+  int width, height;
+  SDL_GetWindowSize(window, &width, &height);
+  return {float(width), float(height)};
+}
+
+// The picture lies in the middle of the window, as large as fits; a window counts its rows from the top.
+static Vec2 InPicture(Vec2 inWindow, Vec2 window) {
+  const Vec2 picture = PictureSize();
+  Vec2 fromMiddle = (inWindow - window * 0.5f) * std::max(picture.x / window.x, picture.y / window.y);
+  return picture * 0.5f + Vec2{fromMiddle.x, -fromMiddle.y};
+}
+
+static bool WritesOrEdits(SDL_Keycode key) {
+  if (key >= SDLK_KP_DIVIDE && key <= SDLK_KP_PERIOD) return key != SDLK_KP_ENTER;
+  if (key >= SDLK_SPACE && !(key & SDLK_SCANCODE_MASK)) return true;
+  return key == SDLK_BACKSPACE || key == SDLK_LEFT || key == SDLK_RIGHT || key == SDLK_HOME || key == SDLK_END;
+}
+
+Devices& Devices::current() {
+  return *s_devices;
+}
+
+Devices::Devices() {
+  keyboard.deviceGuid = {0, 1};
+  mouse.deviceGuid = {0, 2};
+  DeviceEvents::Listen([this](const SDL_Event& event) { Read(event); });
+  World::current().Join(World::Stage::Devices, [this] { Advance(); });
+}
+
+// --- between two frames
+
+void Devices::Read(const SDL_Event& event) {
+  switch (event.type) {
+    case SDL_KEYDOWN:
+    case SDL_KEYUP: return ReadKey(event);
+    case SDL_TEXTINPUT: return m_coming.typing.push_back({.text = event.text.text});
+    case SDL_MOUSEMOTION:
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+    case SDL_MOUSEWHEEL: return ReadMouse(event);
+    case SDL_FINGERDOWN:
+    case SDL_FINGERMOTION:
+    case SDL_FINGERUP: return ReadFinger(event);
+    case SDL_WINDOWEVENT:
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) LoseFocus();
+      if (event.window.event == SDL_WINDOWEVENT_LEAVE) m_coming.pointing.push_back({Pointing::Kind::Cancel});
+      return;
+    default: return gamepads.Read(event);
+  }
+}
+
+void Devices::ReadKey(const SDL_Event& event) {
+  const SDL_Keysym& key = event.key.keysym;
+  if (event.type == SDL_KEYUP) return keyboard.Set(key.scancode, 0);
+  m_coming.typing.push_back(
+      {.key = key.sym, .shift = bool(key.mod & KMOD_SHIFT), .control = bool(key.mod & KMOD_CTRL)});
+  if (!event.key.repeat && !(writing && WritesOrEdits(key.sym))) keyboard.Set(key.scancode, 1);
+}
+
+void Devices::ReadMouse(const SDL_Event& event) {
+  using enum Pointing::Kind;
+  // Window and device lie at the same place in all events of the mouse.
+  if (event.motion.which == SDL_TOUCH_MOUSEID && !touchesAsMouse) return;
+  auto moveTo = [&](int x, int y) { m_mouseAt = InPicture({float(x), float(y)}, WindowSize(event.motion.windowID)); };
+  auto report = [&](Pointing::Kind kind, float notches = 0) {
+    m_coming.pointing.push_back({.kind = kind, .position = m_mouseAt, .notches = notches});
+  };
+
+  if (event.type == SDL_MOUSEMOTION) {
+    moveTo(event.motion.x, event.motion.y);
+    report(Move);
+  } else if (event.type == SDL_MOUSEWHEEL) {
+    report(Wheel, event.wheel.preciseY);
+    if (event.wheel.y != 0)
+      for (float value : {1.0f, 0.0f}) mouse.Set(event.wheel.y > 0 ? kWheelUp : kWheelDown, value);
+  } else {
+    const bool down = event.type == SDL_MOUSEBUTTONDOWN;
+    moveTo(event.button.x, event.button.y);
+    if (event.button.button == SDL_BUTTON_LEFT) report(down ? Press : Release);
+    if (event.button.button <= SDL_BUTTON_X2) mouse.Set(event.button.button - 1, down);
+  }
+}
+
+void Devices::ReadFinger(const SDL_Event& event) {
+  using enum Pointing::Kind;
+  const SDL_TouchFingerEvent& touch = event.tfinger;
+  if (touch.touchId == SDL_MOUSE_TOUCHID) return;
+  const Pointing::Kind kind = event.type == SDL_FINGERDOWN ? Press : event.type == SDL_FINGERUP ? Release : Move;
+
+  auto contact = std::ranges::find_if(m_contacts, [&](Contact& c) { return c.down && c.systemId == touch.fingerId; });
+  if (contact == m_contacts.end() && kind == Press) contact = std::ranges::find(m_contacts, false, &Contact::down);
+  if (contact == m_contacts.end()) return;
+
+  const Vec2 window = WindowSize(touch.windowID);
+  *contact = {kind != Release, touch.fingerId, InPicture({touch.x * window.x, touch.y * window.y}, window)};
+  m_coming.pointing.push_back({kind, true, int(contact - m_contacts.begin()), contact->position});
+}
+
+// Releases go to the other window from now on.
+void Devices::LoseFocus() {
+  keyboard.LetGo();
+  mouse.LetGo();
+  m_coming.pointing.push_back({Pointing::Kind::Cancel});
+  for (int id = 0; Contact & contact : m_contacts) {
+    if (std::exchange(contact.down, false))
+      m_coming.pointing.push_back({Pointing::Kind::Cancel, true, id, contact.position});
+    ++id;
+  }
+}
+
+// --- at the start of a frame
+
+void Devices::Advance() {
+  keyboard.Advance();
+  mouse.Advance();
+  for (Controller* pad : gamepads.connected()) pad->Advance();
+  std::swap(m_now, m_coming);
+  m_coming.pointing.clear();
+  m_coming.typing.clear();
+  AdvanceFingers();
+}
+
+// A finger is listed for each thing that it did since the last frame, or as standing still.
+void Devices::AdvanceFingers() {
+  using enum Finger::Phase;
+  const float elapsed = Clock::current().unscaledDelta;
+  m_fingers.clear();
+  for (const Pointing& event : m_now.pointing) {
+    constexpr Finger::Phase kPhases[] = {Moved, Began, Ended, Cancelled};  // by Pointing::Kind
+    if (event.finger) m_fingers.push_back({event.id, kPhases[int(event.kind)], event.position, elapsed});
+  }
+  for (int id = 0; const Contact& contact : m_contacts) {
+    if (contact.down && std::ranges::find(m_fingers, id, &Finger::id) == m_fingers.end())
+      m_fingers.push_back({id, Stationary, contact.position, elapsed});
+    ++id;
+  }
+}
+
+}  // namespace rt

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "runtime/input/gamepads.h"
+
+namespace rt {
+
+// A finger on the screen.
+struct Finger {
+  enum class Phase { Began, Moved, Stationary, Ended, Cancelled };
+  int id = 0;  // the lowest that was free when it came down
+  Phase phase = Phase::Began;
+  Vec2 position;  // pixels of the picture, from its lower left corner
+  float deltaTime = 0;
+};
+
+// What the mouse, the fingers and the keys mean to the interface, in the order in which it happened.
+struct Pointing {
+  enum class Kind { Move, Press, Release, Cancel, Wheel };
+  Kind kind;
+  bool finger = false;
+  int id = 0;  // of the finger
+  Vec2 position;
+  float notches = 0;  // of the wheel; up is positive
+};
+struct Typing {
+  std::string text;  // typed, or empty for a key
+  int key = 0;       // an SDL_Keycode; held keys repeat
+  bool shift = false, control = false;
+};
+
+// The keyboard, mouse, pads and touch screen of a peer, as they stand in this frame.
+class Devices {
+ public:
+  static Devices& current();
+  Devices();
+
+  Controller keyboard{ControllerType::Keyboard, 0}, mouse{ControllerType::Mouse, 0};
+  Gamepads gamepads;
+
+  const std::vector<Finger>& fingers() const { return m_fingers; }
+  const std::vector<Pointing>& pointing() const { return m_now.pointing; }
+  const std::vector<Typing>& typing() const { return m_now.typing; }
+
+  bool touchesAsMouse = true;  // the system also moves and clicks the mouse for the first finger
+  bool writing = false;        // keys that write or edit a text are no buttons meanwhile
+
+ private:
+  struct Contact {
+    bool down = false;
+    std::int64_t systemId = 0;
+    Vec2 position;
+  };
+  struct Happenings {
+    std::vector<Pointing> pointing;
+    std::vector<Typing> typing;
+  };
+
+  void Read(const SDL_Event& event);
+  void ReadKey(const SDL_Event& event);
+  void ReadMouse(const SDL_Event& event);
+  void ReadFinger(const SDL_Event& event);
+  void LoseFocus();
+  void Advance();
+  void AdvanceFingers();
+
+  Happenings m_coming, m_now;
+  Vec2 m_mouseAt;
+  std::array<Contact, 10> m_contacts;  // by the finger's id
+  std::vector<Finger> m_fingers;
+};
+
+}  // namespace rt

@@ -1,0 +1,68 @@
+#include "runtime/input/element_names.h"
+
+#include <SDL2/SDL_keyboard.h>
+
+#include "runtime/input/pad_families.h"
+
+namespace rt {
+namespace {
+
+struct Names {
+  std::string_view element, positive, negative;  // only a stick's axis has sides
+};
+
+constexpr Names kMouse[] = {{"Left Mouse Button"}, {"Middle Mouse Button"}, {"Right Mouse Button"},
+                            {"Mouse Button 4"},    {"Mouse Button 5"},      {"Wheel Up"},
+                            {"Wheel Down"}};
+
+// clang-format off
+constexpr Names kPad[] = {
+    {"Left Stick X", "Left Stick Right", "Left Stick Left"},    {"Left Stick Y", "Left Stick Down", "Left Stick Up"},
+    {"Right Stick X", "Right Stick Right", "Right Stick Left"}, {"Right Stick Y", "Right Stick Down", "Right Stick Up"},
+    {"Left Trigger"}, {"Right Trigger"},
+    {"A"}, {"B"}, {"X"}, {"Y"}, {"Back"}, {"Guide"}, {"Start"},
+    {"Left Stick Button"}, {"Right Stick Button"}, {"Left Shoulder"}, {"Right Shoulder"},
+    {"D-Pad Up"}, {"D-Pad Down"}, {"D-Pad Left"}, {"D-Pad Right"},
+    {"Extra Button"}, {"Paddle 1"}, {"Paddle 2"}, {"Paddle 3"}, {"Paddle 4"}, {"Touchpad"}};
+// clang-format on
+
+// Two keys are called "Return", and some have no name at all: those go by their number.
+std::string KeyName(int key) {
+  const char* name = SDL_GetScancodeName(SDL_Scancode(key));
+  return *name && key != SDL_SCANCODE_RETURN2 ? name : fmt::format("Key {}", key);
+}
+
+}  // namespace
+
+int ElementCount(ControllerType type) {
+  if (type == ControllerType::Keyboard) return SDL_NUM_SCANCODES;
+  return int(type == ControllerType::Mouse ? std::size(kMouse) : std::size(kPad));
+}
+
+std::string ElementName(ControllerType type, int element) {
+  if (type == ControllerType::Keyboard) return KeyName(element);
+  return std::string((type == ControllerType::Mouse ? kMouse : kPad)[element].element);
+}
+
+std::string SourceName(ControllerType type, Source source) {
+  if (type != ControllerType::Joystick || kPad[source.element].positive.empty())
+    return ElementName(type, source.element);
+  return std::string(source.negative ? kPad[source.element].negative : kPad[source.element].positive);
+}
+
+std::optional<Source> FindSource(ControllerType type, std::string_view name) {
+  for (int element = 0; element < ElementCount(type); ++element)
+    for (bool negative : {false, true})
+      if (SourceName(type, {element, negative}) == name) return Source{element, negative};
+  return {};
+}
+
+std::string ShownName(const Controller& controller, Source source) {
+  std::string name = SourceName(controller.type, source);
+  if (controller.type == ControllerType::Joystick) return std::string(PadLabel(controller.hardwareGuid, name));
+  if (controller.type == ControllerType::Mouse) return name;
+  std::string letter = SDL_GetKeyName(SDL_GetKeyFromScancode(SDL_Scancode(source.element)));
+  return letter.empty() ? name : letter;  // the layout is known once there is a window
+}
+
+}  // namespace rt

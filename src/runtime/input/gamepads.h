@@ -1,0 +1,37 @@
+#pragma once
+
+#include "runtime/core/signal.h"
+#include "runtime/input/controller.h"
+
+union SDL_Event;
+
+namespace rt {
+
+// The pads of a peer: those that are plugged in, and those that were.
+class Gamepads {
+ public:
+  Gamepads();
+  ~Gamepads();
+
+  // From now on the machine's own pads are heard, too. Without this, a test is not disturbed by them.
+  void Open();
+  void Read(const SDL_Event& event);
+
+  const std::vector<Controller*>& connected() const { return m_connected; }  // in the order of plugging in
+  Controller* Find(int id) const;                                            // among those
+
+  Signal<Controller&> onConnected, onDisconnecting;
+
+ private:
+  struct Pad;
+  void Connect(int deviceIndex);
+  void Disconnect(Pad& pad);
+  Pad& Recognise(const std::string& model, const std::string& port);
+  Pad* Plugged(int instance);
+
+  std::vector<std::unique_ptr<Pad>> m_pads;  // by id
+  std::vector<Controller*> m_connected;
+  bool m_open = false;
+};
+
+}  // namespace rt

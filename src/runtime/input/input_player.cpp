@@ -1,0 +1,118 @@
+#include "runtime/input/input_player.h"
+
+namespace rt {
+
+void ButtonState::Advance(float strength, float seconds) {
+  // A stick that trembles at the edge doesn't press twice.
+  constexpr float kPress = 0.4f, kRelease = 0.3f;
+  constexpr float kFirstRepeat = 0.4f, kNextRepeat = 0.1f;
+  before = pressed;
+  pressed = strength > (before ? kRelease : kPress);
+  untilRepeat -= seconds;
+  repeated = pressed && (!before || untilRepeat <= 0);
+  if (repeated) untilRepeat = before ? kNextRepeat : kFirstRepeat;
+}
+
+InputPlayer::InputPlayer(int number, std::string playerName, std::size_t actionCount,
+                         const std::vector<ControllerMap>& defaults)
+    : id(number), name(std::move(playerName)), m_defaults(&defaults), m_states(actionCount), m_pushes(actionCount) {}
+
+// --- actions
+
+std::vector<Controller*> InputPlayer::Sources(int action) const {
+  std::vector<Controller*> sources;
+  for (const Held& held : m_held) {
+    auto works = [&](const Binding& binding) {
+      return binding.action == action && held.controller->strength(binding.source) > 0;
+    };
+    auto worksIn = [&](const ControllerMap& map) {
+      return mapsEnabled(map.category) && std::ranges::any_of(map.bindings, works);
+    };
+    if (std::ranges::any_of(held.maps, worksIn)) sources.push_back(held.controller);
+  }
+  return sources;
+}
+
+void InputPlayer::Advance(float seconds) {
+  std::ranges::fill(m_pushes, std::array<float, 2>());
+  for (const Held& held : m_held)
+    for (const ControllerMap& map : held.maps) {
+      if (!mapsEnabled(map.category)) continue;
+      for (const Binding& binding : map.bindings) {
+        float& push = m_pushes[std::size_t(binding.action)][binding.negative];
+        push = std::max(push, held.controller->strength(binding.source));
+      }
+    }
+
+  for (std::size_t action = 0; action < m_states.size(); ++action) {
+    ActionState& state = m_states[action];
+    state.value = m_pushes[action][0] - m_pushes[action][1];
+    state.positive.Advance(state.value, seconds);
+    state.negative.Advance(-state.value, seconds);
+  }
+}
+
+void InputPlayer::UseUp(int action) {
+  for (const Held& held : m_held)
+    for (const ControllerMap& map : held.maps)
+      for (const Binding& binding : map.bindings)
+        if (binding.action == action) held.controller->elements()[std::size_t(binding.source.element)].Mute();
+  for (ActionState& state : m_states)
+    for (ButtonState* side : {&state.positive, &state.negative}) side->pressed = side->before;
+  Advance(0);
+}
+
+// --- controllers
+
+Controller* InputPlayer::Latest(ControllerType type) const {
+  Controller* latest = nullptr;
+  for (const Held& held : m_held)
+    if (held.controller->type == type && (!latest || held.controller->lastActive() > latest->lastActive()))
+      latest = held.controller;
+  return latest;
+}
+
+void InputPlayer::Add(Controller& controller) {
+  if (!Has(controller)) m_held.push_back({&controller, DefaultsFor(controller.type)});
+}
+
+void InputPlayer::Remove(const Controller& controller) {
+  std::erase_if(m_held, [&](const Held& held) { return held.controller == &controller; });
+}
+
+void InputPlayer::RemoveAll(ControllerType type) {
+  std::erase_if(m_held, [&](const Held& held) { return held.controller->type == type; });
+}
+
+// --- maps
+
+std::vector<ControllerMap>* InputPlayer::maps(const Controller& controller) {
+  return const_cast<std::vector<ControllerMap>*>(std::as_const(*this).maps(controller));
+}
+
+const std::vector<ControllerMap>* InputPlayer::maps(const Controller& controller) const {
+  auto held = std::ranges::find(m_held, &controller, &Held::controller);
+  return held != m_held.end() ? &held->maps : nullptr;
+}
+
+std::vector<ControllerMap> InputPlayer::DefaultsFor(ControllerType type) const {
+  std::vector<ControllerMap> maps;
+  std::ranges::copy_if(*m_defaults, std::back_inserter(maps), [&](auto& map) { return map.device == type; });
+  return maps;
+}
+
+void InputPlayer::LoadDefaultMaps(ControllerType type) {
+  for (Held& held : m_held)
+    if (held.controller->type == type) held.maps = DefaultsFor(type);
+}
+
+void InputPlayer::SetMapsEnabled(std::string_view category, bool enabled) {
+  std::erase(m_disabled, category);
+  if (!enabled) m_disabled.emplace_back(category);
+}
+
+bool InputPlayer::mapsEnabled(std::string_view category) const {
+  return std::ranges::find(m_disabled, category) == m_disabled.end();
+}
+
+}  // namespace rt

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "runtime/input/controller_map.h"
+
+namespace rt {
+
+// One side of an action, read as a button.
+struct ButtonState {
+  bool pressed = false, before = false;  // in this frame, in the last one
+  bool repeated = false;
+  float untilRepeat = 0;  // seconds
+
+  bool down() const { return pressed && !before; }
+  bool up() const { return before && !pressed; }
+  void Advance(float strength, float seconds);
+};
+
+struct ActionState {
+  float value = 0;  // -1 to 1
+  ButtonState positive, negative;
+
+  const ButtonState& side(bool isNegative) const { return isNegative ? negative : positive; }
+};
+
+// Somebody who holds controllers, with its own maps for each. Several players may hold the same controller.
+class InputPlayer {
+ public:
+  // `defaults` are the maps that a controller starts with; they outlive the player.
+  InputPlayer(int id, std::string name, std::size_t actionCount, const std::vector<ControllerMap>& defaults);
+
+  const int id;
+  const std::string name;
+  bool playing = false;  // a note for the game: a player answers all the same
+
+  // --- actions
+  const ActionState& state(int action) const { return action < 0 ? kNever : m_states[std::size_t(action)]; }
+  std::vector<Controller*> Sources(int action) const;  // the controllers that work it now
+  void Advance(float seconds);                         // reads the controllers: once a frame
+  void UseUp(int action);  // what is pressed for it counts for no action, from this frame until it is let go
+
+  // --- controllers
+  struct Held {
+    Controller* controller;
+    std::vector<ControllerMap> maps;
+  };
+  const std::vector<Held>& held() const { return m_held; }
+  bool Has(const Controller& controller) const { return maps(controller) != nullptr; }
+  Controller* Latest(ControllerType type) const;  // the one used last, else the first; null when it holds none
+  void Add(Controller& controller);
+  void Remove(const Controller& controller);
+  void RemoveAll(ControllerType type);
+
+  // --- maps
+  std::vector<ControllerMap>* maps(const Controller& controller);  // null for a controller that it doesn't hold
+  const std::vector<ControllerMap>* maps(const Controller& controller) const;
+  void LoadDefaultMaps(ControllerType type);
+  void SetMapsEnabled(std::string_view category, bool enabled);  // also those that it gets later
+  bool mapsEnabled(std::string_view category) const;
+
+ private:
+  static constexpr ActionState kNever{};
+  std::vector<ControllerMap> DefaultsFor(ControllerType type) const;
+
+  const std::vector<ControllerMap>* m_defaults;
+  std::vector<Held> m_held;
+  std::vector<std::string> m_disabled;         // categories
+  std::vector<ActionState> m_states;           // by action
+  std::vector<std::array<float, 2>> m_pushes;  // the same: how hard its positive and its negative side are pushed
+};
+
+}  // namespace rt

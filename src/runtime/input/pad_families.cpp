@@ -1,0 +1,55 @@
+#include "runtime/input/pad_families.h"
+
+#include <SDL2/SDL_gamecontroller.h>
+
+namespace rt {
+namespace {
+
+struct Label {
+  std::string_view element, printed;
+};
+constexpr Label kShapes[] = {{"A", "Cross"},
+                             {"B", "Circle"},
+                             {"X", "Square"},
+                             {"Y", "Triangle"},
+                             {"Left Shoulder", "L1"},
+                             {"Right Shoulder", "R1"},
+                             {"Left Trigger", "L2"},
+                             {"Right Trigger", "R2"},
+                             {"Left Stick Button", "L3"},
+                             {"Right Stick Button", "R3"}};
+constexpr Label kSigns[] = {{"Left Shoulder", "L"},  {"Right Shoulder", "R"}, {"Left Trigger", "ZL"},
+                            {"Right Trigger", "ZR"}, {"Back", "Minus"},       {"Start", "Plus"}};
+
+struct Family {
+  SDL_GameControllerType type;
+  Guid guid;
+  std::span<const Label> labels;
+};
+constexpr Family kFamilies[] = {
+    {SDL_CONTROLLER_TYPE_XBOX360, {0xd74a350e'fe8b'4e9e, 0xbbcd'efff16d34115}},
+    {SDL_CONTROLLER_TYPE_XBOXONE, {0x19002688'7406'4f4a, 0x8340'8d25335406c8}},
+    {SDL_CONTROLLER_TYPE_PS3, {0x71dfe6c8'9e81'428f, 0xa58e'c7e664b7fbed}, kShapes},
+    {SDL_CONTROLLER_TYPE_PS4, {0xcd9718bf'a87a'44bc, 0x8716'60a0def28a9f}, kShapes},
+    {SDL_CONTROLLER_TYPE_PS5, {0xcd9718bf'a87a'44bc, 0x8716'60a0def28a9f}, kShapes},
+    {SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_PRO, {0x7bf3154b'9db8'4d52, 0x950f'cd0eed8a5819}, kSigns},
+    {SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_PAIR, {0x521b808c'0248'4526, 0xbc10'f1d16ee76bf1}, kSigns},
+    {SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_LEFT, {0x3eb01142'da0e'4a86, 0x8ae8'a15c2b1f2a04}},
+    {SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_RIGHT, {0x605dc720'1b38'473d, 0xa459'67d5857aa6ea}},
+};
+
+}  // namespace
+
+Guid PadFamily(int sdlType) {
+  const Family* family = std::ranges::find(kFamilies, SDL_GameControllerType(sdlType), &Family::type);
+  return family != std::end(kFamilies) ? family->guid : Guid();
+}
+
+std::string_view PadLabel(Guid guid, std::string_view name) {
+  const Family* family = std::ranges::find(kFamilies, guid, &Family::guid);
+  if (family == std::end(kFamilies)) return name;
+  auto label = std::ranges::find(family->labels, name, &Label::element);
+  return label != family->labels.end() ? label->printed : name;
+}
+
+}  // namespace rt

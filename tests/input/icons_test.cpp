@@ -1,0 +1,54 @@
+#include "input/input_test.h"
+#include "runtime/render/texture.h"
+
+namespace rpg {
+
+using enum ControlType;
+using Icons = InputTest;
+
+static std::string IconOf(ControlType control, const std::shared_ptr<IController>& controller) {
+  rt::Sprite* icon = GameInput::GetControllerIcon(control, controller);
+  return icon ? icon->texture->path().substr(std::strlen("ControllerMaps/Icons/")) : "none";
+}
+
+TEST_F(Icons, EachFamilyShowsItsOwnButtons) {
+  struct Case {
+    kit::GamepadModel model;
+    const char *submit, *pause, *name;
+  };
+  for (auto& [model, submit, pause, name] : {Case{{"One", 0x045e, 0x028e}, "a_coloured", "menu", "A"},
+                                             {{"Two", 0x054c, 0x0268}, "cross", "start", "Cross"},
+                                             {{"Three", 0x054c, 0x05c4}, "cross", "menu", "Cross"},
+                                             {{"Four", 0x057e, 0x2009}, "a", "plus", "A"},
+                                             {{"Five"}, "face_down", "start", "A"}}) {
+    kit::Gamepad pad(model);
+    auto controller = Identify(pad);
+    EXPECT_EQ(IconOf(Submit, controller), submit);
+    EXPECT_EQ(IconOf(Pause, controller), pause);
+    EXPECT_EQ(single().GetBindingName(Submit, InputType::Joystick), name);
+    for (auto& [control, number] : rt::TypeOf<ControlType>().enumerators) {
+      const bool bound = !single().GetBindingName(ControlType(number), InputType::Joystick).empty();
+      const bool fixed = ControlType(number) == UINavigation || ControlType(number) == Scroll;
+      EXPECT_EQ(IconOf(ControlType(number), controller) != "none", bound || fixed) << model.name << " " << control;
+    }
+  }
+}
+
+TEST_F(Icons, TheyFollowARebindingAndNeedAPadThatBelongsToSomebody) {
+  kit::Gamepad pad, reader({.name = "uinput-fpc"});
+  auto controller = Identify(pad);
+  ASSERT_TRUE(GameInput::ListenForBinding(&single(), Journal, InputType::Joystick));
+  pad.Pull(SDL_CONTROLLER_AXIS_TRIGGERLEFT, 1);
+  reader.Tap(SDL_CONTROLLER_BUTTON_A);
+  Frames();
+  EXPECT_EQ(IconOf(Journal, controller), "lt");
+  ASSERT_TRUE(GameInput::GetNotAssignedJoysticReadyToAssign());
+  EXPECT_EQ(IconOf(UINavigation, GameInput::GetNotAssignedJoysticReadyToAssign()), "none");
+  EXPECT_EQ(IconOf(UINavigation, nullptr), "none");
+
+  for (int attempt = 0; attempt < 2; ++attempt) EXPECT_EQ(GameInput::GetControllerIcon(6, controller, "Lost"), nullptr);
+  EXPECT_EQ(log.errors().size(), 2u);
+  log.Clear();
+}
+
+}  // namespace rpg
