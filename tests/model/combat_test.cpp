@@ -1,0 +1,172 @@
+#include "game/location/targets.h"
+#include "model_kit.h"
+
+namespace model_test {
+namespace {
+
+using rpg::location::ITarget;
+
+int Graves(const rpg::location::Location& location) {
+  return int(std::ranges::count(location.objects, "hp_grave1", [](auto& o) { return o.second->gameItem()->itemID(); }));
+}
+
+struct ThreeTest : CoopTest {
+  ThreeTest() : CoopTest(3) {}
+};
+
+TEST_F(ThreeTest, EveryPeerSeesTheBlowAndWhoeverHurtTheCreatureGetsItsExperience) {
+  rules.difficulties[1].enemyXPMultiplier = 1.25f;
+  On(1);
+  Hit("bob", "wolf", 5);
+  OnEach([&] {
+    EXPECT_EQ(location().GetBehavior<ITarget>("wolf")->health(), 15);
+    EXPECT_EQ(Sent({"S2S"}), Lines{"S2S_Damaged wolf {attacker=bob damageType=Poison receivedDamage=5}"});
+  });
+  On(2);
+  Hit("cat", "wolf", 15);
+  OnEach([&] {
+    EXPECT_EQ(Sent({"S2S_Dead"}).size(), 1u);
+    EXPECT_FALSE(location().Exist("wolf"));
+    EXPECT_EQ(Ground(), "wood wood weapon_club");
+    for (auto [heroID, experience] : {std::pair("ann", 0), {"bob", 13}, {"cat", 13}})
+      EXPECT_EQ(hero(heroID).levelExperience(), experience) << heroID;
+  });
+}
+
+TEST_F(ModelTest, BlowsThatDoNothing) {
+  Give("shield_lid");
+  hero().EquipShield(0);
+  location().GetBehavior<rpg::location::Hero>("ann")->SetOnBlock(true);
+  location().SetObjectState_Transform("wolf", {1, 0, 1}, Rotation::ZERO);
+  TQEvents::SendA2A_Hit("wolf", {.target = "ann", .damageType = DamageType::Hit, .damage = 5});
+  EXPECT_EQ(Sent({"S2S_Damaged"}), Lines{"S2S_Damaged ann {attacker=wolf blockedDamage=41 damageType=Hit}"});
+  EXPECT_EQ(hero().health(), 100);
+
+  TQEvents::SendM2A_EnemySetImmune("wolf", true);
+  for (auto target : {"wolf", "torch", "nobody"}) Hit("ann", target, 50);
+  TQEvents::SendA2A_Freeze("ann", {.target = "wolf", .duration = 0});
+  TQEvents::SendA2A_Freeze("ann", {.target = "wolf", .duration = 2});
+  EXPECT_EQ(Sent({"S2S"}), Lines{"S2S_Frozen wolf 2"});
+}
+
+TEST_F(CoopTest, AHeroKilledByExactlyItsHealthIsBuriedAndRisesForBoth) {
+  On(1);
+  location().SetObjectState_Transform("bob", {30, 0, 0}, Rotation::ZERO);
+  Hit("wolf", "bob", 100);
+  OnEach([&] {
+    EXPECT_EQ(Sent({"S2S_Dead"}), Lines{"S2S_Dead bob Poison"});
+    EXPECT_EQ(Graves(location()), 1);
+    EXPECT_EQ(hero("bob").health(), 100);
+    EXPECT_EQ(PlaceOf("bob").x, 2);
+  });
+}
+
+TEST_F(CoopTest, OnlyItsOwnPeerLetsAHeroDie) {
+  for (bool poisoned : {false, true}) {
+    hero("bob").SetHealth(10);  // the master's copy has fallen behind
+    if (poisoned) TQEvents::SendA2A_Heal("bob", {.value = -20});
+    else Hit("wolf", "bob", 20);
+    EXPECT_EQ(Sent({"A2A_Die"}), Lines{});
+    EXPECT_EQ(hero("bob").health(), 1);
+  }
+  On(1);
+  EXPECT_EQ(hero("bob").health(), 60);
+  TQEvents::SendA2A_Heal("bob", {.value = -60});
+  OnEach([&] { EXPECT_EQ(Sent({"S2S_Dead"}), Lines{"S2S_Dead bob Poison"}); });
+}
+
+TEST_F(ModelTest, DeathTakesWhatWasGainedSinceTheLastSave) {
+  const std::tuple<LootWhenDie, std::string, std::string, Lines> cases[] = {
+      {LootWhenDie::Keep, "wood*7 wood skin*2", "", {}},
+      {LootWhenDie::Lose,
+       "wood*3 wood",
+       "",
+       {"A2A_ItemLoosed ann {amount=4 itemID=item_wood playSound=true}",
+        "A2A_ItemLoosed ann {amount=2 itemID=item_skin playSound=true sequenceIndex=1}"}},
+      {LootWhenDie::Drop, "wood*3 wood", "wood*4 skin*2", {}}};
+  for (auto& [rule, carried, ground, announced] : cases) {
+    rules.difficulties[1].lootWhenDie = rule;
+    game().RemoveHero(game().firstHero());
+    game().AddHero(NewHero("ann"), true);
+    Give("item_wood", 3, 0);
+    Give("item_wood", 1, 1);
+    game().SaveCurrentLocationState("ann");
+    Give("item_wood", 4, 0);
+    Give("item_skin", 2);
+    Hit("wolf", "ann", 500);
+    EXPECT_EQ(Sent({"A2A_ItemLoosed"}), announced);
+    EXPECT_EQ(Carried(), carried);
+    EXPECT_EQ(Ground(), ground);
+    EXPECT_TRUE(game().IsAllHeroesDeadAndDeathShown());
+  }
+}
+
+TEST_F(CoopTest, AFallIsFoundOnceByTheHerosOwnPeerAndLeavesNoGrave) {
+  auto sinkTo = [&](float y) {
+    OnEach([&] { location().SetObjectState_Transform("bob", {0, y, 0}, Rotation::ZERO); });
+    Wait(1);
+  };
+  On(1);
+  Give("item_wood");
+  sinkTo(-50);
+  EXPECT_EQ(Sent({"A2A_Die"}), Lines{}) << "nobody falls on this level";
+  OnEach([&] { location().deathOnFall = true; });
+  sinkTo(-4.99f);
+  EXPECT_EQ(Sent({"A2A_Die"}), Lines{});
+  sinkTo(-5);
+  EXPECT_EQ(Sent({"A2A_Die"}), Lines{"A2A_Die bob Fall"});
+  EXPECT_EQ(Carried("bob"), "wood");
+  OnEach([&] {
+    EXPECT_EQ(Sent({"A2A_Die"}), Lines{});
+    EXPECT_TRUE(hero("bob").alive() && !game().OnFallDeath("bob"));
+    EXPECT_EQ(Graves(location()), 0);
+  });
+}
+
+TEST_F(CouchTest, OnlyALivingHeroAtTheTorchUsedLastBringsTheOtherBack) {
+  TQEvents::SendA2M_Interact("ann", "torch");
+  game().SetHeroAtTorch("torch", "ann");
+  game().SetHeroAtTorch("another", "bob");
+  Hit("wolf", "ann", 100);
+  Wait(1);
+  EXPECT_FALSE(hero().alive() || game().IsAllHeroesDeadAndDeathShown());
+  game().SetHeroAtTorch("torch", "bob");
+  EXPECT_EQ(Sent({"M2A_Resurrected"}), Lines{}) << "not while no time passes";
+  Wait(1);
+  EXPECT_EQ(Sent({"M2A_Resurrected"}), Lines{"M2A_Resurrected ann 100"});
+}
+
+TEST_F(CoopTest, AnAreaHealsUntilItsPlayerDropsOut) {
+  Hit("wolf", "ann", 50);
+  TQEvents::SendA2A_PowerUpArea("ann", {.type = PowerUpType::Armor, .id = "own", .value = 1, .enter = true});
+  On(1);
+  TQEvents::SendA2A_PowerUpArea("ann", {.type = PowerUpType::Heal, .id = "aura", .value = 2, .enter = true});
+  Settle();
+  Wait(2);
+  OnEach([&] { EXPECT_EQ(hero().health(), 54); });
+  On(0);
+  game().RemoveHero(game().GetHero("bob"));
+  Settle();
+  EXPECT_FALSE(hero().HasPowerUp(PowerUpType::Heal));
+  EXPECT_TRUE(hero().HasPowerUp(PowerUpType::Armor));
+}
+
+TEST_F(CoopTest, AJoinerIsHealedAtTheWellAndRepairsTheTrain) {
+  On(1);
+  Hit("wolf", "bob", 40);
+  Hit("wolf", "train", 2);
+  TQEvents::SendA2M_Interact("bob", "well");
+  Settle();
+  Wait(1);
+  TQEvents::SendA2M_StopInteraction("bob", "well");
+  TQEvents::SendA2M_Interact("bob", "train");
+  Settle();
+  Wait(3);
+  OnEach([&] {
+    EXPECT_EQ(hero("bob").health(), 80);
+    EXPECT_EQ(location().GetBehavior<ITarget>("train")->health(), 100);
+  });
+}
+
+}  // namespace
+}  // namespace model_test

@@ -1,0 +1,141 @@
+// Carrying, using and spawning.
+
+#include "game/location/explosives.h"
+#include "game/location/markers.h"
+#include "model_kit.h"
+
+namespace model_test {
+namespace {
+
+// --- Carrying
+
+TEST_F(CouchTest, AnObjectIsInOnePairOfHandsAtATime) {
+  TQEvents::SendA2M_TakeToHand("ann", "tree");
+  TQEvents::SendA2M_TakeToHand("ann", "box");
+  TQEvents::SendA2M_TakeToHand("bob", "box");
+  TQEvents::SendA2M_TakeToHand("bob", "ann");
+  TQEvents::SendA2M_DropFromHand("bob", "box");
+  TQEvents::SendA2M_PlaceFromHand("ann", {});
+  EXPECT_EQ(Sent({"M2"}), Lines{"M2A_TakenToHand ann box"});
+  EXPECT_EQ(takenToHand, Lines{"ann box"});
+  EXPECT_EQ(game().InHand("ann") + " " + game().InHand("box"), "box ann");
+  EXPECT_FALSE(game().CanInteract("ann", "torch") || game().CanInteract("bob", "box"));
+  EXPECT_TRUE(game().CanInteract("bob", "torch"));
+
+  game().RemoveFromLocation("box");  // as into a stove
+  TQEvents::SendA2M_DropFromHand("ann", "box");
+  EXPECT_EQ(Sent({"M2A_Dropped"}), Lines{"M2A_DroppedFromHand ann box"});
+  EXPECT_FALSE(game().IsInHand("ann") || game().IsInHand("box"));
+}
+
+TEST_F(CouchTest, ACarriedHeroCannotPutItsCarrierDownButMayLeave) {
+  TQEvents::SendA2M_TakeToHand("ann", "bob");
+  TQEvents::SendA2M_DropFromHand("bob", "ann");
+  EXPECT_EQ(Sent({"M2"}), (Lines{"M2A_TakenToHand ann bob", "M2P_InHand bob ann"}));
+  game().RemoveHero(game().GetHero("bob"));
+  EXPECT_EQ(Sent({"M2A_Dropped", "M2P"}), (Lines{"M2A_DroppedFromHand ann bob", "M2P_Freed bob ann"}));
+  EXPECT_FALSE(game().IsInHand("ann"));
+}
+
+TEST_F(CoopTest, AJoinerLightsOneBombAtATime) {
+  On(1);
+  Give("item_bomb", 3);
+  for (int twice = 0; twice < 2; ++twice) TQEvents::SendA2M_TakeToHandFromBackpack("bob", {kMain, "item_bomb"});
+  Settle();
+  EXPECT_EQ(Carried("bob"), "bomb*2");
+  On(0);
+  std::string bomb = game().InHand("bob");
+  EXPECT_EQ(takenToHand, Lines{"bob " + bomb});
+  OnEach([&] { ASSERT_TRUE(location().Exist(bomb)); });
+  EXPECT_EQ(location().GetBehavior<rpg::location::Interactable_Bomb>(bomb)->dropperID, "bob");
+
+  for (auto loid : {bomb.c_str(), "wolf"}) TQEvents::SendM2A_Exploded(loid);
+  Settle();
+  EXPECT_FALSE(game().IsInHand("bob"));
+  OnEach([&] { EXPECT_TRUE(!location().Exist(bomb) && location().Exist("wolf")); });
+}
+
+TEST_F(CoopTest, ATrapIsPlacedOrGoesBackIntoTheBackpack) {
+  auto takeOut = [&](std::string_view heroID) {
+    TQEvents::SendA2M_TakeToHandFromBackpack(heroID, {kMain, "item_snare"});
+    Settle();
+  };
+  On(1);
+  Give("item_snare", 2);
+  takeOut("bob");
+  TQEvents::SendA2M_DropFromHand("bob", "hp_snare");
+  TQEvents::SendA2M_PlaceFromHand("bob", {{5, 0, 0}, Rotation::ZERO});
+  On(0);
+  EXPECT_EQ(Sent({"M2A_Taken", "M2A_Dropped"}),
+            (Lines{"M2A_TakenToHand bob hp_snare", "M2A_DroppedFromHand bob hp_snare"}));
+  EXPECT_EQ(takenToHand, Lines{});
+  OnEach([&] {
+    auto* placed = location().GetAllLocationObjects().back();
+    EXPECT_TRUE(placed->gameItem()->itemID() == "hp_snare" && placed->transform().position.x == 5);
+  });
+
+  On(1);
+  takeOut("bob");
+  EXPECT_EQ(Carried("bob"), "");
+  On(0);
+  Travel("level_woods");
+  Give("item_snare");
+  takeOut("ann");
+  auto ann = game().firstHero();
+  game().RemoveHero(ann);
+  EXPECT_EQ(ann->GetItemAmount("item_snare"), 1);
+  On(1);
+  EXPECT_EQ(Carried("bob"), "snare");
+}
+
+// --- Using
+
+TEST_F(CoopTest, AnObjectTakesWhatItNeedsAndRewardsOnlyForThat) {
+  On(1);
+  Give("item_wood", 2);
+  TQEvents::SendA2M_Interact("bob", "altar");
+  Wait(1);
+  EXPECT_EQ(Carried("bob"), "wood skin");
+
+  TQEvents::SendA2M_Interact("bob", "altar");
+  Settle();
+  TQEvents::SendS2S_DropFromBackpack("bob", {.type = kMain, .slot = 0});  // while at work
+  Wait(1);
+  EXPECT_EQ(Carried("bob"), "skin");
+
+  OnEach([&] { game().AddQuestItem("item_quest_ring"); });
+  TQEvents::SendA2M_Interact("bob", "door");
+  Settle();
+  OnEach([&] { EXPECT_FALSE(game().HasQuestItem("item_quest_ring")); });
+}
+
+TEST_F(CouchTest, AQuestInteractsThroughTheTalkingHeroEvenWhenThatIsHidden) {
+  TQEvents::SendM2A_Activate("ann", false);
+  TQEvents::SendM2A_Activate("well", false);
+  TQEvents::SendA2M_Interact("ann", "torch");
+  TQEvents::SendA2M_Interact("bob", "well");
+  EXPECT_EQ(Sent({"M2A_OnInteraction"}), Lines{});
+  TQEvents::SendM2M_InteractQuest("", "torch");
+  TQEvents::SendM2M_StartDialog({.heroID = "bob"});
+  TQEvents::SendM2M_InteractQuest("", "torch");
+  EXPECT_EQ(Sent({"M2A_Interacted"}), (Lines{"M2A_Interacted torch ann", "M2A_Interacted torch bob"}));
+}
+
+// --- Spawning
+
+TEST_F(CoopTest, ASpawnedCreatureIsTheSameOnEveryPeer) {
+  for (auto [level, itemID] : {std::pair("level_woods", "enemy_wolf"), {"level_dungeon", "enemy_ghoul"}}) {
+    OnEach([&] { Travel(level); });
+    auto* den = location().GetBehavior<rpg::location::Spawn>("den");
+    den->DoSpawn(1);
+    Settle();
+    OnEach([&] {
+      ASSERT_TRUE(location().Exist(den->spawnedLOID));
+      EXPECT_EQ(location().GetObject(den->spawnedLOID)->gameItem()->itemID(), itemID);
+      EXPECT_EQ(PlaceOf(den->spawnedLOID).x, 16);
+    });
+  }
+}
+
+}  // namespace
+}  // namespace model_test
