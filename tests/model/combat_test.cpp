@@ -20,7 +20,7 @@ TEST_F(ThreeTest, EveryPeerSeesTheBlowAndWhoeverHurtTheCreatureGetsItsExperience
   Hit("bob", "wolf", 5);
   OnEach([&] {
     EXPECT_EQ(location().GetBehavior<ITarget>("wolf")->health(), 15);
-    EXPECT_EQ(Sent({"S2S"}), Lines{"S2S_Damaged wolf {attacker=bob damageType=Poison receivedDamage=5}"});
+    EXPECT_EQ(Sent({"S2S"}), Lines{"S2S_Damaged wolf {attacker=bob receivedDamage=5 damageType=Poison}"});
   });
   On(2);
   Hit("cat", "wolf", 15);
@@ -81,8 +81,8 @@ TEST_F(ModelTest, DeathTakesWhatWasGainedSinceTheLastSave) {
       {LootWhenDie::Lose,
        "wood*3 wood",
        "",
-       {"A2A_ItemLoosed ann {amount=4 itemID=item_wood playSound=true}",
-        "A2A_ItemLoosed ann {amount=2 itemID=item_skin playSound=true sequenceIndex=1}"}},
+       {"A2A_ItemLoosed ann {itemID=item_wood amount=4 playSound=true}",
+        "A2A_ItemLoosed ann {itemID=item_skin amount=2 sequenceIndex=1 playSound=true}"}},
       {LootWhenDie::Drop, "wood*3 wood", "wood*4 skin*2", {}}};
   for (auto& [rule, carried, ground, announced] : cases) {
     rules.difficulties[1].lootWhenDie = rule;

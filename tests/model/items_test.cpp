@@ -15,9 +15,9 @@ TEST_F(ModelTest, LootComesOutPieceByPiece) {
     for (std::string& line : lines) line.erase(0, line.find('{'));
     return lines;
   };
-  EXPECT_EQ(thrown("wolf", "drop_wolf"), (Lines{"{dropType=Other playSound=true sendOther=true}",
-                                                "{dropSequenceIndex=1 dropType=Other playSound=true sendOther=true}",
-                                                "{dropSequenceIndex=2 dropType=Other playSound=true sendOther=true}"}));
+  EXPECT_EQ(thrown("wolf", "drop_wolf"), (Lines{"{playSound=true dropType=Other sendOther=true}",
+                                                "{dropSequenceIndex=1 playSound=true dropType=Other sendOther=true}",
+                                                "{dropSequenceIndex=2 playSound=true dropType=Other sendOther=true}"}));
   EXPECT_EQ(thrown("chest", "drop_chest"),
             (Lines{"{dropType=Chest sendOther=true}", "{dropSequenceIndex=1 dropType=Chest sendOther=true}"}));
 
@@ -38,7 +38,7 @@ TEST_F(CoopTest, OfTwoWhoReachForADropTheFirstGetsIt) {
   On(1);
   TQEvents::SendA2M_PickItem("bob", loid);
   On(0);
-  EXPECT_EQ(Sent({"M2"}), (Lines{"M2P_ItemPicked ann {amount=1 gameItem=weapon_club}", "M2A_ItemPicked ann " + loid,
+  EXPECT_EQ(Sent({"M2"}), (Lines{"M2P_ItemPicked ann {gameItem=weapon_club amount=1}", "M2A_ItemPicked ann " + loid,
                                  "M2A_GameItemDeleted " + loid, "M2P_PickItemFailed bob " + loid}));
   EXPECT_TRUE(hero().HasItem(club->instanceID()));
   On(1);
@@ -116,14 +116,14 @@ TEST_F(ModelTest, TheWindowsOtherRequestsReachTheHero) {
   TQEvents::SendS2S_UseItem("ann", {.slot = 2, .quickPanel = true});
   TQEvents::SendS2S_UseItem("ann", {.slot = 0, .backpack = kMain});
   for (int twice = 0; twice < 2; ++twice) {
-    TQEvents::SendS2S_UpgradeHeroSkill("ann", Hero::SkillType::Aura);
+    TQEvents::SendS2S_UpgradeHeroSkill("ann", Hero::SkillType::RoundAttack);
     TQEvents::SendS2S_UseHeroPoint("ann", Hero::PointType::Armor);
   }
-  TQEvents::SendS2S_SetQuickPanelSkill("ann", {2, Hero::SkillType::Aura});
-  EXPECT_EQ(Sent({"S2S_Hero"}), (Lines{"S2S_HeroSkillUpgraded ann Aura", "S2S_HeroPointUsed ann Armor"}));
+  TQEvents::SendS2S_SetQuickPanelSkill("ann", {2, Hero::SkillType::RoundAttack});
+  EXPECT_EQ(Sent({"S2S_Hero"}), (Lines{"S2S_HeroSkillUpgraded ann RoundAttack", "S2S_HeroPointUsed ann Armor"}));
   EXPECT_EQ(hero().health(), 64);
   EXPECT_EQ(Carried(), "wood");
-  EXPECT_EQ(hero().GetQuickSkill(2), Hero::SkillType::Aura);
+  EXPECT_EQ(hero().GetQuickSkill(2), Hero::SkillType::RoundAttack);
 }
 
 // --- Equipment
@@ -162,14 +162,14 @@ TEST_F(CoopTest, APurchaseIsTheBuyersOwnButABiggerBackpackIsKnownToAll) {
   TQEvents::SendS2S_BuyItem("bob", {"weapon_club", 1});
   TQEvents::SendS2S_BuyItem("bob", {"item_wood", 2});
   TQEvents::SendS2S_BuyItem("bob", {"item_wood", 4});  // too dear
-  EXPECT_EQ(Sent({"S2S_ItemBought"}), (Lines{"S2S_ItemBought bob {amount=1 gameItem=weapon_club}",
-                                             "S2S_ItemBought bob {amount=2 entityID=item_wood}"}));
+  EXPECT_EQ(Sent({"S2S_ItemBought"}), (Lines{"S2S_ItemBought bob {gameItem=weapon_club amount=1}",
+                                             "S2S_ItemBought bob {entityID=item_wood amount=2}"}));
   EXPECT_EQ(game().GetCurrentLocationLoot("bob").size(), 1u) << "the coins alone";
   Give("item_skin");
   TQEvents::SendS2S_BuyItem("bob", {"hat_cap", 1});
   TQEvents::SendS2S_SellItem("bob", {"item_wood", "market", 2});
   EXPECT_EQ(Sent({"S2S_BackpackFull", "S2S_ItemSold"}),
-            (Lines{"S2S_BackpackFull bob", "S2S_ItemSold bob {amount=2 entityID=item_wood}"}));
+            (Lines{"S2S_BackpackFull bob", "S2S_ItemSold bob {entityID=item_wood amount=2}"}));
 
   auto club = hero("bob").GetFromBackpack<rpg::gameitem::Weapon>(1);
   TQEvents::SendS2S_UpgradeItem("bob", {club->instanceID(), "weaponUpgrade"});
@@ -284,7 +284,7 @@ TEST_F(CoopTest, WhatDoesNotFitIsRefusedWithOneLineAndChangesNothing) {
   hero("bob").SetHealth(0);
   T::SendS2S_BuyItem("bob", {"item_wood", 1});
   EXPECT_EQ(TakeLog(),
-            Lines{"Game: refused S2S_BuyItem bob {amount=1 entityID=item_wood} of player 0: the hero is dead"});
+            Lines{"Game: refused S2S_BuyItem bob {entityID=item_wood amount=1} of player 0: the hero is dead"});
   EXPECT_EQ(Carried("bob"), "sc*100 wood*2");
 }
 

@@ -169,7 +169,8 @@ void ModelTest::Start(std::shared_ptr<Game> made) {
 }
 ,
     .skillsData = vald::FromJSON<Hero::SkillsData>(
-        R"({"skills": {"Aura": {"levels": [{"hero_level": 1, "upgradeCost": {"item_wood": 2, "item_sc": 1}}]}}})"),
+        R"({"skills": {"RoundAttack": {"levels": [
+              {"hero_level": 1, "upgradeCost": {"item_wood": 2, "item_sc": 1}}]}}})"),
     .storeItems = catalogue, .experienceData = vald::FromJSON<ExperienceData>(R"({"experience": {"xp_small": 60}})"),
     .spawnData = vald::FromJSON<SpawnsData>(R"({"spawns": {"spawn_wolf": {"spawnLevels": [
           {"items": [{"itemID": "enemy_wolf", "itemIDDun": "enemy_ghoul", "prob": 1}]}]}}})"),

@@ -12,7 +12,11 @@ struct QuestsTest : CoopTest {
     ASSERT_TRUE(script.mistakes.empty());
     for (auto& [id, graph] : script.graphs)
       ASSERT_TRUE(quests->Save(id.empty() ? "level_woods" : "level_woods." + id, graph));
-    OnEach([&] { Travel("level_woods"); });
+    OnEach([&] {
+      game().EnterLocation("level_woods");
+      game().LoadCurrentLocation();
+    });
+    Wait(1);
   }
   std::string Variable(std::string_view name) { return game().gameVariables()->GetGlobalQuestVariable(name); }
 };

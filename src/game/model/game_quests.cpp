@@ -69,7 +69,7 @@ void Game::LoadQuests() {
   };
   answers->inTriggerRegex = [trigger](Text triggerID, const QuestSystem::Callbacks::Pattern& pattern) {
     auto* zone = trigger(triggerID);
-    return zone && zone->InTrigger(std::cref(pattern));
+    return zone && pattern && zone->InTrigger(std::cref(pattern));
   };
   answers->isAlive = [this](Text loid) {
     if (auto* enemy = m_currentLocation->GetBehavior<location::Enemy>(loid)) return enemy->alive();
