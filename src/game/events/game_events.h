@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <span>
 #include <typeinfo>
 
 #include "game/events/typed_events.h"
