@@ -76,6 +76,19 @@ TEST_F(TriggerTest, ACumulativeOneReportsTheFirstAndTheLast) {
 
 using ComponentsTest = test::TemplateTest;
 
+TEST_F(ComponentsTest, AFigureTellsWhenItWalksIntoThePictureAndOutOfIt) {
+  Make(R"({"Camera": {}})");
+  auto& figure = Make<VisibleActions>(R"({"vald.engine.VisibleActions": {},
+    "MeshRenderer": {"_Mesh": {"parts": [{"shape": "Box"}]}}})");
+  std::string told;
+  figure.onVisibleChanged.Add(&figure, [&](bool visible) { told += visible ? "seen " : "lost "; });
+  for (float z : {-10, 10, 11, -10}) {
+    figure.transform().SetPosition({0, 0, z});
+    Step();
+  }
+  EXPECT_EQ(told, "seen lost ");
+}
+
 TEST_F(ComponentsTest, OnlyChangesOfVisibilityAreToldAndACallbackMayRemoveItsEntry) {
   VisibilityUpdater updater;
   updater.Init([](rt::Transform& t) { return t.position().y >= 0; });
