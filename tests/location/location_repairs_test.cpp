@@ -1,0 +1,81 @@
+#include "game/location/location_repairs.h"
+
+#include "kit/scripted_random.h"
+#include "location_kit.h"
+
+namespace location_test {
+namespace {
+
+class RepairTest : public LocationTest {
+ protected:
+  // The state of these members, after the repair.
+  std::string Repaired(auto repair, std::string members) {
+    auto state = vald::FromJSON<LocationState>(Json("{" + members + "}"));
+    repair(*Record(), *state);
+    return vald::ToJSON(*state);
+  }
+};
+
+TEST_F(RepairTest, WhatWasCarriedOffGoesBackUnlessItRestsOnAPlatform) {
+  Load(
+      "'box':{'t':{},'iid':'inter_transportable'},'weight':{'t':{},'iid':'inter_transportable'},"
+      "'loose':{'iid':'inter_transportable'},'keg':{'t':{},'iid':'inter_explosion'},"
+      "'plate':{'iid':'inter_platform'},'zone':{'iid':'inter_trigger'}");
+  auto objects = [](std::string box, std::string boxInZone) {
+    std::string moved = "{'t':{'p':{'x':9.0}}}";
+    return "'deletedObjects':[],'objects':{'box':" + (box.empty() ? moved : box) + ",'weight':" + moved +
+           ",'loose':" + moved + ",'keg':" + moved +
+           ",'plate':{'b':{<Interactable_Platform>,'triggerObjects':{'weight':'w'}}}"
+           ",'zone':{'b':{<Interactable_Trigger>,'triggerObjects':{" +
+           boxInZone + "'weight':'w'}}}}";
+  };
+  EXPECT_EQ(Repaired(ResetTransportableObjects, objects("", "'box':'b',")), Json("{" + objects("{}", "") + "}"));
+}
+
+TEST_F(RepairTest, TheSphereComesBackOnceTheStoneBossIsBeaten) {
+  Load(
+      "'Boss':{'iid':'enemy_boss'},'plate':{'iid':'inter_platform'},"
+      "'gate1_sphere_restore_point':{'t':{'p':{'x':7}},'iid':'locobj_dummy'}");
+  const std::pair<const char*, bool> cases[] = {
+      {"", false},
+      {"'objects':{'Boss':{'ia':true}}", false},
+      {"'objects':{'Boss':{'be':{'eh':0.5,'eph':-1.0}}}", false},
+      {"'objects':{'Boss':{'be':{'eh':0.2,'eph':-1.0}}}", true},
+      {"'deletedObjects':['Boss']", true},
+      {"'deletedObjects':['Boss'],'objects':{'gate1_sphere':{'t':{'p':{'y':-50}}}}", true},
+      {"'deletedObjects':['Boss'],'objects':{'plate':{'b':{<Interactable_Platform>,'triggerObjects':{'gate1_sphere':'s'"
+       "}}}}",
+       false},
+  };
+  for (auto [members, comesBack] : cases) {
+    std::string state = Repaired(FixGFStoneBossSphere, members);
+    EXPECT_EQ(state.find(Json("'gate1_sphere':{'t':{'p':{'x':7.0}}}")) != std::string::npos, comesBack) << members;
+  }
+}
+
+TEST_F(RepairTest, AShareOfTreesAndRocksGrowsBackRoundedUp) {
+  Load(
+      "'tree':{'iid':'hp_tree'},'stone':{'iid':'hp_stone'},'coal':{'iid':'hp_coal'},'barrel':{'iid':'hp_barrel'},"
+      "'oak':{'iid':'hp_tree','bhp':{'omr':true}},'rat':{'iid':'enemy_rat'}");
+  auto stillDeleted = [&](float proportion) {
+    LocationState state;
+    state.deletedObjects = {"tree", "barrel", "stone", "oak", "gone", "coal", "rat"};
+    RestoreDestroyedItems(*Record(), state, proportion);
+    return state.deletedObjects;
+  };
+  kit::ScriptedRandom draws{kit::ScriptedRandom::Pick(1, 3)};
+  EXPECT_EQ(stillDeleted(0.15f), (Lines{"tree", "barrel", "rat", "oak", "gone", "coal"}));
+  draws.ThenAlways(0);
+  EXPECT_EQ(stillDeleted(0.5f), (Lines{"rat", "barrel", "stone", "oak", "gone"}));
+  EXPECT_EQ(stillDeleted(2), (Lines{"rat", "barrel", "gone", "oak"}));
+}
+
+TEST_F(RepairTest, WhatWasSavedDeadIsDeleted) {
+  Load("'dead':{'iid':'enemy_boss'},'hurt':{'iid':'enemy_boss'},'tree':{'iid':'hp_tree'},'cage':{'iid':'inter_cage'}",
+       "{'objects':{'dead':{'be':{'eh':0.0,'eph':0.0}},'hurt':{'be':{'eh':0.1,'eph':0.0}}}}");
+  RemoveDeadObjects(*location);
+  EXPECT_EQ(location->GetState(Record().get())->deletedObjects, Lines{"dead"});
+}
+
+}  // namespace
+}  // namespace location_test
