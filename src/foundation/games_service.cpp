@@ -9,11 +9,26 @@ namespace {
 
 using SignInStatus = IGamesService::SignInStatus;
 
-class NoGamesService : public IGamesService {
+class NoGamesService : public IGamesService, ISocialClient {
  public:
   void SetDebugLog(bool) override {}
   void Authenticate(std::function<void(SignInStatus)> done) override { done(SignInStatus::Canceled); }
   ISavedGameClient* savedGame() override { return nullptr; }
+  ISocialClient& social() override { return *this; }
+
+ private:
+  User localUser() override { return {}; }
+  void LoadAchievements(std::function<void(std::optional<std::vector<AchievementState>>)> loaded) override {
+    loaded({});
+  }
+  void LoadScores(const std::string&, const std::vector<std::string>&,
+                  std::function<void(bool, std::vector<Score>)> loaded) override {
+    loaded(false, {});
+  }
+  void ReportProgress(const std::string&, double, Done done) override { done(false); }
+  void ReportScore(std::int64_t, const std::string&, Done done) override { done(false); }
+  void ShowAchievementsUI() override {}
+  void ShowLeaderboardUI() override {}
 };
 
 struct State {
@@ -26,6 +41,10 @@ rt::PerPeer<State> s_state;
 
 void GamesService::Set(std::shared_ptr<IGamesService> service) {
   *s_state = {std::move(service), false};
+}
+
+bool GamesService::exists() {
+  return !dynamic_cast<NoGamesService*>(&current());
 }
 
 IGamesService& GamesService::current() {

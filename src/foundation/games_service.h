@@ -31,6 +31,35 @@ class ISavedGameClient {
   virtual void CommitUpdate(const Metadata& game, Bytes data, std::function<void(Status)> committed) = 0;
 };
 
+// The achievements and leaderboards of a games service, by the service's own ids. Requests complete once each, on any
+// thread.
+class ISocialClient {
+ public:
+  struct User {
+    std::string id, userName;
+  };
+  struct AchievementState {
+    std::string id;
+    double percentCompleted = 0;
+  };
+  struct Score {
+    std::string userID;
+    std::int64_t value = 0;
+  };
+  using Done = std::function<void(bool success)>;
+
+  virtual ~ISocialClient() = default;
+  virtual User localUser() = 0;
+  virtual void LoadAchievements(std::function<void(std::optional<std::vector<AchievementState>>)> loaded) = 0;
+  // These users' best of all time
+  virtual void LoadScores(const std::string& boardID, const std::vector<std::string>& userIDs,
+                          std::function<void(bool success, std::vector<Score>)> loaded) = 0;
+  virtual void ReportProgress(const std::string& achievementID, double percent, Done done) = 0;
+  virtual void ReportScore(std::int64_t value, const std::string& boardID, Done done) = 0;
+  virtual void ShowAchievementsUI() = 0;
+  virtual void ShowLeaderboardUI() = 0;
+};
+
 // What the game needs of a store's games service.
 class IGamesService {
  public:
@@ -41,12 +70,14 @@ class IGamesService {
   virtual void SetDebugLog(bool enabled) = 0;
   virtual void Authenticate(std::function<void(SignInStatus)> done) = 0;  // completes on any thread
   virtual ISavedGameClient* savedGame() = 0;                              // none until somebody is signed in
+  virtual ISocialClient& social() = 0;                                    // its requests fail until then
 };
 
 // The running peer's games service. Until a store's one is set, it is one at which nobody can sign in.
 class GamesService {
  public:
   static void Set(std::shared_ptr<IGamesService> service);
+  static bool exists();  // one has been set
   static IGamesService& current();
 
   // Answers at a later run of the main-thread queue, when signedIn() already says the same.

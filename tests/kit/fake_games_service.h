@@ -10,7 +10,7 @@
 namespace kit {
 
 // A games service that answers late, when the test lets it, and on another thread.
-class FakeGamesService : public vald::IGamesService, vald::ISavedGameClient {
+class FakeGamesService : public vald::IGamesService, vald::ISavedGameClient, vald::ISocialClient {
  public:
   using ISavedGameClient::Status;
 
@@ -19,6 +19,11 @@ class FakeGamesService : public vald::IGamesService, vald::ISavedGameClient {
   std::string throwsAt;  // "open", "read" or "commit"
   std::map<std::string, vald::Bytes> games;
   std::optional<vald::Bytes> unmerged;  // in conflict with the game that is opened next
+
+  bool socialWorks = true;
+  std::vector<AchievementState> achievements;
+  std::map<std::string, std::vector<Score>> boards;
+  std::vector<std::string> told;  // "progress id 50", "score id 300", "show achievements"; failed ones too
 
   // Answers all that has been asked so far.
   void Answer() {
@@ -39,8 +44,30 @@ class FakeGamesService : public vald::IGamesService, vald::ISavedGameClient {
     Ask("sign-in", [=, this] { done(signInStatus); });
   }
   ISavedGameClient* savedGame() override { return signInStatus == SignInStatus::Success ? this : nullptr; }
+  ISocialClient& social() override { return *this; }
 
  private:
+  User localUser() override { return {"user1", "Ann"}; }
+  void LoadAchievements(std::function<void(std::optional<std::vector<AchievementState>>)> loaded) override {
+    Ask("achievements", [=, this] { loaded(socialWorks ? std::optional(achievements) : std::nullopt); });
+  }
+  void LoadScores(const std::string& boardID, const std::vector<std::string>&,
+                  std::function<void(bool, std::vector<Score>)> loaded) override {
+    Ask("scores", [=, this] { loaded(socialWorks, boards[boardID]); });
+  }
+  void ReportProgress(const std::string& achievementID, double percent, Done done) override {
+    Report(fmt::format("progress {} {:g}", achievementID, percent), done);
+  }
+  void ReportScore(std::int64_t value, const std::string& boardID, Done done) override {
+    Report(fmt::format("score {} {}", boardID, value), done);
+  }
+  void ShowAchievementsUI() override { told.push_back("show achievements"); }
+  void ShowLeaderboardUI() override { told.push_back("show leaderboards"); }
+  void Report(std::string what, Done done) {
+    told.push_back(what);
+    Ask("report", [=, this] { done(socialWorks); });
+  }
+
   void OpenWithManualConflictResolution(const std::string& name, ConflictCallback conflict,
                                         std::function<void(Status, Metadata)> opened) override {
     Ask("open", [=, this] {

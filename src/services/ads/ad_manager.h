@@ -1,0 +1,78 @@
+#pragma once
+
+#include "runtime/core/type.h"
+#include "services/ads/ad_systems.h"
+
+namespace vald::ads {
+
+// Decides where and when an ad may be shown, and by which network. The game never starts it, and until Init every
+// answer is false, 0 or "". Its rules are the stored "ads.params", or else the content's "Core/vald_data":
+//
+//   {"ads": {"<platform>": {"ads": {"goodExp": 3, "places": {"map": {"prob": 0.5, "checkExp": true}},
+//                                   "priorities": {"<network>": 2}},
+//                           "moreApp": {"<network>": 1}, "rewardedVideo": {"<network>": 1}}}}
+class AdManager {
+ public:
+  static constexpr float MID_ADS_TIME = 180;  // real seconds between two ads, at least
+
+  struct AdPlace {
+    float prob = 0;        // that an ad is loaded when one is asked for
+    bool checkExp = true;  // only for a player with enough experience
+    bool ready = false;    // loaded and not yet shown
+  };
+  struct AdParams {
+    struct AdPriority {
+      std::string adName;
+      float priority = 0;
+    };
+    int adsGoodExp = 3;
+    rt::OrderedMap<std::string, AdPlace> adsPlaces{{"app_launch", {1}},
+                                                   {"app_resume", {1}},
+                                                   {"main_menu", {1}},
+                                                   {"map", {1}},
+                                                   {"options", {1}},
+                                                   {"level_complete", {1}},
+                                                   {"tutorial_start", {0, false}},
+                                                   {"tutorial_end", {0, false}},
+                                                   {"tutorial_skip", {0, false}}};
+    std::vector<AdPriority> adSystems;                               // one is drawn, by weight
+    std::vector<AdPriority> moreAppPriority, rewardedVideoPriority;  // the highest first
+
+    std::string GetAdSystemName() const;
+  };
+  // The networks of this build.
+  struct Networks {
+    // Each by its name, or none.
+    std::function<std::shared_ptr<IAdSystem>(std::string_view name)> CreateAdSystem;
+    std::function<std::shared_ptr<IMoreAppAd>(std::string_view name)> CreateMoreAppAd;
+    std::function<std::shared_ptr<IRewardedVideoAdSystem>(std::string_view name)> CreateRewardedVideoAdSystem;
+    bool testMode = false;  // they log, and ads need no pause between them
+  };
+
+  static void Init();  // once; without any network
+  static void Init(const Networks& networks);
+  static std::optional<AdParams> LoadAdParams(std::string_view jsonString);  // none without rules for this platform
+  static void SetAdsParams(std::string_view jsonString);                     // for the next run, if they are rules
+  static void SetNoAdsMode(bool enable);
+  static void SetExperience(int value);
+  static void ManualUpdate();
+
+  static bool LoadAd(std::string_view adPlace);
+  static bool ShowAd(std::string_view adPlace);
+
+  static bool LoadMoreApp(std::string_view adPlace);  // chooses the network that the next three ask
+  static bool ShowMoreApp(std::string_view adPlace);
+  static int GetMoreAppBadges(std::string_view adPlace);
+  static bool MoreAppAvailableWhenZero(std::string_view adPlace);
+
+  static bool isRewardedVideoSupported();
+  static bool onVideo();
+  static int GetVideoReward(std::string_view reward);  // from all networks
+  static void DropVideoReward(std::string_view reward);
+  static bool IsVideoAvailable(std::string_view reward);  // chooses the network that the next three ask
+  static std::string GetVideoRewardCurrencyName(std::string_view reward);
+  static int GetVideoRewardAmount(std::string_view reward);
+  static bool ShowRewardedVideo(std::string_view reward);
+};
+
+}  // namespace vald::ads

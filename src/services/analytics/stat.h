@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string_view>
+
+#include "data/kinds.h"
+
+namespace rpg::gameitem {
+class Hero;
+}
+
+namespace rpg {
+
+// The game's analytics events, each sent as "TQ_" and its name to vald::stat::StatSystem.
+class STAT {
+ public:
+  static void Init();        // once; sends what the game runs on
+  static void InitEvents();  // after every clean-up of the scene: from then on it reports the quests' variables
+
+  static void OnLocationEntered();  // of the running game
+  static void OnCreatedCoopGame();
+  static void OnJoinedCoopGame(int playerCount);
+  static void OnCouchGameStarted(int playerCount);
+  static void OnEventStarted(std::string_view eventName);  // a special level
+  static void OnSurvivalEnd(std::string_view survivalID, int wave);
+  static void OnRateUsClicked(std::string_view place);
+
+  // The windows tell these too, but they are no events.
+  static void HeroUsePoint_Health(int /*heroLevel*/) {}
+  static void HeroUsePoint_Damage(int /*heroLevel*/) {}
+  static void HeroUsePoint_Armor(int /*heroLevel*/) {}
+  static void HeroUsePoint_Block(int /*heroLevel*/) {}
+  static void OnHeroSkillUpgraded(gameitem::HeroKinds::SkillType, const gameitem::Hero&) {}
+};
+
+}  // namespace rpg

@@ -1,0 +1,46 @@
+#include "services/shop.h"
+
+#include "data/game_item_manager.h"
+#include "data/plain_items.h"
+#include "foundation/store/helpers.h"
+#include "runtime/core/peer.h"
+
+namespace rpg {
+
+using gameitem::GameItem;
+
+namespace {
+
+struct State {
+  std::shared_ptr<vald::store::helpers::StoreItems> storeItems = std::make_shared<vald::store::helpers::StoreItems>();
+  rt::OrderedMap<std::string, std::shared_ptr<GameItem>> storeGameItems;
+};
+rt::PerPeer<State> s;
+
+}  // namespace
+
+void Shop::Init() {
+  std::vector<std::shared_ptr<GameItem>> goods = gameitem::GameItemManager::GetAllGameItems();
+  std::erase_if(goods, [](const auto& gi) {  // a row of the items' table may have an id of another kind
+    using enum GameItem::Type;
+    GameItem::Type type = gi->gameItemType();
+    return type != Weapon && type != Hat && type != Shield && type != Item && type != Hero;
+  });
+  s->storeItems->Set({goods.begin(), goods.end()}, {});
+  for (const auto& gi : goods) s->storeGameItems[gi->itemID()] = gi;
+}
+
+std::shared_ptr<const vald::store::IStoreItems> Shop::storeItems() {
+  return s->storeItems;
+}
+
+std::shared_ptr<GameItem> Shop::GetStoreGameItem(std::string_view itemID) {
+  auto* gi = s->storeGameItems.Get(itemID);
+  return gi ? *gi : nullptr;
+}
+
+bool Shop::IsUsableItem(const GameItem* gi) {
+  return gi && gi->asItem() && gi->asItem()->itemType() != gameitem::Item::ItemType::Unknown;
+}
+
+}  // namespace rpg

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+namespace vald::store {
+class IStoreItems;
+}
+namespace rpg::gameitem {
+class GameItem;
+}
+
+namespace rpg {
+
+// The catalogue of all that can be bought, sold, held or upgraded: one shared definition for each item id, without an
+// instance id. Which trader sells what is game::Shop's to say.
+class Shop {
+ public:
+  // Currencies are ordinary items.
+  static constexpr std::string_view CURRENCY_SC_ID = "item_sc", CURRENCY_COIN_ID = CURRENCY_SC_ID;
+  static constexpr std::string_view CURRENCY_HC_ID = "item_hc", CURRENCY_CRYSTAL_ID = CURRENCY_HC_ID;
+  static constexpr std::string_view CURRENCY_R1_ID = "item_wood", CURRENCY_WOOD_ID = CURRENCY_R1_ID;
+  static constexpr std::string_view CURRENCY_R2_ID = "item_stone", CURRENCY_STONE_ID = CURRENCY_R2_ID;
+
+  static void Init();  // after the tables; until then the catalogue is empty
+  static std::shared_ptr<const vald::store::IStoreItems> storeItems();
+  static std::shared_ptr<gameitem::GameItem> GetStoreGameItem(std::string_view itemID);  // none for what isn't in it
+  static bool IsUsableItem(const gameitem::GameItem* gi);                                // fit for the quick panel
+};
+
+}  // namespace rpg

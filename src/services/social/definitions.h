@@ -1,0 +1,50 @@
+#pragma once
+
+#include "runtime/scene/resources.h"
+#include "services/social/social_provider.h"
+
+// The assets that say which achievements and leaderboards there are.
+namespace vald::social::engine {
+
+class Achievement : public rt::Asset, public IAchievementParams {
+  RT_CLASS(Achievement, rt::Asset)
+};
+
+// "Social/Leaderboards/*"
+class Leaderboard : public rt::Asset, public ILeaderboardParams {
+  RT_CLASS(Leaderboard, rt::Asset)
+};
+
+}  // namespace vald::social::engine
+
+namespace rpg {
+
+// "Social/Achievements/*". Its texts are <id> and <id>_desc, its icons "Icons/Achievements/<id>_on" and "_off".
+class Achievement : public vald::social::engine::Achievement {
+  RT_CLASS(Achievement, vald::social::engine::Achievement)
+ public:
+  // What advances it, and with which parameter. Any kind can also be advanced by its id, and some only so.
+  enum class Type {
+    Kill = 0,               // the item id of what has died
+    KillExplosion = 1,      // the same, or none for anything
+    OpenLocation = 50,      // its id
+    CompleteLocation = 51,  // its id, or "dungeon" for any generated one
+    Quest = 60,             // by id
+    FindSecret = 61,
+    DigTreasure = 62,  // by id
+    Interact = 63,     // the item id of what a hero of this device has used
+    Survival = 65,     // by id
+    Buy = 66,          // by id
+    HeroDeath = 100,   // of the first hero, like the next three
+    HeroDeathPoison,
+    HeroDeathFall,
+    HeroDeathDrown,
+  };
+  RT_NESTED_ENUM(Type, Kill, KillExplosion, OpenLocation, CompleteLocation, Quest, FindSecret, DigTreasure, Interact,
+                 Survival, Buy, HeroDeath, HeroDeathPoison, HeroDeathFall, HeroDeathDrown)
+
+  Type achievementType{};
+  std::string stringParameter;  // those that count, with commas and no spaces between them
+};
+
+}  // namespace rpg

@@ -1,0 +1,141 @@
+#include "services/social/social.h"
+
+#include <ranges>
+
+#include "foundation/games_service.h"
+#include "game/events/game_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "shell/app.h"
+
+namespace rpg {
+
+using Type = Achievement::Type;
+using game::DamageType;
+
+namespace {
+
+template <class T>
+std::vector<T*> LoadAll(std::string_view folder) {
+  std::vector<T*> assets;
+  for (const std::string& path : rt::Resources::List(folder, rt::TypeOf<T>()))
+    assets.push_back(rt::Resources::Load<T>(path));
+  return assets;
+}
+
+// Empty when no location is loaded, or it has no such thing.
+std::string ItemIDOf(std::string_view loid) {
+  if (!App::game() || !App::game()->onLocation()) return {};
+  auto item = App::game()->location()->GetGameItem<gameitem::GameItem>(loid);
+  return item ? item->itemID() : "";
+}
+
+}  // namespace
+
+std::vector<Achievement*> Social::LoadAchievements() {
+  return LoadAll<Achievement>("Social/Achievements");
+}
+
+std::vector<vald::social::engine::Leaderboard*> Social::LoadLeaderboards() {
+  return LoadAll<vald::social::engine::Leaderboard>("Social/Leaderboards");
+}
+
+void Social::Init(const rt::Value& param, const rt::Value& socialState, vald::social::Social::Handler onAuthenticated) {
+  if (std::exchange(m_initialized, true)) return;
+  std::vector<vald::social::IAchievementParams> achievements;
+  for (const Achievement* asset : LoadAchievements()) {
+    achievements.push_back(*asset);
+    AchvData& data = m_achievements[asset->achievementType].emplace_back(AchvData{asset->gameID});
+    for (auto piece : std::views::split(asset->stringParameter, ','))
+      data.param.emplace_back(piece.begin(), piece.end());
+  }
+  std::vector<vald::social::ILeaderboardParams> leaderboards;
+  for (const auto* asset : LoadLeaderboards()) leaderboards.push_back(*asset);
+
+  m_social.Init(achievements, leaderboards, param, socialState);
+  if (vald::GamesService::exists()) m_social.Authenticate(std::move(onAuthenticated));
+  else if (onAuthenticated) onAuthenticated("no games service");
+}
+
+void Social::InitEvents() {
+  game::GameEvents::Subscribe<&Social::OnDead, &Social::OnInteracted, &Social::OnSecret, &Social::OnLocationOpen,
+                              &Social::OnLocationComplete, &Social::OnCompleteAchievement>(this);
+}
+
+// --- Progress
+
+bool Social::IsAchievementComplete(std::string_view id) const {
+  const auto* record = m_social.GetAchivement(id);
+  return record && record->achieved();
+}
+
+const std::vector<Social::AchvData>& Social::GetAchievements(Type type) const {
+  static const std::vector<AchvData> EMPTY_ACHIEVEMENTS;
+  const auto* list = m_achievements.Get(type);
+  return list ? *list : EMPTY_ACHIEVEMENTS;
+}
+
+void Social::ProgressAchievement(std::string_view achievementID) {
+  bool wasComplete = IsAchievementComplete(achievementID);
+  m_social.AddAchievementProgress(achievementID, 1);
+  if (!wasComplete && IsAchievementComplete(achievementID)) onAchievementUnlocked(std::string(achievementID));
+}
+
+void Social::ProgressAchievement(Type type) {
+  for (const AchvData& data : GetAchievements(type))
+    if (data.param.empty()) ProgressAchievement(data.id);
+}
+
+void Social::ProgressAchievement(Type type, const Parameters& param) {
+  for (const AchvData& data : GetAchievements(type))
+    if (std::ranges::find_first_of(data.param, param) != data.param.end()) ProgressAchievement(data.id);
+}
+
+// --- Events
+
+void Social::OnDead(const ev::S2S_Dead& e) {
+  DamageType cause = e.data();
+  if (App::game() && !e.receiver().empty() && e.receiver() == App::game()->firstHeroID()) {
+    for (const AchvData& data : GetAchievements(Type::HeroDeath)) ProgressAchievement(data.id);
+    if (cause == DamageType::Drown) ProgressAchievement(Type::HeroDeathDrown);
+    if (cause == DamageType::Fall) ProgressAchievement(Type::HeroDeathFall);
+    if (cause == DamageType::Poison) ProgressAchievement(Type::HeroDeathPoison);
+  }
+
+  std::string itemID = ItemIDOf(e.receiver());
+  if (itemID.empty()) return;
+  ProgressAchievement(Type::Kill, {itemID});
+  if (cause != DamageType::Explosion) return;
+  ProgressAchievement(Type::KillExplosion, {itemID});
+  ProgressAchievement(Type::KillExplosion);
+}
+
+void Social::OnInteracted(const ev::M2A_Interacted& e) {
+  std::string itemID = ItemIDOf(e.receiver());
+  if (!itemID.empty() && App::game()->IsLocalHero(e.data())) ProgressAchievement(Type::Interact, {itemID});
+}
+
+void Social::OnSecret(const ev::M2A_OnSecretFound&) {
+  ProgressAchievement(Type::FindSecret);
+}
+
+void Social::OnLocationOpen(const ev::M2A_OpenLocation& e) {
+  if (e.data().empty()) ProgressAchievement(Type::OpenLocation);
+  else ProgressAchievement(Type::OpenLocation, {e.data()});
+}
+
+void Social::OnLocationComplete(const ev::M2A_LocationCompleted& e) {
+  Parameters param{e.data()};
+  if (game::Game::IsRandomLevel(e.data()) && game::Game::IsDungeonLevel(e.data())) param.push_back("dungeon");
+  ProgressAchievement(Type::CompleteLocation, param);
+}
+
+void Social::OnCompleteAchievement(const ev::M2A_CompleteAchievement& e) {
+  ProgressAchievement(e.data());
+}
+
+void Social::OnBuyItem(const ev::S2S_ItemBought& e) {
+  ProgressAchievement(Type::Buy, {e->gameItem ? e->gameItem->itemID() : e->entityID});
+}
+
+}  // namespace rpg

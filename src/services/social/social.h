@@ -1,0 +1,70 @@
+#pragma once
+
+#include "game/events/tq_event_type.h"
+#include "runtime/core/signal.h"
+#include "services/social/definitions.h"
+#include "services/social/social_service.h"
+
+namespace rpg {
+
+// App::social(): turns what happens in the game into achievements and scores. They belong to the account, not to a save
+// slot, and in online play each device counts its own.
+class Social : public rt::Object, public std::enable_shared_from_this<Social> {
+ public:
+  using Parameters = std::vector<std::string>;
+  struct AchvData {
+    std::string id;
+    Parameters param;
+  };
+
+  rt::Signal<const std::string&> onAchievementUnlocked;  // with its id, at the step that completes it
+
+  static std::vector<Achievement*> LoadAchievements();
+  static std::vector<vald::social::engine::Leaderboard*> LoadLeaderboards();
+
+  // Once. Signs in where there is a games service; the answer is an error text, or empty.
+  void Init(const rt::Value& param, const rt::Value& socialState, vald::social::Social::Handler onAuthenticated);
+  void InitEvents();  // after every clean-up of the scene
+  void Update() { m_social.Update(); }
+  void Flush() { m_social.Flush(); }
+  rt::Value GetState() { return m_social.GetState(); }
+  vald::social::Social& social() { return m_social; }
+
+  bool IsAchievementComplete(std::string_view id) const;
+  const std::vector<AchvData>& GetAchievements(Achievement::Type type) const;
+  const vald::social::ILeaderboard* GetLeaderboard(std::string_view id) const { return m_social.GetLeaderboard(id); }
+
+  // One step each
+  void ProgressAchievement(std::string_view achievementID);
+  void CompleteAchievement(std::string_view achievementID) { ProgressAchievement(achievementID); }
+  void CompleteSurvivalAchievement(std::string_view achievementID) { ProgressAchievement(achievementID); }
+  void ProgressAchievement(Achievement::Type type);                           // for those without parameters
+  void ProgressAchievement(Achievement::Type type, const Parameters& param);  // for those that have one of these
+
+  void SendSurvivalScores(std::string_view leaderboardID, int score) {
+    m_social.SetLeaderboardScore(leaderboardID, score);
+  }
+
+  void OnBuyItem(const ev::S2S_ItemBought& e);  // not subscribed: purchases count only where a quest says so
+
+ private:
+  void OnDead(const ev::S2S_Dead& e);
+  void OnInteracted(const ev::M2A_Interacted& e);
+  void OnSecret(const ev::M2A_OnSecretFound& e);
+  void OnLocationOpen(const ev::M2A_OpenLocation& e);
+  void OnLocationComplete(const ev::M2A_LocationCompleted& e);
+  void OnCompleteAchievement(const ev::M2A_CompleteAchievement& e);
+
+  vald::social::Social m_social;
+  rt::OrderedMap<Achievement::Type, std::vector<AchvData>> m_achievements;
+  bool m_initialized = false;
+};
+
+// What friends see of the player's game, on platforms that show it. None of ours does.
+class RichPresence {
+ public:
+  static void Init() {}
+  static void Update() {}
+};
+
+}  // namespace rpg
