@@ -205,6 +205,24 @@ static void Walk(benchmark::State& state) {
 }
 BENCHMARK(Walk)->Arg(30)->Arg(96)->Iterations(6000)->Unit(benchmark::kMicrosecond);
 
+// Promise: ways to a goal that is walled in (1) take at most 3 times as long as those to an open one (0).
+static void PlanForAll(benchmark::State& state) {
+  Game game;
+  Hunt hunt(96);
+  Vec3 goal = hunt.places.back();
+  for (int side = 0; side < (state.range(0) ? 4 : 0); ++side) {
+    rt::Quat turn = rt::Quat::AxisAngle(rt::kUp, 90 * float(side));
+    game.sources.push_back(
+        {NavSource::Shape::Box, {5, 6, 0.5f}, rt::Matrix4::Place(goal + turn * Vec3{0, 0, 2}, turn, rt::kOne)});
+  }
+  game.Bake();
+  rt::NavPath path;
+  for (auto _ : state)
+    for (int i = 0; i < kAgents; ++i) rt::Navigation::FindPath(hunt.places[i], goal, rt::kAllNavAreas, path);
+  state.counters["complete"] = path.status() == rt::NavPath::Status::Complete;
+}
+BENCHMARK(PlanForAll)->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+
 // The library's own crowd, its paths found at once like ours.
 static void WalkBare(benchmark::State& state) {
   Game game;

@@ -28,7 +28,10 @@ class Receiver : public rt::Component {
 // A figure with one arm, and a receiver.
 class FigureTest : public kit::PeerTest {
  protected:
-  FigureTest() { arm.SetLocalPosition({0, 1, 0}); }
+  FigureTest() {
+    arm.SetLocalPosition({0, 1, 0});
+    rt::Clock::current().longestStep = INFINITY;  // whole clips in one frame
+  }
 
   // An asset of a class from its members.
   template <class T>

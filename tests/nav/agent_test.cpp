@@ -382,9 +382,55 @@ TEST_F(NavAgents, ObstaclesAreWalkedRoundWhileTheyAreOn) {
     NavAgent& agent = Walker({-5, 0, c.z}, {5, 0, c.z}, 0);
     agent._Speed = c.speed;
     float gap = Least(int(16 / c.speed / 0.02f), [&] { return rt::Distance(At(agent), At(obstacle)); });
-    if (c.on) EXPECT_GT(gap, c.radius + 0.45f);
+    if (c.on) EXPECT_GT(gap, c.radius + 0.1f);
     else EXPECT_LT(gap, 0.1f);
     EXPECT_TRUE(Near(At(agent), {5, 0, c.z}));
+    agent.SetEnabled(false);
+  }
+}
+
+TEST_F(NavAgents, TwoSideBySideAreNoTrap) {
+  settings = Navigation::Settings(0);
+  Bake({Floor()});
+  for (bool crates : {true, false}) {
+    std::vector<rt::Component*> two;
+    for (float z : {-0.55f, 0.55f})
+      two.push_back(crates ? static_cast<rt::Component*>(&Make<rt::NavObstacle>({0, 0, z})) : &Make({0, 0, z}));
+    for (int degrees = 0; degrees < 360; degrees += 15) {
+      Vec3 from = rt::Quat::AxisAngle(rt::kUp, float(degrees)) * Vec3{5, 0, 0};
+      NavAgent& chaser = Walker(from, -from, 60);
+      Step(250);
+      EXPECT_TRUE(Near(At(chaser), -from)) << (crates ? "crates, " : "agents, ") << degrees << " degrees";
+      chaser.SetEnabled(false);
+    }
+    for (rt::Component* one : two) one->SetEnabled(false);
+  }
+}
+
+TEST_F(NavAgents, CratesCloseADoorwayUntilTheyAreTakenAway) {
+  settings = Navigation::Settings(0);
+  Bake({Floor(), Wall(-15, -1), Wall(1, 5), Wall(7, 15)});
+  auto &left = Make<rt::NavObstacle>({0, 0, -0.5f}), &right = Make<rt::NavObstacle>({0, 0, 0.5f});
+  NavAgent& chaser = Walker({-5, 0, 0}, {5, 0, 0});
+  EXPECT_LT(Least(400, [&] { return rt::Distance(At(chaser), {0, 0, 6}); }), 1) << "through the other door";
+  EXPECT_TRUE(Near(At(chaser), {5, 0, 0}));
+
+  chaser.Move({-10, 0, 0});
+  EXPECT_GT(At(chaser).x, 0.3f) << "a dash ends at the crates";
+  left.SetEnabled(false);
+  right.SetEnabled(false);
+  Step(3);
+  chaser.Move({-3, 0, 0});
+  EXPECT_LT(At(chaser).x, -1);
+}
+
+TEST_F(NavAgents, WhatCostsMoreIsWalkedRound) {
+  Bake({Floor(), Source(Shape::ModifierBox, {}, {4, 2, 4}, kLight)});
+  for (float cost : {1.0f, 20.0f}) {
+    NavAgent& agent = Make({-6, 0, 0});
+    agent.SetAreaCost(kLight, cost);
+    agent.SetDestination({6, 0, 0});
+    EXPECT_EQ(Least(250, [&] { return At(agent).Length(); }) > 1.5f, cost > 1);
     agent.SetEnabled(false);
   }
 }

@@ -48,7 +48,7 @@ class GroundTest : public kit::PeerTest {
   }
 
   void Bake(const Sources& sources, const rt::Bounds& bounds = kLevel) {
-    ASSERT_TRUE(mesh.Bake(sources, Navigation::Settings(0), bounds));
+    ASSERT_TRUE(mesh.Bake(sources, settings, bounds));
     Step();
     ASSERT_FALSE(mesh.baking());
   }
@@ -60,6 +60,7 @@ class GroundTest : public kit::PeerTest {
     return hit.areaMask;
   }
 
+  rt::NavSettings settings{.radius = 0.4f};
   rt::NavMesh mesh;
   rt::NavPath path;
 };

@@ -20,7 +20,7 @@ void AnimationPlayer::AdvanceAll() {
   const Clock& clock = Clock::current();
   for (AnimationPlayer* player : World::current().All<AnimationPlayer>()) {
     if (!player->running() || (clock.timeScale == 0 && !player->_RealTime)) continue;
-    float seconds = (player->_RealTime ? clock.unscaledDelta : clock.delta()) * std::max(0.0f, player->_Speed);
+    float seconds = (player->_RealTime ? clock.unscaledDelta : clock.step()) * std::max(0.0f, player->_Speed);
     Guarded(player->type().name, [&] { player->Advance(seconds); });
   }
 }

@@ -12,10 +12,13 @@ struct Clock {
   float unscaledDelta = 0;  // seconds since the last frame
   float timeScale = 1;      // 0 pauses physics, triggers, agents, animators of the scene and timed destruction
   float fixedDelta = 0.02f;
+  float longestStep = 1 / 3.0f;
   double unscaledTime = 0;  // sum of the steps
   double time = 0;          // sum of the scaled steps
 
   float delta() const { return unscaledDelta * timeScale; }
+  // What bodies, agents, animators and splines move by. After a long frame they go on slower, and together.
+  float step() const { return delta() < longestStep ? delta() : longestStep; }
   void Advance(float seconds) {
     ++frame;
     unscaledDelta = seconds;

@@ -101,7 +101,7 @@ bool NavAgent::SetDestination(Vec3 goal) {
 
 bool NavAgent::FindPath(Vec3 goal, NavPath& path) {
   KeepUp();
-  if (onMesh()) return m_ground->FindPath(m_spot, m_ground->Under(goal, _AreaMask), {_AgentType, _AreaMask}, path);
+  if (onMesh()) return m_ground->FindPath(m_spot, m_ground->Under(goal, _AreaMask), filter(), path);
   path.Clear();
   return false;
 }
@@ -121,13 +121,15 @@ void NavAgent::ResetPath() {
 }
 
 void NavAgent::Plan() {
-  if (std::exchange(m_pending, false)) FindWayTo(m_goal, {});
+  if (std::exchange(m_pending, false)) FindWayTo(m_goal, filter());
 }
 
 // A complete way, or none.
 void NavAgent::FindWayTo(Vec3 goal, NavFilter filter) {
   filter.areaMask &= _AreaMask;
-  m_ground->FindPath(m_spot, m_ground->Under(goal, filter.areaMask), filter, m_path);
+  NavSpot end = m_ground->Under(goal, filter.areaMask);
+  if (!m_ground->Connected(m_spot, end, filter.areaMask)) return m_path.Clear();
+  m_ground->FindPath(m_spot, end, filter, m_path);
   if (m_path.status() != NavPath::Status::Complete) m_path.Clear();
 }
 

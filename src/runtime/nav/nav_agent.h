@@ -22,6 +22,8 @@ class NavAgent : public Component {
   bool _MovesObject = true;
   bool _TurnsObject = true;
 
+  void SetAreaCost(int area, float cost) { m_costs.at(area) = cost; }  // for the ways that it finds from now on
+
   void OnEnable() override;
   void OnDisable() override;
 
@@ -59,6 +61,7 @@ class NavAgent : public Component {
   void KeepUp();
   void StandOn(NavSpot spot);
   void PlaceObject();
+  NavFilter filter() const { return {_AgentType, _AreaMask, m_costs}; }
   void Plan();
   void FindWayTo(Vec3 goal, NavFilter filter);
   float WayLeft() const;
@@ -71,10 +74,12 @@ class NavAgent : public Component {
   Vec3 m_objectPosition;   // as last set or seen
   bool m_carried = false;  // something else has moved the object since the last step
 
+  std::array<float, kNavAreas> m_costs = NavFilter().costs;
   NavPath m_path;
   Vec3 m_goal;  // that is pending
   bool m_pending = false, m_stopped = false;
   Vec3 m_velocity;
+  int m_side = 0;  // on which it is passing a group that stands: -1 left, 1 right
 };
 
 }  // namespace rt

@@ -68,6 +68,7 @@ NavLevel::NavLevel(const std::vector<NavSource>& sources, const NavSettings& set
 namespace {
 
 constexpr float kVoxelHeight = 0.05f;  // so low that a sample of radius 0.1 finds the ground under somebody's feet
+constexpr float kHoleReach = 1;        // above and below an obstacle
 constexpr float kMostTiles = 1 << 20;
 
 void Check(bool holds, const char* otherwise) {
@@ -117,6 +118,7 @@ struct Marker {
 struct Tile {
   std::vector<Piece> pieces;
   std::vector<Marker> markers;
+  std::vector<NavHole> holes;
 };
 
 // The cells, of `count` in a row, that a stretch touches; the stretch is measured in cells.
@@ -134,12 +136,16 @@ class Grid {
   int columns = 0, rows = 0;
   std::vector<Tile> tiles;
 
-  explicit Grid(const NavLevel& level) {
+  Grid(const NavLevel& level, const std::vector<NavHole>& holes) {
     Configure(level.settings, level.bounds);
     for (const NavLevel::Body& body : level.bodies) Add(body, std::cos(level.settings.slope * kToRadians));
     for (const NavLevel::Modifier& modifier : level.modifiers) {
       Marker marker(modifier);
       EachTile(marker.world.min(), marker.world.max(), [&](Tile& tile) { tile.markers.push_back(marker); });
+    }
+    for (const NavHole& hole : holes) {
+      Vec3 half = kOne * hole.radius;
+      EachTile(hole.center - half, hole.center + half, [&](Tile& tile) { tile.holes.push_back(hole); });
     }
   }
 
@@ -293,6 +299,10 @@ class TileBake {
     std::ranges::sort(tile.markers, {}, [](const Marker& marker) { return Strength(marker.area); });
     for (const Piece& piece : tile.pieces) Mark(piece);
     for (const Marker& marker : tile.markers) Mark(marker);
+    for (const NavHole& hole : tile.holes) {
+      Vec3 bottom = hole.center - kUp * kHoleReach;
+      rcMarkCylinderArea(&m_context, &bottom.x, hole.radius, kHoleReach * 2, RC_NULL_AREA, m_ground);
+    }
   }
 
   // The ground that is the surface of this piece.
@@ -393,18 +403,21 @@ class TileBake {
 
 }  // namespace
 
-std::unique_ptr<NavGround> BakeGround(const NavLevel& level, std::stop_token stop) {
-  Grid grid(level);
+std::unique_ptr<NavGround> BakeGround(NavLevel& level, const std::vector<NavHole>& holes, std::stop_token stop) {
+  Grid grid(level, holes);
+  level.baked.resize(grid.tiles.size());
   std::vector<NavGround::Tile> tiles;
   for (int row = 0; row < grid.rows; ++row)
     for (int column = 0; column < grid.columns; ++column) {
       if (stop.stop_requested()) return nullptr;
       Tile& shapes = grid.tiles[column + row * grid.columns];
       if (shapes.pieces.empty()) continue;
-      NavGround::Tile tile = TileBake(level, grid, column, row).Run(std::move(shapes));
-      if (tile.polygons > 0) tiles.push_back(std::move(tile));
+      auto& baked = level.baked[column + row * grid.columns];
+      if (!baked || baked->holes != shapes.holes)
+        baked = NavLevel::Baked{shapes.holes, TileBake(level, grid, column, row).Run(std::move(shapes))};
+      if (baked->tile.polygons > 0) tiles.push_back(baked->tile);
     }
-  return std::make_unique<NavGround>(std::move(tiles), level.settings, level.bounds);
+  return std::make_unique<NavGround>(std::move(tiles), level.settings, level.bounds, holes);
 }
 
 }  // namespace rt

@@ -2,7 +2,7 @@
 
 #include <stop_token>
 
-#include "runtime/nav/nav_mesh.h"
+#include "runtime/nav/nav_ground.h"
 
 namespace rt {
 
@@ -27,9 +27,16 @@ struct NavLevel {
   Bounds bounds;
   std::vector<Body> bodies;
   std::vector<Modifier> modifiers;
+
+  // What earlier bakes have made of it, by tile: only those whose holes have changed are made again.
+  struct Baked {
+    std::vector<NavHole> holes;
+    NavGround::Tile tile;
+  };
+  std::vector<std::optional<Baked>> baked;
 };
 
 // On any thread. Null when it was stopped; throws std::runtime_error for what can't be baked.
-std::unique_ptr<NavGround> BakeGround(const NavLevel& level, std::stop_token stop);
+std::unique_ptr<NavGround> BakeGround(NavLevel& level, const std::vector<NavHole>& holes, std::stop_token stop);
 
 }  // namespace rt

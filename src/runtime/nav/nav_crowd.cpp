@@ -13,8 +13,9 @@
 
 namespace rt {
 
-constexpr float kLookAhead = 1;  // seconds in which agents see each other come
-constexpr float kPushSpeed = 2;  // at which those part who stand in each other
+constexpr float kLookAhead = 1;                              // seconds in which agents see each other come
+constexpr float kPushSpeed = 2;                              // at which those part who stand in each other
+constexpr float kRestSeconds = 0.25f, kRestDistance = 0.1f;  // an obstacle rests that has not gone so far for so long
 constexpr int kMostNeighbours = 6, kMostWalls = 6;
 constexpr dtObstacleAvoidanceParams kDodging{.velBias = 0.5f,
                                              .weightDesVel = 2,
@@ -33,7 +34,7 @@ NavCrowd& NavCrowd::current() {
 
 NavCrowd::NavCrowd() : m_avoidance(std::make_unique<dtObstacleAvoidanceQuery>()) {
   m_avoidance->init(kMostNeighbours, kMostWalls);
-  World::current().Join(World::Stage::Agents, [this] { Step(Clock::current().delta()); });
+  World::current().Join(World::Stage::Agents, [this] { Step(Clock::current().step()); });
 }
 
 NavCrowd::~NavCrowd() = default;
@@ -47,10 +48,23 @@ void NavCrowd::Step(float seconds) {
       m_bodies.push_back({agent->position(), agent->velocity(), agent->_Radius, agent->_Priority, agent});
   }
   if (seconds <= 0) return;
-  for (NavObstacle* obstacle : obstacles)
-    m_bodies.push_back({obstacle->transform().position(), {}, obstacle->_Radius, INT_MIN});
+  AddObstacles(seconds);
   for (const Body& body : m_bodies)
     if (body.agent && body.agent->_MovesObject) Walk(body, seconds);
+}
+
+void NavCrowd::AddObstacles(float seconds) {
+  m_holes.clear();
+  for (NavObstacle* obstacle : obstacles) {
+    Vec3 position = obstacle->transform().position();
+    obstacle->m_restTime += seconds;
+    if (!(Distance(position, obstacle->m_restPlace) <= kRestDistance)) {
+      obstacle->m_restPlace = position;
+      obstacle->m_restTime = 0;
+    }
+    if (obstacle->m_restTime >= kRestSeconds) m_holes.push_back({position = obstacle->m_restPlace, obstacle->_Radius});
+    m_bodies.push_back({position, {}, obstacle->_Radius, INT_MIN});
+  }
 }
 
 void NavCrowd::Walk(const Body& self, float seconds) {
@@ -59,6 +73,7 @@ void NavCrowd::Walk(const Body& self, float seconds) {
   bool carried = std::exchange(agent.m_carried, false) && wish == Vec3();  // in a jump, say: not to be pulled down
   m_neighbours.clear();
   if (agent._Avoids && !carried) FindNeighbours(self);
+  wish = PassStanding(self, wish);
   if (Threatened(self, wish)) wish = Dodge(self, wish);
   Vec3 step = agent.Accelerate(wish, seconds);
   agent.Move(step + Push(self, step, seconds));
@@ -71,7 +86,7 @@ void NavCrowd::FindNeighbours(const Body& self) {
     Vec3 offset = other.position - self.position;
     float reach = sight + other.radius;
     if (Flat(offset).LengthSquared() < reach * reach && std::abs(offset.y) < height && &other != &self &&
-        other.priority <= self.priority)
+        other.priority <= self.priority && (other.agent || !self.agent->m_ground->Has({other.position, other.radius})))
       m_neighbours.push_back(&other);
   }
   std::ranges::sort(m_neighbours, {}, [&](const Body* other) {
@@ -90,6 +105,39 @@ bool NavCrowd::Threatened(const Body& self, Vec3 wish) const {
     float closest = std::min(Dot(offset, approach) / approach.LengthSquared(), soon);
     return Distance(offset, approach * closest) < self.radius + other->radius;
   });
+}
+
+// Those who stand shoulder to shoulder are one wall, and dodging each by itself would lead into the gap between them.
+// So it heads past the outermost, on the side that it has once chosen.
+Vec3 NavCrowd::PassStanding(const Body& self, Vec3 wish) const {
+  NavAgent& agent = *self.agent;
+  if (wish == Vec3()) return wish;
+  float edges[2] = {0, 0};  // in radians, to the left and to the right of the wish
+  Vec3 ahead = wish.Normalized(), right = Cross(kUp, ahead);
+  for (bool widened = true; std::exchange(widened, false);)
+    for (const Body* other : m_neighbours) {
+      Vec3 offset = Flat(other->position - self.position);
+      float room = (self.radius + other->radius) * 1.05f;
+      if (other->velocity != Vec3() || offset.Length() + room > agent.remainingDistance()) continue;
+      float middle = std::atan2(Dot(offset, right), Dot(offset, ahead));
+      float half = std::asin(std::min(room / offset.Length(), 1.0f));
+      if (middle + half <= edges[0] || middle - half >= edges[1]) continue;
+      widened |= middle - half < edges[0] || middle + half > edges[1];
+      edges[0] = std::min(edges[0], middle - half);
+      edges[1] = std::max(edges[1], middle + half);
+    }
+  if (edges[0] == edges[1]) {
+    agent.m_side = 0;
+    return wish;
+  }
+  auto towards = [&](int side) { return ahead * std::cos(edges[side > 0]) + right * std::sin(edges[side > 0]); };
+  auto isOpen = [&](int side) {
+    Vec3 reached = agent.m_ground->Slide(agent.m_spot, towards(side) * self.radius, agent._AreaMask).position;
+    return Dot(reached - self.position, towards(side)) > self.radius * 0.9f;
+  };
+  if (agent.m_side == 0) agent.m_side = -edges[0] < edges[1] ? -1 : 1;
+  if (!isOpen(agent.m_side) && isOpen(-agent.m_side)) agent.m_side = -agent.m_side;
+  return towards(agent.m_side) * wish.Length();
 }
 
 Vec3 NavCrowd::Dodge(const Body& self, Vec3 wish) {

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "runtime/core/math.h"
+#include "runtime/nav/nav_mesh.h"
 
 class dtObstacleAvoidanceQuery;
 
@@ -23,6 +23,8 @@ class NavCrowd {
   std::vector<NavAgent*> agents;
   std::vector<NavObstacle*> obstacles;
 
+  const std::vector<NavHole>& holes() const { return m_holes; }  // of the obstacles that rest
+
  private:
   // An agent or an obstacle, as the others see it at the start of a step.
   struct Body {
@@ -33,12 +35,15 @@ class NavCrowd {
   };
 
   void Step(float seconds);
+  void AddObstacles(float seconds);
   void Walk(const Body& self, float seconds);
   void FindNeighbours(const Body& self);
   bool Threatened(const Body& self, Vec3 wish) const;
+  Vec3 PassStanding(const Body& self, Vec3 wish) const;
   Vec3 Dodge(const Body& self, Vec3 wish);
   Vec3 Push(const Body& self, Vec3 step, float seconds) const;
 
+  std::vector<NavHole> m_holes;
   std::vector<Body> m_bodies;
   std::vector<const Body*> m_neighbours;  // that the agent whose turn it is gives way to, nearest first
   std::unique_ptr<dtObstacleAvoidanceQuery> m_avoidance;

@@ -4,12 +4,13 @@
 #include <recastnavigation/DetourLocalBoundary.h>
 #include <recastnavigation/DetourNavMeshQuery.h>
 
+#include <numeric>
+
 namespace rt {
 
 static_assert(std::is_same_v<dtPolyRef, std::uint32_t>);
 
 constexpr int kSearchNodes = 32768;  // a search that needs more ends with a partial path
-constexpr float kHair = 0.002f;
 
 static dtQueryFilter Allowing(std::uint32_t areaMask) {
   dtQueryFilter filter;
@@ -30,10 +31,12 @@ static std::uint32_t CheapestAreas(const NavFilter& filter) {
   return areas;
 }
 
-NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const Bounds& bounds)
+NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const Bounds& bounds,
+                     std::vector<NavHole> holes)
     : m_settings(settings),
       m_bounds(bounds),
       m_tiles(std::move(tiles)),
+      m_holes(std::move(holes)),
       m_mesh(std::make_unique<dtNavMesh>()),
       m_query(std::make_unique<dtNavMeshQuery>()) {
   Vec3 origin = bounds.min();
@@ -46,6 +49,9 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
     made = made && dtStatusSucceed(m_mesh->addTile(tile.data.data(), int(tile.data.size()), 0, 0, nullptr));
   if (!made) throw std::runtime_error("the level has too many tiles and polygons");
   m_way.reserve(kMostPolygons);
+  m_firstPolygons = {0};
+  for (const Tile& tile : m_tiles) m_firstPolygons.push_back(m_firstPolygons.back() + tile.polygons);
+  IslandsOf(kAllNavAreas);
 }
 
 NavGround::~NavGround() = default;
@@ -56,20 +62,21 @@ NavGround::~NavGround() = default;
 // what is nearer.
 class NavGround::Search : public dtPolyQuery {
  public:
-  const dtNavMeshQuery& query;
+  const NavGround& ground;
   Vec3 point;
-  bool reachedOnly;  // by the last search for a way
+  const Islands* islands;  // where only those of one island count
+  int island;
   NavSpot best;
   float distance = INFINITY;
 
-  Search(const dtNavMeshQuery& query, Vec3 point, bool reachedOnly)
-      : query(query), point(point), reachedOnly(reachedOnly) {}
+  Search(const NavGround& ground, Vec3 point, const Islands* islands = nullptr, int island = 0)
+      : ground(ground), point(point), islands(islands), island(island) {}
 
   void process(const dtMeshTile*, dtPoly**, dtPolyRef* polygons, int count) override {
     for (dtPolyRef polygon : std::span(polygons, count)) {
-      if (reachedOnly && !query.isInClosedList(polygon)) continue;
+      if (islands && (*islands)[ground.Number(polygon)] != island) continue;
       Vec3 closest;
-      query.closestPointOnPoly(polygon, &point.x, &closest.x, nullptr);
+      ground.m_query->closestPointOnPoly(polygon, &point.x, &closest.x, nullptr);
       if (Distance(point, closest) >= distance) continue;
       best = {polygon, closest};
       distance = Distance(point, closest);
@@ -93,7 +100,7 @@ NavSpot NavGround::Nearest(Search search, float radius, std::uint32_t areaMask) 
 }
 
 NavSpot NavGround::Nearest(Vec3 point, float radius, std::uint32_t areaMask) const {
-  return Nearest(Search(*m_query, point, false), radius, areaMask);
+  return Nearest(Search(*this, point), radius, areaMask);
 }
 
 NavSpot NavGround::Under(Vec3 point, std::uint32_t areaMask) const {
@@ -157,16 +164,52 @@ int NavGround::FindWalls(NavSpot around, float radius, std::uint32_t areaMask, s
 
 // --- ways
 
+int NavGround::Number(std::uint32_t polygon) const {
+  return m_firstPolygons[m_mesh->decodePolyIdTile(polygon)] + int(m_mesh->decodePolyIdPoly(polygon));
+}
+
+// A search for a goal that can't be reached would try all the ground first.
+const NavGround::Islands& NavGround::IslandsOf(std::uint32_t areaMask) {
+  auto [found, isNew] = m_islands.try_emplace(areaMask);
+  Islands& islands = found->second;
+  if (!isNew) return islands;
+  islands.resize(m_firstPolygons.back());
+  std::iota(islands.begin(), islands.end(), 0);
+  auto root = [&](int polygon) {
+    while (islands[polygon] != polygon) polygon = islands[polygon] = islands[islands[polygon]];
+    return polygon;
+  };
+  for (int t = 0; t < std::ssize(m_tiles); ++t) {
+    const dtMeshTile& tile = *std::as_const(*m_mesh).getTile(t);
+    for (int p = 0; p < m_tiles[t].polygons; ++p)
+      for (unsigned link = tile.polys[p].firstLink; link != DT_NULL_LINK; link = tile.links[link].next)
+        if ((tile.polys[p].flags & areaMask) && (AreaMask({tile.links[link].ref}) & areaMask)) {
+          int other = root(Number(tile.links[link].ref));
+          islands[root(m_firstPolygons[t] + p)] = other;
+        }
+  }
+  for (int polygon = 0; polygon < std::ssize(islands); ++polygon) islands[polygon] = root(polygon);
+  return islands;
+}
+
+bool NavGround::Connected(NavSpot a, NavSpot b, std::uint32_t areaMask) {
+  if (!a || !b) return false;
+  const Islands& islands = IslandsOf(areaMask);
+  if (AreaMask(a) & areaMask) return islands[Number(a.polygon)] == islands[Number(b.polygon)];
+  return true;  // a way may begin where it may not go on: the search knows
+}
+
 bool NavGround::FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path) {
   path.Clear();
   if (!from || !to) return false;
-  bool complete = FindWay(from, to, filter);
+  bool complete = Connected(from, to, filter.areaMask);
   if (!complete) {
-    // The library judges how near a polygon comes by the edge that it was entered over, not by its nearest point.
-    NavSpot nearest = Nearest(Search(*m_query, to.position, true), INFINITY, filter.areaMask);
+    const Islands& islands = IslandsOf(filter.areaMask);
+    NavSpot nearest =
+        Nearest(Search(*this, to.position, &islands, islands[Number(from.polygon)]), INFINITY, filter.areaMask);
     to = nearest ? nearest : from;
-    FindWay(from, to, filter);
   }
+  if (!FindWay(from, to, filter)) complete = false;
   std::span corners = FindCorners(from.position, to.position, m_way);
   if (corners.empty()) return false;
   path.m_status = complete ? NavPath::Status::Complete : NavPath::Status::Partial;
@@ -250,14 +293,14 @@ bool NavGround::Cut(std::size_t at, std::size_t earliest, std::span<const std::u
   return false;
 }
 
-// A hair's breadth towards the middle of its polygon: what lies on an edge may be taken for outside.
-NavSpot NavGround::Inward(NavSpot spot) const {
+NavSpot NavGround::Inward(NavSpot spot, float distance) const {
   const dtMeshTile* tile = nullptr;
   const dtPoly* polygon = nullptr;
   if (dtStatusFailed(m_mesh->getTileAndPolyByRef(spot.polygon, &tile, &polygon))) return spot;
   Vec3 middle;
   dtCalcPolyCenter(&middle.x, polygon->verts, polygon->vertCount, tile->verts);
-  return {spot.polygon, spot.position + (middle - spot.position).Normalized() * kHair};
+  return {spot.polygon,
+          spot.position + (middle - spot.position).Normalized() * std::min(distance, Distance(middle, spot.position))};
 }
 
 // The polygons that it crosses; none when it is stopped.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <span>
 
 #include "runtime/nav/navigation.h"
@@ -26,14 +27,18 @@ class NavGround : public Object {
     Vec3 from, to;
   };
 
-  NavGround(std::vector<Tile> tiles, const NavSettings& settings, const Bounds& bounds);  // throws when too large
+  // Throws when it is too large.
+  NavGround(std::vector<Tile> tiles, const NavSettings& settings, const Bounds& bounds, std::vector<NavHole> holes);
   ~NavGround() override;
 
   const NavSettings& settings() const { return m_settings; }
+  bool Has(const NavHole& hole) const { return std::ranges::count(m_holes, hole) > 0; }
 
   NavSpot Nearest(Vec3 point, float radius, std::uint32_t areaMask) const;
   NavSpot Under(Vec3 point, std::uint32_t areaMask) const;  // where somebody at this point is taken to stand
   std::uint32_t AreaMask(NavSpot spot) const;
+  NavSpot Inward(NavSpot spot, float distance = kHair) const;  // towards the middle of its polygon
+  bool Connected(NavSpot a, NavSpot b, std::uint32_t areaMask);
   // Where a move ends that slides along the edges of the ground.
   NavSpot Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const;
   // The nearest edges of the ground, as many as fit; gives their number.
@@ -46,10 +51,13 @@ class NavGround : public Object {
 
  private:
   static constexpr int kMostPolygons = 4096;  // of one way
+  static constexpr float kHair = 0.002f;      // what lies on an edge may be taken for outside
   class Search;
+  using Islands = std::vector<int>;  // by the number of a polygon; those that hang together have the same
   NavSpot Nearest(Search search, float radius, std::uint32_t areaMask) const;
   NavSpot StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const;
-  NavSpot Inward(NavSpot spot) const;
+  const Islands& IslandsOf(std::uint32_t areaMask);
+  int Number(std::uint32_t polygon) const;
   bool Rejoin(NavPath& path, NavSpot from);
   bool FindWay(NavSpot from, NavSpot to, const NavFilter& filter);
   void Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter);
@@ -62,6 +70,9 @@ class NavGround : public Object {
   NavSettings m_settings;
   Bounds m_bounds;
   std::vector<Tile> m_tiles;
+  std::vector<NavHole> m_holes;
+  std::vector<int> m_firstPolygons;            // the number of each tile's first, and then their count
+  std::map<std::uint32_t, Islands> m_islands;  // by the areas that may be walked
   std::unique_ptr<dtNavMesh> m_mesh;
   std::unique_ptr<dtNavMeshQuery> m_query;
 

@@ -5,6 +5,7 @@
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
 #include "runtime/nav/nav_bake.h"
+#include "runtime/nav/nav_crowd.h"
 #include "runtime/nav/nav_ground.h"
 #include "runtime/scene/world.h"
 
@@ -26,7 +27,7 @@ struct NavMesh::Job {
   ~Job() { stop.request_stop(); }
 };
 
-// The meshes of a peer that are baking, live or not.
+// The meshes of a peer that have been baked, live or not.
 struct NavMesh::Bakes {
   static inline PerPeer<Bakes> s_current;
   std::vector<Ref<NavMesh>> meshes;
@@ -36,7 +37,7 @@ struct NavMesh::Bakes {
     World::current().Join(World::Stage::Devices, [this] {
       for (const Ref<NavMesh>& mesh : meshes)
         if (mesh) mesh->Poll(exact);
-      std::erase_if(meshes, [](const Ref<NavMesh>& mesh) { return !mesh || !mesh->baking(); });
+      std::erase_if(meshes, [](const Ref<NavMesh>& mesh) { return !mesh; });
     });
   }
 };
@@ -45,16 +46,27 @@ NavMesh::NavMesh() = default;
 NavMesh::~NavMesh() = default;
 
 bool NavMesh::Bake(const std::vector<NavSource>& sources, const NavSettings& settings, const Bounds& bounds) {
-  if (m_job) return false;
-  auto job = std::make_unique<Job>();
-  job->result = std::async(std::launch::async, BakeGround, NavLevel(sources, settings, bounds), job->stop.get_token());
-  m_job = std::move(job);
-  Bakes::s_current->meshes.emplace_back(this);
+  if (m_baking) return false;
+  Cancel();
+  m_level = std::make_shared<NavLevel>(sources, settings, bounds);
+  m_baking = true;
+  Start();
+  auto& meshes = Bakes::s_current->meshes;
+  if (std::ranges::count(meshes, Ref(this)) == 0) meshes.emplace_back(this);
   return true;
+}
+
+void NavMesh::Start() {
+  m_holes = NavCrowd::current().holes();
+  m_job = std::make_unique<Job>();
+  m_job->result = std::async(std::launch::async, [level = m_level, holes = m_holes, stop = m_job->stop.get_token()] {
+    return BakeGround(*level, holes, stop);
+  });
 }
 
 void NavMesh::Cancel() {
   m_job.reset();
+  if (std::exchange(m_baking, false)) m_level = nullptr;
 }
 
 void NavMesh::SetExact(bool exact) {
@@ -62,10 +74,16 @@ void NavMesh::SetExact(bool exact) {
 }
 
 void NavMesh::Poll(bool wait) {
+  if (!m_job && m_level && m_holes != NavCrowd::current().holes()) Start();
   if (!m_job) return;
   if (!wait && m_job->result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-  Guarded("navigation bake", [&] { m_ground = m_job->result.get(); });
+  std::shared_ptr<NavLevel> level = std::move(m_level);  // one that fails is not tried again
+  Guarded("navigation bake", [&] {
+    m_ground = m_job->result.get();
+    m_level = std::move(level);
+  });
   m_job.reset();
+  m_baking = false;
 }
 
 }  // namespace rt

@@ -6,6 +6,7 @@ namespace rt {
 
 class Mesh;
 class NavGround;
+struct NavLevel;
 
 constexpr int kNavAreas = 16;     // areas are numbered 0 to 15
 constexpr int kNavNoWalking = 1;  // the area that makes a hole
@@ -40,6 +41,13 @@ struct NavSource {
   Ref<Mesh> mesh;
 };
 
+// Where a resting obstacle takes the ground away.
+struct NavHole {
+  Vec3 center;
+  float radius = 0;
+  bool operator==(const NavHole&) const = default;
+};
+
 // Ground for one kind of walker, baked from shapes. Navigation::SetMesh makes it live; it leaves when it ends.
 class NavMesh : public Object {
  public:
@@ -50,7 +58,7 @@ class NavMesh : public Object {
   // start of a later frame brings the new one; a bake that fails is logged and leaves the old. False, and nothing
   // starts, while a bake is under way.
   bool Bake(const std::vector<NavSource>& sources, const NavSettings& settings, const Bounds& bounds);
-  bool baking() const { return m_job != nullptr; }
+  bool baking() const { return m_baking; }
   void Cancel();
 
   NavGround* ground() const { return m_ground.get(); }  // null until the first bake is done
@@ -61,8 +69,12 @@ class NavMesh : public Object {
  private:
   struct Job;
   struct Bakes;
+  void Start();
   void Poll(bool wait);
 
+  std::shared_ptr<NavLevel> m_level;  // belongs to the job while there is one
+  std::vector<NavHole> m_holes;       // of the last job
+  bool m_baking = false;              // the job does more than move holes
   std::unique_ptr<Job> m_job;
   std::unique_ptr<NavGround> m_ground;
 };

@@ -9,6 +9,7 @@ RT_DESCRIBE(rt::NavObstacle) {
 namespace rt {
 
 void NavObstacle::OnEnable() {
+  m_restTime = 0;
   NavCrowd::current().obstacles.push_back(this);
 }
 

@@ -4,7 +4,8 @@
 
 namespace rt {
 
-// Something round that agents steer clear of while it is on. It makes no hole in the mesh: paths know nothing of it.
+// Something round that agents steer clear of while it is on. Once it has come to rest it is a hole in the ground, which
+// paths lead round and moves stop at.
 class NavObstacle : public Component {
   RT_CLASS(NavObstacle, Component)
  public:
@@ -12,6 +13,11 @@ class NavObstacle : public Component {
 
   void OnEnable() override;
   void OnDisable() override;
+
+ private:
+  friend class NavCrowd;
+  Vec3 m_restPlace;
+  float m_restTime = 0;
 };
 
 }  // namespace rt

@@ -69,7 +69,7 @@ class Navigation {
   static void SetMesh(int agentType, NavMesh* mesh);  // each kind of walker has one live mesh, or none
   static NavGround* ground(int agentType);            // null while there is none
 
-  // The nearest ground within a distance. A mask alone asks for agent type 0.
+  // The nearest ground within a distance, inside its area and never on the border. A mask alone asks for agent type 0.
   static bool Sample(Vec3 point, float radius, const NavFilter& filter, NavHit& hit);
   static bool Sample(Vec3 point, float radius, std::uint32_t areaMask, NavHit& hit);
   // True when there is a way, complete or partial; false when either end is not near ground of the mask. Near is what

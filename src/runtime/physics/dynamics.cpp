@@ -4,6 +4,7 @@
 
 #include "runtime/physics/body.h"
 #include "runtime/physics/bullet.h"
+#include "runtime/physics/footing.h"
 #include "runtime/physics/joint.h"
 #include "runtime/scene/world.h"
 
@@ -182,6 +183,24 @@ struct Dynamics::Data {
   std::vector<std::unique_ptr<btTypedConstraint>> constraints;
   std::vector<std::pair<const RigidBody*, const RigidBody*>> unbumping;
   std::vector<Find> finds;
+  std::vector<const Pair*> awake;
+  std::vector<Touch> touches;
+
+  void SetAllFootings() {
+    for (const Pair* pair : awake)
+      for (auto [own, other] : {std::pair(pair->a, pair->b), std::pair(pair->b, pair->a)})
+        for (int i = 0; own->dynamic && i < pair->contact->points.getNumContacts(); ++i)
+          touches.push_back({Body::Of(*own), own, other, &pair->contact->points.getContactPoint(i), own == pair->a});
+    std::ranges::sort(touches, {}, [](const Touch& touch) {
+      return std::tuple(touch.body, touch.own->id, touch.other->id, touch.point);
+    });
+    for (auto from = touches.begin(); from != touches.end();) {
+      auto to = std::find_if(from, touches.end(), [&](const Touch& touch) { return touch.body != from->body; });
+      SetFooting({std::exchange(from, to), to});
+    }
+    awake.clear();
+    touches.clear();
+  }
 
   btRigidBody& BulletOf(const Body* body) { return body ? body->bullet() : scenery; }
   bool Bump(const RigidBody* a, const RigidBody* b) const {
@@ -260,6 +279,7 @@ void Dynamics::Collide(Pair& pair) {
     pair.contact = std::make_shared<Contact>(m_data->dispatcher, m_data->BulletOf(a), m_data->BulletOf(b), stamp);
   pair.contact->friction = std::sqrt(std::max(pair.a->collider->_Friction * pair.b->collider->_Friction, 0.0f));
   pair.contact->Follow();
+  m_data->awake.push_back(&pair);
 
   Find find{.own = a ? pair.a : pair.b, .pair = &pair};
   if (!find.own->geometry.convex()) find.own = &find.other();
@@ -271,6 +291,7 @@ void Dynamics::Collide(Pair& pair) {
 
 void Dynamics::Step(float seconds) {
   AddToContacts(m_data->finds);
+  m_data->SetAllFootings();
   m_data->world.stepSimulation(seconds, 0);
   for (auto& constraint : m_data->constraints) m_data->world.removeConstraint(constraint.get());
   m_data->constraints.clear();

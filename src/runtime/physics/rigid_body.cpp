@@ -12,6 +12,7 @@ RT_DESCRIBE(rt::RigidBody) {
       .editor("_UseGravity", &RigidBody::_UseGravity)
       .editor("_CollisionMode", &RigidBody::_CollisionMode)
       .editor("_Interpolate", &RigidBody::_Interpolate)
+      .editor("_Walks", &RigidBody::_Walks)
       .editor("_IsKinematic", &RigidBody::m_kinematic)
       .editor("_DetectCollisions", &RigidBody::m_detectsCollisions)
       .editor("_Constraints", &RigidBody::m_constraints);

@@ -62,8 +62,12 @@ class RigidBody : public Component {
   CollisionMode _CollisionMode = CollisionMode::Discrete;
   // Updates and pictures see the body on its way between the last two fixed steps; fixed updates see where it is.
   bool _Interpolate = false;
+  // For one that is moved by its velocity. Whatever the friction, it slides along walls, stands firm on ground of up to
+  // 45 degrees, gets no lift from steeper faces, and takes low steps.
+  bool _Walks = false;
 
-  // A kinematic body is moved by its transform alone. It pushes others aside and has no velocity.
+  // A kinematic body is moved by its transform alone. It pushes others aside, never through scenery, and has no
+  // velocity.
   bool kinematic() const { return m_kinematic; }
   void SetKinematic(bool kinematic);
   // Off: nothing finds its colliders, as if they were disabled.

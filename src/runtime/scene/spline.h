@@ -61,7 +61,7 @@ class SplineCursor : public Component {
   std::function<void(std::size_t point)> onPoint;
 
   void Move(float seconds);
-  void OnUpdate() override { Move(Clock::current().delta()); }
+  void OnUpdate() override { Move(Clock::current().step()); }
 
  private:
   float m_distance = 0;

@@ -416,8 +416,7 @@ void World::Frame(float seconds) {
   RunStage(Stage::Devices);
   RunStarts();
 
-  constexpr int kMostSteps = 16;  // after a long frame the world goes on slower instead of standing still
-  m_data->fixedTime = std::min(m_data->fixedTime + clock.delta(), clock.fixedDelta * (kMostSteps + 0.5f));
+  m_data->fixedTime += clock.step();
   while (m_data->fixedTime >= clock.fixedDelta && clock.timeScale > 0) {
     m_data->fixedTime -= clock.fixedDelta;
     RunUpdates(m_data->fixedUpdates, &Component::OnFixedUpdate);

@@ -1,0 +1,69 @@
+#include "runtime/physics/footing.h"
+
+#include <BulletCollision/NarrowPhaseCollision/btManifoldPoint.h>
+#include <BulletDynamics/Dynamics/btRigidBody.h>
+
+#include "runtime/physics/body.h"
+#include "runtime/physics/bullet.h"
+#include "runtime/physics/physics.h"
+
+namespace rt::physics {
+
+namespace {
+
+constexpr float kGroundUp = 0.7f;      // the least height of the ground's normal: 45 degrees
+constexpr float kHighestStep = 0.45f;  // more than any that navigation leads over
+constexpr float kGrip = 1.5f;          // holds on the steepest ground
+constexpr float kStanding = 0.05f;     // units a second
+constexpr double kDeepestShove = 0.2;  // of one step: a shoved body meets the wall behind it before it is through
+
+Vec3 Normal(const Touch& touch) {  // towards the body
+  return FromBullet(touch.point->m_normalWorldOnB) * (touch.first ? 1.0f : -1.0f);
+}
+
+// A kinematic body goes where it is put and would win against the wall. So it stops shoving whom it has at one.
+void LetSceneryWin(std::span<const Touch> touches) {
+  for (const Touch& shove : touches) {
+    if (!shove.other->body || shove.other->dynamic) continue;
+    bool cornered = std::ranges::any_of(touches, [&](const Touch& behind) {
+      return !behind.other->body && Dot(Normal(behind), Normal(shove)) < -0.3f;
+    });
+    shove.point->m_distance1 = std::max(shove.point->m_distance1, cornered ? 0 : -kDeepestShove);
+  }
+}
+
+// Is there ground to stand on just behind this face, a little above the feet?
+bool IsStep(const Touch& touch, Vec3 outward) {
+  Vec3 at = FromBullet(touch.first ? touch.point->m_positionWorldOnB : touch.point->m_positionWorldOnA);
+  at -= outward * 0.05f;
+  at.y = touch.own->geometry.shape.bounds().min().y + kHighestStep;
+  CastHit buffer[4];
+  for (const CastHit& hit :
+       Physics::CastAll(Shape::Point(at), -kUp, kHighestStep - 0.01f, buffer, touch.own->met, Triggers::Ignore))
+    if (hit.collider->body() != touch.own->body.get()) return !hit.inside && hit.normal.y >= kGroundUp;
+  return false;
+}
+
+void Walk(std::span<const Touch> touches) {
+  btRigidBody& body = touches[0].body->bullet();
+  Vec3 velocity = FromBullet(body.getLinearVelocity());
+  bool standing = std::hypot(velocity.x, velocity.z) < kStanding;
+  for (const Touch& touch : touches) {
+    Vec3 normal = Normal(touch), outward = Vec3{normal.x, 0, normal.z}.Normalized();
+    touch.point->m_combinedFriction = standing && normal.y >= kGroundUp ? kGrip : 0;
+    float inward = -Dot(velocity, outward);
+    if (normal.y >= kGroundUp || normal.y < -0.01f || inward < kStanding || touch.other->dynamic) continue;
+    if (IsStep(touch, outward)) velocity.y = std::max(velocity.y, std::clamp(inward, 1.0f, 3.0f));
+    else velocity += outward * inward;  // or the face would turn it upwards
+  }
+  body.setLinearVelocity(ToBullet(velocity));
+}
+
+}  // namespace
+
+void SetFooting(std::span<const Touch> touches) {
+  LetSceneryWin(touches);
+  if (touches[0].own->body->_Walks) Walk(touches);
+}
+
+}  // namespace rt::physics
