@@ -1,15 +1,12 @@
 #!/bin/sh
 # compile.sh ROOT COMPILER ARGUMENT...: the compiler behind ccache, so that one compiled file serves every checkout on
 # this machine, whatever its folder.
-export CCACHE_BASEDIR="$1" CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1
+export CCACHE_BASEDIR="$1" CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pch_defines,time_macros
+export CCACHE_INODECACHE=1  # or it reads the 100 MB of the precompiled header for each file
 shift
 
+# While an old precompiled header lies there, ccache looks at that in place of the headers that have changed.
 for argument; do
-  case $argument in *.gch) header=$argument ;; esac
+  case $argument in *.gch) rm -f "$argument" ;; esac
 done
-[ -n "${header:-}" ] || exec ccache "$@"
-
-# While an old precompiled header lies there, ccache looks at that in place of the headers that have changed. The sum
-# beside the new one spares it reading 100 MB for each file.
-rm -f "$header" "$header.sum"
-ccache "$@" && md5sum <"$header" >"$header.sum"
+exec ccache "$@"
