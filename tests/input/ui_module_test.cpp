@@ -1,0 +1,139 @@
+#include <SDL2/SDL.h>
+
+#include "input/input_test.h"
+#include "input/touch/touch_processor.h"
+#include "input/touch/touch_providers.h"
+#include "runtime/input/device_events.h"
+#include "runtime/input/devices.h"
+#include "runtime/render/graphics.h"
+#include "runtime/scene/resources.h"
+#include "runtime/scene/world.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/controls/text_field.h"
+#include "runtime/ui/focus.h"
+#include "runtime/ui/rect.h"
+
+namespace rpg {
+
+// Three buttons and a text field, one below the other, in front of the world.
+class Windows : public InputTest {
+ protected:
+  Windows() {
+    AddFile("Test/screen.object.json", R"({"name": "Screen", "Canvas": {}, "children": [
+      {"name": "World", "Rect": {"_Width": "Fill", "_Height": "Fill"}, "Image": {}, "vald.ui.LocalTouchProvider": {}},
+      {"name": "A", "position": [0, 200, 0], "Rect": {"_Width": 200, "_Height": 80}, "Image": {}, "Button": {}},
+      {"name": "B", "position": [0, 100, 0], "Rect": {"_Width": 200, "_Height": 80}, "Image": {}, "Button": {}},
+      {"name": "C", "Rect": {"_Width": 200, "_Height": 80}, "Image": {}, "Button": {}},
+      {"name": "Field", "position": [0, -100, 0], "Rect": {"_Width": 200, "_Height": 80}, "Image": {},
+       "TextField": {"_Label": "./Field/Label"}, "children": [{"name": "Label", "Text": {}}]}]})");
+    screen = rt::World::current().Copy(*rt::Resources::Load<rt::SceneObject>("Test/screen"));
+    for (rt::Button* button : screen->GetAllInChildren<rt::Button>())
+      button->onClick.Add(button, [this, button] { clicked += button->name(); });
+    GameInput::SetInputToFirstAssigned();
+    rt::Focus::Select(screen->Find("A"));
+  }
+  static std::string Selected() { return rt::Focus::selected()->name(); }
+  rt::Vec2 MiddleOf(std::string_view name) { return screen->Find(name)->Get<rt::Rect>()->ToScreen({}); }
+
+  rt::Ref<rt::SceneObject> screen;
+  std::string clicked;
+};
+
+TEST_F(Windows, OnlyThePlayerWhoHasThemMovesAndSubmitsButThePointerAlwaysWorks) {
+  kit::Gamepad pad;
+  IInputActions* told = nullptr;
+  GameInput::OnInputTo([&](IInputActions* input) { told = input; });
+  GameInput::SetInputTo(nullptr);
+  couch(0).AddJoystic(Identify(pad));
+  mouse.Click(MiddleOf("C"));
+  Frames();
+  EXPECT_EQ(clicked, "C");
+
+  GameInput::SetInputTo(&couch(0));
+  EXPECT_EQ(told, &couch(0));
+  keyboard.Tap(SDL_SCANCODE_DOWN);
+  keyboard.Tap(SDL_SCANCODE_RETURN);
+  Frames(2);
+  pad.LeftStick({0.6f, 0.8f});
+  Frames(10);
+  EXPECT_EQ(Selected(), "B");
+  Frames(13);
+  EXPECT_EQ(Selected(), "A");  // held
+  pad.Tap(SDL_CONTROLLER_BUTTON_A);
+  Frames(2);
+  EXPECT_EQ(clicked, "CA");
+}
+
+TEST_F(Windows, KeysThatWriteAreNoButtonsAndEscapeOnlyLeavesTheField) {
+  auto& field = *screen->GetInChildren<rt::TextField>();
+  mouse.Click(MiddleOf("Field"));
+  Frames();
+  keyboard.Tap(SDL_SCANCODE_I);
+  keyboard.Tap(SDL_SCANCODE_W);
+  keyboard.Type("Zwölf");
+  for (SDL_Scancode key : {SDL_SCANCODE_LEFT, SDL_SCANCODE_LEFT, SDL_SCANCODE_BACKSPACE}) keyboard.Tap(key);
+  keyboard.Type("e");
+  Frames();
+  EXPECT_EQ(field.text(), "Zwelf");
+  EXPECT_FALSE(single().inventory().pressed() || single().uiNavigation().pressed());
+
+  ASSERT_TRUE(rt::Graphics::Open({.offscreen = true}));  // the clipboard comes with a window
+  SDL_SetClipboardText("Pasted");
+  keyboard.Shortcut(SDL_SCANCODE_A);
+  keyboard.Shortcut(SDL_SCANCODE_V);
+  Frames();
+  EXPECT_EQ(field.text(), "Pasted");
+
+  keyboard.Press(SDL_SCANCODE_ESCAPE);
+  for (int frame = 0; frame < 2; ++frame) {
+    Frames();
+    EXPECT_FALSE(field.editing() || single().cancel().pressed() || single().pause().pressed());
+  }
+  keyboard.Release(SDL_SCANCODE_ESCAPE);
+  keyboard.Press(SDL_SCANCODE_ESCAPE);
+  Frames(2);
+  EXPECT_TRUE(single().cancel().down());
+}
+
+TEST_F(Windows, TheMouseAndFingersBesideTheButtonsAreTouchesOnTheWorld) {
+  vald::ui::TouchProcessor processor;
+  screen->GetInChildren<vald::ui::LocalTouchProvider>()->OnTouchEvent.Add(
+      screen.get(), std::bind_front(&vald::ui::TouchProcessor::ProcessTouch, &processor));
+  auto touches = [&] {
+    Frames();
+    std::string seen;
+    for (auto& touch : processor.touches())
+      seen += fmt::format("{} {} {:.0f},{:.0f}; ", touch.id, touch.phase, touch.pos.x, touch.pos.y);
+    processor.ClearTouches();
+    return seen;
+  };
+
+  mouse.Click(MiddleOf("B"));
+  mouse.Move({10, 20});
+  mouse.Press();
+  EXPECT_EQ(touches(), "0 Begin 10,20; ");
+  mouse.Move({90, 20});
+  mouse.Release();
+  EXPECT_EQ(touches(), "0 Begin 90,20; 0 Move 90,20; 0 End 90,20; ");
+
+  kit::TouchScreen fingers;
+  fingers.Press(5, {30, 40});
+  fingers.Press(6, {50, 60});
+  rt::DeviceEvents::Send(
+      {.button = {.type = SDL_MOUSEBUTTONDOWN, .which = SDL_TOUCH_MOUSEID, .button = 1, .x = 30, .y = 30}});
+  EXPECT_EQ(touches(), "0 Begin 30,40; 1 Begin 50,60; ");
+  keyboard.LoseFocus();
+  EXPECT_EQ(touches(), "0 End 30,40; 1 End 50,60; ");
+}
+
+TEST_F(Windows, ThePointerFollowsThePictureInAWindowOfAnotherShape) {
+  ASSERT_TRUE(rt::Graphics::Open({.width = 200, .height = 100, .offscreen = true}));
+  SDL_Window* window = SDL_CreateWindow("", 0, 0, 400, 400, SDL_WINDOW_HIDDEN);
+  SDL_Event event{.motion = {.type = SDL_MOUSEMOTION, .windowID = SDL_GetWindowID(window), .x = 100, .y = 120}};
+  SDL_PushEvent(&event);
+  Frames();
+  SDL_DestroyWindow(window);
+  EXPECT_EQ(rt::Devices::current().pointing().back().position, (rt::Vec2{50, 90}));
+}
+
+}  // namespace rpg
