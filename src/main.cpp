@@ -10,6 +10,7 @@
 #include "runtime/core/clock.h"
 #include "runtime/core/files.h"
 #include "runtime/core/peer.h"
+#include "runtime/input/devices.h"
 #include "runtime/nav/nav_mesh.h"
 #include "runtime/render/graphics.h"
 #include "runtime/render/texture.h"
@@ -29,6 +30,7 @@ bool GoesOn(const CommandLine& line) {
 void RunInRealTime(const CommandLine& line) {
   bool shown = rt::Graphics::Open({.title = std::string(GlobalParams::gameName), .frameCap = 240});
   rt::Audio::Open();
+  if (shown) rt::Devices::current().gamepads.Open();
   for (auto last = std::chrono::steady_clock::now(); GoesOn(line);) {
     if (!shown) std::this_thread::sleep_until(last + kFrame);  // no window sets the pace
     auto now = std::chrono::steady_clock::now();
