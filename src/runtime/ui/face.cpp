@@ -157,7 +157,7 @@ void FindBreaks(std::string_view text, ShapedText& shaped) {
     if (i + 1 == glyphs.size() || glyphs[i + 1].place == glyphs[i].place) continue;
     char kind = breaks[glyphs[i + 1].place - 1];
     if (kind == LINEBREAK_ALLOWBREAK) glyphs[i].ends = Break::May;
-    if (kind == LINEBREAK_MUSTBREAK) glyphs[i].ends = Break::Must, width = 0;
+    if (kind == LINEBREAK_MUSTBREAK && glyphs[i].blank) glyphs[i].ends = Break::Must, width = 0;
   }
 }
 

@@ -128,12 +128,21 @@ Control* Control::Nearest(Side side, SceneObject& among) {
     if (side == Side::Up || side == Side::Down) a = {{a.min.y, a.min.x}, {a.max.y, a.max.x}};
     return side == Side::Up || side == Side::Right ? a : Area{{-a.max.x, a.min.y}, {-a.min.x, a.max.y}};
   };
-  Area from = turned(rect().screenArea());
+  Area own = rect().screenArea();
+  ScrollView* left = object().GetInParents<ScrollView>();  // a list that it leaves, as if from within sight
+  if (left && &left->object() == &among) left = nullptr;
+  if (left) {
+    auto [min, max] = left->rect().screenArea();
+    own = Area::Around({std::clamp(own.middle().x, min.x, max.x), std::clamp(own.middle().y, min.y, max.y)}, own.size())
+              .Within({min, max});
+  }
+  Area from = turned(own);
   Control* best = nullptr;
   float least = INFINITY;
   for (Control* other : among.GetAllInChildren<Control>(false)) {
     if (other == this || !other->usable() || other->_Links.mode == Links::Mode::None || other->object().destroyed())
       continue;
+    if (left && other->transform().IsChildOf(left->transform())) continue;
     Area area = other->rect().screenArea();
     if (auto* list = other->object().GetInParents<ScrollView>(); list && !transform().IsChildOf(list->transform()))
       area = area.Within(list->rect().screenArea());

@@ -1,0 +1,1 @@
+#include "../game/allocations.cpp"  // counts them here too
