@@ -29,7 +29,7 @@ bool Overflows(Rect& parent, Rect& child) {
   if (const ScrollView* list = parts.scroll)
     return (!list->_Horizontal && size.x > room.x + 1) || (!list->_Vertical && size.y > room.y + 1);
   bool placed = child._Place != Spot::Free || parts.stack || parts.grid;
-  if (!placed || child.parts().canvas) return false;
+  if (!placed || child.parts().canvas || child._Width == Length::Screen) return false;
   Vec3 at = child.transform().localPosition();
   Area allowed = Area::Around({}, room).Grown(-std::min({child._Margin.x, child._Margin.y, 0.0f}));
   return !Holds(allowed, Area::Around({at.x, at.y}, size));

@@ -82,6 +82,14 @@ TEST_F(LayoutTest, AGridFillsRowsFromTheTopAndOtherScreensGainRoom) {
   EXPECT_EQ(screen.Get<Rect>()->size(), (Vec2{1600, 1200}));
 }
 
+TEST_F(LayoutTest, ADialogInsideAWindowCoversTheScreenAndTakesNoRoom) {
+  Show(R"({"template": "UI/Kit/window", "children": [{"name": "Question", "template": "UI/Kit/dialog"}]})");
+  EXPECT_EQ(The<Rect>("Panel").size(), (Vec2{640, 116}));
+  EXPECT_EQ(Place("Question"), "0,0 1920x1080");
+  Graphics::SetDisplay({.width = 2560, .height = 1080});
+  EXPECT_EQ(Place("Question"), "0,0 2560x1080");
+}
+
 TEST_F(LayoutTest, TextsWrapWhereTheirLanguageAllowsAndTheirParentsGrow) {
   Show(R"({"name": "Box", "Stack": {}, "children": [{"name": "Text", "template": "UI/Kit/text"}]})");
   EXPECT_EQ(LinesOf("one two three", 130), (Strings{"one two ", "three"}));

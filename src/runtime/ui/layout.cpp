@@ -36,6 +36,7 @@ bool IsArranged(const Rect* child) {
 // `length`, as far as the rectangle's own rules let it be.
 float Bounded(const Rect& rect, int axis, float length) {
   if (int own = int(LengthOf(rect, axis)); own >= 0) return float(own);
+  if (LengthOf(rect, axis) == Length::Screen) return On(Canvas::screenSize(), axis);
   if (On(rect._Max, axis) > 0) length = std::min(length, On(rect._Max, axis));
   return std::max(length, On(rect._Min, axis));
 }
@@ -76,6 +77,8 @@ void Layout::Run(Rect& any) {
   if (parent) room = parent->size();
   bool isScreen = !parent && canvas && canvas->_Kind != Canvas::Kind::World;
   if (isScreen) room = Canvas::screenSize();
+  if (isScreen && top->m_size != *room)
+    for (Rect* rect : top->object().GetAllInChildren<Rect>()) rect->MarkLayout();
   if (parent && parent->m_parts.stack && IsArranged(top))
     room = *room - Vec2{Padding(parent->m_parts.stack->_Pad, kWidth), Padding(parent->m_parts.stack->_Pad, kHeight)};
 
@@ -137,7 +140,7 @@ float Layout::ContentOf(Rect& rect, Axis axis) {
   float largest = 0, sum = 0, share = 0;
   int count = 0, filling = 0;
   for (const Rect* child : parts.children) {
-    if (stack && !IsArranged(child)) continue;
+    if ((stack && !IsArranged(child)) || LengthOf(*child, axis) == Length::Screen) continue;
     float wanted = On(child->m_wanted, axis);
     largest = std::max(largest, wanted + (stack ? 0 : 2 * On(child->_Margin, axis)));
     ++count;

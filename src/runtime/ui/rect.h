@@ -13,9 +13,10 @@ class ScrollView;
 class Stack;
 class Text;
 
-// A whole number of units, as large as the content, or a share of what is left.
-enum class Length { Fit = -1, Fill = -2 };
-RT_ENUM(Length, Fit, Fill)
+// A whole number of units, as large as the content, a share of what is left, or as large as the screen: for a dialog
+// inside a window.
+enum class Length { Fit = -1, Fill = -2, Screen = -3 };
+RT_ENUM(Length, Fit, Fill, Screen)
 inline Length Units(float units) {
   return Length(std::lround(std::max(units, 0.0f)));
 }
