@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "app/command_line.h"
+#include "app/lone_relay.h"
 #include "data/global_params.h"
 #include "engine/platform.h"
 #include "foundation/log.h"
@@ -15,6 +16,7 @@
 #include "runtime/render/graphics.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/world.h"
+#include "shell/build_settings.h"
 
 namespace {
 
@@ -61,6 +63,8 @@ int main(int count, char** words) {
 
   rt::Peer peer;
   rt::Peer::Scope running(peer);
+  if (line->relay) return rpg::RunLoneRelay(line->relayPort) ? 0 : 1;
+  if (!line->server.empty()) rpg::BuildSettings::Set("server", line->server);
   if (!vald::engine::Platform::Choose(line->platform)) {
     rt::LogError("there is no platform {}", line->platform);
     return 2;

@@ -110,6 +110,7 @@ bool RunRound(unsigned round) {
     Player& player = peers[i % 2];
     rt::Peer::Scope scope(player.peer);
     errors = 0;
+    player.server->Service();                                        // a new frame's allowance
     player.server->OnEvent(packed ? 2 : 1, Bytes(sent), 2 - i % 2);  // a copy without spare room behind it
     std::vector<NetServer::Event> taken = player.TakeReceived();
     bool silentlyLost = taken.empty() && errors == 0 && !sent.empty();

@@ -3,10 +3,14 @@
 #include <charconv>
 
 #include "runtime/core/log.h"
+#include "runtime/net/transport.h"
 
 namespace rpg {
 
 const char* const CommandLine::kUsage = R"(./play [options]
+  --server HOST[:PORT]
+                    the lobby's LAN mode finds the games of that machine, not of this one
+  --relay [PORT]    runs no game, but a relay for the games of others, until Ctrl+C
   --headless        no screen and no sound; frames of 1/60 s, as fast as they come
   --frames N        ends after so many frames
   --picture FILE    runs headless, and writes the last frame into a PNG file; needs --frames
@@ -32,7 +36,12 @@ std::optional<CommandLine> CommandLine::Parse(std::span<const char* const> words
     else if (word == "--seed") understood = ReadCount(value(), line.seed);
     else if (word == "--picture") understood = !line.picture.assign(value()).empty();
     else if (word == "--platform") understood = !line.platform.assign(value()).empty();
-    else understood = false;
+    else if (word == "--server") understood = rt::net::Address::Parse(line.server.assign(value())).has_value();
+    else if (word == "--relay") {
+      line.relay = true;
+      if (i + 1 < words.size() && words[i + 1][0] != '-')
+        understood = ReadCount(value(), line.relayPort) && line.relayPort <= 65535;
+    } else understood = false;
     if (understood) continue;
     rt::LogError("{} is not understood; --help says what is", word);
     return {};

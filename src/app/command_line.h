@@ -12,6 +12,9 @@ struct CommandLine {
   bool traceEvents = false;
   std::optional<int> frames;
   std::optional<int> seed;
+  bool relay = false;
+  std::optional<int> relayPort;
+  std::string server;
   std::string picture;
   std::string platform = "desktop";
 

@@ -19,6 +19,7 @@ void WriteLine(rt::Severity severity, std::string_view message) {
 }
 
 struct Copy {
+  static constexpr std::size_t kKept = 2 << 20;  // bytes at least, and twice as many at most
   std::mutex lock;
   std::string text;
 
@@ -27,6 +28,7 @@ struct Copy {
     rt::LogSink::Listen([this](rt::Severity, std::string_view line, std::string_view stack) {
       std::lock_guard guard(lock);
       text.append(line).append(stack);
+      if (text.size() > 2 * kKept) text.erase(0, text.size() - kKept);
     });
     std::time_t now = std::time(nullptr);
     std::tm local{};

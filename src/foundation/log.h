@@ -69,7 +69,7 @@ class LOG {
   static void Break(std::string_view message);  // an error line; a debugger that is attached stops here
 
   static void SetCurrentFrame(int currentFrame);
-  // All that anybody has written since the log's first use, each text followed by its stack, with nothing between.
+  // The newest few megabytes of what anybody has written, each text followed by its stack, with nothing between.
   static std::string GetLog();
 
  private:

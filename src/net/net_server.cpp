@@ -42,6 +42,7 @@ void NetServer::SetPlayerName(std::string name) {
 }
 
 void NetServer::Service() {
+  m_allowances.clear();
   m_relay.Service();
 }
 

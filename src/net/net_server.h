@@ -224,6 +224,12 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
     Events eventType() const { return isGameEvent() ? Events::GameEvent : Events::CustomEvent; }
   };
 
+  // What one peer may still cost in this frame. With the buffer for unpacking it stays under 64 MB.
+  struct Allowance {
+    std::size_t memory = 36 << 20, unpacked = 2 * kLongestEvent;
+    int logLines = 4;
+  };
+
   void OnConnected() override;
   void OnFailedToConnect(rt::net::Cause cause) override;
   void OnConnectionLost(rt::net::Cause cause) override;
@@ -257,8 +263,8 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool WriteItem(const ServerEvent& e);
   void RaiseArray(const Options& options);
   vald::ByteBuffer zipBuffer();
-  void PushReceivedEvent(Events eventType, vald::ByteView content, int senderID);
-  void ParseEventArray(vald::ByteView array, int senderID);
+  void PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Allowance& allowance);
+  void ParseEventArray(vald::ByteView array, int senderID, Allowance& allowance);
   bool MayReceive(const game::IEvent& e, int senderID) const;
 
   static const vald::Logger m_logger;
@@ -283,6 +289,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   std::vector<ServerEvent> m_toSendEvents;
   std::vector<ServerEvent> m_gameEventsToMerge;  // for other peers, in this frame
   std::deque<Event> m_receivedEvents;
+  rt::OrderedMap<int, Allowance> m_allowances;  // by sender
 
   ByteStreamBuffer m_streamBuffer{kLongestEvent};  // the item that is being written
   vald::Bytes m_array;                             // the items that go out together

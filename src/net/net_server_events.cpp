@@ -7,6 +7,7 @@
 #include "game/events/game_events.h"
 #include "game/events/tq_events.h"
 #include "net/net_server.h"
+#include "runtime/core/log_limits.h"
 #include "runtime/net/views.h"
 
 namespace rpg {
@@ -185,35 +186,38 @@ vald::ByteBuffer NetServer::zipBuffer() {
 
 void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID) {
   if (!m_isCoop) return;
+  Allowance& allowance = m_allowances[senderID];
+  rt::LogRation ration(allowance.logLines);
   try {
-    PushReceivedEvent(Events(code), content, senderID);
+    PushReceivedEvent(Events(code), content, senderID, allowance);
   } catch (...) {
     LOG::ExceptionF(std::current_exception(), "NetServer.PushReceivedEvent: eventType={0} content type={1}",
                     Events(code), ByteStream::Type::ByteArray);
   }
 }
 
-void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int senderID) {
+void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Allowance& allowance) {
   if (m_isMaster && std::ranges::count(m_otherPlayers, senderID) == 0)
     throw std::runtime_error(fmt::format("player {0} has not been let in", senderID));
   if (views && views->IsTheirs(std::uint8_t(eventType)))
     return views->OnEvent(std::uint8_t(eventType), content, senderID);
   if (content.size() > kLongestEvent) throw std::runtime_error("too long");
-  if (eventType == Events::EventArray) return ParseEventArray(content, senderID);
+  if (eventType == Events::EventArray) return ParseEventArray(content, senderID, allowance);
   if (eventType != Events::EventArray_Compressed) throw std::runtime_error("peers send only arrays");
+  if (allowance.unpacked == 0) throw std::runtime_error("too much to unpack at once");
   int size = 0;
-  if (vald::Zip::DecompressInplace(content, zipBuffer(), size))  // logs what is broken or too long
-    ParseEventArray(zipBuffer().first(std::size_t(size)), senderID);
+  bool unpacked = vald::Zip::DecompressInplace(content, zipBuffer(), size);  // logs what is broken or too long
+  allowance.unpacked -= std::min(allowance.unpacked, unpacked ? std::size_t(size) : kLongestEvent);
+  if (unpacked) ParseEventArray(zipBuffer().first(std::size_t(size)), senderID, allowance);
 }
 
-void NetServer::ParseEventArray(vald::ByteView array, int senderID) {
+void NetServer::ParseEventArray(vald::ByteView array, int senderID, Allowance& allowance) {
   ByteStreamBuffer buffer(array);
+  buffer.LimitMemory(allowance.memory);
   std::uint8_t code = 0;
   bool hasRefused = false;
   try {
     while (!buffer.end()) {
-      // Or a few packed kilobytes would make millions of events.
-      if (buffer.dataSize() >= kArraySize) throw std::runtime_error("the array is too long");
       code = buffer.ReadByte();
       if (Events(code) != Events::GameEvent && Events(code) != Events::GameEvent_Complex) {
         m_receivedEvents.push_back({CoopEvents(code), senderID, buffer.ReadObject()});

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "kit/kit.h"
+#include "runtime/core/log_limits.h"
 
 namespace {
 
@@ -21,7 +22,8 @@ TEST_F(LogTest, LinesCarryTheFrameAndAreFormattedOnce) {
   LOG::ErrorJoined(1, nullptr, "a");
   LOG::ErrorJoined();
   LOG::Error(static_cast<char*>(nullptr));
-  EXPECT_EQ(log.lines(), (Lines{"<0> {0} stays", "<12> {0} is Angry, 7", "<12> careful", "<12> 1nulla", "<12> null", "<12> null"}));
+  EXPECT_EQ(log.lines(),
+            (Lines{"<0> {0} stays", "<12> {0} is Angry, 7", "<12> careful", "<12> 1nulla", "<12> null", "<12> null"}));
   EXPECT_EQ(log.errors(), (Lines{"<12> 1nulla", "<12> null", "<12> null"}));
 }
 
@@ -58,3 +60,19 @@ TEST_F(LogTest, ALoggerPutsItsPrefixInFront) {
 }
 
 }  // namespace
+
+TEST(LogCopy, LongLinesAreCutAndOnlyTheNewestAreKept) {
+  kit::CapturedLog log;
+  std::string text;
+  while (text.size() < 100'000) text += "€";
+  vald::LOG::Log("the oldest");
+  for (int i = 0; i < 700; ++i) vald::LOG::Log(text);
+  vald::LOG::Log("the newest");
+
+  std::string line = log.lines().at(10), copy = vald::LOG::GetLog();
+  EXPECT_LT(line.size(), rt::kLongestLogLine + 30);
+  EXPECT_NE(line.find("€... ("), line.npos);
+  EXPECT_LE(copy.size(), 4u << 20);
+  EXPECT_EQ(copy.find("the oldest"), copy.npos);
+  EXPECT_TRUE(copy.ends_with("the newest"));
+}

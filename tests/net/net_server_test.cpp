@@ -1,9 +1,26 @@
 #include "net/net_server.h"
 
+#include <malloc.h>
+
+#include <cstring>
+
+#include "data/game_param_manager.h"
 #include "foundation/zip.h"
+#include "game/hero/hero.h"
 #include "kit/event_samples.h"
 #include "kit/kit.h"
 #include "net/players.h"
+
+#ifdef __SANITIZE_ADDRESS__
+extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
+static std::size_t BytesInUse() {
+  return __sanitizer_get_current_allocated_bytes();
+}
+#else
+static std::size_t BytesInUse() {
+  return mallinfo2().uordblks + mallinfo2().hblkhd;
+}
+#endif
 
 namespace players {
 
@@ -120,6 +137,7 @@ class NetServerTest : public kit::PeerTest {
 
   void Inject(Player& to, int sender, int code, vald::ByteView bytes) {
     rt::Peer::Scope scope(to.peer);
+    to.server->Service();  // each in a frame of its own
     to.server->OnEvent(std::uint8_t(code), bytes, sender);
   }
 
@@ -356,20 +374,65 @@ TEST_F(NetServerTest, TheLastWordsOfAMasterWhoLeavesAreHeard) {
   EXPECT_FALSE(master.server->isCoop());
 }
 
-TEST_F(NetServerTest, SmallPackedArraysCannotFillTheMemory) {
-  vald::Bytes items, packed;
-  while (items.size() < 2 * NetServer::kArraySize) items.insert(items.end(), {7, 13, 7, 0});
-  vald::Zip::Compress(items, packed);
-  Inject(master, 2, 2, packed);
-  EXPECT_EQ(master.TakeReceived().size(), NetServer::kArraySize / 4);
-  EXPECT_TRUE(log.Has("the array is too long"));
+vald::Bytes Packed(vald::ByteView bytes) {
+  vald::Bytes packed;
+  vald::Zip::Compress(bytes, packed);
+  return packed;
+}
 
-  log.Clear();
-  items.resize(NetServer::kLongestEvent + 1);
-  vald::Zip::Compress(items, packed);
-  Inject(master, 2, 2, packed);
-  EXPECT_FALSE(master.server->PeekEvent());
-  EXPECT_EQ(log.errors().size(), 1u);
+vald::Bytes Repeated(std::string_view head, std::string_view piece, std::size_t count) {
+  vald::Bytes bytes = kit::FromHex(head), more = kit::FromHex(piece);
+  std::size_t at = bytes.size();
+  bytes.resize(at + count * more.size());
+  for (std::uint8_t* to = &bytes[at]; count-- > 0; to += more.size()) std::memcpy(to, more.data(), more.size());
+  return bytes;
+}
+
+// A dropped item with this text as its JSON.
+vald::Bytes Dropped(std::string_view json) {
+  rpg::ByteStreamBuffer whole(1000), text(1 << 20);
+  rt::Value data = PackedRecord::Pack(TQEvents::ItemDroppedParams{.amount = 1});
+  NetServer::SerializeGameEvent({"drop", TQEventType::A2O_ItemDropped, std::move(data)}, whole);
+  text.WriteString(json);
+  std::string hex = Hex(whole.data());
+  std::string_view amount = "09 00 00 00 01 ";  // the item follows, as none
+  return kit::FromHex(hex.replace(hex.find(amount) + amount.size(), 2, Hex(text.data())));
+}
+
+TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
+  Send(master, rpg::GameParamManager::Init);
+  std::string hero = fmt::format(R"({{"$type":"{}, thornquill"}})", Hero::StaticType().name);
+  const struct {
+    const char* what;
+    vald::Bytes array;
+    const char* refusal;
+  } cases[] = {
+      {"tiny events", Repeated("", "07 0D 01", 300'000), "too much at once"},
+      {"a list of empty texts", Repeated("07 0D 05 00 20 00 00", "01", 0x200000), "too much at once"},
+      {"a text that doubles", Repeated("07 0D 03 00 40 00 00", "FF", 0x400000), "too much at once"},
+      {"more than the buffer", vald::Bytes(NetServer::kLongestEvent + 1), "the buffer is too small"},
+      {"a hero as an item", Dropped(hero), "a hero is no item"},
+      {"a hero in an item", Dropped(R"({"deep":[)" + hero + "]}"), "a hero is no item"},
+      {"a long item", Dropped(std::string(5000, ' ')), "the item is too long"},
+      {"items that are logged", Repeated("", Hex(Dropped("{")), 100), "FromJSON"},
+  };
+  for (auto& [what, array, refusal] : cases) {
+    SCOPED_TRACE(what);
+    vald::Bytes packed = Packed(array);
+    log.Clear();
+    std::size_t before = BytesInUse();
+    Send(joiner, [&] {
+      for (int i = 0; i < 10; ++i) joiner.server->relay().RaiseEvent(2, packed, rt::net::Group::MasterClient);
+    });
+    Send(third, [&] { third.server->SendEvent(CoopEvents::Restart, Group::MasterClient); });
+    master.Listen();
+    EXPECT_LT(BytesInUse(), before + (64 << 20));
+    EXPECT_LE(log.lines().size(), 4u);
+    EXPECT_TRUE(log.Has(refusal)) << testing::PrintToString(log.lines());
+    EXPECT_EQ(master.TakeReceived().back().senderID, 3);  // the others are still heard
+  }
+  Send(joiner, [&] { joiner.server->SendEvent(CoopEvents::Restart, Group::MasterClient); });
+  EXPECT_EQ(WhoReceived(), "M--");  // and it is too, in the next frame
 }
 
 TEST_F(NetServerTest, TheCorpusIsTakenOrRefusedAndSurvivesEveryCut) {

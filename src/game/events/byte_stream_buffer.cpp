@@ -211,9 +211,19 @@ void ByteStreamBuffer::Write(Type tag, const rt::Value& value) {
 
 // --- Reading ---------------------------------------------------------------------------------------------------------
 
+constexpr std::size_t kCostOfAValue = 128;  // with its share of the list, record or event that holds it
+
+void ByteStreamBuffer::Spend(std::size_t bytes) {
+  if (!m_memoryLeft) return;
+  bool enough = bytes <= *m_memoryLeft;
+  *m_memoryLeft -= std::min(bytes, *m_memoryLeft);
+  if (!enough) throw std::runtime_error("ByteStream: too much at once");
+}
+
 vald::ByteView ByteStreamBuffer::Take(std::int64_t size, const char* error) {
   std::size_t filled = m_wrapped ? m_end : m_own.size();
   if (size < 0 || std::size_t(size) > filled - m_offset) throw std::runtime_error(error);
+  Spend(std::size_t(size));
   m_offset += std::size_t(size);
   return data().last(std::size_t(size));
 }
@@ -238,6 +248,12 @@ std::vector<T> ByteStreamBuffer::TakeNumbers(std::size_t atLeast, const char* er
 }
 
 rt::Value ByteStreamBuffer::Decode(Type tag) {
+  Spend(kCostOfAValue);
+  auto text = [&](std::int32_t length, const char* error) {
+    vald::ByteView bytes = Take(length, error);
+    Spend(2 * bytes.size());  // it grows on its way into UTF-8
+    return bytes;
+  };
   auto floats = [&](std::size_t atLeast) {
     return TakeNumbers<float>(atLeast, "ByteStream.ReadFloatArray: invalid int array length");
   };
@@ -250,13 +266,13 @@ rt::Value ByteStreamBuffer::Decode(Type tag) {
     case Type::AsciiString8:
     case Type::AsciiString: {
       std::int32_t length = tag == Type::AsciiString8 ? TakeByte() : TakeInt();
-      return String::AsciiBytesToString(Take(length, "ByteStream.ReadAsciiString: invalid string length"));
+      return String::AsciiBytesToString(text(length, "ByteStream.ReadAsciiString: invalid string length"));
     }
     case Type::String: {
       const char* error = "ByteStream.ReadString: invalid string length";
       std::int32_t length = TakeInt();
       if (length % 2 != 0) throw std::runtime_error(error);
-      return String::BytesToString(Take(length, error), 0, length);
+      return String::BytesToString(text(length, error), 0, length);
     }
     case Type::StringArray: {
       std::int32_t count = TakeInt();

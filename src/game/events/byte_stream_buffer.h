@@ -83,6 +83,11 @@ class ByteStreamBuffer {
   rt::Value ReadObject() { return Read(Type::Unknown); }
   rt::Value Read(Type expected);
 
+  // A byte of a stranger's can become a hundred in memory. From here on every read counts a generous guess of what it
+  // will take off `bytes`, and fails when they are used up.
+  void LimitMemory(std::size_t& bytes) { m_memoryLeft = &bytes; }
+  void Spend(std::size_t bytes);  // for what the caller makes of a value
+
  private:
   // Without a tag. Each moves the position on, or fails with `error`.
   vald::ByteBuffer Put(std::size_t size, const char* error);
@@ -101,6 +106,7 @@ class ByteStreamBuffer {
   vald::Bytes m_own;
   std::optional<vald::ByteView> m_wrapped;
   std::size_t m_offset = 0, m_end = 0;
+  std::size_t* m_memoryLeft = nullptr;
 };
 
 }  // namespace rpg

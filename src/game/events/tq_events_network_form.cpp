@@ -6,6 +6,7 @@
 #include "foundation/record_json.h"
 #include "game/events/byte_stream_buffer.h"
 #include "game/events/tq_events.h"
+#include "game/hero/hero.h"
 
 namespace rpg::game {
 
@@ -30,12 +31,30 @@ constexpr Coding kEnumeration{
     [](Buffer& buf, const rt::Type& type, const void* field) { buf.WriteInt(rt::ReadEnum(type, field)); },
     [](Buffer& buf, const rt::Type& type, void* field) { rt::WriteEnum(type, field, buf.ReadInt()); }};
 
+bool NamesAHero(const rt::Json& json) {
+  if (auto* list = json.If<rt::Json::Array>()) return std::ranges::any_of(*list, NamesAHero);
+  if (auto* members = json.If<rt::Json::Object>())
+    return std::ranges::any_of(*members, NamesAHero, &rt::Json::Member::value);
+  auto* text = json.If<std::string>();
+  return text && rt::FindType(text->substr(0, text->find(','))) == &Hero::StaticType();
+}
+
+// Looks before it builds: a hero has as many slots as he claims, and more heroes in them.
+void ReadItem(Buffer& buf, const rt::Type& type, void* field) {
+  constexpr std::size_t kLongestItem = 4096, kCostOfALetter = 32;
+  std::string text = buf.ReadString();
+  if (text.size() > kLongestItem) throw std::runtime_error("TQEvents: the item is too long");
+  buf.Spend(text.size() * kCostOfALetter);
+  if (rt::Json json; rt::Json::Parse(text, json) && NamesAHero(json))
+    throw std::runtime_error("TQEvents: a hero is no item");
+  vald::FromJSON(type, field, text);
+}
+
 // JSON that names its classes. Only items are made from it; what can't be written or read is logged and is no item.
-constexpr Coding kItem{
-    [](Buffer& buf, const rt::Type& type, const void* field) {
-      buf.WriteString(vald::ToJSON({type, field}, rt::TypeTags::Every));
-    },
-    [](Buffer& buf, const rt::Type& type, void* field) { vald::FromJSON(type, field, buf.ReadString()); }};
+constexpr Coding kItem{[](Buffer& buf, const rt::Type& type, const void* field) {
+                         buf.WriteString(vald::ToJSON({type, field}, rt::TypeTags::Every));
+                       },
+                       ReadItem};
 
 std::optional<Coding> CodingOf(const rt::Type& type) {
   if (type.kind == rt::Kind::Enum) return kEnumeration;

@@ -4,7 +4,10 @@
 #include <exception>
 #include <memory>
 #include <mutex>
+#include <utility>
 #include <vector>
+
+#include "runtime/core/log_limits.h"
 
 namespace rt {
 
@@ -19,9 +22,24 @@ Sink& sink() {
   static Sink* s = new Sink;  // outlives every thread that may still write
   return *s;
 }
+thread_local int* t_ration = nullptr;
 }  // namespace
 
+LogRation::LogRation(int& lines) : m_outer(std::exchange(t_ration, &lines)) {}
+
+LogRation::~LogRation() {
+  t_ration = m_outer;
+}
+
 void LogSink::Write(Severity severity, std::string_view text, std::string_view stack) {
+  if (t_ration && *t_ration <= 0) return;
+  if (t_ration) --*t_ration;
+  std::string cut;
+  if (text.size() > kLongestLogLine) {
+    std::size_t kept = kLongestLogLine;
+    while (kept > 0 && (text[kept] & 0xC0) == 0x80) --kept;  // not inside a letter
+    text = cut = fmt::format("{}... ({} bytes more)", text.substr(0, kept), text.size() - kept);
+  }
   std::vector<std::shared_ptr<Listener>> listeners;
   {
     std::lock_guard guard(sink().lock);

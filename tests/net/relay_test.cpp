@@ -1,0 +1,327 @@
+// The relay and its transports, without a game.
+
+#include "runtime/net/relay.h"
+
+#include <enet/enet.h>
+
+#include <thread>
+
+#include "kit/hex.h"
+#include "kit/kit.h"
+#include "net/relay_fuzz.h"
+#include "runtime/net/sockets.h"
+
+namespace {
+
+using namespace strangers;
+using Clock = std::chrono::steady_clock;
+
+Bytes Numbered(int number, std::size_t size = 2) {
+  Bytes bytes(size);
+  std::ranges::generate(bytes, std::minstd_rand(unsigned(number) + 1));
+  bytes[0] = std::uint8_t(number >> 8);
+  bytes[1] = std::uint8_t(number);
+  return bytes;
+}
+
+std::vector<int> Numbers(const Guest& guest) {
+  std::vector<int> numbers;
+  for (const Guest::Event& e : guest.events) numbers.push_back(e.content.at(0) << 8 | e.content.at(1));
+  return numbers;
+}
+
+TEST(RelayProtocol, ItsBytesStayAsTheyAre) {
+  Properties properties{{"a", std::uint8_t(1)}, {"b", 1}, {"c", true}, {"d", std::string("x")}, {"e", {}}};
+  Bytes bytes = Forger::Encoded(RoomChanges{properties}), content{0xAB};
+  EXPECT_EQ(kit::Hex(bytes),
+            "08 05 01 00 61 02 01 01 00 62 03 01 00 00 00 01 00 63 01 01 01 00 64 04 01 00 78 01 00 65 00");
+  Request read = *DecodeRequest(bytes);
+  for (auto& [key, value] : properties) EXPECT_EQ(std::get<RoomChanges>(read).properties[key], value);
+  for (std::size_t size = 0; size < bytes.size(); ++size) EXPECT_FALSE(DecodeRequest({bytes.data(), size})) << size;
+  EXPECT_EQ(kit::Hex(Forger::Encoded(Raise{7, Group::All, {258}, content})), "09 07 01 01 02 01 00 00 AB");
+
+  for (const char* wrong : {"", ":1", "host:", "host:65536", "host:1x"}) EXPECT_FALSE(Address::Parse(wrong)) << wrong;
+  EXPECT_EQ(Address::Parse("host:80")->port, 80);
+}
+
+// --- In memory -------------------------------------------------------------------------------------------------------
+
+class RelayTest : public kit::PeerTest {
+ protected:
+  RelayTest() {
+    Pass(0.1);
+    master.client.CreateRoom("room", {.properties = {{"key", 1}}});
+    Pass(0.1);
+    guest.client.JoinRoom("room");
+    Pass(0.1);
+  }
+  void Pass(double seconds) {
+    for (; seconds > 0.001; seconds -= 0.02) {
+      network.Advance(0.02);
+      master.client.Service();
+      guest.client.Service();
+    }
+  }
+
+  MemoryNetwork network;
+  std::shared_ptr<MemoryNetwork::Line> line = std::make_shared<MemoryNetwork::Line>();  // the guest's
+  std::unique_ptr<RunningRelay> relay = network.AddMachine()->StartRelay({"", 1}, {});
+  Guest master{network.AddMachine(), 1}, guest{network.AddMachine(line), 1};
+};
+
+TEST_F(RelayTest, OnlyTheMasterRulesARoomAndNobodySpeaksForAnother) {
+  Forger forger(*network.AddMachine(), 1);
+  Bytes content = Numbered(5);
+  for (Request request : {Request(Hello()), Request(Raise{.content = content}), Request(JoinRoom{"room"}),
+                          Request(ClosePlayer{2}), Request(CloseRoom()), Request(RoomChanges{{{"key", 2}}}),
+                          Request(SetPlayer{"Mallory"}), Request(Raise{.targetActors = {2, 2, 9}, .content = content})})
+    forger.Ask(request);
+  Pass(0.1);
+  EXPECT_FALSE(guest.end);
+  EXPECT_EQ(Read<int>(guest.client.room()->properties, "key"), 1);
+  EXPECT_EQ(guest.client.FindPlayer(3)->name, "Mallory");
+  ASSERT_EQ(guest.events.size(), 1u);
+  EXPECT_EQ(guest.events[0].sender, 3);
+  EXPECT_TRUE(master.events.empty());
+
+  Guest late(network.AddMachine(), 1);
+  for (int i = 0; i < 4; ++i) {
+    late.client.Service();
+    late.client.JoinRoom("room");
+  }
+  EXPECT_TRUE(late.client.room());
+}
+
+TEST_F(RelayTest, WhoBreaksABoundIsDroppedAndNobodyElse) {
+  auto many = [](char first) {
+    Properties properties;
+    for (char key = first; key < first + 3; ++key) properties[std::string(1, key)] = std::string(kLongestText, 'x');
+    return properties;
+  };
+  Properties tooMany = many('a');
+  tooMany["z"] = std::string(kLongestText, 'x');
+  const std::pair<const char*, std::vector<Request>> cases[] = {
+      {"no greeting", {JoinLobby()}},
+      {"two greetings", {Hello(), Hello()}},
+      {"a long name", {Hello(), SetPlayer{std::string(kLongestText + 1, 'x')}}},
+      {"large properties", {Hello(), SetPlayer{"", tooMany}}},
+      {"properties that add up", {Hello(), CreateRoom{"own", {.properties = many('a')}}, RoomChanges{many('k')}}},
+      {"a large room", {Hello(), CreateRoom{"own", {.maxPlayers = 17}}}},
+      {"two rooms", {Hello(), CreateRoom{"own\nrelay: forged"}, JoinRoom{"room"}}},
+      {"a flood", [] {
+         std::vector<Request> requests(300, JoinLobby());
+         requests[0] = Hello();
+         return requests;
+       }()}};
+  for (auto& [what, requests] : cases) {
+    Forger forger(*network.AddMachine(), 1);
+    for (const Request& request : requests) forger.Ask(request);
+    forger.Poll();
+    EXPECT_EQ(forger.end, Cause::BrokenRule) << what;
+  }
+  EXPECT_TRUE(log.Has("relay: room 'own?relay: forged' closes; 1 in all"));
+
+  Forger mute(*network.AddMachine(), 1);
+  Pass(32);
+  mute.Poll();
+  EXPECT_EQ(mute.end, Cause::Timeout);
+  EXPECT_FALSE(master.end || guest.end);
+  // A client that keeps the rules refuses at once what the relay would drop it for.
+  EXPECT_FALSE(master.client.SetRoomProperties(tooMany) || guest.client.SetPlayerProperties(tooMany));
+}
+
+TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
+  std::deque<Forger> hosts;
+  while (hosts.size() < 280) {
+    hosts.emplace_back(*network.AddMachine(), 1).Ask(Hello());
+    hosts.back().Ask(CreateRoom{std::to_string(hosts.size())});
+  }
+  Forger reader(*network.AddMachine(), 1);
+  reader.Ask(Hello());
+  reader.Ask(JoinLobby());
+  guest.client.LeaveRoom();
+  guest.client.JoinLobby("");
+  Pass(0.1);
+  EXPECT_EQ(guest.client.roomList().size(), 281u);
+
+  for (int i = 0; i < 1000; ++i) {
+    hosts[std::size_t(i) % 100].Ask(RoomChanges{{{"key", i}}});
+    reader.Poll();
+  }
+  hosts.pop_back();
+  EXPECT_LT(reader.heard.size(), 120u);
+  Pass(0.5);
+  EXPECT_EQ(guest.client.roomList().size(), 280u);
+}
+
+TEST_F(RelayTest, ABadLineDelaysWhatIsReliableAndThinsOutTheRest) {
+  *line = {.delay = 0.15, .jitter = 0.05, .loss = 0.2};
+  for (int i = 0; i < 300; ++i) {
+    master.client.RaiseEvent(1, Numbered(i), Group::Others);
+    guest.client.RaiseEvent(1, Numbered(i), Group::Others, {}, Delivery::Unreliable);
+    Pass(0.02);
+    ASSERT_TRUE(i >= 7 || (guest.events.empty() && master.events.empty()));
+  }
+  Pass(5);
+  std::vector<int> reliable = Numbers(guest), unreliable = Numbers(master);
+  EXPECT_EQ(reliable.size(), 300u);
+  EXPECT_TRUE(std::ranges::is_sorted(reliable) && std::ranges::is_sorted(unreliable));
+  EXPECT_NEAR(double(unreliable.size()), 200, 40);
+
+  line->cut = true;
+  master.client.RaiseEvent(1, Numbered(300), Group::Others);
+  Pass(5);
+  EXPECT_EQ(guest.events.size(), 300u);
+  *line = {};
+  Pass(2);
+  EXPECT_EQ(guest.events.size(), 301u);
+
+  line->cut = true;
+  Pass(Transport::kClientsPatience + 1);
+  EXPECT_EQ(std::tuple(guest.end, master.client.otherPlayerCount()), std::tuple(Cause::Timeout, 1));
+  Pass(Transport::kRelaysPatience);
+  EXPECT_EQ(master.client.otherPlayerCount(), 0);
+}
+
+TEST(RelayFuzz, DamagedMessagesHarmOnlyTheirOwnLink) {
+  kit::CapturedLog log;
+  EXPECT_TRUE(FuzzRelay(1, 20'000));
+  EXPECT_TRUE(log.Has("is dropped: BrokenRule") && log.Has("room 'a' opens"));
+  EXPECT_EQ(log.errors(), std::vector<std::string>{});
+}
+
+// --- Over sockets ----------------------------------------------------------------------------------------------------
+
+// Passes datagrams between one client and a relay, and loses some.
+class Proxy {
+ public:
+  Proxy(std::uint16_t relayPort, double loss) : m_loses(loss) {
+    enet_address_set_host_ip(&m_own, "127.0.0.1");
+    m_relay = {m_own.host, relayPort};
+    enet_socket_bind(m_socket, &m_own);
+    enet_socket_get_address(m_socket, &m_own);
+    enet_socket_set_option(m_socket, ENET_SOCKOPT_NONBLOCK, 1);
+  }
+  ~Proxy() { enet_socket_destroy(m_socket); }
+  std::uint16_t port() const { return m_own.port; }
+
+  std::function<void(Bytes&)> tamper = [](Bytes&) {};  // with what goes to the relay
+
+  void Serve() {
+    for (ENetAddress from;;) {
+      Bytes bytes(4096);
+      ENetBuffer buffer{bytes.data(), bytes.size()};
+      int size = enet_socket_receive(m_socket, &from, &buffer, 1);
+      if (size <= 0) return;
+      bytes.resize(std::size_t(size));
+      bool fromClient = from.port != m_relay.port;
+      if (fromClient) m_client = from, tamper(bytes);
+      buffer = {bytes.data(), bytes.size()};
+      if (!m_loses(m_random)) enet_socket_send(m_socket, fromClient ? &m_relay : &m_client, &buffer, 1);
+    }
+  }
+
+ private:
+  ENetSocket m_socket = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
+  ENetAddress m_own{}, m_relay{}, m_client{};
+  std::bernoulli_distribution m_loses;
+  std::mt19937 m_random;
+};
+
+// A relay, and two players in a room of it, each behind a proxy.
+struct Pair {
+  explicit Pair(double loss = 0) : mastersProxy(relay.port(), loss), guestsProxy(relay.port(), loss) {
+    Until([&] { return master.client.CreateRoom("room"); });
+    Until([&] { return master.client.room() && guest.client.JoinRoom("room"); });
+    if (!Until([&] { return guest.client.room() && master.client.otherPlayerCount(); }))
+      throw std::runtime_error("they have not met");
+  }
+  void Step() {
+    if (masterRuns) master.client.Service();
+    if (guestRuns) guest.client.Service();
+    mastersProxy.Serve();
+    if (relayRuns) relay.Serve();
+    guestsProxy.Serve();
+  }
+  bool Until(auto done, int seconds = 30) {
+    for (auto end = Clock::now() + std::chrono::seconds(seconds); Clock::now() < end; Step()) {
+      if (done()) return true;
+      std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+    return false;
+  }
+
+  bool relayRuns = true, masterRuns = true, guestRuns = true;
+  Relay relay{Sockets::Listen({"127.0.0.1", 0}, {}), {}};
+  Proxy mastersProxy, guestsProxy;
+  Guest master{std::make_shared<Sockets>(), mastersProxy.port()},
+      guest{std::make_shared<Sockets>(), guestsProxy.port()};
+};
+
+using SocketTest = kit::PeerTest;
+
+TEST_F(SocketTest, FourMegabytesArriveWholeAndInOrderWithAFifthOfThePacketsLost) {
+  Pair pair(0.2);
+  const Bytes sent[] = {Numbered(0), Numbered(1, 4 << 20), Numbered(2)};
+  for (const Bytes& bytes : sent) pair.master.client.RaiseEvent(1, bytes, Group::Others);
+  ASSERT_TRUE(pair.Until([&] { return pair.guest.events.size() == 3; }, 60));
+  for (std::size_t i = 0; i < 3; ++i) EXPECT_TRUE(pair.guest.events[i].content == sent[i]) << i;
+  EXPECT_GT(pair.master.client.resent(), 300);
+}
+
+TEST_F(SocketTest, UnreliableEventsPassAndLastWordsAreHeard) {
+  Pair pair;
+  pair.master.client.RaiseEvent(1, Numbered(0, 3000), Group::Others, {}, Delivery::Unreliable);
+  EXPECT_TRUE(pair.Until([&] { return !pair.guest.events.empty(); }));
+  pair.master.client.RaiseEvent(1, Numbered(1, 300'000), Group::Others);
+  pair.master.client.Disconnect();
+  EXPECT_TRUE(pair.Until([&] { return pair.guest.client.isMaster(); }, 5));
+  EXPECT_EQ(Numbers(pair.guest), (std::vector{0, 1}));
+}
+
+// Both in one test, since each has to wait in real time.
+TEST_F(SocketTest, AKilledRelayIsNoticedButAPlayerWhoStandsStillStays) {
+  Pair killed, stalled;
+  killed.relayRuns = false;
+  stalled.guest.client.RaiseEvent(1, Numbered(0), Group::Others);
+  stalled.guest.client.Flush();  // and it stops before the answer
+  stalled.guestRuns = false;
+  stalled.master.client.RaiseEvent(1, Numbered(1), Group::Others);
+  EXPECT_TRUE(killed.Until([&] { return stalled.Step(), killed.master.end && killed.guest.end; }, 10));
+  EXPECT_EQ(killed.guest.end, Cause::Timeout);
+
+  stalled.Until([] { return false; }, 1);
+  stalled.guestRuns = true;
+  stalled.master.client.RaiseEvent(1, Numbered(2), Group::Others);
+  EXPECT_TRUE(stalled.Until([&] { return stalled.guest.events.size() == 2; }, 5));
+  EXPECT_FALSE(stalled.guest.end);
+}
+
+TEST_F(SocketTest, TheRelayKeepsOnlySoMuchForAPlayerWhoTakesNothing) {
+  Pair pair;
+  pair.guestRuns = false;
+  for (int i = 0; i < 3; ++i) {
+    pair.master.client.RaiseEvent(1, Bytes(12 << 20), Group::Others);
+    pair.master.client.RaiseEvent(1, Numbered(i), Group::MasterClient);
+    ASSERT_TRUE(pair.Until([&] { return std::ssize(pair.master.events) > i; }));
+  }
+  EXPECT_TRUE(pair.Until([&] { return pair.master.client.otherPlayerCount() == 0; }, 1));
+  EXPECT_FALSE(pair.master.end);
+}
+
+TEST_F(SocketTest, DamagedDatagramsHarmOnlyTheirOwnLink) {
+  Pair pair;
+  std::mt19937 random(1);
+  pair.guestsProxy.tamper = [&](Bytes& datagram) {
+    datagram.resize(std::min<std::size_t>(datagram.size(), 60));  // so that the damage hits the heads
+    Damage(datagram, random);
+  };
+  for (int i = 0; i < 1000; ++i) {
+    pair.guest.client.RaiseEvent(1, Numbered(i, i % 2 ? 10 : 2000), Group::Others, std::array{9}, Delivery::Unreliable);
+    pair.Step();
+  }
+  pair.master.client.RaiseEvent(1, Numbered(7777), Group::MasterClient);
+  EXPECT_TRUE(pair.Until([&] { return !pair.master.events.empty() && pair.master.events.back().sender == 1; }, 5));
+}
+
+}  // namespace
