@@ -120,9 +120,13 @@ TEST(CommandLine, TakesItsOptionsAndRefusesAllElse) {
   ASSERT_TRUE(line);
   EXPECT_TRUE(line->headless && line->frames == 600 && line->picture == "last.png" && line->platform == "android");
   EXPECT_FALSE(parse({})->frames);
+  line = parse({"--relay", "--server", "attic:99"});
+  EXPECT_TRUE(line && line->relay && !line->relayPort && line->server == "attic:99");
+  EXPECT_EQ(parse({"--relay", "99"})->relayPort, 99);
 
-  const std::vector<const char*> wrong[] = {{"--fast"},         {"--frames"},   {"--frames", "-1"},
-                                            {"--seed", "12ab"}, {"--platform"}, {"--picture", "last.png"}};
+  const std::vector<const char*> wrong[] = {{"--fast"},         {"--frames"},           {"--frames", "-1"},
+                                            {"--seed", "12ab"}, {"--platform"},         {"--picture", "last.png"},
+                                            {"--server"},       {"--server", "attic:"}, {"--relay", "65536"}};
   for (auto& words : wrong) EXPECT_FALSE(parse(words)) << words[0];
   EXPECT_EQ(log.errors().size(), std::size(wrong));
 }

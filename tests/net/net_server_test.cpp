@@ -1,7 +1,5 @@
 #include "net/net_server.h"
 
-#include <malloc.h>
-
 #include <cstring>
 
 #include "data/game_param_manager.h"
@@ -9,18 +7,8 @@
 #include "game/hero/hero.h"
 #include "kit/event_samples.h"
 #include "kit/kit.h"
+#include "net/bytes_in_use.h"
 #include "net/players.h"
-
-#ifdef __SANITIZE_ADDRESS__
-extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
-static std::size_t BytesInUse() {
-  return __sanitizer_get_current_allocated_bytes();
-}
-#else
-static std::size_t BytesInUse() {
-  return mallinfo2().uordblks + mallinfo2().hblkhd;
-}
-#endif
 
 namespace players {
 

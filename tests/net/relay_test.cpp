@@ -8,6 +8,7 @@
 
 #include "kit/hex.h"
 #include "kit/kit.h"
+#include "net/bytes_in_use.h"
 #include "net/relay_fuzz.h"
 #include "runtime/net/sockets.h"
 
@@ -307,6 +308,24 @@ TEST_F(SocketTest, TheRelayKeepsOnlySoMuchForAPlayerWhoTakesNothing) {
   }
   EXPECT_TRUE(pair.Until([&] { return pair.master.client.otherPlayerCount() == 0; }, 1));
   EXPECT_FALSE(pair.master.end);
+}
+
+TEST_F(SocketTest, AClaimedCountOfPiecesTakesNoMemory) {
+  Pair pair;
+  int forged = 0;
+  pair.guestsProxy.tamper = [&](Bytes& datagram) {
+    auto count = std::ranges::search(datagram, Bytes{0, 0, 0, 2, 0, 0, 0});  // and then the piece's number
+    if (count.empty()) return;
+    count[1] = 0x0F;
+    ++forged;
+  };
+  std::size_t before = BytesInUse();
+  for (int i = 0; i < 200; ++i) {
+    pair.guest.client.RaiseEvent(1, Bytes(2000, 1), Group::Others, {}, Delivery::Unreliable);
+    pair.Step();
+  }
+  EXPECT_GT(forged, 300);
+  EXPECT_LT(BytesInUse(), before + (1 << 20));
 }
 
 TEST_F(SocketTest, DamagedDatagramsHarmOnlyTheirOwnLink) {
