@@ -368,7 +368,7 @@ vald::Bytes Packed(vald::ByteView bytes) {
   return packed;
 }
 
-vald::Bytes Repeated(std::string_view head, std::string_view piece, std::size_t count) {
+vald::Bytes Repeated(const std::string& head, const std::string& piece, std::size_t count) {
   vald::Bytes bytes = kit::FromHex(head), more = kit::FromHex(piece);
   std::size_t at = bytes.size();
   bytes.resize(at + count * more.size());
@@ -379,17 +379,16 @@ vald::Bytes Repeated(std::string_view head, std::string_view piece, std::size_t 
 // A dropped item with this text as its JSON.
 vald::Bytes Dropped(std::string_view json) {
   rpg::ByteStreamBuffer whole(1000), text(1 << 20);
-  rt::Value data = PackedRecord::Pack(TQEvents::ItemDroppedParams{.amount = 1});
+  rt::Value data = PackedRecord::Pack(TQEvents::ItemDroppedParams{.itemID = "Z", .amount = 1});
   NetServer::SerializeGameEvent({"drop", TQEventType::A2O_ItemDropped, std::move(data)}, whole);
   text.WriteString(json);
   std::string hex = Hex(whole.data());
-  std::string_view amount = "09 00 00 00 01 ";  // the item follows, as none
-  return kit::FromHex(hex.replace(hex.find(amount) + amount.size(), 2, Hex(text.data())));
+  return kit::FromHex(hex.replace(hex.find("01 02 01 5A"), 2, Hex(text.data())));  // none, in front of the "Z"
 }
 
 TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
   Send(master, rpg::GameParamManager::Init);
-  std::string hero = fmt::format(R"({{"$type":"{}, thornquill"}})", Hero::StaticType().name);
+  std::string hero = fmt::format(R"({{"$type":"{}, thornquill"}})", rpg::gameitem::Hero::StaticType().name);
   const struct {
     const char* what;
     vald::Bytes array;

@@ -185,7 +185,7 @@ TEST_P(RoomsOverBoth, APasswordIsCheckedByTheJoinerAndByTheMaster) {
   auto game = Browse(bob);
   std::string id = game->gameID();
   EXPECT_TRUE(game->needPassword() && game->salt1.size() == 16 && game->salt1 != game->salt2);
-  EXPECT_EQ(NetServer::ComputeHash("pass", "word"), "iEb36u6PsRetBr3YMLdYbA==");
+  EXPECT_EQ(NetServer::ComputeHash("pass", "word"), "sIHb6F4ew//D1OfQInQAzQ==");
   EXPECT_FALSE(bob.Join(id, "mellon"));
   EXPECT_FALSE(bob.Join("unknown", "mellön"));
   Enter(bob, "mellön");

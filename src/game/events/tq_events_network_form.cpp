@@ -36,7 +36,7 @@ bool NamesAHero(const rt::Json& json) {
   if (auto* members = json.If<rt::Json::Object>())
     return std::ranges::any_of(*members, NamesAHero, &rt::Json::Member::value);
   auto* text = json.If<std::string>();
-  return text && rt::FindType(text->substr(0, text->find(','))) == &Hero::StaticType();
+  return text && rt::FindType(text->substr(0, text->find(','))) == &gameitem::Hero::StaticType();
 }
 
 // Looks before it builds: a hero has as many slots as he claims, and more heroes in them.

@@ -151,14 +151,15 @@ class SocketTransport final : public Transport {
     // We judge silence ourselves: ENet would blame the other end for the time that this one has stood still.
     constexpr enet_uint32 kNever = 3'600'000;
     enet_peer_timeout(&peer, 0, kNever, kNever);
-    peer.packetThrottleDeceleration =
-        0;  // or uneven frames would pass for a crowded line, and cost unreliable messages
     return m_slots[peer.incomingPeerID] = {.link = ++m_lastNumber << 16 | peer.incomingPeerID};
   }
 
   void Dispatch(const ENetEvent& event, Handler& handler) {
     std::unique_ptr<ENetPacket, void (*)(ENetPacket*)> packet(event.packet, enet_packet_destroy);
     Slot& slot = m_slots[event.peer->incomingPeerID];
+    // Or uneven frames would pass for a crowded line, and cost unreliable messages. Not earlier: the handshake checks
+    // it.
+    if (event.type == ENET_EVENT_TYPE_CONNECT) event.peer->packetThrottleDeceleration = 0;
     if (event.type == ENET_EVENT_TYPE_CONNECT && m_listens) {
       if (slot.link && !slot.closing) handler.OnLost(slot.link, Cause::Timeout);  // ENet has ended it without a word
       Adopt(*event.peer);
