@@ -4,6 +4,7 @@
 #include <benchmark/benchmark.h>
 #include <enet/enet.h>
 
+#include <algorithm>
 #include <ctime>
 
 #include "runtime/core/log.h"
