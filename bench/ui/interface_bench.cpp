@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "../game/allocations.h"
+#include "allocations.h"
 #include "runtime/core/peer.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/drawing/painter.h"

@@ -1,1 +1,0 @@
-#include "../game/allocations.cpp"  // counts them here too
