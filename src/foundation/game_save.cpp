@@ -76,7 +76,9 @@ void GameSave::SetNewerTest(NewerTest isNewer) {
 
 bool GameSave::IsNewer(ByteView a, ByteView b) {
   const NewerTest& test = s_state->isNewer;
-  return test && test(a, b) && !test(b, a);  // whichever way the test decides a tie
+  bool newer = false;  // whichever way the test decides a tie; and one that fails must not leave a load unanswered
+  rt::Guarded("GS: newer test", [&] { newer = test && test(a, b) && !test(b, a); });
+  return newer;
 }
 
 }  // namespace vald

@@ -4,6 +4,7 @@
 #include "foundation/games_service.h"
 #include "foundation/log.h"
 #include "foundation/thread_helper.h"
+#include "runtime/core/files.h"
 
 namespace vald {
 
@@ -65,7 +66,10 @@ void GameSave_Standalone::Load(const std::string& saveName, GameSave::LoadCallba
 }
 
 void GameSave_Standalone::Save(const std::string& saveName, ByteView data, GameSave::SaveCallback done) {
-  done(FileUtils::WriteFile(FileUtils::MakeDataFolderPath(saveName), data));
+  std::string file = FileUtils::MakeDataFolderPath(saveName);
+  done(rt::Guarded(fmt::format("unable to write file '{}'", file), [&] {
+    rt::WriteFile(file, {reinterpret_cast<const char*>(data.data()), data.size()}, rt::Previous::Keep);
+  }));
 }
 
 bool GameSave_GooglePlay::ready() {

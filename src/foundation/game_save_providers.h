@@ -4,7 +4,7 @@
 
 namespace vald {
 
-// A blob is the file of its name in the data folder.
+// A blob is the file of its name in the data folder. The one before it stays, as rt::PreviousFile.
 class GameSave_Standalone : public GameSave::IGameSaveProvider {
  public:
   GameSave::ProviderType providerType() const override { return GameSave::ProviderType::Standalone; }

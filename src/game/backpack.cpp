@@ -6,7 +6,7 @@
 #include "foundation/log.h"
 
 RT_DESCRIBE(rpg::game::Backpack) {
-  type.stored("m_slots", &Backpack::m_slots);
+  type.stored("m_slots", &Backpack::m_slots).afterRead(&Backpack::Repair);
 }
 
 RT_DESCRIBE_NESTED(rpg::game::Backpack, Slot) {
@@ -48,6 +48,14 @@ void Backpack::Slot::Repair() {
 }
 
 // Reading
+
+void Backpack::Repair() {
+  constexpr int kMostSlots = 1000;  // far more than any upgrade gives
+  if (slotCount() <= kMostSlots) return;
+  vald::LOG::ErrorF("Backpack: there can't be {0} slots", slotCount());
+  Pack();
+  m_slots.resize(kMostSlots);
+}
 
 std::string_view Backpack::IdOf(const Item& gi) {
   return gi ? std::string_view(gi->instanceID()) : std::string_view();

@@ -74,6 +74,7 @@ class Backpack {
  private:
   static std::string_view IdOf(const Item& gi);
   bool IsValidIndex(int slotIndex) const { return slotIndex >= 0 && slotIndex < slotCount(); }
+  void Repair();
 
   std::vector<Slot> m_slots;
 };

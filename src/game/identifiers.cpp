@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "foundation/md5.h"
 #include "runtime/core/clock.h"
+#include "runtime/core/peer.h"
 #include "runtime/core/text.h"
 
 RT_DESCRIBE(rpg::game::InstanceIDGenerator) {
@@ -11,14 +13,20 @@ RT_DESCRIBE(rpg::game::InstanceIDGenerator) {
 
 namespace rpg::game {
 
+static rt::PerPeer<std::array<std::uint8_t, 16>> s_salt;
+
 // A random GUID of RFC 4122, its first three fields little-endian.
 static std::array<std::uint8_t, 16> NewGuid() {
-  std::array<std::uint8_t, 16> bytes;
+  std::array<std::uint8_t, 16> bytes = *s_salt;
   rt::RandomEngine& engine = rt::randomEngine();
-  for (std::uint8_t& byte : bytes) byte = std::uint8_t(engine());
+  for (std::uint8_t& byte : bytes) byte ^= std::uint8_t(engine());
   bytes[7] = (bytes[7] & 0x0f) | 0x40;  // version 4
   bytes[8] = (bytes[8] & 0x3f) | 0x80;  // the variant
   return bytes;
+}
+
+void UniqueIDGenerator::ContinueFrom(vald::ByteView saves) {
+  std::ranges::copy(vald::crypto::MD5::Compute(saves), s_salt->begin());
 }
 
 std::string UniqueIDGenerator::GenerateID() {

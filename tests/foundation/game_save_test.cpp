@@ -157,6 +157,9 @@ TEST_F(GameSaveTest, WhatWasSavedWhileTheServiceWasAwayIsNotLost) {
     Load();
     EXPECT_EQ(Settled(), Lines{loaded});
   }
+  GameSave::SetNewerTest([](ByteView, ByteView) -> bool { throw std::runtime_error("broken"); });
+  Load();
+  EXPECT_EQ(Settled(), Lines{"5 cloud"});
 }
 
 }  // namespace

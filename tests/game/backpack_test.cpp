@@ -11,6 +11,17 @@ struct BackpackTest : HeroTest {
   std::shared_ptr<GameItem> wood = Make("item_wood"), stone = Make("item_stone"), axe = Make("weapon_axe");
 };
 
+TEST_F(BackpackTest, AStoredOneCannotHaveSlotsWithoutEnd) {
+  std::string slots;
+  for (int i = 0; i < 5000; ++i) slots += "{},";
+  Backpack last{1};
+  last.Put(wood, 3);
+  std::string text = vald::ToJSON(last);
+  auto read = vald::FromJSON<Backpack>(text.insert(text.find('[') + 1, slots));
+  EXPECT_EQ(std::pair(read->slotCount(), read->GetAmount("item_wood")), std::pair(1000, 3));
+  EXPECT_EQ(log.errors().size(), 1u);
+}
+
 TEST_F(BackpackTest, PlainItemsStackAndInstancesTakeASlotEach) {
   EXPECT_TRUE(bag.Put(wood, 3) && bag.Put(axe, 1) && bag.Put(wood, 4));
   EXPECT_FALSE(bag.Put(axe, 1));

@@ -1,47 +1,60 @@
 #include "runtime/core/files.h"
 
+#include <malloc.h>
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
+#include <thread>
 
 #include "kit/kit.h"
 #include "runtime/core/archive.h"
+#include "runtime/core/json.h"
+
+extern "C" [[gnu::weak]] std::size_t __sanitizer_get_current_allocated_bytes();
 
 namespace {
+
+std::size_t HeapInUse() {
+  if (__sanitizer_get_current_allocated_bytes) return __sanitizer_get_current_allocated_bytes();
+  return mallinfo2().uordblks + mallinfo2().hblkhd;
+}
 
 using Names = std::vector<std::string>;
 
 struct FilesTest : kit::PeerTest {
   std::string path = rt::dataFolder() + "/save";
+  void Save(std::string_view bytes) { rt::WriteFile(path, bytes, rt::Previous::Keep); }
 };
 
 TEST_F(FilesTest, AWriteKeepsWhatWasThereBefore) {
   EXPECT_THROW(rt::ReadFile(path), std::runtime_error);
   const std::string first("one\0two", 7), second(100000, 'x');
-  rt::WriteFile(path, first);
+  Save(first);
   EXPECT_FALSE(rt::IsFile(rt::PreviousFile(path)));
-  rt::WriteFile(path, second);
+  Save(second);
   EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), first);
-  rt::WriteFile(path, "");
+  Save("");
   EXPECT_EQ(rt::ReadFile(path), "");
   EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), second);
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(rt::dataFolder()), {}), 2);
+  rt::WriteFile(path + "2", "any other file");
+  rt::WriteFile(path + "2", "keeps none");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(rt::dataFolder()), {}), 3);
 }
 
 TEST_F(FilesTest, AWriteThatFailsSaysSoAndChangesNothing) {
   EXPECT_THROW(rt::WriteFile(rt::dataFolder() + "/nowhere/save", "text"), std::runtime_error);
-  rt::WriteFile(path, "older");
-  rt::WriteFile(path, "good");
+  Save("older");
+  Save("good");
 
   rlimit usual;  // a disk with room for ten bytes
   getrlimit(RLIMIT_FSIZE, &usual);
   rlimit full{10, usual.rlim_max};
   signal(SIGXFSZ, SIG_IGN);
   setrlimit(RLIMIT_FSIZE, &full);
-  EXPECT_THROW(rt::WriteFile(path, "more than there is room for"), std::runtime_error);
+  EXPECT_THROW(Save("more than there is room for"), std::runtime_error);
   setrlimit(RLIMIT_FSIZE, &usual);
 
   EXPECT_EQ(rt::ReadFile(path), "good");
@@ -50,18 +63,29 @@ TEST_F(FilesTest, AWriteThatFailsSaysSoAndChangesNothing) {
 
 TEST_F(FilesTest, KilledAtAnyMomentTheFileIsWhole) {
   const std::string contents[] = {std::string(300000, 'a'), std::string(200000, 'b')};
-  rt::WriteFile(path, contents[0]);
+  Save(contents[0]);
   for (int round = 0; round < 20; ++round) {
     pid_t writer = fork();
     ASSERT_GE(writer, 0);
     if (writer == 0)
-      for (int i = 0;; ++i) rt::WriteFile(path, contents[i % 2]);
+      for (int i = 0;; ++i) Save(contents[i % 2]);
     usleep(unsigned(round) * 700);
     kill(writer, SIGKILL);
     waitpid(writer, nullptr, 0);
     std::string found = rt::ReadFile(path);
     ASSERT_TRUE(found == contents[0] || found == contents[1]) << found.size() << " bytes in round " << round;
   }
+}
+
+TEST_F(FilesTest, TwoWritersTakeTurns) {
+  auto write = [&](char letter) {
+    for (int i = 0; i < 30; ++i) {
+      EXPECT_NO_THROW(Save(std::string(100000, letter)));
+      EXPECT_EQ(rt::ReadFile(path).size(), 100000u);
+    }
+  };
+  std::jthread other(write, 'a');
+  write('b');
 }
 
 TEST(SafePath, NothingLeavesItsRoot) {
@@ -102,9 +126,33 @@ TEST(Archive, AWrongPasswordOrDamageIsRefused) {
   EXPECT_THROW(rt::Archive::FromBytes(bytes, "guess"), std::runtime_error);
   for (std::size_t size = 1; size < bytes.size(); size += 7)
     EXPECT_THROW(rt::Archive::FromBytes(bytes.substr(0, size), "secret"), std::runtime_error) << size;
-  std::string damaged = bytes;
-  damaged[bytes.find("saves/1/game") + 30] ^= 1;  // inside the first entry's text
-  EXPECT_THROW(rt::Archive::FromBytes(damaged, "secret"), std::runtime_error);
+}
+
+TEST(Archive, OneFlippedBitCostsOneEntry) {
+  std::string bytes = Saves("secret").ToBytes();
+  EXPECT_EQ(rt::Archive::FromBytes(bytes, "secret").damage(), "");
+  bytes[bytes.find("saves/1/game") + 30] ^= 1;  // inside the first entry's text
+  rt::Archive archive = rt::Archive::FromBytes(bytes, "secret");
+  EXPECT_TRUE(archive.damage().starts_with("saves/1/game"));
+  archive = rt::Archive::FromBytes(archive.ToBytes(), "secret");
+  EXPECT_EQ(archive.names(), (Names{"saves/1/locations/höhle", "saves/10/game", "account/settings"}));
+  EXPECT_EQ(archive.damage(), "");
+}
+
+TEST(Archive, AFewBytesCannotTakeTheMemory) {
+  rt::Archive archive;
+  EXPECT_FALSE(archive.Set("too large", std::string(rt::Archive::kLargestEntry + 1, ' ')));
+  for (int i = 0; i < 5; ++i) archive.Set(std::to_string(i), std::string(rt::Archive::kLargestEntry, ' '));
+  std::string bytes = archive.ToBytes();
+  std::size_t before = HeapInUse();
+  rt::Archive read = rt::Archive::FromBytes(bytes);
+  EXPECT_LT(HeapInUse(), before + rt::Archive::kLargestEntry);
+  EXPECT_EQ(read.Get("4")->size(), rt::Archive::kLargestEntry);
+
+  std::string list = "[{}";
+  for (int i = 0; i < 300000; ++i) list += ",{}";
+  rt::Json tree;
+  EXPECT_FALSE(rt::Json::Parse(list + "]", tree));
 }
 
 }  // namespace

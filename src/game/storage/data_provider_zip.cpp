@@ -29,6 +29,7 @@ DataProvider_Zip::DataProvider_Zip(vald::ByteView data, std::string_view passwor
   std::string key(AsText(vald::utils::String::AsciiStringToBytes(password)));
   try {
     m_zip->zip = rt::Archive::FromBytes(AsText(data), key);
+    if (damaged()) vald::LOG::ErrorF("DataProvider_Zip: {0}", m_zip->zip.damage());
   } catch (...) {
     vald::LOG::Exception("DataProvider_Zip");
     m_zip->zip = rt::Archive(key);
@@ -38,6 +39,10 @@ DataProvider_Zip::DataProvider_Zip(vald::ByteView data, std::string_view passwor
 
 bool DataProvider_Zip::unreadable() const {
   return m_zip->unreadable;
+}
+
+bool DataProvider_Zip::damaged() const {
+  return !m_zip->zip.damage().empty();
 }
 
 void DataProvider_Zip::AllowOverwrite() {
@@ -67,23 +72,22 @@ bool DataProvider_Zip::SaveTogether(const std::function<void()>& changes) {
   return end(m_zip->failedSaves == failedBefore);
 }
 
-const std::string* DataProvider_Zip::Find(std::string_view id) const {
-  return !id.empty() && CheckDataID(id) ? m_zip->zip.Get(m_path.Compose(id)) : nullptr;
+bool DataProvider_Zip::Exist(std::string_view id) const {
+  return !id.empty() && CheckDataID(id) && m_zip->zip.Has(m_path.Compose(id));
 }
 
 std::string DataProvider_Zip::LoadString(std::string_view id) const {
-  const std::string* text = Find(id);
-  return text ? *text : std::string();
+  return Exist(id) ? *m_zip->zip.Get(m_path.Compose(id)) : std::string();
 }
 
 bool DataProvider_Zip::SaveString(std::string_view id, std::string text) {
   std::string name = m_path.Compose(id);
-  if (!CheckDataID(id) || !CheckNoFolder(name) || !CheckText(name, text)) {
-    ++m_zip->failedSaves;
-    return false;
+  if (CheckDataID(id) && CheckNoFolder(name) && CheckText(name, text)) {
+    if (m_zip->zip.Set(name, std::move(text))) return true;
+    vald::LOG::ErrorF("{0} is not saved: it is too large", name);
   }
-  m_zip->zip.Set(name, std::move(text));
-  return true;
+  ++m_zip->failedSaves;
+  return false;
 }
 
 void DataProvider_Zip::Delete(std::string_view id) {

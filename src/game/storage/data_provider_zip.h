@@ -15,6 +15,7 @@ class DataProvider_Zip : public IDataProviderExt {
   // allows it.
   bool unreadable() const;
   void AllowOverwrite();
+  bool damaged() const;  // some entries could not be read: they are left out, and the others are good
 
   // The whole archive, for the caller to store. Throws std::runtime_error.
   vald::Bytes Save() const;
@@ -24,7 +25,7 @@ class DataProvider_Zip : public IDataProviderExt {
   // failed, and an error that it throws goes on to the caller. Meanwhile Save gives the archive as it was before.
   bool SaveTogether(const std::function<void()>& changes);
 
-  bool Exist(std::string_view id) const override { return Find(id); }
+  bool Exist(std::string_view id) const override;
   std::string LoadString(std::string_view id) const override;
   bool SaveString(std::string_view id, std::string text) override;
   void Delete(std::string_view id) override;
@@ -32,8 +33,6 @@ class DataProvider_Zip : public IDataProviderExt {
   std::shared_ptr<IDataProviderExt> GetSubprovider(std::string_view path, PathModifier pathModifier = {}) override;
 
  private:
-  const std::string* Find(std::string_view id) const;
-
   struct ZipFileWrapper;
   std::shared_ptr<ZipFileWrapper> m_zip;  // shared with all sub-providers
   DataPath m_path;

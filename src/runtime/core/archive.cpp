@@ -2,6 +2,8 @@
 
 #include <zip.h>
 
+#include <cstdlib>
+#include <cstring>
 #include <memory>
 #include <stdexcept>
 
@@ -25,6 +27,15 @@ Source SourceOf(std::string_view bytes) {
   return source;
 }
 
+// To be changed: libzip writes into the bytes that it is given, and then takes them for its own.
+Source CopyOf(std::string_view bytes) {
+  void* copy = std::malloc(bytes.size());
+  Source source(copy ? zip_source_buffer_create(copy, bytes.size(), 1, nullptr) : nullptr, &zip_source_free);
+  if (!source) throw std::bad_alloc();
+  std::memcpy(copy, bytes.data(), bytes.size());
+  return source;
+}
+
 Zip Open(const Source& source, int flags) {
   zip_error_t error;
   zip_error_init(&error);
@@ -36,17 +47,31 @@ Zip Open(const Source& source, int flags) {
 }
 
 // Grows with what really comes, never by the size that the entry claims.
-std::string ReadEntry(zip_t* zip, zip_uint64_t index, const char* name, std::size_t room) {
+void ReadEntry(zip_t* zip, zip_uint64_t index, const std::string& name, std::string& text) {
+  text.clear();
   std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen_index(zip, index, 0), &zip_fclose);
   if (!file) Fail(name, zip_get_error(zip));
-  std::string text;
   char piece[16384];
   while (zip_int64_t count = zip_fread(file.get(), piece, sizeof piece)) {
     if (count < 0) Fail(name, zip_file_get_error(file.get()));
+    if (text.size() + std::size_t(count) > Archive::kLargestEntry) throw std::runtime_error(name + ": too large");
     text.append(piece, std::size_t(count));
-    if (text.size() > room) throw std::runtime_error("the archive holds too much");
   }
-  return text;
+}
+
+void WriteEntry(zip_t* zip, const std::string& name, std::string_view text, const std::string& password) {
+  Source source = SourceOf(text);
+  zip_int64_t added = zip_file_add(zip, name.c_str(), source.get(), ZIP_FL_ENC_UTF_8);
+  if (added < 0) Fail(name, zip_get_error(zip));
+  (void)source.release();  // the archive's from now on
+  auto index = zip_uint64_t(added);
+  if (zip_set_file_compression(zip, index, ZIP_CM_DEFLATE, kQuickest) != 0 ||
+      (!password.empty() && zip_file_set_encryption(zip, index, ZIP_EM_TRAD_PKWARE, password.c_str()) != 0))
+    Fail(name, zip_get_error(zip));
+}
+
+std::size_t CountOf(const Zip& zip) {
+  return std::size_t(zip_get_num_entries(zip.get(), 0));
 }
 
 std::string BytesOf(const Source& source) {
@@ -62,41 +87,80 @@ std::string BytesOf(const Source& source) {
 
 }  // namespace
 
+struct Archive::Packed {
+  std::string bytes;
+  Source source = SourceOf(bytes);
+  Zip zip = Open(source, ZIP_RDONLY);
+
+  Packed(std::string bytes, const std::string& password) : bytes(std::move(bytes)) {
+    if (!password.empty()) zip_set_default_password(zip.get(), password.c_str());
+  }
+  std::string NameOf(std::size_t index) const {
+    const char* name = zip_get_name(zip.get(), index, 0);
+    return name ? name : "";
+  }
+};
+
 Archive Archive::FromBytes(std::string_view bytes, std::string password) {
   Archive archive(std::move(password));
   if (bytes.empty()) return archive;
-  Source source = SourceOf(bytes);
-  Zip zip = Open(source, ZIP_RDONLY);
-  if (!archive.m_password.empty()) zip_set_default_password(zip.get(), archive.m_password.c_str());
-  std::size_t room = kLargest;
-  for (zip_uint64_t i = 0, count = zip_uint64_t(zip_get_num_entries(zip.get(), 0)); i < count; ++i) {
-    const char* name = zip_get_name(zip.get(), i, 0);
-    if (!name) Fail("an entry has no name", zip_get_error(zip.get()));
-    if (std::string_view(name).ends_with('/')) continue;  // a folder
-    std::string text = ReadEntry(zip.get(), i, name, room);
-    room -= text.size();
-    archive.Set(name, std::move(text));
+  auto packed = archive.m_packed = std::make_shared<Packed>(std::string(bytes), archive.m_password);
+  auto check = [&](auto reading) {
+    try {
+      reading();
+      return true;
+    } catch (const std::runtime_error& error) {
+      if (archive.m_damage.empty()) archive.m_damage = error.what();
+      return false;
+    }
+  };
+
+  std::string text;
+  std::size_t total = 0;
+  for (std::size_t i = 0; i < CountOf(packed->zip); ++i) {
+    std::string name = packed->NameOf(i);
+    if (name.ends_with('/')) continue;  // a folder
+    if (check([&] { ReadEntry(packed->zip.get(), i, name, text); })) archive.m_entries.Add(name, {.index = i});
+    if ((total += text.size()) > kLargest) throw std::runtime_error("the archive holds too much");
   }
+  // A name has no checksum, but it is there twice.
+  check([&] { Open(SourceOf(bytes), ZIP_RDONLY | ZIP_CHECKCONS); });
+  if (archive.m_entries.empty() && !archive.m_damage.empty()) throw std::runtime_error(archive.m_damage);
   return archive;
 }
 
-std::string Archive::ToBytes() const {
+std::string Archive::ToBytes() {
   if (m_entries.empty()) return std::string(kNoEntries);
-  Source target = SourceOf({});
-  Zip zip = Open(target, ZIP_TRUNCATE);
-  for (auto& [name, text] : m_entries) {
-    Source source = SourceOf(text);
-    zip_int64_t added = zip_file_add(zip.get(), name.c_str(), source.get(), ZIP_FL_ENC_UTF_8);
-    if (added < 0) Fail(name, zip_get_error(zip.get()));
-    (void)source.release();  // the archive's from now on
-    auto index = zip_uint64_t(added);
-    if (zip_set_file_compression(zip.get(), index, ZIP_CM_DEFLATE, kQuickest) != 0 ||
-        (!m_password.empty() && zip_file_set_encryption(zip.get(), index, ZIP_EM_TRAD_PKWARE, m_password.c_str()) != 0))
-      Fail(name, zip_get_error(zip.get()));
-  }
+  Source target = m_packed ? CopyOf(m_packed->bytes) : SourceOf({});
+  Zip zip = Open(target, m_packed ? 0 : ZIP_TRUNCATE);
+  std::vector<bool> stays(CountOf(zip));
+  for (auto& [name, entry] : m_entries)
+    if (!entry.changed) stays[entry.index] = true;
+  for (std::size_t i = 0; i < stays.size(); ++i)
+    if (!stays[i]) zip_delete(zip.get(), i);
+  for (auto& [name, entry] : m_entries)
+    if (entry.changed) WriteEntry(zip.get(), name, *entry.changed, m_password);
   if (zip_close(zip.get()) != 0) Fail("the archive can't be written", zip_get_error(zip.get()));
   (void)zip.release();  // closing has freed it
-  return BytesOf(target);
+
+  m_packed = std::make_shared<Packed>(BytesOf(target), m_password);
+  for (std::size_t i = 0; i < CountOf(m_packed->zip); ++i) m_entries[m_packed->NameOf(i)] = {.index = i};
+  return m_packed->bytes;
+}
+
+std::optional<std::string> Archive::Get(std::string_view name) const {
+  const Entry* entry = m_entries.Get(name);
+  if (!entry) return {};
+  if (entry->changed) return *entry->changed;
+  std::string text;
+  ReadEntry(m_packed->zip.get(), entry->index, std::string(name), text);
+  return text;
+}
+
+bool Archive::Set(std::string_view name, std::string text) {
+  if (text.size() > kLargestEntry) return false;
+  m_entries[name].changed = std::make_shared<const std::string>(std::move(text));
+  return true;
 }
 
 void Archive::RemoveFolder(std::string_view folder) {
@@ -106,7 +170,7 @@ void Archive::RemoveFolder(std::string_view folder) {
 
 std::vector<std::string> Archive::names() const {
   std::vector<std::string> result;
-  for (auto& [name, text] : m_entries) result.push_back(name);
+  for (auto& [name, entry] : m_entries) result.push_back(name);
   return result;
 }
 

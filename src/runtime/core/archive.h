@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -8,29 +10,40 @@
 
 namespace rt {
 
-// A zip archive of texts, held in memory. Names have "/" between folders.
+// A zip archive of texts, held in memory. Names have "/" between folders. An entry stays packed until it is asked for,
+// and is packed again only when it has changed: the archive costs what its bytes do, and a copy next to nothing.
 class Archive {
  public:
+  static constexpr std::size_t kLargestEntry = 4u << 20, kLargest = 256u << 20;  // bytes of text
+
   // With a password, entries are written with the format's traditional encryption.
   explicit Archive(std::string password = {}) : m_password(std::move(password)) {}
 
-  // Reads and checks every entry at once, so that nothing fails later. Throws std::runtime_error for bytes that are cut
-  // or damaged, a wrong password, or more than kLargest bytes of text. No bytes are an archive without entries.
+  // Checks every entry at once, so that nothing fails later; one that is damaged or too large is left out. Throws
+  // std::runtime_error when that leaves none (a wrong password), when the list of entries is cut or damaged, and for
+  // more text than kLargest. No bytes are an archive without entries.
   static Archive FromBytes(std::string_view bytes, std::string password = {});
+  const std::string& damage() const { return m_damage; }  // the first thing that FromBytes found wrong, or empty
   // Throws std::runtime_error. The archive can be used on.
-  std::string ToBytes() const;
+  std::string ToBytes();
 
-  const std::string* Get(std::string_view name) const { return m_entries.Get(name); }  // null: no such entry
-  void Set(std::string_view name, std::string text) { m_entries[name] = std::move(text); }
+  bool Has(std::string_view name) const { return m_entries.contains(name); }
+  std::optional<std::string> Get(std::string_view name) const;
+  bool Set(std::string_view name, std::string text);  // false for more than kLargestEntry
   bool Remove(std::string_view name) { return m_entries.erase(name); }
   void RemoveFolder(std::string_view folder);  // all below it
   std::vector<std::string> names() const;      // in the order of adding
 
-  static constexpr std::size_t kLargest = 256u << 20;
-
  private:
-  OrderedMap<std::string, std::string> m_entries;
-  std::string m_password;
+  struct Packed;
+  struct Entry {
+    std::shared_ptr<const std::string> changed;  // its text; none while that is the packed one
+    std::size_t index = 0;                       // among the packed
+  };
+
+  std::shared_ptr<const Packed> m_packed;  // as it was last read or written
+  OrderedMap<std::string, Entry> m_entries;
+  std::string m_password, m_damage;
 };
 
 }  // namespace rt

@@ -1,6 +1,7 @@
 #include "runtime/core/files.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -84,6 +85,8 @@ std::string ReadFile(const std::string& path) {
 }
 
 void WriteFile(const std::string& path, std::string_view bytes, Previous previous) {
+  OpenFile folder(fs::absolute(path).parent_path(), O_RDONLY | O_DIRECTORY);
+  flock(folder, LOCK_EX);  // until it is closed; on a disk without locks the write goes on all the same
   std::string beside = path + ".new";
   try {
     WriteAndFlush(beside, bytes);
@@ -93,11 +96,19 @@ void WriteFile(const std::string& path, std::string_view bytes, Previous previou
     unlink(beside.c_str());
     throw;
   }
-  fsync(OpenFile(fs::absolute(path).parent_path(), O_RDONLY | O_DIRECTORY));  // the new name, too, outlasts a power cut
+  fsync(folder);  // the new name, too, outlasts a power cut
 }
 
 std::string PreviousFile(const std::string& path) {
   return path + ".previous";
+}
+
+FileLock::FileLock(const std::string& path)
+    : m_file(open(path.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC, 0666)),
+      m_heldByAnother(m_file >= 0 && flock(m_file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {}
+
+FileLock::~FileLock() {
+  if (m_file >= 0) close(m_file);
 }
 
 void SetApplicationName(std::string application) {

@@ -18,6 +18,7 @@ namespace rt {
 namespace {
 
 constexpr std::size_t kLongestText = 64u << 20;
+constexpr std::size_t kMostValues = 250000;  // "{}," takes three bytes of text, and a hundred of memory
 constexpr int kDeepest = 100;
 constexpr std::string_view kModule = ", thornquill";  // ends every type tag
 
@@ -218,8 +219,11 @@ class RecordWriter {
 // Hands what the parser finds to a document, but reads numbers itself: exactly, and safely however odd they are.
 struct Builder : rapidjson::BaseReaderHandler<> {
   rapidjson::Document& document;
+  std::size_t values = 0;
 
+  bool Count() { return ++values <= kMostValues; }
   bool RawNumber(const char* text, unsigned length, bool) {
+    if (!Count()) return false;
     auto read = [&](auto& number) {
       auto [end, error] = std::from_chars(text, text + length, number);
       return error == std::errc() && end == text + length;
@@ -229,13 +233,13 @@ struct Builder : rapidjson::BaseReaderHandler<> {
     double number;
     return read(number) && document.Double(number);
   }
-  bool Null() { return document.Null(); }
-  bool Bool(bool truth) { return document.Bool(truth); }
-  bool String(const char* text, unsigned length, bool copy) { return document.String(text, length, copy); }
+  bool Null() { return Count() && document.Null(); }
+  bool Bool(bool truth) { return Count() && document.Bool(truth); }
+  bool String(const char* text, unsigned length, bool copy) { return Count() && document.String(text, length, copy); }
   bool Key(const char* text, unsigned length, bool copy) { return document.Key(text, length, copy); }
-  bool StartObject() { return document.StartObject(); }
+  bool StartObject() { return Count() && document.StartObject(); }
   bool EndObject(unsigned count) { return document.EndObject(count); }
-  bool StartArray() { return document.StartArray(); }
+  bool StartArray() { return Count() && document.StartArray(); }
   bool EndArray(unsigned count) { return document.EndArray(count); }
 };
 
@@ -249,6 +253,7 @@ void ParseDocument(std::string_view text, std::string& copy, rapidjson::Document
     using namespace rapidjson;
     Builder builder{{}, target};
     result = Reader().Parse<kParseInsituFlag | kParseIterativeFlag | kParseNumbersAsStringsFlag>(stream, builder);
+    if (builder.values > kMostValues) throw std::runtime_error("the text holds too many values");
     if (!result.IsError() && stream.Tell() != text.size())
       result.Set(kParseErrorDocumentRootNotSingular, stream.Tell());
     return !result.IsError();

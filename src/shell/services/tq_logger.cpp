@@ -93,7 +93,7 @@ void TQLogger::SetCurrentFrameMetadata() {
 void TQLogger::SetMetadata(std::string_view key, std::string_view value) {
   try {
     s_state->metadata.Set(key, std::string(value));
-    rt::WriteFile(metadataFile(), s_state->metadata.Write(), rt::Previous::Drop);
+    rt::WriteFile(metadataFile(), s_state->metadata.Write());
   } catch (...) {
     LOG::Exception("TQLogger.SetMetadata:");
   }
