@@ -1,6 +1,6 @@
 # What `play` and `check` share: the Debian packages that the game needs, and the build.
 set -euo pipefail
-cd "$(dirname "${BASH_SOURCE[0]}")/.."
+cd -P "$(dirname "${BASH_SOURCE[0]}")/.."
 
 # What each package is for. A package that is there already costs nothing.
 packages='
@@ -65,6 +65,8 @@ install_packages() {
 build() {
   local preset=$1 said quiet=--quiet
   shift
+  # A build knows where its checkout was: after a move it begins anew.
+  grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "build/$preset/CMakeCache.txt" || rm -rf "build/$preset"
   if [ ! -f "build/$preset/build.ninja" ]; then
     echo "The first build takes a few minutes." >&2
     said=$(cmake --preset "$preset" 2>&1) || { echo "$said" >&2; exit 1; }

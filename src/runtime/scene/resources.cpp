@@ -66,7 +66,7 @@ PerPeer<ResourceState> s_state;
 std::string DefaultRoot() {
   std::error_code none;
   fs::path program = fs::read_symlink("/proc/self/exe", none).parent_path();
-  for (const fs::path& folder : {fs::path("content"), program / "content", program / "../../content"})
+  for (const fs::path& folder : {program / "content", program / "../../content"})
     if (fs::is_directory(folder, none)) return folder.lexically_normal().string();
   return "content";
 }
