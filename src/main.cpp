@@ -1,7 +1,8 @@
 #include <chrono>
-#include <thread>
 
+#include "app/app.h"
 #include "app/command_line.h"
+#include "app/data_folder.h"
 #include "app/lone_relay.h"
 #include "data/global_params.h"
 #include "engine/platform.h"
@@ -22,33 +23,40 @@ namespace {
 
 using rpg::CommandLine;
 using rpg::GlobalParams;
+using Seconds = std::chrono::duration<float>;
 
-constexpr std::chrono::duration<float> kFrame(1 / 60.0f);
-
-bool GoesOn(const CommandLine& line) {
-  return !rt::World::current().quitting() && rt::Clock::current().frame != line.frames;
+// `step` gives the seconds of the next frame.
+void Run(const CommandLine& line, auto step) {
+  rt::World& world = rt::World::current();
+  for (bool started = false; !world.quitting() && rt::Clock::current().frame != line.frames;) {
+    world.Frame(step().count());
+    if (App::isInMainMenu() && !std::exchange(started, true)) rt::Guarded("--start", [&] { line.StartGame(); });
+  }
 }
 
-void RunInRealTime(const CommandLine& line) {
-  bool shown = rt::Graphics::Open({.title = std::string(GlobalParams::gameName), .frameCap = 240});
-  rt::Audio::Open();
-  if (shown) rt::Devices::current().gamepads.Open();
-  for (auto last = std::chrono::steady_clock::now(); GoesOn(line);) {
-    if (!shown) std::this_thread::sleep_until(last + kFrame);  // no window sets the pace
-    auto now = std::chrono::steady_clock::now();
-    rt::World::current().Frame(std::chrono::duration<float>(now - std::exchange(last, now)).count());
+bool RunInRealTime(const CommandLine& line) {
+  if (!rt::Graphics::Open({.title = std::string(GlobalParams::gameName)})) {
+    rt::LogError("The game needs a display and OpenGL 3.3. With --headless it runs without them.");
+    return false;
   }
+  rt::Audio::Open();
+  rt::Devices::current().gamepads.Open();
+  Run(line, [last = std::chrono::steady_clock::now()]() mutable {
+    auto now = std::chrono::steady_clock::now();
+    return Seconds(now - std::exchange(last, now));
+  });
+  return true;
 }
 
 void RunHeadless(const CommandLine& line) {
   rt::NavMesh::SetExact(true);  // or a bake would take more frames the faster they come
-  while (GoesOn(line)) rt::World::current().Frame(kFrame.count());
+  Run(line, [] { return Seconds(1 / 60.0f); });
 }
 
 bool WritePicture(const std::string& file) {
   if (!rt::Graphics::Open({.offscreen = true})) return false;
   std::string png = rt::Graphics::Screenshot(rt::Graphics::display().width)->ToPng();
-  return rt::Guarded("the picture can't be written", [&] { rt::WriteFile(file, png, rt::Previous::Drop); });
+  return rt::Guarded("the picture can't be written", [&] { rt::WriteFile(file, png); });
 }
 
 }  // namespace
@@ -70,6 +78,7 @@ int main(int count, char** words) {
     return 2;
   }
   rt::SetApplicationName(std::string(GlobalParams::shortGameName));
+  rpg::DataFolder folder(line->data, line->isTrial());
   if (line->seed) rt::SeedRandom(std::uint32_t(*line->seed));
   rpg::game::GameEvents::SetTracing(line->traceEvents);
 
@@ -77,7 +86,8 @@ int main(int count, char** words) {
   world.LoadScene(GlobalParams::startupSceneName);
   if (!world.loading()) return 1;  // there is no content; the log says so
   if (line->headless) RunHeadless(*line);
-  else RunInRealTime(*line);
+  else if (!RunInRealTime(*line)) return 1;
+  if (App::startFailed()) return 1;
 
   bool done = line->picture.empty() || WritePicture(line->picture);
   world.Quit();

@@ -1,44 +1,49 @@
 #include "app/app.h"
 
+#include "app/scene_flow.h"
 #include "data/game_item_manager.h"
 #include "data/game_param_manager.h"
-#include "data/global_params.h"
-#include "data/localization.h"
 #include "engine/coroutiner.h"
+#include "engine/load_balancing.h"
 #include "engine/platform.h"
+#include "engine/platform_store.h"
 #include "engine/resource_helper.h"
+#include "engine/sound/music_manager.h"
+#include "engine/sound/sound.h"
+#include "engine/space/game_object_nav_mesh_area_mask.h"
+#include "engine/space/layers.h"
+#include "engine/space/nav_mesh_areas.h"
+#include "engine/space/nav_mesh_helpers.h"
 #include "foundation/file_utils.h"
-#include "foundation/game_time.h"
 #include "foundation/locale.h"
-#include "foundation/thread_helper.h"
 #include "game/events/tq_events.h"
+#include "game/game.h"
 #include "game/identifiers.h"
 #include "game/shop.h"
-#include "game/storage/data_provider.h"
+#include "input/vibration.h"
+#include "levels/shaders.h"
+#include "net/coop.h"
 #include "net/net_server.h"
-#include "runtime/ui/font.h"
+#include "runtime/audio/audio_mixer.h"
+#include "runtime/dungeon/dungeon_settings.h"
 #include "shell/app_data.h"
-#include "shell/services/aliases.h"
-#include "shell/services/asset_data_reader.h"
-#include "shell/services/game_version.h"
+#include "shell/assets.h"
+#include "shell/saves/save_archive.h"
+#include "shell/server_config.h"
 #include "shell/services/tq_logger.h"
+#include "shell/settings.h"
+
+namespace App {
 
 using namespace rpg;
 using namespace vald::engine;
 
 namespace {
 
-constexpr std::string_view kFirstScene = "courtyard";
-
-struct State {
-  bool initialized = false;
+struct Start {
+  bool begun = false, failed = false;
 };
-rt::PerPeer<State> s;
-
-void LoadAliases() {
-  game::DataReader assets(std::make_shared<AssetDataReader>(), std::make_shared<game::DataSerializer_Json>());
-  if (auto aliases = assets.Load<Aliases>(GlobalParams::ALIASES_PATH)) App::data().aliases = *aliases;
-}
+rt::PerPeer<Start> s;
 
 void StockShops() {
   const GlobalParams::Shop& shop = GlobalParams::shop();
@@ -52,58 +57,91 @@ void StockShops() {
   game::Shop::SetShopItems("witch", shop.witchItems);
 }
 
-void StartServer() {
-  App::data().server = &rt::World::current().Create("@NetServer").Add<NetServer>();
-  rpg::game::TQEvents::sendEvent.Bind(
-      [server = App::data().server](std::string_view receiver, auto type, rt::Value&& data) {
-        if (server)
-          server->SendGameEvent(receiver, type, std::move(data));  // objects that end with the program still send
-      });
-}
-
-}  // namespace
-
-void App::Init() {
-  if (std::exchange(s->initialized, true)) return;
-  Coroutiner::SetKeepInstance(true);
-  TQLogger::Init();
-  Platform::Init();
-  FileUtils::Init();
-  Plugins::Init();
-
+bool LoadGameData() {
   GameParamManager::Init();
   gameitem::GameItemManager::Init(&game::UniqueIDGenerator::GenerateID);
   vald::utils::Locale::Init();
   GlobalParams::Init();
-  LoadAliases();
+  if (auto aliases = LoadParams<Aliases>(GlobalParams::ALIASES_PATH)) data().aliases = *aliases;
   StockShops();
+  return GameParamManager::loaded() && GlobalParams::loaded();
+}
 
+void StartSound() {
+  const GlobalParams::Game& params = GlobalParams::game();
+  Sound::Init(GlobalParams::sound().mixer.get(),
+              {params.default3DAudioSource, params.near3DAudioSource, params.far3DAudioSource});
+  MusicManager::Init(Sound::musicGroup());
+}
+
+void StartServer() {
+  data().server = &rt::World::current().Create("@NetServer").Add<NetServer>();
+  server().Init(gameVersion().networkVersion());
+  game::TQEvents::sendEvent.Bind([server = data().server](std::string_view receiver, auto type, rt::Value&& data) {
+    if (server) server->SendGameEvent(receiver, type, std::move(data));  // objects that end with the program still send
+  });
+}
+
+// What the floors below may ask of the running game.
+void AnswerLowerFloors() {
+  server().isLocalHero = [](std::string_view heroID) { return game() && game()->IsLocalHero(heroID); };
+  server().actorOfHero = [](std::string_view heroID) {
+    const Coop::IPlayer* player = coop() ? coop()->GetPlayer(heroID) : nullptr;
+    return player ? std::optional(player->actorID) : std::nullopt;
+  };
+  Vibration::SetLocalHeroIndex([](const std::string& id) { return game() ? game()->GetLocalHeroIndex(id) : -1; });
+  GameObjectNavMeshAreaMask::SetLocator([](const std::string& loid) {
+    game::ITransformation* place = game() ? game()->GetHeroTransform(loid) : nullptr;
+    return place ? std::optional(place->position.asVector()) : std::nullopt;
+  });
+}
+
+}  // namespace
+
+void Init() {
+  if (std::exchange(s->begun, true)) return;
+  Coroutiner::SetKeepInstance(true);
+  TQLogger::Init();
+  Platform::Init();
+  FileUtils::Init();
+  LoadBalancing::Init();
+  vald::utils::PlatformStore::SetRequestReviewURL({});
+  data().isTouchMode = !Platform::desktop();
+  Plugins::Init();
+  InitCommon();
+  BindStates();
+  GameInput::Init();
+  rt::dungeonSettings->doorwayTolerance = 0.2f;
+  Layers::Init();
+  NavMeshAreas::Init();
+  NavMeshHelpers::Init();
+
+  // Without its tables a hero would be read as one who has nothing, and be saved so.
+  if ((s->failed = !LoadGameData())) {
+    Error("The game can't start: its tables or its global parameters can't be read. The saves have not been touched.");
+    return rt::World::current().Quit();
+  }
+
+  InitGameSave();
+  Shaders::Init();
+  StartSound();
   ResourceHelper::Create("Core/Main");
   StartServer();
-  SetLanguage(vald::utils::Locale::languageFull());
-  TQLogger::StartLoadScene(kFirstScene);
-  rt::World::current().LoadScene(kFirstScene);
+  AnswerLowerFloors();
+  if (!data().stateMachine.hasNewState()) GameSaveSync();
 }
 
-void App::SetLanguage(std::string_view language) {
-  auto* font = ResourceHelper::Load<rt::Font>(fmt::format("Game/Fonts/{}", language), true);
-  Localization::Init(std::string(language),
-                     {{"uk", "ru"}, {"ua", "ru"}, {"et", "ru"}, {"lv", "ru"}, {"lt", "ru"}, {"zh-HK", "hk"}}, font);
+bool startFailed() {
+  return s->failed;
 }
 
-void App::OnBeginFrame() {
-  TQLogger::SetCurrentFrame();
-  Platform::Update();
-  vald::GameTime::Update(false);
-  ThreadHelper::Run();
-  ProcessMultiplayerEvents();
-  server().SendEvents();
+void Reinit(vald::ByteView saves) {
+  OpenArchive(saves);
+  InitSettings();
+  server().SetPlayerID(settings().playerID);
+  server().SetPlayerName(settings().playerName);
+  GameInput::Reinit(settings().input);
+  LoadMainMenu();
 }
 
-void App::ProcessMultiplayerEvents() {
-  server().ProcessEvents();
-}
-
-void App::OnApplicationQuit() {
-  FileUtils::Deinit();
-}
+}  // namespace App

@@ -2,8 +2,10 @@
 
 #include <charconv>
 
+#include "input/game_input.h"
 #include "runtime/core/log.h"
 #include "runtime/net/transport.h"
+#include "shell/game_starts.h"
 
 namespace rpg {
 
@@ -16,7 +18,13 @@ const char* const CommandLine::kUsage = R"(./play [options]
   --picture FILE    runs headless, and writes the last frame into a PNG file; needs --frames
   --seed N          the same chance as in every other run with this number
   --platform NAME   desktop or android: whose settings and controls the game takes
+  --data FOLDER     for saves, settings and the log; without it, a headless or seeded run keeps none
+  --start KIND      single, couch or survival: begins a game without the menus
+  --slot N          with this slot, counted from 0, in place of the first free one
+  --location ID     in this location
   --trace-events    logs who gets which event, and in which frame and step)";
+
+constexpr std::string_view kStarts[] = {"single", "couch", "survival"};
 
 static bool ReadCount(std::string_view text, std::optional<int>& count) {
   auto [end, error] = std::from_chars(text.begin(), text.end(), count.emplace());
@@ -36,6 +44,10 @@ std::optional<CommandLine> CommandLine::Parse(std::span<const char* const> words
     else if (word == "--seed") understood = ReadCount(value(), line.seed);
     else if (word == "--picture") understood = !line.picture.assign(value()).empty();
     else if (word == "--platform") understood = !line.platform.assign(value()).empty();
+    else if (word == "--data") understood = !line.data.assign(value()).empty();
+    else if (word == "--start") understood = std::ranges::count(kStarts, line.start = value()) > 0;
+    else if (word == "--slot") understood = ReadCount(value(), line.slot);
+    else if (word == "--location") understood = !line.location.assign(value()).empty();
     else if (word == "--server") understood = rt::net::Address::Parse(line.server.assign(value())).has_value();
     else if (word == "--relay") {
       line.relay = true;
@@ -46,11 +58,23 @@ std::optional<CommandLine> CommandLine::Parse(std::span<const char* const> words
     rt::LogError("{} is not understood; --help says what is", word);
     return {};
   }
+  if (line.start.empty() && (line.slot || !line.location.empty())) line.start = "single";
   if (line.picture.empty()) return line;
   line.headless = true;
   if (line.frames) return line;
   rt::LogError("--picture needs --frames");
   return {};
+}
+
+void CommandLine::StartGame() const {
+  int index = slot.value_or(-1);
+  if (start == "single") App::StartSingle(index, {}, {}, location);
+  if (start == "survival") App::StartSurvival(location.empty() ? "level_survival_graveyard" : location);
+  if (start != "couch") return;
+  // The slot's hero at the keyboard; with the gamepad that of the next slot, or a new one.
+  App::CouchPlayer first{index, GameInput::counchPlayerKNMInput()};
+  App::CouchPlayer second{slot ? index + 1 : -1, GameInput::counchPlayerInputs().front()};
+  App::StartCouch(index, {first, second}, {}, location);
 }
 
 }  // namespace rpg

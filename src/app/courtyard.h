@@ -9,8 +9,8 @@ class RigidBody;
 
 namespace rpg {
 
-// Plays the scene that stands in for the main menu until there is one: a crate falls, the hero finds his way to it and
-// knocks it away. Sits on the hero, beside his agent and his animator.
+// Plays the scene that stands in for the main menu and the first locations until there are some: a crate falls, the
+// hero finds his way to it and knocks it away. Sits on the hero, beside his agent and his animator.
 class Courtyard : public rt::Component {
   RT_CLASS(Courtyard, rt::Component)
  public:
@@ -34,6 +34,13 @@ class Courtyard : public rt::Component {
 
   rt::NavMesh m_ground;
   int m_blows = 0;
+};
+
+// Stands in for the intro: it goes on to the tutorial.
+class CourtyardIntro : public rt::Component {
+  RT_CLASS(CourtyardIntro, rt::Component)
+ public:
+  void OnStart() override;
 };
 
 }  // namespace rpg

@@ -27,6 +27,14 @@ void Main::OnUpdate() {
   App::OnBeginFrame();
 }
 
+void Main::OnLateUpdate() {
+  App::OnEndFrame();
+}
+
+void Main::OnApplicationPause(bool paused) {
+  App::OnApplicationPause(paused);
+}
+
 void Main::OnApplicationQuit() {
   App::OnApplicationQuit();
 }

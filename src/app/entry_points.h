@@ -18,6 +18,8 @@ class Main : public rt::Component {
  public:
   void OnCreate() override;
   void OnUpdate() override;
+  void OnLateUpdate() override;
+  void OnApplicationPause(bool paused) override;
   void OnApplicationQuit() override;
 };
 

@@ -142,6 +142,10 @@ void GameParamManager::Init() {
     if (!row.item.empty()) s->dropItems.push_back(row);
 }
 
+bool GameParamManager::loaded() {
+  return s->initialized;
+}
+
 auto GameParamManager::GetWeapon(std::string_view id) -> std::shared_ptr<const Levels<WeaponUpgrade>> {
   return s->weapons.Get(id);
 }

@@ -96,6 +96,7 @@ class GameParamManager {
   using DropGroup = std::vector<xlsdata::DropRow>;           // the first row carries the group's id and chance
 
   static void Init();  // once; tries again at the next call when the tables are missing
+  static bool loaded();
 
   // None, and one error line, for an id that is empty or has no entry.
   static std::shared_ptr<const Levels<WeaponUpgrade>> GetWeapon(std::string_view id);

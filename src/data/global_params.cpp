@@ -150,6 +150,10 @@ void GlobalParams::Reload() {
   s->loaded = vald::engine::ResourceHelper::Load<GlobalParams>("GlobalParams");
 }
 
+bool GlobalParams::loaded() {
+  return bool(s->loaded);
+}
+
 const GlobalParams& GlobalParams::instance() {
   return s->loaded ? *s->loaded : s->defaults;
 }

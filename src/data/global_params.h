@@ -127,6 +127,7 @@ class GlobalParams : public rt::Component {
 
   static void Init();  // nothing while they are loaded
   static void Reload();
+  static bool loaded();
   static const GlobalParams& instance();  // the defaults above while they are not
   static const Game& game() { return instance()._Game; }
   static const Map& map() { return instance()._Map; }

@@ -14,7 +14,7 @@ class Game;
 }
 }  // namespace rpg
 
-// What any room may ask of the application. More of it, by concern: game_starts.h, saves.h, settings.h and
+// What any room may ask of the application. More of it, by concern: game_starts.h, assets.h, saves/, settings.h and
 // server_config.h. What needs the upper floors to be done is declared here all the same, and done in app/.
 namespace App {
 

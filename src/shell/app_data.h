@@ -6,6 +6,10 @@
 #include "shell/services/aliases.h"
 #include "shell/services/game_version.h"
 
+namespace rpg::game {
+class IDataProviderExt;
+}
+
 namespace App {
 
 RT_ENUM(State, Initial, GameSaveSync, LoadCleanUpScene, LoadScene, MainMenu, Game, Map, NonGameScene, ChooseUser,
@@ -21,6 +25,10 @@ struct Data {
 
   bool isSingle = false, isCouch = false, isTouchMode = false, lockHeroControl = false;
   rpg::OnUIType onUI = rpg::OnUIType::None;
+
+  int currentSaveIndex = -1;
+  rt::OrderedMap<std::string, int> hero2SaveIndex;                // by instance id; -1: never written
+  std::shared_ptr<rpg::game::IDataProviderExt> coopDataProvider;  // who has joined keeps the master's game here
 
   vald::StateMachine<State> stateMachine{State::Initial};
   std::vector<std::string> notices;  // text ids that the player has yet to see, the oldest first

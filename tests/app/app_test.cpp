@@ -10,28 +10,25 @@
 #include "game/events/game_events.h"
 #include "game/events/tq_events.h"
 #include "game/shop.h"
-#include "kit/kit.h"
+#include "kit/application.h"
+#include "net/net_server.h"
 #include "runtime/physics/physics.h"
 #include "runtime/physics/rigid_body.h"
 #include "runtime/render/camera.h"
 #include "runtime/render/graphics.h"
 #include "shell/services/aliases.h"
+#include "shell/settings.h"
 
 namespace {
 
 using namespace rpg;
 using Lines = std::vector<std::string>;
 
-// The game, started as the program starts it.
-class AppTest : public kit::PeerTest {
+class AppTest : public kit::ApplicationTest {
  protected:
-  AppTest() {
-    rt::NavMesh::SetExact(true);
-    world.LoadScene("startup");
-    Step(2);
-  }
+  static void Step(int frames = 1, float seconds = 0.02f) { ApplicationTest::Step(frames, seconds); }
 
-  rt::World& world = rt::World::current();
+  rt::World& world = (Launch(), rt::World::current());
 };
 
 TEST_F(AppTest, AfterTheStartEveryServiceAnswers) {
@@ -41,6 +38,8 @@ TEST_F(AppTest, AfterTheStartEveryServiceAnswers) {
   EXPECT_EQ(sword->instanceID().size(), 20u);
   EXPECT_TRUE(game::Shop::CreateSellPrice(sword, "smith"));
   EXPECT_FALSE(App::aliases().aliases.empty());
+  EXPECT_FALSE(App::isTouchMode());
+  EXPECT_EQ(App::server().playerID(), App::settings().playerID);
   App::SetLanguage("de-DE");
   EXPECT_EQ(sword->title(), "Eisenschwert");
 }
@@ -119,14 +118,16 @@ TEST(CommandLine, TakesItsOptionsAndRefusesAllElse) {
   auto line = parse({"--frames", "600", "--picture", "last.png", "--platform", "android"});
   ASSERT_TRUE(line);
   EXPECT_TRUE(line->headless && line->frames == 600 && line->picture == "last.png" && line->platform == "android");
-  EXPECT_FALSE(parse({})->frames);
+  EXPECT_FALSE(parse({})->frames || parse({})->isTrial());
+  EXPECT_TRUE(parse({"--seed", "0"})->isTrial());
   line = parse({"--relay", "--server", "attic:99"});
   EXPECT_TRUE(line && line->relay && !line->relayPort && line->server == "attic:99");
   EXPECT_EQ(parse({"--relay", "99"})->relayPort, 99);
 
   const std::vector<const char*> wrong[] = {{"--fast"},         {"--frames"},           {"--frames", "-1"},
                                             {"--seed", "12ab"}, {"--platform"},         {"--picture", "last.png"},
-                                            {"--server"},       {"--server", "attic:"}, {"--relay", "65536"}};
+                                            {"--server"},       {"--server", "attic:"}, {"--relay", "65536"},
+                                            {"--start", "coop"}};
   for (auto& words : wrong) EXPECT_FALSE(parse(words)) << words[0];
   EXPECT_EQ(log.errors().size(), std::size(wrong));
 }

@@ -2,6 +2,7 @@
 #include "runtime/core/files.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
+#include "shell/app.h"
 
 namespace {
 
@@ -21,7 +22,10 @@ TEST_F(ContentTest, EveryFileLoads) {
 TEST_F(ContentTest, EveryTemplateAndSceneRuns) {
   rt::World& world = rt::World::current();
   world.LoadScene("startup");  // content may count on the game's services
-  Step(2);
+  while (!App::isInMainMenu()) {
+    ASSERT_LT(rt::Clock::current().frame, 100);
+    Step();
+  }
   for (const std::string& file : rt::Resources::Files()) {
     if (!file.ends_with(".object.json") || file == "Core/Main.object.json") continue;  // that one is running
     auto* original = static_cast<rt::ObjectAsset*>(rt::Resources::LoadFile(file));

@@ -1,0 +1,38 @@
+#include "app/data_folder.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "runtime/core/files.h"
+#include "runtime/core/log.h"
+
+namespace rpg {
+
+namespace fs = std::filesystem;
+
+DataFolder::DataFolder(const std::string& chosen, bool trial) {
+  if (!chosen.empty()) rt::SetDataFolder(fs::absolute(chosen));
+  else if (trial) {
+    m_temporary = fs::temp_directory_path() / "thornquill-XXXXXX";
+    if (!mkdtemp(m_temporary.data())) throw std::system_error(errno, std::generic_category(), m_temporary);
+    rt::SetDataFolder(m_temporary);
+  }
+
+  std::string file = rt::dataFolder() + "/log.txt";
+  std::error_code none;
+  fs::rename(file, rt::PreviousFile(file), none);  // after a crash it is the one that counts
+  m_log.open(file);
+  m_listener = rt::LogSink::Listen([this](rt::Severity, std::string_view text, std::string_view stack) {
+    constexpr std::streamoff kLongest = 16 << 20;  // an error in every frame must not take the room of the saves
+    std::lock_guard guard(m_lock);
+    if (m_log.tellp() < kLongest) m_log << text << stack << std::endl;
+  });
+}
+
+DataFolder::~DataFolder() {
+  rt::LogSink::Unlisten(m_listener);
+  std::error_code none;
+  if (!m_temporary.empty()) fs::remove_all(m_temporary, none);
+}
+
+}  // namespace rpg

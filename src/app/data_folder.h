@@ -1,0 +1,23 @@
+#pragma once
+
+#include <fstream>
+#include <mutex>
+#include <string>
+
+namespace rpg {
+
+// Where this run keeps its saves, and its log as "log.txt".
+class DataFolder {
+ public:
+  // Without a chosen one, the player's own; for a trial, an empty one that goes with this object.
+  DataFolder(const std::string& chosen, bool trial);
+  ~DataFolder();
+
+ private:
+  std::string m_temporary;
+  std::mutex m_lock;
+  std::ofstream m_log;
+  int m_listener;
+};
+
+}  // namespace rpg

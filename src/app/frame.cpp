@@ -1,0 +1,96 @@
+#include "app/app.h"
+#include "app/game_state.h"
+#include "app/notice_board.h"
+#include "engine/animation/animator_state.h"
+#include "engine/load_balancing.h"
+#include "engine/platform.h"
+#include "engine/sound/music_manager.h"
+#include "foundation/file_utils.h"
+#include "foundation/game_time.h"
+#include "foundation/log.h"
+#include "foundation/thread_helper.h"
+#include "game/game.h"
+#include "input/game_input.h"
+#include "levels/level_base.h"
+#include "net/coop.h"
+#include "net/net_server.h"
+#include "runtime/tree/tree_globals.h"
+#include "shell/app_data.h"
+#include "shell/client_events.h"
+#include "shell/saves/saves.h"
+#include "shell/server_config.h"
+#include "shell/services/tq_logger.h"
+
+namespace App {
+
+using namespace rpg;
+using namespace vald::engine;
+using vald::GameTime;
+
+static void SaveAtTorch(const rt::Value& heroID) {
+  SaveCurrentLocationState(heroID.text());
+  Save();
+  if (GameParams* playing = gameParams()) playing->level->UpdateNavMeshAsync();
+}
+
+void OnBeginFrame() {
+  TQLogger::SetCurrentFrame();
+  Platform::Update();
+  LoadBalancing::Update();
+  GameTime::Update(false);
+  AnimatorState::Update();
+  GameInput::Update();
+  ClientEvents::PopEvents("App", "saveGameTorch", &SaveAtTorch);
+  ThreadHelper::Run();
+  try {
+    data().stateMachine.ManualUpdate(GameTime::gameDeltaTime());
+  } catch (...) {
+    vald::LOG::Exception("App");
+  }
+  ProcessMultiplayerEvents();
+  if (coop()) coop()->SendChangedHeroParams();
+  server().SendEvents();
+}
+
+void OnEndFrame() {
+  MusicManager::Update(GameTime::realDeltaTime());
+  server().ManualUpdate();
+  OnEndFrameCommon();
+  NoticeBoard::ShowNext();
+}
+
+void OnApplicationPause(bool) {}  // saves nothing: the game is saved at torches
+
+void OnApplicationQuit() {
+  FileUtils::Deinit();
+}
+
+// The copies of the pointers here keep alive what is replaced while it runs.
+
+void ProcessMultiplayerEvents() {
+  if (std::shared_ptr<Coop> running = data().coop) running->ManualUpdate();
+  server().ProcessEvents();
+}
+
+void UpdateGame(float dt, int updateCount) {
+  for (int step = 0; step < updateCount; ++step) {
+    if (std::shared_ptr<game::Game> running = data().game) running->Update(step == 0 ? dt : 0);
+    ProcessMultiplayerEvents();
+  }
+}
+
+void UpdateGameBeforeSave() {
+  UpdateGame(0, 100);
+}
+
+void UpdateMasterState() {
+  (*rt::treeGlobals)["isMaster"] = isMaster();
+}
+
+void ReinitServer() {
+  server().Disconnect([] { server().ConnectOffline(); });
+  if (coop()) coop()->Destroy();
+  data().coop = nullptr;
+}
+
+}  // namespace App

@@ -1,0 +1,149 @@
+#include "app/game_state.h"
+
+#include "characters/enemy_priority_manager.h"
+#include "foundation/log.h"
+#include "game/events/tq_events.h"
+#include "game/game.h"
+#include "levels/gameplay/gameplay.h"
+#include "levels/level_dungeon.h"
+#include "net/coop.h"
+#include "runtime/core/clock.h"
+#include "runtime/ui/canvas.h"
+#include "shell/app_data.h"
+#include "shell/saves/saves.h"
+#include "shell/services/tq_logger.h"
+#include "stage/object_creator.h"
+#include "ui/hud/hud.h"
+
+namespace App {
+
+using namespace rpg;
+using Levels = game::GameLevels;
+
+namespace {
+
+constexpr double kSettlingTime = 2;            // seconds, before the level gets its players
+constexpr double kLongestWaitForPlayers = 10;  // of the master; the others wait for the master without end
+constexpr int kStepsAFrame = 3;                // so that a request and its answer fit into one
+
+// The others load what the master has saved.
+void OnDungeonGenerated(GameParams& p) {
+  if (!p.saved && !game()->hasCurrentLocationSave()) {
+    p.saved = true;
+    SaveCurrentLocationState();
+    if (auto& starts = p.dungeon->dungeonStartPoints; !starts.empty())
+      game()->SetCurrentLocationSavePos({starts.front()->position(), rt::Quat::Euler(0, 180, 0)});
+    Save();
+  }
+  if (std::exchange(p.callLoadLevel, false) && coop())
+    coop()->OnLoadLevel(game()->currentLocationID(), game()->currentEnterID());
+}
+
+bool GetsNewCreatures(const game::Game& game) {
+  if (game.currentLocationID() == game.previousLocationID()) return false;
+  return game.previousLocationID() == Levels::mapLocationID || game.currentLocationDungeon() ||
+         game.currentLocationInterior();
+}
+
+void WaitForGame(GameParams& p) {
+  if (p.dungeon && p.dungeon->isObjectsGenerated) OnDungeonGenerated(p);
+  if (!p.level->ready() || p.timeElapsedFromStart() < kSettlingTime) return;
+
+  p.loadingDestroyCountdown = 3;
+  p.game = ObjectCreator::CreateGameplay<Gameplay>();
+  p.hud = ObjectCreator::CreateHUD<ui::HUD>();
+  rt::Ref<rt::Canvas> canvas = ObjectCreator::CreateWorldCanvas<rt::Canvas>();
+  p.game->Init(*p.level, *canvas);
+  p.hud->Init(*p.game, *p.level);
+  if (coop()) coop()->OnLocationLoaded();
+  UpdateGameBeforeSave();
+  p.level->UpdateNavMeshAsync();
+  if (isMaster() && GetsNewCreatures(*game())) {
+    p.level->Spawn();
+    SaveCurrentLocationState();
+    Save();
+  }
+  p.state = GameParams::State::WaitMinLoadingDisplay;
+}
+
+bool OthersAreReady(GameParams& p) {
+  if (!std::exchange(p.readyToPlayCalled, true)) coop()->OnReadyToPlay();
+  if (coop()->allPlayersReady()) return true;
+  return isMaster() ? p.timeElapsedFromStart() >= kLongestWaitForPlayers : coop()->masterReady();
+}
+
+void WaitMinLoadingDisplay(GameParams& p) {
+  if (--p.loadingDestroyCountdown > 0 || !p.sceneParams.minLoadingDurationElapsed()) return;
+  if (coop() && !OthersAreReady(p)) return;
+  DestroyLoading();
+  p.state = GameParams::State::Game;
+  rt::Clock::current().timeScale = 1;
+  data().lockHeroControl = false;
+  data().onUI = OnUIType::None;
+  OnSceneReached();
+  TQLogger::SceneLoadingComplete(game()->currentLocationID());
+}
+
+void Play(float dt, GameParams& p) {
+  data().onUI = p.hud->onUI;
+  data().lockHeroControl = onUI() != OnUIType::None;
+  p.game->ManualUpdate(dt);
+  try {
+    p.hud->ManualUpdate(dt);
+  } catch (...) {
+    vald::LOG::Exception("HUD");
+  }
+  gameobject::EnemyPriorityManager::Update();
+  UpdateGame(dt, kStepsAFrame);
+}
+
+}  // namespace
+
+GameParams* gameParams() {
+  return data().stateMachine.GetCurrentStateParam<GameParams>(State::Game);
+}
+
+void Game(const SceneParams& sp) {
+  GameParams p{.sceneParams = sp, .level = &InScene<LevelBase>()};
+  p.level->Init();
+  if (game()->currentLocationRandom()) p.dungeon = dynamic_cast<Level_Dungeon*>(p.level.get());
+  p.callLoadLevel = isCoop() && game()->regenerateCurrentLocation();
+  data().stateMachine.SetState(State::Game, std::move(p));
+}
+
+void Game_Update(float dt, GameParams& p) {
+  switch (p.state) {
+    case GameParams::State::WaitForGame: return OrFallBack(p.sceneParams, [&] { WaitForGame(p); });
+    case GameParams::State::WaitMinLoadingDisplay: return WaitMinLoadingDisplay(p);
+    case GameParams::State::Game: return Play(dt, p);
+  }
+}
+
+// --- Leaving and saving a location
+
+void SaveLocationSpecific(std::string_view locationID) {
+  if (GameParams* p = gameParams(); p && p->hud) p->hud->Save(locationID);
+}
+
+void SaveCurrentLocationState(std::string_view heroID) {
+  if (!game()) return;
+  game()->SaveCurrentLocationState(heroID);
+  SaveLocationSpecific(game()->currentLocationID());
+}
+
+void SaveGame() {
+  if (game()) SaveCurrentLocationState(game()->firstHeroID());
+  Save();
+}
+
+void ChangeLocation(std::string newLocationID, std::string newEnterID) {
+  bool moves = game()->currentLocationID() != newLocationID;
+  if (moves) game::TQEvents::SendM2A_OnLocationExit(newLocationID);
+  UpdateGameBeforeSave();
+  SaveCurrentLocationState();
+  if (isMaster() && moves && game()->currentLocationRandom()) Level_Dungeon::DeleteGameVariableParams(newLocationID);
+  game()->EnterLocation(newLocationID, newEnterID);
+  if (isMaster() && game()->currentLocationRandom()) Level_Dungeon::UpdateGameVariableParams();
+}
+
+}  // namespace App

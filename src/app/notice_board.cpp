@@ -1,0 +1,31 @@
+#include "app/notice_board.h"
+
+#include "data/localization.h"
+#include "foundation/log.h"
+#include "runtime/ui/text.h"
+#include "shell/app_data.h"
+#include "stage/object_creator.h"
+
+RT_DESCRIBE(rpg::NoticeBoard) {
+  type.editor("_Text", &NoticeBoard::_Text).editor("_Seconds", &NoticeBoard::_Seconds);
+}
+
+namespace rpg {
+
+void NoticeBoard::ShowNext() {
+  std::vector<std::string>& notices = App::data().notices;
+  if (notices.empty() || !rt::World::current().All<NoticeBoard>().empty()) return;
+  vald::LOG::Warning(Localization::GetUIText2(notices.front()));
+  if (auto* board = ObjectCreator::CreateNoticeBoard<NoticeBoard>()) board->Start(board->Show(notices.front()));
+  else notices.clear();
+}
+
+rt::Routine NoticeBoard::Show(std::string textID) {
+  rt::World::current().KeepAlive(object());
+  _Text->SetText(Localization::GetUIText2(textID));
+  co_await rt::RealSeconds(_Seconds);
+  std::erase(App::data().notices, textID);  // only now, so that the same isn't queued while it is up
+  rt::Destroy(&object());
+}
+
+}  // namespace rpg

@@ -1,0 +1,208 @@
+#include "app/scene_flow.h"
+#include "engine/object_helper.h"
+#include "engine/scene_helper.h"
+#include "foundation/log.h"
+#include "game/game.h"
+#include "input/game_input.h"
+#include "net/coop.h"
+#include "runtime/core/clock.h"
+#include "shell/app_data.h"
+#include "shell/location_texts.h"
+#include "shell/saves/saves.h"
+#include "shell/saves/story_complete_data.h"
+#include "stage/game_item_object.h"
+#include "stage/object_creator.h"
+#include "ui/menus/loading.h"
+
+namespace App {
+
+using namespace rpg;
+using Levels = game::GameLevels;
+using vald::engine::ObjectHelper;
+
+namespace {
+
+struct Flow {
+  rt::Ref<ui::Loading> loading;
+  std::string loadingType;
+  int failures = 0;  // since a scene was last reached
+};
+rt::PerPeer<Flow> s;
+
+void Load(std::string_view sceneName, State state) {
+  LoadCleanUpScene({std::string(sceneName), state});
+}
+
+void LoadWithoutGame(std::string_view sceneName, State state) {
+  GameInput::Reinit(nullptr);
+  Load(sceneName, state);
+}
+
+void LoadHub(std::string_view locationID, bool resurrectPoint) {
+  if (resurrectPoint && game() && game()->currentLocationID() == locationID) game()->ClearCurrentLocationSavePos();
+  LoadLevel(std::string(locationID), std::string(resurrectPoint ? Levels::campLocationResurrectEnterID : ""));
+}
+
+// A quest has set the variable: the party goes home, and the trophy is won.
+bool EndStory(std::string_view variable, std::string_view home, bool gloamfen) {
+  if (!game() || !game()->gameVariables()->GetGlobalQuestVariable_Bool(variable)) return false;
+  game()->gameVariables()->SetGlobalQuestVariable(variable, {});
+  ChangeLocation(std::string(home), {});
+  Save();
+  SaveStoryCompleteData(game()->princessProtected(), gloamfen);
+  return true;
+}
+
+// The picture of the chapter that this change begins, or none.
+std::string_view ChapterAt(std::string_view pictureID, std::string_view sceneName) {
+  if (!game()) return {};
+  game::GameVariables& progress = *game()->gameVariables();
+  if (pictureID == Levels::tutorialLocationID && !progress.IsLevelOpen(Levels::campLocationID)) return "Chapter1";
+  if (sceneName != Levels::mapLocationID) return {};
+  const std::string& from = game()->previousLocationID();
+  if (from == Levels::chapter2EnterLocationID && progress.IsLevelOpen(Levels::chapter2FirstLocationID))
+    return "Chapter2";
+  if (from == Levels::chapter3EnterLocationID && progress.IsLevelOpen(Levels::chapter3FirstLocationID))
+    return "Chapter3";
+  return {};
+}
+
+}  // namespace
+
+void LoadCleanUpScene(SceneParams param) {
+  ClearSceneGameObjects();
+  bool leavesForMap = param.sceneName == Levels::mapLocationID && game() && !game()->previousLocationID().empty();
+  std::string pictureID = leavesForMap ? game()->previousLocationID() : param.sceneName;
+
+  if (!EndStory("on_story_complete", Levels::swampLocationID, false) &&
+      EndStory("gf_on_story_complete", Levels::villageLocationID, true) &&
+      pictureID != GlobalParams::mainMenuSceneName && pictureID != GlobalParams::finalGFSceneName)
+    return LoadNonGameScene(std::string(GlobalParams::finalGFSceneName));
+
+  std::string_view kind;
+  if (pictureID == GlobalParams::introSceneName || pictureID == GlobalParams::comingSoonSceneName) kind = "Forest";
+  else if (kind = ChapterAt(pictureID, param.sceneName); !kind.empty())
+    param.minLoadingTime = SceneParams::MIN_CHAPTER_LOADING_DURATION;
+  else if (Levels::IsLevel(pictureID)) kind = GameHelpers::GetLocationImage(pictureID);
+
+  CreateLoading(kind);
+  data().stateMachine.SetState(State::LoadCleanUpScene,
+                               LoadCleanUpSceneParams{std::move(param), rt::Clock::current().frame});
+}
+
+// --- Scenes outside the game
+
+void LoadMainMenu() {
+  Load(GlobalParams::mainMenuSceneName, State::MainMenu);
+}
+
+void LoadChooseUser() {
+  LoadWithoutGame(GlobalParams::chooseUserSceneName, State::ChooseUser);
+}
+
+void LoadXboxSignIn() {
+  LoadWithoutGame(GlobalParams::xboxSignInSceneName, State::XboxSignIn);
+}
+
+void LoadNonGameScene(std::string sceneName) {
+  LoadWithoutGame(sceneName, State::NonGameScene);
+  if (coop()) coop()->OnLoadScene(sceneName);
+}
+
+// --- Locations
+
+void LoadTutorial() {
+  Load(Levels::tutorialLocationID, State::Game);
+}
+
+void LoadLevel(std::string locationID, std::string enterID, State state) {
+  if (locationID.empty()) return;
+  // Before the save says that the party is there.
+  if (!game() || !IsSceneNameValid(locationID)) return FallBack(fmt::format("there is no way to {:?}", locationID));
+  ChangeLocation(locationID, enterID);
+  Save();
+  Load(locationID, state);
+  // One that has yet to be generated is announced when it has been.
+  if (coop() && !game()->regenerateCurrentLocation()) coop()->OnLoadLevel(locationID, enterID);
+}
+
+void LoadLevel(std::string locationID, std::string enterID) {
+  if (locationID != GlobalParams::comingSoonSceneName) return LoadLevel(locationID, enterID, State::Game);
+  UpdateGameBeforeSave();
+  SaveGame();
+  Load(locationID, State::NonGameScene);
+}
+
+void LoadMap() {
+  LoadLevel(std::string(Levels::mapLocationID), {}, State::Map);
+}
+
+void LoadCamp(bool resurrectPoint) {
+  LoadHub(Levels::campLocationID, resurrectPoint);
+}
+
+void LoadTavern(bool resurrectPoint) {
+  LoadHub(Levels::tavernLocationID, resurrectPoint);
+}
+
+void LoadSwamp(bool resurrectPoint) {
+  LoadHub(Levels::swampLocationID, resurrectPoint);
+}
+
+void LoadVillage(bool resurrectPoint) {
+  LoadHub(Levels::villageLocationID, resurrectPoint);
+}
+
+void LoadCurrentLocation() {
+  std::string id = game()->currentLocationID();
+  if (id.empty() && isMaster()) {
+    game()->EnterLocation(std::string(Levels::tutorialLocationID));
+    id = isCoop() ? Levels::tutorialLocationID : GlobalParams::introSceneName;
+  }
+  if (id == GlobalParams::startupSceneName) id = GlobalParams::introSceneName;
+  if (!Levels::IsLevel(id)) return Load(id, State::NonGameScene);
+  LoadLevel(id, game()->currentEnterID(), id == Levels::mapLocationID ? State::Map : State::Game);
+}
+
+bool IsSceneNameValid(std::string_view name) {
+  return std::ranges::count(vald::engine::SceneHelper::GetAllScenes(), name) > 0;
+}
+
+void ClearSceneGameObjects() {
+  for (auto* bound : rt::World::current().All<gameobject::GameItemObject>()) ObjectHelper::Destroy(bound);
+}
+
+// --- When a scene can't be had
+
+void FallBack(std::string_view why) {
+  vald::LOG::ErrorF("App: {0}", why);
+  bool hasCamp = game() && currentSaveIndex() >= 0;  // a survival game has none
+  s->failures += s->failures == 0 && !hasCamp ? 2 : 1;
+  if (s->failures == 1) return LoadCamp(true);
+  if (s->failures > 2) return rt::World::current().Quit();  // not even the main menu
+  Notify("scene_failed");
+  LoadMainMenu();
+}
+
+void OnSceneReached() {
+  s->failures = 0;
+}
+
+// --- The loading screen
+
+void CreateLoading(std::string_view kind) {
+  if (s->loading && s->loadingType == kind) return;
+  DestroyLoading();
+  s->loading = ObjectCreator::CreateLoading<ui::Loading>(kind);
+  s->loadingType = kind;
+}
+
+void DestroyLoading() {
+  ObjectHelper::Destroy(std::exchange(s->loading, nullptr));
+}
+
+bool loadingShown() {
+  return bool(s->loading);
+}
+
+}  // namespace App

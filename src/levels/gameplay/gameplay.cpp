@@ -1,0 +1,3 @@
+#include "levels/gameplay/gameplay.h"
+
+RT_DESCRIBE(rpg::Gameplay) {}

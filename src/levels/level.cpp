@@ -1,0 +1,3 @@
+#include "levels/level.h"
+
+RT_DESCRIBE(rpg::Level) {}

@@ -1,0 +1,3 @@
+#include "levels/level_base.h"
+
+RT_DESCRIBE(rpg::LevelBase) {}

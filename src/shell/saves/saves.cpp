@@ -1,0 +1,179 @@
+#include "shell/saves/saves.h"
+
+#include "foundation/log.h"
+#include "game/game.h"
+#include "game/hero/new_heroes.h"
+#include "shell/app_data.h"
+#include "shell/assets.h"
+#include "shell/saves/patches/save_patcher.h"
+#include "shell/saves/save_lock.h"
+
+RT_DESCRIBE(App::GameSaveInfo) {
+  type.stored("gameVersion", &GameSaveInfo::gameVersion)
+      .stored("timeTics", &GameSaveInfo::timeTics)
+      .stored("heroLevel", &GameSaveInfo::heroLevel)
+      .stored("defaultHero", &GameSaveInfo::defaultHero);
+}
+
+namespace App {
+
+using namespace rpg;
+using namespace rpg::game;
+using gameitem::Hero;
+using vald::LOG;
+
+static std::string PathOf(int index) {
+  return GetSavePath(std::to_string(index));
+}
+
+static std::shared_ptr<IDataProviderExt> Slot(int index) {
+  return dataProvider().GetSubprovider(PathOf(index));
+}
+
+// --- The running game
+
+int currentSaveIndex() {
+  return data().currentSaveIndex;
+}
+
+std::string currentSavePath() {
+  return PathOf(currentSaveIndex());
+}
+
+std::shared_ptr<IDataProviderExt> currentSave() {
+  return isMaster() ? Slot(currentSaveIndex()) : data().coopDataProvider;
+}
+
+int GetHeroSaveIndex(std::string_view heroID) {
+  const int* index = data().hero2SaveIndex.Get(heroID);
+  return index ? *index : -1;
+}
+
+// True when one of them lives in the running slot.
+static bool SaveLocalHeroes(const Game& game) {
+  if (game.currentLocationSurvival() || game.currentLocationCitadel()) return false;
+  bool ownHero = false;
+  for (const auto& hero : game.localHeroes()) {
+    if (!data().hero2SaveIndex.contains(hero->instanceID())) LOG::Error("App.Save: unable to find save index for hero");
+    int index = GetHeroSaveIndex(hero->instanceID());
+    if (index < 0) continue;
+    SaveHero(hero.get(), CreateSaveProvider(index).get(), false);
+    ownHero |= index == currentSaveIndex();
+  }
+  return ownHero;
+}
+
+// A slot without a hero would count as free.
+static void HoldCouchSlot(IDataProvider& slot) {
+  std::optional<GameSaveInfo> info = GetSaveInfo(currentSaveIndex());
+  std::shared_ptr<Hero> hero = LoadCreateHero(slot);
+  if (info) return SaveGameInfo(gameVersion(), hero->level(), slot, info->defaultHero);
+  GameHelpers::GiveStartItemsToHero(*hero, false);
+  SaveHero(hero.get(), &slot, true);
+}
+
+static void SaveRunningGame(const Game& game) {
+  bool ownHero = SaveLocalHeroes(game);
+  // Who has joined is master again as soon as the connection has gone, but the game still is the other's.
+  if (currentSaveIndex() < 0 || !isMaster() || !game.master()) return;
+  auto slot = Slot(currentSaveIndex());
+  slot->Save(GAME_SUBPATH, game);
+  if (isCouch() && !ownHero) HoldCouchSlot(*slot);
+}
+
+bool Save() {
+  if (GameHelpers::isGFCitadelDisableSavesOn()) return false;
+  try {
+    bool whole = zipProvider().SaveTogether([] {
+      if (game()) SaveRunningGame(*game());
+    });
+    if (whole) return SaveToFile();
+  } catch (...) {
+    LOG::Exception("SAVE");
+  }
+  Notify("save_failed");
+  return false;
+}
+
+std::string LoadLocationState(std::string_view locationID) {
+  return GetLocationStateProvider(*Slot(currentSaveIndex()))->LoadString(locationID);
+}
+
+// --- Slots
+
+std::string GetSavePath(std::string_view saveName) {
+  return fmt::format("saves/{}", saveName);
+}
+
+bool HasHeroSave(int index) {
+  return Slot(index)->Exist(HERO_SUBPATH);
+}
+
+bool HasGameSave(int index) {
+  return Slot(index)->Exist(GAME_SUBPATH);
+}
+
+int CorrectSaveIndex(int index) {
+  if (index != -1) return index;
+  do ++index;
+  while (HasHeroSave(index));
+  return index;
+}
+
+std::optional<GameSaveInfo> GetSaveInfo(int index) {
+  return HasHeroSave(index) ? Slot(index)->Load<GameSaveInfo>(SAVE_INFO_SUBPATH) : std::nullopt;
+}
+
+std::shared_ptr<Hero> LoadHeroFromSave(int index) {
+  return Slot(index)->Load<Hero>(HERO_SUBPATH);
+}
+
+void DeleteSave(int index) {
+  if (!HasHeroSave(index)) return;
+  dataProvider().DeleteFolder(PathOf(index));
+  SaveToFile();
+}
+
+std::shared_ptr<IDataProviderExt> CreateSaveProvider(int index) {
+  if (index == -1) return nullptr;
+  auto slot = Slot(index);
+  std::optional<GameSaveInfo> info = GetSaveInfo(index);
+  if (!info || !patch::SavePatcher::IsPatchNeeded(info->gameVersion)) return slot;
+  auto onPatchApplied = [&](const GameVersion& version) {
+    SaveGameInfo(version, info->heroLevel, *slot, false);
+    SaveToFile();
+  };
+  patch::SavePatcher::PatchSave({*info->gameVersion, slot, GetLocationStateProvider(*slot), CreateQuestProvider(),
+                                 GetQuestStateProvider(*slot), onPatchApplied});
+  return slot;
+}
+
+std::shared_ptr<IDataProvider> GetLocationStateProvider(IDataProviderExt& saveProvider) {
+  return saveProvider.GetSubprovider("locations", Appending(".locationstate"));
+}
+
+std::shared_ptr<IDataProvider> GetQuestStateProvider(IDataProviderExt& saveProvider) {
+  return saveProvider.GetSubprovider("locations", Appending(".queststate"));
+}
+
+std::shared_ptr<Hero> LoadCreateHero(const IDataProvider& saveProvider) {
+  constexpr float kFirstHealth = 0.7f;
+  if (auto stored = LoadOrKeepDamaged<Hero>(saveProvider, HERO_SUBPATH)) return stored;
+  std::shared_ptr<Hero> hero = GameHelpers::CreateHero(false, false);
+  hero->SetHealth(kFirstHealth * float(hero->maxHealth()));
+  return hero;
+}
+
+void SaveHero(const Hero* hero, IDataProvider* saveProvider, bool defaultHero) {
+  if (!hero || !saveProvider) return;
+  saveProvider->Save(HERO_SUBPATH, *hero);
+  SaveGameInfo(gameVersion(), hero->level(), *saveProvider, defaultHero);
+}
+
+void SaveGameInfo(const GameVersion& version, int heroLevel, IDataProvider& saveProvider, bool defaultHero) {
+  auto now = std::chrono::floor<GameSaveInfo::Ticks>(std::chrono::system_clock::now());
+  saveProvider.Save(SAVE_INFO_SUBPATH,
+                    GameSaveInfo{version, (now - GameSaveInfo::kFirstDay).count(), heroLevel, defaultHero});
+}
+
+}  // namespace App

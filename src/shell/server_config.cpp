@@ -1,0 +1,86 @@
+#include "shell/server_config.h"
+
+#include "foundation/file_utils.h"
+#include "foundation/log.h"
+#include "runtime/core/peer.h"
+#include "shell/build_settings.h"
+#include "shell/services/json_object_downloader.h"
+
+RT_DESCRIBE(App::ServerConfigData) {
+  type.stored("news", &ServerConfigData::news)
+      .stored("boa", &ServerConfigData::boa)
+      .stored("halloween", &ServerConfigData::halloween);
+}
+
+RT_DESCRIBE_NESTED(App::ServerConfigData, News) {
+  type.stored("newsNumber", &News::newsNumber).stored("autoOpen", &News::autoOpen).stored("items", &News::items);
+}
+
+RT_DESCRIBE_NESTED(App::ServerConfigData::News, Item) {
+  type.stored("localizations", &Item::localizations);
+}
+
+RT_DESCRIBE_NESTED(App::ServerConfigData::News::Item, Localization) {
+  type.stored("text", &Localization::text).stored("url", &Localization::url).afterRead(&Localization::CheckUrl);
+}
+
+namespace App {
+
+using rpg::Serializer;
+using vald::engine::FileUtils;
+
+namespace {
+
+constexpr std::string_view kDocument = "thornquill_config_android.json", kCache = "sconfig";
+
+struct Config {
+  ServerConfigData data;
+  std::optional<rpg::JsonObjectDownloader<ServerConfigData>> downloader;
+};
+rt::PerPeer<Config> s;
+
+// Nobody can step in between the game and a port of its own machine.
+bool IsTrusted(std::string_view server) {
+  return server.starts_with("https://") || (server.starts_with("http://127.0.0.1:") && server.find('@') == server.npos);
+}
+
+}  // namespace
+
+void ServerConfigData::News::Item::Localization::CheckUrl() {
+  if (!url.starts_with("https://") && !url.starts_with("http://")) url.clear();
+}
+
+const ServerConfigData& serverConfigData() {
+  return s->data;
+}
+
+std::optional<ServerConfigData> LoadServerConfig() {
+  return Serializer::Deserialize<ServerConfigData>(FileUtils::ReadTextFile(FileUtils::MakeDataFolderPath(kCache)));
+}
+
+void SaveServerConfig() {
+  FileUtils::WriteFile(FileUtils::MakeDataFolderPath(kCache), Serializer::Serialize(s->data));
+}
+
+void InitCommon() {
+  if (auto kept = LoadServerConfig()) s->data = std::move(*kept);
+  std::string server = rpg::BuildSettings::Get("configurationServer");
+  if (server.empty()) return;
+  if (!IsTrusted(server)) return vald::LOG::ErrorF("the configuration server {0} is not asked: it isn't https", server);
+  s->downloader.emplace(fmt::format("{}{}{}", server, server.ends_with('/') ? "" : "/", kDocument));
+}
+
+void OnEndFrameCommon() {
+  if (!s->downloader || !s->downloader->Update()) return;
+  if (auto received = s->downloader->GetObject()) {
+    s->data = std::move(*received);
+    SaveServerConfig();
+  }
+  s->downloader.reset();
+}
+
+bool downloadsServerConfig() {
+  return s->downloader.has_value();
+}
+
+}  // namespace App

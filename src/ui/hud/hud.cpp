@@ -1,0 +1,3 @@
+#include "ui/hud/hud.h"
+
+RT_DESCRIBE(rpg::ui::HUD) {}

@@ -1,0 +1,3 @@
+#include "ui/menus/main_menu.h"
+
+RT_DESCRIBE(rpg::ui::MainMenu) {}

@@ -1,0 +1,3 @@
+#include "ui/worldmap/map.h"
+
+RT_DESCRIBE(rpg::ui::Map) {}

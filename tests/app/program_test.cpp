@@ -1,0 +1,62 @@
+#include <sys/wait.h>
+
+#include <filesystem>
+
+#include "kit/kit.h"
+#include "runtime/core/files.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// The program and its script, as a shell sees them.
+struct ProgramTest : testing::Test {
+  kit::TemporaryFolder home;
+  std::string said;
+
+  int Shell(const std::string& command) {
+    int status = std::system(fmt::format("cd '{}' && ({}) >out 2>err", home.path(), command).c_str());
+    said = rt::ReadFile(home.path() + "/err");
+    return WEXITSTATUS(status);
+  }
+  int Game(const std::string& words, const std::string& variables = {}) {
+    fs::path program = fs::read_symlink("/proc/self/exe").replace_filename("thornquill");
+    return Shell(fmt::format("XDG_DATA_HOME=$PWD/own {} '{}' {}", variables, program.string(), words));
+  }
+  bool Has(const std::string& file) const { return fs::exists(home.path() + "/" + file); }
+};
+
+TEST_F(ProgramTest, ATrialKeepsAwayFromThePlayersSaves) {
+  const std::string trial = "--headless --frames 40 --slot 2 --location level_camp";
+  EXPECT_EQ(Game(trial), 0) << said;
+  EXPECT_FALSE(Has("own"));
+  EXPECT_EQ(Game(trial + " --data here"), 0) << said;
+  EXPECT_TRUE(Has("here/thornquill_save") && !Has("own"));
+  EXPECT_NE(rt::ReadFile(home.path() + "/here/log.txt").find("starting single. save=2"), std::string::npos);
+}
+
+TEST_F(ProgramTest, WithoutADisplayItSaysSoAndFails) {
+  EXPECT_EQ(Game("--frames 3", "SDL_VIDEODRIVER=none"), 1);
+  EXPECT_NE(said.find("needs a display"), std::string::npos) << said;
+}
+
+// With tools that only note what they are asked, and a game that says where it runs.
+TEST_F(ProgramTest, PlayBuildsThroughALinkAndAfterAMoveAndRunsWhereItWasCalled) {
+  ASSERT_EQ(Shell(fmt::format(
+                R"(mkdir -p first/scripts tools && cp '{0}/play' first && cp '{0}/scripts/build.sh' first/scripts
+    tool() {{ printf '#!/bin/sh\n%s\n' "$2" >tools/$1; chmod +x tools/$1; }}
+    tool dpkg-query 'echo ok installed'
+    tool game 'echo "$PWD $*" >&2'
+    tool cmake 'mkdir -p build/release; cd build/release; touch build.ninja; echo "CMAKE_HOME_DIRECTORY:INTERNAL=$OLDPWD" >CMakeCache.txt'
+    tool ninja 'grep -q "=$PWD$" build/release/CMakeCache.txt && cp ../tools/game build/release/thornquill'
+    ln -s first/play link)",
+                fs::current_path().string())),
+            0)
+      << said;
+  for (const char* call : {"./link", "mv first second && second/play"}) {
+    EXPECT_EQ(Shell(fmt::format("export PATH=$PWD/tools:$PATH; {} --picture a.png", call)), 0) << said;
+    EXPECT_TRUE(said.ends_with(home.path() + " --picture a.png\n")) << said;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,212 @@
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "app/app.h"
+#include "app/notice_board.h"
+#include "data/localization.h"
+#include "foundation/game_save.h"
+#include "kit/fake_games_service.h"
+#include "runtime/core/files.h"
+#include "runtime/scene/world.h"
+#include "runtime/ui/text.h"
+#include "shell/build_settings.h"
+#include "small_world.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct SavesTest : SmallWorldTest {
+  const std::string file = folder.path() + "/thornquill_save";
+
+  // Slots 0 and 1. The last save of slot 1 is marked 2, the one before it 1.
+  SavesTest() {
+    Launch();
+    for (int slot : {0, 1}) App::StartSingle(slot, {}, {}, "level_woods");
+    for (int mark : {1, 2}) Save(mark);
+    End();
+  }
+  static bool Save(int mark) {
+    game().firstHero()->customisation.hair = mark;
+    return App::Save();
+  }
+  static int mark() { return App::HasSave(1) ? App::LoadHeroFromSave(1)->customisation.hair : 0; }
+
+  bool IsKept(const std::string& bytes) const {
+    return std::ranges::any_of(fs::directory_iterator(folder.path()), [&](const fs::directory_entry& entry) {
+      return entry.path().extension().string().starts_with(".damaged") && rt::ReadFile(entry.path()) == bytes;
+    });
+  }
+};
+
+TEST_F(SavesTest, DamageCostsAsLittleAsItCanIsToldAndItsBytesAreKept) {
+  const std::string good = rt::ReadFile(file), previous = rt::ReadFile(rt::PreviousFile(file));
+  auto flipped = [&](std::size_t at) { return std::string(good).replace(at, 1, 1, char(good[at] ^ 1)); };
+  const struct {
+    std::string bytes, notice;
+    int mark;
+    bool slot0;
+  } cases[] = {
+      {"", "save_restored", 1, true},
+      {good.substr(0, good.size() - 30), "save_restored", 1, true},
+      {flipped(good.find("saves/0/hero") + 60), "save_partly_damaged", 2, false},
+      {flipped(good.rfind("saves/0/hero") + 9), "save_partly_damaged", 2, false},  // its name
+  };
+  for (auto& c : cases) {
+    End();
+    rt::WriteFile(file, c.bytes);
+    rt::WriteFile(rt::PreviousFile(file), previous);
+    Launch();
+    EXPECT_EQ(notices(), Lines{c.notice});
+    EXPECT_EQ(std::pair(mark(), App::HasSave(0)), std::pair(c.mark, c.slot0));
+    EXPECT_TRUE(c.bytes.empty() || IsKept(c.bytes));
+
+    EXPECT_TRUE(App::SaveToFile());
+    std::string older = rt::ReadFile(rt::PreviousFile(file));
+    EXPECT_TRUE(older == previous || older == c.bytes) << "the previous copy is one that loads";
+    EXPECT_FALSE(older.empty());
+    Launch();
+    EXPECT_EQ(mark(), c.mark);
+  }
+}
+
+TEST_F(SavesTest, WithAnotherPasswordTheGameBeginsAnewBesideTheOldSaves) {
+  const std::string good = rt::ReadFile(file);
+  Launch([] { rpg::BuildSettings::Set("archiveKey", "no digits!"); });
+  EXPECT_EQ(notices(), Lines{"save_damaged"});
+  auto boards = rt::World::current().All<rpg::NoticeBoard>();
+  ASSERT_EQ(boards.size(), 1u);
+  EXPECT_EQ(boards[0]->_Text->text(), rpg::Localization::GetUIText("save_damaged"));
+  Play(-1, "level_woods");
+  EXPECT_TRUE(App::currentSaveIndex() == 0 && Save(3) && IsKept(good));
+  Step(100);
+  EXPECT_TRUE(rt::World::current().All<rpg::NoticeBoard>().empty());
+}
+
+TEST_F(SavesTest, AHeroThatIsNoRecordIsKeptBeforeANewOneTakesItsPlace) {
+  Launch();
+  App::dataProvider().Save("saves/1/hero", "{");
+  vald::Bytes before = App::GetSaveData();
+  Play(1, {});
+  EXPECT_EQ(notices(), Lines{"save_partly_damaged"});
+  EXPECT_TRUE(IsKept({before.begin(), before.end()}));
+}
+
+TEST_F(SavesTest, AFileThatCannotBeReadIsLeftAlone) {
+  fs::remove(file);
+  fs::create_symlink(file, file);  // unlike missing rights, this stops an administrator too
+  Launch();
+  EXPECT_EQ(notices(), (Lines{"save_restored", "save_not_readable"}));
+  Play(1, {});
+  EXPECT_FALSE(Save(3));
+  EXPECT_TRUE(fs::is_symlink(file));
+}
+
+TEST_F(SavesTest, OnAFullDiskNothingIsWrittenUntilTheCopyStands) {
+  const std::string cut = rt::ReadFile(file).substr(0, 500);
+  rt::WriteFile(file, cut);
+  rlimit usual;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  rlimit full{400, usual.rlim_max};  // room for an archive without slots, not for the copy
+  fs::remove(rt::PreviousFile(file));
+  signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &full);
+  Launch();
+  bool saved = App::SaveToFile();
+  setrlimit(RLIMIT_FSIZE, &usual);
+  EXPECT_FALSE(saved);
+  EXPECT_EQ(notices(), (Lines{"save_damaged", "save_failed"}));
+  EXPECT_EQ(rt::ReadFile(file), cut);
+  EXPECT_TRUE(App::SaveToFile() && IsKept(cut));
+}
+
+TEST_F(SavesTest, ASecondCopyOfTheGameIsToldAndSavesNothing) {
+  {
+    rt::FileLock first(file + ".lock");
+    Launch();
+    EXPECT_EQ(notices(), Lines{"save_in_use"});
+    Play(1, {});
+    EXPECT_FALSE(Save(3));
+  }
+  Launch();
+  EXPECT_TRUE(mark() == 2 && notices().empty());
+  EXPECT_TRUE(rt::FileLock(file + ".lock").heldByAnother());
+}
+
+// KILLS=200 makes it the long trial.
+TEST_F(SavesTest, KilledWhileItSavesTheGameFindsTheNewestSave) {
+  const int kills = std::getenv("KILLS") ? std::atoi(std::getenv("KILLS")) : 4;
+  std::mt19937 chance;
+  for (int round = 0; round < kills; ++round) {
+    Launch();
+    ASSERT_EQ(notices(), Lines());
+    App::StartSingle(1);
+    int saved = mark(), ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    pid_t child = fork();
+    ASSERT_GE(child, 0);
+    if (child == 0) {
+      while (Save(++saved) && write(ends[1], &saved, sizeof saved) > 0) {
+      }
+      _exit(1);
+    }
+    close(ends[1]);
+    EXPECT_GT(read(ends[0], &saved, sizeof saved), 0);
+    usleep(chance() % 20000);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    while (read(ends[0], &saved, sizeof saved) > 0) {
+    }
+    close(ends[0]);
+    Launch();
+    ASSERT_TRUE(mark() == saved || mark() == saved + 1) << mark() << " after " << saved;
+  }
+}
+
+TEST_F(SavesTest, TheSameSeedGivesNoIDThatIsInTheSaves) {
+  Launch();
+  App::StartSingle(2, {}, {}, "level_woods");  // as slot 0 was made, from the same seed
+  EXPECT_NE(game().firstHeroID(), App::LoadHeroFromSave(0)->instanceID());
+}
+
+TEST_F(SavesTest, TheServiceHasTheLastWordUnlessItFailsOrTheFileIsNewer) {
+  using Status = kit::FakeGamesService::Status;
+  using enum vald::GameSave::ProviderType;
+  const std::string older = rt::ReadFile(rt::PreviousFile(file)), newer = rt::ReadFile(file);
+  const struct {
+    std::string cloud, local;
+    Status status;
+    int mark;
+    vald::GameSave::ProviderType provider;
+  } cases[] = {{newer, older, Status::Success, 2, GooglePlay},
+               {older, newer, Status::Success, 2, GooglePlay},
+               {"", older, Status::Success, 1, GooglePlay},
+               {newer, older, Status::TimeoutError, 1, Standalone}};
+  for (auto& c : cases) {
+    auto service = std::make_shared<kit::FakeGamesService>();
+    service->games["thornquill_save"].assign(c.cloud.begin(), c.cloud.end());
+    service->readStatus = c.status;
+    rt::WriteFile(file, c.local);
+    Boot([&] { vald::GamesService::Set(service); });
+    Step(5);
+    EXPECT_EQ(App::state(), App::State::GameSaveSync);
+    service->Settle();
+    Step();
+    EXPECT_EQ(std::pair(mark(), vald::GameSave::providerType()), std::pair(c.mark, c.provider));
+  }
+}
+
+TEST_F(SavesTest, WithoutItsTablesTheGameStopsBeforeItOpensThem) {
+  for (const char* broken :
+       {"Core/GameParamManager.object.json", "GlobalParams.object.json", "Tables/game.items.csv"}) {
+    Boot([&] { rt::Resources::AddFile(broken, "\"{"); });
+    EXPECT_TRUE(App::startFailed() && rt::World::current().quitting()) << broken;
+    EXPECT_EQ(App::gameSaveDataState(), App::GameSaveDataState::None);
+  }
+}
+
+}  // namespace

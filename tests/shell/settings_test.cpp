@@ -1,0 +1,94 @@
+#include "shell/settings.h"
+
+#include "archive_kit.h"
+#include "engine/platform.h"
+#include "runtime/render/graphics.h"
+#include "shell/app.h"
+
+namespace {
+
+using App::AntiAlliazingMode;
+using App::settings;
+using Sizes = std::vector<App::Resolution>;
+using SettingsTest = ArchiveTest;
+
+const Sizes kScreen{{1280, 720}, {1024, 1280}, {1024, 768}, {1920, 1080}, {1920, 1080}, {2560, 1080}, {1600, 1200}};
+
+TEST_F(SettingsTest, AFirstStartTakesTheEnginesValuesAndKeepsLaterChoices) {
+  rt::Graphics::SetDisplay({.samples = 8});
+  App::InitSettings();
+  App::IGraphics& graphics = settings().graphics;
+  EXPECT_TRUE(settings().soundVolume == 0.9f && settings().musicVolume == 0.8f);
+  EXPECT_TRUE(graphics.fullscreen && graphics.vsynk && graphics.effects && graphics.colorGrading);
+  EXPECT_TRUE(graphics.antiAliasing && graphics.antiAliasingMode == AntiAlliazingMode::_8X);
+  EXPECT_EQ(rt::Graphics::display().samples, 4);
+  EXPECT_TRUE(App::autoAttack());
+  std::string id = settings().playerID;
+  EXPECT_EQ(id.size(), 24u);
+
+  graphics.colorGrading = false;
+  App::SaveSettings();
+  App::InitSettings();
+  EXPECT_FALSE(settings().graphics.colorGrading);
+  EXPECT_EQ(settings().playerID, id);
+}
+
+TEST_F(SettingsTest, OldOnesGetGradingAVersionAndAMode) {
+  Put("account/settings", R"({"langCode":"de-DE","graphics":{"antiAliasing":true},"game":{"disableAutoAttack":true}})");
+  rt::Graphics::SetDisplay({.samples = 2});
+  App::InitSettings();
+  EXPECT_FALSE(App::autoAttack());
+  settings().playerID = "me";
+  App::SaveSettings();
+  EXPECT_EQ(Text("account/settings"),
+            R"({"playerID":"me","langCode":"de-DE","graphics":{"antiAliasing":true,"antiAliasingMode":1,)"
+            R"("colorGrading":true},"game":{"disableAutoAttack":true},"version":{"fullVersion":")" GAME_VERSION "\"}}");
+}
+
+TEST_F(SettingsTest, TheScreenShowsTheChosenResolutionOrItsHighest) {
+  App::IGraphics& graphics = settings().graphics = {.width = 1920, .height = 1080, .fullscreen = true, .vsynk = true};
+  const rt::Display& display = rt::Graphics::display();
+  App::InitGraphicsSettings(kScreen);
+  EXPECT_EQ(graphics.availableResolutions, (Sizes{{1024, 768}, {1920, 1080}, {2560, 1080}, {1600, 1200}}));
+  for (int outside : {-1, 4}) App::SetResolution(outside);
+  EXPECT_EQ(graphics.resolutionIndex, 1);
+  App::SetResolution(3);
+  App::ApplyGraphicsSettings();
+  EXPECT_TRUE(display.width == 1600 && display.fullScreen && display.vsync && display.samples == 0);
+
+  graphics.width = 800;
+  graphics._60fps = true;
+  graphics.antiAliasingMode = AntiAlliazingMode(-7);  // a file may hold any number
+  App::ApplyGraphicsSettings();
+  EXPECT_TRUE(display.width == 2560 && graphics.width == 0 && display.frameCap == 60 && !display.vsync);
+  EXPECT_EQ(display.samples, 0);
+}
+
+TEST_F(SettingsTest, APhoneHasNoEffectsAndKeepsItsResolution) {
+  vald::engine::Platform::Choose("android");
+  App::InitSettings();
+  App::InitGraphicsSettings(kScreen);
+  App::ApplyGraphicsSettings();
+  EXPECT_FALSE(settings().graphics.effects || settings().graphics.vSyncSupported());
+  EXPECT_EQ(rt::Graphics::display().width, 1280);
+}
+
+TEST_F(SettingsTest, OneWayOfMovingAlwaysStays) {
+  App::IGame& game = settings().game;
+  game.SetShowMoveStick(false);
+  game.SetDisableGameTouches(true);
+  EXPECT_TRUE(game.showMoveStick());
+  game.SetShowMoveStick(false);
+  EXPECT_FALSE(game.disableGameTouches());
+}
+
+TEST_F(SettingsTest, AnEventIsPassedOnce) {
+  for (const char* name : {"halloween", "", "halloween"}) App::gameData().SetGameEvent(name);
+  App::gameData().OnRateUsPrompt();
+  App::SaveGameData();
+  EXPECT_EQ(Text("account/game_data"), R"({"gameEvents":["halloween"],"rateUsPromptCount":1})");
+  EXPECT_TRUE(App::LoadCreateGameData().IsGameEventPassed("halloween"));
+  EXPECT_FALSE(App::gameData().IsGameEventPassed("Halloween"));
+}
+
+}  // namespace
