@@ -3,6 +3,7 @@
 #include "allocations.h"
 #include "foundation/record_json.h"
 #include "quests/script/script.h"
+#include "runtime/core/peer.h"
 
 // Promise: a step of a graph of 300 nodes, 30 of them current, takes under 10 microseconds and allocates nothing. The
 // reference asks the game the same questions, without a graph.

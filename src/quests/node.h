@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "quests/quest_callbacks.h"
 
 namespace rpg::questsystem {
