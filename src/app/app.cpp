@@ -26,9 +26,13 @@
 #include "net/net_server.h"
 #include "runtime/audio/audio_mixer.h"
 #include "runtime/dungeon/dungeon_settings.h"
+#include "services/analytics/stat.h"
+#include "services/shop.h"
+#include "services/social/social.h"
 #include "shell/app_data.h"
 #include "shell/assets.h"
 #include "shell/saves/save_archive.h"
+#include "shell/saves/saves.h"
 #include "shell/server_config.h"
 #include "shell/services/tq_logger.h"
 #include "shell/settings.h"
@@ -60,6 +64,7 @@ void StockShops() {
 bool LoadGameData() {
   GameParamManager::Init();
   gameitem::GameItemManager::Init(&game::UniqueIDGenerator::GenerateID);
+  Shop::Init();
   vald::utils::Locale::Init();
   GlobalParams::Init();
   if (auto aliases = LoadParams<Aliases>(GlobalParams::ALIASES_PATH)) data().aliases = *aliases;
@@ -77,8 +82,22 @@ void StartSound() {
 void StartServer() {
   data().server = &rt::World::current().Create("@NetServer").Add<NetServer>();
   server().Init(gameVersion().networkVersion());
+  server().reportJoinedGame = &STAT::OnJoinedCoopGame;
   game::TQEvents::sendEvent.Bind([server = data().server](std::string_view receiver, auto type, rt::Value&& data) {
     if (server) server->SendGameEvent(receiver, type, std::move(data));  // objects that end with the program still send
+  });
+}
+
+// Who signs in plays under the name that the games service knows.
+void StartSocial() {
+  rt::Value state = dataProvider().Load<rt::Value>(SOCIAL_SUBPATH);
+  if (!state.Shared<vald::social::Social::State>() && dataProvider().Exist(SOCIAL_SUBPATH)) OnDamagedEntry();
+  data().social = std::make_shared<Social>();
+  data().socialState = [] { return social()->GetState(); };
+  social()->Init({}, state, [](const std::string& error) {
+    if (!error.empty()) return;
+    server().SetPlayerID(social()->social().player()->id);
+    server().SetPlayerName(social()->social().player()->name);
   });
 }
 
@@ -110,7 +129,9 @@ void Init() {
   Plugins::Init();
   InitCommon();
   BindStates();
+  STAT::Init();
   GameInput::Init();
+  RichPresence::Init();
   rt::dungeonSettings->doorwayTolerance = 0.2f;
   Layers::Init();
   NavMeshAreas::Init();
@@ -140,6 +161,7 @@ void Reinit(vald::ByteView saves) {
   InitSettings();
   server().SetPlayerID(settings().playerID);
   server().SetPlayerName(settings().playerName);
+  StartSocial();
   GameInput::Reinit(settings().input);
   LoadMainMenu();
 }

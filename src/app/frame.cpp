@@ -15,6 +15,7 @@
 #include "net/coop.h"
 #include "net/net_server.h"
 #include "runtime/tree/tree_globals.h"
+#include "services/social/social.h"
 #include "shell/app_data.h"
 #include "shell/client_events.h"
 #include "shell/saves/saves.h"
@@ -53,15 +54,21 @@ void OnBeginFrame() {
 }
 
 void OnEndFrame() {
+  if (social()) social()->Update();
   MusicManager::Update(GameTime::realDeltaTime());
   server().ManualUpdate();
+  RichPresence::Update();
   OnEndFrameCommon();
   NoticeBoard::ShowNext();
 }
 
-void OnApplicationPause(bool) {}  // saves nothing: the game is saved at torches
+// Saves nothing: the game is saved at torches.
+void OnApplicationPause(bool pause) {
+  if (pause && social()) social()->Flush();
+}
 
 void OnApplicationQuit() {
+  if (social()) social()->Flush();
   FileUtils::Deinit();
 }
 

@@ -1,3 +1,5 @@
+#include "services/analytics/stat.h"
+#include "services/shop.h"
 #include "shell/game_starts.h"
 
 #include "app/app.h"
@@ -27,14 +29,6 @@ namespace {
 
 using Hero = std::shared_ptr<gameitem::Hero>;
 using Provider = std::shared_ptr<IDataProviderExt>;
-
-// Until there is a catalogue.
-struct NothingForSale : vald::store::IStoreItems {
-  Goods noGoods;
-  Packs noPacks;
-  const Goods& goods() const override { return noGoods; }
-  const Packs& packs() const override { return noPacks; }
-};
 
 void GoOffline() {
   data().coopDataProvider = nullptr;
@@ -133,7 +127,7 @@ void LoadCreateGame(IDataProviderExt& saveProvider) {
       .master = isMaster(),
       .getDifficulty = &GetDifficulty,
       .skillsData = LoadParams<gameitem::Hero::SkillsData>(GlobalParams::HERO_SKILLS_PATH),
-      .storeItems = std::make_shared<NothingForSale>(),
+      .storeItems = Shop::storeItems(),
       .experienceData = LoadParams<game::ExperienceData>(GlobalParams::EXPERIENCE_PATH),
       .spawnData = LoadParams<game::SpawnsData>(GlobalParams::SPAWNS_PATH),
       .locationProvider = CreateLocationProvider(),
@@ -176,6 +170,7 @@ void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDiff
   BindInput(players);
   GoTo(newLocationID);
   PaintFaces();
+  STAT::OnCouchGameStarted(int(players.size()));
 }
 
 void StartSurvival(std::string levelName, const std::vector<CouchPlayer>& players, Customisation singleCustomisation) {
@@ -190,6 +185,7 @@ void StartSurvival(std::string levelName, const std::vector<CouchPlayer>& player
   if (players.empty()) add(singleCustomisation);
   for (const CouchPlayer& player : players) add(player.customisation);
   BindInput(players);
+  if (isCouch()) STAT::OnCouchGameStarted(int(players.size()));
   game()->EnterLocation(levelName);
   PaintFaces();
   LoadLevel(game()->currentLocationID(), game()->currentEnterID(), State::Game);
@@ -209,6 +205,7 @@ bool StartCoop(int saveIndex, Customisation customisation, GameDifficulty diffic
   PaintFaces();
   OpenCoop(game()->firstHero());
   GoTo(newLocationID);
+  STAT::OnCreatedCoopGame();
   return true;
 }
 

@@ -15,6 +15,8 @@
 #include "net/coop.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
+#include "services/analytics/stat.h"
+#include "services/social/social.h"
 #include "shell/app_data.h"
 #include "shell/client_events.h"
 #include "shell/location_texts.h"
@@ -70,8 +72,10 @@ void LoadCleanUpScene_Update(float, LoadCleanUpSceneParams& p) {
 }
 
 void LoadCleanUpScene_Leave(LoadCleanUpSceneParams&) {
+  STAT::InitEvents();
   if (game()) game()->InitEvents();
   if (coop()) coop()->InitEvents();
+  if (social()) social()->InitEvents();
   TQLogger::OnCleanupScene(false);
 }
 
@@ -176,6 +180,7 @@ void LoadLocation(const std::string& id) {
     game::TQEvents::SendM2A_Activate(Levels::HALLOWEEN_PRIZE_ID, won);
   }
   GameHelpers::LoadQuestLocalization(id, game()->questSystem());
+  if (id != game()->previousLocationID()) STAT::OnLocationEntered();
 }
 
 // What the hero has already doesn't lie about in the tutorial.

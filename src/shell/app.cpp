@@ -23,6 +23,10 @@ rpg::Coop* coop() {
   return s->coop.get();
 }
 
+rpg::Social* social() {
+  return data().social.get();
+}
+
 rpg::NetServer& server() {
   return *s->server;
 }

@@ -8,6 +8,7 @@ class Aliases;
 class Coop;
 class GameVersion;
 class NetServer;
+class Social;
 enum class OnUIType;  // shell/on_ui_type.h
 namespace game {
 class Game;
@@ -22,6 +23,7 @@ namespace App {
 
 rpg::game::Game* game();  // none until the first game starts
 rpg::Coop* coop();        // none outside online play
+rpg::Social* social();  // achievements and best scores; none until the saves have been read
 rpg::NetServer& server();
 const rpg::GameVersion& gameVersion();
 const rpg::Aliases& aliases();

@@ -19,6 +19,8 @@ RT_ENUM(State, Initial, GameSaveSync, LoadCleanUpScene, LoadScene, MainMenu, Gam
 struct Data {
   std::shared_ptr<rpg::game::Game> game;
   std::shared_ptr<rpg::Coop> coop;
+  std::shared_ptr<rpg::Social> social;
+  std::function<rt::Value()> socialState;  // what is saved of it
   rt::Ref<rpg::NetServer> server;
   rpg::GameVersion gameVersion{GAME_VERSION};
   rpg::Aliases aliases;

@@ -86,6 +86,7 @@ bool Save() {
   try {
     bool whole = zipProvider().SaveTogether([] {
       if (game()) SaveRunningGame(*game());
+      if (data().socialState) dataProvider().Save(SOCIAL_SUBPATH, data().socialState());
     });
     if (whole) return SaveToFile();
   } catch (...) {

@@ -1,0 +1,58 @@
+#include "data/game_item_manager.h"
+#include "game/events/tq_events.h"
+#include "kit/fake_games_service.h"
+#include "net/net_server.h"
+#include "services/social/social.h"
+#include "small_world.h"
+
+namespace {
+
+using rpg::game::TQEvents;
+using ServicesTest = SmallWorldTest;
+
+TEST_F(ServicesTest, AchievementsCountOnEveryLocationAndOutliveTheProgramAndTheSlot) {
+  Launch();
+  Play(0, "level_woods");
+  TQEvents::SendM2A_OnSecretFound();
+  App::social()->SendSurvivalScores("Graveyard", 700);
+  App::LoadCamp(false);
+  RunUntilShown();
+  TQEvents::SendM2A_OnSecretFound();
+  Step();
+  App::SaveGame();
+
+  Launch();
+  EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 700);
+  Play(1, "level_woods");
+  EXPECT_FALSE(App::social()->IsAchievementComplete("findSecrets"));
+  TQEvents::SendM2A_OnSecretFound();
+  Step();
+  EXPECT_TRUE(App::social()->IsAchievementComplete("findSecrets"));
+  EXPECT_EQ(log.errors(), Lines{});
+}
+
+TEST_F(ServicesTest, WhoSignsInIsNamedByTheServiceAndItHearsOfTheirScores) {
+  auto service = std::make_shared<kit::FakeGamesService>();
+  Boot([&] { vald::GamesService::Set(service); });
+  RunUntil([&] {
+    service->Answer();
+    return App::isInMainMenu();
+  });
+  App::social()->SendSurvivalScores("Halloween", 40);
+  RunUntil([&] {
+    service->Answer();
+    return std::ranges::count(service->told, "score leaderboard_Halloween 40") > 0;
+  });
+  EXPECT_EQ(App::server().playerName(), "Ann");
+}
+
+TEST_F(ServicesTest, AHeroBuysFromTheCatalogue) {
+  Launch();
+  Play(0, "level_woods");
+  auto hero = game().firstHero();
+  hero->PutToBackpack(rpg::gameitem::Hero::BackpackType::Backpack,
+                      rpg::gameitem::GameItemManager::CreateGameItem("item_sc"), 500);
+  EXPECT_GT(game().CanBuyItemAmount(hero->instanceID(), "item_apple"), 0);
+}
+
+}  // namespace
