@@ -1,5 +1,7 @@
 #include <benchmark/benchmark.h>
 
+#include <random>
+
 #include "app/data_folder.h"
 #include "app/scene_flow.h"
 #include "runtime/core/files.h"

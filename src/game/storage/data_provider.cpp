@@ -1,5 +1,7 @@
 #include "game/storage/data_provider.h"
 
+#include "runtime/core/log_limits.h"
+
 namespace rpg::game {
 
 std::string DataSerializer_Json::Serialize(RecordView data) const {
@@ -20,6 +22,8 @@ std::shared_ptr<IDataProviderExt> DataProvider::GetSubprovider(std::string_view 
 }
 
 bool DataProvider::LoadRecord(std::string_view id, const rt::Type& type, void* value) const {
+  int lines = 8;  // a save may hold thousands of things to repair
+  rt::LogRation ration(lines);
   return m_serializer->DeserializeInto(LoadString(id), type, value);
 }
 

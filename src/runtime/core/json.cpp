@@ -19,6 +19,7 @@ namespace {
 
 constexpr std::size_t kLongestText = 64u << 20;
 constexpr std::size_t kMostValues = 250000;  // "{}," takes three bytes of text, and a hundred of memory
+constexpr std::size_t kValuesOfATag = 16;    // it may name the largest class that fits
 constexpr int kDeepest = 100;
 constexpr std::string_view kModule = ", thornquill";  // ends every type tag
 
@@ -236,7 +237,10 @@ struct Builder : rapidjson::BaseReaderHandler<> {
   bool Null() { return Count() && document.Null(); }
   bool Bool(bool truth) { return Count() && document.Bool(truth); }
   bool String(const char* text, unsigned length, bool copy) { return Count() && document.String(text, length, copy); }
-  bool Key(const char* text, unsigned length, bool copy) { return document.Key(text, length, copy); }
+  bool Key(const char* text, unsigned length, bool copy) {
+    if (std::string_view(text, length) == "$type") values += kValuesOfATag;
+    return document.Key(text, length, copy);
+  }
   bool StartObject() { return Count() && document.StartObject(); }
   bool EndObject(unsigned count) { return document.EndObject(count); }
   bool StartArray() { return Count() && document.StartArray(); }
