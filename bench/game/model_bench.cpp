@@ -54,34 +54,36 @@ struct Played {
 
     game->Init({.gameMode = GameMode::Couch,
                 .master = true,
-                .getDifficulty = [](GameDifficulty d) -> auto& { return rpg::GlobalParams::game().GetDifficulty(d);
+                .getDifficulty = std::bind_front(&rpg::GlobalParams::Game::GetDifficulty, &rpg::GlobalParams::game()),
+                .skillsData = std::make_shared<rpg::gameitem::Hero::SkillsData>(),
+                .storeItems = std::make_shared<vald::store::helpers::StoreItems>(),
+                .spawnData = std::make_shared<SpawnsData>(),
+                .locationProvider = locations,
+                .locationStateProvider = states,
+                .questProvider = NewProvider(),
+                .questStateProvider = NewProvider()});
+    for (int i = 0; i < 4; ++i)
+      game->AddHero(GameItemManager::CreateGameItem<rpg::gameitem::Hero>("hero_incognito"), true);
+    game->EnterLocation(std::string(kLevel));
+    game->LoadCurrentLocation();
+    game->location()->deathOnFall = true;
+    Settle();
   }
-  , .skillsData = std::make_shared<rpg::gameitem::Hero::SkillsData>(),
-    .storeItems = std::make_shared<vald::store::helpers::StoreItems>(), .spawnData = std::make_shared<SpawnsData>(),
-    .locationProvider = locations, .locationStateProvider = states, .questProvider = NewProvider(),
-    .questStateProvider = NewProvider()});
-for (int i = 0; i < 4; ++i) game->AddHero(GameItemManager::CreateGameItem<rpg::gameitem::Hero>("hero_incognito"), true);
-game->EnterLocation(std::string(kLevel));
-game->LoadCurrentLocation();
-game->location()->deathOnFall = true;
-Settle();
-}  // namespace
 
-void Step(float dt) {
-  game->Update(dt);
-  server.ProcessEvents();
-}
-void Settle() {
-  for (int i = 0; i < 100; ++i) Step(0);
-}
-void ChangeEverything() {
-  for (auto& [loid, object] : game->location()->objects)
-    game->location()->SetObjectState_Transform(loid, {1.37f, 2.5f, object->transform().position.x},
-                                               Rotation::FromEuler(0, 1, 0));
-  game->SaveCurrentLocationState();
-}
-}
-;
+  void Step(float dt) {
+    game->Update(dt);
+    server.ProcessEvents();
+  }
+  void Settle() {
+    for (int i = 0; i < 100; ++i) Step(0);
+  }
+  void ChangeEverything() {
+    for (auto& [loid, object] : game->location()->objects)
+      game->location()->SetObjectState_Transform(loid, {1.37f, 2.5f, object->transform().position.x},
+                                                 Rotation::FromEuler(0, 1, 0));
+    game->SaveCurrentLocationState();
+  }
+};
 
 void ModelIdleStep(benchmark::State& state) {
   Played played;

@@ -137,6 +137,7 @@ void LoadCreateGame(IDataProviderExt& saveProvider) {
       .getItemAmount = &GetItemAmount,
       .onTakenToHand = &OnTakenToHand,
       .getIDFromAlias = [](std::string_view alias) { return aliases().GetID(alias); },
+      .masterActor = server().masterID(),
       .actorOfHero = server().actorOfHero,
       .isGFCitadelDisableSavesOn = &GameHelpers::isGFCitadelDisableSavesOn,
   });

@@ -68,7 +68,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     std::function<void(Text heroID, Text loid)> onTakenToHand;
     std::function<std::string(Text alias)> getIDFromAlias;
 
-    // These two may be left unset.
+    // These may be left unset.
+    int masterActor = 0;                                         // online: the master, as the relay numbers the peers
     std::function<std::optional<int>(Text heroID)> actorOfHero;  // online: whose hero it is
     std::function<bool()> isGFCitadelDisableSavesOn;             // the village is under siege
   };
@@ -179,8 +180,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- the current location (model/game_location.cpp)
   void EnterLocation(std::string newLocation, std::string newEnter = {});  // while the old scene is still up
-  bool
-  LoadCurrentLocation();  // when the new one is. False, with an error line, where the content has no such location.
+  bool LoadCurrentLocation();  // when the new one is; false, with an error line, for an unknown location
   void SaveCurrentLocationState(Text heroID = {});  // where that hero stands becomes the save position
   std::shared_ptr<location::LocationState> GetCurrentLocationState() const;  // none without a location
 

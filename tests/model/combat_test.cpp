@@ -75,6 +75,14 @@ TEST_F(CoopTest, OnlyItsOwnPeerLetsAHeroDie) {
   OnEach([&] { EXPECT_EQ(Sent({"S2S_Dead"}), Lines{"S2S_Dead bob Poison"}); });
 }
 
+TEST_F(ThreeTest, NoJoinerPoisonsAnothersHero) {
+  On(2);
+  TQEvents::SendA2A_Heal("bob", {.value = -500});
+  On(1);
+  EXPECT_EQ(Sent({"A2A_Die"}), Lines{});
+  EXPECT_EQ(TakeLog().size(), 2u) << "the master and the victim refuse it";
+}
+
 TEST_F(ModelTest, DeathTakesWhatWasGainedSinceTheLastSave) {
   const std::tuple<LootWhenDie, std::string, std::string, Lines> cases[] = {
       {LootWhenDie::Keep, "wood*7 wood skin*2", "", {}},

@@ -189,6 +189,7 @@ TEST_F(CoopTest, WhatDoesNotFitIsRefusedWithOneLineAndChangesNothing) {
   Give("item_bomb");
   Give("item_wood");
   game().DropGameItem(Make("item_skin"), 1, {}, Game::DropType::Other);
+  Hit("ann", "tree", 30);
   T::SendA2M_TakeToHand("ann", "box");
   T::SendM2M_StartDialog({.heroID = "ann", .npcID = "smith"});
   On(1);
@@ -260,6 +261,8 @@ TEST_F(CoopTest, WhatDoesNotFitIsRefusedWithOneLineAndChangesNothing) {
       },
       [] { T::SendA2M_TakeToHand("bob", "bob"); },
       [&] { T::SendA2O_ItemDropped(drop, {.itemID = "item_sc", .amount = 99}); },
+      [] { T::SendA2O_ItemDropped("tree", {.itemID = "item_sc", .amount = 1}); },  // it would stand again after a load
+      [] { T::SendA2A_Heal("train", {.value = -100}); },
       [] { T::SendA2O_ItemDropped("new", {.itemID = "enemy_wolf", .amount = 1}); },
       [] { T::SendA2O_ItemDropped("new", {.itemID = "item_unicorn", .amount = 1}); },
   };
@@ -286,6 +289,15 @@ TEST_F(CoopTest, WhatDoesNotFitIsRefusedWithOneLineAndChangesNothing) {
   EXPECT_EQ(TakeLog(),
             Lines{"Game: refused S2S_BuyItem bob {entityID=item_wood amount=1} of player 0: the hero is dead"});
   EXPECT_EQ(Carried("bob"), "sc*100 wood*2");
+}
+
+TEST_F(CoopTest, AFloodOfMisfitsCostsAFewLines) {
+  On(1);
+  for (int i = 0; i < 500; ++i) {
+    TQEvents::SendA2M_Interact("ann", "torch");
+    TQEvents::SendA2O_ItemDropped("new", {.itemID = "item_unicorn", .amount = 1});
+  }
+  EXPECT_EQ(TakeLog().size(), 8u);
 }
 
 }  // namespace

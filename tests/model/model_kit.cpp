@@ -57,6 +57,11 @@ drop_rare,  1, 1,  , item_apple,  1, 1)");
   kit::SetTable("drop_items", "item, next_drop, next_drop2\nitem_apple, 5, 5");
 }
 
+constexpr std::string_view kSkills = R"({"skills": {"RoundAttack": {"levels": [
+  {"hero_level": 1, "upgradeCost": {"item_wood": 2, "item_sc": 1}}]}}})";
+constexpr std::string_view kSpawns = R"({"spawns": {"spawn_wolf": {"spawnLevels": [
+  {"items": [{"itemID": "enemy_wolf", "itemIDDun": "enemy_ghoul", "prob": 1}]}]}}})";
+
 // Every level of these tests looks like this.
 constexpr std::string_view kLocation = R"({
   "startPosition": {"p": {"x": 1}},
@@ -107,6 +112,7 @@ class ModelTest::Scene : public rt::Object, public std::enable_shared_from_this<
   void OnDropped(const ev::S2S_ItemDropped& e) {
     if (!e->sendOther || !m_game.multiplayer()) return;
     auto* drop = m_game.location()->GetBehavior<rpg::location::Drop>(e.receiver());
+    if (!drop) return;  // picked up already
     TQEvents::ItemDroppedParams p{.amount = drop->dropAmount, .position = e->position};
     TQEvents::SetGameItemParameter(drop->dropItem, p.gameItem, p.itemID);
     TQEvents::SendA2O_ItemDropped(e.receiver(), p);
@@ -161,41 +167,40 @@ void ModelTest::Start(std::shared_ptr<Game> made) {
   auto goods = rpg::gameitem::GameItemManager::GetAllGameItems();
   catalogue->SetGoods({goods.begin(), goods.end()});
 
+  auto getItemAmount = [this](std::string_view heroID, std::string_view itemID) {
+    for (Device& device : m_devices)
+      if (auto owner = device.game ? device.game->GetLocalHero(heroID) : nullptr)
+        return owner->backpack().GetAmount(itemID);
+    return 0;
+  };
+  kit::Party::Member& member = party[m_current];
+
   here().game = std::move(made);
   game().Init({
       .gameMode = m_mode,
       .master = m_current == 0,
-      .getDifficulty = [this](GameDifficulty difficulty) -> auto& { return rules.GetDifficulty(difficulty);
-}
-,
-    .skillsData = vald::FromJSON<Hero::SkillsData>(
-        R"({"skills": {"RoundAttack": {"levels": [
-              {"hero_level": 1, "upgradeCost": {"item_wood": 2, "item_sc": 1}}]}}})"),
-    .storeItems = catalogue, .experienceData = vald::FromJSON<ExperienceData>(R"({"experience": {"xp_small": 60}})"),
-    .spawnData = vald::FromJSON<SpawnsData>(R"({"spawns": {"spawn_wolf": {"spawnLevels": [
-          {"items": [{"itemID": "enemy_wolf", "itemIDDun": "enemy_ghoul", "prob": 1}]}]}}})"),
-    .locationProvider =
-        std::make_shared<DataReader>(std::make_shared<Locations>(), std::make_shared<DataSerializer_Json>()),
-    .locationStateProvider = saves().GetSubprovider("locations", Appending(".locationstate")), .questProvider = quests,
-    .questStateProvider = saves().GetSubprovider("locations", Appending(".queststate")),
-    .getItemAmount =
-        [this](std::string_view heroID, std::string_view itemID) {
-          for (Device& device : m_devices)
-            if (auto owner = device.game ? device.game->GetLocalHero(heroID) : nullptr)
-              return owner->backpack().GetAmount(itemID);
-          return 0;
-        },
-    .onTakenToHand = [this](auto heroID, auto loid) { takenToHand.push_back(fmt::format("{} {}", heroID, loid)); },
-    .getIDFromAlias = [](std::string_view alias) { return "npc_" + std::string(alias); }, .actorOfHero = actorOfHero,
-    .isGFCitadelDisableSavesOn = [this] { return besieged; },
-}  // namespace model_test
-);
-here().scene = std::make_shared<Scene>(game());
+      .getDifficulty = std::bind_front(&rpg::GlobalParams::Game::GetDifficulty, &rules),
+      .skillsData = vald::FromJSON<Hero::SkillsData>(kSkills),
+      .storeItems = catalogue,
+      .experienceData = vald::FromJSON<ExperienceData>(R"({"experience": {"xp_small": 60}})"),
+      .spawnData = vald::FromJSON<SpawnsData>(kSpawns),
+      .locationProvider =
+          std::make_shared<DataReader>(std::make_shared<Locations>(), std::make_shared<DataSerializer_Json>()),
+      .locationStateProvider = saves().GetSubprovider("locations", Appending(".locationstate")),
+      .questProvider = quests,
+      .questStateProvider = saves().GetSubprovider("locations", Appending(".queststate")),
+      .getItemAmount = getItemAmount,
+      .onTakenToHand = [this](auto heroID, auto loid) { takenToHand.push_back(fmt::format("{} {}", heroID, loid)); },
+      .getIDFromAlias = [](std::string_view alias) { return "npc_" + std::string(alias); },
+      .masterActor = member.server->masterID(),
+      .actorOfHero = actorOfHero,
+      .isGFCitadelDisableSavesOn = [this] { return besieged; },
+  });
+  here().scene = std::make_shared<Scene>(game());
 
-kit::Party::Member& member = party[m_current];
-member.step = [&device = here()](float dt) { device.game->Update(dt); };
-member.server->isLocalHero = [&device = here()](auto heroID) { return device.game->IsLocalHero(heroID); };
-member.server->actorOfHero = actorOfHero;
+  member.step = [&device = here()](float dt) { device.game->Update(dt); };
+  member.server->isLocalHero = [&device = here()](auto heroID) { return device.game->IsLocalHero(heroID); };
+  member.server->actorOfHero = actorOfHero;
 }
 
 std::shared_ptr<Hero> ModelTest::NewHero(std::string heroID) {

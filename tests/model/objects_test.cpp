@@ -88,7 +88,37 @@ TEST_F(CoopTest, ATrapIsPlacedOrGoesBackIntoTheBackpack) {
   EXPECT_EQ(Carried("bob"), "snare");
 }
 
+// Whoever falls has no time to put anything down, and a trap may find no free place.
+TEST_F(CoopTest, AHeroRisesWithEmptyHands) {
+  auto die = [&](DamageType cause) {
+    TQEvents::SendA2A_Die("bob", cause);
+    Settle();
+    OnEach([&] { EXPECT_TRUE(hero("bob").alive() && game().CanInteract("bob", "box")); });
+  };
+  On(1);
+  TQEvents::SendA2M_TakeToHand("bob", "box");
+  die(DamageType::Fall);
+
+  Give("item_snare");
+  TQEvents::SendA2M_TakeToHandFromBackpack("bob", {kMain, "item_snare"});
+  Settle();
+  die(DamageType::Hit);
+  EXPECT_EQ(Carried("bob"), "snare");
+}
+
 // --- Using
+
+TEST_F(CoopTest, AChestIsEmptiedOnlyOnce) {
+  TQEvents::SendA2M_Interact("ann", "chest");
+  Wait(1);
+  Sent();
+  On(1);
+  TQEvents::SendA2M_Interact("bob", "chest");  // the news hasn't reached him yet
+  Wait(1);
+  On(0);
+  EXPECT_EQ(Sent({"M2"}), Lines{"M2A_InteractionFailed bob chest"});
+  EXPECT_EQ(Ground(), "sc sc");
+}
 
 TEST_F(CoopTest, AnObjectTakesWhatItNeedsAndRewardsOnlyForThat) {
   On(1);

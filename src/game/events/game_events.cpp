@@ -4,11 +4,14 @@
 
 #include "foundation/log.h"
 #include "runtime/core/clock.h"
+#include "runtime/core/log_limits.h"
 #include "runtime/core/peer.h"
 
 namespace rpg::game {
 
 using vald::LOG;
+
+constexpr int kLinesForPeers = 8;  // that other peers' events may bring into the log, in one pump
 
 // From the compiler, since a subscriber need not be described.
 static std::string ClassName(const std::type_info& type) {
@@ -148,8 +151,11 @@ void GameEvents::SendAllEvents() {
   if (s.tracing) s.CountStep();
   s.delivering.swap(s.queue);
   s.DoActions();
+  int linesForPeers = kLinesForPeers;
   for (Event& e : s.delivering) {
     if (s.cleared) break;
+    std::optional<rt::LogRation> ration;
+    if (e.senderID() != 0 && !s.tracing) ration.emplace(linesForPeers);
     s.heard = false;
     if (State::List* list = s.receiverSubscribers.Get(e.receiver())) s.Deliver(e, *list);
     s.Deliver(e, s.eventSubscribers[std::size_t(e.eventType())]);

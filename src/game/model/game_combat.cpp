@@ -94,17 +94,14 @@ void Game::OnM2A_Exploded(const ev::M2A_Exploded& e) {
 // --- Healing and power-ups
 
 void Game::OnA2A_Heal(const ev::A2A_Heal& e) {
-  HeroData* data = GetHeroData(e.receiver());
-  if (!data) {
-    if (auto* train =
-            onLocation() ? m_currentLocation->GetBehavior<location::Interactable_Train>(e.receiver()) : nullptr)
-      train->Heal(e->value);
-    return;
-  }
-  if (master() && !IsFromOwner(e, data->heroID)) return;  // the others also hear of the master's wells
+  // Wells and repairs are the master's; any other player heals only its own hero.
+  if (e.senderID() != m_initData.masterActor && !IsFromOwner(e, e.receiver())) return;
+  if (auto* train = onLocation() ? m_currentLocation->GetBehavior<location::Interactable_Train>(e.receiver()) : nullptr)
+    return train->Heal(e->value);
 
+  HeroData* data = GetHeroData(e.receiver());
+  if (!data || !data->hero->alive()) return;
   gameitem::Hero& hero = *data->hero;
-  if (!hero.alive()) return;
   hero.Heal(data->local ? e->value : -ShortOfDeath(-e->value, hero.health()), e->healer);
   if (hero.alive()) return;
   Die(data->heroID, DamageType::Poison);

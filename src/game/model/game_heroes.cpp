@@ -61,7 +61,6 @@ void Game::RemoveHero(SharedHero hero) {
   if (index < 0) return vald::LOG::ErrorF("Game.RemoveHero: doesn't contains hero {0}", heroID);
 
   // The others must not be left waiting for anything of its.
-  if (const Carry* carry = FindCarry(heroID)) Release(*carry);
   EndAreasOf(heroID);
   if (m_currentDialogHeroID == heroID) {
     m_currentDialogHeroID.clear();
@@ -92,6 +91,7 @@ void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {
 }
 
 void Game::RemoveHeroFromLocation(const HeroData& data) {
+  if (const Carry* carry = FindCarry(data.heroID)) Release(*carry);
   if (data.hero->weapon()) RemoveFromLocation(data.hero->weapon()->instanceID());
   if (data.hero->hat()) RemoveFromLocation(data.hero->hat()->instanceID());
   RemoveHeroAtTorches(data.heroID);

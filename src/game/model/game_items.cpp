@@ -105,10 +105,12 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   SharedItem gi = onLocation() ? ItemOf(e.data()) : nullptr;
   if (!gi) return;
   if (!gi->asItem() && !gi->asWeapon() && !gi->asHat() && !gi->asShield()) return Refuse(e, "nothing to pick up");
-  if (e.receiver().empty() || m_currentLocation->Exist(e.receiver())) return Refuse(e, "not a new loid");
+  const std::string& loid = e.receiver();
+  if (loid.empty() || m_currentLocation->Exist(loid) || m_currentLocation->IsDeleted(loid))
+    return Refuse(e, "not a new loid");
   using enum TQEvents::ItemDroppedParams::Flags;
   DropGameItem(gi, e->amount, e->position, e->flags & Chest ? DropType::Chest : DropType::Other, e->flags & PlaySound,
-               e->dropSequenceIndex, e.receiver(), e->downPos);
+               e->dropSequenceIndex, loid, e->downPos);
 }
 
 void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {

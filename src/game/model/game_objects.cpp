@@ -93,6 +93,9 @@ void Game::OnM2A_Activate(const ev::M2A_Activate& e) {
 void Game::OnA2M_Interact(const ev::A2M_Interact& e) {
   if (!decidesOnLocation() || !IsFromOwner(e, e.receiver())) return;
   if (!ActiveBehavior<location::IActor>(*m_currentLocation, e.receiver())) return;
+  auto* target = m_currentLocation->GetBehavior<location::Interactable>(e.data());
+  if (target && !target->availableForInteraction())  // another hero has been quicker
+    return TQEvents::SendM2A_InteractionFailed(e.receiver(), e.data());
   if (!HasNeededItem(e.receiver(), e.data())) return Refuse(e, "the needed item is missing");
   Interact(e.receiver(), e.data());
 }
