@@ -88,11 +88,15 @@ TEST_F(ReceivingTest, TheDoorRefusesDataThatDontFit) {
       {A2A_CustomEvent, pack(TQEvents::PetOwnerParams{{"owner"}, "me"})},  // only the master says that
   };
   for (auto [type, data] : kForged) {
+    // A whole hero isn't even read: the array and its packet fail, with a line each.
+    IEvent forged("hero", type, rt::Value(data));
+    auto* dropped = forged.If<TQEvents::ItemDroppedParams>();
+    std::size_t lines = dropped && dropped->gameItem ? 2 : 1;
     log.Clear();
     joiner.Do([&] { joiner.server->SendGameEvent("hero", type, std::move(data)); });
     party.Settle();
     EXPECT_EQ(master.TakeEvents(), Notes{});
-    EXPECT_EQ(log.errors().size(), 1u) << rt::EnumName(type);
+    EXPECT_EQ(log.errors().size(), lines) << forged.ToString();
   }
 }
 
