@@ -6,6 +6,7 @@
 #include "engine/sound/music_manager.h"
 #include "foundation/game_time.h"
 #include "kit/allocations.h"
+#include "runtime/audio/audio.h"
 #include "runtime/render/particle_system.h"
 #include "template_test.h"
 
@@ -96,6 +97,33 @@ TEST_F(SoundTest, AFadeRunsOnceAndEndsTheSound) {
   EXPECT_EQ(Lifetime(kept), 10);
 }
 
+TEST_F(SoundTest, FlatSoundsOverlapWhereverTheEarsAreAndFollowTheSoundVolume) {
+  ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
+  auto beep = [&](int pitch) {
+    AddFile(fmt::format("{}.asset.json", pitch),
+            fmt::format(R"({{"class": "rt.AudioClip", "tones": [{{"length": 9, "hold": 8, "pitch": {}}}]}})", pitch));
+    Sound::Play2DSound(Resources::Load<rt::AudioClip>(std::to_string(pitch)));
+  };
+  auto energy = [] {
+    Step(1, 0);
+    rt::Audio::Record(0.05f);  // changes settle
+    float sum = 0;
+    for (float sample : rt::Audio::Record(0.05f)) sum += sample * sample;
+    Step(1, 0.1f);
+    return sum;
+  };
+  Sound::SetListenerPos({500, 0, 0}, {});
+  Sound::SetSoundVolume(0.8f);
+  Sound::Play2DSound(nullptr);
+  beep(800);
+  const float one = energy();
+  ASSERT_GT(one, 1);
+  beep(1300);
+  EXPECT_NEAR(energy() / one, 2, 0.1f);
+  Sound::SetSoundVolume(0);
+  EXPECT_LT(energy(), 1e-4f);
+}
+
 TEST_F(SoundTest, EarsAndMusicOutliveTheScene) {
   AddFile("scenes.json", R"(["empty"])");
   AddFile("empty.scene.json", R"({"objects": []})");
@@ -131,6 +159,22 @@ TEST_F(SoundTest, TracksFadeOverFromWhereTheyAreAndTheirSourcesServeAgain) {
   MusicManager::Update(0);
   EXPECT_EQ(Track(0)._Volume, 0);
   EXPECT_FALSE(world.Find("@music2"));
+}
+
+TEST_F(SoundTest, ATrackThatFadesOutComesBackWithoutBeginningAgain) {
+  AudioSource& source = *Sound::CreateDefaulAudioSource();
+  source._Clip = four;
+  MusicManager::Music music{&source};
+  music.FadeIn(0);
+  music.AdvanceFade(0);
+  music.FadeOut(4);
+  Wait(1);
+  music.AdvanceFade(3);
+  music.FadeIn(2);
+  music.FadeIn(8);  // it keeps its own fade
+  music.AdvanceFade(1);
+  EXPECT_EQ(source._Volume, 0.75f);
+  EXPECT_EQ(source.playPosition(), 1);
 }
 
 TEST_F(SoundTest, TheEndOfATrackIsAnnouncedOnceAndMayStartTheNext) {

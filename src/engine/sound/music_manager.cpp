@@ -8,29 +8,35 @@
 
 namespace rpg {
 
+using Music = MusicManager::Music;
+
+void Music::FadeIn(float duration) {
+  if (state == State::FadeIn || state == State::Playing) return;
+  if (state == State::None) {
+    audioSource->_Volume = 0;
+    audioSource->Play();
+  }
+  fadeDuration = duration;
+  fadeTime = audioSource->_Volume * duration;
+  state = State::FadeIn;
+}
+
+void Music::FadeOut(float duration) {
+  if (state == State::FadeOut || state == State::None) return;
+  fadeDuration = duration;
+  fadeTime = (1 - audioSource->_Volume) * duration;
+  state = State::FadeOut;
+}
+
+void Music::AdvanceFade(float dt) {
+  if (state != State::FadeIn && state != State::FadeOut) return;
+  fadeTime += dt;
+  const float way = fadeDuration > 0 ? std::clamp(fadeTime / fadeDuration, 0.0f, 1.0f) : 1;
+  audioSource->_Volume = state == State::FadeIn ? way : 1 - way;
+  if (way == 1) state = state == State::FadeIn ? State::Playing : State::None;
+}
+
 namespace {
-
-struct Music {
-  enum class State { None, FadeIn, Playing, FadeOut };
-
-  rt::Ref<rt::AudioSource> audioSource;
-  State state = State::FadeIn;
-  float fadeTime = 0, fadeDuration = 0;
-  bool atEndCalled = false;
-
-  void FadeOut(float duration) {
-    if (state == State::FadeOut) return;
-    fadeDuration = duration;
-    fadeTime = (1 - audioSource->_Volume) * duration;  // it goes on from where it is
-    state = State::FadeOut;
-  }
-
-  // How far the fade is then: 0 to 1.
-  float AdvanceFade(float dt) {
-    fadeTime += dt;
-    return fadeDuration > 0 ? std::clamp(fadeTime / fadeDuration, 0.0f, 1.0f) : 1;
-  }
-};
 
 struct Manager {
   rt::Ref<rt::AudioGroup> audioGroup;
@@ -58,20 +64,12 @@ Music GetCreateMusic() {
 }
 
 void Advance(Music& music, float dt) {
-  using enum Music::State;
+  if (music.state != Music::State::Playing) return music.AdvanceFade(dt);
   rt::AudioSource& source = *music.audioSource;
-  if (music.state == FadeIn) {
-    source._Volume = music.AdvanceFade(dt);
-    if (source._Volume == 1) music.state = Playing;
-  } else if (music.state == FadeOut) {
-    source._Volume = 1 - music.AdvanceFade(dt);
-    if (source._Volume <= 0) music.state = None;
-  } else {
-    bool ending = !source._Loop && source._Clip && source._Clip->length() - source.playPosition() <= s->atEndTime;
-    if (ending && !std::exchange(music.atEndCalled, true))
-      if (auto atEnd = s->atEnd) atEnd();  // it may set another
-    if (!source.playing()) music.state = None;
-  }
+  bool ending = !source._Loop && source._Clip && source._Clip->length() - source.playPosition() <= s->atEndTime;
+  if (ending && !std::exchange(music.atEndCalled, true))
+    if (auto atEnd = s->atEnd) atEnd();  // it may set another
+  if (!source.playing()) music.state = Music::State::None;
 }
 
 }  // namespace
@@ -96,11 +94,9 @@ void MusicManager::Update(float dt) {
 void MusicManager::PlayMusic(rt::AudioClip* clip, float fadeIn, float fadeOut, bool looped) {
   if (!clip) return;
   Music music = GetCreateMusic();
-  music.fadeDuration = fadeIn;
   music.audioSource->_Clip = clip;
   music.audioSource->_Loop = looped;
-  music.audioSource->_Volume = 0;
-  music.audioSource->Play();
+  music.FadeIn(fadeIn);
   FadeOutPlayingMusic(fadeOut);
   s->playingMusics.push_back(std::move(music));
 }
