@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <functional>
 #include <thread>
 
 namespace kit {
@@ -12,19 +13,30 @@ namespace kit {
 // Gives one answer on 127.0.0.1. With none, it takes the call and is silent.
 class WebServer {
  public:
-  explicit WebServer(std::string answer) {
+  using Speaker = std::function<void(int caller)>;
+
+  explicit WebServer(const std::string& answer)
+      : WebServer(
+            "http", answer.empty() ? Speaker() : [answer](int caller) {
+              char request[2048];
+              if (recv(caller, request, sizeof request, 0) > 0)
+                send(caller, answer.data(), answer.size(), MSG_NOSIGNAL);
+            }) {}
+
+  // For a test that speaks on the caller's socket itself.
+  WebServer(std::string_view scheme, Speaker speak) {
     setenv("no_proxy", "127.0.0.1", 1);
     sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
     socklen_t size = sizeof address;
     auto* general = reinterpret_cast<sockaddr*>(&address);
     if (bind(m_socket, general, size) || listen(m_socket, 1) || getsockname(m_socket, general, &size))
       throw std::runtime_error("no port");
-    url = fmt::format("http://127.0.0.1:{}/config", ntohs(address.sin_port));
-    if (answer.empty()) return;
-    m_thread = std::thread([this, answer] {
+    url = fmt::format("{}://127.0.0.1:{}/config", scheme, ntohs(address.sin_port));
+    if (!speak) return;
+    m_thread = std::thread([this, speak] {
       int caller = accept(m_socket, nullptr, nullptr);
-      char request[2048];
-      if (recv(caller, request, sizeof request, 0) > 0) send(caller, answer.data(), answer.size(), MSG_NOSIGNAL);
+      if (caller < 0) return;
+      speak(caller);
       close(caller);
     });
   }

@@ -14,7 +14,7 @@ namespace vald::engine {
 struct WebRequest {
   enum class Result { InProgress, Success, Failed };
 
-  WebRequest(const std::string& url, Downloader::Limits limits);
+  WebRequest(const std::string& url, const Downloader::Limits& limits);
   void Run(const std::stop_token& stop);
   static std::size_t Receive(char* bytes, std::size_t, std::size_t count, WebRequest* request);
 
@@ -29,7 +29,7 @@ struct WebRequest {
   std::jthread thread;  // last: it has ended before the rest goes
 };
 
-WebRequest::WebRequest(const std::string& url, Downloader::Limits limits) : mostBytes(limits.bytes) {
+WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits) : mostBytes(limits.bytes) {
   static const bool ready = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
   address.reset(curl_url());
   transfer.reset(curl_easy_init());
@@ -46,9 +46,14 @@ WebRequest::WebRequest(const std::string& url, Downloader::Limits limits) : most
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_FOLLOWLOCATION, 1L);
   set(CURLOPT_MAXREDIRS, 8L);
-  if (url.starts_with("https:")) set(CURLOPT_REDIR_PROTOCOLS_STR, "https");
+  if (curl_strnequal(url.c_str(), "https:", 6)) set(CURLOPT_REDIR_PROTOCOLS_STR, "https");
   set(CURLOPT_SSL_VERIFYPEER, 1L);
   set(CURLOPT_SSL_VERIFYHOST, 2L);
+  if (std::string text = limits.authority; !text.empty()) {
+    curl_blob authority{text.data(), text.size(), CURL_BLOB_COPY};
+    set(CURLOPT_CAINFO_BLOB, &authority);
+    set(CURLOPT_CAPATH, static_cast<char*>(nullptr));
+  }
   set(CURLOPT_FAILONERROR, 1L);
   set(CURLOPT_TIMEOUT_MS, long(limits.time.count()));
   set(CURLOPT_NOSIGNAL, 1L);
@@ -79,7 +84,7 @@ std::size_t WebRequest::Receive(char* bytes, std::size_t, std::size_t count, Web
 
 Downloader::Downloader(const std::string& url) : Downloader(url, Limits()) {}
 
-Downloader::Downloader(const std::string& url, Limits limits) {
+Downloader::Downloader(const std::string& url, const Limits& limits) {
   try {
     m_webRequest = std::make_unique<WebRequest>(url, limits);
   } catch (const std::exception&) {

@@ -11,14 +11,15 @@ struct WebRequest;
 // Fetches one text over HTTP or HTTPS on a thread of its own. Its owner asks once a frame whether it is done.
 class Downloader {
  public:
-  // Beyond either, the download has failed.
+  // Beyond any of them, the download has failed.
   struct Limits {
     std::chrono::milliseconds time = std::chrono::seconds(30);
     std::size_t bytes = 4 << 20;
+    std::string authority;  // the one certificate that is trusted, as PEM text; empty: those of the system
   };
 
   explicit Downloader(const std::string& url);  // starts at once; an address that is none is logged, done and an error
-  Downloader(const std::string& url, Limits limits);
+  Downloader(const std::string& url, const Limits& limits);
   ~Downloader();
 
   bool done() const;
