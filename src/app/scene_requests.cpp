@@ -33,7 +33,8 @@ void Load(std::string_view sceneName, State state) {
   LoadCleanUpScene({std::string(sceneName), state});
 }
 
-void LoadWithoutGame(std::string_view sceneName, State state) {
+// The next user's settings bring their own bindings.
+void LoadWithoutUser(std::string_view sceneName, State state) {
   GameInput::Reinit(nullptr);
   Load(sceneName, state);
 }
@@ -97,15 +98,15 @@ void LoadMainMenu() {
 }
 
 void LoadChooseUser() {
-  LoadWithoutGame(GlobalParams::chooseUserSceneName, State::ChooseUser);
+  LoadWithoutUser(GlobalParams::chooseUserSceneName, State::ChooseUser);
 }
 
 void LoadXboxSignIn() {
-  LoadWithoutGame(GlobalParams::xboxSignInSceneName, State::XboxSignIn);
+  LoadWithoutUser(GlobalParams::xboxSignInSceneName, State::XboxSignIn);
 }
 
 void LoadNonGameScene(std::string sceneName) {
-  LoadWithoutGame(sceneName, State::NonGameScene);
+  Load(sceneName, State::NonGameScene);
   if (coop()) coop()->OnLoadScene(sceneName);
 }
 

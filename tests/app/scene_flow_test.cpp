@@ -1,9 +1,12 @@
 #include "app/game_state.h"
 #include "game/events/tq_events.h"
 #include "game/location/location.h"
+#include "input/game_input.h"
+#include "kit/devices.h"
 #include "levels/level_dungeon.h"
 #include "shell/client_events.h"
 #include "shell/saves/story_complete_data.h"
+#include "shell/settings.h"
 #include "small_world.h"
 #include "ui/hud/hud.h"
 
@@ -22,6 +25,18 @@ struct SceneFlowTest : SmallWorldTest {
     return vald::GameTime::realTime() - start;
   }
 };
+
+TEST_F(SceneFlowTest, ThePlayersKeysOutlastAnEndingAndARestart) {
+  ASSERT_TRUE(GameInput::ListenForBinding(GameInput::singlePlayerInput(), ControlType::Dig, InputType::Keyboard));
+  kit::Keyboard().Tap(SDL_SCANCODE_K);
+  Step(3);
+  App::LoadNonGameScene("intro");
+  RunUntilShown();
+  App::UpdateSettings();
+  App::SaveSettings();
+  Launch();
+  EXPECT_EQ(GameInput::singlePlayerInput()->GetBindingName(ControlType::Dig, InputType::Keyboard), "K");
+}
 
 TEST_F(SceneFlowTest, ANewGameGoesThroughTheIntroToTheTutorial) {
   App::StartSingle(-1);
