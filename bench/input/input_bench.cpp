@@ -3,6 +3,8 @@
 
 #include "input/action_set.h"
 #include "input/game_input.h"
+#include "runtime/core/log.h"
+#include "runtime/core/peer.h"
 #include "runtime/input/devices.h"
 #include "runtime/input/input_player.h"
 #include "runtime/scene/world.h"

@@ -11,8 +11,8 @@ using ActionSet = GameInput::ActionSet;
 
 // --- single actions
 
-ActionSet::InputAction::InputAction(const rt::InputPlayer& player, int actionID, const IInputActionModifier* modifier)
-    : m_player(&player), m_actionID(actionID), m_modifier(modifier) {}
+ActionSet::InputAction::InputAction(const rt::InputPlayer& player, Which action, const IInputActionModifier* modifier)
+    : m_player(&player), m_actionID(action.id), m_modifier(modifier) {}
 
 rt::ButtonState ActionSet::InputAction::state() const {
   if (m_modifier && m_modifier->inUse() && !m_modifier->isOn()) return {};
@@ -41,8 +41,8 @@ std::vector<std::shared_ptr<IController>> ActionSet::InputAction::GetInputContro
   return controllers;
 }
 
-ActionSet::OneAxisInputAction::OneAxisInputAction(const rt::InputPlayer& player, std::string_view name)
-    : m_player(&player), m_positive(player, IM_GetActionID(name)), m_negative(player, m_positive.actionID()) {}
+ActionSet::OneAxisInputAction::OneAxisInputAction(const rt::InputPlayer& player, Which action)
+    : m_player(&player), m_positive(player, action), m_negative(player, action) {}
 
 float ActionSet::OneAxisInputAction::rawValue() const {
   return m_player->state(actionID()).value;
@@ -52,7 +52,7 @@ std::vector<std::shared_ptr<IController>> ActionSet::OneAxisInputAction::GetInpu
   return m_positive.GetInputControllers();
 }
 
-ActionSet::TwoAxisInputAction::TwoAxisInputAction(const rt::InputPlayer& player, std::string_view x, std::string_view y)
+ActionSet::TwoAxisInputAction::TwoAxisInputAction(const rt::InputPlayer& player, Which x, Which y)
     : m_x(player, x), m_y(player, y) {}
 
 int ActionSet::TwoAxisInputAction::actionID() const {
@@ -84,7 +84,7 @@ ActionSet::ActionSet(rt::InputPlayer& mappedPlayer, InputActionsMode mode)
                              Submit,        Cancel,        UIAction1,
                              UIAction2,     Info,          MoveToChestBackpack,
                              SellAll,       TabLeft,       TabRight})
-    m_actionsMap.try_emplace(button, player, IM_GetActionID(GetActionName(button)));
+    m_actionsMap.try_emplace(button, player, button);
   m_verticalScroll.sensitivity = m_horizontalScroll.sensitivity = 0.01f;
 }
 
@@ -148,6 +148,11 @@ std::string ActionSet::GetBindingName(ControlType controlType, InputType inputTy
   const rt::Controller* controller = player.Latest(IM_GetControllerType(inputType));
   const rt::Binding* binding = IM_GetElement(controlType, controller, player).binding;
   return binding ? rt::ShownName(*controller, binding->source) : "";
+}
+
+void ActionSet::EnableRule(std::string_view ruleSetTag, bool enable) {
+  for (rt::LayoutRule& rule : player.layoutRules)
+    if (rule.tag == ruleSetTag) rule.enabled = enable;
 }
 
 }  // namespace rpg

@@ -11,9 +11,17 @@ namespace rpg {
 // Answers every question from one player of the mapping layer.
 class GameInput::ActionSet : public IInputActions {
  public:
+  // An action is named by its id, its name or its control.
+  struct Which {
+    Which(int actionID) : id(actionID) {}
+    Which(const char* name) : id(IM_GetActionID(name)) {}
+    Which(ControlType controlType) : id(IM_GetActionID(GetActionName(controlType))) {}
+    int id;
+  };
+
   class InputAction : public IInputAction {
    public:
-    InputAction(const rt::InputPlayer& player, int actionID, const IInputActionModifier* modifier = nullptr);
+    InputAction(const rt::InputPlayer& player, Which action, const IInputActionModifier* modifier = nullptr);
     int actionID() const override { return m_actionID; }
     bool pressed() const override;
     bool down() const override;
@@ -34,14 +42,14 @@ class GameInput::ActionSet : public IInputActions {
   // An axis pushed below zero, as a button.
   class InputAction_Negative final : public InputAction {
    public:
-    InputAction_Negative(const rt::InputPlayer& player, int actionID) : InputAction(player, actionID) {
+    InputAction_Negative(const rt::InputPlayer& player, Which action) : InputAction(player, action) {
       m_negative = true;
     }
   };
 
   class OneAxisInputAction final : public IOneAxisInputAction {
    public:
-    OneAxisInputAction(const rt::InputPlayer& player, std::string_view name);
+    OneAxisInputAction(const rt::InputPlayer& player, Which action);
     int actionID() const override { return m_positive.actionID(); }
     bool pressed() const override { return m_positive.pressed() || m_negative.pressed(); }
     bool down() const override { return m_positive.down() || m_negative.down(); }
@@ -60,7 +68,7 @@ class GameInput::ActionSet : public IInputActions {
 
   class TwoAxisInputAction final : public ITwoAxisInputAction {
    public:
-    TwoAxisInputAction(const rt::InputPlayer& player, std::string_view x, std::string_view y);
+    TwoAxisInputAction(const rt::InputPlayer& player, Which x, Which y);
     int actionID() const override;
     bool pressed() const override { return m_x.pressed() || m_y.pressed(); }
     bool down() const override { return m_x.down() || m_y.down(); }
@@ -97,6 +105,7 @@ class GameInput::ActionSet : public IInputActions {
   bool HasController(const std::shared_ptr<IController>& controller) const override;
   std::shared_ptr<IController> GetFirstJoystic() const override;
   std::string GetBindingName(ControlType controlType, InputType inputType) const override;
+  void EnableRule(std::string_view ruleSetTag, bool enable);  // the player's layout rules with this tag
 
   // The game comes without patterns to rumble by.
   void PlayVibration(std::string_view) override {}

@@ -172,7 +172,8 @@ void GameInput::IM_LoadMaps(rt::InputPlayer& player) {
   for (const rt::InputPlayer::Held& held : player.held()) IM_LoadMaps(player, *held.controller);
 }
 
-// All texts are read before any map goes: one that is damaged must not leave the player without controls.
+// Each saved map takes the place of its like, and all do or none: a record that is damaged or lacks a category must not
+// leave the player without controls.
 void GameInput::IM_LoadMaps(rt::InputPlayer& player, const rt::Controller& controller) {
   State* state = data().currentState.get();
   std::vector<rt::ControllerMap>* maps = player.maps(controller);
@@ -180,20 +181,22 @@ void GameInput::IM_LoadMaps(rt::InputPlayer& player, const rt::Controller& contr
   State::IMData::Maps& saved = state->imData->GetControllerMaps(controller.type);
   if (!saved || saved->empty()) return;
 
-  std::vector<rt::ControllerMap> loaded;
+  std::vector<rt::ControllerMap> loaded = *maps;
   try {
     for (const State::IMData::ControllerMap& entry : *saved) {
-      const auto& map =
-          loaded.emplace_back(rt::ControllerMap::FromText(entry.dataJson, InputMapping::current().config()));
-      if (map.device != controller.type || !map.userAssignable) throw std::runtime_error("it doesn't belong here");
+      auto map = rt::ControllerMap::FromText(entry.dataJson, InputMapping::current().config());
+      auto old = std::ranges::find_if(loaded, [&](const rt::ControllerMap& known) {
+        return known.device == map.device && known.category == map.category && known.layout == map.layout;
+      });
+      if (old == loaded.end() || !old->userAssignable) throw std::runtime_error("it doesn't belong here");
+      *old = std::move(map);
     }
   } catch (const std::exception& error) {
     vald::LOG::ErrorF("GameInput.IM_LoadMaps: a saved {0} map can't be read, the defaults stay: {1}", controller.type,
                       error.what());
     return;
   }
-  std::erase_if(*maps, [](const rt::ControllerMap& map) { return map.userAssignable; });
-  std::ranges::move(loaded, std::back_inserter(*maps));
+  *maps = std::move(loaded);
 }
 
 void GameInput::IM_ReloadMaps() {

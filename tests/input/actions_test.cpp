@@ -137,6 +137,35 @@ TEST_F(Actions, AnUnknownActionIsNeverPressedAndAModifierGatesAButton) {
   EXPECT_TRUE(gated.down());
 }
 
+using Layouts = kit::PeerTest;
+
+TEST_F(Layouts, ARuleExchangesTheMapsOfItsCategory) {
+  AddFile("Core/InputMapInputManager.object.json", R"({"InputManager": {"_Config": {
+    "players": [{"name": "SinglePlayer", "keyboard": true,
+                 "layoutRules": [{"tag": "left-handed", "category": "Default", "layout": "Mirrored"}]}],
+    "actions": [{"name": "Dig"}, {"name": "Submit"}], "categories": [{"name": "Default"}, {"name": "UI"}],
+    "maps": [{"category": "Default", "bindings": {"Dig": ["F"]}}, {"category": "UI", "bindings": {"Submit": ["F"]}},
+             {"category": "Default", "layout": "Mirrored", "bindings": {"Dig": ["J"]}}]}}})");
+  GameInput::Init();
+  GameInput::ActionSet& set = *GameInput::inputActions()[0];
+  auto works = [&] {
+    std::string result;
+    for (SDL_Scancode key : {SDL_SCANCODE_F, SDL_SCANCODE_J}) {
+      kit::Keyboard().Tap(key);
+      Step();
+      result += fmt::format("{:d}{:d} ", set.dig().down(), set.submit().down());
+      Step();
+    }
+    return result;
+  };
+  set.EnableRule("other", true);
+  EXPECT_EQ(works(), "11 00 ");
+  set.EnableRule("left-handed", true);
+  EXPECT_EQ(works(), "01 10 ");
+  set.EnableRule("left-handed", false);
+  EXPECT_EQ(works(), "11 00 ");
+}
+
 #ifdef __SANITIZE_ADDRESS__
 TEST_F(Actions, AFrameOfPlayAllocatesNothing) {
   auto play = [&] {

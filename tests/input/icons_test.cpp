@@ -20,7 +20,9 @@ TEST_F(Icons, EachFamilyShowsItsOwnButtons) {
                                              {{"Two", 0x054c, 0x0268}, "cross", "start", "Cross"},
                                              {{"Three", 0x054c, 0x05c4}, "cross", "menu", "Cross"},
                                              {{"Four", 0x057e, 0x2009}, "a", "plus", "A"},
-                                             {{"Five"}, "face_down", "start", "A"}}) {
+                                             {{"Five"}, "face_down", "start", "A"},
+                                             {{"Six", 0x18d1, 0x9400}, "a", "start", "A"},
+                                             {{"Seven", 0x05ac, 0x0001}, "a", "menu", "A"}}) {
     kit::Gamepad pad(model);
     auto controller = Identify(pad);
     EXPECT_EQ(IconOf(Submit, controller), submit);

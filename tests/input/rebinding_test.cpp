@@ -3,6 +3,7 @@
 #include "foundation/record_json.h"
 #include "input/input_state.h"
 #include "input/input_test.h"
+#include "runtime/input/input_mapping.h"
 
 namespace rpg {
 
@@ -170,17 +171,49 @@ TEST_F(Rebinding, TheStoredFormStaysAsItIs) {
 }
 
 TEST_F(Rebinding, AnUnreadableMapLeavesTheDefaultsAndALogLine) {
-  for (const char* damaged : {"", "{", "[]", "{}", R"({"category":"UI"})", R"({"device":2,"category":"Default"})",
-                              R"({"device":9,"category":"Default","bindings":{"Dig":["Wheel Up"]}})",
-                              R"({"category":"Default","bindings":{"Dance":["K"]}})",
-                              R"({"category":"Default","bindings":{"Dig":["Any Key"]}})"}) {
+  for (const char* damaged : {"", "{", "[]", "{}", R"({"category":"UI","layout":"Default"})",
+                              R"({"device":2,"category":"Default","layout":"Default"})",
+                              R"({"device":9,"category":"Default","layout":"Default","bindings":{"Dig":["Wheel Up"]}})",
+                              R"({"category":"Default","layout":"Default","bindings":{"Dance":["K"]}})",
+                              R"({"category":"Default","layout":"Default","bindings":{"Dig":["Any Key"]}})",
+                              R"({"category":"Default","layout":"Lost"})"}) {
     auto state = std::make_shared<State>();
-    state->imData->keyboardMaps = {{{R"({"category":"SharedMenu","bindings":{"Inventory":["B"]}})"}, {damaged}}};
+    state->imData->keyboardMaps = {
+        {{R"({"category":"SharedMenu","layout":"Default","bindings":{"Inventory":["B"]}})"}, {damaged}}};
     GameInput::Reinit(state);
     EXPECT_EQ(Key(Inventory) + Key(Dig), "IF") << damaged;
     EXPECT_TRUE(log.Has("a saved Keyboard map can't be read")) << damaged;
     log.Clear();
   }
+}
+
+TEST_F(Rebinding, ACategoryThatTheRecordLacksKeepsItsDefaults) {
+  auto state = std::make_shared<State>();
+  state->imData->keyboardMaps.emplace(1).front().dataJson =
+      R"({"category":"SharedMenu","layout":"Default","bindings":{"Inventory":["B"]}})";
+  GameInput::Reinit(state);
+  EXPECT_EQ(Key(Inventory) + Key(Journal) + Key(MoveUp) + Key(DialogAnswer1), "BW1");
+}
+
+TEST_F(Rebinding, TheMapperGivesUpAfterItsTimeOut) {
+  rt::InputMapping& mapping = rt::InputMapping::current();
+  rt::InputPlayer& player = mapping.players()[0];
+  std::vector<rt::BindingMapper::End> ends;
+  mapping.mapper.onEnded.Add(&mapping, [&](rt::BindingMapper::End end) { ends.push_back(end); });
+  for (int listen = 0; listen < 2; ++listen) {
+    ASSERT_TRUE(mapping.mapper.Start({&player,
+                                      player.Latest(rt::ControllerType::Keyboard),
+                                      "Default",
+                                      "Default",
+                                      single().dig().actionID(),
+                                      {},
+                                      {},
+                                      0.5f}));
+    Step(3, 0.125f);
+    EXPECT_FALSE(mapping.mapper.idle());
+    Step(1, 0.125f);
+  }
+  EXPECT_EQ(ends, std::vector(2, rt::BindingMapper::End::TimedOut));
 }
 
 TEST_F(Rebinding, NoSeriesOfRebindingsLocksThePlayerOut) {

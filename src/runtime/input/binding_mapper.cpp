@@ -7,16 +7,18 @@
 
 namespace rt {
 
-static bool HeardTogether(const InputConfig& config, const std::string& one, const std::string& other) {
+static bool HeardTogether(const InputConfig& config, const ControllerMap& one, const ControllerMap& other) {
+  if (one.category == other.category) return one.layout == other.layout;
   auto names = [&](auto& category, auto& name) {
     return std::ranges::count(config.FindCategory(category)->heardWith, name);
   };
-  return one == other || names(one, other) || names(other, one);
+  return names(one.category, other.category) || names(other.category, one.category);
 }
 
 bool BindingMapper::Start(Target target) {
   if (m_target) return false;
   m_target = std::move(target);
+  m_waited = 0;
   const ControllerMap* map = TargetMap();
   if (!map || !map->userAssignable) m_target.reset();
   return m_target.has_value();
@@ -26,7 +28,7 @@ void BindingMapper::Cancel() {
   if (m_target) Finish(End::Cancelled);
 }
 
-void BindingMapper::Advance() {
+void BindingMapper::Advance(float seconds) {
   if (!m_target) return;
   ControllerMap* map = TargetMap();
   if (!map) return Finish(End::Error);  // its pad has been pulled
@@ -46,6 +48,9 @@ void BindingMapper::Advance() {
     onMapped();
     return Finish(End::Stopped);
   }
+
+  m_waited += seconds;
+  if (m_target->timeOut > 0 && m_waited >= m_target->timeOut) Finish(End::TimedOut);
 }
 
 ControllerMap* BindingMapper::TargetMap() const {
@@ -71,7 +76,7 @@ bool BindingMapper::Bind(Source source, ControllerMap& map) {
 
   std::vector<ControllerMap*> rivals;
   for (ControllerMap& other : *m_target->player->maps(*m_target->controller)) {
-    if (!HeardTogether(config, map.category, other.category)) continue;
+    if (!HeardTogether(config, map, other)) continue;
     rivals.push_back(&other);
     for (const Binding& binding : other.bindings) {
       if (binding.source != source || binding == wanted) continue;

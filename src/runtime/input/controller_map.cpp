@@ -11,6 +11,13 @@ RT_DESCRIBE(rt::MapRecord) {
       .field("bindings", &MapRecord::bindings);
 }
 
+RT_DESCRIBE(rt::LayoutRule) {
+  type.editor("tag", &LayoutRule::tag)
+      .editor("category", &LayoutRule::category)
+      .editor("layout", &LayoutRule::layout)
+      .editor("enabled", &LayoutRule::enabled);
+}
+
 namespace rt {
 
 [[noreturn]] static void Unknown(std::string_view kind, std::string_view name) {

@@ -30,6 +30,14 @@ struct MapRecord {
   OrderedMap<std::string, std::vector<std::string>> bindings;
 };
 
+// While it is enabled, a player plays a category by the maps of this layout, in place of those of "Default".
+struct LayoutRule {
+  RT_STRUCT(LayoutRule)
+  std::string tag;  // rules with the same tag are switched together
+  std::string category, layout;
+  bool enabled = false;
+};
+
 // The bindings of one category for one kind of device.
 struct ControllerMap {
   ControllerType device = ControllerType::Keyboard;

@@ -96,7 +96,7 @@ void Gamepads::Connect(int deviceIndex) {
   controller.name = Text(SDL_GameControllerName(handle));
   controller.hardwareName = Text(SDL_JoystickNameForIndex(deviceIndex));
   controller.hardwareId = ModelOf(deviceIndex);
-  controller.hardwareGuid = PadFamily(SDL_GameControllerGetType(handle));
+  controller.hardwareGuid = PadFamily(SDL_GameControllerGetType(handle), SDL_GameControllerGetVendor(handle));
   controller.ResetCalibration();
   m_connected.push_back(&controller);
   onConnected(controller);

@@ -18,7 +18,8 @@ RT_DESCRIBE(rt::MapCategory) {
 RT_DESCRIBE(rt::PlayerConfig) {
   type.editor("name", &PlayerConfig::name)
       .editor("keyboard", &PlayerConfig::keyboard)
-      .editor("mouse", &PlayerConfig::mouse);
+      .editor("mouse", &PlayerConfig::mouse)
+      .editor("layoutRules", &PlayerConfig::layoutRules);
 }
 
 RT_DESCRIBE(rt::InputConfig) {

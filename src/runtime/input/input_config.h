@@ -25,6 +25,7 @@ struct PlayerConfig {
   RT_STRUCT(PlayerConfig)
   std::string name;
   bool keyboard = false, mouse = false;
+  std::vector<LayoutRule> layoutRules;
 };
 
 // The players, the actions and their default bindings. The ids of players and actions are their places in the lists.

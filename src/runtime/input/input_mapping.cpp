@@ -23,6 +23,7 @@ void InputMapping::Start(InputConfig config) {
   for (const PlayerConfig& wanted : m_config.players) {
     InputPlayer& player =
         m_players.emplace_back(int(m_players.size()), wanted.name, m_config.actions.size(), m_defaults);
+    player.layoutRules = wanted.layoutRules;
     if (wanted.keyboard) player.Add(devices.keyboard);
     if (wanted.mouse) player.Add(devices.mouse);
   }
@@ -38,8 +39,9 @@ InputPlayer* InputMapping::FindPlayer(std::string_view name) {
 }
 
 void InputMapping::Advance() {
-  mapper.Advance();
-  for (InputPlayer& player : m_players) player.Advance(Clock::current().unscaledDelta);
+  const float seconds = Clock::current().unscaledDelta;
+  mapper.Advance(seconds);
+  for (InputPlayer& player : m_players) player.Advance(seconds);
   if (uiModule && uiModule->running()) uiModule->Feed();
 }
 

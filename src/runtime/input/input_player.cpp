@@ -25,9 +25,7 @@ std::vector<Controller*> InputPlayer::Sources(int action) const {
     auto works = [&](const Binding& binding) {
       return binding.action == action && held.controller->strength(binding.source) > 0;
     };
-    auto worksIn = [&](const ControllerMap& map) {
-      return mapsEnabled(map.category) && std::ranges::any_of(map.bindings, works);
-    };
+    auto worksIn = [&](const ControllerMap& map) { return InUse(map) && std::ranges::any_of(map.bindings, works); };
     if (std::ranges::any_of(held.maps, worksIn)) sources.push_back(held.controller);
   }
   return sources;
@@ -37,7 +35,7 @@ void InputPlayer::Advance(float seconds) {
   std::ranges::fill(m_pushes, std::array<float, 2>());
   for (const Held& held : m_held)
     for (const ControllerMap& map : held.maps) {
-      if (!mapsEnabled(map.category)) continue;
+      if (!InUse(map)) continue;
       for (const Binding& binding : map.bindings) {
         float& push = m_pushes[std::size_t(binding.action)][binding.negative];
         push = std::max(push, held.controller->strength(binding.source));
@@ -56,7 +54,8 @@ void InputPlayer::UseUp(int action) {
   for (const Held& held : m_held)
     for (const ControllerMap& map : held.maps)
       for (const Binding& binding : map.bindings)
-        if (binding.action == action) held.controller->elements()[std::size_t(binding.source.element)].Mute();
+        if (binding.action == action && InUse(map))
+          held.controller->elements()[std::size_t(binding.source.element)].Mute();
   for (ActionState& state : m_states)
     for (ButtonState* side : {&state.positive, &state.negative}) side->pressed = side->before;
   Advance(0);
@@ -111,8 +110,11 @@ void InputPlayer::SetMapsEnabled(std::string_view category, bool enabled) {
   if (!enabled) m_disabled.emplace_back(category);
 }
 
-bool InputPlayer::mapsEnabled(std::string_view category) const {
-  return std::ranges::find(m_disabled, category) == m_disabled.end();
+bool InputPlayer::InUse(const ControllerMap& map) const {
+  if (std::ranges::count(m_disabled, map.category)) return false;
+  for (const LayoutRule& rule : layoutRules)
+    if (rule.enabled && rule.category == map.category) return map.layout == rule.layout;
+  return map.layout == "Default";
 }
 
 }  // namespace rt

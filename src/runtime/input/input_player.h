@@ -55,10 +55,11 @@ class InputPlayer {
   const std::vector<ControllerMap>* maps(const Controller& controller) const;
   void LoadDefaultMaps(ControllerType type);
   void SetMapsEnabled(std::string_view category, bool enabled);  // also those that it gets later
-  bool mapsEnabled(std::string_view category) const;
+  std::vector<LayoutRule> layoutRules;                           // of two for a category, the first holds
 
  private:
   static constexpr ActionState kNever{};
+  bool InUse(const ControllerMap& map) const;
   std::vector<ControllerMap> DefaultsFor(ControllerType type) const;
 
   const std::vector<ControllerMap>* m_defaults;

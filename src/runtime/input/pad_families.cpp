@@ -21,6 +21,14 @@ constexpr Label kShapes[] = {{"A", "Cross"},
 constexpr Label kSigns[] = {{"Left Shoulder", "L"},  {"Right Shoulder", "R"}, {"Left Trigger", "ZL"},
                             {"Right Trigger", "ZR"}, {"Back", "Minus"},       {"Start", "Plus"}};
 
+constexpr Label kNumbers[] = {
+    {"Left Shoulder", "L1"}, {"Right Shoulder", "R1"}, {"Left Trigger", "L2"}, {"Right Trigger", "R2"}};
+
+constexpr Guid kStandardized{0x04c23ab3'2b99'4404, 0xa5c4'f0df7e62938f};
+// SDL has no type for the pads that are made for iOS, and lists them all under one vendor.
+constexpr Guid kForIOS{0x3d919cfa'468e'49f4, 0xbce9'f6c43f2e7e62};
+constexpr int kIOSVendor = 0x05ac;
+
 struct Family {
   SDL_GameControllerType type;
   Guid guid;
@@ -36,11 +44,17 @@ constexpr Family kFamilies[] = {
     {SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_PAIR, {0x521b808c'0248'4526, 0xbc10'f1d16ee76bf1}, kSigns},
     {SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_LEFT, {0x3eb01142'da0e'4a86, 0x8ae8'a15c2b1f2a04}},
     {SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_RIGHT, {0x605dc720'1b38'473d, 0xa459'67d5857aa6ea}},
+    {SDL_CONTROLLER_TYPE_AMAZON_LUNA, kStandardized},
+    {SDL_CONTROLLER_TYPE_GOOGLE_STADIA, kStandardized},
+    {SDL_CONTROLLER_TYPE_NVIDIA_SHIELD, kStandardized},
+    {SDL_CONTROLLER_TYPE_UNKNOWN, kForIOS, kNumbers},  // with its vendor only
 };
 
 }  // namespace
 
-Guid PadFamily(int sdlType) {
+Guid PadFamily(int sdlType, int vendor) {
+  if (sdlType == SDL_CONTROLLER_TYPE_UNKNOWN || sdlType == SDL_CONTROLLER_TYPE_VIRTUAL)
+    return vendor == kIOSVendor ? kForIOS : Guid();
   const Family* family = std::ranges::find(kFamilies, SDL_GameControllerType(sdlType), &Family::type);
   return family != std::end(kFamilies) ? family->guid : Guid();
 }
