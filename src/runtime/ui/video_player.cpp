@@ -1,0 +1,13 @@
+#include "runtime/ui/video_player.h"
+
+namespace rt {
+
+RT_DESCRIBE(rt::VideoPlayer) {
+  type.call("Prepare", &VideoPlayer::Prepare);
+}
+
+void VideoPlayer::OnUpdate() {
+  if (std::exchange(m_preparing, false)) onPrepareCompleted();
+}
+
+}  // namespace rt

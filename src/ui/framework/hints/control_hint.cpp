@@ -1,0 +1,61 @@
+#include "ui/framework/hints/control_hint.h"
+
+#include "data/localization.h"
+#include "engine/platform.h"
+#include "engine/ui_helper.h"
+#include "input/game_input.h"
+#include "runtime/scene/world.h"
+#include "runtime/ui/text.h"
+#include "ui/framework/ui.h"
+
+RT_DESCRIBE(rpg::ui::ControlHint) {
+  type.editor("_ControlType", &ControlHint::_ControlType)
+      .editor("_ControlNameObject", &ControlHint::_ControlNameObject)
+      .editor("_ControlName", &ControlHint::_ControlName)
+      .editor("_ControlIcon", &ControlHint::_ControlIcon)
+      .editor("_Text", &ControlHint::_Text)
+      .editor("_ControllerOnlyPlatform", &ControlHint::_ControllerOnlyPlatform)
+      .editor("_Input", &ControlHint::_Input)
+      .call("UpdateHint", &ControlHint::UpdateHint);
+}
+
+namespace rpg::ui {
+
+void ControlHint::OnStart() {
+  UpdateHint();
+  if (_Text) _Text->SetText(Localization::GetUIText(_Text->text()));
+}
+
+IInputActions* ControlHint::actions() const {
+  if (_Input == Input::UI) return UI::input();
+  if (_Input == Input::SinglePlayer) return GameInput::singlePlayerInput();
+  return GameInput::GetPlayerInput(int(_Input) - int(Input::Player1));
+}
+
+void ControlHint::UpdateHint() {
+  if (_ControlType == ControlType::None || (_ControllerOnlyPlatform && !vald::engine::Platform::console()))
+    return object().SetActive(false);
+  IInputActions* input = actions();
+  if (!input) return;
+
+  const bool pad = GameInput::isGamepadPresent(), named = !pad || !_ControlIcon;
+  if (_ControlIcon) _ControlIcon->object().SetActive(!named);
+  if (!named)
+    vald::engine::UIHelper::SetSprite(_ControlIcon,
+                                      GameInput::GetControllerIcon(_ControlType, input->GetFirstJoystic()));
+  if (_ControlNameObject) _ControlNameObject->SetActive(named);
+  if (named && _ControlName)
+    _ControlName->SetText(Localization::GetControlName(
+        input->GetBindingName(_ControlType, pad ? InputType::Joystick : InputType::Keyboard)));
+}
+
+void ControlHint::UpdateAllHints(bool includeInactive) {
+  for (ControlHint* hint : rt::World::current().All<ControlHint>(includeInactive)) hint->UpdateHint();
+}
+
+void ControlHint::UpdateAllHints(const rt::Ref<rt::SceneObject>& root, bool includeInactive) {
+  if (!root) return;
+  for (ControlHint* hint : root->GetAllInChildren<ControlHint>(includeInactive)) hint->UpdateHint();
+}
+
+}  // namespace rpg::ui

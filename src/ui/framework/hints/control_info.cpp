@@ -1,0 +1,42 @@
+#include "ui/framework/hints/control_info.h"
+
+#include "runtime/scene/scene_object.h"
+#include "ui/framework/hints/control_hint.h"
+
+RT_DESCRIBE(rpg::ui::ControlInfo) {
+  type.editor("_Type", &ControlInfo::_Type);
+}
+
+RT_DESCRIBE(rpg::ui::ControlInfoPanel) {}
+
+namespace rpg::ui {
+
+void ControlInfo::UpdateInfo() {
+  ControlHint::UpdateAllHints(&object(), true);
+}
+
+// Once: when it is created, or at its first use if it has been hidden until then.
+void ControlInfoPanel::Collect() {
+  if (!m_infos.empty()) return;
+  for (ControlInfo* info : object().GetAllInChildren<ControlInfo>()) {
+    m_infos.emplace_back(info);
+    info->UpdateInfo();
+    info->object().SetActive(false);
+  }
+}
+
+void ControlInfoPanel::UpdateInfos(const std::vector<ControlInfo::ControlType>& types) {
+  Collect();
+  for (const auto& info : std::exchange(m_currentInfos, {}))
+    if (info) info->object().SetActive(false);
+  for (ControlInfo::ControlType type : types) {
+    auto found = std::ranges::find_if(m_infos, [&](const auto& info) { return info && info->_Type == type; });
+    if (found == m_infos.end()) continue;
+    (*found)->object().SetActive(true);
+    (*found)->UpdateInfo();
+    m_currentInfos.push_back(*found);
+  }
+  object().SetActive(!m_currentInfos.empty());
+}
+
+}  // namespace rpg::ui

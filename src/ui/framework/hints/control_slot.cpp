@@ -1,0 +1,92 @@
+#include "ui/framework/hints/control_slot.h"
+
+#include "data/localization.h"
+#include "input/game_input.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/rect.h"
+#include "runtime/ui/text.h"
+#include "ui/framework/navigation_builder.h"
+#include "ui/framework/ui.h"
+
+RT_DESCRIBE(rpg::ui::ControlSlot) {
+  type.editor("_ControlName", &ControlSlot::_ControlName)
+      .editor("_TextControl1", &ControlSlot::_TextControl1)
+      .editor("_ButtonControl1", &ControlSlot::_ButtonControl1)
+      .editor("_TextControl2", &ControlSlot::_TextControl2)
+      .editor("_ButtonControl2", &ControlSlot::_ButtonControl2)
+      .editor("_TextControl3", &ControlSlot::_TextControl3)
+      .editor("_ButtonControl3", &ControlSlot::_ButtonControl3)
+      .editor("_ListenWindow", &ControlSlot::_ListenWindow)
+      .editor("_ListenBindingText", &ControlSlot::_ListenBindingText)
+      .editor("_ListenDoneActions", &ControlSlot::_ListenDoneActions)
+      .call("UI_ListenForBiniding", &ControlSlot::UI_ListenForBiniding)
+      .call("UI_PlayButtonSound", &ControlSlot::UI_PlayButtonSound);
+}
+
+namespace rpg::ui {
+
+void ControlSlot::Init(ControlType control) {
+  m_controlType = control;
+  _ControlName->SetText(Localization::GetControlName(rt::EnumName(control)));
+}
+
+void ControlSlot::ShowBinding(const rt::Ref<rt::Text>& text, InputType inputType) const {
+  if (text && UI::input())
+    text->SetText(Localization::GetControlName(UI::input()->GetBindingName(m_controlType, inputType)));
+}
+
+void ControlSlot::UpdateSlot() {
+  const IInputActions* input = UI::input();
+  if (!input) return;
+  auto show = [&](rt::Button& button, const rt::Ref<rt::Text>& text, InputType inputType, bool hasDevice) {
+    ShowBinding(text, inputType);
+    button.object().SetActive(hasDevice);
+    button.SetInteractable(GameInput::IsAssignableForInputType(m_controlType, inputType));
+  };
+  show(*_ButtonControl1, _TextControl1, InputType::Keyboard, input->hasKeyboard());
+  show(*_ButtonControl2, _TextControl2, InputType::Mouse, input->hasMouse());
+  show(*_ButtonControl3, _TextControl3, InputType::Joystick, input->hasJoystick());
+}
+
+rt::Button* ControlSlot::selectable() const {
+  if (control1()->object().activeSelf()) return control1();
+  return control2()->object().activeSelf() ? control2() : control3();
+}
+
+void ControlSlot::SetUpNeighbours(const Neighbour& s1, const Neighbour& s2, const Neighbour& s3) {
+  NavigationBuilder::SetUp(_ButtonControl1, s1);
+  NavigationBuilder::SetUp(_ButtonControl2, s2);
+  NavigationBuilder::SetUp(_ButtonControl3, s3);
+}
+
+void ControlSlot::SetDownNeighbours(const Neighbour& s1, const Neighbour& s2, const Neighbour& s3) {
+  NavigationBuilder::SetDown(_ButtonControl1, s1);
+  NavigationBuilder::SetDown(_ButtonControl2, s2);
+  NavigationBuilder::SetDown(_ButtonControl3, s3);
+}
+
+void ControlSlot::UI_ListenForBiniding(InputType inputType) {
+  if (std::exchange(m_onListening, true)) return;
+  m_listeningIndex = inputType;
+  if (GameInput::ListenForBinding(UI::input(), m_controlType, inputType)) TellListening(true);
+}
+
+void ControlSlot::UI_PlayButtonSound() {
+  if (auto play = playButtonSound) play();
+}
+
+void ControlSlot::OnUpdate() {
+  if (!m_onListening) return;
+  ShowBinding(_ListenBindingText, m_listeningIndex);
+  if (GameInput::IsListeningForBindings()) return;
+  m_onListening = false;
+  TellListening(false);
+  UpdateSlot();
+  _ListenDoneActions.Invoke();
+}
+
+void ControlSlot::TellListening(bool listening) const {
+  if (auto tell = onListening) tell(listening, _ListenWindow.get());
+}
+
+}  // namespace rpg::ui

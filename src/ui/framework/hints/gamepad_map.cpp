@@ -1,0 +1,3 @@
+#include "ui/framework/hints/gamepad_map.h"
+
+RT_DESCRIBE(rpg::ui::GamepadMap) {}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "runtime/scene/component.h"
+
+namespace rt {
+class Control;
+class ScrollView;
+}  // namespace rt
+
+namespace rpg {
+class IInputActions;
+}
+
+namespace rpg::ui {
+
+// How the game selects a control. With a gamepad that shows at once. Without one, nothing is selected until a move or
+// submit key has been let go: who plays with the mouse never sees the ring.
+class UI {
+ public:
+  static bool delayedSelection();
+
+  static void Select(const rt::Ref<rt::SceneObject>& object);
+  static void Select(const rt::Ref<rt::Component>& component);  // a control, a transform: its object
+  // At once, whatever the devices; and again two frames later, for what was still hidden the first time.
+  static void DoSelect(const rt::Ref<rt::SceneObject>& object);
+  static void ForceSelect(const rt::Ref<rt::Component>& control);
+  static void ClearSelection();  // also what is waiting
+
+  static rt::Control* selected();
+  static rt::SceneObject* selectedGameObject();
+  static rt::SceneObject* selectedOrDealyedGameObject();
+  static int selectedFrameCount();  // since the last selection that was made at once
+
+  static IInputActions* input();  // of the player who works the windows; may be null
+  static void SetInput(IInputActions* actions);
+
+  static void Update();  // once a frame, by the screen that is showing
+  static void UpdateScroll_Vertical(const rt::Ref<rt::ScrollView>& view, float dt);
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "runtime/core/signal.h"
+#include "runtime/scene/actions.h"
+#include "runtime/ui/rect.h"
+
+namespace rpg::ui {
+
+// Tells when a rectangle enters or leaves a viewport, so that a row can switch what is dear on and off. The first
+// answer is always told.
+class UICulling : public rt::Component {
+  RT_CLASS(UICulling, rt::Component)
+ public:
+  // Whose components get OnBecameVisible and OnBecameInvisible: nobody's, its object's, or also those below.
+  enum class MessageMode { None, Send, Broadcast };
+  RT_NESTED_ENUM(MessageMode, None, Send, Broadcast)
+
+  rt::Ref<rt::Rect> rect, viewport;
+  MessageMode messageMode = MessageMode::Send;
+  rt::Signal<bool> onVisibleChanged;
+  rt::Signal<> onBecameVisible, onBecameInvisible;
+
+  bool isVisible() const { return m_IsVisible.value_or(false); }
+  void UpdateIsVisible();
+
+  void OnEnable() override { UpdateIsVisible(); }
+  void OnLateUpdate() override { UpdateIsVisible(); }
+
+ private:
+  void SendMessage(bool visible);
+  void Raise(bool visible);
+
+  rt::Actions m_OnVisibleChanged;  // each call gets the answer as its argument
+  rt::Actions m_OnBecameVisible, m_OnBecameInvisible;
+  std::optional<bool> m_IsVisible;
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,47 @@
+#include "ui/framework/widgets/dialogs.h"
+
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/text.h"
+
+RT_DESCRIBE(rpg::ui::MessageWindow) {
+  type.editor("_Text", &MessageWindow::_Text);
+}
+
+RT_DESCRIBE(rpg::ui::YesNoWindow) {
+  type.editor("_Text", &YesNoWindow::_Text).call("UI_Yes", &YesNoWindow::UI_Yes).call("UI_No", &YesNoWindow::UI_No);
+}
+
+RT_DESCRIBE(rpg::ui::ValdrinWindow) {
+  type.editor("_ButtonReport", &ValdrinWindow::_ButtonReport)
+      .editor("_ButtonValdrin", &ValdrinWindow::_ButtonValdrin)
+      .editor("_ButtonMailUs", &ValdrinWindow::_ButtonMailUs)
+      .editor("_ButtonPrivacy", &ValdrinWindow::_ButtonPrivacy)
+      .editor("_ButtonTerms", &ValdrinWindow::_ButtonTerms);
+}
+
+RT_DESCRIBE(rpg::ui::ControllerDisconnectedWindow) {}
+
+namespace rpg::ui {
+
+void MessageWindow::SetText(std::string text) {
+  if (_Text) _Text->SetText(std::move(text));
+}
+
+const std::string& YesNoWindow::text() const {
+  return _Text->text();
+}
+
+void YesNoWindow::SetText(std::string text) {
+  if (_Text) _Text->SetText(std::move(text));
+}
+
+// A copy is called, since an answer may put another in its place.
+void YesNoWindow::UI_Yes() {
+  if (auto answer = onYes) answer();
+}
+
+void YesNoWindow::UI_No() {
+  if (auto answer = onNo) answer();
+}
+
+}  // namespace rpg::ui

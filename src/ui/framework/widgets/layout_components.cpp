@@ -1,0 +1,40 @@
+#include "ui/framework/widgets/layout_components.h"
+
+#include "data/localization.h"
+#include "input/touch/touch_providers.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/text.h"
+#include "runtime/ui/video_player.h"
+
+RT_DESCRIBE(rpg::ui::AutoLocalization) {}
+
+RT_DESCRIBE(rpg::ui::VideoPlayerEvents) {
+  type.editor("_OnPreparedCompleted", &VideoPlayerEvents::_OnPreparedCompleted);
+}
+
+RT_DESCRIBE(rpg::ui::GameTouchProvider) {
+  type.editor("_LocalTouchProvider", &GameTouchProvider::_LocalTouchProvider);
+}
+
+RT_DESCRIBE(rpg::ui::DebugTooltip) {
+  type.editor("_Text", &DebugTooltip::_Text);
+}
+
+RT_DESCRIBE(rpg::ui::DebugWindow) {}
+
+namespace rpg::ui {
+
+void AutoLocalization::OnCreate() {
+  Localization::LocalizeUI(&object());
+}
+
+void VideoPlayerEvents::OnCreate() {
+  if (auto* player = Get<rt::VideoPlayer>())
+    player->onPrepareCompleted.Add(this, [this] { _OnPreparedCompleted.Invoke(); });
+}
+
+void DebugTooltip::SetText(std::string text) {
+  if (_Text) _Text->SetText(std::move(text));
+}
+
+}  // namespace rpg::ui

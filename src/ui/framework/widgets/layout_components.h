@@ -1,0 +1,60 @@
+#pragma once
+
+#include "runtime/scene/actions.h"
+#include "runtime/scene/component.h"
+
+namespace rt {
+class Text;
+}
+
+namespace vald::ui {
+class LocalTouchProvider;
+}
+
+namespace rpg {
+class Gameplay;
+}
+
+namespace rpg::ui {
+
+// Localises all below it when it is created. For a template that nobody else localises: a second pass blanks the texts.
+class AutoLocalization : public rt::Component {
+  RT_CLASS(AutoLocalization, rt::Component)
+ public:
+  void OnCreate() override;
+};
+
+// Beside a video player.
+class VideoPlayerEvents : public rt::Component {
+  RT_CLASS(VideoPlayerEvents, rt::Component)
+ public:
+  rt::Actions _OnPreparedCompleted;
+
+  void OnCreate() override;
+};
+
+// UI/GameTouchProvider lies under all screens, and gets the touches and clicks that are meant for the world.
+class GameTouchProvider : public rt::Component {
+  RT_CLASS(GameTouchProvider, rt::Component)
+ public:
+  rt::Ref<vald::ui::LocalTouchProvider> _LocalTouchProvider;
+
+  vald::ui::LocalTouchProvider* localTouchProvider() const { return _LocalTouchProvider.get(); }
+};
+
+class DebugTooltip : public rt::Component {
+  RT_CLASS(DebugTooltip, rt::Component)
+ public:
+  rt::Ref<rt::Text> _Text;
+
+  void SetText(std::string text);
+};
+
+// Holds a place in the HUD's layout, until the HUD starts and destroys it.
+class DebugWindow : public rt::Component {
+  RT_CLASS(DebugWindow, rt::Component)
+ public:
+  void SetGame(Gameplay*) {}
+};
+
+}  // namespace rpg::ui

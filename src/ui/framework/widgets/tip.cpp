@@ -1,0 +1,45 @@
+#include "ui/framework/widgets/tip.h"
+
+#include "data/localization.h"
+#include "game/game.h"
+#include "runtime/core/peer.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+
+RT_DESCRIBE(rpg::ui::Tip) {
+  type.editor("_Text", &Tip::_Text);
+}
+
+namespace rpg::ui {
+
+namespace {
+
+struct State {
+  int tipCount = 0;
+  bool initialized = false;
+};
+rt::PerPeer<State> s;
+
+const std::string& TipText(int number) {
+  return Localization::GetUIText(fmt::format("tip_{}", number));
+}
+
+}  // namespace
+
+void Tip::Init() {
+  constexpr int kMostTips = 99;
+  if (std::exchange(s->initialized, true)) return;
+  while (s->tipCount < kMostTips && !TipText(s->tipCount + 1).empty()) ++s->tipCount;
+}
+
+void Tip::OnStart() {
+  game::Game* game = App::game();
+  if (!game) return;
+  Init();
+  const int last = game->lastTipNumber, next = last >= 0 && last < s->tipCount ? last + 1 : 1;
+  if (TipText(next).empty()) return;
+  if (_Text) _Text->SetText(TipText(next));
+  game->lastTipNumber = next;
+}
+
+}  // namespace rpg::ui
