@@ -29,6 +29,7 @@
 #include "runtime/ui/controls/text_field.h"
 #include "runtime/ui/font.h"
 #include "runtime/ui/rect.h"
+#include "ui/framework/widgets/layout_components.h"
 
 namespace {
 
@@ -49,7 +50,7 @@ void AddToScreen(const SceneObject& original, const std::string& shown) {
   World& world = World::current();
   SceneObject* screen = original.Get<Canvas>() ? nullptr : world.Copy(*Resources::Load<SceneObject>("UI/Kit/screen"));
   SceneObject& window = *world.Copy(original, screen ? &screen->transform() : nullptr);
-  rpg::Localization::LocalizeUI(&window);
+  if (!window.Get<rpg::ui::AutoLocalization>()) rpg::Localization::LocalizeUI(&window);
   window.SetActive(true);
   if (SceneObject* veil = window.Find("Veil")) veil->SetActive(true);
   window.Visit([&](SceneObject& object) {

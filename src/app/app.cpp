@@ -36,6 +36,7 @@
 #include "shell/server_config.h"
 #include "shell/services/tq_logger.h"
 #include "shell/settings.h"
+#include "ui/framework/ui.h"
 
 namespace App {
 
@@ -132,6 +133,7 @@ void Init() {
   STAT::Init();
   GameInput::Init();
   RichPresence::Init();
+  GameInput::OnInputTo(&rpg::ui::UI::SetInput);
   rt::dungeonSettings->doorwayTolerance = 0.2f;
   Layers::Init();
   NavMeshAreas::Init();

@@ -1,3 +1,5 @@
+#include <SDL2/SDL_clipboard.h>
+
 #include "input/game_input.h"
 #include "runtime/ui/controls/dropdown.h"
 #include "runtime/ui/controls/slider.h"
@@ -63,6 +65,18 @@ TEST_F(DevicesTest, AGamepad) {
       [&](Side side) { tap(side == Side::Down ? SDL_CONTROLLER_BUTTON_DPAD_DOWN : SDL_CONTROLLER_BUTTON_DPAD_RIGHT); },
       [&] { tap(SDL_CONTROLLER_BUTTON_A); });
   EXPECT_EQ(Heard(), filled);
+}
+
+TEST_F(DevicesTest, PastedTextGoesInAtTheCaretInAnyScript) {
+  ASSERT_TRUE(Graphics::Open({.width = 1920, .height = 1080, .offscreen = true}));  // the clipboard comes with a window
+  kit::Keyboard keyboard;
+  ASSERT_TRUE(player.Press("Hero"));
+  keyboard.Type("Я人");
+  keyboard.Tap(SDL_SCANCODE_LEFT);
+  SDL_SetClipboardText("Zoë Ада 旅\n");
+  keyboard.Shortcut(SDL_SCANCODE_V);
+  Frame();
+  EXPECT_EQ(ui.Read("Hero"), "ЯZoë Ада 旅人");
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ class ScrollView : public Widget, public IDragHandler, public IWheelHandler {
 
   Ref<Rect> _Content;
   bool _Horizontal = false, _Vertical = true;  // along these the content may be larger, and is moved
-  float _Sensitivity = 2;                      // viewports a second, for whoever scrolls it with a stick
+  float _Sensitivity = 200;                    // for whoever scrolls it with a stick: hundredths of a viewport a second
   Ref<Skin> _Track, _Thumb;                    // of the bar at the right edge, while there is something to scroll
   Signal<> onScrolled;
 

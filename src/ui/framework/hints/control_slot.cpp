@@ -38,10 +38,16 @@ void ControlSlot::ShowBinding(const rt::Ref<rt::Text>& text, InputType inputType
 void ControlSlot::UpdateSlot() {
   const IInputActions* input = UI::input();
   if (!input) return;
+  rt::Button* left = nullptr;
   auto show = [&](rt::Button& button, const rt::Ref<rt::Text>& text, InputType inputType, bool hasDevice) {
     ShowBinding(text, inputType);
     button.object().SetActive(hasDevice);
     button.SetInteractable(GameInput::IsAssignableForInputType(m_controlType, inputType));
+    if (!hasDevice) return;
+    // Links skip nothing, so none may lead to a hidden button.
+    NavigationBuilder::SetRight(left, &button);
+    NavigationBuilder::SetLeft(&button, std::exchange(left, &button));
+    NavigationBuilder::SetRight(&button, nullptr);
   };
   show(*_ButtonControl1, _TextControl1, InputType::Keyboard, input->hasKeyboard());
   show(*_ButtonControl2, _TextControl2, InputType::Mouse, input->hasMouse());

@@ -1,0 +1,127 @@
+#include "data/localization.h"
+#include "input/game_input.h"
+#include "kit/window_check.h"
+#include "kit/window_test.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
+#include "ui/framework/hints/control_hint.h"
+#include "ui/framework/hints/control_slot.h"
+
+namespace {
+
+using namespace rpg;
+using namespace rpg::ui;
+using Strings = std::vector<std::string>;
+using Hints = kit::WindowTest;
+
+TEST_F(Hints, AHintNamesTheKeyUntilThereIsAGamepad) {
+  MakeObject(R"({"name": "All", "template": "UI/Kit/row", "rpg.ui.AutoLocalization": {}, "children": [
+    {"name": "Pictured", "template": "UI/Kit/hint", "control": "Action"},
+    {"name": "Plain", "template": "UI/Kit/hint", "control": "Dig", "rpg.ui.ControlHint": {"_ControlIcon": null}},
+    {"name": "Absent", "template": "UI/Kit/hint", "control": "Action", "player": "Player3"},
+    {"name": "None", "template": "UI/Kit/hint"},
+    {"name": "Console", "template": "UI/Kit/hint", "control": "Action", "rpg.ui.ControlHint": {"_ControllerOnlyPlatform": true}}]})");
+  EXPECT_EQ(ui.Read("All"), "Space F");
+  EXPECT_FALSE(ui.Find("Pictured/Icon") || ui.Find("None") || ui.Find("Console"));
+
+  PlugGamepad();
+  ControlHint::UpdateAllHints(false);
+  EXPECT_EQ(ui.Read("All"), "Right Shoulder");
+  ASSERT_TRUE(ui.Find("Pictured/Icon"));
+  rt::Sprite* button = GameInput::GetControllerIcon(ControlType::Action, UI::input()->GetFirstJoystic());
+  ASSERT_TRUE(button);
+  EXPECT_EQ(ui.Find("Pictured/Icon")->Get<rt::Image>()->_Sprite, button);
+  EXPECT_FALSE(ui.Find("Absent/Icon"));
+}
+
+TEST_F(Hints, AHintLocalisesItsOwnCaptionOnce) {
+  rt::SceneObject& hint = MakeObject(R"({"name": "Hint", "template": "UI/Kit/caption_hint", "control": "Dig",
+    "text": "@hint_use", "rpg.ui.ControlHint": {"_Text": "./Caption"}})");
+  for (bool active : {true, false, true}) hint.SetActive(active), Frames();
+  EXPECT_EQ(ui.Read("Hint"), "F Use");
+}
+
+TEST_F(Hints, ThePanelShowsWhatTheOpenWindowLists) {
+  using enum ControlInfo::ControlType;
+  auto& panel = Make<ControlInfoPanel>("UI/ControlInfoPanel");
+  auto& window = Make<Window>(R"({"name": "W", "template": "UI/Kit/dialog", "hints": ["Close", "Use"]})");
+  window.SetControlInfoPanel(&panel);
+  window.OpenWindow();
+  EXPECT_EQ(ui.Read("ControlInfoPanel"), "Enter Use Esc Close");
+  window.SetControlInfos({ChangeTab, ControlInfo::ControlType(77)});
+  window.UpdateControlInfoPanel();
+  EXPECT_EQ(ui.Read("ControlInfoPanel"), "Q E Turn the page");
+  window.CloseWindow();
+  EXPECT_FALSE(panel.object().activeSelf());
+
+  window.SetControlInfos({});
+  window.OpenWindow();
+  EXPECT_FALSE(panel.object().activeSelf());
+}
+
+class Bindings : public kit::WindowTest {
+ protected:
+  ControlSlot& Row(ControlType control) {
+    auto& slot = Make<ControlSlot>("UI/ControlSlot");
+    slot.Get<rt::Rect>()->SetSize({1300, 56});
+    slot.Init(control);
+    slot.UpdateSlot();
+    slot.onListening = [this](bool on, rt::Rect* prompt) { heard.push_back(fmt::format("{} {}", prompt->name(), on)); };
+    slot.playButtonSound = [this] { heard.push_back("sound"); };
+    return slot;
+  }
+  Strings heard;
+};
+
+TEST_F(Bindings, ARowListensOnceAndShowsTheNewKey) {
+  ControlSlot& slot = Row(ControlType::Dig);
+  EXPECT_EQ(ui.Read("ControlSlot"), "Dig F Middle Click");
+  ASSERT_TRUE(ui.Press("_ButtonControl1"));
+  slot.UI_ListenForBiniding(InputType::Mouse);
+  Frames(5);
+  EXPECT_EQ(ui.Read("_ListenBindingText"), "F");
+  keyboard.Tap(SDL_SCANCODE_K);
+  Frames();
+  EXPECT_EQ(ui.Read("_ListenBindingText"), "K");
+  Frames(4);
+  EXPECT_EQ(ui.Read("ControlSlot"), "Dig K Middle Click");
+  EXPECT_EQ(heard, (Strings{"sound", "_ListenWindow true", "_ListenWindow false"}));
+}
+
+TEST_F(Bindings, ARefusedListenEndsInTheNextFrame) {
+  ControlSlot& slot = Row(ControlType::MoveLeft);
+  EXPECT_FALSE(slot.control2()->interactable());
+  slot.control2()->Click();
+  Frames();
+  EXPECT_EQ(heard, (Strings{"sound", "_ListenWindow false"}));
+  EXPECT_FALSE(ui.Find("_ListenWindow"));
+}
+
+TEST_F(Bindings, ARowOffersOnlyTheDevicesOfItsPlayer) {
+  ControlSlot& slot = Row(ControlType::Dig);
+  EXPECT_EQ(slot.selectable(), slot.control1());
+  EXPECT_EQ(slot.control2()->Neighbour(rt::Side::Right), nullptr);
+  PlugGamepad();
+  slot.UpdateSlot();
+  EXPECT_EQ(slot.control2()->Neighbour(rt::Side::Right), slot.control3());
+
+  IInputActions* couch = GameInput::counchPlayerInputs()[0];
+  couch->AddJoystic(UI::input()->GetFirstJoystic());
+  GameInput::SetInputTo(couch);
+  slot.UpdateSlot();
+  EXPECT_EQ(ui.Read("ControlSlot"), "Dig Right Shoulder");
+  EXPECT_EQ(slot.selectable(), slot.control3());
+  EXPECT_EQ(slot.control3()->Neighbour(rt::Side::Left), nullptr);
+}
+
+TEST_F(Bindings, EveryNameFitsItsRowInGerman) {
+  Localization::Init("de-DE", {}, nullptr);
+  PlugGamepad();
+  for (int control = 1; control <= int(ControlType::Quests); ++control) {
+    if (GameInput::IM_GetCategory(ControlType(control)).empty()) continue;
+    EXPECT_EQ(kit::LayoutFaults(Row(ControlType(control)).object()), Strings()) << control;
+  }
+}
+
+}  // namespace
