@@ -132,8 +132,8 @@ void Init() {
   BindStates();
   STAT::Init();
   GameInput::Init();
-  RichPresence::Init();
   GameInput::OnInputTo(&rpg::ui::UI::SetInput);
+  RichPresence::Init();
   rt::dungeonSettings->doorwayTolerance = 0.2f;
   Layers::Init();
   NavMeshAreas::Init();
