@@ -8,6 +8,7 @@
 #include "runtime/scene/world.h"
 #include "runtime/ui/video_player.h"
 #include "shell/app_data.h"
+#include "ui/framework/text_format.h"
 #include "ui/framework/widgets/layout_components.h"
 #include "ui/framework/widgets/list_control.h"
 
@@ -145,6 +146,11 @@ TEST_F(Widgets, TheWorldGetsOnlyTheTouchesThatNoWindowTakes) {
     EXPECT_EQ(begun, 1);
     message.OpenWindow();
   }
+}
+
+TEST(FormatText, AWrongPlaceholderStaysAndValuesAreNeverReadAsOne) {
+  EXPECT_EQ(FormatText("{1} hat {0} Äpfel, {1}!", 3, "{0}"), "{0} hat 3 Äpfel, {0}!");
+  EXPECT_EQ(FormatText("{1} {} {name} } {0} {0", 7), "{1} {} {name} } 7 {0");
 }
 
 using StartedGame = kit::ApplicationTest;
