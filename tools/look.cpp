@@ -6,6 +6,7 @@
 //     --turn DEGREES    how they are turned; at 180 they face the camera (160)
 //     --seconds TIME    how long effects have run before the picture is taken (1)
 //     --night           no light but their own
+//     --light-way       as they are drawn without a graphics card
 // Templates of the interface are shown over that, opened and localised:
 //     --size WxH        of the picture (1600x900)
 //     --language CODE   (en)
@@ -107,16 +108,18 @@ int main(int count, char** arguments) {
       {"--seconds", "1"}, {"--size", "1600x900"},          {"--language", "en"}, {"--show", ""}};
   auto number = [&](const char* option) { return std::strtof(options[option].c_str(), nullptr); };
   std::vector<std::string> paths;
-  bool night = false;
+  bool night = false, lightWay = false;
   for (int i = 1; i < count; ++i) {
     std::string word = arguments[i];
     if (word == "--night") night = true;
+    else if (word == "--light-way") lightWay = true;
     else if (options.contains(word) && i + 1 < count) options[word] = arguments[++i];
     else paths.push_back(word);
   }
   if (paths.empty()) {
     LogError(
-        "look [--picture FILE] [--ground PATH] [--tilt N] [--turn N] [--seconds N] [--night] [--size WxH] [--language "
+        "look [--picture FILE] [--ground PATH] [--tilt N] [--turn N] [--seconds N] [--night] [--light-way] [--size "
+        "WxH] [--language "
         "CODE] [--show NAME] TEMPLATE...");
     return 1;
   }
@@ -124,7 +127,12 @@ int main(int count, char** arguments) {
   Peer peer;
   Peer::Scope scope(peer);
   const std::string& picture = options["--picture"];
-  Display display{.title = "look", .width = 1600, .height = 900, .frameCap = 60, .offscreen = !picture.empty()};
+  Display display{.title = "look",
+                  .width = 1600,
+                  .height = 900,
+                  .frameCap = 60,
+                  .lightWay = lightWay,
+                  .offscreen = !picture.empty()};
   std::sscanf(options["--size"].c_str(), "%dx%d", &display.width, &display.height);
   Graphics::SetDisplay(display);
   const std::string& language = options["--language"];

@@ -14,7 +14,8 @@ RT_DESCRIBE_NESTED(App::Settings, Graphics) {
       .stored("antiAliasing", &Graphics::antiAliasing)
       .stored("antiAliasingMode", &Graphics::antiAliasingMode)
       .stored("effects", &Graphics::effects)
-      .stored("colorGrading", &Graphics::colorGrading);
+      .stored("colorGrading", &Graphics::colorGrading)
+      .stored("lightWay", &Graphics::lightWay);
 }
 
 namespace App {
@@ -84,6 +85,7 @@ void ApplyGraphicsSettings() {
     display.fullScreen = graphics.fullscreen;
     display.vsync = graphics.vsynk;
   }
+  display.lightWay = graphics.lightWay;
   display.frameCap = graphics._60fps ? 60 : kHighestFrameRate;
   if (graphics._60fps) display.vsync = false;
   rt::Graphics::SetDisplay(display);

@@ -76,7 +76,8 @@ static Settings FirstSettings() {
                  .graphics = {.fullscreen = true,
                               .vsynk = rt::Graphics::display().vsync,
                               .effects = !Platform::android(),
-                              .colorGrading = true},
+                              .colorGrading = true,
+                              .lightWay = rt::Graphics::inSoftware()},
                  .version = gameVersion()};
   first.graphics.SetAntiAliazingFromEngine();
   first.game.SetAutoAttack(!Platform::console());

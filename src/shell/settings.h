@@ -33,6 +33,7 @@ struct Settings {
     bool antiAliasing = false;  // follows the mode
     AntiAlliazingMode antiAliasingMode = AntiAlliazingMode::Off;
     bool effects = false, colorGrading = false;
+    bool lightWay = false;  // of drawing, for machines without a graphics card; anti-aliasing then has no effect
 
     // Not stored
     std::vector<Resolution> availableResolutions;

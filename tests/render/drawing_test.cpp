@@ -7,28 +7,6 @@ namespace studio {
 
 using Shape = Part::Shape;
 
-TEST_F(Headless, ShapesFillTheirBoxAndFaceOutwards) {
-  for (auto& [name, number] : TypeOf<Shape>().enumerators) {
-    Mesh mesh;
-    mesh.Add({.shape = Shape(number), .size = {2, 0.5f, 3}, .at = {5, 0, 0}, .mirror = true});
-    mesh.Changed();
-    Vec3 box{6, name == "Plane" ? 0 : 0.25f, name == "Quad" ? 0 : 1.5f};
-    EXPECT_LT(Distance(mesh.bounds().extents, box), name == "Lump" ? 0.4f : 0.1f) << name;
-    const std::vector<std::uint32_t>& indices = mesh.submeshes[0].indices;
-    float volume = 0;
-    int inwards = 0;
-    for (std::size_t i = 0; i < indices.size(); i += 3) {
-      Vec3 a = mesh.vertices[indices[i]],
-           face = Cross(mesh.vertices[indices[i + 1]] - a, mesh.vertices[indices[i + 2]] - a);
-      volume += Dot(a, face) / 6;
-      inwards +=
-          Dot(face, mesh.normals[indices[i]] + mesh.normals[indices[i + 1]] + mesh.normals[indices[i + 2]]) < -1e-5f;
-    }
-    EXPECT_EQ(inwards, 0) << name;
-    EXPECT_EQ(volume > 0.5f, name != "Plane" && name != "Quad") << name;
-  }
-}
-
 TEST_F(Drawn, NearThingsHideFarOnesAndOnlyFrontsAreDrawn) {
   MeshRenderer& near = Square({1, 2, 0}, kRed);
   Square({2, 2, 1}, kGreen);
@@ -153,6 +131,13 @@ TEST_F(Drawn, ThingsThrowShadowsAwayFromTheSunAlsoFromOutsideTheView) {
   EXPECT_COLOR(At({0, 0, 0}), sunny) << "the floor doesn't shade itself";
   cloud._CastShadow = false;
   EXPECT_COLOR(At({2, 0, 0}), sunny);
+
+  Step();
+  int without = Graphics::counts().triangles;
+  cloud._CastShadow = true;
+  cloud.transform().SetPosition({0, 1, -5});
+  Step();
+  EXPECT_EQ(Graphics::counts().triangles, without) << "a shadow that falls out of sight isn't drawn";
 }
 
 TEST_F(Drawn, OutlinesAreAsWideAsAShareOfThePicture) {
@@ -163,7 +148,7 @@ TEST_F(Drawn, OutlinesAreAsWideAsAShareOfThePicture) {
   EXPECT_COLOR(At({2.2f, 0, 0}), kFullWhite);
   Graphics::globals().Set("_Outline", 0.05f);
   EXPECT_COLOR(At({2.2f, 0, 0}), kBlack, 0.3f);
-  EXPECT_COLOR(At({2.6f, 0, 0}), kFullWhite);
+  EXPECT_COLOR(At({2.8f, 0, 0}), kFullWhite) << "its coarse form strays by a third of its width";
   EXPECT_COLOR(At({}), middle);
 }
 

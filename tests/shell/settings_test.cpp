@@ -3,6 +3,7 @@
 #include "archive_kit.h"
 #include "engine/platform.h"
 #include "runtime/render/graphics.h"
+#include "runtime/render/system_info.h"
 #include "shell/app.h"
 
 namespace {
@@ -31,6 +32,21 @@ TEST_F(SettingsTest, AFirstStartTakesTheEnginesValuesAndKeepsLaterChoices) {
   App::InitSettings();
   EXPECT_FALSE(settings().graphics.colorGrading);
   EXPECT_EQ(settings().playerID, id);
+}
+
+TEST_F(SettingsTest, WithoutAGraphicsCardTheLightWayIsOnlyTheFirstChoice) {
+  App::InitSettings();
+  EXPECT_FALSE(settings().graphics.lightWay) << "nothing is drawn yet";
+  rt::Graphics::Open({.width = 64, .height = 48, .offscreen = true});
+  if (!rt::SystemInfo::Ask().card.name.starts_with("llvmpipe")) GTEST_SKIP() << "nothing draws in software here";
+  App::InitSettings();
+  EXPECT_TRUE(rt::Graphics::display().lightWay);
+  for (bool chosen : {false, true}) {
+    settings().graphics.lightWay = chosen;
+    App::SaveSettings();
+    App::InitSettings();
+    EXPECT_EQ(rt::Graphics::display().lightWay, chosen);
+  }
 }
 
 TEST_F(SettingsTest, OldOnesGetGradingAVersionAndAMode) {

@@ -85,6 +85,22 @@ DrawList::Instance DrawList::MakeInstance(const DrawItem& item, const Shader& sh
   return instance;
 }
 
+// The coarsest form of the item's mesh that doesn't show as coarse.
+const Mesh& DrawList::FormFor(const DrawItem& item, Pass pass) const {
+  const auto& m = item.place.m;
+  auto length = [&](std::size_t axis) { return Vec3{m[axis * 4], m[axis * 4 + 1], m[axis * 4 + 2]}.Length(); };
+  float scale = std::max({length(0), length(1), length(2)});
+  const View::Frame& frame = m_view->frame;
+  if (pass == Pass::Shadow) return item.mesh->Form(frame.shadowPixel * 1.5f / scale);  // more, and it shades itself
+
+  const Bounds& bounds = item.mesh->bounds();
+  float nearest = Distance(item.place.Point(bounds.center), frame.eye) - bounds.extents.Length() * scale;
+  float pixels = pass == Pass::Hidden ? 1.5f : 0.5f;
+  if (pass == Pass::Outline)
+    pixels = std::max(pixels, frame.outline / m_view->PixelAt(1) / 3);  // more, and it has gaps
+  return item.mesh->Form(pixels * m_view->PixelAt(std::max(nearest, camera()._Near)) / scale);
+}
+
 void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   const Shader* named = item.material && item.material->shader ? item.material->shader.get() : item.shader;
   const Shader& shader = m_view->replacement ? *m_view->replacement : named ? *named : *m_lit;
@@ -99,7 +115,8 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
     m_unsorted.back().color = Tint(instance.color, copy.color);
   }
   auto add = [&](Pass pass, std::size_t look, const Texture* texture) {
-    State state{pass, look, texture, item.mesh, item.submesh, Mirrors(item.place)};
+    const Mesh* form = copies.empty() ? &FormFor(item, pass) : item.mesh;
+    State state{pass, !shader.shadow, look, texture, form, item.submesh, Mirrors(item.place)};
     float depth = pass == Pass::SeeThrough ? Dot(item.place.Point(item.mesh->bounds().center), m_sortAxis) : 0;
     m_entries.push_back({{state, first, m_unsorted.size() - first}, item.order, std::isnan(depth) ? 0 : depth});
   };
@@ -133,6 +150,14 @@ void DrawList::Finish() {
     auto own = std::span(m_unsorted).subspan(batch.first, batch.count);
     m_instances.insert(m_instances.end(), own.begin(), own.end());
   }
+}
+
+int DrawList::triangles() const {
+  std::size_t count = 0;
+  for (const Batch& batch : m_batches)
+    if (batch.submesh < batch.mesh->submeshes.size())
+      count += batch.mesh->submeshes[batch.submesh].triangles() * batch.count;
+  return int(count);
 }
 
 }  // namespace rt

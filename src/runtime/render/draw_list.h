@@ -39,6 +39,7 @@ class DrawList {
   void Begin(const View& view);
   void Add(const Renderer& renderer, bool seen, bool throwsShadow);
   void Finish();
+  int triangles() const;
 
   // --- for the drawer
   enum class Pass : std::uint8_t {  // in the order of drawing
@@ -56,6 +57,7 @@ class DrawList {
   };
   struct State {
     Pass pass;
+    bool ground;  // throws no shadow. It comes late, so that what is covered of it costs nothing
     std::size_t look;
     const Texture* texture;
     const Mesh* mesh;
@@ -83,6 +85,7 @@ class DrawList {
     int order;
     float depth;
   };
+  const Mesh& FormFor(const DrawItem& item, Pass pass) const;
   const ShaderValues::Value* Find(const DrawItem& item, ShaderProperty name) const;
   std::size_t FindLook(const DrawItem& item, const Shader& shader);
   Instance MakeInstance(const DrawItem& item, const Shader& shader) const;

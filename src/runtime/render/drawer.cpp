@@ -19,6 +19,7 @@ Drawer::Drawer(std::shared_ptr<Window> window)
       m_frame(m_window, gl::Handle::kBuffer),
       m_instances(m_window, gl::Handle::kBuffer),
       m_noCorners(m_window, gl::Handle::kVertexArray),
+      m_lampMap(m_window, "lamps", glsl::kFullPicture, std::string(glsl::kFrame) + glsl::kLampMap),
       m_bright(m_window, "bright", glsl::kFullPicture, glsl::kBright),
       m_blur(m_window, "blur", glsl::kFullPicture, glsl::kBlur),
       m_finish(m_window, "finish", glsl::kFullPicture, glsl::kFinish) {
@@ -78,13 +79,23 @@ static std::string WithLines(std::string text, std::string_view mark, const std:
   return text.replace(text.find(mark), mark.size(), code);
 }
 
-const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, Pass pass) {
+const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay) {
   const Shader& shader = *look.shader;
-  std::string_view define = pass == Pass::Shadow ? "SHADOW" : pass == Pass::Outline ? "OUTLINE" : "PLAIN";
+  Pass pass = batch.pass;
+  gl::Variant variant{look.keywords,
+                      pass == Pass::Shadow    ? "SHADOW"
+                      : pass == Pass::Outline ? "OUTLINE"
+                                              : "PLAIN",
+                      batch.texture != nullptr, lightWay};
   auto& programs = Kept<gl::Programs>(shader.m_gpu);
-  if (auto known = programs.find({look.keywords, define}); known != programs.end()) return known->second;
+  if (auto known = programs.find(variant); known != programs.end()) return known->second;
 
-  std::string start = fmt::format("{}#define {}\n#define {}\n", glsl::kFrame, define, shader.lit ? "LIT" : "UNLIT");
+  std::string start = glsl::kFrame;
+  for (std::string_view define : {variant.pass,
+                                  {shader.lit ? "LIT" : "UNLIT"},
+                                  {lightWay ? "LIGHT_WAY" : "FULL_WAY"},
+                                  {variant.textured ? "TEXTURED" : "UNTEXTURED"}})
+    start += fmt::format("#define {}\n", define);
   for (std::size_t i = 0; look.keywords >> i; ++i)
     if (look.keywords >> i & 1) start += fmt::format("#define {}\n", shader.keywords[i]);
   for (std::size_t i = 0; i < shader.properties().perObject.size(); ++i)
@@ -93,8 +104,7 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, Pass pass) {
   std::string vertex = start + WithLines(glsl::kVertex, "VERTEX", shader.vertex);
   std::string surface =
       start + (pass == Pass::Shadow ? "void main() {}" : WithLines(glsl::kSurface, "SURFACE", shader.surface));
-  gl::Program& made =
-      programs.try_emplace({look.keywords, define}, m_window, shader.name, vertex, surface).first->second;
+  gl::Program& made = programs.try_emplace(variant, m_window, shader.name, vertex, surface).first->second;
   if (made.good()) made.FindParameters(shader);
   return made;
 }
@@ -130,13 +140,13 @@ static void SetRules(const Shader& shader, Pass pass) {
                       GL_ONE_MINUS_SRC_ALPHA);
 }
 
-int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches) {
+int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay) {
   int calls = 0;
   const DrawList::Batch* last = nullptr;
   for (const DrawList::Batch& batch : batches) {
     const DrawList::Look& look = list.look(batch);
-    if (!last || last->look != batch.look || last->pass != batch.pass) {
-      const gl::Program& program = ProgramOf(look, batch.pass);
+    if (!last || last->look != batch.look || last->pass != batch.pass || !last->texture != !batch.texture) {
+      const gl::Program& program = ProgramOf(look, batch, lightWay);
       if (!program.good()) continue;
       program.Use();
       SetRules(*look.shader, batch.pass);
@@ -166,6 +176,15 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
   return calls;
 }
 
+void Drawer::DrawLampMap() {
+  constexpr int kPixels = 96;
+  Sized(m_lamps, kPixels, kPixels, Canvas::kColor).Bind();
+  m_lampMap.Use();
+  glBindVertexArray(m_noCorners);
+  glDrawArrays(GL_TRIANGLES, 0, 3);
+  gl::BindTexture(gl::Program::kLampUnit, m_lamps->texture);
+}
+
 int Drawer::Draw(const View& view, const DrawList& list) {
   m_window->Use();
   Prepare(list);
@@ -176,60 +195,93 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   glBindBuffer(GL_UNIFORM_BUFFER, m_frame);
   glBufferData(GL_UNIFORM_BUFFER, sizeof frame, &frame, GL_STREAM_DRAW);
 
+  if (view.lightWay) DrawLampMap();
   int calls = 0;
   if (frame.shadow > 0) {
-    Sized(m_shadows, View::kShadowPixels, View::kShadowPixels, Canvas::kShadow).Bind();
+    Sized(m_shadows, view.shadowPixels, view.shadowPixels, Canvas::kShadow).Bind();
     glClear(GL_DEPTH_BUFFER_BIT);
-    calls += DrawBatches(list, {all.begin(), seen});
+    calls += DrawBatches(list, {all.begin(), seen}, view.lightWay);
   }
   gl::BindTexture(gl::Program::kSecondUnit, m_shadows ? m_shadows->texture : 0u);
 
-  // A picture that starts anew is drawn with smooth edges; what is laid over it goes straight into it.
+  // A picture that starts anew is drawn apart, with smooth edges or with fewer pixels. What is laid over it goes
+  // straight into it.
   const Camera& camera = view.camera;
   gl::Target& target = TargetOf(camera._Target.get());
-  const Canvas& canvas = *target.canvas;
   bool anew = camera._Clear == Camera::Clear::Color;
-  int samples = anew ? std::clamp(Graphics::display().samples, 0, m_mostSamples) : 0;
-  (samples ? Sized(target.smooth, canvas.width, canvas.height, Canvas::kColorAndDepth, samples) : canvas).Bind();
+  int samples = view.lightWay ? 0 : std::clamp(Graphics::display().samples, 0, m_mostSamples);
+  bool apart = anew && (samples > 0 || view.lightWay);
+  if (target.depthInScene && camera._Clear == Camera::Clear::Nothing) target.scene->CopyDepthTo(*target.canvas);
+  target.depthInScene = apart;
+  const Canvas& canvas =
+      apart ? Sized(target.scene, view.width, view.height, Canvas::kColorAndDepth, samples) : *target.canvas;
+  canvas.Bind();
   glClearColor(camera._Background.r, camera._Background.g, camera._Background.b, camera._Background.a);
   glClear(GL_STENCIL_BUFFER_BIT | (camera._Clear != Camera::Clear::Nothing ? GL_DEPTH_BUFFER_BIT : 0) |
           (anew ? GL_COLOR_BUFFER_BIT : 0));
-  calls += DrawBatches(list, {seen, all.end()});
-  if (samples) target.smooth->CopyTo(canvas, true);
-  if (auto* effects = camera.Get<PostEffects>(); effects && effects->enabled()) Apply(*effects, target);
+  calls += DrawBatches(list, {seen, all.end()}, view.lightWay);
+  Finish(view, canvas, target);
   return calls;
 }
 
-void Drawer::Apply(const PostEffects& effects, gl::Target& target) {
-  bool graded = effects._Grading && effects._Grading->enabled, shines = effects._Bloom && effects._Bloom->enabled;
-  if (!graded && !shines) return;
-  auto run = [](const gl::Program& program, Vec4 settings, const Canvas& from, const Canvas& to) {
-    program.Use();
-    program.Set("u_settings", settings);
-    gl::BindTexture(gl::Program::kMainUnit, from.texture);
-    to.Bind();
-    glDrawArrays(GL_TRIANGLES, 0, 3);
-  };
-  glBindVertexArray(m_noCorners);
-  const Canvas& canvas = *target.canvas;
-  const Canvas& copy = Sized(target.copy, canvas.width, canvas.height, Canvas::kColor);
-  canvas.CopyTo(copy, false);
-  if (shines) {
-    int width = std::max(1, canvas.width / 4), height = std::max(1, canvas.height / 4);
-    const Canvas& shine = Sized(target.shine[0], width, height, Canvas::kColor);
-    const Canvas& between = Sized(target.shine[1], width, height, Canvas::kColor);
-    run(m_bright, {effects._Bloom->threshold}, copy, shine);
-    for (float step : {1.0f, 2.5f}) {
-      run(m_blur, {step / float(width), 0}, shine, between);
-      run(m_blur, {0, step / float(height)}, between, shine);
-    }
+// --- effects
+
+static void Run(const gl::Program& program, Vec4 settings, const Canvas& from, const Canvas& to) {
+  program.Use();
+  program.Set("u_settings", settings);
+  gl::BindTexture(gl::Program::kMainUnit, from.texture);
+  to.Bind();
+  glDrawArrays(GL_TRIANGLES, 0, 3);
+}
+
+const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& target, bool lightWay) {
+  int width = std::max(1, picture.width / 4), height = std::max(1, picture.height / 4);
+  const Canvas& shine = Sized(target.shine[0], width, height, Canvas::kColor);
+  const Canvas& between = Sized(target.shine[1], width, height, Canvas::kColor);
+  Run(m_bright, {threshold}, picture, shine);
+  constexpr float kSteps[] = {1, 2.5f}, kOneStep[] = {1.6f};
+  for (float step : lightWay ? std::span<const float>(kOneStep) : kSteps) {
+    Run(m_blur, {step / float(width), 0}, shine, between);
+    Run(m_blur, {0, step / float(height)}, between, shine);
   }
-  gl::BindTexture(gl::Program::kSecondUnit, shines ? target.shine[0]->texture : copy.texture);
-  auto grading = graded ? *effects._Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
+  return shine;
+}
+
+// Brings what was drawn into the target's canvas, through the camera's effects.
+void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
+  const Canvas& canvas = *target.canvas;
+  const PostEffects* effects = view.camera.Get<PostEffects>();
+  if (effects && !effects->enabled()) effects = nullptr;
+  bool graded = effects && effects->_Grading && effects->_Grading->enabled;
+  bool shines = effects && effects->_Bloom && effects->_Bloom->enabled;
+  if (!graded && !shines) {
+    if (&drawn != &canvas) drawn.CopyTo(canvas);
+    return;
+  }
+
+  // A small picture gets its effects first, and is stretched then.
+  const Canvas& copy = Sized(target.copy, drawn.width, drawn.height, Canvas::kColor);
+  bool small = drawn.samples == 0 && &drawn != &canvas;
+  if (!small) drawn.CopyTo(copy);
+  const Canvas& from = small ? drawn : copy;
+  glBindVertexArray(m_noCorners);
+  const Canvas& shine = shines ? Shine(from, effects->_Bloom->threshold, target, view.lightWay) : from;
+  gl::BindTexture(gl::Program::kSecondUnit, shine.texture);
+  auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
   m_finish.Use();
   m_finish.Set("u_tint", {grading.tint.r, grading.tint.g, grading.tint.b, 1});
-  run(m_finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects._Bloom->intensity : 0}, copy,
-      canvas);
+  Run(m_finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects->_Bloom->intensity : 0}, from,
+      small ? copy : canvas);
+  if (small) copy.CopyTo(canvas);
+}
+
+// --- the screen
+
+bool Drawer::inSoftware() const {
+  m_window->Use();
+  std::string_view name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  return std::ranges::any_of(std::array{"llvmpipe", "softpipe", "SWR", "Software"},
+                             [&](const char* mark) { return name.find(mark) != name.npos; });
 }
 
 static void ClearToBlack(unsigned buffer) {
@@ -241,6 +293,7 @@ static void ClearToBlack(unsigned buffer) {
 void Drawer::ClearScreen() {
   m_window->Use();
   ClearToBlack(TargetOf(nullptr).canvas->buffer);
+  m_screen.depthInScene = false;
 }
 
 void Drawer::Show() {

@@ -180,11 +180,18 @@ void Canvas::Bind() const {
   glViewport(0, 0, width, height);
 }
 
-void Canvas::CopyTo(const Canvas& other, bool depthToo) const {
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, buffer);
-  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, other.buffer);
-  glBlitFramebuffer(0, 0, width, height, 0, 0, width, height,
-                    GL_COLOR_BUFFER_BIT | (depthToo ? GL_DEPTH_BUFFER_BIT : 0), GL_NEAREST);
+static void Copy(const Canvas& from, const Canvas& to, GLbitfield what, GLenum filter) {
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, from.buffer);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to.buffer);
+  glBlitFramebuffer(0, 0, from.width, from.height, 0, 0, to.width, to.height, what, filter);
+}
+
+void Canvas::CopyTo(const Canvas& other) const {
+  Copy(*this, other, GL_COLOR_BUFFER_BIT, height == other.height ? GL_NEAREST : GL_LINEAR);
+}
+
+void Canvas::CopyDepthTo(const Canvas& other) const {
+  Copy(*this, other, GL_DEPTH_BUFFER_BIT, GL_NEAREST);
 }
 
 // --- programs
@@ -213,6 +220,7 @@ Program::Program(const std::shared_ptr<Window>& window, std::string_view name, c
   m_good = true;
   Use();
   glUniform1i(glGetUniformLocation(m_program, "u_second"), kSecondUnit);
+  glUniform1i(glGetUniformLocation(m_program, "u_lamps"), kLampUnit);
 }
 
 void Program::Use() const {

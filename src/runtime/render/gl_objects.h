@@ -56,8 +56,9 @@ class Canvas {
  public:
   enum Kind { kColor, kColorAndDepth, kShadow };  // kShadow: its texture holds depths, and there are no colours
   Canvas(const std::shared_ptr<Window>& window, int width, int height, Kind kind, int samples = 0);
-  void Bind() const;  // what is drawn from now on goes here
-  void CopyTo(const Canvas& other, bool depthToo) const;
+  void Bind() const;                       // what is drawn from now on goes here
+  void CopyTo(const Canvas& other) const;  // stretched to its size
+  void CopyDepthTo(const Canvas& other) const;
 
   const int width, height, samples;  // with samples, it has no texture
   Handle buffer, texture;
@@ -68,7 +69,8 @@ class Canvas {
 
 // A canvas with what drawing into it needs, made when it is first asked for.
 struct Target {
-  std::optional<Canvas> canvas, smooth, copy, shine[2];
+  std::optional<Canvas> canvas, scene, copy, shine[2];  // `scene`: with smooth edges, or smaller
+  bool depthInScene = false;                            // and not yet in the canvas
 };
 
 class Program {
@@ -85,8 +87,8 @@ class Program {
   bool IsTexture(std::size_t parameter) const;
   void Set(std::size_t parameter, const ShaderValues::Value* value) const;  // all but textures
 
-  // Texture units: the main texture, "u_second" (shadows or shine), and one for each parameter.
-  static constexpr int kMainUnit = 0, kSecondUnit = 1, kFirstUnit = 2;
+  // Texture units: the main texture, "u_second" (shadows or shine), "u_lamps", and one for each parameter.
+  static constexpr int kMainUnit = 0, kSecondUnit = 1, kLampUnit = 2, kFirstUnit = 3;
 
  private:
   struct Parameter {
@@ -98,8 +100,14 @@ class Program {
   std::vector<Parameter> m_parameters;
 };
 
-// The programs of one shader, by keywords and the define of the pass.
-using Programs = std::map<std::pair<std::uint32_t, std::string_view>, Program>;
+// The programs of one shader. Each does no more than it must: without a graphics card, a branch not taken costs too.
+struct Variant {
+  std::uint32_t keywords;
+  std::string_view pass;  // its define
+  bool textured, lightWay;
+  auto operator<=>(const Variant&) const = default;
+};
+using Programs = std::map<Variant, Program>;
 
 void BindTexture(int unit, unsigned texture);
 void SetSampling(unsigned texture, bool smooth, bool clamp);

@@ -4,7 +4,7 @@
 
 namespace rt::glsl {
 
-// In front of the next two: View::Frame.
+// In front of the next three: View::Frame, and the light of its lamps.
 constexpr const char* kFrame = R"(#version 330 core
 layout(std140) uniform Frame {
   mat4 u_camera, u_sunCamera;
@@ -13,9 +13,31 @@ layout(std140) uniform Frame {
   vec3 u_toSun;    float u_shadow;
   vec3 u_sunlight; float u_shadowPixel;
   vec4 u_lights[16], u_lightColors[16];
+  vec4 u_lampArea;
   int u_lightCount;
   float u_outline;
 };
+
+vec3 Lamp(int number, vec3 to, vec3 normal) {
+  float near = max(1 - sqrt(dot(to, to) * u_lights[number].w), 0);
+  return u_lightColors[number].rgb * near * near * max(dot(normal, normalize(to)) * 0.7 + 0.3, 0);
+}
+)";
+
+// The light way's map of what all lamps shed on the ground below them: one look at it costs less than a single lamp.
+constexpr const char* kLampMap = R"(
+in vec2 uv;
+out vec4 o_color;
+void main() {
+  vec2 place = u_lampArea.xy + uv / u_lampArea.zw;
+  vec3 sum = vec3(0);
+  for (int i = 0; i < u_lightCount; ++i) {
+    vec3 to = u_lights[i].xyz - vec3(place.x, 0, place.y);
+    if (u_lights[i].w > 0) to.y = min(1.3, 0.25 * inversesqrt(u_lights[i].w));
+    sum += Lamp(i, to, vec3(0, 1, 0));
+  }
+  o_color = vec4(sqrt(sum / 4), 1);  // a byte holds it in fine steps where it is dark
+}
 )";
 
 constexpr const char* kVertex = R"(
@@ -74,7 +96,7 @@ in vec2 uv;
 in vec4 v_color;
 in float v_glow;
 flat in vec4 v_highlight, own0, own1;
-uniform sampler2D image;
+uniform sampler2D image, u_lamps;
 uniform sampler2DShadow u_second;
 out vec4 o_color;
 
@@ -83,11 +105,28 @@ float Sunlit(vec3 normal) {
   if (u_shadow == 0) return 1.0;
   vec3 p = (u_sunCamera * vec4(world + (normal * 2.5 + u_toSun * 1.5) * u_shadowPixel, 1)).xyz;
   float inside = 1 - smoothstep(0.9, 1.0, max(abs(p.x), max(abs(p.y), abs(p.z))));
+  p = p * 0.5 + 0.5;
+#ifdef LIGHT_WAY
+  float sunlit = texture(u_second, p);
+#else
   vec2 step = 1.3 / vec2(textureSize(u_second, 0));
-  float sum = 0;
+  float sunlit = 0;
   for (int x = -1; x <= 1; ++x)
-    for (int y = -1; y <= 1; ++y) sum += texture(u_second, p * 0.5 + 0.5 + vec3(vec2(x, y) * step, 0));
-  return mix(1, sum / 9, u_shadow * inside);
+    for (int y = -1; y <= 1; ++y) sunlit += texture(u_second, p + vec3(vec2(x, y) * step, 0)) / 9;
+#endif
+  return mix(1, sunlit, u_shadow * inside);
+}
+
+vec3 Lamplight(vec3 normal) {
+#ifdef LIGHT_WAY
+  // A side that is turned to a lamp reads the map nearer to it.
+  vec3 root = texture(u_lamps, (world.xz + normal.xz - u_lampArea.xy) * u_lampArea.zw).rgb;
+  return root * root * 4;
+#else
+  vec3 sum = vec3(0);
+  for (int i = 0; i < u_lightCount; ++i) sum += Lamp(i, u_lights[i].xyz - world, normal);
+  return sum;
+#endif
 }
 
 vec3 Light(vec3 normal) {
@@ -95,19 +134,19 @@ vec3 Light(vec3 normal) {
   float facing = dot(normal, u_toSun), sunlit = smoothstep(0.0, 0.3, facing) * Sunlit(normal);
   vec3 sum = u_sunlight * sunlit * mix(0.35, 1.3, facing * facing);
   // The sky is above, the ground gives back a warmer and weaker light, and edges seen from the side catch more.
-  float edge = pow(1 - clamp(dot(normal, normalize(eye - world)), 0, 1), 3) * (1 - normal.y * normal.y);
+  float aside = 1 - clamp(dot(normal, normalize(eye - world)), 0, 1);
+  float edge = aside * aside * aside * (1 - normal.y * normal.y);
   vec3 sky = mix(vec3(0.7, 0.6, 0.52), vec3(1), normal.y * 0.5 + 0.5);
   sum += u_ambient * (sky * (0.72 + 0.4 * sunlit * facing) + 0.6 * edge);
-  for (int i = 0; i < u_lightCount; ++i) {
-    vec3 to = u_lights[i].xyz - world;
-    float near = max(1 - sqrt(dot(to, to) * u_lights[i].w), 0);
-    sum += u_lightColors[i].rgb * near * near * max(dot(normal, normalize(to)) * 0.7 + 0.3, 0);
-  }
+  sum += Lamplight(normal);
   return sum * min(1, u_brightest / max(max(sum.r, sum.g), max(sum.b, 0.0001)));
 }
 
 void main() {
-  vec4 color = v_color * texture(image, uv);
+  vec4 color = v_color;
+#ifdef TEXTURED
+  color *= texture(image, uv);
+#endif
   vec3 normal = normalize(gl_FrontFacing ? v_normal : -v_normal);
   float glow = v_glow;
   SURFACE
@@ -115,8 +154,10 @@ void main() {
   color.rgb *= mix(vec3(0.24, 0.2, 0.26) * min(sqrt(u_ambient + u_sunlight), 1), vec3(0.6), glow);
 #elif defined(LIT)
   // Light adds up in linear measure. What would be brighter than white is bent back, so that it keeps its colour.
-  vec3 lit = color.rgb * pow(Light(normal), vec3(1 / 2.2));
-  lit = min(lit, 0.75) + 0.22 * tanh(min(max(lit - 0.75, 0) / 0.22, 8));
+  vec3 root = sqrt(max(Light(normal), 0));
+  vec3 lit = color.rgb * mix(root, sqrt(root), 0.17);  // nearly the power of 1 / 2.2, and much cheaper
+  vec3 over = max(lit - 0.75, 0) / 0.235;
+  lit = min(lit, 0.75) + 0.235 * over * inversesqrt(1 + over * over);
   color.rgb = mix(lit, color.rgb, glow);
 #endif
   o_color = vec4(color.rgb + v_highlight.rgb, color.a);
@@ -169,7 +210,7 @@ uniform vec4 u_settings;  // saturation, contrast, vignette, bloom
 uniform vec4 u_tint;
 out vec4 o_color;
 void main() {
-  vec4 source = texture(image, uv);
+  vec4 source = texelFetch(image, ivec2(gl_FragCoord.xy), 0);
   vec3 c = (source.rgb + texture(u_second, uv).rgb * u_settings.w * (1 - source.rgb)) * u_tint.rgb;
   c = mix(vec3(dot(c, vec3(0.299, 0.587, 0.114))), c, u_settings.x);
   c = (c - 0.5) * u_settings.y + 0.5;

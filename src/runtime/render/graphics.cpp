@@ -96,6 +96,10 @@ std::vector<Graphics::Size> Graphics::screenSizes() {
   return state().window ? state().window->screenSizes() : std::vector<Size>();
 }
 
+bool Graphics::inSoftware() {
+  return state().drawer && state().drawer->inSoftware();
+}
+
 void Graphics::ListenToWindow() {
   DeviceEvents::Listen([](const SDL_Event& event) {
     using enum Window::News;
@@ -154,10 +158,11 @@ void Graphics::Draw(const Camera& camera, const Shader* replacement, bool watch)
   View view(camera, replacement, floor);
   s.list.Begin(view);
   for (auto& [renderer, bounds, seen] : s.candidates) {
-    bool throwsShadow = renderer->_CastShadow && view.shadowed && Intersects(*view.shadowed, bounds);
+    bool throwsShadow = renderer->_CastShadow && view.SeesShadowOf(bounds);
     if (seen || throwsShadow) s.list.Add(*renderer, seen, throwsShadow);
   }
   s.list.Finish();
+  s.counts.triangles += s.list.triangles();
   s.counts.drawCalls += s.drawer->Draw(view, s.list);
 }
 

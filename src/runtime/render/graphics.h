@@ -14,8 +14,11 @@ struct Display {
   int width = 1280, height = 720;  // of the picture: it follows a window that the player resizes
   bool fullScreen = false;         // the picture is stretched over the screen, keeping its shape
   bool vsync = true;
-  int frameCap = 0;        // at most so many frames a second; 0: no cap
-  int samples = 4;         // smooth edges: 0, 2, 4 or 8
+  int frameCap = 0;  // at most so many frames a second; 0: no cap
+  int samples = 4;   // smooth edges: 0, 2, 4 or 8
+  // For machines without a graphics card: the scene has fewer pixels than the interface over it, no smooth edges
+  // whatever `samples` says, and plainer shadows and lamps.
+  bool lightWay = false;
   bool offscreen = false;  // draws the same without a window
 };
 
@@ -36,12 +39,15 @@ class Graphics {
   };
   static std::vector<Size> screenSizes();  // that the screen can show, from the smallest; none without a screen
 
+  static bool inSoftware();  // the processor does a graphics card's work; false where nothing is drawn
+
   static ShaderValues& globals();
 
   struct Counts {
     int passes = 0;     // cameras that drew, also without a screen
     int objects = 0;    // renderers that they saw, the same
     int drawCalls = 0;  // for those objects with their shadows and outlines
+    int triangles = 0;  // the same
     int overlayCalls = 0;
   };
   static const Counts& counts();  // since the last frame began

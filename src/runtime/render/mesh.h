@@ -44,6 +44,9 @@ class Mesh : public Asset {
   struct Submesh {
     Topology topology = Topology::Triangles;
     std::vector<std::uint32_t> indices;  // triangles run clockwise, seen from the front
+
+    std::size_t triangles() const { return topology == Topology::Triangles ? indices.size() / 3 : 0; }
+    bool operator==(const Submesh&) const = default;
   };
 
   std::vector<Vec3> vertices;
@@ -60,12 +63,25 @@ class Mesh : public Asset {
 
   void Add(const Part& part);  // Changed() comes after the last one
 
+  // The same with as few triangles as will do where faces may stray so far from the true shapes; for drawing. A mesh
+  // that isn't made of parts alone has no other form.
+  const Mesh& Form(float error) const;
+  std::size_t triangles() const;
+
   static Mesh& Of(Part::Shape shape);  // white, size 1; one for all
 
  private:
+  struct Coarser {
+    bool known = false;
+    std::shared_ptr<const Mesh> mesh;  // none: the mesh itself
+  };
   void AddParts();
+  void Add(const Part& part, float error);
+  std::shared_ptr<Mesh> FromParts(float error) const;
+  bool IsOnlyParts() const;
 
-  std::vector<Part> m_parts;  // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
+  std::vector<Part> m_parts;             // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
+  mutable std::vector<Coarser> m_forms;  // each made when it is first asked for
   friend class Drawer;
   Bounds m_bounds;
   GpuSlot m_gpu;

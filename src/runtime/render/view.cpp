@@ -7,11 +7,15 @@
 
 namespace rt {
 
-View::View(const Camera& seeing, const Shader* shader, float floor) : camera(seeing), replacement(shader) {
+View::View(const Camera& seeing, const Shader* shader, float floor)
+    : camera(seeing), replacement(shader), m_floor(floor) {
   const Lighting& lighting = Lighting::current();
   const ShaderValues& globals = Graphics::globals();
   Matrix4 projection = camera.projection();
+  ChooseSizes();
+  m_pixel = 2 / projection.m[5] / float(height);
   frame.camera = projection * camera.view();
+  m_frustum = Camera::FrustumOf(frame.camera);
   frame.eye = camera.transform().position();
   frame.time = float(Clock::current().time);
   frame.outline = globals.Get(lighting.names.outline, lighting.outline) * 2 / projection.m[5];
@@ -23,10 +27,26 @@ View::View(const Camera& seeing, const Shader* shader, float floor) : camera(see
   AddSlots();
   AddSceneLights();
   if (frame.sunlight == Vec3() && !globals.Find(lighting.names.ambient)) AddLight(lighting.toSun, 0, lighting.daylight);
+  AimLampMap();
 
   if (replacement || camera._Orthographic || lighting.shadow <= 0) return;
   frame.shadow = lighting.shadow;
-  AimShadows(floor);
+  AimShadows();
+}
+
+// What is drawn into a texture is shown in the interface, and so keeps its pixels.
+void View::ChooseSizes() {
+  constexpr int kMostLightRows = 540;
+  const Display& display = Graphics::display();
+  const RenderTexture* target = camera._Target.get();
+  lightWay = display.lightWay && !target;
+  shadowPixels = display.lightWay ? 1024 : 2048;
+  width = target ? target->width() : display.width;
+  height = target ? target->height() : display.height;
+  if (!lightWay || camera._Clear != Camera::Clear::Color) return;
+  int rows = std::clamp(height * 2 / 3, 1, kMostLightRows);
+  width = std::max(1, width * rows / height);
+  height = rows;
 }
 
 void View::AddLight(Vec3 place, float falloff, Color color) {
@@ -37,6 +57,7 @@ void View::AddLight(Vec3 place, float falloff, Color color) {
     return;
   }
   if (frame.lightCount == int(kLights)) return;
+  if (falloff > 0 && !Intersects(m_frustum, {place, kOne / std::sqrt(falloff)})) return;
   if (falloff == 0) place = place.Normalized() * 10000;
   auto slot = std::size_t(frame.lightCount++);
   frame.lights[slot] = {place.x, place.y, place.z, falloff};
@@ -58,12 +79,8 @@ void View::AddSlots() {
 
 // Suns first, then the lights that reach nearest to the eye.
 void View::AddSceneLights() {
-  Frustum frustum = Camera::FrustumOf(frame.camera);
   std::vector<Light*> lights = World::current().All<Light>();
-  std::erase_if(lights, [&](const Light* light) {
-    return !light->enabled() ||
-           (light->_Range > 0 && !Intersects(frustum, {light->transform().position(), kOne * light->_Range}));
-  });
+  std::erase_if(lights, [](const Light* light) { return !light->enabled(); });
   std::ranges::stable_sort(lights, {}, [&](const Light* light) {
     return light->_Range > 0 ? Distance(light->transform().position(), frame.eye) - light->_Range : -INFINITY;
   });
@@ -73,13 +90,13 @@ void View::AddSceneLights() {
 }
 
 // The shadow picture covers a ball around the view as far as the floor: the smaller, the sharper.
-void View::AimShadows(float floor) {
+void View::AimShadows() {
   constexpr float kFarthest = 45;
   std::array<Vec3, 5> corners{frame.eye};
   for (std::size_t i = 0; i < 4; ++i) {
     Vec3 far = camera.ViewportToWorld({float(i % 2), float(i / 2), std::min(camera._Far, kFarthest)});
-    bool below = far.y < floor && floor < frame.eye.y;
-    corners[i + 1] = below ? Lerp(frame.eye, far, (frame.eye.y - floor) / (frame.eye.y - far.y)) : far;
+    bool below = far.y < m_floor && m_floor < frame.eye.y;
+    corners[i + 1] = below ? Lerp(frame.eye, far, (frame.eye.y - m_floor) / (frame.eye.y - far.y)) : far;
   }
   Vec3 middle;
   for (Vec3 corner : corners) middle += corner / float(corners.size());
@@ -88,13 +105,36 @@ void View::AimShadows(float floor) {
 
   // Size and place go in steps, so that the edges of shadows stand still while the camera moves.
   radius = std::pow(1.25f, std::ceil(std::log(radius) / std::log(1.25f)));
-  frame.shadowPixel = radius * 2 / kShadowPixels;
+  frame.shadowPixel = radius * 2 / float(shadowPixels);
   Quat look = Quat::Look(-frame.toSun);
   Vec3 local = look.Inverse() * middle / frame.shadowPixel;
   middle = look * Vec3{std::floor(local.x), std::floor(local.y), local.z} * frame.shadowPixel;
   frame.sunCamera = Matrix4::Orthographic(radius, 1, -radius, radius) * Matrix4::Place(middle, look, kOne).Inverse();
-  shadowed = Camera::FrustumOf(frame.sunCamera);
-  (*shadowed)[4] = {{}, 1};  // no near side: whatever stands towards the sun counts
+  m_shadowed = Camera::FrustumOf(frame.sunCamera);
+  (*m_shadowed)[4] = {{}, 1};  // no near side: whatever stands towards the sun counts
+}
+
+// It is unseen if the thing and the place where its shadow reaches the floor are both beyond one side of the view.
+bool View::SeesShadowOf(const Bounds& thing) const {
+  if (!m_shadowed || !Intersects(*m_shadowed, thing)) return false;
+  Vec3 fall = frame.toSun * -(std::max(thing.max().y - m_floor, 0.0f) / std::max(frame.toSun.y, 0.01f));
+  Frustum widened = m_frustum;
+  for (Plane& side : widened) side.distance += std::max(Dot(side.normal, fall), 0.0f);
+  return Intersects(widened, thing);
+}
+
+// The map covers as much as the lamps reach.
+void View::AimLampMap() {
+  constexpr float kFarthest = 50;
+  Vec2 least{INFINITY, INFINITY}, most{-INFINITY, -INFINITY};
+  for (Vec4 lamp : std::span(frame.lights).first(std::size_t(frame.lightCount))) {
+    if (lamp.w <= 0) continue;
+    float range = std::min(1 / std::sqrt(lamp.w), kFarthest) + 1;
+    least = {std::min(least.x, lamp.x - range), std::min(least.y, lamp.z - range)};
+    most = {std::max(most.x, lamp.x + range), std::max(most.y, lamp.z + range)};
+  }
+  frame.lampArea =
+      least.x < most.x ? Vec4{least.x, least.y, 1 / (most.x - least.x), 1 / (most.y - least.y)} : Vec4{0, 0, 1, 1};
 }
 
 }  // namespace rt

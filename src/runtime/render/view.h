@@ -8,14 +8,18 @@ namespace rt {
 class View {
  public:
   static constexpr std::size_t kLights = 16;
-  static constexpr int kShadowPixels = 2048;
 
   // `floor`: the lowest point of what the camera sees.
   View(const Camera& camera, const Shader* replacement, float floor);
 
+  bool SeesShadowOf(const Bounds& thing) const;
+  // How wide a pixel is in the world.
+  float PixelAt(float distance) const { return m_pixel * (camera._Orthographic ? 1 : distance); }
+
   const Camera& camera;
   const Shader* replacement;
-  std::optional<Frustum> shadowed;  // what stands in here throws its shadow; none: no shadows
+  bool lightWay;
+  int width, height, shadowPixels;  // of the pictures that it is drawn into
 
   // As the shaders read it: see glsl::kFrame.
   struct Frame {
@@ -29,6 +33,7 @@ class View {
     Vec3 sunlight;
     float shadowPixel = 0;  // its width in the world
     std::array<Vec4, kLights> lights, lightColors;
+    Vec4 lampArea;  // that the map of lamps covers: least x and z, then 1 / its width and depth
     int lightCount = 0;
     float outline = 0;  // its width in the world, at a distance of 1
     float unused[2] = {};
@@ -38,7 +43,14 @@ class View {
   void AddSlots();
   void AddSceneLights();
   void AddLight(Vec3 place, float falloff, Color color);
-  void AimShadows(float floor);
+  void AimShadows();
+  void AimLampMap();
+  void ChooseSizes();
+
+  Frustum m_frustum;
+  std::optional<Frustum> m_shadowed;  // what the shadow picture covers; none: no shadows
+  float m_floor;
+  float m_pixel;
 };
 
 }  // namespace rt

@@ -1,0 +1,59 @@
+#include "render/studio.h"
+#include "runtime/render/post_effects.h"
+
+namespace studio {
+
+static void DrawIn(bool lightWay, int width = 64, int height = 64) {
+  Graphics::SetDisplay({.width = width, .height = height, .vsync = false, .lightWay = lightWay, .offscreen = true});
+}
+
+// Of the squares of a coarse grid, how far apart the two ways are in the worst one.
+static float WaysApart() {
+  std::unique_ptr<Texture> pictures[2];
+  for (bool lightWay : {false, true}) {
+    DrawIn(lightWay, 480, 270);
+    pictures[lightWay] = Graphics::Screenshot(16);
+  }
+  float worst = 0;
+  for (int y = 0; y < 9; ++y)
+    for (int x = 0; x < 16; ++x) {
+      Color a = pictures[0]->Pixel(x, y), b = pictures[1]->Pixel(x, y);
+      worst = std::max({worst, std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b)});
+    }
+  return worst;
+}
+
+TEST_F(Drawn, TheCourtyardHasFewTrianglesAndLooksAlikeInBothWays) {
+  world.LoadScene("courtyard");
+  while (world.loading()) Step();
+  DrawIn(false, 1280, 720);
+  Step();
+  EXPECT_GT(Graphics::counts().triangles, 10'000);
+  EXPECT_LT(Graphics::counts().triangles, 60'000);
+
+  EXPECT_LT(WaysApart(), 0.06f) << "by day";
+  Graphics::globals().Set("_Ambient", Color{0.02f, 0.02f, 0.05f, 1});
+  EXPECT_LT(WaysApart(), 0.15f) << "by the light of its torches";
+}
+
+TEST_F(Drawn, WhatIsLaidOverThePictureKeepsItsPixelsAndHidesBehindIt) {
+  constexpr float kPixel = 1 / 8.0f;
+  Square({-2, 0, 0}, kRed);
+  MeshRenderer& line = Thing(Part::Shape::Quad, {0, kPixel / 2, 1}, {8, kPixel, 1}, kGreen, MaterialOf("Unlit"));
+  line.object().SetLayer(1);
+  camera._Layers = 1;
+  camera.object().Add<PostEffects>()._Grading = {.saturation = 0, .contrast = 1, .vignette = 0};
+  auto& over = *world.Copy(camera.object())->Get<Camera>();
+  over.Get<PostEffects>()->SetEnabled(false);
+  over._Layers = 2;
+  over._Order = 1;
+  over._Clear = Camera::Clear::Nothing;
+  for (bool lightWay : {true, false}) {
+    DrawIn(lightWay);
+    EXPECT_COLOR(At({2, kPixel / 2, 0}), kGreen);
+    EXPECT_COLOR(At({2, -kPixel / 2, 0}), kBlack);
+    EXPECT_COLOR(At({-2, kPixel / 2, 0}), {0.3f, 0.3f, 0.3f, 1});
+  }
+}
+
+}  // namespace studio
