@@ -1,5 +1,9 @@
 #include "quests/quest_system.h"
 
+#include <fmt/ranges.h>
+
+#include <set>
+
 #include "foundation/log.h"
 #include "game/events/game_events.h"
 #include "quests/nodes/dialog_nodes.h"
@@ -27,12 +31,19 @@ bool IsInsideDialog(const Node& node) {
   return dynamic_cast<const DialogNode*>(&node) && !DialogNode::IsDialogStartNode(&node);
 }
 
+// Of two nodes with one id, the first.
+std::unordered_map<std::string_view, Node*> ByID(const std::vector<std::shared_ptr<Node>>& nodes) {
+  std::unordered_map<std::string_view, Node*> byID;
+  for (auto& node : nodes)
+    if (!node->nodeID.empty()) byID.try_emplace(node->nodeID, node.get());
+  return byID;
+}
+
 // Walks a dialogue backwards.
 struct FindStartNodeOfDialogParams {
   std::vector<Node*> startNodes;
-  std::unordered_set<const Node*> seeingNodes;
+  std::unordered_set<Node*> seeingNodes;
 
-  explicit FindStartNodeOfDialogParams(Node& from) { Visit(&from); }
   void Visit(Node* node) {
     if (!dynamic_cast<DialogNode*>(node) || !seeingNodes.insert(node).second) return;
     if (DialogNode::IsDialogStartNode(node)) return startNodes.push_back(node);
@@ -42,7 +53,9 @@ struct FindStartNodeOfDialogParams {
 
 Node& RepairSavedDialog(Node& node) {
   LOG::Error("detected save on dialog");
-  std::vector<Node*> starts = FindStartNodeOfDialogParams(node).startNodes;
+  FindStartNodeOfDialogParams walk;
+  walk.Visit(&node);
+  const std::vector<Node*>& starts = walk.startNodes;
   if (starts.size() != 1) {
     LOG::LogF("unable to fix saved dialog. found {0} start nodes. current node {1}", starts.size(), node.nodeID);
     return node;
@@ -54,11 +67,9 @@ Node& RepairSavedDialog(Node& node) {
 }  // namespace
 
 void QuestSystem::OnDeserialized() {
-  std::unordered_map<std::string_view, Node*> byID;
-  for (auto& node : m_nodes) {
+  for (auto& node : m_nodes)
     if (!node || !node->in || !node->out) throw std::runtime_error("a quest node is empty, or lacks \"in\" or \"out\"");
-    if (!node->nodeID.empty()) byID.try_emplace(node->nodeID, node.get());
-  }
+  std::unordered_map<std::string_view, Node*> byID = ByID(m_nodes);
   for (auto& node : m_nodes) {
     for (int port = 0; const std::string& id : *node->in) node->SetIn(port++, byID[id]);
     for (int port = 0; const std::string& id : *node->out) node->SetOut(port++, byID[id]);
@@ -72,7 +83,7 @@ void QuestSystem::Init(const QuestSystemState* state, std::shared_ptr<const Call
     const std::shared_ptr<NodeState>* saved = state ? state->nodeStates.Get(node->nodeID) : nullptr;
     node->Init(saved ? saved->get() : nullptr, callbacks, path);
   }
-  if (state) Restore(state->currentNodes);
+  if (state) Restore(*state);
 
   for (auto& node : m_nodes) {
     const QuestSystem* subquest = SubquestNode::GraphOf(*node);
@@ -82,10 +93,19 @@ void QuestSystem::Init(const QuestSystemState* state, std::shared_ptr<const Call
   game::GameEvents::Subscribe<&QuestSystem::OnDialogNext, &QuestSystem::OnDialogEnd>(this);
 }
 
-void QuestSystem::Restore(const std::vector<std::string>& currentNodes) {
-  for (const std::string& id : currentNodes)
-    if (Node* node = GetNode(id))
-      m_currentNodes.AddCurrentNode(IsInsideDialog(*node) ? &RepairSavedDialog(*node) : node);
+void QuestSystem::Restore(const QuestSystemState& state) {
+  std::unordered_map<std::string_view, Node*> byID = ByID(m_nodes);
+  std::set<std::string_view> unknown;
+  for (auto& [id, saved] : state.nodeStates)
+    if (!byID.contains(id)) unknown.insert(id);
+  for (const std::string& id : state.currentNodes) {
+    Node* node = byID[id];
+    if (!node) unknown.insert(id);
+    else m_currentNodes.AddCurrentNode(IsInsideDialog(*node) ? &RepairSavedDialog(*node) : node);
+  }
+  if (!unknown.empty())
+    LOG::Warning(
+        fmt::format("a saved quest state names nodes that its graph doesn't have: {}", fmt::join(unknown, ", ")));
 }
 
 // Begun and not over. The start nodes of a subquest are current also while nothing has reached it.
@@ -113,11 +133,14 @@ void QuestSystem::OnDialogEnd(const ev::M2A_DialogEnd& e) {
 }
 
 void QuestSystem::RewindDialog(std::string_view npc) {
-  const std::vector<Node*>& current = m_currentNodes.currentNodes();
-  auto live = std::ranges::find_if(current, [&](const Node* node) { return DialogNode::IsOf(node, npc); });
-  if (live == current.end()) return;
-  std::vector<Node*> starts = FindStartNodeOfDialogParams(**live).startNodes;
+  FindStartNodeOfDialogParams walk;
+  for (Node* node : m_currentNodes.currentNodes())
+    if (DialogNode::IsOf(node, npc)) walk.Visit(node);
+  const std::vector<Node*>& starts = walk.startNodes;
   if (starts.empty()) return;
+  // The answers that led here can be chosen again: there may be no other way to what lies behind them.
+  for (Node* node : walk.seeingNodes)
+    if (!DialogNode::IsDialogStartNode(node)) node->passed = false;
   int noWalk = 0;
   m_currentNodes.RemoveDialogNodes(npc, noWalk);
   // Where several starts lead to one dialogue, one that has been used.

@@ -21,7 +21,7 @@ class QuestSystemState : public rt::Record {
 // that peer's answers; of the events that its nodes send, only the master's count.
 //
 // An M2A_DialogEnd that names no node says that the hero who was talking has gone: that dialogue goes back to its
-// start.
+// start, and the answers on its way are free again.
 class QuestSystem : public rt::Object, public std::enable_shared_from_this<QuestSystem> {
   RT_CLASS(QuestSystem, rt::Object)
  public:
@@ -56,7 +56,7 @@ class QuestSystem : public rt::Object, public std::enable_shared_from_this<Quest
 
  private:
   void OnDeserialized();
-  void Restore(const std::vector<std::string>& currentNodes);
+  void Restore(const QuestSystemState& state);
   bool underway() const;
   void OnDialogNext(const ev::M2A_DialogNext& e);
   void OnDialogEnd(const ev::M2A_DialogEnd& e);

@@ -74,10 +74,11 @@ TEST_F(RecordsTest, WhatAStateHasTooMuchIsPassedOver) {
   Texts sent = Load({N("StartNode", "s", "", "fan"), N("SwitchNode", "fan", "s", "secret"),
                      N("SecretFoundNode", "secret", "fan", "")},
                     R"({"nodeStates":{"s":{"passed":true},"fan":{"passed":true,"next":[0,8,-1]},"gone":null,)"
-                    R"("secret":{"passed":true}},"currentNodes":["gone",null,"fan","fan"]})");
+                    R"("secret":{"passed":true}},"currentNodes":["gone","lost",null,"fan","fan"]})");
   EXPECT_EQ(sent, Texts{"M2A_OnSecretFound -"});
   EXPECT_EQ(graph->GetNode("fan")->nextNodes, std::vector{0});
-  EXPECT_EQ(log.errors().size(), 1u);
+  EXPECT_EQ(log.lines().size(), 2u);
+  EXPECT_TRUE(log.Has("fan names a port") && log.Has("gone, lost"));
 }
 
 TEST_F(RecordsTest, ASubquestThatIsMissingOrContainsItselfIsEmpty) {
@@ -95,6 +96,13 @@ TEST_F(RecordsTest, ASubquestThatIsMissingOrContainsItselfIsEmpty) {
     EXPECT_EQ(current(), Texts());
     EXPECT_EQ(log.errors().size(), 1u);
   }
+
+  graphs["sub"] = Graph({N("StartNode", "s", "", "")});
+  Load(running("root", "sub"));
+  graphs.erase("sub");
+  log.Clear();
+  Reload();
+  EXPECT_EQ(log.lines().size(), 1u) << "and none more for the nodes of its state";
 }
 
 }  // namespace

@@ -77,6 +77,7 @@ std::shared_ptr<QuestSystem> SubquestNode::LoadSubquest() const {
 
 void SubquestNode::OnInit(const NodeState* state) {
   m_subquest = LoadSubquest();
+  if (m_subquest->nodes().empty()) return;
   m_subquest->Init(SavedMember(&SubquestNodeState::questState, state).get(), callbacks,
                    vald::utils::Path::MakePath(path, subquestID, '.'));
 }
