@@ -1,7 +1,10 @@
+#include <regex>
+
 #include "data/experience_data.h"
 #include "data/game_item_manager.h"
 #include "data/localization.h"
 #include "game/game_levels.h"
+#include "game/location/interaction_kinds.h"
 #include "game/location/location.h"
 #include "game/storage/data_provider.h"
 #include "kit/game_data.h"
@@ -31,9 +34,12 @@ class ScriptsTest : public kit::PeerTest {
       return assets.Load<game::ExperienceData>("Core/Experience")->GetExperience(id) ? "" : "an experience reward";
     if (member == "levelID" || member == "toLocationID")
       return std::ranges::count(rt::World::sceneList(), id, &rt::LastName) ? "" : "a level of scenes.json";
+    if (member == "achievementID")
+      return rt::Resources::Load<rt::Asset>("Social/Achievements/" + id) ? "" : "an achievement";
     bool isLoid = member == "objectID" || member == "triggerID" || member.starts_with("npc");
     if (!isLoid || id == "hero" || game::GameLevels::IsRandomLevel(locationID)) return "";
-    return place && place->objects.contains(id) ? "" : "an object of this location";
+    if (!place || !place->objects.contains(id)) return "an object of this location";
+    return member != "npcID" || place->GetBehavior<location::Interactable_NPC>(id) ? "" : "somebody who can talk";
   }
 
   Texts Mistakes(const std::string& file) {
@@ -48,13 +54,16 @@ class ScriptsTest : public kit::PeerTest {
     for (const Script::Mention& mention : script.mentions)
       if (std::string lacking = Lacking(mention, locationID, place.get()); !lacking.empty())
         mistakes.push_back(fmt::format("{}:{}: expected {}, found \"{}\"", file, mention.line, lacking, mention.id));
+    std::string rows;
     for (auto& [lineID, english] : script.texts) {
       const std::string* translated = german ? german->data.Get(Script::TextID(locationID, lineID)) : nullptr;
-      if (!translated) mistakes.push_back(fmt::format("{}.texts.csv: expected German for {}", path, lineID));
+      if (!translated)
+        rows += fmt::format("\n{}, \"{}\",", lineID, std::regex_replace(english, std::regex("\""), "\"\""));
       log.Clear();
       Localization::Substitute(english + (translated ? *translated : ""));
       if (!log.errors().empty()) mistakes.push_back(fmt::format("{}: {} embeds an unknown [name]", file, lineID));
     }
+    if (!rows.empty()) mistakes.push_back(path + ".texts.csv: expected German for\ntext_id, en, de" + rows);
     return mistakes;
   }
 
@@ -67,23 +76,30 @@ TEST_F(ScriptsTest, AllThatAScriptNamesIsThere) {
 }
 
 TEST_F(ScriptsTest, WhatIsNotThereIsFound) {
-  AddFile("Locations/t.location.json", R"({"objects": {"smith": {"iid": "inter_villager", "t": {}}}})");
+  AddFile("Locations/t.location.json", R"({"objects": {"smith": {"iid": "inter_villager", "t": {}},
+                                                    "stall": {"iid": "inter_stall", "t": {}}}})");
   AddFile("Locations/t.texts.csv", "text_id, de\na.1, Hallo [hero].");
   AddFile("Locations/t.script", R"(a:
   say smith: Hello [hero].
-  say smit: Hello [heron].
+  say smit: Hello, "[heron]".
   wait all(has item_wood, has item_would, inside smith hero)
   xp xp_talk
   xp xp_tlak
   open startup
-  open level_nowhere)");
-  EXPECT_EQ(
-      Mistakes("Locations/t.script"),
-      (Texts{"Locations/t.script:3: expected an object of this location, found \"smit\"",
-             "Locations/t.script:4: expected an item of the tables, found \"item_would\"",
-             "Locations/t.script:6: expected an experience reward, found \"xp_tlak\"",
-             "Locations/t.script:8: expected a level of scenes.json, found \"level_nowhere\"",
-             "Locations/t.texts.csv: expected German for a.2", "Locations/t.script: a.2 embeds an unknown [name]"}));
+  open level_nowhere
+  achieve findSecrets
+  achieve loseSecrets
+  talk stall
+    secret)");
+  EXPECT_EQ(Mistakes("Locations/t.script"),
+            (Texts{"Locations/t.script:3: expected an object of this location, found \"smit\"",
+                   "Locations/t.script:4: expected an item of the tables, found \"item_would\"",
+                   "Locations/t.script:6: expected an experience reward, found \"xp_tlak\"",
+                   "Locations/t.script:8: expected a level of scenes.json, found \"level_nowhere\"",
+                   "Locations/t.script:10: expected an achievement, found \"loseSecrets\"",
+                   "Locations/t.script:11: expected somebody who can talk, found \"stall\"",
+                   "Locations/t.script: a.2 embeds an unknown [name]",
+                   "Locations/t.texts.csv: expected German for\ntext_id, en, de\na.2, \"Hello, \"\"[heron]\"\".\","}));
 }
 
 }  // namespace

@@ -64,7 +64,8 @@ a:
         again)",
                      all ? "all" : ""));
     items["item_wood"] = 1;
-    EXPECT_EQ(Speakers(Next("start")), (Texts{"ask", "one", "wood", "four"}));
+    EXPECT_EQ(Speakers(Next("start")),
+              all ? (Texts{"ask", "one", "wood", "four"}) : (Texts{"ask", "one", "wood", "four", "bye"}));
     EXPECT_EQ(Speakers(Next("wood")), all ? (Texts{"ask", "one", "four"}) : (Texts{"ask", "one", "four", "bye"}));
     Next("four");
     EXPECT_EQ(Speakers(Next("one")), (Texts{"ask", "bye"}));
@@ -72,6 +73,67 @@ a:
     EXPECT_EQ(current(), Texts());
   }
   EXPECT_EQ(log.lines(), Texts());
+}
+
+TEST_F(DialogTest, AnExitAloneOnItsPortWaitsUntilAnAnswerHasBeenChosen) {
+  Load({N("StartNode", "s", "", "start"), N("DialogStartNode", "start", "s", "ask", R"("npcID":"odo")"),
+        N("DialogBranchNode", "ask", "start", "one - - bye two"),
+        N("DialogBranchSpeechNode", "one", "ask", "ask", R"("speechID":"1")"),
+        N("DialogBranchSpeechNode", "two", "ask", "ask", R"("speechID":"2")"),
+        N("DialogBranchSpeechNode", "bye", "ask", "", R"("speechID":"b")")});
+  EXPECT_EQ(Speakers(Next("start")), (Texts{"ask", "one", "two"}));
+  EXPECT_EQ(Speakers(Next("one")), (Texts{"ask", "two", "bye"}));
+}
+
+TEST_F(DialogTest, AWrittenQuestionAlwaysHasSomethingToChoose) {
+  Play(R"(
+a:
+  talk odo as start
+    ask as bill: Your bill.
+      answer if has item_sc 50 as pay: Here.
+      leave as later: Later.
+        goto a)");
+  for (int visit = 0; visit < 2; ++visit) {
+    EXPECT_EQ(Speakers(Next("start")), (Texts{"bill", "later"}));
+    Next("later");
+  }
+  items["item_sc"] = 50;
+  EXPECT_EQ(Speakers(Next("start")), (Texts{"bill", "pay", "later"}));
+
+  // Its answers are used up when it is asked the third time.
+  Play(R"(
+a:
+  talk odo as start
+    ask as which: Which?
+      answer as left: Left.
+      answer as right: Right.
+      answer if has item_wood: Wood.
+  goto a)");
+  for (std::string answer : {"right", "left"}) {
+    Next("start");
+    Next(answer);
+  }
+  EXPECT_EQ(Speakers(Next("start")), (Texts{"which", "right"}));
+}
+
+TEST_F(DialogTest, TheAnswerThatAnAbandonedDialogueHadTakenIsOfferedAgain) {
+  Play(R"(
+a:
+  talk odo as start
+    ask as bill: Your bill.
+      answer as what: What for?
+        goto a
+      answer as pay: Here.
+        npc: Thanks.
+      leave as later: Later.
+        goto a)");
+  Next("start");
+  Next("what");
+  Next("start");
+  Next("pay");
+  TQEvents::SendM2A_DialogEnd({}, "odo");
+  Settle();
+  EXPECT_EQ(Speakers(Next("start")), (Texts{"bill", "pay", "later"}));
 }
 
 TEST_F(DialogTest, TwoChoicesShareAnAnswerAndATalkMayEndEarly) {

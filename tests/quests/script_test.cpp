@@ -45,15 +45,17 @@ a:
 subquest cellar:
   b:
     secret
-    talk odo
+    talk pim
       ask: One?
         answer as x: X.
         answer if has item_wood: Y.
           gift item_sc
         answer: 3
+          again
         answer: 4
         answer: 5
         answer: 6
+        leave: 7
       if has item_wood
         pay item_wood
         xp xp_talk
@@ -121,12 +123,39 @@ TEST_F(ScriptTest, AMistakeIsToldWithItsLineAndWhatWasExpected) {
       {"a:\n  talk odo\n    ask: Q\n      answer: A\n      same x", "5: expected the id of an earlier answer"},
       {"a:\n  quest\n    task 1: arrived\n    task 2: arrived\n    task 3: arrived\n    task 4: arrived",
        "6: expected at most three tasks"},
+      {"a:\n  if arived\n    secret\n  else\n    secret", "2: expected one of all any "},
+
+      // What would go wrong only in the game
+      {"a:\n  talk odo\n    ask: Q\n      answer if arrived: A", "3: expected something to choose"},
+      {"a:\n  talk odo\n    ask: Q\n      answer: 1\n      answer: 2\n      answer: 3\n      leave: 4",
+       "3: expected at most three lines"},
+      {"a:\n  talk odo\n    npc: Hm.\n    set paid = yes\n  sleep 0.1\n  if not var paid = yes\n    secret",
+       "6: expected a line that waits between line 4 and this one"},
+      {"a:\n  talk odo\n    ask: Q\n      answer if has item_sc: A\n      answer: B\n        pay item_sc\n        "
+       "again\n"
+       "      leave: C",
+       "4: expected a line that waits between line 6"},
+      {"a:\n  give item_quest_key\n  run b\nsubquest b:\n  c:\n    if has item_quest_key\n      secret",
+       "6: expected a line that waits between line 2"},
+      {"a:\n  talk odo\n    pay item_quest_key", "3: expected \"take\""},
+      {"a:\n  take item_wood", "2: expected a quest item"},
+      {"a:\n  run b\n  mutter odo: Hm.\nsubquest b:\n  c:\n    talk odo\n      npc: News.",
+       "3: expected all lines of odo, who mutters, in one quest"},
   };
   for (auto [text, told] : cases) {
     std::vector<ScriptMistake> mistakes = Script::Translate("t", text).mistakes;
     ASSERT_EQ(mistakes.size(), 1u) << text;
     std::string line = fmt::format("{}: {}", mistakes[0].line, mistakes[0].what());
     EXPECT_TRUE(line.starts_with(told)) << line << "\n" << text;
+  }
+}
+
+TEST_F(ScriptTest, AChangeMayBeAskedAboutBehindWhateverWaits) {
+  for (const char* between : {"sleep 0.5", "wait var x = 1", "say odo: Hm.", "if var y = 1\n    secret\n  sleep 1"}) {
+    EXPECT_EQ(Script::Translate("t", fmt::format("a:\n  set x = 1\n  {}\n  if var x = 1\n    secret", between))
+                  .mistakes.size(),
+              0u)
+        << between;
   }
 }
 
@@ -159,15 +188,20 @@ subquest cellar:
   b:
     secret
     say odo as rats: Rats.
-    say odo: Moved.)");
+    say odo: Changed.
+    say odo: Moved.
+    say odo: Twice.
+    say odo: Twice.)");
   Resources::AddFile("Locations/t.texts.csv",
-                     "text_id, en, de\nrats, Rats., Ratten.\na.2, , Schau.\nb.3, Old., Alt.\nb.1, , Nichts.");
+                     "text_id, en, de\nrats, Rats., Ratten.\na.2, , Schau.\nb.3, Old., Alt.\nb.1, , Nichts.\n"
+                     "b.9, Moved., Verschoben.\nb.8, Twice., Zweimal.");
 
   EXPECT_TRUE(Derived<QuestSystem>("Locations/t.quest")->GetNode("a.2"));
   EXPECT_TRUE(Derived<QuestSystem>("Locations/t.cellar.quest")->GetNode("rats"));
   EXPECT_EQ(Derived<rpg::location::LocationInfo>("Locations/t.info")->secretCount, 2);
-  EXPECT_EQ(log.errors().size(), 2u);
-  EXPECT_TRUE(log.Has("Locations/t.texts.csv: row b.3: expected the script's text, \"Moved.\""));
+  EXPECT_EQ(log.errors().size(), 3u);
+  EXPECT_TRUE(log.Has("Locations/t.texts.csv: row b.3: expected the script's text, \"Changed.\""));
+  EXPECT_TRUE(log.Has("Locations/t.texts.csv: row b.8: expected the id of a line"));
   EXPECT_TRUE(log.Has("Locations/t.texts.csv: row b.1: expected the id of a line"));
 
   using rpg::Localization;
@@ -176,7 +210,8 @@ subquest cellar:
   Localization::LoadLocationTexts(
       [](const std::string& language) { return Derived<Localization::Texts>("Locations/t.text." + language); });
   EXPECT_EQ(Localization::GetLocationText("t.rats"), "Ratten.");
-  EXPECT_EQ(Localization::GetLocationText("t.b.3"), "Moved.");
+  EXPECT_EQ(Localization::GetLocationText("t.b.3"), "Changed.");
+  EXPECT_EQ(Localization::GetLocationText("t.b.4"), "Verschoben.");
 }
 
 TEST_F(ScriptTest, AScriptWithMistakesTellsThemAllAndGivesNothing) {

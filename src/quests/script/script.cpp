@@ -4,6 +4,7 @@
 #include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/flow_nodes.h"
 #include "quests/nodes/task_nodes.h"
+#include "quests/script/script_traps.h"
 #include "quests/script/script_words.h"
 
 namespace rpg::questsystem {
@@ -16,6 +17,8 @@ struct Port {
 };
 using Ends = std::vector<Port>;  // the outputs from which the flow comes to the next line
 using Lines = std::vector<ScriptLine>;
+
+constexpr int kExit = DialogBranchNode::SPEECH_EXIT;
 
 void Append(Ends& ends, const Ends& more) {
   ends.insert(ends.end(), more.begin(), more.end());
@@ -44,7 +47,6 @@ Lines TakeBlock(ScriptLine& line) {
 struct Translation {
   std::string_view locationID;
   Script script;
-  std::unordered_set<std::string> nodeIDs;
   rt::OrderedMap<std::string, int> awaitedSubquests;  // the line that runs each
 };
 
@@ -118,7 +120,8 @@ class GraphWriter {
   }
 
   void Claim(const std::string& id, const ScriptLine& line) {
-    if (!m_all.nodeIDs.insert(id).second) line.Fail(fmt::format("expected a new name, found \"{}\" again", id));
+    if (!m_all.script.lineNumbers.Add(id, line.number))
+      line.Fail(fmt::format("expected a new name, found \"{}\" again", id));
   }
 
   // A node has one input for the flow: several ways meet in switches in front of it.
@@ -190,15 +193,14 @@ class GraphWriter {
       bool mayBeElse = std::exchange(afterIf, false), isElse = line.Take("else");
       if (isElse && !mayBeElse) line.Fail("expected an \"if\" before this \"else\"");
       if (ends.empty()) line.Fail("expected no further line: this one is never reached");
-      bool isIf = line.next() && line.next()->text == "if";
+      afterIf = line.next() && line.next()->text == "if";
       if (isElse) {
-        Ends more = isIf ? Statement(line, {ends.back()}) : Block(TakeBlock(line), {ends.back()});
+        Ends more = afterIf ? Statement(line, {ends.back()}) : Block(TakeBlock(line), {ends.back()});
         ends.pop_back();
         Append(ends, more);
       } else {
         ends = Statement(line, ends);
       }
-      afterIf = isIf;
     });
     return ends;
   }
@@ -225,7 +227,7 @@ class GraphWriter {
     Node& node = AddWritten(row.Read(line), line, word == "sleep" ? ".time" : "");
     if (word == "if") return If(line, ends, node);
     if (word == "talk") return Conversation(line, ends, node);
-    if (word == "ask") return Question(line, ends, node);
+    if (word == "ask") return Question(line, ends, static_cast<DialogBranchNode&>(node));
     if (word == "sleep") return Sleep(line, ends, node);
     if (word == "wait") ReadCondition(line, node, 1);
     if (word == "quest") ReadTasks(line, node);
@@ -317,36 +319,61 @@ class GraphWriter {
     } while (++input < std::ssize(gifts.inNodes()) && line.Take(","));
   }
 
-  Ends Question(ScriptLine& askLine, Ends ends, Node& question) {
-    constexpr int kExit = DialogBranchNode::SPEECH_EXIT;
+  Ends Question(ScriptLine& askLine, Ends ends, DialogBranchNode& question) {
     Lines lines = TakeBlock(askLine);
     Ends after, back;
     Ends* outerBack = std::exchange(m_talk->backToQuestion, &back);
+    std::size_t mistakesBefore = m_all.script.mistakes.size();
     int answers = 0;
     ForEach(lines, [&](ScriptLine& line) {
       const ScriptWord& row = ScriptWord::Take(line, ScriptWord::Ask);
+      bool isLeave = row.word == "leave";
       Port port{&question, kExit};
-      if (row.word != "leave") port.index = answers < kExit ? answers : answers + 1;
-      if (row.word != "leave" && ++answers == DialogBranchNode::SPEECH_COUNT) line.Fail("expected at most six answers");
+      if (!isLeave) port.index = answers < kExit ? answers : answers + 1;
+      if (!isLeave && ++answers == DialogBranchNode::SPEECH_COUNT) line.Fail("expected at most six answers");
       if (question.GetOutNode(port.index)) line.Fail("expected one \"leave\" alone");
       if (row.word == "same") return SameAnswer(line, port);
-      if (line.Take("if")) {
+      if (!isLeave && line.Take("if")) {
         Node& check = Add<DialogBranchIfNode>(line.id + ".check");
         Link(std::exchange(port, {&check, 0}), check, 0);
         ReadCondition(line, check, 1);
       }
       Node& answer = AddWritten(row.Read(line), line);
-      m_talk->answers[line.id] = &answer;
+      if (!isLeave) m_talk->answers[line.id] = &answer;
       Append(after, Block(std::exchange(line.block, {}), Step({port}, answer)));
     });
     m_talk->backToQuestion = outerBack;
 
-    if (answers == 0) Mistake(askLine.number, "expected an \"answer\" under this line");
-    if (!back.empty() && !question.GetOutNode(kExit))
-      Mistake(askLine.number, "expected a \"leave\" under this line: with \"again\", its answers run out");
+    if (m_all.script.mistakes.size() == mistakesBefore)
+      if (const char* expected = KeepAWayOn(question, /*comesAgain=*/!back.empty())) Mistake(askLine.number, expected);
     Append(ends, back);
     Attach(ends, question);
     return after;
+  }
+
+  // A question with nothing to offer would end its thread for good, and the game offers the exit only after an answer.
+  // So one line stands on two ports: the "leave" among the answers too, or else the last answer on the exit.
+  // Gives what was expected, when the question can't be asked as it is written.
+  static const char* KeepAWayOn(DialogBranchNode& question, bool comesAgain) {
+    constexpr int kLast = DialogBranchNode::SPEECH_COUNT - 1;
+    if (!question.GetOutNode(0)) return "expected an \"answer\" under this line";
+    Node* leave = question.GetOutNode(kExit);
+    if (comesAgain && !leave) return "expected a \"leave\" under this line: with \"again\", its answers run out";
+    if (leave && !question.exitAfterAll && !question.GetOutNode(kLast)) question.SetOut(kLast, leave);
+
+    std::vector<Node*> sure;  // offered whatever holds
+    for (int port = 0; port <= kLast; ++port)
+      if (port != kExit && question.GetOutNode(port) && !question.GetOutNode<DialogBranchIfNode>(port))
+        sure.push_back(question.GetOutNode(port));
+    if (std::ssize(sure) > DialogBranchNode::SPEECH_MAX && !comesAgain)
+      return "expected at most three lines to choose from: the box shows no more, and nothing says \"again\"";
+    if (sure.empty() && !(leave && question.exitAfterAll))
+      return "expected something to choose when no \"if\" holds: a \"leave\", or an answer without one";
+    if (!leave) {
+      question.SetOut(kExit, sure.back());
+      question.exitAfterAll = true;
+    }
+    return nullptr;
   }
 
   // The ways to an answer that several questions offer meet in a join in front of it.
@@ -359,7 +386,8 @@ class GraphWriter {
     if (!join) {
       Node* first = answer.GetInNode(0);
       join = &Add<DialogBranchJoinNode>(answer.nodeID + ".same");
-      Link({first, int(std::ranges::find(first->outNodes(), &answer) - first->outNodes().begin())}, *join, 0);
+      for (int port = 0; port < std::ssize(first->outNodes()); ++port)
+        if (first->GetOutNode(port) == &answer) Link({first, port}, *join, 0);
       Link({join, 0}, answer, 0);
     }
     auto free = std::ranges::find(join->inNodes(), nullptr);
@@ -385,6 +413,7 @@ Script Script::Translate(std::string_view locationID, std::string_view text) {
   }
   for (auto& [id, line] : all.awaitedSubquests)
     mistakes.emplace_back(line, fmt::format("expected \"subquest {}:\" further down", id));
+  if (mistakes.empty()) mistakes = FindTraps(all.script);
   std::ranges::stable_sort(mistakes, {}, &ScriptMistake::line);
   return std::move(all.script);
 }

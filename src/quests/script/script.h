@@ -28,7 +28,8 @@
 //   start name                   starts a thread of the same quest, and goes on
 //   goto name                    goes on there instead; in a talk, it ends the talk first
 //
-// ANYWHERE. These don't wait. What they change is seen by conditions a step later: after "set", wait for the "var".
+// ANYWHERE. These don't wait, and what they change shows a step later. So a line that waits must stand between a "set",
+// "give", "take" or "pay" and the "if" that asks about it: a spoken line, a "wait", or half a second of "sleep".
 //   show OBJECT, hide OBJECT     use OBJECT                  state OBJECT = STATE        point [OBJECT]
 //   give QUEST_ITEM              take QUEST_ITEM             set NAME = VALUE            xp REWARD
 //   open LEVEL                   scene NAME                  cutscene NAME               music NAME
@@ -40,16 +41,19 @@
 //   talk NPC [!]                 waits until the talk under it has been had; "!" puts a sign over the NPC
 //   say NPC [hero]: text         waits until this one line has been heard
 //   mutter NPC [hero]: text      doesn't wait: the line can be heard again and again, until the NPC has something new
-//                                (in the same quest or subquest)
+//                                to say. All lines of an NPC who mutters stand in one quest or subquest
 //   quest [NPC] [unmarked] [noarrow] [unlisted]      waits for up to three tasks; it is handed in to the NPC
 //     task "text": CONDITION     task "text": use OBJECT
+// An NPC has one thing to say at a time: a new one replaces the old, and a thread that waited for the old one ends.
 //
 // IN A TALK
 //   npc: text                    hero: text                  pay ITEM [AMOUNT]           gift ITEM [AMOUNT][, ITEM ...]
-//   ask [hero] [all]: text       up to six answers, each with what follows it; then the talk goes on below the "ask"
-//     answer [if CONDITION]: text       can be chosen once in a game
-//     same ID                           offers an earlier "answer as ID" of this talk here too, with all that follows it
-//     leave: text                       offered once an answer has been chosen; with "all", once none is left
+//   ask [hero] [all]: text       up to six answers, each with what follows it; then the talk goes on below the "ask".
+//                                The box shows the first three lines that are left to choose from
+//     answer [if CONDITION]: text       can be chosen once in a game. Where none is left and there is no "leave", the
+//                                       last without an "if" is offered again
+//     same ID                           offers an earlier "answer as ID" of this talk here too, with what follows it
+//     leave: text                       offered last, each time; with "all", only when no answer is left
 //   again                        back to the question
 //
 // CONDITIONS
@@ -61,7 +65,8 @@
 //
 // IDS. The third line of "hammer" has the id "hammer.3", unless "as ID" stands at its end or before its colon. Saves
 // hold these ids: add to a released thread only at its end. Other languages go by them too, in level_camp.texts.csv;
-// where its column "en" is filled in, it must agree with the script, so that a row which has slipped is noticed.
+// "./check content" prints the rows that it lacks. A row whose "en" is filled in follows that text when its line moves,
+// and is told when the text has changed.
 //   text_id , en                                    , de
 //   hammer.2, Someone has filed my hammer. Under H. , Jemand hat meinen Hammer abgeheftet. Unter H.
 namespace rpg::questsystem {
@@ -76,6 +81,7 @@ struct Script {
 
   rt::OrderedMap<std::string, std::shared_ptr<QuestSystem>> graphs;  // by subquest id; the location's own has none
   rt::OrderedMap<std::string, std::string> texts;                    // English, by line id
+  rt::OrderedMap<std::string, int> lineNumbers;                      // by the id of a node that a line has written
   std::vector<Mention> mentions;
   std::vector<ScriptMistake> mistakes;  // by line; with any, the rest is of no use
 

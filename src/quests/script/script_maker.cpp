@@ -16,13 +16,23 @@ namespace {
 using rt::Resources;
 using TextsByLanguage = rt::OrderedMap<std::string, Localization::Texts>;
 
+// The id of the line that a row translates; none when there is no such line. Ids slip when a line is put in above
+// them, so the English text counts for more, as long as it tells the line.
+std::string LineOf(const xlsdata::TextRow& row, const Script& script) {
+  const std::string* english = script.texts.Get(row.text_id);
+  if (english && (row.en.empty() || row.en == *english)) return row.text_id;
+  auto isIt = [&](auto& line) { return line.second == row.en; };
+  return std::ranges::count_if(script.texts, isIt) == 1 ? std::ranges::find_if(script.texts, isIt)->first : "";
+}
+
 // A row that doesn't fit the script is told and left out, so that its line is shown in English.
 void AddTranslations(const Resources::Source& source, const Script& script, TextsByLanguage& texts) {
   auto* table = Resources::Load<xlsdata::Table<xlsdata::TextRow>>(source.path);
   if (!table) return;
   for (const xlsdata::TextRow& row : table->data) {
-    const std::string* english = script.texts.Get(row.text_id);
-    if (!english || (!row.en.empty() && row.en != *english)) {
+    std::string lineID = LineOf(row, script);
+    if (lineID.empty()) {
+      const std::string* english = script.texts.Get(row.text_id);
       rt::LogError("{}/{}.texts.csv: row {}: {}", Resources::root(), source.path, row.text_id,
                    english ? fmt::format("expected the script's text, \"{}\"", *english)
                            : "expected the id of a line that has a text");
@@ -31,7 +41,7 @@ void AddTranslations(const Resources::Source& source, const Script& script, Text
     for (const rt::Member& column : xlsdata::TextRow::StaticType().members) {
       const auto& text = xlsdata::Cell<std::string>(row, column);
       if (column.name != "text_id" && !text.empty())
-        texts[column.name].data[Script::TextID(rt::LastName(source.path), row.text_id)] = text;
+        texts[column.name].data[Script::TextID(rt::LastName(source.path), lineID)] = text;
     }
   }
 }

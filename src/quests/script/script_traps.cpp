@@ -1,0 +1,108 @@
+#include "quests/script/script_traps.h"
+
+#include "quests/nodes/condition_nodes.h"
+#include "quests/nodes/dialog_nodes.h"
+#include "quests/nodes/effect_nodes.h"
+#include "quests/nodes/flow_nodes.h"
+
+namespace rpg::questsystem {
+
+namespace {
+
+constexpr float kLongerThanAStep = 0.5f;
+
+template <class... T>
+bool IsAnyOf(const Node* node) {
+  return (dynamic_cast<const T*>(node) || ...);
+}
+
+// The variable or the item that a node changes; none for most.
+std::string_view ChangedBy(const Node& node) {
+  if (auto* set = dynamic_cast<const VariableNode*>(&node)) return set->name;
+  if (auto* give = dynamic_cast<const GiveQuestItemNode*>(&node)) return give->itemID;
+  if (auto* take = dynamic_cast<const TakeQuestItemNode*>(&node)) return take->itemID;
+  if (auto* pay = dynamic_cast<const DialogTakeItemNode*>(&node)) return pay->itemID;
+  return {};
+}
+
+bool AsksAbout(const Node* condition, std::string_view name) {
+  if (auto* var = dynamic_cast<const ConditionNode_Variable*>(condition)) return var->name == name;
+  if (auto* has = dynamic_cast<const ConditionNode_Item*>(condition)) return has->itemID == name;
+  return condition && std::ranges::any_of(condition->inNodes(), [&](Node* part) { return AsksAbout(part, name); });
+}
+
+bool GoesOnAtOnce(const Node* node) {
+  if (IsAnyOf<DelayNode>(node)) return node->GetInNode<FloatValueNode>(1)->value() < kLongerThanAStep;
+  return IsAnyOf<StartNode, SwitchNode, IfNode, ExperienceNode, SubquestNode, DialogSwitchNode, DialogIfNode,
+                 DialogBranchNode, DialogBranchIfNode, DialogEndNode>(node);
+}
+
+class TrapFinder {
+ public:
+  explicit TrapFinder(const Script& script) : m_script(script) {
+    for (auto& [id, graph] : script.graphs)
+      for (auto& node : graph->nodes()) Check(*node, *graph);
+  }
+
+  std::vector<ScriptMistake> found;
+
+ private:
+  int LineOf(const Node& node) const { return *m_script.lineNumbers.Get(node.nodeID); }
+
+  void Check(const Node& node, const QuestSystem& graph) {
+    if (auto* mutter = dynamic_cast<const DialogOneSpeechLoopedNode*>(&node)) CheckMutter(*mutter, graph);
+    std::string_view changed = ChangedBy(node);
+    if (changed.empty()) return;
+
+    bool isQuestItem = changed.starts_with("item_quest_");
+    if (IsAnyOf<DialogTakeItemNode>(&node) && isQuestItem)
+      found.emplace_back(LineOf(node), "expected \"take\": a quest item is in no backpack");
+    if (IsAnyOf<TakeQuestItemNode>(&node) && !isQuestItem)
+      found.emplace_back(LineOf(node), "expected a quest item: others are taken by \"pay\", in a talk");
+    DialogNode::SeenNodes seen;
+    CheckSameStep(node.GetInNode(0), node, seen);
+  }
+
+  // A change is an event, which the game hears when the step is over.
+  void CheckSameStep(const Node* node, const Node& change, DialogNode::SeenNodes& seen) {
+    if (!GoesOnAtOnce(node) || !seen.insert(node).second) return;
+    if (auto* condition = node->GetInNode<ConditionNode>(1); AsksAbout(condition, ChangedBy(change)))
+      found.emplace_back(
+          LineOf(*condition),
+          fmt::format("expected a line that waits between line {} and this one: \"{}\" hasn't changed yet",
+                      LineOf(change), ChangedBy(change)));
+    for (const Node* next : node->outNodes()) CheckSameStep(next, change, seen);
+    if (auto* run = dynamic_cast<const SubquestNode*>(node))
+      for (auto& inner : (*m_script.graphs.Get(run->subquestID))->nodes())
+        if (IsAnyOf<StartNode>(inner.get())) CheckSameStep(inner.get(), change, seen);
+  }
+
+  // What an NPC says in one graph doesn't end their muttering in another, and after a load it may hide behind that.
+  void CheckMutter(const DialogOneSpeechLoopedNode& mutter, const QuestSystem& own) {
+    auto isOfNPC = [&](const std::shared_ptr<Node>& node) {
+      auto* talk = dynamic_cast<DialogStartNode*>(node.get());
+      auto* line = dynamic_cast<DialogOneSpeechNode*>(node.get());
+      return (talk && talk->npcID == mutter.npcID) || (line && line->npcID == mutter.npcID);
+    };
+    for (auto& [id, graph] : m_script.graphs) {
+      auto other = std::ranges::find_if(graph->nodes(), isOfNPC);
+      if (graph.get() == &own || other == graph->nodes().end()) continue;
+      found.emplace_back(
+          LineOf(mutter),
+          fmt::format("expected all lines of {}, who mutters, in one quest or subquest, found line {} in "
+                      "another",
+                      mutter.npcID, LineOf(**other)));
+      return;
+    }
+  }
+
+  const Script& m_script;
+};
+
+}  // namespace
+
+std::vector<ScriptMistake> FindTraps(const Script& script) {
+  return TrapFinder(script).found;
+}
+
+}  // namespace rpg::questsystem
