@@ -15,6 +15,8 @@ RT_DESCRIBE_NESTED(rpg::game::Backpack, Slot) {
 
 namespace rpg::game {
 
+constexpr int kMostSlots = 1000;  // far more than any upgrade gives
+
 // One slot
 
 bool Backpack::Slot::Holds(std::string_view entityID) const {
@@ -50,11 +52,15 @@ void Backpack::Slot::Repair() {
 // Reading
 
 void Backpack::Repair() {
-  constexpr int kMostSlots = 1000;  // far more than any upgrade gives
   if (slotCount() <= kMostSlots) return;
   vald::LOG::ErrorF("Backpack: there can't be {0} slots", slotCount());
   Pack();
   m_slots.resize(kMostSlots);
+}
+
+std::span<const Backpack::Slot> Backpack::slots() const {
+  m_slots.reserve(kMostSlots);
+  return m_slots;
 }
 
 std::string_view Backpack::IdOf(const Item& gi) {
@@ -150,7 +156,7 @@ void Backpack::Pack() {
 }
 
 void Backpack::IncreaseSlotCount(int newSlotCount) {
-  if (newSlotCount > slotCount()) m_slots.resize(newSlotCount);
+  if (newSlotCount > slotCount()) m_slots.resize(std::min(newSlotCount, kMostSlots));
 }
 
 }  // namespace rpg::game

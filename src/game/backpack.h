@@ -13,7 +13,8 @@ namespace rpg::game {
 // Slots, each empty or holding an amount of one item. Plain items stack; an instance takes a slot for itself and is
 // never held twice. An `entityID` is an item's instance id, which for a plain item is its item id.
 //
-// What answers false has changed nothing. A slot is named by its index: a pointer to one holds until the next change.
+// What answers false has changed nothing. A slot is named by its index; a pointer to one holds also when the backpack
+// grows.
 class Backpack {
   RT_STRUCT(Backpack)
   using Item = std::shared_ptr<gameitem::GameItem>;
@@ -39,9 +40,9 @@ class Backpack {
   explicit Backpack(int slotCount = 0) { IncreaseSlotCount(slotCount); }
 
   // --- slots; none, or the index -1, where there is no such slot
-  std::span<const Slot> slots() const { return m_slots; }
+  std::span<const Slot> slots() const;
   int slotCount() const { return int(m_slots.size()); }
-  const Slot* GetSlot(int slotIndex) const { return IsValidIndex(slotIndex) ? &m_slots[slotIndex] : nullptr; }
+  const Slot* GetSlot(int slotIndex) const { return IsValidIndex(slotIndex) ? &slots()[slotIndex] : nullptr; }
   const Slot* GetSlot(const Item& gi) const { return GetSlot(IdOf(gi)); }
   const Slot* GetSlot(std::string_view entityID) const { return GetSlot(GetSlotIndex(entityID)); }
   int GetSlotIndex(std::string_view entityID) const;  // of its first stack
@@ -76,7 +77,7 @@ class Backpack {
   bool IsValidIndex(int slotIndex) const { return slotIndex >= 0 && slotIndex < slotCount(); }
   void Repair();
 
-  std::vector<Slot> m_slots;
+  mutable std::vector<Slot> m_slots;  // whoever is shown a slot makes room for all that may come
 };
 
 // As everybody but the hero sees them.

@@ -87,6 +87,13 @@ TEST_F(BackpackTest, AnAmountNeverOverflows) {
   EXPECT_EQ(Contents(bag), "- wood*2147483645");
 }
 
+TEST_F(BackpackTest, ASlotStaysWhereItIsWhenTheBackpackGrows) {
+  Backpack loaded = *vald::FromJSON<Backpack>(vald::ToJSON(bag));
+  const Backpack::Slot* first = loaded.GetSlot(0);
+  loaded.IncreaseSlotCount(200);
+  EXPECT_EQ(loaded.GetSlot(0), first);
+}
+
 TEST_F(BackpackTest, SlotsAreSwappedPackedAndAddedButNeverRemoved) {
   ASSERT_TRUE(bag.Put(wood, 2) && bag.Put(axe, 1, 3));
   bag.IncreaseSlotCount(3);
