@@ -1,0 +1,91 @@
+#include "runtime/dungeon/dungeon.h"
+
+#include "runtime/dungeon/dungeon_layout.h"
+#include "runtime/dungeon/dungeon_room.h"
+#include "runtime/scene/world.h"
+
+namespace rt {
+
+namespace {
+
+// Written out, since a sine may differ in its last digit between machines.
+constexpr float kHalfRoot = 0.70710678f;
+constexpr Quat kQuarters[] = {{}, {0, kHalfRoot, 0, kHalfRoot}, {0, 1, 0, 0}, {0, -kHalfRoot, 0, kHalfRoot}};
+
+Vec3 AtHeight(RoomShape::Point point, float y) {
+  return {float(point.x), y, float(point.z)};
+}
+
+Dungeon::Tile MakeTile(const DungeonLayout::Room& room, Transform& root) {
+  const DungeonRoom& source = *room.shape->source;
+  DungeonRoom& made = *World::current().Copy(source, AtHeight(room.at, 0), kQuarters[room.quarters], &root);
+  for (std::size_t number = 0; Doorway * doorway : made.doorways()) {
+    bool open = room.open[number++];
+    if (doorway->_Open) doorway->_Open->SetActive(open);
+    if (doorway->_Shut) doorway->_Shut->SetActive(!open);
+  }
+  return {&made.object(), Bounds::MinMax(AtHeight(room.box.min, source._Min.y), AtHeight(room.box.max, source._Max.y))};
+}
+
+// Of the props in these tiles that are still on.
+void ThinOut(std::span<const std::vector<DungeonProp*>> tiles, const DungeonFlow::Props& rule, DungeonChance& chance) {
+  std::vector<SceneObject*> props;
+  for (const auto& tile : tiles)
+    for (DungeonProp* prop : tile) {
+      if (prop->_Group != rule.group) continue;
+      SceneObject* above = &prop->object();
+      while (above->activeSelf()) above = above->parent();
+      if (!above->parent()) props.push_back(&prop->object());  // only the root is off
+    }
+  chance.Shuffle(props);
+  for (std::size_t i = chance.Within(rule.count); i < props.size(); ++i) props[i]->SetActive(false);
+}
+
+void ChooseProps(const Dungeon& dungeon, const DungeonFlow& flow, DungeonChance& chance) {
+  std::vector<std::vector<DungeonProp*>> tiles;
+  for (const Dungeon::Tile& tile : dungeon.tiles) tiles.push_back(tile.object->GetAllInChildren<DungeonProp>());
+  for (const DungeonFlow::Props& rule : flow.props) {
+    if (!rule.eachRoom) ThinOut(tiles, rule, chance);
+    else
+      for (const auto& tile : tiles) ThinOut({&tile, 1}, rule, chance);
+  }
+}
+
+void Build(Dungeon& dungeon, const DungeonLayout& layout, const DungeonFlow& flow, DungeonChance& chance) {
+  dungeon.root->SetActive(false);
+  for (const DungeonLayout::Room& room : layout.rooms)
+    dungeon.tiles.push_back(MakeTile(room, dungeon.root->transform()));
+  dungeon.mainPathLength = layout.mainPathLength;
+  dungeon.bounds = dungeon.tiles[0].bounds;
+  for (const Dungeon::Tile& tile : dungeon.tiles) dungeon.bounds.Add(tile.bounds);
+  ChooseProps(dungeon, flow, chance);
+
+  // Found by their numbers while the rooms are still as their templates.
+  auto room = [&](DungeonLayout::Place place) { return dungeon.tiles[place.room].object->Get<DungeonRoom>(); };
+  std::vector<std::tuple<std::string, Ref<DungeonLock>, Ref<DungeonKeyPlace>>> locks;
+  for (const auto& [key, doorway, place] : layout.locks)
+    locks.emplace_back(key, room(doorway)->doorways()[doorway.number]->lock(), room(place)->keyPlaces()[place.number]);
+
+  dungeon.root->SetActive(true);
+  for (const auto& [key, lock, place] : locks) {
+    lock->OnKeyAssigned(key);
+    place->SpawnKey(key);
+  }
+}
+
+}  // namespace
+
+Dungeon Dungeon::Generate(const DungeonFlow& flow, int seed) {
+  DungeonChance chance(seed);
+  DungeonLayout layout(flow, chance);
+  Dungeon dungeon{.root = &World::current().Create("Dungeon")};
+  try {
+    Build(dungeon, layout, flow, chance);
+  } catch (...) {
+    World::current().DestroyImmediate(dungeon.root.get());
+    throw;
+  }
+  return dungeon;
+}
+
+}  // namespace rt

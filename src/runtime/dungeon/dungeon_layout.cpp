@@ -1,0 +1,265 @@
+#include "runtime/dungeon/dungeon_layout.h"
+
+#include "runtime/dungeon/dungeon_room.h"
+#include "runtime/scene/scene_object.h"
+
+namespace rt {
+
+namespace {
+
+constexpr int kAttempts = 200;
+constexpr int kTriesARoom = 60;  // a search that needs more has walked into a corner: better to begin anew
+constexpr int kTriesALoop = 1000;
+constexpr int kMostLoopPassages = 3;
+constexpr int kLeastShortcut = 4;  // a loop joins rooms that are so many doorways apart
+constexpr int kMostCount = 1000;
+
+[[noreturn]] void Refuse(const DungeonFlow& flow, std::string_view why) {
+  throw std::runtime_error(fmt::format("dungeon flow {}: {}", flow.path(), why));
+}
+
+int Opposite(int side) {
+  return (side + 2) & 3;
+}
+
+}  // namespace
+
+RoomShape::Door DungeonLayout::Room::door(int number) const {
+  RoomShape::Door door = shape->doors[number];
+  door.at = at + door.at.Turned(quarters);
+  door.side = (door.side + quarters) & 3;
+  return door;
+}
+
+DungeonLayout::DungeonLayout(const DungeonFlow& flow, DungeonChance& chance) : m_flow(flow), m_chance(chance) {
+  ReadFlow();
+  for (int attempt = 0; attempt < kAttempts; ++attempt)
+    if (TryOnce()) return;
+  Refuse(flow, "its rooms don't fit: too small a span, or too few doorways, locks or key places");
+}
+
+// --- the flow
+
+// All of it at once, so that a mistake doesn't wait for a rare seed.
+void DungeonLayout::ReadFlow() {
+  for (const auto& [name, templates] : m_flow.sets)
+    for (const Ref<SceneObject>& root : templates) {
+      const DungeonRoom* room = root ? root->Get<DungeonRoom>() : nullptr;
+      if (!room) Refuse(m_flow, fmt::format("the set '{}' holds what is no room", name));
+      m_sets[name].push_back(&m_shapes.try_emplace(root.get(), *room).first->second);
+    }
+  auto check = [&](DungeonFlow::Range range, int least) {
+    if (range[0] < least || range[1] < range[0] || range[1] > kMostCount)
+      Refuse(m_flow, fmt::format("[{}, {}] is no range from {} up", range[0], range[1], least));
+  };
+  if (m_flow.stretches.empty() || !m_flow.stretches[0].lock.empty()) Refuse(m_flow, "it needs a start without a lock");
+  for (const DungeonFlow::Stretch& stretch : m_flow.stretches) {
+    check(stretch.count, 1), check(stretch.branches, 0), check(stretch.branchLength, 0);
+    set(stretch.rooms);
+    if (stretch.branches[1] > 0) set(stretch.ends);
+    if (stretch.loops > 0 || m_flow.passagePercent > 0) set(m_flow.passages);
+  }
+  for (const DungeonFlow::Props& props : m_flow.props) check(props.count, 0);
+}
+
+const DungeonLayout::Set& DungeonLayout::set(const std::string& name) const {
+  auto found = m_sets.find(name);
+  if (found == m_sets.end()) Refuse(m_flow, fmt::format("no rooms in a set '{}'", name));
+  return found->second;
+}
+
+// --- one attempt
+
+bool DungeonLayout::TryOnce() {
+  rooms.clear(), locks.clear(), m_joins.clear();
+  if (!LayMainPath()) return false;
+  int stretches = int(m_flow.stretches.size());
+  for (int stretch = 0; stretch < stretches; ++stretch) {
+    DungeonFlow::Range branches = m_flow.stretches[stretch].branches;
+    int wanted = m_chance.Within(branches), laid = 0;
+    while (laid < wanted && LayBranch(stretch)) ++laid;
+    if (laid < branches[0]) return false;
+  }
+  if (!HideKeys()) return false;
+  for (int stretch = 0; stretch < stretches; ++stretch)
+    for (int laid = 0; laid < m_flow.stretches[stretch].loops && LayLoop(stretch);) ++laid;
+  return true;
+}
+
+bool DungeonLayout::LayMainPath() {
+  const Set& starts = set(m_flow.stretches[0].rooms);
+  const RoomShape* start = starts[m_chance.Below(starts.size())];
+  rooms.push_back({.shape = start, .box = start->box});
+
+  std::vector<Step> steps;
+  for (int number = 0; const DungeonFlow::Stretch& stretch : m_flow.stretches) {
+    std::size_t first = steps.size();
+    for (int left = m_chance.Within(stretch.count) - (number == 0); left > 0; --left)
+      AddStep(steps, stretch.rooms, number);
+    if (!stretch.lock.empty()) steps[first].locked = true;
+    ++number;
+  }
+  mainPathLength = int(steps.size()) + 1;
+  m_tries = kTriesARoom * mainPathLength;
+  if (!Extend(0, steps)) return false;
+
+  for (std::size_t i = 0; i < steps.size(); ++i) {
+    if (!steps[i].locked) continue;
+    auto [from, to] = m_joins[i];
+    locks.push_back({m_flow.stretches[steps[i].stretch].lock, rooms[from.room].door(from.number).lockable ? from : to});
+  }
+  return true;
+}
+
+bool DungeonLayout::LayBranch(int stretch) {
+  const DungeonFlow::Stretch& rule = m_flow.stretches[stretch];
+  std::vector<Step> steps;
+  for (int left = m_chance.Within(rule.branchLength); left > 0; --left) AddStep(steps, rule.rooms, stretch);
+  AddStep(steps, rule.ends, stretch);
+  for (int from : Forks(stretch)) {
+    m_tries = kTriesARoom * int(steps.size());
+    if (Extend(from, steps)) return rooms.back().end = true;
+  }
+  return false;
+}
+
+// It stays within its stretch, and so leads around no lock and around no room that the flow puts in the way.
+bool DungeonLayout::LayLoop(int stretch) {
+  std::vector<int> forks = Forks(stretch);
+  for (std::vector<Step> steps; steps.size() <= kMostLoopPassages; steps.push_back({&set(m_flow.passages), stretch}))
+    for (int from : forks) {
+      m_tries = kTriesALoop;
+      std::vector<int> far = forks, distances = DistancesFrom(from);
+      std::erase_if(far, [&](int room) { return distances[room] < kLeastShortcut; });
+      if (!far.empty() && Extend(from, steps, [&](int last) { return Meet(last, far); })) return true;
+    }
+  return false;
+}
+
+// Opens a doorway of the room that lies right at one of the others'.
+bool DungeonLayout::Meet(int room, const std::vector<int>& others) {
+  for (int exit = 0; exit < std::ssize(rooms[room].shape->doors); ++exit) {
+    if (rooms[room].open[exit]) continue;
+    RoomShape::Door ours = rooms[room].door(exit);
+    for (int other : others)
+      for (int entry = 0; entry < std::ssize(rooms[other].shape->doors); ++entry) {
+        RoomShape::Door theirs = rooms[other].door(entry);
+        if (theirs.at != ours.at || theirs.width != ours.width) continue;
+        Open({{room, exit}, {other, entry}});
+        return true;
+      }
+  }
+  return false;
+}
+
+bool DungeonLayout::HideKeys() {
+  int first = 0;  // the stretch behind the lock before
+  auto lock = locks.begin();
+  for (int locked = 0; lock != locks.end(); ++locked) {
+    if (m_flow.stretches[locked].lock.empty()) continue;
+    int best = -1;
+    for (int i = 0; i < std::ssize(rooms); ++i) {
+      const Room& room = rooms[i];
+      if (room.stretch < first || room.stretch >= locked || room.shape->keyPlaces == 0) continue;
+      if (best < 0 || room.detour >= rooms[best].detour) best = i;
+    }
+    if (best < 0) return false;
+    lock++->keyPlace = {best, m_chance.Below(rooms[best].shape->keyPlaces)};
+    first = locked;
+  }
+  return true;
+}
+
+// --- placing rooms
+
+void DungeonLayout::AddStep(std::vector<Step>& steps, const std::string& setName, int stretch) {
+  if (m_chance.Below(100) < m_flow.passagePercent) steps.push_back({&set(m_flow.passages), stretch});
+  steps.push_back({&set(setName), stretch});
+}
+
+bool DungeonLayout::Extend(int from, std::span<const Step> steps, const std::function<bool(int)>& accept) {
+  if (steps.empty()) return !accept || accept(from);
+  int exits = int(rooms[from].shape->doors.size()), firstExit = m_chance.Below(exits);
+  for (const RoomShape* shape : ByNeed(*steps[0].set)) {
+    int entries = int(shape->doors.size()), firstEntry = m_chance.Below(entries);
+    for (int i = 0; i < exits * entries; ++i) {
+      Place exit{from, (firstExit + i / entries) % exits};
+      if (rooms[from].open[exit.number]) continue;
+      if (--m_tries < 0) return false;
+      if (!Attach(exit, *shape, (firstEntry + i) % entries, steps[0])) continue;
+      if (Extend(int(rooms.size()) - 1, steps.subspan(1), accept)) return true;
+      Detach();
+    }
+  }
+  return false;
+}
+
+bool DungeonLayout::Attach(Place exit, const RoomShape& shape, int entry, const Step& step) {
+  RoomShape::Door out = rooms[exit.room].door(exit.number), in = shape.doors[entry];
+  int quarters = (Opposite(out.side) - in.side) & 3;
+  if (in.width != out.width || (quarters != 0 && !shape.source->_Turns)) return false;
+  if (step.locked && !in.lockable && !out.lockable) return false;
+
+  RoomShape::Point at = out.at - in.at.Turned(quarters);
+  auto box = RoomShape::Box::Between(at + shape.box.min.Turned(quarters), at + shape.box.max.Turned(quarters));
+  RoomShape::Box whole = box;
+  for (const Room& other : rooms) {
+    if (other.box.Overlaps(box)) return false;
+    whole = whole.With(other.box);
+  }
+  if (std::max(whole.max.x - whole.min.x, whole.max.z - whole.min.z) > m_flow.span) return false;
+
+  int number = int(rooms.size());
+  rooms.push_back({&shape, at, quarters, box, step.stretch, number < mainPathLength ? 0 : rooms[exit.room].detour + 1});
+  Open({exit, {number, entry}});
+  return true;
+}
+
+void DungeonLayout::Detach() {
+  Place exit = m_joins.back().from;
+  rooms[exit.room].open.reset(exit.number);
+  m_joins.pop_back();
+  rooms.pop_back();
+}
+
+void DungeonLayout::Open(Join join) {
+  for (Place doorway : {join.from, join.to}) rooms[doorway.room].open.set(doorway.number);
+  m_joins.push_back(join);
+}
+
+// --- questions
+
+// Those that the dungeon has least of come first: so a room is seen again only when all have been seen.
+DungeonLayout::Set DungeonLayout::ByNeed(const Set& set) {
+  Set shapes = set;
+  m_chance.Shuffle(shapes);
+  std::ranges::stable_sort(shapes, {}, [&](auto* shape) { return std::ranges::count(rooms, shape, &Room::shape); });
+  return shapes;
+}
+
+// The rooms of a stretch from which another way could lead, shuffled.
+std::vector<int> DungeonLayout::Forks(int stretch) {
+  std::vector<int> forks;
+  for (int i = 0; const Room& room : rooms) {
+    if (room.stretch == stretch && !room.end && room.open.count() < room.shape->doors.size()) forks.push_back(i);
+    ++i;
+  }
+  m_chance.Shuffle(forks);
+  return forks;
+}
+
+// Counted in doorways, for each room.
+std::vector<int> DungeonLayout::DistancesFrom(int room) const {
+  std::vector<int> distances(rooms.size(), -1), queue{room};
+  distances[room] = 0;
+  for (std::size_t next = 0; next < queue.size(); ++next)
+    for (auto [from, to] : m_joins) {
+      int here = queue[next], there = from.room == here ? to.room : to.room == here ? from.room : here;
+      if (distances[there] >= 0) continue;
+      distances[there] = distances[here] + 1;
+      queue.push_back(there);
+    }
+  return distances;
+}
+
+}  // namespace rt

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <bitset>
+#include <functional>
+#include <map>
+#include <span>
+
+#include "runtime/dungeon/dungeon_chance.h"
+#include "runtime/dungeon/dungeon_flow.h"
+#include "runtime/dungeon/room_shape.h"
+
+namespace rt {
+
+// Where the rooms of a dungeon lie, which doorways meet, and where the locks and keys are: whole numbers, no objects.
+//
+//   the main path → branches → keys → loops;   what doesn't fit: all over again
+//
+// Every draw of chance, and their order, is part of what a seed means to a save.
+class DungeonLayout {
+ public:
+  struct Room {
+    const RoomShape* shape = nullptr;
+    RoomShape::Point at;
+    int quarters = 0;
+    RoomShape::Box box;
+    int stretch = 0;
+    int detour = 0;  // rooms between it and the main path, itself included
+    bool end = false;
+    std::bitset<RoomShape::kMostDoors> open;
+
+    RoomShape::Door door(int number) const;  // as it lies in the dungeon
+  };
+  struct Place {
+    int room = 0, number = 0;  // of one of its doorways, or key places
+  };
+  struct Lock {
+    std::string key;
+    Place doorway, keyPlace;
+  };
+
+  DungeonLayout(const DungeonFlow& flow, DungeonChance& chance);  // throws when the flow is wrong, or nothing fits
+  DungeonLayout(const DungeonLayout&) = delete;
+
+  std::vector<Room> rooms;  // the main path first
+  int mainPathLength = 0;
+  std::vector<Lock> locks;
+
+ private:
+  using Set = std::vector<const RoomShape*>;
+  struct Step {  // a room to be placed
+    const Set* set;
+    int stretch;
+    bool locked = false;
+  };
+  struct Join {
+    Place from, to;
+  };
+
+  void ReadFlow();
+  const Set& set(const std::string& name) const;
+
+  bool TryOnce();
+  bool LayMainPath();
+  bool LayBranch(int stretch);
+  bool LayLoop(int stretch);
+  bool Meet(int room, const std::vector<int>& others);
+  bool HideKeys();
+
+  void AddStep(std::vector<Step>& steps, const std::string& setName, int stretch);
+  // Lays a row of rooms from one that is there, so that `accept` likes the last. False: nothing has changed.
+  bool Extend(int from, std::span<const Step> steps, const std::function<bool(int last)>& accept = {});
+  bool Attach(Place exit, const RoomShape& shape, int entry, const Step& step);
+  void Detach();
+  void Open(Join join);
+
+  Set ByNeed(const Set& set);
+  std::vector<int> Forks(int stretch);
+  std::vector<int> DistancesFrom(int room) const;
+
+  const DungeonFlow& m_flow;
+  DungeonChance& m_chance;
+  std::map<const SceneObject*, RoomShape> m_shapes;  // never walked: its order is that of addresses
+  std::map<std::string, Set> m_sets;
+  std::vector<Join> m_joins;
+  int m_tries = 0;  // left to the search that is under way
+};
+
+}  // namespace rt

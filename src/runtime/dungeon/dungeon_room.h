@@ -1,0 +1,62 @@
+#pragma once
+
+#include "runtime/scene/component.h"
+
+// What the template of a dungeon's room carries.
+//
+//   {"DungeonRoom": {"_Min": [0, -2, 0], "_Max": [14, 6, 10]},
+//    "children": [{"position": [7, 0, 10], "Doorway": {"_Shut": "./North/Wall"}, "name": "North", "children": [...]},
+//                 {"position": [3, 0, 3], "DungeonProp": {"_Group": "rubble"}}]}
+
+namespace rt {
+
+class DungeonLock;
+class DungeonKeyPlace;
+
+// A place where another room may join: on a side of the room's box, at whole metres.
+class Doorway : public Component {
+  RT_CLASS(Doorway, Component)
+ public:
+  int _Width = 2;          // metres; only doorways of one width meet
+  Ref<SceneObject> _Open;  // on only where a room has joined: an arch
+  Ref<SceneObject> _Shut;  // on only where none has: a piece of wall
+
+  DungeonLock* lock() const;  // on its object or below; a doorway without one is never locked from this side
+};
+
+// On the template's root.
+class DungeonRoom : public Component {
+  RT_CLASS(DungeonRoom, Component)
+ public:
+  Vec3 _Min, _Max;     // the box that no other room may enter, walls included; x and z in whole metres
+  bool _Turns = true;  // by quarters, to fit. The first room of a dungeon never does
+
+  std::vector<Doorway*> doorways() const;
+  std::vector<DungeonKeyPlace*> keyPlaces() const;  // but for those that may be switched off
+};
+
+// An object that only some dungeons show: the flow says how many of a group. A group that it doesn't name stays on.
+class DungeonProp : public Component {
+  RT_CLASS(DungeonProp, Component)
+ public:
+  std::string _Group;
+};
+
+// For components that the generator tells of a key, by its name. What a lock or a key is, is theirs to know.
+class DungeonLock {
+ public:
+  virtual void OnKeyAssigned(const std::string& key) = 0;
+
+ protected:
+  ~DungeonLock() = default;
+};
+
+class DungeonKeyPlace {
+ public:
+  virtual void SpawnKey(const std::string& key) = 0;
+
+ protected:
+  ~DungeonKeyPlace() = default;
+};
+
+}  // namespace rt
