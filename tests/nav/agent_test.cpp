@@ -103,9 +103,7 @@ TEST_F(NavAgents, ArrivesOnClutteredHillyGroundWithoutJumping) {
 
 TEST_F(NavAgents, ContentSetsItUpAndItTurnsNoFasterThanAllowed) {
   Bake({Floor(), Source(Shape::ModifierBox, {0, 0, -8}, {40, 2, 2}, kLight)});
-  AddFile(
-      "pig.object.json",
-      R"({"name": "pig", "NavAgent": {"_Speed": 2, "_AngularSpeed": 90, "_AreaMask": 33}})");
+  AddFile("pig.object.json", R"({"name": "pig", "NavAgent": {"_Speed": 2, "_AngularSpeed": 90, "_AreaMask": 33}})");
   auto* pig = rt::World::current().Copy(*rt::Resources::Load<NavAgent>("pig"), Vec3{0, 0.5f, 0}, rt::Quat());
   pig->SetDestination({0, 0, -5});
   Step(50);
@@ -405,6 +403,32 @@ TEST_F(NavAgents, TwoSideBySideAreNoTrap) {
     }
     for (rt::Component* one : two) one->SetEnabled(false);
   }
+}
+
+TEST_F(NavAgents, AnIdlerInANarrowDoorIsNoTrap) {
+  settings = Navigation::Settings(0);
+  Bake({Floor(), Wall(-15, -0.6f), Wall(0.6f, 15)});
+  for (float x : {-0.4f, 0.0f, 0.4f})
+    for (float z : {-3.0f, 0.0f, 1.0f}) {
+      NavAgent &idler = Make({x, 0, 0.1f}), &chaser = Walker({-4, 0, z}, {5, 0, 0});
+      Step(400);
+      EXPECT_TRUE(Near(At(chaser), {5, 0, 0})) << x << ", " << z;
+      idler.SetEnabled(false);
+      chaser.SetEnabled(false);
+    }
+}
+
+TEST_F(NavAgents, SixtyDoNotJamANarrowDoorForGood) {
+  settings = Navigation::Settings(0);
+  Bake({Floor(), Wall(-15, -0.6f), Wall(0.6f, 15)});
+  std::vector<NavAgent*> all;
+  for (int i = 0; i < 60; ++i) {
+    Vec3 from{float(4 + i / 12 * 2) * (i % 2 ? 1.0f : -1.0f), 0, float(i / 2 % 6 * 2 - 5)};
+    all.push_back(&Walker(from, -from));
+  }
+  auto left = [&] { return std::ranges::count_if(all, [](NavAgent* one) { return one->remainingDistance() > 1.5f; }); };
+  for (int seconds = 0; seconds < 90 && left() > 0; ++seconds) Step(25, 0.04f);
+  EXPECT_EQ(left(), 0);
 }
 
 TEST_F(NavAgents, CratesCloseADoorwayUntilTheyAreTakenAway) {

@@ -1,5 +1,6 @@
 // Bodies and ways together, with the game's own settings: what one can do, the other agrees with.
 
+#include "engine/space/game_object_nav_mesh_area_mask.h"
 #include "nav/ground_test.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/physics/collider.h"
@@ -23,17 +24,20 @@ class Walkers : public GroundTest {
     hero->SetConstraints(rt::Freeze::Rotation);
   }
 
-  void Block(Vec3 at, Vec3 size, Vec3 turn = {}) {
+  rt::SceneObject& Block(Vec3 at, Vec3 size, Vec3 turn = {}) {
     sources.push_back(Source(Shape::Box, at, size, kWalkable, turn));
     rt::SceneObject& object = rt::World::current().Create("block");
     object.transform().SetPosition(at);
     object.transform().SetRotation(rt::Quat::Euler(turn));
     object.Add<rt::BoxCollider>().SetSize(size);
+    return object;
   }
 
-  // It rises towards +x from x = 1.
-  void Ramp(float degrees) {
-    Block(Vec3{1, 0, 0} + rt::Quat::Euler({0, 0, degrees}) * Vec3{10, -0.5f, 0}, {20, 1, 10}, {0, 0, degrees});
+  // Unturned, it rises towards +x from x = 1.
+  void Ramp(float degrees, float turn = 0) {
+    Vec3 angles{0, turn, degrees};
+    Block(rt::Quat::AxisAngle(rt::kUp, turn) * rt::kRight + rt::Quat::Euler(angles) * Vec3{10, -0.5f, 0}, {20, 1, 10},
+          angles);
   }
 
   static rt::RigidBody& Figure(Vec3 feet, float radius) {
@@ -80,6 +84,29 @@ TEST_F(Walkers, GripGroundUpTo45DegreesAndGetNoLiftFromSteeperFaces) {
   }
 }
 
+TEST_F(Walkers, GetNoLiftFromAGullyBetweenTwoSteepFaces) {
+  for (float degrees : {60.0f, 75.0f})
+    for (float aside : {0.0f, 2.0f}) {
+      Begin();
+      Ramp(degrees, -50);
+      Ramp(degrees, 50);
+      EXPECT_LT(Walk({8, 0, aside}, 100), 0.15f) << degrees << " degrees, " << aside;
+    }
+}
+
+TEST_F(Walkers, AreFollowedUpStairsAndSteepRamps) {
+  for (float rise : {0.0f, 0.2f, 0.3f}) {
+    SCOPED_TRACE(rise);
+    Begin();
+    if (rise == 0) Ramp(44);
+    for (float i = 0; rise > 0 && i < 8; ++i) Block({6 + 0.4f * i, rise * (i + 0.5f), 0}, {10, rise, 10});
+    Bake(sources, {{}, {9, 9, 4}});
+    EXPECT_GT(Walk({5, 0, 0}, 70), 1.5f);
+    Navigation::FindPath({}, at(), rt::kAllNavAreas, path);
+    EXPECT_EQ(path.status(), Status::Complete);
+  }
+}
+
 TEST_F(Walkers, SlideAlongWallsAndDownThem) {
   Block({1, 5, 0}, {1, 10, 30});
   hero->transform().SetPosition({0.1f, 3, 0});
@@ -112,9 +139,10 @@ TEST_F(Walkers, AWallOfLowStonesIsNoStair) {
 
 TEST_F(Walkers, NoDashPressesThemThroughScenery) {
   for (int degrees = 0; degrees <= 90; degrees += 15)
-    for (float room : {0.0f, 0.4f}) {
+    for (auto [room, gate] : {std::pair(0.0f, false), {0.4f, false}, {0.0f, true}}) {
       Begin();
-      Block({0.45f + room, 2, 0}, {0.2f, 4, 20});
+      rt::SceneObject& wall = Block({0.45f + room, 2, 0}, {0.2f, 4, 20});
+      if (gate) wall.Add<rt::RigidBody>().SetKinematic(true);
       Block({0, 2, 0.45f + room}, {20, 4, 0.2f});
       Vec3 way = rt::Quat::AxisAngle(rt::kUp, float(degrees)) * rt::kForward;
       rt::RigidBody& wolf = Figure(way * -3, 0.6f);
@@ -137,6 +165,18 @@ TEST_F(Walkers, HaveAnAreaWhereverTheyLean) {
       rt::NavHit hit;
       EXPECT_TRUE(Navigation::Sample(at(), 0.15f, rt::kAllNavAreas, hit)) << turn << " degrees, " << shift;
     }
+}
+
+TEST_F(Walkers, HaveAnAreaOnTheBrinkOfALedge) {
+  Block({0, 1, 0}, {4, 2, 4}, {0, 20, 0});
+  Bake(sources, {{}, {5, 5, 5}});
+  rpg::GameObjectNavMeshAreaMask::SetLocator([&](const std::string&) { return at(); });
+  for (Vec3 brink : {Vec3{2, 2, 0}, {0, 2, -2}, {1.95f, 2, 1.95f}}) {
+    hero->transform().SetPosition(rt::Quat::AxisAngle(rt::kUp, 20) * brink);
+    Walk({}, 20);
+    ASSERT_GT(at().y, 1.9f);
+    EXPECT_EQ(rpg::GameObjectNavMeshAreaMask::GetMask("hero"), Bit(kWalkable));
+  }
 }
 
 TEST_F(Walkers, ASampleLiesInsideTheAreaThatWasAskedFor) {

@@ -5,10 +5,14 @@
 #include "engine/space/nav_mesh_helpers.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
+#include "runtime/nav/navigation.h"
 
 namespace rpg {
 
 namespace {
+
+// A hero also stands on the brink of a ledge and on the edges of stairs, which the mesh keeps clear of.
+constexpr float kFurthestFoothold = 0.7f;
 
 struct Data {
   std::uint32_t mask = 0;
@@ -33,7 +37,11 @@ std::uint32_t GameObjectNavMeshAreaMask::GetMask(const std::string& loid) {
   std::optional<rt::Vec3> position = s->locate && !loid.empty() ? s->locate(loid) : std::nullopt;
   if (!position) return 0;
   Data& data = s->objects[loid];
-  NavMeshHelpers::GetMaskAtPoint(*position, data.mask);
+  if (!NavMeshHelpers::GetMaskAtPoint(*position, data.mask)) {
+    rt::NavHit hit;
+    rt::Navigation::Sample(*position, kFurthestFoothold, rt::kAllNavAreas, hit);
+    data.mask = hit.areaMask;
+  }
   data.frame = frame;
   return data.mask;
 }

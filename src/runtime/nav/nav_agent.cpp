@@ -118,6 +118,7 @@ void NavAgent::ResetPath() {
   m_pending = false;
   m_path.Clear();
   m_velocity = {};
+  m_heldWay = 0;
 }
 
 void NavAgent::Plan() {

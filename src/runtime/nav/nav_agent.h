@@ -80,6 +80,8 @@ class NavAgent : public Component {
   bool m_pending = false, m_stopped = false;
   Vec3 m_velocity;
   int m_side = 0;  // on which it is passing a group that stands: -1 left, 1 right
+  Vec3 m_heldAt;
+  float m_heldWay = 0;  // that it would have gone by now, had nobody held it there
 };
 
 }  // namespace rt

@@ -73,6 +73,7 @@ void NavCrowd::Walk(const Body& self, float seconds) {
   bool carried = std::exchange(agent.m_carried, false) && wish == Vec3();  // in a jump, say: not to be pulled down
   m_neighbours.clear();
   if (agent._Avoids && !carried) FindNeighbours(self);
+  if (LosesPatience(agent, wish, seconds)) OverlookEquals(self, wish);
   wish = PassStanding(self, wish);
   if (Threatened(self, wish)) wish = Dodge(self, wish);
   Vec3 step = agent.Accelerate(wish, seconds);
@@ -93,6 +94,24 @@ void NavCrowd::FindNeighbours(const Body& self) {
     return std::pair((other->position - self.position).LengthSquared(), other);
   });
   if (m_neighbours.size() > kMostNeighbours) m_neighbours.resize(kMostNeighbours);
+}
+
+// Equals who all give way to each other in a narrow place would stand there for good.
+bool NavCrowd::LosesPatience(NavAgent& agent, Vec3 wish, float seconds) {
+  constexpr float kHeadway = 1.5f, kPatience = 5;
+  if (agent.m_heldWay == 0) agent.m_heldAt = agent.position();
+  bool held = wish != Vec3() && Dot(agent.position() - agent.m_heldAt, wish.Normalized()) < kHeadway;
+  agent.m_heldWay = held ? agent.m_heldWay + wish.Length() * seconds : 0;
+  return agent.m_heldWay > kPatience;
+}
+
+// It shoves its way through them, but stays in line behind those who go its way.
+void NavCrowd::OverlookEquals(const Body& self, Vec3 wish) {
+  std::erase_if(m_neighbours, [&](const Body* other) {
+    const NavAgent* it = other->agent;
+    bool yields = it && it->_Avoids && it->_MovesObject && other->priority == self.priority;
+    return yields && Dot(it->desiredVelocity().Normalized(), wish.Normalized()) < 0.5f;
+  });
 }
 
 // Whether it would run into a neighbour soon, and before it has arrived.

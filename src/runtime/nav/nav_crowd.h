@@ -38,6 +38,8 @@ class NavCrowd {
   void AddObstacles(float seconds);
   void Walk(const Body& self, float seconds);
   void FindNeighbours(const Body& self);
+  static bool LosesPatience(NavAgent& agent, Vec3 wish, float seconds);
+  void OverlookEquals(const Body& self, Vec3 wish);
   bool Threatened(const Body& self, Vec3 wish) const;
   Vec3 PassStanding(const Body& self, Vec3 wish) const;
   Vec3 Dodge(const Body& self, Vec3 wish);

@@ -21,12 +21,13 @@ Vec3 Normal(const Touch& touch) {  // towards the body
   return FromBullet(touch.point->m_normalWorldOnB) * (touch.first ? 1.0f : -1.0f);
 }
 
-// A kinematic body goes where it is put and would win against the wall. So it stops shoving whom it has at one.
+// A kinematic body goes where it is put and would win against the wall. So it stops shoving whom it has at one,
+// or at a gate, which is kinematic itself.
 void LetSceneryWin(std::span<const Touch> touches) {
   for (const Touch& shove : touches) {
     if (!shove.other->body || shove.other->dynamic) continue;
     bool cornered = std::ranges::any_of(touches, [&](const Touch& behind) {
-      return !behind.other->body && Dot(Normal(behind), Normal(shove)) < -0.3f;
+      return !behind.other->dynamic && Dot(Normal(behind), Normal(shove)) < -0.3f;
     });
     shove.point->m_distance1 = std::max(shove.point->m_distance1, cornered ? 0 : -kDeepestShove);
   }
@@ -48,13 +49,19 @@ void Walk(std::span<const Touch> touches) {
   btRigidBody& body = touches[0].body->bullet();
   Vec3 velocity = FromBullet(body.getLinearVelocity());
   bool standing = std::hypot(velocity.x, velocity.z) < kStanding;
+  Vec3 lastWall;
   for (const Touch& touch : touches) {
     Vec3 normal = Normal(touch), outward = Vec3{normal.x, 0, normal.z}.Normalized();
     touch.point->m_combinedFriction = standing && normal.y >= kGroundUp ? kGrip : 0;
     float inward = -Dot(velocity, outward);
     if (normal.y >= kGroundUp || normal.y < -0.01f || inward < kStanding || touch.other->dynamic) continue;
-    if (IsStep(touch, outward)) velocity.y = std::max(velocity.y, std::clamp(inward, 1.0f, 3.0f));
-    else velocity += outward * inward;  // or the face would turn it upwards
+    if (IsStep(touch, outward)) {
+      velocity.y = std::max(velocity.y, std::clamp(inward, 1.0f, 3.0f));
+      continue;
+    }
+    velocity += outward * inward;  // or the face would turn it upwards
+    // In a gully, each face would turn it into the other.
+    if (Dot(velocity, std::exchange(lastWall, outward)) < -kStanding) velocity = {0, velocity.y, 0};
   }
   body.setLinearVelocity(ToBullet(velocity));
 }
