@@ -42,7 +42,7 @@ void NetServer::SetPlayerName(std::string name) {
 }
 
 void NetServer::Service() {
-  m_allowances.clear();
+  RenewAllowances();
   m_relay.Service();
 }
 
@@ -153,6 +153,7 @@ void NetServer::Clear() {
   m_passwordHash.clear();
   m_games.clear();
   m_otherPlayers.clear();
+  m_intruders.clear();
   m_toSendEvents.clear();
   m_gameEventsToMerge.clear();
   m_receivedEvents.clear();

@@ -224,11 +224,13 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
     Events eventType() const { return isGameEvent() ? Events::GameEvent : Events::CustomEvent; }
   };
 
-  // What one peer may still cost in this frame. With the buffer for unpacking it stays under 64 MB.
+  // What one peer may still cost in this frame. With the buffer for unpacking it stays under 64 MB. Who leaves hands it
+  // down to those who join, or coming back under a new actor id would renew it.
   struct Allowance {
     std::size_t memory = 36 << 20, unpacked = 2 * kLongestEvent;
     int logLines = 4;
   };
+  static constexpr int kNextToJoin = 0;  // in place of an actor id
 
   void OnConnected() override;
   void OnFailedToConnect(rt::net::Cause cause) override;
@@ -265,6 +267,8 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   vald::ByteBuffer zipBuffer();
   void PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Allowance& allowance);
   void ParseEventArray(vald::ByteView array, int senderID, Allowance& allowance);
+  void RenewAllowances();
+  void HandDownAllowance(int actorID);
   bool MayReceive(const game::IEvent& e, int senderID) const;
 
   static const vald::Logger m_logger;
@@ -278,6 +282,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool m_hadRoom = false, m_masterDisconnected = false;
   std::string m_passwordHash;       // what a joiner must show
   std::vector<int> m_otherPlayers;  // who have joined after this peer, and have been let in
+  std::vector<int> m_intruders;     // whom the master is about to throw out
 
   bool m_hasCurrentGames = false;
   std::vector<std::shared_ptr<Game>> m_games;

@@ -184,6 +184,23 @@ vald::ByteBuffer NetServer::zipBuffer() {
 
 // --- Receiving -------------------------------------------------------------------------------------------------------
 
+// Events that nobody takes, while a level loads, still hold their memory: then it comes back only as fast as play
+// needs.
+void NetServer::RenewAllowances() {
+  constexpr std::size_t kMemoryOfAFrame = 128 << 10;
+  if (m_receivedEvents.empty()) m_allowances.clear();
+  for (auto& [sender, allowance] : m_allowances)
+    allowance = {.memory = std::min(allowance.memory + kMemoryOfAFrame, Allowance().memory)};
+}
+
+void NetServer::HandDownAllowance(int actorID) {
+  Allowance left = m_allowances[actorID];
+  m_allowances.erase(actorID);
+  Allowance& next = m_allowances[kNextToJoin];
+  next = {std::min(next.memory, left.memory), std::min(next.unpacked, left.unpacked),
+          std::min(next.logLines, left.logLines)};
+}
+
 void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID) {
   if (!m_isCoop) return;
   Allowance& allowance = m_allowances[senderID];
@@ -197,7 +214,7 @@ void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID)
 }
 
 void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Allowance& allowance) {
-  if (m_isMaster && std::ranges::count(m_otherPlayers, senderID) == 0)
+  if (m_isMaster ? std::ranges::count(m_otherPlayers, senderID) == 0 : std::ranges::count(m_intruders, senderID) > 0)
     throw std::runtime_error(fmt::format("player {0} has not been let in", senderID));
   if (views && views->IsTheirs(std::uint8_t(eventType)))
     return views->OnEvent(std::uint8_t(eventType), content, senderID);

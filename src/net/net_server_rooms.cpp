@@ -1,7 +1,7 @@
 // The network server's rooms, their list and their passwords.
 //
 // A password never travels. The lobby shows its hash with salt 1, by which a joiner's own game tells a wrong one; the
-// joiner then shows the hash with salt 2, which only the master can check.
+// joiner then shows the hash with salt 2, which only those in the room can check, and hides it again once it is in.
 
 #include <random>
 
@@ -112,7 +112,8 @@ bool NetServer::JoinGameFromInvite(std::string_view gameID, OnSuccessHandler onS
 
 bool NetServer::Join(std::string_view gameID, rt::net::Property proof, ActionParams params) {
   if (!connected() || m_relay.room() || m_joinGameParams) return false;
-  if (!m_relay.SetPlayerProperties({{"pw", std::move(proof)}}) || !m_relay.JoinRoom(std::string(gameID))) return false;
+  if (!m_relay.SetPlayerProperties({{"pw", proof}}) || !m_relay.JoinRoom(std::string(gameID))) return false;
+  m_passwordHash = Read<std::string>(netPlayer().properties, "pw").value_or("");
   m_joinGameParams = std::move(params);
   return true;
 }
@@ -120,6 +121,9 @@ bool NetServer::Join(std::string_view gameID, rt::net::Property proof, ActionPar
 void NetServer::OnJoinedRoom() {
   m_isMaster = m_relay.isMaster();
   m_hadRoom = true;
+  // Whoever enters is shown all players before he is thrown out, and could come back with this proof.
+  m_relay.SetPlayerProperties({{"pw", rt::net::Property()}});
+  m_relay.Flush();
   rt::net::Room room = *m_relay.room();  // whoever is told may leave it
   OnSuccess(m_joinGameParams);
   onJoinedRoom();
@@ -140,8 +144,11 @@ void NetServer::OnLeftRoom() {
 // --- The others ------------------------------------------------------------------------------------------------------
 
 void NetServer::OnPlayerJoined(const rt::net::Player& player) {
-  if (m_isMaster && !m_passwordHash.empty() && Read<std::string>(player.properties, "pw") != m_passwordHash)
-    return CloseConnection(player.actorID);
+  m_allowances[player.actorID] = Allowance(m_allowances[kNextToJoin]);
+  if (!m_passwordHash.empty() && Read<std::string>(player.properties, "pw") != m_passwordHash) {
+    if (m_isMaster) return CloseConnection(player.actorID);
+    m_intruders.push_back(player.actorID);
+  }
   m_otherPlayers.push_back(player.actorID);
   rt::Guarded("NetServer.onPlayerConnected", [&] { onPlayerConnected(player.actorID); });
 }
@@ -149,6 +156,8 @@ void NetServer::OnPlayerJoined(const rt::net::Player& player) {
 void NetServer::OnPlayerLeft(int actorID) {
   rt::Guarded("NetServer.onPlayerDisconnected", [&] { onPlayerDisconnected(actorID); });
   std::erase(m_otherPlayers, actorID);
+  std::erase(m_intruders, actorID);
+  HandDownAllowance(actorID);
 }
 
 void NetServer::OnMasterSwitched() {

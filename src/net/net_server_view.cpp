@@ -20,7 +20,7 @@ void NetServerView::OnSerializeView(ByteStreamBuffer& stream, bool writing) {
   }
   if (writing) return;
   transform().SetPosition(position);
-  transform().SetRotation(rotation);
+  transform().SetRotation(rotation.Normalized());
 }
 
 }  // namespace rpg

@@ -422,6 +422,26 @@ TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
   EXPECT_EQ(WhoReceived(), "M--");  // and it is too, in the next frame
 }
 
+TEST_F(NetServerTest, NeitherComingBackNorALoadingLevelLetsAPeerPileEventsUp) {
+  const vald::Bytes packed = Packed(Repeated("", "07 0D 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 15));
+  rt::net::RelayClient& hopper = third.server->relay();
+  const std::string name = hopper.room()->name;
+  std::size_t before = BytesInUse();
+  for (int frame = 0; frame < 4; ++frame) {  // in which the master takes nothing
+    for (int visit = 0; visit < 4; ++visit) {
+      Send(third, [&] {
+        ASSERT_TRUE(hopper.RaiseEvent(2, packed, rt::net::Group::MasterClient));
+        hopper.LeaveRoom();
+        hopper.JoinRoom(name);
+      });
+      third.Listen();
+    }
+    master.Listen();
+  }
+  EXPECT_LT(BytesInUse(), before + (64 << 20));
+  EXPECT_GT(master.TakeReceived().size(), 5u);
+}
+
 TEST_F(NetServerTest, TheCorpusIsTakenOrRefusedAndSurvivesEveryCut) {
   std::vector<Sample> corpus = ReadCorpus();
   ASSERT_FALSE(corpus.empty());

@@ -4,8 +4,6 @@
 
 #include <enet/enet.h>
 
-#include <thread>
-
 #include "kit/hex.h"
 #include "kit/kit.h"
 #include "net/bytes_in_use.h"
@@ -15,7 +13,6 @@
 namespace {
 
 using namespace strangers;
-using Clock = std::chrono::steady_clock;
 
 Bytes Numbered(int number, std::size_t size = 2) {
   Bytes bytes(size);
@@ -99,6 +96,11 @@ TEST_F(RelayTest, WhoBreaksABoundIsDroppedAndNobodyElse) {
     for (char key = first; key < first + 3; ++key) properties[std::string(1, key)] = std::string(kLongestText, 'x');
     return properties;
   };
+  auto flood = [](std::size_t count, Request request) {
+    std::vector<Request> requests(count, request);
+    requests[0] = Hello();
+    return requests;
+  };
   Properties tooMany = many('a');
   tooMany["z"] = std::string(kLongestText, 'x');
   const std::pair<const char*, std::vector<Request>> cases[] = {
@@ -109,11 +111,8 @@ TEST_F(RelayTest, WhoBreaksABoundIsDroppedAndNobodyElse) {
       {"properties that add up", {Hello(), CreateRoom{"own", {.properties = many('a')}}, RoomChanges{many('k')}}},
       {"a large room", {Hello(), CreateRoom{"own", {.maxPlayers = 17}}}},
       {"two rooms", {Hello(), CreateRoom{"own\nrelay: forged"}, JoinRoom{"room"}}},
-      {"a flood", [] {
-         std::vector<Request> requests(300, JoinLobby());
-         requests[0] = Hello();
-         return requests;
-       }()}};
+      {"a flood of requests", flood(300, LeaveRoom())},
+      {"a flood of lists", flood(20, JoinLobby())}};
   for (auto& [what, requests] : cases) {
     Forger forger(*network.AddMachine(), 1);
     for (const Request& request : requests) forger.Ask(request);
@@ -129,6 +128,21 @@ TEST_F(RelayTest, WhoBreaksABoundIsDroppedAndNobodyElse) {
   EXPECT_FALSE(master.end || guest.end);
   // A client that keeps the rules refuses at once what the relay would drop it for.
   EXPECT_FALSE(master.client.SetRoomProperties(tooMany) || guest.client.SetPlayerProperties(tooMany));
+}
+
+TEST_F(RelayTest, AFloodOfEventsEndsItsSenderButLongPlayDoesNot) {
+  const Bytes megabyte(1 << 20);
+  auto raise = [&](double pause) {
+    for (int i = 0; i < 80; ++i) {
+      guest.client.RaiseEvent(1, megabyte, Group::Others, std::array{9});
+      Pass(pause);
+    }
+  };
+  raise(0.5);
+  EXPECT_FALSE(guest.end);
+  raise(0.02);
+  EXPECT_EQ(guest.end, Cause::BrokenRule);
+  EXPECT_FALSE(master.end);
 }
 
 TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
@@ -244,10 +258,11 @@ struct Pair {
     if (relayRuns) relay.Serve();
     guestsProxy.Serve();
   }
-  bool Until(auto done, int seconds = 30) {
-    for (auto end = Clock::now() + std::chrono::seconds(seconds); Clock::now() < end; Step()) {
+  // By ENet's clock, which is put forward in place of waiting: on this machine a datagram is there when it is sent.
+  bool Until(auto done, enet_uint32 seconds = 30) {
+    for (enet_uint32 start = enet_time_get(); enet_time_get() - start < seconds * 1000; Step()) {
       if (done()) return true;
-      std::this_thread::sleep_for(std::chrono::microseconds(200));
+      enet_time_set(enet_time_get() + 1);
     }
     return false;
   }
@@ -280,7 +295,6 @@ TEST_F(SocketTest, UnreliableEventsPassAndLastWordsAreHeard) {
   EXPECT_EQ(Numbers(pair.guest), (std::vector{0, 1}));
 }
 
-// Both in one test, since each has to wait in real time.
 TEST_F(SocketTest, AKilledRelayIsNoticedButAPlayerWhoStandsStillStays) {
   Pair killed, stalled;
   killed.relayRuns = false;

@@ -6,6 +6,7 @@
 #include "foundation/thread_helper.h"
 #include "kit/kit.h"
 #include "net/listed_game.h"
+#include "net/net_server_view.h"
 #include "net/players.h"
 #include "runtime/net/sockets.h"
 #include "runtime/net/views.h"
@@ -211,6 +212,41 @@ TEST_P(RoomsOverBoth, APasswordIsCheckedByTheJoinerAndByTheMaster) {
   Enter(ann);
   Enter(dot);
   EXPECT_TRUE(Hears(ann, {"+3"}));
+}
+
+TEST_F(Rooms, AnIntruderFindsNoProofToStealAndIsHeardByNobody) {
+  Start(false);
+  Host(ann, "mellön");
+  Enter(bob, "mellön");
+  Enter(cid, "mellön");
+  eve->JoinGameFromInvite(Browse(eve)->gameID(), {}, {});
+  eve.Frame(0.01f);  // the master has yet to hear of it
+  ASSERT_EQ(eve->relay().otherPlayerCount(), 3);
+  for (const Player& player : eve->relay().room()->players)
+    EXPECT_FALSE(Read<std::string>(player.properties, "pw")) << player.name;
+
+  for (Visitor* sender : {&eve, &cid}) (*sender)->relay().RaiseEvent(1, kit::FromHex("07 0D 01"), Group::Others);
+  Pass(1);
+  for (Visitor* hearer : {&ann, &bob}) {
+    auto heard = hearer->TakeReceived();
+    ASSERT_EQ(heard.size(), 1u);
+    EXPECT_EQ(heard[0].senderID, cid->netPlayerID());
+  }
+}
+
+TEST_F(Rooms, AViewCarriesAPoseAndTakesNoneThatIsCut) {
+  auto& from = rt::World::current().Create("from").Add<rpg::NetServerView>();
+  auto& to = rt::World::current().Create("to").Add<rpg::NetServerView>();
+  from.transform().SetPlace({1, 2, 3}, rt::Quat::Euler(10, 20, 30));
+  rpg::ByteStreamBuffer written(100);
+  from.OnSerializeView(written, true);
+
+  rpg::ByteStreamBuffer cut(written.data().first(written.data().size() - 1)), whole(written.data());
+  EXPECT_ANY_THROW(to.OnSerializeView(cut, false));
+  EXPECT_EQ(to.transform().position(), rt::Vec3());
+  to.OnSerializeView(whole, false);
+  EXPECT_EQ(to.transform().position(), from.transform().position());
+  EXPECT_EQ(to.transform().rotation(), from.transform().rotation());
 }
 
 TEST_P(RoomsOverBoth, InLanModeTheFirstGameOfAMachineStartsTheRelay) {

@@ -6,6 +6,8 @@ namespace rt::net {
 
 constexpr double kTimeToGreet = 30;       // seconds
 constexpr std::size_t kMostLobbies = 16;  // in the statistics
+constexpr double kCostOfAList = 20;       // requests: a few bytes ask for all rooms
+constexpr double kCostOfAnEvent = 400;    // bytes, beyond its own
 
 // Names come from anybody: none may begin a line of its own in the log, or steer the terminal.
 static std::string Printable(std::string name) {
@@ -15,10 +17,10 @@ static std::string Printable(std::string name) {
   return name;
 }
 
-bool Relay::Allowance::Take(double now) {
+bool Relay::Allowance::Take(double now, double cost) {
   left = std::min(most, left + (now - std::exchange(since, now)) * perSecond);
-  if (left < 1) return false;
-  --left;
+  if (left < cost) return false;
+  left -= cost;
   return true;
 }
 
@@ -51,11 +53,15 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
   std::optional<Request> request = DecodeRequest(message);
   if (!request || client.hello.has_value() == std::holds_alternative<Hello>(*request))
     return Drop(client, Cause::BrokenRule);
+  double now = m_transport->now();
+  bool allowed = std::holds_alternative<Raise>(*request)
+                     ? client.eventBytes.Take(now, double(message.size()) + kCostOfAnEvent)
+                     : client.requests.Take(now, std::holds_alternative<JoinLobby>(*request) ? kCostOfAList : 1);
+  if (!allowed) return Drop(client, Cause::BrokenRule);
   std::visit(
       [&]<class Kind>(Kind& wish) {
         if constexpr (std::is_same_v<Kind, Raise>) Forward(client, wish, delivery);
-        else if (client.requests.Take(m_transport->now())) Handle(client, wish);
-        else Drop(client, Cause::BrokenRule);
+        else Handle(client, wish);
       },
       *request);
 }

@@ -19,11 +19,11 @@ class Relay : private Transport::Handler {
   std::uint16_t port() const { return m_transport->port(); }
 
  private:
-  // How often something may happen: so many times in a row, and from then on so many times a second.
+  // How much may happen: so much in a row, and from then on so much a second.
   struct Allowance {
     double most, perSecond;
     double left = most, since = 0;
-    bool Take(double now);
+    bool Take(double now, double cost = 1);
   };
 
   struct OpenRoom;
@@ -35,6 +35,7 @@ class Relay : private Transport::Handler {
     std::optional<std::string> lobby;  // whose list it follows; none in a room
     OpenRoom* room = nullptr;
     Allowance requests{200, 20};  // all but events
+    Allowance eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
   };
   struct OpenRoom {
     std::string name, clientVersion;

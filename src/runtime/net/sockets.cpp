@@ -18,7 +18,7 @@ constexpr std::size_t kLinksOfAClient = 48;   // the regions that it pings, and 
 constexpr std::size_t kSpareLinks = 32;       // of a full relay, to say that it is full
 constexpr std::size_t kPacketCost = 200;      // bytes that a waiting packet takes beyond its content
 constexpr std::size_t kMostHeld = 512 << 20;  // by all links together
-constexpr double kInspection = 0.1;           // seconds between two
+constexpr enet_uint32 kInspection = 100;      // milliseconds between two
 
 // ENet clears a table for as many pieces as a packet claims to have: 128 KB for a claim of 30 bytes. This looks into a
 // datagram before ENet does, and has it dropped when the pieces would be smaller than any sender makes them.
@@ -115,7 +115,7 @@ class SocketTransport final : public Transport {
     for (int got = enet_host_service(m_host, &event, enet_uint32(waitMilliseconds)); got > 0;
          got = enet_host_check_events(m_host, &event))
       Dispatch(event, handler);
-    if (now() - m_inspectedAt >= kInspection) Inspect();
+    if (enet_time_get() - m_inspectedAt >= kInspection) Inspect();
     TellLost(handler);
   }
 
@@ -188,7 +188,8 @@ class SocketTransport final : public Transport {
   }
 
   void Inspect() {
-    double listened = std::min(now() - std::exchange(m_inspectedAt, now()), 0.5);
+    enet_uint32 before = std::exchange(m_inspectedAt, enet_time_get());
+    double listened = std::min((m_inspectedAt - before) / 1000.0, 0.5);
     std::vector<std::pair<std::size_t, Slot*>> holders;
     std::size_t heldByAll = 0;
     for (Slot& slot : m_slots) {
@@ -241,7 +242,7 @@ class SocketTransport final : public Transport {
   std::vector<Slot> m_slots;
   std::vector<std::pair<Link, Cause>> m_lost;  // and not yet told
   Link m_lastNumber = 0;
-  double m_inspectedAt = now();
+  enet_uint32 m_inspectedAt = enet_time_get();
   int m_resent = 0;
 };
 
