@@ -141,14 +141,14 @@ TEST_F(Walkers, NoDashPressesThemThroughScenery) {
   for (int degrees = 0; degrees <= 90; degrees += 15)
     for (auto [room, gate] : {std::pair(0.0f, false), {0.4f, false}, {0.0f, true}}) {
       Begin();
-      rt::SceneObject& wall = Block({0.45f + room, 2, 0}, {0.2f, 4, 20});
-      if (gate) wall.Add<rt::RigidBody>().SetKinematic(true);
-      Block({0, 2, 0.45f + room}, {20, 4, 0.2f});
+      for (rt::SceneObject* wall :
+           {&Block({0.45f + room, 2, 0}, {0.2f, 4, 20}), &Block({0, 2, 0.45f + room}, {20, 4, 0.2f})})
+        if (gate) wall->Add<rt::RigidBody>().SetKinematic(true);
       Vec3 way = rt::Quat::AxisAngle(rt::kUp, float(degrees)) * rt::kForward;
       rt::RigidBody& wolf = Figure(way * -3, 0.6f);
       wolf.SetKinematic(true);
       for (int step = 1; step < 60; ++step) {
-        wolf.transform().SetPosition(way * std::min(0.2f * float(step) - 3, room + 0.1f));
+        wolf.transform().SetPosition(way * std::min(0.2f * float(step) - 3, room + 1));
         Walk({}, 1);
         ASSERT_LT(std::max(at().x, at().z), room + 0.2f) << degrees << " degrees";
       }
