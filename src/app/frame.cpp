@@ -55,6 +55,7 @@ void OnBeginFrame() {
 
 void OnEndFrame() {
   if (social()) social()->Update();
+  if (social() && social()->hasNews()) SaveSocial();  // without a games service, nobody else remembers it
   MusicManager::Update(GameTime::realDeltaTime());
   server().ManualUpdate();
   RichPresence::Update();

@@ -31,6 +31,33 @@ TEST_F(ServicesTest, AchievementsCountOnEveryLocationAndOutliveTheProgramAndTheS
   EXPECT_EQ(log.errors(), Lines{});
 }
 
+TEST_F(ServicesTest, WhatIsEarnedAfterTheLastSaveOfTheGameIsKept) {
+  Launch();
+  App::social()->CompleteAchievement("questSavePrincessFinal");  // in the main menu
+  Step();
+  Launch();
+  EXPECT_TRUE(App::social()->IsAchievementComplete("questSavePrincessFinal"));
+
+  App::social()->SendSurvivalScores("Graveyard", 700);
+  Step();
+  Launch();
+  EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 700);
+}
+
+TEST_F(ServicesTest, WhatTheModelDecidesCounts) {
+  Launch();
+  Play(0, "level_woods");
+  game().firstHero()->PutToBackpack(rpg::gameitem::Hero::BackpackType::Backpack,
+                                    rpg::gameitem::GameItemManager::CreateGameItem("item_torch"), 1);
+  TQEvents::SendA2M_Interact(game().firstHeroID(), "torch");
+  RunUntil([] { return App::social()->social().GetAchivement("lightTorches")->currentValue == 1; });
+  TQEvents::SendA2A_Die("shovel", rpg::game::DamageType::Explosion);
+  TQEvents::SendA2A_Die(game().firstHeroID(), rpg::game::DamageType::Drown);
+  Step(5);
+  EXPECT_EQ(App::social()->social().GetAchivement("killExplosion")->currentValue, 1);
+  EXPECT_TRUE(App::social()->IsAchievementComplete("heroDeathDrown"));
+}
+
 TEST_F(ServicesTest, WhoSignsInIsNamedByTheServiceAndItHearsOfTheirScores) {
   auto service = std::make_shared<kit::FakeGamesService>();
   Boot([&] { vald::GamesService::Set(service); });

@@ -20,7 +20,8 @@ class AchievementsTest : public kit::PeerTest {
   AchievementsTest() { StartGame(); }
 
   void Restart() {
-    rt::Value state = social ? vald::FromJSON<rt::Value>(vald::ToJSON(social->GetState(), rt::TypeTags::Every)) : rt::Value();
+    rt::Value state =
+        social ? vald::FromJSON<rt::Value>(vald::ToJSON(social->GetState(), rt::TypeTags::Every)) : rt::Value();
     social = std::make_shared<rpg::Social>();
     social->Init({}, state, nullptr);
     social->InitEvents();
@@ -107,6 +108,15 @@ TEST_F(AchievementsTest, AnEventAdvancesThoseWhoseParametersFit) {
       steps.insert(steps.end(), std::size_t(social->social().GetAchivement(id)->currentValue), id);
     EXPECT_EQ(steps, expected);
   }
+}
+
+TEST_F(AchievementsTest, ADefinitionOfAnUnknownKindCostsOnlyItself) {
+  Define("picnic", "Picnic", "");
+  Restart();
+  EXPECT_TRUE(log.Has("Picnic"));
+  EXPECT_FALSE(social->social().GetAchivement("picnic"));
+  social->CompleteAchievement("questSmithHammer");
+  EXPECT_EQ(unlocked, Lines{"questSmithHammer"});
 }
 
 TEST_F(AchievementsTest, BothBoardsKeepTheirBestScore) {

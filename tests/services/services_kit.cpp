@@ -22,25 +22,26 @@ void StartGame() {
   auto nothing = std::make_shared<DataProvider_Temp>();
 
   auto game = App::data().game = std::make_shared<Game>();
+  auto rules = std::make_shared<rpg::GlobalParams::Game>();
   game->Init({.gameMode = GameMode::Couch,
               .master = true,
-              .getDifficulty = [rules = rpg::GlobalParams::Game()](GameDifficulty difficulty) mutable -> auto& {
-                return rules.GetDifficulty(difficulty);
-}
-, .skillsData = std::make_shared<rpg::gameitem::Hero::SkillsData>(), .storeItems = rpg::Shop::storeItems(),
-  .spawnData = std::make_shared<SpawnsData>(), .locationProvider = locations, .locationStateProvider = nothing,
-  .questProvider = nothing, .questStateProvider = nothing
-}  // namespace services_test
-);
-for (std::string id : {"ann", "bob", "cat"})
-  game->AddHero(std::make_shared<rpg::gameitem::Hero>("hero_incognito", id), id != "cat");
-game->EnterLocation("level_yard");
-ASSERT_TRUE(game->LoadCurrentLocation());
+              .getDifficulty = std::bind_front(&rpg::GlobalParams::Game::GetDifficulty, rules),
+              .skillsData = std::make_shared<rpg::gameitem::Hero::SkillsData>(),
+              .storeItems = rpg::Shop::storeItems(),
+              .spawnData = std::make_shared<SpawnsData>(),
+              .locationProvider = locations,
+              .locationStateProvider = nothing,
+              .questProvider = nothing,
+              .questStateProvider = nothing});
+  for (std::string id : {"ann", "bob", "cat"})
+    game->AddHero(std::make_shared<rpg::gameitem::Hero>("hero_incognito", id), id != "cat");
+  game->EnterLocation("level_yard");
+  ASSERT_TRUE(game->LoadCurrentLocation());
 
-GameEvents::Clear();
-TQEvents::sendEvent.Bind([](std::string_view receiver, TQEventType eventType, rt::Value&& data) {
-  GameEvents::SendEvent(receiver, eventType, std::move(data));
-});
+  GameEvents::Clear();
+  TQEvents::sendEvent.Bind([](std::string_view receiver, TQEventType eventType, rt::Value&& data) {
+    GameEvents::SendEvent(receiver, eventType, std::move(data));
+  });
 }
 
 }  // namespace services_test

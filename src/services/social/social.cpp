@@ -62,6 +62,11 @@ void Social::InitEvents() {
                               &Social::OnLocationComplete, &Social::OnCompleteAchievement>(this);
 }
 
+rt::Value Social::GetState() {
+  m_hasNews = false;
+  return m_social.GetState();
+}
+
 // --- Progress
 
 bool Social::IsAchievementComplete(std::string_view id) const {
@@ -78,7 +83,9 @@ const std::vector<Social::AchvData>& Social::GetAchievements(Type type) const {
 void Social::ProgressAchievement(std::string_view achievementID) {
   bool wasComplete = IsAchievementComplete(achievementID);
   m_social.AddAchievementProgress(achievementID, 1);
-  if (!wasComplete && IsAchievementComplete(achievementID)) onAchievementUnlocked(std::string(achievementID));
+  if (wasComplete || !IsAchievementComplete(achievementID)) return;
+  m_hasNews = true;
+  onAchievementUnlocked(std::string(achievementID));
 }
 
 void Social::ProgressAchievement(Type type) {
@@ -89,6 +96,11 @@ void Social::ProgressAchievement(Type type) {
 void Social::ProgressAchievement(Type type, const Parameters& param) {
   for (const AchvData& data : GetAchievements(type))
     if (std::ranges::find_first_of(data.param, param) != data.param.end()) ProgressAchievement(data.id);
+}
+
+void Social::SendSurvivalScores(std::string_view leaderboardID, int score) {
+  if (const auto* board = GetLeaderboard(leaderboardID); board && score > board->value) m_hasNews = true;
+  m_social.SetLeaderboardScore(leaderboardID, score);
 }
 
 // --- Events

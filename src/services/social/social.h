@@ -27,7 +27,8 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
   void InitEvents();  // after every clean-up of the scene
   void Update() { m_social.Update(); }
   void Flush() { m_social.Flush(); }
-  rt::Value GetState() { return m_social.GetState(); }
+  rt::Value GetState();
+  bool hasNews() const { return m_hasNews; }  // an achievement or a best score since the last GetState
   vald::social::Social& social() { return m_social; }
 
   bool IsAchievementComplete(std::string_view id) const;
@@ -41,9 +42,7 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
   void ProgressAchievement(Achievement::Type type);                           // for those without parameters
   void ProgressAchievement(Achievement::Type type, const Parameters& param);  // for those that have one of these
 
-  void SendSurvivalScores(std::string_view leaderboardID, int score) {
-    m_social.SetLeaderboardScore(leaderboardID, score);
-  }
+  void SendSurvivalScores(std::string_view leaderboardID, int score);
 
   void OnBuyItem(const ev::S2S_ItemBought& e);  // not subscribed: purchases count only where a quest says so
 
@@ -57,7 +56,7 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
 
   vald::social::Social m_social;
   rt::OrderedMap<Achievement::Type, std::vector<AchvData>> m_achievements;
-  bool m_initialized = false;
+  bool m_initialized = false, m_hasNews = false;
 };
 
 // What friends see of the player's game, on platforms that show it. None of ours does.

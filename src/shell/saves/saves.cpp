@@ -96,6 +96,12 @@ bool Save() {
   return false;
 }
 
+void SaveSocial() {
+  if (GameHelpers::isGFCitadelDisableSavesOn()) return;
+  dataProvider().Save(SOCIAL_SUBPATH, data().socialState());
+  SaveToFile();
+}
+
 std::string LoadLocationState(std::string_view locationID) {
   return GetLocationStateProvider(*Slot(currentSaveIndex()))->LoadString(locationID);
 }

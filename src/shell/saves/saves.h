@@ -9,8 +9,8 @@ namespace rpg::gameitem {
 class Hero;
 }
 
-// The save slots, counted from 0; one is used when it holds a hero. Only Save, DeleteSave and SaveToFile reach the
-// disk: what else is written here goes with the next of them.
+// The save slots, counted from 0; one is used when it holds a hero. Only Save, SaveSocial, DeleteSave and SaveToFile
+// reach the disk: what else is written here goes with the next of them.
 namespace App {
 
 constexpr std::string_view GAME_SUBPATH = "game", HERO_SUBPATH = "hero", SAVE_INFO_SUBPATH = "info";
@@ -40,6 +40,7 @@ bool Save();                                    // the local heroes and the mast
 inline bool SaveCoop() {
   return Save();
 }
+void SaveSocial();                                           // achievements and best scores alone
 void SaveLocationSpecific(std::string_view locationID);      // what the HUD keeps of it
 std::string LoadLocationState(std::string_view locationID);  // as text, for who joins
 
