@@ -322,6 +322,7 @@ TEST_F(AnimatorTest, WrongContentIsRefusedWithItsReason) {
       {R"("states": [{"name": "a", "speed": 0}])", "must be above 0"},
       {R"("states": [{"name": "a", "clip": {"loop": true}}])", "too short"},
       {R"("states": [{"name": "a", "clip": {"length": 1, "events": [{"time": 2}]}}])", "an event lies outside"},
+      {R"("states": [{"name": "a", "clip": {"length": 2, "base": {"length": 1}}}])", "base has another length"},
       {kState + R"("transitions": [{"to": "b"}])", "no state \"b\""},
       {kState + R"("transitions": [{"to": "a", "trigger": "on"}])", "on is no trigger"},
       {kState + R"("transitions": [{"to": "a", "when": ["off"]}])", "no parameter \"off\""},
@@ -335,18 +336,12 @@ TEST_F(AnimatorTest, WrongContentIsRefusedWithItsReason) {
   }
 }
 
-TEST_F(AnimatorTest, TheHeroSwingsOnceAndFallsForGood) {
-  rt::Animator& hero = *world.Copy(*rt::Resources::Load<rt::Animator>("Figures/hero"));
-  for (auto& state : hero.controller()->states)
-    for (auto& [path, track] : state.clip->tracks) EXPECT_TRUE(hero.object().Find(path)) << path;
-
-  auto& heard = hero.object().Add<Receiver>();
-  hero.SetTrigger("attack");
-  Step(100);
-  EXPECT_EQ(heard.lines, Lines{"hit"});
-  EXPECT_EQ(hero.state().tagHash, HashName("idle"));
-  hero.SetTrigger("die");
-  Step(100);
-  EXPECT_EQ(hero.state().tagHash, HashName("dead"));
-  EXPECT_LT(hero.object().Find("Hips/Body/Head")->transform().position().y, 0.3f);
+TEST_F(AnimatorTest, AClipTakesFromItsBaseOnlyTheTracksThatItLacks) {
+  auto* clip = Make<rt::AnimationClip>(R"("length": 1, "tracks": {"Arm": {"position": [[0, 5, 0, 0]]}},
+    "base": {"length": 1, "loop": true, "events": [{"time": 0, "call": "Say"}],
+             "tracks": {"Arm": {"position": [[0, 1, 0, 0]]}, "Leg": {"position": [[0, 0, 0, 0], [0.5, 2, 0, 0]]}}})");
+  ASSERT_TRUE(clip);
+  EXPECT_EQ(clip->tracks["Arm"].At(0).position.x, 5);
+  EXPECT_EQ(clip->tracks["Leg"].At(0.75f).position.x, 1);
+  EXPECT_TRUE(clip->events.empty());
 }

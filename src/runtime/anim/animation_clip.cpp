@@ -32,6 +32,7 @@ RT_DESCRIBE_NESTED(rt::AnimationClip, Event) {
 RT_DESCRIBE(rt::AnimationClip) {
   type.editor("length", &AnimationClip::length)
       .editor("loop", &AnimationClip::loop)
+      .editor("base", &AnimationClip::m_base)
       .editor("tracks", &AnimationClip::tracks)
       .editor("events", &AnimationClip::events)
       .afterRead(&AnimationClip::Prepare);
@@ -86,6 +87,10 @@ void AnimationClip::Prepare() {
       keys->push_back(after);
     }
   }
+  if (!m_base) return;
+  if (m_base->length != 0 && m_base->length != length) throw std::runtime_error("its base has another length");
+  for (auto& [path, track] : m_base->tracks)
+    if (!tracks.contains(path)) tracks[path] = track;
 }
 
 }  // namespace rt

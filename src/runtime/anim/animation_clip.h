@@ -21,6 +21,9 @@ struct Pose {
 //    "events": [{"time": 0.3, "call": "Hit"}, {"time": 0.4, "call": "Lunge", "argument": 1.0}]}
 //
 // An argument is a text, a whole number, a float (written with a fraction) or {"class": "rt.AudioClip", "path": ...}.
+//
+// With "base": "Animations/Hero/run" a clip also has those tracks of another that it doesn't name itself, but none of
+// its events. A base is just as long, or it is a pose, without length.
 class AnimationClip : public Asset {
   RT_CLASS(AnimationClip, Asset)
  public:
@@ -60,6 +63,8 @@ class AnimationClip : public Asset {
 
  private:
   void Prepare();
+
+  Ref<AnimationClip> m_base;
 };
 
 }  // namespace rt
