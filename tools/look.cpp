@@ -7,6 +7,10 @@
 //     --seconds TIME    how long effects have run before the picture is taken (1)
 //     --night           no light but their own
 //     --light-way       as they are drawn without a graphics card
+//     --clip PATH       a strip: each template in the poses of this clip, from left to right
+//     --poses COUNT     of a strip (8)
+//   A figure is dressed by what follows its path, each piece with the name of the object that gets it:
+//     Figures/hero,_HatPoint=Hats/hat_hood,_HeroRenderer=Materials/hero_2
 // Templates of the interface are shown over that, opened and localised:
 //     --size WxH        of the picture (1600x900)
 //     --language CODE   (en)
@@ -15,8 +19,11 @@
 #include <chrono>
 #include <fstream>
 #include <map>
+#include <sstream>
 
 #include "data/localization.h"
+#include "runtime/anim/animator.h"
+#include "runtime/anim/clip_player.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
@@ -36,15 +43,41 @@ namespace {
 
 using namespace rt;
 
-// Puts a copy to the right of `all`, and widens that by it.
-SceneObject& AddToRow(const SceneObject& original, float turn, Bounds& all) {
-  SceneObject& figure = *World::current().Copy(original, {}, Quat::Euler(0, turn, 0));
+// `outfit` is a list of NAME=PATH. False, with a line in the log, when a piece or its place is missing.
+bool Dress(SceneObject& figure, const std::string& outfit) {
+  std::istringstream list(outfit);
+  for (std::string name, path; std::getline(list, name, '=') && std::getline(list, path, ',');) {
+    SceneObject* place = nullptr;
+    figure.Visit([&](SceneObject& object) { return object.name() == name && (place = &object); });
+    auto* piece = Resources::Load<SceneObject>(path);
+    auto* material = Resources::Load<Material>(path);
+    if (place && piece) {
+      World::current().Copy(*piece, &place->transform());
+    } else if (place && material && place->Get<Renderer>()) {
+      place->Get<Renderer>()->SetSharedMaterial(material);
+    } else {
+      LogError("{} can't be put on {}", path, name);
+      return false;
+    }
+  }
+  return true;
+}
+
+// Moves a figure to the right of `all`, and widens that by it.
+void AddToRow(SceneObject& figure, Bounds& all) {
   Bounds own{kUp * 0.5f, {0.4f, 0.5f, 0.4f}};
   for (MeshRenderer* part : figure.GetAllInChildren<MeshRenderer>()) own.Add(part->bounds());
   Vec3 shift{all.max().x + 0.2f - own.min().x, 0, 0};
   figure.transform().SetPosition(shift);
   all.Add(Bounds{own.center + shift, own.extents});
-  return figure;
+}
+
+// Holds a figure in one of `count` poses that are spread evenly over a clip. A loop's end is its start again.
+void HoldPose(SceneObject& figure, AnimationClip& clip, int index, int count) {
+  if (auto* animator = figure.Get<Animator>()) animator->SetEnabled(false);
+  auto& player = figure.Add<ClipPlayer>();
+  player._Clip = &clip;
+  player.Sample(clip.length * float(index) / float(std::max(1, clip.loop ? count : count - 1)));
 }
 
 void AddToScreen(const SceneObject& original, const std::string& shown) {
@@ -77,7 +110,7 @@ void AddGround(const std::string& material) {
 
 void AddCamera(const Bounds& all, float tilt) {
   auto& camera = World::current().Create("camera").Add<Camera>();
-  camera._FieldOfView = 30;
+  camera._FieldOfView = camera.aspect() > 3 ? 24 / camera.aspect() : 30;  // a strip is seen from afar, all of it alike
   camera._Background = {0.62f, 0.74f, 0.85f, 1};
   Quat look = Quat::Euler(tilt, 0, 0);
   Vec3 up = look * kUp;
@@ -103,9 +136,11 @@ void TurnInWindow(const std::vector<Ref<SceneObject>>& figures) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  std::map<std::string, std::string> options{
-      {"--picture", ""},  {"--ground", "Materials/grass"}, {"--tilt", "30"},     {"--turn", "160"},
-      {"--seconds", "1"}, {"--size", "1600x900"},          {"--language", "en"}, {"--show", ""}};
+  std::map<std::string, std::string> options{{"--picture", ""},    {"--ground", "Materials/grass"},
+                                             {"--tilt", "30"},     {"--turn", "160"},
+                                             {"--seconds", "1"},   {"--size", "1600x900"},
+                                             {"--language", "en"}, {"--show", ""},
+                                             {"--clip", ""},       {"--poses", "8"}};
   auto number = [&](const char* option) { return std::strtof(options[option].c_str(), nullptr); };
   std::vector<std::string> paths;
   bool night = false, lightWay = false;
@@ -118,9 +153,8 @@ int main(int count, char** arguments) {
   }
   if (paths.empty()) {
     LogError(
-        "look [--picture FILE] [--ground PATH] [--tilt N] [--turn N] [--seconds N] [--night] [--light-way] [--size "
-        "WxH] [--language "
-        "CODE] [--show NAME] TEMPLATE...");
+        "look [--picture FILE] [--ground PATH] [--tilt N] [--turn N] [--seconds N] [--night] [--light-way] "
+        "[--clip PATH] [--poses N] [--size WxH] [--language CODE] [--show NAME] TEMPLATE...");
     return 1;
   }
 
@@ -139,14 +173,31 @@ int main(int count, char** arguments) {
   rpg::Localization::Init(language, {}, Resources::Load<Font>("Game/Fonts/" + language));
   std::vector<Ref<SceneObject>> figures;
   Bounds all;
-  for (const std::string& path : paths) {
+  const std::string& clipPath = options["--clip"];
+  auto* clip = clipPath.empty() ? nullptr : Resources::Load<AnimationClip>(clipPath);
+  if (!clip && !clipPath.empty()) {
+    LogError("there is no clip {}", clipPath);
+    return 1;
+  }
+  const int poses = clip ? int(number("--poses")) : 1;
+  for (const std::string& word : paths) {
+    std::string path = word.substr(0, word.find(',')), outfit = word.substr(std::min(word.size(), path.size() + 1));
     auto* original = Resources::Load<SceneObject>(path);
     if (!original) {
       LogError("there is no template {}", path);
       return 1;
     }
-    if (original->Get<Rect>()) AddToScreen(*original, options["--show"]);
-    else figures.emplace_back(&AddToRow(*original, number("--turn"), all));
+    if (original->Get<Rect>()) {
+      AddToScreen(*original, options["--show"]);
+      continue;
+    }
+    for (int pose = 0; pose < poses; ++pose) {
+      SceneObject& figure = *World::current().Copy(*original, {}, Quat::Euler(0, number("--turn"), 0));
+      if (!Dress(figure, outfit)) return 1;
+      if (clip) HoldPose(figure, *clip, pose, poses);
+      AddToRow(figure, all);
+      figures.emplace_back(&figure);
+    }
   }
   if (figures.empty()) all.extents = {6, 1, 6};
   AddGround(options["--ground"]);
