@@ -12,9 +12,9 @@ static void WalkingFigures(benchmark::State& state, bool animated) {
   std::vector<rt::Transform*> joints;
   for (int i = 0; i < 64; ++i) {
     rt::Animator& figure = *world.Copy(*rt::Resources::Load<rt::Animator>("Figures/hero"));
-    figure.SetTrigger("walk");
+    figure.SetTrigger("run");
     figure.SetEnabled(animated);
-    for (auto& [path, track] : rt::Resources::Load<rt::AnimationClip>("Animations/hero_walk")->tracks)
+    for (auto& [path, track] : rt::Resources::Load<rt::AnimationClip>("Animations/Hero/run")->tracks)
       joints.push_back(&figure.object().Find(path)->transform());
   }
   float angle = 0;

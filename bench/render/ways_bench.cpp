@@ -27,7 +27,7 @@ Vec3 Spread(int number, int count, Vec2 half) {
 void AddFight() {
   constexpr const char* kFoes[] = {"Figures/imp", "Figures/spider", "Enemies/enemy_skeleton", "Enemies/enemy_wolf"};
   constexpr const char* kThings[] = {"HPs/hp_bush", "HPs/hp_barrel", "HPs/hp_stone", "Items/item_apple"};
-  for (int i = 0; i < 43; ++i) Put(i < 3 ? "Figures/hero" : kFoes[i % 4], Spread(i, 43, {7, 5}), float(i) * 50);
+  for (int i = 0; i < 43; ++i) Put(i < 3 ? "Figures/wanderer" : kFoes[i % 4], Spread(i, 43, {7, 5}), float(i) * 50);
   for (int i = 0; i < 8; ++i) Put("Figures/torch", Spread(i, 8, {11, 6}));
   for (int i = 20; i < 400; ++i) Put(i > 60 && i % 3 == 0 ? "Figures/tree" : kThings[i % 4], Spread(i, 400, {36, 28}));
 

@@ -45,7 +45,7 @@ rt::Routine Courtyard::Play() {
     Stroll();
 
     agent.SetDestination(spot + (transform().position() - spot).Normalized() * kReach);
-    animator.SetTrigger("walk");
+    animator.SetTrigger("run");
     co_await rt::Seconds(1.5f);
     Bake();  // the crate has landed: from now on it is in the way
     co_await rt::Until([&] { return agent.remainingDistance() < 0.1f; });

@@ -100,8 +100,8 @@ TEST_F(AppTest, InTheCourtyardTheHeroWalksRoundTheWallAndStrikesTheFallenCrate) 
     rt::Vec3 pixel = world.All<rt::Camera>().at(0)->WorldToScreen(point);
     return picture->Pixel(int(pixel.x), int(pixel.y));
   };
-  rt::Color shirt = colourAt(hero.transform().position() + rt::kUp * 0.7f), grass = colourAt({0, 0, -5.5f});
-  EXPECT_GT(shirt.b, shirt.r * 1.5f);
+  rt::Color hair = colourAt(hero.transform().position() + rt::kUp * 1.2f), grass = colourAt({0, 0, -5.5f});
+  EXPECT_GT(hair.r, hair.b * 3);
   EXPECT_GT(grass.g, grass.b * 1.3f);
   EXPECT_EQ(log.errors(), Lines());
 }

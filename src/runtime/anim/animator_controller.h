@@ -28,7 +28,7 @@ class StateBehaviour : public Record {
 //
 //   {"class": "rt.AnimatorController",
 //    "parameters": [{"name": "back", "type": "Bool"}, {"name": "pace", "type": "Float", "value": 1}],
-//    "states": [{"name": "idle", "tag": "idle", "clip": "Animations/hero_idle"},
+//    "states": [{"name": "idle", "tag": "idle", "clip": "Animations/Hero/idle"},
 //               {"name": "swing", "tag": "attack", "clip": {"length": 0.5}, "behaviours": [{"class": "..."}]}],
 //    "transitions": [{"to": "swing", "trigger": "attack", "when": ["!back", "pace > 0.5"], "duration": 0.1},
 //                    {"from": "swing", "to": "idle", "atEnd": true}]}
