@@ -17,6 +17,7 @@
 #include "runtime/render/graphics.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/world.h"
+#include "runtime/tree/behavior_tree.h"
 #include "shell/build_settings.h"
 
 namespace {
@@ -81,6 +82,7 @@ int main(int count, char** words) {
   rpg::DataFolder folder(line->data, line->isTrial());
   if (line->seed) rt::SeedRandom(std::uint32_t(*line->seed));
   rpg::game::GameEvents::SetTracing(line->traceEvents);
+  rt::BehaviorTree::SetTracing(line->traceTrees);
 
   rt::World& world = rt::World::current();
   world.LoadScene(GlobalParams::startupSceneName);

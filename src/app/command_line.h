@@ -10,6 +10,7 @@ struct CommandLine {
   bool help = false;
   bool headless = false;
   bool traceEvents = false;
+  std::string traceTrees;
   std::optional<int> frames;
   std::optional<int> seed;
   bool relay = false;

@@ -6,7 +6,7 @@
 
 namespace rt {
 
-// The variables that all behaviour trees share, by name.
+// What all behaviour trees may know: a variable of such a name starts with this value.
 inline PerPeer<OrderedMap<std::string, Value>> treeGlobals;
 
 }  // namespace rt

@@ -1,0 +1,160 @@
+#include "runtime/tree/behavior_tree.h"
+
+#include "runtime/core/clock.h"
+#include "runtime/core/log.h"
+#include "runtime/scene/component_list.h"
+#include "runtime/scene/world.h"
+#include "runtime/tree/plan.h"
+#include "runtime/tree/tree_asset.h"
+#include "runtime/tree/tree_globals.h"
+
+RT_DESCRIBE(rt::BehaviorTree) {}
+
+namespace rt {
+
+using tree::Task;
+
+namespace {
+
+struct Trees {
+  Trees() {
+    World::current().Join(World::Stage::Trees,
+                          [this] { going.Walk([](Component& tree) { static_cast<BehaviorTree&>(tree).Tick(); }); });
+  }
+  ComponentList going;
+  std::string traced;
+};
+PerPeer<Trees> s_trees;
+
+}  // namespace
+
+// --- running
+
+template <class Hook>
+void BehaviorTree::TellTasks(Hook hook) {
+  if (!m_loaded) return;
+  for (auto& task : m_tasks) task->Guard([&] { hook(*task); });
+}
+
+void BehaviorTree::Run(const TreeAsset* asset) {
+  if (!asset) return;
+  if (m_plan) return LogError("{}: can't run {}, its tree has been started before", name(), asset->path());
+  m_plan = asset->plan;
+  m_path = asset->path();
+  m_variables = m_plan->MakeVariables();
+  for (const tree::Node& root : m_plan->roots) tree::Plan::MakeTasks(root, *this, m_variables, m_tasks);
+  for (auto& [name, value] : *treeGlobals) SetVariable(name, value);
+
+  UpdateTracing();
+  Guarded(m_path, onStart);
+  m_loaded = true;
+  TellTasks([](Task& task) { task.OnLoad(); });
+}
+
+void BehaviorTree::Tick() {
+  if (!m_loaded || m_completed || m_ticking) return;
+  UpdateTracing();
+  m_ticking = true;
+  tree::Status status = m_tasks.front()->Tick();
+  m_ticking = false;
+  if (status != tree::Status::Running) Complete();
+}
+
+void BehaviorTree::Complete() {
+  if (m_tracing) Trace("complete");
+  m_completed = true;
+  TellTasks([](Task& task) { task.OnComplete(); });
+  EndTasks();
+}
+
+// And with them all their subscriptions, here and elsewhere.
+void BehaviorTree::EndTasks() {
+  for (auto& task : m_tasks) task->EndLife();
+}
+
+void BehaviorTree::SetPaused(bool paused) {
+  m_paused = paused;
+  SetGoing(!paused && running());
+}
+
+void BehaviorTree::SetGoing(bool going) {
+  if (std::exchange(m_going, going) == going) return;
+  if (going) s_trees->going.Add(*this);
+  else s_trees->going.Remove(*this);
+  if (m_tracing) Trace(going ? "goes on" : "paused");
+  TellTasks([&](Task& task) { task.OnPause(!going); });
+}
+
+void BehaviorTree::OnTriggerEnter(Collider& other) {
+  TellTasks([&](Task& task) { task.OnTriggerEnter(other); });
+}
+
+void BehaviorTree::OnTriggerExit(Collider& other) {
+  TellTasks([&](Task& task) { task.OnTriggerExit(other); });
+}
+
+// --- variables
+
+int BehaviorTree::IndexOf(std::string_view name) const {
+  if (!m_plan || name.empty()) return -1;
+  auto found = std::ranges::find(m_plan->names, name);
+  return found == m_plan->names.end() ? -1 : int(found - m_plan->names.begin());
+}
+
+void BehaviorTree::Bind(tree::Slot& slot, std::string_view name, const Type& held) const {
+  int index = IndexOf(name);
+  if (index >= 0 && &m_variables[index].kind->type() == &held) tree::Plan::Bind(slot, index, m_variables);
+}
+
+void BehaviorTree::SetVariable(std::string_view variable, const Value& value) {
+  int index = IndexOf(variable);
+  if (index >= 0 && !m_variables[index].Set(value))
+    LogError("{}: ${} of {} takes only {}", name(), variable, file(), m_variables[index].kind->name);
+}
+
+// --- events
+
+void BehaviorTree::Listen(std::string_view event, Object* owner, std::function<void()> handler) {
+  m_events[event].Add(owner, [where = std::string(event), handler](const Value* argument) {
+    if (!argument) Guarded(where, handler);
+  });
+}
+
+void BehaviorTree::Listen(std::string_view event, Object* owner, std::function<void(const Value&)> handler) {
+  m_events[event].Add(owner, [where = std::string(event), handler](const Value* argument) {
+    if (argument) Guarded(where, [&] { handler(*argument); });
+  });
+}
+
+void BehaviorTree::Unlisten(std::string_view event, const Object* owner) {
+  if (Handlers* handlers = m_events.Get(event)) handlers->Remove(owner);
+}
+
+void BehaviorTree::Send(std::string_view event, const Value* argument) {
+  if (m_tracing) Trace(fmt::format("event {}", event));
+  if (Handlers* handlers = m_events.Get(event)) (*handlers)(argument);
+}
+
+// --- tracing
+
+void BehaviorTree::SetTracing(std::string namePart) {
+  s_trees->traced = std::move(namePart);
+}
+
+void BehaviorTree::UpdateTracing() {
+  const std::string& traced = s_trees->traced;
+  m_tracing = !traced.empty() && (traced == "*" || name().find(traced) != std::string::npos);
+}
+
+void BehaviorTree::Trace(std::string_view what) const {
+  LogInfo("Tree: frame={} {}#{}: {}", Clock::current().frame, name(), object().id(), what);
+}
+
+std::vector<const Task*> BehaviorTree::RunningTasks() const {
+  std::vector<const Task*> result;
+  for (auto& task : m_tasks)
+    if (task->running() && task->m_children.empty()) result.push_back(task.get());
+  return result;
+}
+
+}  // namespace rt

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "runtime/core/signal.h"
+#include "runtime/tree/task.h"
+
+namespace rt {
+
+class TreeAsset;
+namespace tree {
+struct Plan;
+}
+
+// Runs a tree on its object: one tick a frame, after the updates. After a pause it goes on where it was. When its
+// first task has ended it is complete, for good.
+class BehaviorTree : public Component {
+  RT_CLASS(BehaviorTree, Component)
+ public:
+  // --- running
+  // Once: makes variables and tasks, tells `onStart`, and then loads the tasks. Nothing without an asset.
+  void Run(const TreeAsset* asset);
+  void Tick();  // one now, also in a pause
+  // Its tasks still hear of events and contacts. It is paused as well while the component or the object is off.
+  void SetPaused(bool paused);
+  bool completed() const { return m_completed; }
+  Signal<> onStart;
+
+  // --- variables
+  // A slot that is bound to the variable; an unbound one when the tree has none of that name and kind.
+  template <class S>
+  S Find(std::string_view name) const {
+    S slot;
+    Bind(slot, name, TypeOf<typename S::Held>());
+    return slot;
+  }
+  bool Declares(std::string_view name) const { return IndexOf(name) >= 0; }
+  // Converts as tree::Variable::Set does. A name that is not declared is passed over; a value that doesn't fit is
+  // logged.
+  void SetVariable(std::string_view name, const Value& value);
+
+  // --- events
+  // Handlers run inside the sender's call, in the order of their coming and also in a pause, for as long as their owner
+  // lives. An event with an argument and one without are two events. Changes count from the next event on.
+  void Listen(std::string_view event, Object* owner, std::function<void()> handler);
+  void Listen(std::string_view event, Object* owner, std::function<void(const Value&)> handler);
+  void Unlisten(std::string_view event, const Object* owner);
+  void SendEvent(std::string_view event) { Send(event, nullptr); }
+  void SendEvent(std::string_view event, const Value& argument) { Send(event, &argument); }
+
+  // --- for whoever hunts a creature that stands still
+  // Logs what the trees do whose objects have this in their name: "*" all, "" none.
+  static void SetTracing(std::string namePart);
+  std::vector<const tree::Task*> RunningTasks() const;  // those with none below them, from top to bottom
+  std::string file() const { return m_path + ".tree"; }
+
+  void OnEnable() override { SetGoing(!m_paused); }
+  void OnDisable() override { SetGoing(false); }
+  void OnDestroy() override { EndTasks(); }
+  void OnTriggerEnter(Collider& other) override;
+  void OnTriggerExit(Collider& other) override;
+
+ private:
+  friend class tree::Task;
+  using Handlers = Signal<const Value*>;  // null: no argument
+  int IndexOf(std::string_view name) const;
+  void Bind(tree::Slot& slot, std::string_view name, const Type& held) const;
+  void Send(std::string_view event, const Value* argument);
+  void SetGoing(bool going);
+  void Complete();
+  void EndTasks();
+  template <class Hook>
+  void TellTasks(Hook hook);
+  void UpdateTracing();
+  void Trace(std::string_view what) const;
+
+  std::shared_ptr<const tree::Plan> m_plan;
+  std::string m_path;
+  std::vector<tree::Variable> m_variables;
+  std::vector<std::unique_ptr<tree::Task>> m_tasks;  // from top to bottom; the listeners last
+  OrderedMap<std::string, Handlers> m_events;
+  bool m_loaded = false, m_completed = false;
+  bool m_paused = false, m_going = false;  // going: the frame ticks it
+  bool m_ticking = false, m_tracing = false;
+};
+
+}  // namespace rt

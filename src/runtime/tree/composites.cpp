@@ -1,0 +1,92 @@
+#include "runtime/tree/composites.h"
+
+#include "runtime/core/log.h"
+#include "runtime/tree/behavior_tree.h"
+
+RT_DESCRIBE(rt::tree::Sequence) {}
+RT_DESCRIBE(rt::tree::If) {}
+RT_DESCRIBE(rt::tree::While) {}
+RT_DESCRIBE(rt::tree::Selector) {}
+RT_DESCRIBE(rt::tree::Priority) {}
+RT_DESCRIBE(rt::tree::Parallel) {}
+RT_DESCRIBE(rt::tree::Race) {}
+RT_DESCRIBE(rt::tree::Not) {}
+RT_DESCRIBE(rt::tree::Try) {}
+RT_DESCRIBE(rt::tree::Until) {}
+RT_DESCRIBE(rt::tree::Repeat) {
+  type.editor("_Count", &Repeat::_Count);
+}
+RT_DESCRIBE(rt::tree::On) {
+  type.editor("_Event", &On::_Event).editor("_Argument", &On::_Argument);
+}
+
+namespace rt::tree {
+
+Status Sequence::GoOnWhile(Status result, std::size_t first) {
+  if (starting()) m_at = first;
+  for (; m_at < children().size(); ++m_at)
+    if (Status status = children()[m_at]->Tick(); status != result) return status;
+  return result;
+}
+
+Status While::OnUpdate() {
+  if (!children().empty() && children()[0]->Tick() == Status::Failure) return Status::Failure;
+  return GoOnWhile(Status::Success, 1);
+}
+
+Status Priority::OnUpdate() {
+  if (starting()) m_threatened = nullptr;
+  for (Task* child : children()) {
+    if (child == m_threatened) m_threatened = nullptr;
+    Status status = child->Tick();
+    if (status == Status::Failure) continue;
+    MakeWay();
+    m_threatened = child;
+    return status;
+  }
+  return Status::Failure;
+}
+
+void Priority::MakeWay() {
+  if (m_threatened) std::exchange(m_threatened, nullptr)->Interrupt();
+}
+
+Status Parallel::OnUpdate() {
+  Status result = Status::Success;
+  for (Task* child : children()) {
+    if (!starting() && !child->running()) continue;
+    Status status = child->Tick();
+    if (status == Status::Failure) return status;
+    if (status == Status::Running) result = status;
+  }
+  return result;
+}
+
+Status Race::OnUpdate() {
+  for (Task* child : children())
+    if (Status status = child->Tick(); status != Status::Running) return status;
+  return Status::Running;
+}
+
+Status Repeat::OnUpdate() {
+  if (starting()) m_runs = 0;
+  auto done = [&] { return !_Count.unbound() && m_runs >= *_Count; };
+  if (!done() && child().Tick() != Status::Running && !_Count.unbound()) ++m_runs;
+  return done() ? Status::Success : Status::Running;
+}
+
+void On::OnLoad() {
+  tree().Listen(_Event, this, [this] { Hear({}); });
+  tree().Listen(_Event, this, [this](const Value& argument) { Hear(argument); });
+}
+
+void On::Hear(const Value& argument) {
+  if (running()) return LogError("{}: {} is sent again while it is being heard", place(), _Event);
+  if (_Argument.bound() && !_Argument->Set(argument))
+    return LogError("{}: the argument of {} is no {}", place(), _Event, _Argument->kind->name);
+  if (Tick() != Status::Running || !alive()) return;
+  LogError("{}: a listener can't wait", place());
+  Interrupt();
+}
+
+}  // namespace rt::tree
