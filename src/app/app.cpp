@@ -1,5 +1,6 @@
 #include "app/app.h"
 
+#include "ai/tasks/enemy_animation_names.h"
 #include "app/scene_flow.h"
 #include "data/game_item_manager.h"
 #include "data/game_param_manager.h"
@@ -138,6 +139,7 @@ void Init() {
   Layers::Init();
   NavMeshAreas::Init();
   NavMeshHelpers::Init();
+  bt::EnemyAnimationNames::Init();
 
   // Without its tables a hero would be read as one who has nothing, and be saved so.
   if ((s->failed = !LoadGameData())) {

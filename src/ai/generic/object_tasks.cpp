@@ -1,0 +1,163 @@
+// Tasks for scene objects and their components.
+
+#include "ai/generic/operated_object.h"
+#include "ai/generic/variables.h"
+#include "foundation/log.h"
+#include "runtime/anim/animator.h"
+#include "runtime/nav/nav_agent.h"
+#include "runtime/scene/world.h"
+
+using namespace rt::tree;
+using namespace vald::behaviortree::engine;
+
+namespace vald::behaviortree::tasks::engine {
+
+namespace behaviour {
+
+// Knows only agents.
+class GetBehaviour : public Calculation {
+  RT_CLASS(GetBehaviour, Calculation)
+ public:
+  SharedObject _GameObject;
+  SharedBehaviourType _BehaviourType;
+  SharedAnyObject _StoreResult;
+
+  Status OnUpdate() override {
+    if (_StoreResult.unbound() || *_BehaviourType != BehaviourType::NavMeshAgent) return Status::Failure;
+    _StoreResult = ObjectOrOwn(_GameObject).Get<rt::NavAgent>();
+    return SuccessIf(bool(*_StoreResult));
+  }
+};
+RT_DESCRIBE(vald::behaviortree::tasks::engine::behaviour::GetBehaviour) {
+  type.editor("_GameObject", &GetBehaviour::_GameObject)
+      .editor("_BehaviourType", &GetBehaviour::_BehaviourType)
+      .editor("_StoreResult", &GetBehaviour::_StoreResult);
+}
+
+// Which components it switches is settled when the operated object changes.
+class SetBehaviourEnabled : public Action_OperatedObject {
+  RT_CLASS(SetBehaviourEnabled, Action_OperatedObject)
+ public:
+  SharedBehaviourType _BehaviourType;
+  SharedBool _Recursive;  // all of the object and of the active ones below it, and not only its first
+  SharedBool _Enabled;
+
+  void OnLoad() override {
+    onOperatedObjectUpdated.Add(this, [this] { Collect(); });
+    Action_OperatedObject::OnLoad();
+  }
+  Status OnUpdate() override {
+    for (const rt::Ref<rt::Component>& component : m_components)
+      if (component) component->SetEnabled(*_Enabled);
+    return Status::Success;
+  }
+
+ private:
+  void Collect() {
+    m_components.clear();
+    const rt::Type* kind = Common::GetBehaviourType(*_BehaviourType);
+    if (!kind || !operatedObject) return;
+    for (rt::Component* component :
+         *_Recursive ? operatedObject->GetAllInChildren<rt::Component>(false) : operatedObject->GetAll<rt::Component>())
+      if (component->type().Is(*kind) && (*_Recursive || m_components.empty())) m_components.push_back(component);
+  }
+
+  std::vector<rt::Ref<rt::Component>> m_components;
+};
+RT_DESCRIBE(vald::behaviortree::tasks::engine::behaviour::SetBehaviourEnabled) {
+  type.editor("_BehaviourType", &SetBehaviourEnabled::_BehaviourType)
+      .editor("_Recursive", &SetBehaviourEnabled::_Recursive)
+      .editor("_Enabled", &SetBehaviourEnabled::_Enabled);
+}
+
+}  // namespace behaviour
+
+namespace helpers {
+
+static rt::Vec3 Way(const rt::SceneObject& from, const rt::SceneObject& to, bool horizontal) {
+  rt::Vec3 way = to.transform().position() - from.transform().position();
+  if (horizontal) way.y = 0;
+  return way;
+}
+
+class GetDistance : public Calculation {
+  RT_CLASS(GetDistance, Calculation)
+ public:
+  SharedObject _Object1, _Object2;
+  SharedBool _Horizontal;
+  SharedFloat _Result;
+
+  Status OnUpdate() override {
+    if (_Result.unbound()) return Status::Failure;
+    _Result = Way(ObjectOrOwn(_Object1), ObjectOrOwn(_Object2), *_Horizontal).Length();
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::GetDistance) {
+  type.editor("_Object1", &GetDistance::_Object1)
+      .editor("_Object2", &GetDistance::_Object2)
+      .editor("_Horizontal", &GetDistance::_Horizontal)
+      .editor("_Result", &GetDistance::_Result);
+}
+
+class GetDirection : public Calculation {
+  RT_CLASS(GetDirection, Calculation)
+ public:
+  SharedObject _FromObject, _ToObject;
+  SharedBool _Horizontal;
+  SharedVector _Result;
+
+  Status OnUpdate() override {
+    const rt::SceneObject &from = ObjectOrOwn(_FromObject), &to = ObjectOrOwn(_ToObject);
+    if (_Result.unbound() || &from == &to) return Status::Failure;
+    _Result = Way(from, to, *_Horizontal).Normalized();
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::GetDirection) {
+  type.editor("_FromObject", &GetDirection::_FromObject)
+      .editor("_ToObject", &GetDirection::_ToObject)
+      .editor("_Horizontal", &GetDirection::_Horizontal)
+      .editor("_Result", &GetDirection::_Result);
+}
+
+// A copy of a template, where the operated object is.
+class Instantiate : public Action_OperatedObject {
+  RT_CLASS(Instantiate, Action_OperatedObject)
+ public:
+  SharedObject _Prefab, _StoreResult;
+
+  Status OnUpdate() override {
+    if (!*_Prefab || !operatedObject) return Status::Failure;
+    const rt::Transform& place = operatedObject->transform();
+    _StoreResult = rt::World::current().Copy(**_Prefab, place.position(), place.rotation());
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::Instantiate) {
+  type.editor("_Prefab", &Instantiate::_Prefab).editor("_StoreResult", &Instantiate::_StoreResult);
+}
+
+class IsInTransitionOrState : public Conditional {
+  RT_CLASS(IsInTransitionOrState, Conditional)
+ public:
+  SharedObject _GameObject;
+  SharedInt _LayerIndex;  // animators have only the layer 0
+  SharedText _State, _Transition;
+
+  Status OnUpdate() override {
+    auto* animator = ObjectOrOwn(_GameObject).Get<rt::Animator>();
+    if (!animator) LOG::Warning("Animator is null");
+    if (!animator || *_LayerIndex != 0) return Status::Failure;
+    return SuccessIf(animator->InTransition(*_Transition) || animator->state().IsName(*_State));
+  }
+};
+RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::IsInTransitionOrState) {
+  type.editor("_GameObject", &IsInTransitionOrState::_GameObject)
+      .editor("_LayerIndex", &IsInTransitionOrState::_LayerIndex)
+      .editor("_State", &IsInTransitionOrState::_State)
+      .editor("_Transition", &IsInTransitionOrState::_Transition);
+}
+
+}  // namespace helpers
+}  // namespace vald::behaviortree::tasks::engine

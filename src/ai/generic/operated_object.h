@@ -1,0 +1,54 @@
+#pragma once
+
+#include "runtime/core/signal.h"
+#include "runtime/tree/task.h"
+
+namespace vald::behaviortree::tasks::engine {
+
+// A task that works on one object: that of a variable, as it is at each start, or else the tree's own.
+template <class Kind>
+class OperatedObjectTask : public Kind {
+ public:
+  rt::tree::SharedObject _GameObject;
+
+  rt::Ref<rt::SceneObject> operatedObject;  // none while the variable is empty
+  rt::Signal<> onOperatedObjectUpdated;     // subscribe before this class's OnLoad
+
+  // None: the tree's own object. False when it was that one already.
+  bool UpdateOperatedObject(rt::SceneObject* newGameObject) {
+    return Operate(newGameObject ? newGameObject : &this->object());
+  }
+
+  void OnLoad() override {
+    if (!_GameObject.bound()) UpdateOperatedObject(_GameObject->get());
+  }
+  void OnStart() override {
+    if (_GameObject.bound()) Operate(_GameObject->get());
+  }
+
+ protected:
+  // Keeps a member of the task at the operated object's component.
+  template <class T>
+  void Track(rt::Ref<T>& component) {
+    onOperatedObjectUpdated.Add(
+        this, [this, &component] { component = operatedObject ? operatedObject->template Get<T>() : nullptr; });
+  }
+
+ private:
+  bool Operate(rt::SceneObject* object) {
+    if (operatedObject.get() == object) return false;
+    operatedObject = object;
+    onOperatedObjectUpdated();
+    return true;
+  }
+};
+
+class Action_OperatedObject : public OperatedObjectTask<rt::tree::Action> {
+  RT_CLASS(Action_OperatedObject, rt::tree::Action)
+};
+
+class Conditional_OperatedObject : public OperatedObjectTask<rt::tree::Conditional> {
+  RT_CLASS(Conditional_OperatedObject, rt::tree::Conditional)
+};
+
+}  // namespace vald::behaviortree::tasks::engine

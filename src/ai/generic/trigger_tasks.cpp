@@ -1,0 +1,152 @@
+// Tasks that ask what has come into a trigger. They listen also while they don't run.
+
+#include "ai/generic/operated_object.h"
+#include "ai/generic/variables.h"
+#include "engine/components/trigger_actions.h"
+#include "runtime/physics/collider.h"
+#include "runtime/scene/world.h"
+
+using namespace rt::tree;
+using vald::engine::TriggerActions;
+using vald::engine::TriggerDetector;
+
+namespace vald::behaviortree::tasks::engine {
+
+// Without names it accepts all; a name that is no layer accepts nothing.
+class LayerFilter {
+ public:
+  void Load(const SharedStringList& names) {
+    for (const std::string& name : *names) m_layers.push_back(rt::World::LayerNumber(name));
+  }
+  bool Accepts(const rt::SceneObject& object) const {
+    return m_layers.empty() || std::ranges::count(m_layers, object.layer()) > 0;
+  }
+
+ private:
+  std::vector<int> m_layers;
+};
+
+namespace physics {
+
+// Something has come into the own trigger since the task last ended.
+class OnEnterTrigger : public Conditional {
+  RT_CLASS(OnEnterTrigger, Conditional)
+ public:
+  SharedStringList _Layers;
+  SharedObjects _AllTriggers;  // is kept at those that are inside
+
+  void OnLoad() override { m_filter.Load(_Layers); }
+  Status OnUpdate() override { return SuccessIf(m_entered); }
+  void OnEnd() override { m_entered = false; }
+
+  void OnTriggerEnter(rt::Collider& other) override {
+    if (!m_filter.Accepts(other.object())) return;
+    if (_AllTriggers.bound()) _AllTriggers->push_back(&other.object());
+    m_entered = true;
+  }
+  void OnTriggerExit(rt::Collider& other) override {
+    if (!_AllTriggers.bound()) return;
+    auto found = std::ranges::find(*_AllTriggers, &other.object(), &rt::Ref<rt::SceneObject>::get);
+    if (found != _AllTriggers->end()) _AllTriggers->erase(found);
+  }
+
+ private:
+  LayerFilter m_filter;
+  bool m_entered = false;
+};
+RT_DESCRIBE(vald::behaviortree::tasks::engine::physics::OnEnterTrigger) {
+  type.editor("_Layers", &OnEnterTrigger::_Layers).editor("_AllTriggers", &OnEnterTrigger::_AllTriggers);
+}
+
+// Something has come into the own trigger or left it since the task last ended.
+class OnTrigger : public Conditional {
+  RT_CLASS(OnTrigger, Conditional)
+ public:
+  SharedBool _DetectEnter, _DetectExit;
+  SharedStringList _Layers;
+
+  void OnLoad() override { m_filter.Load(_Layers); }
+  Status OnUpdate() override { return SuccessIf((m_entered && *_DetectEnter) || (m_exited && *_DetectExit)); }
+  void OnEnd() override { m_entered = m_exited = false; }
+
+  void OnTriggerEnter(rt::Collider& other) override { m_entered |= m_filter.Accepts(other.object()); }
+  void OnTriggerExit(rt::Collider& other) override { m_exited |= m_filter.Accepts(other.object()); }
+
+ private:
+  LayerFilter m_filter;
+  bool m_entered = false, m_exited = false;
+};
+RT_DESCRIBE(vald::behaviortree::tasks::engine::physics::OnTrigger) {
+  type.editor("_DetectEnter", &OnTrigger::_DetectEnter)
+      .editor("_DetectExit", &OnTrigger::_DetectExit)
+      .editor("_Layers", &OnTrigger::_Layers);
+}
+
+}  // namespace physics
+
+// From here on "vald" means this inner namespace, so the descriptions take their names as texts.
+namespace vald {
+
+// The same for the TriggerActions of the operated object, and of those that it was before.
+class TriggerActions_OnTrigger : public Conditional_OperatedObject {
+  RT_CLASS(TriggerActions_OnTrigger, Conditional_OperatedObject)
+ public:
+  SharedBool _DetectEnter, _DetectExit;
+  SharedStringList _Layers;
+
+  void OnLoad() override {
+    m_filter.Load(_Layers);
+    onOperatedObjectUpdated.Add(this, [this] {
+      auto* trigger = operatedObject ? operatedObject->Get<TriggerActions>() : nullptr;
+      if (!trigger) return;
+      Watch(trigger->onEnterActions, _DetectEnter, m_entered);
+      Watch(trigger->onExitActions, _DetectExit, m_exited);
+    });
+    Conditional_OperatedObject::OnLoad();
+  }
+  Status OnUpdate() override { return SuccessIf((m_entered && *_DetectEnter) || (m_exited && *_DetectExit)); }
+  void OnEnd() override { m_entered = m_exited = false; }
+
+ private:
+  void Watch(rt::Signal<rt::Collider&>& signal, const SharedBool& detect, bool& seen) {
+    if (!*detect) return;
+    signal.Remove(this);
+    signal.Add(this, [&, this](rt::Collider& other) { seen |= *detect && m_filter.Accepts(other.object()); });
+  }
+
+  LayerFilter m_filter;
+  bool m_entered = false, m_exited = false;
+};
+RT_DESCRIBE_AS(TriggerActions_OnTrigger, "vald::behaviortree::tasks::engine::vald::TriggerActions_OnTrigger") {
+  type.editor("_DetectEnter", &TriggerActions_OnTrigger::_DetectEnter)
+      .editor("_DetectExit", &TriggerActions_OnTrigger::_DetectExit)
+      .editor("_Layers", &TriggerActions_OnTrigger::_Layers);
+}
+
+// Something is inside a detector now.
+class TriggerDetector_OnAnyTrigger : public Conditional {
+  RT_CLASS(TriggerDetector_OnAnyTrigger, Conditional)
+ public:
+  SharedObject _TriggerDetectorObject;
+  SharedStringList _Layers;
+
+  void OnLoad() override {
+    m_filter.Load(_Layers);
+    m_detector = ObjectOrOwn(_TriggerDetectorObject).Get<TriggerDetector>();
+  }
+  Status OnUpdate() override {
+    auto accepted = [&](const rt::Ref<rt::SceneObject>& inside) { return m_filter.Accepts(*inside); };
+    return SuccessIf(m_detector && std::ranges::any_of(m_detector->triggedGameObjects(), accepted));
+  }
+
+ private:
+  LayerFilter m_filter;
+  rt::Ref<TriggerDetector> m_detector;
+};
+RT_DESCRIBE_AS(TriggerDetector_OnAnyTrigger, "vald::behaviortree::tasks::engine::vald::TriggerDetector_OnAnyTrigger") {
+  type.editor("_TriggerDetectorObject", &TriggerDetector_OnAnyTrigger::_TriggerDetectorObject)
+      .editor("_Layers", &TriggerDetector_OnAnyTrigger::_Layers);
+}
+
+}  // namespace vald
+}  // namespace vald::behaviortree::tasks::engine

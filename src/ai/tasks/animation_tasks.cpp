@@ -1,0 +1,104 @@
+// Tasks that ask an animator for a state, or which one it is in. They read the state's name once, when they are loaded.
+
+#include "ai/generic/operated_object.h"
+#include "ai/tasks/variables.h"
+#include "engine/animation/animator_state.h"
+#include "foundation/log.h"
+#include "runtime/anim/animator.h"
+#include "shell/app.h"
+
+using namespace rt::tree;
+using namespace vald::behaviortree::tasks::engine;
+
+namespace rpg::bt::tasks {
+
+class Animate : public Action_OperatedObject {
+  RT_CLASS(Animate, Action_OperatedObject)
+ public:
+  SharedText _AnimationState;
+
+  void OnLoad() override {
+    m_state = rt::HashName(*_AnimationState);
+    Track(m_animator);
+    Action_OperatedObject::OnLoad();
+  }
+  Status OnUpdate() override {
+    AnimatorState::SetState(m_animator, m_state, true);
+    return Status::Success;
+  }
+
+ private:
+  rt::Ref<rt::Animator> m_animator;
+  rt::NameHash m_state = 0;
+};
+RT_DESCRIBE(rpg::bt::tasks::Animate) {
+  type.editor("_AnimationState", &Animate::_AnimationState);
+}
+
+// Only the master tells the other peers.
+class PlayEnemyAnimation : public Action {
+  RT_CLASS(PlayEnemyAnimation, Action)
+ public:
+  SharedEnemyAnimation _AnimationType;
+
+  void OnLoad() override {
+    m_animator = object().Get<rt::Animator>();
+    m_state = StateHash(*_AnimationType);
+    m_isMaster = App::isMaster();
+  }
+  Status OnUpdate() override {
+    AnimatorState::SetState(m_animator, m_state, m_isMaster);
+    return Status::Success;
+  }
+
+ private:
+  rt::Ref<rt::Animator> m_animator;
+  rt::NameHash m_state = 0;
+  bool m_isMaster = false;
+};
+RT_DESCRIBE(rpg::bt::tasks::PlayEnemyAnimation) {
+  type.editor("_AnimationType", &PlayEnemyAnimation::_AnimationType);
+}
+
+class AnimationStateQuestion : public Conditional_OperatedObject {
+ public:
+  SharedEnemyAnimation _State;
+
+  void OnLoad() override {
+    m_state = StateHash(*_State);
+    Track(m_animator);
+    Conditional_OperatedObject::OnLoad();
+  }
+
+ protected:
+  Status Answer(Status inState, Status otherwise) const {
+    if (m_animator) return AnimatorState::GetStateHash(m_animator) == m_state ? inState : otherwise;
+    vald::LOG::Warning("Animator is null");
+    return Status::Failure;
+  }
+
+ private:
+  rt::Ref<rt::Animator> m_animator;
+  rt::NameHash m_state = 0;
+};
+
+class IsEnemyInAnimationState : public AnimationStateQuestion {
+  RT_CLASS(IsEnemyInAnimationState, Conditional_OperatedObject)
+ public:
+  Status OnUpdate() override { return Answer(Status::Success, Status::Failure); }
+};
+RT_DESCRIBE(rpg::bt::tasks::IsEnemyInAnimationState) {
+  type.editor("_State", &IsEnemyInAnimationState::_State);
+}
+
+// Runs until the state has been left.
+class UntilEnemyInAnimationState : public AnimationStateQuestion {
+  RT_CLASS(UntilEnemyInAnimationState, Conditional_OperatedObject)
+ public:
+  Status OnUpdate() override { return Answer(Status::Running, Status::Success); }
+};
+RT_DESCRIBE(rpg::bt::tasks::UntilEnemyInAnimationState) {
+  type.editor("_State", &UntilEnemyInAnimationState::_State);
+}
+
+}  // namespace rpg::bt::tasks

@@ -1,0 +1,64 @@
+// Tasks that ask on which navigation areas somebody stands.
+
+#include "ai/tasks/variables.h"
+#include "engine/space/game_object_nav_mesh_area_mask.h"
+#include "runtime/tree/task.h"
+#include "stage/scene_target.h"
+
+using namespace rt::tree;
+
+namespace rpg::bt::tasks {
+
+// A creature may walk there.
+class CheckEnemyNavMesh : public Conditional {
+  RT_CLASS(CheckEnemyNavMesh, Conditional)
+ public:
+  SharedInt _AreaMask;
+  SharedBool _FearLights;
+
+  Status OnUpdate() override {
+    return SuccessIf(*_AreaMask &
+                     (*_FearLights ? NavMeshAreas::enemyWalkableMask() : NavMeshAreas::enemyWalkableMaskNoLight()));
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::CheckEnemyNavMesh) {
+  type.editor("_AreaMask", &CheckEnemyNavMesh::_AreaMask).editor("_FearLights", &CheckEnemyNavMesh::_FearLights);
+}
+
+class CheckNavMeshAreas : public Conditional {
+  RT_CLASS(CheckNavMeshAreas, Conditional)
+ public:
+  SharedInt _AreaMask;
+  std::vector<SharedNavMeshArea> _Areas;  // read once
+
+  void OnLoad() override {
+    for (const SharedNavMeshArea& area : _Areas) m_mask |= NavMeshAreas::ToMask(*area);
+  }
+  Status OnUpdate() override { return SuccessIf(*_AreaMask & m_mask); }
+
+ private:
+  NavMeshAreas::Mask m_mask = 0;
+};
+RT_DESCRIBE(rpg::bt::tasks::CheckNavMeshAreas) {
+  type.editor("_AreaMask", &CheckNavMeshAreas::_AreaMask).editor("_Areas", &CheckNavMeshAreas::_Areas);
+}
+
+// 0 without a target.
+class GetNavMeshAreasMask : public Calculation {
+  RT_CLASS(GetNavMeshAreasMask, Calculation)
+ public:
+  SharedSceneTarget _SceneTarget;
+  SharedInt _StoreAreaMask;
+
+  Status OnUpdate() override {
+    const gameobject::SceneTarget* target = *_SceneTarget ? (*_SceneTarget)->target.get() : nullptr;
+    _StoreAreaMask = target ? int(GameObjectNavMeshAreaMask::GetMask(target->loid())) : 0;
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::GetNavMeshAreasMask) {
+  type.editor("_SceneTarget", &GetNavMeshAreasMask::_SceneTarget)
+      .editor("_StoreAreaMask", &GetNavMeshAreasMask::_StoreAreaMask);
+}
+
+}  // namespace rpg::bt::tasks

@@ -1,0 +1,32 @@
+#include "ai/tasks/variables.h"
+
+#include "data/game_item.h"
+#include "game/location/targets.h"
+#include "stage/game_item_object.h"
+#include "stage/scene_target.h"
+
+RT_DESCRIBE(rpg::bt::SceneTargetWrapper) {}
+
+namespace rpg::bt {
+
+bool SceneTargetWrapper::alive() const {
+  return target && target->alive();
+}
+
+namespace {
+
+using rt::tree::RegisteredKind;
+const RegisteredKind<SharedSceneTarget> s_target("SceneTarget");
+const RegisteredKind<SharedEnemyState> s_state("EnemyState");
+const RegisteredKind<SharedEnemyAttackState> s_attackState("EnemyAttackState");
+const RegisteredKind<SharedEnemyAnimation> s_animation("EnemyAnimation");
+const RegisteredKind<SharedEnemySound> s_sound("EnemySound");
+const RegisteredKind<SharedNavMeshArea> s_area("NavMeshArea");
+const RegisteredKind<SharedEnemyList> s_enemies("EnemyList");
+const RegisteredKind<SharedGameItem> s_item("GameItem");
+const RegisteredKind<SharedGameItemObject> s_itemObject("GameItemObject");
+const RegisteredKind<SkillPetIdleMoveMode> s_petMode("SkillPetIdleMoveMode");
+const RegisteredKind<SharedFaceToTargetType> s_facing("FaceToTargetType");
+
+}  // namespace
+}  // namespace rpg::bt

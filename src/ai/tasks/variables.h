@@ -1,0 +1,59 @@
+#pragma once
+
+#include "ai/tasks/enemy_animation_names.h"
+#include "characters/creatures/enemy_sounds.h"
+#include "engine/space/nav_mesh_areas.h"
+#include "runtime/tree/variables.h"
+
+namespace rpg::gameitem {
+class GameItem;
+}
+namespace rpg::location {
+class Enemy;
+}
+namespace rpg::gameobject {
+class GameItemObject;
+class Hero;
+class SceneTarget;
+using SharedHero = rt::tree::Shared<rt::Ref<Hero>>;
+}  // namespace rpg::gameobject
+
+// What the trees of creatures and their hosts say to each other. Tree files name a kind without "Shared".
+namespace rpg::bt {
+
+// Carries a target through variables and events. Compare the targets, never the wrappers.
+class SceneTargetWrapper : public rt::Record {
+  RT_CLASS(SceneTargetWrapper, rt::Record)
+ public:
+  explicit SceneTargetWrapper(std::shared_ptr<gameobject::SceneTarget> target) : target(std::move(target)) {}
+
+  std::shared_ptr<gameobject::SceneTarget> target;  // may be none
+  bool alive() const;
+};
+
+// What a creature is doing: its host chooses the kind of blow by it.
+enum class EnemyState { None, Idle, Melee, RangedAttack, InstantRangedAttack };
+RT_ENUM(EnemyState, None, Idle, Melee, RangedAttack, InstantRangedAttack)
+
+enum class EnemyAttackState { None, Attack, Idle, FaceTarget };
+RT_ENUM(EnemyAttackState, None, Attack, Idle, FaceTarget)
+
+enum class FaceToTargetType { Default, WithSlowdown };
+RT_ENUM(FaceToTargetType, Default, WithSlowdown)
+
+enum class PetIdleMode { Round, AheadRandom };
+RT_ENUM(PetIdleMode, Round, AheadRandom)
+
+using SharedSceneTarget = rt::tree::Shared<std::shared_ptr<SceneTargetWrapper>>;
+using SharedEnemyState = rt::tree::Shared<EnemyState>;
+using SharedEnemyAttackState = rt::tree::Shared<EnemyAttackState>;
+using SharedEnemyAnimation = rt::tree::Shared<EnemyAnimationType>;
+using SharedEnemySound = rt::tree::Shared<gameobject::EnemySounds::SoundType>;
+using SharedNavMeshArea = rt::tree::Shared<NavMeshAreas::Area>;
+using SharedEnemyList = rt::tree::Shared<std::vector<rt::Ref<location::Enemy>>>;
+using SharedGameItem = rt::tree::Shared<std::shared_ptr<gameitem::GameItem>>;
+using SharedGameItemObject = rt::tree::Shared<rt::Ref<gameobject::GameItemObject>>;
+using SkillPetIdleMoveMode = rt::tree::Shared<PetIdleMode>;
+using SharedFaceToTargetType = rt::tree::Shared<FaceToTargetType>;
+
+}  // namespace rpg::bt
