@@ -5,12 +5,13 @@
 
 namespace rpg {
 
+class ICoopObject;
 class NetServer;
 namespace gameitem {
 class Hero;
 }
 
-// An online game. To be written: only what the application calls is here, and it answers as for a player who is alone.
+// An online game. To be written: only what others call is here, and it answers as for a player who is alone.
 class Coop {
  public:
   struct Player {
@@ -29,6 +30,8 @@ class Coop {
   const IPlayer& player() const { return m_player; }
   const IPlayer* GetPlayer(std::string_view /*heroID*/) const { return nullptr; }
   void TransferOwnership(std::string_view /*loid*/, std::string_view /*heroID*/) {}
+  void InitGameItemObject(ICoopObject& /*gio*/) {}
+  void DeinitGameItemObject(ICoopObject& /*gio*/) {}
 
   // A change of scene, in its order
   void OnLoadLevel(std::string_view /*locationID*/, std::string_view /*enterID*/) {}

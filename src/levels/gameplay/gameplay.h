@@ -1,10 +1,6 @@
 #pragma once
 
-#include "runtime/scene/component.h"
-
-namespace rt {
-class Canvas;
-}
+#include "stage/gameplay_base.h"
 
 namespace rpg {
 class LevelBase;
@@ -12,13 +8,18 @@ class LevelBase;
 
 namespace rpg {
 
-// Runs a level once it is ready. To be written: only what the scene flow calls is here.
-class Gameplay : public rt::Component {
-  RT_CLASS(Gameplay, rt::Component)
+// Runs a level once it is ready. To be written: only what the scene flow calls and what its base needs is here.
+class Gameplay : public GameplayBase {
+  RT_CLASS(Gameplay, GameplayBase)
  public:
-  void Init(LevelBase& /*level*/, rt::Canvas& /*worldCanvas*/) {}
-  void ManualUpdate(float /*dt*/) {}
-  static void Clean() {}  // forgets the actions that wait for it
+  void Init(LevelBase& /*level*/, rt::Canvas& worldCanvas) {
+    SetWorldCanvas(worldCanvas);
+    ProcessGameActions();
+  }
+  void ManualUpdate(float dt) {
+    ProcessGameActions();
+    ProcessUpdatables(dt);
+  }
 };
 
 }  // namespace rpg

@@ -1,0 +1,53 @@
+#include "stage/companions.h"
+
+#include "engine/effects/auto_effect.h"
+#include "game/location/location_object_params.h"
+#include "stage/game_item_object.h"
+
+RT_DESCRIBE(rpg::gameobject::GameItemObjectTransformWatcher) {}
+
+RT_DESCRIBE_NESTED(rpg::gameobject::GameItemLocationParams, Param) {
+  type.editor("_Type", &Param::_Type).editor("_Value", &Param::_Value);
+}
+
+RT_DESCRIBE(rpg::gameobject::GameItemLocationParams) {
+  type.editor("_Params", &GameItemLocationParams::_Params);
+}
+
+RT_DESCRIBE(rpg::gameobject::DecorationArea) {
+  type.editor("_Effect", &DecorationArea::_Effect);
+}
+
+RT_DESCRIBE(rpg::gameobject::TouchRaycastTarget) {
+  type.editor("_GameObject", &TouchRaycastTarget::_GameObject);
+}
+
+namespace rpg::gameobject {
+
+void GameItemObjectTransformWatcher::OnCreate() {
+  m_gio = Get<GameItemObject>();
+  m_lastPos = transform().position();
+}
+
+void GameItemObjectTransformWatcher::OnUpdate() {
+  rt::Vec3 position = transform().position(), moved = position - m_lastPos;
+  if (std::max({std::abs(moved.x), std::abs(moved.y), std::abs(moved.z)}) <= SAME_POSITION_DELTA) return;
+  if (m_gio) m_gio->UpdatePosition();
+  m_lastPos = position;
+}
+
+void GameItemLocationParams::ApplyGameInstanceParams(const rt::SceneObject* source,
+                                                     location::LocationObjectParams* params) {
+  static constexpr std::string_view kNames[] = {"drop",   "dropContainer", "location",        "enter",
+                                                "hidden", "drop",          "locationComplete"};  // by ParamType
+  auto* given = source && params ? source->Get<GameItemLocationParams>() : nullptr;
+  if (!given) return;
+  for (const auto& [kind, value] : given->_Params) {
+    if (std::size_t(kind) >= std::size(kNames)) continue;
+    std::string_view name = kNames[std::size_t(kind)];
+    if (kind == ParamType::Hidden || kind == ParamType::LocationComplete) params->Set(name, true);
+    else if (!value.empty()) params->Set(name, value);
+  }
+}
+
+}  // namespace rpg::gameobject

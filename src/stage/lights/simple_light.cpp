@@ -1,0 +1,33 @@
+#include "stage/lights/simple_light.h"
+
+#include "stage/gameplay_base.h"
+
+RT_DESCRIBE(rpg::SimpleLight) {
+  type.editor("_Color", &SimpleLight::_Color).editor("_Intensity", &SimpleLight::_Intensity);
+}
+
+RT_DESCRIBE(rpg::SimpleLightRanged) {
+  type.editor("_Range", &SimpleLightRanged::_Range);
+}
+
+namespace rpg {
+
+void SimpleLight::OnEnable() {
+  AddLight();
+  GameplayObject::OnEnable();
+}
+
+void SimpleLight::OnDisable() {
+  RemoveLight();
+  GameplayObject::OnDisable();
+}
+
+void SimpleLight::AddLight() {
+  if (gameplay() && running()) gameplay()->lightManager().AddLight(this);
+}
+
+void SimpleLight::RemoveLight() {
+  if (gameplay()) gameplay()->lightManager().RemoveLight(this);
+}
+
+}  // namespace rpg

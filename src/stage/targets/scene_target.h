@@ -1,0 +1,57 @@
+#pragma once
+
+#include "runtime/core/math.h"
+#include "runtime/core/object.h"
+
+namespace rpg::location {
+class ITarget;
+class LocationObject;
+}  // namespace rpg::location
+
+namespace rpg::gameobject {
+
+class GameItemObject;
+
+// Names something that can be attacked. A value that is cheap to copy, and may be kept for any time: one whose object
+// has gone is no longer alive, but still knows its loid and its last place.
+//
+//   if (m_target) FlyTo(m_target.GetTargetPosition());
+class SceneTarget {
+ public:
+  using SharedObject = std::shared_ptr<const location::LocationObject>;
+
+  SceneTarget() = default;  // unset: never alive, without a loid, at the origin
+  // Unset when the object's behaviour is no target. Without `gio` it is the one that has the object's loid now.
+  explicit SceneTarget(SharedObject lo, GameItemObject* gio = nullptr) { Reset(std::move(lo), gio); }
+  void Reset(SharedObject lo, GameItemObject* gio = nullptr);
+
+  location::ITarget* target() const { return m_target.get(); }  // none: unset
+  const location::LocationObject* lo() const { return m_lo.get(); }
+  GameItemObject* gio() const { return m_gio.get(); }
+  const std::string& loid() const;
+  float radius() const;
+  int layer() const;  // of its scene object; 0 without one
+
+  bool alive() const;  // in the model, and its scene object is there
+  explicit operator bool() const { return alive(); }
+
+  rt::Vec3 GetPosition() const;                                                 // as the location has it
+  rt::Vec3 GetTargetPosition() const { return GetPosition() + m_targetShift; }  // to aim at: one radius above
+
+  bool operator==(const SceneTarget& other) const { return m_target == other.m_target; }
+
+ private:
+  std::shared_ptr<location::ITarget> m_target;
+  SharedObject m_lo;
+  rt::Ref<GameItemObject> m_gio;
+  rt::Vec3 m_targetShift;
+};
+
+}  // namespace rpg::gameobject
+
+template <>
+struct std::hash<rpg::gameobject::SceneTarget> {
+  std::size_t operator()(const rpg::gameobject::SceneTarget& target) const noexcept {
+    return std::hash<const void*>()(target.target());
+  }
+};
