@@ -37,7 +37,6 @@
 #include "runtime/ui/controls/text_field.h"
 #include "runtime/ui/font.h"
 #include "runtime/ui/rect.h"
-#include "ui/framework/widgets/layout_components.h"
 
 namespace {
 
@@ -84,7 +83,7 @@ void AddToScreen(const SceneObject& original, const std::string& shown) {
   World& world = World::current();
   SceneObject* screen = original.Get<Canvas>() ? nullptr : world.Copy(*Resources::Load<SceneObject>("UI/Kit/screen"));
   SceneObject& window = *world.Copy(original, screen ? &screen->transform() : nullptr);
-  if (!window.Get<rpg::ui::AutoLocalization>()) rpg::Localization::LocalizeUI(&window);
+  rpg::Localization::LocalizeUI(&window);
   window.SetActive(true);
   if (SceneObject* veil = window.Find("Veil")) veil->SetActive(true);
   window.Visit([&](SceneObject& object) {

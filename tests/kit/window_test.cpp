@@ -6,7 +6,6 @@
 #include "runtime/render/graphics.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
-#include "ui/framework/widgets/layout_components.h"
 
 namespace kit {
 
@@ -35,7 +34,7 @@ SceneObject& WindowTest::MakeObject(const std::string& pathOrJson) {
   auto* original = Resources::Load<SceneObject>(path);
   if (!original) throw std::runtime_error(path + " can't be loaded");
   SceneObject& copy = *World::current().Copy(*original, &screen.transform());
-  if (!copy.Get<rpg::ui::AutoLocalization>()) rpg::Localization::LocalizeUI(&copy);
+  rpg::Localization::LocalizeUI(&copy);
   if (auto* window = copy.Get<rpg::ui::Window>()) windows.Hook(*window);
   return copy;
 }

@@ -180,6 +180,19 @@ TEST_F(PiecesTest, NamesFillListsAndRecords) {
             (std::vector<std::string>{"Hud/_Text", "Hud/_Typo"}));
 }
 
+TEST_F(PiecesTest, WhatKeepsItsNameFillsByASecondOne) {
+  AddFile("panel.object.json", R"({"template": "button", "fills": "_Face", "children": [
+    {"name": "Shadow", "fills": "_Name"}]})");
+  auto& window = *Make(R"({"name": "Hud", "piece.Question": {}, "children": [{"name": "_Left", "template": "panel"},
+    {"name": "Ok", "template": "button", "children": [
+      {"name": "Label", "fills": "_Text"}, {"name": "Shadow", "fills": "_Typo"}]}]})")
+                      .Get<Question>();
+  EXPECT_EQ(PathOf(window._Left._Face), "Hud/_Left");
+  EXPECT_EQ(PathOf(window._Left._Name), "Hud/_Left/Shadow");
+  EXPECT_EQ(PathOf(window._Text), "Hud/Ok/Label");
+  EXPECT_EQ(rt::Resources::Load<rt::ObjectAsset>("made")->idleNames(), std::vector<std::string>{"Hud/Ok/Shadow"});
+}
+
 TEST_F(PiecesTest, ANameThatHasWiredItsOwnPieceWiresNothingElse) {
   auto& outer = *Make(R"({"piece.Window": {}, "children": [{"template": "dialog"}]})").Get<Window>();
   EXPECT_FALSE(outer._Title);

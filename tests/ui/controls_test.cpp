@@ -1,9 +1,11 @@
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/controls/dropdown.h"
+#include "runtime/ui/controls/joystick.h"
 #include "runtime/ui/controls/slider.h"
 #include "runtime/ui/controls/text_field.h"
 #include "runtime/ui/controls/toggle.h"
 #include "runtime/ui/group.h"
+#include "runtime/ui/image.h"
 #include "ui/screen_test.h"
 
 namespace ui_test {
@@ -92,6 +94,53 @@ TEST_F(ControlsTest, AutomaticLinksStayInTheModalGroupAndExplicitOnesSkipNothing
   EXPECT_EQ(Walk({Right, Right, Down, Down, Down, Right, Down, Left}), "Two Two Volume Region Yes No No Yes ");
   The<Control>("Yes")._Links = {.mode = Links::Mode::Explicit, .left = &The<Control>("Name")};
   EXPECT_EQ(Walk({Right, Left}), "Yes Name ");
+}
+
+TEST_F(ControlsTest, AnAutomaticControlFollowsASingleLinkWhileThatIsUsable) {
+  The<Control>("One").Select();
+  The<Control>("One")._Links.up = &The<Control>("No");
+  The<Control>("No")._Links.left = &The<Control>("Volume");
+  The<Control>("Volume").SetInteractable(false);
+  EXPECT_EQ(Walk({Up, Left}), "No Yes ");
+}
+
+TEST_F(ScreenTest, ABarIsASliderThatOnlyCodeMoves) {
+  Show(R"({"name": "Row", "template": "UI/Kit/list_row", "children": [{"name": "Health", "template": "UI/Kit/bar"}]})");
+  auto& bar = The<Slider>("Health");
+  bar.SetRange(0, 200);
+  bar.SetValue(50);
+  Focus::PointerDown(MiddleOf("Health"));
+  EXPECT_EQ(Selected(), "Row");
+  EXPECT_FLOAT_EQ(The<Image>("Filling")._Amount, 0.25f);
+}
+
+TEST_F(ScreenTest, AControlMayKeepItsColoursWhileItIsDisabled) {
+  Show(R"({"Group": {"_Interactable": false}, "children": [
+    {"name": "Pause", "Button": {"_Greys": false}}, {"name": "Exit", "Button": {}}]})");
+  EXPECT_EQ(The<Control>("Pause").look().grey, 0);
+  EXPECT_EQ(The<Control>("Exit").look().grey, 1);
+}
+
+TEST_F(ScreenTest, AJoystickFollowsItsFirstFingerAndEndsAtZero) {
+  auto& stick = *Show(R"({"name": "Stick", "template": "UI/Kit/joystick"})").Get<Joystick>();
+  stick.onChange.Add(&screen, [this](Vec2 way) {
+    heard.push_back(fmt::format("{} {}", std::lround(way.x * 100), std::lround(way.y * 100)));
+  });
+  Vec2 middle = MiddleOf("Stick");
+  Focus::PointerDown(middle + Vec2{5, 0}, 3);
+  Focus::PointerMove(middle + Vec2{42, 0}, 3);
+  Focus::PointerDown(middle - Vec2{80, 0}, 4);
+  Focus::PointerUp(middle - Vec2{80, 0}, 4);
+  EXPECT_TRUE(stick.dragged());
+  Focus::PointerUp(middle + Vec2{-300, 400}, 3);
+  EXPECT_EQ(Heard(), (Strings{"50 0", "-60 80", "0 0"}));
+  stick.ManualUpdate(1);
+  EXPECT_EQ(MiddleOf("Knob"), middle);
+
+  Focus::PointerDown(middle + Vec2{0, 84});
+  stick.object().SetActive(false);
+  EXPECT_EQ(Heard(), (Strings{"0 100", "0 0"}));
+  EXPECT_FALSE(stick.dragged());
 }
 
 TEST_F(ControlsTest, MovesGoThroughAListBeforeTheyLeaveIt) {

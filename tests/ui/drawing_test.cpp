@@ -94,6 +94,17 @@ TEST_F(ScreenTest, AClipFadesAGroupWhileTheGameIsPaused) {
   EXPECT_NEAR(The<Group>("Notice").shownAlpha(), 0.5f, 0.06f);
 }
 
+TEST_F(ScreenTest, LocalisingLeavesWhatItOrCodeHasWritten) {
+  rpg::Localization::Init("de-DE", {}, nullptr);
+  SceneObject& row = Show(R"({"name": "Row", "template": "UI/Kit/stat", "text": "yes"})");
+  The<Text>("Value").SetText("no");  // a hero may be called so
+  rpg::Localization::LocalizeUI(&row);
+  world.Copy(row, &screen.transform())->SetName("Copy");
+  rpg::Localization::LocalizeUI(&screen);
+  EXPECT_EQ(ui.Read("Row"), "Ja no");
+  EXPECT_EQ(ui.Read("Copy"), "Ja no");
+}
+
 TEST_F(ScreenTest, TheCheckOfWindowsFindsEachKindOfFault) {
   rpg::Localization::Init("en", {}, nullptr);
   const std::pair<const char*, const char*> cases[] = {

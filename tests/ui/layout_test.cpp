@@ -1,6 +1,7 @@
 #include "runtime/render/camera.h"
 #include "runtime/ui/arrangers.h"
 #include "runtime/ui/canvas.h"
+#include "runtime/ui/controls/control.h"
 #include "runtime/ui/face.h"
 #include "runtime/ui/scroll_view.h"
 #include "runtime/ui/text.h"
@@ -148,6 +149,45 @@ TEST_F(LayoutTest, AScrollViewKeepsItsPlaceWhileItsContentChanges) {
   The<Rect>("Tall").SetSize({100, 20});
   EXPECT_EQ(list.position().y, 1);
   EXPECT_EQ(list.content().corners()[1].y, list.viewport().corners()[1].y);
+}
+
+TEST_F(LayoutTest, SignsLieUnderAllWindowsAlsoWithARaisedOrder) {
+  world.Create("Camera").Add<Camera>().transform().SetPosition({0, 0, -10});
+  SceneObject& button = Show(R"({"name": "Button", "template": "UI/Kit/button"})");
+  SceneObject& signs = *world.Copy(*Resources::Load<SceneObject>("UI/WorldCanvas"));
+  AddFile("sign.object.json", R"({"template": "UI/Kit/button", "Canvas": {"_Order": 1}})");
+  SceneObject* sign = world.Copy(*Resources::Load<SceneObject>("sign"), &signs.transform());
+  EXPECT_EQ(Focus::HitAt({960, 540}), &button);
+  button.SetActive(false);
+  EXPECT_EQ(Focus::HitAt({960, 540}), sign);
+}
+
+TEST_F(LayoutTest, WhatIsPlacedFreelyShowsThoughItsHolderIsScrolledOutOfSight) {
+  Show(R"({"ScrollView": {"_Content": "./Page"}, "Rect": {"_Width": 400, "_Height": 400}, "children": [
+    {"name": "Page", "Rect": {"_Width": 400, "_Height": 2000}, "children": [{"name": "Marks", "children": [
+      {"name": "Mark", "template": "UI/Kit/icon_button", "position": [0, 800, 0]}]}]}]})");
+  EXPECT_EQ(Focus::HitAt(MiddleOf("Mark")), &The("Mark"));
+}
+
+TEST_F(LayoutTest, AMapLiesFlatInTheWorldAndFillsEveryScreen) {
+  AddFile("map.object.json", R"({"template": "UI/Kit/map", "width": 6000, "height": 4000, "children": [
+    {"name": "Places", "children": [{"name": "Mill", "template": "UI/Kit/icon_button", "position": [1500, -1200, 0]}]},
+    {"name": "Hero", "Image": {}, "Rect": {"_Width": 20, "_Height": 20}}]})");
+  SceneObject& map = *world.Copy(*Resources::Load<SceneObject>("map"));
+  auto& view = *map.GetInChildren<ScrollView>();
+  SceneObject &mill = map.GetInChildren<Control>()->object(), &hero = *map.Find("View/Page/Hero");
+  for (auto [width, height] : {std::pair{1024, 768}, {2560, 1080}}) {
+    Graphics::SetDisplay({.width = width, .height = height});
+    auto seen = view.viewport().corners(), page = view.content().corners();
+    Vec3 window = seen[2] - seen[0], range = page[2] - page[0] - window;
+    Vec3 way = mill.transform().position() - page[0] - window * 0.5f;
+    view.SetPosition({way.x / range.x, way.z / range.z});
+    Vec2 middle{float(width) / 2, float(height) / 2};
+    EXPECT_EQ(Focus::HitAt(middle), &mill);
+
+    hero.transform().SetPosition(mill.transform().position() + Vec3{0, 0, 30});
+    EXPECT_EQ(Focus::HitAt(middle + Vec2{0, 30 * Canvas::pixelsPerUnit()}), &hero);
+  }
 }
 
 TEST_F(LayoutTest, SignsAndPlanesAreWhereTheCameraSeesThem) {

@@ -6,8 +6,8 @@ namespace rt {
 
 namespace {
 
-constexpr std::string_view kOwnKeys[] = {"name",     "template", "layer",    "active",     "position",
-                                         "rotation", "scale",    "children", "parameters", "inside"};
+constexpr std::string_view kOwnKeys[] = {"name",  "template", "layer",      "active", "position", "rotation",
+                                         "scale", "children", "parameters", "inside", "fills"};
 
 bool IsOwnKey(std::string_view key) {
   return std::ranges::count(kOwnKeys, key) != 0;
@@ -47,7 +47,9 @@ void ContentReader::ReadObjects(ObjectAsset& asset, const Json& json) {
     for (Transform* top : m_root->transform().children()) FillByNames(top->object());
 
   m_root->Visit([&](SceneObject& object) {
-    if (object.name().starts_with('_') && !m_notes[object].filled) asset.m_idleNames.push_back(object.path());
+    const TemplateNotes::Note& note = m_notes[object];
+    if ((object.name().starts_with('_') || !note.fills.empty()) && !note.filled)
+      asset.m_idleNames.push_back(object.path());
     return false;
   });
   asset.m_notes = std::make_shared<TemplateNotes>(std::move(m_notes));
@@ -119,6 +121,11 @@ void ContentReader::ReadKey(SceneObject& object, Components& inherited, const st
   } else if (key == "rotation") {
     ReadValue(TypeOf<Quat>(), &transform.m_rotation, json);
     transform.Changed();
+  } else if (key == "fills") {
+    TemplateNotes::Note& note = m_notes[object];
+    note.fills = Expect<std::string>(json, "the name of a member");
+    note.fillsDepth = 0;
+    note.filled = false;
   } else if (key == "children") {
     for (const Json& child : Expect<Json::Array>(json, "a list")) ReadObject(child, &object);
   } else if (m_notes[object].parameters.contains(key)) {

@@ -75,6 +75,8 @@ class SceneAsset : public ObjectAsset {
 // Names that wire. An object named "_Hinge" fills the member _Hinge of the root's components, unless the file sets it;
 // several fill a list. A member that is a record is filled in the same way from below its object, which may also be
 // given as a path: "_Player": "*/Left". In a scene, each of its "objects" is a root for this, and for calls.
+// What has to keep its name, as the parts of a template do, says it apart: {"name": "*/Label", "fills": "_Health"}. So
+// may a record's own object.
 //
 // Calls (actions.h) without a target go to the root, and may be just a name: "_OnClick": ["UI_Yes", "CloseWindow"].
 //

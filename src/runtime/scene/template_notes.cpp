@@ -10,6 +10,7 @@ void TemplateNotes::Adopt(const TemplateNotes& original, const Copier& copier, c
   for (auto& [object, known] : original.m_notes) {
     Note& note = m_notes[copyOf(object)] = known;
     ++note.depth;
+    ++note.fillsDepth;
     note.inside = copyOf(note.inside);
     for (auto& [name, targets] : note.parameters)
       for (Target& target : targets) target.object = copyOf(target.object);
@@ -34,10 +35,12 @@ std::vector<SceneObject*> TemplateNotes::Named(const SceneObject& scope, std::st
   std::vector<SceneObject*> found;
   int nearest = std::numeric_limits<int>::max();
   scope.Visit([&](SceneObject& object) {
-    if (&object == &scope || object.name() != name) return false;
     const Note& note = m_notes[&object];
-    if (note.depth > nearest || (note.filled && !filledToo)) return false;
-    if (note.depth < std::exchange(nearest, note.depth)) found.clear();
+    bool second = !name.empty() && note.fills == name;
+    if (!second && (&object == &scope || object.name() != name)) return false;
+    int depth = second ? note.fillsDepth : note.depth;
+    if (depth > nearest || (note.filled && !filledToo)) return false;
+    if (depth < std::exchange(nearest, depth)) found.clear();
     found.push_back(&object);
     return false;
   });

@@ -20,6 +20,8 @@ class TemplateNotes {
   struct Note {
     int depth = 0;        // 0: written in the file; 1: a template brought it; 2: that one's template did...
     bool filled = false;  // its name has filled a member
+    std::string fills;    // a second name for that
+    int fillsDepth = 0;   // of the file that gave it
     SceneObject* inside = nullptr;
     OrderedMap<std::string, std::vector<Target>> parameters;
   };
@@ -30,7 +32,8 @@ class TemplateNotes {
 
   SceneObject& Inside(SceneObject& object);                        // what takes its new children
   SceneObject* Below(SceneObject& object, std::string_view path);  // "A/B"; what is inside counts as a child
-  // The objects of a name below `scope`, in order; of those only the ones that are written nearest to the file.
+  // The objects of a name below `scope`, in order; of those only the ones that are written nearest to the file. By its
+  // second name, `scope` itself is found too.
   std::vector<SceneObject*> Named(const SceneObject& scope, std::string_view name, bool filledToo = true);
 
  private:

@@ -14,13 +14,14 @@ class Canvas : public Widget {
  public:
   enum class Kind {
     Screen,  // as large as the screen; a unit is one of the world, so positions there compare as on the screen
+             // (it shows the same however its object lies in the world: UI/Kit/map lies flat)
     Signs,   // shows each child upright at its point of the world, as large as on a screen canvas
     World,   // a plane in the scene, in front of all that the camera has drawn
   };
   RT_NESTED_ENUM(Kind, Screen, Signs, World)
 
   Kind _Kind = Kind::Screen;
-  int _Order = 0;       // greater ones lie on top
+  int _Order = 0;       // greater ones lie on top; counts from that of the canvas around it
   Ref<Camera> _Camera;  // through which signs and planes are seen; none: the first that draws to the screen
   Ref<Skin> _Ring;      // around the selection
 

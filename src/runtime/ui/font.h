@@ -30,6 +30,7 @@ class ITextComponent {
   virtual const std::string& text() const = 0;
   virtual void SetText(std::string text) = 0;
   virtual void SetFont(Font* font) = 0;
+  virtual bool literal() const { return false; }  // no text id, but what is to be shown
 
  protected:
   ~ITextComponent() = default;

@@ -41,19 +41,20 @@ void Show(State& state, Shown own) {
   if (parts.scroll && own.canvas->_Kind != Canvas::Kind::World)
     own.clip = own.clip.Within(AreaOnScreen(own.matrix, own.rect->settledSize()));
 
-  bool clipped = own.clip != state.screen;
+  // Rows out of sight are left out with all that they hold. What is placed freely may hold things far outside itself.
+  bool culls = own.clip != state.screen && (parts.stack || parts.grid);
   for (Rect* child : parts.children) {
     Shown below = own;
     below.rect = child;
     below.matrix = own.canvas->ChildMatrix(own.matrix, child->transform());
     if (const Canvas* nested = child->parts().canvas) {
-      below.order = nested->_Order;
+      below.order += nested->_Order;
       below.clip = state.screen;
       below.look = {};
       if (nested->enabled()) Queue(state, below);
-    } else if (!clipped || !AreaOnScreen(below.matrix, child->settledSize() + Vec2{kOverhang, kOverhang})
-                                .Within(own.clip)
-                                .empty()) {
+    } else if (!culls || !AreaOnScreen(below.matrix, child->settledSize() + Vec2{kOverhang, kOverhang})
+                              .Within(own.clip)
+                              .empty()) {
       Show(state, below);
     }
   }

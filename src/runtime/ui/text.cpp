@@ -10,6 +10,7 @@ constexpr float kSlack = 0.001f;  // sizes: what fits exactly must not break by 
 
 RT_DESCRIBE(rt::Text) {
   type.editor("_Text", &Text::_Text)
+      .editor("_Literal", &Text::_Literal)
       .editor("_Style", &Text::_Style)
       .editor("_Color", &Text::_Color)
       .editor("_Align", &Text::_Align)
@@ -18,6 +19,7 @@ RT_DESCRIBE(rt::Text) {
 }
 
 void Text::SetText(std::string text) {
+  _Literal = true;
   if (text == _Text) return;
   _Text = std::move(text);
   Reshape();

@@ -17,7 +17,8 @@ class Text : public Widget, public ITextComponent {
   bool _Wrap = false;  // otherwise it is one line, which shrinks to 80% and then ends in "…"
 
   const std::string& text() const override { return _Text; }
-  void SetText(std::string text) override;
+  void SetText(std::string text) override;  // makes it literal
+  bool literal() const override { return _Literal; }
   void SetFont(Font* font) override;  // replaces the style's face, never size or colour
   const TextStyle& style() const;
   void SetStyle(TextStyle* style);
@@ -58,6 +59,7 @@ class Text : public Widget, public ITextComponent {
   void Shorten(float width);
 
   std::string _Text;
+  bool _Literal = false;
   Ref<TextStyle> _Style;
   std::optional<Color> _Color;
   Ref<Font> m_font;

@@ -32,7 +32,7 @@ class NavigationBuilder {
   NavigationBuilder& SelectFirst();
   std::vector<Control> selectables() const { return m_elements; }
 
-  // One link. The control's mode stays, and only an explicit one follows its links.
+  // One link. The control's mode stays: an automatic one still finds its other neighbours itself.
   static void SetUp(const Control& control, const Control& neighbour);
   static void SetDown(const Control& control, const Control& neighbour);
   static void SetLeft(const Control& control, const Control& neighbour);

@@ -21,6 +21,7 @@ RT_DESCRIBE(rt::Links) {
 RT_DESCRIBE(rt::Control) {
   type.editor("_Interactable", &Control::_Interactable)
       .editor("_Links", &Control::_Links)
+      .editor("_Greys", &Control::_Greys)
       .editor("_Sound", &Control::_Sound)
       .call("SetInteractable", &Control::SetInteractable)
       .call("Select", &Control::Select);
@@ -55,7 +56,7 @@ void Control::RefreshState() {
   m_to = {.light = state == State::Pressed                 ? -0.1f
                    : m_hovered && state != State::Disabled ? 0.2f
                                                            : 0,
-          .grey = float(state == State::Disabled),
+          .grey = float(state == State::Disabled && _Greys),
           .sunk = float(state == State::Pressed)};
   if (std::exchange(m_state, state) != state) OnStateChanged(state);
 }
@@ -112,6 +113,7 @@ void Control::OnMove(Side side) {
 Control* Control::Neighbour(Side side) {
   if (_Links.mode == Links::Mode::Explicit) return _Links[side].get();
   if (_Links.mode == Links::Mode::None) return nullptr;
+  if (_Links[side] && _Links[side]->usable()) return _Links[side].get();
   // Through a list first: what is scrolled out of sight lies behind the controls around it.
   for (SceneObject* at = object().parent(); at; at = at->parent()) {
     const Group* group = at->Get<Group>();

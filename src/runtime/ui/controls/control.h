@@ -12,7 +12,7 @@ struct Links {
   RT_STRUCT(Links)
   enum class Mode {
     None,       // nowhere; neither automatic links nor a pointer select it
-    Automatic,  // to the nearest usable control that way, inside the modal group
+    Automatic,  // to these where usable, else to the nearest control that way, inside the modal group
     Explicit,   // to these, also when they are hidden or disabled
   };
   RT_NESTED_ENUM(Mode, None, Automatic, Explicit)
@@ -31,6 +31,7 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
   enum class State { Normal, Hovered, Pressed, Selected, Disabled };
 
   Links _Links;
+  bool _Greys = true;     // false: it looks the same while it is disabled
   Ref<AudioClip> _Sound;  // when a player works it; through the nearest audio source above
 
   bool interactable() const { return _Interactable; }  // its own flag

@@ -8,7 +8,8 @@ namespace rt {
 
 class Image;
 
-// From left to right. Moves to these sides change the value, unless an explicit link leads there.
+// From left to right. Moves to these sides change the value, unless an explicit link leads there. Switched off, it
+// is a bar that only code moves.
 class Slider : public Control, public IDragHandler {
   RT_CLASS(Slider, Control)
  public:

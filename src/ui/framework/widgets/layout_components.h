@@ -17,7 +17,7 @@ class Gameplay;
 
 namespace rpg::ui {
 
-// Localises all below it when it is created. For a template that nobody else localises: a second pass blanks the texts.
+// Localises all below it when it is created.
 class AutoLocalization : public rt::Component {
   RT_CLASS(AutoLocalization, rt::Component)
  public:
