@@ -1,12 +1,19 @@
 #pragma once
 
+#include "data/kinds.h"
+#include "engine/effects/auto_effect.h"
 #include "engine/resource_helper.h"
 
-// Where the templates lie. The caller says which component of the copy it wants; none, with an error line, when the
-// template is missing or has no such component on its root.
+namespace rt {
+class Sprite;
+}
+
+// Where the templates lie. The caller says which component of the copy's root it wants, and without a word gets the
+// object:  CreateHealthBar<ui::ProgressBar>(),  CreateHair(3).  None, with an error line, when the template is missing
+// or has no such component. A copy has no parent, also when it is made `at` a transform.
 namespace rpg::ObjectCreator {
 
-template <class T>
+template <class T = rt::SceneObject>
 T* Create(std::string_view path, const rt::Transform* at = nullptr, bool silent = false) {
   const T* original = vald::engine::ResourceHelper::Load<T>(path, silent);
   if (!original) return nullptr;
@@ -14,23 +21,93 @@ T* Create(std::string_view path, const rt::Transform* at = nullptr, bool silent 
   return at ? world.Copy(*original, at->position(), at->rotation()) : world.Copy(*original);
 }
 
-#define TEMPLATE(name, path) \
-  template <class T>         \
-  T* name() {                \
-    return Create<T>(path);  \
+// The operation, its parameters, and what it hands to Create.
+#define TEMPLATE(name, parameters, ...) \
+  template <class T = rt::SceneObject>  \
+  T* name parameters {                  \
+    return Create<T>(__VA_ARGS__);      \
   }
-TEMPLATE(CreateGameplay, "Core/Game")
-TEMPLATE(CreateHUD, "UI/HUD")
-TEMPLATE(CreateWorldCanvas, "UI/WorldCanvas")
-TEMPLATE(CreateMap, "UI/Map")
-TEMPLATE(CreateXboxChooseUserScreen, "UI/XboxChooseUserScreen")
-TEMPLATE(CreateXboxSignInScreen, "UI/XboxSignInScreen")
-TEMPLATE(CreateNoticeBoard, "UI/NoticeBoard")
+
+// clang-format off
+// Controllers
+TEMPLATE(CreateGameplay,                     (), "Core/Game")
+TEMPLATE(CreateHeroRender,                   (), "Core/HeroRender")
+TEMPLATE(CreateHeroCustomisationRender,      (), "Core/HeroCustomisationRender")
+
+// What a hero holds and wears. Numbers count from 0 here, and from 1 in the files' names.
+TEMPLATE(CreateShovel,                       (), "Weapons/weapon_shovel")
+TEMPLATE(CreateInHandItem,                   (std::string_view itemID), "InHandItems/inhand_" + std::string(itemID))
+TEMPLATE(CreateBackpack,                     (int n), "Customise/Backpacks/backpack_" + std::to_string(n + 1LL))
+TEMPLATE(CreateGlasses,                      (int n), "Customise/Glasses/glasses_" + std::to_string(n + 1LL))
+TEMPLATE(CreateMask,                         (int n), "Customise/Face/face_" + std::to_string(n + 1LL))
+TEMPLATE(CreateHair,                         (int n), "Customise/Hair/hair_" + std::to_string(n + 1LL))
+TEMPLATE(CreateHeroCoopIndicator,            (int n), "Effects/HeroCoopIndicatorP" + std::to_string(n + 1LL))
+
+// Effects
+TEMPLATE(CreateLoosedItem,                   (), "Effects/loosed_item")
+TEMPLATE(CreateEffect_HeroSaveResources,     (const rt::Transform& at), "Effects/HeroResSaveEffect", &at)
+TEMPLATE(CreateEffect_HeroNewLevel,          (const rt::Transform& at), "Effects/HeroNewLevelEffect", &at)
+TEMPLATE(CreateEffect_HeroResurrected,       (const rt::Transform& at), "Effects/HeroResurrectEffect", &at)
+TEMPLATE(CreateEffect_Freeze,                (const rt::Transform& at), "Effects/FreezeEffect", &at)
+
+// Signs in the world
+TEMPLATE(CreateWorldCanvas,                  (), "UI/WorldCanvas")
+TEMPLATE(CreateActionSign,                   (), "UI/Location/ActionSign")
+TEMPLATE(CreateTalkSign,                     (), "UI/Location/TalkSign")
+TEMPLATE(CreateHealSign,                     (), "UI/Location/HealSign")
+TEMPLATE(CreateNewQuestSign,                 (), "UI/Location/NewQuestSign")
+TEMPLATE(CreateHealthBar,                    (), "UI/Location/HealthBar")
+TEMPLATE(CreateHeroSocialMenu,               (), "UI/Location/HeroSocialWindow")
+TEMPLATE(CreateHeroSocialSign,               (), "UI/Location/HeroSocialSign")
+TEMPLATE(CreateHeroBuffs,                    (), "UI/Location/BuffsSign")
+
+// Screens
+TEMPLATE(CreateMainMenu,                     (), "UI/MainMenu")
+TEMPLATE(CreateHUD,                          (), "UI/HUD")
+TEMPLATE(CreateMap,                          (), "UI/Map")
+TEMPLATE(CreateLoading,                      (std::string_view kind), "UI/Loading" + std::string(kind))
+TEMPLATE(CreateXboxChooseUserScreen,         (), "UI/XboxChooseUserScreen")
+TEMPLATE(CreateXboxSignInScreen,             (), "UI/XboxSignInScreen")
+TEMPLATE(CreateNoticeBoard,                  (), "UI/NoticeBoard")
+
+// Windows
+TEMPLATE(CreateOptions,                      (), "UI/Options")
+TEMPLATE(CreateAchievements,                 (), "UI/Achievements")
+TEMPLATE(CreateChangelog,                    (), "UI/Changelog")
+TEMPLATE(CreateUserReportWindow,             (), "UI/ReportWindow")
+TEMPLATE(CreateControllerDisconnectedWindow, (), "UI/GamepadLost")
+TEMPLATE(CreateGamepadMap,                   (std::string_view name = "GamepadMap_XBox"), "UI/" + std::string(name))
+
+// Their parts
+TEMPLATE(CreateAchievementUnlocked,          (), "UI/AchievementUnlocked")
+TEMPLATE(CreateControlInfoPanel,             (), "UI/ControlInfoPanel")
+TEMPLATE(CreateGameTouchProvider,            (), "UI/GameTouchProvider")
+TEMPLATE(CreateSlot,                         (), "UI/Slot")
+TEMPLATE(CreateSlotItem,                     (), "UI/SlotItem")
+TEMPLATE(CreateSkillSlot,                    (), "UI/SkillSlot")
+TEMPLATE(CreateControlSlot,                  (), "UI/ControlSlot")
+TEMPLATE(CreateShopSlot,                     (), "UI/ShopSlot")
+TEMPLATE(CreateItemPrice,                    (), "UI/ItemPrice")
+TEMPLATE(CreateHUDSpriteResource,            (), "UI/HUDSpriteResource")
+TEMPLATE(CreateSaleBanner,                   (), "UI/SaleBanner")
+TEMPLATE(CreateSecretIcon,                   (), "UI/Icons/secret")
+TEMPLATE(CreateSecretFoundIcon,              (), "UI/Icons/secret_found")
+TEMPLATE(CreateDebugTooltip,                 (), "UI/DebugTooltip")
+// clang-format on
 #undef TEMPLATE
 
-template <class T>
-T* CreateLoading(std::string_view kind) {
-  return Create<T>(std::string("UI/Loading").append(kind));
+rt::SceneObject* CreatePit(rt::Vec3 position);           // of the current location's kind of ground
+rt::Sprite* CreateLocationImage(std::string_view kind);  // shared, no copy
+
+// These two may be missing, without a line in the log.
+AutoEffect* CreateEffect(std::string_view name, const rt::Transform& at);
+AutoEffect* CreateEffect_HeroSkillCast(gameitem::HeroKinds::SkillType skill, const rt::Transform& at);
+
+// Every peer gets a copy of this one:  CreateEffect_HeroSkill<NetObject>(skill, transform())
+std::string HeroSkillEffectPath(gameitem::HeroKinds::SkillType skill);
+template <class Networked>
+AutoEffect* CreateEffect_HeroSkill(gameitem::HeroKinds::SkillType skill, const rt::Transform& at) {
+  return Networked::template Create<AutoEffect>(HeroSkillEffectPath(skill), at.position(), at.rotation());
 }
 
 }  // namespace rpg::ObjectCreator

@@ -1,0 +1,84 @@
+#include "stage/auto_banner.h"
+
+#include "data/localization.h"
+#include "engine/object_helper.h"
+#include "game/location/behavior.h"
+#include "runtime/physics/collider.h"
+#include "runtime/ui/rect.h"
+#include "stage/game_item_object.h"
+#include "stage/gameplay_base.h"
+
+RT_DESCRIBE(rpg::AutoBanner) {
+  type.editor("_UI", &AutoBanner::_UI).editor("_UIPoint", &AutoBanner::_UIPoint);
+}
+
+namespace rpg {
+
+using gameobject::GameItemObject;
+
+namespace {
+
+// Whose collider it is, or who wears or carries it.
+GameItemObject* HeroOf(const rt::Collider& collider) {
+  for (rt::SceneObject* object = &collider.object(); object; object = object->parent()) {
+    auto* gio = object->Get<GameItemObject>();
+    if (gio && gio->behavior() && gio->behavior()->behaviorType() == location::BehaviorType::Hero) return gio;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+void AutoBanner::OnStart() {
+  if (!_UI || !_UIPoint) return;
+  Localization::LocalizeUI(&_UI->object());
+  _UI->transform().SetPosition(_UIPoint->position());
+  InitWorldUI(*_UI);
+}
+
+void AutoBanner::InitWorldUI(rt::Rect& ui) {
+  ui.transform().SetForward(rt::kForward);
+  GameplayBase::PerformGameAction(this, [this, ui = rt::Ref(&ui)](GameplayBase& gameplay) {
+    // A hero may have arrived inside the trigger.
+    if (gameplay.InitWorldUI(ui.get(), 1)) ui->object().SetActive(m_uiShown && running());
+  });
+}
+
+void AutoBanner::ShowUI(bool show) {
+  m_uiShown = show;
+  if (_UI) _UI->object().SetActive(show);
+}
+
+void AutoBanner::OnEnable() {
+  if (m_uiShown) ShowUI(true);
+}
+
+void AutoBanner::OnDisable() {
+  if (_UI) _UI->object().SetActive(false);
+}
+
+void AutoBanner::OnDestroy() {
+  vald::engine::ObjectHelper::Destroy(_UI);
+}
+
+void AutoBanner::OnTriggerEnter(rt::Collider& other) {
+  GameItemObject* hero = HeroOf(other);
+  if (!hero) return;
+  ShowUI(true);
+  if (std::ranges::count(m_heroes, hero, &rt::Ref<GameItemObject>::get) == 0) m_heroes.emplace_back(hero);
+}
+
+void AutoBanner::OnTriggerExit(rt::Collider& other) {
+  GameItemObject* hero = HeroOf(other);
+  if (!hero) return;
+  std::erase(m_heroes, hero);
+  if (m_heroes.empty()) ShowUI(false);
+}
+
+// A hero who is destroyed or switched off inside gives no exit.
+void AutoBanner::OnUpdate() {
+  auto gone = [](const rt::Ref<GameItemObject>& hero) { return !hero || !hero->object().activeInHierarchy(); };
+  if (std::erase_if(m_heroes, gone) > 0 && m_heroes.empty()) ShowUI(false);
+}
+
+}  // namespace rpg
