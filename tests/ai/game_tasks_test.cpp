@@ -12,7 +12,7 @@
 #include "kit/tree_test.h"
 #include "runtime/anim/animator.h"
 #include "shell/game_starts.h"
-#include "stage/scene_target.h"
+#include "stage/game_item_object.h"
 
 namespace {
 
@@ -77,11 +77,11 @@ TEST_F(GameTasksTest, ATargetTravelsInItsWrapperAndIsAliveWhileBothItsHalvesAre)
   gameitem::Enemy::SetHealthMultilier(1);
   location::Location cellar;
   cellar.Init("level_cellar", nullptr);
-  auto& rat = *cellar.AddRuntimeObject(gameitem::GameItemManager::CreateGameItem("enemy_rat"), game::Transformation(),
-                                       nullptr, "rat");
-  location::Enemy& enemy = *rat.behaviorAs<location::Enemy>();
+  auto* rat = cellar.AddRuntimeObject(gameitem::GameItemManager::CreateGameItem("enemy_rat"), game::Transformation(),
+                                      nullptr, "rat");
+  location::Enemy& enemy = *rat->behaviorAs<location::Enemy>();
   auto& figure = world.Create("rat").Add<gameobject::GameItemObject>();
-  auto wrapper = std::make_shared<SceneTargetWrapper>(std::make_shared<gameobject::SceneTarget>(enemy, rat, &figure));
+  auto wrapper = std::make_shared<SceneTargetWrapper>(gameobject::SceneTarget(cellar.objects["rat"], &figure));
 
   int asked = 0;
   GameObjectNavMeshAreaMask::SetLocator([&](const std::string& loid) { return asked += loid == "rat", std::nullopt; });
@@ -98,7 +98,7 @@ TEST_F(GameTasksTest, ATargetTravelsInItsWrapperAndIsAliveWhileBothItsHalvesAre)
   EXPECT_FALSE(wrapper->alive());
   enemy.SetEnemyHealth(5);
   world.DestroyImmediate(&figure.object());
-  EXPECT_FALSE(wrapper->alive() || SceneTargetWrapper(nullptr).alive());
+  EXPECT_FALSE(wrapper->alive() || SceneTargetWrapper(gameobject::SceneTarget()).alive());
 }
 
 using TasksInTheGameTest = kit::ApplicationTest;

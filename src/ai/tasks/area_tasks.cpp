@@ -3,7 +3,6 @@
 #include "ai/tasks/variables.h"
 #include "engine/space/game_object_nav_mesh_area_mask.h"
 #include "runtime/tree/task.h"
-#include "stage/scene_target.h"
 
 using namespace rt::tree;
 
@@ -51,8 +50,7 @@ class GetNavMeshAreasMask : public Calculation {
   SharedInt _StoreAreaMask;
 
   Status OnUpdate() override {
-    const gameobject::SceneTarget* target = *_SceneTarget ? (*_SceneTarget)->target.get() : nullptr;
-    _StoreAreaMask = target ? int(GameObjectNavMeshAreaMask::GetMask(target->loid())) : 0;
+    _StoreAreaMask = *_SceneTarget ? int(GameObjectNavMeshAreaMask::GetMask((*_SceneTarget)->target.loid())) : 0;
     return Status::Success;
   }
 };

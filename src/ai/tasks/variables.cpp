@@ -3,15 +3,10 @@
 #include "data/game_item.h"
 #include "game/location/targets.h"
 #include "stage/game_item_object.h"
-#include "stage/scene_target.h"
 
 RT_DESCRIBE(rpg::bt::SceneTargetWrapper) {}
 
 namespace rpg::bt {
-
-bool SceneTargetWrapper::alive() const {
-  return target && target->alive();
-}
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "characters/creatures/enemy_sounds.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "runtime/tree/variables.h"
+#include "stage/targets/scene_target.h"
 
 namespace rpg::gameitem {
 class GameItem;
@@ -14,7 +15,6 @@ class Enemy;
 namespace rpg::gameobject {
 class GameItemObject;
 class Hero;
-class SceneTarget;
 using SharedHero = rt::tree::Shared<rt::Ref<Hero>>;
 }  // namespace rpg::gameobject
 
@@ -25,10 +25,10 @@ namespace rpg::bt {
 class SceneTargetWrapper : public rt::Record {
   RT_CLASS(SceneTargetWrapper, rt::Record)
  public:
-  explicit SceneTargetWrapper(std::shared_ptr<gameobject::SceneTarget> target) : target(std::move(target)) {}
+  explicit SceneTargetWrapper(gameobject::SceneTarget target) : target(std::move(target)) {}
 
-  std::shared_ptr<gameobject::SceneTarget> target;  // may be none
-  bool alive() const;
+  gameobject::SceneTarget target;  // may be unset
+  bool alive() const { return target.alive(); }
 };
 
 // What a creature is doing: its host chooses the kind of blow by it.
