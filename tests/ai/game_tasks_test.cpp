@@ -103,7 +103,7 @@ TEST_F(GameTasksTest, ATargetTravelsInItsWrapperAndIsAliveWhileBothItsHalvesAre)
 
 using TasksInTheGameTest = kit::ApplicationTest;
 
-TEST_F(TasksInTheGameTest, AnItemIsMadePutIntoTheLocationAndAnnounced) {
+TEST_F(TasksInTheGameTest, AnItemIsMadePutIntoTheLocationMovedAndRemoved) {
   Launch();
   EXPECT_EQ(EnemyAnimationNames::DeadHash, rt::HashName("dead"));
   App::StartSingle(0, {}, {}, "level_camp");
@@ -111,11 +111,22 @@ TEST_F(TasksInTheGameTest, AnItemIsMadePutIntoTheLocationAndAnnounced) {
   rt::Resources::AddFile("crane.tree", R"(
 var item GameItem fills _GameItem
 var loid text fills _StoreLOID
+var figure object
+var bound GameItemObject
 Sequence
   CreateGameItem hp_crate
   PutOnLocation _Position=[1 0 2]
+  InstantiateGameItem _LOID=$loid _Drop=true
   CreateGameItem hp_nothing
-  PutOnLocation)");
+  PutOnLocation
+  InstantiateGameItem
+  RemoveFromLocation
+  Until $figure
+  SetPosition $figure [5 0 6]
+  Until $bound
+  RemoveFromLocation $bound _LOID=another)");
+  rt::Resources::AddFile(gameitem::GameItemManager::CreateGameItem("hp_crate")->GetPrefabPath() + ".object.json",
+                         R"({"rpg.gameobject.GameItemObject": {}})");
   auto& tree = rt::World::current().Create("crane").Add<rt::BehaviorTree>();
   tree.Run(rt::Resources::Load<rt::TreeAsset>("crane"));
   kit::SentEvents sent;
@@ -126,6 +137,16 @@ Sequence
   ASSERT_EQ(sent.types(), std::vector{game::TQEventType::M2A_GameItemAdded});
   auto* added = sent[0].As<game::TQEvents::GameItemAddedParams>();
   EXPECT_TRUE(added->loid == loid && added->itemID == "hp_crate" && added->position == game::Position(1, 0, 2));
+
+  rt::Ref figure = gameobject::GameItemObject::GetByLOID(loid);
+  ASSERT_TRUE(figure && figure->initialized());
+  tree.SetVariable("figure", figure);
+  tree.Tick();
+  EXPECT_EQ(App::game()->location()->GetObject(loid)->transform().position, game::Position(5, 0, 6));
+  tree.SetVariable("bound", figure);
+  tree.Tick();
+  EXPECT_FALSE(App::game()->location()->Exist(loid));
+  EXPECT_TRUE(sent.back().eventType() == game::TQEventType::M2A_GameItemDeleted && sent.back().receiver() == loid);
   End();
 }
 

@@ -1,4 +1,5 @@
-// Tasks that make items and put them into the location. They succeed also where there is nothing to do.
+// Tasks that make items, and put, move and remove the objects of the location. They succeed also where there is nothing
+// to do.
 
 #include "ai/tasks/variables.h"
 #include "data/game_item_manager.h"
@@ -7,10 +8,15 @@
 #include "game/location/location.h"
 #include "runtime/tree/task.h"
 #include "shell/app.h"
+#include "stage/game_item_object.h"
 
 using namespace rt::tree;
 
 namespace rpg::bt::tasks {
+
+static location::Location* currentLocation() {
+  return App::game() ? App::game()->GetCurrentLocation() : nullptr;
+}
 
 // None for an id that the tables lack.
 class CreateGameItem : public Calculation {
@@ -37,7 +43,7 @@ class PutOnLocation : public Action {
   SharedText _StoreLOID;
 
   Status OnUpdate() override {
-    location::Location* location = App::game() ? App::game()->GetCurrentLocation() : nullptr;
+    location::Location* location = currentLocation();
     if (!*_GameItem || !location) return Status::Success;
     location::ILocationObject* added =
         location->AddRuntimeObject(*_GameItem, game::Position(*_Position), game::Rotation(rt::Quat()));
@@ -54,4 +60,65 @@ RT_DESCRIBE(rpg::bt::tasks::PutOnLocation) {
       .editor("_StoreLOID", &PutOnLocation::_StoreLOID);
 }
 
+// The item's scene object, where the tree's own is.
+class InstantiateGameItem : public Action {
+  RT_CLASS(InstantiateGameItem, Action)
+ public:
+  SharedGameItem _GameItem;
+  SharedText _LOID;
+  SharedBool _Drop;  // binds it to its location object at once
+
+  Status OnUpdate() override {
+    game::Transformation place(transform());
+    if (*_GameItem) (*_GameItem)->InstantiateGIObject(*_LOID, &place, *_Drop);
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::InstantiateGameItem) {
+  type.editor("_GameItem", &InstantiateGameItem::_GameItem)
+      .editor("_LOID", &InstantiateGameItem::_LOID)
+      .editor("_Drop", &InstantiateGameItem::_Drop);
+}
+
+class RemoveFromLocation : public Action {
+  RT_CLASS(RemoveFromLocation, Action)
+ public:
+  SharedGameItemObject _GameItemObject;
+  SharedText _LOID;  // when there is no such object
+
+  Status OnUpdate() override {
+    const std::string loid = *_GameItemObject ? (*_GameItemObject)->loid() : *_LOID;
+    if (loid.empty() || !currentLocation()) return Status::Success;
+    currentLocation()->DeleteObject(loid);
+    game::TQEvents::SendM2A_GameItemDeleted(loid);
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::RemoveFromLocation) {
+  type.editor("_GameItemObject", &RemoveFromLocation::_GameItemObject).editor("_LOID", &RemoveFromLocation::_LOID);
+}
+
 }  // namespace rpg::bt::tasks
+
+namespace rpg::bt {
+
+// Moves an object, and with it its location object. It never means the tree's own.
+class SetPosition : public Action {
+  RT_CLASS(SetPosition, Action)
+ public:
+  SharedObject _GameObject;
+  SharedVector _Position;
+
+  Status OnUpdate() override {
+    rt::SceneObject* moved = _GameObject->get();
+    if (!moved) return Status::Success;
+    moved->transform().SetPosition(*_Position);
+    if (auto* bound = moved->Get<gameobject::GameItemObject>()) bound->UpdatePosition();
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::SetPosition) {
+  type.editor("_GameObject", &SetPosition::_GameObject).editor("_Position", &SetPosition::_Position);
+}
+
+}  // namespace rpg::bt
