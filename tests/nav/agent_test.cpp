@@ -491,7 +491,7 @@ TEST_F(NavAgents, AskingAndWalkingAllocateNothing) {
   Bake({Floor(), Wall(-15, 5)});
   NavAgent& agent = Make({-5, 0, 0});
   Make<rt::NavObstacle>({-4, 0, 1});
-  Step(2);
+  Step(20);  // it comes to rest, and its hole is baked
   ASSERT_GT(allocations, 0);
 
   allocations = 0;
