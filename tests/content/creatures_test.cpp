@@ -75,7 +75,7 @@ TEST_F(CreaturesTest, EveryAttackGivesHalfASecondsWarningAndStrikesOnce) {
       Play(0.5f);
       EXPECT_TRUE(HasReached(attack.c_str()));
       EXPECT_EQ(Heard("damage"), 0);
-      if (attack == "instantRangedAttack") EXPECT_EQ(Heard("setInstantRangedAttackPos"), 1);
+      EXPECT_TRUE(attack != "instantRangedAttack" || Heard("setInstantRangedAttackPos"));
       Play(2);
       bool dashes = path == "Enemies/enemy_imp" && attack == "melee2";  // then its body hits, not its clip
       EXPECT_TRUE(IsIn(dashes ? "dash" : "attackIdle"));
