@@ -114,14 +114,12 @@ TEST_F(AudioTest, NoiseFollowsItsPitchAndLeavesTheGamesChanceAlone) {
   EXPECT_TRUE(rt::randomEngine() == before);
 }
 
-TEST_F(AudioTest, TheGamesClipsAreHeardAndNeitherClipNorClick) {
-  for (std::string name : {"step", "swing", "hit", "coin"}) {
-    AudioClip* clip = Resources::Load<AudioClip>("Sounds/" + name);
-    ASSERT_TRUE(clip) << name;
-    EXPECT_GT(PeakOf(*clip, 0, clip->length()), 5000) << name;
-    EXPECT_LT(PeakOf(*clip, 0, clip->length()), 30000) << name;
-    EXPECT_LT(std::abs(clip->samples().front()) + std::abs(clip->samples().back()), 10) << name;
-  }
+TEST_F(AudioTest, ATonesFlutterComesAndGoesAndAMuffleSparesWhatIsLow) {
+  auto tone = [&](std::string more) { return Clip(R"("tones": [{"length": 2, "hold": 1.9, )" + more + "}]"); };
+  AudioClip& growl = *tone(R"("flutter": 2)");
+  EXPECT_GT(PeakOf(growl, 0.99f, 1.01f), 4 * PeakOf(growl, 1.24f, 1.26f));
+  EXPECT_GT(PeakOf(*tone(R"("pitch": 100, "muffle": 500)"), 1, 1.1f), 15000);
+  EXPECT_LT(PeakOf(*tone(R"("pitch": 4000, "muffle": 500)"), 1, 1.1f), 500);
 }
 
 // --- without a device

@@ -2,9 +2,11 @@
 
 #include <SDL2/SDL_audio.h>
 
-#include <random>
 #include <span>
 #include <stdexcept>
+
+#include "runtime/audio/noise.h"
+#include "runtime/audio/score.h"
 
 namespace rt {
 
@@ -16,7 +18,9 @@ RT_DESCRIBE_NESTED(rt::AudioClip, Tone) {
       .editor("toPitch", &Tone::toPitch)
       .editor("volume", &Tone::volume)
       .editor("attack", &Tone::attack)
-      .editor("hold", &Tone::hold);
+      .editor("hold", &Tone::hold)
+      .editor("flutter", &Tone::flutter)
+      .editor("muffle", &Tone::muffle);
 }
 
 RT_DESCRIBE(rt::AudioClip) {
@@ -52,6 +56,19 @@ std::unique_ptr<Asset> AudioClip::FromWave(std::string_view bytes) {
   return clip;
 }
 
+// --- scores
+
+static const Resources::Registered s_score(".score", &TypeOf<AudioClip>, &AudioClip::FromScore);
+
+std::unique_ptr<Asset> AudioClip::FromScore(std::string_view text) {
+  auto clip = std::make_unique<AudioClip>();
+  clip->m_score = std::make_shared<Score>(Score::Read(text));
+  clip->m_length = clip->m_score->length;
+  clip->m_rate = Score::kRate;
+  clip->m_channels = 2;
+  return clip;
+}
+
 // --- tones
 
 using Tone = AudioClip::Tone;
@@ -83,43 +100,28 @@ static float Wave(Tone::Wave wave, float phase) {
   }
 }
 
-namespace {
-
-// White noise through a band-pass, about as loud as a sine at every pitch. Its chance is its own: hearing a sound
-// must not change the game.
-class Noise {
- public:
-  float Next(float cyclesPerSample) {
-    float white = float(m_chance()) / float(std::minstd_rand::max()) * 2 - 1;
-    float g = std::tan(kPi * cyclesPerSample);
-    float band = (m_band + g * (white - m_low)) / (1 + g * (g + 1));
-    m_low += 2 * g * band;
-    m_band = 2 * band - m_band;
-    return band * 0.7f * std::sqrt((1 + g) / g);
-  }
-
- private:
-  std::minstd_rand m_chance{20240229};
-  float m_band = 0, m_low = 0;
-};
-
-}  // namespace
-
 static void AddTone(const Tone& tone, float rate, std::span<float> mix) {
-  Noise noise;
-  float phase = 0;
   auto first = std::size_t(tone.start * rate), end = std::min(mix.size(), first + std::size_t(tone.length * rate));
+  Noise noise(std::uint32_t(first) + std::uint32_t(tone.pitch));
+  float open = tone.muffle > 0 ? 1 - std::exp(-2 * kPi * tone.muffle / rate) : 1;
+  float phase = 0, step = 0, swell = 1, dull = 0, duller = 0;
   for (std::size_t i = first; i < end; ++i) {
     float time = float(i - first) / rate;
-    float step = tone.pitch * std::pow(tone.toPitch / tone.pitch, time / tone.length) / rate;
-    mix[i] += Loudness(tone, time) * (tone.wave == Tone::Wave::Noise ? noise.Next(step) : Wave(tone.wave, phase));
+    if ((i - first) % 8 == 0) {  // what is dear and changes slowly
+      step = tone.pitch * std::pow(tone.toPitch / tone.pitch, time / tone.length) / rate;
+      swell = 0.6f + 0.4f * std::cos(2 * kPi * tone.flutter * time);
+      if (tone.wave == Tone::Wave::Noise) noise.Tune(step);
+    }
+    dull += open * ((tone.wave == Tone::Wave::Noise ? noise.Next() : Wave(tone.wave, phase)) - dull);
+    duller += open * (dull - duller);
+    mix[i] += Loudness(tone, time) * swell * duller;
     phase += step;
-    phase -= std::floor(phase);
+    if (phase >= 1) phase -= 1;
   }
 }
 
 const std::vector<std::int16_t>& AudioClip::samples() const {
-  if (!m_samples.empty()) return m_samples;
+  if (m_score || !m_samples.empty()) return m_samples;
   std::vector<float> mix(std::size_t(std::lround(double(m_length) * m_rate)));
   for (const Tone& tone : m_tones) AddTone(tone, float(m_rate), mix);
   for (float sample : mix) m_samples.push_back(std::int16_t(std::clamp(sample, -1.0f, 1.0f) * 32767));

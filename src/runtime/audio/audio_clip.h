@@ -4,7 +4,9 @@
 
 namespace rt {
 
-// A sound: a *.wav file, or an asset that lists the tones that it is made of.
+struct Score;
+
+// A sound: a *.wav file, a *.score of music (score.h), or an asset that lists the tones that it is made of.
 //
 //   {"class": "rt.AudioClip", "tones": [{"wave": "Sine", "pitch": 220, "toPitch": 80, "length": 0.2},
 //                                       {"wave": "Noise", "pitch": 2000, "start": 0.05, "length": 0.1}]}
@@ -24,20 +26,26 @@ class AudioClip : public Asset {
     float volume = 0.5f;
     float attack = 0.005f;  // seconds from silence to its volume
     float hold = 0;         // seconds at its volume; it dies away in the rest of its length
+    float flutter = 0;      // times a second that it swells and sinks: a growl, a rattle, a creak
+    float muffle = 0;       // hertz above which it is dulled; 0: it isn't
   };
 
   float length() const { return m_length; }  // seconds
   int rate() const { return m_rate; }        // samples a second, of each channel
   int channels() const { return m_channels; }
   // Left and right in turns where there are two. Tones are worked out at the first call: never without a sound card.
+  // A score has none: it is played by a Performance.
   const std::vector<std::int16_t>& samples() const;
+  const std::shared_ptr<const Score>& score() const { return m_score; }
 
   static std::unique_ptr<Asset> FromWave(std::string_view bytes);  // throws for what is no sound
+  static std::unique_ptr<Asset> FromScore(std::string_view text);
 
  private:
   void Prepare();
 
   std::vector<Tone> m_tones;
+  std::shared_ptr<const Score> m_score;
   float m_length = 0;
   int m_rate = 44100, m_channels = 1;
   mutable std::vector<std::int16_t> m_samples;

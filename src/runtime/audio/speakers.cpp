@@ -7,7 +7,10 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <optional>
 #include <unordered_map>
+
+#include "runtime/audio/performance.h"
 
 namespace rt {
 
@@ -35,7 +38,47 @@ class QuietErrors {
 
 struct Channel {
   ALuint source = 0;
-  std::uint64_t voice = 0;  // 0: free
+  std::uint64_t voice = 0;                 // 0: free
+  std::optional<Performance> performance;  // of a score, whose buffers are the channel's own
+
+  ALint Get(ALenum what) const {
+    ALint value = 0;
+    alGetSourcei(source, what, &value);
+    return value;
+  }
+
+  void DropPlayedBuffers() {
+    for (ALint played = Get(AL_BUFFERS_PROCESSED); played > 0; --played) {
+      ALuint buffer = 0;
+      alSourceUnqueueBuffers(source, 1, &buffer);
+      alDeleteBuffers(1, &buffer);
+    }
+  }
+
+  // Keeps the performance two seconds ahead, which outlasts the loading of a scene, and gets there over a few frames.
+  void Feed() {
+    constexpr int kPairs = 16 * Performance::kBlock, kAhead = 2 * Score::kRate / kPairs, kMostAtOnce = 6;
+    bool playing = Get(AL_SOURCE_STATE) == AL_PLAYING;  // asked first: one that has stopped would play its queue again
+    DropPlayedBuffers();
+    int wanted = std::min(kAhead - Get(AL_BUFFERS_QUEUED), kMostAtOnce);
+    for (; wanted > 0 && !performance->over(); --wanted) {
+      std::int16_t samples[2 * kPairs];
+      performance->Play(samples);
+      ALuint buffer = 0;
+      alGenBuffers(1, &buffer);
+      alBufferData(buffer, AL_FORMAT_STEREO16, samples, sizeof samples, Score::kRate);
+      alSourceQueueBuffers(source, 1, &buffer);
+    }
+    if (!playing && Get(AL_BUFFERS_QUEUED) > 0) alSourcePlay(source);
+  }
+
+  void Free() {
+    alSourceStop(source);
+    if (performance) DropPlayedBuffers();
+    alSourcei(source, AL_BUFFER, 0);
+    performance.reset();
+    voice = 0;
+  }
 };
 
 }  // namespace
@@ -82,7 +125,10 @@ std::unique_ptr<Speakers> Speakers::Open(bool intoMemory) {
 Speakers::~Speakers() {
   if (m_data->context) {
     alcMakeContextCurrent(m_data->context);
-    for (Channel& channel : m_data->channels) alDeleteSources(1, &channel.source);
+    for (Channel& channel : m_data->channels) {
+      channel.Free();
+      alDeleteSources(1, &channel.source);
+    }
     for (auto& [clip, buffer] : m_data->buffers) alDeleteBuffers(1, &buffer);
     alcMakeContextCurrent(nullptr);
     alcDestroyContext(m_data->context);
@@ -93,12 +139,8 @@ Speakers::~Speakers() {
 void Speakers::Play(std::span<const Voice> voices) {
   alcMakeContextCurrent(m_data->context);
   auto& channels = m_data->channels;
-  for (Channel& channel : channels) {
-    if (!channel.voice || std::ranges::find(voices, channel.voice, &Voice::id) != voices.end()) continue;
-    alSourceStop(channel.source);
-    alSourcei(channel.source, AL_BUFFER, 0);
-    channel.voice = 0;
-  }
+  for (Channel& channel : channels)
+    if (channel.voice && std::ranges::find(voices, channel.voice, &Voice::id) == voices.end()) channel.Free();
   std::erase_if(m_data->buffers, [](auto& entry) {
     if (!entry.first) alDeleteBuffers(1, &entry.second);
     return !entry.first;
@@ -114,8 +156,13 @@ void Speakers::Play(std::span<const Voice> voices) {
     alSource3f(source, AL_POSITION, voice.place.x, voice.place.y, -voice.place.z);  // the library is right-handed
     alSourcei(source, AL_SOURCE_SPATIALIZE_SOFT, placed ? AL_TRUE : AL_AUTO_SOFT);  // also a clip of two channels
     alSourcef(source, AL_SOURCE_RADIUS, placed ? kSourceRadius : 0);
-    if (!isNew) continue;
     channel->voice = voice.id;
+    if (isNew && voice.clip->score()) {
+      channel->performance.emplace(voice.clip->score(), voice.position, voice.loop);
+      alSourcei(source, AL_LOOPING, AL_FALSE);
+    }
+    if (channel->performance) channel->Feed();
+    if (channel->performance || !isNew) continue;
     alSourcei(source, AL_BUFFER, ALint(m_data->BufferOf(*voice.clip)));
     alSourcei(source, AL_LOOPING, voice.loop);
     alSourcef(source, AL_SEC_OFFSET, voice.position);

@@ -8,7 +8,7 @@ namespace rpg::ui {
 class MainMenu : public rt::Component {
   RT_CLASS(MainMenu, rt::Component)
  public:
-  void Init() {}  // in its first frame
+  void Init();  // in its first frame
 };
 
 }  // namespace rpg::ui

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "runtime/scene/resources.h"
+
+namespace rt {
+
+// What the notes of a score (score.h) are played on: a few layers that sound together. A plucked string is a round
+// layer that lasts and a bright one that doesn't; a bell has layers out of tune; a section of strings, two nearly
+// alike.
+//
+//   {"class": "rt.Instrument", "layers": [{"harmonics": [1, 0.3], "halfLife": 0.5},
+//                                         {"harmonics": [0, 1, 1, 0.5], "volume": 0.3, "halfLife": 0.08}]}
+class Instrument : public Asset {
+  RT_CLASS(Instrument, Asset)
+ public:
+  struct Layer {
+    RT_STRUCT(Layer)
+    std::vector<float> harmonics;  // the strength of each, from the first; none: noise around its pitch
+    float ratio = 1;               // its pitch, as a multiple of the note's
+    float volume = 1;
+    float attack = 0;       // seconds from silence to its volume
+    float halfLife = 0;     // seconds in which it loses half of that; 0: it lasts as long as the note
+    float release = 0.04f;  // the same, once the note is over
+    float vibrato = 0;      // semitones to either side; it sets in slowly
+    float drop = 0;         // semitones by which it begins too high, as a drum does
+
+    static constexpr int kCycleBits = 10;
+    std::vector<float> cycle;  // one wave of its harmonics, and its first value again
+
+    // At `age` seconds into a note of `length` seconds.
+    float Loudness(float age, float length) const;
+    float PitchRatio(float age) const;
+  };
+
+  const std::vector<Layer>& layers() const { return m_layers; }
+  float highestRatio() const;  // of any harmonic, to the note's pitch
+
+ private:
+  void Prepare();
+
+  std::vector<Layer> m_layers;
+};
+
+}  // namespace rt

@@ -1,0 +1,122 @@
+#include "runtime/audio/performance.h"
+
+namespace rt {
+
+constexpr double kBlockSeconds = double(Performance::kBlock) / Score::kRate;
+constexpr float kNoteGain = 0.08f;  // leaves room for a dozen notes at once, and for the game's sounds over them
+
+Performance::Performance(std::shared_ptr<const Score> score, float fromSecond, bool loop)
+    : m_score(std::move(score)), m_loop(loop), m_time(fromSecond) {}
+
+void Performance::Play(std::span<std::int16_t> samples) {
+  constexpr double kLastFade = 0.5;  // seconds; for what still rings at the end
+  for (; samples.size() >= 2 * kBlock; samples = samples.subspan(2 * kBlock)) {
+    m_time += kBlockSeconds;
+    BeginNotes();
+    Block block;
+    for (Sound& sound : m_sounds)
+      if (!Add(sound, block)) sound.note = nullptr;
+    std::erase_if(m_sounds, [](const Sound& sound) { return !sound.note; });
+    AddRoom(block);
+
+    float gain = m_loop ? 1 : float(std::clamp((m_score->length - m_time) / kLastFade, 0.0, 1.0));
+    std::int16_t* out = samples.data();
+    for (std::size_t i = 0; i < 2 * kBlock; ++i) {
+      float sample = gain * (i % 2 ? block.right : block.left)[i / 2];
+      out[i] = std::int16_t(32767 * (sample > 1 ? 1 : sample < -1 ? -1 : sample));
+    }
+  }
+}
+
+// Also those that began before the performance did: they come in as loud as they are by now.
+void Performance::BeginNotes() {
+  const std::vector<Score::Note>& notes = m_score->notes;
+  while (m_nextNote < notes.size() && m_lapStart + notes[m_nextNote].start < m_time) {
+    const Score::Note& note = notes[m_nextNote++];
+    double start = std::min(m_lapStart + note.start, m_time - kBlockSeconds);
+    for (std::size_t layer = 0; note.instrument && layer < note.instrument->layers().size(); ++layer)
+      m_sounds.push_back({&note, layer, start, Noise(std::uint32_t(m_nextNote + layer))});
+    if (m_nextNote < notes.size() || !m_loop) continue;
+    m_nextNote = 0;
+    m_lapStart += m_score->length;
+  }
+}
+
+bool Performance::Add(Sound& sound, Block& block) const {
+  constexpr float kUnheard = 0.004f;
+  const Score::Note& note = *sound.note;
+  if (!note.instrument) return false;
+  const Instrument::Layer& layer = note.instrument->layers()[sound.layer];
+  auto age = float(m_time - sound.start);
+  float loudness = layer.Loudness(age, note.length);
+  bool last = age >= layer.attack && loudness < kUnheard;
+  if (last && sound.loudness == 0) return false;
+
+  float wave[kBlock];
+  float cyclesPerSample = note.pitch * layer.PitchRatio(age) / Score::kRate;
+  if (layer.cycle.empty()) {
+    sound.noise.Tune(cyclesPerSample);
+    for (float& sample : wave) sample = sound.noise.Next();
+  } else {
+    constexpr int kBetweenBits = 32 - Instrument::Layer::kCycleBits;
+    const float* cycle = layer.cycle.data();
+    auto phase = sound.phase, step = std::uint32_t(cyclesPerSample * 0x1p32f);  // a whole cycle overflows
+    for (float& sample : wave) {
+      const float* at = cycle + (phase >> kBetweenBits);
+      sample = at[0] + (at[1] - at[0]) * float(phase % (1 << kBetweenBits)) / (1 << kBetweenBits);
+      phase += step;
+    }
+    sound.phase = phase;
+  }
+
+  float gain = kNoteGain * note.volume * layer.volume;
+  float left = gain * std::sqrt(1 - note.place), right = gain * std::sqrt(1 + note.place);
+  float from = sound.loudness, slope = ((last ? 0 : loudness) - from) / kBlock;
+  for (std::size_t i = 0; i < kBlock; ++i) {
+    float sample = wave[i] * (from + slope * float(i));
+    block.left[i] += left * sample;
+    block.right[i] += right * sample;
+  }
+  sound.loudness = loudness;
+  return !last;
+}
+
+// --- the room
+
+void Performance::Echo::Put(const float* block) {
+  std::copy_n(block, kBlock, std::shift_left(line.begin(), line.end(), kBlock));
+}
+
+// The sound is scattered, and then thrown to and fro between four walls, each of which dulls it and hands it to all.
+void Performance::AddRoom(Block& block) {
+  constexpr float kScatter = 0.6f, kKept = 0.78f, kBright = 0.55f;
+  constexpr float kFloor = 1e-9f;  // numbers that dwindle for ever become slow
+  float sound[kBlock], in[4][kBlock];
+  for (std::size_t i = 0; i < kBlock; ++i) sound[i] = m_score->room * (block.left[i] + block.right[i]) / 4 + kFloor;
+  for (Echo& echo : m_scatter) {
+    const float* out = echo.out();
+    for (std::size_t i = 0; i < kBlock; ++i) {
+      in[0][i] = sound[i] + kScatter * out[i];
+      sound[i] = out[i] - kScatter * in[0][i];
+    }
+    echo.Put(in[0]);
+  }
+
+  for (std::size_t w = 0; w < 4; ++w) {
+    const float* out = m_walls[w].out();
+    float& dulled = m_walls[w].dulled;
+    for (std::size_t i = 0; i < kBlock; ++i) in[w][i] = dulled += kBright * (kKept * out[i] - dulled);
+  }
+  for (std::size_t i = 0; i < kBlock; ++i) {
+    float a = in[0][i], b = in[1][i], c = in[2][i], d = in[3][i];
+    block.left[i] += a - c;
+    block.right[i] += b - d;
+    in[0][i] = sound[i] + (a + b + c + d) / 2;
+    in[1][i] = sound[i] + (a - b + c - d) / 2;
+    in[2][i] = sound[i] + (a + b - c - d) / 2;
+    in[3][i] = sound[i] + (a - b - c + d) / 2;
+  }
+  for (std::size_t w = 0; w < 4; ++w) m_walls[w].Put(in[w]);
+}
+
+}  // namespace rt

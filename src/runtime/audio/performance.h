@@ -1,0 +1,58 @@
+#pragma once
+
+#include <span>
+
+#include "runtime/audio/noise.h"
+#include "runtime/audio/score.h"
+
+namespace rt {
+
+// A score being played. It is worked out a little at a time, as it is heard: no piece is ever waited for, or kept as
+// samples. In a loop its last notes ring on into its first, so there is no seam.
+class Performance {
+ public:
+  static constexpr std::size_t kBlock = 64;  // pairs of samples; notes begin, and change their course, between blocks
+
+  Performance(std::shared_ptr<const Score> score, float fromSecond, bool loop);
+
+  // The next samples at Score::kRate, left and right in turns, in whole blocks. Silence once it is over.
+  void Play(std::span<std::int16_t> samples);
+  bool over() const { return !m_loop && m_time >= m_score->length; }
+
+ private:
+  // One layer of one note.
+  struct Sound {
+    const Score::Note* note;
+    std::size_t layer;
+    double start;
+    Noise noise;
+    std::uint32_t phase = 0;
+    float loudness = 0;
+  };
+  struct Block {
+    float left[kBlock] = {}, right[kBlock] = {};
+  };
+  // What comes out of it went in so many samples ago.
+  struct Echo {
+    explicit Echo(std::size_t samples) : line(samples) {}
+    const float* out() const { return line.data(); }  // a block
+    void Put(const float* block);
+    std::vector<float> line;
+    float dulled = 0;
+  };
+
+  void BeginNotes();
+  bool Add(Sound& sound, Block& block) const;  // false once it has died away
+  void AddRoom(Block& block);
+
+  std::shared_ptr<const Score> m_score;
+  bool m_loop;
+  double m_time;          // seconds, at the end of the block in hand
+  double m_lapStart = 0;  // when the score last began
+  std::size_t m_nextNote = 0;
+  std::vector<Sound> m_sounds;
+  std::array<Echo, 3> m_scatter{Echo(113), Echo(191), Echo(337)};
+  std::array<Echo, 4> m_walls{Echo(1051), Echo(1427), Echo(1823), Echo(2281)};  // primes: their echoes seldom meet
+};
+
+}  // namespace rt

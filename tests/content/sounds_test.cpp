@@ -1,0 +1,98 @@
+// Measures what an ear would complain of. Levels are decibels below the loudest that a sample can be.
+
+#include "kit/application.h"
+#include "kit/kit.h"
+#include "runtime/audio/audio.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/audio/performance.h"
+
+namespace {
+
+using rt::AudioClip;
+using Samples = std::span<const std::int16_t>;
+
+struct Levels {
+  double peak, mean;
+  double loudest, softest;  // of its stretches
+};
+
+Levels Measure(Samples samples, std::size_t stretch) {
+  double peak = 0, all = 0, most = 0, least = 1e30;
+  const std::int16_t* at = samples.data();
+  for (std::size_t from = 0, size = samples.size(); from < size; from += stretch) {
+    double sum = 0;
+    for (std::size_t i = from; i < from + stretch && i < size; ++i) {
+      double power = double(at[i]) * at[i];
+      sum += power;
+      if (power > peak) peak = power;
+    }
+    all += sum;
+    most = std::max(most, sum / double(stretch));
+    if (from + stretch <= size) least = std::min(least, sum / double(stretch));
+  }
+  auto level = [](double power) { return 10 * std::log10(power / 32768 / 32768); };
+  return {level(peak), level(all / double(samples.size())), level(most), level(least)};
+}
+
+std::vector<AudioClip*> ClipsIn(std::string_view folder) {
+  std::vector<AudioClip*> clips;
+  for (const std::string& file : rt::Resources::Files(folder))
+    if (auto* clip = rt::Resources::Load<AudioClip>(file.substr(0, file.find('.')))) clips.push_back(clip);
+  return clips;
+}
+
+using SoundsTest = kit::PeerTest;
+
+TEST_F(SoundsTest, EverySoundIsHeardAndNeitherClipsNorClicksNorDrownsTheRest) {
+  std::vector<AudioClip*> clips = ClipsIn("Sounds/");
+  ASSERT_FALSE(clips.empty());
+  for (AudioClip* clip : clips) {
+    SCOPED_TRACE(clip->path());
+    Samples samples = clip->samples();
+    ASSERT_FALSE(samples.empty());
+    Levels levels = Measure(samples, std::size_t(clip->rate() / 10));
+    EXPECT_LT(levels.peak, -3);
+    EXPECT_LT(levels.loudest, -11);
+    EXPECT_GT(levels.loudest, -32);
+    EXPECT_LT(std::abs(samples.front()) + std::abs(samples.back()), 10) << "a click, alone or in a loop";
+  }
+}
+
+TEST_F(SoundsTest, EveryPieceStaysUnderTheSoundsAndLoopsWithoutAClickOrAHole) {
+  constexpr std::size_t kSecond = 2 * rt::Score::kRate;
+  std::vector<AudioClip*> clips = ClipsIn("Music/");
+  ASSERT_FALSE(clips.empty());
+  for (AudioClip* clip : clips) {
+    SCOPED_TRACE(clip->path());
+    ASSERT_TRUE(clip->score());
+    std::vector<std::int16_t> samples((std::size_t(clip->length()) + 2) * kSecond);
+    rt::Performance(clip->score(), 0, true).Play(samples);
+    Levels levels = Measure(samples, kSecond);
+    EXPECT_LT(levels.peak, -7);
+    if (clip->length() < 10) continue;  // a flourish, heard once
+
+    EXPECT_NEAR(levels.mean, -28, 2) << "as loud as the other pieces";
+    EXPECT_LT(levels.loudest, -22);
+    EXPECT_GT(levels.softest, -48);
+    // A click is a sharper bend in the wave than the music has anywhere near it.
+    auto sharpest = [&](std::size_t from, std::size_t to) {
+      int most = 0;
+      for (std::size_t i = from; i < to; ++i)
+        most = std::max(most, std::abs(samples[i - 2] - 2 * samples[i] + samples[i + 2]));
+      return most;
+    };
+    auto seam = std::size_t(double(clip->length()) * kSecond);
+    EXPECT_LE(sharpest(seam - 256, seam + 256), 2 * sharpest(2, kSecond));
+  }
+}
+
+using MenuMusicTest = kit::ApplicationTest;
+
+TEST_F(MenuMusicTest, IsHeardOnceTheGameHasStarted) {
+  Launch();
+  ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
+  Step(15);
+  EXPECT_GT(std::ranges::max(rt::Audio::Record(1)), 0.03f);
+}
+
+}  // namespace
