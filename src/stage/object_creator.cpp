@@ -13,10 +13,10 @@ rt::SceneObject* CreatePit(rt::Vec3 position) {
   return pit;
 }
 
-rt::Sprite* CreateLocationImage(std::string_view kind) {
+rt::Texture* CreateLocationImage(std::string_view kind) {
   std::string path = "UI/Textures/Loadings/loading_";
   for (unsigned char letter : kind) path += char(std::tolower(letter));
-  return vald::engine::ResourceHelper::Load<rt::Sprite>(path);
+  return vald::engine::ResourceHelper::Load<rt::Texture>(path);
 }
 
 AutoEffect* CreateEffect(std::string_view name, const rt::Transform& at) {

@@ -5,7 +5,7 @@
 #include "engine/resource_helper.h"
 
 namespace rt {
-class Sprite;
+class Texture;
 }
 
 // Where the templates lie. The caller says which component of the copy's root it wants, and without a word gets the
@@ -96,8 +96,8 @@ TEMPLATE(CreateDebugTooltip,                 (), "UI/DebugTooltip")
 // clang-format on
 #undef TEMPLATE
 
-rt::SceneObject* CreatePit(rt::Vec3 position);           // of the current location's kind of ground
-rt::Sprite* CreateLocationImage(std::string_view kind);  // shared, no copy
+rt::SceneObject* CreatePit(rt::Vec3 position);            // of the current location's kind of ground
+rt::Texture* CreateLocationImage(std::string_view kind);  // shared, no copy
 
 // These two may be missing, without a line in the log.
 AutoEffect* CreateEffect(std::string_view name, const rt::Transform& at);
