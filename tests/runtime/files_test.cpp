@@ -128,15 +128,42 @@ TEST(Archive, AWrongPasswordOrDamageIsRefused) {
     EXPECT_THROW(rt::Archive::FromBytes(bytes.substr(0, size), "secret"), std::runtime_error) << size;
 }
 
-TEST(Archive, OneFlippedBitCostsOneEntry) {
-  std::string bytes = Saves("secret").ToBytes();
-  EXPECT_EQ(rt::Archive::FromBytes(bytes, "secret").damage(), "");
-  bytes[bytes.find("saves/1/game") + 30] ^= 1;  // inside the first entry's text
-  rt::Archive archive = rt::Archive::FromBytes(bytes, "secret");
-  EXPECT_TRUE(archive.damage().starts_with("saves/1/game"));
-  archive = rt::Archive::FromBytes(archive.ToBytes(), "secret");
-  EXPECT_EQ(archive.names(), (Names{"saves/1/locations/höhle", "saves/10/game", "account/settings"}));
-  EXPECT_EQ(archive.damage(), "");
+TEST(Archive, OneFlippedBitCostsOneEntryAndIsGoneWithTheNextSave) {
+  const std::string good = Saves("secret").ToBytes();
+  const Names names = Saves("secret").names();
+  EXPECT_EQ(rt::Archive::FromBytes(good, "secret").damage(), "");
+  auto whole = [&](const rt::Archive& archive) {
+    return std::ranges::count_if(names, [&](auto& name) { return archive.Get(name) == "the text of " + name; });
+  };
+  for (std::size_t at = 0; at < good.size(); ++at) {
+    SCOPED_TRACE(at);
+    rt::Archive archive;
+    try {
+      archive = rt::Archive::FromBytes(std::string(good).replace(at, 1, 1, char(good[at] ^ 0x10)), "secret");
+    } catch (const std::runtime_error&) {
+      ASSERT_GE(at, good.find("PK\1\2")) << "only the list of entries can take them all";
+      continue;
+    }
+    ASSERT_GE(whole(archive), std::ssize(names) - !archive.damage().empty());
+    archive.Set("new", "text");
+    rt::Archive next = rt::Archive::FromBytes(archive.ToBytes(), "secret");
+    ASSERT_EQ(whole(next), whole(archive));
+    ASSERT_EQ(next.damage(), "");
+  }
+}
+
+TEST(Archive, EntriesThatShareTheirBytesAreRefused) {
+  rt::Archive one;
+  one.Set("0", "text");
+  std::string bytes = one.ToBytes();
+  const std::size_t list = bytes.find("PK\1\2"), end = bytes.find("PK\5\6");
+  std::string line = bytes.substr(list, end - list), last = bytes.substr(end);
+  line[21] = 1;  // its packed size grows by 256 bytes
+  bytes.resize(list);
+  for (char name : {'0', '1', '2', '3'}) bytes += line.replace(46, 1, 1, name);
+  last[8] = last[10] = 4;
+  last[12] = char(4 * line.size());
+  EXPECT_THROW(rt::Archive::FromBytes(bytes + last), std::runtime_error);
 }
 
 TEST(Archive, AFewBytesCannotTakeTheMemory) {

@@ -99,6 +99,10 @@ struct Archive::Packed {
     const char* name = zip_get_name(zip.get(), index, 0);
     return name ? name : "";
   }
+  std::size_t ClaimedBy(std::size_t index) const {  // of the bytes
+    zip_stat_t stat;
+    return zip_stat_index(zip.get(), index, 0, &stat) == 0 ? std::min<std::size_t>(stat.comp_size, bytes.size()) : 0;
+  }
 };
 
 Archive Archive::FromBytes(std::string_view bytes, std::string password) {
@@ -116,17 +120,37 @@ Archive Archive::FromBytes(std::string_view bytes, std::string password) {
   };
 
   std::string text;
-  std::size_t total = 0;
+  std::size_t total = 0, claimed = 0;
   for (std::size_t i = 0; i < CountOf(packed->zip); ++i) {
     std::string name = packed->NameOf(i);
     if (name.ends_with('/')) continue;  // a folder
+    // One whose size is damaged may claim all the bytes once more; thousands that share them would each be read and
+    // kept.
+    if ((claimed += packed->ClaimedBy(i)) > 2 * bytes.size()) throw std::runtime_error("the archive's entries overlap");
     if (check([&] { ReadEntry(packed->zip.get(), i, name, text); })) archive.m_entries.Add(name, {.index = i});
     if ((total += text.size()) > kLargest) throw std::runtime_error("the archive holds too much");
   }
   // A name has no checksum, but it is there twice.
   check([&] { Open(SourceOf(bytes), ZIP_RDONLY | ZIP_CHECKCONS); });
-  if (archive.m_entries.empty() && !archive.m_damage.empty()) throw std::runtime_error(archive.m_damage);
-  return archive;
+  if (archive.m_damage.empty()) return archive;
+  if (archive.m_entries.empty()) throw std::runtime_error(archive.m_damage);
+  return archive.Repacked();
+}
+
+// What is wrong around an entry that can be read would be copied into every later archive, or stop its writing.
+Archive Archive::Repacked() const {
+  Archive sound(m_password);
+  sound.m_damage = m_damage;
+  std::size_t unpacked = 0;
+  for (auto& [name, entry] : m_entries) {
+    std::string text = *Get(name);
+    unpacked += text.size();
+    sound.Set(name, std::move(text));
+    if (unpacked < kLargestEntry) continue;
+    sound.ToBytes();
+    unpacked = 0;
+  }
+  return sound;
 }
 
 std::string Archive::ToBytes() {

@@ -20,8 +20,8 @@ class Archive {
   explicit Archive(std::string password = {}) : m_password(std::move(password)) {}
 
   // Checks every entry at once, so that nothing fails later; one that is damaged or too large is left out. Throws
-  // std::runtime_error when that leaves none (a wrong password), when the list of entries is cut or damaged, and for
-  // more text than kLargest. No bytes are an archive without entries.
+  // std::runtime_error when that leaves none (a wrong password), when the list of entries is cut or damaged, for
+  // entries that overlap, and for more text than kLargest. No bytes are an archive without entries.
   static Archive FromBytes(std::string_view bytes, std::string password = {});
   const std::string& damage() const { return m_damage; }  // the first thing that FromBytes found wrong, or empty
   // Throws std::runtime_error. The archive can be used on.
@@ -40,6 +40,7 @@ class Archive {
     std::shared_ptr<const std::string> changed;  // its text; none while that is the packed one
     std::size_t index = 0;                       // among the packed
   };
+  Archive Repacked() const;
 
   std::shared_ptr<const Packed> m_packed;  // as it was last read or written
   OrderedMap<std::string, Entry> m_entries;
