@@ -157,38 +157,6 @@ class GlobalParams : public rt::Component {
   static constexpr int MAX_PLAYERS = 4, DIFFICULTY_COUNT = 3;
   static constexpr int PERMANENT_TARGET_HEALTH = 200;
   static constexpr float TARGET_SCALE = 2.1f;
-
-  // Under ".example", which leads nowhere, until the game has its pages.
-  static constexpr std::string_view TQ_SITE_URL = "https://thornquill.example";
-  static constexpr std::string_view TQ_NEWS_URL = "https://thornquill.example/news";
-  static constexpr std::string_view TQ_SUBSCRIBE_FOR_NEWS_URL = TQ_NEWS_URL;
-  static constexpr std::string_view TQ_STORE_URL = "https://thornquill.example/store";
-  static constexpr std::string_view TQ_STEAM_STORE_URL = "https://thornquill.example/steam/store";
-  static constexpr std::string_view TQ_STEAM_RATEUS_URL = "https://thornquill.example/steam/rateus";
-  static constexpr std::string_view TQ_STEAM_NEWS_URL = "https://thornquill.example/steam/news";
-  static constexpr std::string_view TQ_STEAM_FORUM_URL = "https://thornquill.example/steam/forum";
-  static constexpr std::string_view TQ_STEAM_PROMO_URL = "https://thornquill.example/steam/promo";
-  static constexpr std::string_view TQ_WSA_STORE_URL = "https://thornquill.example/wsa/store";
-  static constexpr std::string_view TQ_WSA_RATEUS_URL = "https://thornquill.example/wsa/rateus";
-  static constexpr std::string_view TQ_IOS_STORE_URL = "https://thornquill.example/ios/store";
-  static constexpr std::string_view TQ_ANDROID_STORE_URL = "https://thornquill.example/android/store";
-  static constexpr std::string_view TQ_MACSTORE_STORE_URL = "https://thornquill.example/macstore/store";
-  static constexpr std::string_view TQ_MACSTORE_RATEUS_URL = "https://thornquill.example/macstore/rateus";
-  static constexpr std::string_view TQ_RATEUS_URL = "";
-  static constexpr std::string_view TQ_PROMO_URL = "";
-  static constexpr std::string_view TQ_FORUM_URL = "";
-  static constexpr std::string_view SUPPORT_EMAIL = "support@valdrin.example";
-  static constexpr std::string_view _VALDRIN_SITE_URL = "https://valdrin.example";
-  static constexpr std::string_view _VALDRIN_STORE_URL = "https://valdrin.example/store";
-  static constexpr std::string_view _VALDRIN_PRIVACY_URL = "https://valdrin.example/privacy";
-  static constexpr std::string_view _VALDRIN_TERMS_URL = "https://valdrin.example/terms";
-  static constexpr std::string_view _VALDRIN_VK_URL = "https://valdrin.example/vk";
-  static constexpr std::string_view _VALDRIN_FACEBOOK_URL = "https://valdrin.example/facebook";
-  static constexpr std::string_view _VALDRIN_INSTAGRAM_URL = "https://valdrin.example/instagram";
-  static constexpr std::string_view _VALDRIN_TUMBLR_URL = "https://valdrin.example/tumblr";
-  static constexpr std::string_view _VALDRIN_TWITTER_URL = "https://valdrin.example/twitter";
-  static constexpr std::string_view _VALDRIN_YOUTUBE_URL = "https://valdrin.example/youtube";
-  static constexpr std::string_view _VALDRIN_DISCORD_URL = "https://valdrin.example/discord";
 };
 
 namespace game {
