@@ -30,11 +30,14 @@ FogOfWarData::FogOfWarData(float width, float depth, float cellSize)
 
 bool FogOfWarData::CheckPosition(Position position) const {
   auto cell = CellAt(position);
-  return cell && (m_bitmap[*cell / 8] >> (*cell % 8) & 1);
+  return cell && *cell / 8 < m_bitmap.size() && (m_bitmap[*cell / 8] >> (*cell % 8) & 1);
 }
 
 void FogOfWarData::AddPosition(Position position) {
-  if (auto cell = CellAt(position)) m_bitmap[*cell / 8] |= std::uint8_t(1 << (*cell % 8));
+  auto cell = CellAt(position);
+  if (!cell) return;
+  FitBitmap();
+  m_bitmap[*cell / 8] |= std::uint8_t(1 << (*cell % 8));
 }
 
 std::optional<std::size_t> FogOfWarData::CellAt(Position position) const {
@@ -45,24 +48,27 @@ std::optional<std::size_t> FogOfWarData::CellAt(Position position) const {
   return int(x) + int(z) * m_sizeX;
 }
 
+static std::size_t BytesFor(int sizeX, int sizeY) {
+  return std::size_t(sizeX * sizeY + 7) / 8;
+}
+
 void FogOfWarData::FitBitmap() {
-  m_bitmap.resize(std::size_t(m_sizeX * m_sizeY + 7) / 8);
+  m_bitmap.resize(BytesFor(m_sizeX, m_sizeY));
 }
 
 void FogOfWarData::Encode() {
   m_data = rt::ToBase64(m_bitmap);
 }
 
-// A broken record costs the player the explored map at most, never the location.
+// A broken record costs the player the explored map at most, never the location. The bitmap is fitted only when the fog
+// is used: a few bytes of text can claim 2 MB of it, thousands of times.
 void FogOfWarData::Decode() {
   int sizeX = std::clamp(m_sizeX, 0, kMostCells);
   int sizeY = std::clamp(m_sizeY, 0, kMostCells);
   bool sound = rt::FromBase64(m_data, m_bitmap) && sizeX == m_sizeX && sizeY == m_sizeY;
-  std::size_t storedBytes = m_bitmap.size();
   m_sizeX = sizeX;
   m_sizeY = sizeY;
-  FitBitmap();
-  if (!sound || (storedBytes > 0 && storedBytes != m_bitmap.size()))
+  if (!sound || (!m_bitmap.empty() && m_bitmap.size() != BytesFor(sizeX, sizeY)))
     vald::LOG::Error("FogOfWarData: the stored grid and bitmap don't fit");
   m_data.clear();
 }

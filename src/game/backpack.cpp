@@ -42,7 +42,7 @@ bool Backpack::Slot::Take(int amount) {
 }
 
 void Backpack::Slot::Repair() {
-  int possible = m_item ? std::clamp(m_amount, 0, m_item->instance() ? 1 : INT_MAX) : 0;
+  int possible = m_item && !m_item->asHero() ? std::clamp(m_amount, 0, m_item->instance() ? 1 : INT_MAX) : 0;
   if (m_item && m_amount != possible)
     vald::LOG::ErrorF("Backpack: a slot can't hold {0} of {1}", m_amount, m_item->itemID());
   m_amount = possible;

@@ -48,6 +48,7 @@ TEST_F(FogTest, ABrokenRecordIsMadeToFit) {
     log.Clear();
     auto fog = vald::FromJSON<FogOfWarData>(R"({"cellSize": 1, )" + members + "}");
     ASSERT_TRUE(fog);
+    EXPECT_LT(vald::ToJSON(fog).size(), 200u) << "it takes no more room than its text did";
     EXPECT_EQ(fog->sizeX(), sizeX);
     EXPECT_EQ(fog->CheckPosition({}), firstSeen);
     EXPECT_FALSE(fog->CheckPosition({89, 0, 89}));

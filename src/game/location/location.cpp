@@ -28,8 +28,6 @@ namespace rpg::location {
 
 namespace {
 
-constexpr std::size_t kUsualCount = 128;
-
 // A text may say null where a record belongs, or have no loid for one.
 void RemoveBlanks(LocationObjects& objects) {
   objects.EraseIf([](const auto& entry) { return entry.first.empty() || !entry.second; });
@@ -45,11 +43,7 @@ std::string LocationInfo::GetLocationInfoPath(std::string_view locationID) {
   return fmt::format("Locations/{}.info", locationID);
 }
 
-Location::Location() {
-  objects.reserve(kUsualCount);
-  m_deleted.reserve(kUsualCount);
-  m_updatables.reserve(kUsualCount);
-}
+Location::Location() = default;
 
 void Location::AfterRead() {
   RemoveBlanks(objects);

@@ -178,7 +178,9 @@ void LocationObject::_OnSerializing() {
 
 void LocationObject::_OnDeserialized() {
   m_gameItem = m_storedItem ? m_storedItem : gameitem::GameItemManager::CreateGameItem(m_storedItemID);
-  if (std::dynamic_pointer_cast<Hero>(m_storedBehavior)) m_storedBehavior = nullptr;  // never written; it needs a hero
+  // Neither is ever written.
+  if (m_gameItem && m_gameItem->asHero()) m_gameItem = m_storedItem = nullptr;
+  if (std::dynamic_pointer_cast<Hero>(m_storedBehavior)) m_storedBehavior = nullptr;
   if (m_storedBehavior) m_behavior = m_storedBehavior;
   else if (m_storedHP) m_behavior = m_storedHP;
   else if (m_storedEnemy) m_behavior = m_storedEnemy;

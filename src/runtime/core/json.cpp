@@ -18,8 +18,9 @@ namespace rt {
 namespace {
 
 constexpr std::size_t kLongestText = 64u << 20;
-constexpr std::size_t kMostValues = 250000;  // "{}," takes three bytes of text, and a hundred of memory
-constexpr std::size_t kValuesOfATag = 16;    // it may name the largest class that fits
+constexpr std::size_t kMostValues = 250000;   // each takes a few bytes of text, and up to a hundred of memory
+constexpr std::size_t kValuesOfAnObject = 3;  // "{}" may stand for a whole record
+constexpr std::size_t kValuesOfATag = 16;     // it may name the largest class that fits
 constexpr int kDeepest = 100;
 constexpr std::string_view kModule = ", thornquill";  // ends every type tag
 
@@ -222,7 +223,7 @@ struct Builder : rapidjson::BaseReaderHandler<> {
   rapidjson::Document& document;
   std::size_t values = 0;
 
-  bool Count() { return ++values <= kMostValues; }
+  bool Count(std::size_t as = 1) { return (values += as) <= kMostValues; }
   bool RawNumber(const char* text, unsigned length, bool) {
     if (!Count()) return false;
     auto read = [&](auto& number) {
@@ -241,7 +242,7 @@ struct Builder : rapidjson::BaseReaderHandler<> {
     if (std::string_view(text, length) == "$type") values += kValuesOfATag;
     return document.Key(text, length, copy);
   }
-  bool StartObject() { return Count() && document.StartObject(); }
+  bool StartObject() { return Count(kValuesOfAnObject) && document.StartObject(); }
   bool EndObject(unsigned count) { return document.EndObject(count); }
   bool StartArray() { return Count() && document.StartArray(); }
   bool EndArray(unsigned count) { return document.EndArray(count); }

@@ -1,6 +1,7 @@
 #include "services/social/social_service.h"
 
 #include "foundation/log.h"
+#include "runtime/core/log_limits.h"
 #include "services/social/social_engine.h"
 
 RT_DESCRIBE_NESTED(vald::social::Social, Achievement) {
@@ -101,6 +102,8 @@ void Social::Init(const std::vector<IAchievementParams>& achievements,
 }
 
 void Social::Restore(const State& state) {
+  int lines = 8;  // a save may name thousands that aren't defined
+  rt::LogRation ration(lines);
   ForEachSaved(state.achievements, m_achievements, "achievements", [](auto& record, const Achievement& saved) {
     record->percentCompleted = std::clamp(saved.percentCompleted, 0.0, 100.0);
     record->currentValue = saved.currentValue;
