@@ -89,7 +89,7 @@ int main(int count, char** words) {
   if (!world.loading()) return 1;  // there is no content; the log says so
   if (line->headless) RunHeadless(*line);
   else if (!RunInRealTime(*line)) return 1;
-  if (App::startFailed()) return 1;
+  if (App::gaveUp()) return 1;
 
   bool done = line->picture.empty() || WritePicture(line->picture);
   world.Quit();

@@ -142,10 +142,8 @@ void Init() {
   bt::EnemyAnimationNames::Init();
 
   // Without its tables a hero would be read as one who has nothing, and be saved so.
-  if ((s->failed = !LoadGameData())) {
-    Error("The game can't start: its tables or its global parameters can't be read. The saves have not been touched.");
-    return rt::World::current().Quit();
-  }
+  if (!LoadGameData())
+    return GiveUp("The game can't start: its tables or its global parameters can't be read. No save has been touched.");
 
   InitGameSave();
   Shaders::Init();
@@ -156,7 +154,13 @@ void Init() {
   if (!data().stateMachine.hasNewState()) GameSaveSync();
 }
 
-bool startFailed() {
+void GiveUp(std::string_view why) {
+  Error(why);
+  s->failed = true;
+  rt::World::current().Quit();
+}
+
+bool gaveUp() {
   return s->failed;
 }
 

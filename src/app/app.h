@@ -10,9 +10,10 @@ namespace App {
 
 // --- Start-up (app.cpp)
 
-void Init();         // once; a second call does nothing
-bool startFailed();  // the content is unusable: the log says so, the world quits, and no save has been opened
+void Init();  // once; a second call does nothing
 void Reinit(vald::ByteView saves);
+void GiveUp(std::string_view why);  // the content is unusable: the log says so, and the program ends with a failure
+bool gaveUp();
 
 // --- Finding the saves (save_sync.cpp): at the games service, else in the file
 

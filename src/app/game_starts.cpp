@@ -1,5 +1,3 @@
-#include "services/analytics/stat.h"
-#include "services/shop.h"
 #include "shell/game_starts.h"
 
 #include "app/app.h"
@@ -13,6 +11,8 @@
 #include "input/game_input.h"
 #include "net/coop.h"
 #include "net/net_server.h"
+#include "services/analytics/stat.h"
+#include "services/shop.h"
 #include "shell/app_data.h"
 #include "shell/assets.h"
 #include "shell/saves/save_lock.h"
@@ -43,6 +43,7 @@ Provider OpenGame(int saveIndex, GameDifficulty difficulty) {
   int index = CorrectSaveIndex(saveIndex);
   Provider slot = CreateSaveProvider(index);
   data().currentSaveIndex = index;
+  data().slotHoldsGame = true;
   LoadCreateGame(*slot);
   game()->SetDifficulty(difficulty);
   return slot;
@@ -94,6 +95,7 @@ bool JoinCoop(int saveIndex, const Customisation& customisation) {
   Provider slot = CreateSaveProvider(index);
   Hero hero = Customised(LoadCreateHero(*slot), customisation);
   if (saveIndex == -1) SaveHero(Armed(hero).get(), slot.get(), false);
+  data().slotHoldsGame = false;
   data().currentSaveIndex = data().hero2SaveIndex[hero->instanceID()] = index;
   BindInput();
   ui::HeroCustomisationTextures::ReinitForHeroes({{hero, 0}}, 0);
@@ -119,7 +121,7 @@ void OnTakenToHand(std::string_view heroID, std::string_view loid) {
 
 void LoadCreateGame(IDataProviderExt& saveProvider) {
   using enum game::GameMode;
-  auto stored = LoadOrKeepDamaged<game::Game>(saveProvider, GAME_SUBPATH);
+  auto stored = saveProvider.Load<game::Game>(GAME_SUBPATH);
   data().game = stored ? stored : std::make_shared<game::Game>();
   game::GameMode offline = isCouch() ? Couch : Single;
   game()->Init({

@@ -240,7 +240,9 @@ void OrFallBack(const SceneParams& sp, const std::function<void()>& step) {
   try {
     step();
   } catch (const std::exception& error) {
-    FallBack(fmt::format("the scene {:?} fails: {}", sp.sceneName, error.what()));
+    std::string why = fmt::format("the scene {:?} fails: {}", sp.sceneName, error.what());
+    if (sp.state == State::MainMenu) GiveUp("The game can't go on: " + why);
+    else FallBack(why);
   }
 }
 

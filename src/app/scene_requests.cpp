@@ -25,7 +25,7 @@ namespace {
 struct Flow {
   rt::Ref<ui::Loading> loading;
   std::string loadingType;
-  int failures = 0;  // since a scene was last reached
+  bool campTried = false;  // since a scene was last reached
 };
 rt::PerPeer<Flow> s;
 
@@ -178,15 +178,13 @@ void ClearSceneGameObjects() {
 void FallBack(std::string_view why) {
   vald::LOG::ErrorF("App: {0}", why);
   bool hasCamp = game() && currentSaveIndex() >= 0;  // a survival game has none
-  s->failures += s->failures == 0 && !hasCamp ? 2 : 1;
-  if (s->failures == 1) return LoadCamp(true);
-  if (s->failures > 2) return rt::World::current().Quit();  // not even the main menu
+  if (hasCamp && !std::exchange(s->campTried, true)) return LoadCamp(true);
   Notify("scene_failed");
   LoadMainMenu();
 }
 
 void OnSceneReached() {
-  s->failures = 0;
+  s->campTried = false;
 }
 
 // --- The loading screen

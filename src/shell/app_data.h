@@ -29,6 +29,7 @@ struct Data {
   rpg::OnUIType onUI = rpg::OnUIType::None;
 
   int currentSaveIndex = -1;
+  bool slotHoldsGame = true;  // not for who has joined, though they are master again once the connection has gone
   rt::OrderedMap<std::string, int> hero2SaveIndex;                // by instance id; -1: never written
   std::shared_ptr<rpg::game::IDataProviderExt> coopDataProvider;  // who has joined keeps the master's game here
 

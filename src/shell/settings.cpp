@@ -85,7 +85,7 @@ static Settings FirstSettings() {
 }
 
 std::optional<Settings> LoadSettings() {
-  std::optional<Settings> stored = LoadOrKeepDamaged<Settings>(dataProvider(), SETTINGS_SUBPATH);
+  std::optional<Settings> stored = dataProvider().Load<Settings>(SETTINGS_SUBPATH);
   if (!stored || stored->version) return stored;
   stored->version = gameVersion();
   stored->graphics.colorGrading = true;  // they are older than it
@@ -146,7 +146,7 @@ GameData& gameData() {
 }
 
 GameData LoadCreateGameData() {
-  return LoadOrKeepDamaged<GameData>(dataProvider(), GAME_DATA_SUBPATH).value_or(GameData());
+  return dataProvider().Load<GameData>(GAME_DATA_SUBPATH).value_or(GameData());
 }
 
 void SaveGameData() {

@@ -102,9 +102,17 @@ TEST_F(GameStartsTest, WhoJoinsPlaysTheMastersGameAndSavesOnlyTheirHero) {
   Step();
   ASSERT_TRUE(App::isMaster() && !App::isCoop());
   game().firstHero()->AddExperience(2);
+  App::CurrentSave_SaveCustomData("world_map", std::vector{3});
   App::SaveGame();
   EXPECT_EQ(App::LoadHeroFromSave(0)->levelExperience(), 2);
-  EXPECT_FALSE(App::HasGameSave(0));
+  EXPECT_FALSE(App::HasGameSave(0) || App::dataProvider().Exist("saves/0/world_map"));
+
+  Play(1, "level_woods");
+  room.Join(App::server());
+  ASSERT_TRUE(App::StartCoop(0));
+  App::ReinitServer();  // before the master's game has come
+  App::Save();
+  EXPECT_FALSE(App::HasGameSave(0)) << "that of slot 1";
   End();  // before its network
 }
 

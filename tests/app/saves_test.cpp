@@ -36,11 +36,13 @@ struct SavesTest : SmallWorldTest {
   }
   static int mark() { return App::HasSave(1) ? App::LoadHeroFromSave(1)->customisation.hair : 0; }
 
-  bool IsKept(const std::string& bytes) const {
-    return std::ranges::any_of(fs::directory_iterator(folder.path()), [&](const fs::directory_entry& entry) {
-      return entry.path().extension().string().starts_with(".damaged") && rt::ReadFile(entry.path()) == bytes;
-    });
+  Lines copies() const {
+    Lines all;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder.path()))
+      if (entry.path().extension().string().starts_with(".damaged")) all.push_back(rt::ReadFile(entry.path()));
+    return all;
   }
+  bool IsKept(const std::string& bytes) const { return std::ranges::count(copies(), bytes) > 0; }
 };
 
 TEST_F(SavesTest, DamageCostsAsLittleAsItCanIsToldAndItsBytesAreKept) {
@@ -70,8 +72,19 @@ TEST_F(SavesTest, DamageCostsAsLittleAsItCanIsToldAndItsBytesAreKept) {
     EXPECT_TRUE(older == previous || older == c.bytes) << "the previous copy is one that loads";
     EXPECT_FALSE(older.empty());
     Launch();
-    EXPECT_EQ(mark(), c.mark);
+    EXPECT_EQ(std::pair(mark(), notices()), std::pair(c.mark, Lines()));
   }
+}
+
+TEST_F(SavesTest, AchievementsThatNobodyKnowsDoNotFloodTheLog) {
+  std::string state = R"({"$type":"vald.social.Social+State","leaderboards":[],"achievements":[{})";
+  for (int i = 0; i < 1000; ++i) state += ",{}";
+  Launch();
+  App::dataProvider().Save(App::SOCIAL_SUBPATH, state + "]}");
+  App::SaveToFile();
+  log.Clear();
+  Launch();
+  EXPECT_LT(log.lines().size(), 50u);
 }
 
 TEST_F(SavesTest, WithAnotherPasswordTheGameBeginsAnewBesideTheOldSaves) {
@@ -87,13 +100,21 @@ TEST_F(SavesTest, WithAnotherPasswordTheGameBeginsAnewBesideTheOldSaves) {
   EXPECT_TRUE(rt::World::current().All<rpg::NoticeBoard>().empty());
 }
 
-TEST_F(SavesTest, AHeroThatIsNoRecordIsKeptBeforeANewOneTakesItsPlace) {
-  Launch();
-  App::dataProvider().Save("saves/1/hero", "{");
-  vald::Bytes before = App::GetSaveData();
-  Play(1, {});
-  EXPECT_EQ(notices(), Lines{"save_partly_damaged"});
-  EXPECT_TRUE(IsKept({before.begin(), before.end()}));
+TEST_F(SavesTest, AnEntryThatIsNoRecordIsKeptBeforeANewOneTakesItsPlace) {
+  for (std::string entry :
+       {"locations/level_woods.locationstate", "locations/level_woods.queststate", "hero", "game"}) {
+    SCOPED_TRACE(entry);
+    Launch();
+    App::dataProvider().Save("saves/1/" + entry, "{ " + entry);
+    App::StartSingle(1, {}, {}, "level_woods");
+    RunUntil([] { return App::state() == App::State::Game; });
+    EXPECT_EQ(notices(), Lines{"save_partly_damaged"});
+    App::SaveGame();
+    EXPECT_TRUE(std::ranges::any_of(copies(), [&](const std::string& bytes) {
+      return App::CreateZipProvider(vald::Bytes(bytes.begin(), bytes.end()))->LoadString("saves/1/" + entry) ==
+             "{ " + entry;
+    }));
+  }
 }
 
 TEST_F(SavesTest, AFileThatCannotBeReadIsLeftAlone) {
@@ -204,7 +225,7 @@ TEST_F(SavesTest, WithoutItsTablesTheGameStopsBeforeItOpensThem) {
   for (const char* broken :
        {"Core/GameParamManager.object.json", "GlobalParams.object.json", "Tables/game.items.csv"}) {
     Boot([&] { rt::Resources::AddFile(broken, "\"{"); });
-    EXPECT_TRUE(App::startFailed() && rt::World::current().quitting()) << broken;
+    EXPECT_TRUE(App::gaveUp() && rt::World::current().quitting()) << broken;
     EXPECT_EQ(App::gameSaveDataState(), App::GameSaveDataState::None);
   }
 }

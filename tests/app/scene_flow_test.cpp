@@ -1,3 +1,4 @@
+#include "app/app.h"
 #include "app/game_state.h"
 #include "game/events/tq_events.h"
 #include "game/location/location.h"
@@ -173,6 +174,17 @@ TEST_F(SceneFlowTest, WhatCannotBeLoadedLeadsToTheCampAndThenToTheMenu) {
   App::LoadNonGameScene("nowhere");
   RunUntilShown();
   EXPECT_EQ(scene(), "level_camp");
+
+  for (int again = 0; again < 3; ++again) App::LoadLevel("level_nowhere");
+  EXPECT_FALSE(rt::World::current().quitting());
+  RunUntilShown();
+  EXPECT_EQ(scene(), "MainMenu");
+}
+
+TEST_F(SceneFlowTest, WithoutAMainMenuTheGameEndsWithAFailure) {
+  Boot([] { rt::Resources::AddFile("Scenes/MainMenu.scene.json", R"({"objects": []})"); });
+  RunUntil([] { return rt::World::current().quitting(); });
+  EXPECT_TRUE(App::gaveUp());
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "archive_kit.h"
 #include "game/hero/hero.h"
+#include "game/location/location.h"
+#include "game/location/location_object.h"
 
 namespace {
 
@@ -12,18 +14,33 @@ std::string HeroWith(int count, const std::string& slot) {
 }
 
 TEST_F(HostileSavesTest, AnEntryCostsLittleMemoryAndFewLines) {
-  const std::string hero = R"({"item":{"$type":"rpg.gameitem.Hero","ii":"hero_incognito"}})";
+  const std::string hero = R"({"item":{"$type":"rpg.gameitem.Hero","ii":"hero_incognito"},"amount":1})";
   const struct {
     std::string text;
     bool loads;
-  } cases[] = {{HeroWith(500, hero), true}, {HeroWith(50000, hero), false}, {HeroWith(1000000, "{}"), false}};
+  } cases[] = {{HeroWith(500, hero), true}, {HeroWith(50000, hero), false}, {HeroWith(100000, "{}"), false}};
   for (auto& [text, loads] : cases) {
     Put("saves/0/hero", text);
     ASSERT_EQ(Text("saves/0/hero").size(), text.size());
     log.Clear();
-    EXPECT_EQ(App::LoadHeroFromSave(0) != nullptr, loads);
+    auto loaded = App::LoadHeroFromSave(0);
+    EXPECT_EQ(loaded != nullptr, loads);
+    EXPECT_TRUE(!loaded || loaded->backpack().GetSlot(0)->empty()) << "a hero carries no heroes";
     EXPECT_LE(log.lines().size(), 8u);
   }
+}
+
+TEST_F(HostileSavesTest, ALocationMakesNoHeroesOfAFewBytes) {
+  Put("state", R"({"objects":{"a":{"iid":"hero_incognito"}}})");
+  auto state = App::dataProvider().Load<rpg::location::LocationState>("state");
+  ASSERT_TRUE(state && state->objects.contains("a"));
+  EXPECT_FALSE(state->objects["a"]->gameItem());
+}
+
+TEST_F(HostileSavesTest, WhatCouldNotBeReadAgainDoesNotReplaceWhatCan) {
+  EXPECT_TRUE(App::dataProvider().Save("list", std::vector<int>(200000)));
+  EXPECT_FALSE(App::dataProvider().Save("list", std::vector<int>(300000)));
+  EXPECT_EQ(App::dataProvider().Load<std::vector<int>>("list")->size(), 200000u);
 }
 
 }  // namespace

@@ -13,8 +13,10 @@ class DataSerializer_Json : public IDataSerializer {
 // Records in a store of texts. A text is saved and loaded as it is.
 class DataProvider : public IDataProviderExt {
  public:
-  DataProvider(std::shared_ptr<IDataProviderExt> provider, std::shared_ptr<const IDataSerializer> serializer)
-      : m_provider(std::move(provider)), m_serializer(std::move(serializer)) {}
+  // `onDamaged` hears of each text that is there but loads as none, also below its sub-providers.
+  DataProvider(std::shared_ptr<IDataProviderExt> provider, std::shared_ptr<const IDataSerializer> serializer,
+               void (*onDamaged)() = nullptr)
+      : m_provider(std::move(provider)), m_serializer(std::move(serializer)), m_onDamaged(onDamaged) {}
 
   bool Exist(std::string_view id) const override { return m_provider->Exist(id); }
   std::string LoadString(std::string_view id) const override { return m_provider->LoadString(id); }
@@ -29,6 +31,7 @@ class DataProvider : public IDataProviderExt {
 
   std::shared_ptr<IDataProviderExt> m_provider;
   std::shared_ptr<const IDataSerializer> m_serializer;
+  void (*m_onDamaged)();
 };
 
 // Records from a reader of texts. Here a text, too, goes through the serializer: its entry holds it in quotes.

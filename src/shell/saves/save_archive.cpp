@@ -25,7 +25,7 @@ namespace {
 
 struct Archive {
   std::shared_ptr<DataProvider_Zip> zip = std::make_shared<DataProvider_Zip>();
-  DataProvider records{zip, serializer()};
+  DataProvider records{zip, serializer(), &OnDamagedEntry};
 
   std::optional<rt::FileLock> lock;
   bool open = false;
@@ -132,9 +132,10 @@ IDataProviderExt& dataProvider() {
 }
 
 void OnDamagedEntry() {
-  if (!isMaster()) return;  // it came from the master
+  if (std::exchange(s->entriesKept, true)) return;
   Notify("save_partly_damaged");
-  if (!std::exchange(s->entriesKept, true)) s->damaged.push_back(GetSaveData());
+  s->damaged.push_back(GetSaveData());
+  if (!s->refusal) CopyDamaged();
 }
 
 bool SaveToFile() {

@@ -40,8 +40,12 @@ std::string currentSavePath() {
   return PathOf(currentSaveIndex());
 }
 
+static bool playsOwnSlot() {
+  return currentSaveIndex() >= 0 && isMaster() && data().slotHoldsGame;
+}
+
 std::shared_ptr<IDataProviderExt> currentSave() {
-  return isMaster() ? Slot(currentSaveIndex()) : data().coopDataProvider;
+  return playsOwnSlot() ? Slot(currentSaveIndex()) : data().coopDataProvider;
 }
 
 int GetHeroSaveIndex(std::string_view heroID) {
@@ -74,8 +78,7 @@ static void HoldCouchSlot(IDataProvider& slot) {
 
 static void SaveRunningGame(const Game& game) {
   bool ownHero = SaveLocalHeroes(game);
-  // Who has joined is master again as soon as the connection has gone, but the game still is the other's.
-  if (currentSaveIndex() < 0 || !isMaster() || !game.master()) return;
+  if (!playsOwnSlot()) return;
   auto slot = Slot(currentSaveIndex());
   slot->Save(GAME_SUBPATH, game);
   if (isCouch() && !ownHero) HoldCouchSlot(*slot);
@@ -165,7 +168,7 @@ std::shared_ptr<IDataProvider> GetQuestStateProvider(IDataProviderExt& saveProvi
 
 std::shared_ptr<Hero> LoadCreateHero(const IDataProvider& saveProvider) {
   constexpr float kFirstHealth = 0.7f;
-  if (auto stored = LoadOrKeepDamaged<Hero>(saveProvider, HERO_SUBPATH)) return stored;
+  if (auto stored = saveProvider.Load<Hero>(HERO_SUBPATH)) return stored;
   std::shared_ptr<Hero> hero = GameHelpers::CreateHero(false, false);
   hero->SetHealth(kFirstHealth * float(hero->maxHealth()));
   return hero;

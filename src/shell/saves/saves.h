@@ -66,14 +66,6 @@ void SaveHero(const rpg::gameitem::Hero* hero, rpg::game::IDataProvider* savePro
 void SaveGameInfo(const rpg::GameVersion& version, int heroLevel, rpg::game::IDataProvider& saveProvider,
                   bool defaultHero);
 
-// For a record that a new one will replace when it comes as none.
-template <class T>
-vald::Loaded<T> LoadOrKeepDamaged(const rpg::game::IDataProvider& provider, std::string_view id) {
-  vald::Loaded<T> record = provider.Load<T>(id);
-  if (!record && provider.Exist(id)) OnDamagedEntry();
-  return record;
-}
-
 // --- Records of other rooms. An empty name loads none and saves nothing.
 
 template <class T>
@@ -85,7 +77,8 @@ void SaveCustomData(std::string_view name, const T& data) {
   if (!name.empty()) dataProvider().Save(std::string(CUSTOM_DATA_SUBPATH).append(name), data);
 }
 
-std::shared_ptr<rpg::game::IDataProviderExt> currentSave();  // the running slot; for who has joined, the master's game
+// The running slot; for who has joined, the master's game, also after the connection has gone. None in survival.
+std::shared_ptr<rpg::game::IDataProviderExt> currentSave();
 template <class T>
 vald::Loaded<T> CurrentSave_LoadCustomData(std::string_view path) {
   return path.empty() || !currentSave() ? vald::Loaded<T>() : currentSave()->Load<T>(path);
