@@ -25,7 +25,7 @@ namespace {
 
 using Things = std::vector<bench::Thing>;
 
-Things MakeThings(int count = 20000) {
+Things MakeThings(int count = 18000) {
   Things things;
   for (int i = 1; i <= count; ++i)
     things.push_back(

@@ -40,7 +40,7 @@ TEST_F(HostileSavesTest, ALocationMakesNoHeroesOfAFewBytes) {
 TEST_F(HostileSavesTest, WhatCouldNotBeReadAgainDoesNotReplaceWhatCan) {
   EXPECT_TRUE(App::dataProvider().Save("list", std::vector<int>(200000)));
   EXPECT_FALSE(App::dataProvider().Save("list", std::vector<int>(300000)));
-  EXPECT_EQ(App::dataProvider().Load<std::vector<int>>("list")->size(), 200000u);
+  EXPECT_TRUE(App::dataProvider().Load<std::vector<int>>("list") == std::vector<int>(200000));
 }
 
 }  // namespace
