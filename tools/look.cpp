@@ -11,6 +11,8 @@
 //     --poses COUNT     of a strip (8)
 //   A figure is dressed by what follows its path, each piece with the name of the object that gets it:
 //     Figures/hero,_HatPoint=Hats/hat_hood,_HeroRenderer=Materials/hero_2
+// A location ("Locations/Samples/woods") is shown whole, from above:
+//     --at ROW,COLUMN   as the hero's camera sees it when he stands on that cell of its plan, counted from 1
 // Templates of the interface are shown over that, opened and localised:
 //     --size WxH        of the picture (1600x900)
 //     --language CODE   (en)
@@ -22,6 +24,9 @@
 #include <sstream>
 
 #include "data/localization.h"
+#include "levels/level_base.h"
+#include "levels/plans/land.h"
+#include "levels/terrain_areas.h"
 #include "runtime/anim/animator.h"
 #include "runtime/anim/clip_player.h"
 #include "runtime/core/clock.h"
@@ -107,18 +112,53 @@ void AddGround(const std::string& material) {
   ground.transform().SetLocalScale({400, 1, 400});
 }
 
-void AddCamera(const Bounds& all, float tilt) {
+Camera& AddCamera() {
   auto& camera = World::current().Create("camera").Add<Camera>();
-  camera._FieldOfView = camera.aspect() > 3 ? 24 / camera.aspect() : 30;  // a strip is seen from afar, all of it alike
   camera._Background = {0.62f, 0.74f, 0.85f, 1};
+  auto& effects = camera.object().Add<PostEffects>();
+  effects._Grading.emplace();
+  effects._Bloom.emplace();
+  return camera;
+}
+
+void ShowWhole(const Bounds& all, float tilt) {
+  Camera& camera = AddCamera();
+  camera._FieldOfView = camera.aspect() > 3 ? 24 / camera.aspect() : 30;  // a strip is seen from afar, all of it alike
   Quat look = Quat::Euler(tilt, 0, 0);
   Vec3 up = look * kUp;
   float half = std::max(all.extents.x / camera.aspect(), all.extents.y * up.y + all.extents.z * up.z);
   float distance = half / std::tan(camera._FieldOfView / 2 * kToRadians) * 1.12f;
   camera.transform().SetPlace(all.center - look * kForward * distance, look);
-  auto& effects = camera.object().Add<PostEffects>();
-  effects._Grading.emplace();
-  effects._Bloom.emplace();
+}
+
+void ShowAsHero(Vec3 place) {
+  constexpr float kAngle = 42, kDistance = 21, kFieldOfView = 36;  // the angle counts from the vertical
+  World::current().Copy(*Resources::Load<SceneObject>("Figures/wanderer"), place, Quat::Euler(0, 150, 0));
+  Quat look = Quat::Euler(90 - kAngle, 0, 0);
+  Camera& camera = AddCamera();
+  camera._FieldOfView = kFieldOfView;
+  camera.transform().SetPlace(place - look * kForward * kDistance, look);
+}
+
+bool ShowLocation(const SceneAsset& scene, const std::string& at) {
+  SceneObject& location = *World::current().Copy(scene.root());
+  auto* level = location.GetInChildren<rpg::LevelBase>();
+  auto* map = location.GetInChildren<rpg::TerrainAreas>();
+  if (!level || !map) {
+    LogError("{} has no plan", scene.path());
+    return false;
+  }
+  if (level->_OverrideAmbientLight)
+    Graphics::globals().Set(Lighting::current().names.ambient, level->_AmbientLightColor);
+
+  int row = 0, column = 0;
+  std::sscanf(at.c_str(), "%d,%d", &row, &column);
+  Vec3 place = rpg::plans::Cell{column - 1, -row}.center() + kForward * map->terrainBounds.max().z;
+  bool inside = map->terrainBounds.Contains(place);
+  if (at.empty()) ShowWhole(map->terrainBounds, 89.9f);
+  else if (inside) ShowAsHero(place);
+  else LogError("the plan has no cell {}", at);
+  return at.empty() || inside;
 }
 
 void TurnInWindow(const std::vector<Ref<SceneObject>>& figures) {
@@ -139,7 +179,8 @@ int main(int count, char** arguments) {
                                              {"--tilt", "30"},     {"--turn", "160"},
                                              {"--seconds", "1"},   {"--size", "1600x900"},
                                              {"--language", "en"}, {"--show", ""},
-                                             {"--clip", ""},       {"--poses", "8"}};
+                                             {"--at", ""},         {"--clip", ""},
+                                             {"--poses", "8"}};
   auto number = [&](const char* option) { return std::strtof(options[option].c_str(), nullptr); };
   std::vector<std::string> paths;
   bool night = false, lightWay = false;
@@ -153,7 +194,8 @@ int main(int count, char** arguments) {
   if (paths.empty()) {
     LogError(
         "look [--picture FILE] [--ground PATH] [--tilt N] [--turn N] [--seconds N] [--night] [--light-way] "
-        "[--clip PATH] [--poses N] [--size WxH] [--language CODE] [--show NAME] TEMPLATE...");
+        "[--clip PATH] [--poses N] [--size WxH] [--language CODE] [--show NAME] [--at ROW,COLUMN] TEMPLATE... | "
+        "LOCATION");
     return 1;
   }
 
@@ -179,6 +221,9 @@ int main(int count, char** arguments) {
     return 1;
   }
   const int poses = clip ? int(number("--poses")) : 1;
+  auto* location = Resources::Load<SceneAsset>(paths[0]);
+  if (location && !ShowLocation(*location, options["--at"])) return 1;
+  if (location) paths.clear();
   for (const std::string& word : paths) {
     std::string path = word.substr(0, word.find(',')), outfit = word.substr(std::min(word.size(), path.size() + 1));
     auto* original = Resources::Load<SceneObject>(path);
@@ -199,8 +244,10 @@ int main(int count, char** arguments) {
     }
   }
   if (figures.empty()) all.extents = {6, 1, 6};
-  AddGround(options["--ground"]);
-  AddCamera(all, number("--tilt"));
+  if (!location) {
+    AddGround(options["--ground"]);
+    ShowWhole(all, number("--tilt"));
+  }
   if (night) Graphics::globals().Set(Lighting::current().names.ambient, Color{0.07f, 0.09f, 0.2f, 1});
 
   constexpr float kStep = 0.02f;

@@ -1,3 +1,7 @@
 #include "levels/level_base.h"
 
-RT_DESCRIBE(rpg::LevelBase) {}
+RT_DESCRIBE(rpg::LevelBase) {
+  type.editor("_DeathOnFall", &LevelBase::_DeathOnFall)
+      .editor("_OverrideAmbientLight", &LevelBase::_OverrideAmbientLight)
+      .editor("_AmbientLightColor", &LevelBase::_AmbientLightColor);
+}

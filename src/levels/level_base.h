@@ -8,6 +8,11 @@ namespace rpg {
 class LevelBase : public rt::Component {
   RT_CLASS(LevelBase, rt::Component)
  public:
+  bool _DeathOnFall = false;
+  bool _OverrideAmbientLight = false;
+  rt::Color _AmbientLightColor;
+
+  bool deathOnFall() const { return _DeathOnFall; }
   virtual bool ready() const = 0;  // it has built its scene
   virtual void Init() {}
   void UpdateNavMeshAsync() {}

@@ -4,6 +4,7 @@
 #include <limits>
 #include <stdexcept>
 
+#include "runtime/core/text.h"
 #include "runtime/scene/actions.h"
 #include "runtime/scene/world.h"
 
@@ -210,7 +211,8 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
       if (json.isNull()) return type.optional->reset(value);
       return ReadValue(type.element(), type.optional->make(value), json);
     case Kind::Any: return ReadAny(*static_cast<Value*>(value), json);
-    case Kind::Bytes: Fail("bytes can't be set in content");
+    case Kind::Bytes:
+      return expect(text && FromBase64(*text, *static_cast<std::vector<std::uint8_t>*>(value)), "Base64");
   }
 }
 

@@ -1,0 +1,153 @@
+#include "levels/plans/land.h"
+
+#include "runtime/render/chance.h"
+#include "runtime/render/material.h"
+#include "runtime/scene/scene_object.h"
+
+RT_DESCRIBE(rpg::plans::Scatter) {
+  type.field("of", &Scatter::of)
+      .field("count", &Scatter::count)
+      .field("clumps", &Scatter::clumps)
+      .field("size", &Scatter::size)
+      .field("inside", &Scatter::inside)
+      .field("clear", &Scatter::clear)
+      .field("lean", &Scatter::lean)
+      .field("far", &Scatter::far)
+      .field("tall", &Scatter::tall)
+      .field("floats", &Scatter::floats);
+}
+
+RT_DESCRIBE(rpg::plans::Ground) {
+  type.field("kind", &Ground::kind)
+      .field("color", &Ground::color)
+      .field("patches", &Ground::patches)
+      .field("bare", &Ground::bare)
+      .field("height", &Ground::height)
+      .field("wet", &Ground::wet)
+      .field("scatter", &Ground::scatter);
+}
+
+RT_DESCRIBE(rpg::plans::Land) {
+  type.field("seed", &Land::seed)
+      .field("width", &Land::width)
+      .field("cells", &Land::cells)
+      .field("grounds", &Land::grounds)
+      .field("taken", &Land::taken)
+      .field("material", &Land::material)
+      .field("water", &Land::water);
+}
+
+namespace rpg::plans {
+
+using rt::Lerp;
+using rt::Vec3;
+
+namespace {
+
+enum Use { kBendX = 1, kBendZ, kFrayX, kFrayZ, kWanderX, kWanderZ, kHills, kBumps, kPatches, kSpots };
+
+float Ease(float from, float to, float value) {
+  float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+  return t * t * (3 - 2 * t);
+}
+
+float FromBox(Vec3 point, Vec3 center, float halfX, float halfZ) {
+  float x = std::max(std::abs(point.x - center.x) - halfX, 0.0f);
+  float z = std::max(std::abs(point.z - center.z) - halfZ, 0.0f);
+  return std::sqrt(x * x + z * z);
+}
+
+}  // namespace
+
+bool Land::whole() const {
+  return depth() > 0 && std::ranges::max(cells) < grounds.size();
+}
+
+const Ground& Land::GroundOf(Cell cell) const {
+  return grounds[cells[std::clamp(cell.z, 0, depth() - 1) * width + std::clamp(cell.x, 0, width - 1)]];
+}
+
+float Land::Chance(Cell cell, int use) const {
+  return rt::Chance(std::uint32_t(cell.x) + std::uint32_t(seed) * 7919u, std::uint32_t(cell.z + use * 4099));
+}
+
+float Land::Noise(Vec3 point, float wavelength, int use) const {
+  // Askew, so that its own grid doesn't line up with the plan's.
+  float x = (point.x * 0.8f + point.z * 0.6f) / wavelength, z = (point.z * 0.8f - point.x * 0.6f) / wavelength;
+  Cell low{int(std::floor(x)), int(std::floor(z))};
+  float east = Ease(0, 1, x - float(low.x)), north = Ease(0, 1, z - float(low.z));
+  auto row = [&](int at) { return Lerp(Chance({low.x, at}, use), Chance({low.x + 1, at}, use), east); };
+  return Lerp(row(low.z), row(low.z + 1), north);
+}
+
+float Land::FromPlan(Vec3 point) const {
+  Vec3 half{float(width) * kCell / 2, 0, float(depth()) * kCell / 2};
+  return FromBox(point, half, half.x, half.z);
+}
+
+float Land::FromWalked(Vec3 point) const {
+  Cell own = Cell::At(point);
+  float nearest = kCell;
+  for (int z = own.z - 1; z <= own.z + 1; ++z)
+    for (int x = own.x - 1; x <= own.x + 1; ++x)
+      if (x >= 0 && z >= 0 && x < width && z < depth() && GroundOf({x, z}).walked())
+        nearest = std::min(nearest, FromBox(point, Cell{x, z}.center(), kCell / 2, kCell / 2));
+  return nearest;
+}
+
+Land::Mix Land::MixAt(Vec3 point) const {
+  // Edges bend and fray by less than half a cell. Outside the plan, roads and rivers may wander.
+  float wander = std::min(FromPlan(point), 12.0f);
+  auto shift = [&](Use bend, Use fray, Use far) {
+    float near = (Noise(point, 3.7f, bend) - 0.5f) * 1.35f + (Noise(point, 1.2f, fray) - 0.5f) * 0.5f;
+    return wander > 0 ? near + (Noise(point, 13, far) - 0.5f) * wander : near;
+  };
+  float x = (point.x + shift(kBendX, kFrayX, kWanderX)) / kCell - 0.5f;
+  float z = (point.z + shift(kBendZ, kFrayZ, kWanderZ)) / kCell - 0.5f;
+  Cell low{int(std::floor(x)), int(std::floor(z))};
+  float east = x - float(low.x), north = z - float(low.z);
+  return {
+      {&GroundOf(low), &GroundOf({low.x + 1, low.z}), &GroundOf({low.x, low.z + 1}), &GroundOf({low.x + 1, low.z + 1})},
+      {(1 - east) * (1 - north), east * (1 - north), (1 - east) * north, east * north}};
+}
+
+float Land::HeightAt(Vec3 point) const {
+  Mix mix = MixAt(point);
+  float dip = 0, rise = 0, closed = 0;
+  for (std::size_t i = 0; i < mix.grounds.size(); ++i) {
+    const Ground& ground = *mix.grounds[i];
+    if (ground.wet) dip += mix.shares[i];
+    if (ground.walked()) continue;
+    rise += ground.height * mix.shares[i];
+    closed += mix.shares[i];
+  }
+  float shallows = Ease(0.3f, 1, dip) * -0.3f;
+  if (closed <= 0) return shallows;
+  float rough = 0.55f + 0.75f * Noise(point, 6, kHills) + 0.25f * Noise(point, 1.5f, kBumps);
+  float full = rise / closed * rough, away = FromWalked(point);
+  // A pit opens where feet find no more hold; the bed of a pond sinks slowly.
+  if (mix.Share([](auto& ground) { return ground.kind == Ground::Kind::Pit; }) > closed / 2)
+    return full * Ease(0.25f, 0.7f, closed) * Ease(0, 0.6f, away);
+  if (full < 0) return shallows + full * Ease(0.55f, 1, closed) * Ease(0, 1.5f + rough, away);
+  return shallows + full * Ease(0.4f, 1, closed) * Ease(0, 0.9f, away);
+}
+
+rt::Color Land::ColorAt(Vec3 point) const {
+  Mix mix = MixAt(point);
+  float patch = Ease(0.25f, 0.75f, Noise(point, 5, kPatches) * 0.65f + Noise(point, 1.1f, kSpots) * 0.35f);
+  Vec3 color;
+  float bare = 0, sum = 0;
+  for (std::size_t i = 0; i < mix.grounds.size(); ++i) {
+    const Ground& ground = *mix.grounds[i];
+    // The greatest nearly wins. Earth counts for more, so that a path holds together where its cells meet at a corner.
+    float share = mix.ShareOf(ground) * (1 + ground.bare / 2), square = share * share;
+    float weight = mix.shares[i] * square * square * share;
+    const rt::Color &a = ground.color, &b = ground.patches;
+    color += Lerp(Vec3{a.r, a.g, a.b}, Vec3{b.r, b.g, b.b}, patch) * weight;
+    bare += ground.bare * weight;
+    sum += weight;
+  }
+  return {color.x / sum, color.y / sum, color.z / sum, bare / sum};
+}
+
+}  // namespace rpg::plans

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "runtime/core/type.h"
+
+namespace rt {
+class Material;
+class SceneObject;
+}  // namespace rt
+
+namespace rpg::plans {
+
+constexpr float kCell = 2;  // metres. The south-western corner of a plan is the world's origin.
+
+struct Cell {
+  int x = 0, z = 0;  // east and north, from 0
+
+  static Cell At(rt::Vec3 point) { return {int(std::floor(point.x / kCell)), int(std::floor(point.z / kCell))}; }
+  rt::Vec3 center() const { return {(float(x) + 0.5f) * kCell, 0, (float(z) + 0.5f) * kCell}; }
+  bool operator==(const Cell&) const = default;
+};
+
+// Things that are strewn over a ground, only to be looked at.
+struct Scatter {
+  RT_STRUCT(Scatter)
+  std::vector<rt::Ref<rt::SceneObject>> of;  // templates; any one of them
+  float count = 1;                           // in a cell, on average
+  float clumps = 0;                          // 0: evenly, 1: in thickets with nothing between
+  rt::Vec2 size{0.8f, 1.25f};
+  rt::Vec2 inside{0.5f, 1};  // where: 0.5 is the edge of its ground, 1 a metre inside and more, 0 a metre outside
+  rt::Vec2 clear{0, kCell};  // least and most metres from what is walked on; 2 stands for all beyond
+  float lean = 4;            // degrees, at most
+  bool far = false;          // also in the distance, where small things aren't worth it
+  bool tall = false;         // keeps from between the camera and what is walked on
+  bool floats = false;       // on the water, instead of standing on its bed
+};
+
+struct Ground {
+  RT_STRUCT(Ground)
+  enum class Kind {
+    Floor,
+    Swamp,  // is waded through
+    Wall,   // can't be entered: bank, cliff, thicket, deep water
+    Pit,    // is fallen into
+  };
+  RT_NESTED_ENUM(Kind, Floor, Swamp, Wall, Pit)
+
+  Kind kind = Kind::Floor;
+  rt::Color color, patches;  // it goes from one to the other and back
+  float bare = 0;            // 0: blades of grass, 1: earth and grit
+  float height = 0;          // of walls and pits, roughly
+  bool wet = false;          // it lies under water
+  std::vector<Scatter> scatter;
+
+  bool walked() const { return kind == Kind::Floor || kind == Kind::Swamp; }
+};
+
+// The ground of a location as it is seen: the cells of its plan, bent and blended until none of them shows. It goes on
+// beyond the plan as it is at the plan's edge. All of it follows from the seed and the place, so it is the same for
+// every peer, and stays when the plan grows to the north or east.
+struct Land {
+  RT_STRUCT(Land)
+  static constexpr float kWaterLevel = -0.06f;
+
+  // The grounds that meet at a point. One may be there more than once; the shares add up to 1.
+  struct Mix {
+    std::array<const Ground*, 4> grounds;
+    std::array<float, 4> shares;
+
+    float Share(auto counts) const {
+      float sum = 0;
+      for (std::size_t i = 0; i < grounds.size(); ++i) sum += counts(*grounds[i]) ? shares[i] : 0;
+      return sum;
+    }
+    float ShareOf(const Ground& ground) const {
+      return Share([&](const Ground& one) { return &one == &ground; });
+    }
+  };
+
+  int seed = 0;
+  int width = 0;                    // in cells
+  std::vector<std::uint8_t> cells;  // numbers of grounds, row by row from the south
+  std::vector<Ground> grounds;
+  std::vector<rt::Vec3> taken;  // nothing is strewn near these places
+  rt::Ref<rt::Material> material, water;
+
+  int depth() const { return width > 0 ? int(cells.size()) / width : 0; }
+  bool whole() const;  // nothing below may be asked of one that isn't
+  const Ground& GroundOf(Cell cell) const;
+
+  Mix MixAt(rt::Vec3 point) const;
+  float HeightAt(rt::Vec3 point) const;     // never above 0 on a cell that is walked on
+  rt::Color ColorAt(rt::Vec3 point) const;  // its alpha: how bare it is
+  float FromWalked(rt::Vec3 point) const;   // metres to the nearest cell that is walked on; kCell at most
+  float FromPlan(rt::Vec3 point) const;     // 0 inside
+
+  // 0 to 1. Each `use` has numbers of its own.
+  float Chance(Cell cell, int use) const;
+  float Noise(rt::Vec3 point, float wavelength, int use) const;
+};
+
+}  // namespace rpg::plans

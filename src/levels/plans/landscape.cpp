@@ -1,0 +1,163 @@
+#include "levels/plans/landscape.h"
+
+#include "runtime/render/camera.h"
+#include "runtime/render/material.h"
+#include "runtime/render/mesh.h"
+#include "runtime/render/renderer.h"
+#include "runtime/scene/world.h"
+
+RT_DESCRIBE(rpg::plans::Landscape) {
+  type.editor("_Land", &Landscape::_Land);
+}
+RT_DESCRIBE(rpg::plans::Weather) {}
+
+namespace rpg::plans {
+
+using rt::Vec3;
+
+namespace {
+
+constexpr int kSteps = 3;        // squares of the mesh along a cell
+constexpr int kPixels = 6;       // of the painted ground along a cell
+constexpr int kTile = 4;         // cells along a mesh: what is out of sight is left out mesh by mesh
+constexpr float kNear = 7;       // metres around the plan in which small things are strewn
+constexpr float kElbowRoom = 1;  // around a place that is taken
+constexpr float kHidden = 2.6f;  // metres north of a tree that its crown covers
+constexpr float kStep = kCell / kSteps;
+
+}  // namespace
+
+// The corners of the ground's mesh, each worked out once.
+struct Landscape::Relief {
+  struct Corner {
+    Vec3 at;
+    bool wet;
+  };
+  int columns, rows;
+  std::vector<Corner> corners;
+
+  Relief(const Land& land, Vec3 origin, Cell extent) : columns(extent.x * kSteps + 1), rows(extent.z * kSteps + 1) {
+    for (int z = 0; z < rows; ++z)
+      for (int x = 0; x < columns; ++x) {
+        Vec3 at = origin + Vec3{float(x), 0, float(z)} * kStep;
+        at.y = land.HeightAt(at);
+        bool wet = at.y < Land::kWaterLevel && land.MixAt(at).Share([](auto& ground) { return ground.wet; }) > 0;
+        corners.push_back({at, wet});
+      }
+  }
+  const Corner& At(int x, int z) const {
+    return corners[std::clamp(z, 0, rows - 1) * columns + std::clamp(x, 0, columns - 1)];
+  }
+  Vec3 Normal(int x, int z) const {
+    return Cross(At(x, z + 1).at - At(x, z - 1).at, At(x + 1, z).at - At(x - 1, z).at).Normalized();
+  }
+};
+
+void Landscape::OnCreate() {
+  if (!_Land.whole() || !_Land.material) throw std::runtime_error("a land needs cells, their grounds and a material");
+  Relief relief(_Land, origin(), extent());
+  rt::Material& painted = Paint();
+  for (int z = 0; z < extent().z; z += kTile)
+    for (int x = 0; x < extent().x; x += kTile) {
+      AddTile(relief, {x, z}, &painted, false);
+      AddTile(relief, {x, z}, _Land.water.get(), true);
+    }
+
+  int use = 0;
+  for (const Ground& ground : _Land.grounds)
+    for (const Scatter& scatter : ground.scatter) {
+      use += 1000;
+      for (int z = -kMargin; z < _Land.depth() + kMargin; ++z)
+        for (int x = -kMargin; x < _Land.width + kMargin; ++x) Strew({x, z}, ground, scatter, use);
+    }
+}
+
+rt::Material& Landscape::Paint() {
+  auto picture = std::make_shared<rt::Texture>(extent().x * kPixels, extent().z * kPixels);
+  picture->clamp = true;
+  for (int z = 0; z < picture->height(); ++z)
+    for (int x = 0; x < picture->width(); ++x)
+      picture->SetPixel(x, z, _Land.ColorAt(origin() + Vec3{float(x) + 0.5f, 0, float(z) + 0.5f} * (kCell / kPixels)));
+  std::shared_ptr<rt::Material> material = _Land.material->Copy();
+  material->SetMainTexture(picture.get());
+  m_made.insert(m_made.end(), {picture, material});
+  return *material;
+}
+
+// The uv of the ground is its place in the painted picture; that of water tells how deep it is.
+void Landscape::AddTile(const Relief& relief, Cell corner, rt::Material* material, bool water) {
+  int left = corner.x * kSteps, low = corner.z * kSteps;
+  int across = std::min(kTile * kSteps + 1, relief.columns - left),
+      up = std::min(kTile * kSteps + 1, relief.rows - low);
+  auto mesh = std::make_shared<rt::Mesh>();
+  auto& indices = mesh->submeshes.emplace_back().indices;
+  for (int z = 0; z + 1 < up; ++z)
+    for (int x = 0; x + 1 < across; ++x) {
+      auto at = [&](int east, int north) { return relief.At(left + x + east, low + z + north); };
+      if (water && !at(0, 0).wet && !at(1, 0).wet && !at(0, 1).wet && !at(1, 1).wet) continue;
+      std::uint32_t a = z * across + x, b = a + across, c = b + 1, d = a + 1;
+      // The fold runs along the slope, or banks would have teeth.
+      bool rising = std::abs(at(0, 0).at.y - at(1, 1).at.y) <= std::abs(at(1, 0).at.y - at(0, 1).at.y);
+      indices.insert(indices.end(), {a, b, rising ? c : d, rising ? a : b, c, d});
+    }
+  if (indices.empty()) return;
+
+  for (int z = low; z < low + up; ++z)
+    for (int x = left; x < left + across; ++x) {
+      Vec3 at = relief.At(x, z).at;
+      mesh->vertices.push_back({at.x, water ? Land::kWaterLevel : at.y, at.z});
+      mesh->normals.push_back(water ? rt::kUp : relief.Normal(x, z));
+      mesh->uv.push_back(water ? rt::Vec2{Land::kWaterLevel - at.y, 0}
+                               : rt::Vec2{float(x) / float(relief.columns - 1), float(z) / float(relief.rows - 1)});
+    }
+  mesh->Changed();
+  m_made.push_back(mesh);
+
+  rt::SceneObject& tile = rt::World::current().Create(water ? "Water" : "Ground", &transform());
+  tile.SetLayer(object().layer());
+  auto& shown = tile.Add<rt::MeshRenderer>();
+  shown._Mesh = mesh.get();
+  shown._Materials = {material};
+  shown._CastShadow = mesh->bounds().size().y > 1;
+}
+
+void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, int use) {
+  if (scatter.of.empty() || (!scatter.far && _Land.FromPlan(cell.center()) > kNear)) return;
+  float thicket = std::clamp((_Land.Noise(cell.center(), 5, use) - 0.45f) * 12, 0.0f, 2.6f);
+  int count = int(scatter.count * rt::Lerp(1, thicket, scatter.clumps) + _Land.Chance(cell, use + 1));
+  for (int i = 0; i < count; ++i) {
+    int next = use + 2 + i * 10;
+    auto between = [&](float least, float most) { return rt::Lerp(least, most, _Land.Chance(cell, next++)); };
+    Vec3 at = cell.center() + Vec3{between(-0.5f, 0.5f), 0, between(-0.5f, 0.5f)} * kCell;
+    float share = std::min(_Land.MixAt(at).ShareOf(ground), 1.0f);
+    if (share < scatter.inside.x || share > scatter.inside.y) continue;
+    if (float clear = _Land.FromWalked(at); clear < scatter.clear.x || clear > scatter.clear.y) continue;
+    if (scatter.tall && _Land.FromWalked(at + rt::kForward * kHidden) < kCell / 2) continue;
+    if (std::ranges::any_of(_Land.taken, [&](Vec3 place) { return Distance(place, at) < kElbowRoom; })) continue;
+    at.y = _Land.HeightAt(at);
+    bool drowned = at.y < Land::kWaterLevel;
+    if (scatter.floats ? !drowned : drowned && !ground.wet) continue;
+    at.y = scatter.floats ? Land::kWaterLevel : at.y - std::max(at.y, 0.0f) * 0.08f;  // the mesh cuts corners
+
+    const auto& original = scatter.of[std::size_t(between(0, float(scatter.of.size()) - 0.001f))];
+    Vec3 turn{between(-scatter.lean, scatter.lean), between(0, 360), between(-scatter.lean, scatter.lean)};
+    auto* copy = original ? rt::World::current().Copy(*original, at, rt::Quat::Euler(turn), &transform()) : nullptr;
+    if (!copy) continue;
+    float size = between(scatter.size.x, scatter.size.y), light = between(0.86f, 1.06f), warm = between(0.92f, 1.08f);
+    copy->transform().SetLocalScale(copy->transform().localScale() * size);
+    if (auto* shown = copy->Get<rt::MeshRenderer>()) shown->_Color = {light * warm, light, light / warm, 1};
+  }
+}
+
+void Weather::OnLateUpdate() {
+  if (!m_camera || !m_camera->enabled()) {
+    m_camera = nullptr;
+    for (rt::Camera* camera : rt::World::current().All<rt::Camera>())
+      if (camera->enabled() && !camera->_Target && camera->_Clear == rt::Camera::Clear::Color) m_camera = camera;
+    if (!m_camera) return;
+  }
+  Vec3 eye = m_camera->transform().position(), sight = m_camera->transform().forward();
+  if (sight.y < -0.1f) transform().SetPosition(eye - sight * (eye.y / sight.y));
+}
+
+}  // namespace rpg::plans

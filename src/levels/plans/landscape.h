@@ -1,0 +1,44 @@
+#pragma once
+
+#include "levels/plans/land.h"
+#include "runtime/scene/component.h"
+
+namespace rt {
+class Asset;
+class Camera;
+}  // namespace rt
+
+namespace rpg::plans {
+
+// Shows a land: when it is created it makes ground, water and scatter below its object. None of it carries anybody.
+class Landscape : public rt::Component {
+  RT_CLASS(Landscape, rt::Component)
+ public:
+  static constexpr int kMargin = 12;  // cells around the plan: more than the hero's camera can see
+
+  Land _Land;
+
+  void OnCreate() override;
+
+ private:
+  struct Relief;
+  rt::Material& Paint();
+  void AddTile(const Relief& relief, Cell corner, rt::Material* material, bool water);
+  void Strew(Cell cell, const Ground& ground, const Scatter& scatter, int use);
+  rt::Vec3 origin() const { return {-kMargin * kCell, 0, -kMargin * kCell}; }
+  Cell extent() const { return {_Land.width + 2 * kMargin, _Land.depth() + 2 * kMargin}; }
+
+  std::vector<std::shared_ptr<rt::Asset>> m_made;
+};
+
+// Keeps its object on the ground in the middle of the picture, so that rain need not fall where nobody looks.
+class Weather : public rt::Component {
+  RT_CLASS(Weather, rt::Component)
+ public:
+  void OnLateUpdate() override;
+
+ private:
+  rt::Ref<rt::Camera> m_camera;
+};
+
+}  // namespace rpg::plans

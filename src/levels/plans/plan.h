@@ -1,0 +1,63 @@
+#pragma once
+
+#include "levels/plans/land.h"
+#include "runtime/scene/resources.h"
+
+namespace rpg::plans {
+
+// "Locations/<id>.plan.json": a location, written once. Its scene and its record ("<id>.location") are derived from it.
+//
+//   {"theme": "Themes/wood", "seed": 7,
+//    "rows": ["########",                      a sign is a cell of 2 by 2 metres; north is up
+//             "#w,T,,c#",
+//             "#@..~..E",
+//             "########"],
+//    "legend": {"w": {"spawn": "spawn_wolf"},
+//               "c": {"id": "chest", "item": "inter_chest", "drop": "drop_chest"},
+//               "E": {"id": "exit", "item": "inter_exit", "complete": true}}}
+//
+//   "theme", "like"     a theme ("Themes/wood.json") and another plan to start from. A theme has the keys of a plan and
+//                       is "like" another theme. What comes later changes what was there, member by member; a sign of
+//                       the legend is replaced whole, and "objects" add up
+//   "level"             the level's object, with its component
+//   "grounds"           by name: Ground, in land.h
+//   "material", "water" what ground and water are drawn with
+//   "objects"           entries that fit no cell; their "position" is in metres from the south-western corner
+//
+// An entry of the legend is a scene object (runtime/scene/resources.h), whose "position" counts from the middle of its
+// cell, with these keys besides:
+//   "ground": NAME      the cell's. Without it, the one that most of its neighbours are walked on
+//   "loose": true       stands a little askew and off the middle, in each cell in another way
+//   "start": true       where heroes begin. With several, one for each hero, in the order of reading
+//   "item": ID          a location object, from that item's template. With "spawn" alone it is a spawn point, with
+//                       "lies" a drop, and with nothing but an "id" a named place
+//   "id": LOID          also its name. Without one, item and cell make it: "hp_tree_3_2", from 0 at the south-west.
+//                       Saves hold loids, so a plan that has been released may grow only to the north and east
+//   and the members of Placement (placement.h): "drop", "state", "location", "complete", ...
+class Plan {
+ public:
+  explicit Plan(const rt::Resources::Source& source);
+
+  const rt::Json& operator[](std::string_view key) const;  // null for one that it lacks
+  int width() const { return m_rows.empty() ? 0 : int(m_rows[0].size()); }
+  int depth() const { return int(m_rows.size()); }
+  const rt::Json& EntryOf(Cell cell) const;  // empty outside the plan
+
+  // Mistakes are logged as they are found, so that a writer hears of all at once.
+  const std::string& place() const { return m_place; }
+  std::string PlaceOf(Cell cell) const;  // "file: row 2, column 7", as an editor counts within the rows
+  void Mistake(std::string_view place, std::string_view what);
+  bool sound() const { return m_sound; }
+
+ private:
+  void Inherit(const std::string& path, std::string_view ending, const std::string& asker, int depth);
+  void Take(std::string_view text, const std::string& place, std::string_view ending, int depth);
+  void ReadRows();
+
+  rt::Json m_all = rt::Json::Object();
+  std::vector<std::string> m_rows;  // from the south
+  std::string m_place, m_rowsPlace;
+  bool m_sound = true;
+};
+
+}  // namespace rpg::plans

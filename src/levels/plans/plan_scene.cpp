@@ -1,0 +1,263 @@
+#include "levels/plans/plan_scene.h"
+
+#include "data/game_item_manager.h"
+#include "levels/plans/placement.h"
+#include "levels/terrain_areas.h"
+#include "runtime/core/files.h"
+#include "runtime/core/log.h"
+#include "runtime/core/text.h"
+#include "runtime/scene/content_reader.h"
+
+namespace rpg::plans {
+
+using rt::Json;
+using rt::Vec3;
+using Object = Json::Object;
+
+namespace {
+
+constexpr float kWallHeight = 4;
+constexpr int kSwampSteps = 4;  // of the swamp map along a cell
+
+Json Numbers(Vec3 v) {
+  return Json::Array{double(v.x), double(v.y), double(v.z)};
+}
+
+// A member, read as content reads it.
+template <class T>
+T Read(const Json& object, std::string_view name, T value = T()) try {
+  if (const Json* given = object.Get(name)) rt::ContentReader().Read(rt::TypeOf<T>(), &value, *given);
+  return value;
+} catch (const std::runtime_error& error) {
+  throw std::runtime_error(fmt::format("{}{}{}", name, error.what()[0] == ':' ? "" : ".", error.what()));
+}
+
+template <class T>
+T TakeOut(Json& object, std::string_view name) {
+  T value = Read<T>(object, name);
+  object.Remove(name);
+  return value;
+}
+
+// Few boxes that together cover the wanted cells from `first` to `last`.
+std::vector<rt::Bounds> Join(Cell first, Cell last, const std::function<bool(Cell)>& wanted) {
+  int width = last.x - first.x + 1;
+  std::vector<bool> covered(width * (last.z - first.z + 1));
+  auto index = [&](int x, int z) { return (z - first.z) * width + x - first.x; };
+  auto isOpen = [&](int left, int right, int z) {
+    for (int x = left; x <= right; ++x)
+      if (x > last.x || z > last.z || covered[index(x, z)] || !wanted({x, z})) return false;
+    return true;
+  };
+  std::vector<rt::Bounds> boxes;
+  for (int z = first.z; z <= last.z; ++z)
+    for (int x = first.x; x <= last.x; ++x) {
+      if (!isOpen(x, x, z)) continue;
+      Cell far{x, z};
+      while (isOpen(far.x + 1, far.x + 1, z)) ++far.x;
+      while (isOpen(x, far.x, far.z + 1)) ++far.z;
+      for (int row = z; row <= far.z; ++row) std::fill_n(covered.begin() + index(x, row), far.x - x + 1, true);
+      Vec3 half{kCell / 2, 0, kCell / 2};
+      boxes.push_back(rt::Bounds::MinMax(Cell{x, z}.center() - half, far.center() + half));
+    }
+  return boxes;
+}
+
+}  // namespace
+
+PlanScene::PlanScene(Plan& plan) : m_plan(plan) {
+  ReadGrounds();
+  if (!plan.sound()) return;
+  auto add = [&](const Json& entry, std::optional<Cell> cell, const std::string& place) {
+    try {
+      AddEntry(entry, cell, place);
+    } catch (const std::runtime_error& error) {
+      plan.Mistake(place, error.what());
+    }
+  };
+  for (int z = plan.depth() - 1; z >= 0; --z)
+    for (int x = 0; x < plan.width(); ++x) add(plan.EntryOf({x, z}), Cell{x, z}, plan.PlaceOf({x, z}));
+  int number = 0;
+  for (const Json& entry : *plan["objects"].If<Json::Array>())
+    add(entry, {}, fmt::format("{}: object {}", plan.place(), ++number));
+
+  m_objects.insert(m_objects.begin(), {Level(), Landscape(), Boxes()});
+  m_json = Object{{"objects", std::move(m_objects)}};
+}
+
+const std::string& PlanScene::PlaceOf(std::string_view name) const {
+  const std::string* place = m_places.Get(name);
+  return place ? *place : m_plan.place();
+}
+
+// --- the ground
+
+void PlanScene::ReadGrounds() {
+  for (auto& [name, ground] : *m_plan["grounds"].If<Object>()) try {
+      m_land.grounds.push_back(Read<Ground>(m_plan["grounds"], name));
+    } catch (const std::runtime_error& error) {
+      m_plan.Mistake(m_plan.place(), std::string("grounds.") + error.what());
+    }
+  if (m_plan["material"].isNull()) m_plan.Mistake(m_plan.place(), "it needs a \"theme\", or a \"material\" of its own");
+  if (!m_plan.sound()) return;
+
+  if (auto* seed = m_plan["seed"].If<std::int64_t>()) m_land.seed = int(*seed);
+  m_land.width = m_plan.width();
+  for (int z = 0; z < m_plan.depth(); ++z)
+    for (int x = 0; x < m_plan.width(); ++x) m_land.cells.push_back(GroundNumber({x, z}));
+}
+
+std::uint8_t PlanScene::GroundNumber(Cell cell) {
+  const Object& grounds = *m_plan["grounds"].If<Object>();
+  auto named = [&](Cell at) {
+    const Json* name = m_plan.EntryOf(at).Get("ground");
+    auto isIt = [&](const Json::Member& ground) { return name && *name == Json(ground.name); };
+    return std::size_t(std::ranges::find_if(grounds, isIt) - grounds.begin());
+  };
+  if (const Json* name = m_plan.EntryOf(cell).Get("ground")) {
+    if (named(cell) == grounds.size()) m_plan.Mistake(m_plan.PlaceOf(cell), "there is no ground " + name->Write());
+    return std::uint8_t(named(cell));
+  }
+
+  // Sides count more than corners; where no neighbour has a say, it is the first ground that is walked on.
+  std::vector<int> votes;
+  for (const Ground& ground : m_land.grounds) votes.push_back(ground.walked() ? 1 : 0);
+  for (int z = -1; z <= 1; ++z)
+    for (int x = -1; x <= 1; ++x)
+      if (std::size_t number = named({cell.x + x, cell.z + z}); number < votes.size() && votes[number] > 0)
+        votes[number] += x == 0 || z == 0 ? 3 : 1;
+  auto most = std::ranges::max_element(votes);
+  if (most == votes.end() || *most == 0) m_plan.Mistake(m_plan.PlaceOf(cell), "there is no ground to walk on");
+  return std::uint8_t(most - votes.begin());
+}
+
+Json PlanScene::Landscape() const {
+  Json::Array grounds;
+  for (auto& [name, ground] : *m_plan["grounds"].If<Object>()) grounds.push_back(ground);
+  Object land{{"seed", m_land.seed}, {"width", m_land.width},          {"cells", rt::ToBase64(m_land.cells)},
+              {"grounds", grounds},  {"material", m_plan["material"]}, {"water", m_plan["water"]},
+              {"taken", m_taken}};
+  return Object{{"name", "Landscape"}, {"layer", "MapRender"}, {"rpg.plans.Landscape", Object{{"_Land", land}}}};
+}
+
+Json PlanScene::Boxes() const {
+  Json::Array boxes;
+  auto add = [&](const char* layer, const char* area, rt::Bounds box, float low, float high) {
+    boxes.push_back(Object{{"name", layer},
+                           {"layer", layer},
+                           {"position", Numbers(box.center + rt::kUp * ((low + high) / 2))},
+                           {"BoxCollider", Object{{"_Size", Numbers(box.size() + rt::kUp * (high - low))}}},
+                           {"rpg.NavMeshSource", Object{{"_Area", area}}}});
+  };
+  Cell last{m_plan.width() - 1, m_plan.depth() - 1};
+  auto carries = [&](Cell cell) { return m_land.GroundOf(cell).kind != Ground::Kind::Pit; };
+  auto stops = [&](Cell cell) {
+    return m_land.FromPlan(cell.center()) > 0 || m_land.GroundOf(cell).kind == Ground::Kind::Wall;
+  };
+  for (rt::Bounds box : Join({0, 0}, last, carries)) add("Terrain", "Walkable", box, -1, 0);
+  for (rt::Bounds box : Join({-1, -1}, {last.x + 1, last.z + 1}, stops))
+    add("Wall", "NotWalkable", box, -1, kWallHeight);
+  return Object{{"name", "Boxes"}, {"children", boxes}};
+}
+
+// --- the level
+
+Json PlanScene::Level() const {
+  Vec3 size{float(m_plan.width()) * kCell, 2 * kWallHeight, float(m_plan.depth()) * kCell};
+  Json center = Numbers({size.x / 2, 0, size.z / 2});
+  Json level = m_plan["level"], swamps = SwampMap();
+  swamps.Set("terrainBounds", Object{{"center", center}, {"extents", Numbers(size / 2)}});
+  level.Set("name", "Level");
+  level.Set("rpg.TerrainAreas", swamps);
+  level.Add("children", Json::Array());
+  if (auto* children = level.Get("children")->If<Json::Array>())
+    children->push_back(Object{{"name", "_MapRenderBound"},
+                               {"active", false},
+                               {"position", center},
+                               {"BoxCollider", Object{{"_Size", Numbers(size)}}}});
+  return level;
+}
+
+// Swamp is where it is seen, not where its cells are.
+Json PlanScene::SwampMap() const {
+  int width = m_plan.width() * kSwampSteps, depth = m_plan.depth() * kSwampSteps;
+  std::vector<std::uint8_t> map(width * depth / 4);
+  for (int i = 0; i < width * depth; ++i) {
+    Vec3 at = Vec3{float(i % width) + 0.5f, 0, float(i / width) + 0.5f} * (kCell / kSwampSteps);
+    if (m_land.MixAt(at).Share([](auto& ground) { return ground.kind == Ground::Kind::Swamp; }) > 0.5f)
+      map[i / 4] |= int(TerrainAreas::TerrainType::Swamp) << 2 * (i % 4);
+  }
+  return Object{{"areasMap", rt::ToBase64(map)}, {"areasMapWidth", width}, {"areasMapHeight", depth}};
+}
+
+// --- objects
+
+void PlanScene::AddEntry(Json entry, std::optional<Cell> cell, const std::string& place) {
+  if (cell) entry.Remove("ground");
+  if (entry.If<Object>()->empty()) return;
+  Pose(entry, cell, TakeOut<bool>(entry, "loose"));
+  if (TakeOut<bool>(entry, "start")) entry.Set(StartPoint::StaticType().name, Object());
+
+  auto id = TakeOut<std::string>(entry, "id"), item = TakeOut<std::string>(entry, "item");
+  auto from = Read<std::string>(entry, "template");
+  if (item.empty() && entry.Get("spawn")) item = "locobj_spawn";
+  if (item.empty() && entry.Get("lies")) item = "locobj_drop";
+  if (item.empty() && !id.empty()) item = "locobj_dummy";
+
+  Cell at = Cell::At(Read<Vec3>(entry, "position"));
+  if (cell) at = *cell;
+  std::string kind = !item.empty() ? item : from.empty() ? "object" : std::string(rt::LastName(from));
+  std::string name = !id.empty() ? id : fmt::format("{}_{}_{}", kind, at.x, at.z);
+  if (item.empty()) name = Read(entry, "name", name);
+  else if (m_places.contains(name))
+    return m_plan.Mistake(place, fmt::format("the id {} is taken ({})", name, m_places[name]));
+  else if (!MakeLocationObject(entry, item, name, place)) return;
+
+  entry.Set("name", name);
+  m_places.Add(name, place);
+  m_objects.push_back(std::move(entry));
+}
+
+bool PlanScene::MakeLocationObject(Json& entry, const std::string& item, const std::string& loid,
+                                   const std::string& place) {
+  using gameitem::GameItemManager;
+  auto definition = GameItemManager::IsInstanceItem(item) ? nullptr : GameItemManager::CreateGameItem(item);
+  if (!definition || item.starts_with("item_")) {
+    m_plan.Mistake(place, item + " is nothing that stands in a location (what can be picked up \"lies\" there)");
+    return false;
+  }
+  Json placement = Object();
+  for (const rt::Member& member : Placement::StaticType().members)
+    if (const Json* value = entry.Get(member.name); value && placement.Add(member.name, *value))
+      entry.Remove(member.name);
+  entry.Add("template", definition->GetPrefabPath());
+  entry.Set(Placement::StaticType().name, placement);
+  entry.Set("rpg.SceneUID", Object{{"m_sceneUID", loid}});
+  // The template may have a derived class, and the entry may change that.
+  for (auto& [key, value] : *entry.If<Object>())
+    if (const rt::Type* type = rt::FindType(key); type && type->FindMember("_ItemID")) {
+      value.Set("_ItemID", item);
+      return true;
+    }
+  return entry.Add("rpg.gameobject.GameItemObject", Object{{"_ItemID", item}});
+}
+
+void PlanScene::Pose(Json& entry, std::optional<Cell> cell, bool loose) {
+  Vec3 at = Read<Vec3>(entry, "position") + (cell ? cell->center() : Vec3());
+  if (loose) {
+    auto stray = [&, use = 100, own = Cell::At(at)](float most) mutable {
+      return (m_land.Chance(own, use++) * 2 - 1) * most;
+    };
+    at += Vec3{stray(0.45f), 0, stray(0.45f)};
+    float turn = stray(1);
+    // What has been told which way to face keeps to it, more or less.
+    Vec3 angles = Read<Vec3>(entry, "rotation") + rt::kUp * (turn * (entry.Get("rotation") ? 18 : 180));
+    entry.Set("rotation", Numbers(angles));
+    entry.Set("scale", Numbers(Read(entry, "scale", rt::kOne) * (1 + stray(0.12f))));
+  }
+  m_taken.push_back(Numbers({at.x, 0, at.z}));
+  if (m_land.GroundOf(Cell::At(at)).kind == Ground::Kind::Wall) at.y += m_land.HeightAt(at);
+  entry.Set("position", Numbers(at));
+}
+
+}  // namespace rpg::plans

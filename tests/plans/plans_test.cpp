@@ -1,0 +1,231 @@
+#include "data/game_item_manager.h"
+#include "engine/space/nav_mesh_areas.h"
+#include "foundation/record_json.h"
+#include "game/identifiers.h"
+#include "game/location/location.h"
+#include "game/location/markers.h"
+#include "game/location/state_machines.h"
+#include "game/location/triggers.h"
+#include "kit/kit.h"
+#include "levels/nav_mesh_source.h"
+#include "levels/plans/landscape.h"
+#include "levels/terrain_areas.h"
+#include "runtime/nav/navigation.h"
+#include "runtime/physics/collider.h"
+#include "runtime/render/renderer.h"
+#include "runtime/scene/world.h"
+#include "stage/scene_uid.h"
+
+namespace {
+
+using namespace rpg::location;
+using namespace rpg::plans;
+using rt::Resources;
+using rt::Vec3;
+using Lines = std::vector<std::string>;
+
+class PlansTest : public kit::PeerTest {
+ protected:
+  PlansTest() { rpg::gameitem::GameItemManager::Init(&rpg::game::UniqueIDGenerator::GenerateID); }
+
+  // In `members` ' stands for a quote.
+  static void Write(const std::string& path, std::string members) {
+    std::ranges::replace(members, '\'', '"');
+    AddFile(path + ".plan.json", "{" + members + "}");
+  }
+  static rt::SceneObject& Build(const std::string& path) {
+    auto* scene = Resources::Load<rt::SceneAsset>(path);
+    if (!scene) throw std::runtime_error("no scene " + path);
+    return *rt::World::current().Copy(scene->root());
+  }
+  static std::shared_ptr<Location> Record(const std::string& path) {
+    auto* text = Resources::Load<rt::TextAsset>(path + ".location");
+    auto record = text ? vald::FromJSON<Location>(text->text()) : nullptr;
+    if (!record) throw std::runtime_error("no record " + path);
+    return record;
+  }
+  static Lines LayersAt(rt::SceneObject& scene, Vec3 point) {
+    Lines layers;
+    for (rt::Collider* box : scene.Find("Boxes")->GetAllInChildren<rt::Collider>())
+      if (box->bounds().Contains(point))
+        layers.push_back(box->object().layer() == rt::World::LayerNumber("Terrain") ? "floor" : "wall");
+    return layers;
+  }
+};
+
+TEST_F(PlansTest, TheRecordSaysWhatThePlanDoes) {
+  AddFile("shed.object.json", R"({"children": [{"position": [0, 0, 1], "rpg.SceneUID": {"m_sceneUID": "inner"},
+                                               "rpg.gameobject.GameItemObject": {"_ItemID": "hp_barrel"}}]})");
+  Write("p", R"('theme': 'Themes/wood', 'level': {'rpg.Level': {'_DeathOnFall': true}},
+    'rows': ['########',
+             '#w,T,Gc#',
+             '#@.s~..E',
+             '########'],
+    'legend': {'w': {'spawn': 'spawn_wolf', 'special': true}, 's': {'id': 'shovel', 'lies': 'weapon_shovel'},
+               'G': {'item': 'inter_gate', 'state': 'open', 'active': false},
+               'c': {'id': 'chest', 'item': 'inter_chest', 'drop': 'drop_chest', 'position': [0.5, 0, 0]},
+               'E': {'id': 'exit', 'item': 'inter_exit', 'location': 'level_camp', 'enter': 'door', 'complete': true}},
+    'objects': [{'template': 'shed', 'position': [10, 0, 3], 'rotation': [0, 90, 0]}])");
+  auto record = Record("p");
+  Lines loids;
+  for (auto& [loid, object] : record->objects) loids.push_back(loid);
+  ASSERT_EQ(loids, (Lines{"locobj_spawn_1_2", "hp_tree_3_2", "inter_gate_5_2", "chest", "shovel", "exit", "inner"}));
+  auto at = [&](const char* loid) { return record->GetObject(loid)->transform().position.asVector(); };
+  EXPECT_EQ(at("chest"), (Vec3{13.5f, 0, 5}));
+  EXPECT_EQ(at("inner"), (Vec3{11, 0, 3}));
+  EXPECT_EQ(record->GetObject("chest")->behavior()->drop, "drop_chest");
+  EXPECT_EQ(record->GetBehavior<Spawn>("locobj_spawn_1_2")->spawnID, "spawn_wolf");
+  EXPECT_EQ(record->GetBehavior<Spawn>("locobj_spawn_1_2")->spawnType, Spawn::SpawnType::Special);
+  EXPECT_FALSE(record->GetObject("inter_gate_5_2")->active());
+  EXPECT_EQ(record->GetBehavior<Interactable_Gate>("inter_gate_5_2")->state(), "open");
+  auto& exit = *record->GetBehavior<Interactable_Exit>("exit");
+  EXPECT_EQ(std::tie(exit.location, exit.enter, exit.locationComplete), std::tuple("level_camp", "door", true));
+  auto& shovel = *record->GetBehavior<Drop>("shovel")->dropItem;
+  EXPECT_EQ(shovel.gameItemType(), rpg::gameitem::GameItem::Type::Weapon);
+  EXPECT_FALSE(shovel.instanceID().empty());
+  EXPECT_EQ(record->startPosition->position.asVector(), (Vec3{3, 0, 3}));
+  EXPECT_EQ(record->startPositions.size(), 4u);
+  EXPECT_TRUE(record->deathOnFall);
+
+  auto placed = Build("p").GetAllInChildren<rpg::SceneUID>();
+  EXPECT_EQ(placed.size(), loids.size());
+  for (rpg::SceneUID* one : placed) EXPECT_EQ(one->transform().position(), at(one->sceneUID().c_str()));
+
+  record->Init("p", nullptr);
+  EXPECT_TRUE(record->GetState(Record("p").get())->objects.empty());  // nothing to save before anything has happened
+  EXPECT_EQ(log.lines(), Lines());
+}
+
+TEST_F(PlansTest, CellsBecomeFewBoxesAndASwampMap) {
+  Write("p", R"('theme': 'Themes/wood', 'rows': ['#####,',
+                                                 '#~~, ,',
+                                                 '#~~,@,',
+                                                 '==,,,,'])");
+  rt::SceneObject& scene = Build("p");
+  auto under = [&](Cell cell) { return LayersAt(scene, cell.center() - rt::kUp * 0.01f); };
+  EXPECT_EQ(under({1, 1}), Lines{"floor"});
+  EXPECT_EQ(under({4, 2}), Lines{});
+  for (Cell closed : {Cell{0, 2}, {4, 3}, {1, 0}, {6, 1}, {5, 4}, {3, -1}})
+    EXPECT_EQ(LayersAt(scene, closed.center() + rt::kUp), Lines{"wall"}) << closed.x << "," << closed.z;
+  EXPECT_EQ(LayersAt(scene, Cell{5, 3}.center() + rt::kUp * 0.01f), Lines{});
+  EXPECT_LE(scene.Find("Boxes")->transform().childCount(), 12u);
+  EXPECT_EQ(scene.Find("Level/_MapRenderBound")->Get<rt::Collider>()->bounds().max(), (Vec3{12, 4, 8}));
+
+  auto& map = *scene.GetInChildren<rpg::TerrainAreas>();
+  using enum rpg::TerrainAreas::TerrainType;
+  EXPECT_EQ(map.GetTerrainType({4, 0, 4}), Swamp);
+  EXPECT_EQ(map.GetTerrainType({9, 0, 3}), Default);
+  EXPECT_EQ(map.GetTerrainType({4, 0, 0.1f}), Default);
+}
+
+TEST_F(PlansTest, MistakesAreToldWithTheirPlace) {
+  auto with = [](std::string entry) { return "'rows': ['@,,', ',,x'], 'legend': {'x': " + entry + "}"; };
+  const std::pair<std::string, std::string> cases[] = {
+      {"'rows': ['@,,', ',?,']", "row 2, column 2: the legend has no '?'"},
+      {"'rows': ['@,,', ',,']", "row 2, column 3: this row has 2 signs, the first has 3"},
+      {"'rows': []", "a plan has 1 to 256 rows and columns"},
+      {"'rows': [',,']", "there is no start"},
+      {"'rows': '@'", "\"rows\" must be a list of texts"},
+      {"'row': []", "there is no key \"row\""},
+      {"'like': 'nothing'", "there is no nothing.plan.json"},
+      {"'rows': ['@'], 'grounds': {'path': {'colour': 1}}", "grounds.path.colour: unknown member"},
+      {"'rows': ['@'], 'objects': [{'position': 'here'}]", "object 2: position"},
+      {"'rows': ['@xx'], 'legend': {'x': {'id': 'twin'}}", "row 1, column 3: the id twin is taken"},
+      {with("{'ground': 'lava'}"), "row 2, column 3: there is no ground \"lava\""},
+      {with("{'item': 'hp_nothing'}"), "row 2, column 3: hp_nothing is nothing that stands"},
+      {with("{'item': 'weapon_shovel'}"), "row 2, column 3: weapon_shovel is nothing that stands"},
+      {with("{'template': 'Scenery/nothing'}"), "row 2, column 3: nothing_2_0: there is no template"},
+      {with("{'item': 'inter_chest', 'dorp': 'drop_chest'}"), "row 2, column 3: inter_chest_2_0.dorp: there is no"},
+      {with("{'item': 'inter_chest', 'drop': 'drop_all'}"), "row 2, column 3: there is no drop group drop_all"},
+      {with("{'item': 'inter_chest', 'complete': true}"), "row 2, column 3: it is no exit"},
+      {with("{'item': 'inter_lever', 'state': '7'}"), "row 2, column 3: it has no state 7"},
+      {with("{'spawn': 'spawn_geese'}"), "row 2, column 3: there is no spawn spawn_geese"},
+      {with("{'lies': 'item_moon'}"), "row 2, column 3: there is no item \"item_moon\""},
+  };
+  AddFile("sunny.json", R"({"like": "Themes/outdoors", "objects": [{"name": "Sun"}]})");
+  int number = 0;
+  for (auto& [members, told] : cases) {
+    std::string path = fmt::format("p{}", ++number);
+    Write(path, "'theme': 'sunny', " + members);
+    log.Clear();
+    EXPECT_FALSE(Resources::Load<rt::SceneAsset>(path)) << members;
+    EXPECT_FALSE(Resources::Load<rt::TextAsset>(path + ".location")) << members;
+    EXPECT_TRUE(log.Has(path + ".plan.json: " + told)) << told << "\n" << testing::PrintToString(log.lines());
+  }
+  Write("circle", "'like': 'circle'");
+  EXPECT_FALSE(Resources::Load<rt::SceneAsset>("circle"));
+  EXPECT_TRUE(log.Has("circle.plan.json is like itself"));
+}
+
+TEST_F(PlansTest, APlanThatGrowsNorthAndEastKeepsWhatItHad) {
+  Write("small", "'theme': 'Themes/wood', 'seed': 5, 'rows': [',,,,', ',T,,', '@,,,']");
+  Write("grown", "'like': 'small', 'rows': [',,,,,T', ',,,,,,', ',T,,,,', '@,,,,,']");
+  Write("other", "'like': 'small', 'seed': 6");
+  auto tree = [](const char* path) { return Record(path)->GetObject("hp_tree_1_1")->transform().position.asVector(); };
+  EXPECT_EQ(tree("small"), tree("grown"));
+  EXPECT_FALSE(tree("small") == tree("other"));
+
+  auto strewn = [](const char* path) {
+    std::vector<Vec3> places;
+    for (rt::Transform* one : Build(path).Find("Landscape")->transform().children())
+      if (rt::Bounds{{3, 0, 3}, {2.5f, 1, 2.5f}}.Contains(one->position())) places.push_back(one->position());
+    return places;
+  };
+  EXPECT_FALSE(strewn("small").empty());
+  EXPECT_TRUE(strewn("small") == strewn("grown"));
+}
+
+TEST_F(PlansTest, AStraightRowOfCellsHasNoStraightEdge) {
+  Write("p", "'theme': 'Themes/wood', 'rows': [',,,,,,,,,,,,', ',,,,,,,,,,,@', '............', '............']");
+  const Land& land = Build("p").GetInChildren<Landscape>()->_Land;
+  std::vector<float> edge;
+  for (float x = 1; x < 23; x += 0.5f) {
+    float z = 1;
+    while (land.ColorAt({x, 0, z}).a > 0.5f) z += 0.05f;
+    edge.push_back(z);
+  }
+  auto [least, most] = std::ranges::minmax(edge);
+  EXPECT_GT(most - least, 0.5f);
+  EXPECT_GT(least, 3);
+  EXPECT_LT(most, 5);
+}
+
+class SamplesTest : public PlansTest, public testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(, SamplesTest, testing::Values("ditch", "camp", "woods"));
+
+TEST_P(SamplesTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
+  std::string path = std::string("Locations/Samples/") + GetParam();
+  rpg::NavMeshAreas::Init();
+  rt::SceneObject& scene = Build(path);
+  rpg::NavMeshSource::List made;
+  for (auto* source : scene.GetAllInChildren<rpg::NavMeshSource>()) source->CreateNavMeshBuildSource(made);
+  std::vector<rt::NavSource> sources;
+  for (auto& one : made) sources.push_back(one.buildSource);
+  rt::NavMesh mesh;
+  rt::NavMesh::SetExact(true);
+  rt::Bounds bounds = scene.GetInChildren<rpg::TerrainAreas>()->terrainBounds;
+  mesh.Bake(sources, rt::Navigation::Settings(0), bounds);
+  Step();
+  rt::Navigation::SetMesh(0, &mesh);
+
+  auto record = Record(path);
+  for (auto& [loid, object] : record->objects) {
+    rt::NavPath way;
+    Vec3 goal = object->transform().position.asVector();
+    ASSERT_TRUE(rt::Navigation::FindPath(record->startPosition->position.asVector(), goal, ~0u, way)) << loid;
+    EXPECT_LT(Distance(way.corners().back(), goal), 0.5f) << loid;
+  }
+
+  const Land& land = scene.GetInChildren<Landscape>()->_Land;
+  for (float z = 0.2f; z < bounds.max().z; z += 0.5f)
+    for (float x = 0.2f; x < bounds.max().x; x += 0.5f) {
+      rt::NavHit hit;
+      bool walked = land.GroundOf(Cell::At({x, 0, z})).walked();
+      ASSERT_TRUE(walked ? land.HeightAt({x, 0, z}) <= 0
+                         : !rt::Navigation::Sample({x, 0, z}, 0.1f, ~0u, hit) || land.FromWalked({x, 0, z}) < 0.4f)
+          << x << "," << z;
+    }
+  EXPECT_EQ(log.lines(), Lines());
+}
+
+}  // namespace
