@@ -20,10 +20,10 @@ void Performance::Play(std::span<std::int16_t> samples) {
     AddRoom(block);
 
     float gain = m_loop ? 1 : float(std::clamp((m_score->length - m_time) / kLastFade, 0.0, 1.0));
-    std::int16_t* out = samples.data();
-    for (std::size_t i = 0; i < 2 * kBlock; ++i) {
-      float sample = gain * (i % 2 ? block.right : block.left)[i / 2];
-      out[i] = std::int16_t(32767 * (sample > 1 ? 1 : sample < -1 ? -1 : sample));
+    auto toWhole = [gain](float sample) { return std::int16_t(32767 * std::clamp(gain * sample, -1.0f, 1.0f)); };
+    for (std::size_t i = 0; i < kBlock; ++i) {
+      samples[2 * i] = toWhole(block.left[i]);
+      samples[2 * i + 1] = toWhole(block.right[i]);
     }
   }
 }
