@@ -10,11 +10,26 @@
 #include "levels/nav_mesh_source.h"
 #include "levels/plans/landscape.h"
 #include "levels/terrain_areas.h"
+#include "runtime/dungeon/dungeon.h"
+#include "runtime/dungeon/dungeon_flow.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/physics/collider.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
+#include "stage/companions.h"
+#include "stage/game_item_object.h"
 #include "stage/scene_uid.h"
+
+namespace plans_test {
+class Slot : public rt::Component {
+  RT_CLASS(Slot, rt::Component)
+ public:
+  std::string m_id;
+};
+}  // namespace plans_test
+RT_DESCRIBE(plans_test::Slot) {
+  type.editor("m_id", &Slot::m_id);
+}
 
 namespace {
 
@@ -188,6 +203,41 @@ TEST_F(PlansTest, AStraightRowOfCellsHasNoStraightEdge) {
   EXPECT_GT(most - least, 0.5f);
   EXPECT_GT(least, 3);
   EXPECT_LT(most, 5);
+}
+
+TEST_F(PlansTest, RoomsJoinAtTheirDoorwaysAndHoldTheirObjectsInSlots) {
+  AddFile("cellar.json", R"({"room": "plans_test.Slot", "material": "Materials/land_slate",
+    "grounds": {"floor": {"scatter": [{"of": ["Scenery/pebbles"], "count": 2}]}, "wall": {"kind": "Wall"}},
+    "legend": {".": {}, "#": {"ground": "wall"}, "D": {"Doorway": {}}, "c": {"item": "inter_chest", "drop": "drop_chest"},
+               "w": {"spawn": "spawn_wolf"}, "?": {"template": "nothing"}}})");
+  Write("hall", "'theme': 'cellar', 'rows': ['###', '#.D', '###']");
+  Write("vault", "'theme': 'cellar', 'rows': ['#c#', '#.#', '#D#']");
+  AddFile("flow.asset.json", R"({"class": "rt.DungeonFlow", "sets": {"a": ["hall"], "b": ["vault"]},
+                                 "stretches": [{"rooms": "a"}, {"rooms": "b"}]})");
+  auto* flow = Resources::Load<rt::DungeonFlow>("flow");
+  ASSERT_TRUE(flow) << testing::PrintToString(log.lines());
+  rt::Dungeon dungeon = rt::Dungeon::Generate(*flow, 1);
+  ASSERT_EQ(dungeon.tiles.size(), 2u);
+  rt::SceneObject &hall = *dungeon.tiles[0].object, &vault = *dungeon.tiles[1].object;
+  for (Vec3 way : {Vec3{5.5f, 1, 3}, {6.5f, 1, 3}})
+    EXPECT_TRUE(LayersAt(hall, way).empty() && LayersAt(vault, way).empty());
+  for (auto* shown : vault.Find("Landscape")->GetAllInChildren<rt::MeshRenderer>())
+    EXPECT_TRUE(dungeon.tiles[1].bounds.Intersects(shown->bounds())) << shown->name();
+
+  auto& chest = *vault.GetInChildren<rpg::gameobject::GameItemObject>();
+  EXPECT_LT(Distance(chest.transform().position(), {11, 0, 3}), 0.001f);
+  EXPECT_EQ(chest.object().parent()->Get<plans_test::Slot>()->m_id, "inter_chest_1_2");
+  LocationObjectParams params;
+  rpg::gameobject::GameItemLocationParams::ApplyGameInstanceParams(chest.object().parent(), &params);
+  EXPECT_EQ(params.Get<std::string>("drop"), "drop_chest");
+  EXPECT_EQ(log.lines(), Lines());
+
+  Write("wrong", "'theme': 'cellar', 'rows': ['D##', '#w#', '###']");
+  Write("broken", "'theme': 'cellar', 'rows': ['#?#']");
+  EXPECT_FALSE(Resources::Load<rt::SceneObject>("wrong") || Resources::Load<rt::SceneObject>("broken"));
+  EXPECT_TRUE(log.Has("row 1, column 1: a doorway must lie on one side"));
+  EXPECT_TRUE(log.Has("row 2, column 2: a room can't have \"spawn\""));
+  EXPECT_TRUE(log.Has("broken.plan.json: row 1, column 2: "));
 }
 
 class SamplesTest : public PlansTest, public testing::WithParamInterface<const char*> {};

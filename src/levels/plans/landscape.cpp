@@ -7,7 +7,7 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(rpg::plans::Landscape) {
-  type.editor("_Land", &Landscape::_Land);
+  type.editor("_Land", &Landscape::_Land).editor("_Margin", &Landscape::_Margin);
 }
 RT_DESCRIBE(rpg::plans::Weather) {}
 
@@ -67,8 +67,8 @@ void Landscape::OnCreate() {
   for (const Ground& ground : _Land.grounds)
     for (const Scatter& scatter : ground.scatter) {
       use += 1000;
-      for (int z = -kMargin; z < _Land.depth() + kMargin; ++z)
-        for (int x = -kMargin; x < _Land.width + kMargin; ++x) Strew({x, z}, ground, scatter, use);
+      for (int z = -_Margin; z < _Land.depth() + _Margin; ++z)
+        for (int x = -_Margin; x < _Land.width + _Margin; ++x) Strew({x, z}, ground, scatter, use);
     }
 }
 
@@ -141,7 +141,9 @@ void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, i
 
     const auto& original = scatter.of[std::size_t(between(0, float(scatter.of.size()) - 0.001f))];
     Vec3 turn{between(-scatter.lean, scatter.lean), between(0, 360), between(-scatter.lean, scatter.lean)};
-    auto* copy = original ? rt::World::current().Copy(*original, at, rt::Quat::Euler(turn), &transform()) : nullptr;
+    rt::Quat rotation = transform().rotation() * rt::Quat::Euler(turn);
+    auto* copy =
+        original ? rt::World::current().Copy(*original, transform().ToWorld(at), rotation, &transform()) : nullptr;
     if (!copy) continue;
     float size = between(scatter.size.x, scatter.size.y), light = between(0.86f, 1.06f), warm = between(0.92f, 1.08f);
     copy->transform().SetLocalScale(copy->transform().localScale() * size);

@@ -14,9 +14,8 @@ namespace rpg::plans {
 class Landscape : public rt::Component {
   RT_CLASS(Landscape, rt::Component)
  public:
-  static constexpr int kMargin = 12;  // cells around the plan: more than the hero's camera can see
-
   Land _Land;
+  int _Margin = 12;  // cells around the plan: more than the hero's camera can see
 
   void OnCreate() override;
 
@@ -25,8 +24,8 @@ class Landscape : public rt::Component {
   rt::Material& Paint();
   void AddTile(const Relief& relief, Cell corner, rt::Material* material, bool water);
   void Strew(Cell cell, const Ground& ground, const Scatter& scatter, int use);
-  rt::Vec3 origin() const { return {-kMargin * kCell, 0, -kMargin * kCell}; }
-  Cell extent() const { return {_Land.width + 2 * kMargin, _Land.depth() + 2 * kMargin}; }
+  rt::Vec3 origin() const { return rt::Vec3{-kCell, 0, -kCell} * float(_Margin); }
+  Cell extent() const { return {_Land.width + 2 * _Margin, _Land.depth() + 2 * _Margin}; }
 
   std::vector<std::shared_ptr<rt::Asset>> m_made;
 };

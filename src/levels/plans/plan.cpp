@@ -34,6 +34,7 @@ constexpr struct Key {
     {"like", "a path", Is<std::string>},
     {"material", "a path", Is<std::string>},
     {"water", "a path", Is<std::string>},
+    {"room", "the class of its slots", Is<std::string>},
     {"seed", "a whole number", Is<std::int64_t>},
     {"rows", "a list of texts", IsListOf<std::string>},
     {"objects", "a list of objects", IsListOf<Json::Object>},

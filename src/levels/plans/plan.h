@@ -34,6 +34,10 @@ namespace rpg::plans {
 //   "id": LOID          also its name. Without one, item and cell make it: "hp_tree_3_2", from 0 at the south-west.
 //                       Saves hold loids, so a plan that has been released may grow only to the north and east
 //   and the members of Placement (placement.h): "drop", "state", "location", "complete", ...
+//
+// With "room": CLASS it is a room of a generated dungeon, and becomes a template (runtime/dungeon/dungeon_room.h) whose
+// root is "level". Nothing lies around it. An entry with a "Doorway" stands on the outer edge of its cell, facing out.
+// Each location object stands in a slot of that class, and can have a "drop", be "hidden" or be an exit, no more.
 class Plan {
  public:
   explicit Plan(const rt::Resources::Source& source);
@@ -41,6 +45,7 @@ class Plan {
   const rt::Json& operator[](std::string_view key) const;  // null for one that it lacks
   int width() const { return m_rows.empty() ? 0 : int(m_rows[0].size()); }
   int depth() const { return int(m_rows.size()); }
+  bool isRoom() const { return !(*this)["room"].isNull(); }
   const rt::Json& EntryOf(Cell cell) const;  // empty outside the plan
 
   // Mistakes are logged as they are found, so that a writer hears of all at once.

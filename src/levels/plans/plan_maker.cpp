@@ -10,6 +10,19 @@ using rt::Resources;
 
 namespace {
 
+bool Finish(rt::ObjectAsset& asset, Plan& plan, const PlanScene& scene) try {
+  rt::ContentReader().Read(asset, scene.json());
+  return true;
+} catch (const std::runtime_error& error) {
+  // It begins with the object's name; in a room, that comes after the root's.
+  constexpr std::string_view kBelow = ".children.";
+  std::string_view what = error.what();
+  if (std::size_t below = what.find(kBelow); plan.isRoom() && below != what.npos)
+    what.remove_prefix(below + kBelow.size());
+  plan.Mistake(scene.PlaceOf(what.substr(0, what.find_first_of(".:"))), what);
+  return false;
+}
+
 // Nothing comes of a plan with a mistake.
 Resources::Derived FromPlan(const Resources::Source& source) {
   GameParamManager::Init();  // tools ask for plans without starting a game
@@ -18,23 +31,20 @@ Resources::Derived FromPlan(const Resources::Source& source) {
   PlanScene scene(plan);
   if (!plan.sound()) return {};
 
-  rt::SceneAsset finished;
-  try {
-    rt::ContentReader().Read(finished, scene.json());
-  } catch (const std::runtime_error& error) {
-    std::string_view what = error.what();  // begins with the object's name
-    plan.Mistake(scene.PlaceOf(what.substr(0, what.find_first_of(".:"))), what);
-    return {};
+  Resources::Derived files;
+  if (plan.isRoom()) {
+    rt::ObjectAsset room;
+    if (Finish(room, plan, scene)) files[".object.json"] = scene.json().Write();
+    return files;
   }
-  std::string record = RecordOf(finished.root(), [&](const rt::SceneObject& where, std::string_view what) {
+
+  rt::SceneAsset finished;
+  if (!Finish(finished, plan, scene)) return {};
+  files[".scene.json"] = scene.json().Write();
+  files[".location.json"] = RecordOf(finished.root(), [&](const rt::SceneObject& where, std::string_view what) {
     plan.Mistake(scene.PlaceOf(where.name()), what);
   });
-  if (!plan.sound()) return {};
-
-  Resources::Derived files;
-  files[".scene.json"] = scene.json().Write();
-  files[".location.json"] = record;
-  return files;
+  return plan.sound() ? files : Resources::Derived();
 }
 
 const Resources::RegisteredMaker s_plans(".plan.json", &FromPlan);

@@ -81,8 +81,9 @@ PlanScene::PlanScene(Plan& plan) : m_plan(plan) {
   for (const Json& entry : *plan["objects"].If<Json::Array>())
     add(entry, {}, fmt::format("{}: object {}", plan.place(), ++number));
 
-  m_objects.insert(m_objects.begin(), {Level(), Landscape(), Boxes()});
-  m_json = Object{{"objects", std::move(m_objects)}};
+  m_objects.insert(m_objects.begin(), {Landscape(), Boxes()});
+  if (!plan.isRoom()) m_objects.insert(m_objects.begin(), Level());
+  m_json = plan.isRoom() ? Room() : Object{{"objects", std::move(m_objects)}};
 }
 
 const std::string& PlanScene::PlaceOf(std::string_view name) const {
@@ -137,7 +138,9 @@ Json PlanScene::Landscape() const {
   Object land{{"seed", m_land.seed}, {"width", m_land.width},          {"cells", rt::ToBase64(m_land.cells)},
               {"grounds", grounds},  {"material", m_plan["material"]}, {"water", m_plan["water"]},
               {"taken", m_taken}};
-  return Object{{"name", "Landscape"}, {"layer", "MapRender"}, {"rpg.plans.Landscape", Object{{"_Land", land}}}};
+  Json landscape = Object{{"_Land", land}};
+  if (m_plan.isRoom()) landscape.Set("_Margin", 0);
+  return Object{{"name", "Landscape"}, {"layer", "MapRender"}, {"rpg.plans.Landscape", landscape}};
 }
 
 Json PlanScene::Boxes() const {
@@ -152,7 +155,7 @@ Json PlanScene::Boxes() const {
   Cell last{m_plan.width() - 1, m_plan.depth() - 1};
   auto carries = [&](Cell cell) { return m_land.GroundOf(cell).kind != Ground::Kind::Pit; };
   auto stops = [&](Cell cell) {
-    return m_land.FromPlan(cell.center()) > 0 || m_land.GroundOf(cell).kind == Ground::Kind::Wall;
+    return m_land.FromPlan(cell.center()) > 0 ? !m_plan.isRoom() : m_land.GroundOf(cell).kind == Ground::Kind::Wall;
   };
   for (rt::Bounds box : Join({0, 0}, last, carries)) add("Terrain", "Walkable", box, -1, 0);
   for (rt::Bounds box : Join({-1, -1}, {last.x + 1, last.z + 1}, stops))
@@ -190,11 +193,58 @@ Json PlanScene::SwampMap() const {
   return Object{{"areasMap", rt::ToBase64(map)}, {"areasMapWidth", width}, {"areasMapHeight", depth}};
 }
 
+// --- rooms
+
+Json PlanScene::Room() {
+  Json root = m_plan["level"];
+  root.Add("name", "Room");
+  root.Add("DungeonRoom", Object());
+  root.Add("children", Json::Array());
+  Json& box = *root.Get("DungeonRoom");
+  box.Set("_Min", Numbers({0, -kWallHeight, 0}));
+  box.Set("_Max", Numbers({float(m_plan.width()) * kCell, kWallHeight, float(m_plan.depth()) * kCell}));
+  if (auto* children = root.Get("children")->If<Json::Array>()) std::ranges::move(m_objects, back_inserter(*children));
+  return root;
+}
+
+void PlanScene::StandOnEdge(Json& entry, Cell cell) const {
+  Vec3 out{float((cell.x == m_plan.width() - 1) - (cell.x == 0)), 0,
+           float((cell.z == m_plan.depth() - 1) - (cell.z == 0))};
+  if (out.LengthSquared() != 1) throw std::runtime_error("a doorway must lie on one side of the room");
+  entry.Set("position", Numbers(out * (kCell / 2)));
+  entry.Set("rotation", Numbers(rt::Quat::Look(out).EulerAngles()));
+}
+
+// A dungeon has no record: its level makes the location objects, from the slots and their parameters.
+Json PlanScene::InSlot(Json entry, const std::string& name) const {
+  static constexpr std::pair<std::string_view, const char*> kParams[] = {{"drop", "Drop"},
+                                                                         {"hidden", "Hidden"},
+                                                                         {"location", "Location"},
+                                                                         {"enter", "Enter"},
+                                                                         {"complete", "LocationComplete"}};
+  Json::Array params;
+  for (auto& [key, value] : *entry.Get(Placement::StaticType().name)->If<Object>()) {
+    auto* param = std::ranges::find(kParams, key, [](auto& known) { return known.first; });
+    if (param == std::end(kParams)) throw std::runtime_error(fmt::format("a room can't have \"{}\"", key));
+    if (value == Json(false)) continue;
+    params.push_back(Object{{"_Type", param->second}, {"_Value", value == Json(true) ? Json("") : value}});
+  }
+  Json slot = Object{{"name", name},
+                     {*m_plan["room"].If<std::string>(), Object{{"m_id", name}}},
+                     {"rpg.gameobject.GameItemLocationParams", Object{{"_Params", params}}},
+                     {"position", *entry.Get("position")}};
+  for (const std::string& key : {Placement::StaticType().name, std::string("rpg.SceneUID"), std::string("position")})
+    entry.Remove(key);
+  slot.Set("children", Json::Array{std::move(entry)});
+  return slot;
+}
+
 // --- objects
 
 void PlanScene::AddEntry(Json entry, std::optional<Cell> cell, const std::string& place) {
   if (cell) entry.Remove("ground");
   if (entry.If<Object>()->empty()) return;
+  if (cell && entry.Get("Doorway")) StandOnEdge(entry, *cell);
   Pose(entry, cell, TakeOut<bool>(entry, "loose"));
   if (TakeOut<bool>(entry, "start")) entry.Set(StartPoint::StaticType().name, Object());
 
@@ -215,7 +265,7 @@ void PlanScene::AddEntry(Json entry, std::optional<Cell> cell, const std::string
 
   entry.Set("name", name);
   m_places.Add(name, place);
-  m_objects.push_back(std::move(entry));
+  m_objects.push_back(m_plan.isRoom() && !item.empty() ? InSlot(std::move(entry), name) : std::move(entry));
 }
 
 bool PlanScene::MakeLocationObject(Json& entry, const std::string& item, const std::string& loid,

@@ -8,7 +8,7 @@ namespace rpg::plans {
 //   Level        the level's component, the swamp map, and "_MapRenderBound" around the plan
 //   Landscape    what is seen of the ground
 //   Boxes        what carries and what stops: cells joined into a few colliders, each a source of navigation
-// and then an object for each entry that has one.
+// and then an object for each entry that has one. Of a room it is the template, with all but the first as children.
 class PlanScene {
  public:
   explicit PlanScene(Plan& plan);  // tells the plan of its mistakes
@@ -23,6 +23,9 @@ class PlanScene {
   void AddEntry(rt::Json entry, std::optional<Cell> cell, const std::string& place);
   bool MakeLocationObject(rt::Json& entry, const std::string& item, const std::string& loid, const std::string& place);
   void Pose(rt::Json& entry, std::optional<Cell> cell, bool loose);
+  void StandOnEdge(rt::Json& entry, Cell cell) const;
+  rt::Json InSlot(rt::Json entry, const std::string& name) const;
+  rt::Json Room();
   rt::Json Level() const;
   rt::Json SwampMap() const;
   rt::Json Landscape() const;
