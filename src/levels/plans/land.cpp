@@ -44,7 +44,7 @@ using rt::Vec3;
 
 namespace {
 
-enum Use { kBendX = 1, kBendZ, kFrayX, kFrayZ, kWanderX, kWanderZ, kHills, kBumps, kPatches, kSpots };
+enum Use { kBendX = 1, kBendZ, kFrayX, kFrayZ, kWanderX, kWanderZ, kHills, kBumps, kPatches, kSpots, kFoot };
 
 float Ease(float from, float to, float value) {
   float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
@@ -129,7 +129,8 @@ float Land::HeightAt(Vec3 point) const {
   if (mix.Share([](auto& ground) { return ground.kind == Ground::Kind::Pit; }) > closed / 2)
     return full * Ease(0.25f, 0.7f, closed) * Ease(0, 0.6f, away);
   if (full < 0) return shallows + full * Ease(0.55f, 1, closed) * Ease(0, 1.5f + rough, away);
-  return shallows + full * Ease(0.4f, 1, closed) * Ease(0, 0.9f, away);
+  float foot = 0.8f * Noise(point, 2.1f, kFoot);  // so that a long cliff doesn't follow the edge of its cells
+  return shallows + full * Ease(0.4f, 1, closed) * Ease(foot, foot + 0.9f, away);
 }
 
 rt::Color Land::ColorAt(Vec3 point) const {

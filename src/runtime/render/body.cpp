@@ -173,20 +173,20 @@ void AddRing(Body& body, Vec3 half, float error) {
 }
 
 // Rings of corners, each pushed in by chance and turned by half a step against the one below.
-void AddLump(Body& body, Vec3 half, std::uint32_t seed) {
-  constexpr std::uint32_t kRings = 5, kAround = 7;
+void AddLump(Body& body, Vec3 half, std::uint32_t seed, bool coarse) {
+  const std::uint32_t rings = coarse ? 3 : 5, around = coarse ? 6 : 7;
   auto corner = [&](std::uint32_t ring, std::uint32_t step) {
-    step = ring == 0 || ring == kRings ? 0 : step % kAround;
-    std::uint32_t number = (ring * kAround + step) * 2;
-    float height = (float(ring) / kRings - 0.5f) * kPi;
-    float angle = (float(step) + float(ring) / 2 + SignedChance(seed, number) * 0.2f) / kAround * 2 * kPi;
+    step = ring == 0 || ring == rings ? 0 : step % around;
+    std::uint32_t number = (ring * around + step) * 2;
+    float height = (float(ring) / float(rings) - 0.5f) * kPi;
+    float angle = (float(step) + float(ring) / 2 + SignedChance(seed, number) * 0.2f) / float(around) * 2 * kPi;
     Vec3 out{std::cos(height) * std::cos(angle), std::sin(height), std::cos(height) * std::sin(angle)};
     return Scale(out, half) * Lerp(0.82f, 1, Chance(seed, number + 1));
   };
-  for (std::uint32_t ring = 0; ring < kRings; ++ring)
-    for (std::uint32_t step = 0; step < kAround; ++step) {
+  for (std::uint32_t ring = 0; ring < rings; ++ring)
+    for (std::uint32_t step = 0; step < around; ++step) {
       if (ring > 0) body.Face({corner(ring, step), corner(ring + 1, step), corner(ring, step + 1)});
-      if (ring + 1 < kRings) body.Face({corner(ring, step + 1), corner(ring + 1, step), corner(ring + 1, step + 1)});
+      if (ring + 1 < rings) body.Face({corner(ring, step + 1), corner(ring + 1, step), corner(ring + 1, step + 1)});
     }
 }
 
@@ -223,7 +223,9 @@ Body Body::Of(const Part& part, float error) {
       body.Faces({{d, f, e, a}, {b, e, f, c}, {a, b, c, d}, {a, e, b}, {c, f, d}});
       break;
     }
-    case Shape::Lump: AddLump(body, half, std::uint32_t(std::lround(Dot(part.at, {100, 1700, 29000})))); break;
+    case Shape::Lump:
+      AddLump(body, half, std::uint32_t(std::lround(Dot(part.at, {100, 1700, 29000}))), part.round == 0);
+      break;
     case Shape::Torus: AddRing(body, half, error); break;
     case Shape::Plane:
       body.Face({{-half.x, 0, -half.z}, {-half.x, 0, half.z}, {half.x, 0, half.z}, {half.x, 0, -half.z}});

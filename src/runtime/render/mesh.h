@@ -19,7 +19,7 @@ struct Part {
     Torus,  // a ring around y, as thick as it is high
     Plane,  // flat on the ground
     Quad,   // upright, seen from -z
-    Lump,   // a rough ball of flat faces, another one at each place
+    Lump,   // a rough ball of flat faces, another one at each place; with "round": 0 they are half as many
   };
   RT_NESTED_ENUM(Shape, Box, Sphere, Capsule, Cylinder, Cone, Wedge, Roof, Torus, Plane, Quad, Lump)
 
