@@ -1,0 +1,55 @@
+#pragma once
+
+#include "world/effects/damage_triggers.h"
+
+namespace rpg::gameobject {
+
+// One of a hero's ghosts. It hurts what it flies through:
+//
+//   RoundOwner -> Target -> FromTarget -> RoundOwnerTarget -> Target ...       without a target: RoundOwner
+class Ghost : public RoamingTrigger {
+  RT_CLASS(Ghost, RoamingTrigger)
+ public:
+  enum class State { None, RoundOwnerTarget, Target, FromTarget, RoundOwner };
+
+  float _FlyHeight = 1.5f;                     // in the world
+  float _FlyToAttackHeightDistance = 2;        // nearer to its target than this it sinks to it
+  float _AttackInterval = 1.5f;                // seconds from one dive's touch to the next dive
+  float _TrajectoryTransitionDuration = 0.3f;  // seconds in which one way of flying becomes the next
+  float _TrajectoryCircleRadius = 2;
+  float _TargetDetectionRadius = 7;  // around its owner
+
+  // The ghosts of one skill start evenly spread, and the later ones are up to a tenth faster.
+  void Init(std::string_view ownerLoid, float damage, game::DamageType damageType, float duration, int index,
+            int totalCount);
+  State state() const { return m_state; }
+
+  void OnCreate() override;
+  void OnTriggerEnter(rt::Collider& other) override;
+
+ private:
+  void Roam(float dt) override;
+  void OnFinished() override { SetNextState(State::RoundOwner); }
+
+  void ChooseDive();
+  SceneTarget FindTarget() const;
+  float GetDistToTarget(const SceneTarget& target) const;  // from the owner
+  void SetNextState(State state);
+  void Move(float dt);
+  rt::Vec3 Move(float dt, State state);  // the point that it steers to
+  float Height(rt::Vec3 position) const;
+
+  rt::Ref<GameItemObject> m_owner;
+  rt::Vec3 m_ownerPos;
+
+  SceneTarget m_target;
+  float m_timeSinceLastAttack = 0;
+  float m_attackHeight = 0;
+  rt::Vec3 m_directionDir;  // in which it pulls away
+
+  State m_state = State::None, m_nextState = State::None;
+  float m_transitionTime = 0;
+  float m_roundAngle = 0, m_circleAngleSpeed = 0;  // degrees, and degrees a second
+};
+
+}  // namespace rpg::gameobject

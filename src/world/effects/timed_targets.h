@@ -1,0 +1,50 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "data/kinds.h"
+#include "stage/targets/scene_target.h"
+
+namespace rpg::gameobject {
+
+// Asks the model to hurt a target. The attacker is the event's receiver.
+void SendHit(std::string_view attacker, std::string_view target, float damage, game::DamageType type,
+             rt::Vec3 push = {});
+
+// Who has been inside a volume, in the order of their coming, and how long ago each was hit. Leaving doesn't stop a
+// target's clock or reset it, so stepping out and in again brings no early hit.
+class TimedTargets {
+ public:
+  struct Target {
+    SceneTarget target;
+    float time = 0;  // seconds since its last hit
+    bool inTrigger = true;
+  };
+
+  // Both pass over what isn't alive. A newcomer's clock starts at `time`.
+  void Enter(const SceneTarget& target, float time = 0);
+  void Exit(const SceneTarget& target);
+  void SetTimes(float time);
+  void RemoveDead();
+
+  const std::vector<Target>& all() const { return m_targets; }
+  const Target* Find(std::string_view loid) const;
+
+  // Forgets the dead, and calls `hit` for each that is inside and due. Its clock then starts again at `restart`.
+  template <class Hit>
+  void Step(float dt, float interval, Hit hit, float restart = 0) {
+    RemoveDead();
+    for (Target& entry : m_targets) {
+      entry.time += dt;
+      if (!entry.inTrigger || entry.time < interval) continue;
+      hit(entry.target);
+      entry.time = restart;
+    }
+  }
+
+ private:
+  std::vector<Target> m_targets;
+};
+
+}  // namespace rpg::gameobject

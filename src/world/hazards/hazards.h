@@ -1,0 +1,78 @@
+#pragma once
+
+#include "runtime/scene/actions.h"
+#include "stage/game_item_object.h"
+#include "world/effects/timed_targets.h"
+
+namespace vald::engine {
+class TriggerActions;
+}
+namespace rpg::gameitem {
+class Enemy;
+}
+
+namespace rpg::gameobject {
+
+// A place that hurts. Its item is an enemy's row, for the damage, push-back and attack interval. Only the master hits.
+class Hazard : public GameItemObject {
+  RT_CLASS(Hazard, GameItemObject)
+ public:
+  rt::Ref<vald::engine::TriggerActions> _TargetDetector;
+  game::DamageType _DamageType = game::DamageType::HitNotBlockable;
+
+  const TimedTargets::Target* GetTarget(std::string_view loid) const { return m_targets.Find(loid); }
+  void ResetTargetTimers();  // all inside are due
+
+  bool mayHaveView() const final { return false; }
+
+ protected:
+  void Init() override;
+  bool deciding() const;  // set up, and on the master
+  float attackInterval() const;
+  void ProcessTargets(float dt, float restart);
+
+  TimedTargets m_targets;
+
+ private:
+  std::shared_ptr<gameitem::Enemy> m_enemy;
+};
+
+// Hits all inside once in each attack interval.
+class DamageArea : public Hazard {
+  RT_CLASS(DamageArea, Hazard)
+ public:
+  void OnUpdate() override;
+};
+
+// Stays up for one attack interval, and in that time hits each target once.
+class Trap : public Hazard {
+  RT_CLASS(Trap, Hazard)
+ public:
+  // What raises it: its own beat, out of step with other traps or in step; a foot on `_Trigger`; an event from
+  // elsewhere; SwitchTrapOn.
+  enum class Mode { Random, Synchro, Trigger, Event, Manual };
+  RT_NESTED_ENUM(Mode, Random, Synchro, Trigger, Event, Manual)
+  enum class State { Up, Down };
+  static constexpr char ON_EVENT[] = "trap_on", OFF_EVENT[] = "trap_off";
+
+  Mode _Mode = Mode::Random;
+  rt::Ref<vald::engine::TriggerActions> _Trigger;
+  rt::Actions _On, _Off;
+
+  State state() const { return m_state; }
+  bool IsInTrap(std::string_view loid) const;
+  void SwitchTrapOn();
+
+  void OnUpdate() override;
+
+ private:
+  void Init() override;
+  void OnGameEvent(const game::IEvent& e) override;
+  void SetState(State state);  // and tells the others
+  void DoSetState(State state);
+
+  State m_state = State::Down;
+  float m_stateTime = 0;
+};
+
+}  // namespace rpg::gameobject
