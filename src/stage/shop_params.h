@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+#include "runtime/core/object.h"
+
+namespace rpg::ui {
+
+// What a trader tells the HUD:  ClientEvents::SendEvent("open_shop", std::make_shared<ShopParams>(...))
+struct ShopParams : rt::Record {
+  std::string shopName;  // which catalogue
+  std::string npcID, npcIcon;
+  bool allowUpgrade = false, canUpgradeAllWeapons = false, canUpgradeAllHats = false, canUpgradeAllShields = false;
+  bool allowSell = false;
+  std::string heroID;  // the local hero who asks
+};
+
+}  // namespace rpg::ui

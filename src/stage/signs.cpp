@@ -1,0 +1,67 @@
+#include "stage/signs.h"
+
+#include "data/game_item_manager.h"
+#include "data/plain_items.h"
+#include "runtime/render/texture.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/slider.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
+#include "shell/client_events.h"
+#include "stage/game_item_object.h"
+
+RT_DESCRIBE(rpg::ui::ActionSign) {
+  type.editor("_OnActionObject", &ActionSign::_OnActionObject)
+      .editor("_ActionTimer", &ActionSign::_ActionTimer)
+      .editor("_ItemObject", &ActionSign::_ItemObject)
+      .editor("_ItemIcon", &ActionSign::_ItemIcon)
+      .call("DoAction", &ActionSign::DoAction);
+}
+
+RT_DESCRIBE(rpg::ui::ProgressBar) {
+  type.editor("_Slider", &ProgressBar::_Slider).editor("_Image", &ProgressBar::_Image);
+}
+
+namespace rpg::ui {
+
+void ActionSign::OnFinishInteraction() {
+  if (_OnActionObject) _OnActionObject->SetActive(false);
+  if (_ItemObject) _ItemObject->SetActive(false);
+  if (_ItemIcon) _ItemIcon->object().SetActive(false);
+}
+
+void ActionSign::DoAction() {
+  ClientEvents::SendEvent("doAction", rt::Ref(dynamic_cast<rt::Object*>(m_hio.get())));
+}
+
+void ActionSign::OnEnable() {
+  OnFinishInteraction();
+  if (_ActionTimer) _ActionTimer->_Amount = 0;
+}
+
+void ActionSign::OnUpdate() {
+  auto* owner = dynamic_cast<gameobject::GameItemObject*>(m_hio.get());
+  if (!owner || !owner->initialized() || !m_hio->onInteraction()) return;
+  if (_OnActionObject) _OnActionObject->SetActive(true);
+  if (_ActionTimer) _ActionTimer->_Amount = m_hio->interactionProgress();
+
+  auto* definition = owner->gameItem() ? owner->gameItem()->asInteractable() : nullptr;
+  if (!_ItemIcon || _ItemIcon->object().activeSelf() || !definition || definition->neededItem().empty()) return;
+  if (_ItemObject) _ItemObject->SetActive(true);
+  _ItemIcon->object().SetActive(true);
+  if (_ItemIcon->_Sprite) return;
+  if (auto item = gameitem::GameItemManager::CreateGameItem(definition->neededItem()))
+    _ItemIcon->_Sprite = item->LoadIcon();
+}
+
+void ProgressBar::SetProgress(float progress) {
+  float shown = progress > 0 ? std::min(progress, 1.0f) : 0;  // 0 / 0 too
+  if (_Slider) _Slider->SetValue(shown);
+  if (_Image) _Image->_Amount = shown;
+}
+
+rt::Rect* ProgressBar::GetUI() const {
+  return Get<rt::Rect>();
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "runtime/scene/component.h"
+
+namespace rt {
+class Image;
+class Rect;
+class Slider;
+}  // namespace rt
+
+// What hangs over the things of a level. Their owners make them (ObjectCreator) and put them on the world's canvas.
+namespace rpg::ui {
+
+// The prompt over what a hero could use, talk to or heal at.
+class ActionSign : public rt::Component {
+  RT_CLASS(ActionSign, rt::Component)
+ public:
+  // As much of an interaction object as its prompt shows. It is a GameItemObject too.
+  class IOwner {
+   public:
+    virtual bool onInteraction() const = 0;
+    virtual float interactionProgress() const = 0;  // 0 to 1
+
+   protected:
+    virtual ~IOwner() = default;
+  };
+
+  // Each may be missing.
+  rt::Ref<rt::SceneObject> _OnActionObject;  // shown while somebody is at work
+  rt::Ref<rt::Image> _ActionTimer;
+  rt::Ref<rt::SceneObject> _ItemObject;  // around the item that the work needs
+  rt::Ref<rt::Image> _ItemIcon;
+
+  void SetHIO(IOwner* hio) { m_hio = hio; }
+  void OnFinishInteraction();
+  void DoAction();  // its button: sends the client event "doAction" with an rt::Ref to the owner
+
+  void OnEnable() override;
+  void OnUpdate() override;
+
+ private:
+  rt::Ref<IOwner> m_hio;
+};
+
+// A health bar.
+class ProgressBar : public rt::Component {
+  RT_CLASS(ProgressBar, rt::Component)
+ public:
+  rt::Ref<rt::Slider> _Slider;  // each may be missing
+  rt::Ref<rt::Image> _Image;
+
+  void SetProgress(float progress);  // kept within 0 to 1
+  rt::Rect* GetUI() const;
+};
+
+}  // namespace rpg::ui
