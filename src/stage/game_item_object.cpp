@@ -152,6 +152,15 @@ void GameItemObject::UpdatePosition() {
 
 // --- Its sign
 
+void GameItemObject::AttachUI(rt::SceneObject* sign, rt::Transform* anchor, int order) {
+  if (!sign) return;
+  SetUI(sign->Get<rt::Rect>());
+  uiPoint = anchor;
+  sign->transform().SetRotation({});
+  UpdateUIPosition();
+  InitWorldUI(ui(), order);
+}
+
 void GameItemObject::SetUI(rt::Rect* ui) {
   m_ui = ui;
 }

@@ -79,6 +79,7 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
 
   // --- its sign in the world: a health bar, a prompt. It goes when the object does.
   rt::Rect* ui() const { return m_ui.get(); }
+  void AttachUI(rt::SceneObject* sign, rt::Transform* anchor, int order);  // the next three in one; nothing for none
   void SetUI(rt::Rect* ui);
   void InitWorldUI(rt::Rect* ui, int order);  // onto the world's canvas, once the level runs; greater orders lie on top
   void UpdateUIPosition();

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "stage/events.h"
+#include "stage/game_item_object.h"
+#include "stage/signs.h"
+
+namespace rpg::gameobject {
+
+// Whatever a hero can use. It decides nothing: on every peer it shows what the master's behaviour announces. A hero
+// finds it by walking into a trigger on its root, on the layer GameItem.
+class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign::IOwner {
+  RT_CLASS(HeroInteractionObject, GameItemObject)
+ public:
+  enum class UIType { None, Action, Talk, Heal };
+  RT_NESTED_ENUM(UIType, None, Action, Talk, Heal)
+
+  struct Interaction {
+    std::string actorID;
+    float progress = 0;  // 0 to 1
+  };
+
+  UIType _UIType = UIType::None;
+  rt::Ref<rt::Transform> _UIPoint;  // none: no prompt
+  Events _OnInteracionEvents;       // each time that it has been used
+  Events _SetInteractedEvents;      // when it was used on an earlier visit
+
+  UIType uiType() const { return _UIType; }
+  bool instant() const { return m_instant; }
+
+  // --- being chosen
+  bool availableForInteraction() const { return initialized() && m_availableForInteraction && !m_interactionLocked; }
+  void LockInteraction(bool locked) { m_interactionLocked = locked; }
+  bool selectable() const { return m_selectable; }
+  void SetSelectable(bool selectable) { m_selectable = selectable; }
+  bool selected() const { return m_selected; }
+  virtual void SelectForInteraction(bool select);
+
+  // --- who is at work
+  bool onInteraction() const final { return !m_interactionProgresses.empty(); }
+  float interactionProgress() const final;  // the first hero's, else that of who came first
+  const Interaction* GetInteraction(std::string_view actorID) const;
+  void SetInteractionProgress(std::string_view actorID, float progress);
+  void RemoveInteraction(std::string_view actorID);
+
+ protected:
+  void Init() override;
+  void OnGameEvent(const game::IEvent& e) override;
+  virtual void OnInteraction(std::string_view actorID);  // it has been used; on every peer
+
+  // Its behaviour as the class that this kind works with. Throws when content has paired it with another.
+  template <class T>
+  T& RequireBehavior() const {
+    if (T* found = dynamic_cast<T*>(behavior())) return *found;
+    ThrowWrongBehavior();
+  }
+
+ private:
+  [[noreturn]] void ThrowWrongBehavior() const;
+  void CreatePrompt();
+  void OnStarted(const game::ev::M2A_OnInteraction& e);
+  void OnProgress(const game::ev::M2A_InteractionProgress& e);
+  void OnAvailable(const game::ev::M2A_AvailableForInteraction& e);
+  void OnInteracted(const game::ev::M2A_Interacted& e);
+  void OnStopped(const game::ev::M2A_InteractionStopped& e);
+
+  bool m_selected = false, m_selectable = true;
+  bool m_availableForInteraction = false, m_interactionLocked = false;
+  bool m_instant = false;
+  std::vector<Interaction> m_interactionProgresses;  // in the order of their coming
+};
+
+}  // namespace rpg::gameobject

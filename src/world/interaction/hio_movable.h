@@ -1,0 +1,49 @@
+#pragma once
+
+#include "world/interaction/hero_interaction_object.h"
+
+namespace rt {
+class BoxCollider;
+class ParticleSystem;
+class RigidBody;
+}  // namespace rt
+
+namespace rpg::gameobject {
+
+// A block that a hero joins itself to, and then pushes and pulls.
+class HIO_Movable : public HeroInteractionObject {
+  RT_CLASS(HIO_Movable, HeroInteractionObject)
+ public:
+  enum class MoveType { None, X, Z, XZ };
+  RT_NESTED_ENUM(MoveType, None, X, Z, XZ)
+
+  rt::Ref<rt::RigidBody> _Rigidbody;
+  rt::Ref<rt::BoxCollider> _BoxCollider;
+  rt::Ref<rt::SceneObject> _MoveEffect;  // both: while a hero moves it
+  rt::Ref<rt::ParticleSystem> _MoveParitcles;
+  float _DeltaHeroPos = 0;  // how far out of line a hero may stand to take hold of it
+
+  float deltaHeroPos() const { return _DeltaHeroPos; }
+  rt::RigidBody* rigidbody() const;
+  rt::Vec3 velocity() const;
+  void SetVelocity(rt::Vec3 velocity);
+
+  void EnableMove(MoveType type);  // along those axes, at its height; None: it can only fall
+  void SetOnMove(bool onMove);
+  void UpdateOnEndMove() { UpdatePosition(); }
+  bool IsGrounded() const;
+
+  void OnFixedUpdate() override;
+
+ protected:
+  void Init() override;
+
+ private:
+  void ShowMoving(bool show);
+
+  rt::Vec3 m_lastPos;
+  bool m_moving = false, m_effectMoving = false;
+  bool m_onMove = false;  // a hero holds it
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "world/interaction/hero_interaction_object.h"
+
+namespace rpg::gameobject {
+
+// A trader. It opens the shop's window for a hero of this device.
+class HIO_Shop : public HeroInteractionObject {
+  RT_CLASS(HIO_Shop, HeroInteractionObject)
+ public:
+  std::string _ShopName, _NPCIcon;
+  bool _AllowUpgrades = false, _AllowSell = true;
+  bool _CanUpgradeAllWeapons = false, _CanUpgradeAllHats = false, _CanUpgradeAllShields = false;
+
+ protected:
+  void OnInteraction(std::string_view actorID) override;
+};
+
+}  // namespace rpg::gameobject
