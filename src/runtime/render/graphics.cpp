@@ -32,6 +32,9 @@ struct Graphics::State {
     World::current().Join(World::Stage::Devices, [this] { counts = {}; });
     World::current().Join(World::Stage::Draw, &Graphics::DrawFrame);
   }
+  bool onlyOnRequest = false;
+
+  bool PassesOver(bool ofFrame) const { return ofFrame && (minimised || onlyOnRequest); }
 };
 
 Graphics::State& Graphics::state() {
@@ -71,6 +74,10 @@ bool Graphics::Open(const Display& display) {
   s.drawer = std::make_unique<Drawer>(s.window);
   if (!std::exchange(s.listening, true)) ListenToWindow();
   return true;
+}
+
+void Graphics::DrawOnlyOnRequest() {
+  state().onlyOnRequest = true;
 }
 
 void Graphics::Close() {
@@ -117,7 +124,7 @@ void Graphics::DrawFrame() {
   constexpr int kFramesWhileMinimised = 30;  // no screen holds the game back then
   State& s = state();
   DrawCameras(true);
-  if (s.window) {
+  if (s.window && !s.onlyOnRequest) {
     if (!s.minimised) s.drawer->Show();
     s.window->Pace(s.minimised ? kFramesWhileMinimised : s.display.frameCap);
   }
@@ -129,10 +136,10 @@ void Graphics::DrawCameras(bool watch) {
   std::erase_if(cameras, [](Camera* camera) { return !camera->enabled(); });
   std::ranges::stable_sort(cameras, {}, &Camera::_Order);
   auto clearsScreen = [](Camera* camera) { return !camera->_Target && camera->_Clear == Camera::Clear::Color; };
-  if (drawer() && std::ranges::none_of(cameras, clearsScreen)) drawer()->ClearScreen();
+  if (drawer() && !state().PassesOver(watch) && std::ranges::none_of(cameras, clearsScreen)) drawer()->ClearScreen();
   for (Camera* camera : cameras) Draw(*camera, nullptr, watch);
   State& s = state();
-  if (s.overlay && s.drawer && !(s.minimised && watch)) s.counts.overlayCalls = s.overlay(*s.drawer);
+  if (s.overlay && s.drawer && !s.PassesOver(watch)) s.counts.overlayCalls = s.overlay(*s.drawer);
 }
 
 void Graphics::Draw(const Camera& camera, const Shader* replacement, bool watch) {
@@ -153,7 +160,7 @@ void Graphics::Draw(const Camera& camera, const Shader* replacement, bool watch)
     floor = std::min(floor, bounds.min().y);
     if (watch && !std::exchange(renderer->m_seen, true) && !renderer->m_visible) s.watched.emplace_back(renderer);
   }
-  if (!s.drawer || (s.minimised && watch)) return;
+  if (!s.drawer || s.PassesOver(watch)) return;
 
   View view(camera, replacement, floor);
   s.list.Begin(view);

@@ -30,6 +30,7 @@ class Graphics {
   // drawn.
   static bool Open(const Display& display);
   static void Close();
+  static void DrawOnlyOnRequest();  // Camera::Render and Screenshot: frames go by as fast as without a screen
   static const Display& display();
   static void SetDisplay(const Display& display);  // opens nothing; cameras go by it also without a window
 

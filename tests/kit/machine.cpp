@@ -1,0 +1,155 @@
+#include "kit/machine.h"
+
+#include <filesystem>
+
+#include "game/events/game_events.h"
+#include "runtime/core/files.h"
+#include "runtime/nav/nav_mesh.h"
+#include "runtime/render/graphics.h"
+#include "runtime/render/texture.h"
+#include "runtime/scene/world.h"
+#include "shell/app.h"
+
+namespace kit {
+
+using rpg::game::GameEvents;
+using rpg::game::IEvent;
+using rpg::game::TQEventType;
+using rt::Graphics;
+
+namespace {
+
+constexpr std::size_t kKeptEvents = 20'000;
+
+constexpr TQEventType kEventTypes[] = {
+#define TQ_TYPE(number, name) TQEventType::name,
+#define TQ_EVENT(number, name, ...) TQEventType::name,
+#include "game/events/tq_event_table.h"
+};
+
+std::string Setting(const char* name) {
+  const char* value = std::getenv(name);
+  return value ? value : "";
+}
+
+void OpenScreen() {
+  rt::Display display = Graphics::display();
+  display.offscreen = true;
+  Graphics::Open(display);
+  Graphics::DrawOnlyOnRequest();
+}
+
+}  // namespace
+
+class Machine::Listener : public rt::Object, public std::enable_shared_from_this<Listener> {
+ public:
+  explicit Listener(Machine& machine) : m_machine(machine) {}
+
+  static void Hear(Listener& me, const IEvent& e) {
+    std::deque<IEvent>& events = me.m_machine.m_events;
+    if (events.size() == kKeptEvents) events.pop_front();
+    events.push_back(e);
+    ++me.m_machine.m_eventCount;
+  }
+
+ private:
+  Machine& m_machine;
+};
+
+Machine::Machine(std::string name, std::function<void()> prepare, std::function<void()> frame)
+    : m_name(std::move(name)), m_prepare(std::move(prepare)), m_frame(std::move(frame)) {}
+
+Machine::~Machine() {
+  End();
+}
+
+void Machine::Start() {
+  End();
+  rt::Peer::Scope scope(m_peer.emplace());
+  m_devices.emplace(m_frame);
+  rt::SetDataFolder(folder());
+  rt::NavMesh::SetExact(true);
+  if (!Setting("PICTURES").empty()) OpenScreen();
+  m_prepare();
+  rt::World::current().LoadScene("startup");
+}
+
+void Machine::End() {
+  if (!running()) return;
+  Do([&] {
+    rt::World::current().Quit();
+    m_listener = nullptr;
+    m_events.clear();
+  });
+  m_devices.reset();
+  m_peer.reset();
+}
+
+void Machine::Frame(float seconds) {
+  if (!running()) return;
+  rt::Peer::Scope scope(peer());
+  rt::World::current().Frame(seconds);
+  Listen();
+  static const float every = float(std::atof(Setting("PICTURES_EVERY").c_str()));
+  if (every <= 0 || (m_sincePicture += seconds) < every) return;
+  m_sincePicture = 0;
+  Picture(fmt::format("{:04}", m_pictures++));
+}
+
+// --- events
+
+// Every change of scene clears the bus.
+void Machine::Listen() {
+  if (App::state() != App::State::Game && App::state() != App::State::Map) m_listener = nullptr;
+  else if (!m_listener) {
+    m_listener = std::make_shared<Listener>(*this);
+    for (TQEventType type : kEventTypes) GameEvents::SubscribeForEvent(type, m_listener.get(), &Listener::Hear);
+  }
+}
+
+int Machine::Heard(TQEventType type, std::string_view receiver, std::size_t since) const {
+  auto newer = std::ptrdiff_t(std::min(m_eventCount - since, m_events.size()));
+  return int(std::count_if(m_events.end() - newer, m_events.end(), [&](const IEvent& e) {
+    return e.eventType() == type && (receiver.empty() || e.receiver() == receiver);
+  }));
+}
+
+std::string Machine::LastEvents(std::size_t count) const {
+  std::string lines;
+  for (std::size_t i = m_events.size() - std::min(count, m_events.size()); i < m_events.size(); ++i)
+    lines += "  " + m_events[i].ToString() + "\n";
+  return lines;
+}
+
+// --- pictures
+
+void Machine::SetScreen(int width, int height) {
+  rt::Peer::Scope scope(peer());
+  rt::Display display = Graphics::display();
+  display.width = width;
+  display.height = height;
+  Graphics::SetDisplay(display);
+}
+
+void Machine::Picture(std::string_view name) {
+  if (std::string folder = Setting("PICTURES"); !folder.empty()) WritePicture(folder, name);
+}
+
+std::string Machine::PictureOfFailure() {
+  std::string folder = Setting("PICTURES");
+  return WritePicture(folder.empty() ? testing::TempDir() : folder, "stuck");
+}
+
+std::string Machine::WritePicture(const std::string& folder, std::string_view name) {
+  rt::Peer::Scope scope(peer());
+  if (!Graphics::drawer()) OpenScreen();
+  const testing::TestInfo* running = testing::UnitTest::GetInstance()->current_test_info();
+  std::string test = running ? running->name() : "game";
+  std::ranges::replace(test, '/', '_');
+  std::filesystem::create_directories(folder);
+  std::string file = std::filesystem::path(folder) / fmt::format("{}{}_{}.png", test, m_name, name);
+  rt::WriteFile(file, Graphics::Screenshot(Graphics::display().width)->ToPng());
+  return file;
+}
+
+}  // namespace kit

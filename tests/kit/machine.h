@@ -1,0 +1,75 @@
+#pragma once
+
+#include <deque>
+
+#include "game/events/event.h"
+#include "kit/kit.h"
+#include "kit/ui_driver.h"
+
+namespace kit {
+
+// A computer with the whole game on it, started as the program starts it: a peer, a data folder that outlasts a
+// restart, a keyboard and a mouse. Tests get theirs from PlayTest (play_test.h).
+//
+// Two settings of the environment let it draw, off the screen:
+//   PICTURES=folder    Picture() writes there
+//   PICTURES_EVERY=3   and so does every third second of the game
+class Machine {
+ public:
+  // `prepare` runs on the new peer at every start, before all else; `frame` runs one frame of all machines.
+  Machine(std::string name, std::function<void()> prepare, std::function<void()> frame);
+  ~Machine();
+
+  void Start();  // ends what was running, as a closed window does
+  void End();
+  bool running() const { return m_peer.has_value(); }
+  void Frame(float seconds);
+
+  rt::Peer& peer() { return *m_peer; }
+  // Runs something as this machine's peer.
+  decltype(auto) Do(auto action) {
+    rt::Peer::Scope scope(peer());
+    return action();
+  }
+
+  Keyboard& keyboard() { return m_devices->keyboard; }
+  Mouse& mouse() { return m_devices->mouse; }
+  UiDriver& ui() { return m_devices->ui; }
+  const std::string& name() const { return m_name; }
+  const std::string& folder() const { return m_folder.path(); }
+
+  // --- the events of its game, as the bus has delivered them since the scene was ready
+  std::size_t eventCount() const { return m_eventCount; }
+  // How many of this type there were; only to this receiver, and only from that eventCount() on.
+  int Heard(rpg::game::TQEventType type, std::string_view receiver = {}, std::size_t since = 0) const;
+  std::string LastEvents(std::size_t count) const;  // a line each
+
+  void Picture(std::string_view name);    // "<PICTURES>/<test>_<name>.png"; nothing without that setting
+  std::string PictureOfFailure();         // always; gives its file
+  void SetScreen(int width, int height);  // of the picture
+
+ private:
+  struct Devices {
+    explicit Devices(std::function<void()> frame) : ui(std::move(frame)) {}
+    Keyboard keyboard;
+    Mouse mouse;
+    UiDriver ui;
+  };
+  class Listener;
+
+  void Listen();
+  std::string WritePicture(const std::string& folder, std::string_view name);
+
+  std::string m_name;
+  std::function<void()> m_prepare, m_frame;
+  TemporaryFolder m_folder;
+  std::optional<rt::Peer> m_peer;
+  std::optional<Devices> m_devices;
+  std::shared_ptr<Listener> m_listener;    // while a location or the map runs
+  std::deque<rpg::game::IEvent> m_events;  // the newest
+  std::size_t m_eventCount = 0;
+  float m_sincePicture = 0;
+  int m_pictures = 0;
+};
+
+}  // namespace kit

@@ -1,0 +1,330 @@
+// The scripted player's eyes and fingers, and its work on the screen. What it does in a location is in
+// player_verbs.cpp.
+#include "kit/player.h"
+
+#include "app/scene_flow.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "input/im_controller.h"
+#include "kit/play_test.h"
+#include "runtime/input/devices.h"
+#include "runtime/render/camera.h"
+#include "runtime/ui/controls/control.h"
+#include "stage/game_item_object.h"
+
+namespace kit {
+
+using rpg::ControlType;
+using rpg::location::ILocationObject;
+using rt::Side;
+using rt::Vec2;
+using rt::Vec3;
+
+namespace {
+
+constexpr auto kNoButton = SDL_CONTROLLER_BUTTON_INVALID;
+constexpr auto kRightTrigger = SDL_CONTROLLER_BUTTON_MAX;
+
+struct Binding {
+  ControlType control;
+  SDL_Scancode key;
+  SDL_GameControllerButton button;
+};
+
+// What a player has learned from the hints.
+constexpr Binding kBindings[] = {
+    {ControlType::MoveLeft, SDL_SCANCODE_A, kNoButton},
+    {ControlType::MoveRight, SDL_SCANCODE_D, kNoButton},
+    {ControlType::MoveUp, SDL_SCANCODE_W, kNoButton},
+    {ControlType::MoveDown, SDL_SCANCODE_S, kNoButton},
+    {ControlType::Action, SDL_SCANCODE_SPACE, SDL_CONTROLLER_BUTTON_A},
+    {ControlType::Block, SDL_SCANCODE_LSHIFT, SDL_CONTROLLER_BUTTON_LEFTSHOULDER},
+    {ControlType::Dig, SDL_SCANCODE_F, SDL_CONTROLLER_BUTTON_RIGHTSHOULDER},
+    {ControlType::Skill1, SDL_SCANCODE_Q, SDL_CONTROLLER_BUTTON_X},
+    {ControlType::Skill2, SDL_SCANCODE_E, SDL_CONTROLLER_BUTTON_Y},
+    {ControlType::Skill3, SDL_SCANCODE_R, SDL_CONTROLLER_BUTTON_B},
+    {ControlType::QuickPanel1, SDL_SCANCODE_1, SDL_CONTROLLER_BUTTON_DPAD_UP},
+    {ControlType::QuickPanel2, SDL_SCANCODE_2, SDL_CONTROLLER_BUTTON_DPAD_RIGHT},
+    {ControlType::QuickPanel3, SDL_SCANCODE_3, SDL_CONTROLLER_BUTTON_DPAD_DOWN},
+    {ControlType::QuickPanel4, SDL_SCANCODE_4, SDL_CONTROLLER_BUTTON_DPAD_LEFT},
+    {ControlType::DialogAnswer1, SDL_SCANCODE_1, SDL_CONTROLLER_BUTTON_X},
+    {ControlType::DialogAnswer2, SDL_SCANCODE_2, SDL_CONTROLLER_BUTTON_Y},
+    {ControlType::DialogAnswer3, SDL_SCANCODE_3, SDL_CONTROLLER_BUTTON_B},
+    {ControlType::Pause, SDL_SCANCODE_ESCAPE, SDL_CONTROLLER_BUTTON_START},
+    {ControlType::Inventory, SDL_SCANCODE_I, SDL_CONTROLLER_BUTTON_BACK},
+    {ControlType::Character, SDL_SCANCODE_C, kNoButton},
+    {ControlType::Journal, SDL_SCANCODE_J, kNoButton},
+    {ControlType::Quests, SDL_SCANCODE_L, kNoButton},
+    {ControlType::Map, SDL_SCANCODE_M, kRightTrigger},
+    {ControlType::Info, SDL_SCANCODE_V, SDL_CONTROLLER_BUTTON_Y},
+    {ControlType::SocialMenu, SDL_SCANCODE_T, SDL_CONTROLLER_BUTTON_LEFTSTICK},
+    {ControlType::SocialMenu2, SDL_SCANCODE_G, SDL_CONTROLLER_BUTTON_RIGHTSTICK},
+    {ControlType::MoveToChestBackpack, SDL_SCANCODE_F, SDL_CONTROLLER_BUTTON_X},
+    {ControlType::SellAll, SDL_SCANCODE_X, SDL_CONTROLLER_BUTTON_Y},
+    {ControlType::Submit, SDL_SCANCODE_RETURN, SDL_CONTROLLER_BUTTON_A},
+    {ControlType::Cancel, SDL_SCANCODE_ESCAPE, SDL_CONTROLLER_BUTTON_B},
+    {ControlType::TabLeft, SDL_SCANCODE_Q, SDL_CONTROLLER_BUTTON_LEFTSHOULDER},
+    {ControlType::TabRight, SDL_SCANCODE_E, SDL_CONTROLLER_BUTTON_RIGHTSHOULDER},
+    {ControlType::UIAction1, SDL_SCANCODE_F, SDL_CONTROLLER_BUTTON_X},
+    {ControlType::UIAction2, SDL_SCANCODE_R, SDL_CONTROLLER_BUTTON_Y},
+    {ControlType::Up, SDL_SCANCODE_UP, SDL_CONTROLLER_BUTTON_DPAD_UP},
+    {ControlType::Down, SDL_SCANCODE_DOWN, SDL_CONTROLLER_BUTTON_DPAD_DOWN},
+    {ControlType::Left, SDL_SCANCODE_LEFT, SDL_CONTROLLER_BUTTON_DPAD_LEFT},
+    {ControlType::Right, SDL_SCANCODE_RIGHT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT},
+};
+
+constexpr ControlType kMoves[] = {ControlType::Up, ControlType::Down, ControlType::Left,
+                                  ControlType::Right};  // by Side
+
+// The first move of the shortest way from one control to another.
+std::optional<Side> FirstMove(rt::Control& from, const rt::Control& to) {
+  std::vector<std::pair<rt::Control*, std::optional<Side>>> reached{{&from, {}}};
+  for (std::size_t i = 0; i < reached.size(); ++i) {
+    auto [control, first] = reached[i];
+    if (control == &to) return first;
+    for (Side side : {Side::Up, Side::Down, Side::Left, Side::Right}) {
+      rt::Control* next = control->Keeps(side) ? nullptr : control->Neighbour(side);
+      bool known = std::ranges::count(reached, next, [](auto& entry) { return entry.first; });
+      if (next && !known && next->object().activeInHierarchy()) reached.emplace_back(next, first.value_or(side));
+    }
+  }
+  return {};
+}
+
+}  // namespace
+
+Player::Player(PlayTest& test, Machine& machine, Hands hands, int heroIndex)
+    : m_test(test), m_machine(machine), m_hands(hands), m_heroIndex(heroIndex) {}
+
+void Player::SitDown() {
+  if (m_hands == Hands::Gamepad) Do([&] { m_gamepad.emplace(); });
+}
+
+void Player::StandUp() {
+  m_order = nullptr;
+  m_held.clear();
+  m_gamepad.reset();
+}
+
+// Pads are plugged in in the order of their players.
+std::shared_ptr<rpg::IController> Player::PresentGamepad() {
+  return rpg::GameInput::IMController::Create(rt::Devices::current().gamepads.connected().at(m_heroIndex - 1));
+}
+
+void Player::OnFrame() {
+  ++m_frame;
+  if (m_order && m_machine.running()) Do(m_order);
+}
+
+// --- reading
+
+bool Player::playing() const {
+  return m_machine.running() && Do([&] {
+           return App::state() == App::State::Game && !App::loadingShown() && App::game()->onLocation() &&
+                  rpg::gameobject::GameItemObject::GetByLOID(heroID());
+         });
+}
+
+std::string Player::locationID() const {
+  return Do([] { return App::game() ? App::game()->currentLocationID() : ""; });
+}
+
+std::string Player::heroID() const {
+  return Do([&] {
+    auto hero = App::game() ? App::game()->GetLocalHero(m_heroIndex) : nullptr;
+    return hero ? hero->instanceID() : "";
+  });
+}
+
+rpg::gameitem::Hero& Player::hero() const {
+  if (heroID().empty()) GiveUp("a hero");
+  return *Do([&] { return App::game()->GetLocalHero(m_heroIndex); });
+}
+
+static ILocationObject* Find(std::string_view loid) {
+  return App::game() && App::game()->onLocation() ? App::game()->location()->GetObject(loid) : nullptr;
+}
+
+Vec3 Player::position() const {
+  return PlaceOf(heroID());
+}
+
+Vec3 Player::PlaceOf(std::string_view loid) const {
+  rt::Peer::Scope scope(m_machine.peer());
+  if (!Find(loid)) GiveUp(fmt::format("{}, which isn't there", loid));
+  return Vec3(Find(loid)->transform().position);
+}
+
+bool Player::Alive(std::string_view loid) const {
+  ILocationObject* object = Find(loid);
+  auto* target = object ? object->behaviorAs<rpg::location::ITarget>() : nullptr;
+  return object && object->active() && (!target || target->alive());
+}
+
+std::string Player::NearestOf(const std::function<bool(ILocationObject&)>& wanted, float radius) const {
+  rt::Peer::Scope scope(m_machine.peer());
+  if (!Find(heroID())) return {};
+  std::string nearest;
+  for (Vec3 here = position(); ILocationObject * object : App::game()->location()->GetAllLocationObjects()) {
+    float distance = Distance(here, Vec3(object->transform().position));
+    if (distance >= radius || !Alive(object->loid()) || !wanted(*object)) continue;
+    radius = distance;
+    nearest = object->loid();
+  }
+  return nearest;
+}
+
+std::string Player::Nearest(std::string_view itemID) const {
+  auto wanted = [&](ILocationObject& object) { return object.gameItem()->itemID().starts_with(itemID); };
+  return NearestOf(wanted, INFINITY);
+}
+
+int Player::Has(std::string_view itemID) const {
+  rt::Peer::Scope scope(m_machine.peer());
+  int count = App::game()->HasQuestItem(itemID);
+  for (auto& slot : hero().backpack().slots())
+    if (!slot.empty() && slot.item()->itemID() == itemID) count += slot.amount();
+  auto isIt = [&](const auto& worn) { return worn && worn->itemID() == itemID; };
+  return count + isIt(hero().weapon()) + isIt(hero().hat()) + isIt(hero().shield());
+}
+
+std::string Player::Read(std::string_view path) const {
+  return Do([&] { return UiDriver::Read(path); });
+}
+
+bool Player::Sees(std::string_view path) const {
+  return Do([&] { return UiDriver::Find(path) != nullptr; });
+}
+
+// --- fingers
+
+void Player::Touch(ControlType control, bool down) {
+  if (down == bool(std::ranges::count(m_held, control))) return;
+  if (down) m_held.push_back(control);
+  else std::erase(m_held, control);
+
+  const Binding* binding = std::ranges::find(kBindings, control, &Binding::control);
+  if (binding == std::end(kBindings) || (m_gamepad && binding->button == kNoButton))
+    throw std::logic_error("these hands have nothing for " + rt::EnumName(control));
+  if (!m_gamepad) down ? m_machine.keyboard().Press(binding->key) : m_machine.keyboard().Release(binding->key);
+  else if (binding->button == kRightTrigger) m_gamepad->Pull(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, down);
+  else down ? m_gamepad->Press(binding->button) : m_gamepad->Release(binding->button);
+}
+
+void Player::Hold(ControlType control) {
+  Touch(control, true);
+}
+
+void Player::Release(ControlType control) {
+  Touch(control, false);
+}
+
+void Player::Tap(ControlType control) {
+  m_order = nullptr;
+  Hold(control);
+  m_test.Frames();
+  if (m_machine.running()) Release(control);
+  m_test.Frames();
+}
+
+void Player::Steer(Vec2 direction) {
+  constexpr float kAside = 0.38f;  // the sine of a sixteenth of a turn: keys know eight directions
+  direction = direction.Normalized();
+  if (m_gamepad) return m_gamepad->LeftStick(direction);
+  Touch(ControlType::MoveRight, direction.x > kAside);
+  Touch(ControlType::MoveLeft, direction.x < -kAside);
+  Touch(ControlType::MoveUp, direction.y > kAside);
+  Touch(ControlType::MoveDown, direction.y < -kAside);
+}
+
+// None when it is out of the picture.
+std::optional<Vec2> Player::PixelOf(Vec3 point) const {
+  rt::Camera* eye = nullptr;
+  for (rt::Camera* camera : rt::World::current().All<rt::Camera>())
+    if (camera->enabled() && !camera->_Target && (!eye || camera->_Order < eye->_Order)) eye = camera;
+  if (!eye) return {};
+  Vec3 seen = eye->WorldToViewport(point), pixel = eye->WorldToScreen(point);
+  if (seen.x < 0 || seen.x > 1 || seen.y < 0 || seen.y > 1 || seen.z < 0) return {};
+  return Vec2{pixel.x, pixel.y};
+}
+
+void Player::Click(Vec3 point) {
+  if (auto pixel = Do([&] { return PixelOf(point); })) m_machine.mouse().Click(*pixel);
+}
+
+void Player::Rest() {
+  m_order = nullptr;
+  Steer({});
+  while (!m_held.empty()) Release(m_held.back());
+}
+
+// --- waiting
+
+void Player::Wait(float seconds) {
+  m_test.Wait(seconds);
+}
+
+void Player::Until(std::string_view what, const Condition& done, float seconds) {
+  for (; !Do(done); seconds -= PlayTest::kFrame) {
+    if (seconds < 0) GiveUp(what);
+    m_test.Frames();
+  }
+}
+
+void Player::GiveUp(std::string_view what) const {
+  rt::Peer::Scope scope(m_machine.peer());
+  std::string where = "in the scene " + rt::World::current().activeScene().name();
+  if (Find(heroID())) {
+    Vec3 at = position();
+    where += fmt::format(" at ({:.1f}, {:.1f}, {:.1f}) with health {}", at.x, at.y, at.z, hero().health());
+  }
+  std::string picture = m_machine.PictureOfFailure();
+  throw std::runtime_error(fmt::format("\nThe player wanted {}, and is stuck {}.\nIt sees {}:\n{}The last events:\n{}",
+                                       what, where, picture, UiDriver::Dump(), m_machine.LastEvents(12)));
+}
+
+// --- on the screen
+
+rt::Control* Player::Await(std::string_view path) {
+  rt::Control* control = nullptr;
+  auto usable = [&] {
+    rt::SceneObject* object = UiDriver::Find(path);
+    control = object ? object->GetInParents<rt::Control>() : nullptr;
+    if (object && !control) control = object->GetInChildren<rt::Control>();
+    return object && (control ? control->usable() : m_hands == Hands::Mouse);
+  };
+  Until(fmt::format("to work {}", path), usable, 5);
+  return control;
+}
+
+// Windows slide in, and cover each other while they do.
+void Player::WithMouse(std::string_view path, testing::AssertionResult (UiDriver::*action)(std::string_view)) {
+  for (int tries = 0;; ++tries) {
+    testing::AssertionResult done = (m_machine.ui().*action)(path);
+    if (done) return;
+    if (tries == 30) GiveUp(fmt::format("to point at {}, but {}", path, done.message()));
+    m_test.Frames();
+  }
+}
+
+void Player::Select(std::string_view path) {
+  rt::Peer::Scope scope(m_machine.peer());
+  Rest();
+  rt::Ref<rt::Control> goal = Await(path);
+  if (m_hands == Hands::Mouse) return WithMouse(path, &UiDriver::Hover);
+  for (int moves = 0; rt::Focus::selectedControl() != goal.get() || !rt::Focus::ringShown(); ++moves) {
+    if (moves == 80 || !goal) GiveUp(fmt::format("to move the selection to {}", path));
+    rt::Control* selected = rt::Focus::selectedControl();
+    std::optional<Side> move = selected ? FirstMove(*selected, *goal) : std::nullopt;
+    Tap(kMoves[move ? int(*move) : moves % 4]);  // without a selection, any move brings one
+  }
+}
+
+void Player::Press(std::string_view path) {
+  rt::Peer::Scope scope(m_machine.peer());
+  Select(path);
+  if (m_hands == Hands::Mouse) WithMouse(path, &UiDriver::Press);
+  else Tap(ControlType::Submit);
+}
+
+}  // namespace kit

@@ -1,0 +1,136 @@
+#pragma once
+
+#include "input/control_type.h"
+#include "kit/machine.h"
+
+namespace rpg {
+class IController;
+}
+namespace rpg::gameitem {
+class Hero;
+}
+
+namespace rpg::location {
+class LocationObject;
+}
+
+namespace kit {
+
+class PlayTest;
+
+// What a player plays with. Who has the mouse clicks to walk, fight and use, and takes the keys for all else.
+enum class Hands { Keyboard, Mouse, Gamepad };
+
+// The scripted player. It may read anything, but acts only as a person can: through the events of its devices, with the
+// bindings that the game comes with. Tests get theirs from PlayTest (play_test.h).
+//
+// Time passes in its verbs, for everybody. One that doesn't come to its end throws: where the player stands, what it
+// wanted, what the screen shows, the last events, and where to find a picture.
+class Player {
+ public:
+  using Condition = std::function<bool()>;  // asked as this player's peer
+
+  Player(PlayTest& test, Machine& machine, Hands hands, int heroIndex);
+
+  // --- its habits
+  bool fightsOnTheWay = true;       // whoever comes near while it walks
+  bool drinks = true;               // when hurt, what heals and is in the quick panel
+  bool blocks = false;              // while a creature beside it strikes
+  std::vector<std::string> spared;  // item ids of creatures that it fights only when told to
+
+  // --- reading
+  Machine& machine() const { return m_machine; }
+  decltype(auto) Do(auto action) const { return m_machine.Do(action); }
+  bool playing() const;  // its hero stands in a location that has been shown
+  std::string locationID() const;
+  std::string heroID() const;
+  rpg::gameitem::Hero& hero() const;  // in the model
+  rt::Vec3 position() const;
+  rt::Vec3 PlaceOf(std::string_view loid) const;       // gives up when the location has no such object
+  std::string Nearest(std::string_view itemID) const;  // the loid of a living one whose item id begins so, or none
+  int Has(std::string_view itemID) const;              // how many it carries; also a quest item of the party
+  std::string Read(std::string_view path) const;       // the texts of a part of the screen; see UiDriver for paths
+  bool Sees(std::string_view path) const;
+
+  // --- its fingers
+  void Hold(rpg::ControlType control);
+  void Release(rpg::ControlType control);
+  void Tap(rpg::ControlType control);  // two frames pass
+  void Steer(rt::Vec2 direction);      // x to the east, y to the north; until zero
+  void Click(rt::Vec3 point);          // of the scene, with the mouse
+  Gamepad& gamepad() { return *m_gamepad; }
+
+  // --- waiting
+  void Wait(float seconds);
+  void Until(std::string_view what, const Condition& done, float seconds = 30);
+  [[noreturn]] void GiveUp(std::string_view what) const;
+
+  // --- in a location
+  void Run(rt::Vec2 direction, float seconds);       // blindly
+  void WalkTo(rt::Vec3 point, float within = 0.4f);  // by the navigation mesh
+  void WalkTo(std::string_view loid, float within = 1.2f);
+  void Face(std::string_view loid);
+  void Attack(std::string_view loid, float seconds = 90);  // until it is dead or gone
+  void Fight(float radius = 12);                           // until no creature that it can reach lives so near
+  void PickUp(std::string_view loid);
+  void PickUpAll(float radius = 6);
+  void Approach(std::string_view loid);  // until its prompt shows
+  // Until that has worked: it is used or in the hands, a talk has begun, a window is open or the scene changes.
+  void Use(std::string_view loid);
+  // To its end, with these answers in turn (from 1); the first when they run out.
+  void Talk(std::string_view loid, std::vector<int> answers = {});
+  void Listen(std::vector<int> answers = {});  // the same for a talk that is running, if one is
+  void GoThrough(std::string_view loid);  // an exit or a door, past the windows it opens, until the next scene shows
+
+  // --- on the screen. The mouse clicks; keyboard and gamepad move the selection there and submit.
+  void Press(std::string_view path);
+  void Select(std::string_view path);  // the mouse only points at it
+
+  // --- standing orders, kept while others act, until its own next verb
+  void Follow(Player& leader);                                                          // and fight what comes near
+  void PressAtRandom(std::uint32_t seed, std::vector<rpg::ControlType> controls = {});  // none: those of the hero
+  void Rest();                                                                          // lets go of everything
+
+ private:
+  friend class PlayTest;
+  void SitDown();
+  void StandUp();
+  void OnFrame();
+  std::shared_ptr<rpg::IController> PresentGamepad();
+
+  // One frame's worth of a verb
+  void StepTo(rt::Vec3 goal);
+  void StepAgainst(std::string_view loid);
+  bool Defend(float radius);  // false when nobody is there
+  void DrinkWhenHurt();
+  void Pulse(rpg::ControlType control);
+  bool Due();  // for the next of a few presses a second
+
+  void Strive(std::string_view what, const Condition& done, const std::function<void()>& step, float seconds);
+  std::string NearestFoe(float radius) const;
+  bool CanReach(rt::Vec3 point, float within) const;
+  std::string NearestOf(const std::function<bool(const rpg::location::LocationObject&)>& wanted, float radius) const;
+  bool Faces(rt::Vec2 direction) const;
+  bool Strikes(std::string_view loid) const;
+  std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;
+  rt::Control* Await(std::string_view path);
+  void WithMouse(std::string_view path, testing::AssertionResult (UiDriver::*action)(std::string_view));
+  bool Alive(std::string_view loid) const;
+  void Touch(rpg::ControlType control, bool down);
+
+  PlayTest& m_test;
+  Machine& m_machine;
+  Hands m_hands;
+  int m_heroIndex;  // among the local ones
+  std::optional<Gamepad> m_gamepad;
+  std::vector<rpg::ControlType> m_held;
+  std::function<void()> m_order;
+  int m_frame = 0, m_lastPulse = 0, m_lastDrink = -1000;
+
+  // Whether it gets on
+  rt::Vec3 m_lastPlace;
+  int m_stalledFrames = 0, m_sidestepFrames = 0;
+  float m_sidestep = 1;
+};
+
+}  // namespace kit

@@ -1,0 +1,348 @@
+// What the scripted player does in a location. Each verb is a condition and one frame's worth of fingers.
+
+#include <ranges>
+
+#include "game/game.h"
+#include "game/location/interactable.h"
+#include "game/location/location.h"
+#include "kit/play_test.h"
+#include "runtime/nav/navigation.h"
+#include "runtime/render/graphics.h"
+#include "runtime/ui/controls/control.h"
+#include "shell/on_ui_type.h"
+#include "world/interaction/hero_interaction_object.h"
+
+namespace kit {
+
+using rpg::ControlType;
+using rpg::OnUIType;
+using rpg::game::TQEventType;
+using rpg::gameobject::GameItemObject;
+using rpg::gameobject::HeroInteractionObject;
+using rpg::location::BehaviorType;
+using rpg::location::ILocationObject;
+using rpg::location::ITarget;
+using rt::Vec2;
+using rt::Vec3;
+
+namespace {
+
+constexpr float kThreat = 4.5f;  // a creature so near is fought before all else
+constexpr float kReach = 0.85f;  // from the hero's middle to a target's skin
+constexpr int kPulseFrames = 6;
+
+Vec2 Flat(Vec3 v) {
+  return {v.x, v.z};
+}
+
+// Towards something that is a hole in the ground itself, the way ends at its rim.
+const rt::NavPath& WayBetween(Vec3 from, Vec3 to) {
+  static rt::NavPath path;
+  for (Vec3* end : {&from, &to})
+    if (rt::NavHit hit; rt::Navigation::Sample(*end, 3, rt::kAllNavAreas, hit)) *end = hit.position;
+  rt::Navigation::FindPath(from, to, rt::kAllNavAreas, path);
+  return path;
+}
+
+float RadiusOf(std::string_view loid) {
+  auto* target = App::game()->location()->GetBehavior<ITarget>(loid);
+  return target ? target->radius() : 0;
+}
+
+}  // namespace
+
+// --- one frame's worth
+
+bool Player::Due() {
+  if (m_frame - m_lastPulse < kPulseFrames) return false;
+  m_lastPulse = m_frame;
+  return true;
+}
+
+void Player::Pulse(ControlType control) {
+  if (!Due()) return;
+  Hold(control);
+  Release(control);
+}
+
+bool Player::CanReach(Vec3 point, float within) const {
+  const rt::NavPath& way = WayBetween(position(), point);
+  float straight = Flat(point - position()).Length();
+  return !way.corners().empty() && Flat(way.corners().back() - point).Length() < within &&
+         way.Length() < straight * 2 + 4;
+}
+
+void Player::StepTo(Vec3 goal) {
+  const Vec3 here = position();
+  Vec3 next = goal;
+  for (Vec3 corner : WayBetween(here, goal).corners() | std::views::drop(1))
+    if (Flat(corner - here).Length() > 0.35f) {
+      next = corner;
+      break;
+    }
+  Vec2 ahead = Flat(next - here);
+
+  // The way knows nothing of people and of what has been put down: go round, now to the left and now to the right.
+  m_stalledFrames = Flat(here - m_lastPlace).Length() < 0.25f ? m_stalledFrames + 1 : 0;
+  if (m_stalledFrames == 0) m_lastPlace = here;
+  if (m_stalledFrames % 30 == 29) m_sidestepFrames = 10, m_sidestep = -m_sidestep;
+  if (m_sidestepFrames > 0) --m_sidestepFrames, ahead = Vec2{ahead.y, -ahead.x}.Normalized() * (1.5f * m_sidestep);
+
+  if (m_hands != Hands::Mouse) return Steer(ahead);
+  ahead = ahead.Normalized() * std::min(ahead.Length(), 2.5f);
+  if (Due()) Click(here + Vec3{ahead.x, 0, ahead.y});
+}
+
+void Player::StepAgainst(std::string_view loid) {
+  const Vec3 there = PlaceOf(loid);
+  const Vec2 towards = Flat(there - position());
+  const float gap = towards.Length() - RadiusOf(loid);
+  bool threatened = blocks && hero().shield() && gap < 2.5f && Strikes(loid);
+  Touch(ControlType::Block, threatened);
+  if (threatened) return Steer({});
+
+  if (m_hands == Hands::Mouse && gap < 3 && CanReach(there, RadiusOf(loid) + 1)) {
+    if (Due()) Click(there + Vec3{0, RadiusOf(loid), 0});
+  } else if (gap > kReach) StepTo(there);
+  else {
+    m_stalledFrames = 0;
+    Steer(Faces(towards) ? Vec2{} : towards);
+    Pulse(ControlType::Action);
+  }
+}
+
+bool Player::Faces(Vec2 direction) const {
+  GameItemObject* figure = GameItemObject::GetByLOID(heroID());
+  return figure && Angle(figure->transform().forward(), Vec3{direction.x, 0, direction.y}) < 30;
+}
+
+bool Player::Strikes(std::string_view) const {
+  return false;
+}
+
+std::string Player::NearestFoe(float radius) const {
+  auto isFoe = [&](ILocationObject& object) {
+    return object.behaviorType() == BehaviorType::Enemy && GameItemObject::GetByLOID(object.loid()) &&
+           !std::ranges::count(spared, object.gameItem()->itemID()) &&
+           CanReach(PlaceOf(object.loid()), RadiusOf(object.loid()) + kReach);
+  };
+  return NearestOf(isFoe, radius);
+}
+
+bool Player::Defend(float radius) {
+  std::string foe = NearestFoe(radius);
+  if (foe.empty()) Release(ControlType::Block);
+  else StepAgainst(foe);
+  return !foe.empty();
+}
+
+void Player::DrinkWhenHurt() {
+  using Item = rpg::gameitem::Item;
+  if (!drinks || hero().health() > 0.45f * float(hero().maxHealth()) || m_frame - m_lastDrink < 60) return;
+  for (int slot = 0; slot < hero().quickPanel().slotCount(); ++slot) {
+    auto item = std::dynamic_pointer_cast<Item>(hero().GetItem(hero().quickPanel().GetItem(slot)));
+    if (!item || (item->itemType() != Item::ItemType::Heal && item->itemType() != Item::ItemType::Healing)) continue;
+    auto control = ControlType(int(ControlType::QuickPanel1) + slot);
+    Hold(control);
+    Release(control);
+    m_lastDrink = m_frame;
+    return;
+  }
+}
+
+void Player::Strive(std::string_view what, const Condition& done, const std::function<void()>& step, float seconds) {
+  rt::Peer::Scope scope(m_machine.peer());
+  Rest();
+  m_stalledFrames = m_sidestepFrames = 0;
+  while (!done()) {
+    if ((seconds -= PlayTest::kFrame) < 0 || m_stalledFrames > 300) GiveUp(what);
+    if (playing() && !hero().alive()) GiveUp(fmt::format("{}, but has died", what));
+    if (playing() && App::onUI() == OnUIType::OnDialog) {  // somebody has spoken up on the way
+      Listen();
+      continue;
+    }
+    if (playing()) DrinkWhenHurt(), step();
+    m_test.Frames();
+  }
+  Rest();
+}
+
+// --- walking and fighting
+
+void Player::Run(Vec2 direction, float seconds) {
+  Rest();
+  Steer(direction);
+  Wait(seconds);
+  Steer({});
+  m_test.Frames();
+}
+
+void Player::WalkTo(Vec3 point, float within) {
+  Strive(
+      fmt::format("to walk to ({:.1f}, {:.1f})", point.x, point.z),
+      [&] { return playing() && Flat(point - position()).Length() <= within; },
+      [&] { fightsOnTheWay&& Defend(kThreat) ? void() : StepTo(point); }, 180);
+  m_test.Frames();
+}
+
+void Player::WalkTo(std::string_view loid, float within) {
+  Strive(
+      fmt::format("to walk to {}", loid),
+      [&] { return playing() && Flat(PlaceOf(loid) - position()).Length() <= within; },
+      [&] { fightsOnTheWay&& Defend(kThreat) ? void() : StepTo(PlaceOf(loid)); }, 180);
+  m_test.Frames();
+}
+
+void Player::Face(std::string_view loid) {
+  auto towards = [&] { return Flat(PlaceOf(loid) - position()); };
+  Strive(
+      fmt::format("to face {}", loid), [&] { return Faces(towards()); }, [&] { Steer(towards()); }, 3);
+}
+
+void Player::Attack(std::string_view loid, float seconds) {
+  std::string target(loid);
+  auto step = [&] {
+    std::string nearer = fightsOnTheWay ? NearestFoe(2) : "";
+    StepAgainst(nearer.empty() ? target : nearer);
+  };
+  Strive(
+      "to beat " + target, [&] { return !Alive(target); }, step, seconds);
+}
+
+void Player::Fight(float radius) {
+  Strive(
+      "to win the fight", [&] { return NearestFoe(radius).empty(); }, [&] { Defend(radius); }, 300);
+}
+
+// --- things and people
+
+void Player::PickUp(std::string_view loid) {
+  std::string drop(loid);
+  Strive(
+      "to pick up " + drop, [&] { return !Alive(drop); },
+      [&] { fightsOnTheWay&& Defend(kThreat) ? void() : StepTo(PlaceOf(drop)); }, 120);
+  m_test.Frames(2);
+}
+
+void Player::PickUpAll(float radius) {
+  Wait(1);  // for what still flies
+  const Vec3 centre = position();
+  auto isLoot = [&](ILocationObject& object) {
+    Vec3 place = PlaceOf(object.loid());
+    return object.behaviorType() == BehaviorType::Drop && Distance(place, centre) < radius && CanReach(place, 0.8f);
+  };
+  for (std::string drop; !(drop = NearestOf(isLoot, INFINITY)).empty();) PickUp(drop);
+}
+
+void Player::Approach(std::string_view loid) {
+  PlaceOf(loid);
+  auto prompts = [&] {
+    auto* object = GameItemObject::GetByLOID<HeroInteractionObject>(loid);
+    return object && object->selected() && Flat(PlaceOf(loid) - position()).Length() < 4 &&
+           !(fightsOnTheWay && !NearestFoe(kThreat).empty()) && Faces(Flat(PlaceOf(loid) - position()));
+  };
+  auto step = [&] {
+    if (fightsOnTheWay && Defend(kThreat)) return;
+    Vec2 towards = Flat(PlaceOf(loid) - position());
+    auto* object = GameItemObject::GetByLOID<HeroInteractionObject>(loid);
+    if (object && object->selected() && towards.Length() < 4) Steer(towards);
+    else Steer({}), StepTo(PlaceOf(loid));
+  };
+  Strive(fmt::format("the prompt of {}", loid), prompts, step, 180);
+  m_test.Frames();
+}
+
+void Player::Use(std::string_view loid) {
+  rt::Peer::Scope scope(m_machine.peer());
+  const std::string target(loid), me = heroID();
+  std::size_t since = 0;
+  auto heard = [&](TQEventType type, std::string_view receiver) { return m_machine.Heard(type, receiver, since) > 0; };
+  auto worked = [&] {
+    return heard(TQEventType::M2A_Interacted, target) || heard(TQEventType::M2A_TakenToHand, me) || !playing() ||
+           App::onUI() != OnUIType::None;
+  };
+  for (int tries = 0; tries < 4; ++tries) {  // a blow breaks the work off
+    Approach(target);
+    since = m_machine.eventCount();
+    if (m_hands == Hands::Mouse) Click(PlaceOf(target) + Vec3{0, 0.4f, 0});
+    else Tap(ControlType::Action);
+    for (float patience = 2.5f; patience > 0; patience -= PlayTest::kFrame) {
+      if (worked()) return m_test.Frames(3);
+      if (auto* object = GameItemObject::GetByLOID<HeroInteractionObject>(target); object && object->onInteraction())
+        patience = std::max(patience, 1.0f);
+      m_test.Frames();
+    }
+  }
+  GiveUp("to use " + target);
+}
+
+void Player::Talk(std::string_view loid, std::vector<int> answers) {
+  Use(loid);
+  Until(
+      fmt::format("a word from {}", loid), [] { return App::onUI() == OnUIType::OnDialog; }, 3);
+  Listen(std::move(answers));
+}
+
+void Player::Listen(std::vector<int> answers) {
+  rt::Peer::Scope scope(m_machine.peer());
+  Rest();
+  auto answer = answers.begin();
+  for (int turns = 0; App::onUI() == OnUIType::OnDialog; ++turns) {
+    if (turns == 300) GiveUp("the end of the talk");
+    Wait(0.4f);
+    auto usable = [](std::string_view path) {
+      rt::SceneObject* object = UiDriver::Find(path);
+      rt::Control* control = object ? object->GetInChildren<rt::Control>() : nullptr;
+      return control && control->usable();
+    };
+    if (usable("_AnswerText1")) Press(fmt::format("_AnswerText{}", answer == answers.end() ? 1 : *answer++));
+    else if (usable("_ButtonNext")) Press("_ButtonNext");
+    m_test.Frames(2);
+  }
+}
+
+void Player::GoThrough(std::string_view loid) {
+  rt::Peer::Scope scope(m_machine.peer());
+  Use(loid);
+  Until(
+      "the way out", [&] { return !playing() || App::onUI() == OnUIType::OnExit; }, 5);
+  if (playing()) Press("_ButtonExit");
+  Until("to leave", [&] { return !playing(); });
+  m_test.UntilShown();
+}
+
+// --- standing orders
+
+void Player::Follow(Player& leader) {
+  Rest();
+  m_order = [this, &leader] {
+    if (!playing() || !leader.playing() || !hero().alive()) return Steer({});
+    if (App::onUI() != OnUIType::None) return Steer({});
+    DrinkWhenHurt();
+    Vec3 there = leader.position();
+    float behind = Distance(there, position());
+    if (behind < 7 && Defend(kThreat)) return;
+    behind > 2.5f ? StepTo(there) : Steer({});
+  };
+}
+
+void Player::PressAtRandom(std::uint32_t seed, std::vector<ControlType> controls) {
+  using enum ControlType;
+  if (controls.empty())
+    controls = {Action, Action, Action,      Block,       Dig,         Skill1,
+                Skill2, Skill3, QuickPanel1, QuickPanel2, QuickPanel3, QuickPanel4};
+  Rest();
+  m_order = [this, controls, chance = std::mt19937(seed)]() mutable {
+    auto oneIn = [&](unsigned count) { return chance() % count == 0; };
+    auto any = [&] { return float(chance() % 201) / 100 - 1; };
+    if (oneIn(15)) Steer(oneIn(4) ? Vec2{} : Vec2{any(), any()});
+    if (oneIn(5)) Hold(controls[chance() % controls.size()]);
+    for (ControlType control : controls)
+      if (oneIn(4)) Release(control);
+    if (m_gamepad || !oneIn(40)) return;
+    const rt::Display& screen = rt::Graphics::display();
+    m_machine.mouse().Click({float(chance() % unsigned(screen.width)), float(chance() % unsigned(screen.height))});
+  };
+}
+
+}  // namespace kit
