@@ -1,7 +1,11 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <string_view>
+#include <vector>
+
+#include "runtime/core/signal.h"
 
 namespace rpg {
 
@@ -17,9 +21,15 @@ class Coop {
   struct Player {
     int coopID = 0;   // 0 to 3
     int actorID = 0;  // at the relay
+    std::string name;
+    bool agreedToExit = false;
+    int health() const { return 0; }  // as its peer reports them
+    int maxHealth() const { return 0; }
     int GetItemAmount(std::string_view /*itemID*/) const { return 0; }
   };
   using IPlayer = Player;
+
+  rt::Signal<const IPlayer&> onPlayerReady;
 
   void Init(NetServer& /*server*/, std::shared_ptr<gameitem::Hero> /*hero*/) {}
   void Destroy() {}
@@ -28,6 +38,9 @@ class Coop {
   void SendChangedHeroParams() {}
 
   const IPlayer& player() const { return m_player; }
+  std::vector<const IPlayer*> players() const { return {&m_player}; }
+  void AgreeToExit(bool agree) { m_player.agreedToExit = agree; }
+  void SendRestart() {}
   const IPlayer* GetPlayer(std::string_view /*heroID*/) const { return nullptr; }
   void TransferOwnership(std::string_view /*loid*/, std::string_view /*heroID*/) {}
   void InitGameItemObject(ICoopObject& /*gio*/) {}

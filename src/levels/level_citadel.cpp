@@ -1,0 +1,3 @@
+#include "levels/level_citadel.h"
+
+RT_DESCRIBE(rpg::Level_Citadel) {}

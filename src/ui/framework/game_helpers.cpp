@@ -1,0 +1,62 @@
+#include "ui/framework/game_helpers.h"
+
+#include "data/localization.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "net/coop.h"
+#include "runtime/ui/rect.h"
+#include "services/social/social.h"
+#include "shell/app.h"
+#include "shell/assets.h"
+#include "stage/object_creator.h"
+
+namespace rpg::GameHelpers {
+
+using game::Game;
+
+std::string GetHeroName(std::string_view heroID) {
+  const Coop::IPlayer* player = App::coop() ? App::coop()->GetPlayer(heroID) : nullptr;
+  return player ? player->name : Localization::heroName();
+}
+
+rt::Rect* LoadUIIcon(std::string_view path, rt::Transform* parent) {
+  rt::Rect* icon = vald::engine::ResourceHelper::Create<rt::Rect>(path, parent);
+  if (icon) icon->transform().SetLocalScale(rt::kOne);
+  return icon;
+}
+
+Secrets GetSecrets(std::string_view locationID) {
+  if (!App::game() || Game::IsRandomLevel(locationID) || locationID == Game::mapLocationID) return {};
+  auto info = App::LoadLocationInfo(locationID);
+  if (!info) return {};
+  return {info->secretCount, App::game()->gameVariables()->GetLevelFoundSecrets(locationID)};
+}
+
+void CreateSecretIcons(int secretCount, int secretFound, rt::Transform* panel) {
+  constexpr int kMost = 64;  // the number found comes from a save
+  if (!panel) return;
+  for (rt::Transform* child : panel->children()) rt::Destroy(&child->object());
+  for (int i = 0; i < std::min(std::max(secretCount, secretFound), kMost); ++i)
+    if (auto* icon = i < secretFound ? ObjectCreator::CreateSecretFoundIcon() : ObjectCreator::CreateSecretIcon())
+      icon->transform().SetParent(panel, false);
+}
+
+int CalculateSurvivalScore() {
+  Game& game = *App::game();
+  if (!game.currentLocationSurvival()) return game.GetHeroScore(game.firstHeroID());
+  int best = 0;
+  for (auto& hero : game.heroes()) best = std::max(best, game.GetHeroScore(hero->instanceID()));
+  return best;
+}
+
+// The service's screen lists all of them.
+void OpenLeaderboard(std::string_view leaderboardName) {
+  if (!leaderboardName.empty() && App::social()) App::social()->social().ShowLeaderboardUI();
+}
+
+void OpenSurvivalLeaderboard(std::string_view survivalLocationID) {
+  constexpr std::size_t kPrefix = Game::LOCATION_PREFIX_SURVIVAL.size();
+  if (survivalLocationID.size() > kPrefix + 1) OpenLeaderboard(survivalLocationID.substr(kPrefix));
+}
+
+}  // namespace rpg::GameHelpers

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace rt {
+class Rect;
+class Transform;
+}  // namespace rt
+
+// What several screens show of the running game.
+namespace rpg::GameHelpers {
+
+std::string GetHeroName(std::string_view heroID);  // online, that of its player
+
+// A copy of a template of the interface below `parent`. None without a path or a parent.
+rt::Rect* LoadUIIcon(std::string_view path, rt::Transform* parent);
+
+struct Secrets {
+  int count = 0, found = 0;
+};
+Secrets GetSecrets(std::string_view locationID);  // a generated level and the world map have none
+void CreateSecretIcons(int secretCount, int secretFound, rt::Transform* panel);  // in place of its children
+
+int CalculateSurvivalScore();  // in an arena the best of the party's, elsewhere the first hero's
+void OpenLeaderboard(std::string_view leaderboardName);
+void OpenSurvivalLeaderboard(std::string_view survivalLocationID);
+
+}  // namespace rpg::GameHelpers
