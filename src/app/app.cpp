@@ -108,7 +108,7 @@ void AnswerLowerFloors() {
   server().isLocalHero = [](std::string_view heroID) { return game() && game()->IsLocalHero(heroID); };
   server().actorOfHero = [](std::string_view heroID) {
     const Coop::IPlayer* player = coop() ? coop()->GetPlayer(heroID) : nullptr;
-    return player ? std::optional(player->actorID) : std::nullopt;
+    return player ? std::optional(player->playerID) : std::nullopt;
   };
   Vibration::SetLocalHeroIndex([](const std::string& id) { return game() ? game()->GetLocalHeroIndex(id) : -1; });
   GameObjectNavMeshAreaMask::SetLocator([](const std::string& loid) {

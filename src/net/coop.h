@@ -1,62 +1,164 @@
 #pragma once
 
-#include <memory>
-#include <string>
-#include <string_view>
 #include <vector>
 
+#include "game/events/byte_stream_buffer.h"
+#include "net/coop_player.h"
+#include "net/net_event.h"
 #include "runtime/core/signal.h"
+
+namespace rt {
+class SceneObject;
+}
 
 namespace rpg {
 
+class CoopObjects;
+class CoopViews;
 class ICoopObject;
 class NetServer;
-namespace gameitem {
-class Hero;
-}
 
-// An online game. To be written: only what others call is here, and it answers as for a player who is alone.
-class Coop {
+// An online game as one peer sees it. The master decides all that is shared; who has joined loads what the master
+// announces, one step behind, and reads no events meanwhile.
+//
+//   joiner: Connect ->                                                             (loads)  ReadyToPlay ->
+//   master:            <- LoadGame, AddHero for each, LoadLevel, ... SetNetViewIDs
+//
+// Who may send which event, and who handles it, is one table in coop_protocol.cpp.
+class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
  public:
-  struct Player {
-    int coopID = 0;   // 0 to 3
-    int actorID = 0;  // at the relay
-    std::string name;
-    bool agreedToExit = false;
-    int health() const { return 0; }  // as its peer reports them
-    int maxHealth() const { return 0; }
-    int GetItemAmount(std::string_view /*itemID*/) const { return 0; }
-  };
+  using Events = CoopEvents;
+  using Player = CoopPlayer;
   using IPlayer = Player;
+  using SharedHero = std::shared_ptr<gameitem::Hero>;
+  enum class State { None, LoadLevel, LevelLoading, OnLevel, LoadScene, SceneLoading, OnScene };
+
+  static constexpr int INVALID_GAMEOBJECT_ID = 0;
+  static constexpr int kOthers = -1;  // in place of a player's id
 
   rt::Signal<const IPlayer&> onPlayerReady;
+  rt::Signal<const IPlayer&> onHeroAdded;  // and has its co-op index: its face is to be painted
+  // Map_GetHeroPos on the master, the other four on who has joined; sender and kind of value have been checked. A
+  // change of scene drops the subscribers.
+  rt::Signal<const NetEvent&> onMapEvent;
 
-  void Init(NetServer& /*server*/, std::shared_ptr<gameitem::Hero> /*hero*/) {}
-  void Destroy() {}
-  void InitEvents() {}  // again after every clean-up of the bus
-  void ManualUpdate() {}
-  void SendChangedHeroParams() {}
+  // --- its life (coop.cpp)
+  Coop();
+  ~Coop() override;
+  void Init(NetServer& server, SharedHero hero);
+  void Destroy();
+  void InitEvents();         // again after every clean-up of the bus
+  void ClearLocationData();  // the players and the loading state stay
+  void ManualUpdate();       // after every step of the model
+  bool isMaster() const { return m_isMaster; }
 
-  const IPlayer& player() const { return m_player; }
-  std::vector<const IPlayer*> players() const { return {&m_player}; }
-  void AgreeToExit(bool agree) { m_player.agreedToExit = agree; }
-  void SendRestart() {}
-  const IPlayer* GetPlayer(std::string_view /*heroID*/) const { return nullptr; }
-  void TransferOwnership(std::string_view /*loid*/, std::string_view /*heroID*/) {}
-  void InitGameItemObject(ICoopObject& /*gio*/) {}
-  void DeinitGameItemObject(ICoopObject& /*gio*/) {}
+  // --- the players, this one too, in the order in which they became known (coop.cpp)
+  const IPlayer& player() const { return *m_player; }
+  std::vector<const IPlayer*> players() const;
+  int playerCount() const { return int(m_players.size()); }
+  const IPlayer* GetPlayer(std::string_view heroID) const;
+  const IPlayer* GetMasterPlayer() const;
+  static std::string GetPlayerName(std::string_view heroID);
+  bool masterReady() const;
+  bool allPlayersReady() const;
 
-  // A change of scene, in its order
-  void OnLoadLevel(std::string_view /*locationID*/, std::string_view /*enterID*/) {}
-  void OnLoadScene(std::string_view /*sceneName*/) {}
-  void ClearLocationData() {}
-  void OnLocationLoaded() {}
-  void OnReadyToPlay() {}
-  bool allPlayersReady() const { return true; }
-  bool masterReady() const { return true; }
+  // --- what this player tells the others; only changes are sent (coop.cpp)
+  void OnReadyToPlay();
+  void AgreeToExit(bool agree);
+  void SetOnUI(OnUIType onUI);
+  void SendChangedHeroParams();  // once a frame
+  void SendRestart();            // the master, before it starts the game anew
+
+  // --- changing the scene together (coop_master.cpp, coop_joiner.cpp)
+  State state() const { return m_state; }
+  bool onLevel() const { return m_state == State::OnLevel; }
+  void OnLoadLevel(std::string_view locationID, std::string_view enterID);
+  void OnLoadScene(std::string_view sceneName);
+  void OnLocationLoaded();
+  void SetReadyToLoadLevel(bool ready) { m_loadLevelData.clientReadyToLoad = ready; }
+  bool NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state);
+
+  // --- network views (coop_views.h). No template carries one: they are added here, by the type of behaviour.
+  void InitGameItemObject(ICoopObject& gio);
+  void DeinitGameItemObject(ICoopObject& gio);
+  // For what has no location object. False on a joiner until the master has named it: try again.
+  bool AddNetView_Transform(std::string_view id, rt::SceneObject* go, float speed);
+  void TransferOwnership(std::string_view loid, std::string_view toHeroID);
+
+  // --- effects that the others copy (coop_objects.h)
+  int SendCreateGameObject(std::string_view path, rt::Vec3 position, rt::Quat rotation);  // gives its id
+  void SendGameObjectMessage(int id, std::string_view message, const rt::Value& param);
+  void SendDestroyGameObject(int id);
+
+  // --- the world map (coop_protocol.cpp). The first is a joiner's, the others are the master's.
+  void SendMap_GetHeroPos();
+  void SendMap_SetHeroPos(game::Position pos, int playerID = kOthers);
+  void SendMap_SetFocusedLevel(std::string_view levelUID);
+  void SendMap_OpenTreasure(std::string_view levelID, std::string_view levelUID);
+  void SendMap_LoadEncounter(std::string_view levelUID);
 
  private:
-  Player m_player;
+  friend class CoopObjects;
+  friend class CoopViews;
+  struct Rule;
+  struct LoadLevelData {
+    bool clientReadyToLoad = true;  // not while the world map presents an encounter
+    std::string locationID, enterID, state;
+  };
+
+  // --- coop.cpp
+  Player* GetPlayerInt(int playerID) const;
+  Player* GetPlayerInt(std::string_view heroID) const;
+  Player& AddPlayer(const rt::net::Player& netPlayer, SharedHero hero, int coopID);
+  void OnPlayerDisconnected(int playerID);
+  void ResetPlayersStates();
+  void SendChangedBackpack();
+  void OnReadyToPlayEvent(const NetEvent& e);
+  void OnAgreeToExit(const NetEvent& e);
+  void OnOnUI(const NetEvent& e);
+  void OnPlayerParams(const NetEvent& e);
+  void OnPlayerPlatform(const NetEvent& e);
+  void SendPlayerPlatform(const Player& about, int playerID);
+
+  // --- coop_protocol.cpp
+  void Send(Events code, rt::Value value, int playerID = kOthers);
+  rt::Value TakePayload();         // what has been written to m_streamBuffer
+  bool ProcessEvent(NetEvent& e);  // false: the rest waits for the next update
+  void OnMapEvent(const NetEvent& e);
+
+  // --- coop_master.cpp
+  void UpdateMaster();
+  void OnConnect(const NetEvent& e);
+  void BringToWhereWeAre(int playerID);
+  void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs);
+  void SendLoadLevel(std::string_view locationID, std::string_view enterID, bool onLevel, int playerID);
+  void AnnounceGameVariables();
+  void OnDialogEvent(const game::IEvent& e);
+
+  // --- coop_joiner.cpp
+  void UpdateNonMaster();
+  void OnLoadGame(const NetEvent& e);
+  void OnSetGameVariables(const NetEvent& e);
+  void OnLoadLevelEvent(const NetEvent& e);
+  void OnLoadSceneEvent(const NetEvent& e);
+  void OnAddHero(const NetEvent& e);
+  void OnRestart(const NetEvent& e);
+
+  rt::Ref<NetServer> m_server;
+  bool m_isMaster = false;
+  std::vector<std::unique_ptr<Player>> m_players;
+  Player* m_player = nullptr;
+  bool m_heroAdded = false;  // another's, since the last ready report
+
+  State m_state = State::None;
+  LoadLevelData m_loadLevelData;
+  std::string m_loadScene;
+  std::string m_lastSentGameVariables;
+  std::vector<game::IEvent> m_dialogEvents;  // of the running dialogue, for who joins in the middle of it
+
+  ByteStreamBuffer m_streamBuffer;
+  std::shared_ptr<CoopViews> m_views;
+  std::unique_ptr<CoopObjects> m_objects;
 };
 
 }  // namespace rpg

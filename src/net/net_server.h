@@ -5,8 +5,7 @@
 #include "data/kinds.h"
 #include "engine/platform.h"
 #include "game/events/byte_stream_buffer.h"
-#include "game/events/event.h"
-#include "net/coop_events.h"
+#include "net/net_event.h"
 #include "net/regions.h"
 #include "runtime/core/signal.h"
 #include "runtime/net/relay_client.h"
@@ -41,20 +40,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
 
   enum class ReceiverGroup : std::uint8_t { Others, All, MasterClient, Self };
 
-  // A received event.
-  struct Event {
-    CoopEvents eventCode{};
-    int senderID = 0;        // 0: this peer
-    rt::Value obj;           // of a co-op event
-    game::IEvent gameEvent;  // of CoopEvents::GameEvent
-
-    template <class T>
-    const T* As() const {
-      if constexpr (rt::IsKindOf<T, rt::Value::Data>::value) return obj.If<T>();
-      else return obj.Unbox<T>();
-    }
-    const vald::Bytes* bytes() const { return As<vald::Bytes>(); }
-  };
+  using Event = NetEvent;
 
   enum class ConnectionType { Offline, Lan, Cloud };
   enum class Error { None, GameFull, GameClosed, ServerFull, MaxCcuReached, InvalidRegion, Unknown };

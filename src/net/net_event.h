@@ -1,0 +1,24 @@
+#pragma once
+
+#include "foundation/conversions.h"
+#include "game/events/event.h"
+#include "net/coop_events.h"
+
+namespace rpg {
+
+// An event that the network server has received.
+struct NetEvent {
+  CoopEvents eventCode{};
+  int senderID = 0;        // 0: this peer
+  rt::Value obj;           // of a co-op event
+  game::IEvent gameEvent;  // of CoopEvents::GameEvent
+
+  template <class T>
+  const T* As() const {
+    if constexpr (rt::IsKindOf<T, rt::Value::Data>::value) return obj.If<T>();
+    else return obj.Unbox<T>();
+  }
+  const vald::Bytes* bytes() const { return As<vald::Bytes>(); }
+};
+
+}  // namespace rpg
