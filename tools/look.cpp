@@ -11,7 +11,7 @@
 //     --poses COUNT     of a strip (8)
 //   A figure is dressed by what follows its path, each piece with the name of the object that gets it:
 //     Figures/hero,_HatPoint=Hats/hat_hood,_HeroRenderer=Materials/hero_2
-// A location ("Locations/Samples/woods") is shown whole, from above:
+// A location ("Locations/level_woods") is shown whole, from above:
 //     --at ROW,COLUMN   as the hero's camera sees it when he stands on that cell of its plan, counted from 1
 // Templates of the interface are shown over that, opened and localised:
 //     --size WxH        of the picture (1600x900)

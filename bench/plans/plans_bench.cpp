@@ -12,7 +12,7 @@ using namespace rt;
 
 namespace {
 
-constexpr const char* kWoods = "Locations/Samples/woods";
+constexpr const char* kWoods = "Locations/level_woods";
 
 // Part of the 0.3 s in which a location is to be ready: from nothing but its files, and once it has been derived.
 void Derive(benchmark::State& state) {

@@ -1,3 +1,38 @@
 #include "levels/level.h"
 
-RT_DESCRIBE(rpg::Level) {}
+#include "game/game.h"
+#include "runtime/physics/collider.h"
+#include "shell/app.h"
+
+RT_DESCRIBE(rpg::Level) {
+  type.editor("_MapRenderBound", &Level::_MapRenderBound).editor("_Dungeon", &Level::_Dungeon);
+}
+
+namespace rpg {
+
+rt::Bounds Level::mapRenderBounds() const {
+  return _MapRenderBound ? _MapRenderBound->bounds() : rt::Bounds{{}, rt::kOne};
+}
+
+void Level::Init() {
+  LevelBase::Init();
+  const game::Game& game = *App::game();
+  InitShaders(_Dungeon, game.currentLocationInterior(), game.storyComplete(), game.currentLocationGF());
+  m_state = State::BuildNavmesh;
+}
+
+// Each step is left before its work, so that one which throws can't hold the loading screen up for ever.
+void Level::OnUpdate() {
+  LevelBase::OnUpdate();
+  if (m_state == State::BuildNavmesh) {
+    m_state = State::WaitForNavMesh;
+    UpdateNavMeshAsync();
+    InstantiateLocationGameItems();
+    CollectNavMeshSources();
+  } else if (m_state == State::WaitForNavMesh && !onRebakeNavmesh()) {
+    m_state = State::Game;
+    InitializeLocationGameItemObjects();
+  }
+}
+
+}  // namespace rpg

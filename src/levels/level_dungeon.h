@@ -19,6 +19,8 @@ class Level_Dungeon : public LevelBase {
   std::vector<rt::Ref<rt::Transform>> dungeonStartPoints;
 
   bool ready() const override { return isObjectsGenerated; }
+  rt::Bounds mapRenderBounds() const override { return {{}, rt::kOne}; }
+  bool dungeon() const override { return true; }
 
   std::span<const Tile> allTiles() const { return {}; }
   bool IsTileVisited(const Tile& /*tile*/) const { return false; }

@@ -5,6 +5,7 @@
 #include "data/global_params.h"
 #include "data/localization.h"
 #include "game/game_levels.h"
+#include "game/journal.h"
 #include "quests/nodes/flow_nodes.h"
 #include "runtime/core/peer.h"
 #include "shell/assets.h"
@@ -32,6 +33,12 @@ void LoadQuestLocalization(std::string_view locationID, const QuestSystem* quest
   if (!s_loaded->emplace(locationID).second) return;
   auto read = questSystem ? nullptr : App::CreateQuestProvider()->Load<QuestSystem>(locationID);
   LoadTexts(std::string(locationID), questSystem ? questSystem : read.get());
+}
+
+void LoadJournalLocalization(const game::Journal& journal) {
+  for (const auto& [locationID, location] : journal.locations)
+    for (const auto& [npcID, npc] : location->npcs)
+      if (!npc->tasks.empty() || npc->conversationCount() > 0) LoadQuestLocalization(locationID, nullptr);
 }
 
 void OnLanguageChanged() {

@@ -3,6 +3,9 @@
 #include <string>
 #include <string_view>
 
+namespace rpg::game {
+class Journal;
+}
 namespace rpg::questsystem {
 class QuestSystem;
 }
@@ -12,6 +15,7 @@ namespace rpg::GameHelpers {
 
 // Of its quests and subquests, once for each language. Without a graph, that of the content is read.
 void LoadQuestLocalization(std::string_view locationID, const questsystem::QuestSystem* questSystem);
+void LoadJournalLocalization(const game::Journal& journal);  // of all locations where something was said or given
 void OnLanguageChanged();
 
 std::string_view GetLocationImage(std::string_view locationID);  // the kind: "Camp", "Dungeon", "Forest" ...

@@ -240,11 +240,11 @@ TEST_F(PlansTest, RoomsJoinAtTheirDoorwaysAndHoldTheirObjectsInSlots) {
   EXPECT_TRUE(log.Has("broken.plan.json: row 1, column 2: "));
 }
 
-class SamplesTest : public PlansTest, public testing::WithParamInterface<const char*> {};
-INSTANTIATE_TEST_SUITE_P(, SamplesTest, testing::Values("ditch", "camp", "woods"));
+class ShippedPlanTest : public PlansTest, public testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(, ShippedPlanTest, testing::Values("level_tutorial_v2", "level_camp", "level_woods"));
 
-TEST_P(SamplesTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
-  std::string path = std::string("Locations/Samples/") + GetParam();
+TEST_P(ShippedPlanTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
+  std::string path = std::string("Locations/") + GetParam();
   rpg::NavMeshAreas::Init();
   rt::SceneObject& scene = Build(path);
   rpg::NavMeshSource::List made;

@@ -1,3 +1,241 @@
 #include "levels/gameplay/gameplay.h"
 
-RT_DESCRIBE(rpg::Gameplay) {}
+#include "characters/hero/hero.h"
+#include "engine/sound/music_manager.h"
+#include "engine/sound/sound.h"
+#include "engine/space/game_object_nav_mesh_area_mask.h"
+#include "engine/transform_helper.h"
+#include "foundation/log.h"
+#include "foundation/random.h"
+#include "game/events/game_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "levels/gameplay/hero_camera.h"
+#include "levels/level_base.h"
+#include "levels/map_render.h"
+#include "levels/terrain_areas.h"
+#include "net/coop.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/core/clock.h"
+#include "runtime/render/renderer.h"
+#include "runtime/ui/canvas.h"
+#include "shell/app.h"
+#include "shell/client_events.h"
+#include "stage/object_creator.h"
+#include "world/interaction/hero_interaction_object.h"
+
+RT_DESCRIBE(rpg::Gameplay) {
+  type.editor("_HeroCamera", &Gameplay::_HeroCamera).editor("_MoveToPointEffect", &Gameplay::_MoveToPointEffect);
+}
+
+namespace rpg {
+
+namespace ev = game::ev;
+using gameobject::GameItemObject;
+using rt::Vec3;
+using vald::engine::TransformHelper;
+
+static rt::PerPeer<rt::Ref<TerrainAreas>> s_terrainAreas;
+
+void Gameplay::Error(std::string_view function, std::string_view text) {
+  vald::LOG::ErrorF("Gameplay.{0}: {1}", function, text);
+}
+
+TerrainAreas* Gameplay::terrainAreas() {
+  return s_terrainAreas->get();
+}
+
+HeroCamera* Gameplay::heroCamera() const {
+  return m_heroCamera.get();
+}
+
+// --- its life
+
+void Gameplay::Init(LevelBase& level, rt::Canvas& worldCanvas) {
+  m_level = &level;
+  *s_terrainAreas = level.terrainAreas();
+  InitMusic();
+  m_heroCamera = rt::World::current().Copy(*_HeroCamera);
+  InitHeroes();
+  touchControlledHero = GetHeroControlledByTouch();
+  worldCanvas._Camera = &m_heroCamera->camera();
+  lightManager().Reinit();
+  SetWorldCanvas(worldCanvas);
+  ProcessGameActions();
+  game::GameEvents::Subscribe<&Gameplay::OnLooseItem, &Gameplay::OnDropEvent, &Gameplay::OnAdded<ev::M2A_GameItemAdded>,
+                              &Gameplay::OnAdded<ev::S2S_GameItemAdded>, &Gameplay::OnGameItemDeleted, &Gameplay::OnDig,
+                              &Gameplay::OnPlayMusic, &Gameplay::OnPlayCutscene>(this);
+  ClientEvents::Subscribe("Gameplay", {"doAction"});
+}
+
+void Gameplay::OnDestroy() {
+  MusicManager::SetAtEndCallback({}, 0);
+  *s_terrainAreas = nullptr;
+}
+
+void Gameplay::Pause(bool pause) {
+  if (std::exchange(m_paused, pause) != pause) rt::Clock::current().timeScale = pause ? 0 : 1;
+}
+
+// --- its frame
+
+void Gameplay::ManualUpdate(float dt) {
+  if (std::exchange(m_onUI, App::onUI()) != m_onUI && m_onUI == OnUIType::None) m_heroCamera->UpdateEffects();
+  if (App::lockHeroControl()) m_currentHeroTouchID = -1;  // a window takes the end of that touch
+  if (m_paused) {
+    UpdateCamera(vald::GameTime::realDeltaTime());
+    UpdateLights();
+    for (HeroData& hd : m_localHeroes) ProcessLocalHero(dt, hd);
+    return;
+  }
+
+  ProcessGameActions();
+  m_flyingItems.Update(*this, dt);
+  ProcessUpdatables(dt);
+  for (ObjectHighlighter& highlighter : m_highlighters) highlighter.Update();
+  std::erase_if(m_highlighters, [](const ObjectHighlighter& highlighter) { return highlighter.complete(); });
+  ClientEvents::PopEvents("Gameplay", "doAction", [this](const rt::Value& data) {
+    rt::Ref<rt::Object> owner;
+    data.To(owner);
+    if (touchedHero()) touchedHero()->DoAction(dynamic_cast<gameobject::HeroInteractionObject*>(owner.get()));
+  });
+  for (HeroData& hd : m_localHeroes) ProcessLocalHero(dt, hd);
+
+  UpdateListener();
+  UpdateCamera(dt);
+  UpdateLights();
+  UpdateOccluders();
+  if (App::isCoop() && App::coop()) LiftOffPartners();
+}
+
+void Gameplay::UpdateListener() const {
+  Vec3 sum;
+  float count = 0;
+  for (const HeroData& hd : m_localHeroes)
+    if (hd.valid() && hd.hero->alive()) sum += hd.transform->position(), ++count;
+  if (count > 0) Sound::SetListenerPos(sum / count + rt::kUp, {});
+}
+
+void Gameplay::UpdateCamera(float dt) {
+  m_cameraTargetsPos.clear();
+  for (const HeroData& hd : m_localHeroes)
+    if (hd.valid() && hd.hero->alive() && !hd.hero->fall()) m_cameraTargetsPos.push_back(hd.transform->position());
+  m_heroCamera->ManualUpdate(m_cameraTargetsPos, dt);
+}
+
+void Gameplay::UpdateLights() {
+  lightManager().ManualUpdate(m_overrideLightsPoint ? m_overrideLightsPoint->position() : m_heroCamera->lightsPoint());
+}
+
+void Gameplay::UpdateOccluders() {
+  const Vec3 eye = m_heroCamera->position();
+  m_heroRays.clear();
+  for (const HeroData& hd : m_localHeroes) {
+    if (!hd.valid()) continue;
+    const Vec3 hero = hd.transform->position();
+    m_heroRays.push_back({hero + (eye - hero).Normalized(), eye});
+  }
+  m_heroTransparentManager.Update(m_heroRays);
+}
+
+// Of two heroes that stand inside each other, that of the later player steps up.
+void Gameplay::LiftOffPartners() {
+  const HeroData* own = firstHero();
+  if (!own || !own->valid()) return;
+  const Vec3 here = own->transform->position();
+  for (const auto& hero : App::game()->heroes()) {
+    if (hero->instanceID() == App::game()->firstHeroID()) continue;
+    const Coop::IPlayer* player = App::coop()->GetPlayer(hero->instanceID());
+    if (!player || App::coop()->player().coopID < player->coopID) continue;
+    const GameItemObject* partner = GameItemObject::GetByLOID(hero->instanceID());
+    if (partner && Distance(partner->transform().position(), here) <= own->hero->radius() / 2)
+      return TransformHelper::SetY(own->transform, here.y + 1);
+  }
+}
+
+void Gameplay::Highlight(rt::Component* obj, rt::Color color, float duration) {
+  if (!obj) return;
+  ObjectHighlighter& highlighter = m_highlighters.emplace_back();
+  highlighter.AddHighglight(obj->object().GetAllInChildren<rt::Renderer>());
+  highlighter.Highlight(color, duration);
+}
+
+void Gameplay::RenderMap(rt::Texture& texture, const rt::Bounds& bounds) {
+  lightManager().SwitchOffAllLights();
+  MapRender::Render(texture, bounds);
+}
+
+// --- music
+
+void Gameplay::InitMusic() {
+  const game::Game& game = *App::game();
+  const auto& chapters = GlobalParams::sound().chapters;
+  if (m_level->overridenGameMusic()) m_musicClips = {m_level->overridenGameMusic()};
+  else if (auto chapter = std::size_t(game.currentLocationChapterIndex()); chapter < chapters.size()) {
+    const GlobalParams::Sound::Music& music = chapters[chapter];
+    m_musicClips = game.currentLocationDungeon()    ? music.dungeonMusic
+                   : game.currentLocationInterior() ? music.interiorMusic
+                                                    : music.gameMusic;
+    std::erase_if(m_musicClips, [](const rt::Ref<rt::AudioClip>& clip) { return !clip; });
+  }
+  MusicManager::SetAtEndCallback([this] { PlayNextMusic(); }, 1);
+  PlayNextMusic();
+}
+
+void Gameplay::PlayNextMusic() {
+  if (m_musicClips.empty()) return;
+  int index = vald::math::Random::Default.Next(int(m_musicClips.size()));
+  MusicManager::PlayMusic(m_musicClips[std::size_t(index)].get(), 1, 1, false);
+}
+
+void Gameplay::OnPlayMusic(const ev::M2A_PlayMusic& e) {
+  if (e.data() == "#default") PlayNextMusic();
+  else MusicManager::PlayMusic(e.data(), 1, 1, true);
+}
+
+// --- what comes and goes
+
+template <class Added>
+void Gameplay::OnAdded(const Added& e) {
+  OnGameItemAdded(e.data());
+}
+
+void Gameplay::OnGameItemAdded(const game::TQEventRecords::GameItemAddedParams& p) {
+  using Type = gameitem::GameItem::Type;
+  if (GameItemObject::GetByLOID(p.loid) || !App::game()->onLocation()) return;
+  location::ILocationObject* object = App::game()->location()->GetObject(p.loid);
+  if (!object) return;
+  const std::shared_ptr<gameitem::GameItem> item = object->gameItem();
+  game::Transformation place(p.position, p.rotation());
+  rt::SceneObject* made = item->InstantiateGIObject(p.loid, &place, true);
+  if (!made) return;
+
+  if (Type type = item->gameItemType(); type == Type::Weapon || type == Type::Hat || type == Type::Shield)
+    TransformHelper::SetY(&made->transform(), 1000);
+  else if (auto* hero = p.hero ? made->Get<gameobject::Hero>() : nullptr) OnHeroAdded(*hero);
+  else if (m_level->AddNavmeshSources(made->GetAllInChildren<NavMeshSource>())) m_level->UpdateNavMeshAsync();
+}
+
+void Gameplay::OnGameItemDeleted(const ev::M2A_GameItemDeleted& e) {
+  if (auto* gio = GameItemObject::GetByLOID(e.receiver())) rt::World::current().DestroyImmediate(&gio->object());
+  GameObjectNavMeshAreaMask::Remove(e.receiver());
+}
+
+void Gameplay::OnDig(const ev::A2A_Dig& e) {
+  ObjectCreator::CreatePit(e.data().asVector());
+}
+
+void Gameplay::OnPlayCutscene(const ev::M2A_PlayCutscene&) {
+  m_heroCamera->camera().SetEnabled(false);
+}
+
+void Gameplay::OnDropEvent(const ev::S2S_ItemDropped& e) {
+  m_flyingItems.OnDropEvent(e.receiver(), e.data());
+}
+
+void Gameplay::OnLooseItem(const ev::A2A_ItemLoosed& e) {
+  if (HeroData* hd = GetHeroData(e.receiver()); hd && hd->valid())
+    m_flyingItems.OnLooseItem(hd->transform->position(), e.data());
+}
+
+}  // namespace rpg

@@ -1,25 +1,146 @@
 #pragma once
 
+#include "game/events/tq_event_records.h"
+#include "game/events/tq_event_type.h"
+#include "levels/gameplay/flying_items.h"
+#include "levels/gameplay/hero_transparent_objects_manager.h"
+#include "shell/on_ui_type.h"
 #include "stage/gameplay_base.h"
+#include "stage/lights/object_highlighter.h"
 
-namespace rpg {
-class LevelBase;
+class AutoEffect;
+namespace rt {
+class AudioClip;
+class Texture;
+struct CastHit;
+}  // namespace rt
+namespace vald::ui {
+struct Touch;
 }
 
 namespace rpg {
 
-// Runs a level once it is ready. To be written: only what the scene flow calls and what its base needs is here.
+class HeroCamera;
+class IInputActions;
+class LevelBase;
+class TerrainAreas;
+namespace gameobject {
+class Hero;
+}
+namespace ui {
+class ProgressBar;
+}
+
+// Runs a level once it is ready. Its frame comes before the HUD's and before the steps of the game model:
+//
+//   game actions -> flying items -> highlights -> each local hero: input, update -> ears, camera, lights, fading
+//   scenery
 class Gameplay : public GameplayBase {
   RT_CLASS(Gameplay, GameplayBase)
  public:
-  void Init(LevelBase& /*level*/, rt::Canvas& worldCanvas) {
-    SetWorldCanvas(worldCanvas);
-    ProcessGameActions();
-  }
-  void ManualUpdate(float dt) {
-    ProcessGameActions();
-    ProcessUpdatables(dt);
-  }
+  static constexpr rt::Vec3 HIDE_TARGET_POINT{0, 10000, 0};
+
+  // A hero that is played on this device. It outlasts the hero's scene object, which is made anew when the hero rises.
+  struct HeroData {
+    std::string heroID;
+    rt::Ref<gameobject::Hero> hero;
+    rt::Ref<rt::Transform> transform;
+    rt::Ref<rt::Transform> targetSign;  // over whom it fights
+    rt::Ref<ui::ProgressBar> targetHeathBar;
+    IInputActions* input = nullptr;
+    bool onMove = false;                           // the stick was off centre in the last frame
+    bool touchAction = false, touchBlock = false;  // that button of the HUD is held
+
+    bool valid() const { return bool(transform); }
+    void Reset(gameobject::Hero& h, IInputActions* input);
+    void SetTargetSign(rt::Transform* sign, ui::ProgressBar* bar);
+  };
+
+  rt::Ref<HeroCamera> _HeroCamera;         // a template
+  rt::Ref<AutoEffect> _MoveToPointEffect;  // where a touch or a click sends the hero
+
+  // --- the level (gameplay.cpp)
+  void Init(LevelBase& level, rt::Canvas& worldCanvas);
+  void ManualUpdate(float dt);
+  void Pause(bool pause);  // stops the time
+  void OnDestroy() override;
+
+  static TerrainAreas* terrainAreas();  // of the running level; may be none
+  HeroCamera* heroCamera() const;
+  void UpdateCamera(float dt);
+  void OverrideLightsPoint(rt::Transform* point) { m_overrideLightsPoint = point; }  // none: the camera's again
+  void PlayNextMusic();
+  void Highlight(rt::Component* obj, rt::Color color, float duration);  // all that is drawn below it
+  void RenderMap(rt::Texture& texture, const rt::Bounds& bounds);
+  void SetOverloadBackpack(int overload) { m_backpackOverload = overload; }
+  int GetAndClearBackpackOverload() { return std::exchange(m_backpackOverload, 0); }
+
+  // --- its heroes (gameplay_heroes.cpp), in the order of their players
+  std::span<const HeroData> localHeroes() const { return m_localHeroes; }
+  HeroData* firstHero() { return m_localHeroes.empty() ? nullptr : &m_localHeroes.front(); }
+  HeroData* GetHeroData(std::string_view heroID);
+  HeroData* GetHeroControlledByTouch();
+  HeroData* touchControlledHero = nullptr;  // also by the mouse
+
+  void UseSkill(int skillSlotIndex, std::string_view heroID);
+  void UseQuickPanelItem(int quickSlotIndex, std::string_view heroID);
+
+  // --- the HUD's buttons and touches, for the touch-controlled hero
+  void OnAction(bool on);
+  void Block(bool on);
+  void Dig();
+  void OnJoystick(rt::Vec2 axis);
+  void ProcessTouch(const vald::ui::Touch& t);
+  bool GetTouchPoint(rt::Vec2 touchPos, rt::Vec3 planePoint,
+                     rt::Vec3& point) const;  // on the level plane through there
+
+ private:
+  static void Error(std::string_view function, std::string_view text);
+
+  // gameplay.cpp
+  void InitMusic();
+  void UpdateListener() const;
+  void UpdateLights();
+  void UpdateOccluders();
+  void LiftOffPartners();
+  void OnGameItemAdded(const game::TQEventRecords::GameItemAddedParams& p);
+  template <class Added>
+  void OnAdded(const Added& e);
+  void OnGameItemDeleted(const game::ev::M2A_GameItemDeleted& e);
+  void OnDig(const game::ev::A2A_Dig& e);
+  void OnPlayMusic(const game::ev::M2A_PlayMusic& e);
+  void OnPlayCutscene(const game::ev::M2A_PlayCutscene& e);
+  void OnDropEvent(const game::ev::S2S_ItemDropped& e);
+  void OnLooseItem(const game::ev::A2A_ItemLoosed& e);
+
+  // gameplay_heroes.cpp
+  void InitHeroes();
+  void OnHeroAdded(gameobject::Hero& hero);
+  void ProcessLocalHero(float dt, HeroData& hd);
+  void ProcessInput(HeroData& hd);
+  gameobject::Hero* touchedHero() const;
+  bool TouchSomething(rt::Vec2 touchPos);  // false: there is nothing
+
+  rt::Ref<LevelBase> m_level;
+  rt::Ref<HeroCamera> m_heroCamera;
+  std::vector<HeroData> m_localHeroes;  // all are made in Init
+  bool m_paused = false;
+  OnUIType m_onUI = OnUIType::None;
+
+  int m_currentHeroTouchID = -1;  // the finger that steers
+  bool m_newJoystickValue = false;
+  rt::Vec2 m_joystickAxis;
+
+  FlyingItems m_flyingItems;
+  std::vector<ObjectHighlighter> m_highlighters;
+  HeroTransparentObjectsManager m_heroTransparentManager;
+  std::vector<rt::Ref<rt::AudioClip>> m_musicClips;
+  rt::Ref<rt::Transform> m_overrideLightsPoint;
+  int m_backpackOverload = 0;
+
+  // Refilled in every frame
+  std::vector<rt::Vec3> m_cameraTargetsPos;
+  std::vector<HeroTransparentObjectsManager::Segment> m_heroRays;
 };
 
 }  // namespace rpg

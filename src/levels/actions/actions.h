@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/sound/sound.h"
+#include "runtime/scene/actions.h"
+#include "runtime/scene/component.h"
+
+// Components that hold calls of content, and one that plays a sound when such a call says so.
+namespace rpg {
+
+class Actions : public rt::Component {
+  RT_CLASS(Actions, rt::Component)
+ public:
+  rt::Actions _Actions;
+  bool _DoOnAwake = false;
+
+  void DoActions() { _Actions.Invoke(); }
+  void OnCreate() override;
+};
+
+// Once, after so many seconds of the game in which it was active.
+class TimedActions : public rt::Component {
+  RT_CLASS(TimedActions, rt::Component)
+ public:
+  float _Delay = 0;
+  rt::Actions _Actions;
+
+  void SetDelay(float delay) { m_delay = delay; }  // the time that has passed still counts
+  void Reset();                                    // and once more
+  void OnCreate() override { m_delay = _Delay; }
+  void OnUpdate() override;
+
+ private:
+  float m_delay = 0, m_time = 0;
+  bool m_done = false;
+};
+
+// Its sound goes where the object goes.
+class TQAudioSource : public rt::Component {
+  RT_CLASS(TQAudioSource, rt::Component)
+ public:
+  rt::Ref<rt::AudioClip> _Clip;
+  Sound3DRange _SoundRange = Sound3DRange::Default;
+  bool _PlayOnAwake = false, _Loop = false;
+  bool _KeepAlive = false;  // playing again starts the same sound anew, in place of a second one
+
+  void Play() { PlayDelayed(0); }
+  void PlayDelayed(float delay);
+  void Fade(float duration);
+  void Play2D();
+  void OnStart() override;
+
+ private:
+  rt::Ref<AutoSound> m_sound;
+};
+
+}  // namespace rpg

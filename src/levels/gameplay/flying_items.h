@@ -1,0 +1,67 @@
+#pragma once
+
+#include "game/events/tq_event_records.h"
+
+namespace rt {
+class AudioClip;
+class SceneObject;
+}  // namespace rt
+
+namespace rpg {
+
+class Gameplay;
+namespace gameobject {
+class GameItemObject;
+}
+
+// The part of the in-level controller that throws what has been dropped to where it can be picked up, and lets what a
+// hero has lost float away.
+//
+//   a drop: hidden -> a frame later, its landing place is chosen -> it waits its turn -> flies -> can be picked up
+class FlyingItems {
+ public:
+  using DropParams = game::TQEventRecords::DropItemParams;
+
+  static constexpr float BONUS_DROP_HALF_FLY_TIME = 0.4f, BONUS_DROP_DROP_FLY_HEIGHT = 2;  // to the top of its flight
+  static constexpr float BONUS_DROP_SEQUENCE_DELAY = 0.1f, ITEM_LOOSE_SEQUENCE_DELAY = 0.12f;
+  static constexpr int BONUS_DROP_SEEK_TRY = 8;
+  static constexpr float BONUS_DROP_SEEK_AREA = 2, BONUS_DROP_MAX_PATH_LENGTH = 5;
+  static constexpr float BONUS_DROP_MIN_DISTANCE = 1, BONUS_DROP_MAX_DISTANCE = 1.5f, BONUS_DROP_POS_RANDOM = 0.1f;
+
+  void OnDropEvent(const std::string& loid, const DropParams& p);
+  void OnLooseItem(rt::Vec3 heroPos, const game::TQEventRecords::ItemLoosedParams& p);
+  void Update(const Gameplay& gameplay, float dt);
+
+ private:
+  // Hidden until its delay is over.
+  struct Flight {
+    rt::Ref<rt::SceneObject> gameObject;
+    rt::Vec3 startPos, startVelocity;
+    float g = 0, duration = 0, startDelay = 0, time = 0;
+    rt::Ref<rt::AudioClip> sound;
+    bool onDrop = false;
+
+    void Advance(float dt);
+    bool over() const { return onDrop && time >= duration; }
+  };
+  using LoosedItem = Flight;
+  struct BonusDrop : Flight {
+    rt::Ref<gameobject::GameItemObject> item;
+    rt::Vec3 downPos;
+
+    void SetPickable(bool pickable) const;
+  };
+  using DropEvent = std::pair<std::string, DropParams>;
+
+  void DropGameItem(const Gameplay& gameplay, const std::string& loid, const DropParams& p);
+  BonusDrop& Drop(const Gameplay& gameplay, gameobject::GameItemObject& item, rt::Vec3 dropPos, rt::Vec3 dropDir,
+                  DropParams::DropType dropType, float distanceMultiplier, rt::Vec3 downPos);
+  void ProcessBonuses(float dt);
+  void ProcessLooses(float dt);
+
+  std::vector<DropEvent> m_dropEvents, m_dropEvents2;  // for this frame, for the next
+  std::vector<BonusDrop> m_bonuses;
+  std::vector<LoosedItem> m_loosedItems;
+};
+
+}  // namespace rpg

@@ -1,0 +1,284 @@
+// From the players' keys, sticks, fingers and clicks to the commands of their heroes.
+#include "characters/hero/hero.h"
+#include "engine/space/layers.h"
+#include "game/events/tq_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "input/game_input.h"
+#include "input/touch/touch.h"
+#include "levels/gameplay/gameplay.h"
+#include "levels/gameplay/hero_camera.h"
+#include "levels/nav_mesh_source.h"
+#include "net/coop.h"
+#include "runtime/physics/collider.h"
+#include "runtime/physics/physics.h"
+#include "shell/add_hero_point.h"
+#include "shell/app.h"
+#include "stage/companions.h"
+#include "stage/object_creator.h"
+#include "stage/signs.h"
+#include "world/interaction/hero_interaction_object.h"
+
+namespace rpg {
+
+using game::TQEvents;
+using gameobject::GameItemObject;
+using gameobject::Hero;
+using gameobject::SceneTarget;
+using location::BehaviorType;
+using rt::Vec3;
+using vald::ui::Touch;
+using ItemType = gameitem::GameItem::Type;
+
+namespace {
+
+// In the model, in the scene and for the other peers.
+void Put(const Gameplay::HeroData& hd, game::ITransformation& place) {
+  App::game()->location()->SetObjectState_Transform(hd.heroID, place);
+  hd.transform->SetPosition(place.position.asVector());
+  TQEvents::SendM2A_Transform(hd.heroID, place.Clone());
+}
+
+// Strong creatures carry a bar of their own, and things have none.
+bool GetsTargetSign(const SceneTarget& target) {
+  if (!target || target.lo()->behaviorType() == BehaviorType::HP) return false;
+  return target.lo()->behaviorType() != BehaviorType::Enemy ||
+         target.target()->maxHealth() < GlobalParams::PERMANENT_TARGET_HEALTH;
+}
+
+void UpdateTargetSign(const Gameplay::HeroData& hd) {
+  if (!hd.targetSign) return;
+  const SceneTarget target = hd.hero->GetMeleeTarget(true);
+  if (!hd.hero->alive() || !GetsTargetSign(target)) return hd.targetSign->SetPosition(Gameplay::HIDE_TARGET_POINT);
+  hd.targetSign->SetPosition(target.GetPosition());
+  hd.targetSign->SetLocalScale(rt::kOne * (GlobalParams::TARGET_SCALE * target.radius()));
+  if (hd.targetHeathBar) hd.targetHeathBar->SetProgress(target.target()->health() / target.target()->maxHealth());
+}
+
+bool Is(const GameItemObject& gio, ItemType type) {
+  return gio.gameItem() && gio.gameItem()->gameItemType() == type;
+}
+
+bool IsLivingCreature(const GameItemObject& gio) {
+  return Is(gio, ItemType::Enemy) && gio.sceneTarget();
+}
+
+bool IsOtherTarget(const GameItemObject& gio) {
+  return gio.sceneTarget() && gio.loid() != App::game()->firstHeroID() &&
+         (!Is(gio, ItemType::Interactable) || gio.behavior()->behaviorType() == BehaviorType::iCage);
+}
+
+bool IsUsable(const GameItemObject& gio) {
+  auto* hio = dynamic_cast<const gameobject::HeroInteractionObject*>(&gio);
+  return hio && hio->availableForInteraction() && !App::game()->IsInHand(gio.loid());
+}
+
+GameItemObject* First(std::span<const rt::CastHit> hits, bool (*wanted)(const GameItemObject&)) {
+  for (const rt::CastHit& hit : hits) {
+    auto* touchable = hit.collider->Get<gameobject::TouchRaycastTarget>();
+    if (touchable && touchable->gameItemObject() && wanted(*touchable->gameItemObject()))
+      return touchable->gameItemObject();
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+// --- the records
+
+void Gameplay::HeroData::Reset(Hero& h, IInputActions* playerInput) {
+  heroID = h.loid();
+  hero = &h;
+  transform = &h.transform();
+  input = playerInput;
+  onMove = false;
+  h.FinishInit();
+}
+
+void Gameplay::HeroData::SetTargetSign(rt::Transform* sign, ui::ProgressBar* bar) {
+  targetSign = sign;
+  targetHeathBar = bar;
+}
+
+void Gameplay::InitHeroes() {
+  const game::Game& game = *App::game();
+  bool framed = false;
+  m_localHeroes.resize(game.localHeroes().size());
+  for (int i = 0; HeroData & hd : m_localHeroes) {
+    const bool first = i == 0;
+    hd.heroID = game.GetLocalHero(i)->instanceID();
+    hd.input = GameInput::GetPlayerInput(i++);
+    if (auto* bar = ObjectCreator::CreateHealthBar<ui::ProgressBar>()) {
+      bar->transform().SetPosition(HIDE_TARGET_POINT);
+      hd.SetTargetSign(&bar->transform(), bar);
+      PerformGameAction(bar, [bar](GameplayBase& gameplay) { gameplay.InitWorldUI(bar->GetUI()); });
+    }
+    auto* hero = GameItemObject::GetByLOID<Hero>(hd.heroID);
+    if (!hero) {
+      Error("Init", "the hero " + hd.heroID + " has no scene object");
+      continue;
+    }
+    hd.Reset(*hero, hd.input);
+    if (first && App::isMaster() && game.currentLocationRandom() && game.GetCurrentLocationSavePos()) {
+      hd.transform->SetRotation(game.GetCurrentLocationSavePos()->rotation.asQuaternion());
+      Put(hd, *game.GetCurrentLocationSavePos());
+    }
+    if (!first && App::isCouch()) Put(hd, GameHelpers::FindAddHeroPoint(false));
+    if (!std::exchange(framed, true)) m_heroCamera->Reset(hd.transform->position());
+    hero->SetCamera(heroCamera());
+  }
+}
+
+// One has risen, or joined.
+void Gameplay::OnHeroAdded(Hero& hero) {
+  if (HeroData* hd = GetHeroData(hero.loid())) {
+    hd->Reset(hero, hd->input);
+    if (App::game()->IsLocalHero(hd->heroID)) hero.SetCamera(heroCamera());
+    if (App::isCouch()) Put(*hd, GameHelpers::FindAddHeroPoint(false));
+  }
+  TQEvents::SendS2S_CustomEvent(hero.loid(), "heroAddedToLocation");
+  const Coop::IPlayer* player = App::isCoop() && App::coop() ? App::coop()->GetPlayer(hero.loid()) : nullptr;
+  if (player && !player->ready) hero.object().SetActive(false);
+}
+
+Gameplay::HeroData* Gameplay::GetHeroData(std::string_view heroID) {
+  auto found = std::ranges::find(m_localHeroes, heroID, &HeroData::heroID);
+  return found == m_localHeroes.end() ? nullptr : &*found;
+}
+
+Gameplay::HeroData* Gameplay::GetHeroControlledByTouch() {
+  for (HeroData& hd : m_localHeroes)
+    if (hd.input && hd.input->mode() != InputActionsMode::ControllerOnly) return &hd;
+  return nullptr;
+}
+
+// --- keys and sticks
+
+void Gameplay::ProcessLocalHero(float dt, HeroData& hd) {
+  if (!hd.valid()) return;
+  UpdateTargetSign(hd);
+  if (!App::lockHeroControl() && hd.input) ProcessInput(hd);
+  hd.hero->ManualUpdate(dt);
+}
+
+void Gameplay::ProcessInput(HeroData& hd) {
+  const IInputActions& input = *hd.input;
+  Hero& hero = *hd.hero;
+
+  // A stick at rest says so once, and then leaves the hero to touches and paths.
+  const rt::Vec2 move = input.move().axes();
+  const bool moves = move != rt::Vec2{};
+  if (std::exchange(hd.onMove, moves) || moves) hero.MoveTo(move);
+  hero.FaceTo(input.view().axes());
+  if (std::exchange(m_newJoystickValue, false)) hero.MoveTo(m_joystickAxis);
+
+  hero.OnAction(hd.touchAction || input.action().pressed(), !hd.touchAction && input.action().changed());
+  hero.Block(hd.touchBlock || input.block().pressed(), !hd.touchBlock && input.block().changed());
+  if (input.dig().down()) hero.Dig();
+  for (int slot = 0; const IInputAction* skill : {&input.skill1(), &input.skill2(), &input.skill3()}) {
+    if (skill->down()) UseSkill(slot, hd.heroID);
+    ++slot;
+  }
+  for (int slot = 0; const IInputAction* item :
+                     {&input.quickPanel1(), &input.quickPanel2(), &input.quickPanel3(), &input.quickPanel4()}) {
+    if (item->down()) UseQuickPanelItem(slot, hd.heroID);
+    ++slot;
+  }
+}
+
+void Gameplay::UseSkill(int skillSlotIndex, std::string_view heroID) {
+  if (HeroData* hd = GetHeroData(heroID); hd && hd->valid())
+    hd->hero->UseSkill(hd->hero->hero().GetQuickSkill(skillSlotIndex));
+}
+
+void Gameplay::UseQuickPanelItem(int quickSlotIndex, std::string_view heroID) {
+  TQEvents::SendS2S_UseItem(heroID, {.slot = quickSlotIndex, .quickPanel = true});
+}
+
+// --- the HUD's buttons
+
+Hero* Gameplay::touchedHero() const {
+  return touchControlledHero ? touchControlledHero->hero.get() : nullptr;
+}
+
+void Gameplay::OnAction(bool on) {
+  if (touchedHero()) touchedHero()->OnAction(touchControlledHero->touchAction = on, true);
+}
+
+void Gameplay::Block(bool on) {
+  if (touchedHero()) touchedHero()->Block(touchControlledHero->touchBlock = on, true);
+}
+
+void Gameplay::Dig() {
+  if (touchedHero()) touchedHero()->Dig();
+}
+
+void Gameplay::OnJoystick(rt::Vec2 axis) {
+  m_joystickAxis = axis;
+  m_newJoystickValue = true;
+}
+
+// --- touches
+
+void Gameplay::ProcessTouch(const Touch& t) {
+  Hero* hero = touchedHero();
+  if (!hero) return;
+  if (t.phase == Touch::Phase::Begin && t.id == m_currentHeroTouchID) m_currentHeroTouchID = -1;  // its end was lost
+  if (m_currentHeroTouchID == -1) {
+    if (t.phase != Touch::Phase::Begin || m_newJoystickValue) return;
+    m_currentHeroTouchID = t.id;
+    if (TouchSomething(t.pos)) return;
+  }
+  if (t.id != m_currentHeroTouchID) return;
+
+  // The hero runs straight at the finger, and finds a way to where that is lifted.
+  const bool lifted = t.phase == Touch::Phase::End;
+  if (lifted || t.phase == Touch::Phase::Abort) m_currentHeroTouchID = -1;
+  Vec3 point;
+  if (!GetTouchPoint(t.pos, hero->transform().position(), point)) return;
+  hero->MoveTo(point, !lifted);
+  if (lifted) AutoEffect::Create(_MoveToPointEffect, point, {});
+}
+
+bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
+  const GlobalParams::Game& tuning = GlobalParams::game();
+  Hero& hero = *touchedHero();
+  const rt::Ray ray = m_heroCamera->camera().ScreenRay(touchPos);
+  std::vector<rt::CastHit> hits;
+  rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
+                       Layers::ToMask({Layers::touchRaycast(), Layers::_default()}));
+
+  if (GameItemObject* creature = First(hits, &IsLivingCreature)) {
+    hero.AttakTarget(creature->sceneTarget());
+    m_currentHeroTouchID = -1;
+    Highlight(creature, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
+    return true;
+  }
+  GameItemObject* target = First(hits, &IsOtherTarget);
+  if (GameItemObject* touched = target ? target : First(hits, &IsUsable)) {
+    if (target && !Is(*target, ItemType::Hero)) hero.AttakTarget(target->sceneTarget());
+    else hero.MoveToAction(*touched);
+    m_currentHeroTouchID = -1;
+    Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
+    return true;
+  }
+  for (const rt::CastHit& hit : hits) {
+    auto* ground = hit.collider->Get<NavMeshSource>();
+    if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
+    hero.MoveTo(hit.point, true);
+    AutoEffect::Create(_MoveToPointEffect, hit.point, {});
+    return true;
+  }
+  return false;
+}
+
+bool Gameplay::GetTouchPoint(rt::Vec2 touchPos, Vec3 planePoint, Vec3& point) const {
+  if (!m_heroCamera) return false;
+  const rt::Ray ray = m_heroCamera->camera().ScreenRay(touchPos);
+  const float distance = (planePoint.y - ray.origin.y) / ray.direction.y;
+  if (!(distance > 0 && std::isfinite(distance))) return false;
+  point = ray.origin + ray.direction * distance;
+  return true;
+}
+
+}  // namespace rpg

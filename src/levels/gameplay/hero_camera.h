@@ -1,0 +1,80 @@
+#pragma once
+
+#include "game/events/tq_event_type.h"
+#include "runtime/render/camera.h"
+
+namespace rt {
+class AnimationClip;
+class ClipPlayer;
+class PostEffects;
+}  // namespace rt
+
+namespace rpg {
+
+// How far the camera keeps from the heroes: on the camera itself, or on a trigger (layer TriggerHeroDetection) for as
+// long as a hero is inside.
+class HeroCameraDistanceParams : public rt::Component {
+  RT_CLASS(HeroCameraDistanceParams, rt::Component)
+ public:
+  float _MinDistance = 10, _MinDistanceMobile = 10, _MaxDistance = 20;
+
+  float minDistance() const { return _MinDistance; }
+  float minDistanceMobile() const { return _MinDistanceMobile; }
+  float maxDistance() const { return _MaxDistance; }
+};
+
+// Looks down on the local heroes from the south, and draws back until all of them are inside a margin of the picture.
+// It works without a screen, since that margin is also where couch heroes may walk.
+class HeroCamera : public rt::Component {
+  RT_CLASS(HeroCamera, rt::Component)
+ public:
+  enum class Mode { Default, Dialog, Cutscene };
+  enum class Effect { bomb = 1, finalDungeonUp = 100 };  // also the names of their clips and vibrations
+  RT_NESTED_ENUM(Effect, bomb, finalDungeonUp)
+
+  rt::Ref<rt::Camera> _Camera;
+  rt::Ref<HeroCameraDistanceParams> _DistanceParams;
+  float _HeroBounds = 0.1f;                                        // the margin, as a share of the picture
+  float _ZoomParam = 1;                                            // a factor on the room around the heroes
+  float _Angle = 20;                                               // degrees from the vertical
+  float _ZoomDamping = 1, _CameraDamping = 1, _TargetDamping = 1;  // the share of the way, per second
+  float _DialogShift = 1, _LightsPointZShift = 0;
+  rt::Ref<rt::ClipPlayer> _Animator;
+  rt::Ref<rt::AnimationClip> _BombAnim, _FinalDungeonUpAnim;
+  rt::Ref<rt::PostEffects> _PostprocesVolume;
+
+  rt::Camera& camera() const { return *_Camera; }
+  rt::Vec3 position() const;
+  rt::Vec3 lightsPoint() const { return m_targetPos + rt::kForward * _LightsPointZShift; }
+
+  void ManualUpdate(std::span<const rt::Vec3> targets, float dt);  // without targets it stays
+  void Reset(rt::Vec3 target);                                     // jumps there
+  void SetMode(Mode mode);
+  void OverrideDistance(const HeroCameraDistanceParams* p);  // none: its own again
+  void UpdateEffects();                                      // from the graphics settings
+  void PlayEffect(Effect e);
+
+  rt::Vec3 ClampHeroPosition(rt::Vec3 pos) const;  // into the margin, at the same height
+  float CalculateDistance(float halfFrustumHeight) const;
+  const rt::Frustum& GetFrustrumPlanes();
+  bool IsVisible(const rt::Bounds& bounds) { return Intersects(GetFrustrumPlanes(), bounds); }
+
+  void OnCreate() override;
+
+ private:
+  void UpdateParams(const HeroCameraDistanceParams& p);
+  void CalcualteBounds();
+  bool InsideMargin(rt::Vec3 viewport) const;
+  bool Holds(std::span<const rt::Vec3> targets) const;
+  void Place(rt::Vec3 position, rt::Vec3 lookAt);
+  void OnExploded(const game::ev::M2A_Exploded&) { PlayEffect(Effect::bomb); }
+  void OnDecorationEvent(const game::ev::M2A_DecorationEvent& e);
+
+  float m_minDistance = 10, m_maxDistance = 20, m_currentDistance = 10;
+  rt::Vec2 m_xBound, m_yBound;  // from, to
+  rt::Vec3 m_viewDirection;     // from what it looks at towards itself
+  rt::Vec3 m_targetOffset, m_targetPos;
+  std::optional<rt::Frustum> m_frustrumPlanes;  // until the next step
+};
+
+}  // namespace rpg

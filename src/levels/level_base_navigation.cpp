@@ -1,0 +1,68 @@
+// The ground is baked while the game runs, from every NavMeshSource of the scene, and again when one comes or moves.
+#include "data/global_params.h"
+#include "engine/scene_helper.h"
+#include "levels/level_base.h"
+#include "runtime/nav/navigation.h"
+
+namespace rpg {
+
+void LevelBase::CollectNavMeshSources() {
+  m_navMeshSources.clear();
+  AddNavmeshSources(vald::engine::EngineTools::GetAllObjects<NavMeshSource>());
+}
+
+bool LevelBase::AddNavmeshSources(std::span<NavMeshSource* const> sources) {
+  const std::size_t before = m_navMeshSources.size();
+  NavMeshSource::List shapes;
+  for (NavMeshSource* source : sources) {
+    shapes.clear();
+    source->CreateNavMeshBuildSource(shapes);
+    for (NavMeshSource::Data& data : shapes) m_navMeshSources.push_back({source, std::move(data)});
+  }
+  return m_navMeshSources.size() > before;
+}
+
+void LevelBase::UpdateNavigation() {
+  if (!m_rebakeNavmesh || onRebakeNavmesh()) return;
+  DoUpdateNavMeshAsync();
+  if (hasCustomNavmesh()) DoUpdateCustomNavMeshAsync();
+  m_rebakeNavmesh = false;
+}
+
+void LevelBase::BakeNavMeshAsynk(Navmesh& navmesh, int agentType) {
+  if (navmesh.onBuild()) return;
+  navmesh.BakeNavMeshAsynk(agentType, PrepareForNavMeshBaking(), GetBuildSettings(agentType), levelBounds());
+}
+
+void LevelBase::Navmesh::BakeNavMeshAsynk(int agentType, const std::vector<rt::NavSource>& sources,
+                                          const rt::NavSettings& settings, const rt::Bounds& bounds) {
+  rt::Navigation::SetMesh(agentType, &m_mesh);
+  m_mesh.Bake(sources, settings, bounds);
+}
+
+rt::NavSettings LevelBase::GetBuildSettings(int agentType) const {
+  rt::NavSettings settings = rt::Navigation::Settings(agentType);
+  settings.tileSize = navMeshTileSizeOverride() > 0 ? navMeshTileSizeOverride() : GlobalParams::game().navMeshTileSize;
+  settings.voxelSize = GlobalParams::game().navMeshVoxelSize * settings.radius;
+  return settings;
+}
+
+std::vector<rt::NavSource> LevelBase::PrepareForNavMeshBaking() {
+  std::erase_if(m_navMeshSources, [](const NMSource& source) { return !source.navMeshSource; });
+  if (std::exchange(m_updateNavmeshSourceTransforms, false)) UpdateNavMeshSorceTransforms();
+  std::vector<rt::NavSource> sources;
+  sources.reserve(m_navMeshSources.size());
+  GetNavMeshBuildSources(sources);
+  return sources;
+}
+
+void LevelBase::GetNavMeshBuildSources(std::vector<rt::NavSource>& sources) const {
+  for (const NMSource& source : m_navMeshSources)
+    if (source.navMeshSource->object().activeInHierarchy()) sources.push_back(source.data.buildSource);
+}
+
+void LevelBase::UpdateNavMeshSorceTransforms() {
+  for (NMSource& source : m_navMeshSources) source.navMeshSource->UpdateTransform(source.data);
+}
+
+}  // namespace rpg

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "game/events/tq_event_type.h"
+#include "runtime/physics/rigid_body.h"
+#include "runtime/scene/actions.h"
+
+// The small components that a location's scene is furnished with.
+namespace rpg {
+
+// A spawn point of an arena or a citadel.
+class SurvivalSpawn : public rt::Component {
+  RT_CLASS(SurvivalSpawn, rt::Component)
+ public:
+  std::string _Spawn;  // its waves are "Survivals/<_Spawn>"
+  const std::string& spawn() const { return _Spawn; }
+};
+
+// However it was put down, it isn't turned about the vertical.
+class FaceToCamera : public rt::Component {
+  RT_CLASS(FaceToCamera, rt::Component)
+ public:
+  void OnStart() override;
+};
+
+// The location objects below it come and go with it, on all peers.
+class GameItemObjectActivator : public rt::Component {
+  RT_CLASS(GameItemObjectActivator, rt::Component)
+ public:
+  void ProcessGameObjects(bool activate);
+  void OnEnable() override { ProcessGameObjects(true); }
+  void OnDisable() override { ProcessGameObjects(false); }
+};
+
+// A trigger that throws loose decoration away from its middle.
+class ExplosionPhusher : public rt::Component {
+  RT_CLASS(ExplosionPhusher, rt::Component)
+ public:
+  float _ExplosionForce = 0, _UpwardsModifier = 0;
+  rt::ForceMode _ForceMode = rt::ForceMode::Impulse;
+
+  void OnCreate() override;
+  void OnTriggerEnter(rt::Collider& other) override;
+
+ private:
+  rt::Vec3 m_center;
+};
+
+// Does something when the location's script says so.
+class DecorationEventActions : public rt::Component {
+  RT_CLASS(DecorationEventActions, rt::Component)
+ public:
+  std::string _EventName;
+  rt::Actions _Actions;
+
+  void OnCreate() override;
+
+ private:
+  void OnDecorationEvent(const game::ev::M2A_DecorationEvent& e);
+};
+
+}  // namespace rpg

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "runtime/scene/component.h"
+
+namespace rt {
+class Renderer;
+class RigidBody;
+class SphereCollider;
+}  // namespace rt
+
+// Plants that bend. Nothing moves but in their shader ("Shaders/plant"), so one material serves them all.
+namespace rpg {
+
+// Leans the way that those in its trigger face, and swings back when they have gone.
+class TouchReaction : public rt::Component {
+  RT_CLASS(TouchReaction, rt::Component)
+ public:
+  rt::Ref<rt::Renderer> _Renderer;
+  rt::Ref<rt::SphereCollider> _Collider;
+  float _OscillationDuration = 1;  // seconds
+  float _OscillationFreq = 2;      // swings a second
+  float _AmplitudeSpeed = 10, _AmplitudeScale = 0.1f;
+  bool _EnableBending = false;
+  float _BendingScale = 10;            // degrees for each who pushes
+  bool _DontForceGroundLevel = false;  // it is rooted at its own height, not at 0
+
+  void OnCreate() override;
+  void OnUpdate() override;
+  void OnTriggerEnter(rt::Collider& other) override;
+  void OnTriggerExit(rt::Collider& other) override;
+
+ private:
+  struct Touch {
+    rt::Ref<rt::RigidBody> rb;
+    rt::Ref<rt::Transform> transform;
+    rt::Vec3 desiredForce, currentForce;
+    float time = 0;  // since it has left
+    bool left = false;
+  };
+
+  Touch* TouchOf(const rt::Collider& collider);
+  bool Advance(Touch& touch, float dt) const;  // false: it is over
+  rt::Quat CalulateRotation(rt::Vec3 force) const;
+
+  float m_groundLevel = 0;
+  bool m_resetted = true;
+  std::vector<Touch> m_touches;
+};
+
+// Follows another object, which physics moves.
+class TouchReaction2 : public rt::Component {
+  RT_CLASS(TouchReaction2, rt::Component)
+ public:
+  rt::Ref<rt::Renderer> _Renderer;
+  rt::Ref<rt::Transform> _FixedPoint;  // at the height of its base
+  rt::Ref<rt::Transform> _ReactionObject;
+  float _MaxY = 1;  // the height that goes all the way
+
+  void OnCreate() override;
+  void OnUpdate() override;
+
+ private:
+  float m_baseY = 0;
+  rt::Vec3 m_reactionObjectInitialPos;
+  bool m_initialized = false;
+};
+
+}  // namespace rpg

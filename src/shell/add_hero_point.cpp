@@ -1,0 +1,43 @@
+#include "shell/add_hero_point.h"
+
+#include "engine/space/nav_mesh_areas.h"
+#include "foundation/random.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "runtime/nav/navigation.h"
+#include "shell/app.h"
+
+namespace rpg::GameHelpers {
+
+game::Transformation FindAddHeroPoint(bool takeFirstHeroRot) {
+  constexpr float kStep = 0.6f, kSeekRadius = 0.4f, kElbowRoom = 0.3f;
+  const game::Game& game = *App::game();
+  if (!game.onLocation()) return {};
+
+  rt::Quat rotation = rt::Quat::Euler(0, 180, 0);
+  rt::Vec3 base;
+  std::vector<rt::Vec3> taken;
+  for (const auto& hero : game.heroes()) {
+    auto* object = game.location()->GetObject(hero->instanceID());
+    if (!object) continue;
+    taken.push_back(object->transform().position.asVector());
+    if (hero->instanceID() != game.firstHeroID()) continue;
+    base = taken.back();
+    if (takeFirstHeroRot) rotation = object->transform().rotation.asQuaternion();
+  }
+
+  for (int i = 0; i < 8; ++i) {
+    rt::Vec3 candidate = base + rt::Quat::Euler(0, 45.0f * float(i), 0) * rt::kForward * kStep;
+    rt::NavHit hit;
+    if (!rt::Navigation::Sample(candidate, kSeekRadius, NavMeshAreas::heroWalkableMask(), hit)) continue;
+    auto crowds = [&](rt::Vec3 other) {
+      return std::hypot(other.x - hit.position.x, other.z - hit.position.z) < kElbowRoom;
+    };
+    if (std::ranges::none_of(taken, crowds)) return {hit.position, rotation};
+  }
+  auto& random = vald::math::Random::Default;
+  rt::Vec3 anyWay{2 * (random.nextFloat() - 0.5f), 0, 2 * (random.nextFloat() - 0.5f)};
+  return {base + anyWay.Normalized() * kStep, rotation};
+}
+
+}  // namespace rpg::GameHelpers
