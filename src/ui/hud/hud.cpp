@@ -1,3 +1,330 @@
 #include "ui/hud/hud.h"
 
-RT_DESCRIBE(rpg::ui::HUD) {}
+#include "data/fog_of_war_data.h"
+#include "data/localization.h"
+#include "engine/object_helper.h"
+#include "engine/platform.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "input/game_input.h"
+#include "input/touch/touch_providers.h"
+#include "levels/gameplay/gameplay.h"
+#include "levels/gameplay/hero_camera.h"
+#include "levels/level_citadel.h"
+#include "levels/level_survival.h"
+#include "net/net_server.h"
+#include "quests/quest_system.h"
+#include "runtime/anim/animator.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/core/clock.h"
+#include "runtime/render/texture.h"
+#include "runtime/ui/canvas.h"
+#include "shell/app.h"
+#include "shell/saves/saves.h"
+#include "shell/settings.h"
+#include "stage/game_item_object.h"
+#include "stage/object_creator.h"
+#include "ui/framework/ui.h"
+#include "ui/framework/widgets/layout_components.h"
+#include "ui/hud/dialog/got_items_window.h"
+#include "ui/hud/dialog/social_menus.h"
+#include "ui/hud/map/fog_of_war_render.h"
+#include "ui/hud/map/level_picture.h"
+#include "ui/hud/map/ui_map.h"
+#include "ui/hud/notices/ui_notification.h"
+#include "ui/hud/players/player.h"
+#include "ui/hud/results/death_windows.h"
+#include "ui/hud/results/level_complete_window.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE_NESTED(rpg::ui::HUD, HUDState) {
+  type.stored("tasks", &HUDState::tasks).stored("taskPointerObjectID", &HUDState::taskPointerObjectID);
+}
+
+RT_DESCRIBE(rpg::ui::HUD) {
+  type.editor("_Canvas", &HUD::_Canvas)
+      .editor("_GameHUDAnimator", &HUD::_GameHUDAnimator)
+      .editor("_DefaultGameHUD", &HUD::_DefaultGameHUD)
+      .editor("_CounchGameHUD", &HUD::_CounchGameHUD)
+      .editor("_Players", &HUD::_Players)
+      .editor("_CouchPlayers", &HUD::_CouchPlayers)
+      .editor("_CoopIndicators", &HUD::_CoopIndicators)
+      .editor("_MapButtonEffect", &HUD::_MapButtonEffect)
+      .editor("_CouchMapButtonEffect", &HUD::_CouchMapButtonEffect)
+      .editor("_SingleRightPanelBack", &HUD::_SingleRightPanelBack)
+      .editor("_SingleRightPanelBackConsole", &HUD::_SingleRightPanelBackConsole)
+      .editor("_SingleJournalButtonObject", &HUD::_SingleJournalButtonObject)
+      .editor("_SingleQuestsButtonObject", &HUD::_SingleQuestsButtonObject)
+      .editor("_MobileControls", &HUD::_MobileControls)
+      .editor("_MobileControlsTablet", &HUD::_MobileControlsTablet)
+      .editor("_TaskPointerParams", &HUD::_TaskPointerParams)
+      .editor("_SurvivalProgress", &HUD::_SurvivalProgress)
+      .editor("_Citadel", &HUD::_Citadel)
+      .editor("_BadConnection", &HUD::_BadConnection)
+      .editor("_Notification", &HUD::_Notification)
+      .editor("_AchievementPoint", &HUD::_AchievementPoint)
+      .editor("_SecretFoundSound", &HUD::_SecretFoundSound)
+      .editor("_DebugWindow", &HUD::_DebugWindow)
+      .editor("_DebugButtons", &HUD::_DebugButtons)
+      .editor("_DialogsObject", &HUD::_DialogsObject)
+      .editor("_NPCDialog", &HUD::_NPCDialog)
+      .editor("_NPCDialogAnswer", &HUD::_NPCDialogAnswer)
+      .editor("_HeroDialog", &HUD::_HeroDialog)
+      .editor("_HeroDialogAnswer", &HUD::_HeroDialogAnswer)
+      .editor("_ExperienceDialog", &HUD::_ExperienceDialog)
+      .editor("_GotItemWindow", &HUD::_GotItemWindow)
+      .editor("_DialogExitWindow", &HUD::_DialogExitWindow)
+      .editor("_Inventory", &HUD::_Inventory)
+      .editor("_ChestWindow", &HUD::_ChestWindow)
+      .editor("_ShopWindow", &HUD::_ShopWindow)
+      .editor("_Skills", &HUD::_Skills)
+      .editor("_Quests", &HUD::_Quests)
+      .editor("_JournalWindow", &HUD::_JournalWindow)
+      .editor("_CharactersWindow", &HUD::_CharactersWindow)
+      .editor("_HeroTabsWindow", &HUD::_HeroTabsWindow)
+      .editor("_Map", &HUD::_Map)
+      .editor("_SocialMenu", &HUD::_SocialMenu)
+      .editor("_SocialMenu2", &HUD::_SocialMenu2)
+      .editor("_PauseWindow", &HUD::_PauseWindow)
+      .editor("_DisconnectedWindow", &HUD::_DisconnectedWindow)
+      .editor("_ExitWindow", &HUD::_ExitWindow)
+      .editor("_DeathWindow", &HUD::_DeathWindow)
+      .editor("_DeathWindowGFCitadel", &HUD::_DeathWindowGFCitadel)
+      .editor("_SurvivalWinWindow", &HUD::_SurvivalWinWindow)
+      .editor("_SurvivalDeathWindow", &HUD::_SurvivalDeathWindow)
+      .editor("_SurvivalWaveWindow", &HUD::_SurvivalWaveWindow)
+      .editor("_SurvivalWaveCompleteWindow", &HUD::_SurvivalWaveCompleteWindow)
+      .call("UI_OpenInventoryWindow", &HUD::UI_OpenInventoryWindow)
+      .call("UI_OpenSkillsWindow", &HUD::UI_OpenSkillsWindow)
+      .call("UI_OpenQuestsWindow", &HUD::UI_OpenQuestsWindow)
+      .call("UI_OpenJournalWindow", &HUD::UI_OpenJournalWindow)
+      .call("UI_OpenMaplWindow", &HUD::UI_OpenMaplWindow)
+      .call("UI_OpenPauselWindow", &HUD::UI_OpenPauselWindow)
+      .call("UI_OpenSocialMenu", &HUD::UI_OpenSocialMenu)
+      .call("OnAction", &HUD::OnAction)
+      .call("UI_Block", &HUD::UI_Block)
+      .call("Dig", &HUD::Dig)
+      .call("DoAction", &HUD::DoAction)
+      .call("Exit", &HUD::Exit)
+      .call("HeroDied_RestartLevel", &HUD::HeroDied_RestartLevel)
+      .call("HeroDied_LoadCamp", &HUD::HeroDied_LoadCamp)
+      .call("HeroDied_LoadTavern", &HUD::HeroDied_LoadTavern)
+      .call("HeroDied_LoadSwamp", &HUD::HeroDied_LoadSwamp)
+      .call("HeroDied_LoadVillage", &HUD::HeroDied_LoadVillage)
+      .call("ExitLevel_LevelComplete", &HUD::ExitLevel_LevelComplete)
+      .call("ExitLevel_LoadCamp", &HUD::ExitLevel_LoadCamp)
+      .call("ExitLevel_LoadTavern", &HUD::ExitLevel_LoadTavern)
+      .call("ExitLevel_LoadSwamp", &HUD::ExitLevel_LoadSwamp)
+      .call("ExitLevel_LoadVillage", &HUD::ExitLevel_LoadVillage)
+      .call("ExitLevel_Dungeon", &HUD::ExitLevel_Dungeon)
+      .call("UI_DisconnectedOk", &HUD::UI_DisconnectedOk)
+      .call("UI_CoopDialogExit", &HUD::UI_CoopDialogExit);
+}
+
+namespace rpg::ui {
+
+using vald::engine::ObjectHelper;
+using vald::engine::Platform;
+
+namespace {
+
+constexpr std::string_view kSavedState = "hud";
+
+// Of those who play at this screen.
+rt::Vec3 MiddleOfHeroes(const game::Game& game) {
+  rt::Vec3 sum;
+  int count = 0;
+  for (auto& hero : game.localHeroes())
+    if (auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID())) {
+      sum += figure->transform().position();
+      ++count;
+    }
+  return sum / float(std::max(count, 1));
+}
+
+}  // namespace
+
+HUD::HUD() = default;
+HUD::~HUD() = default;
+
+void HUD::Init(Gameplay& game, LevelBase& level) {
+  m_game = &game;
+  m_survivalLevel = dynamic_cast<Level_Survival*>(&level);
+  m_citadelLevel = dynamic_cast<Level_Citadel*>(&level);
+  m_showTaskArrow = App::game()->difficultyParams().showGuidePointer;
+
+  m_stateMachine.Bind<nullptr, &HUD::Default_Update, &HUD::Default_Leave>(State::Default);
+  m_stateMachine.AllowTransitionsFromAny(State::Default);
+  InitDialogState();
+
+  App::game()->location()->ForEach([this](location::ILocationObject& object) {
+    m_locationHasShops |= object.behaviorType() == location::BehaviorType::iShop;
+    m_locationHasChests |= object.behaviorType() == location::BehaviorType::iStorage;
+  });
+
+  InitMobileControls();
+  InitLayout();
+  InitWindows();
+  Localization::LocalizeUI(&object());
+
+  if (auto* provider = ObjectCreator::CreateGameTouchProvider<GameTouchProvider>())
+    provider->localTouchProvider()->OnTouchEvent.Add(
+        this, std::bind_front(&vald::ui::TouchProcessor::ProcessTouch, &m_touchProcessor));
+  InitMap(level);
+  InitPlayers();
+  Subscribe();
+  Restore();
+
+  if (!App::game()->firstHero()->weapon() && App::game()->currentLocationID() == game::Game::tutorialLocationID) {
+    m_hudVisible = false;  // until the hero has found the shovel
+    if (_GameHUDAnimator) _GameHUDAnimator->SetTrigger("Off");
+  }
+  Default();
+}
+
+// The layout has something for every place and platform; what this one has no use for goes.
+void HUD::InitLayout() {
+  if (App::game()->currentLocationSurvival()) {
+    _SurvivalProgress.Init();
+  } else {
+    for (const Ref<rt::Object>& part :
+         std::initializer_list<Ref<rt::Object>>{_SurvivalWaveWindow, _SurvivalWaveCompleteWindow, _SurvivalDeathWindow,
+                                                _SurvivalWinWindow, _SurvivalProgress._Object})
+      ObjectHelper::DestroyImmediate(part);
+  }
+  if (App::game()->currentLocationCitadel()) Show(_Citadel._Object, true);
+  else ObjectHelper::DestroyImmediate(_Citadel._Object);
+
+  for (const Element& button : _DebugButtons) ObjectHelper::DestroyImmediate(button);
+  ObjectHelper::DestroyImmediate(_DebugWindow);
+
+  for (const Element& part : {_SingleJournalButtonObject, _SingleQuestsButtonObject, _SingleRightPanelBack})
+    Show(part, !Platform::console());
+  Show(_SingleRightPanelBackConsole, Platform::console());
+  Show(_BadConnection, false);
+  if (App::isCoop()) m_badConnectionTimer.Reset(5);
+
+  if (Platform::console() && GameInput::isGamepadPresent())
+    m_controlInfoPanel = ObjectCreator::CreateControlInfoPanel<ControlInfoPanel>();
+  if (m_controlInfoPanel) m_controlInfoPanel->transform().SetParent(&_Canvas->transform(), false);
+  Show(m_controlInfoPanel, false);
+}
+
+void HUD::InitMap(LevelBase& level) {
+  constexpr float kCellSize = 4;
+  constexpr int kFogPixels = 512;
+  game::Game& game = *App::game();
+  rt::Bounds bounds = level.levelBounds();
+  if (!game.fogOfWar())
+    game.SetFogOfWar(std::make_shared<game::FogOfWarData>(bounds.size().x, bounds.size().z, kCellSize));
+  game.fogOfWar()->Init(game::Position(bounds.min()));
+
+  m_fogOfWarRender = std::make_unique<FogOfWarRender>();
+  m_fogOfWarRender->Init(bounds, kFogPixels, game.fogOfWar());
+  if (!_Map) return;
+  _Map->Init([this, level = Ref<LevelBase>(&level)](rt::Texture& texture) { DrawLevel(*m_game, *level, texture); },
+             [this] { m_fogOfWarRender->UpdateTexture(); }, level, m_fogOfWarRender->texture());
+}
+
+void HUD::Restore() {
+  auto variables = App::game()->gameVariables()->GetLevelVariables(App::game()->currentLocationID());
+  auto saved = variables->GetVariable<std::shared_ptr<HUDState>>(kSavedState);
+  if (!saved) return;
+  for (const std::string& taskID : saved->tasks) m_tasks.AddTask(taskID);
+  m_tasks.pointerObjectID = saved->taskPointerObjectID;
+}
+
+void HUD::Save(Text locationID) {
+  auto saved = std::make_shared<HUDState>();
+  for (const Task& task : m_tasks.all()) saved->tasks.push_back(task.taskID());
+  saved->taskPointerObjectID = m_tasks.pointerObjectID;
+  App::game()->gameVariables()->GetLevelVariables(locationID)->SetVariable(kSavedState, saved);
+}
+
+void HUD::SaveGame() {
+  game::Game& game = *App::game();
+  if (App::isCoop() && !App::isMaster()) {
+    App::SaveCoop();
+    return;
+  }
+  bool talking = state() == State::Dialog || (game.questSystem() && game.questSystem()->IsOnDialog());
+  if (!App::isCoop() && game.currentLocationSurvival()) App::SaveGame();
+  if (!talking && (App::isCoop() || game.currentLocationID() == game::Game::campLocationID)) App::SaveGame();
+}
+
+void HUD::PauseGame(bool pause) {
+  if (pause == m_pause || (!pause && m_onCutscene)) return;
+  m_pause = pause;
+  m_game->Pause(pause);
+}
+
+void HUD::ManualUpdate(float) {
+  UI::Update();
+  if (m_onUICoundown > 0 && --m_onUICoundown == 0) onUI = OnUIType::None;
+  if (m_disconnected) return;
+  if (!App::server().inGame()) {
+    PauseGame(true);
+    OpenForFirstHero(_DisconnectedWindow);
+    SaveGame();
+    m_disconnected = true;
+    return;
+  }
+
+  float dt = vald::GameTime::realDeltaTime();
+  UpdatePlayers(dt);
+  if (Window* top = topWindow()) top->ManualUpdate(dt);
+  m_stateMachine.ManualUpdate(dt);
+  m_touchProcessor.ClearTouches();
+}
+
+void HUD::Default() {
+  m_stateMachine.SetState(State::Default);
+}
+
+void HUD::Default_Update(float dt) {
+  game::Game& game = *App::game();
+  if (!App::settings().game.disableGameTouches())
+    for (const vald::ui::Touch& touch : m_touchProcessor.touches()) m_game->ProcessTouch(touch);
+  if (App::isSingle() && !game.firstHero()->alive()) return;
+
+  if (_Notification) m_notifications.Feed(*_Notification, dt);
+  PopRequests();
+  m_tasks.CloseTasksWithoutNPC();
+  UpdateTaskPointer();
+  if (m_hudVisible && !GameInput::IsListeningForBindings()) ControlWindows();
+
+  if (m_survivalLevel) _SurvivalProgress.Update(m_survivalLevel->completedWaveCount());
+  else if (m_citadelLevel) _Citadel.Update(m_citadelLevel->currentTime(), m_citadelLevel->currentDuration());
+  for (auto& hero : game.heroes())
+    if (auto* object = game.location()->GetObject(hero->instanceID()))
+      m_fogOfWarRender->SetPoint(object->transform().position.asVector());
+
+  PopExitRequests();
+  if (_HeroTabsWindow && _HeroTabsWindow->open()) _HeroTabsWindow->ManualUpdate(dt);
+  LeaveWhenAllAgree();
+}
+
+void HUD::Default_Leave() {
+  GameInput::ClearInputState();
+}
+
+rt::Camera* HUD::heroCamera() const {
+  return m_game->heroCamera() ? &m_game->heroCamera()->camera() : nullptr;
+}
+
+void HUD::UpdateTaskPointer() {
+  auto target = m_showTaskArrow ? m_tasks.GetTaskPoint(false, true) : std::nullopt;
+  rt::Camera* camera = heroCamera();
+  if (target && camera) _TaskPointerParams.Place(*camera, MiddleOfHeroes(*App::game()), *target);
+  else _TaskPointerParams.Hide();
+}
+
+void HUD::OnApplicationPause(bool paused) {
+  if (m_game && paused && App::isTouchMode() && !m_pause) OpenForFirstHero(_PauseWindow);
+}
+
+void HUD::OnDestroy() {
+  if (m_game) GameInput::SetInputTo(nullptr);
+}
+
+}  // namespace rpg::ui

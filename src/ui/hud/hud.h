@@ -1,24 +1,286 @@
 #pragma once
 
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/game_time.h"
+#include "foundation/state_machine.h"
+#include "game/events/tq_event_type.h"
+#include "input/touch/touch_processor.h"
 #include "runtime/scene/component.h"
 #include "shell/on_ui_type.h"
+#include "ui/framework/window_list.h"
+#include "ui/hud/notices/notification_queue.h"
+#include "ui/hud/players/mobile_controls.h"
+#include "ui/hud/results/location_widgets.h"
+#include "ui/hud/tasks/task_pointer.h"
+#include "ui/hud/tasks/tracked_tasks.h"
+
+namespace rt {
+class Animator;
+class AudioClip;
+class Camera;
+class Canvas;
+class Sprite;
+}  // namespace rt
 
 namespace rpg {
 class Gameplay;
+class IInputAction;
+class IInputActions;
 class LevelBase;
+class Level_Citadel;
+class Level_Survival;
+namespace game {
+class IEvent;
+}
+namespace gameitem {
+class GameItem;
+class Hero;
+}  // namespace gameitem
 }  // namespace rpg
 
 namespace rpg::ui {
 
-// All that a player sees over a level. To be written: only what the scene flow calls is here.
+class Dialog;
+class FogOfWarRender;
+class GotItemsWindow;
+class LevelCompleteWindow;
+class SocialMenuSimple;
+class SurvivalDeathWindow;
+class SurvivalWaveWindow;
+class UIMap;
+struct ShopParams;
+
+// All that a player sees over a level: the template UI/HUD. It keeps the open windows, pauses the level under them, and
+// tells the application what the player is looking at. It changes the game only by events and changes of scene.
+//
+//   Init -> Default: notices, requests, hot-keys, pointer, fog  <->  Dialog: only the boxes; all else waits
+//
+// Any window may be missing. All of it runs on real time.
 class HUD : public rt::Component {
   RT_CLASS(HUD, rt::Component)
+  template <class T>
+  using Ref = rt::Ref<T>;
+  using Element = rt::Ref<rt::SceneObject>;
+  using Text = std::string_view;
+
  public:
+  static constexpr Text EVENT_HANDLER_NAME = "HUD";
+
+  enum class State { None, Default, Dialog };
+  RT_NESTED_ENUM(State, None, Default, Dialog)
+
+  class Player;         // players/player.h
+  struct DialogParams;  // dialog/dialog_params.h
+  using Task = TrackedTasks::Task;
+
+  // The level variable "hud".
+  class HUDState : public rt::Record {
+    RT_CLASS(HUDState, rt::Record)
+   public:
+    std::vector<std::string> tasks;
+    std::string taskPointerObjectID;
+  };
+
+  // --- over the level: one set for a player alone or online, one for a couch
+  Ref<rt::Canvas> _Canvas;
+  Ref<rt::Animator> _GameHUDAnimator;  // the trigger "Off" hides all this, the state "Appear" brings it back
+  Element _DefaultGameHUD, _CounchGameHUD;
+  std::vector<Ref<Player>> _Players, _CouchPlayers;
+  std::vector<Ref<rt::Sprite>> _CoopIndicators;  // by co-op id
+  Element _MapButtonEffect, _CouchMapButtonEffect;
+  Element _SingleRightPanelBack, _SingleRightPanelBackConsole, _SingleJournalButtonObject, _SingleQuestsButtonObject;
+  MobileControls _MobileControls, _MobileControlsTablet;
+  TaskPointerParams _TaskPointerParams;
+  SurvivalProgress _SurvivalProgress;
+  CitadelDay _Citadel;
+  Element _BadConnection;
+  Ref<UINotification> _Notification;
+  Ref<rt::Transform> _AchievementPoint;
+  Ref<rt::AudioClip> _SecretFoundSound;
+  Element _DebugWindow;  // these only hold a place
+  std::vector<Element> _DebugButtons;
+
+  // --- dialogue
+  Element _DialogsObject;
+  Ref<Dialog> _NPCDialog, _NPCDialogAnswer, _HeroDialog, _HeroDialogAnswer, _ExperienceDialog;
+  Ref<GotItemsWindow> _GotItemWindow;
+  Ref<Window> _DialogExitWindow;
+
+  // --- windows
+  Ref<Window> _Inventory, _ChestWindow, _ShopWindow;
+  Ref<Window> _Skills, _Quests, _JournalWindow, _CharactersWindow, _HeroTabsWindow;
+  Ref<UIMap> _Map;
+  Ref<SocialMenuSimple> _SocialMenu, _SocialMenu2;
+  Ref<Window> _PauseWindow, _DisconnectedWindow;
+  Ref<LevelCompleteWindow> _ExitWindow;
+  Ref<Window> _DeathWindow, _DeathWindowGFCitadel, _SurvivalWinWindow;
+  Ref<SurvivalDeathWindow> _SurvivalDeathWindow;
+  Ref<SurvivalWaveWindow> _SurvivalWaveWindow, _SurvivalWaveCompleteWindow;
+
   OnUIType onUI = OnUIType::None;
 
-  void Init(Gameplay& /*gameplay*/, LevelBase& /*level*/) {}
-  void ManualUpdate(float /*dt*/) {}
-  void Save(std::string_view /*locationID*/) {}  // into the variables of that level
+  // --- the frame (hud.cpp)
+  HUD();
+  ~HUD() override;
+  void Init(Gameplay& game, LevelBase& level);
+  void ManualUpdate(float dt);
+  void Save(Text locationID);  // into the variables of that level
+  void SaveGame();             // where that may be done
+  void PauseGame(bool pause);  // from a cutscene on, it stays paused
+  void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }
+
+  rt::Canvas* canvas() const { return _Canvas.get(); }
+  bool paused() const { return m_pause; }
+  State state() const { return m_stateMachine.state(); }
+  const TrackedTasks& tasks() const { return m_tasks; }
+
+  void OnApplicationPause(bool paused) override;
+  void OnDestroy() override;
+
+  // --- windows (hud_windows.cpp)
+  void OpenWindow(const Ref<Window>& window, std::string heroID);  // that hero's player works it
+  void CloseCurrentWindow();
+  void SwitchHeroWindow(const Ref<Window>& window);  // for the same hero, without a moment of play between
+  Window* topWindow() const { return m_openWindows.top(); }
+
+  void UI_OpenInventoryWindow() { OpenForFirstHero(_Inventory); }
+  void UI_OpenSkillsWindow() { OpenForFirstHero(_Skills); }
+  void UI_OpenQuestsWindow() { OpenForFirstHero(_Quests); }
+  void UI_OpenJournalWindow() { OpenForFirstHero(_JournalWindow); }
+  void UI_OpenMaplWindow();
+  void UI_OpenPauselWindow() { OpenForFirstHero(_PauseWindow); }
+  void UI_OpenSocialMenu(int index);  // 1 or 2
+
+  // --- the heroes (players/hud_players.cpp)
+  Player* GetPlayer(Text heroID) const;
+  void OnAction(bool on);  // the buttons of a touch screen
+  void UI_Block(bool on);
+  void Dig();
+  void DoAction() {}
+
+  // --- leaving (results/hud_leaving.cpp)
+  void HeroDied_RestartLevel();
+  void HeroDied_LoadCamp();
+  void HeroDied_LoadTavern();
+  void HeroDied_LoadSwamp();
+  void HeroDied_LoadVillage();
+  void ExitLevel_LevelComplete();  // online it only agrees: the master leaves when all have
+  void ExitLevel_LoadCamp();
+  void ExitLevel_LoadTavern();
+  void ExitLevel_LoadSwamp();
+  void ExitLevel_LoadVillage();
+  void ExitLevel_Dungeon();
+  void UI_DisconnectedOk();
+  void UI_CoopDialogExit();
+  void Exit();
+
+ private:
+  // --- hud.cpp
+  void InitLayout();
+  void InitMap(LevelBase& level);
+  void Restore();
+  void Default();
+  void Default_Update(float dt);
+  void Default_Leave();
+  void UpdateTaskPointer();
+  rt::Camera* heroCamera() const;
+
+  // --- hud_windows.cpp
+  void InitWindows();
+  void InitWindow(const Ref<Window>& window);
+  void OnOpenWindow(Window& window);
+  void OnCloseWindow(Window& window);
+  void OpenForFirstHero(const Ref<Window>& window);
+  void CloseWindowsOfTheDead();
+  bool IsNotClosableWindow(const Window* window) const;
+  OnUIType GetOnUIType(const Window* window) const;
+  void ControlWindows();
+  bool ControlWindows(IInputActions& input, const gameitem::Hero& hero);
+  bool ControlWindow(const IInputAction& action, const Ref<Window>& window, std::span<const Ref<Window>> windowsToClose,
+                     IInputActions& input, Text heroID);
+  void PlaceSocialMenu(SocialMenuSimple& menu);
+
+  // --- hud_events.cpp
+  void Subscribe();
+  void PopRequests();
+  void PopSurvivalRequests();
+  void OpenShop(const ShopParams& params);
+  void OnFirstHeroEvent(const game::IEvent& e);
+  void OnPlayCutscene(const game::ev::M2A_PlayCutscene& e);
+  void OnPutToBackpack(const game::ev::S2S_OnPutToBackpack& e);
+  void OnActivate(const game::ev::M2A_Activate& e);
+  void OnSecretFound(const game::ev::M2A_OnSecretFound& e);
+  void OnTaskGot(const game::ev::M2A_TaskGot& e);
+  void OnTaskComplete(const game::ev::M2A_TaskComplete& e);
+  void OnTaskSetPointer(const game::ev::M2A_TaskSetPointer& e);
+  void OnCloseTasks(const game::ev::M2A_CloseTasks& e);
+  void OnAchievementUnlocked(Text id);
+
+  // --- players/hud_players.cpp
+  void InitMobileControls();
+  void InitPlayers();
+  void RebuildPlayers();
+  void UpdatePlayers(float dt);
+  void OnUpdateHeroHead(const game::ev::M2A_UpdateHeroHead& e);
+  void OnDead(const game::ev::S2S_Dead& e);
+  void OnHeroEntered(const game::ev::M2A_OnTriggerEnter& e);
+  void OnHeroLeft(const game::ev::M2A_OnTriggerExit& e);
+
+  // --- dialog/hud_dialog.cpp
+  void BeginDialog(const game::ev::M2A_DialogStart& e);
+  void NextSpeech(std::string senderID);
+  void OnDialogNext(const game::ev::M2A_DialogNext& e);
+  void OnGiveItem(const game::ev::M2A_DialogSetGiveItem& e);
+  void SetSpeech(const game::ev::M2A_DialogSetSpeech& e);
+  void EndDialog(const game::ev::M2A_DialogEnd& e);
+  bool IsTalkingTo(Text npcID) const;
+  void InitDialogState();
+  void HoldForDialog();
+  void Dialog_Enter(DialogParams& p);
+  void Dialog_Update(float dt, DialogParams& p);
+  void Dialog_Leave(DialogParams& p);
+
+  // --- results/hud_leaving.cpp
+  void OnDeathShown(const game::ev::S2S_DeathShown& e);
+  void OnExitLocation(const game::ev::S2S_ExitLocation& e);
+  void PopExitRequests();
+  void LeaveWhenAllAgree();
+  void DoExitLevelComplete();
+
+  Ref<Gameplay> m_game;
+  Ref<Level_Survival> m_survivalLevel;
+  Ref<Level_Citadel> m_citadelLevel;
+  bool m_locationHasShops = false, m_locationHasChests = false;
+  vald::StateMachine<State, HUD> m_stateMachine{*this, State::None};
+  bool m_pause = false, m_onCutscene = false, m_disconnected = false, m_hudVisible = true;
+
+  WindowList m_openWindows;
+  std::vector<Ref<Window>> m_inventoryWindows;  // the hero's own, which take each other's place
+  std::string m_openWindowsHeroID;
+  bool m_onHeroTabSwitch = false;
+  int m_onUICoundown = 0;  // frames until onUI is None again
+  Ref<ControlInfoPanel> m_controlInfoPanel;
+
+  std::vector<Ref<Player>> m_players;
+  Element m_mapButtonEffect;
+  MobileControls* m_mobileControls = nullptr;  // one of the two above
+  vald::ui::TouchProcessor m_touchProcessor;
+  vald::WaitTimer m_badConnectionTimer;
+
+  NotificationQueue m_notifications;
+  TrackedTasks m_tasks;
+  bool m_showTaskArrow = true;
+  std::shared_ptr<DialogParams> m_dialogParams;
+  std::unique_ptr<FogOfWarRender> m_fogOfWarRender;
+
+  std::string m_locationID, m_enterID;  // where the exit leads
+  bool m_locationComplete = false;
+  double m_lastLocationExitTime = 0;
 };
 
 }  // namespace rpg::ui

@@ -1,0 +1,104 @@
+#include <benchmark/benchmark.h>
+
+#include "allocations.h"
+#include "app/data_folder.h"
+#include "app/scene_flow.h"
+#include "game/game.h"
+#include "input/game_input.h"
+#include "levels/gameplay/gameplay.h"
+#include "levels/level_base.h"
+#include "runtime/core/log.h"
+#include "runtime/core/peer.h"
+#include "runtime/ui/rect.h"
+#include "shell/game_starts.h"
+#include "stage/object_creator.h"
+#include "ui/hud/hud.h"
+
+namespace {
+
+using rpg::ui::HUD;
+using rt::World;
+
+// So many heroes in the camp, which has traders.
+struct Camp {
+  rt::Peer peer;
+  rt::Peer::Scope running{peer};
+  rpg::DataFolder folder{{}, true};
+
+  explicit Camp(int heroes) {
+    rt::LogSink::SetQuiet(true);
+    World::current().LoadScene("startup");
+    RunUntil(App::State::MainMenu);
+    std::vector<App::CouchPlayer> seats;
+    for (int i = 0; i < heroes; ++i) seats.push_back({i, rpg::GameInput::counchPlayerInputs()[i]});
+    if (heroes > 1) App::StartCouch(0, seats, {}, "level_camp");
+    else App::StartSingle(0, {}, {}, "level_camp");
+    RunUntil(App::State::Game);
+  }
+
+  static void RunUntil(App::State state) {
+    while (App::state() != state || App::loadingShown()) World::current().Frame(0.1f);
+  }
+};
+
+template <class T>
+T& The() {
+  return *World::current().All<T>().at(0);
+}
+
+// Promised: under 0.3 ms, and no allocation.
+void FrameWithFourPanels(benchmark::State& state) {
+  Camp camp(4);
+  HUD& hud = The<HUD>();
+  std::size_t allocations = 0;
+  for (auto _ : state) {
+    std::size_t before = allocationCount();
+    hud.ManualUpdate(1 / 60.0f);
+    hud.Get<rt::Rect>()->LayOut();
+    allocations += allocationCount() - before;
+  }
+  state.counters["allocations"] = double(allocations);
+}
+BENCHMARK(FrameWithFourPanels)->Unit(benchmark::kMicrosecond);
+
+// Promised: under 8 ms each. Without a screen, so the map's picture is prepared but not drawn.
+void OpenWindow(benchmark::State& state, const char* name) {
+  Camp camp(1);
+  HUD& hud = The<HUD>();
+  auto* window = hud.object().Find(name)->Get<rpg::ui::Window>();
+  for (auto _ : state) {
+    hud.OpenWindow(window, App::game()->firstHeroID());
+    hud.Get<rt::Rect>()->LayOut();
+    state.PauseTiming();
+    hud.CloseCurrentWindow();
+    World::current().Frame(1 / 60.0f);
+    state.ResumeTiming();
+  }
+}
+#define WINDOW(name) BENCHMARK_CAPTURE(OpenWindow, name, #name)->Unit(benchmark::kMillisecond)->Iterations(20)
+WINDOW(_Inventory);
+WINDOW(_Skills);
+WINDOW(_Quests);
+WINDOW(_JournalWindow);
+WINDOW(_CharactersWindow);
+WINDOW(_ChestWindow);
+WINDOW(_Map);
+WINDOW(_ExitWindow);
+WINDOW(_PauseWindow);
+WINDOW(_DeathWindow);
+
+// Promised: under 30 ms.
+void MakeTheHud(benchmark::State& state) {
+  Camp camp(1);
+  for (auto _ : state) {
+    HUD& hud = *rpg::ObjectCreator::CreateHUD<HUD>();
+    hud.Init(The<rpg::Gameplay>(), The<rpg::LevelBase>());
+    hud.Get<rt::Rect>()->LayOut();
+    state.PauseTiming();
+    World::current().DestroyImmediate(&hud.object());
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(MakeTheHud)->Unit(benchmark::kMillisecond)->Iterations(20);
+
+}  // namespace

@@ -1,0 +1,170 @@
+#include "ui/hud/dialog/dialog.h"
+
+#include "data/localization.h"
+#include "game/game.h"
+#include "input/game_input.h"
+#include "runtime/render/texture.h"
+#include "runtime/scene/world.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "shell/services/aliases.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/framework/navigation_builder.h"
+#include "ui/framework/ui.h"
+#include "ui/hud/showing.h"
+#include "ui/menus/hero_customisation_textures.h"
+
+RT_DESCRIBE(rpg::DialogAnswer) {
+  type.editor("_Text", &DialogAnswer::_Text)
+      .editor("_Button", &DialogAnswer::_Button)
+      .call("SelelectAnswer", &DialogAnswer::SelelectAnswer);
+}
+
+RT_DESCRIBE(rpg::ui::Dialog) {
+  type.editor("_Text", &Dialog::_Text)
+      .editor("_HeroName", &Dialog::_HeroName)
+      .editor("_NPCName", &Dialog::_NPCName)
+      .editor("_HeroIcon", &Dialog::_HeroIcon)
+      .editor("_NPCIcon", &Dialog::_NPCIcon)
+      .editor("_AnswerText1", &Dialog::_AnswerText1)
+      .editor("_AnswerText2", &Dialog::_AnswerText2)
+      .editor("_AnswerText3", &Dialog::_AnswerText3)
+      .editor("_ButtonNext", &Dialog::_ButtonNext)
+      .editor("_Back", &Dialog::_Back)
+      .editor("_OpenDialogActions", &Dialog::_OpenDialogActions)
+      .editor("_ShowDialogActions", &Dialog::_ShowDialogActions)
+      .editor("_CloseDialogActions", &Dialog::_CloseDialogActions)
+      .editor("_ExperienceDialog", &Dialog::_ExperienceDialog)
+      .call("Next", &Dialog::Next)
+      .call("Answer", &Dialog::Answer);
+}
+
+namespace rpg {
+
+void DialogAnswer::SetText(std::string text) {
+  if (_Text) _Text->SetText(std::move(text));
+}
+
+void DialogAnswer::SetDialogOwner(bool owner) {
+  _Button->SetInteractable(owner);
+}
+
+void DialogAnswer::SelelectAnswer() {
+  Start(SelectAnserInt());
+}
+
+// It ends when the answers are hidden, so a second key never answers the next question.
+rt::Routine DialogAnswer::SelectAnserInt() {
+  ui::UI::ForceSelect(_Button);
+  co_await rt::RealSeconds(0.3f);
+  _Button->OnSubmit();
+}
+
+}  // namespace rpg
+
+namespace rpg::ui {
+
+void Dialog::ReinitDialog(const Start& data, std::shared_ptr<game::Journal::Conversation> converastion, OnNext next) {
+  Clear();
+  m_converastion = std::move(converastion);
+  m_next = std::move(next);
+  m_speechIndex = 0;
+  bool owner = App::game()->IsLocalHero(data.heroID);
+  m_input = GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(data.heroID));
+
+  if (_HeroIcon) _HeroIcon->_Sprite = HeroCustomisationTextures::GetFullSprite(data.heroID);
+  if (_HeroName) _HeroName->SetText(GameHelpers::GetHeroName(data.heroID));
+  if (_NPCName) _NPCName->SetText(Localization::GetNPCName(App::aliases().GetID(data.npcID)));
+  // The path comes from the master, who must not make us create just any template.
+  if (data.npcIcon.starts_with("UI/Icons/") && !data.npcIcon.ends_with('/'))
+    if (auto* portrait = GameHelpers::LoadUIIcon(data.npcIcon, _NPCIcon.get()))
+      m_toDestroy.emplace_back(&portrait->object());
+
+  if (_ButtonNext) _ButtonNext->SetInteractable(owner);
+  for (auto& answer : answers())
+    if (answer) answer->SetDialogOwner(owner);
+  HideAnswers();
+}
+
+void Dialog::Open() {
+  m_prevSelection = UI::selectedGameObject();
+  Show(_Back, true);
+  object().SetActive(true);
+  _OpenDialogActions.Invoke();
+  UpdateNavigation();
+}
+
+void Dialog::SetVisible(bool visible) {
+  if (visible) m_prevSelection = UI::selectedGameObject();
+  Show(_Back, visible);
+  object().SetActive(visible);
+  if (visible) return _ShowDialogActions.Invoke();
+  Clear();
+  UI::Select(m_prevSelection);
+}
+
+void Dialog::Close() {
+  _CloseDialogActions.Invoke();
+  Show(_Back, false);
+  Clear();
+  UI::Select(m_prevSelection);
+}
+
+void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
+  if (!_AnswerText1 || speech.branch) {
+    _Text->SetText(Localization::GetLocationText(speech.text));
+    Show(_Text, !_Text->text().empty());
+    AddToJournal(speech);
+  } else if (m_speechIndex < kAnswers) {
+    rt::Ref<DialogAnswer> answer = answers()[m_speechIndex];
+    if (answer) answer->SetText(Localization::GetLocationText(speech.text));
+    Show(answer, true);
+    m_speeches[m_speechIndex++] = {speech, std::move(senderID)};
+  }
+  UpdateNavigation();
+}
+
+void Dialog::UpdateNavigation() {
+  NavigationBuilder::Create(&object()).BuildNavigation(true).SelectFirst();
+}
+
+void Dialog::ManualUpdate(float) {
+  if (!m_input) return;
+  const IInputAction* keys[] = {&m_input->dialogAnswer1(), &m_input->dialogAnswer2(), &m_input->dialogAnswer3()};
+  for (int i = 0; i < kAnswers; ++i) {
+    if (!keys[i]->down()) continue;
+    if (auto answer = answers()[i]; answer && answer->object().activeSelf()) answer->SelelectAnswer();
+    return;
+  }
+}
+
+void Dialog::Next() {
+  if (m_next) m_next({});
+  HideAnswers();
+}
+
+void Dialog::Answer(int index) {
+  if (index < 0 || index >= kAnswers || !answers()[index] || !answers()[index]->object().activeSelf()) return;
+  AddToJournal(m_speeches[index].param);
+  m_next(m_speeches[index].senderID);
+  HideAnswers();
+}
+
+void Dialog::AddToJournal(const SpeechParams& speech) {
+  if (m_converastion && !_ExperienceDialog && !speech.text.empty())
+    m_converastion->AddSpeech({speech.actorHero(), speech.text});
+}
+
+void Dialog::HideAnswers() {
+  for (auto& answer : answers()) Show(answer, false);
+}
+
+void Dialog::Clear() {
+  for (auto& made : std::exchange(m_toDestroy, {})) rt::Destroy(made.get());
+  m_converastion = nullptr;
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "game/events/tq_event_records.h"
+#include "game/journal.h"
+#include "ui/hud/hud.h"
+
+namespace rpg::ui {
+
+// The dialogue that is running. The master runs it; every peer only shows it.
+//
+//   a speech comes: its box is current -> the player goes on: it is the previous one, and stays -> the next speech
+struct HUD::DialogParams {
+  game::TQEventRecords::StartDialogParams data;
+  std::string senderID;  // the node to ask for the next speech
+  Ref<Dialog> currentDialog, prevDialog;
+  std::shared_ptr<game::Journal::Conversation> converastion;                  // none: it stays out of the journal
+  std::vector<std::pair<std::shared_ptr<gameitem::GameItem>, int>> gotItems;  // to be shown with the next speech
+  bool initialized = false;                                                   // a box has been opened
+
+  Element selectionBeforeDialog;
+  Ref<IInputActions> inputBeforeDialog;
+
+  void CloseBoxes() const;
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,159 @@
+#include "data/experience_data.h"
+#include "data/game_item_manager.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "input/game_input.h"
+#include "quests/nodes/dialog_nodes.h"
+#include "quests/quest_system.h"
+#include "shell/app.h"
+#include "shell/services/aliases.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/framework/ui.h"
+#include "ui/hud/dialog/dialog_params.h"
+#include "ui/hud/dialog/got_items_window.h"
+
+namespace rpg::ui {
+
+namespace ev = game::ev;
+
+namespace {
+
+// Small talk, what the hero says to nobody, and what is said on the road stay out of the journal.
+std::shared_ptr<game::Journal::Conversation> StartConversation(const game::TQEvents::StartDialogParams& data) {
+  game::Game& game = *App::game();
+  questsystem::Node* node = game.questSystem() ? game.questSystem()->GetNodeInChildren(data.senderID) : nullptr;
+  auto* start = dynamic_cast<questsystem::DialogStartNode*>(node);
+  if (dynamic_cast<questsystem::DialogOneSpeechLoopedNode*>(node) || (start && start->IsHeroMonolog()) ||
+      game::Game::IsRoadLevel(game.currentLocationID()))
+    return nullptr;
+  auto npc =
+      game.journal()->GetCreateLocation(game.currentLocationID())->GetCreateNPC(App::aliases().GetID(data.npcID));
+  return npc ? npc->CreateConversation(App::isCoop() ? GameHelpers::GetHeroName(data.heroID) : "") : nullptr;
+}
+
+IInputActions* InputOf(std::string_view heroID) {
+  return GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID));
+}
+
+}  // namespace
+
+void HUD::DialogParams::CloseBoxes() const {
+  for (const Ref<Dialog>& box : {prevDialog, currentDialog})
+    if (box) box->Close();
+}
+
+void HUD::InitDialogState() {
+  m_stateMachine.Bind<&HUD::Dialog_Enter, &HUD::Dialog_Update, &HUD::Dialog_Leave>(State::Dialog);
+  m_stateMachine.AddTransition(State::Default, State::Dialog);
+}
+
+void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
+  m_tasks.CloseAllCompletedTaskForNPC(e->npcID);
+  auto p = std::make_shared<DialogParams>(DialogParams{.data = e.data(),
+                                                       .senderID = e->senderID,
+                                                       .converastion = StartConversation(e.data()),
+                                                       .selectionBeforeDialog = UI::selectedOrDealyedGameObject(),
+                                                       .inputBeforeDialog = UI::input()});
+  // One may follow on another's heels, before that has given back what it took.
+  if (m_dialogParams) m_dialogParams->CloseBoxes();
+  if (auto* last = m_stateMachine.GetCurrentStateParam<DialogParams>(State::Dialog)) {
+    p->selectionBeforeDialog = last->selectionBeforeDialog;
+    p->inputBeforeDialog = last->inputBeforeDialog;
+    Default();
+  }
+  m_dialogParams = p;
+  NextSpeech({});
+  m_stateMachine.SetState(State::Dialog, p);
+}
+
+void HUD::NextSpeech(std::string senderID) {
+  DialogParams* p = m_dialogParams.get();
+  if (!p || (!p->currentDialog && p->prevDialog)) return;
+  p->prevDialog = std::exchange(p->currentDialog, nullptr);
+  if (App::game()->IsLocalHero(p->data.heroID))
+    game::TQEvents::SendA2M_NextDialog(senderID.empty() ? p->senderID : senderID, p->data.heroID);
+}
+
+// Who only listens goes on when the talking player does.
+void HUD::OnDialogNext(const ev::M2A_DialogNext& e) {
+  if (App::isCoop() && m_dialogParams && m_dialogParams->data.heroID != App::game()->firstHeroID())
+    NextSpeech(e.receiver());
+}
+
+bool HUD::IsTalkingTo(Text npcID) const {
+  return m_dialogParams && m_dialogParams->data.npcID == npcID;
+}
+
+void HUD::OnGiveItem(const ev::M2A_DialogSetGiveItem& e) {
+  if (!IsTalkingTo(e.receiver())) return;
+  if (auto item = gameitem::GameItemManager::CreateGameItem(e->itemID))
+    m_dialogParams->gotItems.emplace_back(item, e->amount);
+}
+
+void HUD::SetSpeech(const ev::M2A_DialogSetSpeech& e) {
+  if (!IsTalkingTo(e.receiver())) return;
+  DialogParams& p = *m_dialogParams;
+  game::TQEvents::DialogSpeechParams speech = e.data();
+  p.senderID = speech.senderID;
+  if (Ref<Dialog> previous = std::exchange(p.prevDialog, nullptr)) previous->SetVisible(false);
+
+  if (!p.currentDialog) {
+    bool gifts = !p.gotItems.empty() && _GotItemWindow, experience = !speech.experienceID.empty();
+    if (gifts) p.currentDialog = _GotItemWindow;
+    else if (experience) p.currentDialog = _ExperienceDialog;
+    else if (speech.branch) p.currentDialog = speech.actorHero() ? _HeroDialogAnswer : _NPCDialogAnswer;
+    else p.currentDialog = speech.actorHero() ? _HeroDialog : _NPCDialog;
+
+    p.currentDialog->ReinitDialog(p.data, p.converastion, [this](std::string id) { NextSpeech(std::move(id)); });
+    for (auto& [item, amount] : std::exchange(p.gotItems, {}))
+      if (gifts) _GotItemWindow->AddItem(item, amount);
+    if (experience) {
+      speech.text = "@" + std::to_string(App::game()->experience().GetExperience(speech.experienceID));
+      speech.branch = true;
+    }
+    if (std::exchange(p.initialized, true)) p.currentDialog->SetVisible(true);
+    else p.currentDialog->Open();
+  }
+  p.currentDialog->SetSpeech(speech, p.senderID);
+}
+
+// It may be broken off in the middle of a speech: the talking player has left the game.
+void HUD::EndDialog(const ev::M2A_DialogEnd& e) {
+  if (!IsTalkingTo(e.receiver())) return;
+  std::exchange(m_dialogParams, nullptr)->CloseBoxes();
+  Default();
+}
+
+// Online too.
+void HUD::HoldForDialog() {
+  PauseGame(true);
+  onUI = OnUIType::OnDialog;
+  m_onUICoundown = 0;
+  GameInput::SetInputTo(InputOf(m_dialogParams->data.heroID));
+  if (m_dialogParams->currentDialog) m_dialogParams->currentDialog->UpdateNavigation();
+}
+
+void HUD::Dialog_Enter(DialogParams&) {
+  HoldForDialog();
+}
+
+void HUD::Dialog_Update(float dt, DialogParams& p) {
+  if (!p.currentDialog) return;
+  p.currentDialog->ManualUpdate(dt);
+  if (!_DialogExitWindow || !GameInput::singlePlayerInput()->cancel().down()) return;
+  if (_DialogExitWindow->open()) CloseCurrentWindow();
+  else if (App::isCoop() && !App::game()->IsLocalHero(p.data.heroID)) OpenForFirstHero(_DialogExitWindow);
+}
+
+void HUD::Dialog_Leave(DialogParams& p) {
+  GameInput::ClearInputState();
+  if (_DialogExitWindow) _DialogExitWindow->CloseWindow();
+  Window* top = topWindow();
+  if (!top || App::isCoop()) PauseGame(false);
+  UI::ClearSelection();
+  if (top) UI::Select(p.selectionBeforeDialog);
+  GameInput::SetInputTo(top ? p.inputBeforeDialog.get() : nullptr);
+  onUI = GetOnUIType(top);
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,100 @@
+#include "ui/hud/dialog/social_menus.h"
+
+#include <numbers>
+
+#include "game/events/tq_events.h"
+#include "input/input_actions.h"
+#include "runtime/anim/animator.h"
+#include "runtime/render/texture.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/image.h"
+#include "ui/framework/ui.h"
+#include "ui/menus/hero_customisation_textures.h"
+
+RT_DESCRIBE(rpg::ui::SocialMenuBase) {
+  type.call("UI_NeedItem", &SocialMenuBase::UI_NeedItem)
+      .call("UI_Gesture", &SocialMenuBase::UI_Gesture)
+      .call("UI_Kick", &SocialMenuBase::UI_Kick);
+}
+
+RT_DESCRIBE(rpg::ui::SocialMenuSimple_Item) {
+  type.editor("_Button", &SocialMenuSimple_Item::_Button).call("Invoke", &SocialMenuSimple_Item::Invoke);
+}
+
+RT_DESCRIBE(rpg::ui::SocialMenuSimple) {
+  type.editor("_Items", &SocialMenuSimple::_Items)
+      .editor("_UseScrollForNavigation", &SocialMenuSimple::_UseScrollForNavigation)
+      .editor("_HeroIcon", &SocialMenuSimple::_HeroIcon)
+      .call("UI_Emoji", &SocialMenuSimple::UI_Emoji)
+      .call("Invoke", &SocialMenuSimple::Invoke);
+}
+
+RT_DESCRIBE(rpg::ui::SocialMenu) {
+  type.call("UI_ShowSubmenu", &SocialMenu::UI_ShowSubmenu).call("UI_HideSubmenu", &SocialMenu::UI_HideSubmenu);
+}
+
+namespace rpg::ui {
+
+using game::TQEvents;
+
+void SocialMenuBase::UI_NeedItem(std::string itemID) {
+  TQEvents::SendA2A_Social(heroID, {.itemID = std::move(itemID)});
+  CloseWindow();
+}
+
+void SocialMenuBase::UI_Gesture(std::string gesture) {
+  TQEvents::SendA2A_Social(heroID, {.gesture = std::move(gesture)});
+  CloseWindow();
+}
+
+void SocialMenuSimple_Item::Invoke() {
+  _Button->Click();
+}
+
+void SocialMenuSimple::UI_Emoji(std::string emoji) {
+  TQEvents::SendA2A_Social(heroID, {.emoji = std::move(emoji)});
+  CloseWindow();
+}
+
+void SocialMenuSimple::Invoke() {
+  if (m_current) m_current->Invoke();
+}
+
+void SocialMenuSimple::OnCreateWindow() {
+  for (auto* item : _Items->GetAllInChildren<SocialMenuSimple_Item>())
+    if (item->object().activeSelf()) m_items.emplace_back(item);
+}
+
+void SocialMenuSimple::OnOpenWindow() {
+  if (_HeroIcon) _HeroIcon->_Sprite = HeroCustomisationTextures::GetFullSprite(heroID);
+}
+
+void SocialMenuSimple::ManualUpdate(float dt) {
+  constexpr float kLeastPush = 0.3f;
+  Window::ManualUpdate(dt);
+  IInputActions* input = UI::input();
+  if (!input || m_items.empty()) return;
+  rt::Vec2 push = _UseScrollForNavigation
+                      ? rt::Vec2{input->horizontalScroll().rawValue(), input->verticalScroll().rawValue()}
+                      : input->uiNavigation().axes();
+  if (push.Length() < kLeastPush) return;
+
+  double turns = std::atan2(double(push.x), double(push.y)) / (2 * std::numbers::pi);
+  if (turns < 0) turns += 1;
+  m_current = m_items[std::min(std::size_t(turns * double(m_items.size())), m_items.size() - 1)];
+  if (UI::selected() != m_current->selectable()) UI::Select(m_current->_Button);
+}
+
+void SocialMenu::UI_ShowSubmenu(rt::Ref<rt::Animator> animator) {
+  if (animator == m_currentSubmenu) return;
+  UI_HideSubmenu();
+  m_currentSubmenu = animator;
+  if (animator) animator->SetTrigger("on");
+}
+
+void SocialMenu::UI_HideSubmenu() {
+  if (auto open = std::exchange(m_currentSubmenu, nullptr)) open->SetTrigger("off");
+}
+
+}  // namespace rpg::ui

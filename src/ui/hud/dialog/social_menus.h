@@ -1,0 +1,69 @@
+#pragma once
+
+#include <string>
+
+#include "ui/framework/window.h"
+
+namespace rt {
+class Animator;
+class Button;
+class Image;
+}  // namespace rt
+
+// What a hero can show the other players. Each entry sends one event to all peers, and closes its menu.
+namespace rpg::ui {
+
+class SocialMenuBase : public Window {
+  RT_CLASS(SocialMenuBase, Window)
+ public:
+  std::string heroID;  // for whom it speaks
+
+  void UI_NeedItem(std::string itemID);
+  void UI_Gesture(std::string gesture);
+  void UI_Kick() { UI_Gesture("kick"); }
+};
+
+class SocialMenuSimple_Item : public rt::Component {
+  RT_CLASS(SocialMenuSimple_Item, rt::Component)
+ public:
+  rt::Ref<rt::Button> _Button;
+
+  rt::Button* selectable() const { return _Button.get(); }
+  void Invoke();
+};
+
+// A ring of entries, with the clock from the top, at which a stick points.
+class SocialMenuSimple : public SocialMenuBase {
+  RT_CLASS(SocialMenuSimple, SocialMenuBase)
+ public:
+  rt::Ref<rt::SceneObject> _Items;
+  bool _UseScrollForNavigation = false;  // the other stick
+  rt::Ref<rt::Image> _HeroIcon;
+
+  void UI_Emoji(std::string emoji);
+  void Invoke();  // the entry that is pointed at
+  void ManualUpdate(float dt) override;
+
+ private:
+  void OnCreateWindow() override;
+  void OnOpenWindow() override;
+  void OnCloseWindow() override { m_current = nullptr; }
+
+  std::vector<rt::Ref<SocialMenuSimple_Item>> m_items;
+  rt::Ref<SocialMenuSimple_Item> m_current;
+};
+
+// The same entries in sub-menus, each an animator with the triggers "on" and "off".
+class SocialMenu : public SocialMenuBase {
+  RT_CLASS(SocialMenu, SocialMenuBase)
+ public:
+  void UI_ShowSubmenu(rt::Ref<rt::Animator> animator);
+  void UI_HideSubmenu();
+
+ private:
+  void OnCloseWindow() override { UI_HideSubmenu(); }
+
+  rt::Ref<rt::Animator> m_currentSubmenu;
+};
+
+}  // namespace rpg::ui

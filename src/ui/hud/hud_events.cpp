@@ -1,0 +1,161 @@
+#include "data/localization.h"
+#include "engine/android.h"
+#include "engine/sound/sound.h"
+#include "game/events/game_events.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "net/coop.h"
+#include "net/net_server.h"
+#include "runtime/anim/animator.h"
+#include "runtime/audio/audio_clip.h"
+#include "services/social/social.h"
+#include "shell/app.h"
+#include "shell/client_events.h"
+#include "stage/object_creator.h"
+#include "stage/shop_params.h"
+#include "ui/hud/hud.h"
+#include "ui/hud/items/shop_goods.h"
+#include "ui/hud/notices/achievement_unlocked.h"
+#include "ui/hud/results/death_windows.h"
+#include "ui/hud/showing.h"
+
+namespace rpg::ui {
+
+namespace ev = game::ev;
+using game::GameEvents;
+
+namespace {
+
+void Pop(std::string_view name, const ClientEvents::EventHandler& handler) {
+  ClientEvents::PopEvents(HUD::EVENT_HANDLER_NAME, name, handler);
+}
+
+}  // namespace
+
+// All of these end with the HUD.
+void HUD::Subscribe() {
+  ClientEvents::Subscribe(EVENT_HANDLER_NAME, {"notification", "open_shop", "open_storage", "show_survival_wave_window",
+                                               "hide_survival_wave_window", "show_survival_wave_complete_window",
+                                               "hide_survival_wave_complete_window", "show_survival_win_window",
+                                               "show_gfcitadel_death_window", "appearGameHUD", "exitLocation"});
+
+  GameEvents::Subscribe<&HUD::BeginDialog, &HUD::SetSpeech, &HUD::OnGiveItem, &HUD::OnDialogNext, &HUD::EndDialog,
+                        &HUD::OnTaskGot, &HUD::OnTaskComplete, &HUD::OnTaskSetPointer, &HUD::OnCloseTasks,
+                        &HUD::OnUpdateHeroHead, &HUD::OnDead, &HUD::OnHeroEntered, &HUD::OnHeroLeft, &HUD::OnDeathShown,
+                        &HUD::OnExitLocation, &HUD::OnPlayCutscene, &HUD::OnPutToBackpack, &HUD::OnActivate,
+                        &HUD::OnSecretFound>(this);
+  GameEvents::SubscribeForReceiver<&HUD::OnFirstHeroEvent>(App::game()->firstHeroID(), this);
+
+  if (Social* social = App::social())
+    social->onAchievementUnlocked.Add(this, [this](const std::string& id) { OnAchievementUnlocked(id); });
+  if (Coop* coop = App::coop()) {
+    coop->onPlayerReady.Add(this, [this](const Coop::IPlayer&) { RebuildPlayers(); });
+    App::server().onPlayerDisconnected.Add(this, [this](int) { RebuildPlayers(); });
+  }
+}
+
+// --- what the level and its things ask for
+
+void HUD::PopRequests() {
+  Pop("notification", [this](const rt::Value& text) { AddNotification(text.text()); });
+  if (m_locationHasShops)
+    Pop("open_shop", [this](const rt::Value& data) {
+      if (auto params = data.Shared<ShopParams>()) OpenShop(*params);
+    });
+  if (m_locationHasChests)
+    Pop("open_storage", [this](const rt::Value& heroID) {
+      if (!topWindow()) OpenWindow(_ChestWindow, std::string(heroID.text()));
+    });
+
+  game::Game& game = *App::game();
+  if (game.currentLocationSurvival()) {
+    PopSurvivalRequests();
+  } else if (game.currentLocationGFCitadel()) {
+    Pop("show_gfcitadel_death_window", [this](const rt::Value&) { OpenForFirstHero(_DeathWindowGFCitadel); });
+  } else if (game.currentLocationID() == game::Game::tutorialLocationID) {
+    Pop("appearGameHUD", [this](const rt::Value&) {
+      if (!std::exchange(m_hudVisible, true) && _GameHUDAnimator) _GameHUDAnimator->Play("Appear");
+    });
+  }
+}
+
+void HUD::PopSurvivalRequests() {
+  auto banner = [this](Text show, Text hide, const Ref<SurvivalWaveWindow>& window) {
+    if (!window) return;
+    Pop(show, [this, &window](const rt::Value& wave) {
+      window->SetWaveNumber(wave.Or(0));
+      window->OpenWindow();  // nobody works it, so whoever has a window open keeps the keys
+    });
+    Pop(hide, [&window](const rt::Value&) { window->CloseWindow(); });
+  };
+  banner("show_survival_wave_window", "hide_survival_wave_window", _SurvivalWaveWindow);
+  banner("show_survival_wave_complete_window", "hide_survival_wave_complete_window", _SurvivalWaveCompleteWindow);
+  Pop("show_survival_win_window", [this](const rt::Value& thenLeave) {
+    OpenForFirstHero(_SurvivalWinWindow);
+    if (_SurvivalWinWindow && thenLeave.Or(false))
+      _SurvivalWinWindow->onClose.Add(this, [](Window&) { App::LoadMainMenu(); });
+  });
+}
+
+void HUD::OpenShop(const ShopParams& params) {
+  auto hero = App::game()->GetLocalHero(params.heroID);
+  auto goods = ShopGoods(params.shopName, *App::game()->gameVariables());
+  if (!hero || !goods) return;
+  OpenWindow(_ShopWindow, params.heroID);
+}
+
+// --- what happens in the game
+
+void HUD::OnFirstHeroEvent(const game::IEvent& e) {
+  if (e.eventType() == game::TQEventType::S2S_BackpackFull && !App::isCouch())
+    AddNotification(Localization::GetUIText("notif_backpack_full"));
+}
+
+void HUD::OnPlayCutscene(const ev::M2A_PlayCutscene&) {
+  PauseGame(true);
+  if (_GameHUDAnimator) _GameHUDAnimator->SetTrigger("Off");
+  m_onCutscene = true;
+}
+
+void HUD::OnPutToBackpack(const ev::S2S_OnPutToBackpack& e) {
+  if (App::game()->IsLocalHero(e.receiver()) && e->itemID.starts_with("item_map_")) Show(m_mapButtonEffect, true);
+}
+
+void HUD::OnActivate(const ev::M2A_Activate& e) {
+  auto* object = e.data() && App::game()->onLocation() ? App::game()->location()->GetObject(e.receiver()) : nullptr;
+  if (object && object->behaviorType() == location::BehaviorType::iTreasure) Show(m_mapButtonEffect, true);
+}
+
+void HUD::OnSecretFound(const ev::M2A_OnSecretFound&) {
+  AddNotification(Localization::GetUIText("notif_secred_found"));
+  Sound::Play2DSound(_SecretFoundSound.get());
+}
+
+void HUD::OnTaskGot(const ev::M2A_TaskGot& e) {
+  AddNotification(Localization::GetLocationText(e.data()));
+  m_tasks.AddTask(e.receiver());
+}
+
+void HUD::OnTaskComplete(const ev::M2A_TaskComplete& e) {
+  m_notifications.Add({Localization::GetLocationText(e.data()), NotificationData::IconType::Task});
+  m_tasks.OnTaskComplete(e.receiver());
+}
+
+void HUD::OnTaskSetPointer(const ev::M2A_TaskSetPointer& e) {
+  m_tasks.pointerObjectID = e.data();
+}
+
+void HUD::OnCloseTasks(const ev::M2A_CloseTasks& e) {
+  m_tasks.CloseAllCompletedTaskForNPC(e.data());
+}
+
+void HUD::OnAchievementUnlocked(Text id) {
+  if (vald::engine::platforms::Android::googlePlayAutentificated()) return;  // the service has a pop-up of its own
+  auto* popup = ObjectCreator::CreateAchievementUnlocked<AchievementUnlocked>();
+  if (!popup) return;
+  popup->transform().SetParent(_AchievementPoint.get(), false);
+  popup->Init(id);
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,47 @@
+#include "ui/hud/items/shop_goods.h"
+
+#include "data/global_params.h"
+#include "foundation/collections.h"
+#include "game/game_levels.h"
+#include "game/game_variables.h"
+
+namespace rpg::ui {
+
+namespace {
+
+using Shop = GlobalParams::Shop;
+
+constexpr std::pair<std::string_view, std::vector<std::string> Shop::*> kTraders[] = {
+    {"smith", &Shop::smithItems},
+    {"huckster", &Shop::hucksterItems},
+    {"worker", &Shop::workerItems},
+    {"boiler", &Shop::boilerItems},
+    {"dealer", &Shop::dealerItems},
+    {"pumpkinSeller", &Shop::pumpkinSellerItems},
+    {"royalSmith", &Shop::royalSmithItems},
+    {"witch", &Shop::witchItems},
+    {"citadelWorker", &Shop::citadelWorkerItems},
+    {"citadelSmith", &Shop::citadelSmithItems},
+};
+
+bool HeldBack(std::string_view shopName, std::string_view itemID, game::GameVariables& progress) {
+  if (shopName == "smith" || shopName == "worker")
+    return itemID.starts_with("item_defense_") && !progress.GetGlobalQuestVariable_Bool("gf_pumpkin_saved");
+  if (shopName != "boiler") return false;
+  return (itemID == "item_potion_poison" && !progress.IsLevelOpen(game::GameLevels::tavernLocationID)) ||
+         (itemID == "item_potion_speed" && !progress.IsLevelOpen(game::GameLevels::swampLocationID));
+}
+
+}  // namespace
+
+std::optional<std::vector<std::string>> ShopGoods(std::string_view shopName, game::GameVariables& progress) {
+  for (auto [name, list] : kTraders) {
+    if (name != shopName) continue;
+    std::vector<std::string> goods = GlobalParams::shop().*list;
+    vald::utils::Array::UnstableRemoveAll(goods, [&](const std::string& id) { return HeldBack(name, id, progress); });
+    return goods;
+  }
+  return std::nullopt;
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,229 @@
+#include "ui/hud/map/ui_map.h"
+
+#include <algorithm>
+
+#include "data/localization.h"
+#include "foundation/log.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/triggers.h"
+#include "levels/level_dungeon.h"
+#include "net/coop.h"
+#include "quests/nodes/task_nodes.h"
+#include "quests/quest_system.h"
+#include "runtime/render/material.h"
+#include "runtime/render/texture.h"
+#include "runtime/scene/world.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "ui/hud/showing.h"
+#include "world/interaction/hio_npc.h"
+
+RT_DESCRIBE(rpg::ui::UIMap) {
+  type.editor("_Map", &UIMap::_Map)
+      .editor("_Mask", &UIMap::_Mask)
+      .editor("_LevelName", &UIMap::_LevelName)
+      .editor("_HeroMarker", &UIMap::_HeroMarker)
+      .editor("_HeroCoopMarkers", &UIMap::_HeroCoopMarkers)
+      .editor("_TreasureMarker", &UIMap::_TreasureMarker)
+      .editor("_NPCMarker", &UIMap::_NPCMarker)
+      .editor("_NPCNewQuestMarker", &UIMap::_NPCNewQuestMarker)
+      .editor("_TaskMarker", &UIMap::_TaskMarker)
+      .editor("_ExitMarker", &UIMap::_ExitMarker)
+      .editor("_DungeonMarker", &UIMap::_DungeonMarker)
+      .editor("_DoorMarker", &UIMap::_DoorMarker)
+      .editor("_KeyMarker", &UIMap::_KeyMarker)
+      .editor("_ChestMarker", &UIMap::_ChestMarker)
+      .editor("_TorchMarker", &UIMap::_TorchMarker)
+      .editor("_UsedTorchMarker", &UIMap::_UsedTorchMarker);
+}
+
+namespace rpg::ui {
+
+using gameobject::GameItemObject;
+using location::BehaviorType;
+using location::ILocationObject;
+
+namespace {
+
+bool IsThere(ILocationObject& object) {
+  return object.active();
+}
+
+bool IsUnused(ILocationObject& object) {
+  return object.active() && !object.behavior()->asInteractable2()->interacted();
+}
+
+bool IsLit(ILocationObject& torch) {
+  return torch.active() && !IsUnused(torch);
+}
+
+bool IsFullChest(ILocationObject& object) {
+  auto* chest = GameItemObject::GetByLOID(object.loid());
+  return IsUnused(object) && chest && chest->object().activeInHierarchy();
+}
+
+}  // namespace
+
+UIMap::UIMap() = default;
+UIMap::~UIMap() = default;
+
+void UIMap::Init(std::function<void(rt::Texture&)> renderMapTexture, std::function<void()> updateFogOfWar,
+                 LevelBase& level, rt::Texture* fogOfWarTexture) {
+  m_renderMap = std::move(renderMapTexture);
+  m_updateFogOfWar = std::move(updateFogOfWar);
+  try {
+    m_material = _Map->_Material->Copy();
+    m_material->Set("_MaskTex", fogOfWarTexture);
+    _Map->_Material = m_material.get();
+    if (_Mask) _Mask->_Texture = fogOfWarTexture;
+    Init(level);
+  } catch (...) {
+    vald::LOG::Exception("UIMap.Init");
+  }
+}
+
+void UIMap::Init(LevelBase& level) {
+  m_levelBounds = level.mapRenderBounds();
+  m_dungeonLevel = dynamic_cast<Level_Dungeon*>(&level);
+  for (const Mark& original : {_TreasureMarker, _NPCMarker, _NPCNewQuestMarker, _TaskMarker, _ExitMarker,
+                               _DungeonMarker, _DoorMarker, _KeyMarker, _ChestMarker, _TorchMarker, _UsedTorchMarker})
+    Show(original, false);
+  _LevelName->SetText(Localization::GetSubstitution(App::game()->currentLocationID()));
+  for (Thing* object : App::game()->location()->GetAllLocationObjects()) AddMarkers(*object);
+  AddTaskMarkers();
+  m_initialized = true;
+}
+
+void UIMap::AddMarkers(Thing& object) {
+  BehaviorType type = object.behaviorType();
+  bool opens = type == BehaviorType::iOneTime || type == BehaviorType::iDoor;
+  if (opens && object.gameItem()->itemID().find("chest") != std::string::npos) {
+    CreateMarker(_ChestMarker, object, IsFullChest);
+  } else if (type == BehaviorType::iDoor || type == BehaviorType::iGate) {
+    CreateMarker(_DoorMarker, object, IsThere);
+  } else if (type == BehaviorType::iTorch) {
+    CreateMarker(_TorchMarker, object, IsUnused);
+    CreateMarker(_UsedTorchMarker, object, IsLit).torch = true;
+  } else if (type == BehaviorType::iExit) {
+    bool cave =
+        App::game()->currentLocationDungeon() || game::Game::IsDungeonLevel(object.behavior()->asExit()->location);
+    CreateMarker(cave ? _DungeonMarker : _ExitMarker, object, IsThere);
+  } else if (type == BehaviorType::iTreasure) {
+    CreateMarker(_TreasureMarker, object, IsUnused).secret = false;
+  }
+}
+
+void UIMap::AddTaskMarkers() {
+  using questsystem::TaskNode;
+  questsystem::QuestSystem* quests = App::game()->questSystem();
+  if (!quests) return;
+  quests->ForeachNode<TaskNode>([&](TaskNode& task) {
+    Thing* object = App::game()->location()->GetObject(task.objectPointerID());
+    if (!object || task.complete() || !task.quest() || !task.quest()->pointer || task.quest()->complete()) return;
+    CreateMarker(_TaskMarker, *object, [task = rt::Ref(&task), quests = rt::Ref(quests)](Thing&) {
+      return quests->IsCurrentNode(task->quest()) && !task->complete() && !task->quest()->complete();
+    });
+  });
+}
+
+void UIMap::AddNPC(gameobject::HIO_NPC& npc) {
+  Thing* object = App::game()->location()->GetObject(npc.loid());
+  if (!object || std::ranges::count(m_npcs, rt::Ref(&npc))) return;
+  m_npcs.emplace_back(&npc);
+  for (bool news : {false, true})
+    CreateMarker(news ? _NPCNewQuestMarker : _NPCMarker, *object, [news, npc = m_npcs.back()](Thing&) {
+      return npc && npc->object().activeInHierarchy() && npc->needInteraction() == news;
+    });
+}
+
+UIMap::Marker& UIMap::CreateMarker(const Mark& original, Thing& object, Condition wanted) {
+  rt::Rect* copy = rt::World::current().Copy(*original, original->transform().parent());
+  return m_markers.emplace_back(Marker{&object, copy, std::move(wanted), object.transform().position.asVector()});
+}
+
+void UIMap::OnOpenWindow() {
+  constexpr int kPixels = 1024;
+  try {
+    if (m_renderMap && !m_texture) {
+      m_texture = std::make_unique<rt::Texture>(kPixels, kPixels);
+      m_texture->Fill(GlobalParams::map().backColor);
+      m_texture->clamp = true;
+      _Map->_Texture = m_texture.get();
+    }
+    if (m_renderMap) m_renderMap(*m_texture);
+    UpdateMap();
+  } catch (...) {
+    vald::LOG::Exception("UIMap.OnOpenWindow");
+  }
+}
+
+void UIMap::ManualUpdate(float dt) {
+  Window::ManualUpdate(dt);
+  UpdateMap();
+}
+
+void UIMap::UpdateMap() {
+  if (!m_initialized) return;
+  for (auto* npc : rt::World::current().All<gameobject::HIO_NPC>()) AddNPC(*npc);
+
+  rt::Area picture = _Map->rect().area();
+  for (const Marker& m : m_markers) {
+    bool shown = m.lo && m.wanted(*m.lo) && !(m.lo->behavior() && m.lo->behavior()->hidden) &&
+                 (!m.secret || Visited(m.position)) && picture.Contains(GetMapPos(m.position));
+    Show(m.marker, shown);
+    if (!shown) continue;
+    SetPos(*m.marker, m.position);
+    float size = m.torch && m.lo->loid() == App::game()->currentLocationTorchID() ? 1.5f : 1;
+    m.marker->transform().SetLocalScale({size, size, 1});
+  }
+  UpdateHeroes();
+  if (m_updateFogOfWar) m_updateFogOfWar();
+}
+
+void UIMap::UpdateHeroes() {
+  game::Game& game = *App::game();
+  auto update = [&](const Mark& marker, std::string_view heroID) {
+    Thing* hero = game.location()->GetObject(heroID);
+    Show(marker, hero != nullptr);
+    if (marker && hero) SetPos(*marker, hero->transform().position.asVector());
+  };
+  auto heroAt = [&](int slot) -> std::string_view {
+    for (auto& hero : game.heroes()) {
+      auto* player = App::coop() ? App::coop()->GetPlayer(hero->instanceID()) : nullptr;
+      if (player ? player->coopID == slot : App::isCouch() && game.GetLocalHeroIndex(hero->instanceID()) == slot)
+        return hero->instanceID();
+    }
+    return {};
+  };
+  update(_HeroMarker, App::isMultiplayer() ? std::string_view() : game.firstHeroID());
+  for (int slot = 0; slot < std::ssize(_HeroCoopMarkers); ++slot) update(_HeroCoopMarkers[slot], heroAt(slot));
+}
+
+// Also true for what lies in no room at all.
+bool UIMap::Visited(rt::Vec3 position) const {
+  if (!m_dungeonLevel) return true;
+  bool inRoom = false;
+  for (auto& tile : m_dungeonLevel->allTiles()) {
+    if (!tile.bounds.Intersects({position, rt::kOne * 0.5f})) continue;
+    if (m_dungeonLevel->IsTileVisited(tile)) return true;
+    inRoom = true;
+  }
+  return !inRoom;
+}
+
+rt::Vec2 UIMap::GetMapPos(rt::Vec3 position) const {
+  float side = std::max({m_levelBounds.size().x, m_levelBounds.size().z, 1e-3f});
+  rt::Vec3 share = (position - m_levelBounds.center) / side;
+  rt::Vec2 size = _Map->rect().size();
+  return {share.x * size.x, share.z * size.y};
+}
+
+void UIMap::SetPos(rt::Rect& marker, rt::Vec3 position) const {
+  rt::Vec2 at = GetMapPos(position);
+  marker.transform().SetLocalPosition({at.x, at.y, 0});
+}
+
+}  // namespace rpg::ui

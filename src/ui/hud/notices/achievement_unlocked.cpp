@@ -1,0 +1,28 @@
+#include "ui/hud/notices/achievement_unlocked.h"
+
+#include "data/localization.h"
+#include "engine/resource_helper.h"
+#include "runtime/render/texture.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+
+RT_DESCRIBE(rpg::ui::AchievementUnlocked) {
+  type.editor("_Icon", &AchievementUnlocked::_Icon)
+      .editor("_Title", &AchievementUnlocked::_Title)
+      .call("Finish", &AchievementUnlocked::Finish);
+}
+
+namespace rpg::ui {
+
+void AchievementUnlocked::Init(std::string_view id) {
+  if (id.empty()) return;
+  _Icon->_Texture = nullptr;
+  _Icon->_Sprite = vald::engine::ResourceHelper::Load<rt::Sprite>("Icons/Achievements/" + std::string(id) + "_on");
+  if (_Title) _Title->SetText(Localization::GetUIText(id));
+}
+
+void AchievementUnlocked::Finish() {
+  rt::Destroy(&object());
+}
+
+}  // namespace rpg::ui

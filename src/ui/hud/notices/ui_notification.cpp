@@ -1,0 +1,50 @@
+#include "ui/hud/notices/ui_notification.h"
+
+#include "runtime/anim/animator.h"
+#include "runtime/ui/text.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE(rpg::ui::UINotification) {
+  type.editor("_Text", &UINotification::_Text)
+      .editor("_DefaultIcon", &UINotification::_DefaultIcon)
+      .editor("_TaskIcon", &UINotification::_TaskIcon)
+      .editor("_ShowActions", &UINotification::_ShowActions)
+      .editor("_HideActions", &UINotification::_HideActions)
+      .editor("_Animator", &UINotification::_Animator);
+}
+
+namespace rpg::ui {
+
+bool UINotification::Show(const NotificationData& n) {
+  if (n.text.empty() || !_Text || !hidden()) return false;
+  _Text->SetText(n.text);
+  ui::Show(_DefaultIcon, n.iconType == NotificationData::IconType::Default);
+  ui::Show(_TaskIcon, n.iconType == NotificationData::IconType::Task);
+  Display(true);
+  return true;
+}
+
+void UINotification::ManualUpdate(float dt) {
+  m_time += dt;
+  if (m_state == State::Show && HasPlayed("NotificationOn")) {
+    m_state = State::Display;
+    m_time = 0;
+  } else if (m_state == State::Display && m_time >= DISPLAY_TIME) {
+    Display(false);
+  } else if (m_state == State::Hidding && HasPlayed("NotificationOff")) {
+    m_state = State::Hidden;
+  }
+}
+
+void UINotification::Display(bool display) {
+  (display ? _ShowActions : _HideActions).Invoke();
+  if (_Animator) _Animator->SetBool("display", display);
+  m_state = display ? State::Show : State::Hidding;
+  m_time = 0;
+}
+
+bool UINotification::HasPlayed(std::string_view state) const {
+  return !_Animator || (_Animator->state().IsName(state) && _Animator->state().normalizedTime >= 1);
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "runtime/scene/actions.h"
+#include "runtime/scene/component.h"
+#include "ui/hud/notices/notification_queue.h"
+
+namespace rt {
+class Animator;
+class Text;
+}  // namespace rt
+
+namespace rpg::ui {
+
+// The banner at the top of the screen: it comes, stays for a while, and goes.
+class UINotification : public rt::Component {
+  RT_CLASS(UINotification, rt::Component)
+ public:
+  static constexpr float DISPLAY_TIME = 3;
+
+  rt::Ref<rt::Text> _Text;
+  rt::Ref<rt::SceneObject> _DefaultIcon, _TaskIcon;
+  rt::Actions _ShowActions, _HideActions;
+  rt::Ref<rt::Animator> _Animator;  // the flag "display" leads between "NotificationOn" and "NotificationOff"
+
+  bool hidden() const { return m_state == State::Hidden; }
+  bool Show(const NotificationData& n);  // false without a text, and while another is shown
+  void ManualUpdate(float dt);
+
+ private:
+  enum class State { Show, Display, Hidding, Hidden };
+
+  void Display(bool display);
+  bool HasPlayed(std::string_view state) const;
+
+  State m_state = State::Hidden;
+  float m_time = 0;
+};
+
+}  // namespace rpg::ui

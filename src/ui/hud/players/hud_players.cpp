@@ -1,0 +1,119 @@
+#include "engine/object_helper.h"
+#include "engine/platform.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "input/game_input.h"
+#include "levels/gameplay/gameplay.h"
+#include "net/net_server.h"
+#include "runtime/ui/controls/joystick.h"
+#include "runtime/ui/rect.h"
+#include "shell/app.h"
+#include "ui/hud/hud.h"
+#include "ui/hud/players/party.h"
+#include "ui/hud/players/player.h"
+#include "ui/hud/showing.h"
+#include "ui/menus/hero_customisation_textures.h"
+
+namespace rpg::ui {
+
+namespace ev = game::ev;
+using vald::engine::ObjectHelper;
+
+void HUD::InitMobileControls() {
+  if (App::isTouchMode() && !App::isCouch())
+    m_mobileControls = vald::engine::Platform::iPad() ? &_MobileControlsTablet : &_MobileControls;
+  for (MobileControls* layout : {&_MobileControls, &_MobileControlsTablet})
+    if (!m_mobileControls || layout->_Root != m_mobileControls->_Root) ObjectHelper::DestroyImmediate(layout->_Root);
+  if (!m_mobileControls) return;
+
+  MobileControls& controls = *m_mobileControls;
+  if (auto* boxes = _DialogsObject ? _DialogsObject->Get<rt::Rect>() : nullptr) {  // larger, on the same lower edge
+    boxes->transform().SetLocalScale({controls._Scale, controls._Scale, 1});
+    boxes->SetPlace(boxes->_Place, boxes->_Margin + rt::Vec2{0, boxes->size().y * (controls._Scale - 1) / 2});
+  }
+  Show(controls._Root, true);
+  if (controls._Joystick)
+    controls._Joystick->onChange.Add(this, [this](rt::Vec2 way) {
+      if (m_game) m_game->OnJoystick(way);
+    });
+  controls.ApplySettings();
+
+  Player& first = *_Players.at(0);
+  first.gamepadQuickPanel = std::exchange(first._QuickPanel, controls._QuickPanel);
+  Show(first.gamepadQuickPanel, false);
+
+  if (!App::isCoop()) ObjectHelper::DestroyImmediate(controls._SocialButtons);
+  if (const Element& buttons = controls._SocialButtons)  // they stay when the rest makes way
+    buttons->transform().SetParent(buttons->transform().parent()->parent());
+}
+
+void HUD::InitPlayers() {
+  bool couch = App::isCouch();
+  ObjectHelper::DestroyImmediate(couch ? _DefaultGameHUD : _CounchGameHUD);
+  Show(couch ? _CounchGameHUD : _DefaultGameHUD, true);
+  m_mapButtonEffect = couch ? _CouchMapButtonEffect : _MapButtonEffect;
+  m_players = couch ? _CouchPlayers : _Players;
+  RebuildPlayers();
+}
+
+void HUD::RebuildPlayers() {
+  auto party = PartyInOrder();
+  for (std::size_t i = 0; i < m_players.size(); ++i)
+    if (i < party.size()) m_players[i]->Setup(int(i), party[i], _CoopIndicators);
+    else m_players[i]->Clear();
+}
+
+void HUD::UpdatePlayers(float dt) {
+  if (m_badConnectionTimer) {
+    Show(_BadConnection, App::server().badConnection());
+    m_badConnectionTimer.Reset(1);
+  }
+  if (m_mobileControls)
+    m_mobileControls->Update(m_touchProcessor.touchCount() > 0, GameInput::isGamepadPresent(), dt,
+                             m_players[0]->gamepadQuickPanel);
+
+  for (const Ref<Player>& player : m_players) {
+    if (!player->hero || !player->Refresh() || player->hero->alive() || state() != State::Default) continue;
+    if (!App::isCoop() || player->hero == App::game()->firstHero()) CloseWindowsOfTheDead();
+  }
+}
+
+HUD::Player* HUD::GetPlayer(Text heroID) const {
+  for (const Ref<Player>& player : m_players)
+    if (player->hero && player->hero->instanceID() == heroID) return player.get();
+  return nullptr;
+}
+
+void HUD::OnUpdateHeroHead(const ev::M2A_UpdateHeroHead&) {
+  HeroCustomisationTextures::Heroes heroes;
+  for (const Ref<Player>& player : m_players)
+    if (player->hero) heroes.emplace_back(player->hero, player->playerIndex);
+  HeroCustomisationTextures::ReinitForHeroes(heroes, App::game()->heroHeadIndex());
+  for (const Ref<Player>& player : m_players) player->UpdateIcon();
+}
+
+void HUD::OnDead(const ev::S2S_Dead& e) {
+  if (Player* player = GetPlayer(e.receiver()); player && App::isCouch()) player->ShowDead(true);
+}
+
+void HUD::OnHeroEntered(const ev::M2A_OnTriggerEnter& e) {
+  if (Player* player = GetPlayer(e->loid)) player->OnTrigger(e.receiver(), true);
+}
+
+void HUD::OnHeroLeft(const ev::M2A_OnTriggerExit& e) {
+  if (Player* player = GetPlayer(e->loid)) player->OnTrigger(e.receiver(), false);
+}
+
+void HUD::OnAction(bool on) {
+  m_game->OnAction(on);
+}
+
+void HUD::UI_Block(bool on) {
+  m_game->Block(on);
+}
+
+void HUD::Dig() {
+  m_game->Dig();
+}
+
+}  // namespace rpg::ui

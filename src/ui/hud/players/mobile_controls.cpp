@@ -1,0 +1,34 @@
+#include "ui/hud/players/mobile_controls.h"
+
+#include "runtime/ui/controls/joystick.h"
+#include "shell/settings.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE(rpg::ui::MobileControls) {
+  type.editor("_Root", &MobileControls::_Root)
+      .editor("_Joystick", &MobileControls::_Joystick)
+      .editor("_QuickPanel", &MobileControls::_QuickPanel)
+      .editor("_SocialButtons", &MobileControls::_SocialButtons)
+      .editor("_Scale", &MobileControls::_Scale);
+}
+
+namespace rpg::ui {
+
+void MobileControls::ApplySettings() const {
+  Show(_Joystick, App::settings().game.showMoveStick());
+}
+
+void MobileControls::Update(bool touched, bool gamepad, float dt, const rt::Ref<rt::SceneObject>& gamepadQuickPanel) {
+  if (_Joystick) _Joystick->ManualUpdate(dt);
+  bool wanted = touched || (_Joystick && _Joystick->dragged()) || !gamepad;
+  time = wanted ? 0 : time + dt;
+  if (hidden != (time >= HIDE_DELAY)) SetVisibility(!hidden, gamepadQuickPanel);
+}
+
+void MobileControls::SetVisibility(bool gamepad, const rt::Ref<rt::SceneObject>& gamepadQuickPanel) {
+  hidden = gamepad;
+  Show(_Root, !gamepad);
+  Show(gamepadQuickPanel, gamepad);
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "runtime/core/type.h"
+
+namespace rt {
+class Joystick;
+class SceneObject;
+}  // namespace rt
+
+namespace rpg::ui {
+
+// The stick and buttons of a touch screen. They make way while a gamepad is used.
+struct MobileControls {
+  RT_STRUCT(MobileControls)
+  static constexpr float HIDE_DELAY = 3;
+
+  rt::Ref<rt::SceneObject> _Root;
+  rt::Ref<rt::Joystick> _Joystick;
+  rt::Ref<rt::SceneObject> _QuickPanel;
+  rt::Ref<rt::SceneObject> _SocialButtons;  // online only
+  float _Scale = 1.5f;                      // of the boxes of a dialogue
+
+  bool hidden = false;
+  float time = 0;  // with a gamepad and without a touch
+
+  void ApplySettings() const;
+  void Update(bool touched, bool gamepad, float dt, const rt::Ref<rt::SceneObject>& gamepadQuickPanel);
+  void SetVisibility(bool gamepad, const rt::Ref<rt::SceneObject>& gamepadQuickPanel);
+};
+
+}  // namespace rpg::ui

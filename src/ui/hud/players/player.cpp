@@ -1,0 +1,169 @@
+#include "ui/hud/players/player.h"
+
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/triggers.h"
+#include "net/coop.h"
+#include "runtime/render/texture.h"
+#include "runtime/ui/controls/slider.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "stage/game_item_object.h"
+#include "stage/object_creator.h"
+#include "ui/hud/showing.h"
+#include "ui/menus/hero_customisation_textures.h"
+
+RT_DESCRIBE_NESTED(rpg::ui::HUD, Player) {
+  type.editor("_Icon", &Player::_Icon)
+      .editor("_Health", &Player::_Health)
+      .editor("_HealthBar", &Player::_HealthBar)
+      .editor("_XPBar", &Player::_XPBar)
+      .editor("_CoopIndicator", &Player::_CoopIndicator)
+      .editor("_Name", &Player::_Name)
+      .editor("_HeroLevel", &Player::_HeroLevel)
+      .editor("_Score", &Player::_Score)
+      .editor("_DefenceBuff", &Player::_DefenceBuff)
+      .editor("_AttackBuff", &Player::_AttackBuff)
+      .editor("_HealthBuff", &Player::_HealthBuff)
+      .editor("_SpeedBuff", &Player::_SpeedBuff)
+      .editor("_NewLevelObject", &Player::_NewLevelObject)
+      .editor("_BetterItemObject", &Player::_BetterItemObject)
+      .editor("_DigObject", &Player::_DigObject)
+      .editor("_DeadObject", &Player::_DeadObject)
+      .editor("_ResurrectOnTorchObject", &Player::_ResurrectOnTorchObject)
+      .editor("_ScoreObject", &Player::_ScoreObject)
+      .editor("_QuickPanel", &Player::_QuickPanel)
+      .editor("_ItemFlyPoint", &Player::_ItemFlyPoint);
+}
+
+namespace rpg::ui {
+
+using game::PowerUpType;
+
+namespace {
+
+// Remembers the new value.
+template <class T>
+bool Changed(T& shown, const std::type_identity_t<T>& now) {
+  return std::exchange(shown, now) != now;
+}
+
+void Write(const rt::Ref<rt::Text>& text, int number) {
+  if (text) text->SetText(std::to_string(number));
+}
+
+auto* CoopPlayerOf(const gameitem::Hero& hero) {
+  return App::coop() ? App::coop()->GetPlayer(hero.instanceID()) : nullptr;
+}
+
+}  // namespace
+
+void HUD::Player::Setup(int index, std::shared_ptr<gameitem::Hero> shown,
+                        std::span<const Ref<rt::Sprite>> coopIndicators) {
+  game::Game& game = *App::game();
+  if (shown != hero) {
+    m_currentTreasure = nullptr;
+    Show(_DigObject, false);
+  }
+  hero = std::move(shown);
+  local = game.IsLocalHero(hero->instanceID());
+  auto* player = CoopPlayerOf(*hero);
+  playerIndex = player ? player->coopID : index;
+  UpdateIcon();
+
+  bool badge = player && std::size_t(playerIndex) < coopIndicators.size();
+  Show(_Name, player != nullptr);
+  Show(_CoopIndicator, badge);
+  if (player && _Name) _Name->SetText(player->name);
+  if (badge && _CoopIndicator) _CoopIndicator->_Sprite = coopIndicators[playerIndex];
+
+  m_shown = {.level = hero->level(),
+             .newLevel = hero->newLevel,
+             .betterItem = hero->betterItem,
+             .newSkillUpgrade = hero->newSkillUpgrade};
+  Write(_HeroLevel, hero->level());
+  Write(_Score, 0);
+  Show(_NewLevelObject, local && (hero->newLevel || hero->newSkillUpgrade));
+  Show(_BetterItemObject, local && hero->betterItem);
+  Show(_ScoreObject, game.currentLocationSurvival());
+  Show(_ResurrectOnTorchObject, !game.currentLocationSurvival() && !game.currentLocationCitadel());
+  ShowDead(false);
+  object().SetActive(true);
+}
+
+void HUD::Player::Clear() {
+  hero = nullptr;
+  object().SetActive(false);
+}
+
+void HUD::Player::UpdateIcon() {
+  if (hero) _Icon->_Sprite = HeroCustomisationTextures::GetFullSprite(hero->instanceID());
+}
+
+bool HUD::Player::Refresh() {
+  bool healthChanged = RefreshHealth();
+  if (App::game()->currentLocationSurvival() && Changed(m_shown.score, App::game()->GetHeroScore(hero->instanceID())))
+    Write(_Score, m_shown.score);
+  if (Changed(m_shown.level, hero->level())) Write(_HeroLevel, m_shown.level);
+  int needed = hero->GetNextLevelExperience();
+  if (_XPBar) _XPBar->_Amount = needed > 0 ? std::min(float(hero->levelExperience()) / float(needed), 1.0f) : 1;
+
+  Show(_DefenceBuff, hero->HasPowerUp(PowerUpType::Armor));
+  Show(_AttackBuff, hero->HasPowerUp(PowerUpType::Damage));
+  Show(_HealthBuff, hero->HasPowerUp(PowerUpType::Heal));
+  Show(_SpeedBuff, hero->HasPowerUp(PowerUpType::Speed));
+  RefreshNews();
+
+  if (m_currentTreasure && m_currentTreasure->digged()) {
+    m_currentTreasure = nullptr;
+    Show(_DigObject, false);
+  }
+  return healthChanged;
+}
+
+bool HUD::Player::RefreshHealth() {
+  auto* remote = local ? nullptr : CoopPlayerOf(*hero);
+  auto most = float(remote ? remote->maxHealth() : hero->maxHealth());
+  int health = std::max(remote ? remote->health() : hero->uiHealth(), 0);
+  if (_HealthBar->max() != most) _HealthBar->SetRange(0, most);
+  _HealthBar->SetValue(float(health));
+  if (!Changed(m_shown.health, health)) return false;
+  Write(_Health, health);
+  if (App::isCouch()) ShowDead(!hero->alive());
+  return true;
+}
+
+void HUD::Player::RefreshNews() {
+  bool level = Changed(m_shown.newLevel, hero->newLevel),
+       skill = Changed(m_shown.newSkillUpgrade, hero->newSkillUpgrade);
+  if (level || skill) Show(_NewLevelObject, hero->newLevel || hero->newSkillUpgrade);
+  if (Changed(m_shown.betterItem, hero->betterItem)) Show(_BetterItemObject, hero->betterItem);
+  if (!level || !hero->newLevel) return;
+  if (auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID()))
+    ObjectCreator::CreateEffect_HeroNewLevel(figure->transform());
+}
+
+void HUD::Player::HideNews() {
+  Show(_NewLevelObject, false);
+  Show(_BetterItemObject, false);
+}
+
+void HUD::Player::ShowDead(bool dead) {
+  if (dead) {
+    HideNews();
+    Show(_DigObject, false);
+  }
+  Show(_Health, !dead);
+  Show(_DeadObject, dead);
+}
+
+void HUD::Player::OnTrigger(Text triggerID, bool inside) {
+  if (!local || !App::game()->onLocation()) return;
+  auto* treasure = App::game()->location()->GetBehavior<location::Interactable_Treasure>(triggerID);
+  if (!treasure || treasure->digged()) return;
+  Show(_DigObject, inside);
+  m_currentTreasure = inside ? treasure : nullptr;
+}
+
+}  // namespace rpg::ui

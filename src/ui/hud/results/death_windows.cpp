@@ -1,0 +1,86 @@
+#include "ui/hud/results/death_windows.h"
+
+#include "game/game.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/framework/navigation_builder.h"
+#include "ui/framework/ui.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE(rpg::ui::DeathWindow) {
+  type.editor("_RestartButton", &DeathWindow::_RestartButton)
+      .editor("_GoCampButton", &DeathWindow::_GoCampButton)
+      .editor("_GoTavernButton", &DeathWindow::_GoTavernButton)
+      .editor("_GoSwampButton", &DeathWindow::_GoSwampButton)
+      .editor("_GoVillageButton", &DeathWindow::_GoVillageButton)
+      .editor("_RestartText", &DeathWindow::_RestartText)
+      .editor("_GoCampText", &DeathWindow::_GoCampText);
+}
+
+RT_DESCRIBE(rpg::ui::SurvivalDeathWindow) {
+  type.editor("_ScoreText", &SurvivalDeathWindow::_ScoreText)
+      .editor("_ButtonRatings", &SurvivalDeathWindow::_ButtonRatings)
+      .call("UI_OpenScores", &SurvivalDeathWindow::UI_OpenScores);
+}
+
+RT_DESCRIBE(rpg::ui::SurvivalWaveWindow) {
+  type.editor("_TextWaveNumber", &SurvivalWaveWindow::_TextWaveNumber);
+}
+
+namespace rpg::ui {
+
+namespace {
+
+void SetInactive(rt::Button& button, rt::Text& text) {
+  button.SetInteractable(false);
+  button.Get<rt::Image>()->_Color = GlobalParams::game().uiDisabledColor;
+  text.SetColor(GlobalParams::game().uiDisabledColor);
+}
+
+}  // namespace
+
+void DeathWindow::OnOpenWindow() {
+  game::Game& game = *App::game();
+  if (!game.gameVariables()->IsLevelOpen(game::Game::campLocationID)) SetInactive(*_GoCampButton, *_GoCampText);
+
+  bool tavern = game.CanGoTavern(), swamp = game.CanGoSwamp(), village = game.CanGoVillage();
+  bool camp = !village && !tavern;
+  tavern = tavern && !swamp && !village;
+  swamp = swamp && !village;
+  Show(_GoCampButton, camp);
+  Show(_GoCampText, camp);
+  Show(_GoTavernButton, tavern);
+  Show(_GoSwampButton, swamp);
+  Show(_GoVillageButton, village);
+  auto goTo = camp ? _GoCampButton : tavern ? _GoTavernButton : swamp ? _GoSwampButton : _GoVillageButton;
+
+  if (game::Game::IsRoadLevel(game.currentLocationID())) {  // what was met on the road is gone
+    SetInactive(*_RestartButton, *_RestartText);
+    UI::Select(goTo);
+    goTo->_Links.mode = rt::Links::Mode::None;
+  } else {
+    UI::Select(_RestartButton);
+    NavigationBuilder::SetRight(_RestartButton, goTo);
+  }
+
+  if (App::isMaster()) return;
+  for (auto& button : {_RestartButton, _GoCampButton, _GoTavernButton, _GoSwampButton, _GoVillageButton})
+    button->SetEnabled(false);
+}
+
+void SurvivalDeathWindow::SetScore(int score) {
+  _ScoreText->SetText(std::to_string(score));
+}
+
+void SurvivalDeathWindow::UI_OpenScores() {
+  GameHelpers::OpenSurvivalLeaderboard(App::game()->currentLocationID());
+}
+
+void SurvivalWaveWindow::SetWaveNumber(int number) {
+  if (_TextWaveNumber) _TextWaveNumber->SetText(std::to_string(number));
+}
+
+}  // namespace rpg::ui

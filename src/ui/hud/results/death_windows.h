@@ -1,0 +1,42 @@
+#pragma once
+
+#include "ui/framework/window.h"
+
+namespace rt {
+class Button;
+class Text;
+}  // namespace rt
+
+// The end of a life, and of a wave.
+namespace rpg::ui {
+
+// Offers to try again, or to wake up in the furthest safe place that the party has reached.
+class DeathWindow : public Window {
+  RT_CLASS(DeathWindow, Window)
+ public:
+  rt::Ref<rt::Button> _RestartButton, _GoCampButton, _GoTavernButton, _GoSwampButton, _GoVillageButton;
+  rt::Ref<rt::Text> _RestartText, _GoCampText;
+
+ private:
+  void OnOpenWindow() override;
+};
+
+class SurvivalDeathWindow : public Window {
+  RT_CLASS(SurvivalDeathWindow, Window)
+ public:
+  rt::Ref<rt::Text> _ScoreText;
+  rt::Ref<rt::Button> _ButtonRatings;
+
+  void SetScore(int score);
+  void UI_OpenScores();
+};
+
+class SurvivalWaveWindow : public Window {
+  RT_CLASS(SurvivalWaveWindow, Window)
+ public:
+  rt::Ref<rt::Text> _TextWaveNumber;  // may be missing
+
+  void SetWaveNumber(int number);
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,186 @@
+#include <algorithm>
+
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/hero/new_heroes.h"
+#include "input/game_input.h"
+#include "levels/level_survival.h"
+#include "net/coop.h"
+#include "runtime/render/texture.h"
+#include "services/analytics/stat.h"
+#include "services/social/social.h"
+#include "shell/app.h"
+#include "shell/client_events.h"
+#include "shell/game_starts.h"
+#include "shell/saves/save_lock.h"
+#include "shell/saves/saves.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/hud/hud.h"
+#include "ui/hud/results/death_windows.h"
+#include "ui/hud/results/level_complete_window.h"
+
+namespace rpg::ui {
+
+namespace ev = game::ev;
+using game::Game;
+
+namespace {
+
+struct ExitRequest {
+  std::string heroID;
+  game::TQEvents::ExitLocationParam exit;
+};
+
+// While the village is under siege nothing is saved: after a death the whole game starts again from its slot.
+bool HeroDied_GFCitadelRestart(std::string_view newLocationID) {
+  if (!GameHelpers::isGFCitadelDisableSavesOn()) return false;
+  std::string location(newLocationID);
+  if (App::isCoop()) {
+    App::coop()->SendRestart();
+    App::StartCoop(App::currentSaveIndex(), {}, {}, location);
+  } else if (App::isCouch()) {
+    std::vector<App::CouchPlayer> players;
+    for (auto& hero : App::game()->heroes())
+      players.push_back({App::GetHeroSaveIndex(hero->instanceID()), GameInput::GetPlayerInput(int(players.size())),
+                         hero->customisation});
+    App::StartCouch(App::currentSaveIndex(), players, {}, location);
+  } else {
+    App::StartSingle(App::currentSaveIndex(), {}, {}, location);
+  }
+  return true;
+}
+
+// An arena is always entered with nothing.
+void RenewHeroes(Game& game) {
+  std::vector<std::pair<std::string, bool>> players;
+  for (auto& hero : game.heroes()) players.emplace_back(hero->instanceID(), game.IsLocalHero(hero->instanceID()));
+  for (auto& [id, local] : players) game.RemoveHero(game.GetHero(id));
+  for (auto& [id, local] : players) {
+    auto hero = GameHelpers::CreateHero(true, true);
+    hero->ReplaseInstanceID(id);
+    game.AddHero(hero, local);
+  }
+}
+
+}  // namespace
+
+// --- by death
+
+void HUD::OnDeathShown(const ev::S2S_DeathShown& e) {
+  Game& game = *App::game();
+  if (App::isCoop() || !game.IsLocalHero(e.receiver()) || (App::isCouch() && !game.IsAllHeroesDeadAndDeathShown()))
+    return;
+  m_openWindows.CloseAll();
+  PauseGame(true);
+  if (!game.currentLocationSurvival()) return OpenWindow(_DeathWindow, e.receiver());
+
+  int score = GameHelpers::CalculateSurvivalScore();
+  if (m_survivalLevel && App::social()) App::social()->SendSurvivalScores(m_survivalLevel->_LeaderboardID, score);
+  if (_SurvivalDeathWindow) _SurvivalDeathWindow->SetScore(score);
+  OpenWindow(_SurvivalDeathWindow, e.receiver());
+  if (m_survivalLevel) STAT::OnSurvivalEnd(game.currentLocationID(), m_survivalLevel->currentWave());
+}
+
+void HUD::HeroDied_RestartLevel() {
+  if (HeroDied_GFCitadelRestart({})) return;
+  Game& game = *App::game();
+  App::LoadLevel(game.currentLocationID(), game.currentEnterID());
+  if (game.currentLocationSurvival() || game.currentLocationCitadel()) RenewHeroes(game);
+}
+
+void HUD::HeroDied_LoadCamp() {
+  if (!HeroDied_GFCitadelRestart(Game::campLocationID)) App::LoadCamp(true);
+}
+
+void HUD::HeroDied_LoadTavern() {
+  if (!HeroDied_GFCitadelRestart(Game::tavernLocationID)) App::LoadTavern(true);
+}
+
+void HUD::HeroDied_LoadSwamp() {
+  if (!HeroDied_GFCitadelRestart(Game::swampLocationID)) App::LoadSwamp(true);
+}
+
+void HUD::HeroDied_LoadVillage() {
+  if (!HeroDied_GFCitadelRestart(Game::villageLocationID)) App::LoadVillage(true);
+}
+
+// --- by an exit
+
+// The window opens in the HUD's own frame.
+void HUD::OnExitLocation(const ev::S2S_ExitLocation& e) {
+  constexpr double kLeastPause = 1.5;  // between two requests
+  double now = vald::GameTime::gameTime();
+  if (!App::game()->IsLocalHero(e.receiver()) || onUI != OnUIType::None || now - m_lastLocationExitTime <= kLeastPause)
+    return;
+  m_lastLocationExitTime = now;
+  ClientEvents::SendEvent("exitLocation", rt::Value::Box(ExitRequest{e.receiver(), e.data()}));
+}
+
+void HUD::PopExitRequests() {
+  ClientEvents::PopEvents(EVENT_HANDLER_NAME, "exitLocation", [this](const rt::Value& data) {
+    const ExitRequest* request = data.Unbox<ExitRequest>();
+    if (!request || !_ExitWindow) return;
+    m_locationID = request->exit.locationID;
+    m_enterID = request->exit.enterID;
+    m_locationComplete = request->exit.locationComplete;
+    _ExitWindow->Init(App::game()->GetCurrentLocationLoot(request->heroID), m_locationID, _CoopIndicators);
+    OpenWindow(_ExitWindow, request->heroID);
+  });
+}
+
+void HUD::ExitLevel_LevelComplete() {
+  if (App::isCoop()) App::coop()->AgreeToExit(true);
+  else DoExitLevelComplete();
+}
+
+void HUD::LeaveWhenAllAgree() {
+  Coop* coop = App::coop();
+  if (!coop || !App::isMaster() || !coop->player().agreedToExit) return;
+  if (std::ranges::all_of(coop->players(), &Coop::IPlayer::agreedToExit)) DoExitLevelComplete();
+}
+
+void HUD::DoExitLevelComplete() {
+  if (m_locationComplete) game::TQEvents::SendM2A_LocationCompleted(App::game()->currentLocationID());
+  if (m_locationID.empty() || m_locationID == Game::mapLocationID) return App::LoadMap();
+  if (Game::IsLevel(m_locationID)) return App::LoadLevel(m_locationID, m_enterID);
+  SaveGame();
+  App::LoadNonGameScene(m_locationID);
+}
+
+void HUD::ExitLevel_Dungeon() {
+  if (m_locationID.empty()) App::LoadMap();
+  else App::LoadLevel(m_locationID, m_enterID);
+}
+
+// --- from a menu
+
+void HUD::ExitLevel_LoadCamp() {
+  App::LoadCamp(true);
+}
+
+void HUD::ExitLevel_LoadTavern() {
+  App::LoadTavern(true);
+}
+
+void HUD::ExitLevel_LoadSwamp() {
+  App::LoadSwamp(true);
+}
+
+void HUD::ExitLevel_LoadVillage() {
+  App::LoadVillage(true);
+}
+
+void HUD::UI_DisconnectedOk() {
+  App::LoadMainMenu();
+}
+
+void HUD::UI_CoopDialogExit() {
+  App::LoadMainMenu();
+}
+
+void HUD::Exit() {
+  SaveGame();
+  App::LoadMainMenu();
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,127 @@
+#include "ui/hud/results/level_complete_window.h"
+
+#include "data/localization.h"
+#include "engine/platform.h"
+#include "foundation/collections.h"
+#include "game/game.h"
+#include "input/input_actions.h"
+#include "net/coop.h"
+#include "runtime/render/texture.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "shell/location_texts.h"
+#include "shell/settings.h"
+#include "stage/object_creator.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/framework/text_format.h"
+#include "ui/framework/ui.h"
+#include "ui/hud/items/shown_item.h"
+#include "ui/hud/showing.h"
+#include "ui/menus/hero_customisation_textures.h"
+
+RT_DESCRIBE_NESTED(rpg::ui::LevelCompleteWindow, Player) {
+  type.editor("_PlayerObject", &Player::_PlayerObject)
+      .editor("_ExitSign", &Player::_ExitSign)
+      .editor("_Icon", &Player::_Icon)
+      .editor("_CoopIndicator", &Player::_CoopIndicator)
+      .editor("_Name", &Player::_Name);
+}
+
+RT_DESCRIBE(rpg::ui::LevelCompleteWindow) {
+  type.editor("_LocationName", &LevelCompleteWindow::_LocationName)
+      .editor("_NextLocationText", &LevelCompleteWindow::_NextLocationText)
+      .editor("_LocationImage", &LevelCompleteWindow::_LocationImage)
+      .editor("_ButtonExit", &LevelCompleteWindow::_ButtonExit)
+      .editor("_ButtonClose", &LevelCompleteWindow::_ButtonClose)
+      .editor("_LootPanel", &LevelCompleteWindow::_LootPanel)
+      .editor("_NoLoot", &LevelCompleteWindow::_NoLoot)
+      .editor("_Slots", &LevelCompleteWindow::_Slots)
+      .editor("_SecretsPanel", &LevelCompleteWindow::_SecretsPanel)
+      .editor("_Secrets", &LevelCompleteWindow::_Secrets)
+      .editor("_AllScecretsFound", &LevelCompleteWindow::_AllScecretsFound)
+      .editor("_Players", &LevelCompleteWindow::_Players)
+      .editor("_RateUsWindow", &LevelCompleteWindow::_RateUsWindow);
+}
+
+namespace rpg::ui {
+
+void LevelCompleteWindow::Init(const Loot& loot, std::string_view nextLevel,
+                               std::vector<rt::Ref<rt::Sprite>> coopIndicators) {
+  m_coopIndicators = std::move(coopIndicators);
+  const std::string& locationID = App::game()->currentLocationID();
+  _LocationName->SetText(Localization::GetSubstitution(locationID));
+  _LocationImage->_Texture = ObjectCreator::CreateLocationImage(GameHelpers::GetLocationImage(locationID));
+  _NextLocationText->SetText(
+      nextLevel == game::Game::mapLocationID
+          ? Localization::GetUIText("exit")
+          : FormatText(Localization::GetUIText("enter_location"), Localization::GetSubstitution(nextLevel)));
+  ShowLoot(loot);
+  ShowSecrets();
+  UpdatePlayers();
+}
+
+void LevelCompleteWindow::ShowLoot(const Loot& loot) {
+  Show(_LootPanel, !App::isCouch());
+  Show(_NoLoot, loot.empty());
+  for (rt::Transform* child : _Slots->children())
+    if (&child->object() != _NoLoot) rt::Destroy(&child->object());
+  for (auto& [item, amount] : loot) ShowItem(item, amount, *_Slots);
+}
+
+void LevelCompleteWindow::ShowSecrets() {
+  auto [count, found] = GameHelpers::GetSecrets(App::game()->currentLocationID());
+  Show(_AllScecretsFound, count > 0 && found >= count);
+  Show(_Secrets, count != 0);
+  if (count != 0) GameHelpers::CreateSecretIcons(count, found, _SecretsPanel.get());
+}
+
+void LevelCompleteWindow::UpdatePlayers() {
+  auto row = _Players.begin();
+  for (int coopID = 0; App::coop() && coopID < GlobalParams::MAX_PLAYERS; ++coopID)
+    for (auto& hero : App::game()->heroes()) {
+      auto* player = App::coop()->GetPlayer(hero->instanceID());
+      if (!player || player->coopID != coopID || row == _Players.end()) continue;
+      Show(row->_PlayerObject, true);
+      Show(row->_ExitSign, player->agreedToExit);
+      row->_Name->SetText(player->name);
+      row->_Icon->_Sprite = HeroCustomisationTextures::GetFullSprite(hero->instanceID());
+      row->_CoopIndicator->_Sprite = vald::utils::Array::GetElement(m_coopIndicators, coopID);
+      ++row;
+    }
+  for (; row != _Players.end(); ++row) Show(row->_PlayerObject, false);
+}
+
+void LevelCompleteWindow::OnOpenWindow() {
+  UI::Select(_ButtonClose);
+}
+
+// Asked once of an account. It opens last, so that the selection is its own.
+void LevelCompleteWindow::AfterOpenWindow() {
+  constexpr int kAskedFromLevel = 3;
+  if (!_RateUsWindow || !App::isSingle() || App::gameData().rateUsPromptCount != 0 ||
+      App::game()->firstHero()->level() < kAskedFromLevel)
+    return;
+  App::gameData().OnRateUsPrompt();
+  rt::Invoke(*_RateUsWindow, "UI_SetPlace", "game_location_exit");
+  _RateUsWindow->OpenWindow();
+}
+
+bool LevelCompleteWindow::OnCancel() {
+  if (!_RateUsWindow || !_RateUsWindow->open()) return false;
+  _RateUsWindow->CloseWindow();
+  return true;
+}
+
+void LevelCompleteWindow::OnCloseWindow() {
+  if (_RateUsWindow) _RateUsWindow->CloseWindow();
+}
+
+void LevelCompleteWindow::ManualUpdate(float dt) {
+  Window::ManualUpdate(dt);
+  UpdatePlayers();
+  if (vald::engine::Platform::console() && UI::input() && UI::input()->submit().down()) _ButtonExit->Click();
+}
+
+}  // namespace rpg::ui

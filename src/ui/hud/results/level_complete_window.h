@@ -1,0 +1,58 @@
+#pragma once
+
+#include <memory>
+
+#include "runtime/core/ordered_map.h"
+#include "ui/framework/window.h"
+
+namespace rt {
+class Button;
+class Image;
+class Sprite;
+class Text;
+}  // namespace rt
+
+namespace rpg::gameitem {
+class GameItem;
+}
+
+namespace rpg::ui {
+
+// At an exit: what this visit has brought, where the way leads and, online, who is ready to go.
+class LevelCompleteWindow : public Window {
+  RT_CLASS(LevelCompleteWindow, Window)
+ public:
+  using Loot = rt::OrderedMap<std::shared_ptr<gameitem::GameItem>, int>;
+
+  struct Player {
+    RT_STRUCT(Player)
+    rt::Ref<rt::SceneObject> _PlayerObject, _ExitSign;
+    rt::Ref<rt::Image> _Icon, _CoopIndicator;
+    rt::Ref<rt::Text> _Name;
+  };
+
+  rt::Ref<rt::Text> _LocationName, _NextLocationText;
+  rt::Ref<rt::Image> _LocationImage;
+  rt::Ref<rt::Button> _ButtonExit, _ButtonClose;
+  rt::Ref<rt::SceneObject> _LootPanel, _NoLoot;
+  rt::Ref<rt::Transform> _Slots, _SecretsPanel;
+  rt::Ref<rt::SceneObject> _Secrets, _AllScecretsFound;
+  std::vector<Player> _Players;
+  rt::Ref<Window> _RateUsWindow;
+
+  void Init(const Loot& loot, std::string_view nextLevel, std::vector<rt::Ref<rt::Sprite>> coopIndicators);
+  void ManualUpdate(float dt) override;
+  bool OnCancel() override;
+
+ private:
+  void OnOpenWindow() override;
+  void AfterOpenWindow() override;
+  void OnCloseWindow() override;
+  void ShowLoot(const Loot& loot);
+  void ShowSecrets();
+  void UpdatePlayers();
+
+  std::vector<rt::Ref<rt::Sprite>> m_coopIndicators;
+};
+
+}  // namespace rpg::ui

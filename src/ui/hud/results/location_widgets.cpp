@@ -1,0 +1,31 @@
+#include "ui/hud/results/location_widgets.h"
+
+#include "runtime/ui/controls/slider.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE(rpg::ui::SurvivalProgress) {
+  type.editor("_Object", &SurvivalProgress::_Object).editor("_WaveCompete", &SurvivalProgress::_WaveCompete);
+}
+
+RT_DESCRIBE(rpg::ui::CitadelDay) {
+  type.editor("_Object", &CitadelDay::_Object).editor("_DayTime", &CitadelDay::_DayTime);
+}
+
+namespace rpg::ui {
+
+void SurvivalProgress::Init() const {
+  Show(_Object, true);
+  for (auto& mark : _WaveCompete) Show(mark, false);
+}
+
+void SurvivalProgress::Update(int completedWaves) const {
+  if (completedWaves > 0 && completedWaves <= std::ssize(_WaveCompete)) Show(_WaveCompete[completedWaves - 1], true);
+}
+
+void CitadelDay::Update(float time, float duration) const {
+  if (!_DayTime) return;
+  if (_DayTime->max() != duration) _DayTime->SetRange(0, duration);
+  _DayTime->SetValue(time);
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+#include "runtime/core/type.h"
+
+namespace rt {
+class SceneObject;
+class Slider;
+}  // namespace rt
+
+// How far the fight for an arena has come.
+namespace rpg::ui {
+
+struct SurvivalProgress {
+  RT_STRUCT(SurvivalProgress)
+
+  rt::Ref<rt::SceneObject> _Object;
+  std::vector<rt::Ref<rt::SceneObject>> _WaveCompete;  // a mark for each wave
+
+  void Init() const;
+  void Update(int completedWaves) const;
+};
+
+struct CitadelDay {
+  RT_STRUCT(CitadelDay)
+
+  rt::Ref<rt::SceneObject> _Object;
+  rt::Ref<rt::Slider> _DayTime;
+
+  void Update(float time, float duration) const;  // of the day or night that is running
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "runtime/scene/scene_object.h"
+
+namespace rpg::ui {
+
+// For the parts that a layout may leave out. A component stands for its object.
+inline void Show(const rt::Ref<rt::SceneObject>& object, bool shown) {
+  if (object) object->SetActive(shown);
+}
+
+template <std::derived_from<rt::Component> T>
+void Show(const rt::Ref<T>& component, bool shown) {
+  if (component) component->object().SetActive(shown);
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,45 @@
+#include "ui/hud/tasks/task_pointer.h"
+
+#include <algorithm>
+
+#include "runtime/render/camera.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE(rpg::ui::TaskPointerParams) {
+  type.editor("_Pointer", &TaskPointerParams::_Pointer)
+      .editor("_Image", &TaskPointerParams::_Image)
+      .editor("_MaxRadius", &TaskPointerParams::_MaxRadius)
+      .editor("_MinRadius", &TaskPointerParams::_MinRadius)
+      .editor("_MinDistToTarget", &TaskPointerParams::_MinDistToTarget);
+}
+
+namespace rpg::ui {
+
+void TaskPointerParams::Place(const rt::Camera& camera, rt::Vec3 hero, rt::Vec3 target) const {
+  if (!_Pointer) return;
+  Show(_Pointer, true);
+  rt::Rect& frame = *_Pointer->transform().parent()->Get<rt::Rect>();
+  auto inFrame = [&](rt::Vec3 point) {
+    rt::Vec3 pixel = camera.WorldToScreen(point + rt::kUp);
+    return frame.FromScreen({pixel.x, pixel.y}).value_or(rt::Vec2());
+  };
+  rt::Vec2 from = inFrame(hero);
+  float distance = (inFrame(target) - from).Length();
+
+  // Not between the two points of the screen: that of a target behind the camera lies on the wrong side.
+  rt::Vec3 way = camera.view().Direction(target - hero);
+  float angle = std::atan2(way.y, way.x);
+  float radius = std::min(rt::Lerp(_MinRadius, _MaxRadius, distance / _MaxRadius), distance - _MinDistToTarget);
+
+  _Pointer->transform().SetLocalPosition({from.x + std::cos(angle) * radius, from.y + std::sin(angle) * radius, 0});
+  _Pointer->transform().SetLocalRotation(rt::Quat::Euler(0, 0, angle * rt::kToDegrees - 90));
+  if (_Image) _Image->_Color.a = std::clamp((distance - _MinDistToTarget - _MinRadius) / _MaxRadius, 0.0f, 1.0f);
+}
+
+void TaskPointerParams::Hide() const {
+  Show(_Pointer, false);
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,176 @@
+#include "data/localization.h"
+#include "game/journal.h"
+#include "game/location/location.h"
+#include "hud_test.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
+
+namespace hud_test {
+
+using enum ControlType;
+
+constexpr const char* kErrand = R"(
+errand:
+  talk npc_smith !
+    npc: Someone has filed my hammer. Under H, they say, but there is nothing under H but a horseshoe and half a ham.
+    hero: That is a pity.
+    ask: Will you pull the lever?
+      answer: Why?
+        npc: Because.
+        again
+      leave: I will, though I have never in my life been sure what levers are for, or who puts them there.
+    gift item_apple 3, item_wood
+    xp xp_talk
+  quest npc_smith
+    task "Pull the lever": use lever
+  talk npc_smith !
+    npc: Thank you.
+)";
+
+class Talks : public HudTest {
+ protected:
+  static Lines journal() {
+    Lines lines;
+    auto place = game().journal()->GetLocation(game().currentLocationID());
+    if (auto npc = place ? place->GetNPC("npc_smith") : nullptr)
+      for (auto& conversation : npc->conversations)
+        for (auto& speech : conversation->speeches)
+          lines.push_back((speech.hero ? "hero " : "") + Localization::GetLocationText(speech.speech).substr(0, 6));
+    return lines;
+  }
+  static bool Shows(std::string_view path, std::string_view text) {
+    return UiDriver::Read(path).find(text) != text.npos;
+  }
+};
+
+class TalksBy : public Talks, public testing::WithParamInterface<Hands> {};
+
+TEST_P(TalksBy, EachSpeechHasItsBoxAndTheJournalKeepsWhatWasSaid) {
+  Player& player = Play(Yard(kErrand), GetParam());
+  auto goOn = [&](std::string_view button) {
+    player.Press(button);
+    Frames(4);
+  };
+  player.Use("npc_smith");
+  EXPECT_TRUE(paused() && App::onUI() == OnUIType::OnDialog && Shows("_NPCDialog", "filed my hammer"));
+  ExpectToFit("line");
+  player.Tap(Map);
+  player.Tap(Cancel);
+  EXPECT_EQ(top(), "");
+  goOn("_ButtonNext");
+  EXPECT_TRUE(Shows("_HeroDialog", "Wanderer That is a pity.") && !player.Sees("_NPCDialog"));
+  goOn("_ButtonNext");
+  EXPECT_TRUE(Shows("_AnswerText1", "Why?") && Shows("_AnswerText2", "I will") && !player.Sees("_AnswerText3"));
+  ExpectToFit("question");
+  goOn("_AnswerText1");
+  goOn("_ButtonNext");
+  EXPECT_TRUE(Shows("_AnswerText1", "I will") && !player.Sees("_AnswerText2"));
+  goOn("_AnswerText1");
+  EXPECT_EQ(player.Read("_GotItemWindow/_Slots"), "3");
+  EXPECT_EQ(UiDriver::Find("_GotItemWindow/_Slots")->transform().childCount(), 2u);
+  ExpectToFit("gifts");
+  goOn("_ButtonNext");
+  EXPECT_EQ(player.Read("_ExperienceDialog/_Text"), "10");
+  ExpectToFit("experience");
+  goOn("_ButtonNext");
+
+  EXPECT_TRUE(!paused() && App::onUI() == OnUIType::None && !player.Sees("_ExperienceDialog"));
+  EXPECT_TRUE(player.Has("item_apple") == 3 && player.hero().levelExperience() == 10);
+  EXPECT_EQ(journal(), (Lines{"Someon", "hero That i", "Will y", "hero Why?", "Becaus", "Will y", "hero I will"}));
+}
+INSTANTIATE_TEST_SUITE_P(Hands, TalksBy, testing::Values(Hands::Keyboard, Hands::Mouse, Hands::Gamepad));
+
+TEST_F(Talks, HastyPressesGoOnOnlyOnce) {
+  Player& player = Play(Yard(kErrand));
+  player.Use("npc_smith");
+  for (int i = 0; i < 2; ++i) rt::Focus::Click(*UiDriver::Find("_ButtonNext"));
+  Frames(4);
+  EXPECT_TRUE(player.Sees("_HeroDialog"));
+  player.Press("_ButtonNext");
+  Frames(4);
+
+  player.Tap(DialogAnswer3);
+  Wait(0.5f);
+  EXPECT_TRUE(player.Sees("_AnswerText2")) << "there is no third answer";
+  player.Tap(DialogAnswer1);
+  player.Tap(DialogAnswer2);
+  Wait(1);
+  EXPECT_TRUE(Shows("_NPCDialog", "Because."));
+  EXPECT_EQ(journal().size(), 5u);
+}
+
+TEST_F(Talks, OneThatIsBrokenOffTakesItsBoxAlongAndNoticesWaitForThat) {
+  Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));
+  player.Use("npc_smith");
+  ClientEvents::SendEvent("notification", "Later");
+  TQEvents::SendM2A_DialogEnd({}, "somebody_else");
+  Wait(1);
+  EXPECT_TRUE(player.Sees("_NPCDialog") && !player.Sees("Banner"));
+  TQEvents::SendM2A_DialogEnd({}, "npc_smith");
+  Wait(0.5f);
+  EXPECT_TRUE(!player.Sees("_NPCDialog") && !paused() && player.Read("Banner") == "Later");
+  EXPECT_EQ(journal(), Lines()) << "small talk is not kept";
+}
+
+TEST_F(Talks, AWindowThatClosesMeanwhileDoesNotLetTheGameGoOn) {
+  Player& player = Play(Yard(kErrand), Hands::Gamepad);
+  player.Use("npc_smith");
+  hud().OpenWindow(hud()._DialogExitWindow, player.heroID());
+  ExpectToFit("leave");
+  player.Tap(Cancel);
+  Frames(3);
+  EXPECT_TRUE(top().empty() && paused() && App::onUI() == OnUIType::OnDialog);
+  player.Tap(Submit);
+  Frames(3);
+  EXPECT_TRUE(player.Sees("_HeroDialog"));
+}
+
+TEST_F(Talks, ThePointerLeadsToTheTaskThenBackAndIsSavedWithTheLocation) {
+  Player& player = Play(Yard(kErrand));
+  auto goal = [] { return hud().tasks().GetTaskPoint(false, true); };
+  EXPECT_FALSE(goal() || player.Sees("Pointer"));
+  player.Talk("npc_smith", {2});
+  Wait(0.5f);
+  EXPECT_EQ(player.Read("Banner"), "Pull the lever");
+
+  LeaveAndReturn();
+  ASSERT_EQ(hud().tasks().all().size(), 1u);
+  EXPECT_EQ(goal(), player.PlaceOf("lever"));
+  rt::SceneObject& pointer = *UiDriver::Find("Pointer");
+  EXPECT_GT(pointer.transform().up().x, 0.9f) << "the lever is to the east";
+  float fromAfar = pointer.Get<rt::Image>()->_Color.a;
+  machine().Picture("pointer");
+  player.Use("lever");
+  EXPECT_GT(fromAfar, 0.5f);
+  EXPECT_EQ(goal(), player.PlaceOf("npc_smith"));
+  player.Approach("npc_smith");
+  EXPECT_LT(pointer.Get<rt::Image>()->_Color.a, 0.1f);
+
+  player.Talk("npc_smith");
+  EXPECT_TRUE(hud().tasks().all().empty() && !player.Sees("Pointer"));
+  TQEvents::SendM2A_TaskSetPointer("chest");
+  Frames(2);
+  LeaveAndReturn();
+  EXPECT_EQ(goal(), player.PlaceOf("chest"));
+
+  game().SetDifficulty(game::GameDifficulty::Hard);  // as the pause window does
+  player.Tap(Pause);
+  player.Tap(Pause);
+  EXPECT_EQ(player.Sees("Pointer"), game().difficultyParams().showGuidePointer);
+}
+
+TEST_F(Talks, ATaskThatNobodyIsLeftToTakeIsClosedInTheJournal) {
+  Player& player = Play(Yard(kErrand));
+  player.Talk("npc_smith", {2});
+  TQEvents::SendM2A_Activate("npc_smith", false);
+  Wait(0.5f);
+  ASSERT_EQ(hud().tasks().all().size(), 1u);
+  std::string taskID = hud().tasks().all()[0].taskID();
+  player.Use("lever");
+  Frames(3);
+  EXPECT_TRUE(hud().tasks().all().empty());
+  EXPECT_EQ(game().journal()->GetLocation(kPlace)->GetNPC("npc_smith")->GetTask(taskID)->taskState,
+            game::Journal::Task::TaskState::Closed);
+}
+
+}  // namespace hud_test

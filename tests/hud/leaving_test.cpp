@@ -1,0 +1,166 @@
+#include "data/game_item_manager.h"
+#include "hud_test.h"
+#include "net/net_server.h"
+#include "runtime/ui/controls/control.h"
+#include "shell/settings.h"
+
+namespace hud_test {
+
+using enum ControlType;
+
+class Leaving : public HudTest {
+ protected:
+  void Die(Player& player) {
+    Kill(player);
+    Until(
+        "the window of death", [] { return !top().empty(); }, 10);
+    Wait(0.2f);
+  }
+  static void Give(Player& player, std::string_view itemID, int amount) {
+    game().PutToBackpack(player.heroID(), gameitem::GameItemManager::CreateGameItem(itemID), amount);
+  }
+  static Lines choices() {
+    Lines usable;
+    for (rt::Control* control : hud().topWindow()->object().GetAllInChildren<rt::Control>(false))
+      if (control->usable()) usable.push_back(control->name());
+    return usable;
+  }
+};
+
+class LeavingBy : public Leaving, public testing::WithParamInterface<Hands> {};
+
+TEST_P(LeavingBy, AnExitShowsWhatTheVisitBroughtAndCompletesTheLocation) {
+  Player& player = Play(Yard("found:\n  secret\n\nhidden:\n  wait used chest\n  secret\n"), GetParam());
+  App::SetLanguage("de-DE");
+  LeaveAndReturn();
+  for (const char* item : {"item_apple", "item_wood", "item_stone", "item_skin", "item_cloth", "item_shell"})
+    Give(player, item, 4);
+  player.Use("exit");
+  EXPECT_TRUE(App::onUI() == OnUIType::OnExit && paused());
+  EXPECT_EQ(player.Read("_Slots"), "4 4 4 4 4 4");
+  EXPECT_TRUE(player.Sees("secret") && player.Sees("secret_found") && !player.Sees("_AllScecretsFound"));
+  ExpectToFit("exit");
+  player.Press("_ButtonClose");
+  Wait(2);
+  EXPECT_TRUE(top().empty() && !game().gameVariables()->IsLevelCompleted(kPlace));
+
+  player.WalkTo("treasure");
+  player.GoThrough("exit");
+  EXPECT_TRUE(player.locationID() == "level_elsewhere" && !paused());
+  EXPECT_TRUE(game().gameVariables()->IsLevelCompleted(kPlace) && player.Has("item_wood") == 4);
+}
+
+TEST_P(LeavingBy, TheFallenTryAgain) {
+  Player& player = Play(Yard(), GetParam());
+  Die(player);
+  for (ControlType key : {Cancel, Pause, Map}) player.Tap(key);
+  EXPECT_TRUE(top() == "_DeathWindow" && paused());
+  EXPECT_EQ(choices(), Lines{"_RestartButton"}) << "the camp has not been found yet";
+  ExpectToFit("death");
+  player.Press("_RestartButton");
+  UntilShown();
+  EXPECT_TRUE(player.playing() && player.hero().alive() && top().empty() && !paused());
+}
+INSTANTIATE_TEST_SUITE_P(Hands, LeavingBy, testing::Values(Hands::Mouse, Hands::Gamepad));
+
+TEST_F(Leaving, AnExitIsNotReportedTwiceNorUnderAWindow) {
+  Player& player = Play(Yard());
+  auto step = [&](float later) {
+    Wait(later);
+    TQEvents::SendS2S_ExitLocation(player.heroID(), {"level_map"});
+    Frames(3);
+    std::string opened = top();
+    hud().CloseCurrentWindow();
+    Frames(3);
+    return opened;
+  };
+  EXPECT_EQ(step(2), "_ExitWindow");
+  EXPECT_EQ(step(1), "");
+  EXPECT_EQ(step(0.5f), "_ExitWindow");
+  Wait(2);
+  player.Tap(Map);
+  EXPECT_EQ(step(0), "_Map");
+  EXPECT_EQ(top(), "");
+
+  TQEvents::SendS2S_ExitLocation(player.heroID(), {"level_map"});
+  Frames(3);
+  EXPECT_TRUE(player.Read("_NextLocationText") == "Out onto the open road?" && player.Sees("_NoLoot"));
+  EXPECT_FALSE(player.Sees("_Secrets"));
+  ExpectToFit("empty");
+}
+
+TEST_F(Leaving, TheFallenWakeUpInTheFurthestSafePlaceAndNotOnTheRoad) {
+  std::string road = Yard({}, "level_road_encounter_trial");
+  Lines hubs;
+  for (auto hub : {game::Game::campLocationID, game::Game::tavernLocationID, game::Game::swampLocationID})
+    hubs.push_back(Place(R"("rows": ["####", "#@r#", "####"], "legend": {"r": {"id": "resurrect_pos"}})", {}, hub));
+  for (std::string kind : {"Chapter2", "Chapter3", "SwampCamp", "Tavern", "Road"})
+    AddFile("UI/Loading" + kind + ".object.json", R"({"template": "UI/Loading"})");
+  Player& player = Play(road, Hands::Gamepad);
+  Lines buttons{"_GoCampButton", "_GoTavernButton", "_GoSwampButton"};
+  for (std::size_t i = 0; i < hubs.size(); ++i) {
+    game().gameVariables()->OpenLevel(hubs[i]);
+    for (const std::string& place : {hubs[i], road}) {
+      App::LoadLevel(place);
+      UntilShown();
+    }
+    Die(player);
+    EXPECT_EQ(choices(), Lines{buttons[i]});
+    player.Tap(Submit);
+    UntilShown();
+    EXPECT_TRUE(player.locationID() == hubs[i] && player.hero().alive());
+  }
+}
+
+TEST_F(Leaving, OnACouchTheGameIsOverWhenTheLastHasFallen) {
+  auto players = PlayOnCouch(Yard(), 2);
+  Kill(*players[0]);
+  Wait(6);
+  players[0]->Tap(Map);
+  EXPECT_EQ(top(), "");
+  Die(*players[1]);
+  players[1]->Press("_RestartButton");
+  UntilShown();
+  EXPECT_TRUE(players[0]->hero().alive() && players[1]->hero().alive());
+}
+
+TEST_F(Leaving, AnArenaShowsItsWavesAndIsTriedAgainWithNothing) {
+  AddFile("UI/LoadingSurvival.object.json", R"({"template": "UI/Loading"})");
+  Player& player = Play(Yard({}, "level_survival_trial"));
+  std::string heroID = player.heroID();
+  ClientEvents::SendEvent("show_survival_wave_window", 3);
+  Frames(2);
+  EXPECT_TRUE(player.Read("_SurvivalWaveWindow") == "Wave 3" && !paused());
+  hud()._SurvivalProgress.Update(1);
+  ExpectToFit("wave");
+  ClientEvents::SendEvent("hide_survival_wave_window");
+  Give(player, "item_apple", 2);
+  game().GetHeroData(heroID)->score = 120;
+  Die(player);
+  EXPECT_TRUE(player.Read("_ScoreText") == "120" && player.Read("_Score") == "120" && !player.Sees("_TextWaveNumber"));
+  ExpectToFit("score");
+  player.Press("Restart");
+  UntilShown();
+  EXPECT_TRUE(player.heroID() == heroID && player.hero().alive() && player.hero().weapon());
+  EXPECT_EQ(player.Has("item_apple"), 0);
+
+  ClientEvents::SendEvent("show_survival_win_window", true);
+  ExpectToFit("victory");
+  player.Tap(Cancel);
+  UntilShown();
+  EXPECT_TRUE(App::isInMainMenu());
+}
+
+TEST_F(Leaving, ALostGameStandsStillAndLeadsToTheMenu) {
+  Player& player = Play(Yard());
+  App::ReinitServer();
+  Frames(3);
+  player.Tap(Map);
+  EXPECT_TRUE(paused() && top().empty());
+  ExpectToFit("lost");
+  player.Press("_DisconnectedWindow/Ok");
+  UntilShown();
+  EXPECT_TRUE(App::isInMainMenu() && !paused());
+}
+
+}  // namespace hud_test

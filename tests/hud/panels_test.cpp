@@ -1,0 +1,151 @@
+#include "engine/platform.h"
+#include "hud_test.h"
+#include "kit/allocations.h"
+#include "runtime/ui/controls/slider.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
+#include "services/social/social.h"
+#include "stage/object_creator.h"
+#include "stage/signs.h"
+#include "ui/hud/players/player.h"
+
+namespace hud_test {
+
+using enum ControlType;
+using Panels = HudTest;
+
+TEST_F(Panels, ShowWhatTheHeroHas) {
+  Player& player = Play(Yard());
+  gameitem::Hero& hero = player.hero();
+  HUD::Player& panel = *hud().GetPlayer(player.heroID());
+  hero.SetHealth(float(hero.maxHealth()) / 2);
+  hero.AddExperience(hero.GetNextLevelExperience() / 2);
+  hero.AddPowerUp(game::PowerUpType::Speed, "area", 1);
+  Frames(2);
+  EXPECT_EQ(player.Read("_HealthBar"), std::to_string(hero.uiHealth()));
+  EXPECT_NEAR(panel._HealthBar->_Filled->_Amount, 0.5f, 0.02f);
+  EXPECT_NEAR(panel._XPBar->_Amount, 0.5f, 0.02f);
+  EXPECT_TRUE(player.Sees("_SpeedBuff") && !player.Sees("_AttackBuff") && !player.Sees("_NewLevelObject"));
+
+  hero.AddExperience(hero.GetNextLevelExperience());
+  hero.betterItem = true;
+  hero.ClearPowerUps();
+  Frames(2);
+  EXPECT_TRUE(player.Read("Portrait/Level") == "2" && player.Sees("_NewLevelObject") && !player.Sees("_SpeedBuff"));
+  ExpectToFit("one");
+  LeaveAndReturn();
+  EXPECT_TRUE(player.Sees("_NewLevelObject") && player.Sees("_BetterItemObject")) << "it hasn't been looked at yet";
+  player.Tap(Inventory);
+  EXPECT_FALSE(player.Sees("_NewLevelObject") || player.Sees("_BetterItemObject"));
+
+  hero.SetHealth(-5);
+  Frames();
+  EXPECT_TRUE(player.Read("Player/_HealthBar") == "0" && top().empty());
+}
+
+TEST_F(Panels, SayWhereToDigUntilThatIsDone) {
+  Player& player = Play(Yard());
+  player.WalkTo(player.PlaceOf("treasure"));
+  Frames(3);
+  EXPECT_TRUE(player.Sees("_DigObject"));
+  player.Run({-1, 0}, 1.5f);
+  EXPECT_FALSE(player.Sees("_DigObject"));
+  player.WalkTo(player.PlaceOf("treasure"));
+  player.Tap(Dig);
+  Until(
+      "the mark to go", [&] { return !player.Sees("_DigObject"); }, 5);
+}
+
+TEST_F(Panels, OnACouchEachHasACornerAndTheFrameAllocatesNothing) {
+  auto players = PlayOnCouch(Yard(), 4);
+  players[2]->hero().SetHealth(7);
+  Kill(*players[3]);
+  Wait(5);
+  EXPECT_EQ(UiDriver::Read("Couch3/_HealthBar"), "7");
+  EXPECT_TRUE(players[0]->Sees("Couch4/_DeadObject") && !players[0]->Sees("Couch3/_DeadObject") && top().empty());
+  ExpectToFit("four");
+#ifdef __SANITIZE_ADDRESS__
+  HUD& running = hud();
+  kit::allocations() = 0;
+  running.ManualUpdate(kFrame);
+  EXPECT_EQ(kit::allocations(), 0);
+#endif
+}
+
+TEST_F(Panels, NoticesComeOneAfterTheOtherAndAnEchoIsDropped) {
+  Player& player = Play(Yard());
+  auto say = [](const char* text) { ClientEvents::SendEvent("notification", text); };
+  Lines shown;
+  auto watch = [&](float seconds) {
+    for (bool was = player.Sees("Banner"); seconds > 0; seconds -= kFrame) {
+      Frames();
+      bool is = player.Sees("Banner");
+      if (!std::exchange(was, is) && is) shown.push_back(player.Read("Banner"));
+    }
+  };
+  say("One");
+  watch(1);
+  for (const char* text : {"One", "", "Two", "Two"}) say(text);
+  watch(2);
+  EXPECT_EQ(shown, Lines{"One"});
+  watch(10);
+  TQEvents::SendS2S_BackpackFull(player.heroID());
+  watch(1);
+  EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full"}));
+
+  App::social()->CompleteAchievement("questSmithHammer");
+  Wait(0.5f);
+  EXPECT_EQ(player.Read("AchievementUnlocked"), "Achievement unlocked Filed Under H");
+  ExpectToFit("notices");
+  Wait(5);
+  EXPECT_FALSE(player.Sees("AchievementUnlocked"));
+}
+
+TEST_F(Panels, OnAPhoneTheTouchControlsWorkAndMakeWayForAGamepad) {
+  Prepare([] { vald::engine::Platform::Choose("android"); });
+  Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));
+  ExpectToFit("touch");
+  player.Use("npc_smith");
+  ExpectToFit("talk");
+  player.Listen();
+
+  kit::TouchScreen screen;
+  rt::Vec2 stick = UiDriver::Find("_Joystick")->Get<rt::Rect>()->screenArea().middle();
+  rt::Vec3 before = player.position();
+  screen.Press(0, stick);
+  Frames();
+  screen.Move(0, stick + rt::Vec2{-70, 0});
+  Wait(0.5f);
+  screen.Release(0, stick);
+  EXPECT_LT(player.position().x, before.x - 0.5f);
+
+  kit::Gamepad pad;
+  Wait(2.5f);
+  EXPECT_TRUE(player.Sees("_Joystick"));
+  Wait(1);
+  EXPECT_TRUE(!player.Sees("_Joystick") && player.Sees("_DefaultGameHUD/QuickPanel"));
+  screen.Press(0, {640, 400});
+  Frames(2);
+  EXPECT_TRUE(player.Sees("_Joystick") && !player.Sees("_DefaultGameHUD/QuickPanel"));
+  screen.Release(0, {640, 400});
+
+  rt::World::current().Pause(true);
+  EXPECT_EQ(top(), "_PauseWindow");
+}
+
+TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
+  Player& player = Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
+  player.Approach("npc_smith");
+  machine().Picture("prompt");
+  ASSERT_TRUE(machine().ui().Press("TalkSign/Button"));
+  Until(
+      "a word", [&] { return player.Sees("_NPCDialog"); }, 3);
+
+  auto& bar = *ObjectCreator::CreateHealthBar<ui::ProgressBar>();
+  for (auto [progress, shown] : {std::pair{-0.5f, 0.0f}, {1.7f, 1}, {0.25f, 0.25f}, {NAN, 0}}) {
+    bar.SetProgress(progress);
+    EXPECT_EQ(bar._Slider->value(), shown);
+  }
+}
+
+}  // namespace hud_test

@@ -1,0 +1,175 @@
+#include <set>
+
+#include "hud_test.h"
+#include "stage/shop_params.h"
+#include "ui/hud/dialog/social_menus.h"
+#include "ui/hud/items/shop_goods.h"
+
+namespace hud_test {
+
+using enum ControlType;
+using Windows = HudTest;
+
+TEST_F(Windows, EachOpensByItsKeyAndItsButtonAndHoldsTheGameUntilItIsClosed) {
+  Player& player = Play(Yard());
+  struct Case {
+    ControlType key;
+    std::string button, window;
+    OnUIType onUI;
+  };
+  for (const Case& c : {Case{Inventory, "OpenBackpack", "_Inventory", OnUIType::OnUI},
+                        {Character, "OpenSkills", "_Skills", OnUIType::OnUI},
+                        {Quests, "OpenQuests", "_Quests", OnUIType::OnUI},
+                        {Journal, "OpenJournal", "_JournalWindow", OnUIType::OnUI},
+                        {Map, "OpenMap", "_Map", OnUIType::OnMap},
+                        {Pause, "OpenPause", "_PauseWindow", OnUIType::OnPause}}) {
+    SCOPED_TRACE(c.window);
+    player.Tap(c.key);
+    EXPECT_TRUE(top() == c.window && paused() && App::onUI() == c.onUI);
+    player.Tap(c.key);
+    EXPECT_TRUE(top().empty() && !paused());
+
+    ASSERT_TRUE(machine().ui().Press(c.button));
+    EXPECT_EQ(top(), c.window);
+    player.Hold(Cancel);  // the key of the pause too
+    Frames();
+    EXPECT_TRUE(top().empty() && !paused());
+    player.Release(Cancel);
+    Frames();
+    EXPECT_TRUE(App::lockHeroControl()) << "the key that closed it would reach the hero";
+    Frames();
+    EXPECT_TRUE(top().empty() && !App::lockHeroControl());
+  }
+}
+
+TEST_F(Windows, TheHerosOwnTakeEachOthersPlaceButNoOthers) {
+  Player& player = Play(Yard());
+  player.Tap(Character);
+  bool played = false;
+  hud()._Skills->onClose.Add(&hud(), [&](ui::Window&) { played = !paused(); });
+  player.Tap(Inventory);
+  EXPECT_TRUE(top() == "_Inventory" && !hud()._Skills->open() && hud()._HeroTabsWindow->open() && !played);
+  player.Tap(Map);
+  EXPECT_EQ(top(), "_Inventory");
+  player.Tap(Inventory);
+  EXPECT_FALSE(hud()._HeroTabsWindow->open());
+
+  player.Tap(Pause);
+  player.Tap(Inventory);
+  EXPECT_EQ(top(), "_PauseWindow");
+  hud().UI_OpenSkillsWindow();
+  player.Tap(Inventory);
+  EXPECT_TRUE(top() == "_PauseWindow" && paused());
+}
+
+TEST_F(Windows, OnACouchAWindowBelongsToWhoOpenedIt) {
+  auto players = PlayOnCouch(Yard(), 3);
+  players[1]->Tap(Inventory);
+  for (ControlType key : {Inventory, Cancel, Pause, Map})
+    for (int other : {0, 2}) players[other]->Tap(key);
+  EXPECT_EQ(top(), "_Inventory");
+  players[1]->Tap(Cancel);
+  EXPECT_TRUE(top().empty() && !paused());
+}
+
+TEST_F(Windows, ChestAndShopOpenOnRequestAndTheChestHearsOfItsEnd) {
+  Player& player = Play(Yard());
+  auto ask = [&](std::string shopName, std::string heroID) {
+    auto params = std::make_shared<ui::ShopParams>();
+    params->shopName = shopName;
+    params->heroID = heroID;
+    ClientEvents::SendEvent("open_shop", params);
+    Frames(2);
+  };
+  ask("pedlar", player.heroID());
+  ask("smith", "stranger");
+  EXPECT_EQ(top(), "");
+  ask("smith", player.heroID());
+  EXPECT_EQ(App::onUI(), OnUIType::OnShop);
+  ClientEvents::SendEvent("open_storage", player.heroID());
+  Frames();
+  player.Tap(Cancel);
+  EXPECT_EQ(top(), "") << "a chest that was asked for under a window is forgotten";
+
+  int closed = 0;
+  ClientEvents::Subscribe("test", {"storage_closed"});
+  ClientEvents::SendEvent("open_storage", player.heroID());
+  Frames(2);
+  EXPECT_EQ(App::onUI(), OnUIType::OnChest);
+  player.Tap(Cancel);
+  ClientEvents::PopEvents("test", "storage_closed", [&](auto&) { ++closed; });
+  EXPECT_EQ(closed, 1);
+}
+
+TEST_F(Windows, TradersHoldBackWhatTheStoryHasNotReached) {
+  AddFile("GlobalParams.object.json", R"({"rpg.GlobalParams": {"_Shop": {
+    "_WorkerItems": ["item_defense_wall", "item_wood", "item_stone"], "_DealerItems": ["item_defense_wall"],
+    "_BoilerItems": ["item_potion_heal", "item_potion_poison", "item_potion_speed"]}}})");
+  Launch();
+  game::GameVariables progress;
+  EXPECT_EQ(ui::ShopGoods("worker", progress), (Lines{"item_stone", "item_wood"}));
+  EXPECT_EQ(ui::ShopGoods("dealer", progress), Lines{"item_defense_wall"});
+  EXPECT_EQ(ui::ShopGoods("boiler", progress), Lines{"item_potion_heal"});
+  progress.SetGlobalQuestVariable("gf_pumpkin_saved", "true");
+  progress.OpenLevel("level_c2_tavern_out");
+  EXPECT_EQ(ui::ShopGoods("worker", progress)->size(), 3u);
+  EXPECT_EQ(ui::ShopGoods("boiler", progress), (Lines{"item_potion_heal", "item_potion_poison"}));
+}
+
+TEST_F(Windows, AfterACutsceneHasBegunNothingLetsTheGameGoOn) {
+  Player& player = Play(Yard());
+  TQEvents::SendM2A_PlayCutscene("node", "nothing");
+  Wait(0.5f);
+  EXPECT_TRUE(paused() && !player.Sees("OpenMap"));
+  player.Tap(Map);
+  player.Tap(Map);
+  EXPECT_TRUE(top().empty() && paused());
+}
+
+TEST_F(Windows, AStickPointsAtTheEntriesOfARingAndEachSendsOneEvent) {
+  Player& player = Play(Yard(), Hands::Gamepad);
+  hud().UI_OpenSocialMenu(2);
+  for (auto [push, entry] : {std::pair{rt::Vec2{0, 1}, "Smile"},
+                             {{1, 0}, "Love"},
+                             {{0, -1}, "Sad"},
+                             {{-1, 0}, "Potion"},
+                             {{-0.45f, 0.85f}, "Coins"},
+                             {{0.25f, 0}, "Coins"}}) {
+    player.gamepad().LeftStick(push);
+    Frames(3);
+    ASSERT_TRUE(rt::Focus::selected());
+    EXPECT_EQ(rt::Focus::selected()->name(), entry) << push.x << ", " << push.y;
+  }
+  ExpectToFit("ring");
+  player.Tap(Submit);
+  EXPECT_TRUE(top().empty() && !paused());
+  EXPECT_EQ(machine().Heard(TQEventType::A2A_Social, player.heroID()), 1);
+}
+
+class RandomPresses : public HudTest, public testing::WithParamInterface<int> {};
+
+// SECONDS=600 for a long run.
+TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
+  std::string yard = Yard("chat:\n  mutter npc_smith: Fine weather.\n");
+  auto players = GetParam() == 1 ? std::vector{&Play(yard)} : PlayOnCouch(yard, GetParam());
+  for (Player* player : players)
+    player->PressAtRandom(++seed, {Action, Action, Pause, Cancel, Cancel, Submit, Inventory, Character, Journal, Quests,
+                                   Map, SocialMenu, SocialMenu2, DialogAnswer1, TabLeft, TabRight});
+  const char* seconds = std::getenv("SECONDS");
+  std::set<std::string> seen;
+  for (int frame = 0; frame < (seconds ? std::atoi(seconds) : 20) / kFrame; ++frame) {
+    Frames();
+    if (App::state() != App::State::Game || game().currentLocationID() != yard) {
+      UntilShown();
+      App::LoadLevel(yard);
+      UntilShown();
+    }
+    seen.insert(top());
+    bool held = !top().empty() || hud().state() == HUD::State::Dialog;
+    ASSERT_EQ(paused(), held) << "in frame " << frame << "\n" << UiDriver::Dump();
+  }
+  EXPECT_GE(seen.size(), 5u);
+}
+INSTANTIATE_TEST_SUITE_P(Players, RandomPresses, testing::Values(1, 4));
+
+}  // namespace hud_test
