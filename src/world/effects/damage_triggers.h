@@ -90,10 +90,10 @@ class RoamingTrigger : public AutoDamageRepeatTrigger {
   float _RotationSpeed = 180;  // degrees a second
   rt::Actions _FinishActions;
 
-  void Finish();  // once, on every peer
+  void Finish();    // once, on every peer
+  void StayHere();  // a copy, until it hears more; "OnStart" to a template
 
-  void OnCreate() override { OnStart(); }
-  void OnStart() override;  // a copy stays where it is until it hears more
+  void OnCreate() override { StayHere(); }
   void OnMessage(std::string_view message, const rt::Value& param) override;
   void OnUpdate() override;
 
@@ -107,7 +107,7 @@ class RoamingTrigger : public AutoDamageRepeatTrigger {
 
  private:
   NetGlide m_glide;
-  bool m_waitForDestroy = false, m_heard = false;
+  bool m_waitForDestroy = false;
 };
 
 // Chases an object of the location.

@@ -13,7 +13,7 @@ class Lighting : public NetObject {
   static constexpr float CHAIN_RADIUS = 3;  // around the first target
   static constexpr int MAX_CHAIN = 4;       // with the first
 
-  rt::Ref<AutoEffect> _ChainLighting;  // the template of a link: it is turned to the next target, and scaled on x
+  rt::Ref<AutoEffect> _ChainLighting;  // the template of a link, which reaches one unit along its x axis
   float _ChainDelay = 0.1f;            // seconds from link to link
   TargetType _DoNoDamageTargets{};
 

@@ -22,7 +22,7 @@ class TimedTargets {
     bool inTrigger = true;
   };
 
-  // Both pass over what isn't alive. A newcomer's clock starts at `time`.
+  // What isn't alive doesn't enter. A newcomer's clock starts at `time`.
   void Enter(const SceneTarget& target, float time = 0);
   void Exit(const SceneTarget& target);
   void SetTimes(float time);

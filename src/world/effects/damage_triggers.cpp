@@ -1,0 +1,170 @@
+#include "world/effects/damage_triggers.h"
+
+#include "engine/components/trigger_actions.h"
+#include "engine/random_extension.h"
+#include "engine/space/layers.h"
+#include "foundation/game_time.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "runtime/physics/collider.h"
+#include "shell/app.h"
+#include "stage/helpers.h"
+
+RT_DESCRIBE(rpg::gameobject::AutoDamageTrigger) {
+  type.editor("_TargetDetector", &AutoDamageTrigger::_TargetDetector)
+      .editor("_DoNoDamageTargets", &AutoDamageTrigger::_DoNoDamageTargets)
+      .editor("_DoNoDamageLayers", &AutoDamageTrigger::_DoNoDamageLayers);
+}
+
+RT_DESCRIBE(rpg::gameobject::AutoDamageRepeatTrigger) {
+  type.editor("_RepeatInterval", &AutoDamageRepeatTrigger::_RepeatInterval)
+      .editor("_EnemyOnly", &AutoDamageRepeatTrigger::_EnemyOnly)
+      .editor("_DoNoDamageTargets", &AutoDamageRepeatTrigger::_DoNoDamageTargets)
+      .editor("_TargetDetector", &AutoDamageRepeatTrigger::_TargetDetector);
+}
+
+RT_DESCRIBE(rpg::gameobject::RoamingTrigger) {
+  type.editor("_Speed", &RoamingTrigger::_Speed)
+      .editor("_RotationSpeed", &RoamingTrigger::_RotationSpeed)
+      .editor("_FinishActions", &RoamingTrigger::_FinishActions)
+      .call("OnStart", &RoamingTrigger::StayHere)
+      .call("Finish", &RoamingTrigger::Finish);
+}
+
+RT_DESCRIBE(rpg::gameobject::FirePillar) {}
+
+namespace rpg::gameobject {
+
+using game::DamageType;
+using vald::GameTime;
+
+void Blow::Strike(const SceneTarget& target, rt::Vec3 from) const {
+  rt::Vec3 away = Helpers::GetDir3(from, target.GetPosition());
+  if (pushBack != 0 && away.Length() < 0.9f)
+    away = Helpers::To3D(vald::engine::RandomExtension::NextDir2(vald::math::Random::Default));
+  SendHit(attackerLOID, target.loid(), damage, damageType, away * pushBack);
+}
+
+// --- Once
+
+void AutoDamageTrigger::Init(std::string_view loid, float damage, DamageType damageType, float pushBack) {
+  m_blow = {std::string(loid), damage, damageType, pushBack};
+  m_damaged.clear();
+  if (std::exchange(m_initialized, true) || !_TargetDetector) return;
+  _TargetDetector->onEnterActions.Add(this, [this](rt::Collider& other) { OnTriggerEnter(other); });
+}
+
+void AutoDamageTrigger::OnTriggerEnter(rt::Collider& other) {
+  if (!m_initialized) return;
+  SceneTarget target = GameHelpers::GetSceneTarget(other);
+  if (!target.target()) return GameHelpers::DamageNonTargets(other);
+  if (!target || (_DoNoDamageLayers & Layers::ToMask(target.layer())) != 0) return;
+  if (GameHelpers::IsTarget(target, _DoNoDamageTargets) || std::ranges::count(m_damaged, target) > 0) return;
+  m_blow.Strike(target, transform().position());
+  m_damaged.push_back(target);
+}
+
+// --- Again and again
+
+void AutoDamageRepeatTrigger::Init(std::string_view loid, float damage, DamageType damageType, float duration,
+                                   float pushBack) {
+  m_blow = {std::string(loid), damage, damageType, pushBack};
+  m_duration = duration;
+  if (std::exchange(m_initialized, true) || !_TargetDetector) return;
+  _TargetDetector->onEnterActions.Add(this, [this](rt::Collider& other) { OnTriggerEnter(other); });
+  _TargetDetector->onExitActions.Add(this, [this](rt::Collider& other) { OnTriggerExit(other); });
+}
+
+void AutoDamageRepeatTrigger::SetEnabled(bool enabled) {
+  if (enabled == m_hurting) return;
+  DoSetEnable(enabled);
+  SendNetMessage("enable", enabled);
+}
+
+void AutoDamageRepeatTrigger::DoSetEnable(bool enabled) {
+  m_hurting = enabled;
+  if (enabled) m_targets.SetTimes(_RepeatInterval);
+}
+
+void AutoDamageRepeatTrigger::OnMessage(std::string_view message, const rt::Value& param) {
+  NetObject::OnMessage(message, param);
+  if (auto* enabled = param.If<bool>(); enabled && message == "enable") DoSetEnable(*enabled);
+}
+
+void AutoDamageRepeatTrigger::OnTriggerEnter(rt::Collider& other) {
+  if (!m_initialized || other.isTrigger()) return;
+  SceneTarget target = GameHelpers::GetSceneTarget(other);
+  if (GameHelpers::IsTarget(target, _DoNoDamageTargets)) return;
+  if (_EnemyOnly && !GameHelpers::IsTarget(target, TargetType::Enemy)) return;
+  m_targets.Enter(target, _RepeatInterval);
+}
+
+void AutoDamageRepeatTrigger::OnTriggerExit(rt::Collider& other) {
+  if (m_initialized && !other.isTrigger()) m_targets.Exit(GameHelpers::GetSceneTarget(other));
+}
+
+void AutoDamageRepeatTrigger::OnUpdate() {
+  if (!m_initialized || !m_hurting) return;
+  float dt = GameTime::gameDeltaTime();
+  if (m_duration > 0 && (m_time += dt) >= m_duration) return;
+  m_targets.Step(dt, _RepeatInterval, [&](const SceneTarget& target) { m_blow.Strike(target, transform().position()); });
+}
+
+// --- Roaming
+
+void RoamingTrigger::InitRoaming(std::string_view loid, float damage, DamageType damageType, float duration) {
+  constexpr float kFinishTime = 2;
+  Init(loid, damage, damageType, duration, 0);
+  rt::Destroy(&object(), duration + kFinishTime);
+}
+
+void RoamingTrigger::StayHere() {
+  m_glide.StayAt(transform().position());
+}
+
+void RoamingTrigger::Finish() {
+  if (std::exchange(m_waitForDestroy, true)) return;
+  _FinishActions.Invoke();
+  if (!initialized()) return;
+  SendNetMessage("finish");
+  OnFinished();
+}
+
+void RoamingTrigger::OnMessage(std::string_view message, const rt::Value& param) {
+  AutoDamageRepeatTrigger::OnMessage(message, param);
+  m_glide.OnMessage(message, param);
+  if (message == "finish") Finish();
+}
+
+void RoamingTrigger::OnUpdate() {
+  AutoDamageRepeatTrigger::OnUpdate();
+  float dt = GameTime::gameDeltaTime();
+  if (initialized()) Roam(dt);
+  else m_glide.Step(transform(), _Speed * dt);
+}
+
+rt::Vec3 RoamingTrigger::StepTowards(rt::Vec3 direction, float dt) {
+  rt::Transform& t = transform();
+  t.SetForward(rt::RotateTowards(t.forward(), direction, _RotationSpeed * dt * rt::kToRadians, 0));
+  return t.position() + t.forward() * (_Speed * dt);
+}
+
+void RoamingTrigger::MoveTo(rt::Vec3 position) {
+  transform().SetPosition(position);
+  SendNetMessage(NetGlide::kMessage, position);
+}
+
+void FirePillar::Init(std::string_view loid, std::string_view targetLoid, float damage, DamageType damageType,
+                      float duration) {
+  location::Location* location = App::game() ? App::game()->location() : nullptr;
+  if (auto* found = location ? location->objects.Get(targetLoid) : nullptr) m_target = *found;
+  InitRoaming(loid, damage, damageType, duration);
+}
+
+void FirePillar::Roam(float dt) {
+  if (time() >= duration()) return Finish();
+  if (!m_target) return;
+  MoveTo(StepTowards((m_target->transform().position.asVector() - transform().position()).Normalized(), dt));
+}
+
+}  // namespace rpg::gameobject

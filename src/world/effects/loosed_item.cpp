@@ -1,0 +1,54 @@
+#include "world/effects/loosed_item.h"
+
+#include "data/game_item.h"
+#include "engine/object_helper.h"
+#include "foundation/game_time.h"
+#include "runtime/render/material.h"
+#include "runtime/render/renderer.h"
+#include "runtime/ui/rect.h"
+#include "runtime/ui/text.h"
+#include "stage/gameplay_base.h"
+
+RT_DESCRIBE(rpg::gameobject::LoosedItem) {
+  type.editor("_IconRenderer", &LoosedItem::_IconRenderer)
+      .editor("_AmountText", &LoosedItem::_AmountText)
+      .editor("_UIPoint", &LoosedItem::_UIPoint);
+}
+
+namespace rpg::gameobject {
+
+void LoosedItem::SetItem(const gameitem::GameItem* gi, int amount, float fadeOutDuration) {
+  m_fadeOutDuration = fadeOutDuration;
+  if (!gi) return;
+  if (_IconRenderer) _IconRenderer->material()->SetMainTexture(gi->LoadIconTexture());
+  if (!_AmountText || !_UIPoint) return;
+
+  _AmountText->object().SetActive(amount > 1);
+  _AmountText->SetText(std::to_string(amount));
+  if (amount < 2) return;
+  m_ui = &_AmountText->transform();
+  m_ui->SetPlace(_UIPoint->position(), {});
+  m_ui->SetLocalScale(rt::kOne);
+  GameplayBase::PerformGameAction(this, [this](GameplayBase& gameplay) {
+    if (m_ui) gameplay.InitWorldUI(m_ui->Get<rt::Rect>());
+  });
+}
+
+void LoosedItem::OnUpdate() {
+  m_time += vald::GameTime::gameDeltaTime();
+  float alpha = m_time < m_fadeOutDuration ? std::cos(m_time / m_fadeOutDuration * rt::kPi / 2) : 0;
+  if (_IconRenderer) _IconRenderer->material()->Set("_HeroTransparentAlpha", alpha);
+  if (!m_ui) return;
+
+  m_ui->SetPosition(_UIPoint->position());
+  m_ui->SetLocalScale(rt::kOne);
+  rt::Color color = _AmountText->color();
+  color.a = alpha;
+  _AmountText->SetColor(color);
+}
+
+void LoosedItem::OnDestroy() {
+  vald::engine::ObjectHelper::Destroy(m_ui);
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,122 @@
+#include "world/hazards/hazards.h"
+
+#include "data/plain_items.h"
+#include "engine/components/trigger_actions.h"
+#include "foundation/game_time.h"
+#include "foundation/log.h"
+#include "foundation/random.h"
+#include "game/events/game_events.h"
+#include "shell/app.h"
+#include "stage/helpers.h"
+#include "stage/targets/damage.h"
+
+RT_DESCRIBE(rpg::gameobject::Hazard) {
+  type.editor("_TargetDetector", &Hazard::_TargetDetector)
+      .editor("_DamageType", &Hazard::_DamageType)
+      .call("ResetTargetTimers", &Hazard::ResetTargetTimers);
+}
+
+RT_DESCRIBE(rpg::gameobject::DamageArea) {}
+
+RT_DESCRIBE(rpg::gameobject::Trap) {
+  type.editor("_Mode", &Trap::_Mode)
+      .editor("_Trigger", &Trap::_Trigger)
+      .editor("_On", &Trap::_On)
+      .editor("_Off", &Trap::_Off)
+      .call("SwitchTrapOn", &Trap::SwitchTrapOn);
+}
+
+namespace rpg::gameobject {
+
+using game::TQEvents;
+using GameHelpers::GetSceneTarget;
+using vald::GameTime;
+
+void Hazard::Init() {
+  m_enemy = std::dynamic_pointer_cast<gameitem::Enemy>(gameItem());
+  if (!m_enemy || !_TargetDetector)
+    return vald::LOG::ErrorF("Hazard {0}: it needs an enemy for its item, and a _TargetDetector", loid());
+  if (!isMaster()) return;
+  _TargetDetector->onEnterActions.Add(
+      this, [this](rt::Collider& other) { m_targets.Enter(GetSceneTarget(other), attackInterval()); });
+  _TargetDetector->onExitActions.Add(this, [this](rt::Collider& other) { m_targets.Exit(GetSceneTarget(other)); });
+}
+
+bool Hazard::deciding() const {
+  return m_enemy && App::isMaster();
+}
+
+float Hazard::attackInterval() const {
+  return m_enemy ? m_enemy->attackInterval() : 0;
+}
+
+void Hazard::ResetTargetTimers() {
+  m_targets.SetTimes(attackInterval());
+}
+
+void Hazard::ProcessTargets(float dt, float restart) {
+  auto hit = [&](const SceneTarget& target) {
+    SendHit(loid(), target.loid(), m_enemy->damage(), _DamageType,
+            Helpers::GetDir3(transform().position(), target.GetPosition()) * m_enemy->pushBack());
+  };
+  m_targets.Step(dt, attackInterval(), hit, restart);
+}
+
+void DamageArea::OnUpdate() {
+  if (deciding()) ProcessTargets(GameTime::gameDeltaTime(), 0);
+}
+
+// --- Trap
+
+void Trap::Init() {
+  Hazard::Init();
+  if (_Mode == Mode::Random) m_stateTime = vald::math::Random::Default.Next(attackInterval());
+  if (_Mode == Mode::Trigger && isMaster() && _Trigger)
+    _Trigger->onEnterActions.Add(this, [this](rt::Collider&) { SetState(State::Up); });
+}
+
+bool Trap::IsInTrap(std::string_view loid) const {
+  auto* target = GetTarget(loid);
+  return target && target->inTrigger;
+}
+
+void Trap::SwitchTrapOn() {
+  if (_Mode == Mode::Manual) TQEvents::SendA2A_CustomEvent(loid(), ON_EVENT);
+}
+
+void Trap::OnGameEvent(const game::IEvent& e) {
+  if (game::ev::TrapOn::Is(e)) DoSetState(State::Up);
+  else if (game::ev::TrapOff::Is(e)) DoSetState(State::Down);
+  else Hazard::OnGameEvent(e);
+}
+
+void Trap::OnUpdate() {
+  constexpr float kUntilTheNextRise = std::numeric_limits<float>::lowest();
+  if (!deciding()) return;
+  float dt = GameTime::gameDeltaTime();
+  m_targets.RemoveDead();
+  m_stateTime += dt;
+  bool due = m_stateTime >= attackInterval();
+  if (m_state == State::Down) {
+    if (due && (_Mode == Mode::Random || _Mode == Mode::Synchro)) SetState(State::Up);
+  } else if (due) {
+    SetState(State::Down);
+  } else {
+    ProcessTargets(dt, kUntilTheNextRise);
+  }
+}
+
+void Trap::SetState(State state) {
+  DoSetState(state);
+  TQEvents::SendM2O_CustomEvent(loid(), state == State::Up ? +ON_EVENT : +OFF_EVENT);
+}
+
+void Trap::DoSetState(State state) {
+  if (state == m_state) return;
+  if (state == State::Up) ResetTargetTimers();
+  (state == State::Up ? _On : _Off).Invoke();
+  m_stateTime = 0;
+  m_state = state;
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,105 @@
+#include "world/hazards/hp_object.h"
+
+#include "data/game_item_manager.h"
+#include "data/plain_items.h"
+#include "foundation/random.h"
+#include "game/events/game_events.h"
+#include "game/game.h"
+#include "game/hero/hero.h"
+#include "game/location/behavior.h"
+#include "runtime/nav/nav_agent.h"
+#include "runtime/ui/rect.h"
+#include "shell/app.h"
+#include "stage/object_creator.h"
+#include "stage/signs.h"
+
+RT_DESCRIBE(rpg::gameobject::HPObject) {
+  type.editor("_DamageActions", &HPObject::_DamageActions)
+      .editor("_DestroyActions", &HPObject::_DestroyActions)
+      .editor("_ShowHealthbar", &HPObject::_ShowHealthbar);
+}
+
+RT_DESCRIBE(rpg::gameobject::HPSpawnOnDead) {
+  type.editor("_SpawnGameItemID", &HPSpawnOnDead::_SpawnGameItemID)
+      .editor("_Probability", &HPSpawnOnDead::_Probability)
+      .editor("_DoNotSpawn", &HPSpawnOnDead::_DoNotSpawn)
+      .call("UI_ForceSpawn", &HPSpawnOnDead::UI_ForceSpawn);
+}
+
+RT_DESCRIBE(rpg::gameobject::Grave) {
+  type.editor("_GameItemID", &Grave::_GameItemID).editor("_Probability", &Grave::_Probability);
+}
+
+namespace rpg::gameobject {
+
+using game::GameEvents;
+using game::TQEvents;
+namespace ev = game::ev;
+
+const gameitem::HP* HPObject::hp() const {
+  return dynamic_cast<const gameitem::HP*>(gameItem().get());
+}
+
+void HPObject::Init() {
+  if (!hp()) return;
+  if (auto* agent = Get<rt::NavAgent>()) agent->_Radius = hp()->radius();
+  auto* bar = _ShowHealthbar ? ObjectCreator::CreateHealthBar<ui::ProgressBar>() : nullptr;
+  if (!bar) return;
+  bar->transform().SetLocalScale(rt::kOne * (2.1f * hp()->radius()));
+  SetUI(bar->GetUI());
+  InitWorldUI(ui(), 0);
+  ShowHealth();
+  ShowUI(false);
+  UpdateUIPosition();
+}
+
+void HPObject::OnGameEvent(const game::IEvent& e) {
+  GameItemObject::OnGameEvent(e);
+  GameEvents::Dispatch<&HPObject::OnDead, &HPObject::OnDamaged>(e, this);
+}
+
+void HPObject::OnDamaged(const ev::S2S_Damaged&) {
+  _DamageActions.Invoke();
+  ShowHealth();
+  ShowUI(true);
+}
+
+void HPObject::ShowHealth() {
+  auto* bar = ui() ? ui()->Get<ui::ProgressBar>() : nullptr;
+  if (!bar || !sceneTarget().target()) return;
+  bar->SetProgress(hp()->health() > 0 ? sceneTarget().target()->health() / hp()->health() : 0);
+}
+
+void HPObject::OnDead(const ev::S2S_Dead& e) {
+  _DestroyActions.Invoke();
+  TQEvents::SendS2S_DeathShown(loid(), e.data());
+}
+
+void HPObject::Spawn(const std::string& itemID, float probability) const {
+  if (!isMaster() || itemID.empty() || !vald::math::Random::Default.NextProbability(probability)) return;
+  if (auto item = gameitem::GameItemManager::CreateGameItem(itemID))
+    App::game()->AddToLocation(item, game::Position(transform().position()), game::Rotation(transform().rotation()));
+}
+
+void HPSpawnOnDead::UI_ForceSpawn() {
+  TQEvents::SendA2A_CustomEvent(loid(), FORCE_SPAWN_EVENT);
+}
+
+void HPSpawnOnDead::OnGameEvent(const game::IEvent& e) {
+  HPObject::OnGameEvent(e);
+  if (e.eventType() == game::TQEventType::A2A_CustomEvent && ev::NotSpawn::Is(e)) _DoNotSpawn = false;
+}
+
+void HPSpawnOnDead::OnDead(const ev::S2S_Dead& e) {
+  HPObject::OnDead(e);
+  if (!_DoNotSpawn) Spawn(_SpawnGameItemID, _Probability);
+}
+
+void Grave::OnDead(const ev::S2S_Dead& e) {
+  HPObject::OnDead(e);
+  const game::Game& game = *App::game();
+  bool tooEarly = game.currentLocationID() == "level_tutorial_v2" && (!game.firstHero() || game.firstHero()->level() < 3);
+  if (!tooEarly) Spawn(_GameItemID, _Probability);
+}
+
+}  // namespace rpg::gameobject
