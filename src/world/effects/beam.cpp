@@ -18,8 +18,8 @@ void Beam::Damage(std::string_view loid, float damage, game::DamageType damageTy
   rt::Vec3 forward = transform().forward();
   float length = NO_TARGET_BEAM_LENGTH;
   std::vector<rt::CastHit> hits;
-  for (rt::CastHit& hit : rt::Physics::CastAll(rt::Shape::Sphere(transform().position(), kRadius), forward, kReach, hits,
-                                               ~Layers::decorationPhysicsMask(), rt::Triggers::Ignore)) {
+  for (rt::CastHit& hit : rt::Physics::CastAll(rt::Shape::Sphere(transform().position(), kRadius), forward, kReach,
+                                               hits, ~Layers::decorationPhysicsMask(), rt::Triggers::Ignore)) {
     if (SceneTarget target = GameHelpers::GetSceneTarget(*hit.collider)) {
       if (target.loid() == loid) continue;
       SendHit(loid, target.loid(), damage, damageType, forward * pushBack);

@@ -107,7 +107,8 @@ void AutoDamageRepeatTrigger::OnUpdate() {
   if (!m_initialized || !m_hurting) return;
   float dt = GameTime::gameDeltaTime();
   if (m_duration > 0 && (m_time += dt) >= m_duration) return;
-  m_targets.Step(dt, _RepeatInterval, [&](const SceneTarget& target) { m_blow.Strike(target, transform().position()); });
+  m_targets.Step(dt, _RepeatInterval,
+                 [&](const SceneTarget& target) { m_blow.Strike(target, transform().position()); });
 }
 
 // --- Roaming

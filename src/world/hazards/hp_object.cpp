@@ -16,7 +16,8 @@
 RT_DESCRIBE(rpg::gameobject::HPObject) {
   type.editor("_DamageActions", &HPObject::_DamageActions)
       .editor("_DestroyActions", &HPObject::_DestroyActions)
-      .editor("_ShowHealthbar", &HPObject::_ShowHealthbar);
+      .editor("_ShowHealthbar", &HPObject::_ShowHealthbar)
+      .call("ShowEffect", &HPObject::ShowEffect);
 }
 
 RT_DESCRIBE(rpg::gameobject::HPSpawnOnDead) {
@@ -38,6 +39,10 @@ namespace ev = game::ev;
 
 const gameitem::HP* HPObject::hp() const {
   return dynamic_cast<const gameitem::HP*>(gameItem().get());
+}
+
+void HPObject::ShowEffect(std::string_view path) {
+  ObjectCreator::Create(path, &transform());
 }
 
 void HPObject::Init() {
@@ -98,7 +103,8 @@ void HPSpawnOnDead::OnDead(const ev::S2S_Dead& e) {
 void Grave::OnDead(const ev::S2S_Dead& e) {
   HPObject::OnDead(e);
   const game::Game& game = *App::game();
-  bool tooEarly = game.currentLocationID() == "level_tutorial_v2" && (!game.firstHero() || game.firstHero()->level() < 3);
+  bool tooEarly =
+      game.currentLocationID() == "level_tutorial_v2" && (!game.firstHero() || game.firstHero()->level() < 3);
   if (!tooEarly) Spawn(_GameItemID, _Probability);
 }
 

@@ -16,7 +16,8 @@ class HPObject : public GameItemObject {
   rt::Actions _DamageActions, _DestroyActions;
   bool _ShowHealthbar = false;
 
-  const gameitem::HP* hp() const;  // none for an item of another kind
+  const gameitem::HP* hp() const;          // none for an item of another kind
+  void ShowEffect(std::string_view path);  // for its actions: chips and debris, which outlast it
 
  protected:
   void Init() override;
