@@ -2,6 +2,7 @@
 #include "kit/kit.h"
 #include "runtime/anim/animator.h"
 #include "runtime/scene/world.h"
+#include "world/hazards/hazards.h"
 
 namespace creatures_test {
 
@@ -25,6 +26,7 @@ class CreaturesTest : public kit::PeerTest {
 
   static std::vector<std::string> creatures() {
     std::vector<std::string> paths = rt::Resources::List("Enemies", rt::TypeOf<rt::SceneObject>());
+    std::erase_if(paths, [](auto& path) { return rt::Resources::Load<rpg::gameobject::Hazard>(path) != nullptr; });
     EXPECT_FALSE(paths.empty());
     paths.push_back("Pets/pet_skill_kotopes");
     return paths;

@@ -97,8 +97,10 @@ TEST_F(Attacks, APeerCanMakeEffectsAndNothingElse) {
     EXPECT_EQ(log.errors().size(), 1u) << path;
     log.Clear();
   }
-  for (auto& [skill, number] : rt::TypeOf<gameitem::HeroKinds::SkillType>().enumerators)
-    if (number != 0) EXPECT_TRUE(INetObjectCopy::Create("Effects/HeroSkill_" + skill, {}, {})) << skill;
+  for (auto& [skill, number] : rt::TypeOf<gameitem::HeroKinds::SkillType>().enumerators) {
+    if (number == 0) continue;
+    EXPECT_TRUE(INetObjectCopy::Create("Effects/HeroSkill_" + skill, {}, {})) << skill;
+  }
 }
 
 TEST_F(Attacks, AFireballPassesItsOwnerAndTheDeadAndEndsAtTheFirstLiving) {

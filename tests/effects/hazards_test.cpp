@@ -122,7 +122,8 @@ struct TutorialGraves : Hazards {
 
 TEST_F(TutorialGraves, OpenFromTheThirdLevelOn) {
   for (int level : {2, 3}) {
-    App::game()->firstHero()->SetUpgradeIndex(level - 1);
+    auto hero = App::game()->firstHero();
+    ASSERT_TRUE(hero->SetUpgradeIndex(hero->upgradeParameterName(), level - 1));
     std::string loid = fmt::format("grave{}", level);
     Place<Grave>("hp_grave_haunted", loid, {})._Probability = 1;
     EXPECT_EQ(Smash(loid), level == 3);

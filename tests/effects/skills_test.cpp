@@ -28,8 +28,7 @@ TEST_F(Skills, AGhostDivesAgainAndAgainAtWhoIsNearestItsOwnerAndEndsWithHim) {
   GameItemObject& near = Dummy("near", {5, 0, 0});
   Ghost& ghost = Make<Ghost>("HeroSkill_Ghosts");
   ghost.Init("owner", 1, DamageType::Hit, 30, 0, 1);
-  Lines hit = WhoIsHit(7);
-  EXPECT_TRUE(hit == Lines(3, "near") || hit == Lines(2, "near")) << testing::PrintToString(hit);
+  EXPECT_EQ(WhoIsHit(7), Lines(4, "near"));
 
   Kill("far");
   while (ghost.state() == Ghost::State::Target) Wait(0.02f);

@@ -17,7 +17,8 @@ Vec3 RotateTowards(Vec3 from, Vec3 to, float radians, float lengthChange) {
   float angle = Angle(a, b) * kToRadians;
   if (angle <= radians) return b * length;
   Vec3 axis = Cross(a, b).Normalized();
-  if (axis.LengthSquared() == 0) axis = Cross(a, std::abs(a.y) < 0.9f ? kUp : kRight).Normalized();
+  // An about-turn goes sideways, not head over heels.
+  if (axis.LengthSquared() == 0) axis = Cross(Cross(a, std::abs(a.y) < 0.9f ? kUp : kRight), a).Normalized();
   return Quat::AxisAngle(axis, radians * kToDegrees) * a * length;
 }
 

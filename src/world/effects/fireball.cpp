@@ -3,10 +3,11 @@
 #include "engine/space/layers.h"
 #include "foundation/game_time.h"
 #include "foundation/random.h"
+#include "game/location/behavior.h"
 #include "game/location/location_object.h"
 #include "runtime/physics/collider.h"
 #include "runtime/tree/behavior_tree.h"
-#include "world/drops/drop_object.h"
+#include "stage/game_item_object.h"
 #include "world/effects/timed_targets.h"
 
 RT_DESCRIBE(rpg::gameobject::FireballBase) {
@@ -42,8 +43,10 @@ void FireballBase::Arm(std::string_view loid, float damage, DamageType damageTyp
 }
 
 bool FireballBase::IsStoppedBy(const rt::Collider& other) const {
-  return m_initialized && !m_exploded && !other.isTrigger() && other.object().layer() != Layers::decorationPhysics() &&
-         !dynamic_cast<DropObject*>(GameHelpers::GetGIO(other));
+  if (!m_initialized || m_exploded || other.isTrigger()) return false;
+  if (other.object().layer() == Layers::decorationPhysics()) return false;
+  GameItemObject* gio = GameHelpers::GetGIO(other);
+  return !gio || !gio->initialized() || gio->locationObject()->behaviorType() != location::BehaviorType::Drop;
 }
 
 void FireballBase::ShowExplosion() const {
