@@ -34,6 +34,8 @@ class FieldTest : public kit::ApplicationTest {
       Resources::AddFile("Locations/" + locationID + ".location.json", R"({"startPosition": {"p": {"x": 100}}})");
       Resources::AddFile("dummy.object.json", R"({"rpg.gameobject.GameItemObject": {}, "CapsuleCollider": [
         {"_Center": [0, 0.75, 0], "_Height": 1.5}, {"_Center": [0, 0.75, 0], "_Height": 1.5, "_IsTrigger": true}]})");
+      for (std::string spawned : {"imp", "skeleton"})
+        Resources::AddFile("Enemies/enemy_" + spawned + ".object.json", R"({"template": "dummy"})");
     });
     App::StartSingle(0, {}, {}, locationID);
     RunUntilShown();

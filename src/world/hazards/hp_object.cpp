@@ -16,8 +16,7 @@
 RT_DESCRIBE(rpg::gameobject::HPObject) {
   type.editor("_DamageActions", &HPObject::_DamageActions)
       .editor("_DestroyActions", &HPObject::_DestroyActions)
-      .editor("_ShowHealthbar", &HPObject::_ShowHealthbar)
-      .call("ShowEffect", &HPObject::ShowEffect);
+      .editor("_ShowHealthbar", &HPObject::_ShowHealthbar);
 }
 
 RT_DESCRIBE(rpg::gameobject::HPSpawnOnDead) {
@@ -39,10 +38,6 @@ namespace ev = game::ev;
 
 const gameitem::HP* HPObject::hp() const {
   return dynamic_cast<const gameitem::HP*>(gameItem().get());
-}
-
-void HPObject::ShowEffect(std::string_view path) {
-  ObjectCreator::Create(path, &transform());
 }
 
 void HPObject::Init() {

@@ -16,8 +16,7 @@ class HPObject : public GameItemObject {
   rt::Actions _DamageActions, _DestroyActions;
   bool _ShowHealthbar = false;
 
-  const gameitem::HP* hp() const;          // none for an item of another kind
-  void ShowEffect(std::string_view path);  // for its actions: chips and debris, which outlast it
+  const gameitem::HP* hp() const;  // none for an item of another kind
 
  protected:
   void Init() override;
