@@ -6,8 +6,7 @@
 
 namespace vald {
 
-StateMachineBase::StateMachineBase(void* owner, const rt::Type& states, int noneState)
-    : m_owner(owner), m_states(states), m_noneState(noneState) {}
+StateMachineBase::StateMachineBase(const rt::Type& states, int noneState) : m_states(states), m_noneState(noneState) {}
 
 StateMachineBase::~StateMachineBase() = default;
 
@@ -39,25 +38,25 @@ void StateMachineBase::SetNewState() {
   m_update = FindHandler(*m_currentState, &Handlers::update, m_updateArguments);
 }
 
-StateMachineBase::Run StateMachineBase::FindHandler(const State& state, Handler Handlers::*kind,
-                                                    Arguments& arguments) const {
+StateMachineBase::Handler StateMachineBase::FindHandler(const State& state, Handler Handlers::*kind,
+                                                        Arguments& arguments) const {
   bool bound = false;
   for (const Handlers& handlers : m_handlers) {
     const Handler& handler = handlers.*kind;
     if (handlers.state != state.state || !handler.run) continue;
-    if (handler.match(state.params, arguments)) return handler.run;
+    if (handler.match(state.params, arguments)) return handler;
     bound = true;
   }
   if (bound) LOG::ErrorF("StateMachine: no handler fits the values of state={0}", NameOf(state));
-  return nullptr;
+  return {};
 }
 
 // A missing handler counts as done.
 bool StateMachineBase::RunHandler(const State& state, Handler Handlers::*kind, std::string_view kindName) const {
   Arguments arguments;
-  Run run = FindHandler(state, kind, arguments);
+  Handler handler = FindHandler(state, kind, arguments);
   try {
-    return !run || run(m_owner, 0, arguments.data());
+    return !handler.run || handler.run(handler.owner, 0, arguments.data());
   } catch (...) {
     LOG::Exception(fmt::format("StateMachine.SetNewState {0} state={1}", kindName, NameOf(state)));
     return false;

@@ -64,7 +64,7 @@ class StateMachineBase {
     if (!m_currentState) return;
     m_stateTime += dt;
     try {
-      if (m_update) m_update(m_owner, dt, m_updateArguments.data());
+      if (m_update.run) m_update.run(m_update.owner, dt, m_updateArguments.data());
     } catch (...) {
       return LogUpdateError();
     }
@@ -77,13 +77,14 @@ class StateMachineBase {
   struct Handler {
     bool (*match)(std::span<const StateParam> params, Arguments& arguments) = nullptr;  // false when they don't fit
     Run run = nullptr;
+    void* owner = nullptr;
   };
   struct Handlers {
     int state;
     Handler enter, update, leave;
   };
 
-  StateMachineBase(void* owner, const rt::Type& states, int noneState);
+  StateMachineBase(const rt::Type& states, int noneState);
   ~StateMachineBase();
 
   int state() const { return m_currentState ? m_currentState->state : m_noneState; }
@@ -100,15 +101,14 @@ class StateMachineBase {
   };
 
   void SetNewState();
-  Run FindHandler(const State& state, Handler Handlers::*kind, Arguments& arguments) const;
+  Handler FindHandler(const State& state, Handler Handlers::*kind, Arguments& arguments) const;
   bool RunHandler(const State& state, Handler Handlers::*kind, std::string_view kindName) const;
   void LogUpdateError() const;
   std::string_view NameOf(const State& state) const { return m_states.EnumeratorName(state.state); }
 
-  void* m_owner;
   std::unique_ptr<State> m_currentState, m_newState;
   double m_stateTime = 0;
-  Run m_update = nullptr;  // of the current state, found when it was entered
+  Handler m_update;  // of the current state, found when it was entered
   Arguments m_updateArguments;
 
   const rt::Type& m_states;
@@ -134,13 +134,19 @@ template <class T, class Owner = void>
 class StateMachine : public StateMachineBase {
  public:
   explicit StateMachine(T noneState) requires std::is_void_v<Owner>
-      : StateMachineBase(nullptr, rt::TypeOf<T>(), int(noneState)) {}
+      : StateMachineBase(rt::TypeOf<T>(), int(noneState)) {}
   template <std::same_as<Owner> O>
-  StateMachine(O& owner, T noneState) : StateMachineBase(&owner, rt::TypeOf<T>(), int(noneState)) {}
+  StateMachine(O& owner, T noneState) : StateMachineBase(rt::TypeOf<T>(), int(noneState)), m_owner(&owner) {}
 
   template <auto Enter, auto Update = nullptr, auto Leave = nullptr>
   void Bind(T state) {
-    StateMachineBase::Bind({int(state), HandlerOf<Enter>(), HandlerOf<Update, float>(), HandlerOf<Leave>()});
+    Bind<Enter, Update, Leave>(state, m_owner);
+  }
+  // For a large owner: the handlers of this state are those of one of its parts.
+  template <auto Enter, auto Update = nullptr, auto Leave = nullptr, class Part>
+  void Bind(T state, Part* part) {
+    StateMachineBase::Bind(
+        {int(state), HandlerOf<Enter>(part), HandlerOf<Update, float>(part), HandlerOf<Leave>(part)});
   }
 
   // Transitions. "Any" is every value of the enumeration: the none state too, and the state itself.
@@ -182,7 +188,7 @@ class StateMachine : public StateMachineBase {
   }
 
   // `Step` is the float that an update handler takes first, or nothing; `Ps` are the rest of its parameters.
-  template <auto F, class... Step>
+  template <class Part, auto F, class... Step>
   struct Binder {
     template <class R, class... Ps>
     static Handler Of(R (*)(Step..., Ps...)) {
@@ -207,13 +213,13 @@ class StateMachine : public StateMachineBase {
         return ((arguments[I] != nullptr) && ...);
       };
       auto run = [](void* owner, [[maybe_unused]] float dt, [[maybe_unused]] void* const* arguments) {
-        return Call(static_cast<Owner*>(owner), Step(dt)..., *static_cast<Ps*>(arguments[I])...);
+        return Call(static_cast<Part*>(owner), Step(dt)..., *static_cast<Ps*>(arguments[I])...);
       };
       return {match, run};
     }
 
     // False only when the handler says so.
-    static bool Call(Owner* owner, auto&&... values) {
+    static bool Call(Part* owner, auto&&... values) {
       auto call = [&] {
         if constexpr (std::is_member_function_pointer_v<decltype(F)>) return (owner->*F)(values...);
         else return F(values...);
@@ -224,11 +230,15 @@ class StateMachine : public StateMachineBase {
     }
   };
 
-  template <auto F, class... Step>
-  static Handler HandlerOf() {
-    if constexpr (std::is_null_pointer_v<decltype(F)>) return {};
-    else return Binder<F, Step...>::Of(F);
+  template <auto F, class... Step, class Part>
+  static Handler HandlerOf(Part* part) {
+    Handler handler;
+    if constexpr (!std::is_null_pointer_v<decltype(F)>) handler = Binder<Part, F, Step...>::Of(F);
+    handler.owner = part;
+    return handler;
   }
+
+  Owner* m_owner = nullptr;
 };
 
 }  // namespace vald

@@ -1,0 +1,331 @@
+#include "characters/hero/hero.h"
+
+#include "characters/hero/equipment_objects.h"
+#include "characters/hero/hero_parts.h"
+#include "engine/sound/sound.h"
+#include "foundation/log.h"
+#include "game/events/game_events.h"
+#include "game/game.h"
+#include "levels/camera/hero_camera.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/core/clock.h"
+#include "runtime/nav/nav_agent.h"
+#include "runtime/physics/collider.h"
+#include "runtime/render/graphics.h"
+#include "shell/app.h"
+#include "world/interaction/hero_interaction_object.h"
+
+namespace rpg::gameobject {
+
+using game::GameEvents;
+using game::TQEventType;
+
+namespace {
+
+void AllowTransitions(vald::StateMachine<Hero::State>& states) {
+  using enum Hero::State;
+  states.AllowTransitionsFromAny(Idle, {Fall, Die, Dead});
+  states.AllowTransitionsFromAny(Taken, {Fall, Die, Dead});
+  states.AllowTransitionsFromAny(Fall, {Die, Dead});
+  states.AllowTransitionsFromAny(Gesture, {Die, Dead});
+  states.AllowTransitionsFromAny(Die);
+  states.AllowTransitionsToAny(Gesture);
+  states.AllowTransitionsToAny(Kick);
+
+  auto allow = [&](Hero::State from, std::initializer_list<Hero::State> goals) {
+    for (Hero::State to : goals) states.AddTransition(from, to);
+  };
+  for (Hero::State from : {Idle, Move, Action, Attack, Block, Dig}) allow(from, {AttackSkill, CastSkill, UsePotion});
+  for (Hero::State from : {AttackSkill, CastSkill, UsePotion, Dig}) allow(from, {Move, Attack, Block});
+  allow(Idle, {Move, Action, Attack, Block, PushPull, Dig, Kick});
+  allow(Move, {Action, Attack, Block, PushPull, Kick});
+  allow(Action, {Move});
+  allow(Attack, {Move, Approach, Block, Kick});
+  allow(Block, {Move, Attack});
+  allow(None, {Lie});
+  allow(Lie, {GetUp});
+  allow(Die, {Dead});
+}
+
+// What is addressed to others, and may concern this hero.
+void Overhear(Hero& hero, const game::IEvent& e) {
+  HeroParts& parts = hero.parts();
+  GameEvents::Dispatch<&HeroInteractions::OnInteraction, &HeroInteractions::OnInteracted,
+                       &HeroInteractions::OnInteractionStopped>(e, &parts.interactions);
+  GameEvents::Dispatch<&HeroHands::OnExplode>(e, &parts.hands);
+  GameEvents::Dispatch<&HeroCombat::OnTriggerEnter, &HeroCombat::OnTriggerExit>(e, &parts.combat);
+  GameEvents::Dispatch<&HeroLife::OnDecorationEvent>(e, &parts.life);
+}
+
+// The end of every hero's frame.
+void UpdateStuff(HeroParts& parts, float dt) {
+  parts.social.Update(dt);
+  parts.look.Update();
+  parts.skills.Update();
+  parts.life.Update();
+  parts.hands.Update();
+}
+
+rt::Vec3 OnGround(rt::Vec2 direction) {
+  return {direction.x, 0, direction.y};
+}
+
+}  // namespace
+
+// --- Its life
+
+Hero::Hero() : m_parts(std::make_unique<HeroParts>(*this)) {}
+Hero::~Hero() = default;
+
+void Hero::Init() {
+  HeroParts& parts = *m_parts;
+  parts.item = std::dynamic_pointer_cast<gameitem::Hero>(gameItem());
+  if (!parts.item) return vald::LOG::ErrorF("Hero.Init: {0} is no hero", gameItem()->itemID());
+  parts.owned = App::game()->IsLocalHero(loid());
+
+  AllowTransitions(parts.states);
+  auto init = [](auto&... part) { (part.Init(), ...); };
+  init(parts.animation, parts.sounds, parts.look, parts.body, parts.targets, parts.picks, parts.movement, parts.combat,
+       parts.interactions, parts.hands, parts.labour, parts.skills, parts.social, parts.life, parts.rest);
+
+  using enum TQEventType;
+  GameEvents::SubscribeForEvent({M2A_OnInteraction, M2A_Interacted, M2A_InteractionStopped, M2M_Explode}, this,
+                                &Overhear);
+  if (App::game()->currentLocationGF())
+    GameEvents::SubscribeForEvent({M2A_OnTriggerEnter, M2A_OnTriggerExit, M2A_DecorationEvent}, this, &Overhear);
+}
+
+void Hero::FinishInit() {
+  if (m_parts->item) _Agent->SetEnabled(true);
+}
+
+void Hero::SetCamera(HeroCamera* camera) {
+  m_parts->body.camera = camera;
+}
+
+void Hero::OnDestruction() {
+  m_parts->hands.GiveBack();
+  m_parts->labour.LetGo();
+  GameItemObject::OnDestruction();
+  if (m_parts->body.camera) m_parts->body.camera->OverrideDistance(nullptr);
+  m_parts->life.DestroyEffects();
+  m_parts->social.DestroySigns();
+}
+
+void Hero::OnGameEvent(const game::IEvent& e) {
+  GameItemObject::OnGameEvent(e);
+  HeroParts& parts = *m_parts;
+  if (!parts.item) return;
+  if (e.eventType() == TQEventType::M2A_Transform) parts.body.forwardDirection = transform().forward();
+
+  GameEvents::Dispatch<&HeroLife::OnDamage, &HeroLife::OnHealed, &HeroLife::OnExperienceAdded, &HeroLife::OnDie,
+                       &HeroLife::OnResurrected, &HeroLife::OnAddedToLocation>(e, &parts.life);
+  GameEvents::Dispatch<&HeroHands::OnTakenToHand, &HeroHands::OnDroppedFromHand, &HeroHands::OnInHand,
+                       &HeroHands::OnFreed>(e, &parts.hands);
+  GameEvents::Dispatch<&HeroPicks::OnPickGranted, &HeroPicks::OnPickFailed, &HeroPicks::OnItemPicked>(e, &parts.picks);
+  GameEvents::Dispatch<&HeroSkills::OnUsePotion, &HeroSkills::OnHeroSkillUsed, &HeroSkills::OnPotionUsed>(
+      e, &parts.skills);
+  GameEvents::Dispatch<&HeroLook::OnItemEquipped, &HeroLook::OnItemUpgraded>(e, &parts.look);
+  GameEvents::Dispatch<&HeroInteractions::OnInteractionFailed>(e, &parts.interactions);
+  GameEvents::Dispatch<&HeroSocial::OnSocial>(e, &parts.social);
+}
+
+// --- Its frame
+
+void Hero::ManualUpdate(float dt) {
+  HeroParts& parts = *m_parts;
+  if (!parts.item) return;
+  parts.targets.ForgetTheDead();
+  parts.states.ManualUpdate(dt);
+  parts.movement.CheckFall();
+  parts.interactions.UpdateSelection();
+  UpdateStuff(parts, dt);
+
+  static const rt::ShaderProperty heroPos("_HeroPos");
+  rt::Vec3 position = transform().position();
+  rt::Graphics::globals().Set(heroPos, rt::Vec4{position.x, position.y, position.z, 0});
+}
+
+void Hero::OnUpdate() {
+  if (!m_parts->item || owned()) return;
+  float dt = vald::GameTime::gameDeltaTime();
+  UpdatePosition();
+  m_parts->states.ManualUpdate(dt);
+  UpdateStuff(*m_parts, dt);
+}
+
+void Hero::OnFixedUpdate() {
+  if (owned()) m_parts->body.MoveHero(rt::Clock::current().fixedStep);
+}
+
+void Hero::OnTriggerEnter(rt::Collider& other) {
+  if (m_parts->item && other.isTrigger()) m_parts->interactions.OnBodyEnter(other);
+}
+
+void Hero::OnTriggerExit(rt::Collider& other) {
+  if (m_parts->item && other.isTrigger()) m_parts->interactions.OnBodyExit(other);
+}
+
+// --- What it is
+
+gameitem::Hero& Hero::hero() const {
+  if (!m_parts->item) throw std::logic_error("Hero: not set up");
+  return *m_parts->item;
+}
+
+const game::Backpack& Hero::backpack() const {
+  return hero().backpack();
+}
+
+gameitem::Weapon* Hero::weapon() const {
+  return m_parts->look.weapon() ? m_parts->look.weapon()->weapon() : nullptr;
+}
+
+bool Hero::owned() const {
+  return m_parts->owned;
+}
+
+bool Hero::alive() const {
+  return m_parts->item && m_parts->item->alive();
+}
+
+float Hero::radius() const {
+  return hero().radius();
+}
+
+Hero::State Hero::state() const {
+  return m_parts->states.state();
+}
+
+bool Hero::carrying() const {
+  return m_parts->hands.carrying();
+}
+
+bool Hero::canBeKicked() const {
+  return alive() && (owned() ? state() != State::Attack : m_parts->animation.tag() != AnimationType::attack);
+}
+
+bool Hero::IsPickable(rt::Vec3 position, float radius) const {
+  rt::Vec3 offset = position - _PickTrigger->transform().ToWorld(_PickTrigger->center());
+  float reach = _PickTrigger->radius() + radius + 0.1f;
+  return offset.x * offset.x + offset.z * offset.z <= reach * reach;
+}
+
+SceneTarget Hero::GetMeleeTarget(bool includeAutotarget) const {
+  const HeroTargets& targets = m_parts->targets;
+  return includeAutotarget && targets.autoTarget ? targets.autoTarget : targets.GetTarget(targets.near(), true);
+}
+
+// --- Commands
+
+// It lets go of its target, if it may walk now.
+static bool SetsOut(HeroParts& parts) {
+  bool midBlow = parts.In(Hero::State::Attack) && !parts.combat.MayInterruptAttack();
+  if (!parts.takesCommands() || midBlow || parts.combat.onBlock()) return false;
+  parts.targets.autoTarget = {};
+  return true;
+}
+
+void Hero::MoveTo(rt::Vec2 direction) {
+  if (state() == State::PushPull) m_parts->labour.Steer(OnGround(direction));
+  else if (state() == State::Block) m_parts->combat.Block_MoveAlong(OnGround(direction));
+  else if (SetsOut(*m_parts)) m_parts->movement.MoveAlong(OnGround(direction));
+}
+
+void Hero::MoveTo(rt::Vec3 point, bool direct) {
+  rt::Vec3 offset = point - transform().position();
+  if (state() == State::PushPull) m_parts->labour.Steer({offset.x, 0, offset.z});
+  else if (state() == State::Block) m_parts->combat.Block_MoveTo(point);
+  else if (SetsOut(*m_parts)) m_parts->movement.MoveToPoint(point, direct);
+}
+
+void Hero::FaceTo(rt::Vec2 direction) {
+  m_parts->combat.Block_FaceTo(OnGround(direction));
+}
+
+void Hero::Stop() {
+  if (!m_parts->takesCommands()) return;
+  m_parts->targets.autoTarget = {};
+  Idle();
+}
+
+void Hero::Idle() {
+  m_parts->rest.Idle();
+}
+
+void Hero::GetUp() {
+  if (state() == State::Lie) m_parts->states.SetState(State::GetUp);
+}
+
+void Hero::OnAction(bool on, bool changed) {
+  m_parts->interactions.OnAction(on, changed);
+}
+
+void Hero::DoAction(HeroInteractionObject* hio) {
+  if (!m_parts->takesCommands()) return;
+  if (hio) m_parts->interactions.DoAction(*hio);
+  else m_parts->interactions.DoAction();
+}
+
+void Hero::MoveToAction(GameItemObject& gio) {
+  if (m_parts->takesCommands() && !m_parts->interactions.IsActingOn(gio)) m_parts->movement.MoveGIO(gio);
+}
+
+void Hero::Dig() {
+  m_parts->labour.Dig();
+}
+
+void Hero::AttakTarget(const SceneTarget& target) {
+  if (!target || !m_parts->takesCommands() || m_parts->combat.onBlock() || !m_parts->hands.DropCarriedItem()) return;
+  m_parts->combat.ForgetLastAttack();
+  m_parts->movement.MoveAutoTarget(target);
+}
+
+void Hero::Block(bool block, bool changed) {
+  m_parts->combat.Block(block, changed);
+}
+
+void Hero::UseSkill(gameitem::HeroKinds::SkillType skillType) {
+  if (m_parts->takesCommands()) m_parts->skills.UseSkill(skillType);
+}
+
+void Hero::Gesture(std::string_view gesture) {
+  m_parts->social.Gesture(gesture);
+}
+
+void Hero::Taken() {
+  m_parts->hands.Taken();
+}
+
+// --- From the clips
+
+void Hero::Animation_Damage() {
+  m_parts->interactions.OnActionMoment();
+  m_parts->combat.OnHitMoment();
+}
+
+void Hero::Animation_Action() {
+  m_parts->interactions.OnActionMoment();
+}
+
+void Hero::Animation_AttackSound() {
+  if (WeaponObject* wielded = m_parts->look.weapon()) OnAnimationSound(wielded->attackSound());
+}
+
+void Hero::Animation_AttackMove(float length) {
+  m_parts->combat.Lunge(length);
+}
+
+void Hero::Animation_DigParticles() {
+  m_parts->labour.ThrowDirt();
+}
+
+void Hero::Animation_Effect(std::string_view effectName) {
+  m_parts->combat.CreateWeaponEffect(effectName);
+}
+
+void Hero::OnAnimationSound(const rt::Ref<rt::Object>& sound) {
+  Sound::PlaySoundAtPoint(dynamic_cast<rt::AudioClip*>(sound.get()), transform().position());
+}
+
+}  // namespace rpg::gameobject

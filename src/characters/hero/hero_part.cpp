@@ -1,0 +1,19 @@
+#include "characters/hero/hero_part.h"
+
+#include "game/game.h"
+#include "game/location/location.h"
+#include "shell/app.h"
+
+namespace rpg::gameobject {
+
+location::BehaviorType HeroPart::KindOf(std::string_view loid) {
+  location::Location* location = App::game()->location();
+  location::ILocationObject* object = location ? location->GetObject(loid) : nullptr;
+  return object ? object->behaviorType() : location::BehaviorType::None;
+}
+
+bool HeroPart::IsPlainName(std::string_view name) {
+  return !name.empty() && name.find_first_of("/\\.:") == name.npos;
+}
+
+}  // namespace rpg::gameobject

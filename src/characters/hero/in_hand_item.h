@@ -1,0 +1,74 @@
+#pragma once
+
+#include "data/game_item.h"
+#include "runtime/scene/scene_object.h"
+
+namespace rt {
+class Renderer;
+}
+
+// What a hero takes out of its backpack to put it down: "InHandItems/inhand_" and the id of what it will become.
+namespace rpg::gameobject {
+
+// A trigger of the size of the thing, where it would stand. It shows whether there is room.
+class LocObjPlaceChecker : public rt::Component {
+  RT_CLASS(LocObjPlaceChecker, rt::Component)
+ public:
+  std::vector<rt::Ref<rt::Renderer>> _Indicators;
+  rt::Color _AllowedPlaceColor, _ProhibitedPlaceColor;
+
+  bool CanPlaceHere() const;
+  void UpdateAllowance() { SetAllowed(CanPlaceHere()); }
+
+  void OnCreate() override { SetAllowed(true); }
+  void OnUpdate() override { UpdateAllowance(); }
+  void OnTriggerEnter(rt::Collider& other) override;
+  void OnTriggerExit(rt::Collider& other) override;
+
+ private:
+  void SetAllowed(bool allowed);
+
+  mutable std::vector<rt::Ref<rt::Collider>> m_colliders;  // solid ones; of one that ends inside, nobody tells
+  bool m_allowed = false;
+};
+
+class InHandItem : public rt::Component {
+  RT_CLASS(InHandItem, rt::Component)
+ public:
+  const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }
+  void SetGameItem(std::shared_ptr<gameitem::GameItem> gameItem) { m_gameItem = std::move(gameItem); }
+
+ private:
+  std::shared_ptr<gameitem::GameItem> m_gameItem;
+};
+
+// One with a preview, which stays on the ground ahead of the hero.
+class InHandItem_LocObj : public InHandItem {
+  RT_CLASS(InHandItem_LocObj, InHandItem)
+ public:
+  rt::Ref<LocObjPlaceChecker> _PlaceChecker;
+  rt::Ref<rt::Transform> _ZoneVisualizer;  // may be missing
+  float _DistanceFromHero = 0;
+  bool _AllowRotation = false;
+  std::string _PlaceEffect;  // a path, or none
+
+  rt::Vec3 placePos, lastAllowedPlacePos;
+  rt::Quat placeRot, lastAllowedPlaceRot;
+  bool hasAllowedPlace = false;
+
+  const std::string& placeEffect() const { return _PlaceEffect; }
+  bool CanPlaceHere() const { return _PlaceChecker->CanPlaceHere(); }
+  void SetHeroTransform(rt::Vec3 position, rt::Vec3 forward);  // every frame
+  void UpdatePlaceAllowance();
+
+  void OnCreate() override;
+  void OnFixedUpdate() override { m_placeChecked = m_placeSet; }
+  void OnUpdate() override { UpdatePlaceAllowance(); }
+  void OnDestroy() override;
+
+ private:
+  bool m_placeSet = false;
+  bool m_placeChecked = false;  // a fixed step has seen the checker there
+};
+
+}  // namespace rpg::gameobject
