@@ -155,7 +155,7 @@ void Hero::OnUpdate() {
 }
 
 void Hero::OnFixedUpdate() {
-  if (owned()) m_parts->body.MoveHero(rt::Clock::current().fixedStep);
+  if (owned()) m_parts->body.MoveHero(rt::Clock::current().fixedDelta);
 }
 
 void Hero::OnTriggerEnter(rt::Collider& other) {

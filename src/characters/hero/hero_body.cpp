@@ -63,8 +63,8 @@ void HeroBody::MoveHero(float dt) {
 
 Vec3 HeroBody::AdvanceImpulses(float dt) {
   Vec3 sum;
-  for (ImpulseSimulator& impulse : m_impulses) sum += impulse.Update(dt);
-  std::erase_if(m_impulses, [](const ImpulseSimulator& impulse) { return impulse.complete(); });
+  for (ImpulseSimulator& impulse : m_impulses) sum += impulse.Simulate(dt);
+  std::erase_if(m_impulses, [](const ImpulseSimulator& impulse) { return impulse.finished(); });
   return sum;
 }
 

@@ -71,7 +71,7 @@ void HeroSkills::Skill_Leave(SkillParams&) {
 }
 
 void HeroSkills::OnHeroSkillUsed(const game::ev::A2A_HeroSkillUsed& e) {
-  if (m_parts.owned || !App::game()->IsFromOwner(e, loid())) return;
+  if (m_parts.owned || !IsFromOwner(e, loid())) return;
   m_parts.item->UseSkill(e.data());
 
   // The cooldown is counted with some slack: the last word of it may have been longer on its way than this one.
@@ -233,7 +233,7 @@ void HeroSkills::Drink(gameitem::HeroKinds::BackpackType backpack, int slot) {
 }
 
 void HeroSkills::OnPotionUsed(const game::ev::PotionUsed& e) {
-  if (!m_parts.owned && App::game()->IsFromOwner(e, loid()))
+  if (!m_parts.owned && IsFromOwner(e, loid()))
     m_parts.item->UsePotion(GameItemManager::CreateGameItem(e->param));
 }
 

@@ -6,7 +6,6 @@
 #include "engine/effects/auto_effect.h"
 #include "engine/object_helper.h"
 #include "game/events/typed_events.h"
-#include "game/game.h"
 #include "game/game_utils.h"
 #include "input/vibration.h"
 #include "net/coop.h"
@@ -101,13 +100,12 @@ void HeroSocial::ShowOnUI(OnUIType onUI) {
 // --- What players say
 
 void HeroSocial::OnSocial(const game::ev::A2A_Social& e) {
-  const game::Game& game = *App::game();
   if (e->kicked != 0) {
-    if (e->kicked > 0 && e->kicked <= 361 && m_hero.canBeKicked() && game.IsFromOwner(e, e->kicker))
+    if (e->kicked > 0 && e->kicked <= 361 && m_hero.canBeKicked() && IsFromOwner(e, e->kicker))
       OnKicked(rt::Quat::Euler(0, float(e->kicked - 1), 0) * rt::kForward);
     return;
   }
-  if (!game.IsFromOwner(e, loid())) return;
+  if (!IsFromOwner(e, loid())) return;
   if (auto item = IsPlainName(e->itemID) ? gameitem::GameItemManager::CreateGameItem(e->itemID) : nullptr)
     ShowSocial(item->LoadIconTexture());
   if (IsPlainName(e->emoji)) ShowSocial(LoadIcon(e->emoji));
