@@ -6,7 +6,7 @@
 #include "foundation/log.h"
 #include "game/events/game_events.h"
 #include "game/game.h"
-#include "levels/camera/hero_camera.h"
+#include "levels/gameplay/hero_camera.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/core/clock.h"
 #include "runtime/nav/nav_agent.h"

@@ -7,6 +7,7 @@
 #include "engine/resource_helper.h"
 #include "game/game.h"
 #include "runtime/anim/animator.h"
+#include "runtime/render/renderer.h"
 #include "shell/app.h"
 
 RT_DESCRIBE(rpg::gameobject::HeroAvatar) {

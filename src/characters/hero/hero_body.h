@@ -1,9 +1,9 @@
 #pragma once
 
 #include "characters/hero/hero_part.h"
-#include "levels/impulse_simulator.h"
 #include "runtime/physics/rigid_body.h"
 #include "runtime/physics/shape.h"
+#include "stage/impulse_simulator.h"
 
 namespace rpg::gameobject {
 

@@ -3,11 +3,11 @@
 #include "characters/hero/hero.h"
 #include "engine/components/trigger_actions.h"
 #include "engine/effects/auto_effect.h"
-#include "levels/effects/experience_effect.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/physics/collider.h"
 #include "runtime/render/particle_system.h"
+#include "stage/auto_effect_rpg.h"
 #include "stage/lights/simple_light.h"
 #include "world/effects/damage_triggers.h"
 

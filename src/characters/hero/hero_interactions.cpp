@@ -9,7 +9,7 @@
 #include "game/events/typed_events.h"
 #include "game/game.h"
 #include "game/location/behavior.h"
-#include "levels/camera/hero_camera.h"
+#include "levels/gameplay/hero_camera.h"
 #include "runtime/physics/collider.h"
 #include "services/shop.h"
 #include "shell/app.h"

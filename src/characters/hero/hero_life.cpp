@@ -8,10 +8,10 @@
 #include "game/game.h"
 #include "game/location/behavior.h"
 #include "input/vibration.h"
-#include "levels/effects/experience_effect.h"
 #include "net/coop.h"
 #include "runtime/physics/collider.h"
 #include "shell/app.h"
+#include "stage/auto_effect_rpg.h"
 #include "stage/object_creator.h"
 #include "stage/targets/damage.h"
 

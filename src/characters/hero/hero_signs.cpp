@@ -14,8 +14,8 @@ RT_DESCRIBE(rpg::gameobject::HeroBuffs) {
       .editor("_Healing", &HeroBuffs::_Healing);
 }
 
-void rpg::ui::HeroSocialSign::SetIcon(rt::Texture* icon) {
-  _Icon->_Texture = icon;
+void rpg::ui::HeroSocialSign::SetIcon(rt::Sprite* icon) {
+  _Icon->_Sprite = icon;
 }
 
 void rpg::gameobject::HeroBuffs::OnCreate() {

@@ -4,7 +4,7 @@
 
 namespace rt {
 class Image;
-class Texture;
+class Sprite;
 }  // namespace rt
 
 // The roots of what floats over a hero.
@@ -16,7 +16,7 @@ class HeroSocialSign : public rt::Component {
  public:
   rt::Ref<rt::Image> _Icon;
 
-  void SetIcon(rt::Texture* icon);
+  void SetIcon(rt::Sprite* icon);
 };
 
 }  // namespace rpg::ui

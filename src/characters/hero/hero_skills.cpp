@@ -233,8 +233,7 @@ void HeroSkills::Drink(gameitem::HeroKinds::BackpackType backpack, int slot) {
 }
 
 void HeroSkills::OnPotionUsed(const game::ev::PotionUsed& e) {
-  if (!m_parts.owned && IsFromOwner(e, loid()))
-    m_parts.item->UsePotion(GameItemManager::CreateGameItem(e->param));
+  if (!m_parts.owned && IsFromOwner(e, loid())) m_parts.item->UsePotion(GameItemManager::CreateGameItem(e->param));
 }
 
 }  // namespace rpg::gameobject

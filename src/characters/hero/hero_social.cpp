@@ -14,6 +14,7 @@
 #include "shell/app.h"
 #include "stage/gameplay_base.h"
 #include "stage/object_creator.h"
+#include "ui/framework/game_helpers.h"
 
 namespace rpg::gameobject {
 
@@ -21,13 +22,8 @@ using vald::engine::ObjectHelper;
 
 namespace {
 
-rt::Texture* LoadIcon(std::string_view name) {
-  return name.empty() ? nullptr : rt::Resources::Load<rt::Texture>("Icons/SocialGestures/" + std::string(name));
-}
-
-std::string_view IconOf(OnUIType onUI) {
-  static constexpr std::string_view kNames[] = {"", "on_map", "on_chest", "on_shop", "on_exit", "on_pause", "on_ui"};
-  return std::size_t(onUI) < std::size(kNames) ? kNames[std::size_t(onUI)] : "";
+rt::Sprite* LoadIcon(const std::string& path) {
+  return vald::engine::ResourceHelper::Load<rt::Sprite>(path, true);
 }
 
 void MoveToWorldCanvas(Hero& hero, rt::Component& sign) {
@@ -94,7 +90,7 @@ void HeroSocial::WatchWindows() {
 void HeroSocial::ShowOnUI(OnUIType onUI) {
   m_socialSign.SetVisible(onUI == OnUIType::None);
   m_coopSign.Hide();
-  m_coopSign.ShowSign(m_hero, LoadIcon(IconOf(onUI)), 1e8f);
+  m_coopSign.ShowSign(m_hero, LoadIcon(GameHelpers::GetOnUIIconPath(onUI)), 1e8f);
 }
 
 // --- What players say
@@ -107,12 +103,12 @@ void HeroSocial::OnSocial(const game::ev::A2A_Social& e) {
   }
   if (!IsFromOwner(e, loid())) return;
   if (auto item = IsPlainName(e->itemID) ? gameitem::GameItemManager::CreateGameItem(e->itemID) : nullptr)
-    ShowSocial(item->LoadIconTexture());
-  if (IsPlainName(e->emoji)) ShowSocial(LoadIcon(e->emoji));
+    ShowSocial(item->LoadIcon());
+  if (IsPlainName(e->emoji)) ShowSocial(LoadIcon("Icons/SocialGestures/" + e->emoji));
   Gesture(e->gesture);
 }
 
-void HeroSocial::ShowSocial(rt::Texture* icon) {
+void HeroSocial::ShowSocial(rt::Sprite* icon) {
   m_socialSign.ShowSign(m_hero, icon, SOCIAL_DURATION);
 }
 
@@ -158,7 +154,7 @@ void HeroSocial::Gesture_Leave(GestureParams&) {
 
 // --- Sign
 
-void HeroSocial::Sign::ShowSign(Hero& hero, rt::Texture* icon, float duration) {
+void HeroSocial::Sign::ShowSign(Hero& hero, rt::Sprite* icon, float duration) {
   if (!icon) return;
   if (!m_sign) {
     m_sign = ObjectCreator::CreateHeroSocialSign<ui::HeroSocialSign>();

@@ -5,7 +5,7 @@
 #include "shell/on_ui_type.h"
 
 namespace rt {
-class Texture;
+class Sprite;
 }
 namespace rpg::ui {
 class HeroSocialSign;
@@ -36,7 +36,7 @@ class HeroSocial : public HeroPart {
   // A bubble that is made when it is first needed, and shows for a while.
   class Sign {
    public:
-    void ShowSign(Hero& hero, rt::Texture* icon, float duration);
+    void ShowSign(Hero& hero, rt::Sprite* icon, float duration);
     void SetVisible(bool visible) const;  // its time goes on
     void Hide();
     void Update(float dt, rt::Vec3 heroPosition);
@@ -53,7 +53,7 @@ class HeroSocial : public HeroPart {
   void WatchWindows();
   void ShowOnUI(OnUIType onUI);
   void UpdateBuffs() const;
-  void ShowSocial(rt::Texture* icon);
+  void ShowSocial(rt::Sprite* icon);
   void OnKicked(rt::Vec3 direction);
 
   void Gesture_Enter(GestureParams& p);
