@@ -2,7 +2,6 @@
 #include "kit/kit.h"
 #include "runtime/anim/animator.h"
 #include "runtime/scene/world.h"
-#include "world/hazards/hazards.h"
 
 namespace creatures_test {
 
@@ -26,7 +25,8 @@ class CreaturesTest : public kit::PeerTest {
 
   static std::vector<std::string> creatures() {
     std::vector<std::string> paths = rt::Resources::List("Enemies", rt::TypeOf<rt::SceneObject>());
-    std::erase_if(paths, [](auto& path) { return rt::Resources::Load<rpg::gameobject::Hazard>(path) != nullptr; });
+    for (const char* noCreature : {"Enemies/enemy_trap_", "Enemies/enemy_area_", "Enemies/enemy_tower_"})
+      std::erase_if(paths, [&](const std::string& path) { return path.starts_with(noCreature); });
     EXPECT_FALSE(paths.empty());
     paths.push_back("Pets/pet_skill_kotopes");
     return paths;
