@@ -27,7 +27,6 @@ struct SceneParams {
 
 void LoadCleanUpScene(SceneParams param);
 void LoadCurrentLocation();                    // where the game model is; a new game begins with the intro
-bool IsSceneNameValid(std::string_view name);  // the content has it
 void ClearSceneGameObjects();
 
 // For a scene that can't be had: to the camp, and when that fails too, to the main menu, with a word to the player.

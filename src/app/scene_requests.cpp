@@ -8,6 +8,7 @@
 #include "runtime/core/clock.h"
 #include "shell/app_data.h"
 #include "shell/location_texts.h"
+#include "shell/game_starts.h"
 #include "shell/saves/saves.h"
 #include "shell/saves/story_complete_data.h"
 #include "stage/game_item_object.h"

@@ -98,7 +98,6 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void SendMap_LoadEncounter(std::string_view levelUID);
 
  private:
-  friend class CoopObjects;
   friend class CoopViews;
   struct Rule;
   struct LoadLevelData {
@@ -110,7 +109,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   Player* GetPlayerInt(int playerID) const;
   Player* GetPlayerInt(std::string_view heroID) const;
   Player& AddPlayer(const rt::net::Player& netPlayer, SharedHero hero, int coopID);
-  void OnPlayerDisconnected(int playerID);
+  void RemovePlayer(int playerID);
   void ResetPlayersStates();
   void SendChangedBackpack();
   void OnReadyToPlayEvent(const NetEvent& e);
@@ -122,12 +121,16 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // --- coop_protocol.cpp
   void Send(Events code, rt::Value value, int playerID = kOthers);
-  rt::Value TakePayload();         // what has been written to m_streamBuffer
-  bool ProcessEvent(NetEvent& e);  // false: the rest waits for the next update
+  ByteStreamBuffer& NewPayload();                          // the one buffer, emptied
+  rt::Value Payload();                                     // a copy of what has been written into it
+  bool ProcessEvent(NetEvent& e);                          // false: the rest waits for the next update
+  Player* Subject(const NetEvent& e, int playerID) const;  // throws unless the sender may speak of that player
+  int& logLinesLeft();
   void OnMapEvent(const NetEvent& e);
 
   // --- coop_master.cpp
   void UpdateMaster();
+  bool MayAdmit() const;
   void OnConnect(const NetEvent& e);
   void BringToWhereWeAre(int playerID);
   void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs);
@@ -146,16 +149,21 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   rt::Ref<NetServer> m_server;
   bool m_isMaster = false;
+  int m_masterID = 0;  // for good: when the master leaves, the game is over
   std::vector<std::unique_ptr<Player>> m_players;
   Player* m_player = nullptr;
   bool m_heroAdded = false;  // another's, since the last ready report
 
+  std::vector<NetEvent> m_arrivals;  // of who waits to be admitted: Connect, and all behind it
+  double m_arrivalTime = 0;
+  bool m_hasGame = false;  // a joiner has been admitted
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
   std::string m_loadScene;
   std::string m_lastSentGameVariables;
   std::vector<game::IEvent> m_dialogEvents;  // of the running dialogue, for who joins in the middle of it
 
+  int m_logFrame = -1, m_logLines = 0;
   ByteStreamBuffer m_streamBuffer;
   std::shared_ptr<CoopViews> m_views;
   std::unique_ptr<CoopObjects> m_objects;

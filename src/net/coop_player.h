@@ -42,6 +42,7 @@ struct CoopPlayer {
   int health() const { return GetItemAmount(HEALTH_PARAM); }
   int maxHealth() const { return GetItemAmount(MAX_HEALTH_PARAM); }
   int GetItemAmount(std::string_view itemID) const;
+  void SetParam(std::string_view key, int value);  // less than 1 forgets it
 };
 
 }  // namespace rpg

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stdexcept>
+
 #include "foundation/conversions.h"
 #include "game/events/event.h"
 #include "net/coop_events.h"
@@ -17,6 +19,11 @@ struct NetEvent {
   const T* As() const {
     if constexpr (rt::IsKindOf<T, rt::Value::Data>::value) return obj.If<T>();
     else return obj.Unbox<T>();
+  }
+  template <class T>
+  const T& Get() const {
+    if (const T* value = As<T>()) return *value;
+    throw std::runtime_error("its value is of another kind");
   }
   const vald::Bytes* bytes() const { return As<vald::Bytes>(); }
 };

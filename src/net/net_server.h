@@ -177,6 +177,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   void SendGameEvent(ReceiverGroup group, std::string_view receiver, game::TQEventType type, rt::Value&& data);
   void SendGameEvent(std::string_view receiver, game::TQEventType type, rt::Value&& data, int playerID);  // master only
 
+  bool idle() const { return m_toSendEvents.empty(); }
   void ProcessEvents();  // after each step of the game model
   void SendEvents();     // once a frame: one array for each run of events with the same receivers
 

@@ -1,0 +1,291 @@
+// The online game's life, its players, and what they tell each other of themselves.
+
+#include "net/coop.h"
+
+#include "data/localization.h"
+#include "foundation/log.h"
+#include "foundation/record_json.h"
+#include "game/events/game_events.h"
+#include "game/game.h"
+#include "net/coop_objects.h"
+#include "net/coop_views.h"
+#include "net/net_server.h"
+#include "shell/app.h"
+#include "shell/client_events.h"
+
+namespace rpg {
+
+using game::TQEventType;
+using Group = NetServer::ReceiverGroup;
+
+Coop::Coop() : m_streamBuffer(NetServer::kLongestEvent), m_objects(std::make_unique<CoopObjects>()) {}
+
+Coop::~Coop() = default;
+
+void Coop::Init(NetServer& server, SharedHero hero) {
+  m_server = &server;
+  m_isMaster = server.isMaster();
+  m_masterID = server.masterID();
+  m_player = &AddPlayer(server.netPlayer(), hero, 0);
+  m_views = std::make_shared<CoopViews>(*this, server);
+  if (m_isMaster) return server.onPlayerDisconnected.Add(this, [this](int playerID) { RemovePlayer(playerID); });
+  server.SendEvent(Events::Connect, vald::ToJSON(hero), Group::MasterClient);
+  SendPlayerPlatform(*m_player, m_masterID);
+}
+
+void Coop::Destroy() {
+  m_views->Destroy();
+  if (m_server) m_server->onPlayerDisconnected.Remove(this);
+}
+
+void Coop::InitEvents() {
+  using enum TQEventType;
+  if (!m_isMaster) return m_views->InitEvents();
+  game::GameEvents::SubscribeForEvent({M2A_DialogStart, M2A_DialogSetSpeech, M2A_DialogNext, M2A_DialogEnd,
+                                       M2A_DialogAvailable, M2A_DialogNeedTalk, M2A_DialogSetGiveItem},
+                                      this, [](Coop& me, const game::IEvent& e) { me.OnDialogEvent(e); });
+}
+
+void Coop::ClearLocationData() {
+  m_views->Clear();
+  m_objects->Clear();
+  m_dialogEvents.clear();
+  onMapEvent = {};
+  m_loadLevelData = {};
+}
+
+void Coop::ManualUpdate() {
+  if (!m_server) return;
+  if (m_isMaster) UpdateMaster();
+  else UpdateNonMaster();
+  m_views->Update();
+}
+
+// --- The players
+
+std::vector<const Coop::IPlayer*> Coop::players() const {
+  std::vector<const IPlayer*> all;
+  for (auto& player : m_players) all.push_back(player.get());
+  return all;
+}
+
+Coop::Player* Coop::GetPlayerInt(int playerID) const {
+  auto found = std::ranges::find(m_players, playerID, &Player::playerID);
+  return found == m_players.end() ? nullptr : found->get();
+}
+
+Coop::Player* Coop::GetPlayerInt(std::string_view heroID) const {
+  auto found = std::ranges::find_if(m_players, [&](auto& player) { return player->hero->instanceID() == heroID; });
+  return found == m_players.end() ? nullptr : found->get();
+}
+
+const Coop::IPlayer* Coop::GetPlayer(std::string_view heroID) const {
+  return GetPlayerInt(heroID);
+}
+
+const Coop::IPlayer* Coop::GetMasterPlayer() const {
+  return m_server ? GetPlayerInt(m_server->masterID()) : nullptr;
+}
+
+std::string Coop::GetPlayerName(std::string_view) {
+  return Localization::heroName();
+}
+
+// Who has lost the master must not wait for it on the loading screen: it is the level that tells of the loss.
+bool Coop::masterReady() const {
+  const IPlayer* master = GetMasterPlayer();
+  return (master && master->ready) || !m_server || !m_server->inGame();
+}
+
+bool Coop::allPlayersReady() const {
+  return std::ranges::all_of(m_players, &Player::ready);
+}
+
+Coop::Player& Coop::AddPlayer(const rt::net::Player& netPlayer, SharedHero hero, int coopID) {
+  return *m_players.emplace_back(std::make_unique<Player>(netPlayer, std::move(hero), coopID));
+}
+
+void Coop::RemovePlayer(int playerID) {
+  Player* player = GetPlayerInt(playerID);
+  if (!player || player == m_player || !App::game()) return;
+  App::game()->RemoveHero(player->hero);
+  m_objects->DestroyAllOf(player->coopID);  // the next player will count its ids from the start again
+  std::erase_if(m_players, [&](auto& other) { return other.get() == player; });
+  if (m_isMaster) ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_down"));
+}
+
+void Coop::ResetPlayersStates() {
+  for (auto& player : m_players) {
+    player->ready = player->agreedToExit = false;
+    player->onUI = OnUIType::None;
+  }
+}
+
+// --- Their flags
+
+void Coop::OnReadyToPlay() {
+  Send(Events::ReadyToPlay, m_player->playerID);
+}
+
+void Coop::OnReadyToPlayEvent(const NetEvent& e) {
+  Player* player = Subject(e, e.Get<int>());
+  if (!player) return;
+  player->ready = true;
+  m_views->Activate(player->hero->instanceID());
+  onPlayerReady(*player);
+  if (std::exchange(m_heroAdded, false))
+    ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_up"));
+}
+
+void Coop::AgreeToExit(bool agree) {
+  if (std::exchange(m_player->agreedToExit, agree) != agree) Send(Events::AgreeToExit, agree);
+}
+
+void Coop::OnAgreeToExit(const NetEvent& e) {
+  GetPlayerInt(e.senderID)->agreedToExit = e.Get<bool>();
+}
+
+void Coop::SetOnUI(OnUIType onUI) {
+  if (std::exchange(m_player->onUI, onUI) != onUI) Send(Events::OnUI, int(onUI));
+}
+
+void Coop::OnOnUI(const NetEvent& e) {
+  auto onUI = OnUIType(e.Get<int>());
+  if (onUI < OnUIType::None || onUI > OnUIType::OnDialog) throw std::runtime_error("no such screen");
+  GetPlayerInt(e.senderID)->onUI = onUI;
+}
+
+void Coop::SendRestart() {
+  Send(Events::Restart, {});
+}
+
+void Coop::SendPlayerPlatform(const Player& about, int playerID) {
+  ByteStreamBuffer& out = NewPayload();
+  out.WriteInt(about.playerID);
+  out.WriteString(about.platform);
+  out.WriteInt(int(about.socialNetwork));
+  Send(Events::PlayerPlatform, Payload(), playerID);
+}
+
+void Coop::OnPlayerPlatform(const NetEvent& e) {
+  ByteStreamBuffer in(e.Get<vald::Bytes>());
+  Player* player = Subject(e, in.ReadInt());
+  std::string platform = in.ReadString();
+  int socialNetwork = in.ReadInt();
+  if (!player || player == m_player) return;
+  if (platform.size() > rt::net::kLongestText) throw std::runtime_error("the name of the platform is too long");
+  player->platform = std::move(platform);
+  player->socialNetwork = vald::SocialNetworkType(socialNetwork);
+  if (!m_isMaster) return;
+  for (auto& other : m_players)
+    if (other.get() != player && other.get() != m_player) SendPlayerPlatform(*player, other->playerID);
+}
+
+// --- Their values
+
+void Coop::SendChangedHeroParams() {
+  if (!m_player) return;
+  const gameitem::Hero& hero = *m_player->hero;
+  if (hero.uiHealth() != m_player->health() || hero.maxHealth() != m_player->maxHealth()) {
+    m_player->ResetHero(m_player->hero);
+    ByteStreamBuffer& out = NewPayload();
+    out.WriteInt(m_player->playerID);
+    for (std::string_view key : {Player::HEALTH_PARAM, Player::MAX_HEALTH_PARAM}) {
+      out.WriteString(key);
+      out.WriteInt(m_player->params[key]);
+    }
+    Send(Events::PlayerParams, Payload());
+  }
+  if (!m_isMaster) SendChangedBackpack();
+}
+
+// The master needs it for doors that want a key, and for quests.
+void Coop::SendChangedBackpack() {
+  game::IBackpack& backpack = m_player->hero->backpack();
+  std::vector<std::pair<std::string, int>> changes;
+  auto compare = [&](const std::string& key) {
+    int total = backpack.GetAmount(key);
+    if (total != m_player->GetItemAmount(key) && !std::ranges::count(changes, std::pair(key, total)))
+      changes.emplace_back(key, total);
+  };
+  for (game::IBackpackSlot& slot : backpack.slots())
+    if (!slot.empty()) compare(slot.item()->instanceID());
+  for (auto& [key, amount] : m_player->params)
+    if (key != Player::HEALTH_PARAM && key != Player::MAX_HEALTH_PARAM) compare(key);
+  if (changes.empty()) return;
+
+  ByteStreamBuffer& out = NewPayload();
+  out.WriteInt(m_player->playerID);
+  for (auto& [key, total] : changes) {
+    m_player->SetParam(key, total);
+    out.WriteString(key);
+    if (total < 256) out.WriteByte(std::uint8_t(total));
+    else out.WriteInt(total);
+  }
+  Send(Events::PlayerParams, Payload(), m_masterID);
+}
+
+void Coop::OnPlayerParams(const NetEvent& e) {
+  constexpr std::size_t kMostParams = 2000, kLongestKey = 200;  // more than any backpack has
+  ByteStreamBuffer in(e.Get<vald::Bytes>());
+  if (in.ReadInt() != e.senderID) throw std::runtime_error("they are not the sender's");
+  Player& player = *GetPlayerInt(e.senderID);
+  while (!in.end()) {
+    std::string key = in.ReadString();
+    rt::Value value = in.ReadObject();
+    if (key.size() > kLongestKey || (player.params.size() >= kMostParams && !player.params.contains(key)))
+      throw std::runtime_error("too much to keep");
+    if (auto* number = value.If<std::int32_t>()) player.SetParam(key, *number);
+    else if (auto* byte = value.If<std::uint8_t>()) player.SetParam(key, *byte);
+    else
+      vald::LOG::ErrorF("Coop.ProcessEvent invalid parameter type={0} event={1}", ByteStream::TypeName(value),
+                        e.eventCode);
+  }
+}
+
+// --- Views and effects
+
+void Coop::InitGameItemObject(ICoopObject& gio) {
+  m_views->InitGameItemObject(gio);
+}
+
+void Coop::DeinitGameItemObject(ICoopObject& gio) {
+  m_views->DeinitGameItemObject(gio);
+}
+
+bool Coop::AddNetView_Transform(std::string_view id, rt::SceneObject* go, float) {
+  return !id.empty() && go && m_views->AddNetView_Transform(id, *go);
+}
+
+void Coop::TransferOwnership(std::string_view loid, std::string_view toHeroID) {
+  if (const IPlayer* player = GetPlayer(toHeroID)) m_views->TransferOwnership(loid, player->playerID);
+}
+
+int Coop::SendCreateGameObject(std::string_view path, rt::Vec3 position, rt::Quat rotation) {
+  if (path.empty()) return INVALID_GAMEOBJECT_ID;
+  int id = m_objects->GenerateGameObjectID(m_player->coopID);
+  ByteStreamBuffer& out = NewPayload();
+  out.WriteString(path);
+  out.WriteInt(id);
+  out.WritePosition(game::Position(position));
+  out.WriteRotation(game::Rotation(rotation));
+  Send(Events::CreateGameObject, Payload());
+  return id;
+}
+
+void Coop::SendGameObjectMessage(int id, std::string_view message, const rt::Value& param) {
+  if (id == INVALID_GAMEOBJECT_ID || message.empty()) return;
+  ByteStreamBuffer& out = NewPayload();
+  out.WriteInt(id);
+  out.WriteString(message);
+  out.WriteObject(param);
+  Send(Events::GameObjectMessage, Payload());
+}
+
+void Coop::SendDestroyGameObject(int id) {
+  if (id == INVALID_GAMEOBJECT_ID) return;
+  Send(Events::DestroyGameObject, id);
+  m_objects->Forget(id);
+}
+
+}  // namespace rpg

@@ -1,0 +1,120 @@
+// The side of who has joined an online game: it loads what the master sends.
+
+#include "foundation/record_json.h"
+#include "game/game.h"
+#include "game/storage/interfaces.h"
+#include "net/coop.h"
+#include "net/coop_views.h"
+#include "net/net_server.h"
+#include "shell/app.h"
+#include "shell/game_starts.h"
+#include "shell/saves/saves.h"
+
+namespace rpg {
+
+using vald::FromJSON;
+
+namespace {
+
+std::shared_ptr<game::Transformation> ReadPlace(ByteStreamBuffer& in) {
+  auto place = in.ReadTransformation();
+  if (!place) throw std::runtime_error("the hero has no place");
+  return place;
+}
+
+}  // namespace
+
+void Coop::UpdateNonMaster() {
+  m_views->WriteBackPositions();
+
+  if (m_state == State::LevelLoading) return;
+  if (auto& load = m_loadLevelData; m_state == State::LoadLevel && !load.locationID.empty() && load.clientReadyToLoad)
+    if (NonMaster_LoadLevel(load.locationID, load.enterID, load.state)) return;
+  if (m_state == State::LoadScene && !m_loadScene.empty()) {
+    m_state = State::None;
+    App::LoadNonGameScene(m_loadScene);
+  }
+
+  while (std::optional<NetEvent> e = m_server->PopEvent())
+    if (!ProcessEvent(*e)) return;
+
+  // Only now: what they said before they left, and what was said of them, has been read.
+  if (!m_server->inGame()) return;
+  for (std::size_t i = m_players.size(); i-- > 0;)
+    if (int playerID = m_players[i]->playerID; !m_server->FindPlayer(playerID)) RemovePlayer(playerID);
+}
+
+bool Coop::NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state) {
+  m_state = State::LevelLoading;
+  if (App::Coop_LoadLevel(std::move(locationID), std::move(enterID), std::move(state))) return true;
+  m_state = State::None;
+  return false;
+}
+
+// --- The master's events. All but the first mean nothing before the game has come: App::game() may be an earlier one.
+
+void Coop::OnLoadGame(const NetEvent& e) {
+  if (m_hasGame) throw std::runtime_error("the game has come already");
+  ByteStreamBuffer in(e.Get<vald::Bytes>());
+  std::string hero = in.ReadString(), game = in.ReadString();
+  auto place = ReadPlace(in);
+  std::vector<std::string> additionalData;
+  while (!in.end()) additionalData.push_back(in.ReadString());
+
+  App::Coop_LoadGame(std::move(hero), std::move(game), *place, additionalData);
+  m_player->ResetHero(App::game()->firstHero());
+  m_hasGame = true;
+}
+
+void Coop::OnAddHero(const NetEvent& e) {
+  if (!m_hasGame) return;
+  ByteStreamBuffer in(e.Get<vald::Bytes>());
+  SharedHero hero = FromJSON<gameitem::Hero>(in.ReadString());
+  int playerID = in.ReadInt(), coopID = in.ReadInt();
+  auto place = ReadPlace(in);
+  if (!hero || coopID < 0 || coopID >= GlobalParams::MAX_PLAYERS) throw std::runtime_error("no hero or no co-op index");
+
+  Player* player = GetPlayerInt(hero->instanceID());
+  if (player != m_player) {
+    // The hero or the index of one who has left, while this peer was loading.
+    for (std::size_t i = m_players.size(); i-- > 0;)
+      if (Player& old = *m_players[i]; &old == player || old.coopID == coopID || old.playerID == playerID)
+        RemovePlayer(old.playerID);
+    const rt::net::Player* netPlayer = m_server->FindPlayer(playerID);
+    player = &AddPlayer(netPlayer ? *netPlayer : rt::net::Player{playerID}, hero, coopID);
+    App::game()->AddHero(hero, false, place);
+    m_heroAdded = true;
+  }
+  player->coopID = coopID;  // so this peer learns its own
+  onHeroAdded(*player);
+}
+
+void Coop::OnSetGameVariables(const NetEvent& e) {
+  if (m_hasGame) App::game()->SetGameVariables(FromJSON<game::GameVariables>(e.Get<std::string>()));
+}
+
+void Coop::OnLoadLevelEvent(const NetEvent& e) {
+  ResetPlayersStates();
+  if (!m_hasGame) return;
+  ByteStreamBuffer in(e.Get<vald::Bytes>());
+  std::string locationID = in.ReadString(), enterID = in.ReadString(), state = in.ReadString();
+  if (locationID == game::GameLevels::mapLocationID) {
+    if (state.empty()) App::currentSave()->Delete(GlobalParams::MAP_PARAMS_SAVE_NAME);
+    else App::currentSave()->SaveString(GlobalParams::MAP_PARAMS_SAVE_NAME, std::exchange(state, {}));
+  }
+  m_loadLevelData = {m_loadLevelData.clientReadyToLoad, std::move(locationID), std::move(enterID), std::move(state)};
+  m_state = State::LoadLevel;
+}
+
+void Coop::OnLoadSceneEvent(const NetEvent& e) {
+  ResetPlayersStates();
+  if (!m_hasGame) return;
+  m_loadScene = e.Get<std::string>();
+  m_state = State::LoadScene;
+}
+
+void Coop::OnRestart(const NetEvent&) {
+  App::StartCoop(App::currentSaveIndex());
+}
+
+}  // namespace rpg

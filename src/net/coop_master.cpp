@@ -1,0 +1,180 @@
+// The master's side of an online game: it admits who joins, and announces every change of scene.
+
+#include "foundation/log.h"
+#include "foundation/record_json.h"
+#include "game/events/game_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/storage/interfaces.h"
+#include "net/coop.h"
+#include "net/coop_views.h"
+#include "net/net_server.h"
+#include "runtime/core/clock.h"
+#include "shell/add_hero_point.h"
+#include "shell/app.h"
+#include "shell/saves/saves.h"
+
+namespace rpg {
+
+using game::GameLevels, game::TQEvents, game::TQEventType, game::Transformation;
+using vald::ToJSON;
+
+void Coop::UpdateMaster() {
+  if (game::Game* game = App::game()) {
+    std::vector<int> levels;
+    for (auto& hero : game->heroes()) levels.push_back(hero->level());
+    levels.resize(GlobalParams::MAX_PLAYERS);
+    m_server->UpdateCurrentGameParams(game->difficulty(), std::move(levels));
+  }
+
+  constexpr std::ptrdiff_t kMostThatWait = 64;  // of one sender
+  while (std::optional<NetEvent> e = m_server->PopEvent()) {
+    auto waiting = std::ranges::count(m_arrivals, e->senderID, &NetEvent::senderID);
+    if (!waiting && (e->eventCode != Events::Connect || GetPlayerInt(e->senderID))) ProcessEvent(*e);
+    else if (waiting < kMostThatWait) m_arrivals.push_back(*std::move(e));
+  }
+  if (m_arrivals.empty()) m_arrivalTime = rt::Clock::current().unscaledTime;
+  else if (MayAdmit())
+    for (NetEvent& e : std::exchange(m_arrivals, {})) ProcessEvent(e);
+}
+
+// A newcomer hears nothing that was sent before its copy of the game. So all that was sent should be in that copy.
+bool Coop::MayAdmit() const {
+  constexpr double kLongestWait = 1;  // seconds
+  if (!App::game()) return false;
+  bool settled = game::GameEvents::idle() && m_server->idle();
+  return settled || !App::game()->onLocation() || rt::Clock::current().unscaledTime - m_arrivalTime > kLongestWait;
+}
+
+// --- Admitting
+
+void Coop::OnConnect(const NetEvent& e) {
+  game::Game& game = *App::game();
+  const rt::net::Player* netPlayer = m_server->FindPlayer(e.senderID);
+  int coopID = 1;
+  while (std::ranges::count(m_players, coopID, &Player::coopID)) ++coopID;
+  if (!netPlayer || GetPlayerInt(e.senderID) || coopID >= GlobalParams::MAX_PLAYERS) return;
+  SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
+  if (!hero) return;
+  // Two copies of one save, or a player whose old connection has yet to run out.
+  if (const std::string& id = hero->instanceID();
+      id.empty() || game.GetHero(id) || (game.onLocation() && game.location()->Exist(id))) {
+    vald::LOG::ErrorF("Coop: refused player {0}, whose hero is in the game already", e.senderID);
+    return m_server->CloseConnection(e.senderID);
+  }
+
+  const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
+  Transformation place = GameHelpers::FindAddHeroPoint(true);
+  ByteStreamBuffer& out = NewPayload();
+  out.WriteString(ToJSON(hero));
+  out.WriteString(ToJSON(game));
+  out.WriteTransformation(&place);
+  Send(Events::LoadGame, Payload(), newcomer.playerID);
+
+  std::vector<int> others;
+  for (auto& other : m_players)
+    if (other.get() != &newcomer && other.get() != m_player) others.push_back(other->playerID);
+  SendAddHero(newcomer, place, std::move(others));
+  game.AddHero(hero, false, place.Clone());
+  onHeroAdded(newcomer);
+
+  for (auto& player : m_players) {
+    game::ITransformation* where = game.GetHeroTransform(player->hero->instanceID());
+    SendAddHero(*player, where ? *where : Transformation(), {newcomer.playerID});
+    SendPlayerPlatform(*player, newcomer.playerID);
+  }
+  BringToWhereWeAre(newcomer.playerID);
+}
+
+void Coop::SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs) {
+  ByteStreamBuffer& out = NewPayload();
+  out.WriteString(ToJSON(about.hero));
+  out.WriteInt(about.playerID);
+  out.WriteInt(about.coopID);
+  out.WriteTransformation(&place);
+  m_server->SendEvent(Events::AddHero, Payload(), std::move(playerIDs));
+}
+
+void Coop::BringToWhereWeAre(int playerID) {
+  game::Game& game = *App::game();
+  if (m_state == State::SceneLoading || m_state == State::OnScene)
+    return Send(Events::LoadScene, m_loadScene, playerID);
+  // A dungeon that is being generated will be announced to all, and so will the views of what is being loaded.
+  if (m_state == State::None || game.regenerateCurrentLocation()) return;
+  SendLoadLevel(game.currentLocationID(), game.currentEnterID(), onLevel(), playerID);
+  if (!onLevel()) return;
+
+  if (!game.currentLocationMap()) {
+    for (auto& hero : game.heroes())
+      if (game::ITransformation* where = game.GetHeroTransform(hero->instanceID())) {
+        TQEvents::GameItemAddedParams added{.hero = true, .loid = hero->instanceID(), .position = where->position};
+        m_server->SendGameEvent("", TQEventType::M2A_GameItemAdded, game::PackedRecord::Pack(added), playerID);
+      }
+    for (auto& player : m_players)
+      if (player->ready) Send(Events::ReadyToPlay, player->playerID, playerID);
+    for (const game::IEvent& e : m_dialogEvents)
+      m_server->SendGameEvent(e.receiver(), e.eventType(), rt::Value(e.data()), playerID);
+  }
+  m_views->SendAllViewIDs(playerID);
+}
+
+void Coop::OnDialogEvent(const game::IEvent& e) {
+  if (e.eventType() == TQEventType::M2A_DialogEnd) m_dialogEvents.clear();
+  else m_dialogEvents.push_back(e);
+}
+
+// --- Announcing
+
+void Coop::OnLoadLevel(std::string_view locationID, std::string_view enterID) {
+  if (!m_isMaster) return;
+  m_state = State::LevelLoading;
+  AnnounceGameVariables();
+  if (playerCount() > 1) SendLoadLevel(locationID, enterID, false, kOthers);
+  ResetPlayersStates();
+}
+
+void Coop::OnLoadScene(std::string_view sceneName) {
+  if (!m_isMaster) return;
+  m_loadScene = sceneName;
+  m_state = State::SceneLoading;
+  AnnounceGameVariables();
+  if (playerCount() > 1) Send(Events::LoadScene, sceneName);
+  ResetPlayersStates();
+}
+
+void Coop::AnnounceGameVariables() {
+  std::string variables = ToJSON(App::game()->gameVariables());
+  if (playerCount() > 1 && variables != m_lastSentGameVariables) Send(Events::SetGameVariables, variables);
+  m_lastSentGameVariables = std::move(variables);
+}
+
+void Coop::SendLoadLevel(std::string_view locationID, std::string_view enterID, bool onLevel, int playerID) {
+  std::string state;
+  if (locationID == GameLevels::mapLocationID)
+    state = App::currentSave()->LoadString(GlobalParams::MAP_PARAMS_SAVE_NAME);
+  else if (onLevel) state = ToJSON(App::game()->GetCurrentLocationState());
+  else state = App::LoadLocationState(locationID);
+  ByteStreamBuffer& out = NewPayload();
+  out.WriteString(locationID);
+  out.WriteString(enterID);
+  out.WriteString(state);
+  Send(Events::LoadLevel, Payload(), playerID);
+}
+
+void Coop::OnLocationLoaded() {
+  m_state = State::OnLevel;
+  m_player->ready = true;
+  if (!m_isMaster || playerCount() < 2) return;
+  m_views->SendAllViewIDs(kOthers);  // what stood in a dungeon before it was announced, the others have forgotten
+
+  game::Game& game = *App::game();
+  if (!game.onLocation()) return;
+  for (auto& player : m_players) {
+    if (player.get() == m_player) continue;
+    Transformation place = GameHelpers::FindAddHeroPoint(true);
+    game.location()->SetObjectState_Transform(player->hero->instanceID(), place);
+    TQEvents::SendM2A_Transform(player->hero->instanceID(), place);
+  }
+}
+
+}  // namespace rpg

@@ -1,0 +1,62 @@
+#include "net/coop_objects.h"
+
+#include "game/events/byte_stream_buffer.h"
+#include "net/coop_player.h"
+#include "net/net_event.h"
+#include "net/net_object_copy.h"
+#include "runtime/scene/world.h"
+
+namespace rpg {
+
+namespace {
+
+constexpr int kMostCopies = 500;  // of one maker, at a time
+
+int MakerOf(int id) {
+  return id & 3;
+}
+
+int OwnID(int id, const CoopPlayer& sender) {
+  if (MakerOf(id) != sender.coopID) throw std::runtime_error("the effect is not the sender's");
+  return id;
+}
+
+}  // namespace
+
+void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender) {
+  ByteStreamBuffer in(e.Get<vald::Bytes>());
+  std::string path = in.ReadString();
+  int id = OwnID(in.ReadInt(), sender);
+  rt::Vec3 position = in.ReadPosition().asVector();
+  rt::Quat rotation = in.ReadRotation().asQuaternion().Normalized();
+
+  DestroyNetGameObject(id);  // or it could never be ended
+  std::erase_if(m_id2NetObject, [](auto& entry) { return !entry.second; });
+  auto isSenders = [&](auto& entry) { return MakerOf(entry.first) == sender.coopID; };
+  if (std::ranges::count_if(m_id2NetObject, isSenders) >= kMostCopies) throw std::runtime_error("too many effects");
+  if (INetObjectCopy* copy = INetObjectCopy::Create(path, position, rotation)) m_id2NetObject[id] = copy;
+}
+
+void CoopObjects::OnGameObjectMessage(const NetEvent& e, const CoopPlayer& sender) {
+  ByteStreamBuffer in(e.Get<vald::Bytes>());
+  auto found = m_id2NetObject.find(OwnID(in.ReadInt(), sender));
+  if (found == m_id2NetObject.end() || !found->second) return;
+  std::string message = in.ReadString();
+  found->second->OnMessage(message, in.ReadObject());
+}
+
+void CoopObjects::OnDestroyGameObject(const NetEvent& e, const CoopPlayer& sender) {
+  DestroyNetGameObject(sender.coopID == 0 ? e.Get<int>() : OwnID(e.Get<int>(), sender));
+}
+
+void CoopObjects::DestroyNetGameObject(int id) {
+  auto entry = m_id2NetObject.extract(id);
+  if (entry && entry.mapped()) rt::Destroy(&entry.mapped()->sceneObject());
+}
+
+void CoopObjects::DestroyAllOf(int coopID) {
+  for (auto& [id, copy] : std::unordered_map(m_id2NetObject))
+    if (MakerOf(id) == coopID) DestroyNetGameObject(id);
+}
+
+}  // namespace rpg

@@ -1,0 +1,37 @@
+#include "net/coop_player.h"
+
+#include "game/hero/hero.h"
+#include "game/verify_string.h"
+#include "net/net_server.h"
+
+namespace rpg {
+
+CoopPlayer::CoopPlayer(const rt::net::Player& netPlayer, std::shared_ptr<gameitem::Hero> hero, int coopID)
+    : name(netPlayer.name),
+      socialNetwork(NetServer::GetPlayerSocialNetwork(&netPlayer)),
+      platform(NetServer::GetPlayerPlatformName(&netPlayer)),
+      playerID(netPlayer.actorID),
+      coopID(coopID) {
+  ResetHero(std::move(hero));
+  if (socialNetwork == vald::engine::Platform::socialNetwork()) return;
+  name = fmt::format("Player{0}", coopID + 1);
+  GameHelpers::VerifyString(netPlayer.name, name, [this](std::string_view verified) { name = verified; });
+}
+
+void CoopPlayer::ResetHero(std::shared_ptr<gameitem::Hero> newHero) {
+  hero = std::move(newHero);
+  params[HEALTH_PARAM] = hero->uiHealth();
+  params[MAX_HEALTH_PARAM] = hero->maxHealth();
+}
+
+int CoopPlayer::GetItemAmount(std::string_view itemID) const {
+  const int* amount = itemID.empty() ? nullptr : params.Get(itemID);
+  return amount ? *amount : 0;
+}
+
+void CoopPlayer::SetParam(std::string_view key, int value) {
+  if (value > 0) params[key] = value;
+  else params.erase(key);
+}
+
+}  // namespace rpg

@@ -1,0 +1,173 @@
+// How the events of an online game go out, and who may send and who handles each.
+
+#include "foundation/log.h"
+#include "game/events/game_events.h"
+#include "game/game_levels.h"
+#include "net/coop.h"
+#include "net/coop_objects.h"
+#include "net/coop_views.h"
+#include "net/net_server.h"
+#include "runtime/core/clock.h"
+#include "runtime/core/log_limits.h"
+#include "shell/app.h"
+#include "shell/game_starts.h"
+
+namespace rpg {
+
+using vald::LOG;
+
+struct Coop::Rule {
+  enum From { Master, Admitted, Anybody };  // who is admitted has a record here
+  enum At { AtMaster, AtJoiner, AtAll };
+  enum Then { GoOn, Stop };  // the events behind it wait for the next update
+
+  Events code;
+  From from;
+  At at;
+  std::function<void(Coop&, const NetEvent&)> handle;
+  Then then = GoOn;
+
+  static const Rule* For(Events code);
+};
+
+const Coop::Rule* Coop::Rule::For(Events code) {
+  using enum CoopEvents;
+  auto effects = [](void (CoopObjects::*handler)(const NetEvent&, const Player&)) {
+    return [=](Coop& me, const NetEvent& e) { (*me.m_objects.*handler)(e, *me.GetPlayerInt(e.senderID)); };
+  };
+  auto animator = [](Coop& me, const NetEvent& e) { me.m_views->OnAnimatorState(e); };
+  auto viewIDs = [](Coop&, const NetEvent& e) {
+    game::GameEvents::SendEvent("", game::TQEventType::LocalServerEvent, rt::Value::Box(e));
+  };
+  // clang-format off
+  static const Rule rules[] = {
+      {Connect,             Anybody,  AtMaster, &Coop::OnConnect},
+      {LoadGame,            Master,   AtJoiner, &Coop::OnLoadGame, Stop},
+      {SetGameVariables,    Master,   AtJoiner, &Coop::OnSetGameVariables},
+      {LoadLevel,           Master,   AtJoiner, &Coop::OnLoadLevelEvent, Stop},
+      {LoadScene,           Master,   AtJoiner, &Coop::OnLoadSceneEvent, Stop},
+      {AddHero,             Master,   AtJoiner, &Coop::OnAddHero},
+      {SetNetViewIDs,       Master,   AtJoiner, viewIDs},
+      {ReadyToPlay,         Admitted, AtAll,    &Coop::OnReadyToPlayEvent},
+      {AgreeToExit,         Admitted, AtAll,    &Coop::OnAgreeToExit},
+      {PlayerParams,        Admitted, AtAll,    &Coop::OnPlayerParams},
+      {CreateGameObject,    Admitted, AtAll,    effects(&CoopObjects::OnCreateGameObject)},
+      {DestroyGameObject,   Admitted, AtAll,    effects(&CoopObjects::OnDestroyGameObject)},
+      {GameObjectMessage,   Admitted, AtAll,    effects(&CoopObjects::OnGameObjectMessage)},
+      {Map_GetHeroPos,      Admitted, AtMaster, &Coop::OnMapEvent},
+      {Map_SetHeroPos,      Master,   AtJoiner, &Coop::OnMapEvent},
+      {Map_SetFocusedLevel, Master,   AtJoiner, &Coop::OnMapEvent},
+      {Map_OpenTreasure,    Master,   AtJoiner, &Coop::OnMapEvent},
+      {Map_LoadEncounter,   Master,   AtJoiner, &Coop::OnMapEvent},
+      {AnimatorState,       Admitted, AtAll,    animator},
+      {OnUI,                Admitted, AtAll,    &Coop::OnOnUI},
+      {PlayerPlatform,      Admitted, AtAll,    &Coop::OnPlayerPlatform},
+      {Restart,             Master,   AtJoiner, &Coop::OnRestart, Stop},
+  };
+  // clang-format on
+  auto* found = std::ranges::find(rules, code, &Rule::code);
+  return found == std::end(rules) ? nullptr : found;
+}
+
+// --- Receiving
+
+bool Coop::ProcessEvent(NetEvent& e) {
+  // Without a record the sender has left, or the event is from before this peer was admitted.
+  bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
+  if (e.eventCode == Events::GameEvent) {
+    if (admitted && App::game()) game::GameEvents::SendEvent(std::move(e.gameEvent));
+    return true;
+  }
+
+  const Rule* rule = Rule::For(e.eventCode);
+  if (!rule || rule->at == (m_isMaster ? Rule::AtJoiner : Rule::AtMaster)) return true;
+  if (rule->from == Rule::Admitted && !admitted) return true;
+  std::optional<rt::LogRation> ration;
+  if (e.senderID != m_masterID) ration.emplace(logLinesLeft());
+  if (rule->from == Rule::Master && e.senderID != m_masterID) {
+    LOG::ErrorF("Coop: refused {0} of player {1}, who is not the master", e.eventCode, e.senderID);
+    return true;
+  }
+
+  try {
+    rule->handle(*this, e);
+  } catch (...) {
+    bool loads = e.eventCode == Events::Restart || (rule->at == Rule::AtJoiner && e.eventCode < Events::ReadyToPlay);
+    LOG::ExceptionF(std::current_exception(), "Coop.{0}: event={1}", loads ? "UpdateNonMaster" : "ProcessEvent",
+                    e.eventCode);
+  }
+  return rule->then == Rule::GoOn;
+}
+
+// No joiner can fill the others' logs.
+int& Coop::logLinesLeft() {
+  constexpr int kLinesAFrame = 8;
+  if (int frame = rt::Clock::current().frame; std::exchange(m_logFrame, frame) != frame) m_logLines = kLinesAFrame;
+  return m_logLines;
+}
+
+Coop::Player* Coop::Subject(const NetEvent& e, int playerID) const {
+  if (playerID != e.senderID && e.senderID != m_masterID) throw std::runtime_error("it speaks of another player");
+  return GetPlayerInt(playerID);
+}
+
+// --- Sending
+
+ByteStreamBuffer& Coop::NewPayload() {
+  m_streamBuffer.Reset();
+  return m_streamBuffer;
+}
+
+rt::Value Coop::Payload() {
+  return rt::Value::Box(m_streamBuffer.CloneData());
+}
+
+void Coop::Send(Events code, rt::Value value, int playerID) {
+  const Rule& rule = *Rule::For(code);
+  bool isOurs = m_isMaster ? rule.at != Rule::AtMaster : rule.from != Rule::Master;
+  if (!isOurs || !m_server) return;
+  if (playerID == kOthers) m_server->SendEvent(code, std::move(value), NetServer::ReceiverGroup::Others);
+  else m_server->SendEvent(code, std::move(value), std::vector{playerID});
+}
+
+// --- The world map
+
+void Coop::SendMap_GetHeroPos() {
+  Send(Events::Map_GetHeroPos, {}, m_masterID);
+}
+
+void Coop::SendMap_SetHeroPos(game::Position pos, int playerID) {
+  Send(Events::Map_SetHeroPos, pos, playerID);
+}
+
+void Coop::SendMap_SetFocusedLevel(std::string_view levelUID) {
+  Send(Events::Map_SetFocusedLevel, levelUID);
+}
+
+void Coop::SendMap_OpenTreasure(std::string_view levelID, std::string_view levelUID) {
+  ByteStreamBuffer& out = NewPayload();
+  out.WriteString(levelID);
+  out.WriteString(levelUID);
+  Send(Events::Map_OpenTreasure, Payload());
+}
+
+void Coop::SendMap_LoadEncounter(std::string_view levelUID) {
+  Send(Events::Map_LoadEncounter, levelUID);
+}
+
+void Coop::OnMapEvent(const NetEvent& e) {
+  if (e.eventCode == Events::Map_SetHeroPos) e.Get<rt::Vec3>();
+  if (e.eventCode == Events::Map_SetFocusedLevel && !e.obj.empty()) e.Get<std::string>();
+  if (e.eventCode == Events::Map_OpenTreasure) {
+    ByteStreamBuffer in(e.Get<vald::Bytes>());
+    in.ReadString(), in.ReadString();
+  }
+  if (e.eventCode == Events::Map_LoadEncounter) {
+    const std::string& scene = e.Get<std::string>();
+    if (!game::GameLevels::IsRoadLevel(scene) || !App::IsSceneNameValid(scene))
+      throw std::runtime_error("no encounter of ours");
+  }
+  onMapEvent(e);
+}
+
+}  // namespace rpg

@@ -1,0 +1,261 @@
+#include "net/coop_views.h"
+
+#include "data/game_item.h"
+#include "engine/animation/animator_state.h"
+#include "foundation/log.h"
+#include "game/events/game_events.h"
+#include "game/location/location_object.h"
+#include "net/coop.h"
+#include "net/coop_object.h"
+#include "net/coop_view.h"
+#include "net/net_server.h"
+#include "runtime/anim/animator.h"
+#include "runtime/net/view.h"
+#include "runtime/scene/world.h"
+
+namespace rpg {
+
+using location::BehaviorType;
+using rt::net::TransformSync, rt::net::View;
+using vald::LOG;
+
+class CoopView : public View, public ICoopView {
+  RT_CLASS(CoopView, View)
+ public:
+  void EnableSync(bool enable) override { SetEnabled(enable); }
+  void RequestOwnership() override { View::RequestOwnership(); }
+};
+
+}  // namespace rpg
+
+RT_DESCRIBE(rpg::CoopView) {}
+
+namespace rpg {
+
+namespace {
+
+using enum View::Transfer;
+using enum TransformSync::Interpolation;
+
+struct Setup {
+  View::Transfer transfer = Fixed;
+  std::optional<TransformSync::Interpolation> interpolation;  // none: it never moves
+  float lerpSpeed = 0;
+  bool mirrorsAnimator = false;
+  bool carried = false;  // its body is told of, and it switches its view on by itself: while it falls
+};
+
+std::optional<Setup> SetupOf(const location::LocationObject& object) {
+  switch (object.behaviorType()) {
+    case BehaviorType::HP:
+      if (object.gameItem()->itemID() != "hp_base_gloamfen") return {};
+      return Setup{.mirrorsAnimator = true};
+    case BehaviorType::Enemy: return Setup{Fixed, Lerp, 10, true};
+    case BehaviorType::Hero: return Setup{Request, Lerp, 100 / 7.0f, true};
+    case BehaviorType::iTransportable:
+    case BehaviorType::iBomb:
+    case BehaviorType::iExplosion: return Setup{Takeover, Lerp, 20, false, true};
+    case BehaviorType::iMovable: return Setup{Takeover, EstimatedSpeed};
+    case BehaviorType::iTrain: return Setup{Fixed, EstimatedSpeed, 0, true};
+    default: return {};
+  }
+}
+
+View& AddView(rt::SceneObject& object, const Setup& setup, rt::net::ViewTable& table, int viewID) {
+  if (setup.interpolation) {
+    auto& sync = object.Add<TransformSync>();
+    sync.interpolation = *setup.interpolation;
+    sync.lerpSpeed = setup.lerpSpeed;
+    sync.withBody = setup.carried;
+  }
+  View& view = object.Add<CoopView>();
+  view.transfer = setup.transfer;
+  view.SetEnabled(!setup.carried);
+  view.Attach(table, viewID);
+  return view;
+}
+
+bool IsViewID(int number) {
+  return number > 0 && number <= rt::net::ViewTable::kLastID;
+}
+
+}  // namespace
+
+CoopViews::CoopViews(Coop& coop, NetServer& server)
+    : m_coop(coop), m_table([server = rt::Ref(&server)] { return server ? &server->relay() : nullptr; }) {
+  server.views = &m_table;
+  m_table.onOwnershipRequest = std::bind_front(&NetServer::OnOwnershipRequest, &server);
+  AnimatorState::onCoopNewState().Add(this, std::bind_front(&CoopViews::OnCoopNewAnimatorState, this));
+}
+
+void CoopViews::Destroy() {
+  AnimatorState::onCoopNewState().Remove(this);
+}
+
+void CoopViews::InitEvents() {
+  using game::GameEvents, game::IEvent, game::TQEventType;
+  GameEvents::SubscribeForEvent(TQEventType::M2A_GameItemDeleted, this,
+                                [](CoopViews& me, const IEvent& e) { me.m_viewIDs.erase(e.receiver()); });
+  GameEvents::SubscribeForEvent(TQEventType::LocalServerEvent, this,
+                                [](CoopViews& me, const IEvent& e) { me.OnLocalServerEvent(e); });
+}
+
+void CoopViews::Clear() {
+  m_objects.clear();
+  m_viewIDs.clear();
+  m_newViewIDs.clear();
+  m_transformUpdateObjects.clear();
+  m_id2Animator.clear();
+  m_animator2ID.clear();
+  m_id2State.clear();
+}
+
+void CoopViews::Update() {
+  SendSetNetViewIDs(m_newViewIDs, Coop::kOthers);
+  m_newViewIDs.clear();
+  m_table.Update();
+}
+
+// --- Objects
+
+ICoopObject* CoopViews::Find(std::string_view loid) const {
+  auto* found = m_objects.Get(loid);
+  return found ? found->get() : nullptr;
+}
+
+void CoopViews::InitGameItemObject(ICoopObject& gio) {
+  if (gio.loid().empty() || !gio.locationObject()) return;
+  m_objects[gio.loid()] = &gio;
+  Configure(gio);
+}
+
+void CoopViews::Configure(ICoopObject& gio) {
+  rt::SceneObject& object = gio.sceneObject();
+  std::optional<Setup> setup = SetupOf(*gio.locationObject());
+  if (!setup || !gio.mayHaveView() || object.Get<View>()) return;
+  int viewID = ViewIDFor(gio.loid());
+  if (!viewID) return;
+
+  View& view = AddView(object, *setup, m_table, viewID);
+  if (const CoopPlayer* player = m_coop.GetPlayer(gio.loid())) view.meantFor = player->playerID;
+  if (auto* animator = setup->mirrorsAnimator ? object.GetInChildren<rt::Animator>() : nullptr) {
+    m_id2Animator[viewID] = {animator, view.meantFor};
+    m_animator2ID[animator] = viewID;
+    if (auto told = m_id2State.extract(viewID)) ApplyState(viewID, told.mapped());
+  }
+  if (m_coop.isMaster()) return;
+  m_transformUpdateObjects.emplace_back(&gio);
+  if (view.meantFor == m_coop.player().playerID) view.RequestOwnership();
+}
+
+void CoopViews::DeinitGameItemObject(ICoopObject& gio) {
+  View* view = gio.sceneObject().Get<View>();
+  if (!view || !view->id()) return;
+  int viewID = view->id();
+
+  // A hero who has risen may have taken the loid already.
+  if (int* recorded = m_viewIDs.Get(gio.loid()); recorded && m_coop.isMaster() && Find(gio.loid()) == &gio) {
+    if (*recorded != viewID)
+      LOG::ErrorF(
+          "Coop.DeinitGameItemObject: game item object name={0} loid={1} view id mismatch. has {2} expected {3}",
+          gio.sceneObject().name(), gio.loid(), viewID, *recorded);
+    m_viewIDs.erase(gio.loid());
+    m_newViewIDs.erase(gio.loid());
+  }
+  if (auto mirror = m_id2Animator.extract(viewID)) m_animator2ID.erase(mirror.mapped().animator);
+  m_id2State.erase(viewID);
+  std::erase_if(m_transformUpdateObjects, [&](auto& other) { return !other || other == &gio; });
+
+  view->Detach();
+  if (!m_coop.isMaster()) return;
+  if (auto* sync = view->Get<TransformSync>()) rt::Destroy(sync);
+  rt::Destroy(view);
+}
+
+bool CoopViews::AddNetView_Transform(std::string_view id, rt::SceneObject& go) {
+  if (go.Get<View>()) {
+    LOG::ErrorF("Coop.AddNetView_Transform: a view was already added to {0}", go.name());
+    return false;
+  }
+  int viewID = ViewIDFor(id);
+  if (viewID) AddView(go, {Fixed, EstimatedSpeed}, m_table, viewID);
+  return viewID != 0;
+}
+
+void CoopViews::TransferOwnership(std::string_view loid, int playerID) {
+  ICoopObject* gio = Find(loid);
+  View* view = gio ? gio->sceneObject().Get<View>() : nullptr;
+  // A hero who is carried stays its player's: nobody would hand it back.
+  if (view && view->transfer != Request) m_table.TransferOwnership(view->id(), playerID);
+}
+
+void CoopViews::Activate(std::string_view loid) {
+  if (ICoopObject* gio = Find(loid)) gio->sceneObject().SetActive(true);
+}
+
+void CoopViews::WriteBackPositions() {
+  for (const rt::Ref<ICoopObject>& gio : m_transformUpdateObjects)
+    if (gio) gio->UpdatePosition();
+}
+
+// --- Ids
+
+int CoopViews::ViewIDFor(std::string_view id) {
+  if (m_coop.isMaster()) return m_viewIDs[id] = m_newViewIDs[id] = m_table.Allocate();
+  const int* known = m_viewIDs.Get(id);
+  return known ? *known : 0;
+}
+
+void CoopViews::SendAllViewIDs(int playerID) {
+  SendSetNetViewIDs(m_viewIDs, playerID);
+  m_table.TellAll();
+}
+
+void CoopViews::SendSetNetViewIDs(const ViewIDs& ids, int playerID) {
+  if (ids.empty()) return;
+  ByteStreamBuffer& out = m_coop.NewPayload();
+  for (auto& [loid, viewID] : ids) {
+    out.WriteString(loid);
+    out.WriteInt(viewID);
+  }
+  m_coop.Send(CoopEvents::SetNetViewIDs, m_coop.Payload(), playerID);
+}
+
+// They come over the bus to keep their place among the deletions: a hero who has risen keeps its loid, not its view.
+void CoopViews::OnLocalServerEvent(const game::IEvent& ge) {
+  const NetEvent* e = ge.data().Unbox<NetEvent>();
+  if (!e || e->eventCode != CoopEvents::SetNetViewIDs)
+    return LOG::ErrorF("Coop.OnLocalServerEvent: no handler for event {0}", e ? int(e->eventCode) : -1);
+  for (ByteStreamBuffer in(e->Get<vald::Bytes>()); !in.end();) {
+    std::string loid = in.ReadString();
+    int viewID = in.ReadInt();
+    if (!IsViewID(viewID)) continue;
+    m_viewIDs[loid] = viewID;
+    if (ICoopObject* gio = Find(loid)) Configure(*gio);
+  }
+}
+
+// --- Animators
+
+void CoopViews::OnCoopNewAnimatorState(rt::Animator& animator, rt::NameHash stateHash) {
+  auto found = m_animator2ID.find(&animator);
+  if (found == m_animator2ID.end()) return;
+  int viewID = found->second, teller = m_id2Animator[viewID].playerID;
+  if (!teller || teller == m_coop.player().playerID)
+    m_coop.Send(CoopEvents::AnimatorState, rt::Value::Box(std::vector<std::int32_t>{viewID, stateHash}));
+}
+
+void CoopViews::OnAnimatorState(const NetEvent& e) {
+  auto& pair = e.Get<std::vector<std::int32_t>>();
+  if (pair.size() != 2 || !IsViewID(pair[0])) throw std::runtime_error("no view and state");
+  ApplyState(pair[0], {pair[1], e.senderID});
+}
+
+void CoopViews::ApplyState(int viewID, ToldState state) {
+  auto found = m_id2Animator.find(viewID);
+  if (found == m_id2Animator.end()) m_id2State[viewID] = state;
+  else if (auto& [animator, teller] = found->second; !teller || teller == state.senderID)
+    AnimatorState::SetState(animator, state.hash, false);  // or it would be sent back
+}
+
+}  // namespace rpg

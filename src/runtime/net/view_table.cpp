@@ -1,0 +1,247 @@
+#include "runtime/net/view_table.h"
+
+#include <bit>
+#include <cstring>
+#include <stdexcept>
+
+#include "runtime/core/clock.h"
+#include "runtime/net/relay_client.h"
+#include "runtime/net/view.h"
+
+namespace rt::net {
+
+namespace {
+
+// The events, with the low byte first. An id takes two bytes.
+enum Code : std::uint8_t {
+  kPoses = 200,  // the sender's milliseconds; then for each: id, flags, position, rotation in 16 bits, velocities
+  kRequest,      // id; to the master
+  kOwner,        // id, actor id; from the master
+};
+enum Flags : std::uint8_t { kTilted = 1, kMoving = 2, kHeld = 4 };  // without the first two, those numbers are left out
+
+constexpr std::size_t kPacket = 1100;  // bytes that travel in one piece
+constexpr float kLeastMove = 0.002f;   // metres
+constexpr float kFarthest = 1e6f;
+constexpr float kOne16 = 32767;
+
+static_assert(std::endian::native == std::endian::little);
+using Bytes = std::vector<std::uint8_t>;
+
+template <class T>
+void Put(Bytes& bytes, T value) {
+  bytes.resize(bytes.size() + sizeof value);
+  std::memcpy(&bytes[bytes.size() - sizeof value], &value, sizeof value);
+}
+
+template <class T>
+T Take(ByteView& bytes) {
+  if (bytes.size() < sizeof(T)) throw std::runtime_error("an event of the views ends early");
+  T value;
+  std::memcpy(&value, bytes.data(), sizeof value);
+  bytes = bytes.subspan(sizeof value);
+  return value;
+}
+
+bool IsSound(Vec3 v) {
+  return v.LengthSquared() < kFarthest * kFarthest;  // false also for what is no number
+}
+
+bool IsSound(const Pose& pose) {
+  return IsSound(pose.position) && IsSound(pose.velocity) && IsSound(pose.angularVelocity);
+}
+
+void PutPose(Bytes& bytes, const Pose& pose) {
+  auto to16 = [](float part) { return std::int16_t(std::lround(std::clamp(part, -1.0f, 1.0f) * kOne16)); };
+  Quat q = pose.rotation;
+  bool tilted = to16(q.x) || to16(q.z), moving = pose.velocity != Vec3() || pose.angularVelocity != Vec3();
+  Put(bytes, std::uint8_t(tilted * kTilted | moving * kMoving | pose.held * kHeld));
+  Put(bytes, pose.position);
+  Put(bytes, std::array{to16(q.y), to16(q.w)});
+  if (tilted) Put(bytes, std::array{to16(q.x), to16(q.z)});
+  if (moving) Put(bytes, std::array{pose.velocity, pose.angularVelocity});
+}
+
+Pose TakePose(ByteView& bytes) {
+  auto from16 = [&] { return float(Take<std::int16_t>(bytes)) / kOne16; };
+  auto flags = Take<std::uint8_t>(bytes);
+  Pose pose{.position = Take<Vec3>(bytes), .held = bool(flags & kHeld)};
+  Quat& q = pose.rotation;
+  q.y = from16(), q.w = from16();
+  if (flags & kTilted) q.x = from16(), q.z = from16();
+  if (flags & kMoving) pose.velocity = Take<Vec3>(bytes), pose.angularVelocity = Take<Vec3>(bytes);
+  if (!IsSound(pose) || !(q.x || q.y || q.z || q.w)) throw std::runtime_error("a view is told an impossible place");
+  q = q.Normalized();
+  return pose;
+}
+
+bool Differ(const Pose& a, const Pose& b) {
+  return Distance(a.position, b.position) > kLeastMove || a.rotation != b.rotation || a.held != b.held;
+}
+
+}  // namespace
+
+ViewTable::ViewTable(std::function<RelayClient*()> relay)
+    : m_relay(std::move(relay)), m_me(m_relay()->player().actorID), m_master(m_relay()->masterID()) {}
+
+bool ViewTable::connected() const {
+  RelayClient* relay = m_relay();
+  return relay && relay->room() && relay->player().actorID == m_me;
+}
+
+void ViewTable::Raise(std::uint8_t code, ByteView content, std::span<const int> actors, Delivery delivery) {
+  if (!connected() || m_relay()->otherPlayerCount() == 0) return;
+  m_relay()->RaiseEvent(code, content, Group::Others, actors, delivery);
+  m_bytesSent += content.size();
+}
+
+void ViewTable::OnEvent(std::uint8_t code, ByteView content, int senderID) {
+  if (code == kPoses) return OnPoses(content, senderID);
+  int viewID = Take<std::uint16_t>(content);
+  if (code == kRequest && m_me == m_master) return OnRequest(viewID, senderID);
+  if (code != kOwner || senderID != m_master) throw std::runtime_error("no event of the views that it may send");
+  Entry& entry = m_entries[viewID];
+  entry.owner = Take<std::int32_t>(content);
+  entry.told.reset();  // the others have passed over what was told before they knew the owner
+}
+
+// --- Ids
+
+int ViewTable::Allocate() {
+  for (int tries = 0; tries < kLastID; ++tries) {
+    m_lastID = m_lastID % kLastID + 1;
+    if (m_entries.try_emplace(m_lastID).second) return m_lastID;
+  }
+  return 0;
+}
+
+bool ViewTable::Has(int viewID) const {
+  auto found = m_entries.find(viewID);
+  return found != m_entries.end() && found->second.view;
+}
+
+void ViewTable::Add(View& view) {
+  Entry& entry = m_entries[view.id()];
+  entry.view = &view;
+  if (entry.heard && view.m_sync && view.enabled()) view.m_sync->Receive(*entry.heard, kInterval);
+}
+
+void ViewTable::Remove(View& view) {
+  auto found = m_entries.find(view.id());
+  if (found == m_entries.end() || found->second.view != &view) return;
+  found->second.view = nullptr;
+  if (m_me != m_master) return;
+  bool handedOn = found->second.owner != 0;
+  m_entries.erase(found);
+  if (handedOn) SendOwner(view.id());
+}
+
+// --- Owners
+
+int ViewTable::OwnerOf(int viewID) const {
+  auto found = m_entries.find(viewID);
+  int owner = found == m_entries.end() ? 0 : found->second.owner;
+  return owner == m_me || (owner && connected() && m_relay()->FindPlayer(owner)) ? owner : m_master;
+}
+
+bool ViewTable::IsMine(int viewID) const {
+  return OwnerOf(viewID) == m_me;
+}
+
+static bool MayAskFor(const View& view, int actorID) {
+  return view.transfer == View::Transfer::Takeover ||
+         (view.transfer == View::Transfer::Request && view.meantFor == actorID);
+}
+
+void ViewTable::RequestOwnership(View& view) {
+  if (view.isMine() || !MayAskFor(view, m_me)) return;
+  if (m_me == m_master) return TransferOwnership(view.id(), m_me);
+  m_entries[view.id()].owner = m_me;  // until the master says otherwise
+  Bytes bytes;
+  Put(bytes, std::uint16_t(view.id()));
+  Raise(kRequest, bytes, {&m_master, 1}, Delivery::Reliable);
+}
+
+void ViewTable::OnRequest(int viewID, int senderID) {
+  const View* view = Has(viewID) ? m_entries[viewID].view.get() : nullptr;
+  if (!view || !MayAskFor(*view, senderID)) return SendOwner(viewID, {&senderID, 1});
+  if (view->transfer == View::Transfer::Request && onOwnershipRequest) onOwnershipRequest(viewID, senderID);
+  else TransferOwnership(viewID, senderID);
+}
+
+void ViewTable::TransferOwnership(int viewID, int actorID) {
+  if (m_me != m_master || !Has(viewID) || OwnerOf(viewID) == actorID) return;
+  m_entries[viewID].owner = actorID;
+  SendOwner(viewID);
+}
+
+void ViewTable::SendOwner(int viewID, std::span<const int> actors) {
+  Bytes bytes;
+  Put(bytes, std::uint16_t(viewID));
+  Put(bytes, std::int32_t(OwnerOf(viewID)));
+  Raise(kOwner, bytes, actors, Delivery::Reliable);
+}
+
+void ViewTable::TellAll() {
+  for (auto& [viewID, entry] : m_entries) {
+    if (entry.owner) SendOwner(viewID);
+    entry.told.reset();
+  }
+}
+
+// --- Places
+
+void ViewTable::Update() {
+  constexpr double kEarly = 0.002;  // frames never last exactly their share of a second
+  double now = Clock::current().unscaledTime;
+  if (now < m_nextReport - kEarly || !connected()) return;
+  m_nextReport = std::max(m_nextReport, now - kInterval / 2) + kInterval;
+
+  Bytes packets[2];  // by their delivery
+  auto flush = [&](Delivery delivery) {
+    Bytes& packet = packets[int(delivery)];
+    if (!packet.empty()) Raise(kPoses, packet, {}, delivery);
+    packet.clear();
+  };
+  for (auto& [viewID, entry] : m_entries) {
+    if (!entry.view || !entry.view->m_sync || !entry.view->enabled() || !IsMine(viewID)) {
+      entry.told.reset();
+      continue;
+    }
+    Pose pose = entry.view->m_sync->pose();
+    bool moved = !entry.told || Differ(*entry.told, pose);
+    if ((!moved && entry.toldReliably) || !IsSound(pose)) continue;
+    entry.told = pose;
+    entry.toldReliably = !moved;
+
+    Delivery delivery = moved ? Delivery::Unreliable : Delivery::Reliable;
+    Bytes& packet = packets[int(delivery)];
+    if (packet.empty()) Put(packet, std::uint32_t(std::int64_t(now * 1000)));
+    Put(packet, std::uint16_t(viewID));
+    PutPose(packet, pose);
+    if (packet.size() > kPacket) flush(delivery);
+  }
+  flush(Delivery::Unreliable);
+  flush(Delivery::Reliable);
+}
+
+void ViewTable::OnPoses(ByteView content, int senderID) {
+  auto time = Take<std::uint32_t>(content);
+  while (!content.empty()) {
+    int viewID = Take<std::uint16_t>(content);
+    Pose pose = TakePose(content);
+    if (OwnerOf(viewID) != senderID) continue;  // perhaps it was, when it sent this
+
+    Entry& entry = m_entries[viewID];
+    double seconds = entry.heardFrom == senderID ? std::int32_t(time - entry.heardAt) / 1000.0 : kInterval;
+    if (seconds <= 0) continue;  // a reliable one that was overtaken
+    entry.heard = pose;
+    entry.heardFrom = senderID;
+    entry.heardAt = time;
+    // A longer silence was a rest, not a slow way.
+    if (entry.view && entry.view->m_sync && entry.view->enabled())
+      entry.view->m_sync->Receive(pose, float(seconds > 3.5 * kInterval ? kInterval : seconds));
+  }
+}
+
+}  // namespace rt::net
