@@ -16,6 +16,7 @@ class Interactable_Train final : public InteractableTarget<Interactable> {
   bool hasFullHealth() const { return m_health == maxHealth(); }
   void Heal(float amount);
 
+  bool changed() const override { return interacted() || distance > 0 || m_goAwayMode; }
   bool availableForInteraction() const override { return m_health < maxHealth(); }
   bool allowMultipleInteractions() const override { return true; }
   bool needUpdate() const override { return true; }

@@ -47,15 +47,16 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   void OnGameEvent(const game::IEvent& e) override;
   virtual void OnInteraction(std::string_view actorID);  // it has been used; on every peer
 
-  // Its behaviour as the class that this kind works with. Throws when content has paired it with another.
+  void LogMistake(std::string_view what) const;  // of its content
+  // Its behaviour as the class that this kind works with; none, with an error line, when it is of another.
   template <class T>
-  T& RequireBehavior() const {
-    if (T* found = dynamic_cast<T*>(behavior())) return *found;
-    ThrowWrongBehavior();
+  T* RequireBehavior() const {
+    T* found = dynamic_cast<T*>(behavior());
+    if (!found) LogMistake("its item is of another type");
+    return found;
   }
 
  private:
-  [[noreturn]] void ThrowWrongBehavior() const;
   void CreatePrompt();
   void OnStarted(const game::ev::M2A_OnInteraction& e);
   void OnProgress(const game::ev::M2A_InteractionProgress& e);

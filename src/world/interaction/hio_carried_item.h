@@ -22,6 +22,8 @@ class HIO_CarriedItem : public HeroInteractionObject {
   enum class State { None, Laying, Taken, Dropped, Controlled };
   RT_NESTED_ENUM(State, None, Laying, Taken, Dropped, Controlled)
 
+  static constexpr float kLostHeight = -20;  // below it, a thing has fallen out of the level
+
   rt::Ref<rt::Transform> _TakePoint;  // comes to lie at the hero's carry point
   float _DropImpulse = 1;
   rt::Ref<rt::AudioClip> _TakeSound, _DropLandingSound;

@@ -30,7 +30,7 @@ class HIO_Movable : public HeroInteractionObject {
 
   void EnableMove(MoveType type);  // along those axes, at its height; None: it can only fall
   void SetOnMove(bool onMove);
-  void UpdateOnEndMove() { UpdatePosition(); }
+  void UpdateOnEndMove();
   bool IsGrounded() const;
 
   void OnFixedUpdate() override;
@@ -42,6 +42,7 @@ class HIO_Movable : public HeroInteractionObject {
   void ShowMoving(bool show);
 
   rt::Vec3 m_lastPos;
+  rt::Vec3 m_restPos;  // where it has last stood by itself
   bool m_moving = false, m_effectMoving = false;
   bool m_onMove = false;  // a hero holds it
 };

@@ -1,0 +1,63 @@
+#include "world/drops/drop_object.h"
+
+#include "engine/effects/auto_effect.h"
+#include "engine/object_helper.h"
+#include "game/events/game_events.h"
+#include "game/location/markers.h"
+#include "runtime/physics/collider.h"
+#include "runtime/render/material.h"
+#include "runtime/render/renderer.h"
+#include "runtime/ui/text.h"
+
+RT_DESCRIBE(rpg::gameobject::DropObject) {
+  type.editor("_DropItemID", &DropObject::_DropItemID)
+      .editor("_ShowPickedItem", &DropObject::_ShowPickedItem)
+      .editor("_IconRenderer", &DropObject::_IconRenderer)
+      .editor("_PickEffect", &DropObject::_PickEffect)
+      .editor("_PickTrigger", &DropObject::_PickTrigger)
+      .editor("_AmountText", &DropObject::_AmountText)
+      .editor("_UIPoint", &DropObject::_UIPoint);
+}
+
+RT_DESCRIBE(rpg::gameobject::ResourceObject) {}
+
+namespace rpg::gameobject {
+
+// On the picker's own peer it goes at once; on the others when the master agrees.
+template <class Picked>
+void DropObject::OnItemPicked(const Picked& e) {
+  if (e.data() != loid()) return;
+  AutoEffect::Create(_PickEffect, &transform());
+  vald::engine::ObjectHelper::DestroyImmediate(this);
+}
+
+void DropObject::Init() {
+  m_pickable = true;
+  if (location::Drop* drop = behavior() ? behavior()->asDrop() : nullptr)
+    SetDrop(drop->dropItem.get(), drop->dropAmount);
+  game::GameEvents::Subscribe<&DropObject::OnItemPicked<game::ev::M2A_ItemPicked>,
+                              &DropObject::OnItemPicked<game::ev::S2S_ItemPicked>>(this);
+}
+
+void DropObject::SetDrop(const gameitem::GameItem* item, int amount) {
+  if (!item) return;
+  if (auto* picture = dynamic_cast<rt::SpriteRenderer*>(_IconRenderer.get())) picture->_Sprite = item->LoadIcon();
+  else if (_IconRenderer) _IconRenderer->material()->SetMainTexture(item->LoadIconTexture());
+
+  if (!_AmountText || !_UIPoint) return;
+  _AmountText->SetText(std::to_string(amount));
+  _AmountText->object().SetActive(amount > 1);
+  if (amount > 1 && !ui()) AttachUI(&_AmountText->object(), _UIPoint.get(), 0);
+  ShowUI(amount > 1);
+}
+
+void DropObject::SetPickable(bool pickable) {
+  m_pickable = pickable;
+  if (_PickTrigger) _PickTrigger->SetEnabled(pickable);
+}
+
+void DropObject::OnUpdate() {
+  UpdateUIPosition();
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,72 @@
+#include "world/drops/spawn.h"
+
+#include "foundation/game_time.h"
+#include "game/events/game_events.h"
+#include "game/game.h"
+#include "shell/app.h"
+#include "stage/targets/trigger_game_object_detector.h"
+#include "world/interaction/hio_carried_item.h"
+
+RT_DESCRIBE(rpg::gameobject::Spawn) {
+  type.editor("_Type", &Spawn::_Type).editor("_SpawnType", &Spawn::_SpawnType);
+}
+
+RT_DESCRIBE(rpg::gameobject::ObjectSpawner) {
+  type.editor("_ObjectDetector", &ObjectSpawner::_ObjectDetector)
+      .editor("_SpawnInterval", &ObjectSpawner::_SpawnInterval)
+      .editor("_DropObjects", &ObjectSpawner::_DropObjects)
+      .editor("_OnlyOne", &ObjectSpawner::_OnlyOne)
+      .editor("_SpawnPoint", &ObjectSpawner::_SpawnPoint)
+      .call("SpawnChecked", &ObjectSpawner::SpawnChecked);
+}
+
+namespace rpg::gameobject {
+
+using game::TQEvents;
+using vald::GameTime;
+
+void ObjectSpawner::Init() {
+  m_spawn = behavior() ? behavior()->asSpawn() : nullptr;
+  m_spawnTime = GameTime::gameTime();
+}
+
+bool ObjectSpawner::IsSpawnedObjectPresent() const {
+  if (!m_spawn) return false;
+  if ((_OnlyOne && m_spawn->spawned) || m_spawn->spawnedLOID.empty()) return m_spawn->spawned;
+  return _ObjectDetector && std::ranges::any_of(_ObjectDetector->triggedGameObjects(),
+                                                [&](auto& gio) { return gio && gio->loid() == m_spawn->spawnedLOID; });
+}
+
+void ObjectSpawner::DoSpawn() {
+  m_spawnTime = GameTime::gameTime();
+  auto hero = App::game()->firstHero();
+  if (!m_spawn || !hero) return;
+  if (_SpawnPoint) m_spawn->DoSpawn(hero->level(), _SpawnPoint->position());
+  else m_spawn->DoSpawn(hero->level());
+}
+
+void ObjectSpawner::SpawnChecked() {
+  if (isMaster() && !IsSpawnedObjectPresent()) DoSpawn();
+}
+
+void ObjectSpawner::OnUpdate() {
+  if (!isMaster() || _SpawnInterval <= 0) return;
+  if (IsSpawnedObjectPresent()) m_spawnTime = GameTime::gameTime();
+  else if (GameTime::gameTime() >= m_spawnTime + _SpawnInterval) DoSpawn();
+}
+
+void ObjectSpawner::OnGameEvent(const game::IEvent& e) {
+  game::GameEvents::Dispatch<&ObjectSpawner::OnSpawned, &ObjectSpawner::OnDropped>(e, this);
+  Spawn::OnGameEvent(e);
+}
+
+void ObjectSpawner::OnSpawned(const game::ev::M2M_Spawned& e) {
+  if (_DropObjects)
+    TQEvents::SendM2A_CustomEvent(loid(), TQEvents::ObjectSpawnerDropEvent{{game::ev::SpawnerDropped::kName}, e.data()});
+}
+
+void ObjectSpawner::OnDropped(const game::ev::SpawnerDropped& e) {
+  if (auto* item = GetByLOID<HIO_CarriedItem>(e->loid)) item->OnDrop({});
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,37 @@
+#include "world/interaction/hio_bomb.h"
+
+#include "data/plain_items.h"
+#include "game/events/game_events.h"
+#include "stage/targets/damage.h"
+
+RT_DESCRIBE(rpg::gameobject::HIO_Bomb) {
+  type.editor("_ExplosionActions", &HIO_Bomb::_ExplosionActions);
+}
+
+RT_DESCRIBE(rpg::gameobject::HIO_Explosion) {}
+
+namespace rpg::gameobject {
+
+void HIO_Bomb::OnGameEvent(const game::IEvent& e) {
+  game::GameEvents::Dispatch<&HIO_Bomb::OnToldToExplode, &HIO_Bomb::OnExploded>(e, this);
+  HIO_CarriedItem::OnGameEvent(e);
+}
+
+void HIO_Bomb::OnToldToExplode(const game::ev::M2M_Explode& e) {
+  OnExplode(e.data());
+}
+
+void HIO_Bomb::OnExplode(std::string_view dropperID) {
+  if (std::exchange(m_exploded, true)) return;
+  UpdatePosition();
+  if (const gameitem::Interactable* definition = gameItem()->asInteractable())
+    GameHelpers::Explode(definition->value(), definition->value2(), transform().position(), dropperID);
+  game::TQEvents::SendM2A_Exploded(loid());
+  _ExplosionActions.Invoke();
+}
+
+void HIO_Bomb::OnExploded(const game::ev::M2A_Exploded&) {
+  if (!std::exchange(m_exploded, true)) _ExplosionActions.Invoke();
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "world/interaction/hio_carried_item.h"
+
+namespace rpg::gameobject {
+
+// The blast of something that can be carried. The master deals the damage; every peer shows it once.
+class HIO_Bomb : public HIO_CarriedItem {
+  RT_CLASS(HIO_Bomb, HIO_CarriedItem)
+ public:
+  rt::Actions _ExplosionActions;
+
+  void OnExplode(std::string_view dropperID);
+
+ protected:
+  void OnGameEvent(const game::IEvent& e) override;
+  void OnNewState(State newState) override { EnableObstacle(newState == State::Laying); }
+
+ private:
+  void OnToldToExplode(const game::ev::M2M_Explode& e);
+  void OnExploded(const game::ev::M2A_Exploded& e);
+
+  bool m_exploded = false;
+};
+
+// A powder keg. What sets it off is its behaviour's business.
+class HIO_Explosion : public HIO_Bomb {
+  RT_CLASS(HIO_Explosion, HIO_Bomb)
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,68 @@
+#include "world/interaction/hio_cage.h"
+
+#include "game/events/typed_events.h"
+#include "game/location/behavior.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/physics/collider.h"
+#include "runtime/render/renderer.h"
+#include "world/interaction/hio_kinds.h"
+
+RT_DESCRIBE(rpg::gameobject::HIO_Cage) {
+  type.editor("_Targets", &HIO_Cage::_Targets)
+      .editor("_MinDistanceToTarget", &HIO_Cage::_MinDistanceToTarget)
+      .editor("_HighlightRenderers", &HIO_Cage::_HighlightRenderers)
+      .editor("_DamageSound", &HIO_Cage::_DamageSound);
+}
+
+namespace rpg::gameobject {
+
+using location::BehaviorType;
+
+void HIO_Cage::Init() {
+  HIO_StateMachine::Init();
+  m_flash.Init(_HighlightRenderers);
+}
+
+void HIO_Cage::OnGameEvent(const game::IEvent& e) {
+  HIO_StateMachine::OnGameEvent(e);
+  if (game::ev::S2S_Damaged::Is(e)) m_flash.Show(_DamageSound.get(), transform().position());
+}
+
+bool HIO_Cage::IsTarget(const GameItemObject& gio) const {
+  BehaviorType kind = gio.behavior() ? gio.behavior()->behaviorType() : BehaviorType::None;
+  return (kind == BehaviorType::Hero && int(_Targets) & int(Targets::Hero)) ||
+         (kind == BehaviorType::Enemy && int(_Targets) & int(Targets::Enemy));
+}
+
+std::vector<HIO_Cage::Visitor>::iterator HIO_Cage::Find(GameItemObject* gio) {
+  return std::ranges::find_if(m_inTriggerItems, [&](const Visitor& visitor) { return visitor.gio == gio; });
+}
+
+void HIO_Cage::OnTriggerEnter(rt::Collider& other) {
+  auto* gio = other.Get<GameItemObject>();
+  if (!gio || !IsTarget(*gio)) return;
+  if (_MinDistanceToTarget <= 0) HIO_Trigger::Report(*this, *gio, true);
+  else if (Find(gio) == m_inTriggerItems.end()) m_inTriggerItems.push_back({gio});
+}
+
+void HIO_Cage::OnTriggerExit(rt::Collider& other) {
+  auto* gio = other.Get<GameItemObject>();
+  if (!gio || !IsTarget(*gio)) return;
+  if (_MinDistanceToTarget <= 0) return HIO_Trigger::Report(*this, *gio, false);
+  auto visitor = Find(gio);
+  if (visitor == m_inTriggerItems.end()) return;
+  if (visitor->within) HIO_Trigger::Report(*this, *gio, false);
+  m_inTriggerItems.erase(visitor);
+}
+
+void HIO_Cage::OnUpdate() {
+  m_flash.Update();
+  std::erase_if(m_inTriggerItems, [](const Visitor& visitor) { return !visitor.gio; });
+  for (Visitor& visitor : m_inTriggerItems) {
+    rt::Vec3 away = visitor.gio->transform().position() - transform().position();
+    bool within = std::hypot(away.x, away.z) <= _MinDistanceToTarget;
+    if (std::exchange(visitor.within, within) != within) HIO_Trigger::Report(*this, *visitor.gio, within);
+  }
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,123 @@
+#include "world/interaction/hio_kinds.h"
+
+#include "engine/components/trigger_actions.h"
+#include "engine/effects/auto_effect.h"
+#include "engine/sound/sound.h"
+#include "game/events/tq_events.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/physics/collider.h"
+#include "runtime/scene/world.h"
+#include "runtime/tree/behavior_tree.h"
+#include "runtime/tree/tree_asset.h"
+#include "shell/client_events.h"
+
+RT_DESCRIBE(rpg::gameobject::HIO_Torch) {}
+
+RT_DESCRIBE(rpg::gameobject::HIO_Tomb) {
+  type.editor("_SpawnProbability", &HIO_Tomb::_SpawnProbability)
+      .editor("_SpawnPoint", &HIO_Tomb::_SpawnPoint)
+      .editor("_SpawnType", &HIO_Tomb::_SpawnType);
+}
+
+RT_DESCRIBE(rpg::gameobject::HIO_BehaviorTree) {
+  type.editor("_Behavior", &HIO_BehaviorTree::_Behavior);
+}
+
+RT_DESCRIBE(rpg::gameobject::HIO_Trigger) {}
+
+RT_DESCRIBE(rpg::gameobject::HIO_LocationDoor) {
+  type.editor("_CloseActions", &HIO_LocationDoor::_CloseActions)
+      .editor("_Trigger", &HIO_LocationDoor::_Trigger)
+      .call("Close", &HIO_LocationDoor::Close);
+}
+
+RT_DESCRIBE(rpg::gameobject::HIO_GameResource) {
+  type.editor("_Type", &HIO_GameResource::_Type)
+      .editor("_Amount", &HIO_GameResource::_Amount)
+      .editor("_MinePower", &HIO_GameResource::_MinePower)
+      .editor("_MineSound", &HIO_GameResource::_MineSound)
+      .editor("_MineEffect", &HIO_GameResource::_MineEffect)
+      .editor("_MinedResource", &HIO_GameResource::_MinedResource)
+      .call("Mine", &HIO_GameResource::Mine);
+}
+
+namespace rpg::gameobject {
+
+// --- HIO_BehaviorTree
+
+void HIO_BehaviorTree::Init() {
+  HeroInteractionObject::Init();
+  if (!_Behavior) return;
+  auto& tree = object().Add<rt::BehaviorTree>();
+  //PARAMS
+  tree.Run(_Behavior.get());
+}
+
+// --- HIO_Trigger
+
+void HIO_Trigger::Report(const GameItemObject& trigger, const GameItemObject& visitor, bool inside) {
+  auto send = inside ? &game::TQEvents::SendM2A_OnTriggerEnter : &game::TQEvents::SendM2A_OnTriggerExit;
+  send(trigger.loid(), {visitor.loid(), visitor.itemID()});
+}
+
+void HIO_Trigger::OnTriggerEnter(rt::Collider& other) {
+  if (auto* visitor = other.Get<GameItemObject>()) Report(*this, *visitor, true);
+}
+
+void HIO_Trigger::OnTriggerExit(rt::Collider& other) {
+  if (auto* visitor = other.Get<GameItemObject>()) Report(*this, *visitor, false);
+}
+
+// --- HIO_LocationDoor
+
+void HIO_LocationDoor::Init() {
+  HeroInteractionObject::Init();
+  ClientEvents::Subscribe(loid(), {"locationExit_closed"});
+}
+
+void HIO_LocationDoor::OnInteraction(std::string_view actorID) {
+  HeroInteractionObject::OnInteraction(actorID);
+  m_open = true;
+}
+
+void HIO_LocationDoor::OnUpdate() {
+  if (m_open && _Trigger && _Trigger->triggedGameObjectCount() == 0) Close();
+}
+
+void HIO_LocationDoor::Close() {
+  _CloseActions.Invoke();
+  m_open = false;
+}
+
+void HIO_LocationDoor::OnUIClosed(const rt::Value& /*data*/) {
+  if (m_open) Close();
+}
+
+// --- HIO_GameResource
+
+void HIO_GameResource::Init() {
+  HeroInteractionObject::Init();
+  m_amount = _Amount;
+  if (_MinePower <= 0) LogMistake("_MinePower must be above 0");
+}
+
+int HIO_GameResource::Mine(float power) {
+  if (!(power > 0) || !initialized() || object().destroyed()) return 0;
+  m_powerDone += power;
+  int mined = _MinePower > 0 ? int(std::min(float(m_amount), std::floor(m_powerDone / _MinePower))) : m_amount;
+  m_amount -= mined;
+  m_powerDone -= _MinePower * float(mined);
+
+  rt::Transform& at = transform();
+  if (mined > 0) {
+    AutoEffect::Create(_MineEffect, &at);
+    Sound::PlaySoundAtPoint(_MineSound.get(), at.position());
+  }
+  if (m_amount < 1) {
+    if (_MinedResource) rt::World::current().Copy(*_MinedResource, at.position(), at.rotation(), at.parent());
+    rt::Destroy(&object());
+  }
+  return mined;
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,83 @@
+#include "world/interaction/hio_movable.h"
+
+#include "engine/space/layers.h"
+#include "runtime/core/clock.h"
+#include "runtime/physics/physics.h"
+#include "runtime/render/particle_system.h"
+#include "world/interaction/hio_carried_item.h"
+
+RT_DESCRIBE(rpg::gameobject::HIO_Movable) {
+  type.editor("_Rigidbody", &HIO_Movable::_Rigidbody)
+      .editor("_BoxCollider", &HIO_Movable::_BoxCollider)
+      .editor("_MoveEffect", &HIO_Movable::_MoveEffect)
+      .editor("_MoveParitcles", &HIO_Movable::_MoveParitcles)
+      .editor("_DeltaHeroPos", &HIO_Movable::_DeltaHeroPos);
+}
+
+namespace rpg::gameobject {
+
+using rt::Freeze;
+
+void HIO_Movable::Init() {
+  HeroInteractionObject::Init();
+  m_lastPos = m_restPos = transform().position();
+}
+
+rt::RigidBody* HIO_Movable::rigidbody() const {
+  return _Rigidbody.get();
+}
+
+rt::Vec3 HIO_Movable::velocity() const {
+  return _Rigidbody->velocity();
+}
+
+void HIO_Movable::SetVelocity(rt::Vec3 velocity) {
+  _Rigidbody->SetVelocity(velocity);
+}
+
+void HIO_Movable::EnableMove(MoveType type) {
+  constexpr Freeze kFlat = Freeze::PositionX | Freeze::PositionZ;
+  Freeze now = _Rigidbody->constraints();
+  if (type == MoveType::None) return _Rigidbody->SetConstraints((now | kFlat) & ~Freeze::PositionY);
+  Freeze freed = type == MoveType::X ? Freeze::PositionX : type == MoveType::Z ? Freeze::PositionZ : kFlat;
+  _Rigidbody->SetConstraints((now & ~freed) | Freeze::PositionY);
+}
+
+void HIO_Movable::SetOnMove(bool onMove) {
+  m_onMove = onMove;
+  if (!onMove && IsGrounded()) UpdateOnEndMove();  // a place over a pit must not be saved
+}
+
+void HIO_Movable::UpdateOnEndMove() {
+  m_restPos = transform().position();
+  UpdatePosition();
+}
+
+bool HIO_Movable::IsGrounded() const {
+  rt::Vec3 center = _BoxCollider->transform().ToWorld(_BoxCollider->center() + rt::kUp * 0.1f);
+  rt::Shape box = rt::Shape::Box(center, _BoxCollider->size() * 0.51f, {});
+  return rt::Physics::Cast(box, -rt::kUp, 0.3f, Layers::groundMask(), rt::Triggers::Ignore).has_value();
+}
+
+void HIO_Movable::OnFixedUpdate() {
+  if (!initialized()) return;
+  if (transform().position().y < HIO_CarriedItem::kLostHeight) {
+    SetVelocity({});
+    transform().SetPosition(m_restPos);
+  }
+
+  rt::Vec3 position = transform().position();
+  bool moving = rt::Distance(position, std::exchange(m_lastPos, position)) / rt::Clock::current().fixedStep > 0.01f;
+  ShowMoving(moving && m_onMove);
+  if (std::exchange(m_moving, moving) && !moving && !m_onMove) UpdateOnEndMove();
+}
+
+void HIO_Movable::ShowMoving(bool show) {
+  if (std::exchange(m_effectMoving, show) == show) return;
+  if (_MoveEffect) _MoveEffect->SetActive(show);
+  if (!_MoveParitcles) return;
+  if (show) _MoveParitcles->Play();
+  else _MoveParitcles->Stop();
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,89 @@
+#include "world/interaction/hio_npc.h"
+
+#include "foundation/game_time.h"
+#include "game/events/game_events.h"
+#include "stage/object_creator.h"
+
+RT_DESCRIBE(rpg::gameobject::HIO_NPC) {
+  type.editor("_NPCIcon", &HIO_NPC::_NPCIcon).editor("_Turn", &HIO_NPC::_Turn);
+}
+
+namespace rpg::gameobject {
+
+constexpr float kTurnSpeed = 8;  // radians a second
+
+void HIO_NPC::Init() {
+  HeroInteractionObject::Init();
+  m_forwardDirection = transform().forward();
+  m_questUI.Attach(ObjectCreator::CreateNewQuestSign(), *this, uiPoint.get(), 1);
+  UpdateQuestUI();
+}
+
+void HIO_NPC::OnActivated() {
+  HeroInteractionObject::OnActivated();
+  UpdateQuestUI();
+}
+
+void HIO_NPC::OnDeactivated() {
+  HeroInteractionObject::OnDeactivated();
+  m_questUI.Show(false);
+}
+
+void HIO_NPC::OnDestruction() {
+  HeroInteractionObject::OnDestruction();
+  m_questUI.Destroy();
+}
+
+// --- Its signs
+
+void HIO_NPC::UpdateQuestUI() {
+  m_questUI.Show(!selected() && m_needInteraction && object().activeInHierarchy());
+}
+
+void HIO_NPC::SelectForInteraction(bool select) {
+  HeroInteractionObject::SelectForInteraction(select);
+  UpdateQuestUI();
+}
+
+// --- Talking
+
+void HIO_NPC::OnGameEvent(const game::IEvent& e) {
+  game::GameEvents::Dispatch<&HIO_NPC::OnDialogEnd, &HIO_NPC::OnDialogAvailable, &HIO_NPC::OnNeedTalk>(e, this);
+  HeroInteractionObject::OnGameEvent(e);
+}
+
+void HIO_NPC::OnDialogAvailable(const game::ev::M2A_DialogAvailable& e) {
+  m_senderID = e->nodeID;
+}
+
+void HIO_NPC::OnNeedTalk(const game::ev::M2A_DialogNeedTalk& e) {
+  m_needInteraction = e.data();
+  UpdateQuestUI();
+}
+
+void HIO_NPC::OnInteraction(std::string_view actorID) {
+  HeroInteractionObject::OnInteraction(actorID);
+  m_needInteraction = false;
+  UpdateQuestUI();
+  ShowUI(false);
+  game::TQEvents::SendM2M_StartDialog(
+      {.heroID = std::string(actorID), .npcID = loid(), .npcIcon = "UI/Icons/" + _NPCIcon, .senderID = m_senderID});
+}
+
+// --- Turning
+
+void HIO_NPC::Face(rt::Vec3 dir) {
+  if (!_Turn) return;
+  m_faceTo = dir.Normalized();
+  m_onFaceTo = m_faceTo != rt::Vec3();
+}
+
+void HIO_NPC::OnUpdate() {
+  if (!m_onFaceTo) return;
+  float turn = kTurnSpeed * vald::GameTime::gameDeltaTime();
+  rt::Vec3 forward = rt::RotateTowards(transform().forward(), m_faceTo, turn, 0);
+  transform().SetForward(forward);
+  m_onFaceTo = forward != m_faceTo;
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,87 @@
+#include "world/interaction/platform_object.h"
+
+#include "foundation/game_time.h"
+#include "runtime/physics/collider.h"
+
+RT_DESCRIBE(rpg::gameobject::PlatformObject) {
+  type.editor("_LandingPoint", &PlatformObject::_LandingPoint)
+      .editor("_FlySpeed", &PlatformObject::_FlySpeed)
+      .editor("_OrientItem", &PlatformObject::_OrientItem)
+      .editor("_PlatformItemType", &PlatformObject::_PlatformItemType);
+}
+
+namespace rpg::gameobject {
+
+using State = HIO_CarriedItem::State;
+
+constexpr float kShortestFlight = 0.1f;  // seconds
+
+void PlatformObject::Init() {
+  HIO_Trigger::Init();
+  if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeed);
+}
+
+// --- Who comes and goes
+
+bool PlatformObject::Takes(const HIO_PlatformItem& offered) const {
+  return !item() && offered.platformItemType() == _PlatformItemType;
+}
+
+void PlatformObject::OnTriggerEnter(rt::Collider& other) {
+  auto* offered = other.Get<HIO_PlatformItem>();
+  if (!offered) return HIO_Trigger::OnTriggerEnter(other);
+  if (Takes(*offered) && (offered->state() == State::Laying || offered->state() == State::Dropped)) SetItem(*offered);
+}
+
+void PlatformObject::OnTriggerStay(rt::Collider& other) {
+  auto* offered = other.Get<HIO_PlatformItem>();
+  if (offered && Takes(*offered) && offered->state() == State::Dropped) SetItem(*offered);
+}
+
+void PlatformObject::OnTriggerExit(rt::Collider& other) {
+  auto* leaving = other.Get<HIO_PlatformItem>();
+  if (!leaving) HIO_Trigger::OnTriggerExit(other);
+  else if (leaving == item()) ExitPlatform();
+}
+
+// --- Its item
+
+void PlatformObject::SetItem(HIO_PlatformItem& item) {
+  m_flight = ItemFlight(item, landing().position(), _FlySpeed);
+  m_flyStartRot = item.transform().rotation();
+  if (m_flight.duration() < kShortestFlight) return SetLay();
+  item.OnControlled();
+  m_itemState = ItemState::Fly;
+}
+
+void PlatformObject::OnUpdate() {
+  if (!item()) return;
+  if (item()->state() == State::Taken) return ExitPlatform();
+  if (m_itemState != ItemState::Fly) return;
+  if (m_flight.Advance(vald::GameTime::gameDeltaTime(), landing().position())) return SetLay();
+  if (_OrientItem)
+    item()->transform().SetRotation(rt::Quat::Slerp(m_flyStartRot, landing().rotation(), m_flight.progress()));
+}
+
+void PlatformObject::SetLay() {
+  HIO_PlatformItem* held = item();
+  if (!held) return;
+  held->transform().SetPlace(landing().position(), (_OrientItem ? landing() : held->transform()).rotation());
+  held->EnablePlatformEffect(true);
+  if (held->state() != State::Laying) {
+    held->OnLay();
+    held->PlayOnPlatformSound();
+  }
+  Report(*this, *held, true);
+  m_itemState = ItemState::Lay;
+}
+
+void PlatformObject::ExitPlatform() {
+  HIO_PlatformItem* held = std::exchange(m_flight, {}).item();
+  if (!held) return;
+  held->EnablePlatformEffect(false);
+  if (held->state() == State::Controlled) held->OnDrop({});
+  Report(*this, *held, false);
+}
+
+}  // namespace rpg::gameobject

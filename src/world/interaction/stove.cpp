@@ -1,0 +1,65 @@
+#include "world/interaction/stove.h"
+
+#include "engine/effects/auto_effect.h"
+#include "foundation/game_time.h"
+#include "game/events/typed_events.h"
+#include "stage/targets/trigger_game_object_detector.h"
+
+RT_DESCRIBE(rpg::gameobject::Stove) {
+  type.editor("_FuelConsumptionPerSecond", &Stove::_FuelConsumptionPerSecond)
+      .editor("_LandingPoint", &Stove::_LandingPoint)
+      .editor("_FlySpeed", &Stove::_FlySpeed)
+      .editor("_FuelDetector", &Stove::_FuelDetector)
+      .editor("_FuelEffect", &Stove::_FuelEffect);
+}
+
+namespace rpg::gameobject {
+
+using game::TQEvents;
+
+constexpr char kAddFuel[] = "addFuel";
+
+void Stove::Init() {
+  HIO_StateMachine::Init();
+  if (!_LandingPoint) _LandingPoint = &transform();
+  if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeed);
+}
+
+// Any peer may name an item, so it has to be firewood: a puzzle's box must not burn.
+void Stove::AddItem(HIO_PlatformItem* item) {
+  if (item && item->firewood() && _LandingPoint) m_items.Add(*item, _LandingPoint->position(), _FlySpeed);
+}
+
+void Stove::OnGameEvent(const game::IEvent& e) {
+  HIO_StateMachine::OnGameEvent(e);
+  if (game::ev::StoveGetFuel::Is(e)) AutoEffect::CreateParented(_FuelEffect, &transform());
+  if (!game::ev::A2A_CustomEvent::Is(e)) return;
+  auto* request = e.If<TQEvents::CustomEventStringParams>();
+  if (request && request->eventName == kAddFuel) AddItem(GetByLOID<HIO_PlatformItem>(request->param));
+}
+
+void Stove::OnUpdate() {
+  if (!initialized()) return;
+  for (HIO_PlatformItem* firewood : FuelFlights::DroppedIn(_FuelDetector.get())) {
+    AddItem(firewood);
+    if (!isMaster())
+      TQEvents::SendA2A_CustomEvent(loid(), TQEvents::CustomEventStringParams{{kAddFuel}, firewood->loid()});
+  }
+
+  float dt = vald::GameTime::gameDeltaTime();
+  for (HIO_PlatformItem* firewood : m_items.Advance(dt, _LandingPoint->position()))
+    if (isMaster()) OnGetFuel(*firewood);
+
+  if (!isMaster()) return;
+  m_fuel = std::max(m_fuel - dt * _FuelConsumptionPerSecond, 0.0f);
+  if (m_fuel == 0 && currentState() != "off") TQEvents::SendM2A_SMStateSet(loid(), "off");
+}
+
+void Stove::OnGetFuel(HIO_PlatformItem& firewood) {
+  if (m_fuel <= 0) TQEvents::SendM2A_SMStateSet(loid(), "on");
+  m_fuel += 1;
+  FuelFlights::Burn(firewood);
+  TQEvents::SendA2A_CustomEvent(loid(), game::ev::StoveGetFuel::kName);
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "stage/world_sign.h"
+#include "world/interaction/damage_flash.h"
+#include "world/interaction/item_flight.h"
+
+namespace rt {
+class ParticleSystem;
+class Spline;
+class SplineCursor;
+}  // namespace rt
+namespace rpg::location {
+class Interactable_Train;
+}
+
+namespace rpg::gameobject {
+
+// A locomotive that heroes fuel, guard and mend. The master drives it, and the other peers follow its states.
+//
+//   NoFuel -> Stopped <-> Moving -> NoFuel        any -> Broken -> Repair -> NoFuel        any -> GoAway -> Finished
+class Train : public HeroInteractionObject {
+  RT_CLASS(Train, HeroInteractionObject)
+ public:
+  enum class State { None, NoFuel, Stopped, Moving, Broken, Repair, GoAway, Finished };  // the numbers cross the network
+  RT_NESTED_ENUM(State, None, NoFuel, Stopped, Moving, Broken, Repair, GoAway, Finished)
+
+  rt::Ref<rt::Spline> _RailsCurve;  // an object of the level, with a SplineCursor
+  float _TrainSpeed = 0;
+  rt::Ref<TriggerGameObjectDetector> _ObstacleDetector;
+
+  float _FuelConsumptionPerSecond = 0;  // pieces of firewood, also while it waits
+  rt::Ref<TriggerGameObjectDetector> _FuelDetector;
+  rt::Ref<rt::Transform> _LandingPoint;
+  float _FlySpeed = 0;
+
+  std::vector<rt::Ref<rt::Renderer>> _HighlightRenderers;
+  rt::Ref<rt::Transform> _RepairSignPoint;
+  std::vector<rt::Ref<rt::ParticleSystem>> _WorkingParticles;
+  rt::Ref<rt::ParticleSystem> _SmokeParticles;
+  rt::Color _SmokeColor100, _SmokeColor0;  // whole, and broken
+  rt::Ref<AutoEffect> _FuelEffect, _DestroyEffect, _RepairEffect;
+  rt::Ref<rt::AudioSource> _RepairingSound, _TrainSound;
+  rt::Ref<rt::AudioClip> _DamageSound;
+
+  State state() const { return m_state; }
+  void SetState(State state);
+  bool hasObstacles() const;
+  void AddItem(HIO_PlatformItem& item);
+
+  void OnUpdate() override;
+
+ protected:
+  void Init() override;
+  void OnDestruction() override;
+  void OnGameEvent(const game::IEvent& e) override;
+
+ private:
+  void Leave(State next);
+  void Enter(State state);
+  void RunEngine(bool run);
+  void ShowRepairSign(bool show);
+  void UpdateHealthBar();
+
+  void Drive(float dt);
+  void UpdateBroken();
+  void BurnFuel(float dt);
+  void OnGetFuel(HIO_PlatformItem& firewood);
+  void UpdateTrainPosition();
+
+  void OnDecoration(const game::ev::M2A_DecorationEvent& e);
+  void OnGotFuel(const game::ev::TrainGotFuel& e);
+  void OnState(const game::ev::TrainState& e);
+  void OnDamaged(const game::ev::S2S_Damaged& e);
+
+  location::Interactable_Train* m_train = nullptr;  // the behaviour, which the base keeps; none: it can't run
+  rt::Ref<rt::SplineCursor> m_cursor;
+  State m_state = State::None;
+  float m_fuel = 0;  // not saved
+  FuelFlights m_items;
+  DamageFlash m_flash;
+  WorldSign m_repairSign;
+};
+
+}  // namespace rpg::gameobject
