@@ -41,7 +41,7 @@ void ObjectSpawner::DoSpawn() {
   m_spawnTime = GameTime::gameTime();
   auto hero = App::game()->firstHero();
   if (!m_spawn || !hero) return;
-  if (_SpawnPoint) m_spawn->DoSpawn(hero->level(), _SpawnPoint->position());
+  if (_SpawnPoint) m_spawn->DoSpawn(hero->level(), game::Position(_SpawnPoint->position()));
   else m_spawn->DoSpawn(hero->level());
 }
 
@@ -62,7 +62,8 @@ void ObjectSpawner::OnGameEvent(const game::IEvent& e) {
 
 void ObjectSpawner::OnSpawned(const game::ev::M2M_Spawned& e) {
   if (_DropObjects)
-    TQEvents::SendM2A_CustomEvent(loid(), TQEvents::ObjectSpawnerDropEvent{{game::ev::SpawnerDropped::kName}, e.data()});
+    TQEvents::SendM2A_CustomEvent(loid(),
+                                  TQEvents::ObjectSpawnerDropEvent{{game::ev::SpawnerDropped::kName}, e.data()});
 }
 
 void ObjectSpawner::OnDropped(const game::ev::SpawnerDropped& e) {

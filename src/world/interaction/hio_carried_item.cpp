@@ -153,7 +153,8 @@ bool HIO_CarriedItem::IsGrounded() const {
     auto feeler = collider ? FeelerOf(*collider, transform().rotation()) : std::nullopt;
     if (!feeler) continue;
     for (rt::CastHit& hit : rt::Physics::CastAll(*feeler, -rt::kUp, kGroundReach, hits, mask, rt::Triggers::Ignore))
-      if (hit.normal.y > kLevelGround && std::ranges::count(m_colliders, hit.collider, &rt::Ref<rt::Collider>::get) == 0)
+      if (hit.normal.y > kLevelGround &&
+          std::ranges::count(m_colliders, hit.collider, &rt::Ref<rt::Collider>::get) == 0)
         return true;
   }
   return false;

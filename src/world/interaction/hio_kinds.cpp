@@ -49,7 +49,7 @@ void HIO_BehaviorTree::Init() {
   HeroInteractionObject::Init();
   if (!_Behavior) return;
   auto& tree = object().Add<rt::BehaviorTree>();
-  //PARAMS
+  tree.onStart.Add(this, [this, &tree] { object().Send("SetParameters", rt::Ref(&tree)); });
   tree.Run(_Behavior.get());
 }
 

@@ -67,7 +67,7 @@ void HIO_Movable::OnFixedUpdate() {
   }
 
   rt::Vec3 position = transform().position();
-  bool moving = rt::Distance(position, std::exchange(m_lastPos, position)) / rt::Clock::current().fixedStep > 0.01f;
+  bool moving = rt::Distance(position, std::exchange(m_lastPos, position)) / rt::Clock::current().fixedDelta > 0.01f;
   ShowMoving(moving && m_onMove);
   if (std::exchange(m_moving, moving) && !moving && !m_onMove) UpdateOnEndMove();
 }

@@ -21,7 +21,16 @@ namespace rpg::gameobject {
 class Train : public HeroInteractionObject {
   RT_CLASS(Train, HeroInteractionObject)
  public:
-  enum class State { None, NoFuel, Stopped, Moving, Broken, Repair, GoAway, Finished };  // the numbers cross the network
+  enum class State {
+    None,
+    NoFuel,
+    Stopped,
+    Moving,
+    Broken,
+    Repair,
+    GoAway,
+    Finished
+  };  // the numbers cross the network
   RT_NESTED_ENUM(State, None, NoFuel, Stopped, Moving, Broken, Repair, GoAway, Finished)
 
   rt::Ref<rt::Spline> _RailsCurve;  // an object of the level, with a SplineCursor
