@@ -1,0 +1,99 @@
+#include "game/location/train.h"
+
+#include "game/events/game_events.h"
+#include "runtime/audio/audio_source.h"
+#include "things_kit.h"
+#include "world/interaction/train.h"
+
+namespace things_test {
+namespace {
+
+using State = Train::State;
+
+class Railway : public ThingsTest {
+ protected:
+  // 16 metres of line, with a gap after 8 and a gate after 14.
+  Railway() {
+    Play(Yard(".t..._..g...wr", R"("t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train":
+                                       {"_RailsCurve": "*/line", "_FuelConsumptionPerSecond": 0.05}},
+      "_": {"id": "gap", "item": "inter_rail_gap"}, "g": {"id": "gate", "item": "inter_gate", "rotation": [0, 90, 0]},
+      "w": {"id": "wood", "item": "inter_firewood"}, "r": {"id": "rails", "item": "inter_rails"}},
+      "objects": [{"name": "line", "position": [7, 0, 5], "SplineCursor": {},
+                   "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [16, 0, 0]}]}}], "grounds": {)"));
+    Bind();
+  }
+  static Train& train() { return The<Train>("train"); }
+  void Await(State state, float seconds) {
+    Until(rt::EnumName(state), [&] { return train().state() == state; }, seconds);
+  }
+  void Fuel() {
+    Carry("wood", At("train") + rt::kForward * 1.5f);
+    Await(State::Moving, 1);
+  }
+  void Wreck() {
+    TQEvents::SendA2A_Hit("wolf", {.target = "train", .damageType = game::DamageType::Hit, .damage = 1000});
+    Await(State::Broken, 1);
+  }
+};
+
+TEST_F(Railway, ItRunsWhileItHasFuelAndTheLineIsClearAndResumesWhereItStood) {
+  EXPECT_EQ(train().state(), State::NoFuel);
+  rt::Transform& guest = Puppet("hero_incognito", "guest", At("train") + rt::kRight * 4);
+  Fuel();
+  EXPECT_FALSE(Exists("wood"));
+  auto stopsBefore = [&](std::string_view loid) {
+    Await(State::Moving, 1);
+    Await(State::Stopped, 6);
+    EXPECT_NEAR(At(loid).x - At("train").x, 2.9f, 0.35f) << loid;
+  };
+  stopsBefore("guest");
+  guest.SetPosition(At("train") - rt::kForward * 2);
+  stopsBefore("gap");
+  Carry("rails", At("gap"));
+  stopsBefore("gate");
+  Await(State::NoFuel, 15);
+
+  Vec3 place = At("train");
+  LeaveAndReturn();
+  Bind();
+  EXPECT_LT(rt::Distance(At("train"), place), 0.1f);
+}
+
+TEST_F(Railway, BrokenItLosesItsFuelAndWaitsForRepair) {
+  Fuel();
+  Wreck();
+  EXPECT_EQ(Count("NewQuestSign"), 1);
+  EXPECT_FALSE(train()._RepairingSound->playing() || train()._TrainSound->playing());
+
+  TQEvents::SendA2M_Interact(heroID(), "train");
+  Wait(1);
+  EXPECT_TRUE(train()._RepairingSound->playing());
+  Await(State::NoFuel, 11);
+  EXPECT_EQ(Count("NewQuestSign"), 0);
+  Wait(0.3f);
+  EXPECT_EQ(train().state(), State::NoFuel);
+  EXPECT_FALSE(train()._RepairingSound->playing());
+}
+
+TEST_F(Railway, SentAwayItIsMendedOnceAndRunsToTheEndOfTheLine) {
+  Wreck();
+  TQEvents::SendM2A_DecorationEvent("go_away");
+  Await(State::GoAway, 1);
+  EXPECT_EQ(Count("thing_gleams"), 1);
+  Wait(2);
+  LeaveAndReturn();
+  Bind();
+  Await(State::Finished, 12);
+  EXPECT_NEAR(At("train").x, 23, 0.01f);
+}
+
+TEST_F(Railway, AStateThatDoesNotExistIsRefused) {
+  for (int state : {-1, 8, 1 << 30})
+    game::GameEvents::SendEvent("train", game::TQEventType::M2O_CustomEvent,
+                                game::PackedRecord::Pack(TQEvents::CustomEventIntParams{{"state"}, state}));
+  Frames(2);
+  EXPECT_EQ(train().state(), State::NoFuel);
+}
+
+}  // namespace
+}  // namespace things_test
