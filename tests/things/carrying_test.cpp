@@ -28,7 +28,6 @@ TEST_F(Carrying, EachKindSettlesInSilenceLandsWithDustAndStaysWhereItWasPut) {
   Play(Yard("..abcde", R"("a": {"id": "box", "item": "inter_box"}, "b": {"id": "orb", "item": "inter_sphere"},
     "c": {"id": "wood", "item": "inter_firewood"}, "d": {"id": "rails", "item": "inter_rails"},
     "e": {"id": "keg", "item": "inter_powder_keg"})"));
-  Bind();
   EXPECT_EQ(Count("thing_landed"), 0);
   std::map<std::string, Vec3> places;
   for (const char* loid : {"box", "orb", "wood", "rails", "keg"}) {
@@ -39,13 +38,11 @@ TEST_F(Carrying, EachKindSettlesInSilenceLandsWithDustAndStaysWhereItWasPut) {
   Wait(0.5f);
   EXPECT_EQ(Count("thing_landed"), 5);
   LeaveAndReturn();
-  Bind();
   for (auto& [loid, place] : places) EXPECT_LT(rt::Distance(At(loid), place), 0.1f) << loid;
 }
 
 TEST_F(Carrying, ABoxLandsOnAnotherAndGetsOnlyOneShove) {
   Play(Yard("..ab", R"("a": {"id": "lower", "item": "inter_box"}, "b": {"id": "upper", "item": "inter_box"})"));
-  Bind();
   Carry("upper", At("lower") + rt::kUp);
   The<HIO_CarriedItem>("upper").OnDrop(rt::kRight * 9);
   Wait(1);
@@ -58,7 +55,6 @@ constexpr std::string_view kByThePit = R"("b": {"id": "box", "item": "inter_box"
 
 TEST_F(Carrying, InTheFensCellarsAFallenBoxComesBackAndFirewoodIsGone) {
   Play(Yard(".bw. .", kByThePit, {}, "level_gloamfen_04_dungeon1"));
-  Bind();
   Vec3 home = At("box"), pit = home + rt::kRight * 6;
   Carry("box", pit);
   Carry("wood", pit + rt::kUp);
@@ -70,7 +66,6 @@ TEST_F(Carrying, InTheFensCellarsAFallenBoxComesBackAndFirewoodIsGone) {
 
 TEST_F(Carrying, ElsewhereAFallenBoxIsBackAtTheNextVisitAndABlockAtOnce) {
   Play(Yard(".bk. .", kByThePit));
-  Bind();
   Vec3 box = At("box"), block = At("block"), pit = box + rt::kRight * 6;
   Carry("box", pit);
   Wait(4);
@@ -91,14 +86,12 @@ TEST_F(Carrying, ElsewhereAFallenBoxIsBackAtTheNextVisitAndABlockAtOnce) {
   EXPECT_LT(rt::Distance(At("block"), block), 0.1f);
 
   LeaveAndReturn();
-  Bind();
   EXPECT_LT(rt::Distance(At("box"), box), 0.1f);
 }
 
 TEST_F(Carrying, APlatePullsInOneItemOfItsKindAndLetsItBeTaken) {
   Play(Yard("..abo.p", R"("a": {"id": "box", "item": "inter_box"}, "b": {"id": "second", "item": "inter_box"},
     "o": {"id": "orb", "item": "inter_sphere"}, "p": {"id": "plate", "item": "inter_plate"})"));
-  Bind();
   Carry("orb", At("plate") + rt::kForward * 0.9f);
   Carry("box", At("plate") - rt::kRight * 0.9f);
   Frames(3);
@@ -111,7 +104,6 @@ TEST_F(Carrying, APlatePullsInOneItemOfItsKindAndLetsItBeTaken) {
   EXPECT_EQ(At("box"), PartOf("plate", "_LandingPoint").transform().position());
 
   LeaveAndReturn();
-  Bind();
   Wait(1);
   EXPECT_EQ(The<PlatformObject>("plate").item(), &The<HIO_PlatformItem>("box"));
   The<HIO_CarriedItem>("box").OnTake();
@@ -126,7 +118,6 @@ TEST_F(Carrying, TheHeavierPanGoesDown) {
     "s": {"name": "scales", "rpg.gameobject.Scales": {
       "_Platform1": {"_StateMachine": "*/left", "_Trigger": "*/left", "_UpState": "up", "_DownState": "down"},
       "_Platform2": {"_StateMachine": "*/right", "_Trigger": "*/right", "_UpState": "up", "_DownState": "down"}}})"));
-  Bind();
   auto pans = [&] {
     Wait(0.6f);
     return Shown("left") + " " + Shown("right");
@@ -145,17 +136,18 @@ TEST_F(Carrying, AStoveBurnsForAsLongAsItsFirewoodLastsAndNothingElse) {
   Play(Yard("..abcx.s", R"("a": {"id": "a", "item": "inter_firewood"}, "b": {"id": "b", "item": "inter_firewood"},
     "c": {"id": "c", "item": "inter_firewood"}, "x": {"id": "box", "item": "inter_box"},
     "s": {"id": "stove", "item": "inter_stove", "rpg.gameobject.Stove": {"_FuelConsumptionPerSecond": 0.5}})"));
-  Bind();
   EXPECT_EQ(Shown("stove"), "off");
   Vec3 before = At("stove") - rt::kForward * 1.2f;
   Carry("c", before);
-  Until("its flight", [] { return StateOf("c") == State::Controlled; }, 1);
+  Until(
+      "its flight", [] { return StateOf("c") == State::Controlled; }, 1);
   The<HIO_CarriedItem>("c").OnTake();
 
   Carry("a", before);
   for (const char* loid : {"b", "box", "nothing"})  // as another peer asks
     TQEvents::SendA2A_CustomEvent("stove", TQEvents::CustomEventStringParams{{"addFuel"}, loid});
-  Until("a fire", [] { return Shown("stove") == "on"; }, 1);
+  Until(
+      "a fire", [] { return Shown("stove") == "on"; }, 1);
   Wait(3.8f);
   EXPECT_TRUE(PartOf("stove", "Fire").activeSelf());
   Wait(0.4f);
@@ -166,7 +158,6 @@ TEST_F(Carrying, AStoveBurnsForAsLongAsItsFirewoodLastsAndNothingElse) {
 TEST_F(Carrying, AKegGoesOffOnceAndSetsOffItsNeighbour) {
   Play(Yard("....ab..c", R"("a": {"id": "a", "item": "inter_powder_keg"}, "b": {"id": "b", "item": "inter_powder_keg"},
                            "c": {"id": "far", "item": "inter_powder_keg"})"));
-  Bind();
   TQEvents::SendM2M_Explode("a", {});
   TQEvents::SendM2M_Explode("a", {});
   Wait(0.4f);
@@ -176,7 +167,6 @@ TEST_F(Carrying, AKegGoesOffOnceAndSetsOffItsNeighbour) {
 
 TEST_F(Carrying, ACageShutsOnAHeroInItsMiddleAndCanBeBroken) {
   Play(Yard("...c", R"("c": {"id": "cage", "item": "inter_cage", "state": "open"})"));
-  Bind();
   Puppet("enemy_wolf", "wolf", At("cage"));
   rt::Transform& guest = Puppet("hero_incognito", "guest", At("cage") + rt::kRight * 0.6f);
   Wait(0.3f);
@@ -193,9 +183,9 @@ TEST_F(Carrying, ACageShutsOnAHeroInItsMiddleAndCanBeBroken) {
 TEST_F(Carrying, ASpawnerCountsFromWhenItsObjectLeft) {
   Play(Yard("...s..", R"("s": {"id": "pile", "template": "LocObjects/spawner", "spawn": "spawn_firewood",
                                "special": true})"));
-  Bind();
   auto last = [] { return Model<location::Spawn>("pile").spawnedLOID; };
-  Until("firewood", [&] { return GameItemObject::GetByLOID(last()); }, 4);
+  Until(
+      "firewood", [&] { return GameItemObject::GetByLOID(last()); }, 4);
   std::string first = last();
   Wait(5);
   EXPECT_EQ(last(), first);

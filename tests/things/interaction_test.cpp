@@ -18,7 +18,6 @@ using Interaction = ThingsTest;
 
 TEST_F(Interaction, ThePromptFollowsWhoIsAtWork) {
   Play(Yard("..l", R"("l": {"id": "lever", "item": "inter_lever"})"));
-  Bind();
   auto& lever = The("lever");
   EXPECT_EQ(Count("ActionSign"), 0);
 
@@ -48,7 +47,6 @@ TEST_F(Interaction, WhatWasUsedLooksSoOnTheNextVisit) {
   Play(Yard("..clgd", R"("c": {"id": "chest", "item": "inter_chest"}, "l": {"id": "lever", "item": "inter_lever"},
                          "g": {"id": "gate", "item": "inter_gate"}, "d": {"id": "door", "item": "inter_door"})",
             "way:\n  wait used lever\n  state gate = open\n"));
-  Bind();
   auto look = [] {
     return std::tuple(PartOf("chest", "Model/Lid").transform().up().y < 0, The("chest").availableForInteraction(),
                       The<HIO_StateMachine>("lever").currentState(), PartOf("gate", "Bar").activeSelf(),
@@ -61,13 +59,11 @@ TEST_F(Interaction, WhatWasUsedLooksSoOnTheNextVisit) {
   auto used = std::tuple(true, false, "1", false, true, false);
   EXPECT_EQ(look(), used);
   LeaveAndReturn();
-  Bind();
   EXPECT_EQ(look(), used);
 }
 
 TEST_F(Interaction, SomebodyWithNewsWearsAMarkTurnsAndSpeaks) {
   Play(Yard("..o", R"("o": {"id": "odo", "item": "inter_odo"})", "news:\n  sleep 1\n  talk odo !\n    npc: Hello.\n"));
-  Bind();
   auto& odo = The<HIO_NPC>("odo");
   Until("news", [&] { return odo.needInteraction(); });
   EXPECT_EQ(Count("NewQuestSign"), 1);
@@ -84,14 +80,14 @@ TEST_F(Interaction, SomebodyWithNewsWearsAMarkTurnsAndSpeaks) {
   EXPECT_NEAR(odo.transform().forward().z, 1, 1e-3);
 
   TQEvents::SendA2M_Interact(heroID(), "odo");
-  Until("a dialogue", [] { return App::game()->onDialog(); }, 1);
+  Until(
+      "a dialogue", [] { return App::game()->onDialog(); }, 1);
   EXPECT_EQ(Count("NewQuestSign"), 0);
 }
 
 TEST_F(Interaction, ShopAndStorageOpenOnlyForAHeroOfThisDevice) {
   Play(Yard("..s.c", R"("s": {"id": "shop", "item": "inter_stall_smith"},
                         "c": {"id": "storage", "item": "inter_camp_chest"})"));
-  Bind();
   ClientEvents::Subscribe("test", {"open_shop", "open_storage"});
   auto opened = [&](const char* loid, const std::string& actor) {
     TQEvents::SendM2A_Interacted(loid, actor);
@@ -117,7 +113,6 @@ TEST_F(Interaction, ShopAndStorageOpenOnlyForAHeroOfThisDevice) {
 
 TEST_F(Interaction, TheStorageGrowsOnceForTwoUpgrades) {
   Play(Yard("..c", R"("c": {"id": "storage", "item": "inter_camp_chest"})"));
-  Bind();
   App::game()->firstHero()->SetUpgradeIndex("CampChest", 2);
   for (int i = 0; i < 2; ++i) TQEvents::SendA2A_ItemUpgraded(heroID(), {heroID(), "CampChest"});
   Frames(2);
@@ -128,7 +123,6 @@ TEST_F(Interaction, TheStorageGrowsOnceForTwoUpgrades) {
 
 TEST_F(Interaction, AHouseDoorClosesWhenNobodyStandsBeforeIt) {
   Play(Yard("...d", R"("d": {"id": "door", "item": "inter_house_door"})"));
-  Bind();
   rt::Transform& guest = Puppet("hero_incognito", "guest", At("door") - rt::kForward);
   Frames(2);
   TQEvents::SendM2A_Interacted("door", "guest");
@@ -141,7 +135,6 @@ TEST_F(Interaction, AHouseDoorClosesWhenNobodyStandsBeforeIt) {
 
 TEST_F(Interaction, ADepositYieldsNoMoreThanItHas) {
   Play(Yard("..d", R"("d": {"id": "ore", "item": "inter_deposit"})"));
-  Bind();
   rt::Ref ore = &The<HIO_GameResource>("ore");
   for (auto [power, units] : {std::pair{-1.0f, 0}, {0.75f, 0}, {0.75f, 1}, {0.5f, 1}, {1e30f, 1}, {5.0f, 0}})
     EXPECT_EQ(ore->Mine(power), units) << power;
@@ -151,8 +144,8 @@ TEST_F(Interaction, ADepositYieldsNoMoreThanItHas) {
 }
 
 TEST_F(Interaction, ADropShowsItsItemAndAmountAndGoesWhenItIsPicked) {
-  Play(Yard("..a.b", R"("a": {"id": "one", "lies": "item_wood"}, "b": {"id": "five", "lies": "item_sc", "amount": 5})"));
-  Bind();
+  Play(
+      Yard("..a.b", R"("a": {"id": "one", "lies": "item_wood"}, "b": {"id": "five", "lies": "item_sc", "amount": 5})"));
   rt::Ref one = &The<DropObject>("one"), five = &The<DropObject>("five");
   rt::Ref<rt::Text> label = five->_AmountText;
   EXPECT_FALSE(one->_AmountText->running());
@@ -175,7 +168,6 @@ TEST_F(Interaction, MistakesOfContentAreNamedOnceAndHarmNothing) {
     "d": {"id": "d", "item": "inter_deposit", "rpg.gameobject.HIO_GameResource": {"_MinePower": 0}},
     "p": {"id": "p", "item": "inter_plate", "rpg.gameobject.PlatformObject": {"_FlySpeed": 0}},
     "b": {"id": "b", "item": "inter_box"}, "t": {"id": "t", "item": "inter_train"})"));
-  Bind();
   TQEvents::SendM2A_Interacted("s", heroID());
   EXPECT_EQ(The<HIO_GameResource>("d").Mine(1), 3);
   Carry("b", At("p") + rt::kRight * 0.5f);

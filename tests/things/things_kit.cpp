@@ -14,14 +14,6 @@ std::string ThingsTest::Yard(std::string_view row, std::string_view legend, std:
                script, id);
 }
 
-void ThingsTest::Bind() {
-  std::vector<GameItemObject*> all;
-  for (auto* t : rt::World::current().All<rt::Component>())
-    if (auto* gio = dynamic_cast<GameItemObject*>(t); gio && !gio->initialized()) all.push_back(gio);
-  for (auto* gio : all) gio->InitGameItemObject(nullptr, std::string(gio->loid()));
-  Frames(3);
-}
-
 rt::SceneObject& ThingsTest::PartOf(std::string_view loid, std::string_view path) {
   if (rt::SceneObject* part = The<GameItemObject>(loid).object().Find(path)) return *part;
   throw std::runtime_error(fmt::format("{} has no {}", loid, path));

@@ -20,7 +20,6 @@ class ThingsTest : public kit::PlayTest {
   // One row of signs between two empty ones; the hero starts south of its western end.
   std::string Yard(std::string_view row, std::string_view legend, std::string_view script = {},
                    std::string_view id = kPlace);
-  void Bind();
 
   template <class T = HeroInteractionObject>
   static T& The(std::string_view loid) {

@@ -20,11 +20,11 @@ class Railway : public ThingsTest {
       "w": {"id": "wood", "item": "inter_firewood"}, "r": {"id": "rails", "item": "inter_rails"}},
       "objects": [{"name": "line", "position": [7, 0, 5], "SplineCursor": {},
                    "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [16, 0, 0]}]}}], "grounds": {)"));
-    Bind();
   }
   static Train& train() { return The<Train>("train"); }
   void Await(State state, float seconds) {
-    Until(rt::EnumName(state), [&] { return train().state() == state; }, seconds);
+    Until(
+        rt::EnumName(state), [&] { return train().state() == state; }, seconds);
   }
   void Fuel() {
     Carry("wood", At("train") + rt::kForward * 1.5f);
@@ -55,7 +55,6 @@ TEST_F(Railway, ItRunsWhileItHasFuelAndTheLineIsClearAndResumesWhereItStood) {
 
   Vec3 place = At("train");
   LeaveAndReturn();
-  Bind();
   EXPECT_LT(rt::Distance(At("train"), place), 0.1f);
 }
 
@@ -82,7 +81,6 @@ TEST_F(Railway, SentAwayItIsMendedOnceAndRunsToTheEndOfTheLine) {
   EXPECT_EQ(Count("thing_gleams"), 1);
   Wait(2);
   LeaveAndReturn();
-  Bind();
   Await(State::Finished, 12);
   EXPECT_NEAR(At("train").x, 23, 0.01f);
 }
