@@ -103,7 +103,8 @@ void Machine::Listen() {
   if (App::state() != App::State::Game && App::state() != App::State::Map) m_listener = nullptr;
   else if (!m_listener) {
     m_listener = std::make_shared<Listener>(*this);
-    for (TQEventType type : kEventTypes) GameEvents::SubscribeForEvent(type, m_listener.get(), &Listener::Hear);
+    for (TQEventType type : kEventTypes)
+      if (type != TQEventType::Invalid) GameEvents::SubscribeForEvent(type, m_listener.get(), &Listener::Hear);
   }
 }
 

@@ -86,7 +86,7 @@ TEST_F(Interaction, SomebodyWithNewsWearsAMarkTurnsAndSpeaks) {
 }
 
 TEST_F(Interaction, ShopAndStorageOpenOnlyForAHeroOfThisDevice) {
-  Play(Yard("..s.c", R"("s": {"id": "shop", "item": "inter_stall_smith"},
+  kit::Player& player = Play(Yard("..s.c", R"("s": {"id": "shop", "item": "inter_stall_smith"},
                         "c": {"id": "storage", "item": "inter_camp_chest"})"));
   ClientEvents::Subscribe("test", {"open_shop", "open_storage"});
   auto opened = [&](const char* loid, const std::string& actor) {
@@ -105,8 +105,8 @@ TEST_F(Interaction, ShopAndStorageOpenOnlyForAHeroOfThisDevice) {
   ClientEvents::SendEvent("storage_closed");  // another chest's
   EXPECT_EQ(opened("storage", heroID()), heroID());
   EXPECT_LT(PartOf("storage", "Model/Lid").transform().up().y, 0);
-  ClientEvents::SendEvent("storage_closed");
-  Wait(0.5f);
+  player.Tap(ControlType::Cancel);
+  Wait(1);
   EXPECT_GT(PartOf("storage", "Model/Lid").transform().up().y, 0.99f);
   EXPECT_EQ(opened("shop", heroID()), "smith shop true " + heroID());
 }

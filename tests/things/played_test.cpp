@@ -1,0 +1,169 @@
+// Each kind once, by the scripted player.
+
+#include "game/location/triggers.h"
+#include "things_kit.h"
+#include "world/interaction/hio_state_machine.h"
+
+namespace things_test {
+namespace {
+
+using kit::Player;
+using State = HIO_CarriedItem::State;
+
+class Played : public ThingsTest {
+ protected:
+  static bool Used(std::string_view loid) { return Model<location::Interactable>(loid).interacted(); }
+  static std::string Shown(std::string_view loid) { return The<HIO_StateMachine>(loid).currentState(); }
+  static bool Holds(std::string_view trigger, std::string_view loid) {
+    return Model<location::Interactable_Trigger>(trigger).InTrigger(loid);
+  }
+
+  // Carries it eastwards along its row, and puts it down before the other.
+  void Bring(Player& player, std::string_view loid, std::string_view to, float gap) {
+    player.Use(loid);
+    player.WalkTo(player.PlaceOf(to) - rt::kRight * (gap + 1.2f), 0.2f);
+    player.WalkTo(player.PlaceOf(to) - rt::kRight * gap, 0.2f);
+    player.Tap(ControlType::Action);
+    Wait(1.5f);
+  }
+};
+
+TEST_F(Played, WhatTakesTimeShowsItsProgressAndStaysDone) {
+  Player& player = Play(Yard("f.c.t.a.s.b.l.d", R"("f": {"id": "fire", "lies": "item_torch"},
+    "c": {"id": "chest", "item": "inter_chest"}, "t": {"id": "tomb", "item": "inter_tomb"},
+    "a": {"id": "apples", "item": "inter_apples"}, "s": {"id": "shrine", "item": "inter_shrine"},
+    "b": {"id": "brazier", "item": "inter_torch"}, "l": {"id": "lever", "item": "inter_lever"},
+    "d": {"id": "door", "item": "inter_door"})"));
+  player.PickUp("fire");
+  const Lines all{"chest", "tomb", "apples", "shrine", "brazier", "lever", "door"};
+  for (const std::string& loid : all) {
+    SCOPED_TRACE(loid);
+    player.Approach(loid);
+    Wait(0.2f);
+    EXPECT_EQ(Count("ActionSign") + Count("HealSign"), 1);
+    player.Tap(ControlType::Action);
+    Until(
+        "half of the work", [&] { return The(loid).interactionProgress() >= 0.5f; }, 2);
+    Until(
+        "its end", [&] { return Used(loid); }, 2);
+  }
+  EXPECT_EQ(player.Has("item_apple"), 1);
+
+  LeaveAndReturn();
+  for (const std::string& loid : all) EXPECT_EQ(The(loid).availableForInteraction(), loid == "lever") << loid;
+  EXPECT_TRUE(PartOf("brazier", "Model/Flame").activeSelf());
+  EXPECT_FALSE(PartOf("apples", "Apples").activeSelf() || PartOf("shrine", "Light").activeSelf());
+}
+
+TEST_F(Played, AGateBarsTheWayUntilItsLeverIsPulled) {
+  Player& player = Play(Place(R"("rows": ["#####", "#.E.#", "#...#", "##g##", "#.@l#", "#####"],
+    "legend": {"g": {"id": "gate", "item": "inter_gate"}, "l": {"id": "lever", "item": "inter_lever"},
+               "E": {"id": "exit", "item": "inter_exit"}})",
+                              "way:\n  wait used lever\n  state gate = open\n"));
+  player.Run({0, 1}, 2);
+  EXPECT_LT(player.position().z, At("gate").z);
+  player.Use("lever");
+  Wait(1);
+  player.WalkTo(At("gate") + rt::kForward * 1.5f);
+  player.Steer({0, 1});
+  Until(
+      "the exit", [] { return Holds("exit", heroID()); }, 2);
+}
+
+TEST_F(Played, AWellHealsTreasureIsDugAndPeopleTalk) {
+  Player& player = Play(Yard(".w..x..o", R"("w": {"id": "well", "item": "inter_well"},
+    "x": {"id": "treasure", "item": "inter_treasure", "drop": "drop_treasure"}, "o": {"id": "pim", "item": "inter_pim"})",
+                             "news:\n  talk pim !\n    npc: Hello.\n"));
+  TQEvents::SendA2A_Hit("well", {.target = heroID(), .damageType = game::DamageType::Hit, .damage = 30});
+  Frames(3);
+  ASSERT_LT(player.hero().health(), player.hero().maxHealth());
+  player.Use("well");
+  EXPECT_NEAR(player.hero().health(), player.hero().maxHealth(), 0.01);
+
+  player.WalkTo("treasure", 0.5f);
+  player.Tap(ControlType::Dig);
+  Until(
+      "treasure", [] { return !PartOf("treasure", "Model").activeSelf(); }, 5);
+  Wait(2);
+  player.PickUpAll();
+  EXPECT_GT(player.Has("item_sc"), 0);
+
+  player.Talk("pim");
+  EXPECT_TRUE(Used("pim"));
+}
+
+TEST_F(Played, ABoxIsCarriedToItsPlateAndFirewoodToTheStove) {
+  Player& player = Play(Yard("b..p.w...s", R"("b": {"id": "box", "item": "inter_box"},
+    "p": {"id": "plate", "item": "inter_plate"}, "w": {"id": "wood", "item": "inter_firewood"},
+    "s": {"id": "stove", "item": "inter_stove"})"));
+  Bring(player, "box", "plate", 1.1f);
+  EXPECT_TRUE(Holds("plate", "box"));
+  Bring(player, "wood", "stove", 1.5f);
+  EXPECT_EQ(Shown("stove"), "on");
+  LeaveAndReturn();
+  EXPECT_TRUE(Holds("plate", "box"));
+  EXPECT_FALSE(Exists("wood"));
+}
+
+TEST_F(Played, ABlockIsPushedOntoAPlateAndStaysThere) {
+  Player& player = Play(Yard(".k.p..", R"("k": {"id": "block", "item": "inter_block"},
+                                          "p": {"id": "plate", "item": "inter_plate"})"));
+  player.WalkTo(At("block") - rt::kRight * 1.8f, 0.15f);
+  player.Use("block");
+  player.Steer({1, 0});
+  Until(
+      "the plate", [] { return At("block").x > At("plate").x - 0.1f; }, 6);
+  player.Steer({});
+  player.Tap(ControlType::Action);
+  Wait(0.5f);
+  Vec3 place = At("block");
+  EXPECT_TRUE(Holds("plate", "block"));
+  LeaveAndReturn();
+  EXPECT_LT(rt::Distance(At("block"), place), 0.05f);
+}
+
+TEST_F(Played, WhatAHeroHoldsOutlastsItsLeavingAndItsDeath) {
+  Player& player = Play(Yard("..b...", R"("b": {"id": "box", "item": "inter_box"})"));
+  Vec3 home = At("box");
+  player.Use("box");
+  player.Run({1, 0}, 1);
+  LeaveAndReturn();
+  EXPECT_LT(rt::Distance(At("box"), home), 0.1f);
+
+  player.Use("box");
+  TQEvents::SendA2A_Die(heroID(), game::DamageType::Hit);
+  Until(
+      "the box on the ground", [] { return The<HIO_CarriedItem>("box").state() == State::Laying; }, 2);
+  EXPECT_FALSE(App::game()->IsInHand("box"));
+}
+
+TEST_F(Played, ABombFromTheBackpackGoesOffWhereItIsPutDown) {
+  Player& player = Play(Yard("....k", R"("k": {"id": "keg", "item": "inter_powder_keg"})"));
+  TQEvents::SendM2P_PutToBackpack(heroID(),
+                                  {.type = TQEvents::BackpackType::Backpack, .itemID = "item_bomb", .amount = 1});
+  player.WalkTo("keg", 2.2f);
+  TQEvents::SendA2M_TakeToHandFromBackpack(heroID(), {TQEvents::BackpackType::Backpack, "item_bomb"});
+  Wait(0.5f);
+  player.Tap(ControlType::Action);
+  player.Run({-1, 0}, 2);
+  EXPECT_TRUE(Exists("keg"));
+  Until(
+      "both blasts", [] { return Count("powder_blast") == 2; }, 2);
+  EXPECT_FALSE(Exists("keg"));
+}
+
+TEST_F(Played, ACaughtHeroHacksItsWayOut) {
+  Player& player = Play(Yard("..c..", R"("c": {"id": "cage", "item": "inter_cage", "state": "open"})"));
+  player.WalkTo("cage", 0.15f);
+  player.Run({1, 0}, 1);
+  EXPECT_LT(rt::Distance(player.position(), At("cage")), 0.6f);
+  for (int blows = 0; blows < 60 && Shown("cage") == "closed"; ++blows) {
+    player.Tap(ControlType::Action);
+    Wait(0.5f);
+  }
+  player.Run({1, 0}, 1);
+  EXPECT_GT(rt::Distance(player.position(), At("cage")), 2);
+}
+
+}  // namespace
+}  // namespace things_test
