@@ -1,3 +1,4 @@
+#include "data/game_item_manager.h"
 #include "game/game.h"
 #include "game/hero/hero.h"
 #include "game/location/location.h"
@@ -33,7 +34,15 @@ class Played : public kit::PlayTest {
   static float HealthOf(std::string_view loid) { return GameHelpers::GetSceneTarget(loid).target()->health(); }
   static bool Shows(std::string_view name) { return rt::World::current().Find(name) != nullptr; }
 
+  static void Arm(Player& player) {
+    player.Do([&] {
+      if (player.hero().weapon()) return;
+      auto shovel = gameitem::GameItemManager::CreateGameItem("weapon_shovel");
+      player.hero().PutToBackpack(gameitem::HeroKinds::BackpackType::Backpack, shovel, 1);
+    });
+  }
   static void Use(Player& player, SkillType skill) {
+    Arm(player);
     player.Do([&] {
       std::const_pointer_cast<gameitem::Hero::Skill>(player.hero().GetSkill(skill))->SetSkillLevel(1);
       player.hero().SetQuickSkill(skill, 0);
@@ -44,6 +53,7 @@ class Played : public kit::PlayTest {
 
 TEST_F(Played, WhatIsSmashedIsStillGoneAfterComingBack) {
   Player& player = Play(Yard({"hp_barrel", "hp_crate", "hp_grave1"}));
+  Arm(player);
   player.Attack("A");
   machine().Picture("barrel");
   EXPECT_TRUE(Shows("break_wood"));
@@ -78,6 +88,7 @@ TEST_F(Played, EverySkillThatAttacksHurtsWhoStandsAheadAndThenGoes) {
     player.WalkTo(player.PlaceOf("A") - rt::Vec3{0, 0, 1.5f});
     player.Face("A");
     float health = HealthOf("A");
+    Wait(1);  // the last skill's swing
     Use(player, skill);
     Wait(0.2f);
     machine().Picture(name);
@@ -120,6 +131,12 @@ TEST_F(PlayedOnline, BothSeeTheTrapRiseAndTheTowerTurnAndShoot) {
   guest.Steer({});
   OnBoth("the spikes are down", trapIs(Trap::State::Down));
 
+  // Out of its reach and back: the guest was still loading when the tower first took aim.
+  for (float step : {20.f, -20.f}) {
+    rt::Transform& target = GameItemObject::GetByLOID("C")->transform();
+    target.SetPosition(target.position() + rt::kUp * step);
+    Wait(0.3f);
+  }
   OnBoth("a bolt flies", [] { return Shows("arrow"); });
   OnBoth("it has ended", [] { return !Shows("arrow") && Shows("shot_burst"); });
   OnBoth("the tower faces its target",
@@ -136,7 +153,8 @@ TEST_F(PlayedOnline, AGuestsSkillIsSeenByBothAndHurtsOnce) {
   left -= guest.Do([&] { return guest.hero().GetSkill(SkillType::PowerAttack)->value(); });
   OnBoth("the rocks are seen", [] { return Shows("HeroSkill_PowerAttack"); });
   OnBoth("they are gone", [] { return !Shows("HeroSkill_PowerAttack"); });
-  OnBoth("it has hurt once", [&] { return std::abs(HealthOf("A") - left) < 0.1f; });
+  EXPECT_NEAR(HealthOf("A"), left, 0.1);
+  EXPECT_NEAR(guest.Do([] { return HealthOf("A"); }), left, 0.1);
 
   Use(guest, SkillType::Ghosts);
   Wait(3);
