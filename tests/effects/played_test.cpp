@@ -146,6 +146,7 @@ TEST_F(PlayedOnline, BothSeeTheTrapRiseAndTheTowerTurnAndShoot) {
 TEST_F(PlayedOnline, AGuestsSkillIsSeenByBothAndHurtsOnce) {
   Player& guest = *PlayOnline(Yard({"enemy_gf_stone_boss"}), 2)[1];
   guest.fightsOnTheWay = false;
+  Wait(1);  // a creature is immune for a moment after a peer has loaded it
   guest.WalkTo(guest.PlaceOf("A") - rt::Vec3{0, 0, 2});
   guest.Face("A");
   float left = HealthOf("A");
