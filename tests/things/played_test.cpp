@@ -17,15 +17,6 @@ class Played : public ThingsTest {
   static bool Holds(std::string_view trigger, std::string_view loid) {
     return Model<location::Interactable_Trigger>(trigger).InTrigger(loid);
   }
-
-  // Carries it eastwards along its row, and puts it down before the other.
-  void Bring(Player& player, std::string_view loid, std::string_view to, float gap) {
-    player.Use(loid);
-    player.WalkTo(player.PlaceOf(to) - rt::kRight * (gap + 1.2f), 0.2f);
-    player.WalkTo(player.PlaceOf(to) - rt::kRight * gap, 0.2f);
-    player.Tap(ControlType::Action);
-    Wait(1.5f);
-  }
 };
 
 TEST_F(Played, WhatTakesTimeShowsItsProgressAndStaysDone) {
@@ -162,6 +153,7 @@ TEST_F(Played, ACaughtHeroHacksItsWayOut) {
     Wait(0.5f);
   }
   player.Run({1, 0}, 1);
+  if (Shown("cage") != "broken") player.GiveUp("a broken cage");
   EXPECT_GT(rt::Distance(player.position(), At("cage")), 2);
 }
 

@@ -46,4 +46,12 @@ void ThingsTest::Carry(std::string_view loid, Vec3 to) {
   item.OnDrop({});
 }
 
+void ThingsTest::Bring(kit::Player& player, std::string_view loid, std::string_view to, float gap) {
+  player.Use(loid);
+  player.WalkTo(player.PlaceOf(to) - rt::kRight * (gap + 1.2f), 0.2f);
+  player.WalkTo(player.PlaceOf(to) - rt::kRight * gap, 0.2f);
+  player.Tap(ControlType::Action);
+  Wait(1.5f);
+}
+
 }  // namespace things_test

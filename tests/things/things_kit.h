@@ -39,6 +39,8 @@ class ThingsTest : public kit::PlayTest {
   // A hero or a creature that only stands where it is put.
   static rt::Transform& Puppet(std::string_view itemID, std::string_view loid, Vec3 at);
   void Carry(std::string_view loid, Vec3 to);  // takes it, and lets it fall there
+  // The player carries it eastwards, and puts it down so far before the other.
+  void Bring(kit::Player& player, std::string_view loid, std::string_view to, float gap);
 };
 
 }  // namespace things_test

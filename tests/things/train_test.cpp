@@ -14,12 +14,12 @@ class Railway : public ThingsTest {
  protected:
   // 16 metres of line, with a gap after 8 and a gate after 14.
   Railway() {
-    Play(Yard(".t..._..g...wr", R"("t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train":
+    Play(Yard(".t=.._..g...wr", R"("t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train":
                                        {"_RailsCurve": "*/line", "_FuelConsumptionPerSecond": 0.05}},
       "_": {"id": "gap", "item": "inter_rail_gap"}, "g": {"id": "gate", "item": "inter_gate", "rotation": [0, 90, 0]},
-      "w": {"id": "wood", "item": "inter_firewood"}, "r": {"id": "rails", "item": "inter_rails"}},
-      "objects": [{"name": "line", "position": [7, 0, 5], "SplineCursor": {},
-                   "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [16, 0, 0]}]}}], "grounds": {)"));
+      "w": {"id": "wood", "item": "inter_firewood"}, "r": {"id": "rails", "item": "inter_rails"},
+      "=": {"name": "line", "position": [-2, 0, 0], "SplineCursor": {},
+                   "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [16, 0, 0]}]}})"));
   }
   static Train& train() { return The<Train>("train"); }
   void Await(State state, float seconds) {
