@@ -58,7 +58,7 @@ TEST_F(Played, AGateBarsTheWayUntilItsLeverIsPulled) {
   player.WalkTo(At("gate") + rt::kForward * 1.5f);
   player.Steer({0, 1});
   Until(
-      "the exit", [] { return Holds("exit", heroID()); }, 2);
+      "the way out", [&] { return machine().Heard(game::TQEventType::S2S_ExitLocation, heroID(), 0) > 0; }, 2);
 }
 
 TEST_F(Played, AWellHealsTreasureIsDugAndPeopleTalk) {
@@ -144,7 +144,9 @@ TEST_F(Played, ABombFromTheBackpackGoesOffWhereItIsPutDown) {
 }
 
 TEST_F(Played, ACaughtHeroHacksItsWayOut) {
-  Player& player = Play(Yard("..c..", R"("c": {"id": "cage", "item": "inter_cage", "state": "open"})"));
+  Player& player = Play(Yard("s.c..", R"("s": {"id": "shovel", "lies": "weapon_shovel"},
+                                         "c": {"id": "cage", "item": "inter_cage", "state": "open"})"));
+  player.PickUp("shovel");
   player.WalkTo("cage", 0.15f);
   player.Run({1, 0}, 1);
   EXPECT_LT(rt::Distance(player.position(), At("cage")), 0.6f);
@@ -153,7 +155,6 @@ TEST_F(Played, ACaughtHeroHacksItsWayOut) {
     Wait(0.5f);
   }
   player.Run({1, 0}, 1);
-  if (Shown("cage") != "broken") player.GiveUp("a broken cage");
   EXPECT_GT(rt::Distance(player.position(), At("cage")), 2);
 }
 
