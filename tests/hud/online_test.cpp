@@ -1,0 +1,76 @@
+#include "hud_test.h"
+#include "runtime/ui/controls/control.h"
+#include "ui/hud/players/player.h"
+
+namespace hud_test {
+
+using enum ControlType;
+using Online = HudTest;
+
+TEST_F(Online, PartnersHavePanelsAndMarksAndNoWindowPauses) {
+  auto players = PlayOnline(Yard(), 3);
+  players[0]->hero().SetHealth(11);
+  players[1]->hero().SetHealth(22);
+  Wait(1);
+  EXPECT_EQ(players[2]->Read("Partner1/_HealthBar") + players[2]->Read("Partner2/_HealthBar"), "1122");
+  EXPECT_TRUE(players[0]->Read("Partner1/_HealthBar") == "22" && !players[0]->Sees("Partner3"));
+  ExpectToFit("party");
+
+  players[0]->Tap(Map);
+  EXPECT_TRUE(top() == "_Map" && !paused());
+  EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player4"));
+  Close(players[1]->machine());
+  Until("the panel to go", [&] { return !players[0]->Sees("Partner2"); });
+  EXPECT_EQ(hud()._Players[1]->hero->instanceID(), players[2]->heroID());
+  EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player2"));
+}
+
+TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
+  auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n    npc: Three.\n"), 2);
+  Player &listener = *players[0], &talker = *players[1];
+  talker.Use("npc_smith");
+  Wait(0.5f);
+  EXPECT_TRUE(paused() && listener.Read("_NPCDialog/_Text") == "One.");
+  EXPECT_FALSE(UiDriver::Find("_ButtonNext")->Get<rt::Control>()->usable());
+  talker.Press("_ButtonNext");
+  Wait(0.5f);
+  EXPECT_EQ(listener.Read("_NPCDialog/_Text"), "Two.");
+
+  listener.Tap(Cancel);
+  EXPECT_EQ(top(), "_DialogExitWindow");
+  listener.Tap(Cancel);
+  EXPECT_TRUE(top().empty() && paused());
+  listener.Tap(Cancel);
+  Close(talker.machine());
+  Until("the talk to end", [] { return !paused(); });
+  Frames(3);
+  EXPECT_TRUE(!listener.Sees("_NPCDialog") && top().empty() && App::onUI() == OnUIType::None);
+}
+
+TEST_F(Online, ThePartyLeavesWhenAllAgreeAtOnce) {
+  auto players = PlayOnline(Yard(), 2);
+  players[1]->Use("exit");
+  players[1]->Press("_ButtonExit");
+  players[0]->Use("exit");
+  EXPECT_TRUE(players[0]->Sees("Player2/_ExitSign") && !players[0]->Sees("Player1/_ExitSign"));
+  ExpectToFit("exit");
+  players[1]->Tap(Cancel);
+  Wait(0.5f);
+  players[0]->Press("_ButtonExit");
+  Wait(1);
+  EXPECT_TRUE(players[0]->playing() && !players[0]->Sees("Player2/_ExitSign"));
+
+  players[1]->WalkTo("treasure");
+  players[1]->Use("exit");
+  players[1]->Press("_ButtonExit");
+  Until("both to arrive", [&] { return players[1]->playing() && players[1]->locationID() == "level_elsewhere"; }, 60);
+}
+
+TEST_F(Online, InAnArenaThatIsTriedAgainEachHeroStaysWithItsPlayer) {
+  AddFile("UI/LoadingSurvival.object.json", R"({"template": "UI/Loading"})");
+  auto players = PlayOnline(Yard({}, "level_survival_trial"), 2);
+  hud().HeroDied_RestartLevel();
+  EXPECT_TRUE(game().IsLocalHero(players[0]->heroID()) && game().localHeroCount() == 1 && game().heroCount() == 2);
+}
+
+}  // namespace hud_test
