@@ -30,7 +30,7 @@ class HudTest : public kit::PlayTest {
                "#.@n.l............E#",
                "#.k..s.............#",
                "####################"],
-      "legend": {"n": {"id": "npc_smith", "item": "inter_villager"}, "l": {"id": "lever", "item": "inter_lever"},
+      "legend": {"n": {"id": "npc_smith", "item": "inter_odo"}, "l": {"id": "lever", "item": "inter_lever"},
                  "c": {"id": "chest", "item": "inter_chest"},        "k": {"id": "storage", "item": "inter_camp_chest"},
                  "t": {"id": "torch", "item": "inter_torch"},        "s": {"id": "stall", "item": "inter_stall"},
                  "x": {"id": "treasure", "item": "inter_treasure"},

@@ -2,6 +2,7 @@
 
 #include "data/localization.h"
 #include "engine/platform_store.h"
+#include "engine/resource_helper.h"
 #include "foundation/log.h"
 #include "game/game.h"
 #include "game/location/location.h"
@@ -13,7 +14,6 @@
 #include "shell/assets.h"
 #include "shell/on_ui_type.h"
 #include "shell/settings.h"
-#include "stage/object_creator.h"
 
 namespace rpg::GameHelpers {
 
@@ -35,15 +35,6 @@ Secrets GetSecrets(std::string_view locationID) {
   auto info = App::LoadLocationInfo(locationID);
   if (!info) return {};
   return {info->secretCount, App::game()->gameVariables()->GetLevelFoundSecrets(locationID)};
-}
-
-void CreateSecretIcons(int secretCount, int secretFound, rt::Transform* panel) {
-  constexpr int kMost = 64;  // the number found comes from a save
-  if (!panel) return;
-  for (rt::Transform* child : panel->children()) rt::Destroy(&child->object());
-  for (int i = 0; i < std::min(std::max(secretCount, secretFound), kMost); ++i)
-    if (auto* icon = i < secretFound ? ObjectCreator::CreateSecretFoundIcon() : ObjectCreator::CreateSecretIcon())
-      icon->transform().SetParent(panel, false);
 }
 
 int CalculateSurvivalScore() {

@@ -1,0 +1,15 @@
+#include "stage/object_creator.h"
+#include "ui/framework/game_helpers.h"
+
+namespace rpg::GameHelpers {
+
+void CreateSecretIcons(int secretCount, int secretFound, rt::Transform* panel) {
+  constexpr int kMost = 64;  // the number found comes from a save
+  if (!panel) return;
+  for (rt::Transform* child : panel->children()) rt::Destroy(&child->object());
+  for (int i = 0; i < std::min(std::max(secretCount, secretFound), kMost); ++i)
+    if (auto* icon = i < secretFound ? ObjectCreator::CreateSecretFoundIcon() : ObjectCreator::CreateSecretIcon())
+      icon->transform().SetParent(panel, false);
+}
+
+}  // namespace rpg::GameHelpers
