@@ -1,5 +1,6 @@
 #pragma once
 
+#include "data/game_item_manager.h"
 #include "game/events/tq_events.h"
 #include "game/game.h"
 #include "kit/play_test.h"
@@ -43,6 +44,9 @@ class HudTest : public kit::PlayTest {
   static bool paused() { return rt::Clock::current().timeScale == 0; }
   static std::string top() { return hud().topWindow() ? hud().topWindow()->name() : ""; }
 
+  static void Give(Player& player, std::string_view itemID, int amount) {
+    game().PutToBackpack(player.heroID(), gameitem::GameItemManager::CreateGameItem(itemID), amount);
+  }
   void Kill(Player& player) {
     TQEvents::SendA2A_Die(player.heroID(), {});
     Frames(2);

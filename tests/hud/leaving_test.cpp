@@ -1,4 +1,3 @@
-#include "data/game_item_manager.h"
 #include "hud_test.h"
 #include "net/net_server.h"
 #include "runtime/ui/controls/control.h"
@@ -15,9 +14,6 @@ class Leaving : public HudTest {
     Until(
         "the window of death", [] { return !top().empty(); }, 10);
     Wait(0.2f);
-  }
-  static void Give(Player& player, std::string_view itemID, int amount) {
-    game().PutToBackpack(player.heroID(), gameitem::GameItemManager::CreateGameItem(itemID), amount);
   }
   static Lines choices() {
     Lines usable;
@@ -94,8 +90,6 @@ TEST_F(Leaving, TheFallenWakeUpInTheFurthestSafePlaceAndNotOnTheRoad) {
   Lines hubs;
   for (auto hub : {game::Game::campLocationID, game::Game::tavernLocationID, game::Game::swampLocationID})
     hubs.push_back(Place(R"("rows": ["####", "#@r#", "####"], "legend": {"r": {"id": "resurrect_pos"}})", {}, hub));
-  for (std::string kind : {"Chapter2", "Chapter3", "SwampCamp", "Tavern", "Road"})
-    AddFile("UI/Loading" + kind + ".object.json", R"({"template": "UI/Loading"})");
   Player& player = Play(road, Hands::Gamepad);
   Lines buttons{"_GoCampButton", "_GoTavernButton", "_GoSwampButton"};
   for (std::size_t i = 0; i < hubs.size(); ++i) {
@@ -125,7 +119,6 @@ TEST_F(Leaving, OnACouchTheGameIsOverWhenTheLastHasFallen) {
 }
 
 TEST_F(Leaving, AnArenaShowsItsWavesAndIsTriedAgainWithNothing) {
-  AddFile("UI/LoadingSurvival.object.json", R"({"template": "UI/Loading"})");
   Player& player = Play(Yard({}, "level_survival_trial"));
   std::string heroID = player.heroID();
   ClientEvents::SendEvent("show_survival_wave_window", 3);

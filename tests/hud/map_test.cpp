@@ -41,6 +41,7 @@ errand:
   player.Tap(ControlType::Map);
 
   player.Talk("npc_smith");
+  Give(player, "item_torch", 1);
   player.Use("torch");
   TQEvents::SendM2A_Activate("treasure", false);
   player.Tap(ControlType::Map);

@@ -67,7 +67,6 @@ TEST_F(Online, ThePartyLeavesWhenAllAgreeAtOnce) {
 }
 
 TEST_F(Online, InAnArenaThatIsTriedAgainEachHeroStaysWithItsPlayer) {
-  AddFile("UI/LoadingSurvival.object.json", R"({"template": "UI/Loading"})");
   auto players = PlayOnline(Yard({}, "level_survival_trial"), 2);
   hud().HeroDied_RestartLevel();
   EXPECT_TRUE(game().IsLocalHero(players[0]->heroID()) && game().localHeroCount() == 1 && game().heroCount() == 2);

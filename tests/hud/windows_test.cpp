@@ -101,11 +101,13 @@ TEST_F(Windows, ChestAndShopOpenOnRequestAndTheChestHearsOfItsEnd) {
   EXPECT_EQ(closed, 1);
 }
 
-TEST_F(Windows, TradersHoldBackWhatTheStoryHasNotReached) {
-  AddFile("GlobalParams.object.json", R"({"rpg.GlobalParams": {"_Shop": {
+using Traders = kit::PeerTest;
+
+TEST_F(Traders, HoldBackWhatTheStoryHasNotReached) {
+  rt::Resources::AddFile("GlobalParams.object.json", R"({"rpg.GlobalParams": {"_Shop": {
     "_WorkerItems": ["item_defense_wall", "item_wood", "item_stone"], "_DealerItems": ["item_defense_wall"],
     "_BoilerItems": ["item_potion_heal", "item_potion_poison", "item_potion_speed"]}}})");
-  Launch();
+  GlobalParams::Init();
   game::GameVariables progress;
   EXPECT_EQ(ui::ShopGoods("worker", progress), (Lines{"item_stone", "item_wood"}));
   EXPECT_EQ(ui::ShopGoods("dealer", progress), Lines{"item_defense_wall"});
@@ -148,14 +150,14 @@ TEST_F(Windows, AStickPointsAtTheEntriesOfARingAndEachSendsOneEvent) {
 
 class RandomPresses : public HudTest, public testing::WithParamInterface<int> {};
 
-// SECONDS=600 for a long run.
+// RANDOM_SECONDS=600 for a long run.
 TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
   std::string yard = Yard("chat:\n  mutter npc_smith: Fine weather.\n");
   auto players = GetParam() == 1 ? std::vector{&Play(yard)} : PlayOnCouch(yard, GetParam());
   for (Player* player : players)
     player->PressAtRandom(++seed, {Action, Action, Pause, Cancel, Cancel, Submit, Inventory, Character, Journal, Quests,
                                    Map, SocialMenu, SocialMenu2, DialogAnswer1, TabLeft, TabRight});
-  const char* seconds = std::getenv("SECONDS");
+  const char* seconds = std::getenv("RANDOM_SECONDS");
   std::set<std::string> seen;
   for (int frame = 0; frame < (seconds ? std::atoi(seconds) : 20) / kFrame; ++frame) {
     Frames();

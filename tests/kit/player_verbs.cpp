@@ -255,6 +255,10 @@ void Player::Approach(std::string_view loid) {
 void Player::Use(std::string_view loid) {
   rt::Peer::Scope scope(m_machine.peer());
   const std::string target(loid), me = heroID();
+  if (auto* object = App::game()->location()->GetObject(target); object && object->behavior()->asExit())
+    return Strive(  // it has no prompt
+        "to step into " + target, [&] { return !playing() || App::onUI() == OnUIType::OnExit; },
+        [&] { fightsOnTheWay&& Defend(kThreat) ? void() : StepTo(PlaceOf(target)); }, 180);
   std::size_t since = 0;
   auto heard = [&](TQEventType type, std::string_view receiver) { return m_machine.Heard(type, receiver, since) > 0; };
   auto worked = [&] {

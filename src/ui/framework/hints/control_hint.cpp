@@ -43,7 +43,7 @@ void ControlHint::UpdateHint() {
   if (!named)
     vald::engine::UIHelper::SetSprite(_ControlIcon,
                                       GameInput::GetControllerIcon(_ControlType, input->GetFirstJoystic()));
-  if (_ControlNameObject) _ControlNameObject->SetActive(named);
+  if (_ControlNameObject) _ControlNameObject->SetActive(named && (pad || !vald::engine::Platform::android()));
   if (named && _ControlName)
     _ControlName->SetText(Localization::GetControlName(
         input->GetBindingName(_ControlType, pad ? InputType::Joystick : InputType::Keyboard)));
