@@ -1,6 +1,7 @@
 #include "hud_test.h"
 #include "net/net_server.h"
 #include "runtime/ui/controls/control.h"
+#include "shell/saves/save_lock.h"
 #include "shell/settings.h"
 
 namespace hud_test {
@@ -154,6 +155,23 @@ TEST_F(Leaving, ALostGameStandsStillAndLeadsToTheMenu) {
   player.Press("_DisconnectedWindow/Ok");
   UntilShown();
   EXPECT_TRUE(App::isInMainMenu() && !paused());
+}
+
+TEST_F(Leaving, ALostSiegeGoesBackToTheSavedGame) {
+  auto players = PlayOnCouch(Yard({}, game::Game::villageLocationID), 2);
+  Give(*players[1], "item_apple", 2);
+  App::SaveGame();
+  GameHelpers::SetGFCitadelDisableSaves([] { return true; });
+  Give(*players[1], "item_apple", 5);
+  ClientEvents::SendEvent("show_gfcitadel_death_window");
+  Frames(2);
+  players[0]->Tap(Cancel);
+  ExpectToFit("siege");
+  players[0]->Press("_DeathWindowGFCitadel/_RestartButton");
+  UntilShown();
+  EXPECT_TRUE(game().localHeroCount() == 2 && players[1]->Has("item_apple") == 2);
+  players[1]->Tap(Map);
+  EXPECT_EQ(top(), "_Map") << "each has the same gamepad as before";
 }
 
 }  // namespace hud_test

@@ -63,7 +63,8 @@ TEST_F(Online, ThePartyLeavesWhenAllAgreeAtOnce) {
   players[1]->WalkTo("treasure");
   players[1]->Use("exit");
   players[1]->Press("_ButtonExit");
-  Until("both to arrive", [&] { return players[1]->playing() && players[1]->locationID() == "level_elsewhere"; }, 60);
+  Until(
+      "both to arrive", [&] { return players[1]->playing() && players[1]->locationID() == "level_elsewhere"; }, 60);
 }
 
 TEST_F(Online, InAnArenaThatIsTriedAgainEachHeroStaysWithItsPlayer) {

@@ -148,4 +148,17 @@ TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
   }
 }
 
+TEST_F(Panels, StayAwayUntilTheFirstWeaponIsFound) {
+  Place(R"("rows": ["######", "#@..s#", "######"], "legend": {"s": {"id": "shovel", "lies": "weapon_shovel"}})", {},
+        game::Game::tutorialLocationID);
+  Player& player = Play({});
+  ASSERT_EQ(player.locationID(), game::Game::tutorialLocationID);
+  player.Tap(Map);
+  EXPECT_TRUE(!player.Sees("_HealthBar") && top().empty());
+  player.PickUp("shovel");
+  Wait(1);
+  player.Tap(Map);
+  EXPECT_TRUE(player.Sees("_HealthBar") && top() == "_Map");
+}
+
 }  // namespace hud_test

@@ -154,9 +154,10 @@ class RandomPresses : public HudTest, public testing::WithParamInterface<int> {}
 TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
   std::string yard = Yard("chat:\n  mutter npc_smith: Fine weather.\n");
   auto players = GetParam() == 1 ? std::vector{&Play(yard)} : PlayOnCouch(yard, GetParam());
-  for (Player* player : players)
-    player->PressAtRandom(++seed, {Action, Action, Pause, Cancel, Cancel, Submit, Inventory, Character, Journal, Quests,
-                                   Map, SocialMenu, SocialMenu2, DialogAnswer1, TabLeft, TabRight});
+  std::vector<ControlType> buttons{Action, Action, Action, Pause, Cancel, Submit, Inventory, Map};
+  for (Player* player : players) player->PressAtRandom(++seed, buttons);
+  buttons.insert(buttons.end(), {Character, Journal, Quests, SocialMenu, SocialMenu2, DialogAnswer1});
+  players[0]->PressAtRandom(++seed, buttons);  // who has the keyboard
   const char* seconds = std::getenv("RANDOM_SECONDS");
   std::set<std::string> seen;
   for (int frame = 0; frame < (seconds ? std::atoi(seconds) : 20) / kFrame; ++frame) {

@@ -113,7 +113,7 @@ std::shared_ptr<rpg::IController> Player::PresentGamepad() {
 
 void Player::OnFrame() {
   ++m_frame;
-  if (m_order && m_machine.running()) Do(m_order);
+  if (m_order && m_machine.running()) Do(std::ref(m_order));  // it keeps its chance from frame to frame
 }
 
 // --- reading
