@@ -46,6 +46,37 @@ TEST_F(Played, WhatTakesTimeShowsItsProgressAndStaysDone) {
   EXPECT_FALSE(PartOf("apples", "Apples").activeSelf() || PartOf("shrine", "Light").activeSelf());
 }
 
+TEST_F(Played, AClickIsEnough) {
+  Player& player = Play(Yard("l.d.k", R"("l": {"id": "lever", "item": "inter_lever"},
+    "d": {"id": "door", "item": "inter_house_door"}, "k": {"id": "keg", "item": "inter_powder_keg"})"),
+                        kit::Hands::Mouse);
+  auto click = [&](const char* loid, const Player::Condition& done) {
+    player.Click(At(loid) + rt::kUp * 0.4f);
+    Until(loid, done, 4);
+    Wait(1);
+  };
+  click("lever", [] { return Shown("lever") == "1"; });
+  click("door", [] { return !PartOf("door", "Bar").activeSelf(); });
+  click("keg", [] { return App::game()->IsInHand("keg"); });
+}
+
+TEST_F(Played, AHeroWithABoxWeighsTwo) {
+  Player& player = Play(Yard("b.l.sr", R"("b": {"id": "box", "item": "inter_box"},
+    "l": {"id": "left", "item": "inter_scales_pan"}, "r": {"id": "right", "item": "inter_scales_pan"},
+    "s": {"name": "scales", "rpg.gameobject.Scales": {
+      "_Platform1": {"_StateMachine": "*/left", "_Trigger": "*/left", "_UpState": "up", "_DownState": "down"},
+      "_Platform2": {"_StateMachine": "*/right", "_Trigger": "*/right", "_UpState": "up", "_DownState": "down",
+                     "_Weight": 1}}})"));
+  player.WalkTo("left", 0.3f);
+  Wait(0.2f);
+  EXPECT_EQ(Shown("left") + Shown("right"), "upup");
+  player.Use("box");
+  EXPECT_EQ(Shown("left") + Shown("right"), "updown");
+  player.WalkTo("left", 0.3f);
+  Wait(0.2f);
+  EXPECT_EQ(Shown("left") + Shown("right"), "downup");
+}
+
 TEST_F(Played, AGateBarsTheWayUntilItsLeverIsPulled) {
   Player& player = Play(Place(R"("rows": ["#####", "#.E.#", "#...#", "##g##", "#.@l#", "#####"],
     "legend": {"g": {"id": "gate", "item": "inter_gate"}, "l": {"id": "lever", "item": "inter_lever"},

@@ -14,13 +14,15 @@ class Railway : public ThingsTest {
  protected:
   // 16 metres of line, with a gap after 8 and a gate after 14.
   Railway() {
-    Play(Yard(".t=.._..g...wr", R"("t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train":
+    player = &Play(Yard(".t=.._..g...wr", R"("t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train":
                                        {"_RailsCurve": "*/line", "_FuelConsumptionPerSecond": 0.05}},
       "_": {"id": "gap", "item": "inter_rail_gap"}, "g": {"id": "gate", "item": "inter_gate", "rotation": [0, 90, 0]},
       "w": {"id": "wood", "item": "inter_firewood"}, "r": {"id": "rails", "item": "inter_rails"},
       "=": {"name": "line", "position": [-2, 0, 0], "SplineCursor": {},
                    "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [16, 0, 0]}]}})"));
   }
+  kit::Player* player = nullptr;
+
   static Train& train() { return The<Train>("train"); }
   void Await(State state, float seconds) {
     Until(
@@ -64,7 +66,9 @@ TEST_F(Railway, BrokenItLosesItsFuelAndWaitsForRepair) {
   EXPECT_EQ(Count("NewQuestSign"), 1);
   EXPECT_FALSE(train()._RepairingSound->playing() || train()._TrainSound->playing());
 
-  TQEvents::SendA2M_Interact(heroID(), "train");
+  player->Approach("train");
+  Wait(0.2f);
+  player->Tap(ControlType::Action);
   Wait(1);
   EXPECT_TRUE(train()._RepairingSound->playing());
   Await(State::NoFuel, 11);
