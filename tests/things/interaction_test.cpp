@@ -2,6 +2,7 @@
 
 #include "game/location/state_machines.h"
 #include "runtime/render/renderer.h"
+#include "runtime/tree/behavior_tree.h"
 #include "runtime/ui/text.h"
 #include "shell/client_events.h"
 #include "stage/shop_params.h"
@@ -131,6 +132,15 @@ TEST_F(Interaction, AHouseDoorClosesWhenNobodyStandsBeforeIt) {
   guest.SetPosition(At("door") - rt::kRight * 4);
   Frames(3);
   EXPECT_TRUE(PartOf("door", "Bar").activeSelf());
+}
+
+TEST_F(Interaction, AWispRunsItsTree) {
+  AddFile("wisp.tree", "var seen bool\nSet $seen true\n");
+  Play(Yard("..w",
+            R"("w": {"id": "wisp", "item": "inter_wisp", "rpg.gameobject.HIO_BehaviorTree": {"_Behavior": "wisp"}})"));
+  auto* tree = The("wisp").Get<rt::BehaviorTree>();
+  ASSERT_TRUE(tree);
+  EXPECT_TRUE(tree->completed());
 }
 
 TEST_F(Interaction, ADepositYieldsNoMoreThanItHas) {
