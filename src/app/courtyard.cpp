@@ -6,7 +6,6 @@
 #include "runtime/physics/collider.h"
 #include "runtime/physics/rigid_body.h"
 #include "runtime/scene/world.h"
-#include "shell/app.h"
 
 RT_DESCRIBE(rpg::Courtyard) {
   type.editor("_Crate", &Courtyard::_Crate)
@@ -17,8 +16,6 @@ RT_DESCRIBE(rpg::Courtyard) {
       .editor("_Blow", &Courtyard::_Blow)
       .call("Animation_Damage", &Courtyard::Animation_Damage);
 }
-
-RT_DESCRIBE(rpg::CourtyardIntro) {}
 
 namespace rpg {
 
@@ -82,10 +79,6 @@ void Courtyard::Bake() {
 void Courtyard::Stroll() {
   for (auto& stroller : _Strollers)
     stroller->SetDestination(_Haunts[std::size_t(vald::math::Random::Default.Next(int(_Haunts.size())))]);
-}
-
-void CourtyardIntro::OnStart() {
-  After(3, &App::LoadTutorial);
 }
 
 }  // namespace rpg

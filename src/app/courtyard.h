@@ -9,7 +9,7 @@ class RigidBody;
 
 namespace rpg {
 
-// Plays the scene that stands in for the main menu and the first locations until there are some: a crate falls, the
+// Plays the scene "courtyard", in which all parts of the runtime can be seen at work together: a crate falls, the
 // hero finds his way to it and knocks it away. Sits on the hero, beside his agent and his animator.
 class Courtyard : public rt::Component {
   RT_CLASS(Courtyard, rt::Component)
@@ -34,13 +34,6 @@ class Courtyard : public rt::Component {
 
   rt::NavMesh m_ground;
   int m_blows = 0;
-};
-
-// Stands in for the intro: it goes on to the tutorial.
-class CourtyardIntro : public rt::Component {
-  RT_CLASS(CourtyardIntro, rt::Component)
- public:
-  void OnStart() override;
 };
 
 }  // namespace rpg

@@ -7,7 +7,7 @@ void SmallWorldTest::AddWorld() {
     rt::Resources::AddFile("Scenes/" + name + ".scene.json",
                            component.empty() ? R"({"objects": []})" : R"({"objects": [{")" + component + "\": {}}]}");
   };
-  addScene("MainMenu", "rpg.ui.MainMenu");
+  addScene("MainMenu", "rpg.ui.MainMenuCreator");
   addScene("level_map", "rpg.Level_Map");
   for (const char* name : {"intro", "final_gf", "coming_soon"}) addScene(name, "");
 

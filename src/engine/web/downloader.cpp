@@ -14,12 +14,15 @@ namespace vald::engine {
 struct WebRequest {
   enum class Result { InProgress, Success, Failed };
 
-  WebRequest(const std::string& url, const Downloader::Limits& limits);
+  WebRequest(const std::string& url, const Downloader::Limits& limits, std::string json);
   void Run(const std::stop_token& stop);
   static std::size_t Receive(char* bytes, std::size_t, std::size_t count, WebRequest* request);
 
   template <class T, auto Release>
   using Owned = std::unique_ptr<T, std::integral_constant<decltype(Release), Release>>;
+  std::string posted;
+  std::atomic<float> sent = 0;  // anybody may read it
+  Owned<curl_slist, &curl_slist_free_all> headers;
   Owned<CURLU, &curl_url_cleanup> address;
   Owned<CURL, &curl_easy_cleanup> transfer;
   Owned<CURLM, &curl_multi_cleanup> driver;  // unlike a transfer alone, it can be woken
@@ -29,7 +32,8 @@ struct WebRequest {
   std::jthread thread;  // last: it has ended before the rest goes
 };
 
-WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits) : mostBytes(limits.bytes) {
+WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits, std::string json)
+    : posted(std::move(json)), mostBytes(limits.bytes) {
   static const bool ready = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
   address.reset(curl_url());
   transfer.reset(curl_easy_init());
@@ -54,6 +58,12 @@ WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits)
     set(CURLOPT_CAINFO_BLOB, &authority);
     set(CURLOPT_CAPATH, static_cast<char*>(nullptr));
   }
+  if (!posted.empty()) {
+    headers.reset(curl_slist_append(nullptr, "Content-Type: application/json"));
+    set(CURLOPT_HTTPHEADER, headers.get());
+    set(CURLOPT_POSTFIELDS, posted.c_str());
+    set(CURLOPT_FOLLOWLOCATION, 0L);  // it goes to this address, and to no other
+  }
   set(CURLOPT_FAILONERROR, 1L);
   set(CURLOPT_TIMEOUT_MS, long(limits.time.count()));
   set(CURLOPT_NOSIGNAL, 1L);
@@ -68,8 +78,11 @@ void WebRequest::Run(const std::stop_token& stop) {
   std::stop_callback wake(stop, [multi] { curl_multi_wakeup(multi); });
   curl_multi_add_handle(multi, transfer.get());
   int running = 0, waiting = 0;
-  while (!stop.stop_requested() && curl_multi_perform(multi, &running) == CURLM_OK && running)
+  while (!stop.stop_requested() && curl_multi_perform(multi, &running) == CURLM_OK && running) {
     curl_multi_poll(multi, nullptr, 0, 1000, nullptr);
+    if (curl_off_t bytes = 0; !posted.empty() && !curl_easy_getinfo(transfer.get(), CURLINFO_SIZE_UPLOAD_T, &bytes))
+      sent = float(bytes) / float(posted.size());
+  }
   const CURLMsg* end = curl_multi_info_read(multi, &waiting);
   bool succeeded = end && end->data.result == CURLE_OK;
   curl_multi_remove_handle(multi, transfer.get());
@@ -84,9 +97,9 @@ std::size_t WebRequest::Receive(char* bytes, std::size_t, std::size_t count, Web
 
 Downloader::Downloader(const std::string& url) : Downloader(url, Limits()) {}
 
-Downloader::Downloader(const std::string& url, const Limits& limits) {
+Downloader::Downloader(const std::string& url, const Limits& limits, std::string json) {
   try {
-    m_webRequest = std::make_unique<WebRequest>(url, limits);
+    m_webRequest = std::make_unique<WebRequest>(url, limits, std::move(json));
   } catch (const std::exception&) {
     LOG::Exception("downloading '" + url + "'");
   }
@@ -96,6 +109,10 @@ Downloader::~Downloader() = default;
 
 bool Downloader::done() const {
   return !m_webRequest || m_webRequest->result != WebRequest::Result::InProgress;
+}
+
+float Downloader::sent() const {
+  return !m_webRequest ? 0 : done() && !error() ? 1 : m_webRequest->sent.load();
 }
 
 bool Downloader::error() const {

@@ -19,12 +19,13 @@ class Downloader {
   };
 
   explicit Downloader(const std::string& url);  // starts at once; an address that is none is logged, done and an error
-  Downloader(const std::string& url, const Limits& limits);
+  Downloader(const std::string& url, const Limits& limits, std::string json = {});  // with a text, it posts that
   ~Downloader();
 
   bool done() const;
   bool error() const;  // no connection, a certificate that isn't trusted, a status of 400 or more, a limit
   static bool HasError(const WebRequest* w);
+  float sent() const;        // the share of what it posts
   std::string text() const;  // empty unless it is done without an error
   void Dispose();            // breaks off what is still running; from then on it is done, with an error
 

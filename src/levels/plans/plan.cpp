@@ -45,6 +45,7 @@ constexpr struct Key {
 
 // Objects are changed member by member, so many levels deep.
 void Change(Json& all, std::string_view name, const Json& value, int levels) {
+  if (value.isNull()) return void(all.Remove(name));
   Json* known = all.Get(name);
   if (levels == 0 || !known || !Is<Json::Object>(*known) || !Is<Json::Object>(value)) return all.Set(name, value);
   for (auto& [inner, innerValue] : *value.If<Json::Object>()) Change(*known, inner, innerValue, levels - 1);

@@ -18,7 +18,7 @@ namespace rpg::plans {
 //
 //   "theme", "like"     a theme ("Themes/wood.json") and another plan to start from. A theme has the keys of a plan and
 //                       is "like" another theme. What comes later changes what was there, member by member; a sign of
-//                       the legend is replaced whole, and "objects" add up
+//                       the legend is replaced whole, "objects" add up, and null takes a member away
 //   "level"             the level's object, with its component
 //   "grounds"           by name: Ground, in land.h
 //   "material", "water" what ground and water are drawn with

@@ -4,6 +4,7 @@
 #include "engine/platform_store.h"
 #include "engine/resource_helper.h"
 #include "foundation/log.h"
+#include "foundation/url.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "net/coop.h"
@@ -12,6 +13,7 @@
 #include "services/social/social.h"
 #include "shell/app.h"
 #include "shell/assets.h"
+#include "shell/build_settings.h"
 #include "shell/on_ui_type.h"
 #include "shell/settings.h"
 
@@ -83,6 +85,10 @@ std::string_view GetGamepadMapName(std::string_view gamepadName) {
   for (auto [word, map] : kMaps)
     if (name.find(word) != name.npos) return map;
   return "GamepadMap_XBox";
+}
+
+void OpenPage(std::string_view setting) {
+  if (std::string address = BuildSettings::Get(setting); !address.empty()) vald::Url::Open(address);
 }
 
 void OpenAchievements() {

@@ -32,6 +32,7 @@ void CreateSecretIcons(int secretCount, int secretFound, rt::Transform* panel); 
 int CalculateSurvivalScore();  // in an arena the best of the party's, elsewhere the first hero's
 void OpenLeaderboard(std::string_view leaderboardName);
 void OpenSurvivalLeaderboard(std::string_view survivalLocationID);
+void OpenPage(std::string_view setting);  // whose address content/settings.json has under this name, if any
 void OpenAchievements();
 void OpenRateUs(std::string_view place);
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 namespace rt {
@@ -15,12 +15,17 @@ class Hero;
 
 namespace rpg::ui {
 
-// The heroes' faces, for windows and dialogues. To be written: only what others call is here.
+// The faces of the running game's heroes, for windows and dialogues. They are painted when it starts, when somebody
+// joins and when the story changes their heads.
 class HeroCustomisationTextures {
  public:
   using Heroes = std::vector<std::pair<std::shared_ptr<gameitem::Hero>, int>>;  // each with its player's index
-  static void ReinitForHeroes(const Heroes& /*heroes*/, int /*headIndex*/) {}
-  static rt::Sprite* GetFullSprite(std::string_view heroID);  // until then one picture for all
+
+  static void ReinitForHeroes(const Heroes& heroes, int headIndex);
+  static void SetHeroes(const Heroes& heroes, int headIndex);  // who shows an earlier picture of theirs must ask again
+  static void AddHero(const std::shared_ptr<gameitem::Hero>& hero, int coopIndex, int headIndex);
+  static rt::Sprite* GetFullSprite(std::string_view heroID);  // none for one that it doesn't know
+  static void Clear();
 };
 
 }  // namespace rpg::ui

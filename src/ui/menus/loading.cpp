@@ -1,15 +1,42 @@
 #include "ui/menus/loading.h"
 
 #include "data/localization.h"
+#include "engine/platform.h"
+#include "game/game.h"
+#include "input/game_input.h"
+#include "runtime/scene/scene_object.h"
 #include "runtime/scene/world.h"
+#include "shell/app.h"
+#include "stage/object_creator.h"
+#include "ui/framework/game_helpers.h"
 
-RT_DESCRIBE(rpg::ui::Loading) {}
+RT_DESCRIBE(rpg::ui::Loading) {
+  type.editor("_Secrets", &Loading::_Secrets)
+      .editor("_AllScecretsFound", &Loading::_AllScecretsFound)
+      .editor("_SecretsPanel", &Loading::_SecretsPanel)
+      .editor("_GamepadMapParent", &Loading::_GamepadMapParent);
+}
 
 namespace rpg::ui {
 
 void Loading::OnCreate() {
   rt::World::current().KeepAlive(object());
+  if (_GamepadMapParent && vald::engine::Platform::console() && GameInput::isGamepadPresent())
+    if (rt::SceneObject* map = ObjectCreator::CreateGamepadMap())
+      map->transform().SetParent(_GamepadMapParent.get(), false);
   Localization::LocalizeUI(&object());
+  if (_Secrets) _Secrets->SetActive(ShowSecrets());
+}
+
+bool Loading::ShowSecrets() {
+  if (!_SecretsPanel || !App::game()) return false;
+  const std::string& id = App::game()->currentLocationID();
+  const auto [count, found] = GameHelpers::GetSecrets(id);
+  if (_AllScecretsFound) _AllScecretsFound->SetActive(count > 0 && found >= count);
+  if (count <= 0 || !(App::game()->gameVariables()->HasLevelFoundSecrets(id) || game::Game::IsRoadLevel(id)))
+    return false;
+  GameHelpers::CreateSecretIcons(count, found, _SecretsPanel.get());
+  return true;
 }
 
 }  // namespace rpg::ui

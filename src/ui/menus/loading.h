@@ -4,11 +4,17 @@
 
 namespace rpg::ui {
 
-// Covers the screen while the scene changes, and so outlives it. To be written: its pictures and tips.
+// Covers the screen while the scene changes, and so outlives it: UI/Loading, and one for each kind of place.
 class Loading : public rt::Component {
   RT_CLASS(Loading, rt::Component)
  public:
+  rt::Ref<rt::SceneObject> _Secrets, _AllScecretsFound;
+  rt::Ref<rt::Transform> _SecretsPanel, _GamepadMapParent;
+
   void OnCreate() override;
+
+ private:
+  bool ShowSecrets();  // false: there are none to tell of
 };
 
 }  // namespace rpg::ui

@@ -1,15 +1,346 @@
 #include "ui/menus/main_menu.h"
 
 #include "data/global_params.h"
+#include "data/localization.h"
+#include "engine/android.h"
+#include "engine/platform.h"
 #include "engine/sound/music_manager.h"
-#include "runtime/audio/audio_clip.h"
+#include "foundation/game_time.h"
+#include "foundation/url.h"
+#include "input/game_input.h"
+#include "input/input_actions.h"
+#include "levels/shaders.h"
+#include "net/net_server.h"
+#include "runtime/audio/audio_source.h"
+#include "runtime/render/post_effects.h"
+#include "runtime/render/texture.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/scene/world.h"
+#include "runtime/ui/canvas.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/controls/control.h"
+#include "runtime/ui/scroll_view.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "shell/build_settings.h"
+#include "shell/saves/saves.h"
+#include "shell/settings.h"
+#include "stage/lights/simple_light_manager.h"
+#include "stage/object_creator.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/framework/hints/control_hint.h"
+#include "ui/framework/ui.h"
+#include "ui/framework/widgets/dialogs.h"
+#include "ui/menus/info/achievements_window.h"
+#include "ui/menus/info/news_window.h"
+#include "ui/menus/options_window.h"
+#include "ui/menus/report/user_report_window.h"
+#include "ui/menus/slots/game_slot.h"
+#include "ui/menus/slots/slot_windows.h"
+#include "ui/menus/start/customisation_window.h"
+#include "ui/menus/start/difficulty_window.h"
+#include "ui/menus/start/start_couch_window.h"
 
-RT_DESCRIBE(rpg::ui::MainMenu) {}
+RT_DESCRIBE(rpg::ui::MainMenuCreator) {}
+
+RT_DESCRIBE(rpg::ui::MainMenu) {
+  type.editor("_Canvas", &MainMenu::_Canvas)
+      .editor("_Single", &MainMenu::_Single)
+      .editor("_Couch", &MainMenu::_Couch)
+      .editor("_Coop", &MainMenu::_Coop)
+      .editor("_GameSlotTemplate", &MainMenu::_GameSlotTemplate)
+      .editor("_DeleteGameIcon", &MainMenu::_DeleteGameIcon)
+      .editor("_BottomButtons", &MainMenu::_BottomButtons)
+      .editor("_ButtonSingle", &MainMenu::_ButtonSingle)
+      .editor("_ButtonCouch", &MainMenu::_ButtonCouch)
+      .editor("_ButtonCoop", &MainMenu::_ButtonCoop)
+      .editor("_ButtonExit", &MainMenu::_ButtonExit)
+      .editor("_HasNewsSign", &MainMenu::_HasNewsSign)
+      .editor("_GameVersion", &MainMenu::_GameVersion)
+      .editor("_GameModeSwitchSound", &MainMenu::_GameModeSwitchSound)
+      .editor("_EnableGFEntourage", &MainMenu::_EnableGFEntourage)
+      .editor("_GraveyardEvent", &MainMenu::_GraveyardEvent)
+      .editor("_HalloweenEvent", &MainMenu::_HalloweenEvent)
+      .editor("_TrophiesObject", &MainMenu::_TrophiesObject)
+      .editor("_TrophyStory", &MainMenu::_TrophyStory)
+      .editor("_TrophySurvival", &MainMenu::_TrophySurvival)
+      .editor("_TrophyHalloween", &MainMenu::_TrophyHalloween)
+      .editor("_TrophyGloamfen", &MainMenu::_TrophyGloamfen)
+      .editor("_OptionsParent", &MainMenu::_OptionsParent)
+      .editor("_AchievementsParent", &MainMenu::_AchievementsParent)
+      .editor("_News", &MainMenu::_News)
+      .editor("_Valdrin", &MainMenu::_Valdrin)
+      .editor("_DifficultyWindow", &MainMenu::_DifficultyWindow)
+      .editor("_CustomisationWindow", &MainMenu::_CustomisationWindow)
+      .editor("_StartCouchWindow", &MainMenu::_StartCouchWindow)
+      .editor("_SelectHeroWindow", &MainMenu::_SelectHeroWindow)
+      .editor("_CoopSelectSaveWindow", &MainMenu::_CoopSelectSaveWindow)
+      .editor("_DeleteGameSaveWindow", &MainMenu::_DeleteGameSaveWindow)
+      .editor("_ErrorWindow", &MainMenu::_ErrorWindow)
+      .editor("_DisconnectedWindow", &MainMenu::_DisconnectedWindow)
+      .call("UI_PlaySurvival", &MainMenu::UI_PlaySurvival)
+      .call("UI_OnSingle", &MainMenu::UI_OnSingle)
+      .call("UI_OnCouch", &MainMenu::UI_OnCouch)
+      .call("UI_Exit", &MainMenu::UI_Exit)
+      .call("UI_OpenOptions", &MainMenu::UI_OpenOptions)
+      .call("UI_OpenAchievements", &MainMenu::UI_OpenAchievements)
+      .call("UI_OpenLeaderboard", &MainMenu::UI_OpenLeaderboard)
+      .call("UI_StoryCompleteTrophy", &MainMenu::UI_StoryCompleteTrophy)
+      .call("UI_GloamfenCompleteTrophy", &MainMenu::UI_GloamfenCompleteTrophy)
+      .call("UI_ReportFromValdrin", &MainMenu::UI_ReportFromValdrin)
+      .call("UI_OpenPage", &MainMenu::UI_OpenPage)
+      .call("UI_MailUs", &MainMenu::UI_MailUs)
+      .call("UI_XboxChangeUser", &MainMenu::UI_XboxChangeUser);
+}
+
+RT_DESCRIBE_NESTED(rpg::ui::MainMenu, GameMode) {
+  type.editor("_Object", &GameMode::_Object)
+      .editor("_GameSlots", &GameMode::_GameSlots)
+      .editor("_GamesScrollRect", &GameMode::_GamesScrollRect);
+}
+
+RT_DESCRIBE_NESTED(rpg::ui::MainMenu, Event) {
+  type.editor("_Object", &Event::_Object)
+      .editor("_On", &Event::_On)
+      .editor("_Off", &Event::_Off)
+      .editor("_OpenEffect", &Event::_OpenEffect)
+      .editor("_ButtonPlay", &Event::_ButtonPlay)
+      .editor("_ButtonScores", &Event::_ButtonScores)
+      .editor("_Score", &Event::_Score);
+}
+
+RT_DESCRIBE_NESTED(rpg::ui::MainMenu, Trophy) {
+  type.editor("_Object", &Trophy::_Object).editor("_Effect", &Trophy::_Effect).editor("_Button", &Trophy::_Button);
+}
+
+RT_DESCRIBE_NESTED(rpg::ui::MainMenu, MenuData) {
+  type.stored("lastNewsNumber", &MenuData::lastNewsNumber)
+      .stored("changelogVersion", &MenuData::changelogVersion)
+      .stored("survivalOpen", &MenuData::survivalOpen)
+      .stored("storyComplete", &MenuData::storyComplete)
+      .stored("survivalComplete", &MenuData::survivalComplete)
+      .stored("halloweenComplete", &MenuData::halloweenComplete)
+      .stored("gloamfenComplete", &MenuData::gloamfenComplete)
+      .stored("halloweenOpenYear", &MenuData::halloweenOpenYear);
+}
 
 namespace rpg::ui {
 
+using vald::engine::Platform;
+
+namespace {
+
+constexpr std::string_view kRecord = "main_menu";
+
+// The scene behind the menu shows what the options do.
+void ApplyEffects() {
+  for (rt::PostEffects* effects : rt::World::current().All<rt::PostEffects>()) {
+    if (effects->_Bloom) effects->_Bloom->enabled = App::settings().graphics.bloom();
+    if (effects->_Grading) effects->_Grading->enabled = App::settings().graphics.colorGrading;
+  }
+}
+
+bool Cancels(const IInputActions* input) {
+  return input && input->cancel().down();
+}
+
+}  // namespace
+
+void MainMenuCreator::OnCreate() {
+  ObjectCreator::CreateMainMenu();
+}
+
+void MainMenu::OnCreate() {
+  _Canvas->SetEnabled(false);
+}
+
 void MainMenu::Init() {
+  if (m_initialized) return;
+  App::ReinitServer();
   MusicManager::PlayMusic(GlobalParams::sound().mainMenuMusic.get(), 1, 1, true);
+  if (auto stored = App::LoadCustomData<MenuData>(kRecord)) m_menuData = *stored;
+  else m_menuData.changelogVersion = App::gameVersion();
+  Shaders::SetShaderParams(false, false, false, false);
+  SimpleLightManager().Reinit();
+  ApplyEffects();
+  ResetInput(false);
+
+  InitWindows();
+  _EnableGFEntourage.Invoke();
+  _GameVersion->SetText("v" + App::gameVersion().fullVersion());
+  InitTrophies();
+  InitEvents();
+
+  FillSlots(_Single, &MainMenu::PlaySave_Single);
+  FillSlots(_Couch, &MainMenu::PlaySave_Couch);
+  if (!m_gameSaves.saves().empty()) {
+    GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, "Delete");
+    entry.Init(Localization::GetUIText("delete_game"), [this] { _DeleteGameSaveWindow->OpenWindow(); });
+    entry.SetIcon(_DeleteGameIcon.get());
+  }
+  for (const auto& button : {_ButtonExit, _ButtonCouch}) button->object().SetActive(!App::isTouchMode());
+  onInit();
+
+  SetGameMode(game::GameMode::Single);
+  m_initialized = true;
+  BuildNavigation(*_Single._GameSlots, true);
+  InitNews();  // last, so that news that open by themselves keep the selection
+  ControlHint::UpdateAllHints(false);
+  _Canvas->SetEnabled(true);
+}
+
+void MainMenu::InitWindows() {
+  m_achievements = ObjectCreator::CreateAchievements<AchievementsWindow>();
+  m_achievements->transform().SetParent(_AchievementsParent.get(), false);
+  Localization::LocalizeUI(&object());
+  if (Platform::desktop() || (Platform::console() && GameInput::isGamepadPresent())) {
+    m_controlInfoPanel = ObjectCreator::CreateControlInfoPanel<ControlInfoPanel>();
+    m_controlInfoPanel->transform().SetParent(&_Canvas->transform(), false);
+    m_controlInfoPanel->object().SetActive(false);
+  }
+  for (const auto& window : std::initializer_list<rt::Ref<Window>>{
+           _News, m_achievements, _Valdrin, _DifficultyWindow, _CustomisationWindow, _StartCouchWindow,
+           _SelectHeroWindow, _CoopSelectSaveWindow, _DeleteGameSaveWindow})
+    InitWindow(*window);
+  InitWindow(*_ErrorWindow, false);
+  InitWindow(*_DisconnectedWindow, false);
+
+  m_gameSaves.Init();
+  _SelectHeroWindow->Init(_GameSlotTemplate, m_gameSaves);
+  _CoopSelectSaveWindow->Init(_GameSlotTemplate, m_gameSaves);
+  _DeleteGameSaveWindow->Init(_GameSlotTemplate, m_gameSaves);
+  _DeleteGameSaveWindow->onDeleteSave = [this](int index) { DeleteSave(index); };
+}
+
+void MainMenu::InitWindow(Window& window, bool cancellable) {
+  m_openWindows.Hook(window, m_controlInfoPanel);
+  window.onClose.Add(this, [this](Window& closed) { OnCloseWindow(closed); });
+  if (!cancellable) m_notCancellable.emplace_back(&window);
+}
+
+void MainMenu::OnCloseWindow(Window& window) {
+  if (&window == m_options.get()) {
+    SaveSettings();
+    ControlHint::UpdateAllHints(false);
+  } else if (&window == _StartCouchWindow.get()) {
+    ResetInput(false);
+  } else if (&window == _DeleteGameSaveWindow.get()) {
+    BuildNavigation(*_Single._GameSlots, !UI::selectedOrDealyedGameObject());
+  }
+  if (Window* below = m_openWindows.top()) below->UpdateControlInfoPanel();
+  onWindowClosed(window);
+}
+
+void MainMenu::FillSlots(GameMode& list, Play play) {
+  constexpr auto HAS_SAVE_SLOT_TIME_ADDITION = std::chrono::seconds(5);  // a couch game goes before its guests' heroes
+  for (const GameSave* save : m_gameSaves.NewestFirst(HAS_SAVE_SLOT_TIME_ADDITION))
+    if (save->info)
+      _GameSlotTemplate->CopyTo(*list._GameSlots, *save, save->saveText,
+                                [this, play, index = save->index] { (this->*play)(index); });
+  _GameSlotTemplate->CopyTo(*list._GameSlots, "New").Init(Localization::GetUIText("new_game"), [this, play] {
+    (this->*play)(-1);
+  });
+}
+
+void MainMenu::SaveSettings() {
+  App::SaveCustomData(kRecord, m_menuData);
+  App::UpdateSettings();
+  App::SaveSettings();
+}
+
+void MainMenu::ResetInput(bool couchMode) {
+  GameInput::ResetInput(std::vector<IInputActions*>(couchMode ? GameInput::kSlots : 0));
+  if (!couchMode) GameInput::SetInputTo(GameInput::singlePlayerInput());
+}
+
+void MainMenu::OnUpdate() {
+  if (!m_initialized) return;
+  const float dt = vald::GameTime::realDeltaTime();
+  m_gameSaves.DrawNextIcon();
+  m_autoScroll.Update(dt);
+  // Once a game has been chosen, the keys under the loading screen must not choose another.
+  if (!App::isInMainMenu()) return UI::ClearSelection();
+
+  const bool cancel = Cancels(GameInput::singlePlayerInput()) || Cancels(UI::input());
+  if (cancel && !UserReportWindow::isOpen() && !std::ranges::count(m_notCancellable, rt::Ref(m_openWindows.top())))
+    m_openWindows.CancelTop();
+  m_openWindows.UpdateAll(dt);
+  if (m_options && m_options->open()) ApplyEffects();
+  UI::Update();
+}
+
+// --- Modes
+
+MainMenu::GameMode* MainMenu::PanelOf(game::GameMode mode) {
+  using enum game::GameMode;
+  return mode == Single ? &_Single : mode == Couch ? &_Couch : mode == Coop ? &_Coop : nullptr;
+}
+
+void MainMenu::SetGameMode(game::GameMode mode) {
+  if (mode == m_gameMode) return;
+  if (GameMode* old = PanelOf(m_gameMode)) old->_Object->SetActive(false);
+  if (GameMode* panel = PanelOf(mode)) {
+    panel->_Object->SetActive(true);
+    m_autoScroll.Init(panel->_GamesScrollRect, 0.2f, 0.75f, true);
+  }
+  for (Event* event : m_events) event->_Object->SetActive(mode != game::GameMode::Coop);
+  _GameModeSwitchSound->Play();
+  m_gameMode = mode;
+  onGameModeChanged(mode);
+}
+
+void MainMenu::ShowSlots(game::GameMode mode) {
+  if (mode == m_gameMode) return;
+  SetGameMode(mode);
+  BuildNavigation(*PanelOf(mode)->_GameSlots, true);
+  PanelOf(mode)->_GamesScrollRect->SetVerticalPosition(1);
+  // Not when the relay has said goodbye: a slot that is pressed before that needs its offline room.
+  App::server().Disconnect();
+  App::server().ConnectOffline();
+}
+
+// --- Buttons
+
+void MainMenu::UI_Exit() {
+  SaveSettings();
+  rt::World::current().Quit();
+}
+
+void MainMenu::UI_OpenOptions() {
+  if (!m_options) {
+    m_options = OptionsWindow::Create(*_OptionsParent, false);
+    InitWindow(*m_options);
+  }
+  m_options->OpenWindow();
+}
+
+void MainMenu::UI_OpenAchievements() {
+  if (vald::engine::platforms::Android::googlePlayAutentificated()) GameHelpers::OpenAchievements();
+  else m_achievements->OpenWindow();
+}
+
+void MainMenu::UI_OpenLeaderboard(std::string leaderboardName) {
+  GameHelpers::OpenLeaderboard(leaderboardName);
+}
+
+void MainMenu::UI_ReportFromValdrin() {
+  auto show = [window = _Valdrin](bool shown) {
+    if (window) window->object().SetActive(shown);
+  };
+  UserReportWindow::ShowReportWindow(
+      UI::input(), [show] { show(false); }, [show] { show(true); }, {});
+}
+
+void MainMenu::UI_OpenPage(std::string setting) {
+  GameHelpers::OpenPage(setting);
+}
+
+void MainMenu::UI_MailUs() {
+  vald::Url::Open("mailto:" + BuildSettings::Get("SUPPORT_EMAIL"));
+}
+
+void MainMenu::UI_XboxChangeUser() {
+  App::LoadChooseUser();
 }
 
 }  // namespace rpg::ui

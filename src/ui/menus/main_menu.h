@@ -1,14 +1,194 @@
 #pragma once
 
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
 #include "runtime/scene/component.h"
+#include "shell/game_starts.h"
+#include "ui/framework/window_list.h"
+#include "ui/menus/slots/game_saves.h"
+
+namespace rt {
+class AudioSource;
+class Button;
+class Canvas;
+class Control;
+class ScrollView;
+class Text;
+class Texture;
+}  // namespace rt
 
 namespace rpg::ui {
 
-// In the scene "MainMenu". To be written: only what the scene flow calls is here.
+class AchievementsWindow;
+class CustomisationWindow;
+class DeleteGameSaveWindow;
+class DifficultyWindow;
+class GameSlot;
+class MessageWindow;
+class NewsWindow;
+class OptionsWindow;
+class SelectHeroWindow;
+class StartCouchWindow;
+
+// In the scene "MainMenu": makes the menu.
+class MainMenuCreator : public rt::Component {
+  RT_CLASS(MainMenuCreator, rt::Component)
+ public:
+  void OnCreate() override;
+};
+
+// UI/MainMenu, where every game begins: a list for each way to play, the arenas, the trophies, and the windows that
+// lead from there into a game.
 class MainMenu : public rt::Component {
   RT_CLASS(MainMenu, rt::Component)
  public:
-  void Init();  // in its first frame
+  struct GameMode {
+    RT_STRUCT(GameMode)
+    rt::Ref<rt::SceneObject> _Object;  // active while it is the chosen one
+    rt::Ref<rt::Transform> _GameSlots;
+    rt::Ref<rt::ScrollView> _GamesScrollRect;
+  };
+  // The tile of an arena.
+  struct Event {
+    RT_STRUCT(Event)
+    rt::Ref<rt::SceneObject> _Object, _On, _Off, _OpenEffect;
+    rt::Ref<rt::Button> _ButtonPlay, _ButtonScores;
+    rt::Ref<rt::Text> _Score;
+    bool isOn = false;
+
+    void SetScore(std::int64_t score);  // a negative one is none
+  };
+  struct Trophy {
+    RT_STRUCT(Trophy)
+    rt::Ref<rt::SceneObject> _Object, _Effect;
+    rt::Ref<rt::Button> _Button;
+  };
+  // What the player has been shown already; one for all slots.
+  struct MenuData {
+    RT_STRUCT(MenuData)
+    int lastNewsNumber = 0;
+    std::optional<GameVersion> changelogVersion;
+    bool survivalOpen = false;
+    bool storyComplete = false, survivalComplete = false, halloweenComplete = false, gloamfenComplete = false;
+    int halloweenOpenYear = 0;
+  };
+  using GameSaves = ui::GameSaves;
+  using OnLook = std::function<void(App::Customisation look)>;
+
+  // --- the screen
+  rt::Ref<rt::Canvas> _Canvas;
+  GameMode _Single, _Couch, _Coop;
+  rt::Ref<GameSlot> _GameSlotTemplate;
+  rt::Ref<rt::Texture> _DeleteGameIcon;
+  rt::Ref<rt::Transform> _BottomButtons;
+  rt::Ref<rt::Button> _ButtonSingle, _ButtonCouch, _ButtonCoop, _ButtonExit;
+  rt::Ref<rt::SceneObject> _HasNewsSign;
+  rt::Ref<rt::Text> _GameVersion;
+  rt::Ref<rt::AudioSource> _GameModeSwitchSound;
+  rt::Actions _EnableGFEntourage;
+  Event _GraveyardEvent, _HalloweenEvent;
+  rt::Ref<rt::SceneObject> _TrophiesObject;
+  Trophy _TrophyStory, _TrophySurvival, _TrophyHalloween, _TrophyGloamfen;
+
+  // --- its windows
+  rt::Ref<rt::Transform> _OptionsParent, _AchievementsParent;
+  rt::Ref<NewsWindow> _News;
+  rt::Ref<Window> _Valdrin;
+  rt::Ref<DifficultyWindow> _DifficultyWindow;
+  rt::Ref<CustomisationWindow> _CustomisationWindow;
+  rt::Ref<StartCouchWindow> _StartCouchWindow;
+  rt::Ref<SelectHeroWindow> _SelectHeroWindow, _CoopSelectSaveWindow;
+  rt::Ref<DeleteGameSaveWindow> _DeleteGameSaveWindow;
+  rt::Ref<MessageWindow> _ErrorWindow, _DisconnectedWindow;
+
+  // --- for the lobby
+  rt::Signal<> onInit;  // the windows are hooked and the lists filled; no mode is chosen yet
+  rt::Signal<game::GameMode> onGameModeChanged;
+  rt::Signal<Window&> onWindowClosed;
+
+  void Init();  // in the scene's first frame; until then nothing shows
+  void SaveSettings();
+  void InitWindow(Window& window, bool cancellable = true);
+  void CloseAllWindows() { m_openWindows.CloseAll(); }
+  Window* topWindow() const { return m_openWindows.top(); }
+  const GameSaves& gameSaves() const { return m_gameSaves; }
+  static void ResetInput(bool couchMode);
+
+  game::GameMode gameMode() const { return m_gameMode; }
+  void SetGameMode(game::GameMode mode);
+
+  // --- links between the controls (main_menu_navigation.cpp)
+  static void BuildNavigationForGameSlots(rt::Transform& slots, const rt::Ref<rt::Control>& down, bool selectFirst);
+  static rt::Control* GetGameSlotSelectable(int index, rt::Transform& slots);
+  void BuildBottomButtonsNavigation(rt::Transform& saveSlots);
+
+  // --- the ways into a game (main_menu_starts.cpp); the slot -1 is a new one
+  void PlaySave_Single(int saveIndex);
+  void PlaySave_Couch(int saveIndex);
+  void UI_PlaySurvival(std::string levelID);
+  void CustomiseIfNeeded(int saveIndex, std::function<void(bool)> needCustomisation, OnLook completeAction,
+                         std::function<void()> onClose);
+  void ShowCustomisationWindow(OnLook customisationComplete, std::function<void()> onClose);
+  void ShowDifficultyWindow(std::function<void(game::GameDifficulty)> chosen);
+  void DeleteSave(int index);
+  static bool IsBeforeCustomisation(const std::optional<GameVersion>& gameVersion);
+
+  // --- buttons
+  void UI_OnSingle() { ShowSlots(game::GameMode::Single); }
+  void UI_OnCouch() { ShowSlots(game::GameMode::Couch); }
+  void UI_Exit();
+  void UI_OpenOptions();
+  void UI_OpenAchievements();
+  void UI_OpenLeaderboard(std::string leaderboardName);
+  void UI_StoryCompleteTrophy() { ReplayEnding(false); }
+  void UI_GloamfenCompleteTrophy() { ReplayEnding(true); }
+  void UI_ReportFromValdrin();
+  void UI_OpenPage(std::string setting);  // whose address content/settings.json has under this name
+  void UI_MailUs();
+  void UI_XboxChangeUser();
+
+  void OnCreate() override;
+  void OnUpdate() override;
+
+ private:
+  using Play = void (MainMenu::*)(int saveIndex);
+
+  void InitWindows();
+  void OnCloseWindow(Window& window);
+  void FillSlots(GameMode& list, Play play);
+  GameMode* PanelOf(game::GameMode mode);
+  void ShowSlots(game::GameMode mode);
+
+  // main_menu_navigation.cpp
+  void BuildNavigation(rt::Transform& slots, bool selectFirst);
+  void SetGameEventNavigation(rt::Transform& slots);
+  void SetTrophiesNavigation(rt::Transform& slots);
+
+  // main_menu_shelves.cpp
+  void InitTrophies();
+  void InitEvents();
+  void InitNews();
+  void ReplayEnding(bool gloamfen);
+
+  // main_menu_starts.cpp
+  void BeginStart();
+  void ShowCouchWindow(std::function<void(const std::vector<App::CouchPlayer>&)> startGame, bool survivalMode);
+  void SelectCouchHero(const std::vector<int>& excludeHeroes, bool survivalMode);
+
+  MenuData m_menuData;
+  GameSaves m_gameSaves;
+  WindowList m_openWindows;
+  std::vector<rt::Ref<Window>> m_notCancellable;
+  rt::Ref<OptionsWindow> m_options;
+  rt::Ref<AchievementsWindow> m_achievements;
+  rt::Ref<ControlInfoPanel> m_controlInfoPanel;
+  AutoScroll m_autoScroll;  // of the list that shows
+  std::vector<Event*> m_events;
+  game::GameMode m_gameMode = game::GameMode::None;
+  bool m_initialized = false;
 };
 
 }  // namespace rpg::ui

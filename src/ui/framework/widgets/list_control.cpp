@@ -65,16 +65,19 @@ void ListControl::OnUpdate() {
   if (stick.down() && std::abs(push.x) > std::abs(push.y)) push.x > 0 ? UI_OnClickRight() : UI_OnClickLeft();
 }
 
-void ListControl::InitAsDifficulty(const rt::Ref<ListControl>& list, GameDifficulty current) {
-  if (!list) return;
+std::vector<GameDifficulty> ListControl::InitAsDifficulty(const rt::Ref<ListControl>& list, GameDifficulty current) {
+  if (!list) return {};
   auto changeable = [](GameDifficulty one) { return GlobalParams::game().GetDifficulty(one).canBeChanged; };
+  std::vector<GameDifficulty> listed;
   std::vector<std::string> values;
   for (GameDifficulty one : {GameDifficulty::Easy, GameDifficulty::Normal, GameDifficulty::Hard}) {
     if (one == current) list->m_selectedIndex = int(values.size());
-    if (current == GameDifficulty::None || one == current || (changeable(current) && changeable(one)))
-      values.push_back(GetDifficultyString(one));
+    if (current != GameDifficulty::None && one != current && !(changeable(current) && changeable(one))) continue;
+    listed.push_back(one);
+    values.push_back(GetDifficultyString(one));
   }
   list->SetValues(std::move(values));
+  return listed;
 }
 
 std::string ListControl::GetDifficultyString(GameDifficulty difficulty) {

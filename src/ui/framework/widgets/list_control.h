@@ -32,8 +32,9 @@ class ListControl : public rt::Component {
   bool interactable() const { return _Button->interactable(); }
   void SetInteractable(bool interactable);
 
-  // The difficulties that a game of this one may change to; all three for None.
-  static void InitAsDifficulty(const rt::Ref<ListControl>& list, game::GameDifficulty current);
+  // The difficulties that a game of this one may change to; all three for None. Gives them as listed.
+  static std::vector<game::GameDifficulty> InitAsDifficulty(const rt::Ref<ListControl>& list,
+                                                            game::GameDifficulty current);
   static std::string GetDifficultyString(game::GameDifficulty difficulty);
 
   void UI_OnClick() { UI_OnClickRight(); }

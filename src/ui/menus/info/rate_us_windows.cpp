@@ -1,0 +1,45 @@
+#include "ui/menus/info/rate_us_windows.h"
+
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/framework/navigation_builder.h"
+
+RT_DESCRIBE(rpg::ui::ChangelogWindow) {
+  type.editor("_TextChangelog", &ChangelogWindow::_TextChangelog)
+      .editor("_ButtonReview", &ChangelogWindow::_ButtonReview)
+      .editor("_ButtonReviewiOS", &ChangelogWindow::_ButtonReviewiOS)
+      .call("UI_RebuildNavigation", &ChangelogWindow::UI_RebuildNavigation)
+      .call("UI_RateUs", &ChangelogWindow::UI_RateUs);
+}
+
+RT_DESCRIBE(rpg::ui::RateUsWindow) {
+  type.call("UI_SetPlace", &RateUsWindow::UI_SetPlace).call("UI_RateUs", &RateUsWindow::UI_RateUs);
+}
+
+namespace rpg::ui {
+
+void ChangelogWindow::OnCreateWindow() {
+  _ButtonReviewiOS->object().SetActive(App::giveUs5Stars());
+  _ButtonReview->object().SetActive(!App::giveUs5Stars());
+}
+
+void ChangelogWindow::UI_RebuildNavigation() {
+  NavigationBuilder::Create(&object())
+      .SetNavigationMode(NavigationBuilder::NavigationMode::Matrix, 2)
+      .BuildNavigation(true)
+      .SelectFirst();
+}
+
+void ChangelogWindow::UI_RateUs() {
+  GameHelpers::OpenRateUs("changelog");
+}
+
+void RateUsWindow::UI_RateUs() {
+  GameHelpers::OpenRateUs(place);
+  CloseWindow();
+}
+
+}  // namespace rpg::ui

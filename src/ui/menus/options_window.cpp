@@ -1,0 +1,337 @@
+#include "ui/menus/options_window.h"
+
+#include "data/localization.h"
+#include "engine/platform.h"
+#include "engine/sound/sound.h"
+#include "foundation/game_time.h"
+#include "input/game_input.h"
+#include "input/input_actions.h"
+#include "net/net_server.h"
+#include "runtime/audio/audio_source.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/slider.h"
+#include "runtime/ui/controls/text_field.h"
+#include "runtime/ui/controls/toggle.h"
+#include "runtime/ui/focus.h"
+#include "runtime/ui/rect.h"
+#include "runtime/ui/scroll_view.h"
+#include "shell/app.h"
+#include "shell/settings.h"
+#include "stage/object_creator.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/framework/hints/control_slot.h"
+#include "ui/framework/navigation_builder.h"
+#include "ui/framework/ui.h"
+#include "ui/framework/widgets/dialogs.h"
+#include "ui/framework/widgets/list_control.h"
+
+RT_DESCRIBE(rpg::ui::OptionsWindow) {
+  type.editor("_ToggleControls", &OptionsWindow::_ToggleControls)
+      .editor("_ToggleGraphics", &OptionsWindow::_ToggleGraphics)
+      .editor("_ToggleAudio", &OptionsWindow::_ToggleAudio)
+      .editor("_ToggleGame", &OptionsWindow::_ToggleGame)
+      .editor("_ToggleLanguage", &OptionsWindow::_ToggleLanguage)
+      .editor("_ControlsObject", &OptionsWindow::_ControlsObject)
+      .editor("_ControlsObjectConsole", &OptionsWindow::_ControlsObjectConsole)
+      .editor("_ControlsParent", &OptionsWindow::_ControlsParent)
+      .editor("_GamepadMap1Point", &OptionsWindow::_GamepadMap1Point)
+      .editor("_Controls", &OptionsWindow::_Controls)
+      .editor("_ControlsScrollRect", &OptionsWindow::_ControlsScrollRect)
+      .editor("_ControllerDeadZone", &OptionsWindow::_ControllerDeadZone)
+      .editor("_ButtonSound", &OptionsWindow::_ButtonSound)
+      .editor("_BlockPanel", &OptionsWindow::_BlockPanel)
+      .editor("_LightWay", &OptionsWindow::_LightWay)
+      .editor("_Bloom", &OptionsWindow::_Bloom)
+      .editor("_ColorGrading", &OptionsWindow::_ColorGrading)
+      .editor("_Fullscreen", &OptionsWindow::_Fullscreen)
+      .editor("_60FPS", &OptionsWindow::_60FPS)
+      .editor("_VSync", &OptionsWindow::_VSync)
+      .editor("_Antialiasing", &OptionsWindow::_Antialiasing)
+      .editor("_Resolution", &OptionsWindow::_Resolution)
+      .editor("_ResolutionObject", &OptionsWindow::_ResolutionObject)
+      .editor("_ApplyGraphicsChangesObject", &OptionsWindow::_ApplyGraphicsChangesObject)
+      .editor("_ConfirmGraphicsChangesWindow", &OptionsWindow::_ConfirmGraphicsChangesWindow)
+      .editor("_SoundVolume", &OptionsWindow::_SoundVolume)
+      .editor("_MusicVolume", &OptionsWindow::_MusicVolume)
+      .editor("_PlayerName", &OptionsWindow::_PlayerName)
+      .editor("_AutoAttack", &OptionsWindow::_AutoAttack)
+      .editor("_CoopIndicator", &OptionsWindow::_CoopIndicator)
+      .editor("_FriendlyKick", &OptionsWindow::_FriendlyKick)
+      .editor("_ShowMoveStick", &OptionsWindow::_ShowMoveStick)
+      .editor("_DisableTouches", &OptionsWindow::_DisableTouches)
+      .editor("_AllowCrossplay", &OptionsWindow::_AllowCrossplay)
+      .editor("_Languages", &OptionsWindow::_Languages)
+      .call("UI_SelectTab", &OptionsWindow::UI_SelectTab)
+      .call("UI_ApplyGraphicsChanges", &OptionsWindow::UI_ApplyGraphicsChanges)
+      .call("UI_SetControlsToDefault", &OptionsWindow::UI_SetControlsToDefault)
+      .call("UI_SetLanguage", &OptionsWindow::UI_SetLanguage);
+}
+
+RT_DESCRIBE_NESTED(rpg::ui::OptionsWindow, Language) {
+  type.editor("_LanguageCode", &Language::_LanguageCode).editor("_Toggle", &Language::_Toggle);
+}
+
+namespace rpg::ui {
+
+using vald::GameTime;
+using vald::engine::Platform;
+
+static App::IGraphics& Graphics() {
+  return App::settings().graphics;
+}
+
+OptionsWindow* OptionsWindow::Create(rt::Transform& parent, bool gameMode) {
+  rt::Ref window = ObjectCreator::CreateOptions<OptionsWindow>();
+  Localization::LocalizeUI(&window->object());
+  window->transform().SetParent(&parent, false);
+  window->Init(gameMode);
+  return window.get();
+}
+
+void OptionsWindow::Init(bool gameMode) {
+  InitControls();
+  InitGraphics();
+  _SoundVolume->SetValue(Sound::soundVolume());
+  _MusicVolume->SetValue(Sound::musicVolume());
+  _SoundVolume->onChange.Add(this, &Sound::SetSoundVolume);
+  _MusicVolume->onChange.Add(this, &Sound::SetMusicVolume);
+  InitGame();
+  InitLanguages();
+  InitTabs(gameMode);
+}
+
+void OptionsWindow::OnOpenWindow() {
+  _ToggleAudio->SetOn(true);
+  UI::Select(&_MusicVolume->object());
+  _FriendlyKick->SetInteractable(App::isMaster());
+}
+
+void OptionsWindow::OnCloseWindow() {
+  _PlayerName->EndEdit();
+  _ConfirmGraphicsChangesWindow->CloseWindow();
+}
+
+bool OptionsWindow::OnCancel() {
+  if (!_ConfirmGraphicsChangesWindow->open()) return GameInput::IsListeningForBindings();
+  _ConfirmGraphicsChangesWindow->CloseWindow();
+  return true;
+}
+
+void OptionsWindow::ManualUpdate(float dt) {
+  Window::ManualUpdate(dt);
+  if (m_trial) {
+    const double left = m_trial->end - GameTime::realTime();
+    _ConfirmGraphicsChangesWindow->SetText(fmt::format("{}({:.0f})", m_initialConfirmGraphicsChangesWindowText, left));
+    if (left <= 0) _ConfirmGraphicsChangesWindow->CloseWindow();
+  } else if (UI::input() && !GameInput::IsListeningForBindings() && !rt::Focus::typing()) {
+    if (UI::input()->tabLeft().down()) TurnTab(-1);
+    if (UI::input()->tabRight().down()) TurnTab(1);
+  }
+  if (_ToggleControls->on()) m_controlsAutoScroll.Update(dt);
+}
+
+// --- Tabs
+
+void OptionsWindow::InitTabs(bool gameMode) {
+  auto add = [&](const rt::Ref<rt::Toggle>& tab, rt::Ref<rt::Component> first) {
+    m_toggles.push_back(tab);
+    tab->onChange.Add(this, [first](bool on) {
+      if (on) UI::Select(first);
+    });
+  };
+  if (Platform::desktop()) add(_ToggleControls, m_controlSlots.front()->selectable());
+  else if (GameInput::isGamepadPresent()) add(_ToggleControls, _ControllerDeadZone);
+  else _ToggleControls->object().SetActive(false);
+  _ToggleControls->onChange.Add(this, [this](bool) { UpdateControlSlots(); });
+  add(_ToggleGraphics, _Bloom);
+  add(_ToggleAudio, _MusicVolume);
+  add(_ToggleGame, _AutoAttack);
+  if (gameMode) _ToggleLanguage->SetInteractable(false);
+  else add(_ToggleLanguage, _Languages.front()._Toggle);
+}
+
+void OptionsWindow::TurnTab(int by) {
+  const auto current = std::ranges::find_if(m_toggles, [](auto& tab) { return tab->on(); }) - m_toggles.begin();
+  m_toggles[(current + by + std::ssize(m_toggles)) % std::ssize(m_toggles)]->SetOn(true);
+}
+
+void OptionsWindow::UI_SelectTab(std::string tabName) {
+  if (tabName == "game") UpdateGame();
+}
+
+// --- Controls
+
+void OptionsWindow::InitControls() {
+  _ControlsObject->SetActive(Platform::desktop());
+  _ControlsObjectConsole->SetActive(!Platform::desktop());
+  for (ControlType control : _Controls) {
+    rt::Ref row = ObjectCreator::CreateControlSlot<ControlSlot>();
+    row->object().SetName(rt::EnumName(control));
+    row->Init(control);
+    row->onListening = [this](bool listening, rt::Rect* prompt) { OnListening(listening, prompt); };
+    row->playButtonSound = [this] { _ButtonSound->Play(); };
+    if (m_controlSlots.empty()) {
+      row->SetUpNeighbours(_ToggleControls, _ToggleControls, _ToggleControls);
+    } else {
+      ControlSlot& above = *m_controlSlots.back();
+      row->SetUpNeighbours(above.control1(), above.control2(), above.control3());
+      above.SetDownNeighbours(row->control1(), row->control2(), row->control3());
+    }
+    row->transform().SetParent(_ControlsParent.get(), false);
+    m_controlSlots.push_back(row);
+  }
+  m_controlSlots.back()->SetDownNeighbours(_ControllerDeadZone, _ControllerDeadZone, _ControllerDeadZone);
+  NavigationBuilder::SetUp(_ControllerDeadZone, m_controlSlots.back()->selectable());
+  NavigationBuilder::SetDown(_ToggleControls, m_controlSlots.front()->selectable());
+  m_controlsAutoScroll.Init(_ControlsScrollRect, 0.2f, 0.8f, true);
+
+  _ControllerDeadZone->SetRange(GameInput::MIN_DEAD_ZONE, GameInput::MAX_DEAD_ZONE);
+  _ControllerDeadZone->SetValue(GameInput::GetLowerDeadZone());
+  _ControllerDeadZone->onChange.Add(this, &GameInput::SetLowerDeadZone);
+
+  if (Platform::desktop() || !GameInput::isGamepadPresent()) return;
+  const auto pad = UI::input() ? UI::input()->GetFirstJoystic() : nullptr;
+  if (rt::SceneObject* map = ObjectCreator::CreateGamepadMap(GameHelpers::GetGamepadMapName(pad ? pad->name() : ""))) {
+    Localization::LocalizeUI(map);
+    map->transform().SetParent(_GamepadMap1Point.get(), false);
+  }
+}
+
+void OptionsWindow::UpdateControlSlots() {
+  for (const auto& row : m_controlSlots) row->UpdateSlot();
+}
+
+void OptionsWindow::OnListening(bool listening, rt::Rect* prompt) {
+  _BlockPanel->object().SetActive(listening);
+  if (listening) m_listenObjParent = prompt->transform().parent();
+  prompt->transform().SetParent(listening ? &_BlockPanel->transform() : m_listenObjParent.get(), false);
+  if (!listening) UpdateControlSlots();
+}
+
+void OptionsWindow::UI_SetControlsToDefault() {
+  GameInput::ResetToDefaults();
+  _ControllerDeadZone->SetValue(GameInput::GetLowerDeadZone());
+  UpdateControlSlots();
+}
+
+// --- Graphics
+
+void OptionsWindow::InitGraphics() {
+  using G = App::IGraphics;
+  for (auto [toggle, setting] : {std::pair{_Bloom, &G::effects},
+                                 {_ColorGrading, &G::colorGrading},
+                                 {_Fullscreen, &G::fullscreen},
+                                 {_60FPS, &G::_60fps},
+                                 {_VSync, &G::vsynk},
+                                 {_LightWay, &G::lightWay}}) {
+    toggle->SetOn(Graphics().*setting);
+    toggle->onChange.Add(this, [this, setting = setting](bool on) {
+      Graphics().*setting = on;
+      App::ApplyGraphicsSettings();
+      _Antialiasing->SetInteractable(!Graphics().lightWay);
+    });
+  }
+  _Fullscreen->object().SetActive(Platform::desktop());
+  _VSync->object().SetActive(Platform::desktop());
+
+  _Antialiasing->SetValues(
+      {Localization::GetUIText("off"), Localization::GetUIText("_2x"), Localization::GetUIText("_4x")});
+  _Antialiasing->SetSelectedIndex(int(G::ClampMaxAntialiazing(Graphics().antiAliasingMode)));
+  _Antialiasing->SetInteractable(!Graphics().lightWay);
+  _Antialiasing->onSelectedIndexChanged.Add(this, [](int index) {
+    Graphics().antiAliasingMode = App::AntiAlliazingMode(index);
+    App::ApplyGraphicsSettings();
+  });
+
+  std::vector<std::string> sizes;
+  for (App::Resolution size : Graphics().availableResolutions)
+    sizes.push_back(fmt::format("{}x{}", size.width, size.height));
+  _ResolutionObject->SetActive(Graphics().resolutionChangesSupported() && !sizes.empty());
+  _Resolution->SetValues(std::move(sizes));
+  _Resolution->SetSelectedIndex(Graphics().resolutionIndex);
+  _Resolution->onSelectedIndexChanged.Add(
+      this, [this](int index) { _ApplyGraphicsChangesObject->SetActive(index != Graphics().resolutionIndex); });
+  _ApplyGraphicsChangesObject->SetActive(false);
+
+  m_initialConfirmGraphicsChangesWindowText = _ConfirmGraphicsChangesWindow->text();
+  _ConfirmGraphicsChangesWindow->onYes = [this] { m_trial.reset(); };
+  _ConfirmGraphicsChangesWindow->onClose.Add(this, [this](Window&) { EndTrial(); });
+}
+
+void OptionsWindow::UI_ApplyGraphicsChanges() {
+  constexpr double kTrialTime = 10;
+  m_trial = Trial{Graphics().resolutionIndex, GameTime::realTime() + kTrialTime};
+  App::SetResolution(_Resolution->selectedIndex());
+  App::ApplyGraphicsSettings();
+  _ConfirmGraphicsChangesWindow->OpenWindow();
+}
+
+// However the question has gone away, only a yes keeps the new resolution.
+void OptionsWindow::EndTrial() {
+  if (auto trial = std::exchange(m_trial, {})) {
+    App::SetResolution(trial->fallback);
+    App::ApplyGraphicsSettings();
+  }
+  _Resolution->SetSelectedIndex(Graphics().resolutionIndex);
+  _ApplyGraphicsChangesObject->SetActive(false);
+  UI::Select(&_Resolution->selectable()->object());
+}
+
+// --- Game
+
+void OptionsWindow::InitGame() {
+  using G = App::IGame;
+  UpdateGame();
+  for (auto [toggle, set] : {std::pair{_AutoAttack, &G::SetAutoAttack},
+                             {_CoopIndicator, &G::SetShowCoopIndicator},
+                             {_FriendlyKick, &G::SetFriendlyKick},
+                             {_ShowMoveStick, &G::SetShowMoveStick},
+                             {_DisableTouches, &G::SetDisableGameTouches},
+                             {_AllowCrossplay, &G::SetAllowCrossplay}})
+    toggle->onChange.Add(this, [this, set = set](bool on) {
+      (App::settings().game.*set)(on);
+      UpdateGame();  // one may have switched another
+    });
+  _FriendlyKick->onChange.Add(this, [](bool on) { App::server().SetFriendlyKick(on); });
+  _PlayerName->onEndEdit.Add(this, [](const std::string& name) {
+    App::settings().SetPlayerName(name);
+    App::server().SetPlayerName(name);
+  });
+  _ShowMoveStick->object().SetActive(App::isTouchMode());
+  _DisableTouches->object().SetActive(App::isTouchMode());
+  _AllowCrossplay->object().SetActive(false);  // all our platforms play together
+}
+
+void OptionsWindow::UpdateGame() {
+  const App::IGame& game = App::settings().game;
+  _PlayerName->SetText(App::server().playerName());
+  _AutoAttack->SetOn(game.autoAttack());
+  _CoopIndicator->SetOn(game.showCoopIndicator());
+  _FriendlyKick->SetOn(game.friendlyKick());
+  _ShowMoveStick->SetOn(game.showMoveStick());
+  _DisableTouches->SetOn(game.disableGameTouches());
+  _AllowCrossplay->SetOn(game.allowCrossplay());
+}
+
+// --- Languages
+
+void OptionsWindow::InitLanguages() {
+  // "de-AT" reads the German texts, and a language without any the English ones.
+  auto current = std::ranges::find_if(_Languages, [](const Language& language) {
+    return language._LanguageCode.starts_with(Localization::currentLanguageShort());
+  });
+  (current == _Languages.end() ? _Languages.front() : *current)._Toggle->SetOn(true);
+  for (const Language& language : _Languages)
+    language._Toggle->onChange.Add(this, [this, code = language._LanguageCode](bool on) {
+      if (on) UI_SetLanguage(code);
+    });
+}
+
+void OptionsWindow::UI_SetLanguage(std::string languageCode) {
+  if (languageCode == Localization::currentLanguage()) return;
+  App::SetLanguage(std::move(languageCode));
+  CloseWindow();  // or nobody would save what has been set
+  App::LoadMainMenu();
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "input/control_type.h"
+#include "ui/framework/window.h"
+
+namespace rt {
+class AudioSource;
+class Rect;
+class ScrollView;
+class Slider;
+class TextField;
+class Toggle;
+}  // namespace rt
+
+namespace rpg::ui {
+
+class ControlSlot;
+class ListControl;
+class YesNoWindow;
+
+// UI/Options. Its controls write straight to the settings, or to whoever holds the value; its owner saves them when it
+// closes.
+class OptionsWindow : public Window {
+  RT_CLASS(OptionsWindow, Window)
+ public:
+  struct Language {
+    RT_STRUCT(Language)
+    std::string _LanguageCode;
+    rt::Ref<rt::Toggle> _Toggle;
+  };
+
+  rt::Ref<rt::Toggle> _ToggleControls, _ToggleGraphics, _ToggleAudio, _ToggleGame, _ToggleLanguage;
+
+  // --- controls
+  rt::Ref<rt::SceneObject> _ControlsObject;         // the bindings
+  rt::Ref<rt::SceneObject> _ControlsObjectConsole;  // without a keyboard: a picture of the gamepad in their place
+  rt::Ref<rt::Transform> _ControlsParent, _GamepadMap1Point;
+  std::vector<ControlType> _Controls;
+  rt::Ref<rt::ScrollView> _ControlsScrollRect;
+  rt::Ref<rt::Slider> _ControllerDeadZone;
+  rt::Ref<rt::AudioSource> _ButtonSound;
+  rt::Ref<rt::Rect> _BlockPanel;  // while a row listens
+
+  // --- graphics
+  rt::Ref<rt::Toggle> _LightWay, _Bloom, _ColorGrading, _Fullscreen, _60FPS, _VSync;
+  rt::Ref<ListControl> _Antialiasing, _Resolution;
+  rt::Ref<rt::SceneObject> _ResolutionObject, _ApplyGraphicsChangesObject;
+  rt::Ref<YesNoWindow> _ConfirmGraphicsChangesWindow;
+
+  // --- sounds, game, languages
+  rt::Ref<rt::Slider> _SoundVolume, _MusicVolume;
+  rt::Ref<rt::TextField> _PlayerName;
+  rt::Ref<rt::Toggle> _AutoAttack, _CoopIndicator, _FriendlyKick, _ShowMoveStick, _DisableTouches, _AllowCrossplay;
+  std::vector<Language> _Languages;
+
+  static OptionsWindow* Create(rt::Transform& parent, bool gameMode);  // localised and ready to open
+  void Init(bool gameMode);                                            // in a running game the language stays
+
+  bool OnCancel() override;
+  void ManualUpdate(float dt) override;
+
+  void UI_SelectTab(std::string tabName);
+  void UI_ApplyGraphicsChanges();
+  void UI_SetControlsToDefault();
+  void UI_SetLanguage(std::string languageCode);
+
+ private:
+  // A resolution that is on trial.
+  struct Trial {
+    int fallback;
+    double end;  // of real time: the game's stands still under the pause window
+  };
+
+  void OnOpenWindow() override;
+  void OnCloseWindow() override;
+
+  void InitTabs(bool gameMode);
+  void InitControls();
+  void InitGraphics();
+  void InitGame();
+  void InitLanguages();
+  void UpdateGame();
+  void UpdateControlSlots();
+  void OnListening(bool listening, rt::Rect* prompt);
+  void TurnTab(int by);
+  void EndTrial();
+
+  std::vector<rt::Ref<rt::Toggle>> m_toggles;  // the tabs that can be turned to
+  std::vector<rt::Ref<ControlSlot>> m_controlSlots;
+  AutoScroll m_controlsAutoScroll;
+  rt::Ref<rt::Transform> m_listenObjParent;
+  std::optional<Trial> m_trial;
+  std::string m_initialConfirmGraphicsChangesWindowText;
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,165 @@
+#include "ui/menus/pause_window.h"
+
+#include "data/localization.h"
+#include "engine/android.h"
+#include "engine/platform.h"
+#include "game/game.h"
+#include "input/game_input.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/button.h"
+#include "shell/app.h"
+#include "shell/saves/save_lock.h"
+#include "shell/settings.h"
+#include "stage/object_creator.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/framework/ui.h"
+#include "ui/framework/widgets/list_control.h"
+#include "ui/menus/info/achievements_window.h"
+#include "ui/menus/info/rate_us_windows.h"
+#include "ui/menus/options_window.h"
+#include "ui/menus/report/user_report_window.h"
+
+RT_DESCRIBE(rpg::ui::PauseWindow) {
+  type.editor("_GoCamp", &PauseWindow::_GoCamp)
+      .editor("_GoTavern", &PauseWindow::_GoTavern)
+      .editor("_GoSwamp", &PauseWindow::_GoSwamp)
+      .editor("_GoVillage", &PauseWindow::_GoVillage)
+      .editor("_Difficulty", &PauseWindow::_Difficulty)
+      .editor("_ButtonReview", &PauseWindow::_ButtonReview)
+      .editor("_ButtonReviewiOS", &PauseWindow::_ButtonReviewiOS)
+      .editor("_GamepadMapParent", &PauseWindow::_GamepadMapParent)
+      .editor("_RateUsWindow", &PauseWindow::_RateUsWindow)
+      .call("UI_OpenOptions", &PauseWindow::UI_OpenOptions)
+      .call("UI_OpenAchievements", &PauseWindow::UI_OpenAchievements)
+      .call("UI_OpenNews", &PauseWindow::UI_OpenNews)
+      .call("UI_RateUs", &PauseWindow::UI_RateUs)
+      .call("UI_Report", &PauseWindow::UI_Report)
+      .call("UI_RebuildNavigation", &PauseWindow::UI_RebuildNavigation);
+}
+
+namespace rpg::ui {
+
+using game::Game;
+
+namespace {
+
+bool MayTravel(const Game& game) {
+  const std::string& here = game.currentLocationID();
+  return App::isMaster() && here != "level_c2_road_encounter_first_warrior" &&
+         !GameHelpers::isGFCitadelDisableSavesOn() &&
+         !(here == "level_gloamfen_07" && game.gameVariables()->GetGlobalQuestVariable_Bool("gf_on_story_complete"));
+}
+
+void UpdateButtonState(bool enabled, bool interactable, const rt::Ref<rt::Button>& button) {
+  if (!button) return;
+  button->object().SetActive(enabled);
+  button->SetInteractable(interactable);
+}
+
+}  // namespace
+
+void PauseWindow::OnCreateWindow() {
+  if (_Difficulty)
+    _Difficulty->onSelectedIndexChanged.Add(
+        this, [this](int index) { App::game()->SetDifficulty(m_difficulties.at(index)); });
+  UpdateButtonState(App::giveUs5Stars(), true, _ButtonReviewiOS);
+  UpdateButtonState(!App::giveUs5Stars(), true, _ButtonReview);
+  if (_RateUsWindow) Adopt(*_RateUsWindow);
+  if (_GamepadMapParent && GameInput::isGamepadPresent() && vald::engine::Platform::console())
+    if (rt::SceneObject* map = ObjectCreator::CreateGamepadMap())
+      map->transform().SetParent(_GamepadMapParent.get(), false);
+}
+
+void PauseWindow::UpdateWindow() {
+  Game& game = *App::game();
+  if (_Difficulty) {
+    m_difficulties = ListControl::InitAsDifficulty(_Difficulty, game.difficulty());  // the master may have changed it
+    _Difficulty->SetInteractable(game.difficultyParams().canBeChanged && App::isMaster() &&
+                                 !game.currentLocationSurvival() && !game.currentLocationCitadel());
+  }
+  const bool travel = MayTravel(game);
+  auto isOpen = [&](std::string_view level) { return game.gameVariables()->IsLevelOpen(level); };
+  UpdateButtonState(true, travel && isOpen(Game::campLocationID), _GoCamp);
+  UpdateButtonState(isOpen(Game::tavernLocationID), travel && game.CanGoTavern(), _GoTavern);
+  UpdateButtonState(isOpen(Game::swampLocationID), travel && game.CanGoSwamp(), _GoSwamp);
+  UpdateButtonState(isOpen(Game::villageLocationID), travel && game.CanGoVillage(), _GoVillage);
+  RebuildNavigation(true);
+}
+
+// Its controls stand in two columns and find their neighbours themselves, passing over those that are switched off.
+void PauseWindow::RebuildNavigation(bool selectFirst) {
+  if (selectFirst) UI::Select(_SelectOnOpen);
+}
+
+Window* PauseWindow::openChild() const {
+  for (Window* child :
+       std::initializer_list<Window*>{m_optionsWindow.get(), _RateUsWindow.get(), m_achievementsWindow.get()})
+    if (child && child->open()) return child;
+  return nullptr;
+}
+
+void PauseWindow::Adopt(Window& child) {
+  child.onOpen.Add(this, [this](Window& opened) {
+    opened.SetControlInfoPanel(controlInfoPanel);
+    opened.UpdateControlInfoPanel();
+  });
+  child.onClose.Add(this, [this](Window&) { UpdateControlInfoPanel(); });
+}
+
+bool PauseWindow::OnCancel() {
+  Window* child = openChild();
+  if (!child) return UserReportWindow::isOpen();
+  if (!child->OnCancel()) child->CloseWindow();
+  return true;
+}
+
+void PauseWindow::OnCloseWindow() {
+  while (Window* child = openChild()) child->CloseWindow();
+  if (controlInfoPanel) controlInfoPanel->object().SetActive(false);
+}
+
+void PauseWindow::ManualUpdate(float dt) {
+  if (Window* child = openChild()) child->ManualUpdate(dt);
+  Window::ManualUpdate(dt);
+}
+
+void PauseWindow::UI_OpenOptions() {
+  if (!m_optionsWindow) {
+    m_optionsWindow = OptionsWindow::Create(transform(), true);
+    m_optionsWindow->onClose.Add(this, [](Window&) {
+      App::UpdateSettings();
+      App::SaveSettings();
+    });
+    Adopt(*m_optionsWindow);
+  }
+  m_optionsWindow->OpenWindow();
+}
+
+void PauseWindow::UI_OpenAchievements() {
+  if (vald::engine::platforms::Android::googlePlayAutentificated()) return GameHelpers::OpenAchievements();
+  if (!m_achievementsWindow) {
+    m_achievementsWindow = ObjectCreator::CreateAchievements<AchievementsWindow>();
+    Localization::LocalizeUI(&m_achievementsWindow->object());
+    m_achievementsWindow->transform().SetParent(&transform(), false);
+    Adopt(*m_achievementsWindow);
+  }
+  m_achievementsWindow->OpenWindow();
+}
+
+void PauseWindow::UI_OpenNews() {
+  GameHelpers::OpenPage("TQ_NEWS_URL");
+}
+
+void PauseWindow::UI_RateUs() {
+  GameHelpers::OpenRateUs(App::game()->currentLocationMap() ? "map_pause" : "game_pause");
+}
+
+void PauseWindow::UI_Report() {
+  auto show = [self = rt::Ref(this)](bool shown) {
+    if (self) self->object().SetActive(shown);
+  };
+  UserReportWindow::ShowReportWindow(
+      UI::input(), [show] { show(false); }, [show] { show(true); }, {});
+}
+
+}  // namespace rpg::ui

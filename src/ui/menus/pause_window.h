@@ -1,0 +1,54 @@
+#pragma once
+
+#include <vector>
+
+#include "data/kinds.h"
+#include "ui/framework/window.h"
+
+namespace rt {
+class Button;
+}
+
+namespace rpg::ui {
+
+class AchievementsWindow;
+class ListControl;
+class OptionsWindow;
+class RateUsWindow;
+
+// UI/PauseWindow, over a level or the world map. Its screen says what the buttons that lead away do: "exit", "camp",
+// "tavern", "swamp" and "village". It passes frames and the cancel key on to the windows that it opens.
+class PauseWindow : public Window {
+  RT_CLASS(PauseWindow, Window)
+ public:
+  rt::Ref<rt::Button> _GoCamp, _GoTavern, _GoSwamp, _GoVillage;
+  rt::Ref<ListControl> _Difficulty;
+  rt::Ref<rt::Button> _ButtonReview, _ButtonReviewiOS;
+  rt::Ref<rt::Transform> _GamepadMapParent;
+  rt::Ref<RateUsWindow> _RateUsWindow;
+
+  void UpdateWindow();
+  void RebuildNavigation(bool selectFirst);
+  bool OnCancel() override;
+  void ManualUpdate(float dt) override;
+
+  void UI_OpenOptions();
+  void UI_OpenAchievements();
+  void UI_OpenNews();
+  void UI_RateUs();
+  void UI_Report();
+  void UI_RebuildNavigation() { RebuildNavigation(false); }
+
+ private:
+  void OnCreateWindow() override;
+  void OnOpenWindow() override { UpdateWindow(); }
+  void OnCloseWindow() override;
+  void Adopt(Window& child);
+  Window* openChild() const;
+
+  rt::Ref<OptionsWindow> m_optionsWindow;
+  rt::Ref<AchievementsWindow> m_achievementsWindow;
+  std::vector<game::GameDifficulty> m_difficulties;  // that are listed
+};
+
+}  // namespace rpg::ui

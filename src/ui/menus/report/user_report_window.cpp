@@ -1,0 +1,164 @@
+#include "ui/menus/report/user_report_window.h"
+
+#include "data/localization.h"
+#include "foundation/conversions.h"
+#include "foundation/game_time.h"
+#include "foundation/log.h"
+#include "input/input_actions.h"
+#include "runtime/render/graphics.h"
+#include "runtime/render/texture.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/scene/world.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/controls/slider.h"
+#include "runtime/ui/controls/text_field.h"
+#include "runtime/ui/controls/toggle.h"
+#include "runtime/ui/focus.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+#include "shell/saves/save_archive.h"
+#include "stage/object_creator.h"
+#include "ui/framework/text_format.h"
+#include "ui/framework/ui.h"
+#include "ui/menus/report/user_report.h"
+
+RT_DESCRIBE(rpg::ui::UserReportWindow) {
+  type.editor("_Subject", &UserReportWindow::_Subject)
+      .editor("_Description", &UserReportWindow::_Description)
+      .editor("_Email", &UserReportWindow::_Email)
+      .editor("_TypeBug", &UserReportWindow::_TypeBug)
+      .editor("_TypeSuggestion", &UserReportWindow::_TypeSuggestion)
+      .editor("_TypePerfomance", &UserReportWindow::_TypePerfomance)
+      .editor("_AttachScreenshot", &UserReportWindow::_AttachScreenshot)
+      .editor("_AttachLog", &UserReportWindow::_AttachLog)
+      .editor("_AttachSave", &UserReportWindow::_AttachSave)
+      .editor("_ScreenshotIcon", &UserReportWindow::_ScreenshotIcon)
+      .editor("_MainObject", &UserReportWindow::_MainObject)
+      .editor("_FormObject", &UserReportWindow::_FormObject)
+      .editor("_SubmitProgressObject", &UserReportWindow::_SubmitProgressObject)
+      .editor("_ErrorObject", &UserReportWindow::_ErrorObject)
+      .editor("_SubmitProgressText", &UserReportWindow::_SubmitProgressText)
+      .editor("_SubmitProgressSlider", &UserReportWindow::_SubmitProgressSlider)
+      .editor("_WrittenText", &UserReportWindow::_WrittenText)
+      .editor("_ButtonDone", &UserReportWindow::_ButtonDone)
+      .call("UI_Submit", &UserReportWindow::UI_Submit);
+}
+
+namespace rpg::ui {
+
+static bool Check(rt::TextField& field) {
+  const bool filled = !field.text().empty();
+  field.Get<rt::Image>()->_Color = filled ? rt::Color{1, 1, 1, 1} : rt::Color{1, 0, 0, 1};
+  return filled;
+}
+
+void UserReportWindow::ShowReportWindow(IInputActions* input, Action prepareToTakeScreenshot,
+                                        Action afterScreenshotTaken, Action finished) {
+  auto* window = ObjectCreator::CreateUserReportWindow<UserReportWindow>();
+  if (!window) return;
+  window->m_input = input;
+  window->m_prepareToTakeScreenshotCallback = std::move(prepareToTakeScreenshot);
+  window->m_afterScreenshotTakenCallback = std::move(afterScreenshotTaken);
+  window->m_finishedCallback = std::move(finished);
+  window->OpenWindow();
+}
+
+bool UserReportWindow::isOpen() {
+  return !rt::World::current().All<UserReportWindow>().empty();
+}
+
+void UserReportWindow::OnCreateWindow() {
+  Localization::LocalizeUI(&object());
+  _AttachScreenshot->onChange.Add(this, [this](bool take) { UpdateScreenshot(take); });
+}
+
+void UserReportWindow::OnOpenWindow() {
+  UpdateScreenshot(_AttachScreenshot->on());
+}
+
+void UserReportWindow::AfterCloseWindow() {
+  if (m_finishedCallback) m_finishedCallback();
+  rt::Destroy(&object());
+}
+
+// Within the call, so that nothing can be sent or closed while a picture is on its way.
+void UserReportWindow::UpdateScreenshot(bool take) {
+  m_screenshot.reset();
+  if (!take) return;
+  const rt::Ref selected = rt::Focus::selected();
+  if (m_prepareToTakeScreenshotCallback) m_prepareToTakeScreenshotCallback();
+  _MainObject->SetActive(false);
+  m_screenshot = rt::Graphics::Screenshot(SCREENSHOT_WIDTH);
+  _MainObject->SetActive(true);
+  if (m_afterScreenshotTakenCallback) m_afterScreenshotTakenCallback();
+  rt::Focus::Select(selected.get());
+  _ScreenshotIcon->_Texture = m_screenshot.get();
+}
+
+UserReport UserReportWindow::MakeReport() {
+  UserReport report;
+  if (_AttachLog->on()) {
+    const vald::Bytes log = vald::utils::String::AsciiStringToBytes(vald::LOG::GetLog());
+    report.attachments.push_back({"thornquill_log.txt", "text/plain", {log.begin(), log.end()}});
+  }
+  if (_AttachSave->on()) {
+    const vald::Bytes save = App::GetSaveData();
+    report.attachments.push_back({"thornquill_save", "text/plain", {save.begin(), save.end()}});
+  }
+  if (m_screenshot) report.attachments.push_back({"screenshot.png", "image/png", m_screenshot->ToPng()});
+
+  const char* type = _TypeBug->on()          ? "bug"
+                     : _TypeSuggestion->on() ? "suggestion"
+                     : _TypePerfomance->on() ? "perfomance_issue"
+                                             : "unknown";
+  report.dimensions["Category"] = report.fields["Category"] = type;
+  report.summary = _Subject->text();
+  report.fields["Description"] = _Description->text();
+  report.fields["Email"] = _Email->text();
+  return report;
+}
+
+void UserReportWindow::UI_Submit() {
+  bool filled = true;
+  for (const auto& field : {_Email, _Subject, _Description}) filled &= Check(*field);
+  if (!filled || std::exchange(m_onSubmit, true)) return;
+
+  _FormObject->SetActive(false);
+  try {
+    const UserReport report = MakeReport();
+    _WrittenText->SetText(FormatText(Localization::GetUIText("report_written"), report.Write()));
+    m_sending = report.Send();
+  } catch (const std::exception&) {
+    vald::LOG::Exception("writing a report");
+    return ShowFailure();
+  }
+  _WrittenText->object().SetActive(true);
+  _SubmitProgressObject->SetActive(m_sending != nullptr);
+  // One that goes nowhere waits until the player has read where it is.
+  _ButtonDone->object().SetActive(!m_sending);
+  if (!m_sending) UI::Select(_ButtonDone);
+}
+
+void UserReportWindow::ShowProgress() {
+  _SubmitProgressSlider->SetValue(m_sending->sent());
+  _SubmitProgressText->SetText(fmt::format("{:.0f}%", 100 * m_sending->sent()));
+  if (!m_sending->done()) return;
+  if (m_sending->error()) ShowFailure();
+  else m_closeCountdown = OK_DISPLAY_TIME;
+  m_sending.reset();
+}
+
+void UserReportWindow::ShowFailure() {
+  _SubmitProgressObject->SetActive(false);
+  _ErrorObject->SetActive(true);
+  m_closeCountdown = ERROR_DISPLAY_TIME;
+}
+
+void UserReportWindow::OnUpdate() {
+  const float dt = vald::GameTime::realDeltaTime();
+  ManualUpdate(dt);
+  if (m_sending) ShowProgress();
+  if (m_closeCountdown > 0 ? (m_closeCountdown -= dt) <= 0 : m_input && m_input->cancel().down()) CloseWindow();
+}
+
+}  // namespace rpg::ui

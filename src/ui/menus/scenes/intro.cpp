@@ -1,0 +1,71 @@
+#include "ui/menus/scenes/intro.h"
+
+#include "data/localization.h"
+#include "engine/platform.h"
+#include "input/game_input.h"
+#include "levels/shaders.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "ui/framework/ui.h"
+
+RT_DESCRIBE(rpg::ui::Intro) {
+  type.editor("_Default", &Intro::_Default)
+      .editor("_Xbox", &Intro::_Xbox)
+      .call("UI_LoadTutorial", &Intro::UI_LoadTutorial)
+      .call("UI_LoadMainMenu", &Intro::UI_LoadMainMenu);
+}
+
+RT_DESCRIBE_NESTED(rpg::ui::Intro, PlatformDepend) {
+  type.editor("_ShowSkipButton", &PlatformDepend::_ShowSkipButton)
+      .editor("_SkipButton", &PlatformDepend::_SkipButton)
+      .editor("_StartText", &PlatformDepend::_StartText);
+}
+
+RT_DESCRIBE(rpg::ui::XboxChooseUserScreen) {}
+
+RT_DESCRIBE(rpg::ui::XboxSignInScreen) {
+  type.call("SignIn", &XboxSignInScreen::SignIn).call("Exit", &XboxSignInScreen::Exit);
+}
+
+namespace rpg::ui {
+
+using vald::engine::Platform;
+
+void Intro::PlatformDepend::SetActive(bool active) const {
+  for (rt::Component* control :
+       std::initializer_list<rt::Component*>{_ShowSkipButton.get(), _SkipButton.get(), _StartText.get()})
+    if (control) control->object().SetActive(active);
+}
+
+void Intro::OnCreate() {
+  _Default.SetActive(!Platform::console());
+  _Xbox.SetActive(Platform::console());
+  Localization::LocalizeUI(&object());
+  Shaders::SetShaderParams(false, false, false, false);
+  GameInput::SetInputToFirstAssigned();
+}
+
+// The selection always lies on the one button that there is to press.
+void Intro::OnUpdate() {
+  if (App::state() != App::State::NonGameScene) return UI::ClearSelection();
+  UI::Update();
+  const PlatformDepend& current = Platform::console() ? _Xbox : _Default;
+  const auto &reveal = current._ShowSkipButton, &skip = current._SkipButton;
+  const bool reveals = reveal && reveal->object().activeInHierarchy();
+  if (reveals && skip && skip->object().activeSelf()) return;
+  const auto& button = reveals ? reveal : skip;
+  if (button && button->object().activeInHierarchy() && UI::selectedOrDealyedGameObject() != &button->object())
+    UI::Select(button);
+}
+
+void Intro::UI_LoadTutorial() {
+  App::LoadTutorial();
+}
+
+void Intro::UI_LoadMainMenu() {
+  App::LoadMainMenu();
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "runtime/scene/component.h"
+
+namespace rt {
+class Button;
+class Text;
+}  // namespace rt
+
+namespace rpg::ui {
+
+// UI/Intro: the page of the story that comes before a new game.
+class Intro : public rt::Component {
+  RT_CLASS(Intro, rt::Component)
+ public:
+  struct PlatformDepend {
+    RT_STRUCT(PlatformDepend)
+    rt::Ref<rt::Button> _ShowSkipButton, _SkipButton;
+    rt::Ref<rt::Text> _StartText;
+
+    void SetActive(bool active) const;
+  };
+
+  PlatformDepend _Default, _Xbox;
+
+  void UI_LoadTutorial();
+  void UI_LoadMainMenu();
+  void OnCreate() override;
+  void OnUpdate() override;
+};
+
+// For consoles, on which a player must be chosen and signed in first. None of our platforms has anything to do there.
+class XboxChooseUserScreen : public rt::Component {
+  RT_CLASS(XboxChooseUserScreen, rt::Component)
+};
+
+class XboxSignInScreen : public rt::Component {
+  RT_CLASS(XboxSignInScreen, rt::Component)
+ public:
+  void SignIn() {}
+  void Exit() {}
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <array>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "runtime/render/texture.h"
+#include "shell/game_starts.h"
+#include "ui/framework/window.h"
+
+namespace rt {
+class Image;
+class Text;
+}  // namespace rt
+
+namespace rpg {
+class IController;
+}
+
+namespace rpg::ui {
+
+// UI/Menus/StartCouch: each player presses submit on a device of their own, chooses a hero, and presses it again to be
+// ready. When two or more are, and nobody else is still making up their mind, the game begins.
+class StartCouchWindow : public Window {
+  RT_CLASS(StartCouchWindow, Window)
+ public:
+  enum class State { None, Init, Default, SelectingHero, WaintForStart, Started };
+  enum class PlayerState { Empty, Set, Ready };
+
+  struct UIPlayer {
+    RT_STRUCT(UIPlayer)
+    rt::Ref<rt::SceneObject> _PlayerObject, _PressToSelectObject, _SelectedObject, _ReadyObject;
+    rt::Ref<rt::Text> _TextHero;
+    rt::Ref<rt::Image> _HeroImage;
+  };
+
+  std::vector<UIPlayer> _Players;  // four
+  rt::Ref<rt::SceneObject> _CountDownObject;
+  rt::Ref<rt::Text> _CountDownText;
+
+  // The menu's
+  std::function<void(const std::vector<int>& takenHeroes)> selectHero;
+  std::function<void(const std::vector<App::CouchPlayer>&)> startGame;
+  // The menu answers selectHero with these, in either order; with the first only when a hero was chosen.
+  std::function<void(int heroIndex, App::Customisation)> onHeroSelected;
+  std::function<void()> onHeroSelectionDone;
+
+  void SetSurvivalMode(bool survival) { m_survivalMode = survival; }
+  void SetPlayerCount(int playerCount);
+
+  bool OnCancel() override { return m_state == State::WaintForStart || m_state == State::Started; }
+  void ManualUpdate(float dt) override;
+
+ private:
+  struct Player {
+    PlayerState state = PlayerState::Empty;
+    App::CouchPlayer choice;
+    std::unique_ptr<rt::Texture> picture;
+  };
+
+  void OnOpenWindow() override;
+  void OnCloseWindow() override { Clear(); }
+  void Clear();
+  void Reset(int slot);
+  void SetState(int slot, PlayerState state);
+
+  bool Join(int slot);
+  IInputActions* ActionsFor(const std::shared_ptr<IController>& controller) const;
+  void ReadPlayer(int slot);
+  void SelectHero(int slot);
+  void SetHero(int slot, int heroIndex, App::Customisation customisation);
+  void CountDown(float dt);
+  void CheckDisconnectedJoystics();
+
+  std::array<Player, 4> m_players;
+  std::deque<std::function<void()>> m_actions;  // one a frame
+  State m_state = State::None;
+  float m_onStartTime = 0;
+  bool m_survivalMode = false;
+  int m_playerCount = 4;
+};
+
+}  // namespace rpg::ui
