@@ -35,6 +35,8 @@ namespace rpg::plans {
 //                       Saves hold loids, so a plan that has been released may grow only to the north and east
 //   and the members of Placement (placement.h): "drop", "state", "location", "complete", ...
 //
+// One below "Scenes/" is only looked at, behind a menu: it has no record, and needs neither a level nor a start.
+//
 // With "room": CLASS it is a room of a generated dungeon, and becomes a template (runtime/dungeon/dungeon_room.h) whose
 // root is "level". Nothing lies around it. An entry with a "Doorway" stands on the outer edge of its cell, facing out.
 // Each location object stands in a slot of that class, and can have a "drop", be "hidden" or be an exit, no more.

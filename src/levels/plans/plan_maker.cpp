@@ -41,6 +41,7 @@ Resources::Derived FromPlan(const Resources::Source& source) {
   rt::SceneAsset finished;
   if (!Finish(finished, plan, scene)) return {};
   files[".scene.json"] = scene.json().Write();
+  if (source.path.starts_with("Scenes/")) return files;
   files[".location.json"] = RecordOf(finished.root(), [&](const rt::SceneObject& where, std::string_view what) {
     plan.Mistake(scene.PlaceOf(where.name()), what);
   });

@@ -1,0 +1,151 @@
+#include "engine/sound/sound.h"
+#include "input/game_input.h"
+#include "menu_test.h"
+#include "runtime/render/graphics.h"
+#include "runtime/ui/controls/slider.h"
+
+namespace {
+
+using kit::Hands;
+using kit::Player;
+using rpg::ControlType;
+using rpg::game::GameDifficulty;
+
+// With one kind of device alone.
+class Journey : public MenuTest, public testing::WithParamInterface<Hands> {
+ protected:
+  static bool mouse() { return GetParam() == Hands::Mouse; }
+
+  static void StepRight(Player& player, const std::string& selector) {
+    if (mouse()) return player.Press(selector + "/Right");
+    player.Select(selector);
+    player.Tap(ControlType::Right);
+  }
+
+  static void Lower(Player& player, const std::string& slider) {
+    if (mouse()) return player.Press(slider);
+    player.Select(slider);
+    player.Tap(ControlType::Left);
+  }
+
+  static void Leave(Player& player, const std::string& window) {
+    if (mouse()) player.Press(window + "/Close");
+    else player.Tap(ControlType::Cancel);
+  }
+
+  // All that the options can change here, as numbers.
+  static std::vector<float> Options() {
+    const App::Settings& all = App::settings();
+    const rt::Display& display = rt::Graphics::display();
+    std::vector<float> values{rpg::Sound::musicVolume(), rpg::Sound::soundVolume(), rpg::GameInput::GetLowerDeadZone(),
+                              float(display.frameCap), float(all.graphics.antiAliasingMode)};
+    for (float& value : values) value = std::round(value * 100);
+    for (bool on : {all.graphics.effects, all.graphics.colorGrading, display.lightWay, display.fullScreen,
+                    all.graphics.vsynk, all.game.autoAttack(), all.game.showCoopIndicator(), all.game.friendlyKick()})
+      values.push_back(on);
+    return values;
+  }
+};
+
+TEST_P(Journey, FromANewHeroThroughEveryOptionToTheDeletedSlot) {
+  Player& player = Launch(GetParam());
+  player.Press("_Single/New");
+  StepRight(player, "_SelectDifficulty");
+  player.Press("Next");
+  for (const char* choice : {"_Hair", "_Hair", "_Body"}) StepRight(player, choice);
+  player.Press("Done");
+  player.Press("_SkipButton");
+  player.Until(
+      "the ditch", [&] { return player.playing(); }, 60);
+  EXPECT_EQ(App::game()->difficulty(), GameDifficulty::Hard);
+  EXPECT_EQ(player.hero().customisation, (rpg::gameitem::Hero::Customisation{.hair = 2, .body = 1}));
+
+  player.Wait(4);
+  player.Listen();
+  if (mouse()) player.Press("OpenPause");
+  else player.Tap(ControlType::Pause);
+  player.Press("OpenOptions");
+  App::settings().graphics.antiAliasingMode = App::AntiAlliazingMode::Off;
+  const auto before = Options();
+  for (const char* slider : {"_MusicVolume", "_SoundVolume"}) Lower(player, slider);
+  player.Press("_ToggleGraphics");
+  StepRight(player, "_Antialiasing");
+  for (const char* toggle : {"_Bloom", "_ColorGrading", "_LightWay", "_Fullscreen", "_VSync", "_60FPS", "_ToggleGame",
+                             "_AutoAttack", "_CoopIndicator", "_FriendlyKick", "_ToggleControls"})
+    player.Press(toggle);
+  Lower(player, "_ControllerDeadZone");
+  const auto changed = Options();
+  for (std::size_t i = 0; i < changed.size(); ++i) EXPECT_NE(changed[i], before[i]) << i;
+  Leave(player, "Options");
+  player.Press("_PauseWindow/Exit");
+  player.Until("the menu", App::isInMainMenu);
+  UntilShown();
+  player.Press("_ButtonExit");
+  EXPECT_TRUE(rt::World::current().quitting());
+
+  Restart(player.machine());
+  EXPECT_EQ(Options(), changed);
+  player.Press("_Single/Slot0");
+  player.Until(
+      "the game", [&] { return player.playing(); }, 60);
+  EXPECT_EQ(player.hero().customisation.hair, 2);
+
+  Restart(player.machine());
+  for (auto [button, window] : {std::pair{"OpenAchievements", "Achievements"}, {"About", "_Valdrin"}}) {
+    player.Press(button);
+    EXPECT_TRUE(menu().topWindow());
+    Leave(player, window);
+  }
+  for (const char* button : {"_ButtonCouch", "_ButtonSingle", "Delete", "_DeleteGameSaveWindow/Slot0", "Yes"})
+    player.Press(button);
+  EXPECT_FALSE(App::HasSave(0) || menu().topWindow());
+  EXPECT_EQ(NamesBelow(*menu()._Single._GameSlots), Names{"New"});
+
+  for (const char* button : {"OpenOptions", "_ToggleLanguage", "Deutsch"}) player.Press(button);
+  Restart(player.machine());
+  EXPECT_EQ(player.Read("_Single/New"), "Neues Spiel");
+}
+
+INSTANTIATE_TEST_SUITE_P(Menus, Journey, testing::Values(Hands::Mouse, Hands::Keyboard, Hands::Gamepad));
+
+TEST_F(MenuTest, FourJoinOnTheCouchThoughOneBacksOutFirst) {
+  Player& first = Launch();
+  AddSlot(1, 0);
+  ShowMenu();
+  std::vector<Player*> all{&first};
+  for (int i = 1; i < 4; ++i) all.push_back(&AddPlayer(machine(), Hands::Gamepad, i));
+  for (const char* button : {"_ButtonCouch", "_Couch/New", "Next"}) first.Press(button);
+
+  for (Player* player : all) {
+    auto join = [&] {
+      Frames(4);
+      player->Tap(ControlType::Submit);
+      Frames(2);
+      ASSERT_TRUE(player->Sees("_SelectHeroWindow/New"));
+    };
+    join();
+    if (player == all[0] || player == all[2]) {
+      player->Tap(ControlType::Cancel);
+      join();
+    }
+    EXPECT_EQ(player->Sees("_SelectHeroWindow/Slot1"), player == &first);
+    player->Press(player == &first ? "_SelectHeroWindow/Slot1" : "_SelectHeroWindow/New");
+    if (player != &first) player->Press("Done");
+  }
+  Frames(4);
+  for (Player* player : all) {
+    EXPECT_FALSE(first.Sees("_CountDownObject"));
+    player->Tap(ControlType::Submit);
+  }
+  first.Tap(ControlType::Cancel);
+  Wait(2.5f);
+  machine().Picture("couch");
+  EXPECT_TRUE(first.Sees("_CountDownObject") && App::isInMainMenu());
+  Wait(1);
+  ASSERT_TRUE(App::isCouch());
+  EXPECT_EQ(App::game()->heroCount(), 4);
+  EXPECT_EQ(App::game()->firstHero()->customisation.hair, 1);
+  EXPECT_TRUE(rpg::GameInput::GetPlayerInput(0)->hasKeyboard() && rpg::GameInput::GetPlayerInput(3)->hasJoystick());
+}
+
+}  // namespace

@@ -1,0 +1,168 @@
+#include <filesystem>
+
+#include "data/global_params.h"
+#include "input/game_input.h"
+#include "menu_test.h"
+#include "runtime/core/files.h"
+#include "runtime/render/graphics.h"
+#include "runtime/ui/controls/slider.h"
+#include "runtime/ui/image.h"
+#include "services/social/social.h"
+#include "shell/build_settings.h"
+#include "ui/menus/report/user_report_window.h"
+
+namespace {
+
+using namespace rpg;
+using kit::Hands;
+using kit::Player;
+using kit::UiDriver;
+
+class PauseTest : public MenuTest {
+ protected:
+  Player& Pause(Hands hands) {
+    Player& player = Play(Place(R"("rows": ["###", "#@#", "###"])"), hands);
+    player.Tap(ControlType::Pause);
+    return player;
+  }
+};
+
+TEST_F(PauseTest, OnlyAYesKeepsANewResolution) {
+  Player& player = Pause(Hands::Mouse);
+  App::InitGraphicsSettings({{1280, 800}, {1600, 900}, {1920, 1080}});
+  App::SetResolution(0);
+  App::ApplyGraphicsSettings();
+  auto apply = [&] {
+    for (const char* button : {"_ToggleGraphics", "_Resolution/Right", "_ApplyGraphicsChangesObject"})
+      player.Press(button);
+    EXPECT_EQ(rt::Graphics::display().width, 1600);
+  };
+  player.Press("OpenOptions");
+  apply();
+  Wait(7);
+  EXPECT_EQ(player.Read("_ConfirmGraphicsChangesWindow/_Text"), "Keep this resolution? (3)");
+  Wait(3.1f);
+  EXPECT_EQ(rt::Graphics::display().width, 1280);
+  EXPECT_EQ(player.Read("_Resolution"), "1280x800");
+
+  apply();
+  UiDriver::Find("_PauseWindow")->Get<ui::Window>()->CloseWindow();
+  EXPECT_EQ(rt::Graphics::display().width, 1280);
+  EXPECT_EQ(App::LoadSettings()->graphics.width, 1280);
+
+  player.Tap(ControlType::Pause);
+  player.Press("OpenOptions");
+  apply();
+  player.Press("Yes");
+  Wait(11);
+  EXPECT_EQ(rt::Graphics::display().width, 1600);
+}
+
+TEST_F(PauseTest, TheListedDifficultyIsTheOneThatIsSet) {
+  using game::GameDifficulty;
+  Launch();
+  using Params = std::remove_cvref_t<decltype(GlobalParams::game().GetDifficulty(GameDifficulty::Easy))>;
+  for (auto one : {GameDifficulty::Easy, GameDifficulty::Normal, GameDifficulty::Hard})
+    const_cast<Params&>(GlobalParams::game().GetDifficulty(one)).canBeChanged = one != GameDifficulty::Easy;
+  App::LoadMainMenu();
+  UntilShown();
+  Player& player = Play("level_camp");
+  player.Wait(1);
+  player.Listen();
+  player.Tap(ControlType::Pause);
+  player.Select("_Difficulty");
+  machine().Picture("pause");
+  player.Tap(ControlType::Right);
+  EXPECT_EQ(player.Read("_Difficulty"), "Hard");
+  EXPECT_EQ(App::game()->difficulty(), GameDifficulty::Hard);
+}
+
+TEST_F(PauseTest, CancelClosesOneWindowAtATime) {
+  Player& player = Pause(Hands::Gamepad);
+  for (auto [button, inside] :
+       {std::pair{"OpenOptions", "_ToggleAudio"}, {"OpenAchievements", "killWolves"}, {"Social/Report", "_Subject"}}) {
+    player.Press(button);
+    EXPECT_TRUE(player.Sees(inside));
+    player.Tap(ControlType::Cancel);
+    EXPECT_TRUE(!player.Sees(inside) && player.Sees("Continue")) << button;
+  }
+  player.Tap(ControlType::Cancel);
+  EXPECT_FALSE(player.Sees("Continue"));
+}
+
+TEST_F(MenuTest, AKeyIsBoundAnewAndANameIsKept) {
+  Player& player = Launch();
+  player.Press("OpenOptions");
+  player.Tap(ControlType::TabRight);
+  ASSERT_TRUE(machine().ui().Type("_PlayerName", "Quentin"));
+  for (int i = 0; i < 2; ++i) player.Tap(ControlType::TabRight);
+  player.Press("Dig/_ButtonControl1");
+  Frames(6);
+  machine().Picture("listening");
+  machine().keyboard().Tap(SDL_SCANCODE_K);
+  Frames(6);
+  EXPECT_EQ(player.Read("Dig/_ButtonControl1"), "K");
+  player.Tap(ControlType::Cancel);
+  Restart(machine());
+  EXPECT_EQ(GameInput::singlePlayerInput()->GetBindingName(ControlType::Dig, InputType::Keyboard), "K");
+  EXPECT_EQ(App::settings().playerName, "Quentin");
+}
+
+TEST_F(MenuTest, AnUnlockedAchievementIsFullAtEveryOpening) {
+  Player& player = Launch();
+  auto& record = *App::social()->social().GetAchivement("killWolves");
+  for (auto [percent, shown] : {std::pair{40.0, 40.0f}, {record.completeFrom, 100.0f}, {record.completeFrom, 100.0f}}) {
+    const_cast<double&>(record.percentCompleted) = percent;
+    player.Press("OpenAchievements");
+    EXPECT_EQ(UiDriver::Find("killWolves/_Progress")->Get<rt::Slider>()->value(), shown);
+    EXPECT_EQ(player.Sees("killWolves/_Unlocked/_Name"), shown == 100);
+    player.Tap(ControlType::Cancel);
+  }
+}
+
+class ReportTest : public MenuTest {
+ protected:
+  Player& Begin() {
+    Player& player = Launch(Hands::Mouse);
+    for (const char* button : {"About", "_ButtonReport"}) player.Press(button);
+    return player;
+  }
+  void Fill() {
+    for (const char* field : {"_Subject", "_Description", "_Email"}) ASSERT_TRUE(machine().ui().Type(field, "geese"));
+  }
+  std::string reportFolder() { return machine().folder() + "/reports/1"; }
+};
+
+TEST_F(ReportTest, ItIsWrittenBesideTheSavesWithWhatWasTickedAndNoMore) {
+  Player& player = Begin();
+  BuildSettings::Set("reportServer", "http://127.0.0.1:1/in-the-clear");
+  player.Press("Send");
+  EXPECT_EQ(UiDriver::Find("_Email")->Get<rt::Image>()->_Color, (rt::Color{1, 0, 0, 1}));
+  EXPECT_FALSE(std::filesystem::exists(reportFolder()));
+
+  Fill();
+  for (const char* button : {"_TypeSuggestion", "_AttachScreenshot", "_AttachLog", "Send"}) player.Press(button);
+  std::set<std::string> files;
+  for (const auto& file : std::filesystem::directory_iterator(reportFolder())) files.insert(file.path().filename());
+  EXPECT_EQ(files, (std::set<std::string>{"report.json", "screenshot.png", "thornquill_log.txt"}));
+  EXPECT_NE(rt::ReadFile(reportFolder() + "/report.json").find(R"("Category":"suggestion")"), std::string::npos);
+  Wait(3);
+  EXPECT_TRUE(player.Read("_WrittenText").ends_with(reportFolder()));
+  player.Press("_ButtonDone");
+  EXPECT_TRUE(!ui::UserReportWindow::isOpen() && player.Sees("_ButtonReport"));
+}
+
+TEST_F(ReportTest, OneThatCannotBeSentSaysSoAndIsKept) {
+  Player& player = Begin();
+  setenv("no_proxy", "127.0.0.1", 1);
+  BuildSettings::Set("reportServer", "https://127.0.0.1:1/nobody");
+  Fill();
+  player.Press("Send");
+  player.Until(
+      "the failure", [&] { return player.Sees("_ErrorObject"); }, 3000);
+  Wait(2.1f);
+  EXPECT_FALSE(ui::UserReportWindow::isOpen());
+  EXPECT_TRUE(rt::IsFile(reportFolder() + "/report.json"));
+}
+
+}  // namespace
