@@ -28,6 +28,11 @@ class AppTest : public kit::ApplicationTest {
  protected:
   static void Step(int frames = 1, float seconds = 0.02f) { ApplicationTest::Step(frames, seconds); }
 
+  void EnterCourtyard() {
+    App::LoadNonGameScene("courtyard");
+    RunUntil([&] { return scene() == "courtyard"; });
+  }
+
   rt::World& world = (Launch(), rt::World::current());
 };
 
@@ -71,6 +76,7 @@ TEST_F(AppTest, ASecondStartAndASecondFrameObjectChangeNothing) {
 
 // Bodies, navigation, animation and pictures together.
 TEST_F(AppTest, InTheCourtyardTheHeroWalksRoundTheWallAndStrikesTheFallenCrate) {
+  EnterCourtyard();
   Courtyard& hero = *world.All<Courtyard>().at(0);
   rt::Transform& crate = hero._Crate->transform();
   Step(2);
@@ -107,6 +113,7 @@ TEST_F(AppTest, InTheCourtyardTheHeroWalksRoundTheWallAndStrikesTheFallenCrate) 
 }
 
 TEST_F(AppTest, TheCourtyardGoesOnAndOn) {
+  EnterCourtyard();
   Step(3000, 0.04f);
   EXPECT_GE(world.All<Courtyard>().at(0)->blows(), 15);
   EXPECT_EQ(log.errors(), Lines());

@@ -50,12 +50,10 @@ void CheckSizes(Rect& rect, bool scrolled, Faults& faults) {
 
 // Inside a modal group each control must lead to each other one. Those without links have a key of their own.
 void CheckMoves(SceneObject& modal, Faults& faults) {
+  for (Group* inner : modal.GetAllInChildren<Group>(false))
+    if (inner->_Modal && &inner->object() != &modal) return;  // nobody moves here while that is open
   std::vector<Control*> all = modal.GetAllInChildren<Control>(false);
-  std::erase_if(all, [&](Control* control) {
-    SceneObject* above = &control->object();
-    while (above != &modal && !(above->Get<Group>() && above->Get<Group>()->_Modal)) above = above->parent();
-    return above != &modal || !control->usable() || control->_Links.mode == Links::Mode::None;
-  });
+  std::erase_if(all, [](Control* control) { return !control->usable() || control->_Links.mode == Links::Mode::None; });
   std::map<Control*, std::vector<Control*>> next;
   for (Control* control : modal.GetAllInChildren<Control>(false))
     for (Side side : {Side::Up, Side::Down, Side::Left, Side::Right})

@@ -54,13 +54,17 @@ TEST_P(Journey, FromANewHeroThroughEveryOptionToTheDeletedSlot) {
   player.Press("Next");
   for (const char* choice : {"_Hair", "_Hair", "_Body"}) StepRight(player, choice);
   player.Press("Done");
+  UntilShown();
+  player.machine().Picture("intro");
   player.Press("_SkipButton");
   player.Until(
       "the ditch", [&] { return player.playing(); }, 60);
   EXPECT_EQ(App::game()->difficulty(), GameDifficulty::Hard);
   EXPECT_EQ(player.hero().customisation, (rpg::gameitem::Hero::Customisation{.hair = 2, .body = 1}));
 
-  player.Wait(4);
+  App::LoadCamp(false);  // the ditch has no pause until its first lesson is over
+  UntilShown();
+  player.Wait(1);
   player.Listen();
   if (mouse()) player.Press("OpenPause");
   else player.Tap(ControlType::Pause);

@@ -336,7 +336,7 @@ void MainMenu::UI_OpenPage(std::string setting) {
 }
 
 void MainMenu::UI_MailUs() {
-  vald::Url::Open("mailto:" + BuildSettings::Get("SUPPORT_EMAIL"));
+  vald::Url::Open(fmt::format("mailto:{}?subject={}", BuildSettings::Get("SUPPORT_EMAIL"), GlobalParams::gameName));
 }
 
 void MainMenu::UI_XboxChangeUser() {

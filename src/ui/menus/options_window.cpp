@@ -9,6 +9,7 @@
 #include "net/net_server.h"
 #include "runtime/audio/audio_source.h"
 #include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/slider.h"
 #include "runtime/ui/controls/text_field.h"
 #include "runtime/ui/controls/toggle.h"
@@ -36,6 +37,7 @@ RT_DESCRIBE(rpg::ui::OptionsWindow) {
       .editor("_ControlsParent", &OptionsWindow::_ControlsParent)
       .editor("_GamepadMap1Point", &OptionsWindow::_GamepadMap1Point)
       .editor("_Controls", &OptionsWindow::_Controls)
+      .editor("_GamepadHeading", &OptionsWindow::_GamepadHeading)
       .editor("_ControlsScrollRect", &OptionsWindow::_ControlsScrollRect)
       .editor("_ControllerDeadZone", &OptionsWindow::_ControllerDeadZone)
       .editor("_ButtonSound", &OptionsWindow::_ButtonSound)
@@ -199,6 +201,7 @@ void OptionsWindow::InitControls() {
 
 void OptionsWindow::UpdateControlSlots() {
   for (const auto& row : m_controlSlots) row->UpdateSlot();
+  _GamepadHeading->SetActive(m_controlSlots.front()->control3()->object().activeSelf());
 }
 
 void OptionsWindow::OnListening(bool listening, rt::Rect* prompt) {

@@ -40,6 +40,7 @@ class OptionsWindow : public Window {
   rt::Ref<rt::SceneObject> _ControlsObjectConsole;  // without a keyboard: a picture of the gamepad in their place
   rt::Ref<rt::Transform> _ControlsParent, _GamepadMap1Point;
   std::vector<ControlType> _Controls;
+  rt::Ref<rt::SceneObject> _GamepadHeading;  // of the column that rows have only while there is one
   rt::Ref<rt::ScrollView> _ControlsScrollRect;
   rt::Ref<rt::Slider> _ControllerDeadZone;
   rt::Ref<rt::AudioSource> _ButtonSound;
