@@ -37,10 +37,11 @@ class Journey : public MenuTest, public testing::WithParamInterface<Hands> {
   static std::vector<float> Options() {
     const App::Settings& all = App::settings();
     const rt::Display& display = rt::Graphics::display();
-    std::vector<float> values{rpg::Sound::musicVolume(), rpg::Sound::soundVolume(), rpg::GameInput::GetLowerDeadZone(),
-                              float(display.frameCap), float(all.graphics.antiAliasingMode)};
+    std::vector<float> values{rpg::Sound::musicVolume(),          rpg::Sound::soundVolume(),
+                              rpg::GameInput::GetLowerDeadZone(), float(display.frameCap),
+                              float(all.graphics.width),          float(all.graphics.antiAliasingMode)};
     for (float& value : values) value = std::round(value * 100);
-    for (bool on : {all.graphics.effects, all.graphics.colorGrading, display.lightWay, display.fullScreen,
+    for (bool on : {all.graphics.effects, all.graphics.colorGrading, display.lightWay, all.graphics.fullscreen,
                     all.graphics.vsynk, all.game.autoAttack(), all.game.showCoopIndicator(), all.game.friendlyKick()})
       values.push_back(on);
     return values;
@@ -68,18 +69,22 @@ TEST_P(Journey, FromANewHeroThroughEveryOptionToTheDeletedSlot) {
   player.Listen();
   if (mouse()) player.Press("OpenPause");
   else player.Tap(ControlType::Pause);
+  App::InitGraphicsSettings({{1280, 800}, {1600, 900}});
+  App::SetResolution(0);
   player.Press("OpenOptions");
   App::settings().graphics.antiAliasingMode = App::AntiAlliazingMode::Off;
   const auto before = Options();
   for (const char* slider : {"_MusicVolume", "_SoundVolume"}) Lower(player, slider);
   player.Press("_ToggleGraphics");
-  StepRight(player, "_Antialiasing");
+  for (const char* selector : {"_Antialiasing", "_Resolution"}) StepRight(player, selector);
+  for (const char* button : {"_ApplyGraphicsChangesObject", "Yes"}) player.Press(button);
   for (const char* toggle : {"_Bloom", "_ColorGrading", "_LightWay", "_Fullscreen", "_VSync", "_60FPS", "_ToggleGame",
                              "_AutoAttack", "_CoopIndicator", "_FriendlyKick", "_ToggleControls"})
     player.Press(toggle);
   Lower(player, "_ControllerDeadZone");
   const auto changed = Options();
   for (std::size_t i = 0; i < changed.size(); ++i) EXPECT_NE(changed[i], before[i]) << i;
+  EXPECT_EQ(rt::Graphics::display().fullScreen, App::settings().graphics.fullscreen);
   Leave(player, "Options");
   player.Press("_PauseWindow/Exit");
   player.Until("the menu", App::isInMainMenu);

@@ -148,6 +148,7 @@ void OptionsWindow::InitTabs(bool gameMode) {
   add(_ToggleGraphics, _Bloom);
   add(_ToggleAudio, _MusicVolume);
   add(_ToggleGame, _AutoAttack);
+  _ToggleGame->onChange.Add(this, [this](bool on) { UI_SelectTab(on ? "game" : ""); });
   if (gameMode) _ToggleLanguage->SetInteractable(false);
   else add(_ToggleLanguage, _Languages.front()._Toggle);
 }

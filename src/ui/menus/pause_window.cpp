@@ -33,8 +33,7 @@ RT_DESCRIBE(rpg::ui::PauseWindow) {
       .call("UI_OpenAchievements", &PauseWindow::UI_OpenAchievements)
       .call("UI_OpenNews", &PauseWindow::UI_OpenNews)
       .call("UI_RateUs", &PauseWindow::UI_RateUs)
-      .call("UI_Report", &PauseWindow::UI_Report)
-      .call("UI_RebuildNavigation", &PauseWindow::UI_RebuildNavigation);
+      .call("UI_Report", &PauseWindow::UI_Report);
 }
 
 namespace rpg::ui {
@@ -83,12 +82,6 @@ void PauseWindow::UpdateWindow() {
   UpdateButtonState(isOpen(Game::tavernLocationID), travel && game.CanGoTavern(), _GoTavern);
   UpdateButtonState(isOpen(Game::swampLocationID), travel && game.CanGoSwamp(), _GoSwamp);
   UpdateButtonState(isOpen(Game::villageLocationID), travel && game.CanGoVillage(), _GoVillage);
-  RebuildNavigation(true);
-}
-
-// Its controls stand in two columns and find their neighbours themselves, passing over those that are switched off.
-void PauseWindow::RebuildNavigation(bool selectFirst) {
-  if (selectFirst) UI::Select(_SelectOnOpen);
 }
 
 Window* PauseWindow::openChild() const {

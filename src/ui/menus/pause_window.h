@@ -28,7 +28,6 @@ class PauseWindow : public Window {
   rt::Ref<RateUsWindow> _RateUsWindow;
 
   void UpdateWindow();
-  void RebuildNavigation(bool selectFirst);
   bool OnCancel() override;
   void ManualUpdate(float dt) override;
 
@@ -37,7 +36,6 @@ class PauseWindow : public Window {
   void UI_OpenNews();
   void UI_RateUs();
   void UI_Report();
-  void UI_RebuildNavigation() { RebuildNavigation(false); }
 
  private:
   void OnCreateWindow() override;
