@@ -56,4 +56,6 @@ using SharedGameItemObject = rt::tree::Shared<rt::Ref<gameobject::GameItemObject
 using SkillPetIdleMoveMode = rt::tree::Shared<PetIdleMode>;
 using SharedFaceToTargetType = rt::tree::Shared<FaceToTargetType>;
 
+const gameobject::SceneTarget& TargetOf(const SharedSceneTarget& slot);  // unset for an empty slot
+
 }  // namespace rpg::bt

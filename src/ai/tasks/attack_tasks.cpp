@@ -1,0 +1,285 @@
+// Attacks. But for the dash they hurt nobody themselves: their clips make the host do that.
+
+#include "ai/tasks/creature_task.h"
+#include "engine/resource_helper.h"
+#include "game/events/tq_events.h"
+#include "game/game.h"
+#include "game/game_utils.h"
+#include "runtime/physics/collider.h"
+#include "shell/app.h"
+#include "world/effects/explosion.h"
+#include "world/hazards/hazards.h"
+
+using namespace rt::tree;
+
+namespace rpg::bt {
+
+using game::DamageType;
+using gameobject::GameItemObject;
+using gameobject::SendHit;
+using gameobject::Trap;
+
+// The kind of blow that the host deals in a clip; none for a clip that is no attack.
+static std::optional<EnemyState> KindOf(EnemyAnimationType animation) {
+  using enum EnemyAnimationType;
+  if (animation == Melee || animation == Melee2) return EnemyState::Melee;
+  if (animation == RangedAttack || animation == RangedAttack2) return EnemyState::RangedAttack;
+  if (animation == InstantRangedAttack) return EnemyState::InstantRangedAttack;
+  return {};
+}
+
+// Turns, waits for its interval and strikes, again and again. It fails when the target is gone, or is out of reach or
+// sight when a blow is due.
+class EnemyAttack : public CreatureAction {
+  RT_CLASS(EnemyAttack, Action)
+ public:
+  using State = EnemyAttackState;
+
+  SharedSceneTarget _SceneTarget;
+  SharedEnemyAnimation _AttackAnimation;
+  SharedEnemySound _AttackSound;
+  SharedFloat _SightHeight;      // 0: it needs no sight
+  SharedBool _DontRepeat;        // it succeeds after one blow
+  SharedDouble _LastAttackTime;  // when the last blow fell
+  SharedFloat _AttackInterval;   // 0: that of its row
+  SharedFloat _FaceToTargetRotationSpeed;
+  SharedBool _DoNotFaceOnAttack;
+  SharedFloat _MaxAttackAngle;  // 0: any
+  SharedText _AttackEffectPrefab;
+  SharedObject _AttackEffectPoint;
+  SharedEnemyState _State;
+  SharedEnemyAttackState _AttackState;
+  SharedText _Fireball;  // in place of the host's
+
+  void OnLoad() override {
+    const bool ranged = KindOf(*_AttackAnimation).value_or(EnemyState::Melee) != EnemyState::Melee;
+    m_reach = GetAttackerParams(object(), ranged);
+    if (*_AttackInterval > 0) m_reach.attackInterval = *_AttackInterval;
+    if (ranged) m_reach.minDistance *= 0.9f;  // a little less than the question before it, so that the two don't quarrel
+    m_clip = StateHash(*_AttackAnimation);
+    m_currentFireball = tree().Find<SharedText>("currentFireball");
+  }
+
+  void OnFirstStart() override {
+    tree().Listen("OnAnimationDamage", this, [this] { _LastAttackTime = GameTime::gameTime(); });
+  }
+
+  void OnStart() override {
+    m_state = State::None;
+    _State = KindOf(*_AttackAnimation).value_or(*_State);
+    m_currentFireball->clear();
+    if (*_State == EnemyState::RangedAttack) m_currentFireball = *_Fireball;
+    Halt();
+  }
+
+  Status OnUpdate() override {
+    const SceneTarget& target = TargetOf(_SceneTarget);
+    if (!target) return Status::Failure;
+    if (!Lasts(target)) {
+      if (m_state == State::Attack && *_DontRepeat) return Status::Success;
+      if (!Enter(MustFace(target) ? State::FaceTarget : due() ? State::Attack : State::Idle, target))
+        return Status::Failure;
+    }
+    if (!*_DoNotFaceOnAttack || m_state != State::Attack) Turn(target, *_FaceToTargetRotationSpeed);
+    return Status::Running;
+  }
+
+  void OnEnd() override {
+    _State = EnemyState::None;
+    _AttackState = State::None;
+  }
+
+ private:
+  bool due() const { return GameTime::gameTime() >= *_LastAttackTime + m_reach.attackInterval; }
+  bool MustFace(const SceneTarget& target) const { return *_MaxAttackAngle > 0 && AngleTo(target) > *_MaxAttackAngle; }
+
+  bool Lasts(const SceneTarget& target) {
+    if (m_state == State::Attack) return Plays(m_clip);
+    return m_state == State::Idle ? !due() : m_state == State::FaceTarget && MustFace(target);
+  }
+
+  bool Enter(State state, const SceneTarget& target) {
+    if (state == State::Attack) {
+      if (!m_reach.Reaches(GapTo(target, m_reach.radius))) return false;
+      if (*_SightHeight > 0 && !IsInLineOfSight(target, here() + rt::kUp * *_SightHeight)) return false;
+      Play(m_clip);
+      if (*_AttackEffectPoint)
+        vald::engine::ResourceHelper::Create(*_AttackEffectPrefab, &(*_AttackEffectPoint)->transform());
+      host().PlayAndSendSound(*_AttackSound);
+    } else Play(state == State::FaceTarget ? Names::RunHash : Names::AttackIdleHash);
+    _AttackState = m_state = state;
+    return true;
+  }
+
+  AttackerParams m_reach;
+  rt::NameHash m_clip = 0;
+  SharedText m_currentFireball;
+  State m_state = State::None;
+};
+RT_DESCRIBE(rpg::bt::EnemyAttack) {
+  type.editor("_SceneTarget", &EnemyAttack::_SceneTarget).editor("_AttackAnimation", &EnemyAttack::_AttackAnimation).editor("_AttackSound", &EnemyAttack::_AttackSound).editor("_SightHeight", &EnemyAttack::_SightHeight).editor("_DontRepeat", &EnemyAttack::_DontRepeat).editor("_LastAttackTime", &EnemyAttack::_LastAttackTime).editor("_AttackInterval", &EnemyAttack::_AttackInterval).editor("_FaceToTargetRotationSpeed", &EnemyAttack::_FaceToTargetRotationSpeed).editor("_DoNotFaceOnAttack", &EnemyAttack::_DoNotFaceOnAttack).editor("_MaxAttackAngle", &EnemyAttack::_MaxAttackAngle).editor("_AttackEffectPrefab", &EnemyAttack::_AttackEffectPrefab).editor("_AttackEffectPoint", &EnemyAttack::_AttackEffectPoint).editor("_State", &EnemyAttack::_State).editor("_AttackState", &EnemyAttack::_AttackState).editor("_Fireball", &EnemyAttack::_Fireball);
+}
+
+// After its clip it runs straight ahead, and hits all whom it touches once. The last five slots have no effect: they
+// let a line of EnemyAttack serve for it.
+class EnemyAttackDash : public CreatureAction {
+  RT_CLASS(EnemyAttackDash, Action)
+ public:
+  SharedEnemyAnimation _AttackAnimation;
+  SharedEnemySound _AttackSound;
+  SharedFloat _DashSpeed, _DashTime;
+  SharedObject _DashEffect;  // particles of the creature
+  SharedFloat _PushBackMultiplier;
+  SharedEnemyState _State;
+  SharedEnemyAttackState _AttackState;
+  SharedSceneTarget _SceneTarget;
+  SharedDouble _LastAttackTime;
+  SharedFloat _FaceToTargetRotationSpeed, _MaxAttackAngle;
+  SharedBool _DoNotFaceOnAttack;
+
+  void OnStart() override {
+    if (*_AttackAnimation != EnemyAnimationType::RangedAttack2) _State = KindOf(*_AttackAnimation).value_or(*_State);
+    Halt();
+    m_dashing = false;
+    m_time = 0;
+    m_hit.clear();
+    host().SendParticlesEvent(_DashEffect->get(), true);
+    Play(StateHash(*_AttackAnimation));
+  }
+
+  Status OnUpdate() override {
+    if (!m_dashing) {
+      m_dashing = !Plays(StateHash(*_AttackAnimation));
+      if (m_dashing) host().PlayAndSendSound(*_AttackSound);
+      return Status::Running;
+    }
+    const float left = *_DashTime - m_time, dt = GameTime::gameDeltaTime();
+    agent().Move(transform().forward() * std::min(dt, left) * *_DashSpeed);
+    m_time += dt;
+    return dt > left ? Status::Success : Status::Running;
+  }
+
+  void OnTriggerEnter(rt::Collider& other) override {
+    const auto* touched = m_dashing ? other.Get<GameItemObject>() : nullptr;
+    if (!touched || !touched->sceneTarget() || std::ranges::count(m_hit, touched->sceneTarget())) return;
+    const CreatureHost::Numbers own = host().numbers();
+    const rt::Vec3 aside = rt::Quat::Euler(0, 30, 0) * Helpers::GetDir3(here(), touched->transform().position());
+    SendHit(host().loid(), touched->loid(), own.damage, DamageType::Hit, aside * own.pushBack * *_PushBackMultiplier);
+    m_hit.push_back(touched->sceneTarget());
+  }
+
+  void OnEnd() override {
+    m_dashing = false;
+    _State = EnemyState::None;
+    _AttackState = EnemyAttackState::None;
+    host().SendParticlesEvent(_DashEffect->get(), false);
+  }
+
+ private:
+  bool m_dashing = false;
+  float m_time = 0;
+  std::vector<SceneTarget> m_hit;
+};
+RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
+  type.editor("_AttackAnimation", &EnemyAttackDash::_AttackAnimation).editor("_AttackSound", &EnemyAttackDash::_AttackSound).editor("_DashSpeed", &EnemyAttackDash::_DashSpeed).editor("_DashTime", &EnemyAttackDash::_DashTime).editor("_DashEffect", &EnemyAttackDash::_DashEffect).editor("_PushBackMultiplier", &EnemyAttackDash::_PushBackMultiplier).editor("_State", &EnemyAttackDash::_State).editor("_AttackState", &EnemyAttackDash::_AttackState).editor("_SceneTarget", &EnemyAttackDash::_SceneTarget).editor("_LastAttackTime", &EnemyAttackDash::_LastAttackTime).editor("_FaceToTargetRotationSpeed", &EnemyAttackDash::_FaceToTargetRotationSpeed).editor("_MaxAttackAngle", &EnemyAttackDash::_MaxAttackAngle).editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
+}
+
+// Raises the trap that a hero stands in, unless it stands there itself. It begins its clip even before it has looked, so
+// a tree asks it only now and then.
+class EnemyAttackTraps : public CreatureConditional {
+  RT_CLASS(EnemyAttackTraps, Conditional)
+ public:
+  SharedObject _TrapsParent;
+  SharedEnemyAnimation _AttackAnimation;
+  SharedEnemyState _State;
+
+  bool interrupts() const override { return true; }
+
+  void OnFirstStart() override {
+    OnAnimationEvent("onCastSound", [this] { if (running()) host().PlayAndSendSound(SoundType::Cast); });
+    if (!*_TrapsParent) return;
+    for (Trap* trap : (*_TrapsParent)->GetAllInChildren<Trap>()) m_traps.emplace_back(trap);
+  }
+
+  void OnStart() override {
+    m_trapID.clear();
+    Cast();
+  }
+
+  Status OnUpdate() override {
+    if (!alive()) return Status::Failure;
+    const Trap* occupied = FindOccupiedTrap();
+    if (m_trapID.empty()) {
+      if (!occupied || occupied->IsInTrap(host().loid())) return Status::Failure;
+      m_trapID = occupied->loid();
+      Cast();
+      Halt();
+    }
+    if (Plays(StateHash(*_AttackAnimation))) return Status::Running;
+    game::TQEvents::SendM2A_CustomEvent(occupied ? occupied->loid() : m_trapID, Trap::ON_EVENT);
+    return Status::Success;
+  }
+
+  void OnEnd() override { _State = EnemyState::None; }
+
+ private:
+  void Cast() {
+    Play(StateHash(*_AttackAnimation));
+    _State = EnemyState::InstantRangedAttack;
+  }
+
+  const Trap* FindOccupiedTrap() const {
+    for (const auto& trap : m_traps)
+      for (const auto& hero : App::game()->heroes())
+        if (trap && trap->IsInTrap(hero->instanceID())) return trap.get();
+    return nullptr;
+  }
+
+  std::vector<rt::Ref<Trap>> m_traps;
+  std::string m_trapID;  // none: it has yet to choose
+};
+RT_DESCRIBE(rpg::bt::EnemyAttackTraps) {
+  type.editor("_TrapsParent", &EnemyAttackTraps::_TrapsParent).editor("_AttackAnimation", &EnemyAttackTraps::_AttackAnimation).editor("_State", &EnemyAttackTraps::_State);
+}
+
+// Within reach of its target it kills itself.
+class EnemySuicidal : public CreatureConditional {
+  RT_CLASS(EnemySuicidal, Conditional)
+ public:
+  SharedSceneTarget _SceneTarget;
+
+  Status OnUpdate() override {
+    if (m_done) return Status::Success;
+    const SceneTarget& target = TargetOf(_SceneTarget);
+    const CreatureHost::Numbers own = host().numbers();
+    m_done = alive() && target && game::GameUtils::IsAtMeleeDistance(here(), own.radius, target, own.meleeAttackDistance);
+    if (m_done) SendHit(host().loid(), host().loid(), own.fullHealth, DamageType::HitNotBlockable);
+    return SuccessIf(m_done);
+  }
+
+ private:
+  bool m_done = false;
+};
+RT_DESCRIBE(rpg::bt::EnemySuicidal) {
+  type.editor("_SceneTarget", &EnemySuicidal::_SceneTarget);
+}
+
+// With its damage, as far as its ranged attack reaches.
+class EnemyExplosion : public CreatureAction {
+  RT_CLASS(EnemyExplosion, Action)
+ public:
+  SharedText _Explosion;  // a template
+  SharedTransform _ExplosionPoint;
+
+  Status OnUpdate() override {
+    const CreatureHost::Numbers own = host().numbers();
+    if (auto* blast = gameobject::Explosion::Create(*_Explosion, *_ExplosionPoint ? (*_ExplosionPoint)->position() : here(), {}))
+      blast->Explode(own.damage, own.rangedAttackDistance, host().loid());
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::EnemyExplosion) {
+  type.editor("_Explosion", &EnemyExplosion::_Explosion).editor("_ExplosionPoint", &EnemyExplosion::_ExplosionPoint);
+}
+
+}  // namespace rpg::bt

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "ai/generic/variables.h"
+#include "ai/tasks/enemy_animation_names.h"
+#include "characters/creatures/creature_host.h"
+#include "engine/animation/animator_state.h"
+#include "foundation/game_time.h"
+#include "foundation/random.h"
+#include "runtime/anim/animator.h"
+#include "runtime/nav/nav_agent.h"
+#include "runtime/tree/behavior_tree.h"
+#include "runtime/tree/task.h"
+#include "stage/helpers.h"
+
+namespace rpg::bt {
+
+using gameobject::CreatureHost;
+using gameobject::SceneTarget;
+using vald::GameTime;
+using vald::behaviortree::SharedDouble;
+using vald::behaviortree::SharedStringList;
+using vald::math::Random;
+using SoundType = gameobject::EnemySounds::SoundType;
+namespace Names = EnemyAnimationNames;
+
+// What the tasks of a creature's body share. A task that asks for a part which the object lacks fails, with a log line.
+template <class Kind>
+class CreatureTask : public Kind {
+ protected:
+  CreatureHost& host() { return Need(m_host); }
+  rt::NavAgent& agent() { return Need(m_agent); }
+  bool alive() { return host().sceneTarget().alive(); }
+  rt::Vec3 here() const { return this->transform().position(); }
+  rt::Vec3 Towards(const SceneTarget& target) const { return Helpers::GetDir3(here(), target.GetPosition()); }
+  float AngleTo(const SceneTarget& target) const { return Angle(this->transform().forward(), Towards(target)); }
+  // On the ground, from skin to skin
+  float GapTo(const SceneTarget& target, float ownRadius) const {
+    return Helpers::GetDist2(here(), target.GetPosition()) - target.radius() - ownRadius;
+  }
+
+  void Play(rt::NameHash state) { AnimatorState::SetState(Find(m_animator), state, true); }  // on all peers
+  bool Plays(rt::NameHash state) { return AnimatorState::GetStateHash(Find(m_animator)) == state; }
+  void Halt() {
+    if (Find(m_agent)) m_agent->ResetPath();
+  }
+  void Turn(const SceneTarget& target, float degreesASecond) {
+    float radians = degreesASecond * rt::kToRadians * GameTime::gameDeltaTime();
+    this->transform().SetForward(RotateTowards(this->transform().forward(), Towards(target), radians, 0));
+  }
+  // From now on, for as long as the tree runs.
+  void OnAnimationEvent(std::string_view name, std::function<void()> handler) {
+    this->tree().Listen("onAnimationEvent", this, [name, handler](const rt::Value& said) {
+      if (said.text() == name) handler();
+    });
+  }
+
+ private:
+  template <class T>
+  T* Find(rt::Ref<T>& part) {
+    if (!part) part = this->object().template Get<T>();
+    return part.get();
+  }
+  template <class T>
+  T& Need(rt::Ref<T>& part) {
+    if (!Find(part)) throw std::runtime_error(this->object().name() + " has no " + T::StaticType().name);
+    return *part;
+  }
+
+  rt::Ref<CreatureHost> m_host;
+  rt::Ref<rt::NavAgent> m_agent;
+  rt::Ref<rt::Animator> m_animator;
+};
+
+using CreatureAction = CreatureTask<rt::tree::Action>;
+using CreatureConditional = CreatureTask<rt::tree::Conditional>;
+
+// From where an object can attack. Distances are gaps; a minimum of 0 is none.
+struct AttackerParams {
+  float radius = 0, minDistance = 0, maxDistance = 0, attackInterval = 0;
+
+  bool Reaches(float gap) const { return gap <= maxDistance && !(minDistance > 0 && gap < minDistance); }
+};
+AttackerParams GetAttackerParams(const rt::SceneObject& object, bool ranged);  // all 0 without a host
+
+// Whether the first solid thing on the way from an eye is the target. From below a height of 1 one looks level.
+bool IsInLineOfSight(const SceneTarget& target, rt::Vec3 eye);
+// The same past oneself, and past creatures or destructible things; true also when nothing is in the way at all.
+bool IsInLineOfSightDeep(const SceneTarget& target, rt::Vec3 eye, std::string_view selfLoid, bool ignoreEnemies,
+                         bool ignoreHPs);
+
+}  // namespace rpg::bt

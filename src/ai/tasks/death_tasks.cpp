@@ -1,0 +1,98 @@
+// The ends of a creature. Every peer runs them, and takes its own copy out of its location.
+
+#include "ai/tasks/creature_task.h"
+#include "characters/creatures/new_creatures.h"
+#include "engine/sound/sound.h"
+#include "game/events/tq_events.h"
+#include "game/location/location_object.h"
+#include "runtime/physics/collider.h"
+#include "runtime/render/renderer.h"
+#include "runtime/scene/world.h"
+#include "shell/app.h"
+
+using namespace rt::tree;
+
+namespace rpg::bt {
+
+class DeathTask : public CreatureAction {
+ protected:
+  Status Vanish(float destroyDelay) {
+    game::TQEvents::SendS2S_DeathShown(host().loid(), game::DamageType::Unknown);
+    tree().SendEvent("onDeathDestroy");
+    rt::Destroy(&object(), destroyDelay);
+    return Status::Success;
+  }
+};
+
+// It falls by its clip, or a body takes its place.
+class EnemyDeath : public DeathTask {
+  RT_CLASS(EnemyDeath, Action)
+ public:
+  SharedBool _DeathByExplosion;  // has no effect
+  SharedObject _DeadBody, _FrozenDeadBody;
+  SharedFloat _DeadBodyDelay;  // it lies so long
+  SharedFloat _DestroyDelay;   // and its scene object stays so much longer
+
+  void OnStart() override {
+    CreatureHost& own = host();
+    Halt();
+    if (own.agent()) agent().SetEnabled(false);
+    for (auto* collider : object().GetAllInChildren<rt::Collider>()) collider->SetEnabled(false);
+
+    const rt::SceneObject* body = (own.frozen() && *_FrozenDeadBody ? _FrozenDeadBody : _DeadBody)->get();
+    m_falling = !body && own.animator();
+    if (body) {
+      for (auto* renderer : object().GetAllInChildren<rt::Renderer>()) renderer->SetEnabled(false);
+      rt::World::current().Copy(*body, here(), transform().rotation());
+    } else if (m_falling) {
+      Play(Names::DieHash);
+      own.animator()->_Speed = 1;
+    }
+    if (own.sounds() && !(body && own.frozen())) own.sounds()->Play(SoundType::Death);
+  }
+
+  Status OnUpdate() override {
+    if (m_falling) m_falling = !Plays(Names::DeadHash);
+    else if ((m_time += GameTime::gameDeltaTime()) >= *_DeadBodyDelay) return Vanish(*_DestroyDelay);
+    return Status::Running;
+  }
+
+ private:
+  bool m_falling = false;
+  float m_time = 0;
+};
+RT_DESCRIBE(rpg::bt::EnemyDeath) {
+  type.editor("_DeathByExplosion", &EnemyDeath::_DeathByExplosion).editor("_DeadBody", &EnemyDeath::_DeadBody).editor("_FrozenDeadBody", &EnemyDeath::_FrozenDeadBody).editor("_DeadBodyDelay", &EnemyDeath::_DeadBodyDelay).editor("_DestroyDelay", &EnemyDeath::_DestroyDelay);
+}
+
+// It falls apart into two, who go on where it has left off. One that is frozen can't, and fails.
+class EnemySlugDeath : public DeathTask {
+  RT_CLASS(EnemySlugDeath, Action)
+ public:
+  SharedText _SpawnSlugID;
+  SharedSceneTarget _Target;
+
+  Status OnUpdate() override {
+    if (host().frozen()) return Status::Failure;
+    if (App::isMaster()) {
+      if (!AddHalf()) return Status::Failure;
+      AddHalf();
+    }
+    if (host().sounds()) Sound::PlaySoundAtPoint(host().sounds()->GetSound(SoundType::Death), here());
+    return Vanish(0);
+  }
+
+ private:
+  bool AddHalf() {
+    const float radius = host().numbers().radius;
+    const rt::Vec3 shift{Random::Default.NextSym(radius), 0, Random::Default.NextSym(radius)};
+    const location::LocationObject* half = gameobject::AddCreature(*_SpawnSlugID, {here() + shift, {}});
+    if (half && TargetOf(_Target)) game::TQEvents::SendS2S_SetTarget(half->loid(), TargetOf(_Target).loid());
+    return half;
+  }
+};
+RT_DESCRIBE(rpg::bt::EnemySlugDeath) {
+  type.editor("_SpawnSlugID", &EnemySlugDeath::_SpawnSlugID).editor("_Target", &EnemySlugDeath::_Target);
+}
+
+}  // namespace rpg::bt

@@ -1,0 +1,299 @@
+// Tasks that move and turn a creature's body.
+
+#include "ai/generic/list_tasks.h"
+#include "ai/tasks/creature_task.h"
+#include "ai/tasks/find_flee_point.h"
+#include "engine/load_balancing.h"
+#include "engine/space/game_object_nav_mesh_area_mask.h"
+
+using namespace rt::tree;
+
+namespace rpg::bt {
+
+using rt::Vec3;
+using vald::behaviortree::tasks::engine::helpers::SelectFromGameObjectList;
+
+// Chases whom it had at its start, dead or alive. It fails where there is no way, and at the end of one.
+class MoveToTarget : public CreatureAction {
+  RT_CLASS(MoveToTarget, Action)
+ public:
+  Bound<SharedSceneTarget> _SceneTarget;
+
+  void OnLoad() override { m_loadBalancing.emplace(LoadBalancing::enemySetDestination()); }
+
+  void OnStart() override {
+    m_target = TargetOf(_SceneTarget);
+    if (!m_target.target()) return;
+    m_onPath = false;
+    Play(Names::RunHash);
+    m_loadBalancing->ForceRunThisFrame();
+  }
+
+  Status OnUpdate() override {
+    if (!m_target.target() || (m_onPath && !agent().pathPending() && agent().remainingDistance() < 0.05f))
+      return Status::Failure;
+    if (!m_loadBalancing->needRunThisFrame()) return Status::Running;
+    if (!agent().FindPath(m_target.GetPosition(), m_path)) return Status::Failure;
+    agent().SetPath(m_path);
+    m_onPath = true;
+    return Status::Running;
+  }
+
+  void OnEnd() override { Halt(); }
+
+ private:
+  SceneTarget m_target;
+  rt::NavPath m_path;
+  bool m_onPath = false;
+  std::optional<LoadBalancing::Instance> m_loadBalancing;
+};
+RT_DESCRIBE(rpg::bt::MoveToTarget) {
+  type.editor("_SceneTarget", &MoveToTarget::_SceneTarget);
+}
+
+// A jump. With its top below either end it is a straight glide, and without a speed it is over at once.
+class ParabolicMove : public CreatureAction {
+  RT_CLASS(ParabolicMove, Action)
+ public:
+  Bound<SharedObject> _DestinationPoint;
+  SharedFloat _Speed;   // over the ground
+  SharedFloat _Height;  // of the top, in the world
+  SharedObject _MoveParticles;
+
+  void OnStart() override {
+    m_startPos = here();
+    m_destinationPos = *_DestinationPoint ? (*_DestinationPoint)->transform().position() : m_startPos;
+    m_duration = *_Speed > 0 ? Helpers::GetDist2(m_startPos, m_destinationPos) / *_Speed : 0;
+    m_time = m_g = m_startVelocityY = 0;
+    const float h1 = *_Height - m_startPos.y, h2 = *_Height - m_destinationPos.y;
+    if (m_duration > 0 && h1 > 0 && h2 > 0) {
+      const float top = CalcT1(m_duration, h1, h2);
+      m_g = -2 * h1 / (top * top);
+      m_startVelocityY = -m_g * top;
+    } else if (m_duration > 0) m_startVelocityY = (h1 - h2) / m_duration;
+    // Its agent would keep it on the ground.
+    if (host().agent()) agent().SetEnabled(false);
+    host().SendParticlesEvent(_MoveParticles->get(), true);
+  }
+
+  Status OnUpdate() override {
+    m_time += GameTime::gameDeltaTime();
+    Vec3 place = m_destinationPos;
+    if (m_time < m_duration) {
+      place = Lerp(m_startPos, m_destinationPos, m_time / m_duration);
+      place.y = m_startPos.y + m_startVelocityY * m_time + 0.5f * m_g * m_time * m_time;
+    }
+    transform().SetPosition(place);
+    return m_time < m_duration ? Status::Running : Status::Success;
+  }
+
+  void OnEnd() override {
+    if (host().agent()) agent().SetEnabled(true);
+    host().SendParticlesEvent(_MoveParticles->get(), false);
+  }
+
+ private:
+  // When the top is reached, which lies h1 above the start and h2 above the end.
+  static float CalcT1(float t, float h1, float h2) {
+    return std::abs(h1 - h2) > 0.1f ? (2 * h1 * t - 2 * t * std::sqrt(h1 * h2)) / (2 * (h1 - h2)) : t / 2;
+  }
+
+  Vec3 m_startPos, m_destinationPos;
+  float m_startVelocityY = 0, m_g = 0, m_duration = 0, m_time = 0;
+};
+RT_DESCRIBE(rpg::bt::ParabolicMove) {
+  type.editor("_DestinationPoint", &ParabolicMove::_DestinationPoint).editor("_Speed", &ParabolicMove::_Speed).editor("_Height", &ParabolicMove::_Height).editor("_MoveParticles", &ParabolicMove::_MoveParticles);
+}
+
+// Walks from point to point, with a pause at each. It fails when it finds no next one.
+class Stroll : public CreatureAction {
+ public:
+  void OnStart() override { m_state = State::SelectPoint; }
+
+ protected:
+  virtual std::optional<Vec3> SelectPoint() = 0;
+
+  Status Step(float minIdleTime, float maxIdleTime) {
+    if (m_state == State::SelectPoint) {
+      std::optional<Vec3> goal = SelectPoint();
+      if (!goal) return Status::Failure;
+      agent().SetDestination(*goal);
+      Play(Names::RunHash);
+      m_state = State::Move;
+    } else if (m_state == State::Move) {
+      if (agent().pathPending() || (agent().hasPath() && agent().remainingDistance() >= 0.3f)) return Status::Running;
+      Halt();
+      m_idleTimeLeft = Random::Default.Next(minIdleTime, maxIdleTime);
+      m_state = m_idleTimeLeft > 0 ? State::Idle : State::SelectPoint;
+      if (m_state == State::Idle) Play(Names::IdleHash);
+    } else if ((m_idleTimeLeft -= GameTime::gameDeltaTime()) <= 0) m_state = State::SelectPoint;
+    return Status::Running;
+  }
+
+ private:
+  enum class State { SelectPoint, Move, Idle };
+  State m_state = State::SelectPoint;
+  float m_idleTimeLeft = 0;
+};
+
+// It goes on from the point that is nearest.
+class EnemyPatrol : public Stroll {
+  RT_CLASS(EnemyPatrol, Action)
+ public:
+  SharedInt _Mode;
+  SharedObjects _Points;
+  SharedFloat _MinIdleTime, _MaxIdleTime;
+
+  void OnStart() override {
+    Stroll::OnStart();
+    m_currentIndex = -1;
+  }
+  Status OnUpdate() override { return Step(*_MinIdleTime, *_MaxIdleTime); }
+
+ private:
+  std::optional<Vec3> SelectPoint() override {
+    const Objects& points = *_Points;
+    auto distance = [&](const auto& point) { return point ? Distance(here(), point->transform().position()) : INFINITY; };
+    if (m_currentIndex == -1) m_currentIndex = int(std::ranges::min_element(points, {}, distance) - points.begin());
+    m_currentIndex = SelectFromGameObjectList::SelectIndex(m_currentIndex, SelectFromGameObjectList::Mode(*_Mode), points);
+    if (m_currentIndex == -1 || !points[std::size_t(m_currentIndex)]) return {};
+    return points[std::size_t(m_currentIndex)]->transform().position();
+  }
+
+  int m_currentIndex = -1;
+};
+RT_DESCRIBE(rpg::bt::EnemyPatrol) {
+  type.editor("_Mode", &EnemyPatrol::_Mode).editor("_Points", &EnemyPatrol::_Points).editor("_MinIdleTime", &EnemyPatrol::_MinIdleTime).editor("_MaxIdleTime", &EnemyPatrol::_MaxIdleTime);
+}
+
+// Round its owner, or somewhere ahead of it.
+class SkillPetIdleMove : public Stroll {
+  RT_CLASS(SkillPetIdleMove, Action)
+ public:
+  using Mode = PetIdleMode;
+
+  SkillPetIdleMoveMode _Mode;
+  SharedGameItemObject _PetOwner;
+  SharedFloat _MinIdleTime, _MaxIdleTime;
+
+  Status OnUpdate() override { return Step(*_MinIdleTime, *_MaxIdleTime); }
+
+ private:
+  std::optional<Vec3> SelectPoint() override {
+    if (!*_PetOwner) return {};
+    const rt::Transform& owner = (*_PetOwner)->transform();
+    const Vec3 direction = *_Mode == Mode::Round ? rt::Quat::Euler(0, m_roundPrevAngle += 60, 0) * rt::kForward
+                                                 : rt::Quat::Euler(0, Random::Default.NextSym(60.0f), 0) * owner.forward();
+    rt::NavHit hit;
+    if (!rt::Navigation::Sample(owner.position() + direction * 3, 1, NavMeshAreas::petWalkableMask(), hit)) return {};
+    return hit.position;
+  }
+
+  float m_roundPrevAngle = 0;
+};
+RT_DESCRIBE(rpg::bt::SkillPetIdleMove) {
+  type.editor("_Mode", &SkillPetIdleMove::_Mode).editor("_PetOwner", &SkillPetIdleMove::_PetOwner).editor("_MinIdleTime", &SkillPetIdleMove::_MinIdleTime).editor("_MaxIdleTime", &SkillPetIdleMove::_MaxIdleTime);
+}
+
+// Out of the light, until it has been in the dark for a moment.
+class EnemyFlee : public CreatureAction {
+  RT_CLASS(EnemyFlee, Action)
+ public:
+  Bound<SharedInt> _CurrentNavMeshMask;  // under it: see EnemyWatchForNavmeshMasks
+
+  void OnStart() override {
+    m_inLight = true;
+    m_fleeing = false;
+  }
+
+  Status OnUpdate() override {
+    if (!m_inLight && (m_outOfLightTime += GameTime::gameDeltaTime()) >= 0.2f) return Status::Success;
+    if (m_fleeing) {
+      const bool inLight = std::uint32_t(*_CurrentNavMeshMask) & NavMeshAreas::allLightAreasMask();
+      if (std::exchange(m_inLight, inLight) && !inLight) m_outOfLightTime = 0;
+      return agent().remainingDistance() < 0.1f ? Status::Success : Status::Running;
+    }
+    Vec3 point;
+    if (!tasks::FindFleePoint::SeekFleePath(here(), point)) return Status::Failure;
+    agent().SetDestination(point);
+    Play(Names::RunHash);
+    m_fleeing = true;
+    return Status::Running;
+  }
+
+ private:
+  bool m_inLight = true, m_fleeing = false;
+  float m_outOfLightTime = 0;
+};
+RT_DESCRIBE(rpg::bt::EnemyFlee) {
+  type.editor("_CurrentNavMeshMask", &EnemyFlee::_CurrentNavMeshMask);
+}
+
+// Keeps two variables at the areas under the creature and under its target.
+class EnemyWatchForNavmeshMasks : public CreatureAction {
+  RT_CLASS(EnemyWatchForNavmeshMasks, Action)
+ public:
+  SharedInt _SelfMask, _SceneTargetMask;
+  SharedSceneTarget _SceneTarget;
+
+  Status OnUpdate() override {
+    _SelfMask = int(GameObjectNavMeshAreaMask::GetMask(host().loid()));
+    if (const SceneTarget& target = TargetOf(_SceneTarget); target.target())
+      _SceneTargetMask = int(GameObjectNavMeshAreaMask::GetMask(target.loid()));
+    return Status::Running;
+  }
+};
+RT_DESCRIBE(rpg::bt::EnemyWatchForNavmeshMasks) {
+  type.editor("_SelfMask", &EnemyWatchForNavmeshMasks::_SelfMask).editor("_SceneTargetMask", &EnemyWatchForNavmeshMasks::_SceneTargetMask).editor("_SceneTarget", &EnemyWatchForNavmeshMasks::_SceneTarget);
+}
+
+// Stands, and keeps its eyes on its target.
+class EnemyIdle : public CreatureAction {
+  RT_CLASS(EnemyIdle, Action)
+ public:
+  Bound<SharedSceneTarget> _SceneTarget;
+  SharedFloat _FaceToTargetRotationSpeed;  // degrees a second
+  Bound<SharedEnemyState> _State;
+
+  void OnStart() override {
+    Halt();
+    Play(Names::IdleHash);
+    _State = EnemyState::Idle;
+  }
+  Status OnUpdate() override {
+    if (TargetOf(_SceneTarget)) Turn(TargetOf(_SceneTarget), *_FaceToTargetRotationSpeed);
+    return Status::Running;
+  }
+  void OnEnd() override { _State = EnemyState::None; }
+};
+RT_DESCRIBE(rpg::bt::EnemyIdle) {
+  type.editor("_SceneTarget", &EnemyIdle::_SceneTarget).editor("_FaceToTargetRotationSpeed", &EnemyIdle::_FaceToTargetRotationSpeed).editor("_State", &EnemyIdle::_State);
+}
+
+class EnemyFaceToTarget : public CreatureAction {
+  RT_CLASS(EnemyFaceToTarget, Action)
+ public:
+  Bound<SharedSceneTarget> _SceneTarget;
+  SharedFaceToTargetType _RotationType;
+  SharedFloat _FaceToTargetRotationSpeed;
+  SharedFloat _MinAngleDeltaDegree;  // that counts as facing it; 1 at least
+
+  Status OnUpdate() override {
+    const SceneTarget& target = TargetOf(_SceneTarget);
+    if (!target) return Status::Failure;
+    if (CheckAngle(target)) return Status::Success;
+    float speed = *_FaceToTargetRotationSpeed;
+    if (*_RotationType == FaceToTargetType::WithSlowdown)
+      speed *= std::abs(std::sin((3 + AngleTo(target) * 0.5f * 0.96666664f) * rt::kToRadians));
+    Turn(target, speed);
+    return CheckAngle(target) ? Status::Success : Status::Running;
+  }
+
+ private:
+  bool CheckAngle(const SceneTarget& target) const { return AngleTo(target) <= std::max(*_MinAngleDeltaDegree, 1.0f); }
+};
+RT_DESCRIBE(rpg::bt::EnemyFaceToTarget) {
+  type.editor("_SceneTarget", &EnemyFaceToTarget::_SceneTarget).editor("_RotationType", &EnemyFaceToTarget::_RotationType).editor("_FaceToTargetRotationSpeed", &EnemyFaceToTarget::_FaceToTargetRotationSpeed).editor("_MinAngleDeltaDegree", &EnemyFaceToTarget::_MinAngleDeltaDegree);
+}
+
+}  // namespace rpg::bt

@@ -1,0 +1,154 @@
+// Tasks that bring creatures into the location. Only the master's have an effect.
+
+#include "ai/tasks/brood.h"
+#include "ai/tasks/creature_task.h"
+#include "characters/creatures/new_creatures.h"
+#include "engine/space/nav_mesh_helpers.h"
+#include "shell/app.h"
+#include "stage/targets/damage.h"
+#include "stage/targets/trigger_game_object_detector.h"
+#include "world/effects/net_object.h"
+
+using namespace rt::tree;
+
+namespace rpg::bt {
+
+using rt::Vec3;
+
+static std::string_view AnyOf(const std::vector<std::string>& ids) {
+  return ids[std::size_t(Random::Default.Next(int(ids.size())))];
+}
+
+static std::vector<std::string> Named(std::vector<std::string> ids) {
+  std::erase(ids, "");
+  return ids;
+}
+
+// A nest: wave after wave, for ever. It fails only without ids or points.
+class Spawn : public Action {
+  RT_CLASS(Spawn, Action)
+ public:
+  SharedObjects _SpawnPoints;
+  SharedInt _SpawnMinAmount, _SpawnMaxAmount;  // of a wave; the maximum is never reached
+  SharedStringList _SpawnEnemyIDs;
+  SharedFloat _SpawnIntervalMin;  // seconds between waves
+  SharedFloat _SpawnIntervalMax;  // with the next: how long before the game's start the last wave counts as having come
+  SharedBool _SpawnImmediately;
+  SharedInt _SpawnMaxAlive;    // of its own
+  SharedInt _MaxTotalAlive;    // of all that roam the location; 0: any number
+  SharedFloat _MaxPathLength;  // above 0: only while somebody in its detector is so near on foot
+  SharedText _SpawnedEnemyGroupID;
+  SharedObject _SpawnEffect, _BaseSpawnEffect;  // templates: at each newcomer, and at the nest
+  SharedGameItemObject _Self;                   // plays "spawn"
+
+  void OnFirstStart() override {
+    m_lastWave = *_SpawnImmediately ? -*_SpawnIntervalMax : GameTime::gameTime();
+    m_ids = Named(*_SpawnEnemyIDs);
+    m_points = *_SpawnPoints;
+    std::erase_if(m_points, [](const auto& point) { return !point; });
+  }
+
+  Status OnUpdate() override {
+    if (m_ids.empty() || m_points.empty()) return Status::Failure;
+    if (GameTime::gameTime() - m_lastWave < *_SpawnIntervalMin) return Status::Running;
+    const int room = *_SpawnMaxAlive - m_brood.aliveCount();
+    if (room <= 0 || (*_MaxTotalAlive > 0 && GameHelpers::GetTotalEnemies() >= *_MaxTotalAlive)) return Status::Running;
+    if (*_MaxPathLength > 0 && !HasPathToAnyTarget()) return Status::Running;
+
+    m_lastWave = GameTime::gameTime();
+    auto showEffects = [&](Vec3 place) {
+      if (*_SpawnEffect) rt::World::current().Copy(**_SpawnEffect, place, {});
+      if (*_BaseSpawnEffect) rt::World::current().Copy(**_BaseSpawnEffect, transform().position(), {});
+    };
+    const int count = std::min(Random::Default.Next(*_SpawnMinAmount, *_SpawnMaxAmount), room);
+    if (m_brood.Summon(count, m_points, *_SpawnedEnemyGroupID, [&] { return AnyOf(m_ids); }, showEffects) && *_Self)
+      AnimatorState::SetState((*_Self)->object().GetInChildren<rt::Animator>(), Names::SpawnHash, true);
+    return Status::Running;
+  }
+
+ private:
+  bool HasPathToAnyTarget() {
+    const auto* detector = object().Get<gameobject::TriggerGameObjectDetector>();
+    if (!detector || !m_points.front()) return false;
+    return std::ranges::any_of(detector->triggedGameObjects(), [&](const auto& other) {
+      return other && other->sceneTarget() &&
+             rt::Navigation::FindPath(m_points.front()->transform().position(), other->transform().position(),
+                                      NavMeshHelpers::enemyWalkQueryFilter(), m_path) &&
+             m_path.status() == rt::NavPath::Status::Complete && NavMeshHelpers::GetPathLength(m_path) <= *_MaxPathLength;
+    });
+  }
+
+  double m_lastWave = 0;
+  std::vector<std::string> m_ids;
+  Objects m_points;
+  Brood m_brood;
+  rt::NavPath m_path;
+};
+RT_DESCRIBE(rpg::bt::Spawn) {
+  type.editor("_SpawnPoints", &Spawn::_SpawnPoints).editor("_SpawnMinAmount", &Spawn::_SpawnMinAmount).editor("_SpawnMaxAmount", &Spawn::_SpawnMaxAmount).editor("_SpawnEnemyIDs", &Spawn::_SpawnEnemyIDs).editor("_SpawnIntervalMin", &Spawn::_SpawnIntervalMin).editor("_SpawnIntervalMax", &Spawn::_SpawnIntervalMax).editor("_SpawnImmediately", &Spawn::_SpawnImmediately).editor("_SpawnMaxAlive", &Spawn::_SpawnMaxAlive).editor("_MaxTotalAlive", &Spawn::_MaxTotalAlive).editor("_MaxPathLength", &Spawn::_MaxPathLength).editor("_SpawnedEnemyGroupID", &Spawn::_SpawnedEnemyGroupID).editor("_SpawnEffect", &Spawn::_SpawnEffect).editor("_BaseSpawnEffect", &Spawn::_BaseSpawnEffect).editor("_Self", &Spawn::_Self);
+}
+
+// All at once, on a circle. Where that has no ground, there are fewer.
+class EnemySpawnAround : public Action {
+  RT_CLASS(EnemySpawnAround, Action)
+ public:
+  SharedVector _SpawnPosition;
+  SharedInt _SpawnMinAmount, _SpawnMaxAmount;
+  SharedFloat _SpawnRadius;
+  SharedStringList _SpawnEnemyIDs;
+  SharedText _SpawnedEnemyGroupID;
+  SharedText _SpawnEffect;  // a template, which all peers show
+
+  void OnFirstStart() override { m_ids = Named(*_SpawnEnemyIDs); }
+
+  Status OnUpdate() override {
+    if (m_ids.empty()) return Status::Failure;
+    const int count = Random::Default.Next(*_SpawnMinAmount, *_SpawnMaxAmount);
+    const float first = Random::Default.nextAngleDegree();
+    for (int i = 0; i < count; ++i) {
+      const Vec3 spoke = rt::Quat::Euler(0, first + float(i * (360 / count)), 0) * Vec3{-*_SpawnRadius, 0, 0};
+      rt::NavHit hit;
+      if (!rt::Navigation::Sample(*_SpawnPosition + spoke, 0.1f, NavMeshAreas::enemyWalkableMaskNoLight(), hit)) continue;
+      if (!gameobject::AddCreature(AnyOf(m_ids), {hit.position, {}}, *_SpawnedEnemyGroupID)) break;
+      gameobject::NetObject::Create<rt::SceneObject>(*_SpawnEffect, hit.position, {});
+    }
+    return Status::Success;
+  }
+
+ private:
+  std::vector<std::string> m_ids;
+};
+RT_DESCRIBE(rpg::bt::EnemySpawnAround) {
+  type.editor("_SpawnPosition", &EnemySpawnAround::_SpawnPosition).editor("_SpawnMinAmount", &EnemySpawnAround::_SpawnMinAmount).editor("_SpawnMaxAmount", &EnemySpawnAround::_SpawnMaxAmount).editor("_SpawnRadius", &EnemySpawnAround::_SpawnRadius).editor("_SpawnEnemyIDs", &EnemySpawnAround::_SpawnEnemyIDs).editor("_SpawnedEnemyGroupID", &EnemySpawnAround::_SpawnedEnemyGroupID).editor("_SpawnEffect", &EnemySpawnAround::_SpawnEffect);
+}
+
+// By the difficulty and the size of the party
+class GetSpawnMultiplier : public Calculation {
+  RT_CLASS(GetSpawnMultiplier, Calculation)
+ public:
+  SharedFloat _Value;
+
+  Status OnUpdate() override {
+    _Value = GameHelpers::GetSpawnMultiplier(*App::game());
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::GetSpawnMultiplier) {
+  type.editor("_Value", &GetSpawnMultiplier::_Value);
+}
+
+class CalculateSpawnAmount : public Calculation {
+  RT_CLASS(CalculateSpawnAmount, Calculation)
+ public:
+  SharedInt _BaseSpawnAmount, _ResultSpawnAmount;
+
+  Status OnUpdate() override {
+    _ResultSpawnAmount = int(float(*_BaseSpawnAmount) * GameHelpers::GetSpawnMultiplier(*App::game()));
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::CalculateSpawnAmount) {
+  type.editor("_BaseSpawnAmount", &CalculateSpawnAmount::_BaseSpawnAmount).editor("_ResultSpawnAmount", &CalculateSpawnAmount::_ResultSpawnAmount);
+}
+
+}  // namespace rpg::bt

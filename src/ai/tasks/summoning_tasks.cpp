@@ -1,0 +1,287 @@
+// The special moves of bosses. Each is a question: it fails while its time hasn't come, so it stands above the boss's
+// ordinary moves, and otherwise runs for the length of its clip.
+
+#include "ai/tasks/brood.h"
+#include "ai/tasks/creature_task.h"
+#include "characters/creatures/auto_behavior_tree.h"
+#include "characters/creatures/enemy_bt.h"
+#include "characters/creatures/new_creatures.h"
+#include "engine/effects/auto_effect.h"
+#include "engine/space/layers.h"
+#include "engine/space/nav_mesh_helpers.h"
+#include "game/location/location_object.h"
+#include "game/location/targets.h"
+#include "runtime/physics/physics.h"
+#include "world/effects/damage_triggers.h"
+
+using namespace rt::tree;
+
+namespace rpg::bt {
+
+using gameobject::Enemy_BT;
+using gameobject::NetObject;
+using rt::Vec3;
+
+class CastingTask : public CreatureConditional {
+ public:
+  void OnLoad() override { m_stepHealth = host().record()->health(); }
+  void OnEnd() override { m_clip = 0; }  // one that is interrupted has lost its turn
+
+ protected:
+  bool casting() const { return m_clip != 0; }
+  Status BeginCast(rt::NameHash clip) {
+    Halt();
+    Play(m_clip = clip);
+    m_signalled = false;
+    return Status::Running;
+  }
+  Status GoOnCasting() { return Plays(m_clip) ? Status::Running : Status::Success; }
+
+  // The event of the clip "cast" at which something is to come; TakeSignal tells of it once.
+  void ListenFor(std::string_view signal) {
+    OnAnimationEvent(signal, [this] { m_signalled = m_clip == Names::CastHash; });
+    OnAnimationEvent("onCastSound", [this] { if (casting()) host().PlayAndSendSound(SoundType::Cast); });
+  }
+  void Signal() { m_signalled = true; }
+  bool TakeSignal() { return std::exchange(m_signalled, false); }
+
+  float healthLost() { return m_stepHealth - host().record()->health(); }  // since the last step
+  void TakeHealthStep(int step) {
+    const float health = host().record()->health();
+    m_stepHealth = health - std::fmod(health, float(step));
+  }
+
+ private:
+  rt::NameHash m_clip = 0;
+  bool m_signalled = false;
+  float m_stepHealth = 0;
+};
+
+class SummoningTask : public CastingTask {
+ public:
+  SharedObjects _SummonPoints;
+  SharedInt _SummonAmount;
+  SharedText _SummonEnemyID;
+  SharedInt _SummonMaxAlive;
+
+  void OnFirstStart() override { ListenFor("onSummon"); }
+
+  Status OnUpdate() override {
+    if (!alive()) return Status::Failure;
+    const int room = *_SummonMaxAlive - m_brood.aliveCount();
+    if (!casting()) return room > 0 && TakeTurn() ? BeginCast(Names::CastHash) : Status::Failure;
+    if (const auto* boss = object().Get<Enemy_BT>(); TakeSignal() && boss)
+      m_brood.Summon(std::min(*_SummonAmount, room), *_SummonPoints, boss->enemyGroupID(),
+                     [&]() -> std::string_view { return *_SummonEnemyID; }, [&](Vec3 place) { OnArrived(place); });
+    return GoOnCasting();
+  }
+
+ protected:
+  virtual bool TakeTurn() = 0;  // false: it isn't time
+  virtual void OnArrived(Vec3) {}
+
+ private:
+  Brood m_brood;
+};
+
+template <class Summoner>
+static void DescribeSummoner(rt::ClassBuilder<Summoner>& type) {
+  type.editor("_SummonPoints", &Summoner::_SummonPoints)
+      .editor("_SummonAmount", &Summoner::_SummonAmount)
+      .editor("_SummonEnemyID", &Summoner::_SummonEnemyID)
+      .editor("_SummonMaxAlive", &Summoner::_SummonMaxAlive);
+}
+
+// Calls for help whenever he has lost another step of health.
+class EnemyBanditBossSummon : public SummoningTask {
+  RT_CLASS(EnemyBanditBossSummon, Conditional)
+ public:
+  SharedInt _SummonEveryHealth;
+
+ private:
+  bool TakeTurn() override {
+    if (*_SummonEveryHealth <= 0 || healthLost() < float(*_SummonEveryHealth)) return false;
+    TakeHealthStep(*_SummonEveryHealth);
+    return true;
+  }
+};
+RT_DESCRIBE(rpg::bt::EnemyBanditBossSummon) {
+  DescribeSummoner(type);
+  type.editor("_SummonEveryHealth", &EnemyBanditBossSummon::_SummonEveryHealth);
+}
+
+// Calls for help by the clock, and sooner when his target hides.
+class EnemyUndertakerBossSummon : public SummoningTask {
+  RT_CLASS(EnemyUndertakerBossSummon, Conditional)
+ public:
+  SharedFloat _SummonIntervalMin, _SummonIntervalMax;
+  SharedText _SummonEffect;  // a template, which all peers show
+  SharedEnemyState _State;
+  SharedSceneTarget _SceneTarget;
+  SharedFloat _SightHeight;
+
+  void OnLoad() override { m_lastSummon = GameTime::gameTime(); }
+
+ private:
+  bool TakeTurn() override {
+    const double elapsed = GameTime::gameTime() - m_lastSummon;
+    if ((*_State != EnemyState::None && *_State != EnemyState::Idle) || elapsed < *_SummonIntervalMin) return false;
+    const SceneTarget& target = TargetOf(_SceneTarget);
+    if (elapsed < *_SummonIntervalMax && (!target || IsInLineOfSight(target, here() + rt::kUp * *_SightHeight))) return false;
+    m_lastSummon = GameTime::gameTime();
+    return true;
+  }
+  void OnArrived(Vec3 place) override { NetObject::Create<rt::SceneObject>(*_SummonEffect, place, {}); }
+
+  double m_lastSummon = 0;
+};
+RT_DESCRIBE(rpg::bt::EnemyUndertakerBossSummon) {
+  using Self = EnemyUndertakerBossSummon;
+  DescribeSummoner(type);
+  type.editor("_SummonIntervalMin", &Self::_SummonIntervalMin).editor("_SummonIntervalMax", &Self::_SummonIntervalMax)
+      .editor("_SummonEffect", &Self::_SummonEffect).editor("_State", &Self::_State)
+      .editor("_SceneTarget", &Self::_SceneTarget).editor("_SightHeight", &Self::_SightHeight);
+}
+
+// Poisons the ground whenever she has lost another step of health, and lays an egg by the clock.
+class EnemyNoseMotherPoison : public CastingTask {
+  RT_CLASS(EnemyNoseMotherPoison, Conditional)
+ public:
+  SharedInt _PoisonEveryHealth;
+  SharedText _PoisonEffect;  // the template of a repeat trigger
+  SharedText _EggID;         // a destructible thing
+  SharedTransform _EggPoint;
+  SharedFloat _EggInterval;
+  SharedEnemyState _State;
+
+  void OnFirstStart() override {
+    ListenFor("onPoison");
+    m_lastEgg = GameTime::gameTime();
+  }
+
+  Status OnUpdate() override {
+    if (!alive()) return Status::Failure;
+    if (casting()) {
+      if (TakeSignal()) Poison();
+      return GoOnCasting();
+    }
+    if (*_State != EnemyState::None && *_State != EnemyState::Idle && *_State != EnemyState::Melee) return Status::Failure;
+    if (*_PoisonEveryHealth > 0 && healthLost() > float(*_PoisonEveryHealth)) {
+      TakeHealthStep(*_PoisonEveryHealth);
+      BeginCast(Names::CastHash);
+      Signal();  // the first cloud comes at once
+      return Status::Running;
+    }
+    if (*_State == EnemyState::Melee || GameTime::gameTime() - m_lastEgg <= *_EggInterval) return Status::Failure;
+    m_lastEgg = GameTime::gameTime();
+    return LayEgg() ? BeginCast(Names::Cast2Hash) : Status::Running;
+  }
+
+ private:
+  void Poison() {
+    auto* cloud = gameobject::AutoDamageRepeatTrigger::Create(*_PoisonEffect, here(), {});
+    const auto* effect = cloud ? cloud->Get<AutoEffect>() : nullptr;
+    if (cloud) cloud->Init(host().loid(), 10, game::DamageType::PoisonOnlyHero, effect ? effect->destroyDelay() - 1 : 0, 0);
+  }
+
+  bool LayEgg() {
+    const game::Transformation place(*_EggPoint ? **_EggPoint : transform());
+    rt::Collider* buffer[16];
+    for (rt::Collider* there : rt::Physics::Overlap(rt::Shape::Sphere(place.position.asVector(), 0.3f), buffer,
+                                                    Layers::ToMask(Layers::hp())))
+      if (const auto* thing = GameHelpers::GetGIO(*there); thing && thing->gameItem() && thing->gameItem()->itemID() == *_EggID)
+        return false;
+    return gameobject::AddToLocation(*_EggID, gameitem::GameItem::Type::HP, place);
+  }
+
+  double m_lastEgg = 0;
+};
+RT_DESCRIBE(rpg::bt::EnemyNoseMotherPoison) {
+  type.editor("_PoisonEveryHealth", &EnemyNoseMotherPoison::_PoisonEveryHealth).editor("_PoisonEffect", &EnemyNoseMotherPoison::_PoisonEffect).editor("_EggID", &EnemyNoseMotherPoison::_EggID).editor("_EggPoint", &EnemyNoseMotherPoison::_EggPoint).editor("_EggInterval", &EnemyNoseMotherPoison::_EggInterval).editor("_State", &EnemyNoseMotherPoison::_State);
+}
+
+// While his target keeps its distance he stands, and raises creatures behind it.
+class EnemyGFStoneBoss : public CreatureConditional {
+  RT_CLASS(EnemyGFStoneBoss, Conditional)
+ public:
+  SharedEnemyState _State;  // has no effect
+  SharedText _SpawnEnemyID, _SpawnEnemyID2;
+  SharedFloat _SpawnInterval;
+  SharedInt _SpawnMaxAlive;
+  SharedText _SpawnedEnemyGroupID;
+  SharedFloat _MinSpawnDistance, _MaxSpawnDistance;
+  SharedText _CastEffect, _SpawnEffect;  // templates, which all peers show
+  SharedInt _SpawnPatrolMode;
+  SharedObjects _SpawnPatrolPoints;
+  SharedFloat _SpawnPatrolMinIdleTime, _SpawnPatrolMaxIdleTime;
+  SharedSceneTarget _Target;
+  SharedFloat _FaceToTargetRotationSpeed;
+
+  void OnFirstStart() override {
+    tree().Listen("OnAnimationDamage", this, [this] { if (m_casting) Raise(); });
+  }
+
+  Status OnUpdate() override {
+    if (!alive()) return Status::Failure;
+    const SceneTarget& target = TargetOf(_Target);
+    std::erase_if(m_pending, [&](const std::string& loid) { return Instruct(loid, target); });
+    std::erase_if(m_raised, [](const rt::Ref<Enemy_BT>& one) { return !one || !one->sceneTarget(); });
+    if (m_casting) {
+      m_casting = Plays(Names::CastHash);
+      return Status::Running;
+    }
+    const float distance = Distance(here(), target.GetPosition());
+    if (!target || distance < *_MinSpawnDistance || distance > *_MaxSpawnDistance || std::ssize(m_raised) >= *_SpawnMaxAlive)
+      return Status::Failure;
+
+    if (!Plays(Names::IdleHash)) Play(Names::IdleHash);
+    Halt();
+    Turn(target, *_FaceToTargetRotationSpeed);
+    m_casting = GameTime::gameTime() - m_lastSpawn > *_SpawnInterval &&
+                NavMeshHelpers::FindPoint(target.GetTargetPosition(), 3, transform().forward(), 2,
+                                          NavMeshAreas::enemyWalkableMask(), m_spawnPoint);
+    if (!m_casting) return Status::Running;
+    m_lastSpawn = GameTime::gameTime();
+    Play(Names::CastHash);
+    return Status::Running;
+  }
+
+  void OnEnd() override { m_casting = false; }
+
+ private:
+  void Raise() {
+    const std::string& itemID = Random::Default.nextBool() ? *_SpawnEnemyID : *_SpawnEnemyID2;
+    const location::LocationObject* added = gameobject::AddCreature(itemID, {m_spawnPoint, {}}, *_SpawnedEnemyGroupID);
+    if (!added) return;
+    m_pending.push_back(added->loid());
+    NetObject::Create<rt::SceneObject>(*_SpawnEffect, m_spawnPoint, {});
+    NetObject::Create<rt::SceneObject>(*_CastEffect, here(), transform().rotation());
+  }
+
+  // False while it has no tree yet.
+  bool Instruct(std::string_view loid, const SceneTarget& target) {
+    auto* one = gameobject::GameItemObject::GetByLOID<Enemy_BT>(loid);
+    rt::BehaviorTree* mind = one ? one->behaviorTree() : nullptr;
+    if (!mind) return false;
+    if (target) one->SetTarget(target);
+    mind->SetVariable("patrolPoints", rt::Value::Box(*_SpawnPatrolPoints));
+    mind->SetVariable("patrolMode", *_SpawnPatrolMode);
+    mind->SetVariable("patrolMinIdleTime", *_SpawnPatrolMinIdleTime);
+    mind->SetVariable("patrolMaxIdleTime", *_SpawnPatrolMaxIdleTime);
+    one->forceUpdate = true;
+    one->runner()->UpdateBehaviorExecution();
+    m_raised.emplace_back(one);
+    return true;
+  }
+
+  bool m_casting = false;
+  double m_lastSpawn = 0;
+  Vec3 m_spawnPoint;
+  std::vector<std::string> m_pending;  // loids
+  std::vector<rt::Ref<Enemy_BT>> m_raised;
+};
+RT_DESCRIBE(rpg::bt::EnemyGFStoneBoss) {
+  type.editor("_State", &EnemyGFStoneBoss::_State).editor("_SpawnEnemyID", &EnemyGFStoneBoss::_SpawnEnemyID).editor("_SpawnEnemyID2", &EnemyGFStoneBoss::_SpawnEnemyID2).editor("_SpawnInterval", &EnemyGFStoneBoss::_SpawnInterval).editor("_SpawnMaxAlive", &EnemyGFStoneBoss::_SpawnMaxAlive).editor("_SpawnedEnemyGroupID", &EnemyGFStoneBoss::_SpawnedEnemyGroupID).editor("_MinSpawnDistance", &EnemyGFStoneBoss::_MinSpawnDistance).editor("_MaxSpawnDistance", &EnemyGFStoneBoss::_MaxSpawnDistance).editor("_CastEffect", &EnemyGFStoneBoss::_CastEffect).editor("_SpawnEffect", &EnemyGFStoneBoss::_SpawnEffect).editor("_SpawnPatrolMode", &EnemyGFStoneBoss::_SpawnPatrolMode).editor("_SpawnPatrolPoints", &EnemyGFStoneBoss::_SpawnPatrolPoints).editor("_SpawnPatrolMinIdleTime", &EnemyGFStoneBoss::_SpawnPatrolMinIdleTime).editor("_SpawnPatrolMaxIdleTime", &EnemyGFStoneBoss::_SpawnPatrolMaxIdleTime).editor("_Target", &EnemyGFStoneBoss::_Target).editor("_FaceToTargetRotationSpeed", &EnemyGFStoneBoss::_FaceToTargetRotationSpeed);
+}
+
+}  // namespace rpg::bt

@@ -1,0 +1,280 @@
+// Whom to fight. These tasks run beside all others and only announce their choice: the tree keeps it in "sceneTarget".
+
+#include "ai/generic/operated_object.h"
+#include "ai/tasks/creature_task.h"
+#include "engine/components/trigger_actions.h"
+#include "engine/space/game_object_nav_mesh_area_mask.h"
+#include "engine/space/nav_mesh_helpers.h"
+#include "game/game_utils.h"
+#include "game/location/location_object.h"
+#include "stage/targets/trigger_game_object_detector.h"
+
+using namespace rt::tree;
+
+namespace rpg::bt {
+
+using gameobject::GameItemObject;
+using vald::engine::TriggerDetector;
+
+// Remembers who has hit its creature, until the next tick.
+class AttackerListener : public CreatureAction {
+ public:
+  void OnFirstStart() override {
+    tree().Listen("onDamage", this, [this](const rt::Value& argument) {
+      if (std::shared_ptr<SceneTargetWrapper> attacker; argument.To(attacker) && attacker && attacker->alive())
+        m_attacker = attacker->target;
+    });
+  }
+
+ protected:
+  SceneTarget TakeAttacker() { return std::exchange(m_attacker, {}); }
+  bool IsAtMeleeDistance(const SceneTarget& target) {
+    const CreatureHost::Numbers own = host().numbers();
+    return game::GameUtils::IsAtMeleeDistance(here(), own.radius, target, own.meleeAttackDistance);
+  }
+
+ private:
+  SceneTarget m_attacker;
+};
+
+// Keeps the target, changes to an attacker or to a nearer one, or gives it up when nobody has been near for a while.
+class TargetManager : public AttackerListener {
+ public:
+  Bound<SharedSceneTarget> _SceneTarget;
+  SharedObject _TargetDetector;  // none: the tree's own object
+  SharedBool _Ranged;
+  SharedFloat _SightHeight;  // 0: it needs no sight
+  Bound<SharedEnemyState> _State;
+
+  void OnFirstStart() override {
+    AttackerListener::OnFirstStart();
+    m_sightHeight = *_SightHeight;
+    m_targetDetectorRadius = host().GetTargetDetectorRadius();
+    m_triggerDetector = ObjectOrOwn(_TargetDetector).Get<TriggerDetector>();
+  }
+
+  Status OnUpdate() override {
+    const std::shared_ptr<SceneTargetWrapper> held = *_SceneTarget;  // what is sent here may change the variable
+    const SceneTarget& current = TargetOf(_SceneTarget);
+    if (SceneTarget attacker = TakeAttacker(); Provokes(attacker, current) && SetTarget(attacker)) return Status::Running;
+    if (current.target() && !current) {
+      m_delayTime = 0;
+      tree().SendEvent("clearTarget", held);
+    } else if (*_State != EnemyState::Melee && *_State != EnemyState::RangedAttack) {
+      const SceneTarget nearest = GetNearestTarget();
+      if (current) Reconsider(current, nearest);
+      else if (nearest && SetTarget(nearest)) host().PlayAndSendSound(SoundType::BattleCry);
+    }
+    return Status::Running;
+  }
+
+ protected:
+  virtual bool Accepts(const SceneTarget& target) = 0;
+  virtual bool huntsInGroup() const { return false; }
+
+  bool CanShoot(const SceneTarget& target) {
+    return *_Ranged && Distance(here(), target.GetPosition()) < host().numbers().rangedAttackDistance &&
+           (m_sightHeight <= 0 || IsInLineOfSight(target, here() + rt::kUp * m_sightHeight));
+  }
+  bool MayLookForPath() {
+    if (GameTime::gameTime() - m_lastPathCheckTime < 0.1) return false;
+    m_lastPathCheckTime = GameTime::gameTime();
+    return true;
+  }
+  bool CanWalkTo(const SceneTarget& target, std::uint32_t areas) {
+    return rt::Navigation::FindPath(here(), target.GetPosition(), areas, m_path) &&
+           m_path.status() == rt::NavPath::Status::Complete &&
+           (!host().hasTargetDetector() || NavMeshHelpers::GetPathLength(m_path) <= 2 * m_targetDetectorRadius);
+  }
+
+ private:
+  static constexpr float kPatience = 5;  // seconds
+
+  // A hero is never left for another.
+  bool Provokes(const SceneTarget& attacker, const SceneTarget& current) {
+    if (!attacker || attacker == current || *_State == EnemyState::Melee) return false;
+    return !current || (current.lo()->behaviorType() != location::BehaviorType::Hero &&
+                        Distance(here(), attacker.GetPosition()) < Distance(here(), current.GetPosition()));
+  }
+
+  void Reconsider(const SceneTarget& current, const SceneTarget& nearest) {
+    if (nearest && !(nearest == current) && SetTarget(nearest)) return;
+    if (*_State == EnemyState::Idle && SetTarget(current)) return;
+    if (!m_triggerDetector) return;
+    m_delayTime = nearest ? 0 : m_delayTime + GameTime::gameDeltaTime();
+    if (m_delayTime < kPatience) return;
+    m_delayTime = 0;
+    tree().SendEvent(huntsInGroup() ? "onTargetLost" : "clearTarget", *_SceneTarget);
+  }
+
+  bool SetTarget(const SceneTarget& target) {
+    if (!Accepts(target)) return false;
+    const bool same = target == TargetOf(_SceneTarget);
+    const rt::Value wrapper = same ? *_SceneTarget : std::make_shared<SceneTargetWrapper>(target);
+    tree().SendEvent("setTarget", wrapper);
+    tree().SendEvent("onTargetSelected", wrapper);
+    m_delayTime = 0;
+    return true;
+  }
+
+  // The detector's own list serves: it also holds who was dead on entering, and has been healed since.
+  SceneTarget GetNearestTarget() const {
+    const GameItemObject* nearest = nullptr;
+    if (!m_triggerDetector) return {};
+    for (float least = INFINITY; const auto& inside : m_triggerDetector->triggedGameObjects()) {
+      const auto* candidate = inside ? inside->Get<GameItemObject>() : nullptr;
+      if (!candidate || !candidate->sceneTarget()) continue;
+      const float distance = (candidate->transform().position() - here()).LengthSquared();
+      if (distance < least) least = distance, nearest = candidate;
+    }
+    return nearest ? nearest->sceneTarget() : SceneTarget();
+  }
+
+  rt::Ref<TriggerDetector> m_triggerDetector;
+  float m_sightHeight = 0, m_targetDetectorRadius = 0;
+  float m_delayTime = 0;  // for which nobody has been near
+  double m_lastPathCheckTime = 0;
+  rt::NavPath m_path;
+};
+
+template <class Manager>
+static void DescribeManager(rt::ClassBuilder<Manager>& type) {
+  type.editor("_SceneTarget", &Manager::_SceneTarget)
+      .editor("_TargetDetector", &Manager::_TargetDetector)
+      .editor("_Ranged", &Manager::_Ranged)
+      .editor("_SightHeight", &Manager::_SightHeight)
+      .editor("_State", &Manager::_State);
+}
+
+class EnemyTargetManager : public TargetManager {
+  RT_CLASS(EnemyTargetManager, Action)
+ public:
+  SharedBool _FearsLight;
+  SharedText _EnemyGroupID;
+
+ private:
+  bool huntsInGroup() const override { return !_EnemyGroupID->empty(); }
+  bool Accepts(const SceneTarget& target) override {
+    if (CanShoot(target)) return true;
+    const auto areas = *_FearsLight ? NavMeshAreas::enemyTargetMask() : NavMeshAreas::enemyWalkableMaskNoLight();
+    if (!GameObjectNavMeshAreaMask::CheckMask(target.loid(), areas) && !IsAtMeleeDistance(target)) return false;
+    return MayLookForPath() && CanWalkTo(target, areas);
+  }
+};
+RT_DESCRIBE(rpg::bt::EnemyTargetManager) {
+  DescribeManager(type);
+  type.editor("_FearsLight", &EnemyTargetManager::_FearsLight).editor("_EnemyGroupID", &EnemyTargetManager::_EnemyGroupID);
+}
+
+class PetTargetManager : public TargetManager {
+  RT_CLASS(PetTargetManager, Action)
+  bool Accepts(const SceneTarget& target) override {
+    return MayLookForPath() && (CanShoot(target) || CanWalkTo(target, NavMeshAreas::petWalkableMask()));
+  }
+};
+RT_DESCRIBE(rpg::bt::PetTargetManager) {
+  DescribeManager(type);
+}
+
+// One without a target turns on whoever hits it from close by, way or no way.
+class EnemyOnDamageHandler : public AttackerListener {
+  RT_CLASS(EnemyOnDamageHandler, Action)
+ public:
+  Bound<SharedSceneTarget> _SceneTarget;
+
+  Status OnUpdate() override {
+    const SceneTarget attacker = TakeAttacker();
+    if (attacker.target() && !TargetOf(_SceneTarget) && IsAtMeleeDistance(attacker)) host().SetTarget(attacker);
+    return Status::Running;
+  }
+};
+RT_DESCRIBE(rpg::bt::EnemyOnDamageHandler) {
+  type.editor("_SceneTarget", &EnemyOnDamageHandler::_SceneTarget);
+}
+
+// Takes the first in a detector.
+class SelectTarget : public vald::behaviortree::tasks::engine::Conditional_OperatedObject {
+  RT_CLASS(SelectTarget, Conditional_OperatedObject)
+ public:
+  SharedSceneTarget _SceneTaget;
+  SharedTransform _SceneTargetTransform;
+  SharedObject _SceneTargetGameObject;
+  SharedBool _CanSelectDead, _InWalkableZone;
+
+  void OnLoad() override {
+    Track(m_triggerDetector);
+    Conditional_OperatedObject::OnLoad();
+  }
+
+  Status OnUpdate() override {
+    if (!m_triggerDetector || (!_SceneTaget.bound() && !_SceneTargetTransform.bound())) return Status::Failure;
+    for (const auto& inside : m_triggerDetector->triggedGameObjects()) {
+      const auto* candidate = inside ? inside->Get<GameItemObject>() : nullptr;
+      if (!IsCandidate(candidate, *_InWalkableZone)) continue;
+      if (!candidate->sceneTarget() && !*_CanSelectDead) return Status::Failure;
+      if (!(TargetOf(_SceneTaget) == candidate->sceneTarget()))
+        _SceneTaget = std::make_shared<SceneTargetWrapper>(candidate->sceneTarget());
+      _SceneTargetTransform = &inside->transform();
+      _SceneTargetGameObject = inside;
+      return Status::Success;
+    }
+    return Status::Failure;
+  }
+
+  // A target, dead or alive.
+  static bool IsCandidate(const GameItemObject* gio, bool inWalkableZone) {
+    return gio && gio->sceneTarget().target() &&
+           (!inWalkableZone || GameObjectNavMeshAreaMask::CheckMask(gio->loid(), NavMeshAreas::enemyWalkableMask()));
+  }
+
+ private:
+  rt::Ref<TriggerDetector> m_triggerDetector;
+};
+RT_DESCRIBE(rpg::bt::SelectTarget) {
+  type.editor("_SceneTaget", &SelectTarget::_SceneTaget).editor("_SceneTargetTransform", &SelectTarget::_SceneTargetTransform).editor("_SceneTargetGameObject", &SelectTarget::_SceneTargetGameObject).editor("_CanSelectDead", &SelectTarget::_CanSelectDead).editor("_InWalkableZone", &SelectTarget::_InWalkableZone);
+}
+
+namespace tasks {
+
+class HasAnyTarget : public vald::behaviortree::tasks::engine::Conditional_OperatedObject {
+  RT_CLASS(HasAnyTarget, Conditional_OperatedObject)
+ public:
+  SharedBool _InWalkableZone;
+
+  void OnLoad() override {
+    Track(m_triggerDetector);
+    Conditional_OperatedObject::OnLoad();
+  }
+
+  Status OnUpdate() override {
+    return SuccessIf(m_triggerDetector && std::ranges::any_of(m_triggerDetector->triggedGameObjects(), [&](const auto& inside) {
+      return inside && SelectTarget::IsCandidate(inside->template Get<GameItemObject>(), *_InWalkableZone);
+    }));
+  }
+
+ private:
+  rt::Ref<TriggerDetector> m_triggerDetector;
+};
+RT_DESCRIBE(rpg::bt::tasks::HasAnyTarget) {
+  type.editor("_InWalkableZone", &HasAnyTarget::_InWalkableZone);
+}
+
+// The same with the TriggerGameObjectDetector of the tree's own object.
+class HasAnyTarget2 : public vald::behaviortree::tasks::engine::Conditional_OperatedObject {
+  RT_CLASS(HasAnyTarget2, Conditional_OperatedObject)
+ public:
+  SharedBool _InWalkableZone;
+
+  Status OnUpdate() override {
+    const auto* detector = object().Get<gameobject::TriggerGameObjectDetector>();
+    return SuccessIf(detector && std::ranges::any_of(detector->triggedGameObjects(), [&](const auto& inside) {
+      return SelectTarget::IsCandidate(inside.get(), *_InWalkableZone);
+    }));
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::HasAnyTarget2) {
+  type.editor("_InWalkableZone", &HasAnyTarget2::_InWalkableZone);
+}
+
+}  // namespace tasks
+}  // namespace rpg::bt

@@ -1,0 +1,268 @@
+// What a tree can ask and work out about its target, its own health and the location.
+
+#include "ai/tasks/creature_task.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/targets.h"
+#include "game/location/triggers.h"
+#include "runtime/tree/comparison.h"
+#include "shell/app.h"
+#include "stage/targets/damage.h"
+
+using namespace rt::tree;
+
+namespace rpg::bt {
+
+class SetSharedSceneTarget : public Calculation {
+  RT_CLASS(SetSharedSceneTarget, Calculation)
+ public:
+  SharedSceneTarget _SceneTaget, _SceneTagetValue;
+
+  Status OnUpdate() override {
+    _SceneTaget = *_SceneTagetValue;
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::SetSharedSceneTarget) {
+  type.editor("_SceneTaget", &SetSharedSceneTarget::_SceneTaget).editor("_SceneTagetValue", &SetSharedSceneTarget::_SceneTagetValue);
+}
+
+namespace tasks {
+
+// --- working out
+
+class ExtractSceneTarget : public Calculation {
+  RT_CLASS(ExtractSceneTarget, Calculation)
+ public:
+  SharedGameItemObject _GameItemObject;
+  SharedSceneTarget _Target;
+
+  Status OnUpdate() override {
+    if (!*_GameItemObject || !(*_GameItemObject)->sceneTarget().target()) return Status::Failure;
+    _Target = std::make_shared<SceneTargetWrapper>((*_GameItemObject)->sceneTarget());
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::ExtractSceneTarget) {
+  type.editor("_GameItemObject", &ExtractSceneTarget::_GameItemObject).editor("_Target", &ExtractSceneTarget::_Target);
+}
+
+class GetSceneTargetPosition : public Calculation {
+  RT_CLASS(GetSceneTargetPosition, Calculation)
+ public:
+  SharedSceneTarget _Target;
+  SharedVector _StorePosition;
+
+  Status OnUpdate() override {
+    if (TargetOf(_Target).target()) _StorePosition = TargetOf(_Target).GetPosition();
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::GetSceneTargetPosition) {
+  type.editor("_Target", &GetSceneTargetPosition::_Target).editor("_StorePosition", &GetSceneTargetPosition::_StorePosition);
+}
+
+class GetSceneTargetDistance : public Calculation {
+  RT_CLASS(GetSceneTargetDistance, Calculation)
+ public:
+  SharedSceneTarget _Target;
+  SharedFloat _StoreDistance;
+
+  Status OnUpdate() override {
+    if (!TargetOf(_Target).target()) return Status::Failure;
+    _StoreDistance = Distance(transform().position(), TargetOf(_Target).GetPosition());
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::GetSceneTargetDistance) {
+  type.editor("_Target", &GetSceneTargetDistance::_Target).editor("_StoreDistance", &GetSceneTargetDistance::_StoreDistance);
+}
+
+class GetDirectionToST : public Calculation {
+  RT_CLASS(GetDirectionToST, Calculation)
+ public:
+  SharedSceneTarget _Target;
+  SharedBool _Horizontal;
+  SharedVector _StoreDirection;
+
+  Status OnUpdate() override {
+    if (!TargetOf(_Target).target()) return Status::Success;
+    rt::Vec3 line = TargetOf(_Target).GetPosition() - transform().position();
+    if (*_Horizontal) line.y = 0;
+    _StoreDirection = line.Normalized();
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::GetDirectionToST) {
+  type.editor("_Target", &GetDirectionToST::_Target).editor("_Horizontal", &GetDirectionToST::_Horizontal).editor("_StoreDirection", &GetDirectionToST::_StoreDirection);
+}
+
+class GetAliveEnemiesCount : public Calculation {
+  RT_CLASS(GetAliveEnemiesCount, Calculation)
+ public:
+  SharedEnemyList _Enemies;
+  SharedInt _AliveCount;
+
+  Status OnUpdate() override {
+    _AliveCount = int(std::ranges::count_if(*_Enemies, [](const auto& one) { return one && one->alive(); }));
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::GetAliveEnemiesCount) {
+  type.editor("_Enemies", &GetAliveEnemiesCount::_Enemies).editor("_AliveCount", &GetAliveEnemiesCount::_AliveCount);
+}
+
+// Of all that live and can move
+class GetTotalEnemiesCount : public Calculation {
+  RT_CLASS(GetTotalEnemiesCount, Calculation)
+ public:
+  SharedInt _AliveCount;
+
+  Status OnUpdate() override {
+    _AliveCount = GameHelpers::GetTotalEnemies();
+    return Status::Success;
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::GetTotalEnemiesCount) {
+  type.editor("_AliveCount", &GetTotalEnemiesCount::_AliveCount);
+}
+
+// --- asking
+
+// "EnemyCompareHealth < 0.5": as a share of its full health
+class EnemyCompareHealth : public Conditional {
+  RT_CLASS(EnemyCompareHealth, Conditional)
+ public:
+  Comparison _Operation = Comparison::Less;
+  SharedFloat _CompareTo;
+
+  Status OnUpdate() override {
+    const auto* host = object().Get<CreatureHost>();
+    const location::Creature* own = host ? host->record() : nullptr;
+    return SuccessIf(own && Holds(own->health() / own->maxHealth(), _Operation, *_CompareTo));
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::EnemyCompareHealth) {
+  type.editor("_Operation", &EnemyCompareHealth::_Operation).editor("_CompareTo", &EnemyCompareHealth::_CompareTo);
+}
+
+class IsTargetAlive : public Conditional {
+  RT_CLASS(IsTargetAlive, Conditional)
+ public:
+  SharedSceneTarget _Target;
+
+  Status OnUpdate() override { return SuccessIf(TargetOf(_Target).alive()); }
+};
+RT_DESCRIBE(rpg::bt::tasks::IsTargetAlive) {
+  type.editor("_Target", &IsTargetAlive::_Target);
+}
+
+class IsTargetAtDistance : public CreatureConditional {
+  RT_CLASS(IsTargetAtDistance, Conditional)
+ public:
+  SharedSceneTarget _Target;
+  SharedFloat _Distance;  // at most, from skin to skin
+
+  void OnLoad() override { m_radius = GetAttackerParams(object(), false).radius; }
+  Status OnUpdate() override { return SuccessIf(TargetOf(_Target) && GapTo(TargetOf(_Target), m_radius) <= *_Distance); }
+
+ private:
+  float m_radius = 0;
+};
+RT_DESCRIBE(rpg::bt::tasks::IsTargetAtDistance) {
+  type.editor("_Target", &IsTargetAtDistance::_Target).editor("_Distance", &IsTargetAtDistance::_Distance);
+}
+
+// One that is running up to strike comes half of its reach nearer, or a step back would always save its target.
+class IsTargetAtAttackDistance : public CreatureConditional {
+  RT_CLASS(IsTargetAtAttackDistance, Conditional)
+ public:
+  SharedSceneTarget _Target;
+  SharedBool _Ranged;
+  SharedFloat _DistanceMultiplier = 1;
+
+  void OnFirstStart() override {
+    m_ranged = *_Ranged;
+    m_reach = GetAttackerParams(object(), m_ranged);
+    m_reach.minDistance *= *_DistanceMultiplier;
+    m_reach.maxDistance *= *_DistanceMultiplier;
+  }
+
+  Status OnUpdate() override {
+    AttackerParams reach = m_reach;
+    if (!m_ranged && Plays(Names::RunHash)) reach.maxDistance /= 2;
+    return SuccessIf(TargetOf(_Target) && reach.Reaches(GapTo(TargetOf(_Target), reach.radius)));
+  }
+
+ private:
+  AttackerParams m_reach;
+  bool m_ranged = false;
+};
+RT_DESCRIBE(rpg::bt::tasks::IsTargetAtAttackDistance) {
+  type.editor("_Target", &IsTargetAtAttackDistance::_Target).editor("_Ranged", &IsTargetAtAttackDistance::_Ranged).editor("_DistanceMultiplier", &IsTargetAtAttackDistance::_DistanceMultiplier);
+}
+
+class IsTargetInLineOfSight : public CreatureConditional {
+  RT_CLASS(IsTargetInLineOfSight, Conditional)
+ public:
+  SharedSceneTarget _Target;
+  SharedFloat _SightHeight;  // 0: it sees whatever it has
+  SharedBool _Deep, _IgnoreEnemies, _IgnoreHPs;
+
+  Status OnUpdate() override {
+    if (!*_Target || *_SightHeight <= 0) return SuccessIf(*_Target != nullptr);
+    const SceneTarget& target = TargetOf(_Target);
+    const rt::Vec3 eye = here() + rt::kUp * *_SightHeight;
+    if (!target.target()) return Status::Failure;
+    return SuccessIf(*_Deep ? IsInLineOfSightDeep(target, eye, host().loid(), *_IgnoreEnemies, *_IgnoreHPs)
+                            : IsInLineOfSight(target, eye));
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::IsTargetInLineOfSight) {
+  type.editor("_Target", &IsTargetInLineOfSight::_Target).editor("_SightHeight", &IsTargetInLineOfSight::_SightHeight).editor("_Deep", &IsTargetInLineOfSight::_Deep).editor("_IgnoreEnemies", &IsTargetInLineOfSight::_IgnoreEnemies).editor("_IgnoreHPs", &IsTargetInLineOfSight::_IgnoreHPs);
+}
+
+static bool InTrigger(std::string_view triggerLoid, std::string_view loid) {
+  const auto* trigger = App::game()->location()->GetBehavior<location::Interactable_Trigger>(triggerLoid);
+  return trigger && trigger->InTrigger(loid);
+}
+
+class IsLocationObjectInTrigger : public Conditional {
+  RT_CLASS(IsLocationObjectInTrigger, Conditional)
+ public:
+  SharedText _TriggerLOID;
+  SharedText _LOID;  // "hero": any of them
+
+  Status OnUpdate() override {
+    if (*_LOID != "hero") return SuccessIf(InTrigger(*_TriggerLOID, *_LOID));
+    return SuccessIf(std::ranges::any_of(App::game()->heroes(),
+                                         [&](const auto& hero) { return InTrigger(*_TriggerLOID, hero->instanceID()); }));
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::IsLocationObjectInTrigger) {
+  type.editor("_TriggerLOID", &IsLocationObjectInTrigger::_TriggerLOID).editor("_LOID", &IsLocationObjectInTrigger::_LOID);
+}
+
+enum class Composition { Any };
+RT_ENUM(Composition, Any)
+using SharedComposition = Shared<Composition>;
+static const RegisteredKind<SharedComposition> s_composition("Composition");
+
+class IsLocationObjectsInTrigger : public Conditional {
+  RT_CLASS(IsLocationObjectsInTrigger, Conditional)
+ public:
+  SharedText _TriggerLOID;
+  SharedStringList _LOIDs;
+  SharedComposition _Composition;
+
+  Status OnUpdate() override {
+    return SuccessIf(*_Composition == Composition::Any &&
+                     std::ranges::any_of(*_LOIDs, [&](const std::string& loid) { return InTrigger(*_TriggerLOID, loid); }));
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::IsLocationObjectsInTrigger) {
+  type.editor("_TriggerLOID", &IsLocationObjectsInTrigger::_TriggerLOID).editor("_LOIDs", &IsLocationObjectsInTrigger::_LOIDs).editor("_Composition", &IsLocationObjectsInTrigger::_Composition);
+}
+
+}  // namespace tasks
+}  // namespace rpg::bt

@@ -1,0 +1,148 @@
+// Two tasks of bosses that run beside all else, for ever.
+
+#include "ai/tasks/creature_task.h"
+#include "engine/components/trigger_actions.h"
+#include "game/events/game_events.h"
+#include "runtime/render/particle_system.h"
+#include "shell/app.h"
+#include "stage/lights/simple_light.h"
+#include "world/effects/damage_triggers.h"
+
+using namespace rt::tree;
+
+namespace rpg::bt {
+
+// Tells its tree, each time a little later, that somebody has come into an area and that the last one has left.
+class EnemyFinalWarrior : public Action {
+  RT_CLASS(EnemyFinalWarrior, Action)
+ public:
+  SharedObject _Trigger;  // with TriggerActions
+  SharedFloat _InDelay, _OutDelay;
+  SharedText _InEvent, _OutEvent;
+  SharedEnemyState _State;  // the leaving isn't told during an attack
+
+  void OnFirstStart() override {
+    auto* area = *_Trigger ? (*_Trigger)->Get<vald::engine::TriggerActions>() : nullptr;
+    if (!area) return;
+    area->onEnterActions.Add(this, [this](rt::Collider& other) { OnEnter(GameHelpers::GetSceneTarget(other)); });
+    area->onExitActions.Add(this, [this](rt::Collider& other) { OnExit(GameHelpers::GetSceneTarget(other)); });
+  }
+
+  Status OnUpdate() override {
+    m_time += GameTime::gameDeltaTime();
+    if (std::erase_if(m_inside, [](const SceneTarget& one) { return !one; }) && m_inside.empty()) Begin(State::SendOut);
+    const bool calm = *_State == EnemyState::None || *_State == EnemyState::Idle;
+    if (m_state == State::SendOut && m_time >= *_OutDelay && calm) Send(*_OutEvent);
+    else if (m_state == State::SendIn && m_time >= *_InDelay) Send(*_InEvent);
+    return Status::Running;
+  }
+
+ private:
+  enum class State { Default, SendIn, SendOut };
+
+  void Begin(State state) {
+    m_state = state;
+    m_time = 0;
+  }
+  void Send(const std::string& event) {
+    m_state = State::Default;
+    tree().SendEvent(event);
+  }
+  void OnEnter(const SceneTarget& one) {
+    if (!one) return;
+    if (m_inside.empty()) Begin(State::SendIn);
+    m_inside.push_back(one);
+  }
+  void OnExit(const SceneTarget& one) {
+    if (!one) return;
+    if (auto found = std::ranges::find(m_inside, one); found != m_inside.end()) m_inside.erase(found);
+    if (m_inside.empty() && m_state != State::SendOut) Begin(State::SendOut);
+  }
+
+  std::vector<SceneTarget> m_inside;  // once for each collider
+  State m_state = State::Default;
+  float m_time = 0;
+};
+RT_DESCRIBE(rpg::bt::EnemyFinalWarrior) {
+  type.editor("_Trigger", &EnemyFinalWarrior::_Trigger).editor("_InDelay", &EnemyFinalWarrior::_InDelay).editor("_OutDelay", &EnemyFinalWarrior::_OutDelay).editor("_InEvent", &EnemyFinalWarrior::_InEvent).editor("_OutEvent", &EnemyFinalWarrior::_OutEvent).editor("_State", &EnemyFinalWarrior::_State);
+}
+
+// Keeps a flame burning during the boss's ranged attack. It runs on every peer; the others follow the master.
+class EnemyRobot : public CreatureAction {
+  RT_CLASS(EnemyRobot, Action)
+ public:
+  SharedObject _Fire;  // particles and a repeat trigger
+  SharedEnemySound _FireSound;
+  SharedObject _Light;
+  SharedEnemyState _State;
+  SharedEnemyAttackState _AttackState;
+
+  void OnFirstStart() override {
+    if (App::isMaster()) return;
+    m_follower = std::make_shared<Follower>(*this);
+    game::GameEvents::SubscribeForReceiver<&Follower::OnRangedOn, &Follower::OnRangedOff>(host().loid(), m_follower.get());
+  }
+
+  void OnStart() override {
+    if (*_Fire) {
+      m_particles = (*_Fire)->Get<rt::ParticleSystem>();
+      m_trigger = (*_Fire)->Get<gameobject::AutoDamageRepeatTrigger>();
+    }
+    if (m_trigger) {
+      // Only the master's flame hurts, or each peer's would.
+      if (App::isMaster()) m_trigger->Init(host().loid(), host().numbers().damage, game::DamageType::Fire, 0, 0);
+      m_trigger->SetEnabled(false);
+    }
+    if (!m_light && *_Light && (m_light = (*_Light)->Get<SimpleLight>())) m_fullIntensity = m_goalIntensity = m_light->intensity();
+  }
+
+  Status OnUpdate() override {
+    constexpr float kFadeTime = 0.5f;
+    if (m_light) {
+      const float step = m_fullIntensity * GameTime::gameDeltaTime() / kFadeTime;
+      m_light->SetIntensity(std::clamp(m_goalIntensity, m_light->intensity() - step, m_light->intensity() + step));
+    }
+    const bool wanted = *_State == EnemyState::RangedAttack && *_AttackState == EnemyAttackState::Attack;
+    if (App::isMaster() && wanted != m_firing) Switch(wanted);
+    return Status::Running;
+  }
+
+  void OnEnd() override {
+    if (m_firing) Switch(false);  // or a boss who dies in his attack would burn on
+  }
+  void OnComplete() override { m_follower = nullptr; }
+
+ private:
+  struct Follower : rt::Object, std::enable_shared_from_this<Follower> {
+    explicit Follower(EnemyRobot& robot) : robot(robot) {}
+    void OnRangedOn(const game::ev::RangedOn&) { robot.Switch(true); }
+    void OnRangedOff(const game::ev::RangedOff&) { robot.Switch(false); }
+    EnemyRobot& robot;
+  };
+
+  void Switch(bool on) {
+    m_firing = on;
+    if (m_particles) on ? m_particles->Play() : m_particles->Stop();
+    if (m_trigger) m_trigger->SetEnabled(on);
+    m_goalIntensity = on ? m_fullIntensity : 0;
+    if (on) host().PlayAndSendSound(*_FireSound, true);
+    else if (host().sounds()) {
+      host().sounds()->Stop();
+      game::TQEvents::SendM2O_EnemyPlaySound(host().loid(), SoundType::None, false);
+    }
+    if (App::isCoop() && App::isMaster())
+      game::TQEvents::SendM2A_CustomEvent(host().loid(), on ? game::ev::RangedOn::kName : game::ev::RangedOff::kName);
+  }
+
+  rt::Ref<rt::ParticleSystem> m_particles;
+  rt::Ref<gameobject::AutoDamageRepeatTrigger> m_trigger;
+  rt::Ref<SimpleLight> m_light;
+  float m_fullIntensity = 0, m_goalIntensity = 0;
+  bool m_firing = false;
+  std::shared_ptr<Follower> m_follower;
+};
+RT_DESCRIBE(rpg::bt::EnemyRobot) {
+  type.editor("_Fire", &EnemyRobot::_Fire).editor("_FireSound", &EnemyRobot::_FireSound).editor("_Light", &EnemyRobot::_Light).editor("_State", &EnemyRobot::_State).editor("_AttackState", &EnemyRobot::_AttackState);
+}
+
+}  // namespace rpg::bt

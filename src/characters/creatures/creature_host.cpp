@@ -1,0 +1,240 @@
+#include "characters/creatures/creature_host.h"
+
+#include "ai/tasks/enemy_animation_names.h"
+#include "characters/creatures/auto_behavior_tree.h"
+#include "characters/creatures/damage_point.h"
+#include "characters/creatures/enemy_priority_manager.h"
+#include "data/global_params.h"
+#include "engine/animation/animator_state.h"
+#include "engine/object_helper.h"
+#include "game/events/game_events.h"
+#include "game/location/targets.h"
+#include "runtime/anim/animator.h"
+#include "runtime/nav/nav_agent.h"
+#include "runtime/net/transform_sync.h"
+#include "runtime/physics/collider.h"
+#include "runtime/render/particle_system.h"
+#include "runtime/tree/behavior_tree.h"
+#include "stage/object_creator.h"
+#include "stage/signs.h"
+#include "stage/targets/target_point.h"
+
+RT_DESCRIBE(rpg::gameobject::CreatureHost) {
+  type.editor("_OverrideAgentPriority", &CreatureHost::_OverrideAgentPriority).editor("_PushBackSensivity", &CreatureHost::_PushBackSensivity).editor("_SightHeigh", &CreatureHost::_SightHeigh).editor("_TargetDetector", &CreatureHost::_TargetDetector).editor("_DamagePoints", &CreatureHost::_DamagePoints).editor("_TargetPoints", &CreatureHost::_TargetPoints).editor("_FireballPrefab", &CreatureHost::_FireballPrefab).editor("_InstantRangeAttackPrefab", &CreatureHost::_InstantRangeAttackPrefab).editor("_FireballPoint", &CreatureHost::_FireballPoint).editor("_DeathEffectPoint", &CreatureHost::_DeathEffectPoint).editor("_HighlightRenderers", &CreatureHost::_HighlightRenderers).editor("_DamageEffect", &CreatureHost::_DamageEffect).editor("_DeathEffect", &CreatureHost::_DeathEffect).editor("_ProtectionDestroyEffect", &CreatureHost::_ProtectionDestroyEffect).editor("_ProtectionObjects", &CreatureHost::_ProtectionObjects).editor("_DeadBody", &CreatureHost::_DeadBody).editor("_FrozenDeadBody", &CreatureHost::_FrozenDeadBody).call("OnAnimationEvent", &CreatureHost::OnAnimationEvent).call("OnAnimationDamage", &CreatureHost::OnAnimationDamage).call("OnAnimationDistanceAttack", &CreatureHost::OnAnimationDistanceAttack).call("OnAnimationSound", &CreatureHost::OnAnimationSound);
+}
+
+namespace rpg::gameobject {
+
+namespace ev = game::ev;
+using game::GameEvents;
+using game::TQEvents;
+
+// --- what it is
+
+rt::BehaviorTree* CreatureHost::behaviorTree() const {
+  return m_autoBehaviorTree ? m_autoBehaviorTree->behaviorTree() : nullptr;
+}
+
+AutoBehaviorTree* CreatureHost::runner() const {
+  return m_autoBehaviorTree.get();
+}
+
+rt::NavAgent* CreatureHost::agent() const {
+  return m_agent.get();
+}
+
+rt::Animator* CreatureHost::animator() const {
+  return m_animator.get();
+}
+
+bool CreatureHost::hasTargetDetector() const {
+  return bool(_TargetDetector);
+}
+
+float CreatureHost::GetTargetDetectorRadius() const {
+  auto* sphere = _TargetDetector ? _TargetDetector->Get<rt::SphereCollider>() : nullptr;
+  return sphere ? sphere->radius() : 0;
+}
+
+void CreatureHost::SetTargetDetectorRadius(float radius) {
+  if (auto* sphere = _TargetDetector ? _TargetDetector->Get<rt::SphereCollider>() : nullptr) sphere->SetRadius(radius);
+}
+
+const SceneTarget& CreatureHost::target() const {
+  return bt::TargetOf(m_targetVariable);
+}
+
+bool CreatureHost::onAttack() const {
+  const rt::NameHash state = AnimatorState::GetStateHash(m_animator);
+  return state == bt::EnemyAnimationNames::MeleeHash || state == bt::EnemyAnimationNames::AttackIdleHash;
+}
+
+// --- its life
+
+void CreatureHost::Init() {
+  m_record = dynamic_cast<location::Creature*>(behavior());
+  if (!m_record) throw std::runtime_error(loid() + " is no creature");
+  m_autoBehaviorTree = Get<AutoBehaviorTree>();
+  m_animator = Get<rt::Animator>();
+  m_sounds = Get<EnemySounds>();
+  m_agent = Get<rt::NavAgent>();
+  if (m_agent) {
+    if (_OverrideAgentPriority != -1) m_agent->_Priority = _OverrideAgentPriority;
+    m_agent->_Speed = numbers().speed;
+    m_agent->_Radius = numbers().radius;
+    m_agent->_AreaMask = areaMask();
+    m_agent->SetEnabled(true);
+  }
+
+  std::vector<rt::Renderer*> tinted;
+  for (const auto& renderer : _HighlightRenderers)
+    if (renderer) tinted.push_back(renderer.get());
+  if (_HighlightRenderers.empty())
+    for (auto* mesh : object().GetAllInChildren<rt::MeshRenderer>()) tinted.push_back(mesh);
+  m_highlighter.AddHighglight(tinted);
+
+  if (hasHealthBar()) InitHealthBar();
+  DropBrokenProtection();
+  m_initBehaviour = true;
+}
+
+void CreatureHost::InitHealthBar() {
+  m_healthBar = ObjectCreator::CreateHealthBar<ui::ProgressBar>();
+  if (!m_healthBar) return;
+  m_healthBar->transform().SetLocalScale(rt::kOne * (numbers().radius * GlobalParams::TARGET_SCALE));
+  AttachUI(&m_healthBar->object(), nullptr, 0);
+  UpdateHealthBar();
+  ShowUI(false);
+}
+
+void CreatureHost::UpdateHealthBar() const {
+  m_healthBar->SetProgress(m_record->health() / numbers().fullHealth);
+}
+
+bool CreatureHost::DropBrokenProtection() {
+  if (_ProtectionObjects.empty() || m_record->protectionHealth() > 0) return false;
+  for (const auto& piece : std::exchange(_ProtectionObjects, {})) rt::Destroy(piece.get());
+  return true;
+}
+
+void CreatureHost::OnDestruction() {
+  EnemyPriorityManager::Unregister(*this);
+  if (m_autoBehaviorTree) m_autoBehaviorTree->isExecutionEnabled = nullptr;
+  GameItemObject::OnDestruction();
+}
+
+// --- its tree
+
+void CreatureHost::DoInitBehavior() {
+  m_autoBehaviorTree->isExecutionEnabled = [this] { return mayExecute(); };
+  m_autoBehaviorTree->CreateBehaviorTree();
+  rt::BehaviorTree& tree = *behaviorTree();
+  tree.onStart.Add(this, [this] { ApplyStartVariables(); });
+  tree.Listen("onDeathDestroy", this, [this] { ShowDeathEffect({}); });
+  tree.Listen("onDeathDestroy", this, [this](const rt::Value& where) { ShowDeathEffect(where); });
+  OnTreeCreated();
+  m_autoBehaviorTree->SetBehavior();
+  GameEvents::Subscribe<&CreatureHost::OnGameItemDeleted>(this);
+}
+
+void CreatureHost::ApplyStartVariables() {
+  rt::BehaviorTree& tree = *behaviorTree();
+  tree.SetVariable("loid", loid());
+  tree.SetVariable("isMaster", isMaster());
+  tree.SetVariable("sightHeight", _SightHeigh);
+  if (_TargetDetector) tree.SetVariable("targetDetector", rt::Ref<rt::SceneObject>(&_TargetDetector->object()));
+  tree.SetVariable("deadBody", _DeadBody);
+  tree.SetVariable("frozenDeadBody", _FrozenDeadBody);
+  tree.SetVariable("canMove", numbers().speed > 0);
+  SetStartVariables(tree);
+  if (auto* params = Get<BehaviorTreeParams>()) params->SetParameters(tree);
+  BehaviorTreeParams::SetParameters(tree, std::exchange(m_additionalBTParams, {}));
+  m_targetVariable = tree.Find<bt::SharedSceneTarget>("sceneTarget");
+  m_enemyState = tree.Find<bt::SharedEnemyState>("enemyState");
+  // Killed before it could think, or stored so.
+  if (!m_record->alive()) After(0, [this] { behaviorTree()->SendEvent("onDie", false); });
+}
+
+void CreatureHost::SetTarget(const SceneTarget& target) {
+  if (behaviorTree()) behaviorTree()->SendEvent("setTarget", std::make_shared<bt::SceneTargetWrapper>(target));
+}
+
+// Its scene object may have gone a moment before, so only the model is asked whether it lived.
+void CreatureHost::OnGameItemDeleted(const ev::M2A_GameItemDeleted& e) {
+  if (target().target() && target().target()->alive() && target().loid() == e.receiver())
+    behaviorTree()->SendEvent("clearTarget", *m_targetVariable);
+}
+
+// --- its frame
+
+void CreatureHost::OnUpdate() {
+  if (!m_record || !m_autoBehaviorTree) return;
+  if (std::exchange(m_initBehaviour, false)) DoInitBehavior();
+  BeforeUpdate();
+  if (!m_autoBehaviorTree->behaviorEnabled()) return;
+
+  if (!isMaster() && !m_transformView) m_transformView = Get<rt::net::TransformSync>();
+  if (enemyState() != bt::EnemyState::RangedAttack && enemyState() != bt::EnemyState::InstantRangedAttack)
+    m_hasRangedAttackPos = false;
+  if (m_freezeTimer) {
+    m_frozen = false;
+    OnThawed();
+    m_highlighter.SetDefaultColor({0, 0, 0, 1});
+    if (!isMaster() && m_animator) m_animator->_Speed = 1;
+  }
+  m_highlighter.Update();
+  UpdatePushBack(vald::GameTime::gameDeltaTime());
+  UpdatePosition();
+}
+
+void CreatureHost::AddImpulse(float distance, float startSpeed, rt::Vec3 direction) {
+  if (distance > 0 && std::isfinite(distance)) m_impulses.emplace_back(distance, startSpeed, direction);
+}
+
+// Other peers show the push at once, and go on gliding towards the master's place from there.
+void CreatureHost::UpdatePushBack(float dt) {
+  rt::Vec3 shift;
+  for (ImpulseSimulator& impulse : m_impulses) shift += impulse.Simulate(dt);
+  shift.y = 0;
+  if (m_transformView) m_transformView->localShift = shift;
+  if (m_impulses.empty()) return;
+  std::erase_if(m_impulses, [](const ImpulseSimulator& impulse) { return impulse.finished(); });
+  if (!isMaster()) return;
+  if (m_agent && m_agent->enabled()) m_agent->Move(shift);
+  else transform().SetPosition(transform().position() + shift);
+}
+
+// --- events
+
+void CreatureHost::OnGameEvent(const game::IEvent& e) {
+  GameItemObject::OnGameEvent(e);
+  if (!m_record) return;
+  GameEvents::Dispatch<&CreatureHost::OnPlayParticles, &CreatureHost::OnPlaySound, &CreatureHost::OnDie,
+                       &CreatureHost::OnDamage, &CreatureHost::OnFreeze>(e, this);
+}
+
+void CreatureHost::SendParticlesEvent(const rt::SceneObject* particles, bool play) {
+  if (!particles || loid().empty()) return;
+  TQEvents::SendM2A_CustomEvent(loid(), TQEvents::ParticlesPlayParams{{PLAY_PARTICLES_EVENT}, particles->name(), play});
+}
+
+void CreatureHost::OnPlayParticles(const ev::PlayParticles& e) {
+  rt::SceneObject* named = vald::engine::ObjectHelper::GetChildByName(e->name, rt::Ref<rt::SceneObject>(&object()));
+  if (auto* particles = named ? named->Get<rt::ParticleSystem>() : nullptr) e->play ? particles->Play() : particles->Stop();
+}
+
+void CreatureHost::PlayAndSendSound(SoundType soundType, bool looped) {
+  if (m_sounds && (looped ? m_sounds->PlayLooped(soundType) : m_sounds->Play(soundType)))
+    TQEvents::SendM2O_EnemyPlaySound(loid(), soundType, looped);
+}
+
+// 0 ends the loop, and a kind below 0 starts one.
+void CreatureHost::OnPlaySound(const ev::M2O_EnemyPlaySound& e) {
+  const int kind = e.data();
+  if (!m_sounds || kind < -int(SoundType::RangeAttack2)) return;
+  if (kind == 0) m_sounds->Stop();
+  else if (kind < 0) m_sounds->PlayLooped(SoundType(-kind));
+  else m_sounds->Play(SoundType(kind));
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,159 @@
+// What a creature suffers, on every peer, and the blows that it deals, on the master.
+#include "characters/creatures/auto_behavior_tree.h"
+#include "characters/creatures/creature_host.h"
+#include "characters/creatures/damage_point.h"
+#include "data/global_params.h"
+#include "game/events/game_events.h"
+#include "game/game_utils.h"
+#include "game/location/targets.h"
+#include "levels/actions/actions.h"
+#include "net/coop.h"
+#include "runtime/anim/animator.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/nav/nav_agent.h"
+#include "runtime/tree/behavior_tree.h"
+#include "shell/app.h"
+#include "stage/helpers.h"
+#include "stage/object_creator.h"
+#include "stage/signs.h"
+#include "stage/targets/target_point.h"
+#include "world/effects/damage_triggers.h"
+
+namespace rpg::gameobject {
+
+namespace ev = game::ev;
+using game::DamageType;
+using rt::Vec3;
+
+// --- what it suffers
+
+void CreatureHost::OnDamage(const ev::S2S_Damaged& e) {
+  constexpr float kPushSpeed = 10;
+  if (m_healthBar && m_record->alive()) {
+    ShowUI(true);
+    UpdateHealthBar();
+  }
+  const SceneTarget attacker = GameHelpers::GetSceneTarget(e->attacker);
+  if (behaviorTree() && attacker.target() && !attacker.target()->stationary())
+    behaviorTree()->SendEvent("onDamage", std::make_shared<bt::SceneTargetWrapper>(attacker));
+  const Vec3 push = e->pushBackImpulse.asVector();
+  if (!m_frozen) AddImpulse(push.Length() * _PushBackSensivity, kPushSpeed, push.Normalized());
+
+  const GlobalParams::Game& tuning = GlobalParams::game();
+  const TargetPoint* point = GetTargetPoint(e->targetPointID);
+  if (point) AutoEffect::Create(point->damageEffect(), &point->damageEffectPoint());
+  Highlight(point && point->useHighlightColor() ? point->highlightColor() : tuning.damageHighlightColor,
+            tuning.damageHighlightDuration);
+  if (DropBrokenProtection()) AutoEffect::Create(_ProtectionDestroyEffect, &transform());
+  if (m_sounds && !m_sounds->Play(point ? point->damageSound() : nullptr)) m_sounds->Play(SoundType::Damage);
+  AutoEffect::Create(damageEffect(e->receivedDamage), &transform());
+}
+
+AutoEffect* CreatureHost::damageEffect(float) const {
+  return _DamageEffect.get();
+}
+
+TargetPoint* CreatureHost::GetTargetPoint(std::string_view pointID) const {
+  for (const auto& point : _TargetPoints)
+    if (point && !pointID.empty() && point->pointID() == pointID) return point.get();
+  return nullptr;
+}
+
+// On the master it is the tree that stands still.
+void CreatureHost::OnFreeze(const ev::S2S_Frozen& e) {
+  constexpr float kMeltingTime = 3;
+  const float duration = e.data();
+  if (!std::isfinite(duration) || !m_record->alive()) return;
+  m_frozen = true;
+  if (m_agent) m_agent->_Priority = 0;
+  if (!isMaster() && m_animator) m_animator->_Speed = 0;
+  m_highlighter.SetDefaultColor({0, 0, 1, 1});
+  m_freezeTimer.Reset(duration);
+  if (behaviorTree()) behaviorTree()->SendEvent("onFreeze", duration);
+
+  rt::SceneObject* ice = ObjectCreator::CreateEffect_Freeze(transform());
+  if (!ice) return;
+  std::erase_if(m_destroyOnDeath, [](const auto& old) { return !old; });
+  m_destroyOnDeath.emplace_back(ice);
+  if (auto* melting = ice->Get<TimedActions>()) melting->SetDelay(duration);
+  rt::Destroy(ice, duration + kMeltingTime);
+}
+
+void CreatureHost::OnDie(const ev::S2S_Dead& e) {
+  if (m_agent) m_agent->_Priority = 100;
+  if (!isMaster() && App::coop()) App::coop()->DeinitGameItemObject(*this);
+  if (m_healthBar) ShowUI(false);
+  if (behaviorTree()) {
+    behaviorTree()->SendEvent("onDie", e.data() == DamageType::Explosion);
+    m_autoBehaviorTree->UpdateBehaviorExecution();
+  }
+  for (const auto& object : std::exchange(m_destroyOnDeath, {})) rt::Destroy(object.get());
+}
+
+void CreatureHost::ShowDeathEffect(const rt::Value& where) const {
+  rt::Ref<rt::SceneObject> given;
+  where.To(given);
+  const rt::Transform& at = given ? given->transform() : _DeathEffectPoint ? *_DeathEffectPoint : transform();
+  AutoEffect::Create(_DeathEffect, at.position(), {});
+}
+
+// --- what its clips call
+
+bool CreatureHost::deciding() const {
+  return isMaster() && behaviorTree() && m_record->alive();
+}
+
+void CreatureHost::OnAnimationEvent(std::string_view eventName) {
+  if (!isMaster() || !behaviorTree()) return;
+  if (eventName != "setInstantRangedAttackPos") return behaviorTree()->SendEvent("onAnimationEvent", eventName);
+  if (!target().target()) return;
+  m_rangedAttackPos = target().GetPosition();
+  m_hasRangedAttackPos = true;
+}
+
+void CreatureHost::OnAnimationDistanceAttack() {
+  if (deciding()) behaviorTree()->SendEvent("onDistanceAttack");
+}
+
+void CreatureHost::OnAnimationSound(const rt::Ref<rt::Object>& sound) {
+  if (m_sounds) m_sounds->Play(dynamic_cast<rt::AudioClip*>(sound.get()));
+}
+
+void CreatureHost::OnAnimationDamage(std::string_view type) {
+  if (!deciding()) return;
+  behaviorTree()->SendEvent("OnAnimationDamage");
+  const SceneTarget victim = target();
+  if (!victim.target()) return;
+  for (const auto& point : _DamagePoints)
+    if (point && !type.empty() && point->pointID() == type) return DamageAllAt(*point, victim);
+
+  if (enemyState() == bt::EnemyState::Melee) Strike(victim);
+  else if (enemyState() == bt::EnemyState::RangedAttack) Shoot(victim);
+  else if (enemyState() == bt::EnemyState::InstantRangedAttack)
+    if (auto* blast = AutoDamageTrigger::Create(_InstantRangeAttackPrefab, m_rangedAttackPos, {}))
+      blast->Init(loid(), numbers().damage, DamageType::Hit, numbers().pushBack);
+}
+
+void CreatureHost::DamageAllAt(const DamagePoint& point, const SceneTarget& target) const {
+  if (point.HasTarget(target.loid())) DamageTarget(point, target);
+  for (const auto& inside : point.triggedGameObjects())
+    if (auto* other = inside ? inside->Get<GameItemObject>() : nullptr)
+      if (other->sceneTarget() && other->loid() != target.loid()) DamageTarget(point, other->sceneTarget());
+}
+
+void CreatureHost::DamageTarget(const DamagePoint& point, const SceneTarget& target) const {
+  const Vec3 away = Helpers::GetDir3(point.transform().position(), target.GetPosition());
+  SendHit(loid(), target.loid(), numbers().damage, point.damageType(), away * numbers().pushBack);
+  point.ShowEffect();
+}
+
+// Who has stepped out of reach meanwhile is missed.
+void CreatureHost::Strike(const SceneTarget& target) {
+  const Numbers own = numbers();
+  const Vec3 here = transform().position();
+  if (!game::GameUtils::IsAtMeleeDistance(here, own.radius, target, own.meleeAttackDistance)) return;
+  SendHit(loid(), target.loid(), own.damage, DamageType::Hit, Helpers::GetDir3(here, target.GetPosition()) * own.pushBack);
+  if (!target.alive()) PlayAndSendSound(SoundType::WinCry);
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "ai/generic/list_tasks.h"
+#include "characters/creatures/creature_host.h"
+
+namespace vald::engine {
+class VisibleActions;
+}
+
+namespace rpg::gameobject {
+
+// A creature, a boss, a nest. One that is alone in an ordinary level rests while nobody sees it.
+class Enemy_BT : public CreatureHost {
+  RT_CLASS(Enemy_BT, CreatureHost)
+ public:
+  // What `_FireballPrefab` names: the template of a missile, the item id of a thing, the template of a beam.
+  enum class FireballType { NetObject, Interaction, Beam };
+  RT_NESTED_ENUM(FireballType, NetObject, Interaction, Beam)
+  using PatrolMode = vald::behaviortree::tasks::engine::helpers::SelectFromGameObjectList::Mode;
+
+  std::string _EnemyGroup;  // see TargetGroups; that of its location object goes first
+  rt::Ref<vald::engine::VisibleActions> _EnableByRenderer;
+  rt::Ref<AutoEffect> _HugeDamageEffect;
+  float _HugeDamageValue = 0;  // from which on that is shown
+  FireballType _FireballType = FireballType::NetObject;
+  std::vector<rt::Ref<rt::SceneObject>> _PatrolPoints;
+  PatrolMode _PatrolMode = PatrolMode::Next;
+  float _PatrolMinIdleTime = 1, _PatrolMaxIdleTime = 3;
+
+  bool forceUpdate = false;  // it thinks also while unseen; the runner has to be told
+
+  gameitem::Enemy* enemy() const;
+  Numbers numbers() const override;
+  const std::string& enemyGroupID() const { return _EnemyGroup; }
+  void SetEnemyGroupID(std::string id) { _EnemyGroup = std::move(id); }
+
+  void OnCreate() override;
+
+ private:
+  void Init() override;
+  void OnActivated() override;
+  void OnDeactivated() override;
+  void OnDestruction() override;
+  void OnGameEvent(const game::IEvent& e) override;
+  bool hasHealthBar() const override;
+  std::uint32_t areaMask() const override;
+  bool mayExecute() const override { return running() && (m_visible || forceUpdate || !sceneTarget()); }
+  void DoInitBehavior() override;
+  void OnTreeCreated() override;
+  void SetStartVariables(rt::BehaviorTree& tree) override;
+  void BeforeUpdate() override;
+  void OnThawed() override { RegisterEnemy(); }
+
+  void OnFreeze(const game::ev::S2S_Frozen& e) override;
+  void OnDie(const game::ev::S2S_Dead& e) override;
+  AutoEffect* damageEffect(float receivedDamage) const override;
+  void OnAnimationEvent(std::string_view eventName) override;
+  void Shoot(const SceneTarget& target) override;
+  void ThrowThing(std::string_view itemID, const SceneTarget& target) const;
+
+  void OnVisibleChanged(bool visible);
+  void OnSetTarget(const game::ev::S2S_SetTarget& e);
+  void RegisterEnemy();
+  void UnregisterEnemy();
+
+  bool m_visible = false;
+  SceneTarget m_targetToSet;  // for the next frame
+  rt::tree::SharedText m_currentFireball;
+  std::function<void()> m_joinHunt;
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "characters/creatures/creature_host.h"
+
+namespace rpg::gameobject {
+
+// A creature on the heroes' side. Its owner names itself right after it has called it.
+class Pet_BT : public CreatureHost {
+  RT_CLASS(Pet_BT, CreatureHost)
+ public:
+  gameitem::Pet* pet() const;
+  Numbers numbers() const override;
+  bool skillPet() const;  // called by a skill
+  GameItemObject* petOwner() const { return m_petOwner.get(); }
+
+ private:
+  void Init() override;
+  void OnGameEvent(const game::IEvent& e) override;
+  bool hasHealthBar() const override { return !skillPet(); }
+  std::uint32_t areaMask() const override;
+  void DoInitBehavior() override;
+  void SetStartVariables(rt::BehaviorTree& tree) override;
+  void Shoot(const SceneTarget& target) override;
+  void OnOwner(const game::ev::PetOwner& e);
+
+  rt::Ref<GameItemObject> m_petOwner;
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,38 @@
+#include "stage/behavior_tree_params.h"
+
+#include "runtime/tree/behavior_tree.h"
+#include "stage/game_item_object.h"
+
+RT_DESCRIBE(rpg::BehaviorTreeParams::Param) {
+  type.editor("_Name", &Param::_Name).editor("_Type", &Param::_Type).editor("_Bool", &Param::_Bool).editor("_Int", &Param::_Int)
+      .editor("_Float", &Param::_Float).editor("_String", &Param::_String).editor("_StringList", &Param::_StringList)
+      .editor("_GameObject", &Param::_GameObject).editor("_GameObjects", &Param::_GameObjects)
+      .editor("_Transform", &Param::_Transform).editor("_GameItemObject", &Param::_GameItemObject);
+}
+
+RT_DESCRIBE(rpg::BehaviorTreeParams) {
+  type.editor("_Params", &BehaviorTreeParams::_Params);
+}
+
+namespace rpg {
+
+rt::Value BehaviorTreeParams::Param::value() const {
+  switch (_Type) {
+    case Type::Bool: return _Bool;
+    case Type::Int: return _Int;
+    case Type::Float: return _Float;
+    case Type::String: return _String;
+    case Type::StringList: return rt::Value::Box(_StringList);
+    case Type::GameObject: return _GameObject;
+    case Type::GameObjectList: return rt::Value::Box(_GameObjects);
+    case Type::Transform: return _Transform;
+    case Type::GameItemObject: return _GameItemObject;
+  }
+  return {};
+}
+
+void BehaviorTreeParams::SetParameters(rt::BehaviorTree& tree, std::span<const Param> params) {
+  for (const Param& param : params) tree.SetVariable(param._Name, param.value());
+}
+
+}  // namespace rpg

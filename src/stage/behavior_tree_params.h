@@ -1,0 +1,50 @@
+#pragma once
+
+#include <span>
+
+#include "runtime/scene/component.h"
+
+namespace rt {
+class BehaviorTree;
+}
+
+namespace rpg {
+
+namespace gameobject {
+class GameItemObject;
+}
+
+// Values for the variables of the tree on the same object, so that one tree serves many.
+//   "rpg.BehaviorTreeParams": {"_Params": [{"_Name": "turnSpeed", "_Type": "Float", "_Float": 90}]}
+class BehaviorTreeParams : public rt::Component {
+  RT_CLASS(BehaviorTreeParams, rt::Component)
+ public:
+  struct Param {
+    RT_STRUCT(Param)
+    enum class Type { Bool, Int, Float, String, GameObject, GameObjectList, Transform, GameItemObject, StringList };
+    RT_NESTED_ENUM(Type, Bool, Int, Float, String, GameObject, GameObjectList, Transform, GameItemObject, StringList)
+
+    std::string _Name;
+    Type _Type = Type::Bool;  // which of the following counts
+    bool _Bool = false;
+    int _Int = 0;
+    float _Float = 0;
+    std::string _String;
+    std::vector<std::string> _StringList;
+    rt::Ref<rt::SceneObject> _GameObject;
+    std::vector<rt::Ref<rt::SceneObject>> _GameObjects;
+    rt::Ref<rt::Transform> _Transform;
+    rt::Ref<gameobject::GameItemObject> _GameItemObject;
+
+    rt::Value value() const;
+  };
+
+  std::vector<Param> _Params;
+
+  const std::vector<Param>& parameters() const { return _Params; }
+  // Names that the tree doesn't declare are passed over.
+  void SetParameters(rt::BehaviorTree& tree) const { SetParameters(tree, _Params); }
+  static void SetParameters(rt::BehaviorTree& tree, std::span<const Param> params);
+};
+
+}  // namespace rpg
