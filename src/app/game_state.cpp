@@ -1,6 +1,6 @@
 #include "app/game_state.h"
 
-#include "characters/enemy_priority_manager.h"
+#include "characters/creatures/enemy_priority_manager.h"
 #include "foundation/log.h"
 #include "game/events/tq_events.h"
 #include "game/game.h"

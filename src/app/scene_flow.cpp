@@ -2,7 +2,8 @@
 
 #include "app/app.h"
 #include "app/game_state.h"
-#include "characters/enemy_priority_manager.h"
+#include "characters/creatures/enemy_priority_manager.h"
+#include "characters/creatures/target_groups.h"
 #include "engine/animation/animator_state.h"
 #include "engine/sound/music_manager.h"
 #include "engine/space/game_object_nav_mesh_area_mask.h"
@@ -50,6 +51,7 @@ void LoadCleanUpScene_Clean() {
   AnimatorState::Clear();
   GameObjectNavMeshAreaMask::Clear();
   gameobject::EnemyPriorityManager::Clear();
+  TargetGroups::Clear();
   if (coop()) coop()->ClearLocationData();
 }
 

@@ -55,7 +55,8 @@ class EnemyAttack : public CreatureAction {
     const bool ranged = KindOf(*_AttackAnimation).value_or(EnemyState::Melee) != EnemyState::Melee;
     m_reach = GetAttackerParams(object(), ranged);
     if (*_AttackInterval > 0) m_reach.attackInterval = *_AttackInterval;
-    if (ranged) m_reach.minDistance *= 0.9f;  // a little less than the question before it, so that the two don't quarrel
+    if (ranged)
+      m_reach.minDistance *= 0.9f;  // a little less than the question before it, so that the two don't quarrel
     m_clip = StateHash(*_AttackAnimation);
     m_currentFireball = tree().Find<SharedText>("currentFireball");
   }
@@ -117,7 +118,21 @@ class EnemyAttack : public CreatureAction {
   State m_state = State::None;
 };
 RT_DESCRIBE(rpg::bt::EnemyAttack) {
-  type.editor("_SceneTarget", &EnemyAttack::_SceneTarget).editor("_AttackAnimation", &EnemyAttack::_AttackAnimation).editor("_AttackSound", &EnemyAttack::_AttackSound).editor("_SightHeight", &EnemyAttack::_SightHeight).editor("_DontRepeat", &EnemyAttack::_DontRepeat).editor("_LastAttackTime", &EnemyAttack::_LastAttackTime).editor("_AttackInterval", &EnemyAttack::_AttackInterval).editor("_FaceToTargetRotationSpeed", &EnemyAttack::_FaceToTargetRotationSpeed).editor("_DoNotFaceOnAttack", &EnemyAttack::_DoNotFaceOnAttack).editor("_MaxAttackAngle", &EnemyAttack::_MaxAttackAngle).editor("_AttackEffectPrefab", &EnemyAttack::_AttackEffectPrefab).editor("_AttackEffectPoint", &EnemyAttack::_AttackEffectPoint).editor("_State", &EnemyAttack::_State).editor("_AttackState", &EnemyAttack::_AttackState).editor("_Fireball", &EnemyAttack::_Fireball);
+  type.editor("_SceneTarget", &EnemyAttack::_SceneTarget)
+      .editor("_AttackAnimation", &EnemyAttack::_AttackAnimation)
+      .editor("_AttackSound", &EnemyAttack::_AttackSound)
+      .editor("_SightHeight", &EnemyAttack::_SightHeight)
+      .editor("_DontRepeat", &EnemyAttack::_DontRepeat)
+      .editor("_LastAttackTime", &EnemyAttack::_LastAttackTime)
+      .editor("_AttackInterval", &EnemyAttack::_AttackInterval)
+      .editor("_FaceToTargetRotationSpeed", &EnemyAttack::_FaceToTargetRotationSpeed)
+      .editor("_DoNotFaceOnAttack", &EnemyAttack::_DoNotFaceOnAttack)
+      .editor("_MaxAttackAngle", &EnemyAttack::_MaxAttackAngle)
+      .editor("_AttackEffectPrefab", &EnemyAttack::_AttackEffectPrefab)
+      .editor("_AttackEffectPoint", &EnemyAttack::_AttackEffectPoint)
+      .editor("_State", &EnemyAttack::_State)
+      .editor("_AttackState", &EnemyAttack::_AttackState)
+      .editor("_Fireball", &EnemyAttack::_Fireball);
 }
 
 // After its clip it runs straight ahead, and hits all whom it touches once. The last five slots have no effect: they
@@ -181,11 +196,23 @@ class EnemyAttackDash : public CreatureAction {
   std::vector<SceneTarget> m_hit;
 };
 RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
-  type.editor("_AttackAnimation", &EnemyAttackDash::_AttackAnimation).editor("_AttackSound", &EnemyAttackDash::_AttackSound).editor("_DashSpeed", &EnemyAttackDash::_DashSpeed).editor("_DashTime", &EnemyAttackDash::_DashTime).editor("_DashEffect", &EnemyAttackDash::_DashEffect).editor("_PushBackMultiplier", &EnemyAttackDash::_PushBackMultiplier).editor("_State", &EnemyAttackDash::_State).editor("_AttackState", &EnemyAttackDash::_AttackState).editor("_SceneTarget", &EnemyAttackDash::_SceneTarget).editor("_LastAttackTime", &EnemyAttackDash::_LastAttackTime).editor("_FaceToTargetRotationSpeed", &EnemyAttackDash::_FaceToTargetRotationSpeed).editor("_MaxAttackAngle", &EnemyAttackDash::_MaxAttackAngle).editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
+  type.editor("_AttackAnimation", &EnemyAttackDash::_AttackAnimation)
+      .editor("_AttackSound", &EnemyAttackDash::_AttackSound)
+      .editor("_DashSpeed", &EnemyAttackDash::_DashSpeed)
+      .editor("_DashTime", &EnemyAttackDash::_DashTime)
+      .editor("_DashEffect", &EnemyAttackDash::_DashEffect)
+      .editor("_PushBackMultiplier", &EnemyAttackDash::_PushBackMultiplier)
+      .editor("_State", &EnemyAttackDash::_State)
+      .editor("_AttackState", &EnemyAttackDash::_AttackState)
+      .editor("_SceneTarget", &EnemyAttackDash::_SceneTarget)
+      .editor("_LastAttackTime", &EnemyAttackDash::_LastAttackTime)
+      .editor("_FaceToTargetRotationSpeed", &EnemyAttackDash::_FaceToTargetRotationSpeed)
+      .editor("_MaxAttackAngle", &EnemyAttackDash::_MaxAttackAngle)
+      .editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
 }
 
-// Raises the trap that a hero stands in, unless it stands there itself. It begins its clip even before it has looked, so
-// a tree asks it only now and then.
+// Raises the trap that a hero stands in, unless it stands there itself. It begins its clip even before it has looked,
+// so a tree asks it only now and then.
 class EnemyAttackTraps : public CreatureConditional {
   RT_CLASS(EnemyAttackTraps, Conditional)
  public:
@@ -196,7 +223,9 @@ class EnemyAttackTraps : public CreatureConditional {
   bool interrupts() const override { return true; }
 
   void OnFirstStart() override {
-    OnAnimationEvent("onCastSound", [this] { if (running()) host().PlayAndSendSound(SoundType::Cast); });
+    OnAnimationEvent("onCastSound", [this] {
+      if (running()) host().PlayAndSendSound(SoundType::Cast);
+    });
     if (!*_TrapsParent) return;
     for (Trap* trap : (*_TrapsParent)->GetAllInChildren<Trap>()) m_traps.emplace_back(trap);
   }
@@ -239,7 +268,9 @@ class EnemyAttackTraps : public CreatureConditional {
   std::string m_trapID;  // none: it has yet to choose
 };
 RT_DESCRIBE(rpg::bt::EnemyAttackTraps) {
-  type.editor("_TrapsParent", &EnemyAttackTraps::_TrapsParent).editor("_AttackAnimation", &EnemyAttackTraps::_AttackAnimation).editor("_State", &EnemyAttackTraps::_State);
+  type.editor("_TrapsParent", &EnemyAttackTraps::_TrapsParent)
+      .editor("_AttackAnimation", &EnemyAttackTraps::_AttackAnimation)
+      .editor("_State", &EnemyAttackTraps::_State);
 }
 
 // Within reach of its target it kills itself.
@@ -252,7 +283,8 @@ class EnemySuicidal : public CreatureConditional {
     if (m_done) return Status::Success;
     const SceneTarget& target = TargetOf(_SceneTarget);
     const CreatureHost::Numbers own = host().numbers();
-    m_done = alive() && target && game::GameUtils::IsAtMeleeDistance(here(), own.radius, target, own.meleeAttackDistance);
+    m_done =
+        alive() && target && game::GameUtils::IsAtMeleeDistance(here(), own.radius, target, own.meleeAttackDistance);
     if (m_done) SendHit(host().loid(), host().loid(), own.fullHealth, DamageType::HitNotBlockable);
     return SuccessIf(m_done);
   }
@@ -273,7 +305,8 @@ class EnemyExplosion : public CreatureAction {
 
   Status OnUpdate() override {
     const CreatureHost::Numbers own = host().numbers();
-    if (auto* blast = gameobject::Explosion::Create(*_Explosion, *_ExplosionPoint ? (*_ExplosionPoint)->position() : here(), {}))
+    if (auto* blast =
+            gameobject::Explosion::Create(*_Explosion, *_ExplosionPoint ? (*_ExplosionPoint)->position() : here(), {}))
       blast->Explode(own.damage, own.rangedAttackDistance, host().loid());
     return Status::Success;
   }

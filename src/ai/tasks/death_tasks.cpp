@@ -62,7 +62,11 @@ class EnemyDeath : public DeathTask {
   float m_time = 0;
 };
 RT_DESCRIBE(rpg::bt::EnemyDeath) {
-  type.editor("_DeathByExplosion", &EnemyDeath::_DeathByExplosion).editor("_DeadBody", &EnemyDeath::_DeadBody).editor("_FrozenDeadBody", &EnemyDeath::_FrozenDeadBody).editor("_DeadBodyDelay", &EnemyDeath::_DeadBodyDelay).editor("_DestroyDelay", &EnemyDeath::_DestroyDelay);
+  type.editor("_DeathByExplosion", &EnemyDeath::_DeathByExplosion)
+      .editor("_DeadBody", &EnemyDeath::_DeadBody)
+      .editor("_FrozenDeadBody", &EnemyDeath::_FrozenDeadBody)
+      .editor("_DeadBodyDelay", &EnemyDeath::_DeadBodyDelay)
+      .editor("_DestroyDelay", &EnemyDeath::_DestroyDelay);
 }
 
 // It falls apart into two, who go on where it has left off. One that is frozen can't, and fails.

@@ -90,7 +90,10 @@ class CreateAutoDamageTrigger : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::CreateAutoDamageTrigger) {
-  type.editor("_Prefab", &CreateAutoDamageTrigger::_Prefab).editor("_Position", &CreateAutoDamageTrigger::_Position).editor("_AttackerLOID", &CreateAutoDamageTrigger::_AttackerLOID).editor("_Damage", &CreateAutoDamageTrigger::_Damage);
+  type.editor("_Prefab", &CreateAutoDamageTrigger::_Prefab)
+      .editor("_Position", &CreateAutoDamageTrigger::_Position)
+      .editor("_AttackerLOID", &CreateAutoDamageTrigger::_AttackerLOID)
+      .editor("_Damage", &CreateAutoDamageTrigger::_Damage);
 }
 
 class CreateAutoDamageRepeatTrigger : public Action {
@@ -111,7 +114,13 @@ class CreateAutoDamageRepeatTrigger : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::CreateAutoDamageRepeatTrigger) {
-  type.editor("_Prefab", &CreateAutoDamageRepeatTrigger::_Prefab).editor("_Position", &CreateAutoDamageRepeatTrigger::_Position).editor("_AttackerLOID", &CreateAutoDamageRepeatTrigger::_AttackerLOID).editor("_Damage", &CreateAutoDamageRepeatTrigger::_Damage).editor("_PushBack", &CreateAutoDamageRepeatTrigger::_PushBack).editor("_Duration", &CreateAutoDamageRepeatTrigger::_Duration).editor("_CreatedTrigger", &CreateAutoDamageRepeatTrigger::_CreatedTrigger);
+  type.editor("_Prefab", &CreateAutoDamageRepeatTrigger::_Prefab)
+      .editor("_Position", &CreateAutoDamageRepeatTrigger::_Position)
+      .editor("_AttackerLOID", &CreateAutoDamageRepeatTrigger::_AttackerLOID)
+      .editor("_Damage", &CreateAutoDamageRepeatTrigger::_Damage)
+      .editor("_PushBack", &CreateAutoDamageRepeatTrigger::_PushBack)
+      .editor("_Duration", &CreateAutoDamageRepeatTrigger::_Duration)
+      .editor("_CreatedTrigger", &CreateAutoDamageRepeatTrigger::_CreatedTrigger);
 }
 
 class AutoDamageRepeatTrigger_Enable : public Action {
@@ -130,7 +139,8 @@ class AutoDamageRepeatTrigger_Enable : public Action {
   rt::Ref<AutoDamageRepeatTrigger> m_trigger;
 };
 RT_DESCRIBE(rpg::bt::tasks::AutoDamageRepeatTrigger_Enable) {
-  type.editor("_Trigger", &AutoDamageRepeatTrigger_Enable::_Trigger).editor("_Value", &AutoDamageRepeatTrigger_Enable::_Value);
+  type.editor("_Trigger", &AutoDamageRepeatTrigger_Enable::_Trigger)
+      .editor("_Value", &AutoDamageRepeatTrigger_Enable::_Value);
 }
 
 class CreateFirePillar : public Action {
@@ -149,7 +159,12 @@ class CreateFirePillar : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::CreateFirePillar) {
-  type.editor("_Prefab", &CreateFirePillar::_Prefab).editor("_Position", &CreateFirePillar::_Position).editor("_AttackerLOID", &CreateFirePillar::_AttackerLOID).editor("_Target", &CreateFirePillar::_Target).editor("_Damage", &CreateFirePillar::_Damage).editor("_Duration", &CreateFirePillar::_Duration);
+  type.editor("_Prefab", &CreateFirePillar::_Prefab)
+      .editor("_Position", &CreateFirePillar::_Position)
+      .editor("_AttackerLOID", &CreateFirePillar::_AttackerLOID)
+      .editor("_Target", &CreateFirePillar::_Target)
+      .editor("_Damage", &CreateFirePillar::_Damage)
+      .editor("_Duration", &CreateFirePillar::_Duration);
 }
 
 }  // namespace tasks

@@ -102,7 +102,10 @@ class ParabolicMove : public CreatureAction {
   float m_startVelocityY = 0, m_g = 0, m_duration = 0, m_time = 0;
 };
 RT_DESCRIBE(rpg::bt::ParabolicMove) {
-  type.editor("_DestinationPoint", &ParabolicMove::_DestinationPoint).editor("_Speed", &ParabolicMove::_Speed).editor("_Height", &ParabolicMove::_Height).editor("_MoveParticles", &ParabolicMove::_MoveParticles);
+  type.editor("_DestinationPoint", &ParabolicMove::_DestinationPoint)
+      .editor("_Speed", &ParabolicMove::_Speed)
+      .editor("_Height", &ParabolicMove::_Height)
+      .editor("_MoveParticles", &ParabolicMove::_MoveParticles);
 }
 
 // Walks from point to point, with a pause at each. It fails when it finds no next one.
@@ -153,9 +156,12 @@ class EnemyPatrol : public Stroll {
  private:
   std::optional<Vec3> SelectPoint() override {
     const Objects& points = *_Points;
-    auto distance = [&](const auto& point) { return point ? Distance(here(), point->transform().position()) : INFINITY; };
+    auto distance = [&](const auto& point) {
+      return point ? Distance(here(), point->transform().position()) : INFINITY;
+    };
     if (m_currentIndex == -1) m_currentIndex = int(std::ranges::min_element(points, {}, distance) - points.begin());
-    m_currentIndex = SelectFromGameObjectList::SelectIndex(m_currentIndex, SelectFromGameObjectList::Mode(*_Mode), points);
+    m_currentIndex =
+        SelectFromGameObjectList::SelectIndex(m_currentIndex, SelectFromGameObjectList::Mode(*_Mode), points);
     if (m_currentIndex == -1 || !points[std::size_t(m_currentIndex)]) return {};
     return points[std::size_t(m_currentIndex)]->transform().position();
   }
@@ -163,7 +169,10 @@ class EnemyPatrol : public Stroll {
   int m_currentIndex = -1;
 };
 RT_DESCRIBE(rpg::bt::EnemyPatrol) {
-  type.editor("_Mode", &EnemyPatrol::_Mode).editor("_Points", &EnemyPatrol::_Points).editor("_MinIdleTime", &EnemyPatrol::_MinIdleTime).editor("_MaxIdleTime", &EnemyPatrol::_MaxIdleTime);
+  type.editor("_Mode", &EnemyPatrol::_Mode)
+      .editor("_Points", &EnemyPatrol::_Points)
+      .editor("_MinIdleTime", &EnemyPatrol::_MinIdleTime)
+      .editor("_MaxIdleTime", &EnemyPatrol::_MaxIdleTime);
 }
 
 // Round its owner, or somewhere ahead of it.
@@ -182,8 +191,9 @@ class SkillPetIdleMove : public Stroll {
   std::optional<Vec3> SelectPoint() override {
     if (!*_PetOwner) return {};
     const rt::Transform& owner = (*_PetOwner)->transform();
-    const Vec3 direction = *_Mode == Mode::Round ? rt::Quat::Euler(0, m_roundPrevAngle += 60, 0) * rt::kForward
-                                                 : rt::Quat::Euler(0, Random::Default.NextSym(60.0f), 0) * owner.forward();
+    const Vec3 direction = *_Mode == Mode::Round
+                               ? rt::Quat::Euler(0, m_roundPrevAngle += 60, 0) * rt::kForward
+                               : rt::Quat::Euler(0, Random::Default.NextSym(60.0f), 0) * owner.forward();
     rt::NavHit hit;
     if (!rt::Navigation::Sample(owner.position() + direction * 3, 1, NavMeshAreas::petWalkableMask(), hit)) return {};
     return hit.position;
@@ -192,7 +202,10 @@ class SkillPetIdleMove : public Stroll {
   float m_roundPrevAngle = 0;
 };
 RT_DESCRIBE(rpg::bt::SkillPetIdleMove) {
-  type.editor("_Mode", &SkillPetIdleMove::_Mode).editor("_PetOwner", &SkillPetIdleMove::_PetOwner).editor("_MinIdleTime", &SkillPetIdleMove::_MinIdleTime).editor("_MaxIdleTime", &SkillPetIdleMove::_MaxIdleTime);
+  type.editor("_Mode", &SkillPetIdleMove::_Mode)
+      .editor("_PetOwner", &SkillPetIdleMove::_PetOwner)
+      .editor("_MinIdleTime", &SkillPetIdleMove::_MinIdleTime)
+      .editor("_MaxIdleTime", &SkillPetIdleMove::_MaxIdleTime);
 }
 
 // Out of the light, until it has been in the dark for a moment.
@@ -244,7 +257,9 @@ class EnemyWatchForNavmeshMasks : public CreatureAction {
   }
 };
 RT_DESCRIBE(rpg::bt::EnemyWatchForNavmeshMasks) {
-  type.editor("_SelfMask", &EnemyWatchForNavmeshMasks::_SelfMask).editor("_SceneTargetMask", &EnemyWatchForNavmeshMasks::_SceneTargetMask).editor("_SceneTarget", &EnemyWatchForNavmeshMasks::_SceneTarget);
+  type.editor("_SelfMask", &EnemyWatchForNavmeshMasks::_SelfMask)
+      .editor("_SceneTargetMask", &EnemyWatchForNavmeshMasks::_SceneTargetMask)
+      .editor("_SceneTarget", &EnemyWatchForNavmeshMasks::_SceneTarget);
 }
 
 // Stands, and keeps its eyes on its target.
@@ -267,7 +282,9 @@ class EnemyIdle : public CreatureAction {
   void OnEnd() override { _State = EnemyState::None; }
 };
 RT_DESCRIBE(rpg::bt::EnemyIdle) {
-  type.editor("_SceneTarget", &EnemyIdle::_SceneTarget).editor("_FaceToTargetRotationSpeed", &EnemyIdle::_FaceToTargetRotationSpeed).editor("_State", &EnemyIdle::_State);
+  type.editor("_SceneTarget", &EnemyIdle::_SceneTarget)
+      .editor("_FaceToTargetRotationSpeed", &EnemyIdle::_FaceToTargetRotationSpeed)
+      .editor("_State", &EnemyIdle::_State);
 }
 
 class EnemyFaceToTarget : public CreatureAction {
@@ -293,7 +310,10 @@ class EnemyFaceToTarget : public CreatureAction {
   bool CheckAngle(const SceneTarget& target) const { return AngleTo(target) <= std::max(*_MinAngleDeltaDegree, 1.0f); }
 };
 RT_DESCRIBE(rpg::bt::EnemyFaceToTarget) {
-  type.editor("_SceneTarget", &EnemyFaceToTarget::_SceneTarget).editor("_RotationType", &EnemyFaceToTarget::_RotationType).editor("_FaceToTargetRotationSpeed", &EnemyFaceToTarget::_FaceToTargetRotationSpeed).editor("_MinAngleDeltaDegree", &EnemyFaceToTarget::_MinAngleDeltaDegree);
+  type.editor("_SceneTarget", &EnemyFaceToTarget::_SceneTarget)
+      .editor("_RotationType", &EnemyFaceToTarget::_RotationType)
+      .editor("_FaceToTargetRotationSpeed", &EnemyFaceToTarget::_FaceToTargetRotationSpeed)
+      .editor("_MinAngleDeltaDegree", &EnemyFaceToTarget::_MinAngleDeltaDegree);
 }
 
 }  // namespace rpg::bt

@@ -61,7 +61,9 @@ class Spawn : public Action {
       if (*_BaseSpawnEffect) rt::World::current().Copy(**_BaseSpawnEffect, transform().position(), {});
     };
     const int count = std::min(Random::Default.Next(*_SpawnMinAmount, *_SpawnMaxAmount), room);
-    if (m_brood.Summon(count, m_points, *_SpawnedEnemyGroupID, [&] { return AnyOf(m_ids); }, showEffects) && *_Self)
+    if (m_brood.Summon(
+            count, m_points, *_SpawnedEnemyGroupID, [&] { return AnyOf(m_ids); }, showEffects) &&
+        *_Self)
       AnimatorState::SetState((*_Self)->object().GetInChildren<rt::Animator>(), Names::SpawnHash, true);
     return Status::Running;
   }
@@ -74,7 +76,8 @@ class Spawn : public Action {
       return other && other->sceneTarget() &&
              rt::Navigation::FindPath(m_points.front()->transform().position(), other->transform().position(),
                                       NavMeshHelpers::enemyWalkQueryFilter(), m_path) &&
-             m_path.status() == rt::NavPath::Status::Complete && NavMeshHelpers::GetPathLength(m_path) <= *_MaxPathLength;
+             m_path.status() == rt::NavPath::Status::Complete &&
+             NavMeshHelpers::GetPathLength(m_path) <= *_MaxPathLength;
     });
   }
 
@@ -85,7 +88,20 @@ class Spawn : public Action {
   rt::NavPath m_path;
 };
 RT_DESCRIBE(rpg::bt::Spawn) {
-  type.editor("_SpawnPoints", &Spawn::_SpawnPoints).editor("_SpawnMinAmount", &Spawn::_SpawnMinAmount).editor("_SpawnMaxAmount", &Spawn::_SpawnMaxAmount).editor("_SpawnEnemyIDs", &Spawn::_SpawnEnemyIDs).editor("_SpawnIntervalMin", &Spawn::_SpawnIntervalMin).editor("_SpawnIntervalMax", &Spawn::_SpawnIntervalMax).editor("_SpawnImmediately", &Spawn::_SpawnImmediately).editor("_SpawnMaxAlive", &Spawn::_SpawnMaxAlive).editor("_MaxTotalAlive", &Spawn::_MaxTotalAlive).editor("_MaxPathLength", &Spawn::_MaxPathLength).editor("_SpawnedEnemyGroupID", &Spawn::_SpawnedEnemyGroupID).editor("_SpawnEffect", &Spawn::_SpawnEffect).editor("_BaseSpawnEffect", &Spawn::_BaseSpawnEffect).editor("_Self", &Spawn::_Self);
+  type.editor("_SpawnPoints", &Spawn::_SpawnPoints)
+      .editor("_SpawnMinAmount", &Spawn::_SpawnMinAmount)
+      .editor("_SpawnMaxAmount", &Spawn::_SpawnMaxAmount)
+      .editor("_SpawnEnemyIDs", &Spawn::_SpawnEnemyIDs)
+      .editor("_SpawnIntervalMin", &Spawn::_SpawnIntervalMin)
+      .editor("_SpawnIntervalMax", &Spawn::_SpawnIntervalMax)
+      .editor("_SpawnImmediately", &Spawn::_SpawnImmediately)
+      .editor("_SpawnMaxAlive", &Spawn::_SpawnMaxAlive)
+      .editor("_MaxTotalAlive", &Spawn::_MaxTotalAlive)
+      .editor("_MaxPathLength", &Spawn::_MaxPathLength)
+      .editor("_SpawnedEnemyGroupID", &Spawn::_SpawnedEnemyGroupID)
+      .editor("_SpawnEffect", &Spawn::_SpawnEffect)
+      .editor("_BaseSpawnEffect", &Spawn::_BaseSpawnEffect)
+      .editor("_Self", &Spawn::_Self);
 }
 
 // All at once, on a circle. Where that has no ground, there are fewer.
@@ -108,7 +124,8 @@ class EnemySpawnAround : public Action {
     for (int i = 0; i < count; ++i) {
       const Vec3 spoke = rt::Quat::Euler(0, first + float(i * (360 / count)), 0) * Vec3{-*_SpawnRadius, 0, 0};
       rt::NavHit hit;
-      if (!rt::Navigation::Sample(*_SpawnPosition + spoke, 0.1f, NavMeshAreas::enemyWalkableMaskNoLight(), hit)) continue;
+      if (!rt::Navigation::Sample(*_SpawnPosition + spoke, 0.1f, NavMeshAreas::enemyWalkableMaskNoLight(), hit))
+        continue;
       if (!gameobject::AddCreature(AnyOf(m_ids), {hit.position, {}}, *_SpawnedEnemyGroupID)) break;
       gameobject::NetObject::Create<rt::SceneObject>(*_SpawnEffect, hit.position, {});
     }
@@ -119,7 +136,13 @@ class EnemySpawnAround : public Action {
   std::vector<std::string> m_ids;
 };
 RT_DESCRIBE(rpg::bt::EnemySpawnAround) {
-  type.editor("_SpawnPosition", &EnemySpawnAround::_SpawnPosition).editor("_SpawnMinAmount", &EnemySpawnAround::_SpawnMinAmount).editor("_SpawnMaxAmount", &EnemySpawnAround::_SpawnMaxAmount).editor("_SpawnRadius", &EnemySpawnAround::_SpawnRadius).editor("_SpawnEnemyIDs", &EnemySpawnAround::_SpawnEnemyIDs).editor("_SpawnedEnemyGroupID", &EnemySpawnAround::_SpawnedEnemyGroupID).editor("_SpawnEffect", &EnemySpawnAround::_SpawnEffect);
+  type.editor("_SpawnPosition", &EnemySpawnAround::_SpawnPosition)
+      .editor("_SpawnMinAmount", &EnemySpawnAround::_SpawnMinAmount)
+      .editor("_SpawnMaxAmount", &EnemySpawnAround::_SpawnMaxAmount)
+      .editor("_SpawnRadius", &EnemySpawnAround::_SpawnRadius)
+      .editor("_SpawnEnemyIDs", &EnemySpawnAround::_SpawnEnemyIDs)
+      .editor("_SpawnedEnemyGroupID", &EnemySpawnAround::_SpawnedEnemyGroupID)
+      .editor("_SpawnEffect", &EnemySpawnAround::_SpawnEffect);
 }
 
 // By the difficulty and the size of the party
@@ -148,7 +171,8 @@ class CalculateSpawnAmount : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::CalculateSpawnAmount) {
-  type.editor("_BaseSpawnAmount", &CalculateSpawnAmount::_BaseSpawnAmount).editor("_ResultSpawnAmount", &CalculateSpawnAmount::_ResultSpawnAmount);
+  type.editor("_BaseSpawnAmount", &CalculateSpawnAmount::_BaseSpawnAmount)
+      .editor("_ResultSpawnAmount", &CalculateSpawnAmount::_ResultSpawnAmount);
 }
 
 }  // namespace rpg::bt

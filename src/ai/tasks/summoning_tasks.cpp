@@ -40,7 +40,9 @@ class CastingTask : public CreatureConditional {
   // The event of the clip "cast" at which something is to come; TakeSignal tells of it once.
   void ListenFor(std::string_view signal) {
     OnAnimationEvent(signal, [this] { m_signalled = m_clip == Names::CastHash; });
-    OnAnimationEvent("onCastSound", [this] { if (casting()) host().PlayAndSendSound(SoundType::Cast); });
+    OnAnimationEvent("onCastSound", [this] {
+      if (casting()) host().PlayAndSendSound(SoundType::Cast);
+    });
   }
   void Signal() { m_signalled = true; }
   bool TakeSignal() { return std::exchange(m_signalled, false); }
@@ -71,8 +73,9 @@ class SummoningTask : public CastingTask {
     const int room = *_SummonMaxAlive - m_brood.aliveCount();
     if (!casting()) return room > 0 && TakeTurn() ? BeginCast(Names::CastHash) : Status::Failure;
     if (const auto* boss = object().Get<Enemy_BT>(); TakeSignal() && boss)
-      m_brood.Summon(std::min(*_SummonAmount, room), *_SummonPoints, boss->enemyGroupID(),
-                     [&]() -> std::string_view { return *_SummonEnemyID; }, [&](Vec3 place) { OnArrived(place); });
+      m_brood.Summon(
+          std::min(*_SummonAmount, room), *_SummonPoints, boss->enemyGroupID(),
+          [&]() -> std::string_view { return *_SummonEnemyID; }, [&](Vec3 place) { OnArrived(place); });
     return GoOnCasting();
   }
 
@@ -127,7 +130,8 @@ class EnemyUndertakerBossSummon : public SummoningTask {
     const double elapsed = GameTime::gameTime() - m_lastSummon;
     if ((*_State != EnemyState::None && *_State != EnemyState::Idle) || elapsed < *_SummonIntervalMin) return false;
     const SceneTarget& target = TargetOf(_SceneTarget);
-    if (elapsed < *_SummonIntervalMax && (!target || IsInLineOfSight(target, here() + rt::kUp * *_SightHeight))) return false;
+    if (elapsed < *_SummonIntervalMax && (!target || IsInLineOfSight(target, here() + rt::kUp * *_SightHeight)))
+      return false;
     m_lastSummon = GameTime::gameTime();
     return true;
   }
@@ -138,9 +142,12 @@ class EnemyUndertakerBossSummon : public SummoningTask {
 RT_DESCRIBE(rpg::bt::EnemyUndertakerBossSummon) {
   using Self = EnemyUndertakerBossSummon;
   DescribeSummoner(type);
-  type.editor("_SummonIntervalMin", &Self::_SummonIntervalMin).editor("_SummonIntervalMax", &Self::_SummonIntervalMax)
-      .editor("_SummonEffect", &Self::_SummonEffect).editor("_State", &Self::_State)
-      .editor("_SceneTarget", &Self::_SceneTarget).editor("_SightHeight", &Self::_SightHeight);
+  type.editor("_SummonIntervalMin", &Self::_SummonIntervalMin)
+      .editor("_SummonIntervalMax", &Self::_SummonIntervalMax)
+      .editor("_SummonEffect", &Self::_SummonEffect)
+      .editor("_State", &Self::_State)
+      .editor("_SceneTarget", &Self::_SceneTarget)
+      .editor("_SightHeight", &Self::_SightHeight);
 }
 
 // Poisons the ground whenever she has lost another step of health, and lays an egg by the clock.
@@ -165,7 +172,8 @@ class EnemyNoseMotherPoison : public CastingTask {
       if (TakeSignal()) Poison();
       return GoOnCasting();
     }
-    if (*_State != EnemyState::None && *_State != EnemyState::Idle && *_State != EnemyState::Melee) return Status::Failure;
+    if (*_State != EnemyState::None && *_State != EnemyState::Idle && *_State != EnemyState::Melee)
+      return Status::Failure;
     if (*_PoisonEveryHealth > 0 && healthLost() > float(*_PoisonEveryHealth)) {
       TakeHealthStep(*_PoisonEveryHealth);
       BeginCast(Names::CastHash);
@@ -181,15 +189,17 @@ class EnemyNoseMotherPoison : public CastingTask {
   void Poison() {
     auto* cloud = gameobject::AutoDamageRepeatTrigger::Create(*_PoisonEffect, here(), {});
     const auto* effect = cloud ? cloud->Get<AutoEffect>() : nullptr;
-    if (cloud) cloud->Init(host().loid(), 10, game::DamageType::PoisonOnlyHero, effect ? effect->destroyDelay() - 1 : 0, 0);
+    if (cloud)
+      cloud->Init(host().loid(), 10, game::DamageType::PoisonOnlyHero, effect ? effect->destroyDelay() - 1 : 0, 0);
   }
 
   bool LayEgg() {
     const game::Transformation place(*_EggPoint ? **_EggPoint : transform());
     rt::Collider* buffer[16];
-    for (rt::Collider* there : rt::Physics::Overlap(rt::Shape::Sphere(place.position.asVector(), 0.3f), buffer,
-                                                    Layers::ToMask(Layers::hp())))
-      if (const auto* thing = GameHelpers::GetGIO(*there); thing && thing->gameItem() && thing->gameItem()->itemID() == *_EggID)
+    for (rt::Collider* there :
+         rt::Physics::Overlap(rt::Shape::Sphere(place.position.asVector(), 0.3f), buffer, Layers::ToMask(Layers::hp())))
+      if (const auto* thing = GameHelpers::GetGIO(*there);
+          thing && thing->gameItem() && thing->gameItem()->itemID() == *_EggID)
         return false;
     return gameobject::AddToLocation(*_EggID, gameitem::GameItem::Type::HP, place);
   }
@@ -197,7 +207,12 @@ class EnemyNoseMotherPoison : public CastingTask {
   double m_lastEgg = 0;
 };
 RT_DESCRIBE(rpg::bt::EnemyNoseMotherPoison) {
-  type.editor("_PoisonEveryHealth", &EnemyNoseMotherPoison::_PoisonEveryHealth).editor("_PoisonEffect", &EnemyNoseMotherPoison::_PoisonEffect).editor("_EggID", &EnemyNoseMotherPoison::_EggID).editor("_EggPoint", &EnemyNoseMotherPoison::_EggPoint).editor("_EggInterval", &EnemyNoseMotherPoison::_EggInterval).editor("_State", &EnemyNoseMotherPoison::_State);
+  type.editor("_PoisonEveryHealth", &EnemyNoseMotherPoison::_PoisonEveryHealth)
+      .editor("_PoisonEffect", &EnemyNoseMotherPoison::_PoisonEffect)
+      .editor("_EggID", &EnemyNoseMotherPoison::_EggID)
+      .editor("_EggPoint", &EnemyNoseMotherPoison::_EggPoint)
+      .editor("_EggInterval", &EnemyNoseMotherPoison::_EggInterval)
+      .editor("_State", &EnemyNoseMotherPoison::_State);
 }
 
 // While his target keeps its distance he stands, and raises creatures behind it.
@@ -218,7 +233,9 @@ class EnemyGFStoneBoss : public CreatureConditional {
   SharedFloat _FaceToTargetRotationSpeed;
 
   void OnFirstStart() override {
-    tree().Listen("OnAnimationDamage", this, [this] { if (m_casting) Raise(); });
+    tree().Listen("OnAnimationDamage", this, [this] {
+      if (m_casting) Raise();
+    });
   }
 
   Status OnUpdate() override {
@@ -231,7 +248,8 @@ class EnemyGFStoneBoss : public CreatureConditional {
       return Status::Running;
     }
     const float distance = Distance(here(), target.GetPosition());
-    if (!target || distance < *_MinSpawnDistance || distance > *_MaxSpawnDistance || std::ssize(m_raised) >= *_SpawnMaxAlive)
+    if (!target || distance < *_MinSpawnDistance || distance > *_MaxSpawnDistance ||
+        std::ssize(m_raised) >= *_SpawnMaxAlive)
       return Status::Failure;
 
     if (!Plays(Names::IdleHash)) Play(Names::IdleHash);
@@ -281,7 +299,22 @@ class EnemyGFStoneBoss : public CreatureConditional {
   std::vector<rt::Ref<Enemy_BT>> m_raised;
 };
 RT_DESCRIBE(rpg::bt::EnemyGFStoneBoss) {
-  type.editor("_State", &EnemyGFStoneBoss::_State).editor("_SpawnEnemyID", &EnemyGFStoneBoss::_SpawnEnemyID).editor("_SpawnEnemyID2", &EnemyGFStoneBoss::_SpawnEnemyID2).editor("_SpawnInterval", &EnemyGFStoneBoss::_SpawnInterval).editor("_SpawnMaxAlive", &EnemyGFStoneBoss::_SpawnMaxAlive).editor("_SpawnedEnemyGroupID", &EnemyGFStoneBoss::_SpawnedEnemyGroupID).editor("_MinSpawnDistance", &EnemyGFStoneBoss::_MinSpawnDistance).editor("_MaxSpawnDistance", &EnemyGFStoneBoss::_MaxSpawnDistance).editor("_CastEffect", &EnemyGFStoneBoss::_CastEffect).editor("_SpawnEffect", &EnemyGFStoneBoss::_SpawnEffect).editor("_SpawnPatrolMode", &EnemyGFStoneBoss::_SpawnPatrolMode).editor("_SpawnPatrolPoints", &EnemyGFStoneBoss::_SpawnPatrolPoints).editor("_SpawnPatrolMinIdleTime", &EnemyGFStoneBoss::_SpawnPatrolMinIdleTime).editor("_SpawnPatrolMaxIdleTime", &EnemyGFStoneBoss::_SpawnPatrolMaxIdleTime).editor("_Target", &EnemyGFStoneBoss::_Target).editor("_FaceToTargetRotationSpeed", &EnemyGFStoneBoss::_FaceToTargetRotationSpeed);
+  type.editor("_State", &EnemyGFStoneBoss::_State)
+      .editor("_SpawnEnemyID", &EnemyGFStoneBoss::_SpawnEnemyID)
+      .editor("_SpawnEnemyID2", &EnemyGFStoneBoss::_SpawnEnemyID2)
+      .editor("_SpawnInterval", &EnemyGFStoneBoss::_SpawnInterval)
+      .editor("_SpawnMaxAlive", &EnemyGFStoneBoss::_SpawnMaxAlive)
+      .editor("_SpawnedEnemyGroupID", &EnemyGFStoneBoss::_SpawnedEnemyGroupID)
+      .editor("_MinSpawnDistance", &EnemyGFStoneBoss::_MinSpawnDistance)
+      .editor("_MaxSpawnDistance", &EnemyGFStoneBoss::_MaxSpawnDistance)
+      .editor("_CastEffect", &EnemyGFStoneBoss::_CastEffect)
+      .editor("_SpawnEffect", &EnemyGFStoneBoss::_SpawnEffect)
+      .editor("_SpawnPatrolMode", &EnemyGFStoneBoss::_SpawnPatrolMode)
+      .editor("_SpawnPatrolPoints", &EnemyGFStoneBoss::_SpawnPatrolPoints)
+      .editor("_SpawnPatrolMinIdleTime", &EnemyGFStoneBoss::_SpawnPatrolMinIdleTime)
+      .editor("_SpawnPatrolMaxIdleTime", &EnemyGFStoneBoss::_SpawnPatrolMaxIdleTime)
+      .editor("_Target", &EnemyGFStoneBoss::_Target)
+      .editor("_FaceToTargetRotationSpeed", &EnemyGFStoneBoss::_FaceToTargetRotationSpeed);
 }
 
 }  // namespace rpg::bt

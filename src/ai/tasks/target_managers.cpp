@@ -56,7 +56,8 @@ class TargetManager : public AttackerListener {
   Status OnUpdate() override {
     const std::shared_ptr<SceneTargetWrapper> held = *_SceneTarget;  // what is sent here may change the variable
     const SceneTarget& current = TargetOf(_SceneTarget);
-    if (SceneTarget attacker = TakeAttacker(); Provokes(attacker, current) && SetTarget(attacker)) return Status::Running;
+    if (SceneTarget attacker = TakeAttacker(); Provokes(attacker, current) && SetTarget(attacker))
+      return Status::Running;
     if (current.target() && !current) {
       m_delayTime = 0;
       tree().SendEvent("clearTarget", held);
@@ -163,7 +164,8 @@ class EnemyTargetManager : public TargetManager {
 };
 RT_DESCRIBE(rpg::bt::EnemyTargetManager) {
   DescribeManager(type);
-  type.editor("_FearsLight", &EnemyTargetManager::_FearsLight).editor("_EnemyGroupID", &EnemyTargetManager::_EnemyGroupID);
+  type.editor("_FearsLight", &EnemyTargetManager::_FearsLight)
+      .editor("_EnemyGroupID", &EnemyTargetManager::_EnemyGroupID);
 }
 
 class PetTargetManager : public TargetManager {
@@ -231,7 +233,11 @@ class SelectTarget : public vald::behaviortree::tasks::engine::Conditional_Opera
   rt::Ref<TriggerDetector> m_triggerDetector;
 };
 RT_DESCRIBE(rpg::bt::SelectTarget) {
-  type.editor("_SceneTaget", &SelectTarget::_SceneTaget).editor("_SceneTargetTransform", &SelectTarget::_SceneTargetTransform).editor("_SceneTargetGameObject", &SelectTarget::_SceneTargetGameObject).editor("_CanSelectDead", &SelectTarget::_CanSelectDead).editor("_InWalkableZone", &SelectTarget::_InWalkableZone);
+  type.editor("_SceneTaget", &SelectTarget::_SceneTaget)
+      .editor("_SceneTargetTransform", &SelectTarget::_SceneTargetTransform)
+      .editor("_SceneTargetGameObject", &SelectTarget::_SceneTargetGameObject)
+      .editor("_CanSelectDead", &SelectTarget::_CanSelectDead)
+      .editor("_InWalkableZone", &SelectTarget::_InWalkableZone);
 }
 
 namespace tasks {
@@ -247,9 +253,10 @@ class HasAnyTarget : public vald::behaviortree::tasks::engine::Conditional_Opera
   }
 
   Status OnUpdate() override {
-    return SuccessIf(m_triggerDetector && std::ranges::any_of(m_triggerDetector->triggedGameObjects(), [&](const auto& inside) {
-      return inside && SelectTarget::IsCandidate(inside->template Get<GameItemObject>(), *_InWalkableZone);
-    }));
+    return SuccessIf(
+        m_triggerDetector && std::ranges::any_of(m_triggerDetector->triggedGameObjects(), [&](const auto& inside) {
+          return inside && SelectTarget::IsCandidate(inside->template Get<GameItemObject>(), *_InWalkableZone);
+        }));
   }
 
  private:
@@ -268,8 +275,8 @@ class HasAnyTarget2 : public vald::behaviortree::tasks::engine::Conditional_Oper
   Status OnUpdate() override {
     const auto* detector = object().Get<gameobject::TriggerGameObjectDetector>();
     return SuccessIf(detector && std::ranges::any_of(detector->triggedGameObjects(), [&](const auto& inside) {
-      return SelectTarget::IsCandidate(inside.get(), *_InWalkableZone);
-    }));
+                       return SelectTarget::IsCandidate(inside.get(), *_InWalkableZone);
+                     }));
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::HasAnyTarget2) {

@@ -24,7 +24,8 @@ class SetSharedSceneTarget : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::SetSharedSceneTarget) {
-  type.editor("_SceneTaget", &SetSharedSceneTarget::_SceneTaget).editor("_SceneTagetValue", &SetSharedSceneTarget::_SceneTagetValue);
+  type.editor("_SceneTaget", &SetSharedSceneTarget::_SceneTaget)
+      .editor("_SceneTagetValue", &SetSharedSceneTarget::_SceneTagetValue);
 }
 
 namespace tasks {
@@ -59,7 +60,8 @@ class GetSceneTargetPosition : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::GetSceneTargetPosition) {
-  type.editor("_Target", &GetSceneTargetPosition::_Target).editor("_StorePosition", &GetSceneTargetPosition::_StorePosition);
+  type.editor("_Target", &GetSceneTargetPosition::_Target)
+      .editor("_StorePosition", &GetSceneTargetPosition::_StorePosition);
 }
 
 class GetSceneTargetDistance : public Calculation {
@@ -75,7 +77,8 @@ class GetSceneTargetDistance : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::GetSceneTargetDistance) {
-  type.editor("_Target", &GetSceneTargetDistance::_Target).editor("_StoreDistance", &GetSceneTargetDistance::_StoreDistance);
+  type.editor("_Target", &GetSceneTargetDistance::_Target)
+      .editor("_StoreDistance", &GetSceneTargetDistance::_StoreDistance);
 }
 
 class GetDirectionToST : public Calculation {
@@ -94,7 +97,9 @@ class GetDirectionToST : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::GetDirectionToST) {
-  type.editor("_Target", &GetDirectionToST::_Target).editor("_Horizontal", &GetDirectionToST::_Horizontal).editor("_StoreDirection", &GetDirectionToST::_StoreDirection);
+  type.editor("_Target", &GetDirectionToST::_Target)
+      .editor("_Horizontal", &GetDirectionToST::_Horizontal)
+      .editor("_StoreDirection", &GetDirectionToST::_StoreDirection);
 }
 
 class GetAliveEnemiesCount : public Calculation {
@@ -164,7 +169,9 @@ class IsTargetAtDistance : public CreatureConditional {
   SharedFloat _Distance;  // at most, from skin to skin
 
   void OnLoad() override { m_radius = GetAttackerParams(object(), false).radius; }
-  Status OnUpdate() override { return SuccessIf(TargetOf(_Target) && GapTo(TargetOf(_Target), m_radius) <= *_Distance); }
+  Status OnUpdate() override {
+    return SuccessIf(TargetOf(_Target) && GapTo(TargetOf(_Target), m_radius) <= *_Distance);
+  }
 
  private:
   float m_radius = 0;
@@ -199,7 +206,9 @@ class IsTargetAtAttackDistance : public CreatureConditional {
   bool m_ranged = false;
 };
 RT_DESCRIBE(rpg::bt::tasks::IsTargetAtAttackDistance) {
-  type.editor("_Target", &IsTargetAtAttackDistance::_Target).editor("_Ranged", &IsTargetAtAttackDistance::_Ranged).editor("_DistanceMultiplier", &IsTargetAtAttackDistance::_DistanceMultiplier);
+  type.editor("_Target", &IsTargetAtAttackDistance::_Target)
+      .editor("_Ranged", &IsTargetAtAttackDistance::_Ranged)
+      .editor("_DistanceMultiplier", &IsTargetAtAttackDistance::_DistanceMultiplier);
 }
 
 class IsTargetInLineOfSight : public CreatureConditional {
@@ -219,7 +228,11 @@ class IsTargetInLineOfSight : public CreatureConditional {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsTargetInLineOfSight) {
-  type.editor("_Target", &IsTargetInLineOfSight::_Target).editor("_SightHeight", &IsTargetInLineOfSight::_SightHeight).editor("_Deep", &IsTargetInLineOfSight::_Deep).editor("_IgnoreEnemies", &IsTargetInLineOfSight::_IgnoreEnemies).editor("_IgnoreHPs", &IsTargetInLineOfSight::_IgnoreHPs);
+  type.editor("_Target", &IsTargetInLineOfSight::_Target)
+      .editor("_SightHeight", &IsTargetInLineOfSight::_SightHeight)
+      .editor("_Deep", &IsTargetInLineOfSight::_Deep)
+      .editor("_IgnoreEnemies", &IsTargetInLineOfSight::_IgnoreEnemies)
+      .editor("_IgnoreHPs", &IsTargetInLineOfSight::_IgnoreHPs);
 }
 
 static bool InTrigger(std::string_view triggerLoid, std::string_view loid) {
@@ -235,12 +248,13 @@ class IsLocationObjectInTrigger : public Conditional {
 
   Status OnUpdate() override {
     if (*_LOID != "hero") return SuccessIf(InTrigger(*_TriggerLOID, *_LOID));
-    return SuccessIf(std::ranges::any_of(App::game()->heroes(),
-                                         [&](const auto& hero) { return InTrigger(*_TriggerLOID, hero->instanceID()); }));
+    return SuccessIf(std::ranges::any_of(
+        App::game()->heroes(), [&](const auto& hero) { return InTrigger(*_TriggerLOID, hero->instanceID()); }));
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsLocationObjectInTrigger) {
-  type.editor("_TriggerLOID", &IsLocationObjectInTrigger::_TriggerLOID).editor("_LOID", &IsLocationObjectInTrigger::_LOID);
+  type.editor("_TriggerLOID", &IsLocationObjectInTrigger::_TriggerLOID)
+      .editor("_LOID", &IsLocationObjectInTrigger::_LOID);
 }
 
 enum class Composition { Any };
@@ -256,12 +270,15 @@ class IsLocationObjectsInTrigger : public Conditional {
   SharedComposition _Composition;
 
   Status OnUpdate() override {
-    return SuccessIf(*_Composition == Composition::Any &&
-                     std::ranges::any_of(*_LOIDs, [&](const std::string& loid) { return InTrigger(*_TriggerLOID, loid); }));
+    return SuccessIf(*_Composition == Composition::Any && std::ranges::any_of(*_LOIDs, [&](const std::string& loid) {
+      return InTrigger(*_TriggerLOID, loid);
+    }));
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsLocationObjectsInTrigger) {
-  type.editor("_TriggerLOID", &IsLocationObjectsInTrigger::_TriggerLOID).editor("_LOIDs", &IsLocationObjectsInTrigger::_LOIDs).editor("_Composition", &IsLocationObjectsInTrigger::_Composition);
+  type.editor("_TriggerLOID", &IsLocationObjectsInTrigger::_TriggerLOID)
+      .editor("_LOIDs", &IsLocationObjectsInTrigger::_LOIDs)
+      .editor("_Composition", &IsLocationObjectsInTrigger::_Composition);
 }
 
 }  // namespace tasks

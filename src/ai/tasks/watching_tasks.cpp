@@ -64,7 +64,12 @@ class EnemyFinalWarrior : public Action {
   float m_time = 0;
 };
 RT_DESCRIBE(rpg::bt::EnemyFinalWarrior) {
-  type.editor("_Trigger", &EnemyFinalWarrior::_Trigger).editor("_InDelay", &EnemyFinalWarrior::_InDelay).editor("_OutDelay", &EnemyFinalWarrior::_OutDelay).editor("_InEvent", &EnemyFinalWarrior::_InEvent).editor("_OutEvent", &EnemyFinalWarrior::_OutEvent).editor("_State", &EnemyFinalWarrior::_State);
+  type.editor("_Trigger", &EnemyFinalWarrior::_Trigger)
+      .editor("_InDelay", &EnemyFinalWarrior::_InDelay)
+      .editor("_OutDelay", &EnemyFinalWarrior::_OutDelay)
+      .editor("_InEvent", &EnemyFinalWarrior::_InEvent)
+      .editor("_OutEvent", &EnemyFinalWarrior::_OutEvent)
+      .editor("_State", &EnemyFinalWarrior::_State);
 }
 
 // Keeps a flame burning during the boss's ranged attack. It runs on every peer; the others follow the master.
@@ -80,7 +85,8 @@ class EnemyRobot : public CreatureAction {
   void OnFirstStart() override {
     if (App::isMaster()) return;
     m_follower = std::make_shared<Follower>(*this);
-    game::GameEvents::SubscribeForReceiver<&Follower::OnRangedOn, &Follower::OnRangedOff>(host().loid(), m_follower.get());
+    game::GameEvents::SubscribeForReceiver<&Follower::OnRangedOn, &Follower::OnRangedOff>(host().loid(),
+                                                                                          m_follower.get());
   }
 
   void OnStart() override {
@@ -93,7 +99,8 @@ class EnemyRobot : public CreatureAction {
       if (App::isMaster()) m_trigger->Init(host().loid(), host().numbers().damage, game::DamageType::Fire, 0, 0);
       m_trigger->SetEnabled(false);
     }
-    if (!m_light && *_Light && (m_light = (*_Light)->Get<SimpleLight>())) m_fullIntensity = m_goalIntensity = m_light->intensity();
+    if (!m_light && *_Light && (m_light = (*_Light)->Get<SimpleLight>()))
+      m_fullIntensity = m_goalIntensity = m_light->intensity();
   }
 
   Status OnUpdate() override {
@@ -142,7 +149,11 @@ class EnemyRobot : public CreatureAction {
   std::shared_ptr<Follower> m_follower;
 };
 RT_DESCRIBE(rpg::bt::EnemyRobot) {
-  type.editor("_Fire", &EnemyRobot::_Fire).editor("_FireSound", &EnemyRobot::_FireSound).editor("_Light", &EnemyRobot::_Light).editor("_State", &EnemyRobot::_State).editor("_AttackState", &EnemyRobot::_AttackState);
+  type.editor("_Fire", &EnemyRobot::_Fire)
+      .editor("_FireSound", &EnemyRobot::_FireSound)
+      .editor("_Light", &EnemyRobot::_Light)
+      .editor("_State", &EnemyRobot::_State)
+      .editor("_AttackState", &EnemyRobot::_AttackState);
 }
 
 }  // namespace rpg::bt

@@ -8,7 +8,10 @@
 #include "stage/behavior_tree_params.h"
 
 RT_DESCRIBE(rpg::gameobject::AutoBehaviorTree) {
-  type.editor("_Behavior", &AutoBehaviorTree::_Behavior).editor("_RunOnAwake", &AutoBehaviorTree::_RunOnAwake).editor("_EnableByRenderer", &AutoBehaviorTree::_EnableByRenderer).call("SendEvent", &AutoBehaviorTree::SendEvent);
+  type.editor("_Behavior", &AutoBehaviorTree::_Behavior)
+      .editor("_RunOnAwake", &AutoBehaviorTree::_RunOnAwake)
+      .editor("_EnableByRenderer", &AutoBehaviorTree::_EnableByRenderer)
+      .call("SendEvent", &AutoBehaviorTree::SendEvent);
 }
 
 namespace rpg::gameobject {

@@ -12,7 +12,8 @@ class VisibleActions;
 
 namespace rpg::gameobject {
 
-// Gives its object a running tree, and pauses that while the object is off or unseen. A tree always gets its first tick.
+// Gives its object a running tree, and pauses that while the object is off or unseen. A tree always gets its first
+// tick.
 class AutoBehaviorTree : public rt::Component {
   RT_CLASS(AutoBehaviorTree, rt::Component)
  public:

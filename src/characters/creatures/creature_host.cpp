@@ -20,7 +20,27 @@
 #include "stage/targets/target_point.h"
 
 RT_DESCRIBE(rpg::gameobject::CreatureHost) {
-  type.editor("_OverrideAgentPriority", &CreatureHost::_OverrideAgentPriority).editor("_PushBackSensivity", &CreatureHost::_PushBackSensivity).editor("_SightHeigh", &CreatureHost::_SightHeigh).editor("_TargetDetector", &CreatureHost::_TargetDetector).editor("_DamagePoints", &CreatureHost::_DamagePoints).editor("_TargetPoints", &CreatureHost::_TargetPoints).editor("_FireballPrefab", &CreatureHost::_FireballPrefab).editor("_InstantRangeAttackPrefab", &CreatureHost::_InstantRangeAttackPrefab).editor("_FireballPoint", &CreatureHost::_FireballPoint).editor("_DeathEffectPoint", &CreatureHost::_DeathEffectPoint).editor("_HighlightRenderers", &CreatureHost::_HighlightRenderers).editor("_DamageEffect", &CreatureHost::_DamageEffect).editor("_DeathEffect", &CreatureHost::_DeathEffect).editor("_ProtectionDestroyEffect", &CreatureHost::_ProtectionDestroyEffect).editor("_ProtectionObjects", &CreatureHost::_ProtectionObjects).editor("_DeadBody", &CreatureHost::_DeadBody).editor("_FrozenDeadBody", &CreatureHost::_FrozenDeadBody).call("OnAnimationEvent", &CreatureHost::OnAnimationEvent).call("OnAnimationDamage", &CreatureHost::OnAnimationDamage).call("OnAnimationDistanceAttack", &CreatureHost::OnAnimationDistanceAttack).call("OnAnimationSound", &CreatureHost::OnAnimationSound);
+  type.editor("_OverrideAgentPriority", &CreatureHost::_OverrideAgentPriority)
+      .editor("_PushBackSensivity", &CreatureHost::_PushBackSensivity)
+      .editor("_SightHeigh", &CreatureHost::_SightHeigh)
+      .editor("_TargetDetector", &CreatureHost::_TargetDetector)
+      .editor("_DamagePoints", &CreatureHost::_DamagePoints)
+      .editor("_TargetPoints", &CreatureHost::_TargetPoints)
+      .editor("_FireballPrefab", &CreatureHost::_FireballPrefab)
+      .editor("_InstantRangeAttackPrefab", &CreatureHost::_InstantRangeAttackPrefab)
+      .editor("_FireballPoint", &CreatureHost::_FireballPoint)
+      .editor("_DeathEffectPoint", &CreatureHost::_DeathEffectPoint)
+      .editor("_HighlightRenderers", &CreatureHost::_HighlightRenderers)
+      .editor("_DamageEffect", &CreatureHost::_DamageEffect)
+      .editor("_DeathEffect", &CreatureHost::_DeathEffect)
+      .editor("_ProtectionDestroyEffect", &CreatureHost::_ProtectionDestroyEffect)
+      .editor("_ProtectionObjects", &CreatureHost::_ProtectionObjects)
+      .editor("_DeadBody", &CreatureHost::_DeadBody)
+      .editor("_FrozenDeadBody", &CreatureHost::_FrozenDeadBody)
+      .call("OnAnimationEvent", &CreatureHost::OnAnimationEvent)
+      .call("OnAnimationDamage", &CreatureHost::OnAnimationDamage)
+      .call("OnAnimationDistanceAttack", &CreatureHost::OnAnimationDistanceAttack)
+      .call("OnAnimationSound", &CreatureHost::OnAnimationSound);
 }
 
 namespace rpg::gameobject {
@@ -220,7 +240,8 @@ void CreatureHost::SendParticlesEvent(const rt::SceneObject* particles, bool pla
 
 void CreatureHost::OnPlayParticles(const ev::PlayParticles& e) {
   rt::SceneObject* named = vald::engine::ObjectHelper::GetChildByName(e->name, rt::Ref<rt::SceneObject>(&object()));
-  if (auto* particles = named ? named->Get<rt::ParticleSystem>() : nullptr) e->play ? particles->Play() : particles->Stop();
+  if (auto* particles = named ? named->Get<rt::ParticleSystem>() : nullptr)
+    e->play ? particles->Play() : particles->Stop();
 }
 
 void CreatureHost::PlayAndSendSound(SoundType soundType, bool looped) {

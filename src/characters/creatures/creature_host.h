@@ -49,8 +49,15 @@ class CreatureHost : public GameItemObject {
     float fullHealth = 0, protectionHealth = 0;
 
     static Numbers Of(const auto& d) {
-      return {d.radius(), d.speed(), d.pushBack(), d.damage(), d.meleeAttackDistance(), d.rangedAttackDistance(),
-              d.attackInterval(), d.fullHealth(), d.protectionHealth()};
+      return {d.radius(),
+              d.speed(),
+              d.pushBack(),
+              d.damage(),
+              d.meleeAttackDistance(),
+              d.rangedAttackDistance(),
+              d.attackInterval(),
+              d.fullHealth(),
+              d.protectionHealth()};
     }
   };
 
@@ -87,7 +94,9 @@ class CreatureHost : public GameItemObject {
   bool frozen() const { return m_frozen; }
   bool onAttack() const;
 
-  void SetAdditionalBTParams(std::vector<BehaviorTreeParams::Param> params) { m_additionalBTParams = std::move(params); }
+  void SetAdditionalBTParams(std::vector<BehaviorTreeParams::Param> params) {
+    m_additionalBTParams = std::move(params);
+  }
   void SetTarget(const SceneTarget& target);  // tells its tree now, if it has one
   void Highlight(rt::Color color, float duration) { m_highlighter.Highlight(color, duration); }
   void AddImpulse(float distance, float startSpeed, rt::Vec3 direction);

@@ -152,7 +152,8 @@ void CreatureHost::Strike(const SceneTarget& target) {
   const Numbers own = numbers();
   const Vec3 here = transform().position();
   if (!game::GameUtils::IsAtMeleeDistance(here, own.radius, target, own.meleeAttackDistance)) return;
-  SendHit(loid(), target.loid(), own.damage, DamageType::Hit, Helpers::GetDir3(here, target.GetPosition()) * own.pushBack);
+  SendHit(loid(), target.loid(), own.damage, DamageType::Hit,
+          Helpers::GetDir3(here, target.GetPosition()) * own.pushBack);
   if (!target.alive()) PlayAndSendSound(SoundType::WinCry);
 }
 

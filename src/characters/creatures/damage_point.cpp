@@ -4,7 +4,12 @@
 #include "stage/game_item_object.h"
 
 RT_DESCRIBE(rpg::gameobject::DamagePoint) {
-  type.editor("_PointID", &DamagePoint::_PointID).editor("_DamageType", &DamagePoint::_DamageType).editor("_TargetDetector", &DamagePoint::_TargetDetector).editor("_Effect", &DamagePoint::_Effect).editor("_EffectPoint", &DamagePoint::_EffectPoint).editor("_EffectOnTheGround", &DamagePoint::_EffectOnTheGround);
+  type.editor("_PointID", &DamagePoint::_PointID)
+      .editor("_DamageType", &DamagePoint::_DamageType)
+      .editor("_TargetDetector", &DamagePoint::_TargetDetector)
+      .editor("_Effect", &DamagePoint::_Effect)
+      .editor("_EffectPoint", &DamagePoint::_EffectPoint)
+      .editor("_EffectOnTheGround", &DamagePoint::_EffectOnTheGround);
 }
 
 namespace rpg::gameobject {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "data/kinds.h"
 #include "engine/components/trigger_actions.h"
-#include "game/events/tq_event_type.h"
 
 class AutoEffect;
 

@@ -18,7 +18,15 @@
 #include "world/effects/fireball.h"
 
 RT_DESCRIBE(rpg::gameobject::Enemy_BT) {
-  type.editor("_EnemyGroup", &Enemy_BT::_EnemyGroup).editor("_EnableByRenderer", &Enemy_BT::_EnableByRenderer).editor("_HugeDamageEffect", &Enemy_BT::_HugeDamageEffect).editor("_HugeDamageValue", &Enemy_BT::_HugeDamageValue).editor("_FireballType", &Enemy_BT::_FireballType).editor("_PatrolPoints", &Enemy_BT::_PatrolPoints).editor("_PatrolMode", &Enemy_BT::_PatrolMode).editor("_PatrolMinIdleTime", &Enemy_BT::_PatrolMinIdleTime).editor("_PatrolMaxIdleTime", &Enemy_BT::_PatrolMaxIdleTime);
+  type.editor("_EnemyGroup", &Enemy_BT::_EnemyGroup)
+      .editor("_EnableByRenderer", &Enemy_BT::_EnableByRenderer)
+      .editor("_HugeDamageEffect", &Enemy_BT::_HugeDamageEffect)
+      .editor("_HugeDamageValue", &Enemy_BT::_HugeDamageValue)
+      .editor("_FireballType", &Enemy_BT::_FireballType)
+      .editor("_PatrolPoints", &Enemy_BT::_PatrolPoints)
+      .editor("_PatrolMode", &Enemy_BT::_PatrolMode)
+      .editor("_PatrolMinIdleTime", &Enemy_BT::_PatrolMinIdleTime)
+      .editor("_PatrolMaxIdleTime", &Enemy_BT::_PatrolMaxIdleTime);
 }
 
 namespace rpg::gameobject {
@@ -82,7 +90,8 @@ void Enemy_BT::OnDestruction() {
 }
 
 void Enemy_BT::RegisterEnemy() {
-  if (initialized() && isMaster() && !frozen() && m_visible && object().activeInHierarchy() && _OverrideAgentPriority != -1)
+  if (initialized() && isMaster() && !frozen() && m_visible && object().activeInHierarchy() &&
+      _OverrideAgentPriority != -1)
     EnemyPriorityManager::Register(*this);
 }
 
@@ -123,7 +132,8 @@ void Enemy_BT::OnGameEvent(const game::IEvent& e) {
 }
 
 void Enemy_BT::OnSetTarget(const ev::S2S_SetTarget& e) {
-  if (const GameItemObject* other = GetByLOID(e.data()); other && other->sceneTarget()) m_targetToSet = other->sceneTarget();
+  if (const GameItemObject* other = GetByLOID(e.data()); other && other->sceneTarget())
+    m_targetToSet = other->sceneTarget();
 }
 
 void Enemy_BT::OnFreeze(const ev::S2S_Frozen& e) {

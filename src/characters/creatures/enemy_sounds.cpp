@@ -6,7 +6,18 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(rpg::gameobject::EnemySounds) {
-  type.editor("_CustomAudioSource", &EnemySounds::_CustomAudioSource).editor("_Activation", &EnemySounds::_Activation).editor("_Idle", &EnemySounds::_Idle).editor("_BattleCry", &EnemySounds::_BattleCry).editor("_WinCry", &EnemySounds::_WinCry).editor("_Cast", &EnemySounds::_Cast).editor("_RangeAttack", &EnemySounds::_RangeAttack).editor("_RangeAttack2", &EnemySounds::_RangeAttack2).editor("_Melee", &EnemySounds::_Melee).editor("_Melee2", &EnemySounds::_Melee2).editor("_Damage", &EnemySounds::_Damage).editor("_Death", &EnemySounds::_Death);
+  type.editor("_CustomAudioSource", &EnemySounds::_CustomAudioSource)
+      .editor("_Activation", &EnemySounds::_Activation)
+      .editor("_Idle", &EnemySounds::_Idle)
+      .editor("_BattleCry", &EnemySounds::_BattleCry)
+      .editor("_WinCry", &EnemySounds::_WinCry)
+      .editor("_Cast", &EnemySounds::_Cast)
+      .editor("_RangeAttack", &EnemySounds::_RangeAttack)
+      .editor("_RangeAttack2", &EnemySounds::_RangeAttack2)
+      .editor("_Melee", &EnemySounds::_Melee)
+      .editor("_Melee2", &EnemySounds::_Melee2)
+      .editor("_Damage", &EnemySounds::_Damage)
+      .editor("_Death", &EnemySounds::_Death);
 }
 
 namespace rpg::gameobject {

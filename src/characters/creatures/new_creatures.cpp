@@ -15,7 +15,9 @@ const location::LocationObject* AddToLocation(std::string_view itemID, gameitem:
   auto item = gameitem::GameItemManager::CreateGameItem(itemID);
   if (!item || item->gameItemType() != type) return nullptr;
   const location::LocationObject* added = App::game()->location()->AddRuntimeObject(item, place);
-  if (added) game::TQEvents::SendM2A_GameItemAdded({.itemID = item->itemID(), .loid = added->loid(), .position = place.position});
+  if (added)
+    game::TQEvents::SendM2A_GameItemAdded(
+        {.itemID = item->itemID(), .loid = added->loid(), .position = place.position});
   return added;
 }
 

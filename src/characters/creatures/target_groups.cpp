@@ -23,7 +23,8 @@ std::function<void()> TargetGroups::Register(std::string_view groupID, Enemy_BT&
   Group& group = (*s_groups)[std::string(groupID)];
   if (group.GetEnemy(host)) return {};
   group.enemies.push_back({&host});
-  for (auto [event, handler] : {std::pair{"onTargetSelected", &Group::OnTarget}, {"onTargetLost", &Group::OnTargetLost}})
+  for (auto [event, handler] :
+       {std::pair{"onTargetSelected", &Group::OnTarget}, {"onTargetLost", &Group::OnTargetLost}})
     host.behaviorTree()->Listen(event, &host, [&host, handler, id = std::string(groupID)](const rt::Value& argument) {
       Wrapper wrapper;
       argument.To(wrapper);
@@ -36,7 +37,8 @@ std::function<void()> TargetGroups::Register(std::string_view groupID, Enemy_BT&
 void TargetGroups::Unregister(std::string_view groupID, const Enemy_BT& host) {
   Group* group = GetGroup(groupID);
   if (!group) return;
-  std::erase_if(group->enemies, [&](const Group::Enemy& member) { return !member.enemy || member.enemy.get() == &host; });
+  std::erase_if(group->enemies,
+                [&](const Group::Enemy& member) { return !member.enemy || member.enemy.get() == &host; });
   if (!host.behaviorTree()) return;
   host.behaviorTree()->Unlisten("onTargetSelected", &host);
   host.behaviorTree()->Unlisten("onTargetLost", &host);

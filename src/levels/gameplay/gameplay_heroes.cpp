@@ -1,4 +1,5 @@
 // From the players' keys, sticks, fingers and clicks to the commands of their heroes.
+#include "characters/creatures/creature_host.h"
 #include "characters/hero/hero.h"
 #include "engine/space/layers.h"
 #include "game/events/tq_events.h"
@@ -251,7 +252,8 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   if (GameItemObject* creature = First(hits, &IsLivingCreature)) {
     hero.AttakTarget(creature->sceneTarget());
     m_currentHeroTouchID = -1;
-    Highlight(creature, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
+    if (auto* host = dynamic_cast<gameobject::CreatureHost*>(creature))
+      host->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     return true;
   }
   GameItemObject* target = First(hits, &IsOtherTarget);

@@ -10,6 +10,7 @@
 #include "runtime/tree/behavior_tree.h"
 #include "runtime/tree/tree_asset.h"
 #include "shell/client_events.h"
+#include "stage/behavior_tree_params.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_Torch) {}
 
@@ -49,7 +50,8 @@ void HIO_BehaviorTree::Init() {
   HeroInteractionObject::Init();
   if (!_Behavior) return;
   auto& tree = object().Add<rt::BehaviorTree>();
-  tree.onStart.Add(this, [this, &tree] { object().Send("SetParameters", rt::Ref(&tree)); });
+  if (auto* params = Get<BehaviorTreeParams>())
+    tree.onStart.Add(params, [params, &tree] { params->SetParameters(tree); });
   tree.Run(_Behavior.get());
 }
 
