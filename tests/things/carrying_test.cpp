@@ -55,7 +55,6 @@ constexpr std::string_view kByThePit = R"("b": {"id": "box", "item": "inter_box"
   "w": {"id": "wood", "item": "inter_firewood"}, "k": {"id": "block", "item": "inter_block"})";
 
 TEST_F(Carrying, InTheFensCellarsAFallenBoxComesBackAndFirewoodIsGone) {
-  AddFile("UI/LoadingDungeon.object.json", R"({"template": "UI/Loading"})");
   Play(Yard(".bw. .", kByThePit, {}, "level_gloamfen_04_dungeon1"));
   Vec3 home = At("box"), pit = home + rt::kRight * 6;
   Carry("box", pit);
