@@ -1,10 +1,12 @@
 #pragma once
 
 #include "characters/creatures/enemy_bt.h"
+#include "game/events/tq_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/targets.h"
 #include "kit/play_test.h"
+#include "world/effects/timed_targets.h"
 
 namespace creatures_test {
 
@@ -35,7 +37,10 @@ class CreatureTest : public kit::PlayTest {
     return int(std::ranges::count_if(App::game()->location()->GetAllLocationObjects(),
                                      [&](auto* object) { return object->gameItem()->itemID() == itemID; }));
   }
-  static bool Hurt(const Player& player) { return player.hero().health() < float(player.hero().maxHealth()); }
+  static int Blows(const Player& player) { return player.machine().Heard(TQEventType::S2S_Damaged, player.heroID()); }
+  static void Wound(std::string_view loid, float damage, std::string_view attacker = {}, rt::Vec3 push = {}) {
+    gameobject::SendHit(attacker, loid, damage, game::DamageType::Hit, push);
+  }
 };
 
 }  // namespace creatures_test

@@ -2,10 +2,14 @@
 
 #include <ranges>
 
+#include "ai/tasks/enemy_animation_names.h"
+#include "characters/creatures/creature_host.h"
+#include "engine/animation/animator_state.h"
 #include "game/game.h"
 #include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"
+#include "runtime/anim/animator.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/render/graphics.h"
 #include "runtime/ui/controls/control.h"
@@ -17,6 +21,7 @@ namespace kit {
 using rpg::ControlType;
 using rpg::OnUIType;
 using rpg::game::TQEventType;
+using rpg::gameobject::CreatureHost;
 using rpg::gameobject::GameItemObject;
 using rpg::gameobject::HeroInteractionObject;
 using rpg::location::BehaviorType;
@@ -116,13 +121,16 @@ bool Player::Faces(Vec2 direction) const {
   return figure && Angle(figure->transform().forward(), Vec3{direction.x, 0, direction.y}) < 30;
 }
 
-bool Player::Strikes(std::string_view) const {
-  return false;
+bool Player::Strikes(std::string_view loid) const {
+  namespace Names = rpg::bt::EnemyAnimationNames;
+  const auto* foe = GameItemObject::GetByLOID<CreatureHost>(loid);
+  const rt::NameHash clip = foe ? rpg::AnimatorState::GetStateHash(foe->animator()) : 0;
+  return clip == Names::MeleeHash || clip == Names::Melee2Hash;
 }
 
 std::string Player::NearestFoe(float radius) const {
   auto isFoe = [&](ILocationObject& object) {
-    return object.behaviorType() == BehaviorType::Enemy && GameItemObject::GetByLOID(object.loid()) &&
+    return object.behaviorType() == BehaviorType::Enemy && GameItemObject::GetByLOID<CreatureHost>(object.loid()) &&
            !std::ranges::count(spared, object.gameItem()->itemID()) &&
            CanReach(PlaceOf(object.loid()), RadiusOf(object.loid()) + kReach);
   };
