@@ -50,6 +50,9 @@ T& The() {
 void FrameWithFourPanels(benchmark::State& state) {
   Camp camp(4);
   HUD& hud = The<HUD>();
+  hud.Get<rt::Rect>()->LayOut();  // without a screen nobody has asked for that yet
+  hud.ManualUpdate(1 / 60.0f);
+  hud.Get<rt::Rect>()->LayOut();
   std::size_t allocations = 0;
   for (auto _ : state) {
     std::size_t before = allocationCount();

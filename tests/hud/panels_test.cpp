@@ -1,3 +1,4 @@
+#include "characters/hero/hero.h"
 #include "engine/platform.h"
 #include "hud_test.h"
 #include "kit/allocations.h"
@@ -5,6 +6,7 @@
 #include "runtime/ui/image.h"
 #include "runtime/ui/rect.h"
 #include "services/social/social.h"
+#include "shell/game_starts.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
 #include "ui/hud/players/player.h"
@@ -151,10 +153,13 @@ TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
 TEST_F(Panels, StayAwayUntilTheFirstWeaponIsFound) {
   Place(R"("rows": ["######", "#@..s#", "######"], "legend": {"s": {"id": "shovel", "lies": "weapon_shovel"}})", {},
         game::Game::tutorialLocationID);
-  Player& player = Play({});
-  ASSERT_EQ(player.locationID(), game::Game::tutorialLocationID);
+  Player& player = Launch();
+  App::StartSingle(0);
+  App::LoadTutorial();
+  UntilShown();
   player.Tap(Map);
   EXPECT_TRUE(!player.Sees("_HealthBar") && top().empty());
+  gameobject::GameItemObject::GetByLOID<gameobject::Hero>(player.heroID())->GetUp();
   player.PickUp("shovel");
   Wait(1);
   player.Tap(Map);

@@ -59,8 +59,9 @@ void Texture::SetPixel(int x, int y, Color color) {
 
 void Texture::Fill(Color color) {
   auto bytes = ToBytes(color);
-  for (int y = 0; y < m_height; ++y)
-    for (int x = 0; x < m_width; ++x) SetBytes(x, y, bytes.data());
+  if (!Offset(0, 0)) return;
+  for (int x = 0; x < m_width; ++x) SetBytes(x, 0, bytes.data());
+  for (int y = 1; y < m_height; ++y) std::copy_n(m_pixels.data(), *Offset(0, 1), &m_pixels[*Offset(0, y)]);
 }
 
 void Texture::ReadFrom(const RenderTexture& drawn, int x, int y, int width, int height, int toX, int toY) {
@@ -70,9 +71,16 @@ void Texture::ReadFrom(const RenderTexture& drawn, int x, int y, int width, int 
   Texture part(right - left, top - bottom);
   if (Drawer* drawer = Graphics::drawer()) drawer->Read(&drawn, x + left, y + bottom, part);
   else part.Fill(drawn.m_cleared);
-  for (int row = 0; row < part.m_height; ++row)
-    for (int column = 0; column < part.m_width; ++column)
-      SetBytes(toX + left + column, toY + bottom + row, &part.m_pixels[*part.Offset(column, row)]);
+  toX += left;
+  toY += bottom;
+  for (int row = 0; row < part.m_height; ++row) {
+    const std::uint8_t* from = &part.m_pixels[*part.Offset(0, row)];
+    auto start = Offset(toX, toY + row);
+    if (m_format == part.m_format && start && toX + part.m_width <= m_width)
+      std::copy_n(from, std::size_t(part.m_width) * pixelSize(), &m_pixels[*start]);
+    else
+      for (int column = 0; column < part.m_width; ++column) SetBytes(toX + column, toY + row, from + column * 4);
+  }
 }
 
 void Texture::Upload(bool keepReadable) {
