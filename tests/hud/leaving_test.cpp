@@ -86,6 +86,22 @@ TEST_F(Leaving, AnExitIsNotReportedTwiceNorUnderAWindow) {
   ExpectToFit("empty");
 }
 
+TEST_F(Leaving, ASeasonedHeroIsAskedOnceToRateTheGame) {
+  Player& player = Play(Yard(), Hands::Gamepad);
+  while (player.hero().level() < 3) player.hero().AddExperience(player.hero().GetNextLevelExperience());
+  player.Use("exit");
+  Frames(3);
+  ASSERT_TRUE(player.Sees("_RateUsWindow/Veil"));
+  EXPECT_NE(rt::Focus::selected()->path().find("_RateUsWindow"), std::string::npos);
+  ExpectToFit("rate");
+  player.Tap(Cancel);
+  EXPECT_TRUE(top() == "_ExitWindow" && !player.Sees("_RateUsWindow/Veil"));
+  player.Press("_ButtonClose");
+  player.WalkTo("stall");
+  player.Use("exit");
+  EXPECT_FALSE(player.Sees("_RateUsWindow/Veil"));
+}
+
 TEST_F(Leaving, TheFallenWakeUpInTheFurthestSafePlaceAndNotOnTheRoad) {
   std::string road = Yard({}, "level_road_encounter_trial");
   Lines hubs;

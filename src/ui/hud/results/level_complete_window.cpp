@@ -20,6 +20,7 @@
 #include "ui/hud/items/shown_item.h"
 #include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
+#include "ui/menus/info/rate_us_windows.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::LevelCompleteWindow, Player) {
   type.editor("_PlayerObject", &Player::_PlayerObject)
@@ -104,7 +105,7 @@ void LevelCompleteWindow::AfterOpenWindow() {
       App::game()->firstHero()->level() < kAskedFromLevel)
     return;
   App::gameData().OnRateUsPrompt();
-  rt::Invoke(*_RateUsWindow, "UI_SetPlace", "game_location_exit");
+  _RateUsWindow->UI_SetPlace("game_location_exit");
   _RateUsWindow->OpenWindow();
 }
 

@@ -18,6 +18,8 @@ class GameItem;
 
 namespace rpg::ui {
 
+class RateUsWindow;
+
 // At an exit: what this visit has brought, where the way leads and, online, who is ready to go.
 class LevelCompleteWindow : public Window {
   RT_CLASS(LevelCompleteWindow, Window)
@@ -38,7 +40,7 @@ class LevelCompleteWindow : public Window {
   rt::Ref<rt::Transform> _Slots, _SecretsPanel;
   rt::Ref<rt::SceneObject> _Secrets, _AllScecretsFound;
   std::vector<Player> _Players;
-  rt::Ref<Window> _RateUsWindow;
+  rt::Ref<RateUsWindow> _RateUsWindow;
 
   void Init(const Loot& loot, std::string_view nextLevel, std::vector<rt::Ref<rt::Sprite>> coopIndicators);
   void ManualUpdate(float dt) override;
