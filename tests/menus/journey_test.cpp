@@ -71,8 +71,10 @@ TEST_P(Journey, FromANewHeroThroughEveryOptionToTheDeletedSlot) {
   else player.Tap(ControlType::Pause);
   App::InitGraphicsSettings({{1280, 800}, {1600, 900}});
   App::SetResolution(0);
-  player.Press("OpenOptions");
   App::settings().graphics.antiAliasingMode = App::AntiAlliazingMode::Off;
+  App::settings().graphics.lightWay = false;
+  App::ApplyGraphicsSettings();
+  player.Press("OpenOptions");
   const auto before = Options();
   for (const char* slider : {"_MusicVolume", "_SoundVolume"}) Lower(player, slider);
   player.Press("_ToggleGraphics");

@@ -79,6 +79,7 @@ TEST_F(MenuTest, ArenasAndTrophiesAreNewOnce) {
   }
   EXPECT_TRUE(App::social()->IsAchievementComplete("questSavePrincessFinal"));
 
+  for (const char* control : {"_ButtonScores", "Citadel", "_ButtonExit", "_ButtonPlay"}) player.Select(control);
   player.Press("_TrophyStory/_Button");
   UntilShown();
   machine().Picture("ending");
@@ -92,6 +93,20 @@ TEST_F(MenuTest, ArenasAndTrophiesAreNewOnce) {
   player.Until("the menu", App::isInMainMenu);
 }
 
+TEST_F(MenuTest, EveryLastPageLeadsBackToTheMenu) {
+  Player& player = Play("level_camp", kit::Hands::Gamepad);
+  for (const char* scene : {"final1", "final_gf", "coming_soon"}) {
+    App::LoadNonGameScene(scene);
+    UntilShown();
+    machine().Picture(scene);
+    for (const ui::Final* ending : rt::World::current().All<ui::Final>())
+      EXPECT_EQ(ending->_Ship->activeSelf(), scene == std::string("final1"));
+    player.Tap(ControlType::Submit);
+    player.Until("the menu", App::isInMainMenu);
+    UntilShown();
+  }
+}
+
 TEST_F(MenuTest, NewsOpenOnceAndLeadOnlyToWebPages) {
   Names opened;
   Prepare([&] { vald::Url::SetOpener([&](const std::string& url) { opened.push_back(url); }); });
@@ -101,6 +116,7 @@ TEST_F(MenuTest, NewsOpenOnceAndLeadOnlyToWebPages) {
     {"localizations": {"fr": {"text": "Oies"}}},
     {"localizations": {"en": {"text": "Ink", "url": "https://thornquill.example/ink"}}}]}})");
   Restart(machine());
+  Frames(6);
   machine().Picture("news");
   EXPECT_EQ(player.Read("_News/Rows"), "<b>Geese</b> Ink");
   for (auto control : {ControlType::Submit, ControlType::Down, ControlType::Submit, ControlType::Cancel})
