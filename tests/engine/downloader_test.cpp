@@ -103,6 +103,19 @@ TEST_F(DownloaderTest, ASecureAddressNeedsATrustedCertificateForItsHostAndNeverL
     }
 }
 
+TEST_F(DownloaderTest, ATextIsPostedWhole) {
+  std::string heard;
+  {
+    WebServer server("http", [&](int caller) {
+      for (char letter = 0; letter != '}' && recv(caller, &letter, 1, 0) > 0;) heard += letter;
+      const std::string_view answer = "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok";
+      send(caller, answer.data(), answer.size(), MSG_NOSIGNAL);
+    });
+    EXPECT_EQ(Outcome(Downloader(server.url, {}, R"({"geese":3})")), "text ok");
+  }
+  EXPECT_TRUE(heard.starts_with("POST ") && heard.ends_with("\r\n\r\n{\"geese\":3}")) << heard;
+}
+
 TEST_F(DownloaderTest, NobodyWaitsForEver) {
   std::string closed = WebServer("").url;
   EXPECT_EQ(Outcome(Downloader(closed)), "error");

@@ -169,6 +169,10 @@ Player& PlayTest::Play(std::string_view locationID, Hands hands) {
   Player& player = m_machines.empty() ? Launch(hands) : m_players.front();
   App::StartSingle(0, {}, {}, std::string(locationID));
   UntilShown();
+  if (player.Sees("Intro")) {
+    player.Press("Intro/_SkipButton");
+    UntilShown();
+  }
   return player;
 }
 

@@ -120,6 +120,21 @@ TEST_F(MenuTest, AnUnlockedAchievementIsFullAtEveryOpening) {
   }
 }
 
+TEST_F(MenuTest, TheLoadingScreenTellsOfSecretsOnceOneIsFound) {
+  const std::string place =
+      Place(R"("rows": ["####", "#@c#", "####"], "legend": {"c": {"id": "chest", "item": "inter_chest"}})",
+            "first:\n  wait used chest\n  secret\n\nsecond:\n  wait used chest\n  secret\n");
+  Player& player = Play(place);
+  for (int found : {0, 1, 2}) {
+    if (found > 0) App::game()->gameVariables()->SetLevelFoundSecrets(place, found);
+    App::LoadLevel(place);
+    EXPECT_EQ(player.Sees("Loading/_Secrets"), found > 0);
+    EXPECT_EQ(player.Sees("Loading/secret"), found == 1);
+    EXPECT_EQ(player.Sees("Loading/_AllScecretsFound"), found == 2);
+    UntilShown();
+  }
+}
+
 class ReportTest : public MenuTest {
  protected:
   Player& Begin() {

@@ -70,7 +70,7 @@ void HeroAvatar::CreateHero() {
   }
   for (rt::Component* component : m_hero->object().GetAll<rt::Component>())
     if (component != m_hero.get()) world.DestroyImmediate(component);
-  if (auto* animator = Get<rt::Animator>()) animator->Rebind();
+  if (auto* animator = Get<rt::AnimationPlayer>()) animator->Rebind();
 }
 
 }  // namespace rpg::gameobject

@@ -28,7 +28,6 @@ bool HeroRender::Render(const gameitem::Hero* hero, rt::Texture& picture) {
   try {
     _HeroAvatar->object().SetActive(true);
     _HeroAvatar->Setup(hero);
-    _HeroAnimation->Rebind();
     _HeroAnimation->Sample();
     const float m = _AmbientMultiplier;
     Shaders::SetAmbientColor({_Ambient.r * m, _Ambient.g * m, _Ambient.b * m, _Ambient.a * m});
