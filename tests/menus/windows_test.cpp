@@ -120,11 +120,11 @@ TEST_F(MenuTest, AnUnlockedAchievementIsFullAtEveryOpening) {
   }
 }
 
-TEST_F(MenuTest, TheLoadingScreenTellsOfSecretsOnceOneIsFound) {
+TEST_F(MenuTest, TheLoadingScreenTellsOfTheSecretsOfAKnownPlace) {
   const std::string place =
       Place(R"("rows": ["####", "#@c#", "####"], "legend": {"c": {"id": "chest", "item": "inter_chest"}})",
             "first:\n  wait used chest\n  secret\n\nsecond:\n  wait used chest\n  secret\n");
-  Player& player = Play(place);
+  Player& player = Play("level_camp");
   for (int found : {0, 1, 2}) {
     if (found > 0) App::game()->gameVariables()->SetLevelFoundSecrets(place, found);
     App::LoadLevel(place);
