@@ -1,0 +1,80 @@
+#include "online_test.h"
+
+#include "foundation/record_json.h"
+
+namespace online_test {
+
+std::string OnlineTest::Yard(std::string_view script) {
+  return Place(R"("rows": ["#############",
+                           "#.c..l..s...#",
+                           "#...........#",
+                           "#...........#",
+                           "#....@...b..#",
+                           "#...........#",
+                           "#...........#",
+                           "#...........#",
+                           "#############"],
+                  "legend": {"c": {"id": "chest", "item": "inter_chest"}, "l": {"id": "lever", "item": "inter_lever"},
+                             "s": {"id": "npc_smith", "item": "inter_villager"}, "b": {"id": "box", "item": "inter_powder_keg"}})",
+               script);
+}
+
+std::string OnlineTest::Cave() {
+  return Place(R"("rows": ["#######", "#.....#", "#..@..#", "#.....#", "#######"])", {}, kCave);
+}
+
+void OnlineTest::UntilPlaying(Player& player) {
+  Until("the joiner's arrival", [&] { return player.playing(); });
+}
+
+void OnlineTest::MakeLinesBad(std::size_t players) {
+  for (std::size_t i = 0; i < players; ++i) line(int(i)) = {.delay = 0.075, .jitter = 0.02, .loss = 0.025};
+}
+
+std::vector<std::string> OnlineTest::SharedState() {
+  game::Game& game = *App::game();
+  std::vector<std::string> state{"in " + game.currentLocationID(), vald::ToJSON(game.questGameItems())};
+  for (const Coop::IPlayer* player : App::coop()->players())
+    state.push_back(fmt::format("player {} is actor {} with {}, health {}", player->coopID, player->playerID,
+                                player->hero->instanceID(), player->health()));
+  for (auto& hero : game.heroes())
+    state.push_back(fmt::format("hero {} level {} health {}", hero->instanceID(), hero->level(), hero->uiHealth()));
+  for (auto& [loid, object] : game.location()->objects) {
+    rt::net::View* view = ViewOf(loid);
+    state.push_back(fmt::format("{} {} active {} shown {} view {} of {}", loid, object->gameItem()->itemID(),
+                                object->active(), Object(loid) && Object(loid)->object().activeSelf(),
+                                view ? view->id() : 0, view ? view->owner() : 0));
+  }
+  std::ranges::sort(state);
+  return state;
+}
+
+void OnlineTest::ExpectAllAlike(const Party& party) {
+  Wait(1.5f);
+  for (Player* player : party) {
+    SCOPED_TRACE(fmt::format("player {}", CoopIDOf(*player)));
+    EXPECT_EQ(player->Do(&SharedState), SharedState());
+    for (Player* other : party)
+      EXPECT_LT(rt::Distance(ShownAt(*player, other->heroID()), ShownAt(*other, other->heroID())), 0.05f);
+  }
+}
+
+rt::net::View* OnlineTest::ViewOf(std::string_view loid) {
+  return Object(loid) ? Object(loid)->Get<rt::net::View>() : nullptr;
+}
+
+rt::Vec3 OnlineTest::ShownAt(Player& viewer, const std::string& loid) {
+  GameItemObject* object = viewer.Do([&] { return Object(loid); });
+  if (!object) viewer.GiveUp("a sight of " + loid);
+  return object->transform().position();
+}
+
+int OnlineTest::ActorOf(Player& player) {
+  return player.Do([] { return App::coop()->player().playerID; });
+}
+
+int OnlineTest::CoopIDOf(Player& player) {
+  return player.Do([] { return App::coop()->player().coopID; });
+}
+
+}  // namespace online_test

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "game/game.h"
+#include "game/location/location.h"
+#include "kit/play_test.h"
+#include "net/coop.h"
+#include "net/net_server.h"
+#include "runtime/net/view.h"
+#include "stage/game_item_object.h"
+
+namespace online_test {
+
+using namespace rpg;
+using game::TQEvents, game::TQEventType;
+using gameobject::GameItemObject;
+using kit::Hands, kit::Player;
+using Party = std::vector<Player*>;
+
+// The test's own code runs as the master.
+class OnlineTest : public kit::PlayTest {
+ protected:
+  // 11 by 7 cells; a chest, a lever and a smith stand along the north wall.
+  std::string Yard(std::string_view script = {});
+  static constexpr std::string_view kCave = "level_cave";
+  std::string Cave();
+
+  void UntilPlaying(Player& player);
+  void MakeLinesBad(std::size_t players);  // 150 ms from peer to peer, jitter, and 5 % loss
+
+  // What all peers must agree on when nothing happens, a line for each thing.
+  static std::vector<std::string> SharedState();
+  void ExpectAllAlike(const Party& party);
+
+  static GameItemObject* Object(std::string_view loid) { return GameItemObject::GetByLOID(loid); }
+  static rt::net::View* ViewOf(std::string_view loid);
+  static rt::Vec3 ShownAt(Player& viewer, const std::string& loid);
+  static int ActorOf(Player& player);
+  static int CoopIDOf(Player& player);
+};
+
+}  // namespace online_test
