@@ -71,11 +71,34 @@ const Coop::Rule* Coop::Rule::For(Events code) {
 
 // --- Receiving
 
+// Anybody may send these. But no joiner strikes, digs or loses things for another's hero, or hurts one: creatures and
+// bombs are the master's. The handlers of the other events ask for themselves.
+static bool KeepsToItsOwn(const Coop& coop, const game::IEvent& e) {
+  using enum game::TQEventType;
+  auto isFree = [&](std::string_view loid) {
+    const Coop::IPlayer* player = coop.GetPlayer(loid);
+    return !player || player->playerID == e.senderID();
+  };
+  switch (e.eventType()) {
+    case A2A_Hit: return isFree(e.receiver()) && isFree(e.As<game::TQEvents::HitParams>()->target);
+    case A2A_Freeze: return isFree(e.receiver()) && isFree(e.As<game::TQEvents::FreezeParams>()->target);
+    case A2A_Dig:
+    case A2A_ItemLoosed: return isFree(e.receiver());
+    default: return true;
+  }
+}
+
 bool Coop::ProcessEvent(NetEvent& e) {
   // Without a record the sender has left, or the event is from before this peer was admitted.
   bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
   if (e.eventCode == Events::GameEvent) {
-    if (admitted && App::game()) game::GameEvents::SendEvent(std::move(e.gameEvent));
+    if (!admitted || !App::game()) return true;
+    if (e.senderID == 0 || e.senderID == m_masterID || KeepsToItsOwn(*this, e.gameEvent)) {
+      game::GameEvents::SendEvent(std::move(e.gameEvent));
+    } else {
+      rt::LogRation ration(logLinesLeft());
+      LOG::ErrorF("Coop: refused {0} of player {1}, which names another's hero", e.gameEvent.eventType(), e.senderID);
+    }
     return true;
   }
 

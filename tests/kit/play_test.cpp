@@ -218,6 +218,12 @@ Player& PlayTest::Join(Hands hands) {
   return player;
 }
 
+void PlayTest::Rejoin(Player& player) {
+  player.Until("the main menu", [] { return App::isInMainMenu() && Shown(); });
+  EnterRoom(player.machine());
+  player.Do([] { App::StartCoop(0); });
+}
+
 void PlayTest::LeaveAndReturn() {
   std::string here = App::game()->currentLocationID();
   for (const std::string& goal : {std::string(kElsewhere), here}) {

@@ -51,6 +51,7 @@ class PlayTest : public testing::Test {
   // Each on a machine of their own; the first is the master.
   std::vector<Player*> PlayOnline(std::string_view locationID, int players, Hands hands = Hands::Keyboard);
   Player& Join(Hands hands = Hands::Keyboard);  // one more, into the running online game; returns while it still loads
+  void Rejoin(Player& player);                  // the same for one who has left, with the hero of its slot 0
 
   // --- beginning as a person does: in the main menu
   Player& Launch(Hands hands = Hands::Keyboard);                    // on one more machine

@@ -1,5 +1,6 @@
 #include "online_test.h"
 
+#include "data/game_item_manager.h"
 #include "foundation/record_json.h"
 
 namespace online_test {
@@ -15,7 +16,7 @@ std::string OnlineTest::Yard(std::string_view script) {
                            "#...........#",
                            "#############"],
                   "legend": {"c": {"id": "chest", "item": "inter_chest"}, "l": {"id": "lever", "item": "inter_lever"},
-                             "s": {"id": "npc_smith", "item": "inter_villager"}, "b": {"id": "box", "item": "inter_powder_keg"}})",
+                             "s": {"id": "npc_smith", "item": "inter_villager"}, "b": {"id": "box", "item": "inter_box"}})",
                script);
 }
 
@@ -67,6 +68,13 @@ rt::Vec3 OnlineTest::ShownAt(Player& viewer, const std::string& loid) {
   GameItemObject* object = viewer.Do([&] { return Object(loid); });
   if (!object) viewer.GiveUp("a sight of " + loid);
   return object->transform().position();
+}
+
+void OnlineTest::Give(Player& player, std::string_view itemID, int amount, int slot) {
+  player.Do([&] {
+    auto item = gameitem::GameItemManager::CreateGameItem(itemID);
+    EXPECT_TRUE(player.hero().PutToBackpack(gameitem::Hero::BackpackType::Backpack, item, amount, slot));
+  });
 }
 
 int OnlineTest::ActorOf(Player& player) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/events/tq_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"
@@ -19,7 +20,7 @@ using Party = std::vector<Player*>;
 // The test's own code runs as the master.
 class OnlineTest : public kit::PlayTest {
  protected:
-  // 11 by 7 cells; a chest, a lever and a smith stand along the north wall.
+  // 11 by 7 cells; a chest, a lever and a smith along the north wall, and a box to carry.
   std::string Yard(std::string_view script = {});
   static constexpr std::string_view kCave = "level_cave";
   std::string Cave();
@@ -34,6 +35,7 @@ class OnlineTest : public kit::PlayTest {
   static GameItemObject* Object(std::string_view loid) { return GameItemObject::GetByLOID(loid); }
   static rt::net::View* ViewOf(std::string_view loid);
   static rt::Vec3 ShownAt(Player& viewer, const std::string& loid);
+  static void Give(Player& player, std::string_view itemID, int amount, int slot = -1);
   static int ActorOf(Player& player);
   static int CoopIDOf(Player& player);
 };

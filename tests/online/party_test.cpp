@@ -1,8 +1,21 @@
 // Players who keep the rules: joining, moving, travelling and leaving.
 
+#include "data/game_item_manager.h"
 #include "online_test.h"
+#include "runtime/scene/world.h"
+#include "shell/game_starts.h"
+#include "shell/saves/saves.h"
+#include "world/effects/net_object.h"
 
 namespace online_test {
+
+constexpr std::string_view kChat = R"(
+chat:
+  talk npc_smith !
+    npc: Four of you, and not one hammer.
+    npc: Off you go.
+    gift item_apple 3
+)";
 
 class Together : public OnlineTest, public testing::WithParamInterface<bool> {};
 
@@ -31,6 +44,165 @@ TEST_P(Together, FourJoinWalkTravelAndStayAlike) {
   ExpectAllAlike(party);
   for (Player* player : party) EXPECT_LT(rt::Distance(player->position(), party[0]->position()), 1.5f);
 }
+
+TEST_P(Together, WhatIsPickedCarriedAndLostToDeathIsTheSameForAll) {
+  Party party = PlayOnline(Yard(), 3);
+  if (GetParam()) MakeLinesBad(3);
+  Player &bob = *party[1], &cy = *party[2];
+
+  // Two run for one heap.
+  rt::Vec3 heap = party[0]->position() + rt::Vec3{-3, 0, -2};
+  App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_wood"), 7, game::Position(heap),
+                            game::Game::DropType::Other);
+  Wait(2);
+  cy.Follow(bob);
+  bob.PickUpAll(10);
+  cy.Rest();
+  ExpectAllAlike(party);
+  EXPECT_EQ(party[0]->Has("item_wood") + bob.Has("item_wood") + cy.Has("item_wood"), 7);
+
+  rt::Vec3 before = ShownAt(cy, "box");
+  bob.Use("box");
+  bob.Run({0, -1}, 0.6f);
+  bob.Tap(ControlType::Action);
+  ExpectAllAlike(party);
+  EXPECT_GT(rt::Distance(ShownAt(cy, "box"), before), 1);
+  for (Player* player : party) EXPECT_LT(rt::Distance(ShownAt(*player, "box"), ShownAt(bob, "box")), 0.3f);
+
+  int oldView = ViewOf(bob.heroID())->id();
+  TQEvents::SendA2A_Hit("lever", {.target = bob.heroID(), .damageType = game::DamageType::Hit, .damage = 1e5f});
+  Until("the rise", [&] { return ViewOf(bob.heroID()) && ViewOf(bob.heroID())->id() > oldView; });
+  Wait(3);
+  before = bob.position();
+  bob.Run({-1, 0}, 0.5f);
+  ExpectAllAlike(party);
+  EXPECT_GT(rt::Distance(ShownAt(cy, bob.heroID()), before), 1);
+}
+
+TEST_P(Together, AnotherHeroGlides) {
+  Party party = PlayOnline(Yard(), 2);
+  if (GetParam()) MakeLinesBad(2);
+  party[1]->WalkTo(party[0]->position() + rt::Vec3{-4, 0, -2});
+  Wait(1);
+  party[1]->Steer({1, 0});
+  Wait(0.6f);
+  for (int frame = 0; frame < 25; ++frame) {
+    rt::Vec3 shown = ShownAt(*party[0], party[1]->heroID()), real = ShownAt(*party[1], party[1]->heroID());
+    Frames();
+    float step = ShownAt(*party[0], party[1]->heroID()).x - shown.x;
+    float realStep = ShownAt(*party[1], party[1]->heroID()).x - real.x;
+    EXPECT_TRUE(step > 0 && step < 2.5f * realStep) << "frame " << frame << ": " << step << " for " << realStep;
+  }
+}
 INSTANTIATE_TEST_SUITE_P(, Together, testing::Bool(), [](auto& it) { return it.param ? "OnBadLines" : "OnGoodLines"; });
+
+TEST_F(OnlineTest, TheMasterKnowsAJoinersBackpackAndRestSendsNothing) {
+  Party party = PlayOnline(Yard(), 3);
+  Player& bob = *party[1];
+  auto known = [&](Player& to) {
+    Frames(4);
+    return to.Do([id = bob.heroID()] { return App::coop()->GetPlayer(id)->GetItemAmount("item_wood"); });
+  };
+  auto take = [&](int amount) {
+    bob.Do([&] { bob.hero().TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, "item_wood", amount); });
+  };
+  Give(bob, "item_wood", 300, 5);
+  Give(bob, "item_wood", 12, 6);
+  EXPECT_EQ(known(*party[0]), 312);
+  EXPECT_EQ(known(*party[2]), 0);
+
+  Wait(2);
+  std::size_t sent = line(0).sent + line(1).sent;
+  Wait(3);
+  EXPECT_EQ(line(0).sent + line(1).sent, sent);
+
+  take(300);
+  EXPECT_EQ(known(*party[0]), 12);
+  take(12);
+  EXPECT_EQ(known(*party[0]), 0);
+}
+
+TEST_F(OnlineTest, WhoJoinsDuringATalkHearsItAndATalkerWhoIsCutOffEndsIt) {
+  Party party = PlayOnline(Yard(kChat), 2);
+  party[1]->Use("npc_smith");
+  Player& late = Join();
+  Until("the talk on the newcomer's screen", [&] { return late.playing() && late.Sees("_NPCDialog"); });
+
+  line(1).cut = true;
+  Until(
+      "the end of the talk", [&] { return !App::game()->onDialog() && !late.Sees("_NPCDialog"); }, 60);
+  ExpectAllAlike({party[0], &late});
+  late.Talk("npc_smith");
+  Wait(1);
+  EXPECT_EQ(late.Has("item_apple"), 3);
+}
+
+TEST_F(OnlineTest, WhoLeavesTakesHeroAndEffectsAlongAndMayComeBack) {
+  Party party = PlayOnline(Yard(), 3);
+  Player &bob = *party[1], &cy = *party[2];
+  std::string bobsHero = bob.heroID();
+  auto effects = [] { return rt::World::current().All<gameobject::NetObject>().size(); };
+  bob.Use("box");
+  int id = bob.Do([] { return App::coop()->SendCreateGameObject("Effects/fireball", {0, 50, 0}, {}); });
+  Frames(3);
+  EXPECT_EQ(id, 1 | 1 << 2);
+  EXPECT_EQ(cy.Do(effects), 1u);
+
+  bob.Do([] { App::SaveCoop(), App::LoadMainMenu(); });
+  Until("one player less", [] { return App::coop()->playerCount() == 2; });
+  Frames(3);
+  EXPECT_EQ(effects() + cy.Do(effects), 0u);
+  ExpectAllAlike({party[0], &cy});
+  cy.Use("box");
+
+  Rejoin(bob);
+  UntilPlaying(bob);
+  EXPECT_EQ(bob.heroID(), bobsHero);
+  EXPECT_EQ(CoopIDOf(bob), 1);
+  ExpectAllAlike(party);
+}
+
+TEST_F(OnlineTest, TheOthersGoOnWhenOneIsCutOffWhileLoading) {
+  Cave();
+  Party party = PlayOnline(Yard(), 3);
+  App::LoadLevel(std::string(kCave));
+  Wait(0.5f);
+  line(2).cut = true;
+  Until(
+      "two in the cave", [&] { return party[0]->playing() && party[1]->playing() && App::coop()->playerCount() == 2; },
+      60);
+  ExpectAllAlike({party[0], party[1]});
+  party[2]->Until(
+      "the news", [&] { return party[2]->Sees("_DisconnectedWindow/Veil"); }, 60);
+}
+
+TEST_F(OnlineTest, WithoutTheMasterTheOthersAreToldAndKeepTheirThings) {
+  Party party = PlayOnline(Yard(), 3);
+  Give(*party[2], "item_wood", 9);
+  line(0).cut = true;
+  for (Player* player : {party[1], party[2]}) {
+    player->Until(
+        "the news", [&] { return player->Sees("_DisconnectedWindow/Veil"); }, 60);
+    player->Press("_DisconnectedWindow/Ok");
+    player->Until("the main menu", &App::isInMainMenu);
+    EXPECT_FALSE(player->Do([] { return App::HasGameSave(0); }));
+  }
+  EXPECT_EQ(party[2]->Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
+}
+
+TEST_F(OnlineTest, ARestartBringsAllBackAndAFifthIsNotAdmitted) {
+  Party party = PlayOnline(Yard(), 4);
+  App::Save();
+  App::coop()->SendRestart();
+  App::StartCoop(App::currentSaveIndex());
+  Until("all again", [&] { return App::coop()->playerCount() == 4 && App::coop()->allPlayersReady(); });
+  UntilShown();
+  ExpectAllAlike(party);
+
+  Player& fifth = Join();
+  Wait(2);
+  EXPECT_TRUE(fifth.Do(&App::isInMainMenu));
+  ExpectAllAlike(party);
+}
 
 }  // namespace online_test

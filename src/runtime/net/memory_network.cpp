@@ -47,6 +47,7 @@ class MemoryNetwork::End final : public Transport {
     auto found = m_links.find(link);
     if (found == m_links.end() || !found->second.end) return;
     Far& far = found->second;
+    m_line->sent += message.size();
     if (far.end->m_links.at(link).waiting + message.size() <= kMostWaiting)
       return Post(far, {link, Parcel::Message, delivery, {message.begin(), message.end()}});
     m_inbox.emplace(now(), Parcel{link, Parcel::Closed, {}, {}, Cause::TooSlow});

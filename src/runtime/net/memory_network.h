@@ -13,6 +13,7 @@ class MemoryNetwork {
     double delay = 0, jitter = 0;  // seconds, one way; the jitter adds up to so much
     double loss = 0;               // 0 to below 1: an unreliable message is gone, a reliable one is sent again
     bool cut = false;              // nothing passes, and after their patience both ends give up
+    std::size_t sent = 0;          // counts the bytes of this machine's messages
   };
 
   explicit MemoryNetwork(unsigned seed = 1);

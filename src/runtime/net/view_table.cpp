@@ -92,7 +92,6 @@ bool ViewTable::connected() const {
 void ViewTable::Raise(std::uint8_t code, ByteView content, std::span<const int> actors, Delivery delivery) {
   if (!connected() || m_relay()->otherPlayerCount() == 0) return;
   m_relay()->RaiseEvent(code, content, Group::Others, actors, delivery);
-  m_bytesSent += content.size();
 }
 
 void ViewTable::OnEvent(std::uint8_t code, ByteView content, int senderID) {

@@ -32,7 +32,6 @@ class ViewTable : public Object, public Views {
   bool connected() const;
   int OwnerOf(int viewID) const;  // what a player who has left owned is the master's again
   bool IsMine(int viewID) const;
-  std::size_t bytesSent() const { return m_bytesSent; }
 
   void OnEvent(std::uint8_t code, ByteView content, int senderID) override;
   bool Has(int viewID) const override;
@@ -66,7 +65,6 @@ class ViewTable : public Object, public Views {
   std::map<int, Entry> m_entries;
   int m_lastID = 0;
   double m_nextReport = 0;
-  std::size_t m_bytesSent = 0;
 };
 
 }  // namespace rt::net
