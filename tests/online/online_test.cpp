@@ -5,6 +5,10 @@
 
 namespace online_test {
 
+OnlineTest::OnlineTest() {
+  AddFile("Effects/still.object.json", R"({"rpg.gameobject.NetObject": {}})");
+}
+
 std::string OnlineTest::Yard(std::string_view script) {
   return Place(R"("rows": ["#############",
                            "#.c..l..s...#",
