@@ -14,6 +14,14 @@ class MemoryRoom {
 
   // As the server's peer. Gives its line, perfect so far: delay and loss need `network.Advance` with every frame.
   std::shared_ptr<Line> Join(rpg::NetServer& server) {
+    std::shared_ptr<Line> line = Plug(server);
+    server.Connect({rpg::NetServer::ConnectionType::Lan});
+    Enter(server.relay());
+    return line;
+  }
+
+  // Only gives it the way to the relay, for the lobby's LAN mode.
+  std::shared_ptr<Line> Plug(rpg::NetServer& server) {
     auto line = std::make_shared<Line>();
     if (!m_relay) {
       m_applicationID = rpg::BuildSettings::Get("relayApplicationID");
@@ -21,8 +29,6 @@ class MemoryRoom {
     }
     rpg::BuildSettings::Set("server", "127.0.0.1");
     server.relay().UseNetwork(network.AddMachine(line));
-    server.Connect({rpg::NetServer::ConnectionType::Lan});
-    Enter(server.relay());
     return line;
   }
 

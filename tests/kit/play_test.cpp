@@ -193,6 +193,10 @@ std::vector<Player*> PlayTest::PlayOnCouch(std::string_view locationID, int coun
   return players;
 }
 
+void PlayTest::Plug(Machine& machine) {
+  m_lines.push_back(machine.Do([&] { return m_room->Plug(App::server()); }));
+}
+
 void PlayTest::EnterRoom(Machine& machine) {
   m_lines.push_back(machine.Do([&] { return m_room->Join(App::server()); }));
 }

@@ -56,6 +56,7 @@ class PlayTest : public testing::Test {
   // --- beginning as a person does: in the main menu
   Player& Launch(Hands hands = Hands::Keyboard);                    // on one more machine
   Player& AddPlayer(Machine& machine, Hands hands, int heroIndex);  // sits down beside another
+  void Plug(Machine& machine);                                      // into the network, so that its lobby finds a relay
   // Closes the game without a save of its own and starts it again, up to the main menu. Its players stay.
   void Restart(Machine& machine);
   void Close(Machine& machine);  // any but the first
