@@ -86,6 +86,9 @@ void GoTo(const std::string& newLocationID) {
 void OpenCoop(const Hero& hero) {
   if (coop()) coop()->Destroy();
   data().coop = std::make_shared<Coop>();
+  coop()->onHeroAdded.Add(coop(), [](const Coop::IPlayer& player) {
+    ui::HeroCustomisationTextures::AddHero(player.hero, player.coopID, game()->heroHeadIndex());
+  });
   coop()->Init(server(), hero);
 }
 

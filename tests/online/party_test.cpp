@@ -79,6 +79,31 @@ TEST_P(Together, WhatIsPickedCarriedAndLostToDeathIsTheSameForAll) {
   EXPECT_GT(rt::Distance(ShownAt(cy, bob.heroID()), before), 1);
 }
 
+TEST_P(Together, OneJoinsInTheMiddleOfAFightAndAllSeeTheSameEnd) {
+  Party party = PlayOnline(Yard(), 3);
+  if (GetParam()) MakeLinesBad(3);
+  auto letLoose = [&](int count) {
+    while (count-- > 0)
+      App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("enemy_wolf"),
+                                 game::Position(ShownAt(*party[0], "lever") + rt::Vec3{float(count), 0, -2}),
+                                 game::Rotation::ZERO);
+  };
+  letLoose(2);
+  for (Player* player : {party[1], party[2]}) player->Follow(*party[0]);
+  party.push_back(&Join());
+  if (GetParam()) MakeLinesBad(4);
+  // There are always wolves while it loads.
+  Until("the joiner's arrival", [&] {
+    if (party[0]->Nearest("enemy_wolf").empty()) letLoose(2);
+    return party[3]->playing();
+  });
+  party[3]->Follow(*party[0]);
+  Until("peace", [&] { return party[0]->Nearest("enemy_wolf").empty(); }, 90);
+  for (Player* player : party) player->Rest();
+  Wait(8);
+  ExpectAllAlike(party);
+}
+
 TEST_P(Together, AnotherHeroGlides) {
   Party party = PlayOnline(Yard(), 2);
   if (GetParam()) MakeLinesBad(2);

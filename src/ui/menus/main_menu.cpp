@@ -33,6 +33,7 @@
 #include "ui/framework/widgets/dialogs.h"
 #include "ui/menus/info/achievements_window.h"
 #include "ui/menus/info/news_window.h"
+#include "ui/menus/lobby/lobby.h"
 #include "ui/menus/options_window.h"
 #include "ui/menus/report/user_report_window.h"
 #include "ui/menus/slots/game_slot.h"
@@ -48,6 +49,7 @@ RT_DESCRIBE(rpg::ui::MainMenu) {
       .editor("_Single", &MainMenu::_Single)
       .editor("_Couch", &MainMenu::_Couch)
       .editor("_Coop", &MainMenu::_Coop)
+      .editor("_Lobby", &MainMenu::_Lobby)
       .editor("_GameSlotTemplate", &MainMenu::_GameSlotTemplate)
       .editor("_DeleteGameIcon", &MainMenu::_DeleteGameIcon)
       .editor("_BottomButtons", &MainMenu::_BottomButtons)
@@ -179,7 +181,7 @@ void MainMenu::Init() {
     entry.SetIcon(_DeleteGameIcon.get());
   }
   for (const auto& button : {_ButtonExit, _ButtonCouch}) button->object().SetActive(!App::isTouchMode());
-  onInit();
+  _Lobby->Init(*this);
 
   SetGameMode(game::GameMode::Single);
   m_initialized = true;

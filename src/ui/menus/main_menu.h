@@ -27,6 +27,7 @@ class CustomisationWindow;
 class DeleteGameSaveWindow;
 class DifficultyWindow;
 class GameSlot;
+class Lobby;
 class MessageWindow;
 class NewsWindow;
 class OptionsWindow;
@@ -105,7 +106,7 @@ class MainMenu : public rt::Component {
   rt::Ref<MessageWindow> _ErrorWindow, _DisconnectedWindow;
 
   // --- for the lobby
-  rt::Signal<> onInit;  // the windows are hooked and the lists filled; no mode is chosen yet
+  rt::Ref<Lobby> _Lobby;
   rt::Signal<game::GameMode> onGameModeChanged;
   rt::Signal<Window&> onWindowClosed;
 

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "net/net_server.h"
+#include "shell/game_starts.h"
+
+namespace rt {
+class Button;
+class Dropdown;
+}  // namespace rt
+
+namespace rpg::ui {
+
+class ConnectingWindow;
+class CreateCoopWindow;
+class EnterPasswordWindow;
+class EnterTextWindow;
+class MainMenu;
+class NetGameSlot;
+
+// UI/Lobby/Kit/Panel, the main menu's panel for playing online: it connects, lists the open rooms, and leads into a
+// game.
+//
+//   create:  save -> look -> difficulty -> room's name -+
+//   join:    password -> hero -> look ------------------+-> player's name -> connecting -> App::StartCoop
+class Lobby : public rt::Component {
+  RT_CLASS(Lobby, rt::Component)
+ public:
+  enum class CoopMode { Online, Lan };
+  static constexpr double MAX_GAME_AWAIT_TIME = 120;  // seconds without a window; then it gives its connection up
+  static constexpr bool blockCrossplay = false;
+
+  rt::Ref<NetGameSlot> _NetGameSlotTemplate;
+  rt::Ref<rt::Dropdown> _DropdownCoopRegions;
+  rt::Ref<rt::Button> _ButtonCreateCoopGame;
+  rt::Ref<rt::SceneObject> _NoInternet, _NoRelay, _NoGames;
+  // The menu's layout holds these, above all its panels.
+  rt::Ref<ConnectingWindow> _ConnectingWindow;
+  rt::Ref<CreateCoopWindow> _CreateCoopWindow;
+  rt::Ref<EnterPasswordWindow> _EnterPasswordWindow;
+  rt::Ref<EnterTextWindow> _EnterPlayerNameWindow;
+
+  // --- the connection and the list (lobby.cpp)
+  void Init(MainMenu& menu);
+  void UI_OnCoop();  // enters, or begins anew
+  void UI_OnCoopMode(int mode);
+  void ResetConnectionTime();
+  void OnUpdate() override;
+
+  // --- the ways into a game (lobby_starts.cpp)
+  void UI_CreateCoopGame();
+  void PlaySave_Coop(int saveIndex, App::Customisation customisation, game::GameDifficulty difficulty);
+  void JoinGame(std::string gameID, std::string password);
+  void ShowError(NetServer::Error error, const std::string& errStr, int errorCode);
+
+ private:
+  using Action = std::function<void()>;
+
+  bool shown() const;
+  void Reconnect();
+  void ConnectCoop();
+  void OnConnected();
+  void CancelConnecting();
+  void ShowCoopUI(bool show);
+  void RebuildRegions();
+  void RebuildCoopGameList();
+  bool AddEntry(const std::shared_ptr<NetServer::IGame>& game);
+  void BuildNavigation(bool selectFirst);
+
+  void AskForPassword(const NetServer::IGame& game);
+  void WithPlayerName(Action action);
+  void Join(const std::string& gameID, const std::string& password, int saveIndex, App::Customisation look);
+  void StartOver();
+  void ShowErrorText(std::string text);
+  // For the network server, which may answer when the menu has gone.
+  template <class Callback>
+  auto WhileAlive(Callback callback) {
+    return [me = rt::Ref(this), callback](auto&&... args) {
+      if (me) callback(args...);
+    };
+  }
+
+  rt::Ref<MainMenu> m_menu;
+  CoopMode m_coopMode = CoopMode::Online;
+  std::vector<rt::Ref<NetGameSlot>> m_coopGames;
+  std::vector<CloudRegionCode> m_coopRegions;  // as the dropdown's options
+  bool m_connectionStarted = false, m_onUpdateRegion = false;
+  double m_connectionTime = 0;
+};
+
+}  // namespace rpg::ui

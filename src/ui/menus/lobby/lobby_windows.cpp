@@ -1,0 +1,115 @@
+#include "ui/menus/lobby/lobby_windows.h"
+
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/controls/text_field.h"
+#include "runtime/ui/text.h"
+#include "ui/framework/ui.h"
+
+RT_DESCRIBE(rpg::ui::ConnectingWindow) {
+  type.call("UI_Cancel", &ConnectingWindow::UI_Cancel);
+}
+
+RT_DESCRIBE(rpg::ui::CreateCoopWindow) {
+  type.editor("_GameName", &CreateCoopWindow::_GameName)
+      .editor("_Password", &CreateCoopWindow::_Password)
+      .editor("_GameNameText", &CreateCoopWindow::_GameNameText)
+      .editor("_PasswordText", &CreateCoopWindow::_PasswordText)
+      .editor("_ButtonCreateGame", &CreateCoopWindow::_ButtonCreateGame)
+      .call("UI_StartGame", &CreateCoopWindow::UI_StartGame);
+}
+
+RT_DESCRIBE(rpg::ui::EnterPasswordWindow) {
+  type.editor("_GameName", &EnterPasswordWindow::_GameName)
+      .editor("_Password", &EnterPasswordWindow::_Password)
+      .editor("_ButtonSubmit", &EnterPasswordWindow::_ButtonSubmit)
+      .call("UI_Submit", &EnterPasswordWindow::UI_Submit);
+}
+
+RT_DESCRIBE(rpg::ui::EnterTextWindow) {
+  type.editor("_InputField", &EnterTextWindow::_InputField)
+      .editor("_ButtonSubmit", &EnterTextWindow::_ButtonSubmit)
+      .call("UI_Submit", &EnterTextWindow::UI_Submit)
+      .call("UpdateSubmitButton", &EnterTextWindow::UpdateSubmitButton);
+}
+
+namespace rpg::ui {
+
+// Each window calls a copy of its action, which may replace the original.
+
+void ConnectingWindow::UI_Cancel() {
+  if (auto action = onCancel) action();
+}
+
+// --- CreateCoopWindow
+
+void CreateCoopWindow::OnOpenWindow() {
+  _GameName->SetText({});
+  _Password->SetText({});
+  lastSelected = &_GameName->object();
+  UI::Select(_GameName);
+}
+
+void CreateCoopWindow::ManualUpdate(float dt) {
+  Window::ManualUpdate(dt);
+  _ButtonCreateGame->SetInteractable(!_GameName->text().empty());
+}
+
+void CreateCoopWindow::UI_StartGame() {
+  if (auto action = createGame) action(_GameName->text(), _Password->text());
+}
+
+std::string CreateCoopWindow::GetInputName(const rt::TextField* inputField) const {
+  return _GameName == inputField ? _GameNameText->text() : _Password == inputField ? _PasswordText->text() : "";
+}
+
+// --- EnterPasswordWindow
+
+void EnterPasswordWindow::OnOpenWindow() {
+  _Password->SetText({});
+  UI::Select(_Password);
+  UpdateNavigation();
+}
+
+void EnterPasswordWindow::ManualUpdate(float dt) {
+  Window::ManualUpdate(dt);
+  _ButtonSubmit->SetInteractable(!_Password->text().empty());
+  UpdateNavigation();
+}
+
+// The field of an empty password leads nowhere, but a pointer must still be able to select it.
+void EnterPasswordWindow::UpdateNavigation() {
+  using enum rt::Links::Mode;
+  bool empty = _Password->text().empty();
+  _Password->_Links = {.mode = Explicit, .down = empty ? nullptr : _ButtonSubmit.get()};
+  _ButtonSubmit->_Links = empty ? rt::Links{.mode = None} : rt::Links{.mode = Explicit, .up = _Password};
+}
+
+void EnterPasswordWindow::SetGameName(std::string gameName) {
+  _GameName->SetText(std::move(gameName));
+}
+
+void EnterPasswordWindow::UI_Submit() {
+  if (auto action = onSumbit) action(_Password->text());
+}
+
+// --- EnterTextWindow
+
+void EnterTextWindow::ManualUpdate(float dt) {
+  Window::ManualUpdate(dt);
+  UpdateSubmitButton();
+}
+
+void EnterTextWindow::UpdateSubmitButton() {
+  _ButtonSubmit->SetInteractable(!_InputField->text().empty());
+}
+
+void EnterTextWindow::SetText(std::string text) {
+  _InputField->SetText(std::move(text));
+}
+
+void EnterTextWindow::UI_Submit() {
+  if (auto action = onSumbit) action(_InputField->text());
+}
+
+}  // namespace rpg::ui

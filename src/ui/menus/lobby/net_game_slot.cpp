@@ -1,0 +1,70 @@
+#include "ui/menus/lobby/net_game_slot.h"
+
+#include "data/localization.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/text.h"
+
+RT_DESCRIBE(rpg::ui::NetGameSlot) {
+  type.editor("_Name", &NetGameSlot::_Name)
+      .editor("_OwnerName", &NetGameSlot::_OwnerName)
+      .editor("_Difficulty", &NetGameSlot::_Difficulty)
+      .editor("_HeroLevels", &NetGameSlot::_HeroLevels)
+      .editor("_Players", &NetGameSlot::_Players)
+      .editor("_Ping", &NetGameSlot::_Ping)
+      .editor("_GameVersion", &NetGameSlot::_GameVersion)
+      .editor("_Region", &NetGameSlot::_Region)
+      .editor("_PasswordLocked", &NetGameSlot::_PasswordLocked)
+      .editor("_Button", &NetGameSlot::_Button)
+      .editor("_UnavailableColor", &NetGameSlot::_UnavailableColor)
+      .call("UI_OnButton", &NetGameSlot::UI_OnButton);
+}
+
+namespace rpg::ui {
+
+static std::string_view TextIDOf(game::GameDifficulty difficulty) {
+  using enum game::GameDifficulty;
+  return difficulty == Easy   ? "difficulty_easy_old"
+         : difficulty == Hard ? "difficulty_hard_old"
+                              : "difficulty_normal_old";
+}
+
+static std::string RangeOf(const std::vector<int>& levels) {
+  if (levels.empty()) return "-";
+  auto [lowest, highest] = std::ranges::minmax(levels);
+  return fmt::format("{0}-{1}", lowest, highest);
+}
+
+void NetGameSlot::Init(std::shared_ptr<NetServer::IGame> game, std::function<void()> onClick) {
+  m_game = std::move(game);
+  m_onSlotClick = std::move(onClick);
+  m_defaultColor = _GameVersion->color();
+  ShowNames(*m_game);
+  m_game->onVerifiedNameChanged.Add(this, [this](const NetServer::IGame& changed) { ShowNames(changed); });
+  _GameVersion->SetText(m_game->gameVersion ? m_game->gameVersion->gameVersion() : "-");
+  _PasswordLocked->SetActive(m_game->needPassword());
+  UpdateSlot();
+}
+
+void NetGameSlot::ShowNames(const NetServer::IGame& game) {
+  _Name->SetText(game.verifiedGameName);
+  _OwnerName->SetText(game.verifiedOwnerName);
+}
+
+void NetGameSlot::UpdateSlot() {
+  const NetServer::IGame& game = *m_game;
+  _Players->SetText(fmt::format("{0}/{1}", game.playerCount(), game.maxPlayerCount()));
+  _Players->SetColor(game.full() ? _UnavailableColor : m_defaultColor);
+  _Ping->SetText(game.ping() < 1 ? "-" : std::to_string(game.ping()));
+  _Region->SetText(std::string(game.region()));
+  _Difficulty->SetText(Localization::GetUIText(TextIDOf(game.difficulty)));
+  _HeroLevels->SetText(RangeOf(game.heroLevels));
+  _Button->SetInteractable(game.canJoin());
+  _GameVersion->SetColor(game.netCompatible() ? m_defaultColor : _UnavailableColor);
+}
+
+void NetGameSlot::UI_OnButton() {
+  if (auto action = m_onSlotClick) action();
+}
+
+}  // namespace rpg::ui

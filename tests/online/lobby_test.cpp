@@ -1,0 +1,175 @@
+// The way through the real lobby.
+
+#include <regex>
+
+#include "kit/window_check.h"
+#include "online_test.h"
+#include "runtime/scene/world.h"
+#include "runtime/ui/text.h"
+#include "shell/build_settings.h"
+#include "shell/settings.h"
+#include "ui/framework/ui.h"
+#include "ui/framework/widgets/dialogs.h"
+#include "ui/menus/main_menu.h"
+
+namespace online_test {
+
+class InTheLobby : public OnlineTest {
+ protected:
+  Player& Arrive(Hands hands = Hands::Mouse, bool named = true) {
+    Player& player = Launch(hands);
+    Plug(player.machine());
+    if (named) player.Do([this] { App::server().SetPlayerName(fmt::format("Guest {}", ++m_guests)); });
+    player.Press("_ButtonCoop");
+    player.Press("Service/Lan");
+    player.Until("the list", [&] { return player.Sees("_ButtonCreateCoopGame"); });
+    return player;
+  }
+
+  static void Type(Player& player, std::string_view path, std::string_view text) {
+    player.Wait(0.3f);
+    EXPECT_TRUE(player.Do([&] { return player.machine().ui().Type(path, text); }));
+  }
+
+  static void Look(Player& player, std::string_view name) {
+    player.Wait(0.3f);
+    player.machine().Picture(name);
+  }
+
+  // A room of somebody who has no game yet.
+  static void OpenRoom(Player& owner, std::string_view name) {
+    owner.Do([&] { App::server().CreateGame(name, "", {}, false, 7, false, {}, {}); });
+    owner.Wait(0.3f);
+  }
+
+  static ui::MainMenu& menu() { return *rt::World::current().All<ui::MainMenu>().at(0); }
+  static std::vector<std::string> Rooms() {
+    std::vector<std::string> names;
+    for (rt::Transform* entry : menu()._Coop._GameSlots->children())
+      names.push_back(entry->object().GetInChildren<rt::Text>()->text());
+    return names;
+  }
+
+ private:
+  int m_guests = 0;
+};
+
+TEST_F(InTheLobby, OneOpensARoomWithAPasswordAndThreeJoin) {
+  Player& ann = Arrive(Hands::Mouse, false);
+  Look(ann, "empty");
+  for (const char* button : {"_ButtonCreateCoopGame", "_CoopSelectSaveWindow/New", "Done", "Next"}) ann.Press(button);
+  Type(ann, "CreateGame/_GameName", "Ann's errand");
+  Type(ann, "CreateGame/_Password", "quill");
+  Look(ann, "create");
+  ann.Press("_ButtonCreateGame");
+  Type(ann, "_InputField", "Ann");
+  Look(ann, "name");
+  ann.Press("EnterName/_ButtonSubmit");
+  UntilPlaying(ann);
+  EXPECT_EQ(App::settings().playerName, "Ann");
+
+  Party party{&ann};
+  for (Hands hands : {Hands::Mouse, Hands::Keyboard, Hands::Mouse}) {
+    Player& guest = *party.emplace_back(&Arrive(hands));
+    guest.Until("the room", [&] { return guest.Sees("Room/_PasswordLocked"); });
+    EXPECT_EQ(guest.Read("Room/_OwnerName") + " " + guest.Read("Room/_Players"),
+              fmt::format("Ann {}/4", party.size() - 1));
+    Look(guest, "list");
+    for (std::string_view password : {"thorn", "quill"}) {
+      guest.Press("_Coop/Room");
+      Type(guest, "EnterPassword/_Password", password);
+      Look(guest, "password");
+      guest.Press("EnterPassword/_ButtonSubmit");
+      if (password == "quill") break;
+      Look(guest, "refused");
+      EXPECT_EQ(guest.Read("_ErrorWindow/_Text"), "That is not the password.");
+      guest.Press("_ErrorWindow/Ok");
+    }
+    guest.Press("_SelectHeroWindow/New");
+    guest.Press("Done");
+    UntilPlaying(guest);
+  }
+  ExpectAllAlike(party);
+  EXPECT_EQ(party[3]->Do([] { return App::coop()->GetMasterPlayer()->name; }), "Ann");
+  Look(*party[3], "together");
+}
+
+TEST_F(InTheLobby, NewRoomsComeOnTopAndOneThatEndsHandsTheSelectionOn) {
+  Player &ann = Arrive(Hands::Keyboard), &bob = Arrive(), &cy = Arrive();
+  OpenRoom(bob, "Older");
+  Until("one room", [] { return Rooms().size() == 1; });
+  OpenRoom(cy, "Mushrooms at sunrise");
+  Until("two rooms", [] { return Rooms().size() == 2; });
+  EXPECT_EQ(Rooms().back(), "Older");
+  EXPECT_EQ(kit::LayoutFaults(menu().object()), std::vector<std::string>());
+  Look(ann, "two");
+
+  rt::Transform& list = *menu()._Coop._GameSlots;
+  ui::UI::DoSelect(&list.child(1).object());
+  Frames(3);
+  bob.Press("_ButtonSingle");
+  Until("one room again", [] { return Rooms().size() == 1; });
+  EXPECT_EQ(ui::UI::selectedGameObject(), &list.child(0).object());
+}
+
+TEST_F(InTheLobby, WhoGivesUpWaitingForTheMasterIsBackInTheList) {
+  Player &ann = Arrive(), &bob = Arrive();
+  OpenRoom(bob, "Silent");
+  for (const char* button : {"_Coop/Room", "_SelectHeroWindow/New", "Done"}) ann.Press(button);
+  Wait(1);
+  EXPECT_TRUE(App::coop() && App::server().inGame());
+  ann.Tap(ControlType::Cancel);
+  Look(ann, "connecting");
+  ann.Press("Connecting/Cancel");
+  Wait(1);
+  EXPECT_TRUE(!App::coop() && App::server().lanMode() && App::server().connected() && !menu().topWindow());
+  EXPECT_EQ(Rooms(), std::vector<std::string>{"Silent"});
+}
+
+TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {
+  Player& ann = Arrive();
+  auto pass = [&](int seconds) {
+    while (seconds-- > 0) machine().Frame(1);
+  };
+  pass(115);
+  EXPECT_EQ(menu().gameMode(), game::GameMode::Coop);
+  pass(10);
+  EXPECT_TRUE(menu().gameMode() == game::GameMode::Single && App::server().offlineMode() && !menu().topWindow());
+
+  ann.Press("_ButtonCoop");
+  ann.Press("_ButtonCreateCoopGame");
+  line(0).cut = true;
+  Until("the news", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
+  Look(ann, "lost");
+  EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), "The connection to the server has been lost.");
+  EXPECT_TRUE(menu().gameMode() == game::GameMode::Single && !ann.Sees("_CoopSelectSaveWindow/Veil"));
+
+  // Where nobody answers, the other service can still be chosen.
+  ann.Press("_DisconnectedWindow/Ok");
+  ann.Press("_ButtonCoop");
+  Until("the failure", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
+  ann.Press("_DisconnectedWindow/Ok");
+  ann.Press("_ButtonCoop");
+  EXPECT_TRUE(ann.Sees("_NoInternet"));
+  ann.Press("Service/Online");
+  Frames(2);
+  EXPECT_TRUE(ann.Sees("_NoRelay"));
+}
+
+TEST_F(InTheLobby, OnlineItListsTheRegionsOrSaysThatThereIsNoRelay) {
+  Player& ann = Launch(Hands::Mouse);
+  Plug(machine());
+  ann.Press("_ButtonCoop");
+  Look(ann, "no_relay");
+  EXPECT_TRUE(ann.Sees("_NoRelay") && !ann.Sees("_ButtonCreateCoopGame") && !menu().topWindow());
+
+  BuildSettings::Set("relay eu", "127.0.0.1");
+  ann.Press("_ButtonCoop");
+  ann.Until("the list", [&] { return ann.Sees("_ButtonCreateCoopGame"); });
+  EXPECT_TRUE(std::regex_match(ann.Read("_DropdownCoopRegions"), std::regex(R"(EU \[\d+ms\])")));
+  ann.Press("_DropdownCoopRegions");
+  Look(ann, "regions");
+  EXPECT_TRUE(ann.Read("_DropdownCoopRegions/Options").starts_with("Auto US [---]"));
+}
+
+}  // namespace online_test
