@@ -26,7 +26,7 @@ using gameobject::GameItemObject;
 constexpr float kFrame = 1 / 60.0f;
 constexpr int kPlayers = 4, kCreatures = 60;
 
-// Wolves in a ring about the heroes, or boxes.
+// Sixty of a kind, north and south of the heroes.
 std::string Plan(std::string_view itemID) {
   std::vector<std::string> rows(15, "#" + std::string(21, '.') + "#");
   rows.front() = rows.back() = std::string(23, '#');
@@ -63,7 +63,7 @@ class Party {
     for (int frame = 0; frame < 15 / kFrame; ++frame) Frame();
   }
 
-  // Nobody dies, so that the fight stays as large as it is.
+  // The heroes are kept alive; the counter "creatures" says how many of theirs are left at the end.
   void Frame() {
     m_room.network.Advance(kFrame);
     for (Machine& it : machines) {

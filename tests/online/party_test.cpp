@@ -98,7 +98,8 @@ TEST_P(Together, OneJoinsInTheMiddleOfAFightAndAllSeeTheSameEnd) {
     return party[3]->playing();
   });
   party[3]->Follow(*party[0]);
-  Until("peace", [&] { return party[0]->Nearest("enemy_wolf").empty(); }, 90);
+  Until(
+      "peace", [&] { return party[0]->Nearest("enemy_wolf").empty(); }, 90);
   for (Player* player : party) player->Rest();
   Wait(8);
   ExpectAllAlike(party);
