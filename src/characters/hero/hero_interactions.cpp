@@ -158,7 +158,7 @@ void HeroInteractions::DoAction() {
   if (thing && !blocking && MayActOn(*thing) &&
       (!target || rt::Angle(forward(), DirectionTo(thing->transform().position())) < kActionBeforeFightAngle))
     Action(thing);
-  else if (!target || (thing && blocking)) m_parts.combat.Attack(target);
+  else if (!target || (thing && blocking) || m_parts.movement.steered()) m_parts.combat.Attack(target);
   else m_parts.movement.MoveAutoTarget(target);
 }
 

@@ -63,6 +63,11 @@ void HeroMovement::MoveGIO(GameItemObject& gio) {
   MoveTrySetPath(gio.transform().position(), p);
 }
 
+bool HeroMovement::steered() const {
+  auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
+  return p && p->moveType == MoveParams::MoveType::Directional && p->moveDir != Vec3{};
+}
+
 // --- Move
 
 void HeroMovement::Move_Enter(MoveParams&) {

@@ -26,6 +26,8 @@ class HeroMovement : public HeroPart {
   void MoveAutoTarget(const SceneTarget& target);  // and attacks it
   void MoveGIO(GameItemObject& gio);               // and acts on it
 
+  bool steered() const;  // by the stick, which will have its way again in the next frame
+
   void Approach(const SceneTarget& target, float maxDist);
   void Approach(rt::Vec3 direction, float maxDist);
   ApproachData StartApproach(float maxDist) const { return {maxDist, maxDist / m_hero._Speed, position()}; }

@@ -1,0 +1,185 @@
+#include "characters/hero/equipment_objects.h"
+#include "engine/animation/animator_state.h"
+#include "game/location/targets.h"
+#include "hero_kit.h"
+#include "runtime/render/trail_renderer.h"
+#include "shell/settings.h"
+
+namespace hero_test {
+
+using Combat = HeroTest;
+
+TEST_P(HeroWithEachDevice, SmashesACrate) {
+  Player& player = PlayArmed({"@,,x"}, GetParam());
+  player.Attack("x", 15);
+  Until(
+      "rest", [&] { return HeroOf(player).stay(); }, 2);
+}
+
+TEST_F(Combat, ChasesAndStrikesOnceAnInterval) {
+  Player& player = PlayArmed({"@,,d"});
+  Hero& hero = HeroOf(player);
+  float full = HealthOf("d");
+  hero.AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
+  Until(
+      "the first blow", [&] { return HealthOf("d") < full; }, 3);
+  machine().Picture("blow");
+  EXPECT_TRUE(hero.parts().look.weapon()->_Trail->enabled());
+  float blow = full - HealthOf("d");
+
+  Wait(hero._AttackInterval * 4.5f);
+  EXPECT_NEAR(full - HealthOf("d"), 5 * blow, 0.1f);
+  player.Run({-1, 0}, 1);
+  EXPECT_FALSE(hero.parts().look.weapon()->_Trail->enabled());
+}
+
+TEST_F(Combat, WithoutAutoAttackAPressIsOneBlow) {
+  Player& player = PlayArmed({"@,d"});
+  App::settings().game.SetAutoAttack(false);
+  player.Run({1, 0}, 1);
+  player.Tap(ControlType::Action);
+  Wait(2);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "d"), 1);
+  EXPECT_EQ(HeroOf(player).parts().animation.tag(), AnimationType::attackIdle);
+}
+
+TEST_F(Combat, APressOnTheRunIsNeverLost) {
+  Player& player = PlayArmed({"@,,d"});
+  player.Steer({1, 0});
+  Until(
+      "the dummy is near", [&] { return HeroOf(player).parts().targets.HasEnemyTarget(); }, 3);
+  player.Tap(ControlType::Action);
+  EXPECT_EQ(StateOf(player), State::Attack);
+}
+
+TEST_F(Combat, ABlowMissesWhoHasLeft) {
+  Player& player = PlayArmed({"@,d,,,"});
+  player.Run({1, 0}, 1);
+  player.Tap(ControlType::Action);
+  TQEvents::SendM2A_Transform("d", game::Transformation(player.position() + Vec3{6, 0, 0}, {}));
+  Wait(0.8f);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "d"), 0);
+  EXPECT_EQ(StateOf(player), State::Move);
+}
+
+TEST_F(Combat, WithoutAWeaponItGivesUp) {
+  Player& player = Play(Meadow({"@,,d"}));
+  HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
+  Wait(2.5f);
+  EXPECT_EQ(StateOf(player), State::Idle);
+}
+
+TEST_F(Combat, PrefersEnemiesAndThenWhatIsAhead) {
+  Player& player = PlayArmed({",x,", "d@,", ",e,"});
+  auto best = [&](std::vector<std::string> loids) {
+    std::vector<SceneTarget> targets;
+    for (const std::string& loid : loids) targets.push_back(GameItemObject::GetByLOID(loid)->sceneTarget());
+    return HeroOf(player).parts().targets.GetTarget(targets, false).loid();
+  };
+  ASSERT_EQ(HeroOf(player).transform().forward(), rt::kForward);
+  EXPECT_EQ(best({"x", "d", "e"}), "d");
+  EXPECT_EQ(best({"e", "d", "x"}), "d");
+  EXPECT_EQ(best({"x", player.heroID()}), "x");
+  EXPECT_FALSE(HeroOf(player).GetMeleeTarget(true));  // none is in reach
+}
+
+TEST_P(HeroWithEachDevice, BlocksWhatComesFromTheFront) {
+  Player& player = PlayArmed({",d,", ",,,", ",@,", ",,,", ",e,"}, GetParam());
+  Give(player, "shield_01");
+  ASSERT_TRUE(player.hero().shield() || player.hero().EquipShield(0));
+  App::settings().game.SetAutoAttack(false);
+  player.Hold(ControlType::Block);
+  Wait(0.3f);
+
+  float health = player.hero().health();
+  Hit(player, 8, "d");
+  machine().Picture("blocked");
+  float lost = health - player.hero().health();
+  EXPECT_EQ(Shown("Block"), 1);
+  health = player.hero().health();
+  Hit(player, 8, "e");
+  machine().Picture("hurt");
+  EXPECT_GT(health - player.hero().health(), lost);
+
+  player.Release(ControlType::Block);
+  Frames(2);
+  EXPECT_FALSE(App::game()->location()->GetBehavior<location::Hero>(player.heroID())->onBlock());
+}
+
+TEST_F(Combat, StrafesBehindTheShieldWithoutAskingForItsClipAgain) {
+  Player& player = PlayArmed({",,,", ",@,", ",,,", ",,,"});
+  int requests = 0;
+  AnimatorState::onCoopNewState().Add(&HeroOf(player), [&](auto&, auto) { ++requests; });
+  player.Hold(ControlType::Block);
+  Wait(0.3f);
+  Vec3 from = player.position();
+  player.Steer({0, -1});
+  Wait(1);
+  EXPECT_NEAR(from.z - player.position().z, HeroOf(player)._Speed / 2, 0.15f);
+  EXPECT_EQ(HeroOf(player).transform().forward(), rt::kForward);
+  EXPECT_EQ(requests, 2);
+  AnimatorState::onCoopNewState().Remove(&HeroOf(player));
+}
+
+TEST_F(Combat, IsPushedBackAndAnswersWhoIsNear) {
+  Player& player = PlayArmed({",,,@,d"});
+  Vec3 from = player.position();
+  Hit(player, 1, "d", {-2, 0, 0});
+  Wait(1);
+  EXPECT_NEAR(from.x - player.position().x, 2, 0.1f);
+  EXPECT_EQ(StateOf(player), State::Idle);
+
+  player.Run({1, 0}, 2);
+  Frames(2);
+  Hit(player, 1, "d");
+  EXPECT_EQ(StateOf(player), State::Attack);
+}
+
+TEST_F(Combat, DiesIsMournedAndRises) {
+  Player& player = PlayArmed({"@,,"});
+  rt::Ref<Hero> first = &HeroOf(player);
+  Hit(player, 1e6f);
+  EXPECT_EQ(first->state(), State::Die);
+  player.Run({1, 0}, 2);
+  machine().Picture("dead");
+  EXPECT_EQ(first->state(), State::Dead);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_DeathShown), 0);
+  Wait(4);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_DeathShown), 1);
+
+  App::game()->ResurrectHero(player.heroID());
+  Until(
+      "a new hero", [&] { return !first && Shown("HeroResurrectEffect") == 1; }, 2);
+  Wait(0.4f);
+  machine().Picture("risen");
+  EXPECT_TRUE(HeroOf(player).alive() && HeroOf(player).stay());
+  EXPECT_EQ(Shown("BuffsSign"), 1);
+}
+
+TEST_F(Combat, KicksAFriendWhoDoesNotBlock) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,", ",@,@,,", ",,,,,,"}), 2);
+  Player &kicker = *players[0], &kicked = *players[1];
+  auto kick = [&] {
+    kicker.WalkTo(kicked.position() - rt::kRight, 0.2f);
+    kicker.Run({1, 0}, 0.1f);
+    Frames(2);
+    Vec3 from = kicked.position();
+    kicker.Tap(ControlType::Action);
+    EXPECT_EQ(StateOf(kicker), State::Kick);
+    Wait(0.3f);
+    machine().Picture("kick");
+    Wait(0.7f);
+    return kicked.position().x - from.x;
+  };
+  EXPECT_NEAR(kick(), 2, 0.3f);
+
+  kicked.Run({-1, 0}, 0.3f);
+  kicked.Hold(ControlType::Block);
+  EXPECT_NEAR(kick(), 0.2f, 0.1f);
+
+  App::settings().game.SetFriendlyKick(false);
+  kicker.Tap(ControlType::Action);
+  EXPECT_NE(StateOf(kicker), State::Kick);
+}
+
+}  // namespace hero_test

@@ -1,0 +1,196 @@
+#include "data/game_item_manager.h"
+#include "engine/animation/animator_state.h"
+#include "hero_kit.h"
+#include "shell/client_events.h"
+
+namespace hero_test {
+
+using Interaction = HeroTest;
+
+TEST_P(HeroWithEachDevice, OpensAChest) {
+  Player& player = PlayArmed({"@,,c"}, GetParam());
+  player.Use("c");
+  Wait(0.2f);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_Interacted, "c"), 1);
+  EXPECT_EQ(StateOf(player), State::Idle);
+  EXPECT_EQ(Shown("weapon_shovel"), 1);
+}
+
+TEST_F(Interaction, SaysWhatIsNeeded) {
+  Player& player = PlayArmed({"@,t"});
+  ClientEvents::Subscribe("test", {"notification"});
+  player.Approach("t");
+  player.Tap(ControlType::Action);
+  Wait(1);
+  std::string told;
+  ClientEvents::PopEvents("test", "notification", [&](const rt::Value& text) { told += text.text(); });
+  EXPECT_EQ(told, "You need: " + gameitem::GameItemManager::CreateGameItem("item_torch")->title());
+  EXPECT_EQ(machine().Heard(TQEventType::A2M_Interact), 0);
+  EXPECT_EQ(StateOf(player), State::Idle);
+}
+
+TEST_F(Interaction, AWellHealsUntilItWalksAway) {
+  Player& player = PlayArmed({"@,w"});
+  player.hero().SetHealth(10);
+  player.Approach("w");
+  player.Tap(ControlType::Action);
+  Wait(1.5f);
+  machine().Picture("well");
+  EXPECT_GT(player.hero().health(), 20);
+  EXPECT_EQ(Shown("Healing"), 1);
+  player.Run({-1, 0}, 0.5f);
+  EXPECT_EQ(Shown("Healing"), 0);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_InteractionStopped, "w"), 1);
+}
+
+TEST_F(Interaction, AFullBackpackLeavesTheDrop) {
+  Player& player = PlayArmed({"@,a,"});
+  while (player.hero().backpack().HasEmptySlot()) Give(player, "weapon_club");
+  player.Run({1, 0}, 1.5f);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_BackpackFull), 1);
+  EXPECT_EQ(machine().Heard(TQEventType::A2M_PickItem), 0);
+}
+
+TEST_P(HeroWithEachDevice, DigsForThreeSecondsUnlessDisturbed) {
+  Player& player = PlayArmed({"@,,"}, GetParam());
+  player.Tap(ControlType::Dig);
+  Wait(2.7f);
+  machine().Picture("digging");
+  Hit(player, 1);
+  Wait(1);
+  EXPECT_EQ(machine().Heard(TQEventType::A2A_Dig), 0);
+
+  player.Tap(ControlType::Dig);
+  Wait(3.2f);
+  EXPECT_EQ(machine().Heard(TQEventType::A2A_Dig), 1);
+  EXPECT_EQ(StateOf(player), State::Idle);
+}
+
+TEST_P(HeroWithEachDevice, CarriesAKegAndPutsItDown) {
+  Player& player = PlayArmed({",,,,,", "@,k,,", ",,,,d"}, GetParam());
+  player.Use("k");
+  Frames(3);
+  ASSERT_TRUE(HeroOf(player).carrying());
+  EXPECT_EQ(Shown("weapon_shovel"), 0);
+
+  player.WalkTo(player.PlaceOf("d") + Vec3{-1.2f, 0, 1.2f});
+  Wait(0.3f);
+  machine().Picture("carrying");
+  int requests = 0;
+  AnimatorState::onCoopNewState().Add(&HeroOf(player), [&](auto&, auto) { ++requests; });
+  Wait(0.5f);
+  EXPECT_EQ(requests, 0);
+  AnimatorState::onCoopNewState().Remove(&HeroOf(player));
+
+  player.Run({-1, 0}, 0.5f);
+  player.Tap(ControlType::Action);
+  Wait(1.5f);
+  EXPECT_FALSE(HeroOf(player).carrying() || App::game()->IsInHand("k"));
+  EXPECT_LT(rt::Distance(player.PlaceOf("k"), player.position()), 1.6f);
+  EXPECT_NEAR(player.PlaceOf("k").y, 0, 0.1f);
+  EXPECT_EQ(Shown("weapon_shovel"), 1);
+}
+
+TEST_F(Interaction, ABombThatGoesOffInTheHandsFreesThem) {
+  Player& player = PlayArmed({"@,k"});
+  Give(player, "item_bomb");
+  player.hero().SetHealth(1000);
+  player.Tap(ControlType::QuickPanel1);
+  Until(
+      "the bomb", [&] { return HeroOf(player).carrying(); }, 1);
+  Until(
+      "the bang", [&] { return !HeroOf(player).carrying(); }, 5);
+  Wait(1);
+  EXPECT_FALSE(App::game()->IsInHand(player.heroID()));
+  EXPECT_EQ(HeroOf(player).parts().animation.tag(), AnimationType::idle);
+  EXPECT_EQ(Shown("weapon_shovel"), 1);
+}
+
+TEST_F(Interaction, WhatIsCarriedOutlivesAHeroWhoLeaves) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({"@,k", "@,,"}), 2);
+  players[0]->Use("k");
+  Frames(3);
+  rt::Destroy(&HeroOf(*players[0]).object());
+  Frames(3);
+  EXPECT_TRUE(GameItemObject::GetByLOID("k"));
+  EXPECT_FALSE(App::game()->IsInHand("k"));
+}
+
+TEST_P(HeroWithEachDevice, PushesAndPullsABlock) {
+  Player& player = PlayArmed({",,,,,", "@,b,,", ",,,,,"}, GetParam());
+  Vec3 start = player.PlaceOf("b");
+  player.Use("b");
+  Frames(3);
+  ASSERT_EQ(StateOf(player), State::PushPull);
+
+  player.Run({1, 0}, 1);
+  machine().Picture("pushing");
+  EXPECT_NEAR(player.PlaceOf("b").x - start.x, 1.5f, 0.3f);
+  player.Steer({-1, 0});
+  Wait(2);
+  EXPECT_EQ(HeroOf(player).parts().animation.tag(), AnimationType::runPull);
+  player.Steer({});
+  Frames(3);
+  EXPECT_NEAR(player.PlaceOf("b").x - start.x, -1.6f, 0.4f);
+  EXPECT_NEAR(player.PlaceOf("b").z, start.z, 0.1f);
+
+  player.Tap(ControlType::Action);
+  Frames(3);
+  EXPECT_EQ(StateOf(player), State::Idle);
+  EXPECT_FALSE(App::game()->IsInHand("b"));
+}
+
+TEST_F(Interaction, AnyEndOfAPushFreesTheBlock) {
+  Player& player = PlayArmed({"@,b,,"});
+  player.Use("b");
+  Frames(3);
+  ASSERT_TRUE(App::game()->IsInHand("b"));
+  Hit(player, 1e6f);
+  Frames(3);
+  EXPECT_FALSE(App::game()->IsInHand("b"));
+}
+
+class Building : public HeroTest {
+ protected:
+  // It stands before the crate, with a barricade in its hands and no room for it.
+  Player& Blocked() {
+    Player& player = PlayArmed({",,,,", "@,x,", ",,,,"});
+    Give(player, "item_defense_barricade");
+    player.Run({1, 0}, 0.7f);
+    player.Tap(ControlType::QuickPanel1);
+    Wait(0.4f);
+    machine().Picture("blocked");
+    player.Tap(ControlType::Action);
+    EXPECT_TRUE(HeroOf(player).carrying());
+    EXPECT_EQ(player.Has("item_defense_barricade"), 0);
+    return player;
+  }
+};
+
+TEST_F(Building, NeedsRoomWhichABrokenCrateMakes) {
+  Player& player = Blocked();
+  TQEvents::SendA2A_Hit({}, {"x", DamageType::Hit, 1000});
+  Wait(2);
+  machine().Picture("free");
+  player.Tap(ControlType::Action);
+  Wait(0.3f);
+  EXPECT_FALSE(HeroOf(player).carrying());
+  EXPECT_NEAR(player.PlaceOf(player.Nearest("hp_defense_barricade")).x - player.position().x, 1.3f, 0.1f);
+  EXPECT_EQ(Shown("_PlaceChecker"), 0);
+}
+
+TEST_F(Building, WhatFindsNoRoomReturnsAtDeath) {
+  Player& player = Blocked();
+  Hit(player, 1e6f);
+  Frames(3);
+  EXPECT_FALSE(HeroOf(player).carrying());
+  EXPECT_EQ(player.Has("item_defense_barricade"), 1);
+}
+
+TEST_F(Building, WhatFindsNoRoomReturnsOnLeaving) {
+  Player& player = Blocked();
+  LeaveAndReturn();
+  EXPECT_EQ(player.Has("item_defense_barricade"), 1);
+}
+
+}  // namespace hero_test

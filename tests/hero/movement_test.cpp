@@ -1,0 +1,202 @@
+#include "hero_kit.h"
+#include "runtime/anim/animator.h"
+#include "stage/lights/simple_light.h"
+
+namespace hero_test {
+
+using Movement = HeroTest;
+
+TEST_P(HeroWithEachDevice, WalksRoundCorners) {
+  Player& player = PlayArmed({"@,#,,,", ",,#,#,", ",,,,#a"}, GetParam());
+  player.WalkTo(player.PlaceOf("a"));
+  player.Until(
+      "the apple", [&] { return player.Has("item_apple") == 1; }, 2);
+}
+
+TEST_F(Movement, APressShowsAtOnceAndLettingGoStopsIt) {
+  Player& player = PlayArmed({"@,,,,,"});
+  player.Steer({1, 0});
+  Frames();
+  EXPECT_EQ(HeroOf(player).parts().animation.tag(), AnimationType::run);
+  Wait(0.5f);
+  Vec3 from = player.position();
+  Wait(1);
+  EXPECT_NEAR(player.position().x - from.x, HeroOf(player)._Speed, 0.1f);
+
+  player.Steer({});
+  Frames(2);
+  Vec3 stop = player.position();
+  Wait(1);
+  EXPECT_TRUE(HeroOf(player).stay());
+  EXPECT_LT(rt::Distance(player.position(), stop), 0.01f);
+}
+
+TEST_F(Movement, SlidesAlongAWall) {
+  Player& player = PlayArmed({"@,,,,,,,,"});
+  Vec3 from = player.position();
+  player.Run({1, 1}, 4);
+  EXPECT_GT(player.position().x - from.x, 9);
+  EXPECT_NEAR(player.position().y, 0, 0.3f);
+}
+
+TEST_F(Movement, AClickFindsAWayButNoLongDetour) {
+  Player& player = PlayArmed({",,,,,", ",,#,,", "@,#,a", ",,#,,", ",,#,,"});
+  Hero& hero = HeroOf(player);
+  Vec3 start = player.position();
+  hero.MoveTo(start + Vec3{8, 0, 2}, false);
+  Until(
+      "behind the bank",
+      [&] {
+        return rt::Distance(player.position(), start + Vec3{8, 0, 2}) < 0.2f && hero.stay();
+      },
+      5);
+
+  player.WalkTo(start + Vec3{6, 0, -4});
+  hero.MoveTo(start + Vec3{2, 0, -4}, false);
+  Wait(1.5f);
+  EXPECT_LT(player.position().z, start.z - 3);  // it stands at the bank
+}
+
+TEST_F(Movement, TheGreaterHasteCountsAndBothATenthMore) {
+  Player& player = PlayArmed({"@,,,,,,,,,,,,,,,,,"});
+  Hero& hero = HeroOf(player);
+  auto haste = [&] {
+    player.Steer({1, 0});
+    Frames(2);
+    float speed = hero.parts().body.velocity.Length();
+    player.Steer({});
+    return speed / hero._Speed;
+  };
+  player.hero().AddPowerUp(game::PowerUpType::Speed, "slow", 0.8f);
+  EXPECT_FLOAT_EQ(haste(), 1);
+  player.hero().AddPowerUp(game::PowerUpType::Speed, "more", 0.4f);
+  EXPECT_FLOAT_EQ(haste(), 1.2f);
+
+  Learn(player, SkillType::Speed);
+  player.Tap(ControlType::Skill1);
+  Wait(1);
+  EXPECT_FLOAT_EQ(haste(), std::max(1.2f, player.hero().GetSkill(SkillType::Speed)->value()) * 1.1f);
+  EXPECT_EQ(Shown("HeroSkill_Speed"), 1);
+}
+
+TEST_F(Movement, SinksInASwampComesOutWholeOrDrowns) {
+  Player& player = PlayArmed({",,~~~", "@,~~~", ",,~~~"});
+  Hero& hero = HeroOf(player);
+  Vec3 start = player.position();
+  player.Run({1, 0}, 2);
+  EXPECT_LT(player.position().x - start.x, 6);
+  Wait(3);
+  machine().Picture("sinking");
+  EXPECT_LT(player.position().y, -0.35f);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged), 0);
+
+  player.Run({-1, 0}, 2.2f);
+  EXPECT_NEAR(player.position().y, 0, 0.1f);
+  EXPECT_EQ(hero.Get<rt::Animator>()->_Speed, 1);
+
+  player.hero().SetHealth(100);
+  player.Run({1, 0}, 2.5f);
+  Until(
+      "a first gulp", [&] { return player.hero().health() < 100; }, 6);
+  Until(
+      "drowning", [&] { return hero.state() == State::Die; }, 5);
+}
+
+TEST_F(Movement, AFallThatIsSurvivedEndsOnLanding) {
+  Player& player = PlayArmed({"@,   ", ",,   ", ",,   "}, Hands::Keyboard, R"(, "grounds": {"pit": {"height": -3}},
+    "objects": [{"name": "Floor", "position": [9, -3.5, 5], "BoxCollider": {"_Size": [12, 1, 12]}}])");
+  player.Steer({1, 0});
+  Until(
+      "falling", [&] { return HeroOf(player).fall(); }, 4);
+  player.Steer({});
+  HeroOf(player).Idle();
+  Frames();
+  EXPECT_TRUE(HeroOf(player).fall());
+  Until(
+      "landing", [&] { return HeroOf(player).stay(); }, 3);
+}
+
+TEST_F(Movement, ADeepFallKills) {
+  Player& player = PlayArmed({"@,   ", ",,   ", ",,   "});
+  player.Run({1, 0}, 1.6f);
+  Until(
+      "its death", [&] { return !player.hero().alive(); }, 4);
+  Wait(1);
+  EXPECT_TRUE(HeroOf(player).fall());
+}
+
+TEST_F(Movement, AnApproachCoversItsDistance) {
+  Player& player = PlayArmed({"@,,,"});
+  player.Tap(ControlType::Action);
+  Vec3 from = player.position();
+  HeroOf(player).parts().movement.Approach(rt::kRight, 2);
+  Wait(1);
+  EXPECT_TRUE(HeroOf(player).stay());
+  EXPECT_NEAR(player.position().x - from.x, 2, 0.15f);
+}
+
+TEST_F(Movement, TheStoryBeginsLyingAndDeafToCommands) {
+  Player& player = Play(Place(R"("rows": ["#####", "#@,,#", "#####"])", {}, "level_tutorial_v2"));
+  Hero& hero = HeroOf(player);
+  Vec3 from = player.position();
+  player.Run({1, 0}, 0.3f);
+  player.Tap(ControlType::Block);
+  EXPECT_EQ(hero.state(), State::Lie);
+  EXPECT_LT(rt::Distance(player.position(), from), 0.01f);
+  EXPECT_FALSE(hero._Shadow->activeSelf());
+
+  hero.GetUp();
+  Wait(1);
+  EXPECT_EQ(hero.state(), State::GetUp);
+  Wait(1.2f);
+  EXPECT_TRUE(hero.stay() && hero._Shadow->activeSelf());
+  EXPECT_TRUE(hero._Light->running());
+  EXPECT_FALSE(hero._LightCouch->running() || hero._LightDungeon->running());
+}
+
+TEST_F(Movement, AWindowStopsTheRun) {
+  Player& player = PlayArmed({"@,,,,,"});
+  player.Steer({1, 0});
+  Wait(0.3f);
+  player.Tap(ControlType::Map);
+  Frames(2);
+  EXPECT_TRUE(HeroOf(player).stay());
+}
+
+TEST_F(Movement, OnlyTheseStatesFollowEachOther) {
+  using enum Hero::State;
+  const std::vector<State> always{Idle, Taken, Die, Fall, Gesture}, skills{AttackSkill, CastSkill, UsePotion};
+  struct Row {
+    std::vector<State> from;
+    std::vector<State> others;
+    bool allowsSkills = false, alive = true;
+  };
+  const Row rows[] = {{{None}, {Lie}},
+                      {{Idle}, {Move, PushPull, Action, Attack, Block, Dig, Kick}, true},
+                      {{Move}, {PushPull, Action, Attack, Block, Kick}, true},
+                      {{Action}, {Move}, true},
+                      {{Attack}, {Move, Block, Approach, Kick}, true},
+                      {{Block}, {Move, Attack}, true},
+                      {{Dig}, {Move, Attack, Block}, true},
+                      {{AttackSkill, CastSkill, UsePotion}, {Move, Attack, Block}},
+                      {{PushPull, Approach, Taken, GetUp}, {}},
+                      {{Lie}, {GetUp}},
+                      {{Fall}, {Die, Fall, Gesture}, false, false},
+                      {{Die}, {Die, Dead}, false, false},
+                      {{Dead}, {Die}, false, false}};
+  auto& states = HeroOf(PlayArmed({"@"})).parts().states;
+  for (const Row& row : rows)
+    for (State from : row.from) {
+      states.allowAllTransitions = true;
+      states.SetState(from);  // only queued, and never entered
+      states.allowAllTransitions = false;
+      for (State to = None; to <= Kick; to = State(int(to) + 1)) {
+        auto in = [&](const std::vector<State>& list) { return std::ranges::count(list, to) > 0; };
+        EXPECT_EQ(states.CanSetNewStateTo(to),
+                  in(row.others) || (row.allowsSkills && in(skills)) || (row.alive && in(always)))
+            << rt::EnumName(from) << " -> " << rt::EnumName(to);
+      }
+    }
+}
+
+}  // namespace hero_test

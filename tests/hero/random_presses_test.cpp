@@ -1,0 +1,50 @@
+#include "hero_kit.h"
+
+namespace hero_test {
+
+using RandomPresses = HeroTest;
+
+// The long form:  SECONDS_OF_PLAY=600 SEED=2 test_hero --gtest_filter='RandomPresses*'
+TEST_F(RandomPresses, LeaveFourCouchHeroesInTheLevelAndAbleToWalk) {
+  auto setting = [](const char* name, int otherwise) {
+    return std::getenv(name) ? std::atoi(std::getenv(name)) : otherwise;
+  };
+  seed = std::uint32_t(setting("SEED", 1));
+  std::vector<Player*> players = PlayOnCouch(Meadow({"c,x,B,t", ",@,k,@,", "b,,d,,w", ",@,a,@~", "T,,,S~~"}), 4);
+
+  const SkillType skills[] = {SkillType::RoundAttack,    SkillType::Speed,         SkillType::Ghosts,
+                              SkillType::LightingAttack, SkillType::UnleashHounds, SkillType::Freeze,
+                              SkillType::PowerUpHeal};
+  const char* things[] = {"item_bomb", "item_defense_barricade", "item_potion_speed", "item_apple"};
+  for (std::uint32_t i = 0; i < 4; ++i) {
+    Give(*players[i], "weapon_shovel");
+    Give(*players[i], things[i], 12);
+    Learn(*players[i], skills[(seed + i) % std::size(skills)]);
+    players[i]->PressAtRandom(seed * 4 + i);
+  }
+
+  for (int second = 0, end = setting("SECONDS_OF_PLAY", 20); second < end; ++second) {
+    for (Player* player : players) {
+      // The first can't die, so that the game goes on.
+      if (player == players[0]) player->hero().SetHealth(1e9f);
+      if (App::game()->GetHeroData(player->heroID())->deathShown) App::game()->ResurrectHero(player->heroID());
+      Vec3 at = player->position();
+      ASSERT_TRUE(rt::Bounds::MinMax({1, -1.5f, 1}, {17, 2, 13}).Contains(at))
+          << at.x << " " << at.y << " " << at.z << " after " << second;
+    }
+    Wait(1);
+  }
+
+  machine().Picture("end");
+  for (Player* player : players) player->Rest();
+  for (Player* player : players) {
+    if (!player->hero().alive()) continue;
+    if (StateOf(*player) == State::PushPull) player->Tap(ControlType::Action);
+    player->Steer({1, 0});
+    Until(
+        "it walks", [&] { return StateOf(*player) == State::Move || !player->hero().alive(); }, 2);
+    EXPECT_EQ(App::game()->IsInHand(player->heroID()), HeroOf(*player).carrying());
+  }
+}
+
+}  // namespace hero_test

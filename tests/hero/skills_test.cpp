@@ -1,0 +1,114 @@
+#include "hero_kit.h"
+
+namespace hero_test {
+
+using Skills = HeroTest;
+using enum gameitem::HeroKinds::SkillType;
+
+struct SkillCase {
+  SkillType skill;
+  TQEventType sign;  // that it has worked
+  rt::NameHash animation = AnimationType::castAura;
+};
+
+class EachSkill : public HeroTest, public testing::WithParamInterface<SkillCase> {};
+
+TEST_P(EachSkill, PlaysItsClipWorksAndEnds) {
+  const auto [skill, sign, animation] = GetParam();
+  Player& player = PlayArmed({",,,,,", ",@,d,", ",,,,,"}, std::array{Hands::Keyboard, Hands::Gamepad}[int(skill) % 2]);
+  Learn(player, skill);
+  player.Run({1, 0}, 0.65f);
+  std::size_t before = machine().eventCount();
+  player.Tap(ControlType::Skill1);
+  EXPECT_EQ(HeroOf(player).parts().animation.tag(), animation);
+  EXPECT_GE(Shown("HeroSkill_" + rt::EnumName(skill)), 1);
+  Wait(0.35f);
+  machine().Picture("cast");
+
+  Until(
+      "its work", [&] { return machine().Heard(sign, {}, before) > 0; }, 6);
+  Wait(1);
+  EXPECT_EQ(StateOf(player), State::Idle);
+  player.Tap(ControlType::Skill1);
+  EXPECT_EQ(StateOf(player), State::Idle);  // it has to cool down
+}
+
+INSTANTIATE_TEST_SUITE_P(, EachSkill,
+                         testing::ValuesIn(std::vector<SkillCase>{
+                             {PowerAttack, TQEventType::S2S_Damaged, AnimationType::attackPower},
+                             {FireAttack, TQEventType::S2S_Damaged, AnimationType::attackPower},
+                             {RoundAttack, TQEventType::S2S_Damaged, AnimationType::attackRound},
+                             {LightingAttack, TQEventType::S2S_Damaged},
+                             {TornadoAttack, TQEventType::S2S_Damaged},
+                             {PoisonAttack, TQEventType::S2S_Damaged},
+                             {Ghosts, TQEventType::S2S_Damaged},
+                             {Freeze, TQEventType::A2A_Freeze},
+                             {Aura, TQEventType::S2S_HeroSkillUsed},
+                             {Speed, TQEventType::S2S_HeroSkillUsed},
+                             {Invisible, TQEventType::S2S_HeroSkillUsed},
+                             {UnleashHounds, TQEventType::M2A_CustomEvent},
+                             {Duplicate, TQEventType::M2A_CustomEvent},
+                             {PowerUpArmor, TQEventType::A2A_PowerUpArea},
+                             {PowerUpDamage, TQEventType::A2A_PowerUpArea},
+                             {PowerUpHeal, TQEventType::A2A_PowerUpArea}}),
+                         [](const auto& row) { return rt::EnumName(row.param.skill); });
+
+TEST_F(Skills, OneThatCannotBeginKeepsItsCooldown) {
+  Player& player = Play(Meadow({"@,k"}));
+  Learn(player, Aura);
+  auto tryIt = [&] {
+    player.Tap(ControlType::Skill1);
+    return player.hero().GetSkill(Aura)->onCooldown();
+  };
+  EXPECT_FALSE(tryIt()) << "unarmed";
+  Give(player, "weapon_shovel");
+  HeroOf(player).Taken();
+  EXPECT_FALSE(tryIt()) << "taken";
+  HeroOf(player).Idle();
+  player.Use("k");
+  Frames(3);
+  EXPECT_FALSE(tryIt()) << "carrying";
+  player.Tap(ControlType::Action);
+  EXPECT_TRUE(tryIt());
+
+  Wait(player.hero().GetSkill(Aura)->duration() - 0.5f);
+  EXPECT_EQ(Shown("HeroSkill_Aura"), 1);
+  Wait(1);
+  EXPECT_EQ(Shown("HeroSkill_Aura"), 0);
+}
+
+TEST_F(Skills, ThePressAfterASkillCountsThoughTheButtonWasLetGoInIt) {
+  Player& player = PlayArmed({"@,,"});
+  Learn(player, Aura);
+  player.Hold(ControlType::Action);
+  Frames(2);
+  player.Tap(ControlType::Skill1);
+  player.Release(ControlType::Action);
+  Wait(1);
+  player.Tap(ControlType::Action);
+  EXPECT_EQ(StateOf(player), State::Attack);
+}
+
+TEST_P(HeroWithEachDevice, DrinksAPotionUnlessDisturbed) {
+  Player& player = PlayArmed({"@,,"}, GetParam());
+  Give(player, "item_potion_heroic");
+  player.Tap(ControlType::QuickPanel1);
+  Frames(2);
+  ASSERT_EQ(StateOf(player), State::UsePotion);
+  HeroOf(player).Gesture("waving");
+  Wait(2);
+  EXPECT_EQ(player.Has("item_potion_heroic"), 1);
+
+  player.Tap(ControlType::QuickPanel1);
+  Wait(0.7f);
+  machine().Picture("drunk");
+  EXPECT_EQ(player.Has("item_potion_heroic"), 0);
+  EXPECT_EQ(std::vector({Shown("_Attack"), Shown("_Defence"), Shown("_Speed"), Shown("_Healing")}),
+            std::vector({1, 1, 1, 0}));
+  EXPECT_EQ(Shown("HeroSkill_Speed"), 1);
+
+  Hit(player, 1e6f);
+  EXPECT_EQ(Shown("HeroSkill_Speed") + Shown("BuffsSign"), 0);
+}
+
+}  // namespace hero_test
