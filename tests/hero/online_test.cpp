@@ -1,0 +1,126 @@
+#include "engine/components/trigger_actions.h"
+#include "hero_kit.h"
+
+namespace hero_test {
+
+// The test runs as the master; `guest` has joined.
+class Online : public HeroTest {
+ protected:
+  Player& Begin(std::vector<std::string> rows, std::string_view more = {}) {
+    std::vector<Player*> players = PlayOnline(Meadow(std::move(rows), more), 2);
+    host = players[0];
+    players[1]->fightsOnTheWay = false;
+    Give(*players[1], "weapon_shovel");
+    return *players[1];
+  }
+
+  Player* host = nullptr;
+};
+
+TEST_F(Online, APartnerShowsWhatItsPlayerDoes) {
+  Player& guest = Begin({"@,,,", "@,,,"});
+  Hero& copy = HeroOf(guest);
+  EXPECT_FALSE(copy.owned() || copy._PickTriggerActions->running() || copy._MeleeTriggerActions->running());
+  guest.Run({1, 0}, 1);
+  Wait(0.5f);
+  EXPECT_LT(rt::Distance(copy.transform().position(), guest.position()), 0.2f);
+
+  guest.Tap(ControlType::Dig);
+  Wait(0.5f);
+  EXPECT_EQ(copy.parts().animation.tag(), AnimationType::dig);
+  EXPECT_TRUE(copy._DigShovelPoint->child(0).object().activeSelf());
+
+  guest.Tap(ControlType::Map);
+  Wait(0.5f);
+  machine().Picture("on_map");
+  EXPECT_EQ(Shown("HeroSocialSign"), 1);
+  guest.Tap(ControlType::Map);
+  Wait(0.8f);
+  EXPECT_EQ(Shown("HeroSocialSign"), 0);
+
+  Hit(guest, 1e6f);
+  Until(
+      "its death is shown", [&] { return machine().Heard(TQEventType::S2S_DeathShown, guest.heroID()) == 1; }, 6);
+}
+
+TEST_F(Online, NobodySpeaksForAnothersHero) {
+  Player& guest = Begin({"@,,,", "@,,,"});
+  std::string hostID = host->heroID();
+  Vec3 from = host->position();
+  guest.Do([&] {
+    TQEvents::SendA2A_Social(hostID, {.gesture = "sitting", .emoji = "sad"});
+    TQEvents::SendA2A_Social(hostID, {.kicked = 91, .kicker = hostID});
+  });
+  Wait(0.6f);
+  EXPECT_EQ(StateOf(*host), State::Idle);
+  EXPECT_EQ(Shown("HeroSocialSign"), 0);
+  EXPECT_LT(rt::Distance(host->position(), from), 0.01f);
+
+  guest.Do([&] { TQEvents::SendA2A_Social(hostID, {.kicked = 91, .kicker = guest.heroID()}); });
+  Wait(0.6f);
+  EXPECT_NEAR(host->position().x - from.x, 2, 0.1f);
+}
+
+TEST_F(Online, TheMasterMakesAGuestsPetsOnce) {
+  Player& guest = Begin({"@,,,", "@,,,"});
+  Learn(guest, SkillType::UnleashHounds);
+  Wait(0.5f);
+  guest.Tap(ControlType::Skill1);
+  guest.Do([&] { TQEvents::SendA2A_HeroSkillUsed(guest.heroID(), SkillType::UnleashHounds); });
+  Wait(0.5f);
+  auto pets = [] {
+    return std::ranges::count(App::game()->location()->GetAllLocationObjects(), location::BehaviorType::Pet,
+                              &location::LocationObject::behaviorType);
+  };
+  EXPECT_EQ(pets(), 2);
+  EXPECT_EQ(guest.Do(pets), 2);
+}
+
+TEST_F(Online, APotionOfSpeedShowsOnceOnEveryPeer) {
+  Player& guest = Begin({"@,,,", "@,,,"});
+  Give(guest, "item_potion_speed");
+  guest.Tap(ControlType::QuickPanel1);
+  Wait(1.5f);
+  EXPECT_EQ(Shown("_Speed"), 1);
+  EXPECT_EQ(Shown("HeroSkill_Speed"), 1);
+  EXPECT_EQ(guest.Do([] { return Shown("HeroSkill_Speed"); }), 1);
+}
+
+TEST_F(Online, AGuestPushesAndCarriesOverASlowLine) {
+  Player& guest = Begin({"@,,k,,,", "@,b,,,,"});
+  line(1).delay = 0.15;
+  Vec3 start = guest.PlaceOf("b");
+  guest.WalkTo(start - Vec3{1.5f, 0, 0}, 0.2f);
+  guest.Use("b");
+  Wait(0.5f);
+  guest.Run({1, 0}, 2);
+  Wait(1);
+  EXPECT_EQ(StateOf(guest), State::PushPull);
+  EXPECT_GT(host->PlaceOf("b").x - start.x, 2.5f);
+  guest.Tap(ControlType::Action);
+  Wait(1);
+  EXPECT_EQ(HeroOf(guest).state(), State::Idle);
+
+  guest.Use("k");
+  Wait(1);
+  EXPECT_TRUE(HeroOf(guest).carrying());
+  guest.Run({1, 0}, 1);
+  guest.Tap(ControlType::Action);
+  Wait(2);
+  EXPECT_FALSE(HeroOf(guest).carrying());
+  EXPECT_LT(rt::Distance(host->PlaceOf("k"), guest.PlaceOf("k")), 0.2f);
+}
+
+TEST_F(Online, APickShowsAtOnceAndComesBackWhenItIsRefused) {
+  Player& guest = Begin({"@,,,,,", "@,,,,,"},
+                        R"(, "objects": [{"id": "hammer", "lies": "item_quest_smithhammer", "position": [9, 0, 3]}])");
+  App::game()->AddQuestItem("item_quest_smithhammer");  // the party has one already
+  line(1).delay = 0.3;
+  auto lies = [&] { return guest.Do([] { return GameItemObject::GetByLOID("hammer") != nullptr; }); };
+  guest.WalkTo(guest.PlaceOf("hammer"));
+  EXPECT_FALSE(lies());
+  Until("it is back", lies, 2);
+  for (int i = 0; i < 60; ++i, Frames()) ASSERT_TRUE(lies());
+}
+
+}  // namespace hero_test
