@@ -118,21 +118,21 @@ TEST_F(Interaction, WhatIsCarriedOutlivesAHeroWhoLeaves) {
 
 TEST_P(HeroWithEachDevice, PushesAndPullsABlock) {
   Player& player = PlayArmed({",,,,,", "@,b,,", ",,,,,"}, GetParam());
-  Vec3 start = player.PlaceOf("b");
+  Vec3 start = Where("b");
   player.Use("b");
   Frames(3);
   ASSERT_EQ(StateOf(player), State::PushPull);
 
   player.Run({1, 0}, 1);
   machine().Picture("pushing");
-  EXPECT_NEAR(player.PlaceOf("b").x - start.x, 1.5f, 0.3f);
+  EXPECT_NEAR(Where("b").x - start.x, 1.5f, 0.3f);
   player.Steer({-1, 0});
   Wait(2);
   EXPECT_EQ(HeroOf(player).parts().animation.tag(), AnimationType::runPull);
   player.Steer({});
   Frames(3);
-  EXPECT_NEAR(player.PlaceOf("b").x - start.x, -1.6f, 0.4f);
-  EXPECT_NEAR(player.PlaceOf("b").z, start.z, 0.1f);
+  EXPECT_NEAR(Where("b").x - start.x, -1.6f, 0.4f);
+  EXPECT_NEAR(Where("b").z, start.z, 0.1f);
 
   player.Tap(ControlType::Action);
   Frames(3);

@@ -43,6 +43,10 @@ State HeroTest::StateOf(const Player& player) {
   return player.Do([&] { return HeroOf(player).state(); });
 }
 
+Vec3 HeroTest::Where(std::string_view loid) {
+  return GameItemObject::GetByLOID(loid)->transform().position();
+}
+
 float HeroTest::HealthOf(std::string_view loid) {
   return GameItemObject::GetByLOID(loid)->sceneTarget().target()->health();
 }
@@ -67,6 +71,8 @@ void HeroTest::Give(Player& player, std::string_view itemID, int amount) {
 
 void HeroTest::Learn(Player& player, SkillType skill) {
   player.Do([&] {
+    while (player.hero().level() < player.hero().GetSkill(skill)->heroLevel())
+      player.hero().AddExperience(player.hero().GetNextLevelExperience());
     ASSERT_TRUE(player.hero().UpgradeSkill(skill));
     ASSERT_TRUE(player.hero().SetQuickSkill(skill, 0));
   });

@@ -33,6 +33,7 @@ class HeroTest : public kit::PlayTest {
 
   static Hero& HeroOf(const Player& player);
   static State StateOf(const Player& player);
+  static Vec3 Where(std::string_view loid);  // in the scene
   static float HealthOf(std::string_view loid);
   static int Shown(std::string_view name);  // how many active objects of the scene are named so
 

@@ -96,7 +96,7 @@ TEST_F(Online, AGuestPushesAndCarriesOverASlowLine) {
   guest.Run({1, 0}, 2);
   Wait(1);
   EXPECT_EQ(StateOf(guest), State::PushPull);
-  EXPECT_GT(host->PlaceOf("b").x - start.x, 2.5f);
+  EXPECT_GT(Where("b").x - start.x, 2.5f);
   guest.Tap(ControlType::Action);
   Wait(1);
   EXPECT_EQ(HeroOf(guest).state(), State::Idle);
