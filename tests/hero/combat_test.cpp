@@ -12,6 +12,8 @@ using Combat = HeroTest;
 TEST_P(HeroWithEachDevice, SmashesACrate) {
   Player& player = PlayArmed({"@,,x"}, GetParam());
   player.Attack("x", 15);
+  Wait(0.2f);
+  EXPECT_FALSE(GameItemObject::GetByLOID("x"));
   Until(
       "rest", [&] { return HeroOf(player).stay(); }, 2);
 }
@@ -159,9 +161,13 @@ TEST_F(Combat, DiesIsMournedAndRises) {
 TEST_F(Combat, KicksAFriendWhoDoesNotBlock) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,", ",@,@,,", ",,,,,,"}), 2);
   Player &kicker = *players[0], &kicked = *players[1];
+  TQEvents::SendM2A_Transform(kicked.heroID(), game::Transformation(kicker.position() + Vec3{2, 0, 0}, {}));
+  Frames(3);
   auto kick = [&] {
-    kicker.WalkTo(kicked.position() - rt::kRight, 0.2f);
-    kicker.Run({1, 0}, 0.1f);
+    kicker.Steer({1, 0});
+    Until(
+        "they meet", [&] { return rt::Distance(kicker.position(), kicked.position()) < 1.1f; }, 2);
+    kicker.Steer({});
     Frames(2);
     Vec3 from = kicked.position();
     kicker.Tap(ControlType::Action);

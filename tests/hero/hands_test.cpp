@@ -32,8 +32,11 @@ TEST_F(Interaction, SaysWhatIsNeeded) {
 TEST_F(Interaction, AWellHealsUntilItWalksAway) {
   Player& player = PlayArmed({"@,w"});
   player.hero().SetHealth(10);
-  player.Approach("w");
+  player.Steer({1, 0});
+  Wait(1);
   player.Tap(ControlType::Action);
+  Wait(0.1f);
+  player.Steer({});  // a little late, as people do
   Wait(1.5f);
   machine().Picture("well");
   EXPECT_GT(player.hero().health(), 20);
@@ -98,6 +101,7 @@ TEST_F(Interaction, ABombThatGoesOffInTheHandsFreesThem) {
   player.Tap(ControlType::QuickPanel1);
   Until(
       "the bomb", [&] { return HeroOf(player).carrying(); }, 1);
+  TQEvents::SendA2A_Hit({}, {App::game()->InHand(player.heroID()), DamageType::Fire, 10});
   Until(
       "the bang", [&] { return !HeroOf(player).carrying(); }, 5);
   Wait(1);
@@ -179,11 +183,12 @@ TEST_F(Building, NeedsRoomWhichABrokenCrateMakes) {
   EXPECT_EQ(Shown("_PlaceChecker"), 0);
 }
 
-TEST_F(Building, WhatFindsNoRoomReturnsAtDeath) {
+TEST_F(Building, WhatFindsNoRoomReturnsAfterDeath) {
   Player& player = Blocked();
   Hit(player, 1e6f);
-  Frames(3);
   EXPECT_FALSE(HeroOf(player).carrying());
+  App::game()->ResurrectHero(player.heroID());
+  Frames(3);
   EXPECT_EQ(player.Has("item_defense_barricade"), 1);
 }
 

@@ -229,6 +229,7 @@ static bool SetsOut(HeroParts& parts) {
 void Hero::MoveTo(rt::Vec2 direction) {
   if (state() == State::PushPull) m_parts->labour.Steer(OnGround(direction));
   else if (state() == State::Block) m_parts->combat.Block_MoveAlong(OnGround(direction));
+  else if (m_parts->interactions.reaching()) return;
   else if (SetsOut(*m_parts)) m_parts->movement.MoveAlong(OnGround(direction));
 }
 

@@ -75,7 +75,7 @@ bool HeroHands::DropCarriedItem() {
 }
 
 void HeroHands::GiveBack() {
-  if (m_model) Release();
+  if (m_model) Empty();
   else DropCarriedItem();
 }
 

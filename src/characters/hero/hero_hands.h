@@ -18,7 +18,7 @@ class HeroHands : public HeroPart {
 
   bool carrying() const { return m_carried || m_model; }
   bool DropCarriedItem();  // false: there is no room for it
-  void GiveBack();         // lets go in any case: what has not been put down returns to the backpack
+  void GiveBack();         // lets go in any case: the model returns what wasn't put down when the hero leaves or rises
 
   void Taken();  // the hero itself, by another
 

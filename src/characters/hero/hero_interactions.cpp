@@ -27,6 +27,7 @@ using rt::Vec3;
 namespace {
 
 constexpr float kActionBeforeFightAngle = 60;  // a thing so nearly ahead gets the press, though there is a target
+constexpr float kReachSeconds = 0.35f;         // a little more than the clip takes to touch it
 
 HeroInteractionObject* AsHIO(GameItemObject* gio) {
   return dynamic_cast<HeroInteractionObject*>(gio);
@@ -193,7 +194,7 @@ void HeroInteractions::Action(GameItemObject* gio) {
   } else if (auto* fellow = dynamic_cast<Hero*>(gio); fellow && HeroCombat::friendlyKick()) {
     if (m_parts.combat.CanKick(*fellow)) m_parts.combat.Kick(*fellow);
   } else {
-    m_parts.states.SetState(State::Action, ActionParams{gio, gio->loid()});
+    m_parts.states.SetState(State::Action, ActionParams{gio, gio->loid(), m_parts.movement.steered()});
   }
 }
 
@@ -219,6 +220,11 @@ void HeroInteractions::Action_Update(float, ActionParams& p) {
 void HeroInteractions::Action_Leave(ActionParams& p) {
   if (p.onAction) TQEvents::SendA2M_StopInteraction(loid(), p.loid);
   m_parts.look.ShowWeapon(true);
+}
+
+bool HeroInteractions::reaching() const {
+  auto* p = m_parts.states.GetCurrentStateParam<ActionParams>(State::Action);
+  return p && p->onTheRun && m_parts.states.stateTime() < kReachSeconds;
 }
 
 void HeroInteractions::OnActionMoment() {

@@ -26,6 +26,7 @@ class HeroInteractions : public HeroPart {
   void DoAction(GameItemObject& gio);
   void Action(GameItemObject* gio);
   bool IsActingOn(const GameItemObject& gio) const;
+  bool reaching() const;  // it has only just begun, on the run: the stick gets a moment to be let go
   void OnActionMoment();  // of the clip
 
   // --- the master's answers
@@ -38,7 +39,8 @@ class HeroInteractions : public HeroPart {
  private:
   struct ActionParams {
     rt::Ref<GameItemObject> obj;
-    std::string loid;       // it may be gone by the end
+    std::string loid;  // it may be gone by the end
+    bool onTheRun = false;
     bool doAction = false;  // the clip has come to the moment
     bool onAction = false;  // the request has gone out, or was refused
   };

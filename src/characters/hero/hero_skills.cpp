@@ -74,10 +74,11 @@ void HeroSkills::OnHeroSkillUsed(const game::ev::A2A_HeroSkillUsed& e) {
   if (m_parts.owned || !IsFromOwner(e, loid())) return;
   m_parts.item->UseSkill(e.data());
 
-  // The cooldown is counted with some slack: the last word of it may have been longer on its way than this one.
+  // This copy of the hero doesn't know what it has learned since it joined, so only the cooldown holds the pets back.
+  // It has some slack: the last use may have been longer on its way than this one.
   auto skill = m_parts.item->GetSkill(e.data());
   double now = vald::GameTime::gameTime();
-  if (!skill || !skill->hasSkill() || !m_hero.alive() || now < m_petsDue[e.data()]) return;
+  if (!skill || !m_hero.alive() || now < m_petsDue[e.data()]) return;
   m_petsDue[e.data()] = now + skill->cooldownDuration() * 0.75;
   CreatePets(e.data());
 }
