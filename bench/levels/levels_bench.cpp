@@ -1,0 +1,181 @@
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+#include "allocations.h"
+#include "app/data_folder.h"
+#include "app/game_state.h"
+#include "characters/creatures/auto_behavior_tree.h"
+#include "characters/creatures/enemy_bt.h"
+#include "characters/creatures/new_creatures.h"
+#include "game/game.h"
+#include "input/game_input.h"
+#include "levels/gameplay/gameplay.h"
+#include "levels/level_base.h"
+#include "runtime/core/clock.h"
+#include "runtime/core/peer.h"
+#include "runtime/nav/navigation.h"
+#include "runtime/render/graphics.h"
+#include "shell/game_starts.h"
+
+using namespace rpg;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+constexpr float kFrame = 1 / 60.0f;
+
+double MillisecondsOf(auto action) {
+  const auto start = Clock::now();
+  action();
+  return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+}
+
+// A wood of 500 trees and stones round a clearing. With `walled` the heroes stand behind a bank.
+std::string CrowdedPlan(bool walled) {
+  constexpr int kSide = 44;
+  std::string rows;
+  for (int row = 0, things = 0; row < kSide; ++row) {
+    rows += row ? ", \"" : "\"";
+    for (int column = 0; column < kSide; ++column) {
+      const int out = std::max(std::abs(row - kSide / 2), std::abs(column - kSide / 2));
+      const bool edge = row % (kSide - 1) == 0 || column % (kSide - 1) == 0;
+      const bool thing = !edge && out > 7 && (row + column) % 3 == 0 && things++ < 500;
+      rows += edge || (walled && out == 2) ? '#' : out == 0 ? '@' : thing ? "TS"[row % 2] : ',';
+    }
+    rows += '"';
+  }
+  return fmt::format(R"({{"theme": "Themes/wood", "rows": [{}]}})", rows);
+}
+
+// The game in its main menu, on an empty data folder. The crowded wood takes the place of the woods.
+struct Started {
+  rt::Peer peer;
+  rt::Peer::Scope running{peer};
+  DataFolder folder{{}, true};
+  rt::World& world = rt::World::current();
+
+  explicit Started(const std::string& plan = {}) {
+    rt::LogSink::SetQuiet(true);
+    rt::SeedRandom(1);
+    if (!plan.empty()) {
+      rt::Resources::AddFile("Locations/level_woods.plan.json", plan);
+      rt::Resources::AddFile("Locations/level_woods.script", "# Nothing happens here.\n");
+    }
+    world.LoadScene("startup");
+    while (!App::isInMainMenu() || App::loadingShown()) world.Frame(0.1f);
+  }
+
+  void Begin(int heroes) {
+    std::vector<App::CouchPlayer> players;
+    for (int i = 0; i < heroes; ++i) players.push_back({i, GameInput::counchPlayerInputs()[std::size_t(i)]});
+    heroes == 1 ? App::StartSingle(0, {}, {}, "level_woods") : App::StartCouch(0, players, {}, "level_woods");
+  }
+
+  void Enter(int heroes) {
+    Begin(heroes);
+    while (App::state() != App::State::Game || App::loadingShown()) world.Frame(0.1f);
+  }
+
+  // On rings round the heroes, whom they know of. Nobody dies.
+  void Besiege(int creatures, float radius) {
+    const char* kinds[] = {"enemy_wolf", "enemy_skeleton", "enemy_imp", "enemy_wolf", "enemy_spitter"};
+    const rt::Vec3 middle = App::game()->GetHeroTransform(App::game()->firstHeroID())->position.asVector();
+    for (int i = 0; i < creatures; ++i) {
+      rt::Vec3 place = middle + rt::Quat::Euler(0, float(i) * 47, 0) * rt::kForward * (radius + float(i % 4));
+      if (rt::NavHit hit; rt::Navigation::Sample(place, 6, rt::kAllNavAreas, hit)) place = hit.position;
+      gameobject::AddCreature(kinds[i % 5], {place, {}});
+    }
+    for (int frame = 0; frame < 300; ++frame) {
+      Frame();
+      if (frame != 3) continue;
+      for (auto* creature : world.All<gameobject::Enemy_BT>()) {
+        creature->forceUpdate = true;
+        creature->SetTargetDetectorRadius(14);
+        creature->runner()->UpdateBehaviorExecution();
+      }
+    }
+  }
+
+  void Frame() {
+    for (const auto& hero : App::game()->heroes()) hero->SetHealth(1e6f);
+    world.Frame(kFrame);
+  }
+};
+
+// Promise: with 4 heroes, 60 fighting creatures and 500 location objects a frame without drawing takes under 2 ms, and
+// never over 8; also when no hero can be reached.
+void LevelFrame(benchmark::State& state, int creatures, bool walled) {
+  Started game(CrowdedPlan(walled));
+  game.Enter(4);
+  game.Besiege(creatures, walled ? 6.5f : 3);
+  double worst = 0;
+  for (auto _ : state) worst = std::max(worst, MillisecondsOf([&] { game.Frame(); }));
+  state.counters["worst_ms"] = worst;
+  state.counters["hunting"] = double(std::ranges::count_if(game.world.All<gameobject::Enemy_BT>(),
+                                                           [](auto* creature) { return creature->target().alive(); }));
+}
+BENCHMARK_CAPTURE(LevelFrame, Empty, 0, false)->Iterations(1200)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(LevelFrame, Fight, 60, false)->Iterations(1200)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(LevelFrame, OutOfReach, 60, true)->Iterations(1200)->Unit(benchmark::kMillisecond);
+
+// Promise: it allocates nothing while nothing happens.
+void ControllerFrame(benchmark::State& state) {
+  Started game(CrowdedPlan(false));
+  game.Enter(4);
+  game.Besiege(0, 0);
+  const std::size_t before = allocationCount();
+  for (auto _ : state) App::gameParams()->game->ManualUpdate(kFrame);
+  state.counters["allocations"] = double(allocationCount() - before) / double(state.iterations());
+}
+BENCHMARK(ControllerFrame)->Unit(benchmark::kMicrosecond);
+
+// Promise: 500 objects are loaded, bound and ready in under 0.3 s: from the end of the clean-up, the plan's making
+// included.
+void LoadLocation(benchmark::State& state) {
+  for (auto _ : state) {
+    Started game(CrowdedPlan(false));
+    rt::NavMesh::SetExact(true);
+    game.Begin(1);
+    while (App::state() != App::State::LoadScene) game.world.Frame(0.1f);
+    state.SetIterationTime(MillisecondsOf([&] {
+                             while (!App::gameParams() || !App::gameParams()->level->ready()) game.world.Frame(0.1f);
+                           }) /
+                           1000);
+  }
+}
+BENCHMARK(LoadLocation)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+
+// Promise: a bake holds up no frame for more than 2 ms. "longest_ms" is a whole frame; LevelFrame/Empty is one without.
+void FramesOfABake(benchmark::State& state) {
+  Started game(CrowdedPlan(false));
+  game.Enter(4);
+  game.Besiege(0, 0);
+  LevelBase& level = *App::gameParams()->level;
+  double longest = 0;
+  for (auto _ : state) {
+    level.UpdateNavMeshAsync();
+    do longest = std::max(longest, MillisecondsOf([&] { game.Frame(); }));
+    while (level.onRebakeNavmesh());
+  }
+  state.counters["longest_ms"] = longest;
+}
+BENCHMARK(FramesOfABake)->Iterations(5)->Unit(benchmark::kMillisecond);
+
+// Promise: without a graphics card, on 8 cores, a fight in the woods with its HUD is drawn 30 times a second at
+// 1280x720.
+void FightInTheWoods(benchmark::State& state, bool lightWay) {
+  Started game;
+  game.Enter(1);
+  game.Besiege(6, 2);
+  if (!rt::Graphics::Open({.vsync = false, .lightWay = lightWay, .offscreen = true}))
+    return state.SkipWithError("no driver");
+  for (int frame = 0; frame < 10; ++frame) game.Frame();
+  for (auto _ : state) game.Frame();
+  state.counters["pictures"] = benchmark::Counter(double(state.iterations()), benchmark::Counter::kIsRate);
+  state.counters["triangles"] = rt::Graphics::counts().triangles;
+}
+BENCHMARK_CAPTURE(FightInTheWoods, Light, true)->Iterations(90)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(FightInTheWoods, Full, false)->Iterations(30)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace
