@@ -153,19 +153,23 @@ class RandomPresses : public HudTest, public testing::WithParamInterface<int> {}
 // RANDOM_SECONDS=600 for a long run.
 TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
   std::string yard = Yard("chat:\n  mutter npc_smith: Fine weather.\n");
-  auto players = GetParam() == 1 ? std::vector{&Play(yard)} : PlayOnCouch(yard, GetParam());
-  std::vector<ControlType> buttons{Action, Action, Action, Pause, Cancel, Submit, Inventory, Map};
-  for (Player* player : players) player->PressAtRandom(++seed, buttons);
-  buttons.insert(buttons.end(), {Character, Journal, Quests, SocialMenu, SocialMenu2, DialogAnswer1});
-  players[0]->PressAtRandom(++seed, buttons);  // who has the keyboard
+  std::vector<Player*> players;
+  auto begin = [&] {
+    players = GetParam() == 1 ? std::vector{&Play(yard)} : PlayOnCouch(yard, GetParam());
+    std::vector<ControlType> buttons{Action, Action, Action, Pause, Cancel, Submit, Inventory, Map};
+    for (Player* player : players) player->PressAtRandom(++seed, buttons);
+    buttons.insert(buttons.end(), {Character, Journal, Quests, SocialMenu, SocialMenu2, DialogAnswer1});
+    players[0]->PressAtRandom(++seed, buttons);  // who has the keyboard
+  };
+  begin();
   const char* seconds = std::getenv("RANDOM_SECONDS");
   std::set<std::string> seen;
   for (int frame = 0; frame < (seconds ? std::atoi(seconds) : 20) / kFrame; ++frame) {
     Frames();
     if (App::state() != App::State::Game || game().currentLocationID() != yard) {
-      UntilShown();
-      App::LoadLevel(yard);
-      UntilShown();
+      for (Player* player : players) player->Rest();
+      Restart(machine());
+      begin();
     }
     seen.insert(top());
     bool held = !top().empty() || hud().state() == HUD::State::Dialog;
