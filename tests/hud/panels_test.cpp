@@ -150,6 +150,24 @@ TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
   }
 }
 
+TEST_F(Panels, APromptShowsHowTheWorkGoesAndWhatItNeeds) {
+  Player& player = Play(Yard());
+  Give(player, "item_torch", 1);
+  player.Approach("torch");
+  EXPECT_FALSE(player.Sees("_OnActionObject") || player.Sees("_ItemIcon"));
+  player.Hold(Action);
+  Until(
+      "the timer", [&] { return player.Sees("_OnActionObject"); }, 2);
+  Wait(0.2f);
+  machine().Picture("timer");
+  ASSERT_TRUE(player.Sees("_ItemIcon"));
+  EXPECT_TRUE(UiDriver::Find("_ItemIcon")->Get<rt::Image>()->_Sprite);
+  float done = UiDriver::Find("_OnActionObject/Filling")->Get<rt::Image>()->_Amount;
+  EXPECT_TRUE(done > 0 && done < 1) << done;
+  Wait(1);
+  EXPECT_FALSE(player.Sees("_OnActionObject") || player.Sees("_ItemIcon"));
+}
+
 TEST_F(Panels, StayAwayUntilTheFirstWeaponIsFound) {
   Place(R"("rows": ["######", "#@..s#", "######"], "legend": {"s": {"id": "shovel", "lies": "weapon_shovel"}})", {},
         game::Game::tutorialLocationID);

@@ -89,6 +89,7 @@ void HUD::Player::Setup(int index, std::shared_ptr<gameitem::Hero> shown,
   Show(_ScoreObject, game.currentLocationSurvival());
   Show(_ResurrectOnTorchObject, !game.currentLocationSurvival() && !game.currentLocationCitadel());
   ShowDead(false);
+  Refresh();
   object().SetActive(true);
 }
 
