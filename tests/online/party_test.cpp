@@ -1,7 +1,9 @@
 // Players who keep the rules: joining, moving, travelling and leaving.
 
 #include "data/game_item_manager.h"
+#include "engine/animation/animator_state.h"
 #include "online_test.h"
+#include "runtime/anim/animator.h"
 #include "runtime/scene/world.h"
 #include "shell/game_starts.h"
 #include "shell/saves/saves.h"
@@ -146,6 +148,50 @@ TEST_F(OnlineTest, TheMasterKnowsAJoinersBackpackAndRestSendsNothing) {
   EXPECT_EQ(known(*party[0]), 12);
   take(12);
   EXPECT_EQ(known(*party[0]), 0);
+}
+
+TEST_F(OnlineTest, OnlyItsOwnPlayerTellsAHerosAnimatorStatesAndFlags) {
+  Party party = PlayOnline(Yard(), 3);
+  std::string bob = party[1]->heroID();
+  auto animator = [&] { return Object(bob)->object().GetInChildren<rt::Animator>(); };
+  auto seenBy = [&](Player* viewer) { return viewer->Do([&] { return AnimatorState::GetStateHash(animator()); }); };
+  party[2]->Do([&] { AnimatorState::SetState(animator(), 111, true); });
+  Frames(4);
+  EXPECT_NE(seenBy(party[0]), 111);
+  party[1]->Do([&] {
+    AnimatorState::SetState(animator(), 222, true);
+    App::coop()->AgreeToExit(true);
+  });
+  party[1]->Tap(ControlType::Map);
+  Frames(4);
+  for (Player* viewer : {party[0], party[2]}) {
+    EXPECT_EQ(seenBy(viewer), 222);
+    const Coop::IPlayer* record = viewer->Do([&] { return App::coop()->GetPlayer(bob); });
+    EXPECT_TRUE(record->agreedToExit && record->onUI == OnUIType::OnMap);
+  }
+}
+
+TEST_F(OnlineTest, TheMapsEventsGoOneWayAndOnlyWhenSound) {
+  Place(R"("rows": ["###", "#@#", "###"])", {}, "level_road_encounter_trial");
+  Party party = PlayOnline(Yard(), 2);
+  std::vector<CoopEvents> heard[2];
+  for (int i = 0; i < 2; ++i)
+    party[i]->Do([&, i] {
+      Coop& coop = *App::coop();
+      coop.onMapEvent.Add(&coop, [&, i](const NetEvent& e) { heard[i].push_back(e.eventCode); });
+      coop.SendMap_GetHeroPos();
+      coop.SendMap_SetHeroPos({1, 0, 2});
+      coop.SendMap_SetFocusedLevel("uid");
+      coop.SendMap_OpenTreasure("level_road_treasure", "uid");
+      for (const char* scene : {"level_trial", "level_road_encounter_unknown", "level_road_encounter_trial"})
+        coop.SendMap_LoadEncounter(scene);
+    });
+  using enum CoopEvents;
+  App::server().SendEvent(Map_OpenTreasure, rt::Value::Box(vald::Bytes{2, 9}), NetServer::ReceiverGroup::Others);
+  Frames(4);
+  EXPECT_EQ(heard[0], std::vector{Map_GetHeroPos});
+  EXPECT_EQ(heard[1], (std::vector{Map_SetHeroPos, Map_SetFocusedLevel, Map_OpenTreasure, Map_LoadEncounter}));
+  EXPECT_EQ(TakeErrors().size(), 3u);
 }
 
 TEST_F(OnlineTest, WhoJoinsDuringATalkHearsItAndATalkerWhoIsCutOffEndsIt) {
