@@ -155,12 +155,13 @@ TEST_F(Panels, APromptShowsHowTheWorkGoesAndWhatItNeeds) {
   Give(player, "item_torch", 1);
   player.Approach("torch");
   EXPECT_FALSE(player.Sees("_OnActionObject") || player.Sees("_ItemIcon"));
-  player.Hold(Action);
+  Wait(0.3f);  // a step would break the work off
+  player.Tap(Action);
   Until(
       "the timer", [&] { return player.Sees("_OnActionObject"); }, 2);
   Wait(0.2f);
   machine().Picture("timer");
-  ASSERT_TRUE(player.Sees("_ItemIcon"));
+  ASSERT_TRUE(player.Sees("_ItemIcon")) << machine().LastEvents(8);
   EXPECT_TRUE(UiDriver::Find("_ItemIcon")->Get<rt::Image>()->_Sprite);
   float done = UiDriver::Find("_OnActionObject/Filling")->Get<rt::Image>()->_Amount;
   EXPECT_TRUE(done > 0 && done < 1) << done;

@@ -70,6 +70,7 @@ std::string PlayTest::Place(std::string_view plan, std::string_view script, std:
   bool themed = plan.find("\"theme\"") != plan.npos || plan.find("\"like\"") != plan.npos;
   AddFile(path + ".plan.json", fmt::format("{{{}{}}}", themed ? "" : R"("theme": "Themes/bare", )", plan));
   AddFile(path + ".script", script.empty() ? "# Nothing happens here.\n" : std::string(script));
+  AddFile(path + ".texts.csv", "text_id, en, de\n");  // not those of a shipped location of that name
   m_places.push_back(path);
   return std::string(id);
 }
