@@ -2,6 +2,8 @@
 #include "engine/animation/animator_state.h"
 #include "game/location/targets.h"
 #include "hero_kit.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/audio/audio_source.h"
 #include "runtime/render/trail_renderer.h"
 #include "shell/settings.h"
 
@@ -16,6 +18,35 @@ TEST_P(HeroWithEachDevice, SmashesACrate) {
   EXPECT_FALSE(GameItemObject::GetByLOID("x"));
   Until(
       "rest", [&] { return HeroOf(player).stay(); }, 2);
+}
+
+TEST_P(HeroWithEachDevice, BeatsASkeleton) {
+  Player& player = PlayArmed({",,,,,", "@,,,s", ",,,,,"}, GetParam());
+  player.Attack("s", 15);
+  EXPECT_TRUE(player.hero().alive());
+}
+
+TEST_F(Combat, ABlowShowsAndSoundsInTheFrameInWhichItLands) {
+  Player& player = PlayArmed({",,,,,", "@,,s,", ",,,,,"});
+  Wait(0.6f);
+  GameItemObject& skeleton = *GameItemObject::GetByLOID("s");
+  HeroOf(player).AttakTarget(skeleton.sceneTarget());
+  Until(
+      "the swing", [&] { return StateOf(player) == State::Attack; }, 3);
+  int frame = 0;
+  Vec3 struck;
+  for (float full = HealthOf("s"); HealthOf("s") == full; machine().Picture("swing" + std::to_string(frame))) {
+    ASSERT_LT(++frame, 10);
+    struck = skeleton.transform().position();
+    Frames();
+  }
+  EXPECT_EQ(Shown("Slash"), 1);
+  EXPECT_TRUE(HeroOf(player).parts().look.weapon()->_Trail->enabled());
+  EXPECT_TRUE(std::ranges::any_of(rt::World::current().All<rt::AudioSource>(), [](rt::AudioSource* source) {
+    return source->IsPlaying(rt::Resources::Load<rt::AudioClip>("Sounds/hit"));
+  }));
+  for (int i = 0; i < 4; ++i) Frames(), machine().Picture("then" + std::to_string(i));
+  EXPECT_GT(skeleton.transform().position().x - struck.x, 0.1f);
 }
 
 TEST_F(Combat, ChasesAndStrikesOnceAnInterval) {

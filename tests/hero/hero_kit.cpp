@@ -12,7 +12,8 @@ INSTANTIATE_TEST_SUITE_P(, HeroWithEachDevice, testing::Values(Hands::Keyboard, 
 
 HeroTest::HeroTest() {
   AddFile("Enemies/enemy_toll_keeper.object.json", R"({"name": "Dummy", "layer": "Enemy",
-    "rpg.gameobject.GameItemObject": {}, "CapsuleCollider": {"_Radius": 0.9, "_Height": 3},
+    "rpg.gameobject.GameItemObject": {},
+    "CapsuleCollider": [{"_Radius": 0.9, "_Height": 3}, {"_Radius": 0.9, "_Height": 3, "_IsTrigger": true}],
     "MeshRenderer": {"_Mesh": {"parts": [{"shape": "Capsule", "size": [1.8, 3, 1.8]}]}}})");
 }
 
@@ -24,6 +25,7 @@ std::string HeroTest::Meadow(std::vector<std::string> rows, std::string_view mor
     "k": {"id": "k", "item": "inter_powder_keg"}, "b": {"id": "b", "item": "inter_block"},
     "c": {"id": "c", "item": "inter_chest"}, "w": {"id": "w", "item": "inter_well"},
     "x": {"id": "x", "item": "hp_crate"}, "t": {"id": "t", "item": "inter_torch"},
+    "s": {"id": "s", "item": "enemy_skeleton"},
     "a": {"id": "a", "lies": "item_apple"}})" +
                std::string(more));
 }

@@ -1,4 +1,5 @@
 #include "hero_kit.h"
+#include "levels/gameplay/hero_camera.h"
 #include "runtime/anim/animator.h"
 #include "stage/lights/simple_light.h"
 
@@ -102,6 +103,15 @@ TEST_F(Movement, SinksInASwampComesOutWholeOrDrowns) {
       "drowning", [&] { return hero.state() == State::Die; }, 5);
 }
 
+TEST_F(Movement, WhoWasSavedDeepInASwampComesBackOnTopOfIt) {
+  Player& player = PlayArmed({",,~~~", "@,~~~", ",,~~~"});
+  App::game()->SetCurrentLocationSavePos(game::Transformation(player.position() + Vec3{6, -0.9f, 0}, {}));
+  App::game()->ResurrectHero(player.heroID());
+  Wait(1);
+  EXPECT_TRUE(HeroOf(player).parts().body.onSwamp());
+  EXPECT_NEAR(player.position().y, -0.1f, 0.1f);
+}
+
 TEST_F(Movement, AFallThatIsSurvivedEndsOnLanding) {
   Player& player = PlayArmed({"@,   ", ",,   ", ",,   "}, Hands::Keyboard, R"(, "grounds": {"pit": {"height": -3}},
     "objects": [{"name": "Floor", "position": [9, -3.5, 5], "BoxCollider": {"_Size": [12, 1, 12]}}])");
@@ -123,6 +133,34 @@ TEST_F(Movement, ADeepFallKills) {
       "its death", [&] { return !player.hero().alive(); }, 4);
   Wait(1);
   EXPECT_TRUE(HeroOf(player).fall());
+}
+
+TEST_F(Movement, RidesTheBlockThatItStandsOn) {
+  Player& player = PlayArmed({"@,b,,"});
+  TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(Where("b") + Vec3{0, 1.15f, 0}, {}));
+  Wait(0.5f);
+  Vec3 offset = player.position() - Where("b");
+  for (int i = 0; i < 30; ++i, Frames())
+    GameItemObject::GetByLOID("b")->transform().SetPosition(Where("b") + Vec3{0.05f, 0, 0});
+  Frames(2);
+  EXPECT_LT(rt::Distance(player.position() - Where("b"), offset), 0.15f);
+}
+
+TEST_F(Movement, AreasGiveAnEffectOnceAndTheCameraADistance) {
+  Player& player = PlayArmed({"@,,,,,"}, Hands::Keyboard, R"(, "objects": [
+    {"name": "Leaves", "position": [6, 0, 3], "layer": "TriggerHeroDetection", "BoxCollider": {"_IsTrigger": true, "_Size": [1, 2, 4]},
+     "rpg.gameobject.DecorationArea": {"_Effect": "Effects/Hero/healing"}},
+    {"name": "Vista", "position": [12, 0, 3], "layer": "TriggerHeroDetection", "BoxCollider": {"_IsTrigger": true, "_Size": 4},
+     "rpg.HeroCameraDistanceParams": {"_MinDistance": 40, "_MinDistanceMobile": 40, "_MaxDistance": 40}}])");
+  auto height = [&] { return HeroOf(player).parts().body.camera->position().y; };
+  float usual = height();
+  player.WalkTo({12, 0, 3});
+  Wait(4);
+  EXPECT_GT(height(), usual * 1.5f);
+  player.WalkTo({3, 0, 3});
+  Wait(6);
+  EXPECT_NEAR(height(), usual, 1);
+  EXPECT_EQ(Shown("Healing"), 1);
 }
 
 TEST_F(Movement, AnApproachCoversItsDistance) {

@@ -25,9 +25,7 @@ TEST_F(RandomPresses, LeaveFourCouchHeroesInTheLevelAndAbleToWalk) {
 
   for (int second = 0, end = setting("SECONDS_OF_PLAY", 20); second < end; ++second) {
     for (Player* player : players) {
-      // The first can't die, so that the game goes on.
-      if (player == players[0]) player->hero().SetHealth(1e9f);
-      if (App::game()->GetHeroData(player->heroID())->deathShown) App::game()->ResurrectHero(player->heroID());
+      if (StateOf(*player) == State::Dead) App::game()->ResurrectHero(player->heroID());
       Vec3 at = player->position();
       ASSERT_TRUE(rt::Bounds::MinMax({1, -1.5f, 1}, {17, 2, 13}).Contains(at))
           << at.x << " " << at.y << " " << at.z << " after " << second;

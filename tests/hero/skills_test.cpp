@@ -1,4 +1,5 @@
 #include "hero_kit.h"
+#include "shell/settings.h"
 
 namespace hero_test {
 
@@ -15,7 +16,10 @@ class EachSkill : public HeroTest, public testing::WithParamInterface<SkillCase>
 
 TEST_P(EachSkill, PlaysItsClipWorksAndEnds) {
   const auto [skill, sign, animation] = GetParam();
-  Player& player = PlayArmed({",,,,,", ",@,d,", ",,,,,"}, std::array{Hands::Keyboard, Hands::Gamepad}[int(skill) % 2]);
+  const std::string foe = skill == UnleashHounds || skill == Duplicate ? "s" : "d";  // pets want a real one
+  Player& player =
+      PlayArmed({",,,,,", ",@," + foe + ",", ",,,,,"}, std::array{Hands::Keyboard, Hands::Gamepad}[int(skill) % 2]);
+  App::settings().game.SetAutoAttack(false);
   Learn(player, skill);
   player.Run({1, 0}, 0.65f);
   std::size_t before = machine().eventCount();
@@ -26,7 +30,7 @@ TEST_P(EachSkill, PlaysItsClipWorksAndEnds) {
   machine().Picture("cast");
 
   Until(
-      "its work", [&] { return machine().Heard(sign, {}, before) > 0; }, 6);
+      "its work", [&] { return machine().Heard(sign, sign == TQEventType::S2S_Damaged ? foe : "", before) > 0; }, 6);
   Wait(1);
   EXPECT_EQ(StateOf(player), State::Idle);
   player.Tap(ControlType::Skill1);
@@ -46,8 +50,8 @@ INSTANTIATE_TEST_SUITE_P(, EachSkill,
                              {Aura, TQEventType::S2S_HeroSkillUsed},
                              {Speed, TQEventType::S2S_HeroSkillUsed},
                              {Invisible, TQEventType::S2S_HeroSkillUsed},
-                             {UnleashHounds, TQEventType::M2A_CustomEvent},
-                             {Duplicate, TQEventType::M2A_CustomEvent},
+                             {UnleashHounds, TQEventType::S2S_Damaged},
+                             {Duplicate, TQEventType::S2S_Damaged},
                              {PowerUpArmor, TQEventType::A2A_PowerUpArea},
                              {PowerUpDamage, TQEventType::A2A_PowerUpArea},
                              {PowerUpHeal, TQEventType::A2A_PowerUpArea}}),

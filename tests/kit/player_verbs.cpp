@@ -274,11 +274,13 @@ void Player::Use(std::string_view loid) {
            App::onUI() != OnUIType::None;
   };
   for (int tries = 0; tries < 4; ++tries) {  // a blow breaks the work off
-    Approach(target);
+    // A click walks the rest of the way. Clicks on the ground beside the thing would hit it.
+    if (m_hands == Hands::Mouse) WalkTo(target, 4);
+    else Approach(target);
     since = m_machine.eventCount();
     if (m_hands == Hands::Mouse) Click(PlaceOf(target) + Vec3{0, 0.4f, 0});
     else Tap(ControlType::Action);
-    for (float patience = 2.5f; patience > 0; patience -= PlayTest::kFrame) {
+    for (float patience = 3.5f; patience > 0; patience -= PlayTest::kFrame) {
       if (worked()) return m_test.Frames(3);
       if (auto* object = GameItemObject::GetByLOID<HeroInteractionObject>(target); object && object->onInteraction())
         patience = std::max(patience, 1.0f);

@@ -226,7 +226,7 @@ void HeroMovement::Fall_Enter() {
 
 void HeroMovement::Fall_Update(float) {
   if (position().y < -100) return m_parts.body.SetKinematic(true);
-  if (!m_hero.alive() || m_parts.body.rigidbody().velocity().y < -0.01f) return;
+  if (!m_hero.alive() || m_parts.body.rigidbody().velocity().y < -0.25f) return;  // a swamp is slower
 
   // Only landing ends a fall: no window and no blow does, so the way out is not among the transitions.
   m_parts.states.allowAllTransitions = true;
