@@ -3,7 +3,7 @@
 #include "hud_test.h"
 #include "stage/shop_params.h"
 #include "ui/hud/dialog/social_menus.h"
-#include "ui/hud/items/shop_goods.h"
+#include "ui/hud/shop/shop_goods.h"
 
 namespace hud_test {
 

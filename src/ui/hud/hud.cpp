@@ -1,4 +1,7 @@
 #include "ui/hud/hud.h"
+#include "ui/hud/items/chest_window.h"
+#include "ui/hud/items/ui_inventory.h"
+#include "ui/hud/shop/shop_window.h"
 
 #include "data/fog_of_war_data.h"
 #include "data/localization.h"
@@ -58,6 +61,7 @@ RT_DESCRIBE(rpg::ui::HUD) {
       .editor("_MobileControls", &HUD::_MobileControls)
       .editor("_MobileControlsTablet", &HUD::_MobileControlsTablet)
       .editor("_TaskPointerParams", &HUD::_TaskPointerParams)
+      .editor("_ResourceAnimParams", &HUD::_ResourceAnimParams)
       .editor("_SurvivalProgress", &HUD::_SurvivalProgress)
       .editor("_Citadel", &HUD::_Citadel)
       .editor("_BadConnection", &HUD::_BadConnection)
@@ -166,6 +170,8 @@ void HUD::Init(Gameplay& game, LevelBase& level) {
   InitLayout();
   InitWindows();
   Localization::LocalizeUI(&object());
+  if (_ShopWindow && m_locationHasShops) _ShopWindow->Init();
+  if (_Inventory) _Inventory->Init();
 
   if (auto* provider = ObjectCreator::CreateGameTouchProvider<GameTouchProvider>())
     provider->localTouchProvider()->OnTouchEvent.Add(
@@ -288,6 +294,8 @@ void HUD::Default_Update(float dt) {
   if (App::isSingle() && !game.firstHero()->alive()) return;
 
   if (_Notification) m_notifications.Feed(*_Notification, dt);
+  if (m_pause) m_itemAnims.Clear();
+  m_itemAnims.Update(dt);
   PopRequests();
   m_tasks.CloseTasksWithoutNPC();
   UpdateTaskPointer();

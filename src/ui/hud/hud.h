@@ -13,6 +13,7 @@
 #include "runtime/scene/component.h"
 #include "shell/on_ui_type.h"
 #include "ui/framework/window_list.h"
+#include "ui/hud/items/flying_icons.h"
 #include "ui/hud/notices/notification_queue.h"
 #include "ui/hud/players/mobile_controls.h"
 #include "ui/hud/results/location_widgets.h"
@@ -45,13 +46,16 @@ class Hero;
 
 namespace rpg::ui {
 
+class ChestWindow;
 class Dialog;
 class FogOfWarRender;
 class GotItemsWindow;
 class LevelCompleteWindow;
+class ShopWindow;
 class SocialMenuSimple;
 class SurvivalDeathWindow;
 class SurvivalWaveWindow;
+class UIInventory;
 class UIMap;
 struct ShopParams;
 
@@ -96,6 +100,7 @@ class HUD : public rt::Component {
   Element _SingleRightPanelBack, _SingleRightPanelBackConsole, _SingleJournalButtonObject, _SingleQuestsButtonObject;
   MobileControls _MobileControls, _MobileControlsTablet;
   TaskPointerParams _TaskPointerParams;
+  ResourceAnimParams _ResourceAnimParams;
   SurvivalProgress _SurvivalProgress;
   CitadelDay _Citadel;
   Element _BadConnection;
@@ -112,7 +117,9 @@ class HUD : public rt::Component {
   Ref<Window> _DialogExitWindow;
 
   // --- windows
-  Ref<Window> _Inventory, _ChestWindow, _ShopWindow;
+  Ref<UIInventory> _Inventory;
+  Ref<ChestWindow> _ChestWindow;
+  Ref<ShopWindow> _ShopWindow;
   Ref<Window> _Skills, _Quests, _JournalWindow, _CharactersWindow, _HeroTabsWindow;
   Ref<UIMap> _Map;
   Ref<SocialMenuSimple> _SocialMenu, _SocialMenu2;
@@ -148,7 +155,7 @@ class HUD : public rt::Component {
   void SwitchHeroWindow(const Ref<Window>& window);  // for the same hero, without a moment of play between
   Window* topWindow() const { return m_openWindows.top(); }
 
-  void UI_OpenInventoryWindow() { OpenForFirstHero(_Inventory); }
+  void UI_OpenInventoryWindow();
   void UI_OpenSkillsWindow() { OpenForFirstHero(_Skills); }
   void UI_OpenQuestsWindow() { OpenForFirstHero(_Quests); }
   void UI_OpenJournalWindow() { OpenForFirstHero(_JournalWindow); }
@@ -213,6 +220,7 @@ class HUD : public rt::Component {
   void OnFirstHeroEvent(const game::IEvent& e);
   void OnPlayCutscene(const game::ev::M2A_PlayCutscene& e);
   void OnPutToBackpack(const game::ev::S2S_OnPutToBackpack& e);
+  void OnItemPicked(const game::ev::M2P_ItemPicked& e);
   void OnActivate(const game::ev::M2A_Activate& e);
   void OnSecretFound(const game::ev::M2A_OnSecretFound& e);
   void OnTaskGot(const game::ev::M2A_TaskGot& e);
@@ -225,6 +233,7 @@ class HUD : public rt::Component {
   void InitMobileControls();
   void InitPlayers();
   void RebuildPlayers();
+  void AddResourceAnim(const std::shared_ptr<gameitem::GameItem>& item, int amount, Text heroID);
   void UpdatePlayers(float dt);
   void OnUpdateHeroHead(const game::ev::M2A_UpdateHeroHead& e);
   void OnDead(const game::ev::S2S_Dead& e);
@@ -267,6 +276,7 @@ class HUD : public rt::Component {
   Ref<ControlInfoPanel> m_controlInfoPanel;
 
   std::vector<Ref<Player>> m_players;
+  FlyingIcons m_itemAnims{_ResourceAnimParams};
   Element m_mapButtonEffect;
   MobileControls* m_mobileControls = nullptr;  // one of the two above
   vald::ui::TouchProcessor m_touchProcessor;

@@ -1,3 +1,4 @@
+#include "data/game_item_manager.h"
 #include "data/localization.h"
 #include "engine/android.h"
 #include "engine/sound/sound.h"
@@ -15,9 +16,11 @@
 #include "stage/object_creator.h"
 #include "stage/shop_params.h"
 #include "ui/hud/hud.h"
-#include "ui/hud/items/shop_goods.h"
+#include "ui/hud/items/chest_window.h"
 #include "ui/hud/notices/achievement_unlocked.h"
 #include "ui/hud/results/death_windows.h"
+#include "ui/hud/shop/shop_goods.h"
+#include "ui/hud/shop/shop_window.h"
 #include "ui/hud/showing.h"
 
 namespace rpg::ui {
@@ -29,6 +32,11 @@ namespace {
 
 void Pop(std::string_view name, const ClientEvents::EventHandler& handler) {
   ClientEvents::PopEvents(HUD::EVENT_HANDLER_NAME, name, handler);
+}
+
+// An event names its item either whole or by id.
+std::shared_ptr<gameitem::GameItem> ItemOf(const auto& data) {
+  return data.gameItem ? data.gameItem : gameitem::GameItemManager::CreateGameItem(data.itemID);
 }
 
 }  // namespace
@@ -43,8 +51,8 @@ void HUD::Subscribe() {
   GameEvents::Subscribe<&HUD::BeginDialog, &HUD::SetSpeech, &HUD::OnGiveItem, &HUD::OnDialogNext, &HUD::EndDialog,
                         &HUD::OnTaskGot, &HUD::OnTaskComplete, &HUD::OnTaskSetPointer, &HUD::OnCloseTasks,
                         &HUD::OnUpdateHeroHead, &HUD::OnDead, &HUD::OnHeroEntered, &HUD::OnHeroLeft, &HUD::OnDeathShown,
-                        &HUD::OnExitLocation, &HUD::OnPlayCutscene, &HUD::OnPutToBackpack, &HUD::OnActivate,
-                        &HUD::OnSecretFound>(this);
+                        &HUD::OnExitLocation, &HUD::OnPlayCutscene, &HUD::OnPutToBackpack, &HUD::OnItemPicked,
+                        &HUD::OnActivate, &HUD::OnSecretFound>(this);
   GameEvents::SubscribeForReceiver<&HUD::OnFirstHeroEvent>(App::game()->firstHeroID(), this);
 
   if (Social* social = App::social())
@@ -101,7 +109,9 @@ void HUD::PopSurvivalRequests() {
 void HUD::OpenShop(const ShopParams& params) {
   auto hero = App::game()->GetLocalHero(params.heroID);
   auto goods = ShopGoods(params.shopName, *App::game()->gameVariables());
-  if (!hero || !goods) return;
+  if (!hero || !goods || !_ShopWindow) return;
+  _ShopWindow->Reset(hero, std::move(*goods), params);
+  if (params.shopName == "worker") _ShopWindow->AddHeroBackpackUpgrade();
   OpenWindow(_ShopWindow, params.heroID);
 }
 
@@ -119,7 +129,14 @@ void HUD::OnPlayCutscene(const ev::M2A_PlayCutscene&) {
 }
 
 void HUD::OnPutToBackpack(const ev::S2S_OnPutToBackpack& e) {
-  if (App::game()->IsLocalHero(e.receiver()) && e->itemID.starts_with("item_map_")) Show(m_mapButtonEffect, true);
+  if (!App::game()->IsLocalHero(e.receiver())) return;
+  if (e->itemID.starts_with("item_map_")) Show(m_mapButtonEffect, true);
+  if (e->byInteraction) AddResourceAnim(ItemOf(e.data()), e->amount, e.receiver());
+}
+
+void HUD::OnItemPicked(const ev::M2P_ItemPicked& e) {
+  if (e->showPickedItem && App::game()->IsLocalHero(e.receiver()))
+    AddResourceAnim(ItemOf(e.data()), e->amount, e.receiver());
 }
 
 void HUD::OnActivate(const ev::M2A_Activate& e) {

@@ -14,10 +14,13 @@
 #include "ui/framework/ui.h"
 #include "ui/hud/dialog/social_menus.h"
 #include "ui/hud/hud.h"
+#include "ui/hud/items/chest_window.h"
+#include "ui/hud/items/ui_inventory.h"
 #include "ui/hud/map/ui_map.h"
 #include "ui/hud/players/player.h"
 #include "ui/hud/results/death_windows.h"
 #include "ui/hud/results/level_complete_window.h"
+#include "ui/hud/shop/shop_window.h"
 #include "ui/hud/showing.h"
 
 namespace rpg::ui {
@@ -55,7 +58,7 @@ void HUD::OnOpenWindow(Window& window) {
 
 void HUD::OnCloseWindow(Window& window) {
   if (&window == _ExitWindow.get() && App::coop()) App::coop()->AgreeToExit(false);
-  if (&window == _ChestWindow) ClientEvents::SendEvent("storage_closed");
+  if (&window == _ChestWindow.get()) ClientEvents::SendEvent("storage_closed");
   if (&window == _PauseWindow) {
     App::UpdateSettings();
     App::SaveSettings();
@@ -84,18 +87,19 @@ bool HUD::IsNotClosableWindow(const Window* window) const {
 OnUIType HUD::GetOnUIType(const Window* window) const {
   if (!window) return OnUIType::None;
   if (window == _Map.get()) return OnUIType::OnMap;
-  if (window == _ChestWindow) return OnUIType::OnChest;
+  if (window == _ChestWindow.get()) return OnUIType::OnChest;
   if (window == _ExitWindow.get()) return OnUIType::OnExit;
   if (window == _PauseWindow) return OnUIType::OnPause;
-  if (window == _ShopWindow) return OnUIType::OnShop;
+  if (window == _ShopWindow.get()) return OnUIType::OnShop;
   return OnUIType::OnUI;
 }
 
 void HUD::OpenWindow(const Ref<Window>& window, std::string heroID) {
   if (!window) return;
   Player* player = GetPlayer(heroID);
-  if (player && (window == _Inventory || window == _Skills)) player->HideNews();
+  if (player && (window == _Inventory.get() || window == _Skills)) player->HideNews();
   if (window == _Map.get()) Show(m_mapButtonEffect, false);
+  if (auto* bags = dynamic_cast<BackpackWindow*>(window.get())) bags->SetHero(App::game()->GetHero(heroID));
   if (auto* menu = dynamic_cast<SocialMenuSimple*>(window.get())) menu->heroID = heroID;
 
   GameInput::SetInputTo(GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID)));
@@ -122,6 +126,10 @@ void HUD::SwitchHeroWindow(const Ref<Window>& window) {
 
 void HUD::CloseWindowsOfTheDead() {
   while (topWindow() && topWindow() != _PauseWindow && !IsNotClosableWindow(topWindow())) CloseCurrentWindow();
+}
+
+void HUD::UI_OpenInventoryWindow() {
+  OpenForFirstHero(_Inventory);
 }
 
 void HUD::UI_OpenMaplWindow() {

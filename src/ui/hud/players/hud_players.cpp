@@ -2,13 +2,17 @@
 #include "engine/platform.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
+#include "game/location/location.h"
 #include "input/game_input.h"
 #include "levels/gameplay/gameplay.h"
 #include "net/net_server.h"
+#include "runtime/render/camera.h"
+#include "runtime/ui/canvas.h"
 #include "runtime/ui/controls/joystick.h"
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
 #include "ui/hud/hud.h"
+#include "ui/hud/items/quick_panel.h"
 #include "ui/hud/players/party.h"
 #include "ui/hud/players/player.h"
 #include "ui/hud/showing.h"
@@ -53,6 +57,14 @@ void HUD::InitPlayers() {
   Show(couch ? _CounchGameHUD : _DefaultGameHUD, true);
   m_mapButtonEffect = couch ? _CouchMapButtonEffect : _MapButtonEffect;
   m_players = couch ? _CouchPlayers : _Players;
+  for (std::size_t i = 0; i < App::game()->localHeroes().size(); ++i) {
+    Player& player = *m_players.at(i);
+    for (const Ref<QuickPanel>& panel : {player._QuickPanel, player.gamepadQuickPanel}) {
+      if (!panel) continue;
+      panel->Init();
+      panel->onPressSkill = [this, &player](int index) { m_game->UseSkill(index, player.hero->instanceID()); };
+    }
+  }
   RebuildPlayers();
 }
 
@@ -82,6 +94,17 @@ HUD::Player* HUD::GetPlayer(Text heroID) const {
   for (const Ref<Player>& player : m_players)
     if (player->hero && player->hero->instanceID() == heroID) return player.get();
   return nullptr;
+}
+
+// From above the hero's head to its portrait.
+void HUD::AddResourceAnim(const std::shared_ptr<gameitem::GameItem>& item, int amount, Text heroID) {
+  Player* player = GetPlayer(heroID);
+  auto* hero = App::game()->onLocation() ? App::game()->location()->GetObject(heroID) : nullptr;
+  if (!item || !player || !player->_ItemFlyPoint || !hero || !heroCamera()) return;
+  rt::Vec3 pixel = heroCamera()->WorldToScreen(hero->transform().position.asVector() + rt::kUp);
+  _Canvas->rect().LayOut();
+  m_itemAnims.Launch(*item, amount, FlyingIcons::CountOfPicked(amount), _Canvas->ScreenToWorld({pixel.x, pixel.y}),
+                     player->_ItemFlyPoint->position(), _Canvas->transform());
 }
 
 void HUD::OnUpdateHeroHead(const ev::M2A_UpdateHeroHead&) {

@@ -2,6 +2,7 @@
 
 #include "runtime/ui/controls/joystick.h"
 #include "shell/settings.h"
+#include "ui/hud/items/quick_panel.h"
 #include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::MobileControls) {
@@ -18,14 +19,14 @@ void MobileControls::ApplySettings() const {
   Show(_Joystick, App::settings().game.showMoveStick());
 }
 
-void MobileControls::Update(bool touched, bool gamepad, float dt, const rt::Ref<rt::SceneObject>& gamepadQuickPanel) {
+void MobileControls::Update(bool touched, bool gamepad, float dt, const rt::Ref<QuickPanel>& gamepadQuickPanel) {
   if (_Joystick) _Joystick->ManualUpdate(dt);
   bool wanted = touched || (_Joystick && _Joystick->dragged()) || !gamepad;
   time = wanted ? 0 : time + dt;
   if (hidden != (time >= HIDE_DELAY)) SetVisibility(!hidden, gamepadQuickPanel);
 }
 
-void MobileControls::SetVisibility(bool gamepad, const rt::Ref<rt::SceneObject>& gamepadQuickPanel) {
+void MobileControls::SetVisibility(bool gamepad, const rt::Ref<QuickPanel>& gamepadQuickPanel) {
   hidden = gamepad;
   Show(_Root, !gamepad);
   Show(gamepadQuickPanel, gamepad);

@@ -9,6 +9,8 @@ class SceneObject;
 
 namespace rpg::ui {
 
+class QuickPanel;
+
 // The stick and buttons of a touch screen. They make way while a gamepad is used.
 struct MobileControls {
   RT_STRUCT(MobileControls)
@@ -16,7 +18,7 @@ struct MobileControls {
 
   rt::Ref<rt::SceneObject> _Root;
   rt::Ref<rt::Joystick> _Joystick;
-  rt::Ref<rt::SceneObject> _QuickPanel;
+  rt::Ref<QuickPanel> _QuickPanel;
   rt::Ref<rt::SceneObject> _SocialButtons;  // online only
   float _Scale = 1.5f;                      // of the boxes of a dialogue
 
@@ -24,8 +26,8 @@ struct MobileControls {
   float time = 0;  // with a gamepad and without a touch
 
   void ApplySettings() const;
-  void Update(bool touched, bool gamepad, float dt, const rt::Ref<rt::SceneObject>& gamepadQuickPanel);
-  void SetVisibility(bool gamepad, const rt::Ref<rt::SceneObject>& gamepadQuickPanel);
+  void Update(bool touched, bool gamepad, float dt, const rt::Ref<QuickPanel>& gamepadQuickPanel);
+  void SetVisibility(bool gamepad, const rt::Ref<QuickPanel>& gamepadQuickPanel);
 };
 
 }  // namespace rpg::ui

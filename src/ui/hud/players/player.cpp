@@ -1,4 +1,5 @@
 #include "ui/hud/players/player.h"
+#include "ui/hud/items/quick_panel.h"
 
 #include "game/game.h"
 #include "game/location/location.h"
@@ -71,6 +72,8 @@ void HUD::Player::Setup(int index, std::shared_ptr<gameitem::Hero> shown,
   auto* player = CoopPlayerOf(*hero);
   playerIndex = player ? player->coopID : index;
   UpdateIcon();
+  for (const auto& panel : {_QuickPanel, gamepadQuickPanel})
+    if (panel) panel->SetHero(hero);
 
   bool badge = player && std::size_t(playerIndex) < coopIndicators.size();
   Show(_Name, player != nullptr);

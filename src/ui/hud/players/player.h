@@ -28,13 +28,13 @@ class HUD::Player : public rt::Component {
   Ref<rt::Text> _Name, _HeroLevel, _Score;
   Element _DefenceBuff, _AttackBuff, _HealthBuff, _SpeedBuff;
   Element _NewLevelObject, _BetterItemObject, _DigObject, _DeadObject, _ResurrectOnTorchObject, _ScoreObject;
-  Element _QuickPanel;
+  Ref<QuickPanel> _QuickPanel;
   Ref<rt::Transform> _ItemFlyPoint;
 
   std::shared_ptr<gameitem::Hero> hero;  // none: the panel is hidden
   bool local = false;
-  int playerIndex = 0;        // online, the co-op id
-  Element gamepadQuickPanel;  // on a touch screen: the one that shows in place of the touch controls
+  int playerIndex = 0;                // online, the co-op id
+  Ref<QuickPanel> gamepadQuickPanel;  // on a touch screen: the one that shows in place of the touch controls
 
   void Setup(int index, std::shared_ptr<gameitem::Hero> shown, std::span<const Ref<rt::Sprite>> coopIndicators);
   void Clear();

@@ -1,4 +1,4 @@
-#include "ui/hud/items/shop_goods.h"
+#include "ui/hud/shop/shop_goods.h"
 
 #include "data/global_params.h"
 #include "foundation/collections.h"

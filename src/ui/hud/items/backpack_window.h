@@ -1,0 +1,97 @@
+#pragma once
+
+#include "data/kinds.h"
+#include "ui/hud/items/sub_windows.h"
+
+namespace rt {
+class AudioClip;
+class Button;
+class Grid;
+}  // namespace rt
+
+namespace rpg::game {
+class IEvent;
+}
+namespace rpg::gameitem {
+class Hero;
+}
+
+namespace rpg::ui {
+
+class DropWindow;
+class InventoryItemWindow;
+class UIItem;
+class UISlot;
+
+// What the inventory and the chest have in common: grids of slots, an item's details, dropping, sorting. They never
+// change the hero: they ask the model, and paint all anew when it answers.
+class BackpackWindow : public Window {
+  RT_CLASS(BackpackWindow, Window)
+ public:
+  rt::Ref<rt::Grid> _BackpackSlots;
+  rt::Ref<rt::Button> _BackpackSortButton;
+  rt::Ref<rt::Transform> _SlotDragParent, _InventoryItemWindowPoint;
+  rt::Ref<rt::SceneObject> _WindowsBack;
+  rt::Ref<InventoryItemWindow> _InventoryItemWindow;  // templates, both
+  rt::Ref<DropWindow> _DropWindow;
+  rt::Ref<rt::AudioClip> _ItemSlotDropSound;
+
+  void Init();                                                 // only the first call counts
+  virtual void SetHero(std::shared_ptr<gameitem::Hero> hero);  // before every opening
+  void UI_HideWindows() { m_subWindows.Close(); }
+
+  bool OnCancel() override { return m_subWindows.Cancel(); }
+  void ManualUpdate(float dt) override;
+
+ protected:
+  using BackpackType = gameitem::HeroKinds::BackpackType;
+
+  // The slots of one of the hero's two backpacks.
+  struct Side {
+    BackpackType type;
+    rt::Ref<rt::Grid> grid;
+    std::vector<rt::Ref<UISlot>> slots;
+    int sortingIndex = -1;
+
+    int columns() const;
+    int IndexOf(const UISlot* slot) const;         // or -1
+    rt::Ref<rt::Control> button(int index) const;  // none outside
+  };
+
+  virtual void OnInit() = 0;
+  virtual void UpdateWindow() = 0;  // from the model
+  virtual void ReadKeys(const IInputActions& input) = 0;
+  virtual void OnSwapItems(UISlot& to, UISlot& from) = 0;
+  virtual void OnItemUsed(std::string_view entityID) = 0;
+  virtual void OnTaken(std::string_view entityID) = 0;
+  virtual const Side* SideOf(const UISlot& slot) const;  // none for what is worn
+  virtual void Use();
+  void OnCloseWindow() override;
+
+  void Hook(UISlot& slot);
+  void UpdateSlots(Side& side);
+  void OpenSide(Side& side, const rt::Ref<rt::Button>& sortButton);  // its links; sorting begins anew
+  void Sort(Side& side);
+  void SendSwap(const UISlot& from, BackpackType type, int index);
+  void HideInventoryItemWindow();
+  bool IsPutDown() const;  // the item of the details goes into the hero's hands when used
+  UIItem* currentItem() const;
+  const std::string& heroID() const;
+
+  std::shared_ptr<gameitem::Hero> m_hero;
+  Side m_backpack{BackpackType::Backpack};
+  rt::Ref<UISlot> m_currentSlot;  // of the details; stays when they have closed
+  rt::Ref<InventoryItemWindow> m_inventoryItemWindow;
+
+ private:
+  void ShowInventoryItemWindow(UISlot& slot);
+  void Drop();
+  void DropAmount(int amount);
+  void OnGameEvent(const game::IEvent& e);
+
+  SubWindows m_subWindows;
+  rt::Ref<DropWindow> m_dropWindow;
+  std::optional<int> m_swapFrame;  // of a drop that may yet be refused, which the model does without a word
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,101 @@
+#include "ui/hud/items/chest_window.h"
+
+#include "engine/sound/sound.h"
+#include "game/hero/hero.h"
+#include "input/input_actions.h"
+#include "runtime/ui/arrangers.h"
+#include "runtime/ui/controls/button.h"
+#include "ui/framework/navigation_builder.h"
+#include "ui/hud/items/inventory_item_window.h"
+#include "ui/hud/items/ui_item.h"
+#include "ui/hud/items/ui_slot.h"
+
+RT_DESCRIBE(rpg::ui::ChestWindow) {
+  type.editor("_ChestSlots", &ChestWindow::_ChestSlots)
+      .editor("_ChestSortButton", &ChestWindow::_ChestSortButton)
+      .call("UI_SortChest", &ChestWindow::UI_SortChest)
+      .call("UI_SortBackpack", &ChestWindow::UI_SortBackpack);
+}
+
+namespace rpg::ui {
+
+void ChestWindow::OnInit() {
+  m_chest.grid = _ChestSlots;
+  m_inventoryItemWindow->chest = true;
+  m_inventoryItemWindow->toChest = m_inventoryItemWindow->toInventory = [this] { MoveAcross(); };
+}
+
+void ChestWindow::OnOpenWindow() {
+  Init();
+  UpdateWindow();
+  BuildNavigation();
+  UI::Select(m_backpack.button(0));
+}
+
+void ChestWindow::OnCloseWindow() {
+  BackpackWindow::OnCloseWindow();
+  m_hero = nullptr;
+}
+
+void ChestWindow::UpdateWindow() {
+  if (!m_hero) return;
+  UpdateSlots(m_chest);
+  UpdateSlots(m_backpack);
+}
+
+void ChestWindow::BuildNavigation() {
+  OpenSide(m_chest, _ChestSortButton);
+  OpenSide(m_backpack, _BackpackSortButton);
+  NavigationBuilder::SetLeft(_BackpackSortButton, _ChestSortButton);
+  NavigationBuilder::SetRight(_ChestSortButton, _BackpackSortButton);
+
+  for (int row = 0; auto first = m_backpack.button(row * m_backpack.columns()); ++row) {
+    auto beside = m_chest.button((row + 1) * m_chest.columns() - 1);  // none where the chest has no full row
+    NavigationBuilder::SetRight(beside, first);
+    NavigationBuilder::SetLeft(first, beside ? beside : m_chest.button(int(m_chest.slots.size()) - 1));
+  }
+}
+
+const BackpackWindow::Side* ChestWindow::SideOf(const UISlot& slot) const {
+  return slot.slotType() == UISlot::SlotType::Chest ? &m_chest : BackpackWindow::SideOf(slot);
+}
+
+void ChestWindow::ReadKeys(const IInputActions& input) {
+  rt::SceneObject* selected = UI::selectedGameObject();
+  UISlot* slot = selected ? selected->GetInParents<UISlot>() : nullptr;
+  bool inChest = m_chest.IndexOf(slot) >= 0;
+  if (!inChest && m_backpack.IndexOf(slot) < 0) return;
+  if (input.moveToChestBackpack().pressed()) {
+    m_currentSlot = slot;
+    MoveAcross();
+  } else if (input.uiAction2().down()) {
+    Sort(inChest ? m_chest : m_backpack);
+  }
+}
+
+// Onto its stack on the other side, or into the first empty slot there.
+void ChestWindow::MoveAcross() {
+  if (!currentItem()) return;
+  BackpackType other = SideOf(*m_currentSlot) == &m_chest ? m_backpack.type : m_chest.type;
+  game::IBackpack& target = *m_hero->GetBackpack(other);
+  int index = target.GetSlotIndex(currentItem()->gameItem()->instanceID());
+  if (index < 0) index = target.GetEmptySlotIndex();
+  if (index >= 0) SendSwap(*m_currentSlot, other, index);
+}
+
+void ChestWindow::OnSwapItems(UISlot& to, UISlot& from) {
+  SendSwap(from, SideOf(to)->type, SideOf(to)->IndexOf(&to));
+  Sound::Play2DSound(_ItemSlotDropSound.get());
+}
+
+void ChestWindow::OnItemUsed(std::string_view) {
+  if (IsPutDown()) CloseWindow();
+  else if (!currentItem()) HideInventoryItemWindow();
+}
+
+void ChestWindow::OnTaken(std::string_view) {
+  UpdateWindow();
+  if (!currentItem()) HideInventoryItemWindow();
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "ui/framework/window.h"
+
+class AutoEffect;
+namespace rt {
+class Animator;
+class AudioClip;
+class Button;
+class Image;
+class Slider;
+class Text;
+}  // namespace rt
+
+namespace rpg::gameitem {
+class GameItem;
+class Hero;
+class Item;
+}  // namespace rpg::gameitem
+
+namespace rpg::ui {
+
+class QuickPanel;
+class UIItem;
+class UISlot;
+
+// What an item is, and what can be done with it where it lies: the template UI/Hud/ItemDetails. The doing is its
+// host's; only the quick slots are set from here.
+class InventoryItemWindow : public Window {
+  RT_CLASS(InventoryItemWindow, Window)
+ public:
+  enum class UseType { None, Heal, Poison, Explosion, Trap };
+
+  rt::Ref<rt::Image> _ItemIcon, _ArmorIcon, _DamageIcon;
+  rt::Ref<rt::Text> _ItemName, _ItemAmount, _Description, _ArmorValue, _DamageValue, _UseValue, _HealthValue;
+  rt::Ref<rt::SceneObject> _Heal;
+  rt::Ref<rt::Slider> _HealthBar;
+  rt::Ref<rt::Button> _EquipButton, _UnequipButton, _ToChestButton, _ToInventoryButton, _UseButton, _DropButton;
+  std::vector<rt::Ref<rt::Button>> _Buttons;  // from left to right
+  rt::Ref<QuickPanel> _QuickPanel;
+  rt::Ref<AutoEffect> _HealEffectPrefab;
+  rt::Ref<rt::AudioClip> _OpenSound, _CloseSound, _SetItemSound;
+  rt::Ref<rt::Animator> _Animator;
+
+  std::function<void()> drop, use, toChest, toInventory, equip, unequip;
+  bool chest = false;  // it serves the camp chest
+
+  void SetItem(const UIItem& view, std::shared_ptr<gameitem::Hero> hero);  // one that lies in a slot
+  UseType useType() const { return m_useType; }
+  void OnUse();  // the model has used the item
+  void ManualUpdate(float dt) override;
+
+  void UI_Drop() { Run(drop); }
+  void UI_Use() { Run(use); }
+  void UI_ToChest() { Run(toChest); }
+  void UI_ToInventory() { Run(toInventory); }
+  void UI_Equip() { Run(equip); }
+  void UI_Unequip() { Run(unequip); }
+
+ private:
+  static void Run(const std::function<void()>& action) {
+    if (action) action();
+  }
+  void OnCreateWindow() override;
+  void OnOpenWindow() override;
+  void OnCloseWindow() override;
+
+  void ShowFigure();
+  void ShowButtons(const UISlot& slot, int amount);
+  void ShowUse(const gameitem::Item* item);
+  void ShowHeal(int healValue);
+  void LinkButtons();
+  void OnQuickPanelSlot(UISlot& slot);
+
+  std::shared_ptr<gameitem::GameItem> m_item;
+  std::shared_ptr<gameitem::Hero> m_hero;
+  UseType m_useType = UseType::None;
+  rt::Ref<rt::SceneObject> m_selection;  // while no key of a quick slot was held
+};
+
+}  // namespace rpg::ui

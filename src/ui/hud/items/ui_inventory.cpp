@@ -1,0 +1,129 @@
+#include "ui/hud/items/ui_inventory.h"
+
+#include "engine/sound/sound.h"
+#include "game/events/tq_events.h"
+#include "game/hero/hero.h"
+#include "input/input_actions.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/controls/slider.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+#include "ui/framework/navigation_builder.h"
+#include "ui/hud/items/hero_figures.h"
+#include "ui/hud/items/ui_item.h"
+#include "ui/hud/items/ui_slot.h"
+#include "ui/hud/showing.h"
+#include "ui/menus/hero_customisation_textures.h"
+
+RT_DESCRIBE(rpg::ui::UIInventory) {
+  type.editor("_HeroIcon", &UIInventory::_HeroIcon)
+      .editor("_Health", &UIInventory::_Health)
+      .editor("_Damage", &UIInventory::_Damage)
+      .editor("_Armor", &UIInventory::_Armor)
+      .editor("_Block", &UIInventory::_Block)
+      .editor("_Experience", &UIInventory::_Experience)
+      .editor("_HeroLevel", &UIInventory::_HeroLevel)
+      .editor("_ParamColor", &UIInventory::_ParamColor)
+      .editor("_BuffParamColor", &UIInventory::_BuffParamColor)
+      .editor("_ExperienceProgress", &UIInventory::_ExperienceProgress)
+      .editor("_HatSlot", &UIInventory::_HatSlot)
+      .editor("_ShieldSlot", &UIInventory::_ShieldSlot)
+      .editor("_WeaponSlot", &UIInventory::_WeaponSlot)
+      .editor("_HatIcon", &UIInventory::_HatIcon)
+      .editor("_BlockIcon", &UIInventory::_BlockIcon)
+      .call("UI_SortInventory", &UIInventory::UI_SortInventory);
+}
+
+namespace rpg::ui {
+
+using game::TQEvents;
+using gameitem::Hero;
+
+void UIInventory::OnInit() {
+  using enum UISlot::SlotType;
+  for (auto [slot, type] : {std::pair{_HatSlot, Hat}, {_ShieldSlot, Shield}, {_WeaponSlot, Weapon}}) {
+    slot->Init(type);
+    Hook(*slot);
+  }
+}
+
+void UIInventory::SetHero(std::shared_ptr<Hero> hero) {
+  _HeroIcon->_Sprite = hero ? HeroCustomisationTextures::GetFullSprite(hero->instanceID()) : nullptr;
+  BackpackWindow::SetHero(std::move(hero));
+}
+
+void UIInventory::OnOpenWindow() {
+  UpdateWindow();
+  OpenSide(m_backpack, _BackpackSortButton);
+  UI::Select(m_backpack.button(0));
+
+  const rt::Ref<UISlot> besideRow[] = {_HatSlot, _ShieldSlot, _WeaponSlot, _WeaponSlot};
+  for (int row = 0; row < std::ssize(besideRow); ++row) {
+    auto first = m_backpack.button(row * m_backpack.columns());
+    NavigationBuilder::SetLeft(first, besideRow[row]->_Button);
+    if (row < 3) NavigationBuilder::SetRight(besideRow[row]->_Button, first);
+  }
+}
+
+void UIInventory::UpdateWindow() {
+  if (!m_hero) return;
+  m_hero->DropBetterItemFlag();
+  UpdateFigures();
+  _HatSlot->ShowItem(m_hero->hat(), 1, m_hero, _SlotDragParent.get());
+  _ShieldSlot->ShowItem(m_hero->shield(), 1, m_hero, _SlotDragParent.get());
+  _WeaponSlot->ShowItem(m_hero->weapon(), 1, m_hero, _SlotDragParent.get());
+  Show(_HatIcon, !m_hero->hat());
+  Show(_BlockIcon, !m_hero->shield());
+
+  UpdateSlots(m_backpack);
+  for (const auto& slot : m_backpack.slots) {
+    auto is = [&](const auto& worn) { return !slot->empty() && Hero::Same(slot->item()->gameItem(), worn); };
+    slot->SetEquipped(is(m_hero->weapon()) || is(m_hero->hat()) || is(m_hero->shield()));
+  }
+}
+
+void UIInventory::UpdateFigures() {
+  Hero& hero = *m_hero;
+  _Health->SetText(std::to_string(hero.maxHealth()));
+  _Block->SetText(fmt::format("{}", hero.fullBlock()));
+  ShowFigure(*_Damage, hero.fullDamage(), hero.GetDamagePowerUpValue(), _ParamColor, _BuffParamColor);
+  ShowFigure(*_Armor, hero.fullArmor(), hero.GetArmorPowerUpValue(), _ParamColor, _BuffParamColor);
+
+  int needed = hero.GetNextLevelExperience();
+  _ExperienceProgress->SetRange(0, float(needed));
+  _ExperienceProgress->SetValue(float(hero.levelExperience()));
+  _Experience->SetText(fmt::format("{}/{}", hero.levelExperience(), needed));
+  _HeroLevel->SetText(std::to_string(hero.level()));
+}
+
+void UIInventory::ReadKeys(const IInputActions& input) {
+  if (input.uiAction2().down()) UI_SortInventory();
+}
+
+void UIInventory::OnSwapItems(UISlot& to, UISlot& from) {
+  if (to.worn() && from.worn()) return;
+  const std::string& moved = to.item()->gameItem()->instanceID();
+  if (to.worn()) TQEvents::SendS2S_EquipItem(heroID(), moved);
+  else if (from.worn()) TQEvents::SendS2S_EquipFromBackpack(heroID(), {m_backpack.IndexOf(&to), moved});
+  else SendSwap(from, m_backpack.type, m_backpack.IndexOf(&to));
+  Sound::Play2DSound(_ItemSlotDropSound.get());
+}
+
+// The hero drinks in the level, which must go on for that.
+void UIInventory::Use() {
+  BackpackWindow::Use();
+  if (auto* item = currentItem()->gameItem()->asItem(); item && item->isPotion()) CloseWindow();
+}
+
+void UIInventory::OnItemUsed(std::string_view entityID) {
+  if (!m_hero->backpack().HasItem(entityID)) HideInventoryItemWindow();
+  else if (IsPutDown()) CloseWindow();
+}
+
+void UIInventory::OnTaken(std::string_view entityID) {
+  if (!currentItem() || currentItem()->gameItem()->instanceID() != entityID) return;
+  UpdateWindow();
+  if (!currentItem()) HideInventoryItemWindow();
+}
+
+}  // namespace rpg::ui

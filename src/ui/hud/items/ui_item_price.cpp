@@ -1,0 +1,43 @@
+#include "ui/hud/items/ui_item_price.h"
+
+#include "game/hero/hero.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
+#include "runtime/ui/text.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE(rpg::ui::UIItemPrice) {
+  type.editor("_Icon", &UIItemPrice::_Icon)
+      .editor("_Amount", &UIItemPrice::_Amount)
+      .editor("_EnoughColor", &UIItemPrice::_EnoughColor)
+      .editor("_InsufficientColor", &UIItemPrice::_InsufficientColor)
+      .editor("_InsufficientMark", &UIItemPrice::_InsufficientMark);
+}
+
+namespace rpg::ui {
+
+void UIItemPrice::Init(std::shared_ptr<gameitem::Hero> hero, std::shared_ptr<gameitem::GameItem> gameItem, int amount,
+                       bool sellMode) {
+  m_hero = std::move(hero);
+  m_gameItem = std::move(gameItem);
+  m_amount = amount;
+  m_sellMode = sellMode;
+  _Icon->_Sprite = m_gameItem ? m_gameItem->LoadIcon() : nullptr;
+  UpdatePrice();
+}
+
+void UIItemPrice::UpdatePrice() {
+  Show(_Amount, m_gameItem != nullptr);
+  if (!m_gameItem) return;
+  m_enough = m_hero && m_hero->backpack().GetAmount(m_gameItem) >= m_amount;
+  bool lacking = !m_enough && !m_sellMode;
+  _Amount->SetText(std::to_string(m_amount));
+  _Amount->SetColor(lacking ? _InsufficientColor : _EnoughColor);
+  Show(_InsufficientMark, lacking);
+}
+
+rt::Vec3 UIItemPrice::currencyPos() const {
+  return _Icon->rect().position();
+}
+
+}  // namespace rpg::ui

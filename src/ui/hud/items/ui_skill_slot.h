@@ -1,0 +1,41 @@
+#pragma once
+
+#include "game/hero/hero.h"
+
+namespace rt {
+class Button;
+class Image;
+}  // namespace rt
+
+namespace rpg::ui {
+
+// The button of a quick skill, covered and blocked while the skill recovers: the template UI/SkillSlot.
+class UISkillSlot : public rt::Component {
+  RT_CLASS(UISkillSlot, rt::Component)
+ public:
+  using SkillType = gameitem::Hero::SkillType;
+
+  rt::Ref<rt::Image> _SkillIcon, _CooldownIndicator;
+  rt::Ref<rt::Button> _Button;
+  std::function<void(UISkillSlot&)> onPress;
+
+  static rt::Sprite* LoadIcon(SkillType type);
+
+  void SetSkillType(std::shared_ptr<gameitem::Hero::ISkill> skill);  // none empties it
+  void SetEmpty();
+  void HideCooldown(bool hide);  // where a press assigns a skill, and doesn't use it
+
+  bool empty() const { return !m_skill; }
+  SkillType skillType() const { return m_skill ? m_skill->skillType() : SkillType::None; }
+
+  void OnPress();
+  void OnUpdate() override;
+
+ private:
+  void ShowCooldown(bool onCooldown);
+
+  std::shared_ptr<gameitem::Hero::ISkill> m_skill;
+  bool m_onCooldown = false, m_hideCooldown = false;
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "foundation/math.h"
+#include "runtime/scene/component.h"
+
+namespace rt {
+class Animator;
+class ParticleSystem;
+class Rect;
+class Text;
+}  // namespace rt
+
+namespace vald::utils {
+class ParticlesUpdater;
+}
+
+namespace rpg::gameitem {
+class Hero;
+}
+
+namespace rpg::ui {
+
+// The shop's counters of coins, crystals, wood and stone. They count up what flying icons bring.
+class CurrencyPanel : public rt::Component {
+  RT_CLASS(CurrencyPanel, rt::Component)
+ public:
+  static constexpr int kCount = 4;
+
+  struct Currency {
+    RT_STRUCT(Currency)
+    rt::Ref<rt::Rect> _FlyPoint;
+    rt::Ref<rt::Text> _Counter;       // from here on all may be missing
+    rt::Ref<rt::Animator> _Animator;  // has the trigger "play"
+    rt::Ref<rt::ParticleSystem> _Particles;
+    rt::Ref<vald::utils::ParticlesUpdater> _ParticlesUpdater;
+
+    vald::math::LerpFloat value;
+    int currentValue = 0;  // that the text shows
+  };
+  Currency _SC, _HC, _R1, _R2;
+
+  static int IndexOf(std::string_view currencyID);  // in that order; -1 for any other item
+
+  void UpdateCurrency(std::string_view currencyID, int amount, float duration);  // so much more, in so many seconds
+  void ForceUpdatePanel_Backpack(const gameitem::Hero& hero);                    // at once
+  rt::Vec3 GetCurrencyPos(std::string_view currencyID);
+
+  void OnCreate() override;
+  void OnUpdate() override;
+
+ private:
+  std::array<Currency*, kCount> all() { return {&_SC, &_HC, &_R1, &_R2}; }
+  Currency* Find(std::string_view currencyID);
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,150 @@
+#include "ui/hud/shop/shop_slot.h"
+
+#include "data/game_item_manager.h"
+#include "data/localization.h"
+#include "game/hero/hero.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/rect.h"
+#include "runtime/ui/text.h"
+#include "stage/object_creator.h"
+#include "ui/framework/ui.h"
+#include "ui/hud/items/ui_item.h"
+#include "ui/hud/items/ui_item_price.h"
+#include "ui/hud/items/ui_slot.h"
+#include "ui/hud/shop/currency_panel.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE(rpg::ui::ShopSlot) {
+  type.editor("_Name", &ShopSlot::_Name)
+      .editor("_ItemAmount", &ShopSlot::_ItemAmount)
+      .editor("_ItemSlot", &ShopSlot::_ItemSlot)
+      .editor("_Prices", &ShopSlot::_Prices)
+      .editor("_UpgradeEffectPoint", &ShopSlot::_UpgradeEffectPoint)
+      .editor("_BuyButton", &ShopSlot::_BuyButton)
+      .editor("_SellButton", &ShopSlot::_SellButton)
+      .editor("_SellAllButton", &ShopSlot::_SellAllButton)
+      .editor("_UpgradeButton", &ShopSlot::_UpgradeButton)
+      .editor("_SellAllButtonObject", &ShopSlot::_SellAllButtonObject)
+      .editor("_MaxUpgradeLevel", &ShopSlot::_MaxUpgradeLevel)
+      .editor("_UpgradeEffect", &ShopSlot::_UpgradeEffect)
+      .editor("_SelectActions", &ShopSlot::_SelectActions)
+      .editor("_DeselectActions", &ShopSlot::_DeselectActions)
+      .call("Buy", &ShopSlot::Buy)
+      .call("Sell", &ShopSlot::Sell)
+      .call("Upgrade", &ShopSlot::Upgrade)
+      .call("SellAll", &ShopSlot::SellAll);
+}
+
+namespace rpg::ui {
+
+using gameitem::GameItem;
+
+bool ShopSlot::IsAtLastLevel(const GameItem& item) {
+  const gameitem::UpgradableGameItem* upgradable = item.asUpgradable();
+  return upgradable && upgradable->upgradeIndex() + 1 == upgradable->upgradeCount();
+}
+
+void ShopSlot::OnCreate() {
+  Localization::LocalizeUI(&object());
+  m_slot = &UISlot::Create(UISlot::SlotType::Shop, _ItemSlot->transform());
+  for (auto& line : m_prices) {
+    line = ObjectCreator::CreateItemPrice<UIItemPrice>();
+    Show(line, false);
+    line->transform().SetParent(_Prices.get(), false);
+  }
+}
+
+void ShopSlot::Init(std::shared_ptr<gameitem::Hero> hero, std::shared_ptr<GameItem> gameItem, Action action,
+                    Action alternativeAction, Price price, Mode mode) {
+  m_hero = std::move(hero);
+  m_gameItem = std::move(gameItem);
+  m_action = std::move(action);
+  m_alternativeAction = std::move(alternativeAction);
+  m_mode = mode;
+  object().SetName(m_gameItem->itemID());
+  UpdatePrice(std::move(price));
+  UpdateSlot();
+}
+
+void ShopSlot::UpdatePrice(Price price) {
+  m_price = std::move(price);
+  int parts = m_price ? std::min(m_price->priceCount(), int(m_prices.size())) : 0, shown = 0;
+  for (int i = 0; i < parts; ++i) {
+    const vald::store::IItemPrice& part = m_price->GetPrice(i);
+    auto currency = gameitem::GameItemManager::CreateGameItem(part.itemID());
+    if (currency && part.amount() != 0) m_prices[shown++]->Init(m_hero, currency, part.amount(), m_mode == Mode::Sell);
+  }
+  for (int i = 0; i < std::ssize(m_prices); ++i) Show(m_prices[i], i < shown);
+}
+
+void ShopSlot::UpdateSlot() {
+  m_amount = m_hero->backpack().GetAmount(m_gameItem);
+  m_slot->ShowItem(m_gameItem, 1, m_hero);
+  _Name->SetText(m_gameItem->title());
+
+  bool sellsStack = m_mode == Mode::Sell && !m_gameItem->asUpgradable();
+  _ItemAmount->SetText(std::to_string(m_amount));
+  Show(_ItemAmount, sellsStack);
+  Show(_SellAllButtonObject, sellsStack && m_amount > 1);
+  for (const auto& button : {_BuyButton, _SellButton, _UpgradeButton}) Show(button, button == GetButton());
+
+  bool affordable = true;
+  for (const auto& line : m_prices) {
+    if (!line->object().activeSelf()) continue;
+    line->UpdatePrice();
+    affordable &= line->enough();
+  }
+  bool maxed = m_mode == Mode::Upgrade && IsAtLastLevel(*m_gameItem);
+  _BuyButton->SetInteractable(affordable);
+  _UpgradeButton->SetInteractable(affordable && !maxed);
+  Show(_MaxUpgradeLevel, maxed);
+}
+
+void ShopSlot::SetupNavigation(ShopSlot* up) {
+  const auto &own = GetButton(), &last = lastButton();
+  own->_Links = {.mode = rt::Links::Mode::Explicit, .right = last != own ? last : nullptr};
+  _SellAllButton->_Links = {.mode = rt::Links::Mode::Explicit, .left = own};
+  if (!up) return;
+  own->_Links.up = up->GetButton();
+  up->GetButton()->_Links.down = own;
+  _SellAllButton->_Links.up = up->lastButton();
+  up->_SellAllButton->_Links.down = last;
+}
+
+const rt::Ref<rt::Button>& ShopSlot::GetButton() const {
+  return m_mode == Mode::Buy ? _BuyButton : m_mode == Mode::Sell ? _SellButton : _UpgradeButton;
+}
+
+const rt::Ref<rt::Button>& ShopSlot::lastButton() const {
+  return _SellAllButtonObject->activeSelf() ? _SellAllButton : GetButton();
+}
+
+rt::Sprite* ShopSlot::icon() const {
+  return m_slot->item()->icon();
+}
+
+rt::Vec3 ShopSlot::GetItemPos() const {
+  return _ItemSlot->position();
+}
+
+// A sale is paid in coins alone, and these come first.
+rt::Vec3 ShopSlot::GetCurrencyPos(std::string_view currencyID) const {
+  int index = CurrencyPanel::IndexOf(currencyID);
+  return index < 0 ? rt::Vec3() : m_prices[index]->currencyPos();
+}
+
+void ShopSlot::CreateUpgradeEffect() {
+  AutoEffect::Create(_UpgradeEffect, _UpgradeEffectPoint, _UpgradeEffectPoint);
+}
+
+void ShopSlot::OnUpdate() {
+  const rt::SceneObject* selection = UI::selectedGameObject();
+  bool selected = selection == &GetButton()->object() || selection == &_SellAllButton->object();
+  if (std::exchange(m_selected, selected) != selected) (selected ? _SelectActions : _DeselectActions).Invoke();
+}
+
+void ShopSlot::OnPointerDown(const rt::PointerEvent&) {
+  UI::ForceSelect(GetButton());
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,183 @@
+#include "ui/hud/shop/shop_window.h"
+
+#include "data/localization.h"
+#include "engine/object_helper.h"
+#include "game/events/game_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "input/input_actions.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/controls/toggle.h"
+#include "runtime/ui/scroll_view.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "shell/services/aliases.h"
+#include "stage/object_creator.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/hud/items/amount_window.h"
+#include "ui/hud/shop/currency_panel.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE(rpg::ui::ShopWindow) {
+  type.editor("_BuyToggle", &ShopWindow::_BuyToggle)
+      .editor("_SellToggle", &ShopWindow::_SellToggle)
+      .editor("_UpgradeToggle", &ShopWindow::_UpgradeToggle)
+      .editor("_BuyScrollRect", &ShopWindow::_BuyScrollRect)
+      .editor("_SellScrollRect", &ShopWindow::_SellScrollRect)
+      .editor("_UpgradeScrollRect", &ShopWindow::_UpgradeScrollRect)
+      .editor("_NoRows", &ShopWindow::_NoRows)
+      .editor("_NPCIcon", &ShopWindow::_NPCIcon)
+      .editor("_NPCName", &ShopWindow::_NPCName)
+      .editor("_CurrencyPanel", &ShopWindow::_CurrencyPanel)
+      .editor("_ResourceAnimParams", &ShopWindow::_ResourceAnimParams)
+      .editor("_FlyEffectParent", &ShopWindow::_FlyEffectParent)
+      .editor("_BackpackFlyPoint", &ShopWindow::_BackpackFlyPoint)
+      .editor("_SelectAmountWindow", &ShopWindow::_SelectAmountWindow)
+      .editor("_SelectAmountWindowPoint", &ShopWindow::_SelectAmountWindowPoint)
+      .editor("_WindowsBack", &ShopWindow::_WindowsBack)
+      .call("UI_HideWindows", &ShopWindow::UI_HideWindows);
+}
+
+namespace rpg::ui {
+
+bool ShopWindow::Tab::HasSlot(const Item& item) const {
+  return std::ranges::any_of(slots, [&](const auto& row) { return *row->gameItem() == *item; });
+}
+
+void ShopWindow::Tab::BuildNavigation() {
+  for (std::size_t i = 0; i < slots.size(); ++i) slots[i]->SetupNavigation(i > 0 ? slots[i - 1].get() : nullptr);
+}
+
+void ShopWindow::Tab::SelectFirst() {
+  if (!slots.empty()) UI::Select(slots.front()->GetButton());
+}
+
+void ShopWindow::Init() {
+  constexpr int kRows = 144;
+  if (m_slotsPool) return;
+  m_slotsPool.emplace("ShopSlots", kRows, [] { return ObjectCreator::CreateShopSlot<ShopSlot>(); });
+  m_buy = {Mode::Buy, _BuyToggle, _BuyScrollRect};
+  m_sell = {Mode::Sell, _SellToggle, _SellScrollRect};
+  m_upgrade = {Mode::Upgrade, _UpgradeToggle, _UpgradeScrollRect};
+  for (Tab* tab : tabs())
+    tab->toggle->onChange.Add(this, [this](bool on) {
+      if (on && open()) UpdateInfoPanel();
+    });
+
+  m_subWindows.Init(*this, _WindowsBack, _SelectAmountWindowPoint);
+  m_buyWindow = &m_subWindows.Add(*_SelectAmountWindow);
+  m_buyWindow->onAmountSelected = std::bind_front(&ShopWindow::BuyAmount, this);
+  m_sellWindow = &m_subWindows.Add(*_SelectAmountWindow);
+  m_sellWindow->onAmountSelected = std::bind_front(&ShopWindow::SellAmount, this);
+
+  game::GameEvents::Subscribe<&ShopWindow::OnItemBought, &ShopWindow::OnItemSold, &ShopWindow::OnItemUpgraded>(this);
+}
+
+void ShopWindow::Reset(std::shared_ptr<gameitem::Hero> hero, std::vector<std::string> items, ShopParams params) {
+  m_hero = std::move(hero);
+  m_items = std::move(items);
+  m_params = std::move(params);
+  Clear();
+  ShowTrader();
+
+  m_buy.enabled = true;
+  m_sell.enabled = m_params.allowSell;
+  m_upgrade.enabled = m_params.allowUpgrade;
+  if (!shownTab().enabled) _BuyToggle->SetOn(true);
+  FillTabs();
+  for (Tab* tab : tabs()) {
+    Show(tab->toggle, tab->enabled);
+    tab->BuildNavigation();
+    tab->list->SetVerticalPosition(1);
+    tab->autoScroll = {};
+    tab->autoScroll.Init(tab->list, _AutoScrollUp, _AutoScrollDown, true);
+  }
+  shownTab().SelectFirst();
+  _CurrencyPanel->ForceUpdatePanel_Backpack(*m_hero);
+  UpdateInfoPanel();
+}
+
+// A stall that the story has given no name goes by that of its kind.
+void ShopWindow::ShowTrader() {
+  if (!m_params.npcIcon.empty())
+    m_portrait = GameHelpers::LoadUIIcon("UI/Icons/" + m_params.npcIcon + "_full", _NPCIcon.get());
+  const std::string& name = Localization::GetSubstitution(App::aliases().GetID(m_params.npcID));
+  auto stall = App::game()->location()->GetGameItem<gameitem::GameItem>(m_params.npcID);
+  _NPCName->SetText(name.empty() && stall ? stall->title() : name);
+}
+
+void ShopWindow::OnCloseWindow() {
+  m_subWindows.Close();
+  Clear();
+}
+
+void ShopWindow::Clear() {
+  m_anims.Clear();
+  vald::engine::ObjectHelper::Destroy(m_portrait);
+  m_lastSelected = nullptr;
+  if (m_slotsPool) m_slotsPool->RecycleAll();
+  for (Tab* tab : tabs()) {
+    tab->slots.clear();
+    tab->activeSlot = nullptr;
+  }
+}
+
+ShopWindow::Tab& ShopWindow::shownTab() {
+  return _BuyToggle->on() ? m_buy : _SellToggle->on() ? m_sell : m_upgrade;
+}
+
+void ShopWindow::ManualUpdate(float dt) {
+  Window::ManualUpdate(dt);
+  if (!open() || !m_hero) return;
+
+  m_anims.Update(dt, [this](const std::string& itemID, int amount) {
+    _CurrencyPanel->UpdateCurrency(itemID, amount, _ResourceAnimParams._ResourceSpinTime);
+  });
+  if (m_anims.empty()) _CurrencyPanel->ForceUpdatePanel_Backpack(*m_hero);
+  if (Window* amount = m_subWindows.shown()) return amount->ManualUpdate(dt);
+
+  UpdateScroll(shownTab(), dt);
+  if (rt::SceneObject* selected = UI::selectedGameObject()) {
+    m_lastSelected = selected;
+    if (auto* toggle = selected->Get<rt::Toggle>()) toggle->SetOn(true);
+  }
+  if (UI::input()) ReadKeys(*UI::input());
+  Show(_NoRows, shownTab().slots.empty());
+}
+
+// The selection never leaves the list that shows.
+void ShopWindow::UpdateScroll(Tab& tab, float dt) {
+  auto inside = [&](const rt::SceneObject* object) {
+    return object && object->activeSelf() && object->transform().IsChildOf(tab.list->transform());
+  };
+  if (!inside(UI::selectedOrDealyedGameObject())) {
+    if (inside(m_lastSelected.get())) UI::Select(m_lastSelected);
+    else tab.SelectFirst();
+  }
+  tab.autoScroll.Update(dt);
+}
+
+void ShopWindow::ReadKeys(const IInputActions& input) {
+  if (int way = input.tabRight().down() ? 1 : input.tabLeft().down() ? -1 : 0) {
+    int index = int(shownTab().mode);
+    do index = vald::math::Math::Repeat(index + way, int(tabs().size()));
+    while (!tabs()[index]->enabled);
+    tabs()[index]->toggle->SetOn(true);
+  }
+  rt::SceneObject* selected = input.sellAll().down() ? UI::selectedGameObject() : nullptr;
+  ShopSlot* row = selected && selected->activeInHierarchy() ? selected->GetInParents<ShopSlot>() : nullptr;
+  if (row && row->mode() == Mode::Sell) SellAllItems(*row);
+}
+
+void ShopWindow::UpdateInfoPanel() {
+  using enum ControlInfo::ControlType;
+  std::vector<ControlInfo::ControlType> hints;
+  if (m_sell.enabled || m_upgrade.enabled) hints.push_back(ChangeTab);
+  if (_SellToggle->on()) hints.insert(hints.end(), {Sell, SellAll});
+  else hints.push_back(_BuyToggle->on() ? Buy : Upgrade);
+  hints.push_back(Close);
+  SetControlInfos(std::move(hints));
+  UpdateControlInfoPanel();
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,106 @@
+#pragma once
+
+#include "engine/objects_pool.h"
+#include "game/events/tq_event_type.h"
+#include "stage/shop_params.h"
+#include "ui/hud/items/flying_icons.h"
+#include "ui/hud/items/sub_windows.h"
+#include "ui/hud/shop/shop_slot.h"
+
+namespace rt {
+class Toggle;
+}
+
+namespace rpg::ui {
+
+class CurrencyPanel;
+class ShopSelectAmountWindow;
+
+// A trader's window: the template UI/Hud/Shop. It never changes the hero; a refused request gets no answer.
+//
+//   a row's button -> for a stack, how many? -> request -> the model's answer -> icons fly, the rows follow
+class ShopWindow : public Window {
+  RT_CLASS(ShopWindow, Window)
+ public:
+  rt::Ref<rt::Toggle> _BuyToggle, _SellToggle, _UpgradeToggle;  // of one group; each shows its list as its page
+  rt::Ref<rt::ScrollView> _BuyScrollRect, _SellScrollRect, _UpgradeScrollRect;  // the rows are their content
+  rt::Ref<rt::SceneObject> _NoRows;                                             // while the list that shows is empty
+  rt::Ref<rt::Transform> _NPCIcon;
+  rt::Ref<rt::Text> _NPCName;
+  rt::Ref<CurrencyPanel> _CurrencyPanel;
+  ResourceAnimParams _ResourceAnimParams;
+  rt::Ref<rt::Transform> _FlyEffectParent;
+  rt::Ref<rt::Rect> _BackpackFlyPoint;
+  rt::Ref<ShopSelectAmountWindow> _SelectAmountWindow;  // a template
+  rt::Ref<rt::Transform> _SelectAmountWindowPoint;
+  rt::Ref<rt::SceneObject> _WindowsBack;
+
+  void Init();  // once, where there are traders
+  // Before every opening.
+  void Reset(std::shared_ptr<gameitem::Hero> hero, std::vector<std::string> items, ShopParams params);
+  void AddHeroBackpackUpgrade();
+
+  void UI_HideWindows() { m_subWindows.Close(); }
+  bool OnCancel() override { return m_subWindows.Cancel(); }
+  void ManualUpdate(float dt) override;
+
+ private:
+  using Item = std::shared_ptr<gameitem::GameItem>;
+  using Mode = ShopSlot::Mode;
+
+  struct Tab {
+    Mode mode;
+    rt::Ref<rt::Toggle> toggle;
+    rt::Ref<rt::ScrollView> list;
+    bool enabled = false;  // by this trader
+    std::vector<rt::Ref<ShopSlot>> slots;
+    rt::Ref<ShopSlot> activeSlot;  // whose request waits for its answer
+    AutoScroll autoScroll;
+
+    bool HasSlot(const Item& item) const;
+    void BuildNavigation();
+    void SelectFirst();
+  };
+
+  // --- opening, and the frame (shop_window.cpp)
+  void OnCloseWindow() override;
+  void Clear();
+  void ShowTrader();
+  void UpdateScroll(Tab& tab, float dt);
+  void ReadKeys(const IInputActions& input);
+  void UpdateInfoPanel();
+  std::array<Tab*, 3> tabs() { return {&m_buy, &m_sell, &m_upgrade}; }
+  Tab& shownTab();
+
+  // --- rows and trade (shop_trade.cpp)
+  void FillTabs();
+  ShopSlot::Price GetPrice(const Item& item, Mode mode) const;
+  bool AddRow(Tab& tab, const Item& item);  // false for what has no price that a row can show
+  bool CanUpgrade(const Item& item) const;  // here
+  void UpdateRows();
+  void OnRowPressed(ShopSlot& row);
+  void BuyItem(ShopSlot& row);
+  void BuyAmount(int amount);
+  void SellItem(ShopSlot& row);
+  void SellAllItems(ShopSlot& row);
+  void SellAmount(int amount);
+  void UpgradeItem(ShopSlot& row);
+  bool Awaits(const Tab& tab, std::string_view heroID) const;
+  void OnItemBought(const game::ev::S2S_ItemBought& e);
+  void OnItemSold(const game::ev::S2S_ItemSold& e);
+  void OnItemUpgraded(const game::ev::A2A_ItemUpgraded& e);
+  void AddResourceAnim(const Item& item, int amount, rt::Vec3 from, rt::Vec3 to);
+
+  std::shared_ptr<gameitem::Hero> m_hero;
+  std::vector<std::string> m_items;
+  ShopParams m_params;
+  Tab m_buy{Mode::Buy}, m_sell{Mode::Sell}, m_upgrade{Mode::Upgrade};
+  std::optional<ObjectsPool<ShopSlot>> m_slotsPool;
+  rt::Ref<rt::SceneObject> m_lastSelected;
+  rt::Ref<rt::Rect> m_portrait;
+  FlyingIcons m_anims{_ResourceAnimParams};
+  SubWindows m_subWindows;
+  rt::Ref<ShopSelectAmountWindow> m_buyWindow, m_sellWindow;
+};
+
+}  // namespace rpg::ui
