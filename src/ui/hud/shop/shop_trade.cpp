@@ -41,7 +41,7 @@ void ShopWindow::FillTabs() {
   for (const std::string& id : m_items) {
     Item good = Shop::GetStoreGameItem(id);
     if (good && good->asUpgradable() && good->minHeroLevel() >= m_hero->level()) continue;
-    if (!AddRow(m_buy, good)) LOG::ErrorF("no such game item {0}", id);
+    if (!AddRow(m_buy, good)) vald::LOG::ErrorF("no such game item {0}", id);
   }
   std::vector<Item> owned{m_hero->weapon(), m_hero->hat(), m_hero->shield()};
   for (game::IBackpackSlot& slot : m_hero->backpack().slots()) {
