@@ -123,7 +123,7 @@ void Map(const SceneParams& sp) {
 }
 
 void Map_Update(float dt, MapParams& p) {
-  if (!p.shown && p.sceneParams.minLoadingDurationElapsed() && p.level->ready()) {
+  if (!p.shown && p.sceneParams.minLoadingDurationElapsed() && p.level->ready) {
     DestroyLoading();
     rt::Clock::current().timeScale = 1;
     p.shown = true;

@@ -187,7 +187,7 @@ void Coop::OnMapEvent(const NetEvent& e) {
   }
   if (e.eventCode == Events::Map_LoadEncounter) {
     const std::string& scene = e.Get<std::string>();
-    if (!game::GameLevels::IsRoadLevel(scene) || !App::IsSceneNameValid(scene))
+    if (!game::GameLevels::IsRoadEncounter(scene) || !App::IsSceneNameValid(scene))
       throw std::runtime_error("no encounter of ours");
   }
   onMapEvent(e);

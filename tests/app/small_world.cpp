@@ -1,14 +1,13 @@
 #include "small_world.h"
 
 void SmallWorldTest::AddWorld() {
-  std::string scenes = R"("Scenes/startup", "Scenes/empty")";
+  std::string scenes = R"("Scenes/startup", "Scenes/empty", "Scenes/level_map")";
   auto addScene = [&](const std::string& name, const std::string& component) {
     scenes += ", \"Scenes/" + name + '"';
     rt::Resources::AddFile("Scenes/" + name + ".scene.json",
                            component.empty() ? R"({"objects": []})" : R"({"objects": [{")" + component + "\": {}}]}");
   };
   addScene("MainMenu", "rpg.ui.MainMenuCreator");
-  addScene("level_map", "rpg.Level_Map");
   for (const char* name : {"intro", "final_gf", "coming_soon"}) addScene(name, "");
 
   for (std::string id : {"level_tutorial_v2", "level_camp", "level_woods", "level_c2_big_gate", "level_c3_bandits_camp",

@@ -82,6 +82,13 @@ class Player {
   void Listen(std::vector<int> answers = {});  // the same for a talk that is running, if one is
   void GoThrough(std::string_view loid);  // an exit or a door, past the windows it opens, until the next scene shows
 
+  // --- on the world map; online, only the master can
+  bool onMap() const;
+  // Until that location shows. It passes treasures by, and fights its way through an encounter to the "exit".
+  void Travel(std::string_view locationID);
+  bool TravelUntilStopped(std::string_view locationID);  // true: it stands at that marker; false: a road event
+  void ChooseOnMap(std::string_view locationID);         // one press on its marker
+
   // --- on the screen. The mouse clicks; keyboard and gamepad move the selection there and submit.
   void Press(std::string_view path);
   void Select(std::string_view path);  // the mouse only points at it

@@ -135,6 +135,8 @@ void PaintOne(const Mark& mark, float brightness, bool wrap, Texture& texture) {
 
 void Mark::PaintOn(Texture& texture) const {
   if (texture.pixels().empty()) return;
+  bool plain = shape == Shape::Box && color.a >= 1 && !below && round == 0 && soft == 0 && scatter == 0 && vary == 0;
+  if (plain && at == Vec2{0.5f, 0.5f} && size == Vec2{1, 1} && turn == 0) return texture.Fill(color);  // a ground
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < columns; ++column) {
       auto chance = [&, number = std::uint32_t(row * columns + column)](int about) {

@@ -1,15 +1,57 @@
 #pragma once
 
-#include "runtime/scene/component.h"
+#include "levels/level_base.h"
+
+namespace rt {
+class BoxCollider;
+class Camera;
+class Canvas;
+class Image;
+class MeshCollider;
+class ScrollView;
+}  // namespace rt
 
 namespace rpg {
 
-// In the scene of the world map. To be written: only what the scene flow calls is here.
-class Level_Map : public rt::Component {
-  RT_CLASS(Level_Map, rt::Component)
+class MapLevel;
+class MapRoad;
+class MapRoadLevels;
+namespace ui {
+class HUDMap;
+}
+
+// The root of the scene "level_map": it names what the screen ui::Map works with.
+class Level_Map : public SceneEditorLoader {
+  RT_CLASS(Level_Map, SceneEditorLoader)
  public:
-  void Init() {}
-  bool ready() const { return true; }
+  std::vector<rt::Ref<rt::SceneObject>> _Levels;  // the markers are below these
+  rt::Ref<rt::SceneObject> _Roads;
+  rt::Ref<MapRoadLevels> _RoadLevels;
+  rt::Ref<rt::SceneObject> _Hero, _Ship;
+  rt::Ref<rt::Image> _HeroImage;
+
+  rt::Ref<rt::ScrollView> _MapScrollRect;
+  rt::Ref<rt::Camera> _Camera;
+  rt::Ref<ui::HUDMap> _MapHUD;
+
+  rt::Ref<rt::MeshCollider> _MapCollider;  // its texture coordinates lead from a marker into the darkness
+  rt::Ref<rt::Image> _Darkness, _DarknessOut;
+  std::vector<rt::Ref<rt::Image>> _MapPlanes;  // their materials have the splat maps
+
+  // No rule reads these.
+  rt::Ref<rt::BoxCollider> _CameraBounds;
+  rt::Vec2 _MapCoeff;
+  rt::Ref<rt::Canvas> _WorldCanvas;
+
+  bool ready = false;  // the loading screen stays until then
+
+  void Init();
+  const std::vector<rt::Ref<MapLevel>>& levels() const { return m_levels; }
+  std::vector<MapRoad*> GetRoads() const;        // the active ones that have both of their markers
+  std::vector<MapLevel*> GetRoadLevels() const;  // the markers of their road points, each told of its road
+
+ private:
+  std::vector<rt::Ref<MapLevel>> m_levels;
 };
 
 }  // namespace rpg

@@ -1,0 +1,139 @@
+#include "ui/worldmap/hud_map.h"
+
+#include "data/localization.h"
+#include "engine/platform.h"
+#include "foundation/game_time.h"
+#include "game/hero/hero.h"
+#include "input/game_input.h"
+#include "input/input_actions.h"
+#include "net/coop.h"
+#include "net/net_server.h"
+#include "runtime/input/devices.h"
+#include "runtime/ui/canvas.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/controls/slider.h"
+#include "runtime/ui/group.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "stage/object_creator.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/hud/players/party.h"
+#include "ui/hud/showing.h"
+#include "ui/menus/hero_customisation_textures.h"
+#include "ui/menus/pause_window.h"
+
+RT_DESCRIBE_NESTED(rpg::ui::HUDMap, Player) {
+  type.editor("_Object", &Player::_Object)
+      .editor("_Icon", &Player::_Icon)
+      .editor("_CoopIndicator", &Player::_CoopIndicator)
+      .editor("_Name", &Player::_Name)
+      .editor("_Health", &Player::_Health)
+      .editor("_HeroLevel", &Player::_HeroLevel)
+      .editor("_HealthBar", &Player::_HealthBar);
+}
+
+RT_DESCRIBE(rpg::ui::HUDMap) {
+  type.editor("_Canvas", &HUDMap::_Canvas)
+      .editor("_CanvasGroup", &HUDMap::_CanvasGroup)
+      .editor("_ButtonPause", &HUDMap::_ButtonPause)
+      .editor("_PauseWindow", &HUDMap::_PauseWindow)
+      .editor("_DisconnectedWindow", &HUDMap::_DisconnectedWindow)
+      .editor("_CoopObject", &HUDMap::_CoopObject)
+      .editor("_CoopPlayers", &HUDMap::_CoopPlayers)
+      .editor("_CoopIndicators", &HUDMap::_CoopIndicators)
+      .call("UI_RateUs", &HUDMap::UI_RateUs)
+      .call("UI_Exit", &HUDMap::UI_Exit);
+}
+
+namespace rpg::ui {
+
+// By now the windows below it have been created.
+void HUDMap::OnStart() {
+  GameInput::SetInputToFirstAssigned();
+  Localization::LocalizeUI(&object());
+  if (vald::engine::Platform::console() && GameInput::isGamepadPresent())
+    m_controlInfoPanel = ObjectCreator::CreateControlInfoPanel<ControlInfoPanel>();
+  if (m_controlInfoPanel) m_controlInfoPanel->transform().SetParent(&_Canvas->transform(), false);
+  for (Window* window : std::initializer_list<Window*>{_PauseWindow.get(), _DisconnectedWindow.get()}) {
+    window->SetControlInfoPanel(m_controlInfoPanel);
+    window->onOpen.Add(this, [this](Window&) { _CanvasGroup->SetInteractable(true); });
+  }
+  _PauseWindow->onClose.Add(this, [this](Window&) {
+    _CanvasGroup->SetInteractable(false);
+    UpdateMapControlInfoPanel();
+  });
+  UpdateMapControlInfoPanel();
+  _CanvasGroup->SetInteractable(false);
+  Show(_CoopObject, App::isCoop());
+}
+
+bool HUDMap::paused() const {
+  return _PauseWindow->open() || _DisconnectedWindow->open();
+}
+
+void HUDMap::UpdateMapControlInfoPanel() {
+  using enum ControlInfo::ControlType;
+  if (m_controlInfoPanel) m_controlInfoPanel->UpdateInfos({SelectLocation, ScrollMap, Apply, Pause});
+}
+
+void HUDMap::UI_RateUs() {
+  GameHelpers::OpenRateUs("map_in_development");
+}
+
+void HUDMap::UI_Exit() {
+  App::LoadMainMenu();
+}
+
+void HUDMap::OnUpdate() {
+  UI::Update();
+  if (_DisconnectedWindow->open() || App::state() != App::State::Map) return;
+  if (!App::server().inGame()) return _DisconnectedWindow->OpenWindow();
+
+  if (!_PauseWindow->open() && PauseButtonTouched()) _PauseWindow->OpenWindow();
+  else ReadKeys();
+  if (_PauseWindow->open()) _PauseWindow->ManualUpdate(vald::GameTime::deltaTime());
+  if (App::isCoop()) UpdateCoop();
+}
+
+bool HUDMap::PauseButtonTouched() const {
+  return std::ranges::any_of(rt::Devices::current().pointing(), [&](const rt::Pointing& e) {
+    return e.kind == rt::Pointing::Kind::Press && std::ranges::count(_Canvas->HitsAt(e.position), &_ButtonPause->object());
+  });
+}
+
+// One key may mean both cancel and pause.
+void HUDMap::ReadKeys() {
+  const IInputActions* input = UI::input();
+  if (!input) return;
+  if (!_PauseWindow->open()) {
+    if (input->pause().down()) _PauseWindow->OpenWindow();
+  } else if ((input->cancel().down() || input->pause().down()) && !_PauseWindow->OnCancel()) {
+    _PauseWindow->CloseWindow();
+  }
+}
+
+void HUDMap::UpdateCoop() {
+  const auto party = PartyInOrder();
+  for (std::size_t i = 0; i < _CoopPlayers.size(); ++i) {
+    Show(_CoopPlayers[i]._Object, i < party.size());
+    if (i < party.size()) SetupPlayer(_CoopPlayers[i], *party[i], App::coop()->GetPlayer(party[i]->instanceID()));
+  }
+}
+
+void HUDMap::SetupPlayer(const Player& panel, const gameitem::Hero& hero, const CoopPlayer* player) const {
+  panel._Icon->_Sprite = HeroCustomisationTextures::GetFullSprite(hero.instanceID());
+  Show(panel._Name, player != nullptr);
+  Show(panel._CoopIndicator, player != nullptr);
+  if (player) {
+    panel._Name->SetText(player->name);
+    panel._CoopIndicator->_Texture = _CoopIndicators.at(std::size_t(player->coopID));
+  }
+  const int health = player ? player->health() : hero.uiHealth();
+  panel._Health->SetText(std::to_string(health));
+  panel._HeroLevel->SetText(std::to_string(hero.level()));
+  panel._HealthBar->SetRange(0, float(player ? player->maxHealth() : hero.maxHealth()));
+  panel._HealthBar->SetValue(float(health));
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,65 @@
+// The map in an online game. The figure has a network view; all else that the master does comes as an event.
+
+#include "net/coop.h"
+#include "net/net_server.h"
+#include "shell/app.h"
+#include "ui/worldmap/level_map.h"
+#include "ui/worldmap/map.h"
+
+namespace rpg::ui {
+
+static bool AddNetView(rt::SceneObject* figure) {
+  return App::coop()->AddNetView_Transform("hero", figure, 5);
+}
+
+void Map::InitCoop() {
+  App::coop()->onMapEvent.Add(this, [this](const NetEvent& e) { OnMultiplayerEvent(e); });
+  if (m_owner) AddNetView(m_hero.get());
+  else m_autoscroll.Follow(m_hero.get(), _CameraFollowDamping);
+}
+
+void Map::UpdateJoiner() {
+  if (!m_heroNetViewAdded && App::coop() && AddNetView(m_hero.get())) {
+    m_heroNetViewAdded = true;
+    App::coop()->SendMap_GetHeroPos();
+  }
+  if (!App::server().inGame()) m_level->ready = true;  // the HUD has something to say
+}
+
+void Map::OnMultiplayerEvent(const NetEvent& e) {
+  switch (e.eventCode) {
+    case CoopEvents::Map_GetHeroPos:
+      return App::coop()->SendMap_SetHeroPos(m_hero->transform().localPosition(), e.senderID);
+
+    case CoopEvents::Map_SetHeroPos:
+      m_hero->transform().SetLocalPosition(e.Get<rt::Vec3>());
+      m_level->ready = true;
+      ScrollToHero(true, 0);
+      return m_autoscroll.Follow(m_hero.get(), _CameraFollowDamping);
+
+    case CoopEvents::Map_SetFocusedLevel:
+      if (const std::string* uid = e.As<std::string>())
+        SetFocusedLevel(m_graph.Find([&](const MapLevel& marker) { return marker.uid() == *uid; }));
+      return;
+
+    case CoopEvents::Map_OpenTreasure: {
+      ByteStreamBuffer in(*e.bytes());
+      const std::string levelID = in.ReadString(), uid = in.ReadString();
+      auto marker = std::ranges::find(m_level->levels(), uid, &MapLevel::uid);
+      if (marker == m_level->levels().end()) return;
+      OpenTreasure(**marker, levelID);
+      (*marker)->Select();
+      (*marker)->ShowOpenEffect();
+      return SetFocusedLevel(m_graph.Of(marker->get()));
+    }
+
+    case CoopEvents::Map_LoadEncounter:
+      if (!m_roadEventScene.empty()) return;  // the presentation plays once: nothing would end a second wait
+      App::coop()->SetReadyToLoadLevel(false);
+      return LaunchEncounterEvent(e.Get<std::string>());
+
+    default: return;
+  }
+}
+
+}  // namespace rpg::ui

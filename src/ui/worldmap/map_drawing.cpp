@@ -1,0 +1,98 @@
+#include "ui/worldmap/map_drawing.h"
+
+#include "runtime/render/chance.h"
+#include "runtime/scene/spline.h"
+#include "runtime/scene/world.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
+#include "ui/worldmap/map_level.h"
+
+RT_DESCRIBE(rpg::MapDashes) {
+  type.editor("_Picture", &MapDashes::_Picture).editor("_Size", &MapDashes::_Size).editor("_Step", &MapDashes::_Step);
+}
+
+RT_DESCRIBE_NESTED(rpg::MapDoodles, Patch) {
+  type.editor("pictures", &Patch::pictures)
+      .editor("at", &Patch::at)
+      .editor("radius", &Patch::radius)
+      .editor("size", &Patch::size)
+      .editor("tries", &Patch::tries);
+}
+
+RT_DESCRIBE(rpg::MapDoodles) {
+  type.editor("_Patches", &MapDoodles::_Patches);
+}
+
+namespace rpg {
+
+namespace {
+
+using rt::Vec2;
+using rt::Vec3;
+
+struct Disc {
+  Vec3 at;
+  float radius;
+  rt::Texture* picture = nullptr;
+};
+
+rt::Image& Draw(rt::Transform& parent, rt::Texture* picture, Vec3 at, Vec2 size) {
+  rt::SceneObject& object = rt::World::current().Create("Picture", &parent);
+  object.transform().SetLocalPosition(at);
+  auto& image = object.Add<rt::Image>();
+  image._Texture = picture;
+  image._TakesPointer = false;
+  image.rect().SetSize(size);
+  return image;
+}
+
+// What roads and markers take of the page, in the space of one of its children.
+std::vector<Disc> TakenAround(const rt::Transform& child) {
+  constexpr float kRoad = 26;
+  constexpr Disc kMarker[] = {{{0, 85, 0}, 90}, {{-75, -35, 0}, 52}, {{0, -35, 0}, 52}, {{75, -35, 0}, 52}};
+  const rt::SceneObject& page = child.parent()->object();
+  std::vector<Disc> taken;
+  for (const rt::Spline* road : page.GetAllInChildren<rt::Spline>())
+    for (float way = 0, length = road->length(); way < length; way += kRoad)
+      taken.push_back({child.ToLocal(road->Position(way)), kRoad});
+  for (const MapLevel* marker : page.GetAllInChildren<MapLevel>())
+    for (const Disc& part : kMarker) taken.push_back({child.ToLocal(marker->transform().ToWorld(part.at)), part.radius});
+  return taken;
+}
+
+}  // namespace
+
+void MapDashes::OnCreate() {
+  const rt::Spline* curve = Get<rt::Spline>();
+  if (!curve || _Step < 1) return;
+  for (float way = _Step, length = curve->length(); way < length - _Step / 2; way += _Step) {
+    const Vec3 along = transform().DirectionToLocal(curve->Tangent(way));
+    Draw(transform(), _Picture.get(), transform().ToLocal(curve->Position(way)), _Size)
+        .transform()
+        .SetLocalRotation(rt::Quat::Euler({0, 0, std::atan2(along.y, along.x) / rt::kToRadians}));
+  }
+}
+
+void MapDoodles::OnCreate() {
+  constexpr float kCore = 0.3f;  // of a picture's size: beyond it they may overlap
+  std::vector<Disc> taken = TakenAround(transform());
+  for (std::uint32_t number = 0; const Patch& patch : _Patches)
+    for (int i = 0; i < patch.tries && !patch.pictures.empty(); ++i, ++number) {
+      const float angle = rt::Chance(number, 0) * 2 * rt::kPi, out = std::sqrt(rt::Chance(number, 1));
+      const Vec3 at{patch.at.x + std::cos(angle) * out * patch.radius.x,
+                    patch.at.y + std::sin(angle) * out * patch.radius.y, 0};
+      const float radius = patch.size * (1 + rt::SignedChance(number, 2) / 5) * kCore;
+      auto touches = [&](const Disc& other) {
+        const float x = other.at.x - at.x, y = other.at.y - at.y, gap = other.radius + radius;
+        return x * x + y * y < gap * gap;
+      };
+      if (std::ranges::none_of(taken, touches))
+        taken.push_back({at, radius, patch.pictures[number % patch.pictures.size()].get()});
+    }
+
+  std::ranges::stable_sort(taken, std::greater(), [](const Disc& disc) { return disc.at.y - disc.radius; });
+  for (const auto& [at, radius, picture] : taken)
+    if (picture) Draw(transform(), picture, at, Vec2{radius, radius} * (1 / kCore))._Icon = true;
+}
+
+}  // namespace rpg

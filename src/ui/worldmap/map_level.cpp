@@ -1,0 +1,86 @@
+#include "ui/worldmap/map_level.h"
+
+#include "data/localization.h"
+#include "game/identifiers.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+#include "stage/scene_uid.h"
+#include "ui/hud/showing.h"
+#include "ui/worldmap/map_road.h"
+
+RT_DESCRIBE(rpg::MapLevel) {
+  type.editor("_LevelID", &MapLevel::_LevelID)
+      .editor("_LevelName", &MapLevel::_LevelName)
+      .editor("_Button", &MapLevel::_Button)
+      .editor("_NotSelectable", &MapLevel::_NotSelectable)
+      .editor("_CompleteToPassOn", &MapLevel::_CompleteToPassOn)
+      .editor("_CompletedLevelExitRoadPoint", &MapLevel::_CompletedLevelExitRoadPoint)
+      .editor("_Hole", &MapLevel::_Hole)
+      .editor("_ShowObjects", &MapLevel::_ShowObjects)
+      .editor("_HideObjects", &MapLevel::_HideObjects)
+      .editor("_NotAvailableObject", &MapLevel::_NotAvailableObject)
+      .editor("_OpenEffect", &MapLevel::_OpenEffect)
+      .editor("_TargetEffect", &MapLevel::_TargetEffect)
+      .call("LoadLevel", &MapLevel::LoadLevel);
+}
+
+namespace rpg {
+
+void MapLevel::OnCreate() {
+  SetLevelID(_LevelID);
+  if (_NotSelectable) SetNotSelectable();
+  Show(false);
+  if (auto* id = Get<SceneUID>()) m_uid = id->sceneUID();
+}
+
+rt::SceneObject* MapLevel::mapObject() const {
+  return _Button ? &_Button->object() : nullptr;
+}
+
+void MapLevel::Init(PressHandler loadLevel, bool interactable) {
+  m_loadLevel = std::move(loadLevel);
+  if (!interactable) SetNotSelectable();
+  ui::Show(_NotAvailableObject, false);
+}
+
+void MapLevel::InitDummy() {
+  SetNotSelectable();
+  m_uid = m_levelID = game::UniqueIDGenerator::GenerateFullID();
+}
+
+void MapLevel::SetLevelID(std::string levelID) {
+  m_levelID = std::move(levelID);
+  if (_LevelName) _LevelName->SetText(Localization::GetSubstitution(m_levelID));
+}
+
+void MapLevel::SetNotSelectable() {
+  m_notSelectable = true;
+  if (!_Button) return;
+  _Button->_Links.mode = rt::Links::Mode::None;
+  for (rt::Image* image : mapObject()->GetAllInChildren<rt::Image>()) image->_TakesPointer = false;
+}
+
+void MapLevel::Show(bool show) {
+  ui::Show(_Button, show);
+  ui::Show(_ShowObjects, show);
+  ui::Show(_HideObjects, !show);
+}
+
+void MapLevel::Select() {
+  if (_Button) _Button->Select();
+}
+
+void MapLevel::ShowOpenEffect() {
+  ui::Show(_OpenEffect, true);
+}
+
+void MapLevel::ShowTargetEffect() {
+  ui::Show(_TargetEffect, true);
+}
+
+void MapLevel::LoadLevel() {
+  if (m_loadLevel) m_loadLevel(m_levelID);
+}
+
+}  // namespace rpg

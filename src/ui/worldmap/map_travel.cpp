@@ -1,0 +1,90 @@
+// The figure's way from marker to marker, and into a location.
+
+#include "data/global_params.h"
+#include "game/game_levels.h"
+#include "net/coop.h"
+#include "shell/app.h"
+#include "shell/saves/saves.h"
+#include "stage/helpers.h"
+#include "ui/worldmap/map.h"
+
+namespace rpg::ui {
+
+void Map::OnLevelPressed(const std::string& levelID) {
+  if (!m_owner || m_blockInteraction || levelID.empty()) return;
+  if (!travelling() && m_currentCrossroad && m_currentCrossroad->levelID() == levelID) return LoadLevel(levelID);
+  Crossroad* target = m_graph.Get(levelID);
+  if (target && !target->level->notSelectable() && (target != m_currentCrossroad || m_shipPath))
+    MoveToCrossroad(*target);
+}
+
+void Map::MoveToCrossroad(Crossroad& target) {
+  // Nobody turns round in the middle of a road.
+  Crossroad* start = m_currentPath ? m_currentPath->onRoad->currentDestination : m_currentCrossroad;
+  if (!start) return;
+  if (m_hasShip) {
+    m_shipPath.emplace(m_hero->transform().position(), target, GlobalParams::wordlMap().shipSpeed);
+  } else {
+    std::deque<Road*> path = m_graph.Dijkstra(*start, target);
+    if (path.empty()) return;
+    SetFocusedLevel(&target);
+    const bool standing = !m_currentPath;
+    m_currentPath = Path{standing ? nullptr : m_currentPath->onRoad, std::move(path)};
+    if (standing) SetOut(*start);
+  }
+  m_autoscroll.Follow(m_hero.get(), _CameraFollowDamping);
+}
+
+// Onto the next road of the walk.
+void Map::SetOut(Crossroad& from) {
+  Road& road = *(m_currentPath->onRoad = m_currentPath->path.front());
+  m_currentPath->path.pop_front();
+  road.Reset(from);
+  SetHeroRot(Helpers::GetDir3(road.GetPosition(from), road.GetPosition(*road.currentDestination)));
+}
+
+void Map::MoveAlongPath() {
+  const Road& road = *m_currentPath->onRoad;
+  m_hero->transform().SetPosition(road.mapRoad->GetPosition());
+  if (!road.mapRoad->arrived()) return;
+  if (m_currentPath->path.empty()) StopAt(road.currentDestination);
+  else SetOut(*road.currentDestination);
+}
+
+void Map::MoveAlongShipPath(float dt) {
+  m_hero->transform().SetPosition(m_shipPath->Move(dt));
+  SetHeroRot(m_shipPath->dir());
+  if (m_shipPath->arrived()) StopAt(&m_shipPath->destination());
+}
+
+void Map::StopAt(Crossroad* crossroad) {
+  m_currentCrossroad = crossroad;
+  m_currentPath.reset();
+  m_shipPath.reset();
+  m_autoscroll.StopFollowing();
+}
+
+// The figure is a picture that lies on the page: it is turned over like a leaf.
+void Map::SetHeroRot(rt::Vec3 dir) {
+  m_hero->transform().SetLocalRotation(rt::Quat::Euler({0, dir.x > 0 ? 0.0f : 180.0f, 0}));
+}
+
+void Map::SetFocusedLevel(Crossroad* crossroad) {
+  if (!crossroad) return;
+  m_focusedLevel = crossroad;
+  crossroad->level->Select();
+  if (m_owner && App::isCoop()) App::coop()->SendMap_SetFocusedLevel(crossroad->level->uid());
+}
+
+void Map::LoadLevel(std::string levelID) {
+  using Levels = game::GameLevels;
+  m_blockInteraction = true;  // the map is still there for a frame or two
+  m_mapParams.OnLevelStarted(levelID);
+  App::CurrentSave_SaveCustomData(MapParams::kName, m_mapParams);
+  if (levelID == Levels::campLocationID) App::LoadCamp(false);
+  else if (levelID == Levels::tavernLocationID) App::LoadTavern(false);
+  else if (levelID == Levels::swampLocationID) App::LoadSwamp(false);
+  else App::LoadLevel(std::move(levelID));
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,55 @@
+// What the scripted player does on the world map.
+
+#include "kit/play_test.h"
+#include "runtime/scene/world.h"
+#include "ui/worldmap/map.h"
+
+namespace kit {
+
+using rpg::ui::Map;
+
+static Map* ShownMap() {
+  auto maps = rt::World::current().All<Map>();
+  return App::state() == App::State::Map && !App::loadingShown() && !maps.empty() ? maps[0] : nullptr;
+}
+
+bool Player::onMap() const {
+  return m_machine.running() && Do(&ShownMap);
+}
+
+void Player::ChooseOnMap(std::string_view locationID) {
+  rt::Peer::Scope scope(m_machine.peer());
+  Until("the world map", &ShownMap);
+  for (rpg::MapLevel* marker : rt::World::current().All<rpg::MapLevel>())
+    if (marker->levelID() == locationID) return Press(marker->name() + "/_Button");
+  GiveUp(fmt::format("a marker of {}", locationID));
+}
+
+bool Player::TravelUntilStopped(std::string_view locationID) {
+  rt::Peer::Scope scope(m_machine.peer());
+  Until("the world map", &ShownMap);
+  rt::Ref<Map> map = ShownMap();
+  auto there = [&] { return map && !map->travelling() && map->currentCrossroad()->levelID() == locationID; };
+  if (!there()) ChooseOnMap(locationID);
+  Until(fmt::format("the end of the way to {}", locationID), [&] { return !map || !map->travelling(); }, 90);
+  return there();
+}
+
+void Player::Travel(std::string_view locationID) {
+  rt::Peer::Scope scope(m_machine.peer());
+  for (int stops = 0; !TravelUntilStopped(locationID); ++stops) {
+    if (stops == 8) GiveUp(fmt::format("to travel to {}", locationID));
+    if (Map* map = ShownMap(); map && !map->_EncounterUI->activeSelf()) continue;  // a treasure is passed by
+    Until("the encounter", [] { return !ShownMap(); });
+    m_test.UntilShown();
+    Listen();
+    WalkTo("exit", 5);
+    Fight();
+    GoThrough("exit");
+  }
+  ChooseOnMap(locationID);
+  Until("to leave the map", [] { return !ShownMap(); }, 3);
+  m_test.UntilShown();
+}
+
+}  // namespace kit
