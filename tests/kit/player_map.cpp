@@ -1,5 +1,6 @@
 // What the scripted player does on the world map.
 
+#include "app/scene_flow.h"
 #include "kit/play_test.h"
 #include "runtime/scene/world.h"
 #include "ui/worldmap/map.h"
@@ -31,7 +32,8 @@ bool Player::TravelUntilStopped(std::string_view locationID) {
   rt::Ref<Map> map = ShownMap();
   auto there = [&] { return map && !map->travelling() && map->currentCrossroad()->levelID() == locationID; };
   if (!there()) ChooseOnMap(locationID);
-  Until(fmt::format("the end of the way to {}", locationID), [&] { return !map || !map->travelling(); }, 90);
+  Until(
+      fmt::format("the end of the way to {}", locationID), [&] { return !map || !map->travelling(); }, 90);
   return there();
 }
 
@@ -48,7 +50,8 @@ void Player::Travel(std::string_view locationID) {
     GoThrough("exit");
   }
   ChooseOnMap(locationID);
-  Until("to leave the map", [] { return !ShownMap(); }, 3);
+  Until(
+      "to leave the map", [] { return !ShownMap(); }, 3);
   m_test.UntilShown();
 }
 

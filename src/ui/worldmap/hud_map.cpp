@@ -92,13 +92,14 @@ void HUDMap::OnUpdate() {
 
   if (!_PauseWindow->open() && PauseButtonTouched()) _PauseWindow->OpenWindow();
   else ReadKeys();
-  if (_PauseWindow->open()) _PauseWindow->ManualUpdate(vald::GameTime::deltaTime());
+  if (_PauseWindow->open()) _PauseWindow->ManualUpdate(vald::GameTime::gameDeltaTime());
   if (App::isCoop()) UpdateCoop();
 }
 
 bool HUDMap::PauseButtonTouched() const {
   return std::ranges::any_of(rt::Devices::current().pointing(), [&](const rt::Pointing& e) {
-    return e.kind == rt::Pointing::Kind::Press && std::ranges::count(_Canvas->HitsAt(e.position), &_ButtonPause->object());
+    return e.kind == rt::Pointing::Kind::Press &&
+           std::ranges::count(_Canvas->HitsAt(e.position), &_ButtonPause->object());
   });
 }
 

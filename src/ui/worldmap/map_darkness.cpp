@@ -88,7 +88,8 @@ void MapDarkness::CopyPixels32(Bytes dest, int size, Rectangle rect, ConstBytes 
   for (int row = std::max(rect.y, 0); row < std::min(rect.y + rect.height, size); ++row) {
     std::uint8_t* to = dest.data() + (row * size + left) * 4;
     const std::uint8_t* from = source.data() + ((row - rect.y) * rect.width + left - rect.x) * 4;
-    for (int i = ALPHA_BYTE; i < (right - left) * 4; i += 4) to[i] = std::uint8_t(float(to[i] * from[i]) * 0.003921569f);
+    for (int i = ALPHA_BYTE; i < (right - left) * 4; i += 4)
+      to[i] = std::uint8_t(float(to[i] * from[i]) * 0.003921569f);
   }
 }
 

@@ -56,7 +56,8 @@ std::vector<Disc> TakenAround(const rt::Transform& child) {
     for (float way = 0, length = road->length(); way < length; way += kRoad)
       taken.push_back({child.ToLocal(road->Position(way)), kRoad});
   for (const MapLevel* marker : page.GetAllInChildren<MapLevel>())
-    for (const Disc& part : kMarker) taken.push_back({child.ToLocal(marker->transform().ToWorld(part.at)), part.radius});
+    for (const Disc& part : kMarker)
+      taken.push_back({child.ToLocal(marker->transform().ToWorld(part.at)), part.radius});
   return taken;
 }
 

@@ -23,9 +23,9 @@ class MapLevel : public rt::Component {
   rt::Ref<rt::Text> _LevelName;
   rt::Ref<rt::Button> _Button;
   bool _NotSelectable = false;
-  bool _CompleteToPassOn = false;                     // no rule reads it
+  bool _CompleteToPassOn = false;                      // no rule reads it
   rt::Ref<MapRoadPoint> _CompletedLevelExitRoadPoint;  // where the party comes out once the level is completed
-  rt::Ref<rt::Texture> _Hole;                         // in the darkness around it: alpha 0 clears
+  rt::Ref<rt::Texture> _Hole;                          // in the darkness around it: alpha 0 clears
   rt::Ref<rt::SceneObject> _ShowObjects, _HideObjects, _NotAvailableObject, _OpenEffect, _TargetEffect;
 
   rt::Ref<MapRoad> road;  // of a treasure's; set by Level_Map::GetRoadLevels

@@ -29,7 +29,7 @@ struct MapParams {
   };
 
   std::string currentLevel;
-  std::optional<RoadPoint> onRoadPoint;  // where the party has left the road
+  std::optional<RoadPoint> onRoadPoint;                      // where the party has left the road
   std::optional<RoadEvents> roadEvents = RoadEvents{0, {}};  // never none: written even when it is all zeros
   rt::OrderedMap<std::string, MapLevelState> levelStates;
   std::vector<RoadPoint> roadLevels;  // treasures that have been found, but not yet entered

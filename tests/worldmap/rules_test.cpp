@@ -1,0 +1,115 @@
+// The parts of the map that are plain work on numbers, and what its content must keep to.
+
+#include <set>
+
+#include "engine/scene_helper.h"
+#include "data/localization.h"
+#include "foundation/record_json.h"
+#include "map_test.h"
+#include "quests/script/script.h"
+#include "runtime/ui/image.h"
+
+using rpg::ui::MapDarkness;
+using rpg::ui::MapParams;
+using Bytes = std::vector<std::uint8_t>;
+
+TEST(MapRecord, KeepsItsStoredFormAndCompletesWhatIsMissing) {
+  MapParams record = vald::FromJSON<MapParams>(R"({"roadEvents": null, "playedRobbery": null})").value();
+  record.GetLevelState("met");
+  record.OnLevelStarted("level_camp");
+  EXPECT_EQ(vald::ToJSON(record), R"({"currentLevel":"level_camp","roadEvents":{"levelsToNextEvent":-1},)"
+                                  R"("levelStates":{"met":{},"level_camp":{"state":2}},"roadLevels":[],)"
+                                  R"("playedRobbery":[],"playedTreasure":[],"playedOnlyOnce":[]})");
+  record = {};
+  record.roadLevels = {{2, "a", "b", "find"}};
+  record.OnLevelStarted("find");
+  EXPECT_EQ(vald::ToJSON(record),
+            R"({"currentLevel":"find","onRoadPoint":{"pointIndex":2,"level1":"a","level2":"b","levelID":"find"},)"
+            R"("roadEvents":{},"levelStates":{},"roadLevels":[],"playedRobbery":[],"playedTreasure":[],"playedOnlyOnce":[]})");
+}
+
+TEST(MapDarkness, HolesAreClippedAndMultiply) {
+  const Bytes hole{0, 0, 0, 0, 0, 0, 0, 64, 0, 0, 0, 128, 0, 0, 0, 255};  // 2 by 2
+  Bytes mask(3 * 3 * 4, 255);
+  for (auto [x, y] : {std::pair{-1, 0}, {2, -1}, {2, -1}, {2, 2}, {3, 0}, {0, -2}, {-7, 1}})
+    MapDarkness::CopyPixels32(mask, 3, {x, y, 2, 2}, hole);
+  Bytes expected(3 * 3 * 4, 255);
+  expected[0 * 4 + 3] = 64, expected[2 * 4 + 3] = 64, expected[8 * 4 + 3] = 0;
+  EXPECT_EQ(mask, expected);
+}
+
+TEST(MapDarkness, GreenGoesToRedAsFarAsItIsDark) {
+  const Bytes splat{10, 200, 7, 9, 10, 200, 7, 9, 10, 200, 7, 9, 100, 200, 7, 9};
+  Bytes result = splat;
+  MapDarkness::ShareSplatChannel32(result, Bytes{0, 0, 0, 0, 0, 0, 0, 128, 0, 0, 0, 255, 0, 0, 0, 255}, splat);
+  EXPECT_EQ(result, (Bytes{10, 200, 7, 9, 111, 99, 7, 9, 210, 0, 7, 9, 44, 0, 7, 9}));
+}
+
+TEST_F(MapTest, InkLiesOverAllButTheOpenPlacesAndUnsoundHolesAreSkipped) {
+  Play(kPlace);
+  OpenMap({kCamp, kGate});
+  auto pixelAt = [](const rt::Texture& texture, const char* marker) {
+    return texture.Pixel(int((At(marker).x / 3200 + 0.5f) * 1024), int((At(marker).y / 1900 + 0.5f) * 1024));
+  };
+  auto ink = [&](const char* marker) { return pixelAt(*level()._Darkness->_Sprite->texture, marker).a; };
+  EXPECT_EQ(std::vector({ink(kCamp), ink(kGate), ink(kArchive), ink(kGraveyard)}), std::vector({0.f, 0.f, 1.f, 1.f}));
+  const rt::Texture& splat = *level()._MapPlanes[0]->_Material->texture(rt::ShaderProperty("_SplatMap01"));
+  EXPECT_EQ(pixelAt(splat, kCamp).g, 1);
+  EXPECT_EQ(pixelAt(splat, kGraveyard).g, 0);
+
+  rt::Texture narrow(64, 64, rt::Texture::Format::Alpha8), gone(64, 64);
+  gone.Upload(false);
+  Marker(kCamp)._Hole = &narrow, Marker(kGate)._Hole = &gone;
+  MapDarkness again;
+  again.BuildMap(level(), [](const rpg::MapLevel&) { return true; });
+  EXPECT_EQ(std::vector({ink(kCamp), ink(kGate), ink(kArchive)}), std::vector({1.f, 1.f, 0.f}));
+  EXPECT_EQ(TakeErrors().size(), 2);
+}
+
+TEST_F(MapTest, TheShortestWayIsNotTheOneOfFewestRoads) {
+  Play(kPlace);
+  OpenMap();
+  rpg::ui::RoadGraph graph;
+  auto &a = graph.Add(Marker(kCamp)), &b = graph.Add(Marker(kWoods)), &c = graph.Add(Marker(kGate));
+  auto& island = graph.Add(Marker(kInn));
+  auto join = [&](auto& from, auto& to, float distance) {
+    rpg::ui::Road& road = graph.AddRoad(*level()._Roads->GetInChildren<rpg::MapRoad>(), from, to);
+    road.distance = distance;
+    return &road;
+  };
+  join(a, c, 5), join(a, b, 3);
+  const std::deque shortest{join(b, a, 2), join(b, c, 2)};
+  EXPECT_EQ(graph.Dijkstra(a, c), shortest);
+  EXPECT_TRUE(graph.Dijkstra(a, island).empty());
+}
+
+TEST_F(MapTest, MarkersAndRoadsFitTogetherAndLeadOnlyToWhatExists) {
+  Play(kPlace);
+  OpenMap();
+  std::set<std::string> ids, uids;
+  for (const auto& marker : level().levels()) {
+    EXPECT_TRUE(!marker->uid().empty() && uids.insert(marker->uid()).second) << marker->name();
+    if (marker->levelID().empty()) continue;
+    EXPECT_TRUE(ids.insert(marker->levelID()).second) << marker->name();
+    EXPECT_NE(rpg::Localization::GetSubstitution(marker->levelID()), "") << marker->name();
+  }
+  for (rpg::MapRoad* road : level()._Roads->GetAllInChildren<rpg::MapRoad>()) {
+    EXPECT_LT(Distance(road->GetPosition(0), road->_Level1->transform().position()), 1) << road->name();
+    EXPECT_LT(Distance(road->GetPosition(road->pointCount() - 1), road->_Level2->transform().position()), 1) << road->name();
+    for (int i = 0; i < road->pointCount(); ++i)
+      if (auto* point = road->GetRoadPoint(i); point && point->_MapLevel) {
+        EXPECT_LT(Distance(road->GetPosition(i), point->_MapLevel->transform().position()), 1) << point->name();
+      }
+  }
+  EXPECT_FALSE(level()._RoadLevels->GetLevelsForHero(99, rpg::Chapter::One).empty());  // logs those that are missing
+
+  const auto scenes = vald::engine::SceneHelper::GetAllScenes();
+  for (const std::string& file : rt::Resources::Files("Locations/")) {
+    std::string text;
+    if (!file.ends_with(".script") || !rt::Resources::Read(file, text)) continue;
+    for (auto& mention : rpg::questsystem::Script::Translate("", text).mentions)
+      if (mention.member == "levelID") {
+        EXPECT_TRUE(std::ranges::count(scenes, mention.id)) << file << " opens " << mention.id;
+      }
+  }
+}

@@ -1,0 +1,158 @@
+#include "map_test.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/image.h"
+#include "shell/game_starts.h"
+
+using kit::Hands;
+using kit::Player;
+using rpg::ControlType;
+
+struct TravelWith : MapTest, testing::WithParamInterface<Hands> {};
+INSTANTIATE_TEST_SUITE_P(Map, TravelWith, testing::Values(Hands::Mouse, Hands::Gamepad, Hands::Keyboard));
+
+TEST_P(TravelWith, PlacesOpenOneByOneAndAreEnteredByASecondPress) {
+  Yard(kCamp, "on:\n  open level_woods\n");
+  Yard(kWoods, "on:\n  open level_c2_big_gate\n");
+  Player& player = Play(kPlace, GetParam());
+  OpenMap({kDitch, kCamp});
+  EXPECT_EQ(player.Read("level_camp/_Button"), "The Camp");
+  EXPECT_FALSE(player.Sees("level_woods/_Button"));
+  EXPECT_FALSE(player.Sees("To level_woods"));
+  Wait(6);
+  machine().Picture("start");
+
+  player.Travel(kCamp);
+  player.GoThrough("exit");
+  EXPECT_TRUE(StandsAt(At(kCamp)));
+  EXPECT_TRUE(player.Sees("level_woods/_OpenEffect"));
+  EXPECT_FALSE(player.Sees("level_camp/_OpenEffect"));
+  EXPECT_TRUE(player.TravelUntilStopped(kWoods));
+  Wait(2);
+  EXPECT_TRUE(player.onMap()) << "arriving doesn't enter";
+  EXPECT_TRUE(StandsAt(At(kWoods)));
+  player.Travel(kWoods);
+  EXPECT_EQ(player.locationID(), kWoods);
+}
+
+TEST_P(TravelWith, TheFigureFinishesItsRoadBeforeItTurnsRound) {
+  Player& player = Play(kPlace, GetParam());
+  OpenMap({kCamp, kWoods, kArchive, kGate});
+  player.ChooseOnMap(kGate);
+  player.ChooseOnMap(kCamp);  // where it has set out: nothing
+  player.ChooseOnMap(kDitch);
+  float nearestToWoods = INFINITY, nearestToGate = INFINITY, longestStep = 0;
+  for (rt::Vec3 before = figure(); map().travelling(); before = figure()) {
+    Frames();
+    nearestToWoods = std::min(nearestToWoods, Distance(figure(), At(kWoods)));
+    nearestToGate = std::min(nearestToGate, Distance(figure(), At(kGate)));
+    longestStep = std::max(longestStep, Distance(figure(), before));
+  }
+  EXPECT_LT(nearestToWoods, 1);
+  EXPECT_GT(nearestToGate, 400);
+  EXPECT_LT(longestStep, 15);
+  EXPECT_TRUE(StandsAt(At(kDitch)));
+  EXPECT_LT(map().figure().transform().right().x, 0) << "it faces west";
+}
+
+TEST_P(TravelWith, TheShipSailsStraightAfterTheStory) {
+  Player& player = Play(kPlace, GetParam());
+  for (auto name : {"has_ship", "kill_final_boss", "goblin_boss_kill"}) variables().SetGlobalQuestVariable(name, "true");
+  Chances(1, 1);
+  OpenMap({kCamp, kWoods, kArchive, kGate, kInn, kGraveyard, "level_c2_bandits_camp", "level_c3_swamp_lord",
+           "level_c3_bandits_camp", "level_c3_labyrinth", "level_gloamfen_04", "level_gloamfen_06", "level_gloamfen_07",
+           "coming_soon"});
+  EXPECT_FALSE(level()._Darkness->object().activeSelf() || level()._DarknessOut->object().activeSelf());
+  EXPECT_TRUE(player.Sees("_Ship") && !player.Sees("_Hero"));
+
+  const char* reeds = "level_gloamfen_01";  // opened by the goblin's end
+  player.ChooseOnMap(reeds);
+  Wait(2);
+  machine().Picture("end");
+  const rt::Vec3 sailed = figure() - At(kCamp);
+  EXPECT_NEAR(sailed.Length(), 2 * rpg::GlobalParams::wordlMap().shipSpeed, 80);
+  EXPECT_LT(Angle(sailed, At(reeds) - At(kCamp)), 0.1f);
+  player.ChooseOnMap(kCamp);  // a ship can put back
+  Until("the ship's return", [] { return StandsAt(At(kCamp)); });
+  EXPECT_TRUE(player.TravelUntilStopped(kGate)) << "no road event stops it";
+  player.Travel("coming_soon");
+  EXPECT_EQ(App::state(), App::State::NonGameScene);
+}
+
+TEST_P(TravelWith, WhoQuitsOnTheMapIsThereAgain) {
+  Yard(kWoods);
+  Player& player = Play(kWoods, GetParam());
+  variables().OpenLevel(kCamp), variables().OpenLevel(kWoods);
+  player.GoThrough("exit");
+  Wait(6);
+  if (GetParam() == Hands::Mouse) machine().mouse().Click(level()._MapHUD->_ButtonPause->rect().screenArea().middle());
+  else player.Tap(ControlType::Pause);
+  Frames(3);
+  ASSERT_TRUE(level()._MapHUD->paused());
+  machine().Picture("pause");
+  player.Tap(ControlType::Cancel);
+  EXPECT_FALSE(level()._MapHUD->paused());
+  Frames(3);
+  player.Tap(ControlType::Pause);
+  player.Press("_PauseWindow/Exit");
+  UntilShown();
+  EXPECT_EQ(App::state(), App::State::MainMenu);
+
+  Restart(machine());
+  App::StartSingle(0);
+  UntilShown();
+  ASSERT_TRUE(player.onMap());
+  EXPECT_TRUE(StandsAt(At(kWoods)));
+}
+
+TEST_F(MapTest, TheViewShowsEachNewPlaceAndReturnsToTheFigure) {
+  const char *mill = "level_c2_bandits_camp", *mire = "level_c3_swamp_lord";
+  Yard(kInn);
+  Player& player = Play(kPlace, Hands::Gamepad);
+  OpenMap({kDitch, kCamp, kWoods, kArchive, kGate, kInn});
+  player.Travel(kInn);
+  OpenMap({mill, mire, kGraveyard});
+  auto across = [](const rt::SceneObject& element) {
+    return std::abs(element.transform().position().x - level()._MapScrollRect->viewport().position().x);
+  };
+  Wait(1.3f);
+  EXPECT_LT(across(Marker(kGraveyard).object()), 1) << "the first is held once the map shows";
+  machine().Picture("half");
+  Wait(1.9f);
+  EXPECT_LT(OffCentre(*Marker(mill).mapObject()), 1);
+  Wait(2.4f);
+  EXPECT_LT(OffCentre(*Marker(mire).mapObject()), 1);
+  Wait(2);
+  EXPECT_LT(across(map().figure()), 1);
+
+  player.gamepad().RightStick({1, 0});
+  Wait(1);
+  EXPECT_EQ(level()._MapScrollRect->position().x, 1);
+}
+
+TEST_F(MapTest, ACompletedGateIsLeftOnItsFarSide) {
+  Yard(kGate);
+  Player& player = Play(kGate, Hands::Gamepad);
+  for (auto id : {kCamp, kWoods, kGate, kInn}) variables().OpenLevel(id);
+  player.GoThrough("exit");
+  EXPECT_TRUE(StandsAt(kBehindTheGate));
+  EXPECT_EQ(rt::Focus::selected(), Marker(kGate).mapObject());
+  EXPECT_TRUE(player.TravelUntilStopped(kInn));
+  EXPECT_TRUE(StandsAt(At(kInn)));
+}
+
+TEST_F(MapTest, ASecondMarkerOfALevelIsReportedAndLeftOut) {
+  Prepare([] {
+    std::string scene;
+    rt::Resources::Read("Scenes/level_map.scene.json", scene);
+    const std::string_view woods = R"("level": "level_woods")";
+    scene.replace(scene.find(woods), woods.size(), R"("level": "level_camp")");
+    rt::Resources::AddFile("Scenes/level_map.scene.json", scene);
+  });
+  Player& player = Play(kPlace);
+  OpenMap({kCamp});
+  const auto errors = TakeErrors();
+  ASSERT_EQ(errors.size(), 1);
+  EXPECT_NE(errors[0].find("a second marker of level_camp"), std::string::npos);
+  EXPECT_TRUE(StandsAt(At(kCamp)));
+  EXPECT_FALSE(player.Sees("level_woods/_Button"));
+}
