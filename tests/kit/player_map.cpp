@@ -3,6 +3,8 @@
 #include "app/scene_flow.h"
 #include "kit/play_test.h"
 #include "runtime/scene/world.h"
+#include "runtime/ui/scroll_view.h"
+#include "ui/worldmap/level_map.h"
 #include "ui/worldmap/map.h"
 
 namespace kit {
@@ -21,6 +23,10 @@ bool Player::onMap() const {
 void Player::ChooseOnMap(std::string_view locationID) {
   rt::Peer::Scope scope(m_machine.peer());
   Until("the world map", &ShownMap);
+  if (m_hands == Hands::Mouse && !ShownMap()->travelling()) {  // nobody aims at a page that is gliding
+    rt::Ref<rt::ScrollView> view = rt::World::current().All<rpg::Level_Map>().at(0)->_MapScrollRect;
+    for (rt::Vec2 before{-1, -1}; view && std::exchange(before, view->offset()) != view->offset();) m_test.Frames(2);
+  }
   for (rpg::MapLevel* marker : rt::World::current().All<rpg::MapLevel>())
     if (marker->levelID() == locationID) return Press(marker->name() + "/_Button");
   GiveUp(fmt::format("a marker of {}", locationID));

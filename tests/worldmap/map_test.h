@@ -48,9 +48,7 @@ class MapTest : public kit::PlayTest {
   }
   static rpg::ui::Map& map() { return The<rpg::ui::Map>(); }
   static rpg::Level_Map& level() { return The<rpg::Level_Map>(); }
-  static rpg::MapLevel& Marker(std::string_view name) {
-    return *level()._Levels[0]->Find(name)->Get<rpg::MapLevel>();
-  }
+  static rpg::MapLevel& Marker(std::string_view name) { return *level()._Levels[0]->Find(name)->Get<rpg::MapLevel>(); }
   static rpg::MapRoadPoint& RoadPoint(std::string_view name) {
     auto all = level()._Roads->GetAllInChildren<rpg::MapRoadPoint>();
     return **std::ranges::find(all, name, &rpg::MapRoadPoint::name);

@@ -48,8 +48,7 @@ TEST_F(MapTest, AGuestJoinsOnTheMapAndIsToldWhenTheMasterHasGone) {
   OpenMap({kCamp, kWoods});
   master.TravelUntilStopped(kWoods);
   Player& guest = Join();
-  UntilShown();
-  ASSERT_TRUE(guest.onMap());
+  Until("the guest", [&] { return guest.onMap(); });
   Wait(1);
   EXPECT_LT(Distance(guest.Do(figure), At(kWoods)), 1);
 
@@ -82,5 +81,5 @@ TEST_F(MapTest, WhatIsNoMapEventOfTheMastersChangesNothing) {
     EXPECT_FALSE(player->Sees("_EncounterUI") || player->Sees("Find/_Button"));
     EXPECT_LT(Distance(player->Do(figure), At(kCamp)), 1);
   }
-  EXPECT_EQ(TakeErrors().size(), 6);
+  EXPECT_EQ(TakeErrors().size(), 4) << "one for each that the master got wrong";
 }

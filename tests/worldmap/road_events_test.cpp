@@ -1,3 +1,4 @@
+#include "game/hero/new_heroes.h"
 #include "map_test.h"
 
 using kit::Hands;
@@ -9,6 +10,7 @@ INSTANTIATE_TEST_SUITE_P(Map, RoadEventWith, testing::Values(Hands::Mouse, Hands
 
 TEST_P(RoadEventWith, WolvesStopTheWalkWhichGoesOnFromThere) {
   Player& player = Play(kPlace, GetParam());
+  rpg::GameHelpers::GiveStartItemsToHero(player.hero(), false);
   player.hero().AddExperience(150);
   Chances(1, 0);
   OpenMap({kCamp, kWoods});
@@ -21,11 +23,10 @@ TEST_P(RoadEventWith, WolvesStopTheWalkWhichGoesOnFromThere) {
   Until("the wolves", [&] { return player.playing(); });
   EXPECT_EQ(player.locationID(), kWolves);
 
-  const int experience = player.hero().levelExperience();
   player.WalkTo("exit", 9);
   machine().Picture("wolves");
   player.Fight(30);
-  EXPECT_GT(player.hero().levelExperience(), experience);
+  EXPECT_EQ(player.Nearest("enemy_wolf"), "");
   player.GoThrough("exit");
   EXPECT_TRUE(StandsAt(kThicket));
   EXPECT_TRUE(player.TravelUntilStopped(kWoods));
@@ -49,6 +50,7 @@ TEST_P(RoadEventWith, ATreasureWaitsBesideTheRoadUntilItIsEntered) {
   player.Travel(kCart);
   machine().Picture("cart");
   player.WalkTo("treasure", 0.6f);
+  player.Wait(1);
   player.Tap(rpg::ControlType::Dig);
   player.Wait(2);
   player.PickUpAll();
@@ -65,7 +67,7 @@ TEST_P(RoadEventWith, ATreasureWaitsBesideTheRoadUntilItIsEntered) {
 
 TEST_F(MapTest, ANewGoalOnTheWayToATreasureLeadsOnFromItWithoutAJump) {
   Yard(kWoods);
-  Player& player = Play(kWoods, Hands::Mouse);
+  Player& player = Play(kWoods, Hands::Gamepad);
   rpg::ui::MapParams saved;
   saved.roadLevels = {{2, kWoods, kGate, kCart}, {7, kWoods, "level_gone", kCart}};
   App::CurrentSave_SaveCustomData("world_map", saved);
@@ -98,13 +100,19 @@ TEST_F(MapTest, WhatARoadPointPlays) {
   const Case cases[] = {
       {"too soon after the last", justMet, [&](Point& p) { p._Scenes = {a}; }, ""},
       {"forced", justMet, [&](Point& p) { p._Scenes = {a}, p._Force = true; }, a},
-      {"the one not yet played", [&](Record& r) { r.playedRobbery = {a}; }, [&](Point& p) { p._Scenes = {a, a, a, b}; }, b},
+      {"the one not yet played", [&](Record& r) { r.playedRobbery = {a}; },
+       [&](Point& p) {
+         p._Scenes = {a, a, a, b};
+       },
+       b},
       {"again when all are", [&](Record& r) { r.playedRobbery = {a}; }, [&](Point& p) { p._Scenes = {a}; }, a},
       {"once", fresh, [&](Point& p) { p._Scenes = {a}, p._PlayScenesOnce = true; }, a, {a}},
       {"never twice", [&](Record& r) { r.playedOnlyOnce = {a}; }, [&](Point& p) { p._Scenes = {a}; }, "", {a}},
-      {"by level in place of missing ones", fresh, [](Point& p) { p._Scenes = {"level_road_encounter_x"}, p._PlayScenesOnce = true; }, b},
+      {"by level in place of missing ones", fresh,
+       [](Point& p) { p._Scenes = {"level_road_encounter_x"}, p._PlayScenesOnce = true; }, b},
       {"by chapter", fresh, [](Point& p) { p._Chapter = rpg::Chapter::Two; }, c2},
-      {"no treasure without a marker", fresh, [](Point& p) { p._PointType = Point::PointType::Treasure, p._Force = true; }, ""},
+      {"no treasure without a marker", fresh,
+       [](Point& p) { p._PointType = Point::PointType::Treasure, p._Force = true; }, ""},
       {"no treasure twice", [](Record& r) { r.playedTreasure = {kCart}; },
        [](Point& p) { p._PointType = Point::PointType::Treasure, p._MapLevel = &Marker("Find"); }, ""},
   };

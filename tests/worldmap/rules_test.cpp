@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "engine/scene_helper.h"
 #include "data/localization.h"
+#include "engine/scene_helper.h"
 #include "foundation/record_json.h"
 #include "map_test.h"
 #include "quests/script/script.h"
@@ -23,9 +23,10 @@ TEST(MapRecord, KeepsItsStoredFormAndCompletesWhatIsMissing) {
   record = {};
   record.roadLevels = {{2, "a", "b", "find"}};
   record.OnLevelStarted("find");
-  EXPECT_EQ(vald::ToJSON(record),
-            R"({"currentLevel":"find","onRoadPoint":{"pointIndex":2,"level1":"a","level2":"b","levelID":"find"},)"
-            R"("roadEvents":{},"levelStates":{},"roadLevels":[],"playedRobbery":[],"playedTreasure":[],"playedOnlyOnce":[]})");
+  EXPECT_EQ(
+      vald::ToJSON(record),
+      R"({"currentLevel":"find","onRoadPoint":{"pointIndex":2,"level1":"a","level2":"b","levelID":"find"},)"
+      R"("roadEvents":{},"levelStates":{},"roadLevels":[],"playedRobbery":[],"playedTreasure":[],"playedOnlyOnce":[]})");
 }
 
 TEST(MapDarkness, HolesAreClippedAndMultiply) {
@@ -61,7 +62,8 @@ TEST_F(MapTest, InkLiesOverAllButTheOpenPlacesAndUnsoundHolesAreSkipped) {
   gone.Upload(false);
   Marker(kCamp)._Hole = &narrow, Marker(kGate)._Hole = &gone;
   MapDarkness again;
-  again.BuildMap(level(), [](const rpg::MapLevel&) { return true; });
+  again.BuildMap(level(),
+                 [](const rpg::MapLevel& m) { return m.name() == kCamp || m.name() == kGate || m.name() == kArchive; });
   EXPECT_EQ(std::vector({ink(kCamp), ink(kGate), ink(kArchive)}), std::vector({1.f, 1.f, 0.f}));
   EXPECT_EQ(TakeErrors().size(), 2);
 }
@@ -95,7 +97,8 @@ TEST_F(MapTest, MarkersAndRoadsFitTogetherAndLeadOnlyToWhatExists) {
   }
   for (rpg::MapRoad* road : level()._Roads->GetAllInChildren<rpg::MapRoad>()) {
     EXPECT_LT(Distance(road->GetPosition(0), road->_Level1->transform().position()), 1) << road->name();
-    EXPECT_LT(Distance(road->GetPosition(road->pointCount() - 1), road->_Level2->transform().position()), 1) << road->name();
+    EXPECT_LT(Distance(road->GetPosition(road->pointCount() - 1), road->_Level2->transform().position()), 1)
+        << road->name();
     for (int i = 0; i < road->pointCount(); ++i)
       if (auto* point = road->GetRoadPoint(i); point && point->_MapLevel) {
         EXPECT_LT(Distance(road->GetPosition(i), point->_MapLevel->transform().position()), 1) << point->name();

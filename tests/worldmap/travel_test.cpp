@@ -56,7 +56,8 @@ TEST_P(TravelWith, TheFigureFinishesItsRoadBeforeItTurnsRound) {
 
 TEST_P(TravelWith, TheShipSailsStraightAfterTheStory) {
   Player& player = Play(kPlace, GetParam());
-  for (auto name : {"has_ship", "kill_final_boss", "goblin_boss_kill"}) variables().SetGlobalQuestVariable(name, "true");
+  for (auto name : {"has_ship", "kill_final_boss", "goblin_boss_kill"})
+    variables().SetGlobalQuestVariable(name, "true");
   Chances(1, 1);
   OpenMap({kCamp, kWoods, kArchive, kGate, kInn, kGraveyard, "level_c2_bandits_camp", "level_c3_swamp_lord",
            "level_c3_bandits_camp", "level_c3_labyrinth", "level_gloamfen_04", "level_gloamfen_06", "level_gloamfen_07",
@@ -80,10 +81,10 @@ TEST_P(TravelWith, TheShipSailsStraightAfterTheStory) {
 
 TEST_P(TravelWith, WhoQuitsOnTheMapIsThereAgain) {
   Yard(kWoods);
-  Player& player = Play(kWoods, GetParam());
-  variables().OpenLevel(kCamp), variables().OpenLevel(kWoods);
+  Player& player = Play(kPlace, GetParam());
+  OpenMap({kCamp, kWoods});
+  player.Travel(kWoods);
   player.GoThrough("exit");
-  Wait(6);
   if (GetParam() == Hands::Mouse) machine().mouse().Click(level()._MapHUD->_ButtonPause->rect().screenArea().middle());
   else player.Tap(ControlType::Pause);
   Frames(3);
