@@ -320,6 +320,7 @@ void Player::GoThrough(std::string_view loid) {
   Use(loid);
   Until(
       "the way out", [&] { return !playing() || App::onUI() == OnUIType::OnExit; }, 5);
+  if (playing() && Sees("_RateUsWindow/Later")) Press("_RateUsWindow/Later");
   if (playing()) Press("_ButtonExit");
   Until("to leave", [&] { return !playing(); });
   m_test.UntilShown();
