@@ -13,6 +13,8 @@
 #include "shell/game_starts.h"
 #include "stage/object_creator.h"
 #include "ui/hud/hud.h"
+#include "ui/hud/shop/shop_goods.h"
+#include "ui/hud/shop/shop_window.h"
 
 namespace {
 
@@ -89,6 +91,27 @@ WINDOW(_Map);
 WINDOW(_ExitWindow);
 WINDOW(_PauseWindow);
 WINDOW(_DeathWindow);
+
+// The same promise, with its rows filled anew every time.
+void OpenShop(benchmark::State& state) {
+  Camp camp(1);
+  HUD& hud = The<HUD>();
+  auto goods = rpg::ui::ShopGoods("smith", *App::game()->gameVariables());
+  rpg::ui::ShopParams smith;
+  smith.shopName = "smith";
+  smith.npcIcon = "odo";
+  smith.allowSell = smith.allowUpgrade = true;
+  for (auto _ : state) {
+    hud._ShopWindow->Reset(App::game()->firstHero(), *goods, smith);
+    hud.OpenWindow(hud._ShopWindow, App::game()->firstHeroID());
+    hud.Get<rt::Rect>()->LayOut();
+    state.PauseTiming();
+    hud.CloseCurrentWindow();
+    World::current().Frame(1 / 60.0f);
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(OpenShop)->Unit(benchmark::kMillisecond)->Iterations(20);
 
 // Promised: under 30 ms.
 void MakeTheHud(benchmark::State& state) {

@@ -1,0 +1,176 @@
+#include "game/shop.h"
+#include "items/items_test.h"
+#include "runtime/ui/controls/button.h"
+#include "stage/shop_params.h"
+#include "ui/hud/shop/shop_slot.h"
+#include "ui/hud/shop/shop_window.h"
+
+namespace items_test {
+
+using enum ControlType;
+
+namespace {
+
+// Of the list that shows.
+std::string Rows() {
+  std::string all;
+  for (auto* row : UiDriver::Find("_ShopWindow/Goods")->GetAllInChildren<ui::ShopSlot>(false))
+    all += (all.empty() ? "" : " ") + row->name();
+  return all;
+}
+
+bool Usable(std::string_view path) {
+  return UiDriver::Find(path) && UiDriver::Find(path)->Get<rt::Button>()->usable();
+}
+
+}  // namespace
+
+class ShopBy : public WithEachDevice {
+ protected:
+  void TurnTo(Player& player, std::string_view tab, ControlType key) {
+    if (GetParam() == Hands::Mouse) player.Press(tab);
+    else player.Tap(key);
+    Frames(3);
+  }
+};
+INSTANTIATE_TEST_SUITE_P(Hands, ShopBy, kEachDevice);
+
+TEST_P(ShopBy, ABeginnerBuysUpgradesAndSells) {
+  Player& player = PlayWith({{"item_sc", 300}, {"item_wood", 10}, {"item_stone", 4}}, GetParam());
+  Open(player, "smith");
+  EXPECT_EQ(Rows(), "weapon_shovel weapon_club hat_hood shield_01 item_metal");
+  EXPECT_FALSE(Usable("hat_hood/Buy")) << "it takes a skin";
+
+  Press(player, {"weapon_club/Buy", "item_metal/Buy"});
+  for (int i = 0; i < 2; ++i) player.Tap(Right), Frames();
+  EXPECT_EQ(player.Read("ShopAmount/_Amount") + " for " + player.Read("ShopAmount/_Cost"), "3 for 75");
+  Press(player, {"Confirm"});
+  EXPECT_EQ(Held(player.hero()), "sc*180 wood*6 stone*4 weapon_club metal*3");
+  player.Until(
+      "the icons", [] { return Flying() == 0; }, 4);
+  Frames(2);
+  EXPECT_EQ(player.Read("_CurrencyPanel"), "180 0 6 4");
+
+  TurnTo(player, "_UpgradeToggle", TabLeft);
+  EXPECT_EQ(Rows(), "weapon_shovel weapon_club");
+  Press(player, {"weapon_club/Upgrade"});
+  EXPECT_EQ(Held(player.hero()), "sc*110 - - weapon_club metal*3");
+  EXPECT_EQ(player.Read("weapon_club/_Prices"), "130 8 2 1");
+  EXPECT_FALSE(Usable("weapon_club/Upgrade") || Usable("weapon_shovel/Upgrade"));
+
+  TurnTo(player, "_SellToggle", TabLeft);
+  EXPECT_EQ(Rows(), "weapon_club item_metal") << "wood and stone have gone into the club";
+  int offered = std::stoi(player.Read("weapon_club/_Prices"));
+  Press(player, {"weapon_club/Sell"});
+  EXPECT_EQ(player.Has("item_sc"), 110 + offered);
+  Press(player, {"item_metal/Sell", "Confirm"});
+  EXPECT_EQ(player.Read("item_metal/_ItemAmount"), "2");
+  if (GetParam() == Hands::Gamepad) player.Tap(SellAll);
+  else Press(player, {"item_metal/SellAll"});
+  Frames();
+  EXPECT_TRUE(Rows().empty() && player.Sees("_NoRows"));
+  EXPECT_EQ(player.Has("item_metal"), 0);
+  TurnTo(player, "_UpgradeToggle", TabRight);
+  EXPECT_EQ(Rows(), "weapon_shovel");
+  player.Tap(Cancel);
+  EXPECT_TRUE(!paused() && Flying() == 0);
+}
+
+using Shops = ItemsTest;
+
+TEST_F(Shops, ASaleCleansEveryRowOfItsStackAndItsCoinsAreCountedUp) {
+  Player& player = PlayWith({{"item_stone", 1}, {"item_gold", 2}, {"item_wood", 1}, {"item_gold", 3}}, Hands::Gamepad);
+  Open(player, "huckster");
+  player.Tap(TabRight);
+  EXPECT_EQ(Rows(), "item_stone item_gold item_wood item_gold");
+  EXPECT_FALSE(player.Sees("item_stone/SellAll") || player.Sees("_UpgradeToggle"));
+  Frames(3);
+  player.Tap(Right);  // to a button that this row lacks
+  player.Tap(Down);
+  player.Tap(SellAll);
+  EXPECT_EQ(Rows(), "item_stone item_wood");
+  EXPECT_EQ(rt::Focus::selected(), UiDriver::Find("item_stone/Sell"));
+
+  std::set<int> counted;
+  player.Until(
+      "the coins", [&] { return counted.insert(std::stoi(player.Read("Coins"))), Flying() == 0; }, 4);
+  Frames(2);
+  EXPECT_EQ(player.Has("item_sc"), 160);
+  EXPECT_EQ(player.Read("Coins"), "160");
+  EXPECT_TRUE(*counted.begin() == 0 && counted.size() > 3 && *counted.rbegin() <= 160);
+}
+
+TEST_F(Shops, TheWorkerWidensTheBackpackAsFarAsItGoes) {
+  Player& player = PlayWith({{"item_sc", 9000},
+                             {"item_skin", 3},
+                             {"item_cloth", 4},
+                             {"item_leather", 18},
+                             {"item_silver", 2},
+                             {"item_gold", 2}});
+  Open(player, "worker");
+  Press(player, {"_UpgradeToggle"});
+  EXPECT_EQ(Rows(), "CampChest Backpack");
+  for (int i = 0; i < 4; ++i) Press(player, {"Goods/Backpack/Upgrade"});
+  EXPECT_EQ(player.hero().backpack().slotCount(), 30);
+  EXPECT_EQ(player.Read("Goods/Backpack"), "5 Backpack As good as it gets Upgrade");
+  EXPECT_FALSE(Usable("Goods/Backpack/Upgrade"));
+
+  player.Tap(Cancel);
+  Open(player, "huckster");
+  EXPECT_TRUE(Rows().starts_with("item_apple")) << "who upgrades nothing shows the goods";
+}
+
+TEST_F(Shops, WhatIsOfferedAndWhatIsRefused) {
+  Player& player = PlayWith({{"item_sc", 500}, {"item_wood", 20}});
+  auto offer = [&](Lines goods) {
+    hud().CloseCurrentWindow();
+    hud()._ShopWindow->Reset(game().firstHero(), std::move(goods), {});
+    hud().OpenWindow(hud()._ShopWindow, player.heroID());
+    return Rows();
+  };
+  Hero& hero = player.hero();
+  while (hero.level() < 3) hero.AddExperience(hero.GetNextLevelExperience());
+  EXPECT_EQ(offer({"weapon_sword", "item_nonsense", "item_sc", "item_apple"}), "item_apple");
+  Lines errors = TakeErrors();
+  ASSERT_EQ(errors.size(), 2u);
+  EXPECT_TRUE(errors[0].ends_with("no such game item item_nonsense") && errors[1].ends_with("item item_sc"));
+  hero.AddExperience(hero.GetNextLevelExperience());
+  EXPECT_EQ(offer({"weapon_sword", "weapon_club", "item_apple"}), "weapon_sword weapon_club item_apple");
+
+  Press(player, {"item_apple/Buy"});
+  player.Hold(Right), Wait(4), player.Release(Right);
+  EXPECT_EQ(player.Read("ShopAmount/_Amount"), "83") << "as many as it can pay for";
+  player.Tap(Cancel);
+  EXPECT_TRUE(top() == "_ShopWindow" && player.Has("item_apple") == 0);
+
+  Give(player, "item_stone", 1);
+  while (hero.backpack().HasEmptySlot()) Give(player, "hat_hood", 1);
+  Press(player, {"weapon_club/Buy"});
+  EXPECT_TRUE(player.Has("item_sc") == 500 && Flying() == 0);
+  Wait(0.5f);
+  EXPECT_EQ(player.Read("_Notification"), "Your backpack is full");
+  machine().Picture("full");
+}
+
+TEST_F(Shops, AGuestTradesAndDressesWhileTheGameGoesOn) {
+  auto players = PlayOnline(Market(), 2, Hands::Gamepad);
+  Player& guest = *players[1];
+  guest.Do([&] {
+    Pack(guest, {{"item_sc", 200}, {"item_wood", 10}, {"item_stone", 4}});
+    Open(guest, "smith");
+    EXPECT_FALSE(paused());
+    Press(guest, {"weapon_club/Buy"});
+    guest.Tap(TabLeft);
+    Press(guest, {"weapon_club/Upgrade"});
+    guest.Until("the next price", [&] { return guest.Read("weapon_club/_Prices") == "130 8 2 1"; }, 2);
+    guest.Tap(Cancel);
+    guest.Tap(Inventory);
+    Press(guest, {"Carried/Slot3", "Equip"});
+    EXPECT_EQ(Carried(guest) + ", " + Wearing(guest), "sc*85, - - weapon_club");
+  });
+  Wait(0.5f);
+  EXPECT_EQ(game().GetHero(guest.heroID())->weapon()->itemID(), "weapon_club");
+  EXPECT_TRUE(top().empty() && Flying() == 0);
+}
+
+}  // namespace items_test
