@@ -101,6 +101,7 @@ void OpenShop(benchmark::State& state) {
   smith.shopName = "smith";
   smith.npcIcon = "odo";
   smith.allowSell = smith.allowUpgrade = true;
+  hud._ShopWindow->Init();
   for (auto _ : state) {
     hud._ShopWindow->Reset(App::game()->firstHero(), *goods, smith);
     hud.OpenWindow(hud._ShopWindow, App::game()->firstHeroID());

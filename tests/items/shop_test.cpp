@@ -166,7 +166,7 @@ TEST_F(Shops, AGuestTradesAndDressesWhileTheGameGoesOn) {
     guest.Tap(Cancel);
     guest.Tap(Inventory);
     Press(guest, {"Carried/Slot3", "Equip"});
-    EXPECT_EQ(Carried(guest) + ", " + Wearing(guest), "sc*85, - - weapon_club");
+    EXPECT_EQ(Carried(guest) + ", " + Wearing(guest), "sc*85, - shield_01 weapon_club");
   });
   Wait(0.5f);
   EXPECT_EQ(game().GetHero(guest.heroID())->weapon()->itemID(), "weapon_club");
