@@ -120,9 +120,11 @@ void MakeTheHud(benchmark::State& state) {
   for (auto _ : state) {
     HUD& hud = *rpg::ObjectCreator::CreateHUD<HUD>();
     hud.Init(The<rpg::Gameplay>(), The<rpg::LevelBase>());
+    hud._ShopWindow->Init();  // also where the traders have yet to come
     hud.Get<rt::Rect>()->LayOut();
     state.PauseTiming();
     World::current().DestroyImmediate(&hud.object());
+    World::current().Frame(1 / 60.0f);  // at its end the rows of the shop go
     state.ResumeTiming();
   }
 }

@@ -135,8 +135,13 @@ TEST_F(AllWindows, RandomClicksDragsAndKeysLoseNothing) {
 }
 
 TEST_F(AllWindows, RandomKeysInAShopKeepASelection) {
-  Player& player = PlayWith(
-      {{"item_sc", 50000}, {"weapon_club", 1}, {"item_wood", 90}, {"item_skin", 9}, {"item_wood", 4}, {"item_stone", 20}}, Hands::Gamepad);
+  Player& player = PlayWith({{"item_sc", 50000},
+                             {"weapon_club", 1},
+                             {"item_wood", 90},
+                             {"item_skin", 9},
+                             {"item_wood", 4},
+                             {"item_stone", 20}},
+                            Hands::Gamepad);
   Open(player, "smith");
   player.Tap(TabLeft);
   std::mt19937 random(7);

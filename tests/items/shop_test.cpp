@@ -162,7 +162,8 @@ TEST_F(Shops, AGuestTradesAndDressesWhileTheGameGoesOn) {
     Press(guest, {"weapon_club/Buy"});
     guest.Tap(TabLeft);
     Press(guest, {"weapon_club/Upgrade"});
-    guest.Until("the next price", [&] { return guest.Read("weapon_club/_Prices") == "130 8 2 1"; }, 2);
+    guest.Until(
+        "the next price", [&] { return guest.Read("weapon_club/_Prices") == "130 8 2 1"; }, 2);
     guest.Tap(Cancel);
     guest.Tap(Inventory);
     Press(guest, {"Carried/Slot3", "Equip"});

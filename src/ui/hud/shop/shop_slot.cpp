@@ -47,11 +47,6 @@ bool ShopSlot::IsAtLastLevel(const GameItem& item) {
 void ShopSlot::OnCreate() {
   Localization::LocalizeUI(&object());
   m_slot = &UISlot::Create(UISlot::SlotType::Shop, _ItemSlot->transform());
-  for (auto& line : m_prices) {
-    line = ObjectCreator::CreateItemPrice<UIItemPrice>();
-    Show(line, false);
-    line->transform().SetParent(_Prices.get(), false);
-  }
 }
 
 void ShopSlot::Init(std::shared_ptr<gameitem::Hero> hero, std::shared_ptr<GameItem> gameItem, Action action,
@@ -67,12 +62,16 @@ void ShopSlot::Init(std::shared_ptr<gameitem::Hero> hero, std::shared_ptr<GameIt
 }
 
 void ShopSlot::UpdatePrice(Price price) {
+  constexpr int kMostLines = 6;
   m_price = std::move(price);
-  int parts = m_price ? std::min(m_price->priceCount(), int(m_prices.size())) : 0, shown = 0;
+  int parts = m_price ? std::min(m_price->priceCount(), kMostLines) : 0, shown = 0;
   for (int i = 0; i < parts; ++i) {
     const vald::store::IItemPrice& part = m_price->GetPrice(i);
     auto currency = gameitem::GameItemManager::CreateGameItem(part.itemID());
-    if (currency && part.amount() != 0) m_prices[shown++]->Init(m_hero, currency, part.amount(), m_mode == Mode::Sell);
+    if (!currency || part.amount() == 0) continue;
+    if (shown == std::ssize(m_prices))
+      m_prices.emplace_back(ObjectCreator::CreateItemPrice<UIItemPrice>())->transform().SetParent(_Prices.get(), false);
+    m_prices[shown++]->Init(m_hero, currency, part.amount(), m_mode == Mode::Sell);
   }
   for (int i = 0; i < std::ssize(m_prices); ++i) Show(m_prices[i], i < shown);
 }
@@ -130,7 +129,7 @@ rt::Vec3 ShopSlot::GetItemPos() const {
 // A sale is paid in coins alone, and these come first.
 rt::Vec3 ShopSlot::GetCurrencyPos(std::string_view currencyID) const {
   int index = CurrencyPanel::IndexOf(currencyID);
-  return index < 0 ? rt::Vec3() : m_prices[index]->currencyPos();
+  return index < 0 || index >= std::ssize(m_prices) ? rt::Vec3() : m_prices[index]->currencyPos();
 }
 
 void ShopSlot::CreateUpgradeEffect() {

@@ -82,7 +82,7 @@ class ShopSlot : public rt::Component, public rt::IPressHandler {
   Mode m_mode = Mode::Buy;
   int m_amount = 0;
   rt::Ref<UISlot> m_slot;
-  std::array<rt::Ref<UIItemPrice>, 6> m_prices;
+  std::vector<rt::Ref<UIItemPrice>> m_prices;  // as many as it has ever needed: most rows are never used
   bool m_selected = false;
 };
 
