@@ -4,7 +4,6 @@
 #include "game/location/location.h"
 #include "input/game_input.h"
 #include "kit/devices.h"
-#include "levels/level_dungeon.h"
 #include "shell/client_events.h"
 #include "shell/saves/story_complete_data.h"
 #include "shell/settings.h"
@@ -69,7 +68,8 @@ TEST_F(SceneFlowTest, ANewGameGoesThroughTheIntroToTheTutorial) {
 TEST_F(SceneFlowTest, ATorchSavesAndTheNextStartFindsEverythingAsItWasThen) {
   Play(3, "level_woods");
   std::string id = game().firstHeroID();
-  game().location()->SetObjectState_Transform(id, game::Transformation(game::Position(4, 0, 5)));
+  TQEvents::SendM2A_Transform(id, game::Transformation(game::Position(4, 0, 5)).Clone());
+  Step(2);
   game().location()->DeleteObject("shovel");
   game().gameVariables()->SetGlobalQuestVariable("met", "smith");
   TQEvents::SendM2A_AddExperience(id, 3);
@@ -85,7 +85,7 @@ TEST_F(SceneFlowTest, ATorchSavesAndTheNextStartFindsEverythingAsItWasThen) {
   EXPECT_EQ(scene(), "level_woods");
   EXPECT_EQ(game().firstHeroID(), id);
   EXPECT_EQ(game().firstHero()->levelExperience(), 3);
-  EXPECT_EQ(game().GetHeroTransform(id)->position, game::Position(4, 0, 5));
+  EXPECT_LT(rt::Distance(game().GetHeroTransform(id)->position.asVector(), {4, 0, 5}), 0.05f);
   EXPECT_TRUE(!game().location()->Exist("shovel") && game().location()->Exist("shield"));
   EXPECT_EQ(game().gameVariables()->GetGlobalQuestVariable("met"), "smith");
   EXPECT_EQ(log.errors(), Lines());
@@ -134,10 +134,10 @@ TEST_F(SceneFlowTest, ANewDungeonIsSavedWithItsStart) {
     RunUntil([] { return App::gameParams() && scene() != "empty" && App::loadingShown() && App::gameParams()->level; });
     Step(30);
     ASSERT_TRUE(App::loadingShown() && !game().hasCurrentLocationSave());
-    Level_Dungeon& dungeon = *App::gameParams()->dungeon;
+    auto& dungeon = dynamic_cast<HandMadeDungeon&>(*App::gameParams()->dungeon);
     dungeon.transform().SetPosition({7, 0, 0});
     if (hasStart) dungeon.dungeonStartPoints = {&dungeon.transform()};
-    dungeon.isObjectsGenerated = true;
+    dungeon.Finish();
     RunUntilShown();
     EXPECT_TRUE(game().hasCurrentLocationSave());
     EXPECT_EQ(App::currentSave()->LoadString("game").find(R"("x":7.0)") != std::string::npos, hasStart);
