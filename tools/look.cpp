@@ -24,6 +24,7 @@
 #include <sstream>
 
 #include "data/localization.h"
+#include "levels/gameplay/hero_camera.h"
 #include "levels/level_base.h"
 #include "levels/plans/land.h"
 #include "levels/terrain_areas.h"
@@ -132,12 +133,9 @@ void ShowWhole(const Bounds& all, float tilt) {
 }
 
 void ShowAsHero(Vec3 place) {
-  constexpr float kAngle = 42, kDistance = 21, kFieldOfView = 36;  // the angle counts from the vertical
-  World::current().Copy(*Resources::Load<SceneObject>("Figures/wanderer"), place, Quat::Euler(0, 150, 0));
-  Quat look = Quat::Euler(90 - kAngle, 0, 0);
-  Camera& camera = AddCamera();
-  camera._FieldOfView = kFieldOfView;
-  camera.transform().SetPlace(place - look * kForward * kDistance, look);
+  World& world = World::current();
+  world.Copy(*Resources::Load<SceneObject>("Figures/wanderer"), place, Quat::Euler(0, 150, 0));
+  world.Copy(*Resources::Load<SceneObject>("Core/HeroCamera"))->Get<rpg::HeroCamera>()->Reset(place);
 }
 
 bool ShowLocation(const SceneAsset& scene, const std::string& at) {

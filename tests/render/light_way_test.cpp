@@ -1,3 +1,5 @@
+#include "levels/gameplay/hero_camera.h"
+#include "levels/terrain_areas.h"
 #include "render/studio.h"
 #include "runtime/render/post_effects.h"
 
@@ -23,9 +25,11 @@ static float WaysApart() {
   return worst;
 }
 
-TEST_F(Drawn, TheCourtyardHasFewTrianglesAndLooksAlikeInBothWays) {
-  world.LoadScene("courtyard");
-  while (world.loading()) Step();
+TEST_F(Drawn, TheCampHasFewTrianglesAndLooksAlikeInBothWays) {
+  camera.SetEnabled(false);
+  SceneObject& camp = *world.Copy(Resources::Load<SceneAsset>("Locations/level_camp")->root());
+  Vec3 middle = camp.GetInChildren<rpg::TerrainAreas>()->terrainBounds.center;
+  world.Copy(*Resources::Load<SceneObject>("Core/HeroCamera"))->Get<rpg::HeroCamera>()->Reset({middle.x, 0, middle.z});
   DrawIn(false, 1280, 720);
   Step();
   EXPECT_GT(Graphics::counts().triangles, 10'000);
@@ -33,7 +37,7 @@ TEST_F(Drawn, TheCourtyardHasFewTrianglesAndLooksAlikeInBothWays) {
 
   EXPECT_LT(WaysApart(), 0.06f) << "by day";
   Graphics::globals().Set("_Ambient", Color{0.02f, 0.02f, 0.05f, 1});
-  EXPECT_LT(WaysApart(), 0.15f) << "by the light of its torches";
+  EXPECT_LT(WaysApart(), 0.15f) << "by the light of its fires";
 }
 
 TEST_F(Drawn, WhatIsLaidOverThePictureKeepsItsPixelsAndHidesBehindIt) {

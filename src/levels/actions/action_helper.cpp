@@ -50,7 +50,7 @@ constexpr std::pair<std::string_view, std::string_view> kPages[] = {
 
 template <std::size_t kPage>
 void rpg::ActionHelper::OpenPage() {
-  if (std::string url = BuildSettings::Get(kPages[kPage].second); !url.empty()) vald::Url::Open(url);
+  GameHelpers::OpenPage(kPages[kPage].second);
 }
 
 RT_DESCRIBE(rpg::ActionHelper) {
