@@ -65,6 +65,18 @@ TEST_P(RoadEventWith, ATreasureWaitsBesideTheRoadUntilItIsEntered) {
   EXPECT_TRUE(player.TravelUntilStopped(kCamp));
 }
 
+TEST_F(MapTest, TheScriptedPlayerTravelsThroughWhateverItMeets) {
+  Yard(kGate);
+  Player& player = Play(kPlace);
+  rpg::GameHelpers::GiveStartItemsToHero(player.hero(), false);
+  player.hero().AddExperience(150);
+  Chances(1, 1);
+  OpenMap({kCamp, kWoods, kGate});
+  player.Travel(kGate);
+  EXPECT_EQ(player.locationID(), kGate);
+  EXPECT_TRUE(variables().IsLevelCompleted(kWolves));
+}
+
 TEST_F(MapTest, ANewGoalOnTheWayToATreasureLeadsOnFromItWithoutAJump) {
   Yard(kWoods);
   Player& player = Play(kWoods, Hands::Gamepad);

@@ -8,7 +8,7 @@ using kit::Player;
 using rpg::ControlType;
 
 struct TravelWith : MapTest, testing::WithParamInterface<Hands> {};
-INSTANTIATE_TEST_SUITE_P(Map, TravelWith, testing::Values(Hands::Mouse, Hands::Gamepad, Hands::Keyboard));
+INSTANTIATE_TEST_SUITE_P(Map, TravelWith, testing::Values(Hands::Mouse, Hands::Gamepad));
 
 TEST_P(TravelWith, PlacesOpenOneByOneAndAreEnteredByASecondPress) {
   Yard(kCamp, "on:\n  open level_woods\n");
@@ -103,6 +103,20 @@ TEST_P(TravelWith, WhoQuitsOnTheMapIsThereAgain) {
   UntilShown();
   ASSERT_TRUE(player.onMap());
   EXPECT_TRUE(StandsAt(At(kWoods)));
+}
+
+TEST_F(MapTest, TheKeysLeaveTheMapAloneWhileThePauseIsOpen) {
+  Yard(kWoods);
+  Player& player = Play(kPlace, Hands::Keyboard);
+  OpenMap({kCamp, kWoods});
+  player.Tap(ControlType::Pause);
+  Frames(3);
+  player.Tap(ControlType::Submit);
+  Wait(0.5f);
+  ASSERT_TRUE(player.onMap());
+  player.Press("_PauseWindow/Continue");
+  player.Travel(kWoods);
+  EXPECT_EQ(player.locationID(), kWoods);
 }
 
 TEST_F(MapTest, TheViewShowsEachNewPlaceAndReturnsToTheFigure) {

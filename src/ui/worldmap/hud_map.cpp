@@ -39,6 +39,7 @@ RT_DESCRIBE(rpg::ui::HUDMap) {
       .editor("_ButtonPause", &HUDMap::_ButtonPause)
       .editor("_PauseWindow", &HUDMap::_PauseWindow)
       .editor("_DisconnectedWindow", &HUDMap::_DisconnectedWindow)
+      .editor("_Help", &HUDMap::_Help)
       .editor("_CoopObject", &HUDMap::_CoopObject)
       .editor("_CoopPlayers", &HUDMap::_CoopPlayers)
       .editor("_CoopIndicators", &HUDMap::_CoopIndicators)
@@ -65,6 +66,7 @@ void HUDMap::OnStart() {
   });
   UpdateMapControlInfoPanel();
   _CanvasGroup->SetInteractable(false);
+  Show(_Help, App::isMaster());
   Show(_CoopObject, App::isCoop());
 }
 

@@ -54,7 +54,7 @@ void Map::Init(Level_Map& level) {
   InitFigure();
   level.ready = m_owner;
   m_roadPointsAllowed = vald::math::Random::Default.NextProbability(GlobalParams::wordlMap().roadEventProb);
-  m_mapParams = App::CurrentSave_LoadCustomData<MapParams>(MapParams::kName).value_or(MapParams());
+  m_mapParams = App::CurrentSave_LoadCustomData<MapParams>(GlobalParams::MAP_PARAMS_SAVE_NAME).value_or(MapParams());
   m_autoscroll.Init(*level._MapScrollRect);
   m_autoscroll.yScrollShift = _YScrollShift;
   _TouchEvents->OnTouchEvent.Add(this, [this](int, Phase phase, rt::Vec2 at, float) { OnTouch(phase, at); });

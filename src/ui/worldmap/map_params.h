@@ -7,8 +7,6 @@ namespace rpg::ui {
 // What the world map remembers: the record "world_map" of a slot, written whenever a location starts from there.
 struct MapParams {
   RT_STRUCT(MapParams)
-  static constexpr std::string_view kName = "world_map";
-
   enum class LevelState { None, Open, Played };  // not yet met; presented as new; started from the map
   RT_NESTED_ENUM(LevelState, None, Open, Played)
 

@@ -80,7 +80,7 @@ void Map::LoadLevel(std::string levelID) {
   using Levels = game::GameLevels;
   m_blockInteraction = true;  // the map is still there for a frame or two
   m_mapParams.OnLevelStarted(levelID);
-  App::CurrentSave_SaveCustomData(MapParams::kName, m_mapParams);
+  App::CurrentSave_SaveCustomData(GlobalParams::MAP_PARAMS_SAVE_NAME, m_mapParams);
   if (levelID == Levels::campLocationID) App::LoadCamp(false);
   else if (levelID == Levels::tavernLocationID) App::LoadTavern(false);
   else if (levelID == Levels::swampLocationID) App::LoadSwamp(false);
