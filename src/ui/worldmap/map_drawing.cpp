@@ -46,11 +46,11 @@ rt::Image& Draw(rt::Transform& parent, rt::Texture* picture, Vec3 at, Vec2 size)
   return image;
 }
 
-// What roads and markers take of the page, in the space of one of its children.
-std::vector<Disc> TakenAround(const rt::Transform& child) {
+// What roads and markers take of the page, in the space of something on it.
+std::vector<Disc> TakenAround(rt::Transform& child) {
   constexpr float kRoad = 26;
   constexpr Disc kMarker[] = {{{0, 85, 0}, 90}, {{-75, -35, 0}, 52}, {{0, -35, 0}, 52}, {{75, -35, 0}, 52}};
-  const rt::SceneObject& page = child.parent()->object();
+  const rt::SceneObject& page = child.root().object();
   std::vector<Disc> taken;
   for (const rt::Spline* road : page.GetAllInChildren<rt::Spline>())
     for (float way = 0, length = road->length(); way < length; way += kRoad)
