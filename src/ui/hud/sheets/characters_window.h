@@ -1,0 +1,41 @@
+#pragma once
+
+#include "ui/framework/window.h"
+
+namespace rt {
+class Text;
+}
+
+namespace rpg::game {
+class Journal;
+}
+
+namespace rpg::ui {
+
+class CharactersChar;
+
+// The people whom the heroes have met, each once, in the order of meeting: the template UI/Hud/Characters. Listed is who
+// has the substitution "<id>_desc"; the portrait is the template "UI/Icons/npc_<name>_full".
+class CharactersWindow : public Window {
+  RT_CLASS(CharactersWindow, Window)
+ public:
+  rt::Ref<rt::Transform> _CharactersPanel, _CharacterImage;
+  rt::Ref<rt::Text> _CharacterName, _CharacterDescription;
+  rt::Ref<CharactersChar> _CharPrefab;
+  rt::Ref<rt::SceneObject> _NoEntries;
+
+  static std::optional<std::string> GetDescription(const std::string& npcID);
+
+  void Init(std::shared_ptr<const game::Journal> journal) { m_journal = std::move(journal); }
+  void DisplayCharacter(const std::string& npcID);
+
+ private:
+  void OnOpenWindow() override;
+  std::vector<std::string> GetCharacters() const;
+  void ClearCharacter();
+
+  std::shared_ptr<const game::Journal> m_journal;
+  rt::Ref<rt::Component> m_currentIcon;
+};
+
+}  // namespace rpg::ui

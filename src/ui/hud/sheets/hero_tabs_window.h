@@ -1,0 +1,42 @@
+#pragma once
+
+#include <array>
+
+#include "ui/framework/window.h"
+
+namespace rt {
+class Toggle;
+}
+
+namespace rpg::ui {
+
+// The bar over the hero's five windows: the template UI/Hud/HeroTabs. It only says which the player has chosen.
+class HeroTabsWindow : public Window {
+  RT_CLASS(HeroTabsWindow, Window)
+ public:
+  enum class Tab { None, Inventory, Skills, Quests, Journal, Characters };
+
+  rt::Ref<rt::Toggle> _ToggleInventory, _ToggleSkills, _ToggleQuests, _ToggleJournal, _ToggleCharacters;  // one group
+  rt::Ref<rt::SceneObject> _ObjectBetterItem, _ObjectNewLevel;  // until their tabs have been looked at
+
+  rt::Signal<Tab, bool> onTab;
+
+  Tab currentTab() const { return m_currentTab; }
+  void SelectTab(Tab tab);  // without onTab
+  void SetBetterItem();
+  void SetNewLevel();
+  void ManualUpdate(float dt) override;
+
+ private:
+  void OnCreateWindow() override;
+  void OnCloseWindow() override;
+  void OnToggleValueChanged(Tab tab, bool isOn);
+  void OnTab(Tab tab);
+  void Step(int by);
+
+  std::array<rt::Ref<rt::Toggle>, 5> m_toggles;  // from Inventory on
+  Tab m_currentTab = Tab::Inventory;
+  bool m_onSelect = false;
+};
+
+}  // namespace rpg::ui

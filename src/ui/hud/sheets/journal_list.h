@@ -1,0 +1,69 @@
+#pragma once
+
+#include "engine/components/visibility.h"
+#include "game/journal.h"
+#include "engine/objects_pool.h"
+#include "ui/framework/auto_scroll.h"
+#include "ui/hud/sheets/journal_entries.h"
+
+namespace rpg::ui {
+
+void LocalizeRow(rt::Component& row);  // gives it the language's font
+
+template <class Row>
+Row* MakeRow(const rt::Ref<Row>& original, rt::Transform* parent = nullptr) {
+  Row* row = rt::World::current().Copy(*original, parent);
+  LocalizeRow(*row);
+  return row;
+}
+
+// Rows of one template that are used again from one opening to the next.
+template <class Row>
+class RowPool : public ObjectsPool<Row> {
+ public:
+  RowPool(std::string name, int size, rt::Ref<Row> original)
+      : ObjectsPool<Row>(std::move(name), size, [original] { return MakeRow(original); }) {}
+
+  Row& AppendTo(rt::Transform& list) {
+    Row& row = this->GetObject();
+    row.transform().SetParent(&list, false);
+    row.object().SetActive(true);
+    return row;
+  }
+};
+
+// Links controls from top to bottom as they come, and selects the first.
+struct ControlChain {
+  rt::Ref<rt::Control> first, last;
+
+  void Append(rt::Control& control, rt::Control* left = nullptr);
+};
+
+// The journal as a list that scrolls with the selection. A row has its text only while it is in sight, so its template
+// has a fixed height.
+class JournalList {
+ public:
+  JournalList(rt::Ref<rt::ScrollView> view, rt::Ref<rt::Transform> panel, rt::Ref<JournalLocation> locationPrefab,
+              rt::Ref<JournalTask> taskPrefab);
+  JournalList(const JournalList&) = delete;
+
+  static void ScrollAfresh(AutoScroll& scroll, const rt::Ref<rt::ScrollView>& view);  // at the top, following the selection
+
+  void Clear();
+  void AddLocation(std::string locationID);
+  JournalTask& AddTask(std::string_view taskID, const game::Journal::Task& task);  // without a handler
+  void Watch(rt::Component& row, std::function<void(bool visible)> fill);          // a row of the owner's
+
+  void UpdateTexts() { m_visibilityUpdater.Update(); }
+  void Scroll(float dt) { m_autoscroll.Update(dt); }
+
+ private:
+  rt::Ref<rt::ScrollView> m_view;
+  rt::Ref<rt::Transform> m_panel;
+  RowPool<JournalLocation> m_locationsPool;
+  RowPool<JournalTask> m_tasksPool;
+  AutoScroll m_autoscroll;
+  vald::engine::VisibilityUpdater m_visibilityUpdater;
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "ui/framework/window.h"
+#include "ui/hud/sheets/journal_list.h"
+
+namespace rpg::ui {
+
+// Whom the heroes have met where, and what they were asked to do, the newest place first. Beside that, all that was
+// said with the one who is chosen. The template UI/Hud/Journal.
+class JournalWindow : public Window {
+  RT_CLASS(JournalWindow, Window)
+ public:
+  rt::Ref<rt::Transform> _QuestsPanel, _DialogPanel;
+  rt::Ref<rt::ScrollView> _ScrollRectQuest, _ScrollRectDialog;
+  rt::Ref<JournalLocation> _LocationPrefab;
+  rt::Ref<JournalDialog> _DialogPrefab;
+  rt::Ref<JournalTask> _TaskPrefab;
+  rt::Ref<JournalSpeech> _SpeechPrefabHero, _SpeechPrefabNPC;
+  rt::Ref<rt::SceneObject> _NoEntries, _NobodyChosen;
+
+  static float GetTaskProgress(std::string_view taskID, game::Journal::Task::TaskState taskState);  // 0 or 1
+
+  void Init(std::shared_ptr<const game::Journal> journal);
+  void ManualUpdate(float dt) override;
+
+ private:
+  static constexpr int kTop = -1;  // in place of a conversation's index
+
+  void OnOpenWindow() override;
+  void AfterOpenWindow() override { m_list->UpdateTexts(); }
+  void OnCloseWindow() override { Clear(); }
+
+  void Clear();
+  void ClearSpeaches();
+  void Rebuild();
+  void AddCharacter(const std::string& npcID, const std::shared_ptr<game::Journal::NPC>& npc, ControlChain& chain);
+  void FillDialog(const std::string& npcID, const std::shared_ptr<game::Journal::NPC>& npc, int scrollToConversation);
+  void AddSpeeches(const std::string& npcID, const game::Journal::Conversation& conversation);
+
+  std::shared_ptr<const game::Journal> m_journal;
+  std::optional<JournalList> m_list;
+  std::optional<RowPool<JournalDialog>> m_dialogsPool;
+  std::optional<RowPool<JournalSpeech>> m_heroSpeechesPool, m_npcSpeechesPool;
+
+  std::shared_ptr<game::Journal::NPC> m_currentDialog;     // one character in one location
+  std::vector<rt::Ref<JournalSpeech>> m_currentSpeeches;  // the first of each conversation that has one
+  AutoScroll m_dialogAutoscroll;
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "ui/framework/window.h"
+#include "ui/hud/items/sub_windows.h"
+#include "ui/hud/sheets/journal_list.h"
+#include "ui/hud/tasks/tracked_tasks.h"
+
+namespace rpg::gameitem {
+class Hero;
+}
+
+namespace rpg::ui {
+
+class InventoryItemWindow;
+class UISlot;
+
+// What is to be done here, the party's quest items and this place's secrets; beside them, every task of the journal.
+// The template UI/Hud/Quests.
+class QuestsWindow : public Window {
+  RT_CLASS(QuestsWindow, Window)
+ public:
+  static constexpr int QUEST_SLOT_COUNT = 10;
+
+  rt::Ref<rt::Text> _LocationName;
+  rt::Ref<rt::Transform> _TaskSlots;
+  rt::Ref<TaskSlot> _TaskSlotPrefab;
+  rt::Ref<rt::SceneObject> _NoTasks;
+
+  rt::Ref<rt::Transform> _QuestSlots;  // a grid
+  rt::Ref<InventoryItemWindow> _InventoryItemWindow;
+  rt::Ref<rt::Transform> _InventoryItemWindowPoint;
+  rt::Ref<rt::SceneObject> _InventoryItemWindowBack;
+
+  rt::Ref<rt::SceneObject> _Secrets, _AllScecretsFound;
+  rt::Ref<rt::Transform> _SecretsPanel;
+
+  rt::Ref<rt::ScrollView> _ScrollRectQuest;
+  rt::Ref<rt::Transform> _QuestsPanel;
+  rt::Ref<JournalLocation> _LocationPrefab;
+  rt::Ref<JournalTask> _TaskPrefab;
+  rt::Ref<rt::SceneObject> _NoEntries;
+
+  std::vector<TrackedTasks::Task> tasks;  // the HUD's
+
+  void Init(std::shared_ptr<const game::Journal> journal);
+  void SetHero(std::shared_ptr<gameitem::Hero> hero) { m_hero = std::move(hero); }
+  void ShowInventoryItemWindow(UISlot& slot);
+  void HideInventoryItemWindow() { m_subWindows.Close(); }
+
+  bool OnCancel() override { return m_subWindows.Cancel(); }
+  void ManualUpdate(float dt) override;
+
+ private:
+  void OnOpenWindow() override;
+  void AfterOpenWindow() override { m_list->UpdateTexts(); }
+  void OnCloseWindow() override;
+
+  int columns() const;
+  void Clear();
+  void ShowTrackedTasks();
+  void ShowQuestItems();
+  void ShowSecrets();
+  void ShowJournal();
+
+  std::shared_ptr<gameitem::Hero> m_hero;
+  std::shared_ptr<const game::Journal> m_journal;
+  std::vector<rt::Ref<TaskSlot>> m_taskSlots;
+  std::vector<rt::Ref<UISlot>> m_questItemSlots;
+  std::optional<JournalList> m_list;
+  SubWindows m_subWindows;
+  rt::Ref<InventoryItemWindow> m_inventoryItemWindow;
+};
+
+}  // namespace rpg::ui

@@ -1,0 +1,165 @@
+#include "ui/hud/sheets/skill_window.h"
+
+#include "data/localization.h"
+#include "engine/effects/auto_effect.h"
+#include "engine/sound/sound.h"
+#include "game/events/game_events.h"
+#include "game/events/tq_events.h"
+#include "game/game_utils.h"
+#include "runtime/anim/animator.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+#include "services/analytics/stat.h"
+#include "ui/framework/text_format.h"
+#include "ui/hud/items/quick_panel.h"
+#include "ui/hud/items/ui_skill_slot.h"
+#include "ui/hud/sheets/ui_hero_skill_slot.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE_NESTED(rpg::ui::SkillWindow, Price) {
+  type.editor("_Item", &Price::_Item).editor("_Icon", &Price::_Icon).editor("_Amount", &Price::_Amount);
+}
+
+RT_DESCRIBE(rpg::ui::SkillWindow) {
+  type.editor("_SkillName", &SkillWindow::_SkillName).editor("_SkillLevel", &SkillWindow::_SkillLevel).editor("_SkillParams", &SkillWindow::_SkillParams).editor("_SkillParamsNext", &SkillWindow::_SkillParamsNext).editor("_HeroLevel", &SkillWindow::_HeroLevel).editor("_SkillIcon", &SkillWindow::_SkillIcon).editor("_UnavailableSkillIcon", &SkillWindow::_UnavailableSkillIcon).editor("_SkillLevelObject", &SkillWindow::_SkillLevelObject).editor("_ReadyToUpgradeObject", &SkillWindow::_ReadyToUpgradeObject).editor("_Prices", &SkillWindow::_Prices).editor("_EnoughColor", &SkillWindow::_EnoughColor).editor("_NoEnoughColor", &SkillWindow::_NoEnoughColor).editor("_UpgradeButton", &SkillWindow::_UpgradeButton).editor("_QuickPanel", &SkillWindow::_QuickPanel).editor("_OpenSound", &SkillWindow::_OpenSound).editor("_CloseSound", &SkillWindow::_CloseSound).editor("_SetSkillSound", &SkillWindow::_SetSkillSound).editor("_UpgradeEffectPrefab", &SkillWindow::_UpgradeEffectPrefab).editor("_UpgradeEffectPoint", &SkillWindow::_UpgradeEffectPoint).editor("_Animator", &SkillWindow::_Animator).call("UI_UpgradeSkill", &SkillWindow::UI_UpgradeSkill);
+}
+
+namespace rpg::ui {
+
+using game::TQEvents;
+using vald::engine::Sound;
+using SkillType = gameitem::Hero::SkillType;
+
+namespace {
+
+bool IsGloamfenItem(std::string_view itemID) {
+  return itemID.find("_gf_") != itemID.npos;
+}
+
+std::string Whole(float value) {
+  return std::to_string(std::lround(value));
+}
+
+// What the texts of a skill tell of one of its levels.
+std::string MainFigure(SkillType type, float value, float duration) {
+  using enum SkillType;
+  if (type == Aura || type == PowerUpArmor) return Whole(100 - game::GameUtils::CalculateDamage(100, value, 1));
+  return Whole(type == Freeze || type == Speed || type == Invisible ? duration : value);
+}
+
+bool HasSecondFigure(const gameitem::Hero::Skill& skill) {
+  using enum SkillType;
+  constexpr SkillType kWithout[] = {Aura, PowerUpArmor, Freeze, Speed, Invisible};
+  return skill.value2() > 0 && !std::ranges::count(kWithout, skill.skillType());
+}
+
+}  // namespace
+
+void SkillWindow::OnCreateWindow() {
+  _QuickPanel->onPressSkill = std::bind_front(&SkillWindow::OnQuickPanelSlot, this);
+  _QuickPanel->Init();
+
+  rt::Ref<rt::Control> left;
+  _UpgradeButton->_Links = {.mode = rt::Links::Mode::Explicit};
+  for (const auto& slot : _QuickPanel->skillSlots()) {
+    slot->HideCooldown(true);
+    slot->_Button->_Links = {.mode = rt::Links::Mode::Explicit, .up = _UpgradeButton, .left = left};
+    (left ? left->_Links.right : _UpgradeButton->_Links.down) = slot->_Button;
+    left = slot->_Button;
+  }
+  game::GameEvents::Subscribe<&SkillWindow::OnSkillUpgraded>(this);
+}
+
+void SkillWindow::OnOpenWindow() {
+  _Animator->SetBool("display", true);
+  Sound::Play2DSound(_OpenSound.get());
+  UI::Select(_UpgradeButton);
+}
+
+void SkillWindow::OnCloseWindow() {
+  _Animator->SetBool("display", false);
+  Sound::Play2DSound(_CloseSound.get());
+}
+
+void SkillWindow::SetHero(std::shared_ptr<gameitem::Hero> hero) {
+  m_hero = hero;
+  _QuickPanel->SetHero(std::move(hero));
+}
+
+void SkillWindow::SetSkill(UIHeroSkillSlot& slot) {
+  m_skill = &slot;
+  const SkillType type = slot._SkillType;
+  const Skill& skill = *m_hero->GetSkill(type);
+  _SkillName->SetText(Localization::GetSubstitution(rt::EnumName(type)));
+  _SkillIcon->_Sprite = _UnavailableSkillIcon->_Sprite = slot.icon();
+  _SkillLevel->SetText(std::to_string(skill.skillLevel()));
+  Show(_UnavailableSkillIcon, !skill.hasSkill());
+  Show(_SkillLevelObject, skill.hasSkill());
+
+  const Skill::LevelParams* next = skill.GetNextLevelParams();
+  ShowPrices(next);
+  if (next) _HeroLevel->SetText(UIHeroSkillSlot::LevelText(next->hero_level));
+  Show(_HeroLevel, next && !m_hero->IsSkillAvailable(type) && !skill.hasSkill());
+
+  const bool ready = m_hero->CanUpgradeSkill(type);
+  _UpgradeButton->SetInteractable(ready);
+  Show(_ReadyToUpgradeObject, ready);
+  ShowValues(skill);
+  _QuickPanel->UpdateSlots();
+}
+
+// What isn't needed is dimmed; where Gloamfen's currencies come in, it is left out.
+void SkillWindow::ShowPrices(const Skill::LevelParams* next) {
+  const bool costsGF =
+      next && std::ranges::any_of(next->upgradeCost, [](const auto& cost) { return IsGloamfenItem(cost.first); });
+  for (const Price& price : _Prices) {
+    const int need = next && next->upgradeCost.contains(price._Item) ? next->upgradeCost.at(price._Item) : 0;
+    Show(price._Icon, need != 0 || (next && !costsGF && !IsGloamfenItem(price._Item)));
+    price._Icon->_Color.a = need != 0 ? 1 : 0.3f;
+    Show(price._Amount, need != 0);
+    if (need == 0) continue;
+    const int have = m_hero->backpack().GetAmount(price._Item);
+    price._Amount->SetText(fmt::format("{}/{}", have, need));
+    price._Amount->SetColor(have < need ? _NoEnoughColor : _EnoughColor);
+  }
+}
+
+void SkillWindow::ShowValues(const Skill& skill) {
+  const SkillType type = skill.skillType();
+  const std::string name = rt::EnumName(type);
+  const bool second = HasSecondFigure(skill);
+  _SkillParams->SetText(FormatText(Localization::GetSubstitution(name + "_desc"),
+                                   MainFigure(type, skill.value(), skill.duration()),
+                                   second ? Whole(skill.value2()) : ""));
+
+  const Skill::LevelParams* next = skill.GetNextLevelParams();
+  if (!next || !skill.hasSkill()) return _SkillParamsNext->SetText({});
+  std::string figures = Localization::GetUIText("next_upgrade") + " " + MainFigure(type, next->value, next->duration);
+  if (second) figures += "/" + Whole(next->value2);
+  _SkillParamsNext->SetText(FormatText(Localization::GetSubstitution(name + "_next"), figures));
+}
+
+// The model checks the price, and answers only when it has taken it.
+void SkillWindow::UI_UpgradeSkill() {
+  if (m_hero && m_skill) TQEvents::SendS2S_UpgradeHeroSkill(m_hero->instanceID(), m_skill->_SkillType);
+}
+
+void SkillWindow::OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e) {
+  if (!open() || !m_hero || e.receiver() != m_hero->instanceID()) return;
+  AutoEffect::CreateParented(_UpgradeEffectPrefab, _UpgradeEffectPoint);
+  SetSkill(*m_skill);
+  UI::Select(_UpgradeButton);
+  STAT::OnHeroSkillUpgraded(m_skill->_SkillType, *m_hero);
+}
+
+void SkillWindow::OnQuickPanelSlot(int index) {
+  if (!m_skill || !m_hero->GetSkill(m_skill->_SkillType)->hasSkill()) return;
+  const SkillType type = m_skill->_SkillType;
+  TQEvents::SendS2S_SetQuickPanelSkill(
+      m_hero->instanceID(), {.slot = index, .skillType = m_hero->GetQuickSkill(index) == type ? SkillType::None : type});
+  Sound::Play2DSound(_SetSkillSound.get());
+}
+
+}  // namespace rpg::ui

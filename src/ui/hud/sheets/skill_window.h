@@ -1,0 +1,66 @@
+#pragma once
+
+#include "game/events/tq_event_type.h"
+#include "game/hero/hero.h"
+#include "ui/framework/window.h"
+
+class AutoEffect;
+namespace rt {
+class Animator;
+class AudioClip;
+class Button;
+class Image;
+class Text;
+}  // namespace rt
+
+namespace rpg::ui {
+
+class QuickPanel;
+class UIHeroSkillSlot;
+
+// What a skill does, what its next level brings and costs, and on which button it lies: the template
+// UI/Hud/SkillDetails, over the hero's sheet.
+class SkillWindow : public Window {
+  RT_CLASS(SkillWindow, Window)
+ public:
+  struct Price {
+    RT_STRUCT(Price)
+    std::string _Item;
+    rt::Ref<rt::Image> _Icon;
+    rt::Ref<rt::Text> _Amount;
+  };
+
+  rt::Ref<rt::Text> _SkillName, _SkillLevel, _SkillParams, _SkillParamsNext, _HeroLevel;
+  rt::Ref<rt::Image> _SkillIcon, _UnavailableSkillIcon;
+  rt::Ref<rt::SceneObject> _SkillLevelObject, _ReadyToUpgradeObject;
+  std::vector<Price> _Prices;  // every currency that a skill may cost
+  rt::Color _EnoughColor, _NoEnoughColor;
+  rt::Ref<rt::Button> _UpgradeButton;
+  rt::Ref<QuickPanel> _QuickPanel;
+
+  rt::Ref<rt::AudioClip> _OpenSound, _CloseSound, _SetSkillSound;
+  rt::Ref<AutoEffect> _UpgradeEffectPrefab;
+  rt::Ref<rt::Transform> _UpgradeEffectPoint;
+  rt::Ref<rt::Animator> _Animator;
+
+  void SetHero(std::shared_ptr<gameitem::Hero> hero);
+  void SetSkill(UIHeroSkillSlot& slot);  // one that the hero has
+  void UI_UpgradeSkill();
+  void OnQuickPanelSlot(int index);
+
+ private:
+  using Skill = gameitem::Hero::Skill;
+
+  void OnCreateWindow() override;
+  void OnOpenWindow() override;
+  void OnCloseWindow() override;
+  void OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e);
+
+  void ShowPrices(const Skill::LevelParams* next);
+  void ShowValues(const Skill& skill);
+
+  std::shared_ptr<gameitem::Hero> m_hero;
+  rt::Ref<UIHeroSkillSlot> m_skill;
+};
+
+}  // namespace rpg::ui

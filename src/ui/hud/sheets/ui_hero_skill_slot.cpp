@@ -1,0 +1,48 @@
+#include "ui/hud/sheets/ui_hero_skill_slot.h"
+
+#include "data/localization.h"
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+#include "ui/hud/items/ui_skill_slot.h"
+#include "ui/hud/showing.h"
+
+RT_DESCRIBE(rpg::ui::UIHeroSkillSlot) {
+  type.editor("_SkillType", &UIHeroSkillSlot::_SkillType).editor("_InfoButton", &UIHeroSkillSlot::_InfoButton).editor("_SkillIcon", &UIHeroSkillSlot::_SkillIcon).editor("_NotAvailableSkillColor", &UIHeroSkillSlot::_NotAvailableSkillColor).editor("_SkillLevel", &UIHeroSkillSlot::_SkillLevel).editor("_NeededHeroLevel", &UIHeroSkillSlot::_NeededHeroLevel).editor("_SkillLevelObject", &UIHeroSkillSlot::_SkillLevelObject).editor("_InQuickPanelObject", &UIHeroSkillSlot::_InQuickPanelObject).editor("_ReadyToUpgradeObject", &UIHeroSkillSlot::_ReadyToUpgradeObject).editor("_AvailableSkillLineObject", &UIHeroSkillSlot::_AvailableSkillLineObject).call("UI_OnClick", &UIHeroSkillSlot::UI_OnClick);
+}
+
+namespace rpg::ui {
+
+std::string UIHeroSkillSlot::LevelText(int heroLevel) {
+  return Localization::GetUIText("Lv.") + std::to_string(heroLevel);
+}
+
+void UIHeroSkillSlot::OnCreate() {
+  _SkillIcon->_Sprite = UISkillSlot::LoadIcon(_SkillType);
+}
+
+rt::Sprite* UIHeroSkillSlot::icon() const {
+  return _SkillIcon->_Sprite.get();
+}
+
+void UIHeroSkillSlot::UpdateSlot(const gameitem::Hero& hero) {
+  auto skill = hero.GetSkill(_SkillType);
+  object().SetActive(skill != nullptr);
+  if (!skill) return;
+
+  const bool available = hero.IsSkillAvailable(_SkillType);
+  Show(_AvailableSkillLineObject, available);
+  _SkillIcon->_Color = available && skill->hasSkill() ? rt::Color{1, 1, 1, 1} : _NotAvailableSkillColor;
+  Show(_NeededHeroLevel, !available);
+  if (const auto* next = skill->GetNextLevelParams()) _NeededHeroLevel->SetText(LevelText(next->hero_level));
+  _SkillLevel->SetText(std::to_string(skill->skillLevel()));
+  Show(_SkillLevelObject, skill->hasSkill());
+  Show(_InQuickPanelObject, hero.GetQuickSkillIndex(_SkillType) != -1);
+  Show(_ReadyToUpgradeObject, hero.CanUpgradeSkill(_SkillType));
+}
+
+void UIHeroSkillSlot::UI_OnClick() {
+  if (onClick) onClick(*this);
+}
+
+}  // namespace rpg::ui

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "data/kinds.h"
+#include "game/events/tq_event_type.h"
+#include "ui/framework/window.h"
+#include "ui/hud/items/sub_windows.h"
+
+class AutoEffect;
+namespace rt {
+class AudioClip;
+class Button;
+class Image;
+class Slider;
+class Text;
+}  // namespace rt
+
+namespace rpg::gameitem {
+class Hero;
+}
+
+namespace rpg::ui {
+
+class SkillWindow;
+class UIHeroSkillSlot;
+class UISlot;
+
+// A hero's sheet: level, equipment, the four figures that points are spent on, and the tree of skills. It asks the
+// model for every change, and shows the answer. The template UI/Hud/Skills.
+class UISkills : public Window {
+  RT_CLASS(UISkills, Window)
+ public:
+  using PointType = gameitem::HeroKinds::PointType;
+
+  struct CharacterParameter {
+    RT_STRUCT(CharacterParameter)
+    rt::Ref<rt::Control> _Button;
+    rt::Ref<rt::Control> _ButtonAlternative;  // hands the selection on to the first
+    rt::Ref<rt::Text> _CurrentValue, _AddAmount;
+    rt::Ref<rt::Image> _SelectedImage;
+  };
+
+  rt::Ref<rt::Image> _HeroIcon;
+  rt::Ref<rt::Text> _HeroLevel, _Experience;
+  rt::Ref<rt::Slider> _ExperienceProgress;
+  rt::Ref<UISlot> _WeaponSlot, _HatSlot, _ShieldSlot;
+  rt::Ref<rt::SceneObject> _BlockIcon;  // in place of a shield
+
+  std::vector<CharacterParameter> _CharacterParameters;  // by PointType
+  rt::Color _ParameterColor, _ParameterBuffColor, _ParameterSelectedColor;
+  rt::Ref<rt::Text> _CharacterParameterDescription, _PointsLeft;
+  rt::Ref<rt::SceneObject> _UnusedPoints;
+  rt::Ref<rt::Button> _FirstUsePointButton;
+  rt::Ref<AutoEffect> _UpgradeEffect;
+  rt::Ref<rt::AudioClip> _UpgradeSound;
+
+  rt::Ref<rt::SceneObject> _Skills;
+  rt::Ref<rt::Button> _FirstSkillButton;
+  rt::Ref<SkillWindow> _SkillWindow;
+  rt::Ref<rt::SceneObject> _SkillWindowBack;
+
+  void Init();
+  void SetHero(std::shared_ptr<gameitem::Hero> hero);
+
+  void UsePoint(PointType type);
+  void UsePoint_Health() { UsePoint(PointType::Health); }
+  void UsePoint_Damage() { UsePoint(PointType::Damage); }
+  void UsePoint_Armor() { UsePoint(PointType::Armor); }
+  void UsePoint_Block() { UsePoint(PointType::Block); }
+  void UI_CharacterParamPointerEnter(int row);
+  void UI_CharacterParamPointerExit() { m_hoverCharacterParam = nullptr; }
+
+  void ShowSkillWindow(UIHeroSkillSlot& slot);
+  void UI_HideSkillWindow() { m_subWindows.Close(); }
+
+  bool OnCancel() override { return m_subWindows.Cancel(); }
+  void ManualUpdate(float dt) override;
+
+ private:
+  void OnOpenWindow() override;
+  void OnCloseWindow() override { UI_HideSkillWindow(); }
+  void OnPointUsed(const game::ev::S2S_HeroPointUsed& e);
+  void OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e);
+
+  void UpdateWindow();
+  void UpdateParam(PointType type);
+  void UpdatePoints();
+  void UpdateSkills();
+  void UpdateCharacterParams(rt::Control* selection);
+  std::string Describe(PointType type) const;
+
+  std::shared_ptr<gameitem::Hero> m_hero;
+  std::vector<rt::Ref<UIHeroSkillSlot>> m_skills;
+  rt::Ref<rt::Control> m_hoverCharacterParam;
+  SubWindows m_subWindows;
+};
+
+}  // namespace rpg::ui
