@@ -172,8 +172,8 @@ void UISkills::UsePoint(PointType type) {
 
 void UISkills::OnPointUsed(const game::ev::S2S_HeroPointUsed& e) {
   if (!m_hero || e.receiver() != m_hero->instanceID()) return;
-  UpdateParam(e.pointType);
-  kParameters[int(e.pointType)].report(m_hero->level());
+  UpdateParam(e.data());
+  kParameters[int(e.data())].report(m_hero->level());
   UpdatePoints();
 }
 

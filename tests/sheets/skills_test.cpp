@@ -1,0 +1,160 @@
+#include "runtime/ui/controls/button.h"
+#include "runtime/ui/text.h"
+#include "sheets_test.h"
+#include "ui/hud/sheets/skill_window.h"
+#include "ui/hud/sheets/ui_skills.h"
+
+namespace hud_test {
+
+using enum ControlType;
+using SkillType = gameitem::Hero::SkillType;
+
+class Skills : public SheetsTest {
+ protected:
+  // Of the prices: "sc" is asked for, "(hc)" is dimmed.
+  static std::string prices() {
+    std::string shown;
+    for (auto& price : hud()._Skills->_SkillWindow->_Prices)
+      if (std::string name = price._Item.substr(price._Item.rfind('_') + 1); price._Icon->object().activeSelf())
+        shown += price._Icon->_Color.a == 1 ? name + " " : "(" + name + ") ";
+    return shown;
+  }
+};
+
+TEST_P(SheetsByHand, PointsOfANewLevelAreSpentOneByOne) {
+  Player& player = Play(Yard(), GetParam());
+  gameitem::Hero& hero = player.hero();
+  LevelUp(player, 2);
+  hero.AddHeroPoints(4 - hero.unusedPoints());
+  const int health = hero.maxHealth(), damage = int(hero.fullDamage()), armor = int(hero.fullArmor());
+  const float block = hero.fullBlock();
+  player.Tap(Character);
+  EXPECT_EQ(ui::UI::selectedOrDealyedGameObject(), UiDriver::Find("_Skills/Health/Spend"));
+  EXPECT_FALSE(hero.newLevel);
+  EXPECT_EQ(player.Read("_Skills/_ExperienceProgress"), fmt::format("0/{}", hero.GetNextLevelExperience()));
+
+  int left = 4;
+  for (auto [row, value] :
+       {std::pair<std::string, float>{"Health", health + 5}, {"Damage", damage + 1}, {"Armor", armor + 1}, {"Block", block + 1}}) {
+    EXPECT_EQ(player.Read("_PointsLeft"), std::to_string(left--));
+    player.Press("_Skills/" + row + "/Spend");
+    EXPECT_EQ(player.Read("_Skills/" + row + "/_CurrentValue"), fmt::format("{}", value));
+  }
+  EXPECT_NE(player.Read("_CharacterParameterDescription").find(fmt::format("stops {} damage", block + 1)), std::string::npos);
+  player.Press("_Skills/Health/Spend");
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_UseHeroPoint, player.heroID()), 4);
+  EXPECT_TRUE(hero.maxHealth() == health + 5 && !player.Sees("_UnusedPoints"));
+
+  player.Tap(Cancel);
+  player.Tap(Character);
+  EXPECT_EQ(ui::UI::selectedOrDealyedGameObject(), UiDriver::Find("RoundAttack/Info"));
+}
+
+TEST_P(SheetsByHand, ASkillIsPaidForLearnedAndMovedAmongTheButtons) {
+  Player& player = Play(Yard(), GetParam());
+  gameitem::Hero& hero = player.hero();
+  LevelUp(player, 2);
+  Give(player, "item_sc", 40 - player.Has("item_sc"));
+  player.Tap(Character);
+  EXPECT_TRUE(player.Sees("RoundAttack/Ready") && !player.Sees("Aura/Ready"));
+  EXPECT_EQ(player.Read("RoundAttack") + "|" + player.Read("Aura"), "|Lv.3");
+
+  player.Press("RoundAttack/Info");
+  EXPECT_EQ(player.Read("_SkillName") + " " + player.Read("Prices"), "Whirl 40/30");
+  player.Press("_SkillWindow/QuickSkill1");
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_SetQuickPanelSkill, player.heroID()), 0) << "it isn't learned yet";
+  player.Press("_UpgradeButton");
+  EXPECT_TRUE(hero.GetSkill(SkillType::RoundAttack)->hasSkill() && player.Has("item_sc") == 10);
+  EXPECT_EQ(player.Read("Prices"), "10/120 0/1");
+  EXPECT_FALSE(hud()._Skills->_SkillWindow->_UpgradeButton->interactable());
+  Wait(0.6f);
+  ExpectToFit("skill");
+
+  player.Press("_SkillWindow/QuickSkill2");
+  EXPECT_EQ(hero.GetQuickSkillIndex(SkillType::RoundAttack), 2);
+  player.Press("_SkillWindow/QuickSkill2");
+  EXPECT_EQ(hero.GetQuickSkillIndex(SkillType::RoundAttack), -1);
+
+  player.Tap(Cancel);
+  EXPECT_TRUE(top() == "_Skills" && !player.Sees("_SkillName") && !player.Sees("RoundAttack/AtHand"));
+  EXPECT_EQ(ui::UI::selectedOrDealyedGameObject(), UiDriver::Find("RoundAttack/Info"));
+  EXPECT_EQ(player.Read("RoundAttack"), "1");
+}
+
+TEST_F(Skills, DetailsTellTheFiguresAndPricesOfEachKind) {
+  auto data = [](std::string_view type, std::string_view level) {
+    return fmt::format(R"("{0}": {{"skillType": "{0}", "levels": [{1}]}})", type, level);
+  };
+  AddFile("Core/HeroSkills.asset.json", fmt::format(R"({{"class": "rpg.gameitem.Hero+SkillsData", "skills": {{{}}}}})", fmt::join({
+    data("RoundAttack", R"({"value": 12.5}, {"value": 20.4, "upgradeCost": {"item_sc": 5, "item_hc": 0}})"),
+    data("Freeze", R"({"value": 9, "value2": 9, "duration": 3}, {"duration": 4, "upgradeCost": {"item_crystal_gf_red": 1}})"),
+    data("Ghosts", R"({"value": 7, "value2": 2}, {"value": 8, "value2": 3, "upgradeCost": {"item_crystal_gf_blue": 1}})"),
+    data("Speed", R"({"duration": 6})")}, ",")));
+  Player& player = Play(Yard(), Hands::Mouse);
+  struct Case {
+    SkillType type;
+    std::string now, next, prices;
+  };
+  for (const Case& c : {
+    Case{SkillType::RoundAttack, "Strikes all around you for 13 damage.", "Next level: 20 damage", "sc (hc) (blue) (green) (yellow) (red) (purple) (purple) "},
+    {SkillType::Freeze, "Freezes the foes around you for 3 seconds.", "Next level: 4 seconds", "red "},
+    {SkillType::Ghosts, "Calls 2 ghosts that each do 7 damage.", "Next level: 8/3 (damage/ghosts)", "blue "},
+    {SkillType::Speed, "You run faster for 6 seconds.", "", ""}}) {
+    ASSERT_TRUE(player.hero().UpgradeSkill(c.type));
+    player.Tap(Character);
+    EXPECT_FALSE(player.Sees("Aura")) << "the hero has no such skill";
+    player.Press(rt::EnumName(c.type) + "/Info");
+    EXPECT_EQ(player.Read("_SkillParams"), c.now);
+    EXPECT_EQ(player.Read("_SkillParamsNext"), c.next);
+    EXPECT_EQ(prices(), c.prices);
+    player.Tap(Character);  // with its details
+  }
+}
+
+TEST_F(Skills, ThePointerOutranksTheSelectionAndAPowerUpCounts) {
+  Player& player = Play(Yard());
+  gameitem::Hero& hero = player.hero();
+  hero.AddPowerUp(game::PowerUpType::Damage, "circle", 3);
+  player.Tap(Character);
+  EXPECT_EQ(player.Read("_Skills/Damage/_CurrentValue"), std::to_string(int(hero.fullDamage()) + 3));
+  EXPECT_EQ(player.Read("_CharacterParameterDescription"), "");
+
+  player.Select("_Skills/Health/Spend");
+  ASSERT_TRUE(machine().ui().Hover("_Skills/Damage"));
+  EXPECT_EQ(player.Read("_CharacterParameterDescription"), Localization::GetUIText("character_param_damage_desc"));
+  ASSERT_TRUE(machine().ui().Hover("_ToggleSkills"));
+  Frames();
+  EXPECT_EQ(player.Read("_CharacterParameterDescription"), Localization::GetUIText("character_param_health_desc"));
+}
+
+TEST_F(Skills, OnACouchEachSpendsTheirOwn) {
+  auto players = PlayOnCouch(Yard(), 2);
+  for (Player* player : players) player->hero().AddHeroPoints(1);
+  players[1]->Tap(Inventory);
+  players[1]->Tap(TabRight);
+  players[1]->Press("_Skills/Armor/Spend");
+  EXPECT_TRUE(players[0]->hero().armorPoints() == 0 && players[1]->hero().armorPoints() == 1);
+}
+
+TEST_F(Skills, TheSheetOfAGreatHeroFits) {
+  Player& player = Play(Yard(), Hands::Gamepad);
+  LevelUp(player, 14);
+  for (const char* item : {"hat_horned", "shield_01"}) Give(player, item, 1);
+  Give(player, "item_sc", 99999);
+  Give(player, "item_crystal_green", 9);
+  using enum SkillType;
+  for (SkillType type : {RoundAttack, RoundAttack, Aura, Freeze, LightingAttack, Speed, PoisonAttack, PowerUpArmor})
+    ASSERT_TRUE(player.hero().UpgradeSkill(type));
+  player.Tap(Character);
+  player.Select("_Skills/Block/Spend");
+  ExpectToFit("sheet");
+  for (auto [type, skill] : App::heroSkills()->skills) {
+    player.Press(rt::EnumName(type) + "/Info");
+    Wait(0.2f);
+    EXPECT_EQ(kit::LayoutFaults(hud().object()), Lines()) << rt::EnumName(type);
+    if (type == Duplicate) machine().Picture("skill_locked");
+    player.Tap(Cancel);
+  }
+}
+
+}  // namespace hud_test
