@@ -3,6 +3,8 @@
 #include "hud_test.h"
 #include "stage/shop_params.h"
 #include "ui/hud/dialog/social_menus.h"
+#include "ui/hud/sheets/hero_tabs_window.h"
+#include "ui/hud/sheets/ui_skills.h"
 #include "ui/hud/shop/shop_goods.h"
 
 namespace hud_test {
@@ -158,7 +160,8 @@ TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
     players = GetParam() == 1 ? std::vector{&Play(yard)} : PlayOnCouch(yard, GetParam());
     std::vector<ControlType> buttons{Action, Action, Action, Pause, Cancel, Submit, Inventory, Map};
     for (Player* player : players) player->PressAtRandom(++seed, buttons);
-    buttons.insert(buttons.end(), {Character, Journal, Quests, SocialMenu, SocialMenu2, DialogAnswer1});
+    buttons.insert(buttons.end(),
+                   {Character, Journal, Quests, SocialMenu, SocialMenu2, DialogAnswer1, TabLeft, TabRight});
     players[0]->PressAtRandom(++seed, buttons);  // who has the keyboard
   };
   begin();

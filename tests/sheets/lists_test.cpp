@@ -156,8 +156,12 @@ TEST_F(Lists, TheTaskOfTheSwamplandsIsDoneWhenTheyAre) {
 
 TEST_P(SheetsByHand, PeopleAreListedOnceInTheOrderOfMeeting) {
   Player& player = Play(Yard(), GetParam());
-  for (auto [place, npc] : {std::pair{"level_camp", "npc_undescribed"}, {"level_camp", "npc_boiler"}, {"level_camp", "npc_smith_camp"},
-                            {"level_woods", "npc_smith"}, {"level_woods", "npc_huckster"}, {"level_woods", "npc_boiler"}})
+  for (auto [place, npc] : {std::pair{"level_camp", "npc_undescribed"},
+                            {"level_camp", "npc_boiler"},
+                            {"level_camp", "npc_smith_camp"},
+                            {"level_woods", "npc_smith"},
+                            {"level_woods", "npc_huckster"},
+                            {"level_woods", "npc_boiler"}})
     game().journal()->GetCreateLocation(place)->GetCreateNPC(npc);
   player.Tap(Inventory);
   for (int openings = 0; openings < 2; ++openings) {

@@ -2,6 +2,7 @@
 #include "runtime/ui/text.h"
 #include "sheets_test.h"
 #include "ui/hud/sheets/skill_window.h"
+#include "ui/hud/sheets/ui_hero_skill_slot.h"
 #include "ui/hud/sheets/ui_skills.h"
 
 namespace hud_test {
@@ -34,13 +35,16 @@ TEST_P(SheetsByHand, PointsOfANewLevelAreSpentOneByOne) {
   EXPECT_EQ(player.Read("_Skills/_ExperienceProgress"), fmt::format("0/{}", hero.GetNextLevelExperience()));
 
   int left = 4;
-  for (auto [row, value] :
-       {std::pair<std::string, float>{"Health", health + 5}, {"Damage", damage + 1}, {"Armor", armor + 1}, {"Block", block + 1}}) {
+  for (auto [row, value] : {std::pair<std::string, float>{"Health", health + 5},
+                            {"Damage", damage + 1},
+                            {"Armor", armor + 1},
+                            {"Block", block + 1}}) {
     EXPECT_EQ(player.Read("_PointsLeft"), std::to_string(left--));
     player.Press("_Skills/" + row + "/Spend");
     EXPECT_EQ(player.Read("_Skills/" + row + "/_CurrentValue"), fmt::format("{}", value));
   }
-  EXPECT_NE(player.Read("_CharacterParameterDescription").find(fmt::format("stops {} damage", block + 1)), std::string::npos);
+  EXPECT_NE(player.Read("_CharacterParameterDescription").find(fmt::format("stops {} damage", block + 1)),
+            std::string::npos);
   player.Press("_Skills/Health/Spend");
   EXPECT_EQ(machine().Heard(TQEventType::S2S_UseHeroPoint, player.heroID()), 4);
   EXPECT_TRUE(hero.maxHealth() == health + 5 && !player.Sees("_UnusedPoints"));
@@ -85,21 +89,31 @@ TEST_F(Skills, DetailsTellTheFiguresAndPricesOfEachKind) {
   auto data = [](std::string_view type, std::string_view level) {
     return fmt::format(R"("{0}": {{"skillType": "{0}", "levels": [{1}]}})", type, level);
   };
-  AddFile("Core/HeroSkills.asset.json", fmt::format(R"({{"class": "rpg.gameitem.Hero+SkillsData", "skills": {{{}}}}})", fmt::join({
-    data("RoundAttack", R"({"value": 12.5}, {"value": 20.4, "upgradeCost": {"item_sc": 5, "item_hc": 0}})"),
-    data("Freeze", R"({"value": 9, "value2": 9, "duration": 3}, {"duration": 4, "upgradeCost": {"item_crystal_gf_red": 1}})"),
-    data("Ghosts", R"({"value": 7, "value2": 2}, {"value": 8, "value2": 3, "upgradeCost": {"item_crystal_gf_blue": 1}})"),
-    data("Speed", R"({"duration": 6})")}, ",")));
+  AddFile(
+      "Core/HeroSkills.json",
+      fmt::format(
+          R"({{"skills": {{{}}}}})",
+          fmt::join(
+              {data("RoundAttack", R"({"value": 12.5}, {"value": 20.4, "upgradeCost": {"item_sc": 5, "item_hc": 0}})"),
+               data(
+                   "Freeze",
+                   R"({"value": 9, "value2": 9, "duration": 3}, {"duration": 4, "upgradeCost": {"item_crystal_gf_red": 1}})"),
+               data(
+                   "Ghosts",
+                   R"({"value": 7, "value2": 2}, {"value": 8, "value2": 3, "upgradeCost": {"item_crystal_gf_blue": 1}})"),
+               data("Speed", R"({"duration": 6})")},
+              ",")));
   Player& player = Play(Yard(), Hands::Mouse);
   struct Case {
     SkillType type;
     std::string now, next, prices;
   };
-  for (const Case& c : {
-    Case{SkillType::RoundAttack, "Strikes all around you for 13 damage.", "Next level: 20 damage", "sc (hc) (blue) (green) (yellow) (red) (purple) (purple) "},
-    {SkillType::Freeze, "Freezes the foes around you for 3 seconds.", "Next level: 4 seconds", "red "},
-    {SkillType::Ghosts, "Calls 2 ghosts that each do 7 damage.", "Next level: 8/3 (damage/ghosts)", "blue "},
-    {SkillType::Speed, "You run faster for 6 seconds.", "", ""}}) {
+  for (const Case& c :
+       {Case{SkillType::RoundAttack, "Strikes all around you for 13 damage.", "Next level: 20 damage",
+             "sc (hc) (blue) (green) (yellow) (red) (purple) (purple) "},
+        {SkillType::Freeze, "Freezes the foes around you for 3 seconds.", "Next level: 4 seconds", "red "},
+        {SkillType::Ghosts, "Calls 2 ghosts that each do 7 damage.", "Next level: 8/3 (damage/ghosts)", "blue "},
+        {SkillType::Speed, "You run faster for 6 seconds.", "", ""}}) {
     ASSERT_TRUE(player.hero().UpgradeSkill(c.type));
     player.Tap(Character);
     EXPECT_FALSE(player.Sees("Aura")) << "the hero has no such skill";
@@ -136,8 +150,10 @@ TEST_F(Skills, OnACouchEachSpendsTheirOwn) {
   EXPECT_TRUE(players[0]->hero().armorPoints() == 0 && players[1]->hero().armorPoints() == 1);
 }
 
-TEST_F(Skills, TheSheetOfAGreatHeroFits) {
+TEST_F(Skills, TheSheetOfAGreatHeroFitsInGerman) {
   Player& player = Play(Yard(), Hands::Gamepad);
+  App::SetLanguage("de-DE");
+  LeaveAndReturn();
   LevelUp(player, 14);
   for (const char* item : {"hat_horned", "shield_01"}) Give(player, item, 1);
   Give(player, "item_sc", 99999);
@@ -148,7 +164,8 @@ TEST_F(Skills, TheSheetOfAGreatHeroFits) {
   player.Tap(Character);
   player.Select("_Skills/Block/Spend");
   ExpectToFit("sheet");
-  for (auto [type, skill] : App::heroSkills()->skills) {
+  for (auto* slot : hud()._Skills->_Skills->GetAllInChildren<ui::UIHeroSkillSlot>()) {
+    SkillType type = slot->_SkillType;
     player.Press(rt::EnumName(type) + "/Info");
     Wait(0.2f);
     EXPECT_EQ(kit::LayoutFaults(hud().object()), Lines()) << rt::EnumName(type);

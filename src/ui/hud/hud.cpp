@@ -38,6 +38,11 @@
 #include "ui/hud/players/player.h"
 #include "ui/hud/results/death_windows.h"
 #include "ui/hud/results/level_complete_window.h"
+#include "ui/hud/sheets/characters_window.h"
+#include "ui/hud/sheets/hero_tabs_window.h"
+#include "ui/hud/sheets/journal_window.h"
+#include "ui/hud/sheets/quests_window.h"
+#include "ui/hud/sheets/ui_skills.h"
 #include "ui/hud/showing.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::HUD, HUDState) {
@@ -177,6 +182,7 @@ void HUD::Init(Gameplay& game, LevelBase& level) {
     provider->localTouchProvider()->OnTouchEvent.Add(
         this, std::bind_front(&vald::ui::TouchProcessor::ProcessTouch, &m_touchProcessor));
   InitMap(level);
+  InitSheets();
   InitPlayers();
   Subscribe();
   Restore();
@@ -308,7 +314,7 @@ void HUD::Default_Update(float dt) {
       m_fogOfWarRender->SetPoint(object->transform().position.asVector());
 
   PopExitRequests();
-  if (_HeroTabsWindow && _HeroTabsWindow->open()) _HeroTabsWindow->ManualUpdate(dt);
+  UpdateHeroTabs(dt);
   LeaveWhenAllAgree();
 }
 

@@ -47,16 +47,21 @@ class Hero;
 namespace rpg::ui {
 
 class ChestWindow;
+class CharactersWindow;
 class Dialog;
 class FogOfWarRender;
 class GotItemsWindow;
+class HeroTabsWindow;
+class JournalWindow;
 class LevelCompleteWindow;
+class QuestsWindow;
 class ShopWindow;
 class SocialMenuSimple;
 class SurvivalDeathWindow;
 class SurvivalWaveWindow;
 class UIInventory;
 class UIMap;
+class UISkills;
 struct ShopParams;
 
 // All that a player sees over a level: the template UI/HUD. It keeps the open windows, pauses the level under them, and
@@ -120,7 +125,11 @@ class HUD : public rt::Component {
   Ref<UIInventory> _Inventory;
   Ref<ChestWindow> _ChestWindow;
   Ref<ShopWindow> _ShopWindow;
-  Ref<Window> _Skills, _Quests, _JournalWindow, _CharactersWindow, _HeroTabsWindow;
+  Ref<UISkills> _Skills;
+  Ref<QuestsWindow> _Quests;
+  Ref<JournalWindow> _JournalWindow;
+  Ref<CharactersWindow> _CharactersWindow;
+  Ref<HeroTabsWindow> _HeroTabsWindow;
   Ref<UIMap> _Map;
   Ref<SocialMenuSimple> _SocialMenu, _SocialMenu2;
   Ref<Window> _PauseWindow, _DisconnectedWindow;
@@ -239,6 +248,11 @@ class HUD : public rt::Component {
   void OnDead(const game::ev::S2S_Dead& e);
   void OnHeroEntered(const game::ev::M2A_OnTriggerEnter& e);
   void OnHeroLeft(const game::ev::M2A_OnTriggerExit& e);
+
+  // --- sheets/hud_sheets.cpp
+  void InitSheets();
+  void ShowHeroTab(const Ref<Window>& window, bool betterItem, bool newLevel);  // with the marks of these two
+  void UpdateHeroTabs(float dt);
 
   // --- dialog/hud_dialog.cpp
   void BeginDialog(const game::ev::M2A_DialogStart& e);

@@ -20,6 +20,11 @@
 #include "ui/hud/players/player.h"
 #include "ui/hud/results/death_windows.h"
 #include "ui/hud/results/level_complete_window.h"
+#include "ui/hud/sheets/characters_window.h"
+#include "ui/hud/sheets/hero_tabs_window.h"
+#include "ui/hud/sheets/journal_window.h"
+#include "ui/hud/sheets/quests_window.h"
+#include "ui/hud/sheets/ui_skills.h"
 #include "ui/hud/shop/shop_window.h"
 #include "ui/hud/showing.h"
 
@@ -29,6 +34,10 @@ namespace {
 
 bool IsOpen(const rt::Ref<Window>& window) {
   return window && window->open();
+}
+
+bool IsShown(const rt::Ref<rt::SceneObject>& mark) {
+  return mark && mark->activeSelf();
 }
 
 }  // namespace
@@ -97,7 +106,11 @@ OnUIType HUD::GetOnUIType(const Window* window) const {
 void HUD::OpenWindow(const Ref<Window>& window, std::string heroID) {
   if (!window) return;
   Player* player = GetPlayer(heroID);
-  if (player && (window == _Inventory.get() || window == _Skills)) player->HideNews();
+  const bool betterItem = player && IsShown(player->_BetterItemObject),
+             newLevel = player && IsShown(player->_NewLevelObject);
+  if (player && (window == _Inventory.get() || window == _Skills.get())) player->HideNews();
+  if (window == _Skills.get()) _Skills->SetHero(App::game()->GetHero(heroID));
+  if (window == _Quests.get()) _Quests->SetHero(App::game()->GetHero(heroID));
   if (window == _Map.get()) Show(m_mapButtonEffect, false);
   if (auto* bags = dynamic_cast<BackpackWindow*>(window.get())) bags->SetHero(App::game()->GetHero(heroID));
   if (auto* menu = dynamic_cast<SocialMenuSimple*>(window.get())) menu->heroID = heroID;
@@ -105,7 +118,7 @@ void HUD::OpenWindow(const Ref<Window>& window, std::string heroID) {
   GameInput::SetInputTo(GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID)));
   window->OpenWindow();
   m_openWindowsHeroID = std::move(heroID);
-  if (_HeroTabsWindow && std::ranges::count(m_inventoryWindows, window)) _HeroTabsWindow->OpenWindow();
+  ShowHeroTab(window, betterItem, newLevel);
 }
 
 void HUD::OpenForFirstHero(const Ref<Window>& window) {

@@ -23,13 +23,14 @@ class SubWindows {
     return copy;
   }
 
+  void Adopt(Window& window);  // one that the host's layout holds
+
   void Open(Window& window, rt::Ref<rt::Component> selectAfter);
   void Close();   // the host's OnCloseWindow calls it too
   bool Cancel();  // the host's OnCancel: false when none is open
   Window* shown() const { return m_shown.get(); }
 
  private:
-  void Adopt(Window& window);
   void OnClosed();
 
   rt::Ref<Window> m_host, m_shown;

@@ -10,7 +10,12 @@
 #include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::CharactersWindow) {
-  type.editor("_CharactersPanel", &CharactersWindow::_CharactersPanel).editor("_CharacterImage", &CharactersWindow::_CharacterImage).editor("_CharacterName", &CharactersWindow::_CharacterName).editor("_CharacterDescription", &CharactersWindow::_CharacterDescription).editor("_CharPrefab", &CharactersWindow::_CharPrefab).editor("_NoEntries", &CharactersWindow::_NoEntries);
+  type.editor("_CharactersPanel", &CharactersWindow::_CharactersPanel)
+      .editor("_CharacterImage", &CharactersWindow::_CharacterImage)
+      .editor("_CharacterName", &CharactersWindow::_CharacterName)
+      .editor("_CharacterDescription", &CharactersWindow::_CharacterDescription)
+      .editor("_CharPrefab", &CharactersWindow::_CharPrefab)
+      .editor("_NoEntries", &CharactersWindow::_NoEntries);
 }
 
 namespace rpg::ui {

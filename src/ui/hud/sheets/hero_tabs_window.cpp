@@ -6,7 +6,13 @@
 #include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::HeroTabsWindow) {
-  type.editor("_ToggleInventory", &HeroTabsWindow::_ToggleInventory).editor("_ToggleSkills", &HeroTabsWindow::_ToggleSkills).editor("_ToggleQuests", &HeroTabsWindow::_ToggleQuests).editor("_ToggleJournal", &HeroTabsWindow::_ToggleJournal).editor("_ToggleCharacters", &HeroTabsWindow::_ToggleCharacters).editor("_ObjectBetterItem", &HeroTabsWindow::_ObjectBetterItem).editor("_ObjectNewLevel", &HeroTabsWindow::_ObjectNewLevel);
+  type.editor("_ToggleInventory", &HeroTabsWindow::_ToggleInventory)
+      .editor("_ToggleSkills", &HeroTabsWindow::_ToggleSkills)
+      .editor("_ToggleQuests", &HeroTabsWindow::_ToggleQuests)
+      .editor("_ToggleJournal", &HeroTabsWindow::_ToggleJournal)
+      .editor("_ToggleCharacters", &HeroTabsWindow::_ToggleCharacters)
+      .editor("_ObjectBetterItem", &HeroTabsWindow::_ObjectBetterItem)
+      .editor("_ObjectNewLevel", &HeroTabsWindow::_ObjectNewLevel);
 }
 
 namespace rpg::ui {

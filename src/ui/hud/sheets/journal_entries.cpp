@@ -8,7 +8,9 @@ RT_DESCRIBE(rpg::ui::TaskSlot) {
 }
 
 RT_DESCRIBE(rpg::ui::JournalTask) {
-  type.editor("_TaskSlot", &JournalTask::_TaskSlot).editor("_Button", &JournalTask::_Button).call("UI_OnSelect", &JournalTask::UI_OnSelect);
+  type.editor("_TaskSlot", &JournalTask::_TaskSlot)
+      .editor("_Button", &JournalTask::_Button)
+      .call("UI_OnSelect", &JournalTask::UI_OnSelect);
 }
 
 RT_DESCRIBE(rpg::ui::JournalLocation) {
@@ -16,7 +18,9 @@ RT_DESCRIBE(rpg::ui::JournalLocation) {
 }
 
 RT_DESCRIBE(rpg::ui::JournalDialog) {
-  type.editor("_Caption", &JournalDialog::_Caption).editor("_Button", &JournalDialog::_Button).call("UI_OnSelect", &JournalDialog::UI_OnSelect);
+  type.editor("_Caption", &JournalDialog::_Caption)
+      .editor("_Button", &JournalDialog::_Button)
+      .call("UI_OnSelect", &JournalDialog::UI_OnSelect);
 }
 
 RT_DESCRIBE(rpg::ui::JournalSpeech) {
@@ -24,7 +28,9 @@ RT_DESCRIBE(rpg::ui::JournalSpeech) {
 }
 
 RT_DESCRIBE(rpg::ui::CharactersChar) {
-  type.editor("_Name", &CharactersChar::_Name).editor("_Button", &CharactersChar::_Button).call("UI_OnSelect", &CharactersChar::UI_OnSelect);
+  type.editor("_Name", &CharactersChar::_Name)
+      .editor("_Button", &CharactersChar::_Button)
+      .call("UI_OnSelect", &CharactersChar::UI_OnSelect);
 }
 
 namespace rpg::ui {

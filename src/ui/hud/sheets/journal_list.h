@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/components/visibility.h"
-#include "game/journal.h"
 #include "engine/objects_pool.h"
+#include "game/journal.h"
 #include "ui/framework/auto_scroll.h"
 #include "ui/hud/sheets/journal_entries.h"
 
@@ -47,7 +47,8 @@ class JournalList {
               rt::Ref<JournalTask> taskPrefab);
   JournalList(const JournalList&) = delete;
 
-  static void ScrollAfresh(AutoScroll& scroll, const rt::Ref<rt::ScrollView>& view);  // at the top, following the selection
+  static void ScrollAfresh(AutoScroll& scroll,
+                           const rt::Ref<rt::ScrollView>& view);  // at the top, following the selection
 
   void Clear();
   void AddLocation(std::string locationID);

@@ -10,7 +10,17 @@
 #include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::JournalWindow) {
-  type.editor("_QuestsPanel", &JournalWindow::_QuestsPanel).editor("_DialogPanel", &JournalWindow::_DialogPanel).editor("_ScrollRectQuest", &JournalWindow::_ScrollRectQuest).editor("_ScrollRectDialog", &JournalWindow::_ScrollRectDialog).editor("_LocationPrefab", &JournalWindow::_LocationPrefab).editor("_DialogPrefab", &JournalWindow::_DialogPrefab).editor("_TaskPrefab", &JournalWindow::_TaskPrefab).editor("_SpeechPrefabHero", &JournalWindow::_SpeechPrefabHero).editor("_SpeechPrefabNPC", &JournalWindow::_SpeechPrefabNPC).editor("_NoEntries", &JournalWindow::_NoEntries).editor("_NobodyChosen", &JournalWindow::_NobodyChosen);
+  type.editor("_QuestsPanel", &JournalWindow::_QuestsPanel)
+      .editor("_DialogPanel", &JournalWindow::_DialogPanel)
+      .editor("_ScrollRectQuest", &JournalWindow::_ScrollRectQuest)
+      .editor("_ScrollRectDialog", &JournalWindow::_ScrollRectDialog)
+      .editor("_LocationPrefab", &JournalWindow::_LocationPrefab)
+      .editor("_DialogPrefab", &JournalWindow::_DialogPrefab)
+      .editor("_TaskPrefab", &JournalWindow::_TaskPrefab)
+      .editor("_SpeechPrefabHero", &JournalWindow::_SpeechPrefabHero)
+      .editor("_SpeechPrefabNPC", &JournalWindow::_SpeechPrefabNPC)
+      .editor("_NoEntries", &JournalWindow::_NoEntries)
+      .editor("_NobodyChosen", &JournalWindow::_NobodyChosen);
 }
 
 namespace rpg::ui {
@@ -75,9 +85,7 @@ void JournalWindow::Rebuild() {
 
 void JournalWindow::AddCharacter(const std::string& npcID, const std::shared_ptr<Journal::NPC>& npc,
                                  ControlChain& chain) {
-  auto showTalk = [&](int conversation) {
-    return [=, this](rt::Component&) { FillDialog(npcID, npc, conversation); };
-  };
+  auto showTalk = [&](int conversation) { return [=, this](rt::Component&) { FillDialog(npcID, npc, conversation); }; };
 
   JournalDialog& character = m_dialogsPool->AppendTo(*_QuestsPanel);
   m_list->Watch(character, [&character, npcID](bool visible) {

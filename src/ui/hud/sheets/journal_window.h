@@ -42,7 +42,7 @@ class JournalWindow : public Window {
   std::optional<RowPool<JournalDialog>> m_dialogsPool;
   std::optional<RowPool<JournalSpeech>> m_heroSpeechesPool, m_npcSpeechesPool;
 
-  std::shared_ptr<game::Journal::NPC> m_currentDialog;     // one character in one location
+  std::shared_ptr<game::Journal::NPC> m_currentDialog;    // one character in one location
   std::vector<rt::Ref<JournalSpeech>> m_currentSpeeches;  // the first of each conversation that has one
   AutoScroll m_dialogAutoscroll;
 };

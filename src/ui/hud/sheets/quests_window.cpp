@@ -17,7 +17,23 @@
 #include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::QuestsWindow) {
-  type.editor("_LocationName", &QuestsWindow::_LocationName).editor("_TaskSlots", &QuestsWindow::_TaskSlots).editor("_TaskSlotPrefab", &QuestsWindow::_TaskSlotPrefab).editor("_NoTasks", &QuestsWindow::_NoTasks).editor("_QuestSlots", &QuestsWindow::_QuestSlots).editor("_InventoryItemWindow", &QuestsWindow::_InventoryItemWindow).editor("_InventoryItemWindowPoint", &QuestsWindow::_InventoryItemWindowPoint).editor("_InventoryItemWindowBack", &QuestsWindow::_InventoryItemWindowBack).editor("_Secrets", &QuestsWindow::_Secrets).editor("_AllScecretsFound", &QuestsWindow::_AllScecretsFound).editor("_SecretsPanel", &QuestsWindow::_SecretsPanel).editor("_ScrollRectQuest", &QuestsWindow::_ScrollRectQuest).editor("_QuestsPanel", &QuestsWindow::_QuestsPanel).editor("_LocationPrefab", &QuestsWindow::_LocationPrefab).editor("_TaskPrefab", &QuestsWindow::_TaskPrefab).editor("_NoEntries", &QuestsWindow::_NoEntries).call("HideInventoryItemWindow", &QuestsWindow::HideInventoryItemWindow);
+  type.editor("_LocationName", &QuestsWindow::_LocationName)
+      .editor("_TaskSlots", &QuestsWindow::_TaskSlots)
+      .editor("_TaskSlotPrefab", &QuestsWindow::_TaskSlotPrefab)
+      .editor("_NoTasks", &QuestsWindow::_NoTasks)
+      .editor("_QuestSlots", &QuestsWindow::_QuestSlots)
+      .editor("_InventoryItemWindow", &QuestsWindow::_InventoryItemWindow)
+      .editor("_InventoryItemWindowPoint", &QuestsWindow::_InventoryItemWindowPoint)
+      .editor("_InventoryItemWindowBack", &QuestsWindow::_InventoryItemWindowBack)
+      .editor("_Secrets", &QuestsWindow::_Secrets)
+      .editor("_AllScecretsFound", &QuestsWindow::_AllScecretsFound)
+      .editor("_SecretsPanel", &QuestsWindow::_SecretsPanel)
+      .editor("_ScrollRectQuest", &QuestsWindow::_ScrollRectQuest)
+      .editor("_QuestsPanel", &QuestsWindow::_QuestsPanel)
+      .editor("_LocationPrefab", &QuestsWindow::_LocationPrefab)
+      .editor("_TaskPrefab", &QuestsWindow::_TaskPrefab)
+      .editor("_NoEntries", &QuestsWindow::_NoEntries)
+      .call("HideInventoryItemWindow", &QuestsWindow::HideInventoryItemWindow);
 }
 
 namespace rpg::ui {

@@ -23,7 +23,27 @@ RT_DESCRIBE_NESTED(rpg::ui::SkillWindow, Price) {
 }
 
 RT_DESCRIBE(rpg::ui::SkillWindow) {
-  type.editor("_SkillName", &SkillWindow::_SkillName).editor("_SkillLevel", &SkillWindow::_SkillLevel).editor("_SkillParams", &SkillWindow::_SkillParams).editor("_SkillParamsNext", &SkillWindow::_SkillParamsNext).editor("_HeroLevel", &SkillWindow::_HeroLevel).editor("_SkillIcon", &SkillWindow::_SkillIcon).editor("_UnavailableSkillIcon", &SkillWindow::_UnavailableSkillIcon).editor("_SkillLevelObject", &SkillWindow::_SkillLevelObject).editor("_ReadyToUpgradeObject", &SkillWindow::_ReadyToUpgradeObject).editor("_Prices", &SkillWindow::_Prices).editor("_EnoughColor", &SkillWindow::_EnoughColor).editor("_NoEnoughColor", &SkillWindow::_NoEnoughColor).editor("_UpgradeButton", &SkillWindow::_UpgradeButton).editor("_QuickPanel", &SkillWindow::_QuickPanel).editor("_OpenSound", &SkillWindow::_OpenSound).editor("_CloseSound", &SkillWindow::_CloseSound).editor("_SetSkillSound", &SkillWindow::_SetSkillSound).editor("_UpgradeEffectPrefab", &SkillWindow::_UpgradeEffectPrefab).editor("_UpgradeEffectPoint", &SkillWindow::_UpgradeEffectPoint).editor("_Animator", &SkillWindow::_Animator).call("UI_UpgradeSkill", &SkillWindow::UI_UpgradeSkill);
+  type.editor("_SkillName", &SkillWindow::_SkillName)
+      .editor("_SkillLevel", &SkillWindow::_SkillLevel)
+      .editor("_SkillParams", &SkillWindow::_SkillParams)
+      .editor("_SkillParamsNext", &SkillWindow::_SkillParamsNext)
+      .editor("_HeroLevel", &SkillWindow::_HeroLevel)
+      .editor("_SkillIcon", &SkillWindow::_SkillIcon)
+      .editor("_UnavailableSkillIcon", &SkillWindow::_UnavailableSkillIcon)
+      .editor("_SkillLevelObject", &SkillWindow::_SkillLevelObject)
+      .editor("_ReadyToUpgradeObject", &SkillWindow::_ReadyToUpgradeObject)
+      .editor("_Prices", &SkillWindow::_Prices)
+      .editor("_EnoughColor", &SkillWindow::_EnoughColor)
+      .editor("_NoEnoughColor", &SkillWindow::_NoEnoughColor)
+      .editor("_UpgradeButton", &SkillWindow::_UpgradeButton)
+      .editor("_QuickPanel", &SkillWindow::_QuickPanel)
+      .editor("_OpenSound", &SkillWindow::_OpenSound)
+      .editor("_CloseSound", &SkillWindow::_CloseSound)
+      .editor("_SetSkillSound", &SkillWindow::_SetSkillSound)
+      .editor("_UpgradeEffectPrefab", &SkillWindow::_UpgradeEffectPrefab)
+      .editor("_UpgradeEffectPoint", &SkillWindow::_UpgradeEffectPoint)
+      .editor("_Animator", &SkillWindow::_Animator)
+      .call("UI_UpgradeSkill", &SkillWindow::UI_UpgradeSkill);
 }
 
 namespace rpg::ui {
@@ -158,7 +178,8 @@ void SkillWindow::OnQuickPanelSlot(int index) {
   if (!m_skill || !m_hero->GetSkill(m_skill->_SkillType)->hasSkill()) return;
   const SkillType type = m_skill->_SkillType;
   TQEvents::SendS2S_SetQuickPanelSkill(
-      m_hero->instanceID(), {.slot = index, .skillType = m_hero->GetQuickSkill(index) == type ? SkillType::None : type});
+      m_hero->instanceID(),
+      {.slot = index, .skillType = m_hero->GetQuickSkill(index) == type ? SkillType::None : type});
   Sound::Play2DSound(_SetSkillSound.get());
 }
 
