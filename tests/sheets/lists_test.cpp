@@ -49,7 +49,7 @@ TEST_P(SheetsByHand, WhatATalkGaveIsReadInQuestsJournalAndPeople) {
   player.Talk("npc_smith");
   player.Use("lever");
   Give(player, "item_wood", 1);
-  Give(player, "item_quest_smithhammer", 1);
+  game().AddQuestItem("item_quest_smithhammer");
   Wait(1);
   LeaveAndReturn();
 

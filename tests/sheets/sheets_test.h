@@ -19,6 +19,13 @@ class SheetsTest : public HudTest {
     return rows;
   }
 
+  // A gamepad has no button of its own for it.
+  void OpenSheet(Player& player) {
+    player.Tap(ControlType::Inventory);
+    player.Tap(ControlType::TabRight);
+    Frames(2);
+  }
+
   static void LevelUp(Player& player, int level) {
     while (player.hero().level() < level) player.hero().AddExperience(player.hero().GetNextLevelExperience());
   }

@@ -1,6 +1,7 @@
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
 #include "sheets_test.h"
+#include "shell/settings.h"
 #include "ui/hud/sheets/skill_window.h"
 #include "ui/hud/sheets/ui_hero_skill_slot.h"
 #include "ui/hud/sheets/ui_skills.h"
@@ -29,7 +30,7 @@ TEST_P(SheetsByHand, PointsOfANewLevelAreSpentOneByOne) {
   hero.AddHeroPoints(4 - hero.unusedPoints());
   const int health = hero.maxHealth(), damage = int(hero.fullDamage()), armor = int(hero.fullArmor());
   const float block = hero.fullBlock();
-  player.Tap(Character);
+  OpenSheet(player);
   EXPECT_EQ(ui::UI::selectedOrDealyedGameObject(), UiDriver::Find("_Skills/Health/Spend"));
   EXPECT_FALSE(hero.newLevel);
   EXPECT_EQ(player.Read("_Skills/_ExperienceProgress"), fmt::format("0/{}", hero.GetNextLevelExperience()));
@@ -43,14 +44,14 @@ TEST_P(SheetsByHand, PointsOfANewLevelAreSpentOneByOne) {
     player.Press("_Skills/" + row + "/Spend");
     EXPECT_EQ(player.Read("_Skills/" + row + "/_CurrentValue"), fmt::format("{}", value));
   }
-  EXPECT_NE(player.Read("_CharacterParameterDescription").find(fmt::format("stops {} damage", block + 1)),
-            std::string::npos);
+  EXPECT_EQ(player.Read("_CharacterParameterDescription"),
+            fmt::format("A raised shield stops {} damage of each blow from the front.", block + 1));
   player.Press("_Skills/Health/Spend");
   EXPECT_EQ(machine().Heard(TQEventType::S2S_UseHeroPoint, player.heroID()), 4);
   EXPECT_TRUE(hero.maxHealth() == health + 5 && !player.Sees("_UnusedPoints"));
 
   player.Tap(Cancel);
-  player.Tap(Character);
+  OpenSheet(player);
   EXPECT_EQ(ui::UI::selectedOrDealyedGameObject(), UiDriver::Find("RoundAttack/Info"));
 }
 
@@ -59,7 +60,7 @@ TEST_P(SheetsByHand, ASkillIsPaidForLearnedAndMovedAmongTheButtons) {
   gameitem::Hero& hero = player.hero();
   LevelUp(player, 2);
   Give(player, "item_sc", 40 - player.Has("item_sc"));
-  player.Tap(Character);
+  OpenSheet(player);
   EXPECT_TRUE(player.Sees("RoundAttack/Ready") && !player.Sees("Aura/Ready"));
   EXPECT_EQ(player.Read("RoundAttack") + "|" + player.Read("Aura"), "|Lv.3");
 
@@ -86,23 +87,14 @@ TEST_P(SheetsByHand, ASkillIsPaidForLearnedAndMovedAmongTheButtons) {
 }
 
 TEST_F(Skills, DetailsTellTheFiguresAndPricesOfEachKind) {
-  auto data = [](std::string_view type, std::string_view level) {
-    return fmt::format(R"("{0}": {{"skillType": "{0}", "levels": [{1}]}})", type, level);
-  };
-  AddFile(
-      "Core/HeroSkills.json",
-      fmt::format(
-          R"({{"skills": {{{}}}}})",
-          fmt::join(
-              {data("RoundAttack", R"({"value": 12.5}, {"value": 20.4, "upgradeCost": {"item_sc": 5, "item_hc": 0}})"),
-               data(
-                   "Freeze",
-                   R"({"value": 9, "value2": 9, "duration": 3}, {"duration": 4, "upgradeCost": {"item_crystal_gf_red": 1}})"),
-               data(
-                   "Ghosts",
-                   R"({"value": 7, "value2": 2}, {"value": 8, "value2": 3, "upgradeCost": {"item_crystal_gf_blue": 1}})"),
-               data("Speed", R"({"duration": 6})")},
-              ",")));
+  AddFile("Core/HeroSkills.json", R"({"skills": {
+    "RoundAttack": {"skillType": "RoundAttack", "levels": [
+      {"value": 12.5}, {"value": 20.4, "upgradeCost": {"item_sc": 5, "item_hc": 0}}]},
+    "Freeze": {"skillType": "Freeze", "levels": [
+      {"value": 9, "value2": 9, "duration": 3}, {"duration": 4, "upgradeCost": {"item_crystal_gf_red": 1}}]},
+    "Ghosts": {"skillType": "Ghosts", "levels": [
+      {"value": 7, "value2": 2}, {"value": 8, "value2": 3, "upgradeCost": {"item_crystal_gf_blue": 1}}]},
+    "Speed": {"skillType": "Speed", "levels": [{"duration": 6}]}}})");
   Player& player = Play(Yard(), Hands::Mouse);
   struct Case {
     SkillType type;
@@ -161,7 +153,7 @@ TEST_F(Skills, TheSheetOfAGreatHeroFitsInGerman) {
   using enum SkillType;
   for (SkillType type : {RoundAttack, RoundAttack, Aura, Freeze, LightingAttack, Speed, PoisonAttack, PowerUpArmor})
     ASSERT_TRUE(player.hero().UpgradeSkill(type));
-  player.Tap(Character);
+  OpenSheet(player);
   player.Select("_Skills/Block/Spend");
   ExpectToFit("sheet");
   for (auto* slot : hud()._Skills->_Skills->GetAllInChildren<ui::UIHeroSkillSlot>()) {

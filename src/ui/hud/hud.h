@@ -165,9 +165,9 @@ class HUD : public rt::Component {
   Window* topWindow() const { return m_openWindows.top(); }
 
   void UI_OpenInventoryWindow();
-  void UI_OpenSkillsWindow() { OpenForFirstHero(_Skills); }
-  void UI_OpenQuestsWindow() { OpenForFirstHero(_Quests); }
-  void UI_OpenJournalWindow() { OpenForFirstHero(_JournalWindow); }
+  void UI_OpenSkillsWindow();
+  void UI_OpenQuestsWindow();
+  void UI_OpenJournalWindow();
   void UI_OpenMaplWindow();
   void UI_OpenPauselWindow() { OpenForFirstHero(_PauseWindow); }
   void UI_OpenSocialMenu(int index);  // 1 or 2

@@ -24,6 +24,18 @@ void HUD::InitSheets() {
     _HeroTabsWindow->onTab.Add(this, [this](Tab tab, bool) { SwitchHeroWindow(m_inventoryWindows.at(int(tab) - 1)); });
 }
 
+void HUD::UI_OpenSkillsWindow() {
+  OpenForFirstHero(_Skills);
+}
+
+void HUD::UI_OpenQuestsWindow() {
+  OpenForFirstHero(_Quests);
+}
+
+void HUD::UI_OpenJournalWindow() {
+  OpenForFirstHero(_JournalWindow);
+}
+
 void HUD::ShowHeroTab(const Ref<Window>& window, bool betterItem, bool newLevel) {
   auto found = std::ranges::find(m_inventoryWindows, window);
   if (!_HeroTabsWindow || found == m_inventoryWindows.end()) return;

@@ -49,7 +49,6 @@ RT_DESCRIBE(rpg::ui::SkillWindow) {
 namespace rpg::ui {
 
 using game::TQEvents;
-using vald::engine::Sound;
 using SkillType = gameitem::Hero::SkillType;
 
 namespace {
@@ -135,7 +134,8 @@ void SkillWindow::ShowPrices(const Skill::LevelParams* next) {
   const bool costsGF =
       next && std::ranges::any_of(next->upgradeCost, [](const auto& cost) { return IsGloamfenItem(cost.first); });
   for (const Price& price : _Prices) {
-    const int need = next && next->upgradeCost.contains(price._Item) ? next->upgradeCost.at(price._Item) : 0;
+    const int* cost = next ? next->upgradeCost.Get(price._Item) : nullptr;
+    const int need = cost ? *cost : 0;
     Show(price._Icon, need != 0 || (next && !costsGF && !IsGloamfenItem(price._Item)));
     price._Icon->_Color.a = need != 0 ? 1 : 0.3f;
     Show(price._Amount, need != 0);

@@ -199,7 +199,7 @@ void UISkills::UsePoint(PointType type) {
   if (!m_hero || m_hero->unusedPoints() == 0) return;
   game::TQEvents::SendS2S_UseHeroPoint(m_hero->instanceID(), type);
   AutoEffect::CreateParented(_UpgradeEffect, &_CharacterParameters[int(type)]._SelectedImage->transform());
-  vald::engine::Sound::Play2DSound(_UpgradeSound.get());
+  Sound::Play2DSound(_UpgradeSound.get());
 }
 
 void UISkills::OnPointUsed(const game::ev::S2S_HeroPointUsed& e) {
