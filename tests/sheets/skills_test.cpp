@@ -44,6 +44,7 @@ TEST_P(SheetsByHand, PointsOfANewLevelAreSpentOneByOne) {
     player.Press("_Skills/" + row + "/Spend");
     EXPECT_EQ(player.Read("_Skills/" + row + "/_CurrentValue"), fmt::format("{}", value));
   }
+  Frames();
   EXPECT_EQ(player.Read("_CharacterParameterDescription"),
             fmt::format("A raised shield stops {} damage of each blow from the front.", block + 1));
   player.Press("_Skills/Health/Spend");
