@@ -3,7 +3,9 @@
 #include "allocations.h"
 #include "app/data_folder.h"
 #include "app/scene_flow.h"
+#include "data/localization.h"
 #include "game/game.h"
+#include "game/journal.h"
 #include "input/game_input.h"
 #include "levels/gameplay/gameplay.h"
 #include "levels/level_base.h"
@@ -66,9 +68,7 @@ void FrameWithFourPanels(benchmark::State& state) {
 }
 BENCHMARK(FrameWithFourPanels)->Unit(benchmark::kMicrosecond);
 
-// Promised: under 8 ms each. Without a screen, so the map's picture is prepared but not drawn.
-void OpenWindow(benchmark::State& state, const char* name) {
-  Camp camp(1);
+void OpenAgainAndAgain(benchmark::State& state, const char* name) {
   HUD& hud = The<HUD>();
   auto* window = hud.object().Find(name)->Get<rpg::ui::Window>();
   for (auto _ : state) {
@@ -79,6 +79,12 @@ void OpenWindow(benchmark::State& state, const char* name) {
     World::current().Frame(1 / 60.0f);
     state.ResumeTiming();
   }
+}
+
+// Promised: under 8 ms each. Without a screen, so the map's picture is prepared but not drawn.
+void OpenWindow(benchmark::State& state, const char* name) {
+  Camp camp(1);
+  OpenAgainAndAgain(state, name);
 }
 #define WINDOW(name) BENCHMARK_CAPTURE(OpenWindow, name, #name)->Unit(benchmark::kMillisecond)->Iterations(20)
 WINDOW(_Inventory);
@@ -113,6 +119,23 @@ void OpenShop(benchmark::State& state) {
   }
 }
 BENCHMARK(OpenShop)->Unit(benchmark::kMillisecond)->Iterations(20);
+
+// The same promise, late in the story: 20 places, 60 people, 240 tasks.
+void OpenALongJournal(benchmark::State& state, const char* name) {
+  Camp camp(1);
+  auto texts = std::make_shared<rpg::Localization::Texts>();
+  texts->data["task"] = "Light the brazier behind the gate";
+  rpg::Localization::LoadLocationTexts([&](const std::string&) { return texts; });
+  for (int i = 0; i < 240; ++i)
+    App::game()
+        ->journal()
+        ->GetCreateLocation(std::to_string(i / 12))
+        ->GetCreateNPC(std::to_string(i / 4))
+        ->AddTask(std::to_string(i), -1, "task");
+  OpenAgainAndAgain(state, name);
+}
+BENCHMARK_CAPTURE(OpenALongJournal, _Quests, "_Quests")->Unit(benchmark::kMillisecond)->Iterations(20);
+BENCHMARK_CAPTURE(OpenALongJournal, _JournalWindow, "_JournalWindow")->Unit(benchmark::kMillisecond)->Iterations(20);
 
 // Promised: under 30 ms.
 void MakeTheHud(benchmark::State& state) {

@@ -1,5 +1,6 @@
 #include "runtime/ui/controls/slider.h"
 #include "sheets_test.h"
+#include "shell/settings.h"
 #include "ui/hud/items/ui_slot.h"
 #include "ui/hud/sheets/characters_window.h"
 #include "ui/hud/sheets/journal_window.h"
@@ -144,6 +145,61 @@ TEST_F(Lists, QuestsListOnlyPlacesWithTasksAndLinkThemToTheSlots) {
     player.Tap(move);
     EXPECT_EQ(rt::Focus::selected(), reached) << rt::EnumName(move);
   }
+}
+
+TEST_F(Lists, ACrowdedPlaceShowsFourTasksAndItsSecrets) {
+  Player& player = Play(Yard(R"(
+first:
+  quest npc_smith
+    task "One": use lever
+    task "Two": use chest
+    task "Three": use torch
+
+second:
+  quest npc_smith
+    task "Four": use lever
+    task "Five": use chest
+
+found:
+  secret
+
+hidden:
+  wait used chest
+  secret
+)"));
+  Wait(1);
+  player.Tap(Quests);
+  ASSERT_EQ(hud().tasks().all().size(), 5u);
+  EXPECT_EQ(Rows<ui::TaskSlot>(hud()._Quests->_TaskSlots).size(), 4u);
+  EXPECT_TRUE(player.Sees("_Quests/_Secrets") && !player.Sees("_AllScecretsFound"));
+  player.Tap(Quests);
+  player.Use("chest");
+  Wait(2);
+  player.Tap(Quests);
+  EXPECT_EQ(Rows<ui::TaskSlot>(hud()._Quests->_TaskSlots).size(), 4u);
+  EXPECT_TRUE(player.Sees("_Quests/_AllScecretsFound"));
+  ExpectToFit("crowded");
+}
+
+TEST_F(Lists, WhatWasSaidInTheCampIsReadElsewhereInAnotherLanguage) {
+  std::string yard = Yard();
+  Player& player = Play("level_camp");
+  player.Talk("npc_smith");
+  App::SetLanguage("de-DE");
+  App::LoadLevel(yard);
+  Frames(3);
+  UntilShown();
+  player.Tap(Journal);
+  player.Press("_JournalWindow/Speaker");
+  auto speeches = Rows<ui::JournalSpeech>(hud()._JournalWindow->_DialogPanel);
+  ASSERT_FALSE(speeches.empty());
+  for (ui::JournalSpeech* speech : speeches) EXPECT_NE(speech->_Text->text(), "");
+  EXPECT_TRUE(player.Read("_JournalWindow/Entries").starts_with("Das Lager Odo"));
+  ExpectToFit("journal");
+  player.Tap(TabRight);
+  ExpectToFit("people");
+  player.Tap(Quests);
+  ExpectToFit("quests");
 }
 
 TEST_F(Lists, TheTaskOfTheSwamplandsIsDoneWhenTheyAre) {

@@ -2,6 +2,7 @@
 #include "runtime/ui/text.h"
 #include "sheets_test.h"
 #include "shell/settings.h"
+#include "ui/hud/items/ui_slot.h"
 #include "ui/hud/sheets/skill_window.h"
 #include "ui/hud/sheets/ui_hero_skill_slot.h"
 #include "ui/hud/sheets/ui_skills.h"
@@ -148,7 +149,8 @@ TEST_F(Skills, TheSheetOfAGreatHeroFitsInGerman) {
   App::SetLanguage("de-DE");
   LeaveAndReturn();
   LevelUp(player, 14);
-  for (const char* item : {"hat_horned", "shield_01"}) Give(player, item, 1);
+  for (const char* item : {"hat_horned", "shield_01", "weapon_sword"}) Give(player, item, 1);
+  ASSERT_TRUE(player.hero().EquipHat(0) && player.hero().EquipShield(1));
   Give(player, "item_sc", 99999);
   Give(player, "item_crystal_green", 9);
   using enum SkillType;
@@ -156,6 +158,9 @@ TEST_F(Skills, TheSheetOfAGreatHeroFitsInGerman) {
     ASSERT_TRUE(player.hero().UpgradeSkill(type));
   OpenSheet(player);
   player.Select("_Skills/Block/Spend");
+  ui::UISkills& sheet = *hud()._Skills;
+  EXPECT_FALSE(sheet._HatSlot->empty() || sheet._ShieldSlot->empty() || sheet._WeaponSlot->empty() ||
+               player.Sees("_Skills/_BlockIcon"));
   ExpectToFit("sheet");
   for (auto* slot : hud()._Skills->_Skills->GetAllInChildren<ui::UIHeroSkillSlot>()) {
     SkillType type = slot->_SkillType;

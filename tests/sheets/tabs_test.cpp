@@ -50,7 +50,7 @@ TEST_F(Tabs, CarryThePanelsNewsUntilItHasBeenLookedAt) {
   Frames(2);
   player.Tap(Journal);
   EXPECT_TRUE(player.Sees("_ObjectNewLevel") && player.Sees("_ObjectBetterItem"));
-  machine().Picture("tabs_news");
+  ExpectToFit("news");
   player.Tap(Character);
   EXPECT_TRUE(!player.Sees("_ObjectNewLevel") && player.Sees("_ObjectBetterItem"));
   player.Tap(Cancel);
