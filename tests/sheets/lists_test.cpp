@@ -181,12 +181,12 @@ hidden:
   ExpectToFit("crowded");
 }
 
-TEST_F(Lists, WhatWasSaidInTheCampIsReadElsewhereInAnotherLanguage) {
-  std::string yard = Yard();
-  Player& player = Play("level_camp");
+TEST_F(Lists, WhatWasSaidIsReadElsewhereAfterAChangeOfLanguage) {
+  std::string elsewhere = Yard({}, "level_woods");
+  Player& player = Play(Yard(kErrands, "level_camp"));
   player.Talk("npc_smith");
   App::SetLanguage("de-DE");
-  App::LoadLevel(yard);
+  App::LoadLevel(elsewhere);
   Frames(3);
   UntilShown();
   player.Tap(Journal);
