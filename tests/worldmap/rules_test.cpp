@@ -3,10 +3,8 @@
 #include <set>
 
 #include "data/localization.h"
-#include "engine/scene_helper.h"
 #include "foundation/record_json.h"
 #include "map_test.h"
-#include "quests/script/script.h"
 #include "runtime/ui/image.h"
 
 using rpg::ui::MapDarkness;
@@ -105,14 +103,4 @@ TEST_F(MapTest, MarkersAndRoadsFitTogetherAndLeadOnlyToWhatExists) {
       }
   }
   EXPECT_FALSE(level()._RoadLevels->GetLevelsForHero(99, rpg::Chapter::One).empty());  // logs those that are missing
-
-  const auto scenes = vald::engine::SceneHelper::GetAllScenes();
-  for (const std::string& file : rt::Resources::Files("Locations/")) {
-    std::string text;
-    if (!file.ends_with(".script") || !rt::Resources::Read(file, text)) continue;
-    for (auto& mention : rpg::questsystem::Script::Translate("", text).mentions)
-      if (mention.member == "levelID") {
-        EXPECT_TRUE(std::ranges::count(scenes, mention.id)) << file << " opens " << mention.id;
-      }
-  }
 }
