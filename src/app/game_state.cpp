@@ -5,11 +5,12 @@
 #include "game/events/tq_events.h"
 #include "game/game.h"
 #include "levels/gameplay/gameplay.h"
-#include "levels/level_dungeon.h"
+#include "levels/dungeon/level_dungeon.h"
 #include "net/coop.h"
 #include "runtime/core/clock.h"
 #include "runtime/ui/canvas.h"
 #include "shell/app_data.h"
+#include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
 #include "shell/services/tq_logger.h"
 #include "stage/object_creator.h"
@@ -46,6 +47,7 @@ bool GetsNewCreatures(const game::Game& game) {
 }
 
 void WaitForGame(GameParams& p) {
+  if (p.dungeon && p.dungeon->failed()) throw std::runtime_error("its rooms can't be laid out");
   if (p.dungeon && p.dungeon->isObjectsGenerated) OnDungeonGenerated(p);
   if (!p.level->ready() || p.timeElapsedFromStart() < kSettlingTime) return;
 
@@ -126,7 +128,8 @@ void SaveLocationSpecific(std::string_view locationID) {
 }
 
 void SaveCurrentLocationState(std::string_view heroID) {
-  if (!game()) return;
+  // Not even in memory during a siege: a lost one begins again from there.
+  if (!game() || GameHelpers::isGFCitadelDisableSavesOn()) return;
   game()->SaveCurrentLocationState(heroID);
   SaveLocationSpecific(game()->currentLocationID());
 }

@@ -2,7 +2,7 @@
 
 #include "game/game.h"
 #include "kit/application.h"
-#include "levels/level_dungeon.h"
+#include "levels/dungeon/level_dungeon.h"
 #include "runtime/scene/resources.h"
 #include "shell/app_data.h"
 #include "shell/game_starts.h"

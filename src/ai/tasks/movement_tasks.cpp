@@ -33,7 +33,9 @@ class MoveToTarget : public CreatureAction {
     if (!m_target.target() || (m_onPath && !agent().pathPending() && agent().remainingDistance() < 0.05f))
       return Status::Failure;
     if (!m_loadBalancing->needRunThisFrame()) return Status::Running;
-    if (!agent().FindPath(m_target.GetPosition(), m_path)) return Status::Failure;
+    // A wide obstacle has no ground under its middle.
+    const Vec3 middle = m_target.GetPosition(), rim = middle + (here() - middle).Normalized() * m_target.radius();
+    if (!agent().FindPath(middle, m_path) && !agent().FindPath(rim, m_path)) return Status::Failure;
     agent().SetPath(m_path);
     m_onPath = true;
     return Status::Running;

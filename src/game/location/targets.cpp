@@ -85,7 +85,7 @@ const std::string& Enemy::dropID() const {
 }
 
 bool Enemy::changed() const {
-  return m_enemy && m_enemy->isBoss() && (m_health < 1 || m_protection < 1);
+  return m_enemy && (!alive() || (m_enemy->isBoss() && (m_health < 1 || m_protection < 1)));
 }
 
 void Enemy::BeforeWrite() {

@@ -61,7 +61,7 @@ class Enemy final : public Creature {
 
   float radius() const override;
   bool stationary() const override;
-  bool changed() const override;  // only a boss keeps its wounds
+  bool changed() const override;  // only a boss keeps its wounds; who is still falling stays dead
 
  private:
   void OnInit(ILocationObjectParams* params) override;

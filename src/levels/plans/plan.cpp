@@ -35,6 +35,7 @@ constexpr struct Key {
     {"material", "a path", Is<std::string>},
     {"water", "a path", Is<std::string>},
     {"room", "the class of its slots", Is<std::string>},
+    {"masonry", "an object", Is<Json::Object>},
     {"seed", "a whole number", Is<std::int64_t>},
     {"rows", "a list of texts", IsListOf<std::string>},
     {"objects", "a list of objects", IsListOf<Json::Object>},

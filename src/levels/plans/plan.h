@@ -22,6 +22,7 @@ namespace rpg::plans {
 //   "level"             the level's object, with its component
 //   "grounds"           by name: Ground, in land.h
 //   "material", "water" what ground and water are drawn with
+//   "masonry"           for what is built, not grown: the members of Masonry (masonry.h)
 //   "objects"           entries that fit no cell; their "position" is in metres from the south-western corner
 //
 // An entry of the legend is a scene object (runtime/scene/resources.h), whose "position" counts from the middle of its
@@ -39,7 +40,8 @@ namespace rpg::plans {
 //
 // With "room": CLASS it is a room of a generated dungeon, and becomes a template (runtime/dungeon/dungeon_room.h) whose
 // root is "level". Nothing lies around it. An entry with a "Doorway" stands on the outer edge of its cell, facing out.
-// Each location object stands in a slot of that class, and can have a "drop", be "hidden" or be an exit, no more.
+// Each location object stands in a slot of that class, and can have a "drop", be "hidden" or be an exit, no more. Its
+// "slot" holds further components of the slot, which outlast the object: a later visit makes that from its template.
 class Plan {
  public:
   explicit Plan(const rt::Resources::Source& source);

@@ -138,6 +138,10 @@ Json PlanScene::Landscape() const {
   Object land{{"seed", m_land.seed}, {"width", m_land.width},          {"cells", rt::ToBase64(m_land.cells)},
               {"grounds", grounds},  {"material", m_plan["material"]}, {"water", m_plan["water"]},
               {"taken", m_taken}};
+  if (Json masonry = m_plan["masonry"]; masonry.If<Object>()) {
+    masonry.Set("_Land", land);
+    return Object{{"name", "Masonry"}, {"layer", "MapRender"}, {"rpg.plans.Masonry", masonry}};
+  }
   Json landscape = Object{{"_Land", land}};
   if (m_plan.isRoom()) landscape.Set("_Margin", 0);
   return Object{{"name", "Landscape"}, {"layer", "MapRender"}, {"rpg.plans.Landscape", landscape}};
@@ -197,7 +201,8 @@ Json PlanScene::SwampMap() const {
 
 Json PlanScene::Room() {
   Json root = m_plan["level"];
-  root.Add("name", "Room");
+  const std::string_view file = rt::LastName(m_plan.place());
+  root.Add("name", std::string(file.substr(0, file.find('.'))));
   root.Add("DungeonRoom", Object());
   root.Add("children", Json::Array());
   Json& box = *root.Get("DungeonRoom");
@@ -233,8 +238,10 @@ Json PlanScene::InSlot(Json entry, const std::string& name) const {
                      {*m_plan["room"].If<std::string>(), Object{{"m_id", name}}},
                      {"rpg.gameobject.GameItemLocationParams", Object{{"_Params", params}}},
                      {"position", *entry.Get("position")}};
-  for (const std::string& key : {Placement::StaticType().name, std::string("rpg.SceneUID"), std::string("position")})
-    entry.Remove(key);
+  if (Json* more = entry.Get("slot"); more && more->If<Object>())
+    for (auto& [key, value] : *more->If<Object>()) slot.Set(key, value);
+  entry.Remove(Placement::StaticType().name);
+  for (const char* key : {"rpg.SceneUID", "position", "slot"}) entry.Remove(key);
   slot.Set("children", Json::Array{std::move(entry)});
   return slot;
 }

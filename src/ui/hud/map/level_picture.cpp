@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "levels/gameplay/gameplay.h"
-#include "levels/level_dungeon.h"
+#include "levels/dungeon/level_dungeon.h"
 #include "runtime/scene/scene_object.h"
 
 namespace rpg::ui {
@@ -33,7 +33,7 @@ void HideUnvisited(Level_Dungeon& dungeon, OutOfSight& hidden) {
   std::vector<rt::Bounds> visited;
   for (auto& tile : dungeon.allTiles())
     if (dungeon.IsTileVisited(tile)) visited.push_back(tile.bounds);
-    else if (tile.object && tile.object->activeSelf()) hidden.Add(tile.object->transform());
+    else if (tile.object() && tile.object()->activeSelf()) hidden.Add(tile.object()->transform());
 
   for (rt::Transform* thing : dungeon.runtimeObjectsRoot()->children())
     if (std::ranges::none_of(visited, [&](const rt::Bounds& room) { return room.Contains(thing->position()); }))

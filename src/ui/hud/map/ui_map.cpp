@@ -7,7 +7,7 @@
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"
-#include "levels/level_dungeon.h"
+#include "levels/dungeon/level_dungeon.h"
 #include "net/coop.h"
 #include "quests/nodes/task_nodes.h"
 #include "quests/quest_system.h"

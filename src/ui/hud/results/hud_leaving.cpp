@@ -4,7 +4,7 @@
 #include "game/game.h"
 #include "game/hero/new_heroes.h"
 #include "input/game_input.h"
-#include "levels/level_survival.h"
+#include "levels/arenas/level_survival.h"
 #include "net/coop.h"
 #include "runtime/render/texture.h"
 #include "services/analytics/stat.h"

@@ -1,0 +1,66 @@
+#include "levels/arenas/attackers.h"
+
+#include "characters/creatures/enemy_bt.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/targets.h"
+#include "shell/app.h"
+
+namespace rpg {
+
+using gameobject::Enemy_BT;
+using gameobject::GameItemObject;
+
+namespace {
+
+constexpr float kWholeArena = 1000;
+
+bool IsCreature(std::string_view loid) {
+  return App::game()->onLocation() && App::game()->location()->GetBehavior<location::Enemy>(loid);
+}
+
+}  // namespace
+
+GameItemObject* Attackers::FirstHero() {
+  return GameItemObject::GetByLOID(App::game()->firstHeroID());
+}
+
+void Attackers::Expect(const std::string& loid) {
+  if (std::ranges::count(m_enemiesToSetup, loid) == 0) m_enemiesToSetup.push_back(loid);
+}
+
+void Attackers::ExpectIfCreature(const game::ev::M2A_GameItemAdded& e) {
+  if (IsCreature(e->loid)) Expect(e->loid);
+}
+
+void Attackers::SetUp(const std::function<void(Enemy_BT&)>& order) {
+  for (auto i = std::ssize(m_enemiesToSetup) - 1; i >= 0; --i) {
+    GameItemObject* object = GameItemObject::GetByLOID(m_enemiesToSetup[i]);
+    auto* enemy = dynamic_cast<Enemy_BT*>(object);
+    // Nobody waits for one that has gone already, or for a trap.
+    const bool coming = IsCreature(m_enemiesToSetup[i]) && (!object || (enemy && !enemy->behaviorTree()));
+    if (coming) continue;
+    m_enemiesToSetup.erase(m_enemiesToSetup.begin() + i);
+    if (!enemy || !enemy->behaviorTree()) continue;
+    m_enemies.emplace_back(enemy);
+    order(*enemy);
+  }
+}
+
+bool Attackers::SendAtHero() {
+  const GameItemObject* hero = FirstHero();
+  if (!hero) return false;
+  SetUp([&](Enemy_BT& enemy) {
+    enemy.SetTargetDetectorRadius(kWholeArena);
+    enemy.SetTarget(hero->sceneTarget());
+  });
+  return true;
+}
+
+const std::vector<rt::Ref<Enemy_BT>>& Attackers::living() {
+  std::erase_if(m_enemies, [](const auto& enemy) { return !enemy || !enemy->sceneTarget(); });
+  return m_enemies;
+}
+
+}  // namespace rpg

@@ -1,0 +1,172 @@
+#include "levels/arenas/level_gf_citadel.h"
+
+#include <ranges>
+
+#include "characters/creatures/auto_behavior_tree.h"
+#include "characters/creatures/enemy_bt.h"
+#include "foundation/game_time.h"
+#include "game/events/game_events.h"
+#include "game/events/tq_events.h"
+#include "game/game.h"
+#include "runtime/scene/world.h"
+#include "shell/app.h"
+#include "shell/client_events.h"
+#include "shell/saves/save_lock.h"
+#include "world/effects/net_object.h"
+#include "world/hazards/hp_object.h"
+
+RT_DESCRIBE_NESTED(rpg::Level_GFCitadel, Wave) {
+  type.editor("_Duration", &Wave::_Duration);
+}
+RT_DESCRIBE(rpg::Level_GFCitadel) {
+  type.editor("_Waves", &Level_GFCitadel::_Waves)
+      .editor("_InvasionPumpkins", &Level_GFCitadel::_InvasionPumpkins)
+      .editor("_DefaultPumpkins", &Level_GFCitadel::_DefaultPumpkins)
+      .editor("_RemoveDefenceItemsEffect", &Level_GFCitadel::_RemoveDefenceItemsEffect);
+}
+
+namespace rpg {
+
+using gameobject::Enemy_BT;
+using gameobject::GameItemObject;
+using gameobject::SceneTarget;
+
+namespace {
+
+rt::PerPeer<rt::Ref<Level_GFCitadel>> besieged;
+
+}  // namespace
+
+Level_GFCitadel* Level_GFCitadel::instance() {
+  return besieged->get();
+}
+
+void Level_GFCitadel::Init() {
+  Level_Stronghold::Init();
+  using Self = Level_GFCitadel;
+  m_stateMachine.Bind<&Self::Prepare_Enter>(State::Prepare);
+  m_stateMachine.Bind<&Self::Invasion_Enter, &Self::Invasion_Update, &Self::Invasion_Leave>(State::Invasion);
+  m_stateMachine.Bind<&Self::Victory_Enter>(State::Victory);
+  m_stateMachine.Bind<&Self::PumpkinDeath_Enter>(State::PumpkinDeath);
+  m_stateMachine.AddTransition(State::None, State::Prepare);
+  m_stateMachine.AddTransition(State::Prepare, State::Invasion);
+  m_stateMachine.AddTransition(State::Invasion, State::Prepare);
+  m_stateMachine.AddTransition(State::Invasion, State::Victory);
+  m_stateMachine.AllowTransitionsFromAny(State::PumpkinDeath);
+
+  if (_InvasionPumpkins) {
+    _InvasionPumpkins->SetActive(true);  // they are bound like all else
+    for (auto* pumpkin : _InvasionPumpkins->GetAllInChildren<gameobject::HPObject>()) m_pumpkins.emplace_back(pumpkin);
+  }
+  Prepare();
+
+  game::GameEvents::Subscribe<&Self::OnDecorationEvent>(this);
+  *besieged = this;
+  GameHelpers::SetGFCitadelDisableSaves([] { return instance() && instance()->disableSaves; });
+}
+
+void Level_GFCitadel::OnUpdate() {
+  Level::OnUpdate();
+  if (ready()) m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
+}
+
+void Level_GFCitadel::OnDecorationEvent(const game::ev::M2A_DecorationEvent& e) {
+  if (e.data() == "save_game") App::SaveGame();
+  else if (e.data() == "start_first_wave") Invasion();
+}
+
+void Level_GFCitadel::ShowPumpkins(bool invasion) const {
+  if (_InvasionPumpkins) _InvasionPumpkins->SetActive(invasion);
+  if (_DefaultPumpkins) _DefaultPumpkins->SetActive(!invasion);
+}
+
+// --- The invasion
+
+void Level_GFCitadel::Invasion_Enter(InvasionParams&) {
+  disableSaves = true;
+  ShowPumpkins(true);
+}
+
+void Level_GFCitadel::Invasion_Update(float dt, InvasionParams& p) {
+  if (!NearestPumpkin({})) return PumpkinDeath();
+  if (!App::isMaster()) return;
+  RunWaves(dt, p);
+  AimAttackers();
+}
+
+void Level_GFCitadel::RunWaves(float dt, InvasionParams& p) {
+  using enum InvasionParams::State;
+  if (p.state == NewWave) {
+    const bool another = m_currentWaveIndex + 1 < std::ssize(_Waves);
+    if (another) m_spawner.BeginWave(++m_currentWaveIndex, 0);
+    p = {another ? Wave : WaitForKillingAll};
+  } else if (p.state == WaitForKillingAll) {
+    if (m_attackers.allDead()) Victory();
+  } else if (p.stateTime + dt >= _Waves[m_currentWaveIndex]._Duration) {
+    p = {NewWave};
+  } else if (std::ssize(m_attackers.living()) < MAX_ENEMIES) {  // else the wave's clock stands
+    p.stateTime += dt;
+    SendGroups(dt);
+  }
+}
+
+void Level_GFCitadel::SendGroups(float dt) {
+  m_spawner.Update(dt, [this](WaveSpawner::SpawnPoint& point) {
+    const std::vector<std::string> group = point.SendGroup();
+    for (const std::string& loid : group) m_attackers.Expect(loid);
+    return std::ssize(m_attackers.living()) + std::ssize(group) < MAX_ENEMIES;
+  });
+}
+
+void Level_GFCitadel::AimAttackers() {
+  const GameItemObject* hero = Attackers::FirstHero();
+  if (!hero) return;
+  m_attackers.SetUp([](Enemy_BT& enemy) {
+    enemy.forceUpdate = true;
+    enemy.runner()->UpdateBehaviorExecution();
+  });
+  for (const auto& enemy : m_attackers.living() | std::views::reverse) {
+    const bool lostItsTarget = enemy->target().target() && !enemy->target();
+    if (enemy->enemyState() != bt::EnemyState::Idle && !lostItsTarget) continue;
+    const SceneTarget* pumpkin = NearestPumpkin(enemy->transform().position());
+    enemy->SetTarget(pumpkin ? *pumpkin : hero->sceneTarget());
+  }
+}
+
+const SceneTarget* Level_GFCitadel::NearestPumpkin(rt::Vec3 to) const {
+  const SceneTarget* nearest = nullptr;
+  float least = std::numeric_limits<float>::max();
+  for (const auto& pumpkin : m_pumpkins) {
+    if (!pumpkin || !pumpkin->sceneTarget()) continue;
+    const float distance = (pumpkin->transform().position() - to).LengthSquared();
+    if (distance > least) continue;
+    least = distance;
+    nearest = &pumpkin->sceneTarget();
+  }
+  return nearest;
+}
+
+// --- Its end
+
+void Level_GFCitadel::Victory_Enter() {
+  if (!App::isMaster()) return;
+  game::TQEvents::SendM2M_QuestEvent("victory");
+  std::vector<GameItemObject*> defences;
+  GameItemObject::EnumAllGIOs([&](GameItemObject& gio) {
+    if (gio.itemID().starts_with("hp_defense_")) defences.push_back(&gio);
+  });
+  for (GameItemObject* gio : defences) {
+    App::game()->RemoveFromLocation(gio->loid());
+    if (!_RemoveDefenceItemsEffect.empty())
+      gameobject::NetObject::Create<rt::SceneObject>(_RemoveDefenceItemsEffect, gio->transform().position(),
+                                                     gio->transform().rotation());
+    rt::Destroy(&gio->object());
+  }
+}
+
+void Level_GFCitadel::PumpkinDeath_Enter() {
+  disableSaves = true;
+  ClientEvents::SendEvent("show_gfcitadel_death_window");
+}
+
+}  // namespace rpg

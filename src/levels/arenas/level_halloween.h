@@ -1,0 +1,90 @@
+#pragma once
+
+#include "foundation/state_machine.h"
+#include "levels/arenas/attackers.h"
+#include "levels/arenas/level_survival.h"
+#include "levels/arenas/wave_spawner.h"
+
+namespace rpg {
+
+class SimpleLight;
+namespace gameobject {
+class HeroInteractionObject;
+class HIO_StateMachine;
+}  // namespace gameobject
+
+// Runs an arena, alone or on a couch. It is won with the last wave but one; or, if it has something to destroy, by
+// that.
+//
+//   WaitForWave -lever-> Wave (Starting -gates open-> Wave -> WaitForKillingAll) -> WaitForDoors -reward-> WaitForWave
+class Level_Halloween : public Level_Survival {
+  RT_CLASS(Level_Halloween, Level_Survival)
+ public:
+  static constexpr int MAX_ENEMIES = 40;
+  enum class State { None, WaitForWave, Wave, WaitForDoors };
+  RT_NESTED_ENUM(State, None, WaitForWave, Wave, WaitForDoors)
+  using SpawnPoint = WaveSpawner::SpawnPoint;
+
+  struct Wave {
+    RT_STRUCT(Wave)
+    float _Duration = 1;  // seconds in which creatures come
+    int _Experience = 0;  // for each hero
+  };
+  struct Chest {
+    RT_STRUCT(Chest)
+    rt::Ref<gameobject::HeroInteractionObject> _Chest;
+    rt::Ref<gameobject::HIO_StateMachine> _Cage;
+    rt::Ref<SimpleLight> _Light;  // on while it is the newest reward
+  };
+
+  std::vector<Wave> _Waves;
+  std::vector<rt::Ref<SurvivalSpawn>> _SpawnPoints;
+  std::vector<rt::Ref<gameobject::HIO_StateMachine>> _Gates;
+  float _GatesOpenDelay = 0;
+  rt::Ref<gameobject::HeroInteractionObject> _StartWaveInteractable;  // a switch of two positions
+  std::vector<Chest> _Chests;                                         // by wave
+  float _ShowWinScreenDelay = 0;
+  rt::Ref<gameobject::GameItemObject> _DestroyToWinObject;
+  bool _IsHalloween = false;  // the season's event
+  bool _BuildCustomNavmesh = false;
+  int _NavMeshTileSizeOverride = 0;
+
+  State state() const { return m_stateMachine.state(); }
+  int currentWave() const override { return m_waveIndex; }  // -1 before the first
+  int completedWaveCount() const override { return m_completedWaveCount; }
+  bool hasCustomNavmesh() const override { return _BuildCustomNavmesh; }
+  int navMeshTileSizeOverride() const override { return _NavMeshTileSizeOverride; }
+
+  void Init() override;
+  void OnUpdate() override;
+
+ private:
+  struct WaveParams {
+    enum class State { Starting, Wave, WaitForKillingAll };
+    State state = State::Starting;
+    double stateTime = 0;
+  };
+
+  void OnInteracted(const game::ev::M2A_Interacted& e);
+  void OnGameItemAdded(const game::ev::M2A_GameItemAdded& e) { m_attackers.ExpectIfCreature(e); }
+  void Wave_Enter(WaveParams&);
+  void Wave_Update(float dt, WaveParams& p);
+  void Wave_Leave(WaveParams&);
+  void WaitForDoors_Enter();
+  void WaitForDoors_Update(float dt);
+  void WaitForDoors_Leave();
+  void SetGates(std::string_view state) const;
+  void RewardHeroes() const;
+  void ResetLever() const;
+  void OpenChest() const;
+  void OnWin(bool goToMainMenu);
+
+  vald::StateMachine<State, Level_Halloween> m_stateMachine{*this, State::None};
+  WaveSpawner m_spawner;
+  Attackers m_attackers;
+  int m_waveIndex = -1, m_completedWaveCount = 0;
+  bool m_destroyToWin = false;  // also when that object has gone
+  bool m_win = false;
+};
+
+}  // namespace rpg

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "runtime/dungeon/dungeon_room.h"
+
+// What the rooms of a generated dungeon carry. A save names a room's objects "<number of the room>:<id of the slot>",
+// which one seed always gives alike.
+//
+//   room: DungeonTile
+//     slot: DungeonGameItemUID
+//       a GameItemObject
+//     Doorway
+//       DungeonGameItemUID
+//         DungeonDoor              gets a door, if the generator locks it
+//     DungeonKeySpawn              gets a chest with the key, if the generator chooses it
+namespace rpg {
+
+namespace gameobject {
+class GameItemObject;
+}
+
+class DungeonTile : public rt::Component {
+  RT_CLASS(DungeonTile, rt::Component)
+ public:
+  // Where heroes begin, in the first room
+  std::vector<rt::Ref<rt::Transform>> _StartPoints{4};
+  rt::Ref<rt::Transform> _StartPoint;  // for all four, when the first of those is unset
+
+  const std::string& id();
+  rt::Transform* startPoint() const;
+  std::vector<rt::Ref<rt::Transform>> startPoints() const;
+
+  // How a room's scenery calls what stands in its slots: a reference would not outlast the first visit.
+  void Broadcast(std::string_view operation);
+
+  void CheckCreateTileID();
+  void OnCreate() override { CheckCreateTileID(); }
+
+ private:
+  std::string m_id;
+};
+
+class DungeonGameItemUID : public rt::Component {
+  RT_CLASS(DungeonGameItemUID, rt::Component)
+ public:
+  const std::string& id();  // outside a room, the slot's alone
+  void SetID(std::string id) { m_uid = std::move(id); }
+
+ private:
+  std::string m_id;  // unique in its room
+  std::string m_uid;
+};
+
+// Beside a slot: the whole loid, by which a script can know the object. For rooms that a dungeon has only once.
+class DungeonGameItemUIDOverride : public rt::Component {
+  RT_CLASS(DungeonGameItemUIDOverride, rt::Component)
+ public:
+  std::string _ID;
+
+  void Override();  // once
+  void OnCreate() override { Override(); }
+
+ private:
+  bool m_overrided = false;
+};
+
+class DungeonDoor : public DungeonGameItemUID, public rt::DungeonLock {
+  RT_CLASS(DungeonDoor, DungeonGameItemUID)
+ public:
+  struct Door {
+    RT_STRUCT(Door)
+    std::string _Key;
+    rt::Ref<gameobject::GameItemObject> _Door;  // a template
+  };
+  std::vector<Door> _Doors;
+
+  void OnKeyAssigned(const std::string& key) override;
+};
+
+class DungeonKeyToDrop : public rt::Component {
+  RT_CLASS(DungeonKeyToDrop, rt::Component)
+ public:
+  struct KeyToDrop {
+    RT_STRUCT(KeyToDrop)
+    std::string _Key, _Drop;
+  };
+  std::vector<KeyToDrop> _KeyToDrop;
+
+  std::string GetDrop(std::string_view key) const;  // of the last entry that has one; else none
+};
+
+class DungeonKeySpawn : public DungeonGameItemUID, public rt::DungeonKeyPlace {
+  RT_CLASS(DungeonKeySpawn, DungeonGameItemUID)
+ public:
+  std::string _GameItemID;  // what holds the key
+  rt::Ref<DungeonKeyToDrop> _KeyToDrop;
+  bool spawned = false;
+
+  void SpawnKey(const std::string& key) override;
+};
+
+}  // namespace rpg

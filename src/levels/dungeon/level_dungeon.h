@@ -1,0 +1,96 @@
+#pragma once
+
+#include <span>
+
+#include "levels/level_base.h"
+#include "runtime/dungeon/dungeon.h"
+#include "stage/behavior_tree_params.h"
+
+namespace rpg {
+
+class DungeonGameItemUID;
+class DungeonTile;
+
+// A location whose rooms are laid out when it loads, from a seed among the level's variables. It has no record to speak
+// of: on the first visit what stands in the rooms (dungeon_slots.h) becomes its location objects, and on later ones
+// that gives way to what was saved.
+//
+//   Initial -> Generate -> WaitForGeneration -> BuildNavmesh -> WaitForNavMesh -> Game        a frame each, or a bake
+class Level_Dungeon : public LevelBase {
+  RT_CLASS(Level_Dungeon, LevelBase)
+ public:
+  static constexpr std::string_view PARAMS_VARIABLE_NAME = "dungeonParams";
+  enum class State { Initial, Generate, WaitForGeneration, BuildNavmesh, WaitForNavMesh, Game, Failed };
+
+  class DungeonParams : public rt::Record {
+    RT_CLASS(DungeonParams, rt::Record)
+   public:
+    int seed = 0;
+    std::vector<std::string> visitedTiles;  // each once
+  };
+
+  struct Tile {
+    rt::Ref<DungeonTile> tile;
+    rt::Bounds bounds;
+
+    std::string id() const;
+    rt::SceneObject* object() const;
+  };
+
+  rt::Ref<rt::DungeonFlow> _DungeonFlow;
+
+  bool isObjectsGenerated = false;  // from now on it can be saved
+  std::vector<rt::Ref<rt::Transform>> dungeonStartPoints;
+
+  bool ready() const override { return m_state == State::Game; }
+  bool failed() const { return m_state == State::Failed; }  // it will never be ready
+  rt::Bounds mapRenderBounds() const override { return m_dungeon.bounds; }
+  bool dungeon() const override { return true; }
+  void Init() override;
+  void OnUpdate() override;
+
+  std::span<const Tile> allTiles() const { return m_tiles; }
+  bool IsTileVisited(const Tile& tile) const;
+
+  // --- the seed; the master's business. A location without a saved state always gets a new one.
+  static void UpdateGameVariableParams();
+  static void DeleteGameVariableParams(std::string_view locationID);
+
+  // --- ids
+  static std::string GenerateTileID();  // "1", "2", ... from the start of a generation
+  static DungeonGameItemUID* GetDGIUID(const rt::Transform& inSlot);
+  static bool GetLoid(const gameobject::GameItemObject* gio, std::string& loid);
+
+ private:
+  // --- loading (level_dungeon.cpp)
+  void Generate();
+  bool GenerateDungeon();
+  void CollectBTParams();
+  void SetEnemyBTParams();
+  void DestroyNonActiveGlobalPropObjects() const;
+  void DestroyLocationObjects();
+  void CreateLocationObjects();
+  void CreateLocationObject(gameobject::GameItemObject& gio);
+  void SetParents() const;
+
+  // --- where the heroes are (level_dungeon_visits.cpp)
+  void UpdateGame();
+  void UpdateCurrentTile(rt::Vec3 position);
+  void Visit(const Tile& tile) const;
+  void SetDungeonWallsShaderParams() const;
+
+  State m_state = State::Initial;
+  std::shared_ptr<DungeonParams> m_params;  // the stored record itself
+  rt::Dungeon m_dungeon;
+  std::vector<Tile> m_tiles;
+
+  // By loid, while it loads
+  rt::OrderedMap<std::string, rt::Ref<rt::Transform>> m_parents;
+  rt::OrderedMap<std::string, std::vector<BehaviorTreeParams::Param>> m_btParams;
+
+  rt::Ref<gameobject::GameItemObject> m_hero;  // the first
+  const Tile *m_currentTile = nullptr, *m_prevTile = nullptr;
+  float m_wallParamsTime = 0;  // since it entered the current one
+};
+
+}  // namespace rpg

@@ -1,0 +1,69 @@
+// Which rooms the heroes have been in, and the walls that would hide the first of them.
+
+#include "foundation/game_time.h"
+#include "game/game.h"
+#include "levels/dungeon/dungeon_slots.h"
+#include "levels/dungeon/level_dungeon.h"
+#include "runtime/render/graphics.h"
+#include "shell/app.h"
+#include "stage/game_item_object.h"
+
+namespace rpg {
+
+std::string Level_Dungeon::Tile::id() const {
+  return tile ? tile->id() : "";
+}
+
+rt::SceneObject* Level_Dungeon::Tile::object() const {
+  return tile ? &tile->object() : nullptr;
+}
+
+bool Level_Dungeon::IsTileVisited(const Tile& tile) const {
+  return tile.tile && m_params && std::ranges::count(m_params->visitedTiles, tile.id()) > 0;
+}
+
+void Level_Dungeon::Visit(const Tile& tile) const {
+  if (tile.tile && !IsTileVisited(tile)) m_params->visitedTiles.push_back(tile.id());
+}
+
+void Level_Dungeon::UpdateGame() {
+  const game::Game& game = *App::game();
+  if (!m_hero) m_hero = gameobject::GameItemObject::GetByLOID(game.firstHeroID());
+  if (!m_hero || !game.onLocation()) return;
+
+  m_wallParamsTime += vald::GameTime::gameDeltaTime();
+  UpdateCurrentTile(m_hero->transform().position());
+  SetDungeonWallsShaderParams();
+
+  for (const auto& hero : game.heroes()) {
+    game::ITransformation* place = game.GetHeroTransform(hero->instanceID());
+    if (!place || hero->instanceID() == m_hero->loid()) continue;
+    for (const Tile& tile : m_tiles)
+      if (tile.bounds.Contains(place->position.asVector())) Visit(tile);
+  }
+}
+
+void Level_Dungeon::UpdateCurrentTile(rt::Vec3 position) {
+  if (m_currentTile && m_currentTile->bounds.Contains(position)) return;
+  auto entered = std::ranges::find_if(m_tiles, [&](const Tile& tile) { return tile.bounds.Contains(position); });
+  if (entered == m_tiles.end()) return;
+  m_prevTile = m_currentTile ? m_currentTile : &*entered;
+  m_currentTile = &*entered;
+  m_wallParamsTime = 0;
+  Visit(*entered);
+}
+
+// The walls south of the room that was left grow solid, and then those south of the new one thin out.
+void Level_Dungeon::SetDungeonWallsShaderParams() const {
+  if (!m_currentTile) return;
+  const auto& tuning = GlobalParams::game();
+  const float duration = tuning.dungeonWallAlphaSwitchDuration;
+  const float turns = duration > 0 ? std::min(m_wallParamsTime / duration, 2.0f) : 2;
+  const float alpha = rt::Lerp(1, tuning.dungeonWallMinAlpha, std::abs(turns - 1));
+  const float south = (turns < 1 ? m_prevTile : m_currentTile)->bounds.min().z;
+  constexpr float kSharpest = 0.001f;
+  rt::Graphics::globals().Set("_DungeonWallParams", rt::Vec4{1 / std::max(tuning.dungeonWallMaxAlphaDist, kSharpest),
+                                                             alpha, south + tuning.dungeonWallAlphaZShift, 0});
+}
+
+}  // namespace rpg

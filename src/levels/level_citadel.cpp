@@ -1,3 +1,0 @@
-#include "levels/level_citadel.h"
-
-RT_DESCRIBE(rpg::Level_Citadel) {}

@@ -1,3 +1,0 @@
-#include "levels/level_dungeon.h"
-
-RT_DESCRIBE(rpg::Level_Dungeon) {}

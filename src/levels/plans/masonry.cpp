@@ -1,0 +1,159 @@
+#include "levels/plans/masonry.h"
+
+#include "runtime/render/colors.h"
+#include "runtime/render/material.h"
+#include "runtime/render/mesh.h"
+#include "runtime/render/renderer.h"
+#include "runtime/scene/world.h"
+
+RT_DESCRIBE(rpg::plans::Masonry) {
+  type.editor("_Land", &Masonry::_Land)
+      .editor("_Walls", &Masonry::_Walls)
+      .editor("_Beyond", &Masonry::_Beyond)
+      .editor("_Dark", &Masonry::_Dark);
+}
+
+namespace rpg::plans {
+
+using rt::Color;
+using rt::Vec3;
+
+namespace {
+
+constexpr float kHalf = kCell / 2;
+constexpr float kRim = 0.55f;   // the width of a coping, and of the shade at a wall's foot
+constexpr float kHigh = 1.5f;   // walls from here on
+constexpr float kDeepest = -4;  // of any pit
+constexpr float kSteps[] = {-kHalf, kRim - kHalf, kHalf - kRim, kHalf};
+constexpr Vec3 kSides[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
+
+struct Corner {
+  Vec3 at;
+  Color color;
+  float glow = 0;
+};
+
+// Clockwise, seen from the front.
+void AddQuad(rt::Mesh& mesh, Vec3 normal, const std::array<Corner, 4>& corners) {
+  const auto first = std::uint32_t(mesh.vertices.size());
+  for (const Corner& corner : corners) {
+    mesh.vertices.push_back(corner.at);
+    mesh.normals.push_back(normal);
+    mesh.colors.push_back(corner.color);
+    mesh.glow.push_back(corner.glow);
+  }
+  if (mesh.submeshes.empty()) mesh.submeshes.emplace_back();
+  for (std::uint32_t index : {0, 1, 2, 0, 2, 3}) mesh.submeshes[0].indices.push_back(first + index);
+}
+
+void AddFlat(rt::Mesh& mesh, Vec3 low, Vec3 high, const std::function<Corner(Vec3)>& corner) {
+  AddQuad(mesh, rt::kUp, {corner(low), corner({low.x, low.y, high.z}), corner(high), corner({high.x, low.y, low.z})});
+}
+
+}  // namespace
+
+void Masonry::OnCreate() {
+  if (!_Land.whole() || !_Land.material || !_Walls || !_Beyond)
+    throw std::runtime_error("masonry needs cells and three materials");
+  auto floors = std::make_shared<rt::Mesh>(), walls = std::make_shared<rt::Mesh>(),
+       beyond = std::make_shared<rt::Mesh>();
+  for (int z = 0; z < _Land.depth(); ++z)
+    for (int x = 0; x < _Land.width; ++x) {
+      AddTop({x, z}, *floors, *walls, *beyond);
+      for (Vec3 out : kSides) AddFace({x, z}, out, *walls, *beyond);
+      if (_Land.GroundOf({x, z}).walked()) Strew({x, z});
+    }
+  Show(floors, "Floors", _Land.material.get());
+  Show(walls, "Walls", _Walls.get());
+  Show(beyond, "Beyond", _Beyond.get());
+}
+
+float Masonry::TopOf(Cell cell) const {
+  const Ground& ground = _Land.GroundOf(cell);
+  return ground.walked() ? 0 : ground.height;
+}
+
+bool Masonry::Touches(Vec3 point, const std::function<bool(Cell)>& wanted) const {
+  for (float x : {-0.01f, 0.01f})
+    for (float z : {-0.01f, 0.01f})
+      if (Cell cell = Cell::At(point + Vec3{x, 0, z}); Inside(cell) && wanted(cell)) return true;
+  return false;
+}
+
+// In three by three pieces, of which the outer ones may be a rim.
+void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& beyond) const {
+  const Ground& ground = _Land.GroundOf(cell);
+  const float top = TopOf(cell);
+  const Vec3 middle = cell.center() + rt::kUp * top, half{kHalf, 0, kHalf};
+  auto dark = [&](Vec3 at) { return Corner{at, _Dark, 1}; };
+  auto coping = [&](Vec3 at) { return Corner{at, ground.patches}; };
+  auto paving = [&](Vec3 at) {
+    const bool shaded = Touches(at, [&](Cell other) { return TopOf(other) > 0; });
+    return Corner{at, rt::Mix(rt::Mix(ground.color, ground.patches, _Land.Noise(at, 3, 1)), _Dark, shaded ? 0.45f : 0)};
+  };
+  if (top < 0) return AddFlat(beyond, middle - half, middle + half, dark);
+  if (top > 0 && top < kHigh) return AddFlat(walls, middle - half, middle + half, coping);
+
+  for (int z = 0; z < 3; ++z)
+    for (int x = 0; x < 3; ++x) {
+      const Vec3 low = middle + Vec3{kSteps[x], 0, kSteps[z]}, high = middle + Vec3{kSteps[x + 1], 0, kSteps[z + 1]};
+      const Vec3 outermost = middle + Vec3{float(x - 1), 0, float(z - 1)} * kHalf;
+      if (top == 0) AddFlat(floors, low, high, paving);
+      else if (Touches(outermost, [&](Cell other) { return TopOf(other) < kHigh; })) AddFlat(walls, low, high, coping);
+      else AddFlat(beyond, low, high, dark);
+    }
+}
+
+void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& beyond) {
+  const Cell before = Cell::At(cell.center() + out * kCell);
+  const Ground& ground = _Land.GroundOf(cell);
+  const Vec3 foot = cell.center() + out * kHalf, right = Cross(out, rt::kUp) * kHalf;
+  auto band = [&](rt::Mesh& mesh, Corner low, Corner high) {
+    auto beside = [&](Corner corner, float side) {
+      return Corner{corner.at + foot + right * side, corner.color, corner.glow};
+    };
+    AddQuad(mesh, out, {beside(low, -1), beside(high, -1), beside(high, 1), beside(low, 1)});
+  };
+  // From outside nobody sees under the room.
+  if (!Inside(before)) return band(beyond, {rt::kUp * kDeepest, _Dark, 1}, {rt::kUp * TopOf(cell), _Dark, 1});
+  if (TopOf(before) >= TopOf(cell)) return;
+  if (TopOf(cell) > 0) band(walls, {{}, ground.color}, {rt::kUp * TopOf(cell), ground.color});
+  if (TopOf(before) < 0) band(walls, {rt::kUp * TopOf(before), _Dark, 1}, {{}, _Land.GroundOf(before).color});
+
+  const bool doorway = before.x == 0 || before.z == 0 || before.x == _Land.width - 1 || before.z == _Land.depth() - 1;
+  if (doorway || !_Land.GroundOf(before).walked()) return;
+  for (int use = int(out.x * 100 + out.z * 200); const Scatter& scatter : ground.scatter)
+    if (_Land.Chance(cell, use += 1000) < scatter.count) Put(scatter, cell, use + 1, foot, rt::Quat::Look(out));
+}
+
+void Masonry::Strew(Cell cell) {
+  for (int use = 0; const Scatter& scatter : _Land.GroundOf(cell).scatter) {
+    auto between = [&](float least, float most) { return rt::Lerp(least, most, _Land.Chance(cell, ++use)); };
+    for (int left = int(scatter.count + between(0, 1)); left > 0; --left) {
+      const Vec3 at = cell.center() + Vec3{between(-0.65f, 0.65f), 0, between(-0.65f, 0.65f)};
+      const rt::Quat turn = rt::Quat::Euler(0, between(0, 360), 0);
+      if (std::ranges::none_of(_Land.taken, [&](Vec3 place) { return Distance(place, at) < kHalf; }))
+        Put(scatter, cell, ++use, at, turn);
+    }
+  }
+}
+
+void Masonry::Put(const Scatter& scatter, Cell cell, int use, Vec3 at, rt::Quat turn) {
+  if (scatter.of.empty()) return;
+  if (const auto& original = scatter.of[std::size_t(_Land.Chance(cell, use) * (float(scatter.of.size()) - 0.001f))])
+    rt::World::current().Copy(*original, transform().ToWorld(at), transform().rotation() * turn, &transform());
+}
+
+void Masonry::Show(std::shared_ptr<rt::Mesh> mesh, const char* name, rt::Material* material) {
+  if (mesh->vertices.empty()) return;
+  mesh->Changed();
+  rt::SceneObject& part = rt::World::current().Create(name, &transform());
+  part.SetLayer(object().layer());
+  auto& shown = part.Add<rt::MeshRenderer>();
+  shown._Mesh = mesh.get();
+  shown._Materials = {material};
+  shown._CastShadow = false;
+  m_made.push_back(std::move(mesh));
+}
+
+}  // namespace rpg::plans

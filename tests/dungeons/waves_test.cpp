@@ -1,0 +1,381 @@
+// The three kinds of level with waves: their rules in a small yard, and the shipped ones played.
+
+#include "characters/creatures/enemy_bt.h"
+#include "dungeons_kit.h"
+#include "game/location/state_machines.h"
+#include "levels/arenas/level_gf_citadel.h"
+#include "levels/arenas/level_halloween.h"
+#include "levels/level_resource_generator.h"
+#include "services/social/social.h"
+#include "shell/game_starts.h"
+#include "shell/saves/save_lock.h"
+
+#include "shell/settings.h"
+#include "stage/lights/simple_light.h"
+#include "world/interaction/hio_kinds.h"
+
+namespace dungeons_test {
+
+class Waves : public LevelTest {
+ protected:
+  using State = Level_Halloween::State;
+
+  // A table with a wave for each count: so many wolves at each interval.
+  void Table(std::string_view name, float interval, std::vector<int> counts) {
+    std::string waves;
+    for (int count : counts)
+      waves +=
+          fmt::format(R"({}{{"spawnInterval": {}, "spawns": [{{"enemyID": "enemy_wolf", "prob": 1, "count": {}}}]}})",
+                      waves.empty() ? "" : ", ", interval, count);
+    AddFile(fmt::format("Survivals/{}.json", name), fmt::format(R"({{"waves": [{}]}})", waves));
+  }
+  // The spawn points a and b lie behind a bank, where nobody gets at the hero.
+  std::string Yard(std::string_view id, std::string_view kind, std::string_view members, std::string_view objects = {},
+                   std::string_view script = {}, char bank = '#') {
+    return Place(fmt::format(R"("level": {{"rpg.Level": null, "rpg.{0}": {{"_SpawnPoints": ["./a", "./b"], {1}}}}},
+      "rows": ["############", "#a,,,,,,,,b#", "#,,,,,,,,,,#", "#,,,,,,,,,,#", "#{3}{3}{3}{3}{3}{3}{3}{3}{3}{3}#",
+               "#,,,,,,,,,,#", "#G,,,,,,,,,#", "#,,,,,,,,,,#", "#1,L@,P,,,2#", "############"],
+      "legend": {{"a": {{"name": "a", "rpg.SurvivalSpawn": {{"_Spawn": "a"}}}},
+                  "b": {{"name": "b", "rpg.SurvivalSpawn": {{"_Spawn": "b"}}}},
+                  "G": {{"id": "gate", "item": "inter_gate"}}, "L": {{"id": "lever", "item": "inter_wave_lever"}},
+                  "1": {{"id": "chest1", "item": "inter_chest"}}, "2": {{"id": "chest2", "item": "inter_chest"}},
+                  "P": {{"id": "barrel", "item": "hp_barrel"}}}}, "objects": [{2}])",
+                             kind, members, objects, bank),
+                 script, id);
+  }
+  std::string Arena(std::string_view members) {
+    return Yard("level_survival_trial", "Level_Halloween",
+                fmt::format(R"("_Gates": ["./gate"], "_GatesOpenDelay": 1, "_StartWaveInteractable": "./lever",
+                               "_ShowWinScreenDelay": 2, "_LeaderboardID": "Graveyard", {})",
+                            members),
+                R"({"name": "light1", "rpg.SimpleLightRanged": {}}, {"name": "light2", "rpg.SimpleLightRanged": {}})");
+  }
+  // As the main menu does.
+  Player& Enter(std::string id) {
+    Player& player = Launch();
+    App::StartSurvival(id);
+    UntilShown();
+    return player;
+  }
+  static std::string StateOf(std::string_view loid) {
+    return location().GetBehavior<location::Interactable_StateMachine>(loid)->state();
+  }
+  static auto Best(std::string_view board) { return App::social()->GetLeaderboard(board)->value; }
+  void UntilRewarded() {
+    const int done = The<Level_Halloween>().completedWaveCount();
+    Until("the reward", [&] { return The<Level_Halloween>().completedWaveCount() > done; });
+    Frames(3);
+  }
+  // The shipped arena's next wave, and its chest.
+  void FightAWave(Player& player) {
+    auto& level = The<Level_Halloween>();
+    const int done = level.completedWaveCount();
+    player.Use("lever");
+    while (level.completedWaveCount() == done) {
+      player.Fight(7);
+      player.Wait(0.5f);
+      if (Distance(player.position(), player.PlaceOf("lever")) > 6) player.WalkTo("lever", 3);
+      if (Count("enemy_") > 3) machine().Picture(fmt::format("wave{}", done + 1));
+      ASSERT_TRUE(player.hero().alive()) << "in wave " << done + 1;
+    }
+    if (done == 4) return;  // the window of the win comes first
+    player.Use(fmt::format("chest{}", done + 1));
+    player.Wait(1.5f);
+    player.WalkTo("lever", 2);
+  }
+};
+
+// --- Arenas
+
+TEST_F(Waves, AWaveRunsFromTheLeverToTheReward) {
+  Table("a", 10, {1, 1, 1});
+  Table("b", 2, {1});
+  Player& player = Enter(Arena(R"("_AchievementID": "survivalGraveyard",
+    "_Waves": [{"_Duration": 3.5, "_Experience": 70}, {"_Duration": 14}, {}],
+    "_Chests": [{"_Chest": "./chest1", "_Light": "./light1"}, {"_Chest": "./chest2", "_Light": "./light2"}])"));
+  auto& level = The<Level_Halloween>();
+  auto prizes = [&] {
+    std::string text;
+    for (auto& chest : level._Chests)
+      text += fmt::format("{:d}{:d} ", chest._Chest->availableForInteraction(), chest._Light->enabled());
+    return text;
+  };
+  EXPECT_TRUE(level.currentWave() == -1 && prizes() == "00 00 ");
+
+  player.Use("lever");
+  Until(
+      "the gate", [] { return StateOf("gate") == "open"; }, 1.2f);
+  EXPECT_TRUE(Shows(player, "_SurvivalWaveWindow") && !level._StartWaveInteractable->availableForInteraction());
+  for (auto [seconds, wolves] : {std::pair(1.8f, 0), {0.4f, 1}, {0.6f, 1}, {0.4f, 2}, {5, 2}}) {
+    Wait(seconds);
+    EXPECT_EQ(Count("enemy_wolf"), wolves);
+  }
+  EXPECT_EQ(GameItemObject::GetByLOID<gameobject::Enemy_BT>(All("enemy_wolf")[0])->target().loid(), player.heroID());
+  EXPECT_EQ(level.state(), State::Wave) << "until all are dead";
+  Slay(All("enemy_wolf"));
+  Wait(4.5f);
+  EXPECT_TRUE(StateOf("gate") == "closed" && prizes() == "00 00 ");
+  UntilRewarded();
+  EXPECT_TRUE(prizes() == "11 00 " && player.hero().level() == 2 && Shows(player, "_SurvivalWaveCompleteWindow"));
+
+  player.Use("lever");
+  Wait(15.5f);
+  EXPECT_EQ(Count("enemy_wolf"), 2) << "after 3 and 13 seconds; the other point has no second wave";
+  Slay(All("enemy_wolf"));
+  UntilRewarded();
+  EXPECT_EQ(prizes(), "10 11 ");
+  EXPECT_TRUE(App::social()->IsAchievementComplete("survivalGraveyard") && !Shows(player, "_SurvivalWinWindow"));
+
+  player.Use("lever");
+  Wait(2);
+  EXPECT_TRUE(level.state() == State::WaitForWave && level.currentWave() == 1) << "a won arena has no further wave";
+  EXPECT_TRUE(Shows(player, "_SurvivalWinWindow") && !App::gameData().IsGameEventPassed("halloween"));
+}
+
+TEST_F(Waves, NoMoreThanFortyOneComeAtOnce) {
+  Table("a", 1, {30});
+  Table("b", 1, {30});
+  Enter(Arena(R"("_Waves": [{"_Duration": 60}, {}])")).Use("lever");
+  Wait(4);
+  Lines wolves = All("enemy_wolf");
+  EXPECT_EQ(wolves.size(), 41u);
+  wolves.resize(3);
+  Slay(wolves);
+  EXPECT_EQ(Count("enemy_wolf"), 41);
+}
+
+TEST_F(Waves, TheFallenRiseAfterAWave) {
+  auto players = PlayOnCouch(Arena(R"("_Waves": [{}, {}, {}])"), 2);
+  players[0]->Use("lever");
+  Slay({players[0]->heroID()});
+  ASSERT_FALSE(players[0]->hero().alive());
+  UntilRewarded();
+  EXPECT_TRUE(players[0]->hero().alive());
+  EXPECT_EQ(StateOf("lever"), "0");
+}
+
+TEST_F(Waves, WhatIsToBeDestroyedWinsAlsoWhenItVanishesAtOnce) {
+  Player& player = Enter(Arena(R"("_Waves": [{}, {}], "_DestroyToWinObject": "./barrel", "_IsHalloween": true)"));
+  for (int wave = 0; wave < 2; ++wave, UntilRewarded()) player.Use("lever");
+  EXPECT_FALSE(App::gameData().IsGameEventPassed("halloween")) << "no wave wins it";
+  rt::World::current().DestroyImmediate(&GameItemObject::GetByLOID("barrel")->object());
+  Wait(2.5f);
+  EXPECT_TRUE(Shows(player, "_SurvivalWinWindow") && App::gameData().IsGameEventPassed("halloween"));
+}
+
+TEST_F(Waves, WrongTablesAreToldOfAndPassedOver) {
+  const char* const spawn = R"({"enemyID": "enemy_wolf", "prob": 1, "count": 1})";
+  const std::string tables[] = {
+      "{}",
+      R"({"waves": [{"spawnInterval": 1}]})",
+      R"({"waves": [{"spawnInterval": 1, "spawns": [null]}]})",
+      R"({"waves": [{"spawnInterval": 1, "spawns": [{"enemyID": "enemy_wolf", "prob": 1}]}]})",
+      R"({"waves": [{"spawnInterval": 1, "spawns": [{"prob": 1, "count": 1}]}]})",
+      fmt::format(R"({{"waves": [{{"spawnInterval": 0, "spawns": [{}]}}]}})", spawn)};
+  std::string points, objects;
+  for (int number = 0; const std::string& table : tables) {
+    AddFile(fmt::format("Survivals/t{}.json", number), table);
+    points += fmt::format(R"(, "./t{}")", number);
+    objects += fmt::format(R"(, {{"name": "t{0}", "rpg.SurvivalSpawn": {{"_Spawn": "t{0}"}}}})", number++);
+  }
+  Enter(
+      Place(fmt::format(R"("rows": ["@,"], "objects": [{{"name": "none", "rpg.SurvivalSpawn": {{"_Spawn": "none"}}}}{}],
+    "level": {{"rpg.Level": null, "rpg.Level_Citadel": {{"_Day": {{"_DayDuration": 0}}, "_SpawnPoints": ["./none"{}]}}}})",
+                        objects, points),
+            {}, "level_citadel_trial"));
+  Wait(2);
+  EXPECT_TRUE(The<Level_Citadel>().isNight() && Count("enemy_") == 0);
+  EXPECT_EQ(Errors("Level_Citadel.Init: invalid spawn point t"), 6);
+}
+
+TEST_F(Waves, TheGraveyardIsWon) {
+  Player& player = Enter("level_survival_graveyard");
+  Outfit(player, 7, "weapon_sword");
+  machine().Picture("start");
+  for (int wave = 0; wave < 5; ++wave) ASSERT_NO_FATAL_FAILURE(FightAWave(player));
+  player.Until("the window", [&] { return Shows(player, "_SurvivalWinWindow"); });
+  EXPECT_TRUE(App::social()->IsAchievementComplete("survivalGraveyard"));
+  EXPECT_GT(Best("Graveyard"), 500);
+}
+
+TEST_F(Waves, TheGraveyardIsLostAndTriedAgain) {
+  Player& player = Enter("level_survival_graveyard");
+  FightAWave(player);
+  const auto afterOne = Best("Graveyard");
+  player.Use("lever");
+  player.Until("a foe", [&] { return Count("enemy_") > 0; });
+  player.Wait(4);
+  player.Fight();
+  player.Until(
+      "the end", [&] { return Shows(player, "_SurvivalDeathWindow"); }, 120);
+  EXPECT_TRUE(afterOne > 0 && Best("Graveyard") > afterOne &&
+              !App::social()->IsAchievementComplete("survivalGraveyard"));
+
+  player.Press("_SurvivalDeathWindow/Restart");
+  UntilShown();
+  EXPECT_TRUE(Count("enemy_") == 0 && StateOf("lever") == "0" && StateOf("cage1") == "closed");
+}
+
+TEST_F(Waves, ThePumpkinIsSmashedWhenItsCageHasSunk) {
+  Player& player = Enter("level_survival_halloween_2019");
+  machine().Picture("start");
+  player.WalkTo(player.PlaceOf("pumpkin") - rt::kForward * 3);
+  player.Hold(ControlType::Action);
+  player.Run({0, 1}, 2);
+  player.Rest();
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "pumpkin"), 0);
+
+  for (int wave = 1; wave <= 5; ++wave) {
+    player.Use("lever");
+    while (The<Level_Halloween>().completedWaveCount() < wave) Wait(1), Slay(All("enemy_"));
+    Frames(3);
+  }
+  player.Attack("pumpkin");
+  player.Until("the window", [&] { return Shows(player, "_SurvivalWinWindow"); });
+  player.Tap(ControlType::Cancel);
+  UntilShown();
+  EXPECT_TRUE(App::isInMainMenu() && App::gameData().IsGameEventPassed("halloween"));
+}
+
+// --- The citadel
+
+TEST_F(Waves, NightsFollowDays) {
+  Table("a", 4, {1, 2});
+  Enter(Yard("level_citadel_trial", "Level_Citadel", R"("_Day": {"_DayDuration": 3, "_NightDuration": 6})"));
+  auto& level = The<Level_Citadel>();
+  for (auto [night, atDusk, atDawn] : {std::tuple(0, 1, 2), {1, 4, 6}, {2, 6, 6}}) {
+    EXPECT_TRUE(level.isDay() && level.dayNumber() == night && level.currentDuration() == 3);
+    Until(
+        "dusk", [&] { return level.isNight(); }, 3.2f);
+    Frames(1);
+    EXPECT_TRUE(Count("enemy_wolf") == atDusk && level.currentDuration() == 6 && level.currentTime() < 0.1f);
+    Wait(5.8f);
+    Until(
+        "dawn", [&] { return level.isDay(); }, 0.3f);
+    EXPECT_EQ(Count("enemy_wolf"), atDawn);
+  }
+}
+
+TEST_F(Waves, ANightInTheKeepIsLivedThrough) {
+  Player& player = Enter("level_citadel_keep");
+  auto& level = The<Level_Citadel>();
+  machine().Picture("start");
+  for (auto [stall, ware] : {std::pair("worker", "Barricade"), {"smith", "Club"}}) {
+    player.Use(stall);
+    machine().Picture(stall);
+    EXPECT_NE(player.Read("_ShopWindow").find(ware), std::string::npos) << player.Read("_ShopWindow");
+    player.Tap(ControlType::Cancel);
+    player.Wait(0.5f);
+  }
+  player.WalkTo("well", 2);
+  player.Until(
+      "dusk", [&] { return level.isNight(); }, 61);
+  while (level.isNight()) player.Fight(7), player.Wait(0.5f);
+  EXPECT_TRUE(player.hero().alive() && level.dayNumber() == 1);
+  EXPECT_GE(machine().Heard(TQEventType::S2S_Dead), 5);
+}
+
+// --- The village
+
+class Siege : public Waves {
+ protected:
+  using State = Level_GFCitadel::State;
+
+  // The lever saves and begins it, as the village's people do.
+  std::string Village(std::string_view waves, char bank) {
+    auto pumpkin = [](const char* name, int x) {
+      return fmt::format(R"({{"name": "{0}", "template": "HPs/hp_base_gloamfen", "position": [{1}, 0, 7],
+                             "rpg.SceneUID": {{"m_sceneUID": "{0}"}}}})",
+                         name, x);
+    };
+    return Yard(game::Game::villageLocationID, "Level_GFCitadel",
+                fmt::format(R"("_Waves": [{}], "_InvasionPumpkins": "./Besieged", "_DefaultPumpkins": "./Peaceful",
+                               "_RemoveDefenceItemsEffect": "Effects/break_wood")",
+                            waves),
+                fmt::format(R"({{"name": "Besieged", "children": [{}, {}]}}, {{"name": "Peaceful"}},
+                               {{"id": "wall", "item": "hp_defense_wall", "position": [17, 0, 3]}})",
+                            pumpkin("west", 8), pumpkin("east", 17)),
+                "siege:\n  wait used lever\n  signal save_game\n  sleep 1\n  signal start_first_wave\n"
+                "  wait event victory\n  set held = \"true\"\n",
+                bank);
+  }
+  static Level_GFCitadel& level() { return *Level_GFCitadel::instance(); }
+  static std::string TargetOf(const std::string& loid) {
+    return GameItemObject::GetByLOID<gameobject::Enemy_BT>(loid)->target().loid();
+  }
+  void Begin(Player& player) {
+    player.Use("lever");
+    Until("the siege", [] { return level().state() == State::Invasion; });
+  }
+};
+
+TEST_F(Siege, TheVillageIsHeld) {
+  Table("a", 20, {1, 1, 1});
+  Table("b", 20, {1, 1});
+  Player& player = Play(Village(R"({"_Duration": 8}, {"_Duration": 8}, {"_Duration": 1})", ','));
+  Outfit(player, 3, "weapon_club");
+  EXPECT_TRUE(level()._DefaultPumpkins->activeSelf() && !level()._InvasionPumpkins->activeSelf());
+  Begin(player);
+  EXPECT_TRUE(!level()._DefaultPumpkins->activeSelf() && level()._InvasionPumpkins->activeSelf());
+  EXPECT_TRUE(GameHelpers::isGFCitadelDisableSavesOn());
+  Wait(0.7f);
+  const Lines wolves = All("enemy_wolf");
+  ASSERT_EQ(wolves.size(), 2u);
+  EXPECT_TRUE(TargetOf(wolves[0]) == "west" && TargetOf(wolves[1]) == "east");
+  Until(
+      "a bite", [&] { return machine().Heard(TQEventType::S2S_Damaged, "east") > 0; }, 7);
+
+  for (int seconds = 0; seconds < 60 && level().state() == State::Invasion; ++seconds) player.Fight(30), player.Wait(1);
+  Wait(1);
+  EXPECT_TRUE(level().state() == State::Victory && machine().Heard(TQEventType::S2S_Dead) == 5);
+  EXPECT_TRUE(App::game()->gameVariables()->GetGlobalQuestVariable_Bool("held"));
+  EXPECT_FALSE(GameHelpers::isGFCitadelDisableSavesOn() || location().Exist("wall") ||
+               GameItemObject::GetByLOID("wall"));
+  TQEvents::SendM2A_DecorationEvent("start_first_wave");
+  Wait(1);
+  EXPECT_EQ(level().state(), State::Victory);
+}
+
+TEST_F(Siege, IsLostOnEveryPeerAndBeginsAgainFromTheSave) {
+  Table("a", 20, {1});
+  auto players = PlayOnline(Village(R"({"_Duration": 1})", ','), 2);
+  Begin(*players[0]);
+  Wait(1.5f);
+  const Lines wolves = All("enemy_wolf");
+  ASSERT_EQ(wolves.size(), 1u) << "only the master sends any";
+  EXPECT_EQ(players[1]->Do([] { return All("enemy_wolf"); }), wolves);
+  Slay({"west"});
+  Until(
+      "the next target", [&] { return TargetOf(wolves[0]) == "east"; }, 2);
+  TQEvents::SendM2A_DecorationEvent("save_game");
+  Slay({"east"});
+  Wait(1);
+  for (Player* player : players) {
+    EXPECT_TRUE(player->Do([] { return level().state() == State::PumpkinDeath && level().disableSaves; }));
+    EXPECT_TRUE(Shows(*player, "_DeathWindowGFCitadel"));
+  }
+  players[0]->Press("_DeathWindowGFCitadel/_RestartButton");
+  UntilShown();
+  EXPECT_EQ(Count("hp_base"), 2);
+  EXPECT_EQ(StateOf("lever"), "1");
+}
+
+TEST_F(Siege, ItsClockStandsWhileEightyLive) {
+  Table("a", 0.5f, {40, 1});
+  Begin(Play(Village(R"({"_Duration": 0.9}, {"_Duration": 0.2})", '#')));
+  Wait(3);
+  ASSERT_EQ(Count("enemy_wolf"), 80);
+  Slay(All("enemy_wolf"));
+  Wait(1);
+  EXPECT_TRUE(Count("enemy_wolf") == 1 && level().state() == State::Invasion) << "the second wave has waited";
+}
+
+// --- The woods
+
+TEST_F(Waves, AGeneratorLevelKnowsTheTorchesThatAreSet) {
+  Play(Place(R"("rows": ["@t"], "legend": {"t": {"id": "torch", "item": "inter_torch"}},
+                "level": {"rpg.Level_ResourceGenerator": {"_Tourches": [null, "./torch"]}, "rpg.Level": null})"));
+  EXPECT_EQ(The<Level_ResourceGenerator>().torches(), std::vector{&The<gameobject::HIO_Torch>()});
+}
+
+}  // namespace dungeons_test
