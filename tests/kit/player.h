@@ -36,6 +36,7 @@ class Player {
   bool fightsOnTheWay = true;       // whoever comes near while it walks
   bool drinks = true;               // when hurt, what heals and is in the quick panel
   bool blocks = false;              // while a creature beside it strikes
+  std::string shunned;              // the loid of a creature from whose blows it runs
   std::vector<std::string> spared;  // item ids of creatures that it fights only when told to
 
   // --- reading
@@ -51,6 +52,8 @@ class Player {
   int Has(std::string_view itemID) const;              // how many it carries; also a quest item of the party
   std::string Read(std::string_view path) const;       // the texts of a part of the screen; see UiDriver for paths
   bool Sees(std::string_view path) const;
+  bool Alive(std::string_view loid) const;    // it is there and active, and not dead
+  bool Strikes(std::string_view loid) const;  // a creature is dealing a blow, or winding up for one
 
   // --- its fingers
   void Hold(rpg::ControlType control);
@@ -72,8 +75,9 @@ class Player {
   void Face(std::string_view loid);
   void Attack(std::string_view loid, float seconds = 90);  // until it is dead or gone
   void Fight(float radius = 12);                           // until no creature that it can reach lives so near
+  void Guard(std::string_view what, const Condition& done);  // stays, but for what its habits ask
   void PickUp(std::string_view loid);
-  void PickUpAll(float radius = 6);
+  void PickUpAll(float radius = 6);  // that it has room for
   void Approach(std::string_view loid);  // until its prompt shows
   // Until that has worked: it is used or in the hands, a talk has begun, a window is open or the scene changes.
   void Use(std::string_view loid);
@@ -109,6 +113,7 @@ class Player {
   void StepTo(rt::Vec3 goal);
   void StepAgainst(std::string_view loid);
   bool Defend(float radius);  // false when nobody is there
+  bool Dodge();               // false when no blow is coming
   void DrinkWhenHurt();
   void Pulse(rpg::ControlType control);
   bool Due();  // for the next of a few presses a second
@@ -118,11 +123,9 @@ class Player {
   bool CanReach(rt::Vec3 point, float within) const;
   std::string NearestOf(const std::function<bool(const rpg::location::LocationObject&)>& wanted, float radius) const;
   bool Faces(rt::Vec2 direction) const;
-  bool Strikes(std::string_view loid) const;
   std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;
   rt::Control* Await(std::string_view path);
   void WithMouse(std::string_view path, testing::AssertionResult (UiDriver::*action)(std::string_view));
-  bool Alive(std::string_view loid) const;
   void Touch(rpg::ControlType control, bool down);
 
   PlayTest& m_test;

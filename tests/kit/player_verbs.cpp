@@ -34,6 +34,7 @@ namespace {
 
 constexpr float kThreat = 4.5f;  // a creature so near is fought before all else
 constexpr float kReach = 0.85f;  // from the hero's middle to a target's skin
+constexpr float kBlast = 6;      // from a shunned creature, and from what its blow may set off
 constexpr int kPulseFrames = 6;
 
 Vec2 Flat(Vec3 v) {
@@ -144,6 +145,24 @@ bool Player::Defend(float radius) {
   return !foe.empty();
 }
 
+bool Player::Dodge() {
+  if (!Alive(shunned) || !Strikes(shunned)) return false;
+  const Vec3 here = position(), danger = PlaceOf(shunned);
+  if (Distance(here, danger) > kBlast) {
+    Steer({});
+    return true;
+  }
+  // Straight away from it, or along the wall that is there.
+  const Vec3 away = (here - danger).Normalized();
+  for (float turn : {0, 45, -45, 90, -90}) {
+    const Vec3 way = rt::Quat::Euler(0, turn, 0) * away;
+    if (rt::NavHit hit; !rt::Navigation::Sample(here + way * 2, 0.3f, rt::kAllNavAreas, hit)) continue;
+    Steer(Flat(way));
+    break;
+  }
+  return true;
+}
+
 void Player::DrinkWhenHurt() {
   using Item = rpg::gameitem::Item;
   if (!drinks || hero().health() > 0.45f * float(hero().maxHealth()) || m_frame - m_lastDrink < 60) return;
@@ -169,7 +188,8 @@ void Player::Strive(std::string_view what, const Condition& done, const std::fun
       Listen();
       continue;
     }
-    if (playing()) DrinkWhenHurt(), step();
+    if (playing()) DrinkWhenHurt();
+    if (playing() && !Dodge()) step();
     m_test.Frames();
   }
   Rest();
@@ -222,6 +242,11 @@ void Player::Fight(float radius) {
       "to win the fight", [&] { return NearestFoe(radius).empty(); }, [&] { Defend(radius); }, 300);
 }
 
+void Player::Guard(std::string_view what, const Condition& done) {
+  Strive(
+      what, done, [&] { fightsOnTheWay&& Defend(kThreat) ? void() : Steer({}); }, 30);
+}
+
 // --- things and people
 
 void Player::PickUp(std::string_view loid) {
@@ -235,11 +260,19 @@ void Player::PickUp(std::string_view loid) {
 void Player::PickUpAll(float radius) {
   Wait(1);  // for what still flies
   const Vec3 centre = position();
+  std::vector<std::string> tried;
   auto isLoot = [&](ILocationObject& object) {
     Vec3 place = PlaceOf(object.loid());
-    return object.behaviorType() == BehaviorType::Drop && Distance(place, centre) < radius && CanReach(place, 0.8f);
+    return object.behaviorType() == BehaviorType::Drop && Distance(place, centre) < radius && CanReach(place, 0.8f) &&
+           !std::ranges::count(tried, object.loid());
   };
-  for (std::string drop; !(drop = NearestOf(isLoot, INFINITY)).empty();) PickUp(drop);
+  for (std::string drop; !(drop = NearestOf(isLoot, INFINITY)).empty(); tried.push_back(drop)) {
+    int framesBeside = 0;
+    auto over = [&] { return !Alive(drop) || (framesBeside += Flat(PlaceOf(drop) - position()).Length() < 1) > 30; };
+    Strive(
+        "to pick up " + drop, over, [&] { fightsOnTheWay&& Defend(kThreat) ? void() : StepTo(PlaceOf(drop)); }, 120);
+    m_test.Frames(2);
+  }
 }
 
 void Player::Approach(std::string_view loid) {
@@ -334,6 +367,7 @@ void Player::Follow(Player& leader) {
     if (!playing() || !leader.playing() || !hero().alive()) return Steer({});
     if (App::onUI() != OnUIType::None) return Steer({});
     DrinkWhenHurt();
+    if (Dodge()) return;
     Vec3 there = leader.position();
     float behind = Distance(there, position());
     if (behind < 7 && Defend(kThreat)) return;
