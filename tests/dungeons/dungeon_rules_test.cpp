@@ -98,6 +98,19 @@ TEST_F(SmallDungeon, ATripstoneRaisesTheSpikesAlsoOnALaterVisit) {
   EXPECT_EQ(trap.state(), gameobject::Trap::State::Up);
 }
 
+TEST_F(SmallDungeon, WhoFallsIntoAPitBeginsAgainAtTheEntrance) {
+  Rooms("", "N   .");
+  Player& player = Play(kID);
+  Wait(1);
+  Slay(All("enemy_"));
+  App::SaveGame();
+  player.Run({0, -1}, 4);
+  player.Until("its death", [&] { return Shows(player, "_DeathWindow"); });
+  player.Press("_DeathWindow/_RestartButton");
+  UntilShown();
+  EXPECT_TRUE(player.hero().alive() && player.position().z > 10 && Count("enemy_nest") == 0);
+}
+
 TEST_F(SmallDungeon, WallsFadeAroundTheFirstHeroAndAllHeroesVisit) {
   Rooms("");
   auto players = PlayOnCouch(kID, 2);
