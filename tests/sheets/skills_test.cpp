@@ -1,3 +1,5 @@
+#include "engine/effects/auto_effect.h"
+#include "game/journal.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
 #include "sheets_test.h"
@@ -54,6 +56,7 @@ TEST_P(SheetsByHand, PointsOfANewLevelAreSpentOneByOne) {
 
   player.Tap(Cancel);
   OpenSheet(player);
+  EXPECT_EQ(hud()._Skills->object().GetInChildren<AutoEffect>(), nullptr) << "it would play again";
   EXPECT_EQ(ui::UI::selectedOrDealyedGameObject(), UiDriver::Find("RoundAttack/Info"));
 }
 
@@ -133,6 +136,35 @@ TEST_F(Skills, ThePointerOutranksTheSelectionAndAPowerUpCounts) {
   ASSERT_TRUE(machine().ui().Hover("_ToggleSkills"));
   Frames();
   EXPECT_EQ(player.Read("_CharacterParameterDescription"), Localization::GetUIText("character_param_health_desc"));
+}
+
+// RANDOM_SECONDS=600 for a long run.
+TEST_P(SheetsByHand, RandomPressesLoseNoPointAndNoCoin) {
+  Player& player = Play(Yard(), GetParam());
+  gameitem::Hero& hero = player.hero();
+  game().journal()->GetCreateLocation("level_camp")->GetCreateNPC("npc_smith");
+  game().AddQuestItem("item_quest_smithhammer");
+  LevelUp(player, 4);
+  Give(player, "item_sc", 500);
+  auto points = [&] {
+    return hero.unusedPoints() + hero.healthPoints() + hero.damagePoints() + hero.armorPoints() + hero.blockPoints();
+  };
+  const int allPoints = points(), coins = player.Has("item_sc");
+
+  OpenSheet(player);
+  player.PressAtRandom(7, {Submit, Submit, Submit, Cancel, TabLeft, TabRight, Up, Down, Left, Right});
+  const char* seconds = std::getenv("RANDOM_SECONDS");
+  for (int frame = 0; frame < (seconds ? std::atoi(seconds) : 200) / kFrame; ++frame) {
+    if (top() == "_PauseWindow") hud().CloseCurrentWindow();
+    if (top().empty() || top() == "_Inventory") hud().SwitchHeroWindow(hud()._Skills);  // coins could be dropped there
+    Frames();
+    ASSERT_EQ(paused(), !top().empty());
+    ASSERT_EQ(points(), allPoints);
+  }
+  player.Rest();
+  Frames(2);
+  EXPECT_GT(machine().Heard(TQEventType::S2S_HeroPointUsed, player.heroID()), 0);
+  EXPECT_EQ(player.Has("item_sc"), coins - 30 * hero.GetSkill(SkillType::RoundAttack)->skillLevel());
 }
 
 TEST_F(Skills, OnACouchEachSpendsTheirOwn) {

@@ -8,6 +8,7 @@
 #include "game/game_utils.h"
 #include "runtime/anim/animator.h"
 #include "runtime/audio/audio_clip.h"
+#include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
@@ -76,6 +77,10 @@ bool HasSecondFigure(const gameitem::Hero::Skill& skill) {
 
 }  // namespace
 
+void EndEffects(rt::SceneObject& window) {
+  for (AutoEffect* effect : window.GetAllInChildren<AutoEffect>()) rt::Destroy(&effect->object());
+}
+
 void SkillWindow::OnCreateWindow() {
   _QuickPanel->onPressSkill = std::bind_front(&SkillWindow::OnQuickPanelSlot, this);
   _QuickPanel->Init();
@@ -98,6 +103,7 @@ void SkillWindow::OnOpenWindow() {
 }
 
 void SkillWindow::OnCloseWindow() {
+  EndEffects(object());
   _Animator->SetBool("display", false);
   Sound::Play2DSound(_CloseSound.get());
 }

@@ -18,6 +18,8 @@ namespace rpg::ui {
 class QuickPanel;
 class UIHeroSkillSlot;
 
+void EndEffects(rt::SceneObject& window);  // hidden half-way, they would play again at its next opening
+
 // What a skill does, what its next level brings and costs, and on which button it lies: the template
 // UI/Hud/SkillDetails, over the hero's sheet.
 class SkillWindow : public Window {

@@ -116,6 +116,11 @@ void UISkills::OnOpenWindow() {
   UI::Select(newLevel ? _FirstUsePointButton : m_skills.front()->_InfoButton);
 }
 
+void UISkills::OnCloseWindow() {
+  UI_HideSkillWindow();
+  EndEffects(object());
+}
+
 void UISkills::ManualUpdate(float dt) {
   Window::ManualUpdate(dt);
   UpdateCharacterParams(m_hoverCharacterParam ? m_hoverCharacterParam.get() : UI::selected());

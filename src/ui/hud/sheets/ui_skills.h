@@ -77,7 +77,7 @@ class UISkills : public Window {
 
  private:
   void OnOpenWindow() override;
-  void OnCloseWindow() override { UI_HideSkillWindow(); }
+  void OnCloseWindow() override;
   void OnPointUsed(const game::ev::S2S_HeroPointUsed& e);
   void OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e);
 
