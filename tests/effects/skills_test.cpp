@@ -120,6 +120,8 @@ TEST_F(Skills, ALostItemFadesAndCountsOnlyMoreThanOne) {
     Wait(0.04f);
     EXPECT_FALSE(text);
   }
+  EXPECT_EQ(log.errors().size(), 1u);  // the fade that takes no time
+  log.Clear();
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "data/game_item.h"
 #include "engine/object_helper.h"
 #include "foundation/game_time.h"
+#include "foundation/log.h"
 #include "runtime/render/material.h"
 #include "runtime/render/renderer.h"
 #include "runtime/ui/rect.h"
@@ -19,6 +20,7 @@ namespace rpg::gameobject {
 
 void LoosedItem::SetItem(const gameitem::GameItem* gi, int amount, float fadeOutDuration) {
   m_fadeOutDuration = fadeOutDuration;
+  if (fadeOutDuration <= 0) vald::LOG::Error("LoosedItem: the fade must take longer than 0 seconds");
   if (!gi) return;
   if (_IconRenderer) _IconRenderer->material()->SetMainTexture(gi->LoadIconTexture());
   if (!_AmountText || !_UIPoint) return;

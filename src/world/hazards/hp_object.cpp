@@ -2,6 +2,7 @@
 
 #include "data/game_item_manager.h"
 #include "data/plain_items.h"
+#include "foundation/log.h"
 #include "foundation/random.h"
 #include "game/events/game_events.h"
 #include "game/game.h"
@@ -42,6 +43,7 @@ const gameitem::HP* HPObject::hp() const {
 
 void HPObject::Init() {
   if (!hp()) return;
+  if (hp()->health() <= 0) vald::LOG::ErrorF("HPObject {0}: its health must be above 0", loid());
   if (auto* agent = Get<rt::NavAgent>()) agent->_Radius = hp()->radius();
   auto* bar = _ShowHealthbar ? ObjectCreator::CreateHealthBar<ui::ProgressBar>() : nullptr;
   if (!bar) return;
