@@ -4,6 +4,7 @@
 #include "foundation/record_json.h"
 #include "game/events/game_events.h"
 #include "game/game.h"
+#include "game/location/interaction_kinds.h"
 #include "game/location/location.h"
 #include "game/storage/interfaces.h"
 #include "net/coop.h"
@@ -110,6 +111,10 @@ void Coop::BringToWhereWeAre(int playerID) {
         TQEvents::GameItemAddedParams added{.hero = true, .loid = hero->instanceID(), .position = where->position};
         m_server->SendGameEvent("", TQEventType::M2A_GameItemAdded, game::PackedRecord::Pack(added), playerID);
       }
+    for (auto& hero : game.heroes())
+      if (std::string held = game.InHand(hero->instanceID());
+          game.location()->GetBehavior<location::Interactable_Transportable>(held))
+        m_server->SendGameEvent(hero->instanceID(), TQEventType::M2A_TakenToHand, held, playerID);
     for (auto& player : m_players)
       if (player->ready) Send(Events::ReadyToPlay, player->playerID, playerID);
     for (const game::IEvent& e : m_dialogEvents)

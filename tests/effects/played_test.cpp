@@ -131,14 +131,9 @@ TEST_F(PlayedOnline, BothSeeTheTrapRiseAndTheTowerTurnAndShoot) {
   guest.Steer({});
   OnBoth("the spikes are down", trapIs(Trap::State::Down));
 
-  // Out of its reach and back: the guest was still loading when the tower first took aim.
-  for (float step : {20.f, -20.f}) {
-    rt::Transform& target = GameItemObject::GetByLOID("C")->transform();
-    target.SetPosition(target.position() + rt::kUp * step);
-    Wait(0.3f);
-  }
   OnBoth("a bolt flies", [] { return Shows("arrow"); });
   OnBoth("it has ended", [] { return !Shows("arrow") && Shows("shot_burst"); });
+  // It took aim before the guest had come.
   OnBoth("the tower faces its target",
          [] { return rt::Angle(GameItemObject::GetByLOID<Tower>("B")->_Turret->forward(), rt::kRight) < 2; });
 }

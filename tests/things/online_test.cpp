@@ -2,6 +2,7 @@
 
 #include "game/location/triggers.h"
 #include "things_kit.h"
+#include "world/interaction/hio_npc.h"
 #include "world/interaction/hio_state_machine.h"
 #include "world/interaction/train.h"
 
@@ -76,6 +77,76 @@ TEST_F(Online, TheGuestFuelsTheTrainAndSeesItRun) {
   ExpectOnBoth(
       "the end of the line",
       [] { return The<Train>("train").state() == Train::State::Finished && std::abs(At("train").x - 23) < 0.2f; }, 10);
+}
+
+TEST_F(Online, TheGuestTalksPicksUpTipsTheScalesAndIsCaught) {
+  Player& guest = Guest(Yard("..o.a.l.sr.c.", R"("o": {"id": "pim", "item": "inter_pim"},
+    "a": {"id": "wood", "lies": "item_wood"}, "c": {"id": "cage", "item": "inter_cage", "state": "open"},
+    "l": {"id": "left", "item": "inter_scales_pan"}, "r": {"id": "right", "item": "inter_scales_pan"},
+    "s": {"name": "scales", "rpg.gameobject.Scales": {
+      "_Platform1": {"_StateMachine": "*/left", "_Trigger": "*/left", "_UpState": "up", "_DownState": "down"},
+      "_Platform2": {"_StateMachine": "*/right", "_Trigger": "*/right", "_UpState": "up", "_DownState": "down"}}})",
+                             "news:\n  talk pim !\n    npc: Hello.\n"));
+  auto shows = [](const char* loid, const char* state) {
+    return [=] { return The<HIO_StateMachine>(loid).currentState() == state; };
+  };
+  ExpectOnBoth("the mark over Pim", [] { return Count("NewQuestSign") == 1; });
+  guest.Talk("pim");
+  ExpectOnBoth("no mark", [] { return !The<HIO_NPC>("pim").needInteraction(); });
+
+  guest.PickUp("wood");
+  ExpectOnBoth("no wood", [] { return !GameItemObject::GetByLOID("wood") && !Exists("wood"); });
+  EXPECT_EQ(guest.Has("item_wood"), 1);
+  EXPECT_EQ(m_players[0]->Has("item_wood"), 0);
+
+  guest.WalkTo("left", 0.3f);
+  ExpectOnBoth("the left pan down", shows("left", "down"));
+  guest.WalkTo("right", 0.3f);
+  ExpectOnBoth("the right pan down", shows("right", "down"));
+  ExpectOnBoth("the left pan up", shows("left", "up"));
+
+  guest.WalkTo("cage", 0.15f);
+  ExpectOnBoth("a shut cage", shows("cage", "closed"));
+  EXPECT_LT(rt::Distance(guest.position(), At("cage")), 0.6f);
+  m_players[0]->WalkTo(At("cage") - rt::kForward * 1.4f, 0.2f);
+  m_players[0]->Face("cage");
+  for (int blows = 0; blows < 60 && shows("cage", "closed")(); ++blows) {
+    m_players[0]->Tap(ControlType::Action);
+    Wait(0.5f);
+  }
+  ExpectOnBoth("a broken cage", shows("cage", "broken"));
+}
+
+TEST_F(Online, WhoComesLateFindsEverythingAsItIs) {
+  m_players = PlayOnline(Yard("o.k.b.p.w.s..t=..n..", R"("o": {"id": "odo", "item": "inter_odo"},
+    "n": {"id": "pim", "item": "inter_pim"}, "b": {"id": "box", "item": "inter_box"},
+    "p": {"id": "plate", "item": "inter_plate"}, "k": {"id": "ball", "item": "inter_sphere"},
+    "w": {"id": "wood", "item": "inter_firewood"},
+    "s": {"id": "stove", "item": "inter_stove", "rpg.gameobject.Stove": {"_FuelConsumptionPerSecond": 0.001}},
+    "t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train": {"_RailsCurve": "*/line"}},
+    "=": {"name": "line", "position": [-2, 0, 0], "SplineCursor": {},
+          "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [8, 0, 0]}]}})",
+                              "old:\n  talk odo\n    npc: Hello.\nnews:\n  talk pim !\n    npc: Hello.\n"),
+                         1);
+  m_players[0]->Talk("odo");
+  Carry("box", At("plate"));
+  Carry("wood", At("stove") - rt::kRight);
+  TQEvents::SendA2A_Hit(heroID(), {.target = "train", .damageType = game::DamageType::Hit, .damage = 1000});
+  m_players[0]->Use("ball");
+  Wait(2);
+
+  m_players.push_back(&Join());
+  Until("the guest", [&] { return m_players[1]->playing(); });
+  ExpectOnBoth("the box on its plate", [] { return PartOf("box", "_PlatformEffect").activeSelf(); });
+  ExpectOnBoth("the ball in the hands",
+               [] { return The<HIO_CarriedItem>("ball").state() == HIO_CarriedItem::State::Taken; });
+  ExpectOnBoth("a fire", [] { return PartOf("stove", "Fire").activeSelf(); });
+  ExpectOnBoth("a broken train", [] { return The<Train>("train").state() == Train::State::Broken; });
+  ExpectOnBoth("Pim's news", [] { return The<HIO_NPC>("pim").needInteraction(); });
+  m_players[0]->Run({0, -1}, 0.5f);
+  m_players[0]->Tap(ControlType::Action);
+  Wait(1.5f);
+  EXPECT_LT(rt::Distance(At("ball"), m_players[1]->Do([] { return At("ball"); })), 0.5f);
 }
 
 }  // namespace

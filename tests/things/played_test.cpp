@@ -1,5 +1,6 @@
 // Each kind once, by the scripted player.
 
+#include "game/location/markers.h"
 #include "game/location/triggers.h"
 #include "things_kit.h"
 #include "world/interaction/hio_state_machine.h"
@@ -125,6 +126,39 @@ TEST_F(Played, ABoxIsCarriedToItsPlateAndFirewoodToTheStove) {
   LeaveAndReturn();
   EXPECT_TRUE(Holds("plate", "box"));
   EXPECT_FALSE(Exists("wood"));
+}
+
+TEST_F(Played, AStallAndTheCampChestOpenTheirWindowsAgainAndAgain) {
+  Player& player = Play(Yard(".s.c", R"("s": {"id": "stall", "item": "inter_stall_boiler"},
+                                        "c": {"id": "chest", "item": "inter_camp_chest"})"));
+  for (std::string loid : {"stall", "chest", "chest", "stall"}) {
+    auto shown = [&] { return player.Sees(loid == "chest" ? "_ChestWindow/Carried" : "_ShopWindow/Goods"); };
+    ASSERT_FALSE(shown());
+    player.Use(loid);
+    Until("the window of the " + loid, shown, 2);
+    Wait(0.5f);
+    player.Tap(ControlType::Cancel);
+    Wait(1);
+    EXPECT_GT(PartOf("chest", "Model/Lid").transform().up().y, 0.99f);
+  }
+}
+
+TEST_F(Played, AWoodpileFeedsTheStoveAgainAndAgain) {
+  Player& player = Play(Yard(".p...s", R"("s": {"id": "stove", "item": "inter_stove"},
+    "p": {"id": "pile", "template": "LocObjects/spawner", "spawn": "spawn_firewood", "special": true})"));
+  auto wood = [] { return Model<location::Spawn>("pile").spawnedLOID; };
+  auto lies = [&] { return GameItemObject::GetByLOID(wood()) && At(wood()).y < 0.1f; };
+  for (int load = 0; load < 2; ++load) {
+    Until("firewood", lies, 5);
+    std::string burnt = wood();
+    Bring(player, burnt, "stove", 1.5f);
+    EXPECT_EQ(Shown("stove"), "on");
+    EXPECT_FALSE(Exists(burnt));
+  }
+  Until("firewood", lies, 5);
+  LeaveAndReturn();
+  Wait(4);
+  EXPECT_EQ(Count("inter_firewood"), 1);
 }
 
 TEST_F(Played, ABlockIsPushedOntoAPlateAndStaysThere) {

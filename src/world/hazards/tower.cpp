@@ -10,6 +10,7 @@
 #include "shell/app.h"
 #include "stage/helpers.h"
 #include "world/effects/fireball.h"
+#include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::Tower) {
   type.editor("_EnemyID", &Tower::_EnemyID)
@@ -42,6 +43,7 @@ void Tower::Init() {
       if (SceneTarget target = GetSceneTarget(other); IsTarget(target)) m_targets.Enter(target);
     });
     _TargetDetector->onExitActions.Add(this, [this](rt::Collider& other) { m_targets.Exit(GetSceneTarget(other)); });
+    RepeatForLateGuests(this, [this] { AnnounceTarget(); });
   }
 
   const auto* shell = _Cannon ? vald::engine::ResourceHelper::Load<Fireball>(_ShellTemplate) : nullptr;
@@ -85,9 +87,12 @@ void Tower::UpdateTargets() {
   m_targets.RemoveDead();
   if (auto* current = m_targets.Find(m_currentTarget.loid()); current && IsTarget(*current)) return;
   SceneTarget before = std::exchange(m_currentTarget, GetTarget());
-  if (App::isCoop() && before != m_currentTarget)
-    game::TQEvents::SendM2O_CustomEvent(
-        loid(), game::TQEvents::CustomEventStringParams{{TARGET_EVENT}, m_currentTarget.loid()});
+  if (App::isCoop() && before != m_currentTarget) AnnounceTarget();
+}
+
+void Tower::AnnounceTarget() const {
+  game::TQEvents::SendM2O_CustomEvent(loid(),
+                                      game::TQEvents::CustomEventStringParams{{TARGET_EVENT}, m_currentTarget.loid()});
 }
 
 void Tower::OnGameEvent(const game::IEvent& e) {

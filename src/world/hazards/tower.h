@@ -50,6 +50,7 @@ class Tower : public HPObject {
   bool IsTarget(const TimedTargets::Target& target) const;  // and within reach
   SceneTarget GetTarget() const;
   void UpdateTargets();
+  void AnnounceTarget() const;
   void Aim(float dt);
   bool IsAimed() const { return !_Turret || _TurretFireDelta >= m_targetAngleDelta; }
   void Fire();

@@ -3,6 +3,7 @@
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
 #include "stage/object_creator.h"
+#include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_NPC) {
   type.editor("_NPCIcon", &HIO_NPC::_NPCIcon).editor("_Turn", &HIO_NPC::_Turn);
@@ -17,6 +18,9 @@ void HIO_NPC::Init() {
   m_forwardDirection = transform().forward();
   m_questUI.Attach(ObjectCreator::CreateNewQuestSign(), *this, uiPoint.get(), 1);
   UpdateQuestUI();
+  RepeatForLateGuests(this, [this] {
+    if (m_needInteraction) game::TQEvents::SendM2A_DialogNeedTalk(loid(), true);
+  });
 }
 
 void HIO_NPC::OnActivated() {

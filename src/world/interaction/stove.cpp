@@ -4,6 +4,7 @@
 #include "foundation/game_time.h"
 #include "game/events/typed_events.h"
 #include "stage/targets/trigger_game_object_detector.h"
+#include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::Stove) {
   type.editor("_FuelConsumptionPerSecond", &Stove::_FuelConsumptionPerSecond)
@@ -23,6 +24,9 @@ void Stove::Init() {
   HIO_StateMachine::Init();
   if (!_LandingPoint) _LandingPoint = &transform();
   if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeed);
+  RepeatForLateGuests(this, [this] {
+    if (m_fuel > 0) TQEvents::SendM2A_SMStateSet(loid(), "on");
+  });
 }
 
 // Any peer may name an item, so it has to be firewood: a puzzle's box must not burn.

@@ -14,6 +14,7 @@
 #include "stage/targets/trigger_game_object_detector.h"
 #include "world/interaction/hio_state_machine.h"
 #include "world/interaction/platform_object.h"
+#include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::Train) {
   type.editor("_TrainSpeed", &Train::_TrainSpeed)
@@ -72,6 +73,7 @@ void Train::Init() {
   if (!m_train) return;
   if (!_LandingPoint) _LandingPoint = &transform();
   if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeed);
+  if (m_train->maxHealth() <= 0) LogMistake("its health must be above 0");
 
   m_cursor->_Speed = _TrainSpeed;
   m_cursor->_Stopped = true;
@@ -80,6 +82,7 @@ void Train::Init() {
   if (isMaster()) UpdateTrainPosition();
   UpdateHealthBar();
   GameEvents::Subscribe<&Train::OnDecoration>(this);
+  RepeatForLateGuests(this, [this] { AnnounceState(); });
   SetState(m_train->goAwayMode() ? State::GoAway : State::NoFuel);
 }
 
@@ -128,8 +131,11 @@ void Train::SetState(State state) {
   std::string_view animation = kAnimations[int(state)];
   if (isMaster() && !animation.empty()) AnimatorState::SetState(Get<rt::Animator>(), rt::HashName(animation), true);
   m_state = state;
-  if (isMaster() && App::isCoop())
-    TQEvents::SendM2O_CustomEvent(loid(), TQEvents::CustomEventIntParams{{game::ev::TrainState::kName}, int(state)});
+  if (isMaster() && App::isCoop()) AnnounceState();
+}
+
+void Train::AnnounceState() const {
+  TQEvents::SendM2O_CustomEvent(loid(), TQEvents::CustomEventIntParams{{game::ev::TrainState::kName}, int(m_state)});
 }
 
 void Train::Leave(State next) {

@@ -66,6 +66,7 @@ class Train : public HeroInteractionObject {
  private:
   void Leave(State next);
   void Enter(State state);
+  void AnnounceState() const;
   void RunEngine(bool run);
   void ShowRepairSign(bool show);
   void UpdateHealthBar();
