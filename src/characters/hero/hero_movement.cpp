@@ -29,7 +29,8 @@ void HeroMovement::Init() {
 HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   if (!p) {
-    m_newMove = std::make_shared<MoveParams>();
+    // A second command in one frame can't request the state again, so it changes the request of the first.
+    if (!m_newMove || m_parts.states.CanSetNewStateTo(State::Move)) m_newMove = std::make_shared<MoveParams>();
     m_parts.states.SetState(State::Move, m_newMove);
     p = m_newMove.get();
   }
