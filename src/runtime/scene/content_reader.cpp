@@ -337,8 +337,8 @@ void ContentReader::ReadArgument(Action& action, const Json& json) {
 
   const Json* given = json.Get("argument");
   if (!given || given->isNull()) {
-    if (call->argument && call->argument->kind != Kind::Text && call->argument->kind != Kind::Reference)
-      Fail(action.method + " needs an argument");
+    const Kind kind = call->argument ? call->argument->kind : Kind::Any;
+    if (kind != Kind::Any && kind != Kind::Text && kind != Kind::Reference) Fail(action.method + " needs an argument");
     return;
   }
   if (!call->argument) Fail(action.method + " takes no argument");
