@@ -247,7 +247,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   const rt::Ray ray = m_heroCamera->camera().ScreenRay(touchPos);
   std::vector<rt::CastHit> hits;
   rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
-                       Layers::ToMask({Layers::touchRaycast(), Layers::_default()}));
+                       Layers::ToMask(Layers::touchRaycast()) | Layers::groundMask());
 
   if (GameItemObject* creature = First(hits, &IsLivingCreature)) {
     hero.AttakTarget(creature->sceneTarget());
