@@ -53,6 +53,7 @@ void OrFallBack(const SceneParams& sp, const std::function<void()>& step);  // w
 template <class T>
 T& InScene() {
   std::vector<T*> all = rt::World::current().All<T>();
+  std::erase_if(all, [](const T* found) { return !found->enabled(); });  // it would be waited for without end
   if (all.empty()) throw std::runtime_error("it has no " + T::StaticType().name);
   return *all.front();
 }
