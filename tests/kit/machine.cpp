@@ -32,13 +32,6 @@ std::string Setting(const char* name) {
   return value ? value : "";
 }
 
-void OpenScreen() {
-  rt::Display display = Graphics::display();
-  display.offscreen = true;
-  Graphics::Open(display);
-  Graphics::DrawOnlyOnRequest();
-}
-
 }  // namespace
 
 class Machine::Listener : public rt::Object, public std::enable_shared_from_this<Listener> {
@@ -124,6 +117,15 @@ std::string Machine::LastEvents(std::size_t count) const {
 
 // --- pictures
 
+void Machine::OpenScreen() {
+  rt::Peer::Scope scope(peer());
+  if (Graphics::drawer()) return;
+  rt::Display display = Graphics::display();
+  display.offscreen = true;
+  Graphics::Open(display);
+  Graphics::DrawOnlyOnRequest();
+}
+
 void Machine::SetScreen(int width, int height) {
   rt::Peer::Scope scope(peer());
   rt::Display display = Graphics::display();
@@ -143,7 +145,7 @@ std::string Machine::PictureOfFailure() {
 
 std::string Machine::WritePicture(const std::string& folder, std::string_view name) {
   rt::Peer::Scope scope(peer());
-  if (!Graphics::drawer()) OpenScreen();
+  OpenScreen();
   const testing::TestInfo* running = testing::UnitTest::GetInstance()->current_test_info();
   std::string test = running ? running->name() : "game";
   std::ranges::replace(test, '/', '_');

@@ -46,6 +46,7 @@ class Machine {
 
   void Picture(std::string_view name);    // "<PICTURES>/<test>_<name>.png"; nothing without that setting
   std::string PictureOfFailure();         // always; gives its file
+  void OpenScreen();                      // for a test that reads what is drawn
   void SetScreen(int width, int height);  // of the picture
 
  private:
