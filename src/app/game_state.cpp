@@ -62,6 +62,7 @@ void WaitForGame(GameParams& p) {
   p.level->UpdateNavMeshAsync();
   if (isMaster() && GetsNewCreatures(*game())) {
     p.level->Spawn();
+    UpdateGameBeforeSave();  // or the points would be saved as filled, without their creatures
     SaveCurrentLocationState();
     Save();
   }
