@@ -41,6 +41,12 @@ bool Any(Heroes heroes, auto test) {
   return std::ranges::any_of(heroes, [&](const Gameplay::HeroData& hd) { return hd.valid() && test(*hd.hero); });
 }
 
+// All drops share one template, whose own item id says nothing.
+bool HoldsQuestItem(const GameItemObject& item) {
+  const location::Drop* drop = item.behavior() ? item.behavior()->asDrop() : nullptr;
+  return drop && drop->dropItem && game::Game::IsQuestItem(drop->dropItem->itemID());
+}
+
 // What the story needs goes to the nearest hero.
 Vec3 FindQuestItemPlace(Heroes heroes, Vec3 dropPos, Vec3 downPos) {
   Vec3 place = dropPos;
@@ -151,7 +157,7 @@ void FlyingItems::DropGameItem(const Gameplay& gameplay, const std::string& loid
 
 auto FlyingItems::Drop(const Gameplay& gameplay, GameItemObject& item, Vec3 dropPos, Vec3 dropDir, DropType dropType,
                        float distanceMultiplier, Vec3 downPos) -> BonusDrop& {
-  if (game::Game::IsQuestItem(item.itemID())) downPos = FindQuestItemPlace(gameplay.localHeroes(), dropPos, downPos);
+  if (HoldsQuestItem(item)) downPos = FindQuestItemPlace(gameplay.localHeroes(), dropPos, downPos);
   else if (downPos == Vec3{}) {
     downPos = FindPlace(gameplay.localHeroes(), item.Get<DropObject>(), dropPos, dropDir, dropType, distanceMultiplier);
     downPos.x += Random::Default.NextSym(BONUS_DROP_POS_RANDOM);
