@@ -38,7 +38,9 @@ void ControlHint::UpdateHint() {
   IInputActions* input = actions();
   if (!input) return;
 
-  const bool pad = GameInput::isGamepadPresent(), named = !pad || !_ControlIcon;
+  // On a couch, the gamepads that are present may all be somebody else's.
+  const bool keysOnly = input->hasKeyboard() && !input->hasJoystick();
+  const bool pad = GameInput::isGamepadPresent() && !keysOnly, named = !pad || !_ControlIcon;
   if (_ControlIcon) _ControlIcon->object().SetActive(!named);
   if (!named)
     vald::engine::UIHelper::SetSprite(_ControlIcon,
