@@ -268,7 +268,10 @@ void Player::PickUpAll(float radius) {
   };
   for (std::string drop; !(drop = NearestOf(isLoot, INFINITY)).empty(); tried.push_back(drop)) {
     int framesBeside = 0;
-    auto over = [&] { return !Alive(drop) || (framesBeside += Flat(PlaceOf(drop) - position()).Length() < 1) > 30; };
+    auto over = [&] {
+      return !Alive(drop) || m_stalledFrames > 90 ||
+             (framesBeside += Flat(PlaceOf(drop) - position()).Length() < 1) > 30;
+    };
     Strive(
         "to pick up " + drop, over, [&] { fightsOnTheWay&& Defend(kThreat) ? void() : StepTo(PlaceOf(drop)); }, 120);
     m_test.Frames(2);

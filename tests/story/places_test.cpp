@@ -59,6 +59,13 @@ TEST_F(Places, TheDitchShowsAGamepadItsButtons) {
   EXPECT_EQ(player.Read("Card/Keys"), "");
 }
 
+TEST_F(Places, TheDitchShowsTheKeysThoughAFriendHasAGamepad) {
+  Player& first = *PlayOnCouch(kDitch, 2).front();
+  Wait(1);
+  EXPECT_EQ(first.Read("Card/Keys"), "W A S D");
+  EXPECT_FALSE(first.Alive("shovel") || first.Alive("shield"));
+}
+
 TEST_F(Places, TheCampGivesEachThingOnceAndWaitsForItsFirewood) {
   Player& player = Arrive(kCamp, 2, {{"weapon_shovel", 1}, {"item_wood", 3}});
   EXPECT_FALSE(IsOpen(kWoods) || player.Alive("shop_smith") || player.Alive("halloween_prize"));

@@ -121,6 +121,8 @@ void StoryTest::FetchTheHammer(Player& player) {
     player.WalkTo(thing, 2.5f);
     Gather(player);
     player.Use(thing);
+    Wait(2);
+    EXPECT_EQ(player.Has("item_quest_archive_key"), int(thing.ends_with(":key"))) << "it flies to the hero";
     player.PickUpAll(4);
   }
 }
