@@ -80,6 +80,16 @@ TEST_F(DropTest, ItLandsWhereItCanBeReachedButIsNotPickedUnseen) {
   EXPECT_EQ(Watch(Drop(hero + rt::kUp * 3, DropType::Other, 0, {}, given)).down, given);
 }
 
+TEST_F(DropTest, WhatTheStoryNeedsFliesToTheHero) {
+  Player& player = PlayInTheOpen();
+  const char* hammer = "item_quest_smithhammer";
+  const std::string loid = Drop(player.position() + Vec3{6, 0, 0}, DropType::Other, 0, {1, 0, 0}, {}, hammer);
+  Frames();
+  GameItemObject::GetByLOID(loid)->_ItemID = hammer;  // the scene object's own id decides, not what it holds
+  player.Until(
+      "the hammer", [&] { return player.Has(hammer) == 1; }, 2);
+}
+
 TEST_F(DropTest, NothingFliesInAPauseAndOneThatIsTakenAwayIsForgotten) {
   const Vec3 from = PlayInTheOpen().position() + Vec3{3, 0, 0};
   const std::string kept = Drop(from, DropType::Other), early = Drop(from, DropType::Other);
