@@ -4,6 +4,8 @@
 #include "hero_kit.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/audio/audio_source.h"
+#include "runtime/render/material.h"
+#include "runtime/render/renderer.h"
 #include "runtime/render/trail_renderer.h"
 #include "shell/settings.h"
 
@@ -41,12 +43,33 @@ TEST_F(Combat, ABlowShowsAndSoundsInTheFrameInWhichItLands) {
     Frames();
   }
   EXPECT_EQ(Shown("Slash"), 1);
+  EXPECT_TRUE(std::ranges::any_of(skeleton.object().GetAllInChildren<rt::MeshRenderer>(), [](rt::Renderer* part) {
+    return part->material()->Get("_HighlightColor", rt::Color{0, 0, 0, 1}).r > 0.2f;
+  }));
   EXPECT_TRUE(HeroOf(player).parts().look.weapon()->_Trail->enabled());
   EXPECT_TRUE(std::ranges::any_of(rt::World::current().All<rt::AudioSource>(), [](rt::AudioSource* source) {
     return source->IsPlaying(rt::Resources::Load<rt::AudioClip>("Sounds/hit"));
   }));
   for (int i = 0; i < 4; ++i) Frames(), machine().Picture("then" + std::to_string(i));
   EXPECT_GT(skeleton.transform().position().x - struck.x, 0.1f);
+}
+
+TEST_P(HeroWithEachDevice, EveryPressShowsInTheNextPicture) {
+  Player& player = PlayArmed({"@,,"}, GetParam());
+  Learn(player, SkillType::Aura);
+  Give(player, "item_potion_speed");
+  const std::pair<ControlType, rt::NameHash> presses[] = {{ControlType::Action, AnimationType::attack},
+                                                          {ControlType::Block, AnimationType::block},
+                                                          {ControlType::Skill1, AnimationType::castAura},
+                                                          {ControlType::QuickPanel1, AnimationType::action},
+                                                          {ControlType::Dig, AnimationType::dig}};
+  for (auto [control, animation] : presses) {
+    player.Hold(control);
+    Frames(control == ControlType::QuickPanel1 ? 2 : 1);  // the model is asked first
+    EXPECT_EQ(HeroOf(player).parts().animation.tag(), animation) << rt::EnumName(control);
+    player.Release(control);
+    Wait(1);
+  }
 }
 
 TEST_F(Combat, ChasesAndStrikesOnceAnInterval) {

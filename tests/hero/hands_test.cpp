@@ -192,6 +192,21 @@ TEST_F(Building, WhatFindsNoRoomReturnsAfterDeath) {
   EXPECT_EQ(player.Has("item_defense_barricade"), 1);
 }
 
+TEST_F(Building, NothingIsBuiltOnTheWayDownAPit) {
+  Player& player = PlayArmed({"@,    ", ",,    ", ",,    "});
+  Give(player, "item_defense_barricade");
+  player.Tap(ControlType::QuickPanel1);
+  Wait(0.3f);
+  HeroOf(player)._MaxPlaceDistance = 1;  // as if pictures came faster, and it fell less far between two
+  player.Steer({1, 0});
+  Until(
+      "its death", [&] { return !player.hero().alive(); }, 6);
+  Frames(3);
+  App::game()->ResurrectHero(player.heroID());
+  Frames(3);
+  EXPECT_EQ(player.Has("item_defense_barricade"), 1);
+}
+
 TEST_F(Building, WhatFindsNoRoomReturnsOnLeaving) {
   Player& player = Blocked();
   LeaveAndReturn();

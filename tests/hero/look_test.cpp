@@ -113,6 +113,16 @@ TEST_F(Look, SaysThingsForAWhile) {
   EXPECT_EQ(Shown("HeroSocialSign"), 0);
 }
 
+TEST_F(Look, TheFenMayPutAnEffectOnItButNoPath) {
+  Play(Place(R"("rows": ["####", "#@,#", "####"])", {}, "level_gf_trial"));
+  for (const char* text : {"hero_effect_HeroResurrectEffect", "hero_effect_../Effects/HeroResurrectEffect",
+                           "hero_effect_Hero/healing", "effect_HeroResurrectEffect"})
+    TQEvents::SendM2A_DecorationEvent(text);
+  Frames(2);
+  EXPECT_EQ(Shown("HeroResurrectEffect"), 1);
+  EXPECT_EQ(Shown("Healing"), 0);
+}
+
 TEST_F(Look, PassesOverWhatNoMenuCanSay) {
   Player& player = PlayArmed({",,,", ",@,", ",,,"});
   Vec3 from = player.position();

@@ -111,6 +111,30 @@ TEST_F(Online, AGuestPushesAndCarriesOverASlowLine) {
   EXPECT_LT(rt::Distance(host->PlaceOf("k"), guest.PlaceOf("k")), 0.2f);
 }
 
+TEST_F(Online, WhatIsGrantedAfterDeathIsLetGo) {
+  Player& guest = Begin({"@,,k,", "@,,,,"});
+  line(1).delay = 0.15;
+  guest.Approach("k");
+  guest.Tap(ControlType::Action);
+  guest.Do([&] { TQEvents::SendA2A_Hit({}, {guest.heroID(), DamageType::Hit, 1e6f}); });
+  Wait(1.5f);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_TakenToHand), 1);
+  EXPECT_FALSE(App::game()->IsInHand("k") || HeroOf(guest).carrying());
+}
+
+TEST_F(Online, WhatAGuestBuildsWithoutARotationIsSolidAsUsual) {
+  Player& guest = Begin({",,,,", "@,,,", "@,,,"});
+  Give(guest, "item_defense_barricade");
+  guest.Tap(ControlType::QuickPanel1);
+  Wait(0.5f);
+  Vec3 site = host->position() + Vec3{3, 0, 0};
+  guest.Do([&] { TQEvents::SendA2M_PlaceFromHand(guest.heroID(), {game::Position(site), game::Rotation()}); });
+  Wait(0.5f);
+  host->Run({1, 0}, 1.5f);
+  EXPECT_LT(host->position().x, site.x);
+  EXPECT_NEAR(host->position().y, 0, 0.1f);
+}
+
 TEST_F(Online, APickShowsAtOnceAndComesBackWhenItIsRefused) {
   Player& guest = Begin({"@,,,,,", "@,,,,,"},
                         R"(, "objects": [{"id": "hammer", "lies": "item_quest_smithhammer", "position": [9, 0, 3]}])");

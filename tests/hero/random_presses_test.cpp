@@ -1,3 +1,4 @@
+#include "data/game_item_manager.h"
 #include "hero_kit.h"
 
 namespace hero_test {
@@ -23,9 +24,21 @@ TEST_F(RandomPresses, LeaveFourCouchHeroesInTheLevelAndAbleToWalk) {
     players[i]->PressAtRandom(seed * 4 + i);
   }
 
-  for (int second = 0, end = setting("SECONDS_OF_PLAY", 20); second < end; ++second) {
+  // Each of these is replaced when it has been beaten.
+  std::map<std::string, std::string> foes{
+      {"enemy_skeleton", ""}, {"enemy_wolf", ""}, {"enemy_imp", ""}, {"enemy_spitter", ""}};
+  const game::Position lair(players[0]->PlaceOf("a"));
+
+  const int seconds = setting("SECONDS_OF_PLAY", 20);
+  for (int second = 0; second < seconds; ++second) {
+    for (auto& [itemID, loid] : foes)
+      if (!GameItemObject::GetByLOID(loid))
+        loid = App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem(itemID), lair, {})->loid();
     for (Player* player : players) {
-      if (StateOf(*player) == State::Dead) App::game()->ResurrectHero(player->heroID());
+      State state = StateOf(*player);
+      ASSERT_TRUE(state == State::Move || HeroOf(*player).parts().states.stateTime() < 15)
+          << rt::EnumName(state) << " after " << second;
+      if (state == State::Dead) App::game()->ResurrectHero(player->heroID());
       Vec3 at = player->position();
       ASSERT_TRUE(rt::Bounds::MinMax({1, -1.5f, 1}, {17, 2, 13}).Contains(at))
           << at.x << " " << at.y << " " << at.z << " after " << second;
@@ -34,6 +47,7 @@ TEST_F(RandomPresses, LeaveFourCouchHeroesInTheLevelAndAbleToWalk) {
   }
 
   machine().Picture("end");
+  EXPECT_GT(vald::GameTime::gameTime(), seconds * 0.8) << "a window has held the game still";
   for (Player* player : players) player->Rest();
   for (Player* player : players) {
     if (!player->hero().alive()) continue;

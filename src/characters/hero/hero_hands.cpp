@@ -59,6 +59,7 @@ void HeroHands::Hold(rt::Transform& thing, rt::Vec3 shift, std::string id) {
   thing.SetLocalRotation({});
   m_parts.look.UpdateHands();
   m_parts.rest.Idle();
+  if (!m_hero.alive()) GiveBack();  // it has died while it waited for the answer
 }
 
 // --- Letting go

@@ -120,8 +120,8 @@ void HeroLife::OnDecorationEvent(const game::ev::M2A_DecorationEvent& e) {
 // --- Death
 
 void HeroLife::OnDie(const game::ev::S2S_Dead& e) {
+  if (e.data() == DamageType::Fall) return m_parts.hands.GiveBack();  // it just goes on falling
   if (!m_parts.hands.DropCarriedItem()) m_parts.hands.GiveBack();
-  if (e.data() == DamageType::Fall) return;  // it just goes on falling
   if (Coop* coop = App::coop()) coop->DeinitGameItemObject(m_hero);
   m_parts.states.SetState(State::Die, DieParams{e.data()});
 }

@@ -115,8 +115,13 @@ void Transform::SetLocalPosition(Vec3 position) {
   Changed();
 }
 
+// Records and peers also say "not turned" with four zeros, from which physics could make no axes.
+static Quat OfUnitLength(Quat q) {
+  return std::abs(q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w - 1) > 1e-3f ? q.Normalized() : q;
+}
+
 void Transform::SetLocalRotation(Quat rotation) {
-  m_rotation = rotation;
+  m_rotation = OfUnitLength(rotation);
   Changed();
 }
 
@@ -144,7 +149,7 @@ void Transform::SetRotation(Quat rotation) {
 }
 
 void Transform::SetPlace(Vec3 position, Quat rotation) {
-  m_rotation = m_parent ? (m_parent->rotation().Inverse() * rotation).Normalized() : rotation;
+  m_rotation = m_parent ? (m_parent->rotation().Inverse() * rotation).Normalized() : OfUnitLength(rotation);
   SetPosition(position);
 }
 

@@ -1,0 +1,100 @@
+// What heroes do for each other, and to each other.
+#include "game/location/state_machines.h"
+#include "hero_kit.h"
+
+namespace hero_test {
+
+using Fellows = HeroTest;
+
+TEST_F(Fellows, InTheFenOnlyAFriendBreaksTheCage) {
+  std::vector<Player*> players = PlayOnCouch(Place(R"("rows": ["#######", "#@,,c,#", "#@,,,,#", "#######"],
+      "legend": {"c": {"id": "cage", "item": "inter_cage", "state": "open"}})",
+                                                   {}, "level_gf_trial"),
+                                             2);
+  Player &caught = *players[0], &rescuer = *players[1];
+  for (Player* player : players) Give(*player, "weapon_shovel");
+  auto closed = [] {
+    return App::game()->location()->GetBehavior<location::Interactable_Cage>("cage")->state() == "closed";
+  };
+  caught.WalkTo("cage", 0.15f);
+  Until("the cage shuts", closed, 1);
+
+  caught.Tap(ControlType::Action);
+  Wait(1);
+  caught.Steer({1, 1});  // into a corner, which is still inside
+  Wait(0.5f);
+  caught.Tap(ControlType::Action);
+  Wait(1);
+  caught.Rest();
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "cage"), 0);
+
+  rescuer.Steer({Where("cage").x - rescuer.position().x, Where("cage").z - rescuer.position().z});
+  Until(
+      "the bars", [&] { return rt::Distance(rescuer.position(), Where("cage")) < 1.5f; }, 4);
+  rescuer.Rest();
+  Frames(2);
+  rescuer.Tap(ControlType::Action);
+  Wait(0.3f);
+  machine().Picture("rescue");
+  Until(
+      "the cage breaks", [&] { return !closed(); }, 20);
+  caught.Run({1, 0}, 0.6f);
+  EXPECT_GT(rt::Distance(caught.position(), Where("cage")), 1.5f);
+  Wait(1);
+  EXPECT_EQ(StateOf(rescuer), State::Idle);
+}
+
+TEST_F(Fellows, TheDeadRiseWhenAFriendComesToTheLitTorch) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({"@,,,t", "@,,,,"}), 2);
+  Player &living = *players[0], &dead = *players[1];
+  Vec3 start = living.position();
+  Give(living, "item_torch");
+  living.Use("t");
+  living.WalkTo(start);
+  Hit(dead, 1e6f);
+  Wait(6);
+  EXPECT_FALSE(dead.hero().alive());
+
+  living.WalkTo("t", 2);
+  Until(
+      "it rises", [&] { return dead.hero().alive(); }, 2);
+  Wait(0.5f);
+  machine().Picture("risen");
+  EXPECT_LT(rt::Distance(dead.position(), living.position()), 4);
+  dead.Steer({0, 1});
+  Frames(2);
+  EXPECT_EQ(StateOf(dead), State::Move);
+}
+
+class Piggyback : public HeroTest, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(, Piggyback, testing::Bool(), [](const auto& row) { return row.param ? "Online" : "Couch"; });
+
+TEST_P(Piggyback, ACarriedHeroGoesAlongAndWalksOnWhereItIsPutDown) {
+  std::string meadow = Meadow({"@,,,,,,", "@,,,,,,", ",,,,,,,"});
+  std::vector<Player*> players = GetParam() ? PlayOnline(meadow, 2) : PlayOnCouch(meadow, 2);
+  Player &carrier = *players[0], &rider = *players[1];
+  auto gap = [&](Player& seenBy) {
+    return seenBy.Do([&] { return rt::Distance(Where(rider.heroID()), Where(carrier.heroID())); });
+  };
+  TQEvents::SendA2M_TakeToHand(carrier.heroID(), rider.heroID());
+  Wait(0.3f);
+  rider.Run({0, -1}, 0.3f);
+  carrier.Run({1, 0}, 2);
+  Wait(0.5f);
+  machine().Picture("carried");
+  EXPECT_EQ(StateOf(rider), State::Taken);
+  EXPECT_LT(gap(carrier), 0.8f);
+  EXPECT_LT(gap(rider), 0.8f);
+
+  carrier.Tap(ControlType::Action);
+  Wait(1);
+  EXPECT_EQ(StateOf(rider), State::Idle);
+  EXPECT_LT(gap(carrier), 1.2f);
+  EXPECT_LT(gap(rider), 1.2f);
+  EXPECT_NEAR(rider.position().y, 0, 0.1f);
+  rider.Run({1, 0}, 0.6f);
+  Wait(0.5f);
+  EXPECT_GT(gap(carrier), 2);
+}
+
+}  // namespace hero_test
