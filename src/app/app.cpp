@@ -32,6 +32,7 @@
 #include "services/social/social.h"
 #include "shell/app_data.h"
 #include "shell/assets.h"
+#include "shell/build_settings.h"
 #include "shell/saves/save_archive.h"
 #include "shell/saves/saves.h"
 #include "shell/server_config.h"
@@ -126,7 +127,7 @@ void Init() {
   Platform::Init();
   FileUtils::Init();
   LoadBalancing::Init();
-  vald::utils::PlatformStore::SetRequestReviewURL({});
+  vald::utils::PlatformStore::SetRequestReviewURL(Platform::desktop() ? BuildSettings::Get("TQ_STORE_URL") : "");
   data().isTouchMode = !Platform::desktop();
   Plugins::Init();
   InitCommon();

@@ -2,6 +2,7 @@
 
 #include "engine/coroutiner.h"
 #include "foundation/log.h"
+#include "foundation/url.h"
 #include "runtime/core/peer.h"
 
 namespace vald::utils {
@@ -39,6 +40,7 @@ rt::Routine RequestGooglePlayReview(std::shared_ptr<IReviewManager> manager) {
 }  // namespace
 
 void PlatformStore::RequestStoreReview() {
+  if (!s_state->reviewManager && !requestReviewURL().empty()) return Url::Open(requestReviewURL());
   engine::Coroutiner::StartCoroutine(RequestGooglePlayReview(s_state->reviewManager));
 }
 

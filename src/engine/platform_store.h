@@ -23,7 +23,7 @@ class IReviewManager {
 
 class PlatformStore {
  public:
-  // Returns at once; the outcome is the store's prompt or an error line.
+  // Returns at once; the outcome is the store's prompt, without a store the page at requestReviewURL, or an error line.
   static void RequestStoreReview();
   static void SetRequestReviewURL(std::string url);
   static const std::string& requestReviewURL();

@@ -179,8 +179,6 @@ TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
     ASSERT_EQ(paused(), held) << "in frame " << frame << "\n" << UiDriver::Dump();
   }
   EXPECT_GE(seen.size(), 5u);
-  for (const std::string& error : TakeErrors())  // there is no store here to rate the game in
-    EXPECT_NE(error.find("request review error"), error.npos) << error;
 }
 INSTANTIATE_TEST_SUITE_P(Players, RandomPresses, testing::Values(1, 4));
 

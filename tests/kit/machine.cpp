@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "foundation/url.h"
 #include "game/events/game_events.h"
 #include "runtime/core/files.h"
 #include "runtime/nav/nav_mesh.h"
@@ -63,6 +64,7 @@ void Machine::Start() {
   rt::SetDataFolder(folder());
   rt::NavMesh::SetExact(true);
   if (!Setting("PICTURES").empty()) OpenScreen();
+  vald::Url::SetOpener([](const std::string&) {});  // no press starts a browser
   m_prepare();
   rt::World::current().LoadScene("startup");
 }
