@@ -1,4 +1,5 @@
 #include "data/localization.h"
+#include "foundation/record_json.h"
 #include "game/journal.h"
 #include "game/location/location.h"
 #include "hud_test.h"
@@ -123,6 +124,21 @@ TEST_F(Talks, AWindowThatClosesMeanwhileDoesNotLetTheGameGoOn) {
   player.Tap(Submit);
   Frames(3);
   EXPECT_TRUE(player.Sees("_HeroDialog"));
+}
+
+TEST_F(Talks, ASavedStateOfTheHUDMayLackItsTasks) {
+  Player& player = Play(Yard(kErrand));
+  for (const char* text :
+       {R"({"taskPointerObjectID": "lever"})", R"({"tasks": null, "taskPointerObjectID": "lever"})"}) {
+    App::LoadMap();
+    UntilShown();
+    auto saved = vald::FromJSON<HUD::HUDState>(text);
+    game().gameVariables()->GetLevelVariables(kPlace)->SetVariable("hud", saved);
+    App::LoadLevel(std::string(kPlace));
+    UntilShown();
+    EXPECT_TRUE(hud().tasks().all().empty());
+    EXPECT_EQ(hud().tasks().GetTaskPoint(false, true), player.PlaceOf("lever"));
+  }
 }
 
 TEST_F(Talks, ThePointerLeadsToTheTaskThenBackAndIsSavedWithTheLocation) {

@@ -8,6 +8,7 @@
 #include "input/input_actions.h"
 #include "net/coop.h"
 #include "net/net_server.h"
+#include "runtime/core/clock.h"
 #include "runtime/input/devices.h"
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/controls/button.h"
@@ -18,6 +19,7 @@
 #include "shell/app.h"
 #include "stage/object_creator.h"
 #include "ui/framework/game_helpers.h"
+#include "ui/framework/widgets/dialogs.h"
 #include "ui/hud/players/party.h"
 #include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
@@ -89,7 +91,12 @@ void HUDMap::UI_Exit() {
 
 void HUDMap::OnUpdate() {
   UI::Update();
-  if (_DisconnectedWindow->open() || App::state() != App::State::Map) return;
+  using Lost = ControllerDisconnectedWindow;
+  if (!Lost::isActive() && Lost::IsAnyControllerDisconnected()) {
+    rt::Clock::current().timeScale = 0;
+    Lost::CreateWindow(&_Canvas->transform(), [] { rt::Clock::current().timeScale = 1; });
+  }
+  if (Lost::isActive() || _DisconnectedWindow->open() || App::state() != App::State::Map) return;
   if (!App::server().inGame()) return _DisconnectedWindow->OpenWindow();
 
   if (!_PauseWindow->open() && PauseButtonTouched()) _PauseWindow->OpenWindow();

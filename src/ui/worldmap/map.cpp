@@ -203,11 +203,17 @@ void Map::FollowSelection() {
 }
 
 void Map::OnTouch(Phase phase, rt::Vec2 position) {
-  rt::Transform& camera = m_level->_Camera->transform();
-  if (phase == Phase::Begin) m_cameraMoveData = {camera.position(), position};
-  if (phase != Phase::Move && phase != Phase::End) return;
+  if (phase == Phase::Begin) m_cameraMoveData = {m_level->_Camera->transform().position(), position};
+  else if (phase == Phase::Move || phase == Phase::End) MoveCamera(position);
+}
+
+void Map::MoveCamera(rt::Vec2 position) {
   const rt::Vec2 way = (m_cameraMoveData.startPos - position) * 0.1f;
-  camera.SetPosition(m_cameraMoveData.cameraStartPos + rt::Vec3{way.x, 0, way.y});
+  SetCameraPos(m_cameraMoveData.cameraStartPos + rt::Vec3{way.x, 0, way.y});
+}
+
+void Map::SetCameraPos(rt::Vec3 position) {
+  m_level->_Camera->transform().SetPosition(position);
 }
 
 }  // namespace rpg::ui

@@ -28,6 +28,8 @@ class Map : public rt::Component {
  public:
   static constexpr float SHOW_NEW_LEVEL_TIME = 1.6f;
   static constexpr float SCROLL_TO_NEW_LEVEL_DURATION = 0.8f, SCROLL_TO_LEVEL_DURATION = 0.8f;
+  // No rule reads these: a road point has _Force.
+  static constexpr bool forceRoadEvents = false, forceRoadTreasureEvents = false, forceRoadEncounterEvents = false;
 
   rt::Ref<vald::ui::LocalTouchProvider> _TouchEvents;
   float _YScrollShift = 0;
@@ -37,6 +39,8 @@ class Map : public rt::Component {
   void Init(Level_Map& level);
   void ManualUpdate(float dt);
   void LoadRoadEventLocation();
+  void GenerateNextRoadEvent() { m_mapParams.roadEvents->levelsToNextEvent = 1; }
+  void SetCameraPos(rt::Vec3 position);
 
   const Crossroad* currentCrossroad() const { return m_currentCrossroad; }  // the last that the figure has stood at
   bool travelling() const { return m_currentPath || m_shipPath; }
@@ -67,6 +71,7 @@ class Map : public rt::Component {
   void ScrollByStick(float dt);
   void FollowSelection();
   void OnTouch(vald::ui::Touch::Phase phase, rt::Vec2 position);
+  void MoveCamera(rt::Vec2 position);
 
   // --- map_travel.cpp
   void OnLevelPressed(const std::string& levelID);

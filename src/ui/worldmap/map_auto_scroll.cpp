@@ -83,8 +83,8 @@ static rt::Area GroundOf(rt::Rect& rect) {
 
 Vec2 MapAutoScroll::CalculateScrollPos(const rt::SceneObject& element) const {
   const rt::Area view = GroundOf(m_scrollRect->viewport()), content = GroundOf(m_scrollRect->content());
-  const rt::Vec3 place = element.transform().position();
-  const Vec2 offset = Vec2{place.x, place.z} - content.min - view.size() * 0.5f, range = content.size() - view.size();
+  const Vec2 offset = To2(element.transform().position()) - content.min - view.size() * 0.5f;
+  const Vec2 range = content.size() - view.size();
   auto share = [](float part, float whole, float shift) {
     return whole > 0 ? std::clamp(shift + part / whole, 0.0f, 1.0f) : 0;
   };

@@ -30,6 +30,7 @@ class MapAutoScroll {
 
   // The view's position that has the element in its middle, as far as it can. The map lies in the x-z plane.
   rt::Vec2 CalculateScrollPos(const rt::SceneObject& element) const;
+  static rt::Vec2 To2(rt::Vec3 v) { return {v.x, v.z}; }
 
  private:
   struct ScrollPoint {

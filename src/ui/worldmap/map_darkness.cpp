@@ -35,8 +35,12 @@ T* MapDarkness::Keep(std::unique_ptr<T> asset) {
   return static_cast<T*>(m_made.emplace_back(std::move(asset)).get());
 }
 
+std::unique_ptr<rt::Texture> MapDarkness::GetMask() {
+  return std::make_unique<rt::Texture>(MASK_SIZE, MASK_SIZE, TEXTURE_FORMAT);
+}
+
 void MapDarkness::BuildMap(Level_Map& map, const std::function<bool(const MapLevel&)>& isOpen) {
-  m_mask = Keep(std::make_unique<rt::Texture>(MASK_SIZE, MASK_SIZE));
+  m_mask = Keep(GetMask());
   m_mask->clamp = true;
   std::memset(m_mask->pixels().data(), 255, m_mask->pixels().size());
   for (const auto& marker : map.levels())
@@ -72,7 +76,7 @@ rt::Material* MapDarkness::Darkened(const rt::Material& material) {
     return Error("invalid splat map format {}. expected {}", NameOf(splat->format()), NameOf(TEXTURE_FORMAT)), nullptr;
   if (!IsWhole(*splat)) return Error("splat map not readable"), nullptr;
 
-  rt::Texture* darkened = Keep(std::make_unique<rt::Texture>(MASK_SIZE, MASK_SIZE));
+  rt::Texture* darkened = Keep(GetMask());
   darkened->clamp = splat->clamp;
   std::ranges::copy(splat->pixels(), darkened->pixels().begin());
   ShareSplatChannel32(darkened->pixels(), m_mask->pixels(), splat->pixels());

@@ -25,6 +25,8 @@ class MapDarkness {
 
   void BuildMap(Level_Map& map, const std::function<bool(const MapLevel&)>& isOpen);
 
+  static std::unique_ptr<rt::Texture> GetMask();  // a new one, not yet filled
+
   // Multiplies the alpha of a square picture by that of `source`, which lies at `rect` and may stick out.
   static void CopyPixels32(Bytes dest, int size, Rectangle rect, ConstBytes source);
   // `dest` is a copy of `source`, and keeps of its green as much as the mask is clear.

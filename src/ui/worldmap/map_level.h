@@ -33,7 +33,8 @@ class MapLevel : public rt::Component {
   const std::string& levelID() const { return m_levelID; }
   const std::string& uid() const { return m_uid; }  // the same on all peers
   bool notSelectable() const { return m_notSelectable; }
-  rt::SceneObject* mapObject() const;  // its button's
+  bool completeToPassOn() const { return false; }  // no place bars a road
+  rt::SceneObject* mapObject() const;              // its button's
 
   void Init(PressHandler loadLevel, bool interactable);
   void InitDummy();  // for a stop on a road, where there is nothing to see

@@ -28,7 +28,7 @@ void Map::Road_onUnexpectedPoint(MapRoad& curve, int pointIndex) {
   const std::string scene = kind ? DrawScene(*point, kind == PointType::Encounter) : "";
   if (scene.empty()) return;
 
-  m_mapParams.roadEvents->levelsToNextEvent = 1;
+  GenerateNextRoadEvent();
   MapParams::RoadPoint place{pointIndex, road.crossroad1->levelID(), road.crossroad2->levelID(), {}};
   curve.Stop();
   m_hero->transform().SetPosition(curve.GetPosition());
