@@ -71,6 +71,8 @@ static Resolution ResolutionToShow(Settings::Graphics& graphics) {
     if (size.width >= highest.width && size.height >= highest.height) highest = size;
   }
   graphics.width = graphics.height = 0;
+  graphics.resolutionIndex =
+      int(std::ranges::find(graphics.availableResolutions, highest) - graphics.availableResolutions.begin());
   return highest;
 }
 

@@ -63,8 +63,11 @@ TEST_P(Journey, FromANewHeroThroughEveryOptionToTheDeletedSlot) {
   EXPECT_EQ(App::game()->difficulty(), GameDifficulty::Hard);
   EXPECT_EQ(player.hero().customisation, (rpg::gameitem::Hero::Customisation{.hair = 2, .body = 1}));
 
-  App::LoadCamp(false);  // the ditch has no pause until its first lesson is over
-  UntilShown();
+  player.Wait(4);
+  player.PickUp("shovel");
+  for (const char* crate : {"crate_north", "crate_south"}) player.Attack(crate);
+  player.GoThrough("exit");
+  player.Travel("level_camp");
   player.Wait(1);
   player.Listen();
   if (mouse()) player.Press("OpenPause");
@@ -100,6 +103,8 @@ TEST_P(Journey, FromANewHeroThroughEveryOptionToTheDeletedSlot) {
   player.Until(
       "the game", [&] { return player.playing(); }, 60);
   EXPECT_EQ(player.hero().customisation.hair, 2);
+  EXPECT_TRUE(player.hero().weapon());
+  EXPECT_EQ(player.locationID(), "level_camp");
 
   Restart(player.machine());
   for (auto [button, window] : {std::pair{"OpenAchievements", "Achievements"}, {"About", "_Valdrin"}}) {
@@ -133,6 +138,7 @@ TEST_F(MenuTest, FourJoinOnTheCouchThoughOneBacksOutFirst) {
       player->Tap(ControlType::Submit);
       Frames(2);
       ASSERT_TRUE(player->Sees("_SelectHeroWindow/New"));
+      machine().Picture("hero_choice");
     };
     join();
     if (player == all[0] || player == all[2]) {
@@ -157,6 +163,42 @@ TEST_F(MenuTest, FourJoinOnTheCouchThoughOneBacksOutFirst) {
   EXPECT_EQ(App::game()->heroCount(), 4);
   EXPECT_EQ(App::game()->firstHero()->customisation.hair, 1);
   EXPECT_TRUE(rpg::GameInput::GetPlayerInput(0)->hasKeyboard() && rpg::GameInput::GetPlayerInput(3)->hasJoystick());
+}
+
+TEST_F(MenuTest, APadThatLeavesTheCouchFreesItsPlace) {
+  Player& keys = Launch();
+  std::vector<Player*> pads;
+  for (int i = 0; i < 5; ++i) pads.push_back(&AddPlayer(machine(), Hands::Gamepad, i));
+  for (const char* button : {"_ButtonCouch", "_Couch/New", "Next"}) keys.Press(button);
+  auto comes = [&](Player* player) {
+    Frames(4);
+    player->Tap(ControlType::Submit);
+    Frames(2);
+    return player->Sees("_SelectHeroWindow/New");
+  };
+  auto sitsDown = [&](Player* player) {
+    if (!comes(player)) return false;
+    for (const char* button : {"_SelectHeroWindow/New", "Done"}) player->Press(button);
+    Frames(4);
+    return true;
+  };
+
+  for (Player* pad : pads) {
+    ASSERT_TRUE(comes(pad)) << "those before it have backed out";
+    pad->Tap(ControlType::Cancel);
+  }
+  ASSERT_TRUE(sitsDown(pads[0]));
+  pads[0]->gamepad().Unplug();
+  Frames(3);
+  EXPECT_FALSE(keys.Sees("_SelectedObject"));
+  ASSERT_TRUE(sitsDown(pads[1]));
+  pads[0]->gamepad().Plug();
+  ASSERT_TRUE(sitsDown(pads[0])) << "it isn't a second pad of the one who took its place";
+
+  for (Player* pad : {pads[0], pads[1]}) pad->Tap(ControlType::Submit);
+  Wait(3.5f);
+  ASSERT_TRUE(App::isCouch());
+  EXPECT_EQ(App::game()->heroCount(), 2);
 }
 
 }  // namespace

@@ -93,6 +93,50 @@ TEST_F(MenuTest, ArenasAndTrophiesAreNewOnce) {
   player.Until("the menu", App::isInMainMenu);
 }
 
+TEST_F(MenuTest, EveryTileTrophyAndSignIsWithinAGamepadsReach) {
+  Player& player = Launch(kit::Hands::Gamepad);
+  AddSlot(0, 0, 5);
+  App::social()->CompleteAchievement("survivalGraveyard");
+  App::SaveCustomData(App::GF_STORY_COMPLETE_DATA_NAME, App::StoryCompleteData());
+  App::SaveSocial();
+  rt::WriteFile(machine().folder() + "/sconfig", R"({"halloween": true, "news": {"newsNumber": 1}})");
+  Restart(machine());
+  Frames(6);
+  machine().Picture("all");
+  EXPECT_EQ(kit::LayoutFaults(menu().object()), Names());
+  for (const char* control : {"_TrophyGloamfen/_Button", "_TrophySurvival/_Button", "_HalloweenEvent/_ButtonPlay",
+                              "_GraveyardEvent/_ButtonScores", "_HasNewsSign"})
+    player.Select(control);
+  player.Tap(ControlType::Submit);
+  EXPECT_TRUE(menu().topWindow());
+  player.Tap(ControlType::Cancel);
+  player.Press("_GraveyardEvent/_ButtonScores");
+}
+
+TEST_F(MenuTest, EachTileStartsItsArenaAndLeavesTheSlotsAlone) {
+  Player& player = Launch(kit::Hands::Mouse);
+  AddSlot(0, 0, 5);
+  App::SaveSettings();
+  rt::WriteFile(machine().folder() + "/sconfig", R"({"halloween": true})");
+  Restart(machine());
+  for (auto [button, arena] : {std::pair{"_GraveyardEvent/_ButtonPlay", "level_survival_graveyard"},
+                               {"Citadel", "level_citadel_keep"},
+                               {"_HalloweenEvent/_ButtonPlay", "level_survival_halloween"}}) {
+    for (const char* step : {button, "Done"}) player.Press(step);
+    player.Until(arena, [&] { return player.playing(); });
+    EXPECT_EQ(player.locationID(), arena);
+    player.Wait(1);
+    player.Listen();
+    player.Press("OpenPause");
+    Frames(6);
+    machine().Picture(arena);
+    player.Press("_PauseWindow/Exit");
+    player.Until("the menu", App::isInMainMenu);
+    UntilShown();
+    EXPECT_EQ(NamesBelow(*menu()._Single._GameSlots), (Names{"Slot0", "New", "Delete"})) << arena;
+  }
+}
+
 TEST_F(MenuTest, EveryLastPageLeadsBackToTheMenu) {
   Player& player = Play("level_camp", kit::Hands::Gamepad);
   for (const char* scene : {"final1", "final_gf", "coming_soon"}) {
@@ -153,6 +197,7 @@ TEST_F(MenuTest, FilledWindowsFitEveryScreenInGerman) {
   for (int index = 0; index < 8; ++index) AddSlot(index, index * 200, index + 1);
   App::SaveCustomData(App::STORY_COMPLETE_DATA_NAME, App::StoryCompleteData());
   App::SetLanguage("de-DE");
+  App::InitGraphicsSettings({{1280, 800}, {1600, 900}});
   ShowMenu();
   Frames(8);
   // "-" takes a window away again.

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "data/global_params.h"
+#include "foundation/url.h"
 #include "input/game_input.h"
 #include "menu_test.h"
 #include "runtime/core/files.h"
@@ -58,6 +59,21 @@ TEST_F(PauseTest, OnlyAYesKeepsANewResolution) {
   EXPECT_EQ(rt::Graphics::display().width, 1600);
 }
 
+TEST_F(MenuTest, TheOptionsOfferWhatTheScreenCanDoAndShowWhatItDoes) {
+  Player& player = Launch(Hands::Mouse);
+  for (const char* button : {"OpenOptions", "_ToggleGraphics"}) player.Press(button);
+  EXPECT_FALSE(player.Sees("_Fullscreen") || player.Sees("_VSync") || player.Sees("_Resolution"))
+      << "it lists no sizes";
+
+  App::InitGraphicsSettings({{1280, 800}, {1600, 900}, {1920, 1080}});
+  App::ApplyGraphicsSettings();
+  ShowMenu();
+  for (const char* button : {"OpenOptions", "_ToggleGraphics"}) player.Press(button);
+  EXPECT_EQ(player.Read("_Resolution"), "1920x1080") << "until one has been chosen";
+  for (const char* button : {"_Resolution/Left", "_ApplyGraphicsChangesObject", "No"}) player.Press(button);
+  EXPECT_EQ(rt::Graphics::display().width, 1920);
+}
+
 TEST_F(PauseTest, TheListedDifficultyIsTheOneThatIsSet) {
   using game::GameDifficulty;
   Launch();
@@ -88,6 +104,42 @@ TEST_F(PauseTest, CancelClosesOneWindowAtATime) {
   }
   player.Tap(ControlType::Cancel);
   EXPECT_FALSE(player.Sees("Continue"));
+}
+
+TEST_F(PauseTest, TheTravelButtonsLeadToThePlacesThatHaveBeenVisited) {
+  const std::pair<const char*, const char*> hubs[] = {{"_GoCamp", "level_camp"},
+                                                      {"_GoTavern", "level_c2_tavern_out"},
+                                                      {"_GoSwamp", "level_c3_bandits_camp"},
+                                                      {"_GoVillage", "level_gloamfen_04"}};
+  for (auto [button, hub] : hubs) Place(R"("rows": ["###", "#@#", "###"])", {}, hub);
+  Player& player = Pause(Hands::Gamepad);
+  auto offered = [](const char* button) { return UiDriver::Find(button)->Get<rt::Control>()->interactable(); };
+  EXPECT_FALSE(offered("_GoCamp") || player.Sees("_GoTavern"));
+  player.Tap(ControlType::Cancel);
+  for (auto [button, hub] : hubs) App::game()->gameVariables()->OpenLevel(hub);
+  player.Tap(ControlType::Pause);
+  EXPECT_TRUE(offered("_GoCamp") && !offered("_GoTavern"));
+  Frames(6);
+  machine().Picture("travel");
+
+  for (auto [button, hub] : hubs) {
+    App::LoadLevel(hub);
+    UntilShown();
+  }
+  for (auto [button, hub] : hubs) {
+    player.Tap(ControlType::Pause);
+    player.Press(button);
+    UntilShown();
+    EXPECT_TRUE(player.playing() && player.locationID() == hub) << hub;
+  }
+}
+
+TEST_F(PauseTest, WithoutAStoreTheGameIsRatedOnItsPage) {
+  Names opened;
+  Prepare([&] { vald::Url::SetOpener([&](const std::string& url) { opened.push_back(url); }); });
+  Pause(Hands::Mouse).Press("_ButtonReviewiOS");
+  EXPECT_EQ(opened, Names{BuildSettings::Get("TQ_STORE_URL")});
+  EXPECT_EQ(App::gameData().rateUsClickCount, 1);
 }
 
 TEST_F(MenuTest, AKeyIsBoundAnewAndANameIsKept) {

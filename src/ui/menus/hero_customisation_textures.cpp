@@ -11,11 +11,17 @@ namespace rpg::ui {
 
 namespace {
 
-struct Data {
+struct Picture {
+  explicit Picture(std::unique_ptr<rt::Texture> painted) : texture(std::move(painted)) {
+    if (texture) sprite = std::make_unique<rt::Sprite>(texture.get(), rt::Vec2{0, 0});
+  }
   std::unique_ptr<rt::Texture> texture;
-  std::unique_ptr<rt::Sprite> full;
+  std::unique_ptr<rt::Sprite> sprite;
 };
-rt::PerPeer<std::map<std::string, Data, std::less<>>> s_data;
+struct Pictures {
+  Picture full{nullptr}, portrait{nullptr};
+};
+rt::PerPeer<std::map<std::string, Pictures, std::less<>>> s_data;
 
 }  // namespace
 
@@ -29,16 +35,23 @@ void HeroCustomisationTextures::SetHeroes(const Heroes& heroes, int headIndex) {
 }
 
 void HeroCustomisationTextures::AddHero(const std::shared_ptr<gameitem::Hero>& hero, int coopIndex, int headIndex) {
-  if (!hero || hero->instanceID().empty()) return;
-  Data& data = (*s_data)[hero->instanceID()];
-  data.texture =
-      HeroCustomisationRender::Render(hero->customisation, HeroCustomisationRender::kSmall, headIndex, coopIndex);
-  data.full = std::make_unique<rt::Sprite>(data.texture.get(), rt::Vec2{0, 0});
+  using Painter = HeroCustomisationRender;
+  if (hero) Set(hero->instanceID(), Painter::Render(hero->customisation, Painter::kSmall, headIndex, coopIndex), {});
+}
+
+void HeroCustomisationTextures::Set(const std::string& heroID, std::unique_ptr<rt::Texture> full,
+                                    std::unique_ptr<rt::Texture> portrait) {
+  if (!heroID.empty()) (*s_data)[heroID] = {Picture(std::move(full)), Picture(std::move(portrait))};
+}
+
+HeroCustomisationTextures::Data HeroCustomisationTextures::GetData(std::string_view heroID) {
+  auto found = s_data->find(heroID);
+  if (found == s_data->end()) return {};
+  return {found->second.full.sprite.get(), found->second.portrait.sprite.get()};
 }
 
 rt::Sprite* HeroCustomisationTextures::GetFullSprite(std::string_view heroID) {
-  auto found = s_data->find(heroID);
-  return found == s_data->end() ? nullptr : found->second.full.get();
+  return GetData(heroID).full;
 }
 
 void HeroCustomisationTextures::Clear() {

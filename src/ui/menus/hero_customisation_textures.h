@@ -7,7 +7,8 @@
 
 namespace rt {
 class Sprite;
-}
+class Texture;
+}  // namespace rt
 
 namespace rpg::gameitem {
 class Hero;
@@ -20,10 +21,15 @@ namespace rpg::ui {
 class HeroCustomisationTextures {
  public:
   using Heroes = std::vector<std::pair<std::shared_ptr<gameitem::Hero>, int>>;  // each with its player's index
+  struct Data {
+    rt::Sprite *full = nullptr, *portrait = nullptr;
+  };
 
   static void ReinitForHeroes(const Heroes& heroes, int headIndex);
   static void SetHeroes(const Heroes& heroes, int headIndex);  // who shows an earlier picture of theirs must ask again
   static void AddHero(const std::shared_ptr<gameitem::Hero>& hero, int coopIndex, int headIndex);
+  static void Set(const std::string& heroID, std::unique_ptr<rt::Texture> full, std::unique_ptr<rt::Texture> portrait);
+  static Data GetData(std::string_view heroID);
   static rt::Sprite* GetFullSprite(std::string_view heroID);  // none for one that it doesn't know
   static void Clear();
 };

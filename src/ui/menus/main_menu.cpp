@@ -31,6 +31,7 @@
 #include "ui/framework/hints/control_hint.h"
 #include "ui/framework/ui.h"
 #include "ui/framework/widgets/dialogs.h"
+#include "ui/hud/showing.h"
 #include "ui/menus/info/achievements_window.h"
 #include "ui/menus/info/news_window.h"
 #include "ui/menus/lobby/lobby.h"
@@ -68,6 +69,10 @@ RT_DESCRIBE(rpg::ui::MainMenu) {
       .editor("_TrophySurvival", &MainMenu::_TrophySurvival)
       .editor("_TrophyHalloween", &MainMenu::_TrophyHalloween)
       .editor("_TrophyGloamfen", &MainMenu::_TrophyGloamfen)
+      .editor("_ButtonNews", &MainMenu::_ButtonNews)
+      .editor("_NoCoopObject", &MainMenu::_NoCoopObject)
+      .editor("_XboxAvatarObject", &MainMenu::_XboxAvatarObject)
+      .editor("_GamepadRequiredObject", &MainMenu::_GamepadRequiredObject)
       .editor("_OptionsParent", &MainMenu::_OptionsParent)
       .editor("_AchievementsParent", &MainMenu::_AchievementsParent)
       .editor("_News", &MainMenu::_News)
@@ -91,6 +96,7 @@ RT_DESCRIBE(rpg::ui::MainMenu) {
       .call("UI_GloamfenCompleteTrophy", &MainMenu::UI_GloamfenCompleteTrophy)
       .call("UI_ReportFromValdrin", &MainMenu::UI_ReportFromValdrin)
       .call("UI_OpenPage", &MainMenu::UI_OpenPage)
+      .call("UI_OpenChangelog", &MainMenu::UI_OpenChangelog)
       .call("UI_MailUs", &MainMenu::UI_MailUs)
       .call("UI_XboxChangeUser", &MainMenu::UI_XboxChangeUser);
 }
@@ -181,6 +187,9 @@ void MainMenu::Init() {
     entry.SetIcon(_DeleteGameIcon.get());
   }
   for (const auto& button : {_ButtonExit, _ButtonCouch}) button->object().SetActive(!App::isTouchMode());
+  Show(_ButtonNews, false);
+  for (const auto& unused : {_NoCoopObject, _XboxAvatarObject}) Show(unused, false);
+  if (_GamepadRequiredObject) rt::Destroy(_GamepadRequiredObject.get());
   _Lobby->Init(*this);
 
   SetGameMode(game::GameMode::Single);

@@ -93,6 +93,9 @@ class MainMenu : public rt::Component {
   Event _GraveyardEvent, _HalloweenEvent;
   rt::Ref<rt::SceneObject> _TrophiesObject;
   Trophy _TrophyStory, _TrophySurvival, _TrophyHalloween, _TrophyGloamfen;
+  // For other platforms, and optional: none of ours shows them.
+  rt::Ref<rt::Button> _ButtonNews;
+  rt::Ref<rt::SceneObject> _NoCoopObject, _XboxAvatarObject, _GamepadRequiredObject;
 
   // --- its windows
   rt::Ref<rt::Transform> _OptionsParent, _AchievementsParent;
@@ -150,6 +153,7 @@ class MainMenu : public rt::Component {
   void UI_OpenPage(std::string setting);  // whose address content/settings.json has under this name
   void UI_MailUs();
   void UI_XboxChangeUser();
+  void UI_OpenChangelog() {}  // no version has had one yet
 
   void OnCreate() override;
   void OnUpdate() override;
@@ -167,6 +171,7 @@ class MainMenu : public rt::Component {
   void BuildNavigation(rt::Transform& slots, bool selectFirst);
   void SetGameEventNavigation(rt::Transform& slots);
   void SetTrophiesNavigation(rt::Transform& slots);
+  void SetNewsNavigation(rt::Transform& slots);
 
   // main_menu_shelves.cpp
   void InitTrophies();

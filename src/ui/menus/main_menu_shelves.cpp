@@ -27,6 +27,11 @@ int GetServerNewsNumber() {
   return news ? news->newsNumber : 0;
 }
 
+bool GetForceDisplayNews() {
+  const auto& news = App::serverConfigData().news;
+  return news && news->autoOpen;
+}
+
 int ThisYear() {
   std::time_t now = std::time(nullptr);
   std::tm local{};
@@ -100,10 +105,14 @@ void MainMenu::InitNews() {
     _HasNewsSign->SetActive(false);
   });
   // The sign that has opened them is gone by then.
-  _News->onClose.Add(this, [this](Window&) { UI::Select(&PanelOf(m_gameMode)->_GameSlots->child(0).object()); });
+  _News->onClose.Add(this, [this](Window&) {
+    if (m_gameMode == game::GameMode::Coop) UI::Select(_ButtonCoop);
+    else BuildNavigation(*PanelOf(m_gameMode)->_GameSlots, true);
+  });
   const bool unseen = m_menuData.lastNewsNumber < GetServerNewsNumber();
   _HasNewsSign->SetActive(unseen);
-  if (const auto& news = App::serverConfigData().news; unseen && news && news->autoOpen) _News->OpenWindow();
+  SetNewsNavigation(*_Single._GameSlots);
+  if (unseen && GetForceDisplayNews()) _News->OpenWindow();
 }
 
 }  // namespace rpg::ui

@@ -1,9 +1,12 @@
 #include "ui/menus/options_window.h"
 
+#include <filesystem>
+
 #include "data/localization.h"
 #include "engine/platform.h"
 #include "engine/sound/sound.h"
 #include "foundation/game_time.h"
+#include "foundation/url.h"
 #include "input/game_input.h"
 #include "input/input_actions.h"
 #include "net/net_server.h"
@@ -63,6 +66,7 @@ RT_DESCRIBE(rpg::ui::OptionsWindow) {
       .editor("_DisableTouches", &OptionsWindow::_DisableTouches)
       .editor("_AllowCrossplay", &OptionsWindow::_AllowCrossplay)
       .editor("_Languages", &OptionsWindow::_Languages)
+      .editor("_LanguagesScrollRect", &OptionsWindow::_LanguagesScrollRect)
       .call("UI_SelectTab", &OptionsWindow::UI_SelectTab)
       .call("UI_ApplyGraphicsChanges", &OptionsWindow::UI_ApplyGraphicsChanges)
       .call("UI_SetControlsToDefault", &OptionsWindow::UI_SetControlsToDefault)
@@ -93,13 +97,25 @@ OptionsWindow* OptionsWindow::Create(rt::Transform& parent, bool gameMode) {
 void OptionsWindow::Init(bool gameMode) {
   InitControls();
   InitGraphics();
-  _SoundVolume->SetValue(Sound::soundVolume());
-  _MusicVolume->SetValue(Sound::musicVolume());
+  UpdateSounds();
   _SoundVolume->onChange.Add(this, &Sound::SetSoundVolume);
   _MusicVolume->onChange.Add(this, &Sound::SetMusicVolume);
   InitGame();
   InitLanguages();
   InitTabs(gameMode);
+}
+
+void OptionsWindow::UpdateSounds() {
+  _SoundVolume->SetValue(Sound::soundVolume());
+  _MusicVolume->SetValue(Sound::musicVolume());
+}
+
+rt::Routine OptionsWindow::OpenInFileBrowser(std::string filePath) {
+  co_await rt::RealSeconds(5);
+  std::string address = "file://";
+  for (const auto& name : std::filesystem::absolute(filePath).parent_path().relative_path())
+    address += "/" + vald::Url::EscapeURL(name.string());
+  vald::Url::Open(address + "/");
 }
 
 void OptionsWindow::OnOpenWindow() {
@@ -158,6 +174,10 @@ void OptionsWindow::TurnTab(int by) {
   m_toggles[(current + by + std::ssize(m_toggles)) % std::ssize(m_toggles)]->SetOn(true);
 }
 
+void OptionsWindow::AutoOnToggle(const rt::Toggle* selected, rt::Toggle& toggle) {
+  if (&toggle == selected && !toggle.on()) toggle.SetOn(true);
+}
+
 void OptionsWindow::UI_SelectTab(std::string tabName) {
   if (tabName == "game") UpdateGame();
 }
@@ -189,7 +209,7 @@ void OptionsWindow::InitControls() {
   m_controlsAutoScroll.Init(_ControlsScrollRect, 0.2f, 0.8f, true);
 
   _ControllerDeadZone->SetRange(GameInput::MIN_DEAD_ZONE, GameInput::MAX_DEAD_ZONE);
-  _ControllerDeadZone->SetValue(GameInput::GetLowerDeadZone());
+  UpdateControls();
   _ControllerDeadZone->onChange.Add(this, &GameInput::SetLowerDeadZone);
 
   if (Platform::desktop() || !GameInput::isGamepadPresent()) return;
@@ -198,6 +218,10 @@ void OptionsWindow::InitControls() {
     Localization::LocalizeUI(map);
     map->transform().SetParent(_GamepadMap1Point.get(), false);
   }
+}
+
+void OptionsWindow::UpdateControls() {
+  _ControllerDeadZone->SetValue(GameInput::GetLowerDeadZone());
 }
 
 void OptionsWindow::UpdateControlSlots() {
@@ -214,45 +238,48 @@ void OptionsWindow::OnListening(bool listening, rt::Rect* prompt) {
 
 void OptionsWindow::UI_SetControlsToDefault() {
   GameInput::ResetToDefaults();
-  _ControllerDeadZone->SetValue(GameInput::GetLowerDeadZone());
+  UpdateControls();
   UpdateControlSlots();
 }
 
 // --- Graphics
 
-void OptionsWindow::InitGraphics() {
+auto OptionsWindow::graphicsToggles() const {
   using G = App::IGraphics;
-  for (auto [toggle, setting] : {std::pair{_Bloom, &G::effects},
-                                 {_ColorGrading, &G::colorGrading},
-                                 {_Fullscreen, &G::fullscreen},
-                                 {_60FPS, &G::_60fps},
-                                 {_VSync, &G::vsynk},
-                                 {_LightWay, &G::lightWay}}) {
-    toggle->SetOn(Graphics().*setting);
+  return std::array{std::pair{_Bloom, &G::effects},         std::pair{_ColorGrading, &G::colorGrading},
+                    std::pair{_Fullscreen, &G::fullscreen}, std::pair{_60FPS, &G::_60fps},
+                    std::pair{_VSync, &G::vsynk},           std::pair{_LightWay, &G::lightWay}};
+}
+
+void OptionsWindow::UpdateGraphics() {
+  for (auto [toggle, setting] : graphicsToggles()) toggle->SetOn(Graphics().*setting);
+  _Antialiasing->SetSelectedIndex(int(App::IGraphics::ClampMaxAntialiazing(Graphics().antiAliasingMode)));
+  _Antialiasing->SetInteractable(!Graphics().lightWay);
+  _Resolution->SetSelectedIndex(Graphics().resolutionIndex);
+}
+
+void OptionsWindow::InitGraphics() {
+  _Fullscreen->object().SetActive(Graphics().resolutionChangesSupported());
+  _VSync->object().SetActive(Graphics().vSyncSupported());
+  _Antialiasing->SetValues(
+      {Localization::GetUIText("off"), Localization::GetUIText("_2x"), Localization::GetUIText("_4x")});
+  std::vector<std::string> sizes;
+  for (App::Resolution size : Graphics().availableResolutions)
+    sizes.push_back(fmt::format("{}x{}", size.width, size.height));
+  _ResolutionObject->SetActive(Graphics().resolutionChangesSupported());
+  _Resolution->SetValues(std::move(sizes));
+  UpdateGraphics();
+
+  for (auto [toggle, setting] : graphicsToggles())
     toggle->onChange.Add(this, [this, setting = setting](bool on) {
       Graphics().*setting = on;
       App::ApplyGraphicsSettings();
       _Antialiasing->SetInteractable(!Graphics().lightWay);
     });
-  }
-  _Fullscreen->object().SetActive(Platform::desktop());
-  _VSync->object().SetActive(Platform::desktop());
-
-  _Antialiasing->SetValues(
-      {Localization::GetUIText("off"), Localization::GetUIText("_2x"), Localization::GetUIText("_4x")});
-  _Antialiasing->SetSelectedIndex(int(G::ClampMaxAntialiazing(Graphics().antiAliasingMode)));
-  _Antialiasing->SetInteractable(!Graphics().lightWay);
   _Antialiasing->onSelectedIndexChanged.Add(this, [](int index) {
     Graphics().antiAliasingMode = App::AntiAlliazingMode(index);
     App::ApplyGraphicsSettings();
   });
-
-  std::vector<std::string> sizes;
-  for (App::Resolution size : Graphics().availableResolutions)
-    sizes.push_back(fmt::format("{}x{}", size.width, size.height));
-  _ResolutionObject->SetActive(Graphics().resolutionChangesSupported() && !sizes.empty());
-  _Resolution->SetValues(std::move(sizes));
-  _Resolution->SetSelectedIndex(Graphics().resolutionIndex);
   _Resolution->onSelectedIndexChanged.Add(
       this, [this](int index) { _ApplyGraphicsChangesObject->SetActive(index != Graphics().resolutionIndex); });
   _ApplyGraphicsChangesObject->SetActive(false);
@@ -319,12 +346,17 @@ void OptionsWindow::UpdateGame() {
 
 // --- Languages
 
-void OptionsWindow::InitLanguages() {
+void OptionsWindow::UpdateLanguages() {
   // "de-AT" reads the German texts, and a language without any the English ones.
   auto current = std::ranges::find_if(_Languages, [](const Language& language) {
     return language._LanguageCode.starts_with(Localization::currentLanguageShort());
   });
   (current == _Languages.end() ? _Languages.front() : *current)._Toggle->SetOn(true);
+  if (_LanguagesScrollRect) _LanguagesScrollRect->SetVerticalPosition(1);
+}
+
+void OptionsWindow::InitLanguages() {
+  UpdateLanguages();
   for (const Language& language : _Languages)
     language._Toggle->onChange.Add(this, [this, code = language._LanguageCode](bool on) {
       if (on) UI_SetLanguage(code);

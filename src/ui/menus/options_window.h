@@ -57,6 +57,7 @@ class OptionsWindow : public Window {
   rt::Ref<rt::TextField> _PlayerName;
   rt::Ref<rt::Toggle> _AutoAttack, _CoopIndicator, _FriendlyKick, _ShowMoveStick, _DisableTouches, _AllowCrossplay;
   std::vector<Language> _Languages;
+  rt::Ref<rt::ScrollView> _LanguagesScrollRect;  // none while they all fit
 
   static OptionsWindow* Create(rt::Transform& parent, bool gameMode);  // localised and ready to open
   void Init(bool gameMode);                                            // in a running game the language stays
@@ -68,6 +69,16 @@ class OptionsWindow : public Window {
   void UI_ApplyGraphicsChanges();
   void UI_SetControlsToDefault();
   void UI_SetLanguage(std::string languageCode);
+
+  // Each makes a tab show what is set.
+  void UpdateControls();
+  void UpdateGraphics();
+  void UpdateSounds();
+  void UpdateGame();
+  void UpdateLanguages();
+
+  static void AutoOnToggle(const rt::Toggle* selected, rt::Toggle& toggle);
+  static rt::Routine OpenInFileBrowser(std::string filePath);  // its folder, in five seconds
 
  private:
   // A resolution that is on trial.
@@ -84,7 +95,7 @@ class OptionsWindow : public Window {
   void InitGraphics();
   void InitGame();
   void InitLanguages();
-  void UpdateGame();
+  auto graphicsToggles() const;
   void UpdateControlSlots();
   void OnListening(bool listening, rt::Rect* prompt);
   void TurnTab(int by);

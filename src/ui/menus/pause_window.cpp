@@ -12,8 +12,10 @@
 #include "shell/settings.h"
 #include "stage/object_creator.h"
 #include "ui/framework/game_helpers.h"
+#include "ui/framework/navigation_builder.h"
 #include "ui/framework/ui.h"
 #include "ui/framework/widgets/list_control.h"
+#include "ui/hud/showing.h"
 #include "ui/menus/info/achievements_window.h"
 #include "ui/menus/info/rate_us_windows.h"
 #include "ui/menus/options_window.h"
@@ -25,6 +27,11 @@ RT_DESCRIBE(rpg::ui::PauseWindow) {
       .editor("_GoSwamp", &PauseWindow::_GoSwamp)
       .editor("_GoVillage", &PauseWindow::_GoVillage)
       .editor("_Difficulty", &PauseWindow::_Difficulty)
+      .editor("_Achievements", &PauseWindow::_Achievements)
+      .editor("_InviteToGame", &PauseWindow::_InviteToGame)
+      .editor("_SocialPanel", &PauseWindow::_SocialPanel)
+      .editor("_ButtonReport", &PauseWindow::_ButtonReport)
+      .editor("_ButtonNews", &PauseWindow::_ButtonNews)
       .editor("_ButtonReview", &PauseWindow::_ButtonReview)
       .editor("_ButtonReviewiOS", &PauseWindow::_ButtonReviewiOS)
       .editor("_GamepadMapParent", &PauseWindow::_GamepadMapParent)
@@ -32,6 +39,8 @@ RT_DESCRIBE(rpg::ui::PauseWindow) {
       .call("UI_OpenOptions", &PauseWindow::UI_OpenOptions)
       .call("UI_OpenAchievements", &PauseWindow::UI_OpenAchievements)
       .call("UI_OpenNews", &PauseWindow::UI_OpenNews)
+      .call("UI_InviteToGame", &PauseWindow::UI_InviteToGame)
+      .call("UI_RebuildNavigation", &PauseWindow::UI_RebuildNavigation)
       .call("UI_RateUs", &PauseWindow::UI_RateUs)
       .call("UI_Report", &PauseWindow::UI_Report);
 }
@@ -61,8 +70,12 @@ void PauseWindow::OnCreateWindow() {
   if (_Difficulty)
     _Difficulty->onSelectedIndexChanged.Add(
         this, [this](int index) { App::game()->SetDifficulty(m_difficulties.at(index)); });
-  UpdateButtonState(App::giveUs5Stars(), true, _ButtonReviewiOS);
-  UpdateButtonState(!App::giveUs5Stars(), true, _ButtonReview);
+  Show(_SocialPanel, true);
+  Show(_ButtonNews, true);
+  Show(_ButtonReport, true);
+  Show(_ButtonReviewiOS, App::giveUs5Stars());
+  Show(_ButtonReview, !App::giveUs5Stars());
+  Show(_InviteToGame, false);
   if (_RateUsWindow) Adopt(*_RateUsWindow);
   if (_GamepadMapParent && GameInput::isGamepadPresent() && vald::engine::Platform::console())
     if (rt::SceneObject* map = ObjectCreator::CreateGamepadMap())
@@ -82,6 +95,10 @@ void PauseWindow::UpdateWindow() {
   UpdateButtonState(isOpen(Game::tavernLocationID), travel && game.CanGoTavern(), _GoTavern);
   UpdateButtonState(isOpen(Game::swampLocationID), travel && game.CanGoSwamp(), _GoSwamp);
   UpdateButtonState(isOpen(Game::villageLocationID), travel && game.CanGoVillage(), _GoVillage);
+}
+
+void PauseWindow::RebuildNavigation(bool selectFirst) {
+  NavigationBuilder::BuildNavigation(&object(), NavigationBuilder::NavigationMode::Vertical, selectFirst);
 }
 
 Window* PauseWindow::openChild() const {
@@ -147,12 +164,16 @@ void PauseWindow::UI_RateUs() {
   GameHelpers::OpenRateUs(App::game()->currentLocationMap() ? "map_pause" : "game_pause");
 }
 
+void PauseWindow::OnScreenshot(bool on) {
+  object().SetActive(!on);
+}
+
 void PauseWindow::UI_Report() {
-  auto show = [self = rt::Ref(this)](bool shown) {
-    if (self) self->object().SetActive(shown);
+  auto hide = [self = rt::Ref(this)](bool on) {
+    if (self) self->OnScreenshot(on);
   };
   UserReportWindow::ShowReportWindow(
-      UI::input(), [show] { show(false); }, [show] { show(true); }, {});
+      UI::input(), [hide] { hide(true); }, [hide] { hide(false); }, {});
 }
 
 }  // namespace rpg::ui

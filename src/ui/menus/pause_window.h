@@ -23,7 +23,9 @@ class PauseWindow : public Window {
  public:
   rt::Ref<rt::Button> _GoCamp, _GoTavern, _GoSwamp, _GoVillage;
   rt::Ref<ListControl> _Difficulty;
-  rt::Ref<rt::Button> _ButtonReview, _ButtonReviewiOS;
+  rt::Ref<rt::Button> _Achievements, _InviteToGame;
+  rt::Ref<rt::SceneObject> _SocialPanel;
+  rt::Ref<rt::Button> _ButtonReview, _ButtonReviewiOS, _ButtonReport, _ButtonNews;
   rt::Ref<rt::Transform> _GamepadMapParent;
   rt::Ref<RateUsWindow> _RateUsWindow;
 
@@ -36,11 +38,17 @@ class PauseWindow : public Window {
   void UI_OpenNews();
   void UI_RateUs();
   void UI_Report();
+  void UI_InviteToGame() {}  // none of our platforms has invitations
+
+  // For a layout of one column. Ours has two, and leaves the links to the toolkit.
+  void RebuildNavigation(bool selectFirst);
+  void UI_RebuildNavigation() { RebuildNavigation(false); }
 
  private:
   void OnCreateWindow() override;
   void OnOpenWindow() override { UpdateWindow(); }
   void OnCloseWindow() override;
+  void OnScreenshot(bool on);
   void Adopt(Window& child);
   Window* openChild() const;
 

@@ -41,7 +41,8 @@ RT_DESCRIBE(rpg::ui::UserReportWindow) {
       .editor("_SubmitProgressSlider", &UserReportWindow::_SubmitProgressSlider)
       .editor("_WrittenText", &UserReportWindow::_WrittenText)
       .editor("_ButtonDone", &UserReportWindow::_ButtonDone)
-      .call("UI_Submit", &UserReportWindow::UI_Submit);
+      .call("UI_Submit", &UserReportWindow::UI_Submit)
+      .call("UI_Cancel", &UserReportWindow::UI_Cancel);
 }
 
 namespace rpg::ui {
@@ -73,7 +74,11 @@ void UserReportWindow::OnCreateWindow() {
 }
 
 void UserReportWindow::OnOpenWindow() {
-  UpdateScreenshot(_AttachScreenshot->on());
+  TakeScreenshotChecked();
+}
+
+void UserReportWindow::TakeScreenshotChecked() {
+  if (_AttachScreenshot->on() && !m_screenshot) UpdateScreenshot(true);
 }
 
 void UserReportWindow::AfterCloseWindow() {

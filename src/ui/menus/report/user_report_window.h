@@ -49,12 +49,14 @@ class UserReportWindow : public Window {
   static bool isOpen();
 
   void UI_Submit();
+  void UI_Cancel() { CloseWindow(); }
   void OnUpdate() override;
 
  private:
   void OnCreateWindow() override;
   void OnOpenWindow() override;
   void AfterCloseWindow() override;
+  void TakeScreenshotChecked();
   void UpdateScreenshot(bool take);
   UserReport MakeReport();
   void ShowProgress();

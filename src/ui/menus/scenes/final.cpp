@@ -25,6 +25,7 @@ RT_DESCRIBE(rpg::ui::Final) {
       .editor("_Music", &Final::_Music)
       .editor("_SkipButton", &Final::_SkipButton)
       .editor("_SkipButtonXbox", &Final::_SkipButtonXbox)
+      .editor("_PromoButton", &Final::_PromoButton)
       .call("UI_LoadMainMenu", &Final::UI_LoadMainMenu);
 }
 

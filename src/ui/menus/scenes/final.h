@@ -27,7 +27,7 @@ class Final : public rt::Component {
   rt::Color _Ambient{1, 1, 1, 1};
   rt::Ref<rt::Transform> _LightingPoint;
   rt::Ref<rt::AudioClip> _Music;
-  rt::Ref<rt::Button> _SkipButton, _SkipButtonXbox;
+  rt::Ref<rt::Button> _SkipButton, _SkipButtonXbox, _PromoButton;
 
   // The next ending shows these in place of the running game's, and forgets them.
   static std::optional<App::StoryCompleteData>& overrideStoryData();

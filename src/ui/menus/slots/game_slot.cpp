@@ -33,6 +33,8 @@ GameSlot& GameSlot::CopyTo(rt::Transform& list, const GameSave& save, std::strin
   entry.SetIcon(save.heroIcon.get());
   entry._GameSaveIcon->object().SetActive(save.hasGameSave);
   entry.m_saveIndex = save.index;
+  entry.m_saveInfo = save.info;
+  entry.m_hasGameSave = save.hasGameSave;
   return entry;
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "runtime/scene/component.h"
+#include "shell/saves/saves.h"
 
 namespace rt {
 class Button;
@@ -32,12 +33,16 @@ class GameSlot : public rt::Component {
   void Init(std::string text, std::function<void()> onClick);
   void SetIcon(rt::Texture* icon);
   int saveIndex() const { return m_saveIndex; }  // -1: it is no slot
+  const std::optional<App::GameSaveInfo>& saveInfo() const { return m_saveInfo; }
+  bool hasGameSave() const { return m_hasGameSave; }
 
   void UI_OnButton();
 
  private:
   std::function<void()> m_onSlotClick;
   int m_saveIndex = -1;
+  std::optional<App::GameSaveInfo> m_saveInfo;
+  bool m_hasGameSave = false;
 };
 
 }  // namespace rpg::ui

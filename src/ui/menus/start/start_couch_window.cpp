@@ -1,8 +1,8 @@
 #include "ui/menus/start/start_couch_window.h"
 
 #include "data/localization.h"
+#include "input/action_set.h"
 #include "input/game_input.h"
-#include "input/input_actions.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/image.h"
@@ -63,6 +63,13 @@ void StartCouchWindow::Reset(int slot) {
   SetState(slot, PlayerState::Empty);
 }
 
+// Their pad may join again, as anybody's; nor does it return to this set when it is plugged in again.
+void StartCouchWindow::Leave(int slot) {
+  for (const auto& set : GameInput::inputActions())
+    if (set.get() == m_players[slot].choice.input) set->RemoveAllJoystics();
+  Reset(slot);
+}
+
 void StartCouchWindow::SetState(int slot, PlayerState state) {
   m_players[slot].state = state;
   const UIPlayer& shown = _Players.at(slot);
@@ -105,8 +112,6 @@ IInputActions* StartCouchWindow::ActionsFor(const std::shared_ptr<IController>& 
   if (controller->inputType() == InputType::Keyboard) return GameInput::counchPlayerKNMInput();
   if (controller->inputType() != InputType::Joystick) return nullptr;
 
-  for (IInputActions* actions : GameInput::counchPlayerInputs())
-    if (actions->HasController(controller)) return actions;  // of one who has backed out
   for (IInputActions* actions : GameInput::counchPlayerInputs()) {
     if (actions->hasJoystick() ||
         std::ranges::any_of(m_players, [&](auto& one) { return one.choice.input == actions; }))
@@ -142,7 +147,7 @@ void StartCouchWindow::SelectHero(int slot) {
     GameInput::SetInputTo(nullptr);
     m_actions.push_back([] {});
     m_actions.push_back([this, slot] {
-      if (m_players[slot].state == PlayerState::Empty) Reset(slot);  // their device may join again
+      if (m_players[slot].state == PlayerState::Empty) Leave(slot);
       m_state = State::Default;
     });
     UpdateControlInfoPanel();
@@ -187,7 +192,7 @@ void StartCouchWindow::CheckDisconnectedJoystics() {
   if (m_state != State::Init && m_state != State::Default) return;
   for (int slot = 0; slot < m_playerCount; ++slot)
     if (const IInputActions* input = m_players[slot].choice.input)
-      if (!input->hasJoystick() && input->mode() == InputActionsMode::ControllerOnly) Reset(slot);
+      if (!input->hasJoystick() && input->mode() == InputActionsMode::ControllerOnly) Leave(slot);
 }
 
 }  // namespace rpg::ui

@@ -64,6 +64,7 @@ class StartCouchWindow : public Window {
   void OnCloseWindow() override { Clear(); }
   void Clear();
   void Reset(int slot);
+  void Leave(int slot);
   void SetState(int slot, PlayerState state);
 
   bool Join(int slot);
