@@ -1,18 +1,18 @@
-#include "ai/tasks/enemy_animation_names.h"
 #include "characters/creatures/auto_behavior_tree.h"
 #include "creatures_kit.h"
-#include "data/game_item_manager.h"
-#include "engine/animation/animator_state.h"
 #include "game/hero/new_heroes.h"
-#include "runtime/anim/animator.h"
-#include "runtime/scene/world.h"
+#include "kit/allocations.h"
+#include "runtime/tree/behavior_tree.h"
+
+RT_DESCRIBE(creatures_test::Nurse) {}
 
 namespace creatures_test {
 namespace {
 
 class EachCreature : public CreatureTest, public testing::WithParamInterface<const char*> {};
 INSTANTIATE_TEST_SUITE_P(, EachCreature,
-                         testing::Values("enemy_wolf", "enemy_skeleton", "enemy_spitter", "enemy_imp", "enemy_nest"),
+                         testing::Values("enemy_wolf", "enemy_skeleton", "enemy_spitter", "enemy_imp", "enemy_nest",
+                                         "enemy_blot", "enemy_spider", "enemy_puffball", "enemy_egg"),
                          [](const auto& info) { return std::string(info.param); });
 
 TEST_P(EachCreature, HurtsWhoStandsStill) {
@@ -28,19 +28,21 @@ TEST_P(EachCreature, IsBeatenWithTheShovelAndLeavesTheLocation) {
   const int experience = player.hero().levelExperience();
   player.Attack("foe");
   machine().Picture("beaten");
+  Wait(0.3f);  // for what comes out of it
   player.Fight();
   player.Until(
       "the body to go", [] { return !Host() && !App::game()->location()->Exist("foe"); }, 8);
   EXPECT_TRUE(player.hero().level() > 1 || player.hero().levelExperience() > experience);
 }
 
-TEST_F(CreatureTest, ItChasesRoundAWall) {
+TEST_F(CreatureTest, ItChasesRoundAWallAndCrates) {
   Player& player = Play(Yard("enemy_skeleton", R"(
       "#######",
-      "#,,,,,#",
+      "#,,x,,#",
       "#,@#F,#",
       "#,,#,,#",
-      "#######")"));
+      "#######")",
+                             R"(, "x": {"item": "hp_crate"})"));
   player.Until(
       "to be hit", [&] { return Blows(player) > 0; }, 15);
 }
@@ -139,53 +141,132 @@ TEST_F(CreatureTest, WolvesKeepOutOfATorchsLight) {
   Wait(1);
   Host()->forceUpdate = true;
   Host()->runner()->UpdateBehaviorExecution();
-  Host()->SetTarget(gameobject::GameItemObject::GetByLOID(player.heroID())->sceneTarget());
+  SetOn(player);
   Wait(10);
   machine().Picture("torch");
   EXPECT_EQ(Blows(player), 0);
   EXPECT_GT(Distance(player.PlaceOf("foe"), player.PlaceOf("torch")), 2);
 }
 
-TEST_F(CreatureTest, TheTollKeeperStampsCallsHisMenAndSweeps) {
-  Player& player = Play(Yard("enemy_toll_keeper"));
-  player.Until(
-      "to be stamped", [&] { return Blows(player) > 0; }, 15);
-  machine().Picture("stamped");
-  EXPECT_EQ(Count("enemy_imp"), 0);
-  Wound("foe", 260);
-  player.Until(
-      "his men", [] { return Count("enemy_imp") == 2; }, 8);
-  Wound("foe", 300);
-  player.Until(
-      "the sweep",
-      [&] {
-        player.hero().SetHealth(100);
-        return AnimatorState::GetStateHash(Host()->animator()) == bt::EnemyAnimationNames::Melee2Hash;
-      },
-      20);
-  EXPECT_LE(Count("enemy_imp"), 4);
+TEST_F(CreatureTest, AChaseTurnsToANewTarget) {
+  Player& player = Play(Field("enemy_skeleton", "", R"({"id": "crate", "item": "hp_crate", "position": [29, 0, 7]})"));
+  Frames(3);
+  Host()->forceUpdate = true;
+  Host()->runner()->UpdateBehaviorExecution();
+  SetOn(player);
+  Wait(0.5f);
+  game::TQEvents::SendS2S_SetTarget("foe", "crate");
+  Until(
+      "the crate to be struck", [&] { return machine().Heard(TQEventType::S2S_Damaged, "crate") > 0; }, 4.5f);
 }
 
-TEST_F(CreatureTest, AFightEndsAlikeOnTwoPeers) {
-  std::vector<Player*> players = PlayOnline(Yard("enemy_nest", R"(
-      "############",
-      "#,,,,,,,,,,#",
-      "#,@,,,,,F,w#",
-      "#,,,,,,,,,s#",
-      "############")",
-                                                 R"(, "w": {"item": "enemy_wolf"}, "s": {"item": "enemy_spitter"})"),
-                                            2);
-  Wait(1);
-  players[0]->Follow(*players[1]);
-  players[1]->Attack("foe");
-  players[1]->Fight(30);
-  Wait(5);
-  for (Player* player : players) {
-    EXPECT_EQ(player->Nearest("enemy_"), "");
-    EXPECT_EQ(player->Do([] { return rt::World::current().All<Enemy_BT>().size(); }), 0u);
-  }
-  EXPECT_GT(machine(1).Heard(TQEventType::S2S_Dead), 3);  // the nest's brood too
+TEST_F(CreatureTest, ASkeletonWalksItsRound) {
+  Player& player = Play(Field(
+      "enemy_skeleton", R"(, "rpg.gameobject.Enemy_BT": {"_EnemyGroup": "watch", "_PatrolPoints": ["*/a", "*/b"]})",
+      R"({"name": "a", "position": [23, 0, 9]}, {"name": "b", "position": [27, 0, 4]})"));
+  for (Vec3 point : {Vec3{27, 0, 4}, {23, 0, 9}, {27, 0, 4}})
+    Until(
+        "the next point", [&] { return Distance(player.PlaceOf("foe"), point) < 0.5f; }, 8);
 }
+
+TEST_F(CreatureTest, ANestThatIsGivenATargetStillBreeds) {
+  Player& player = Play(Yard("enemy_nest"));
+  Until(
+      "an imp", [] { return Count("enemy_imp") == 1; }, 3);
+  Champion(player);
+  SetOn(player);
+  Until(
+      "another", [] { return Count("enemy_imp") == 2; }, 10);
+}
+
+TEST_F(CreatureTest, WhoStepsAsideIsMissedByDashAndLeap) {
+  for (const char* id : {"imp", "spider"})
+    Place(fmt::format(R"("rows": [",,,,,,,", ",,,,,,,", ",@,,F,,", ",,,,,,,", ",,,,,,,"],
+                         "legend": {{"F": {{"id": "foe", "item": "enemy_{}"}}}})",
+                      id),
+          "", std::string("level_") + id);
+  Player& player = Play("level_imp");
+  for (std::string_view warning : {"melee2", "activation"}) {
+    if (warning == "activation") App::LoadLevel("level_spider"), Frames(3), UntilShown();
+    Until(
+        "its warning", [&] { return Plays(warning); }, 8);
+    const Vec3 stood = player.position();
+    const int blows = Blows(player);
+    player.Run({0, 1}, 0.6f);
+    Until(
+        "it to come by", [&] { return Distance(player.PlaceOf("foe"), stood) < 0.7f; }, 1.5f);
+    Wait(0.4f);
+    EXPECT_EQ(Blows(player), blows) << warning;
+  }
+}
+
+TEST_F(CreatureTest, ABlotSplitsUnlessItIsFrozenOrItsHalvesAreUnknown) {
+  AddFile("Trees/misspelt.tree", "like Trees/creature\ndeath:\n  Until EnemySlugDeath enemy_blott\n");
+  Player& player = Play(Yard("enemy_blot", R"("#######", "#@,,F,#", "#,,i,x#", "#######")", R"(,
+      "i": {"id": "iced", "item": "enemy_blot"}, "x": {"id": "odd", "item": "enemy_blot",
+            "rpg.gameobject.AutoBehaviorTree": {"_Behavior": "Trees/misspelt"}})"));
+  Wait(0.6f);
+  game::TQEvents::SendA2A_Freeze(player.heroID(), {.target = "iced", .duration = 5});
+  Frames(2);
+  Wound("iced", 1000);
+  Wound("odd", 1000);
+  Wait(0.5f);
+  EXPECT_EQ(Count("enemy_blot_small"), 0);
+  EXPECT_FALSE(TakeErrors().empty());
+  rt::Destroy(&Host("odd")->object());
+
+  Wound("foe", 1000);
+  Frames(6);
+  TakeErrors();
+  EXPECT_EQ(Count("enemy_blot_small"), 2);
+  EXPECT_EQ(Host(player.Nearest("enemy_blot_small"))->target().loid(), player.heroID());
+  EXPECT_FALSE(Host());
+  Until(
+      "the frozen one to go", [] { return !Host("iced"); }, 4);
+}
+
+TEST_F(CreatureTest, APuffballThatIsPoppedWhileItSwellsDoesNoHarm) {
+  Player& player = Play(Yard("enemy_puffball"));
+  Until(
+      "it to swell", [] { return Plays("cast2"); }, 5);
+  Wait(0.7f);
+  machine().Picture("swollen");
+  Wound("foe", 1000);
+  Until(
+      "it to go", [] { return !Host(); }, 2);
+  EXPECT_EQ(Blows(player), 0);
+  EXPECT_EQ(machine().Heard(TQEventType::M2M_Drop, "foe"), 1);
+}
+
+TEST_F(CreatureTest, AbsurdNumbersOfAPeerAreIgnored) {
+  Player& player = Play(Field("enemy_toll_keeper", R"(, "rpg.gameobject.Enemy_BT": {"_PushBackSensivity": 1})"));
+  Wait(0.6f);
+  const Vec3 stood = player.PlaceOf("foe");
+  Wound("foe", 1, "", {0, 0, 1e15f});
+  game::TQEvents::SendA2A_Freeze(player.heroID(), {.target = "foe", .duration = 1e30f});
+  for (int kind : {INT_MIN, -12, 12, INT_MAX})
+    game::TQEvents::SendM2O_EnemyPlaySound("foe", Enemy_BT::SoundType(kind), false);
+  Wait(0.5f);
+  EXPECT_FALSE(Host()->frozen());
+  EXPECT_LT(Distance(player.PlaceOf("foe"), stood), 0.1f);
+}
+
+#ifdef __SANITIZE_ADDRESS__
+TEST_F(CreatureTest, TreesAllocateNothingWhileTheyChaseOrWait) {
+  Player& player =
+      Play(Yard("enemy_skeleton", R"("##########", "#,@,,,F,s#", "#,w,,b,,,#", "##########")",
+                R"(, "w": {"item": "enemy_wolf"}, "s": {"item": "enemy_spitter"}, "b": {"item": "enemy_sexton"})"));
+  Champion(player);
+  Wait(8);
+  for (Enemy_BT* host : rt::World::current().All<Enemy_BT>()) {
+    host->behaviorTree()->Tick();  // whatever is just due
+    host->behaviorTree()->Tick();
+    kit::allocations() = 0;
+    for (int tick = 0; tick < 20; ++tick) host->behaviorTree()->Tick();
+    EXPECT_EQ(kit::allocations(), 0) << host->itemID();
+  }
+}
+#endif
 
 }  // namespace
 }  // namespace creatures_test

@@ -208,7 +208,8 @@ void CreatureHost::OnUpdate() {
 }
 
 void CreatureHost::AddImpulse(float distance, float startSpeed, rt::Vec3 direction) {
-  if (distance > 0 && std::isfinite(distance)) m_impulses.emplace_back(distance, startSpeed, direction);
+  constexpr float kLongestPush = 50;  // more is no blow of the game's, and would never end
+  if (distance > 0 && distance <= kLongestPush) m_impulses.emplace_back(distance, startSpeed, direction);
 }
 
 // Other peers show the push at once, and go on gliding towards the master's place from there.

@@ -61,9 +61,9 @@ TargetPoint* CreatureHost::GetTargetPoint(std::string_view pointID) const {
 
 // On the master it is the tree that stands still.
 void CreatureHost::OnFreeze(const ev::S2S_Frozen& e) {
-  constexpr float kMeltingTime = 3;
+  constexpr float kMeltingTime = 3, kLongestFreeze = 600;
   const float duration = e.data();
-  if (!std::isfinite(duration) || !m_record->alive()) return;
+  if (!(duration <= kLongestFreeze) || !m_record->alive()) return;
   m_frozen = true;
   if (m_agent) m_agent->_Priority = 0;
   if (!isMaster() && m_animator) m_animator->_Speed = 0;

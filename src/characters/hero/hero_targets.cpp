@@ -4,7 +4,9 @@
 #include "game/game_utils.h"
 #include "game/hero/hero.h"
 #include "game/location/location_object.h"
+#include "runtime/physics/collider.h"
 #include "stage/targets/damage.h"
+#include "stage/targets/target_point.h"
 
 namespace rpg::gameobject {
 
@@ -14,12 +16,16 @@ static ItemType TypeOf(const SceneTarget& target) {
   return target.lo()->gameItem()->gameItemType();
 }
 
+// A weak spot that goes out of reach doesn't take its creature along.
+static SceneTarget BodyOf(const rt::Collider& collider) {
+  return collider.Get<TargetPoint>() ? SceneTarget() : GameHelpers::GetSceneTarget(collider);
+}
+
 void HeroTargets::Init() {
   vald::engine::TriggerActions& trigger = *m_hero._MeleeTriggerActions;
   trigger.object().SetActive(m_hero.owned());
-  trigger.onEnterActions.Add(&m_hero, [this](rt::Collider& other) { AddTarget(GameHelpers::GetSceneTarget(other)); });
-  trigger.onExitActions.Add(&m_hero,
-                            [this](rt::Collider& other) { std::erase(m_targets, GameHelpers::GetSceneTarget(other)); });
+  trigger.onEnterActions.Add(&m_hero, [this](rt::Collider& other) { AddTarget(BodyOf(other)); });
+  trigger.onExitActions.Add(&m_hero, [this](rt::Collider& other) { std::erase(m_targets, BodyOf(other)); });
 }
 
 void HeroTargets::AddTarget(const SceneTarget& target) {

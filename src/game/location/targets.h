@@ -27,6 +27,7 @@ class Creature : public Behavior, public ITarget {
   float _protectionHealth() const { return m_protection; }
 
   bool inImunne() const;
+  void EndFirstImmunity() { m_creationTime = -IMMUNE_TIME; }
   void SetImmune(bool immune) { m_immune = immune; }
 
   float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,

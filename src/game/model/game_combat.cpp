@@ -42,6 +42,9 @@ float ShortOfDeath(float damage, float health) {
 void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   ITarget* target = LivingTarget(location(), e->target);
   if (!target) return;
+  // A creature is new to each peer at another time. Whether it can be hurt yet was for the sender to say.
+  if (auto* creature = e.senderID() != 0 ? dynamic_cast<location::Creature*>(target) : nullptr)
+    creature->EndFirstImmunity();
   const std::string& attacker = e.receiver();
   float blocked = 0;
   float received = target->CalculateReceivedDamage(e->damage, e->damageType, GetHeroTransform(attacker), blocked);

@@ -36,12 +36,7 @@ rt::LayerMask BlowMask() {
 }
 
 void Send(std::string_view attacker, const SceneTarget& target, DamageType type, ExtendedTarget::Hit hit) {
-  if (!std::isfinite(hit.damage) || hit.damage <= 0) return;
-  game::TQEvents::SendA2A_Hit(attacker, {.target = target.loid(),
-                                         .damageType = type,
-                                         .damage = hit.damage,
-                                         .pushBackImpulse = game::Position(hit.pushBack),
-                                         .targetPointID = std::move(hit.targetPointID)});
+  if (std::isfinite(hit.damage) && hit.damage > 0) SendHit(attacker, target.loid(), type, std::move(hit));
 }
 
 }  // namespace
@@ -127,6 +122,17 @@ void FindTargetPoints(ExtendedTarget& target, rt::Vec3 point, float radius, rt::
 }
 
 // --- Hitting
+
+void SendHit(std::string_view attacker, std::string_view target, DamageType type, ExtendedTarget::Hit hit) {
+  location::Location* location = App::isCoop() ? CurrentLocation() : nullptr;
+  if (auto* creature = location ? location->GetBehavior<location::Creature>(target) : nullptr)
+    if (creature->inImunne()) return;
+  game::TQEvents::SendA2A_Hit(attacker, {.target = std::string(target),
+                                         .damageType = type,
+                                         .damage = hit.damage,
+                                         .pushBackImpulse = game::Position(hit.pushBack),
+                                         .targetPointID = std::move(hit.targetPointID)});
+}
 
 void Damage(const SceneTarget& target, float damage, DamageType type, float pushBack, rt::Vec3 pos, float radius,
             std::string_view attakerLoid) {

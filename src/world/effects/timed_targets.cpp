@@ -1,13 +1,11 @@
 #include "world/effects/timed_targets.h"
 
-#include "game/events/tq_events.h"
+#include "stage/targets/damage.h"
 
 namespace rpg::gameobject {
 
 void SendHit(std::string_view attacker, std::string_view target, float damage, game::DamageType type, rt::Vec3 push) {
-  game::TQEvents::SendA2A_Hit(
-      attacker,
-      {.target = std::string(target), .damageType = type, .damage = damage, .pushBackImpulse = game::Position(push)});
+  GameHelpers::SendHit(attacker, target, type, {.damage = damage, .pushBack = push});
 }
 
 void TimedTargets::Enter(const SceneTarget& target, float time) {

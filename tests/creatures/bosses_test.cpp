@@ -1,0 +1,223 @@
+#include "characters/creatures/auto_behavior_tree.h"
+#include "creatures_kit.h"
+#include "runtime/render/particle_system.h"
+#include "world/effects/beam.h"
+#include "world/effects/damage_triggers.h"
+#include "world/effects/fireball.h"
+#include "world/hazards/hazards.h"
+
+namespace creatures_test {
+namespace {
+
+using namespace gameobject;
+
+// Each test takes its boss through all phases while the hero stands, and then beats it.
+class Boss : public CreatureTest {
+ protected:
+  void Meet(const std::string& place) {
+    m_player = &Champion(Play(place));
+    player().fightsOnTheWay = false;
+    Wait(0.6f);
+  }
+  Player& player() { return *m_player; }
+
+  void UntilHit(std::string_view by, float seconds) {
+    Until(
+        by, [&, blows = Blows(player())] { return Blows(player()) > blows; }, seconds);
+    machine().Picture(by);
+  }
+  void UntilStruckIn(std::string_view clip, float seconds = 20) {
+    int blows = Blows(player());
+    Until(
+        clip, [&] { return std::exchange(blows, Blows(player())) < Blows(player()) && Plays(clip); }, seconds);
+    machine().Picture(clip);
+  }
+  void WoundToBelowHalf() {
+    for (; Health() >= Host()->numbers().fullHealth / 2; Frames(2)) Wound("foe", 100);
+  }
+  void Win() {
+    player().fightsOnTheWay = true;
+    player().Attack("foe", 150);
+    Wait(2);
+    EXPECT_TRUE(Plays("dead"));
+    EXPECT_EQ(machine().Heard(TQEventType::M2M_Drop, "foe"), 1);
+    machine().Picture("beaten");
+    Until(
+        "the body to go", [] { return !Host(); }, 5);
+  }
+
+ private:
+  Player* m_player = nullptr;
+};
+
+TEST_F(Boss, TheTollKeeperStampsCallsHisMenAndSweeps) {
+  Meet(Yard("enemy_toll_keeper"));
+  UntilStruckIn("melee");
+  EXPECT_EQ(Count("enemy_imp"), 0);
+  Wound("foe", 260);
+  Until(
+      "his men", [] { return Count("enemy_imp") == 2; }, 8);
+  WoundToBelowHalf();
+  UntilStruckIn("melee2");
+  EXPECT_LE(Count("enemy_imp"), 4);
+  Win();
+}
+
+TEST_F(Boss, TheSextonShinesStrikesAndRaisesSkeletons) {
+  Meet(Field("enemy_sexton"));
+  player().WalkTo({15, 0, 7});
+  UntilStruckIn("rangedAttack", 6);
+  EXPECT_TRUE(Any<Beam>());
+  UntilStruckIn("melee");
+  Until(
+      "two skeletons", [] { return Count("enemy_skeleton") == 2; }, 16);
+  Until(
+      "a third", [] { return Count("enemy_skeleton") > 2; }, 20);
+  EXPECT_EQ(Count("enemy_skeleton"), 3);
+  Win();
+}
+
+TEST_F(Boss, TheBailiffSpringsTheTrapUnderAHeroAndServesWritsWhenHurt) {
+  Meet(Field(
+      "enemy_bailiff",
+      R"(, "rpg.BehaviorTreeParams": {"_Params": [{"_Name": "traps", "_Type": "GameObject", "_GameObject": "*/Traps"}]})",
+      R"({"name": "Traps", "position": [15, 0, 7], "children": [
+      {"name": "idle", "template": "Enemies/enemy_trap_event", "position": [0, 0, 4], "rpg.SceneUID": {"m_sceneUID": "idle"}},
+      {"name": "trap", "template": "Enemies/enemy_trap_event", "rpg.SceneUID": {"m_sceneUID": "trap"}}]})"));
+  player().WalkTo({15, 0, 7});
+  auto up = [](const char* loid) { return GameItemObject::GetByLOID<Trap>(loid)->state() == Trap::State::Up; };
+  Until(
+      "the trap", [&] { return up("trap"); }, 10);
+  machine().Picture("trap");
+  EXPECT_FALSE(up("idle"));
+  player().WalkTo({10, 0, 4});
+  UntilStruckIn("melee");
+
+  WoundToBelowHalf();
+  Until(
+      "a writ", [] { return Any<AutoDamageTrigger>() && Plays("instantRangedAttack"); }, 10);
+  Win();
+}
+
+TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {
+  Meet(Yard("enemy_press"));
+  auto* flames = Host()->object().GetInChildren<AutoDamageRepeatTrigger>()->Get<rt::ParticleSystem>();
+  UntilStruckIn("melee");
+  Until(
+      "its whistle", [] { return Plays("activation"); }, 15);
+  EXPECT_FALSE(flames->playing());
+  UntilStruckIn("rangedAttack", 3);
+  Wait(0.6f);
+  machine().Picture("flames");
+  EXPECT_TRUE(flames->playing());
+  UntilStruckIn("melee");
+  EXPECT_FALSE(flames->playing());
+
+  WoundToBelowHalf();
+  Until(
+      "its warning", [] { return Plays("cast"); }, 10);
+  const int blows = Blows(player());
+  Wait(0.8f);
+  EXPECT_EQ(Blows(player()), blows);
+  UntilHit("ink", 0.5f);
+
+  game::TQEvents::SendA2A_Freeze(player().heroID(), {.target = "foe", .duration = 8});
+  auto blowFrom = [&](float side) {
+    player().WalkTo(player().PlaceOf("foe") + Host()->transform().right() * 2);
+    player().WalkTo(player().PlaceOf("foe") + Host()->transform().forward() * side * 1.5f);
+    Wait(0.8f);
+    player().Face("foe");
+    const float before = Health();
+    player().Tap(ControlType::Action);
+    Until(
+        "the blow", [&] { return Health() < before; }, 2);
+    return before - Health();
+  };
+  const float fromBehind = blowFrom(-1);
+  EXPECT_NEAR(fromBehind, 3 * blowFrom(1), 0.1f);  // and the way round hasn't lost the hero his target
+  Win();
+}
+
+TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
+  Meet(Field("enemy_aunt_bilge"));
+  player().WalkTo({15, 0, 7});
+  Until(
+      "a ladleful", [] { return Any<Fireball>(); }, 8);
+  UntilHit("slop", 1.5f);
+  Until(
+      "an egg", [] { return Count("hp_egg") == 1; }, 20);
+  const std::string egg = player().Nearest("hp_egg");
+  Wait(1);
+  machine().Picture("egg");
+  Until(
+      "it to hatch", [&] { return !GameItemObject::GetByLOID(egg); }, 10);
+  EXPECT_GE(Count("enemy_spider") + Count("enemy_blot_small"), 1);
+
+  EXPECT_FALSE(Any<AutoDamageRepeatTrigger>());
+  Wound("foe", 301);
+  Until(
+      "a cloud", [] { return Any<AutoDamageRepeatTrigger>(); }, 5);
+  Wait(1.5f);
+  machine().Picture("cloud");
+  EXPECT_EQ(Health(), Host()->numbers().fullHealth - 301);
+  Win();
+}
+
+TEST_F(Boss, TheRegistrarIsHurtOnlyInPerson) {
+  Meet(Field("enemy_registrar", "", R"({"id": "lectern_trigger", "item": "inter_trigger", "position": [21, 0, 7],
+                                        "BoxCollider": {"_Size": [14, 2, 10]}})"));
+  auto hurts = [&] {
+    const float before = Health();
+    Wound("foe", 1);
+    Frames(2);
+    return Health() < before;
+  };
+  Until(
+      "a pillar", [] { return Any<FirePillar>(); }, 12);
+  UntilHit("pillar", 6);
+  EXPECT_FALSE(hurts());
+  EXPECT_GT(player().PlaceOf("foe").x, 22.5f);
+
+  player().WalkTo("foe", 2);
+  UntilStruckIn("melee");
+  EXPECT_TRUE(hurts());
+  Until(
+      "a pillar for who guards the lectern", [] { return Plays("cast"); }, 12);
+  player().WalkTo({4, 0, 7});
+  Until(
+      "his ward", [&] { return !hurts(); }, 5);
+  Win();
+}
+
+TEST_F(Boss, TheColossusRaisesThrowsAndSweepsAndHisOwnStoneBreaksTheCage) {
+  Meet(Field("enemy_gf_stone_boss", "", R"({"id": "cage", "item": "hp_defense_wall", "position": [28, 0, 11]})"));
+  player().WalkTo({15, 0, 7});
+  Until(
+      "a stone", [] { return Any<StoneBossFireball>(); }, 12);
+  Wait(1);
+  machine().Picture("stone");
+  Until(
+      "it to fly", [] { return Any<StoneBossFireball>()->flying(); }, 2);
+  Until(
+      "it to burst", [] { return !Any<StoneBossFireball>(); }, 2);
+  Until(
+      "a helper",
+      [&] { return Count("enemy_blot") + Count("enemy_puffball") + machine().Heard(TQEventType::S2S_Dead) > 0; }, 12);
+  EXPECT_TRUE(App::game()->location()->Exist("cage"));
+
+  Until(
+      "another stone", [] { return Any<StoneBossFireball>(); }, 20);
+  const float before = Health();
+  Any<StoneBossFireball>()->Explode();
+  Frames(5);
+  EXPECT_LE(Health(), before - 200);
+  EXPECT_FALSE(App::game()->location()->Exist("cage"));
+
+  WoundToBelowHalf();
+  player().WalkTo("foe", 2.2f);
+  UntilStruckIn("melee2");
+  Win();
+}
+
+}  // namespace
+}  // namespace creatures_test

@@ -1,0 +1,101 @@
+#include "creatures_kit.h"
+#include "runtime/render/particle_system.h"
+#include "world/effects/damage_triggers.h"
+
+namespace creatures_test {
+namespace {
+
+class CreaturesOnline : public CreatureTest {
+ protected:
+  // By loid, of all that have a scene object.
+  static std::map<std::string, float> Healths(const Player& player) {
+    return player.Do([] {
+      std::map<std::string, float> healths;
+      for (Enemy_BT* host : rt::World::current().All<Enemy_BT>()) healths[host->loid()] = host->record()->health();
+      EXPECT_EQ(std::ssize(healths),
+                std::ranges::count(App::game()->location()->GetAllLocationObjects(), location::BehaviorType::Enemy,
+                                   [](auto* object) { return object->behaviorType(); }));
+      return healths;
+    });
+  }
+};
+
+TEST_F(CreaturesOnline, AFightEndsAlikeOnTwoPeers) {
+  std::vector<Player*> players =
+      PlayOnline(Yard("enemy_nest", R"(
+      "############",
+      "#,,,,,,b,e,#",
+      "#,@,,,,,F,w#",
+      "#,,,,,p,,,s#",
+      "############")",
+                      R"(, "w": {"item": "enemy_wolf"}, "s": {"item": "enemy_spitter"}, "b": {"item": "enemy_blot"},
+                            "e": {"item": "enemy_egg"}, "p": {"item": "enemy_puffball"})"),
+                 2);
+  line(1).delay = 0.05;
+  for (Player* player : players) Champion(*player);
+  players[1]->fightsOnTheWay = false;
+  players[1]->WalkTo({17, 0, 7}, 2);
+  Until(
+      "the egg to hatch", [] { return Count("enemy_egg") == 0; }, 8);
+  Wound(players[0]->Nearest("enemy_blot"), 1000);
+  Wait(1);
+  players[1]->Do([] { EXPECT_EQ(Count("enemy_blot_small"), 2); });
+
+  players[0]->Follow(*players[1]);
+  players[1]->Fight(30);
+  Wait(0.5f);
+  players[1]->Fight(30);
+  Wait(5);
+  for (Player* player : players) EXPECT_TRUE(Healths(*player).empty());
+  EXPECT_GT(machine(1).Heard(TQEventType::S2S_Dead), 8);
+}
+
+// Each peer has its own half second in which a creature is new to it.
+TEST_F(CreaturesOnline, BlowsAtANewcomerCountOnAllPeersOrOnNone) {
+  Player& master = *PlayOnline(Field("enemy_toll_keeper"), 1)[0];
+  Player& guest = Join();
+  line(1).delay = 0.1;
+  Until("the guest", [&] { return Wound("foe", 0.25f), guest.playing(); });
+  Wait(1);
+  EXPECT_LT(Health(), Host()->numbers().fullHealth);
+  EXPECT_EQ(Healths(guest), Healths(master));
+
+  App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("enemy_nest"), game::Position(Vec3{28, 0, 4}),
+                             game::Rotation(rt::Quat()));
+  for (int frame = 0; frame < 30; ++frame, Frames())
+    guest.Do([&] {
+      if (std::string nest = guest.Nearest("enemy_nest"); !nest.empty()) Wound(nest, 1);
+    });
+  Wait(1);
+  EXPECT_LT(Health(master.Nearest("enemy_nest")), Host(master.Nearest("enemy_nest"))->numbers().fullHealth);
+  EXPECT_EQ(Healths(guest), Healths(master));
+}
+
+TEST_F(CreaturesOnline, ALateGuestFindsTheWardUpAndSeesTheFlameGoOnAndOff) {
+  Player& master = *PlayOnline(
+      Field("enemy_registrar", "", R"({"id": "press", "item": "enemy_press", "position": [7, 0, 7]})"), 1)[0];
+  Champion(master);
+  Player& guest = Join();
+  Until("the guest", [&] { return guest.playing(); });
+  Champion(guest);
+  Wait(1.2f);
+  guest.Do([] { Wound("foe", 10); });
+
+  auto burns = [&] {
+    return guest.Do([] {
+      return Host("press")
+          ->object()
+          .GetInChildren<gameobject::AutoDamageRepeatTrigger>()
+          ->Get<rt::ParticleSystem>()
+          ->playing();
+    });
+  };
+  Until("the flame", burns, 25);
+  Until(
+      "its end", [&] { return !burns(); }, 4);
+  EXPECT_EQ(Healths(guest), Healths(master));
+  EXPECT_EQ(Health(), Host()->numbers().fullHealth);
+}
+
+}  // namespace
+}  // namespace creatures_test
