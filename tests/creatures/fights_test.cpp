@@ -1,4 +1,6 @@
 #include "characters/creatures/auto_behavior_tree.h"
+#include "characters/creatures/pet_bt.h"
+#include "characters/creatures/target_groups.h"
 #include "creatures_kit.h"
 #include "game/hero/new_heroes.h"
 #include "kit/allocations.h"
@@ -121,9 +123,13 @@ TEST_F(CreatureTest, AGroupHuntsWhomOneOfThemHasFound) {
                              fmt::format(R"(, "n": {{"id": "near", "item": "enemy_wolf", {0}}},
                                              "f": {{"id": "far", "item": "enemy_wolf", {0}}})",
                                          pack)));
-  Wait(0.5f);
-  EXPECT_EQ(Host("far")->target().loid(), player.heroID());
-  EXPECT_FALSE(Host("foe")->target());
+  for (int visit = 0; visit < 2; ++visit) {
+    if (visit) LeaveAndReturn();  // the group of the first visit has gone with it
+    Wait(0.5f);
+    EXPECT_EQ(Host("far")->target().loid(), player.heroID());
+    EXPECT_FALSE(Host("foe")->target());
+    EXPECT_EQ(TargetGroups::GetGroup("pack")->enemies.size(), 2u);
+  }
 }
 
 TEST_F(CreatureTest, WolvesKeepOutOfATorchsLight) {
@@ -236,6 +242,29 @@ TEST_F(CreatureTest, APuffballThatIsPoppedWhileItSwellsDoesNoHarm) {
       "it to go", [] { return !Host(); }, 2);
   EXPECT_EQ(Blows(player), 0);
   EXPECT_EQ(machine().Heard(TQEventType::M2M_Drop, "foe"), 1);
+}
+
+TEST_F(CreatureTest, PetsKeepNearTheirOwnerAndGoForWhatComes) {
+  using Skill = gameitem::HeroKinds::SkillType;
+  Player& player = Champion(Play(Field("enemy_skeleton")));
+  player.fightsOnTheWay = false;
+  gameitem::Hero& hero = player.hero();
+  for (int slot = 0; Skill skill : {Skill::UnleashHounds, Skill::Duplicate}) {
+    while (hero.level() < hero.GetSkill(skill)->heroLevel()) hero.AddExperience(hero.GetNextLevelExperience());
+    ASSERT_TRUE(hero.UpgradeSkill(skill) && hero.SetQuickSkill(skill, slot++));
+  }
+  for (ControlType button : {ControlType::Skill1, ControlType::Skill2}) Wait(1), player.Tap(button);
+  player.WalkTo({5, 0, 7});
+  Wait(3);
+  machine().Picture("pets");
+  EXPECT_GE(Count("pet_skill_kotopes"), 1);
+  EXPECT_GE(Count("pet_skill_hero_incognito"), 1);
+  for (auto* pet : rt::World::current().All<gameobject::Pet_BT>())
+    EXPECT_LT(Distance(pet->transform().position(), player.position()), 4);
+
+  player.WalkTo({18, 0, 7});
+  Until(
+      "the pets to win", [&] { return !player.Alive("foe"); }, 10);
 }
 
 TEST_F(CreatureTest, AbsurdNumbersOfAPeerAreIgnored) {
