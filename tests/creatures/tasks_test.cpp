@@ -1,4 +1,4 @@
-// What no creature of the campaign shows, on a skeleton with a tree of the test's.
+// What no creature of the campaign shows, on one with a tree of the test's.
 
 #include "creatures_kit.h"
 #include "runtime/tree/behavior_tree.h"
@@ -10,10 +10,9 @@ using namespace rt::tree;
 
 class CreatureTasks : public CreatureTest {
  protected:
-  static std::string Entry(std::string_view more) {
-    return fmt::format(R"(, "rpg.gameobject.AutoBehaviorTree": {{"_Behavior": "Trees/trial"}},
-                          "rpg.gameobject.Enemy_BT": {{"_EnemyGroup": "awake"{}}})",
-                       more);
+  static std::string Entry() {
+    return R"(, "rpg.gameobject.AutoBehaviorTree": {"_Behavior": "Trees/trial"},
+              "rpg.gameobject.Enemy_BT": {"_EnemyGroup": "awake"})";
   }
   template <class S>
   static auto Variable(std::string_view name) {
@@ -46,7 +45,7 @@ urges:
       "legend": {{"F": {{"id": "foe", "item": "enemy_skeleton"{}}}, "e": {{"item": "enemy_egg"}}, "x": {{"item": "hp_crate"}},
                   "a": {{"id": "a", "item": "hp_defense_wall"}}, "b": {{"id": "b", "item": "hp_defense_wall"}},
                   "c": {{"id": "c", "item": "enemy_nest"}}}})",
-                  Entry(""))));
+                  Entry())));
   auto look = [&](const char* at) {
     for (const char* name : {"plain", "deep", "pastCrates"}) Host()->behaviorTree()->SetVariable(name, false);
     game::TQEvents::SendS2S_SetTarget("foe", at);
@@ -85,7 +84,7 @@ urges:
     Forever
 )");
   Player& player = Play(Field(
-      "enemy_skeleton", Entry("") + R"(, "rpg.BehaviorTreeParams": {"_Params": [
+      "enemy_skeleton", Entry() + R"(, "rpg.BehaviorTreeParams": {"_Params": [
       {"_Name": "self", "_Type": "GameItemObject", "_GameItemObject": "*/foe"},
       {"_Name": "goal", "_Type": "GameObject", "_GameObject": "*/goal"}]})",
       R"({"name": "goal", "position": [23, 0, 10]}, {"id": "zone", "item": "inter_trigger", "position": [11, 0, 7]})"));
@@ -104,6 +103,23 @@ urges:
   EXPECT_LT(Distance(Variable<SharedVector>("direction"), {-1, 0, 0}), 0.01f);
   EXPECT_EQ(Variable<SharedFloat>("multiplier"), 1);
   EXPECT_TRUE(Host()->forceUpdate);
+}
+
+TEST_F(CreatureTasks, ASpawnerWaitsUntilTheWayIsShort) {
+  AddFile("Trees/trial.tree", R"(like Trees/nest
+var senses bool
+urges:
+  While HasAnyTarget2
+    Set $senses true
+    Spawn $hatches 1 1 [enemy_wolf] _SpawnMaxAlive=1 _MaxPathLength=6
+)");
+  Player& player = Play(Field("enemy_nest", Entry() + R"(, "SphereCollider": {"_IsTrigger": true, "_Radius": 14},
+      "rpg.gameobject.TriggerGameObjectDetector": {"_DetectTriggers": true})"));
+  Wait(1);
+  EXPECT_TRUE(Variable<SharedBool>("senses"));
+  EXPECT_EQ(Count("enemy_wolf"), 0);
+  player.Run({1, 0}, 1.8f);
+  EXPECT_EQ(Count("enemy_wolf"), 1);
 }
 
 TEST_F(CreatureTasks, AThrowerOfThingsPutsThemIntoTheLocation) {
