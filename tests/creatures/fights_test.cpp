@@ -175,6 +175,16 @@ TEST_F(CreatureTest, ASkeletonWalksItsRound) {
         "the next point", [&] { return Distance(player.PlaceOf("foe"), point) < 0.5f; }, 8);
 }
 
+TEST_F(CreatureTest, NobodyIsCalledIntoAWall) {
+  Player& player = Play(Yard("enemy_toll_keeper", R"("#######", "#@,,F,#", "#######")"));
+  Wait(1);
+  Wound("foe", 260);
+  player.Until(
+      "his men", [] { return Count("enemy_imp") == 2; }, 8);
+  for (auto* object : App::game()->location()->GetAllLocationObjects())
+    EXPECT_NEAR(player.PlaceOf(object->loid()).z, 3, 1) << object->gameItem()->itemID();
+}
+
 TEST_F(CreatureTest, ANestThatIsGivenATargetStillBreeds) {
   Player& player = Play(Yard("enemy_nest"));
   Until(

@@ -1,9 +1,11 @@
 #include "ai/tasks/brood.h"
 
 #include "characters/creatures/new_creatures.h"
+#include "engine/space/nav_mesh_areas.h"
 #include "foundation/random.h"
 #include "game/location/location_object.h"
 #include "game/location/targets.h"
+#include "runtime/nav/navigation.h"
 #include "runtime/scene/scene_object.h"
 
 namespace rpg::bt {
@@ -20,7 +22,10 @@ int Brood::Summon(int count, const rt::tree::Objects& points, std::string_view g
   int came = 0;
   for (; came < count && !free.empty(); ++came) {
     auto drawn = free.begin() + vald::math::Random::Default.Next(int(free.size()));
-    const game::Transformation place((*drawn)->transform());
+    game::Transformation place((*drawn)->transform());
+    // The points go where their summoner goes, also into a wall beside it.
+    if (rt::NavHit hit; rt::Navigation::Sample(place.position.asVector(), 3, NavMeshAreas::enemyWalkableMask(), hit))
+      place.position = game::Position(hit.position);
     free.erase(drawn);
     const location::LocationObject* added = gameobject::AddCreature(pick(), place, groupID);
     if (!added) break;
