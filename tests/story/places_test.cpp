@@ -129,6 +129,14 @@ TEST_F(Places, TheTollKeeperBeatsWhoeverOnlyStrikes) {
   ASSERT_TRUE(player.Alive("keeper"));
   auto* keeper = App::game()->location()->GetBehavior<rpg::location::ITarget>("keeper");
   EXPECT_LT(keeper->health(), 0.8f * keeper->maxHealth()) << "the blows did land";
+
+  player.Rest();
+  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
+  player.Press("_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  UntilShown();
+  EXPECT_TRUE(player.hero().alive() && player.Alive("keeper") && player.Alive("lesson_keg"));
+  EXPECT_GT(Distance(player.position(), player.PlaceOf("keeper")), 12);
 }
 
 TEST_F(Places, TheTollKeeperFallsToHisOwnKegsAndTheGateOpens) {

@@ -97,7 +97,9 @@ void StoryTest::FightWithKegs(Player& player) {
     if (rounds == 30) player.GiveUp("the Toll Keeper's end");
     player.Fight(14);
     player.Until("a keg", [&] { return !player.Nearest("inter_powder_keg").empty(); });
-    if (const std::string keg = player.Nearest("inter_powder_keg"); !beaten() && !near(keg)) player.Use(keg);
+    const std::string keg = player.Nearest("inter_powder_keg");
+    player.WalkTo(player.PlaceOf(keg), 1.6f);  // it may go up meanwhile
+    if (!beaten() && player.Alive(keg) && !near(keg)) player.Use(keg);
     player.Until("to stand before him", [&] {
       if (!beaten()) player.Steer(toKeeper());
       return beaten() || toKeeper().Length() < 3.2f;
