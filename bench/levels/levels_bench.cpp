@@ -1,4 +1,6 @@
 #include <benchmark/benchmark.h>
+#include <malloc.h>
+#include <sys/resource.h>
 
 #include <chrono>
 
@@ -177,5 +179,36 @@ void FightInTheWoods(benchmark::State& state, bool lightWay) {
 }
 BENCHMARK_CAPTURE(FightInTheWoods, Light, true)->Iterations(90)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(FightInTheWoods, Full, false)->Iterations(30)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// Promise: the game stays under 300 MB, and a round of places leaves it no larger than the round before. "peak_MB" is
+// the whole process's, so run it alone; without a graphics card it includes the driver and all its pictures.
+void ChangesOfLocation(benchmark::State& state, std::vector<std::string> round, bool drawn) {
+  Started game;
+  game.Enter(1);
+  if (drawn && !rt::Graphics::Open({.vsync = false, .lightWay = true, .offscreen = true}))
+    return state.SkipWithError("no driver");
+  std::vector<double> inUse;
+  for (auto _ : state) {
+    for (const std::string& place : round) {
+      place == "level_map" ? App::LoadMap() : App::LoadLevel(place);
+      do game.world.Frame(0.1f);
+      while (App::loadingShown() || (App::state() != App::State::Game && App::state() != App::State::Map));
+      for (int frame = 0; frame < 20; ++frame) game.Frame();
+    }
+    const auto heap = mallinfo2();
+    inUse.push_back(double(heap.uordblks + heap.hblkhd) / 1e6);
+  }
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  state.counters["first_MB"] = inUse.front();
+  state.counters["last_MB"] = inUse.back();
+  state.counters["peak_MB"] = double(usage.ru_maxrss) / 1e3;
+}
+const std::vector<std::string> kThereAndBack{"level_camp", "level_woods"},
+    kEvening{"level_tutorial_v2",    "level_map",         "level_camp",
+             "level_random_dungeon", "level_c2_big_gate", "level_woods"};
+BENCHMARK_CAPTURE(ChangesOfLocation, ThereAndBack, kThereAndBack, false)->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ChangesOfLocation, Evening, kEvening, false)->Iterations(4)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ChangesOfLocation, Drawn, kEvening, true)->Iterations(4)->Unit(benchmark::kMillisecond);
 
 }  // namespace
