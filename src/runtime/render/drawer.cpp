@@ -53,7 +53,7 @@ unsigned Drawer::TextureOf(const Texture* texture) {
   if (!texture) texture = &m_white;
   if (auto* drawn = dynamic_cast<const RenderTexture*>(texture)) return TargetOf(drawn).canvas->texture;
   auto& image = Kept<gl::Image>(texture->m_gpu);
-  if (!std::exchange(texture->m_gpu.m_current, true)) image.Send(*texture, texture->m_pixels);
+  if (!std::exchange(texture->m_gpu.m_current, true)) image.Send(*texture, texture->bytes());
   return image.texture;
 }
 
@@ -313,7 +313,7 @@ void Drawer::Show() {
 void Drawer::Read(const RenderTexture* from, int x, int y, Texture& to) {
   m_window->Use();
   TargetOf(from).canvas->Bind();
-  glReadPixels(x, y, to.width(), to.height(), GL_RGBA, GL_UNSIGNED_BYTE, to.m_pixels.data());
+  glReadPixels(x, y, to.width(), to.height(), GL_RGBA, GL_UNSIGNED_BYTE, to.bytes().data());
 }
 
 }  // namespace rt

@@ -127,7 +127,7 @@ void SetSampling(unsigned texture, bool smooth, bool clamp) {
     glTexParameteri(GL_TEXTURE_2D, side, clamp ? GL_CLAMP_TO_EDGE : GL_REPEAT);
 }
 
-void Image::Send(const Texture& from, const std::vector<std::uint8_t>& pixels) {
+void Image::Send(const Texture& from, std::span<const std::uint8_t> pixels) {
   bool alpha = from.format() == Texture::Format::Alpha8;
   SetSampling(texture, from.smooth, from.clamp);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);

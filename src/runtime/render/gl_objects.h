@@ -47,7 +47,7 @@ class Geometry {
 class Image {
  public:
   explicit Image(const std::shared_ptr<Window>& window) : texture(window, Handle::kTexture) {}
-  void Send(const Texture& from, const std::vector<std::uint8_t>& pixels);
+  void Send(const Texture& from, std::span<const std::uint8_t> pixels);
   Handle texture;
 };
 

@@ -114,12 +114,15 @@ void PaintOne(const Mark& mark, float brightness, bool wrap, Texture& texture) {
   };
   auto [left, right] = range(middle.x, reach.x, width);
   auto [bottom, top] = range(middle.y, reach.y, height);
+  auto wrapped = [](int at, int size) { return at >= 0 && at < size ? at : (at % size + size) % size; };
   for (int row = bottom; row < top; ++row)
     for (int column = left; column < right; ++column) {
-      int x = (column % width + width) % width, y = (row % height + height) % height;
+      int x = wrapped(column, width), y = wrapped(row, height);
       Vec2 d{float(column) + 0.5f - middle.x, float(row) + 0.5f - middle.y};
       Vec2 p{d.x * c + d.y * s, d.y * c - d.x * s};
       float cover = std::clamp(0.5f - EdgeDistance(mark, p, half) / fade, 0.0f, 1.0f);
+      Color under = texture.Pixel(x, y);
+      if (cover == 0 && under.a > 0) continue;
       if (mark.soft > 0) cover = cover * cover * (3 - 2 * cover);
       if (mark.shape == Mark::Shape::Grain) {
         Vec2 share{float(x) / float(width), float(y) / float(height)};
@@ -127,7 +130,7 @@ void PaintOne(const Mark& mark, float brightness, bool wrap, Texture& texture) {
       }
       Color color = Mix(mark.below.value_or(mark.color), mark.color, p.y / half.y / 2 + 0.5f);
       color = Tint(color, {brightness, brightness, brightness, cover});
-      texture.SetPixel(x, y, LayOver(color, texture.Pixel(x, y)));
+      texture.SetPixel(x, y, LayOver(color, under));
     }
 }
 

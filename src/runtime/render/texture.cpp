@@ -17,24 +17,27 @@ RT_DESCRIBE(rt::Texture) {
       .editor("smooth", &Texture::smooth)
       .editor("mipmaps", &Texture::mipmaps)
       .editor("marks", &Texture::m_marks)
-      .afterRead(&Texture::PaintContent);
+      .afterRead(&Texture::AfterRead);
 }
 
-Texture::Texture(int width, int height, Format format) : m_width(width), m_height(height), m_format(format) {
-  MakePixels();
+Texture::Texture(int width, int height, Format format)
+    : m_width(std::clamp(width, 0, kLargest)), m_height(std::clamp(height, 0, kLargest)), m_format(format) {
+  m_pixels.resize(std::size_t(m_width) * std::size_t(m_height) * pixelSize());
 }
 
-void Texture::MakePixels() {
+void Texture::AfterRead() {
   m_width = std::clamp(m_width, 0, kLargest);
   m_height = std::clamp(m_height, 0, kLargest);
-  m_pixels.assign(std::size_t(m_width) * std::size_t(m_height) * pixelSize(), 0);
+  m_unpainted = true;
 }
 
-void Texture::PaintContent() {
-  MakePixels();
-  bool readable = std::exchange(m_readable, true);
-  for (const Mark& mark : m_marks) mark.PaintOn(*this);
-  m_readable = readable;
+std::span<std::uint8_t> Texture::bytes() const {
+  if (std::exchange(m_unpainted, false)) {
+    Texture canvas(m_width, m_height, m_format);
+    for (const Mark& mark : m_marks) mark.PaintOn(canvas);
+    m_pixels = std::move(canvas.m_pixels);
+  }
+  return m_pixels;
 }
 
 std::optional<std::size_t> Texture::Offset(int x, int y) const {
@@ -45,12 +48,12 @@ std::optional<std::size_t> Texture::Offset(int x, int y) const {
 Color Texture::Pixel(int x, int y) const {
   auto offset = Offset(x, y);
   if (!offset) return {0, 0, 0, 0};
-  auto part = [&](std::size_t i) { return float(m_pixels[*offset + i]) / 255; };
+  auto part = [at = &bytes()[*offset]](std::size_t i) { return float(at[i]) / 255; };
   return m_format == Format::Alpha8 ? Color{1, 1, 1, part(0)} : Color{part(0), part(1), part(2), part(3)};
 }
 
 void Texture::SetBytes(int x, int y, const std::uint8_t* rgba) {
-  if (auto offset = Offset(x, y)) std::copy(rgba + 4 - pixelSize(), rgba + 4, &m_pixels[*offset]);
+  if (auto offset = Offset(x, y)) std::copy(rgba + 4 - pixelSize(), rgba + 4, &bytes()[*offset]);
 }
 
 void Texture::SetPixel(int x, int y, Color color) {
@@ -58,9 +61,9 @@ void Texture::SetPixel(int x, int y, Color color) {
 }
 
 void Texture::Fill(Color color) {
-  auto bytes = ToBytes(color);
+  auto rgba = ToBytes(color);
   if (!Offset(0, 0)) return;
-  for (int x = 0; x < m_width; ++x) SetBytes(x, 0, bytes.data());
+  for (int x = 0; x < m_width; ++x) SetBytes(x, 0, rgba.data());
   for (int y = 1; y < m_height; ++y) std::copy_n(m_pixels.data(), *Offset(0, 1), &m_pixels[*Offset(0, y)]);
 }
 
@@ -77,7 +80,7 @@ void Texture::ReadFrom(const RenderTexture& drawn, int x, int y, int width, int 
     const std::uint8_t* from = &part.m_pixels[*part.Offset(0, row)];
     auto start = Offset(toX, toY + row);
     if (m_format == part.m_format && start && toX + part.m_width <= m_width)
-      std::copy_n(from, std::size_t(part.m_width) * pixelSize(), &m_pixels[*start]);
+      std::copy_n(from, std::size_t(part.m_width) * pixelSize(), &bytes()[*start]);
     else
       for (int column = 0; column < part.m_width; ++column) SetBytes(toX + column, toY + row, from + column * 4);
   }

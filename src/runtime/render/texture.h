@@ -29,8 +29,8 @@ class Texture : public Asset {
   const std::vector<Mark>& marks() const { return m_marks; }  // of one that content has painted
 
   // The raw bytes, pixel by pixel. A texture that is not readable has none, and none of the following changes it.
-  std::span<std::uint8_t> pixels() { return {m_pixels.data(), m_readable ? m_pixels.size() : 0}; }
-  std::span<const std::uint8_t> pixels() const { return {m_pixels.data(), m_readable ? m_pixels.size() : 0}; }
+  std::span<std::uint8_t> pixels() { return m_readable ? bytes() : std::span<std::uint8_t>(); }
+  std::span<const std::uint8_t> pixels() const { return m_readable ? bytes() : std::span<std::uint8_t>(); }
   Color Pixel(int x, int y) const;  // outside: transparent black
   void SetPixel(int x, int y, Color color);
   void Fill(Color color);
@@ -51,14 +51,16 @@ class Texture : public Asset {
 
  private:
   friend class Drawer;
-  void MakePixels();
-  void PaintContent();
+  void AfterRead();
+  // Marks are painted when the pixels are first asked for. Most never are: the interface paints icons at their size.
+  std::span<std::uint8_t> bytes() const;
   std::size_t pixelSize() const { return m_format == Format::RGBA32 ? 4 : 1; }
   std::optional<std::size_t> Offset(int x, int y) const;
   void SetBytes(int x, int y, const std::uint8_t* rgba);
 
   Format m_format = Format::RGBA32;
-  std::vector<std::uint8_t> m_pixels;
+  mutable std::vector<std::uint8_t> m_pixels;
+  mutable bool m_unpainted = false;
   std::vector<Mark> m_marks;
   GpuSlot m_gpu;
 };
