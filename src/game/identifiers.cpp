@@ -13,6 +13,8 @@ RT_DESCRIBE(rpg::game::InstanceIDGenerator) {
 
 namespace rpg::game {
 
+constexpr std::size_t kIDLength = 20;  // the first 15 bytes
+
 static rt::PerPeer<std::array<std::uint8_t, 16>> s_salt;
 
 // A random GUID of RFC 4122, its first three fields little-endian.
@@ -30,10 +32,15 @@ void UniqueIDGenerator::ContinueFrom(vald::ByteView saves) {
 }
 
 std::string UniqueIDGenerator::GenerateID() {
-  std::string id = GenerateFullID().substr(0, 20);  // the first 15 bytes
+  std::string id = GenerateFullID().substr(0, kIDLength);
   std::ranges::replace(id, '/', '_');
   std::ranges::replace(id, '+', '-');
   return id;
+}
+
+bool UniqueIDGenerator::IsID(std::string_view text) {
+  return text.size() == kIDLength &&
+         std::ranges::all_of(text, [](unsigned char it) { return std::isalnum(it) || it == '-' || it == '_'; });
 }
 
 std::string UniqueIDGenerator::GenerateFullID() {

@@ -9,8 +9,9 @@ namespace rpg::game {
 // began with the same saves.
 class UniqueIDGenerator {
  public:
-  static std::string GenerateID();      // items and run-time objects: 20 letters, digits, "-" and "_"
-  static std::string GenerateFullID();  // players: 24 characters of standard Base64
+  static std::string GenerateID();          // items and run-time objects: 20 letters, digits, "-" and "_"
+  static std::string GenerateFullID();      // players: 24 characters of standard Base64
+  static bool IsID(std::string_view text);  // GenerateID could have made it
 
   static void ContinueFrom(vald::ByteView saves);  // so that a seed never gives again the ids that it has put there
 };

@@ -8,6 +8,7 @@
 #include "game/location/location.h"
 #include "game/storage/interfaces.h"
 #include "net/coop.h"
+#include "net/coop_trust.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
@@ -57,10 +58,9 @@ void Coop::OnConnect(const NetEvent& e) {
   if (!netPlayer || GetPlayerInt(e.senderID) || coopID >= GlobalParams::MAX_PLAYERS) return;
   SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
   if (!hero) return;
-  // Two copies of one save, or a player whose old connection has yet to run out.
-  if (const std::string& id = hero->instanceID();
-      id.empty() || game.GetHero(id) || (game.onLocation() && game.location()->Exist(id))) {
-    vald::LOG::ErrorF("Coop: refused player {0}, whose hero is in the game already", e.senderID);
+  // Also two copies of one save, and a player whose old connection has yet to run out.
+  if (!HasIDsOfItsOwn(*hero)) {
+    vald::LOG::ErrorF("Coop: refused player {0}, whose hero has an id that isn't free", e.senderID);
     return m_server->CloseConnection(e.senderID);
   }
 

@@ -5,6 +5,7 @@
 #include "game/game_levels.h"
 #include "net/coop.h"
 #include "net/coop_objects.h"
+#include "net/coop_trust.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
@@ -71,23 +72,6 @@ const Coop::Rule* Coop::Rule::For(Events code) {
 
 // --- Receiving
 
-// Anybody may send these. But no joiner strikes, digs or loses things for another's hero, or hurts one: creatures and
-// bombs are the master's. The handlers of the other events ask for themselves.
-static bool KeepsToItsOwn(const Coop& coop, const game::IEvent& e) {
-  using enum game::TQEventType;
-  auto isFree = [&](std::string_view loid) {
-    const Coop::IPlayer* player = coop.GetPlayer(loid);
-    return !player || player->playerID == e.senderID();
-  };
-  switch (e.eventType()) {
-    case A2A_Hit: return isFree(e.receiver()) && isFree(e.As<game::TQEvents::HitParams>()->target);
-    case A2A_Freeze: return isFree(e.receiver()) && isFree(e.As<game::TQEvents::FreezeParams>()->target);
-    case A2A_Dig:
-    case A2A_ItemLoosed: return isFree(e.receiver());
-    default: return true;
-  }
-}
-
 bool Coop::ProcessEvent(NetEvent& e) {
   // Without a record the sender has left, or the event is from before this peer was admitted.
   bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
@@ -97,7 +81,7 @@ bool Coop::ProcessEvent(NetEvent& e) {
       game::GameEvents::SendEvent(std::move(e.gameEvent));
     } else {
       rt::LogRation ration(logLinesLeft());
-      LOG::ErrorF("Coop: refused {0} of player {1}, which names another's hero", e.gameEvent.eventType(), e.senderID);
+      LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send", e.gameEvent.eventType(), e.senderID);
     }
     return true;
   }

@@ -50,7 +50,8 @@ std::optional<Setup> SetupOf(const location::LocationObject& object) {
     case BehaviorType::HP:
       if (object.gameItem()->itemID() != "hp_base_gloamfen") return {};
       return Setup{.mirrorsAnimator = true};
-    case BehaviorType::Enemy: return Setup{Fixed, Lerp, 10, true};
+    case BehaviorType::Enemy:
+    case BehaviorType::Pet: return Setup{Fixed, Lerp, 10, true};
     case BehaviorType::Hero: return Setup{Request, Lerp, 100 / 7.0f, true};
     case BehaviorType::iTransportable:
     case BehaviorType::iBomb:
@@ -139,7 +140,7 @@ void CoopViews::Configure(ICoopObject& gio) {
   View& view = AddView(object, *setup, m_table, viewID);
   if (const CoopPlayer* player = m_coop.GetPlayer(gio.loid())) view.meantFor = player->playerID;
   if (auto* animator = setup->mirrorsAnimator ? object.GetInChildren<rt::Animator>() : nullptr) {
-    m_id2Animator[viewID] = {animator, view.meantFor};
+    m_id2Animator[viewID] = {animator, view.meantFor ? view.meantFor : m_coop.m_masterID};
     m_animator2ID[animator] = viewID;
     if (auto told = m_id2State.extract(viewID)) ApplyState(viewID, told.mapped());
   }
@@ -241,7 +242,7 @@ void CoopViews::OnCoopNewAnimatorState(rt::Animator& animator, rt::NameHash stat
   auto found = m_animator2ID.find(&animator);
   if (found == m_animator2ID.end()) return;
   int viewID = found->second, teller = m_id2Animator[viewID].playerID;
-  if (!teller || teller == m_coop.player().playerID)
+  if (teller == m_coop.player().playerID)
     m_coop.Send(CoopEvents::AnimatorState, rt::Value::Box(std::vector<std::int32_t>{viewID, stateHash}));
 }
 
@@ -254,7 +255,7 @@ void CoopViews::OnAnimatorState(const NetEvent& e) {
 void CoopViews::ApplyState(int viewID, ToldState state) {
   auto found = m_id2Animator.find(viewID);
   if (found == m_id2Animator.end()) m_id2State[viewID] = state;
-  else if (auto& [animator, teller] = found->second; !teller || teller == state.senderID)
+  else if (auto& [animator, teller] = found->second; teller == state.senderID)
     AnimatorState::SetState(animator, state.hash, false);  // or it would be sent back
 }
 

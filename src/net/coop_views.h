@@ -43,7 +43,7 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
   using ViewIDs = rt::OrderedMap<std::string, int>;  // by loid
   struct Mirror {
     rt::Ref<rt::Animator> animator;
-    int playerID = 0;  // of a hero: who alone tells its states
+    int playerID = 0;  // who alone tells its states: a hero's player, else the master
   };
   struct ToldState {
     rt::NameHash hash = 0;

@@ -97,7 +97,8 @@ void HeroSocial::ShowOnUI(OnUIType onUI) {
 
 void HeroSocial::OnSocial(const game::ev::A2A_Social& e) {
   if (e->kicked != 0) {
-    if (e->kicked > 0 && e->kicked <= 361 && m_hero.canBeKicked() && IsFromOwner(e, e->kicker))
+    bool allowed = HeroCombat::friendlyKick() && m_hero.canBeKicked() && IsFromOwner(e, e->kicker);
+    if (allowed && e->kicked > 0 && e->kicked <= 361)
       OnKicked(rt::Quat::Euler(0, float(e->kicked - 1), 0) * rt::kForward);
     return;
   }

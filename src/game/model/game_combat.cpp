@@ -25,6 +25,15 @@ ITarget* LivingTarget(location::ILocation* location, std::string_view loid) {
   return target && target->alive() ? target : nullptr;
 }
 
+bool IsFromJoiner(const IEvent& e, const Game::InitData& game) {
+  return e.senderID() != 0 && e.senderID() != game.masterActor;
+}
+
+// No hero hurts a pet: whatever does is the master's.
+bool IsPetSpared(const ITarget& target, const IEvent& e, const Game::InitData& game) {
+  return IsFromJoiner(e, game) && dynamic_cast<const location::Pet*>(&target);
+}
+
 int ExperienceFor(const gameitem::GameItem* gi) {
   if (gi && gi->asEnemy()) return gi->asEnemy()->experience();
   return gi && gi->asHP() ? gi->asHP()->experience() : 0;
@@ -41,7 +50,7 @@ float ShortOfDeath(float damage, float health) {
 
 void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   ITarget* target = LivingTarget(location(), e->target);
-  if (!target) return;
+  if (!target || IsPetSpared(*target, e, m_initData)) return;
   // A creature is new to each peer at another time. Whether it can be hurt yet was for the sender to say.
   if (auto* creature = e.senderID() != 0 ? dynamic_cast<location::Creature*>(target) : nullptr)
     creature->EndFirstImmunity();
@@ -76,7 +85,7 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
 
 void Game::OnA2AFreeze(const ev::A2A_Freeze& e) {
   ITarget* target = LivingTarget(location(), e->target);
-  if (!target || e->duration <= 0) return;
+  if (!target || IsPetSpared(*target, e, m_initData) || e->duration <= 0) return;
   TQEvents::S2S_SendFrozen(e->target, e->duration);
   target->OnFreeze(e->duration);
 }
@@ -98,7 +107,7 @@ void Game::OnM2A_Exploded(const ev::M2A_Exploded& e) {
 
 void Game::OnA2A_Heal(const ev::A2A_Heal& e) {
   // Wells and repairs are the master's; any other player heals only its own hero.
-  if (e.senderID() != m_initData.masterActor && !IsFromOwner(e, e.receiver())) return;
+  if (IsFromJoiner(e, m_initData) && !IsFromOwner(e, e.receiver())) return;
   if (auto* train = onLocation() ? m_currentLocation->GetBehavior<location::Interactable_Train>(e.receiver()) : nullptr)
     return train->Heal(e->value);
 
@@ -114,12 +123,14 @@ void Game::OnA2A_Heal(const ev::A2A_Heal& e) {
 void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
   SharedHero hero = onLocation() ? GetHero(e.receiver()) : nullptr;
   if (!hero) return;
+  // Under the sender's number, so that a joiner ends only what it has granted.
+  std::string id = IsFromJoiner(e, m_initData) ? fmt::format("{}/{}", e.senderID(), e->id) : e->id;
   if (e->enter) {
-    hero->AddPowerUp(e->type, e->id, e->value);
-    if (master() && e.senderID() != 0) m_areaGrants.push_back({e.senderID(), e.receiver(), e->id, e->type});
+    hero->AddPowerUp(e->type, id, e->value);
+    if (master() && e.senderID() != 0) m_areaGrants.push_back({e.senderID(), e.receiver(), id, e->type});
   } else {
-    hero->RemovePowerUp(e->type, e->id);
-    std::erase_if(m_areaGrants, [&](auto& grant) { return grant.heroID == e.receiver() && grant.areaID == e->id; });
+    hero->RemovePowerUp(e->type, id);
+    std::erase_if(m_areaGrants, [&](auto& grant) { return grant.heroID == e.receiver() && grant.areaID == id; });
   }
 }
 
@@ -135,7 +146,8 @@ void Game::EndAreasOf(Text heroID) {
 // Where it was sent from, the target is dead already.
 void Game::OnA2A_Die(const ev::A2A_Die& e) {
   ITarget* target = LivingTarget(location(), e.receiver());
-  if (!target || (GetHero(e.receiver()) && !IsFromOwner(e, e.receiver()))) return;
+  if (!target || IsPetSpared(*target, e, m_initData) || (GetHero(e.receiver()) && !IsFromOwner(e, e.receiver())))
+    return;
   target->OnDamage(target->health() * kOverkill, e.data());
   Die(e.receiver(), e.data());
 }
