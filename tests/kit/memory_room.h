@@ -47,8 +47,10 @@ class MemoryRoom {
  private:
   void Enter(rt::net::RelayClient& client) {
     for (int answers = 0; answers < 3; ++answers) client.Service();
+    rt::net::RoomOptions options{.maxPlayers = 8};
+    options.properties["fkick"] = true;  // as the settings come
     if (std::exchange(m_created, true)) client.JoinRoom("room");
-    else client.CreateRoom("room", {.maxPlayers = 8});
+    else client.CreateRoom("room", options);
     client.Service();
     if (!client.room()) throw std::runtime_error("the room can't be entered");
   }

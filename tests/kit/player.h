@@ -73,8 +73,8 @@ class Player {
   void WalkTo(rt::Vec3 point, float within = 0.4f);  // by the navigation mesh
   void WalkTo(std::string_view loid, float within = 1.2f);
   void Face(std::string_view loid);
-  void Attack(std::string_view loid, float seconds = 90);  // until it is dead or gone
-  void Fight(float radius = 12);                           // until no creature that it can reach lives so near
+  void Attack(std::string_view loid, float seconds = 90);    // until it is dead or gone
+  void Fight(float radius = 12);                             // until no creature that it can reach lives so near
   void Guard(std::string_view what, const Condition& done);  // stays, but for what its habits ask
   void PickUp(std::string_view loid);
   void PickUpAll(float radius = 6);  // that it can get at, and has room for
@@ -98,7 +98,8 @@ class Player {
   void Select(std::string_view path);  // the mouse only points at it
 
   // --- standing orders, kept while others act, until its own next verb
-  void Follow(Player& leader);                                                          // and fight what comes near
+  void Follow(Player& leader);      // and fight what comes near
+  void Follow(std::string heroID);  // the same, as far as its own machine knows that hero
   void PressAtRandom(std::uint32_t seed, std::vector<rpg::ControlType> controls = {});  // none: those of the hero
   void Rest();                                                                          // lets go of everything
 

@@ -365,15 +365,20 @@ void Player::GoThrough(std::string_view loid) {
 // --- standing orders
 
 void Player::Follow(Player& leader) {
+  Follow(leader.heroID());
+}
+
+void Player::Follow(std::string heroID) {
   Rest();
-  m_order = [this, &leader] {
-    if (!playing() || !leader.playing() || !hero().alive()) return Steer({});
+  m_order = [this, heroID] {
+    if (!playing() || !App::game()->location()->Exist(heroID) || !hero().alive()) return Steer({});
     if (App::onUI() != OnUIType::None) return Steer({});
     DrinkWhenHurt();
     if (Dodge()) return;
-    Vec3 there = leader.position();
+    Vec3 there = PlaceOf(heroID);
     float behind = Distance(there, position());
     if (behind < 7 && Defend(kThreat)) return;
+    if (behind < 1.6f) return Steer(Flat(position() - there));  // or three of them would wall the leader in
     behind > 2.5f ? StepTo(there) : Steer({});
   };
 }

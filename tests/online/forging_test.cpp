@@ -1,11 +1,17 @@
 // A joiner who sends what it likes.
 
+#include "data/game_item_manager.h"
+#include "engine/animation/animator_state.h"
 #include "foundation/record_json.h"
+#include "game/identifiers.h"
 #include "kit/event_samples.h"
 #include "online_test.h"
+#include "runtime/anim/animator.h"
 #include "runtime/scene/world.h"
 #include "shell/saves/saves.h"
+#include "shell/settings.h"
 #include "world/effects/net_object.h"
+#include "world/hazards/hazards.h"
 
 namespace online_test {
 
@@ -28,6 +34,8 @@ class Forging : public OnlineTest {
     return rt::Value::Box(out.CloneData());
   }
 
+  static rt::Value Pack(auto record) { return game::PackedRecord::Pack(record); }
+
   // Of the two who keep the rules.
   std::vector<std::string> Everything() {
     std::vector<std::string> all;
@@ -41,6 +49,11 @@ class Forging : public OnlineTest {
           all.push_back(fmt::format("{} {} {}", player->ready, player->platform, player->params.size()));
         for (const std::string& loid : {victim, party[0]->heroID()})
           all.push_back(fmt::format("at {:.1f}", Object(loid)->transform().position().x));
+        gameitem::Hero& hero = honest->hero();
+        all.push_back(fmt::format("power-ups {} {} {}", hero.GetArmorPowerUpValue(), hero.GetDamagePowerUpValue(),
+                                  hero.GetSpeedPowerUpValue()));
+        for (auto* trap : rt::World::current().All<gameobject::Trap>())
+          all.push_back(fmt::format("trap {}", int(trap->state())));
       });
     return all;
   }
@@ -112,12 +125,140 @@ TEST_F(Forging, GameEventsChangeNothingOfTheOthers) {
       for (const std::string& receiver : {victim, std::string("chest")})
         App::server().SendGameEvent(Group::Others, receiver, type, kit::SampleData(type));
     });
-  for (const std::string& attacker : {party[2]->heroID(), std::string("chest")})
-    Forge([&] {
-      TQEvents::HitParams blow{.target = victim, .damageType = game::DamageType::Hit, .damage = 1e5f};
-      App::server().SendGameEvent(Group::Others, attacker, TQEventType::A2A_Hit, game::PackedRecord::Pack(blow));
-    });
   ExpectNothingChanged();
+}
+
+// Each of these is well formed, and would do harm if it were believed.
+TEST_F(Forging, LikelyGameEventsChangeNothingOfTheOthers) {
+  using enum TQEventType;
+  using enum game::DamageType;
+  using game::PowerUpType, gameitem::GameItemManager;
+  using P = TQEvents;
+  auto add = [&](std::string_view itemID, float x) { return Add(itemID, party[0]->position() + rt::Vec3{x, 0, -4}); };
+  const std::string me = party[2]->heroID(), master = party[0]->heroID(), pet = add("pet_skill_hero_incognito", -6),
+                    trap = add("enemy_trap_event", 6), barrel = add("hp_barrel", 3);
+  App::settings().game.SetFriendlyKick(false);
+  Give(*party[1], "item_bomb", 2);
+  party[1]->Do([&] { P::SendA2A_PowerUpArea(victim, {PowerUpType::Armor, "own", 8, true}); });
+  Wait(1.5f);
+  before = Everything();
+
+  const game::Position there(party[1]->position());
+  const auto backpack = gameitem::Hero::BackpackType::Backpack;
+  auto clubCalled = [&](std::string id) {
+    auto club = GameItemManager::CreateGameItem<gameitem::GameItemInstance>("weapon_club");
+    club->ReplaseInstanceID(id);
+    return Pack(P::ItemDroppedParams{.gameItem = club, .amount = 1, .position = there, .downPos = there});
+  };
+  const std::string loid = game::UniqueIDGenerator::GenerateID();
+  const std::tuple<TQEventType, std::string, rt::Value> forgeries[] = {
+      // In another's name
+      {A2A_Hit, victim, Pack(P::HitParams{barrel, Hit, 1e5f})},
+      {A2A_Hit, "chest", Pack(P::HitParams{barrel, Hit, 1e5f})},
+      {A2A_Dig, victim, there},
+      {A2A_Dig, "box", there},
+      {A2A_HeroSkillUsed, victim, gameitem::Hero::SkillType::Freeze},
+      {A2A_Social, victim, Pack(P::SocialParam{.itemID = "item_wood"})},
+      {A2A_ItemUpgraded, victim, Pack(P::SendUpgradeItemParams{victim, "backpack"})},
+      {A2A_ItemLoosed, victim, Pack(P::ItemLoosedParams{"item_bomb", 2})},
+      {A2A_CustomEvent, victim, Pack(P::CustomEventStringParams{{"potionUsed"}, "item_potion_speed"})},
+      {A2M_Interact, victim, "chest"},
+      {A2M_TakeToHand, victim, "box"},
+      {A2M_TakeToHandFromBackpack, victim, Pack(P::TakeToHandFromBackpackParams{backpack, "item_bomb"})},
+      {A2O_ItemEquipped, victim, "weapon_club"},
+      // Against another's hero or companion
+      {A2A_Hit, me, Pack(P::HitParams{victim, Hit, 30, {5, 0, 0}})},
+      {A2A_Hit, "chest", Pack(P::HitParams{victim, Hit, 1e5f})},
+      {A2A_Hit, me, Pack(P::HitParams{pet, Hit, 1e5f})},
+      {A2A_Die, victim, Fall},
+      {A2A_Die, pet, Hit},
+      {A2A_Freeze, me, Pack(P::FreezeParams{victim, 1e6f})},
+      {A2A_Freeze, me, Pack(P::FreezeParams{pet, 1e6f})},
+      {A2A_Heal, victim, Pack(P::HealParam{-50})},
+      {A2A_Social, master, Pack(P::SocialParam{.kicked = 91, .kicker = me})},
+      {A2M_TakeToHand, me, victim},
+      {A2A_PowerUpArea, victim, Pack(P::PowerUpAreaParams{PowerUpType::Armor, "a", -90, true})},
+      {A2A_PowerUpArea, victim, Pack(P::PowerUpAreaParams{PowerUpType::Speed, "b", 500, true})},
+      {A2A_PowerUpArea, victim, Pack(P::PowerUpAreaParams{PowerUpType::Damage, "c", 3e38f, true})},
+      {A2A_PowerUpArea, victim, Pack(P::PowerUpAreaParams{PowerUpType::Armor, "own", 0, false})},
+      {A2A_CustomEvent, trap, Pack(P::CustomEventParams{"trap_on"})},
+      // Things that no backpack holds
+      {A2O_ItemDropped, loid, Pack(P::ItemDroppedParams{"item_quest_smithhammer", {}, 1, there, there})},
+      {A2O_ItemDropped, loid, clubCalled("exit")},
+      {A2O_ItemDropped, loid, clubCalled(victim)},
+      // The master's, and a peer's own
+      {M2A_GameItemDeleted, "chest", {}},
+      {M2A_Transform, victim, game::Transformation().Clone()},
+      {M2A_Activate, "lever", false},
+      {M2A_OpenLocation, "", "level_woods"},
+      {M2A_AddQuestItem, "", "item_quest_smithhammer"},
+      {M2A_AddExperience, victim, 5000},
+      {M2M_SetQuestVariable, "", Pack(P::SetQuestVariableParams{"kill_final_boss", "true"})},
+      {M2M_Drop, "chest", Pack(P::DropParams{"drop_boss", there})},
+      {M2M_LoadScene, "", "final1"},
+      {M2P_TakeFromBackpack, victim, Pack(P::TakeFromBackpackParams{backpack, "item_bomb", 2})},
+      {S2S_DropFromBackpack, victim, Pack(P::DromFromBackpackParams{backpack, 0, 0})},
+  };
+  for (auto& [type, receiver, data] : forgeries) {
+    SCOPED_TRACE(game::IEvent(receiver, type, rt::Value(data)).ToString());
+    Forge([&] { App::server().SendGameEvent(Group::Others, receiver, type, rt::Value(data)); });
+    Frames(4);
+    std::vector<std::string> now = Everything(), changes;
+    std::ranges::copy_if(now, std::back_inserter(changes), [&](auto& it) { return !std::ranges::count(before, it); });
+    EXPECT_TRUE(now == before) << testing::PrintToString(changes);
+    before = now;
+  }
+  for (Player* honest : {party[0], party[1]}) {
+    EXPECT_EQ(honest->machine().Heard(S2S_Frozen) + honest->machine().Heard(M2A_TakenToHand), 0);
+    EXPECT_EQ(honest->machine().Heard(A2A_Dig) + honest->machine().Heard(A2A_ItemLoosed), 0);
+  }
+  ExpectNothingChanged();
+}
+
+// What a joiner is trusted with, at its worst.
+TEST_F(Forging, MonstrousNumbersBringNobodyDown) {
+  using enum TQEventType;
+  const std::string me = party[2]->heroID();
+  game::Position near(party[1]->position()), far{3e38f, 3e38f, -3e38f};
+  std::string wolf = Add("enemy_wolf", ShownAt(*party[0], "chest") + rt::Vec3{0, 0, -2});
+  Wait(1);
+  auto send = [&](TQEventType type, const std::string& receiver, rt::Value data) {
+    Forge([&] { App::server().SendGameEvent(Group::Others, receiver, type, std::move(data)); });
+  };
+  for (game::Position push : {far, game::Position{1e15f, 0, 0}})
+    for (const std::string& target : {wolf, me})
+      send(A2A_Hit, me, Pack(TQEvents::HitParams{target, game::DamageType::Hit, 1, push}));
+  Wait(0.5f);
+  send(A2A_Freeze, me, Pack(TQEvents::FreezeParams{wolf, 3e38f}));
+  send(A2A_Dig, me, far);
+  send(A2A_ItemLoosed, me, Pack(TQEvents::ItemLoosedParams{"item_sc", INT_MAX}));
+  for (auto [from, to] : {std::pair(near, near), {near, near}, {far, near}, {near, far}})
+    send(A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(),
+         Pack(TQEvents::ItemDroppedParams{"item_wood", {}, INT_MAX, from, to}));
+  Wait(3);
+
+  for (Player* honest : {party[0], party[1]}) {
+    EXPECT_GE(honest->Has("item_wood"), 0);
+    EXPECT_LT(rt::Distance(ShownAt(*honest, wolf), honest->position()), 40);
+  }
+  TakeErrors();
+  App::Save();
+  LeaveAndReturn();
+  ExpectAllAlike({party[0], party[1]});
+}
+
+TEST_F(Forging, OnlyTheMasterTellsWhatACreatureDoes) {
+  std::string wolf = Add("enemy_wolf", ShownAt(*party[0], "chest") + rt::Vec3{0, 0, -2});
+  Wait(0.5f);
+  auto told = rt::Value::Box(std::vector<std::int32_t>{ViewOf(wolf)->id(), 111});
+  party[2]->Do([&] { App::server().SendEvent(CoopEvents::AnimatorState, told, Group::Others); });
+  for (int frame = 0; frame < 4; ++frame) {
+    Frames();
+    for (Player* honest : {party[0], party[1]})
+      honest->Do([&] {
+        EXPECT_NE(rpg::AnimatorState::GetStateHash(Object(wolf)->object().GetInChildren<rt::Animator>()), 111);
+      });
+  }
 }
 
 TEST_F(Forging, NobodyTakesOverOrMovesAnothersHero) {
@@ -135,11 +276,29 @@ TEST_F(Forging, NobodyTakesOverOrMovesAnothersHero) {
   ExpectNothingChanged();
 }
 
-TEST_F(Forging, ASecondCopyOfAHeroIsSentAway) {
+// A hero and what it wears stand in the location under their ids, and take what has those ids along when they leave.
+TEST_F(Forging, AHeroUnderABorrowedIDIsSentAway) {
+  const std::string honest = vald::ToJSON(party[1]->hero()), fresh = game::UniqueIDGenerator::GenerateID();
+  const std::pair<std::string, std::string> idsOfHeroAndClub[] = {
+      {victim, fresh}, {"exit", fresh}, {fresh, "chest"}, {fresh, victim}};
   Player& twin = Launch();
-  twin.Do([&] { App::SaveHero(&party[1]->hero(), App::CreateSaveProvider(0).get(), false); });
-  Rejoin(twin);
-  Until("its dismissal", [&] { return !twin.Do([] { return App::server().inGame(); }); });
+  for (auto& [heroID, clubID] : idsOfHeroAndClub) {
+    SCOPED_TRACE(heroID + " " + clubID);
+    twin.Do([&] {
+      auto hero = vald::FromJSON<gameitem::Hero>(honest);
+      auto club = gameitem::GameItemManager::CreateGameItem<gameitem::Weapon>("weapon_club");
+      hero->ReplaseInstanceID(heroID);
+      club->ReplaseInstanceID(clubID);
+      hero->PutToBackpack(gameitem::Hero::BackpackType::Backpack, club, 1, 3);
+      hero->EquipWeapon(3);
+      App::SaveHero(hero.get(), App::CreateSaveProvider(0).get(), false);
+    });
+    Rejoin(twin);
+    Until(
+        "its dismissal", [&] { return !twin.Do([] { return App::server().inGame(); }); }, 5);
+    twin.Do(&App::ReinitServer);
+    EXPECT_EQ(Everything(), before);
+  }
   ExpectNothingChanged();
 }
 

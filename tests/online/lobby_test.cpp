@@ -20,15 +20,8 @@ class InTheLobby : public OnlineTest {
     Player& player = Launch(hands);
     Plug(player.machine());
     if (named) player.Do([this] { App::server().SetPlayerName(fmt::format("Guest {}", ++m_guests)); });
-    player.Press("_ButtonCoop");
-    player.Press("Service/Lan");
-    player.Until("the list", [&] { return player.Sees("_ButtonCreateCoopGame"); });
+    EnterLobby(player);
     return player;
-  }
-
-  static void Type(Player& player, std::string_view path, std::string_view text) {
-    player.Wait(0.3f);
-    EXPECT_TRUE(player.Do([&] { return player.machine().ui().Type(path, text); }));
   }
 
   static void Look(Player& player, std::string_view name) {

@@ -30,6 +30,9 @@ class OnlineTest : public kit::PlayTest {
   void UntilPlaying(Player& player);
   void MakeLinesBad(std::size_t players);  // 150 ms from peer to peer, jitter, and 5 % loss
 
+  void EnterLobby(Player& player);  // of the local network, from the main menu
+  static void Type(Player& player, std::string_view path, std::string_view text);
+
   // What all peers must agree on when nothing happens, a line for each thing.
   static std::vector<std::string> SharedState();
   void ExpectAllAlike(const Party& party);
@@ -37,6 +40,7 @@ class OnlineTest : public kit::PlayTest {
   static GameItemObject* Object(std::string_view loid) { return GameItemObject::GetByLOID(loid); }
   static rt::net::View* ViewOf(std::string_view loid);
   static rt::Vec3 ShownAt(Player& viewer, const std::string& loid);
+  static std::string Add(std::string_view itemID, rt::Vec3 place);  // to the location; gives its loid
   static void Give(Player& player, std::string_view itemID, int amount, int slot = -1);
   static int ActorOf(Player& player);
   static int CoopIDOf(Player& player);

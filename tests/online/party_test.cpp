@@ -1,5 +1,6 @@
 // Players who keep the rules: joining, moving, travelling and leaving.
 
+#include "app/scene_flow.h"
 #include "data/game_item_manager.h"
 #include "engine/animation/animator_state.h"
 #include "online_test.h"
@@ -85,10 +86,7 @@ TEST_P(Together, OneJoinsInTheMiddleOfAFightAndAllSeeTheSameEnd) {
   Party party = PlayOnline(Yard(), 3);
   if (GetParam()) MakeLinesBad(3);
   auto letLoose = [&](int count) {
-    while (count-- > 0)
-      App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("enemy_wolf"),
-                                 game::Position(ShownAt(*party[0], "lever") + rt::Vec3{float(count), 0, -2}),
-                                 game::Rotation::ZERO);
+    while (count-- > 0) Add("enemy_wolf", ShownAt(*party[0], "lever") + rt::Vec3{float(count), 0, -2});
   };
   letLoose(2);
   for (Player* player : {party[1], party[2]}) player->Follow(*party[0]);
@@ -105,6 +103,34 @@ TEST_P(Together, OneJoinsInTheMiddleOfAFightAndAllSeeTheSameEnd) {
   for (Player* player : party) player->Rest();
   Wait(8);
   ExpectAllAlike(party);
+}
+
+TEST_P(Together, ABlockEndsInOnePlaceWhoeverPushesIt) {
+  Party party = PlayOnline(Yard(), 2);
+  if (GetParam()) MakeLinesBad(2);
+  std::string block = Add("inter_block", party[0]->position() + rt::Vec3{0, 0, -3});
+  Wait(1);
+  for (Player* pusher : {party[1], party[0]}) {
+    rt::Vec3 before = ShownAt(*pusher, block);
+    pusher->Use(block);
+    rt::Vec3 ahead = before - pusher->position();
+    pusher->Run({ahead.x, ahead.z}, 0.6f);
+    pusher->Tap(ControlType::Action);
+    pusher->Run({-ahead.x, -ahead.z}, 0.5f);
+    ExpectAllAlike(party);
+    EXPECT_GT(rt::Distance(ShownAt(*pusher, block), before), 0.4f);
+    EXPECT_LT(rt::Distance(ShownAt(*party[0], block), ShownAt(*party[1], block)), 0.05f);
+  }
+}
+
+TEST_P(Together, APetRunsAndFightsForAllToSee) {
+  Party party = PlayOnline(Yard(), 2);
+  if (GetParam()) MakeLinesBad(2);
+  rt::Vec3 start = party[0]->position() + rt::Vec3{0, 0, -2};
+  std::string pet = Add("pet_skill_kotopes", start);
+  Add("enemy_spitter", start + rt::Vec3{-5, 0, 0});
+  party[1]->Until(
+      "the pet's charge", [&] { return Object(pet) && rt::Distance(ShownAt(*party[1], pet), start) > 3; }, 5);
 }
 
 TEST_P(Together, AnotherHeroGlides) {
@@ -169,6 +195,33 @@ TEST_F(OnlineTest, OnlyItsOwnPlayerTellsAHerosAnimatorStatesAndFlags) {
     const Coop::IPlayer* record = viewer->Do([&] { return App::coop()->GetPlayer(bob); });
     EXPECT_TRUE(record->agreedToExit && record->onUI == OnUIType::OnMap);
   }
+}
+
+TEST_F(OnlineTest, TheViewOfWhatGoesAtOnceIsNeverAnnounced) {
+  Party party = PlayOnline(Yard(), 2);
+  Wait(0.5f);
+  std::size_t since = party[1]->machine().eventCount();
+  auto announcements = [&] {
+    Frames(4);
+    return party[1]->machine().Heard(TQEventType::LocalServerEvent, {}, since);
+  };
+  App::game()->RemoveFromLocation(Add("inter_box", ShownAt(*party[0], "lever") + rt::Vec3{0, 0, -2}));
+  EXPECT_EQ(announcements(), 0);
+  Add("inter_box", ShownAt(*party[0], "lever") + rt::Vec3{0, 0, -2});
+  EXPECT_EQ(announcements(), 1);
+}
+
+TEST_F(OnlineTest, AnEndingIsShownToAllAlsoToWhoComesLate) {
+  Party party = PlayOnline(Yard(), 2);
+  App::LoadNonGameScene("coming_soon");
+  UntilShown();
+  party.push_back(&Join());
+  for (Player* player : party)
+    player->Until("the ending", [] { return App::state() == App::State::NonGameScene && !App::loadingShown(); });
+
+  App::LoadLevel(std::string(kPlace));
+  for (Player* player : party) UntilPlaying(*player);
+  ExpectAllAlike(party);
 }
 
 TEST_F(OnlineTest, TheMapsEventsGoOneWayAndOnlyWhenSound) {
@@ -246,6 +299,34 @@ TEST_F(OnlineTest, TheOthersGoOnWhenOneIsCutOffWhileLoading) {
   ExpectAllAlike({party[0], party[1]});
   party[2]->Until(
       "the news", [&] { return party[2]->Sees("_DisconnectedWindow/Veil"); }, 60);
+}
+
+TEST_F(OnlineTest, TheOthersTravelOnWhenOneIsCutOffOnTheMap) {
+  Place(R"("rows": ["#####", "#.@.#", "#####"])", {}, "level_woods");
+  Party party = PlayOnline(Yard(), 3);
+  for (const char* place : {"level_camp", "level_woods"}) App::game()->gameVariables()->OpenLevel(place);
+  App::LoadMap();
+  UntilShown();
+  line(2).cut = true;
+  party[0]->Travel("level_woods");
+  Until("two in the woods", [&] { return party[1]->playing() && App::coop()->playerCount() == 2; });
+  ExpectAllAlike({party[0], party[1]});
+  party[2]->Until("the news", [&] { return party[2]->Sees("_DisconnectedWindow/Ok"); });
+  party[2]->Press("_DisconnectedWindow/Ok");
+  party[2]->Until("the main menu", &App::isInMainMenu);
+}
+
+TEST_F(OnlineTest, WhatOneCarriesWhenCutOffIsFreeAgain) {
+  Party party = PlayOnline(Yard(), 3);
+  party[1]->Use("box");
+  party[1]->Run({0, -1}, 0.3f);
+  line(1).cut = true;
+  Until(
+      "one player less", [] { return App::coop()->playerCount() == 2; }, 60);
+  ExpectAllAlike({party[0], party[2]});
+  EXPECT_LT(rt::Distance(ShownAt(*party[0], "box"), ShownAt(*party[2], "box")), 0.3f);
+  party[2]->Use("box");
+  EXPECT_EQ(App::game()->InHand("box"), party[2]->heroID());
 }
 
 TEST_F(OnlineTest, WithoutTheMasterTheOthersAreToldAndKeepTheirThings) {
