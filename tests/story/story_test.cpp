@@ -99,6 +99,9 @@ void StoryTest::FightWithKegs(Player& player) {
     player.Until("a keg", [&] { return !player.Nearest("inter_powder_keg").empty(); });
     const std::string keg = player.Nearest("inter_powder_keg");
     player.WalkTo(player.PlaceOf(keg), 1.6f);  // it may go up meanwhile
+    if (const std::string imp = player.Nearest("enemy_imp");
+        !imp.empty() && Distance(player.PlaceOf(imp), player.position()) < 8)
+      continue;  // no fencing beside the powder
     if (!beaten() && player.Alive(keg) && !near(keg)) player.Use(keg);
     player.Until("to stand before him", [&] {
       if (!beaten()) player.Steer(toKeeper());
