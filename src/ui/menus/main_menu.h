@@ -171,7 +171,6 @@ class MainMenu : public rt::Component {
   void BuildNavigation(rt::Transform& slots, bool selectFirst);
   void SetGameEventNavigation(rt::Transform& slots);
   void SetTrophiesNavigation(rt::Transform& slots);
-  void SetNewsNavigation(rt::Transform& slots);
 
   // main_menu_shelves.cpp
   void InitTrophies();

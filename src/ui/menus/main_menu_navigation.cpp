@@ -30,7 +30,6 @@ void MainMenu::BuildNavigation(rt::Transform& slots, bool selectFirst) {
   BuildNavigationForGameSlots(slots, _ButtonCouch->object().activeSelf() ? _ButtonCouch : _ButtonSingle, selectFirst);
   SetGameEventNavigation(slots);
   SetTrophiesNavigation(slots);
-  SetNewsNavigation(slots);
   BuildBottomButtonsNavigation(slots);
 }
 
@@ -52,27 +51,8 @@ void MainMenu::SetGameEventNavigation(rt::Transform& slots) {
 }
 
 void MainMenu::SetTrophiesNavigation(rt::Transform& slots) {
-  rt::Control *first = GetGameSlotSelectable(0, slots), *top = nullptr, *previous = nullptr;
-  for (const Trophy* trophy : {&_TrophyStory, &_TrophySurvival, &_TrophyHalloween, &_TrophyGloamfen}) {
-    if (!trophy->_Object->activeSelf()) continue;
-    rt::Control* button = trophy->_Button.get();
-    Links::SetRight(button, first);
-    Links::SetUp(button, previous);
-    Links::SetDown(previous, button);
-    previous = button;
-    if (!top) top = button;
-  }
-  Links::SetDown(previous, first);
-  for (rt::Transform* entry : slots.children()) Links::SetLeft(entry->Get<rt::Control>(), top);
-}
-
-// While it shows, the sign is above the list.
-void MainMenu::SetNewsNavigation(rt::Transform& slots) {
-  if (!_HasNewsSign->activeSelf()) return;
-  rt::Control *sign = _HasNewsSign->Get<rt::Control>(), *first = GetGameSlotSelectable(0, slots);
-  Links::SetUp(first, sign);
-  Links::SetDown(sign, first);
-  Links::SetLeft(sign, first);
+  Links::SetRight(_TrophyStory._Button, GetGameSlotSelectable(0, slots));
+  for (rt::Transform* entry : slots.children()) Links::SetLeft(entry->Get<rt::Control>(), _TrophyStory._Button);
 }
 
 void MainMenu::BuildBottomButtonsNavigation(rt::Transform& saveSlots) {

@@ -106,12 +106,11 @@ void MainMenu::InitNews() {
   });
   // The sign that has opened them is gone by then.
   _News->onClose.Add(this, [this](Window&) {
-    if (m_gameMode == game::GameMode::Coop) UI::Select(_ButtonCoop);
-    else BuildNavigation(*PanelOf(m_gameMode)->_GameSlots, true);
+    rt::Control* first = GetGameSlotSelectable(0, *PanelOf(m_gameMode)->_GameSlots);  // the lobby may have none
+    UI::Select(first ? &first->object() : &_ButtonCoop->object());
   });
   const bool unseen = m_menuData.lastNewsNumber < GetServerNewsNumber();
   _HasNewsSign->SetActive(unseen);
-  SetNewsNavigation(*_Single._GameSlots);
   if (unseen && GetForceDisplayNews()) _News->OpenWindow();
 }
 
