@@ -39,6 +39,10 @@ rt::Routine RequestGooglePlayReview(std::shared_ptr<IReviewManager> manager) {
 
 }  // namespace
 
+bool PlatformStore::available() {
+  return s_state->reviewManager || !requestReviewURL().empty();
+}
+
 void PlatformStore::RequestStoreReview() {
   if (!s_state->reviewManager && !requestReviewURL().empty()) return Url::Open(requestReviewURL());
   engine::Coroutiner::StartCoroutine(RequestGooglePlayReview(s_state->reviewManager));

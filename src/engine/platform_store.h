@@ -23,6 +23,7 @@ class IReviewManager {
 
 class PlatformStore {
  public:
+  static bool available();  // a store, or its page: without either, no screen offers to rate the game
   // Returns at once; the outcome is the store's prompt, without a store the page at requestReviewURL, or an error line.
   static void RequestStoreReview();
   static void SetRequestReviewURL(std::string url);

@@ -1,3 +1,5 @@
+#include "engine/platform.h"
+#include "engine/platform_store.h"
 #include "hud_test.h"
 #include "net/net_server.h"
 #include "runtime/ui/controls/control.h"
@@ -86,9 +88,25 @@ TEST_F(Leaving, AnExitIsNotReportedTwiceNorUnderAWindow) {
   ExpectToFit("empty");
 }
 
-TEST_F(Leaving, ASeasonedHeroIsAskedOnceToRateTheGame) {
+TEST_F(Leaving, ASeasonedHeroIsAskedOnceToRateTheGameWhereThereIsAStore) {
+  Prepare([] { vald::engine::Platform::Choose("android"); });  // without its store's service
   Player& player = Play(Yard(), Hands::Gamepad);
   while (player.hero().level() < 3) player.hero().AddExperience(player.hero().GetNextLevelExperience());
+  auto pauseOffersIt = [&] {
+    player.Tap(Pause);
+    bool offered = player.Sees("_ButtonReviewiOS") || player.Sees("_ButtonReview");
+    player.Tap(Cancel);
+    return offered;
+  };
+  EXPECT_FALSE(pauseOffersIt());
+  player.Use("exit");
+  EXPECT_FALSE(player.Sees("_RateUsWindow/Veil"));
+  player.Tap(Cancel);
+
+  vald::utils::PlatformStore::SetRequestReviewURL("https://store.example");
+  LeaveAndReturn();
+  EXPECT_TRUE(pauseOffersIt());
+  player.WalkTo("stall");
   player.Use("exit");
   Frames(3);
   ASSERT_TRUE(player.Sees("_RateUsWindow/Veil"));

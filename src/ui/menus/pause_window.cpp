@@ -3,6 +3,7 @@
 #include "data/localization.h"
 #include "engine/android.h"
 #include "engine/platform.h"
+#include "engine/platform_store.h"
 #include "game/game.h"
 #include "input/game_input.h"
 #include "runtime/scene/scene_object.h"
@@ -73,8 +74,9 @@ void PauseWindow::OnCreateWindow() {
   Show(_SocialPanel, true);
   Show(_ButtonNews, true);
   Show(_ButtonReport, true);
-  Show(_ButtonReviewiOS, App::giveUs5Stars());
-  Show(_ButtonReview, !App::giveUs5Stars());
+  const bool store = vald::utils::PlatformStore::available();
+  Show(_ButtonReviewiOS, store && App::giveUs5Stars());
+  Show(_ButtonReview, store && !App::giveUs5Stars());
   Show(_InviteToGame, false);
   if (_RateUsWindow) Adopt(*_RateUsWindow);
   if (_GamepadMapParent && GameInput::isGamepadPresent() && vald::engine::Platform::console())

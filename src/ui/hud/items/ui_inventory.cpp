@@ -9,7 +9,7 @@
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
 #include "ui/framework/navigation_builder.h"
-#include "ui/hud/items/hero_figures.h"
+#include "ui/hud/figures.h"
 #include "ui/hud/items/ui_item.h"
 #include "ui/hud/items/ui_slot.h"
 #include "ui/hud/showing.h"
@@ -85,15 +85,11 @@ void UIInventory::UpdateWindow() {
 void UIInventory::UpdateFigures() {
   Hero& hero = *m_hero;
   _Health->SetText(std::to_string(hero.maxHealth()));
-  _Block->SetText(fmt::format("{}", hero.fullBlock()));
+  _Block->SetText(BlockText(hero));
   ShowFigure(*_Damage, hero.fullDamage(), hero.GetDamagePowerUpValue(), _ParamColor, _BuffParamColor);
   ShowFigure(*_Armor, hero.fullArmor(), hero.GetArmorPowerUpValue(), _ParamColor, _BuffParamColor);
 
-  int needed = hero.GetNextLevelExperience();
-  _ExperienceProgress->SetRange(0, float(needed));
-  _ExperienceProgress->SetValue(float(hero.levelExperience()));
-  _Experience->SetText(fmt::format("{}/{}", hero.levelExperience(), needed));
-  _HeroLevel->SetText(std::to_string(hero.level()));
+  ShowExperience(hero, *_HeroLevel, *_ExperienceProgress, *_Experience);
 }
 
 void UIInventory::ReadKeys(const IInputActions& input) {

@@ -2,6 +2,7 @@
 
 #include "data/localization.h"
 #include "engine/platform.h"
+#include "engine/platform_store.h"
 #include "foundation/collections.h"
 #include "game/game.h"
 #include "input/input_actions.h"
@@ -17,6 +18,7 @@
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/text_format.h"
 #include "ui/framework/ui.h"
+#include "ui/hud/figures.h"
 #include "ui/hud/items/shown_item.h"
 #include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
@@ -59,7 +61,7 @@ void LevelCompleteWindow::Init(const Loot& loot, std::string_view nextLevel,
           ? Localization::GetUIText("exit")
           : FormatText(Localization::GetUIText("enter_location"), Localization::GetSubstitution(nextLevel)));
   ShowLoot(loot);
-  ShowSecrets();
+  ShowSecrets(_Secrets, _AllScecretsFound, _SecretsPanel.get());
   UpdatePlayers();
 }
 
@@ -69,13 +71,6 @@ void LevelCompleteWindow::ShowLoot(const Loot& loot) {
   for (rt::Transform* child : _Slots->children())
     if (&child->object() != _NoLoot) rt::Destroy(&child->object());
   for (auto& [item, amount] : loot) ShowItem(item, amount, *_Slots);
-}
-
-void LevelCompleteWindow::ShowSecrets() {
-  auto [count, found] = GameHelpers::GetSecrets(App::game()->currentLocationID());
-  Show(_AllScecretsFound, count > 0 && found >= count);
-  Show(_Secrets, count != 0);
-  if (count != 0) GameHelpers::CreateSecretIcons(count, found, _SecretsPanel.get());
 }
 
 void LevelCompleteWindow::UpdatePlayers() {
@@ -101,8 +96,8 @@ void LevelCompleteWindow::OnOpenWindow() {
 // Asked once of an account. It opens last, so that the selection is its own.
 void LevelCompleteWindow::AfterOpenWindow() {
   constexpr int kAskedFromLevel = 3;
-  if (!_RateUsWindow || !App::isSingle() || App::gameData().rateUsPromptCount != 0 ||
-      App::game()->firstHero()->level() < kAskedFromLevel)
+  if (!_RateUsWindow || !vald::utils::PlatformStore::available() || !App::isSingle() ||
+      App::gameData().rateUsPromptCount != 0 || App::game()->firstHero()->level() < kAskedFromLevel)
     return;
   App::gameData().OnRateUsPrompt();
   _RateUsWindow->UI_SetPlace("game_location_exit");

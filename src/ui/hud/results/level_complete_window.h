@@ -51,7 +51,6 @@ class LevelCompleteWindow : public Window {
   void AfterOpenWindow() override;
   void OnCloseWindow() override;
   void ShowLoot(const Loot& loot);
-  void ShowSecrets();
   void UpdatePlayers();
 
   std::vector<rt::Ref<rt::Sprite>> m_coopIndicators;

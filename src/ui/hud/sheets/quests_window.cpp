@@ -10,8 +10,8 @@
 #include "runtime/ui/scroll_view.h"
 #include "shell/app.h"
 #include "shell/location_texts.h"
-#include "ui/framework/game_helpers.h"
 #include "ui/framework/navigation_builder.h"
+#include "ui/hud/figures.h"
 #include "ui/hud/items/inventory_item_window.h"
 #include "ui/hud/items/ui_slot.h"
 #include "ui/hud/showing.h"
@@ -77,7 +77,7 @@ void QuestsWindow::OnOpenWindow() {
   Clear();
   ShowTrackedTasks();
   ShowQuestItems();
-  ShowSecrets();
+  ShowSecrets(_Secrets, _AllScecretsFound, _SecretsPanel.get());
   ShowJournal();
 }
 
@@ -106,13 +106,6 @@ void QuestsWindow::ShowQuestItems() {
   for (std::size_t i = 0; i < m_questItemSlots.size(); ++i)
     m_questItemSlots[i]->ShowItem(i < ids.size() ? gameitem::GameItemManager::CreateGameItem(ids[i]) : nullptr, 1,
                                   m_hero);
-}
-
-void QuestsWindow::ShowSecrets() {
-  auto [count, found] = GameHelpers::GetSecrets(App::game()->currentLocationID());
-  Show(_AllScecretsFound, count > 0 && found >= count);
-  Show(_Secrets, count != 0);
-  if (count != 0) GameHelpers::CreateSecretIcons(count, found, _SecretsPanel.get());
 }
 
 void QuestsWindow::ShowJournal() {

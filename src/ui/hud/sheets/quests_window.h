@@ -59,7 +59,6 @@ class QuestsWindow : public Window {
   void Clear();
   void ShowTrackedTasks();
   void ShowQuestItems();
-  void ShowSecrets();
   void ShowJournal();
 
   std::shared_ptr<gameitem::Hero> m_hero;

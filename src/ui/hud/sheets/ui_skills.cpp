@@ -13,7 +13,8 @@
 #include "runtime/ui/text.h"
 #include "services/analytics/stat.h"
 #include "ui/framework/text_format.h"
-#include "ui/hud/items/hero_figures.h"
+#include "ui/hud/figures.h"
+#include "ui/hud/items/ui_skill_slot.h"
 #include "ui/hud/items/ui_slot.h"
 #include "ui/hud/sheets/skill_window.h"
 #include "ui/hud/sheets/ui_hero_skill_slot.h"
@@ -79,10 +80,6 @@ constexpr struct {
 };
 constexpr int kRows = std::size(kParameters);
 
-std::string BlockText(const Hero& hero) {
-  return fmt::format("{:.7g}", hero.fullBlock());
-}
-
 }  // namespace
 
 void UISkills::Init() {
@@ -91,6 +88,7 @@ void UISkills::Init() {
   for (UIHeroSkillSlot* slot : _Skills->GetAllInChildren<UIHeroSkillSlot>()) {
     slot->onClick = std::bind_front(&UISkills::ShowSkillWindow, this);
     m_skills.emplace_back(slot);
+    UISkillSlot::LoadIcon(slot->_SkillType);  // under the loading screen: painting them all would hold up an opening
   }
   _HatSlot->SetSlotType(UISlot::SlotType::Hat);
   _ShieldSlot->SetSlotType(UISlot::SlotType::Shield);
@@ -133,11 +131,7 @@ void UISkills::UpdateWindow() {
   m_hero->DropNewLevelFlag();
   m_hero->DropNewSkillUpgradeFlag();
 
-  const int next = m_hero->GetNextLevelExperience();
-  _ExperienceProgress->SetRange(0, float(next));
-  _ExperienceProgress->SetValue(float(m_hero->levelExperience()));
-  _Experience->SetText(fmt::format("{}/{}", m_hero->levelExperience(), next));
-  _HeroLevel->SetText(std::to_string(m_hero->level()));
+  ShowExperience(*m_hero, *_HeroLevel, *_ExperienceProgress, *_Experience);
 
   _HatSlot->ShowItem(m_hero->equippedHat(), 1, m_hero);
   _ShieldSlot->ShowItem(m_hero->equippedShield(), 1, m_hero);

@@ -1,5 +1,6 @@
 #include "ui/menus/info/rate_us_windows.h"
 
+#include "engine/platform_store.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
@@ -22,8 +23,9 @@ RT_DESCRIBE(rpg::ui::RateUsWindow) {
 namespace rpg::ui {
 
 void ChangelogWindow::OnCreateWindow() {
-  _ButtonReviewiOS->object().SetActive(App::giveUs5Stars());
-  _ButtonReview->object().SetActive(!App::giveUs5Stars());
+  const bool store = vald::utils::PlatformStore::available();
+  _ButtonReviewiOS->object().SetActive(store && App::giveUs5Stars());
+  _ButtonReview->object().SetActive(store && !App::giveUs5Stars());
 }
 
 void ChangelogWindow::UI_RebuildNavigation() {

@@ -1,0 +1,38 @@
+#include "ui/hud/figures.h"
+
+#include "game/game.h"
+#include "runtime/ui/controls/slider.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "ui/framework/game_helpers.h"
+#include "ui/hud/showing.h"
+
+namespace rpg::ui {
+
+void ShowFigure(rt::Text& label, float figure, float powerUp, rt::Color plain, rt::Color raised) {
+  int extra = std::max(int(powerUp), 0);
+  label.SetText(std::to_string(int(figure) + extra));
+  label.SetColor(extra > 0 ? raised : plain);
+}
+
+std::string BlockText(const gameitem::Hero& hero) {
+  return fmt::format("{:.7g}", hero.fullBlock());
+}
+
+void ShowExperience(const gameitem::Hero& hero, rt::Text& level, rt::Slider& bar, rt::Text& onBar) {
+  int needed = hero.GetNextLevelExperience();
+  level.SetText(std::to_string(hero.level()));
+  bar.SetRange(0, float(needed));
+  bar.SetValue(float(hero.levelExperience()));
+  onBar.SetText(fmt::format("{}/{}", hero.levelExperience(), needed));
+}
+
+void ShowSecrets(const rt::Ref<rt::SceneObject>& group, const rt::Ref<rt::SceneObject>& allFound,
+                 rt::Transform* icons) {
+  auto [count, found] = GameHelpers::GetSecrets(App::game()->currentLocationID());
+  Show(allFound, count > 0 && found >= count);
+  Show(group, count != 0);
+  if (count != 0) GameHelpers::CreateSecretIcons(count, found, icons);
+}
+
+}  // namespace rpg::ui
