@@ -3,6 +3,7 @@
 #include "allocations.h"
 #include "app/data_folder.h"
 #include "app/scene_flow.h"
+#include "data/game_item_manager.h"
 #include "data/localization.h"
 #include "game/game.h"
 #include "game/journal.h"
@@ -11,6 +12,7 @@
 #include "levels/level_base.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
+#include "runtime/scene/resources.h"
 #include "runtime/ui/rect.h"
 #include "shell/game_starts.h"
 #include "stage/object_creator.h"
@@ -23,16 +25,26 @@ namespace {
 using rpg::ui::HUD;
 using rt::World;
 
-// So many heroes in the camp, which has traders.
-struct Camp {
+// The game, as far as its main menu.
+struct Menu {
   rt::Peer peer;
   rt::Peer::Scope running{peer};
   rpg::DataFolder folder{{}, true};
 
-  explicit Camp(int heroes) {
+  Menu() {
     rt::LogSink::SetQuiet(true);
     World::current().LoadScene("startup");
     RunUntil(App::State::MainMenu);
+  }
+
+  static void RunUntil(App::State state) {
+    while (App::state() != state || App::loadingShown()) World::current().Frame(0.1f);
+  }
+};
+
+// So many heroes in the camp, which has traders.
+struct Camp : Menu {
+  explicit Camp(int heroes) {
     std::vector<App::CouchPlayer> seats;
     for (int i = 0; i < heroes; ++i) seats.push_back({i, rpg::GameInput::counchPlayerInputs()[i]});
     if (heroes > 1) App::StartCouch(0, seats, {}, "level_camp");
@@ -40,8 +52,14 @@ struct Camp {
     RunUntil(App::State::Game);
   }
 
-  static void RunUntil(App::State state) {
-    while (App::state() != state || App::loadingShown()) World::current().Frame(0.1f);
+  // Backpack and chest, each slot with something else.
+  static void FillBags() {
+    using enum rpg::gameitem::Hero::BackpackType;
+    for (auto& item : rpg::gameitem::GameItemManager::GetAllGameItems())
+      for (auto bag : {Backpack, CampChest})
+        if (auto hero = App::game()->firstHero(); item->asItem() && hero->GetBackpack(bag)->HasEmptySlot())
+          hero->PutToBackpack(bag, item, 3);
+    World::current().Frame(1 / 60.0f);
   }
 };
 
@@ -68,22 +86,44 @@ void FrameWithFourPanels(benchmark::State& state) {
 }
 BENCHMARK(FrameWithFourPanels)->Unit(benchmark::kMicrosecond);
 
-void OpenAgainAndAgain(benchmark::State& state, const char* name) {
-  HUD& hud = The<HUD>();
-  auto* window = hud.object().Find(name)->Get<rpg::ui::Window>();
+double CpuMilliseconds() {
+  timespec now;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+  return double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6;
+}
+
+// The mean would hide the first time, which makes slots and reads icons. A player feels that one too.
+void Repeat(benchmark::State& state, const auto& measured, const auto& afterwards) {
+  std::optional<double> first;
   for (auto _ : state) {
-    hud.OpenWindow(window, App::game()->firstHeroID());
-    hud.Get<rt::Rect>()->LayOut();
+    double start = CpuMilliseconds();
+    measured();
+    if (!first) first = CpuMilliseconds() - start;
     state.PauseTiming();
-    hud.CloseCurrentWindow();
+    afterwards();
     World::current().Frame(1 / 60.0f);
     state.ResumeTiming();
   }
+  state.counters["first_ms"] = first.value_or(0);
+}
+
+void OpenAgainAndAgain(
+    benchmark::State& state, const char* name, const std::function<void()>& fill = [] {}) {
+  HUD& hud = The<HUD>();
+  auto* window = hud.object().Find(name)->Get<rpg::ui::Window>();
+  auto open = [&] {
+    fill();
+    hud.OpenWindow(window, App::game()->firstHeroID());
+    hud.Get<rt::Rect>()->LayOut();
+  };
+  hud.Get<rt::Rect>()->LayOut();
+  Repeat(state, open, [&] { hud.CloseCurrentWindow(); });
 }
 
 // Promised: under 8 ms each. Without a screen, so the map's picture is prepared but not drawn.
 void OpenWindow(benchmark::State& state, const char* name) {
   Camp camp(1);
+  camp.FillBags();
   OpenAgainAndAgain(state, name);
 }
 #define WINDOW(name) BENCHMARK_CAPTURE(OpenWindow, name, #name)->Unit(benchmark::kMillisecond)->Iterations(20)
@@ -97,26 +137,19 @@ WINDOW(_Map);
 WINDOW(_ExitWindow);
 WINDOW(_PauseWindow);
 WINDOW(_DeathWindow);
+WINDOW(_SocialMenu);
 
 // The same promise, with its rows filled anew every time.
 void OpenShop(benchmark::State& state) {
   Camp camp(1);
+  camp.FillBags();
   HUD& hud = The<HUD>();
   auto goods = rpg::ui::ShopGoods("smith", *App::game()->gameVariables());
   rpg::ui::ShopParams smith;
   smith.shopName = "smith";
   smith.npcIcon = "odo";
   smith.allowSell = smith.allowUpgrade = true;
-  hud._ShopWindow->Init();
-  for (auto _ : state) {
-    hud._ShopWindow->Reset(App::game()->firstHero(), *goods, smith);
-    hud.OpenWindow(hud._ShopWindow, App::game()->firstHeroID());
-    hud.Get<rt::Rect>()->LayOut();
-    state.PauseTiming();
-    hud.CloseCurrentWindow();
-    World::current().Frame(1 / 60.0f);
-    state.ResumeTiming();
-  }
+  OpenAgainAndAgain(state, "_ShopWindow", [&] { hud._ShopWindow->Reset(App::game()->firstHero(), *goods, smith); });
 }
 BENCHMARK(OpenShop)->Unit(benchmark::kMillisecond)->Iterations(20);
 
@@ -137,20 +170,32 @@ void OpenALongJournal(benchmark::State& state, const char* name) {
 BENCHMARK_CAPTURE(OpenALongJournal, _Quests, "_Quests")->Unit(benchmark::kMillisecond)->Iterations(20);
 BENCHMARK_CAPTURE(OpenALongJournal, _JournalWindow, "_JournalWindow")->Unit(benchmark::kMillisecond)->Iterations(20);
 
-// Promised: under 30 ms.
+// Promised: under 30 ms. The first is made beside the camp's own, so of memory that has never been touched.
 void MakeTheHud(benchmark::State& state) {
   Camp camp(1);
+  HUD* hud = nullptr;
+  auto make = [&] {
+    hud = rpg::ObjectCreator::CreateHUD<HUD>();
+    hud->Init(The<rpg::Gameplay>(), The<rpg::LevelBase>());
+    hud->Get<rt::Rect>()->LayOut();
+  };
+  Repeat(state, make, [&] { World::current().DestroyImmediate(&hud->object()); });
+}
+BENCHMARK(MakeTheHud)->Unit(benchmark::kMillisecond)->Iterations(20);
+
+// Once in a run of the game, under its first loading screen, the layouts are read and their pictures painted.
+void ReadTheHud(benchmark::State& state) {
   for (auto _ : state) {
-    HUD& hud = *rpg::ObjectCreator::CreateHUD<HUD>();
-    hud.Init(The<rpg::Gameplay>(), The<rpg::LevelBase>());
-    hud._ShopWindow->Init();  // also where the traders have yet to come
-    hud.Get<rt::Rect>()->LayOut();
     state.PauseTiming();
-    World::current().DestroyImmediate(&hud.object());
-    World::current().Frame(1 / 60.0f);  // at its end the rows of the shop go
+    {
+      Menu menu;
+      state.ResumeTiming();
+      benchmark::DoNotOptimize(rt::Resources::Load<HUD>("UI/HUD"));
+      state.PauseTiming();
+    }
     state.ResumeTiming();
   }
 }
-BENCHMARK(MakeTheHud)->Unit(benchmark::kMillisecond)->Iterations(20);
+BENCHMARK(ReadTheHud)->Unit(benchmark::kMillisecond)->Iterations(3);
 
 }  // namespace

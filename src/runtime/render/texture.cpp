@@ -71,6 +71,12 @@ void Texture::ReadFrom(const RenderTexture& drawn, int x, int y, int width, int 
   int left = std::max(0, -x), right = std::min(width, drawn.width() - x);
   int bottom = std::max(0, -y), top = std::min(height, drawn.height() - y);
   if (left >= right || bottom >= top) return;
+  // In bands: fresh memory for a second map-sized picture costs more than the reading.
+  if (constexpr int kBand = 32; top - bottom > kBand) {
+    for (int row = bottom; row < top; row += kBand)
+      ReadFrom(drawn, x, y + row, width, std::min(kBand, top - row), toX, toY + row);
+    return;
+  }
   Texture part(right - left, top - bottom);
   if (Drawer* drawer = Graphics::drawer()) drawer->Read(&drawn, x + left, y + bottom, part);
   else part.Fill(drawn.m_cleared);
