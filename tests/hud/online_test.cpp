@@ -1,5 +1,6 @@
 #include "hud_test.h"
 #include "runtime/ui/controls/control.h"
+#include "ui/framework/ui.h"
 #include "ui/hud/players/player.h"
 
 namespace hud_test {
@@ -45,6 +46,55 @@ TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
   Until("the talk to end", [] { return !paused(); });
   Frames(3);
   EXPECT_TRUE(!listener.Sees("_NPCDialog") && top().empty() && App::onUI() == OnUIType::None);
+}
+
+TEST_F(Online, AWindowRestsUnderAPartnersTalkAndIsWorkedAgainAfterIt) {
+  auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2, Hands::Gamepad);
+  Player &reader = *players[0], &talker = *players[1];
+  reader.Tap(Inventory);
+  reader.Tap(Right);
+  rt::SceneObject* selected = rt::Focus::selected();
+  talker.Use("npc_smith");
+  Wait(0.5f);
+  ExpectToFit("under_a_talk");
+  reader.Tap(Cancel);
+  EXPECT_EQ(top(), "_DialogExitWindow");
+  reader.Tap(Cancel);
+  for (ControlType key : {Down, Submit, TabRight}) reader.Tap(key);
+  EXPECT_TRUE(top() == "_Inventory" && paused());
+
+  talker.Listen();
+  Wait(0.5f);
+  EXPECT_TRUE(top() == "_Inventory" && !paused() && App::onUI() == OnUIType::OnUI);
+  EXPECT_EQ(rt::Focus::selected(), selected);
+  reader.Tap(TabRight);
+  EXPECT_EQ(top(), "_Skills");
+  reader.Tap(Cancel);
+  Frames(2);
+  EXPECT_TRUE(top().empty() && App::onUI() == OnUIType::None);
+}
+
+// RANDOM_SECONDS=600 for a long run.
+TEST_F(Online, RandomPressesHoldTheGameOnlyForATalk) {
+  std::string yard = Yard("chat:\n  say npc_smith: Fine weather.\n");
+  auto players = PlayOnline(yard, 2);
+  for (Player* player : players)
+    player->PressAtRandom(++seed, {Action, Action, Action, Cancel, Submit, Inventory, Character, Journal, Quests, Map,
+                                   SocialMenu, SocialMenu2, TabLeft, TabRight, UIAction2, MoveToChestBackpack});
+  const char* seconds = std::getenv("RANDOM_SECONDS");
+  std::set<std::string> seen;
+  auto together = [&] {
+    return std::ranges::all_of(players, [&](Player* each) { return each->playing() && each->locationID() == yard; });
+  };
+  for (int frame = 0; frame < (seconds ? std::atoi(seconds) : 15) / kFrame && together(); ++frame, Frames())
+    for (Player* player : players)
+      player->Do([&] {
+        seen.insert(top());
+        bool talk = hud().state() == HUD::State::Dialog, lost = player->Sees("_DisconnectedWindow/Veil");
+        ASSERT_EQ(paused(), talk || lost) << "in frame " << frame << "\n" << UiDriver::Dump();
+        ASSERT_TRUE(talk || lost || top().empty() || ui::UI::input()) << "nobody can close " << top();
+      });
+  EXPECT_GE(seen.size(), 5u);
 }
 
 TEST_F(Online, ThePartyLeavesWhenAllAgreeAtOnce) {

@@ -1,5 +1,3 @@
-#include "game/location/location.h"
-#include "game/location/markers.h"
 #include "items/items_test.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/rect.h"
@@ -7,19 +5,6 @@
 namespace items_test {
 
 using enum ControlType;
-
-namespace {
-
-std::string OnTheGround() {
-  std::string all;
-  App::game()->location()->ForEach([&](location::ILocationObject& object) {
-    if (auto* drop = object.behaviorAs<location::Drop>(); drop && drop->dropItem)
-      all += fmt::format("{}*{} ", drop->dropItem->itemID(), drop->dropAmount);
-  });
-  return all;
-}
-
-}  // namespace
 
 using InventoryBy = WithEachDevice;
 INSTANTIATE_TEST_SUITE_P(Hands, InventoryBy, kEachDevice);

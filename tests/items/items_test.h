@@ -1,5 +1,7 @@
 #pragma once
 
+#include "game/location/location.h"
+#include "game/location/markers.h"
 #include "hud/hud_test.h"
 #include "ui/hud/items/ui_item.h"
 #include "ui/hud/items/ui_slot.h"
@@ -54,8 +56,8 @@ class ItemsTest : public HudTest {
       Frames(3);
     }
   }
-  void Drag(std::string_view from, std::string_view to) {
-    ASSERT_TRUE(machine().ui().Drag(from, to));
+  void Drag(std::string_view from, std::string_view to, int machineIndex = 0) {
+    ASSERT_TRUE(machine(machineIndex).ui().Drag(from, to));
     Frames(2);
   }
 
@@ -101,6 +103,15 @@ class ItemsTest : public HudTest {
     return Agreed(Held(player.hero(), BackpackType::CampChest), "Stored/Slots");
   }
   static std::string Wearing(Player& player) { return Agreed(Worn(player.hero()), "_Inventory/Worn"); }
+
+  static std::string OnTheGround() {
+    std::string all;
+    game().location()->ForEach([&](location::ILocationObject& object) {
+      if (auto* drop = object.behaviorAs<location::Drop>(); drop && drop->dropItem)
+        all += fmt::format("{}*{} ", drop->dropItem->itemID(), drop->dropAmount);
+    });
+    return all;
+  }
 
   static int Flying() {
     int count = 0;

@@ -152,26 +152,4 @@ TEST_F(Shops, WhatIsOfferedAndWhatIsRefused) {
   machine().Picture("full");
 }
 
-TEST_F(Shops, AGuestTradesAndDressesWhileTheGameGoesOn) {
-  auto players = PlayOnline(Market(), 2, Hands::Gamepad);
-  Player& guest = *players[1];
-  guest.Do([&] {
-    Pack(guest, {{"item_sc", 200}, {"item_wood", 10}, {"item_stone", 4}});
-    Open(guest, "smith");
-    EXPECT_FALSE(paused());
-    Press(guest, {"weapon_club/Buy"});
-    guest.Tap(TabLeft);
-    Press(guest, {"weapon_club/Upgrade"});
-    guest.Until(
-        "the next price", [&] { return guest.Read("weapon_club/_Prices") == "130 8 2 1"; }, 2);
-    guest.Tap(Cancel);
-    guest.Tap(Inventory);
-    Press(guest, {"Carried/Slot3", "Equip"});
-    EXPECT_EQ(Carried(guest) + ", " + Wearing(guest), "sc*85, - shield_01 weapon_club");
-  });
-  Wait(0.5f);
-  EXPECT_EQ(game().GetHero(guest.heroID())->weapon()->itemID(), "weapon_club");
-  EXPECT_TRUE(top().empty() && Flying() == 0);
-}
-
 }  // namespace items_test

@@ -1,10 +1,12 @@
 #include "engine/effects/auto_effect.h"
 #include "game/journal.h"
 #include "runtime/ui/controls/button.h"
+#include "runtime/ui/controls/slider.h"
 #include "runtime/ui/text.h"
 #include "sheets_test.h"
 #include "shell/settings.h"
 #include "ui/hud/items/ui_slot.h"
+#include "ui/hud/players/player.h"
 #include "ui/hud/sheets/skill_window.h"
 #include "ui/hud/sheets/ui_hero_skill_slot.h"
 #include "ui/hud/sheets/ui_skills.h"
@@ -174,6 +176,29 @@ TEST_F(Skills, OnACouchEachSpendsTheirOwn) {
   players[1]->Tap(TabRight);
   players[1]->Press("_Skills/Armor/Spend");
   EXPECT_TRUE(players[0]->hero().armorPoints() == 0 && players[1]->hero().armorPoints() == 1);
+}
+
+TEST_F(Skills, OnlineEachLearnsWhileTheGameGoesOnAndThePartnersSeeIt) {
+  auto players = PlayOnline(Yard(), 2, Hands::Gamepad);
+  for (Player* player : players)
+    player->Do([&] {
+      LevelUp(*player, 2);
+      Give(*player, "item_sc", 40 - player->Has("item_sc"));
+      OpenSheet(*player);
+      for (auto path : {"_Skills/Health/Spend", "RoundAttack/Info", "_UpgradeButton", "_SkillWindow/QuickSkill2"})
+        player->Press(path);
+      EXPECT_EQ(player->Read("_Skills/Health/_CurrentValue"), std::to_string(player->hero().maxHealth()));
+      EXPECT_TRUE(player->hero().GetQuickSkillIndex(SkillType::RoundAttack) == 2 && player->Has("item_sc") == 10);
+      player->Tap(Cancel);
+      for (auto window : {"_Quests", "_JournalWindow", "_CharactersWindow"}) {
+        player->Tap(TabRight);
+        EXPECT_TRUE(top() == window && !paused());
+      }
+      player->Tap(Cancel);
+    });
+  Wait(1);
+  for (int i : {0, 1})
+    EXPECT_EQ(players[i]->Do([] { return hud()._Players[1]->_HealthBar->max(); }), players[1 - i]->hero().maxHealth());
 }
 
 TEST_F(Skills, TheSheetOfAGreatHeroFitsInGerman) {
