@@ -74,6 +74,7 @@ void PeerTest::Step(int frames, float seconds) {
 }  // namespace kit
 
 int main(int argc, char** argv) {
+  setenv("LC_ALL", "C", 1);  // the tests read English texts, whatever their developer speaks
   testing::InitGoogleTest(&argc, argv);
   return RUN_ALL_TESTS();
 }
