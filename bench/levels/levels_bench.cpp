@@ -16,6 +16,8 @@
 #include "levels/level_base.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
+#include "runtime/dungeon/dungeon.h"
+#include "runtime/dungeon/dungeon_flow.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/render/graphics.h"
 #include "shell/game_starts.h"
@@ -147,6 +149,31 @@ void LoadLocation(benchmark::State& state) {
   }
 }
 BENCHMARK(LoadLocation)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+
+// Promise: a dungeon of 30 rooms is made in under 20 ms. These are the archive's, with their masonry and scenery, on a
+// longer path than the shipped one and without its lock, whose door would stay in the location. A new seed each time.
+void GenerateThirtyArchiveRooms(benchmark::State& state) {
+  Started game;
+  game.Enter(1);
+  rt::DungeonFlow& flow = *rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive");
+  flow.span = 300;
+  flow.stretches[1].count = {10, 10};
+  flow.stretches[1].branches = {3, 3};
+  flow.stretches.back().lock.clear();
+  flow.stretches.back().rooms = "nooks";
+  int seed = 0;
+  double rooms = 0;
+  for (auto _ : state) {
+    rt::Dungeon dungeon = rt::Dungeon::Generate(flow, seed++);
+    state.PauseTiming();
+    rooms += double(dungeon.tiles.size());
+    game.world.DestroyImmediate(dungeon.root.get());
+    game.Frame();
+    state.ResumeTiming();
+  }
+  state.counters["rooms"] = rooms / seed;
+}
+BENCHMARK(GenerateThirtyArchiveRooms)->Iterations(100)->Unit(benchmark::kMillisecond);
 
 // Promise: a bake holds up no frame for more than 2 ms. "longest_ms" is a whole frame; LevelFrame/Empty is one without.
 void FramesOfABake(benchmark::State& state) {

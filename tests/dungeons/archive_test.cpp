@@ -152,6 +152,22 @@ TEST_F(Archive, EverySeedFitsAndOneIsGolden) {
       "30,0,2; catalogue 18,0,0; bend 36,12,1; strongroom 48,6,2; chasm 0,-18,1; island 18,-36,2; study -36,36,0; ");
 }
 
+// Navigation would lead past it, through a gap that is too narrow for a hero.
+TEST_F(Archive, NoCrateStandsBeforeADoorway) {
+  Launch();
+  int doorways = 0;
+  for (auto& [set, rooms] : rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive")->sets)
+    for (auto& room : rooms)
+      for (rt::Doorway* doorway : room->GetAllInChildren<rt::Doorway>()) {
+        ++doorways;
+        const Vec3 before = doorway->transform().position() - doorway->transform().forward() * 3;
+        for (auto* thing : room->GetAllInChildren<GameItemObject>())
+          EXPECT_FALSE(thing->itemID().starts_with("hp_") && Distance(thing->transform().position(), before) < 1)
+              << thing->object().path();
+      }
+  EXPECT_GT(doorways, 50);
+}
+
 // A room whose rows cut a doorway or a chest off would strand a party.
 TEST_F(Archive, AllThatStandsInItCanBeReached) {
   Player& player = Play(kArchive);

@@ -98,6 +98,32 @@ TEST_F(SmallDungeon, ATripstoneRaisesTheSpikesAlsoOnALaterVisit) {
   EXPECT_EQ(trap.state(), gameobject::Trap::State::Up);
 }
 
+TEST_F(SmallDungeon, AStampRaisesTheSpikesUnderAHeroUntilItIsBroken) {
+  Rooms("", "T.e.e");
+  Player& player = Play(kID);
+  player.fightsOnTheWay = false;
+  Outfit(player, 1, "weapon_club");
+  Reload();
+  const Lines traps = All("enemy_trap");
+  auto up = [&](int which) {
+    return GameItemObject::GetByLOID<gameobject::Trap>(traps.at(which))->state() == gameobject::Trap::State::Up;
+  };
+  const float health = player.hero().health();
+  player.WalkTo(player.PlaceOf(traps[0]));
+  EXPECT_FALSE(up(0)) << "there is time to step off";
+  player.Until(
+      "the spikes", [&] { return up(0); }, 3);
+  Frames(3);
+  machine().Picture("spikes");
+  EXPECT_TRUE(!up(1) && player.hero().health() < health);
+
+  player.Attack(All("enemy_stamp").at(0));
+  player.WalkTo(player.PlaceOf(traps[1]));
+  const int blows = machine().Heard(TQEventType::S2S_Damaged, player.heroID());
+  Wait(4);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, player.heroID()), blows);
+}
+
 TEST_F(SmallDungeon, WhoFallsIntoAPitBeginsAgainAtTheEntrance) {
   Rooms("", "N   .");
   Player& player = Play(kID);

@@ -58,7 +58,9 @@ class LevelTest : public kit::PlayTest {
     player.hero().SetQuickPanelItem(0, "item_potion_heal");
     Frames(4);
   }
-  static bool Shows(const Player& player, std::string_view window) { return !player.Read(window).empty(); }
+  static bool Shows(const Player& player, std::string_view window) {
+    return player.Sees(window) && !player.Read(window).empty();  // a closed one is there, but empty
+  }
   // Takes the error lines so far, which must all have this in them, and says how many they were.
   int Errors(std::string_view part) {
     const Lines errors = TakeErrors();

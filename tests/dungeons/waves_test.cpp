@@ -6,10 +6,10 @@
 #include "levels/arenas/level_gf_citadel.h"
 #include "levels/arenas/level_halloween.h"
 #include "levels/level_resource_generator.h"
+#include "runtime/render/graphics.h"
 #include "services/social/social.h"
 #include "shell/game_starts.h"
 #include "shell/saves/save_lock.h"
-
 #include "shell/settings.h"
 #include "stage/lights/simple_light.h"
 #include "world/interaction/hio_kinds.h"
@@ -225,6 +225,7 @@ TEST_F(Waves, ThePumpkinIsSmashedWhenItsCageHasSunk) {
   player.Rest();
   EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "pumpkin"), 0);
 
+  for (auto& wave : The<Level_Halloween>()._Waves) wave._Duration = 4;  // one group from each vault
   for (int wave = 1; wave <= 5; ++wave) {
     player.Use("lever");
     while (The<Level_Halloween>().completedWaveCount() < wave) Wait(1), Slay(All("enemy_"));
@@ -256,6 +257,21 @@ TEST_F(Waves, NightsFollowDays) {
   }
 }
 
+// Under an arena's id: only there has the HUD that window.
+TEST_F(Waves, ACitadelThatIsToldSoIsWonOnce) {
+  Player& player = Enter(Yard("level_survival_trial", "Level_Citadel", R"("_ShowWinScreenDelay": 2)"));
+  The<Level_Citadel>().OnWin(false);
+  Wait(1);
+  The<Level_Citadel>().OnWin(true);
+  EXPECT_FALSE(Shows(player, "_SurvivalWinWindow"));
+  Wait(1.5f);
+  EXPECT_TRUE(Shows(player, "_SurvivalWinWindow"));
+  Wait(1);
+  player.Tap(ControlType::Cancel);
+  UntilShown();
+  EXPECT_FALSE(App::isInMainMenu()) << "the second win doesn't count";
+}
+
 TEST_F(Waves, ANightInTheKeepIsLivedThrough) {
   Player& player = Enter("level_citadel_keep");
   auto& level = The<Level_Citadel>();
@@ -268,11 +284,23 @@ TEST_F(Waves, ANightInTheKeepIsLivedThrough) {
     player.Wait(0.5f);
   }
   player.WalkTo("well", 2);
+  auto light = [] { return rt::Graphics::globals().Get<rt::Vec4>("_Ambient").x; };
+  const float byDay = light();
   player.Until(
       "dusk", [&] { return level.isNight(); }, 61);
+  player.Guard("the dark", [&] { return level.currentTime() > 5; });
+  machine().Picture("night");
+  EXPECT_LT(light(), byDay * 0.6f);
   while (level.isNight()) player.Fight(7), player.Wait(0.5f);
   EXPECT_TRUE(player.hero().alive() && level.dayNumber() == 1);
   EXPECT_GE(machine().Heard(TQEventType::S2S_Dead), 5);
+  player.Guard("the morning", [&] { return light() == byDay; });
+
+  Slay({player.heroID()});
+  player.Press("_DeathWindow/_RestartButton");
+  UntilShown();
+  EXPECT_TRUE(player.hero().alive() && player.hero().level() == 1 && Count("enemy_") == 0);
+  EXPECT_EQ(The<Level_Citadel>().dayNumber(), 0);
 }
 
 // --- The village
