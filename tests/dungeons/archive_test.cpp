@@ -181,6 +181,10 @@ TEST_F(Archive, AllThatStandsInItCanBeReached) {
       rt::Navigation::FindPath(player.position(), player.PlaceOf(loid), ~0u, way);
       EXPECT_TRUE(!way.corners().empty() && Distance(way.corners().back(), player.PlaceOf(loid)) < 1.4f) << thing;
     }
+    const rt::Transform& chest = GameItemObject::GetByLOID(KeyChest())->transform();
+    rt::NavHit behind;
+    EXPECT_FALSE(rt::Navigation::Sample(chest.position() - chest.forward() * 0.7f, 0.25f, ~0u, behind))
+        << "the key could fall behind " << chest.object().path();
     LeaveAndReturn();
   }
   EXPECT_GE(seen.size(), 22u);
