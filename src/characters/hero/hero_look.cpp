@@ -113,7 +113,7 @@ void HeroLook::OnItemUpgraded(const game::ev::A2A_ItemUpgraded& e) {
 // --- Equipment
 
 GameItemObject* HeroLook::CreateHeroItem(gameitem::GameItem* item, rt::Transform* point) {
-  auto* model = item ? item->InstantiateGIObject<GameItemObject>(item->instanceID(), nullptr, false) : nullptr;
+  auto* model = item && point ? item->InstantiateGIObject<GameItemObject>(item->instanceID(), nullptr, false) : nullptr;
   if (!model) return nullptr;
   model->SetGameItem(item->shared_from_this());
   PutAt(model->transform(), point);
