@@ -64,7 +64,7 @@ TEST_F(CreaturesOnline, BlowsAtANewcomerCountOnAllPeersOrOnNone) {
                              game::Rotation(rt::Quat()));
   for (int frame = 0; frame < 30; ++frame, Frames())
     guest.Do([&] {
-      if (std::string nest = guest.Nearest("enemy_nest"); !nest.empty()) Wound(nest, 1);
+      if (std::string nest = guest.Nearest("enemy_nest"); !nest.empty()) Wound(nest, 1, guest.heroID());
     });
   Wait(1);
   EXPECT_LT(Health(master.Nearest("enemy_nest")), Host(master.Nearest("enemy_nest"))->numbers().fullHealth);
@@ -79,7 +79,7 @@ TEST_F(CreaturesOnline, ALateGuestFindsTheWardUpAndSeesTheFlameGoOnAndOff) {
   Until("the guest", [&] { return guest.playing(); });
   Champion(guest);
   Wait(1.2f);
-  guest.Do([] { Wound("foe", 10); });
+  guest.Do([&] { Wound("foe", 10, guest.heroID()); });
 
   auto burns = [&] {
     return guest.Do([] {
