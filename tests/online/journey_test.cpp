@@ -140,10 +140,6 @@ class Journey : public OnlineTest {
   std::string Ask(int seat, const std::string& order) { return seat ? Tell(seat, order) : Obey(*master, order); }
   int Has(int seat, std::string_view itemID) { return std::stoi(Ask(seat, fmt::format("has {}", itemID))); }
 
-  void TellGuests(const std::string& order) {
-    for (int seat = 1; seat < kSeats; ++seat) Tell(seat, order);
-  }
-
   void UntilAllAre(std::string_view place) {
     for (int seat = 0; seat < kSeats; ++seat)
       Until(
@@ -183,10 +179,19 @@ class Journey : public OnlineTest {
     EXPECT_EQ(found, shells);
   }
 
-  void Gather() { TellGuests("follow " + master->heroID()); }
+  void Gather() {
+    for (int seat = 1; seat < kSeats; ++seat) Tell(seat, "follow " + master->heroID());
+  }
+
+  // The others come along: standing still, they might wall it in.
+  void Lead(int leader, const std::string& order) {
+    for (int seat = 0; seat < kSeats; ++seat)
+      if (seat != leader) Ask(seat, "follow " + Ask(leader, "hero"));
+    Ask(leader, order);
+  }
 
   void Leave() {
-    TellGuests("leave");
+    for (int seat = 1; seat < kSeats; ++seat) Lead(seat, "leave");
     master->GoThrough("exit");
     Arrive("map");
   }
@@ -235,12 +240,12 @@ class Journey : public OnlineTest {
   }
 
   void ShareAndTrade() {
-    Tell(3, "talk npc_smith");
+    Lead(3, "talk npc_smith");
     shells += 3 * kSeats;
     Rest("the talk");
     EXPECT_EQ(Has(3, kShell), 3);
 
-    Tell(3, fmt::format("sell {}", kShell));
+    Lead(3, fmt::format("sell {}", kShell));
     shells -= 1;
     Rest("the sale");
 
