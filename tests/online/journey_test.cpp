@@ -28,11 +28,11 @@ constexpr int kSeats = 4;
 
 constexpr std::string_view kPlan = R"(
   "rows": ["#############",
-           "#.s...m...E.#",
+           "#.s...m.....#",
            "#...........#",
            "#...........#",
            "#....@......#",
-           "#...........#",
+           "#..........E#",
            "#############"],
   "legend": {"s": {"id": "npc_smith", "item": "inter_villager"}, "m": {"id": "stall", "item": "inter_stall"},
              "E": {"id": "exit", "item": "inter_exit"}})";
@@ -79,7 +79,7 @@ class Journey : public OnlineTest {
 
     if (verb == "join") JoinThroughTheLobby(player, what);
     else if (verb == "follow") player.Follow(what);
-    else if (verb == "rest") player.Rest();
+    else if (verb == "rest") LetGo(player);
     else if (verb == "talk") player.Talk(what);
     else if (verb == "sell") Sell(player, what);
     else if (verb == "drop") Drop(player, what);
@@ -107,6 +107,11 @@ class Journey : public OnlineTest {
     for (const char* button : {"EnterPassword/_ButtonSubmit", "_SelectHeroWindow/New", "Done"}) player.Press(button);
   }
 
+  static void LetGo(Player& player) {
+    player.Rest();
+    if (App::onUI() == OnUIType::OnShop) player.Tap(ControlType::Cancel);  // a blow beside the stall has opened it
+  }
+
   static void Sell(Player& player, const std::string& itemID) {
     player.Use("stall");
     player.Until("the shop", [] { return App::onUI() == OnUIType::OnShop; });
@@ -116,6 +121,7 @@ class Journey : public OnlineTest {
     if (player.Sees("Confirm")) player.Press("Confirm");
     player.Wait(0.2f);
     player.Tap(ControlType::Cancel);
+    player.Until("the shop's end", [] { return App::onUI() == OnUIType::None; });
   }
 
   static void Drop(Player& player, const std::string& itemID) {
@@ -228,7 +234,7 @@ class Journey : public OnlineTest {
     Tell(3, "join Di");
     auto keepFighting = [&] {
       for (int i = master->Nearest("enemy_wolf").empty() ? 3 : 0; i > 0; --i)
-        Add("enemy_wolf", master->PlaceOf("stall") + rt::Vec3{float(i), 0, -3});
+        Add("enemy_wolf", master->PlaceOf("stall") + rt::Vec3{-float(i), 0, -7});
       return App::coop()->playerCount() == kSeats && App::coop()->allPlayersReady();
     };
     Until("the fourth", keepFighting, kPatience);
