@@ -29,7 +29,7 @@ class HudTest : public kit::PlayTest {
       "rows": ["####################",
                "#.c..t..........x..#",
                "#.@n.l............E#",
-               "#.k..s.............#",
+               "#.k.....s..........#",
                "####################"],
       "legend": {"n": {"id": "npc_smith", "item": "inter_odo"}, "l": {"id": "lever", "item": "inter_lever"},
                  "c": {"id": "chest", "item": "inter_chest"},        "k": {"id": "storage", "item": "inter_camp_chest"},

@@ -106,7 +106,6 @@ TEST_F(Leaving, ASeasonedHeroIsAskedOnceToRateTheGameWhereThereIsAStore) {
   vald::utils::PlatformStore::SetRequestReviewURL("https://store.example");
   LeaveAndReturn();
   EXPECT_TRUE(pauseOffersIt());
-  player.WalkTo("stall");
   player.Use("exit");
   Frames(3);
   ASSERT_TRUE(player.Sees("_RateUsWindow/Veil"));

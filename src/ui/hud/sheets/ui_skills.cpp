@@ -14,7 +14,6 @@
 #include "services/analytics/stat.h"
 #include "ui/framework/text_format.h"
 #include "ui/hud/figures.h"
-#include "ui/hud/items/ui_skill_slot.h"
 #include "ui/hud/items/ui_slot.h"
 #include "ui/hud/sheets/skill_window.h"
 #include "ui/hud/sheets/ui_hero_skill_slot.h"
@@ -88,7 +87,6 @@ void UISkills::Init() {
   for (UIHeroSkillSlot* slot : _Skills->GetAllInChildren<UIHeroSkillSlot>()) {
     slot->onClick = std::bind_front(&UISkills::ShowSkillWindow, this);
     m_skills.emplace_back(slot);
-    UISkillSlot::LoadIcon(slot->_SkillType);  // under the loading screen: painting them all would hold up an opening
   }
   _HatSlot->SetSlotType(UISlot::SlotType::Hat);
   _ShieldSlot->SetSlotType(UISlot::SlotType::Shield);
