@@ -136,9 +136,12 @@ TEST_F(PauseTest, TheTravelButtonsLeadToThePlacesThatHaveBeenVisited) {
 
 TEST_F(PauseTest, WithoutAStoreTheGameIsRatedOnItsPage) {
   Names opened;
-  Prepare([&] { vald::Url::SetOpener([&](const std::string& url) { opened.push_back(url); }); });
+  Prepare([&] {
+    BuildSettings::Set("TQ_STORE_URL", "https://store.example");
+    vald::Url::SetOpener([&](const std::string& url) { opened.push_back(url); });
+  });
   Pause(Hands::Mouse).Press("_ButtonReviewiOS");
-  EXPECT_EQ(opened, Names{BuildSettings::Get("TQ_STORE_URL")});
+  EXPECT_EQ(opened, Names{"https://store.example"});
   EXPECT_EQ(App::gameData().rateUsClickCount, 1);
 }
 
