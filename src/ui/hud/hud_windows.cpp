@@ -1,9 +1,12 @@
 #include <algorithm>
 
+#include "engine/sound/sound.h"
 #include "game/game.h"
 #include "input/game_input.h"
 #include "net/coop.h"
+#include "runtime/audio/audio_clip.h"
 #include "runtime/render/camera.h"
+#include "runtime/scene/resources.h"
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
@@ -40,6 +43,10 @@ bool IsShown(const rt::Ref<rt::SceneObject>& mark) {
   return mark && mark->activeSelf();
 }
 
+void Play(std::string_view sound) {
+  Sound::Play2DSound(rt::Resources::Load<rt::AudioClip>(sound));
+}
+
 }  // namespace
 
 // The tabs, the banners of the waves and the word of a lost connection stay out of the stack, and pause nothing.
@@ -60,6 +67,7 @@ void HUD::InitWindow(const Ref<Window>& window) {
 }
 
 void HUD::OnOpenWindow(Window& window) {
+  if (!m_onHeroTabSwitch) Play("Sounds/UI/open");
   onUI = GetOnUIType(&window);
   m_onUICoundown = 0;
   if (!App::isCoop()) PauseGame(true);
@@ -81,6 +89,7 @@ void HUD::OnCloseWindow(Window& window) {
   GameInput::SetInputTo(nullptr);
   if (m_onHeroTabSwitch) return;
 
+  Play("Sounds/UI/close");
   m_showTaskArrow = App::game()->difficultyParams().showGuidePointer;
   if (_HeroTabsWindow) _HeroTabsWindow->CloseWindow();
   if (state() == State::Dialog && m_dialogParams) return HoldForDialog();
