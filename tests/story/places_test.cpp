@@ -2,11 +2,14 @@
 
 #include "data/game_item_manager.h"
 
+#include "game/events/tq_events.h"
 #include "game/location/location.h"
 #include "levels/level_resource_generator.h"
+#include "runtime/audio/audio_source.h"
 #include "runtime/scene/world.h"
 #include "shell/on_ui_type.h"
 #include "story_test.h"
+#include "ui/hud/hud.h"
 
 namespace {
 
@@ -29,6 +32,11 @@ class Places : public StoryTest {
     return player;
   }
   Player& ArriveAtTheYard() { return Arrive(kTollYard, 5, {{"weapon_sword", 1}, {"shield_01", 1}, {"hat_hood", 1}}); }
+  static bool Plays(std::string_view clip) {
+    return std::ranges::any_of(rt::World::current().All<rt::AudioSource>(), [&](rt::AudioSource* source) {
+      return source->IsPlaying(rt::Resources::Load<rt::AudioClip>(clip));
+    });
+  }
   static int Secrets() { return App::game()->gameVariables()->GetLevelFoundSecrets(App::game()->currentLocationID()); }
 };
 
@@ -87,6 +95,38 @@ TEST_F(Places, TheCampGivesEachThingOnceAndWaitsForItsFirewood) {
 
   Dig(player, "savings");
   EXPECT_EQ(Secrets(), 1);
+}
+
+TEST_F(Places, TheCampPointsToOdoThenToTheRoadAndWithTheHammerBack) {
+  Player& player = Arrive(kCamp, 2, {});
+  auto goal = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskPoint(false, true); };
+  EXPECT_EQ(goal(), player.PlaceOf("npc_smith"));
+  player.Talk("npc_smith", {3});
+  Wait(1);
+  EXPECT_EQ(goal(), player.PlaceOf("exit"));
+  rpg::game::TQEvents::SendM2A_GiveQuestItem({}, "item_quest_smithhammer");
+  Wait(1);
+  EXPECT_EQ(goal(), player.PlaceOf("npc_smith"));
+}
+
+TEST_F(Places, EachHasItsMusicAndTheTollKeeperHisOwn) {
+  Player& player = ArriveAtTheYard();
+  EXPECT_FALSE(Plays("Music/boss"));
+  player.WalkTo("keeper", 7);
+  Wait(3);
+  EXPECT_TRUE(Plays("Music/boss"));
+  for (auto [place, music] : {std::pair{kCamp, "Music/camp"}, {kWoods, "Music/woods"}, {kArchive, "Music/dungeon"}}) {
+    App::LoadLevel(std::string(place));
+    UntilShown();
+    Wait(3);
+    EXPECT_TRUE(Plays(music)) << place;
+    machine().Picture(place);
+  }
+  App::LoadLevel(std::string(kCamp));
+  UntilShown();
+  player.GoThrough("exit");
+  Wait(3);
+  EXPECT_TRUE(Plays("Music/map"));
 }
 
 TEST_F(Places, TheWoodsOpenTheArchiveWithTheLastBrazierAndKeepItOpen) {
@@ -148,6 +188,10 @@ TEST_F(Places, TheTollKeeperFallsToHisOwnKegsAndTheGateOpens) {
   EXPECT_EQ(Secrets(), 1);
   LeaveAndReturn();
   EXPECT_FALSE(player.Alive("keeper"));
+  player.WalkTo("gate", 2);
+  Wait(0.5f);
+  EXPECT_TRUE(player.Read("Card").find("The tale goes no further") != std::string::npos) << "nobody is left wondering";
+  machine().Picture("note");
   player.WalkTo("exit", 3);
   machine().Picture("through");
 }
