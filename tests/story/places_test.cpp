@@ -129,6 +129,17 @@ TEST_F(Places, EachHasItsMusicAndTheTollKeeperHisOwn) {
   EXPECT_TRUE(Plays("Music/map"));
 }
 
+TEST_F(Places, TasksAndPickingUpAreHeard) {
+  Player& player = Play(kDitch);
+  auto hear = [&](std::string_view clip) { player.Until(clip, [&] { return Plays(clip); }); };
+  hear("Sounds/UI/notice");
+  Wait(3);
+  player.PickUp("shovel");
+  hear("Sounds/Items/take");
+  hear("Sounds/UI/task_done");
+  EXPECT_FALSE(Plays("Sounds/UI/notice")) << "one sound for one banner";
+}
+
 TEST_F(Places, TheWoodsOpenTheArchiveWithTheLastBrazierAndKeepItOpen) {
   Player& player = Arrive(kWoods, 2, {{"weapon_shovel", 1}, {"item_torch", 2}});
   EXPECT_EQ(rt::World::current().All<rpg::Level_ResourceGenerator>().at(0)->torches().size(), 3u);
