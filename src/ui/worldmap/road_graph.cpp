@@ -105,7 +105,7 @@ std::deque<Road*> RoadGraph::Dijkstra(Crossroad& source, Crossroad& target) cons
     }
   }
   std::deque<Road*> path;
-  for (Crossroad* at = &target; Road* by = reached[at].by; at = by->OtherEnd(at)) path.push_front(by);
+  for (Crossroad* at = &target; reached[at].by; at = path.front()->OtherEnd(at)) path.push_front(reached[at].by);
   return path;
 }
 
