@@ -72,6 +72,8 @@ UIMap::~UIMap() = default;
 
 void UIMap::Init(std::function<void(rt::Texture&)> renderMapTexture, std::function<void()> updateFogOfWar,
                  LevelBase& level, rt::Texture* fogOfWarTexture) {
+  constexpr int kPixels = 1024;
+  m_texture = std::make_unique<rt::Texture>(kPixels, kPixels);  // now: fresh memory would hold up the first opening
   m_renderMap = std::move(renderMapTexture);
   m_updateFogOfWar = std::move(updateFogOfWar);
   try {
@@ -145,10 +147,8 @@ UIMap::Marker& UIMap::CreateMarker(const Mark& original, Thing& object, Conditio
 }
 
 void UIMap::OnOpenWindow() {
-  constexpr int kPixels = 1024;
   try {
-    if (m_renderMap && !m_texture) {
-      m_texture = std::make_unique<rt::Texture>(kPixels, kPixels);
+    if (m_renderMap && _Map->_Texture.get() != m_texture.get()) {
       m_texture->Fill(GlobalParams::map().backColor);
       m_texture->clamp = true;
       _Map->_Texture = m_texture.get();
