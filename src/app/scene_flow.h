@@ -26,7 +26,7 @@ struct SceneParams {
 // --- Asking for a change (scene_requests.cpp); the rest of them are in shell/app.h
 
 void LoadCleanUpScene(SceneParams param);
-void LoadCurrentLocation();                    // where the game model is; a new game begins with the intro
+void LoadCurrentLocation();  // where the game model is; a new game begins with the intro
 void ClearSceneGameObjects();
 
 // For a scene that can't be had: to the camp, and when that fails too, to the main menu, with a word to the player.

@@ -41,7 +41,7 @@ void Coop_LoadGame(std::string heroData, std::string gameData, const rpg::game::
 // False before the game has come, and for a location that we don't have.
 bool Coop_LoadLevel(std::string locationID, std::string enterID, std::string locationState);
 
-bool IsSceneNameValid(std::string_view name);  // the content has it
+bool IsSceneNameValid(std::string_view name);                    // the content has it
 void LoadCreateGame(rpg::game::IDataProviderExt& saveProvider);  // becomes App::game()
 
 bool OnDeepLink(std::string_view url);  // true when it has started something, which it does only from the main menu

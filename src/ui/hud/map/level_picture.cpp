@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "levels/gameplay/gameplay.h"
 #include "levels/dungeon/level_dungeon.h"
+#include "levels/gameplay/gameplay.h"
 #include "runtime/scene/scene_object.h"
 
 namespace rpg::ui {
