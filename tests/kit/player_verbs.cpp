@@ -92,7 +92,11 @@ void Player::StepTo(Vec3 goal) {
   m_stalledFrames = Flat(here - m_lastPlace).Length() < 0.25f ? m_stalledFrames + 1 : 0;
   if (m_stalledFrames == 0) m_lastPlace = here;
   if (m_stalledFrames % 30 == 29) m_sidestepFrames = 10, m_sidestep = -m_sidestep;
-  if (m_sidestepFrames > 0) --m_sidestepFrames, ahead = Vec2{ahead.y, -ahead.x}.Normalized() * (1.5f * m_sidestep);
+  if (m_sidestepFrames > 0) {
+    --m_sidestepFrames;
+    const bool wedged = m_stalledFrames > 80;  // neither side gave way: back out first
+    ahead = (wedged ? ahead * -1 : Vec2{ahead.y, -ahead.x} * m_sidestep).Normalized() * 1.5f;
+  }
 
   if (m_hands != Hands::Mouse) return Steer(ahead);
   ahead = ahead.Normalized() * std::min(ahead.Length(), 2.5f);
