@@ -5,6 +5,7 @@
 #include "data/equipment.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/object_helper.h"
+#include "engine/showing.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
 #include "net/coop.h"
@@ -22,14 +23,6 @@ namespace rpg::gameobject {
 using vald::engine::ObjectHelper;
 
 namespace {
-
-void Show(const rt::Ref<rt::SceneObject>& object, bool show) {
-  if (object) object->SetActive(show);
-}
-
-void Show(rt::Component* component, bool show) {
-  if (component) component->object().SetActive(show);
-}
 
 void PutAt(rt::Transform& piece, rt::Transform* point) {
   piece.SetParent(point, false);
@@ -171,8 +164,8 @@ void HeroLook::ShowWeapon(bool show) {
 
 void HeroLook::UpdateHands() {
   bool show = m_showWeapon && !m_hero.carrying();
-  Show(m_weapon.get(), show);
-  Show(m_shield.get(), show);
+  Show(m_weapon, show);
+  Show(m_shield, show);
 }
 
 void HeroLook::ShowShovel(bool show) const {
@@ -191,12 +184,12 @@ void HeroLook::SwitchLights() const {
   bool dungeon = App::game()->currentLocationDungeon();
   bool alone = m_parts.owned && !App::isCouch(), couch = m_parts.owned && App::isCouch();
   bool coop = !m_parts.owned && App::isCoop();
-  Show(m_hero._Light.get(), !dungeon && alone);
-  Show(m_hero._LightCouch.get(), !dungeon && couch);
-  Show(m_hero._LightCoop.get(), !dungeon && coop);
-  Show(m_hero._LightDungeon.get(), dungeon && alone);
-  Show(m_hero._LightDungeonCouch.get(), dungeon && couch);
-  Show(m_hero._LightDungeonCoop.get(), dungeon && coop);
+  Show(m_hero._Light, !dungeon && alone);
+  Show(m_hero._LightCouch, !dungeon && couch);
+  Show(m_hero._LightCoop, !dungeon && coop);
+  Show(m_hero._LightDungeon, dungeon && alone);
+  Show(m_hero._LightDungeonCouch, dungeon && couch);
+  Show(m_hero._LightDungeonCoop, dungeon && coop);
 }
 
 void HeroLook::UpdateCoopIndicator() {

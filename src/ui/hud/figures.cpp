@@ -1,11 +1,11 @@
 #include "ui/hud/figures.h"
 
+#include "engine/showing.h"
 #include "game/game.h"
 #include "runtime/ui/controls/slider.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
 #include "ui/framework/game_helpers.h"
-#include "ui/hud/showing.h"
 
 namespace rpg::ui {
 

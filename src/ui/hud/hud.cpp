@@ -7,6 +7,7 @@
 #include "data/localization.h"
 #include "engine/object_helper.h"
 #include "engine/platform.h"
+#include "engine/showing.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "input/game_input.h"
@@ -43,7 +44,6 @@
 #include "ui/hud/sheets/journal_window.h"
 #include "ui/hud/sheets/quests_window.h"
 #include "ui/hud/sheets/ui_skills.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::HUD, HUDState) {
   type.stored("tasks", &HUDState::tasks).stored("taskPointerObjectID", &HUDState::taskPointerObjectID);

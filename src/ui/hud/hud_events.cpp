@@ -1,6 +1,7 @@
 #include "data/game_item_manager.h"
 #include "data/localization.h"
 #include "engine/android.h"
+#include "engine/showing.h"
 #include "engine/sound/sound.h"
 #include "game/events/game_events.h"
 #include "game/events/typed_events.h"
@@ -21,7 +22,6 @@
 #include "ui/hud/results/death_windows.h"
 #include "ui/hud/shop/shop_goods.h"
 #include "ui/hud/shop/shop_window.h"
-#include "ui/hud/showing.h"
 
 namespace rpg::ui {
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/showing.h"
 #include "engine/sound/sound.h"
 #include "game/game.h"
 #include "input/game_input.h"
@@ -29,7 +30,6 @@
 #include "ui/hud/sheets/quests_window.h"
 #include "ui/hud/sheets/ui_skills.h"
 #include "ui/hud/shop/shop_window.h"
-#include "ui/hud/showing.h"
 
 namespace rpg::ui {
 

@@ -2,6 +2,7 @@
 
 #include "data/localization.h"
 #include "engine/platform.h"
+#include "engine/showing.h"
 #include "foundation/game_time.h"
 #include "game/hero/hero.h"
 #include "input/game_input.h"
@@ -21,7 +22,6 @@
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/widgets/dialogs.h"
 #include "ui/hud/players/party.h"
-#include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
 #include "ui/menus/pause_window.h"
 

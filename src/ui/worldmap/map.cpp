@@ -2,6 +2,7 @@
 
 #include "data/global_params.h"
 #include "data/localization.h"
+#include "engine/showing.h"
 #include "engine/sound/music_manager.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
@@ -17,7 +18,6 @@
 #include "shell/app.h"
 #include "shell/saves/saves.h"
 #include "ui/framework/ui.h"
-#include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
 #include "ui/worldmap/hud_map.h"
 #include "ui/worldmap/level_map.h"

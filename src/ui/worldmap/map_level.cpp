@@ -1,12 +1,12 @@
 #include "ui/worldmap/map_level.h"
 
 #include "data/localization.h"
+#include "engine/showing.h"
 #include "game/identifiers.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
 #include "stage/scene_uid.h"
-#include "ui/hud/showing.h"
 #include "ui/worldmap/map_road.h"
 
 RT_DESCRIBE(rpg::MapLevel) {
@@ -41,7 +41,7 @@ rt::SceneObject* MapLevel::mapObject() const {
 void MapLevel::Init(PressHandler loadLevel, bool interactable) {
   m_loadLevel = std::move(loadLevel);
   if (!interactable) SetNotSelectable();
-  ui::Show(_NotAvailableObject, false);
+  rpg::Show(_NotAvailableObject, false);
 }
 
 void MapLevel::InitDummy() {
@@ -62,9 +62,9 @@ void MapLevel::SetNotSelectable() {
 }
 
 void MapLevel::Show(bool show) {
-  ui::Show(_Button, show);
-  ui::Show(_ShowObjects, show);
-  ui::Show(_HideObjects, !show);
+  rpg::Show(_Button, show);
+  rpg::Show(_ShowObjects, show);
+  rpg::Show(_HideObjects, !show);
 }
 
 void MapLevel::Select() {
@@ -72,11 +72,11 @@ void MapLevel::Select() {
 }
 
 void MapLevel::ShowOpenEffect() {
-  ui::Show(_OpenEffect, true);
+  rpg::Show(_OpenEffect, true);
 }
 
 void MapLevel::ShowTargetEffect() {
-  ui::Show(_TargetEffect, true);
+  rpg::Show(_TargetEffect, true);
 }
 
 void MapLevel::LoadLevel() {

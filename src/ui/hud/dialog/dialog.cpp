@@ -1,6 +1,7 @@
 #include "ui/hud/dialog/dialog.h"
 
 #include "data/localization.h"
+#include "engine/showing.h"
 #include "game/game.h"
 #include "input/game_input.h"
 #include "runtime/render/texture.h"
@@ -14,7 +15,6 @@
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/navigation_builder.h"
 #include "ui/framework/ui.h"
-#include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
 
 RT_DESCRIBE(rpg::DialogAnswer) {

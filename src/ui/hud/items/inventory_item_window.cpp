@@ -1,6 +1,7 @@
 #include "ui/hud/items/inventory_item_window.h"
 
 #include "engine/effects/auto_effect.h"
+#include "engine/showing.h"
 #include "engine/sound/sound.h"
 #include "game/events/tq_events.h"
 #include "game/game.h"
@@ -15,7 +16,6 @@
 #include "ui/hud/items/quick_panel.h"
 #include "ui/hud/items/ui_item.h"
 #include "ui/hud/items/ui_slot.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::InventoryItemWindow) {
   type.editor("_ItemIcon", &InventoryItemWindow::_ItemIcon)

@@ -1,7 +1,7 @@
 #include "ui/hud/items/sub_windows.h"
 
 #include "data/localization.h"
-#include "ui/hud/showing.h"
+#include "engine/showing.h"
 
 namespace rpg::ui {
 

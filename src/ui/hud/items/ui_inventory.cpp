@@ -1,5 +1,6 @@
 #include "ui/hud/items/ui_inventory.h"
 
+#include "engine/showing.h"
 #include "engine/sound/sound.h"
 #include "game/events/tq_events.h"
 #include "game/hero/hero.h"
@@ -12,7 +13,6 @@
 #include "ui/hud/figures.h"
 #include "ui/hud/items/ui_item.h"
 #include "ui/hud/items/ui_slot.h"
-#include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
 
 RT_DESCRIBE(rpg::ui::UIInventory) {

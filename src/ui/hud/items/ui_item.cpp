@@ -1,5 +1,6 @@
 #include "ui/hud/items/ui_item.h"
 
+#include "engine/showing.h"
 #include "game/game.h"
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/group.h"
@@ -8,7 +9,6 @@
 #include "runtime/ui/text.h"
 #include "shell/app.h"
 #include "ui/hud/items/ui_slot.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::UIItem) {
   type.editor("_Icon", &UIItem::_Icon)

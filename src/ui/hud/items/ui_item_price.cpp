@@ -1,10 +1,10 @@
 #include "ui/hud/items/ui_item_price.h"
 
+#include "engine/showing.h"
 #include "game/hero/hero.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/rect.h"
 #include "runtime/ui/text.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::UIItemPrice) {
   type.editor("_Icon", &UIItemPrice::_Icon)

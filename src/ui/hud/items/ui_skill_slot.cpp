@@ -1,9 +1,9 @@
 #include "ui/hud/items/ui_skill_slot.h"
 
 #include "engine/resource_helper.h"
+#include "engine/showing.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::UISkillSlot) {
   type.editor("_SkillIcon", &UISkillSlot::_SkillIcon)

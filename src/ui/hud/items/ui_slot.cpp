@@ -1,13 +1,13 @@
 #include "ui/hud/items/ui_slot.h"
 
 #include "engine/object_helper.h"
+#include "engine/showing.h"
 #include "game/game.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
 #include "services/shop.h"
 #include "stage/object_creator.h"
 #include "ui/hud/items/ui_item.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::UISlot) {
   type.editor("_SlotType", &UISlot::_SlotType)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/localization.h"
+#include "engine/showing.h"
 #include "foundation/log.h"
 #include "game/game.h"
 #include "game/location/location.h"
@@ -18,7 +19,6 @@
 #include "runtime/ui/rect.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
-#include "ui/hud/showing.h"
 #include "world/interaction/hio_npc.h"
 
 RT_DESCRIBE(rpg::ui::UIMap) {

@@ -1,8 +1,8 @@
 #include "ui/hud/notices/ui_notification.h"
 
+#include "engine/showing.h"
 #include "runtime/anim/animator.h"
 #include "runtime/ui/text.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::UINotification) {
   type.editor("_Text", &UINotification::_Text)
@@ -18,8 +18,8 @@ namespace rpg::ui {
 bool UINotification::Show(const NotificationData& n) {
   if (n.text.empty() || !_Text || !hidden()) return false;
   _Text->SetText(n.text);
-  ui::Show(_DefaultIcon, n.iconType == NotificationData::IconType::Default);
-  ui::Show(_TaskIcon, n.iconType == NotificationData::IconType::Task);
+  rpg::Show(_DefaultIcon, n.iconType == NotificationData::IconType::Default);
+  rpg::Show(_TaskIcon, n.iconType == NotificationData::IconType::Task);
   Display(true);
   return true;
 }

@@ -1,5 +1,6 @@
 #include "engine/object_helper.h"
 #include "engine/platform.h"
+#include "engine/showing.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
@@ -15,7 +16,6 @@
 #include "ui/hud/items/quick_panel.h"
 #include "ui/hud/players/party.h"
 #include "ui/hud/players/player.h"
-#include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
 
 namespace rpg::ui {

@@ -1,9 +1,9 @@
 #include "ui/hud/players/mobile_controls.h"
 
+#include "engine/showing.h"
 #include "runtime/ui/controls/joystick.h"
 #include "shell/settings.h"
 #include "ui/hud/items/quick_panel.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::MobileControls) {
   type.editor("_Root", &MobileControls::_Root)

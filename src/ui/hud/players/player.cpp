@@ -1,6 +1,7 @@
 #include "ui/hud/players/player.h"
 #include "ui/hud/items/quick_panel.h"
 
+#include "engine/showing.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"
@@ -12,7 +13,6 @@
 #include "shell/app.h"
 #include "stage/game_item_object.h"
 #include "stage/object_creator.h"
-#include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::HUD, Player) {

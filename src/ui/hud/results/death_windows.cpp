@@ -1,5 +1,6 @@
 #include "ui/hud/results/death_windows.h"
 
+#include "engine/showing.h"
 #include "game/game.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
@@ -8,7 +9,6 @@
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/navigation_builder.h"
 #include "ui/framework/ui.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::DeathWindow) {
   type.editor("_RestartButton", &DeathWindow::_RestartButton)

@@ -3,6 +3,7 @@
 #include "data/localization.h"
 #include "engine/platform.h"
 #include "engine/platform_store.h"
+#include "engine/showing.h"
 #include "foundation/collections.h"
 #include "game/game.h"
 #include "input/input_actions.h"
@@ -20,7 +21,6 @@
 #include "ui/framework/ui.h"
 #include "ui/hud/figures.h"
 #include "ui/hud/items/shown_item.h"
-#include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
 #include "ui/menus/info/rate_us_windows.h"
 

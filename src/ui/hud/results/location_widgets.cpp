@@ -1,7 +1,7 @@
 #include "ui/hud/results/location_widgets.h"
 
+#include "engine/showing.h"
 #include "runtime/ui/controls/slider.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::SurvivalProgress) {
   type.editor("_Object", &SurvivalProgress::_Object).editor("_WaveCompete", &SurvivalProgress::_WaveCompete);

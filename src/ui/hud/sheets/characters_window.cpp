@@ -2,12 +2,12 @@
 
 #include "data/localization.h"
 #include "engine/object_helper.h"
+#include "engine/showing.h"
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
 #include "shell/services/aliases.h"
 #include "ui/framework/game_helpers.h"
 #include "ui/hud/sheets/journal_list.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::CharactersWindow) {
   type.editor("_CharactersPanel", &CharactersWindow::_CharactersPanel)

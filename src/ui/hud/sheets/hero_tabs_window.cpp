@@ -1,9 +1,9 @@
 #include "ui/hud/sheets/hero_tabs_window.h"
 
+#include "engine/showing.h"
 #include "foundation/math.h"
 #include "input/input_actions.h"
 #include "runtime/ui/controls/toggle.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::HeroTabsWindow) {
   type.editor("_ToggleInventory", &HeroTabsWindow::_ToggleInventory)

@@ -3,11 +3,11 @@
 #include <ranges>
 
 #include "data/localization.h"
+#include "engine/showing.h"
 #include "game/game.h"
 #include "runtime/ui/scroll_view.h"
 #include "shell/app.h"
 #include "shell/location_texts.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::JournalWindow) {
   type.editor("_QuestsPanel", &JournalWindow::_QuestsPanel)

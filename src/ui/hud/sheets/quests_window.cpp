@@ -5,6 +5,7 @@
 #include "data/game_item_manager.h"
 #include "data/localization.h"
 #include "engine/object_helper.h"
+#include "engine/showing.h"
 #include "game/game.h"
 #include "runtime/ui/arrangers.h"
 #include "runtime/ui/scroll_view.h"
@@ -14,7 +15,6 @@
 #include "ui/hud/figures.h"
 #include "ui/hud/items/inventory_item_window.h"
 #include "ui/hud/items/ui_slot.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::QuestsWindow) {
   type.editor("_LocationName", &QuestsWindow::_LocationName)

@@ -1,11 +1,11 @@
 #include "ui/hud/sheets/ui_hero_skill_slot.h"
 
 #include "data/localization.h"
+#include "engine/showing.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
 #include "ui/hud/items/ui_skill_slot.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::UIHeroSkillSlot) {
   type.editor("_SkillType", &UIHeroSkillSlot::_SkillType)

@@ -2,6 +2,7 @@
 
 #include "data/localization.h"
 #include "engine/effects/auto_effect.h"
+#include "engine/showing.h"
 #include "engine/sound/sound.h"
 #include "game/events/game_events.h"
 #include "game/events/tq_events.h"
@@ -17,7 +18,6 @@
 #include "ui/hud/items/ui_slot.h"
 #include "ui/hud/sheets/skill_window.h"
 #include "ui/hud/sheets/ui_hero_skill_slot.h"
-#include "ui/hud/showing.h"
 #include "ui/menus/hero_customisation_textures.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::UISkills, CharacterParameter) {

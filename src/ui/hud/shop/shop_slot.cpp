@@ -2,6 +2,7 @@
 
 #include "data/game_item_manager.h"
 #include "data/localization.h"
+#include "engine/showing.h"
 #include "game/hero/hero.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/rect.h"
@@ -12,7 +13,6 @@
 #include "ui/hud/items/ui_item_price.h"
 #include "ui/hud/items/ui_slot.h"
 #include "ui/hud/shop/currency_panel.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::ShopSlot) {
   type.editor("_Name", &ShopSlot::_Name)

@@ -2,6 +2,7 @@
 
 #include "data/localization.h"
 #include "engine/object_helper.h"
+#include "engine/showing.h"
 #include "game/events/game_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
@@ -16,7 +17,6 @@
 #include "ui/framework/game_helpers.h"
 #include "ui/hud/items/amount_window.h"
 #include "ui/hud/shop/currency_panel.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::ShopWindow) {
   type.editor("_BuyToggle", &ShopWindow::_BuyToggle)

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/showing.h"
 #include "runtime/render/camera.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/rect.h"
-#include "ui/hud/showing.h"
 
 RT_DESCRIBE(rpg::ui::TaskPointerParams) {
   type.editor("_Pointer", &TaskPointerParams::_Pointer)

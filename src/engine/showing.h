@@ -2,9 +2,9 @@
 
 #include "runtime/scene/scene_object.h"
 
-namespace rpg::ui {
+namespace rpg {
 
-// For the parts that a layout may leave out. A component stands for its object.
+// For the parts that a template may leave out. A component stands for its object.
 inline void Show(const rt::Ref<rt::SceneObject>& object, bool shown) {
   if (object) object->SetActive(shown);
 }
@@ -14,4 +14,4 @@ void Show(const rt::Ref<T>& component, bool shown) {
   if (component) component->object().SetActive(shown);
 }
 
-}  // namespace rpg::ui
+}  // namespace rpg
