@@ -84,7 +84,8 @@ class Player {
   // To its end, with these answers in turn (from 1); the first when they run out.
   void Talk(std::string_view loid, std::vector<int> answers = {});
   void Listen(std::vector<int> answers = {});  // the same for a talk that is running, if one is
-  void GoThrough(std::string_view loid);  // an exit or a door, past the windows it opens, until the next scene shows
+  // An exit or a door, past the windows it opens, until the next scene shows. Who follows it online agrees to leave.
+  void GoThrough(std::string_view loid);
 
   // --- on the world map; online, only the master can
   bool onMap() const;
@@ -119,6 +120,7 @@ class Player {
   void Pulse(rpg::ControlType control);
   bool Due();  // for the next of a few presses a second
 
+  void AgreeToLeave(std::string_view loid);
   void Strive(std::string_view what, const Condition& done, const std::function<void()>& step, float seconds);
   std::string NearestFoe(float radius) const;
   bool CanReach(rt::Vec3 point, float within) const;
@@ -136,6 +138,7 @@ class Player {
   std::optional<Gamepad> m_gamepad;
   std::vector<rpg::ControlType> m_held;
   std::function<void()> m_order;
+  std::vector<Player*> m_onlineFollowers;
   int m_frame = 0, m_lastPulse = 0, m_lastDrink = -1000;
 
   // Whether it gets on

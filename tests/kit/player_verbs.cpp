@@ -355,13 +355,24 @@ void Player::Listen(std::vector<int> answers) {
   }
 }
 
-void Player::GoThrough(std::string_view loid) {
+void Player::AgreeToLeave(std::string_view loid) {
   rt::Peer::Scope scope(m_machine.peer());
   Use(loid);
   Until(
       "the way out", [&] { return !playing() || App::onUI() == OnUIType::OnExit; }, 5);
   if (playing() && Sees("_RateUsWindow/Later")) Press("_RateUsWindow/Later");
   if (playing()) Press("_ButtonExit");
+}
+
+void Player::GoThrough(std::string_view loid) {
+  AgreeToLeave(loid);
+  for (Player* follower : std::vector(m_onlineFollowers)) {
+    if (!playing() || !follower->playing()) continue;
+    follower->Until(
+        "to be on its feet", [&] { return follower->hero().alive(); }, 60);
+    follower->AgreeToLeave(loid);
+    follower->Follow(*this);
+  }
   Until("to leave", [&] { return !playing(); });
   m_test.UntilShown();
 }
@@ -369,6 +380,8 @@ void Player::GoThrough(std::string_view loid) {
 // --- standing orders
 
 void Player::Follow(Player& leader) {
+  if (&leader.m_machine != &m_machine && !std::ranges::count(leader.m_onlineFollowers, this))
+    leader.m_onlineFollowers.push_back(this);
   Follow(leader.heroID());
 }
 

@@ -1,0 +1,35 @@
+#include "game/location/location.h"
+#include "visit.h"
+
+namespace story {
+namespace {
+
+void FetchTheHammer(Party& party) {
+  Player& player = party.leader();
+  auto chests = App::game()->location()->GetAllLocationObjects();
+  auto keyChest = std::ranges::find_if(chests, [](auto* object) { return object->loid().ends_with(":key"); });
+  ASSERT_NE(keyChest, chests.end());
+  for (const std::string& thing :
+       {(*keyChest)->loid(), player.Nearest("inter_archive_door"), std::string("hammer_chest")}) {
+    player.WalkTo(thing, 2.5f);
+    party.Gather();
+    player.Use(thing);
+    party.Wait(2);
+    EXPECT_EQ(player.Has("item_quest_archive_key"), int(thing.ends_with(":key"))) << "it flies to the hero";
+    player.PickUpAll(4);
+    party.WorstMoment();  // with a key to a door that only this dungeon has
+  }
+  EXPECT_EQ(player.Has("item_quest_smithhammer"), 1);
+  party.GoThrough("exit");
+}
+
+}  // namespace
+
+const Visit kArchive{"level_random_dungeon",
+                     {.level = 3, .items = {{"shield_01"}, {"hat_hood"}, {"item_potion_heal", 3}}},
+                     FetchTheHammer};
+
+using Archive = Party;
+VISIT_TESTS(Archive, kArchive)
+
+}  // namespace story

@@ -1,0 +1,79 @@
+#include "visit.h"
+
+namespace story {
+namespace {
+
+void LearnInTheDitch(Party& party) {
+  Player& player = party.leader();
+  party.Wait(4);
+  if (App::isSingle()) player.PickUp("shovel");
+  for (const char* crate : {"crate_north", "crate_south"}) player.Attack(crate);
+  party.Gather();
+  if (App::isSingle()) player.PickUp("shield");
+  player.Attack("spitter");
+  party.Gather();
+  if (player.Alive("torch")) player.PickUp("torch");
+  party.WorstMoment();  // with the only torch in the backpack
+  player.Use("brazier");
+  party.Dig("treasure");
+}
+
+void Walk(Party& party) {
+  LearnInTheDitch(party);
+  EXPECT_TRUE(party.IsOpen(kCamp.place));
+  party.GoThrough("exit");
+}
+
+}  // namespace
+
+const Visit kDitch{"level_tutorial_v2", {}, Walk};
+
+using Ditch = Party;
+VISIT_TESTS(Ditch, kDitch)
+
+TEST_F(Ditch, TeachesWithTheKeysAndLetsNobodyOnUnarmed) {
+  Player& player = Arrive(kDitch);
+  const rt::Vec3 bed = player.position();
+  player.Run({1, 0}, 1);
+  EXPECT_LT(Distance(player.position(), bed), 0.1f) << "it lies there for a moment";
+  Wait(4);
+  EXPECT_EQ(player.Read("Card/Keys"), "W A S D");
+
+  player.WalkTo(player.PlaceOf("crate_south") - rt::kRight * 1.5f);
+  EXPECT_EQ(player.Read("Card/Keys"), "Space");
+  for (float north : {-1, 0, 1}) player.Run({1, north}, 1);
+  EXPECT_LT(player.position().x, player.PlaceOf("crate_south").x);
+  EXPECT_FALSE(IsOpen(kCamp.place));
+
+  LearnInTheDitch(*this);
+  EXPECT_TRUE(player.hero().shield() && IsOpen(kCamp.place));
+  EXPECT_EQ(player.hero().level(), 2);
+}
+
+TEST_F(Ditch, ShowsAGamepadItsButtons) {
+  Player& player = Play(kDitch.place, Hands::Gamepad);
+  Wait(4);
+  machine().Picture("walk");
+  EXPECT_TRUE(player.Sees("Card/Keys/Key1/Icon"));
+  EXPECT_EQ(player.Read("Card/Keys"), "");
+}
+
+TEST_F(Ditch, ShowsTheKeysThoughAFriendHasAGamepad) {
+  Player& first = *PlayOnCouch(kDitch.place, 2).front();
+  Wait(1);
+  EXPECT_EQ(first.Read("Card/Keys"), "W A S D");
+  EXPECT_FALSE(first.Alive("shovel") || first.Alive("shield"));
+}
+
+TEST_F(Ditch, TasksAndPickingUpAreHeard) {
+  Player& player = Play(kDitch.place);
+  auto hear = [&](std::string_view clip) { player.Until(clip, [&] { return Plays(clip); }); };
+  hear("Sounds/UI/notice");
+  Wait(3);
+  player.PickUp("shovel");
+  hear("Sounds/Items/take");
+  hear("Sounds/UI/task_done");
+  EXPECT_FALSE(Plays("Sounds/UI/notice")) << "one sound for one banner";
+}
+
+}  // namespace story

@@ -1,0 +1,129 @@
+#include "game/location/location.h"
+#include "visit.h"
+
+namespace story {
+namespace {
+
+void ReachTheYard(Party& party) {
+  Player& player = party.leader();
+  player.Talk("npc_queuer", {1, 1, 1});
+  player.WalkTo("shrine", 2);
+  party.Gather();
+  if (player.hero().health() < float(player.hero().maxHealth())) player.Use("shrine");
+  player.WalkTo("lesson_keg", 1.5f);
+}
+
+// Carries a keg to his feet, and runs when he lifts the stamp.
+void FightWithKegs(Party& party) {
+  Player& player = party.leader();
+  auto toKeeper = [&] {
+    const rt::Vec3 way = player.PlaceOf("keeper") - player.position();
+    return rt::Vec2{way.x, way.z};
+  };
+  auto health = [] { return App::game()->location()->GetBehavior<rpg::location::ITarget>("keeper")->health(); };
+  auto beaten = [&] { return !player.Alive("keeper"); };
+  auto near = [&](std::string_view loid) { return Distance(player.PlaceOf(loid), player.PlaceOf("keeper")) < 4; };
+  for (Player* each : party.players) each->spared = {"enemy_toll_keeper"}, each->shunned = "keeper";
+  for (int rounds = 0; !beaten(); ++rounds) {
+    if (rounds == 30) player.GiveUp("the Toll Keeper's end");
+    player.Fight(14);
+    player.Until("a keg", [&] { return !player.Nearest("inter_powder_keg").empty(); });
+    const std::string keg = player.Nearest("inter_powder_keg");
+    player.WalkTo(player.PlaceOf(keg), 1.6f);  // it may go up meanwhile
+    if (const std::string imp = player.Nearest("enemy_imp");
+        !imp.empty() && Distance(player.PlaceOf(imp), player.position()) < 8)
+      continue;  // no fencing beside the powder
+    if (!beaten() && player.Alive(keg) && !near(keg)) player.Use(keg);
+    player.Until("to stand before him", [&] {
+      if (!beaten()) player.Steer(toKeeper());
+      return beaten() || toKeeper().Length() < 3.2f;
+    });
+    player.Steer({});
+    player.Tap(ControlType::Action);
+    player.Until("his blow", [&] { return beaten() || player.Strikes("keeper"); });
+    player.Guard("the blast", [&] { return beaten() || !player.Strikes("keeper"); });
+    party.Wait(1);
+    if (!beaten() && health() < 700) party.WorstMoment();  // he is hurt, and has called his men
+    if (!beaten() && health() < 100) player.Attack("keeper");
+  }
+  player.Fight(20);
+  party.Wait(2);
+}
+
+void Walk(Party& party) {
+  ReachTheYard(party);
+  FightWithKegs(party);
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.IsCompleted(kTollYard.place));
+}
+
+}  // namespace
+
+const Visit kTollYard{
+    "level_c2_big_gate", {.level = 5, .items = {{"weapon_sword"}, {"shield_01"}, {"hat_hood"}}}, Walk};
+
+using TollYard = Party;
+VISIT_TESTS(TollYard, kTollYard)
+
+TEST_F(TollYard, EachHasItsMusicAndTheKeeperHisOwn) {
+  Player& player = Arrive(kTollYard);
+  EXPECT_FALSE(Plays("Music/boss"));
+  player.WalkTo("keeper", 7);
+  Wait(3);
+  EXPECT_TRUE(Plays("Music/boss"));
+  for (auto [place, music] :
+       {std::pair{kCamp.place, "Music/camp"}, {kWoods.place, "Music/woods"}, {kArchive.place, "Music/dungeon"}}) {
+    App::LoadLevel(std::string(place));
+    UntilShown();
+    Wait(3);
+    EXPECT_TRUE(Plays(music)) << place;
+    machine().Picture(place);
+  }
+  App::LoadLevel(std::string(kCamp.place));
+  UntilShown();
+  player.GoThrough("exit");
+  Wait(3);
+  EXPECT_TRUE(Plays("Music/map"));
+}
+
+TEST_F(TollYard, TheKeeperBeatsWhoeverOnlyStrikes) {
+  Player& player = Arrive(kTollYard);
+  player.WalkTo("keeper", 3);
+  player.Until(
+      "an end",
+      [&] {
+        if (!player.hero().alive() || !player.Alive("keeper")) return true;
+        const rt::Vec3 way = player.PlaceOf("keeper") - player.position();
+        player.Steer(way.Length() > 1.7f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+        player.Hold(ControlType::Action);
+        player.Release(ControlType::Action);
+        return false;
+      },
+      120);
+  ASSERT_TRUE(player.Alive("keeper"));
+  auto* keeper = App::game()->location()->GetBehavior<rpg::location::ITarget>("keeper");
+  EXPECT_LT(keeper->health(), 0.8f * keeper->maxHealth()) << "the blows did land";
+
+  player.Rest();
+  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
+  player.Press("_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  UntilShown();
+  EXPECT_TRUE(player.hero().alive() && player.Alive("keeper") && player.Alive("lesson_keg"));
+  EXPECT_GT(Distance(player.position(), player.PlaceOf("keeper")), 12);
+}
+
+TEST_F(TollYard, TheKeeperFallsToHisOwnKegsAndTheGateOpens) {
+  Player& player = Arrive(kTollYard);
+  player.Attack(player.Nearest("hp_bush"));
+  player.Use("takings");
+  ReachTheYard(*this);
+  FightWithKegs(*this);
+  EXPECT_EQ(Secrets(player.locationID()), 1);
+  LeaveAndReturn();
+  EXPECT_FALSE(player.Alive("keeper"));
+  player.WalkTo("exit", 3);
+  machine().Picture("through");
+}
+
+}  // namespace story

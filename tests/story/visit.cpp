@@ -1,0 +1,173 @@
+#include "visit.h"
+
+#include "data/game_item_manager.h"
+#include "game/events/tq_events.h"
+#include "runtime/audio/audio_source.h"
+#include "runtime/scene/resources.h"
+#include "runtime/scene/world.h"
+#include "shell/on_ui_type.h"
+
+namespace story {
+
+using rpg::game::Game;
+
+namespace {
+
+int SlotOf(const Player& player, std::string_view itemID) {
+  const auto& slots = player.hero().backpack().slots();
+  auto slot = std::ranges::find_if(slots, [&](auto& one) { return !one.empty() && one.item()->itemID() == itemID; });
+  return slot == slots.end() ? -1 : int(slot - slots.begin());
+}
+
+}  // namespace
+
+Party::Party() {
+  if (const char* other = std::getenv("SEED")) seed = std::uint32_t(std::atoi(other));
+}
+
+// --- coming there
+
+void Party::Equip(Player& player, const Outfit& outfit) {
+  rt::Peer::Scope scope(player.machine().peer());
+  Game& game = *App::game();
+  rpg::gameitem::Hero& hero = player.hero();
+  while (hero.level() < outfit.level) hero.AddExperience(hero.GetNextLevelExperience());
+  hero.SetHealth(float(hero.maxHealth()));
+  for (auto [itemID, amount, upgrade] : outfit.items) {
+    if (Game::IsQuestItem(itemID)) {
+      game.AddQuestItem(itemID);
+      continue;
+    }
+    auto item = rpg::gameitem::GameItemManager::CreateGameItem(itemID);
+    auto gear = std::dynamic_pointer_cast<rpg::gameitem::UpgradableGameItem>(item);
+    if (gear) gear->SetUpgradeIndex(gear->upgradeParameterName(), upgrade - 1);
+    game.PutToBackpack(player.heroID(), item, amount);
+    if (gear && SlotOf(player, itemID) >= 0)
+      rpg::game::TQEvents::SendS2S_EquipItem(player.heroID(), item->instanceID());
+    Frames(2);
+  }
+  for (auto [name, value] : outfit.variables) game.gameVariables()->SetGlobalQuestVariable(name, value);
+  for (std::string_view place : outfit.open) game.gameVariables()->OpenLevel(place);
+}
+
+Player& Party::Arrive(const Visit& visit, Company company) {
+  const bool isFirst = visit.place == Game::tutorialLocationID;
+  const std::string before =
+      isFirst ? std::string(visit.place) : Place(R"("rows": ["#####", "#.@.#", "#...#", "#####"])");
+  players = company == Company::Couch    ? PlayOnCouch(before, 2)
+            : company == Company::Online ? PlayOnline(before, 2)
+                                         : std::vector{&Play(before)};
+  if (!isFirst) {
+    Outfit outfit = visit.outfit;
+    outfit.open.insert(outfit.open.end(), {Game::campLocationID, visit.place});
+    outfit.items.insert(outfit.items.begin(), {"weapon_shovel"});
+    for (Player* player : players) Equip(*player, outfit);
+    App::LoadMap();
+    for (Player* player : players) Until("the map", [&] { return player->onMap(); });
+    App::LoadLevel(std::string(visit.place));
+    for (Player* player : players) Until("the arrival", [&] { return player->playing(); });
+    if (company == Company::Alone) Continue();
+  }
+  EXPECT_EQ(leader().locationID(), visit.place);
+  Regroup();
+  return leader();
+}
+
+void Party::Continue() {
+  Restart(machine());
+  leader().Press("_Single/Slot0");
+  UntilShown();
+}
+
+void Party::Finish(const Visit& visit, Company company) {
+  Arrive(visit, company);
+  visit.walk(*this);
+  for (Player* player : players) EXPECT_EQ(player->locationID(), leader().locationID()) << "nobody is left behind";
+}
+
+void Party::FinishInterrupted(const Visit& visit) {
+  m_interrupts = true;
+  Finish(visit, Company::Alone);
+  EXPECT_FALSE(m_interrupts) << "the walk has no worst moment";
+}
+
+// --- for walks
+
+bool Party::WorstMoment() {
+  if (!std::exchange(m_interrupts, false)) return false;
+  const std::string place = leader().locationID();
+  App::SaveGame();
+  Continue();
+  EXPECT_EQ(leader().locationID(), place);
+  return true;
+}
+
+void Party::Regroup() {
+  for (Player* other : players)
+    if (other != &leader()) other->Follow(leader());
+}
+
+void Party::GoThrough(std::string_view loid) {
+  leader().GoThrough(loid);
+  if (leader().playing()) Regroup();
+}
+
+void Party::Gather() {
+  leader().Fight(7);
+  leader().PickUpAll();
+}
+
+void Party::Dig(std::string_view loid) {
+  Player& player = leader();
+  player.WalkTo(loid, 0.5f);
+  player.Fight(8);
+  player.WalkTo(loid, 0.5f);
+  player.Tap(ControlType::Dig);
+  player.Wait(3.5f);
+  player.PickUpAll();
+}
+
+void Party::Wear(std::string_view itemID) {
+  const int slot = SlotOf(leader(), itemID);
+  if (slot < 0) return;
+  leader().Tap(ControlType::Inventory);
+  PressEach({fmt::format("Carried/Slot{}", slot), "Equip"});
+  leader().Tap(ControlType::Cancel);
+  Frames(3);
+}
+
+void Party::PressEach(std::initializer_list<std::string_view> paths) {
+  for (std::string_view path : paths) {
+    leader().Press(path);
+    Frames(3);
+  }
+}
+
+void Party::Trade(std::string_view stall, const std::function<void()>& deals) {
+  leader().Use(stall);
+  leader().Until("the wares", [] { return App::onUI() != rpg::OnUIType::None; });
+  Frames(3);
+  deals();
+  leader().Tap(ControlType::Cancel);
+  Frames(3);
+}
+
+void Party::SellTheFinds(std::initializer_list<std::string_view> itemIDs) {
+  leader().Tap(ControlType::TabRight);
+  for (std::string_view find : itemIDs)
+    if (leader().Has(find) > 1) PressEach({fmt::format("{}/SellAll", find)});
+    else if (leader().Has(find)) PressEach({fmt::format("{}/Sell", find), "Confirm"});
+  leader().Tap(ControlType::TabLeft);
+}
+
+std::string Party::Variable(std::string_view name) {
+  return App::game()->gameVariables()->GetGlobalQuestVariable(name);
+}
+
+bool Party::Plays(std::string_view clip) {
+  return std::ranges::any_of(rt::World::current().All<rt::AudioSource>(), [&](rt::AudioSource* source) {
+    return source->IsPlaying(rt::Resources::Load<rt::AudioClip>(clip));
+  });
+}
+
+}  // namespace story

@@ -1,0 +1,100 @@
+#pragma once
+
+#include "game/game.h"
+#include "kit/play_test.h"
+
+// Each place of the story is walked in one way, as somebody does who reads the notes and follows the arrow. That walk
+// is tried by itself, alone and in company, and is a step of the whole story (whole_story_test.cpp).
+namespace story {
+
+using kit::Hands;
+using kit::Player;
+using rpg::ControlType;
+
+class Party;
+
+// What each hero has who has come this far.
+struct Outfit {
+  struct Item {
+    std::string_view id;  // gear is worn; a quest item is the party's
+    int amount = 1;
+    int upgrade = 1;
+  };
+  int level = 1;
+  std::vector<Item> items;
+  std::vector<std::pair<std::string_view, std::string_view>> variables;  // of the quests
+  std::vector<std::string_view> open;                                    // other places
+};
+
+struct Visit {
+  std::string_view place;
+  Outfit outfit;
+  void (*walk)(Party&);  // from the arrival until the next scene shows
+};
+
+extern const Visit kDitch, kCamp, kWoods, kArchive, kCampWithTheHammer, kTollYard;
+extern const Visit kWolvesRoad, kCartRoad;
+extern const Visit kInnYard, kInnRoom, kBridge, kGraveyard, kMill;
+extern const Visit kMire, kStilts, kLabyrinth;
+extern const Visit kReeds, kVillage, kCellar, kStoneRing, kSpring;
+
+// The players of a test. The leader acts; the others follow, and fight what comes near. SEED=n gives them other luck.
+class Party : public kit::PlayTest {
+ public:
+  enum class Company { Alone, Couch, Online };
+
+  std::vector<Player*> players;
+  Player& leader() { return *players.front(); }
+  using PlayTest::machine;
+
+  // --- for walks
+  void GoThrough(std::string_view loid);  // an exit or a door
+  void Regroup();                         // the others follow again, after they have been told something else
+  // Where a save is most awkward. In one test the game is saved here, closed and continued: then true, and the walk
+  // goes on with whatever that has kept.
+  bool WorstMoment();
+
+  void Gather();  // what the fights around have left
+  void Dig(std::string_view loid);
+  void Wear(std::string_view itemID);  // if it is in the backpack
+  void PressEach(std::initializer_list<std::string_view> paths);
+  void Trade(std::string_view stall, const std::function<void()>& deals);
+  void SellTheFinds(std::initializer_list<std::string_view> itemIDs);  // at a stall; those that it has
+
+  static bool IsOpen(std::string_view level) { return App::game()->gameVariables()->IsLevelOpen(level); }
+  static bool IsCompleted(std::string_view level) { return App::game()->gameVariables()->IsLevelCompleted(level); }
+  static std::string Variable(std::string_view name);
+  static int Secrets(std::string_view level) { return App::game()->gameVariables()->GetLevelFoundSecrets(level); }
+  static bool Plays(std::string_view clip);
+
+ protected:
+  Party();
+
+  // From the map. Alone, by continuing a save made for it.
+  Player& Arrive(const Visit& visit, Company company = Company::Alone);
+  void Continue();  // closes the game, unsaved, and takes up its slot again
+  void Finish(const Visit& visit, Company company);
+  void FinishInterrupted(const Visit& visit);
+
+ private:
+  void Equip(Player& player, const Outfit& outfit);
+
+  bool m_interrupts = false;
+};
+
+}  // namespace story
+
+// What every place must stand. Tests whose names begin with "Long" are left to `./check --long`.
+#define VISIT_TESTS(Suite, visit)         \
+  TEST_F(Suite, IsFinishedAlone) {        \
+    Finish(visit, Company::Alone);        \
+  }                                       \
+  TEST_F(Suite, LongOnACouch) {           \
+    Finish(visit, Company::Couch);        \
+  }                                       \
+  TEST_F(Suite, LongOnline) {             \
+    Finish(visit, Company::Online);       \
+  }                                       \
+  TEST_F(Suite, LongAfterASaveAndALoad) { \
+    FinishInterrupted(visit);             \
+  }
