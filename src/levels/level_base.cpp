@@ -11,6 +11,7 @@
 #include "levels/shaders.h"
 #include "levels/terrain_areas.h"
 #include "runtime/audio/audio_clip.h"
+#include "runtime/core/log_limits.h"
 #include "shell/app.h"
 #include "shell/client_events.h"
 #include "stage/targets/damage.h"
@@ -69,6 +70,8 @@ void LevelBase::InitShaders(bool dungeon, bool interior, bool storyComplete, boo
 
 // --- location objects
 
+constexpr int kMostComplaints = 4;  // a damaged save may hold a thousand things that can't be made
+
 void LevelBase::InstantiateLocationGameItems() {
   std::unordered_set<std::string> placed;
   for (rt::Ref<GameItemObject> gio : EngineTools::GetAllObjects<GameItemObject>()) {
@@ -76,6 +79,8 @@ void LevelBase::InstantiateLocationGameItems() {
     if (gio->type().Is(gameobject::DropObject::StaticType())) rt::World::current().DestroyImmediate(&gio->object());
     else placed.insert(gio->loid());
   }
+  int lines = kMostComplaints;
+  rt::LogRation ration(lines);
   for (location::ILocationObject* object : App::game()->location()->GetAllLocationObjects()) {
     if (placed.contains(object->loid())) continue;
     const auto& item = object->gameItem();
@@ -88,6 +93,8 @@ void LevelBase::InstantiateLocationGameItems() {
 }
 
 void LevelBase::InitializeLocationGameItemObjects() {
+  int lines = kMostComplaints;
+  rt::LogRation ration(lines);
   std::vector<GameItemObject*> found = EngineTools::GetAllObjects<GameItemObject>();
   for (const rt::Ref<GameItemObject>& gio : std::vector<rt::Ref<GameItemObject>>(found.begin(), found.end())) {
     if (!gio || gio->gameItem()) continue;

@@ -175,6 +175,18 @@ TEST_F(StorageTest, WithoutATextTheOldEntryStays) {
   }
 }
 
+TEST_F(StorageTest, ARecordThatWouldTakeTheMemoryIsNeitherReadNorWritten) {
+  std::string many = R"({"content":[0)";
+  for (int i = 0; i < 40000; ++i) many += ",0";
+  many += "]}";
+  ASSERT_TRUE(saves.Save("hero", Chest(5)) && saves.Save("hostile", many));
+  EXPECT_FALSE(saves.Load<Chest>("hostile"));
+  EXPECT_FALSE(saves.Save("hero", *json->Deserialize<Chest>(many)));
+  EXPECT_EQ(saves.Load<Chest>("hero")->gold, 5);
+  EXPECT_TRUE(log.Has("hero holds too many values"));
+  log.Clear();
+}
+
 TEST_F(StorageTest, AFullSaveGoesInWholeOrNotAtAll) {
   auto slot = saves.GetSubprovider("saves/0");
   slot->Save("hero", Chest(1));

@@ -176,6 +176,18 @@ TEST(Archive, AFewBytesCannotTakeTheMemory) {
   EXPECT_LT(HeapInUse(), before + rt::Archive::kLargestEntry);
   EXPECT_EQ(read.Get("4")->size(), rt::Archive::kLargestEntry);
 
+  rt::Archive full;
+  for (std::size_t i = 0; i < rt::Archive::kMostEntries; ++i) ASSERT_TRUE(full.Set(std::to_string(i), ""));
+  EXPECT_TRUE(!full.Set("one more", "") && full.Set("0", "changed"));
+  bytes = full.ToBytes();
+  EXPECT_EQ(rt::Archive::FromBytes(bytes).Get("0"), "changed") << "what was written is read";
+  const std::size_t first = bytes.find("PK\1\2"), end = bytes.rfind("PK\5\6");
+  std::string twice = bytes.substr(0, end) + bytes.substr(first);
+  for (int at : {8, 10}) twice[twice.size() - 22 + at + 1] *= 2;  // the count of the list's lines
+  const auto listSize = std::uint32_t(2 * (end - first));
+  std::memcpy(&twice[twice.size() - 10], &listSize, 4);
+  EXPECT_THROW(rt::Archive::FromBytes(twice), std::runtime_error);
+
   std::string list = "[{}";
   for (int i = 0; i < 300000; ++i) list += ",{}";
   rt::Json tree;

@@ -37,10 +37,20 @@ TEST_F(HostileSavesTest, ALocationMakesNoHeroesOfAFewBytes) {
   EXPECT_FALSE(state->objects["a"]->gameItem());
 }
 
+TEST_F(HostileSavesTest, ALocationBringsNoArmy) {
+  std::string wolves;
+  for (int i = 0; i < 5000; ++i) wolves += fmt::format(R"("{}":{{"rt":true,"iid":"enemy_wolf"}},)", i);
+  Put("state", R"({"objects":{)" + wolves + R"("chest":{"rt":true,"iid":"inter_chest"},"tree":{"ia":true}}})");
+  auto state = App::dataProvider().Load<rpg::location::LocationState>("state");
+  ASSERT_TRUE(state);
+  EXPECT_LT(state->objects.size(), 200u);
+  EXPECT_TRUE(state->objects.contains("0") && state->objects.contains("chest") && state->objects.contains("tree"));
+}
+
 TEST_F(HostileSavesTest, WhatCouldNotBeReadAgainDoesNotReplaceWhatCan) {
-  EXPECT_TRUE(App::dataProvider().Save("list", std::vector<int>(200000)));
+  EXPECT_TRUE(App::dataProvider().Save("list", std::vector<int>(20000)));
   EXPECT_FALSE(App::dataProvider().Save("list", std::vector<int>(300000)));
-  EXPECT_TRUE(App::dataProvider().Load<std::vector<int>>("list") == std::vector<int>(200000));
+  EXPECT_TRUE(App::dataProvider().Load<std::vector<int>>("list") == std::vector<int>(20000));
 }
 
 }  // namespace

@@ -35,8 +35,18 @@ void RemoveBlanks(LocationObjects& objects) {
 
 }  // namespace
 
+// Whatever was added to a location is a few bytes in a save, and a whole figure in the scene. A dungeon has some
+// hundreds of things, and some dozens that move.
 void LocationState::AfterRead() {
   RemoveBlanks(objects);
+  int things = 1200, moving = 150;
+  objects.EraseIf([&](const auto& entry) {
+    if (!entry.second->runtime()) return false;
+    const auto& item = entry.second->gameItem();
+    using enum gameitem::GameItem::Type;
+    return --(item && (item->gameItemType() == Enemy || item->gameItemType() == Pet) ? moving : things) < 0;
+  });
+  if (things < 0 || moving < 0) vald::LOG::Error("LocationState: too many objects, the last are left out");
 }
 
 std::string LocationInfo::GetLocationInfoPath(std::string_view locationID) {

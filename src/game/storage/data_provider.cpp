@@ -1,17 +1,23 @@
 #include "game/storage/data_provider.h"
 
 #include "foundation/log.h"
-#include "runtime/core/json.h"
+#include "game/location/location.h"
+#include "runtime/core/json_limits.h"
 #include "runtime/core/log_limits.h"
 
 namespace rpg::game {
 
+// A running game holds one location's state and a handful of other records. All of them together, at their worst, may
+// take no more memory than 64 MB. What the longest game writes is a fraction of these numbers.
+static bool CheckSize(std::string_view id, const rt::Type& type, std::string_view text) {
+  const rt::Type& record = type.kind == rt::Kind::Shared ? type.element() : type;
+  if (!rt::HoldsMoreValuesThan(record.Is(rt::TypeOf<location::LocationState>()) ? 100000 : 30000, text)) return true;
+  vald::LOG::ErrorF("DataProvider: {0} holds too many values", id);
+  return false;
+}
+
 std::string DataSerializer_Json::Serialize(RecordView data) const {
-  constexpr std::size_t kSurelyReadable = 200000;  // bytes: too few for the most values that a reader takes
-  std::string text = vald::ToJSON(data, data.storedTags()), error;
-  if (rt::Json tree; text.size() <= kSurelyReadable || rt::Json::Parse(text, tree, &error)) return text;
-  vald::LOG::ErrorF("ToJSON: it could not be read again: {0}", error);
-  return {};
+  return vald::ToJSON(data, data.storedTags());
 }
 
 bool DataSerializer_Json::DeserializeInto(std::string_view stored, const rt::Type& type, void* value) const {
@@ -28,16 +34,18 @@ std::shared_ptr<IDataProviderExt> DataProvider::GetSubprovider(std::string_view 
 }
 
 bool DataProvider::LoadRecord(std::string_view id, const rt::Type& type, void* value) const {
-  int lines = 8;  // a save may hold thousands of things to repair
+  int lines = 2;  // a save may hold thousands of things to repair
   rt::LogRation ration(lines);
   std::string text = LoadString(id);
-  if (m_serializer->DeserializeInto(text, type, value)) return true;
+  if (CheckSize(id, type, text) && m_serializer->DeserializeInto(text, type, value)) return true;
   if (m_onDamaged && !text.empty()) m_onDamaged();
   return false;
 }
 
 bool DataProvider::SaveRecord(std::string_view id, RecordView data) {
-  return SaveString(id, m_serializer->Serialize(data));
+  std::string text = m_serializer->Serialize(data);
+  if (!CheckSize(id, *data.type, text)) text.clear();  // it could not be read again: without a text the old one stays
+  return SaveString(id, std::move(text));
 }
 
 std::string DataReader::LoadString(std::string_view id) const {

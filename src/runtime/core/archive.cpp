@@ -70,6 +70,15 @@ void WriteEntry(zip_t* zip, const std::string& name, std::string_view text, cons
     Fail(name, zip_get_error(zip));
 }
 
+// Asked before libzip takes a kilobyte for each. Every line of the list begins with this mark, whatever the list
+// claims.
+bool HasTooManyEntries(std::string_view bytes) {
+  constexpr std::size_t kByChance = 16;
+  std::size_t marks = 0;
+  for (std::size_t at = 0; (at = bytes.find("PK\1\2", at)) != bytes.npos; ++at) ++marks;
+  return marks > Archive::kMostEntries + kByChance;
+}
+
 std::size_t CountOf(const Zip& zip) {
   return std::size_t(zip_get_num_entries(zip.get(), 0));
 }
@@ -108,6 +117,7 @@ struct Archive::Packed {
 Archive Archive::FromBytes(std::string_view bytes, std::string password) {
   Archive archive(std::move(password));
   if (bytes.empty()) return archive;
+  if (HasTooManyEntries(bytes)) throw std::runtime_error("the archive has too many entries");
   auto packed = archive.m_packed = std::make_shared<Packed>(std::string(bytes), archive.m_password);
   auto check = [&](auto reading) {
     try {
@@ -182,7 +192,7 @@ std::optional<std::string> Archive::Get(std::string_view name) const {
 }
 
 bool Archive::Set(std::string_view name, std::string text) {
-  if (text.size() > kLargestEntry) return false;
+  if (text.size() > kLargestEntry || (m_entries.size() >= kMostEntries && !Has(name))) return false;
   m_entries[name].changed = std::make_shared<const std::string>(std::move(text));
   return true;
 }

@@ -15,13 +15,14 @@ namespace rt {
 class Archive {
  public:
   static constexpr std::size_t kLargestEntry = 4u << 20, kLargest = 256u << 20;  // bytes of text
+  static constexpr std::size_t kMostEntries = 8192;
 
   // With a password, entries are written with the format's traditional encryption.
   explicit Archive(std::string password = {}) : m_password(std::move(password)) {}
 
   // Checks every entry at once, so that nothing fails later; one that is damaged or too large is left out. Throws
   // std::runtime_error when that leaves none (a wrong password), when the list of entries is cut or damaged, for
-  // entries that overlap, and for more text than kLargest. No bytes are an archive without entries.
+  // entries that overlap, and for more than kLargest or kMostEntries. No bytes are an archive without entries.
   static Archive FromBytes(std::string_view bytes, std::string password = {});
   const std::string& damage() const { return m_damage; }  // the first thing that FromBytes found wrong, or empty
   // Throws std::runtime_error. The archive can be used on.
@@ -29,7 +30,7 @@ class Archive {
 
   bool Has(std::string_view name) const { return m_entries.contains(name); }
   std::optional<std::string> Get(std::string_view name) const;
-  bool Set(std::string_view name, std::string text);  // false for more than kLargestEntry
+  bool Set(std::string_view name, std::string text);  // false for more than kLargestEntry or kMostEntries
   bool Remove(std::string_view name) { return m_entries.erase(name); }
   void RemoveFolder(std::string_view folder);  // all below it
   std::vector<std::string> names() const;      // in the order of adding

@@ -10,6 +10,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "runtime/core/json_limits.h"
 #include "runtime/core/log.h"
 #include "runtime/core/text.h"
 
@@ -18,7 +19,6 @@ namespace rt {
 namespace {
 
 constexpr std::size_t kLongestText = 64u << 20;
-constexpr std::size_t kMostValues = 250000;   // each takes a few bytes of text, and up to a hundred of memory
 constexpr std::size_t kValuesOfAnObject = 3;  // "{}" may stand for a whole record
 constexpr std::size_t kValuesOfATag = 16;     // it may name the largest class that fits
 constexpr int kDeepest = 100;
@@ -219,11 +219,12 @@ class RecordWriter {
 // --- Reading ---------------------------------------------------------------------------------------------------------
 
 // Hands what the parser finds to a document, but reads numbers itself: exactly, and safely however odd they are.
+template <class Document>
 struct Builder : rapidjson::BaseReaderHandler<> {
-  rapidjson::Document& document;
+  Document& document;
   std::size_t values = 0;
 
-  bool Count(std::size_t as = 1) { return (values += as) <= kMostValues; }
+  bool Count(std::size_t as = 1) { return (values += as) <= kMostJsonValues; }
   bool RawNumber(const char* text, unsigned length, bool) {
     if (!Count()) return false;
     auto read = [&](auto& number) {
@@ -248,6 +249,9 @@ struct Builder : rapidjson::BaseReaderHandler<> {
   bool EndArray(unsigned count) { return document.EndArray(count); }
 };
 
+constexpr unsigned kParsing =
+    rapidjson::kParseInsituFlag | rapidjson::kParseIterativeFlag | rapidjson::kParseNumbersAsStringsFlag;
+
 // Parses inside `copy`, a copy of `text` that has to live as long as the document.
 void ParseDocument(std::string_view text, std::string& copy, rapidjson::Document& document) {
   if (text.size() > kLongestText) throw std::runtime_error("the text is too long");
@@ -256,9 +260,9 @@ void ParseDocument(std::string_view text, std::string& copy, rapidjson::Document
   rapidjson::ParseResult result;
   auto parse = [&](rapidjson::Document& target) {
     using namespace rapidjson;
-    Builder builder{{}, target};
-    result = Reader().Parse<kParseInsituFlag | kParseIterativeFlag | kParseNumbersAsStringsFlag>(stream, builder);
-    if (builder.values > kMostValues) throw std::runtime_error("the text holds too many values");
+    Builder<Document> builder{{}, target};
+    result = Reader().Parse<kParsing>(stream, builder);
+    if (builder.values > kMostJsonValues) throw std::runtime_error("the text holds too many values");
     if (!result.IsError() && stream.Tell() != text.size())
       result.Set(kParseErrorDocumentRootNotSingular, stream.Tell());
     return !result.IsError();
@@ -494,6 +498,16 @@ void ReadRecord(const Type& type, void* value, std::string_view json) {
   rapidjson::Document document;
   ParseDocument(json, copy, document);
   Read(type, value, document, {});
+}
+
+bool HoldsMoreValuesThan(std::size_t most, std::string_view json) {
+  if (json.size() * 2 <= most) return false;  // no text holds more than two a byte
+  std::string copy(json);
+  rapidjson::InsituStringStream stream(copy.data());
+  rapidjson::BaseReaderHandler<> nowhere;
+  Builder<decltype(nowhere)> counter{{}, nowhere};
+  rapidjson::Reader().Parse<kParsing>(stream, counter);
+  return counter.values > most;
 }
 
 Value ReadAny(std::string_view json) {
