@@ -41,6 +41,15 @@ std::vector<AudioClip*> ClipsIn(std::string_view folder) {
   return clips;
 }
 
+constexpr std::size_t kSecond = 2 * rt::Score::kRate;
+
+// A score, played in a loop until it has begun again.
+std::vector<std::int16_t> PastTheSeam(const AudioClip& clip) {
+  std::vector<std::int16_t> samples((std::size_t(clip.length()) + 2) * kSecond);
+  rt::Performance(clip.score(), 0, true).Play(samples);
+  return samples;
+}
+
 using SoundsTest = kit::PeerTest;
 
 TEST_F(SoundsTest, EverySoundIsHeardAndNeitherClipsNorClicksNorDrownsTheRest) {
@@ -59,14 +68,12 @@ TEST_F(SoundsTest, EverySoundIsHeardAndNeitherClipsNorClicksNorDrownsTheRest) {
 }
 
 TEST_F(SoundsTest, EveryPieceStaysUnderTheSoundsAndLoopsWithoutAClickOrAHole) {
-  constexpr std::size_t kSecond = 2 * rt::Score::kRate;
   std::vector<AudioClip*> clips = ClipsIn("Music/");
   ASSERT_FALSE(clips.empty());
   for (AudioClip* clip : clips) {
     SCOPED_TRACE(clip->path());
     ASSERT_TRUE(clip->score());
-    std::vector<std::int16_t> samples((std::size_t(clip->length()) + 2) * kSecond);
-    rt::Performance(clip->score(), 0, true).Play(samples);
+    std::vector<std::int16_t> samples = PastTheSeam(*clip);
     Levels levels = Measure(samples, kSecond);
     EXPECT_LT(levels.peak, -7);
     if (clip->length() < 10) continue;  // a flourish, heard once
@@ -83,6 +90,20 @@ TEST_F(SoundsTest, EveryPieceStaysUnderTheSoundsAndLoopsWithoutAClickOrAHole) {
     };
     auto seam = std::size_t(double(clip->length()) * kSecond);
     EXPECT_LE(sharpest(seam - 256, seam + 256), 2 * sharpest(2, kSecond));
+  }
+}
+
+TEST_F(SoundsTest, EveryAmbienceStaysUnderTheMusicAndNeverFallsSilent) {
+  std::vector<AudioClip*> clips = ClipsIn("Ambience/");
+  ASSERT_FALSE(clips.empty());
+  for (AudioClip* clip : clips) {
+    SCOPED_TRACE(clip->path());
+    ASSERT_TRUE(clip->score());
+    std::vector<std::int16_t> samples = PastTheSeam(*clip);
+    Levels levels = Measure(Samples(samples).subspan(kSecond), kSecond);  // it swells in its first second
+    EXPECT_LT(levels.peak, -16);
+    EXPECT_LT(levels.loudest, -36);
+    EXPECT_GT(levels.softest, -54);
   }
 }
 
