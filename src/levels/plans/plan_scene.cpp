@@ -313,7 +313,8 @@ void PlanScene::Pose(Json& entry, std::optional<Cell> cell, bool loose) {
     entry.Set("scale", Numbers(Read(entry, "scale", rt::kOne) * (1 + stray(0.12f))));
   }
   m_taken.push_back(Numbers({at.x, 0, at.z}));
-  if (m_land.GroundOf(Cell::At(at)).kind == Ground::Kind::Wall) at.y += m_land.HeightAt(at);
+  if (const Ground& ground = m_land.GroundOf(Cell::At(at)); ground.kind == Ground::Kind::Wall)
+    at.y += m_plan["masonry"].isNull() ? m_land.HeightAt(at) : ground.height;
   entry.Set("position", Numbers(at));
 }
 
