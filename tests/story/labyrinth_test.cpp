@@ -40,15 +40,17 @@ void TipTheScales(Party& party) {
   Player& player = party.leader();
   Take(party, "crate");
   LayOn(player, "plate");
-  player.Until("the first gate", [] { return IsOpen("first_gate"); }, 3);
+  player.Until(
+      "the first gate", [] { return IsOpen("first_gate"); }, 3);
   party.Wait(1);
   player.WalkTo("pan", 3);
   Take(party, "volume_red");
   LayOn(player, "pan");
-  if (party.players.size() == 1) EXPECT_FALSE(IsOpen("scales_gate")) << "a tie goes to the Registrar";
+  EXPECT_TRUE(party.players.size() > 1 || !IsOpen("scales_gate")) << "a tie goes to the Registrar";
   Take(party, "volume_blue");
   player.WalkTo(player.PlaceOf("pan") + rt::kRight * 0.9f, 0.3f);
-  player.Until("the scales' gate", [] { return IsOpen("scales_gate"); }, 3);
+  player.Until(
+      "the scales' gate", [] { return IsOpen("scales_gate"); }, 3);
   party.Wait(1);
 }
 
@@ -58,7 +60,8 @@ void ReachMarit(Party& party) {
   LayOn(player, "plate_blue");
   Take(party, "volume_red");
   LayOn(player, "plate_red");
-  player.Until("the last shelf", [] { return IsOpen("shelf"); }, 3);
+  player.Until(
+      "the last shelf", [] { return IsOpen("shelf"); }, 3);
   party.Wait(2);
   player.Talk("npc_marit", {1, 1, 1});
   party.Wait(0.5f);
@@ -119,7 +122,8 @@ void Walk(Party& party) {
   TurnTheLastPage(party);
   for (Player* each : party.players)
     EXPECT_TRUE(each->Do([] { return Ending()->_Princess->activeSelf() && !Ending()->_Ship->activeSelf(); }));
-  for (const char* name : {"princess_protected", "kill_final_boss", "has_ship"}) EXPECT_EQ(party.Variable(name), "true");
+  for (const char* name : {"princess_protected", "kill_final_boss", "has_ship"})
+    EXPECT_EQ(party.Variable(name), "true");
   EXPECT_TRUE(party.IsOpen("coming_soon"));
   EXPECT_TRUE(App::social()->IsAchievementComplete("questSavePrincessFinal"));
   PressThroughTheEnding(party);
