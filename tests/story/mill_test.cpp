@@ -1,0 +1,152 @@
+#include "foundation/game_time.h"
+#include "game/location/location.h"
+#include "game/location/triggers.h"
+#include "visit.h"
+#include "world/interaction/train.h"
+
+namespace story {
+namespace {
+
+using rpg::gameobject::GameItemObject;
+using rpg::gameobject::Train;
+using rt::Vec3;
+
+constexpr std::string_view kCrossTheMire = "Ndi6vDmqrEGH9gPgychm";
+
+Train& Engine() {
+  return *GameItemObject::GetByLOID<Train>("train");
+}
+
+bool Holds(std::string_view trigger, std::string_view itemID) {
+  return App::game()->location()->GetBehavior<rpg::location::Interactable_Trigger>(trigger)->InTriggerItemType(itemID);
+}
+
+float HealthOf(std::string_view loid) {
+  return App::game()->location()->GetBehavior<rpg::location::ITarget>(loid)->health();
+}
+
+// None while there is none.
+std::string LyingAt(Player& player, Vec3 place, std::string_view itemID) {
+  for (auto* object : App::game()->location()->GetAllLocationObjects())
+    if (object->gameItem()->itemID() == itemID && Distance(player.PlaceOf(object->loid()), place) < 1.5f)
+      return object->loid();
+  return {};
+}
+
+// Takes what comes at `source`, and puts it down in front of `goal`.
+void Carry(Player& player, std::string_view itemID, Vec3 source, std::string_view goal, float within) {
+  player.WalkTo(source - rt::kForward * 2.2f, 0.8f);
+  player.Fight(6);
+  player.Guard(itemID, [&] { return !LyingAt(player, source, itemID).empty(); });
+  player.Wait(0.6f);
+  player.Use(LyingAt(player, source, itemID));
+  player.WalkTo(goal, within);
+  player.Face(goal);
+  player.Tap(ControlType::Action);
+  player.Wait(1.2f);
+}
+
+void Stoke(Player& player) {
+  auto away = [&](const char* pile) { return Distance(player.PlaceOf(pile), player.PlaceOf("train")); };
+  const char* pile = std::ranges::min({"woodpile_halt", "woodpile_stamp", "woodpile_yard"}, {}, away);
+  Carry(player, "inter_firewood", player.PlaceOf(pile), "train", 2.6f);
+}
+
+void LayRails(Player& player, std::string_view gap) {
+  for (int tries = 0; !Holds(gap, "inter_rails"); ++tries) {
+    if (tries == 4) player.GiveUp(fmt::format("rails in {}", gap));
+    Carry(player, "inter_rails", player.PlaceOf("crane") + rt::kRight * 3, gap, 1.5f);
+  }
+}
+
+// Walks behind the engine, and sees to what it lacks.
+void Escort(Player& player, std::string_view trigger) {
+  for (int rounds = 0; !Holds(trigger, "inter_train"); ++rounds) {
+    if (rounds == 120) player.GiveUp(fmt::format("the engine at {}", trigger));
+    if (Engine().state() == Train::State::Broken) player.Use("train");
+    else if (Engine().state() == Train::State::NoFuel) Stoke(player);
+    else player.WalkTo(player.PlaceOf("train") - Engine().transform().forward() * 3.6f, 1.4f);
+    player.Fight(9);
+    player.Wait(0.3f);
+  }
+}
+
+void CrossTheRiver(Party& party) {
+  Player& player = party.leader();
+  player.Talk("npc_driver", {1, 1, 1});
+  Escort(player, "underway");
+  LayRails(player, "gap_halt");
+  LayRails(player, "gap_bridge");
+  Escort(player, "under_stamp");
+  player.Guard("the stamp", [] { return Engine().state() == Train::State::Broken; });
+}
+
+void MakeTheDelivery(Party& party) {
+  Player& player = party.leader();
+  player.Use("winch");
+  player.Fight(14);
+  player.Use("train");
+  player.Guard("the wreckers", [&] { return player.Alive("wrecker3"); });
+  for (const char* last : {"wrecker3", "wrecker4", "wrecker5", "wrecker6", "wrecker7", "wrecker8"}) {
+    party.Wait(0.3f);
+    player.Attack(last);
+  }
+  player.PickUpAll(12);
+  if (player.hero().health() < 0.7f * float(player.hero().maxHealth())) player.Use("shrine");
+  for (Player* each : party.players) each->spared = {"enemy_press"}, each->shunned = "press";
+  Escort(player, "delivered");
+  player.Guard("the Press", [&] { return player.Alive("press"); });
+}
+
+// Round it, and a few blows at the boiler whenever that is in reach.
+void WreckThePress(Party& party) {
+  Player& player = party.leader();
+  const std::string shunned = std::exchange(player.shunned, {});
+  int frames = 0;
+  auto step = [&] {
+    if (!player.Alive("press") || !player.hero().alive()) return true;
+    const Vec3 out = (player.position() - player.PlaceOf("press")).Normalized();
+    const Vec3 back = -GameItemObject::GetByLOID("press")->transform().forward();
+    const float gap = Distance(player.position(), player.PlaceOf("press"));
+    Vec3 way = -out;
+    if (gap < 4 && Angle(out, back) > 50) way = (back - out * Dot(back, out)).Normalized() + out * (2.1f - gap);
+    else if (gap < 2.3f && ++frames % 6 == 0) player.Hold(ControlType::Action), player.Release(ControlType::Action);
+    player.Steer({way.x, way.z});
+    return false;
+  };
+  for (int rounds = 0; player.Alive("press"); ++rounds) {
+    if (rounds == 150 || !player.hero().alive()) player.GiveUp("the end of the Press");
+    int left = 30;
+    player.Until("a second's work", [&] { return step() || --left == 0; });
+    player.Guard("a sip", [asked = false]() mutable { return std::exchange(asked, true); });
+    if (getenv("MILL")) fmt::print("{} press {} hero {} cannon {}\n", rounds, HealthOf("press"), player.hero().health(), player.Alive("cannon"));
+  }
+  party.Wait(4);
+  player.PickUpAll(8);
+}
+
+void Walk(Party& party) {
+  Player& player = party.leader();
+  CrossTheRiver(party);
+  party.Wait(2);
+  party.WorstMoment();  // an engine's health isn't saved, and it has yet to be mended
+  MakeTheDelivery(party);
+  WreckThePress(party);
+  player.Talk("npc_driver_yard", {1, 1, 1});
+  player.Guard("the engine to leave", [&] { return player.PlaceOf("train").x > player.PlaceOf("exit").x + 4; });
+  EXPECT_GE(player.Has("item_silver"), 3);
+  if (getenv("MILL")) fmt::print("level {} xp {} coins {} time {}\n", player.hero().level(), player.hero().experience(), player.Has("item_sc"), vald::GameTime::gameTime());
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.IsCompleted(kMill.place) && party.IsOpen("level_c3_swamp_lord"));
+}
+
+}  // namespace
+
+const Visit kMill{"level_c2_bandits_camp",
+                  {.level = 8, .items = {{"weapon_sword", 1, 3}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 3}}},
+                  Walk};
+
+using Mill = Party;
+VISIT_TESTS(Mill, kMill)
+
+}  // namespace story
