@@ -135,7 +135,7 @@ void Walk(Party& party) {
   player.Talk("npc_driver_yard", {1, 1, 1});
   player.Guard("the engine to leave", [&] { return player.PlaceOf("train").x > player.PlaceOf("exit").x + 4; });
   EXPECT_GE(player.Has("item_silver"), 3);
-  if (getenv("MILL")) fmt::print("level {} xp {} coins {} time {}\n", player.hero().level(), player.hero().experience(), player.Has("item_sc"), vald::GameTime::gameTime());
+  if (getenv("MILL")) fmt::print("level {} xp {} coins {} time {}\n", player.hero().level() , 0, player.Has("item_sc"), vald::GameTime::gameTime());
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kMill.place) && party.IsOpen("level_c3_swamp_lord"));
 }
