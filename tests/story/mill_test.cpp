@@ -1,4 +1,3 @@
-#include "foundation/game_time.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"
 #include "visit.h"
@@ -119,7 +118,6 @@ void WreckThePress(Party& party) {
     int left = 30;
     player.Until("a second's work", [&] { return step() || --left == 0; });
     player.Guard("a sip", [asked = false]() mutable { return std::exchange(asked, true); });
-    if (getenv("MILL")) fmt::print("{} press {} hero {} cannon {}\n", rounds, HealthOf("press"), player.hero().health(), player.Alive("cannon"));
   }
   party.Wait(4);
   player.PickUpAll(8);
@@ -135,7 +133,6 @@ void Walk(Party& party) {
   player.Talk("npc_driver_yard", {1, 1, 1});
   player.Guard("the engine to leave", [&] { return player.PlaceOf("train").x > player.PlaceOf("exit").x + 4; });
   EXPECT_GE(player.Has("item_silver"), 3);
-  if (getenv("MILL")) fmt::print("level {} xp {} coins {} time {}\n", player.hero().level() , 0, player.Has("item_sc"), vald::GameTime::gameTime());
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kMill.place) && party.IsOpen("level_c3_swamp_lord"));
 }
