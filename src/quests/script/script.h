@@ -62,6 +62,7 @@
 //   dead OBJECT    picked OBJECT    used OBJECT (ever)    uses OBJECT (once for each use)    state OBJECT = STATE
 //   inside TRIGGER OBJECT|hero      holds TRIGGER ITEM    matches TRIGGER "PATTERN"
 //   arrived    leaving [LEVEL]    event NAME   (these three are forgotten by a save)    after SECONDS (only in "wait")
+// "has" does not see weapons, hats and shields, of which each has an id of its own.
 //
 // IDS. The third line of "hammer" has the id "hammer.3", unless "as ID" stands at its end or before its colon. Saves
 // hold these ids: add to a released thread only at its end. Other languages go by them too, in level_camp.texts.csv;

@@ -1,0 +1,157 @@
+#include "game/journal.h"
+#include "game/location/location.h"
+#include "shopping.h"
+
+namespace story {
+namespace {
+
+void GoThroughTheDoor(Party& party, std::string_view exit) {
+  Player& player = party.leader();
+  const rt::Vec3 door = player.PlaceOf("door");
+  player.WalkTo(door + (door - player.PlaceOf(exit)).Normalized() * 1.6f, 0.2f);
+  player.Use("door");
+  party.Wait(0.6f);
+  party.GoThrough(exit);
+}
+
+void WalkTheYard(Party& party) {
+  Player& player = party.leader();
+  StepUpTo(party, "npc_dealer");
+  player.Talk("npc_dealer", {1, 1, 1});
+  for (const char* crate : {"crate1", "crate3", "crate2"}) {
+    player.Attack(crate);
+    party.Wait(1);
+    party.WorstMoment();  // an imp is out, and two crates are whole
+    party.Gather();
+  }
+  Shop(party, "npc_dealer_shop", [&] { SellWhatNoUpgradeTakes(party); });  // room for her thanks
+  const int coins = player.Has("item_sc");
+  StepUpTo(party, "npc_dealer");
+  player.Talk("npc_dealer");
+  player.PickUpAll(3);
+  EXPECT_GE(player.Has("item_sc"), coins + 180);
+  GoThroughTheDoor(party, "way_in");
+  EXPECT_EQ(player.locationID(), kInnRoom.place);
+}
+
+void FeedTheStove(Party& party) {
+  Player& player = party.leader();
+  auto fetch = [&] {
+    player.Until("firewood", [&] { return !player.Nearest("inter_firewood").empty(); });
+    party.Wait(1);
+    player.Use(player.Nearest("inter_firewood"));
+  };
+  fetch();
+  if (party.WorstMoment()) fetch();  // with the wood in the hands
+  player.WalkTo(player.PlaceOf("stove") - rt::kForward * 2.8f, 0.3f);
+  player.WalkTo(player.PlaceOf("stove") - rt::kForward * 1.5f, 0.3f);
+  player.Tap(ControlType::Action);
+  player.Until(
+      "a fire", [&] { return player.Alive("warmth"); }, 5);
+  party.Wait(1);
+}
+
+// With these answers, and a moment for what follows from it.
+void TalkToVellum(Party& party, std::vector<int> answers = {}) {
+  party.leader().Talk("npc_host", std::move(answers));
+  party.Wait(1);
+}
+
+void WalkTheRoom(Party& party) {
+  Player& player = party.leader();
+  TalkToVellum(party, {1, 1, 1});
+  FeedTheStove(party);
+  player.Talk("npc_dealer_indoors");
+  player.PickUpAll(2);
+  party.Wear("hat_hood");
+  TalkToVellum(party);
+  EXPECT_FALSE(party.IsOpen("level_c2_north_graveyard"));
+  const int coins = player.Has("item_sc");
+  TalkToVellum(party);
+  EXPECT_EQ(player.Has("item_sc"), coins - 40);
+  EXPECT_GE(player.Has("item_potion_heal"), 3);
+  EXPECT_TRUE(party.IsOpen("level_c2_north_graveyard"));
+  GoThroughTheDoor(party, "exit");
+  EXPECT_LT(Distance(player.position(), player.PlaceOf("door")), 4);
+}
+
+// The same on each return: one more level of the sword.
+void WalkToTheStall(Party& party) {
+  Shop(party, "npc_dealer_shop", [&] {
+    SellWhatNoUpgradeTakes(party);
+    BuyWhatTheUpgradeTakes(party);
+  });
+  party.WorstMoment();
+  Shop(party, "npc_dealer_shop", [&] {
+    UpgradeTheWeapon(party);
+    BuyUpTo(party, "item_potion_heal", 3);
+  });
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.leader().onMap());
+}
+
+const Outfit kFromTheGate{.level = 5, .items = {{"weapon_sword"}, {"shield_01"}, {"item_sc", 100}}};
+
+}  // namespace
+
+const Visit kInnYard{"level_c2_tavern_out", kFromTheGate, WalkTheYard};
+const Visit kInnRoom{"level_c2_interior_tavern", kFromTheGate, WalkTheRoom};
+const Visit kInnYardAgain{
+    // from the mill, with only a part of what the upgrade takes
+    "level_c2_tavern_out",
+    {.level = 9, .items = {{"weapon_sword", 1, 3}, {"item_sc", 650}, {"item_silver", 2}, {"item_crystal_yellow"}}},
+    WalkToTheStall};
+
+using InnYard = Party;
+using InnRoom = Party;
+using InnYardAgain = Party;
+VISIT_TESTS(InnYard, kInnYard)
+VISIT_TESTS(InnRoom, kInnRoom)
+VISIT_TESTS(InnYardAgain, kInnYardAgain)
+
+TEST_F(InnYard, PaysForTheSecondSwordAndKnowsLisleAsOnePerson) {
+  Player& player = Arrive(kInnYard);
+  Dig("nest_egg");
+  EXPECT_EQ(Secrets(kInnYard.place), 1);
+  for (const Visit* visit : {&kInnYard, &kInnRoom, &kInnYardAgain}) visit->walk(*this);
+  EXPECT_EQ(WeaponLevel(player), 2);
+  EXPECT_EQ(player.hero().level(), 6);
+  for (const Visit* visit : {&kInnYard, &kInnRoom})
+    EXPECT_TRUE(App::game()->journal()->GetLocation(visit->place)->GetNPC("npc_dealer")) << visit->place;
+
+  App::LoadTavern(true);
+  UntilShown();
+  EXPECT_LT(Distance(player.position(), player.PlaceOf("resurrect_pos")), 1);
+  player.Use("storage");
+  Until("the chest's window", [&] { return player.Sees("_ChestWindow/Carried"); });
+}
+
+TEST_F(InnRoom, ServesEvenWhoHasNeitherHoodNorCoins) {
+  Player& player = Arrive({kInnRoom.place, {.level = 5}});
+  TalkToVellum(*this, {3});
+  FeedTheStove(*this);
+  TalkToVellum(*this);
+  EXPECT_EQ(Variable("inn_served"), "");
+  player.Talk("npc_dealer_indoors");
+  TalkToVellum(*this, {2});
+  EXPECT_EQ(Variable("inn_served"), "") << "the hood is only in the backpack";
+
+  player.Talk("npc_dealer_indoors");
+  EXPECT_EQ(player.Has("hat_hood"), 1) << "she lends only one";
+  TalkToVellum(*this, {1});  // says that it is lost
+  TalkToVellum(*this);
+  EXPECT_TRUE(IsOpen("level_c2_north_graveyard"));
+  EXPECT_EQ(Variable("inn_bill_paid"), "");
+
+  // What the guests have left behind, and her own soup, settle the slate.
+  TalkToVellum(*this);
+  for (int barrels = 0; barrels < 2; ++barrels) player.Attack(player.Nearest("hp_barrel"));
+  player.Use("lost_property");
+  Gather();
+  EXPECT_EQ(Secrets(kInnRoom.place), 1);
+  Shop(*this, "npc_host_bar", [&] { SellTheFinds({"item_potion_heal"}); });
+  TalkToVellum(*this);
+  EXPECT_EQ(Variable("inn_bill_paid"), "true");
+}
+
+}  // namespace story

@@ -1,0 +1,61 @@
+#include "shopping.h"
+
+#include "data/game_item_manager.h"
+
+namespace story {
+
+namespace {
+
+using vald::store::IStorePrice;
+
+const IStorePrice& AsPrice(const auto& price) {
+  return dynamic_cast<const IStorePrice&>(*price);
+}
+
+}  // namespace
+
+int WeaponLevel(const Player& player) {
+  return player.hero().weapon()->upgradeIndex() + 1;
+}
+
+void StepUpTo(Party& party, std::string_view loid) {
+  party.leader().WalkTo(party.leader().PlaceOf(loid) - rt::kForward * 2.2f);
+  party.leader().Run({0, 1}, 0.3f);
+}
+
+void Shop(Party& party, std::string_view stall, const std::function<void()>& deals) {
+  StepUpTo(party, stall);
+  party.Trade(stall, deals);
+}
+
+void SellWhatNoUpgradeTakes(Party& party) {
+  party.SellTheFinds({"item_wood", "item_stone", "item_skin", "item_cloth", "item_leather", "item_shell", "item_plume",
+                      "item_torch", "item_plant_reddope", "item_mushroom_red", "item_mushroom_blue",
+                      "item_mushroom_yellow", "item_mushroom_purple"});
+}
+
+void BuyUpTo(Party& party, std::string_view itemID, int amount) {
+  Player& player = party.leader();
+  const int each = AsPrice(rpg::gameitem::GameItemManager::CreateGameItem(itemID)->price()).GetPrice(0).amount();
+  for (int lacking = amount - player.Has(itemID); lacking > 0 && player.Has("item_sc") >= each; --lacking)
+    party.PressEach({fmt::format("{}/Buy", itemID), "Confirm"});
+}
+
+void BuyWhatTheUpgradeTakes(Party& party) {
+  const auto& weapon = *party.leader().hero().weapon();
+  const auto next = weapon.GetParameter(weapon.upgradeParameterName())->GetUpgrade(weapon.upgradeIndex() + 1)->price();
+  const IStorePrice& price = AsPrice(next);
+  for (int i = 0; i < price.priceCount(); ++i)
+    if (const auto& part = price.GetPrice(i); part.itemID() != "item_sc") BuyUpTo(party, part.itemID(), part.amount());
+}
+
+void UpgradeTheWeapon(Party& party) {
+  Player& player = party.leader();
+  const int before = WeaponLevel(player);
+  player.Tap(ControlType::TabLeft);
+  party.PressEach({fmt::format("{}/Upgrade", player.hero().weapon()->itemID())});
+  player.Tap(ControlType::TabRight);
+  EXPECT_EQ(WeaponLevel(player), before + 1);
+}
+
+}  // namespace story
