@@ -36,7 +36,7 @@ extern const Visit kDitch, kCamp, kWoods, kArchive, kCampWithTheHammer, kTollYar
 extern const Visit kWolvesRoad, kCartRoad;
 extern const Visit kInnYard, kInnRoom, kInnYardAgain, kBridge, kGraveyard, kMill;
 extern const Visit kMire, kStilts, kLabyrinth;
-extern const Visit kReeds, kVillage, kCellar, kStoneRing, kSpring;
+extern const Visit kReeds, kVillage, kCellar, kVillageBesieged, kStoneRing, kSpring;
 
 // The players of a test. The leader acts; the others follow, and fight what comes near. SEED=n gives them other luck.
 class Party : public kit::PlayTest {

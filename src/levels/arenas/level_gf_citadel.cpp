@@ -33,6 +33,9 @@ using gameobject::SceneTarget;
 
 namespace {
 
+// Only the master runs the waves. Without this word a guest would stay besieged, and save nothing.
+constexpr std::string_view kSiegeOver = "siege_over";
+
 rt::PerPeer<rt::Ref<Level_GFCitadel>> besieged;
 
 }  // namespace
@@ -73,6 +76,7 @@ void Level_GFCitadel::OnUpdate() {
 void Level_GFCitadel::OnDecorationEvent(const game::ev::M2A_DecorationEvent& e) {
   if (e.data() == "save_game") App::SaveGame();
   else if (e.data() == "start_first_wave") Invasion();
+  else if (e.data() == kSiegeOver && !App::isMaster()) Victory();
 }
 
 void Level_GFCitadel::ShowPumpkins(bool invasion) const {
@@ -151,6 +155,7 @@ const SceneTarget* Level_GFCitadel::NearestPumpkin(rt::Vec3 to) const {
 void Level_GFCitadel::Victory_Enter() {
   if (!App::isMaster()) return;
   game::TQEvents::SendM2M_QuestEvent("victory");
+  game::TQEvents::SendM2A_DecorationEvent(kSiegeOver);
   std::vector<GameItemObject*> defences;
   GameItemObject::EnumAllGIOs([&](GameItemObject& gio) {
     if (gio.itemID().starts_with("hp_defense_")) defences.push_back(&gio);

@@ -1,0 +1,99 @@
+#include "visit.h"
+
+namespace story {
+namespace {
+
+using Way = std::vector<rt::Vec3>;
+
+// Along the middle of the ledges.
+const Way kOverThePit = {{19, 0, 7}, {19, 0, 11}, {15, 0, 11}, {15, 0, 15}, {19, 0, 15}, {19, 0, 19}};
+const Way kToTheFarBox = {{29, 0, 19}, {37, 0, 19}, {37, 0, 15}, {33, 0, 15}, {33, 0, 13}};
+
+void Go(Player& player, const Way& way) {
+  for (rt::Vec3 point : way) player.WalkTo(point);
+}
+
+void GoBack(Player& player, const Way& way) {
+  Go(player, Way(way.rbegin(), way.rend()));
+}
+
+void PutOn(Player& player, std::string_view plate) {
+  player.WalkTo(plate, 1.3f);
+  player.Face(plate);
+  player.Tap(ControlType::Action);
+  player.Wait(1.5f);
+}
+
+// One is enough on a ledge: the others wait on firm ground.
+void OpenTheGate(Party& party) {
+  Player& player = party.leader();
+  player.WalkTo("lesson_boxes", 1.5f);
+  player.Fight(9);
+  for (Player* each : party.players) each->Rest();
+  player.Use("box_near");
+  Go(player, kOverThePit);
+  PutOn(player, "plate_west");
+  Go(player, kToTheFarBox);
+  player.Use("box_far");
+  if (party.WorstMoment()) player.Use("box_far");  // it is back in its place
+  GoBack(player, kToTheFarBox);
+  PutOn(player, "plate_east");
+}
+
+void Walk(Party& party) {
+  Player& player = party.leader();
+  OpenTheGate(party);
+  player.WalkTo("cage", 3);
+  party.Gather();
+  player.Attack("cage");
+  player.Talk("npc_pumpkinSeller", {1, 1, 1});
+  GoBack(player, kOverThePit);
+  party.GoThrough("exit");
+  EXPECT_EQ(party.Variable("gf_pumpkin_saved"), "true");
+  EXPECT_EQ(player.locationID(), kVillage.place);
+  EXPECT_LT(Distance(player.position(), player.PlaceOf("cellar_door")), 4);
+}
+
+}  // namespace
+
+const Visit kCellar{"level_gloamfen_04_dungeon1",
+                    {.level = 12,
+                     .items = {{"weapon_axe", 1, 2}, {"shield_02"}, {"item_potion_heal", 3}},
+                     .open = {"level_gloamfen_04"}},
+                    Walk};
+
+using Cellar = Party;
+VISIT_TESTS(Cellar, kCellar)
+
+TEST_F(Cellar, ABoxThatFallsWithItsBearerIsThereAgain) {
+  Player& player = Arrive(kCellar);
+  const rt::Vec3 home = player.PlaceOf("box_near");
+  player.Use("box_near");
+  player.Steer({-0.5f, 1});
+  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
+  player.Press("_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  UntilShown();
+  EXPECT_LT(Distance(player.PlaceOf("box_near"), home), 0.3f);
+  OpenTheGate(*this);
+  player.WalkTo("cage", 3);
+}
+
+TEST_F(Cellar, ABorrowedBoxOpensThePantryAndItsTrapCanBeBroken) {
+  Player& player = Arrive(kCellar);
+  OpenTheGate(*this);
+  player.Fight();
+  player.Use("box_near");
+  player.WalkTo({7, 0, 21});
+  PutOn(player, "plate_pantry");
+  player.WalkTo("thief_trap", 0.3f);
+  player.Run({0, 1}, 1);
+  ASSERT_LT(Distance(player.position(), player.PlaceOf("thief_trap")), 0.7f) << "caught";
+  for (int blows = 0; blows < 4; ++blows) player.Tap(ControlType::Action), Wait(0.8f);
+  player.Use("pantry");
+  Wait(1);
+  EXPECT_EQ(Secrets(kCellar.place), 1);
+  player.WalkTo("cage", 3);  // the first gate has stayed open
+}
+
+}  // namespace story

@@ -1,0 +1,149 @@
+#include "shell/on_ui_type.h"
+#include "shell/saves/save_lock.h"
+#include "visit.h"
+
+namespace story {
+namespace {
+
+using rpg::GameHelpers::isGFCitadelDisableSavesOn;
+
+// By its key, or from the backpack when the quick panel was full.
+void TakeInHand(Party& party, std::string_view itemID) {
+  Player& player = party.leader();
+  auto keys = player.hero().quickPanel().slots();
+  if (auto key = std::ranges::find(keys, itemID); key != keys.end()) {
+    player.Tap(ControlType(int(ControlType::QuickPanel1) + int(key - keys.begin())));
+  } else {
+    player.Tap(ControlType::Inventory);
+    party.PressEach({fmt::format("Carried/Slot{}", player.hero().backpack().GetSlotIndex(itemID)), "_UseButton"});
+    if (App::onUI() != rpg::OnUIType::None) player.Tap(ControlType::Cancel);
+  }
+  party.Wait(0.6f);
+}
+
+// Walks up to the place from the middle of the village, so that what it builds stands across that way.
+void Build(Party& party, std::string_view itemID, rt::Vec3 place, rt::Vec3 outwards) {
+  Player& player = party.leader();
+  player.WalkTo(place - outwards * 3.2f, 0.3f);
+  TakeInHand(party, itemID);
+  player.Steer({outwards.x, outwards.z});
+  player.Until("the place", [&] { return Dot(place - player.position(), outwards) < 1.5f; });
+  player.Steer({});
+  party.Wait(0.3f);
+  player.Tap(ControlType::Action);
+  party.Wait(0.6f);
+}
+
+void BuildTheWalls(Party& party) {
+  Player& player = party.leader();
+  player.Talk("npc_worker");
+  player.PickUpAll(3);
+  Build(party, "item_defense_wall", player.PlaceOf("gap_west"), -rt::kRight);
+  Build(party, "item_defense_wall", player.PlaceOf("gap_north"), rt::kForward);
+  party.WorstMoment();
+  Build(party, "item_defense_crossbow", player.PlaceOf("gap_east") + rt::Vec3{-3, 0, 2}, rt::kRight);
+  Build(party, "item_defense_wall", player.PlaceOf("gap_east"), rt::kRight);
+  player.Until("Tace's nod", [] { return Party::Variable("gf_walls_done") == "true"; });
+}
+
+void Mend(Player& player, float below) {
+  auto share = [&] { return player.hero().health() / float(player.hero().maxHealth()); };
+  if (share() >= below) return;
+  player.Use("well");
+  for (int seconds = 0; seconds < 10 && share() < 0.95f; ++seconds) player.Wait(1);
+}
+
+void Ring(Party& party) {
+  Mend(party.leader(), 0.9f);
+  party.Wait(1.5f);
+  party.leader().Use("bell");
+  party.leader().Until("the siege", isGFCitadelDisableSavesOn, 3);
+}
+
+// Goes for whoever is nearest, and to the well when it goes badly.
+void HoldOut(Party& party) {
+  Player& player = party.leader();
+  for (int rounds = 0; party.Variable("gf_village_held") != "true"; ++rounds) {
+    if (rounds == 300) player.GiveUp("the end of the siege");
+    if (!player.Has("item_potion_heal")) Mend(player, 0.45f);
+    const std::string foe = player.Nearest("enemy_");
+    if (foe.empty()) player.Wait(0.5f);
+    else player.Attack(foe);
+  }
+}
+
+void MeetTheWhich(Party& party) {
+  Player& player = party.leader();
+  player.Talk("npc_witch", {1, 1, 1});
+  player.Use("cellar_door");
+  if (party.WorstMoment()) player.Use("cellar_door");  // it has fallen to
+  party.GoThrough("cellar");
+  EXPECT_EQ(player.locationID(), kCellar.place);
+}
+
+void HoldTheVillage(Party& party) {
+  Player& player = party.leader();
+  BuildTheWalls(party);
+  Ring(party);
+  HoldOut(party);
+  party.Wait(1);
+  for (Player* each : party.players) EXPECT_FALSE(each->Do(isGFCitadelDisableSavesOn)) << "everybody saves again";
+  EXPECT_EQ(player.Nearest("hp_defense_"), "");
+  player.Talk("npc_witch");
+  EXPECT_TRUE(party.IsOpen("level_gloamfen_06"));
+  party.GoThrough("exit");
+}
+
+const std::vector<Outfit::Item> kGear = {{"weapon_axe", 1, 2}, {"shield_02"}, {"item_potion_heal", 3}};
+
+}  // namespace
+
+const Visit kVillage{
+    "level_gloamfen_04", {.level = 12, .items = kGear, .variables = {{"gf_animal_head", "true"}}}, MeetTheWhich};
+const Visit kVillageBesieged{
+    "level_gloamfen_04",
+    {.level = 12,
+     .items = kGear,
+     .variables = {{"gf_animal_head", "true"}, {"gf_which_met", "true"}, {"gf_pumpkin_saved", "true"}}},
+    HoldTheVillage};
+
+using Village = Party;
+VISIT_TESTS(Village, kVillage)
+
+using VillageBesieged = Party;
+VISIT_TESTS(VillageBesieged, kVillageBesieged)
+
+TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain) {
+  Player& player = Arrive(kVillageBesieged);
+  BuildTheWalls(*this);
+  Ring(*this);
+  player.fightsOnTheWay = false;
+  player.WalkTo({28, 0, 4.5f});
+  player.Until(
+      "the village's fall", [&] { return player.Sees("_DeathWindowGFCitadel"); }, 240);
+  player.Press("_DeathWindowGFCitadel/_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  UntilShown();
+  Wait(4);
+  EXPECT_FALSE(isGFCitadelDisableSavesOn() || IsOpen("level_gloamfen_06"));
+  EXPECT_TRUE(player.Alive("exit") && player.Alive("pumpkin_f") && player.Alive("cannon"));
+  EXPECT_EQ(player.Nearest("enemy_"), "");
+  EXPECT_NE(player.Nearest("hp_defense_wall"), "");
+  Ring(*this);
+  HoldOut(*this);
+}
+
+TEST_F(VillageBesieged, CanBeginWithoutWalls) {
+  Player& player = Arrive(kVillageBesieged);
+  player.Talk("npc_worker");
+  player.Talk("npc_worker", {1});
+  Ring(*this);
+}
+
+TEST_F(Village, GourdonsHoardLiesPastTheMud) {
+  Arrive(kVillage);
+  Dig("hoard");
+  EXPECT_EQ(Secrets(kVillage.place), 1);
+}
+
+}  // namespace story
