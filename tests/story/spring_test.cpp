@@ -1,0 +1,87 @@
+#include "gloamfen.h"
+#include "shell/saves/story_complete_data.h"
+
+namespace story {
+namespace {
+
+void StartTheLetter(Party& party) {
+  Player& player = party.leader();
+  player.Use("draft");
+  player.Until("the letter to bolt", [&] { return player.Alive("spare_n"); });
+}
+
+void BlotIt(Party& party) {
+  Player& player = party.leader();
+  player.Attack("spare_n");
+  party.Gather();
+  player.Until("it to lie by the blotter", [&] { return player.Alive("blotter"); });
+  player.Use("blotter");
+  party.Wait(4);
+  player.Talk("npc_heron");
+  party.Wait(1);
+}
+
+void Walk(Party& party) {
+  Player& player = party.leader();
+  player.WalkTo("shrine", 2);
+  party.Gather();
+  player.Talk("npc_heron");
+  EXPECT_EQ(Beaks(player), std::ssize(party.players));
+  StartTheLetter(party);
+  party.WorstMoment();
+  BlotIt(party);
+  for (Player* each : party.players) {
+    EXPECT_EQ(each->Do([] { return App::game()->heroHeadIndex(); }), 0);
+    EXPECT_EQ(Beaks(*each), 0);
+  }
+
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.IsCompleted(kSpring.place));
+  EXPECT_TRUE(App::GetStoryCompleteData(true));
+  for (Player* each : party.players) {
+    each->Until("the ending", [&] { return each->Sees("_SkipButton"); });
+    EXPECT_NE(each->Read("_StartText").find("Gloamfen"), std::string::npos);
+  }
+  party.Wait(1);
+  party.machine().Picture("ending");
+  for (Player* each : party.players) {
+    each->Press("_SkipButton");
+    each->Until("the main menu", [] { return App::isInMainMenu(); });
+  }
+  party.UntilShown();
+}
+
+}  // namespace
+
+const Visit kSpring{"level_gloamfen_07",
+                    {.level = 12,
+                     .items = {{"weapon_axe", 1, 2}, {"shield_02"}, {"hat_helmet"}, {"item_potion_heal", 2}},
+                     .variables = {{"gf_animal_head", "true"}},
+                     .open = {"level_gloamfen_04"}},
+                    Walk};
+
+using Spring = Party;
+VISIT_TESTS(Spring, kSpring)
+
+TEST_F(Spring, TheLetterWaitsForWhoRunsOffAndTheEndingShowsOnce) {
+  Player& player = Arrive(kSpring);
+  player.Use("offerings");
+  StartTheLetter(*this);
+  EXPECT_EQ(Secrets(kSpring.place), 1);
+  LeaveAndReturn();
+  BlotIt(*this);
+  GoThrough("way_back");
+  player.Press("_SkipButton");
+  player.Until("the main menu", [] { return App::isInMainMenu(); });
+  UntilShown();
+
+  Continue();
+  EXPECT_EQ(player.locationID(), "level_gloamfen_04");
+  App::LoadLevel(std::string(kSpring.place));
+  UntilShown();
+  EXPECT_TRUE(player.Alive("clear_water") && !player.Alive("spare_n"));
+  GoThrough("exit");
+  EXPECT_TRUE(player.onMap());
+}
+
+}  // namespace story
