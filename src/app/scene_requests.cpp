@@ -23,6 +23,8 @@ using vald::engine::ObjectHelper;
 
 namespace {
 
+constexpr std::string_view kGloamfenEnded = "gf_on_story_complete";
+
 struct Flow {
   rt::Ref<ui::Loading> loading;
   std::string loadingType;
@@ -77,8 +79,8 @@ void LoadCleanUpScene(SceneParams param) {
   std::string pictureID = leavesForMap ? game()->previousLocationID() : param.sceneName;
 
   if (!EndStory("on_story_complete", Levels::swampLocationID, false) &&
-      EndStory("gf_on_story_complete", Levels::villageLocationID, true) &&
-      pictureID != GlobalParams::mainMenuSceneName && pictureID != GlobalParams::finalGFSceneName)
+      EndStory(kGloamfenEnded, Levels::villageLocationID, true) && pictureID != GlobalParams::mainMenuSceneName &&
+      pictureID != GlobalParams::finalGFSceneName)
     return LoadNonGameScene(std::string(GlobalParams::finalGFSceneName));
 
   std::string_view kind;
@@ -123,7 +125,9 @@ void LoadLevel(std::string locationID, std::string enterID, State state) {
   if (!game() || !IsSceneNameValid(locationID)) return FallBack(fmt::format("there is no way to {:?}", locationID));
   ChangeLocation(locationID, enterID);
   Save();
+  const bool toEnding = game()->gameVariables()->GetGlobalQuestVariable_Bool(kGloamfenEnded);
   Load(locationID, state);
+  if (toEnding) return;  // that shows instead, and the friends have been told so
   // One that has yet to be generated is announced when it has been.
   if (coop() && !game()->regenerateCurrentLocation()) coop()->OnLoadLevel(locationID, enterID);
 }
