@@ -45,7 +45,7 @@ void Walk(Party& party) {
   party.Wait(1);
   party.machine().Picture("ending");
   for (Player* each : party.players) {
-    each->Press("_SkipButton");
+    if (each->Sees("_SkipButton")) each->Press("_SkipButton");  // on a couch, one press is for all
     each->Until("the main menu", [] { return App::isInMainMenu(); });
   }
   party.UntilShown();
