@@ -26,6 +26,7 @@ void Walk(Party& party) {
   player.WalkTo("shrine", 2);
   party.Gather();
   player.Talk("npc_heron");
+  EXPECT_EQ(App::game()->heroHeadIndex(), 1);
   EXPECT_EQ(Beaks(player), std::ssize(party.players));
   StartTheLetter(party);
   party.WorstMoment();

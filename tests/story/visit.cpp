@@ -46,7 +46,10 @@ void Party::Equip(Player& player, const Outfit& outfit) {
       rpg::game::TQEvents::SendS2S_EquipItem(player.heroID(), item->instanceID());
     Frames(2);
   }
-  for (auto [name, value] : outfit.variables) game.gameVariables()->SetGlobalQuestVariable(name, value);
+  if (App::isMaster())  // as a script does it: one of them also changes the heroes' heads
+    for (auto [name, value] : outfit.variables)
+      rpg::game::TQEvents::SendM2M_SetQuestVariable({std::string(name), std::string(value)});
+  Frames(2);
   for (std::string_view place : outfit.open) game.gameVariables()->OpenLevel(place);
 }
 
