@@ -6,17 +6,21 @@
 
 namespace story {
 
-// How many heroes this player sees with a heron's head.
-inline int Beaks(const Player& player) {
-  return player.Do([] {
-    int beaks = 0;
+// How many things of this name the player sees on heroes.
+inline int OnHeroes(const Player& player, std::string_view name) {
+  return player.Do([&] {
+    int count = 0;
     for (auto* hero : rt::World::current().All<rpg::gameobject::Hero>())
       hero->object().Visit([&](rt::SceneObject& part) {
-        beaks += part.name() == "Beaked" && part.activeInHierarchy();
+        count += part.name() == name && part.activeInHierarchy();
         return false;
       });
-    return beaks;
+    return count;
   });
+}
+
+inline int Beaks(const Player& player) {
+  return OnHeroes(player, "Beaked");
 }
 
 }  // namespace story

@@ -25,7 +25,9 @@ void Walk(Party& party) {
   player.Talk("npc_furryman", {1, 1, 1});
   FollowTheWisp(party);
   player.Use("draft");
-  party.Wait(3);
+  player.Until(
+      "feathers", [&] { return OnHeroes(player, "Feathers") == std::ssize(party.players); }, 3);
+  party.Wait(2);
   for (Player* each : party.players) {
     EXPECT_EQ(each->Do([] { return App::game()->heroHeadIndex(); }), 1);
     EXPECT_EQ(Beaks(*each), std::ssize(party.players));

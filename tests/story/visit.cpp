@@ -85,6 +85,7 @@ void Party::Continue() {
 void Party::Finish(const Visit& visit, Company company) {
   Arrive(visit, company);
   visit.walk(*this);
+  if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending
   for (Player* player : players) EXPECT_EQ(player->locationID(), leader().locationID()) << "nobody is left behind";
 }
 
