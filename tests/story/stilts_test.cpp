@@ -27,7 +27,7 @@ void Walk(Party& party) {
   Shop(party, "npc_dealer_shop", [&] { BuyWhatTheUpgradeTakes(party); });
   Shop(party, "npc_royal_smith_shop", [&] { UpgradeTheWeapon(party); });
   EXPECT_EQ(player.hero().weapon()->itemID(), "weapon_axe");
-  EXPECT_FALSE(party.IsOpen("level_c3_labyrinth"));
+  EXPECT_FALSE(party.IsOpen(kLabyrinth.place));
   TalkToOrrel(party);
   Shop(party, "npc_dealer_shop", [&] { BuyUpTo(party, "item_potion_heal", 5); });
   EXPECT_GE(player.Has("item_potion_heal"), 5);
@@ -36,7 +36,7 @@ void Walk(Party& party) {
   EXPECT_EQ(tasks.size(), 2u);
   for (auto& [id, task] : tasks) EXPECT_EQ(task->taskState, Journal::Task::TaskState::Closed) << id;
   party.GoThrough("exit");
-  EXPECT_TRUE(party.IsOpen("level_c3_labyrinth"));
+  EXPECT_TRUE(party.IsOpen(kLabyrinth.place));
 }
 
 }  // namespace

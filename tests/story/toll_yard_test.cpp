@@ -55,6 +55,7 @@ void Walk(Party& party) {
   FightWithKegs(party);
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kTollYard.place));
+  EXPECT_TRUE(party.IsOpen(kInnYard.place));
 }
 
 }  // namespace
