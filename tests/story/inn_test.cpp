@@ -65,12 +65,12 @@ void WalkTheRoom(Party& party) {
   player.PickUpAll(2);
   party.Wear("hat_hood");
   TalkToVellum(party);
-  EXPECT_FALSE(party.IsOpen(kGraveyard.place));
+  EXPECT_FALSE(party.IsOpen("level_c2_north_graveyard"));
   const int coins = player.Has("item_sc");
   TalkToVellum(party);
   EXPECT_EQ(player.Has("item_sc"), coins - 40);
   EXPECT_GE(player.Has("item_potion_heal"), 3);
-  EXPECT_TRUE(party.IsOpen(kGraveyard.place));
+  EXPECT_TRUE(party.IsOpen("level_c2_north_graveyard"));
   GoThroughTheDoor(party, "exit");
   EXPECT_LT(Distance(player.position(), player.PlaceOf("door")), 4);
 }
@@ -140,7 +140,7 @@ TEST_F(InnRoom, ServesEvenWhoHasNeitherHoodNorCoins) {
   EXPECT_EQ(player.Has("hat_hood"), 1) << "she lends only one";
   TalkToVellum(*this, {1});  // says that it is lost
   TalkToVellum(*this);
-  EXPECT_TRUE(IsOpen(kGraveyard.place));
+  EXPECT_TRUE(IsOpen("level_c2_north_graveyard"));
   EXPECT_EQ(Variable("inn_bill_paid"), "");
 
   // What the guests have left behind, and her own soup, settle the slate.
