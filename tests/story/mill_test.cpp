@@ -1,5 +1,9 @@
+#include "ai/tasks/enemy_animation_names.h"
+#include "engine/animation/animator_state.h"
+#include "game/journal.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"
+#include "runtime/anim/animator.h"
 #include "visit.h"
 #include "world/interaction/train.h"
 
@@ -22,6 +26,11 @@ bool Holds(std::string_view trigger, std::string_view itemID) {
 
 float HealthOf(std::string_view loid) {
   return App::game()->location()->GetBehavior<rpg::location::ITarget>(loid)->health();
+}
+
+bool Sweeps() {
+  return rpg::AnimatorState::GetStateHash(GameItemObject::GetByLOID("press")->Get<rt::Animator>()) ==
+         rpg::bt::EnemyAnimationNames::Melee2Hash;
 }
 
 // None while there is none.
@@ -77,6 +86,7 @@ void CrossTheRiver(Party& party) {
   LayRails(player, "gap_halt");
   LayRails(player, "gap_bridge");
   Escort(player, "under_stamp");
+  player.WalkTo("winch", 2);
   player.Guard("the stamp", [] { return Engine().state() == Train::State::Broken; });
 }
 
@@ -100,7 +110,7 @@ void MakeTheDelivery(Party& party) {
 // Round it, and a few blows at the boiler whenever that is in reach.
 void WreckThePress(Party& party) {
   Player& player = party.leader();
-  const std::string shunned = std::exchange(player.shunned, {});
+  player.shunned.clear();
   int frames = 0;
   auto step = [&] {
     if (!player.Alive("press") || !player.hero().alive()) return true;
@@ -108,7 +118,8 @@ void WreckThePress(Party& party) {
     const Vec3 back = -GameItemObject::GetByLOID("press")->transform().forward();
     const float gap = Distance(player.position(), player.PlaceOf("press"));
     Vec3 way = -out;
-    if (gap < 4 && Angle(out, back) > 50) way = (back - out * Dot(back, out)).Normalized() + out * (2.1f - gap);
+    if (Sweeps()) way = gap < 4 ? out : Vec3();
+    else if (gap < 4 && Angle(out, back) > 45) way = (back - out * Dot(back, out)).Normalized() + out * (1.7f - gap);
     else if (gap < 2.3f && ++frames % 6 == 0) player.Hold(ControlType::Action), player.Release(ControlType::Action);
     player.Steer({way.x, way.z});
     return false;
@@ -123,16 +134,20 @@ void WreckThePress(Party& party) {
   player.PickUpAll(8);
 }
 
-void Walk(Party& party) {
+void SeeJunoOff(Party& party) {
   Player& player = party.leader();
+  player.Talk("npc_driver_yard", {1, 1, 1});
+  for (Player* each : party.players)
+    each->Until("the engine to leave", [&] { return each->PlaceOf("train").x > each->PlaceOf("exit").x + 4; });
+}
+
+void Walk(Party& party) {
   CrossTheRiver(party);
   party.Wait(2);
   party.WorstMoment();  // an engine's health isn't saved, and it has yet to be mended
   MakeTheDelivery(party);
   WreckThePress(party);
-  player.Talk("npc_driver_yard", {1, 1, 1});
-  player.Guard("the engine to leave", [&] { return player.PlaceOf("train").x > player.PlaceOf("exit").x + 4; });
-  EXPECT_GE(player.Has("item_silver"), 3);
+  SeeJunoOff(party);
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kMill.place) && party.IsOpen("level_c3_swamp_lord"));
 }
@@ -145,5 +160,68 @@ const Visit kMill{"level_c2_bandits_camp",
 
 using Mill = Party;
 VISIT_TESTS(Mill, kMill)
+
+TEST_F(Mill, SpareRailsOpenTheSidingAndTheCraneNeverRunsOut) {
+  Player& player = Arrive(kMill);
+  Dig("treasure");
+  for (const char* gap : {"gap_siding", "gap_bridge", "gap_halt"}) LayRails(player, gap);
+  player.Use("lost_property");
+  Wait(1);
+  EXPECT_EQ(Secrets(kMill.place), 2);
+
+  Stoke(player);
+  Wait(3);
+  EXPECT_EQ(Engine().state(), Train::State::Stopped) << "it doesn't leave without its driver";
+  CrossTheRiver(*this);
+}
+
+TEST_F(Mill, WreckersGoForTheEngineAndCrossbowsForThem) {
+  Player& player = Arrive(kMill);
+  CrossTheRiver(*this);
+  player.Use("winch");
+  player.Fight(14);
+  player.Use("train");
+  player.fightsOnTheWay = false;
+  player.WalkTo("gap_bridge", 2);
+  player.Until("a blow at the engine", [] { return HealthOf("train") < 200; });
+  player.Until("a wrecker's end", [&] { return !player.Alive("wrecker3"); });
+}
+
+TEST_F(Mill, ThePressBeatsWhoeverOnlyStrikesAndWaitsForAnotherTry) {
+  Player& player = Arrive(kMill);
+  CrossTheRiver(*this);
+  MakeTheDelivery(*this);
+  App::SaveGame();
+  player.Until(
+      "an end",
+      [&] {
+        if (!player.hero().alive() || !player.Alive("press")) return true;
+        const Vec3 way = player.PlaceOf("press") - player.position();
+        player.Steer(way.Length() > 1.7f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+        player.Hold(ControlType::Action);
+        player.Release(ControlType::Action);
+        return false;
+      },
+      120);
+  ASSERT_TRUE(player.Alive("press"));
+  EXPECT_LT(HealthOf("press"), 1500) << "the blows did land";
+
+  player.Rest();
+  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
+  player.Press("_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  UntilShown();
+  player.WalkTo("lesson_boiler", 3);
+  player.Until(
+      "the cannon's end", [&] { return !player.Alive("cannon"); }, 90);
+  EXPECT_GT(HealthOf("press"), 500) << "it isn't won by waiting";
+  player.WalkTo("press", 5);
+  WreckThePress(*this);
+  EXPECT_FALSE(IsOpen("level_c3_swamp_lord"));
+  LeaveAndReturn();
+  SeeJunoOff(*this);
+  EXPECT_TRUE(player.Has("item_silver") >= 3 && player.Has("item_crystal_yellow"));
+  EXPECT_TRUE(App::game()->journal()->GetLocation(kMill.place)->GetNPC("npc_driver")->GetTask(kCrossTheMire));
+}
 
 }  // namespace story
