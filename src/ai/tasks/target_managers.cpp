@@ -82,9 +82,8 @@ class TargetManager : public AttackerListener {
     m_lastPathCheckTime = GameTime::gameTime();
     return true;
   }
-  bool CanWalkTo(const SceneTarget& target, std::uint32_t areas) {
-    return rt::Navigation::FindPath(here(), target.GetPosition(), areas, m_path) &&
-           m_path.status() == rt::NavPath::Status::Complete &&
+  bool CanWalkTo(rt::Vec3 place, std::uint32_t areas) {
+    return rt::Navigation::FindPath(here(), place, areas, m_path) && m_path.status() == rt::NavPath::Status::Complete &&
            (!host().hasTargetDetector() || NavMeshHelpers::GetPathLength(m_path) <= 2 * m_targetDetectorRadius);
   }
 
@@ -158,8 +157,13 @@ class EnemyTargetManager : public TargetManager {
   bool Accepts(const SceneTarget& target) override {
     if (CanShoot(target)) return true;
     const auto areas = *_FearsLight ? NavMeshAreas::enemyTargetMask() : NavMeshAreas::enemyWalkableMaskNoLight();
+    if (target.lo()->behaviorType() == location::BehaviorType::iTrain) {  // where it stands, there is no ground
+      rt::NavHit beside;
+      return MayLookForPath() && rt::Navigation::Sample(target.GetPosition(), 2 * target.radius(), areas, beside) &&
+             CanWalkTo(beside.position, areas);
+    }
     if (!GameObjectNavMeshAreaMask::CheckMask(target.loid(), areas) && !IsAtMeleeDistance(target)) return false;
-    return MayLookForPath() && CanWalkTo(target, areas);
+    return MayLookForPath() && CanWalkTo(target.GetPosition(), areas);
   }
 };
 RT_DESCRIBE(rpg::bt::EnemyTargetManager) {
@@ -171,7 +175,7 @@ RT_DESCRIBE(rpg::bt::EnemyTargetManager) {
 class PetTargetManager : public TargetManager {
   RT_CLASS(PetTargetManager, Action)
   bool Accepts(const SceneTarget& target) override {
-    return MayLookForPath() && (CanShoot(target) || CanWalkTo(target, NavMeshAreas::petWalkableMask()));
+    return MayLookForPath() && (CanShoot(target) || CanWalkTo(target.GetPosition(), NavMeshAreas::petWalkableMask()));
   }
 };
 RT_DESCRIBE(rpg::bt::PetTargetManager) {
