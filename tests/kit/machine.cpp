@@ -112,8 +112,12 @@ int Machine::Heard(TQEventType type, std::string_view receiver, std::size_t sinc
 
 std::string Machine::LastEvents(std::size_t count) const {
   std::string lines;
-  for (std::size_t i = m_events.size() - std::min(count, m_events.size()); i < m_events.size(); ++i)
-    lines += "  " + m_events[i].ToString() + "\n";
+  for (auto event = m_events.rbegin(); event != m_events.rend() && count > 0; ++event) {
+    const std::string line = "  " + event->ToString() + "\n";
+    if (lines.starts_with(line)) continue;  // what a script repeats would crowd out the rest
+    lines.insert(0, line);
+    --count;
+  }
   return lines;
 }
 

@@ -85,4 +85,18 @@ TEST_F(Spring, TheLetterWaitsForWhoRunsOffAndTheEndingShowsOnce) {
   EXPECT_TRUE(player.onMap());
 }
 
+TEST_F(Spring, LongWhoeverFallsToTheLetterCanTryAgain) {
+  Player& player = Arrive(kSpring);
+  StartTheLetter(*this);
+  player.Until(
+      "to fall", [&] { return player.Sees("_RestartButton"); }, 120);
+  player.Press("_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  UntilShown();
+  Wait(0.5f);
+  ASSERT_TRUE(player.Alive("spare_n"));
+  BlotIt(*this);
+  EXPECT_EQ(Variable("gf_on_story_complete"), "true");
+}
+
 }  // namespace story
