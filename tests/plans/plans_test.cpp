@@ -133,6 +133,11 @@ TEST_F(PlansTest, CellsBecomeFewBoxesAndASwampMap) {
   EXPECT_EQ(map.GetTerrainType({4, 0, 0.1f}), Default);
 }
 
+TEST_F(PlansTest, WhatStandsOnMasonryStandsOnItsTop) {
+  Write("p", R"('theme': 'Themes/labyrinth', 'rows': ['=L=', '=@=', '==='])");
+  EXPECT_FLOAT_EQ(Build("p").Find("lamp_1_2")->transform().position().y, 1.45f);
+}
+
 TEST_F(PlansTest, MistakesAreToldWithTheirPlace) {
   auto with = [](std::string entry) { return "'rows': ['@,,', ',,x'], 'legend': {'x': " + entry + "}"; };
   const std::pair<std::string, std::string> cases[] = {

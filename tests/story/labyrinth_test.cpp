@@ -2,13 +2,14 @@
 #include "game/location/state_machines.h"
 #include "runtime/scene/world.h"
 #include "services/social/social.h"
+#include "stage/game_item_object.h"
 #include "ui/menus/scenes/final.h"
 #include "visit.h"
 
 namespace story {
 namespace {
 
-bool IsOpen(std::string_view gate) {
+bool IsGateOpen(std::string_view gate) {
   return App::game()->location()->GetBehavior<rpg::location::Interactable_StateMachine>(gate)->state() == "open";
 }
 
@@ -28,9 +29,9 @@ void Take(Party& party, std::string_view thing) {
   party.leader().Use(thing);
 }
 
-// From the south, where there is room before all plates.
+// From the south, where each has room.
 void LayOn(Player& player, std::string_view place) {
-  player.WalkTo(player.PlaceOf(place) - rt::kForward * 2, 0.3f);
+  player.WalkTo(player.PlaceOf(place) - rt::kForward * 1.8f, 0.3f);
   player.WalkTo(player.PlaceOf(place) - rt::kForward * 0.8f, 0.2f);
   player.Tap(ControlType::Action);
   player.Wait(1.5f);
@@ -41,16 +42,15 @@ void TipTheScales(Party& party) {
   Take(party, "crate");
   LayOn(player, "plate");
   player.Until(
-      "the first gate", [] { return IsOpen("first_gate"); }, 3);
+      "the first gate", [] { return IsGateOpen("first_gate"); }, 3);
   party.Wait(1);
-  player.WalkTo("pan", 3);
   Take(party, "volume_red");
   LayOn(player, "pan");
-  EXPECT_TRUE(party.players.size() > 1 || !IsOpen("scales_gate")) << "a tie goes to the Registrar";
+  EXPECT_TRUE(party.players.size() > 1 || !IsGateOpen("scales_gate")) << "a tie goes to the Registrar";
   Take(party, "volume_blue");
   player.WalkTo(player.PlaceOf("pan") + rt::kRight * 0.9f, 0.3f);
   player.Until(
-      "the scales' gate", [] { return IsOpen("scales_gate"); }, 3);
+      "the scales' gate", [] { return IsGateOpen("scales_gate"); }, 3);
   party.Wait(1);
 }
 
@@ -61,7 +61,8 @@ void ReachMarit(Party& party) {
   Take(party, "volume_red");
   LayOn(player, "plate_red");
   player.Until(
-      "the last shelf", [] { return IsOpen("shelf"); }, 3);
+      "the last shelf", [] { return IsGateOpen("shelf"); }, 3);
+  if (player.hero().health() < float(player.hero().maxHealth())) player.Use(player.Nearest("inter_shrine"));
   party.Wait(2);
   player.Talk("npc_marit", {1, 1, 1});
   party.Wait(0.5f);
@@ -72,32 +73,46 @@ void RubOutTheErasers(Player& player) {
   for (std::string eraser; !(eraser = player.Nearest("enemy_eraser")).empty(); player.Wait(0.3f)) player.Attack(eraser);
 }
 
-// Erasers first; and away from his blows.
+// Strikes until he lifts the quill; then steps aside until the blow has fallen, and strikes on.
+void TradeBlows(Player& player) {
+  auto over = [&] { return !player.Alive("registrar") || !player.Nearest("enemy_eraser").empty(); };
+  auto away = [&] { return Distance(player.position(), player.PlaceOf("registrar")) > 4; };
+  player.WalkTo("registrar", 3);
+  player.Guard("his blow", [&] { return over() || away() || player.Strikes("registrar"); });
+  if (over()) return;
+  const rt::Transform& he = rpg::gameobject::GameItemObject::GetByLOID("registrar")->transform();
+  const rt::Vec3 left = he.ToWorld({-1.8f, 0, 0.5f}), right = he.ToWorld({1.8f, 0, 0.5f});
+  const rt::Vec3 side = Distance(left, player.position()) < Distance(right, player.position()) ? left : right;
+  for (int frames = 0; frames < 35; ++frames) {
+    const rt::Vec3 way = side - player.position();
+    player.Steer(way.Length() > 0.25f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+    player.Wait(Party::kFrame);
+  }
+  player.Guard("its end", [&] { return over() || !player.Strikes("registrar"); });
+}
+
 void Overrule(Party& party) {
   Player& player = party.leader();
   player.Talk("npc_registrar", {1, 1, 1});
   player.Until("the Registrar", [&] { return player.Alive("registrar"); });
   for (int round = 0; !player.Alive("npc_registrar"); ++round) {
     if (round == 300) player.GiveUp("the Registrar's end");
-    for (Player* each : party.players) each->spared = {"enemy_registrar"}, each->shunned = "registrar";
-    RubOutTheErasers(player);
-    if (!player.Alive("registrar")) {
-      party.Wait(1);
-      continue;
-    }
-    for (Player* each : party.players) each->spared = {};
-    player.WalkTo("registrar", 3);
-    player.Guard("an eraser", [&, frames = 0]() mutable { return ++frames > 30; });
     if (HealthOf("registrar") < 0.6f && !player.Nearest("enemy_eraser").empty()) party.WorstMoment();
+    player.spared = {"enemy_registrar"};
+    RubOutTheErasers(player);
+    player.spared = {};
+    if (player.Alive("registrar")) TradeBlows(player);
+    else party.Wait(1);
   }
   party.Gather();
+  player.Talk("npc_registrar");
 }
 
 void TurnTheLastPage(Party& party) {
   Player& player = party.leader();
   player.Until("the last page", [&] { return player.Alive("last_page"); });
-  player.Use("last_page");
   for (Player* each : party.players) each->Rest();
+  player.Use("last_page");
   for (Player* each : party.players)
     each->Until("the ending", [] { return Ending() && App::state() == App::State::NonGameScene; });
   for (Player* each : party.players) each->Until("its button", [&] { return each->Sees("_SkipButton"); });
@@ -106,8 +121,10 @@ void TurnTheLastPage(Party& party) {
 
 void PressThroughTheEnding(Party& party) {
   party.machine().Picture("ending");
-  party.leader().Press("_SkipButton");
-  party.leader().Until("the menu", App::isInMainMenu);
+  for (Player* each : party.players) {
+    if (!each->Do(App::isInMainMenu)) each->Press("_SkipButton");  // a couch has one screen
+    each->Until("the menu", App::isInMainMenu);
+  }
   party.UntilShown();
 }
 
@@ -116,7 +133,6 @@ void Walk(Party& party) {
   ReachMarit(party);
   RubOutTheErasers(player);
   Overrule(party);
-  player.Talk("npc_registrar");
   party.Wait(0.5f);
   player.Talk("npc_marit");
   TurnTheLastPage(party);
@@ -139,5 +155,101 @@ const Visit kLabyrinth{"level_c3_labyrinth",
 
 using Labyrinth = Party;
 VISIT_TESTS(Labyrinth, kLabyrinth)
+
+TEST_F(Labyrinth, ABrokenLecternSendsMaritToSeaAndTheGameGoesOn) {
+  Player& player = Arrive(kLabyrinth);
+  ReachMarit(*this);
+  player.Until(
+      "the erasers to have their way", [&] { return !player.Alive("npc_marit"); }, 60);
+  EXPECT_TRUE(player.Alive("lesson_at_sea"));
+  RubOutTheErasers(player);
+  Overrule(*this);
+
+  player.Until("the last page", [&] { return player.Alive("last_page"); });
+  player.Use("last_page");
+  Wait(3);
+  ASSERT_TRUE(player.Sees("Broken/Line1"));
+  App::SaveGame();
+  Continue();  // in the middle of the cutscene
+  TurnTheLastPage(*this);
+  EXPECT_TRUE(Ending()->_Ship->activeSelf() && !Ending()->_Princess->activeSelf());
+  PressThroughTheEnding(*this);
+  EXPECT_FALSE(App::social()->IsAchievementComplete("questSavePrincessFinal"));
+
+  player.Press("_Single/Slot0");
+  UntilShown();
+  EXPECT_EQ(player.locationID(), "level_c3_bandits_camp");
+  player.GoThrough("exit");
+  EXPECT_TRUE(player.Sees("_Ship"));
+  machine().Picture("map");
+  player.Travel(kLabyrinth.place);
+  player.Talk("npc_registrar");
+  EXPECT_FALSE(player.Alive("last_page") || player.Alive("npc_marit"));
+  player.GoThrough("way_back");
+  player.Travel("coming_soon");
+  EXPECT_EQ(App::state(), App::State::NonGameScene);
+}
+
+TEST_F(Labyrinth, TheLecternIsSafeFromHeroesAndWhileTheyAreAway) {
+  Player& player = Arrive(kLabyrinth);
+  ReachMarit(*this);
+  player.Face("lectern");
+  player.Tap(ControlType::Action);
+  Wait(1);
+  LeaveAndReturn();
+  Wait(20);
+  EXPECT_EQ(HealthOf("lectern"), 1);
+
+  player.fightsOnTheWay = false;
+  player.WalkTo("lectern", 3);
+  player.Until("the erasers to go on", [] { return HealthOf("lectern") < 1; });
+}
+
+TEST_F(Labyrinth, TheRegistrarBeatsWhoeverOnlyStrikes) {
+  Player& player = Arrive(kLabyrinth);
+  ReachMarit(*this);
+  RubOutTheErasers(player);
+  player.Talk("npc_registrar", {1, 1, 1});
+  player.Until("the Registrar", [&] { return player.Alive("registrar"); });
+  player.Until(
+      "an end",
+      [&] {
+        if (!player.hero().alive() || !player.Alive("registrar")) return true;
+        const rt::Vec3 way = player.PlaceOf("registrar") - player.position();
+        player.Steer(way.Length() > 1.5f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+        player.Hold(ControlType::Action);
+        player.Release(ControlType::Action);
+        return false;
+      },
+      120);
+  const float left = HealthOf("registrar"), lectern = HealthOf("lectern");
+  ASSERT_GT(left, 0);
+  EXPECT_LT(left, 0.9f) << "the blows did land";
+
+  player.Rest();
+  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
+  player.Press("_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  UntilShown();
+  Wait(20);
+  EXPECT_GT(HealthOf("lectern"), lectern - 0.1f) << "it isn't lost while the hero comes back";
+  player.WalkTo("lectern", 3);
+  EXPECT_TRUE(player.Alive("registrar") && player.Alive("npc_marit"));
+}
+
+TEST_F(Labyrinth, AVolumeOpensTheReadingRoomAndCannotBeTakenHome) {
+  Player& player = Arrive(kLabyrinth);
+  TipTheScales(*this);
+  LeaveAndReturn();  // with the blue one in the hands
+  EXPECT_FALSE(App::game()->IsInHand("volume_blue"));
+  Take(*this, "volume_blue");
+  EXPECT_FALSE(IsGateOpen("reading_gate"));
+  LayOn(player, "reading_plate");
+  player.Use("reserved");
+  player.Attack("loose_crate");
+  player.Use("overdue");
+  Wait(1);
+  EXPECT_EQ(Secrets(kLabyrinth.place), 2);
+}
 
 }  // namespace story
