@@ -11,10 +11,17 @@ void TalkToOrrel(Party& party, std::vector<int> answers = {}) {
   party.leader().Talk("npc_royal_smith", std::move(answers));
 }
 
+void DrinkAtTheWell(Player& player) {
+  auto hurt = [&] { return player.hero().health() < float(player.hero().maxHealth()) - 1; };
+  if (hurt()) player.Use("well");
+  EXPECT_FALSE(hurt());
+}
+
 void Walk(Party& party) {
   Player& player = party.leader();
   TalkToOrrel(party, {1, 1, 1});
   for (const char* asterisk : {"asterisk1", "asterisk2", "asterisk3"}) {
+    DrinkAtTheWell(player);
     player.WalkTo(asterisk, 1.6f);
     party.Gather();
     player.Use(asterisk);
