@@ -175,6 +175,20 @@ TEST_F(Mill, SpareRailsOpenTheSidingAndTheCraneNeverRunsOut) {
   CrossTheRiver(*this);
 }
 
+TEST_F(Mill, LongAGuestStokesAndIsServedByTheCrane) {
+  Player& host = Arrive(kMill, Company::Online);
+  host.Talk("npc_driver", {1, 1, 1});
+  Player& guest = *players.back();
+  Escort(guest, "underway");
+  for (const char* gap : {"gap_halt", "gap_bridge"}) LayRails(guest, gap);
+  Escort(guest, "under_stamp");
+  guest.WalkTo("winch", 2);
+  guest.Guard("the stamp", [] { return Engine().state() == Train::State::Broken; });
+  guest.Fight(14);
+  guest.Use("train");
+  host.Until("the mended engine", [] { return Engine().state() != Train::State::Broken; });
+}
+
 TEST_F(Mill, WreckersGoForTheEngineAndCrossbowsForThem) {
   Player& player = Arrive(kMill);
   CrossTheRiver(*this);
