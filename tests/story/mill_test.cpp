@@ -60,6 +60,11 @@ void Stoke(Player& player) {
   Carry(player, "inter_firewood", player.PlaceOf(pile), "train", 2.6f);
 }
 
+void Mend(Player& player) {
+  player.WalkTo(player.PlaceOf("train") + Engine().transform().right() * 1.2f, 0.6f);
+  player.Use("train");
+}
+
 void LayRails(Player& player, std::string_view gap) {
   for (int tries = 0; !Holds(gap, "inter_rails"); ++tries) {
     if (tries == 4) player.GiveUp(fmt::format("rails in {}", gap));
@@ -71,7 +76,7 @@ void LayRails(Player& player, std::string_view gap) {
 void Escort(Player& player, std::string_view trigger) {
   for (int rounds = 0; !Holds(trigger, "inter_train"); ++rounds) {
     if (rounds == 120) player.GiveUp(fmt::format("the engine at {}", trigger));
-    if (Engine().state() == Train::State::Broken) player.Use("train");
+    if (Engine().state() == Train::State::Broken) Mend(player);
     else if (Engine().state() == Train::State::NoFuel) Stoke(player);
     else player.WalkTo(player.PlaceOf("train") - Engine().transform().forward() * 3.6f, 1.4f);
     player.Fight(9);
@@ -94,7 +99,7 @@ void MakeTheDelivery(Party& party) {
   Player& player = party.leader();
   player.Use("winch");
   player.Fight(14);
-  player.Use("train");
+  Mend(player);
   player.Guard("the wreckers", [&] { return player.Alive("wrecker3"); });
   for (const char* last : {"wrecker3", "wrecker4", "wrecker5", "wrecker6", "wrecker7", "wrecker8"}) {
     party.Wait(0.3f);
@@ -185,7 +190,7 @@ TEST_F(Mill, LongAGuestStokesAndIsServedByTheCrane) {
   guest.WalkTo("winch", 2);
   guest.Guard("the stamp", [] { return Engine().state() == Train::State::Broken; });
   guest.Fight(14);
-  guest.Use("train");
+  Mend(guest);
   host.Until("the mended engine", [] { return Engine().state() != Train::State::Broken; });
 }
 
@@ -194,7 +199,7 @@ TEST_F(Mill, WreckersGoForTheEngineAndCrossbowsForThem) {
   CrossTheRiver(*this);
   player.Use("winch");
   player.Fight(14);
-  player.Use("train");
+  Mend(player);
   player.fightsOnTheWay = false;
   player.WalkTo("gap_bridge", 2);
   player.Until("a blow at the engine", [] { return HealthOf("train") < 200; });
