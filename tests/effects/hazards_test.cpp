@@ -37,6 +37,31 @@ TEST_F(Hazards, GroundThatHurtsHitsAtOnceAndThenInItsInterval) {
   EXPECT_EQ(WhoIsHit(2), Lines{});
 }
 
+TEST_F(Hazards, WhoGoesWhileEitherIsHiddenIsOutOfReach) {
+  float x = 0;
+  for (std::string item : {"enemy_area_thorns", "enemy_trap_synchro", "hp_defense_crossbow"})
+    for (bool hidesItself : {true, false}) {
+      std::string hazard = fmt::format("{}_{}", item, hidesItself), victim = "in_" + hazard;
+      SCOPED_TRACE(hazard);
+      Vec3 place{x -= 60, 0, 0};
+      Place(item, hazard, place);
+      GameItemObject& target = Dummy(victim, place + rt::kRight * (item.starts_with("hp_") ? 4 : 0.3f));
+      ASSERT_NE(WhoIsHit(3), Lines{});
+
+      const std::string& hidden = hidesItself ? hazard : victim;
+      TQEvents::SendM2A_Activate(hidden, false);
+      Wait(1);  // what is in the air has landed
+      Move(target, target.transform().position() + rt::kForward * 25);
+      TQEvents::SendM2A_Activate(hidden, true);
+      sent->clear();
+      EXPECT_EQ(WhoIsHit(4), Lines{});
+      if (auto* tower = GameItemObject::GetByLOID<Tower>(hazard)) {
+        EXPECT_FALSE(tower->currentTarget());
+      }
+      Kill(victim);
+    }
+}
+
 TEST_F(Hazards, ATrapWithABeatHitsOnceInEachRise) {
   Trap& trap = Place<Trap>("enemy_trap_synchro", "trap", {});
   Dummy("early", {});

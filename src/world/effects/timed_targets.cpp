@@ -1,5 +1,6 @@
 #include "world/effects/timed_targets.h"
 
+#include "stage/game_item_object.h"
 #include "stage/targets/damage.h"
 
 namespace rpg::gameobject {
@@ -24,8 +25,9 @@ void TimedTargets::SetTimes(float time) {
   for (Target& entry : m_targets) entry.time = time;
 }
 
-void TimedTargets::RemoveDead() {
-  std::erase_if(m_targets, [](const Target& entry) { return !entry.target; });
+void TimedTargets::RemoveGone() {
+  std::erase_if(m_targets,
+                [](const Target& entry) { return !entry.target || !entry.target.gio()->object().activeInHierarchy(); });
 }
 
 const TimedTargets::Target* TimedTargets::Find(std::string_view loid) const {

@@ -26,15 +26,18 @@ class TimedTargets {
   void Enter(const SceneTarget& target, float time = 0);
   void Exit(const SceneTarget& target);
   void SetTimes(float time);
-  void RemoveDead();
+  // Triggers tell of no exit while either side is switched off, and of a new entry afterwards. So the hidden are
+  // forgotten with the dead, and all when the volume itself is hidden.
+  void RemoveGone();
+  void Clear() { m_targets.clear(); }
 
   const std::vector<Target>& all() const { return m_targets; }
   const Target* Find(std::string_view loid) const;
 
-  // Forgets the dead, and calls `hit` for each that is inside and due. Its clock then starts again at `restart`.
+  // Forgets who is gone, and calls `hit` for each that is inside and due. Its clock then starts again at `restart`.
   template <class Hit>
   void Step(float dt, float interval, Hit hit, float restart = 0) {
-    RemoveDead();
+    RemoveGone();
     for (Target& entry : m_targets) {
       entry.time += dt;
       if (!entry.inTrigger || entry.time < interval) continue;

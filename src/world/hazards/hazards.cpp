@@ -42,6 +42,11 @@ void Hazard::Init() {
   _TargetDetector->onExitActions.Add(this, [this](rt::Collider& other) { m_targets.Exit(GetSceneTarget(other)); });
 }
 
+void Hazard::OnDeactivated() {
+  GameItemObject::OnDeactivated();
+  m_targets.Clear();
+}
+
 bool Hazard::deciding() const {
   return m_enemy && App::isMaster();
 }
@@ -96,7 +101,7 @@ void Trap::OnUpdate() {
   constexpr float kUntilTheNextRise = std::numeric_limits<float>::lowest();
   if (!deciding()) return;
   float dt = GameTime::gameDeltaTime();
-  m_targets.RemoveDead();
+  m_targets.RemoveGone();
   m_stateTime += dt;
   bool due = m_stateTime >= attackInterval();
   if (m_state == State::Down) {

@@ -27,6 +27,7 @@ class Hazard : public GameItemObject {
 
  protected:
   void Init() override;
+  void OnDeactivated() override;
   bool deciding() const;  // set up, and on the master
   float attackInterval() const;
   void ProcessTargets(float dt, float restart);

@@ -56,6 +56,11 @@ void Tower::Init() {
   m_shell->_TargetSpread = 0;  // or the cannon would shiver
 }
 
+void Tower::OnDeactivated() {
+  HPObject::OnDeactivated();
+  m_targets.Clear();
+}
+
 void Tower::OnUpdate() {
   if (!m_enemy) return;
   float dt = vald::GameTime::gameDeltaTime();
@@ -84,7 +89,7 @@ SceneTarget Tower::GetTarget() const {
 }
 
 void Tower::UpdateTargets() {
-  m_targets.RemoveDead();
+  m_targets.RemoveGone();
   if (auto* current = m_targets.Find(m_currentTarget.loid()); current && IsTarget(*current)) return;
   SceneTarget before = std::exchange(m_currentTarget, GetTarget());
   if (App::isCoop() && before != m_currentTarget) AnnounceTarget();

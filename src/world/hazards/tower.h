@@ -43,6 +43,7 @@ class Tower : public HPObject {
 
  private:
   void Init() override;
+  void OnDeactivated() override;
   void OnGameEvent(const game::IEvent& e) override;
   void OnTarget(const game::ev::TowerTarget& e);
 
