@@ -254,6 +254,24 @@ TEST_F(ModelTest, TreesGrowBackOnlyAfterAJourney) {
   EXPECT_TRUE(location().Exist("tree"));
 }
 
+TEST_F(CoopTest, TheMasterStoresItsRepairsOnEnteringAndLosesNothingElse) {
+  Hit("ann", "wolf", 20);
+  TQEvents::SendA2M_Interact("ann", "chest");
+  Wait(1);
+  game().SetFogOfWar(std::make_shared<FogOfWarData>(8, 8, 1));
+  game().fogOfWar()->AddPosition({3, 0, 3});
+  game().SaveCurrentLocationState();
+  auto stored = [&] { return saves().LoadString("locations/level_camp.locationstate"); };
+  const std::string untouched = stored();
+
+  Hit("ann", "tree", 30);
+  location().SetObjectState_Transform("box", {50, 0, 0}, Rotation::ZERO);
+  for (auto id : {"level_woods", "level_map"}) Travel(id);
+  game().EnterLocation("level_camp");
+  EXPECT_FALSE(game().onLocation());
+  EXPECT_EQ(stored(), untouched);
+}
+
 TEST_F(ModelTest, SavingLeavesAHeroInItsZoneButDoesNotStoreItThere) {
   auto inZone = [&] { return location().GetBehavior<Interactable_Trigger>("zone")->InTrigger("ann"); };
   TQEvents::SendM2A_OnTriggerEnter("zone", {"ann", "hero_one"});

@@ -316,6 +316,46 @@ TEST_F(OnlineTest, TheOthersTravelOnWhenOneIsCutOffOnTheMap) {
   party[2]->Until("the main menu", &App::isInMainMenu);
 }
 
+TEST_F(OnlineTest, TheSameTreesGrowBackForAllAndWhoComesLateFindsABoxWhereItWasLeft) {
+  const std::string grove = Place(R"("rows": ["############", "#TTTTTTTTTT#", "#TTTTTTTTTT#", "#..........#",
+                                              "#.@.b......#", "#..........#", "############"],
+                                     "legend": {"b": {"id": "box", "item": "inter_box"}})");
+  Cave();
+  auto trees = [] {
+    std::vector<std::string> loids;
+    for (auto& [loid, object] : App::game()->location()->objects)
+      if (object->gameItem()->itemID() == "hp_tree") loids.push_back(loid);
+    return loids;
+  };
+  Party party = PlayOnline(grove, 2);
+  const rt::Vec3 home = ShownAt(*party[0], "box");
+  auto moveTheBox = [&] {
+    party[0]->Use("box");
+    party[0]->Run({1, 0}, 1.5f);
+    party[0]->Tap(ControlType::Action);
+    Wait(2);
+    EXPECT_GT(rt::Distance(ShownAt(*party[0], "box"), home), 2);
+  };
+  moveTheBox();
+  for (const std::string& tree : trees()) App::game()->RemoveFromLocation(tree);
+
+  App::LoadLevel(std::string(kCave));
+  UntilShown();
+  App::LoadMap();
+  UntilShown();
+  App::LoadLevel(grove);
+  UntilShown();
+  EXPECT_EQ(trees().size(), 3u);
+  EXPECT_EQ(party[1]->Do(trees), trees());
+  for (Player* player : party) EXPECT_LT(rt::Distance(ShownAt(*player, "box"), home), 0.3f);
+
+  moveTheBox();
+  Player& late = Join();
+  UntilPlaying(late);
+  Wait(1);
+  EXPECT_LT(rt::Distance(ShownAt(late, "box"), ShownAt(*party[0], "box")), 0.3f);
+}
+
 TEST_F(OnlineTest, WhatOneCarriesWhenCutOffIsFreeAgain) {
   Party party = PlayOnline(Yard(), 3);
   party[1]->Use("box");

@@ -37,6 +37,19 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
   }
   if (IsRoadLevel(m_currentLocationID)) m_gameVariables->SetLevelFoundSecrets(m_currentLocationID, 0);
   m_dropManager->enableExclusions = m_currentLocationID != HALLOWEEN_LOCATION_ID;
+  if (!multiplayer() || !master()) return;
+
+  // Online everybody loads what the master has stored, as it stands: so the repairs are made now, once for all. A state
+  // that has only been read doesn't know what of it to write again, so it goes through a location.
+  auto state = m_initData.locationStateProvider->Load<LocationState>(m_currentLocationID);
+  if (state) m_currentLocation = m_initData.locationProvider->Load<Location>(m_currentLocationID);
+  if (!onLocation()) return;
+  RepairState(*state);
+  m_currentLocation->Init(m_currentLocationID, state.get());
+  std::shared_ptr<LocationState> repaired = GetCurrentLocationState();
+  m_currentLocation = nullptr;
+  repaired->customData = state->customData;
+  m_initData.locationStateProvider->Save(m_currentLocationID, repaired);
 }
 
 // A party that enters the same location again, as after its death, keeps its save position, torch and loot.
@@ -79,7 +92,7 @@ bool Game::LoadCurrentLocation() {
   }
 
   std::shared_ptr<LocationState> state = m_initData.locationStateProvider->Load<LocationState>(id);
-  if (state) RepairState(*state);
+  if (state && !multiplayer()) RepairState(*state);
   m_currentLocation->Init(id, state.get());
   location::RemoveDeadObjects(*m_currentLocation);
   LoadQuests();
