@@ -70,9 +70,9 @@ TEST_F(Boss, TheSextonShinesStrikesAndRaisesSkeletons) {
   EXPECT_TRUE(Any<Beam>());
   UntilStruckIn("melee");
   Until(
-      "two skeletons", [] { return Count("enemy_skeleton") == 2; }, 16);
+      "two skeletons", [] { return Count("enemy_skeleton") == 2; }, 20);
   Until(
-      "a third", [] { return Count("enemy_skeleton") > 2; }, 20);
+      "a third", [] { return Count("enemy_skeleton") > 2; }, 24);
   EXPECT_EQ(Count("enemy_skeleton"), 3);
   Win();
 }

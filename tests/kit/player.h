@@ -37,6 +37,7 @@ class Player {
   bool drinks = true;               // when hurt, what heals and is in the quick panel
   bool blocks = false;              // while a creature beside it strikes
   std::string shunned;              // the loid of a creature from whose blows it runs
+  bool sidesteps = false;           // instead of running: just out of the ring that marks the blow, and strikes on
   std::vector<std::string> spared;  // item ids of creatures that it fights only when told to
 
   // --- reading

@@ -4,6 +4,8 @@
 
 #include "ai/tasks/enemy_animation_names.h"
 #include "characters/creatures/creature_host.h"
+#include "characters/hero/hero.h"
+#include "characters/hero/hero_parts.h"
 #include "engine/animation/animator_state.h"
 #include "game/game.h"
 #include "game/location/interactable.h"
@@ -152,6 +154,14 @@ bool Player::Defend(float radius) {
 bool Player::Dodge() {
   if (!Alive(shunned) || !Strikes(shunned)) return false;
   const Vec3 here = position(), danger = PlaceOf(shunned);
+  if (sidesteps) {
+    const rt::Transform& foe = GameItemObject::GetByLOID(shunned)->transform();
+    const rt::SceneObject* ring = foe.object().Find("Slam");
+    if (!ring || !ring->activeSelf()) return false;
+    if (Flat(ring->transform().position() - here).Length() > ring->transform().localScale().x + 0.7f) return false;
+    Steer(Flat(foe.right()) * (Dot(foe.right(), here - danger) < 0 ? -1.f : 1.f));
+    return true;
+  }
   if (Distance(here, danger) > kBlast) {
     Steer({});
     return true;
@@ -284,16 +294,17 @@ void Player::PickUpAll(float radius) {
 
 void Player::Approach(std::string_view loid) {
   PlaceOf(loid);
-  auto prompts = [&] {
+  auto chosen = [&] {  // by this hero: on a couch the prompt may be a friend's
     auto* object = GameItemObject::GetByLOID<HeroInteractionObject>(loid);
-    return object && object->selected() && Flat(PlaceOf(loid) - position()).Length() < 4 &&
-           !(fightsOnTheWay && !NearestFoe(kThreat).empty()) && Faces(Flat(PlaceOf(loid) - position()));
+    auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID());
+    return object && object->selected() && figure && figure->parts().interactions.current() == object;
+  };
+  auto prompts = [&] {
+    return chosen() && !(fightsOnTheWay && !NearestFoe(kThreat).empty()) && Faces(Flat(PlaceOf(loid) - position()));
   };
   auto step = [&] {
     if (fightsOnTheWay && Defend(kThreat)) return;
-    Vec2 towards = Flat(PlaceOf(loid) - position());
-    auto* object = GameItemObject::GetByLOID<HeroInteractionObject>(loid);
-    if (object && object->selected() && towards.Length() < 4) Steer(towards);
+    if (chosen()) Steer(Flat(PlaceOf(loid) - position()));
     else Steer({}), StepTo(PlaceOf(loid));
   };
   Strive(fmt::format("the prompt of {}", loid), prompts, step, 180);

@@ -33,7 +33,7 @@ struct Visit {
 };
 
 extern const Visit kDitch, kCamp, kWoods, kArchive, kCampWithTheHammer, kTollYard;
-extern const Visit kWolvesRoad, kCartRoad;
+extern const Visit kWolvesRoad, kTollMenRoad, kCartRoad;
 extern const Visit kInnYard, kInnRoom, kInnYardAgain, kBridge, kGraveyard, kMill;
 extern const Visit kMire, kStilts, kLabyrinth;
 extern const Visit kReeds, kVillage, kCellar, kVillageBesieged, kStoneRing, kSpring;

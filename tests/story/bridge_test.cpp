@@ -1,0 +1,109 @@
+#include "game/location/location.h"
+#include "visit.h"
+
+namespace story {
+namespace {
+
+float HealthOfTheBailiff() {
+  auto* bailiff = App::game()->location()->GetBehavior<rpg::location::ITarget>("bailiff");
+  return bailiff ? bailiff->health() / bailiff->maxHealth() : 0;
+}
+
+void HearTheSummons(Player& player) {
+  player.Talk("npc_bailiff", {1, 1, 1});
+  player.Until("the fight", [&] { return player.Alive("bailiff"); });
+}
+
+// Keeps close, and steps round the mallet.
+void FightUntil(Party& party, float health) {
+  Player& player = party.leader();
+  for (Player* each : party.players) each->shunned = "bailiff", each->sidesteps = true;
+  auto over = [&] { return !player.Alive("bailiff") || HealthOfTheBailiff() <= health; };
+  for (int rounds = 0; !over(); ++rounds) {
+    if (rounds == 60) player.GiveUp("the Bailiff's end");
+    int frames = 0;
+    player.Guard("a chance to strike", [&] { return over() || ++frames > 90; });
+    if (!over() && Distance(player.position(), player.PlaceOf("bailiff")) > 6) player.WalkTo("bailiff", 4);
+  }
+  for (Player* each : party.players) each->sidesteps = false;
+}
+
+void Walk(Party& party) {
+  Player& player = party.leader();
+  player.WalkTo("lesson_writ", 2);
+  player.PickUpAll();
+  HearTheSummons(player);
+  FightUntil(party, 0.45f);
+  party.WorstMoment();  // he has begun to throw writs
+  party.Wait(2);
+  EXPECT_TRUE(party.Plays("Music/boss"));
+  FightUntil(party, 0);
+  party.Gather();
+  player.Until("his report", [&] { return player.Alive("npc_bailiff"); });
+  const int coins = player.Has("item_sc");
+  player.Talk("npc_bailiff");
+  party.Gather();
+  EXPECT_GE(player.Has("item_sc"), coins + 110);
+  player.WalkTo("shrine", 2);
+  if (player.hero().health() < float(player.hero().maxHealth())) player.Use("shrine");
+  party.GoThrough("exit");
+  EXPECT_TRUE(player.onMap());
+  EXPECT_GE(player.hero().level(), 7);
+}
+
+}  // namespace
+
+const Visit kBridge{"level_c2_road_encounter_first_warrior",
+                    {.level = 6,
+                     .items = {{"weapon_sword", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 3}},
+                     .open = {"level_c2_tavern_out", "level_c2_north_graveyard"}},
+                    Walk};
+
+class Bridge : public Party {
+ protected:
+  // By the road from the inn.
+  Player& BeStopped() {
+    Player& player = Arrive({"level_c2_tavern_out", kBridge.outfit});
+    App::LoadMap();
+    UntilShown();
+    EXPECT_FALSE(player.TravelUntilStopped(kGraveyard.place));
+    Until("the bridge", [&] { return player.playing(); });
+    EXPECT_EQ(player.locationID(), kBridge.place);
+    return player;
+  }
+};
+VISIT_TESTS(Bridge, kBridge)
+
+TEST_F(Bridge, HeLetsNobodyPastOrAwayAndWaitsOnlyOnce) {
+  Player& player = BeStopped();
+  player.Attack(player.Nearest("hp_bush"));
+  player.Use("seized");
+  Frames(5);
+  EXPECT_EQ(Secrets(kBridge.place), 1);
+  player.WalkTo(player.PlaceOf("gate") - rt::Vec3{2, 0, 0});
+  player.Run({1, 0}, 2);
+  EXPECT_LT(player.position().x, player.PlaceOf("gate").x);
+
+  Walk(*this);
+  EXPECT_TRUE(player.TravelUntilStopped(kGraveyard.place));
+  EXPECT_TRUE(player.TravelUntilStopped("level_c2_tavern_out"));
+}
+
+TEST_F(Bridge, WhoOnlyStrikesIsBeatenAndFindsTheRoadFreeAfterwards) {
+  Player& player = BeStopped();
+  HearTheSummons(player);
+  player.drinks = false;
+  EXPECT_ANY_THROW(player.Attack("bailiff"));
+  ASSERT_FALSE(player.hero().alive());
+  EXPECT_LT(HealthOfTheBailiff(), 0.8f) << "the blows did land";
+
+  player.Rest();
+  player.Until("the question", [&] { return player.Sees("_GoTavernButton"); });
+  player.Press("_GoTavernButton");
+  player.Until("the inn", [&] { return player.playing() && player.locationID() == "level_c2_tavern_out"; });
+  App::LoadMap();
+  UntilShown();
+  EXPECT_TRUE(player.TravelUntilStopped(kGraveyard.place));
+}
+
+}  // namespace story

@@ -1,0 +1,152 @@
+#include "game/location/location.h"
+#include "game/location/state_machines.h"
+#include "visit.h"
+
+namespace story {
+namespace {
+
+bool IsGateOpen(std::string_view loid) {
+  return App::game()->location()->GetBehavior<rpg::location::Interactable_StateMachine>(loid)->state() == "open";
+}
+
+void Try(Party& party, std::string_view tomb) {
+  party.leader().Use(tomb);
+  party.Wait(1.5f);  // for whoever lay in it
+  party.Gather();
+}
+
+void MendTheLever(Party& party) {
+  Player& player = party.leader();
+  for (std::string_view tomb : {"tomb_east", "tomb_west", "tomb_north"}) {
+    EXPECT_FALSE(player.Has("item_quest_handle"));
+    Try(party, tomb);
+  }
+  EXPECT_TRUE(player.Has("item_quest_handle"));
+  player.WalkTo("cracked_stone", 4);
+  player.Attack("cracked_stone");
+  player.Until("what was below it", [&] { return !player.Nearest("enemy_blot").empty(); });
+  party.Gather();
+  party.Gather();  // it falls into two
+  player.Use("stump");
+  player.Until("the lever", [&] { return player.Alive("lever"); });
+}
+
+void BeatTheCandles(Party& party) {
+  Player& player = party.leader();
+  const rt::Vec3 gate = player.PlaceOf("gate");
+  for (int tries = 0; party.Variable("sexton_gate_passed") != "true"; ++tries) {
+    if (tries == 4) player.GiveUp("to beat the candles");
+    player.Until("the lever's return", [] { return !IsGateOpen("gate"); });
+    player.Use("lever");
+    player.WalkTo(gate - rt::Vec3{0, 0, 5});
+    party.WorstMoment();  // the candles burn
+    player.WalkTo(gate - rt::Vec3{0, 0, 1.2f});
+    player.Run({0, 1}, 1);
+  }
+}
+
+void StopTheSexton(Party& party) {
+  Player& player = party.leader();
+  for (Player* each : party.players) each->shunned = "sexton", each->sidesteps = true;
+  player.Attack("sexton", 180);
+  for (Player* each : party.players) each->sidesteps = false;
+  player.Fight(20);
+  party.Gather();
+  player.PickUp("item_quest_names");
+}
+
+void Walk(Party& party) {
+  Player& player = party.leader();
+  player.Talk("npc_mourner", {1, 1, 1});
+  MendTheLever(party);
+  if (player.hero().health() < float(player.hero().maxHealth()) - 30) player.Use("shrine");
+  BeatTheCandles(party);
+  StopTheSexton(party);
+  EXPECT_FALSE(IsGateOpen("mill_gate"));
+  player.Talk("npc_mourner");
+  party.Gather();
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.IsCompleted(kGraveyard.place));
+  EXPECT_TRUE(party.IsOpen("level_c2_bandits_camp"));
+  EXPECT_TRUE(player.Has("item_quest_names"));
+  EXPECT_FALSE(player.Has("item_quest_handle"));
+  EXPECT_GE(player.hero().level(), 8);
+}
+
+}  // namespace
+
+const Visit kGraveyard{"level_c2_north_graveyard",
+                       {.level = 7,
+                        .items = {{"weapon_sword", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 2}},
+                        .open = {"level_c2_tavern_out"}},
+                       Walk};
+
+using Graveyard = Party;
+VISIT_TESTS(Graveyard, kGraveyard)
+
+TEST_F(Graveyard, TheWayRoundIsTooLongForTheCandlesAndTheLeverComesBack) {
+  Player& player = Arrive(kGraveyard);
+  for (std::string_view tomb : {"tomb_north", "tomb_west", "tomb_east"}) Try(*this, tomb);  // unasked
+  player.Use("stump");
+  player.Until("the lever", [&] { return player.Alive("lever"); });
+  player.Use("lever");
+  Frames(5);
+  EXPECT_TRUE(IsGateOpen("gate"));
+  const std::size_t since = machine().eventCount();
+  player.Tap(ControlType::Action);
+  Wait(1);
+  player.Run({1, 1}, 0.4f);
+  player.Run({-0.2f, 1}, 3);
+  EXPECT_LT(player.position().z, player.PlaceOf("cracked_stone").z) << "nobody squeezes past";
+  player.WalkTo("tomb_west", 3);
+  player.WalkTo("tomb_north", 3);
+  EXPECT_FALSE(IsGateOpen("gate"));
+  player.WalkTo(player.PlaceOf("gate") - rt::Vec3{0, 0, 1.2f});
+  player.Run({0, 1}, 1);
+  EXPECT_LT(player.position().z, player.PlaceOf("gate").z);
+
+  player.Attack("cracked_stone");
+  EXPECT_EQ(machine().Heard(rpg::game::TQEventType::M2A_Interacted, "lever", since), 0) << "no blow has pulled it";
+  Wait(1);
+  Gather();
+  BeatTheCandles(*this);
+  Wait(8);
+  EXPECT_TRUE(IsGateOpen("gate"));
+}
+
+TEST_F(Graveyard, LongTheSextonBeatsWhoeverOnlyStrikesAndHisGateStaysOpen) {
+  Player& player = Arrive(kGraveyard);
+  MendTheLever(*this);
+  BeatTheCandles(*this);
+  player.drinks = false;
+  EXPECT_ANY_THROW(player.Attack("sexton"));
+  ASSERT_FALSE(player.hero().alive());
+
+  player.Rest();
+  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
+  player.Press("_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  UntilShown();
+  player.drinks = true;
+  Wait(8);
+  EXPECT_TRUE(IsGateOpen("gate"));
+  StopTheSexton(*this);
+  EXPECT_TRUE(player.Has("item_quest_names"));
+}
+
+TEST_F(Graveyard, HasTwoSecretsAndAWayBack) {
+  Player& player = Arrive(kGraveyard);
+  Dig("own_plot");
+  player.WalkTo("tomb_north", 3);
+  player.Attack("side_stone");
+  player.Use("lost_property");
+  Frames(5);
+  EXPECT_EQ(Secrets(kGraveyard.place), 2);
+  player.WalkTo("tomb_north", 3);
+  player.WalkTo("tomb_west", 3);
+  GoThrough("way_back");
+  EXPECT_TRUE(player.onMap());
+  EXPECT_FALSE(IsCompleted(kGraveyard.place));
+}
+
+}  // namespace story

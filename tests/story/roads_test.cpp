@@ -1,0 +1,67 @@
+#include "characters/creatures/target_groups.h"
+#include "visit.h"
+
+namespace story {
+namespace {
+
+void WalkIntoTheAmbush(Player& player) {
+  EXPECT_EQ(player.Nearest("enemy_"), "");
+  player.WalkTo(rt::Vec3{15, 0, 9}, 1);
+  player.Steer({1, 0});
+  player.Until("the ambush", [&] { return !player.Nearest("enemy_").empty(); });
+  player.Rest();
+}
+
+void SurviveAnAmbush(Party& party) {
+  Player& player = party.leader();
+  WalkIntoTheAmbush(player);
+  party.WorstMoment();  // the event that sprang it is forgotten
+  party.Wait(0.5f);
+  EXPECT_NE(player.Nearest("enemy_"), "");
+  player.Fight(30);
+  EXPECT_EQ(player.Nearest("enemy_"), "");
+  party.Gather();
+  party.GoThrough("exit");
+  EXPECT_TRUE(player.onMap());
+}
+
+void DigUpTheMap(Party& party) {
+  party.Dig("treasure");
+  EXPECT_EQ(party.Secrets(kCartRoad.place), 1);
+  party.WorstMoment();
+  EXPECT_TRUE(std::ranges::any_of(party.players, [](Player* player) { return player->Has("item_map_lost"); }));
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.leader().onMap());
+}
+
+}  // namespace
+
+const Visit kWolvesRoad{"level_road_encounter_wolves", {.level = 2, .items = {{"shield_01"}}}, SurviveAnAmbush};
+const Visit kTollMenRoad{"level_road_encounter_tollmen", {.level = 4, .items = {{"shield_01"}}}, SurviveAnAmbush};
+const Visit kCartRoad{"level_road_treasure_cart", {.level = 2, .items = {{"shield_01"}}}, DigUpTheMap};
+
+using WolvesRoad = Party;
+VISIT_TESTS(WolvesRoad, kWolvesRoad)
+using TollMenRoad = Party;
+VISIT_TESTS(TollMenRoad, kTollMenRoad)
+using CartRoad = Party;
+VISIT_TESTS(CartRoad, kCartRoad)
+
+TEST_F(WolvesRoad, ThePackHuntsTogetherAndHasAnotherPlanEachTime) {
+  Player& player = Arrive(kWolvesRoad);
+  for (std::string_view comes : {"wolf_south", "weed_north", "skeleton", "wolf_south"}) {
+    SCOPED_TRACE(comes);
+    WalkIntoTheAmbush(player);
+    Wait(1);
+    for (std::string_view one : {"wolf_south", "weed_north", "skeleton"}) EXPECT_EQ(player.Alive(one), one == comes);
+    auto* pack = rpg::TargetGroups::GetGroup("pack");
+    EXPECT_TRUE(pack && pack->target);
+    player.Fight(30);
+    GoThrough("exit");
+    player.hero().SetHealth(float(player.hero().maxHealth()));
+    App::LoadLevel(std::string(kWolvesRoad.place));
+    UntilShown();
+  }
+}
+
+}  // namespace story
