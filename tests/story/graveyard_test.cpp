@@ -38,7 +38,8 @@ void BeatTheCandles(Party& party) {
     if (tries == 4) player.GiveUp("to beat the candles");
     player.Until("the lever's return", [] { return !IsGateOpen("gate"); });
     player.Use("lever");
-    player.WalkTo(gate - rt::Vec3{0, 0, 5});
+    player.WalkTo(gate - rt::Vec3{0, 0, 9});
+    party.machine().Picture("candles");
     party.WorstMoment();  // the candles burn
     player.WalkTo(gate - rt::Vec3{0, 0, 1.2f});
     player.Run({0, 1}, 1);
@@ -86,15 +87,20 @@ VISIT_TESTS(Graveyard, kGraveyard)
 
 TEST_F(Graveyard, TheWayRoundIsTooLongForTheCandlesAndTheLeverComesBack) {
   Player& player = Arrive(kGraveyard);
+  player.Approach("stump");
+  player.Tap(ControlType::Action);
+  Wait(2);
+  EXPECT_EQ(machine().Heard(rpg::game::TQEventType::M2A_Interacted, "stump"), 0) << "it wants its handle";
   for (std::string_view tomb : {"tomb_north", "tomb_west", "tomb_east"}) Try(*this, tomb);  // unasked
   player.Use("stump");
   player.Until("the lever", [&] { return player.Alive("lever"); });
   player.Use("lever");
   Frames(5);
   EXPECT_TRUE(IsGateOpen("gate"));
-  const std::size_t since = machine().eventCount();
-  player.Tap(ControlType::Action);
+  player.Use("lever");
   Wait(1);
+  EXPECT_FALSE(IsGateOpen("gate")) << "pushed back, it shuts the gate early";
+  player.Use("lever");
   player.Run({1, 1}, 0.4f);
   player.Run({-0.2f, 1}, 3);
   EXPECT_LT(player.position().z, player.PlaceOf("cracked_stone").z) << "nobody squeezes past";
@@ -106,7 +112,6 @@ TEST_F(Graveyard, TheWayRoundIsTooLongForTheCandlesAndTheLeverComesBack) {
   EXPECT_LT(player.position().z, player.PlaceOf("gate").z);
 
   player.Attack("cracked_stone");
-  EXPECT_EQ(machine().Heard(rpg::game::TQEventType::M2A_Interacted, "lever", since), 0) << "no blow has pulled it";
   Wait(1);
   Gather();
   BeatTheCandles(*this);
