@@ -121,6 +121,7 @@ TEST_F(Graveyard, TheWayRoundIsTooLongForTheCandlesAndTheLeverComesBack) {
 
 TEST_F(Graveyard, LongTheSextonBeatsWhoeverOnlyStrikesAndHisGateStaysOpen) {
   Player& player = Arrive(kGraveyard);
+  player.Talk("npc_mourner");
   MendTheLever(*this);
   BeatTheCandles(*this);
   player.drinks = false;
