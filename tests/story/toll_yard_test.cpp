@@ -33,7 +33,12 @@ void FightWithKegs(Party& party) {
     if (const std::string imp = player.Nearest("enemy_imp");
         !imp.empty() && Distance(player.PlaceOf(imp), player.position()) < 8)
       continue;  // no fencing beside the powder
-    if (!beaten() && player.Alive(keg) && !near(keg)) player.Use(keg);
+    try {
+      if (!beaten() && player.Alive(keg) && !near(keg)) player.Use(keg);
+    } catch (const std::exception&) {
+      if (player.Alive(keg)) throw;
+      continue;  // it went up on the last steps
+    }
     player.Until("to stand before him", [&] {
       if (!beaten()) player.Steer(toKeeper());
       return beaten() || toKeeper().Length() < 3.2f;
