@@ -7,7 +7,6 @@
 #include "game/location/location_object.h"
 #include "net/coop.h"
 #include "net/coop_object.h"
-#include "net/coop_view.h"
 #include "net/net_server.h"
 #include "runtime/anim/animator.h"
 #include "runtime/net/view.h"
@@ -18,19 +17,6 @@ namespace rpg {
 using location::BehaviorType;
 using rt::net::TransformSync, rt::net::View;
 using vald::LOG;
-
-class CoopView : public View, public ICoopView {
-  RT_CLASS(CoopView, View)
- public:
-  void EnableSync(bool enable) override { SetEnabled(enable); }
-  void RequestOwnership() override { View::RequestOwnership(); }
-};
-
-}  // namespace rpg
-
-RT_DESCRIBE(rpg::CoopView) {}
-
-namespace rpg {
 
 namespace {
 
@@ -69,7 +55,7 @@ View& AddView(rt::SceneObject& object, const Setup& setup, rt::net::ViewTable& t
     sync.lerpSpeed = setup.lerpSpeed;
     sync.withBody = setup.carried;
   }
-  View& view = object.Add<CoopView>();
+  View& view = object.Add<View>();
   view.transfer = setup.transfer;
   view.SetEnabled(!setup.carried);
   view.Attach(table, viewID);

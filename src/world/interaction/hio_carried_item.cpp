@@ -7,6 +7,7 @@
 #include "game/game.h"
 #include "runtime/audio/audio_source.h"
 #include "runtime/nav/nav_obstacle.h"
+#include "runtime/net/view.h"
 #include "runtime/physics/physics.h"
 #include "shell/app.h"
 
@@ -73,8 +74,8 @@ rt::NavObstacle* HIO_CarriedItem::obstacle() const {
   return Get<rt::NavObstacle>();
 }
 
-ICoopView* HIO_CarriedItem::netView() const {
-  return Get<ICoopView>();
+rt::net::View* HIO_CarriedItem::netView() const {
+  return Get<rt::net::View>();
 }
 
 // --- Its states
@@ -87,9 +88,9 @@ bool HIO_CarriedItem::SetState(State state) {
     SetKinematic(state != State::Dropped, state == State::Laying);
     EnableObstacle(inTheWorld);
     EnableColliders(inTheWorld);
-    if (ICoopView* view = netView()) {
+    if (rt::net::View* view = netView()) {
       if (state == State::Taken) view->RequestOwnership();
-      view->EnableSync(state == State::Dropped);
+      view->SetEnabled(state == State::Dropped);
     }
     if (!inTheWorld) ShowUI(false);
   }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "net/coop_view.h"
 #include "runtime/physics/rigid_body.h"
 #include "world/interaction/hero_interaction_object.h"
 
@@ -9,6 +8,9 @@ namespace rt {
 class AudioClip;
 class AudioSource;
 class NavObstacle;
+namespace net {
+class View;
+}
 }  // namespace rt
 
 namespace rpg::gameobject {
@@ -43,7 +45,7 @@ class HIO_CarriedItem : public HeroInteractionObject {
   void SetTakePointShift(rt::Vec3 shift) { m_takePointShift = shift; }
   rt::RigidBody* rigidbody() const { return m_rigidbody.get(); }
   rt::NavObstacle* obstacle() const;
-  ICoopView* netView() const;
+  rt::net::View* netView() const;  // online, and on a guest some frames after the object
 
   virtual bool consumable() const { return false; }  // lost for good when it falls out of the level
   virtual bool useGravityWhenLaying() const { return true; }
