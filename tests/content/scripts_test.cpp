@@ -13,6 +13,7 @@
 #include "runtime/core/files.h"
 #include "runtime/core/text.h"
 #include "runtime/scene/world.h"
+#include "services/social/social.h"
 #include "shell/services/asset_data_reader.h"
 
 // That a script can be translated at all is checked with all other files. Here: what it names is there.
@@ -73,6 +74,18 @@ class ScriptsTest : public kit::PeerTest {
 TEST_F(ScriptsTest, AllThatAScriptNamesIsThere) {
   for (const std::string& file : rt::Resources::Files("Locations/"))
     for (const std::string& mistake : file.ends_with(".script") ? Mistakes(file) : Texts()) ADD_FAILURE() << mistake;
+}
+
+TEST_F(ScriptsTest, WhatNoEventAchievesAScriptDoes) {
+  std::string scripts;
+  for (const std::string& file : rt::Resources::Files("Locations/"))
+    if (std::string text; file.ends_with(".script") && rt::Resources::Read(file, text)) scripts += text;
+  using enum Achievement::Type;
+  for (const Achievement* each : Social::LoadAchievements()) {
+    Achievement::Type type = each->achievementType;
+    if (type != Quest && type != DigTreasure && type != Buy) continue;
+    EXPECT_NE(scripts.find("achieve " + each->gameID), std::string::npos) << each->gameID;
+  }
 }
 
 TEST_F(ScriptsTest, WhatIsNotThereIsFound) {

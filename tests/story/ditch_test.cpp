@@ -1,3 +1,4 @@
+#include "services/social/social.h"
 #include "visit.h"
 
 namespace story {
@@ -21,6 +22,7 @@ void LearnInTheDitch(Party& party) {
 void Walk(Party& party) {
   LearnInTheDitch(party);
   EXPECT_TRUE(party.IsOpen(kCamp.place));
+  EXPECT_TRUE(App::social()->IsAchievementComplete("digTreasure"));
   party.GoThrough("exit");
 }
 
