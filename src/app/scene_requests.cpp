@@ -47,9 +47,14 @@ void LoadHub(std::string_view locationID, bool resurrectPoint) {
   LoadLevel(std::string(locationID), std::string(resurrectPoint ? Levels::campLocationResurrectEnterID : ""));
 }
 
-// A quest has set the variable: the party goes home, and the trophy is won.
+// A quest has set the variable. Who has joined may have been handed it with the master's game, but only follows.
+bool IsEndDue(std::string_view variable) {
+  return game() && data().slotHoldsGame && game()->gameVariables()->GetGlobalQuestVariable_Bool(variable);
+}
+
+// The party goes home, and whose game it is wins the trophy.
 bool EndStory(std::string_view variable, std::string_view home, bool gloamfen) {
-  if (!game() || !game()->gameVariables()->GetGlobalQuestVariable_Bool(variable)) return false;
+  if (!IsEndDue(variable)) return false;
   game()->gameVariables()->SetGlobalQuestVariable(variable, {});
   ChangeLocation(std::string(home), {});
   Save();
@@ -125,7 +130,7 @@ void LoadLevel(std::string locationID, std::string enterID, State state) {
   if (!game() || !IsSceneNameValid(locationID)) return FallBack(fmt::format("there is no way to {:?}", locationID));
   ChangeLocation(locationID, enterID);
   Save();
-  const bool toEnding = game()->gameVariables()->GetGlobalQuestVariable_Bool(kGloamfenEnded);
+  const bool toEnding = IsEndDue(kGloamfenEnded);
   Load(locationID, state);
   if (toEnding) return;  // that shows instead, and the friends have been told so
   // One that has yet to be generated is announced when it has been.

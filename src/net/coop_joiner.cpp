@@ -32,6 +32,7 @@ void Coop::UpdateNonMaster() {
     if (NonMaster_LoadLevel(load.locationID, load.enterID, load.state)) return;
   if (m_state == State::LoadScene && !m_loadScene.empty()) {
     m_state = State::None;
+    App::SaveCoop();  // as the master has: after an ending comes the main menu
     App::LoadNonGameScene(m_loadScene);
   }
 

@@ -224,6 +224,28 @@ TEST_F(OnlineTest, AnEndingIsShownToAllAlsoToWhoComesLate) {
   ExpectAllAlike(party);
 }
 
+TEST_F(OnlineTest, AGuestTakesHomeWhatItFoundBeforeAnEnding) {
+  Player& guest = *PlayOnline(Yard(), 2)[1];
+  Give(guest, "item_stone", 7);
+  TQEvents::SendM2M_LoadScene("quest", "final1");
+  guest.Until("the ending", [&] { return guest.Sees("_SkipButton"); });
+  UntilShown();
+  guest.Press("_SkipButton");
+  guest.Until("the main menu", &App::isInMainMenu);
+  EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_stone"); }), 7);
+}
+
+TEST_F(OnlineTest, WhoJoinsWhileAnEndingIsDueWaitsForItWithTheOthers) {
+  Party party = PlayOnline(Yard(), 1);
+  App::game()->gameVariables()->SetGlobalQuestVariable("gf_on_story_complete", "true");
+  Player& guest = *party.emplace_back(&Join());
+  UntilPlaying(guest);
+  ExpectAllAlike(party);
+
+  App::LoadMap();
+  for (Player* player : party) player->Until("the ending", [&] { return player->Sees("_SkipButton"); });
+}
+
 TEST_F(OnlineTest, TheMapsEventsGoOneWayAndOnlyWhenSound) {
   Place(R"("rows": ["###", "#@#", "###"])", {}, "level_road_encounter_trial");
   Party party = PlayOnline(Yard(), 2);

@@ -141,7 +141,8 @@ void Walk(Party& party) {
   for (const char* name : {"princess_protected", "kill_final_boss", "has_ship"})
     EXPECT_EQ(party.Variable(name), "true");
   EXPECT_TRUE(party.IsOpen("coming_soon"));
-  EXPECT_TRUE(App::social()->IsAchievementComplete("questSavePrincessFinal"));
+  for (Player* each : party.players)
+    EXPECT_TRUE(each->Do([] { return App::social()->IsAchievementComplete("questSavePrincessFinal"); }));
   PressThroughTheEnding(party);
 }
 
