@@ -198,6 +198,13 @@ TEST_F(PiecesTest, ANameThatHasWiredItsOwnPieceWiresNothingElse) {
   EXPECT_FALSE(outer._Title);
 }
 
+TEST_F(PiecesTest, WhatATemplateHasSetIsNotWiredAgainByWhoUsesIt) {
+  AddFile("own.object.json", R"({"name": "Own", "piece.Question": {"_Text": "./Other"}, "children": [
+    {"name": "_Text", "template": "text"}, {"name": "Other", "template": "text"}]})");
+  auto& window = *Make(R"({"template": "own"})").Get<Question>();
+  EXPECT_EQ(PathOf(window._Text), "Own/Other");
+}
+
 TEST_F(PiecesTest, EachObjectOfASceneIsARoot) {
   AddFile("scenes.json", R"(["two"])");
   AddFile("two.scene.json", R"({"objects": [{"name": "A", "piece.Question": {}},

@@ -47,6 +47,7 @@ class ContentReader {
   TemplateNotes m_notes;
   std::unordered_set<const void*> m_written;  // members of components
   std::vector<SceneObject*> m_filling;        // their names have filled something, and the notes don't say so yet
+  std::vector<SceneObject*> m_passedOver;     // likewise: the file has set what their names would have filled
 
   // --- values
   void ReadMembers(const Type& type, void* self, const Json& json);

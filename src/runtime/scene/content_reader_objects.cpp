@@ -125,7 +125,7 @@ void ContentReader::ReadKey(SceneObject& object, Components& inherited, const st
     TemplateNotes::Note& note = m_notes[object];
     note.fills = Expect<std::string>(json, "the name of a member");
     note.fillsDepth = 0;
-    note.filled = false;
+    note.filled = note.passedOver = false;
   } else if (key == "children") {
     for (const Json& child : Expect<Json::Array>(json, "a list")) ReadObject(child, &object);
   } else if (m_notes[object].parameters.contains(key)) {
@@ -248,6 +248,7 @@ void ContentReader::FillByNames(SceneObject& root) {
   for (auto& component : root.m_components)
     FillMembers(component->type(), component->type().self(component.get()), root, false);
   takeNote();
+  for (SceneObject* object : std::exchange(m_passedOver, {})) m_notes[*object].passedOver = true;
 }
 
 // Every member from the objects of its name below `scope`. False when that has filled nothing. A component keeps what
@@ -258,8 +259,12 @@ bool ContentReader::FillMembers(const Type& type, void* self, SceneObject& scope
     void* value = static_cast<char*>(self) + member.offset;
     const Type& one = member.type->list ? member.type->element() : *member.type;
     bool fits = one.kind == Kind::Reference || one.kind == Kind::Struct || one.kind == Kind::Shared;
-    if (!fits || !(member.uses & kEditor) || (!isRecord && m_written.contains(value))) continue;
+    if (!fits || !(member.uses & kEditor)) continue;
     std::vector<SceneObject*> found = m_notes.Named(scope, member.name, isRecord);
+    if (!isRecord && m_written.contains(value)) {
+      m_passedOver.insert(m_passedOver.end(), found.begin(), found.end());
+      continue;
+    }
     if (found.empty()) continue;
 
     Place at(m_place, member.name);

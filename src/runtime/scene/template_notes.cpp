@@ -39,7 +39,7 @@ std::vector<SceneObject*> TemplateNotes::Named(const SceneObject& scope, std::st
     bool second = !name.empty() && note.fills == name;
     if (!second && (&object == &scope || object.name() != name)) return false;
     int depth = second ? note.fillsDepth : note.depth;
-    if (depth > nearest || (note.filled && !filledToo)) return false;
+    if (depth > nearest || ((note.filled || note.passedOver) && !filledToo)) return false;
     if (depth < std::exchange(nearest, depth)) found.clear();
     found.push_back(&object);
     return false;

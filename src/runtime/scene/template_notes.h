@@ -18,10 +18,11 @@ class TemplateNotes {
     std::string key, member;
   };
   struct Note {
-    int depth = 0;        // 0: written in the file; 1: a template brought it; 2: that one's template did...
-    bool filled = false;  // its name has filled a member
-    std::string fills;    // a second name for that
-    int fillsDepth = 0;   // of the file that gave it
+    int depth = 0;            // 0: written in the file; 1: a template brought it; 2: that one's template did...
+    bool filled = false;      // its name has filled a member
+    bool passedOver = false;  // the member of its name was set otherwise, and stays so where the template is used
+    std::string fills;        // a second name for that
+    int fillsDepth = 0;       // of the file that gave it
     SceneObject* inside = nullptr;
     OrderedMap<std::string, std::vector<Target>> parameters;
   };
