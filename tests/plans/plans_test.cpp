@@ -138,6 +138,14 @@ TEST_F(PlansTest, WhatStandsOnMasonryStandsOnItsTop) {
   EXPECT_FLOAT_EQ(Build("p").Find("lamp_1_2")->transform().position().y, 1.45f);
 }
 
+TEST_F(PlansTest, AFordHasNoDryEdgeTowardsDeepWater) {
+  Write("p", "'theme': 'Themes/wood', 'rows': [',,,', '=~=', '=~=', '=~=', '=~=', '=~=', '=~=', ',@,']");
+  auto& map = *Build("p").GetInChildren<rpg::TerrainAreas>();
+  for (float z = 4.25f; z < 12; z += 0.5f)
+    for (float x : {2.25f, 3.75f})
+      EXPECT_EQ(map.GetTerrainType({x, 0, z}), rpg::TerrainAreas::TerrainType::Swamp) << x << ", " << z;
+}
+
 TEST_F(PlansTest, MistakesAreToldWithTheirPlace) {
   auto with = [](std::string entry) { return "'rows': ['@,,', ',,x'], 'legend': {'x': " + entry + "}"; };
   const std::pair<std::string, std::string> cases[] = {

@@ -185,13 +185,15 @@ Json PlanScene::Level() const {
   return level;
 }
 
-// Swamp is where it is seen, not where its cells are.
+// Swamp is where it is seen, not where its cells are. Where it meets deep water there is no shore.
 Json PlanScene::SwampMap() const {
+  auto isSwamp = [](const Ground& ground) { return ground.kind == Ground::Kind::Swamp; };
   int width = m_plan.width() * kSwampSteps, depth = m_plan.depth() * kSwampSteps;
   std::vector<std::uint8_t> map(width * depth / 4);
   for (int i = 0; i < width * depth; ++i) {
     Vec3 at = Vec3{float(i % width) + 0.5f, 0, float(i / width) + 0.5f} * (kCell / kSwampSteps);
-    if (m_land.MixAt(at).Share([](auto& ground) { return ground.kind == Ground::Kind::Swamp; }) > 0.5f)
+    const Land::Mix mix = m_land.MixAt(at);
+    if (mix.Share(isSwamp) > 0 && mix.Share([&](const Ground& ground) { return isSwamp(ground) || ground.wet; }) > 0.5f)
       map[i / 4] |= int(TerrainAreas::TerrainType::Swamp) << 2 * (i % 4);
   }
   return Object{{"areasMap", rt::ToBase64(map)}, {"areasMapWidth", width}, {"areasMapHeight", depth}};
