@@ -124,7 +124,8 @@ Sequence
   Until $figure
   SetPosition $figure [5 0 6]
   Until $bound
-  RemoveFromLocation $bound _LOID=another)");
+  RemoveFromLocation $bound _LOID=another
+  RemoveFromLocation _LOID=$loid)");
   rt::Resources::AddFile(gameitem::GameItemManager::CreateGameItem("hp_crate")->GetPrefabPath() + ".object.json",
                          R"({"rpg.gameobject.GameItemObject": {}})");
   auto& tree = rt::World::current().Create("crane").Add<rt::BehaviorTree>();
@@ -147,6 +148,7 @@ Sequence
   tree.Tick();
   EXPECT_FALSE(App::game()->location()->Exist(loid));
   EXPECT_TRUE(sent.back().eventType() == game::TQEventType::M2A_GameItemDeleted && sent.back().receiver() == loid);
+  EXPECT_EQ(std::ranges::count(sent.types(), game::TQEventType::M2A_GameItemDeleted), 1) << "what is gone stays so";
   End();
 }
 

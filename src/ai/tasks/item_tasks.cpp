@@ -88,7 +88,8 @@ class RemoveFromLocation : public Action {
 
   Status OnUpdate() override {
     const std::string loid = *_GameItemObject ? (*_GameItemObject)->loid() : *_LOID;
-    if (loid.empty() || !currentLocation()) return Status::Success;
+    // It may just have been smashed: its tree runs until the frame ends.
+    if (!currentLocation() || !currentLocation()->Exist(loid)) return Status::Success;
     currentLocation()->DeleteObject(loid);
     game::TQEvents::SendM2A_GameItemDeleted(loid);
     return Status::Success;
