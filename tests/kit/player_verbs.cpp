@@ -11,6 +11,8 @@
 #include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"
+#include "levels/gameplay/gameplay.h"
+#include "levels/terrain_areas.h"
 #include "runtime/anim/animator.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/render/graphics.h"
@@ -55,6 +57,24 @@ const rt::NavPath& WayBetween(Vec3 from, Vec3 to) {
 float RadiusOf(std::string_view loid) {
   auto* target = App::game()->location()->GetBehavior<ITarget>(loid);
   return target ? target->radius() : 0;
+}
+
+bool IsSwamp(Vec3 point) {
+  const rpg::TerrainAreas* areas = rpg::Gameplay::terrainAreas();
+  return areas && areas->GetTerrainType(point) == rpg::TerrainAreas::TerrainType::Swamp;
+}
+
+// The nearest dry footing for one who stands in a swamp, but not beyond whoever is in the way.
+std::optional<Vec3> ShoreFrom(Vec3 here, Vec3 other) {
+  if (!IsSwamp(here)) return {};
+  here.y = 0;
+  for (float distance = 1; distance < 9; distance += 0.5f)
+    for (float turn = 0; turn < 360; turn += 45) {
+      const Vec3 point = here + rt::Quat::Euler(0, turn, 0) * rt::kRight * distance;
+      if (Distance(here, other) < 1.5f && Angle(point - here, other - here) < 60) continue;
+      if (rt::NavHit hit; !IsSwamp(point) && rt::Navigation::Sample(point, 0.3f, rt::kAllNavAreas, hit)) return point;
+    }
+  return {};
 }
 
 }  // namespace
@@ -147,6 +167,7 @@ std::string Player::NearestFoe(float radius) const {
 bool Player::Defend(float radius) {
   std::string foe = NearestFoe(radius);
   if (foe.empty()) Release(ControlType::Block);
+  else if (std::optional<Vec3> shore = ShoreFrom(position(), PlaceOf(foe))) StepTo(*shore);
   else StepAgainst(foe);
   return !foe.empty();
 }
@@ -406,6 +427,8 @@ void Player::Follow(std::string heroID) {
     Vec3 there = PlaceOf(heroID);
     float behind = Distance(there, position());
     if (behind < 7 && Defend(kThreat)) return;
+    if (std::optional<Vec3> shore = ShoreFrom(position(), there))
+      return StepTo(behind > 2.5f || IsSwamp(there) ? there : *shore);
     if (behind < 1.6f) return Steer(Flat(position() - there));  // or three of them would wall the leader in
     behind > 2.5f ? StepTo(there) : Steer({});
   };
