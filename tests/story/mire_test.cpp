@@ -1,0 +1,159 @@
+#include "game/location/location.h"
+#include "runtime/scene/world.h"
+#include "stage/game_item_object.h"
+#include "visit.h"
+#include "world/effects/damage_triggers.h"
+
+namespace story {
+namespace {
+
+using rt::Vec3;
+
+// Where the stakes lead: the middle of each isle, and the shores of the long way between the last two.
+constexpr Vec3 kSoupIsle{13, 0, 18}, kEggIsle{11, 0, 33}, kTussock{25, 0, 33}, kPuddingIsle{39, 0, 28},
+    kLastShore{55, 0, 25}, kDoorstep{55, 0, 32}, kKitchen{55, 0, 40};
+
+float BilgeHealth() {
+  return App::game()->location()->GetBehavior<rpg::location::ITarget>("bilge")->health();
+}
+
+void Wade(Party& party, Vec3 to) {
+  party.leader().WalkTo(to, 1);
+  party.leader().Fight(6);
+}
+
+void RingForAllCourses(Party& party) {
+  Player& player = party.leader();
+  player.Talk("npc_gauger", {1, 1, 1, 1});
+  Wade(party, kSoupIsle);
+  party.Gather();
+  player.Use("bell_soup");
+  Wade(party, kEggIsle);
+  party.Gather();
+  player.Use("bell_eggs");
+  Wade(party, kTussock);
+  Wade(party, kPuddingIsle);
+  player.Use("bell_pudding");
+  Wade(party, kLastShore);
+  Wade(party, kDoorstep);
+  if (player.hero().health() < float(player.hero().maxHealth())) player.Use("well");
+  EXPECT_FALSE(player.Alive("bilge"));
+  player.Talk("npc_bilge");
+  player.Until("her ladle", [&] { return player.Alive("bilge"); });
+}
+
+const rt::Transform& Bilge() {
+  return rpg::gameobject::GameItemObject::GetByLOID("bilge")->transform();
+}
+
+std::optional<Vec3> CloudNear(Vec3 point) {
+  for (auto* cloud : rt::World::current().All<rpg::gameobject::AutoDamageRepeatTrigger>())
+    if (Distance(cloud->transform().position(), point) < 2.6f) return cloud->transform().position();
+  return {};
+}
+
+// It may be hemmed in, and then has to fight on.
+void DashTowards(Player& player, Vec3 place, float within) {
+  int frames = 0;
+  player.Until("room", [&] {
+    const rt::Vec2 way{place.x - player.position().x, place.z - player.position().z};
+    player.Steer(way);
+    return way.Length() < within || ++frames > 40;
+  });
+  player.Steer({});
+}
+
+// Steps round her ladle, breaks her eggs, and waits for her outside the steam.
+void DeclineTheSecondHelping(Party& party) {
+  Player& player = party.leader();
+  auto beaten = [&] { return !player.Alive("bilge"); };
+  auto refuge = [&]() -> std::optional<Vec3> {
+    if (auto cloud = CloudNear(player.position()))
+      return kKitchen + rt::kRight * (cloud->x < kKitchen.x ? 5.0f : -5.0f);
+    const Vec3 seen = Bilge().ToLocal(player.position());
+    if (!player.Strikes("bilge") || Distance(seen, {0, 0, 1.2f}) > 1.6f) return {};
+    return Bilge().ToWorld({seen.x < 0 ? -2.0f : 2.0f, 0, 0.4f});
+  };
+  auto egg = [&] {
+    const std::string nearest = player.Nearest("hp_egg");
+    return nearest.empty() || CloudNear(player.PlaceOf(nearest)) ? "" : nearest;
+  };
+  for (int rounds = 0; !beaten(); ++rounds) {
+    if (rounds == 400) player.GiveUp("Aunt Bilge's end");
+    if (auto place = refuge()) DashTowards(player, *place, 0.5f);
+    else if (const std::string fresh = egg(); !fresh.empty()) {
+      DashTowards(player, player.PlaceOf(fresh), 1.1f);
+      player.Tap(ControlType::Action);
+    } else if (!CloudNear(player.PlaceOf("bilge"))) player.WalkTo(player.PlaceOf("bilge"), 4);
+    int frames = 0;
+    player.Guard("a turn of the fight", [&] { return ++frames > 20 || beaten() || (frames > 1 && refuge()); });
+    if (!beaten() && BilgeHealth() < 900) party.WorstMoment();
+  }
+  player.Fight(14);
+  player.PickUpAll(8);
+}
+
+void Walk(Party& party) {
+  Player& player = party.leader();
+  RingForAllCourses(party);
+  DeclineTheSecondHelping(party);
+  player.Guard("her to get up", [&] { return player.Alive("npc_bilge"); });
+  player.WalkTo(kDoorstep);  // on a couch, a friend who stands beside her has the prompt
+  player.Talk("npc_bilge", {1, 1, 1});
+  party.Gather();
+  EXPECT_EQ(party.Variable("swamplands_complete"), "true");
+  EXPECT_EQ(party.Variable("goblin_boss_kill"), "true");
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.IsCompleted(kMire.place) && party.IsOpen("level_c3_bandits_camp"));
+  EXPECT_TRUE(party.IsOpen("level_gloamfen_01"));
+}
+
+}  // namespace
+
+const Visit kMire{
+    "level_c3_swamp_lord",
+    {.level = 10, .items = {{"weapon_sword", 1, 4}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 2}}},
+    Walk};
+
+using Mire = Party;
+VISIT_TESTS(Mire, kMire)
+
+TEST_F(Mire, TheInkHurtsOnTheWayToTheLarderAndDrownsWhoStandsInIt) {
+  Player& player = Arrive(kMire);
+  for (Vec3 isle : {kSoupIsle, kEggIsle, Vec3{8, 0, 38}}) Wade(*this, isle);
+  player.Fight(12);
+  player.drinks = false;
+  const float before = player.hero().health();
+  Wade(*this, player.PlaceOf("larder") - rt::kForward * 1.5f);
+  EXPECT_LT(player.hero().health(), before);
+  EXPECT_GE(player.hero().health(), before - 30);
+  player.Use("larder");
+  Wait(1);
+  EXPECT_EQ(Secrets(kMire.place), 1);
+
+  player.WalkTo({8, 0, 46});
+  player.Until(
+      "to go under", [&] { return !player.hero().alive(); }, 10);
+}
+
+TEST_F(Mire, AuntBilgeBeatsWhoeverOnlyStrikes) {
+  Player& player = Arrive(kMire);
+  RingForAllCourses(*this);
+  Wait(3);
+  EXPECT_TRUE(Plays("Music/boss"));
+  player.Until(
+      "an end",
+      [&] {
+        if (!player.hero().alive() || !player.Alive("bilge")) return true;
+        const Vec3 way = player.PlaceOf("bilge") - player.position();
+        player.Steer(way.Length() > 1.5f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+        player.Hold(ControlType::Action);
+        player.Release(ControlType::Action);
+        return false;
+      },
+      120);
+  ASSERT_TRUE(player.Alive("bilge"));
+  EXPECT_LT(BilgeHealth(), 1500) << "the blows did land";
+}
+
+}  // namespace story

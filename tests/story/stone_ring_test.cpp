@@ -1,0 +1,132 @@
+#include "runtime/scene/world.h"
+#include "visit.h"
+#include "world/effects/fireball.h"
+
+namespace story {
+namespace {
+
+using rt::Vec3;
+
+constexpr Vec3 kWellOff{21, 0, 16};  // from the cage
+
+bool Caged(const Player& player) {
+  return player.Alive("cage");
+}
+
+std::optional<Vec3> HangingStone() {
+  for (auto* stone : rt::World::current().All<rpg::gameobject::StoneBossFireball>())
+    if (!stone->flying()) return stone->transform().position();
+  return {};
+}
+
+void ReachTheRing(Party& party) {
+  Player& player = party.leader();
+  player.Talk("npc_night", {1, 1, 1, 1});
+  party.Gather();
+  for (Player* each : party.players) each->shunned = "Boss", each->spared = {"enemy_gf_stone_boss"};
+}
+
+// Those whom he raises lure one out of his range.
+void AwaitAStone(Player& player) {
+  for (int rounds = 0; !HangingStone(); ++rounds) {
+    if (rounds == 30) player.GiveUp("a stone");
+    player.WalkTo(kWellOff);
+    int frames = 0;
+    player.Guard("a stone", [&] { return HangingStone() || ++frames > 90; });
+  }
+}
+
+void CrackTheCage(Party& party) {
+  Player& player = party.leader();
+  for (int tries = 0; Caged(player); ++tries) {
+    if (tries == 8) player.GiveUp("to crack the cage");
+    AwaitAStone(player);
+    player.Until("its end", [&] {
+      const std::optional<Vec3> stone = HangingStone();
+      if (!stone) return true;
+      const rt::Vec2 way{stone->x - player.position().x, stone->z - player.position().z};
+      player.Steer(way.Length() > 1.7f ? way : rt::Vec2{});
+      if (way.Length() <= 1.7f) player.Hold(ControlType::Action), player.Release(ControlType::Action);
+      return false;
+    });
+    player.Rest();
+    party.Wait(0.5f);
+  }
+}
+
+void FellTheColossus(Party& party) {
+  for (Player* each : party.players) each->spared.clear();
+  party.leader().Attack("Boss", 200);
+  party.leader().Fight(14);
+  party.leader().Guard("his orb", [&] { return party.leader().Alive("gate1_sphere"); });
+  party.leader().PickUpAll(8);
+}
+
+void LayTheOrb(Party& party) {
+  Player& player = party.leader();
+  player.WalkTo(player.PlaceOf("gate1_plate") - rt::kForward * 3);
+  player.WalkTo("gate1_plate", 1);
+  player.Tap(ControlType::Action);
+  player.Until("the gate", [&] { return party.IsOpen("level_gloamfen_07"); });
+}
+
+void Walk(Party& party) {
+  Player& player = party.leader();
+  ReachTheRing(party);
+  CrackTheCage(party);
+  FellTheColossus(party);
+  player.Use("gate1_sphere");
+  if (party.WorstMoment()) player.Use("gate1_sphere");  // it was in his hands
+  LayTheOrb(party);
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.IsCompleted(kStoneRing.place));
+}
+
+}  // namespace
+
+const Visit kStoneRing{
+    "level_gloamfen_06",
+    {.level = 12, .items = {{"weapon_axe", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 2}}},
+    Walk};
+
+using StoneRing = Party;
+VISIT_TESTS(StoneRing, kStoneRing)
+
+TEST_F(StoneRing, TheColossusStaysCagedUntilHisStoneIsStruck) {
+  Player& player = Arrive(kStoneRing);
+  ReachTheRing(*this);
+  const Vec3 middle = player.PlaceOf("cage");
+  AwaitAStone(player);
+  player.Until("it to fly", [] { return !HangingStone(); });
+  Wait(2);
+  EXPECT_TRUE(Caged(player));
+  EXPECT_LT(Distance(player.PlaceOf("Boss"), middle), 0.2f);
+
+  CrackTheCage(*this);
+  LeaveAndReturn();
+  EXPECT_FALSE(Caged(player));
+  player.WalkTo(middle - rt::kForward * 4.5f);
+  player.Guard("him to come out", [&] { return Distance(player.PlaceOf("Boss"), middle) > 2; });
+}
+
+TEST_F(StoneRing, AnOrbThatIsCarriedOffComesBackToTheRing) {
+  Player& player = Arrive(kStoneRing);
+  ReachTheRing(*this);
+  CrackTheCage(*this);
+  FellTheColossus(*this);
+  player.Use("gate1_sphere");
+  player.WalkTo("npc_night", 4);
+  player.Tap(ControlType::Action);
+  Wait(1);
+  LeaveAndReturn();
+  EXPECT_LT(Distance(player.PlaceOf("gate1_sphere"), player.PlaceOf("gate1_sphere_restore_point")), 0.5f);
+  EXPECT_FALSE(IsOpen("level_gloamfen_07"));
+
+  player.Use("gate1_sphere");
+  LayTheOrb(*this);
+  LeaveAndReturn();
+  EXPECT_LT(Distance(player.PlaceOf("gate1_sphere"), player.PlaceOf("gate1_plate")), 0.5f);
+  player.WalkTo("exit", 2.5f);
+}
+
+}  // namespace story
