@@ -1,3 +1,4 @@
+#include "game/events/tq_events.h"
 #include "runtime/scene/world.h"
 #include "visit.h"
 #include "world/effects/fireball.h"
@@ -107,6 +108,18 @@ TEST_F(StoneRing, TheColossusStaysCagedUntilHisStoneIsStruck) {
   EXPECT_FALSE(Caged(player));
   player.WalkTo(middle - rt::kForward * 4.5f);
   player.Guard("him to come out", [&] { return Distance(player.PlaceOf("Boss"), middle) > 2; });
+}
+
+TEST_F(StoneRing, AColossusWhoDiesInHisCageStillGivesUpTheOrb) {
+  Player& player = Arrive(kStoneRing);
+  ReachTheRing(*this);
+  for (; player.Alive("Boss"); Frames(2))
+    rpg::game::TQEvents::SendA2A_Hit(player.heroID(),
+                                     {.target = "Boss", .damageType = rpg::game::DamageType::Hit, .damage = 1000});
+  Wait(1);
+  EXPECT_FALSE(Caged(player));
+  player.Use("gate1_sphere");
+  LayTheOrb(*this);
 }
 
 TEST_F(StoneRing, AnOrbThatIsCarriedOffComesBackToTheRing) {
