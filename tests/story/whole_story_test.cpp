@@ -1,5 +1,8 @@
 // From the first start, in one save, with nothing but keys and buttons.
 
+#include "levels/arenas/level_halloween.h"
+#include "runtime/scene/world.h"
+#include "services/social/social.h"
 #include "visit.h"
 
 namespace story {
@@ -25,14 +28,60 @@ class WholeStory : public Party {
     Until("the countdown's end", App::isCouch);
   }
 
+  void BeginOnline() { players = PlayOnline(kDitch.place, 2); }
+
   void PlayTheFirstChapter() {
     UntilShown();
-    leader().Press("Intro/_SkipButton");
+    if (!App::isCoop()) leader().Press("Intro/_SkipButton");
     UntilShown();
     Walk({&kDitch, &kCamp, &kWoods, &kArchive, &kCampWithTheHammer, &kTollYard});
     EXPECT_NEAR(leader().hero().level(), 5, 1);
   }
 
+  void PlayToTheEnding() {
+    PlayTheFirstChapter();
+    Walk({&kInnYard, &kInnRoom, &kInnYardAgain});
+    EXPECT_FALSE(leader().TravelUntilStopped(kGraveyard.place)) << "the Bailiff waits";
+    leader().Until("the bridge", [&] { return leader().playing(); });
+    UntilShown();
+    Walk({&kBridge, &kGraveyard, &kInnYardAgain, &kMill, &kInnYardAgain, &kMire, &kStilts, &kLabyrinth});
+  }
+
+  void PlayGloamfen() {
+    leader().Press("_Single/Slot0");
+    UntilShown();
+    EXPECT_EQ(Variable("kill_final_boss"), "true");
+    EXPECT_NEAR(leader().hero().level(), 14, 1);
+    GoThrough("exit");
+    Walk({&kReeds, &kVillage, &kCellar, &kVillageBesieged, &kStoneRing, &kSpring});
+  }
+
+  // With the fresh hero that an arena gives.
+  void WinTheGraveyard() {
+    Player& player = leader();
+    player.spared = {}, player.shunned = {};
+    PressEach({"_GraveyardEvent/_ButtonPlay", "Done"});
+    player.Until("the arena", [&] { return player.playing(); });
+    const auto& level = *rt::World::current().All<rpg::Level_Halloween>().at(0);
+    for (int wave = 1; wave <= 5; ++wave) {
+      SpendPoints(player);
+      player.Use("lever");
+      while (level.completedWaveCount() < wave) {
+        player.Fight(7);
+        player.Guard("the next of them", [frames = 0]() mutable { return ++frames > 15; });
+        if (Distance(player.position(), player.PlaceOf("lever")) > 6) player.WalkTo("lever", 3);
+      }
+      if (wave == 5) break;  // the window of the win comes first
+      player.Use(fmt::format("chest{}", wave));
+      player.PickUpAll();
+      for (const char* prize : {"weapon_club", "weapon_sword", "weapon_axe", "shield_02", "hat_helmet"}) Wear(prize);
+    }
+    player.Until("the win", [&] { return player.Sees("_SurvivalWinWindow/Veil"); });
+  }
+
+  bool quits = false;  // at every change of location
+
+ private:
   void Walk(std::initializer_list<const Visit*> visits) {
     for (const Visit* visit : visits) {
       SCOPED_TRACE(visit->place);
@@ -41,13 +90,24 @@ class WholeStory : public Party {
         leader().Travel(visit->place);
       }
       if (quits && visit != &kDitch) Continue();  // there is nothing to continue yet
-      ASSERT_EQ(leader().locationID(), visit->place);
+      if (leader().locationID() != visit->place) leader().GiveUp(fmt::format("to be in {}", visit->place));
+      if (!std::ranges::count(kWithoutALull, visit)) SpendPoints(leader());
+      fmt::print("{:44} level {:2}, {:4} coins, {} potions\n", visit->place, leader().hero().level(),
+                 leader().Has("item_sc"), leader().Has("item_potion_heal"));
       Regroup();
       visit->walk(*this);
     }
   }
 
-  bool quits = false;  // at every change of location
+  void SpendPoints(Player& player) {
+    if (player.hero().unusedPoints() == 0) return;
+    player.Tap(ControlType::Character);
+    while (const int left = player.hero().unusedPoints()) PressEach({left % 2 ? "Health/Spend" : "Damage/Spend"});
+    player.Tap(ControlType::Cancel);
+    Frames(3);
+  }
+
+  static constexpr const Visit* kWithoutALull[] = {&kDitch, &kBridge};
 };
 
 TEST_F(WholeStory, TheFirstChapterAlone) {
@@ -55,15 +115,30 @@ TEST_F(WholeStory, TheFirstChapterAlone) {
   PlayTheFirstChapter();
 }
 
+TEST_F(WholeStory, LongToBothEndingsAndThroughAnArena) {
+  BeginAlone();
+  PlayToTheEnding();
+  PlayGloamfen();
+  WinTheGraveyard();
+  for (const char* deed : {"questSavePrincessFinal", "survivalGraveyard"})
+    EXPECT_TRUE(App::social()->IsAchievementComplete(deed)) << deed;
+}
+
 TEST_F(WholeStory, LongQuitAndContinuedAtEveryChangeOfLocation) {
   quits = true;
   BeginAlone();
-  PlayTheFirstChapter();
+  PlayToTheEnding();
+  PlayGloamfen();
 }
 
 TEST_F(WholeStory, LongWithTwoOnACouch) {
   BeginOnACouch();
-  PlayTheFirstChapter();
+  PlayToTheEnding();
+}
+
+TEST_F(WholeStory, LongWithTwoOnline) {
+  BeginOnline();
+  PlayToTheEnding();
 }
 
 }  // namespace
