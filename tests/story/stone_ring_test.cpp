@@ -1,5 +1,6 @@
 #include "game/events/tq_events.h"
 #include "runtime/scene/world.h"
+#include "ui/hud/hud.h"
 #include "visit.h"
 #include "world/effects/fireball.h"
 
@@ -127,7 +128,12 @@ TEST_F(StoneRing, AnOrbThatIsCarriedOffComesBackToTheRing) {
   ReachTheRing(*this);
   CrackTheCage(*this);
   FellTheColossus(*this);
+  auto arrow = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskPoint(false, true); };
+  player.WalkTo(kWellOff);
+  EXPECT_LT(Distance(arrow().value(), player.PlaceOf("gate1_sphere")), 0.5f);
   player.Use("gate1_sphere");
+  Wait(1);
+  EXPECT_EQ(arrow(), player.PlaceOf("gate1_plate"));
   player.WalkTo("npc_night", 4);
   player.Tap(ControlType::Action);
   Wait(1);
