@@ -136,6 +136,13 @@ TEST_F(Mire, TheInkHurtsOnTheWayToTheLarderAndDrownsWhoStandsInIt) {
       "to go under", [&] { return !player.hero().alive(); }, 10);
 }
 
+TEST_F(Mire, LongTheSpoonsAreBuriedOnDryGround) {
+  Arrive(kMire);
+  for (Vec3 isle : {kSoupIsle, kEggIsle, kTussock, kPuddingIsle, Vec3{45, 0, 21}}) Wade(*this, isle);
+  Dig("spoons");
+  EXPECT_EQ(Secrets(kMire.place), 1);
+}
+
 TEST_F(Mire, AuntBilgeBeatsWhoeverOnlyStrikes) {
   Player& player = Arrive(kMire);
   RingForAllCourses(*this);

@@ -46,9 +46,7 @@ void CrackTheCage(Party& party) {
     player.Until("its end", [&] {
       const std::optional<Vec3> stone = HangingStone();
       if (!stone) return true;
-      const rt::Vec2 way{stone->x - player.position().x, stone->z - player.position().z};
-      player.Steer(way.Length() > 1.7f ? way : rt::Vec2{});
-      if (way.Length() <= 1.7f) player.Hold(ControlType::Action), player.Release(ControlType::Action);
+      player.Steer({stone->x - player.position().x, stone->z - player.position().z});
       return false;
     });
     player.Rest();
@@ -94,7 +92,7 @@ const Visit kStoneRing{
 using StoneRing = Party;
 VISIT_TESTS(StoneRing, kStoneRing)
 
-TEST_F(StoneRing, TheColossusStaysCagedUntilHisStoneIsStruck) {
+TEST_F(StoneRing, TheColossusStaysCagedUntilHisStoneIsTouched) {
   Player& player = Arrive(kStoneRing);
   ReachTheRing(*this);
   const Vec3 middle = player.PlaceOf("cage");
@@ -119,8 +117,20 @@ TEST_F(StoneRing, AColossusWhoDiesInHisCageStillGivesUpTheOrb) {
                                      {.target = "Boss", .damageType = rpg::game::DamageType::Hit, .damage = 1000});
   Wait(1);
   EXPECT_FALSE(Caged(player));
+  auto arrow = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskPoint(false, true); };
+  EXPECT_LT(Distance(arrow().value(), player.PlaceOf("gate1_sphere")), 0.5f);
   player.Use("gate1_sphere");
+  Wait(1);
+  EXPECT_EQ(arrow(), player.PlaceOf("gate1_plate"));
   LayTheOrb(*this);
+}
+
+TEST_F(StoneRing, LongBothSecretsCanBeGotAt) {
+  Player& player = Arrive(kStoneRing);
+  player.Use("offerings");
+  player.Attack(player.Nearest("hp_bush"));
+  Dig("hoard");
+  EXPECT_EQ(Secrets(kStoneRing.place), 2);
 }
 
 TEST_F(StoneRing, AnOrbThatIsCarriedOffComesBackToTheRing) {
@@ -128,12 +138,7 @@ TEST_F(StoneRing, AnOrbThatIsCarriedOffComesBackToTheRing) {
   ReachTheRing(*this);
   CrackTheCage(*this);
   FellTheColossus(*this);
-  auto arrow = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskPoint(false, true); };
-  player.WalkTo(kWellOff);
-  EXPECT_LT(Distance(arrow().value(), player.PlaceOf("gate1_sphere")), 0.5f);
   player.Use("gate1_sphere");
-  Wait(1);
-  EXPECT_EQ(arrow(), player.PlaceOf("gate1_plate"));
   player.WalkTo("npc_night", 4);
   player.Tap(ControlType::Action);
   Wait(1);
