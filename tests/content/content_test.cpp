@@ -1,5 +1,7 @@
 #include "kit/kit.h"
 #include "runtime/core/files.h"
+#include "runtime/render/mesh.h"
+#include "runtime/render/renderer.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
 #include "shell/app.h"
@@ -40,6 +42,21 @@ TEST_F(ContentTest, EveryTemplateAndSceneRuns) {
     EXPECT_EQ(world.activeScene().path(), path);
   }
   EXPECT_EQ(log.errors(), std::vector<std::string>());
+}
+
+// A player finds the way by the houses, and a location's map shows one layer only.
+TEST_F(ContentTest, WhatIsAsLargeAsAHouseShowsOnTheMap) {
+  int houses = 0;
+  for (const std::string& file : rt::Resources::Files()) {
+    if (!file.starts_with("Scenery/") || !file.ends_with(".object.json")) continue;
+    const rt::SceneObject& root = static_cast<rt::ObjectAsset*>(rt::Resources::LoadFile(file))->root();
+    const auto* shown = root.Get<rt::MeshRenderer>();
+    const rt::Vec3 size = shown && shown->_Mesh ? shown->_Mesh->bounds().size() : rt::Vec3{};
+    if (size.x < 2.5f || size.z < 2.5f || size.y < 2) continue;
+    ++houses;
+    EXPECT_EQ(root.layer(), rt::World::LayerNumber("MapRender")) << file;
+  }
+  EXPECT_GT(houses, 0);
 }
 
 }  // namespace
