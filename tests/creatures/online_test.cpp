@@ -97,5 +97,19 @@ TEST_F(CreaturesOnline, ALateGuestFindsTheWardUpAndSeesTheFlameGoOnAndOff) {
   EXPECT_EQ(Health(), Host()->numbers().fullHealth);
 }
 
+TEST_F(CreaturesOnline, OneWithNobodyToFightIsHeardNowAndThen) {
+  std::vector<Player*> players = PlayOnline(Field("enemy_skeleton"), 2);
+  auto heard = [&] { return players[1]->machine().Heard(TQEventType::M2O_EnemyPlaySound, "foe"); };
+  Until(
+      "it rattles", [&] { return heard() > 0; }, 12);
+  Wait(3);
+  EXPECT_EQ(heard(), 1);
+
+  Host()->sounds()->_BattleCry = Host()->sounds()->_Melee = {};
+  SetOn(Champion(*players[0]));
+  Wait(12);
+  EXPECT_EQ(heard(), 1);
+}
+
 }  // namespace
 }  // namespace creatures_test

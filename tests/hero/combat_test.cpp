@@ -212,6 +212,21 @@ TEST_F(Combat, DiesIsMournedAndRises) {
   EXPECT_EQ(Shown("BuffsSign"), 1);
 }
 
+TEST_F(Combat, ForgetsATargetThatIsHidden) {
+  Player& player = PlayArmed({",,,,", "@,d,", ",,,,"});
+  HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
+  Until(
+      "the swing", [&] { return StateOf(player) == State::Attack; }, 3);
+  TQEvents::SendM2A_Activate("d", false);
+  Wait(2);
+  EXPECT_EQ(StateOf(player), State::Idle);
+  EXPECT_FALSE(HeroOf(player).GetMeleeTarget(true));
+
+  TQEvents::SendM2A_Activate("d", true);
+  Wait(0.2f);
+  EXPECT_EQ(HeroOf(player).GetMeleeTarget(true).loid(), "d");
+}
+
 TEST_F(Combat, KicksAFriendWhoDoesNotBlock) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,", ",@,@,,", ",,,,,,"}), 2);
   Player &kicker = *players[0], &kicked = *players[1];

@@ -66,6 +66,19 @@ TEST_F(Fellows, TheDeadRiseWhenAFriendComesToTheLitTorch) {
   EXPECT_EQ(StateOf(dead), State::Move);
 }
 
+TEST_F(Fellows, ADeadFriendIsNoLongerInReach) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,", ",@,@,,", ",,,,,,"}), 2);
+  Player &living = *players[0], &dead = *players[1];
+  TQEvents::SendM2A_Transform(dead.heroID(), game::Transformation(living.position() + Vec3{2, 0, 0}, {}));
+  Frames(3);
+  living.Run({1, 0}, 0.3f);
+  ASSERT_EQ(HeroOf(living).parts().interactions.current(), &HeroOf(dead));
+  Hit(dead, 1e6f);
+  Wait(0.2f);
+  living.Run({0, 1}, 0.5f);
+  EXPECT_EQ(HeroOf(living).parts().interactions.current(), nullptr);
+}
+
 class Piggyback : public HeroTest, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(, Piggyback, testing::Bool(), [](const auto& row) { return row.param ? "Online" : "Couch"; });
 

@@ -2,6 +2,7 @@
 #include "engine/animation/animator_state.h"
 #include "hero_kit.h"
 #include "shell/client_events.h"
+#include "world/interaction/hero_interaction_object.h"
 
 namespace hero_test {
 
@@ -211,6 +212,38 @@ TEST_F(Building, WhatFindsNoRoomReturnsOnLeaving) {
   Player& player = Blocked();
   LeaveAndReturn();
   EXPECT_EQ(player.Has("item_defense_barricade"), 1);
+}
+
+class Prompts : public HeroTest {
+ protected:
+  // Beside the chest, which shows its prompt.
+  Player& AtTheChest() {
+    Player& player = PlayArmed({",,,,,", "@,c,w", ",,,,,"});
+    player.Run({1, 0}, 1.2f);
+    EXPECT_TRUE(Thing("c").selected());
+    return player;
+  }
+  static HeroInteractionObject& Thing(std::string_view loid) {
+    return *GameItemObject::GetByLOID<HeroInteractionObject>(loid);
+  }
+};
+
+TEST_F(Prompts, OneGoesWhenTheHeroDiesBesideIt) {
+  Hit(AtTheChest(), 1e6f);
+  Wait(0.5f);
+  EXPECT_FALSE(Thing("c").selected());
+}
+
+TEST_F(Prompts, OneGoesWhenTheHeroIsSentToUseAnotherThing) {
+  Player& player = AtTheChest();
+  TQEvents::SendM2A_Transform("w", game::Transformation(player.position() + Vec3{0, 0, 1.4f}, {}));
+  Wait(0.2f);
+  ASSERT_TRUE(Thing("c").selected());
+  HeroOf(player).MoveToAction(Thing("w"));
+  Wait(0.5f);
+  ASSERT_EQ(machine().Heard(TQEventType::A2M_Interact, player.heroID()), 1);
+  player.Run({-1, 0}, 1);
+  EXPECT_FALSE(Thing("c").selected());
 }
 
 }  // namespace hero_test

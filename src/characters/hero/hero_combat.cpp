@@ -20,8 +20,8 @@ using rt::Vec3;
 using vald::GameTime;
 
 constexpr float kShieldDelay = 0.05f;  // until a block protects
-constexpr float kKickPeace =
-    1.5f;  // seconds without a blow, and distance to the next enemy: else a press is meant for the fight
+// Seconds without a blow, and distance to the next enemy: else a press is meant for the fight.
+constexpr float kKickPeace = 1.5f;
 
 void HeroCombat::Init() {
   using Me = HeroCombat;

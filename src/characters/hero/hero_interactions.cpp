@@ -38,8 +38,10 @@ void Select(GameItemObject* gio, bool select) {
 }
 
 bool IsAvailable(GameItemObject& gio) {
+  if (!gio.object().activeInHierarchy()) return false;
+  if (auto* fellow = dynamic_cast<Hero*>(&gio)) return fellow->alive();
   auto* hio = AsHIO(&gio);
-  return gio.object().activeInHierarchy() && (!hio || hio->availableForInteraction());
+  return !hio || hio->availableForInteraction();
 }
 
 }  // namespace
@@ -110,14 +112,21 @@ void HeroInteractions::RemoveInteractionObject(GameItemObject* gio) {
 void HeroInteractions::UpdateSelection() {
   if (m_parts.In(State::PushPull, State::Action) || m_hero.carrying()) return;
   std::erase(m_interactionObjects, nullptr);
+  bool dead = m_parts.In(State::Die, State::Dead);  // its colliders are off, so it leaves no trigger
   for (std::size_t i = m_interactionObjects.size(); i-- > 0;)
-    if (!IsAvailable(*m_interactionObjects[i])) RemoveInteractionObject(m_interactionObjects[i].get());
+    if (dead || !IsAvailable(*m_interactionObjects[i])) RemoveInteractionObject(m_interactionObjects[i].get());
 
   GameItemObject* best = GetHeroInteractionObject();
   if (m_currentInteractionObject == best) return;
   Select(m_currentInteractionObject.get(), false);
   if (best && App::game()->CanInteract(loid(), best->loid())) Select(best, true);
   m_currentInteractionObject = best;
+}
+
+// What it has used keeps its prompt, which shows the work. A click may have sent it to another than the chosen one.
+void HeroInteractions::ForgetSelection(const GameItemObject* used) {
+  if (current() != used) Select(current(), false);
+  m_currentInteractionObject = nullptr;
 }
 
 // The one most in front; among equals the last that came.
@@ -173,6 +182,7 @@ void HeroInteractions::DoAction(GameItemObject& gio) {
     if (!m_parts.hands.DropCarriedItem()) return;
     m_parts.rest.Idle();
   }
+  ForgetSelection(&gio);
   m_currentInteractionObject = &gio;
   Action(&gio);
 }
@@ -237,7 +247,7 @@ void HeroInteractions::Request(ActionParams& p) {
   std::string needed = definition ? definition->neededItem() : "";
   if (needed.empty() || m_parts.item->HasItem(needed) || App::game()->HasQuestItem(needed)) {
     TQEvents::SendA2M_Interact(loid(), p.loid);
-    return ForgetSelection();
+    return ForgetSelection(p.obj.get());
   }
   auto item = Shop::GetStoreGameItem(needed);
   ClientEvents::SendEvent("notification",

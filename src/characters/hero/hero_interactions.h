@@ -16,7 +16,7 @@ class HeroInteractions : public HeroPart {
   bool InReach(const GameItemObject& gio) const;
   GameItemObject* current() const { return m_currentInteractionObject.get(); }
   void UpdateSelection();
-  void ForgetSelection() { m_currentInteractionObject = nullptr; }  // so that the next choice shows its prompt anew
+  void ForgetSelection(const GameItemObject* used);  // so that the next choice shows its prompt anew
   void OnBodyEnter(rt::Collider& trigger);
   void OnBodyExit(rt::Collider& trigger);
 

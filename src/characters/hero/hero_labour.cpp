@@ -106,7 +106,7 @@ void HeroLabour::PushPull_Leave(PushPullParams& p) {
   rt::World::current().DestroyImmediate(p.joint.get());
   m_parts.body.rigidbody().SetConstraints(p.initialConstraints);
   m_parts.sounds.StopSounds();
-  m_parts.interactions.ForgetSelection();
+  m_parts.interactions.ForgetSelection(p.movable.get());
   m_parts.look.ShowWeapon(true);
   if (!p.movable) return;
   if (m_parts.owned) p.movable->EnableMove(HIO_Movable::MoveType::None);

@@ -131,6 +131,7 @@ void HeroLook::UpdateEquipment() {
   const gameitem::Hero& hero = *m_parts.item;
   bool unarmed = !m_weapon;
   bool newWeapon = hero.weapon() && Wear(m_weapon, hero.weapon(), m_hero._WeaponPoint);
+  if (newWeapon) SetOnAttackWeapon(false);
   if (unarmed && m_weapon) ClientEvents::SendEvent("appearGameHUD", true);
 
   Wear(m_hat, hero.hat(), m_hero._HatPoint);
