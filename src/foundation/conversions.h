@@ -20,7 +20,7 @@ using ByteBuffer = std::span<std::uint8_t>;
 
 namespace vald::utils {
 
-// Numbers take four bytes, the most significant first; a float keeps its bits. Clone is in collections.h.
+// Numbers take four bytes, the most significant first; a float keeps its bits. Clone is in standard_aliases.h.
 namespace Array {
 
 Bytes Xor(ByteView data, ByteView key);  // the key repeats

@@ -5,6 +5,24 @@
 #include "data/game_item.h"
 #include "foundation/log.h"
 
+// The slots are stored as a list.
+template <>
+struct rt::TypeMaker<std::deque<rpg::game::Backpack::Slot>> {
+  using Slots = std::deque<rpg::game::Backpack::Slot>;
+  static constexpr ListAccess kAccess{
+      .size = [](const void* slots) { return static_cast<const Slots*>(slots)->size(); },
+      .at = [](void* slots, std::size_t i) -> void* { return &(*static_cast<Slots*>(slots))[i]; },
+      .append = [](void* slots) -> void* { return &static_cast<Slots*>(slots)->emplace_back(); },
+      .clear = [](void* slots) { static_cast<Slots*>(slots)->clear(); },
+  };
+  static Type Make() {
+    Type type = PlainType<Slots>(Kind::List, "list");
+    type.element = &TypeOf<Slots::value_type>;
+    type.list = &kAccess;
+    return type;
+  }
+};
+
 RT_DESCRIBE(rpg::game::Backpack) {
   type.stored("m_slots", &Backpack::m_slots).afterRead(&Backpack::Repair);
 }
@@ -56,11 +74,6 @@ void Backpack::Repair() {
   vald::LOG::ErrorF("Backpack: there can't be {0} slots", slotCount());
   Pack();
   m_slots.resize(kMostSlots);
-}
-
-std::span<const Backpack::Slot> Backpack::slots() const {
-  m_slots.reserve(kMostSlots);
-  return m_slots;
 }
 
 std::string_view Backpack::IdOf(const Item& gi) {
@@ -150,9 +163,7 @@ void Backpack::Sort(const Comparison& comparer) {
 }
 
 void Backpack::Pack() {
-  int count = slotCount();
-  std::erase_if(m_slots, std::mem_fn(&Slot::empty));
-  m_slots.resize(count);
+  std::ranges::stable_partition(m_slots, std::not_fn(&Slot::empty));
 }
 
 void Backpack::IncreaseSlotCount(int newSlotCount) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <span>
+#include <deque>
 
 #include "runtime/core/type.h"
 
@@ -40,9 +40,9 @@ class Backpack {
   explicit Backpack(int slotCount = 0) { IncreaseSlotCount(slotCount); }
 
   // --- slots; none, or the index -1, where there is no such slot
-  std::span<const Slot> slots() const;
+  const std::deque<Slot>& slots() const { return m_slots; }
   int slotCount() const { return int(m_slots.size()); }
-  const Slot* GetSlot(int slotIndex) const { return IsValidIndex(slotIndex) ? &slots()[slotIndex] : nullptr; }
+  const Slot* GetSlot(int slotIndex) const { return IsValidIndex(slotIndex) ? &m_slots[slotIndex] : nullptr; }
   const Slot* GetSlot(const Item& gi) const { return GetSlot(IdOf(gi)); }
   const Slot* GetSlot(std::string_view entityID) const { return GetSlot(GetSlotIndex(entityID)); }
   int GetSlotIndex(std::string_view entityID) const;  // of its first stack
@@ -77,7 +77,7 @@ class Backpack {
   bool IsValidIndex(int slotIndex) const { return slotIndex >= 0 && slotIndex < slotCount(); }
   void Repair();
 
-  mutable std::vector<Slot> m_slots;  // whoever is shown a slot makes room for all that may come
+  std::deque<Slot> m_slots;  // unlike a vector, it grows without moving them
 };
 
 // As everybody but the hero sees them.

@@ -15,7 +15,7 @@ TEST_F(Look, WearsWhatIsEquipped) {
   ClientEvents::Subscribe("test", {"appearGameHUD"});
   for (const char* itemID : {"weapon_shovel", "weapon_sword", "hat_helmet", "shield_02"}) Give(player, itemID);
   auto slotOf = [&](std::string_view itemID) {
-    auto slots = hero.backpack().slots();
+    const auto& slots = hero.backpack().slots();
     return int(std::ranges::find_if(slots, [&](auto& slot) { return slot.item() && slot.item()->itemID() == itemID; }) -
                slots.begin());
   };

@@ -120,7 +120,7 @@ void BackpackWindow::Hook(UISlot& slot) {
 }
 
 void BackpackWindow::UpdateSlots(Side& side) {
-  auto held = m_hero->GetBackpack(side.type)->slots();
+  const auto& held = m_hero->GetBackpack(side.type)->slots();
   auto type = side.type == BackpackType::CampChest ? UISlot::SlotType::Chest : UISlot::SlotType::Inventory;
   while (side.slots.size() < held.size()) Hook(*side.slots.emplace_back(&UISlot::Create(type, side.grid->transform())));
   for (; side.slots.size() > held.size(); side.slots.pop_back())
