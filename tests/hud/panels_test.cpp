@@ -2,6 +2,8 @@
 #include "engine/platform.h"
 #include "hud_test.h"
 #include "kit/allocations.h"
+#include "runtime/render/camera.h"
+#include "runtime/ui/canvas.h"
 #include "runtime/ui/controls/slider.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/rect.h"
@@ -65,6 +67,9 @@ TEST_F(Panels, OnACouchEachHasACornerAndTheFrameAllocatesNothing) {
   Wait(5);
   EXPECT_EQ(UiDriver::Read("Couch3/_HealthBar"), "7");
   EXPECT_TRUE(players[0]->Sees("Couch4/_DeadObject") && !players[0]->Sees("Couch3/_DeadObject") && top().empty());
+  EXPECT_TRUE(UiDriver::Read("Couch1/Item2/Key") == "2" && !players[0]->Sees("Couch1/Item2/Key/Icon"));
+  for (const char* key : {"Couch2/Item1/Key/Icon", "Couch3/Skill3/Key/Icon", "Couch4/Item4/Key/Icon"})
+    EXPECT_TRUE(players[0]->Sees(key)) << "a gamepad's button: " << key;
   ExpectToFit("four");
 #ifdef __SANITIZE_ADDRESS__
   HUD& running = hud();
@@ -148,6 +153,24 @@ TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
     bar.SetProgress(progress);
     EXPECT_EQ(bar._Slider->value(), shown);
   }
+}
+
+TEST_F(Panels, AHealthBarHangsBelowItsCreature) {
+  Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#.......#", "#########"],
+                                 "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"}})"));
+  Wait(0.5f);
+  TQEvents::SendA2A_Hit(player.heroID(), {.target = "boss", .damageType = game::DamageType::Hit, .damage = 100});
+  Wait(0.5f);
+  machine().Picture("boss");
+  auto bars = rt::World::current().All<ui::ProgressBar>();
+  auto hurt = std::ranges::find_if(bars, [](ui::ProgressBar* bar) { return bar->_Slider->value() < 1; });
+  ASSERT_NE(hurt, bars.end());
+  rt::Rect& bar = (*hurt)->_Slider->rect();
+  const rt::Camera& camera = *bar.canvas()->_Camera;
+  auto pixel = [&](rt::Vec3 point) { return camera.WorldToScreen(point); };
+  rt::Vec3 feet = (*hurt)->transform().position(), toes = feet - rt::Vec3{0, 0, 0.5f};
+  float upperEdge = bar.ToScreen({0, bar.size().y / 2}).y;
+  EXPECT_GT((upperEdge - pixel(feet).y) / (pixel(toes).y - pixel(feet).y), 1) << "it lies across the body";
 }
 
 TEST_F(Panels, APromptShowsHowTheWorkGoesAndWhatItNeeds) {
