@@ -1,5 +1,6 @@
 #include "hud_test.h"
 #include "runtime/ui/controls/control.h"
+#include "shell/saves/saves.h"
 #include "ui/framework/ui.h"
 #include "ui/hud/players/player.h"
 
@@ -46,6 +47,18 @@ TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
   Until("the talk to end", [] { return !paused(); });
   Frames(3);
   EXPECT_TRUE(!listener.Sees("_NPCDialog") && top().empty() && App::onUI() == OnUIType::None);
+}
+
+TEST_F(Online, AGuestWhoLeavesInAnothersTalkKeepsWhatItHasFound) {
+  auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n"), 2);
+  Player& guest = *players[1];
+  guest.Do([&] { Give(guest, "item_wood", 9); });
+  players[0]->Use("npc_smith");
+  Wait(0.5f);
+  guest.Tap(Cancel);
+  guest.Press("_DialogExitWindow/Leave");
+  guest.Until("the main menu", &App::isInMainMenu);
+  EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
 
 TEST_F(Online, AWindowRestsUnderAPartnersTalkAndIsWorkedAgainAfterIt) {

@@ -170,12 +170,14 @@ void HUD::ExitLevel_LoadVillage() {
   App::LoadVillage(true);
 }
 
+// The game was saved when the window opened.
 void HUD::UI_DisconnectedOk() {
   App::LoadMainMenu();
 }
 
+// A guest takes its hero home; the master's game is never saved in the middle of a talk.
 void HUD::UI_CoopDialogExit() {
-  App::LoadMainMenu();
+  Exit();
 }
 
 void HUD::Exit() {
