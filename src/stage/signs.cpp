@@ -2,6 +2,7 @@
 
 #include "data/game_item_manager.h"
 #include "data/plain_items.h"
+#include "engine/showing.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/slider.h"
@@ -25,9 +26,9 @@ RT_DESCRIBE(rpg::ui::ProgressBar) {
 namespace rpg::ui {
 
 void ActionSign::OnFinishInteraction() {
-  if (_OnActionObject) _OnActionObject->SetActive(false);
-  if (_ItemObject) _ItemObject->SetActive(false);
-  if (_ItemIcon) _ItemIcon->object().SetActive(false);
+  Show(_OnActionObject, false);
+  Show(_ItemObject, false);
+  Show(_ItemIcon, false);
 }
 
 void ActionSign::DoAction() {
@@ -42,12 +43,12 @@ void ActionSign::OnEnable() {
 void ActionSign::OnUpdate() {
   auto* owner = dynamic_cast<gameobject::GameItemObject*>(m_hio.get());
   if (!owner || !owner->initialized() || !m_hio->onInteraction()) return;
-  if (_OnActionObject) _OnActionObject->SetActive(true);
+  Show(_OnActionObject, true);
   if (_ActionTimer) _ActionTimer->_Amount = m_hio->interactionProgress();
 
   auto* definition = owner->gameItem() ? owner->gameItem()->asInteractable() : nullptr;
   if (!_ItemIcon || _ItemIcon->object().activeSelf() || !definition || definition->neededItem().empty()) return;
-  if (_ItemObject) _ItemObject->SetActive(true);
+  Show(_ItemObject, true);
   _ItemIcon->object().SetActive(true);
   if (_ItemIcon->_Sprite) return;
   if (auto item = gameitem::GameItemManager::CreateGameItem(definition->neededItem()))

@@ -1,5 +1,6 @@
 #include "ui/framework/window.h"
 
+#include "engine/showing.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/scroll_view.h"
@@ -45,7 +46,7 @@ void Window::OpenWindow() {
 
 void Window::CloseWindow() {
   if (!m_open) return;
-  if (controlInfoPanel) controlInfoPanel->object().SetActive(false);
+  Show(controlInfoPanel, false);
   OnCloseWindow();
   m_open = false;
   _CloseActions.Invoke();

@@ -2,6 +2,7 @@
 
 #include "data/localization.h"
 #include "engine/platform.h"
+#include "engine/showing.h"
 #include "game/game.h"
 #include "input/game_input.h"
 #include "runtime/scene/scene_object.h"
@@ -25,14 +26,14 @@ void Loading::OnCreate() {
     if (rt::SceneObject* map = ObjectCreator::CreateGamepadMap())
       map->transform().SetParent(_GamepadMapParent.get(), false);
   Localization::LocalizeUI(&object());
-  if (_Secrets) _Secrets->SetActive(ShowSecrets());
+  Show(_Secrets, ShowSecrets());
 }
 
 bool Loading::ShowSecrets() {
   if (!_SecretsPanel || !App::game()) return false;
   const std::string& id = App::game()->currentLocationID();
   const auto [count, found] = GameHelpers::GetSecrets(id);
-  if (_AllScecretsFound) _AllScecretsFound->SetActive(count > 0 && found >= count);
+  Show(_AllScecretsFound, count > 0 && found >= count);
   if (count <= 0 || !(App::game()->gameVariables()->HasLevelFoundSecrets(id) || game::Game::IsRoadLevel(id)))
     return false;
   GameHelpers::CreateSecretIcons(count, found, _SecretsPanel.get());

@@ -335,9 +335,7 @@ void MainMenu::UI_OpenLeaderboard(std::string leaderboardName) {
 }
 
 void MainMenu::UI_ReportFromValdrin() {
-  auto show = [window = _Valdrin](bool shown) {
-    if (window) window->object().SetActive(shown);
-  };
+  auto show = [window = _Valdrin](bool shown) { Show(window, shown); };
   UserReportWindow::ShowReportWindow(
       UI::input(), [show] { show(false); }, [show] { show(true); }, {});
 }

@@ -4,6 +4,7 @@
 
 #include "data/global_params.h"
 #include "engine/object_helper.h"
+#include "engine/showing.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
@@ -39,11 +40,11 @@ int ThisYear() {
   return 1900 + local.tm_year;
 }
 
-void Show(MainMenu::Event& tile, bool on, bool isNew, std::string_view leaderboard) {
+void ShowTile(MainMenu::Event& tile, bool on, bool isNew, std::string_view leaderboard) {
   tile.isOn = on;
   tile._On->SetActive(on);
   tile._Off->SetActive(!on);
-  if (tile._OpenEffect) tile._OpenEffect->SetActive(isNew);
+  Show(tile._OpenEffect, isNew);
   const auto* board = on && App::social() ? App::social()->GetLeaderboard(leaderboard) : nullptr;
   tile.SetScore(board ? board->value : -1);
 }
@@ -51,7 +52,7 @@ void Show(MainMenu::Event& tile, bool on, bool isNew, std::string_view leaderboa
 }  // namespace
 
 void MainMenu::Event::SetScore(std::int64_t score) {
-  if (_ButtonScores) _ButtonScores->object().SetActive(score >= 0);
+  Show(_ButtonScores, score >= 0);
   if (!_Score) return;
   _Score->object().SetActive(score >= 0);
   _Score->SetText(std::to_string(score));
@@ -63,13 +64,14 @@ void MainMenu::InitEvents() {
     if (save.info) level = std::max(level, save.info->heroLevel);
 
   const bool opens = level >= kGraveyardLevel && !std::exchange(m_menuData.survivalOpen, true);
-  Show(_GraveyardEvent, m_menuData.survivalOpen,
-       opens && App::gameVersion() != GameVersion(SURVIVAL_OPEN_EFFECT_VERSION), "Graveyard");
+  ShowTile(_GraveyardEvent, m_menuData.survivalOpen,
+           opens && App::gameVersion() != GameVersion(SURVIVAL_OPEN_EFFECT_VERSION), "Graveyard");
   m_events.push_back(&_GraveyardEvent);
 
   if (!App::serverConfigData().halloween) return vald::engine::ObjectHelper::DestroyImmediate(_HalloweenEvent._Object);
   const bool on = level >= kHalloweenLevel;
-  Show(_HalloweenEvent, on, on && std::exchange(m_menuData.halloweenOpenYear, ThisYear()) != ThisYear(), "Halloween");
+  ShowTile(_HalloweenEvent, on, on && std::exchange(m_menuData.halloweenOpenYear, ThisYear()) != ThisYear(),
+           "Halloween");
   if (on) m_events.push_back(&_HalloweenEvent);
 }
 

@@ -127,7 +127,7 @@ bool PauseWindow::OnCancel() {
 
 void PauseWindow::OnCloseWindow() {
   while (Window* child = openChild()) child->CloseWindow();
-  if (controlInfoPanel) controlInfoPanel->object().SetActive(false);
+  Show(controlInfoPanel, false);
 }
 
 void PauseWindow::ManualUpdate(float dt) {

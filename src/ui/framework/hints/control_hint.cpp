@@ -2,6 +2,7 @@
 
 #include "data/localization.h"
 #include "engine/platform.h"
+#include "engine/showing.h"
 #include "engine/ui_helper.h"
 #include "input/game_input.h"
 #include "runtime/scene/world.h"
@@ -41,11 +42,11 @@ void ControlHint::UpdateHint() {
   // On a couch, the gamepads that are present may all be somebody else's.
   const bool keysOnly = input->hasKeyboard() && !input->hasJoystick();
   const bool pad = GameInput::isGamepadPresent() && !keysOnly, named = !pad || !_ControlIcon;
-  if (_ControlIcon) _ControlIcon->object().SetActive(!named);
+  Show(_ControlIcon, !named);
   if (!named)
     vald::engine::UIHelper::SetSprite(_ControlIcon,
                                       GameInput::GetControllerIcon(_ControlType, input->GetFirstJoystic()));
-  if (_ControlNameObject) _ControlNameObject->SetActive(named && (pad || !vald::engine::Platform::android()));
+  Show(_ControlNameObject, named && (pad || !vald::engine::Platform::android()));
   if (named && _ControlName)
     _ControlName->SetText(Localization::GetControlName(
         input->GetBindingName(_ControlType, pad ? InputType::Joystick : InputType::Keyboard)));

@@ -1,5 +1,6 @@
 #include "ui/framework/hints/control_info.h"
 
+#include "engine/showing.h"
 #include "runtime/scene/scene_object.h"
 #include "ui/framework/hints/control_hint.h"
 
@@ -27,8 +28,7 @@ void ControlInfoPanel::Collect() {
 
 void ControlInfoPanel::UpdateInfos(const std::vector<ControlInfo::ControlType>& types) {
   Collect();
-  for (const auto& info : std::exchange(m_currentInfos, {}))
-    if (info) info->object().SetActive(false);
+  for (const auto& info : std::exchange(m_currentInfos, {})) Show(info, false);
   for (ControlInfo::ControlType type : types) {
     auto found = std::ranges::find_if(m_infos, [&](const auto& info) { return info && info->_Type == type; });
     if (found == m_infos.end()) continue;

@@ -3,6 +3,7 @@
 #include "characters/hero/hero_avatar.h"
 #include "data/localization.h"
 #include "engine/platform.h"
+#include "engine/showing.h"
 #include "engine/sound/music_manager.h"
 #include "game/game.h"
 #include "input/game_input.h"
@@ -41,12 +42,12 @@ void Final::OnStart() {
   MusicManager::PlayMusic(_Music.get(), 0, 0, true);
   Shaders::SetAmbientColor(_Ambient);
   const bool console = vald::engine::Platform::console();
-  if (_SkipButton) _SkipButton->object().SetActive(!console);
-  if (_SkipButtonXbox) _SkipButtonXbox->object().SetActive(console);
+  Show(_SkipButton, !console);
+  Show(_SkipButtonXbox, console);
   UI::Select(console ? _SkipButtonXbox : _SkipButton);
 
   const bool saved = DressHeroes();
-  if (_Princess) _Princess->SetActive(saved);
+  Show(_Princess, saved);
   _Ship->SetActive(_Princess && !saved);
 
   m_lightManager.Reinit();

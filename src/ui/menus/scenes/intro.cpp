@@ -2,6 +2,7 @@
 
 #include "data/localization.h"
 #include "engine/platform.h"
+#include "engine/showing.h"
 #include "input/game_input.h"
 #include "levels/shaders.h"
 #include "runtime/scene/scene_object.h"
@@ -34,9 +35,9 @@ namespace rpg::ui {
 using vald::engine::Platform;
 
 void Intro::PlatformDepend::SetActive(bool active) const {
-  for (rt::Component* control :
-       std::initializer_list<rt::Component*>{_ShowSkipButton.get(), _SkipButton.get(), _StartText.get()})
-    if (control) control->object().SetActive(active);
+  Show(_ShowSkipButton, active);
+  Show(_SkipButton, active);
+  Show(_StartText, active);
 }
 
 void Intro::OnCreate() {
