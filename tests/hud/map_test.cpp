@@ -37,6 +37,8 @@ errand:
   rt::Vec3 inLevel = player.PlaceOf("torch") - player.position();
   EXPECT_GT(onMap.x, 50);
   EXPECT_NEAR(onMap.y / onMap.x, inLevel.z / inLevel.x, 0.01f);
+  rt::Vec3 back = hud()._Map->GetWorldPos(hud()._Map->GetMapPos(player.PlaceOf("torch"))) - player.PlaceOf("torch");
+  EXPECT_LT(std::hypot(back.x, back.z), 0.01f);
   ExpectToFit("fresh");
   player.Tap(ControlType::Map);
 

@@ -327,7 +327,7 @@ rt::Camera* HUD::heroCamera() const {
 }
 
 void HUD::UpdateTaskPointer() {
-  auto target = m_showTaskArrow ? m_tasks.GetTaskPoint(false, true) : std::nullopt;
+  auto target = m_showTaskArrow ? m_tasks.GetTaskArrow() : std::nullopt;
   rt::Camera* camera = heroCamera();
   if (target && camera) _TaskPointerParams.Place(*camera, MiddleOfHeroes(*App::game()), *target);
   else _TaskPointerParams.Hide();

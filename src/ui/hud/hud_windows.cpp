@@ -67,7 +67,7 @@ void HUD::InitWindow(const Ref<Window>& window) {
 }
 
 void HUD::OnOpenWindow(Window& window) {
-  if (!m_onHeroTabSwitch) Play("Sounds/UI/open");
+  Play("Sounds/UI/open");
   onUI = GetOnUIType(&window);
   m_onUICoundown = 0;
   if (!App::isCoop()) PauseGame(true);

@@ -173,9 +173,13 @@ void InventoryItemWindow::OnUse() {
   AutoEffect::Create(_HealEffectPrefab, _ItemIcon->rect().position(), {}, &transform().root());
 }
 
+bool InventoryItemWindow::active() const {
+  return _Animator->state().IsName("On");
+}
+
 void InventoryItemWindow::ManualUpdate(float) {
   const IInputActions* input = UI::input();
-  if (!input || !_QuickPanel->running() || !_Animator->state().IsName("On")) return;
+  if (!input || !_QuickPanel->running() || !active()) return;
   const IInputAction* keys[] = {&input->quickPanel1(), &input->quickPanel2(), &input->quickPanel3(),
                                 &input->quickPanel4()};
   for (std::size_t i = 0; i < std::size(keys); ++i)

@@ -47,7 +47,8 @@ class InventoryItemWindow : public Window {
 
   void SetItem(const UIItem& view, std::shared_ptr<gameitem::Hero> hero);  // one that lies in a slot
   UseType useType() const { return m_useType; }
-  void OnUse();  // the model has used the item
+  bool active() const;  // it has come in whole
+  void OnUse();         // the model has used the item
   void ManualUpdate(float dt) override;
 
   void UI_Drop() { Run(drop); }

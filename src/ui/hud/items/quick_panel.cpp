@@ -70,6 +70,10 @@ void QuickPanel::SetHero(std::shared_ptr<Hero> hero) {
   UpdateSlots();
 }
 
+rt::Transform* QuickPanel::root() const {
+  return _Slots ? _Slots->parent() : nullptr;
+}
+
 int QuickPanel::GetSlotIndex(const UISlot& slot) const {
   for (int i = 0; i < std::ssize(m_slots); ++i)
     if (m_slots[i] == &slot) return i;

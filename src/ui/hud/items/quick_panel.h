@@ -37,6 +37,7 @@ class QuickPanel : public rt::Component {
 
   const std::vector<rt::Ref<UISlot>>& slots() const { return m_slots; }
   const std::vector<rt::Ref<UISkillSlot>>& skillSlots() const { return m_skillSlots; }
+  rt::Transform* root() const;                 // around _Slots
   int GetSlotIndex(const UISlot& slot) const;  // or -1
 
   void OnUpdate() override;

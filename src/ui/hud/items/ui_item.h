@@ -33,6 +33,7 @@ class UIItem : public rt::Component, public rt::IDragHandler {
 
   void Init(rt::Transform* dragParent, std::shared_ptr<gameitem::Hero> hero,
             std::shared_ptr<gameitem::GameItem> gameItem, int amount);
+  void Init(const UIItem& other) { Init(other.m_dragParent.get(), other.m_hero, other.m_gameItem, other.m_amount); }
   void SetAmount(int amount);
   void SetSlot(UISlot* slot);  // the slot's to call
   void UpdateItem();

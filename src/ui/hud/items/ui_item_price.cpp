@@ -36,6 +36,10 @@ void UIItemPrice::UpdatePrice() {
   Show(_InsufficientMark, lacking);
 }
 
+rt::Sprite* UIItemPrice::spriceIcon() const {
+  return _Icon->_Sprite.get();
+}
+
 rt::Vec3 UIItemPrice::currencyPos() const {
   return _Icon->rect().position();
 }

@@ -4,6 +4,7 @@
 
 namespace rt {
 class Image;
+class Sprite;
 class Text;
 }  // namespace rt
 
@@ -31,6 +32,7 @@ class UIItemPrice : public rt::Component {
   const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }
   int amount() const { return m_amount; }
   bool enough() const { return m_enough; }
+  rt::Sprite* spriceIcon() const;
   rt::Vec3 currencyPos() const;  // of its icon, in the world
 
  private:

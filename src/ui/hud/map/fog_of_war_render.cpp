@@ -9,6 +9,14 @@
 
 namespace rpg::ui {
 
+namespace {
+
+void HideZoneObject(rt::Transform& spot) {
+  spot.SetPosition(rt::kUp * 1000);
+}
+
+}  // namespace
+
 FogOfWarRender::FogOfWarRender() = default;
 FogOfWarRender::~FogOfWarRender() = default;
 
@@ -28,7 +36,7 @@ void FogOfWarRender::Init(rt::Bounds bounds, int textureSize, std::shared_ptr<ga
   while (m_zoneObjects.size() < ZONE_OBJ_COUNT) {
     rt::SceneObject* copy = world.Copy(*spot, &root.transform(), true);
     if (!copy) return;
-    copy->transform().SetPosition(rt::kUp * 1000);
+    HideZoneObject(copy->transform());
     m_zoneObjects.emplace_back(&copy->transform());
   }
 
@@ -67,9 +75,7 @@ void FogOfWarRender::UpdateTexture() {
 }
 
 void FogOfWarRender::Render() {
-  m_camera->_Clear = rt::Camera::Clear::Color;
-  m_camera->Render();
-  m_camera->_Clear = rt::Camera::Clear::Depth;
+  BegingRenderPoints();
 
   const game::FogOfWarData& fog = *m_fogOfWarData;
   for (int row = 0; row < fog.sizeY(); ++row)
@@ -77,19 +83,25 @@ void FogOfWarRender::Render() {
       rt::Vec3 middle = m_bounds.min() + rt::Vec3{float(column) + 0.5f, 0, float(row) + 0.5f} * fog.cellSize();
       if (fog.CheckPosition(game::Position(middle))) RenderPoint(middle);
     }
-  RenderPoints();
+  EndRenderPoints();
+}
+
+void FogOfWarRender::BegingRenderPoints() {
+  m_camera->_Clear = rt::Camera::Clear::Color;
+  m_camera->Render();
+  m_camera->_Clear = rt::Camera::Clear::Depth;
 }
 
 void FogOfWarRender::RenderPoint(rt::Vec3 position) {
   m_zoneObjects[m_curPoint++]->SetPosition({position.x, m_bounds.center.y + HEIGHT + 1, position.z});
-  if (m_curPoint == m_zoneObjects.size()) RenderPoints();
+  if (m_curPoint == m_zoneObjects.size()) EndRenderPoints();
 }
 
 // A spot that has been drawn goes out of sight: drawn twice, its soft edge would be harder.
-void FogOfWarRender::RenderPoints() {
+void FogOfWarRender::EndRenderPoints() {
   if (m_curPoint == 0) return;
   m_camera->Render();
-  while (m_curPoint > 0) m_zoneObjects[--m_curPoint]->SetPosition(rt::kUp * 1000);
+  while (m_curPoint > 0) HideZoneObject(*m_zoneObjects[--m_curPoint]);
 }
 
 }  // namespace rpg::ui

@@ -36,8 +36,9 @@ class FogOfWarRender {
 
  private:
   void Render();
+  void BegingRenderPoints();  // on a cleared picture
   void RenderPoint(rt::Vec3 position);
-  void RenderPoints();
+  void EndRenderPoints();  // of one handful
 
   rt::Bounds m_bounds;
   std::shared_ptr<game::FogOfWarData> m_fogOfWarData;

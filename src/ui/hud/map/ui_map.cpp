@@ -214,11 +214,20 @@ bool UIMap::Visited(rt::Vec3 position) const {
   return !inRoom;
 }
 
+float UIMap::side() const {
+  return std::max({m_levelBounds.size().x, m_levelBounds.size().z, 1e-3f});
+}
+
 rt::Vec2 UIMap::GetMapPos(rt::Vec3 position) const {
-  float side = std::max({m_levelBounds.size().x, m_levelBounds.size().z, 1e-3f});
-  rt::Vec3 share = (position - m_levelBounds.center) / side;
+  rt::Vec3 share = (position - m_levelBounds.center) / side();
   rt::Vec2 size = _Map->rect().size();
   return {share.x * size.x, share.z * size.y};
+}
+
+rt::Vec3 UIMap::GetWorldPos(rt::Vec2 position) const {
+  rt::Vec2 size = _Map->rect().size();
+  return m_levelBounds.center +
+         rt::Vec3{position.x / size.x * side(), -m_levelBounds.extents.y, position.y / size.y * side()};
 }
 
 void UIMap::SetPos(rt::Rect& marker, rt::Vec3 position) const {

@@ -48,7 +48,8 @@ class UIMap : public Window {
             rt::Texture* fogOfWarTexture);
   void ManualUpdate(float dt) override;
 
-  rt::Vec2 GetMapPos(rt::Vec3 position) const;  // from the middle of the picture
+  rt::Vec2 GetMapPos(rt::Vec3 position) const;    // from the middle of the picture
+  rt::Vec3 GetWorldPos(rt::Vec2 position) const;  // and back, to the level's lowest height
 
  private:
   using Thing = const location::LocationObject;
@@ -72,6 +73,7 @@ class UIMap : public Window {
   void UpdateMap();
   void UpdateHeroes();
   bool Visited(rt::Vec3 position) const;
+  float side() const;  // of the square that the picture shows
   void SetPos(rt::Rect& marker, rt::Vec3 position) const;
 
   rt::Bounds m_levelBounds;

@@ -108,6 +108,10 @@ void SkillWindow::OnCloseWindow() {
   Sound::Play2DSound(_CloseSound.get());
 }
 
+bool SkillWindow::active() const {
+  return _Animator->state().IsName("On");
+}
+
 void SkillWindow::SetHero(std::shared_ptr<gameitem::Hero> hero) {
   m_hero = hero;
   _QuickPanel->SetHero(std::move(hero));

@@ -47,6 +47,7 @@ class SkillWindow : public Window {
 
   void SetHero(std::shared_ptr<gameitem::Hero> hero);
   void SetSkill(UIHeroSkillSlot& slot);  // one that the hero has
+  bool active() const;                   // it has come in whole
   void UI_UpgradeSkill();
   void OnQuickPanelSlot(int index);
 

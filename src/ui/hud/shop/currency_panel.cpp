@@ -67,8 +67,12 @@ void CurrencyPanel::OnCreate() {
 }
 
 void CurrencyPanel::OnUpdate() {
+  UpdateValues(vald::GameTime::realDeltaTime());
+}
+
+void CurrencyPanel::UpdateValues(float dt) {
   for (Currency* currency : all()) {
-    currency->value.Update(vald::GameTime::realDeltaTime());
+    currency->value.Update(dt);
     int shown = int(std::floor(currency->value.value()));
     if (currency->_Counter && std::exchange(currency->currentValue, shown) != shown)
       currency->_Counter->SetText(std::to_string(shown));

@@ -43,6 +43,7 @@ class CurrencyPanel : public rt::Component {
 
   void UpdateCurrency(std::string_view currencyID, int amount, float duration);  // so much more, in so many seconds
   void ForceUpdatePanel_Backpack(const gameitem::Hero& hero);                    // at once
+  void UpdateValues(float dt);
   rt::Vec3 GetCurrencyPos(std::string_view currencyID);
 
   void OnCreate() override;

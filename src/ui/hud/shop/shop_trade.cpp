@@ -58,6 +58,10 @@ void ShopWindow::AddHeroBackpackUpgrade() {
   m_upgrade.BuildNavigation();
 }
 
+bool ShopWindow::IsShopItem(const gameitem::GameItem& item) {
+  return item.asWeapon() || item.asHat() || item.asItem();
+}
+
 bool ShopWindow::CanUpgrade(const Item& item) const {
   if (!item || !item->asUpgradable()) return false;
   return std::ranges::count(m_items, item->itemID()) || (item->asWeapon() && m_params.canUpgradeAllWeapons) ||

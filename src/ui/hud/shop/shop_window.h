@@ -35,6 +35,8 @@ class ShopWindow : public Window {
   rt::Ref<rt::Transform> _SelectAmountWindowPoint;
   rt::Ref<rt::SceneObject> _WindowsBack;
 
+  static bool IsShopItem(const gameitem::GameItem& item);  // a weapon, a hat or a plain item
+
   void Init();  // once, where there are traders
   // Before every opening.
   void Reset(std::shared_ptr<gameitem::Hero> hero, std::vector<std::string> items, ShopParams params);

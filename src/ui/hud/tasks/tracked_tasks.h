@@ -46,6 +46,7 @@ class TrackedTasks {
 
   // Where the next thing to do is: the object of the first open task, or who waits for a quest that is done.
   std::optional<rt::Vec3> GetTaskPoint(bool pointer, bool arrow) const;
+  std::optional<rt::Vec3> GetTaskArrow() const { return GetTaskPoint(false, true); }
 
  private:
   void RemoveIf(const auto& condition);
