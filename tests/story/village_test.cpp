@@ -76,7 +76,10 @@ void MeetTheWhich(Party& party) {
   Player& player = party.leader();
   player.Talk("npc_witch", {1, 1, 1});
   player.Use("cellar_door");
-  if (party.WorstMoment()) player.Use("cellar_door");  // it has fallen to
+  if (party.WorstMoment()) {
+    party.Wait(2);              // no exit works in a game's first moments
+    player.Use("cellar_door");  // it has fallen to
+  }
   party.GoThrough("cellar");
   EXPECT_EQ(player.locationID(), kCellar.place);
 }
@@ -120,7 +123,7 @@ TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain
   player.fightsOnTheWay = false;
   player.WalkTo({28, 0, 4.5f});
   player.Until(
-      "the village's fall", [&] { return player.Sees("_DeathWindowGFCitadel"); }, 240);
+      "the village's fall", [&] { return player.Sees("_DeathWindowGFCitadel/_RestartButton"); }, 240);
   player.Press("_DeathWindowGFCitadel/_RestartButton");
   player.Until("another try", [&] { return !player.playing(); });
   UntilShown();
@@ -133,11 +136,15 @@ TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain
   HoldOut(*this);
 }
 
-TEST_F(VillageBesieged, CanBeginWithoutWalls) {
-  Player& player = Arrive(kVillageBesieged);
+TEST_F(VillageBesieged, LongWithoutWallsAndWithAGuestWhoComesLate) {
+  Player& player = Arrive(kVillageBesieged, Company::Online);
   player.Talk("npc_worker");
   player.Talk("npc_worker", {1});
   Ring(*this);
+  Player& late = Join();
+  late.Until("the siege", [&] { return late.playing() && isGFCitadelDisableSavesOn(); });
+  HoldOut(*this);
+  late.Until("its end", [] { return !isGFCitadelDisableSavesOn(); }, 3);
 }
 
 TEST_F(Village, GourdonsHoardLiesPastTheMud) {
