@@ -13,8 +13,19 @@ void Go(Player& player, const Way& way) {
   for (rt::Vec3 point : way) player.WalkTo(point);
 }
 
-void GoBack(Player& player, const Way& way) {
-  Go(player, Way(way.rbegin(), way.rend()));
+Way Back(const Way& way) {
+  return {way.rbegin(), way.rend()};
+}
+
+// One by one, the leader first: who follows on a ledge steps off it. On a couch nobody can be left far behind.
+void Cross(Party& party, const Way& way) {
+  auto aside = [&](Player* each) { return rt::kRight * (each == &party.leader() ? -3.0f : 3.0f); };
+  for (Player* each : party.players) each->Rest();
+  for (Player* each : party.players) each->WalkTo(way.front() + aside(each), 1.5f);
+  for (Player* each : party.players) {
+    Go(*each, way);
+    each->WalkTo(way.back() + aside(each));
+  }
 }
 
 void PutOn(Player& player, std::string_view plate) {
@@ -24,30 +35,30 @@ void PutOn(Player& player, std::string_view plate) {
   player.Wait(1.5f);
 }
 
-// One is enough on a ledge: the others wait on firm ground.
 void OpenTheGate(Party& party) {
   Player& player = party.leader();
-  player.WalkTo("lesson_boxes", 1.5f);
+  player.WalkTo(kOverThePit.front());
   player.Fight(9);
   for (Player* each : party.players) each->Rest();
   player.Use("box_near");
-  Go(player, kOverThePit);
+  Cross(party, kOverThePit);
   PutOn(player, "plate_west");
   Go(player, kToTheFarBox);
   player.Use("box_far");
   if (party.WorstMoment()) player.Use("box_far");  // it is back in its place
-  GoBack(player, kToTheFarBox);
+  Go(player, Back(kToTheFarBox));
   PutOn(player, "plate_east");
 }
 
 void Walk(Party& party) {
   Player& player = party.leader();
   OpenTheGate(party);
+  party.Regroup();
   player.WalkTo("cage", 3);
-  party.Gather();
+  player.Fight(9);
   player.Attack("cage");
   player.Talk("npc_pumpkinSeller", {1, 1, 1});
-  GoBack(player, kOverThePit);
+  Cross(party, Back(kOverThePit));
   party.GoThrough("exit");
   EXPECT_EQ(party.Variable("gf_pumpkin_saved"), "true");
   EXPECT_EQ(player.locationID(), kVillage.place);

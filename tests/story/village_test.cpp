@@ -1,6 +1,6 @@
 #include "shell/on_ui_type.h"
 #include "shell/saves/save_lock.h"
-#include "visit.h"
+#include "shopping.h"
 
 namespace story {
 namespace {
@@ -15,7 +15,7 @@ void TakeInHand(Party& party, std::string_view itemID) {
     player.Tap(ControlType(int(ControlType::QuickPanel1) + int(key - keys.begin())));
   } else {
     player.Tap(ControlType::Inventory);
-    party.PressEach({fmt::format("Carried/Slot{}", player.hero().backpack().GetSlotIndex(itemID)), "_UseButton"});
+    party.PressEach({fmt::format("Carried/Slot{}", player.hero().backpack().GetSlotIndex(itemID)), "Buttons/Use"});
     if (App::onUI() != rpg::OnUIType::None) player.Tap(ControlType::Cancel);
   }
   party.Wait(0.6f);
@@ -41,7 +41,8 @@ void BuildTheWalls(Party& party) {
   Build(party, "item_defense_wall", player.PlaceOf("gap_west"), -rt::kRight);
   Build(party, "item_defense_wall", player.PlaceOf("gap_north"), rt::kForward);
   party.WorstMoment();
-  Build(party, "item_defense_crossbow", player.PlaceOf("gap_east") + rt::Vec3{-3, 0, 2}, rt::kRight);
+  if (player.Has("item_defense_crossbow"))
+    Build(party, "item_defense_crossbow", player.PlaceOf("gap_east") + rt::Vec3{-3, 0, 2}, rt::kRight);
   Build(party, "item_defense_wall", player.PlaceOf("gap_east"), rt::kRight);
   player.Until("Tace's nod", [] { return Party::Variable("gf_walls_done") == "true"; });
 }
@@ -86,6 +87,10 @@ void MeetTheWhich(Party& party) {
 
 void HoldTheVillage(Party& party) {
   Player& player = party.leader();
+  Shop(party, "shop_witch", [&] {
+    SellWhatNoUpgradeTakes(party);  // which makes room for the walls
+    BuyUpTo(party, "item_potion_heal", 6);
+  });
   BuildTheWalls(party);
   Ring(party);
   HoldOut(party);
@@ -97,7 +102,9 @@ void HoldTheVillage(Party& party) {
   party.GoThrough("exit");
 }
 
-const std::vector<Outfit::Item> kGear = {{"weapon_axe", 1, 2}, {"shield_02"}, {"item_potion_heal", 3}};
+// The quick panel has one key left: the walls get it, and the crossbow stays in the backpack.
+const std::vector<Outfit::Item> kGear = {{"weapon_axe", 1, 2}, {"shield_02"}, {"item_potion_heal", 3},
+                                         {"item_apple"},       {"item_bomb"}, {"item_sc", 60}};
 
 }  // namespace
 
@@ -120,7 +127,6 @@ TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain
   Player& player = Arrive(kVillageBesieged);
   BuildTheWalls(*this);
   Ring(*this);
-  player.fightsOnTheWay = false;
   player.WalkTo({28, 0, 4.5f});
   player.Until(
       "the village's fall", [&] { return player.Sees("_DeathWindowGFCitadel/_RestartButton"); }, 240);
@@ -144,7 +150,18 @@ TEST_F(VillageBesieged, LongWithoutWallsAndWithAGuestWhoComesLate) {
   Player& late = Join();
   late.Until("the siege", [&] { return late.playing() && isGFCitadelDisableSavesOn(); });
   HoldOut(*this);
-  late.Until("its end", [] { return !isGFCitadelDisableSavesOn(); }, 3);
+  late.Until(
+      "its end", [] { return !isGFCitadelDisableSavesOn(); }, 3);
+}
+
+TEST_F(VillageBesieged, TaceSellsACannonThatCanBeSetUp) {
+  Visit rich = kVillageBesieged;
+  rich.outfit.items = {{"item_sc", 260}, {"item_stone", 8}};
+  Player& player = Arrive(rich);
+  Shop(*this, "shop_worker", [&] { BuyUpTo(*this, "item_defense_cannon", 1); });
+  const rt::Vec3 place = player.PlaceOf("gap_east") - rt::kRight * 3;
+  Build(*this, "item_defense_cannon", place, rt::kRight);
+  EXPECT_LT(Distance(player.PlaceOf(player.Nearest("hp_defense_cannon")), place), 1);
 }
 
 TEST_F(Village, GourdonsHoardLiesPastTheMud) {
