@@ -43,6 +43,8 @@ void OpenTheGate(Party& party) {
   player.Use("box_near");
   Cross(party, kOverThePit);
   PutOn(player, "plate_west");
+  for (Player* each : party.players)
+    if (each != &player) each->WalkTo({15.5f, 0, 21.2f});  // they wait by the wall, where nothing shoves them off
   Go(player, kToTheFarBox);
   player.Use("box_far");
   if (party.WorstMoment()) player.Use("box_far");  // it is back in its place
@@ -53,7 +55,6 @@ void OpenTheGate(Party& party) {
 void Walk(Party& party) {
   Player& player = party.leader();
   OpenTheGate(party);
-  party.Regroup();
   player.WalkTo("cage", 3);
   player.Fight(9);
   player.Attack("cage");

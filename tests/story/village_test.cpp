@@ -158,7 +158,7 @@ TEST_F(VillageBesieged, TaceSellsACannonThatCanBeSetUp) {
   Visit rich = kVillageBesieged;
   rich.outfit.items = {{"item_sc", 260}, {"item_stone", 8}};
   Player& player = Arrive(rich);
-  Shop(*this, "shop_worker", [&] { BuyUpTo(*this, "item_defense_cannon", 1); });
+  Shop(*this, "shop_worker", [&] { PressEach({"item_defense_cannon/Buy"}); });
   const rt::Vec3 place = player.PlaceOf("gap_east") - rt::kRight * 3;
   Build(*this, "item_defense_cannon", place, rt::kRight);
   EXPECT_LT(Distance(player.PlaceOf(player.Nearest("hp_defense_cannon")), place), 1);
