@@ -144,7 +144,7 @@ class Player {
 
   // Whether it gets on
   rt::Vec3 m_lastPlace;
-  int m_stalledFrames = 0, m_sidestepFrames = 0;
+  int m_stalledFrames = 0, m_sidestepFrames = 0, m_vainFrames = 0;
   float m_sidestep = 1;
 };
 

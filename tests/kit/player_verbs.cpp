@@ -6,6 +6,7 @@
 #include "characters/creatures/creature_host.h"
 #include "characters/hero/hero.h"
 #include "characters/hero/hero_parts.h"
+#include "characters/hero/hero.h"
 #include "engine/animation/animator_state.h"
 #include "game/game.h"
 #include "game/location/interactable.h"
@@ -138,7 +139,12 @@ void Player::StepAgainst(std::string_view loid) {
   } else if (gap > kReach) StepTo(there);
   else {
     m_stalledFrames = 0;
-    Steer(Faces(towards) ? Vec2{} : towards);
+    // The hero keeps to its last target, also one behind a crowd, until it is told to move.
+    const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID());
+    const auto kept = figure ? figure->GetMeleeTarget(true) : rpg::gameobject::SceneTarget();
+    const bool afterAnother = kept && Flat(kept.GetPosition() - position()).Length() > kept.radius() + 0.7f;
+    m_vainFrames = afterAnother ? m_vainFrames + 1 : 0;
+    Steer(Faces(towards) && m_vainFrames < 45 ? Vec2{} : towards);
     Pulse(ControlType::Action);
   }
 }
