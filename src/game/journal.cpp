@@ -1,5 +1,7 @@
 #include "game/journal.h"
 
+#include <unordered_set>
+
 RT_DESCRIBE(rpg::game::Journal) {
   type.stored("locations", &Journal::locations).afterRead(&Journal::AfterRead);
 }
@@ -45,8 +47,30 @@ void DropNones(Journal::ByID<T>& records) {
 
 }  // namespace
 
+void Journal::Conversation::AddSpeech(Speech speech) {
+  if (std::ssize(speeches) < kMostSpeeches) speeches.push_back(std::move(speech));
+}
+
 std::shared_ptr<Journal::Conversation> Journal::NPC::CreateConversation(std::string_view heroName) {
   return conversations.emplace_back(std::make_shared<Conversation>(heroName));
+}
+
+int Journal::NPC::lineCount() const {
+  int lines = conversationCount();
+  for (auto& conversation : conversations) lines += int(conversation->speeches.size());
+  return lines;
+}
+
+void Journal::NPC::ForgetConversation() {
+  if (conversations.empty()) return;
+  std::unordered_set<std::string_view> openings;
+  auto repeat = std::ranges::find_if(conversations, [&](const auto& conversation) {
+    return conversation->speeches.empty() || !openings.insert(conversation->speeches[0].speech).second;
+  });
+  int index = repeat == conversations.end() ? 0 : int(repeat - conversations.begin());
+  conversations.erase(conversations.begin() + index);
+  for (auto& [id, task] : tasks)
+    if (task->conversationIndex >= index) --task->conversationIndex;
 }
 
 std::shared_ptr<Journal::Task> Journal::NPC::GetTask(std::string_view taskID) const {
@@ -83,6 +107,30 @@ std::shared_ptr<Journal::Location> Journal::GetLocation(std::string_view locatio
 
 std::shared_ptr<Journal::Location> Journal::GetCreateLocation(std::string_view locationID) {
   return FindOrMake(locations, locationID);
+}
+
+std::shared_ptr<Journal::Conversation> Journal::StartConversation(std::string_view locationID, std::string_view npcID,
+                                                                  std::string_view heroName) {
+  auto location = GetCreateLocation(locationID);
+  auto npc = location ? location->GetCreateNPC(npcID) : nullptr;
+  if (!npc) return nullptr;
+  MakeRoom();
+  return npc->CreateConversation(heroName);
+}
+
+void Journal::MakeRoom() {
+  while (true) {
+    NPC* talker = nullptr;
+    int total = 0, most = 0;
+    for (auto& [locationID, location] : locations)
+      for (auto& [npcID, npc] : location->npcs) {
+        int lines = npc->lineCount();
+        total += lines;
+        if (lines > most) most = lines, talker = npc.get();
+      }
+    if (total <= kMostLines) return;
+    talker->ForgetConversation();
+  }
 }
 
 void Journal::SetTaskState(std::string_view locationID, std::string_view npcID, std::string_view taskID,

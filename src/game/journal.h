@@ -4,13 +4,19 @@
 
 namespace rpg::game {
 
-// What was said and which tasks were given, by location and character, each in the order in which it came. It only
-// grows, and holds no record that is none. An empty id finds and makes nothing.
+// What was said and which tasks were given, by location and character, each in the order in which it came. It holds no
+// record that is none. An empty id finds and makes nothing.
+//
+// Some talks can be had again and again, and a saved game has a greatest size. So there is room for the whole story
+// several times over, and beyond that repeated talks are forgotten.
 class Journal : public rt::Record {
   RT_CLASS(Journal, rt::Record)
  public:
   template <class T>
   using ByID = rt::OrderedMap<std::string, std::shared_ptr<T>>;
+
+  static constexpr int kMostLines = 2000;    // before a talk; a conversation counts as one more than its speeches
+  static constexpr int kMostSpeeches = 200;  // of one conversation: later ones aren't kept
 
   struct Speech {
     RT_STRUCT(Speech)
@@ -26,7 +32,7 @@ class Journal : public rt::Record {
 
     explicit Conversation(std::string_view heroName = {}) : heroName(heroName) {}
     std::vector<Speech> GetSpeeches() const { return speeches; }
-    void AddSpeech(Speech speech) { speeches.push_back(std::move(speech)); }
+    void AddSpeech(Speech speech);
   };
 
   class Task : public rt::Record {
@@ -54,6 +60,8 @@ class Journal : public rt::Record {
     int conversationCount() const { return int(conversations.size()); }
     std::vector<std::shared_ptr<Conversation>> GetConversations() const { return conversations; }
     std::shared_ptr<Conversation> CreateConversation(std::string_view heroName = {});
+    int lineCount() const;
+    void ForgetConversation();  // the oldest that begins like an earlier one, or else the oldest of all
 
     std::shared_ptr<Task> GetTask(std::string_view taskID) const;
     // None for a task that is there already, and for a conversation that isn't yet.
@@ -80,6 +88,10 @@ class Journal : public rt::Record {
   std::shared_ptr<Location> GetLocation(std::string_view locationID) const;
   std::shared_ptr<Location> GetCreateLocation(std::string_view locationID);
 
+  // Makes room first, at the cost of who has said most.
+  std::shared_ptr<Conversation> StartConversation(std::string_view locationID, std::string_view npcID,
+                                                  std::string_view heroName);
+
   // What isn't there is not made.
   void SetTaskState(std::string_view locationID, std::string_view npcID, std::string_view taskID,
                     Task::TaskState state);
@@ -87,6 +99,7 @@ class Journal : public rt::Record {
 
  private:
   std::shared_ptr<NPC> GetNPC(std::string_view locationID, std::string_view npcID) const;
+  void MakeRoom();
   void AfterRead();
 };
 

@@ -2,6 +2,7 @@
 
 #include "foundation/record_json.h"
 #include "kit/kit.h"
+#include "runtime/core/json_limits.h"
 
 namespace {
 
@@ -71,6 +72,32 @@ TEST_F(JournalTest, UnknownAndEmptyIDsMakeNothing) {
   EXPECT_FALSE(journal.GetCreateLocation(""));
   EXPECT_FALSE(journal.GetLocation("level_camp")->GetCreateNPC(""));
   EXPECT_EQ(vald::ToJSON(journal), before);
+}
+
+TEST_F(JournalTest, NoAmountOfTalkOutgrowsASaveAndRepeatsAreForgottenFirst) {
+  auto talk = [&](const char* npcID, const std::string& line, int speeches) {
+    auto conversation = journal.StartConversation("level_camp", npcID, "Ann");
+    for (int i = 0; i < speeches; ++i) conversation->AddSpeech({.hero = true, .speech = line});
+  };
+  auto givenIn = [&](const char* taskID) {
+    return smith->conversations.at(smith->GetTask(taskID)->conversationIndex)->speeches[0].speech;
+  };
+  auto fitsWithRoomToSpare = [&] { return !rt::HoldsMoreValuesThan(15000, vald::ToJSON(journal)); };
+
+  talk("npc_cook", "soup", 3);
+  for (const char* news : {"ore", "coal", "iron"}) {
+    talk("npc_smith", news, 2);
+    smith->AddTask(news, smith->conversationCount() - 1, "d");
+    for (int i = 0; i < 500; ++i) talk("npc_smith", "not yet", 8);
+  }
+  EXPECT_TRUE(fitsWithRoomToSpare());
+  for (const char* news : {"ore", "coal", "iron"}) EXPECT_EQ(givenIn(news), news);
+  EXPECT_EQ(journal.GetLocation("level_camp")->GetNPC("npc_cook")->conversationCount(), 1);
+
+  for (int i = 0; i < 100; ++i) talk("npc_smith", "never the same " + std::to_string(i), 100);
+  talk("npc_smith", "without end", 10000);
+  EXPECT_TRUE(fitsWithRoomToSpare());
+  EXPECT_EQ(smith->GetTask("ore")->conversationIndex, -1);
 }
 
 TEST_F(JournalTest, NullsInASaveLeaveNoHoles) {

@@ -26,9 +26,8 @@ std::shared_ptr<game::Journal::Conversation> StartConversation(const game::TQEve
   if (dynamic_cast<questsystem::DialogOneSpeechLoopedNode*>(node) || (start && start->IsHeroMonolog()) ||
       game::Game::IsRoadLevel(game.currentLocationID()))
     return nullptr;
-  auto npc =
-      game.journal()->GetCreateLocation(game.currentLocationID())->GetCreateNPC(App::aliases().GetID(data.npcID));
-  return npc ? npc->CreateConversation(App::isCoop() ? GameHelpers::GetHeroName(data.heroID) : "") : nullptr;
+  return game.journal()->StartConversation(game.currentLocationID(), App::aliases().GetID(data.npcID),
+                                           App::isCoop() ? GameHelpers::GetHeroName(data.heroID) : "");
 }
 
 IInputActions* InputOf(std::string_view heroID) {
