@@ -86,6 +86,32 @@ TEST_F(Interaction, SomebodyWithNewsWearsAMarkTurnsAndSpeaks) {
   EXPECT_EQ(Count("NewQuestSign"), 0);
 }
 
+TEST_F(Interaction, TheMarkGoesWithNewsThatWasNeverHeard) {
+  Play(Yard("..o", R"("o": {"id": "odo", "item": "inter_odo"})",
+            "news:\n  talk odo !\n    npc: Hello.\n"
+            "more:\n  wait event more\n  talk odo !\n    npc: Listen.\n"
+            "late:\n  wait event late\n  mutter odo: Never mind.\n"));
+  for (auto [event, marks] : {std::pair("more", 1), std::pair("late", 0)}) {
+    TQEvents::SendM2M_QuestEvent(event);
+    Wait(0.2f);
+    EXPECT_EQ(Count("NewQuestSign"), marks) << event;
+  }
+}
+
+TEST_F(Interaction, WhoFindsHisTongueAgainCanBeSpokenToFromWhereTheHeroStands) {
+  kit::Player& player = Play(Yard("....o", R"("o": {"id": "odo", "item": "inter_odo"})",
+                                  "news:\n  talk odo\n    npc: Hello.\n  wait event more\n  mutter odo: And so on.\n"));
+  const Vec3 start = player.position();
+  player.Talk("odo");
+  Wait(1.5f);
+  EXPECT_EQ(Count("TalkSign"), 0);
+  TQEvents::SendM2M_QuestEvent("more");
+  Wait(0.2f);
+  EXPECT_EQ(Count("TalkSign"), 1);
+  player.WalkTo(start);
+  EXPECT_EQ(Count("TalkSign"), 0);
+}
+
 TEST_F(Interaction, ShopAndStorageOpenOnlyForAHeroOfThisDevice) {
   kit::Player& player = Play(Yard("..s.c", R"("s": {"id": "shop", "item": "inter_stall_smith"},
                         "c": {"id": "storage", "item": "inter_camp_chest"})"));

@@ -77,6 +77,8 @@ void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
     auto* hio = trigger.Get<HeroInteractionObject>();
     if (!entering) RemoveInteractionObject(hio);
     else if (hio && hio->availableForInteraction()) AddInteractionObject(hio);
+    std::erase(m_people, hio);
+    if (entering && dynamic_cast<HIO_NPC*>(hio)) m_people.emplace_back(hio);
   } else if (layer == Layers::triggerLightArea() && App::isCouch()) {
     auto* torch = trigger.object().GetInParents<GameItemObject>();
     if (!torch || KindOf(torch->loid()) != location::BehaviorType::iTorch) return;
@@ -113,6 +115,9 @@ void HeroInteractions::UpdateSelection() {
   if (m_parts.In(State::PushPull, State::Action) || m_hero.carrying()) return;
   std::erase(m_interactionObjects, nullptr);
   bool dead = m_parts.In(State::Die, State::Dead);  // its colliders are off, so it leaves no trigger
+  std::erase_if(m_people, [&](const auto& npc) { return dead || !npc || !npc->object().activeInHierarchy(); });
+  for (const rt::Ref<GameItemObject>& npc : m_people)
+    if (IsAvailable(*npc)) AddInteractionObject(npc.get());
   for (std::size_t i = m_interactionObjects.size(); i-- > 0;)
     if (dead || !IsAvailable(*m_interactionObjects[i])) RemoveInteractionObject(m_interactionObjects[i].get());
 
