@@ -238,6 +238,19 @@ TEST_F(Labyrinth, TheRegistrarBeatsWhoeverOnlyStrikes) {
   EXPECT_TRUE(player.Alive("registrar") && player.Alive("npc_marit"));
 }
 
+TEST_F(Labyrinth, TheCrateCannotBeLostThroughTheShutGate) {
+  Player& player = Arrive(kLabyrinth);
+  const rt::Vec3 gate = player.PlaceOf("first_gate");
+  for (float aside : {0.0f, -0.5f, 0.5f}) {
+    player.Use("crate");
+    player.WalkTo(gate + rt::Vec3{aside, 0, -1.8f}, 0.2f);
+    player.Run({0, 1}, 0.7f);
+    player.Tap(ControlType::Action);
+    Wait(2);
+    ASSERT_LT(player.PlaceOf("crate").z, gate.z) << aside;
+  }
+}
+
 TEST_F(Labyrinth, AVolumeOpensTheReadingRoomAndCannotBeTakenHome) {
   Player& player = Arrive(kLabyrinth);
   TipTheScales(*this);
