@@ -143,6 +143,21 @@ TEST_F(Mire, LongTheSpoonsAreBuriedOnDryGround) {
   EXPECT_EQ(Secrets(kMire.place), 1);
 }
 
+TEST_F(Mire, WhoDrownsOnACouchGetsUpAtTheBrazier) {
+  Player& player = Arrive(kMire, Company::Couch);
+  Player& other = *players[1];
+  other.Rest();
+  for (const char* brazier : {"unlit", "burning"}) {
+    player.WalkTo({13, 0, 12});
+    player.Until("to go under", [&] { return !player.hero().alive(); });
+    Wait(5);
+    other.Use("hearth_shore");
+    Wait(3);
+    ASSERT_TRUE(player.hero().alive()) << brazier;
+    other.WalkTo({9, 0, 5});
+  }
+}
+
 TEST_F(Mire, AuntBilgeBeatsWhoeverOnlyStrikes) {
   Player& player = Arrive(kMire);
   RingForAllCourses(*this);
