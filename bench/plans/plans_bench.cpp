@@ -3,7 +3,7 @@
 #include "data/game_param_manager.h"
 #include "runtime/core/peer.h"
 #include "runtime/render/camera.h"
-#include "runtime/render/drawer.h"
+#include "runtime/render/gl/drawer.h"
 #include "runtime/render/graphics.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"

@@ -2,7 +2,7 @@
 
 #include "../../tests/render/crowd.h"
 #include "runtime/core/peer.h"
-#include "runtime/render/drawer.h"
+#include "runtime/render/gl/drawer.h"
 #include "runtime/render/graphics.h"
 
 using namespace rt;

@@ -5,7 +5,7 @@
 #include "levels/gameplay/hero_camera.h"
 #include "levels/terrain_areas.h"
 #include "runtime/core/peer.h"
-#include "runtime/render/drawer.h"
+#include "runtime/render/gl/drawer.h"
 #include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/rect.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <string_view>
 
-#include "foundation/games_service.h"
+#include "foundation/saves/games_service.h"
 
 namespace vald::engine::platforms {
 

@@ -8,7 +8,7 @@
 #include "app/app.h"
 #include "app/notice_board.h"
 #include "data/localization.h"
-#include "foundation/game_save.h"
+#include "foundation/saves/game_save.h"
 #include "kit/fake_games_service.h"
 #include "runtime/core/files.h"
 #include "runtime/scene/world.h"

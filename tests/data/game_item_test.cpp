@@ -86,8 +86,7 @@ class GameItemTest : public kit::PeerTest {
   }
   static void AddTemplate(const std::string& path, std::string_view name) {
     AddFile(path + ".object.json",
-            fmt::format(R"({{"name": "{}", "position": [0, 7, 0], "item_test.Bound": {{}}}})",
-                        name));
+            fmt::format(R"({{"name": "{}", "position": [0, 7, 0], "item_test.Bound": {{}}}})", name));
   }
 
   GameItemManager::HeroMaker heroMaker{[](std::string_view id, std::string instanceID) -> std::shared_ptr<GameItem> {

@@ -38,8 +38,7 @@ TEST_F(GlobalParamsTest, WithoutTheTemplateTheDefaultsHoldUntilALaterInitFindsIt
   EXPECT_TRUE(log.Has("unable to load resource GlobalParams"));
   EXPECT_EQ(GlobalParams::wordlMap().roadEventProb, 0.7f);
 
-  AddFile("GlobalParams.object.json",
-          R"({"name": "G", "rpg.GlobalParams": {"_WorldMap": {"_RoadEventProb": 1}}})");
+  AddFile("GlobalParams.object.json", R"({"name": "G", "rpg.GlobalParams": {"_WorldMap": {"_RoadEventProb": 1}}})");
   GlobalParams::Init();
   EXPECT_EQ(GlobalParams::wordlMap().roadEventProb, 1);
 }

@@ -149,8 +149,7 @@ TEST_F(ParamsTest, WithoutTablesNothingIsFoundAndALaterInitTriesAgain) {
   EXPECT_EQ(log.errors(), (Lines{"<0> unable to load resource Core/GameParamManager",
                                  "<0> no params for hero backpack A", "<0> empty item name"}));
 
-  AddFile("Core/GameParamManager.object.json",
-          R"({"name": "P", "rpg.GameParamManager_Params": {"_Pets": "few"}})");
+  AddFile("Core/GameParamManager.object.json", R"({"name": "P", "rpg.GameParamManager_Params": {"_Pets": "few"}})");
   AddFile("few.pets.csv", "id\n pet_cat");
   GameParamManager::Init();
   EXPECT_TRUE(GameParamManager::GetPet("pet_cat"));

@@ -3,8 +3,8 @@
 #include <climits>
 
 #include "foundation/list_view.h"
-#include "foundation/standard_aliases.h"
 #include "foundation/reflection.h"
+#include "foundation/standard_aliases.h"
 #include "foundation/string_enum.h"
 #include "kit/kit.h"
 
@@ -125,7 +125,11 @@ TEST(ArrayTest, WhatIsDestroyedCountsAsNone) {
   EXPECT_EQ(Array::GetNonNull(Texts{"", "a", "", "b"}), (Texts{"a", "b"}));
   Array::UnstableRemoveDead(references);
   EXPECT_EQ(references, std::vector<rt::Ref<Animal>>{&living});
-  auto canAsk = [](auto pointer) { return requires { VALDExtensions::IsNull(pointer); }; };
+  auto canAsk = [](auto pointer) {
+    return requires {
+      VALDExtensions::IsNull(pointer);
+    };
+  };
   EXPECT_FALSE(canAsk(&dead)) << "a raw pointer may point at freed memory";
   EXPECT_THROW(rt::Ref(&dead)->alive(), std::logic_error);
   EXPECT_TRUE(VALDExtensions::IsNotNull(std::make_shared<int>()));

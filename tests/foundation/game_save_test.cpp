@@ -1,4 +1,4 @@
-#include "foundation/game_save.h"
+#include "foundation/saves/game_save.h"
 
 #include <filesystem>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "characters/hero/hero_parts.h"
+#include "characters/hero/parts/hero_parts.h"
 #include "game/events/tq_events.h"
 #include "game/game.h"
 #include "game/location/location.h"

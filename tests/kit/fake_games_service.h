@@ -4,7 +4,7 @@
 #include <map>
 #include <thread>
 
-#include "foundation/games_service.h"
+#include "foundation/saves/games_service.h"
 #include "foundation/thread_helper.h"
 
 namespace kit {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/file_utils.h"
-#include "foundation/game_save.h"
+#include "foundation/saves/game_save.h"
 #include "kit/game_data.h"
 #include "kit/kit.h"
 #include "shell/saves/saves.h"

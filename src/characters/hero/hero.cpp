@@ -1,7 +1,7 @@
 #include "characters/hero/hero.h"
 
 #include "characters/hero/equipment_objects.h"
-#include "characters/hero/hero_parts.h"
+#include "characters/hero/parts/hero_parts.h"
 #include "engine/sound/sound.h"
 #include "foundation/log.h"
 #include "game/events/game_events.h"

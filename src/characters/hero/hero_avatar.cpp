@@ -1,7 +1,7 @@
 #include "characters/hero/hero_avatar.h"
 
 #include "characters/hero/equipment_objects.h"
-#include "characters/hero/hero_parts.h"
+#include "characters/hero/parts/hero_parts.h"
 #include "data/equipment.h"
 #include "data/game_item_manager.h"
 #include "engine/resource_helper.h"

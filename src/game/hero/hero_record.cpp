@@ -68,9 +68,8 @@ void Hero::Init() {
   m_backpackGameItem = asGood(BACKPACK_UPGRADE_PARAMETER_NAME, backpackUpgrades);
 
   if (m_backpack.slotCount() == 0) m_backpack.IncreaseSlotCount(GetFirstSlotCount(BackpackType::Backpack));
-  m_backpacks.EraseIf([](const auto& entry) {
-    return entry.first != BackpackType::CampChest || entry.second.slotCount() == 0;
-  });
+  m_backpacks.EraseIf(
+      [](const auto& entry) { return entry.first != BackpackType::CampChest || entry.second.slotCount() == 0; });
   if (m_quickPanel.slotCount() == 0) m_quickPanel = game::QuickPanel(QUICK_SLOT_COUNT);
   if (m_quickSkills.empty()) m_quickSkills.resize(QUICK_SKILL_SLOT_COUNT);
   m_skills.EraseIf([](const auto& entry) { return !entry.second; });

@@ -1,10 +1,10 @@
 #include "runtime/render/graphics.h"
 
 #include "runtime/input/device_events.h"
-#include "runtime/render/drawer.h"
+#include "runtime/render/gl/drawer.h"
+#include "runtime/render/gl/window.h"
 #include "runtime/render/renderer.h"
 #include "runtime/render/view.h"
-#include "runtime/render/window.h"
 #include "runtime/scene/world.h"
 
 namespace rt {

@@ -3,7 +3,7 @@
 #include <png.h>
 
 #include "runtime/render/colors.h"
-#include "runtime/render/drawer.h"
+#include "runtime/render/gl/drawer.h"
 #include "runtime/render/graphics.h"
 
 namespace rt {

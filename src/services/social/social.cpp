@@ -2,7 +2,7 @@
 
 #include <ranges>
 
-#include "foundation/games_service.h"
+#include "foundation/saves/games_service.h"
 #include "game/events/game_events.h"
 #include "game/game.h"
 #include "game/location/location.h"

@@ -1,6 +1,6 @@
 #include "services/social/social_engine.h"
 
-#include "foundation/games_service.h"
+#include "foundation/saves/games_service.h"
 #include "foundation/thread_helper.h"
 
 namespace vald::social {

@@ -4,7 +4,7 @@
 
 namespace vald::social {
 
-// The provider over the store's games service (foundation/games_service.h). It translates ids, and never logs.
+// The provider over the store's games service (foundation/saves/games_service.h). It translates ids, and never logs.
 class Social_Engine final : public ISocialProvider {
  public:
   void Init(std::vector<IAchievementParams> achievements, std::vector<ILeaderboardParams> leaderboardParams,

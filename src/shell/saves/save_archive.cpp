@@ -3,9 +3,9 @@
 #include <filesystem>
 
 #include "foundation/file_utils.h"
-#include "foundation/game_save.h"
 #include "foundation/log.h"
 #include "foundation/md5.h"
+#include "foundation/saves/game_save.h"
 #include "game/identifiers.h"
 #include "game/storage/data_provider.h"
 #include "runtime/core/files.h"

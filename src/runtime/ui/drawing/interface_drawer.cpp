@@ -4,9 +4,9 @@
 
 #include "runtime/core/clock.h"
 #include "runtime/render/colors.h"
-#include "runtime/render/drawer.h"
+#include "runtime/render/gl/drawer.h"
+#include "runtime/render/gl/window.h"
 #include "runtime/render/graphics.h"
-#include "runtime/render/window.h"
 #include "runtime/ui/drawing/painter.h"
 
 namespace rt {

@@ -1,0 +1,41 @@
+#include "characters/hero/parts/hero_animation.h"
+
+#include "engine/animation/animator_state.h"
+#include "runtime/anim/animator.h"
+
+namespace rpg::gameobject {
+
+bool HeroAnimation::IsGesture(rt::NameHash animation) {
+  static constexpr std::string_view kGestures[] = {"waving",       "sitting",      "dance_chicken",   "dance_gangman",
+                                                   "dance_hiphop", "dance_hihop2", "dance_shuffling", "dance_silly"};
+  return std::ranges::count(kGestures, animation, rt::HashName) > 0;
+}
+
+bool HeroAnimation::NeedsHands(rt::NameHash animation) {
+  using namespace AnimationType;
+  static constexpr rt::NameHash kWork[] = {dig, action, talk, idleCarry, runCarry, idlePushPull, runPull, runPush};
+  return std::ranges::count(kWork, animation) > 0 || IsGesture(animation);
+}
+
+void HeroAnimation::Init() {
+  m_animator = m_hero.Get<rt::Animator>();
+}
+
+void HeroAnimation::PlayAnim(rt::NameHash animation) {
+  m_requested = animation;
+  AnimatorState::SetState(m_animator, animation, m_hero.owned());
+}
+
+void HeroAnimation::Keep(rt::NameHash animation) {
+  if (animation != m_requested) PlayAnim(animation);
+}
+
+bool HeroAnimation::IsInAnimState(rt::NameHash animation) const {
+  return AnimatorState::GetStateHash(m_animator) == animation;
+}
+
+rt::NameHash HeroAnimation::tag() const {
+  return m_animator ? m_animator->state().tagHash : 0;
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "characters/hero/parts/hero_part.h"
+#include "runtime/anim/name_hash.h"
+
+namespace rt {
+class Animator;
+}
+
+namespace rpg::gameobject {
+
+// The states of "Animations/hero". Each name is the trigger that leads to one, and its tag.
+namespace AnimationType {
+using rt::HashName;
+// clang-format off
+constexpr rt::NameHash
+    idle = HashName("idle"), idleCarry = HashName("idleCarry"), idlePushPull = HashName("idlePushPull"),
+    attackIdle = HashName("attackIdle"),
+    run = HashName("run"), runNoWeapon = HashName("runNoWeapon"), runBlock = HashName("runBlock"),
+    runCarry = HashName("runCarry"), runPush = HashName("runPush"), runPull = HashName("runPull"),
+    action = HashName("action"), talk = HashName("talk"), dig = HashName("dig"),
+    lie = HashName("lie"), getUp = HashName("getUp"), die = HashName("die"),
+    attack = HashName("attack"), attackRound = HashName("attackRound"), attackPower = HashName("attackPower"),
+    castAura = HashName("castAura"), block = HashName("block"), kick = HashName("kick");
+// clang-format on
+}  // namespace AnimationType
+
+// What the figure does. An owned hero's requests go to the other peers, whose copies follow them.
+class HeroAnimation : public HeroPart {
+ public:
+  using HeroPart::HeroPart;
+
+  static bool IsGesture(rt::NameHash animation);  // one of the waves and dances
+  static bool NeedsHands(rt::NameHash animation);
+
+  void Init();
+  rt::Animator& animator() const { return *m_animator; }
+
+  void PlayAnim(rt::NameHash animation);
+  void Keep(rt::NameHash animation);  // for every frame: asks only when it is another than the last
+
+  bool IsInAnimState(rt::NameHash animation) const;  // it plays, or is about to
+  rt::NameHash tag() const;                          // of what shows now, whoever has asked for it
+
+ private:
+  rt::Ref<rt::Animator> m_animator;
+  rt::NameHash m_requested = 0;
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,158 @@
+#include "characters/hero/parts/hero_body.h"
+
+#include "characters/hero/parts/hero_parts.h"
+#include "data/global_params.h"
+#include "engine/physics_helper.h"
+#include "engine/space/layers.h"
+#include "game/events/tq_events.h"
+#include "game/game.h"
+#include "levels/gameplay/gameplay.h"
+#include "levels/gameplay/hero_camera.h"
+#include "levels/terrain_areas.h"
+#include "runtime/anim/animator.h"
+#include "runtime/nav/nav_agent.h"
+#include "runtime/physics/physics.h"
+#include "runtime/render/particle_system.h"
+#include "shell/app.h"
+#include "world/interaction/hio_movable.h"
+
+namespace rpg::gameobject {
+
+using rt::Vec3;
+
+constexpr float kSoleReach = 0.5f;  // how far below its feet it still has ground
+
+void HeroBody::Init() {
+  m_rigidbody = m_hero.Get<rt::RigidBody>();
+  m_notKinematicCDMode = m_rigidbody->_CollisionMode;
+  m_hero._Collider->SetRadius(m_hero.radius());
+  if (m_hero._SwampWalkEffect) m_hero._SwampWalkEffect->Stop();
+  forwardDirection = forward();
+  if (!m_parts.owned) SetKinematic(true);
+}
+
+void HeroBody::SetKinematic(bool kinematic) {
+  vald::engine::PhysicsHelper::SetKinematic(kinematic, m_notKinematicCDMode, m_rigidbody);
+}
+
+void HeroBody::AddImpulse(float distance, float startSpeed, Vec3 direction) {
+  if (distance > 0) m_impulses.emplace_back(distance, startSpeed, direction);
+}
+
+// --- The fixed step
+
+void HeroBody::MoveHero(float dt) {
+  if (m_parts.In(State::Taken, State::Die, State::Dead) || App::game()->OnFallDeath(loid())) return;
+
+  Vec3 pushed = AdvanceImpulses(dt);
+  Vec3 step = Flat(velocity) * dt;
+  if (!m_parts.In(State::PushPull, State::Block)) step = TurnInto(step, dt);
+  if (!m_parts.In(State::PushPull)) step += pushed;
+
+  UpdateCurrentTerrainType(dt);
+  if (m_onSwamp) step *= GlobalParams::game().swampSpeedMultiplier;
+
+  forwardDirection = Flat(forwardDirection).Normalized();
+  m_hero.transform().SetForward(forwardDirection);
+  m_rigidbody->SetAngularVelocity({});
+
+  step = KeepInView(step + UpdateOnMovable());
+  m_rigidbody->SetVelocity(step / dt + rt::kUp * std::min(m_rigidbody->velocity().y, 1.0f));
+  m_hero.UpdatePosition();
+}
+
+Vec3 HeroBody::AdvanceImpulses(float dt) {
+  Vec3 sum;
+  for (ImpulseSimulator& impulse : m_impulses) sum += impulse.Simulate(dt);
+  std::erase_if(m_impulses, [](const ImpulseSimulator& impulse) { return impulse.finished(); });
+  return sum;
+}
+
+// It runs where it looks, so a turn is an arc.
+Vec3 HeroBody::TurnInto(Vec3 step, float dt) {
+  float length = step.Length();
+  if (length <= 0.001f) return step;
+  forwardDirection = rt::RotateTowards(forward(), step / length, m_hero._RotationVelocity * dt, 1);
+  return forwardDirection * length;
+}
+
+// One who is out of view already is never pulled back.
+Vec3 HeroBody::KeepInView(Vec3 step) const {
+  if (!camera || (step.x == 0 && step.z == 0)) return step;
+  Vec3 goal = position() + step, clamped = camera->ClampHeroPosition(goal);
+  if (clamped == goal) return step;
+  return rt::Dot(step, clamped - position()) < 0 ? Vec3{} : clamped - position();
+}
+
+// --- The swamp
+
+void HeroBody::UpdateCurrentTerrainType(float dt) {
+  const TerrainAreas* areas = Gameplay::terrainAreas();
+  if (!areas) return;
+  m_currentTerrainTime += dt;
+  bool swamp = areas->GetTerrainType(m_hero._Collider->transform().position()) == TerrainAreas::TerrainType::Swamp;
+  if (swamp != m_onSwamp) EnterTerrain(swamp);
+  else if (swamp) Sink(dt);
+}
+
+void HeroBody::EnterTerrain(bool swamp) {
+  m_onSwamp = swamp;
+  m_currentTerrainTime = 0;
+  m_drownTime = GlobalParams::game().drownDamageInterval;  // the first hit comes at once
+  m_hero.transform().SetPosition(m_hero._Collider->transform().position());
+  SetSinkDepth(0);
+  SetMoveOnSwamp(swamp && m_parts.In(State::Move, State::PushPull));
+}
+
+void HeroBody::Sink(float dt) {
+  const GlobalParams::Game& params = GlobalParams::game();
+  float depth = m_currentTerrainTime * params.drownSpeed, height = m_hero._Collider->height();
+  SetSinkDepth(depth);
+  if (!m_hero.alive() || depth < params.drownDamageDepthPercent * height) return;
+
+  m_drownTime += dt;
+  if (m_drownTime < params.drownDamageInterval) return;
+  m_drownTime -= params.drownDamageInterval;
+  float damage = depth >= params.drownDieDepthPercent * height ? 1e8f : 10;
+  game::TQEvents::SendA2A_Hit({}, {.target = loid(), .damageType = game::DamageType::Drown, .damage = damage});
+}
+
+// What touches the ground rises within the hero. Gravity keeps it on the ground, and so the figure goes down.
+void HeroBody::SetSinkDepth(float depth) {
+  for (rt::Component* grounded : std::initializer_list<rt::Component*>{m_hero._Collider.get(), m_hero._Agent.get(),
+                                                                       m_hero._SwampWalkEffect.get()})
+    if (grounded && &grounded->object() != &m_hero.object()) grounded->transform().SetLocalPosition(rt::kUp * depth);
+}
+
+void HeroBody::SetMoveOnSwamp(bool on) {
+  if (rt::ParticleSystem* splash = m_hero._SwampWalkEffect.get()) on ? splash->Play() : splash->Stop();
+  m_parts.animation.animator()._Speed = on ? GlobalParams::game().swampSpeedMultiplier : 1;
+}
+
+// --- What it stands on
+
+rt::Shape HeroBody::Sole() const {
+  const rt::CapsuleCollider& capsule = *m_hero._Collider;
+  float radius = 0.8f * capsule.radius();
+  Vec3 center = capsule.center() + rt::kUp * (radius - capsule.height() / 2 + 0.1f);
+  return rt::Shape::Sphere(capsule.transform().ToWorld(center), radius);
+}
+
+bool HeroBody::IsGrounded() const {
+  return rt::Physics::Cast(Sole(), -rt::kUp, kSoleReach, Layers::groundMask()).has_value();
+}
+
+Vec3 HeroBody::UpdateOnMovable() {
+  rt::CastHit buffer[8];
+  for (rt::CastHit& hit :
+       rt::Physics::CastAll(Sole(), -rt::kUp, kSoleReach, buffer, Layers::gameItemMask(), rt::Triggers::Ignore)) {
+    auto* block = dynamic_cast<HIO_Movable*>(hit.collider->object().GetInParents<GameItemObject>());
+    if (!block) continue;
+    Vec3 now = block->transform().position(), before = std::exchange(m_lastMovablePos, now);
+    return std::exchange(m_onMovable, &block->transform()) == &block->transform() ? now - before : Vec3{};
+  }
+  m_onMovable = nullptr;
+  return {};
+}
+
+}  // namespace rpg::gameobject

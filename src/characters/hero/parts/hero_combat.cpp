@@ -1,0 +1,236 @@
+#include "characters/hero/parts/hero_combat.h"
+
+#include "characters/hero/equipment_objects.h"
+#include "characters/hero/parts/hero_parts.h"
+#include "data/equipment.h"
+#include "engine/effects/auto_effect.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/targets.h"
+#include "net/net_server.h"
+#include "runtime/anim/animator.h"
+#include "shell/app.h"
+#include "shell/settings.h"
+#include "stage/targets/damage.h"
+
+namespace rpg::gameobject {
+
+using rt::Vec3;
+using vald::GameTime;
+
+constexpr float kShieldDelay = 0.05f;  // until a block protects
+// Seconds without a blow, and distance to the next enemy: else a press is meant for the fight.
+constexpr float kKickPeace = 1.5f;
+
+void HeroCombat::Init() {
+  using Me = HeroCombat;
+  m_parts.states.Bind<&Me::Attack_Enter, &Me::Attack_Update, &Me::Attack_Leave>(State::Attack, this);
+  m_parts.states.Bind<&Me::Block_Enter, &Me::Block_Update, &Me::Block_Leave>(State::Block, this);
+  m_parts.states.Bind<&Me::Kick_Enter, &Me::Kick_Update>(State::Kick, this);
+}
+
+// --- Attack
+
+void HeroCombat::Attack(SceneTarget target) {
+  if (!m_parts.item->weapon() || (m_parts.In(State::Attack) && target == m_parts.targets.autoTarget)) return;
+  bool waitsForRescue = target && target.loid() == m_cageLOID && App::isMultiplayer() && App::game()->heroCount() > 1;
+  if (waitsForRescue || !m_parts.hands.DropCarriedItem()) return;
+  m_parts.targets.autoTarget = std::move(target);
+  m_parts.states.SetState(State::Attack, AttackParams{});  // an attack that is running turns to the new target
+}
+
+void HeroCombat::ResumeFight() {
+  m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
+  if (!m_parts.states.hasNewState()) m_parts.rest.Idle_Fight();
+}
+
+bool HeroCombat::MayInterruptAttack() const {
+  auto* p = m_parts.states.GetCurrentStateParam<AttackParams>(State::Attack);
+  return p && p->pausing;
+}
+
+bool HeroCombat::withinInterval() const {
+  return GameTime::gameTime() - m_lastAttackTime < m_hero._AttackInterval;
+}
+
+void HeroCombat::Attack_Enter(AttackParams& p) {
+  if (withinInterval() && m_lastAttackDamage) Pause(p);
+  else Swing(p);
+  m_parts.look.SetOnAttackWeapon(true);
+}
+
+void HeroCombat::Attack_Update(float dt, AttackParams& p) {
+  bool waiting = p.pausing ? withinInterval() : m_parts.animation.IsInAnimState(AnimationType::attack);
+  if (!waiting && !GoOnAttacking(p)) return;
+
+  SceneTarget target = m_parts.targets.autoTarget;
+  Vec3 direction = target ? DirectionTo(target.GetPosition()) : forward();
+  if (target) m_parts.body.forwardDirection = direction;
+  if (std::exchange(p.doDamage, false) && target && m_parts.targets.AtMeleeDistance(target)) Strike(target);
+  if (p.lunge && m_parts.movement.Approach(direction, dt, *p.lunge)) p.lunge.reset();
+}
+
+void HeroCombat::Attack_Leave(AttackParams&) {
+  m_parts.body.velocity = {};
+  m_parts.look.SetOnAttackWeapon(false);
+}
+
+bool HeroCombat::GoOnAttacking(AttackParams& p) {
+  const SceneTarget& target = m_parts.targets.autoTarget;
+  if (m_onBlock) Block();
+  else if (withinInterval() && m_lastAttackDamage) Pause(p);
+  else if (!App::autoAttack() || (!target && p.attackNumber > 0)) m_parts.rest.Idle_Fight();
+  else if (target && !m_parts.targets.AtMeleeDistance(target)) m_parts.movement.MoveAutoTarget(target);
+  else Swing(p);
+  return !m_parts.states.hasNewState();
+}
+
+void HeroCombat::Swing(AttackParams& p) {
+  m_parts.animation.PlayAnim(AnimationType::attack);
+  m_lastAttackTime = GameTime::gameTime();
+  m_lastAttackDamage = p.pausing = false;
+  ++p.attackNumber;
+}
+
+void HeroCombat::Pause(AttackParams& p) {
+  m_parts.animation.PlayAnim(AnimationType::attackIdle);
+  p.pausing = true;
+}
+
+void HeroCombat::Strike(const SceneTarget& target) {
+  gameitem::Hero& hero = *m_parts.item;
+  m_lastAttackDamage = true;
+  m_lastDamageTime = GameTime::gameTime();
+  GameHelpers::Damage(target, hero.fullDamage() + hero.GetDamagePowerUpValue(), game::DamageType::Hit,
+                      hero.weapon() ? hero.weapon()->pushBack() : 0, position(), hero.radius(), loid());
+}
+
+// --- Block
+
+void HeroCombat::Block(bool block, bool changed) {
+  m_onBlock = block;
+  if (!block) {
+    if (!m_parts.In(State::Block)) return;
+    m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
+    return m_parts.rest.IdleUnlessLeaving();
+  }
+  if (!m_parts.takesCommands() || m_parts.In(State::Block)) return;
+  if (!changed && m_parts.In(State::Move, State::Action, State::Attack)) return;
+  if (m_parts.In(State::PushPull)) m_parts.rest.Idle();
+  else if (m_parts.hands.DropCarriedItem()) Block();
+}
+
+void HeroCombat::Block() {
+  m_parts.states.SetState(State::Block, BlockParams{.faceToDir = forward()});
+}
+
+void HeroCombat::Block_MoveTo(Vec3 point) {
+  auto* p = m_parts.states.GetCurrentStateParam<BlockParams>(State::Block);
+  if (!p) return;
+  p->moveToPoint = point;
+  p->moveDir = {};
+}
+
+void HeroCombat::Block_MoveAlong(Vec3 direction) {
+  auto* p = m_parts.states.GetCurrentStateParam<BlockParams>(State::Block);
+  if (!p) return;
+  p->moveToPoint.reset();
+  p->moveDir = direction.LengthSquared() < 0.01f ? Vec3{} : direction.Normalized();
+}
+
+void HeroCombat::Block_FaceTo(Vec3 direction) {
+  auto* p = m_parts.states.GetCurrentStateParam<BlockParams>(State::Block);
+  if (p && direction.LengthSquared() >= 0.01f) p->faceToDir = direction.Normalized();
+}
+
+void HeroCombat::Block_Enter(BlockParams&) {
+  m_parts.animation.PlayAnim(AnimationType::block);
+}
+
+void HeroCombat::Block_Update(float dt, BlockParams& p) {
+  p.time += dt;
+  if (p.time > kShieldDelay) RaiseShield(true);
+
+  if (p.moveToPoint && OffsetTo(*p.moveToPoint).Length() < 0.1f) p.moveToPoint.reset();
+  Vec3 direction = p.moveToPoint ? DirectionTo(*p.moveToPoint) : p.moveDir;
+
+  // From the facing that is wanted, not the one that shows: there may be several frames to a fixed step.
+  HeroBody& body = m_parts.body;
+  body.forwardDirection = rt::RotateTowards(body.forwardDirection, p.faceToDir, m_hero._RotationVelocity * dt, 1);
+  body.velocity = direction * m_hero._Speed * m_hero._BlockSpeedMultiplier;
+  m_parts.animation.animator().SetBool("back", rt::Dot(direction, body.forwardDirection) < 0);
+  m_parts.animation.Keep(direction.Length() > 0.01f ? AnimationType::runBlock : AnimationType::block);
+}
+
+void HeroCombat::Block_Leave(BlockParams&) {
+  RaiseShield(false);
+  m_parts.body.velocity = {};
+  m_parts.animation.animator().SetBool("back", false);
+}
+
+void HeroCombat::RaiseShield(bool up) const {
+  if (auto* behavior = dynamic_cast<location::Hero*>(m_hero.behavior())) behavior->SetOnBlock(up);
+}
+
+// --- Kick
+
+bool HeroCombat::friendlyKick() {
+  return App::isMaster() ? App::settings().game.friendlyKick() : App::server().friendlyKick();
+}
+
+bool HeroCombat::CanKick(const Hero& other) const {
+  return friendlyKick() && other.canBeKicked() && GameTime::gameTime() - m_lastDamageTime >= kKickPeace &&
+         !m_parts.targets.HasEnemyTargetAtDistance(kKickPeace);
+}
+
+void HeroCombat::Kick(Hero& other) {
+  if (!m_parts.In(State::Kick) && m_parts.hands.DropCarriedItem())
+    m_parts.states.SetState(State::Kick, KickParams{&other});
+}
+
+void HeroCombat::Kick_Enter(KickParams& p) {
+  m_parts.animation.PlayAnim(AnimationType::kick);
+  if (p.obj) m_parts.body.forwardDirection = DirectionTo(p.obj->transform().position());
+}
+
+void HeroCombat::Kick_Update(float, KickParams& p) {
+  if (std::exchange(p.kick, false) && p.obj) {
+    int yaw = int(rt::Angle(forward(), rt::kForward));
+    if (forward().x < 0) yaw = 360 - yaw;
+    game::TQEvents::SendA2A_Social(p.obj->loid(), {.kicked = yaw + 1, .kicker = loid()});
+  }
+  if (!m_parts.animation.IsInAnimState(AnimationType::kick)) m_parts.rest.Idle();
+}
+
+// --- From the clips
+
+void HeroCombat::OnHitMoment() {
+  if (auto* p = m_parts.states.GetCurrentStateParam<AttackParams>(State::Attack)) p->doDamage = true;
+  if (auto* p = m_parts.states.GetCurrentStateParam<KickParams>(State::Kick)) p->kick = true;
+}
+
+void HeroCombat::Lunge(float length) {
+  if (auto* p = m_parts.states.GetCurrentStateParam<AttackParams>(State::Attack))
+    p->lunge = m_parts.movement.StartApproach(length);
+}
+
+void HeroCombat::CreateWeaponEffect(std::string_view name) const {
+  WeaponObject* weapon = m_parts.look.weapon();
+  auto entry = std::ranges::find(m_hero._WeaponEffects, name, &Hero::WeaponEffect::_Name);
+  if (!weapon || entry == m_hero._WeaponEffects.end()) return;
+  AutoEffect::Create(weapon->effect() == WeaponObject::Effect::Long ? entry->_EffectLong : entry->_Effect,
+                     &m_hero.transform());
+}
+
+// --- Cages
+
+void HeroCombat::OnTriggerEnter(const game::ev::M2A_OnTriggerEnter& e) {
+  if (e->loid == loid() && KindOf(e.receiver()) == location::BehaviorType::iCage) m_cageLOID = e.receiver();
+}
+
+void HeroCombat::OnTriggerExit(const game::ev::M2A_OnTriggerExit& e) {
+  if (e->loid == loid() && e.receiver() == m_cageLOID) m_cageLOID.clear();
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,156 @@
+#include "characters/hero/parts/hero_hands.h"
+
+#include "characters/hero/in_hand_item.h"
+#include "characters/hero/parts/hero_parts.h"
+#include "data/game_item_manager.h"
+#include "engine/object_helper.h"
+#include "foundation/log.h"
+#include "game/events/typed_events.h"
+#include "runtime/nav/nav_agent.h"
+#include "runtime/physics/collider.h"
+#include "stage/object_creator.h"
+#include "world/effects/net_object.h"
+#include "world/interaction/hio_carried_item.h"
+#include "world/interaction/hio_movable.h"
+
+namespace rpg::gameobject {
+
+using game::TQEvents;
+
+void HeroHands::Init() {
+  m_parts.states.Bind<&HeroHands::Taken_Enter, nullptr, &HeroHands::Taken_Leave>(State::Taken, this);
+}
+
+void HeroHands::Update() {
+  if (!m_heldID.empty() && !carrying()) Release();  // it has ended in the hands
+  if (auto* preview = dynamic_cast<InHandItem_LocObj*>(m_model.get())) preview->SetHeroTransform(position(), forward());
+}
+
+// --- Taking
+
+void HeroHands::OnTakenToHand(const game::ev::M2A_TakenToHand& e) {
+  GameItemObject* gio = GameItemObject::GetByLOID(e.data());
+  if (!gio) TakeModel(e.data());
+  else if (auto* block = dynamic_cast<HIO_Movable*>(gio)) m_parts.labour.PushPull(*block);
+  else if (dynamic_cast<HIO_CarriedItem*>(gio) || dynamic_cast<Hero*>(gio)) TakeObject(*gio);
+}
+
+void HeroHands::TakeObject(GameItemObject& gio) {
+  if (m_hero.transform().IsChildOf(gio.transform()) || !DropCarriedItem()) return;
+  auto* item = dynamic_cast<HIO_CarriedItem*>(&gio);
+  m_carried = &gio;
+  if (item) item->OnTake();
+  Hold(gio.transform(), item ? item->takePointShift() : rt::Vec3{}, gio.loid());
+}
+
+void HeroHands::TakeModel(const std::string& itemID) {
+  auto item = IsPlainName(itemID) ? gameitem::GameItemManager::CreateGameItem(itemID) : nullptr;
+  if (!item || !DropCarriedItem()) return;
+  m_model = ObjectCreator::CreateInHandItem<InHandItem>(itemID);
+  if (!m_model) return;
+  m_model->SetGameItem(item);
+  Hold(m_model->transform(), {}, itemID);
+}
+
+void HeroHands::Hold(rt::Transform& thing, rt::Vec3 shift, std::string id) {
+  m_heldID = std::move(id);
+  thing.SetParent(m_hero._CarriedItemPoint.get(), false);
+  thing.SetLocalPosition(shift);
+  thing.SetLocalRotation({});
+  m_parts.look.UpdateHands();
+  m_parts.rest.Idle();
+  if (!m_hero.alive()) GiveBack();  // it has died while it waited for the answer
+}
+
+// --- Letting go
+
+bool HeroHands::DropCarriedItem() {
+  if (m_model) {
+    if (m_parts.owned && !Place(*m_model)) return false;
+    Empty();
+  } else if (m_carried) {
+    Throw(*m_carried);
+    Release();
+  }
+  return true;
+}
+
+void HeroHands::GiveBack() {
+  if (m_model) Empty();
+  else DropCarriedItem();
+}
+
+bool HeroHands::Place(const InHandItem& model) {
+  auto* preview = dynamic_cast<const InHandItem_LocObj*>(&model);
+  if (preview && (!preview->hasAllowedPlace ||
+                  rt::Distance(preview->lastAllowedPlacePos, preview->placePos) > m_hero._MaxPlaceDistance))
+    return false;
+
+  rt::Vec3 at = preview ? preview->lastAllowedPlacePos : position();
+  rt::Quat turn = preview ? preview->lastAllowedPlaceRot : m_hero.transform().rotation();
+  TQEvents::SendA2M_PlaceFromHand(loid(), {game::Position(at), game::Rotation(turn)});
+  if (preview && !preview->placeEffect().empty()) NetObject::Create<rt::SceneObject>(preview->placeEffect(), at, turn);
+  return true;
+}
+
+void HeroHands::Throw(GameItemObject& gio) {
+  gio.transform().SetParent(nullptr);
+  gio.transform().SetForward(forward());
+  if (auto* item = dynamic_cast<HIO_CarriedItem*>(&gio)) item->OnDrop(forward() * item->dropImpulse());
+}
+
+void HeroHands::Release() {
+  if (m_parts.owned) TQEvents::SendA2M_DropFromHand(loid(), m_heldID);
+  Empty();
+}
+
+void HeroHands::Empty() {
+  vald::engine::ObjectHelper::Destroy(std::exchange(m_model, nullptr));
+  m_carried = nullptr;
+  m_heldID.clear();
+  m_parts.look.UpdateHands();
+}
+
+void HeroHands::OnDroppedFromHand(const game::ev::M2A_DroppedFromHand& e) {
+  if (e.data() == m_heldID) {
+    if (m_carried) Throw(*m_carried);
+    Empty();
+  } else if (GameItemObject::GetByLOID<HIO_Movable>(e.data())) {
+    m_parts.rest.Idle();
+  }
+}
+
+void HeroHands::OnExplode(const game::ev::M2M_Explode& e) {
+  if (m_carried && e.receiver() == m_heldID) Release();
+}
+
+// --- Taken
+
+void HeroHands::Taken() {
+  m_parts.states.SetState(State::Taken, TakenParams{});
+}
+
+void HeroHands::Taken_Enter(TakenParams& p) {
+  rt::RigidBody& body = m_parts.body.rigidbody();
+  body.SetVelocity({});
+  body.SetAngularVelocity({});
+  SetPassive(true);
+  p.constraints = body.constraints();
+  body.SetConstraints(rt::Freeze::None);
+  vald::LOG::Log("Enter");
+}
+
+void HeroHands::Taken_Leave(TakenParams& p) {
+  SetPassive(false);
+  m_parts.body.rigidbody().SetConstraints(p.constraints);
+  vald::LOG::Log("Leave");
+}
+
+void HeroHands::SetPassive(bool passive) {
+  m_parts.body.rigidbody().SetDetectCollisions(!passive);
+  m_parts.body.SetKinematic(passive || !m_parts.owned);
+  m_hero._Collider->SetEnabled(!passive);
+  m_hero._Agent->SetEnabled(!passive && m_parts.owned);
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "characters/hero/parts/hero_part.h"
+#include "runtime/physics/rigid_body.h"
+
+namespace rpg::gameobject {
+
+class InHandItem;
+
+// The one thing that a hero holds: an object of the location, or the model of one that it is going to put down. It
+// comes into the hands when the master says so, on every peer; it leaves them at once.
+class HeroHands : public HeroPart {
+ public:
+  using HeroPart::HeroPart;
+
+  void Init();
+  void Update();
+
+  bool carrying() const { return m_carried || m_model; }
+  bool DropCarriedItem();  // false: there is no room for it
+  void GiveBack();         // lets go in any case: the model returns what wasn't put down when the hero leaves or rises
+
+  void Taken();  // the hero itself, by another
+
+  void OnTakenToHand(const game::ev::M2A_TakenToHand& e);
+  void OnDroppedFromHand(const game::ev::M2A_DroppedFromHand& e);
+  void OnExplode(const game::ev::M2M_Explode& e);
+  void OnInHand(const game::ev::M2P_InHand&) { Taken(); }
+  void OnFreed(const game::ev::M2P_Freed&) { m_hero.Idle(); }
+
+ private:
+  struct TakenParams {
+    rt::Freeze constraints{};
+  };
+
+  void TakeObject(GameItemObject& gio);
+  void TakeModel(const std::string& itemID);
+  void Hold(rt::Transform& thing, rt::Vec3 shift, std::string id);
+  bool Place(const InHandItem& model);
+  void Throw(GameItemObject& gio);
+  void Release();  // tells the master
+  void Empty();
+
+  void Taken_Enter(TakenParams& p);
+  void Taken_Leave(TakenParams& p);
+  void SetPassive(bool passive);
+
+  rt::Ref<GameItemObject> m_carried;
+  rt::Ref<InHandItem> m_model;
+  std::string m_heldID;  // as the master knows it: a loid, or an item id
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "characters/hero/parts/hero_part.h"
+
+namespace rpg::gameobject {
+
+// What is in a hero's reach, which of it is chosen, and what the action button does with it. The things themselves have
+// the triggers; fellow heroes, who can be kicked, are found by one of the hero's own.
+class HeroInteractions : public HeroPart {
+ public:
+  using HeroPart::HeroPart;
+
+  void Init();
+
+  // --- reach
+  bool InReach(const GameItemObject& gio) const;
+  GameItemObject* current() const { return m_currentInteractionObject.get(); }
+  void UpdateSelection();
+  void ForgetSelection(const GameItemObject* used);  // so that the next choice shows its prompt anew
+  void OnBodyEnter(rt::Collider& trigger);
+  void OnBodyExit(rt::Collider& trigger);
+
+  // --- acting
+  void OnAction(bool on, bool changed);
+  void DoAction();
+  void DoAction(GameItemObject& gio);
+  void Action(GameItemObject* gio);
+  bool IsActingOn(const GameItemObject& gio) const;
+  bool reaching() const;  // it has only just begun, on the run: the stick gets a moment to be let go
+  void OnActionMoment();  // of the clip
+
+  // --- the master's answers
+  bool onHealingPoint() const { return m_onHealingPoint; }
+  void OnInteraction(const game::ev::M2A_OnInteraction& e);
+  void OnInteracted(const game::ev::M2A_Interacted& e);
+  void OnInteractionStopped(const game::ev::M2A_InteractionStopped& e);
+  void OnInteractionFailed(const game::ev::M2A_InteractionFailed& e);
+
+ private:
+  struct ActionParams {
+    rt::Ref<GameItemObject> obj;
+    std::string loid;  // it may be gone by the end
+    bool onTheRun = false;
+    bool doAction = false;  // the clip has come to the moment
+    bool onAction = false;  // the request has gone out, or was refused
+  };
+
+  void AddInteractionObject(GameItemObject* gio);
+  void RemoveInteractionObject(GameItemObject* gio);
+  GameItemObject* GetHeroInteractionObject() const;
+  void OnAreaCrossed(rt::Collider& trigger, bool entering);
+  void ShowDecoration(const rt::Ref<AutoEffect>& effect);
+  bool MayActOn(const GameItemObject& gio) const;
+
+  void Action_Enter(ActionParams& p);
+  void Action_Update(float dt, ActionParams& p);
+  void Action_Leave(ActionParams& p);
+  void Request(ActionParams& p);
+
+  std::vector<rt::Ref<GameItemObject>> m_interactionObjects;
+  std::vector<rt::Ref<GameItemObject>> m_people;  // in reach, also those who have nothing to say just now
+  rt::Ref<GameItemObject> m_currentInteractionObject;
+  bool m_onActionState = false;  // of the button
+  bool m_onHealingPoint = false;
+  std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> the one that runs
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,135 @@
+#include "characters/hero/parts/hero_labour.h"
+
+#include "characters/hero/parts/hero_parts.h"
+#include "engine/effects/auto_effect.h"
+#include "game/events/tq_events.h"
+#include "input/vibration.h"
+#include "runtime/physics/joint.h"
+#include "runtime/scene/world.h"
+#include "world/interaction/hio_movable.h"
+
+namespace rpg::gameobject {
+
+using game::TQEvents;
+
+constexpr double kDigSeconds = 3;
+
+void HeroLabour::Init() {
+  using Me = HeroLabour;
+  m_parts.states.Bind<&Me::Dig_Enter, &Me::Dig_Update, &Me::Dig_Leave>(State::Dig, this);
+  m_parts.states.Bind<&Me::PushPull_Enter, &Me::PushPull_Update, &Me::PushPull_Leave>(State::PushPull, this);
+}
+
+// --- Dig
+
+void HeroLabour::Dig() {
+  if (m_parts.hands.DropCarriedItem()) m_parts.states.SetState(State::Dig, DiggingParams{});
+}
+
+void HeroLabour::Dig_Enter(DiggingParams& p) {
+  p.showTreassure.Reset(kDigSeconds);
+  m_parts.animation.PlayAnim(AnimationType::dig);
+  m_parts.sounds.PlaySound(HeroSounds::SoundType::Digging);
+  m_parts.look.ShowWeapon(false);
+  m_parts.look.ShowShovel(m_parts.look.weapon() != nullptr);  // it has none before it has found its first weapon
+}
+
+void HeroLabour::Dig_Update(float, DiggingParams& p) {
+  if (!p.showTreassure) return;
+  TQEvents::SendA2A_Dig(loid(), game::Position(Flat(DigSpot())));
+  m_parts.rest.Idle();
+}
+
+void HeroLabour::Dig_Leave(DiggingParams&) {
+  m_parts.sounds.StopSounds();
+  m_parts.look.ShowShovel(false);
+  m_parts.look.ShowWeapon(true);
+}
+
+void HeroLabour::ThrowDirt() const {
+  AutoEffect::Create(m_hero._DiggingEffect, DigSpot(), {});
+  if (m_parts.owned) Vibration::PlayVibration(Vibrations::Digging, loid());
+}
+
+// --- PushPull
+
+void HeroLabour::PushPull(HIO_Movable& movable) {
+  if (m_parts.hands.DropCarriedItem() && m_parts.states.CanSetNewStateTo(State::PushPull))
+    m_parts.states.SetState(
+        State::PushPull,
+        PushPullParams{&movable, movable.loid(), DirectionTo(movable.transform().position()), DistanceSqTo(movable)});
+  else if (m_parts.owned)  // it has begun something else while it waited for the answer
+    TQEvents::SendA2M_DropFromHand(loid(), movable.loid());
+}
+
+void HeroLabour::Steer(rt::Vec3 direction) {
+  if (auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull)) p->dir = direction.Normalized();
+}
+
+void HeroLabour::LetGo() const {
+  auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull);
+  if (p && m_parts.owned) TQEvents::SendA2M_DropFromHand(loid(), p->loid);
+}
+
+void HeroLabour::PushPull_Enter(PushPullParams& p) {
+  rt::RigidBody& body = m_parts.body.rigidbody();
+  p.initialConstraints = body.constraints();
+  m_parts.look.ShowWeapon(false);
+  if (!p.movable) return;
+  p.movable->SelectForInteraction(false);
+  p.movable->SetOnMove(true);
+  if (!m_parts.owned) return;
+
+  // It faces the block before the two are joined: turning afterwards would swing the block round.
+  m_parts.body.forwardDirection = p.pushDir;
+  m_hero.transform().SetForward(p.pushDir);
+  body.SetConstraints(p.initialConstraints | rt::Freeze::RotationY);
+  p.joint = &m_hero.object().Add<rt::FixedJoint>();
+  p.joint->_ConnectedBody = p.movable->rigidbody();
+  p.joint->_EnableCollision = true;
+  SetState(p, PushPullParams::State::Hold);
+}
+
+void HeroLabour::PushPull_Update(float, PushPullParams& p) {
+  if (!m_parts.owned) return;
+  if (!HasGrip(p)) return m_parts.rest.Idle();
+
+  m_parts.body.velocity = p.dir * m_hero._Speed * m_hero._PushPullSpeedMultiplier;
+  if (p.dir == rt::Vec3{}) return SetState(p, PushPullParams::State::Hold);
+  SetState(p, rt::Dot(forward(), p.dir) < -0.1f ? PushPullParams::State::Pull : PushPullParams::State::Push);
+  m_parts.sounds.PlaySound(HeroSounds::SoundType::Steps);
+}
+
+void HeroLabour::PushPull_Leave(PushPullParams& p) {
+  LetGo();
+  m_parts.body.velocity = {};
+  rt::World::current().DestroyImmediate(p.joint.get());
+  m_parts.body.rigidbody().SetConstraints(p.initialConstraints);
+  m_parts.sounds.StopSounds();
+  m_parts.interactions.ForgetSelection(p.movable.get());
+  m_parts.look.ShowWeapon(true);
+  if (!p.movable) return;
+  if (m_parts.owned) p.movable->EnableMove(HIO_Movable::MoveType::None);
+  p.movable->SetOnMove(false);
+}
+
+bool HeroLabour::HasGrip(const PushPullParams& p) const {
+  return p.joint && p.movable && DistanceSqTo(*p.movable) <= p.startDistanceSq + 0.3f && p.movable->IsGrounded() &&
+         m_parts.body.IsGrounded();
+}
+
+void HeroLabour::SetState(PushPullParams& p, PushPullParams::State state) {
+  using enum PushPullParams::State;
+  if (std::exchange(p.state, state) == state) return;
+  m_parts.animation.PlayAnim(state == Hold   ? AnimationType::idlePushPull
+                             : state == Push ? AnimationType::runPush
+                                             : AnimationType::runPull);
+  p.movable->EnableMove(state == Hold ? HIO_Movable::MoveType::None : HIO_Movable::MoveType::XZ);
+  if (state == Hold) m_parts.sounds.StopSounds();
+}
+
+float HeroLabour::DistanceSqTo(const HIO_Movable& movable) const {
+  return (movable.transform().position() - position()).LengthSquared();
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "characters/hero/parts/hero_part.h"
+#include "foundation/game_time.h"
+#include "runtime/physics/rigid_body.h"
+
+namespace rt {
+class FixedJoint;
+}
+
+namespace rpg::gameobject {
+
+class HIO_Movable;
+
+// Digging, and moving blocks. Only an owned hero is joined to its block; the others just go along with theirs.
+class HeroLabour : public HeroPart {
+ public:
+  using HeroPart::HeroPart;
+
+  void Init();
+
+  void Dig();
+  void ThrowDirt() const;  // from the clip
+
+  void PushPull(HIO_Movable& movable);  // the master has handed it over
+  void Steer(rt::Vec3 direction);
+  void LetGo() const;  // tells the master, if it is pushing
+
+ private:
+  struct DiggingParams {
+    vald::WaitTimer showTreassure;
+  };
+  struct PushPullParams {
+    enum class State { None, Hold, Push, Pull };
+    rt::Ref<HIO_Movable> movable;
+    std::string loid;  // of the block
+    rt::Vec3 pushDir;
+    float startDistanceSq = 0;
+    rt::Vec3 dir;
+    State state = State::None;
+    rt::Ref<rt::FixedJoint> joint;
+    rt::Freeze initialConstraints{};
+  };
+
+  void Dig_Enter(DiggingParams& p);
+  void Dig_Update(float dt, DiggingParams& p);
+  void Dig_Leave(DiggingParams& p);
+  rt::Vec3 DigSpot() const { return position() + forward() * 0.5f; }
+
+  void PushPull_Enter(PushPullParams& p);
+  void PushPull_Update(float dt, PushPullParams& p);
+  void PushPull_Leave(PushPullParams& p);
+  bool HasGrip(const PushPullParams& p) const;
+  void SetState(PushPullParams& p, PushPullParams::State state);
+  float DistanceSqTo(const HIO_Movable& movable) const;
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,161 @@
+#include "characters/hero/parts/hero_life.h"
+
+#include "characters/hero/parts/hero_parts.h"
+#include "engine/effects/auto_effect.h"
+#include "engine/object_helper.h"
+#include "engine/sound/sound.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/location/behavior.h"
+#include "input/vibration.h"
+#include "net/coop.h"
+#include "runtime/physics/collider.h"
+#include "shell/app.h"
+#include "stage/auto_effect_rpg.h"
+#include "stage/object_creator.h"
+#include "stage/targets/damage.h"
+
+namespace rpg::gameobject {
+
+using game::DamageType;
+using vald::engine::ObjectHelper;
+using SoundType = HeroSounds::SoundType;
+
+constexpr float kPushSpeed = 10;
+constexpr float kRumblingPush = 0.8f;
+constexpr float kMourningSeconds = 3;  // from the end of the clip to the report that the death has been shown
+
+void HeroLife::Init() {
+  m_parts.states.Bind<&HeroLife::Die_Enter, &HeroLife::Die_Update>(State::Die, this);
+  m_parts.states.Bind<nullptr, &HeroLife::Dead_Update>(State::Dead, this);
+}
+
+void HeroLife::Update() {
+  UpdateHealingEffect();
+  int experience = int(std::min<std::int64_t>(std::exchange(m_experienceAdded, 0), std::numeric_limits<int>::max()));
+  if (experience > 0) ExperienceEffect::Create(experience, m_hero._ExperienceEffect, &m_hero.transform());
+}
+
+void HeroLife::DestroyOnDie(rt::Component* effect) {
+  std::erase(m_toDestroyOnDie, nullptr);
+  m_toDestroyOnDie.emplace_back(effect);
+}
+
+void HeroLife::DestroyEffects() {
+  for (const auto& effect : std::exchange(m_toDestroyOnDie, {})) ObjectHelper::Destroy(effect);
+}
+
+// --- Wounds
+
+void HeroLife::OnDamage(const game::ev::S2S_Damaged& e) {
+  rt::Vec3 push = e->pushBackImpulse.asVector();
+  if (e->blockedDamage > 0) {
+    ShowBlocked();
+    game::ITransformation* attacker = App::game()->GetHeroTransform(e->attacker);
+    if (attacker && push.Length() < 0.01f) push = DirectionTo(attacker->position.asVector()) * -0.05f;
+  } else if (e->receivedDamage > 0) {
+    ShowWound(e->damageType);
+  }
+  if (!m_hero.alive() || !m_parts.owned) return;
+
+  m_parts.body.AddImpulse(push.Length(), kPushSpeed, push.Normalized());
+  if (push.Length() >= kRumblingPush) Vibration::PlayVibration(Vibrations::PushBack, loid());
+  if (m_parts.In(State::Dig)) m_parts.rest.Idle();
+  else if (App::autoAttack() && KindOf(e->attacker) == location::BehaviorType::Enemy)
+    Answer(GameHelpers::GetSceneTarget(e->attacker));
+}
+
+void HeroLife::ShowBlocked() {
+  m_parts.sounds.PlaySound(SoundType::DamageBlocked);
+  m_parts.look.FlashShield(m_hero._DamageHighlightColor);
+  AutoEffect::Create(m_hero._BlockEffect, m_hero._ShieldPoint);
+}
+
+void HeroLife::ShowWound(DamageType damageType) {
+  if (damageType == DamageType::Fire) m_parts.sounds.PlaySound(SoundType::FireDamage);
+  else if (damageType != DamageType::Drown) m_parts.sounds.PlaySound(SoundType::Damage);
+  else if (m_hero.alive()) m_parts.sounds.PlaySound(SoundType::DrownDamage);
+  m_parts.look.Flash(m_hero._DamageHighlightColor);
+}
+
+void HeroLife::Answer(const SceneTarget& attacker) {
+  if (!attacker) return;
+  if (m_parts.In(State::Block) && !m_parts.targets.autoTarget) m_parts.targets.autoTarget = attacker;
+
+  float gap = rt::Distance(attacker.GetPosition(), position()) - m_hero.radius() - attacker.radius();
+  if (m_parts.In(State::Idle) && !attacker.target()->stationary() && gap <= m_parts.item->meleeAttackDistance())
+    m_parts.movement.MoveAutoTarget(attacker);
+}
+
+// --- Healing and growing
+
+void HeroLife::OnHealed(const game::ev::S2S_Healed& e) {
+  if (m_parts.social.onUI() || e->value <= 0 || e->healer.empty()) return;
+  if (KindOf(e->healer) == location::BehaviorType::iHealingPoint) return;  // that has the lasting effect
+  bool food = e->healer.starts_with("item_") && !e->healer.starts_with("item_potion_");
+  AutoEffect::Create(food ? m_hero._HealEffectItems : m_hero._HealEffect, &m_hero.transform());
+}
+
+void HeroLife::UpdateHealingEffect() {
+  const gameitem::Hero& hero = *m_parts.item;
+  bool healing = m_parts.interactions.onHealingPoint() ||
+                 (hero.HasPowerUp(game::PowerUpType::Heal) && hero.health() < float(hero.maxHealth()));
+  if (!healing) return ObjectHelper::Destroy(std::exchange(m_healingEffect, nullptr));
+  if (m_healingEffect || !hero.alive()) return;
+  m_healingEffect = AutoEffect::Create(m_hero._HealingEffect, &m_hero.transform(), &m_hero.transform());
+  DestroyOnDie(m_healingEffect.get());
+}
+
+void HeroLife::OnExperienceAdded(const game::ev::S2S_ExperienceAdded& e) {
+  m_experienceAdded += e.data();
+}
+
+void HeroLife::OnDecorationEvent(const game::ev::M2A_DecorationEvent& e) {
+  constexpr std::string_view kPrefix = "hero_effect_";
+  if (!e.data().starts_with(kPrefix) || !IsPlainName(e.data())) return;
+  if (AutoEffect* effect = ObjectCreator::CreateEffect(e.data().substr(kPrefix.size()), m_hero.transform()))
+    effect->transform().SetParent(&m_hero.transform());
+}
+
+// --- Death
+
+void HeroLife::OnDie(const game::ev::S2S_Dead& e) {
+  if (e.data() == DamageType::Fall) return m_parts.hands.GiveBack();  // it just goes on falling
+  if (!m_parts.hands.DropCarriedItem()) m_parts.hands.GiveBack();
+  if (Coop* coop = App::coop()) coop->DeinitGameItemObject(m_hero);
+  m_parts.states.SetState(State::Die, DieParams{e.data()});
+}
+
+void HeroLife::Die_Enter(DieParams& p) {
+  m_parts.body.SetKinematic(true);
+  m_parts.animation.PlayAnim(AnimationType::die);
+  m_parts.sounds.PlaySound(p.deathCause == DamageType::Drown ? SoundType::DrownDeath : SoundType::Death);
+  DestroyEffects();
+  m_parts.social.DestroySigns();
+  if (m_parts.owned) {
+    Sound::PlaySoundAtPoint(m_hero._DeathMusic.get(), position(), m_hero._DeathMusicDelay, false, Sound3DRange::Default,
+                            false);
+    Vibration::PlayVibration(Vibrations::HeroDeath, loid());
+  }
+  for (rt::Collider* collider : m_hero.object().GetAllInChildren<rt::Collider>()) collider->SetEnabled(false);
+  m_parts.look.ShowShadow(false);
+}
+
+// What the owner asked of the animator before it died may still be on its way here.
+void HeroLife::Die_Update(float, DieParams&) {
+  bool settled = m_parts.owned || m_parts.states.stateTime() > 1;
+  if (settled && !m_parts.animation.IsInAnimState(AnimationType::die))
+    m_parts.states.SetState(State::Dead, DeadParams{});
+}
+
+void HeroLife::Dead_Update(float, DeadParams& p) {
+  if (m_parts.states.stateTime() <= kMourningSeconds || std::exchange(p.eventSent, true)) return;
+  game::TQEvents::SendS2S_DeathShown(loid(), DamageType::Unknown);
+  if (App::isCouch()) m_hero.object().SetActive(false);
+}
+
+void HeroLife::OnAddedToLocation(const game::ev::HeroAddedToLocation&) {
+  if (std::exchange(m_resurrected, false)) ObjectCreator::CreateEffect_HeroResurrected(m_hero.transform());
+}
+
+}  // namespace rpg::gameobject

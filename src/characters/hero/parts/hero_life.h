@@ -1,0 +1,49 @@
+#pragma once
+
+#include "characters/hero/parts/hero_part.h"
+
+namespace rpg::gameobject {
+
+// Shows what the model has decided about a hero: wounds, healing, experience, death and the return from it.
+class HeroLife : public HeroPart {
+ public:
+  using HeroPart::HeroPart;
+
+  void Init();
+  void Update();
+
+  void ShowBlocked();
+  void DestroyOnDie(rt::Component* effect);
+  void DestroyEffects();
+
+  void OnDamage(const game::ev::S2S_Damaged& e);
+  void OnHealed(const game::ev::S2S_Healed& e);
+  void OnExperienceAdded(const game::ev::S2S_ExperienceAdded& e);
+  void OnDie(const game::ev::S2S_Dead& e);
+  void OnResurrected(const game::ev::M2A_Resurrected&) { m_resurrected = true; }
+  void OnAddedToLocation(const game::ev::HeroAddedToLocation& e);
+  void OnDecorationEvent(const game::ev::M2A_DecorationEvent& e);
+
+ private:
+  struct DieParams {
+    game::DamageType deathCause{};
+  };
+  struct DeadParams {
+    bool eventSent = false;
+  };
+
+  void ShowWound(game::DamageType damageType);
+  void Answer(const SceneTarget& attacker);
+  void UpdateHealingEffect();
+
+  void Die_Enter(DieParams& p);
+  void Die_Update(float dt, DieParams& p);
+  void Dead_Update(float dt, DeadParams& p);
+
+  std::vector<rt::Ref<rt::Component>> m_toDestroyOnDie;
+  rt::Ref<AutoEffect> m_healingEffect;
+  std::int64_t m_experienceAdded = 0;  // in this frame: it shows as one number
+  bool m_resurrected = false;
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "characters/hero/parts/hero_part.h"
+#include "game/hero/hero.h"
+#include "stage/lights/object_highlighter.h"
+
+namespace rpg::gameobject {
+
+class HatObject;
+class ShieldObject;
+class WeaponObject;
+
+// What hangs on the figure: the looks that its player has chosen, what it wears and wields, its light and its marks.
+class HeroLook : public HeroPart {
+ public:
+  static constexpr float HIGHLIGHT_DURATION = 0.2f;
+  using Pieces = std::vector<rt::Ref<rt::SceneObject>>;
+
+  using HeroPart::HeroPart;
+
+  void Init();
+  void Update();
+
+  // --- these also serve an avatar
+  static GameItemObject* CreateHeroItem(gameitem::GameItem* item, rt::Transform* point);  // none for none
+  void SetupCustomisation(gameitem::Hero::Customisation customisation, int backpackUpgradeIndex,
+                          Pieces* items = nullptr);
+  void UpdateCustomisationItemVisibility(const HatObject* hat);
+
+  WeaponObject* weapon() const { return m_weapon.get(); }
+  void ShowWeapon(bool show);  // with the shield; neither shows while it carries something
+  void UpdateHands();
+  void ShowShovel(bool show) const;
+  void ShowShadow(bool show) const;
+  void SetOnAttackWeapon(bool onAttack) const;
+  void UpdateCoopIndicator();
+
+  void Flash(rt::Color color) { m_highlighter.Highlight(color, HIGHLIGHT_DURATION); }
+  void FlashShield(rt::Color color) { m_blockHighlighter.Highlight(color, HIGHLIGHT_DURATION); }
+
+  void OnItemEquipped(const game::ev::S2S_ItemEquipped&) { m_updateEquipment = true; }
+  void OnItemUpgraded(const game::ev::A2A_ItemUpgraded& e);
+
+ private:
+  void Dress();
+  void CreateCustomiseObject(rt::Ref<rt::SceneObject>& slot, rt::SceneObject* piece,
+                             const rt::Ref<rt::Transform>& point, Pieces* items);
+  void UpdateEquipment();
+  template <class Model>
+  bool Wear(rt::Ref<Model>& model, const std::shared_ptr<gameitem::GameItem>& item,
+            const rt::Ref<rt::Transform>& point);
+  void AddHighglight(rt::SceneObject& piece);
+  void TakeOff(rt::SceneObject& piece);
+  void SwitchLights() const;
+
+  rt::Ref<rt::SceneObject> m_hair, m_glasses, m_mask, m_backpack, m_shovel, m_coopIndicator;
+  rt::Ref<HatObject> m_hat;
+  rt::Ref<WeaponObject> m_weapon;
+  rt::Ref<ShieldObject> m_shield;
+  bool m_updateEquipment = true, m_newBackpack = false;
+  bool m_showWeapon = true;
+  ObjectHighlighter m_highlighter;
+  ObjectHighlighter m_blockHighlighter;  // of the shield, or of the weapon where there is none
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "characters/hero/parts/hero_part.h"
+#include "runtime/anim/name_hash.h"
+
+namespace rpg::gameobject {
+
+// Going somewhere, and falling. The agent only finds the way; where there is none, or a far longer one, the hero goes
+// straight and lets the walls stop it.
+class HeroMovement : public HeroPart {
+ public:
+  // A straight run that ends after so far, or after the time that this should take.
+  struct ApproachData {
+    float maxDist = 0, maxTime = 0;
+    rt::Vec3 lastPos;
+    float dist = 0, time = 0;
+  };
+
+  using HeroPart::HeroPart;
+
+  void Init();
+
+  // While it is moving, these only change the goal.
+  void MoveToPoint(rt::Vec3 point, bool direct);
+  void MoveAlong(rt::Vec3 direction);
+  void MoveAutoTarget(const SceneTarget& target);  // and attacks it
+  void MoveGIO(GameItemObject& gio);               // and acts on it
+
+  bool steered() const;  // by the stick, which will have its way again in the next frame
+
+  void Approach(const SceneTarget& target, float maxDist);
+  void Approach(rt::Vec3 direction, float maxDist);
+  ApproachData StartApproach(float maxDist) const { return {maxDist, maxDist / m_hero._Speed, position()}; }
+  bool Approach(rt::Vec3 direction, float dt, ApproachData& data);  // one frame of it; true: it is over
+
+  void CheckFall();
+
+ private:
+  struct MoveParams {
+    enum class MoveType { ToPoint, Directional, AutoTarget, GIO };
+    MoveType moveType = MoveType::ToPoint;
+    rt::Vec3 moveToPoint, moveDir;
+    rt::Ref<GameItemObject> io;
+    bool onPath = false;
+    bool pathNotStarted = false;  // its length has yet to be judged
+    rt::Vec3 pathDestination;
+  };
+  struct ApproachParams {
+    SceneTarget target;
+    rt::Vec3 dir;  // without a target
+    bool fightIdle = false;
+    ApproachData data;
+  };
+
+  MoveParams& Move(MoveParams::MoveType moveType);
+  void Move_Enter(MoveParams& p);
+  void Move_Update(float dt, MoveParams& p);
+  void Move_Leave(MoveParams& p);
+  std::optional<rt::Vec3> OffsetToGoal(MoveParams& p);  // none: it is there, or the goal is gone
+  std::optional<rt::Vec3> OffsetToTarget(MoveParams& p);
+  float Speed() const;
+  rt::NameHash Gait() const;
+
+  bool MoveTrySetPath(rt::Vec3 point, MoveParams& p);
+  void FollowPath(MoveParams& p, rt::Vec3 offset, float speed);
+  void StopPathMove(MoveParams& p);
+
+  void Approach_Enter(ApproachParams& p);
+  void Approach_Update(float dt, ApproachParams& p);
+  void Approach_Leave(ApproachParams& p);
+
+  void Fall_Enter();
+  void Fall_Update(float dt);
+
+  std::shared_ptr<MoveParams> m_newMove;  // of the last request
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "characters/hero/parts/hero_animation.h"
+#include "characters/hero/parts/hero_body.h"
+#include "characters/hero/parts/hero_combat.h"
+#include "characters/hero/parts/hero_hands.h"
+#include "characters/hero/parts/hero_interactions.h"
+#include "characters/hero/parts/hero_labour.h"
+#include "characters/hero/parts/hero_life.h"
+#include "characters/hero/parts/hero_look.h"
+#include "characters/hero/parts/hero_movement.h"
+#include "characters/hero/parts/hero_picks.h"
+#include "characters/hero/parts/hero_rest.h"
+#include "characters/hero/parts/hero_skills.h"
+#include "characters/hero/parts/hero_social.h"
+#include "characters/hero/parts/hero_sounds.h"
+#include "characters/hero/parts/hero_targets.h"
+#include "foundation/state_machine.h"
+
+namespace rpg::gameobject {
+
+// All that a hero keeps to itself.
+struct HeroParts {
+  using State = Hero::State;
+
+  explicit HeroParts(Hero& of) : hero(of) {}
+
+  Hero& hero;
+  std::shared_ptr<gameitem::Hero> item;  // none until the hero is set up, and for an avatar's
+  bool owned = false;
+  vald::StateMachine<State> states{State::None};  // its transitions: hero.cpp
+
+  HeroAnimation animation{hero, *this};
+  HeroSounds sounds{hero, *this};
+  HeroLook look{hero, *this};
+  HeroBody body{hero, *this};
+  HeroTargets targets{hero, *this};
+  HeroPicks picks{hero, *this};
+  HeroRest rest{hero, *this};                  // Idle, Lie, GetUp
+  HeroMovement movement{hero, *this};          // Move, Approach, Fall
+  HeroCombat combat{hero, *this};              // Attack, Block, Kick
+  HeroInteractions interactions{hero, *this};  // Action
+  HeroHands hands{hero, *this};                // Taken
+  HeroLabour labour{hero, *this};              // Dig, PushPull
+  HeroSkills skills{hero, *this};              // AttackSkill, CastSkill, UsePotion
+  HeroSocial social{hero, *this};              // Gesture
+  HeroLife life{hero, *this};                  // Die, Dead
+
+  template <class... States>
+  bool In(States... any) const {
+    return ((states.state() == any) || ...);
+  }
+  bool takesCommands() const { return item && !In(State::AttackSkill, State::CastSkill, State::UsePotion); }
+};
+
+}  // namespace rpg::gameobject

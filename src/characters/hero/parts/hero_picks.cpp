@@ -1,0 +1,57 @@
+#include "characters/hero/parts/hero_picks.h"
+
+#include "characters/hero/parts/hero_parts.h"
+#include "engine/components/trigger_actions.h"
+#include "engine/space/layers.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/markers.h"
+#include "runtime/physics/collider.h"
+#include "shell/app.h"
+#include "world/drops/drop_object.h"
+
+namespace rpg::gameobject {
+
+using game::TQEvents;
+
+void HeroPicks::Init() {
+  m_hero._PickTriggerActions->object().SetActive(m_parts.owned);
+  m_hero._PickTriggerActions->onEnterActions.Add(&m_hero, [this](rt::Collider& other) { OnPickTriggerEnter(other); });
+}
+
+void HeroPicks::OnPickTriggerEnter(rt::Collider& other) {
+  auto* object = other.object().layer() == Layers::drop() ? other.Get<DropObject>() : nullptr;
+  auto* drop = object && object->pickable() ? dynamic_cast<location::Drop*>(object->behavior()) : nullptr;
+  if (!drop || !drop->dropItem || !m_hero.alive()) return;
+  if (!game::Game::IsQuestItem(drop->dropItem) && !m_hero.backpack().CanPut(drop->dropItem, drop->dropAmount))
+    return TQEvents::SendS2S_BackpackFull(loid());
+
+  TQEvents::SendA2M_PickItem(loid(), object->loid());
+  if (App::isMaster() || !WillFit(*drop->dropItem) || std::ranges::count(m_refusedPicks, object->loid()) > 0) return;
+  m_optimisticPicks.push_back(object->loid());
+  TQEvents::SendS2S_ItemPicked(loid(), object->loid());
+}
+
+// Also when all that it has asked for before needs a slot.
+bool HeroPicks::WillFit(const gameitem::GameItem& item) const {
+  bool stacks = !item.instance() && m_hero.backpack().HasItem(item.itemID());
+  return stacks || std::ssize(m_optimisticPicks) < m_hero.backpack().GetEmptySlotCount();
+}
+
+void HeroPicks::OnPickGranted(const game::ev::M2A_ItemPicked& e) {
+  std::erase(m_optimisticPicks, e.data());
+}
+
+void HeroPicks::OnPickFailed(const game::ev::M2P_PickItemFailed& e) {
+  location::Location* location = App::game()->location();
+  if (std::erase(m_optimisticPicks, e.data()) == 0 || !location || !location->Exist(e.data())) return;
+  m_refusedPicks.push_back(e.data());
+  game::Game::SendS2S_GameItemAdded(location->GetObject(e.data()));
+}
+
+void HeroPicks::OnItemPicked(const game::ev::S2S_ItemPicked&) {
+  m_parts.look.Flash({1, 235 / 255.0f, 4 / 255.0f, 1});
+}
+
+}  // namespace rpg::gameobject

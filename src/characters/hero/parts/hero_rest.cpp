@@ -1,0 +1,68 @@
+#include "characters/hero/parts/hero_rest.h"
+
+#include "characters/hero/parts/hero_parts.h"
+#include "game/game.h"
+#include "shell/app.h"
+
+namespace rpg::gameobject {
+
+void HeroRest::Init() {
+  m_parts.states.Bind<&HeroRest::Idle_Enter, &HeroRest::Idle_Update>(State::Idle, this);
+  m_parts.states.Bind<&HeroRest::Lie_Enter>(State::Lie, this);
+  m_parts.states.Bind<&HeroRest::GetUp_Enter, &HeroRest::GetUp_Update, &HeroRest::GetUp_Leave>(State::GetUp, this);
+
+  const game::Game& game = *App::game();
+  bool storyBegins = game.currentLocationID() == "level_tutorial_v2" && !game.hasCurrentLocationSave();
+  if (m_parts.owned && storyBegins && !App::isMultiplayer()) m_parts.states.SetState(State::Lie);
+  else Idle();
+}
+
+// --- Idle
+
+void HeroRest::Idle() {
+  m_parts.states.SetState(State::Idle, IdleParams{});
+}
+
+void HeroRest::Idle_Fight() {
+  m_parts.states.SetState(State::Idle, IdleParams{vald::WaitTimer(2)});
+}
+
+void HeroRest::IdleUnlessLeaving() {
+  if (!m_parts.states.hasNewState()) Idle();
+}
+
+void HeroRest::Idle_Enter(IdleParams& p) {
+  m_parts.look.ShowShadow(true);  // also for one who was lying
+  if (m_parts.owned) m_parts.animation.PlayAnim(Stance(p));
+}
+
+void HeroRest::Idle_Update(float, IdleParams& p) {
+  if (m_parts.owned) m_parts.animation.Keep(Stance(p));
+}
+
+rt::NameHash HeroRest::Stance(const IdleParams& p) const {
+  if (m_hero.carrying()) return AnimationType::idleCarry;
+  return p.timer.waiting() || m_parts.targets.HasEnemyTarget() ? AnimationType::attackIdle : AnimationType::idle;
+}
+
+// --- Lie and GetUp
+
+void HeroRest::Lie_Enter() {
+  m_parts.animation.PlayAnim(AnimationType::lie);
+  m_parts.look.ShowShadow(false);
+}
+
+void HeroRest::GetUp_Enter() {
+  m_parts.animation.PlayAnim(AnimationType::getUp);
+  m_parts.sounds.PlaySound(HeroSounds::SoundType::GetUp);
+}
+
+void HeroRest::GetUp_Update(float) {
+  if (!m_parts.animation.IsInAnimState(AnimationType::getUp)) Idle();
+}
+
+void HeroRest::GetUp_Leave() {
+  m_parts.look.ShowShadow(true);
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,240 @@
+#include "characters/hero/parts/hero_skills.h"
+
+#include "characters/hero/parts/hero_parts.h"
+#include "data/game_item_manager.h"
+#include "data/global_params.h"
+#include "engine/effects/auto_effect.h"
+#include "engine/object_helper.h"
+#include "engine/space/layers.h"
+#include "game/events/typed_events.h"
+#include "game/game.h"
+#include "game/location/location_object.h"
+#include "shell/app.h"
+#include "stage/object_creator.h"
+#include "stage/targets/damage.h"
+#include "world/effects/damage_triggers.h"
+#include "world/effects/ghost.h"
+#include "world/effects/lighting.h"
+#include "world/effects/skill_areas.h"
+
+namespace rpg::gameobject {
+
+using game::DamageType;
+using game::TQEvents;
+using gameitem::GameItemManager;
+using rt::Vec3;
+using vald::engine::ObjectHelper;
+using enum gameitem::HeroKinds::SkillType;
+
+constexpr float kSipSeconds = 0.3f;
+
+void HeroSkills::Init() {
+  using Me = HeroSkills;
+  for (State state : {State::AttackSkill, State::CastSkill})
+    m_parts.states.Bind<&Me::Skill_Enter, &Me::Skill_Update, &Me::Skill_Leave>(state, this);
+  m_parts.states.Bind<&Me::UsePotion_Enter, &Me::UsePotion_Update, &Me::UsePotion_Leave>(State::UsePotion, this);
+
+  AutoDamageTrigger& blade = *m_hero._SpecialMeleeTrigger;
+  blade.object().SetActive(false);
+  blade.transform().SetParent(m_hero._WeaponPoint.get(), false);
+  blade.transform().SetLocalPosition(rt::kUp * 0.5f);
+}
+
+// --- Using one
+
+void HeroSkills::UseSkill(SkillType skillType) {
+  State state = skillType == RoundAttack ? State::AttackSkill : State::CastSkill;
+  if (m_hero.carrying() || !m_parts.item->weapon() || !m_parts.states.CanSetNewStateTo(state)) return;
+  if (!m_parts.item->UseSkill(skillType)) return;
+
+  rt::NameHash animation = AnimationType::castAura;
+  if (skillType == RoundAttack) animation = AnimationType::attackRound;
+  if (skillType == PowerAttack || skillType == FireAttack) animation = AnimationType::attackPower;
+  m_parts.states.SetState(state, SkillParams{skillType, animation});
+  m_parts.states.ManualUpdate(0);
+}
+
+void HeroSkills::Skill_Enter(SkillParams& p) {
+  CreateSkill(p.skill);
+  m_parts.animation.PlayAnim(p.animation);
+  m_parts.look.SetOnAttackWeapon(true);
+  if (App::isCoop()) TQEvents::SendA2A_HeroSkillUsed(loid(), p.skill);
+}
+
+void HeroSkills::Skill_Update(float, SkillParams& p) {
+  if (!m_parts.animation.IsInAnimState(p.animation)) m_parts.combat.ResumeFight();
+}
+
+void HeroSkills::Skill_Leave(SkillParams&) {
+  m_hero._SpecialMeleeTrigger->object().SetActive(false);
+  m_parts.look.SetOnAttackWeapon(false);
+}
+
+void HeroSkills::OnHeroSkillUsed(const game::ev::A2A_HeroSkillUsed& e) {
+  if (m_parts.owned || !IsFromOwner(e, loid())) return;
+  m_parts.item->UseSkill(e.data());
+
+  // This copy of the hero doesn't know what it has learned since it joined, so only the cooldown holds the pets back.
+  // It has some slack: the last use may have been longer on its way than this one.
+  auto skill = m_parts.item->GetSkill(e.data());
+  double now = vald::GameTime::gameTime();
+  if (!skill || !m_hero.alive() || now < m_petsDue[e.data()]) return;
+  m_petsDue[e.data()] = now + skill->cooldownDuration() * 0.75;
+  CreatePets(e.data());
+}
+
+// --- Its effect
+
+void HeroSkills::CreateSkill(SkillType skillType) {
+  if (skillType == Speed && m_speedEffect) return;
+  AutoEffect* effect = CreateEffect(skillType);
+  if (!effect) return;
+  SetUp(*effect, *m_parts.item->GetSkill(skillType));
+  ObjectCreator::CreateEffect_HeroSkillCast(skillType, m_hero.transform());
+}
+
+AutoEffect* HeroSkills::CreateEffect(SkillType skillType) const {
+  return ObjectCreator::CreateEffect_HeroSkill<NetObject>(skillType, m_hero.transform());
+}
+
+void HeroSkills::SetUp(AutoEffect& effect, const Skill& skill) {
+  switch (skill.skillType()) {
+    case RoundAttack:
+      m_hero._SpecialMeleeTrigger->Init(loid(), skill.value(), DamageType::Hit, skill.pushBack());
+      m_hero._SpecialMeleeTrigger->object().SetActive(true);
+      return m_parts.life.DestroyOnDie(&effect);
+    case Aura: ObjectHelper::Destroy(std::exchange(m_auraEffect, &effect)); return Attach(effect);
+    case Speed: m_speedEffect = &effect; return Attach(effect);
+    case LightingAttack: return AimLightning(effect, skill);
+    case Ghosts: return ReleaseGhosts(effect, skill);
+    case UnleashHounds:
+    case Duplicate: return CreatePets(skill.skillType());
+    case Freeze:
+      if (auto* frost = effect.Get<FreezeTrigger>()) frost->Init(loid(), skill.duration());
+      return;
+    case TornadoAttack:
+      if (auto* tornado = effect.Get<Tornado>())
+        tornado->Init(loid(), skill.value(), DamageType::HitNotBlockable, skill.duration());
+      return;
+    case PoisonAttack:
+      if (auto* cloud = effect.Get<AutoDamageRepeatTrigger>())
+        cloud->Init(loid(), skill.value(), DamageType::Poison, skill.duration(), 0);
+      return;
+    case PowerUpArmor:
+    case PowerUpDamage:
+    case PowerUpHeal:
+      if (auto* area = effect.Get<PowerUpArea>()) area->Init(skill.value());
+      return;
+    default:
+      if (auto* blow = effect.Get<AutoDamageTrigger>())
+        blow->Init(loid(), skill.value(), DamageType::Hit, skill.pushBack());
+  }
+}
+
+void HeroSkills::Attach(AutoEffect& effect) {
+  effect.Get<NetObject>()->SetParent(loid());
+  m_parts.life.DestroyOnDie(&effect);
+}
+
+void HeroSkills::AimLightning(AutoEffect& effect, const Skill& skill) {
+  float reach = GlobalParams::game().skillLightingMaxDistance;
+  SceneTarget target = m_parts.targets.autoTarget;
+  if (!target || rt::Distance(target.GetPosition(), position()) > reach)
+    target = m_parts.targets.GetTarget(
+        GameHelpers::FindSceneTargets(position(), reach, Layers::ToMask({Layers::enemy(), Layers::hp()})), false);
+
+  effect.transform().SetPosition(target ? target.GetPosition() : position() + forward() * reach);
+  m_parts.life.DestroyOnDie(&effect);
+  auto* lightning = effect.Get<Lighting>();
+  if (lightning && target) lightning->Init(loid(), target, skill.value(), DamageType::HitNotBlockable);
+}
+
+void HeroSkills::ReleaseGhosts(AutoEffect& first, const Skill& skill) const {
+  for (int i = 0, count = int(skill.value2()); i < count; ++i) {
+    AutoEffect* effect = i == 0 ? &first : CreateEffect(Ghosts);
+    if (auto* ghost = effect ? effect->Get<Ghost>() : nullptr)
+      ghost->Init(loid(), skill.value(), DamageType::Hit, skill.duration(), i, count);
+  }
+}
+
+// Only the master adds objects, also for the heroes of other peers.
+void HeroSkills::CreatePets(SkillType skillType) const {
+  if (!App::isMaster()) return;
+  Vec3 ahead = position() + forward(), aside = m_hero.transform().right() * 0.1f;
+  if (skillType == Duplicate) CreatePet("pet_skill_hero_incognito", ahead + aside);
+  if (skillType == UnleashHounds)
+    for (Vec3 place : {ahead + aside, ahead - aside}) CreatePet("pet_skill_kotopes", place);
+}
+
+void HeroSkills::CreatePet(std::string_view itemID, Vec3 position) const {
+  auto item = GameItemManager::CreateGameItem(itemID);
+  if (auto* pet = item ? App::game()->AddToLocation(item, game::Position(position),
+                                                    game::Rotation(m_hero.transform().rotation()))
+                       : nullptr)
+    TQEvents::SendM2A_CustomEvent(pet->loid(), TQEvents::PetOwnerParams{{game::ev::PetOwner::kName}, loid()});
+}
+
+// --- What lasts
+
+bool HeroSkills::IsRunning(SkillType skillType) const {
+  auto skill = m_parts.item->GetSkill(skillType);
+  return skill && skill->onSkill();
+}
+
+float HeroSkills::speedSkillValue() const {
+  return IsRunning(Speed) ? m_parts.item->GetSkill(Speed)->value() : 0;
+}
+
+// The effects of other peers' heroes come and go by the network.
+void HeroSkills::Update() {
+  if (!m_parts.owned) return;
+  if (m_auraEffect && !IsRunning(Aura)) ObjectHelper::Destroy(std::exchange(m_auraEffect, nullptr));
+  UpdateSpeedEffect();
+}
+
+void HeroSkills::UpdateSpeedEffect() {
+  if (!m_parts.item->HasPowerUp(game::PowerUpType::Speed) && !IsRunning(Speed))
+    return ObjectHelper::Destroy(std::exchange(m_speedEffect, nullptr));
+  if (m_speedEffect || !m_hero.alive()) return;
+  m_speedEffect = CreateEffect(Speed);
+  if (m_speedEffect) Attach(*m_speedEffect);
+}
+
+// --- Potions
+
+void HeroSkills::OnUsePotion(const game::ev::S2S_UsePotion& e) {
+  m_parts.states.SetState(State::UsePotion, UsePotionParams{e.data()});
+}
+
+void HeroSkills::UsePotion_Enter(UsePotionParams&) {
+  m_parts.animation.PlayAnim(AnimationType::action);
+  m_parts.look.ShowWeapon(false);
+}
+
+void HeroSkills::UsePotion_Update(float, UsePotionParams& p) {
+  if (m_parts.states.stateTime() < kSipSeconds) return;
+  Drink(p.eventParams.backpack, p.eventParams.slot);
+  m_parts.rest.Idle();
+}
+
+void HeroSkills::UsePotion_Leave(UsePotionParams&) {
+  m_parts.look.ShowWeapon(true);
+}
+
+void HeroSkills::Drink(gameitem::HeroKinds::BackpackType backpack, int slot) {
+  game::IBackpack* slots = m_parts.item->GetBackpack(backpack);
+  game::IBackpackSlot* bottle = slots ? slots->GetSlot(slot) : nullptr;
+  if (!bottle || bottle->empty()) return;
+  std::string itemID = bottle->item()->itemID();
+  if (!m_parts.item->UseBackpackPotion(backpack, slot)) return;
+
+  m_parts.life.DestroyOnDie(AutoEffect::Create(m_hero._PotionEffect, &m_hero.transform()));
+  if (App::isCoop())
+    TQEvents::SendA2A_CustomEvent(loid(), TQEvents::CustomEventStringParams{{game::ev::PotionUsed::kName}, itemID});
+}
+
+void HeroSkills::OnPotionUsed(const game::ev::PotionUsed& e) {
+  if (!m_parts.owned && IsFromOwner(e, loid())) m_parts.item->UsePotion(GameItemManager::CreateGameItem(e->param));
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,69 @@
+#include "characters/hero/parts/hero_targets.h"
+
+#include "engine/components/trigger_actions.h"
+#include "game/game_utils.h"
+#include "game/hero/hero.h"
+#include "game/location/location_object.h"
+#include "runtime/physics/collider.h"
+#include "stage/targets/damage.h"
+#include "stage/targets/target_point.h"
+
+namespace rpg::gameobject {
+
+using ItemType = gameitem::GameItem::Type;
+
+static ItemType TypeOf(const SceneTarget& target) {
+  return target.lo()->gameItem()->gameItemType();
+}
+
+// A weak spot that goes out of reach doesn't take its creature along.
+static SceneTarget BodyOf(const rt::Collider& collider) {
+  return collider.Get<TargetPoint>() ? SceneTarget() : GameHelpers::GetSceneTarget(collider);
+}
+
+void HeroTargets::Init() {
+  vald::engine::TriggerActions& trigger = *m_hero._MeleeTriggerActions;
+  trigger.object().SetActive(m_hero.owned());
+  trigger.onEnterActions.Add(&m_hero, [this](rt::Collider& other) { AddTarget(BodyOf(other)); });
+  trigger.onExitActions.Add(&m_hero, [this](rt::Collider& other) { std::erase(m_targets, BodyOf(other)); });
+}
+
+void HeroTargets::AddTarget(const SceneTarget& target) {
+  if (target && std::ranges::count(m_targets, target) == 0) m_targets.push_back(target);
+}
+
+// Also what the story has hidden: that leaves no trigger, and enters anew when it is shown.
+void HeroTargets::ForgetTheDead() {
+  auto gone = [](const SceneTarget& target) { return !target || !target.gio()->object().activeInHierarchy(); };
+  if (gone(autoTarget)) autoTarget = {};
+  std::erase_if(m_targets, gone);
+}
+
+bool HeroTargets::HasEnemyTargetAtDistance(float distance) const {
+  return std::ranges::any_of(m_targets, [&](const SceneTarget& target) {
+    return TypeOf(target) == ItemType::Enemy && rt::Distance(target.GetPosition(), position()) < distance;
+  });
+}
+
+SceneTarget HeroTargets::GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const {
+  const SceneTarget* best = nullptr;
+  float bestWeight = -1;
+  for (const SceneTarget& target : targets) {
+    if (!target || (checkMeleeDistance && !AtMeleeDistance(target))) continue;
+    float weight = Weight(target);
+    if (weight >= bestWeight) best = &target, bestWeight = weight;
+  }
+  return best ? *best : SceneTarget();
+}
+
+float HeroTargets::Weight(const SceneTarget& target) const {
+  float rank = TypeOf(target) == ItemType::Enemy ? 2 : TypeOf(target) == ItemType::HP ? 1 : 0;
+  return rank + 1 - rt::Angle(forward(), OffsetTo(target.GetPosition())) / 180;
+}
+
+bool HeroTargets::InReach(const SceneTarget& target, float shareOfReach) const {
+  return game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(), target,
+                                            shareOfReach * m_hero.hero().meleeAttackDistance());
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "characters/hero/parts/hero_part.h"
+
+namespace rpg::gameobject {
+
+// What a hero could hit, and what it is after.
+class HeroTargets : public HeroPart {
+ public:
+  using HeroPart::HeroPart;
+
+  SceneTarget autoTarget;
+
+  void Init();
+  void ForgetTheDead();
+
+  // Of those in the melee trigger
+  const std::vector<SceneTarget>& near() const { return m_targets; }
+  bool HasEnemyTarget() const { return HasEnemyTargetAtDistance(std::numeric_limits<float>::infinity()); }
+  bool HasEnemyTargetAtDistance(float distance) const;
+
+  // Enemies before what can be smashed, and that before the rest; among equals the one most in front.
+  SceneTarget GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const;
+
+  bool AtMeleeDistance(const SceneTarget& target) const { return InReach(target, 1); }
+  bool AtMeleeStartDistance(const SceneTarget& target) const { return InReach(target, 0.7f); }
+
+ private:
+  void AddTarget(const SceneTarget& target);
+  bool InReach(const SceneTarget& target, float shareOfReach) const;
+  float Weight(const SceneTarget& target) const;
+
+  std::vector<SceneTarget> m_targets;
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,84 @@
+#include "foundation/saves/game_save.h"
+
+#include "foundation/log.h"
+#include "foundation/saves/game_save_providers.h"
+#include "runtime/core/peer.h"
+
+namespace vald {
+
+namespace {
+
+struct State {
+  std::shared_ptr<GameSave::IGameSaveProvider> provider;  // shared with a running call: its callback may replace it
+  GameSave::NewerTest isNewer;
+};
+rt::PerPeer<State> s_state;
+
+// A callback that throws must not be called again with that error: the game would drop the save that it has just got.
+template <class... Args>
+std::function<void(Args...)> Once(std::function<void(Args...)> callback) {
+  return [waiting = std::make_shared<decltype(callback)>(std::move(callback))](Args... arguments) {
+    if (auto first = std::exchange(*waiting, nullptr)) first(std::move(arguments)...);
+  };
+}
+
+}  // namespace
+
+void GameSave::Init(const rt::Value& data, ConflictResolver resolver, bool forceStandalone) {
+  if (auto old = std::move(s_state->provider)) old->Deinit();
+  try {
+    std::shared_ptr<IGameSaveProvider> provider;
+    if (forceStandalone) provider = std::make_shared<GameSave_Standalone>();
+    else provider = std::make_shared<GameSave_GooglePlay>();
+    LOG::LogF("GS: {0} provider created", provider->providerType());
+    provider->Init(data, std::move(resolver));
+    s_state->provider = std::move(provider);
+  } catch (...) {
+    LOG::Exception("GS: provider initialization");
+  }
+}
+
+GameSave::ProviderType GameSave::providerType() {
+  return s_state->provider ? s_state->provider->providerType() : ProviderType::None;
+}
+
+void GameSave::Load(const std::string& saveName, LoadCallback resultCallback) {
+  if (!resultCallback) return LOG::Error("GS: Load: null callback");
+  if (saveName.empty()) return resultCallback({}, true, "empty save name");
+  auto provider = s_state->provider;
+  if (!provider) return resultCallback({}, true, "not initialized");
+
+  LOG::LogF("GS: start loading save file '{0}'", saveName);
+  LoadCallback answer = Once(std::move(resultCallback));
+  try {
+    provider->Load(saveName, answer);
+  } catch (const std::exception& error) {
+    LOG::Exception("GS: load '" + saveName + "'");
+    answer({}, true, error.what());
+  }
+}
+
+void GameSave::Save(const std::string& saveName, ByteView data, SaveCallback done) {
+  SaveCallback answer = Once(std::move(done));
+  auto provider = s_state->provider;
+  if (!provider) return answer(false);
+  try {
+    provider->Save(saveName, data, answer);
+  } catch (...) {
+    LOG::Exception("GS: save '" + saveName + "'");
+    answer(false);
+  }
+}
+
+void GameSave::SetNewerTest(NewerTest isNewer) {
+  s_state->isNewer = std::move(isNewer);
+}
+
+bool GameSave::IsNewer(ByteView a, ByteView b) {
+  const NewerTest& test = s_state->isNewer;
+  bool newer = false;  // whichever way the test decides a tie; and one that fails must not leave a load unanswered
+  rt::Guarded("GS: newer test", [&] { newer = test && test(a, b) && !test(b, a); });
+  return newer;
+}
+
+}  // namespace vald

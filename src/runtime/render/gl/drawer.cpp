@@ -1,0 +1,319 @@
+#include "runtime/render/gl/drawer.h"
+
+#include <epoxy/gl.h>
+
+#include "runtime/render/colors.h"
+#include "runtime/render/gl/glsl.h"
+#include "runtime/render/gl/window.h"
+#include "runtime/render/post_effects.h"
+#include "runtime/render/view.h"
+#include "runtime/scene/scene_object.h"
+
+namespace rt {
+
+using Pass = DrawList::Pass;
+using gl::Canvas;
+
+Drawer::Drawer(std::shared_ptr<Window> window)
+    : m_window(std::move(window)),
+      m_frame(m_window, gl::Handle::kBuffer),
+      m_instances(m_window, gl::Handle::kBuffer),
+      m_noCorners(m_window, gl::Handle::kVertexArray),
+      m_lampMap(m_window, "lamps", glsl::kFullPicture, std::string(glsl::kFrame) + glsl::kLampMap),
+      m_bright(m_window, "bright", glsl::kFullPicture, glsl::kBright),
+      m_blur(m_window, "blur", glsl::kFullPicture, glsl::kBlur),
+      m_finish(m_window, "finish", glsl::kFullPicture, glsl::kFinish) {
+  m_white.Fill(kWhite);
+  glGetIntegerv(GL_MAX_SAMPLES, &m_mostSamples);
+  glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_frame);
+  glStencilFunc(GL_NOTEQUAL, 1, 1);  // where it is on, each pixel is drawn once
+  glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+}
+
+// --- assets on the card
+
+template <class T>
+T& Drawer::Kept(const GpuSlot& slot) {
+  if (slot.m_window.lock() != m_window) {
+    if constexpr (std::is_default_constructible_v<T>) slot.m_data = std::make_shared<T>();
+    else slot.m_data = std::make_shared<T>(m_window);
+    slot.m_window = m_window;
+    slot.m_current = false;
+  }
+  return *static_cast<T*>(slot.m_data.get());
+}
+
+const gl::Geometry& Drawer::GeometryOf(const Mesh& mesh) {
+  auto& geometry = Kept<gl::Geometry>(mesh.m_gpu);
+  if (!std::exchange(mesh.m_gpu.m_current, true)) geometry.Send(mesh);
+  return geometry;
+}
+
+unsigned Drawer::TextureOf(const Texture* texture) {
+  if (!texture) texture = &m_white;
+  if (auto* drawn = dynamic_cast<const RenderTexture*>(texture)) return TargetOf(drawn).canvas->texture;
+  auto& image = Kept<gl::Image>(texture->m_gpu);
+  if (!std::exchange(texture->m_gpu.m_current, true)) image.Send(*texture, texture->bytes());
+  return image.texture;
+}
+
+const Canvas& Drawer::Sized(std::optional<Canvas>& canvas, int width, int height, Canvas::Kind kind, int samples) {
+  if (canvas && canvas->width == width && canvas->height == height && canvas->samples == samples) return *canvas;
+  return canvas.emplace(m_window, width, height, kind, samples);
+}
+
+gl::Target& Drawer::TargetOf(const RenderTexture* texture) {
+  if (!texture) {
+    Sized(m_screen.canvas, Graphics::display().width, Graphics::display().height, Canvas::kColorAndDepth);
+    return m_screen;
+  }
+  auto& target = Kept<gl::Target>(texture->m_gpu);
+  const Canvas& canvas = Sized(target.canvas, texture->width(), texture->height(), Canvas::kColorAndDepth);
+  if (!std::exchange(texture->m_gpu.m_current, true)) gl::SetSampling(canvas.texture, texture->smooth, texture->clamp);
+  return target;
+}
+
+static std::string WithLines(std::string text, std::string_view mark, const std::vector<std::string>& lines) {
+  std::string code;
+  for (const std::string& line : lines) code += line + "\n";
+  return text.replace(text.find(mark), mark.size(), code);
+}
+
+const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay) {
+  const Shader& shader = *look.shader;
+  Pass pass = batch.pass;
+  gl::Variant variant{look.keywords,
+                      pass == Pass::Shadow    ? "SHADOW"
+                      : pass == Pass::Outline ? "OUTLINE"
+                                              : "PLAIN",
+                      batch.texture != nullptr, lightWay};
+  auto& programs = Kept<gl::Programs>(shader.m_gpu);
+  if (auto known = programs.find(variant); known != programs.end()) return known->second;
+
+  std::string start = glsl::kFrame;
+  for (std::string_view define : {variant.pass,
+                                  {shader.lit ? "LIT" : "UNLIT"},
+                                  {lightWay ? "LIGHT_WAY" : "FULL_WAY"},
+                                  {variant.textured ? "TEXTURED" : "UNTEXTURED"}})
+    start += fmt::format("#define {}\n", define);
+  for (std::size_t i = 0; look.keywords >> i; ++i)
+    if (look.keywords >> i & 1) start += fmt::format("#define {}\n", shader.keywords[i]);
+  for (std::size_t i = 0; i < shader.properties().perObject.size(); ++i)
+    start += fmt::format("#define {} own{}\n", shader.perObject[i], i);
+  for (const std::string& parameter : shader.parameters) start += fmt::format("uniform {};\n", parameter);
+  std::string vertex = start + WithLines(glsl::kVertex, "VERTEX", shader.vertex);
+  std::string surface =
+      start + (pass == Pass::Shadow ? "void main() {}" : WithLines(glsl::kSurface, "SURFACE", shader.surface));
+  gl::Program& made = programs.try_emplace(variant, m_window, shader.name, vertex, surface).first->second;
+  if (made.good()) made.FindParameters(shader);
+  return made;
+}
+
+// --- drawing
+
+static void Switch(GLenum what, bool on) {
+  (on ? glEnable : glDisable)(what);
+}
+
+// Making a picture changes what is bound, so all are made before drawing begins.
+void Drawer::Prepare(const DrawList& list) {
+  for (const DrawList::Batch& batch : list.batches()) {
+    TextureOf(batch.texture);
+    for (const ShaderValues::Value* value : list.values(list.look(batch)))
+      if (auto* texture = std::get_if<Ref<Texture>>(value)) TextureOf(texture->get());
+  }
+  TextureOf(nullptr);
+  glBindBuffer(GL_ARRAY_BUFFER, m_instances);
+  glBufferData(GL_ARRAY_BUFFER, std::span(list.instances()).size_bytes(), list.instances().data(), GL_STREAM_DRAW);
+}
+
+static void SetRules(const Shader& shader, Pass pass) {
+  bool blended = pass == Pass::SeeThrough || pass == Pass::Hidden;
+  Switch(GL_CULL_FACE, pass == Pass::Outline || !shader.twoSided);
+  glCullFace(pass == Pass::Outline ? GL_FRONT : GL_BACK);  // an outline is the back of a slightly larger thing
+  Switch(GL_DEPTH_TEST, shader.depth);
+  glDepthFunc(pass == Pass::Hidden ? GL_GREATER : GL_LEQUAL);
+  glDepthMask(!blended);
+  Switch(GL_STENCIL_TEST, pass == Pass::Hidden);
+  Switch(GL_BLEND, blended);
+  glBlendFuncSeparate(GL_SRC_ALPHA, shader.blend == Shader::Blend::Add ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA, GL_ONE,
+                      GL_ONE_MINUS_SRC_ALPHA);
+}
+
+int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay) {
+  int calls = 0;
+  const DrawList::Batch* last = nullptr;
+  for (const DrawList::Batch& batch : batches) {
+    const DrawList::Look& look = list.look(batch);
+    if (!last || last->look != batch.look || last->pass != batch.pass || !last->texture != !batch.texture) {
+      const gl::Program& program = ProgramOf(look, batch, lightWay);
+      if (!program.good()) continue;
+      program.Use();
+      SetRules(*look.shader, batch.pass);
+      for (std::size_t i = 0; const ShaderValues::Value* value : list.values(look)) {
+        if (!program.IsTexture(i)) program.Set(i, value);
+        else gl::BindTexture(gl::Program::kFirstUnit + int(i), TextureOf(ShaderValues::As<Ref<Texture>>(value).get()));
+        ++i;
+      }
+    }
+    last = &batch;
+    gl::BindTexture(gl::Program::kMainUnit, TextureOf(batch.texture));
+    glFrontFace(batch.mirrored ? GL_CCW : GL_CW);
+    const gl::Geometry& geometry = GeometryOf(*batch.mesh);
+    if (batch.pass == Pass::SeeThrough && look.shader->blend == Shader::Blend::None) {
+      // Of a solid thing that fades, only the nearest side shows: its depth goes first.
+      glColorMask(false, false, false, false);
+      glDepthMask(true);
+      geometry.Draw(batch, m_instances);
+      glColorMask(true, true, true, true);
+      ++calls;
+    }
+    geometry.Draw(batch, m_instances);
+    ++calls;
+  }
+  for (GLenum rule : {GL_CULL_FACE, GL_DEPTH_TEST, GL_STENCIL_TEST, GL_BLEND}) glDisable(rule);
+  glDepthMask(true);
+  return calls;
+}
+
+void Drawer::DrawLampMap() {
+  constexpr int kPixels = 96;
+  Sized(m_lamps, kPixels, kPixels, Canvas::kColor).Bind();
+  m_lampMap.Use();
+  glBindVertexArray(m_noCorners);
+  glDrawArrays(GL_TRIANGLES, 0, 3);
+  gl::BindTexture(gl::Program::kLampUnit, m_lamps->texture);
+}
+
+int Drawer::Draw(const View& view, const DrawList& list) {
+  m_window->Use();
+  Prepare(list);
+  std::span all(list.batches());
+  auto seen = std::ranges::find_if(all, [](auto& batch) { return batch.pass != Pass::Shadow; });
+  View::Frame frame = view.frame;
+  if (seen == all.begin()) frame.shadow = 0;
+  glBindBuffer(GL_UNIFORM_BUFFER, m_frame);
+  glBufferData(GL_UNIFORM_BUFFER, sizeof frame, &frame, GL_STREAM_DRAW);
+
+  if (view.lightWay) DrawLampMap();
+  int calls = 0;
+  if (frame.shadow > 0) {
+    Sized(m_shadows, view.shadowPixels, view.shadowPixels, Canvas::kShadow).Bind();
+    glClear(GL_DEPTH_BUFFER_BIT);
+    calls += DrawBatches(list, {all.begin(), seen}, view.lightWay);
+  }
+  gl::BindTexture(gl::Program::kSecondUnit, m_shadows ? m_shadows->texture : 0u);
+
+  // A picture that starts anew is drawn apart, with smooth edges or with fewer pixels. What is laid over it goes
+  // straight into it.
+  const Camera& camera = view.camera;
+  gl::Target& target = TargetOf(camera._Target.get());
+  bool anew = camera._Clear == Camera::Clear::Color;
+  int samples = view.lightWay ? 0 : std::clamp(Graphics::display().samples, 0, m_mostSamples);
+  bool apart = anew && (samples > 0 || view.lightWay);
+  if (target.depthInScene && camera._Clear == Camera::Clear::Nothing) target.scene->CopyDepthTo(*target.canvas);
+  target.depthInScene = apart;
+  const Canvas& canvas =
+      apart ? Sized(target.scene, view.width, view.height, Canvas::kColorAndDepth, samples) : *target.canvas;
+  canvas.Bind();
+  glClearColor(camera._Background.r, camera._Background.g, camera._Background.b, camera._Background.a);
+  glClear(GL_STENCIL_BUFFER_BIT | (camera._Clear != Camera::Clear::Nothing ? GL_DEPTH_BUFFER_BIT : 0) |
+          (anew ? GL_COLOR_BUFFER_BIT : 0));
+  calls += DrawBatches(list, {seen, all.end()}, view.lightWay);
+  Finish(view, canvas, target);
+  return calls;
+}
+
+// --- effects
+
+static void Run(const gl::Program& program, Vec4 settings, const Canvas& from, const Canvas& to) {
+  program.Use();
+  program.Set("u_settings", settings);
+  gl::BindTexture(gl::Program::kMainUnit, from.texture);
+  to.Bind();
+  glDrawArrays(GL_TRIANGLES, 0, 3);
+}
+
+const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& target, bool lightWay) {
+  int width = std::max(1, picture.width / 4), height = std::max(1, picture.height / 4);
+  const Canvas& shine = Sized(target.shine[0], width, height, Canvas::kColor);
+  const Canvas& between = Sized(target.shine[1], width, height, Canvas::kColor);
+  Run(m_bright, {threshold}, picture, shine);
+  constexpr float kSteps[] = {1, 2.5f}, kOneStep[] = {1.6f};
+  for (float step : lightWay ? std::span<const float>(kOneStep) : kSteps) {
+    Run(m_blur, {step / float(width), 0}, shine, between);
+    Run(m_blur, {0, step / float(height)}, between, shine);
+  }
+  return shine;
+}
+
+// Brings what was drawn into the target's canvas, through the camera's effects.
+void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
+  const Canvas& canvas = *target.canvas;
+  const PostEffects* effects = view.camera.Get<PostEffects>();
+  if (effects && !effects->enabled()) effects = nullptr;
+  bool graded = effects && effects->_Grading && effects->_Grading->enabled;
+  bool shines = effects && effects->_Bloom && effects->_Bloom->enabled;
+  if (!graded && !shines) {
+    if (&drawn != &canvas) drawn.CopyTo(canvas);
+    return;
+  }
+
+  // A small picture gets its effects first, and is stretched then.
+  const Canvas& copy = Sized(target.copy, drawn.width, drawn.height, Canvas::kColor);
+  bool small = drawn.samples == 0 && &drawn != &canvas;
+  if (!small) drawn.CopyTo(copy);
+  const Canvas& from = small ? drawn : copy;
+  glBindVertexArray(m_noCorners);
+  const Canvas& shine = shines ? Shine(from, effects->_Bloom->threshold, target, view.lightWay) : from;
+  gl::BindTexture(gl::Program::kSecondUnit, shine.texture);
+  auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
+  m_finish.Use();
+  m_finish.Set("u_tint", {grading.tint.r, grading.tint.g, grading.tint.b, 1});
+  Run(m_finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects->_Bloom->intensity : 0}, from,
+      small ? copy : canvas);
+  if (small) copy.CopyTo(canvas);
+}
+
+// --- the screen
+
+bool Drawer::inSoftware() const {
+  m_window->Use();
+  std::string_view name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  return std::ranges::any_of(std::array{"llvmpipe", "softpipe", "SWR", "Software"},
+                             [&](const char* mark) { return name.find(mark) != name.npos; });
+}
+
+static void ClearToBlack(unsigned buffer) {
+  glBindFramebuffer(GL_FRAMEBUFFER, buffer);
+  glClearColor(0, 0, 0, 1);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+}
+
+void Drawer::ClearScreen() {
+  m_window->Use();
+  ClearToBlack(TargetOf(nullptr).canvas->buffer);
+  m_screen.depthInScene = false;
+}
+
+void Drawer::Show() {
+  m_window->Use();
+  const Canvas& picture = *TargetOf(nullptr).canvas;
+  auto [width, height] = m_window->size();
+  int shownWidth = std::min(width, height * picture.width / picture.height);
+  int shownHeight = std::min(height, width * picture.height / picture.width);
+  int x = (width - shownWidth) / 2, y = (height - shownHeight) / 2;
+  ClearToBlack(0);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, picture.buffer);
+  glBlitFramebuffer(0, 0, picture.width, picture.height, x, y, x + shownWidth, y + shownHeight, GL_COLOR_BUFFER_BIT,
+                    GL_LINEAR);
+  m_window->Show();
+}
+
+void Drawer::Read(const RenderTexture* from, int x, int y, Texture& to) {
+  m_window->Use();
+  TargetOf(from).canvas->Bind();
+  glReadPixels(x, y, to.width(), to.height(), GL_RGBA, GL_UNSIGNED_BYTE, to.bytes().data());
+}
+
+}  // namespace rt

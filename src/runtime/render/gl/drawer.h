@@ -1,0 +1,51 @@
+#pragma once
+
+#include "runtime/render/gl/gl_objects.h"
+
+namespace rt {
+
+class PostEffects;
+class View;
+
+// Hands draw lists to OpenGL. The screen's picture is drawn apart, at the display's size, and then shown in the window.
+class Drawer {
+ public:
+  explicit Drawer(std::shared_ptr<Window> window);
+
+  int Draw(const View& view, const DrawList& list);  // gives the number of draw calls
+  bool inSoftware() const;
+  void ClearScreen();
+  void Show();
+  // Fills a texture of four bytes a pixel from (x, y) on. None: the screen.
+  void Read(const RenderTexture* from, int x, int y, Texture& to);
+
+  // For the overlay
+  const std::shared_ptr<Window>& window() const { return m_window; }
+  void BindScreen() { TargetOf(nullptr).canvas->Bind(); }
+  unsigned TextureOf(const Texture* texture);  // none: white
+
+ private:
+  template <class T>
+  T& Kept(const GpuSlot& slot);
+  const gl::Geometry& GeometryOf(const Mesh& mesh);
+  gl::Target& TargetOf(const RenderTexture* texture);
+  const gl::Program& ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay);
+  const gl::Canvas& Sized(std::optional<gl::Canvas>& canvas, int width, int height, gl::Canvas::Kind kind,
+                          int samples = 0);
+
+  void Prepare(const DrawList& list);
+  void DrawLampMap();
+  int DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay);
+  const gl::Canvas& Shine(const gl::Canvas& picture, float threshold, gl::Target& target, bool lightWay);
+  void Finish(const View& view, const gl::Canvas& drawn, gl::Target& target);
+
+  std::shared_ptr<Window> m_window;
+  gl::Handle m_frame, m_instances, m_noCorners;
+  gl::Program m_lampMap, m_bright, m_blur, m_finish;
+  gl::Target m_screen;
+  std::optional<gl::Canvas> m_shadows, m_lamps;
+  Texture m_white{1, 1};
+  int m_mostSamples = 0;
+};
+
+}  // namespace rt

@@ -1,0 +1,95 @@
+#include "runtime/render/gl/window.h"
+
+#include <SDL2/SDL.h>
+
+#include <thread>
+
+namespace rt {
+
+static bool StartVideo(bool offscreen) {
+  if (offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+  bool started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+  SDL_ResetHint(SDL_HINT_VIDEODRIVER);
+  return started;
+}
+
+std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason) {
+  auto fail = [&](const char* why) {
+    reason = why;
+    return nullptr;
+  };
+  if (!StartVideo(display.offscreen)) return fail(SDL_GetError());
+  std::shared_ptr<Window> window(new Window);
+  // Where no screen is found, one that nobody sees is offered; it is taken only on demand.
+  std::string_view driver = SDL_GetCurrentVideoDriver();
+  if (!display.offscreen && (driver == "offscreen" || driver == "dummy")) return fail("no screen");
+
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+  window->m_window = SDL_CreateWindow(display.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                                      display.width, display.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
+  if (window->m_window) window->m_context = SDL_GL_CreateContext(window->m_window);
+  if (!window->m_context) return fail(SDL_GetError());
+  return window;
+}
+
+Window::~Window() {
+  if (m_context) SDL_GL_DeleteContext(m_context);
+  if (m_window) SDL_DestroyWindow(m_window);
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+void Window::Change(const Display& display) {
+  SDL_SetWindowTitle(m_window, display.title.c_str());
+  SDL_SetWindowFullscreen(m_window, display.fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (!display.fullScreen) SDL_SetWindowSize(m_window, display.width, display.height);
+  Use();
+  SDL_GL_SetSwapInterval(display.vsync ? 1 : 0);
+}
+
+Graphics::Size Window::size() const {
+  Graphics::Size size{};
+  SDL_GL_GetDrawableSize(m_window, &size.width, &size.height);
+  return size;
+}
+
+std::vector<Graphics::Size> Window::screenSizes() const {
+  std::vector<Graphics::Size> sizes;
+  int screen = SDL_GetWindowDisplayIndex(m_window);
+  SDL_DisplayMode mode;
+  for (int i = 0; i < SDL_GetNumDisplayModes(screen); ++i)
+    if (SDL_GetDisplayMode(screen, i, &mode) == 0) sizes.push_back({mode.w, mode.h});
+  std::ranges::sort(sizes);
+  sizes.erase(std::unique(sizes.begin(), sizes.end()), sizes.end());
+  return sizes;
+}
+
+Window::News Window::Read(const SDL_Event& event) const {
+  if (event.type == SDL_QUIT) return News::Closed;
+  if (event.type != SDL_WINDOWEVENT || event.window.windowID != SDL_GetWindowID(m_window)) return News::None;
+  switch (event.window.event) {
+    case SDL_WINDOWEVENT_CLOSE: return News::Closed;
+    case SDL_WINDOWEVENT_MINIMIZED: return News::Minimised;
+    case SDL_WINDOWEVENT_RESTORED:
+    case SDL_WINDOWEVENT_MAXIMIZED: return News::Restored;
+    case SDL_WINDOWEVENT_SIZE_CHANGED: return News::Resized;
+    default: return News::None;
+  }
+}
+
+void Window::Use() {
+  if (SDL_GL_GetCurrentContext() != m_context) SDL_GL_MakeCurrent(m_window, m_context);
+}
+
+void Window::Show() {
+  SDL_GL_SwapWindow(m_window);
+}
+
+void Window::Pace(int framesPerSecond) {
+  if (framesPerSecond <= 0) return;
+  m_due = std::max(m_due + std::chrono::nanoseconds(1'000'000'000 / framesPerSecond), std::chrono::steady_clock::now());
+  std::this_thread::sleep_until(m_due);
+}
+
+}  // namespace rt
