@@ -64,6 +64,9 @@ void Coop::OnConnect(const NetEvent& e) {
     return m_server->CloseConnection(e.senderID);
   }
 
+  // The newcomer's HUD takes its tasks and its arrow from the game's variables.
+  if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
+
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
   Transformation place = GameHelpers::FindAddHeroPoint(true);
   ByteStreamBuffer& out = NewPayload();

@@ -27,6 +27,29 @@ TEST_F(Online, PartnersHavePanelsAndMarksAndNoWindowPauses) {
   EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player2"));
 }
 
+TEST_F(Online, ALateGuestHasTheTasksAndTheArrowOfNow) {
+  Player& host = *PlayOnline(Yard(R"(
+errand:
+  quest
+    task "Ask the smith": used npc_smith
+  point npc_smith
+  quest
+    task "Wait": var waited = true
+chat:
+  say npc_smith: Wait.
+)"),
+                             1)[0];
+  App::SaveGame();
+  host.Talk("npc_smith");
+  Player& guest = Join();
+  Until("the guest", [&] { return guest.playing(); });
+  guest.Do([&] {
+    ASSERT_EQ(hud().tasks().all().size(), 1u);
+    EXPECT_EQ(hud().tasks().all()[0].taskID(), "errand.5");
+    EXPECT_EQ(hud().tasks().pointerObjectID, "npc_smith");
+  });
+}
+
 TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n    npc: Three.\n"), 2);
   Player &listener = *players[0], &talker = *players[1];
