@@ -1,4 +1,6 @@
 #include "characters/creatures/target_groups.h"
+#include "runtime/scene/world.h"
+#include "ui/hud/hud.h"
 #include "visit.h"
 
 namespace story {
@@ -62,6 +64,18 @@ TEST_F(WolvesRoad, ThePackHuntsTogetherAndHasAnotherPlanEachTime) {
     App::LoadLevel(std::string(kWolvesRoad.place));
     UntilShown();
   }
+}
+
+TEST_F(WolvesRoad, TheNextAmbushKnowsNothingOfOneThatWasRunPast) {
+  Player& player = Arrive({kWolvesRoad.place, {.level = 8}});
+  player.fightsOnTheWay = false;
+  GoThrough("exit");
+  App::LoadLevel(std::string(kWolvesRoad.place));
+  UntilShown();
+  Wait(1);
+  const auto& tasks = rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().all();
+  ASSERT_EQ(tasks.size(), 1u);
+  EXPECT_EQ(tasks[0].taskID(), "ambush.3");
 }
 
 }  // namespace story

@@ -32,6 +32,7 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
     if (IsRandomLevel(m_previousLocationID) || IsRoadLevel(m_previousLocationID)) {
       m_initData.locationStateProvider->Delete(m_previousLocationID);
       m_initData.questStateProvider->Delete(m_previousLocationID);
+      m_gameVariables->GetLevelVariables(m_previousLocationID)->DeleteVariable("hud");  // its tasks and its arrow
     }
     if (IsRoadLevel(m_previousLocationID)) m_gameVariables->SetLevelFoundSecrets(m_previousLocationID, 0);
   }
