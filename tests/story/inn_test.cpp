@@ -126,6 +126,23 @@ TEST_F(InnYard, PaysForTheSecondSwordAndKnowsLisleAsOnePerson) {
   Until("the chest's window", [&] { return player.Sees("_ChestWindow/Carried"); });
 }
 
+TEST_F(InnYard, AClickGoesThroughTheOpenDoor) {
+  players = {&Play(kInnYard.place, Hands::Mouse)};
+  GoThroughTheDoor(*this, "way_in");
+  EXPECT_EQ(leader().locationID(), kInnRoom.place);
+}
+
+TEST_F(InnRoom, AStoveThatWasFedUnaskedCountsWhenItHasBurntDown) {
+  Player& player = Arrive(kInnRoom);
+  FeedTheStove(*this);
+  Wait(25);
+  TalkToVellum(*this, {3});
+  player.Talk("npc_dealer_indoors");
+  Wear("hat_hood");
+  TalkToVellum(*this);
+  EXPECT_EQ(Variable("inn_served"), "true");
+}
+
 TEST_F(InnRoom, ServesEvenWhoHasNeitherHoodNorCoins) {
   Player& player = Arrive({kInnRoom.place, {.level = 5}});
   TalkToVellum(*this, {3});
