@@ -1,0 +1,198 @@
+// What the code can do, the shipped game shows somewhere; and where the code can send a party, there is a place.
+
+#include <map>
+#include <set>
+
+#include "data/game_item_manager.h"
+#include "data/global_params.h"
+#include "data/localization.h"
+#include "game/game_levels.h"
+#include "game/location/location_object.h"
+#include "kit/game_data.h"
+#include "kit/kit.h"
+#include "quests/script/script.h"
+#include "runtime/core/files.h"
+#include "runtime/core/text.h"
+#include "runtime/scene/world.h"
+#include "runtime/tree/plan.h"
+#include "runtime/tree/tree_asset.h"
+#include "shell/location_texts.h"
+#include "stage/object_creator.h"
+#include "world/hazards/hazards.h"
+
+namespace {
+
+using namespace rpg;
+using rt::Resources;
+using Names = std::set<std::string, std::less<>>;
+
+// The kinds that nothing in the game uses, and why.
+const std::map<std::string, std::string> kHomeless{
+    {"Axe", "no rule throws one"},
+    {"HIO_GameResource", "no action of a hero mines one"},
+    {"ResourceObject", "resources lie about as drops: the model can't place one by itself"},
+    {"GameItemObjectTransformWatcher", "every location object that moves tells its place itself"},
+    {"NetServer", "the code makes it, for a session"},
+    {"NetServerView", "the code makes it, for a session"},
+
+    {"FindFleePoint", "EnemyFlee runs its search, and no other task walks to a point"},
+    {"GetAliveEnemiesCount", "nothing fills a list of creatures; the tasks that summon count their own"},
+    {"GetDirection", "no task takes a direction"},
+    {"GetDirectionToST", "no task takes a direction"},
+    {"GetBehaviour", "no task takes the agent that it finds"},
+    {"HasPath", "the tasks that walk watch their own way"},
+    {"GetRemainingDistance", "the tasks that walk watch their own way"},
+    {"GetAreasAtPoint", "EnemyWatchForNavmeshMasks gives the same, without a search"},
+    {"HasAnyTarget2", "wants the detector on the creature's root, where its body is; the trees use HasAnyTarget"},
+    {"TriggerActions_OnTrigger", "the trees ask their own trigger, or a detector"},
+    {"InstantiateGameItem", "makes a thing on one peer only; PutOnLocation makes it for all"},
+    {"Failure", "no branch of a tree is there to fail"},
+};
+
+// What the code makes by itself, wherever the party is.
+constexpr std::string_view kAlwaysThere[] = {
+    "Core/", "Heroes/",      "Pets/",          "LocObjects/locobj_", "InHandItems/", "Weapons/",           "Hats/",
+    "UI/",   "Effects/Hero", "Effects/Freeze", "Shields/",           "GlobalParams", "Effects/loosed_item"};
+constexpr std::string_view kSpawnTables = "Core/Spawns.json";
+
+std::string_view PathOf(std::string_view file) {
+  return file.substr(0, file.find('.'));
+}
+
+// All that can be reached from the scenes, by following each path, item id, wave list and spawn table that a file
+// names.
+class ShippedGame {
+ public:
+  ShippedGame() {
+    for (const std::string& file : Resources::Files())
+      if (file.ends_with(".json") || file.ends_with(".tree") || file.ends_with(".script"))
+        m_files[std::string(file.starts_with("Survivals/") ? rt::LastName(PathOf(file)) : PathOf(file))].push_back(
+            file);
+    m_files.erase(std::string(PathOf(kSpawnTables)));
+
+    for (const std::string& scene : rt::World::sceneList()) Follow(scene);
+    for (std::string_view start : kAlwaysThere)
+      for (const std::string& file : Resources::Files(start)) Follow(PathOf(file));
+  }
+
+  Names kinds;   // classes with their bases, and modes of traps
+  Names levels;  // whatever looks like the id of one
+
+ private:
+  void Follow(std::string_view name) {
+    if (!m_followed.emplace(name).second) return;
+    if (game::GameLevels::IsLevel(name)) levels.emplace(name);
+    if (auto files = m_files.find(name); files != m_files.end())
+      for (const std::string& file : files->second) Read(file);
+    if (const rt::Json* table = m_spawns.Get("spawns")->Get(name)) FollowWords(table->Write());
+    if (gameitem::GameItem::GetGameItemType(name) == gameitem::GameItem::Type::None) return;
+    if (auto item = gameitem::GameItemManager::CreateGameItem(name)) {
+      game::Transformation anywhere;
+      if (location::LocationObject object(item, anywhere); object.behavior()) Note(object.behavior()->type());
+      Follow(item->GetPrefabPath());
+    }
+  }
+
+  void FollowWords(std::string_view text) {
+    auto inName = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '/'; };
+    for (auto end = text.begin(); end != text.end();) {
+      auto start = std::find_if(end, text.end(), inName);
+      end = std::find_if_not(start, text.end(), inName);
+      Follow({start, end});
+    }
+  }
+
+  void Read(const std::string& file) {
+    std::string text;
+    Resources::Read(file, text);
+    if (file.ends_with(".script")) {
+      auto script = questsystem::Script::Translate(rt::LastName(PathOf(file)), rt::WithoutByteOrderMark(text));
+      for (auto& [id, graph] : script.graphs)
+        for (auto& node : graph->nodes()) Note(node->type());
+      for (auto& mention : script.mentions) Follow(mention.id);
+      return;
+    }
+    rt::Asset* asset = Resources::LoadFile(file);
+    if (auto* objects = dynamic_cast<rt::ObjectAsset*>(asset)) Note(objects->root());
+    if (auto* tree = dynamic_cast<rt::TreeAsset*>(asset))
+      for (const rt::tree::Node& root : tree->plan->roots) Note(root);
+    FollowWords(text);
+  }
+
+  void Note(const rt::Type& type) {
+    for (const rt::Type* kind = &type; kind; kind = kind->base) kinds.insert(kind->name);
+  }
+  void Note(const rt::tree::Node& node) {
+    Note(node.pattern->type());
+    for (const rt::tree::Node& child : node.children) Note(child);
+  }
+  void Note(const rt::SceneObject& root) {
+    for (rt::Component* component : root.GetAllInChildren<rt::Component>()) Note(component->type());
+    for (auto* trap : root.GetAllInChildren<gameobject::Trap>()) kinds.insert(rt::EnumName(trap->_Mode) + " trap");
+  }
+
+  std::map<std::string, std::vector<std::string>, std::less<>> m_files;  // by the name that others know them by
+  rt::Json m_spawns = Resources::ReadJson(kSpawnTables);
+  Names m_followed;
+};
+
+// Scene objects, their behaviours in the model, tasks of trees and nodes of quests.
+Names KindsOfTheCode() {
+  Names kinds;
+  for (const rt::Type* type : rt::allTypes()) {
+    bool ofTheGame = type->name.starts_with("rpg.") && !type->name.starts_with("rpg.ui.");
+    if ((type->Is(rt::TypeOf<rt::Component>()) && ofTheGame) || type->Is(rt::TypeOf<location::Behavior>()) ||
+        type->Is(rt::TypeOf<rt::tree::Task>()) || type->Is(rt::TypeOf<questsystem::Node>()))
+      kinds.insert(type->name);
+  }
+  for (auto& [mode, number] : rt::TypeOf<gameobject::Trap::Mode>().enumerators) kinds.insert(mode + " trap");
+  return kinds;
+}
+
+class HomesTest : public kit::PeerTest {
+ protected:
+  HomesTest() { kit::StartGameData(); }
+};
+
+TEST_F(HomesTest, EveryKindHasAHomeOrAReason) {
+  ShippedGame shipped;
+  Names unexplained;
+  std::map<std::string, std::string> reasons = kHomeless;
+  for (const std::string& kind : KindsOfTheCode())
+    if (!shipped.kinds.contains(kind) && !reasons.erase(kind.substr(kind.rfind('.') + 1))) unexplained.insert(kind);
+  for (const std::string& kind : unexplained) ADD_FAILURE() << "nothing in the game uses " << kind;
+  for (auto& [kind, reason] : reasons) ADD_FAILURE() << kind << " is not homeless, though \"" << reason << '"';
+}
+
+TEST_F(HomesTest, WhereverAPartyCanBeSentThereIsAScene) {
+  using Is = game::GameLevels;
+  Names asked = ShippedGame().levels;  // by exits, scripts, markers, roads and buttons
+  for (std::string_view byTheCode :
+       {Is::campLocationID, Is::tavernLocationID, Is::swampLocationID, Is::villageLocationID, Is::mapLocationID,
+        Is::tutorialLocationID, Is::chapter2EnterLocationID, Is::chapter2FirstLocationID, Is::chapter3EnterLocationID,
+        Is::chapter3FirstLocationID, Is::gloamfenFirstLocationID, Is::gloamfenStoneBossLocationID,
+        Is::HALLOWEEN_LOCATION_ID, GlobalParams::startupSceneName, GlobalParams::mainMenuSceneName,
+        GlobalParams::introSceneName, GlobalParams::finalSceneName, GlobalParams::finalGFSceneName,
+        GlobalParams::comingSoonSceneName})
+    asked.emplace(byTheCode);
+  for (const std::string& name : asked)
+    EXPECT_TRUE(std::ranges::count(rt::World::sceneList(), name, &rt::LastName)) << name;
+
+  for (std::string_view hub : {Is::campLocationID, Is::tavernLocationID, Is::swampLocationID, Is::villageLocationID}) {
+    rt::Json record = Resources::ReadJson(fmt::format("Locations/{}.location.json", hub));
+    EXPECT_TRUE(record.Path(fmt::format("objects.{}", Is::campLocationResurrectEnterID))) << hub;
+  }
+}
+
+TEST_F(HomesTest, EveryLocationHasItsNameAndItsPictures) {
+  for (const std::string& scene : rt::World::sceneList()) {
+    if (!scene.starts_with("Locations/")) continue;
+    SCOPED_TRACE(scene);
+    std::string_view id = rt::LastName(scene), picture = GameHelpers::GetLocationImage(id);
+    EXPECT_NE(Localization::GetSubstitution(id), "");
+    EXPECT_TRUE(ObjectCreator::CreateLocationImage(picture));
+    EXPECT_TRUE(Resources::Load<rt::SceneObject>(fmt::format("UI/Loading{}", picture)));
+  }
+}
+
+}  // namespace
