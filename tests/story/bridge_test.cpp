@@ -1,13 +1,7 @@
-#include "game/location/location.h"
-#include "visit.h"
+#include "places.h"
 
 namespace story {
 namespace {
-
-float HealthOfTheBailiff() {
-  auto* bailiff = App::game()->location()->GetBehavior<rpg::location::ITarget>("bailiff");
-  return bailiff ? bailiff->health() / bailiff->maxHealth() : 0;
-}
 
 void HearTheSummons(Player& player) {
   player.Talk("npc_bailiff", {1, 1, 1});
@@ -18,7 +12,7 @@ void HearTheSummons(Player& player) {
 void FightUntil(Party& party, float health) {
   Player& player = party.leader();
   for (Player* each : party.players) each->shunned = "bailiff", each->sidesteps = true;
-  auto over = [&] { return !player.Alive("bailiff") || HealthOfTheBailiff() <= health; };
+  auto over = [&] { return !player.Alive("bailiff") || HealthShareOf("bailiff") <= health; };
   for (int rounds = 0; !over(); ++rounds) {
     if (rounds == 60) player.GiveUp("the Bailiff's end");
     int frames = 0;
@@ -95,7 +89,7 @@ TEST_F(Bridge, WhoOnlyStrikesIsBeatenAndFindsTheRoadFreeAfterwards) {
   player.drinks = false;
   EXPECT_ANY_THROW(player.Attack("bailiff"));
   ASSERT_FALSE(player.hero().alive());
-  EXPECT_LT(HealthOfTheBailiff(), 0.8f) << "the blows did land";
+  EXPECT_LT(HealthShareOf("bailiff"), 0.8f) << "the blows did land";
 
   player.Rest();
   player.Until("the question", [&] { return player.Sees("_GoTavernButton"); });

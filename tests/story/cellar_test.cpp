@@ -1,4 +1,4 @@
-#include "visit.h"
+#include "places.h"
 
 namespace story {
 namespace {
@@ -82,10 +82,7 @@ TEST_F(Cellar, ABoxThatFallsWithItsBearerIsThereAgain) {
   const rt::Vec3 home = player.PlaceOf("box_near");
   player.Use("box_near");
   player.Steer({-0.5f, 1});
-  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
-  player.Press("_RestartButton");
-  player.Until("another try", [&] { return !player.playing(); });
-  UntilShown();
+  TryAgain(*this);
   EXPECT_LT(Distance(player.PlaceOf("box_near"), home), 0.3f);
   OpenTheGate(*this);
   player.WalkTo("cage", 3);

@@ -1,13 +1,7 @@
-#include "game/location/location.h"
-#include "game/location/state_machines.h"
-#include "visit.h"
+#include "places.h"
 
 namespace story {
 namespace {
-
-bool IsGateOpen(std::string_view loid) {
-  return App::game()->location()->GetBehavior<rpg::location::Interactable_StateMachine>(loid)->state() == "open";
-}
 
 void Try(Party& party, std::string_view tomb) {
   party.leader().Use(tomb);
@@ -129,10 +123,7 @@ TEST_F(Graveyard, LongTheSextonBeatsWhoeverOnlyStrikesAndHisGateStaysOpen) {
   ASSERT_FALSE(player.hero().alive());
 
   player.Rest();
-  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
-  player.Press("_RestartButton");
-  player.Until("another try", [&] { return !player.playing(); });
-  UntilShown();
+  TryAgain(*this);
   player.drinks = true;
   Wait(8);
   EXPECT_TRUE(IsGateOpen("gate"));

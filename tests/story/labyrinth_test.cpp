@@ -1,22 +1,11 @@
-#include "game/location/location.h"
-#include "game/location/state_machines.h"
+#include "places.h"
 #include "runtime/scene/world.h"
 #include "services/social/social.h"
 #include "stage/game_item_object.h"
 #include "ui/menus/scenes/final.h"
-#include "visit.h"
 
 namespace story {
 namespace {
-
-bool IsGateOpen(std::string_view gate) {
-  return App::game()->location()->GetBehavior<rpg::location::Interactable_StateMachine>(gate)->state() == "open";
-}
-
-float HealthOf(std::string_view loid) {
-  const auto* target = App::game()->location()->GetBehavior<rpg::location::ITarget>(loid);
-  return target ? target->health() / target->maxHealth() : 0;
-}
 
 const rpg::ui::Final* Ending() {
   for (const auto* ending : rt::World::current().All<rpg::ui::Final>()) return ending;
@@ -97,7 +86,7 @@ void Overrule(Party& party) {
   player.Until("the Registrar", [&] { return player.Alive("registrar"); });
   for (int round = 0; !player.Alive("npc_registrar"); ++round) {
     if (round == 300) player.GiveUp("the Registrar's end");
-    if (HealthOf("registrar") < 0.6f && !player.Nearest("enemy_eraser").empty()) party.WorstMoment();
+    if (HealthShareOf("registrar") < 0.6f && !player.Nearest("enemy_eraser").empty()) party.WorstMoment();
     player.spared = {"enemy_registrar"};
     RubOutTheErasers(player);
     player.spared = {};
@@ -199,11 +188,11 @@ TEST_F(Labyrinth, TheLecternIsSafeFromHeroesAndWhileTheyAreAway) {
   Wait(1);
   LeaveAndReturn();
   Wait(20);
-  EXPECT_EQ(HealthOf("lectern"), 1);
+  EXPECT_EQ(HealthShareOf("lectern"), 1);
 
   player.fightsOnTheWay = false;
   player.WalkTo("lectern", 3);
-  player.Until("the erasers to go on", [] { return HealthOf("lectern") < 1; });
+  player.Until("the erasers to go on", [] { return HealthShareOf("lectern") < 1; });
 }
 
 TEST_F(Labyrinth, TheRegistrarBeatsWhoeverOnlyStrikes) {
@@ -212,28 +201,14 @@ TEST_F(Labyrinth, TheRegistrarBeatsWhoeverOnlyStrikes) {
   RubOutTheErasers(player);
   player.Talk("npc_registrar", {1, 1, 1});
   player.Until("the Registrar", [&] { return player.Alive("registrar"); });
-  player.Until(
-      "an end",
-      [&] {
-        if (!player.hero().alive() || !player.Alive("registrar")) return true;
-        const rt::Vec3 way = player.PlaceOf("registrar") - player.position();
-        player.Steer(way.Length() > 1.5f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
-        player.Hold(ControlType::Action);
-        player.Release(ControlType::Action);
-        return false;
-      },
-      120);
-  const float left = HealthOf("registrar"), lectern = HealthOf("lectern");
+  OnlyStrike(player, "registrar", 1.5f);
+  const float left = HealthShareOf("registrar"), lectern = HealthShareOf("lectern");
   ASSERT_GT(left, 0);
   EXPECT_LT(left, 0.9f) << "the blows did land";
 
-  player.Rest();
-  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
-  player.Press("_RestartButton");
-  player.Until("another try", [&] { return !player.playing(); });
-  UntilShown();
+  TryAgain(*this);
   Wait(20);
-  EXPECT_GT(HealthOf("lectern"), lectern - 0.1f) << "it isn't lost while the hero comes back";
+  EXPECT_GT(HealthShareOf("lectern"), lectern - 0.1f) << "it isn't lost while the hero comes back";
   player.WalkTo("lectern", 3);
   EXPECT_TRUE(player.Alive("registrar") && player.Alive("npc_marit"));
 }

@@ -3,8 +3,8 @@
 #include "game/journal.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"
+#include "places.h"
 #include "runtime/anim/animator.h"
-#include "visit.h"
 #include "world/interaction/train.h"
 
 namespace story {
@@ -22,10 +22,6 @@ Train& Engine() {
 
 bool Holds(std::string_view trigger, std::string_view itemID) {
   return App::game()->location()->GetBehavior<rpg::location::Interactable_Trigger>(trigger)->InTriggerItemType(itemID);
-}
-
-float HealthOf(std::string_view loid) {
-  return App::game()->location()->GetBehavior<rpg::location::ITarget>(loid)->health();
 }
 
 bool Sweeps() {
@@ -211,25 +207,11 @@ TEST_F(Mill, ThePressBeatsWhoeverOnlyStrikesAndWaitsForAnotherTry) {
   CrossTheRiver(*this);
   MakeTheDelivery(*this);
   App::SaveGame();
-  player.Until(
-      "an end",
-      [&] {
-        if (!player.hero().alive() || !player.Alive("press")) return true;
-        const Vec3 way = player.PlaceOf("press") - player.position();
-        player.Steer(way.Length() > 1.7f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
-        player.Hold(ControlType::Action);
-        player.Release(ControlType::Action);
-        return false;
-      },
-      120);
+  OnlyStrike(player, "press", 1.7f);
   ASSERT_TRUE(player.Alive("press"));
   EXPECT_LT(HealthOf("press"), 1500) << "the blows did land";
 
-  player.Rest();
-  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
-  player.Press("_RestartButton");
-  player.Until("another try", [&] { return !player.playing(); });
-  UntilShown();
+  TryAgain(*this);
   player.WalkTo("lesson_boiler", 3);
   player.Until(
       "the cannon's end", [&] { return !player.Alive("cannon"); }, 90);

@@ -1,7 +1,6 @@
-#include "game/location/location.h"
+#include "places.h"
 #include "runtime/scene/world.h"
 #include "stage/game_item_object.h"
-#include "visit.h"
 #include "world/effects/damage_triggers.h"
 
 namespace story {
@@ -12,10 +11,6 @@ using rt::Vec3;
 // Where the stakes lead: the middle of each isle, and the shores of the long way between the last two.
 constexpr Vec3 kSoupIsle{13, 0, 18}, kEggIsle{11, 0, 33}, kTussock{25, 0, 33}, kPuddingIsle{39, 0, 28},
     kLastShore{55, 0, 25}, kDoorstep{55, 0, 32}, kKitchen{55, 0, 40};
-
-float BilgeHealth() {
-  return App::game()->location()->GetBehavior<rpg::location::ITarget>("bilge")->health();
-}
 
 void Wade(Party& party, Vec3 to) {
   party.leader().WalkTo(to, 1);
@@ -87,7 +82,7 @@ void DeclineTheSecondHelping(Party& party) {
     } else if (!CloudNear(player.PlaceOf("bilge"))) player.WalkTo(player.PlaceOf("bilge"), 4);
     int frames = 0;
     player.Guard("a turn of the fight", [&] { return ++frames > 20 || beaten() || (frames > 1 && refuge()); });
-    if (!beaten() && BilgeHealth() < 900) party.WorstMoment();
+    if (!beaten() && HealthOf("bilge") < 900) party.WorstMoment();
   }
   player.Fight(14);
   player.PickUpAll(8);
@@ -164,19 +159,9 @@ TEST_F(Mire, AuntBilgeBeatsWhoeverOnlyStrikes) {
   RingForAllCourses(*this);
   Wait(3);
   EXPECT_TRUE(Plays("Music/boss"));
-  player.Until(
-      "an end",
-      [&] {
-        if (!player.hero().alive() || !player.Alive("bilge")) return true;
-        const Vec3 way = player.PlaceOf("bilge") - player.position();
-        player.Steer(way.Length() > 1.5f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
-        player.Hold(ControlType::Action);
-        player.Release(ControlType::Action);
-        return false;
-      },
-      120);
+  OnlyStrike(player, "bilge", 1.5f);
   ASSERT_TRUE(player.Alive("bilge"));
-  EXPECT_LT(BilgeHealth(), 1500) << "the blows did land";
+  EXPECT_LT(HealthOf("bilge"), 1500) << "the blows did land";
 }
 
 }  // namespace story

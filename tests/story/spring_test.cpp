@@ -1,4 +1,5 @@
 #include "gloamfen.h"
+#include "places.h"
 #include "shell/saves/story_complete_data.h"
 
 namespace story {
@@ -88,13 +89,9 @@ TEST_F(Spring, TheLetterWaitsForWhoRunsOffAndTheEndingShowsOnce) {
 }
 
 TEST_F(Spring, LongWhoeverFallsInTheFightCanStillFinish) {
-  Player& player = Arrive(kSpring);
+  Arrive(kSpring);
   StartTheLetter(*this);
-  player.Until(
-      "to fall", [&] { return player.Sees("_RestartButton"); }, 120);
-  player.Press("_RestartButton");
-  player.Until("another try", [&] { return !player.playing(); });
-  UntilShown();
+  TryAgain(*this, 120);
   BlotIt(*this);
   EXPECT_EQ(Variable("gf_on_story_complete"), "true");
 }

@@ -1,5 +1,4 @@
-#include "game/location/location.h"
-#include "visit.h"
+#include "places.h"
 
 namespace story {
 namespace {
@@ -20,7 +19,6 @@ void FightWithKegs(Party& party) {
     const rt::Vec3 way = player.PlaceOf("keeper") - player.position();
     return rt::Vec2{way.x, way.z};
   };
-  auto health = [] { return App::game()->location()->GetBehavior<rpg::location::ITarget>("keeper")->health(); };
   auto beaten = [&] { return !player.Alive("keeper"); };
   auto near = [&](std::string_view loid) { return Distance(player.PlaceOf(loid), player.PlaceOf("keeper")) < 4; };
   for (Player* each : party.players) each->spared = {"enemy_toll_keeper"}, each->shunned = "keeper";
@@ -48,8 +46,8 @@ void FightWithKegs(Party& party) {
     player.Until("his blow", [&] { return beaten() || player.Strikes("keeper"); });
     player.Guard("the blast", [&] { return beaten() || !player.Strikes("keeper"); });
     party.Wait(1);
-    if (!beaten() && health() < 700) party.WorstMoment();  // he is hurt, and has called his men
-    if (!beaten() && health() < 100) player.Attack("keeper");
+    if (!beaten() && HealthOf("keeper") < 700) party.WorstMoment();  // he is hurt, and has called his men
+    if (!beaten() && HealthOf("keeper") < 100) player.Attack("keeper");
   }
   player.Fight(20);
   party.Wait(2);
@@ -95,26 +93,11 @@ TEST_F(TollYard, EachHasItsMusicAndTheKeeperHisOwn) {
 TEST_F(TollYard, TheKeeperBeatsWhoeverOnlyStrikes) {
   Player& player = Arrive(kTollYard);
   player.WalkTo("keeper", 3);
-  player.Until(
-      "an end",
-      [&] {
-        if (!player.hero().alive() || !player.Alive("keeper")) return true;
-        const rt::Vec3 way = player.PlaceOf("keeper") - player.position();
-        player.Steer(way.Length() > 1.7f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
-        player.Hold(ControlType::Action);
-        player.Release(ControlType::Action);
-        return false;
-      },
-      120);
+  OnlyStrike(player, "keeper", 1.7f);
   ASSERT_TRUE(player.Alive("keeper"));
-  auto* keeper = App::game()->location()->GetBehavior<rpg::location::ITarget>("keeper");
-  EXPECT_LT(keeper->health(), 0.8f * keeper->maxHealth()) << "the blows did land";
+  EXPECT_LT(HealthShareOf("keeper"), 0.8f) << "the blows did land";
 
-  player.Rest();
-  player.Until("the question", [&] { return player.Sees("_RestartButton"); });
-  player.Press("_RestartButton");
-  player.Until("another try", [&] { return !player.playing(); });
-  UntilShown();
+  TryAgain(*this);
   EXPECT_TRUE(player.hero().alive() && player.Alive("keeper") && player.Alive("lesson_keg"));
   EXPECT_GT(Distance(player.position(), player.PlaceOf("keeper")), 12);
 }

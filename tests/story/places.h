@@ -1,0 +1,48 @@
+#pragma once
+
+#include "game/location/location.h"
+#include "game/location/state_machines.h"
+#include "visit.h"
+
+// What the places with a gate or a boss ask and do alike.
+namespace story {
+
+inline bool IsGateOpen(std::string_view loid) {
+  return App::game()->location()->GetBehavior<rpg::location::Interactable_StateMachine>(loid)->state() == "open";
+}
+
+inline float HealthOf(std::string_view loid) {
+  return App::game()->location()->GetBehavior<rpg::location::ITarget>(loid)->health();
+}
+
+// From 1 to 0, which is also the share of one who has gone.
+inline float HealthShareOf(std::string_view loid) {
+  const auto* target = App::game()->location()->GetBehavior<rpg::location::ITarget>(loid);
+  return target ? target->health() / target->maxHealth() : 0;
+}
+
+// Never drinks and never steps aside, until one of the two has fallen.
+inline void OnlyStrike(Player& player, std::string_view loid, float reach) {
+  auto strike = [&] {
+    if (!player.hero().alive() || !player.Alive(loid)) return true;
+    const rt::Vec3 way = player.PlaceOf(loid) - player.position();
+    player.Steer(way.Length() > reach ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+    player.Hold(ControlType::Action);
+    player.Release(ControlType::Action);
+    return false;
+  };
+  player.Until("an end", strike, 120);
+  player.Rest();
+}
+
+// Waits for the leader's death, and begins again from the last save.
+inline void TryAgain(Party& party, float seconds = 30) {
+  Player& player = party.leader();
+  player.Until(
+      "the question", [&] { return player.Sees("_RestartButton"); }, seconds);
+  player.Press("_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  party.UntilShown();
+}
+
+}  // namespace story
