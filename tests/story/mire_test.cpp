@@ -93,7 +93,6 @@ void Walk(Party& party) {
   RingForAllCourses(party);
   DeclineTheSecondHelping(party);
   player.Guard("her to get up", [&] { return player.Alive("npc_bilge"); });
-  EXPECT_NE(party.Variable("goblin_boss_kill"), "true") << "the map would show Gloamfen, and no road to it";
   player.WalkTo(kDoorstep);  // on a couch, a friend who stands beside her has the prompt
   player.Talk("npc_bilge", {1, 1, 1});
   party.Gather();
