@@ -153,6 +153,16 @@ TEST_F(Mire, WhoDrownsOnACouchGetsUpAtTheBrazier) {
   }
 }
 
+TEST_F(Mire, LongWhoLeavesAtHerFallSeesNoGloamfenWithoutARoad) {
+  Player& player = Arrive({kMire.place, {.level = 14, .items = {{"weapon_axe", 1, 3}, {"item_potion_heal", 9}}}});
+  RingForAllCourses(*this);
+  player.Attack("bilge");
+  Wait(1);
+  App::LoadMap();
+  UntilShown();
+  EXPECT_FALSE(IsOpen("level_gloamfen_01"));
+}
+
 TEST_F(Mire, AuntBilgeBeatsWhoeverOnlyStrikes) {
   Player& player = Arrive(kMire);
   RingForAllCourses(*this);
