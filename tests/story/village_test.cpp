@@ -1,5 +1,6 @@
 #include "shell/on_ui_type.h"
 #include "shell/saves/save_lock.h"
+#include "shell/saves/saves.h"
 #include "shopping.h"
 
 namespace story {
@@ -162,6 +163,22 @@ TEST_F(VillageBesieged, TaceSellsACannonThatCanBeSetUp) {
   const rt::Vec3 place = player.PlaceOf("gap_east") - rt::kRight * 3;
   Build(*this, "item_defense_cannon", place, rt::kRight);
   EXPECT_LT(Distance(player.PlaceOf(player.Nearest("hp_defense_cannon")), place), 1);
+}
+
+TEST_F(VillageBesieged, LongWhoeverQuitsWithAWallInTheHandsKeepsIt) {
+  Visit builder = kVillageBesieged;
+  builder.outfit.items = {{"item_defense_wall", 2}};
+  Arrive(builder, Company::Online);
+  for (Player* each : {players[1], players[0]}) {
+    rt::Peer::Scope scope(each->machine().peer());
+    each->Tap(ControlType::QuickPanel1);
+    each->Until("the wall", [&] { return each->Has("item_defense_wall") == 1; });
+    Wait(0.5f);
+    each->Tap(ControlType::Pause);
+    each->Press("_PauseWindow/Exit");
+    each->Until("the menu", App::isInMainMenu);
+    EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_defense_wall"), 2);
+  }
 }
 
 TEST_F(Village, GourdonsHoardLiesPastTheMud) {

@@ -1,5 +1,8 @@
 #include <algorithm>
 
+#include "characters/hero/in_hand_item.h"
+#include "data/game_item_manager.h"
+#include "data/plain_items.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
 #include "game/hero/new_heroes.h"
@@ -14,6 +17,7 @@
 #include "shell/game_starts.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
+#include "stage/game_item_object.h"
 #include "ui/framework/game_helpers.h"
 #include "ui/hud/hud.h"
 #include "ui/hud/results/death_windows.h"
@@ -59,6 +63,19 @@ void RenewHeroes(Game& game) {
     auto hero = GameHelpers::CreateHero(true, true);
     hero->ReplaseInstanceID(id);
     game.AddHero(hero, local);
+  }
+}
+
+// A wall or tower in the hands has left the backpack, and no save knows the hands.
+void PocketWhatIsHeld(Game& game) {
+  for (auto& hero : game.localHeroes()) {
+    auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID());
+    auto* held = figure ? figure->object().GetInChildren<gameobject::InHandItem>() : nullptr;
+    if (!held) continue;
+    for (auto& ware : gameitem::GameItemManager::GetAllGameItems()) {
+      auto* item = dynamic_cast<gameitem::Item*>(ware.get());
+      if (item && item->itemSValue() == held->gameItem()->itemID()) game.PutToBackpack(hero->instanceID(), ware, 1);
+    }
   }
 }
 
@@ -181,6 +198,7 @@ void HUD::UI_CoopDialogExit() {
 }
 
 void HUD::Exit() {
+  PocketWhatIsHeld(*App::game());
   SaveGame();
   App::LoadMainMenu();
 }
