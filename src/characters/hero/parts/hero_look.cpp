@@ -30,6 +30,14 @@ void PutAt(rt::Transform& piece, rt::Transform* point) {
   piece.SetLocalRotation({});
 }
 
+// In Gloamfen the figure has the head of its portrait. A heron's has no room for hair, hat, glasses or mask.
+void UpdateHead(Hero& hero) {
+  const bool beaked = App::game()->heroHeadIndex() == 1 && App::game()->currentLocationGF();
+  if (hero._HatPoint->object().activeSelf() != beaked) return;  // it is so already
+  for (const auto& point : {hero._HatPoint, hero._GlassesPoint, hero._MaskPoint}) Show(point, !beaked);
+  Show(hero.object().Find("Hips/Body/Head/Beaked"), beaked);
+}
+
 }  // namespace
 
 void HeroLook::Init() {
@@ -48,6 +56,7 @@ void HeroLook::Init() {
 void HeroLook::Update() {
   m_highlighter.Update();
   m_blockHighlighter.Update();
+  UpdateHead(m_hero);
   if (std::exchange(m_updateEquipment, false)) UpdateEquipment();
   if (std::exchange(m_newBackpack, false)) {
     Dress();
