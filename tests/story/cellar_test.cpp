@@ -77,6 +77,13 @@ const Visit kCellar{"level_gloamfen_04_dungeon1",
 using Cellar = Party;
 VISIT_TESTS(Cellar, kCellar)
 
+// The way from the last fight leads to a corner of the cage, which a click must reach too.
+TEST_F(Cellar, LongByMouse) {
+  Arrive(kCellar);
+  players = {&AddPlayer(machine(), Hands::Mouse, 0)};
+  Walk(*this);
+}
+
 TEST_F(Cellar, ABoxThatFallsWithItsBearerIsThereAgain) {
   Player& player = Arrive(kCellar);
   const rt::Vec3 home = player.PlaceOf("box_near");

@@ -60,6 +60,7 @@ TEST_F(Reeds, WhoStraysFindsBothSecretsAndKeepsTheBeakOnComingBack) {
   LeaveAndReturn();
   Wait(1);
   EXPECT_EQ(Beaks(player), 1);
+  EXPECT_FALSE(player.Alive("exit")) << "it would complete the place, and nothing would be open";
   player.Talk("npc_heron", {3});
   Wait(1);
   EXPECT_TRUE(IsOpen("level_gloamfen_04"));
