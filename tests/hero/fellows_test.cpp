@@ -1,6 +1,7 @@
 // What heroes do for each other, and to each other.
 #include "game/location/state_machines.h"
 #include "hero_kit.h"
+#include "world/interaction/hero_interaction_object.h"
 
 namespace hero_test {
 
@@ -64,6 +65,16 @@ TEST_F(Fellows, TheDeadRiseWhenAFriendComesToTheLitTorch) {
   dead.Steer({0, 1});
   Frames(2);
   EXPECT_EQ(StateOf(dead), State::Move);
+}
+
+TEST_F(Fellows, AFriendWhoWalksOffLeavesThePromptToWhoStays) {
+  std::vector<Player*> players =
+      PlayOnCouch(Place(R"("rows": ["########", "#,,,,,,#", "#@,c,@,#", "#,,,,,,#", "########"],
+      "legend": {"c": {"id": "chest", "item": "inter_chest"}})"),
+                  2);
+  for (Player* player : players) player->Approach("chest");
+  players[1]->Run({1, 0}, 1);
+  EXPECT_TRUE(GameItemObject::GetByLOID<gameobject::HeroInteractionObject>("chest")->selected());
 }
 
 TEST_F(Fellows, ADeadFriendIsNoLongerInReach) {

@@ -78,6 +78,13 @@ TEST_F(Railway, BrokenItLosesItsFuelAndWaitsForRepair) {
   EXPECT_FALSE(train()._RepairingSound->playing());
 }
 
+TEST_F(Railway, WhoStandsBesideItWhenItBreaksCanMendIt) {
+  player->WalkTo(At("train") - rt::kForward * 1.2f, 0.2f);
+  Wreck();
+  Frames(3);
+  EXPECT_TRUE(train().selected());
+}
+
 TEST_F(Railway, SentAwayItIsMendedOnceAndRunsToTheEndOfTheLine) {
   Wreck();
   TQEvents::SendM2A_DecorationEvent("go_away");

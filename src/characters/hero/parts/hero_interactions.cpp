@@ -18,6 +18,7 @@
 #include "world/interaction/hio_carried_item.h"
 #include "world/interaction/hio_movable.h"
 #include "world/interaction/hio_npc.h"
+#include "world/interaction/train.h"
 
 namespace rpg::gameobject {
 
@@ -77,8 +78,8 @@ void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
     auto* hio = trigger.Get<HeroInteractionObject>();
     if (!entering) RemoveInteractionObject(hio);
     else if (hio && hio->availableForInteraction()) AddInteractionObject(hio);
-    std::erase(m_people, hio);
-    if (entering && dynamic_cast<HIO_NPC*>(hio)) m_people.emplace_back(hio);
+    std::erase(m_fickle, hio);
+    if (entering && (dynamic_cast<HIO_NPC*>(hio) || dynamic_cast<Train*>(hio))) m_fickle.emplace_back(hio);
   } else if (layer == Layers::triggerLightArea() && App::isCouch()) {
     auto* torch = trigger.object().GetInParents<GameItemObject>();
     if (!torch || KindOf(torch->loid()) != location::BehaviorType::iTorch) return;
@@ -115,14 +116,15 @@ void HeroInteractions::UpdateSelection() {
   if (m_parts.In(State::PushPull, State::Action) || m_hero.carrying()) return;
   std::erase(m_interactionObjects, nullptr);
   bool dead = m_parts.In(State::Die, State::Dead);  // its colliders are off, so it leaves no trigger
-  std::erase_if(m_people, [&](const auto& npc) { return dead || !npc || !npc->object().activeInHierarchy(); });
-  for (const rt::Ref<GameItemObject>& npc : m_people)
-    if (IsAvailable(*npc)) AddInteractionObject(npc.get());
+  std::erase_if(m_fickle, [&](const auto& gio) { return dead || !gio || !gio->object().activeInHierarchy(); });
+  for (const rt::Ref<GameItemObject>& gio : m_fickle)
+    if (IsAvailable(*gio)) AddInteractionObject(gio.get());
   for (std::size_t i = m_interactionObjects.size(); i-- > 0;)
     if (dead || !IsAvailable(*m_interactionObjects[i])) RemoveInteractionObject(m_interactionObjects[i].get());
 
   GameItemObject* best = GetHeroInteractionObject();
-  if (m_currentInteractionObject == best) return;
+  const bool takenByAFriend = App::isCouch() && AsHIO(best) && !AsHIO(best)->selected();  // who has walked off
+  if (m_currentInteractionObject == best && !takenByAFriend) return;
   Select(m_currentInteractionObject.get(), false);
   if (best && App::game()->CanInteract(loid(), best->loid())) Select(best, true);
   m_currentInteractionObject = best;

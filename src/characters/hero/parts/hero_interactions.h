@@ -58,7 +58,7 @@ class HeroInteractions : public HeroPart {
   void Request(ActionParams& p);
 
   std::vector<rt::Ref<GameItemObject>> m_interactionObjects;
-  std::vector<rt::Ref<GameItemObject>> m_people;  // in reach, also those who have nothing to say just now
+  std::vector<rt::Ref<GameItemObject>> m_fickle;  // people and trains in reach, also while they offer nothing
   rt::Ref<GameItemObject> m_currentInteractionObject;
   bool m_onActionState = false;  // of the button
   bool m_onHealingPoint = false;
