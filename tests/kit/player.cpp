@@ -276,7 +276,9 @@ void Player::GiveUp(std::string_view what) const {
   std::string where = "in the scene " + rt::World::current().activeScene().name();
   if (Find(heroID())) {
     Vec3 at = position();
-    where += fmt::format(" at ({:.1f}, {:.1f}, {:.1f}) with health {}", at.x, at.y, at.z, hero().health());
+    where += fmt::format(" at ({:.1f}, {:.1f}, {:.1f}) with health {}, carrying", at.x, at.y, at.z, hero().health());
+    for (auto& slot : hero().backpack().slots())
+      where += slot.empty() ? " -" : fmt::format(" {}*{}", slot.item()->itemID(), slot.amount());
   }
   std::string picture = m_machine.PictureOfFailure();
   throw std::runtime_error(fmt::format("\nThe player wanted {}, and is stuck {}.\nIt sees {}:\n{}The last events:\n{}",

@@ -36,6 +36,7 @@ class Player {
   bool fightsOnTheWay = true;       // whoever comes near while it walks
   bool drinks = true;               // when hurt, what heals and is in the quick panel
   bool blocks = false;              // while a creature beside it strikes
+  bool casts = false;               // its first skill, at whoever it strikes, whenever that is ready
   std::string shunned;              // the loid of a creature from whose blows it runs
   bool sidesteps = false;           // instead of running: just out of the ring that marks the blow, and strikes on
   std::vector<std::string> spared;  // item ids of creatures that it fights only when told to

@@ -64,14 +64,14 @@ bool IsSwamp(Vec3 point) {
   return areas && areas->GetTerrainType(point) == rpg::TerrainAreas::TerrainType::Swamp;
 }
 
-// The nearest dry footing for one who stands in a swamp, but not beyond whoever is in the way.
-std::optional<Vec3> ShoreFrom(Vec3 here, Vec3 other) {
+// The nearest dry footing for one who stands in a swamp, but not beyond a friend who is in the way.
+std::optional<Vec3> ShoreFrom(Vec3 here, std::optional<Vec3> friendAt = {}) {
   if (!IsSwamp(here)) return {};
   here.y = 0;
   for (float distance = 1; distance < 9; distance += 0.5f)
     for (float turn = 0; turn < 360; turn += 45) {
       const Vec3 point = here + rt::Quat::Euler(0, turn, 0) * rt::kRight * distance;
-      if (Distance(here, other) < 1.5f && Angle(point - here, other - here) < 60) continue;
+      if (friendAt && Distance(here, *friendAt) < 1.5f && Angle(point - here, *friendAt - here) < 60) continue;
       if (rt::NavHit hit; !IsSwamp(point) && rt::Navigation::Sample(point, 0.3f, rt::kAllNavAreas, hit)) return point;
     }
   return {};
@@ -144,7 +144,8 @@ void Player::StepAgainst(std::string_view loid) {
     const bool afterAnother = kept && Flat(kept.GetPosition() - position()).Length() > kept.radius() + 0.7f;
     m_vainFrames = afterAnother ? m_vainFrames + 1 : 0;
     Steer(Faces(towards) && m_vainFrames < 45 ? Vec2{} : towards);
-    Pulse(ControlType::Action);
+    const auto skill = casts ? hero().GetSkill(hero().GetQuickSkill(0)) : nullptr;
+    Pulse(skill && !skill->onCooldown() && Faces(towards) ? ControlType::Skill1 : ControlType::Action);
   }
 }
 
@@ -172,8 +173,14 @@ std::string Player::NearestFoe(float radius) const {
 bool Player::Defend(float radius) {
   std::string foe = NearestFoe(radius);
   if (foe.empty()) Release(ControlType::Block);
-  else if (std::optional<Vec3> shore = ShoreFrom(position(), PlaceOf(foe))) StepTo(*shore);
-  else StepAgainst(foe);
+  else if (std::optional<Vec3> shore = ShoreFrom(position())) {
+    auto barsTheWay = [&](ILocationObject& other) {
+      return other.behaviorType() == BehaviorType::Enemy && GameItemObject::GetByLOID<CreatureHost>(other.loid()) &&
+             Angle(PlaceOf(other.loid()) - position(), *shore - position()) < 60;
+    };
+    const std::string ahead = NearestOf(barsTheWay, 1.3f);
+    ahead.empty() ? StepTo(*shore) : StepAgainst(ahead);
+  } else StepAgainst(foe);
   return !foe.empty();
 }
 
@@ -426,6 +433,9 @@ void Player::Follow(std::string heroID) {
   Rest();
   m_order = [this, heroID] {
     if (!playing() || !App::game()->location()->Exist(heroID) || !hero().alive()) return Steer({});
+    // A blow that was meant for a creature may have begun a talk.
+    if (App::onUI() == OnUIType::OnDialog && App::game()->currentDialogHeroID() == this->heroID())
+      Pulse(ControlType::Submit);
     if (App::onUI() != OnUIType::None) return Steer({});
     DrinkWhenHurt();
     if (Dodge()) return;

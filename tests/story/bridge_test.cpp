@@ -49,7 +49,7 @@ void Walk(Party& party) {
 
 const Visit kBridge{"level_c2_road_encounter_first_warrior",
                     {.level = 6,
-                     .items = {{"weapon_sword", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 3}},
+                     .items = {{"weapon_sword", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 4}},
                      .open = {"level_c2_tavern_out", "level_c2_north_graveyard"}},
                     Walk};
 

@@ -1,8 +1,8 @@
 #include "game/events/tq_events.h"
 #include "runtime/scene/world.h"
 #include "shell/on_ui_type.h"
+#include "shopping.h"
 #include "ui/hud/hud.h"
-#include "visit.h"
 
 namespace story {
 namespace {
@@ -31,13 +31,23 @@ void BringTheHammer(Party& party) {
     player.Talk("npc_huckster", {1});
   }
   party.Trade("shop_huckster", [&] {
-    party.SellTheFinds({"item_silver", "item_cloth", "item_skin", "item_plant_reddope", "item_crystal_blue"});
+    party.SellTheFinds({"item_silver", "item_cloth", "item_plant_reddope", "item_crystal_blue"});
   });
   player.Talk("npc_smith");
   party.WorstMoment();  // the hammer is gone, and the forge only just lit
   party.Trade("shop_smith", [&] { party.PressEach({"weapon_sword/Buy"}); });
   party.Wear("weapon_sword");
   EXPECT_EQ(player.hero().weapon()->itemID(), "weapon_sword");
+  party.Trade("shop_huckster", [&] { BuyUpTo(party, "item_skin", 3); });
+  if (App::isSingle() || player.Has("item_sc") >= 60) {  // in company the finds are shared
+    party.Trade("shop_worker", [&] {
+      player.Tap(ControlType::TabLeft);
+      party.PressEach({"Goods/Backpack/Upgrade"});
+      player.Tap(ControlType::TabRight);
+    });
+    EXPECT_EQ(player.hero().backpack().slotCount(), 16);
+  }
+  party.Trade("shop_huckster", [&] { BuyUpTo(party, "item_potion_heal", 3); });
   EXPECT_TRUE(party.IsOpen(kTollYard.place));
   party.GoThrough("exit");
 }

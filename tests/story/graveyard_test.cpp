@@ -72,7 +72,7 @@ void Walk(Party& party) {
 
 const Visit kGraveyard{"level_c2_north_graveyard",
                        {.level = 7,
-                        .items = {{"weapon_sword", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 2}},
+                        .items = {{"weapon_sword", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 5}},
                         .open = {"level_c2_tavern_out"}},
                        Walk};
 

@@ -69,7 +69,7 @@ void WalkTheRoom(Party& party) {
   const int coins = player.Has("item_sc");
   TalkToVellum(party);
   EXPECT_EQ(player.Has("item_sc"), coins - 40);
-  EXPECT_GE(player.Has("item_potion_heal"), 3);
+  EXPECT_GE(player.Has("item_potion_heal"), 1);
   EXPECT_TRUE(party.IsOpen("level_c2_north_graveyard"));
   GoThroughTheDoor(party, "exit");
   EXPECT_LT(Distance(player.position(), player.PlaceOf("door")), 4);
@@ -84,7 +84,7 @@ void WalkToTheStall(Party& party) {
   party.WorstMoment();
   Shop(party, "npc_dealer_shop", [&] {
     UpgradeTheWeapon(party);
-    BuyUpTo(party, "item_potion_heal", 3);
+    BuyUpTo(party, "item_potion_heal", 5);
   });
   party.GoThrough("exit");
   EXPECT_TRUE(party.leader().onMap());

@@ -156,7 +156,7 @@ void Walk(Party& party) {
 }  // namespace
 
 const Visit kMill{"level_c2_bandits_camp",
-                  {.level = 8, .items = {{"weapon_sword", 1, 3}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 3}}},
+                  {.level = 8, .items = {{"weapon_sword", 1, 3}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 5}}},
                   Walk};
 
 using Mill = Party;

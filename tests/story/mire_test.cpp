@@ -107,7 +107,7 @@ void Walk(Party& party) {
 
 const Visit kMire{
     "level_c3_swamp_lord",
-    {.level = 10, .items = {{"weapon_sword", 1, 4}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 2}}},
+    {.level = 10, .items = {{"weapon_sword", 1, 4}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 5}}},
     Walk};
 
 using Mire = Party;

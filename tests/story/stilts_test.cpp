@@ -46,6 +46,22 @@ void Walk(Party& party) {
   EXPECT_TRUE(party.IsOpen(kLabyrinth.place));
 }
 
+// The crown's arrears pay for one of her best pieces.
+void BuyTheThornblade(Party& party) {
+  Player& player = party.leader();
+  Shop(party, "npc_dealer_shop", [&] {
+    SellWhatNoUpgradeTakes(party);
+    party.SellTheFinds({"item_gold", "item_metal", "item_mushroom_gloamfen", "item_crystal_blue"});
+    BuyUpTo(party, "item_potion_heal", 5);
+  });
+  TalkToOrrel(party);
+  player.PickUpAll(3);
+  Shop(party, "npc_royal_smith_shop", [&] { party.PressEach({"weapon_thornblade/Buy"}); });
+  party.Wear("weapon_thornblade");
+  EXPECT_EQ(player.hero().weapon()->itemID(), "weapon_thornblade");
+  party.GoThrough("exit");
+}
+
 }  // namespace
 
 const Visit kStilts{
@@ -53,6 +69,7 @@ const Visit kStilts{
     {.level = 11,
      .items = {{"weapon_sword", 1, 4}, {"shield_01"}, {"hat_hood"}, {"item_sc", 900}, {"item_crystal_green", 2}}},
     Walk};
+const Visit kStiltsAfterTheStory{"level_c3_bandits_camp", {}, BuyTheThornblade};  // only in the whole story
 
 using Stilts = Party;
 VISIT_TESTS(Stilts, kStilts)

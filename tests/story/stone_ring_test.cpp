@@ -86,7 +86,7 @@ void Walk(Party& party) {
 
 const Visit kStoneRing{
     "level_gloamfen_06",
-    {.level = 12, .items = {{"weapon_axe", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 2}}},
+    {.level = 12, .items = {{"weapon_axe", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 4}}},
     Walk};
 
 using StoneRing = Party;

@@ -35,7 +35,7 @@ struct Visit {
 extern const Visit kDitch, kCamp, kWoods, kArchive, kCampWithTheHammer, kTollYard;
 extern const Visit kWolvesRoad, kTollMenRoad, kCartRoad;
 extern const Visit kInnYard, kInnRoom, kInnYardAgain, kBridge, kGraveyard, kMill;
-extern const Visit kMire, kStilts, kLabyrinth;
+extern const Visit kMire, kStilts, kLabyrinth, kStiltsAfterTheStory;
 extern const Visit kReeds, kVillage, kCellar, kVillageBesieged, kStoneRing, kSpring;
 
 // The players of a test. The leader acts; the others follow, and fight what comes near. SEED=n gives them other luck.

@@ -3,10 +3,14 @@
 #include "levels/arenas/level_halloween.h"
 #include "runtime/scene/world.h"
 #include "services/social/social.h"
-#include "visit.h"
+#include "shopping.h"
 
 namespace story {
 namespace {
+
+using SkillType = rpg::gameitem::Hero::SkillType;
+
+constexpr int kMostPotions = 12;  // with more in the backpack no fight has an edge
 
 class WholeStory : public Party {
  protected:
@@ -45,6 +49,7 @@ class WholeStory : public Party {
     leader().Until("the bridge", [&] { return leader().playing(); });
     UntilShown();
     Walk({&kBridge, &kGraveyard, &kInnYardAgain, &kMill, &kInnYardAgain, &kMire, &kStilts, &kLabyrinth});
+    EXPECT_GT(m_casts, 10);
   }
 
   void PlayGloamfen() {
@@ -52,8 +57,7 @@ class WholeStory : public Party {
     UntilShown();
     EXPECT_EQ(Variable("kill_final_boss"), "true");
     EXPECT_NEAR(leader().hero().level(), 14, 1);
-    GoThrough("exit");
-    Walk({&kReeds, &kVillage, &kCellar, &kVillageBesieged, &kStoneRing, &kSpring});
+    Walk({&kStiltsAfterTheStory, &kReeds, &kVillage, &kCellar, &kVillageBesieged, &kStoneRing, &kSpring});
   }
 
   // With the fresh hero that an arena gives.
@@ -91,11 +95,14 @@ class WholeStory : public Party {
       }
       if (quits && visit != &kDitch) Continue();  // there is nothing to continue yet
       if (leader().locationID() != visit->place) leader().GiveUp(fmt::format("to be in {}", visit->place));
-      if (!std::ranges::count(kWithoutALull, visit)) SpendPoints(leader());
+      if (!std::ranges::count(kWithoutALull, visit)) SpendPoints(leader()), LearnTheWhirl();
       fmt::print("{:44} level {:2}, {:4} coins, {} potions\n", visit->place, leader().hero().level(),
                  leader().Has("item_sc"), leader().Has("item_potion_heal"));
+      EXPECT_LE(leader().Has("item_potion_heal"), kMostPotions);
       Regroup();
+      const std::size_t arrival = machine().eventCount();
       visit->walk(*this);
+      m_casts += machine().Heard(rpg::game::TQEventType::S2S_HeroSkillUsed, {}, arrival);
     }
   }
 
@@ -107,7 +114,18 @@ class WholeStory : public Party {
     Frames(3);
   }
 
+  // As soon as it can be paid for.
+  void LearnTheWhirl() {
+    Player& player = leader();
+    if (player.casts || !player.hero().CanUpgradeSkill(SkillType::RoundAttack)) return;
+    player.Tap(ControlType::Character);
+    PressEach({"RoundAttack/Info", "_UpgradeButton"});
+    for (int windows = 0; windows < 2; ++windows) player.Tap(ControlType::Cancel), Frames(3);
+    player.casts = true;
+  }
+
   static constexpr const Visit* kWithoutALull[] = {&kDitch, &kBridge};
+  int m_casts = 0;
 };
 
 TEST_F(WholeStory, TheFirstChapterAlone) {
