@@ -59,6 +59,12 @@ float RadiusOf(std::string_view loid) {
   return target ? target->radius() : 0;
 }
 
+bool IsUsable(std::string_view path) {
+  rt::SceneObject* object = UiDriver::Find(path);
+  rt::Control* control = object ? object->GetInChildren<rt::Control>() : nullptr;
+  return control && control->usable();
+}
+
 bool IsSwamp(Vec3 point) {
   const rpg::TerrainAreas* areas = rpg::Gameplay::terrainAreas();
   return areas && areas->GetTerrainType(point) == rpg::TerrainAreas::TerrainType::Swamp;
@@ -388,13 +394,8 @@ void Player::Listen(std::vector<int> answers) {
   for (int turns = 0; App::onUI() == OnUIType::OnDialog; ++turns) {
     if (turns == 300) GiveUp("the end of the talk");
     Wait(0.4f);
-    auto usable = [](std::string_view path) {
-      rt::SceneObject* object = UiDriver::Find(path);
-      rt::Control* control = object ? object->GetInChildren<rt::Control>() : nullptr;
-      return control && control->usable();
-    };
-    if (usable("_AnswerText1")) Press(fmt::format("_AnswerText{}", answer == answers.end() ? 1 : *answer++));
-    else if (usable("_ButtonNext")) Press("_ButtonNext");
+    if (IsUsable("_AnswerText1")) Press(fmt::format("_AnswerText{}", answer == answers.end() ? 1 : *answer++));
+    else if (IsUsable("_ButtonNext")) Press("_ButtonNext");
     m_test.Frames(2);
   }
 }
@@ -434,7 +435,8 @@ void Player::Follow(std::string heroID) {
   m_order = [this, heroID] {
     if (!playing() || !App::game()->location()->Exist(heroID) || !hero().alive()) return Steer({});
     // A blow that was meant for a creature may have begun a talk.
-    if (App::onUI() == OnUIType::OnDialog && App::game()->currentDialogHeroID() == this->heroID())
+    if (App::onUI() == OnUIType::OnDialog && (App::isCouch() ? App::game()->currentDialogHeroID() == this->heroID()
+                                                             : IsUsable("_ButtonNext") || IsUsable("_AnswerText1")))
       Pulse(ControlType::Submit);
     if (App::onUI() != OnUIType::None) return Steer({});
     DrinkWhenHurt();
