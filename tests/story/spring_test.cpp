@@ -91,6 +91,7 @@ TEST_F(Spring, TheLetterWaitsForWhoRunsOffAndTheEndingShowsOnce) {
 TEST_F(Spring, LongWhoeverFallsInTheFightCanStillFinish) {
   Arrive(kSpring);
   StartTheLetter(*this);
+  leader().hero().SetHealth(20);  // one who stands still strikes back, and might win
   TryAgain(*this, 120);
   BlotIt(*this);
   EXPECT_EQ(Variable("gf_on_story_complete"), "true");
