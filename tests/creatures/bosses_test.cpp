@@ -219,5 +219,21 @@ TEST_F(Boss, TheColossusRaisesThrowsAndSweepsAndHisOwnStoneBreaksTheCage) {
   Win();
 }
 
+TEST_F(Boss, ItThawsToItsOwnPaceOnEveryPeer) {
+  const std::vector<Player*> players = PlayOnline(Field("enemy_aunt_bilge"), 2);
+  auto paces = [&] {
+    auto pace = [] { return Host()->animator()->_Speed; };
+    return std::pair(players[0]->Do(pace), players[1]->Do(pace));
+  };
+  Wait(0.6f);
+  const auto own = paces();
+  ASSERT_LT(own.first, 1);
+  for (int twice = 0; twice < 2; ++twice, Wait(0.3f))
+    game::TQEvents::SendA2A_Freeze(players[0]->heroID(), {.target = "foe", .duration = 1});
+  EXPECT_EQ(paces(), std::pair(0.f, 0.f));
+  Wait(1.5f);
+  EXPECT_EQ(paces(), own);
+}
+
 }  // namespace
 }  // namespace creatures_test

@@ -96,6 +96,7 @@ void CreatureHost::Init() {
   if (!m_record) throw std::runtime_error(loid() + " is no creature");
   m_autoBehaviorTree = Get<AutoBehaviorTree>();
   m_animator = Get<rt::Animator>();
+  if (m_animator) m_thawedSpeed = m_animator->_Speed;
   m_sounds = Get<EnemySounds>();
   m_agent = Get<rt::NavAgent>();
   if (m_agent) {
@@ -200,7 +201,7 @@ void CreatureHost::OnUpdate() {
     m_frozen = false;
     OnThawed();
     m_highlighter.SetDefaultColor({0, 0, 0, 1});
-    if (!isMaster() && m_animator) m_animator->_Speed = 1;
+    if (!isMaster() && m_animator) m_animator->_Speed = m_thawedSpeed;
   }
   m_highlighter.Update();
   UpdatePushBack(vald::GameTime::gameDeltaTime());

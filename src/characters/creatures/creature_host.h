@@ -167,6 +167,7 @@ class CreatureHost : public GameItemObject {
 
   ObjectHighlighter m_highlighter;
   bool m_frozen = false;
+  float m_thawedSpeed = 1;  // of its animator
   vald::WaitTimer m_freezeTimer;
   std::vector<ImpulseSimulator> m_impulses;
   std::vector<rt::Ref<rt::SceneObject>> m_destroyOnDeath;

@@ -125,14 +125,14 @@ class StandStill : public Forever {
 
   void OnStart() override {
     if (auto* agent = object().Get<NavAgent>()) agent->ResetPath();
-    SetSpeed(*_AnimatorSpeed);
+    if (auto* animator = object().Get<Animator>()) m_ownSpeed = std::exchange(animator->_Speed, *_AnimatorSpeed);
   }
-  void OnEnd() override { SetSpeed(1); }
+  void OnEnd() override {
+    if (auto* animator = object().Get<Animator>()) animator->_Speed = m_ownSpeed;
+  }
 
  private:
-  void SetSpeed(float speed) const {
-    if (auto* animator = object().Get<Animator>()) animator->_Speed = speed;
-  }
+  float m_ownSpeed = 1;
 };
 RT_DESCRIBE(rt::tree::StandStill) {
   type.editor("_AnimatorSpeed", &StandStill::_AnimatorSpeed);
