@@ -1,10 +1,6 @@
 #include "online_test.h"
 
 #include "data/game_item_manager.h"
-#include "foundation/record_json.h"
-#include "game/journal.h"
-#include "game/location/markers.h"
-#include "world/interaction/hio_state_machine.h"
 
 namespace online_test {
 
@@ -48,43 +44,6 @@ void OnlineTest::EnterLobby(Player& player) {
 void OnlineTest::Type(Player& player, std::string_view path, std::string_view text) {
   player.Wait(0.3f);
   EXPECT_TRUE(player.Do([&] { return player.machine().ui().Type(path, text); }));
-}
-
-static std::string Describe(const location::LocationObject& object) {
-  using namespace location;
-  std::string text = fmt::format("{} {} active {}", object.loid(), object.gameItem()->itemID(), object.active());
-  if (auto* target = object.behaviorAs<ITarget>()) text += fmt::format(" health {:.1f}", target->health());
-  if (auto* machine = GameItemObject::GetByLOID<gameobject::HIO_StateMachine>(object.loid()))
-    text += " state " + machine->currentState();
-  if (auto* drop = object.behaviorAs<Drop>(); drop && drop->dropItem)
-    text += fmt::format(" holds {} {}", drop->dropAmount, drop->dropItem->instanceID());
-  return text;
-}
-
-std::vector<std::string> OnlineTest::SharedState() {
-  game::Game& game = *App::game();
-  auto idOf = [](const auto& item) { return item ? item->itemID() : "-"; };
-  std::vector<std::string> state{"in " + game.currentLocationID(), vald::ToJSON(game.questGameItems())};
-  for (auto& [locationID, page] : game.journal()->locations)
-    for (auto& [npcID, npc] : page->npcs)
-      for (auto& [taskID, task] : npc->tasks)
-        state.push_back(fmt::format("task {} of {} in {} is {}", taskID, npcID, locationID, int(task->taskState)));
-  for (const Coop::IPlayer* player : App::coop()->players())
-    state.push_back(fmt::format("player {} is actor {} with {}, health {}", player->coopID, player->playerID,
-                                player->hero->instanceID(), player->health()));
-  for (auto& hero : game.heroes())
-    state.push_back(fmt::format("hero {} level {} health {} of {} with {} {} {}", hero->instanceID(), hero->level(),
-                                hero->uiHealth(), hero->maxHealth(), idOf(hero->weapon()), idOf(hero->hat()),
-                                idOf(hero->shield())));
-  if (game.onLocation())
-    for (auto& [loid, object] : game.location()->objects) {
-      rt::net::View* view = ViewOf(loid);
-      state.push_back(fmt::format("{} shown {} view {} of {}", Describe(*object),
-                                  Object(loid) && Object(loid)->object().activeSelf(), view ? view->id() : 0,
-                                  view ? view->owner() : 0));
-    }
-  std::ranges::sort(state);
-  return state;
 }
 
 void OnlineTest::ExpectAllAlike(const Party& party) {

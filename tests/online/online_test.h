@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"
+#include "kit/shared_state.h"
 #include "net/coop.h"
 #include "net/net_server.h"
 #include "runtime/net/view.h"
@@ -14,7 +15,7 @@ namespace online_test {
 using namespace rpg;
 using game::TQEvents, game::TQEventType;
 using gameobject::GameItemObject;
-using kit::Hands, kit::Player;
+using kit::Hands, kit::Player, kit::SharedState;
 using Party = std::vector<Player*>;
 
 // The test's own code runs as the master.
@@ -33,8 +34,6 @@ class OnlineTest : public kit::PlayTest {
   void EnterLobby(Player& player);  // of the local network, from the main menu
   static void Type(Player& player, std::string_view path, std::string_view text);
 
-  // What all peers must agree on when nothing happens, a line for each thing.
-  static std::vector<std::string> SharedState();
   void ExpectAllAlike(const Party& party);
 
   static GameItemObject* Object(std::string_view loid) { return GameItemObject::GetByLOID(loid); }

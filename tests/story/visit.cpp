@@ -1,7 +1,9 @@
 #include "visit.h"
 
 #include "data/game_item_manager.h"
+#include "foundation/record_json.h"
 #include "game/events/tq_events.h"
+#include "kit/shared_state.h"
 #include "runtime/audio/audio_source.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
@@ -19,6 +21,11 @@ int SlotOf(const Player& player, std::string_view itemID) {
   return slot == slots.end() ? -1 : int(slot - slots.begin());
 }
 
+int Setting(const char* name, int usual) {
+  const char* text = std::getenv(name);
+  return text ? std::atoi(text) : usual;
+}
+
 }  // namespace
 
 Party::Party() {
@@ -30,9 +37,12 @@ Party::Party() {
 void Party::Equip(Player& player, const Outfit& outfit) {
   rt::Peer::Scope scope(player.machine().peer());
   Game& game = *App::game();
-  rpg::gameitem::Hero& hero = player.hero();
-  while (hero.level() < outfit.level) hero.AddExperience(hero.GetNextLevelExperience());
-  hero.SetHealth(float(hero.maxHealth()));
+  for (Player* each : players) {  // every peer has its own record of the hero
+    auto hero = each->Do([&] { return App::game()->GetHero(player.heroID()); });
+    rt::Peer::Scope theirs(each->machine().peer());
+    while (hero->level() < outfit.level) hero->AddExperience(hero->GetNextLevelExperience());
+    hero->SetHealth(float(hero->maxHealth()));
+  }
   for (auto [itemID, amount, upgrade] : outfit.items) {
     if (Game::IsQuestItem(itemID)) {
       game.AddQuestItem(itemID);
@@ -58,7 +68,7 @@ Player& Party::Arrive(const Visit& visit, Company company) {
   const std::string before =
       isFirst ? std::string(visit.place) : Place(R"("rows": ["#####", "#.@.#", "#...#", "#####"])");
   players = company == Company::Couch    ? PlayOnCouch(before, 2)
-            : company == Company::Online ? PlayOnline(before, 2)
+            : company == Company::Online ? PlayOnline(before, Setting("ONLINE_PLAYERS", 2))
                                          : std::vector{&Play(before)};
   if (!isFirst) {
     Outfit outfit = visit.outfit;
@@ -70,6 +80,12 @@ Player& Party::Arrive(const Visit& visit, Company company) {
     App::LoadLevel(std::string(visit.place));
     for (Player* player : players) Until("the arrival", [&] { return player->playing(); });
     if (company == Company::Alone) Continue();
+  }
+  if (company == Company::Online) {
+    const double lag = Setting("LAG", 0) / 1000.0, loss = Setting("LOSS", 0) / 100.0;  // half on each one's line
+    for (int i = 0; i < std::ssize(players); ++i) line(i) = {.delay = lag / 2, .jitter = lag / 6, .loss = loss / 2};
+    for (Player* guest : players)
+      if (guest != &leader()) kit::KeepComparing(leader(), *guest);
   }
   EXPECT_EQ(leader().locationID(), visit.place);
   Regroup();
@@ -87,6 +103,8 @@ void Party::Finish(const Visit& visit, Company company) {
   visit.walk(*this);
   if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending
   for (Player* player : players) EXPECT_EQ(player->locationID(), leader().locationID()) << "nobody is left behind";
+  auto progress = [] { return vald::ToJSON(App::game()->gameVariables()); };  // a new scene brings it to the guests
+  for (Player* player : players) EXPECT_EQ(player->Do(progress), progress());
 }
 
 void Party::FinishInterrupted(const Visit& visit) {

@@ -39,6 +39,7 @@ extern const Visit kMire, kStilts, kLabyrinth, kStiltsAfterTheStory;
 extern const Visit kReeds, kVillage, kCellar, kVillageBesieged, kStoneRing, kSpring;
 
 // The players of a test. The leader acts; the others follow, and fight what comes near. SEED=n gives them other luck.
+// Online the guests are compared with the master all the way: ONLINE_PLAYERS=4 LAG=150 LOSS=4 (ms, %) make that harder.
 class Party : public kit::PlayTest {
  public:
   enum class Company { Alone, Couch, Online };

@@ -1,0 +1,130 @@
+#include "kit/shared_state.h"
+
+#include <map>
+
+#include "characters/creatures/creature_host.h"
+#include "foundation/record_json.h"
+#include "game/game.h"
+#include "game/journal.h"
+#include "game/location/location.h"
+#include "game/location/markers.h"
+#include "kit/play_test.h"
+#include "net/coop.h"
+#include "runtime/anim/animator.h"
+#include "runtime/core/clock.h"
+#include "runtime/net/view.h"
+#include "runtime/physics/collider.h"
+#include "runtime/render/renderer.h"
+#include "runtime/scene/world.h"
+#include "world/interaction/hio_state_machine.h"
+
+namespace kit {
+
+using namespace rpg;
+using gameobject::GameItemObject;
+using rt::net::View;
+using Lines = std::vector<std::string>;
+
+static std::string Describe(const location::LocationObject& object) {
+  using namespace location;
+  std::string text = fmt::format("{} {} active {}", object.loid(), object.gameItem()->itemID(), object.active());
+  if (auto* target = object.behaviorAs<ITarget>())
+    text += fmt::format(" health {:.1f}", std::max(target->health(), 0.f));
+  if (auto* machine = GameItemObject::GetByLOID<gameobject::HIO_StateMachine>(object.loid()))
+    text += " state " + machine->currentState();
+  if (auto* drop = object.behaviorAs<Drop>(); drop && drop->dropItem)
+    text += fmt::format(" holds {} {}", drop->dropAmount, drop->dropItem->instanceID());
+  return text;
+}
+
+std::vector<std::string> SharedState() {
+  game::Game& game = *App::game();
+  auto idOf = [](const auto& item) { return item ? item->itemID() : "-"; };
+  std::vector<std::string> state{"in " + game.currentLocationID(), vald::ToJSON(game.questGameItems())};
+  for (auto& [locationID, page] : game.journal()->locations)
+    for (auto& [npcID, npc] : page->npcs)
+      for (auto& [taskID, task] : npc->tasks)
+        state.push_back(fmt::format("task {} of {} in {} is {}", taskID, npcID, locationID, int(task->taskState)));
+  for (const Coop::IPlayer* player : App::coop()->players())
+    state.push_back(fmt::format("player {} is actor {} with {}, health {}", player->coopID, player->playerID,
+                                player->hero->instanceID(), player->health()));
+  for (auto& hero : game.heroes())
+    state.push_back(fmt::format("hero {} level {} health {} of {} with {} {} {}", hero->instanceID(), hero->level(),
+                                hero->uiHealth(), hero->maxHealth(), idOf(hero->weapon()), idOf(hero->hat()),
+                                idOf(hero->shield())));
+  if (game.onLocation())
+    for (auto& [loid, object] : game.location()->objects) {
+      GameItemObject* shown = GameItemObject::GetByLOID(loid);
+      auto* target = object->behaviorAs<location::ITarget>();
+      const bool dead = target && !target->alive();  // a guest lets go of its view at once
+      View* view = shown && !dead ? shown->Get<View>() : nullptr;
+      state.push_back(fmt::format("{} shown {} view {} of {}", Describe(*object), shown && shown->object().activeSelf(),
+                                  view ? view->id() : 0, view ? view->owner() : 0));
+    }
+  std::ranges::sort(state);
+  return state;
+}
+
+// --- while they play
+
+namespace {
+
+constexpr int kFramesBetweenLooks = 15, kLooksToCatchUp = 8;
+
+std::string NameOf(const rt::Component& part) {
+  for (const rt::SceneObject* above = &part.object(); above; above = above->parent())
+    if (auto* whole = above->Get<GameItemObject>(); whole && whole->initialized())
+      return whole->loid() + " " + part.name();
+  return part.object().path();
+}
+
+Lines Seen() {
+  Lines lines = SharedState();
+  const rt::World& world = rt::World::current();
+  for (auto* renderer : world.All<rt::MeshRenderer>())
+    if (renderer->enabled()) lines.push_back(NameOf(*renderer) + " is drawn");
+  for (auto* collider : world.All<rt::Collider>())
+    if (collider->enabled() && !collider->isTrigger()) lines.push_back(NameOf(*collider) + " is solid");
+  for (auto* animator : world.All<rt::Animator>())
+    if (animator->Get<gameobject::CreatureHost>())
+      lines.push_back(fmt::format("{} is animated at {}", NameOf(*animator), animator->_Speed));
+  std::ranges::sort(lines);
+  lines.erase(std::unique(lines.begin(), lines.end()), lines.end());
+  return lines;
+}
+
+Lines Differences(Player& master, Player& guest) {
+  const Lines ours = master.Do(&Seen), theirs = guest.Do(&Seen);
+  Lines found;
+  for (auto& line : ours)
+    if (!std::ranges::binary_search(theirs, line)) found.push_back("only the master: " + line);
+  for (auto& line : theirs)
+    if (!std::ranges::binary_search(ours, line)) found.push_back("only the guest: " + line);
+  // Of what moves, the line is another at each look.
+  GameItemObject::EnumAllGIOs([&](GameItemObject& object) {
+    GameItemObject* copy = guest.Do([&] { return GameItemObject::GetByLOID(object.loid()); });
+    if (!copy || !object.object().activeSelf()) return;
+    const rt::Vec3 here = object.transform().position(), there = copy->transform().position();
+    if (Distance(here, there) > 0.5f)
+      found.push_back(fmt::format("{} is at {:.1f} {:.1f} {:.1f}, but for the guest at {:.1f} {:.1f} {:.1f}",
+                                  object.loid(), here.x, here.y, here.z, there.x, there.y, there.z));
+  });
+  return found;
+}
+
+}  // namespace
+
+void KeepComparing(Player& master, Player& guest) {
+  auto look = [&, frames = 0, looks = std::map<std::string, int>()]() mutable {
+    if (++frames % kFramesBetweenLooks) return;
+    auto before = std::exchange(looks, {});
+    if (!master.playing() || !guest.playing() || master.locationID() != guest.locationID()) return;
+    if (rt::Clock::current().timeScale == 0) return;  // a talk holds everything still, also what was catching up
+    for (const std::string& line : Differences(master, guest))
+      if ((looks[line] = before[line] + 1) == kLooksToCatchUp)
+        ADD_FAILURE() << fmt::format("{}, second {}: {}", guest.machine().name(), frames / 30, line);
+  };
+  master.Do([&] { rt::World::current().Join(rt::World::Stage::Draw, look); });
+}
+
+}  // namespace kit

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace kit {
+
+class Player;
+
+// What all peers must agree on when nothing happens, a line for each thing.
+std::vector<std::string> SharedState();
+
+// From now on the test fails when the two differ in one thing for four seconds: in the shared state, in what is drawn
+// and solid, or in where something rests.
+void KeepComparing(Player& master, Player& guest);
+
+}  // namespace kit
