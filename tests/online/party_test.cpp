@@ -420,4 +420,31 @@ TEST_F(OnlineTest, ARestartBringsAllBackAndAFifthIsNotAdmitted) {
   ExpectAllAlike(party);
 }
 
+using Doorway = OnlineTest;
+
+TEST_F(Doorway, WhoWaitsAtANarrowExitLetsTheOthersIn) {
+  Cave();
+  Party party = PlayOnline(Place(R"("rows": ["#####", "##E##", "#...#", "#.@.#", "#####"],
+      "legend": {"E": {"id": "exit", "item": "inter_exit", "location": "level_cave",
+                       "BoxCollider": {"_Center": [0, 1, 0.6], "_Size": [1, 2, 0.8]}}},
+      "objects": [{"position": [4.25, 1, 7], "layer": "Wall", "BoxCollider": {"_Size": [0.5, 2, 2]}},
+                  {"position": [5.75, 1, 7], "layer": "Wall", "BoxCollider": {"_Size": [0.5, 2, 2]}}])"),
+                           2);
+  Player &host = *party[0], &guest = *party[1];
+  guest.Use("exit");
+  Wait(1);
+  guest.Tap(ControlType::Cancel);
+  Wait(1);
+  EXPECT_EQ(guest.Do(&App::onUI), OnUIType::None) << "who stays isn't asked again";
+  host.WalkTo({5, 0, 5});
+  host.Run({0, 1}, 1.5f);
+  EXPECT_EQ(App::onUI(), OnUIType::None) << "and is in the way again";
+
+  host.WalkTo({3, 0, 3});
+  guest.Follow(host);
+  Wait(3);
+  host.GoThrough("exit");
+  EXPECT_EQ(guest.locationID(), kCave);
+}
+
 }  // namespace online_test

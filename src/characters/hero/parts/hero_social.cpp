@@ -11,6 +11,7 @@
 #include "net/coop.h"
 #include "runtime/render/texture.h"
 #include "runtime/ui/rect.h"
+#include "runtime/physics/collider.h"
 #include "shell/app.h"
 #include "stage/gameplay_base.h"
 #include "stage/object_creator.h"
@@ -71,7 +72,12 @@ void HeroSocial::UpdateBuffs() const {
 void HeroSocial::WatchWindows() {
   Coop* coop = App::coop();
   if (auto* player = coop && !m_parts.owned ? coop->GetPlayer(loid()) : nullptr)
-    if (std::exchange(m_notOwnedOnUI, player->onUI) != player->onUI) ShowOnUI(player->onUI);
+    if (std::exchange(m_notOwnedOnUI, player->onUI) != player->onUI) {
+      ShowOnUI(player->onUI);
+      // All must step into an exit, and a doorway holds only two: who waits there is in nobody's way.
+      if (bool waits = player->onUI == OnUIType::OnExit; waits != m_hero._Collider->isTrigger())
+        m_hero._Collider->SetTrigger(waits);
+    }
 
   OnUIType before = std::exchange(m_onUI, App::onUI());
   if (m_onUI == before) return;
