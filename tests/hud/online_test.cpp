@@ -50,6 +50,31 @@ chat:
   });
 }
 
+TEST_F(Online, AGuestSeesATaskDoneAndHandedIn) {
+  auto players = PlayOnline(Yard(R"(
+errand:
+  talk npc_smith
+    npc: Wait.
+  quest npc_smith
+    task "Wait": var waited = true
+  talk npc_smith
+    npc: Thank you.
+)"),
+                            2);
+  Player &host = *players[0], &guest = *players[1];
+  host.Talk("npc_smith");
+  Wait(0.5f);
+  auto tasks = [&] { return guest.Do([&] { return hud().tasks().all(); }); };
+  ASSERT_EQ(tasks().size(), 1u);
+  EXPECT_FALSE(guest.Do([&] { return tasks()[0].complete(); }));
+  game::TQEvents::SendM2M_SetQuestVariable({"waited", "true"});
+  Wait(1);
+  ASSERT_EQ(tasks().size(), 1u);
+  EXPECT_TRUE(guest.Do([&] { return tasks()[0].complete(); }));
+  host.Talk("npc_smith");
+  EXPECT_TRUE(tasks().empty());
+}
+
 TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n    npc: Three.\n"), 2);
   Player &listener = *players[0], &talker = *players[1];
