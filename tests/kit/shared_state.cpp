@@ -16,6 +16,7 @@
 #include "runtime/physics/collider.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
+#include "ui/hud/hud.h"
 #include "world/interaction/hio_state_machine.h"
 
 namespace kit {
@@ -74,7 +75,7 @@ constexpr int kFramesBetweenLooks = 15, kLooksToCatchUp = 8;
 std::string NameOf(const rt::Component& part) {
   for (const rt::SceneObject* above = &part.object(); above; above = above->parent())
     if (auto* whole = above->Get<GameItemObject>(); whole && whole->initialized())
-      return whole->loid() + " " + part.name();
+      return whole->loid() + (above == &part.object() ? "" : " " + part.name());
   return part.object().path();
 }
 
@@ -83,11 +84,18 @@ Lines Seen() {
   const rt::World& world = rt::World::current();
   for (auto* renderer : world.All<rt::MeshRenderer>())
     if (renderer->enabled()) lines.push_back(NameOf(*renderer) + " is drawn");
+  const int heroes = rt::World::LayerNumber("Hero");  // at an exit they make way, but only for the others
   for (auto* collider : world.All<rt::Collider>())
-    if (collider->enabled() && !collider->isTrigger()) lines.push_back(NameOf(*collider) + " is solid");
+    if (collider->enabled() && !collider->isTrigger() && collider->object().layer() != heroes)
+      lines.push_back(NameOf(*collider) + " is solid");
   for (auto* animator : world.All<rt::Animator>())
     if (animator->Get<gameobject::CreatureHost>())
       lines.push_back(fmt::format("{} is animated at {}", NameOf(*animator), animator->_Speed));
+  for (auto* hud : world.All<ui::HUD>()) {
+    lines.push_back("the arrow is set on " + hud->tasks().pointerObjectID);
+    for (auto& task : hud->tasks().all())
+      lines.push_back(fmt::format("{} is done: {}", task.taskID(), task.complete()));
+  }
   std::ranges::sort(lines);
   lines.erase(std::unique(lines.begin(), lines.end()), lines.end());
   return lines;

@@ -11,7 +11,7 @@ class Player;
 std::vector<std::string> SharedState();
 
 // From now on the test fails when the two differ in one thing for four seconds: in the shared state, in what is drawn
-// and solid, or in where something rests.
+// and solid, in their tasks, or in where something rests.
 void KeepComparing(Player& master, Player& guest);
 
 }  // namespace kit

@@ -103,8 +103,11 @@ void Party::Finish(const Visit& visit, Company company) {
   visit.walk(*this);
   if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending
   for (Player* player : players) EXPECT_EQ(player->locationID(), leader().locationID()) << "nobody is left behind";
-  auto progress = [] { return vald::ToJSON(App::game()->gameVariables()); };  // a new scene brings it to the guests
-  for (Player* player : players) EXPECT_EQ(player->Do(progress), progress());
+  auto variables = [] {  // a new scene brings them to the guests
+    return vald::ToJSON(
+        App::game()->gameVariables()->GetLevelVariables(rpg::game::GameVariables::GLOBAL_QUEST_VARIABLES));
+  };
+  for (Player* player : players) EXPECT_EQ(player->Do(variables), variables());
 }
 
 void Party::FinishInterrupted(const Visit& visit) {
