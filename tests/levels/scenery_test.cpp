@@ -15,8 +15,8 @@ class SceneryTest : public LevelTest {
 
 TEST_F(SceneryTest, ATreeThatHidesTheHeroFadesAndComesBack) {
   Player& player = Play(Meadow({",,,,,,,", "@,,,,,,", ",,,O,,P", ",,,,,,,"},
-                               R"("O": {"name": "near", "template": "Scenery/oak"},
-                                  "P": {"name": "aside", "template": "Scenery/oak"})"));
+                               R"("O": {"name": "near", "template": "Scenery/Plants/oak"},
+                                  "P": {"name": "aside", "template": "Scenery/Plants/oak"})"));
   const Vec3 behind = Shown("near").transform().position() + rt::kForward * 2.4f, open = player.position();
   auto put = [&](Vec3 place) {
     TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(game::Position(place)).Clone());
@@ -51,8 +51,9 @@ TEST_F(SceneryTest, ATreeThatHidesTheHeroFadesAndComesBack) {
 }
 
 TEST_F(SceneryTest, GrassLeansWithTheHeroAndSwingsBack) {
-  Player& player = Play(Meadow({",,,,,", "@,g,,", ",,,,,"},
-                               R"("g": {"name": "grass", "template": "Scenery/tall_grass", "rotation": [0, 90, 0]})"));
+  Player& player =
+      Play(Meadow({",,,,,", "@,g,,", ",,,,,"},
+                  R"("g": {"name": "grass", "template": "Scenery/Plants/tall_grass", "rotation": [0, 90, 0]})"));
   const Vec3 root = Shown("grass").transform().position();
   auto lean = [] {  // to the east
     rt::Vec4 force = Shown("grass").values.Get<rt::Vec4>("_TouchReactionForce");
