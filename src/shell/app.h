@@ -23,7 +23,7 @@ namespace App {
 
 rpg::game::Game* game();  // none until the first game starts
 rpg::Coop* coop();        // none outside online play
-rpg::Social* social();  // achievements and best scores; none until the saves have been read
+rpg::Social* social();    // achievements and best scores; none until the saves have been read
 rpg::NetServer& server();
 const rpg::GameVersion& gameVersion();
 const rpg::Aliases& aliases();

@@ -45,7 +45,7 @@ class AnimationClip : public Asset {
     std::vector<Key> position, rotation, scale;  // rotations in degrees, also beyond a full turn
     std::vector<Switch> active;
     std::vector<Fade> alpha;  // for an object with a group of the interface
-    bool linear = false;  // at an even pace, in place of easing from key to key
+    bool linear = false;      // at an even pace, in place of easing from key to key
 
     Pose At(float time) const;
   };
