@@ -81,6 +81,16 @@ TEST_F(ModelTest, TheStoredFormHoldsAllProgress) {
   EXPECT_EQ(vald::ToJSON(game()).find("currentLocationEntered"), std::string::npos);
 }
 
+TEST_F(ModelTest, TheRecordDoesNotGrowWithEveryJourney) {
+  auto sizeAfterManyJourneys = [&] {
+    for (int i = 0; i < 600; ++i)
+      for (const char* place : {"level_woods", "level_camp"}) game().EnterLocation(place);
+    return vald::ToJSON(game()).size();
+  };
+  const std::size_t first = sizeAfterManyJourneys();
+  EXPECT_EQ(sizeAfterManyJourneys(), first);
+}
+
 TEST_F(ModelTest, ARecordThatNamesNoKnownLocationFailsToLoad) {
   Start(vald::FromJSON<Game>(R"({"currentLocationID": "atlantis"})"));
   game().AddHero(NewHero("ann"), true);

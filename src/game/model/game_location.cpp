@@ -27,6 +27,8 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
   for (auto& data : m_heroesData) data->score = 0;
 
   if (m_currentLocationID != m_previousLocationID) {
+    constexpr std::size_t kRemembered = 1000;  // or a long game would outgrow its record
+    if (m_visitedLocations.size() >= kRemembered) m_visitedLocations.erase(m_visitedLocations.begin());
     m_visitedLocations.push_back(m_currentLocationID);
     // These are made anew for each visit.
     if (IsRandomLevel(m_previousLocationID) || IsRoadLevel(m_previousLocationID)) {
