@@ -144,11 +144,12 @@ void Player::StepAgainst(std::string_view loid) {
   } else if (gap > kReach) StepTo(there);
   else {
     m_stalledFrames = 0;
-    // The hero keeps to its last target, also one behind a crowd, until it is told to move.
+    // The hero keeps to its last target, also one behind a crowd or a lever, until it is told to move.
     const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID());
     const auto kept = figure ? figure->GetMeleeTarget(true) : rpg::gameobject::SceneTarget();
     const bool afterAnother = kept && Flat(kept.GetPosition() - position()).Length() > kept.radius() + 0.7f;
-    m_vainFrames = afterAnother ? m_vainFrames + 1 : 0;
+    const bool swings = figure && figure->parts().In(rpg::gameobject::Hero::State::Attack);
+    m_vainFrames = afterAnother || !swings ? m_vainFrames + 1 : 0;
     Steer(Faces(towards) && m_vainFrames < 45 ? Vec2{} : towards);
     const auto skill = casts ? hero().GetSkill(hero().GetQuickSkill(0)) : nullptr;
     Pulse(skill && !skill->onCooldown() && Faces(towards) ? ControlType::Skill1 : ControlType::Action);

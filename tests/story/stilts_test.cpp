@@ -32,7 +32,14 @@ void Walk(Party& party) {
   player.PickUpAll(3);
   party.Wear("weapon_axe");
   Shop(party, "npc_dealer_shop", [&] { BuyWhatTheUpgradeTakes(party); });
-  Shop(party, "npc_royal_smith_shop", [&] { UpgradeTheWeapon(party); });
+  Shop(party, "npc_royal_smith_shop", [&] {
+    if (player.Has("weapon_axe") > 1) {  // a friend had no room for theirs
+      player.Tap(ControlType::TabRight);
+      party.PressEach({"weapon_axe/Sell"});
+      player.Tap(ControlType::TabLeft);
+    }
+    UpgradeTheWeapon(party);
+  });
   EXPECT_EQ(player.hero().weapon()->itemID(), "weapon_axe");
   EXPECT_FALSE(party.IsOpen(kLabyrinth.place));
   TalkToOrrel(party);
