@@ -63,8 +63,9 @@ void Walk(Party& party) {
 
 }  // namespace
 
-const Visit kTollYard{
-    "level_c2_big_gate", {.level = 5, .items = {{"weapon_sword"}, {"shield_01"}, {"hat_hood"}}}, Walk};
+const Visit kTollYard{"level_c2_big_gate",
+                      {.level = 5, .items = {{"weapon_sword"}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 3}}},
+                      Walk};
 
 using TollYard = Party;
 VISIT_TESTS(TollYard, kTollYard)
