@@ -36,7 +36,7 @@ void RemoveBlanks(LocationObjects& objects) {
 }  // namespace
 
 // Whatever was added to a location is a few bytes in a save, and a whole figure in the scene. A dungeon has some
-// hundreds of things, and some dozens that move.
+// dozens of each kind; the rest of the room is for what lies about.
 void LocationState::AfterRead() {
   RemoveBlanks(objects);
   int things = 1200, moving = 150;
