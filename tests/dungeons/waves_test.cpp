@@ -80,7 +80,7 @@ class Waves : public LevelTest {
     }
     if (done == 4) return;  // the window of the win comes first
     player.Use(fmt::format("chest{}", done + 1));
-    player.Wait(1.5f);
+    player.PickUpAll();
     player.WalkTo("lever", 2);
   }
 };

@@ -273,6 +273,7 @@ TEST_P(ShippedPlanTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
 
   auto record = Record(path);
   for (auto& [loid, object] : record->objects) {
+    if (loid == "overcast" || loid == "sunshine") continue;  // the weather has no place
     rt::NavPath way;
     Vec3 goal = object->transform().position.asVector();
     ASSERT_TRUE(rt::Navigation::FindPath(record->startPosition->position.asVector(), goal, ~0u, way)) << loid;
