@@ -114,7 +114,7 @@ TEST_F(InnYard, PaysForTheSecondSwordAndKnowsLisleAsOnePerson) {
   Dig("nest_egg");
   EXPECT_EQ(Secrets(kInnYard.place), 1);
   for (const Visit* visit : {&kInnYard, &kInnRoom, &kInnYardAgain}) visit->walk(*this);
-  EXPECT_EQ(WeaponLevel(player), 2);
+  EXPECT_EQ(player.hero().weapon()->weaponLevel(), 2);
   EXPECT_EQ(player.hero().level(), 6);
   for (const Visit* visit : {&kInnYard, &kInnRoom})
     EXPECT_TRUE(App::game()->journal()->GetLocation(visit->place)->GetNPC("npc_dealer")) << visit->place;

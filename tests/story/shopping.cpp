@@ -14,10 +14,6 @@ const IStorePrice& AsPrice(const auto& price) {
 
 }  // namespace
 
-int WeaponLevel(const Player& player) {
-  return player.hero().weapon()->upgradeIndex() + 1;
-}
-
 void StepUpTo(Party& party, std::string_view loid) {
   party.leader().WalkTo(party.leader().PlaceOf(loid) - rt::kForward * 2.2f);
   party.leader().Run({0, 1}, 0.3f);
@@ -51,11 +47,11 @@ void BuyWhatTheUpgradeTakes(Party& party) {
 
 void UpgradeTheWeapon(Party& party) {
   Player& player = party.leader();
-  const int before = WeaponLevel(player);
+  const int before = player.hero().weapon()->weaponLevel();
   player.Tap(ControlType::TabLeft);
   party.PressEach({fmt::format("{}/Upgrade", player.hero().weapon()->itemID())});
   player.Tap(ControlType::TabRight);
-  EXPECT_EQ(WeaponLevel(player), before + 1);
+  EXPECT_EQ(player.hero().weapon()->weaponLevel(), before + 1);
 }
 
 }  // namespace story

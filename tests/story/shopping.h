@@ -5,8 +5,6 @@
 // What the leader does in the hubs that have traders.
 namespace story {
 
-int WeaponLevel(const Player& player);  // from 1
-
 // From the front: a trader and her stall stand close, and from the side one gets the prompt of either.
 void StepUpTo(Party& party, std::string_view loid);
 void Shop(Party& party, std::string_view stall, const std::function<void()>& deals);

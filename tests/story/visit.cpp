@@ -29,7 +29,7 @@ int Setting(const char* name, int usual) {
 }  // namespace
 
 Party::Party() {
-  if (const char* other = std::getenv("SEED")) seed = std::uint32_t(std::atoi(other));
+  seed = std::uint32_t(Setting("SEED", int(seed)));
 }
 
 // --- coming there

@@ -32,6 +32,10 @@ bool SceneTarget::alive() const {
   return m_gio && m_target->alive();
 }
 
+bool SceneTarget::gone() const {
+  return !alive() || !m_gio->object().activeInHierarchy();
+}
+
 rt::Vec3 SceneTarget::GetPosition() const {
   return m_lo ? m_lo->transform().position.asVector() : rt::Vec3();
 }

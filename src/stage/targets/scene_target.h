@@ -34,6 +34,7 @@ class SceneTarget {
 
   bool alive() const;  // in the model, and its scene object is there
   explicit operator bool() const { return alive(); }
+  bool gone() const;  // dead, or hidden: that leaves no trigger, and enters anew when it is shown
 
   rt::Vec3 GetPosition() const;                                                 // as the location has it
   rt::Vec3 GetTargetPosition() const { return GetPosition() + m_targetShift; }  // to aim at: one radius above

@@ -1,6 +1,5 @@
 #include "world/effects/timed_targets.h"
 
-#include "stage/game_item_object.h"
 #include "stage/targets/damage.h"
 
 namespace rpg::gameobject {
@@ -26,8 +25,7 @@ void TimedTargets::SetTimes(float time) {
 }
 
 void TimedTargets::RemoveGone() {
-  std::erase_if(m_targets,
-                [](const Target& entry) { return !entry.target || !entry.target.gio()->object().activeInHierarchy(); });
+  std::erase_if(m_targets, [](const Target& entry) { return entry.target.gone(); });
 }
 
 const TimedTargets::Target* TimedTargets::Find(std::string_view loid) const {

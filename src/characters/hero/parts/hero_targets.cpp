@@ -32,11 +32,9 @@ void HeroTargets::AddTarget(const SceneTarget& target) {
   if (target && std::ranges::count(m_targets, target) == 0) m_targets.push_back(target);
 }
 
-// Also what the story has hidden: that leaves no trigger, and enters anew when it is shown.
 void HeroTargets::ForgetTheDead() {
-  auto gone = [](const SceneTarget& target) { return !target || !target.gio()->object().activeInHierarchy(); };
-  if (gone(autoTarget)) autoTarget = {};
-  std::erase_if(m_targets, gone);
+  if (autoTarget.gone()) autoTarget = {};
+  std::erase_if(m_targets, std::mem_fn(&SceneTarget::gone));
 }
 
 bool HeroTargets::HasEnemyTargetAtDistance(float distance) const {
