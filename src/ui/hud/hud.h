@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,6 +12,7 @@
 #include "runtime/scene/component.h"
 #include "shell/on_ui_type.h"
 #include "ui/framework/window_list.h"
+#include "ui/hud/hud_window.h"
 #include "ui/hud/items/flying_icons.h"
 #include "ui/hud/notices/notification_queue.h"
 #include "ui/hud/players/mobile_controls.h"
@@ -30,7 +30,6 @@ class Sprite;
 
 namespace rpg {
 class Gameplay;
-class IInputAction;
 class IInputActions;
 class LevelBase;
 class Level_Citadel;
@@ -51,7 +50,6 @@ class CharactersWindow;
 class Dialog;
 class FogOfWarRender;
 class GotItemsWindow;
-class HeroTabsWindow;
 class JournalWindow;
 class LevelCompleteWindow;
 class QuestsWindow;
@@ -151,6 +149,7 @@ class HUD : public rt::Component {
   void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }
 
   rt::Canvas* canvas() const { return _Canvas.get(); }
+  rt::Camera* heroCamera() const;
   bool paused() const { return m_pause; }
   State state() const { return m_stateMachine.state(); }
   const TrackedTasks& tasks() const { return m_tasks; }
@@ -162,7 +161,7 @@ class HUD : public rt::Component {
   void OpenWindow(const Ref<Window>& window, std::string heroID);  // that hero's player works it
   void CloseCurrentWindow();
   void SwitchHeroWindow(const Ref<Window>& window);  // for the same hero, without a moment of play between
-  Window* topWindow() const { return m_openWindows.top(); }
+  HudWindow* topWindow() const { return static_cast<HudWindow*>(m_openWindows.top()); }
 
   void UI_OpenInventoryWindow();
   void UI_OpenSkillsWindow();
@@ -204,22 +203,20 @@ class HUD : public rt::Component {
   void Default_Update(float dt);
   void Default_Leave();
   void UpdateTaskPointer();
-  rt::Camera* heroCamera() const;
 
   // --- hud_windows.cpp
   void InitWindows();
-  void InitWindow(const Ref<Window>& window);
+  void InitWindow(HudWindow& window);
   void OnOpenWindow(Window& window);
-  void OnCloseWindow(Window& window);
+  void OnCloseWindow();
   void OpenForFirstHero(const Ref<Window>& window);
   void CloseWindowsOfTheDead();
-  bool IsNotClosableWindow(const Window* window) const;
-  OnUIType GetOnUIType(const Window* window) const;
+  static bool IsNotClosableWindow(const HudWindow* window) { return window && !window->_Closable; }
+  static OnUIType GetOnUIType(const HudWindow* window) { return window ? window->_OnUI : OnUIType::None; }
   void ControlWindows();
   bool ControlWindows(IInputActions& input, const gameitem::Hero& hero);
-  bool ControlWindow(const IInputAction& action, const Ref<Window>& window, std::span<const Ref<Window>> windowsToClose,
-                     IInputActions& input, Text heroID);
-  void PlaceSocialMenu(SocialMenuSimple& menu);
+  bool ControlWindow(HudWindow& window, const IInputActions& input, Text heroID);
+  HudWindow* OpenTab() const;
 
   // --- hud_events.cpp
   void Subscribe();
@@ -251,7 +248,7 @@ class HUD : public rt::Component {
 
   // --- sheets/hud_sheets.cpp
   void InitSheets();
-  void ShowHeroTab(const Ref<Window>& window, bool betterItem, bool newLevel);  // with the marks of these two
+  void ShowHeroTab(const HudWindow& window);
   void UpdateHeroTabs(float dt);
 
   // --- dialog/hud_dialog.cpp
@@ -282,8 +279,8 @@ class HUD : public rt::Component {
   vald::StateMachine<State, HUD> m_stateMachine{*this, State::None};
   bool m_pause = false, m_onCutscene = false, m_disconnected = false, m_hudVisible = true;
 
+  std::vector<Ref<HudWindow>> m_windows;
   WindowList m_openWindows;
-  std::vector<Ref<Window>> m_inventoryWindows;  // the hero's own, which take each other's place
   std::string m_openWindowsHeroID;
   bool m_onHeroTabSwitch = false;
   int m_onUICoundown = 0;  // frames until onUI is None again

@@ -14,6 +14,7 @@
 #include "shell/settings.h"
 #include "stage/object_creator.h"
 #include "ui/framework/game_helpers.h"
+#include "ui/framework/hints/control_hint.h"
 #include "ui/framework/navigation_builder.h"
 #include "ui/framework/ui.h"
 #include "ui/framework/widgets/list_control.h"
@@ -128,6 +129,9 @@ bool PauseWindow::OnCancel() {
 void PauseWindow::OnCloseWindow() {
   while (Window* child = openChild()) child->CloseWindow();
   Show(controlInfoPanel, false);
+  App::UpdateSettings();
+  App::SaveSettings();
+  ControlHint::UpdateAllHints(false);
 }
 
 void PauseWindow::ManualUpdate(float dt) {

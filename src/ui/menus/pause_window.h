@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "data/kinds.h"
-#include "ui/framework/window.h"
+#include "ui/hud/hud_window.h"
 
 namespace rt {
 class Button;
@@ -18,8 +18,8 @@ class RateUsWindow;
 
 // UI/PauseWindow, over a level or the world map. Its screen says what the buttons that lead away do: "exit", "camp",
 // "tavern", "swamp" and "village". It passes frames and the cancel key on to the windows that it opens.
-class PauseWindow : public Window {
-  RT_CLASS(PauseWindow, Window)
+class PauseWindow : public HudWindow {
+  RT_CLASS(PauseWindow, HudWindow)
  public:
   rt::Ref<rt::Button> _GoCamp, _GoTavern, _GoSwamp, _GoVillage;
   rt::Ref<ListControl> _Difficulty;

@@ -147,7 +147,7 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
 void HUD::Dialog_Leave(DialogParams& p) {
   GameInput::ClearInputState();
   if (_DialogExitWindow) _DialogExitWindow->CloseWindow();
-  Window* top = topWindow();
+  HudWindow* top = topWindow();
   if (!top || App::isCoop()) PauseGame(false);
   UI::ClearSelection();
   if (top) UI::Select(p.selectionBeforeDialog);

@@ -3,13 +3,19 @@
 #include <numbers>
 
 #include "game/events/tq_events.h"
+#include "game/hero/hero.h"
 #include "input/input_actions.h"
 #include "runtime/anim/animator.h"
+#include "runtime/render/camera.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
+#include "runtime/ui/canvas.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
+#include "stage/game_item_object.h"
 #include "ui/framework/ui.h"
+#include "ui/hud/hud.h"
 #include "ui/menus/hero_customisation_textures.h"
 
 RT_DESCRIBE(rpg::ui::SocialMenuBase) {
@@ -37,6 +43,11 @@ RT_DESCRIBE(rpg::ui::SocialMenu) {
 namespace rpg::ui {
 
 using game::TQEvents;
+
+void SocialMenuBase::SetHero(std::shared_ptr<gameitem::Hero> hero) {
+  heroID = hero ? hero->instanceID() : "";
+  HudWindow::SetHero(std::move(hero));
+}
 
 void SocialMenuBase::UI_NeedItem(std::string itemID) {
   TQEvents::SendA2A_Social(heroID, {.itemID = std::move(itemID)});
@@ -68,6 +79,16 @@ void SocialMenuSimple::OnCreateWindow() {
 
 void SocialMenuSimple::OnOpenWindow() {
   if (_HeroIcon) _HeroIcon->_Sprite = HeroCustomisationTextures::GetFullSprite(heroID);
+}
+
+// Around the hero's head.
+void SocialMenuSimple::AfterOpenWindow() {
+  auto* hud = object().GetInParents<HUD>();
+  auto* figure = gameobject::GameItemObject::GetByLOID(heroID);
+  rt::Camera* camera = hud ? hud->heroCamera() : nullptr;
+  if (!figure || !camera) return;
+  rt::Vec3 pixel = camera->WorldToScreen(figure->transform().position());
+  if (auto at = hud->canvas()->rect().FromScreen({pixel.x, pixel.y})) transform().SetLocalPosition({at->x, at->y, 0});
 }
 
 void SocialMenuSimple::ManualUpdate(float dt) {

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "ui/framework/window.h"
+#include "ui/hud/hud_window.h"
 
 namespace rt {
 class Animator;
@@ -13,11 +13,12 @@ class Image;
 // What a hero can show the other players. Each entry sends one event to all peers, and closes its menu.
 namespace rpg::ui {
 
-class SocialMenuBase : public Window {
-  RT_CLASS(SocialMenuBase, Window)
+class SocialMenuBase : public HudWindow {
+  RT_CLASS(SocialMenuBase, HudWindow)
  public:
   std::string heroID;  // for whom it speaks
 
+  void SetHero(std::shared_ptr<gameitem::Hero> hero) override;
   void UI_NeedItem(std::string itemID);
   void UI_Gesture(std::string gesture);
   void UI_Kick() { UI_Gesture("kick"); }
@@ -47,6 +48,7 @@ class SocialMenuSimple : public SocialMenuBase {
  private:
   void OnCreateWindow() override;
   void OnOpenWindow() override;
+  void AfterOpenWindow() override;
   void OnCloseWindow() override { m_current = nullptr; }
 
   std::vector<rt::Ref<SocialMenuSimple_Item>> m_items;

@@ -71,10 +71,6 @@ void BackpackWindow::Init() {
   OnInit();
 }
 
-void BackpackWindow::SetHero(std::shared_ptr<Hero> hero) {
-  m_hero = std::move(hero);
-}
-
 const std::string& BackpackWindow::heroID() const {
   return m_hero->instanceID();
 }

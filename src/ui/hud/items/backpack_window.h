@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/kinds.h"
+#include "ui/hud/hud_window.h"
 #include "ui/hud/items/sub_windows.h"
 
 namespace rt {
@@ -12,9 +13,6 @@ class Grid;
 namespace rpg::game {
 class IEvent;
 }
-namespace rpg::gameitem {
-class Hero;
-}
 
 namespace rpg::ui {
 
@@ -25,8 +23,8 @@ class UISlot;
 
 // What the inventory and the chest have in common: grids of slots, an item's details, dropping, sorting. They never
 // change the hero: they ask the model, and paint all anew when it answers.
-class BackpackWindow : public Window {
-  RT_CLASS(BackpackWindow, Window)
+class BackpackWindow : public HudWindow {
+  RT_CLASS(BackpackWindow, HudWindow)
  public:
   rt::Ref<rt::Grid> _BackpackSlots;
   rt::Ref<rt::Button> _BackpackSortButton;
@@ -36,8 +34,7 @@ class BackpackWindow : public Window {
   rt::Ref<DropWindow> _DropWindow;
   rt::Ref<rt::AudioClip> _ItemSlotDropSound;
 
-  void Init();                                                 // only the first call counts
-  virtual void SetHero(std::shared_ptr<gameitem::Hero> hero);  // before every opening
+  void Init();  // only the first call counts
   void UI_HideWindows() { m_subWindows.Close(); }
 
   bool OnCancel() override { return m_subWindows.Cancel(); }
@@ -78,7 +75,6 @@ class BackpackWindow : public Window {
   UIItem* currentItem() const;
   const std::string& heroID() const;
 
-  std::shared_ptr<gameitem::Hero> m_hero;
   Side m_backpack{BackpackType::Backpack};
   rt::Ref<UISlot> m_currentSlot;  // of the details; stays when they have closed
   rt::Ref<InventoryItemWindow> m_inventoryItemWindow;

@@ -5,6 +5,7 @@
 #include "input/input_actions.h"
 #include "runtime/ui/arrangers.h"
 #include "runtime/ui/controls/button.h"
+#include "shell/client_events.h"
 #include "ui/framework/navigation_builder.h"
 #include "ui/hud/items/inventory_item_window.h"
 #include "ui/hud/items/ui_item.h"
@@ -35,6 +36,7 @@ void ChestWindow::OnOpenWindow() {
 void ChestWindow::OnCloseWindow() {
   BackpackWindow::OnCloseWindow();
   m_hero = nullptr;
+  ClientEvents::SendEvent("storage_closed");
 }
 
 void ChestWindow::UpdateWindow() {

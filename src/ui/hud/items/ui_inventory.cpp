@@ -49,7 +49,7 @@ void UIInventory::OnInit() {
 
 void UIInventory::SetHero(std::shared_ptr<Hero> hero) {
   _HeroIcon->_Sprite = hero ? HeroCustomisationTextures::GetFullSprite(hero->instanceID()) : nullptr;
-  BackpackWindow::SetHero(std::move(hero));
+  HudWindow::SetHero(std::move(hero));
 }
 
 void UIInventory::OnOpenWindow() {

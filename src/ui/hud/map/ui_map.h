@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-#include "ui/framework/window.h"
+#include "ui/hud/hud_window.h"
 
 namespace rt {
 class Image;
@@ -28,8 +28,8 @@ namespace rpg::ui {
 
 // The map of the location: its picture from above, as far as the party has seen it, with marks on what matters. The
 // longer side of the level fills the picture, and the other is centred.
-class UIMap : public Window {
-  RT_CLASS(UIMap, Window)
+class UIMap : public HudWindow {
+  RT_CLASS(UIMap, HudWindow)
   using Mark = rt::Ref<rt::Rect>;
 
  public:

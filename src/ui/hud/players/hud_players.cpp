@@ -41,6 +41,7 @@ void HUD::InitMobileControls() {
       if (m_game) m_game->OnJoystick(way);
     });
   controls.ApplySettings();
+  if (_PauseWindow) _PauseWindow->onClose.Add(this, [&controls](Window&) { controls.ApplySettings(); });
 
   Player& first = *_Players.at(0);
   first.gamepadQuickPanel = std::exchange(first._QuickPanel, controls._QuickPanel);

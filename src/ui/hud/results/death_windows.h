@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/framework/window.h"
+#include "ui/hud/hud_window.h"
 
 namespace rt {
 class Button;
@@ -11,8 +11,8 @@ class Text;
 namespace rpg::ui {
 
 // Offers to try again, or to wake up in the furthest safe place that the party has reached.
-class DeathWindow : public Window {
-  RT_CLASS(DeathWindow, Window)
+class DeathWindow : public HudWindow {
+  RT_CLASS(DeathWindow, HudWindow)
  public:
   rt::Ref<rt::Button> _RestartButton, _GoCampButton, _GoTavernButton, _GoSwampButton, _GoVillageButton;
   rt::Ref<rt::Text> _RestartText, _GoCampText;
@@ -21,8 +21,8 @@ class DeathWindow : public Window {
   void OnOpenWindow() override;
 };
 
-class SurvivalDeathWindow : public Window {
-  RT_CLASS(SurvivalDeathWindow, Window)
+class SurvivalDeathWindow : public HudWindow {
+  RT_CLASS(SurvivalDeathWindow, HudWindow)
  public:
   rt::Ref<rt::Text> _ScoreText;
   rt::Ref<rt::Button> _ButtonRatings;

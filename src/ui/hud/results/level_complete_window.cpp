@@ -112,6 +112,7 @@ bool LevelCompleteWindow::OnCancel() {
 
 void LevelCompleteWindow::OnCloseWindow() {
   if (_RateUsWindow) _RateUsWindow->CloseWindow();
+  if (App::coop()) App::coop()->AgreeToExit(false);
 }
 
 void LevelCompleteWindow::ManualUpdate(float dt) {

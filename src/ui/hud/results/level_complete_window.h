@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "runtime/core/ordered_map.h"
-#include "ui/framework/window.h"
+#include "ui/hud/hud_window.h"
 
 namespace rt {
 class Button;
@@ -21,8 +21,8 @@ namespace rpg::ui {
 class RateUsWindow;
 
 // At an exit: what this visit has brought, where the way leads and, online, who is ready to go.
-class LevelCompleteWindow : public Window {
-  RT_CLASS(LevelCompleteWindow, Window)
+class LevelCompleteWindow : public HudWindow {
+  RT_CLASS(LevelCompleteWindow, HudWindow)
  public:
   using Loot = rt::OrderedMap<std::shared_ptr<gameitem::GameItem>, int>;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/framework/window.h"
+#include "ui/hud/hud_window.h"
 
 namespace rt {
 class Text;
@@ -16,8 +16,8 @@ class CharactersChar;
 
 // The people whom the heroes have met, each once, in the order of meeting: the template UI/Hud/Characters. Listed is
 // who has the substitution "<id>_desc"; the portrait is the template "UI/Icons/npc_<name>_full".
-class CharactersWindow : public Window {
-  RT_CLASS(CharactersWindow, Window)
+class CharactersWindow : public HudWindow {
+  RT_CLASS(CharactersWindow, HudWindow)
  public:
   rt::Ref<rt::Transform> _CharactersPanel, _CharacterImage;
   rt::Ref<rt::Text> _CharacterName, _CharacterDescription;

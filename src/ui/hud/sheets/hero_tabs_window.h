@@ -15,6 +15,7 @@ class HeroTabsWindow : public Window {
   RT_CLASS(HeroTabsWindow, Window)
  public:
   enum class Tab { None, Inventory, Skills, Quests, Journal, Characters };
+  RT_NESTED_ENUM(Tab, None, Inventory, Skills, Quests, Journal, Characters)
 
   rt::Ref<rt::Toggle> _ToggleInventory, _ToggleSkills, _ToggleQuests, _ToggleJournal, _ToggleCharacters;  // one group
   rt::Ref<rt::SceneObject> _ObjectBetterItem, _ObjectNewLevel;  // until their tabs have been looked at

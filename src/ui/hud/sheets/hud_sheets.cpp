@@ -1,6 +1,7 @@
 #include "game/game.h"
 #include "shell/app.h"
 #include "ui/hud/hud.h"
+#include "ui/hud/players/player.h"
 #include "ui/hud/sheets/characters_window.h"
 #include "ui/hud/sheets/hero_tabs_window.h"
 #include "ui/hud/sheets/journal_window.h"
@@ -9,7 +10,7 @@
 
 namespace rpg::ui {
 
-using Tab = HeroTabsWindow::Tab;  // from Inventory on, in the order of m_inventoryWindows
+using Tab = HeroTabsWindow::Tab;
 
 void HUD::InitSheets() {
   const auto& journal = App::game()->journal();
@@ -21,7 +22,10 @@ void HUD::InitSheets() {
     m_tasks.onChanged.Add(_Quests.get(), [this] { _Quests->tasks = m_tasks.all(); });
   }
   if (_HeroTabsWindow)
-    _HeroTabsWindow->onTab.Add(this, [this](Tab tab, bool) { SwitchHeroWindow(m_inventoryWindows.at(int(tab) - 1)); });
+    _HeroTabsWindow->onTab.Add(this, [this](Tab tab, bool) {
+      auto window = std::ranges::find(m_windows, tab, [](auto& each) { return each ? each->_Tab : Tab::None; });
+      if (window != m_windows.end()) SwitchHeroWindow(*window);
+    });
 }
 
 void HUD::UI_OpenSkillsWindow() {
@@ -36,18 +40,24 @@ void HUD::UI_OpenJournalWindow() {
   OpenForFirstHero(_JournalWindow);
 }
 
-void HUD::ShowHeroTab(const Ref<Window>& window, bool betterItem, bool newLevel) {
-  auto found = std::ranges::find(m_inventoryWindows, window);
-  if (!_HeroTabsWindow || found == m_inventoryWindows.end()) return;
-  if (!_HeroTabsWindow->open() && betterItem) _HeroTabsWindow->SetBetterItem();
-  if (!_HeroTabsWindow->open() && newLevel) _HeroTabsWindow->SetNewLevel();
-  _HeroTabsWindow->SelectTab(Tab(found - m_inventoryWindows.begin() + 1));
-  _HeroTabsWindow->OpenWindow();
+// The marks at the hero's portrait move on to the tabs, until those have been looked at.
+void HUD::ShowHeroTab(const HudWindow& window) {
+  auto isShown = [](const Element& mark) { return mark && mark->activeSelf(); };
+  Player* player = GetPlayer(m_openWindowsHeroID);
+  if (_HeroTabsWindow) {
+    if (player && !_HeroTabsWindow->open()) {
+      if (isShown(player->_BetterItemObject)) _HeroTabsWindow->SetBetterItem();
+      if (isShown(player->_NewLevelObject)) _HeroTabsWindow->SetNewLevel();
+    }
+    _HeroTabsWindow->SelectTab(window._Tab);
+    _HeroTabsWindow->OpenWindow();
+  }
+  if (player && (window._Tab == Tab::Inventory || window._Tab == Tab::Skills)) player->HideNews();
 }
 
 // Not under another window, which a change of tab would close in place of the hero's.
 void HUD::UpdateHeroTabs(float dt) {
-  if (_HeroTabsWindow && _HeroTabsWindow->open() && std::ranges::count(m_inventoryWindows, Ref<Window>(topWindow())))
+  if (_HeroTabsWindow && _HeroTabsWindow->open() && topWindow() && topWindow()->hasTab())
     _HeroTabsWindow->ManualUpdate(dt);
 }
 

@@ -1,14 +1,14 @@
 #pragma once
 
-#include "ui/framework/window.h"
+#include "ui/hud/hud_window.h"
 #include "ui/hud/sheets/journal_list.h"
 
 namespace rpg::ui {
 
 // Whom the heroes have met where, and what they were asked to do, the newest place first. Beside that, all that was
 // said with the one who is chosen. The template UI/Hud/Journal.
-class JournalWindow : public Window {
-  RT_CLASS(JournalWindow, Window)
+class JournalWindow : public HudWindow {
+  RT_CLASS(JournalWindow, HudWindow)
  public:
   rt::Ref<rt::Transform> _QuestsPanel, _DialogPanel;
   rt::Ref<rt::ScrollView> _ScrollRectQuest, _ScrollRectDialog;

@@ -1,13 +1,9 @@
 #pragma once
 
-#include "ui/framework/window.h"
+#include "ui/hud/hud_window.h"
 #include "ui/hud/items/sub_windows.h"
 #include "ui/hud/sheets/journal_list.h"
 #include "ui/hud/tasks/tracked_tasks.h"
-
-namespace rpg::gameitem {
-class Hero;
-}
 
 namespace rpg::ui {
 
@@ -16,8 +12,8 @@ class UISlot;
 
 // What is to be done here, the party's quest items and this place's secrets; beside them, every task of the journal.
 // The template UI/Hud/Quests.
-class QuestsWindow : public Window {
-  RT_CLASS(QuestsWindow, Window)
+class QuestsWindow : public HudWindow {
+  RT_CLASS(QuestsWindow, HudWindow)
  public:
   static constexpr int QUEST_SLOT_COUNT = 10;
 
@@ -43,7 +39,6 @@ class QuestsWindow : public Window {
   std::vector<TrackedTasks::Task> tasks;  // the HUD's
 
   void Init(std::shared_ptr<const game::Journal> journal);
-  void SetHero(std::shared_ptr<gameitem::Hero> hero) { m_hero = std::move(hero); }
   void ShowInventoryItemWindow(UISlot& slot);
   void HideInventoryItemWindow() { m_subWindows.Close(); }
 
@@ -61,7 +56,6 @@ class QuestsWindow : public Window {
   void ShowQuestItems();
   void ShowJournal();
 
-  std::shared_ptr<gameitem::Hero> m_hero;
   std::shared_ptr<const game::Journal> m_journal;
   std::vector<rt::Ref<TaskSlot>> m_taskSlots;
   std::vector<rt::Ref<UISlot>> m_questItemSlots;

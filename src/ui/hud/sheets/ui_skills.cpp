@@ -99,7 +99,7 @@ void UISkills::Init() {
 }
 
 void UISkills::SetHero(std::shared_ptr<Hero> hero) {
-  m_hero = std::move(hero);
+  HudWindow::SetHero(std::move(hero));
   _SkillWindow->SetHero(m_hero);
   if (m_hero) _HeroIcon->_Sprite = HeroCustomisationTextures::GetFullSprite(m_hero->instanceID());
 }

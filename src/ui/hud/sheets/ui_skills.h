@@ -2,7 +2,7 @@
 
 #include "data/kinds.h"
 #include "game/events/tq_event_type.h"
-#include "ui/framework/window.h"
+#include "ui/hud/hud_window.h"
 #include "ui/hud/items/sub_windows.h"
 
 class AutoEffect;
@@ -14,10 +14,6 @@ class Slider;
 class Text;
 }  // namespace rt
 
-namespace rpg::gameitem {
-class Hero;
-}
-
 namespace rpg::ui {
 
 class SkillWindow;
@@ -26,8 +22,8 @@ class UISlot;
 
 // A hero's sheet: level, equipment, the four figures that points are spent on, and the tree of skills. It asks the
 // model for every change, and shows the answer. The template UI/Hud/Skills.
-class UISkills : public Window {
-  RT_CLASS(UISkills, Window)
+class UISkills : public HudWindow {
+  RT_CLASS(UISkills, HudWindow)
  public:
   using PointType = gameitem::HeroKinds::PointType;
 
@@ -59,7 +55,7 @@ class UISkills : public Window {
   rt::Ref<rt::SceneObject> _SkillWindowBack;
 
   void Init();
-  void SetHero(std::shared_ptr<gameitem::Hero> hero);
+  void SetHero(std::shared_ptr<gameitem::Hero> hero) override;
 
   void UsePoint(PointType type);
   void UsePoint_Health() { UsePoint(PointType::Health); }
@@ -88,7 +84,6 @@ class UISkills : public Window {
   void UpdateCharacterParams(rt::Control* selection);
   std::string Describe(PointType type) const;
 
-  std::shared_ptr<gameitem::Hero> m_hero;
   std::vector<rt::Ref<UIHeroSkillSlot>> m_skills;
   rt::Ref<rt::Control> m_hoverCharacterParam;
   SubWindows m_subWindows;

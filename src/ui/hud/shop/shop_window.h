@@ -3,6 +3,7 @@
 #include "engine/objects_pool.h"
 #include "game/events/tq_event_type.h"
 #include "stage/shop_params.h"
+#include "ui/hud/hud_window.h"
 #include "ui/hud/items/flying_icons.h"
 #include "ui/hud/items/sub_windows.h"
 #include "ui/hud/shop/shop_slot.h"
@@ -19,8 +20,8 @@ class ShopSelectAmountWindow;
 // A trader's window: the template UI/Hud/Shop. It never changes the hero; a refused request gets no answer.
 //
 //   a row's button -> for a stack, how many? -> request -> the model's answer -> icons fly, the rows follow
-class ShopWindow : public Window {
-  RT_CLASS(ShopWindow, Window)
+class ShopWindow : public HudWindow {
+  RT_CLASS(ShopWindow, HudWindow)
  public:
   rt::Ref<rt::Toggle> _BuyToggle, _SellToggle, _UpgradeToggle;  // of one group; each shows its list as its page
   rt::Ref<rt::ScrollView> _BuyScrollRect, _SellScrollRect, _UpgradeScrollRect;  // the rows are their content
@@ -93,7 +94,6 @@ class ShopWindow : public Window {
   void OnItemUpgraded(const game::ev::A2A_ItemUpgraded& e);
   void AddResourceAnim(const Item& item, int amount, rt::Vec3 from, rt::Vec3 to);
 
-  std::shared_ptr<gameitem::Hero> m_hero;
   std::vector<std::string> m_items;
   ShopParams m_params;
   Tab m_buy{Mode::Buy}, m_sell{Mode::Sell}, m_upgrade{Mode::Upgrade};
