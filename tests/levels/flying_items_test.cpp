@@ -85,7 +85,6 @@ TEST_F(DropTest, WhatTheStoryNeedsFliesToTheHero) {
   const char* hammer = "item_quest_smithhammer";
   const std::string loid = Drop(player.position() + Vec3{6, 0, 0}, DropType::Other, 0, {1, 0, 0}, {}, hammer);
   Frames();
-  GameItemObject::GetByLOID(loid)->_ItemID = hammer;  // the scene object's own id decides, not what it holds
   player.Until(
       "the hammer", [&] { return player.Has(hammer) == 1; }, 2);
 }
