@@ -139,13 +139,6 @@ void Game::Refuse(const IEvent& e, Text reason) {
   vald::LOG::Warning(fmt::format("Game: refused {0} of player {1}: {2}", e.ToString(), e.senderID(), reason));
 }
 
-bool Game::IsFromOwner(const IEvent& e, Text heroID) const {
-  if (e.senderID() == 0) return true;
-  if (m_initData.actorOfHero && m_initData.actorOfHero(heroID) == e.senderID()) return true;
-  Refuse(e, "not the player of that hero");
-  return false;
-}
-
 Game::HeroData* Game::LocalReceiver(const IEvent& e) const {
   if (IsLocalHero(e.receiver())) return GetHeroData(e.receiver());
   Refuse(e, "no hero of this device");

@@ -77,7 +77,7 @@ bool Coop::ProcessEvent(NetEvent& e) {
   bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
   if (e.eventCode == Events::GameEvent) {
     if (!admitted || !App::game()) return true;
-    if (e.senderID == 0 || e.senderID == m_masterID || KeepsToItsOwn(*this, e.gameEvent)) {
+    if (MaySend(e.gameEvent, *App::game(), m_masterID, m_server->actorOfHero)) {
       game::GameEvents::SendEvent(std::move(e.gameEvent));
     } else {
       rt::LogRation ration(logLinesLeft());

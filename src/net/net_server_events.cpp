@@ -4,6 +4,7 @@
 
 #include "foundation/log.h"
 #include "foundation/zip.h"
+#include "game/events/event_sender.h"
 #include "game/events/game_events.h"
 #include "game/events/tq_events.h"
 #include "net/net_server.h"
@@ -259,17 +260,13 @@ IEvent NetServer::DeserializeGameEvent(ByteStreamBuffer& buffer, bool complex) {
   return {receiver, type, complex ? TQEvents::DeserializeParameter(buffer) : buffer.ReadObject()};
 }
 
+// In whose name it speaks is for the co-op layer to ask, which knows the heroes (coop_trust.h).
 bool NetServer::MayReceive(const IEvent& e, int senderID) const {
-  if (!TQEvents::FitsFromPeer(e)) return false;
-  switch (RouteOf(e.eventType())) {
-    case Route::A2A:
-    case Route::A2O: return true;
-    case Route::A2M: return m_isMaster;
-    case Route::M2A:
-    case Route::M2P:
-    case Route::M2O: return senderID == masterID();
-    default: return false;  // never leaves the peer that sends it
-  }
+  Route route = RouteOf(e.eventType());
+  game::Sender sender = game::SenderOf(e.eventType());
+  if (sender == game::Sender::ThisPeerOnly || route == Route::M2M) return false;  // never leaves the peer that sends it
+  if (sender == game::Sender::MasterOnly && (senderID != masterID() || m_masterDisconnected)) return false;
+  return (route != Route::A2M || m_isMaster) && TQEvents::FitsFromPeer(e);
 }
 
 NetServer::Event* NetServer::PeekEvent() {

@@ -23,7 +23,7 @@ namespace {
 constexpr std::size_t kKeptEvents = 20'000;
 
 constexpr TQEventType kEventTypes[] = {
-#define TQ_TYPE(number, name) TQEventType::name,
+#define TQ_TYPE(number, name, sender) TQEventType::name,
 #define TQ_EVENT(number, name, ...) TQEventType::name,
 #include "game/events/tq_event_table.h"
 };

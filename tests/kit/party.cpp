@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/game_time.h"
+#include "foundation/log.h"
 #include "foundation/thread_helper.h"
 #include "runtime/scene/world.h"
 
@@ -27,7 +28,8 @@ void Party::Member::ProcessEvents() {
   while (auto e = server->PopEvent()) {
     if (e->eventCode != rpg::CoopEvents::GameEvent) continue;
     if (e->senderID != 0) m_events.push_back("< " + e->gameEvent.ToString());
-    GameEvents::SendEvent(std::move(e->gameEvent));
+    if (maySend(e->gameEvent)) GameEvents::SendEvent(std::move(e->gameEvent));
+    else vald::LOG::Error("refused " + e->gameEvent.ToString());
   }
   m_moved |= !GameEvents::idle();
 }

@@ -37,6 +37,8 @@ class Party {
     rt::Ref<rpg::NetServer> server;
     // One step of its game model, which ends with the pump.
     std::function<void(float dt)> step = [](float) { rpg::game::GameEvents::SendAllEvents(); };
+    // What the co-op layer would ask about another peer's event. One that is refused leaves an error in the log.
+    std::function<bool(const rpg::game::IEvent& e)> maySend = [](const auto&) { return true; };
 
    private:
     friend class Party;

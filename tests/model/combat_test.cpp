@@ -160,9 +160,9 @@ TEST_F(CoopTest, AnAreaHealsUntilItsPlayerDropsOut) {
 }
 
 TEST_F(CoopTest, AJoinerIsHealedAtTheWellAndRepairsTheTrain) {
-  On(1);
   Hit("wolf", "bob", 40);
   Hit("wolf", "train", 2);
+  On(1);
   TQEvents::SendA2M_Interact("bob", "well");
   Settle();
   Wait(1);

@@ -1,6 +1,7 @@
 #include <climits>
 
 #include "foundation/record_json.h"
+#include "game/identifiers.h"
 #include "model_kit.h"
 
 namespace model_test {
@@ -294,8 +295,8 @@ TEST_F(CoopTest, WhatDoesNotFitIsRefusedWithOneLineAndChangesNothing) {
 TEST_F(CoopTest, AFloodOfMisfitsCostsAFewLines) {
   On(1);
   for (int i = 0; i < 500; ++i) {
-    TQEvents::SendA2M_Interact("ann", "torch");
-    TQEvents::SendA2O_ItemDropped("new", {.itemID = "item_unicorn", .amount = 1});
+    TQEvents::SendA2M_TakeToHand("bob", "bob");
+    TQEvents::SendA2O_ItemDropped(rpg::game::UniqueIDGenerator::GenerateID(), {.itemID = "item_unicorn", .amount = 1});
   }
   EXPECT_EQ(TakeLog().size(), 8u);
 }

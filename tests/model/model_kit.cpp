@@ -8,6 +8,7 @@
 #include "game/storage/data_provider.h"
 #include "game/storage/data_provider_temp.h"
 #include "kit/game_data.h"
+#include "net/coop_trust.h"
 
 namespace model_test {
 
@@ -145,7 +146,7 @@ void ModelTest::StartDevice() {
   SetTables();
   kit::StartGameData();
   rpg::gameitem::GameItemManager::Init(
-      [peer = m_current, n = 0]() mutable { return fmt::format("i{}.{}", peer, ++n); });
+      [peer = m_current, n = 0]() mutable { return fmt::format("i{}-{:017}", peer, ++n); });
   Shop::SetShopItems("market", {"item_wood", "weapon_club"});
   here().saves = NewProvider();
   Start(std::make_shared<Game>());
@@ -201,6 +202,9 @@ void ModelTest::Start(std::shared_ptr<Game> made) {
   member.step = [&device = here()](float dt) { device.game->Update(dt); };
   member.server->isLocalHero = [&device = here()](auto heroID) { return device.game->IsLocalHero(heroID); };
   member.server->actorOfHero = actorOfHero;
+  member.maySend = [&device = here(), actorOfHero, master = member.server->masterID()](const IEvent& e) {
+    return rpg::MaySend(e, *device.game, master, actorOfHero);
+  };
 }
 
 std::shared_ptr<Hero> ModelTest::NewHero(std::string heroID) {

@@ -1,10 +1,10 @@
-#include "game/events/tq_event_type.h"
+#include "game/events/event_sender.h"
 
 namespace rpg::game {
 
 const rt::Type& RtTypeOf(rt::Tag<TQEventType>) {
   static const std::initializer_list<rt::Enumerator> kNames = {
-#define TQ_TYPE(number, name) {#name, number},
+#define TQ_TYPE(number, name, sender) {#name, number},
 #define TQ_EVENT(number, name, ...) {#name, number},
 #include "game/events/tq_event_table.h"
   };
@@ -25,12 +25,31 @@ static constexpr Route RouteByName(std::string_view name) {
 Route RouteOf(TQEventType type) {
   static constexpr auto kRoutes = [] {
     std::array<Route, 256> routes{};
-#define TQ_TYPE(number, name) routes[number] = RouteByName(#name);
-#define TQ_EVENT(number, name, ...) TQ_TYPE(number, name)
+#define TQ_TYPE(number, name, sender) routes[number] = RouteByName(#name);
+#define TQ_EVENT(number, name, sender, ...) TQ_TYPE(number, name, sender)
 #include "game/events/tq_event_table.h"
     return routes;
   }();
   return kRoutes[std::size_t(type)];
+}
+
+// A name says what its sender can be, too: the two must not contradict each other.
+static constexpr bool Agree(Route route, Sender sender) {
+  if (route == Route::None || route == Route::S2S) return sender == Sender::ThisPeerOnly;
+  return IsMasterOnly(route) ? sender == Sender::MasterOnly : sender > Sender::MasterOnly;
+}
+
+Sender SenderOf(TQEventType type) {
+  static constexpr auto kSenders = [] {
+    std::array<Sender, 256> senders{};
+#define TQ_TYPE(number, name, sender)                                                                      \
+  static_assert(Agree(RouteByName(#name), Sender::sender), "who may send " #name " contradicts its name"); \
+  senders[number] = Sender::sender;
+#define TQ_EVENT(number, name, sender, ...) TQ_TYPE(number, name, sender)
+#include "game/events/tq_event_table.h"
+    return senders;
+  }();
+  return kSenders[std::size_t(type)];
 }
 
 }  // namespace rpg::game

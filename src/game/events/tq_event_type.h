@@ -5,7 +5,7 @@
 namespace rpg::game {
 
 enum class TQEventType : std::uint8_t {
-#define TQ_TYPE(number, name) name = number,
+#define TQ_TYPE(number, name, sender) name = number,
 #define TQ_EVENT(number, name, ...) name = number,
 #include "game/events/tq_event_table.h"
 };
@@ -13,15 +13,15 @@ const rt::Type& RtTypeOf(rt::Tag<TQEventType>);
 
 // The classes that handlers take (typed_events.h).
 namespace ev {
-#define TQ_TYPE(number, name) struct name;
+#define TQ_TYPE(number, name, sender) struct name;
 #define TQ_EVENT(number, name, ...) struct name;
 #include "game/events/tq_event_table.h"
 #define TQ_CUSTOM(Name, ...) struct Name;
 #include "game/events/custom_event_table.h"
 }  // namespace ev
 
-// Who may send an event, then 2, then who gets it: A any peer or all, M the master, O the other peers, P the peer that
-// plays the hero whom the event is addressed to, S the sender itself.
+// Where an event comes from, then 2, then who gets it: A any peer or all, M the master, O the other peers, P the peer
+// that plays the hero whom the event is addressed to, S the sender itself.
 enum class Route : std::uint8_t { None, A2A, A2M, A2O, M2A, M2M, M2P, M2O, S2S };
 
 Route RouteOf(TQEventType type);  // of any byte

@@ -30,8 +30,8 @@ rt::Value TQEvents::ToData(T&& value) {
   else return rt::Value(std::move(value));
 }
 
-#define TQ_TYPE(number, name)
-#define TQ_EVENT(number, name, parameters, receiver, data)           \
+#define TQ_TYPE(number, name, sender)
+#define TQ_EVENT(number, name, sender, parameters, receiver, data)   \
   void TQEvents::Send##name parameters {                             \
     sendEvent(receiver, TQEventType::name, ToData(std::move(data))); \
   }

@@ -35,8 +35,8 @@ class TQEvents : public TQEventRecords {
   };
 
  public:
-#define TQ_TYPE(number, name)
-#define TQ_EVENT(number, name, parameters, receiver, data) static void Send##name parameters;
+#define TQ_TYPE(number, name, sender)
+#define TQ_EVENT(number, name, sender, parameters, receiver, data) static void Send##name parameters;
 #include "game/events/tq_event_table.h"
   static void SendM2A_Transform(Text loid, ITransformation& transform) {
     SendM2A_Transform(loid, transform.Clone());
@@ -64,8 +64,8 @@ class TQEvents : public TQEventRecords {
   static bool FitsFromPeer(const IEvent& e);
 
   // Never called: they tell the compiler the data of each type.
-#define TQ_TYPE(number, name)
-#define TQ_EVENT(number, name, parameters, receiver, data) static auto DataOf##name parameters->decltype(data);
+#define TQ_TYPE(number, name, sender)
+#define TQ_EVENT(number, name, sender, parameters, receiver, data) static auto DataOf##name parameters->decltype(data);
 #include "game/events/tq_event_table.h"
   template <class Data, class... Parameters>
   static std::conditional_t<std::is_same_v<Data, AnyCustomEvent>, CustomEventParams, Data> ResultOf(

@@ -57,7 +57,7 @@ namespace ev {
     static constexpr std::array kTypes{TQEventType::name};                         \
     static bool Is(const IEvent& e) { return e.eventType() == TQEventType::name; } \
   };
-#define TQ_TYPE(number, name)
+#define TQ_TYPE(number, name, sender)
 #define TQ_EVENT(number, name, ...) TQ_TYPED(name, decltype(TQEvents::ResultOf(&TQEvents::DataOf##name)))
 #include "game/events/tq_event_table.h"
 TQ_TYPED(S2S_Frozen, float)

@@ -53,14 +53,14 @@ void Game::TakeToHand(Carry carry) {
 
 void Game::OnA2M_TakeToHand(const ev::A2M_TakeToHand& e) {
   const std::string &heroID = e.receiver(), &loid = e.data();
-  if (!decidesOnLocation() || !IsFromOwner(e, heroID)) return;
+  if (!decidesOnLocation()) return;
   if (loid == heroID) return Refuse(e, "a hero can't carry itself");
   if (IsCarriable(m_currentLocation->GetObject(loid)) && CanInteract(heroID, loid)) TakeToHand({heroID, loid});
 }
 
 void Game::OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
   const std::string& heroID = e.receiver();
-  if (!decidesOnLocation() || !IsFromOwner(e, heroID)) return;
+  if (!decidesOnLocation()) return;
   SharedHero hero = GetHero(heroID);
   ITransformation* place = GetHeroTransform(heroID);
   IBackpack* backpack = hero ? hero->GetBackpack(e->type) : nullptr;
@@ -102,16 +102,14 @@ void Game::Release(Carry carry) {
         carry.carrier, TQEvents::PutToBackpackParams::Create(gameitem::Hero::BackpackType::Backpack, trap, 1, false));
 }
 
-// Every peer repeats the request when it sees the release, so who asks matters only while the pair still stands.
 void Game::OnA2M_DropFromHand(const ev::A2M_DropFromHand& e) {
   const Carry* carry = FindCarry(e.data());
-  if (carry && carry->object == e.data() && carry->carrier == e.receiver() && IsFromOwner(e, e.receiver()))
-    Release(*carry);
+  if (carry && carry->object == e.data() && carry->carrier == e.receiver()) Release(*carry);
 }
 
 void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
   const Carry* held = FindCarry(e.receiver());
-  if (!held || held->trapItemID.empty() || !IsFromOwner(e, e.receiver())) return;
+  if (!held || held->trapItemID.empty()) return;
   Carry carry = *held;
   if (!AddToLocation(GameItemManager::CreateGameItem(carry.object), e->pos, e->rot)) return Release(carry);
   Release({carry.carrier, carry.object});  // now it is an object like any other

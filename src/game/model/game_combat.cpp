@@ -106,8 +106,6 @@ void Game::OnM2A_Exploded(const ev::M2A_Exploded& e) {
 // --- Healing and power-ups
 
 void Game::OnA2A_Heal(const ev::A2A_Heal& e) {
-  // Wells and repairs are the master's; any other player heals only its own hero.
-  if (IsFromJoiner(e, m_initData) && !IsFromOwner(e, e.receiver())) return;
   if (auto* train = onLocation() ? m_currentLocation->GetBehavior<location::Interactable_Train>(e.receiver()) : nullptr)
     return train->Heal(e->value);
 
@@ -146,8 +144,7 @@ void Game::EndAreasOf(Text heroID) {
 // Where it was sent from, the target is dead already.
 void Game::OnA2A_Die(const ev::A2A_Die& e) {
   ITarget* target = LivingTarget(location(), e.receiver());
-  if (!target || IsPetSpared(*target, e, m_initData) || (GetHero(e.receiver()) && !IsFromOwner(e, e.receiver())))
-    return;
+  if (!target || IsPetSpared(*target, e, m_initData)) return;
   target->OnDamage(target->health() * kOverkill, e.data());
   Die(e.receiver(), e.data());
 }

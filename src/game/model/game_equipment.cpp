@@ -91,7 +91,7 @@ void Game::OnS2S_DropEquipped(const ev::S2S_DropEquipped& e) {
 
 void Game::OnA2O_ItemEquipped(const ev::A2O_ItemEquipped& e) {
   HeroData* data = GetHeroData(e.receiver());
-  if (data && IsFromOwner(e, data->heroID) && !data->local) data->hero->EquipCoop(e.data());
+  if (data && !data->local) data->hero->EquipCoop(e.data());
 }
 
 }  // namespace rpg::game

@@ -129,7 +129,7 @@ void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
 
 void Game::OnA2M_PickItem(const ev::A2M_PickItem& e) {
   const std::string &heroID = e.receiver(), &loid = e.data();
-  if (!decidesOnLocation() || !IsFromOwner(e, heroID)) return;
+  if (!decidesOnLocation()) return;
   auto* drop = m_currentLocation->GetBehavior<location::Drop>(loid);
   if (!m_currentLocation->GetGameItem<Hero>(heroID) || !drop || !drop->dropItem || drop->dropAmount < 1)
     return TQEvents::SendM2P_PickItemFailed(heroID, loid);

@@ -91,7 +91,7 @@ void Game::OnM2A_Activate(const ev::M2A_Activate& e) {
 // --- Interaction
 
 void Game::OnA2M_Interact(const ev::A2M_Interact& e) {
-  if (!decidesOnLocation() || !IsFromOwner(e, e.receiver())) return;
+  if (!decidesOnLocation()) return;
   if (!ActiveBehavior<location::IActor>(*m_currentLocation, e.receiver())) return;
   auto* target = m_currentLocation->GetBehavior<location::Interactable>(e.data());
   if (target && !target->availableForInteraction())  // another hero has been quicker
@@ -113,7 +113,7 @@ void Game::Interact(Text heroID, Text loid) {
 }
 
 void Game::OnA2M_StopInteraction(const ev::A2M_StopInteraction& e) {
-  if (!decidesOnLocation() || !IsFromOwner(e, e.receiver()) || !m_currentLocation->Exist(e.receiver())) return;
+  if (!decidesOnLocation() || !m_currentLocation->Exist(e.receiver())) return;
   if (auto* target = ActiveBehavior<location::Interactable>(*m_currentLocation, e.data()))
     target->StopInteraction(e.receiver());
 }

@@ -168,8 +168,7 @@ void Game::OnM2M_StartDialog(const ev::M2M_StartDialog& e) {
 }
 
 void Game::OnA2M_NextDialog(const ev::A2M_NextDialog& e) {
-  if (onDialog() && e.data() == m_currentDialogHeroID && IsFromOwner(e, e.data()))
-    TQEvents::SendM2A_DialogNext(e.receiver());
+  if (onDialog() && e.data() == m_currentDialogHeroID) TQEvents::SendM2A_DialogNext(e.receiver());
 }
 
 void Game::OnM2A_DialogEnd(const ev::M2A_DialogEnd&) {

@@ -61,7 +61,7 @@ void Game::OnS2S_UpgradeItem(const ev::S2S_UpgradeItem& e) {
 // Of a remote hero only its own upgrades are followed, not those of its items.
 void Game::OnA2A_ItemUpgraded(const ev::A2A_ItemUpgraded& e) {
   HeroData* data = GetHeroData(e.receiver());
-  if (!data || !IsFromOwner(e, data->heroID) || data->local || e->entityID != data->heroID) return;
+  if (!data || data->local || e->entityID != data->heroID) return;
   gameitem::Hero& hero = *data->hero;
   if (!hero.SetUpgradeIndex(e->parameterID, hero.GetUpgradeIndex(e->parameterID) + 1))
     return Refuse(e, "no such upgrade");

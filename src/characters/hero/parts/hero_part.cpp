@@ -14,11 +14,6 @@ location::BehaviorType HeroPart::KindOf(std::string_view loid) {
   return object ? object->behaviorType() : location::BehaviorType::None;
 }
 
-bool HeroPart::IsFromOwner(const game::IEvent& e, std::string_view heroID) {
-  auto* player = App::coop() ? App::coop()->GetPlayer(heroID) : nullptr;
-  return e.senderID() == 0 || (player && player->playerID == e.senderID());
-}
-
 bool HeroPart::IsPlainName(std::string_view name) {
   return !name.empty() && name.find_first_of("/\\.:") == name.npos;
 }

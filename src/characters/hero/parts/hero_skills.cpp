@@ -71,7 +71,7 @@ void HeroSkills::Skill_Leave(SkillParams&) {
 }
 
 void HeroSkills::OnHeroSkillUsed(const game::ev::A2A_HeroSkillUsed& e) {
-  if (m_parts.owned || !IsFromOwner(e, loid())) return;
+  if (m_parts.owned) return;
   m_parts.item->UseSkill(e.data());
 
   // This copy of the hero doesn't know what it has learned since it joined, so only the cooldown holds the pets back.
@@ -234,7 +234,7 @@ void HeroSkills::Drink(gameitem::HeroKinds::BackpackType backpack, int slot) {
 }
 
 void HeroSkills::OnPotionUsed(const game::ev::PotionUsed& e) {
-  if (!m_parts.owned && IsFromOwner(e, loid())) m_parts.item->UsePotion(GameItemManager::CreateGameItem(e->param));
+  if (!m_parts.owned) m_parts.item->UsePotion(GameItemManager::CreateGameItem(e->param));
 }
 
 }  // namespace rpg::gameobject

@@ -103,12 +103,11 @@ void HeroSocial::ShowOnUI(OnUIType onUI) {
 
 void HeroSocial::OnSocial(const game::ev::A2A_Social& e) {
   if (e->kicked != 0) {
-    bool allowed = HeroCombat::friendlyKick() && m_hero.canBeKicked() && IsFromOwner(e, e->kicker);
+    bool allowed = HeroCombat::friendlyKick() && m_hero.canBeKicked();
     if (allowed && e->kicked > 0 && e->kicked <= 361)
       OnKicked(rt::Quat::Euler(0, float(e->kicked - 1), 0) * rt::kForward);
     return;
   }
-  if (!IsFromOwner(e, loid())) return;
   if (auto item = IsPlainName(e->itemID) ? gameitem::GameItemManager::CreateGameItem(e->itemID) : nullptr)
     ShowSocial(item->LoadIcon());
   if (IsPlainName(e->emoji)) ShowSocial(LoadIcon("Icons/SocialGestures/" + e->emoji));
