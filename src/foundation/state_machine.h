@@ -18,32 +18,24 @@ class StateParam {
   template <class P>
   explicit StateParam(P value) : StateParam(std::make_shared<P>(std::move(value))) {}
   template <class P>
-  explicit StateParam(std::shared_ptr<P> value)
-      : m_value(value), m_type(&typeid(P)), m_throwPointer([](void* p) { throw static_cast<P*>(p); }) {
-    if constexpr (std::is_base_of_v<rt::Record, P>) m_record = value.get();
+  explicit StateParam(std::shared_ptr<P> value) : m_value(value), m_type(&typeid(P)) {
+    if constexpr (std::is_polymorphic_v<P>)
+      if (value) {
+        m_type = &typeid(*value);
+        m_value = {value, dynamic_cast<void*>(value.get())};  // the whole object
+      }
   }
 
-  // The value when it is a P, or of a class derived from P.
+  // The value when it is a P, or of a class derived from P. The question is the one that a `catch` asks.
   template <class P>
   P* As() const {
-    if (*m_type == typeid(P)) return static_cast<P*>(m_value.get());
-    if constexpr (std::is_class_v<P>) {
-      if (m_record) return dynamic_cast<P*>(m_record);
-      try {  // only a catch can ask about the bases of a class without virtual members
-        m_throwPointer(m_value.get());
-      } catch (P* base) {
-        return base;
-      } catch (...) {
-      }
-    }
-    return nullptr;
+    void* value = m_value.get();
+    return value && typeid(P).__do_catch(m_type, &value, 0) ? static_cast<P*>(value) : nullptr;
   }
 
  private:
   std::shared_ptr<void> m_value;
   const std::type_info* m_type;
-  void (*m_throwPointer)(void* value);
-  rt::Record* m_record = nullptr;
 };
 
 // What all state machines have in common, with states as numbers. See StateMachine below.

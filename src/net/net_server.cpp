@@ -99,7 +99,6 @@ void NetServer::OnConnected() {
   int connection = m_connections;
   OnSuccess(m_connectParams);
   onConnected();
-  LogConnectionParamsAndStat();
   if (connection == m_connections) m_relay.JoinLobby(lobby());
 }
 
@@ -197,13 +196,8 @@ void NetServer::LogError(std::string_view text, const Failure& codeAndMsg) {
   m_logger.Log("---===END ERROR INFO===---");
 }
 
-// Our client gives up after a time, not after a count of resends; it has one port, and leaves checksums to UDP.
 void NetServer::LogConnectionParamsAndStat() const {
-  m_logger.Log(
-      fmt::format("\nSentCountAllowance      ={0}\nQuickResendAttempts     ={1}\nCrcCheckEnabled         ={2}\n"
-                  "UseAlternativeUdpPorts  ={3}\nResentReliableCommands  ={4}\nPacketLossByCrcCheck    ={5}\n"
-                  "NetworkStatisticsEnabled={6}\n",
-                  0, 0, "False", "False", m_relay.resent(), 0, "True"));
+  m_logger.Log(fmt::format("ResentReliableCommands={0}", m_relay.resent()));
 }
 
 void NetServer::OnLobbyStatistics(std::span<const rt::net::LobbyInfo> lobbies) {

@@ -1,5 +1,6 @@
+#include "stage/secret_icons.h"
+
 #include "stage/object_creator.h"
-#include "ui/framework/game_helpers.h"
 
 namespace rpg::GameHelpers {
 

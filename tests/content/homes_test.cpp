@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "ai/tasks/tree_events.h"
 #include "data/game_item_manager.h"
 #include "data/global_params.h"
 #include "data/localization.h"
@@ -14,6 +15,7 @@
 #include "runtime/core/files.h"
 #include "runtime/core/text.h"
 #include "runtime/scene/world.h"
+#include "runtime/tree/composites.h"
 #include "runtime/tree/plan.h"
 #include "runtime/tree/tree_asset.h"
 #include "shell/location_texts.h"
@@ -34,6 +36,32 @@ const std::map<std::string, std::string> kHomeless{
     {"GameItemObjectTransformWatcher", "every location object that moves tells its place itself"},
     {"NetServer", "the code makes it, for a session"},
     {"NetServerView", "the code makes it, for a session"},
+    {"Transform", "every object has one"},
+    {"AudioListener", "the code makes the ears"},
+    {"BehaviorTree", "AutoBehaviorTree makes it"},
+    {"CoroutinerInstance", "the code makes it, for routines without an owner"},
+    {"View", "the code makes it, on what the peers share"},
+    {"TransformSync", "the code makes it, on what the peers share"},
+
+    {"AdParams", "nothing is advertised"},
+    {"Item", "the shop's catalogue is made of the tables"},
+    {"MoneyInspector", "the prices stand in the tables"},
+    {"VideoPlayer", "there are no films"},
+    {"VideoPlayerEvents", "there are no films"},
+    {"DebugWindow", "players get none"},
+    {"SocialMenu", "the gestures lie on two rings, without menus below them"},
+    {"UICulling", "no list is so long that its rows must be switched off"},
+    {"UINavigation", "controls find their neighbours by themselves"},
+    {"UINavigationFocus", "a window names what it selects"},
+    {"ScrollRectEnsureVisible", "a window's _AutoScroll does it"},
+    {"ToggleEvents", "the code listens to its toggles"},
+    {"ToggleTransmitionEvents", "a theme's skin shows a toggle's state"},
+    {"AnimationEventRouter", "an animator stands on the root, which hears its clips itself"},
+    {"AnimatorStateActions", "clips call what belongs to a state"},
+    {"FixedJoint", "the hero makes it, to push a block"},
+    {"RandomForce", "debris is particles"},
+    {"RuntimePrefabInstance", "a template can hold another one"},
+    {"ParticlesUpdater", "no particles fly over a paused level"},
 
     {"FindFleePoint", "EnemyFlee runs its search, and no other task walks to a point"},
     {"GetAliveEnemiesCount", "nothing fills a list of creatures; the tasks that summon count their own"},
@@ -140,8 +168,8 @@ class ShippedGame {
 Names KindsOfTheCode() {
   Names kinds;
   for (const rt::Type* type : rt::allTypes()) {
-    bool ofTheGame = type->name.starts_with("rpg.") && !type->name.starts_with("rpg.ui.");
-    if ((type->Is(rt::TypeOf<rt::Component>()) && ofTheGame) || type->Is(rt::TypeOf<location::Behavior>()) ||
+    if (type->name.starts_with("test.") || type->name.starts_with("creatures_test.")) continue;
+    if (type->Is(rt::TypeOf<rt::Component>()) || type->Is(rt::TypeOf<location::Behavior>()) ||
         type->Is(rt::TypeOf<rt::tree::Task>()) || type->Is(rt::TypeOf<questsystem::Node>()))
       kinds.insert(type->name);
   }
@@ -162,6 +190,19 @@ TEST_F(HomesTest, EveryKindHasAHomeOrAReason) {
     if (!shipped.kinds.contains(kind) && !reasons.erase(kind.substr(kind.rfind('.') + 1))) unexplained.insert(kind);
   for (const std::string& kind : unexplained) ADD_FAILURE() << "nothing in the game uses " << kind;
   for (auto& [kind, reason] : reasons) ADD_FAILURE() << kind << " is not homeless, though \"" << reason << '"';
+}
+
+// A misspelt event would never be heard, and nobody would say so.
+TEST_F(HomesTest, EveryEventThatATreeListensForIsSent) {
+  for (const std::string& file : Resources::Files("Trees/")) {
+    std::string text;
+    Resources::Read(file, text);
+    for (const rt::tree::Node& root : dynamic_cast<rt::TreeAsset&>(*Resources::LoadFile(file)).plan->roots)
+      if (auto* on = dynamic_cast<const rt::tree::On*>(root.pattern.get())) {
+        bool byATask = text.find(on->_Event) != text.rfind(on->_Event);  // which names it, too
+        EXPECT_TRUE(byATask || std::ranges::count(TreeEvents::all, on->_Event)) << file << ": " << on->_Event;
+      }
+  }
 }
 
 TEST_F(HomesTest, WhereverAPartyCanBeSentThereIsAScene) {

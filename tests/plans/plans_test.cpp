@@ -111,6 +111,15 @@ TEST_F(PlansTest, TheRecordSaysWhatThePlanDoes) {
   EXPECT_EQ(log.lines(), Lines());
 }
 
+TEST_F(PlansTest, APlaceNeedsNoScript) {
+  for (const char* place : {"new", "old"}) Write(place, "'theme': 'Themes/wood', 'rows': ['@.']");
+  AddFile("old.script", "hunt:\n  secret\n");
+  auto read = [](const char* file) { return Resources::ReadJson(file).Write(); };
+  EXPECT_EQ(read("new.quest.json") + read("new.info.json"), "{}{}");
+  EXPECT_EQ(read("old.info.json"), R"({"secretCount":1})");
+  EXPECT_EQ(log.lines(), Lines());
+}
+
 TEST_F(PlansTest, CellsBecomeFewBoxesAndASwampMap) {
   Write("p", R"('theme': 'Themes/wood', 'rows': ['#####,',
                                                  '#~~, ,',

@@ -62,7 +62,7 @@ class EnemyAttack : public CreatureAction {
   }
 
   void OnFirstStart() override {
-    tree().Listen("OnAnimationDamage", this, [this] { _LastAttackTime = GameTime::gameTime(); });
+    tree().Listen(TreeEvents::onAnimationDamage, this, [this] { _LastAttackTime = GameTime::gameTime(); });
   }
 
   void OnStart() override {

@@ -2,6 +2,7 @@
 
 #include "ai/generic/variables.h"
 #include "ai/tasks/enemy_animation_names.h"
+#include "ai/tasks/tree_events.h"
 #include "characters/creatures/creature_host.h"
 #include "engine/animation/animator_state.h"
 #include "foundation/game_time.h"
@@ -49,7 +50,7 @@ class CreatureTask : public Kind {
   }
   // From now on, for as long as the tree runs.
   void OnAnimationEvent(std::string_view name, std::function<void()> handler) {
-    this->tree().Listen("onAnimationEvent", this, [name, handler](const rt::Value& said) {
+    this->tree().Listen(TreeEvents::onAnimationEvent, this, [name, handler](const rt::Value& said) {
       if (said.text() == name) handler();
     });
   }

@@ -18,7 +18,7 @@ class DeathTask : public CreatureAction {
  protected:
   Status Vanish(float destroyDelay) {
     game::TQEvents::SendS2S_DeathShown(host().loid(), game::DamageType::Unknown);
-    tree().SendEvent("onDeathDestroy");
+    tree().SendEvent(TreeEvents::onDeathDestroy);
     rt::Destroy(&object(), destroyDelay);
     return Status::Success;
   }

@@ -3,20 +3,15 @@
 namespace rpg::bt {
 
 void EnemyAnimationNames::Init() {
-  IdleHash = rt::HashName(Idle);
-  RunHash = rt::HashName(Run);
-  MeleeHash = rt::HashName(Melee);
-  Melee2Hash = rt::HashName(Melee2);
-  DieHash = rt::HashName(Die);
-  DeadHash = rt::HashName(Dead);
-  AttackIdleHash = rt::HashName(AttackIdle);
-  CastHash = rt::HashName(Cast);
-  Cast2Hash = rt::HashName(Cast2);
-  RangedAttackHash = rt::HashName(RangedAttack);
-  RangedAttack2Hash = rt::HashName(RangedAttack2);
-  InstantRangedAttackHash = rt::HashName(InstantRangedAttack);
-  ActivationHash = rt::HashName(Activation);
-  SpawnHash = rt::HashName(Spawn);
+#define HASH(name, text) name##Hash = rt::HashName(text);
+  ENEMY_ANIMATIONS(HASH, HASH)
+}
+
+const rt::Type& RtTypeOf(rt::Tag<EnemyAnimationType>) {
+#define ENUMERATOR(name, text) {#name, int(EnemyAnimationType::name)},
+  static const rt::Type type =
+      rt::EnumType<EnemyAnimationType>("EnemyAnimationType", {{"None", 0}, ENEMY_ANIMATIONS(ENUMERATOR, PASS_OVER)});
+  return type;
 }
 
 rt::NameHash StateHash(EnemyAnimationType animation) {

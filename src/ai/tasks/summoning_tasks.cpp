@@ -233,7 +233,7 @@ class EnemyGFStoneBoss : public CreatureConditional {
   SharedFloat _FaceToTargetRotationSpeed;
 
   void OnFirstStart() override {
-    tree().Listen("OnAnimationDamage", this, [this] {
+    tree().Listen(TreeEvents::onAnimationDamage, this, [this] {
       if (m_casting) Raise();
     });
   }

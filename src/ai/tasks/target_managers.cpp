@@ -20,7 +20,7 @@ using vald::engine::TriggerDetector;
 class AttackerListener : public CreatureAction {
  public:
   void OnFirstStart() override {
-    tree().Listen("onDamage", this, [this](const rt::Value& argument) {
+    tree().Listen(TreeEvents::onDamage, this, [this](const rt::Value& argument) {
       if (std::shared_ptr<SceneTargetWrapper> attacker; argument.To(attacker) && attacker && attacker->alive())
         m_attacker = attacker->target;
     });
@@ -60,7 +60,7 @@ class TargetManager : public AttackerListener {
       return Status::Running;
     if (current.target() && !current) {
       m_delayTime = 0;
-      tree().SendEvent("clearTarget", held);
+      tree().SendEvent(TreeEvents::clearTarget, held);
     } else if (*_State != EnemyState::Melee && *_State != EnemyState::RangedAttack) {
       const SceneTarget nearest = GetNearestTarget();
       if (current) Reconsider(current, nearest);
@@ -104,15 +104,15 @@ class TargetManager : public AttackerListener {
     m_delayTime = nearest ? 0 : m_delayTime + GameTime::gameDeltaTime();
     if (m_delayTime < kPatience) return;
     m_delayTime = 0;
-    tree().SendEvent(huntsInGroup() ? "onTargetLost" : "clearTarget", *_SceneTarget);
+    tree().SendEvent(huntsInGroup() ? TreeEvents::onTargetLost : TreeEvents::clearTarget, *_SceneTarget);
   }
 
   bool SetTarget(const SceneTarget& target) {
     if (!Accepts(target)) return false;
     const bool same = target == TargetOf(_SceneTarget);
     const rt::Value wrapper = same ? *_SceneTarget : std::make_shared<SceneTargetWrapper>(target);
-    tree().SendEvent("setTarget", wrapper);
-    tree().SendEvent("onTargetSelected", wrapper);
+    tree().SendEvent(TreeEvents::setTarget, wrapper);
+    tree().SendEvent(TreeEvents::onTargetSelected, wrapper);
     m_delayTime = 0;
     return true;
   }

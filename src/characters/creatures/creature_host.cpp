@@ -1,6 +1,7 @@
 #include "characters/creatures/creature_host.h"
 
 #include "ai/tasks/enemy_animation_names.h"
+#include "ai/tasks/tree_events.h"
 #include "characters/creatures/auto_behavior_tree.h"
 #include "characters/creatures/damage_point.h"
 #include "characters/creatures/enemy_priority_manager.h"
@@ -151,8 +152,8 @@ void CreatureHost::DoInitBehavior() {
   m_autoBehaviorTree->CreateBehaviorTree();
   rt::BehaviorTree& tree = *behaviorTree();
   tree.onStart.Add(this, [this] { ApplyStartVariables(); });
-  tree.Listen("onDeathDestroy", this, [this] { ShowDeathEffect({}); });
-  tree.Listen("onDeathDestroy", this, [this](const rt::Value& where) { ShowDeathEffect(where); });
+  tree.Listen(TreeEvents::onDeathDestroy, this, [this] { ShowDeathEffect({}); });
+  tree.Listen(TreeEvents::onDeathDestroy, this, [this](const rt::Value& where) { ShowDeathEffect(where); });
   OnTreeCreated();
   m_autoBehaviorTree->SetBehavior();
   GameEvents::Subscribe<&CreatureHost::OnGameItemDeleted>(this);
@@ -173,17 +174,18 @@ void CreatureHost::ApplyStartVariables() {
   m_targetVariable = tree.Find<bt::SharedSceneTarget>("sceneTarget");
   m_enemyState = tree.Find<bt::SharedEnemyState>("enemyState");
   // Killed before it could think, or stored so.
-  if (!m_record->alive()) After(0, [this] { behaviorTree()->SendEvent("onDie", false); });
+  if (!m_record->alive()) After(0, [this] { behaviorTree()->SendEvent(TreeEvents::onDie, false); });
 }
 
 void CreatureHost::SetTarget(const SceneTarget& target) {
-  if (behaviorTree()) behaviorTree()->SendEvent("setTarget", std::make_shared<bt::SceneTargetWrapper>(target));
+  if (behaviorTree())
+    behaviorTree()->SendEvent(TreeEvents::setTarget, std::make_shared<bt::SceneTargetWrapper>(target));
 }
 
 // Its scene object may have gone a moment before, so only the model is asked whether it lived.
 void CreatureHost::OnGameItemDeleted(const ev::M2A_GameItemDeleted& e) {
   if (target().target() && target().target()->alive() && target().loid() == e.receiver())
-    behaviorTree()->SendEvent("clearTarget", *m_targetVariable);
+    behaviorTree()->SendEvent(TreeEvents::clearTarget, *m_targetVariable);
 }
 
 // --- its frame

@@ -1,4 +1,5 @@
 // What a creature suffers, on every peer, and the blows that it deals, on the master.
+#include "ai/tasks/tree_events.h"
 #include "characters/creatures/auto_behavior_tree.h"
 #include "characters/creatures/creature_host.h"
 #include "characters/creatures/damage_point.h"
@@ -35,7 +36,7 @@ void CreatureHost::OnDamage(const ev::S2S_Damaged& e) {
   }
   const SceneTarget attacker = GameHelpers::GetSceneTarget(e->attacker);
   if (behaviorTree() && attacker.target() && !attacker.target()->stationary())
-    behaviorTree()->SendEvent("onDamage", std::make_shared<bt::SceneTargetWrapper>(attacker));
+    behaviorTree()->SendEvent(TreeEvents::onDamage, std::make_shared<bt::SceneTargetWrapper>(attacker));
   const Vec3 push = e->pushBackImpulse.asVector();
   if (!m_frozen) AddImpulse(push.Length() * _PushBackSensivity, kPushSpeed, push.Normalized());
 
@@ -69,7 +70,7 @@ void CreatureHost::OnFreeze(const ev::S2S_Frozen& e) {
   if (!isMaster() && m_animator) m_animator->_Speed = 0;
   m_highlighter.SetDefaultColor({0, 0, 1, 1});
   m_freezeTimer.Reset(duration);
-  if (behaviorTree()) behaviorTree()->SendEvent("onFreeze", duration);
+  if (behaviorTree()) behaviorTree()->SendEvent(TreeEvents::onFreeze, duration);
 
   rt::SceneObject* ice = ObjectCreator::CreateEffect_Freeze(transform());
   if (!ice) return;
@@ -84,7 +85,7 @@ void CreatureHost::OnDie(const ev::S2S_Dead& e) {
   if (!isMaster() && App::coop()) App::coop()->DeinitGameItemObject(*this);
   if (m_healthBar) ShowUI(false);
   if (behaviorTree()) {
-    behaviorTree()->SendEvent("onDie", e.data() == DamageType::Explosion);
+    behaviorTree()->SendEvent(TreeEvents::onDie, e.data() == DamageType::Explosion);
     m_autoBehaviorTree->UpdateBehaviorExecution();
   }
   for (const auto& object : std::exchange(m_destroyOnDeath, {})) rt::Destroy(object.get());
@@ -105,14 +106,15 @@ bool CreatureHost::deciding() const {
 
 void CreatureHost::OnAnimationEvent(std::string_view eventName) {
   if (!isMaster() || !behaviorTree()) return;
-  if (eventName != "setInstantRangedAttackPos") return behaviorTree()->SendEvent("onAnimationEvent", eventName);
+  if (eventName != "setInstantRangedAttackPos")
+    return behaviorTree()->SendEvent(TreeEvents::onAnimationEvent, eventName);
   if (!target().target()) return;
   m_rangedAttackPos = target().GetPosition();
   m_hasRangedAttackPos = true;
 }
 
 void CreatureHost::OnAnimationDistanceAttack() {
-  if (deciding()) behaviorTree()->SendEvent("onDistanceAttack");
+  if (deciding()) behaviorTree()->SendEvent(TreeEvents::onDistanceAttack);
 }
 
 void CreatureHost::OnAnimationSound(const rt::Ref<rt::Object>& sound) {
@@ -121,7 +123,7 @@ void CreatureHost::OnAnimationSound(const rt::Ref<rt::Object>& sound) {
 
 void CreatureHost::OnAnimationDamage(std::string_view type) {
   if (!deciding()) return;
-  behaviorTree()->SendEvent("OnAnimationDamage");
+  behaviorTree()->SendEvent(TreeEvents::onAnimationDamage);
   const SceneTarget victim = target();
   if (!victim.target()) return;
   for (const auto& point : _DamagePoints)

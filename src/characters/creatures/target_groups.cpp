@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "ai/tasks/tree_events.h"
 #include "characters/creatures/enemy_bt.h"
 #include "runtime/core/peer.h"
 #include "runtime/tree/behavior_tree.h"
@@ -24,7 +25,7 @@ std::function<void()> TargetGroups::Register(std::string_view groupID, Enemy_BT&
   if (group.GetEnemy(host)) return {};
   group.enemies.push_back({&host});
   for (auto [event, handler] :
-       {std::pair{"onTargetSelected", &Group::OnTarget}, {"onTargetLost", &Group::OnTargetLost}})
+       {std::pair{TreeEvents::onTargetSelected, &Group::OnTarget}, {TreeEvents::onTargetLost, &Group::OnTargetLost}})
     host.behaviorTree()->Listen(event, &host, [&host, handler, id = std::string(groupID)](const rt::Value& argument) {
       Wrapper wrapper;
       argument.To(wrapper);
@@ -40,8 +41,8 @@ void TargetGroups::Unregister(std::string_view groupID, const Enemy_BT& host) {
   std::erase_if(group->enemies,
                 [&](const Group::Enemy& member) { return !member.enemy || member.enemy.get() == &host; });
   if (!host.behaviorTree()) return;
-  host.behaviorTree()->Unlisten("onTargetSelected", &host);
-  host.behaviorTree()->Unlisten("onTargetLost", &host);
+  host.behaviorTree()->Unlisten(TreeEvents::onTargetSelected, &host);
+  host.behaviorTree()->Unlisten(TreeEvents::onTargetLost, &host);
 }
 
 void TargetGroups::Clear() {
@@ -64,7 +65,7 @@ void TargetGroups::Group::OnTarget(const Wrapper& wrapper, const Enemy_BT& host)
   finder->watch = true;
   if (targetWatchers() > 1) return;
   for (const Enemy& member : enemies)
-    if (member.enemy && &member != finder) member.enemy->behaviorTree()->SendEvent("setTarget", wrapper);
+    if (member.enemy && &member != finder) member.enemy->behaviorTree()->SendEvent(TreeEvents::setTarget, wrapper);
 }
 
 void TargetGroups::Group::OnTargetLost(const Wrapper& wrapper, const Enemy_BT& host) {
@@ -72,7 +73,7 @@ void TargetGroups::Group::OnTargetLost(const Wrapper& wrapper, const Enemy_BT& h
   if (!wrapper || !wrapper->target.target() || !loser || !std::exchange(loser->watch, false)) return;
   if (targetWatchers() > 0) return;
   for (const Enemy& member : enemies)
-    if (member.enemy) member.enemy->behaviorTree()->SendEvent("clearTarget", wrapper);
+    if (member.enemy) member.enemy->behaviorTree()->SendEvent(TreeEvents::clearTarget, wrapper);
 }
 
 }  // namespace rpg

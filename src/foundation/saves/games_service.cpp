@@ -54,7 +54,7 @@ IGamesService& GamesService::current() {
 void GamesService::SignIn(std::function<void(bool)> done) {
   current().SetDebugLog(LOG::kDebug);
   current().Authenticate(engine::ThreadHelper::OnGameThread([done = std::move(done)](SignInStatus status) {
-    LOG::LogF("GooglePlay singInStatus={0}", status);
+    if (exists()) LOG::LogF("GooglePlay singInStatus={0}", status);
     s_state->signedIn = status == SignInStatus::Success;
     if (done) done(signedIn());
   }));

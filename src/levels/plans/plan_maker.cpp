@@ -45,7 +45,12 @@ Resources::Derived FromPlan(const Resources::Source& source) {
   files[".location.json"] = RecordOf(finished.root(), [&](const rt::SceneObject& where, std::string_view what) {
     plan.Mistake(scene.PlaceOf(where.name()), what);
   });
-  return plan.sound() ? files : Resources::Derived();
+  if (!plan.sound()) return {};
+  if (std::string script; !Resources::Read(source.path + ".script", script)) {  // a new place: nobody has a word to say
+    files[".quest.json"] = "{}";
+    files[".info.json"] = "{}";
+  }
+  return files;
 }
 
 const Resources::RegisteredMaker s_plans(".plan.json", &FromPlan);

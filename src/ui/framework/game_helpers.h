@@ -27,7 +27,6 @@ struct Secrets {
   int count = 0, found = 0;
 };
 Secrets GetSecrets(std::string_view locationID);  // a generated level and the world map have none
-void CreateSecretIcons(int secretCount, int secretFound, rt::Transform* panel);  // in place of its children
 
 int CalculateSurvivalScore();  // in an arena the best of the party's, elsewhere the first hero's
 void OpenLeaderboard(std::string_view leaderboardName);

@@ -5,6 +5,7 @@
 #include "runtime/ui/controls/slider.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
+#include "stage/secret_icons.h"
 #include "ui/framework/game_helpers.h"
 
 namespace rpg::ui {

@@ -9,6 +9,7 @@
 #include "runtime/scene/world.h"
 #include "shell/app.h"
 #include "stage/object_creator.h"
+#include "stage/secret_icons.h"
 #include "ui/framework/game_helpers.h"
 
 RT_DESCRIBE(rpg::ui::Loading) {

@@ -26,7 +26,6 @@ class NetObject : public rt::Component, public INetObjectCopy {
   static NetObject* CreateFromNet(std::string_view path, rt::Vec3 position, rt::Quat rotation);
 
   static bool isCoop();
-  int netID() const { return m_netID; }  // 0: a copy, or made outside online play
 
   void SetParent(std::string_view loid);  // on every peer; it keeps its place in the world
 
@@ -43,7 +42,7 @@ class NetObject : public rt::Component, public INetObjectCopy {
   void Announce(std::string_view path, rt::Vec3 position, rt::Quat rotation);
   bool DoSetParent(std::string_view loid);  // false: nothing has that loid
 
-  int m_netID = 0;
+  int m_netID = 0;  // stays 0 on a copy, and outside online play
 };
 
 // How a copy follows an effect that roams: towards the last "pos" that it has heard of.
