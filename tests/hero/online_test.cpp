@@ -55,6 +55,7 @@ TEST_F(Online, NobodySpeaksForAnothersHero) {
   EXPECT_EQ(StateOf(*host), State::Idle);
   EXPECT_EQ(Shown("HeroSocialSign"), 0);
   EXPECT_LT(rt::Distance(host->position(), from), 0.01f);
+  EXPECT_EQ(TakeErrors().size(), 2u) << "the log says who was refused";
 
   guest.Do([&] { TQEvents::SendA2A_Social(hostID, {.kicked = 91, .kicker = guest.heroID()}); });
   Wait(0.6f);
