@@ -129,13 +129,11 @@ void Init() {
   LoadBalancing::Init();
   vald::utils::PlatformStore::SetRequestReviewURL(Platform::desktop() ? BuildSettings::Get("TQ_STORE_URL") : "");
   data().isTouchMode = !Platform::desktop();
-  Plugins::Init();
   InitCommon();
   BindStates();
   STAT::Init();
   GameInput::Init();
   GameInput::OnInputTo(&rpg::ui::UI::SetInput);
-  RichPresence::Init();
   rt::dungeonSettings->doorwayTolerance = 0.2f;
   Layers::Init();
   NavMeshAreas::Init();

@@ -3,7 +3,6 @@
 #include "app/notice_board.h"
 #include "engine/animation/animator_state.h"
 #include "engine/load_balancing.h"
-#include "engine/platform.h"
 #include "engine/sound/music_manager.h"
 #include "foundation/file_utils.h"
 #include "foundation/game_time.h"
@@ -36,7 +35,6 @@ static void SaveAtTorch(const rt::Value& heroID) {
 
 void OnBeginFrame() {
   TQLogger::SetCurrentFrame();
-  Platform::Update();
   LoadBalancing::Update();
   GameTime::Update(false);
   AnimatorState::Update();
@@ -58,7 +56,6 @@ void OnEndFrame() {
   if (social() && social()->hasNews()) SaveSocial();  // without a games service, nobody else remembers it
   MusicManager::Update(GameTime::realDeltaTime());
   server().ManualUpdate();
-  RichPresence::Update();
   OnEndFrameCommon();
   NoticeBoard::ShowNext();
 }

@@ -13,7 +13,6 @@
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
-#include "services/analytics/stat.h"
 #include "ui/framework/text_format.h"
 #include "ui/hud/items/quick_panel.h"
 #include "ui/hud/items/ui_skill_slot.h"
@@ -181,7 +180,6 @@ void SkillWindow::OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e) {
   AutoEffect::CreateParented(_UpgradeEffectPrefab, _UpgradeEffectPoint);
   SetSkill(*m_skill);
   UI::Select(_UpgradeButton);
-  STAT::OnHeroSkillUpgraded(m_skill->_SkillType, *m_hero);
 }
 
 void SkillWindow::OnQuickPanelSlot(int index) {

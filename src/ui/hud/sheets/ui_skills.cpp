@@ -12,7 +12,6 @@
 #include "runtime/ui/controls/slider.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
-#include "services/analytics/stat.h"
 #include "ui/framework/text_format.h"
 #include "ui/hud/figures.h"
 #include "ui/hud/items/ui_slot.h"
@@ -70,12 +69,11 @@ namespace {
 constexpr struct {
   std::string_view descriptionID;
   int gain;
-  void (*report)(int heroLevel);
 } kParameters[] = {
-    {"character_param_health_desc", Hero::HEALTH_POINT_COST, STAT::HeroUsePoint_Health},
-    {"character_param_damage_desc", Hero::DAMAGE_POINT_COST, STAT::HeroUsePoint_Damage},
-    {"character_param_armor_desc", Hero::ARMOR_POINT_COST, STAT::HeroUsePoint_Armor},
-    {"character_param_block_desc", Hero::BLOCK_POINT_COST, STAT::HeroUsePoint_Block},
+    {"character_param_health_desc", Hero::HEALTH_POINT_COST},
+    {"character_param_damage_desc", Hero::DAMAGE_POINT_COST},
+    {"character_param_armor_desc", Hero::ARMOR_POINT_COST},
+    {"character_param_block_desc", Hero::BLOCK_POINT_COST},
 };
 constexpr int kRows = std::size(kParameters);
 
@@ -202,7 +200,6 @@ void UISkills::UsePoint(PointType type) {
 void UISkills::OnPointUsed(const game::ev::S2S_HeroPointUsed& e) {
   if (!m_hero || e.receiver() != m_hero->instanceID()) return;
   UpdateParam(e.data());
-  kParameters[int(e.data())].report(m_hero->level());
   UpdatePoints();
 }
 
