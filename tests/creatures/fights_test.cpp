@@ -277,6 +277,60 @@ TEST_F(CreatureTest, PetsKeepNearTheirOwnerAndGoForWhatComes) {
       "the pets to win", [&] { return !player.Alive("foe"); }, 10);
 }
 
+TEST_F(CreatureTest, ASkillsPetsAreReplacedKnowTheirHeroAgainAndStayNowhere) {
+  using Skill = gameitem::HeroKinds::SkillType;
+  Player& player = Champion(Play(Place(R"("rows": [",,,,,,", ",,@,,,", ",,,,,,"])")));
+  gameitem::Hero& hero = player.hero();
+  while (hero.level() < hero.GetSkill(Skill::UnleashHounds)->heroLevel())
+    hero.AddExperience(hero.GetNextLevelExperience());
+  ASSERT_TRUE(hero.UpgradeSkill(Skill::UnleashHounds) && hero.SetQuickSkill(Skill::UnleashHounds, 0));
+  auto hounds = [&] {
+    int count = 0;
+    for (auto* pet : rt::World::current().All<gameobject::Pet_BT>())
+      count += pet->petOwner() && pet->petOwner() == gameobject::GameItemObject::GetByLOID(player.heroID());
+    return count;
+  };
+  for (int call = 0; call < 3; ++call) {
+    player.hero().ClearSkillCooldowns();
+    player.Tap(ControlType::Skill1);
+    Wait(3);
+    EXPECT_TRUE(hounds() == 2 && Count("pet_skill_kotopes") == 2) << call;
+  }
+
+  game::TQEvents::SendA2A_Hit("", {player.heroID(), game::DamageType::Hit, 1e6f, {}});
+  Wait(6);
+  App::game()->ResurrectHero(player.heroID());
+  Wait(2);
+  EXPECT_EQ(hounds(), 2);
+
+  App::SaveGame();
+  Wait(1);
+  Restart(machine());
+  Play({});
+  Wait(1);
+  EXPECT_EQ(hounds(), 2);
+  LeaveAndReturn();
+  Wait(1);
+  EXPECT_EQ(Count("pet_skill_kotopes"), 0);
+}
+
+// Seeing an idle hero, and with a letter within reach
+class EachTypo : public CreatureTest, public testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(, EachTypo, testing::Values("woof", "skeleton"),
+                         [](const auto& typo) { return std::string(typo.param); });
+
+TEST_P(EachTypo, BitesWhatIsInReach) {
+  Player& player = Champion(Play(Yard(fmt::format("enemy_gf_{}", GetParam()),
+                                      R"("###########", "#,,,,,,,,,#", "#,,,@,LF,,#", "#,,,,,,,,,#", "###########")",
+                                      R"(, "L": {"id": "letter", "item": "hp_base_gloamfen"})")));
+  Wait(0.6f);
+  Host()->SetTarget(gameobject::GameItemObject::GetByLOID("letter")->sceneTarget());
+  auto bites = [&] { return machine().Heard(TQEventType::S2S_Damaged, "letter") + Blows(player); };
+  const int before = bites();
+  Wait(9);
+  EXPECT_GE(bites() - before, 3);
+}
+
 TEST_F(CreatureTest, AbsurdNumbersOfAPeerAreIgnored) {
   Player& player = Play(Field("enemy_toll_keeper", R"(, "rpg.gameobject.Enemy_BT": {"_PushBackSensivity": 1})"));
   Wait(0.6f);

@@ -77,6 +77,13 @@ std::string PlayTest::Place(std::string_view plan, std::string_view script, std:
 
 // --- time
 
+float PlayTest::Frame() {
+  constexpr float kUneven[] = {1 / 30.0f, 1 / 12.0f, 1 / 20.0f, 1 / 14.0f, 1 / 28.0f, 1 / 16.0f, 1 / 12.0f};
+  const float seconds = unevenFrames ? kUneven[m_frame++ % std::size(kUneven)] : kFrame;
+  Frame(seconds);
+  return seconds;
+}
+
 void PlayTest::Frame(float seconds) {
   for (Player& player : m_players) player.OnFrame();
   network().Advance(seconds);
@@ -84,17 +91,18 @@ void PlayTest::Frame(float seconds) {
 }
 
 void PlayTest::Frames(int count) {
-  while (count-- > 0) Frame(kFrame);
+  while (count-- > 0) Frame();
 }
 
 void PlayTest::Wait(float seconds) {
-  Frames(int(std::ceil(seconds / kFrame)));
+  if (!unevenFrames) return Frames(int(std::ceil(seconds / kFrame)));
+  while (seconds > 0) seconds -= Frame();
 }
 
 void PlayTest::Until(std::string_view what, const std::function<bool()>& done, float seconds) {
-  for (; !done(); seconds -= kFrame) {
+  while (!done()) {
     if (seconds < 0) m_players.front().GiveUp(what);
-    Frames();
+    seconds -= Frame();
   }
 }
 

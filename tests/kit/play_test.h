@@ -33,6 +33,8 @@ class PlayTest : public testing::Test {
   void Until(std::string_view what, const std::function<bool()>& done, float seconds = 30);
   void UntilShown();  // on every machine the change of scene is over, and its loading screen has gone
 
+  bool unevenFrames = false;  // they take 1/30 to 1/12 s, as on a slow machine, and in the same mix in every run
+
  protected:
   PlayTest();
   ~PlayTest() override;
@@ -75,10 +77,12 @@ class PlayTest : public testing::Test {
 
  private:
   void Boot(Machine& machine);
+  float Frame();  // gives its seconds
   void Frame(float seconds);
   void UntilLoaded(const std::function<bool()>& done);
   void EnterRoom(Machine& machine);
 
+  std::size_t m_frame = 0;
   std::vector<std::function<void()>> m_preparations;
   std::vector<std::string> m_places;
   std::unique_ptr<MemoryRoom> m_room;

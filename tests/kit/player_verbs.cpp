@@ -144,7 +144,7 @@ void Player::StepAgainst(std::string_view loid) {
   } else if (gap > kReach) StepTo(there);
   else {
     m_stalledFrames = 0;
-    // The hero keeps to its last target, also one behind a crowd or a lever, until it is told to move.
+    // A fight goes on by itself, also with one behind a lever, until the hero is told to move.
     const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID());
     const auto kept = figure ? figure->GetMeleeTarget(true) : rpg::gameobject::SceneTarget();
     const bool afterAnother = kept && Flat(kept.GetPosition() - position()).Length() > kept.radius() + 0.7f;

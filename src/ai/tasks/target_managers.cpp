@@ -97,8 +97,9 @@ class TargetManager : public AttackerListener {
                         Distance(here(), attacker.GetPosition()) < Distance(here(), current.GetPosition()));
   }
 
+  // Whom it can bite, it bites before it looks at another.
   void Reconsider(const SceneTarget& current, const SceneTarget& nearest) {
-    if (nearest && !(nearest == current) && SetTarget(nearest)) return;
+    if (nearest && !(nearest == current) && !IsAtMeleeDistance(current) && SetTarget(nearest)) return;
     if (*_State == EnemyState::Idle && SetTarget(current)) return;
     if (!m_triggerDetector) return;
     m_delayTime = nearest ? 0 : m_delayTime + GameTime::gameDeltaTime();

@@ -6,6 +6,7 @@
 #include "game/events/game_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
+#include "game/location/targets.h"
 #include "runtime/anim/animator.h"
 #include "runtime/tree/behavior_tree.h"
 #include "shell/app.h"
@@ -43,6 +44,15 @@ void Pet_BT::DoInitBehavior() {
 
 void Pet_BT::SetStartVariables(rt::BehaviorTree& tree) {
   tree.SetVariable("petOwner", m_petOwner);
+}
+
+void Pet_BT::BeforeUpdate() {
+  const std::string& owner = behavior()->asPet()->owner;
+  if (!isMaster() || owner.empty() || !record()->alive()) return;
+  if (!App::game()->GetHero(owner)) return game::TQEvents::SendA2A_Die(loid(), game::DamageType::Unknown);
+  if (m_petOwner) return;
+  m_petOwner = GetByLOID(owner);
+  if (m_petOwner && behaviorTree()) SetStartVariables(*behaviorTree());
 }
 
 void Pet_BT::OnGameEvent(const game::IEvent& e) {

@@ -20,10 +20,11 @@ class Pet_BT : public CreatureHost {
   std::uint32_t areaMask() const override;
   void DoInitBehavior() override;
   void SetStartVariables(rt::BehaviorTree& tree) override;
+  void BeforeUpdate() override;
   void Shoot(const SceneTarget& target) override;
   void OnOwner(const game::ev::PetOwner& e);
 
-  rt::Ref<GameItemObject> m_petOwner;
+  rt::Ref<GameItemObject> m_petOwner;  // a hero who has risen is another object
 };
 
 }  // namespace rpg::gameobject

@@ -137,6 +137,7 @@ void Hero::ManualUpdate(float dt) {
   if (!parts.item) return;
   parts.targets.ForgetTheDead();
   parts.states.ManualUpdate(dt);
+  parts.wish.Grant();
   parts.movement.CheckFall();
   parts.interactions.UpdateSelection();
   UpdateStuff(parts, dt);
@@ -220,13 +221,14 @@ SceneTarget Hero::GetMeleeTarget(bool includeAutotarget) const {
 
 // It lets go of its target, if it may walk now.
 static bool SetsOut(HeroParts& parts) {
-  bool midBlow = parts.In(Hero::State::Attack) && !parts.combat.MayInterruptAttack();
-  if (!parts.takesCommands() || midBlow || parts.combat.onBlock()) return false;
+  if (!parts.takesCommands() || parts.wish.busy() || parts.combat.onBlock()) return false;
+  parts.wish.Forget();
   parts.targets.autoTarget = {};
   return true;
 }
 
 void Hero::MoveTo(rt::Vec2 direction) {
+  m_parts->wish.OnStick(direction);
   if (state() == State::PushPull) m_parts->labour.Steer(OnGround(direction));
   else if (state() == State::Block) m_parts->combat.Block_MoveAlong(OnGround(direction));
   else if (m_parts->interactions.reaching()) return;
@@ -235,7 +237,8 @@ void Hero::MoveTo(rt::Vec2 direction) {
 
 void Hero::MoveTo(rt::Vec3 point, bool direct) {
   rt::Vec3 offset = point - transform().position();
-  if (state() == State::PushPull) m_parts->labour.Steer({offset.x, 0, offset.z});
+  if (m_parts->wish.busy()) m_parts->wish.Keep([=, this] { MoveTo(point, direct); });
+  else if (state() == State::PushPull) m_parts->labour.Steer({offset.x, 0, offset.z});
   else if (state() == State::Block) m_parts->combat.Block_MoveTo(point);
   else if (SetsOut(*m_parts)) m_parts->movement.MoveToPoint(point, direct);
 }
@@ -246,6 +249,7 @@ void Hero::FaceTo(rt::Vec2 direction) {
 
 void Hero::Stop() {
   if (!m_parts->takesCommands()) return;
+  m_parts->wish.Forget();
   m_parts->targets.autoTarget = {};
   Idle();
 }
@@ -264,12 +268,16 @@ void Hero::OnAction(bool on, bool changed) {
 
 void Hero::DoAction(HeroInteractionObject* hio) {
   if (!m_parts->takesCommands()) return;
+  m_parts->wish.Forget();
   if (hio) m_parts->interactions.DoAction(*hio);
   else m_parts->interactions.DoAction();
 }
 
 void Hero::MoveToAction(GameItemObject& gio) {
-  if (m_parts->takesCommands() && !m_parts->interactions.IsActingOn(gio)) m_parts->movement.MoveGIO(gio);
+  if (!m_parts->takesCommands())
+    return m_parts->wish.Keep([this, thing = rt::Ref(&gio)] { thing ? MoveToAction(*thing) : void(); });
+  m_parts->wish.Forget();
+  if (!m_parts->interactions.IsActingOn(gio)) m_parts->movement.MoveGIO(gio);
 }
 
 void Hero::Dig() {
@@ -277,7 +285,9 @@ void Hero::Dig() {
 }
 
 void Hero::AttakTarget(const SceneTarget& target) {
-  if (!target || !m_parts->takesCommands() || m_parts->combat.onBlock() || !m_parts->hands.DropCarriedItem()) return;
+  if (!m_parts->takesCommands()) return m_parts->wish.Keep([this, target] { AttakTarget(target); });
+  if (!target || m_parts->combat.onBlock() || !m_parts->hands.DropCarriedItem()) return;
+  m_parts->wish.Forget();
   m_parts->combat.ForgetLastAttack();
   m_parts->movement.MoveAutoTarget(target);
 }
@@ -288,6 +298,8 @@ void Hero::Block(bool block, bool changed) {
 
 void Hero::UseSkill(gameitem::HeroKinds::SkillType skillType) {
   if (m_parts->takesCommands()) m_parts->skills.UseSkill(skillType);
+  else if (auto skill = m_parts->item ? m_parts->item->GetSkill(skillType) : nullptr; skill && !skill->onCooldown())
+    m_parts->wish.Keep([=, this] { UseSkill(skillType); });
 }
 
 void Hero::Gesture(std::string_view gesture) {

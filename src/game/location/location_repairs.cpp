@@ -67,6 +67,14 @@ void FixGFStoneBossSphere(const Location& initial, LocationState& state) {
   record->SetTransform(restorePoint->transform());
 }
 
+void SendCalledPetsAway(LocationState& state, bool entered) {
+  state.objects.EraseIf([&](const auto& entry) {
+    const Pet* pet = entry.second->template behaviorAs<Pet>();
+    const auto item = entry.second->gameItem();
+    return pet && item && item->itemID().find("_skill_") != std::string::npos && (entered || pet->owner.empty());
+  });
+}
+
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion) {
   using vald::utils::Array::UnstableRemoveAt;
   std::vector<std::string>& deleted = state.deletedObjects;

@@ -13,6 +13,8 @@ void ResetTransportableObjects(const Location& initial, LocationState& state);
 void FixGFStoneBossSphere(const Location& initial, LocationState& state);
 // That share of the felled trees and broken rocks grows back, rounded up.
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion);
+// Those that a skill has called leave when their hero does. A load keeps them, if it is known whose they are.
+void SendCalledPetsAway(LocationState& state, bool entered);
 
 // --- After Init
 

@@ -11,7 +11,9 @@ RT_DESCRIBE(rpg::location::Enemy) {
       .beforeWrite(&Enemy::BeforeWrite)
       .afterRead(&Enemy::AfterRead);
 }
-RT_DESCRIBE(rpg::location::Pet) {}
+RT_DESCRIBE(rpg::location::Pet) {
+  type.stored("owner", &Pet::owner);
+}
 RT_DESCRIBE(rpg::location::Hero) {}
 RT_DESCRIBE(rpg::location::HP) {}
 
@@ -164,6 +166,10 @@ float Hero::GetFreezeDuration() const {
 void HP::OnInit(ILocationObjectParams*) {
   m_hp = Definition<gameitem::HP>();
   m_health = m_hp->health();
+}
+
+bool HP::guarded() const {
+  return m_hp->itemID().starts_with("hp_base_");
 }
 
 float HP::maxHealth() const {

@@ -80,12 +80,15 @@ class Enemy final : public Creature {
 class Pet final : public Creature {
   RPG_BEHAVIOR(Pet, Behavior, Pet)
  public:
+  std::string owner;  // the hero whose skill has called it
+
   gameitem::Pet& pet() const { return *m_pet; }
   float petHealth() const { return ownHealth(); }
   void SetPetHealth(float health) { SetOwnHealth(health); }
 
   float radius() const override;
   bool stationary() const override { return false; }
+  bool changed() const override { return !owner.empty(); }
 
  private:
   void OnInit(ILocationObjectParams* params) override;
@@ -126,6 +129,7 @@ class HP final : public Behavior, public ITarget {
   RPG_BEHAVIOR(HP, Behavior, HP)
  public:
   gameitem::HP& hp() const { return *m_hp; }
+  bool guarded() const;  // by the heroes, who can't hurt it
 
   bool alive() const override { return m_health > 0; }
   float health() const override { return m_health; }

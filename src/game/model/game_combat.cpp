@@ -34,6 +34,12 @@ bool IsPetSpared(const ITarget& target, const IEvent& e, const Game::InitData& g
   return IsFromJoiner(e, game) && dynamic_cast<const location::Pet*>(&target);
 }
 
+// No hero breaks what he defends.
+bool IsGuarded(const ITarget& target) {
+  auto* thing = dynamic_cast<const location::HP*>(&target);
+  return thing && thing->guarded();
+}
+
 int ExperienceFor(const gameitem::GameItem* gi) {
   if (gi && gi->asEnemy()) return gi->asEnemy()->experience();
   return gi && gi->asHP() ? gi->asHP()->experience() : 0;
@@ -50,7 +56,7 @@ float ShortOfDeath(float damage, float health) {
 
 void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   ITarget* target = LivingTarget(location(), e->target);
-  if (!target || IsPetSpared(*target, e, m_initData)) return;
+  if (!target || IsPetSpared(*target, e, m_initData) || (GetHero(e.receiver()) && IsGuarded(*target))) return;
   // A creature is new to each peer at another time. Whether it can be hurt yet was for the sender to say.
   if (auto* creature = e.senderID() != 0 ? dynamic_cast<location::Creature*>(target) : nullptr)
     creature->EndFirstImmunity();

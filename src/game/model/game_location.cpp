@@ -114,6 +114,7 @@ bool Game::LoadCurrentLocation() {
 void Game::RepairState(LocationState& state) const {
   if (m_currentLocationID == gloamfenStoneBossLocationID) location::FixGFStoneBossSphere(*m_currentLocation, state);
   else location::ResetTransportableObjects(*m_currentLocation, state);
+  location::SendCalledPetsAway(state, m_currentLocationEntered);
 
   // Stepping out onto the world map and straight back lets nothing grow.
   auto map = std::find(m_visitedLocations.rbegin(), m_visitedLocations.rend(), mapLocationID);

@@ -18,6 +18,7 @@
 #include "stage/companions.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
+#include "stage/targets/damage.h"
 #include "world/interaction/hero_interaction_object.h"
 
 namespace rpg {
@@ -65,7 +66,7 @@ bool IsLivingCreature(const GameItemObject& gio) {
 }
 
 bool IsOtherTarget(const GameItemObject& gio) {
-  return gio.sceneTarget() && gio.loid() != App::game()->firstHeroID() &&
+  return gio.sceneTarget() && gio.loid() != App::game()->firstHeroID() && !GameHelpers::IsGuarded(gio.sceneTarget()) &&
          (!Is(gio, ItemType::Interactable) || gio.behavior()->behaviorType() == BehaviorType::iCage);
 }
 

@@ -76,6 +76,11 @@ bool IsTarget(const SceneTarget& target, TargetType flags) {
          (wanted(TargetType::Defense) && target.lo()->gameItem()->itemID().find("defense") != std::string::npos);
 }
 
+bool IsGuarded(const SceneTarget& target) {
+  const auto* thing = dynamic_cast<const location::HP*>(target.target());
+  return thing && thing->guarded();
+}
+
 GameItemObject* GetGIO(const rt::Collider& collider) {
   return collider.object().GetInParents<GameItemObject>();
 }

@@ -64,6 +64,7 @@ struct ExtendedTarget {
 // --- Finding
 
 bool IsTarget(const gameobject::SceneTarget& target, TargetType flags);
+bool IsGuarded(const gameobject::SceneTarget& target);             // by the heroes, who can't hurt it
 gameobject::GameItemObject* GetGIO(const rt::Collider& collider);  // on its object, or the nearest above
 gameobject::SceneTarget GetSceneTarget(const rt::Collider& collider);
 gameobject::SceneTarget GetSceneTarget(std::string_view loid);

@@ -22,6 +22,8 @@ using vald::GameTime;
 constexpr float kShieldDelay = 0.05f;  // until a block protects
 // Seconds without a blow, and distance to the next enemy: else a press is meant for the fight.
 constexpr float kKickPeace = 1.5f;
+constexpr double kEchoSeconds = 0.5;
+constexpr double kBlowSeconds = 0.55;
 
 void HeroCombat::Init() {
   using Me = HeroCombat;
@@ -32,22 +34,43 @@ void HeroCombat::Init() {
 
 // --- Attack
 
+void HeroCombat::Press(SceneTarget target) {
+  if (m_parts.In(State::Action) && !m_parts.targets.hunted()) return;  // it has its hands full
+  const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !GoesOnByItself();
+  if (!m_parts.takesCommands() || again)
+    return m_parts.wish.Keep([this, target] { target.target() && target.gone() ? void() : Press(target); });
+
+  // The stick would have its way again in the next frame, so a press on the run strikes where it is.
+  if (!target || m_parts.targets.AtMeleeDistance(target) || m_parts.movement.steered()) Attack(std::move(target));
+  else m_parts.movement.MoveAutoTarget(target);
+}
+
 void HeroCombat::Attack(SceneTarget target) {
   if (!m_parts.item->weapon() || (m_parts.In(State::Attack) && target == m_parts.targets.autoTarget)) return;
   bool waitsForRescue = target && target.loid() == m_cageLOID && App::isMultiplayer() && App::game()->heroCount() > 1;
   if (waitsForRescue || !m_parts.hands.DropCarriedItem()) return;
+  if (m_parts.In(State::Action)) m_parts.rest.Idle();  // from there it may strike
   m_parts.targets.autoTarget = std::move(target);
   m_parts.states.SetState(State::Attack, AttackParams{});  // an attack that is running turns to the new target
 }
 
 void HeroCombat::ResumeFight() {
-  m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
+  if (!m_parts.wish.waiting()) m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
   if (!m_parts.states.hasNewState()) m_parts.rest.Idle_Fight();
 }
 
 bool HeroCombat::MayInterruptAttack() const {
   auto* p = m_parts.states.GetCurrentStateParam<AttackParams>(State::Attack);
-  return p && p->pausing;
+  return p && (p->pausing || p->swung);
+}
+
+// Who has walked off in the middle of a blow still can't strike sooner than who has seen it through.
+void HeroCombat::ForgetLastAttack() {
+  if (GameTime::gameTime() - m_lastAttackTime >= kBlowSeconds) m_lastAttackTime = kLongAgo;
+}
+
+bool HeroCombat::hasJustStruck() const {
+  return GameTime::gameTime() - m_lastDamageTime < kEchoSeconds;
 }
 
 bool HeroCombat::withinInterval() const {
@@ -67,6 +90,7 @@ void HeroCombat::Attack_Update(float dt, AttackParams& p) {
   SceneTarget target = m_parts.targets.autoTarget;
   Vec3 direction = target ? DirectionTo(target.GetPosition()) : forward();
   if (target) m_parts.body.forwardDirection = direction;
+  p.swung |= p.doDamage;
   if (std::exchange(p.doDamage, false) && target && m_parts.targets.AtMeleeDistance(target)) Strike(target);
   if (p.lunge && m_parts.movement.Approach(direction, dt, *p.lunge)) p.lunge.reset();
 }
@@ -79,17 +103,24 @@ void HeroCombat::Attack_Leave(AttackParams&) {
 bool HeroCombat::GoOnAttacking(AttackParams& p) {
   const SceneTarget& target = m_parts.targets.autoTarget;
   if (m_onBlock) Block();
+  else if (m_parts.wish.waiting()) m_parts.rest.Idle_Fight();
   else if (withinInterval() && m_lastAttackDamage) Pause(p);
-  else if (!App::autoAttack() || (!target && p.attackNumber > 0)) m_parts.rest.Idle_Fight();
+  else if (!GoesOnByItself() && p.attackNumber > 0) m_parts.rest.Idle_Fight();
   else if (target && !m_parts.targets.AtMeleeDistance(target)) m_parts.movement.MoveAutoTarget(target);
   else Swing(p);
   return !m_parts.states.hasNewState();
 }
 
+// One press never costs a wall that somebody has built.
+bool HeroCombat::GoesOnByItself() const {
+  const SceneTarget& target = m_parts.targets.autoTarget;
+  return App::autoAttack() && target && !GameHelpers::IsTarget(target, TargetType::Defense);
+}
+
 void HeroCombat::Swing(AttackParams& p) {
   m_parts.animation.PlayAnim(AnimationType::attack);
   m_lastAttackTime = GameTime::gameTime();
-  m_lastAttackDamage = p.pausing = false;
+  m_lastAttackDamage = p.pausing = p.swung = false;
   ++p.attackNumber;
 }
 

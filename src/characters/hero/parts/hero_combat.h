@@ -14,10 +14,12 @@ class HeroCombat : public HeroPart {
   void Init();
 
   // --- attacking
-  void Attack(SceneTarget target);                          // none: a blow at the air
-  void ResumeFight();                                       // after something else: back to the target, or on guard
-  void ForgetLastAttack() { m_lastAttackTime = kLongAgo; }  // so that a fresh press needn't wait
-  bool MayInterruptAttack() const;
+  void Press(SceneTarget target);   // by the button, which may come during a blow
+  void Attack(SceneTarget target);  // none: a blow at the air
+  void ResumeFight();               // after something else: back to the target, or on guard
+  void ForgetLastAttack();          // so that a fresh press needn't wait
+  bool MayInterruptAttack() const;  // to walk off
+  bool hasJustStruck() const;       // a press may still be meant for the fight
 
   // --- blocking
   bool onBlock() const { return m_onBlock; }  // the button is held
@@ -43,8 +45,9 @@ class HeroCombat : public HeroPart {
   static constexpr double kLongAgo = -std::numeric_limits<float>::max();
 
   struct AttackParams {
-    bool pausing = false;  // after a blow that has landed
-    bool doDamage = false;
+    bool pausing = false;   // after a blow that has landed
+    bool doDamage = false;  // now
+    bool swung = false;     // what is left of the blow is only its follow-through
     int attackNumber = 0;
     std::optional<HeroMovement::ApproachData> lunge;
   };
@@ -67,6 +70,7 @@ class HeroCombat : public HeroPart {
   void Pause(AttackParams& p);
   void Strike(const SceneTarget& target);
   bool withinInterval() const;
+  bool GoesOnByItself() const;
 
   void Block();
   void Block_Enter(BlockParams& p);

@@ -8,7 +8,8 @@
 #include "engine/space/layers.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
-#include "game/location/behavior.h"
+#include "game/location/interactable.h"
+#include "game/location/location_object.h"
 #include "levels/gameplay/hero_camera.h"
 #include "runtime/physics/collider.h"
 #include "services/shop.h"
@@ -36,6 +37,22 @@ HeroInteractionObject* AsHIO(GameItemObject* gio) {
 
 void Select(GameItemObject* gio, bool select) {
   if (auto* hio = AsHIO(gio)) hio->SelectForInteraction(select);
+}
+
+// What nobody wants to use while he is being bitten. A brazier that isn't lit is a weapon, like a lever or a keg.
+bool WaitsForPeace(const GameItemObject& gio) {
+  using enum location::BehaviorType;
+  const auto* behavior = dynamic_cast<const location::Interactable*>(gio.behavior());
+  if (!behavior) return false;
+  switch (behavior->behaviorType()) {
+    case iNPC:
+    case iShop:
+    case iStorage:
+    case iHealingPoint: return true;
+    case iTorch: return behavior->interacted();
+    case iOneTime: return gio.itemID().find("chest") != std::string::npos;
+    default: return false;
+  }
 }
 
 bool IsAvailable(GameItemObject& gio) {
@@ -140,7 +157,9 @@ void HeroInteractions::ForgetSelection(const GameItemObject* used) {
 GameItemObject* HeroInteractions::GetHeroInteractionObject() const {
   GameItemObject* best = nullptr;
   float bestAngle = 360;
+  const bool fights = m_parts.targets.hunted() || m_parts.combat.hasJustStruck();
   for (const rt::Ref<GameItemObject>& gio : m_interactionObjects) {
+    if (fights && WaitsForPeace(*gio)) continue;
     if (auto* hio = AsHIO(gio.get()); hio && !hio->selectable()) continue;
     Vec3 offset = gio->transform().position() - position();
     auto* block = dynamic_cast<HIO_Movable*>(gio.get());
@@ -148,7 +167,20 @@ GameItemObject* HeroInteractions::GetHeroInteractionObject() const {
     float angle = rt::Angle(forward(), offset);
     if (angle <= bestAngle) best = gio.get(), bestAngle = angle;
   }
-  return best;
+  return best && TakesThePress(*best) ? best : nullptr;
+}
+
+// The prompt shows by this what the button will do.
+bool HeroInteractions::TakesThePress(const GameItemObject& gio) const {
+  if (m_parts.In(State::Block)) return false;
+  auto* fellow = dynamic_cast<const Hero*>(&gio);
+  if (fellow && !m_parts.combat.CanKick(*fellow)) return false;
+  const SceneTarget target = m_parts.targets.ForPress();
+  if (!target || target.gio() == &gio) return true;
+  auto angleTo = [&](Vec3 place) { return rt::Angle(forward(), DirectionTo(place)); };
+  const float angle = angleTo(gio.transform().position());
+  const bool isFoe = target.lo()->behaviorType() == location::BehaviorType::Enemy;
+  return angle < kActionBeforeFightAngle || (!isFoe && angle <= angleTo(target.GetPosition()));
 }
 
 // --- The button
@@ -157,7 +189,7 @@ void HeroInteractions::OnAction(bool on, bool changed) {
   if (on && !changed) return;
   if (on) m_parts.combat.ForgetLastAttack();
   bool pressed = !std::exchange(m_onActionState, on) && on;
-  if (!pressed || !m_parts.takesCommands()) return;
+  if (!pressed) return;
   if (m_parts.In(State::PushPull)) m_parts.rest.Idle();
   else DoAction();
 }
@@ -167,21 +199,13 @@ void HeroInteractions::DoAction() {
     if (m_parts.hands.DropCarriedItem()) m_parts.rest.Idle();
     return;
   }
-  HeroTargets& targets = m_parts.targets;
-  SceneTarget target = targets.autoTarget ? targets.autoTarget : targets.GetTarget(targets.near(), false);
-  GameItemObject* thing = current();
-  bool blocking = m_parts.In(State::Block);
-
-  if (thing && !blocking && MayActOn(*thing) &&
-      (!target || rt::Angle(forward(), DirectionTo(thing->transform().position())) < kActionBeforeFightAngle))
-    Action(thing);
-  else if (!target || (thing && blocking) || m_parts.movement.steered()) m_parts.combat.Attack(target);
-  else m_parts.movement.MoveAutoTarget(target);
-}
-
-bool HeroInteractions::MayActOn(const GameItemObject& gio) const {
-  auto* fellow = dynamic_cast<const Hero*>(&gio);
-  return !fellow || m_parts.combat.CanKick(*fellow);
+  // What the press is for is settled now, also when it has to wait: the last blow at a wolf opens no chest.
+  if (GameItemObject* thing = m_parts.In(State::Action) ? nullptr : current(); thing && TakesThePress(*thing)) {
+    if (!m_parts.wish.busy()) return Action(thing);
+    return m_parts.wish.Keep([this, ref = rt::Ref(thing)] { ref ? Action(ref.get()) : void(); });
+  }
+  m_parts.wish.Forget();
+  m_parts.combat.Press(m_parts.targets.ForPress());
 }
 
 void HeroInteractions::DoAction(GameItemObject& gio) {
@@ -201,6 +225,7 @@ bool HeroInteractions::IsActingOn(const GameItemObject& gio) const {
 
 void HeroInteractions::Action(GameItemObject* gio) {
   if (!gio) return m_parts.rest.Idle();
+  if (m_parts.In(State::Attack)) m_parts.rest.Idle();  // from there it may act
   bool portable = dynamic_cast<HIO_CarriedItem*>(gio);
   if (IsActingOn(*gio) || (portable && App::game()->IsInHand(gio->loid())) || !m_parts.hands.DropCarriedItem()) return;
 

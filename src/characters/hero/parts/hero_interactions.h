@@ -48,9 +48,9 @@ class HeroInteractions : public HeroPart {
   void AddInteractionObject(GameItemObject* gio);
   void RemoveInteractionObject(GameItemObject* gio);
   GameItemObject* GetHeroInteractionObject() const;
+  bool TakesThePress(const GameItemObject& gio) const;  // rather than a target
   void OnAreaCrossed(rt::Collider& trigger, bool entering);
   void ShowDecoration(const rt::Ref<AutoEffect>& effect);
-  bool MayActOn(const GameItemObject& gio) const;
 
   void Action_Enter(ActionParams& p);
   void Action_Update(float dt, ActionParams& p);

@@ -15,6 +15,7 @@
 #include "characters/hero/parts/hero_social.h"
 #include "characters/hero/parts/hero_sounds.h"
 #include "characters/hero/parts/hero_targets.h"
+#include "characters/hero/parts/hero_wish.h"
 #include "foundation/state_machine.h"
 
 namespace rpg::gameobject {
@@ -36,6 +37,7 @@ struct HeroParts {
   HeroBody body{hero, *this};
   HeroTargets targets{hero, *this};
   HeroPicks picks{hero, *this};
+  HeroWish wish{hero, *this};
   HeroRest rest{hero, *this};                  // Idle, Lie, GetUp
   HeroMovement movement{hero, *this};          // Move, Approach, Fall
   HeroCombat combat{hero, *this};              // Attack, Block, Kick

@@ -8,7 +8,8 @@
 #include "engine/space/layers.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
-#include "game/location/location_object.h"
+#include "game/location/location.h"
+#include "game/location/targets.h"
 #include "shell/app.h"
 #include "stage/object_creator.h"
 #include "stage/targets/damage.h"
@@ -157,21 +158,29 @@ void HeroSkills::ReleaseGhosts(AutoEffect& first, const Skill& skill) const {
   }
 }
 
-// Only the master adds objects, also for the heroes of other peers.
+// Only the master adds objects, also for the heroes of other peers. The last call's leave.
 void HeroSkills::CreatePets(SkillType skillType) const {
-  if (!App::isMaster()) return;
+  if (!App::isMaster() || (skillType != Duplicate && skillType != UnleashHounds)) return;
+  const std::string_view itemID = skillType == Duplicate ? "pet_skill_hero_incognito" : "pet_skill_kotopes";
+  App::game()->location()->ForEach([&](location::ILocationObject& object) {
+    const location::Pet* pet = object.behavior() ? object.behavior()->asPet() : nullptr;
+    if (pet && pet->alive() && pet->owner == loid() && object.gameItem()->itemID() == itemID)
+      TQEvents::SendA2A_Die(object.loid(), DamageType::Unknown);
+  });
+
   Vec3 ahead = position() + forward(), aside = m_hero.transform().right() * 0.1f;
-  if (skillType == Duplicate) CreatePet("pet_skill_hero_incognito", ahead + aside);
-  if (skillType == UnleashHounds)
-    for (Vec3 place : {ahead + aside, ahead - aside}) CreatePet("pet_skill_kotopes", place);
+  CreatePet(itemID, ahead + aside);
+  if (skillType == UnleashHounds) CreatePet(itemID, ahead - aside);
 }
 
 void HeroSkills::CreatePet(std::string_view itemID, Vec3 position) const {
   auto item = GameItemManager::CreateGameItem(itemID);
   if (auto* pet = item ? App::game()->AddToLocation(item, game::Position(position),
                                                     game::Rotation(m_hero.transform().rotation()))
-                       : nullptr)
+                       : nullptr) {
+    pet->behaviorAs<location::Pet>()->owner = loid();
     TQEvents::SendM2A_CustomEvent(pet->loid(), TQEvents::PetOwnerParams{{game::ev::PetOwner::kName}, loid()});
+  }
 }
 
 // --- What lasts
@@ -203,6 +212,9 @@ void HeroSkills::UpdateSpeedEffect() {
 // --- Potions
 
 void HeroSkills::OnUsePotion(const game::ev::S2S_UsePotion& e) {
+  if (m_parts.owned && !m_parts.takesCommands())
+    return m_parts.wish.Keep(
+        [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });
   m_parts.states.SetState(State::UsePotion, UsePotionParams{e.data()});
 }
 

@@ -84,6 +84,7 @@ void HeroSocial::WatchWindows() {
   if (before == OnUIType::OnPause) m_parts.look.UpdateCoopIndicator();  // it is among the options
   if (!m_parts.owned) return;
 
+  if (onUI()) m_parts.wish.Forget();
   if (onUI() && m_parts.In(State::Move, State::PushPull, State::Attack, State::Dig)) {
     m_parts.rest.Idle();
     m_parts.states.ManualUpdate(0);

@@ -1,12 +1,15 @@
 #include "characters/hero/parts/hero_targets.h"
 
+#include "characters/creatures/creature_host.h"
 #include "engine/components/trigger_actions.h"
 #include "game/game_utils.h"
 #include "game/hero/hero.h"
 #include "game/location/location_object.h"
 #include "runtime/physics/collider.h"
+#include "shell/app.h"
 #include "stage/targets/damage.h"
 #include "stage/targets/target_point.h"
+#include "world/interaction/hio_carried_item.h"
 
 namespace rpg::gameobject {
 
@@ -29,7 +32,8 @@ void HeroTargets::Init() {
 }
 
 void HeroTargets::AddTarget(const SceneTarget& target) {
-  if (target && std::ranges::count(m_targets, target) == 0) m_targets.push_back(target);
+  if (target && !GameHelpers::IsGuarded(target) && std::ranges::count(m_targets, target) == 0)
+    m_targets.push_back(target);
 }
 
 void HeroTargets::ForgetTheDead() {
@@ -41,6 +45,25 @@ bool HeroTargets::HasEnemyTargetAtDistance(float distance) const {
   return std::ranges::any_of(m_targets, [&](const SceneTarget& target) {
     return TypeOf(target) == ItemType::Enemy && rt::Distance(target.GetPosition(), position()) < distance;
   });
+}
+
+// Another peer's creature doesn't tell whom it hunts.
+bool HeroTargets::hunted() const {
+  return std::ranges::any_of(m_targets, [](const SceneTarget& target) {
+    auto* creature = TypeOf(target) == ItemType::Enemy ? dynamic_cast<const CreatureHost*>(target.gio()) : nullptr;
+    return creature && (creature->target() || !App::isMaster());
+  });
+}
+
+// The one that it is after may stand behind another. A keg or a box is there to be carried.
+SceneTarget HeroTargets::ForPress() const {
+  auto isEnemy = [](const SceneTarget& target) { return target && TypeOf(target) == ItemType::Enemy; };
+  if (isEnemy(autoTarget) && AtMeleeDistance(autoTarget)) return autoTarget;
+  const SceneTarget inReach = GetTarget(m_targets, true);
+  if (isEnemy(inReach)) return inReach;
+  const SceneTarget wanted = autoTarget ? autoTarget : GetTarget(m_targets, false);
+  const bool portable = wanted && dynamic_cast<HIO_CarriedItem*>(wanted.gio());
+  return portable ? SceneTarget() : wanted;
 }
 
 SceneTarget HeroTargets::GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const {

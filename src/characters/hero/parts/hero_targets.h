@@ -18,9 +18,11 @@ class HeroTargets : public HeroPart {
   const std::vector<SceneTarget>& near() const { return m_targets; }
   bool HasEnemyTarget() const { return HasEnemyTargetAtDistance(std::numeric_limits<float>::infinity()); }
   bool HasEnemyTargetAtDistance(float distance) const;
+  bool hunted() const;  // by a creature so near
 
   // Enemies before what can be smashed, and that before the rest; among equals the one most in front.
   SceneTarget GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const;
+  SceneTarget ForPress() const;  // whom a press is for: an enemy in reach, or whom it is after, or what else is near
 
   bool AtMeleeDistance(const SceneTarget& target) const { return InReach(target, 1); }
   bool AtMeleeStartDistance(const SceneTarget& target) const { return InReach(target, 0.7f); }

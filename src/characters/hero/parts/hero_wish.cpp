@@ -1,0 +1,36 @@
+#include "characters/hero/parts/hero_wish.h"
+
+#include "characters/hero/parts/hero_parts.h"
+
+namespace rpg::gameobject {
+
+using vald::GameTime;
+
+bool HeroWish::busy() const {
+  return m_parts.In(State::AttackSkill, State::CastSkill, State::UsePotion) ||
+         (m_parts.In(State::Attack) && !m_parts.combat.MayInterruptAttack());
+}
+
+void HeroWish::Grant() {
+  if (!m_command || busy()) return;
+  std::exchange(m_command, nullptr)();
+  m_parts.states.ManualUpdate(0);
+}
+
+// A stick that is held has its way as soon as the hero is free. One that was only tapped meanwhile is a step as long as
+// the tap, unless that points at the foe; and one that is let go asks for nothing.
+void HeroWish::OnStick(rt::Vec2 direction) {
+  const double now = GameTime::gameTime();
+  if (m_stick == rt::Vec2{}) m_stickSince = now, m_tapped = busy();
+  const rt::Vec2 before = std::exchange(m_stick, direction);
+  if (!busy()) return;
+  if (direction != rt::Vec2{}) return Keep([this, direction] { m_hero.MoveTo(direction); });
+  Forget();
+  const rt::Vec3 way = rt::Vec3{before.x, 0, before.y}.Normalized();
+  const SceneTarget& foe = m_parts.targets.autoTarget;
+  if (!m_tapped || way == rt::Vec3{} || (foe && rt::Angle(way, DirectionTo(foe.GetPosition())) < 60)) return;
+  const rt::Vec3 step = way * float(now - m_stickSince) * m_hero._Speed;
+  Keep([this, step] { m_hero.MoveTo(position() + step, true); });
+}
+
+}  // namespace rpg::gameobject

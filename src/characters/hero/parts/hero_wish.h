@@ -1,0 +1,30 @@
+#pragma once
+
+#include "characters/hero/parts/hero_part.h"
+
+namespace rpg::gameobject {
+
+// What was asked of a hero that was busy with a blow, a skill or a potion. The last wish counts: it is granted in the
+// frame in which the hero is free again, and a newer command takes its place.
+class HeroWish : public HeroPart {
+ public:
+  using HeroPart::HeroPart;
+
+  bool busy() const;
+  bool waiting() const { return m_command != nullptr; }
+
+  void Keep(std::function<void()> command) { m_command = std::move(command); }
+  void Forget() { m_command = nullptr; }
+  void Grant();
+
+  // The stick or the keys, at every change and in every frame in which they are held.
+  void OnStick(rt::Vec2 direction);
+
+ private:
+  std::function<void()> m_command;
+  rt::Vec2 m_stick;  // at rest: zero
+  double m_stickSince = 0;
+  bool m_tapped = false;  // the stick has left its rest while the hero was busy
+};
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,121 @@
+// What is pressed in a fight: the last wish counts, and the prompt says what a press does.
+#include "hero_kit.h"
+#include "shell/settings.h"
+#include "world/interaction/hero_interaction_object.h"
+
+namespace hero_test {
+
+using Wishes = HeroTest;
+
+TEST_P(HeroWithEachDevice, LeavesAFightAtAnyMomentOfABlow) {
+  Player& player = PlayArmed({",,,,,,", ",,,,,,", ",,,,@d", ",,,,,,", ",,,,,,"}, GetParam());
+  Hero& hero = HeroOf(player);
+  unevenFrames = true;
+  const Vec3 stood = player.position();
+  for (int moment = 0; moment < 8; ++moment) {
+    hero.AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
+    Until(
+        "a swing", [&] { return StateOf(player) == State::Attack; }, 4);
+    Frames(moment);
+    if (GetParam() == Hands::Mouse) player.Click(stood + Vec3{-4, 0, 0});
+    else player.Steer({-1, 0});
+    Until(
+        "it to leave", [&] { return StateOf(player) == State::Move && !hero.GetMeleeTarget(true); }, 0.65f);
+    Wait(0.5f);
+    EXPECT_LT(player.position().x, stood.x - 1) << moment;
+    player.Steer({});
+    Wait(0.5f);
+  }
+}
+
+TEST_F(Wishes, ATapDuringABlowIsAStepAndANewerPressTakesItsPlace) {
+  Player& player = PlayArmed({",,,,", ",,@d", ",,,,"});
+  auto tapDuringABlow = [&] {
+    HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
+    Until(
+        "a swing", [&] { return HeroOf(player).parts().wish.busy(); }, 4);
+    player.Steer({-1, 0});
+    Frames(3);
+    player.Steer({});
+    Frames();
+  };
+  tapDuringABlow();
+  const float from = player.position().x;
+  Wait(1);
+  EXPECT_NEAR(from - player.position().x, 0.4f, 0.15f);
+  EXPECT_EQ(StateOf(player), State::Idle);
+
+  tapDuringABlow();
+  player.Tap(ControlType::Action);
+  Wait(1);
+  EXPECT_EQ(StateOf(player), State::Attack);
+}
+
+TEST_F(Wishes, WhatIsPressedDuringASkillComesAfterIt) {
+  Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"});
+  Learn(player, SkillType::Aura);
+  Give(player, "item_potion_speed");
+  player.Tap(ControlType::Skill1);
+  player.Tap(ControlType::QuickPanel1);
+  Until(
+      "the potion", [&] { return player.hero().HasPowerUp(game::PowerUpType::Speed); }, 1.5f);
+}
+
+TEST_F(Wishes, APressStrikesWhoIsInReachBeforeWhomItWasAfter) {
+  Player& player = PlayArmed({"####", "@de,", "####"});
+  App::settings().game.SetAutoAttack(false);
+  HeroOf(player).AttakTarget(GameItemObject::GetByLOID("e")->sceneTarget());
+  Wait(1);
+  int blows = 0;
+  for (; blows < 12; ++blows) player.Tap(ControlType::Action), Wait(0.7f);
+  EXPECT_GE(machine().Heard(TQEventType::S2S_Damaged, "d"), 11);
+}
+
+// With a skeleton at his back, he fights; and the press that has killed it doesn't open the chest.
+TEST_F(Wishes, NobodyOpensAChestWhileHeIsBitten) {
+  Player& player = PlayArmed({",,,,,,,", ",s,,@c,", ",,,,,,w"});
+  player.Approach("c");
+  Until(
+      "the skeleton", [&] { return HeroOf(player).parts().targets.hunted(); }, 12);
+  Frames(2);
+  EXPECT_EQ(HeroOf(player).parts().interactions.current(), nullptr);
+  while (GameItemObject::GetByLOID("s") && player.Alive("s")) player.Tap(ControlType::Action), Wait(0.1f);
+  player.Tap(ControlType::Action);
+  Wait(0.3f);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "c"), 0);
+  player.Use("c");
+}
+
+// All round, between a keg, a crate and a brazier.
+class EachWay : public HeroTest, public testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(, EachWay, testing::Range(0, 8));
+
+TEST_P(EachWay, ThePressDoesWhatThePromptOffers) {
+  Player& player = PlayArmed({",,,,,", ",k@x,", ",,h,,", ",,,,,"});
+  const float angle = float(GetParam()) * rt::kPi / 4;
+  player.Run({std::sin(angle), std::cos(angle)}, 0.2f);
+  Wait(0.2f);
+  machine().Picture("offer");
+  GameItemObject* thing = HeroOf(player).parts().interactions.current();
+  const std::string offered = thing ? thing->loid() : "";
+  player.Tap(ControlType::Action);
+  Wait(0.8f);
+  EXPECT_EQ(HeroOf(player).carrying(), offered == "k");
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "k"), 0);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "h") > 0, offered == "h");
+  EXPECT_TRUE(offered.empty() || machine().Heard(TQEventType::S2S_Damaged, "x") == 0);
+}
+
+TEST_F(Wishes, NobodyBreaksWhatHeDefends) {
+  Player& player = PlayArmed({",,,,,", ",@L,e", ",,,,,"});
+  const float full = HealthOf("L");
+  for (int i = 0; i < 3; ++i) player.Tap(ControlType::Action), Wait(0.7f);
+  TQEvents::SendA2A_Hit(player.heroID(), {"L", DamageType::Explosion, 100, {}});
+  Frames(3);
+  EXPECT_EQ(HealthOf("L"), full);
+  TQEvents::SendA2A_Hit("e", {"L", DamageType::Hit, 100, {}});
+  Frames(3);
+  EXPECT_EQ(HealthOf("L"), full - 100);
+}
+
+}  // namespace hero_test
