@@ -206,6 +206,7 @@ TEST_F(Waves, TheGraveyardIsLostAndTriedAgain) {
   player.Until("a foe", [&] { return Count("enemy_") > 0; });
   player.Wait(4);
   player.Fight();
+  Slay({player.heroID()});
   player.Until(
       "the end", [&] { return Shows(player, "_SurvivalDeathWindow"); }, 120);
   EXPECT_TRUE(afterOne > 0 && Best("Graveyard") > afterOne &&

@@ -150,7 +150,7 @@ void Player::StepAgainst(std::string_view loid) {
     const bool afterAnother = kept && Flat(kept.GetPosition() - position()).Length() > kept.radius() + 0.7f;
     const bool swings = figure && figure->parts().In(rpg::gameobject::Hero::State::Attack);
     m_vainFrames = afterAnother || !swings ? m_vainFrames + 1 : 0;
-    Steer(Faces(towards) && m_vainFrames < 45 ? Vec2{} : towards);
+    Steer((swings || Faces(towards)) && m_vainFrames < 45 ? Vec2{} : towards);
     const auto skill = casts ? hero().GetSkill(hero().GetQuickSkill(0)) : nullptr;
     Pulse(skill && !skill->onCooldown() && Faces(towards) ? ControlType::Skill1 : ControlType::Action);
   }

@@ -64,17 +64,13 @@ bool HeroCombat::MayInterruptAttack() const {
   return p && (p->pausing || p->swung);
 }
 
-// Who has walked off in the middle of a blow still can't strike sooner than who has seen it through.
-void HeroCombat::ForgetLastAttack() {
-  if (GameTime::gameTime() - m_lastAttackTime >= kBlowSeconds) m_lastAttackTime = kLongAgo;
-}
-
 bool HeroCombat::hasJustStruck() const {
   return GameTime::gameTime() - m_lastDamageTime < kEchoSeconds;
 }
 
 bool HeroCombat::withinInterval() const {
-  return GameTime::gameTime() - m_lastAttackTime < m_hero._AttackInterval;
+  const double now = GameTime::gameTime();
+  return now - m_lastAttackTime < m_hero._AttackInterval || now - m_lastSwingTime < kBlowSeconds;
 }
 
 void HeroCombat::Attack_Enter(AttackParams& p) {
@@ -119,7 +115,7 @@ bool HeroCombat::GoesOnByItself() const {
 
 void HeroCombat::Swing(AttackParams& p) {
   m_parts.animation.PlayAnim(AnimationType::attack);
-  m_lastAttackTime = GameTime::gameTime();
+  m_lastAttackTime = m_lastSwingTime = GameTime::gameTime();
   m_lastAttackDamage = p.pausing = p.swung = false;
   ++p.attackNumber;
 }

@@ -17,8 +17,8 @@ class HeroCombat : public HeroPart {
   void Press(SceneTarget target);   // by the button, which may come during a blow
   void Attack(SceneTarget target);  // none: a blow at the air
   void ResumeFight();               // after something else: back to the target, or on guard
-  void ForgetLastAttack();          // so that a fresh press needn't wait
-  bool MayInterruptAttack() const;  // to walk off
+  void ForgetLastAttack() { m_lastAttackTime = kLongAgo; }  // so that a fresh press needn't wait
+  bool MayInterruptAttack() const;                          // to walk off
   bool hasJustStruck() const;       // a press may still be meant for the fight
 
   // --- blocking
@@ -82,6 +82,7 @@ class HeroCombat : public HeroPart {
   void Kick_Update(float dt, KickParams& p);
 
   double m_lastAttackTime = kLongAgo;
+  double m_lastSwingTime = kLongAgo;  // who has walked off in the middle of a blow gains no time by that
   double m_lastDamageTime = kLongAgo;
   bool m_lastAttackDamage = false;  // the last blow has landed
   bool m_onBlock = false;
