@@ -60,10 +60,11 @@ TEST_P(Leaving, AClickOnTheGroundIsObeyedAtAnyMomentOfTheFight) {
 
     const double asked = vald::GameTime::gameTime();
     player.Click(goal);
-    if (IsCovered(hero, goal)) continue;  // somebody has stepped under the pointer
     auto obeys = [&] { return hero.state() == gameobject::Hero::State::Move && !hero.parts().targets.autoTarget; };
     while (!obeys() && vald::GameTime::gameTime() - asked < 3) Frames();
     const float took = float(vald::GameTime::gameTime() - asked);
+    const std::string after = hero.parts().targets.autoTarget.loid();
+    if (!after.empty() && after != "foe") continue;  // somebody had stepped under the pointer
     late += took > 0.6f;
     longest = std::max(longest, took);
     sum += took;

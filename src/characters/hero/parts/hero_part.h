@@ -29,7 +29,6 @@ class HeroPart {
   static location::BehaviorType KindOf(std::string_view loid);  // None for what the location lacks
 
   // For what other peers say
-  static bool IsFromOwner(const game::IEvent& e, std::string_view heroID);
   static bool IsPlainName(std::string_view name);  // it may end a path of content
 
   Hero& m_hero;
