@@ -2,6 +2,7 @@
 
 #include "characters/creatures/enemy_priority_manager.h"
 #include "foundation/log.h"
+#include "foundation/record_json.h"
 #include "game/events/tq_events.h"
 #include "game/game.h"
 #include "levels/dungeon/level_dungeon.h"
@@ -87,6 +88,15 @@ void WaitMinLoadingDisplay(GameParams& p) {
   TQLogger::SceneLoadingComplete(game()->currentLocationID());
 }
 
+// The master's game goes on without what a guest has found, should that one's end without a word. So it may lose little.
+void KeepGuestsHero() {
+  constexpr double kPause = 30;  // seconds between two saves
+  static rt::PerPeer<std::pair<double, std::string>> last;
+  if (isMaster() || rt::Clock::current().unscaledTime < last->first + kPause) return;
+  std::string hero = vald::ToJSON(game()->firstHero());
+  if (std::exchange(*last, {rt::Clock::current().unscaledTime, hero}).second != hero) SaveCoop();
+}
+
 void Play(float dt, GameParams& p) {
   data().onUI = p.hud->onUI;
   data().lockHeroControl = onUI() != OnUIType::None;
@@ -96,6 +106,7 @@ void Play(float dt, GameParams& p) {
   } catch (...) {
     vald::LOG::Exception("HUD");
   }
+  if (coop()) KeepGuestsHero();
   gameobject::EnemyPriorityManager::Update();
   UpdateGame(dt, kStepsAFrame);
 }

@@ -110,7 +110,8 @@ bool Game::CanGoTo(Text hubID) const {
 // --- The step
 
 void Game::Update(float dt) {
-  if (m_questSystem) m_questSystem->Update(dt);
+  const bool guest = multiplayer() && !master();  // it is told of the master's (net/coop_tasks.h)
+  if (m_questSystem && !guest) m_questSystem->Update(dt);
   if (m_currentLocation) m_currentLocation->Update(dt);
   if (dt > 0) {
     DetectFalls();

@@ -8,6 +8,8 @@
 #include "game/events/game_events.h"
 #include "game/game.h"
 #include "net/coop_objects.h"
+#include "net/coop_pass.h"
+#include "net/coop_tasks.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
 #include "shell/app.h"
@@ -18,7 +20,10 @@ namespace rpg {
 using game::TQEventType;
 using Group = NetServer::ReceiverGroup;
 
-Coop::Coop() : m_streamBuffer(NetServer::kLongestEvent), m_objects(std::make_unique<CoopObjects>()) {}
+Coop::Coop()
+    : m_streamBuffer(NetServer::kLongestEvent),
+      m_objects(std::make_unique<CoopObjects>()),
+      m_tasks(std::make_unique<CoopTasks>()) {}
 
 Coop::~Coop() = default;
 
@@ -29,6 +34,12 @@ void Coop::Init(NetServer& server, SharedHero hero) {
   m_player = &AddPlayer(server.netPlayer(), hero, 0);
   m_views = std::make_shared<CoopViews>(*this, server);
   if (m_isMaster) return server.onPlayerDisconnected.Add(this, [this](int playerID) { RemovePlayer(playerID); });
+  if (std::string secret = CoopPass::Find(server.relay().room()->name, hero->instanceID()); !secret.empty()) {
+    ByteStreamBuffer& out = NewPayload();
+    out.WriteString(hero->instanceID());
+    out.WriteString(secret);
+    Send(Events::ComeBack, Payload(), m_masterID);
+  }
   server.SendEvent(Events::Connect, vald::ToJSON(hero), Group::MasterClient);
   SendPlayerPlatform(*m_player, m_masterID);
 }
@@ -49,6 +60,7 @@ void Coop::InitEvents() {
 void Coop::ClearLocationData() {
   m_views->Clear();
   m_objects->Clear();
+  m_tasks->Clear();
   m_dialogEvents.clear();
   onMapEvent = {};
   m_loadLevelData = {};
@@ -108,6 +120,11 @@ Coop::Player& Coop::AddPlayer(const rt::net::Player& netPlayer, SharedHero hero,
 void Coop::RemovePlayer(int playerID) {
   Player* player = GetPlayerInt(playerID);
   if (!player || player == m_player || !App::game()) return;
+  if (Seat* seat = SeatOf(player->hero->instanceID())) {
+    game::ITransformation* place = App::game()->GetHeroTransform(seat->heroID);
+    seat->place = place && player->hero->alive() ? place->Clone() : nullptr;
+    seat->locationID = App::game()->currentLocationID();
+  }
   App::game()->RemoveHero(player->hero);
   m_objects->DestroyAllOf(player->coopID);  // the next player will count its ids from the start again
   std::erase_if(m_players, [&](auto& other) { return other.get() == player; });
@@ -132,6 +149,8 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
   if (!player) return;
   player->ready = true;
   m_views->Activate(player->hero->instanceID());
+  if (m_isMaster && player != m_player)
+    SendTasks(player->playerID);  // it may have read the first while it still loaded
   onPlayerReady(*player);
   if (std::exchange(m_heroAdded, false))
     ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_up"));
@@ -196,7 +215,8 @@ void Coop::SendChangedHeroParams() {
     }
     Send(Events::PlayerParams, Payload());
   }
-  if (!m_isMaster) SendChangedBackpack();
+  if (m_isMaster) SendTasks();
+  else SendChangedBackpack();
 }
 
 // The master needs it for doors that want a key, and for quests.

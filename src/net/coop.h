@@ -14,6 +14,7 @@ class SceneObject;
 namespace rpg {
 
 class CoopObjects;
+class CoopTasks;
 class CoopViews;
 class ICoopObject;
 class NetServer;
@@ -21,8 +22,10 @@ class NetServer;
 // An online game as one peer sees it. The master decides all that is shared; who has joined loads what the master
 // announces, one step behind, and reads no events meanwhile.
 //
-//   joiner: Connect ->                                                             (loads)  ReadyToPlay ->
-//   master:            <- LoadGame, AddHero for each, LoadLevel, ... SetNetViewIDs
+//   joiner: Connect ->                                                                   (loads)  ReadyToPlay ->
+//   master:            <- Pass, LoadGame, AddHero for each, LoadLevel, ... SetNetViewIDs
+//
+// Who returns shows its pass before Connect, and finds its hero where it was.
 //
 // Who may send which event, and who handles it, is one table in coop_protocol.cpp.
 class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
@@ -100,6 +103,10 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
  private:
   friend class CoopViews;
   struct Rule;
+  struct Seat {  // of one whom the master has let in, also after it has left
+    std::string heroID, secret, locationID;
+    std::shared_ptr<game::Transformation> place;
+  };
   struct LoadLevelData {
     bool clientReadyToLoad = true;  // not while the world map presents an encounter
     std::string locationID, enterID, state;
@@ -110,6 +117,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   Player* GetPlayerInt(std::string_view heroID) const;
   Player& AddPlayer(const rt::net::Player& netPlayer, SharedHero hero, int coopID);
   void RemovePlayer(int playerID);
+  Seat* SeatOf(std::string_view heroID);
   void ResetPlayersStates();
   void SendChangedBackpack();
   void OnReadyToPlayEvent(const NetEvent& e);
@@ -131,8 +139,10 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   // --- coop_master.cpp
   void UpdateMaster();
   bool MayAdmit() const;
+  void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
   void BringToWhereWeAre(int playerID);
+  void SendTasks(int playerID = kOthers);  // to all only what has changed
   void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs);
   void SendLoadLevel(std::string_view locationID, std::string_view enterID, bool onLevel, int playerID);
   void AnnounceGameVariables();
@@ -146,6 +156,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnLoadSceneEvent(const NetEvent& e);
   void OnAddHero(const NetEvent& e);
   void OnRestart(const NetEvent& e);
+  void OnPass(const NetEvent& e);
 
   rt::Ref<NetServer> m_server;
   bool m_isMaster = false;
@@ -156,7 +167,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   std::vector<NetEvent> m_arrivals;  // of who waits to be admitted: Connect, and all behind it
   double m_arrivalTime = 0;
-  bool m_hasGame = false;  // a joiner has been admitted
+  std::vector<Seat> m_seats;  // the latest last
+  bool m_hasGame = false;     // a joiner has been admitted
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
   std::string m_loadScene;
@@ -167,6 +179,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   ByteStreamBuffer m_streamBuffer;
   std::shared_ptr<CoopViews> m_views;
   std::unique_ptr<CoopObjects> m_objects;
+  std::unique_ptr<CoopTasks> m_tasks;
 };
 
 }  // namespace rpg

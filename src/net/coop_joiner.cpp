@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/storage/interfaces.h"
 #include "net/coop.h"
+#include "net/coop_pass.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
 #include "shell/app.h"
@@ -116,6 +117,10 @@ void Coop::OnLoadSceneEvent(const NetEvent& e) {
 
 void Coop::OnRestart(const NetEvent&) {
   App::StartCoop(App::currentSaveIndex());
+}
+
+void Coop::OnPass(const NetEvent& e) {
+  CoopPass{m_server->relay().room()->name, m_player->hero->instanceID(), e.Get<std::string>()}.Keep();
 }
 
 }  // namespace rpg

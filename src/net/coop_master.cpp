@@ -8,6 +8,8 @@
 #include "game/location/location.h"
 #include "game/storage/interfaces.h"
 #include "net/coop.h"
+#include "net/coop_pass.h"
+#include "net/coop_tasks.h"
 #include "net/coop_trust.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
@@ -50,6 +52,23 @@ bool Coop::MayAdmit() const {
 
 // --- Admitting
 
+Coop::Seat* Coop::SeatOf(std::string_view heroID) {
+  auto found = std::ranges::find(m_seats, heroID, &Seat::heroID);
+  return found == m_seats.end() ? nullptr : &*found;
+}
+
+// Its old line may still be open, and would be for seconds after a crash.
+void Coop::OnComeBack(const NetEvent& e) {
+  ByteStreamBuffer in(e.Get<vald::Bytes>());
+  const std::string heroID = in.ReadString(), secret = in.ReadString();
+  const Seat* seat = SeatOf(heroID);
+  const Player* ghost = GetPlayerInt(heroID);
+  if (!seat || !ghost || ghost->playerID == e.senderID) return;
+  if (secret != seat->secret) throw std::runtime_error("the pass is another's");
+  m_server->CloseConnection(ghost->playerID);
+  RemovePlayer(ghost->playerID);
+}
+
 void Coop::OnConnect(const NetEvent& e) {
   game::Game& game = *App::game();
   const rt::net::Player* netPlayer = m_server->FindPlayer(e.senderID);
@@ -68,7 +87,14 @@ void Coop::OnConnect(const NetEvent& e) {
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
-  Transformation place = GameHelpers::FindAddHeroPoint(true);
+  constexpr std::size_t kMostSeats = 64;
+  if (!SeatOf(hero->instanceID())) m_seats.push_back({hero->instanceID(), CoopPass::NewSecret()});
+  if (m_seats.size() > kMostSeats) m_seats.erase(m_seats.begin());
+  const Seat& seat = *SeatOf(hero->instanceID());
+  Send(Events::Pass, seat.secret, newcomer.playerID);
+
+  bool wasHere = seat.place && seat.locationID == game.currentLocationID();
+  Transformation place = wasHere ? *seat.place : GameHelpers::FindAddHeroPoint(true);
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(ToJSON(hero));
   out.WriteString(ToJSON(game));
@@ -118,12 +144,21 @@ void Coop::BringToWhereWeAre(int playerID) {
       if (std::string held = game.InHand(hero->instanceID());
           game.location()->GetBehavior<location::Interactable_Transportable>(held))
         m_server->SendGameEvent(hero->instanceID(), TQEventType::M2A_TakenToHand, held, playerID);
+    SendTasks(playerID);
     for (auto& player : m_players)
       if (player->ready) Send(Events::ReadyToPlay, player->playerID, playerID);
     for (const game::IEvent& e : m_dialogEvents)
       m_server->SendGameEvent(e.receiver(), e.eventType(), rt::Value(e.data()), playerID);
   }
   m_views->SendAllViewIDs(playerID);
+}
+
+void Coop::SendTasks(int playerID) {
+  if (!onLevel() || playerCount() < 2) return;
+  ByteStreamBuffer& out = NewPayload();
+  if (playerID == kOthers) m_tasks->WriteChanges(out);
+  else CoopTasks::WriteAll(out);
+  if (!out.empty()) Send(Events::Tasks, Payload(), playerID);
 }
 
 void Coop::OnDialogEvent(const game::IEvent& e) {

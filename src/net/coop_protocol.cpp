@@ -5,6 +5,7 @@
 #include "game/game_levels.h"
 #include "net/coop.h"
 #include "net/coop_objects.h"
+#include "net/coop_tasks.h"
 #include "net/coop_trust.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
@@ -37,6 +38,10 @@ const Coop::Rule* Coop::Rule::For(Events code) {
     return [=](Coop& me, const NetEvent& e) { (*me.m_objects.*handler)(e, *me.GetPlayerInt(e.senderID)); };
   };
   auto animator = [](Coop& me, const NetEvent& e) { me.m_views->OnAnimatorState(e); };
+  auto tasks = [](Coop&, const NetEvent& e) {
+    ByteStreamBuffer in(e.Get<vald::Bytes>());
+    CoopTasks::Read(in);
+  };
   auto viewIDs = [](Coop&, const NetEvent& e) {
     game::GameEvents::SendEvent("", game::TQEventType::LocalServerEvent, rt::Value::Box(e));
   };
@@ -64,6 +69,9 @@ const Coop::Rule* Coop::Rule::For(Events code) {
       {OnUI,                Admitted, AtAll,    &Coop::OnOnUI},
       {PlayerPlatform,      Admitted, AtAll,    &Coop::OnPlayerPlatform},
       {Restart,             Master,   AtJoiner, &Coop::OnRestart, Stop},
+      {Tasks,               Master,   AtJoiner, tasks},
+      {Pass,                Master,   AtJoiner, &Coop::OnPass},
+      {ComeBack,            Anybody,  AtMaster, &Coop::OnComeBack},
   };
   // clang-format on
   auto* found = std::ranges::find(rules, code, &Rule::code);

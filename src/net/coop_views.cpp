@@ -28,7 +28,7 @@ struct Setup {
   std::optional<TransformSync::Interpolation> interpolation;  // none: it never moves
   float lerpSpeed = 0;
   bool mirrorsAnimator = false;
-  bool carried = false;  // its body is told of, and it switches its view on by itself: while it falls
+  bool carried = false;  // its body is told of, and it switches its view on by itself: once it is let go
 };
 
 std::optional<Setup> SetupOf(const location::LocationObject& object) {

@@ -8,6 +8,7 @@
 #include "game/events/game_events.h"
 #include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/flow_nodes.h"
+#include "quests/nodes/task_nodes.h"
 
 RT_DESCRIBE(rpg::questsystem::QuestSystemState) {
   type.stored("nodeStates", &QuestSystemState::nodeStates).stored("currentNodes", &QuestSystemState::currentNodes);
@@ -167,6 +168,10 @@ Node* QuestSystem::GetNodeInChildren(std::string_view id) const {
       if (Node* found = subquest->GetNodeInChildren(id)) return found;
   }
   return nullptr;
+}
+
+bool QuestSystem::IsUnderway(const TaskNode& task) const {
+  return task.told ? task.told->underway : IsCurrentNode(task.quest());
 }
 
 bool QuestSystem::IsOnDialog() const {

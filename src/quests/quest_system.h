@@ -6,6 +6,8 @@
 
 namespace rpg::questsystem {
 
+class TaskNode;
+
 // What a save keeps of a graph: "<location>.queststate". A subquest's lies inside the state of its node.
 class QuestSystemState : public rt::Record {
   RT_CLASS(QuestSystemState, rt::Record)
@@ -17,8 +19,8 @@ class QuestSystemState : public rt::Record {
 // The quest graph of a location, "Locations/<location>.quest", or of one of its subquests,
 // "Locations/<location>.<subquest>.quest". Writers don't write those: see script/script.h.
 //
-// It is read, bound once by Init, and stepped at the start of every step of the game model. It runs on every peer, by
-// that peer's answers; of the events that its nodes send, only the master's count.
+// It is read, bound once by Init, and stepped at the start of every step of the game model. Online only the master's
+// runs: what its nodes send reaches everybody, and its tasks are told to the guests (net/coop_tasks.h).
 //
 // An M2A_DialogEnd that names no node says that the hero who was talking has gone: that dialogue goes back to its
 // start, and the answers on its way are free again.
@@ -44,7 +46,8 @@ class QuestSystem : public rt::Object, public std::enable_shared_from_this<Quest
   // With its subquests, each right after its node
   Node* GetNodeInChildren(std::string_view id) const;
   bool IsCurrentNode(const Node* node) const { return m_currentNodes.IsCurrentNode(node); }  // a task never is
-  bool IsOnDialog() const;                                                                   // past its start
+  bool IsUnderway(const TaskNode& task) const;  // its quest is current; a guest has that from the master
+  bool IsOnDialog() const;                      // past its start
   void ForeachCurrentNode(const std::function<void(Node&)>& action) const;
   void ForeachNode(const std::function<void(Node&)>& action) const;
   template <class T>

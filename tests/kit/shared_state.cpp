@@ -17,6 +17,7 @@
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
 #include "ui/hud/hud.h"
+#include "world/interaction/hio_npc.h"
 #include "world/interaction/hio_state_machine.h"
 
 namespace kit {
@@ -66,6 +67,20 @@ std::vector<std::string> SharedState() {
   return state;
 }
 
+std::vector<std::string> WhatIsToDo() {
+  Lines lines;
+  const rt::World& world = rt::World::current();
+  for (auto* hud : world.All<ui::HUD>()) {
+    lines.push_back("the arrow is set on " + hud->tasks().pointerObjectID);
+    for (auto& task : hud->tasks().all())
+      lines.push_back(fmt::format("task {}, {}, is done: {}, to {:.0f} %, and leads to {}", lines.size(), task.taskID(),
+                                  task.complete(), 100 * task.progress(), task.objectID()));
+  }
+  for (auto* npc : world.All<gameobject::HIO_NPC>())
+    if (npc->needInteraction()) lines.push_back(npc->loid() + " has news");
+  return lines;
+}
+
 // --- while they play
 
 namespace {
@@ -91,11 +106,7 @@ Lines Seen() {
   for (auto* animator : world.All<rt::Animator>())
     if (animator->Get<gameobject::CreatureHost>())
       lines.push_back(fmt::format("{} is animated at {}", NameOf(*animator), animator->_Speed));
-  for (auto* hud : world.All<ui::HUD>()) {
-    lines.push_back("the arrow is set on " + hud->tasks().pointerObjectID);
-    for (auto& task : hud->tasks().all())
-      lines.push_back(fmt::format("{} is done: {}", task.taskID(), task.complete()));
-  }
+  std::ranges::copy(WhatIsToDo(), std::back_inserter(lines));
   std::ranges::sort(lines);
   lines.erase(std::unique(lines.begin(), lines.end()), lines.end());
   return lines;

@@ -192,10 +192,8 @@ TEST_F(RelayTest, ABadLineDelaysWhatIsReliableAndThinsOutTheRest) {
   EXPECT_EQ(guest.events.size(), 301u);
 
   line->cut = true;
-  Pass(Transport::kClientsPatience + 1);
-  EXPECT_EQ(std::tuple(guest.end, master.client.otherPlayerCount()), std::tuple(Cause::Timeout, 1));
-  Pass(Transport::kRelaysPatience);
-  EXPECT_EQ(master.client.otherPlayerCount(), 0);
+  Pass(std::max(Transport::kClientsPatience, Transport::kRelaysPatience) + 0.5);
+  EXPECT_EQ(std::tuple(guest.end, master.client.otherPlayerCount()), std::tuple(Cause::Timeout, 0));
 }
 
 TEST(RelayFuzz, DamagedMessagesHarmOnlyTheirOwnLink) {

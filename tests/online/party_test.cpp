@@ -397,7 +397,7 @@ TEST_F(OnlineTest, WithoutTheMasterTheOthersAreToldAndKeepTheirThings) {
   line(0).cut = true;
   for (Player* player : {party[1], party[2]}) {
     player->Until(
-        "the news", [&] { return player->Sees("_DisconnectedWindow/Veil"); }, 60);
+        "the news", [&] { return player->Sees("_DisconnectedWindow/Veil"); }, 8);
     player->Press("_DisconnectedWindow/Ok");
     player->Until("the main menu", &App::isInMainMenu);
     EXPECT_FALSE(player->Do([] { return App::HasGameSave(0); }));

@@ -152,6 +152,7 @@ void Hero::OnUpdate() {
   float dt = vald::GameTime::gameDeltaTime();
   UpdatePosition();
   m_parts->states.ManualUpdate(dt);
+  m_parts->combat.FollowFigure();
   UpdateStuff(*m_parts, dt);
 }
 

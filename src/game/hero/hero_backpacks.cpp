@@ -3,6 +3,7 @@
 #include "game/game.h"
 #include "game/game_utils.h"
 #include "game/hero/hero.h"
+#include "game/hero/promised_item.h"
 
 namespace rpg::gameitem {
 
@@ -98,6 +99,7 @@ bool Hero::TakeFromBackpack(BackpackType type, std::string_view entityID, int am
   Backpack* backpack = GetBackpackInt(type);
   if (!backpack) return false;
   std::string id(entityID);  // the caller's may go with the item
+  if (backpack->GetAmount(id) <= amount && PromisedItem::MustStay(instanceID(), id)) return false;
   if (!(slotIndex == kAnySlot ? backpack->Take(id, amount) : backpack->Take(id, amount, slotIndex))) return false;
   if (type == BackpackType::Backpack) {
     auto holdsBetter = [this](game::IBackpackSlot& slot) { return IsBetter(slot.item().get()); };

@@ -1,5 +1,6 @@
 #include "game/events/tq_events.h"
 #include "game/hero/hero.h"
+#include "game/hero/promised_item.h"
 
 namespace rpg::gameitem {
 
@@ -27,6 +28,7 @@ bool Hero::UseBackpackItem(BackpackType type, int slotIndex) {
     case Item::ItemType::Heal: return TakeFromBackpack(type, item->instanceID(), 1) && Heal(item);
     case Item::ItemType::Explosion:
     case Item::ItemType::Trap:
+      PromisedItem::Set(instanceID(), item->instanceID());
       TQEvents::SendA2M_TakeToHandFromBackpack(instanceID(), {.type = type, .entityID = item->instanceID()});
       TQEvents::SendS2S_ItemUsed(instanceID(), item->instanceID());
       return true;

@@ -3,6 +3,7 @@
 #include "data/game_item_manager.h"
 #include "foundation/log.h"
 #include "game/events/typed_events.h"
+#include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "game/store_storage.h"
 
@@ -96,6 +97,8 @@ void Game::RemoveHeroFromLocation(const HeroData& data) {
   if (data.hero->hat()) RemoveFromLocation(data.hero->hat()->instanceID());
   RemoveHeroAtTorches(data.heroID);
   RemoveObjectsFromLocationTriggers({&data.heroID, 1});
+  for (auto& [loid, object] : m_currentLocation->objects)
+    if (auto* work = object->behaviorAs<location::Interactable>()) work->StopInteraction(data.heroID);
   RemoveFromLocation(data.heroID);
 }
 

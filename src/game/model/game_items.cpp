@@ -6,6 +6,7 @@
 #include "game/events/typed_events.h"
 #include "game/game.h"
 #include "game/game_utils.h"
+#include "game/hero/promised_item.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
 
@@ -174,7 +175,10 @@ void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {
 }
 
 void Game::OnM2P_TakeFromBackpack(const ev::M2P_TakeFromBackpack& e) {
-  if (HeroData* data = LocalReceiver(e)) data->hero->TakeFromBackpack(e->type, e->entityID, e->amount);
+  HeroData* data = LocalReceiver(e);
+  if (!data) return;
+  gameitem::PromisedItem::Keep(data->heroID);
+  data->hero->TakeFromBackpack(e->type, e->entityID, e->amount);
 }
 
 void Game::OnS2S_UseItem(const ev::S2S_UseItem& e) {

@@ -84,7 +84,7 @@ void Game::LoadQuests() {
   m_questSystem = m_initData.questProvider->Load<QuestSystem>(m_currentLocationID);
   if (!m_questSystem) m_questSystem = std::make_shared<QuestSystem>();
   auto state = m_initData.questStateProvider->Load<questsystem::QuestSystemState>(m_currentLocationID);
-  m_questSystem->Init(state.get(), std::move(answers));
+  m_questSystem->Init(master() || !multiplayer() ? state.get() : nullptr, std::move(answers));
 }
 
 int Game::CalculateFoundSecrets(QuestSystem* questSystem) {

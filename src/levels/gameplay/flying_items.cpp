@@ -172,6 +172,8 @@ auto FlyingItems::Drop(const Gameplay& gameplay, GameItemObject& item, Vec3 drop
   b.g = kGravity;
   b.duration = kRise + std::sqrt(std::abs(2 * (dropPos.y + kHeight - downPos.y) / kGravity));
   b.startVelocity = {(downPos.x - dropPos.x) / b.duration, kStartSpeed, (downPos.z - dropPos.z) / b.duration};
+  item.transform().SetPosition(downPos);
+  item.UpdatePosition();  // in the model it lies there already: who loads that now sees no flight
   item.transform().SetPosition(dropPos);
   b.SetPickable(false);
   item.object().SetActive(false);

@@ -54,15 +54,15 @@ void TaskNode::OnCompleteTask() const {
   if (!taskDescriptionID.empty()) TQEvents::SendM2A_TaskComplete(nodeID, taskDescriptionID);
 }
 
-bool TaskNode_Condition::complete() const {
+bool TaskNode_Condition::IsComplete() const {
   return passed || (m_condition && m_condition->conditionResult());
 }
 
-float TaskNode_Condition::progress() const {
+float TaskNode_Condition::GetProgress() const {
   return m_condition ? m_condition->conditionResultRelative() : 0;
 }
 
-std::string_view TaskNode_Condition::objectPointerID() const {
+std::string_view TaskNode_Condition::GetObjectPointerID() const {
   return m_condition ? m_condition->objectPointerID() : std::string_view();
 }
 

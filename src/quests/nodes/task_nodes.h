@@ -38,15 +38,28 @@ class TaskNode : public Node {
  public:
   std::string taskDescriptionID;  // a text id; without one, the task is never announced
 
+  // What a player sees of it
+  struct Standing {
+    bool underway = false;  // its quest is a current node
+    bool complete = false;
+    float progress = 0;  // 0 to 1
+    std::string objectPointerID;
+    bool operator==(const Standing&) const = default;
+  };
+  std::optional<Standing> told;  // by the master of an online game, to a guest, whose own quests don't run
+
   QuestNode* quest() const { return GetInNode<QuestNode>(0); }  // may be null
 
   // For showing it: asking changes nothing.
-  virtual bool complete() const = 0;
-  virtual float progress() const = 0;  // 0 to 1
-  virtual std::string_view objectPointerID() const { return {}; }
+  bool complete() const { return told ? told->complete : IsComplete(); }
+  float progress() const { return told ? told->progress : GetProgress(); }
+  std::string_view objectPointerID() const { return told ? told->objectPointerID : GetObjectPointerID(); }
 
  protected:
   TaskNode(std::string_view nodeType, int inCount) : Node(nodeType, inCount, 0) {}
+  virtual bool IsComplete() const = 0;
+  virtual float GetProgress() const = 0;
+  virtual std::string_view GetObjectPointerID() const { return {}; }
   void OnGetTask() const;
   void OnCompleteTask() const;
 };
@@ -56,11 +69,11 @@ class TaskNode_Condition : public TaskNode {
   RT_CLASS(TaskNode_Condition, TaskNode)
  public:
   TaskNode_Condition() : TaskNode("taskConditionNode", 2) {}
-  bool complete() const override;
-  float progress() const override;
-  std::string_view objectPointerID() const override;
 
  private:
+  bool IsComplete() const override;
+  float GetProgress() const override;
+  std::string_view GetObjectPointerID() const override;
   void OnInit(const NodeState* state) override;
   bool OnEnter() override;
   bool OnUpdate(float dt) override;
@@ -75,11 +88,11 @@ class TaskNode_Interaction : public TaskNode {
   std::string objectID;
 
   TaskNode_Interaction() : TaskNode("taskInteractionNode", 1) {}
-  bool complete() const override { return passed; }
-  float progress() const override { return passed ? 1 : 0; }
-  std::string_view objectPointerID() const override { return objectID; }
 
  private:
+  bool IsComplete() const override { return passed; }
+  float GetProgress() const override { return passed ? 1 : 0; }
+  std::string_view GetObjectPointerID() const override { return objectID; }
   bool OnEnter() override;
   void OnInteracted(const ev::M2A_Interacted&) { Complete(); }
   void Complete();

@@ -47,6 +47,7 @@ bool RelayClient::ConnectCloud() {
   std::vector<Region>& regions = m_settings.regions;
   for (std::size_t i = 0; i < regions.size() && m_probes.size() < kMostPingedAtOnce; ++i)
     if (Link link = m_transport->Connect(regions[i].address)) m_probes[link] = i;
+  m_probedAt = m_transport->now();
   if (m_probes.empty()) return false;
   if (m_settings.region && std::ranges::count(regions, *m_settings.region, &Region::code) == 0)
     m_end = Cause::InvalidRegion;
@@ -85,7 +86,11 @@ void RelayClient::ChooseRegion() {
 
 void RelayClient::OnOpened(Link link) {
   if (link == m_link) Greet();
-  else if (std::size_t* place = m_probes.Get(link)) m_settings.regions[*place].ping = m_transport->ping(link);
+  else if (std::size_t* place = m_probes.Get(link)) {
+    // The transport may have measured nothing yet, and have only its first guess.
+    const int answered = int(std::lround((m_transport->now() - m_probedAt) * 1000));
+    m_settings.regions[*place].ping = std::min(m_transport->ping(link), answered);
+  }
 }
 
 void RelayClient::Greet() {

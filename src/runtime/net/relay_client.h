@@ -145,6 +145,7 @@ class RelayClient : private Transport::Handler {
   State m_state = State::Disconnected;
   Link m_link = 0;
   OrderedMap<Link, std::size_t> m_probes;  // to the regions, by their place in the settings
+  double m_probedAt = 0;
   Cause m_lastProbeLoss = Cause::Timeout;
   std::optional<Cause> m_end;  // to be told by the next Service
 

@@ -22,8 +22,8 @@ class Transport {
   static constexpr std::size_t kLongestMessage = (16 << 20) + 4096;
   // What may wait for the other end of one link. Beyond it the link is lost, as TooSlow.
   static constexpr std::size_t kMostWaiting = 2 * kLongestMessage;
-  // How many seconds each bears the other's silence. A game may be loading; a relay has no such excuse.
-  static constexpr double kRelaysPatience = 30, kClientsPatience = 8;
+  // How many seconds each bears the other's silence: more than a game takes to load.
+  static constexpr double kRelaysPatience = 7, kClientsPatience = 7;
 
   // Called only inside Poll; may call everything else.
   class Handler {

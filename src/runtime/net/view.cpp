@@ -40,8 +40,14 @@ void View::OnUpdate() {
   else m_sync->Glide(Clock::current().delta());
 }
 
+void View::OnEnable() {
+  if (m_table) m_table->CatchUp(*this);
+}
+
 void View::OnDisable() {
-  if (m_sync && !enabled()) m_sync->Forget();
+  if (!m_sync || enabled()) return;
+  m_sync->Forget();
+  if (m_table) m_table->Forget(*this);
 }
 
 }  // namespace rt::net

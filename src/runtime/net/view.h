@@ -8,7 +8,8 @@ class TransformSync;
 class ViewTable;
 
 // Makes its object one thing on all peers of a room: it has the same id everywhere, and one owner, at first the master.
-// With a TransformSync beside it the others follow the owner. Disabled, it neither tells nor follows.
+// With a TransformSync beside it the others follow the owner. Disabled, it neither tells nor follows; enabled again, it
+// goes where the owner has been heard to be since.
 class View : public Component {
   RT_CLASS(View, Component)
  public:
@@ -28,6 +29,7 @@ class View : public Component {
   void RequestOwnership();
 
   void OnUpdate() override;
+  void OnEnable() override;
   void OnDisable() override;
   void OnDestroy() override { Detach(); }
 

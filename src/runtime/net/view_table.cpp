@@ -120,9 +120,17 @@ bool ViewTable::Has(int viewID) const {
 }
 
 void ViewTable::Add(View& view) {
-  Entry& entry = m_entries[view.id()];
-  entry.view = &view;
-  if (entry.heard && view.m_sync && view.enabled()) view.m_sync->Receive(*entry.heard, kInterval);
+  m_entries[view.id()].view = &view;
+  CatchUp(view);
+}
+
+void ViewTable::CatchUp(View& view) {
+  const std::optional<Pose>& heard = m_entries[view.id()].heard;
+  if (heard && view.m_sync && view.enabled()) view.m_sync->Receive(*heard, kInterval);
+}
+
+void ViewTable::Forget(View& view) {
+  m_entries[view.id()].heard.reset();
 }
 
 void ViewTable::Remove(View& view) {

@@ -52,6 +52,8 @@ class ViewTable : public Object, public Views {
   };
 
   void Add(View& view);
+  void CatchUp(View& view);
+  void Forget(View& view);  // what it has heard
   void Remove(View& view);
   void RequestOwnership(View& view);
 

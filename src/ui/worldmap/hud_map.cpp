@@ -20,6 +20,7 @@
 #include "shell/app.h"
 #include "stage/object_creator.h"
 #include "ui/framework/game_helpers.h"
+#include "ui/framework/text_format.h"
 #include "ui/framework/widgets/dialogs.h"
 #include "ui/hud/players/party.h"
 #include "ui/menus/hero_customisation_textures.h"
@@ -68,7 +69,8 @@ void HUDMap::OnStart() {
   });
   UpdateMapControlInfoPanel();
   _CanvasGroup->SetInteractable(false);
-  Show(_Help, App::isMaster());
+  if (const Coop::IPlayer* master = App::isMaster() ? nullptr : App::coop()->GetMasterPlayer())
+    _Help->GetInChildren<rt::Text>()->SetText(FormatText(Localization::GetUIText("map_leads"), master->name));
   Show(_CoopObject, App::isCoop());
 }
 

@@ -43,7 +43,7 @@ class HUDMap : public rt::Component {
   rt::Ref<rt::Button> _ButtonPause;
   rt::Ref<PauseWindow> _PauseWindow;
   rt::Ref<Window> _DisconnectedWindow;
-  rt::Ref<rt::SceneObject> _Help;  // for who leads the way
+  rt::Ref<rt::SceneObject> _Help;  // how to lead the way, or who does
   rt::Ref<rt::SceneObject> _CoopObject;
   std::vector<Player> _CoopPlayers;
   std::vector<rt::Ref<rt::Texture>> _CoopIndicators;  // by co-op id

@@ -3,6 +3,7 @@
 #include "engine/space/layers.h"
 #include "foundation/game_time.h"
 #include "foundation/random.h"
+#include "game/events/game_events.h"
 #include "game/location/behavior.h"
 #include "game/location/location_object.h"
 #include "runtime/physics/collider.h"
@@ -118,12 +119,19 @@ void Fireball::OnDestroy() {
 
 // --- The stone boss's
 
+constexpr char kSetOff[] = "stoneSetOff";
+
 void StoneBossFireball::Init(std::string_view loid, std::string_view targetLOID, rt::Vec3, float damage,
                              DamageType damageType) {
   Arm(loid, damage, damageType);
   if (GameItemObject* target = GameItemObject::GetByLOID(targetLOID)) m_target = target->sceneTarget();
   GameItemObject* boss = GameItemObject::GetByLOID(loid);
   if (boss && GameHelpers::IsTarget(boss->sceneTarget(), TargetType::Enemy)) m_boss = boss;
+  // Another peer's hero has hit its copy.
+  game::GameEvents::SubscribeForEvent(game::TQEventType::A2A_CustomEvent, this,
+                                      [](StoneBossFireball& me, const game::IEvent& e) {
+                                        if (game::CustomEventName(e) == kSetOff && !me.m_flying) me.Explode();
+                                      });
 }
 
 void StoneBossFireball::OnMessage(std::string_view message, const rt::Value& param) {
@@ -154,7 +162,11 @@ void StoneBossFireball::OnTriggerEnter(rt::Collider& other) {
 
 void StoneBossFireball::Explode() {
   constexpr float kBreaksAnyCage = 1'000'000;
-  if (!m_initialized || std::exchange(m_exploded, true)) return;  // a copy goes when the original does
+  if (std::exchange(m_exploded, true)) return;
+  if (!m_initialized) {  // a copy, which goes when the original does
+    if (!m_flying) game::TQEvents::SendA2A_CustomEvent({}, kSetOff);
+    return;
+  }
   if (!m_flying) {
     SendHit(m_attackerLOID, m_attackerLOID, _BossDamage, m_damageType);
     if (auto* tree = m_boss ? m_boss->Get<rt::BehaviorTree>() : nullptr; tree && tree->Declares("cageLOID"))

@@ -90,7 +90,7 @@ bool HIO_CarriedItem::SetState(State state) {
     EnableColliders(inTheWorld);
     if (rt::net::View* view = netView()) {
       if (state == State::Taken) view->RequestOwnership();
-      view->SetEnabled(state == State::Dropped);
+      view->SetEnabled(inTheWorld);  // where it comes to rest is decided by who has let it go
     }
     if (!inTheWorld) ShowUI(false);
   }
@@ -163,6 +163,8 @@ bool HIO_CarriedItem::IsGrounded() const {
 
 void HIO_CarriedItem::OnUpdate() {
   if (m_state == State::Dropped && IsGrounded()) OnLay();
+  if (rt::net::View* view = netView(); m_state == State::Laying && view && view->enabled() && !view->isMine())
+    UpdatePosition();
 }
 
 void HIO_CarriedItem::OnCollisionEnter(const rt::Collision& collision) {

@@ -3,7 +3,7 @@
 #include "engine/components/trigger_actions.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/sound/sound.h"
-#include "game/events/tq_events.h"
+#include "game/events/typed_events.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/physics/collider.h"
 #include "runtime/scene/world.h"
@@ -11,6 +11,7 @@
 #include "runtime/tree/tree_asset.h"
 #include "shell/client_events.h"
 #include "stage/behavior_tree_params.h"
+#include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_Torch) {}
 
@@ -72,9 +73,19 @@ void HIO_Trigger::OnTriggerExit(rt::Collider& other) {
 
 // --- HIO_LocationDoor
 
+constexpr char kStandsOpen[] = "standsOpen";
+
 void HIO_LocationDoor::Init() {
   HeroInteractionObject::Init();
   ClientEvents::Subscribe(loid(), {"locationExit_closed"});
+  RepeatForLateGuests(this, [this] {
+    if (m_open) game::TQEvents::SendM2A_CustomEvent(loid(), kStandsOpen);
+  });
+}
+
+void HIO_LocationDoor::OnGameEvent(const game::IEvent& e) {
+  if (game::CustomEventName(e) == kStandsOpen && !std::exchange(m_open, true)) _OnInteracionEvents.Invoke();
+  HeroInteractionObject::OnGameEvent(e);
 }
 
 void HIO_LocationDoor::OnInteraction(std::string_view actorID) {

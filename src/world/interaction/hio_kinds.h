@@ -61,6 +61,7 @@ class HIO_LocationDoor : public HeroInteractionObject {
 
  protected:
   void Init() override;
+  void OnGameEvent(const game::IEvent& e) override;
   void OnInteraction(std::string_view actorID) override;
 
  private:

@@ -135,6 +135,11 @@ void HeroCombat::Strike(const SceneTarget& target) {
 
 // --- Block
 
+bool HeroCombat::guarding() const {
+  const rt::NameHash shown = m_parts.animation.tag();
+  return m_parts.owned ? m_onBlock : shown == AnimationType::block || shown == AnimationType::runBlock;
+}
+
 void HeroCombat::Block(bool block, bool changed) {
   m_onBlock = block;
   if (!block) {

@@ -22,7 +22,9 @@ class HeroCombat : public HeroPart {
   bool hasJustStruck() const;       // a press may still be meant for the fight
 
   // --- blocking
-  bool onBlock() const { return m_onBlock; }  // the button is held
+  bool onBlock() const { return m_onBlock; }              // the button is held
+  bool guarding() const;                                  // as onBlock; of another peer's hero, what its figure shows
+  void FollowFigure() const { RaiseShield(guarding()); }  // so that a blow is blocked on all peers
   void Block(bool block, bool changed);
   void Block_MoveTo(rt::Vec3 point);
   void Block_MoveAlong(rt::Vec3 direction);

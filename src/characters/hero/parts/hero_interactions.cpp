@@ -303,8 +303,9 @@ void HeroInteractions::OnInteractionStopped(const game::ev::M2A_InteractionStopp
   if (e.data() == loid()) m_onHealingPoint = false;
 }
 
-void HeroInteractions::OnInteractionFailed(const game::ev::M2A_InteractionFailed&) {
-  if (!App::isCoop()) m_parts.rest.Idle();
+void HeroInteractions::OnInteractionFailed(const game::ev::M2A_InteractionFailed& e) {
+  auto* p = m_parts.states.GetCurrentStateParam<ActionParams>(State::Action);
+  if (p && p->loid == e.data()) m_parts.rest.Idle();  // online it may have turned to something else meanwhile
   m_onHealingPoint = false;
 }
 

@@ -120,9 +120,8 @@ void HeroSocial::ShowSocial(rt::Sprite* icon) {
 }
 
 void HeroSocial::OnKicked(rt::Vec3 direction) {
-  bool guarding = m_parts.owned ? m_parts.combat.onBlock() : m_parts.animation.tag() == AnimationType::block;
-  bool blocked =
-      guarding && game::GameUtils::IsDamageBlocked(m_hero.transform(), game::Position(position() - direction));
+  bool blocked = m_parts.combat.guarding() &&
+                 game::GameUtils::IsDamageBlocked(m_hero.transform(), game::Position(position() - direction));
   if (blocked) {
     m_parts.life.ShowBlocked();
   } else {

@@ -47,6 +47,9 @@ void HUD::InitDialogState() {
 }
 
 void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
+  // A friend may begin it at any time, and its boxes would lie over a window that nobody could close then.
+  while (App::isCoop() && topWindow() && topWindow() != _PauseWindow && !IsNotClosableWindow(topWindow()))
+    CloseCurrentWindow();
   m_tasks.CloseAllCompletedTaskForNPC(e->npcID);
   auto p = std::make_shared<DialogParams>(DialogParams{.data = e.data(),
                                                        .senderID = e->senderID,

@@ -103,18 +103,18 @@ void UIMap::AddMarkers(Thing& object) {
   BehaviorType type = object.behaviorType();
   bool opens = type == BehaviorType::iOneTime || type == BehaviorType::iDoor;
   if (opens && object.gameItem()->itemID().find("chest") != std::string::npos) {
-    CreateMarker(_ChestMarker, object, IsFullChest);
+    CreateMarker(_ChestMarker, &object, IsFullChest);
   } else if (type == BehaviorType::iDoor || type == BehaviorType::iGate) {
-    CreateMarker(_DoorMarker, object, IsThere);
+    CreateMarker(_DoorMarker, &object, IsThere);
   } else if (type == BehaviorType::iTorch) {
-    CreateMarker(_TorchMarker, object, IsUnused);
-    CreateMarker(_UsedTorchMarker, object, IsLit).torch = true;
+    CreateMarker(_TorchMarker, &object, IsUnused);
+    CreateMarker(_UsedTorchMarker, &object, IsLit).torch = true;
   } else if (type == BehaviorType::iExit) {
     bool cave =
         App::game()->currentLocationDungeon() || game::Game::IsDungeonLevel(object.behavior()->asExit()->location);
-    CreateMarker(cave ? _DungeonMarker : _ExitMarker, object, IsThere);
+    CreateMarker(cave ? _DungeonMarker : _ExitMarker, &object, IsThere);
   } else if (type == BehaviorType::iTreasure) {
-    CreateMarker(_TreasureMarker, object, IsUnused).secret = false;
+    CreateMarker(_TreasureMarker, &object, IsUnused).secret = false;
   }
 }
 
@@ -123,11 +123,10 @@ void UIMap::AddTaskMarkers() {
   questsystem::QuestSystem* quests = App::game()->questSystem();
   if (!quests) return;
   quests->ForeachNode<TaskNode>([&](TaskNode& task) {
-    Thing* object = App::game()->location()->GetObject(task.objectPointerID());
-    if (!object || task.complete() || !task.quest() || !task.quest()->pointer || task.quest()->complete()) return;
-    CreateMarker(_TaskMarker, *object, [task = rt::Ref(&task), quests = rt::Ref(quests)](Thing&) {
-      return quests->IsCurrentNode(task->quest()) && !task->complete() && !task->quest()->complete();
-    });
+    if (!task.quest() || !task.quest()->pointer) return;
+    CreateMarker(_TaskMarker, nullptr, [task = rt::Ref(&task), quests = rt::Ref(quests)](Thing&) {
+      return quests->IsUnderway(*task) && !task->complete();
+    }).task = &task;
   });
 }
 
@@ -136,14 +135,21 @@ void UIMap::AddNPC(gameobject::HIO_NPC& npc) {
   if (!object || std::ranges::count(m_npcs, rt::Ref(&npc))) return;
   m_npcs.emplace_back(&npc);
   for (bool news : {false, true})
-    CreateMarker(news ? _NPCNewQuestMarker : _NPCMarker, *object, [news, npc = m_npcs.back()](Thing&) {
+    CreateMarker(news ? _NPCNewQuestMarker : _NPCMarker, object, [news, npc = m_npcs.back()](Thing&) {
       return npc && npc->object().activeInHierarchy() && npc->needInteraction() == news;
     });
 }
 
-UIMap::Marker& UIMap::CreateMarker(const Mark& original, Thing& object, Condition wanted) {
+UIMap::Marker& UIMap::CreateMarker(const Mark& original, Thing* object, Condition wanted) {
   rt::Rect* copy = rt::World::current().Copy(*original, original->transform().parent());
-  return m_markers.emplace_back(Marker{&object, copy, std::move(wanted), object.transform().position.asVector()});
+  Marker& marker = m_markers.emplace_back(Marker{.marker = copy, .wanted = std::move(wanted)});
+  marker.PutOn(object);
+  return marker;
+}
+
+void UIMap::Marker::PutOn(Thing* object) {
+  lo = object;
+  if (object) position = object->transform().position.asVector();
 }
 
 void UIMap::OnOpenWindow() {
@@ -170,7 +176,8 @@ void UIMap::UpdateMap() {
   for (auto* npc : rt::World::current().All<gameobject::HIO_NPC>()) AddNPC(*npc);
 
   rt::Area picture = _Map->rect().area();
-  for (const Marker& m : m_markers) {
+  for (Marker& m : m_markers) {
+    if (m.task) m.PutOn(App::game()->location()->GetObject(m.task->objectPointerID()));
     bool shown = m.lo && m.wanted(*m.lo) && !(m.lo->behavior() && m.lo->behavior()->hidden) &&
                  (!m.secret || Visited(m.position)) && picture.Contains(GetMapPos(m.position));
     Show(m.marker, shown);

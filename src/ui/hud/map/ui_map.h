@@ -22,6 +22,9 @@ class HIO_NPC;
 namespace location {
 class LocationObject;
 }
+namespace questsystem {
+class TaskNode;
+}
 }  // namespace rpg
 
 namespace rpg::ui {
@@ -59,9 +62,12 @@ class UIMap : public HudWindow {
     rt::Ref<Thing> lo;
     Mark marker;
     Condition wanted;
-    rt::Vec3 position;   // where its object was when it was made
-    bool torch = false;  // larger while it is the one at which the party would wake up
-    bool secret = true;  // until the room of the dungeon that it lies in has been visited
+    rt::Vec3 position;                    // where its object was when it was made
+    rt::Ref<questsystem::TaskNode> task;  // it marks whatever that leads to next
+    bool torch = false;                   // larger while it is the one at which the party would wake up
+    bool secret = true;                   // until the room of the dungeon that it lies in has been visited
+
+    void PutOn(Thing* object);  // or on none
   };
 
   void OnOpenWindow() override;
@@ -69,7 +75,7 @@ class UIMap : public HudWindow {
   void AddMarkers(Thing& object);
   void AddTaskMarkers();
   void AddNPC(gameobject::HIO_NPC& npc);
-  Marker& CreateMarker(const Mark& original, Thing& object, Condition wanted);
+  Marker& CreateMarker(const Mark& original, Thing* object, Condition wanted);
   void UpdateMap();
   void UpdateHeroes();
   bool Visited(rt::Vec3 position) const;

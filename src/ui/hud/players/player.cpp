@@ -141,9 +141,10 @@ bool HUD::Player::RefreshHealth() {
 void HUD::Player::RefreshNews() {
   bool level = Changed(m_shown.newLevel, hero->newLevel),
        skill = Changed(m_shown.newSkillUpgrade, hero->newSkillUpgrade);
-  if (level || skill) Show(_NewLevelObject, hero->newLevel || hero->newSkillUpgrade);
-  if (Changed(m_shown.betterItem, hero->betterItem)) Show(_BetterItemObject, hero->betterItem);
+  if (level || skill) Show(_NewLevelObject, local && (hero->newLevel || hero->newSkillUpgrade));
+  if (Changed(m_shown.betterItem, hero->betterItem)) Show(_BetterItemObject, local && hero->betterItem);
   if (!level || !hero->newLevel) return;
+  if (!local) hero->DropNewLevelFlag();  // nobody here will look at its skills, and the next level is news again
   if (auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID()))
     ObjectCreator::CreateEffect_HeroNewLevel(figure->transform());
 }

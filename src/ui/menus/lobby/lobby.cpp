@@ -2,12 +2,17 @@
 
 #include "data/localization.h"
 #include "runtime/core/clock.h"
+#include "runtime/net/own_address.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/dropdown.h"
+#include "runtime/ui/controls/toggle.h"
 #include "runtime/ui/scroll_view.h"
+#include "runtime/ui/text.h"
 #include "shell/app.h"
+#include "shell/build_settings.h"
 #include "ui/framework/navigation_builder.h"
+#include "ui/framework/text_format.h"
 #include "ui/framework/ui.h"
 #include "ui/framework/widgets/dialogs.h"
 #include "ui/menus/lobby/lobby_windows.h"
@@ -21,6 +26,8 @@ RT_DESCRIBE(rpg::ui::Lobby) {
       .editor("_NoInternet", &Lobby::_NoInternet)
       .editor("_NoRelay", &Lobby::_NoRelay)
       .editor("_NoGames", &Lobby::_NoGames)
+      .editor("_LanHint", &Lobby::_LanHint)
+      .editor("_LanTab", &Lobby::_LanTab)
       .editor("_ConnectingWindow", &Lobby::_ConnectingWindow)
       .editor("_CreateCoopWindow", &Lobby::_CreateCoopWindow)
       .editor("_EnterPasswordWindow", &Lobby::_EnterPasswordWindow)
@@ -34,6 +41,8 @@ RT_DESCRIBE(rpg::ui::Lobby) {
 namespace rpg::ui {
 
 using App::server;
+
+static rt::PerPeer<Lobby::CoopMode> s_lastMode;  // this menu goes with every game
 
 static bool IsHidden(const NetServer::IGame& game) {
   return (game.socialNetwork != vald::engine::Platform::socialNetwork() && game.blockCrossplay) || game.removed();
@@ -51,6 +60,7 @@ void Lobby::Init(MainMenu& menu) {
   _DropdownCoopRegions->onChange.Add(this, [this](int) {
     if (!m_onUpdateRegion) Reconnect();
   });
+  if (*s_lastMode == CoopMode::Lan) _LanTab->SetOn(true);
 }
 
 bool Lobby::shown() const {
@@ -61,14 +71,18 @@ void Lobby::OnUpdate() {
   if (!m_connectionStarted || server().connecting() || !App::isInMainMenu()) return;
   if (server().connected()) {
     bool idle = rt::Clock::current().unscaledTime - m_connectionTime > MAX_GAME_AWAIT_TIME;
-    if (idle && !m_menu->topWindow()) m_menu->UI_OnSingle();
+    if (idle && !m_menu->topWindow()) LeaveWith(Localization::GetUIText("lobby_idle"));
   } else if (!m_menu->_DisconnectedWindow->open()) {
     if (App::coop()) App::ReinitServer();  // it had joined, and was waiting for the master's game
     m_menu->CloseAllWindows();
-    m_menu->UI_OnSingle();
-    m_menu->_DisconnectedWindow->SetText(Localization::GetUIText("lobby_disconnected"));
-    m_menu->_DisconnectedWindow->OpenWindow();
+    LeaveWith(m_wasConnected ? Localization::GetUIText("lobby_disconnected") : ReasonForNoConnection());
   }
+}
+
+void Lobby::LeaveWith(std::string news) {
+  m_menu->UI_OnSingle();
+  m_menu->_DisconnectedWindow->SetText(std::move(news));
+  m_menu->_DisconnectedWindow->OpenWindow();
 }
 
 void Lobby::ResetConnectionTime() {
@@ -86,7 +100,7 @@ void Lobby::UI_OnCoop() {
 }
 
 void Lobby::UI_OnCoopMode(int mode) {
-  if (mode == 0 || mode == 1) m_coopMode = CoopMode(mode);
+  if (mode == 0 || mode == 1) *s_lastMode = m_coopMode = CoopMode(mode);
   if (shown()) Reconnect();
 }
 
@@ -103,6 +117,7 @@ void Lobby::ConnectCoop() {
   ResetConnectionTime();
   bool online = m_coopMode == CoopMode::Online;
   m_connectionStarted = !online || NetServer::hasOnlineRelay();  // else it stays, so that LAN can be chosen
+  m_wasConnected = false;
   ShowCoopUI(false);
   _NoInternet->SetActive(false);
   _NoRelay->SetActive(!m_connectionStarted);
@@ -120,6 +135,7 @@ void Lobby::ConnectCoop() {
 }
 
 void Lobby::OnConnected() {
+  m_wasConnected = true;
   _ConnectingWindow->CloseWindow();
   ShowCoopUI(true);
   RebuildCoopGameList();
@@ -137,6 +153,21 @@ void Lobby::ShowCoopUI(bool show) {
   _DropdownCoopRegions->object().SetActive(show && m_coopMode == CoopMode::Online);
   _ButtonCreateCoopGame->object().SetActive(show);
   _NoGames->SetActive(show && m_coopGames.empty());
+  _LanHint->object().SetActive(show && m_coopMode == CoopMode::Lan);
+  if (_LanHint->object().activeSelf()) _LanHint->SetText(LanHint());
+}
+
+// Who has been given a friend's address plays on that one's relay; all others have one of their own.
+std::string Lobby::LanHint() const {
+  std::string host = BuildSettings::Get("server"), own = rt::net::OwnAddress();
+  if (!host.empty()) return FormatText(Localization::GetUIText("lan_guest"), host);
+  return FormatText(Localization::GetUIText("lan_host"), own.empty() ? "127.0.0.1" : own);
+}
+
+std::string Lobby::ReasonForNoConnection() const {
+  std::string host = BuildSettings::Get("server");
+  if (m_coopMode == CoopMode::Online || host.empty()) return Localization::GetUIText("lobby_no_connection");
+  return FormatText(Localization::GetUIText("lan_no_host"), host);
 }
 
 void Lobby::RebuildRegions() {
@@ -145,9 +176,9 @@ void Lobby::RebuildRegions() {
   auto& measured = server().relay().settings().regions;
   for (CloudRegionCode code : NetServer::GetAvailableRegions()) {
     auto region = std::ranges::find(measured, int(code), &rt::net::RelayClient::Region::code);
-    bool known = region != measured.end() && region->ping;
+    if (region == measured.end()) continue;  // it has no relay
     options.push_back(fmt::format("{0} [{1}{2}]", NetServer::GetRegionName(code),
-                                  known ? std::to_string(*region->ping) : "---", known ? "ms" : ""));
+                                  region->ping ? std::to_string(*region->ping) : "---", region->ping ? "ms" : ""));
     m_coopRegions.push_back(code);
   }
   _DropdownCoopRegions->SetOptions(std::move(options));
@@ -166,7 +197,7 @@ void Lobby::RebuildCoopGameList() {
   const auto& games = server().GetGameList();
   int added = 0;
   for (const auto& game : games)
-    if (AddEntry(game)) m_coopGames.back()->transform().SetSiblingIndex(added++);
+    if (ShowGame(game)) m_coopGames.back()->transform().SetSiblingIndex(added++);
 
   auto isSelected = [](auto& entry) { return entry->_Button.get() == UI::selected(); };
   for (std::size_t i = m_coopGames.size(); i-- > 0;) {
@@ -179,12 +210,16 @@ void Lobby::RebuildCoopGameList() {
     rt::World::current().DestroyImmediate(&entry->object());
   }
   _NoGames->SetActive(m_coopGames.empty());
-  BuildNavigation(std::ranges::none_of(m_coopGames, isSelected));
+  BuildNavigation(!UI::selectedGameObject());  // whoever has chosen something keeps it
 }
 
-bool Lobby::AddEntry(const std::shared_ptr<NetServer::IGame>& game) {
-  auto showsIt = [&](auto& entry) { return entry->game().gameID() == game->gameID(); };
-  if (IsHidden(*game) || std::ranges::any_of(m_coopGames, showsIt)) return false;
+bool Lobby::ShowGame(const std::shared_ptr<NetServer::IGame>& game) {
+  if (IsHidden(*game)) return false;
+  auto known = std::ranges::find_if(m_coopGames, [&](auto& it) { return it->game().gameID() == game->gameID(); });
+  if (known != m_coopGames.end()) {
+    (*known)->Show(game);
+    return false;
+  }
   NetGameSlot& entry = *rt::World::current().Copy(*_NetGameSlotTemplate, m_menu->_Coop._GameSlots.get());
   Localization::LocalizeUI(&entry.object());
   entry.object().SetActive(true);
@@ -201,7 +236,7 @@ void Lobby::BuildNavigation(bool selectFirst) {
   MainMenu::BuildNavigationForGameSlots(*m_menu->_Coop._GameSlots, _ButtonCreateCoopGame, free && selectFirst);
   NavigationBuilder::SetUp(_DropdownCoopRegions, _ButtonCreateCoopGame->_Links.up);
   NavigationBuilder::SetUp(m_menu->_ButtonCoop, _ButtonCreateCoopGame);
-  if (free && m_coopGames.empty()) UI::Select(_ButtonCreateCoopGame);
+  if (free && selectFirst && m_coopGames.empty()) UI::Select(_ButtonCreateCoopGame);
 }
 
 }  // namespace rpg::ui

@@ -6,6 +6,8 @@
 namespace rt {
 class Button;
 class Dropdown;
+class Text;
+class Toggle;
 }  // namespace rt
 
 namespace rpg::ui {
@@ -33,6 +35,8 @@ class Lobby : public rt::Component {
   rt::Ref<rt::Dropdown> _DropdownCoopRegions;
   rt::Ref<rt::Button> _ButtonCreateCoopGame;
   rt::Ref<rt::SceneObject> _NoInternet, _NoRelay, _NoGames;
+  rt::Ref<rt::Text> _LanHint;  // what friends must type
+  rt::Ref<rt::Toggle> _LanTab;
   // The menu's layout holds these, above all its panels.
   rt::Ref<ConnectingWindow> _ConnectingWindow;
   rt::Ref<CreateCoopWindow> _CreateCoopWindow;
@@ -60,10 +64,13 @@ class Lobby : public rt::Component {
   void ConnectCoop();
   void OnConnected();
   void CancelConnecting();
+  void LeaveWith(std::string news);
   void ShowCoopUI(bool show);
+  std::string LanHint() const;
+  std::string ReasonForNoConnection() const;
   void RebuildRegions();
   void RebuildCoopGameList();
-  bool AddEntry(const std::shared_ptr<NetServer::IGame>& game);
+  bool ShowGame(const std::shared_ptr<NetServer::IGame>& game);  // true: its entry is new
   void BuildNavigation(bool selectFirst);
 
   void AskForPassword(const NetServer::IGame& game);
@@ -83,7 +90,7 @@ class Lobby : public rt::Component {
   CoopMode m_coopMode = CoopMode::Online;
   std::vector<rt::Ref<NetGameSlot>> m_coopGames;
   std::vector<CloudRegionCode> m_coopRegions;  // as the dropdown's options
-  bool m_connectionStarted = false, m_onUpdateRegion = false;
+  bool m_connectionStarted = false, m_wasConnected = false, m_onUpdateRegion = false;
   double m_connectionTime = 0;
 };
 

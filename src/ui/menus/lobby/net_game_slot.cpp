@@ -36,9 +36,13 @@ static std::string RangeOf(const std::vector<int>& levels) {
 }
 
 void NetGameSlot::Init(std::shared_ptr<NetServer::IGame> game, std::function<void()> onClick) {
-  m_game = std::move(game);
   m_onSlotClick = std::move(onClick);
   m_defaultColor = _GameVersion->color();
+  Show(std::move(game));
+}
+
+void NetGameSlot::Show(std::shared_ptr<NetServer::IGame> game) {
+  m_game = std::move(game);
   ShowNames(*m_game);
   m_game->onVerifiedNameChanged.Add(this, [this](const NetServer::IGame& changed) { ShowNames(changed); });
   _GameVersion->SetText(m_game->gameVersion ? m_game->gameVersion->gameVersion() : "-");

@@ -1,0 +1,59 @@
+#include "net/coop_tasks.h"
+
+#include "game/game.h"
+#include "quests/quest_system.h"
+#include "shell/app.h"
+
+namespace rpg {
+
+using questsystem::QuestSystem, questsystem::TaskNode;
+using Standing = TaskNode::Standing;
+
+// Nobody sees a task before it is given, so what it would say then is left out.
+static Standing StandingOf(const TaskNode& task, const QuestSystem& quests) {
+  if (!quests.IsUnderway(task)) return {.complete = task.passed, .progress = task.passed ? 1.f : 0.f};
+  return {true, task.complete(), task.progress(), std::string(task.objectPointerID())};
+}
+
+static void ForeachTask(const std::function<void(const std::string& id, Standing&& standing)>& action) {
+  QuestSystem* quests = App::game()->questSystem();
+  if (!quests) return;
+  quests->ForeachNode<TaskNode>([&](TaskNode& task) {
+    if (task.quest()) action(task.nodeID, StandingOf(task, *quests));
+  });
+}
+
+static void Write(const std::string& id, const Standing& standing, ByteStreamBuffer& out) {
+  out.WriteString(id);
+  out.WriteBool(standing.underway);
+  out.WriteBool(standing.complete);
+  out.WriteFloat(standing.progress);
+  out.WriteString(standing.objectPointerID);
+}
+
+void CoopTasks::WriteChanges(ByteStreamBuffer& out) {
+  ForeachTask([&](const std::string& id, Standing&& standing) {
+    const Standing* told = m_told.Get(id);
+    if (told && *told == standing) return;
+    Write(id, standing, out);
+    m_told[id] = std::move(standing);
+  });
+}
+
+void CoopTasks::WriteAll(ByteStreamBuffer& out) {
+  ForeachTask([&](const std::string& id, Standing&& standing) { Write(id, standing, out); });
+}
+
+void CoopTasks::Read(ByteStreamBuffer& in) {
+  QuestSystem* quests = App::game() ? App::game()->questSystem() : nullptr;
+  while (!in.end()) {
+    std::string id = in.ReadString();
+    Standing standing{.underway = in.ReadBool(), .complete = in.ReadBool()};
+    standing.progress = std::clamp(in.ReadFloat(), 0.f, 1.f);
+    standing.objectPointerID = in.ReadString();
+    if (auto* task = quests ? dynamic_cast<TaskNode*>(quests->GetNodeInChildren(id)) : nullptr)
+      task->told = std::move(standing);
+  }
+}
+
+}  // namespace rpg

@@ -1,0 +1,61 @@
+// Whose line breaks, or whose game crashes, comes back to the same hero; and nobody else does.
+
+#include "data/game_item_manager.h"
+#include "foundation/file_utils.h"
+#include "foundation/record_json.h"
+#include "net/coop_pass.h"
+#include "online_test.h"
+#include "shell/saves/saves.h"
+
+namespace online_test {
+
+class ComingBack : public OnlineTest {
+ protected:
+  // As when its process is killed: the relay hears nothing of it.
+  void Kill(Player& player, int lineOf) {
+    line(lineOf).cut = true;
+    Restart(player.machine());
+  }
+};
+
+TEST_F(ComingBack, AtOnceAndToItsOldPlaceHoweverOften) {
+  Party party = PlayOnline(Yard(), 3);
+  Player& bob = *party[1];
+  bob.WalkTo("box", 2);
+  Give(bob, "item_apple", 3);
+  bob.Do(&App::SaveCoop);
+  const std::string hero = bob.heroID();
+  const rt::Vec3 place = bob.position();
+  for (int lineOfBob = 1; lineOfBob < 6; lineOfBob = lineOfBob == 1 ? 3 : lineOfBob + 1) {
+    SCOPED_TRACE(lineOfBob);
+    Kill(bob, lineOfBob);
+    Rejoin(bob);
+    Until(
+        "its return", [&] { return bob.playing(); }, 8);
+    EXPECT_EQ(bob.heroID(), hero);
+    EXPECT_EQ(std::pair(CoopIDOf(bob), bob.Has("item_apple")), std::pair(1, 3));
+    EXPECT_LT(rt::Distance(bob.position(), place), 1);
+    ExpectAllAlike(party);
+  }
+}
+
+TEST_F(ComingBack, OnlyWithThePassThatTheMasterGave) {
+  Party party = PlayOnline(Yard(), 2);
+  const std::string hero = party[1]->heroID(),
+                    record = vald::ToJSON(party[1]->Do([&] { return App::game()->firstHero(); }));
+  Player& thief = Launch();
+  for (std::string secret : {"", "00000000000000000000000000000000"}) {
+    thief.Do([&] {
+      App::SaveHero(vald::FromJSON<gameitem::Hero>(record).get(), App::CreateSaveProvider(0).get(), false);
+      CoopPass{"room", hero, secret}.Keep();
+    });
+    Rejoin(thief);
+    Until(
+        "its dismissal", [&] { return !thief.Do([] { return App::server().inGame(); }); }, 5);
+    thief.Do(&App::ReinitServer);
+  }
+  EXPECT_EQ(TakeErrors().size(), 3u);  // the wrong pass, and twice the id that isn't free
+  ExpectAllAlike(party);
+}
+
+}  // namespace online_test

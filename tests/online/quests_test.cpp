@@ -1,0 +1,87 @@
+// What is to be done, as the guests' screens say it.
+
+#include "online_test.h"
+#include "runtime/ui/rect.h"
+
+namespace online_test {
+
+namespace {
+
+constexpr std::string_view kErrand = R"(
+errand:
+  talk npc_smith !
+    npc: The anvil wants apples.
+  quest npc_smith
+    task "Pull the lever": use lever
+    task "Find apples": has item_apple 4
+    task "Look into the chest": use chest
+  talk npc_smith !
+    npc: Well done.
+  quest
+    task "Pull it again": all(var pulled = yes, uses lever, uses chest)
+)";
+
+using Lines = std::vector<std::string>;
+
+Lines MarksOfTheMap() {
+  Lines marks;
+  for (rt::Transform* mark : kit::UiDriver::Find("_Map/Places")->transform().children())
+    if (mark->object().activeSelf())
+      marks.push_back(
+          fmt::format("{} at {:.0f} {:.0f}", mark->name(), mark->localPosition().x, mark->localPosition().y));
+  std::ranges::sort(marks);
+  return marks;
+}
+
+}  // namespace
+
+class GuestsTasks : public OnlineTest {
+ protected:
+  void ExpectOneView(const Party& party, std::string_view when) {
+    SCOPED_TRACE(when);
+    const Lines ours = party[0]->Do(&kit::WhatIsToDo);
+    for (Player* player : party) player->Tap(ControlType::Map);
+    Frames(3);
+    const Lines map = party[0]->Do(&MarksOfTheMap);
+    for (Player* guest : party) {
+      EXPECT_EQ(guest->Do(&kit::WhatIsToDo), ours);
+      EXPECT_EQ(guest->Do(&MarksOfTheMap), map);
+    }
+    for (Player* player : party) player->Tap(ControlType::Map);
+    Frames(3);
+  }
+};
+
+TEST_F(GuestsTasks, AreTheMastersFromTheFirstPictureOn) {
+  Party party = PlayOnline(Yard(kErrand), 2);
+  Player &master = *party[0], &bob = *party[1];
+  ExpectOneView(party, "at first");
+  master.Talk("npc_smith");
+  Wait(0.5f);
+  bob.Use("lever");
+  Give(master, "item_apple", 3);
+  Give(bob, "item_apple", 1);
+  Wait(0.5f);
+  ExpectOneView(party, "with one task done, and another begun");
+
+  party.push_back(&Join());
+  UntilPlaying(*party[2]);
+  ExpectOneView(party, "for who comes late");
+
+  App::LoadLevel(std::string(kPlace));
+  UntilShown();
+  ExpectOneView(party, "after a change of scene");
+
+  Give(master, "item_apple", 1);
+  master.Use("chest");
+  Wait(0.5f);
+  ExpectOneView(party, "with all done");
+  party[2]->Talk("npc_smith");
+  Wait(0.5f);
+  ExpectOneView(party, "with a task that leads from one thing to the next");
+  TQEvents::SendM2M_SetQuestVariable({"pulled", "yes"});
+  Wait(0.5f);
+  ExpectOneView(party, "at its second half");
+}
+
+}  // namespace online_test

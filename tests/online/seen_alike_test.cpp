@@ -1,0 +1,164 @@
+// What one player does, as the others see it.
+
+#include "characters/hero/hero.h"
+#include "data/game_item_manager.h"
+#include "game/location/interactable.h"
+#include "online_test.h"
+#include "runtime/scene/world.h"
+#include "world/effects/fireball.h"
+
+namespace online_test {
+
+using gameobject::StoneBossFireball;
+
+class SeenAlike : public OnlineTest {
+ protected:
+  // A row of boxes to run past, and something to guard against.
+  Party Meet(int players, double delay) {
+    Party party = PlayOnline(Yard(), players);
+    for (int i = 0; i < players; ++i) line(i) = {.delay = delay / 2, .jitter = delay / 6};
+    return party;
+  }
+  static rt::Vec3 InModel(Player& player, const std::string& loid) {
+    return player.Do([&] { return App::game()->location()->GetObject(loid)->transform().position.asVector(); });
+  }
+};
+
+TEST_F(SeenAlike, WhatIsPutDownOnTheRunLiesInOnePlace) {
+  Party party = Meet(3, 0.15);
+  for (Player* carrier : {party[1], party[0], party[1]}) {
+    SCOPED_TRACE(carrier->machine().name());
+    carrier->Use("box");
+    const bool east = carrier->position().x < party[0]->PlaceOf("lever").x;
+    carrier->Steer({east ? 1.f : -1.f, 0});
+    carrier->Wait(0.5f);
+    carrier->Tap(ControlType::Action);
+    carrier->Wait(0.3f);
+    carrier->Rest();
+    Wait(3);
+    for (Player* player : party) {
+      EXPECT_LT(rt::Distance(ShownAt(*player, "box"), ShownAt(*carrier, "box")), 0.05f);
+      EXPECT_LT(rt::Distance(InModel(*player, "box"), ShownAt(*carrier, "box")), 0.05f);
+    }
+  }
+}
+
+TEST_F(SeenAlike, AFriendsShieldKeepsOffTheBlowOnAllScreens) {
+  Party party = Meet(2, 0.1);
+  Player& bob = *party[1];
+  bob.Do([&] {
+    auto shield = gameitem::GameItemManager::CreateGameItem("shield_01");
+    App::game()->PutToBackpack(bob.heroID(), shield, 1);
+    TQEvents::SendS2S_EquipItem(bob.heroID(), shield->instanceID());
+  });
+  bob.WalkTo("lever", 1.5f);
+  bob.Face("lever");
+  bob.Hold(ControlType::Block);
+  Wait(1);
+  auto health = [&](Player& viewer) { return viewer.Do([&] { return App::game()->GetHero(bob.heroID())->health(); }); };
+  const float before = health(*party[0]);
+  EXPECT_EQ(before, health(bob));
+  TQEvents::SendA2A_Hit("lever", {.target = bob.heroID(), .damageType = game::DamageType::Hit, .damage = 1});
+  Wait(0.5f);
+  EXPECT_EQ(std::pair(health(bob), health(*party[0])), std::pair(before, before));
+}
+
+TEST_F(SeenAlike, OfTwoWhoReachForOneThingBothStandUpAgain) {
+  Party party = Meet(3, 0.1);
+  for (Player* player : {party[1], party[2]}) player->Approach("chest");
+  for (Player* player : {party[1], party[2]}) player->Tap(ControlType::Action);
+  Wait(3);
+  for (Player* player : {party[1], party[2]})
+    EXPECT_EQ(player->Do([&] { return GameItemObject::GetByLOID<gameobject::Hero>(player->heroID())->state(); }),
+              gameobject::Hero::State::Idle);
+}
+
+TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwn) {
+  Party party = Meet(2, 0);
+  Player& bob = *party[1];
+  TQEvents::SendM2A_AddExperience(bob.heroID(), bob.hero().GetNextLevelExperience());
+  Wait(1);
+  EXPECT_EQ(bob.hero().level(), 2);
+  EXPECT_TRUE(bob.Sees("Player/_NewLevelObject"));
+  EXPECT_FALSE(party[0]->Sees("Partner1/_NewLevelObject"));
+}
+
+TEST_F(SeenAlike, AGuestSetsOffTheStoneThatHovers) {
+  Party party = Meet(2, 0.1);
+  auto* stone = gameobject::NetObject::Create<StoneBossFireball>("Effects/stone_boss_fireball", {0, 3, 0}, {});
+  stone->Init("lever", party[0]->heroID(), {}, 1, game::DamageType::Hit);
+  auto stones = [] { return rt::World::current().All<StoneBossFireball>(); };
+  Wait(0.5f);
+  party[1]->Do([&] {
+    ASSERT_EQ(stones().size(), 1u);
+    stones()[0]->Explode();
+  });
+  Wait(0.5f);
+  for (Player* player : party) EXPECT_EQ(player->Do(stones).size(), 0u);
+}
+
+TEST_F(SeenAlike, NothingIsMadeByDroppingTheStackThatOneIsTakenFrom) {
+  Party party = Meet(2, 0.4);
+  Player& bob = *party[1];
+  constexpr std::string_view kWall = "item_defense_wall";
+  Give(bob, kWall, 4);
+  Wait(1);
+  auto dropped = [&] {
+    int total = 0;
+    for (auto& [loid, object] : App::game()->location()->objects)
+      if (auto* drop = object->behaviorAs<location::Drop>(); drop && drop->dropItem->itemID() == kWall)
+        total += drop->dropAmount;
+    return total;
+  };
+  bob.Do([&] {
+    const int slot = bob.hero().backpack().GetSlotIndex(kWall);
+    TQEvents::SendS2S_UseItem(bob.heroID(), {.slot = slot, .backpack = gameitem::Hero::BackpackType::Backpack});
+    TQEvents::SendS2S_DropFromBackpack(bob.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = slot});
+  });
+  Wait(3);
+  const bool held = !App::game()->InHand(bob.heroID()).empty();
+  EXPECT_TRUE(held);
+  EXPECT_EQ(bob.Has(kWall) + dropped() + held, 4);
+}
+
+TEST_F(SeenAlike, ATalkClosesTheBackpackOfWhoListensAndSaysWhoTalks) {
+  Party party = PlayOnline(Yard(R"(
+chat:
+  talk npc_smith
+    npc: A long story.
+    npc: And another.
+)"),
+                           2);
+  Player& bob = *party[1];
+  bob.Do([] { App::server().SetPlayerName("Bob"); });
+  bob.Tap(ControlType::Inventory);
+  Frames(5);
+  EXPECT_TRUE(bob.Sees("_Inventory/Veil"));
+  party[0]->Use("npc_smith");
+  Wait(0.5f);
+  EXPECT_FALSE(bob.Sees("_Inventory/Veil"));
+  EXPECT_TRUE(bob.Sees("PartyLine/Label"));
+  EXPECT_FALSE(party[0]->Sees("PartyLine/Label"));
+}
+
+TEST_F(SeenAlike, WhoComesLateFindsScatteredLootAndTheOpenDoor) {
+  const std::string place = Place(R"("rows": ["########", "#......#", "#.@..d.#", "#......#", "########"],
+                                     "legend": {"d": {"id": "door", "item": "inter_house_door"}})");
+  Party party = PlayOnline(place, 1);
+  party[0]->Use("door");
+  Wait(1);
+  for (int i = 0; i < 5; ++i)
+    App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_wood"), 1,
+                              game::Position(party[0]->position()), game::Game::DropType::Chest, false, i);
+  party.push_back(&Join());
+  UntilPlaying(*party[1]);
+  Wait(2);
+  ExpectAllAlike(party);
+  auto shut = [] { return Object("door")->object().Find("Bar")->activeSelf(); };
+  EXPECT_FALSE(shut());
+  EXPECT_FALSE(party[1]->Do(shut));
+  for (auto& [loid, object] : App::game()->location()->objects)
+    if (object->behaviorAs<location::Drop>()) EXPECT_LT(rt::Distance(ShownAt(*party[0], loid), ShownAt(*party[1], loid)), 0.1f);
+}
+
+}  // namespace online_test
