@@ -15,7 +15,9 @@ namespace rpg {
 
 using vald::engine::FileUtils;
 
-static const std::string kFile = "way_back";
+static std::string File() {
+  return FileUtils::MakeDataFolderPath("way_back");
+}
 
 std::string CoopPass::NewSecret() {
   std::random_device chance;
@@ -23,12 +25,12 @@ std::string CoopPass::NewSecret() {
 }
 
 std::string CoopPass::Find(std::string_view room, std::string_view heroID) {
-  auto pass = FileUtils::Exists(kFile) ? vald::FromJSON<CoopPass>(FileUtils::ReadTextFile(kFile)) : std::nullopt;
+  auto pass = FileUtils::Exists(File()) ? vald::FromJSON<CoopPass>(FileUtils::ReadTextFile(File())) : std::nullopt;
   return pass && pass->room == room && pass->heroID == heroID ? pass->secret : "";
 }
 
 void CoopPass::Keep() const {
-  FileUtils::WriteFile(kFile, vald::ToJSON(*this));
+  FileUtils::WriteFile(File(), vald::ToJSON(*this));
 }
 
 }  // namespace rpg

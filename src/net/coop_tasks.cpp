@@ -11,8 +11,9 @@ using Standing = TaskNode::Standing;
 
 // Nobody sees a task before it is given, so what it would say then is left out.
 static Standing StandingOf(const TaskNode& task, const QuestSystem& quests) {
-  if (!quests.IsUnderway(task)) return {.complete = task.passed, .progress = task.passed ? 1.f : 0.f};
-  return {true, task.complete(), task.progress(), std::string(task.objectPointerID())};
+  const bool underway = quests.IsUnderway(task);
+  if (!underway && !task.passed) return {};
+  return {underway, task.complete(), task.progress(), std::string(task.objectPointerID())};
 }
 
 static void ForeachTask(const std::function<void(const std::string& id, Standing&& standing)>& action) {

@@ -2,7 +2,7 @@
 
 #include "characters/hero/hero.h"
 #include "data/game_item_manager.h"
-#include "game/location/interactable.h"
+#include "game/location/markers.h"
 #include "online_test.h"
 #include "runtime/scene/world.h"
 #include "world/effects/fireball.h"
@@ -85,7 +85,8 @@ TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwn) {
 
 TEST_F(SeenAlike, AGuestSetsOffTheStoneThatHovers) {
   Party party = Meet(2, 0.1);
-  auto* stone = gameobject::NetObject::Create<StoneBossFireball>("Effects/stone_boss_fireball", {0, 3, 0}, {});
+  const rt::Vec3 place = party[0]->position() + rt::kUp * 4;
+  auto* stone = gameobject::NetObject::Create<StoneBossFireball>("Effects/stone_boss_fireball", place, {});
   stone->Init("lever", party[0]->heroID(), {}, 1, game::DamageType::Hit);
   auto stones = [] { return rt::World::current().All<StoneBossFireball>(); };
   Wait(0.5f);
@@ -158,7 +159,9 @@ TEST_F(SeenAlike, WhoComesLateFindsScatteredLootAndTheOpenDoor) {
   EXPECT_FALSE(shut());
   EXPECT_FALSE(party[1]->Do(shut));
   for (auto& [loid, object] : App::game()->location()->objects)
-    if (object->behaviorAs<location::Drop>()) EXPECT_LT(rt::Distance(ShownAt(*party[0], loid), ShownAt(*party[1], loid)), 0.1f);
+    if (object->behaviorAs<location::Drop>()) {
+      EXPECT_LT(rt::Distance(ShownAt(*party[0], loid), ShownAt(*party[1], loid)), 0.1f);
+    }
 }
 
 }  // namespace online_test

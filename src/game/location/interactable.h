@@ -30,6 +30,7 @@ class Interactable : public Behavior, public IInteractable, public IUpdatable {
 
   gameitem::Interactable& interactable() const { return *m_interactable; }  // from Init on
   bool interacted() const { return m_interacted; }                          // to the end, at least once
+  void SetInteracted() { m_interacted = true; }                             // a guest, when the master says so
   bool onInteraction() const { return !m_interactions.empty(); }
   virtual bool availableForInteraction() const { return true; }  // a kind announces its changes itself
   virtual bool allowMultipleInteractions() const { return false; }

@@ -124,8 +124,12 @@ bool Game::HasNeededItem(Text heroID, Text loid) const {
 }
 
 void Game::OnM2A_Interacted(const ev::M2A_Interacted& e) {
-  ILocationObject* object = decidesOnLocation() ? m_currentLocation->GetObject(e.receiver()) : nullptr;
+  ILocationObject* object = onLocation() ? m_currentLocation->GetObject(e.receiver()) : nullptr;
   if (!object) return;
+  if (!master()) {
+    if (auto* used = object->behaviorAs<location::Interactable>()) used->SetInteracted();
+    return;
+  }
   if (object->behaviorType() == BehaviorType::iTorch) m_currentLocationTorchID = object->loid();
 
   auto definition = m_currentLocation->GetGameItem<gameitem::Interactable>(e.receiver());
