@@ -150,20 +150,12 @@ void HUD::OnSecretFound(const ev::M2A_OnSecretFound&) {
   Sound::Play2DSound(_SecretFoundSound.get());
 }
 
-// A guest's quests don't run: only from the master does it know which tasks are done.
-static void MarkOnGuest(std::string_view taskID, bool done) {
-  questsystem::QuestSystem* quests = App::isMaster() ? nullptr : App::game()->questSystem();
-  if (auto* task = quests ? quests->GetNodeInChildren(taskID) : nullptr) task->passed = done;
-}
-
 void HUD::OnTaskGot(const ev::M2A_TaskGot& e) {
-  MarkOnGuest(e.receiver(), false);
   AddNotification(Localization::GetLocationText(e.data()));
   m_tasks.AddTask(e.receiver());
 }
 
 void HUD::OnTaskComplete(const ev::M2A_TaskComplete& e) {
-  MarkOnGuest(e.receiver(), true);
   m_notifications.Add({Localization::GetLocationText(e.data()), NotificationData::IconType::Task});
   m_tasks.OnTaskComplete(e.receiver());
 }

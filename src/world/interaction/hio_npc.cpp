@@ -58,7 +58,7 @@ void HIO_NPC::OnGameEvent(const game::IEvent& e) {
 
 // The mark goes with the talk that asked for it. A new one that wants it says so next.
 void HIO_NPC::OnDialogAvailable(const game::ev::M2A_DialogAvailable& e) {
-  if (!m_senderID.empty() && m_senderID != e->nodeID) m_needInteraction = false;
+  if (m_senderID != e->nodeID) m_needInteraction = false;
   m_senderID = e->nodeID;
   UpdateQuestUI();
 }
