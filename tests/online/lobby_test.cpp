@@ -3,6 +3,7 @@
 #include <regex>
 
 #include "kit/window_check.h"
+#include "net/listed_game.h"
 #include "online_test.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/text.h"
@@ -84,6 +85,10 @@ TEST_F(InTheLobby, OneOpensARoomWithAPasswordAndThreeJoin) {
   }
   ExpectAllAlike(party);
   EXPECT_EQ(party[3]->Do([] { return App::coop()->GetMasterPlayer()->name; }), "Ann");
+  party[2]->Do(&App::LoadMainMenu);
+  party[2]->Until("the main menu", &App::isInMainMenu);
+  party[2]->Press("_ButtonCoop");
+  party[2]->Until("the same lobby", [&] { return party[2]->Sees("Room/_PasswordLocked"); });
   Look(*party[3], "together");
 }
 
@@ -103,6 +108,16 @@ TEST_F(InTheLobby, NewRoomsComeOnTopAndOneThatEndsHandsTheSelectionOn) {
   bob.Press("_ButtonSingle");
   Until("one room again", [] { return Rooms().size() == 1; });
   EXPECT_EQ(ui::UI::selectedGameObject(), &list.child(0).object());
+
+  // What changes in a room shows in its row, and takes the selection from nobody.
+  rt::SceneObject* create = kit::UiDriver::Find("_ButtonCreateCoopGame");
+  ui::UI::DoSelect(create);
+  Player& dan = Arrive();
+  dan.Until("the room", [] { return !App::server().GetGameList().empty(); });
+  dan.Do([] { App::server().JoinGame(App::server().GetGameList()[0]->gameID(), "", {}, {}); });
+  ann.Until(
+      "a second player", [&] { return ann.Read("Room/_Players") == "2/4"; }, 5);
+  EXPECT_EQ(ui::UI::selectedGameObject(), create);
 }
 
 TEST_F(InTheLobby, WhoGivesUpWaitingForTheMasterIsBackInTheList) {
@@ -127,7 +142,9 @@ TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {
   pass(115);
   EXPECT_EQ(menu().gameMode(), game::GameMode::Coop);
   pass(10);
-  EXPECT_TRUE(menu().gameMode() == game::GameMode::Single && App::server().offlineMode() && !menu().topWindow());
+  EXPECT_TRUE(menu().gameMode() == game::GameMode::Single && App::server().offlineMode());
+  EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), "Nobody has come for two minutes. The lobby is closed.");
+  ann.Press("_DisconnectedWindow/Ok");
 
   ann.Press("_ButtonCoop");
   ann.Press("_ButtonCreateCoopGame");
@@ -141,6 +158,7 @@ TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {
   ann.Press("_DisconnectedWindow/Ok");
   ann.Press("_ButtonCoop");
   Until("the failure", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
+  EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), "127.0.0.1 doesn't answer. Has your friend opened the lobby?");
   ann.Press("_DisconnectedWindow/Ok");
   ann.Press("_ButtonCoop");
   EXPECT_TRUE(ann.Sees("_NoInternet"));
@@ -162,7 +180,7 @@ TEST_F(InTheLobby, OnlineItListsTheRegionsOrSaysThatThereIsNoRelay) {
   EXPECT_TRUE(std::regex_match(ann.Read("_DropdownCoopRegions"), std::regex(R"(EU \[\d+ms\])")));
   ann.Press("_DropdownCoopRegions");
   Look(ann, "regions");
-  EXPECT_TRUE(ann.Read("_DropdownCoopRegions/Options").starts_with("Auto US [---]"));
+  EXPECT_TRUE(std::regex_match(ann.Read("_DropdownCoopRegions/Options"), std::regex(R"(Auto EU \[\d+ms\])")));
 }
 
 }  // namespace online_test
