@@ -109,25 +109,23 @@ TEST_F(Online, AGuestWhoLeavesInAnothersTalkKeepsWhatItHasFound) {
   EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
 
-TEST_F(Online, AWindowRestsUnderAPartnersTalkAndIsWorkedAgainAfterIt) {
+TEST_F(Online, AWindowClosesBeforeAPartnersTalkAndOpensAgainAfterIt) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2, Hands::Gamepad);
   Player &reader = *players[0], &talker = *players[1];
   reader.Tap(Inventory);
-  reader.Tap(Right);
-  rt::SceneObject* selected = rt::Focus::selected();
+  EXPECT_EQ(top(), "_Inventory");
   talker.Use("npc_smith");
   Wait(0.5f);
   ExpectToFit("under_a_talk");
+  EXPECT_TRUE(top().empty() && paused() && reader.Sees("_NPCDialog"));
   reader.Tap(Cancel);
   EXPECT_EQ(top(), "_DialogExitWindow");
   reader.Tap(Cancel);
-  for (ControlType key : {Down, Submit, TabRight}) reader.Tap(key);
-  EXPECT_TRUE(top() == "_Inventory" && paused());
 
   talker.Listen();
   Wait(0.5f);
-  EXPECT_TRUE(top() == "_Inventory" && !paused() && App::onUI() == OnUIType::OnUI);
-  EXPECT_EQ(rt::Focus::selected(), selected);
+  EXPECT_TRUE(top().empty() && !paused() && App::onUI() == OnUIType::None);
+  reader.Tap(Inventory);
   reader.Tap(TabRight);
   EXPECT_EQ(top(), "_Skills");
   reader.Tap(Cancel);

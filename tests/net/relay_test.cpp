@@ -293,21 +293,21 @@ TEST_F(SocketTest, UnreliableEventsPassAndLastWordsAreHeard) {
   EXPECT_EQ(Numbers(pair.guest), (std::vector{0, 1}));
 }
 
-TEST_F(SocketTest, AKilledRelayIsNoticedButAPlayerWhoStandsStillStays) {
+TEST_F(SocketTest, AKilledRelayIsNoticedButAPlayerWhoStandsStillForSomeSecondsStays) {
   Pair killed, stalled;
-  killed.relayRuns = false;
   stalled.guest.client.RaiseEvent(1, Numbered(0), Group::Others);
   stalled.guest.client.Flush();  // and it stops before the answer
   stalled.guestRuns = false;
   stalled.master.client.RaiseEvent(1, Numbered(1), Group::Others);
-  EXPECT_TRUE(killed.Until([&] { return stalled.Step(), killed.master.end && killed.guest.end; }, 10));
-  EXPECT_EQ(killed.guest.end, Cause::Timeout);
-
-  stalled.Until([] { return false; }, 1);
+  stalled.Until([] { return false; }, 5);
   stalled.guestRuns = true;
   stalled.master.client.RaiseEvent(1, Numbered(2), Group::Others);
   EXPECT_TRUE(stalled.Until([&] { return stalled.guest.events.size() == 2; }, 5));
   EXPECT_FALSE(stalled.guest.end);
+
+  killed.relayRuns = false;
+  EXPECT_TRUE(killed.Until([&] { return killed.master.end && killed.guest.end; }, 10));
+  EXPECT_EQ(killed.guest.end, Cause::Timeout);
 }
 
 TEST_F(SocketTest, TheRelayKeepsOnlySoMuchForAPlayerWhoTakesNothing) {
