@@ -11,6 +11,7 @@
 #include "runtime/core/clock.h"
 #include "runtime/ui/canvas.h"
 #include "shell/app_data.h"
+#include "shell/saves/save_archive.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
 #include "shell/services/tq_logger.h"
@@ -142,8 +143,12 @@ void SaveLocationSpecific(std::string_view locationID) {
 void SaveCurrentLocationState(std::string_view heroID) {
   // Not even in memory during a siege: a lost one begins again from there.
   if (!game() || GameHelpers::isGFCitadelDisableSavesOn()) return;
-  game()->SaveCurrentLocationState(heroID);
-  SaveLocationSpecific(game()->currentLocationID());
+  // Or the quests would go on without the place that they changed.
+  bool whole = zipProvider().SaveTogether([&] {
+    game()->SaveCurrentLocationState(heroID);
+    SaveLocationSpecific(game()->currentLocationID());
+  });
+  if (!whole) Notify("place_not_saved");
 }
 
 void SaveGame() {

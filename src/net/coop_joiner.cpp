@@ -1,5 +1,6 @@
 // The side of who has joined an online game: it loads what the master sends.
 
+#include "data/global_params.h"
 #include "foundation/record_json.h"
 #include "game/game.h"
 #include "game/storage/interfaces.h"
@@ -37,7 +38,7 @@ void Coop::UpdateNonMaster() {
     App::LoadNonGameScene(m_loadScene);
   }
 
-  while (std::optional<NetEvent> e = m_server->PopEvent())
+  while (std::optional<NetEvent> e = m_server->PopDueEvent())
     if (!ProcessEvent(*e)) return;
 
   // Only now: what they said before they left, and what was said of them, has been read.
@@ -58,12 +59,13 @@ bool Coop::NonMaster_LoadLevel(std::string locationID, std::string enterID, std:
 void Coop::OnLoadGame(const NetEvent& e) {
   if (m_hasGame) throw std::runtime_error("the game has come already");
   ByteStreamBuffer in(e.Get<vald::Bytes>());
-  std::string hero = in.ReadString(), game = in.ReadString();
+  in.ReadString();  // our hero as the master has understood it: we know it better
+  std::string game = in.ReadString();
   auto place = ReadPlace(in);
   std::vector<std::string> additionalData;
   while (!in.end()) additionalData.push_back(in.ReadString());
 
-  App::Coop_LoadGame(std::move(hero), std::move(game), *place, additionalData);
+  App::Coop_LoadGame(vald::ToJSON(m_player->hero), std::move(game), *place, additionalData);
   m_player->ResetHero(App::game()->firstHero());
   m_hasGame = true;
 }
@@ -96,10 +98,11 @@ void Coop::OnSetGameVariables(const NetEvent& e) {
 }
 
 void Coop::OnLoadLevelEvent(const NetEvent& e) {
-  ResetPlayersStates();
-  if (!m_hasGame) return;
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   std::string locationID = in.ReadString(), enterID = in.ReadString(), state = in.ReadString();
+  if (!game::GameLevels::IsLevel(locationID)) throw std::runtime_error("nobody could leave that scene");
+  ResetPlayersStates();
+  if (!m_hasGame) return;
   if (locationID == game::GameLevels::mapLocationID) {
     if (state.empty()) App::currentSave()->Delete(GlobalParams::MAP_PARAMS_SAVE_NAME);
     else App::currentSave()->SaveString(GlobalParams::MAP_PARAMS_SAVE_NAME, std::exchange(state, {}));
@@ -109,9 +112,12 @@ void Coop::OnLoadLevelEvent(const NetEvent& e) {
 }
 
 void Coop::OnLoadSceneEvent(const NetEvent& e) {
+  const std::string& scene = e.Get<std::string>();
+  if (scene != GlobalParams::finalSceneName && scene != GlobalParams::finalGFSceneName)
+    throw std::runtime_error("nobody could leave that scene");
   ResetPlayersStates();
   if (!m_hasGame) return;
-  m_loadScene = e.Get<std::string>();
+  m_loadScene = scene;
   m_state = State::LoadScene;
 }
 

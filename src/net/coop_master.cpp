@@ -32,7 +32,7 @@ void Coop::UpdateMaster() {
   }
 
   constexpr std::ptrdiff_t kMostThatWait = 64;  // of one sender
-  while (std::optional<NetEvent> e = m_server->PopEvent()) {
+  while (std::optional<NetEvent> e = m_server->PopDueEvent()) {
     auto waiting = std::ranges::count(m_arrivals, e->senderID, &NetEvent::senderID);
     if (!waiting && (e->eventCode != Events::Connect || GetPlayerInt(e->senderID))) ProcessEvent(*e);
     else if (waiting < kMostThatWait) m_arrivals.push_back(*std::move(e));

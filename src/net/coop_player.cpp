@@ -1,8 +1,11 @@
 #include "net/coop_player.h"
 
-#include "game/hero/hero.h"
+#include "game/game.h"
+#include "game/location/location.h"
 #include "game/verify_string.h"
 #include "net/net_server.h"
+#include "runtime/core/clock.h"
+#include "shell/app.h"
 
 namespace rpg {
 
@@ -32,6 +35,20 @@ int CoopPlayer::GetItemAmount(std::string_view itemID) const {
 void CoopPlayer::SetParam(std::string_view key, int value) {
   if (value > 0) params[key] = value;
   else params.erase(key);
+}
+
+bool CoopPlayer::MayDrop(const std::string& loid) {
+  constexpr std::size_t kMostDrops = 200;  // three full backpacks
+  int frame = rt::Clock::current().frame;
+  if (drops.size() >= kMostDrops) {
+    location::Location* location = App::game()->location();
+    std::erase_if(drops, [&](auto& drop) {  // one of this frame is yet to come into being
+      return drop.second != frame && !(location && location->Exist(drop.first));
+    });
+  }
+  if (drops.size() >= kMostDrops) return false;
+  drops.emplace_back(loid, frame);
+  return true;
 }
 
 }  // namespace rpg

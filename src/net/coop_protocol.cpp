@@ -85,7 +85,9 @@ bool Coop::ProcessEvent(NetEvent& e) {
   bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
   if (e.eventCode == Events::GameEvent) {
     if (!admitted || !App::game()) return true;
-    if (MaySend(e.gameEvent, *App::game(), m_masterID, m_server->actorOfHero)) {
+    bool drops = e.gameEvent.eventType() == game::TQEventType::A2O_ItemDropped && e.senderID != m_masterID;
+    if (MaySend(e.gameEvent, *App::game(), m_masterID, m_server->actorOfHero) &&
+        (!drops || GetPlayerInt(e.senderID)->MayDrop(e.gameEvent.receiver()))) {
       game::GameEvents::SendEvent(std::move(e.gameEvent));
     } else {
       rt::LogRation ration(logLinesLeft());

@@ -156,6 +156,7 @@ void NetServer::Clear() {
   m_toSendEvents.clear();
   m_gameEventsToMerge.clear();
   m_receivedEvents.clear();
+  m_postponedEvents.clear();
 }
 
 // --- Outcomes --------------------------------------------------------------------------------------------------------

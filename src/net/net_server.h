@@ -187,6 +187,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   void OnEvent(std::uint8_t code, vald::ByteView content, int senderID) override;
   Event* PeekEvent();  // the oldest; good until it is popped
   std::optional<Event> PopEvent();
+  std::optional<Event> PopDueEvent();  // passes over whoever has sent too many at once, for a later frame
 
   // An item of an array; reading begins behind its mark.
   static void SerializeGameEvent(const game::IEvent& e, ByteStreamBuffer& buffer);
@@ -214,8 +215,11 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   // What one peer may still cost in this frame. With the buffer for unpacking it stays under 64 MB. Who leaves hands it
   // down to those who join, or coming back under a new actor id would renew it.
   struct Allowance {
-    std::size_t memory = 36 << 20, unpacked = 2 * kLongestEvent;
+    std::size_t memory = 36 << 20, unpacked = 4 << 20;
+    double events = 300;  // that are handled at once, and in a second; the others wait
     int logLines = 4;
+
+    static Allowance OfMaster() { return {.unpacked = 2 * kLongestEvent, .events = 2000}; }
   };
   static constexpr int kNextToJoin = 0;  // in place of an actor id
 
@@ -254,6 +258,11 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   vald::ByteBuffer zipBuffer();
   void PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Allowance& allowance);
   void ParseEventArray(vald::ByteView array, int senderID, Allowance& allowance);
+  Allowance FullAllowance(int senderID) const { return senderID == masterID() ? Allowance::OfMaster() : Allowance(); }
+  Allowance& AllowanceOf(int senderID) {
+    m_allowances.Add(senderID, FullAllowance(senderID));
+    return m_allowances[senderID];
+  }
   void RenewAllowances();
   void HandDownAllowance(int actorID);
   bool MayReceive(const game::IEvent& e, int senderID) const;
@@ -281,6 +290,8 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   std::vector<ServerEvent> m_toSendEvents;
   std::vector<ServerEvent> m_gameEventsToMerge;  // for other peers, in this frame
   std::deque<Event> m_receivedEvents;
+  std::vector<Event> m_postponedEvents;
+  double m_allowancesTime = 0;
   rt::OrderedMap<int, Allowance> m_allowances;  // by sender
 
   ByteStreamBuffer m_streamBuffer{kLongestEvent};  // the item that is being written

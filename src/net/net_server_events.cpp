@@ -8,6 +8,7 @@
 #include "game/events/game_events.h"
 #include "game/events/tq_events.h"
 #include "net/net_server.h"
+#include "runtime/core/clock.h"
 #include "runtime/core/log_limits.h"
 #include "runtime/net/views.h"
 
@@ -189,22 +190,28 @@ vald::ByteBuffer NetServer::zipBuffer() {
 // needs.
 void NetServer::RenewAllowances() {
   constexpr std::size_t kMemoryOfAFrame = 128 << 10;
-  if (m_receivedEvents.empty()) m_allowances.clear();
-  for (auto& [sender, allowance] : m_allowances)
-    allowance = {.memory = std::min(allowance.memory + kMemoryOfAFrame, Allowance().memory)};
+  m_receivedEvents.insert(m_receivedEvents.begin(), std::move_iterator(m_postponedEvents.begin()),
+                          std::move_iterator(m_postponedEvents.end()));
+  m_postponedEvents.clear();
+  double now = rt::Clock::current().unscaledTime, seconds = now - std::exchange(m_allowancesTime, now);
+  for (auto& [sender, allowance] : m_allowances) {
+    Allowance old = std::exchange(allowance, FullAllowance(sender));
+    allowance.events = std::min(allowance.events, old.events + seconds * allowance.events);
+    if (!m_receivedEvents.empty()) allowance.memory = std::min(allowance.memory, old.memory + kMemoryOfAFrame);
+  }
 }
 
 void NetServer::HandDownAllowance(int actorID) {
-  Allowance left = m_allowances[actorID];
+  Allowance left = AllowanceOf(actorID);
   m_allowances.erase(actorID);
   Allowance& next = m_allowances[kNextToJoin];
   next = {std::min(next.memory, left.memory), std::min(next.unpacked, left.unpacked),
-          std::min(next.logLines, left.logLines)};
+          std::min(next.events, left.events), std::min(next.logLines, left.logLines)};
 }
 
 void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID) {
   if (!m_isCoop) return;
-  Allowance& allowance = m_allowances[senderID];
+  Allowance& allowance = AllowanceOf(senderID);
   rt::LogRation ration(allowance.logLines);
   try {
     PushReceivedEvent(Events(code), content, senderID, allowance);
@@ -223,9 +230,10 @@ void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int 
   if (eventType == Events::EventArray) return ParseEventArray(content, senderID, allowance);
   if (eventType != Events::EventArray_Compressed) throw std::runtime_error("peers send only arrays");
   if (allowance.unpacked == 0) throw std::runtime_error("too much to unpack at once");
+  vald::ByteBuffer room = zipBuffer().first(std::min(allowance.unpacked, kLongestEvent));
   int size = 0;
-  bool unpacked = vald::Zip::DecompressInplace(content, zipBuffer(), size);  // logs what is broken or too long
-  allowance.unpacked -= std::min(allowance.unpacked, unpacked ? std::size_t(size) : kLongestEvent);
+  bool unpacked = vald::Zip::DecompressInplace(content, room, size);  // logs what is broken or too long
+  allowance.unpacked -= unpacked ? std::size_t(size) : room.size();
   if (unpacked) ParseEventArray(zipBuffer().first(std::size_t(size)), senderID, allowance);
 }
 
@@ -234,8 +242,13 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Allowance& a
   buffer.LimitMemory(allowance.memory);
   std::uint8_t code = 0;
   bool hasRefused = false;
+  constexpr std::ptrdiff_t kMostWaiting = 3000;  // from a peer that isn't the master: half a minute of wild play
+  std::ptrdiff_t left = senderID == masterID()
+                            ? std::numeric_limits<std::ptrdiff_t>::max()
+                            : kMostWaiting - std::ranges::count(m_receivedEvents, senderID, &Event::senderID);
   try {
     while (!buffer.end()) {
+      if (--left < 0) throw std::runtime_error("too many events are waiting");
       code = buffer.ReadByte();
       if (Events(code) != Events::GameEvent && Events(code) != Events::GameEvent_Complex) {
         m_receivedEvents.push_back({CoopEvents(code), senderID, buffer.ReadObject()});
@@ -278,6 +291,16 @@ std::optional<NetServer::Event> NetServer::PopEvent() {
   Event e = std::move(m_receivedEvents.front());
   m_receivedEvents.pop_front();
   return e;
+}
+
+std::optional<NetServer::Event> NetServer::PopDueEvent() {
+  while (std::optional<Event> e = PopEvent()) {
+    if (e->senderID == 0) return e;
+    double& left = AllowanceOf(e->senderID).events;
+    if (left >= 1) return --left, e;
+    m_postponedEvents.push_back(*std::move(e));
+  }
+  return {};
 }
 
 }  // namespace rpg

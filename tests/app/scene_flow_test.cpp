@@ -1,5 +1,6 @@
 #include "app/app.h"
 #include "app/game_state.h"
+#include "data/game_item_manager.h"
 #include "game/events/tq_events.h"
 #include "game/location/location.h"
 #include "input/game_input.h"
@@ -89,6 +90,19 @@ TEST_F(SceneFlowTest, ATorchSavesAndTheNextStartFindsEverythingAsItWasThen) {
   EXPECT_TRUE(!game().location()->Exist("shovel") && game().location()->Exist("shield"));
   EXPECT_EQ(game().gameVariables()->GetGlobalQuestVariable("met"), "smith");
   EXPECT_EQ(log.errors(), Lines());
+}
+
+TEST_F(SceneFlowTest, APlaceThatIsTooLargeToBeSavedIsToldAndStaysAsItWas) {
+  Play(0, "level_woods");
+  App::SaveGame();
+  const std::string before = App::LoadLocationState("level_woods");
+  auto club = gameitem::GameItemManager::CreateGameItem<gameitem::GameItemInstance>("weapon_club");
+  club->ReplaseInstanceID(std::string(5 << 20, 'x'));
+  game().DropGameItem(club, 1, {}, game::Game::DropType::Other);
+  App::SaveGame();
+  EXPECT_EQ(notices(), Lines{"place_not_saved"});
+  EXPECT_EQ(App::LoadLocationState("level_woods"), before);
+  EXPECT_TRUE(log.Has("it is too large"));
 }
 
 TEST_F(SceneFlowTest, TheWayToTheMapShowsAChapterOnlyWhenItBegins) {

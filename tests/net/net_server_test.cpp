@@ -394,9 +394,9 @@ TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
     vald::Bytes array;
     const char* refusal;
   } cases[] = {
-      {"tiny events", Repeated("", "07 0D 01", 300'000), "too much at once"},
+      {"tiny events", Repeated("", "07 0D 01", 300'000), "too many events are waiting"},
       {"a list of empty texts", Repeated("07 0D 05 00 20 00 00", "01", 0x200000), "too much at once"},
-      {"a text that doubles", Repeated("07 0D 03 00 40 00 00", "FF", 0x400000), "too much at once"},
+      {"texts that double", Repeated("07 0D 03 00 30 00 00", "FF", 0x300000), "too much to unpack at once"},
       {"more than the buffer", vald::Bytes(NetServer::kLongestEvent + 1), "the buffer is too small"},
       {"a hero as an item", Dropped(hero), "a hero is no item"},
       {"a hero in an item", Dropped(R"({"deep":[)" + hero + "]}"), "a hero is no item"},
@@ -423,11 +423,11 @@ TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
 }
 
 TEST_F(NetServerTest, NeitherComingBackNorALoadingLevelLetsAPeerPileEventsUp) {
-  const vald::Bytes packed = Packed(Repeated("", "07 0D 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 15));
+  const vald::Bytes packed = Packed(Repeated("", "07 0D 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 3));
   rt::net::RelayClient& hopper = third.server->relay();
   const std::string name = hopper.room()->name;
   std::size_t before = BytesInUse();
-  for (int frame = 0; frame < 4; ++frame) {  // in which the master takes nothing
+  for (int frame = 0; frame < 12; ++frame) {  // in which the master takes nothing
     for (int visit = 0; visit < 4; ++visit) {
       Send(third, [&] {
         ASSERT_TRUE(hopper.RaiseEvent(2, packed, rt::net::Group::MasterClient));

@@ -145,6 +145,36 @@ TEST_F(RelayTest, AFloodOfEventsEndsItsSenderButLongPlayDoesNot) {
   EXPECT_FALSE(master.end);
 }
 
+TEST_F(RelayTest, WhoIsThrownOutAtOnceStaysOutButWhoHadBeenLetInMayComeBack) {
+  auto strangers = network.AddMachine();
+  auto enters = [&](std::shared_ptr<Network> machine) {
+    Guest visitor(std::move(machine), 1);
+    for (int answers = 0; answers < 4; ++answers) {
+      visitor.client.Service();
+      visitor.client.JoinRoom("room");
+      Pass(0.04);
+    }
+    bool entered = visitor.client.room() != nullptr;
+    if (entered) master.client.CloseConnection(visitor.client.player().actorID);
+    Pass(0.1);
+    return entered;
+  };
+  EXPECT_TRUE(enters(strangers));
+  EXPECT_FALSE(enters(strangers));
+  EXPECT_TRUE(enters(network.AddMachine()));
+  Pass(61);
+  EXPECT_TRUE(enters(strangers));
+
+  master.client.CloseConnection(guest.client.player().actorID);
+  Pass(0.1);
+  ASSERT_EQ(guest.end, Cause::ClosedByMaster);
+  guest.client.Connect(guest.client.settings());
+  Pass(0.1);
+  guest.client.JoinRoom("room");
+  Pass(0.1);
+  EXPECT_TRUE(guest.client.room());
+}
+
 TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
   std::deque<Forger> hosts;
   while (hosts.size() < 280) {
@@ -320,6 +350,66 @@ TEST_F(SocketTest, TheRelayKeepsOnlySoMuchForAPlayerWhoTakesNothing) {
   }
   EXPECT_TRUE(pair.Until([&] { return pair.master.client.otherPlayerCount() == 0; }, 1));
   EXPECT_FALSE(pair.master.end);
+}
+
+TEST_F(SocketTest, ARelayInsideAGameStaysSmallWhateverWaits) {
+  const RelaySettings settings = RelaySettings::OfAGame("");
+  for (std::size_t size : {std::size_t(0), std::size_t(100'000)}) {
+    Relay relay(Sockets::Listen({"127.0.0.1", 0}, settings), settings);
+    std::deque<Guest> guests;
+    auto enter = [&](int count) {
+      while (count-- > 0) {
+        Guest& guest = guests.emplace_back(std::make_shared<Sockets>(), relay.port());
+        for (int step = 0; step < 1000 && !guest.client.room(); ++step) {
+          guest.client.Service();
+          if (&guest == &guests[0]) guest.client.CreateRoom("room", {.maxPlayers = 16});
+          else guest.client.JoinRoom("room");
+          relay.Serve(1);
+        }
+        ASSERT_TRUE(guest.client.room());
+      }
+    };
+    enter(16);  // and from now on all but the first take nothing
+    std::size_t before = BytesInUse(), most = 0;
+    for (int event = 0; event < 500; ++event) {
+      guests[0].client.RaiseEvent(1, Bytes(size, 1), Group::Others);
+      for (int step = 0; step < 5; ++step) {
+        guests[0].client.Service();
+        relay.Serve();
+      }
+      most = std::max(most, BytesInUse());
+    }
+    EXPECT_LT(most, before + (64 << 20)) << size;
+    EXPECT_FALSE(guests[0].end);
+  }
+}
+
+// Sixteen strangers in a room of their own say nothing, as fast as they can.
+TEST_F(SocketTest, AFloodOfEmptyEventsHoldsUpNoOtherRoom) {
+  Pair pair;
+  std::deque<Forger> strangers;
+  Sockets network;
+  while (strangers.size() < 16) {
+    Forger& stranger = strangers.emplace_back(network, pair.relay.port());
+    stranger.Ask(Hello());
+    if (strangers.size() == 1) stranger.Ask(CreateRoom{"own", {.maxPlayers = 16}});
+    else stranger.Ask(JoinRoom{"own"});
+    for (int step = 0; step < 50; ++step) stranger.Poll(), pair.relay.Serve();
+  }
+  int sent = 0;
+  double longest = 0;
+  for (; sent < 100; ++sent) {
+    for (Forger& stranger : strangers) {
+      for (int i = 0; i < 500 && !stranger.end; ++i) stranger.Ask(Raise{});
+      stranger.Poll();
+    }
+    auto start = std::chrono::steady_clock::now();
+    pair.master.client.RaiseEvent(1, Numbered(sent), Group::Others);
+    ASSERT_TRUE(pair.Until([&] { return std::ssize(pair.guest.events) > sent; }, 5));
+    longest = std::max(longest, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+  }
+  EXPECT_LT(longest, 0.5);
+  EXPECT_TRUE(std::ranges::all_of(strangers, [](const Forger& stranger) { return stranger.end.has_value(); }));
 }
 
 TEST_F(SocketTest, AClaimedCountOfPiecesTakesNoMemory) {

@@ -198,10 +198,11 @@ TEST_P(RoomsOverBoth, APasswordIsCheckedByTheJoinerAndByTheMaster) {
   eve->relay().JoinRoom(id);
   EXPECT_TRUE(Hears(eve, {"joined", "left", "disconnected"}));
   EXPECT_TRUE(Hears(ann, {"-3"}));
-  Browse(eve);
-  eve->JoinGameFromInvite(id, {}, {});
-  EXPECT_TRUE(Hears(eve, {"joined", "left", "disconnected"}));
   EXPECT_TRUE(log.Has("cause=ClosedByMaster"));
+  Browse(eve);
+  auto refusal = NetServer::Error::None;  // she takes no friend's place a second time
+  eve->JoinGameFromInvite(id, {}, [&](NetServer::Error error, const std::string&, int) { refusal = error; });
+  EXPECT_TRUE(Until([&] { return refusal == NetServer::Error::GameClosed; }));
 
   // As a guest elsewhere Ann asks nobody for her old password.
   bob->Disconnect();

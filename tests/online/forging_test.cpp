@@ -1,10 +1,15 @@
 // A joiner who sends what it likes.
 
+#include <ctime>
+#include <iostream>
+
 #include "data/game_item_manager.h"
 #include "engine/animation/animator_state.h"
 #include "foundation/record_json.h"
+#include "foundation/zip.h"
 #include "game/identifiers.h"
 #include "kit/event_samples.h"
+#include "net/bytes_in_use.h"
 #include "online_test.h"
 #include "runtime/anim/animator.h"
 #include "runtime/scene/world.h"
@@ -300,6 +305,120 @@ TEST_F(Forging, AHeroUnderABorrowedIDIsSentAway) {
     EXPECT_EQ(Everything(), before);
   }
   ExpectNothingChanged();
+}
+
+// 12,600 events fit into 34 KB. Whatever they are, the others' pictures go on, and little of it stays.
+TEST_F(Forging, AFloodCostsLittleAndLeavesLittleBehind) {
+  using enum TQEventType;
+  using P = TQEvents;
+  const std::string me = party[2]->heroID(), wolf = Add("enemy_wolf", ShownAt(*party[0], "chest") + rt::Vec3{0, 0, -2});
+  const game::Position there(party[0]->position() + rt::Vec3{0, 0, -3});
+  auto item = gameitem::GameItemManager::CreateGameItem("weapon_club");
+  const std::tuple<TQEventType, std::string, rt::Value> floods[] = {
+      {A2A_Hit, me, Pack(P::HitParams{wolf, game::DamageType::Hit, 0.001f})},
+      {A2A_Heal, me, Pack(P::HealParam{0.001f, "item_potion_heal"})},
+      {A2A_Dig, me, there},
+      {A2A_PowerUpArea, victim, Pack(P::PowerUpAreaParams{game::PowerUpType::Armor, "area", 1, true})},
+      {A2A_ItemLoosed, me, Pack(P::ItemLoosedParams{"item_wood", 1})},
+      {A2A_Social, me, Pack(P::SocialParam{.itemID = "item_wood"})},
+      {A2O_ItemDropped, "", Pack(P::ItemDroppedParams{{}, item, 1, there, there})},
+  };
+  auto frame = [&] {  // of all three games, in milliseconds of the processor
+    std::clock_t start = std::clock();
+    Frames();
+    return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
+  };
+  for (auto& [type, receiver, data] : floods) {
+    SCOPED_TRACE(rt::EnumName(type));
+    ByteStreamBuffer array(16 << 20);
+    for (int i = 0; i < 12'600; ++i)
+      NetServer::SerializeGameEvent(
+          {receiver.empty() ? game::UniqueIDGenerator::GenerateID() : receiver, type, rt::Value(data)}, array);
+    vald::Bytes packed(array.dataSize() + 1000);
+    int size = 0;
+    ASSERT_TRUE(vald::Zip::CompressInplace(array.data(), packed, size));
+
+    Wait(12);  // what still waits of the last one has been handled, or has been refused
+    double usual = 0, worst = 0;
+    for (int i = 0; i < 20; ++i) usual += frame() / 20;
+    std::size_t before = BytesInUse();
+    int heard = party[0]->machine().Heard(type);
+    for (int i = 0; i < 30; ++i) {
+      if (i < 3)
+        party[2]->Do([&] {
+          App::server().relay().RaiseEvent(2, {packed.data(), std::size_t(size)}, rt::net::Group::Others);
+        });
+      worst = std::max(worst, frame());
+    }
+    std::size_t memory = BytesInUse() - std::min(before, BytesInUse());
+    heard = party[0]->machine().Heard(type) - heard;
+    std::cout << fmt::format("{}: {:.0f} ms a frame, at worst {:.0f}; {} MB more; {} were handled\n",
+                             rt::EnumName(type), usual, worst, memory >> 20, heard);
+    EXPECT_GT(heard, 100);
+    EXPECT_LT(heard, 1000);
+    EXPECT_LT(worst, usual + 150);  // for two games, in a build for tests
+    EXPECT_LT(memory, 64u << 20);
+  }
+  TakeErrors();
+  EXPECT_TRUE(party[0]->playing() && party[1]->playing());
+  App::SaveGame();  // without an error
+}
+
+// --- A master who sends what it likes
+
+class ForgingMaster : public OnlineTest {
+ protected:
+  static rt::Value Payload(std::initializer_list<rt::Value> values) {
+    ByteStreamBuffer out(1 << 20);
+    for (const rt::Value& value : values) out.WriteObject(value);
+    return rt::Value::Box(out.CloneData());
+  }
+};
+
+TEST_F(ForgingMaster, AGuestKeepsItsOwnHeroWhateverIsSentBack) {
+  Party party = PlayOnline(Yard(), 1);
+  App::server().onPlayerConnected.Add(App::coop(), [](int actor) {  // before the true game can come
+    auto place = game::Transformation().Clone();
+    rt::Value game = Payload({vald::ToJSON(App::game()->firstHero()), vald::ToJSON(*App::game()), place});
+    App::server().SendEvent(LoadGame, game, std::vector{actor});
+  });
+  Player& guest = Join();
+  UntilPlaying(guest);
+  std::string saved = guest.Do([] { return App::LoadHeroFromSave(0)->instanceID(); });
+  EXPECT_EQ(guest.heroID(), saved);
+  EXPECT_NE(guest.heroID(), party[0]->heroID());
+  TakeErrors();  // the second game is refused
+}
+
+TEST_F(ForgingMaster, AGuestIsLedOnlyWhereItCanLeave) {
+  Party party = PlayOnline(Yard(), 2);
+  for (const char* scene : {"empty", "startup", "MainMenu", "intro"}) {
+    App::server().SendEvent(LoadScene, scene, Group::Others);
+    App::server().SendEvent(LoadLevel, Payload({scene, "", ""}), Group::Others);
+    Wait(0.5f);
+    EXPECT_TRUE(party[1]->playing()) << scene;
+    EXPECT_EQ(party[1]->locationID(), kPlace);
+  }
+  EXPECT_EQ(TakeErrors().size(), 8u);
+  ExpectAllAlike(party);
+}
+
+// The relay makes the next player the master of its room. For a game that is over, he is nobody.
+TEST_F(ForgingMaster, WhoeverComesAfterTheMasterIsNotObeyed) {
+  Party party = PlayOnline(Yard(), 3);
+  Player &heir = *party[1], &victim = *party[2];
+  Give(victim, "item_wood", 9);
+  line(0).cut = true;
+  Until(
+      "the heir's turn", [&] { return heir.Do([] { return App::server().relay().isMaster(); }); }, 60);
+  heir.Do([&] {
+    auto all = game::PackedRecord::Pack(
+        TQEvents::TakeFromBackpackParams{gameitem::Hero::BackpackType::Backpack, "item_wood", 9});
+    App::server().SendGameEvent(Group::Others, victim.heroID(), TQEventType::M2P_TakeFromBackpack, std::move(all));
+  });
+  Wait(1);
+  EXPECT_EQ(victim.Has("item_wood"), 9);
+  EXPECT_FALSE(TakeErrors().empty());
 }
 
 }  // namespace online_test

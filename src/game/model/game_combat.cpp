@@ -125,13 +125,17 @@ void Game::OnA2A_Heal(const ev::A2A_Heal& e) {
 }
 
 void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
+  constexpr std::ptrdiff_t kMostGrants = 50;  // of one player: some areas with the whole party in them
   SharedHero hero = onLocation() ? GetHero(e.receiver()) : nullptr;
   if (!hero) return;
   // Under the sender's number, so that a joiner ends only what it has granted.
   std::string id = IsFromJoiner(e, m_initData) ? fmt::format("{}/{}", e.senderID(), e->id) : e->id;
   if (e->enter) {
+    if (IsFromJoiner(e, m_initData) &&
+        std::ranges::count(m_areaGrants, e.senderID(), &AreaGrant::senderID) >= kMostGrants)
+      return Refuse(e, "too many areas");
     hero->AddPowerUp(e->type, id, e->value);
-    if (master() && e.senderID() != 0) m_areaGrants.push_back({e.senderID(), e.receiver(), id, e->type});
+    if (e.senderID() != 0) m_areaGrants.push_back({e.senderID(), e.receiver(), id, e->type});
   } else {
     hero->RemovePowerUp(e->type, id);
     std::erase_if(m_areaGrants, [&](auto& grant) { return grant.heroID == e.receiver() && grant.areaID == id; });
@@ -140,6 +144,7 @@ void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
 
 // A player who drops out takes its areas along, and can no longer say that the others have left them.
 void Game::EndAreasOf(Text heroID) {
+  if (!master()) return;
   std::optional<int> actor = m_initData.actorOfHero ? m_initData.actorOfHero(heroID) : std::nullopt;
   for (const AreaGrant& grant : m_areaGrants)
     if (grant.senderID == actor) TQEvents::SendA2A_PowerUpArea(grant.heroID, {.type = grant.type, .id = grant.areaID});

@@ -200,6 +200,8 @@ void FlyingItems::ProcessBonuses(float dt) {
 
 void FlyingItems::OnLooseItem(Vec3 heroPos, const game::TQEventRecords::ItemLoosedParams& p) {
   constexpr float kDuration = 0.5f;
+  constexpr std::size_t kMostAtOnce = 200;
+  if (m_loosedItems.size() >= kMostAtOnce) return;
   auto item = gameitem::GameItemManager::CreateGameItem(p.itemID);
   auto* effect = item ? ObjectCreator::CreateLoosedItem<gameobject::LoosedItem>() : nullptr;
   if (!effect) return;

@@ -221,8 +221,11 @@ void Gameplay::OnGameItemDeleted(const ev::M2A_GameItemDeleted& e) {
   GameObjectNavMeshAreaMask::Remove(e.receiver());
 }
 
+// A pit fills by itself after a minute. More of them at once than any party digs would only cost time.
 void Gameplay::OnDig(const ev::A2A_Dig& e) {
-  ObjectCreator::CreatePit(e.data().asVector());
+  constexpr std::size_t kMostPits = 200;
+  std::erase_if(m_pits, [](auto& pit) { return !pit; });
+  if (m_pits.size() < kMostPits) m_pits.emplace_back(ObjectCreator::CreatePit(e.data().asVector()));
 }
 
 void Gameplay::OnPlayCutscene(const ev::M2A_PlayCutscene&) {

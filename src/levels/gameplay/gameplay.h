@@ -132,6 +132,7 @@ class Gameplay : public GameplayBase {
   rt::Vec2 m_joystickAxis;
 
   FlyingItems m_flyingItems;
+  std::vector<rt::Ref<rt::SceneObject>> m_pits;
   std::vector<ObjectHighlighter> m_highlighters;
   HeroTransparentObjectsManager m_heroTransparentManager;
   std::vector<rt::Ref<rt::AudioClip>> m_musicClips;

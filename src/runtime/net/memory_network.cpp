@@ -83,6 +83,11 @@ class MemoryNetwork::End final : public Transport {
     }
   }
 
+  // A machine is known by its line.
+  std::string host(Link link) const override {
+    auto far = m_links.find(link);
+    return far == m_links.end() ? "" : fmt::format("machine {}", static_cast<const void*>(far->second.line.get()));
+  }
   int ping(Link link) const override {
     auto far = m_links.find(link);
     return far == m_links.end() ? 0 : int(std::lround(RoundTrip(far->second) * 1000));

@@ -4,10 +4,12 @@
 
 namespace rt::net {
 
-constexpr double kTimeToGreet = 30;       // seconds
-constexpr std::size_t kMostLobbies = 16;  // in the statistics
-constexpr double kCostOfAList = 20;       // requests: a few bytes ask for all rooms
-constexpr double kCostOfAnEvent = 400;    // bytes, beyond its own
+constexpr double kTimeToGreet = 30;          // seconds
+constexpr std::size_t kMostLobbies = 16;     // in the statistics
+constexpr double kCostOfAList = 20;          // requests: a few bytes ask for all rooms
+constexpr double kTimeToBeLetIn = 5;         // seconds: by then the master has thrown out whom it doesn't want
+constexpr double kBanishment = 60;           // seconds
+constexpr std::size_t kMostOutcasts = 1000;  // of a room
 
 // Names come from anybody: none may begin a line of its own in the log, or steer the terminal.
 static std::string Printable(std::string name) {
@@ -45,7 +47,7 @@ void Relay::Serve(int waitMilliseconds) {
 
 void Relay::OnOpened(Link link) {
   if (m_clients.size() >= m_settings.maxPlayers) return m_transport->Close(link, Cause::MaxCcuReached);
-  m_clients.emplace(link, Client{link, m_transport->now()});
+  m_clients.emplace(link, Client{link, m_transport->host(link), m_transport->now()});
 }
 
 void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
@@ -54,9 +56,14 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
   if (!request || client.hello.has_value() == std::holds_alternative<Hello>(*request))
     return Drop(client, Cause::BrokenRule);
   double now = m_transport->now();
-  bool allowed = std::holds_alternative<Raise>(*request)
-                     ? client.eventBytes.Take(now, double(message.size()) + kCostOfAnEvent)
-                     : client.requests.Take(now, std::holds_alternative<JoinLobby>(*request) ? kCostOfAList : 1);
+  bool allowed = false;
+  if (auto* event = std::get_if<Raise>(&*request)) {
+    std::size_t receivers = event->targetActors.empty() && client.room ? client.room->members.size() - 1 : 1;
+    allowed = client.deliveries.Take(now, double(std::max<std::size_t>(receivers, 1))) &&
+              client.eventBytes.Take(now, double(message.size()));
+  } else {
+    allowed = client.requests.Take(now, std::holds_alternative<JoinLobby>(*request) ? kCostOfAList : 1);
+  }
   if (!allowed) return Drop(client, Cause::BrokenRule);
   std::visit(
       [&]<class Kind>(Kind& wish) {
@@ -164,14 +171,15 @@ void Relay::Handle(Client& client, JoinRoom& request) {
   const std::string& version = client.hello->clientVersion;
   if (request.name.empty()) {
     for (auto& [key, room] : m_rooms)
-      if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full())
+      if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full() &&
+          !IsBanished(client, room))
         return Enter(client, room);
     return Refuse(client, Cause::NoRandomMatchFound, "No match found");
   }
   auto found = m_rooms.find({version, request.name});
   if (found == m_rooms.end()) return Refuse(client, Cause::GameDoesNotExist, "Game does not exist");
   OpenRoom& room = found->second;
-  if (room.closed) return Refuse(client, Cause::GameClosed, "Game closed");
+  if (room.closed || IsBanished(client, room)) return Refuse(client, Cause::GameClosed, "Game closed");
   if (room.full()) return Refuse(client, Cause::GameFull, "Game full");
   Enter(client, room);
 }
@@ -179,6 +187,7 @@ void Relay::Handle(Client& client, JoinRoom& request) {
 void Relay::Enter(Client& client, OpenRoom& room) {
   client.lobby.reset();
   client.room = &room;
+  client.enteredAt = m_transport->now();
   client.player.actorID = ++room.lastActorID;
   room.members.push_back(&client);
   room.closed = room.lastActorID == INT32_MAX;  // no id is given twice
@@ -215,7 +224,32 @@ void Relay::Handle(Client& client, CloseRoom&) {
 void Relay::Handle(Client& client, ClosePlayer& request) {
   if (!IsMaster(client)) return;
   for (Client* member : client.room->members)
-    if (member->player.actorID == request.actorID) return Drop(*member, Cause::ClosedByMaster);
+    if (member->player.actorID == request.actorID) {
+      Banish(*member);
+      return Drop(*member, Cause::ClosedByMaster);
+    }
+}
+
+// Or a few strangers without the password, who come again and again, would keep friends out. Who has been let in may
+// come back. Where others play from the same address, only that one player is meant.
+void Relay::Banish(const Client& client) {
+  double now = m_transport->now();
+  auto hasSettled = [&](const Client& member) { return now - member.enteredAt > kTimeToBeLetIn; };
+  if (hasSettled(client)) return;
+  OpenRoom& room = *client.room;
+  bool hasNeighbours = std::ranges::any_of(
+      room.members, [&](const Client* other) { return other->host == client.host && hasSettled(*other); });
+  std::erase_if(room.outcasts, [&](const Outcast& old) { return old.until < now; });
+  if (room.outcasts.size() >= kMostOutcasts) room.outcasts.erase(room.outcasts.begin());
+  room.outcasts.push_back(
+      {client.host, hasNeighbours ? std::optional(client.hello->userID) : std::nullopt, now + kBanishment});
+}
+
+bool Relay::IsBanished(const Client& client, const OpenRoom& room) const {
+  return std::ranges::any_of(room.outcasts, [&](const Outcast& outcast) {
+    return outcast.host == client.host && outcast.userID.value_or(client.hello->userID) == client.hello->userID &&
+           outcast.until > m_transport->now();
+  });
 }
 
 void Relay::Handle(Client& client, RoomChanges& request) {

@@ -29,13 +29,22 @@ class Relay : private Transport::Handler {
   struct OpenRoom;
   struct Client {
     Link link;
+    std::string host;
     double cameAt;
     std::optional<Hello> hello;
     Player player;
     std::optional<std::string> lobby;  // whose list it follows; none in a room
     OpenRoom* room = nullptr;
+    double enteredAt = 0;
     Allowance requests{200, 20};  // all but events
     Allowance eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
+    Allowance deliveries{8000, 2000};  // an event, once for each who gets it: several times what a game sends
+  };
+  // Whom the master has thrown out of a room, until he may come again.
+  struct Outcast {
+    std::string host;
+    std::optional<std::string> userID;  // none: nobody from there
+    double until;
   };
   struct OpenRoom {
     std::string name, clientVersion;
@@ -43,6 +52,7 @@ class Relay : private Transport::Handler {
     std::vector<Client*> members;  // the first is the master
     bool closed = false;
     std::int32_t lastActorID = 0;
+    std::vector<Outcast> outcasts;
 
     bool full() const { return members.size() >= options.maxPlayers; }
     bool listed() const { return options.visible && !closed && !members.empty(); }
@@ -68,6 +78,8 @@ class Relay : private Transport::Handler {
   static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
   void Enter(Client& client, OpenRoom& room);
   void Leave(Client& client);
+  void Banish(const Client& client);
+  bool IsBanished(const Client& client, const OpenRoom& room) const;
   void Drop(Client& client, Cause cause);
   void DropWhoNeverGreeted();
 

@@ -35,7 +35,7 @@ bool RelayClient::Connect(Settings settings) {
 bool RelayClient::ConnectSelfHosted() {
   Address address = m_settings.server.value_or(m_settings.ownRelay);
   if (!m_settings.server) {
-    if (!m_ownRelay) m_ownRelay = m_network->StartRelay(address, {m_settings.applicationID});
+    if (!m_ownRelay) m_ownRelay = m_network->StartRelay(address, RelaySettings::OfAGame(m_settings.applicationID));
     if (m_ownRelay) address.port = m_ownRelay->port();  // else another relay has the port
     if (address.host == "0.0.0.0") address.host = "127.0.0.1";
   }

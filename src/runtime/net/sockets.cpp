@@ -13,12 +13,16 @@ namespace rt::net {
 
 namespace {
 
-constexpr std::size_t kChannels = 2;          // one for each Delivery
-constexpr std::size_t kLinksOfAClient = 48;   // the regions that it pings, and those that it is still closing
-constexpr std::size_t kSpareLinks = 32;       // of a full relay, to say that it is full
-constexpr std::size_t kPacketCost = 200;      // bytes that a waiting packet takes beyond its content
-constexpr std::size_t kMostHeld = 512 << 20;  // by all links together
-constexpr enet_uint32 kInspection = 100;      // milliseconds between two
+constexpr std::size_t kChannels = 2;         // one for each Delivery
+constexpr std::size_t kLinksOfAClient = 48;  // the regions that it pings, and those that it is still closing
+constexpr std::size_t kSpareLinks = 32;      // of a full relay, to say that it is full
+constexpr std::size_t kPacketCost = 100;     // bytes that a waiting packet takes beyond its content
+constexpr std::size_t kPieceCost = 130;      // and each datagram that it needs
+constexpr enet_uint32 kInspection = 100;     // milliseconds between two
+
+constexpr std::size_t CostOf(std::size_t size) {
+  return size + kPacketCost + (1 + size / ENET_HOST_DEFAULT_MTU) * kPieceCost;
+}
 
 // ENet clears a table for as many pieces as a packet claims to have: 128 KB for a claim of 30 bytes. This looks into a
 // datagram before ENet does, and has it dropped when the pieces would be smaller than any sender makes them.
@@ -59,18 +63,20 @@ std::optional<ENetAddress> Resolve(const Address& address) {
 class SocketTransport final : public Transport {
  public:
   // Without an address it is a client's, and takes no calls.
-  static std::unique_ptr<SocketTransport> Open(const ENetAddress* address, std::size_t links, std::size_t ofOneCaller) {
+  static std::unique_ptr<SocketTransport> Open(const ENetAddress* address, std::size_t links,
+                                               const RelaySettings& settings) {
     static const bool ready = enet_initialize() == 0;
     links = std::min<std::size_t>(links, ENET_PROTOCOL_MAXIMUM_PEER_ID);
     ENetHost* host = ready ? enet_host_create(address, links, kChannels, 0, 0) : nullptr;
     if (!host) return {};
-    host->maximumPacketSize = kLongestMessage;
-    host->duplicatePeers = ofOneCaller;
+    host->maximumPacketSize = settings.longestMessage;
+    if (address) host->duplicatePeers = settings.maxPlayersOfAnAddress;
     host->intercept = RefuseFalseClaims;
-    return std::make_unique<SocketTransport>(host, address != nullptr);
+    return std::make_unique<SocketTransport>(host, address != nullptr, settings.memory);
   }
 
-  SocketTransport(ENetHost* host, bool listens) : m_host(host), m_listens(listens), m_slots(host->peerCount) {}
+  SocketTransport(ENetHost* host, bool listens, std::size_t mostHeld)
+      : m_host(host), m_listens(listens), m_mostHeld(mostHeld), m_slots(host->peerCount) {}
 
   ~SocketTransport() override {
     enet_host_flush(m_host);
@@ -89,14 +95,23 @@ class SocketTransport final : public Transport {
     Slot* slot = Find(link);
     if (!slot) return;
     if (slot->waiting + message.size() > kMostWaiting) return Lose(*slot, Cause::TooSlow);
+    std::size_t cost = CostOf(message.size());
+    while (m_waiting > 0 && m_waiting + cost > m_mostHeld) {
+      Slot& greatest = *std::ranges::max_element(m_slots, {}, &Slot::waiting);
+      Lose(greatest, Cause::TooSlow);
+      if (&greatest == slot) return;
+    }
     ENetPacket* packet = enet_packet_create(
         message.data(), message.size(),
         delivery == Delivery::Reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT);
     if (!packet) return Lose(*slot, Cause::TooSlow);
-    slot->waiting += message.size() + kPacketCost;
+    slot->waiting += cost;
+    m_waiting += cost;
     packet->userData = slot;
     packet->freeCallback = [](ENetPacket* sent) {
-      static_cast<Slot*>(sent->userData)->waiting -= sent->dataLength + kPacketCost;
+      auto* slot = static_cast<Slot*>(sent->userData);
+      slot->waiting -= CostOf(sent->dataLength);
+      slot->transport->m_waiting -= CostOf(sent->dataLength);
     };
     if (enet_peer_send(&PeerOf(*slot), enet_uint8(delivery), packet) < 0) enet_packet_destroy(packet);
   }
@@ -121,6 +136,12 @@ class SocketTransport final : public Transport {
 
   void Flush() override { enet_host_flush(m_host); }
 
+  std::string host(Link link) const override {
+    char text[40] = "";
+    if (m_slots[PlaceOf(link)].link == link)
+      enet_address_get_host_ip(&m_host->peers[PlaceOf(link)].address, text, sizeof text);
+    return text;
+  }
   int ping(Link link) const override {
     return m_slots[PlaceOf(link)].link == link ? int(m_host->peers[PlaceOf(link)].roundTripTime) : 0;
   }
@@ -133,6 +154,7 @@ class SocketTransport final : public Transport {
  private:
   // Ours beside each peer of ENet. A link is a running number, with the slot's place in its lowest bits.
   struct Slot {
+    SocketTransport* transport = nullptr;
     Link link = 0;
     bool closing = false;
     std::size_t waiting = 0;  // bytes that the other end has yet to confirm
@@ -151,7 +173,7 @@ class SocketTransport final : public Transport {
     // We judge silence ourselves: ENet would blame the other end for the time that this one has stood still.
     constexpr enet_uint32 kNever = 3'600'000;
     enet_peer_timeout(&peer, 0, kNever, kNever);
-    return m_slots[peer.incomingPeerID] = {.link = ++m_lastNumber << 16 | peer.incomingPeerID};
+    return m_slots[peer.incomingPeerID] = {.transport = this, .link = ++m_lastNumber << 16 | peer.incomingPeerID};
   }
 
   void Dispatch(const ENetEvent& event, Handler& handler) {
@@ -209,8 +231,8 @@ class SocketTransport final : public Transport {
         heldByAll += holders.emplace_back(slot.waiting + unfinished, &slot).first;
       }
     }
-    if (heldByAll > kMostHeld) std::ranges::sort(holders);
-    for (; heldByAll > kMostHeld; holders.pop_back()) {
+    if (heldByAll > m_mostHeld) std::ranges::sort(holders);
+    for (; heldByAll > m_mostHeld; holders.pop_back()) {
       heldByAll -= holders.back().first;
       Lose(*holders.back().second, Cause::TooSlow);
     }
@@ -222,7 +244,7 @@ class SocketTransport final : public Transport {
     for (ENetChannel& channel : std::span(peer.channels, peer.channelCount))
       packets +=
           enet_list_size(&channel.incomingReliableCommands) + enet_list_size(&channel.incomingUnreliableCommands);
-    return peer.totalWaitingData + packets * kPacketCost;
+    return peer.totalWaitingData + packets * (kPacketCost + kPieceCost);
   }
 
   // ENet doubles its wait with every loss; on a bad line the unluckiest piece of a long message would take a minute.
@@ -239,6 +261,8 @@ class SocketTransport final : public Transport {
 
   ENetHost* m_host;
   bool m_listens;
+  std::size_t m_mostHeld;
+  std::size_t m_waiting = 0;  // of all slots
   std::vector<Slot> m_slots;
   std::vector<std::pair<Link, Cause>> m_lost;  // and not yet told
   Link m_lastNumber = 0;
@@ -263,13 +287,13 @@ class RelayThread final : public RunningRelay {
 }  // namespace
 
 std::unique_ptr<Transport> Sockets::OpenClient() {
-  return SocketTransport::Open(nullptr, kLinksOfAClient, 0);
+  return SocketTransport::Open(nullptr, kLinksOfAClient, {});
 }
 
 std::unique_ptr<Transport> Sockets::Listen(const Address& address, const RelaySettings& settings) {
   std::optional<ENetAddress> resolved = Resolve(address);
   if (!resolved) return {};
-  return SocketTransport::Open(&*resolved, settings.maxPlayers + kSpareLinks, settings.maxPlayersOfAnAddress);
+  return SocketTransport::Open(&*resolved, settings.maxPlayers + kSpareLinks, settings);
 }
 
 std::unique_ptr<RunningRelay> Sockets::StartRelay(const Address& address, const RelaySettings& settings) {

@@ -47,9 +47,10 @@ class Transport {
   virtual void Poll(Handler& handler, int waitMilliseconds = 0) = 0;
   virtual void Flush() {}  // else what is sent leaves with the next Poll
 
-  virtual int ping(Link link) const = 0;  // milliseconds, there and back
-  virtual int resent() const = 0;         // packets, so far
-  virtual double now() const = 0;         // seconds
+  virtual std::string host(Link link) const = 0;  // where the other end is: its address, without the port
+  virtual int ping(Link link) const = 0;          // milliseconds, there and back
+  virtual int resent() const = 0;                 // packets, so far
+  virtual double now() const = 0;                 // seconds
   virtual std::uint16_t port() const = 0;
 };
 
@@ -57,6 +58,13 @@ struct RelaySettings {
   std::string applicationID;  // clients with another one are refused
   std::size_t maxPlayers = 1200, maxRooms = 300;
   std::size_t maxPlayersOfAnAddress = 64;
+  std::size_t memory = 512 << 20;  // for all that waits to be sent, or for a missing piece; who holds most is dropped
+  std::size_t longestMessage = Transport::kLongestMessage;
+
+  // A relay inside a game stays under 64 MB. No game sends more at once than its own save.
+  static RelaySettings OfAGame(std::string applicationID) {
+    return {.applicationID = std::move(applicationID), .memory = 32 << 20, .longestMessage = 4 << 20};
+  }
 };
 
 // A relay that runs by itself until this ends.
