@@ -38,7 +38,7 @@ class Relay : private Transport::Handler {
     double enteredAt = 0;
     Allowance requests{200, 20};  // all but events
     Allowance eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
-    Allowance deliveries{8000, 2000};  // an event, once for each who gets it: several times what a game sends
+    Allowance deliveries{2000, 1000};  // an event, once for each who gets it: several times what a game sends
   };
   // Whom the master has thrown out of a room, until he may come again.
   struct Outcast {
