@@ -113,8 +113,9 @@ void Coop::OnLoadLevelEvent(const NetEvent& e) {
 
 void Coop::OnLoadSceneEvent(const NetEvent& e) {
   const std::string& scene = e.Get<std::string>();
-  if (scene != GlobalParams::finalSceneName && scene != GlobalParams::finalGFSceneName)
-    throw std::runtime_error("nobody could leave that scene");
+  constexpr std::string_view kWithAWayOut[] = {GlobalParams::finalSceneName, GlobalParams::finalGFSceneName,
+                                               GlobalParams::comingSoonSceneName};
+  if (std::ranges::count(kWithAWayOut, scene) == 0) throw std::runtime_error("nobody could leave that scene");
   ResetPlayersStates();
   if (!m_hasGame) return;
   m_loadScene = scene;
