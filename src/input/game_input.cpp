@@ -104,6 +104,14 @@ const std::vector<std::unique_ptr<GameInput::ActionSet>>& GameInput::inputAction
   return data().actionSets;
 }
 
+void GameInput::IgnoreEcho() {
+  if (data().inputModule) data().inputModule->IgnoreEcho();
+}
+
+void GameInput::ClearInputState() {
+  if (data().inputModule) data().inputModule->ClearInputState();
+}
+
 void GameInput::SetInputTo(IInputActions* inputActions) {
   Data& s = data();
   if (s.inputModule) s.inputModule->SetInputActions(inputActions);

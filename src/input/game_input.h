@@ -45,7 +45,8 @@ class GameInput {
   static std::span<IInputActions* const> counchPlayerInputs();
   static IInputActions* counchPlayerKNMInput();
   static const std::vector<std::unique_ptr<ActionSet>>& inputActions();  // all six
-  static void ClearInputState() {}  // nothing to forget: states are read from the devices in every frame
+  static void IgnoreEcho();       // the second of two quick submits isn't meant for what has just come up
+  static void ClearInputState();  // a direction that is held now moves no selection until it has been let go
 
   // --- who works the windows; the pointer always does
   static void SetInputTo(IInputActions* inputActions);  // null: nobody

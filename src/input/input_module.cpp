@@ -14,8 +14,10 @@ void InputModule_InputMap::OnCreate() {
 }
 
 void InputModule_InputMap::SetInputActions(const IInputActions* actions) {
+  if (_InputModule->players.empty()) _InputModule->IgnoreEcho();
   _InputModule->players.clear();
   if (actions) _InputModule->players.push_back(actions->systemID());
+  _InputModule->IgnoreHeldDirections();
 }
 
 }  // namespace rpg

@@ -26,7 +26,6 @@ TEST_F(Hints, AHintNamesTheKeyUntilThereIsAGamepad) {
   EXPECT_FALSE(ui.Find("Pictured/Icon") || ui.Find("None") || ui.Find("Console"));
 
   PlugGamepad();
-  ControlHint::UpdateAllHints(false);
   EXPECT_EQ(ui.Read("All"), "Right Shoulder");
   ASSERT_TRUE(ui.Find("Pictured/Icon"));
   rt::Sprite* button = GameInput::GetControllerIcon(ControlType::Action, UI::input()->GetFirstJoystic());

@@ -1,5 +1,5 @@
+#include "engine/platform.h"
 #include "kit/window_test.h"
-
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/text_field.h"
@@ -93,7 +93,27 @@ TEST_F(Windows, WithAGamepadCancelGoesDownTheStackAndEachSelectionReturns) {
   EXPECT_EQ(Selected(), "");
 }
 
-TEST_F(Windows, WithoutAGamepadTheSelectionWaitsForAKeyToBeLetGo) {
+TEST_F(Windows, OnePressAnswersAndOnlyWhoUsesKeysSeesTheRing) {
+  auto& a = MakeWindow("A");
+  int presses = 0;
+  The<rt::Button>("A1").onClick.Add(&a, [&] { ++presses; });
+  auto openBy = [&](auto hand) {
+    hand();
+    Frames(2);
+    a.OpenWindow();
+    Frames(3);
+    const bool ring = rt::Focus::ringShown();
+    Tap(SDL_SCANCODE_RETURN);
+    a.CloseWindow();
+    return ring;
+  };
+  EXPECT_TRUE(openBy([&] { keyboard.Tap(SDL_SCANCODE_I); }));
+  EXPECT_FALSE(openBy([&] { rt::Focus::PointerDown({5, 5}), rt::Focus::PointerUp({5, 5}); }));
+  EXPECT_EQ(presses, 2);
+}
+
+TEST_F(Windows, OnATouchScreenTheSelectionWaitsForAKeyToBeLetGo) {
+  vald::engine::Platform::Choose("android");
   auto &a = MakeWindow("A"), &b = MakeWindow("B");
   a.OpenWindow();
   b.OpenWindow();  // takes over what was only waiting
@@ -195,7 +215,6 @@ TEST_F(Windows, AMessageIsDismissedWithTheKeyboard) {
   auto& message = Make<MessageWindow>("UI/Message");
   message.SetText("The room is full.");
   message.OpenWindow();
-  Tap(SDL_SCANCODE_RETURN);  // brings up the ring
   EXPECT_EQ(ui.Read("Message"), "The room is full. OK");
   Tap(SDL_SCANCODE_RETURN);
   EXPECT_FALSE(message.open());

@@ -90,6 +90,21 @@ TEST_F(Fellows, ADeadFriendIsNoLongerInReach) {
   EXPECT_EQ(HeroOf(living).parts().interactions.current(), nullptr);
 }
 
+TEST_F(Fellows, TheWidestViewHoldsWhileAnyOfTheLivingIsThere) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({",@,@,,,,"}, R"(, "objects": [
+    {"name": "Vista", "position": [3, 0, 3], "layer": "TriggerHeroDetection", "BoxCollider": {"_IsTrigger": true, "_Size": 9},
+     "rpg.HeroCameraDistanceParams": {"_MinDistance": 40, "_MinDistanceMobile": 40, "_MaxDistance": 40}}])"), 2);
+  auto height = [&] { return HeroOf(*players[0]).parts().body.camera->position().y; };
+  Wait(6);
+  const float wide = height();
+  players[1]->WalkTo({12, 0, 3});
+  Wait(6);
+  EXPECT_NEAR(height(), wide, 1);
+  Hit(*players[0], 1e6f);
+  Wait(6);
+  EXPECT_LT(height(), wide * 0.8f);
+}
+
 class Piggyback : public HeroTest, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(, Piggyback, testing::Bool(), [](const auto& row) { return row.param ? "Online" : "Couch"; });
 

@@ -1,5 +1,6 @@
 #include "data/game_item_manager.h"
 #include "engine/animation/animator_state.h"
+#include "game/location/triggers.h"
 #include "hero_kit.h"
 #include "shell/client_events.h"
 #include "world/interaction/hero_interaction_object.h"
@@ -65,9 +66,23 @@ TEST_P(HeroWithEachDevice, DigsForThreeSecondsUnlessDisturbed) {
   EXPECT_EQ(machine().Heard(TQEventType::A2A_Dig), 0);
 
   player.Tap(ControlType::Dig);
-  Wait(3.2f);
+  Wait(2);
+  player.Tap(ControlType::Dig);  // more haste, the same speed
+  Wait(1.2f);
   EXPECT_EQ(machine().Heard(TQEventType::A2A_Dig), 1);
   EXPECT_EQ(StateOf(player), State::Idle);
+}
+
+TEST_F(Interaction, DigsAtTheCrossThatItStandsBeside) {
+  Player& player = Play(Place(R"("rows": ["######", "#@,,,#", "#,,T,#", "#,,,,#", "######"],
+                                 "legend": {"T": {"id": "cross", "item": "inter_treasure"}})"));
+  const Vec3 cross = Where("cross");
+  player.WalkTo(cross - rt::kRight * 1.4f, 0.1f);
+  player.Run({-1, 0}, 0.03f);  // its back to it
+  Wait(0.3f);
+  player.Tap(ControlType::Dig);
+  Wait(3.4f);
+  EXPECT_TRUE(App::game()->location()->GetBehavior<location::Interactable_Treasure>("cross")->digged());
 }
 
 TEST_P(HeroWithEachDevice, CarriesAKegAndPutsItDown) {

@@ -65,8 +65,8 @@ TEST_P(TalksBy, EachSpeechHasItsBoxAndTheJournalKeepsWhatWasSaid) {
   ExpectToFit("question");
   goOn("_AnswerText1");
   goOn("_ButtonNext");
-  EXPECT_TRUE(Shows("_AnswerText1", "I will") && !player.Sees("_AnswerText2"));
-  goOn("_AnswerText1");
+  EXPECT_TRUE(Shows("_AnswerText2", "I will") && !player.Sees("_AnswerText1")) << "it keeps its number";
+  goOn("_AnswerText2");
   EXPECT_EQ(player.Read("_GotItemWindow/_Slots"), "3");
   EXPECT_EQ(UiDriver::Find("_GotItemWindow/_Slots")->transform().childCount(), 2u);
   ExpectToFit("gifts");
@@ -98,6 +98,22 @@ TEST_F(Talks, HastyPressesGoOnOnlyOnce) {
   Wait(1);
   EXPECT_TRUE(Shows("_NPCDialog", "Because."));
   EXPECT_EQ(journal().size(), 5u);
+}
+
+TEST_F(Talks, ASecondTapNeitherSkipsAPageNorBeginsTheTalkAgain) {
+  Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));
+  player.Approach("npc_smith");
+  auto tapTwice = [&] {
+    for (int tap = 0; tap < 2; ++tap) player.Tap(Action), Wait(0.1f);
+    Wait(0.5f);
+  };
+  tapTwice();
+  EXPECT_TRUE(Shows("_NPCDialog", "Fine weather."));
+  tapTwice();
+  EXPECT_EQ(App::onUI(), OnUIType::None);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_DialogStart), 1);
+  tapTwice();
+  EXPECT_EQ(App::onUI(), OnUIType::OnDialog);
 }
 
 TEST_F(Talks, OneThatIsBrokenOffTakesItsBoxAlongAndNoticesWaitForThat) {

@@ -39,6 +39,7 @@ TEST_P(LeavingBy, AnExitShowsWhatTheVisitBroughtAndCompletesTheLocation) {
   EXPECT_EQ(player.Read("_Slots"), "4 4 4 4 4 4");
   EXPECT_TRUE(player.Sees("secret") && player.Sees("secret_found") && !player.Sees("_AllScecretsFound"));
   ExpectToFit("exit");
+  EXPECT_EQ(rt::Focus::selected(), UiDriver::Find("_ButtonExit"));
   player.Press("_ButtonClose");
   Wait(2);
   EXPECT_TRUE(top().empty() && !game().gameVariables()->IsLevelCompleted(kPlace));
@@ -163,13 +164,14 @@ TEST_F(Leaving, AnArenaShowsItsWavesAndIsTriedAgainWithNothing) {
   ClientEvents::SendEvent("hide_survival_wave_window");
   Give(player, "item_apple", 2);
   game().GetHeroData(heroID)->score = 120;
+  player.hero().customisation.hair = 3;
   Die(player);
   EXPECT_TRUE(player.Read("_ScoreText") == "120" && player.Read("_Score") == "120" && !player.Sees("_TextWaveNumber"));
   ExpectToFit("score");
   player.Press("Restart");
   UntilShown();
   EXPECT_TRUE(player.heroID() == heroID && player.hero().alive() && player.hero().weapon());
-  EXPECT_EQ(player.Has("item_apple"), 0);
+  EXPECT_TRUE(player.Has("item_apple") == 0 && player.hero().customisation.hair == 3);
 
   ClientEvents::SendEvent("show_survival_win_window", true);
   ExpectToFit("victory");

@@ -64,7 +64,7 @@ TEST_F(Windows, OnlyThePlayerWhoHasThemMovesAndSubmitsButThePointerAlwaysWorks) 
   EXPECT_EQ(clicked, "CA");
 }
 
-TEST_F(Windows, KeysThatWriteAreNoButtonsAndEscapeOnlyLeavesTheField) {
+TEST_F(Windows, KeysThatWriteAreNoButtonsAndEscapeFirstBringsTheTextBack) {
   auto& field = *screen->GetInChildren<rt::TextField>();
   mouse.Click(MiddleOf("Field"));
   Frames();
@@ -87,12 +87,59 @@ TEST_F(Windows, KeysThatWriteAreNoButtonsAndEscapeOnlyLeavesTheField) {
   keyboard.Press(SDL_SCANCODE_ESCAPE);
   for (int frame = 0; frame < 2; ++frame) {
     Frames();
-    EXPECT_FALSE(field.editing() || single().cancel().pressed() || single().pause().pressed());
+    EXPECT_FALSE(single().cancel().pressed() || single().pause().pressed());
   }
+  EXPECT_EQ(field.text(), "");
   keyboard.Release(SDL_SCANCODE_ESCAPE);
   keyboard.Press(SDL_SCANCODE_ESCAPE);
   Frames(2);
   EXPECT_TRUE(single().cancel().down());
+}
+
+TEST_F(Windows, AFieldThatIsLitTakesLettersAndTabGoesRound) {
+  for (int i = 0; i < 3; ++i) {
+    keyboard.Tap(SDL_SCANCODE_S);
+    Frames(2);
+  }
+  ASSERT_EQ(Selected(), "Field");
+  for (SDL_Scancode key : {SDL_SCANCODE_W, SDL_SCANCODE_SPACE, SDL_SCANCODE_S}) keyboard.Tap(key);
+  keyboard.Type("w s");
+  Frames(2);
+  EXPECT_EQ(screen->GetInChildren<rt::TextField>()->text(), "w s");
+  EXPECT_EQ(Selected(), "Field");
+  keyboard.Tap(SDL_SCANCODE_TAB);
+  Frames(2);
+  EXPECT_EQ(Selected(), "A");
+  EXPECT_FALSE(rt::Focus::typing() || single().inventory().pressed());
+
+  kit::Gamepad pad;
+  Frames();
+  pad.Tap(SDL_CONTROLLER_BUTTON_DPAD_UP);
+  rt::Focus::Select(screen->Find("Field"));
+  Frames(2);
+  EXPECT_FALSE(rt::Focus::typing()) << "the system's keyboard would cover the screen";
+}
+
+TEST_F(Windows, WhatWasPressedForTheGameSaysNothingInAWindowThatOpens) {
+  GameInput::SetInputTo(nullptr);
+  keyboard.Press(SDL_SCANCODE_S);
+  keyboard.Tap(SDL_SCANCODE_SPACE);
+  Frames(30);
+  keyboard.Tap(SDL_SCANCODE_SPACE);
+  Frames(2);
+  GameInput::SetInputToFirstAssigned();
+  keyboard.Tap(SDL_SCANCODE_SPACE);  // people press twice
+  Frames(40);
+  EXPECT_EQ(Selected() + clicked, "A");
+  keyboard.Release(SDL_SCANCODE_S);
+  Frames();
+  keyboard.Tap(SDL_SCANCODE_S);
+  Frames(2);
+  keyboard.Tap(SDL_SCANCODE_SPACE);
+  Frames(2);
+  keyboard.Tap(SDL_SCANCODE_SPACE);
+  Frames(2);
+  EXPECT_EQ(Selected() + clicked, "BBB");
 }
 
 TEST_F(Windows, TheMouseAndFingersBesideTheButtonsAreTouchesOnTheWorld) {

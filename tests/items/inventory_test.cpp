@@ -224,4 +224,21 @@ TEST_P(ChestBy, ThingsGoInAndComeOutAndJoinTheirStacks) {
   EXPECT_EQ(player.Read("Details/Buttons"), "Drop") << "there is no room for it";
 }
 
+TEST_F(Inventories, InTheChestAKeyWorksOnWhatTheMousePointsAt) {
+  Player& player = PlayWith({{"item_wood", 2}, {"weapon_club", 1}, {"item_stone", 4}}, Hands::Mouse);
+  Open(player, "storage");
+  for (const char* slot : {"Carried/Slot2", "Carried/Slot1"}) {
+    player.Select(slot);
+    player.Tap(MoveToChestBackpack);
+    Frames(3);
+  }
+  EXPECT_EQ(Stored(player) + ", " + Carried(player), "stone*4 weapon_club, wood*2");
+  player.Select("Stored/Slot1");
+  Frames(2);
+  EXPECT_TRUE(player.Sees("Stored/Sort/Key") && !player.Sees("Carried/Sort/Key"));
+  player.Tap(UIAction2);
+  Frames(3);
+  EXPECT_EQ(Stored(player), "weapon_club stone*4");
+}
+
 }  // namespace items_test

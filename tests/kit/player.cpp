@@ -202,6 +202,8 @@ void Player::Touch(ControlType control, bool down) {
   if (down == bool(std::ranges::count(m_held, control))) return;
   if (down) m_held.push_back(control);
   else std::erase(m_held, control);
+  if (down && (control == ControlType::Submit || control == ControlType::Action))
+    m_lastPress = Do([] { return rt::Clock::current().unscaledTime; });
 
   const Binding* binding = std::ranges::find(kBindings, control, &Binding::control);
   if (binding == std::end(kBindings) || (m_gamepad && binding->button == kNoButton))
@@ -325,8 +327,10 @@ void Player::Select(std::string_view path) {
 void Player::Press(std::string_view path) {
   rt::Peer::Scope scope(m_machine.peer());
   Select(path);
-  if (m_hands == Hands::Mouse) WithMouse(path, &UiDriver::Press);
-  else Tap(ControlType::Submit);
+  if (m_hands == Hands::Mouse) return WithMouse(path, &UiDriver::Press);
+  // It reads what has come up before it answers.
+  while (std::abs(rt::Clock::current().unscaledTime - m_lastPress) < 0.31) m_test.Frames();
+  Tap(ControlType::Submit);
 }
 
 }  // namespace kit

@@ -141,6 +141,7 @@ class Player {
   std::vector<rpg::ControlType> m_held;
   std::function<void()> m_order;
   std::vector<Player*> m_onlineFollowers;
+  double m_lastPress = -1;  // of the key that also submits
   int m_frame = 0, m_lastPulse = 0, m_lastDrink = -1000;
 
   // Whether it gets on

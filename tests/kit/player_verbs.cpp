@@ -395,7 +395,9 @@ void Player::Listen(std::vector<int> answers) {
   for (int turns = 0; App::onUI() == OnUIType::OnDialog; ++turns) {
     if (turns == 300) GiveUp("the end of the talk");
     Wait(0.4f);
-    if (IsUsable("_AnswerText1")) Press(fmt::format("_AnswerText{}", answer == answers.end() ? 1 : *answer++));
+    std::vector<std::string> offered{"_AnswerText1", "_AnswerText2", "_AnswerText3"};
+    std::erase_if(offered, std::not_fn(&IsUsable));
+    if (!offered.empty()) Press(offered.at(answer == answers.end() ? 0 : std::size_t(*answer++) - 1));
     else if (IsUsable("_ButtonNext")) Press("_ButtonNext");
     m_test.Frames(2);
   }
@@ -437,7 +439,8 @@ void Player::Follow(std::string heroID) {
     if (!playing() || !App::game()->location()->Exist(heroID) || !hero().alive()) return Steer({});
     // A blow that was meant for a creature may have begun a talk.
     if (App::onUI() == OnUIType::OnDialog && (App::isCouch() ? App::game()->currentDialogHeroID() == this->heroID()
-                                                             : IsUsable("_ButtonNext") || IsUsable("_AnswerText1")))
+                                                             : IsUsable("_ButtonNext") || IsUsable("_AnswerText1") ||
+                                                                   IsUsable("_AnswerText2") || IsUsable("_AnswerText3")))
       Pulse(ControlType::Submit);
     if (App::onUI() != OnUIType::None) return Steer({});
     DrinkWhenHurt();

@@ -100,6 +100,18 @@ a:
   items["item_sc"] = 50;
   EXPECT_EQ(Speakers(Next("start")), (Texts{"bill", "pay", "later"}));
 
+  Play(R"(
+a:
+  talk odo as start
+    ask wary as sure: Leave it?
+      answer as yes: Yes.
+      leave as no: No.
+        goto a)");
+  for (int visit = 0; visit < 2; ++visit) {
+    EXPECT_EQ(Speakers(Next("start")), (Texts{"sure", "no", "yes"}));
+    Next("no");
+  }
+
   // Its answers are used up when it is asked the third time.
   Play(R"(
 a:

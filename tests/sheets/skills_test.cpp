@@ -82,6 +82,8 @@ TEST_P(SheetsByHand, ASkillIsPaidForLearnedAndMovedAmongTheButtons) {
   Wait(0.6f);
   ExpectToFit("skill");
 
+  player.Tap(Skill2);  // which is also the next tab
+  EXPECT_TRUE(hero.GetQuickSkillIndex(SkillType::RoundAttack) == 1 && player.Sees("_SkillName"));
   player.Press("_SkillWindow/QuickSkill2");
   EXPECT_EQ(hero.GetQuickSkillIndex(SkillType::RoundAttack), 2);
   player.Press("_SkillWindow/QuickSkill2");

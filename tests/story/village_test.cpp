@@ -146,7 +146,7 @@ TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain
 TEST_F(VillageBesieged, LongWithoutWallsAndWithAGuestWhoComesLate) {
   Player& player = Arrive(kVillageBesieged, Company::Online);
   player.Talk("npc_worker");
-  player.Talk("npc_worker", {1});
+  player.Talk("npc_worker", {2});
   Ring(*this);
   Player& late = Join();
   late.Until("the siege", [&] { return late.playing() && isGFCitadelDisableSavesOn(); });

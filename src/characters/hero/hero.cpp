@@ -107,7 +107,7 @@ void Hero::OnDestruction() {
   m_parts->hands.GiveBack();
   m_parts->labour.LetGo();
   GameItemObject::OnDestruction();
-  if (m_parts->body.camera) m_parts->body.camera->OverrideDistance(nullptr);
+  m_parts->interactions.LeaveViews();
   m_parts->life.DestroyEffects();
   m_parts->social.DestroySigns();
 }

@@ -48,7 +48,13 @@ void Game::LoadQuests() {
     return m_initData.questProvider->Load<QuestSystem>(fmt::format("{0}.{1}", m_currentLocationID, questID));
   };
   answers->getVariable = [this](Text name) { return m_gameVariables->GetGlobalQuestVariable(name); };
-  answers->getItemAmount = [this](Text itemID) { return GetPartyAmount(questHeroID(), itemID); };
+  // In a talk, what its hero has; else the most that any one has, since that one can hand it in.
+  answers->getItemAmount = [this](Text itemID) {
+    if (onDialog()) return GetPartyAmount(m_currentDialogHeroID, itemID);
+    int most = 0;
+    for (auto& data : m_heroesData) most = std::max(most, GetPartyAmount(data->heroID, itemID));
+    return most;
+  };
   answers->isItemEquipped = [this](Text itemID) {
     return std::ranges::any_of(m_heroes, [&](const SharedHero& hero) {
       return (!onDialog() || hero->instanceID() == m_currentDialogHeroID) && Wears(*hero, itemID);

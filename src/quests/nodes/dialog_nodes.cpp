@@ -15,7 +15,7 @@ RT_DESCRIBE(rpg::questsystem::DialogSpeechNode) {
   type.stored("speechID", &RtSelf::speechID).stored("hero", &RtSelf::hero);
 }
 RT_DESCRIBE(rpg::questsystem::DialogBranchNode) {
-  type.stored("exitAfterAll", &RtSelf::exitAfterAll);
+  type.stored("exitAfterAll", &RtSelf::exitAfterAll).stored("exitFirst", &RtSelf::exitFirst);
 }
 RT_DESCRIBE(rpg::questsystem::DialogBranchSpeechNode) {}
 RT_DESCRIBE(rpg::questsystem::DialogBranchJoinNode) {}
@@ -150,6 +150,9 @@ bool DialogBranchNode::OnEnter() {
     else offered.push_back(port);
   }
   if (SpeechOn(*this, SPEECH_EXIT) && (exitAfterAll ? offered.empty() : someChosen)) offered.push_back(SPEECH_EXIT);
+  if (exitFirst)
+    std::ranges::stable_partition(
+        offered, [&](int port) { return SpeechOn(*this, port) == SpeechOn(*this, SPEECH_EXIT); });
   PassNode(offered);
   return true;
 }

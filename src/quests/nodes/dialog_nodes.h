@@ -130,6 +130,7 @@ class DialogBranchNode : public DialogSpeechNode {
   static constexpr int SPEECH_MAX = 3;    // options on either side of it
 
   bool exitAfterAll = false;
+  bool exitFirst = false;  // where a careless press on another would throw something away
 
   DialogBranchNode() : DialogSpeechNode("dialogBranchNode", 1, SPEECH_COUNT) {}
 

@@ -48,12 +48,13 @@
 //
 // IN A TALK
 //   npc: text                    hero: text                  pay ITEM [AMOUNT]           gift ITEM [AMOUNT][, ITEM ...]
-//   ask [hero] [all]: text       up to six answers, each with what follows it; then the talk goes on below the "ask".
-//                                The box shows the first three lines that are left to choose from
+//   ask [hero] [all] [wary]: text     up to six answers, each with what follows it; then the talk goes on below the
+//                                "ask". The box shows the first three lines that are left to choose from
 //     answer [if CONDITION]: text       can be chosen once in a game. Where none is left and there is no "leave", the
 //                                       last without an "if" is offered again
 //     same ID                           offers an earlier "answer as ID" of this talk here too, with what follows it
-//     leave: text                       offered last, each time; with "all", only when no answer is left
+//     leave: text                       offered last, each time; with "all", only when no answer is left.
+//                                       With "wary", first: a careless press then throws nothing away
 //   again                        back to the question
 //
 // CONDITIONS

@@ -48,7 +48,7 @@ constexpr ScriptWord kWords[] = {
 
     {"npc",      Talk,      TypeOf<DialogSpeechNode>,                    ":speechID"},
     {"hero",     Talk,      TypeOf<DialogSpeechNode>,                    "hero=1 :speechID"},
-    {"ask",      Talk,      TypeOf<DialogBranchNode>,                    "hero>hero all>exitAfterAll :speechID"},
+    {"ask",      Talk,      TypeOf<DialogBranchNode>,                    "hero>hero all>exitAfterAll wary>exitFirst :speechID"},
     {"if",       Talk,      TypeOf<DialogIfNode>,                        ""},
     {"xp",       Talk,      TypeOf<DialogExperienceNode>,                "experienceID"},
     {"pay",      Talk,      TypeOf<DialogTakeItemNode>,                  "amount=1 itemID amount?"},

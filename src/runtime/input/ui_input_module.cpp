@@ -3,6 +3,7 @@
 #include <SDL2/SDL_clipboard.h>
 #include <SDL2/SDL_keyboard.h>
 
+#include "runtime/core/clock.h"
 #include "runtime/input/devices.h"
 #include "runtime/input/input_mapping.h"
 #include "runtime/ui/focus.h"
@@ -27,6 +28,7 @@ static void Write(const Typing& event) {
       {SDLK_END, EditKey::End},   {SDLK_BACKSPACE, EditKey::Backspace}, {SDLK_DELETE, EditKey::Delete}};
 
   if (!event.text.empty()) return Focus::Type(event.text);
+  if (event.key == SDLK_TAB) return Focus::Tab(event.shift);
   if (event.control && event.key == SDLK_a) return Focus::Edit(EditKey::SelectAll);
   if ((event.control && event.key == SDLK_v) || (event.shift && event.key == SDLK_INSERT)) return Paste();
   for (auto [key, edit] : kEdits)
@@ -52,13 +54,52 @@ void UiInputModule::OnEnable() {
 
 void UiInputModule::Feed() {
   Devices& devices = Devices::current();
+  NoteHands();
   for (const Pointing& event : devices.pointing()) Point(event);
   for (const Typing& event : devices.typing())
     if (Focus::typing()) Write(event);
   // By number: a handler may hand the interface to another player.
-  for (std::size_t i = 0; i < players.size(); ++i)
-    Navigate(InputMapping::current().players().at(std::size_t(players[i])));
+  auto& all = InputMapping::current().players();
+  for (std::size_t i = 0; i < players.size(); ++i) Navigate(all.at(std::size_t(players[i])));
+  for (const InputPlayer& player : all)
+    if (!std::ranges::count(players, player.id)) IsSubmitted(player);  // it may be the first of two
+  // A field that is lit takes letters. Without keys it waits to be pressed: the system then covers half the screen with
+  // its own.
+  if (m_hasKeys) Focus::BeginTyping();
   SetWriting(Focus::typing());
+}
+
+void UiInputModule::NoteHands() {
+  const Devices& devices = Devices::current();
+  auto used = [](const Controller* device) { return device->lastActive() == Clock::current().frame; };
+  const bool key = used(&devices.keyboard), pad = std::ranges::any_of(devices.gamepads.connected(), used);
+  if (key || pad) Focus::ShowRing();
+  for (const Pointing& event : devices.pointing()) m_hasKeys = !event.finger;
+  if (key || pad) m_hasKeys = key;
+}
+
+static bool IsPushed(const ActionState& axis) {
+  return axis.positive.pressed || axis.negative.pressed;
+}
+
+void UiInputModule::IgnoreHeldDirections() {
+  for (int id : players) {
+    const InputPlayer& player = InputMapping::current().players().at(std::size_t(id));
+    m_heldX = IsPushed(player.state(m_horizontal));
+    m_heldY = IsPushed(player.state(m_vertical));
+  }
+}
+
+void UiInputModule::IgnoreEcho() {
+  m_echoSince = Clock::current().unscaledTime;
+}
+
+bool UiInputModule::IsSubmitted(const InputPlayer& player) {
+  constexpr double kEcho = 0.3;  // seconds, in which nobody reads anything new
+  if (!player.state(m_submit).positive.down()) return false;
+  m_lastSubmits.resize(InputMapping::current().players().size(), -kEcho);
+  const double now = Clock::current().unscaledTime, last = std::exchange(m_lastSubmits[std::size_t(player.id)], now);
+  return last > m_echoSince || now - last >= kEcho;
 }
 
 void UiInputModule::Point(const Pointing& event) const {
@@ -73,15 +114,19 @@ void UiInputModule::Point(const Pointing& event) const {
   }
 }
 
-void UiInputModule::Navigate(InputPlayer& player) const {
-  // A stick that is held askew moves along its stronger axis only.
+void UiInputModule::Navigate(InputPlayer& player) {
   const ActionState &x = player.state(m_horizontal), &y = player.state(m_vertical);
-  const bool across = std::abs(x.value) > std::abs(y.value);
+  m_heldX &= IsPushed(x);
+  m_heldY &= IsPushed(y);
+  // A stick that is held askew moves along its stronger axis only.
+  const bool across = m_heldY || (!m_heldX && std::abs(x.value) > std::abs(y.value));
   const ActionState& axis = across ? x : y;
-  if (axis.positive.repeated) Focus::Move(across ? Side::Right : Side::Up);
-  if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
+  if (!(across ? m_heldX : m_heldY)) {
+    if (axis.positive.repeated) Focus::Move(across ? Side::Right : Side::Up);
+    if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
+  }
 
-  if (player.state(m_submit).positive.down()) Focus::Submit();
+  if (IsSubmitted(player)) Focus::Submit();
   // What closes a dropdown must not close its window, too.
   if (player.state(m_cancel).positive.down() && Focus::Cancel()) player.UseUp(m_cancel);
 }

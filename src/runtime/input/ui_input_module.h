@@ -19,11 +19,20 @@ class UiInputModule : public Component {
 
   void OnEnable() override;
   void Feed();
+  // When something new has come up under the player's fingers:
+  void IgnoreHeldDirections();  // until they are let go
+  void IgnoreEcho();            // of a submit that was meant for what was there before: people press twice
 
  private:
+  void NoteHands();
+  bool IsSubmitted(const InputPlayer& player);
   void Point(const Pointing& event) const;
-  void Navigate(InputPlayer& player) const;
+  void Navigate(InputPlayer& player);
 
+  bool m_hasKeys = false;              // at hand: the last that was used is no gamepad and no finger
+  bool m_heldX = false, m_heldY = false;  // since before IgnoreHeldDirections
+  std::vector<double> m_lastSubmits;   // by player: when it last pressed
+  double m_echoSince = -1;
   int m_horizontal = -1, m_vertical = -1, m_submit = -1, m_cancel = -1;
 };
 

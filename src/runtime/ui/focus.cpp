@@ -20,7 +20,7 @@ void KeepMouseCurrent();
 
 struct State {
   Ref<SceneObject> selected;
-  bool ring = true;
+  bool ring = true, pointing = false;
   std::map<int, Pointer> pointers;  // never erased: handlers may feed it while one is in use
 
   State() { World::current().Join(World::Stage::EndOfFrame, &KeepMouseCurrent); }
@@ -100,8 +100,17 @@ bool Focus::ringShown() {
   return s->ring;
 }
 
-void Focus::Select(SceneObject* object) {
+void Focus::ShowRing() {
   s->ring = true;
+}
+
+SceneObject* Focus::lookedAt() {
+  auto mouse = s->pointers.find(PointerEvent::kMouse);
+  SceneObject* hit = s->pointing && mouse != s->pointers.end() ? mouse->second.event.hit.get() : nullptr;
+  return hit && hit->GetInParents<Control>() ? hit : selected();
+}
+
+void Focus::Select(SceneObject* object) {
   Ref<SceneObject> next = object;
   if (selected() == next.get()) return;
   Tell(std::exchange(s->selected, next), &ISelectHandler::OnDeselect);
@@ -110,6 +119,7 @@ void Focus::Select(SceneObject* object) {
 
 void Focus::Move(Side side) {
   s->ring = true;
+  s->pointing = false;
   if (Control* control = selectedControl()) Guarded(control->type().name, [&] { control->OnMove(side); });
 }
 
@@ -141,6 +151,7 @@ void Focus::PointerMove(Vec2 position, int id) {
   event.id = id;
   event.step = pointer.down ? position - event.position : Vec2{};
   event.position = position;
+  if (id == PointerEvent::kMouse) s->pointing = true;
   Hover(pointer, HitAt(position));
   if (!pointer.down || !event.dragged || event.step == Vec2{}) return;
   if (!pointer.dragging) {
@@ -167,10 +178,8 @@ void Focus::PointerDown(Vec2 position, int id) {
   // A press beside all controls keeps the selection, so that keys and gamepads can go on from there.
   Ref<Control> control = hit ? hit->GetInParents<Control>() : nullptr;
   if (TextField* field = EditedField(); field && control != field) field->EndEdit();
-  if (control && control->usable() && control->_Links.mode != Links::Mode::None) {
-    Select(&control->object());
-    s->ring = false;
-  }
+  if (control && control->usable() && control->_Links.mode != Links::Mode::None) Select(&control->object());
+  s->ring = false;
   Tell(pointer.pressed, &IPressHandler::OnPointerDown, event);
 }
 
@@ -202,6 +211,25 @@ void Focus::Click(SceneObject& object) {
 
 bool Focus::typing() {
   return EditedField() != nullptr;
+}
+
+void Focus::BeginTyping() {
+  if (TextField* field = s->selected ? s->selected->Get<TextField>() : nullptr) field->BeginEdit();
+}
+
+void Focus::Tab(bool back) {
+  SceneObject* among = selected();
+  if (!among) return;
+  auto isWindow = [](const SceneObject& object) { return object.Get<Group>() && object.Get<Group>()->_Modal; };
+  while (among->parent() && !isWindow(*among)) among = among->parent();
+  std::vector<Control*> stops = among->GetAllInChildren<Control>(false);
+  std::erase_if(stops, [](Control* control) { return !control->usable() || control->_Links.mode == Links::Mode::None; });
+  auto at = std::ranges::find(stops, selectedControl());
+  if (at == stops.end()) return;
+  s->ring = true;
+  s->pointing = false;
+  std::ranges::rotate(stops, back ? at : at + 1);
+  (back ? stops.back() : stops.front())->Select();
 }
 
 void Focus::Type(std::string_view text) {

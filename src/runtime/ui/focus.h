@@ -19,12 +19,14 @@ class Focus {
   static SceneObject* selected();  // none once it has ended
   static Control* selectedControl();
   static void Select(SceneObject* object);  // any object, or none; selecting the selected one tells nobody
-  static bool ringShown();                  // not around what a pointer has selected
+  static bool ringShown();                  // for who has last used keys or a gamepad, not for who points
+  static void ShowRing();                   // the game's other keys count, too
+  static SceneObject* lookedAt();  // what the mouse points at, unless the selection has moved since; else the selection
 
   // --- keys and gamepads. Repeating a held direction is the feeder's business.
   static void Move(Side side);
   static void Submit();
-  static bool Cancel();  // true: it closed a dropdown or left a text field, and is used up
+  static bool Cancel();  // true: it closed a dropdown or brought back a text, and is used up
 
   // --- pointers, in pixels of the picture from its lower left corner. What lies under a still mouse is kept current.
   static void PointerMove(Vec2 position, int id = PointerEvent::kMouse);
@@ -37,6 +39,8 @@ class Focus {
 
   // --- typing
   static bool typing();                     // a text field takes the keys: they are not meant for the game
+  static void BeginTyping();                // if a text field is selected
+  static void Tab(bool back);               // to the next control in the order of the window, and round
   static void Type(std::string_view text);  // typed or pasted
   static void Edit(EditKey key);
 };

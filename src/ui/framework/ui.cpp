@@ -4,9 +4,11 @@
 #include "input/game_input.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
+#include "runtime/input/devices.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/focus.h"
 #include "runtime/ui/scroll_view.h"
+#include "ui/framework/hints/control_hint.h"
 
 namespace rpg::ui {
 
@@ -18,6 +20,7 @@ struct State {
   int reselectFrame = 0;
   Ref<SceneObject> objectToSelect, objectToDelayedSelect;
   Ref<IInputActions> input;
+  std::size_t gamepads = 0;
 };
 PerPeer<State> s;
 
@@ -28,7 +31,8 @@ SceneObject* ObjectOf(const Ref<Component>& component) {
 }  // namespace
 
 bool UI::delayedSelection() {
-  return !vald::engine::Platform::console() && !GameInput::isGamepadPresent();
+  using vald::engine::Platform;
+  return !Platform::console() && !Platform::desktop() && !GameInput::isGamepadPresent();
 }
 
 void UI::Select(const Ref<SceneObject>& object) {
@@ -84,13 +88,26 @@ void UI::SetInput(IInputActions* actions) {
   s->input = actions;
 }
 
+// Whoever was to answer may have lost its gamepad, and the others would wait for ever.
+static void ReplaceWhoHasNoDevice() {
+  auto hasHands = [](IInputActions* player) { return player && (player->hasKeyboard() || player->hasJoystick()); };
+  if (!UI::input() || hasHands(UI::input())) return;
+  const auto players = GameInput::assignedPlayerInputs();
+  if (auto other = std::ranges::find_if(players, hasHands); other != players.end()) GameInput::SetInputTo(*other);
+}
+
 void UI::Update() {
+  ReplaceWhoHasNoDevice();
+  const std::size_t gamepads = Devices::current().gamepads.connected().size();
+  if (std::exchange(s->gamepads, gamepads) != gamepads) ControlHint::UpdateAllHints(false);
+
   // A selection that comes late would throw the player out of the text being written.
   if (Focus::typing()) s->objectToSelect = s->objectToDelayedSelect = {};
 
   if (s->objectToSelect) {
     if (selectedFrameCount() < 2) return;
     Ref<SceneObject> again = std::exchange(s->objectToSelect, {});
+    if (Focus::selected() && Focus::selected() != again.get()) return;  // the player has moved on
     Focus::Select(nullptr);
     Focus::Select(again.get());
   } else if (s->objectToDelayedSelect && input() && (input()->uiNavigation().up() || input()->submit().up())) {

@@ -13,8 +13,8 @@ class IInputActions;
 
 namespace rpg::ui {
 
-// How the game selects a control. With a gamepad that shows at once. Without one, nothing is selected until a move or
-// submit key has been let go: who plays with the mouse never sees the ring.
+// How the game selects a control. That works at once, and shows to who has last used keys or a gamepad (Focus). On a
+// touch screen without a gamepad, nothing is selected until a move or submit key has been let go.
 class UI {
  public:
   static bool delayedSelection();

@@ -1,6 +1,7 @@
 #include "ui/framework/window.h"
 
 #include "engine/showing.h"
+#include "input/game_input.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/scroll_view.h"
@@ -31,6 +32,7 @@ void Window::EnsureCreated() {
 void Window::OpenWindow() {
   if (m_open) return;
   EnsureCreated();
+  GameInput::ClearInputState();
   for (const auto& view : {_VerticalScroll, _AutoScroll})
     if (view) view->SetVerticalPosition(1);
   m_prevSelection = UI::selectedOrDealyedGameObject();

@@ -7,6 +7,7 @@
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
 #include "stage/object_creator.h"
+#include "ui/framework/hints/control_hint.h"
 
 RT_DESCRIBE(rpg::gameobject::HeroInteractionObject) {
   type.editor("_UIType", &HeroInteractionObject::_UIType)
@@ -59,6 +60,15 @@ void HeroInteractionObject::CreatePrompt() {
 void HeroInteractionObject::SelectForInteraction(bool select) {
   m_selected = select;
   ShowUI(select);
+}
+
+void HeroInteractionObject::ShowKeysOf(int localHero) {
+  using rpg::ui::ControlHint;
+  if (!ui()) return;
+  for (ControlHint* hint : ui()->object().GetAllInChildren<ControlHint>()) {
+    hint->_Input = ControlHint::Input(int(ControlHint::Input::Player1) + localHero);
+    hint->UpdateHint();
+  }
 }
 
 void HeroInteractionObject::OnInteraction(std::string_view /*actorID*/) {

@@ -34,6 +34,7 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   void SetSelectable(bool selectable) { m_selectable = selectable; }
   bool selected() const { return m_selected; }
   virtual void SelectForInteraction(bool select);
+  void ShowKeysOf(int localHero);  // in its prompt
 
   // --- who is at work
   bool onInteraction() const final { return !m_interactionProgresses.empty(); }

@@ -2,6 +2,8 @@
 
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
+#include "runtime/core/clock.h"
+#include "runtime/core/peer.h"
 #include "stage/object_creator.h"
 #include "world/late_guests.h"
 
@@ -12,6 +14,8 @@ RT_DESCRIBE(rpg::gameobject::HIO_NPC) {
 namespace rpg::gameobject {
 
 constexpr float kTurnSpeed = 8;  // radians a second
+
+static rt::PerPeer<std::optional<double>> s_lastTalkEnd;
 
 void HIO_NPC::Init() {
   HeroInteractionObject::Init();
@@ -54,6 +58,16 @@ void HIO_NPC::SelectForInteraction(bool select) {
 void HIO_NPC::OnGameEvent(const game::IEvent& e) {
   game::GameEvents::Dispatch<&HIO_NPC::OnDialogEnd, &HIO_NPC::OnDialogAvailable, &HIO_NPC::OnNeedTalk>(e, this);
   HeroInteractionObject::OnGameEvent(e);
+}
+
+void HIO_NPC::OnDialogEnd(const game::ev::M2A_DialogEnd&) {
+  Face(m_forwardDirection);
+  *s_lastTalkEnd = rt::Clock::current().unscaledTime;
+}
+
+bool HIO_NPC::talkJustEnded() {
+  constexpr double kEchoSeconds = 0.5;
+  return *s_lastTalkEnd && rt::Clock::current().unscaledTime - **s_lastTalkEnd < kEchoSeconds;
 }
 
 // The mark goes with the talk that asked for it. A new one that wants it says so next.

@@ -16,6 +16,7 @@ class HIO_NPC : public HeroInteractionObject {
   void Face(rt::Vec3 dir);
   void SelectForInteraction(bool select) override;
   void UpdateQuestUI();
+  static bool talkJustEnded();  // with anybody: the press that ended it is often two
 
   void OnUpdate() override;
 
@@ -28,7 +29,7 @@ class HIO_NPC : public HeroInteractionObject {
   void OnInteraction(std::string_view actorID) override;
 
  private:
-  void OnDialogEnd(const game::ev::M2A_DialogEnd&) { Face(m_forwardDirection); }
+  void OnDialogEnd(const game::ev::M2A_DialogEnd&);
   void OnDialogAvailable(const game::ev::M2A_DialogAvailable& e);
   void OnNeedTalk(const game::ev::M2A_DialogNeedTalk& e);
 

@@ -103,9 +103,29 @@ void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
     if (entering) App::game()->SetHeroAtTorch(torch->loid(), loid());
     else App::game()->RemoveHeroAtTorch(torch->loid(), loid());
   } else if (layer == Layers::triggerHeroDetection() && m_parts.body.camera) {
-    if (auto* distance = trigger.Get<HeroCameraDistanceParams>())
-      m_parts.body.camera->OverrideDistance(entering ? distance : nullptr);
+    auto* view = trigger.Get<HeroCameraDistanceParams>();
+    if (!view) return;
+    std::erase(m_views, view);
+    if (entering) m_views.emplace_back(view);
+    ShowWidestView();
   }
+}
+
+void HeroInteractions::LeaveViews() {
+  m_views.clear();
+  if (m_parts.body.camera) ShowWidestView();
+}
+
+// On a couch all heroes share the camera.
+void HeroInteractions::ShowWidestView() const {
+  const HeroCameraDistanceParams* widest = nullptr;
+  for (const auto& item : App::game()->localHeroes()) {
+    auto* hero = item->alive() ? GameItemObject::GetByLOID<Hero>(item->instanceID()) : nullptr;
+    if (!hero) continue;
+    for (const auto& view : hero->parts().interactions.m_views)
+      if (view && (!widest || view->minDistance() > widest->minDistance())) widest = view.get();
+  }
+  m_parts.body.camera->OverrideDistance(widest);
 }
 
 void HeroInteractions::ShowDecoration(const rt::Ref<AutoEffect>& effect) {
@@ -143,7 +163,10 @@ void HeroInteractions::UpdateSelection() {
   const bool takenByAFriend = App::isCouch() && AsHIO(best) && !AsHIO(best)->selected();  // who has walked off
   if (m_currentInteractionObject == best && !takenByAFriend) return;
   Select(m_currentInteractionObject.get(), false);
-  if (best && App::game()->CanInteract(loid(), best->loid())) Select(best, true);
+  if (best && App::game()->CanInteract(loid(), best->loid())) {
+    if (AsHIO(best)) AsHIO(best)->ShowKeysOf(App::game()->GetLocalHeroIndex(loid()));
+    Select(best, true);
+  }
   m_currentInteractionObject = best;
 }
 
@@ -225,6 +248,7 @@ bool HeroInteractions::IsActingOn(const GameItemObject& gio) const {
 
 void HeroInteractions::Action(GameItemObject* gio) {
   if (!gio) return m_parts.rest.Idle();
+  if (HIO_NPC::talkJustEnded()) return;
   if (m_parts.In(State::Attack)) m_parts.rest.Idle();  // from there it may act
   bool portable = dynamic_cast<HIO_CarriedItem*>(gio);
   if (IsActingOn(*gio) || (portable && App::game()->IsInHand(gio->loid())) || !m_parts.hands.DropCarriedItem()) return;

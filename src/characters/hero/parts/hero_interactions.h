@@ -2,6 +2,10 @@
 
 #include "characters/hero/parts/hero_part.h"
 
+namespace rpg {
+class HeroCameraDistanceParams;
+}
+
 namespace rpg::gameobject {
 
 // What is in a hero's reach, which of it is chosen, and what the action button does with it. The things themselves have
@@ -19,6 +23,7 @@ class HeroInteractions : public HeroPart {
   void ForgetSelection(const GameItemObject* used);  // so that the next choice shows its prompt anew
   void OnBodyEnter(rt::Collider& trigger);
   void OnBodyExit(rt::Collider& trigger);
+  void LeaveViews();  // it is dead, or goes
 
   // --- acting
   void OnAction(bool on, bool changed);
@@ -50,6 +55,7 @@ class HeroInteractions : public HeroPart {
   GameItemObject* GetHeroInteractionObject() const;
   bool TakesThePress(const GameItemObject& gio) const;  // rather than a target
   void OnAreaCrossed(rt::Collider& trigger, bool entering);
+  void ShowWidestView() const;
   void ShowDecoration(const rt::Ref<AutoEffect>& effect);
 
   void Action_Enter(ActionParams& p);
@@ -60,6 +66,7 @@ class HeroInteractions : public HeroPart {
   std::vector<rt::Ref<GameItemObject>> m_interactionObjects;
   std::vector<rt::Ref<GameItemObject>> m_fickle;  // people and trains in reach, also while they offer nothing
   rt::Ref<GameItemObject> m_currentInteractionObject;
+  std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // of the zones that it is in
   bool m_onActionState = false;  // of the button
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> the one that runs

@@ -3,9 +3,13 @@
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/effects/auto_effect.h"
 #include "game/events/tq_events.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/triggers.h"
 #include "input/vibration.h"
 #include "runtime/physics/joint.h"
 #include "runtime/scene/world.h"
+#include "shell/app.h"
 #include "world/interaction/hio_movable.h"
 
 namespace rpg::gameobject {
@@ -23,10 +27,21 @@ void HeroLabour::Init() {
 // --- Dig
 
 void HeroLabour::Dig() {
+  if (m_parts.In(State::Dig)) return;  // a second press doesn't begin anew
   if (m_parts.hands.DropCarriedItem()) m_parts.states.SetState(State::Dig, DiggingParams{});
 }
 
+rt::Vec3 HeroLabour::DigSpot() const {
+  rt::Vec3 spot = position() + forward() * 0.5f;
+  App::game()->location()->ForEach([&](location::ILocationObject& object) {
+    auto* treasure = object.behaviorAs<location::Interactable_Treasure>();
+    if (treasure && !treasure->digged() && treasure->InTrigger(loid())) spot = object.transform().position.asVector();
+  });
+  return spot;
+}
+
 void HeroLabour::Dig_Enter(DiggingParams& p) {
+  if (m_parts.owned) m_parts.body.forwardDirection = DirectionTo(DigSpot());
   p.showTreassure.Reset(kDigSeconds);
   m_parts.animation.PlayAnim(AnimationType::dig);
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Digging);

@@ -45,7 +45,7 @@ class HeroLabour : public HeroPart {
   void Dig_Enter(DiggingParams& p);
   void Dig_Update(float dt, DiggingParams& p);
   void Dig_Leave(DiggingParams& p);
-  rt::Vec3 DigSpot() const { return position() + forward() * 0.5f; }
+  rt::Vec3 DigSpot() const;  // where a treasure lies in reach, or else just ahead
 
   void PushPull_Enter(PushPullParams& p);
   void PushPull_Update(float dt, PushPullParams& p);

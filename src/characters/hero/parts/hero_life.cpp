@@ -132,6 +132,7 @@ void HeroLife::Die_Enter(DieParams& p) {
   m_parts.sounds.PlaySound(p.deathCause == DamageType::Drown ? SoundType::DrownDeath : SoundType::Death);
   DestroyEffects();
   m_parts.social.DestroySigns();
+  m_parts.interactions.LeaveViews();
   if (m_parts.owned) {
     Sound::PlaySoundAtPoint(m_hero._DeathMusic.get(), position(), m_hero._DeathMusicDelay, false, Sound3DRange::Default,
                             false);

@@ -2,6 +2,7 @@
 
 #include "runtime/core/text.h"
 #include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/button.h"
 #include "runtime/ui/rect.h"
 #include "runtime/ui/text.h"
 
@@ -11,6 +12,7 @@ RT_DESCRIBE(rt::TextField) {
   type.editor("_Label", &TextField::_Label)
       .editor("_Hint", &TextField::_Hint)
       .editor("_MaxLength", &TextField::_MaxLength)
+      .editor("_Next", &TextField::_Next)
       .editor("_OnChange", &TextField::_OnChange)
       .editor("_OnEndEdit", &TextField::_OnEndEdit)
       .call("SetText", &TextField::SetText);
@@ -109,7 +111,11 @@ void TextField::OnPointerClick(const PointerEvent& event) {
 }
 
 void TextField::OnSubmit() {
-  m_editing ? EndEdit() : BeginEdit();
+  if (!m_editing) return BeginEdit();
+  EndEdit();
+  if (!_Next || !_Next->usable()) return;
+  if (auto* button = dynamic_cast<Button*>(_Next.get())) button->OnSubmit();
+  else _Next->Select();
 }
 
 void TextField::OnMove(Side side) {
@@ -119,9 +125,10 @@ void TextField::OnMove(Side side) {
 
 bool TextField::OnCancel() {
   if (!m_editing) return false;
+  const bool changed = m_text != m_before;
   SetText(m_before);
   EndEdit();
-  return true;
+  return changed;
 }
 
 }  // namespace rt

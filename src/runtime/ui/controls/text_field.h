@@ -8,13 +8,14 @@ namespace rt {
 
 class Text;
 
-// One line to type in. A click or a submit begins the editing; a submit, a cancel or losing the selection ends it.
+// One line to type in, while it is selected. What takes no keys by itself begins with a click or a submit.
 class TextField : public Control, public IClickHandler, public ISubmitHandler {
   RT_CLASS(TextField, Control)
  public:
   Ref<Text> _Label;
   Ref<SceneObject> _Hint;  // active while it is empty
   int _MaxLength = 200;    // letters that a player may enter
+  Ref<Control> _Next;      // where a submit leads: to another field, or it presses that button
   Actions _OnChange, _OnEndEdit;
   Signal<const std::string&> onChange, onEndEdit;
 
@@ -32,7 +33,7 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
   void OnPointerClick(const PointerEvent& event) override;
   void OnSubmit() override;
   void OnMove(Side side) override;
-  bool OnCancel() override;  // brings back the text from before
+  bool OnCancel() override;  // brings back the text from before, if there is another now
 
  private:
   void Replace(std::size_t from, std::size_t to, std::string_view by);

@@ -71,9 +71,9 @@ void Dialog::ReinitDialog(const Start& data, std::shared_ptr<game::Journal::Conv
   Clear();
   m_converastion = std::move(converastion);
   m_next = std::move(next);
-  m_speechIndex = 0;
+  m_speeches = {};
   bool owner = App::game()->IsLocalHero(data.heroID);
-  m_input = GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(data.heroID));
+  m_owner = owner;
 
   if (_HeroIcon) _HeroIcon->_Sprite = HeroCustomisationTextures::GetFullSprite(data.heroID);
   if (_HeroName) _HeroName->SetText(GameHelpers::GetHeroName(data.heroID));
@@ -115,16 +115,33 @@ void Dialog::Close() {
 
 void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
   if (!_AnswerText1 || speech.branch) {
+    m_questionID = senderID;
     _Text->SetText(Localization::GetLocationText(speech.text));
     Show(_Text, !_Text->text().empty());
     AddToJournal(speech);
-  } else if (m_speechIndex < kAnswers) {
-    rt::Ref<DialogAnswer> answer = answers()[m_speechIndex];
+  } else if (int number = NumberFor(senderID); number >= 0) {
+    rt::Ref<DialogAnswer> answer = answers()[number];
     if (answer) answer->SetText(Localization::GetLocationText(speech.text));
     Show(answer, true);
-    m_speeches[m_speechIndex++] = {speech, std::move(senderID)};
+    m_speeches[number] = {speech, std::move(senderID), true};
+    GameInput::IgnoreEcho();
   }
   UpdateNavigation();
+}
+
+// An answer keeps its number when others have gone: the fingers remember it.
+int Dialog::NumberFor(const std::string& answerID) {
+  auto& owners = m_numbers[m_questionID];
+  auto firstFree = [&](auto suits) {
+    for (int i = 0; i < kAnswers; ++i)
+      if (!m_speeches[i].offered && suits(owners[i])) return i;
+    return -1;
+  };
+  int number = firstFree([&](const std::string& owner) { return owner == answerID; });
+  if (number < 0) number = firstFree([](const std::string& owner) { return owner.empty(); });
+  if (number < 0) number = firstFree([](const std::string&) { return true; });
+  if (number >= 0) owners[number] = answerID;
+  return number;
 }
 
 void Dialog::UpdateNavigation() {
@@ -132,8 +149,9 @@ void Dialog::UpdateNavigation() {
 }
 
 void Dialog::ManualUpdate(float) {
-  if (!m_input) return;
-  const IInputAction* keys[] = {&m_input->dialogAnswer1(), &m_input->dialogAnswer2(), &m_input->dialogAnswer3()};
+  const IInputActions* input = m_owner ? UI::input() : nullptr;
+  if (!input) return;
+  const IInputAction* keys[] = {&input->dialogAnswer1(), &input->dialogAnswer2(), &input->dialogAnswer3()};
   for (int i = 0; i < kAnswers; ++i) {
     if (!keys[i]->down()) continue;
     if (auto answer = answers()[i]; answer && answer->object().activeSelf()) answer->SelelectAnswer();

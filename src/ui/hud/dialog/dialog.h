@@ -2,6 +2,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 
 #include "game/events/tq_event_records.h"
 #include "game/journal.h"
@@ -75,18 +76,21 @@ class Dialog : public rt::Component {
   struct Speech {
     SpeechParams param;
     std::string senderID;
+    bool offered = false;
   };
 
   std::array<rt::Ref<DialogAnswer>, kAnswers> answers() const { return {_AnswerText1, _AnswerText2, _AnswerText3}; }
   void AddToJournal(const SpeechParams& speech);
+  int NumberFor(const std::string& answerID);  // from 0; -1 when all are taken
   void HideAnswers();
   void Clear();
 
   std::array<Speech, kAnswers> m_speeches;
-  int m_speechIndex = 0;
+  std::string m_questionID;
+  std::map<std::string, std::array<std::string, kAnswers>> m_numbers;  // by question: whose number each was last
   OnNext m_next;
   std::shared_ptr<game::Journal::Conversation> m_converastion;
-  rt::Ref<IInputActions> m_input;  // none where the player only listens
+  bool m_owner = false;  // its hero talks at this screen; else the player only listens
   rt::Ref<rt::SceneObject> m_prevSelection;
 };
 

@@ -1,11 +1,14 @@
 #include "ui/hud/items/chest_window.h"
 
+#include "engine/showing.h"
 #include "engine/sound/sound.h"
 #include "game/hero/hero.h"
 #include "input/input_actions.h"
 #include "runtime/ui/arrangers.h"
 #include "runtime/ui/controls/button.h"
+#include "runtime/ui/focus.h"
 #include "shell/client_events.h"
+#include "ui/framework/hints/control_hint.h"
 #include "ui/framework/navigation_builder.h"
 #include "ui/hud/items/inventory_item_window.h"
 #include "ui/hud/items/ui_item.h"
@@ -62,16 +65,22 @@ const BackpackWindow::Side* ChestWindow::SideOf(const UISlot& slot) const {
   return slot.slotType() == UISlot::SlotType::Chest ? &m_chest : BackpackWindow::SideOf(slot);
 }
 
+// They work on what the player looks at, and only the side that would be sorted shows the key for it.
 void ChestWindow::ReadKeys(const IInputActions& input) {
-  rt::SceneObject* selected = UI::selectedGameObject();
-  UISlot* slot = selected ? selected->GetInParents<UISlot>() : nullptr;
-  bool inChest = m_chest.IndexOf(slot) >= 0;
-  if (!inChest && m_backpack.IndexOf(slot) < 0) return;
-  if (input.moveToChestBackpack().pressed()) {
+  const rt::SceneObject* seen = rt::Focus::lookedAt();
+  UISlot* slot = seen ? seen->GetInParents<UISlot>() : nullptr;
+  const rt::Button* button = seen ? seen->GetInParents<rt::Button>() : nullptr;
+  if (m_chest.IndexOf(slot) >= 0 || button == _ChestSortButton) m_seenSide = &m_chest;
+  else if (m_backpack.IndexOf(slot) >= 0 || button == _BackpackSortButton) m_seenSide = &m_backpack;
+  else slot = nullptr;
+  for (auto [sortButton, side] : {std::pair{_ChestSortButton, &m_chest}, {_BackpackSortButton, &m_backpack}})
+    Show(rt::Ref(sortButton->object().GetInChildren<ControlHint>()), side == m_seenSide);
+
+  if (input.moveToChestBackpack().pressed() && slot) {
     m_currentSlot = slot;
     MoveAcross();
   } else if (input.uiAction2().down()) {
-    Sort(inChest ? m_chest : m_backpack);
+    Sort(*m_seenSide);
   }
 }
 

@@ -28,6 +28,7 @@ class ChestWindow : public BackpackWindow {
   void MoveAcross();
 
   Side m_chest{BackpackType::CampChest};
+  Side* m_seenSide = &m_backpack;  // the player looked at it last
 };
 
 }  // namespace rpg::ui

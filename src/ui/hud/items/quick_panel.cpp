@@ -62,7 +62,9 @@ void QuickPanel::Place(rt::Control& button, rt::Transform& parent, bool atPoint)
   button.transform().SetParent(&parent, false);
   if (atPoint) button.transform().SetSiblingIndex(0);  // under the name of its key
   if (_DontAllowSlotsSelection) button._Links.mode = rt::Links::Mode::None;
-  if (_NotInteractable) button.SetInteractable(false);
+  if (!_NotInteractable) return;
+  button._Greys = false;  // its keys work
+  button.SetInteractable(false);
 }
 
 void QuickPanel::SetHero(std::shared_ptr<Hero> hero) {

@@ -12,6 +12,7 @@
 #include "runtime/ui/controls/joystick.h"
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
+#include "stage/game_item_object.h"
 #include "ui/hud/hud.h"
 #include "ui/hud/items/quick_panel.h"
 #include "ui/hud/players/party.h"
@@ -22,6 +23,34 @@ namespace rpg::ui {
 
 namespace ev = game::ev;
 using vald::engine::ObjectHelper;
+
+namespace {
+
+// Heroes and what attacks them, in pixels: their feet, middle and head.
+std::vector<rt::Vec2> FighterPixels(const rt::Camera& camera) {
+  constexpr float kNearHero = 6;
+  std::vector<rt::Vec3> heroes;
+  for (const auto& hero : App::game()->localHeroes())
+    if (auto* figure = hero->alive() ? gameobject::GameItemObject::GetByLOID(hero->instanceID()) : nullptr)
+      heroes.push_back(figure->transform().position());
+
+  std::vector<rt::Vec2> pixels;
+  auto add = [&](rt::Vec3 feet) {
+    for (float height : {0.0f, 0.7f, 1.4f}) {
+      rt::Vec3 pixel = camera.WorldToScreen(feet + rt::kUp * height);
+      pixels.push_back({pixel.x, pixel.y});
+    }
+  };
+  std::ranges::for_each(heroes, add);
+  gameobject::GameItemObject::EnumAllGIOs([&](gameobject::GameItemObject& object) {
+    if (!object.itemID().starts_with("enemy_") || !object.object().activeInHierarchy()) return;
+    rt::Vec3 at = object.transform().position();
+    if (std::ranges::any_of(heroes, [&](rt::Vec3 hero) { return rt::Distance(hero, at) < kNearHero; })) add(at);
+  });
+  return pixels;
+}
+
+}  // namespace
 
 void HUD::InitMobileControls() {
   if (App::isTouchMode() && !App::isCouch())
@@ -62,6 +91,9 @@ void HUD::InitPlayers() {
     Player& player = *m_players.at(i);
     for (const Ref<QuickPanel>& panel : {player._QuickPanel, player.gamepadQuickPanel}) {
       if (!panel) continue;
+      // The mouse belongs to one of the friends on a couch, and works only that one's own.
+      const IInputActions* input = GameInput::GetPlayerInput(int(i));
+      panel->_NotInteractable |= couch && input && input->mode() == InputActionsMode::ControllerOnly;
       panel->Init();
       panel->onPressSkill = [this, &player](int index) { m_game->UseSkill(index, player.hero->instanceID()); };
     }
@@ -84,6 +116,11 @@ void HUD::UpdatePlayers(float dt) {
   if (m_mobileControls)
     m_mobileControls->Update(m_touchProcessor.touchCount() > 0, GameInput::isGamepadPresent(), dt,
                              m_players[0]->gamepadQuickPanel);
+
+  if (App::isCouch() && heroCamera()) {
+    const std::vector<rt::Vec2> fighters = FighterPixels(*heroCamera());
+    for (const Ref<Player>& player : m_players) player->FadeOver(fighters, dt);
+  }
 
   for (const Ref<Player>& player : m_players) {
     if (!player->hero || !player->Refresh() || player->hero->alive() || state() != State::Default) continue;

@@ -54,14 +54,15 @@ bool HeroDied_GFCitadelRestart(std::string_view newLocationID) {
   return true;
 }
 
-// An arena is always entered with nothing.
+// An arena is always entered with nothing but one's looks.
 void RenewHeroes(Game& game) {
-  std::vector<std::pair<std::string, bool>> players;
-  for (auto& hero : game.heroes()) players.emplace_back(hero->instanceID(), game.IsLocalHero(hero->instanceID()));
-  for (auto& [id, local] : players) game.RemoveHero(game.GetHero(id));
-  for (auto& [id, local] : players) {
+  std::vector<std::pair<std::shared_ptr<gameitem::Hero>, bool>> players;
+  for (auto& hero : game.heroes()) players.emplace_back(hero, game.IsLocalHero(hero->instanceID()));
+  for (auto& [old, local] : players) game.RemoveHero(old);
+  for (auto& [old, local] : players) {
     auto hero = GameHelpers::CreateHero(true, true);
-    hero->ReplaseInstanceID(id);
+    hero->ReplaseInstanceID(old->instanceID());
+    hero->SetCustomisation(old->customisation);
     game.AddHero(hero, local);
   }
 }

@@ -90,7 +90,7 @@ void LevelCompleteWindow::UpdatePlayers() {
 }
 
 void LevelCompleteWindow::OnOpenWindow() {
-  UI::Select(_ButtonClose);
+  UI::Select(_ButtonExit);
 }
 
 // Asked once of an account. It opens last, so that the selection is its own.

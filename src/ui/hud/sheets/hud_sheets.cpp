@@ -57,7 +57,7 @@ void HUD::ShowHeroTab(const HudWindow& window) {
 
 // Not under another window, which a change of tab would close in place of the hero's.
 void HUD::UpdateHeroTabs(float dt) {
-  if (_HeroTabsWindow && _HeroTabsWindow->open() && topWindow() && topWindow()->hasTab())
+  if (_HeroTabsWindow && _HeroTabsWindow->open() && topWindow() && topWindow()->hasTab() && !topWindow()->covered())
     _HeroTabsWindow->ManualUpdate(dt);
 }
 

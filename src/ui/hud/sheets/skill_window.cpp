@@ -7,6 +7,7 @@
 #include "game/events/game_events.h"
 #include "game/events/tq_events.h"
 #include "game/game_utils.h"
+#include "input/input_actions.h"
 #include "runtime/anim/animator.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/scene/world.h"
@@ -180,6 +181,17 @@ void SkillWindow::OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e) {
   AutoEffect::CreateParented(_UpgradeEffectPrefab, _UpgradeEffectPoint);
   SetSkill(*m_skill);
   UI::Select(_UpgradeButton);
+}
+
+// The keys that the slots show. On a gamepad one of them is also the way out.
+void SkillWindow::ManualUpdate(float dt) {
+  Window::ManualUpdate(dt);
+  const IInputActions* input = UI::input();
+  if (!input || !active() || input->cancel().down()) return;
+  for (int slot = 0; const IInputAction* key : {&input->skill1(), &input->skill2(), &input->skill3()}) {
+    if (key->down()) OnQuickPanelSlot(slot);
+    ++slot;
+  }
 }
 
 void SkillWindow::OnQuickPanelSlot(int index) {

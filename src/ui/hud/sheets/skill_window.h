@@ -50,6 +50,7 @@ class SkillWindow : public Window {
   bool active() const;                   // it has come in whole
   void UI_UpgradeSkill();
   void OnQuickPanelSlot(int index);
+  void ManualUpdate(float dt) override;
 
  private:
   using Skill = gameitem::Hero::Skill;

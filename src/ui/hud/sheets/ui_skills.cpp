@@ -117,6 +117,7 @@ void UISkills::OnCloseWindow() {
 
 void UISkills::ManualUpdate(float dt) {
   Window::ManualUpdate(dt);
+  if (Window* shown = m_subWindows.shown()) return shown->ManualUpdate(dt);
   UpdateCharacterParams(m_hoverCharacterParam ? m_hoverCharacterParam.get() : UI::selected());
 }
 

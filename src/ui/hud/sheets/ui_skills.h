@@ -69,6 +69,7 @@ class UISkills : public HudWindow {
   void UI_HideSkillWindow() { m_subWindows.Close(); }
 
   bool OnCancel() override { return m_subWindows.Cancel(); }
+  bool covered() const override { return m_subWindows.shown(); }
   void ManualUpdate(float dt) override;
 
  private:

@@ -9,6 +9,7 @@
 #include "input/input_actions.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/toggle.h"
+#include "runtime/ui/focus.h"
 #include "runtime/ui/scroll_view.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
@@ -164,7 +165,7 @@ void ShopWindow::ReadKeys(const IInputActions& input) {
     while (!tabs()[index]->enabled);
     tabs()[index]->toggle->SetOn(true);
   }
-  rt::SceneObject* selected = input.sellAll().down() ? UI::selectedGameObject() : nullptr;
+  rt::SceneObject* selected = input.sellAll().down() ? rt::Focus::lookedAt() : nullptr;
   ShopSlot* row = selected && selected->activeInHierarchy() ? selected->GetInParents<ShopSlot>() : nullptr;
   if (row && row->mode() == Mode::Sell) SellAllItems(*row);
 }

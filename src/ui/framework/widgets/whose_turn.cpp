@@ -1,0 +1,33 @@
+#include "ui/framework/widgets/whose_turn.h"
+
+#include "data/localization.h"
+#include "engine/showing.h"
+#include "input/game_input.h"
+#include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "ui/framework/text_format.h"
+#include "ui/framework/ui.h"
+
+RT_DESCRIBE(rpg::ui::WhoseTurn) {
+  type.editor("_Sign", &WhoseTurn::_Sign)
+      .editor("_Background", &WhoseTurn::_Background)
+      .editor("_Label", &WhoseTurn::_Label)
+      .editor("_TextID", &WhoseTurn::_TextID)
+      .editor("_Colors", &WhoseTurn::_Colors);
+}
+
+namespace rpg::ui {
+
+void WhoseTurn::OnUpdate() {
+  const auto players = GameInput::assignedPlayerInputs();
+  const auto found = std::ranges::find(players, UI::input());
+  const bool known = App::isCouch() && UI::input() && found != players.end();
+  const int player = known ? int(found - players.begin()) : -1;
+  Show(_Sign, known);
+  if (std::exchange(m_shown, player) == player || !known) return;
+  _Label->SetText(FormatText(Localization::GetUIText(_TextID), player + 1));
+  if (std::size_t(player) < _Colors.size()) _Background->_Color = _Colors[std::size_t(player)];
+}
+
+}  // namespace rpg::ui

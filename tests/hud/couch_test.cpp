@@ -1,0 +1,82 @@
+#include "characters/hero/hero.h"
+#include "hud_test.h"
+#include "runtime/ui/group.h"
+
+namespace hud_test {
+
+using enum ControlType;
+using Couch = HudTest;
+
+TEST_F(Couch, WhoeverIsLeftWithADeviceAnswersForAGamepadThatHasGone) {
+  auto players = PlayOnCouch(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n    npc: For geese.\n"), 2);
+  players[1]->Use("npc_smith");
+  EXPECT_EQ(players[0]->Read("Turn"), "Player 2");
+  players[1]->gamepad().Unplug();
+  Wait(0.5f);
+  EXPECT_EQ(players[0]->Read("Turn"), "Player 1");
+  for (int page = 0; page < 2; ++page) players[0]->Press("_ButtonNext"), Frames(4);
+  EXPECT_TRUE(App::onUI() == OnUIType::None && !paused() && !players[0]->Sees("Turn/Sign"));
+}
+
+TEST_F(Couch, AnErrandCountsWhatAnyOfThemCarriesAndThatOneHandsItIn) {
+  auto players = PlayOnCouch(Yard(R"(
+wood:
+  quest npc_smith
+    task "Gather wood": has item_wood 3
+  talk npc_smith
+    ask: Is that my firewood?
+      answer if has item_wood 3: All of it.
+        pay item_wood 3
+      leave: Not yet.
+)"),
+                             2);
+  Give(*players[1], "item_wood", 3);
+  Wait(0.5f);
+  players[1]->Talk("npc_smith");
+  EXPECT_EQ(players[1]->Has("item_wood"), 0);
+}
+
+TEST_F(Couch, AClickUsesOnlyWhatIsOnesOwn) {
+  auto players = PlayOnCouch(Yard(), 2);
+  for (Player* player : players) {
+    player->drinks = false;
+    Give(*player, "item_apple", 2);
+    player->hero().SetQuickPanelItem(0, "item_apple");
+    player->hero().SetHealth(10);
+  }
+  Frames(3);
+  for (const char* slot : {"Couch1/QuickItem0", "Couch2/QuickItem0"}) {
+    machine().ui().Press(slot);  // whose refusal is what we want
+    Wait(1);
+  }
+  EXPECT_EQ(players[0]->Has("item_apple"), 1);
+  EXPECT_EQ(players[1]->Has("item_apple"), 2);
+}
+
+TEST_F(Couch, APromptShowsTheButtonOfWhoStandsBeforeIt) {
+  auto players = PlayOnCouch(Place(R"("rows": ["#########", "#@@,,,c,#", "#########"],
+                                      "legend": {"c": {"id": "chest", "item": "inter_chest"}})"),
+                             2);
+  players[0]->Approach("chest");
+  EXPECT_EQ(players[0]->Read("ActionSign"), "Space");
+  players[0]->Run({-1, 0}, 0.7f);
+  players[1]->Approach("chest");
+  EXPECT_EQ(players[1]->Read("ActionSign"), "") << "a picture";
+}
+
+TEST_F(Couch, APanelIsFaintWhileSomebodyIsBehindIt) {
+  std::string rows = "\"rows\": [\"########################\"", row = ", \"#,,,,,,,,,,,,,,,,,,,,,,#\"";
+  for (int i = 0; i < 12; ++i) rows += i == 6 ? ", \"#,,,,,,,,,,@,,,,,,,,,,,#\"" : row;
+  auto players = PlayOnCouch(Place(rows + ", \"########################\"]"), 2);
+  auto alpha = [](std::string_view panel) { return UiDriver::Find(panel)->Get<rt::Group>()->_Alpha; };
+  Wait(1);
+  EXPECT_EQ(alpha("Couch1"), 1);
+  players[1]->Run({1, -1}, 3);
+  players[0]->Run({-1, 1}, 4);
+  Wait(1);
+  machine().Picture("corner");
+  EXPECT_LT(alpha("Couch1"), 0.5f);
+  EXPECT_EQ(alpha("Couch2"), 1);
+}
+
+}  // namespace hud_test
