@@ -1,6 +1,7 @@
 // What heroes do for each other, and to each other.
 #include "game/location/state_machines.h"
 #include "hero_kit.h"
+#include "levels/gameplay/hero_camera.h"
 #include "world/interaction/hero_interaction_object.h"
 
 namespace hero_test {

@@ -235,9 +235,8 @@ TEST_F(Inventories, InTheChestAKeyWorksOnWhatTheMousePointsAt) {
   EXPECT_EQ(Stored(player) + ", " + Carried(player), "stone*4 weapon_club, wood*2");
   player.Select("Stored/Slot1");
   Frames(2);
-  EXPECT_TRUE(player.Sees("Stored/Sort/Key") && !player.Sees("Carried/Sort/Key"));
-  player.Tap(UIAction2);
-  Frames(3);
+  EXPECT_EQ(player.Read("Stored/Sort") + ", " + player.Read("Carried/Sort"), "Sort R, Sort");
+  for (int order = 0; order < 2; ++order) player.Tap(UIAction2), Frames(3);
   EXPECT_EQ(Stored(player), "weapon_club stone*4");
 }
 

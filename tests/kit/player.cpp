@@ -329,7 +329,7 @@ void Player::Press(std::string_view path) {
   Select(path);
   if (m_hands == Hands::Mouse) return WithMouse(path, &UiDriver::Press);
   // It reads what has come up before it answers.
-  while (std::abs(rt::Clock::current().unscaledTime - m_lastPress) < 0.31) m_test.Frames();
+  while (std::abs(rt::Clock::current().unscaledTime - m_lastPress) < 0.51) m_test.Frames();
   Tap(ControlType::Submit);
 }
 

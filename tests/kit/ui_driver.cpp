@@ -168,7 +168,7 @@ AssertionResult UiDriver::Type(std::string_view path, std::string_view text) {
   Focus::Edit(EditKey::Delete);
   if (!m_frame) Focus::Type(text);
   else m_keyboard.Type(text), m_frame();
-  Submit();
+  m_frame ? Tap(SDL_SCANCODE_TAB) : Focus::Tab(false);
   return AssertionSuccess();
 }
 

@@ -229,7 +229,7 @@ TEST_F(ControlsTest, ATextFieldEditsByLettersNotByBytes) {
   EXPECT_FALSE(Focus::typing());
 
   ASSERT_TRUE(ui.Type("Form/Name", "Ada\xff"));
-  ui.Submit();
+  field.BeginEdit();
   Focus::Type("m");
   EXPECT_TRUE(Focus::Cancel());
   EXPECT_EQ(Heard(), (Strings{"done aСтранник旅人b", "done Ada\uFFFD", "done Ada\uFFFD"}));

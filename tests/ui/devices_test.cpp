@@ -33,9 +33,12 @@ class DevicesTest : public ScreenTest {
   }
   void FillIn(const std::function<void(Side)>& move, const std::function<void()>& submit) {
     The<Control>("Music").Select();
-    for (char step : std::string_view("!v>v!v!v!t!v!")) {
+    for (char step : std::string_view("!v>v!v!vt!!")) {
       if (step == '!') submit();
-      else if (step == 't') kit::Keyboard().Type(kName), Frame();
+      else if (step == 't') {
+        if (!Focus::typing()) submit();  // with keys, a field that is lit takes letters
+        kit::Keyboard().Type(kName), Frame();
+      }
       else move(step == 'v' ? Side::Down : Side::Right);
     }
   }

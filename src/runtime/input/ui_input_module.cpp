@@ -95,7 +95,7 @@ void UiInputModule::IgnoreEcho() {
 }
 
 bool UiInputModule::IsSubmitted(const InputPlayer& player) {
-  constexpr double kEcho = 0.3;  // seconds, in which nobody reads anything new
+  constexpr double kEcho = 0.5;  // seconds, in which nobody reads anything new
   if (!player.state(m_submit).positive.down()) return false;
   m_lastSubmits.resize(InputMapping::current().players().size(), -kEcho);
   const double now = Clock::current().unscaledTime, last = std::exchange(m_lastSubmits[std::size_t(player.id)], now);

@@ -214,7 +214,7 @@ bool Focus::typing() {
 }
 
 void Focus::BeginTyping() {
-  if (TextField* field = s->selected ? s->selected->Get<TextField>() : nullptr) field->BeginEdit();
+  if (TextField* field = s->selected ? s->selected->Get<TextField>() : nullptr) field->TakeKeys();
 }
 
 void Focus::Tab(bool back) {

@@ -48,9 +48,14 @@ void TextField::ShowValue() {
 void TextField::BeginEdit() {
   if (m_editing || !usable()) return;
   if (Focus::selected() != &object()) Select();
+  m_awaitsKeys = false;
   m_editing = true;
   m_before = m_text;
   Edit(EditKey::End);
+}
+
+void TextField::TakeKeys() {
+  if (m_awaitsKeys) BeginEdit();
 }
 
 void TextField::EndEdit() {
@@ -97,6 +102,11 @@ void TextField::OnDisable() {
   EndEdit();
 }
 
+void TextField::OnSelect() {
+  Control::OnSelect();
+  m_awaitsKeys = true;
+}
+
 void TextField::OnDeselect() {
   Control::OnDeselect();
   EndEdit();
@@ -113,7 +123,8 @@ void TextField::OnPointerClick(const PointerEvent& event) {
 void TextField::OnSubmit() {
   if (!m_editing) return BeginEdit();
   EndEdit();
-  if (!_Next || !_Next->usable()) return;
+  if (!_Next) return Control::OnMove(Side::Down);
+  if (!_Next->usable()) return;
   if (auto* button = dynamic_cast<Button*>(_Next.get())) button->OnSubmit();
   else _Next->Select();
 }

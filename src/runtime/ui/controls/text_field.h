@@ -15,7 +15,7 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
   Ref<Text> _Label;
   Ref<SceneObject> _Hint;  // active while it is empty
   int _MaxLength = 200;    // letters that a player may enter
-  Ref<Control> _Next;      // where a submit leads: to another field, or it presses that button
+  Ref<Control> _Next;      // where a submit leads: to a field, or it presses that button; none: down
   Actions _OnChange, _OnEndEdit;
   Signal<const std::string&> onChange, onEndEdit;
 
@@ -24,11 +24,13 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
 
   bool editing() const { return m_editing; }
   void BeginEdit();
+  void TakeKeys();  // begins, once after each selection
   void EndEdit();
   void Type(std::string_view text);  // line breaks and other control characters are left out
   void Edit(EditKey key);
 
   void OnDisable() override;
+  void OnSelect() override;
   void OnDeselect() override;
   void OnPointerClick(const PointerEvent& event) override;
   void OnSubmit() override;
@@ -41,7 +43,7 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
 
   std::string m_text, m_before;
   std::size_t m_caret = 0;  // in bytes
-  bool m_editing = false, m_allSelected = false;
+  bool m_awaitsKeys = false, m_editing = false, m_allSelected = false;
 };
 
 }  // namespace rt
