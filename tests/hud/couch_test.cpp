@@ -18,6 +18,20 @@ TEST_F(Couch, WhoeverIsLeftWithADeviceAnswersForAGamepadThatHasGone) {
   EXPECT_TRUE(App::onUI() == OnUIType::None && !paused() && !players[0]->Sees("Turn/Sign"));
 }
 
+TEST_F(Couch, AWindowSaysWhoseItIsAndAnExitWhoDecides) {
+  auto players = PlayOnCouch(Yard(), 2);
+  players[1]->Tap(Inventory);
+  Wait(0.3f);
+  EXPECT_EQ(players[0]->Read("Turn"), "Player 2");
+  ExpectToFit("whose");
+  players[1]->Tap(Cancel);
+  Wait(2);
+  TQEvents::SendS2S_ExitLocation(players[1]->heroID(), {"level_map"});
+  Wait(0.5f);
+  EXPECT_EQ(players[0]->Read("Decides"), "Player 2 decides for all");
+  ExpectToFit("decides");
+}
+
 TEST_F(Couch, AnErrandCountsWhatAnyOfThemCarriesAndThatOneHandsItIn) {
   auto players = PlayOnCouch(Yard(R"(
 wood:
