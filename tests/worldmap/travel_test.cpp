@@ -113,8 +113,7 @@ TEST_F(MapTest, TheKeysLeaveTheMapAloneWhileThePauseIsOpen) {
   Frames(3);
   player.Tap(ControlType::Submit);
   Wait(0.5f);
-  ASSERT_TRUE(player.onMap());
-  player.Press("_PauseWindow/Continue");
+  ASSERT_TRUE(player.onMap() && !player.Sees("_PauseWindow/Continue")) << "the press was for the pause alone";
   player.Travel(kWoods);
   EXPECT_EQ(player.locationID(), kWoods);
 }
