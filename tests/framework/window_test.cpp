@@ -1,5 +1,5 @@
-#include "engine/platform.h"
 #include "kit/window_test.h"
+#include "engine/platform.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/text_field.h"

@@ -94,7 +94,8 @@ TEST_F(Fellows, ADeadFriendIsNoLongerInReach) {
 TEST_F(Fellows, TheWidestViewHoldsWhileAnyOfTheLivingIsThere) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",@,@,,,,"}, R"(, "objects": [
     {"name": "Vista", "position": [3, 0, 3], "layer": "TriggerHeroDetection", "BoxCollider": {"_IsTrigger": true, "_Size": 9},
-     "rpg.HeroCameraDistanceParams": {"_MinDistance": 40, "_MinDistanceMobile": 40, "_MaxDistance": 40}}])"), 2);
+     "rpg.HeroCameraDistanceParams": {"_MinDistance": 40, "_MinDistanceMobile": 40, "_MaxDistance": 40}}])"),
+                                             2);
   auto height = [&] { return HeroOf(*players[0]).parts().body.camera->position().y; };
   Wait(6);
   const float wide = height();

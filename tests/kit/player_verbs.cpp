@@ -438,9 +438,10 @@ void Player::Follow(std::string heroID) {
   m_order = [this, heroID] {
     if (!playing() || !App::game()->location()->Exist(heroID) || !hero().alive()) return Steer({});
     // A blow that was meant for a creature may have begun a talk.
-    if (App::onUI() == OnUIType::OnDialog && (App::isCouch() ? App::game()->currentDialogHeroID() == this->heroID()
-                                                             : IsUsable("_ButtonNext") || IsUsable("_AnswerText1") ||
-                                                                   IsUsable("_AnswerText2") || IsUsable("_AnswerText3")))
+    if (App::onUI() == OnUIType::OnDialog &&
+        (App::isCouch() ? App::game()->currentDialogHeroID() == this->heroID()
+                        : IsUsable("_ButtonNext") || IsUsable("_AnswerText1") || IsUsable("_AnswerText2") ||
+                              IsUsable("_AnswerText3")))
       Pulse(ControlType::Submit);
     if (App::onUI() != OnUIType::None) return Steer({});
     DrinkWhenHurt();

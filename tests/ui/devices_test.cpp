@@ -38,8 +38,7 @@ class DevicesTest : public ScreenTest {
       else if (step == 't') {
         if (!Focus::typing()) submit();  // with keys, a field that is lit takes letters
         kit::Keyboard().Type(kName), Frame();
-      }
-      else move(step == 'v' ? Side::Down : Side::Right);
+      } else move(step == 'v' ? Side::Down : Side::Right);
     }
   }
 

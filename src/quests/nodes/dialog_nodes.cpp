@@ -151,8 +151,8 @@ bool DialogBranchNode::OnEnter() {
   }
   if (SpeechOn(*this, SPEECH_EXIT) && (exitAfterAll ? offered.empty() : someChosen)) offered.push_back(SPEECH_EXIT);
   if (exitFirst)
-    std::ranges::stable_partition(
-        offered, [&](int port) { return SpeechOn(*this, port) == SpeechOn(*this, SPEECH_EXIT); });
+    std::ranges::stable_partition(offered,
+                                  [&](int port) { return SpeechOn(*this, port) == SpeechOn(*this, SPEECH_EXIT); });
   PassNode(offered);
   return true;
 }

@@ -35,7 +35,8 @@ static Vec2 InPicture(Vec2 inWindow, Vec2 window) {
 static bool WritesOrEdits(SDL_Keycode key) {
   if (key >= SDLK_KP_DIVIDE && key <= SDLK_KP_PERIOD) return key != SDLK_KP_ENTER;
   if (key >= SDLK_SPACE && !(key & SDLK_SCANCODE_MASK)) return true;
-  return key == SDLK_TAB || key == SDLK_BACKSPACE || key == SDLK_LEFT || key == SDLK_RIGHT || key == SDLK_HOME || key == SDLK_END;
+  return key == SDLK_TAB || key == SDLK_BACKSPACE || key == SDLK_LEFT || key == SDLK_RIGHT || key == SDLK_HOME ||
+         key == SDLK_END;
 }
 
 Devices& Devices::current() {

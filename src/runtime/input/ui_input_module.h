@@ -29,9 +29,9 @@ class UiInputModule : public Component {
   void Point(const Pointing& event) const;
   void Navigate(InputPlayer& player);
 
-  bool m_hasKeys = false;              // at hand: the last that was used is no gamepad and no finger
+  bool m_hasKeys = false;                 // at hand: the last that was used is no gamepad and no finger
   bool m_heldX = false, m_heldY = false;  // since before IgnoreHeldDirections
-  std::vector<double> m_lastSubmits;   // by player: when it last pressed
+  std::vector<double> m_lastSubmits;      // by player: when it last pressed
   double m_echoSince = -1;
   int m_horizontal = -1, m_vertical = -1, m_submit = -1, m_cancel = -1;
 };

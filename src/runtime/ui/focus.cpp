@@ -223,7 +223,8 @@ void Focus::Tab(bool back) {
   auto isWindow = [](const SceneObject& object) { return object.Get<Group>() && object.Get<Group>()->_Modal; };
   while (among->parent() && !isWindow(*among)) among = among->parent();
   std::vector<Control*> stops = among->GetAllInChildren<Control>(false);
-  std::erase_if(stops, [](Control* control) { return !control->usable() || control->_Links.mode == Links::Mode::None; });
+  std::erase_if(stops,
+                [](Control* control) { return !control->usable() || control->_Links.mode == Links::Mode::None; });
   auto at = std::ranges::find(stops, selectedControl());
   if (at == stops.end()) return;
   s->ring = true;

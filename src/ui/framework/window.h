@@ -31,8 +31,8 @@ class Window : public rt::Component {
   void OpenWindow();
   void CloseWindow();
 
-  virtual bool OnCancel() { return false; }  // true: it has dealt with the key, and stays open
-  virtual void ManualUpdate(float dt);       // scrolls, so an override calls it
+  virtual bool OnCancel() { return false; }       // true: it has dealt with the key, and stays open
+  virtual void ManualUpdate(float dt);            // scrolls, so an override calls it
   virtual bool covered() const { return false; }  // by a small window of its own, which has the keys
 
   virtual void SetControlInfoPanel(const rt::Ref<ControlInfoPanel>& panel);

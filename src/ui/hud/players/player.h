@@ -42,7 +42,7 @@ class HUD::Player : public rt::Component {
   bool Refresh();  // true when the health that it shows has changed
 
   void FadeOver(std::span<const rt::Vec2> fighters, float dt);  // pixels that must be seen through it
-  void HideNews();  // the marks of a new level and a better item
+  void HideNews();                                              // the marks of a new level and a better item
   void ShowDead(bool dead);
   void OnTrigger(Text triggerID, bool inside);  // the mark that says "dig here"
 
