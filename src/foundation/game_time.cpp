@@ -36,7 +36,8 @@ float GameTime::realDeltaTime() {
 void GameTime::Update(bool) {
   const rt::Clock& frame = rt::Clock::current();
   Clocks& clocks = *s_clocks;
-  clocks.gameDeltaTime = frame.delta() > kLongestStep ? 0 : frame.delta();
+  // After a long frame the game goes on slower as a whole: with the same step as its bodies.
+  clocks.gameDeltaTime = frame.step() > kLongestStep ? 0 : frame.step();
   clocks.gameTime += clocks.gameDeltaTime;
   clocks.realDeltaTime = frame.unscaledDelta;
   clocks.realTime += clocks.realDeltaTime;

@@ -2,9 +2,12 @@
 #include "data/global_params.h"
 #include "engine/scene_helper.h"
 #include "levels/level_base.h"
+#include "levels/terrain_areas.h"
 #include "runtime/nav/navigation.h"
 
 namespace rpg {
+
+constexpr float kShore = 0.2f;  // a way along a swamp keeps so far from it
 
 void LevelBase::CollectNavMeshSources() {
   m_navMeshSources.clear();
@@ -53,6 +56,12 @@ std::vector<rt::NavSource> LevelBase::PrepareForNavMeshBaking() {
   std::vector<rt::NavSource> sources;
   sources.reserve(m_navMeshSources.size());
   GetNavMeshBuildSources(sources);
+  if (const TerrainAreas* areas = terrainAreas())
+    for (const rt::Bounds& swamp : areas->Swamps())
+      sources.push_back({.shape = rt::NavSource::Shape::ModifierBox,
+                         .size = swamp.size() + rt::Vec3{2 * kShore, 0, 2 * kShore},
+                         .transform = rt::Matrix4::Place(swamp.center, {}, rt::kOne),
+                         .area = NavMeshAreas::swamp()});
   return sources;
 }
 

@@ -14,6 +14,9 @@ namespace rpg {
 using NavMeshAreas::Area;
 using Shape = rt::NavSource::Shape;
 
+// A hazard reaches whoever touches it, and ways are planned for the middle of a body: half of one on each side.
+constexpr rt::Vec3 kBodies{0.7f, 0, 0.7f};
+
 rt::Mesh& NavMeshSource::GetCylinderMesh() {
   return rt::Mesh::Of(rt::Part::Shape::Cylinder);
 }
@@ -37,12 +40,17 @@ bool NavMeshSource::AddCollider(const rt::Collider& collider, List& list) const 
   if (auto* capsule = dynamic_cast<const rt::CapsuleCollider*>(&collider)) return AddCapsuleCollider(*capsule, list);
   auto* sphere = dynamic_cast<const rt::SphereCollider*>(&collider);
   if (!sphere) return false;
-  if (_Area != Area::LightArea) return AddSphereCollider(*sphere, list);
-  AddLightArea(*sphere, list);
+  if (_Area == Area::Hazard) AddModifierBox(sphere->center(), rt::kOne * (2 * sphere->radius()) + kBodies, 0, list);
+  else if (_Area != Area::LightArea) return AddSphereCollider(*sphere, list);
+  else AddLightArea(*sphere, list);
   return true;
 }
 
 bool NavMeshSource::AddBoxCollider(const rt::BoxCollider& box, List& list) const {
+  if (_Area == Area::Hazard) {
+    AddModifierBox(box.center(), box.size() + kBodies, 0, list);
+    return true;
+  }
   return Add({{_Area == Area::Wall ? Shape::ModifierBox : Shape::Box, box.size()}, box.center()}, list);
 }
 

@@ -15,6 +15,7 @@ class TerrainAreas : public rt::Component {
   rt::Bounds terrainBounds;
 
   TerrainType GetTerrainType(rt::Vec3 position) const;  // Default outside the map, and everywhere when it is too short
+  std::vector<rt::Bounds> Swamps() const;               // boxes that cover them
   int GetArea(int x, int y) const;
   std::uint8_t ReadAreaByte(int x, int y, int& byteIndex, int& cellInByte) const;  // 0 beyond the map's end
 };

@@ -53,7 +53,7 @@ TEST_F(SpaceTest, TheGamesContentHasEveryLayerAndArea) {
   NavMeshAreas::Init();
   EXPECT_EQ((std::vector{heroWalkableMask(), enemyWalkableMask(), enemyFleeMask(), enemyTargetMask(), petWalkableMask(),
                          lightAreasMask(), allLightAreasMask(), enemyWalkableMaskNoLight()}),
-            (std::vector<Mask>{0x39, 0x21, 0x39, 0x31, 0x39, 0x8, 0x18, 0x39}));
+            (std::vector<Mask>{0xf9, 0xe1, 0xf9, 0xf1, 0xf9, 0x8, 0x18, 0xf9}));
   EXPECT_EQ(ToAreaIndex(Area(2)), 1);
 }
 

@@ -21,6 +21,7 @@ TEST_F(GameTimeTest, TheGameClockIsScaledAndSkipsLongFramesTheRealOneRunsOn) {
     bool paused;
     float gameStep;
   };
+  rt::Clock::current().longestStep = INFINITY;
   double game = 0, real = 0;
   for (Case c : {Case{0.5f, 1, false, 0.5f},
                  {0.6f, 1, false, 0},
@@ -36,7 +37,16 @@ TEST_F(GameTimeTest, TheGameClockIsScaledAndSkipsLongFramesTheRealOneRunsOn) {
   }
 }
 
+TEST_F(GameTimeTest, AfterALongFrameItKeepsPaceWithTheBodies) {
+  for (float seconds : {0.4f, 0.6f, 5.0f}) {
+    Frame(seconds);
+    EXPECT_EQ(GameTime::gameDeltaTime(), rt::Clock::current().step());
+    EXPECT_GT(GameTime::gameDeltaTime(), 0.3f);
+  }
+}
+
 TEST_F(GameTimeTest, ATimerAnswersOnceWhenItIsDue) {
+  rt::Clock::current().longestStep = INFINITY;
   WaitTimer timer;
   EXPECT_FALSE(bool(timer) || timer.waiting());
   EXPECT_TRUE(timer.fired());

@@ -26,7 +26,7 @@ std::string HeroTest::Meadow(std::vector<std::string> rows, std::string_view mor
     "c": {"id": "c", "item": "inter_chest"}, "w": {"id": "w", "item": "inter_well"},
     "x": {"id": "x", "item": "hp_crate"}, "t": {"id": "t", "item": "inter_torch"},
     "s": {"id": "s", "item": "enemy_skeleton"}, "h": {"id": "h", "item": "inter_hearth"},
-    "L": {"id": "L", "item": "hp_base_gloamfen"},
+    "L": {"id": "L", "item": "hp_base_gloamfen"}, "^": {"item": "enemy_trap_manual"},
     "a": {"id": "a", "lies": "item_apple"}})" +
                std::string(more));
 }

@@ -40,22 +40,61 @@ TEST_F(Movement, SlidesAlongAWall) {
   EXPECT_NEAR(player.position().y, 0, 0.3f);
 }
 
-TEST_F(Movement, AClickFindsAWayButNoLongDetour) {
-  Player& player = PlayArmed({",,,,,", ",,#,,", "@,#,a", ",,#,,", ",,#,,"});
-  Hero& hero = HeroOf(player);
-  Vec3 start = player.position();
-  hero.MoveTo(start + Vec3{8, 0, 2}, false);
-  Until(
-      "behind the bank",
-      [&] {
-        return rt::Distance(player.position(), start + Vec3{8, 0, 2}) < 0.2f && hero.stay();
-      },
-      5);
+// All from the middle of the start's cell; a cell is 2 wide.
+struct ClickCase {
+  const char* name;
+  std::vector<std::string> rows;
+  Vec3 click, end;
+  rt::Bounds shunned{{99, 0, 99}, {}};  // ground that the hero's middle never touches
+  bool wades = false;
+};
 
-  player.WalkTo(start + Vec3{6, 0, -4});
-  hero.MoveTo(start + Vec3{2, 0, -4}, false);
-  Wait(1.5f);
-  EXPECT_LT(player.position().z, start.z - 3);  // it stands at the bank
+class AClick : public HeroTest, public testing::WithParamInterface<ClickCase> {};
+
+rt::Bounds Ground(float west, float south, float east, float north) {
+  return rt::Bounds::MinMax({west, -9, south}, {east, 9, north});
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Leads, AClick,
+    testing::Values(
+        ClickCase{"RoundALongWall", {",,,,,", ",,#,,", ",,#,,", "@,#,,"}, {8, 0, 0}, {8, 0, 0}},
+        ClickCase{"RoundAPit", {"@,  ,", ",,  ,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}, Ground(3, -3, 7, 1)},
+        ClickCase{"ToThePitThatWasClicked", {",,   ", "@,   ", ",,   "}, {6, 0, 0}, {2.6f, 0, 0}},
+        ClickCase{"ToThePitInTheWay", {"@,  ,", ",,  ,"}, {8, 0, 0}, {2.6f, 0, 0}},
+        ClickCase{"RoundASwamp", {",,~~,", "@,~~,", ",,,,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
+        ClickCase{"ToTheSwampInTheWay", {",,~~,", "@,~~,"}, {8, 0, 0}, {2.6f, 0, 0}},
+        ClickCase{"IntoTheSwampThatWasClicked", {",,~~,", "@,~~,"}, {5, 0, 0}, {5, 0, 0}, {{99, 0, 99}, {}}, true},
+        ClickCase{"RoundSpikes", {",,,,,", "@,^,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}, Ground(3.1f, -0.9f, 4.9f, 0.9f)},
+        ClickCase{"ToItsOwnFeet", {"@,"}, {0.05f, 0, 0}, {}}),
+    [](const auto& row) { return row.param.name; });
+
+TEST_P(AClick, AsFarAsIsSafeInPicturesOfAnyLength) {
+  const ClickCase& c = GetParam();
+  Player& player = PlayArmed(c.rows);
+  Hero& hero = HeroOf(player);
+  const Vec3 start = player.position();
+  hero.MoveTo(start + c.click, false);
+  Vec3 at;
+  for (int frames = 0; frames < 5 || !hero.stay(); ++frames) {
+    ASSERT_LT(frames, 150) << "it runs on at " << at.x << ", " << at.z;
+    machine().Frame(frames % 4 == 0 ? 0.3f : frames % 2 ? 0.1f : 0.02f);
+    at = player.position() - start;
+    ASSERT_FALSE(c.shunned.Contains(at)) << at.x << ", " << at.z;
+    ASSERT_FALSE(!c.wades && hero.parts().body.onSwamp()) << at.x << ", " << at.z;
+  }
+  EXPECT_LT(Distance({at.x, 0, at.z}, c.end), 0.3f) << at.x << ", " << at.z;
+  EXPECT_GT(at.y, -0.3f);
+}
+
+TEST_F(Movement, WhoCannotGetOnStopsAfterASecond) {
+  Player& player = PlayArmed({"@,,,,"}, Hands::Keyboard, R"(, "objects": [
+    {"name": "Glass", "position": [6, 1, 3], "layer": "Wall", "BoxCollider": {"_Size": [0.2, 2, 9]}}])");
+  HeroOf(player).MoveTo(player.position() + Vec3{6, 0, 0}, false);
+  Wait(1);
+  EXPECT_EQ(HeroOf(player).state(), State::Move);
+  Wait(1.2f);
+  EXPECT_TRUE(HeroOf(player).stay());
 }
 
 TEST_F(Movement, TheGreaterHasteCountsAndBothATenthMore) {

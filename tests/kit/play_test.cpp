@@ -151,6 +151,7 @@ Player& PlayTest::Launch(Hands hands) {
   std::string name = m_machines.empty() ? "" : fmt::format("_machine{}", m_machines.size() + 1);
   Machine& machine = m_machines.emplace_back(name, prepare, [this] { Frames(); });
   Player& player = m_players.emplace_back(*this, machine, hands, 0);
+  player.m_attention.seed(seed);
   Boot(machine);
   return player;
 }

@@ -3,6 +3,7 @@
 #include "kit/player.h"
 
 #include "app/scene_flow.h"
+#include "characters/hero/hero.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "input/im_controller.h"
@@ -10,6 +11,7 @@
 #include "runtime/input/devices.h"
 #include "runtime/render/camera.h"
 #include "runtime/ui/controls/control.h"
+#include "runtime/ui/controls/toggle.h"
 #include "stage/game_item_object.h"
 
 namespace kit {
@@ -73,6 +75,22 @@ constexpr Binding kBindings[] = {
     {ControlType::Right, SDL_SCANCODE_RIGHT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT},
 };
 
+struct MouseBinding {
+  ControlType control;
+  int button;
+  const char* path;  // to press, where no button does it
+};
+
+constexpr MouseBinding kMouseBindings[] = {
+    {ControlType::Block, SDL_BUTTON_RIGHT, {}},        {ControlType::Dig, SDL_BUTTON_MIDDLE, {}},
+    {ControlType::Skill1, SDL_BUTTON_X1, {}},          {ControlType::Skill2, SDL_BUTTON_X2, {}},
+    {ControlType::QuickPanel1, 0, "QuickPanel/Item1"}, {ControlType::QuickPanel2, 0, "QuickPanel/Item2"},
+    {ControlType::QuickPanel3, 0, "QuickPanel/Item3"}, {ControlType::QuickPanel4, 0, "QuickPanel/Item4"},
+    {ControlType::Inventory, 0, "OpenBackpack"},       {ControlType::Character, 0, "OpenSkills"},
+    {ControlType::Quests, 0, "OpenQuests"},            {ControlType::Journal, 0, "OpenJournal"},
+    {ControlType::Map, 0, "OpenMap"},                  {ControlType::Pause, 0, "OpenPause"},
+    {ControlType::Cancel, 0, "Close"}};
+
 constexpr ControlType kMoves[] = {ControlType::Up, ControlType::Down, ControlType::Left,
                                   ControlType::Right};  // by Side
 
@@ -113,6 +131,7 @@ std::shared_ptr<rpg::IController> Player::PresentGamepad() {
 
 void Player::OnFrame() {
   ++m_frame;
+  if (playing()) Do([this] { WatchForBlows(); });
   if (m_order && m_machine.running()) Do(std::ref(m_order));  // it keeps its chance from frame to frame
 }
 
@@ -204,6 +223,7 @@ void Player::Touch(ControlType control, bool down) {
   else std::erase(m_held, control);
   if (down && (control == ControlType::Submit || control == ControlType::Action))
     m_lastPress = Do([] { return rt::Clock::current().unscaledTime; });
+  if (m_hands == Hands::MouseAlone) return TouchByMouse(control, down);
 
   const Binding* binding = std::ranges::find(kBindings, control, &Binding::control);
   if (binding == std::end(kBindings) || (m_gamepad && binding->button == kNoButton))
@@ -211,6 +231,27 @@ void Player::Touch(ControlType control, bool down) {
   if (!m_gamepad) down ? m_machine.keyboard().Press(binding->key) : m_machine.keyboard().Release(binding->key);
   else if (binding->button == kRightTrigger) m_gamepad->Pull(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, down);
   else down ? m_gamepad->Press(binding->button) : m_gamepad->Release(binding->button);
+}
+
+// Its right button also puts down what the hero carries.
+void Player::TouchByMouse(ControlType control, bool down) {
+  const Mouse& mouse = m_machine.mouse();
+  auto* figure = Do([this] { return rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID()); });
+  if (control == ControlType::Action) {
+    if (!down && figure && !figure->carrying()) return mouse.Release(SDL_BUTTON_RIGHT);
+    if (down && figure && !figure->carrying()) return Click(position() + figure->transform().forward() + rt::kUp * 0.4f);
+    control = ControlType::Block;
+  }
+  if (control == ControlType::TabLeft || control == ControlType::TabRight) {
+    constexpr const char* kTabs[] = {"_BuyToggle", "_SellToggle", "_UpgradeToggle"};
+    auto isOn = [&](const char* tab) { return Do([&] { return UiDriver::Find(tab)->Get<rt::Toggle>()->on(); }); };
+    const auto at = std::ranges::find_if(kTabs, isOn) - kTabs + (control == ControlType::TabLeft ? 2 : 1);
+    return down ? WithMouse(kTabs[at % 3], &UiDriver::Press) : void();
+  }
+  const MouseBinding* binding = std::ranges::find(kMouseBindings, control, &MouseBinding::control);
+  if (binding == std::end(kMouseBindings)) throw std::logic_error("the mouse has nothing for " + rt::EnumName(control));
+  if (binding->button) down ? mouse.Press(binding->button) : mouse.Release(binding->button);
+  else if (down) WithMouse(binding->path, &UiDriver::Press);
 }
 
 void Player::Hold(ControlType control) {
@@ -233,13 +274,17 @@ void Player::Steer(Vec2 direction) {
   constexpr float kAside = 0.38f;  // the sine of a sixteenth of a turn: keys know eight directions
   direction = direction.Normalized();
   if (m_gamepad) return m_gamepad->LeftStick(direction);
+  if (m_hands == Hands::MouseAlone) {  // it stops by a click at its own feet
+    if (direction == Vec2{} ? !m_strolls || !playing() : !Due()) return;
+    m_strolls = direction != Vec2{};
+    return Click(position() + Vec3{direction.x, 0, direction.y} * 1.5f);
+  }
   Touch(ControlType::MoveRight, direction.x > kAside);
   Touch(ControlType::MoveLeft, direction.x < -kAside);
   Touch(ControlType::MoveUp, direction.y > kAside);
   Touch(ControlType::MoveDown, direction.y < -kAside);
 }
 
-// None when it is out of the picture.
 std::optional<Vec2> Player::PixelOf(Vec3 point) const {
   rt::Camera* eye = nullptr;
   for (rt::Camera* camera : rt::World::current().All<rt::Camera>())
@@ -295,7 +340,7 @@ rt::Control* Player::Await(std::string_view path) {
     rt::SceneObject* object = UiDriver::Find(path);
     control = object ? object->GetInParents<rt::Control>() : nullptr;
     if (object && !control) control = object->GetInChildren<rt::Control>();
-    return object && (control ? control->usable() : m_hands == Hands::Mouse);
+    return object && (control ? control->usable() : clicks());
   };
   Until(fmt::format("to work {}", path), usable, 5);
   return control;
@@ -315,7 +360,7 @@ void Player::Select(std::string_view path) {
   rt::Peer::Scope scope(m_machine.peer());
   Rest();
   rt::Ref<rt::Control> goal = Await(path);
-  if (m_hands == Hands::Mouse) return WithMouse(path, &UiDriver::Hover);
+  if (clicks()) return WithMouse(path, &UiDriver::Hover);
   for (int moves = 0; rt::Focus::selectedControl() != goal.get() || !rt::Focus::ringShown(); ++moves) {
     if (moves == 80 || !goal) GiveUp(fmt::format("to move the selection to {}", path));
     rt::Control* selected = rt::Focus::selectedControl();
@@ -327,7 +372,7 @@ void Player::Select(std::string_view path) {
 void Player::Press(std::string_view path) {
   rt::Peer::Scope scope(m_machine.peer());
   Select(path);
-  if (m_hands == Hands::Mouse) return WithMouse(path, &UiDriver::Press);
+  if (clicks()) return WithMouse(path, &UiDriver::Press);
   // It reads what has come up before it answers.
   while (std::abs(rt::Clock::current().unscaledTime - m_lastPress) < 0.51) m_test.Frames();
   Tap(ControlType::Submit);

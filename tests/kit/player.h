@@ -18,11 +18,15 @@ namespace kit {
 
 class PlayTest;
 
-// What a player plays with. Who has the mouse clicks to walk, fight and use, and takes the keys for all else.
-enum class Hands { Keyboard, Mouse, Gamepad };
+// What a player plays with. Who has the mouse clicks to walk, fight and use, and takes the keys for all else; with the
+// mouse alone there are its other buttons and what can be pressed on the screen.
+enum class Hands { Keyboard, Mouse, Gamepad, MouseAlone };
 
 // The scripted player. It may read anything, but acts only as a person can: through the events of its devices, with the
 // bindings that the game comes with. Tests get theirs from PlayTest (play_test.h).
+//
+// Its eyes are a person's, too: it fights nobody who is out of the picture, sees a blow coming only after 0.3 s, and
+// overlooks one in four.
 //
 // Time passes in its verbs, for everybody. One that doesn't come to its end throws: where the player stands, what it
 // wanted, what the screen shows, the last events, and where to find a picture.
@@ -55,7 +59,7 @@ class Player {
   std::string Read(std::string_view path) const;       // the texts of a part of the screen; see UiDriver for paths
   bool Sees(std::string_view path) const;
   bool Alive(std::string_view loid) const;    // it is there and active, and not dead
-  bool Strikes(std::string_view loid) const;  // a creature is dealing a blow, or winding up for one
+  bool Strikes(std::string_view loid) const;  // it has seen that creature wind up for a blow or deal it
 
   // --- its fingers
   void Hold(rpg::ControlType control);
@@ -111,6 +115,7 @@ class Player {
   void SitDown();
   void StandUp();
   void OnFrame();
+  void WatchForBlows();
   std::shared_ptr<rpg::IController> PresentGamepad();
 
   // One frame's worth of a verb
@@ -128,20 +133,30 @@ class Player {
   bool CanReach(rt::Vec3 point, float within) const;
   std::string NearestOf(const std::function<bool(const rpg::location::LocationObject&)>& wanted, float radius) const;
   bool Faces(rt::Vec2 direction) const;
-  std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;
+  std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;  // none when it is out of the picture
   rt::Control* Await(std::string_view path);
   void WithMouse(std::string_view path, testing::AssertionResult (UiDriver::*action)(std::string_view));
   void Touch(rpg::ControlType control, bool down);
+  void TouchByMouse(rpg::ControlType control, bool down);
+  bool clicks() const { return m_hands == Hands::Mouse || m_hands == Hands::MouseAlone; }
 
   PlayTest& m_test;
   Machine& m_machine;
   Hands m_hands;
   int m_heroIndex;  // among the local ones
+  bool m_strolls = false;  // by clicks
   std::optional<Gamepad> m_gamepad;
   std::vector<rpg::ControlType> m_held;
   std::function<void()> m_order;
   std::vector<Player*> m_onlineFollowers;
   double m_lastPress = -1;  // of the key that also submits
+
+  struct Blow {
+    float seen = 0;  // for so many seconds
+    bool overlooked = false;
+  };
+  std::map<std::string, Blow> m_blows;  // that are coming, by the creature's loid
+  std::mt19937 m_attention;
   int m_frame = 0, m_lastPulse = 0, m_lastDrink = -1000;
 
   // Whether it gets on

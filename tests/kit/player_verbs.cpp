@@ -16,6 +16,7 @@
 #include "runtime/anim/animator.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/render/graphics.h"
+#include "runtime/scene/world.h"
 #include "runtime/ui/controls/control.h"
 #include "shell/on_ui_type.h"
 #include "world/interaction/hero_interaction_object.h"
@@ -126,7 +127,7 @@ void Player::StepTo(Vec3 goal) {
     ahead = (wedged ? ahead * -1 : Vec2{ahead.y, -ahead.x} * m_sidestep).Normalized() * 1.5f;
   }
 
-  if (m_hands != Hands::Mouse) return Steer(ahead);
+  if (!clicks()) return Steer(ahead);
   ahead = ahead.Normalized() * std::min(ahead.Length(), 2.5f);
   if (Due()) Click(here + Vec3{ahead.x, 0, ahead.y});
 }
@@ -139,7 +140,7 @@ void Player::StepAgainst(std::string_view loid) {
   Touch(ControlType::Block, threatened);
   if (threatened) return Steer({});
 
-  if (m_hands == Hands::Mouse && gap < 3 && CanReach(there, RadiusOf(loid) + 1)) {
+  if (clicks() && gap < 3 && CanReach(there, RadiusOf(loid) + 1)) {
     if (Due()) Click(there + Vec3{0, RadiusOf(loid), 0});
   } else if (gap > kReach) StepTo(there);
   else {
@@ -161,17 +162,30 @@ bool Player::Faces(Vec2 direction) const {
   return figure && Angle(figure->transform().forward(), Vec3{direction.x, 0, direction.y}) < 30;
 }
 
-bool Player::Strikes(std::string_view loid) const {
+void Player::WatchForBlows() {
   namespace Names = rpg::bt::EnemyAnimationNames;
-  const auto* foe = GameItemObject::GetByLOID<CreatureHost>(loid);
-  const rt::NameHash clip = foe ? rpg::AnimatorState::GetStateHash(foe->animator()) : 0;
-  return clip == Names::MeleeHash || clip == Names::Melee2Hash;
+  for (CreatureHost* foe : rt::World::current().All<CreatureHost>()) {
+    const rt::NameHash clip = rpg::AnimatorState::GetStateHash(foe->animator());
+    if ((clip != Names::MeleeHash && clip != Names::Melee2Hash) || !PixelOf(foe->transform().position())) {
+      m_blows.erase(foe->loid());
+      continue;
+    }
+    auto [blow, isNew] = m_blows.try_emplace(foe->loid());
+    if (isNew) blow->second.overlooked = m_attention() % 4 == 0;
+    blow->second.seen += rt::Clock::current().delta();
+  }
+}
+
+bool Player::Strikes(std::string_view loid) const {
+  constexpr float kReaction = 0.3f;
+  auto blow = m_blows.find(std::string(loid));
+  return blow != m_blows.end() && !blow->second.overlooked && blow->second.seen >= kReaction;
 }
 
 std::string Player::NearestFoe(float radius) const {
   auto isFoe = [&](ILocationObject& object) {
     return object.behaviorType() == BehaviorType::Enemy && GameItemObject::GetByLOID<CreatureHost>(object.loid()) &&
-           !std::ranges::count(spared, object.gameItem()->itemID()) &&
+           !std::ranges::count(spared, object.gameItem()->itemID()) && PixelOf(PlaceOf(object.loid())) &&
            CanReach(PlaceOf(object.loid()), RadiusOf(object.loid()) + kReach);
   };
   return NearestOf(isFoe, radius);
@@ -366,10 +380,10 @@ void Player::Use(std::string_view loid) {
   };
   for (int tries = 0; tries < 4; ++tries) {  // a blow breaks the work off
     // A click walks the rest of the way. Clicks on the ground beside the thing would hit it.
-    if (m_hands == Hands::Mouse) WalkTo(target, 4);
+    if (clicks()) WalkTo(target, 4);
     else Approach(target);
     since = m_machine.eventCount();
-    if (m_hands == Hands::Mouse) Click(PlaceOf(target) + Vec3{0, 0.4f, 0});
+    if (clicks()) Click(PlaceOf(target) + Vec3{0, 0.4f, 0});
     else Tap(ControlType::Action);
     for (float patience = 3.5f; patience > 0; patience -= PlayTest::kFrame) {
       if (worked()) return m_test.Frames(3);

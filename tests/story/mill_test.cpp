@@ -24,8 +24,9 @@ bool Holds(std::string_view trigger, std::string_view itemID) {
   return App::game()->location()->GetBehavior<rpg::location::Interactable_Trigger>(trigger)->InTriggerItemType(itemID);
 }
 
-bool Sweeps() {
-  return rpg::AnimatorState::GetStateHash(GameItemObject::GetByLOID("press")->Get<rt::Animator>()) ==
+bool Sweeps(const Player& player) {
+  return player.Strikes("press") &&
+         rpg::AnimatorState::GetStateHash(GameItemObject::GetByLOID("press")->Get<rt::Animator>()) ==
          rpg::bt::EnemyAnimationNames::Melee2Hash;
 }
 
@@ -119,7 +120,7 @@ void WreckThePress(Party& party) {
     const Vec3 back = -GameItemObject::GetByLOID("press")->transform().forward();
     const float gap = Distance(player.position(), player.PlaceOf("press"));
     Vec3 way = -out;
-    if (Sweeps()) way = gap < 4 ? out : Vec3();
+    if (Sweeps(player)) way = gap < 4 ? out : Vec3();
     else if (gap < 4 && Angle(out, back) > 45) way = (back - out * Dot(back, out)).Normalized() + out * (1.7f - gap);
     else if (gap < 2.3f && ++frames % 6 == 0) player.Hold(ControlType::Action), player.Release(ControlType::Action);
     player.Steer({way.x, way.z});

@@ -75,6 +75,7 @@ Player& Party::Arrive(const Visit& visit, Company company) {
     outfit.open.insert(outfit.open.end(), {Game::campLocationID, visit.place});
     outfit.items.insert(outfit.items.begin(), {"weapon_shovel"});
     for (Player* player : players) Equip(*player, outfit);
+    if (App::isMaster()) App::game()->SetDifficulty(difficulty);
     App::LoadMap();
     for (Player* player : players) Until("the map", [&] { return player->onMap(); });
     App::LoadLevel(std::string(visit.place));

@@ -46,6 +46,7 @@ class Party : public kit::PlayTest {
 
   std::vector<Player*> players;
   Player& leader() { return *players.front(); }
+  rpg::game::GameDifficulty difficulty{};  // None: the usual one
   using PlayTest::machine;
 
   // --- for walks

@@ -14,8 +14,8 @@ constexpr int kMostPotions = 12;  // with more in the backpack no fight has an e
 
 class WholeStory : public Party {
  protected:
-  void BeginAlone() {
-    players = {&Launch()};
+  void BeginAlone(Hands hands = Hands::Keyboard) {
+    players = {&Launch(hands)};
     PressEach({"_Single/New", "Next", "Done"});
   }
 
@@ -145,6 +145,12 @@ TEST_F(WholeStory, LongToBothEndingsAndThroughAnArena) {
 TEST_F(WholeStory, LongQuitAndContinuedAtEveryChangeOfLocation) {
   quits = true;
   BeginAlone();
+  PlayToTheEnding();
+  PlayGloamfen();
+}
+
+TEST_F(WholeStory, LongWithTheMouseAlone) {
+  BeginAlone(Hands::MouseAlone);
   PlayToTheEnding();
   PlayGloamfen();
 }

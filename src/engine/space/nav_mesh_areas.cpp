@@ -12,7 +12,7 @@ static rt::PerPeer<std::array<int, 32>> s_enum2Area;
 void Init() {
   auto& indices = *s_enum2Area;
   indices.fill(rt::Navigation::AreaNumber("Not Walkable"));
-  for (Area area : {Walkable, LightArea, LightAreaExtension, Wall})
+  for (Area area : {Walkable, LightArea, LightAreaExtension, Wall, Swamp, Hazard})
     indices[std::size_t(area)] = rt::Navigation::AreaNumber(rt::EnumName(area));
 }
 
@@ -26,12 +26,14 @@ int notWalkable() { return ToAreaIndex(NotWalkable); }
 int lightArea() { return ToAreaIndex(LightArea); }
 int lightAreaExtension() { return ToAreaIndex(LightAreaExtension); }
 int wall() { return ToAreaIndex(Wall); }
+int swamp() { return ToAreaIndex(Swamp); }
+int hazard() { return ToAreaIndex(Hazard); }
 
-Mask heroWalkableMask() { return ToMask({Walkable, Wall, LightArea, LightAreaExtension}); }
-Mask enemyWalkableMask() { return ToMask({Walkable, Wall}); }
+Mask heroWalkableMask() { return enemyWalkableMask() | allLightAreasMask(); }
+Mask enemyWalkableMask() { return ToMask({Walkable, Wall, Swamp, Hazard}); }
 Mask enemyFleeMask() { return heroWalkableMask(); }
 Mask enemyWalkableMaskNoLight() { return heroWalkableMask(); }
-Mask enemyTargetMask() { return ToMask({Walkable, Wall, LightAreaExtension}); }
+Mask enemyTargetMask() { return enemyWalkableMask() | ToMask(LightAreaExtension); }
 Mask petWalkableMask() { return heroWalkableMask(); }
 Mask lightAreasMask() { return ToMask(LightArea); }
 Mask allLightAreasMask() { return ToMask({LightArea, LightAreaExtension}); }

@@ -7,8 +7,8 @@
 // The numbers of the areas of "navigation.json", and who may walk on which. An area that is missing is -1.
 namespace rpg::NavMeshAreas {
 
-enum class Area { Walkable = 0, NotWalkable = 1, LightArea = 3, LightAreaExtension = 4, Wall = 5 };
-RT_ENUM(Area, Walkable, NotWalkable, LightArea, LightAreaExtension, Wall)
+enum class Area { Walkable = 0, NotWalkable = 1, LightArea = 3, LightAreaExtension = 4, Wall = 5, Swamp = 6, Hazard = 7 };
+RT_ENUM(Area, Walkable, NotWalkable, LightArea, LightAreaExtension, Wall, Swamp, Hazard)
 using Mask = std::uint32_t;  // bit n stands for area n
 
 void Init();
@@ -19,7 +19,10 @@ int notWalkable();
 int lightArea();
 int lightAreaExtension();
 int wall();
+int swamp();   // only heroes sink
+int hazard();  // spikes, thorns, fire: whoever plans a way for a player goes round
 
+// All of them with swamps and hazards
 Mask heroWalkableMask();          // in light and dark
 Mask enemyWalkableMask();         // in the dark only
 Mask enemyFleeMask();             // in light and dark

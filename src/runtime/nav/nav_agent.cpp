@@ -106,6 +106,11 @@ bool NavAgent::FindPath(Vec3 goal, NavPath& path) {
   return false;
 }
 
+Vec3 NavAgent::Reach(Vec3 goal) {
+  KeepUp();
+  return onMesh() ? m_ground->Slide(m_spot, goal - position(), _AreaMask).position : position();
+}
+
 bool NavAgent::SetPath(const NavPath& path) {
   KeepUp();
   m_pending = false;

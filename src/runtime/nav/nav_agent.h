@@ -41,6 +41,7 @@ class NavAgent : public Component {
   // also in a pause; a goal that can't be reached gives none.
   bool SetDestination(Vec3 goal);
   bool FindPath(Vec3 goal, NavPath& path);  // from here, over its areas; it is not taken
+  Vec3 Reach(Vec3 goal);                    // how far one gets who runs straight at it, sliding along the edges
   bool SetPath(const NavPath& path);        // also a partial one, or one that starts elsewhere; false leaves none
   void ResetPath();
 

@@ -44,6 +44,7 @@ void HeroBody::AddImpulse(float distance, float startSpeed, Vec3 direction) {
 void HeroBody::MoveHero(float dt) {
   if (m_parts.In(State::Taken, State::Die, State::Dead) || App::game()->OnFallDeath(loid())) return;
 
+  m_parts.movement.Steer(dt);
   Vec3 pushed = AdvanceImpulses(dt);
   Vec3 step = Flat(velocity) * dt;
   if (!m_parts.In(State::PushPull, State::Block)) step = TurnInto(step, dt);
@@ -140,6 +141,12 @@ rt::Shape HeroBody::Sole() const {
 
 bool HeroBody::IsGrounded() const {
   return rt::Physics::Cast(Sole(), -rt::kUp, kSoleReach, Layers::groundMask()).has_value();
+}
+
+bool HeroBody::HasGround(Vec3 point) const {
+  return rt::Physics::Cast(rt::Shape::Point(point + rt::kUp), -rt::kUp, 1 + kSoleReach,
+                           Layers::groundMask() | Layers::gameItemMask(), rt::Triggers::Ignore)
+      .has_value();
 }
 
 Vec3 HeroBody::UpdateOnMovable() {

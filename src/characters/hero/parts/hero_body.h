@@ -27,6 +27,7 @@ class HeroBody : public HeroPart {
   void AddImpulse(float distance, float startSpeed, rt::Vec3 direction);
 
   bool IsGrounded() const;
+  bool HasGround(rt::Vec3 point) const;  // a step there is no fall
   bool onSwamp() const { return m_onSwamp; }
 
  private:

@@ -1,7 +1,11 @@
 #include "characters/hero/parts/hero_movement.h"
 
+#include <ranges>
+
 #include "characters/hero/parts/hero_parts.h"
-#include "engine/space/nav_mesh_helpers.h"
+#include "engine/space/nav_mesh_areas.h"
+#include "levels/gameplay/gameplay.h"
+#include "levels/terrain_areas.h"
 #include "runtime/nav/nav_agent.h"
 
 namespace rpg::gameobject {
@@ -10,6 +14,11 @@ using rt::Vec3;
 
 constexpr float kArrived = 0.1f;
 constexpr float kMaxChase = 50;
+constexpr float kLongestDetour = 2;  // of one who steers, as a share of the straight way
+constexpr float kPatience = 1;       // seconds without getting on
+constexpr float kGettingOn = 0.3f;
+constexpr float kFeeler = 0.4f;      // how far ahead it looks where no way is known
+constexpr float kDearGround = 10;    // a swamp or spikes cost as much as so many times their length
 
 void HeroMovement::Init() {
   using Me = HeroMovement;
@@ -22,6 +31,7 @@ void HeroMovement::Init() {
   agent._Speed = m_hero._Speed;
   agent._AngularSpeed = m_hero._RotationVelocity * rt::kToDegrees;
   agent._MovesObject = agent._TurnsObject = agent._Avoids = false;
+  for (int area : {NavMeshAreas::swamp(), NavMeshAreas::hazard()}) agent.SetAreaCost(area, kDearGround);
 }
 
 // --- Setting out
@@ -39,16 +49,19 @@ HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
 }
 
 void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
+  if (m_parts.In(State::Idle)) {  // a finger that is held where nobody can go lets it stand
+    MoveParams trial{.moveToPoint = point, .direct = direct};
+    if (!GoalOf(trial)) return;
+  }
   MoveParams& p = Move(MoveParams::MoveType::ToPoint);
   p.moveToPoint = point;
-  if (direct) StopPathMove(p);
-  else MoveTrySetPath(point, p);
+  p.direct = direct;
+  if (!direct) p.heldTime = 0;
 }
 
 void HeroMovement::MoveAlong(Vec3 direction) {
   MoveParams& p = Move(MoveParams::MoveType::Directional);
   p.moveDir = direction.Normalized();
-  StopPathMove(p);
 }
 
 void HeroMovement::MoveAutoTarget(const SceneTarget& target) {
@@ -59,9 +72,7 @@ void HeroMovement::MoveAutoTarget(const SceneTarget& target) {
 }
 
 void HeroMovement::MoveGIO(GameItemObject& gio) {
-  MoveParams& p = Move(MoveParams::MoveType::GIO);
-  p.io = &gio;
-  MoveTrySetPath(gio.transform().position(), p);
+  Move(MoveParams::MoveType::GIO).io = &gio;
 }
 
 bool HeroMovement::steered() const {
@@ -76,40 +87,45 @@ void HeroMovement::Move_Enter(MoveParams&) {
 }
 
 void HeroMovement::Move_Update(float, MoveParams& p) {
-  std::optional<Vec3> offset = OffsetToGoal(p);
-  if (!offset) return m_parts.rest.IdleUnlessLeaving();
+  std::optional<Vec3> goal = GoalOf(p);
+  if (!goal || p.heldTime > kPatience) return m_parts.rest.IdleUnlessLeaving();
 
   m_parts.animation.Keep(Gait());
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Steps);
-  float speed = Speed();
-  if (p.onPath) FollowPath(p, *offset, speed);
-  if (!p.onPath) m_parts.body.velocity = offset->Normalized() * speed;
+  p.goal = *goal;
+  p.speed = Speed();
+  if (p.moveType == MoveParams::MoveType::Directional) m_parts.body.velocity = p.moveDir * p.speed;
 }
 
-void HeroMovement::Move_Leave(MoveParams& p) {
-  StopPathMove(p);
+void HeroMovement::Move_Leave(MoveParams&) {
+  m_hero._Agent->ResetPath();
   m_parts.sounds.StopSounds();
   m_parts.body.velocity = {};
 }
 
-std::optional<Vec3> HeroMovement::OffsetToGoal(MoveParams& p) {
+std::optional<Vec3> HeroMovement::GoalOf(MoveParams& p) {
   switch (p.moveType) {
     case MoveParams::MoveType::ToPoint:
-      if (OffsetTo(p.moveToPoint).Length() >= kArrived) return OffsetTo(p.moveToPoint);
-      break;
+      if (OffsetTo(p.moveToPoint).Length() < kArrived) break;
+      if (MoveTrySetPath(p.moveToPoint, p) && m_hero._Agent->remainingDistance() < kArrived) break;
+      return p.moveToPoint;
     case MoveParams::MoveType::Directional:
-      if (p.moveDir != Vec3{}) return p.moveDir;
+      if (p.moveDir != Vec3{}) return position() + p.moveDir;
       break;
-    case MoveParams::MoveType::AutoTarget: return OffsetToTarget(p);
+    case MoveParams::MoveType::AutoTarget: return ChasedTarget(p);
     case MoveParams::MoveType::GIO:
       if (!p.io) break;
-      if (!m_parts.interactions.InReach(*p.io)) return OffsetTo(p.io->transform().position());
-      m_parts.interactions.Action(p.io.get());
+      if (m_parts.interactions.InReach(*p.io)) {
+        m_parts.interactions.Action(p.io.get());
+        break;
+      }
+      MoveTrySetPath(p.io->transform().position(), p);
+      return p.io->transform().position();
   }
   return {};
 }
 
-std::optional<Vec3> HeroMovement::OffsetToTarget(MoveParams& p) {
+std::optional<Vec3> HeroMovement::ChasedTarget(MoveParams& p) {
   SceneTarget target = m_parts.targets.autoTarget;
   if (!target || rt::Distance(target.GetPosition(), position()) > kMaxChase) return {};
   if (m_parts.targets.AtMeleeStartDistance(target)) {
@@ -117,7 +133,7 @@ std::optional<Vec3> HeroMovement::OffsetToTarget(MoveParams& p) {
     return {};
   }
   MoveTrySetPath(target.GetPosition(), p);
-  return OffsetTo(target.GetPosition());
+  return target.GetPosition();
 }
 
 float HeroMovement::Speed() const {
@@ -134,44 +150,55 @@ rt::NameHash HeroMovement::Gait() const {
 
 // --- The way
 
+// Round walls, pits and what hurts, and into a swamp only when the goal lies there. Where there is no way, or steering
+// would lead far round, it ends where a straight run would.
 bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   rt::NavAgent& agent = *m_hero._Agent;
-  if (p.onPath && !agent.stopped() && rt::Distance(point, p.pathDestination) < kArrived) return true;
+  if (p.onPath && agent.hasPath() && rt::Distance(point, p.pathDestination) < kArrived) return true;
 
-  rt::NavPath path;
-  p.onPath = agent.Warp(agent.transform().position()) &&
-             (agent.FindPath(point, path) ? agent.SetPath(path) : agent.SetDestination(point));
-  if (!p.onPath) {
-    StopPathMove(p);
-    return false;
-  }
+  const bool wades = m_parts.body.onSwamp() || IsSwamp(point);
+  agent._AreaMask = wades ? rt::kAllNavAreas : ~NavMeshAreas::ToMask(NavMeshAreas::swamp());
   p.pathDestination = point;
-  p.pathNotStarted = true;
-  agent.SetStopped(false);
-  return true;
+  p.onPath = agent.Warp(agent.transform().position());
+  if (!p.onPath) return false;
+
+  const bool found = agent.FindPath(point, m_path), whole = m_path.status() == rt::NavPath::Status::Complete;
+  const bool detour = m_path.Length() > kLongestDetour * rt::Distance(position(), point);
+  const bool straight = !found || (detour && (p.direct || !whole));
+  p.onPath = (!straight || agent.FindPath(agent.Reach(point), m_path)) && agent.SetPath(m_path);
+  return p.onPath;
 }
 
-// Gives the way up where it is of no use.
-void HeroMovement::FollowPath(MoveParams& p, Vec3 offset, float speed) {
-  rt::NavAgent& agent = *m_hero._Agent;
-  agent._Speed = speed;
-  if (agent.pathPending()) return;
-  agent.SetPosition(position());
+// In fixed steps, so that nobody runs past a bend or the goal, however long a picture takes.
+void HeroMovement::Steer(float dt) {
+  auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
+  if (!p || p->moveType == MoveParams::MoveType::Directional) return;
+  const Vec3 way = WayAhead(*p), direction = way.Normalized();
+  // Slower in a sharp bend: it runs where it looks, and would circle a goal at its side.
+  const float pace = p->speed * std::max(0.25f, rt::Dot(forward(), direction));
+  m_parts.body.velocity = direction * std::min(pace, way.Length() / dt);
 
-  bool detour = std::exchange(p.pathNotStarted, false) &&
-                NavMeshHelpers::GetPathLength(agent.path()) > 2 * rt::Distance(position(), agent.destination());
-  if (detour) return StopPathMove(p);
-
-  m_parts.body.velocity = agent.desiredVelocity();
-  if (agent.remainingDistance() >= kArrived) return;
-  if (offset.Length() < kArrived) m_parts.rest.Idle();
-  else StopPathMove(p);
+  if (rt::Distance(position(), p->heldAt) > kGettingOn) p->heldAt = position(), p->heldTime = 0;
+  else p->heldTime += dt;
 }
 
-void HeroMovement::StopPathMove(MoveParams& p) {
-  p.onPath = false;
-  m_hero._Agent->SetStopped(true);
-  m_hero._Agent->ResetPath();
+// To the next bend; from the end of the way on, straight at what it is after.
+Vec3 HeroMovement::WayAhead(const MoveParams& p) {
+  if (p.onPath) {
+    rt::NavAgent& agent = *m_hero._Agent;
+    agent.SetPosition(position());
+    for (Vec3 corner : agent.path().corners() | std::views::drop(1))
+      if (OffsetTo(corner).Length() > kArrived) return OffsetTo(corner);
+    if (p.moveType == MoveParams::MoveType::ToPoint) return {};
+  }
+  const Vec3 way = OffsetTo(p.goal), ahead = position() + way.Normalized() * std::min(kFeeler, way.Length());
+  const bool sinks = IsSwamp(ahead) && !m_parts.body.onSwamp() && !IsSwamp(p.goal);
+  return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
+}
+
+bool HeroMovement::IsSwamp(Vec3 point) {
+  const TerrainAreas* areas = Gameplay::terrainAreas();
+  return areas && areas->GetTerrainType(point) == TerrainAreas::TerrainType::Swamp;
 }
 
 // --- Approach

@@ -2,11 +2,11 @@
 
 #include "characters/hero/parts/hero_part.h"
 #include "runtime/anim/name_hash.h"
+#include "runtime/nav/navigation.h"
 
 namespace rpg::gameobject {
 
-// Going somewhere, and falling. The agent only finds the way; where there is none, or a far longer one, the hero goes
-// straight and lets the walls stop it.
+// Going somewhere, and falling. The agent only finds the way; the hero's own body follows it.
 class HeroMovement : public HeroPart {
  public:
   // A straight run that ends after so far, or after the time that this should take.
@@ -26,6 +26,7 @@ class HeroMovement : public HeroPart {
   void MoveAutoTarget(const SceneTarget& target);  // and attacks it
   void MoveGIO(GameItemObject& gio);               // and acts on it
 
+  void Steer(float dt);  // at every fixed step
   bool steered() const;  // by the stick, which will have its way again in the next frame
 
   void Approach(const SceneTarget& target, float maxDist);
@@ -41,9 +42,14 @@ class HeroMovement : public HeroPart {
     MoveType moveType = MoveType::ToPoint;
     rt::Vec3 moveToPoint, moveDir;
     rt::Ref<GameItemObject> io;
+    bool direct = false;  // it is steered to a point, and makes no detour
+
     bool onPath = false;
-    bool pathNotStarted = false;  // its length has yet to be judged
     rt::Vec3 pathDestination;
+    rt::Vec3 goal;  // as of this frame
+    float speed = 0;
+    rt::Vec3 heldAt;  // where it last got on
+    float heldTime = 0;
   };
   struct ApproachParams {
     SceneTarget target;
@@ -56,14 +62,14 @@ class HeroMovement : public HeroPart {
   void Move_Enter(MoveParams& p);
   void Move_Update(float dt, MoveParams& p);
   void Move_Leave(MoveParams& p);
-  std::optional<rt::Vec3> OffsetToGoal(MoveParams& p);  // none: it is there, or the goal is gone
-  std::optional<rt::Vec3> OffsetToTarget(MoveParams& p);
+  std::optional<rt::Vec3> GoalOf(MoveParams& p);  // none: it is there, or the goal is gone
+  std::optional<rt::Vec3> ChasedTarget(MoveParams& p);
   float Speed() const;
   rt::NameHash Gait() const;
 
   bool MoveTrySetPath(rt::Vec3 point, MoveParams& p);
-  void FollowPath(MoveParams& p, rt::Vec3 offset, float speed);
-  void StopPathMove(MoveParams& p);
+  rt::Vec3 WayAhead(const MoveParams& p);
+  static bool IsSwamp(rt::Vec3 point);
 
   void Approach_Enter(ApproachParams& p);
   void Approach_Update(float dt, ApproachParams& p);
@@ -73,6 +79,7 @@ class HeroMovement : public HeroPart {
   void Fall_Update(float dt);
 
   std::shared_ptr<MoveParams> m_newMove;  // of the last request
+  rt::NavPath m_path;                     // keeps its memory
 };
 
 }  // namespace rpg::gameobject

@@ -1,0 +1,78 @@
+// How hard the bosses are for a person's hands. It prints a table:
+//   build/release/test_story --gtest_filter='*Bosses*'          TRIES=9 for more fights each, SEED=5 for others
+
+#include <filesystem>
+
+#include "places.h"
+#include "runtime/scene/world.h"
+
+namespace story {
+namespace {
+
+using Difficulty = rpg::game::GameDifficulty;
+
+struct Boss {
+  const char* name;
+  const Visit* visit;
+  const char* loid;
+};
+
+class Bosses : public Party, public testing::WithParamInterface<Boss> {
+ protected:
+  // The rest of the place is played, too: a hero meets the boss with what that has left.
+  bool Wins(Difficulty level) {
+    if (!players.empty()) {
+      for (const auto& file : std::filesystem::directory_iterator(machine().folder())) remove_all(file.path());
+      ++seed;
+      Restart(machine());
+    }
+    difficulty = level;
+    Arrive(*GetParam().visit);
+    seconds = 0;
+    rt::World::current().Join(rt::World::Stage::EndOfFrame, [this] {
+      if (Fights()) seconds += rt::Clock::current().delta();
+    });
+    try {
+      GetParam().visit->walk(*this);
+      return true;
+    } catch (const std::exception& error) {
+      if (leader().hero().alive()) throw;
+      return false;
+    }
+  }
+
+  float seconds = 0;  // from the boss's first wound to the end of one of them
+
+ private:
+  bool Fights() {
+    if (!leader().playing() || !leader().hero().alive() || !leader().Alive(GetParam().loid)) return false;
+    return seconds > 0 || HealthShareOf(GetParam().loid) < 1;
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(
+    Each, Bosses,
+    testing::Values(Boss{"TollKeeper", &kTollYard, "keeper"}, Boss{"Bailiff", &kBridge, "bailiff"},
+                    Boss{"Sexton", &kGraveyard, "sexton"}, Boss{"Press", &kMill, "press"},
+                    Boss{"AuntBilge", &kMire, "bilge"}, Boss{"Registrar", &kLabyrinth, "registrar"},
+                    Boss{"FenColossus", &kStoneRing, "Boss"}, Boss{"SpareN", &kSpring, "spare_n"}),
+    [](const auto& row) { return row.param.name; });
+
+TEST_P(Bosses, LongFallsAndTimes) {
+  const char* setting = std::getenv("TRIES");
+  const int tries = setting ? std::atoi(setting) : 3;
+  for (Difficulty level : {Difficulty::Easy, Difficulty::Normal, Difficulty::Hard}) {
+    int falls = 0;
+    std::string times;
+    for (int i = 0; i < tries; ++i) {
+      const bool won = Wins(level);
+      falls += !won;
+      times += fmt::format(" {:3.0f} s{}", seconds, won ? " " : "!");
+    }
+    fmt::print("{:12} {:6} fell in {} of {}:{}\n", GetParam().name, rt::EnumName(level), falls, tries, times);
+    if (level != Difficulty::Hard) EXPECT_LT(falls, tries) << "nobody gets past";
+  }
+}
+
+}  // namespace
+}  // namespace story

@@ -1,0 +1,74 @@
+// Clicks anywhere, as people do them: none kills, and none leaves the hero running on the spot. CLICKS=1000 for more.
+
+#include "characters/hero/hero.h"
+#include "levels/gameplay/gameplay.h"
+#include "levels/terrain_areas.h"
+#include "places.h"
+
+namespace story {
+namespace {
+
+using rpg::gameobject::GameItemObject;
+using rpg::gameobject::Hero;
+using rt::Vec3;
+
+class Clicks : public Party, public testing::WithParamInterface<const Visit*> {
+ protected:
+  // Within the picture, also behind walls and over pits. Who clicks on a swamp wants to go in.
+  Vec3 AnyPlace() {
+    const rpg::TerrainAreas* areas = rpg::Gameplay::terrainAreas();
+    auto upTo = [&](float limit) { return (float(m_chance() % 2001) / 1000 - 1) * limit; };
+    for (;;) {
+      const Vec3 place = leader().position() + Vec3{upTo(12), 0, upTo(8)};
+      if (!areas || areas->GetTerrainType(place) != rpg::TerrainAreas::TerrainType::Swamp) return place;
+    }
+  }
+
+  // Leaves whatever window a step has opened.
+  void ShutWindows() {
+    leader().Listen();
+    for (int tries = 0; App::onUI() != rpg::OnUIType::None && tries < 5; ++tries) {
+      leader().Tap(ControlType::Cancel);
+      Wait(0.5f);
+    }
+  }
+
+ private:
+  std::mt19937 m_chance{seed};
+};
+
+INSTANTIATE_TEST_SUITE_P(In, Clicks,
+                         testing::Values(&kCamp, &kWoods, &kArchive, &kTollYard, &kInnYard, &kInnRoom, &kGraveyard,
+                                         &kMill, &kMire, &kStilts, &kLabyrinth, &kReeds, &kVillage, &kCellar,
+                                         &kStoneRing, &kSpring),
+                         [](const auto& row) { return std::string(row.param->place); });
+
+TEST_P(Clicks, NeitherKillNorLeaveAnybodyRunningOnTheSpot) {
+  const char* setting = std::getenv("CLICKS");
+  Player& player = Arrive(*GetParam());
+  for (int clicks = setting ? std::atoi(setting) : 25; clicks > 0; --clicks) {
+    const Vec3 from = player.position(), goal = AnyPlace();
+    auto place = [&](Vec3 at) { return fmt::format("({:.1f}, {:.1f})", at.x, at.z); };
+    const std::string click = "after a click from " + place(from) + " to " + place(goal);
+    GameItemObject::GetByLOID<Hero>(player.heroID())->MoveTo(goal, false);
+    Vec3 heldAt = from;
+    int heldFrames = 0;
+    for (int frames = 0; frames < 90; ++frames) {
+      Frames();
+      if (!player.playing() || App::onUI() != rpg::OnUIType::None) break;
+      ASSERT_TRUE(player.hero().alive()) << click;
+      player.hero().SetHealth(float(player.hero().maxHealth()));  // whoever bites is of no concern here
+      const auto* hero = GameItemObject::GetByLOID<Hero>(player.heroID());
+      ASSERT_FALSE(hero->fall()) << click;
+      const bool runs = hero->state() == Hero::State::Move;
+      if (!runs || Distance(player.position(), heldAt) > 0.3f) heldAt = player.position(), heldFrames = 0;
+      ASSERT_LT(++heldFrames, 36) << click << " it runs on the spot at " << place(player.position());
+      if (frames > 5 && !runs) break;
+    }
+    ASSERT_TRUE(player.playing()) << click;
+    ShutWindows();
+  }
+}
+
+}  // namespace
+}  // namespace story
