@@ -48,6 +48,7 @@ class LevelBase : public SceneEditorLoader {
   void Spawn();  // fills a share of the spawn points; the master only
 
   // --- navigation (level_base_navigation.cpp)
+  static constexpr int kHeroAgent = 2;  // of navigation.json: creatures squeeze through where no hero fits
   bool navmeshReady() const { return m_navMesh.ready(); }
   bool onRebakeNavmesh() const { return m_navMesh.onBuild(); }
   void UpdateNavMeshAsync() { m_rebakeNavmesh = true; }             // with the next frame in which no bake runs
@@ -79,6 +80,7 @@ class LevelBase : public SceneEditorLoader {
   void UpdateNavigation();
   void DoUpdateNavMeshAsync() { BakeNavMeshAsynk(m_navMesh, 0); }
   void DoUpdateCustomNavMeshAsync() { BakeNavMeshAsynk(m_customNavMesh, 1); }
+  void DoUpdateHeroNavMeshAsync() { BakeNavMeshAsynk(m_heroNavMesh, kHeroAgent); }
   void BakeNavMeshAsynk(Navmesh& navmesh, int agentType);
   rt::NavSettings GetBuildSettings(int agentType) const;
   std::vector<rt::NavSource> PrepareForNavMeshBaking();
@@ -87,7 +89,7 @@ class LevelBase : public SceneEditorLoader {
 
   rt::Ref<TerrainAreas> m_terrainAreas;
   rt::Ref<rt::Transform> m_runtimeObjectsRoot;
-  Navmesh m_navMesh, m_customNavMesh;
+  Navmesh m_navMesh, m_customNavMesh, m_heroNavMesh;
   std::vector<NMSource> m_navMeshSources;
   bool m_updateNavmeshSourceTransforms = false, m_rebakeNavmesh = false;
 };

@@ -7,7 +7,7 @@
 
 namespace rpg {
 
-constexpr float kShore = 0.2f;  // a way along a swamp keeps so far from it
+constexpr float kShore = 0.45f;  // a way along a swamp keeps so far from it
 
 void LevelBase::CollectNavMeshSources() {
   m_navMeshSources.clear();
@@ -26,8 +26,9 @@ bool LevelBase::AddNavmeshSources(std::span<NavMeshSource* const> sources) {
 }
 
 void LevelBase::UpdateNavigation() {
-  if (!m_rebakeNavmesh || onRebakeNavmesh()) return;
+  if (!m_rebakeNavmesh || onRebakeNavmesh() || m_heroNavMesh.onBuild()) return;
   DoUpdateNavMeshAsync();
+  DoUpdateHeroNavMeshAsync();
   if (hasCustomNavmesh()) DoUpdateCustomNavMeshAsync();
   m_rebakeNavmesh = false;
 }

@@ -81,15 +81,21 @@ struct MouseBinding {
   const char* path;  // to press, where no button does it
 };
 
-constexpr MouseBinding kMouseBindings[] = {
-    {ControlType::Block, SDL_BUTTON_RIGHT, {}},        {ControlType::Dig, SDL_BUTTON_MIDDLE, {}},
-    {ControlType::Skill1, SDL_BUTTON_X1, {}},          {ControlType::Skill2, SDL_BUTTON_X2, {}},
-    {ControlType::QuickPanel1, 0, "QuickPanel/Item1"}, {ControlType::QuickPanel2, 0, "QuickPanel/Item2"},
-    {ControlType::QuickPanel3, 0, "QuickPanel/Item3"}, {ControlType::QuickPanel4, 0, "QuickPanel/Item4"},
-    {ControlType::Inventory, 0, "OpenBackpack"},       {ControlType::Character, 0, "OpenSkills"},
-    {ControlType::Quests, 0, "OpenQuests"},            {ControlType::Journal, 0, "OpenJournal"},
-    {ControlType::Map, 0, "OpenMap"},                  {ControlType::Pause, 0, "OpenPause"},
-    {ControlType::Cancel, 0, "Close"}};
+constexpr MouseBinding kMouseBindings[] = {{ControlType::Block, SDL_BUTTON_RIGHT, {}},
+                                           {ControlType::Dig, SDL_BUTTON_MIDDLE, {}},
+                                           {ControlType::Skill1, SDL_BUTTON_X1, {}},
+                                           {ControlType::Skill2, SDL_BUTTON_X2, {}},
+                                           {ControlType::QuickPanel1, 0, "QuickPanel/Item1"},
+                                           {ControlType::QuickPanel2, 0, "QuickPanel/Item2"},
+                                           {ControlType::QuickPanel3, 0, "QuickPanel/Item3"},
+                                           {ControlType::QuickPanel4, 0, "QuickPanel/Item4"},
+                                           {ControlType::Inventory, 0, "OpenBackpack"},
+                                           {ControlType::Character, 0, "OpenSkills"},
+                                           {ControlType::Quests, 0, "OpenQuests"},
+                                           {ControlType::Journal, 0, "OpenJournal"},
+                                           {ControlType::Map, 0, "OpenMap"},
+                                           {ControlType::Pause, 0, "OpenPause"},
+                                           {ControlType::Cancel, 0, "Close"}};
 
 constexpr ControlType kMoves[] = {ControlType::Up, ControlType::Down, ControlType::Left,
                                   ControlType::Right};  // by Side
@@ -239,7 +245,8 @@ void Player::TouchByMouse(ControlType control, bool down) {
   auto* figure = Do([this] { return rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID()); });
   if (control == ControlType::Action) {
     if (!down && figure && !figure->carrying()) return mouse.Release(SDL_BUTTON_RIGHT);
-    if (down && figure && !figure->carrying()) return Click(position() + figure->transform().forward() + rt::kUp * 0.4f);
+    if (down && figure && !figure->carrying())
+      return Click(position() + figure->transform().forward() + rt::kUp * 0.4f);
     control = ControlType::Block;
   }
   if (control == ControlType::TabLeft || control == ControlType::TabRight) {

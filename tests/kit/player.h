@@ -143,7 +143,7 @@ class Player {
   PlayTest& m_test;
   Machine& m_machine;
   Hands m_hands;
-  int m_heroIndex;  // among the local ones
+  int m_heroIndex;         // among the local ones
   bool m_strolls = false;  // by clicks
   std::optional<Gamepad> m_gamepad;
   std::vector<rpg::ControlType> m_held;

@@ -12,6 +12,7 @@
 #include "game/location/location.h"
 #include "kit/play_test.h"
 #include "levels/gameplay/gameplay.h"
+#include "levels/level_base.h"
 #include "levels/terrain_areas.h"
 #include "runtime/anim/animator.h"
 #include "runtime/nav/navigation.h"
@@ -49,9 +50,10 @@ Vec2 Flat(Vec3 v) {
 // Towards something that is a hole in the ground itself, the way ends at its rim.
 const rt::NavPath& WayBetween(Vec3 from, Vec3 to) {
   static rt::NavPath path;
+  constexpr rt::NavFilter kHeroes{.agentType = rpg::LevelBase::kHeroAgent};
   for (Vec3* end : {&from, &to})
-    if (rt::NavHit hit; rt::Navigation::Sample(*end, 3, rt::kAllNavAreas, hit)) *end = hit.position;
-  rt::Navigation::FindPath(from, to, rt::kAllNavAreas, path);
+    if (rt::NavHit hit; rt::Navigation::Sample(*end, 3, kHeroes, hit)) *end = hit.position;
+  rt::Navigation::FindPath(from, to, kHeroes, path);
   return path;
 }
 
@@ -254,6 +256,10 @@ void Player::Strive(std::string_view what, const Condition& done, const std::fun
     if (playing() && !hero().alive()) GiveUp(fmt::format("{}, but has died", what));
     if (playing() && App::onUI() == OnUIType::OnDialog) {  // somebody has spoken up on the way
       Listen();
+      continue;
+    }
+    if (playing() && clicks() && App::onUI() != OnUIType::None && App::onUI() != OnUIType::OnExit) {
+      Tap(ControlType::Cancel);  // a click beside the way has opened a shop
       continue;
     }
     if (playing()) DrinkWhenHurt();

@@ -50,13 +50,13 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
   }
 };
 
-INSTANTIATE_TEST_SUITE_P(
-    Each, Bosses,
-    testing::Values(Boss{"TollKeeper", &kTollYard, "keeper"}, Boss{"Bailiff", &kBridge, "bailiff"},
-                    Boss{"Sexton", &kGraveyard, "sexton"}, Boss{"Press", &kMill, "press"},
-                    Boss{"AuntBilge", &kMire, "bilge"}, Boss{"Registrar", &kLabyrinth, "registrar"},
-                    Boss{"FenColossus", &kStoneRing, "Boss"}, Boss{"SpareN", &kSpring, "spare_n"}),
-    [](const auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(Each, Bosses,
+                         testing::Values(Boss{"TollKeeper", &kTollYard, "keeper"}, Boss{"Bailiff", &kBridge, "bailiff"},
+                                         Boss{"Sexton", &kGraveyard, "sexton"}, Boss{"Press", &kMill, "press"},
+                                         Boss{"AuntBilge", &kMire, "bilge"},
+                                         Boss{"Registrar", &kLabyrinth, "registrar"},
+                                         Boss{"FenColossus", &kStoneRing, "Boss"}, Boss{"SpareN", &kSpring, "spare_n"}),
+                         [](const auto& row) { return row.param.name; });
 
 TEST_P(Bosses, LongFallsAndTimes) {
   const char* setting = std::getenv("TRIES");
@@ -70,7 +70,7 @@ TEST_P(Bosses, LongFallsAndTimes) {
       times += fmt::format(" {:3.0f} s{}", seconds, won ? " " : "!");
     }
     fmt::print("{:12} {:6} fell in {} of {}:{}\n", GetParam().name, rt::EnumName(level), falls, tries, times);
-    if (level != Difficulty::Hard) EXPECT_LT(falls, tries) << "nobody gets past";
+    EXPECT_TRUE(falls < tries || level == Difficulty::Hard) << "nobody gets past";
   }
 }
 

@@ -24,6 +24,13 @@ class Clicks : public Party, public testing::WithParamInterface<const Visit*> {
     }
   }
 
+  std::string Around() {
+    std::string names;
+    for (const auto* object : App::game()->location()->GetAllLocationObjects())
+      if (Distance(Vec3(object->transform().position), leader().position()) < 2) names += ", beside " + object->loid();
+    return names;
+  }
+
   // Leaves whatever window a step has opened.
   void ShutWindows() {
     leader().Listen();
@@ -62,7 +69,7 @@ TEST_P(Clicks, NeitherKillNorLeaveAnybodyRunningOnTheSpot) {
       ASSERT_FALSE(hero->fall()) << click;
       const bool runs = hero->state() == Hero::State::Move;
       if (!runs || Distance(player.position(), heldAt) > 0.3f) heldAt = player.position(), heldFrames = 0;
-      ASSERT_LT(++heldFrames, 36) << click << " it runs on the spot at " << place(player.position());
+      ASSERT_LT(++heldFrames, 36) << click << " it runs on the spot at " << place(player.position()) << Around();
       if (frames > 5 && !runs) break;
     }
     ASSERT_TRUE(player.playing()) << click;

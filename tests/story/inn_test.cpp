@@ -132,6 +132,17 @@ TEST_F(InnYard, AClickGoesThroughTheOpenDoor) {
   EXPECT_EQ(leader().locationID(), kInnRoom.place);
 }
 
+TEST_F(InnRoom, AClickBringsTheWoodToTheStove) {
+  players = {&Play(kInnRoom.place, Hands::Mouse)};
+  Player& player = leader();
+  player.Until("firewood", [&] { return !player.Nearest("inter_firewood").empty(); });
+  Wait(1);
+  player.Use(player.Nearest("inter_firewood"));
+  player.Click(player.PlaceOf("stove") + rt::kUp * 0.6f);
+  player.Until(
+      "a fire", [&] { return player.Alive("warmth"); }, 8);
+}
+
 TEST_F(InnRoom, AStoveThatWasFedUnaskedCountsWhenItHasBurntDown) {
   Player& player = Arrive(kInnRoom);
   FeedTheStove(*this);

@@ -27,7 +27,7 @@ bool Holds(std::string_view trigger, std::string_view itemID) {
 bool Sweeps(const Player& player) {
   return player.Strikes("press") &&
          rpg::AnimatorState::GetStateHash(GameItemObject::GetByLOID("press")->Get<rt::Animator>()) ==
-         rpg::bt::EnemyAnimationNames::Melee2Hash;
+             rpg::bt::EnemyAnimationNames::Melee2Hash;
 }
 
 // None while there is none.

@@ -4,6 +4,7 @@
 #include "foundation/record_json.h"
 #include "game/events/tq_events.h"
 #include "kit/shared_state.h"
+#include "places.h"
 #include "runtime/audio/audio_source.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
@@ -101,7 +102,7 @@ void Party::Continue() {
 
 void Party::Finish(const Visit& visit, Company company) {
   Arrive(visit, company);
-  visit.walk(*this);
+  PlayThrough(visit);
   if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending
   for (Player* player : players) EXPECT_EQ(player->locationID(), leader().locationID()) << "nobody is left behind";
   auto variables = [] {  // a new scene brings them to the guests
@@ -109,6 +110,19 @@ void Party::Finish(const Visit& visit, Company company) {
         App::game()->gameVariables()->GetLevelVariables(rpg::game::GameVariables::GLOBAL_QUEST_VARIABLES));
   };
   for (Player* player : players) EXPECT_EQ(player->Do(variables), variables());
+}
+
+void Party::PlayThrough(const Visit& visit) {
+  for (int falls = 0;; ++falls) {
+    try {
+      return visit.walk(*this);
+    } catch (const std::exception&) {
+      if (players.size() > 1 || falls == 4 || !leader().playing() || leader().hero().alive()) throw;
+    }
+    fmt::print("{}: fell, and tries again\n", visit.place);
+    leader().Rest();
+    TryAgain(*this);
+  }
 }
 
 void Party::FinishInterrupted(const Visit& visit) {

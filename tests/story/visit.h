@@ -49,6 +49,9 @@ class Party : public kit::PlayTest {
   rpg::game::GameDifficulty difficulty{};  // None: the usual one
   using PlayTest::machine;
 
+  // As a person does who falls on the way: again from the last save.
+  void PlayThrough(const Visit& visit);
+
   // --- for walks
   void GoThrough(std::string_view loid);  // an exit or a door
   void Regroup();                         // the others follow again, after they have been told something else

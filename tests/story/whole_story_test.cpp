@@ -101,7 +101,7 @@ class WholeStory : public Party {
       EXPECT_LE(leader().Has("item_potion_heal"), kMostPotions);
       Regroup();
       const std::size_t arrival = machine().eventCount();
-      visit->walk(*this);
+      PlayThrough(*visit);
       m_casts += machine().Heard(rpg::game::TQEventType::S2S_HeroSkillUsed, {}, arrival);
     }
   }

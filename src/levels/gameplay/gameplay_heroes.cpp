@@ -20,6 +20,7 @@
 #include "stage/signs.h"
 #include "stage/targets/damage.h"
 #include "world/interaction/hero_interaction_object.h"
+#include "world/interaction/stove.h"
 
 namespace rpg {
 
@@ -258,7 +259,9 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
     return true;
   }
   GameItemObject* target = First(hits, &IsOtherTarget);
-  if (GameItemObject* touched = target ? target : First(hits, &IsUsable)) {
+  GameItemObject* touched = target ? target : First(hits, &IsUsable);
+  if (!touched && hero.carrying()) touched = First(hits, &gameobject::TakesFirewood);
+  if (touched) {
     if (target && !Is(*target, ItemType::Hero)) hero.AttakTarget(target->sceneTarget());
     else hero.MoveToAction(*touched);
     m_currentHeroTouchID = -1;

@@ -101,7 +101,7 @@ bool NavAgent::SetDestination(Vec3 goal) {
 
 bool NavAgent::FindPath(Vec3 goal, NavPath& path) {
   KeepUp();
-  if (onMesh()) return m_ground->FindPath(m_spot, m_ground->Under(goal, _AreaMask), filter(), path);
+  if (onMesh()) return m_ground->FindPath(m_spot, goal, filter(), path);
   path.Clear();
   return false;
 }

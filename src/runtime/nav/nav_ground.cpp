@@ -200,13 +200,21 @@ bool NavGround::Connected(NavSpot a, NavSpot b, std::uint32_t areaMask) {
 }
 
 bool NavGround::FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path) {
+  return FindPath(from, to, to.position, filter, path);
+}
+
+// A crate's middle has ground on all sides: the one that can be reached counts.
+bool NavGround::FindPath(NavSpot from, Vec3 goal, const NavFilter& filter, NavPath& path) {
+  return FindPath(from, Under(goal, filter.areaMask), goal, filter, path);
+}
+
+bool NavGround::FindPath(NavSpot from, NavSpot to, Vec3 goal, const NavFilter& filter, NavPath& path) {
   path.Clear();
   if (!from || !to) return false;
   bool complete = Connected(from, to, filter.areaMask);
   if (!complete) {
     const Islands& islands = IslandsOf(filter.areaMask);
-    NavSpot nearest =
-        Nearest(Search(*this, to.position, &islands, islands[Number(from.polygon)]), INFINITY, filter.areaMask);
+    NavSpot nearest = Nearest(Search(*this, goal, &islands, islands[Number(from.polygon)]), INFINITY, filter.areaMask);
     to = nearest ? nearest : from;
   }
   if (!FindWay(from, to, filter)) complete = false;

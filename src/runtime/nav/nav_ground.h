@@ -44,7 +44,9 @@ class NavGround : public Object {
   // The nearest edges of the ground, as many as fit; gives their number.
   int FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::span<Wall> walls) const;
 
-  bool FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path);  // false when one of them is none
+  // Complete, or as near to the goal as one gets. False when either end has no ground.
+  bool FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path);
+  bool FindPath(NavSpot from, Vec3 goal, const NavFilter& filter, NavPath& path);
   // Lets a path start at a spot on it or just beside it. False, and nothing changed, for other spots and for a path of
   // other ground.
   bool Advance(NavPath& path, NavSpot start);
@@ -58,6 +60,7 @@ class NavGround : public Object {
   NavSpot StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const;
   const Islands& IslandsOf(std::uint32_t areaMask);
   int Number(std::uint32_t polygon) const;
+  bool FindPath(NavSpot from, NavSpot to, Vec3 goal, const NavFilter& filter, NavPath& path);
   bool Rejoin(NavPath& path, NavSpot from);
   bool FindWay(NavSpot from, NavSpot to, const NavFilter& filter);
   void Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter);

@@ -4,6 +4,7 @@
 #include "foundation/game_time.h"
 #include "game/events/typed_events.h"
 #include "stage/targets/trigger_game_object_detector.h"
+#include "world/interaction/train.h"
 #include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::Stove) {
@@ -64,6 +65,10 @@ void Stove::OnGetFuel(HIO_PlatformItem& firewood) {
   m_fuel += 1;
   FuelFlights::Burn(firewood);
   TQEvents::SendA2A_CustomEvent(loid(), game::ev::StoveGetFuel::kName);
+}
+
+bool TakesFirewood(const GameItemObject& gio) {
+  return dynamic_cast<const Stove*>(&gio) || dynamic_cast<const Train*>(&gio);
 }
 
 }  // namespace rpg::gameobject

@@ -29,4 +29,7 @@ class Stove : public HIO_StateMachine {
   FuelFlights m_items;
 };
 
+// A stove or an engine: firewood is thrown to it, from nearby.
+bool TakesFirewood(const GameItemObject& gio);
+
 }  // namespace rpg::gameobject

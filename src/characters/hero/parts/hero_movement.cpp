@@ -5,8 +5,10 @@
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "levels/gameplay/gameplay.h"
+#include "levels/level_base.h"
 #include "levels/terrain_areas.h"
 #include "runtime/nav/nav_agent.h"
+#include "world/interaction/stove.h"
 
 namespace rpg::gameobject {
 
@@ -15,8 +17,9 @@ using rt::Vec3;
 constexpr float kArrived = 0.1f;
 constexpr float kMaxChase = 50;
 constexpr float kLongestDetour = 2;  // of one who steers, as a share of the straight way
-constexpr float kPatience = 1;       // seconds without getting on
-constexpr float kGettingOn = 0.3f;
+constexpr float kPatience = 0.8f;    // seconds without getting on
+constexpr float kGettingOn = 0.25f;  // of its pace
+constexpr float kThrow = 1.7f;       // to a stove
 constexpr float kFeeler = 0.4f;      // how far ahead it looks where no way is known
 constexpr float kDearGround = 10;    // a swamp or spikes cost as much as so many times their length
 
@@ -27,6 +30,7 @@ void HeroMovement::Init() {
   m_parts.states.Bind<&Me::Fall_Enter, &Me::Fall_Update>(State::Fall, this);
 
   rt::NavAgent& agent = *m_hero._Agent;
+  agent._AgentType = LevelBase::kHeroAgent;
   agent._Radius = m_hero.radius();
   agent._Speed = m_hero._Speed;
   agent._AngularSpeed = m_hero._RotationVelocity * rt::kToDegrees;
@@ -119,6 +123,11 @@ std::optional<Vec3> HeroMovement::GoalOf(MoveParams& p) {
         m_parts.interactions.Action(p.io.get());
         break;
       }
+      if (m_hero.carrying() && TakesFirewood(*p.io) && OffsetTo(p.io->transform().position()).Length() < kThrow) {
+        m_hero.transform().SetForward(DirectionTo(p.io->transform().position()));
+        m_parts.hands.DropCarriedItem();
+        break;
+      }
       MoveTrySetPath(p.io->transform().position(), p);
       return p.io->transform().position();
   }
@@ -162,24 +171,25 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   p.onPath = agent.Warp(agent.transform().position());
   if (!p.onPath) return false;
 
-  const bool found = agent.FindPath(point, m_path), whole = m_path.status() == rt::NavPath::Status::Complete;
+  const bool found = agent.FindPath(point, m_path);
+  const bool there = p.moveType != MoveParams::MoveType::ToPoint || m_path.status() == rt::NavPath::Status::Complete;
   const bool detour = m_path.Length() > kLongestDetour * rt::Distance(position(), point);
-  const bool straight = !found || (detour && (p.direct || !whole));
-  p.onPath = (!straight || agent.FindPath(agent.Reach(point), m_path)) && agent.SetPath(m_path);
-  return p.onPath;
+  if (!found || (detour && (p.direct || !there))) agent.FindPath(agent.Reach(point), m_path);
+  return p.onPath = agent.SetPath(m_path);
 }
 
 // In fixed steps, so that nobody runs past a bend or the goal, however long a picture takes.
 void HeroMovement::Steer(float dt) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   if (!p || p->moveType == MoveParams::MoveType::Directional) return;
+  const float gone = rt::Distance(position(), std::exchange(p->lastPlace, position()));
+  const bool getsOn = gone > kGettingOn * m_parts.body.velocity.Length() * dt;
+  p->heldTime = std::max(0.0f, p->heldTime + (getsOn ? -dt : dt));
+
   const Vec3 way = WayAhead(*p), direction = way.Normalized();
   // Slower in a sharp bend: it runs where it looks, and would circle a goal at its side.
   const float pace = p->speed * std::max(0.25f, rt::Dot(forward(), direction));
   m_parts.body.velocity = direction * std::min(pace, way.Length() / dt);
-
-  if (rt::Distance(position(), p->heldAt) > kGettingOn) p->heldAt = position(), p->heldTime = 0;
-  else p->heldTime += dt;
 }
 
 // To the next bend; from the end of the way on, straight at what it is after.
@@ -187,6 +197,9 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
   if (p.onPath) {
     rt::NavAgent& agent = *m_hero._Agent;
     agent.SetPosition(position());
+    // What it runs against may have turned it aside, to a brink.
+    const Vec3 back = OffsetTo(agent.position());
+    if (back.Length() > 0.05f && !m_parts.body.HasGround(position() - back.Normalized() * kFeeler)) return back;
     for (Vec3 corner : agent.path().corners() | std::views::drop(1))
       if (OffsetTo(corner).Length() > kArrived) return OffsetTo(corner);
     if (p.moveType == MoveParams::MoveType::ToPoint) return {};

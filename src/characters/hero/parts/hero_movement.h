@@ -48,8 +48,8 @@ class HeroMovement : public HeroPart {
     rt::Vec3 pathDestination;
     rt::Vec3 goal;  // as of this frame
     float speed = 0;
-    rt::Vec3 heldAt;  // where it last got on
-    float heldTime = 0;
+    rt::Vec3 lastPlace;  // at the last fixed step
+    float heldTime = 0;  // for so long it hasn't got on
   };
   struct ApproachParams {
     SceneTarget target;
