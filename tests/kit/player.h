@@ -41,6 +41,7 @@ class Player {
   bool drinks = true;               // when hurt, what heals and is in the quick panel
   bool blocks = false;              // while a creature beside it strikes
   bool casts = false;               // its first skill, at whoever it strikes, whenever that is ready
+  bool alert = false;               // it sees every blow, and at once: for tests that aren't about the fight
   std::string shunned;              // the loid of a creature from whose blows it runs
   bool sidesteps = false;           // instead of running: just out of the ring that marks the blow, and strikes on
   std::vector<std::string> spared;  // item ids of creatures that it fights only when told to

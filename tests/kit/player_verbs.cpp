@@ -173,7 +173,7 @@ void Player::WatchForBlows() {
       continue;
     }
     auto [blow, isNew] = m_blows.try_emplace(foe->loid());
-    if (isNew) blow->second.overlooked = m_attention() % 4 == 0;
+    if (isNew) blow->second.overlooked = m_attention() % 4 == 0 && !alert;
     blow->second.seen += rt::Clock::current().delta();
   }
 }
@@ -181,7 +181,7 @@ void Player::WatchForBlows() {
 bool Player::Strikes(std::string_view loid) const {
   constexpr float kReaction = 0.3f;
   auto blow = m_blows.find(std::string(loid));
-  return blow != m_blows.end() && !blow->second.overlooked && blow->second.seen >= kReaction;
+  return blow != m_blows.end() && !blow->second.overlooked && (alert || blow->second.seen >= kReaction);
 }
 
 std::string Player::NearestFoe(float radius) const {

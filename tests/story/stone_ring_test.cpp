@@ -135,6 +135,7 @@ TEST_F(StoneRing, LongBothSecretsCanBeGotAt) {
 
 TEST_F(StoneRing, AnOrbThatIsCarriedOffComesBackToTheRing) {
   Player& player = Arrive(kStoneRing);
+  player.alert = true;
   ReachTheRing(*this);
   CrackTheCage(*this);
   FellTheColossus(*this);

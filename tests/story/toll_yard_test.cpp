@@ -105,6 +105,7 @@ TEST_F(TollYard, TheKeeperBeatsWhoeverOnlyStrikes) {
 
 TEST_F(TollYard, TheKeeperFallsToHisOwnKegsAndTheGateOpens) {
   Player& player = Arrive(kTollYard);
+  player.alert = true;
   player.Attack(player.Nearest("hp_bush"));
   player.Use("takings");
   ReachTheYard(*this);

@@ -17,8 +17,8 @@ using rt::Vec3;
 constexpr float kArrived = 0.1f;
 constexpr float kMaxChase = 50;
 constexpr float kLongestDetour = 2;  // of one who steers, as a share of the straight way
-constexpr float kPatience = 0.8f;    // seconds without getting on
-constexpr float kGettingOn = 0.25f;  // of its pace
+constexpr float kLook = 0.3f;        // every so many seconds it looks whether it gets on
+constexpr float kOnTheSpot = 0.3f;   // from where it was two looks ago
 constexpr float kThrow = 1.7f;       // to a stove
 constexpr float kFeeler = 0.4f;      // how far ahead it looks where no way is known
 constexpr float kDearGround = 10;    // a swamp or spikes cost as much as so many times their length
@@ -60,7 +60,7 @@ void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
   MoveParams& p = Move(MoveParams::MoveType::ToPoint);
   p.moveToPoint = point;
   p.direct = direct;
-  if (!direct) p.heldTime = 0;
+  if (!direct) p.held = false, p.places = {};
 }
 
 void HeroMovement::MoveAlong(Vec3 direction) {
@@ -92,7 +92,7 @@ void HeroMovement::Move_Enter(MoveParams&) {
 
 void HeroMovement::Move_Update(float, MoveParams& p) {
   std::optional<Vec3> goal = GoalOf(p);
-  if (!goal || p.heldTime > kPatience) return m_parts.rest.IdleUnlessLeaving();
+  if (!goal || p.held) return m_parts.rest.IdleUnlessLeaving();
 
   m_parts.animation.Keep(Gait());
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Steps);
@@ -182,9 +182,11 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
 void HeroMovement::Steer(float dt) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   if (!p || p->moveType == MoveParams::MoveType::Directional) return;
-  const float gone = rt::Distance(position(), std::exchange(p->lastPlace, position()));
-  const bool getsOn = gone > kGettingOn * m_parts.body.velocity.Length() * dt;
-  p->heldTime = std::max(0.0f, p->heldTime + (getsOn ? -dt : dt));
+  if ((p->sinceLook += dt) >= kLook) {
+    p->held =
+        rt::Distance(position(), std::exchange(p->places[0], std::exchange(p->places[1], position()))) < kOnTheSpot;
+    p->sinceLook = 0;
+  }
 
   const Vec3 way = WayAhead(*p), direction = way.Normalized();
   // Slower in a sharp bend: it runs where it looks, and would circle a goal at its side.

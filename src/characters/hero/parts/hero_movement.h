@@ -48,8 +48,10 @@ class HeroMovement : public HeroPart {
     rt::Vec3 pathDestination;
     rt::Vec3 goal;  // as of this frame
     float speed = 0;
-    rt::Vec3 lastPlace;  // at the last fixed step
-    float heldTime = 0;  // for so long it hasn't got on
+
+    bool held = false;  // it runs on the spot
+    float sinceLook = 0;
+    std::array<rt::Vec3, 2> places;  // at the last two looks
   };
   struct ApproachParams {
     SceneTarget target;
