@@ -1,5 +1,6 @@
 #include "game/location/location_repairs.h"
 
+#include "game/location/newcomers.h"
 #include "kit/scripted_random.h"
 #include "location_kit.h"
 
@@ -51,6 +52,27 @@ TEST_F(RepairTest, TheSphereComesBackOnceTheStoneBossIsBeaten) {
     std::string state = Repaired(FixGFStoneBossSphere, members);
     EXPECT_EQ(state.find(Json("'gate1_sphere':{'t':{'p':{'x':7.0}}}")) != std::string::npos, comesBack) << members;
   }
+}
+
+TEST_F(RepairTest, ANewTryFindsTheBossAtHomeWholeAndAlone) {
+  Load(
+      "'lord':{'t':{},'iid':'enemy_boss'},'rat':{'t':{},'iid':'enemy_rat'},'late':{'t':{},'iid':'enemy_boss','ia':"
+      "true}");
+  const std::string moved = "'t':{'p':{'x':9.0}}", hurt = "'be':{'eh':0.5,'eph':0.2}",
+                    dead = "'be':{'eh':0.0,'eph':0.0}";
+  const std::string called = NameNewcomer("lord"), hatched = NameNewcomer(called), passerBy = NameNewcomer("rat");
+  const std::string stranger = "'" + passerBy + "':{'iid':'enemy_rat','rt':true}";
+  const std::string helpers =
+      "'" + called + "':{'iid':'enemy_rat','rt':true},'" + hatched + "':{'iid':'hp_barrel','rt':true},";
+  auto after = [&](const std::string& lord) {
+    return Repaired(EndFights,
+                    "'deletedObjects':[],'objects':{" + lord + "'rat':{" + moved + "}," + helpers + stranger + "}");
+  };
+  const std::string alone = after("'lord':{" + moved + "," + hurt + "},'late':{" + hurt + "},");
+  EXPECT_EQ(alone, Json("{'deletedObjects':[],'objects':{'lord':{},'late':{},'rat':{}," + stranger + "}}"));
+  const std::string beaten = after("'lord':{" + moved + "," + dead + "},");
+  EXPECT_NE(beaten.find(called), std::string::npos) << "his men outlive him";
+  EXPECT_NE(beaten.find("9.0"), std::string::npos) << "and he lies where he fell";
 }
 
 TEST_F(RepairTest, AShareOfTreesAndRocksGrowsBackRoundedUp) {

@@ -3,12 +3,23 @@
 #include "characters/creatures/new_creatures.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "foundation/random.h"
-#include "game/location/location_object.h"
+#include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/scene/scene_object.h"
+#include "shell/app.h"
 
 namespace rpg::bt {
+
+void Brood::Begin(std::string_view summoner) {
+  m_summoner = summoner;
+  if (summoner.empty() || !App::game() || !App::game()->onLocation()) return;
+  for (const location::LocationObject* object : App::game()->location()->GetAllLocationObjects())
+    if (auto* enemy = object->behaviorAs<location::Enemy>(); enemy && location::IsNewcomerOf(summoner, object->loid()))
+      m_members.emplace_back(enemy);
+}
 
 int Brood::aliveCount() {
   std::erase_if(m_members, [](const rt::Ref<location::Enemy>& member) { return !member || !member->alive(); });
@@ -27,7 +38,7 @@ int Brood::Summon(int count, const rt::tree::Objects& points, std::string_view g
     if (rt::NavHit hit; rt::Navigation::Sample(place.position.asVector(), 3, NavMeshAreas::enemyWalkableMask(), hit))
       place.position = game::Position(hit.position);
     free.erase(drawn);
-    const location::LocationObject* added = gameobject::AddCreature(pick(), place, groupID);
+    const location::LocationObject* added = gameobject::AddCreature(pick(), place, groupID, m_summoner);
     if (!added) break;
     m_members.emplace_back(added->behavior()->asEnemy());
     arrived(place.position.asVector());

@@ -24,6 +24,11 @@ static std::vector<std::string> Named(std::vector<std::string> ids) {
   return ids;
 }
 
+static std::string_view LoidOf(const rt::SceneObject& object) {
+  const auto* bound = object.Get<gameobject::GameItemObject>();
+  return bound ? std::string_view(bound->loid()) : "";
+}
+
 // A nest: wave after wave, for ever. It fails only without ids or points.
 class Spawn : public Action {
   RT_CLASS(Spawn, Action)
@@ -46,6 +51,7 @@ class Spawn : public Action {
     m_ids = Named(*_SpawnEnemyIDs);
     m_points = *_SpawnPoints;
     std::erase_if(m_points, [](const auto& point) { return !point; });
+    m_brood.Begin(LoidOf(object()));
   }
 
   Status OnUpdate() override {
@@ -126,7 +132,7 @@ class EnemySpawnAround : public Action {
       rt::NavHit hit;
       if (!rt::Navigation::Sample(*_SpawnPosition + spoke, 0.1f, NavMeshAreas::enemyWalkableMaskNoLight(), hit))
         continue;
-      if (!gameobject::AddCreature(AnyOf(m_ids), {hit.position, {}}, *_SpawnedEnemyGroupID)) break;
+      if (!gameobject::AddCreature(AnyOf(m_ids), {hit.position, {}}, *_SpawnedEnemyGroupID, LoidOf(object()))) break;
       gameobject::NetObject::Create<rt::SceneObject>(*_SpawnEffect, hit.position, {});
     }
     return Status::Success;

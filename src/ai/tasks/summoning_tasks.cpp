@@ -66,7 +66,10 @@ class SummoningTask : public CastingTask {
   SharedText _SummonEnemyID;
   SharedInt _SummonMaxAlive;
 
-  void OnFirstStart() override { ListenFor("onSummon"); }
+  void OnFirstStart() override {
+    ListenFor("onSummon");
+    m_brood.Begin(host().loid());
+  }
 
   Status OnUpdate() override {
     if (!alive()) return Status::Failure;
@@ -201,7 +204,7 @@ class EnemyNoseMotherPoison : public CastingTask {
       if (const auto* thing = GameHelpers::GetGIO(*there);
           thing && thing->gameItem() && thing->gameItem()->itemID() == *_EggID)
         return false;
-    return gameobject::AddToLocation(*_EggID, gameitem::GameItem::Type::HP, place);
+    return gameobject::AddToLocation(*_EggID, gameitem::GameItem::Type::HP, place, host().loid());
   }
 
   double m_lastEgg = 0;
@@ -269,7 +272,8 @@ class EnemyGFStoneBoss : public CreatureConditional {
  private:
   void Raise() {
     const std::string& itemID = Random::Default.nextBool() ? *_SpawnEnemyID : *_SpawnEnemyID2;
-    const location::LocationObject* added = gameobject::AddCreature(itemID, {m_spawnPoint, {}}, *_SpawnedEnemyGroupID);
+    const location::LocationObject* added =
+        gameobject::AddCreature(itemID, {m_spawnPoint, {}}, *_SpawnedEnemyGroupID, host().loid());
     if (!added) return;
     m_pending.push_back(added->loid());
     NetObject::Create<rt::SceneObject>(*_SpawnEffect, m_spawnPoint, {});

@@ -4,17 +4,19 @@
 #include "game/events/tq_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
+#include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "shell/app.h"
 
 namespace rpg::gameobject {
 
 const location::LocationObject* AddToLocation(std::string_view itemID, gameitem::GameItem::Type type,
-                                              const game::Transformation& place) {
+                                              const game::Transformation& place, std::string_view maker) {
   if (!App::isMaster() || !App::game() || !App::game()->onLocation()) return nullptr;
   auto item = gameitem::GameItemManager::CreateGameItem(itemID);
   if (!item || item->gameItemType() != type) return nullptr;
-  const location::LocationObject* added = App::game()->location()->AddRuntimeObject(item, place);
+  const std::string loid = maker.empty() ? "" : location::NameNewcomer(maker);
+  const location::LocationObject* added = App::game()->location()->AddRuntimeObject(item, place, nullptr, loid);
   if (added)
     game::TQEvents::SendM2A_GameItemAdded(
         {.itemID = item->itemID(), .loid = added->loid(), .position = place.position});
@@ -22,8 +24,8 @@ const location::LocationObject* AddToLocation(std::string_view itemID, gameitem:
 }
 
 const location::LocationObject* AddCreature(std::string_view itemID, const game::Transformation& place,
-                                            std::string_view groupID) {
-  const location::LocationObject* added = AddToLocation(itemID, gameitem::GameItem::Type::Enemy, place);
+                                            std::string_view groupID, std::string_view maker) {
+  const location::LocationObject* added = AddToLocation(itemID, gameitem::GameItem::Type::Enemy, place, maker);
   if (added) added->behavior()->asEnemy()->enemyGroupID = groupID;  // its scene object comes with the next step
   return added;
 }

@@ -3,6 +3,7 @@
 #include "data/plain_items.h"
 #include "foundation/collections.h"
 #include "foundation/random.h"
+#include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
 
@@ -22,15 +23,15 @@ bool RestsOnAPlatform(const Location& initial, const LocationState& state, std::
   });
 }
 
-bool IsStoneBossBeaten(const Location& initial, const LocationState& state) {
-  if (std::ranges::count(state.deletedObjects, "Boss")) return true;
-  const LocationObject* boss = Saved(state, "Boss");
-  if (!boss || !boss->behavior()) return false;
-  const Enemy* enemy = boss->behaviorAs<Enemy>();
+bool IsBeaten(const Location& initial, const LocationState& state, std::string_view loid) {
+  if (std::ranges::count(state.deletedObjects, loid)) return true;
+  const LocationObject* saved = Saved(state, loid);
+  if (!saved || !saved->behavior()) return false;
+  const Enemy* enemy = saved->behaviorAs<Enemy>();
   if (!enemy) return true;
 
   // The saved behaviour has only its fractions, and a broken protection counts against the health under it.
-  auto full = boss->gameItem() ? boss->gameItem() : initial.GetGameItem<gameitem::GameItem>("Boss");
+  auto full = saved->gameItem() ? saved->gameItem() : initial.GetGameItem<gameitem::GameItem>(loid);
   if (!full || !full->asEnemy()) return enemy->_health() <= 0;
   return enemy->_health() * full->asEnemy()->enemyHealth() +
              enemy->_protectionHealth() * full->asEnemy()->protectionHealth() <=
@@ -60,7 +61,7 @@ void ResetTransportableObjects(const Location& initial, LocationState& state) {
 void FixGFStoneBossSphere(const Location& initial, LocationState& state) {
   constexpr std::string_view kSphere = "gate1_sphere";
   ILocationObject* restorePoint = initial.GetObject("gate1_sphere_restore_point");
-  if (!IsStoneBossBeaten(initial, state) || !restorePoint || RestsOnAPlatform(initial, state, kSphere)) return;
+  if (!IsBeaten(initial, state, "Boss") || !restorePoint || RestsOnAPlatform(initial, state, kSphere)) return;
 
   std::shared_ptr<LocationObject>& record = state.objects[kSphere];
   if (!record) record = std::make_shared<LocationObject>();
@@ -73,6 +74,19 @@ void SendCalledPetsAway(LocationState& state, bool entered) {
     const auto item = entry.second->gameItem();
     return pet && item && item->itemID().find("_skill_") != std::string::npos && (entered || pet->owner.empty());
   });
+}
+
+void EndFights(const Location& initial, LocationState& state) {
+  for (const auto& [loid, object] : initial.objects) {
+    if (object->behaviorType() != BehaviorType::Enemy || IsBeaten(initial, state, loid)) continue;
+    if (LocationObject* record = Saved(state, loid)) {
+      auto atHome = std::make_shared<LocationObject>();  // a script may have shown or hidden it
+      atHome->SetActive(record->active());
+      state.objects[loid] = std::move(atHome);
+    }
+    if (object->gameItem() && object->gameItem()->asEnemy() && object->gameItem()->asEnemy()->isBoss())
+      state.objects.EraseIf([&](const auto& entry) { return IsNewcomerOf(loid, entry.first); });
+  }
 }
 
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion) {

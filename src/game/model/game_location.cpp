@@ -112,6 +112,7 @@ bool Game::LoadCurrentLocation() {
 }
 
 void Game::RepairState(LocationState& state) const {
+  location::EndFights(*m_currentLocation, state);
   if (m_currentLocationID == gloamfenStoneBossLocationID) location::FixGFStoneBossSphere(*m_currentLocation, state);
   else location::ResetTransportableObjects(*m_currentLocation, state);
   location::SendCalledPetsAway(state, m_currentLocationEntered);

@@ -1,0 +1,24 @@
+#include "game/location/newcomers.h"
+
+#include <algorithm>
+
+#include "game/identifiers.h"
+
+namespace rpg::location {
+
+// A colon would say that it has a slot in a dungeon's room.
+static std::string Prefix(std::string_view maker) {
+  std::string prefix = std::string(maker) + '+';
+  std::ranges::replace(prefix, ':', '.');
+  return prefix;
+}
+
+std::string NameNewcomer(std::string_view maker) {
+  return Prefix(maker) + game::UniqueIDGenerator::GenerateID();
+}
+
+bool IsNewcomerOf(std::string_view maker, std::string_view loid) {
+  return loid.starts_with(Prefix(maker));
+}
+
+}  // namespace rpg::location
