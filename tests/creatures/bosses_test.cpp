@@ -54,7 +54,7 @@ TEST_F(Boss, TheTollKeeperStampsCallsHisMenAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");
   EXPECT_EQ(Count("enemy_imp"), 0);
-  Wound("foe", 260);
+  Wound("foe", 460);
   Until(
       "his men", [] { return Count("enemy_imp") == 2; }, 8);
   WoundToBelowHalf();
@@ -154,7 +154,7 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
   EXPECT_GE(Count("enemy_spider") + Count("enemy_blot_small"), 1);
 
   EXPECT_FALSE(Any<AutoDamageRepeatTrigger>());
-  Wound("foe", 301);
+  Wound("foe", 551);
   Until(
       "a cloud", [] { return Any<AutoDamageRepeatTrigger>(); }, 5);
   Wait(1.5f);

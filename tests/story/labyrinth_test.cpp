@@ -129,7 +129,7 @@ void Walk(Party& party) {
     EXPECT_TRUE(each->Do([] { return Ending()->_Princess->activeSelf() && !Ending()->_Ship->activeSelf(); }));
   for (const char* name : {"princess_protected", "kill_final_boss", "has_ship"})
     EXPECT_EQ(party.Variable(name), "true");
-  EXPECT_TRUE(party.IsOpen("coming_soon"));
+  EXPECT_FALSE(party.IsOpen("coming_soon")) << "Gloamfen comes first";
   for (Player* each : party.players)
     EXPECT_TRUE(each->Do([] { return App::social()->IsAchievementComplete("questSavePrincessFinal"); }));
   PressThroughTheEnding(party);
@@ -147,13 +147,16 @@ using Labyrinth = Party;
 VISIT_TESTS(Labyrinth, kLabyrinth)
 
 TEST_F(Labyrinth, ABrokenLecternSendsMaritToSeaAndTheGameGoesOn) {
-  Player& player = Arrive(kLabyrinth);
+  Outfit afterGloamfen = kLabyrinth.outfit;
+  afterGloamfen.variables = {{"gf_story_told", "true"}};
+  Player& player = Arrive({kLabyrinth.place, afterGloamfen});
   ReachMarit(*this);
   player.Until(
       "the erasers to have their way", [&] { return !player.Alive("npc_marit"); }, 60);
-  EXPECT_TRUE(player.Alive("lesson_at_sea"));
   RubOutTheErasers(player);
+  EXPECT_FALSE(player.Alive("lesson_at_sea")) << "no letters in mid-fight";
   Overrule(*this);
+  EXPECT_TRUE(player.Alive("lesson_at_sea"));
 
   player.Until("the last page", [&] { return player.Alive("last_page"); });
   player.Use("last_page");
