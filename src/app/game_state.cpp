@@ -91,7 +91,8 @@ void WaitMinLoadingDisplay(GameParams& p) {
   TQLogger::SceneLoadingComplete(game()->currentLocationID());
 }
 
-// The master's game goes on without what a guest has found, should that one's end without a word. So it may lose little.
+// The master's game goes on without what a guest has found, should that one's end without a word. So it may lose
+// little.
 void KeepGuestsHero() {
   constexpr double kPause = 30;  // seconds between two saves
   static rt::PerPeer<std::pair<double, std::string>> last;
@@ -158,11 +159,12 @@ void SaveGame() {
   Save();
 }
 
-// A road is made anew for each visit. What still lies there, for want of room, waits in a hero's chest.
+// A road is made anew for each visit. What has been won there and still lies about, for want of room, waits in a
+// hero's chest.
 static void StoreWhatLies() {
   for (const location::LocationObject* object : game()->location()->GetAllLocationObjects()) {
     const auto* drop = object->behaviorAs<location::Drop>();
-    if (!drop || !drop->dropItem) continue;
+    if (!drop || !drop->dropItem || !object->runtime()) continue;
     for (const auto& hero : game()->localHeroes())
       if (hero->PutToBackpack(gameitem::Hero::BackpackType::CampChest, drop->dropItem, drop->dropAmount)) break;
   }

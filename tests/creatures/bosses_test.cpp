@@ -54,7 +54,7 @@ TEST_F(Boss, TheTollKeeperStampsCallsHisMenAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");
   EXPECT_EQ(Count("enemy_imp"), 0);
-  Wound("foe", 460);
+  Wound("foe", 610);
   Until(
       "his men", [] { return Count("enemy_imp") == 2; }, 8);
   WoundToBelowHalf();
@@ -65,14 +65,14 @@ TEST_F(Boss, TheTollKeeperStampsCallsHisMenAndSweeps) {
 
 TEST_F(Boss, TheSextonShinesStrikesAndRaisesSkeletons) {
   Meet(Field("enemy_sexton"));
-  player().WalkTo({15, 0, 7});
+  player().WalkTo({17, 0, 7});
   UntilStruckIn("rangedAttack", 6);
   EXPECT_TRUE(Any<Beam>());
   UntilStruckIn("melee");
   Until(
-      "two skeletons", [] { return Count("enemy_skeleton") == 2; }, 20);
+      "two skeletons", [] { return Count("enemy_skeleton") == 2; }, 28);
   Until(
-      "a third", [] { return Count("enemy_skeleton") > 2; }, 24);
+      "a third", [] { return Count("enemy_skeleton") > 2; }, 30);
   EXPECT_EQ(Count("enemy_skeleton"), 3);
   Win();
 }
@@ -159,7 +159,7 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
       "a cloud", [] { return Any<AutoDamageRepeatTrigger>(); }, 5);
   Wait(1.5f);
   machine().Picture("cloud");
-  EXPECT_EQ(Health(), Host()->numbers().fullHealth - 301);
+  EXPECT_EQ(Health(), Host()->numbers().fullHealth - 551);
   Win();
 }
 

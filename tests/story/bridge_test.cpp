@@ -1,3 +1,4 @@
+#include "game/events/tq_events.h"
 #include "places.h"
 
 namespace story {
@@ -98,6 +99,21 @@ TEST_F(Bridge, WhoOnlyStrikesIsBeatenAndFindsTheRoadFreeAfterwards) {
   App::LoadMap();
   UntilShown();
   EXPECT_TRUE(player.TravelUntilStopped(kGraveyard.place));
+}
+
+TEST_F(Bridge, WhatIsLeftLyingIsSentOnToTheChest) {
+  Player& player = BeStopped();
+  using rpg::gameitem::Hero;
+  const rpg::game::IBackpack& chest = *player.hero().GetBackpack(Hero::BackpackType::CampChest);
+  const int stored = chest.GetAmount("item_potion_heal"), carried = player.Has("item_potion_heal");
+  int slot = 0;
+  while (player.hero().backpack().GetSlot(slot)->item()->itemID() != "item_potion_heal") ++slot;
+  rpg::game::TQEvents::SendS2S_DropFromBackpack(player.heroID(), {.type = Hero::BackpackType::Backpack, .slot = slot});
+  Frames(3);
+  ASSERT_EQ(player.Has("item_potion_heal"), 0);
+  App::LoadLevel("level_c2_tavern_out");
+  UntilShown();
+  EXPECT_EQ(chest.GetAmount("item_potion_heal"), stored + carried);
 }
 
 }  // namespace story

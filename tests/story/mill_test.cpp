@@ -210,13 +210,17 @@ TEST_F(Mill, ThePressBeatsWhoeverOnlyStrikesAndWaitsForAnotherTry) {
   App::SaveGame();
   OnlyStrike(player, "press", 1.7f);
   ASSERT_TRUE(player.Alive("press"));
-  EXPECT_LT(HealthOf("press"), 1500) << "the blows did land";
+  EXPECT_LT(HealthShareOf("press"), 0.85f) << "the blows did land";
 
   TryAgain(*this);
-  player.WalkTo("lesson_boiler", 3);
-  player.Until(
-      "the cannon's end", [&] { return !player.Alive("cannon"); }, 90);
-  EXPECT_GT(HealthOf("press"), 500) << "it isn't won by waiting";
+  EXPECT_EQ(HealthShareOf("press"), 1);
+  player.fightsOnTheWay = false;
+  player.WalkTo(player.PlaceOf("lesson_boiler") - rt::Vec3{14, 0, 0}, 2);
+  player.fightsOnTheWay = true;
+  Wait(60);
+  EXPECT_GT(HealthShareOf("press"), 0.25f) << "it isn't won by waiting for the cannon";
+  LeaveAndReturn();
+  EXPECT_EQ(HealthShareOf("press"), 1);
   player.WalkTo("press", 5);
   WreckThePress(*this);
   EXPECT_FALSE(IsOpen("level_c3_swamp_lord"));

@@ -170,7 +170,7 @@ TEST_F(Mire, AuntBilgeBeatsWhoeverOnlyStrikes) {
   EXPECT_TRUE(Plays("Music/boss"));
   OnlyStrike(player, "bilge", 1.5f);
   ASSERT_TRUE(player.Alive("bilge"));
-  EXPECT_LT(HealthOf("bilge"), 1500) << "the blows did land";
+  EXPECT_LT(HealthShareOf("bilge"), 0.8f) << "the blows did land";
 }
 
 }  // namespace story

@@ -230,6 +230,8 @@ void Gameplay::OnDig(const ev::A2A_Dig& e) {
 
 void Gameplay::OnPlayCutscene(const ev::M2A_PlayCutscene&) {
   m_heroCamera->camera().SetEnabled(false);
+  for (rt::Canvas* signs : rt::World::current().All<rt::Canvas>())  // they would hang where they were
+    if (signs->_Camera == &m_heroCamera->camera()) signs->object().SetActive(false);
 }
 
 void Gameplay::OnDropEvent(const ev::S2S_ItemDropped& e) {
