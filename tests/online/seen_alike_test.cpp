@@ -139,6 +139,7 @@ chat:
   Wait(0.5f);
   EXPECT_FALSE(bob.Sees("_Inventory/Veil"));
   EXPECT_TRUE(bob.Sees("PartyLine/Label"));
+  bob.machine().Picture("talk");
   EXPECT_FALSE(party[0]->Sees("PartyLine/Label"));
 }
 

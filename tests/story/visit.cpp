@@ -102,6 +102,7 @@ void Party::Continue() {
 
 void Party::Finish(const Visit& visit, Company company) {
   Arrive(visit, company);
+  m_expectsFriend = company == Company::Online;
   PlayThrough(visit);
   if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending
   for (Player* player : players) EXPECT_EQ(player->locationID(), leader().locationID()) << "nobody is left behind";
@@ -134,6 +135,11 @@ void Party::FinishInterrupted(const Visit& visit) {
 // --- for walks
 
 bool Party::WorstMoment() {
+  if (std::exchange(m_expectsFriend, false)) {
+    Player& late = *players.emplace_back(&Join());
+    kit::KeepComparing(leader(), late);
+    late.Follow(leader());
+  }
   if (!std::exchange(m_interrupts, false)) return false;
   const std::string place = leader().locationID();
   App::SaveGame();

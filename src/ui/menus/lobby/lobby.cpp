@@ -3,6 +3,7 @@
 #include "data/localization.h"
 #include "runtime/core/clock.h"
 #include "runtime/net/own_address.h"
+#include "runtime/net/transport.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/dropdown.h"
@@ -161,7 +162,10 @@ void Lobby::ShowCoopUI(bool show) {
 std::string Lobby::LanHint() const {
   std::string host = BuildSettings::Get("server"), own = rt::net::OwnAddress();
   if (!host.empty()) return FormatText(Localization::GetUIText("lan_guest"), host);
-  return FormatText(Localization::GetUIText("lan_host"), own.empty() ? "127.0.0.1" : own);
+  if (own.empty()) own = "127.0.0.1";
+  auto listens = rt::net::Address::Parse(BuildSettings::Get("ownRelay"));
+  if (listens && listens->port != rt::net::Address::kDefaultPort) own += fmt::format(":{}", listens->port);
+  return FormatText(Localization::GetUIText("lan_host"), own);
 }
 
 std::string Lobby::ReasonForNoConnection() const {
