@@ -102,7 +102,7 @@ void Party::Continue() {
 
 void Party::Finish(const Visit& visit, Company company) {
   Arrive(visit, company);
-  m_expectsFriend = company == Company::Online;
+  m_expectsFriend = company == Company::Online && Setting("LATE_FRIEND", 0);
   PlayThrough(visit);
   if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending
   for (Player* player : players) EXPECT_EQ(player->locationID(), leader().locationID()) << "nobody is left behind";
