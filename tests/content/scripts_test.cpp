@@ -37,7 +37,7 @@ class ScriptsTest : public kit::PeerTest {
       return std::ranges::count(rt::World::sceneList(), id, &rt::LastName) ? "" : "a level of scenes.json";
     if (member == "achievementID")
       return rt::Resources::Load<rt::Asset>("Social/Achievements/" + id) ? "" : "an achievement";
-    bool isLoid = member == "objectID" || member == "triggerID" || member.starts_with("npc");
+    bool isLoid = member == "objectID" || member == "guardedID" || member == "triggerID" || member.starts_with("npc");
     if (!isLoid || id == "hero" || game::GameLevels::IsRandomLevel(locationID)) return "";
     if (!place || !place->objects.contains(id)) return "an object of this location";
     return member != "npcID" || place->GetBehavior<location::Interactable_NPC>(id) ? "" : "somebody who can talk";

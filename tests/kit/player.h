@@ -44,6 +44,7 @@ class Player {
   bool alert = false;               // it sees every blow, and at once: for tests that aren't about the fight
   std::string shunned;              // the loid of a creature from whose blows it runs
   bool sidesteps = false;           // instead of running: just out of the ring that marks the blow, and strikes on
+  bool stands = false;              // it never steps out of a blow, whatever else it has been told
   std::vector<std::string> spared;  // item ids of creatures that it fights only when told to
 
   // --- reading

@@ -208,7 +208,7 @@ bool Player::Defend(float radius) {
 }
 
 bool Player::Dodge() {
-  if (!Alive(shunned) || !Strikes(shunned)) return false;
+  if (stands || !Alive(shunned) || !Strikes(shunned)) return false;
   const Vec3 here = position(), danger = PlaceOf(shunned);
   if (sidesteps) {
     const rt::Transform& foe = GameItemObject::GetByLOID(shunned)->transform();

@@ -164,6 +164,15 @@ q:
   EXPECT_TRUE(node<QuestNode>("q.1").complete());
 }
 
+TEST_F(FlowTest, ATaskIsLostWithWhatItGuards) {
+  const std::string script = "q:\n  quest\n    task \"Guard it\" lectern: any(dead lectern, dead wolf)";
+  for (auto [fallen, end] : {std::pair{"wolf", "M2A_TaskComplete q.2 t.q.2"}, {"lectern", "M2A_TaskComplete q.2"}}) {
+    Play(script);
+    TQEvents::SendS2S_Dead(fallen, rpg::game::DamageType::Hit);
+    EXPECT_EQ(Only("M2A_Task", Settle()), Texts{end});
+  }
+}
+
 TEST_F(FlowTest, AQuestThatHasPassedIsWalkedThroughInSilence) {
   items["item_wood"] = 1;
   Play("q:\n  quest\n    task \"Wood\": has item_wood\n  signal done\n  wait uses lever\n  goto q");

@@ -20,17 +20,21 @@ struct Boss {
 class Bosses : public Party, public testing::WithParamInterface<Boss> {
  protected:
   // The rest of the place is played, too: a hero meets the boss with what that has left.
-  bool Wins(Difficulty level) {
+  // Who only strikes neither steps aside nor drinks, from the boss's first wound on.
+  bool Wins(Difficulty level, bool onlyStrikes = false) {
     if (!players.empty()) {
       for (const auto& file : std::filesystem::directory_iterator(machine().folder())) remove_all(file.path());
       ++seed;
       Restart(machine());
     }
     difficulty = level;
+    m_onlyStrikes = onlyStrikes;
     Arrive(*GetParam().visit);
     seconds = 0;
     rt::World::current().Join(rt::World::Stage::EndOfFrame, [this] {
-      if (Fights()) seconds += rt::Clock::current().delta();
+      if (!Fights()) return;
+      seconds += rt::Clock::current().delta();
+      if (m_onlyStrikes) leader().stands = true, leader().drinks = false;
     });
     try {
       GetParam().visit->walk(*this);
@@ -44,6 +48,8 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
   float seconds = 0;  // from the boss's first wound to the end of one of them
 
  private:
+  bool m_onlyStrikes = false;
+
   bool Fights() {
     if (!leader().playing() || !leader().hero().alive() || !leader().Alive(GetParam().loid)) return false;
     return seconds > 0 || HealthShareOf(GetParam().loid) < 1;
@@ -72,6 +78,12 @@ TEST_P(Bosses, LongFallsAndTimes) {
     fmt::print("{:12} {:6} fell in {} of {}:{}\n", GetParam().name, rt::EnumName(level), falls, tries, times);
     EXPECT_TRUE(falls < tries || level == Difficulty::Hard) << "nobody gets past";
   }
+}
+
+// With "Attack automatically" on, the hero strikes by itself. That alone must not do.
+TEST_P(Bosses, LongWhoOnlyStrikesFalls) {
+  EXPECT_FALSE(Wins(Difficulty::Normal, true));
+  fmt::print("{:12} Normal, only striking: {:3.0f} s\n", GetParam().name, seconds);
 }
 
 }  // namespace

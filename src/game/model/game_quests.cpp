@@ -211,7 +211,7 @@ void Game::M2A_TaskComplete(const ev::M2A_TaskComplete& e) {
   const TaskNode* task = FindTask(questSystem(), e.receiver());
   if (!task) return;
   m_journal->SetTaskState(m_currentLocationID, m_initData.getIDFromAlias(task->quest()->npcToPassID), e.receiver(),
-                          Journal::Task::TaskState::Complete);
+                          e.data().empty() ? Journal::Task::TaskState::Closed : Journal::Task::TaskState::Complete);
 }
 
 void Game::M2A_CloseTasks(const ev::M2A_CloseTasks& e) {

@@ -13,7 +13,9 @@ RT_DESCRIBE(rpg::questsystem::QuestNode) {
 RT_DESCRIBE(rpg::questsystem::TaskNode) {
   type.stored("taskDescriptionID", &TaskNode::taskDescriptionID);
 }
-RT_DESCRIBE(rpg::questsystem::TaskNode_Condition) {}
+RT_DESCRIBE(rpg::questsystem::TaskNode_Condition) {
+  type.stored("guardedID", &TaskNode_Condition::guardedID);
+}
 RT_DESCRIBE(rpg::questsystem::TaskNode_Interaction) {
   type.stored("objectID", &TaskNode_Interaction::objectID);
 }
@@ -73,13 +75,15 @@ void TaskNode_Condition::OnInit(const NodeState*) {
 // What is done stays done after a load, also when the item that it asked for has been used up since.
 bool TaskNode_Condition::OnEnter() {
   if (passed) return false;
+  if (!guardedID.empty()) GameEvents::SubscribeForReceiver<&TaskNode_Condition::OnGuardedDead>(guardedID, this);
   OnGetTask();
   return true;
 }
 
 bool TaskNode_Condition::OnUpdate(float) {
   if (!m_condition || !m_condition->TakeResult()) return false;
-  OnCompleteTask();
+  if (m_lost) TQEvents::SendM2A_TaskComplete(nodeID, {});
+  else OnCompleteTask();
   PassNode();
   return true;
 }

@@ -68,6 +68,8 @@ class TaskNode : public Node {
 class TaskNode_Condition : public TaskNode {
   RT_CLASS(TaskNode_Condition, TaskNode)
  public:
+  std::string guardedID;  // may be none. Once that object has fallen, the task ends as lost
+
   TaskNode_Condition() : TaskNode("taskConditionNode", 2) {}
 
  private:
@@ -78,7 +80,10 @@ class TaskNode_Condition : public TaskNode {
   bool OnEnter() override;
   bool OnUpdate(float dt) override;
 
+  void OnGuardedDead(const ev::S2S_Dead&) { m_lost = true; }
+
   ConditionNode* m_condition = nullptr;
+  bool m_lost = false;
 };
 
 // Waits until the object has been used.

@@ -43,7 +43,7 @@
 //   mutter NPC [hero]: text      doesn't wait: the line can be heard again and again, until the NPC has something new
 //                                to say. All lines of an NPC who mutters stand in one quest or subquest
 //   quest [NPC] [unmarked] [noarrow] [unlisted]      waits for up to three tasks; it is handed in to the NPC
-//     task "text": CONDITION     task "text": use OBJECT
+//     task "text": CONDITION     task "text": use OBJECT     task "text" OBJECT: CONDITION (lost when that has fallen)
 // An NPC has one thing to say at a time: a new one replaces the old, and a thread that waited for the old one ends.
 //
 // IN A TALK

@@ -44,7 +44,7 @@ constexpr ScriptWord kWords[] = {
     {"mutter",   Flow,      TypeOf<DialogOneSpeechLoopedNode>,           "hero>hero npcID :speechID"},
     {"quest",    Flow,      TypeOf<QuestNode>,                           "pointer=1 arrow=1 unmarked>pointer noarrow>arrow "
                                                                          "unlisted>notJournal npcToPassID?"},
-    {"task",     Quest,     TypeOf<TaskNode_Condition>,                  "taskDescriptionID"},
+    {"task",     Quest,     TypeOf<TaskNode_Condition>,                  "taskDescriptionID guardedID?"},
 
     {"npc",      Talk,      TypeOf<DialogSpeechNode>,                    ":speechID"},
     {"hero",     Talk,      TypeOf<DialogSpeechNode>,                    "hero=1 :speechID"},

@@ -9,6 +9,7 @@
 #include "game/location/location.h"
 #include "net/coop.h"
 #include "net/net_server.h"
+#include "quests/nodes/task_nodes.h"
 #include "quests/quest_system.h"
 #include "runtime/anim/animator.h"
 #include "runtime/audio/audio_clip.h"
@@ -17,6 +18,7 @@
 #include "shell/client_events.h"
 #include "stage/object_creator.h"
 #include "stage/shop_params.h"
+#include "ui/framework/text_format.h"
 #include "ui/hud/hud.h"
 #include "ui/hud/items/chest_window.h"
 #include "ui/hud/notices/achievement_unlocked.h"
@@ -156,7 +158,12 @@ void HUD::OnTaskGot(const ev::M2A_TaskGot& e) {
 }
 
 void HUD::OnTaskComplete(const ev::M2A_TaskComplete& e) {
-  m_notifications.Add({Localization::GetLocationText(e.data()), NotificationData::IconType::Task});
+  if (!e.data().empty())
+    m_notifications.Add({Localization::GetLocationText(e.data()), NotificationData::IconType::Task});
+  else if (auto* lost =
+               dynamic_cast<questsystem::TaskNode*>(App::game()->questSystem()->GetNodeInChildren(e.receiver())))
+    AddNotification(
+        FormatText(Localization::GetUIText("notif_task_lost"), Localization::GetLocationText(lost->taskDescriptionID)));
   m_tasks.OnTaskComplete(e.receiver());
 }
 
