@@ -54,7 +54,7 @@ TEST_F(Boss, TheTollKeeperStampsCallsHisMenAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");
   EXPECT_EQ(Count("enemy_imp"), 0);
-  Wound("foe", 610);
+  Wound("foe", 710);
   Until(
       "his men", [] { return Count("enemy_imp") == 2; }, 8);
   WoundToBelowHalf();

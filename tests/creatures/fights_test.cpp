@@ -178,7 +178,7 @@ TEST_F(CreatureTest, ASkeletonWalksItsRound) {
 TEST_F(CreatureTest, NobodyIsCalledIntoAWall) {
   Player& player = Play(Yard("enemy_toll_keeper", R"("#######", "#@,,F,#", "#######")"));
   Wait(1);
-  Wound("foe", 610);
+  Wound("foe", 710);
   player.Until(
       "his men", [] { return Count("enemy_imp") == 2; }, 8);
   for (auto* object : App::game()->location()->GetAllLocationObjects())

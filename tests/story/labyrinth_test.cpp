@@ -147,9 +147,9 @@ using Labyrinth = Party;
 VISIT_TESTS(Labyrinth, kLabyrinth)
 
 TEST_F(Labyrinth, ABrokenLecternSendsMaritToSeaAndTheGameGoesOn) {
-  Outfit afterGloamfen = kLabyrinth.outfit;
-  afterGloamfen.variables = {{"gf_story_told", "true"}};
-  Player& player = Arrive({kLabyrinth.place, afterGloamfen});
+  Outfit fromTheMire = kLabyrinth.outfit;
+  fromTheMire.variables = {{"goblin_boss_kill", "true"}};
+  Player& player = Arrive({kLabyrinth.place, fromTheMire});
   ReachMarit(*this);
   player.Until(
       "the erasers to have their way", [&] { return !player.Alive("npc_marit"); }, 60);
@@ -174,13 +174,13 @@ TEST_F(Labyrinth, ABrokenLecternSendsMaritToSeaAndTheGameGoesOn) {
   EXPECT_EQ(player.locationID(), "level_c3_bandits_camp");
   player.GoThrough("exit");
   EXPECT_TRUE(player.Sees("_Ship"));
+  EXPECT_TRUE(player.Sees("level_gloamfen_01/_OpenEffect")) << "the other story comes next";
   machine().Picture("map");
   player.Travel(kLabyrinth.place);
   player.Talk("npc_registrar");
   EXPECT_FALSE(player.Alive("last_page") || player.Alive("npc_marit"));
   player.GoThrough("way_back");
-  player.Travel("coming_soon");
-  EXPECT_EQ(App::state(), App::State::NonGameScene);
+  player.Travel("level_gloamfen_01");
 }
 
 TEST_F(Labyrinth, TheLecternIsSafeFromHeroesAndWhileTheyAreAway) {

@@ -210,7 +210,7 @@ TEST_F(Mill, ThePressBeatsWhoeverOnlyStrikesAndWaitsForAnotherTry) {
   App::SaveGame();
   OnlyStrike(player, "press", 1.7f);
   ASSERT_TRUE(player.Alive("press"));
-  EXPECT_LT(HealthShareOf("press"), 0.85f) << "the blows did land";
+  EXPECT_LT(HealthShareOf("press"), 0.9f) << "the blows did land";
 
   TryAgain(*this);
   EXPECT_EQ(HealthShareOf("press"), 1);

@@ -19,20 +19,21 @@ void Wade(Party& party, Vec3 to) {
 
 void RingForAllCourses(Party& party) {
   Player& player = party.leader();
+  const bool again = player.Alive("bilge");  // who has fallen finds the bells rung
   player.Talk("npc_gauger", {1, 1, 1, 1});
   Wade(party, kSoupIsle);
   party.Gather();
-  player.Use("bell_soup");
+  if (!again) player.Use("bell_soup");
   Wade(party, kEggIsle);
   party.Gather();
-  player.Use("bell_eggs");
+  if (!again) player.Use("bell_eggs");
   Wade(party, kTussock);
   Wade(party, kPuddingIsle);
-  player.Use("bell_pudding");
+  if (!again) player.Use("bell_pudding");
   Wade(party, kLastShore);
   Wade(party, kDoorstep);
   if (player.hero().health() < float(player.hero().maxHealth())) player.Use("well");
-  EXPECT_FALSE(player.Alive("bilge"));
+  if (again) return player.WalkTo(kKitchen, 6);
   player.Talk("npc_bilge");
   player.Until("her ladle", [&] { return player.Alive("bilge"); });
 }

@@ -39,6 +39,7 @@ void Walk(Party& party) {
     EXPECT_EQ(Beaks(*each), 0);
   }
 
+  EXPECT_TRUE(party.IsOpen("coming_soon")) << "both stories are told";
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kSpring.place));
   EXPECT_TRUE(App::GetStoryCompleteData(true));
@@ -60,7 +61,7 @@ void Walk(Party& party) {
 const Visit kSpring{"level_gloamfen_07",
                     {.level = 12,
                      .items = {{"weapon_axe", 1, 2}, {"shield_02"}, {"hat_helmet"}, {"item_potion_heal", 2}},
-                     .variables = {{"gf_animal_head", "true"}},
+                     .variables = {{"gf_animal_head", "true"}, {"kill_final_boss", "true"}},
                      .open = {"level_gloamfen_04"}},
                     Walk};
 

@@ -106,7 +106,21 @@ std::vector<MapLevel*> Map::AddMarkers() {
     marker->Select();
     newMarkers.push_back(marker.get());
   }
+  if (MapLevel* next = NextInGloamfen()) next->ShowOpenEffect();
   return newMarkers;
+}
+
+// Once the first story is told, a star leads on through the other.
+MapLevel* Map::NextInGloamfen() const {
+  constexpr std::string_view kItsLast = "level_gloamfen_07";
+  MapLevel* next = nullptr;
+  if (!App::game()->storyComplete() || variables().IsLevelCompleted(kItsLast)) return next;
+  for (const auto& marker : m_level->levels()) {
+    const std::string& id = marker->levelID();
+    if (Game::IsGloamfenLevel(id) && variables().IsLevelOpen(id) && !variables().IsLevelCompleted(id))
+      next = marker.get();
+  }
+  return next;
 }
 
 void Map::AddRoads() {

@@ -63,6 +63,7 @@ class Map : public rt::Component {
   void InitFigure();
   void Bind(MapLevel& marker);
   std::vector<MapLevel*> AddMarkers();  // gives those that are new
+  MapLevel* NextInGloamfen() const;     // none before the first ending, and after the second
   void AddRoads();
   void PlaceFigure();
   Crossroad* BehindExit(Crossroad& crossroad);
