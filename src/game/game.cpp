@@ -116,7 +116,9 @@ void Game::Update(float dt) {
   if (dt > 0) {
     DetectFalls();
     for (auto& data : m_heroesData)
-      if (couch() && data->deathShown && IsAnyHeroAtTorch(m_currentLocationTorchID)) ResurrectHero(data->heroID);
+      if (couch() && data->deathShown &&
+          std::ranges::any_of(m_heroAtTorches, [this](auto& torch) { return IsAnyHeroAtTorch(torch.first); }))
+        ResurrectHero(data->heroID);
     for (auto& hero : m_localHeroes)
       if (float perSecond = hero->GetHealPowerUpValue(); perSecond > 0)
         TQEvents::SendA2A_Heal(hero->instanceID(), {.value = perSecond * dt});

@@ -9,10 +9,11 @@
 
 namespace rpg::GameHelpers {
 
-game::Transformation FindAddHeroPoint(bool takeFirstHeroRot) {
+game::Transformation FindAddHeroPoint(bool takeItsRotation, std::string_view heroID) {
   constexpr float kStep = 0.6f, kSeekRadius = 0.4f, kElbowRoom = 0.3f;
   const game::Game& game = *App::game();
   if (!game.onLocation()) return {};
+  if (heroID.empty()) heroID = game.firstHeroID();
 
   rt::Quat rotation = rt::Quat::Euler(0, 180, 0);
   rt::Vec3 base;
@@ -21,9 +22,9 @@ game::Transformation FindAddHeroPoint(bool takeFirstHeroRot) {
     auto* object = game.location()->GetObject(hero->instanceID());
     if (!object) continue;
     taken.push_back(object->transform().position.asVector());
-    if (hero->instanceID() != game.firstHeroID()) continue;
+    if (hero->instanceID() != heroID) continue;
     base = taken.back();
-    if (takeFirstHeroRot) rotation = object->transform().rotation.asQuaternion();
+    if (takeItsRotation) rotation = object->transform().rotation.asQuaternion();
   }
 
   for (int i = 0; i < 8; ++i) {

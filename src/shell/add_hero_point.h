@@ -4,7 +4,8 @@
 
 namespace rpg::GameHelpers {
 
-// Where one more hero can stand, a step from the first one. It faces the camera, or as the first one does.
-game::Transformation FindAddHeroPoint(bool takeFirstHeroRot);
+// Where one more hero can stand, a step from the first one or from where that hero is. It faces the camera, or as that
+// one does.
+game::Transformation FindAddHeroPoint(bool takeItsRotation, std::string_view heroID = {});
 
 }  // namespace rpg::GameHelpers

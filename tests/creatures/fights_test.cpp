@@ -185,6 +185,18 @@ TEST_F(CreatureTest, NobodyIsCalledIntoAWall) {
     EXPECT_NEAR(player.PlaceOf(object->loid()).z, 3, 1) << object->gameItem()->itemID();
 }
 
+TEST_F(CreatureTest, ASpitterThatHasFelledOneTurnsToTheNext) {
+  auto players = PlayOnCouch(Yard("enemy_spitter"), 2);
+  Until(
+      "its first", [] { return bool(Host()->target()); }, 5);
+  Player& first = *players[Host()->target().loid() == players[1]->heroID()];
+  Player& next = *players[&first == players[0]];
+  Wound(first.heroID(), 1e6f);
+  const int blows = Blows(next);
+  Until(
+      "its next", [&] { return Blows(next) > blows; }, 8);
+}
+
 TEST_F(CreatureTest, ANestThatIsGivenATargetStillBreeds) {
   Player& player = Play(Yard("enemy_nest"));
   Until(

@@ -20,13 +20,14 @@ class Waves : public LevelTest {
  protected:
   using State = Level_Halloween::State;
 
-  // A table with a wave for each count: so many wolves at each interval.
+  // A table with a wave for each count: so many wolves at each interval, or nobody at all.
   void Table(std::string_view name, float interval, std::vector<int> counts) {
     std::string waves;
-    for (int count : counts)
-      waves +=
-          fmt::format(R"({}{{"spawnInterval": {}, "spawns": [{{"enemyID": "enemy_wolf", "prob": 1, "count": {}}}]}})",
-                      waves.empty() ? "" : ", ", interval, count);
+    for (int count : counts) {
+      auto wolves = fmt::format(R"({{"enemyID": "enemy_wolf", "prob": 1, "count": {}}})", count);
+      waves += fmt::format(R"({}{{"spawnInterval": {}, "spawns": [{}]}})", waves.empty() ? "" : ", ", interval,
+                           count > 0 ? wolves : "");
+    }
     AddFile(fmt::format("Survivals/{}.json", name), fmt::format(R"({{"waves": [{}]}})", waves));
   }
   // The spawn points a and b lie behind a bank, where nobody gets at the hero.
@@ -144,14 +145,55 @@ TEST_F(Waves, NoMoreThanFortyOneComeAtOnce) {
   EXPECT_EQ(Count("enemy_wolf"), 41);
 }
 
-TEST_F(Waves, TheFallenRiseAfterAWave) {
-  auto players = PlayOnCouch(Arena(R"("_Waves": [{}, {}, {}])"), 2);
-  players[0]->Use("lever");
-  Slay({players[0]->heroID()});
-  ASSERT_FALSE(players[0]->hero().alive());
-  UntilRewarded();
-  EXPECT_TRUE(players[0]->hero().alive());
-  EXPECT_EQ(StateOf("lever"), "0");
+TEST_F(Waves, TheFallenRiseBesideAFriendAfterAWaveAlsoFromAPit) {
+  const std::string members = R"("_StartWaveInteractable": "./lever", "_Waves": [{}, {}, {}])";
+  auto players = PlayOnCouch(Yard("level_survival_trial", "Level_Halloween", members, {}, {}, ' '), 2);
+  Player &fallen = *players[0], &friendly = *players[1];
+  location().deathOnFall = true;
+  for (bool pit : {false, true}) {
+    friendly.Use("lever");
+    if (pit) fallen.Steer({0, 1});
+    else Slay({fallen.heroID()});
+    Until(
+        "its death", [&] { return !fallen.hero().alive(); }, 5);
+    fallen.Rest();
+    UntilRewarded();
+    Wait(1);
+    EXPECT_TRUE(fallen.hero().alive()) << pit;
+    EXPECT_LT(Distance(fallen.position(), friendly.position()), 1.5f) << pit;
+    EXPECT_EQ(StateOf("lever"), "0");
+  }
+}
+
+TEST_F(Waves, CreaturesComeFromAfarForWhoeverLives) {
+  Table("a", 30, {1, 1});
+  auto players = PlayOnCouch(Place(R"(
+    "level": {"rpg.Level": null, "rpg.Level_Halloween": {"_SpawnPoints": ["./a"], "_StartWaveInteractable": "./lever",
+                                                         "_Waves": [{"_Duration": 4}, {"_Duration": 4}, {}]}},
+    "rows": ["########################", "#@,,,,,,,,,,,,,,,,,,,,a#", "#L,,,,,,,,,,,,,,,,,,,,,#", "########################"],
+    "legend": {"a": {"name": "a", "rpg.SurvivalSpawn": {"_Spawn": "a"}},
+               "L": {"id": "lever", "item": "inter_wave_lever"}})",
+                                   {}, "level_survival_trial"),
+                             2);
+  auto bitten = [&](const Player& player, std::size_t since) {
+    return machine().Heard(TQEventType::S2S_Damaged, player.heroID(), since) > 0;
+  };
+  for (bool duringTheHunt : {false, true}) {
+    if (!duringTheHunt) Slay({players[0]->heroID()});
+    players[1]->Use("lever");
+    Until("a wolf", [] { return Count("enemy_wolf") == 1; });
+    Wait(0.3f);
+    auto* wolf = GameItemObject::GetByLOID<gameobject::Enemy_BT>(All("enemy_wolf")[0]);
+    Player* survivor = players[1];
+    if (!duringTheHunt) EXPECT_EQ(wolf->target().loid(), survivor->heroID());
+    else if (wolf->target().loid() == survivor->heroID()) survivor = players[0];
+    if (duringTheHunt) Slay({wolf->target().loid()});
+    const std::size_t since = machine().eventCount();
+    Until(
+        "the survivor is bitten", [&] { return bitten(*survivor, since); }, 25);
+    Slay(All("enemy_wolf"));
+    UntilRewarded();
+  }
 }
 
 TEST_F(Waves, WhatIsToBeDestroyedWinsAlsoWhenItVanishesAtOnce) {
@@ -166,9 +208,7 @@ TEST_F(Waves, WhatIsToBeDestroyedWinsAlsoWhenItVanishesAtOnce) {
 TEST_F(Waves, WrongTablesAreToldOfAndPassedOver) {
   const char* const spawn = R"({"enemyID": "enemy_wolf", "prob": 1, "count": 1})";
   const std::string tables[] = {
-      "{}",
-      R"({"waves": [{"spawnInterval": 1}]})",
-      R"({"waves": [{"spawnInterval": 1, "spawns": [null]}]})",
+      "{}", R"({"waves": [{"spawnInterval": 1, "spawns": [null]}]})",
       R"({"waves": [{"spawnInterval": 1, "spawns": [{"enemyID": "enemy_wolf", "prob": 1}]}]})",
       R"({"waves": [{"spawnInterval": 1, "spawns": [{"prob": 1, "count": 1}]}]})",
       fmt::format(R"({{"waves": [{{"spawnInterval": 0, "spawns": [{}]}}]}})", spawn)};
@@ -185,7 +225,7 @@ TEST_F(Waves, WrongTablesAreToldOfAndPassedOver) {
             {}, "level_citadel_trial"));
   Wait(2);
   EXPECT_TRUE(The<Level_Citadel>().isNight() && Count("enemy_") == 0);
-  EXPECT_EQ(Errors("Level_Citadel.Init: invalid spawn point t"), 6);
+  EXPECT_EQ(Errors("Level_Citadel.Init: invalid spawn point t"), 5);
 }
 
 TEST_F(Waves, TheGraveyardIsWon) {
@@ -256,6 +296,24 @@ TEST_F(Waves, NightsFollowDays) {
         "dawn", [&] { return level.isDay(); }, 0.3f);
     EXPECT_EQ(Count("enemy_wolf"), atDawn);
   }
+}
+
+TEST_F(Waves, AnEmptyNightIsQuietAndAtDawnTheFallenGetUp) {
+  Table("a", 9, {0, 1});
+  auto players = PlayOnCouch(
+      Yard("level_citadel_trial", "Level_Citadel", R"("_Day": {"_DayDuration": 2, "_NightDuration": 4})"), 2);
+  auto& level = The<Level_Citadel>();
+  Until("dusk", [&] { return level.isNight(); });
+  Slay({players[0]->heroID()});
+  Wait(3);
+  EXPECT_TRUE(level.isNight() && Count("enemy_wolf") == 0 && !players[0]->hero().alive());
+  Until("dawn", [&] { return level.isDay(); });
+  Wait(0.5f);
+  EXPECT_TRUE(players[0]->hero().alive());
+  EXPECT_LT(Distance(players[0]->position(), players[1]->position()), 1.5f);
+  Until("the second night", [&] { return level.isNight(); });
+  Frames(3);
+  EXPECT_EQ(Count("enemy_wolf"), 1);
 }
 
 // Under an arena's id: only there has the HUD that window.

@@ -1,5 +1,6 @@
 // What heroes do for each other, and to each other.
 #include "game/location/state_machines.h"
+#include "game/location/triggers.h"
 #include "hero_kit.h"
 #include "levels/gameplay/hero_camera.h"
 #include "world/interaction/hero_interaction_object.h"
@@ -8,11 +9,11 @@ namespace hero_test {
 
 using Fellows = HeroTest;
 
+constexpr const char* kCagePlan = R"("rows": ["#######", "#@,,c,#", "#@,,,,#", "#######"],
+  "legend": {"c": {"id": "cage", "item": "inter_cage", "state": "open"}})";
+
 TEST_F(Fellows, InTheFenOnlyAFriendBreaksTheCage) {
-  std::vector<Player*> players = PlayOnCouch(Place(R"("rows": ["#######", "#@,,c,#", "#@,,,,#", "#######"],
-      "legend": {"c": {"id": "cage", "item": "inter_cage", "state": "open"}})",
-                                                   {}, "level_gf_trial"),
-                                             2);
+  std::vector<Player*> players = PlayOnCouch(Place(kCagePlan, {}, "level_gf_trial"), 2);
   Player &caught = *players[0], &rescuer = *players[1];
   for (Player* player : players) Give(*player, "weapon_shovel");
   auto closed = [] {
@@ -46,12 +47,26 @@ TEST_F(Fellows, InTheFenOnlyAFriendBreaksTheCage) {
   EXPECT_EQ(StateOf(rescuer), State::Idle);
 }
 
-TEST_F(Fellows, TheDeadRiseWhenAFriendComesToTheLitTorch) {
-  std::vector<Player*> players = PlayOnCouch(Meadow({"@,,,t", "@,,,,"}), 2);
+TEST_F(Fellows, WhoHasNoLivingFriendBreaksTheCageAlone) {
+  std::vector<Player*> players = PlayOnCouch(Place(kCagePlan, {}, "level_gf_trial"), 2);
+  Player& caught = *players[0];
+  Give(caught, "weapon_shovel");
+  caught.WalkTo("cage", 0.15f);
+  Wait(0.5f);
+  Hit(*players[1], 1e6f);
+  auto* cage = App::game()->location()->GetBehavior<location::Interactable_Cage>("cage");
+  ASSERT_EQ(cage->state(), "closed");
+  for (int press = 0; press < 60 && cage->state() == "closed"; ++press) caught.Tap(ControlType::Action), Wait(0.3f);
+  EXPECT_EQ(cage->state(), "broken");
+}
+
+TEST_F(Fellows, TheDeadRiseAtAnyLitTorchToWhichAFriendComes) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({"@,,,t,,,,,,,,", "@,,,,,,,,,,,,"}, R"(, "objects": [
+    {"id": "later", "item": "inter_torch", "position": [23, 0, 5]}])"),
+                                             2);
   Player &living = *players[0], &dead = *players[1];
   Vec3 start = living.position();
-  Give(living, "item_torch");
-  living.Use("t");
+  for (const char* torch : {"t", "later"}) Give(living, "item_torch"), living.Use(torch);
   living.WalkTo(start);
   Hit(dead, 1e6f);
   Wait(6);
@@ -62,10 +77,28 @@ TEST_F(Fellows, TheDeadRiseWhenAFriendComesToTheLitTorch) {
       "it rises", [&] { return dead.hero().alive(); }, 2);
   Wait(0.5f);
   machine().Picture("risen");
-  EXPECT_LT(rt::Distance(dead.position(), living.position()), 4);
+  EXPECT_LT(rt::Distance(dead.position(), Where("t")), 1.2f);
   dead.Steer({0, 1});
   Frames(2);
   EXPECT_EQ(StateOf(dead), State::Move);
+}
+
+TEST_F(Fellows, WhoeverDiesLeavesTheZonesItWasIn) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({"@,,,s", "@,,,,"}, R"(, "objects": [
+    {"id": "hall", "item": "inter_trigger", "position": [6, 0, 4], "BoxCollider": {"_Size": [12, 2, 9]}},
+    {"id": "den", "item": "inter_trigger", "layer": "PetAttackTrigger", "position": [6, 0, 4],
+     "BoxCollider": {"_Size": [12, 2, 9]}}])"),
+                                             2);
+  auto isIn = [](std::string_view zone, std::string_view loid) {
+    return App::game()->location()->GetBehavior<location::Interactable_Trigger>(zone)->InTrigger(loid);
+  };
+  const std::string living = players[0]->heroID(), dead = players[1]->heroID();
+  Wait(1.2f);
+  ASSERT_TRUE(isIn("hall", living) && isIn("hall", dead) && isIn("den", "s"));
+  Hit(*players[1], 1e6f);
+  TQEvents::SendA2A_Hit(living, {"s", DamageType::Hit, 1e6f});
+  Wait(0.5f);
+  EXPECT_TRUE(isIn("hall", living) && !isIn("hall", dead) && !isIn("den", "s"));
 }
 
 TEST_F(Fellows, AFriendWhoWalksOffLeavesThePromptToWhoStays) {

@@ -1,6 +1,8 @@
 #include "characters/hero/hero.h"
 #include "hud_test.h"
+#include "runtime/render/camera.h"
 #include "runtime/ui/group.h"
+#include "runtime/ui/rect.h"
 
 namespace hud_test {
 
@@ -48,6 +50,29 @@ wood:
   Wait(0.5f);
   players[1]->Talk("npc_smith");
   EXPECT_EQ(players[1]->Has("item_wood"), 0);
+}
+
+TEST_F(Couch, ThePointerStartsAtTheLivingAndThePanelNamesABrazierWhereOneIs) {
+  const std::string bare = Place(R"("rows": ["#####", "#@,,#", "#####"])", {}, "level_bare");
+  auto players = PlayOnCouch(Yard(), 2);
+  players[1]->Run({1, 0}, 1.5f);
+  TQEvents::SendM2A_TaskSetPointer("exit");
+  Wait(1);
+  auto gap = [&] {  // from the living hero to the pointer, on the screen
+    rt::Transform& pointer = UiDriver::Find("Pointer")->transform();
+    const rt::Vec3 pixel = hud().heroCamera()->WorldToScreen(players[1]->position() + rt::kUp);
+    const rt::Vec3 tip = pointer.localPosition();
+    return (rt::Vec2{tip.x, tip.y} - *pointer.parent()->Get<rt::Rect>()->FromScreen({pixel.x, pixel.y})).Length();
+  };
+  const float before = gap();
+  Kill(*players[0]);
+  EXPECT_GT(std::abs(gap() - before), 40);
+  EXPECT_TRUE(players[0]->Sees("Couch1/_ResurrectOnTorchObject"));
+
+  App::LoadLevel(bare);
+  UntilShown();
+  Kill(*players[0]);
+  EXPECT_TRUE(players[0]->Sees("Couch1/_DeadObject") && !players[0]->Sees("Couch1/_ResurrectOnTorchObject"));
 }
 
 TEST_F(Couch, AClickUsesOnlyWhatIsOnesOwn) {

@@ -131,10 +131,8 @@ TEST_F(CoopTest, AFallIsFoundOnceByTheHerosOwnPeerAndLeavesNoGrave) {
   });
 }
 
-TEST_F(CouchTest, OnlyALivingHeroAtTheTorchUsedLastBringsTheOtherBack) {
-  TQEvents::SendA2M_Interact("ann", "torch");
+TEST_F(CouchTest, ALivingHeroAtAnyTorchBringsTheOtherBackToIt) {
   game().SetHeroAtTorch("torch", "ann");
-  game().SetHeroAtTorch("another", "bob");
   Hit("wolf", "ann", 100);
   Wait(1);
   EXPECT_FALSE(hero().alive() || game().IsAllHeroesDeadAndDeathShown());
@@ -142,6 +140,7 @@ TEST_F(CouchTest, OnlyALivingHeroAtTheTorchUsedLastBringsTheOtherBack) {
   EXPECT_EQ(Sent({"M2A_Resurrected"}), Lines{}) << "not while no time passes";
   Wait(1);
   EXPECT_EQ(Sent({"M2A_Resurrected"}), Lines{"M2A_Resurrected ann 100"});
+  EXPECT_EQ(PlaceOf("ann"), PlaceOf("torch"));
 }
 
 TEST_F(CoopTest, AnAreaHealsUntilItsPlayerDropsOut) {

@@ -121,6 +121,21 @@ TEST_F(Trigger, HandlersMayChangeEverything) {
   EXPECT_EQ(Heard(3), (Texts{"zone exit a", "zone exit d", "zone enter new"}));
 }
 
+TEST_F(Trigger, WhatIsTakenOutLeavesAllThatItWasInAtOnce) {
+  Collider &ball = Ball("ball", {}), &stone = Ball("stone", {});
+  Listen(Zone("zone", {}));
+  Floating(ball);
+  Listen(Zone("own", {}, 1, &ball.object()));
+  EXPECT_EQ(Heard(),
+            (Texts{"zone enter ball", "zone enter stone", "own enter stone", "zone enter own", "own enter zone"}));
+  Physics::TakeOut(ball.object());
+  EXPECT_EQ(Heard(0), (Texts{"zone exit ball", "zone exit own"}));
+  EXPECT_EQ(Heard(3), Texts{});
+  ball.SetEnabled(true);
+  EXPECT_EQ(Heard(), Texts{"zone enter ball"});
+  EXPECT_TRUE(stone.enabled());
+}
+
 TEST_F(Trigger, AFallingBodyPassesThroughAndAMeshTriggerIsFilled) {
   auto& cloud = Model("cloud", {}, Part::Shape::Sphere, kOne * 6);
   cloud.SetTrigger(true);

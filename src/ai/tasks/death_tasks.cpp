@@ -5,7 +5,7 @@
 #include "engine/sound/sound.h"
 #include "game/events/tq_events.h"
 #include "game/location/location_object.h"
-#include "runtime/physics/collider.h"
+#include "runtime/physics/physics.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
 #include "shell/app.h"
@@ -17,6 +17,7 @@ namespace rpg::bt {
 class DeathTask : public CreatureAction {
  protected:
   Status Vanish(float destroyDelay) {
+    rt::Physics::TakeOut(object());
     game::TQEvents::SendS2S_DeathShown(host().loid(), game::DamageType::Unknown);
     tree().SendEvent(TreeEvents::onDeathDestroy);
     rt::Destroy(&object(), destroyDelay);
@@ -37,7 +38,7 @@ class EnemyDeath : public DeathTask {
     CreatureHost& own = host();
     Halt();
     if (own.agent()) agent().SetEnabled(false);
-    for (auto* collider : object().GetAllInChildren<rt::Collider>()) collider->SetEnabled(false);
+    rt::Physics::TakeOut(object());
 
     const rt::SceneObject* body = (own.frozen() && *_FrozenDeadBody ? _FrozenDeadBody : _DeadBody)->get();
     m_falling = !body && own.animator();

@@ -49,7 +49,6 @@ class TargetManager : public AttackerListener {
   void OnFirstStart() override {
     AttackerListener::OnFirstStart();
     m_sightHeight = *_SightHeight;
-    m_targetDetectorRadius = host().GetTargetDetectorRadius();
     m_triggerDetector = ObjectOrOwn(_TargetDetector).Get<TriggerDetector>();
   }
 
@@ -84,7 +83,8 @@ class TargetManager : public AttackerListener {
   }
   bool CanWalkTo(rt::Vec3 place, std::uint32_t areas) {
     return rt::Navigation::FindPath(here(), place, areas, m_path) && m_path.status() == rt::NavPath::Status::Complete &&
-           (!host().hasTargetDetector() || NavMeshHelpers::GetPathLength(m_path) <= 2 * m_targetDetectorRadius);
+           (!host().hasTargetDetector() ||
+            NavMeshHelpers::GetPathLength(m_path) <= 2 * host().GetTargetDetectorRadius());
   }
 
  private:
@@ -132,7 +132,7 @@ class TargetManager : public AttackerListener {
   }
 
   rt::Ref<TriggerDetector> m_triggerDetector;
-  float m_sightHeight = 0, m_targetDetectorRadius = 0;
+  float m_sightHeight = 0;
   float m_delayTime = 0;  // for which nobody has been near
   double m_lastPathCheckTime = 0;
   rt::NavPath m_path;

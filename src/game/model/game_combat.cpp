@@ -201,9 +201,7 @@ void Game::OnS2S_DeathShown(const ev::S2S_DeathShown& e) {
   if (!data || (data->hero->alive() && !fell)) return;
   data->deathShown = true;
   if (!fell) CreateHeroGrave(object->transform());
-  if (!multiplayer()) return;
-  ResurrectHero(data->heroID);
-  data->onFallDeath = fell;  // until M2A_Resurrected, or the same fall would be found again
+  if (multiplayer()) ResurrectHero(data->heroID);
 }
 
 void Game::CreateHeroGrave(ITransformation& t) {

@@ -231,11 +231,24 @@ Transformation Game::GetResurrectPoint(Text heroID) const {
   return m_currentLocation->startPosition ? *m_currentLocation->startPosition : Transformation();
 }
 
+// On a couch all share one picture: who rises there does so at the brazier where a friend waits, or else at a friend's
+// side. The scene then finds free ground around that.
+static ITransformation* FriendlyPlace(const Game& game) {
+  if (!game.couch()) return nullptr;
+  for (location::ILocationObject* object : game.location()->GetAllLocationObjects())
+    if (object->behaviorType() == location::BehaviorType::iTorch && game.IsAnyHeroAtTorch(object->loid()))
+      return &object->transform();
+  auto friendly = std::ranges::find_if(game.heroes(), &Hero::alive);
+  return friendly == game.heroes().end() ? nullptr : game.GetHeroTransform((*friendly)->instanceID());
+}
+
 void Game::ResurrectHero(Text heroID) {
   HeroData* data = GetHeroData(heroID);
   if (!decidesOnLocation() || !data) return;
   RemoveHeroFromLocation(*data);
-  AddHeroOnLocation(*data, GetResurrectPoint(data->heroID));
+  ITransformation* place = FriendlyPlace(*this);
+  AddHeroOnLocation(*data, place ? *place : GetResurrectPoint(data->heroID));
+  data->onFallDeath = true;  // until M2A_Resurrected, or the place of its old figure would count as a fall
   TQEvents::SendM2A_Resurrected(data->heroID, data->hero->health());
 }
 

@@ -22,8 +22,24 @@ bool IsCreature(std::string_view loid) {
 
 }  // namespace
 
-GameItemObject* Attackers::FirstHero() {
-  return GameItemObject::GetByLOID(App::game()->firstHeroID());
+GameItemObject* Attackers::NearestHero(rt::Vec3 to) {
+  GameItemObject* nearest = nullptr;
+  auto rank = [&](const GameItemObject& hero) {
+    return std::pair(!hero.sceneTarget(), (hero.transform().position() - to).LengthSquared());
+  };
+  for (const auto& item : App::game()->heroes()) {
+    auto* hero = GameItemObject::GetByLOID(item->instanceID());
+    if (hero && (!nearest || rank(*hero) < rank(*nearest))) nearest = hero;
+  }
+  return nearest;
+}
+
+bool Attackers::WakeTheFallen() {
+  game::Game& game = *App::game();
+  if (std::ranges::none_of(game.heroes(), &gameitem::Hero::alive)) return false;
+  for (const auto& hero : game.heroes())
+    if (!hero->alive()) game.ResurrectHero(hero->instanceID());
+  return true;
 }
 
 void Attackers::Expect(const std::string& loid) {
@@ -48,12 +64,11 @@ void Attackers::SetUp(const std::function<void(Enemy_BT&)>& order) {
   }
 }
 
-bool Attackers::SendAtHero() {
-  const GameItemObject* hero = FirstHero();
-  if (!hero) return false;
-  SetUp([&](Enemy_BT& enemy) {
+bool Attackers::SendAtHeroes() {
+  if (!NearestHero({})) return false;
+  SetUp([](Enemy_BT& enemy) {
     enemy.SetTargetDetectorRadius(kWholeArena);
-    enemy.SetTarget(hero->sceneTarget());
+    enemy.SetTarget(NearestHero(enemy.transform().position())->sceneTarget());
   });
   return true;
 }

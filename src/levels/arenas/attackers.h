@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/events/tq_event_type.h"
+#include "runtime/core/math.h"
 #include "runtime/core/object.h"
 
 namespace rpg {
@@ -14,13 +15,16 @@ class GameItemObject;
 // anything.
 class Attackers {
  public:
-  static gameobject::GameItemObject* FirstHero();  // none until it stands in the scene
+  // The nearest who lives, or else anybody's body; none until a hero stands in the scene.
+  static gameobject::GameItemObject* NearestHero(rt::Vec3 to);
+
+  static bool WakeTheFallen();  // when the fight is over; false when nobody lives to see it
 
   void Expect(const std::string& loid);                         // once
   void ExpectIfCreature(const game::ev::M2A_GameItemAdded& e);  // whoever has sent for it
   // Hands over those of the expected whose trees have started, the last first. From then on they count as set up.
   void SetUp(const std::function<void(gameobject::Enemy_BT&)>& order);
-  bool SendAtHero();  // the same, with the order to hunt the first hero from anywhere; false without that hero
+  bool SendAtHeroes();  // the same, with the order to hunt the nearest hero from anywhere; false while there is none
 
   const std::vector<rt::Ref<gameobject::Enemy_BT>>& living();  // of those that are set up
   bool allDead() { return living().empty() && m_enemiesToSetup.empty(); }

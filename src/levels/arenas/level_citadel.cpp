@@ -47,7 +47,7 @@ void Level_Citadel::Init() {
 
 void Level_Citadel::OnUpdate() {
   Level::OnUpdate();
-  if (!ready() || !m_attackers.SendAtHero()) return;
+  if (!ready() || !m_attackers.SendAtHeroes()) return;
   m_attackers.Forget();  // nothing here waits for their death
   m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
 }
@@ -59,6 +59,11 @@ void Level_Citadel::Day_Update(float) {
 void Level_Citadel::Night_Update(float dt) {
   if (currentTime() >= currentDuration()) Day();
   m_spawner.Update(dt, MAX_ENEMIES);
+}
+
+void Level_Citadel::Night_Leave() {
+  ++m_dayNumber;
+  Attackers::WakeTheFallen();
 }
 
 }  // namespace rpg

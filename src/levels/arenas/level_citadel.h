@@ -29,7 +29,8 @@ class Level_Stronghold : public Level {
   bool m_win = false;
 };
 
-// Is built by day and defended by night, without end. Night n is wave n of the spawn points; who lives at dawn, stays.
+// Is built by day and defended by night, without end. Night n is wave n of the spawn points; creatures that live
+// at dawn stay, and the fallen heroes get up.
 class Level_Citadel : public Level_Stronghold {
   RT_CLASS(Level_Citadel, Level_Stronghold)
  public:
@@ -61,7 +62,7 @@ class Level_Citadel : public Level_Stronghold {
   void Day_Update(float dt);
   void Night_Enter() { m_spawner.BeginWave(m_dayNumber, 0); }
   void Night_Update(float dt);
-  void Night_Leave() { ++m_dayNumber; }
+  void Night_Leave();
 
   vald::StateMachine<State, Level_Citadel> m_stateMachine{*this, State::None};
   int m_dayNumber = 0;

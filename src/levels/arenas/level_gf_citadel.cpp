@@ -123,8 +123,7 @@ void Level_GFCitadel::SendGroups(float dt) {
 }
 
 void Level_GFCitadel::AimAttackers() {
-  const GameItemObject* hero = Attackers::FirstHero();
-  if (!hero) return;
+  if (!Attackers::NearestHero({})) return;
   m_attackers.SetUp([](Enemy_BT& enemy) {
     enemy.forceUpdate = true;
     enemy.runner()->UpdateBehaviorExecution();
@@ -132,8 +131,9 @@ void Level_GFCitadel::AimAttackers() {
   for (const auto& enemy : m_attackers.living() | std::views::reverse) {
     const bool lostItsTarget = enemy->target().target() && !enemy->target();
     if (enemy->enemyState() != bt::EnemyState::Idle && !lostItsTarget) continue;
-    const SceneTarget* pumpkin = NearestPumpkin(enemy->transform().position());
-    enemy->SetTarget(pumpkin ? *pumpkin : hero->sceneTarget());
+    const rt::Vec3 place = enemy->transform().position();
+    const SceneTarget* pumpkin = NearestPumpkin(place);
+    enemy->SetTarget(pumpkin ? *pumpkin : Attackers::NearestHero(place)->sceneTarget());
   }
 }
 

@@ -71,7 +71,7 @@ void Level_Halloween::Init() {
 
 void Level_Halloween::OnUpdate() {
   Level::OnUpdate();
-  if (!ready() || !m_attackers.SendAtHero()) return;
+  if (!ready() || !m_attackers.SendAtHeroes()) return;
   if (m_destroyToWin && !(_DestroyToWinObject && _DestroyToWinObject->sceneTarget())) OnWin(true);
   m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
 }
@@ -144,12 +144,8 @@ void Level_Halloween::WaitForDoors_Leave() {
 }
 
 void Level_Halloween::RewardHeroes() const {
-  game::Game& game = *App::game();
-  if (std::ranges::none_of(game.heroes(), [](const auto& hero) { return hero->health() > 0; })) return;
-  for (const auto& hero : game.heroes()) {
-    if (!hero->alive()) game.ResurrectHero(hero->instanceID());
-    hero->AddExperience(_Waves[m_waveIndex]._Experience);
-  }
+  if (!Attackers::WakeTheFallen()) return;
+  for (const auto& hero : App::game()->heroes()) hero->AddExperience(_Waves[m_waveIndex]._Experience);
 }
 
 void Level_Halloween::ResetLever() const {

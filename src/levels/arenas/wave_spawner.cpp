@@ -24,7 +24,7 @@ namespace rpg {
 
 bool WaveSpawner::Wave::valid() const {
   auto isValid = [](const auto& spawn) { return spawn && !spawn->enemyID.empty() && spawn->count > 0; };
-  return spawnInterval > 0 && !spawns.empty() && std::ranges::all_of(spawns, isValid);
+  return spawns.empty() || (spawnInterval > 0 && std::ranges::all_of(spawns, isValid));
 }
 
 bool WaveSpawner::SpawnPoint::valid() const {
@@ -58,6 +58,7 @@ void WaveSpawner::Load(std::span<const rt::Ref<SurvivalSpawn>> points, std::stri
 void WaveSpawner::BeginWave(int index, float firstDelay) {
   for (SpawnPoint& point : m_points) {
     point.wave = index < std::ssize(point.waves) ? &point.waves[index] : nullptr;
+    if (point.wave && point.wave->spawns.empty()) point.wave = nullptr;
     if (!point.wave) continue;
     point.spawnGenerator = vald::RandomItemGenerator(point.wave->spawns);
     point.timeSinceLastSpawn = std::max(0.0f, point.wave->spawnInterval - firstDelay);

@@ -13,8 +13,8 @@ class SurvivalSpawn;
 //
 //   {"waves": [{"spawnInterval": 8, "spawns": [{"enemyID": "enemy_wolf", "prob": 3, "count": 2}, ...]}, ...]}
 //
-// In wave n a point sends a group every `spawnInterval` seconds, drawn by the weights `prob`. One without an entry n
-// rests.
+// In wave n a point sends a group every `spawnInterval` seconds, drawn by the weights `prob`. One whose entry n has
+// no spawns, or is missing, rests.
 class WaveSpawner {
  public:
   struct Spawn : rt::Record, vald::IRandomItemGeneratorItem {

@@ -137,7 +137,7 @@ void Gameplay::OnHeroAdded(Hero& hero) {
   if (HeroData* hd = GetHeroData(hero.loid())) {
     hd->Reset(hero, hd->input);
     if (App::game()->IsLocalHero(hd->heroID)) hero.SetCamera(heroCamera());
-    if (App::isCouch()) Put(*hd, GameHelpers::FindAddHeroPoint(false));
+    if (App::isCouch()) Put(*hd, GameHelpers::FindAddHeroPoint(false, hd->heroID));
   }
   TQEvents::SendS2S_CustomEvent(hero.loid(), "heroAddedToLocation");
   const Coop::IPlayer* player = App::isCoop() && App::coop() ? App::coop()->GetPlayer(hero.loid()) : nullptr;

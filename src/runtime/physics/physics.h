@@ -45,6 +45,10 @@ class Physics {
                                       Triggers triggers = Triggers::Include);
   static std::span<Collider*> Overlap(const Shape& shape, std::vector<Collider*>& buffer, LayerMask mask = kAllLayers,
                                       Triggers triggers = Triggers::Include);
+
+  // Disables all colliders of an object that leaves for good, as the dead do. What it was inside gets its exit in the
+  // call, which disabling alone never gives; its own components hear nothing.
+  static void TakeOut(SceneObject& object);
 };
 
 }  // namespace rt

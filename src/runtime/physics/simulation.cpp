@@ -90,6 +90,21 @@ void Simulation::Report() {
   }
 }
 
+void Simulation::TakeOut(SceneObject& object) {
+  std::vector<Ref<Collider>> leaving;
+  for (Collider* collider : object.GetAllInChildren<Collider>()) leaving.emplace_back(collider);
+  auto leaves = [&](const Proxy& proxy) {
+    return std::ranges::count(leaving, proxy.collider, &Ref<Collider>::get) > 0;
+  };
+  for (Pair& pair : space.pairs()) {
+    if (!pair.trigger() || !pair.touching || pair.broken() || leaves(*pair.a) == leaves(*pair.b)) continue;
+    pair.touching = false;
+    Tell(pair, kTriggerExit, leaves(*pair.b));
+  }
+  for (const Ref<Collider>& collider : leaving)
+    if (collider) collider->SetEnabled(false);
+}
+
 // For a solid pair, the trigger's callback stands for that of the collision.
 static void Call(Component& listener, const Pair& pair, Callback callback, bool toA) {
   Collider& other = *(toA ? pair.b : pair.a)->collider;
@@ -100,7 +115,7 @@ static void Call(Component& listener, const Pair& pair, Callback callback, bool 
   else listener.OnTriggerExit(other);
 }
 
-// Each listener may disable or destroy anything, also the next one.
+// Each listener may disable or destroy anything, also the next one, and may take an object out.
 void Simulation::Tell(const Pair& pair, Callback callback, bool toA) {
   if (pair.broken()) return;
   auto gather = [&, wanted = pair.trigger() ? callback : kCollisionEnter](const SceneObject& object) {
@@ -111,10 +126,12 @@ void Simulation::Tell(const Pair& pair, Callback callback, bool toA) {
   gather(own.collider->object());
   if (!own.trigger && own.body && &own.body->object() != &own.collider->object()) gather(own.body->object());
 
-  for (const Ref<Component>& listener : m_listeners)
+  std::vector<Ref<Component>> listeners = std::exchange(m_listeners, {});
+  for (const Ref<Component>& listener : listeners)
     if (listener && listener->running() && !pair.broken())
       Guarded(listener->type().name, [&] { Call(*listener, pair, callback, toA); });
-  m_listeners.clear();
+  listeners.clear();
+  m_listeners = std::move(listeners);  // keeps its room
 }
 
 }  // namespace rt::physics

@@ -21,6 +21,7 @@ class Simulation {
   std::vector<Joint*> joints;  // the running ones
   void Add(Body& body);
   void Remove(Body& body);
+  void TakeOut(SceneObject& object);  // see rt::Physics
 
  private:
   void Step();

@@ -139,12 +139,13 @@ namespace {
 
 constexpr std::string_view kSavedState = "hud";
 
-// Of those who play at this screen.
+// Of those who play at this screen and live, or of all their bodies.
 rt::Vec3 MiddleOfHeroes(const game::Game& game) {
   rt::Vec3 sum;
   int count = 0;
+  const bool anyLives = std::ranges::any_of(game.localHeroes(), &gameitem::Hero::alive);
   for (auto& hero : game.localHeroes())
-    if (auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID())) {
+    if (auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID()); figure && hero->alive() == anyLives) {
       sum += figure->transform().position();
       ++count;
     }

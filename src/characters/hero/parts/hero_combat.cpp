@@ -47,7 +47,10 @@ void HeroCombat::Press(SceneTarget target) {
 
 void HeroCombat::Attack(SceneTarget target) {
   if (!m_parts.item->weapon() || (m_parts.In(State::Attack) && target == m_parts.targets.autoTarget)) return;
-  bool waitsForRescue = target && target.loid() == m_cageLOID && App::isMultiplayer() && App::game()->heroCount() > 1;
+  bool caged = target && target.loid() == m_cageLOID;
+  bool waitsForRescue = caged && std::ranges::any_of(App::game()->heroes(), [&](const auto& other) {
+                          return other->alive() && other->instanceID() != loid();
+                        });
   if (waitsForRescue || !m_parts.hands.DropCarriedItem()) return;
   if (m_parts.In(State::Action)) m_parts.rest.Idle();  // from there it may strike
   m_parts.targets.autoTarget = std::move(target);

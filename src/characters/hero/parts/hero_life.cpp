@@ -9,7 +9,7 @@
 #include "game/location/behavior.h"
 #include "input/vibration.h"
 #include "net/coop.h"
-#include "runtime/physics/collider.h"
+#include "runtime/physics/physics.h"
 #include "shell/app.h"
 #include "stage/auto_effect_rpg.h"
 #include "stage/object_creator.h"
@@ -138,7 +138,7 @@ void HeroLife::Die_Enter(DieParams& p) {
                             false);
     Vibration::PlayVibration(Vibrations::HeroDeath, loid());
   }
-  for (rt::Collider* collider : m_hero.object().GetAllInChildren<rt::Collider>()) collider->SetEnabled(false);
+  rt::Physics::TakeOut(m_hero.object());
   m_parts.look.ShowShadow(false);
 }
 

@@ -56,6 +56,12 @@ void Write(const rt::Ref<rt::Text>& text, int number) {
   if (text) text->SetText(std::to_string(number));
 }
 
+bool HasBrazier(const location::Location& place) {
+  return std::ranges::any_of(place.GetAllLocationObjects(), [](const location::ILocationObject* object) {
+    return object->behaviorType() == location::BehaviorType::iTorch;
+  });
+}
+
 auto* CoopPlayerOf(const gameitem::Hero& hero) {
   return App::coop() ? App::coop()->GetPlayer(hero.instanceID()) : nullptr;
 }
@@ -92,7 +98,7 @@ void HUD::Player::Setup(int index, std::shared_ptr<gameitem::Hero> shown,
   Show(_NewLevelObject, local && (hero->newLevel || hero->newSkillUpgrade));
   Show(_BetterItemObject, local && hero->betterItem);
   Show(_ScoreObject, game.currentLocationSurvival());
-  Show(_ResurrectOnTorchObject, !game.currentLocationSurvival() && !game.currentLocationCitadel());
+  Show(_ResurrectOnTorchObject, game.onLocation() && HasBrazier(*game.location()));
   ShowDead(false);
   Refresh();
   object().SetActive(true);
