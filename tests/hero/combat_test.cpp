@@ -257,4 +257,17 @@ TEST_F(Combat, KicksAFriendWhoDoesNotBlock) {
   EXPECT_NE(StateOf(kicker), State::Kick);
 }
 
+TEST_F(Combat, AClickOnAFriendWalksThereAndKicks) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,,", ",@,@,,,", ",,,,,,,"}), 2);
+  Player &kicker = *players[0], &kicked = *players[1];
+  TQEvents::SendM2A_Transform(kicked.heroID(), game::Transformation(kicker.position() + Vec3{4, 0, 0}, {}));
+  Frames(3);
+  const Vec3 from = kicked.position();
+  kicker.Click(from + rt::kUp * 0.8f);
+  kicker.Until(
+      "a kick", [&] { return StateOf(kicker) == State::Kick; }, 3);
+  Wait(1);
+  EXPECT_NEAR(kicked.position().x - from.x, 2, 0.5f);
+}
+
 }  // namespace hero_test

@@ -160,6 +160,17 @@ TEST_P(HeroWithEachDevice, PushesAndPullsABlock) {
   EXPECT_FALSE(App::game()->IsInHand("b"));
 }
 
+TEST_F(Interaction, ABlockIsPushedAsFarAsTheClick) {
+  Player& player = PlayArmed({"@,b,,,"});
+  const float start = Where("b").x;
+  player.Use("b");
+  Frames(3);
+  HeroOf(player).MoveTo(player.position() + Vec3{1.5f, 0, 0}, false);
+  Wait(3);
+  EXPECT_NEAR(Where("b").x - start, 1.5f, 0.3f);
+  EXPECT_EQ(StateOf(player), State::PushPull) << "it keeps hold";
+}
+
 TEST_F(Interaction, AnyEndOfAPushFreesTheBlock) {
   Player& player = PlayArmed({"@,b,,"});
   player.Use("b");

@@ -40,6 +40,7 @@ TEST_F(Wishes, ATapDuringABlowIsAStepAndANewerPressTakesItsPlace) {
     Frames();
   };
   tapDuringABlow();
+  Until("the step", [&] { return StateOf(player) == State::Move; });
   const float from = player.position().x;
   Wait(1);
   EXPECT_NEAR(from - player.position().x, 0.4f, 0.15f);

@@ -4,15 +4,19 @@
 
 #include "app/scene_flow.h"
 #include "characters/hero/hero.h"
+#include "engine/space/layers.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "input/im_controller.h"
 #include "kit/play_test.h"
 #include "runtime/input/devices.h"
+#include "runtime/physics/physics.h"
 #include "runtime/render/camera.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/controls/toggle.h"
+#include "stage/companions.h"
 #include "stage/game_item_object.h"
+#include "world/interaction/hero_interaction_object.h"
 
 namespace kit {
 
@@ -239,14 +243,13 @@ void Player::Touch(ControlType control, bool down) {
   else down ? m_gamepad->Press(binding->button) : m_gamepad->Release(binding->button);
 }
 
-// Its right button also puts down what the hero carries.
+// Its right button also puts down what the hero carries, and lets go of a block.
 void Player::TouchByMouse(ControlType control, bool down) {
   const Mouse& mouse = m_machine.mouse();
   auto* figure = Do([this] { return rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID()); });
   if (control == ControlType::Action) {
-    if (!down && figure && !figure->carrying()) return mouse.Release(SDL_BUTTON_RIGHT);
-    if (down && figure && !figure->carrying())
-      return Click(position() + figure->transform().forward() + rt::kUp * 0.4f);
+    const bool handsFull = figure && (figure->carrying() || figure->state() == rpg::gameobject::Hero::State::PushPull);
+    if (down && figure && !handsFull) return Click(position() + figure->transform().forward() + rt::kUp * 0.4f);
     control = ControlType::Block;
   }
   if (control == ControlType::TabLeft || control == ControlType::TabRight) {
@@ -258,6 +261,7 @@ void Player::TouchByMouse(ControlType control, bool down) {
   const MouseBinding* binding = std::ranges::find(kMouseBindings, control, &MouseBinding::control);
   if (binding == std::end(kMouseBindings)) throw std::logic_error("the mouse has nothing for " + rt::EnumName(control));
   if (binding->button) down ? mouse.Press(binding->button) : mouse.Release(binding->button);
+  else if (down && control == ControlType::Cancel && Sees("Dismiss")) WithMouse("Dismiss", &UiDriver::Press);
   else if (down) WithMouse(binding->path, &UiDriver::Press);
 }
 
@@ -284,7 +288,7 @@ void Player::Steer(Vec2 direction) {
   if (m_hands == Hands::MouseAlone) {  // it stops by a click at its own feet
     if (direction == Vec2{} ? !m_strolls || !playing() : !Due()) return;
     m_strolls = direction != Vec2{};
-    return Click(position() + Vec3{direction.x, 0, direction.y} * 1.5f);
+    return ClickGround(position() + Vec3{direction.x, 0, direction.y} * 1.5f);
   }
   Touch(ControlType::MoveRight, direction.x > kAside);
   Touch(ControlType::MoveLeft, direction.x < -kAside);
@@ -292,10 +296,15 @@ void Player::Steer(Vec2 direction) {
   Touch(ControlType::MoveDown, direction.y < -kAside);
 }
 
-std::optional<Vec2> Player::PixelOf(Vec3 point) const {
+static rt::Camera* Eye() {
   rt::Camera* eye = nullptr;
   for (rt::Camera* camera : rt::World::current().All<rt::Camera>())
     if (camera->enabled() && !camera->_Target && (!eye || camera->_Order < eye->_Order)) eye = camera;
+  return eye;
+}
+
+std::optional<Vec2> Player::PixelOf(Vec3 point) const {
+  rt::Camera* eye = Eye();
   if (!eye) return {};
   Vec3 seen = eye->WorldToViewport(point), pixel = eye->WorldToScreen(point);
   if (seen.x < 0 || seen.x > 1 || seen.y < 0 || seen.y > 1 || seen.z < 0) return {};
@@ -304,6 +313,30 @@ std::optional<Vec2> Player::PixelOf(Vec3 point) const {
 
 void Player::Click(Vec3 point) {
   if (auto pixel = Do([&] { return PixelOf(point); })) m_machine.mouse().Click(*pixel);
+}
+
+bool Player::TakesClicks(Vec2 pixel) const {
+  const rt::Ray ray = Eye()->ScreenRay(pixel);
+  std::vector<rt::CastHit> hits;
+  rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
+                       rpg::Layers::ToMask(rpg::Layers::touchRaycast()));
+  return std::ranges::any_of(hits, [this](const rt::CastHit& hit) {
+    const auto* target = hit.collider->Get<rpg::gameobject::TouchRaycastTarget>();
+    const auto* thing = target ? target->gameItemObject() : nullptr;
+    const auto* tool = dynamic_cast<const rpg::gameobject::HeroInteractionObject*>(thing);
+    return thing && thing->loid() != heroID() && (!tool || tool->availableForInteraction()) &&
+           !App::game()->IsInHand(thing->loid());
+  });
+}
+
+void Player::ClickGround(Vec3 goal) {
+  const Vec3 here = position();
+  for (float turn : {0, 25, -25, 50, -50, 80, -80})
+    for (float reach : {1.0f, 0.7f, 1.4f}) {
+      const Vec3 point = here + rt::Quat::Euler(0, turn, 0) * (goal - here) * reach;
+      const auto pixel = Do([&] { return PixelOf(point); });
+      if (pixel && !Do([&] { return TakesClicks(*pixel); })) return m_machine.mouse().Click(*pixel);
+    }
 }
 
 void Player::Rest() {

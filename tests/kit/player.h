@@ -42,6 +42,7 @@ class Player {
   bool blocks = false;              // while a creature beside it strikes
   bool casts = false;               // its first skill, at whoever it strikes, whenever that is ready
   bool alert = false;               // it sees every blow, and at once: for tests that aren't about the fight
+  bool tapsTwice = false;           // now and then, when once would do
   std::string shunned;              // the loid of a creature from whose blows it runs
   bool sidesteps = false;           // instead of running: just out of the ring that marks the blow, and strikes on
   bool stands = false;              // it never steps out of a blow, whatever else it has been told
@@ -136,6 +137,8 @@ class Player {
   std::string NearestOf(const std::function<bool(const rpg::location::LocationObject&)>& wanted, float radius) const;
   bool Faces(rt::Vec2 direction) const;
   std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;  // none when it is out of the picture
+  void ClickGround(rt::Vec3 goal);  // or beside it, where nothing else takes the click
+  bool TakesClicks(rt::Vec2 pixel) const;
   rt::Control* Await(std::string_view path);
   void WithMouse(std::string_view path, testing::AssertionResult (UiDriver::*action)(std::string_view));
   void Touch(rpg::ControlType control, bool down);

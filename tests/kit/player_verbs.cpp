@@ -131,7 +131,7 @@ void Player::StepTo(Vec3 goal) {
 
   if (!clicks()) return Steer(ahead);
   ahead = ahead.Normalized() * std::min(ahead.Length(), 2.5f);
-  if (Due()) Click(here + Vec3{ahead.x, 0, ahead.y});
+  if (Due()) ClickGround(here + Vec3{ahead.x, 0, ahead.y});
 }
 
 void Player::StepAgainst(std::string_view loid) {
@@ -258,8 +258,8 @@ void Player::Strive(std::string_view what, const Condition& done, const std::fun
       Listen();
       continue;
     }
-    if (playing() && clicks() && App::onUI() != OnUIType::None && App::onUI() != OnUIType::OnExit) {
-      Tap(ControlType::Cancel);  // a click beside the way has opened a shop
+    if (playing() && clicks() && App::onUI() != OnUIType::None) {
+      Tap(ControlType::Cancel);  // a click has led to an exit, or to a shop beside the way
       continue;
     }
     if (playing()) DrinkWhenHurt();
@@ -419,6 +419,7 @@ void Player::Listen(std::vector<int> answers) {
     std::erase_if(offered, std::not_fn(&IsUsable));
     if (!offered.empty()) Press(offered.at(answer == answers.end() ? 0 : std::size_t(*answer++) - 1));
     else if (IsUsable("_ButtonNext")) Press("_ButtonNext");
+    if (tapsTwice && m_attention() % 3 == 0) Tap(ControlType::Action);  // it must answer nothing, and begin nothing
     m_test.Frames(2);
   }
 }

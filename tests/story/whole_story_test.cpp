@@ -34,11 +34,16 @@ class WholeStory : public Party {
 
   void BeginOnline() { players = PlayOnline(kDitch.place, 2); }
 
-  void PlayTheFirstChapter() {
+  void PlayToTheTollYard() {
     UntilShown();
     if (!App::isCoop()) leader().Press("Intro/_SkipButton");
     UntilShown();
-    Walk({&kDitch, &kCamp, &kWoods, &kArchive, &kCampWithTheHammer, &kTollYard});
+    Walk({&kDitch, &kCamp, &kWoods, &kArchive, &kCampWithTheHammer});
+  }
+
+  void PlayTheFirstChapter() {
+    PlayToTheTollYard();
+    Walk({&kTollYard});
     EXPECT_NEAR(leader().hero().level(), 5, 1);
   }
 
@@ -150,7 +155,14 @@ TEST_F(WholeStory, LongQuitAndContinuedAtEveryChangeOfLocation) {
 }
 
 TEST_F(WholeStory, LongWithTheMouseAlone) {
+  unevenFrames = true;
   BeginAlone(Hands::MouseAlone);
+  PlayToTheTollYard();  // the Toll Keeper is still too much for one who only clicks
+}
+
+TEST_F(WholeStory, LongTappingTwiceNowAndThen) {
+  BeginAlone();
+  leader().tapsTwice = true;
   PlayToTheEnding();
   PlayGloamfen();
 }

@@ -22,8 +22,10 @@ void FindTheSecretsOfTheWoods(Party& party) {
   player.Fight(10);
   player.WalkTo(player.PlaceOf("block") - rt::kRight * 1.8f, 0.15f);
   player.Use("block");
-  player.Steer({1, 0});
-  player.Until("the plate", [&] { return !player.Alive("lesson_push"); });
+  player.Until("the plate", [&] {
+    player.Steer({1, 0});
+    return !player.Alive("lesson_push");
+  });
   player.Steer({});
   player.Tap(ControlType::Action);
   party.Wait(1);

@@ -237,9 +237,8 @@ void Hero::MoveTo(rt::Vec2 direction) {
 }
 
 void Hero::MoveTo(rt::Vec3 point, bool direct) {
-  rt::Vec3 offset = point - transform().position();
   if (m_parts->wish.busy()) m_parts->wish.Keep([=, this] { MoveTo(point, direct); });
-  else if (state() == State::PushPull) m_parts->labour.Steer({offset.x, 0, offset.z});
+  else if (state() == State::PushPull) m_parts->labour.SteerTo(point);
   else if (state() == State::Block) m_parts->combat.Block_MoveTo(point);
   else if (SetsOut(*m_parts)) m_parts->movement.MoveToPoint(point, direct);
 }

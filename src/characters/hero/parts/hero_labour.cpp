@@ -78,7 +78,14 @@ void HeroLabour::PushPull(HIO_Movable& movable) {
 }
 
 void HeroLabour::Steer(rt::Vec3 direction) {
-  if (auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull)) p->dir = direction.Normalized();
+  auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull);
+  if (p) p->dir = direction.Normalized(), p->wayLeft = INFINITY;
+}
+
+void HeroLabour::SteerTo(rt::Vec3 point) {
+  const rt::Vec3 way{point.x - position().x, 0, point.z - position().z};
+  Steer(way);
+  if (auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull)) p->wayLeft = way.Length();
 }
 
 void HeroLabour::LetGo() const {
@@ -105,11 +112,13 @@ void HeroLabour::PushPull_Enter(PushPullParams& p) {
   SetState(p, PushPullParams::State::Hold);
 }
 
-void HeroLabour::PushPull_Update(float, PushPullParams& p) {
+void HeroLabour::PushPull_Update(float dt, PushPullParams& p) {
   if (!m_parts.owned) return;
   if (!HasGrip(p)) return m_parts.rest.Idle();
 
+  if (p.wayLeft <= 0) p.dir = {};
   m_parts.body.velocity = p.dir * m_hero._Speed * m_hero._PushPullSpeedMultiplier;
+  p.wayLeft -= m_parts.body.velocity.Length() * dt;
   if (p.dir == rt::Vec3{}) return SetState(p, PushPullParams::State::Hold);
   SetState(p, rt::Dot(forward(), p.dir) < -0.1f ? PushPullParams::State::Pull : PushPullParams::State::Push);
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Steps);

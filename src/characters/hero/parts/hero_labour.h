@@ -24,6 +24,7 @@ class HeroLabour : public HeroPart {
 
   void PushPull(HIO_Movable& movable);  // the master has handed it over
   void Steer(rt::Vec3 direction);
+  void SteerTo(rt::Vec3 point);  // and no farther
   void LetGo() const;  // tells the master, if it is pushing
 
  private:
@@ -37,6 +38,7 @@ class HeroLabour : public HeroPart {
     rt::Vec3 pushDir;
     float startDistanceSq = 0;
     rt::Vec3 dir;
+    float wayLeft = 0;
     State state = State::None;
     rt::Ref<rt::FixedJoint> joint;
     rt::Freeze initialConstraints{};

@@ -19,6 +19,7 @@ constexpr float kMaxChase = 50;
 constexpr float kLongestDetour = 2;  // of one who steers, as a share of the straight way
 constexpr float kLook = 0.3f;        // every so many seconds it looks whether it gets on
 constexpr float kOnTheSpot = 0.3f;   // from where it was two looks ago
+constexpr Vec3 kNowhere{0, -1e6f, 0};
 constexpr float kThrow = 1.7f;       // to a stove
 constexpr float kFeeler = 0.4f;      // how far ahead it looks where no way is known
 constexpr float kDearGround = 10;    // a swamp or spikes cost as much as so many times their length
@@ -60,7 +61,7 @@ void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
   MoveParams& p = Move(MoveParams::MoveType::ToPoint);
   p.moveToPoint = point;
   p.direct = direct;
-  if (!direct) p.held = false, p.places = {};
+  if (!direct) p.held = false, p.places.fill(kNowhere);
 }
 
 void HeroMovement::MoveAlong(Vec3 direction) {
@@ -86,7 +87,8 @@ bool HeroMovement::steered() const {
 
 // --- Move
 
-void HeroMovement::Move_Enter(MoveParams&) {
+void HeroMovement::Move_Enter(MoveParams& p) {
+  p.places.fill(kNowhere);
   m_parts.animation.PlayAnim(Gait());
 }
 
