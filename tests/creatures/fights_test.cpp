@@ -335,6 +335,7 @@ TEST_P(EachTypo, BitesWhatIsInReach) {
   Player& player = Champion(Play(Yard(fmt::format("enemy_gf_{}", GetParam()),
                                       R"("###########", "#,,,,,,,,,#", "#,,,@,LF,,#", "#,,,,,,,,,#", "###########")",
                                       R"(, "L": {"id": "letter", "item": "hp_base_gloamfen"})")));
+  unevenFrames = true;
   Wait(0.6f);
   Host()->SetTarget(gameobject::GameItemObject::GetByLOID("letter")->sceneTarget());
   auto bites = [&] { return machine().Heard(TQEventType::S2S_Damaged, "letter") + Blows(player); };

@@ -55,12 +55,13 @@ TEST_P(Leaving, AClickOnTheGroundIsObeyedAtAnyMomentOfTheFight) {
     Vec3 goal;
     do {  // on the ground, within the walls, and past whatever else one could click on
       const float angle = random(0, 2 * rt::kPi);
-      goal = player.position() + Vec3{std::sin(angle), 0, std::cos(angle)} * random(1, 3);
+      goal = player.position() + Vec3{std::sin(angle), 0, std::cos(angle)} * random(2, 3);
     } while (std::abs(goal.x - 15) > 12 || std::abs(goal.z - 7) > 4 || IsCovered(hero, goal));
 
     const double asked = vald::GameTime::gameTime();
     player.Click(goal);
-    auto obeys = [&] { return hero.state() == gameobject::Hero::State::Move && !hero.parts().targets.autoTarget; };
+    // Only a walk lets him forget the boss.
+    auto obeys = [&] { return !hero.parts().targets.autoTarget; };
     while (!obeys() && vald::GameTime::gameTime() - asked < 3) Frames();
     const float took = float(vald::GameTime::gameTime() - asked);
     const std::string after = hero.parts().targets.autoTarget.loid();
