@@ -1,9 +1,12 @@
 #include "app/app.h"
 
 #include "ai/tasks/enemy_animation_names.h"
+#include "app/game_state.h"
 #include "app/scene_flow.h"
+#include "characters/hero/in_hand_item.h"
 #include "data/game_item_manager.h"
 #include "data/game_param_manager.h"
+#include "data/plain_items.h"
 #include "engine/coroutiner.h"
 #include "engine/load_balancing.h"
 #include "engine/platform.h"
@@ -27,6 +30,7 @@
 #include "net/net_server.h"
 #include "runtime/audio/audio_mixer.h"
 #include "runtime/dungeon/dungeon_settings.h"
+#include "runtime/render/graphics.h"
 #include "services/analytics/stat.h"
 #include "services/shop.h"
 #include "services/social/social.h"
@@ -38,7 +42,9 @@
 #include "shell/server_config.h"
 #include "shell/services/tq_logger.h"
 #include "shell/settings.h"
+#include "stage/game_item_object.h"
 #include "ui/framework/ui.h"
+#include "ui/hud/hud.h"
 
 namespace App {
 
@@ -104,8 +110,25 @@ void StartSocial() {
   });
 }
 
+// Between two locations it is in the backpack again.
+std::shared_ptr<gameitem::GameItem> WareInHand(std::string_view heroID) {
+  auto* figure = game()->onLocation() ? gameobject::GameItemObject::GetByLOID(std::string(heroID)) : nullptr;
+  auto* held = figure ? figure->object().GetInChildren<gameobject::InHandItem>() : nullptr;
+  if (!held) return nullptr;
+  for (auto& ware : gameitem::GameItemManager::GetAllGameItems()) {
+    auto* item = dynamic_cast<gameitem::Item*>(ware.get());
+    if (item && item->itemSValue() == held->gameItem()->itemID()) return ware;
+  }
+  return nullptr;
+}
+
 // What the floors below may ask of the running game.
 void AnswerLowerFloors() {
+  data().wareInHand = &WareInHand;
+  rt::Graphics::SetCloseTest([] {
+    GameParams* playing = gameParams();
+    return !playing || playing->state != GameParams::State::Game || playing->hud->MayClose();
+  });
   server().isLocalHero = [](std::string_view heroID) { return game() && game()->IsLocalHero(heroID); };
   server().actorOfHero = [](std::string_view heroID) {
     const Coop::IPlayer* player = coop() ? coop()->GetPlayer(heroID) : nullptr;

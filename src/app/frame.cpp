@@ -20,6 +20,7 @@
 #include "shell/saves/saves.h"
 #include "shell/server_config.h"
 #include "shell/services/tq_logger.h"
+#include "ui/hud/hud.h"
 
 namespace App {
 
@@ -28,6 +29,7 @@ using namespace vald::engine;
 using vald::GameTime;
 
 static void SaveAtTorch(const rt::Value& heroID) {
+  UpdateGameBeforeSave();  // with what the quests make of the light
   SaveCurrentLocationState(heroID.text());
   Save();
   if (GameParams* playing = gameParams()) playing->level->UpdateNavMeshAsync();
@@ -66,6 +68,10 @@ void OnApplicationPause(bool pause) {
 }
 
 void OnApplicationQuit() {
+  // Where leaving by the menu saves, closing the window does, too.
+  if (GameParams* playing = gameParams(); playing && playing->state == GameParams::State::Game)
+    playing->hud->SaveGame();
+  else if (state() == State::Map) Save();
   if (social()) social()->Flush();
   FileUtils::Deinit();
 }

@@ -40,7 +40,7 @@ void GoOffline() {
 }
 
 Provider OpenGame(int saveIndex, GameDifficulty difficulty) {
-  int index = CorrectSaveIndex(saveIndex);
+  int index = OpenSlot(saveIndex);
   Provider slot = CreateSaveProvider(index);
   data().currentSaveIndex = index;
   data().slotHoldsGame = true;
@@ -79,7 +79,7 @@ void PaintFaces() {
 }
 
 void GoTo(const std::string& newLocationID) {
-  if (!newLocationID.empty()) game()->EnterLocation(newLocationID);
+  if (!newLocationID.empty()) ChangeLocation(newLocationID, {});
   LoadCurrentLocation();
 }
 
@@ -94,7 +94,7 @@ void OpenCoop(const Hero& hero) {
 
 bool JoinCoop(int saveIndex, const Customisation& customisation) {
   if (saveIndex != -1 && !LoadHeroFromSave(saveIndex)) return false;
-  int index = CorrectSaveIndex(saveIndex);
+  int index = OpenSlot(saveIndex);
   Provider slot = CreateSaveProvider(index);
   Hero hero = Customised(LoadCreateHero(*slot), customisation);
   if (saveIndex == -1) SaveHero(Armed(hero).get(), slot.get(), false);
@@ -166,7 +166,7 @@ void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDiff
   GoOffline();
   OpenGame(saveIndex, difficulty);
   for (const CouchPlayer& player : players) {
-    int index = CorrectSaveIndex(player.saveIndex);  // the first new hero of a new game so gets the game's own slot
+    int index = OpenSlot(player.saveIndex);  // the first new hero of a new game so gets the game's own slot
     Provider slot = CreateSaveProvider(index);
     Hero hero = Armed(LoadCreateHero(*slot));
     AddLocalHero(hero, index);

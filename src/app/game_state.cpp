@@ -31,21 +31,20 @@ constexpr double kSettlingTime = 2;            // seconds, before the level gets
 constexpr double kLongestWaitForPlayers = 10;  // of the master; the others wait for the master without end
 constexpr int kStepsAFrame = 3;                // so that a request and its answer fit into one
 
-// The others load what the master has saved.
+// The others load what the master has stored. The disk gets it with its creatures: who ends the game before that comes
+// to a new dungeon, and not into one without them.
 void OnDungeonGenerated(GameParams& p) {
   if (!p.saved && !game()->hasCurrentLocationSave()) {
     p.saved = true;
     SaveCurrentLocationState();
     if (auto& starts = p.dungeon->dungeonStartPoints; !starts.empty())
       game()->SetCurrentLocationSavePos({starts.front()->position(), rt::Quat::Euler(0, 180, 0)});
-    Save();
   }
   if (std::exchange(p.callLoadLevel, false) && coop())
     coop()->OnLoadLevel(game()->currentLocationID(), game()->currentEnterID());
 }
 
 bool GetsNewCreatures(const game::Game& game) {
-  if (game.currentLocationID() == game.previousLocationID()) return false;
   return game.previousLocationID() == Levels::mapLocationID || game.currentLocationDungeon() ||
          game.currentLocationInterior();
 }
@@ -64,11 +63,11 @@ void WaitForGame(GameParams& p) {
   if (coop()) coop()->OnLocationLoaded();
   UpdateGameBeforeSave();
   p.level->UpdateNavMeshAsync();
-  if (isMaster() && GetsNewCreatures(*game())) {
-    p.level->Spawn();
+  if (isMaster() && (p.sceneParams.arrives || p.saved)) {
+    if (GetsNewCreatures(*game())) p.level->Spawn();
     UpdateGameBeforeSave();  // or the points would be saved as filled, without their creatures
     SaveCurrentLocationState();
-    Save();
+    Save();  // until now it said that the party is still to arrive
   }
   p.state = GameParams::State::WaitMinLoadingDisplay;
 }
@@ -145,7 +144,7 @@ void SaveLocationSpecific(std::string_view locationID) {
 
 void SaveCurrentLocationState(std::string_view heroID) {
   // Not even in memory during a siege: a lost one begins again from there.
-  if (!game() || GameHelpers::isGFCitadelDisableSavesOn()) return;
+  if (!game() || !game()->onLocation() || GameHelpers::isGFCitadelDisableSavesOn()) return;
   // Or the quests would go on without the place that they changed.
   bool whole = zipProvider().SaveTogether([&] {
     game()->SaveCurrentLocationState(heroID);

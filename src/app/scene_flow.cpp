@@ -174,15 +174,17 @@ struct Listener : rt::Object, std::enable_shared_from_this<Listener> {
 };
 rt::PerPeer<std::shared_ptr<Listener>> s_listener;
 
-void LoadLocation(const std::string& id) {
+void LoadLocation(SceneParams& sp) {
+  const std::string& id = sp.sceneName;
   if (id != game()->currentLocationID()) throw std::runtime_error("the game is elsewhere");
+  sp.arrives = game()->currentLocationEntered();
   if (!game()->LoadCurrentLocation()) throw std::runtime_error("it is no location");
   if (id == Levels::campLocationID) {
     bool won = gameData().IsGameEventPassed(Levels::HALLOWEEN_EVENT_NAME);
     game::TQEvents::SendM2A_Activate(Levels::HALLOWEEN_PRIZE_ID, won);
   }
   GameHelpers::LoadQuestLocalization(id, game()->questSystem());
-  if (id != game()->previousLocationID()) STAT::OnLocationEntered();
+  if (sp.arrives) STAT::OnLocationEntered();
 }
 
 // What the hero has already doesn't lie about in the tutorial.
@@ -195,9 +197,9 @@ void RemoveTutorialFinds() {
   remove("shield", hero && hero->equippedShield());
 }
 
-void PrepareGame(const SceneParams& sp) {
+void PrepareGame(SceneParams& sp) {
   if (!game()) throw std::runtime_error("no game is running");
-  if (sp.state == State::Game) LoadLocation(sp.sceneName);
+  if (sp.state == State::Game) LoadLocation(sp);
   if (game()->onLocation() && game()->currentLocationID() == Levels::tutorialLocationID) RemoveTutorialFinds();
   *s_listener = std::make_shared<Listener>();
   GameEvents::Subscribe<&Listener::OnInteracted, &Listener::OnLoadScene>(s_listener->get());

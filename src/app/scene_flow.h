@@ -17,6 +17,7 @@ struct SceneParams {
   State state{};  // that takes over when the scene is there
   double startLoadingTime = vald::GameTime::realTime();
   float minLoadingTime = MIN_LOADING_DURATION;
+  bool arrives = false;  // the party was elsewhere before; set when the location is loaded
 
   double timeLeft() const { return startLoadingTime + minLoadingTime - vald::GameTime::realTime(); }
   bool minLoadingDurationElapsed() const { return timeLeft() < 0; }

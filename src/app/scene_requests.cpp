@@ -23,7 +23,7 @@ using vald::engine::ObjectHelper;
 
 namespace {
 
-constexpr std::string_view kGloamfenEnded = "gf_on_story_complete";
+constexpr std::string_view kMainEnded = "on_story_complete", kGloamfenEnded = "gf_on_story_complete";
 
 struct Flow {
   rt::Ref<ui::Loading> loading;
@@ -83,10 +83,12 @@ void LoadCleanUpScene(SceneParams param) {
   bool leavesForMap = param.sceneName == Levels::mapLocationID && game() && !game()->previousLocationID().empty();
   std::string pictureID = leavesForMap ? game()->previousLocationID() : param.sceneName;
 
-  if (!EndStory("on_story_complete", Levels::swampLocationID, false) &&
-      EndStory(kGloamfenEnded, Levels::villageLocationID, true) && pictureID != GlobalParams::mainMenuSceneName &&
-      pictureID != GlobalParams::finalGFSceneName)
+  if (EndStory(kMainEnded, Levels::swampLocationID, false)) {
+    if (Levels::IsLevel(param.sceneName)) return LoadNonGameScene(std::string(GlobalParams::finalSceneName));
+  } else if (EndStory(kGloamfenEnded, Levels::villageLocationID, true) &&
+             pictureID != GlobalParams::mainMenuSceneName && pictureID != GlobalParams::finalGFSceneName) {
     return LoadNonGameScene(std::string(GlobalParams::finalGFSceneName));
+  }
 
   std::string_view kind;
   if (pictureID == GlobalParams::introSceneName || pictureID == GlobalParams::comingSoonSceneName) kind = "Forest";
@@ -130,7 +132,7 @@ void LoadLevel(std::string locationID, std::string enterID, State state) {
   if (!game() || !IsSceneNameValid(locationID)) return FallBack(fmt::format("there is no way to {:?}", locationID));
   ChangeLocation(locationID, enterID);
   Save();
-  const bool toEnding = IsEndDue(kGloamfenEnded);
+  const bool toEnding = IsEndDue(kMainEnded) || IsEndDue(kGloamfenEnded);
   Load(locationID, state);
   if (toEnding) return;  // that shows instead, and the friends have been told so
   // One that has yet to be generated is announced when it has been.
@@ -188,7 +190,12 @@ void ClearSceneGameObjects() {
 void FallBack(std::string_view why) {
   vald::LOG::ErrorF("App: {0}", why);
   bool hasCamp = game() && currentSaveIndex() >= 0;  // a survival game has none
-  if (hasCamp && !std::exchange(s->campTried, true)) return LoadCamp(true);
+  if (hasCamp && !std::exchange(s->campTried, true)) {
+    LoadCamp(true);
+    const std::string& failed = game()->previousLocationID();
+    if (Levels::IsRandomLevel(failed)) GetLocationStateProvider(*currentSave())->Delete(failed);  // to be made anew
+    return;
+  }
   Notify("scene_failed");
   LoadMainMenu();
 }

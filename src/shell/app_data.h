@@ -9,6 +9,9 @@
 namespace rpg::game {
 class IDataProviderExt;
 }
+namespace rpg::gameitem {
+class GameItem;
+}
 
 namespace App {
 
@@ -29,8 +32,10 @@ struct Data {
   rpg::OnUIType onUI = rpg::OnUIType::None;
 
   int currentSaveIndex = -1;
+  double lastSaveTime = 0;    // of the game's progress
   bool slotHoldsGame = true;  // not for who has joined, though they are master again once the connection has gone
-  rt::OrderedMap<std::string, int> hero2SaveIndex;                // by instance id; -1: never written
+  rt::OrderedMap<std::string, int> hero2SaveIndex;  // by instance id; -1: never written
+  std::function<std::shared_ptr<rpg::gameitem::GameItem>(std::string_view heroID)> wareInHand;  // out of its backpack
   std::shared_ptr<rpg::game::IDataProviderExt> coopDataProvider;  // who has joined keeps the master's game here
 
   vald::StateMachine<State> stateMachine{State::Initial};

@@ -51,12 +51,12 @@ TEST_F(SavesTest, DamageCostsAsLittleAsItCanIsToldAndItsBytesAreKept) {
   const struct {
     std::string bytes, notice;
     int mark;
-    bool slot0;
   } cases[] = {
-      {"", "save_restored", 1, true},
-      {good.substr(0, good.size() - 30), "save_restored", 1, true},
-      {flipped(good.find("saves/0/hero") + 60), "save_partly_damaged", 2, false},
-      {flipped(good.rfind("saves/0/hero") + 9), "save_partly_damaged", 2, false},  // its name
+      {"", "save_restored", 1},
+      {good.substr(0, good.size() - 30), "save_restored", 1},
+      {flipped(good.find("saves/0/hero") + 60), "save_partly_restored", 2},
+      {flipped(good.find("saves/1/hero") + 60), "save_partly_restored", 1},
+      {flipped(good.rfind("saves/0/hero") + 9), "save_partly_restored", 2},  // its name
   };
   for (auto& c : cases) {
     End();
@@ -64,16 +64,41 @@ TEST_F(SavesTest, DamageCostsAsLittleAsItCanIsToldAndItsBytesAreKept) {
     rt::WriteFile(rt::PreviousFile(file), previous);
     Launch();
     EXPECT_EQ(notices(), Lines{c.notice});
-    EXPECT_EQ(std::pair(mark(), App::HasSave(0)), std::pair(c.mark, c.slot0));
+    EXPECT_TRUE(mark() == c.mark && App::HasSave(0));
     EXPECT_TRUE(c.bytes.empty() || IsKept(c.bytes));
 
     EXPECT_TRUE(App::SaveToFile());
-    std::string older = rt::ReadFile(rt::PreviousFile(file));
-    EXPECT_TRUE(older == previous || older == c.bytes) << "the previous copy is one that loads";
-    EXPECT_FALSE(older.empty());
+    const std::string older = rt::ReadFile(rt::PreviousFile(file));
+    auto zip = App::CreateZipProvider(vald::Bytes(older.begin(), older.end()));
+    EXPECT_EQ(App::SlotsIn(*zip), (std::vector{0, 1})) << "the previous copy is whole, too";
+    EXPECT_FALSE(zip->damaged());
     Launch();
     EXPECT_EQ(std::pair(mark(), notices()), std::pair(c.mark, Lines()));
   }
+}
+
+TEST_F(SavesTest, ANewGameBeginsInAnEmptySlot) {
+  Launch();
+  App::dataProvider().Delete("saves/0/hero");  // damaged in both files: its world is still there
+  ASSERT_TRUE(App::HasGameSave(0));
+  App::StartSingle(-1, {}, {}, "level_camp");
+  EXPECT_EQ(App::currentSaveIndex(), 0);
+  EXPECT_FALSE(game().HasLocationSave("level_woods"));
+}
+
+TEST_F(SavesTest, ASlotOfALaterVersionIsToldAndKept) {
+  Launch();
+  App::SaveGameInfo(rpg::GameVersion("99.0.0"), 7, *App::dataProvider().GetSubprovider("saves/1"), false);
+  App::SaveToFile();
+  const std::string written = rt::ReadFile(file);
+  Launch();
+  EXPECT_EQ(notices(), Lines());
+  App::StartSingle(1);
+  EXPECT_EQ(notices(), Lines{"save_newer"});
+  const auto isCopy = [&](const fs::directory_entry& entry) {
+    return entry.path().extension().string().starts_with(".newer") && rt::ReadFile(entry.path()) == written;
+  };
+  EXPECT_EQ(std::ranges::count_if(fs::directory_iterator(folder.path()), isCopy), 1);
 }
 
 TEST_F(SavesTest, AchievementsThatNobodyKnowsDoNotFloodTheLog) {

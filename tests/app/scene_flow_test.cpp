@@ -64,6 +64,10 @@ TEST_F(SceneFlowTest, ANewGameGoesThroughTheIntroToTheTutorial) {
   RunUntilShown();
   EXPECT_TRUE(App::isInMainMenu() && !App::isSingle());
   EXPECT_EQ(log.errors(), Lines());
+
+  Launch();
+  Play(0, {});
+  EXPECT_EQ(scene(), "level_tutorial_v2") << "the hero is kept from the first step on";
 }
 
 TEST_F(SceneFlowTest, ATorchSavesAndTheNextStartFindsEverythingAsItWasThen) {

@@ -70,9 +70,21 @@ void Machine::Start() {
 }
 
 void Machine::End() {
+  if (running()) Do([] { rt::World::current().Quit(); });
+  Kill();
+}
+
+void Machine::MoveToACopy() {
+  auto copy = std::make_unique<TemporaryFolder>();
+  std::filesystem::copy(folder(), copy->path(), std::filesystem::copy_options::recursive);
+  (void)m_folder.release();  // it stays
+  m_folder = std::move(copy);
+  Do([&] { rt::SetDataFolder(folder()); });
+}
+
+void Machine::Kill() {
   if (!running()) return;
   Do([&] {
-    rt::World::current().Quit();
     m_listener = nullptr;
     m_events.clear();
   });

@@ -22,6 +22,8 @@ class Machine {
 
   void Start();  // ends what was running, as a closed window does
   void End();
+  void Kill();         // the same, but it isn't told
+  void MoveToACopy();  // of its data folder, which stays as it is
   bool running() const { return m_peer.has_value(); }
   void Frame(float seconds);
 
@@ -36,7 +38,7 @@ class Machine {
   Mouse& mouse() { return m_devices->mouse; }
   UiDriver& ui() { return m_devices->ui; }
   const std::string& name() const { return m_name; }
-  const std::string& folder() const { return m_folder.path(); }
+  const std::string& folder() const { return m_folder->path(); }
 
   // --- the events of its game, as the bus has delivered them since the scene was ready
   std::size_t eventCount() const { return m_eventCount; }
@@ -63,7 +65,7 @@ class Machine {
 
   std::string m_name;
   std::function<void()> m_prepare, m_frame;
-  TemporaryFolder m_folder;
+  std::unique_ptr<TemporaryFolder> m_folder = std::make_unique<TemporaryFolder>();
   std::optional<rt::Peer> m_peer;
   std::optional<Devices> m_devices;
   std::shared_ptr<Listener> m_listener;    // while a location or the map runs

@@ -88,6 +88,7 @@ void PlayTest::Frame(float seconds) {
   for (Player& player : m_players) player.OnFrame();
   network().Advance(seconds);
   for (Machine& machine : m_machines) machine.Frame(seconds);
+  if (afterFrame) afterFrame();
 }
 
 void PlayTest::Frames(int count) {

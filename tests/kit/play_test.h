@@ -72,6 +72,7 @@ class PlayTest : public testing::Test {
   // The error lines so far, which then don't fail the test.
   std::vector<std::string> TakeErrors();
 
+  std::function<void()> afterFrame;  // of all machines
   CapturedLog log;
   std::uint32_t seed = 1;  // of the first machine; the others count on
 

@@ -254,6 +254,22 @@ TEST_F(ModelTest, RoadsAndGeneratedLevelsAreForgottenWhenThePartyMovesOn) {
   EXPECT_TRUE(game().CanGoTavern());
 }
 
+TEST_F(ModelTest, ADungeonThatIsLeftForAHubIsTheSameOnReturn) {
+  constexpr const char* kDungeon = "level_random_1";
+  Travel(kDungeon);
+  Transformation place({3, 0, 4}, Rotation::ZERO);
+  game().SetCurrentLocationSavePos(place);
+  for (std::string id : {"level_camp", "level_map", "level_road_1", "level_map"}) {
+    Travel(id);
+    if (id == Game::campLocationID) SaveAndRestart();
+    EXPECT_TRUE(game().HasLocationSave(kDungeon)) << id;
+  }
+  Travel(kDungeon);
+  EXPECT_EQ(PlaceOf("ann").x, 3);
+  for (auto id : {"level_camp", "level_map", "level_woods"}) Travel(id);
+  EXPECT_FALSE(game().HasLocationSave(kDungeon)) << "the party has gone on";
+}
+
 TEST_F(ModelTest, TreesGrowBackOnlyAfterAJourney) {
   Hit("ann", "tree", 30);
   location().SetObjectState_Transform("box", {50, 0, 0}, Rotation::ZERO);

@@ -22,6 +22,11 @@ TEST_F(ModelTest, LootComesOutPieceByPiece) {
   EXPECT_EQ(thrown("chest", "drop_chest"),
             (Lines{"{dropType=Chest sendOther=true}", "{dropSequenceIndex=1 dropType=Chest sendOther=true}"}));
 
+  const std::string before = Ground();
+  Lines hoard = thrown("chest", "drop_hoard");
+  EXPECT_EQ(Ground().substr(before.size(), 9), " skin sc ") << "the best comes first";
+  EXPECT_EQ(hoard.back(), "{dropSequenceIndex=14 playSound=true dropType=Chest sendOther=true}") << "1.4 s later";
+
   EXPECT_EQ(thrown("", "drop_rare").size(), 1u);
   EXPECT_EQ(thrown("", "drop_rare").size(), 0u) << "it has just dropped";
   Travel("level_survival_halloween");

@@ -54,6 +54,8 @@ inter_train, train,,,,, 2, 100)");
 drop_wolf,  1,  , 1, item_wood,   2, 2
          ,   , 1,  , weapon_club, 1, 1
 drop_chest, 1,  , 1, item_sc,     2, 2
+drop_hoard, 1,  , 1, item_sc,    60, 60
+          ,  ,  , 1, item_skin,   1, 1
 drop_rare,  1, 1,  , item_apple,  1, 1)");
   kit::SetTable("drop_items", "item, next_drop, next_drop2\nitem_apple, 5, 5");
 }

@@ -21,6 +21,7 @@ void FetchTheHammer(Party& party) {
   }
   EXPECT_EQ(player.Has("item_quest_smithhammer"), 1);
   party.GoThrough("exit");
+  EXPECT_EQ(party.StepsTo("completeDungeons"), 1);
 }
 
 }  // namespace

@@ -84,7 +84,7 @@ TEST_F(Bridge, HeLetsNobodyPastOrAwayAndWaitsOnlyOnce) {
   EXPECT_TRUE(player.TravelUntilStopped("level_c2_tavern_out"));
 }
 
-TEST_F(Bridge, WhoOnlyStrikesIsBeatenAndFindsTheRoadFreeAfterwards) {
+TEST_F(Bridge, WhoOnlyStrikesIsBeatenAndMeetsHimAgain) {
   Player& player = BeStopped();
   HearTheSummons(player);
   player.drinks = false;
@@ -98,7 +98,10 @@ TEST_F(Bridge, WhoOnlyStrikesIsBeatenAndFindsTheRoadFreeAfterwards) {
   player.Until("the inn", [&] { return player.playing() && player.locationID() == "level_c2_tavern_out"; });
   App::LoadMap();
   UntilShown();
-  EXPECT_TRUE(player.TravelUntilStopped(kGraveyard.place));
+  EXPECT_FALSE(player.TravelUntilStopped(kGraveyard.place));
+  Until("the bridge", [&] { return player.playing(); });
+  EXPECT_EQ(player.locationID(), kBridge.place);
+  HearTheSummons(player);
 }
 
 TEST_F(Bridge, WhatIsLeftLyingIsSentOnToTheChest) {

@@ -49,6 +49,7 @@ void BringTheHammer(Party& party) {
   }
   party.Trade("shop_huckster", [&] { BuyUpTo(party, "item_potion_heal", 3); });
   EXPECT_TRUE(party.IsOpen(kTollYard.place));
+  EXPECT_EQ(party.StepsTo("questSmithHammer"), 1);
   party.GoThrough("exit");
 }
 

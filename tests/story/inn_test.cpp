@@ -70,6 +70,7 @@ void WalkTheRoom(Party& party) {
   TalkToVellum(party);
   EXPECT_EQ(player.Has("item_sc"), coins - 40);
   EXPECT_GE(player.Has("item_potion_heal"), 1);
+  EXPECT_EQ(party.StepsTo("buyInnBill"), 1);
   EXPECT_TRUE(party.IsOpen("level_c2_north_graveyard"));
   GoThroughTheDoor(party, "exit");
   EXPECT_LT(Distance(player.position(), player.PlaceOf("door")), 4);

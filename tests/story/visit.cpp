@@ -8,6 +8,7 @@
 #include "runtime/audio/audio_source.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
+#include "services/social/social.h"
 #include "shell/on_ui_type.h"
 
 namespace story {
@@ -208,6 +209,10 @@ void Party::SellTheFinds(std::initializer_list<std::string_view> itemIDs) {
 
 std::string Party::Variable(std::string_view name) {
   return App::game()->gameVariables()->GetGlobalQuestVariable(name);
+}
+
+int Party::StepsTo(std::string_view achievement) {
+  return int(App::social()->social().GetAchivement(achievement)->currentValue);
 }
 
 bool Party::Plays(std::string_view clip) {

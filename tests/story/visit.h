@@ -70,6 +70,7 @@ class Party : public kit::PlayTest {
   static bool IsCompleted(std::string_view level) { return App::game()->gameVariables()->IsLevelCompleted(level); }
   static std::string Variable(std::string_view name);
   static int Secrets(std::string_view level) { return App::game()->gameVariables()->GetLevelFoundSecrets(level); }
+  static int StepsTo(std::string_view achievement);
   static bool Plays(std::string_view clip);
 
  protected:
@@ -77,7 +78,7 @@ class Party : public kit::PlayTest {
 
   // From the map. Alone, by continuing a save made for it.
   Player& Arrive(const Visit& visit, Company company = Company::Alone);
-  void Continue();  // closes the game, unsaved, and takes up its slot again
+  void Continue();  // closes the window, and takes up the slot again
   void Finish(const Visit& visit, Company company);
   void FinishInterrupted(const Visit& visit);
 

@@ -1,6 +1,9 @@
+#include "game/location/location.h"
+#include "game/location/location_object.h"
 #include "map_test.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
+#include "services/social/social.h"
 #include "shell/game_starts.h"
 
 using kit::Hands;
@@ -66,6 +69,7 @@ TEST_P(TravelWith, TheShipSailsStraightAfterTheStory) {
   EXPECT_TRUE(player.Sees("_Ship") && !player.Sees("_Hero"));
 
   const char* reeds = "level_gloamfen_01";  // opened by the goblin's end
+  EXPECT_TRUE(App::social()->IsAchievementComplete("openGloamfen"));
   player.ChooseOnMap(reeds);
   Wait(2);
   machine().Picture("end");
@@ -103,6 +107,48 @@ TEST_P(TravelWith, WhoQuitsOnTheMapIsThereAgain) {
   UntilShown();
   ASSERT_TRUE(player.onMap());
   EXPECT_TRUE(StandsAt(At(kWoods)));
+
+  EXPECT_TRUE(player.TravelUntilStopped(kCamp));
+  Restart(machine());  // as by closing the window
+  App::StartSingle(0);
+  UntilShown();
+  EXPECT_TRUE(StandsAt(At(kCamp)));
+  player.Travel(kWoods);
+  player.GoThrough("exit");
+  EXPECT_TRUE(StandsAt(At(kWoods)));
+}
+
+TEST_F(MapTest, WhoEndsTheGameBehindALoadingScreenArrivesAllTheSame) {
+  Place(R"("rows": ["#########", "#@.....w#", "#########"], "legend": {"w": {"spawn": "spawn_wolf"}})",
+        "there:\n  wait arrived\n  set seen = true\n", kWoods);
+  Player& player = Play(kPlace);
+  OpenMap({kCamp, kWoods});
+  App::LoadLevel(kWoods);
+  Frames(40);
+  ASSERT_FALSE(player.playing());
+
+  auto continues = [&] {
+    Restart(machine());
+    App::StartSingle(0);
+    UntilShown();
+    Frames(5);
+    EXPECT_EQ(variables().GetGlobalQuestVariable("seen"), "true");
+    return std::ranges::count_if(App::game()->location()->GetAllLocationObjects(),
+                                 [](auto* object) { return object->gameItem()->itemID() == "enemy_wolf"; });
+  };
+  const auto wolves = continues();
+  EXPECT_GT(wolves, 0);
+  EXPECT_EQ(continues(), wolves) << "once";
+}
+
+TEST_F(MapTest, AnEndingThatIsDueComesAlsoWithATaskLeftOpen) {
+  Yard(kWoods, "errand:\n  quest\n    task \"Count the trees\": var counted = true\n");
+  Player& player = Play(kWoods);
+  Wait(1);
+  variables().SetGlobalQuestVariable("on_story_complete", "true");
+  player.GoThrough("exit");
+  EXPECT_EQ(rt::World::current().activeScene().name(), "final1");
+  EXPECT_EQ(App::game()->currentLocationID(), "level_c3_bandits_camp");
 }
 
 TEST_F(MapTest, TheKeysLeaveTheMapAloneWhileThePauseIsOpen) {

@@ -88,18 +88,25 @@ void Game::DropGameItem(const SharedItem& gi, int amount, Position position, Dro
                                                  .sendOther = loid.empty()});
 }
 
+// Of a heap the rarest thing comes first, and the last one soon enough that nobody has gone by then.
 void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
+  constexpr int kHeap = 6, kMoments = 15;  // a tenth of a second between two
   if (!decidesOnLocation()) return;
-  DroppedItems dropped = m_dropManager->Drop(e->dropID);
+  std::vector<std::pair<std::string, int>> dropped;
   int total = 0;
-  for (auto& [itemID, amount] : dropped) total += amount;
+  for (auto& [itemID, amount] : m_dropManager->Drop(e->dropID)) {
+    dropped.emplace_back(itemID, amount);
+    total += amount;
+  }
+  if (total >= kHeap) std::ranges::stable_sort(dropped, {}, &std::pair<std::string, int>::second);
   SharedItem source = m_currentLocation->GetGameItem<GameItem>(e.receiver());
   DropType type = source && source->itemID().find("chest") != std::string::npos ? DropType::Chest : DropType::Other;
 
   int index = 0;
   for (auto& [itemID, amount] : dropped)
     for (int unit = 0; unit < amount; ++unit)
-      DropGameItem(GameItemManager::CreateGameItem(itemID), 1, e->position, type, total > 2, index++);
+      DropGameItem(GameItemManager::CreateGameItem(itemID), 1, e->position, type, total > 2,
+                   index++ * kMoments / std::max(total, kMoments));
 }
 
 void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {

@@ -4,6 +4,7 @@
 #include "game/drop_manager.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
+#include "game/hubs.h"
 #include "game/location/location_repairs.h"
 #include "game/storage/interfaces.h"
 #include "quests/quest_system.h"
@@ -15,30 +16,65 @@ using location::LocationState;
 
 // --- Entering
 
+namespace {
+
+constexpr std::string_view kKeptDungeon = "sys_keptDungeon", kPlaceInDungeon = "left";
+
+void Forget(std::string_view locationID, const Game::InitData& data, GameVariables& variables) {
+  data.locationStateProvider->Delete(locationID);
+  data.questStateProvider->Delete(locationID);
+  variables.GetLevelVariables(locationID)->DeleteVariable("hud");  // its tasks and its arrow
+}
+
+// Roads and generated dungeons are made anew for each visit. But who goes to a hub, to sell what doesn't fit into the
+// backpack, and straight back finds the same dungeon. Gives the place to return to.
+std::shared_ptr<Transformation> KeepOrForget(std::string_view left, std::string_view now,
+                                             const std::shared_ptr<Transformation>& place, const Game::InitData& data,
+                                             GameVariables& variables) {
+  const std::string kept = variables.GetGlobalQuestVariable(kKeptDungeon);
+  const bool onTheWay = IsHub(now) || Game::IsRoadLevel(now) || now == Game::mapLocationID;
+  if (!kept.empty() && !onTheWay) {
+    variables.SetGlobalQuestVariable(kKeptDungeon, {});
+    if (now == kept && data.locationStateProvider->Exist(kept))
+      return variables.GetLevelVariables(kept)->GetVariable<std::shared_ptr<Transformation>>(kPlaceInDungeon);
+    Forget(kept, data, variables);
+  }
+  if (Game::IsRandomLevel(left) && IsHub(now)) {
+    variables.SetGlobalQuestVariable(kKeptDungeon, left);
+    variables.GetLevelVariables(left)->SetVariable(kPlaceInDungeon, place);
+  } else if (Game::IsRandomLevel(left) || Game::IsRoadLevel(left)) {
+    Forget(left, data, variables);
+  }
+  return nullptr;
+}
+
+}  // namespace
+
 void Game::EnterLocation(std::string newLocation, std::string newEnter) {
   if (newLocation.empty()) return;
   if (newEnter.empty() && newLocation == tutorialLocationID && !HasLocationSave(newLocation))
     newEnter = tutorialLocationEnterID;
 
-  m_currentLocationEntered = newLocation != m_currentLocationID;
-  ExitLocation(newLocation);
+  // A stored game goes on where it was: nobody has left, and an arrival that was broken off is still to come.
+  const bool goesOn = newLocation == m_currentLocationID && !onLocation();
+  const std::shared_ptr<Transformation> place = m_currentLocationSavePos;
+  if (!goesOn) {
+    m_currentLocationEntered = newLocation != m_currentLocationID;
+    ExitLocation(newLocation);
+  }
   m_currentLocationID = std::move(newLocation);
   m_currentEnterID = std::move(newEnter);
   for (auto& data : m_heroesData) data->score = 0;
 
-  if (m_currentLocationID != m_previousLocationID) {
+  if (m_currentLocationID != m_previousLocationID && !goesOn) {
     constexpr std::size_t kRemembered = 1000;  // or a long game would outgrow its record
     if (m_visitedLocations.size() >= kRemembered) m_visitedLocations.erase(m_visitedLocations.begin());
     m_visitedLocations.push_back(m_currentLocationID);
-    // These are made anew for each visit.
-    if (IsRandomLevel(m_previousLocationID) || IsRoadLevel(m_previousLocationID)) {
-      m_initData.locationStateProvider->Delete(m_previousLocationID);
-      m_initData.questStateProvider->Delete(m_previousLocationID);
-      m_gameVariables->GetLevelVariables(m_previousLocationID)->DeleteVariable("hud");  // its tasks and its arrow
-    }
+    if (auto back = KeepOrForget(m_previousLocationID, m_currentLocationID, place, m_initData, *m_gameVariables))
+      m_currentLocationSavePos = back;
     if (IsRoadLevel(m_previousLocationID)) m_gameVariables->SetLevelFoundSecrets(m_previousLocationID, 0);
   }
-  if (IsRoadLevel(m_currentLocationID)) m_gameVariables->SetLevelFoundSecrets(m_currentLocationID, 0);
+  if (IsRoadLevel(m_currentLocationID) && !goesOn) m_gameVariables->SetLevelFoundSecrets(m_currentLocationID, 0);
   m_dropManager->enableExclusions = m_currentLocationID != HALLOWEEN_LOCATION_ID;
   if (!multiplayer() || !master()) return;
 

@@ -45,6 +45,14 @@ bool DataProvider_Zip::damaged() const {
   return !m_zip->zip.damage().empty();
 }
 
+const std::vector<std::string>& DataProvider_Zip::lost() const {
+  return m_zip->zip.lost();
+}
+
+std::vector<std::string> DataProvider_Zip::names() const {
+  return m_zip->zip.names();
+}
+
 void DataProvider_Zip::AllowOverwrite() {
   m_zip->unreadable = false;
 }

@@ -16,6 +16,8 @@ class DataProvider_Zip : public IDataProviderExt {
   bool unreadable() const;
   void AllowOverwrite();
   bool damaged() const;  // some entries could not be read: they are left out, and the others are good
+  const std::vector<std::string>& lost() const;  // see rt::Archive
+  std::vector<std::string> names() const;        // of all entries, whichever provider is asked
 
   // The whole archive, for the caller to store. Throws std::runtime_error.
   vald::Bytes Save() const;

@@ -83,6 +83,25 @@ std::size_t CountOf(const Zip& zip) {
   return std::size_t(zip_get_num_entries(zip.get(), 0));
 }
 
+// A name has no checksum, but it is there twice: in the list of entries, and before each of them. These are the latter,
+// in the order of the list. A damaged list leads nowhere, but never out of the bytes.
+std::vector<std::string> SecondNames(std::string_view bytes, std::size_t count) {
+  constexpr std::size_t kLongest = 1024;
+  auto number = [&](std::size_t at, int size) {
+    std::size_t value = 0;
+    for (int i = size; i-- > 0;) value = value << 8 | (at + i < bytes.size() ? std::uint8_t(bytes[at + i]) : 0);
+    return value;
+  };
+  std::vector<std::string> names;
+  std::size_t line = number(bytes.rfind("PK\5\6") + 16, 4);
+  for (; names.size() < count; line += 46 + number(line + 28, 2) + number(line + 30, 2) + number(line + 32, 2)) {
+    std::size_t entry = number(line + 42, 4);
+    std::size_t length = std::min(number(entry + 26, 2), kLongest);
+    names.emplace_back(entry + 30 < bytes.size() ? bytes.substr(entry + 30, length) : std::string_view());
+  }
+  return names;
+}
+
 std::string BytesOf(const Source& source) {
   zip_stat_t stat;
   if (zip_source_stat(source.get(), &stat) != 0 || zip_source_open(source.get()) != 0)
@@ -138,10 +157,15 @@ Archive Archive::FromBytes(std::string_view bytes, std::string password) {
     // kept.
     if ((claimed += packed->ClaimedBy(i)) > 2 * bytes.size()) throw std::runtime_error("the archive's entries overlap");
     if (check([&] { ReadEntry(packed->zip.get(), i, name, text); })) archive.m_entries.Add(name, {.index = i});
+    else archive.m_lost.push_back(name);
     if ((total += text.size()) > kLargest) throw std::runtime_error("the archive holds too much");
   }
-  // A name has no checksum, but it is there twice.
-  check([&] { Open(SourceOf(bytes), ZIP_RDONLY | ZIP_CHECKCONS); });
+  if (!check([&] { Open(SourceOf(bytes), ZIP_RDONLY | ZIP_CHECKCONS); })) {
+    std::vector<std::string> second = SecondNames(bytes, CountOf(packed->zip));
+    for (std::size_t i = 0; i < second.size(); ++i)
+      if (std::string name = packed->NameOf(i); name != second[i])
+        archive.m_lost.insert(archive.m_lost.end(), {name, second[i]});
+  }
   if (archive.m_damage.empty()) return archive;
   if (archive.m_entries.empty()) throw std::runtime_error(archive.m_damage);
   return archive.Repacked();
@@ -151,6 +175,7 @@ Archive Archive::FromBytes(std::string_view bytes, std::string password) {
 Archive Archive::Repacked() const {
   Archive sound(m_password);
   sound.m_damage = m_damage;
+  sound.m_lost = m_lost;
   std::size_t unpacked = 0;
   for (auto& [name, entry] : m_entries) {
     std::string text = *Get(name);

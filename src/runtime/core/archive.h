@@ -25,6 +25,8 @@ class Archive {
   // entries that overlap, and for more than kLargest or kMostEntries. No bytes are an archive without entries.
   static Archive FromBytes(std::string_view bytes, std::string password = {});
   const std::string& damage() const { return m_damage; }  // the first thing that FromBytes found wrong, or empty
+  // The entries that it could not read, and both names of those that are called by two: one of them is wrong.
+  const std::vector<std::string>& lost() const { return m_lost; }
   // Throws std::runtime_error. The archive can be used on.
   std::string ToBytes();
 
@@ -46,6 +48,7 @@ class Archive {
   std::shared_ptr<const Packed> m_packed;  // as it was last read or written
   OrderedMap<std::string, Entry> m_entries;
   std::string m_password, m_damage;
+  std::vector<std::string> m_lost;
 };
 
 }  // namespace rt

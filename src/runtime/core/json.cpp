@@ -500,14 +500,21 @@ void ReadRecord(const Type& type, void* value, std::string_view json) {
   Read(type, value, document, {});
 }
 
-bool HoldsMoreValuesThan(std::size_t most, std::string_view json) {
-  if (json.size() * 2 <= most) return false;  // no text holds more than two a byte
+static std::pair<bool, std::size_t> CountValues(std::string_view json) {
   std::string copy(json);
   rapidjson::InsituStringStream stream(copy.data());
   rapidjson::BaseReaderHandler<> nowhere;
   Builder<decltype(nowhere)> counter{{}, nowhere};
-  rapidjson::Reader().Parse<kParsing>(stream, counter);
-  return counter.values > most;
+  const bool valid = !rapidjson::Reader().Parse<kParsing>(stream, counter).IsError();
+  return {valid, counter.values};
+}
+
+bool HoldsMoreValuesThan(std::size_t most, std::string_view json) {
+  return json.size() * 2 > most && CountValues(json).second > most;  // no text holds more than two a byte
+}
+
+bool IsReadable(std::string_view json) {
+  return CountValues(json).first;
 }
 
 Value ReadAny(std::string_view json) {

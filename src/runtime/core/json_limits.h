@@ -10,5 +10,6 @@ constexpr std::size_t kMostJsonValues = 250000;  // no reader takes more
 
 // Counts as the readers do (an object is several values, a tag many), and builds nothing.
 bool HoldsMoreValuesThan(std::size_t most, std::string_view json);
+bool IsReadable(std::string_view json);  // it is JSON, within the limits of every reader
 
 }  // namespace rt

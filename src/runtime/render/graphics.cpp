@@ -18,6 +18,7 @@ struct Graphics::State {
   std::unique_ptr<Drawer> drawer;
   int (*overlay)(Drawer&) = nullptr;
   bool listening = false, minimised = false;
+  std::function<bool()> mayClose;
 
   struct Candidate {  // a renderer on the layers of the camera that is drawing
     Renderer* renderer;
@@ -107,12 +108,16 @@ bool Graphics::inSoftware() {
   return state().drawer && state().drawer->inSoftware();
 }
 
+void Graphics::SetCloseTest(std::function<bool()> mayClose) {
+  state().mayClose = std::move(mayClose);
+}
+
 void Graphics::ListenToWindow() {
   DeviceEvents::Listen([](const SDL_Event& event) {
     using enum Window::News;
     State& s = state();
     Window::News news = s.window ? s.window->Read(event) : None;
-    if (news == Closed) World::current().Quit();
+    if (news == Ended || (news == Closed && (!s.mayClose || s.mayClose()))) World::current().Quit();
     if (news == Resized && !s.display.fullScreen) SetSize(s.display, s.window->size());
     if (news == (s.minimised ? Restored : Minimised)) World::current().Pause(s.minimised = !s.minimised);
   });

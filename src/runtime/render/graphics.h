@@ -30,6 +30,8 @@ class Graphics {
   // drawn.
   static bool Open(const Display& display);
   static void Close();
+  // Asked when the player closes the window: false keeps it open.
+  static void SetCloseTest(std::function<bool()> mayClose);
   static void DrawOnlyOnRequest();  // Camera::Render and Screenshot: frames go by as fast as without a screen
   static const Display& display();
   static void SetDisplay(const Display& display);  // opens nothing; cameras go by it also without a window

@@ -9,6 +9,7 @@
 #include "game/identifiers.h"
 #include "game/storage/data_provider.h"
 #include "runtime/core/files.h"
+#include "runtime/core/json_limits.h"
 #include "runtime/core/peer.h"
 #include "shell/app.h"
 #include "shell/assets.h"
@@ -29,9 +30,10 @@ struct Archive {
 
   std::optional<rt::FileLock> lock;
   bool open = false;
-  const char* refusal = nullptr;  // the text that says why this run writes nothing
-  std::vector<Bytes> damaged;     // not yet copied
-  bool entriesKept = false;       // the first copy holds all the damaged entries that there are
+  const char* refusal = nullptr;                      // the text that says why this run writes nothing
+  std::vector<std::pair<std::string, Bytes>> copies;  // that have yet to be written, and what they are: "damaged"
+  bool entriesKept = false;                           // the first copy holds all the damaged entries that there are
+  bool mended = false;                                // with what an older file still had
 };
 rt::PerPeer<Archive> s;
 
@@ -55,20 +57,61 @@ bool IsMissing(const std::string& file) {
 }
 
 // A copy is named after its bytes, so that none ever replaces another.
-bool CopyDamaged() {
-  std::erase_if(s->damaged, [](const Bytes& bytes) {
+bool WriteCopies() {
+  std::erase_if(s->copies, [](const auto& copy) {
+    const auto& [kind, bytes] = copy;
     std::string mark = utils::String::ByteArrayToHexString(crypto::MD5::Compute(bytes)).substr(0, 8);
-    return FileUtils::WriteFile(saveFile() + ".damaged-" + mark, bytes);
+    return FileUtils::WriteFile(fmt::format("{}.{}-{}", saveFile(), kind, mark), bytes);
   });
-  return s->damaged.empty();
+  return s->copies.empty();
+}
+
+using Names = std::vector<std::string>;
+
+Names LostOf(const DataProvider_Zip& zip) {
+  Names lost = zip.lost();
+  for (const std::string& name : zip.names())
+    if (!rt::IsReadable(zip.LoadString(name))) lost.push_back(name);
+  return lost;
+}
+
+// The entries of a slot tell of one moment: a hero who has not dug yet doesn't fit into a place that is dug over.
+void TakeWithItsSlot(DataProvider_Zip& zip, const DataProvider_Zip& older, const std::string& name) {
+  constexpr std::string_view kSlots = "saves/";
+  std::string slot = name.starts_with(kSlots) ? name.substr(0, name.find('/', kSlots.size())) : "";
+  if (slot.empty()) return void(zip.SaveString(name, older.LoadString(name)));
+  zip.DeleteFolder(slot);
+  for (const std::string& entry : older.names())
+    if (entry.starts_with(slot + "/")) zip.SaveString(entry, older.LoadString(entry));
+}
+
+// From the file, or else the one before it.
+bool Replace(DataProvider_Zip& zip, const Names& lost) {
+  for (const std::string& file : {saveFile(), rt::PreviousFile(saveFile())}) {
+    Bytes bytes;
+    if (!FileUtils::ReadFile(file, bytes)) continue;
+    auto older = CreateZipProvider(bytes);
+    Names found = lost, lostThere = LostOf(*older);
+    std::erase_if(found, [&](auto& name) { return !older->Exist(name) || std::ranges::count(lostThere, name); });
+    if (found.empty()) continue;
+    for (const std::string& name : lost) zip.Delete(name);  // one of two names is wrong
+    for (const std::string& name : found) TakeWithItsSlot(zip, *older, name);
+    return true;
+  }
+  return false;
 }
 
 bool Take(ByteView data) {
   if (data.empty()) return false;
   auto zip = CreateZipProvider(data);
-  if (zip->unreadable() || zip->damaged()) s->damaged.emplace_back(data.begin(), data.end());
+  Names lost = LostOf(*zip);
+  const bool damaged = zip->damaged() || !lost.empty();
+  if (zip->unreadable() || damaged) s->copies.emplace_back("damaged", Bytes(data.begin(), data.end()));
   if (zip->unreadable()) return false;
-  if (zip->damaged()) Notify("save_partly_damaged");
+  if (damaged) {
+    s->mended = Replace(*zip, lost);
+    Notify(s->mended ? "save_partly_restored" : "save_partly_damaged");
+  }
   *s->zip = *zip;
   UniqueIDGenerator::ContinueFrom(data);
   return true;
@@ -87,7 +130,7 @@ void Recover(ByteView unreadable) {
   }
   Notify("save_restored");
   // Else the next save would push the good copy out, and keep the bad one.
-  if (!s->refusal && CopyDamaged()) FileUtils::WriteFile(saveFile(), previous);
+  if (!s->refusal && WriteCopies()) FileUtils::WriteFile(saveFile(), previous);
 }
 
 }  // namespace
@@ -96,15 +139,25 @@ std::shared_ptr<DataProvider_Zip> CreateZipProvider(ByteView data) {
   return std::make_shared<DataProvider_Zip>(data, Password());
 }
 
+std::vector<int> SlotsIn(const DataProvider_Zip& archive) {
+  std::vector<int> slots;
+  for (const std::string& name : archive.names()) {
+    int slot = -1;
+    if (std::sscanf(name.c_str(), "saves/%9d/", &slot) == 1 && name == fmt::format("saves/{}/{}", slot, HERO_SUBPATH))
+      slots.push_back(slot);
+  }
+  std::ranges::sort(slots);
+  return slots;
+}
+
 bool ChooseSave(ByteView a, ByteView b) {
-  constexpr int kSlots = 100;
   auto zipA = CreateZipProvider(a), zipB = CreateZipProvider(b);
   if (zipA->unreadable() || zipB->unreadable()) return !zipA->unreadable();
 
   GameSaveInfo::Time newest = std::chrono::sys_days(std::chrono::year(2000) / 1 / 1);
   bool inA = false;
-  for (int slot = 0; slot < kSlots; ++slot) {
-    for (auto& zip : {zipA, zipB}) {
+  for (auto& zip : {zipA, zipB}) {
+    for (int slot : SlotsIn(*zip)) {
       auto info = DataProvider(zip, serializer()).Load<GameSaveInfo>(fmt::format("saves/{}/info", slot));
       if (!info || info->saveTime() <= newest) continue;
       newest = info->saveTime();
@@ -117,10 +170,12 @@ bool ChooseSave(ByteView a, ByteView b) {
 void OpenArchive(ByteView data) {
   s->refusal = s->lock.emplace(saveFile() + ".lock").heldByAnother() ? "save_in_use" : nullptr;
   *s->zip = *CreateZipProvider({});
+  s->mended = false;
   if (!Take(data) && !(data.empty() && IsMissing(saveFile()))) Recover(data);
   s->open = true;
-  if (s->refusal) Notify(s->refusal);
-  else CopyDamaged();
+  if (s->refusal) return Notify(s->refusal);
+  // At once: the next save would push out the older file, which has what this one lacks.
+  if (WriteCopies() && s->mended) FileUtils::WriteFile(saveFile(), GetSaveData());
 }
 
 DataProvider_Zip& zipProvider() {
@@ -134,8 +189,14 @@ IDataProviderExt& dataProvider() {
 void OnDamagedEntry() {
   if (std::exchange(s->entriesKept, true)) return;
   Notify("save_partly_damaged");
-  s->damaged.push_back(GetSaveData());
-  if (!s->refusal) CopyDamaged();
+  s->copies.emplace_back("damaged", GetSaveData());
+  if (!s->refusal) WriteCopies();
+}
+
+void OnNewerSlot() {
+  Notify("save_newer");
+  s->copies.emplace_back("newer", GetSaveData());
+  if (!s->refusal) WriteCopies();
 }
 
 bool SaveToFile() {
@@ -145,7 +206,7 @@ bool SaveToFile() {
     if ((*failed = !saved)) Notify(s->refusal ? s->refusal : "save_failed");
   };
   try {
-    if (s->refusal || !CopyDamaged()) done(false);
+    if (s->refusal || !WriteCopies()) done(false);
     else GameSave::Save(std::string(GAME_SAVE_NAME), GetSaveData(), done);
   } catch (...) {
     LOG::Exception("SAVE");

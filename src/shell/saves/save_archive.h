@@ -17,12 +17,15 @@ constexpr std::string_view GAME_SAVE_NAME = "thornquill_save";
 std::shared_ptr<rpg::game::DataProvider_Zip> CreateZipProvider(vald::ByteView data);  // with the game's password
 bool ChooseSave(vald::ByteView a, vald::ByteView b);                                  // a holds the newest slot
 
+std::vector<int> SlotsIn(const rpg::game::DataProvider_Zip& archive);  // that hold a hero
+
 // Once, with the blob that was found, if any. Until then the archive is empty, and is not written. In place of a blob
-// that is damaged it takes the file, or the one before that.
+// that is damaged it takes the file, or the one before that; and so for a part that is damaged.
 void OpenArchive(vald::ByteView data);
 rpg::game::DataProvider_Zip& zipProvider();
 rpg::game::IDataProviderExt& dataProvider();  // its entries as records
 void OnDamagedEntry();                        // one that is there, but isn't what it should be, is about to be replaced
+void OnNewerSlot();                           // a later version's: what this one doesn't know goes with the next save
 
 bool SaveToFile();  // false when it has failed by the end of the call; the games service may still fail later
 vald::Bytes GetSaveData();

@@ -1,5 +1,6 @@
 #include "shell/saves/saves.h"
 
+#include "foundation/game_time.h"
 #include "foundation/log.h"
 #include "game/game.h"
 #include "game/hero/new_heroes.h"
@@ -53,6 +54,16 @@ int GetHeroSaveIndex(std::string_view heroID) {
   return index ? *index : -1;
 }
 
+// A wall or tower that is about to be built has left the backpack, and no save knows the hands.
+static std::shared_ptr<const Hero> WithEmptyHands(const std::shared_ptr<Hero>& hero) {
+  std::shared_ptr<gameitem::GameItem> ware = data().wareInHand ? data().wareInHand(hero->instanceID()) : nullptr;
+  if (!ware) return hero;
+  std::shared_ptr<Hero> stored = vald::FromJSON<Hero>(vald::ToJSON(*hero));
+  using enum Hero::BackpackType;
+  if (!stored->PutToBackpack(Backpack, ware, 1)) stored->PutToBackpack(CampChest, ware, 1);
+  return stored;
+}
+
 // True when one of them lives in the running slot.
 static bool SaveLocalHeroes(const Game& game) {
   if (game.currentLocationSurvival() || game.currentLocationCitadel()) return false;
@@ -61,7 +72,7 @@ static bool SaveLocalHeroes(const Game& game) {
     if (!data().hero2SaveIndex.contains(hero->instanceID())) LOG::Error("App.Save: unable to find save index for hero");
     int index = GetHeroSaveIndex(hero->instanceID());
     if (index < 0) continue;
-    SaveHero(hero.get(), CreateSaveProvider(index).get(), false);
+    SaveHero(WithEmptyHands(hero).get(), CreateSaveProvider(index).get(), false);
     ownHero |= index == currentSaveIndex();
   }
   return ownHero;
@@ -91,12 +102,20 @@ bool Save() {
       if (game()) SaveRunningGame(*game());
       if (data().socialState) dataProvider().Save(SOCIAL_SUBPATH, data().socialState());
     });
-    if (whole) return SaveToFile();
+    if (whole) {
+      const bool saved = SaveToFile();
+      if (saved) data().lastSaveTime = vald::GameTime::gameTime();
+      return saved;
+    }
   } catch (...) {
     LOG::Exception("SAVE");
   }
   Notify("save_failed");
   return false;
+}
+
+double secondsSinceSave() {
+  return vald::GameTime::gameTime() - data().lastSaveTime;
 }
 
 void SaveSocial() {
@@ -127,6 +146,14 @@ int CorrectSaveIndex(int index) {
   if (index != -1) return index;
   do ++index;
   while (HasHeroSave(index));
+  return index;
+}
+
+int OpenSlot(int index) {
+  index = CorrectSaveIndex(index);
+  if (!HasHeroSave(index)) dataProvider().DeleteFolder(PathOf(index));  // what a damaged game has left
+  std::optional<GameSaveInfo> info = GetSaveInfo(index);
+  if (info && info->gameVersion > gameVersion()) OnNewerSlot();
   return index;
 }
 

@@ -37,6 +37,7 @@ int currentSaveIndex();  // -1: it has no slot
 std::string currentSavePath();
 int GetHeroSaveIndex(std::string_view heroID);  // or -1
 bool Save();                                    // the local heroes and the master's game: all of them, or none
+double secondsSinceSave();                      // of play
 inline bool SaveCoop() {
   return Save();
 }
@@ -53,6 +54,7 @@ inline bool HasSave(int index) {
 }
 bool HasGameSave(int index);
 int CorrectSaveIndex(int index);  // -1 becomes the first slot that is not used
+int OpenSlot(int index);  // corrected, to be played: empty when it is free; and a later version's is told and kept
 std::optional<GameSaveInfo> GetSaveInfo(int index);
 std::shared_ptr<rpg::gameitem::Hero> LoadHeroFromSave(int index);
 void DeleteSave(int index);

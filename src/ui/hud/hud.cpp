@@ -9,6 +9,7 @@
 #include "engine/platform.h"
 #include "engine/showing.h"
 #include "game/game.h"
+#include "game/hubs.h"
 #include "game/location/location.h"
 #include "input/game_input.h"
 #include "input/touch/touch_providers.h"
@@ -182,6 +183,10 @@ void HUD::Init(Gameplay& game, LevelBase& level) {
   if (auto* provider = ObjectCreator::CreateGameTouchProvider<GameTouchProvider>())
     provider->localTouchProvider()->OnTouchEvent.Add(
         this, std::bind_front(&vald::ui::TouchProcessor::ProcessTouch, &m_touchProcessor));
+  // A trade holds, however the game ends after it.
+  if (game::IsHub(App::game()->currentLocationID()))
+    for (Window* window : std::initializer_list<Window*>{_ShopWindow.get(), _ChestWindow.get()})
+      if (window) window->onClose.Add(this, [this](Window&) { SaveGame(); });
   InitMap(level);
   InitSheets();
   InitPlayers();
@@ -255,15 +260,17 @@ void HUD::Save(Text locationID) {
   App::game()->gameVariables()->GetLevelVariables(locationID)->SetVariable(kSavedState, saved);
 }
 
+bool HUD::savesHere() const {
+  const game::Game& game = *App::game();
+  if (App::isCoop() ? !App::isMaster() : game.currentLocationSurvival()) return true;
+  const bool talking = state() == State::Dialog || (game.questSystem() && game.questSystem()->IsOnDialog());
+  return !talking && (App::isCoop() || game::IsHub(game.currentLocationID()));
+}
+
 void HUD::SaveGame() {
-  game::Game& game = *App::game();
-  if (App::isCoop() && !App::isMaster()) {
-    App::SaveCoop();
-    return;
-  }
-  bool talking = state() == State::Dialog || (game.questSystem() && game.questSystem()->IsOnDialog());
-  if (!App::isCoop() && game.currentLocationSurvival()) App::SaveGame();
-  if (!talking && (App::isCoop() || game.currentLocationID() == game::Game::campLocationID)) App::SaveGame();
+  if (!savesHere()) return;
+  if (App::isMaster()) App::SaveGame();
+  else App::SaveCoop();
 }
 
 void HUD::PauseGame(bool pause) {

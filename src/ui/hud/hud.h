@@ -144,7 +144,8 @@ class HUD : public rt::Component {
   void Init(Gameplay& game, LevelBase& level);
   void ManualUpdate(float dt);
   void Save(Text locationID);  // into the variables of that level
-  void SaveGame();             // where that may be done
+  bool savesHere() const;      // leaving loses nothing
+  void SaveGame();             // if so
   void PauseGame(bool pause);  // from a cutscene on, it stays paused
   void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }
 
@@ -193,6 +194,7 @@ class HUD : public rt::Component {
   void UI_DisconnectedOk();
   void UI_CoopDialogExit();
   void Exit();
+  bool MayClose();  // the player closes the window: false when there is something to ask first
 
  private:
   // --- hud.cpp
@@ -271,6 +273,7 @@ class HUD : public rt::Component {
   void PopExitRequests();
   void LeaveWhenAllAgree();
   void DoExitLevelComplete();
+  void LeaveForHub(void (*load)(bool));
 
   Ref<Gameplay> m_game;
   Ref<Level_Survival> m_survivalLevel;

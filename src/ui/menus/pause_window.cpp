@@ -17,6 +17,7 @@
 #include "ui/framework/hints/control_hint.h"
 #include "ui/framework/navigation_builder.h"
 #include "ui/framework/ui.h"
+#include "ui/framework/widgets/dialogs.h"
 #include "ui/framework/widgets/list_control.h"
 #include "ui/menus/info/achievements_window.h"
 #include "ui/menus/info/rate_us_windows.h"
@@ -38,6 +39,7 @@ RT_DESCRIBE(rpg::ui::PauseWindow) {
       .editor("_ButtonReviewiOS", &PauseWindow::_ButtonReviewiOS)
       .editor("_GamepadMapParent", &PauseWindow::_GamepadMapParent)
       .editor("_RateUsWindow", &PauseWindow::_RateUsWindow)
+      .editor("_LeaveWindow", &PauseWindow::_LeaveWindow)
       .call("UI_OpenOptions", &PauseWindow::UI_OpenOptions)
       .call("UI_OpenAchievements", &PauseWindow::UI_OpenAchievements)
       .call("UI_OpenNews", &PauseWindow::UI_OpenNews)
@@ -80,6 +82,7 @@ void PauseWindow::OnCreateWindow() {
   Show(_ButtonReview, store && !App::giveUs5Stars());
   Show(_InviteToGame, false);
   if (_RateUsWindow) Adopt(*_RateUsWindow);
+  if (_LeaveWindow) Adopt(*_LeaveWindow);
   if (_GamepadMapParent && GameInput::isGamepadPresent() && vald::engine::Platform::console())
     if (rt::SceneObject* map = ObjectCreator::CreateGamepadMap())
       map->transform().SetParent(_GamepadMapParent.get(), false);
@@ -105,8 +108,8 @@ void PauseWindow::RebuildNavigation(bool selectFirst) {
 }
 
 Window* PauseWindow::openChild() const {
-  for (Window* child :
-       std::initializer_list<Window*>{m_optionsWindow.get(), _RateUsWindow.get(), m_achievementsWindow.get()})
+  for (Window* child : std::initializer_list<Window*>{m_optionsWindow.get(), _RateUsWindow.get(),
+                                                      m_achievementsWindow.get(), _LeaveWindow.get()})
     if (child && child->open()) return child;
   return nullptr;
 }
@@ -137,6 +140,17 @@ void PauseWindow::OnCloseWindow() {
 void PauseWindow::ManualUpdate(float dt) {
   if (Window* child = openChild()) child->ManualUpdate(dt);
   Window::ManualUpdate(dt);
+}
+
+void PauseWindow::Ask(std::string question, std::function<void()> yes) {
+  if (!_LeaveWindow) return yes();
+  _LeaveWindow->SetText(std::move(question));
+  _LeaveWindow->onYes = std::move(yes);
+  _LeaveWindow->OpenWindow();
+}
+
+bool PauseWindow::asks() const {
+  return _LeaveWindow && _LeaveWindow->open();
 }
 
 void PauseWindow::UI_OpenOptions() {

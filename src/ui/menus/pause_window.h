@@ -15,6 +15,7 @@ class AchievementsWindow;
 class ListControl;
 class OptionsWindow;
 class RateUsWindow;
+class YesNoWindow;
 
 // UI/PauseWindow, over a level or the world map. Its screen says what the buttons that lead away do: "exit", "camp",
 // "tavern", "swamp" and "village". It passes frames and the cancel key on to the windows that it opens.
@@ -28,7 +29,10 @@ class PauseWindow : public HudWindow {
   rt::Ref<rt::Button> _ButtonReview, _ButtonReviewiOS, _ButtonReport, _ButtonNews;
   rt::Ref<rt::Transform> _GamepadMapParent;
   rt::Ref<RateUsWindow> _RateUsWindow;
+  rt::Ref<YesNoWindow> _LeaveWindow;
 
+  void Ask(std::string question, std::function<void()> yes);
+  bool asks() const;
   void UpdateWindow();
   bool OnCancel() override;
   void ManualUpdate(float dt) override;

@@ -18,6 +18,7 @@
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
+#include "shell/saves/saves.h"
 #include "stage/object_creator.h"
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/text_format.h"
@@ -88,6 +89,7 @@ void HUDMap::UI_RateUs() {
 }
 
 void HUDMap::UI_Exit() {
+  App::Save();
   App::LoadMainMenu();
 }
 

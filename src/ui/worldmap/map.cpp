@@ -6,6 +6,7 @@
 #include "engine/sound/music_manager.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
+#include "game/events/tq_events.h"
 #include "game/game.h"
 #include "input/game_input.h"
 #include "input/input_actions.h"
@@ -58,7 +59,7 @@ void Map::Init(Level_Map& level) {
   m_autoscroll.Init(*level._MapScrollRect);
   m_autoscroll.yScrollShift = _YScrollShift;
   _TouchEvents->OnTouchEvent.Add(this, [this](int, Phase phase, rt::Vec2 at, float) { OnTouch(phase, at); });
-  if (variables().GetGlobalQuestVariable_Bool("goblin_boss_kill")) variables().OpenLevel(Game::gloamfenFirstLocationID);
+  if (variables().GetGlobalQuestVariable_Bool("goblin_boss_kill")) OpenGloamfen();
 
   const std::vector<MapLevel*> newMarkers = AddMarkers();
   AddRoads();
@@ -69,6 +70,13 @@ void Map::Init(Level_Map& level) {
 
   if (App::game()->storyComplete()) Show(level._Darkness, false), Show(level._DarknessOut, false);
   else m_darkness.BuildMap(level, [](const MapLevel& marker) { return variables().IsLevelOpen(marker.levelID()); });
+}
+
+// At once, for the markers. All others hear of it, again on each visit: the achievement is also theirs who found the
+// way before it was told.
+void Map::OpenGloamfen() {
+  variables().OpenLevel(Game::gloamfenFirstLocationID);
+  if (m_owner) game::TQEvents::SendM2A_OpenLocation({}, std::string(Game::gloamfenFirstLocationID));
 }
 
 void Map::InitFigure() {
@@ -136,10 +144,12 @@ void Map::PlaceFigure() {
   Crossroad* start = ReturnToRoad();
   const std::string& previous = App::game()->previousLocationID();
   const std::string left = !previous.empty() && m_graph.Get(previous) ? previous : m_mapParams.currentLevel;
-  for (std::string_view id : {std::string_view(left), Game::campLocationID, Game::tutorialLocationID})
+  const std::string& stood = m_mapParams.standsAt;  // before the game was closed here
+  for (std::string_view id :
+       {std::string_view(stood), std::string_view(left), Game::campLocationID, Game::tutorialLocationID})
     if (!start && !id.empty()) start = m_graph.Get(id);
   if (!start) return Error("Init", fmt::format("no marker of {}", Game::tutorialLocationID));
-  if (start->levelID() == left && variables().IsLevelCompleted(left)) start = BehindExit(*start);
+  if (stood.empty() && start->levelID() == left && variables().IsLevelCompleted(left)) start = BehindExit(*start);
 
   m_currentCrossroad = start;
   SetFocusedLevel(start);

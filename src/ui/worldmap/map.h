@@ -60,6 +60,7 @@ class Map : public rt::Component {
   };
 
   // --- start and frame (map.cpp)
+  void OpenGloamfen();
   void InitFigure();
   void Bind(MapLevel& marker);
   std::vector<MapLevel*> AddMarkers();  // gives those that are new
@@ -83,6 +84,7 @@ class Map : public rt::Component {
   void StopAt(Crossroad* crossroad);
   void SetHeroRot(rt::Vec3 dir);
   void SetFocusedLevel(Crossroad* crossroad);
+  void Remember() const;
   void LoadLevel(std::string levelID);
 
   // --- map_road_events.cpp

@@ -5,6 +5,7 @@
 
 RT_DESCRIBE(rpg::ui::MapParams) {
   type.stored("currentLevel", &MapParams::currentLevel)
+      .stored("standsAt", &MapParams::standsAt)
       .stored("onRoadPoint", &MapParams::onRoadPoint)
       .stored("roadEvents", &MapParams::roadEvents)
       .stored("levelStates", &MapParams::levelStates)
@@ -34,6 +35,7 @@ namespace rpg::ui {
 
 void MapParams::OnLevelStarted(const std::string& levelID) {
   currentLevel = levelID;
+  standsAt.clear();
   if (auto treasure = std::ranges::find(roadLevels, levelID, &RoadPoint::levelID); treasure != roadLevels.end()) {
     onRoadPoint = *treasure;
     roadLevels.erase(treasure);

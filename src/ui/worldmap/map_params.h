@@ -4,7 +4,7 @@
 
 namespace rpg::ui {
 
-// What the world map remembers: the record "world_map" of a slot, written whenever a location starts from there.
+// What the world map remembers: the record "world_map" of a slot.
 struct MapParams {
   RT_STRUCT(MapParams)
   enum class LevelState { None, Open, Played };  // not yet met; presented as new; started from the map
@@ -26,7 +26,8 @@ struct MapParams {
     MapRoadPoint::PointType nextEventType{};
   };
 
-  std::string currentLevel;
+  std::string currentLevel;                                  // that was last started from here
+  std::string standsAt;                                      // since then the figure has walked to this marker
   std::optional<RoadPoint> onRoadPoint;                      // where the party has left the road
   std::optional<RoadEvents> roadEvents = RoadEvents{0, {}};  // never none: written even when it is all zeros
   rt::OrderedMap<std::string, MapLevelState> levelStates;

@@ -42,10 +42,10 @@ void Map::Road_onUnexpectedPoint(MapRoad& curve, int pointIndex) {
   OpenTreasure(marker, scene);
   marker.ShowOpenEffect();
   if (App::isCoop()) App::coop()->SendMap_OpenTreasure(scene, marker.uid());
-  StopAt(&m_graph.AddRoadPointCrossroad(marker, road, pointIndex));
-  SetFocusedLevel(m_currentCrossroad);
   place.levelID = scene;
   m_mapParams.roadLevels.push_back(place);
+  StopAt(&m_graph.AddRoadPointCrossroad(marker, road, pointIndex));
+  SetFocusedLevel(m_currentCrossroad);
 }
 
 std::optional<PointType> Map::DrawKind(const MapRoadPoint& point) const {
@@ -75,12 +75,14 @@ std::string Map::DrawScene(const MapRoadPoint& point, bool encounter) {
   auto isPlayed = [&](const std::string& id) { return std::ranges::count(played, id) > 0; };
   std::erase_if(scenes, std::not_fn(encounter ? Game::IsRoadEncounter : Game::IsRoadTreasure));
   if (!encounter || !std::ranges::all_of(scenes, isPlayed)) std::erase_if(scenes, isPlayed);
-  for (const std::string& id : m_mapParams.playedOnlyOnce) std::erase(scenes, id);
+  // Who has fallen there hasn't been through it.
+  for (const std::string& id : m_mapParams.playedOnlyOnce)
+    if (App::game()->gameVariables()->IsLevelCompleted(id)) std::erase(scenes, id);
   if (scenes.empty()) return {};
 
   const std::string& scene = scenes[std::size_t(Random::Default.Next(int(scenes.size())))];
   played.push_back(scene);
-  if (once) m_mapParams.playedOnlyOnce.push_back(scene);
+  if (once && std::ranges::count(m_mapParams.playedOnlyOnce, scene) == 0) m_mapParams.playedOnlyOnce.push_back(scene);
   return scene;
 }
 
@@ -114,8 +116,9 @@ void Map::RestoreTreasures() {
 
 // The stop at which the party has left the road, if that is where it comes from.
 Crossroad* Map::ReturnToRoad() {
-  const auto place = std::exchange(m_mapParams.onRoadPoint, {});
-  if (!place || !Game::IsRoadLevel(App::game()->previousLocationID())) return nullptr;
+  auto& place = m_mapParams.onRoadPoint;
+  if (!Game::IsRoadLevel(App::game()->previousLocationID())) place.reset();
+  if (!place) return nullptr;
   Road* road = m_graph.GetRoad(place->level1, place->level2);
   if (!road) return nullptr;
   const bool treasure = !place->levelID.empty();

@@ -61,6 +61,9 @@ void Map::StopAt(Crossroad* crossroad) {
   m_currentCrossroad = crossroad;
   m_currentPath.reset();
   m_shipPath.reset();
+  m_mapParams.standsAt = crossroad->levelID();
+  m_mapParams.onRoadPoint.reset();
+  Remember();
   m_autoscroll.StopFollowing();
 }
 
@@ -76,11 +79,16 @@ void Map::SetFocusedLevel(Crossroad* crossroad) {
   if (m_owner && App::isCoop()) App::coop()->SendMap_SetFocusedLevel(crossroad->level->uid());
 }
 
+// The next save of the game takes it along.
+void Map::Remember() const {
+  App::CurrentSave_SaveCustomData(GlobalParams::MAP_PARAMS_SAVE_NAME, m_mapParams);
+}
+
 void Map::LoadLevel(std::string levelID) {
   using Levels = game::GameLevels;
   m_blockInteraction = true;  // the map is still there for a frame or two
   m_mapParams.OnLevelStarted(levelID);
-  App::CurrentSave_SaveCustomData(GlobalParams::MAP_PARAMS_SAVE_NAME, m_mapParams);
+  Remember();
   if (levelID == Levels::campLocationID) App::LoadCamp(false);
   else if (levelID == Levels::tavernLocationID) App::LoadTavern(false);
   else if (levelID == Levels::swampLocationID) App::LoadSwamp(false);

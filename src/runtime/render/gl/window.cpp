@@ -18,6 +18,7 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
     reason = why;
     return nullptr;
   };
+  SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");  // the game may have something to ask
   if (!StartVideo(display.offscreen)) return fail(SDL_GetError());
   std::shared_ptr<Window> window(new Window);
   // Where no screen is found, one that nobody sees is offered; it is taken only on demand.
@@ -66,7 +67,7 @@ std::vector<Graphics::Size> Window::screenSizes() const {
 }
 
 Window::News Window::Read(const SDL_Event& event) const {
-  if (event.type == SDL_QUIT) return News::Closed;
+  if (event.type == SDL_QUIT) return News::Ended;
   if (event.type != SDL_WINDOWEVENT || event.window.windowID != SDL_GetWindowID(m_window)) return News::None;
   switch (event.window.event) {
     case SDL_WINDOWEVENT_CLOSE: return News::Closed;

@@ -22,7 +22,7 @@ class Window {
   Graphics::Size size() const;
   std::vector<Graphics::Size> screenSizes() const;
 
-  enum class News { None, Closed, Minimised, Restored, Resized };
+  enum class News { None, Closed, Ended, Minimised, Restored, Resized };  // by its button; by the system, at once
   News Read(const SDL_Event& event) const;
 
   void Use();                      // what is drawn from now on is drawn here

@@ -1,8 +1,6 @@
 #include <algorithm>
 
-#include "characters/hero/in_hand_item.h"
-#include "data/game_item_manager.h"
-#include "data/plain_items.h"
+#include "data/localization.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
 #include "game/hero/new_heroes.h"
@@ -10,6 +8,7 @@
 #include "levels/arenas/level_survival.h"
 #include "net/coop.h"
 #include "runtime/render/texture.h"
+#include "runtime/scene/world.h"
 #include "services/analytics/stat.h"
 #include "services/social/social.h"
 #include "shell/app.h"
@@ -17,11 +16,12 @@
 #include "shell/game_starts.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
-#include "stage/game_item_object.h"
 #include "ui/framework/game_helpers.h"
+#include "ui/framework/text_format.h"
 #include "ui/hud/hud.h"
 #include "ui/hud/results/death_windows.h"
 #include "ui/hud/results/level_complete_window.h"
+#include "ui/menus/pause_window.h"
 
 namespace rpg::ui {
 
@@ -67,17 +67,22 @@ void RenewHeroes(Game& game) {
   }
 }
 
-// A wall or tower in the hands has left the backpack, and no save knows the hands.
-void PocketWhatIsHeld(Game& game) {
-  for (auto& hero : game.localHeroes()) {
-    auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID());
-    auto* held = figure ? figure->object().GetInChildren<gameobject::InHandItem>() : nullptr;
-    if (!held) continue;
-    for (auto& ware : gameitem::GameItemManager::GetAllGameItems()) {
-      auto* item = dynamic_cast<gameitem::Item*>(ware.get());
-      if (item && item->itemSValue() == held->gameItem()->itemID()) game.PutToBackpack(hero->instanceID(), ware, 1);
-    }
-  }
+// What leaving for the menu would cost, or nothing.
+std::string Loss(const HUD& hud) {
+  constexpr double kNothing = 5;  // seconds
+  if (GameHelpers::isGFCitadelDisableSavesOn()) return Localization::GetUIText("leave_siege");
+  const double seconds = App::secondsSinceSave();
+  if (hud.savesHere() || seconds < kNothing) return {};
+  const int minutes = int(std::ceil(seconds / 60));
+  return minutes == 1 ? Localization::GetUIText("leave_minute")
+                      : FormatText(Localization::GetUIText("leave_minutes"), minutes);
+}
+
+// Over the pause, from which all of this is chosen.
+void Ask(const HUD& hud, std::string question, std::function<void()> leave) {
+  auto* pause = dynamic_cast<PauseWindow*>(hud._PauseWindow.get());
+  if (question.empty() || !pause || !pause->open()) leave();
+  else pause->Ask(std::move(question), std::move(leave));
 }
 
 }  // namespace
@@ -172,20 +177,27 @@ void HUD::ExitLevel_Dungeon() {
 
 // --- from a menu
 
+// What was met on the road is gone then.
+void HUD::LeaveForHub(void (*load)(bool)) {
+  auto leave = [load] { load(true); };
+  if (Game::IsRoadLevel(App::game()->currentLocationID())) Ask(*this, Localization::GetUIText("leave_road"), leave);
+  else leave();
+}
+
 void HUD::ExitLevel_LoadCamp() {
-  App::LoadCamp(true);
+  LeaveForHub(&App::LoadCamp);
 }
 
 void HUD::ExitLevel_LoadTavern() {
-  App::LoadTavern(true);
+  LeaveForHub(&App::LoadTavern);
 }
 
 void HUD::ExitLevel_LoadSwamp() {
-  App::LoadSwamp(true);
+  LeaveForHub(&App::LoadSwamp);
 }
 
 void HUD::ExitLevel_LoadVillage() {
-  App::LoadVillage(true);
+  LeaveForHub(&App::LoadVillage);
 }
 
 // The game was saved when the window opened.
@@ -195,13 +207,24 @@ void HUD::UI_DisconnectedOk() {
 
 // A guest takes its hero home; the master's game is never saved in the middle of a talk.
 void HUD::UI_CoopDialogExit() {
-  Exit();
+  SaveGame();
+  App::LoadMainMenu();
 }
 
 void HUD::Exit() {
-  PocketWhatIsHeld(*App::game());
-  SaveGame();
-  App::LoadMainMenu();
+  Ask(*this, Loss(*this), [this] {
+    SaveGame();
+    App::LoadMainMenu();
+  });
+}
+
+bool HUD::MayClose() {
+  auto* pause = dynamic_cast<PauseWindow*>(_PauseWindow.get());
+  const std::string loss = Loss(*this);
+  if (loss.empty() || !pause || pause->asks()) return true;
+  if (!pause->open()) OpenForFirstHero(_PauseWindow);
+  pause->Ask(loss, [] { rt::World::current().Quit(); });
+  return false;
 }
 
 }  // namespace rpg::ui

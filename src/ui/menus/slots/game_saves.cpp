@@ -34,8 +34,7 @@ std::string SaveText(const GameSave& save) {
 }  // namespace
 
 void GameSaves::Init() {
-  for (int index = 0; index < kSlots; ++index) {
-    if (!App::HasSave(index)) continue;
+  for (int index : App::SlotsIn(App::zipProvider())) {
     GameSave& save = m_saves[index];
     save.index = index;
     try {

@@ -26,8 +26,6 @@ struct GameSave {
 // The used slots, read once for each main menu. Their pictures go with it.
 class GameSaves {
  public:
-  static constexpr int kSlots = 100;
-
   void Init();
   // Pictures begin empty and are drawn one by one, the newest first: a hundred would keep the menu from opening.
   void DrawNextIcon();

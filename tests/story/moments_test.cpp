@@ -1,0 +1,138 @@
+// The whole story, in which the game is ended at any moment and continued: in a copy of the process, so that the story
+// goes on as if nothing had been. MOMENTS=100 says how often, SEED=2 when.
+
+#include <fmt/ranges.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <set>
+
+#include "app/game_state.h"
+#include "game/hubs.h"
+#include "game/location/location.h"
+#include "game/location/location_object.h"
+#include "game/location/targets.h"
+#include "quests/quest_system.h"
+#include "runtime/scene/world.h"
+#include "shell/saves/save_lock.h"
+#include "shell/saves/saves.h"
+#include "ui/hud/hud.h"
+#include "ui/worldmap/map.h"
+#include "whole_story.h"
+
+namespace story {
+namespace {
+
+using BackpackType = rpg::gameitem::Hero::BackpackType;
+
+// What must be the same after a save and a load.
+std::string Now(const Player& player) {
+  if (player.onMap()) {
+    auto maps = rt::World::current().All<rpg::ui::Map>();
+    const rpg::ui::Crossroad* stop = maps.empty() ? nullptr : maps[0]->currentCrossroad();
+    return fmt::format("on the map, at {}", stop ? stop->levelID() : "no place");
+  }
+  if (!player.playing()) return {};
+  std::multiset<std::string> creatures, things, tasks;
+  for (auto* object : App::game()->location()->GetAllLocationObjects())
+    if (auto* creature = object->behaviorAs<rpg::location::Enemy>(); creature && creature->alive() && object->active())
+      creatures.insert(object->loid());
+  for (BackpackType type : {BackpackType::Backpack, BackpackType::CampChest})
+    for (const auto& slot : player.hero().GetBackpack(type)->slots())
+      if (!slot.empty()) things.insert(fmt::format("{}*{}", slot.item()->itemID(), slot.amount()));
+  for (const auto& task : App::gameParams()->hud->tasks().all()) tasks.insert(task.taskID());
+  return fmt::format("{}\n  level {} ({})\n  carries {}\n  the party has {}\n  tasks {}\n  creatures {}",
+                     player.locationID(), player.hero().level(), player.hero().levelExperience(), things,
+                     App::game()->questGameItems(), tasks, creatures);
+}
+
+class Moments : public WholeStory {
+ protected:
+  Moments() {
+    m_count = std::getenv("MOMENTS") ? std::atoi(std::getenv("MOMENTS")) : 10;
+    afterFrame = [this] { Frame(); };
+  }
+  int ended = 0, lost = 0;
+
+ private:
+  enum Way { Killed, Closed, Left };
+
+  void Frame() {
+    if (m_within || !machine().running() || App::currentSaveIndex() != 0 || !App::HasHeroSave(0)) return;
+    if (App::secondsSinceSave() < 1.5 * kFrame) m_saved = Now(leader());
+    if (ended == m_count || --m_untilNext > 0) return;
+    m_untilNext = std::uniform_int_distribution(1, 2 * kFramesOfTheStory / m_count)(m_chance);
+    Try(Way(ended++ % 3));
+  }
+
+  void Try(Way way) {
+    std::fflush(nullptr);
+    const pid_t child = fork();
+    if (child == 0) {
+      m_within = true;
+      alarm(300);  // a thread that bakes the ground is not copied, and would be waited for
+      bool same = false;
+      try {
+        same = EndAndContinue(way);
+      } catch (const std::exception& error) {
+        fmt::print("{}\n", error.what());
+      }
+      std::filesystem::remove_all(machine().folder());
+      std::fflush(nullptr);
+      _exit(same ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    if (WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM) return void(fmt::print("moment {}: not tried\n", ended));
+    if (status != 0) ++lost;
+    EXPECT_EQ(status, 0) << "moment " << ended;
+  }
+
+  bool EndAndContinue(Way way) {
+    machine().MoveToACopy();
+    const bool safe = way != Killed && !App::loadingShown() && !rpg::GameHelpers::isGFCitadelDisableSavesOn() &&
+                      (leader().onMap() || rpg::game::IsHub(leader().locationID())) &&
+                      !(App::game()->questSystem() && App::game()->questSystem()->IsOnDialog());
+    std::string expected = safe ? Now(leader()) : m_saved;
+    const std::string place = App::game()->currentLocationID();
+    leader().Rest();
+    if (way == Left && leader().playing() && App::onUI() == rpg::OnUIType::None && leader().hero().alive()) {
+      leader().Tap(ControlType::Pause);
+      Frames(3);
+      if (safe) expected = Now(leader());  // a blow may have landed meanwhile
+      leader().Press("_PauseWindow/Exit");
+      Frames(3);
+      if (leader().Sees("_LeaveWindow/Yes")) leader().Press("_LeaveWindow/Yes");
+      UntilShown();
+    } else if (way == Killed) {
+      machine().Kill();
+      Restart(machine());
+    } else {
+      Restart(machine());
+    }
+    leader().Press("_Single/Slot0");
+    UntilShown();
+    const std::string found = Now(leader());
+    const bool same = expected.empty() ? App::game()->currentLocationID() == place : found == expected;
+    fmt::print("moment {:3}, {} in {}: {}\n", ended, std::array{"killed", "closed", "left"}[way], place,
+               same ? "the same" : fmt::format("NOT THE SAME\n--- saved: {}\n--- found: {}", expected, found));
+    return same;
+  }
+
+  static constexpr int kFramesOfTheStory = 75'000;
+  int m_count = 0, m_untilNext = 200;
+  bool m_within = false;
+  std::string m_saved;
+  std::mt19937 m_chance{seed};
+};
+
+TEST_F(Moments, LongEndedAtAnyMoment) {
+  BeginAlone();
+  PlayToTheEnding();
+  PlayGloamfen();
+  fmt::print("{} moments, {} not as they were\n", ended, lost);
+}
+
+}  // namespace
+}  // namespace story
