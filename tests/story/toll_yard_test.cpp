@@ -27,7 +27,13 @@ void FightWithKegs(Party& party) {
     player.Fight(14);
     player.Until("a keg", [&] { return !player.Nearest("inter_powder_keg").empty(); });
     const std::string keg = player.Nearest("inter_powder_keg");
-    player.WalkTo(player.PlaceOf(keg), 1.6f);  // it may go up meanwhile
+    try {
+      player.WalkTo(player.PlaceOf(keg), 1.6f);  // it may go up meanwhile
+    } catch (const std::exception&) {
+      if (!player.hero().alive()) throw;
+      player.Run({player.position().x < player.PlaceOf("keeper").x ? -1.f : 1.f, 0.3f}, 1.2f);  // he stands in the way
+      continue;
+    }
     if (const std::string imp = player.Nearest("enemy_imp");
         !imp.empty() && Distance(player.PlaceOf(imp), player.position()) < 8)
       continue;  // no fencing beside the powder
