@@ -412,7 +412,10 @@ TEST_F(Siege, TheVillageIsHeld) {
   Until(
       "a bite", [&] { return machine().Heard(TQEventType::S2S_Damaged, "east") > 0; }, 7);
 
-  for (int seconds = 0; seconds < 60 && level().state() == State::Invasion; ++seconds) player.Fight(30), player.Wait(1);
+  for (int seconds = 0; seconds < 60 && level().state() == State::Invasion; ++seconds) {
+    for (const std::string& wolf : All("enemy_wolf")) player.Attack(wolf);
+    player.Wait(1);
+  }
   Wait(1);
   EXPECT_TRUE(level().state() == State::Victory && machine().Heard(TQEventType::S2S_Dead) == 5);
   EXPECT_TRUE(App::game()->gameVariables()->GetGlobalQuestVariable_Bool("held"));
