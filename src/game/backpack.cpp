@@ -158,8 +158,13 @@ bool Backpack::ClearSlot(int slotIndex) {
   return true;
 }
 
+// The stacks of an item are joined, too.
 void Backpack::Sort(const Comparison& comparer) {
-  if (comparer) std::ranges::stable_sort(m_slots, [&](const Slot& s1, const Slot& s2) { return comparer(s1, s2) < 0; });
+  if (!comparer) return;
+  for (int i = 1; i < slotCount(); ++i)
+    for (int stack = 0; stack < i && !m_slots[i].empty(); ++stack)
+      if (!m_slots[stack].empty()) MergeSlots(i, stack);
+  std::ranges::stable_sort(m_slots, [&](const Slot& s1, const Slot& s2) { return comparer(s1, s2) < 0; });
 }
 
 void Backpack::Pack() {

@@ -8,6 +8,7 @@
 #include "game/journal.h"
 #include "quests/nodes/flow_nodes.h"
 #include "runtime/core/peer.h"
+#include "runtime/render/texture.h"
 #include "shell/assets.h"
 #include "shell/services/serializer.h"
 
@@ -43,6 +44,10 @@ void LoadJournalLocalization(const game::Journal& journal) {
 
 void OnLanguageChanged() {
   s_loaded->clear();
+}
+
+rt::Texture* GetLocationPicture(std::string_view locationID) {
+  return rt::Resources::Load<rt::Texture>(fmt::format("UI/Textures/Loadings/{}", locationID));
 }
 
 std::string_view GetLocationImage(std::string_view id) {

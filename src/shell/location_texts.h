@@ -3,6 +3,9 @@
 #include <string>
 #include <string_view>
 
+namespace rt {
+class Texture;
+}
 namespace rpg::game {
 class Journal;
 }
@@ -19,5 +22,6 @@ void LoadJournalLocalization(const game::Journal& journal);  // of all locations
 void OnLanguageChanged();
 
 std::string_view GetLocationImage(std::string_view locationID);  // the kind: "Camp", "Dungeon", "Forest" ...
+rt::Texture* GetLocationPicture(std::string_view locationID);    // its own, or none: then that of its kind serves
 
 }  // namespace rpg::GameHelpers

@@ -34,7 +34,7 @@ namespace {
 constexpr std::string_view kDocument = "thornquill_config_android.json", kCache = "sconfig";
 
 struct Config {
-  ServerConfigData data;
+  ServerConfigData data{.halloween = true};  // until a server says otherwise
   std::optional<rpg::JsonObjectDownloader<ServerConfigData>> downloader;
 };
 rt::PerPeer<Config> s;

@@ -3,11 +3,14 @@
 #include "data/game_item_manager.h"
 #include "data/plain_items.h"
 #include "engine/showing.h"
+#include "game/game.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/slider.h"
+#include "runtime/ui/group.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/rect.h"
+#include "shell/app.h"
 #include "shell/client_events.h"
 #include "stage/game_item_object.h"
 
@@ -41,6 +44,7 @@ void ActionSign::OnEnable() {
 }
 
 void ActionSign::OnUpdate() {
+  if (auto* group = Get<rt::Group>()) group->_Alpha = App::game() && App::game()->onDialog() ? 0 : 1;
   auto* owner = dynamic_cast<gameobject::GameItemObject*>(m_hio.get());
   if (!owner || !owner->initialized() || !m_hio->onInteraction()) return;
   Show(_OnActionObject, true);

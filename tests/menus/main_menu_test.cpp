@@ -79,7 +79,7 @@ TEST_F(MenuTest, ArenasAndTrophiesAreNewOnce) {
   }
   EXPECT_TRUE(App::social()->IsAchievementComplete("questSavePrincessFinal"));
 
-  for (const char* control : {"_ButtonScores", "Citadel", "_ButtonExit", "_ButtonPlay"}) player.Select(control);
+  for (const char* control : {"Citadel", "_ButtonExit", "_ButtonPlay"}) player.Select(control);
   player.Press("_TrophyStory/_Button");
   UntilShown();
   machine().Picture("ending");
@@ -105,12 +105,13 @@ TEST_F(MenuTest, EveryTileTrophyAndSignIsWithinAGamepadsReach) {
   machine().Picture("all");
   EXPECT_EQ(kit::LayoutFaults(menu().object()), Names());
   for (const char* control : {"_TrophyGloamfen/_Button", "_TrophySurvival/_Button", "_HalloweenEvent/_ButtonPlay",
-                              "_GraveyardEvent/_ButtonScores", "_HasNewsSign"})
+                              "_GraveyardEvent/_ButtonPlay", "_HasNewsSign"})
     player.Select(control);
   player.Tap(ControlType::Submit);
   EXPECT_TRUE(menu().topWindow());
   player.Tap(ControlType::Cancel);
-  player.Press("_GraveyardEvent/_ButtonScores");
+  EXPECT_TRUE(player.Sees("_GraveyardEvent/_Score") && !UiDriver::Find("_GraveyardEvent/_ButtonScores")->Get<rt::Button>())
+      << "there is no list to open";
 }
 
 TEST_F(MenuTest, EachTileStartsItsArenaAndLeavesTheSlotsAlone) {

@@ -51,10 +51,9 @@ TEST_P(SheetsByHand, PointsOfANewLevelAreSpentOneByOne) {
   }
   Frames();
   EXPECT_EQ(player.Read("_CharacterParameterDescription"),
-            fmt::format("A raised shield stops {} damage of each blow from the front.", block + 1));
-  player.Press("_Skills/Health/Spend");
-  EXPECT_EQ(machine().Heard(TQEventType::S2S_UseHeroPoint, player.heroID()), 4);
+            fmt::format("A raised shield stops {} damage of each blow from the front. Every new level brings points to spend.", block + 1));
   EXPECT_TRUE(hero.maxHealth() == health + 5 && !player.Sees("_UnusedPoints"));
+  EXPECT_FALSE(UiDriver::Find("_Skills/Health/Spend")->Get<rt::Control>()->interactable());
 
   player.Tap(Cancel);
   OpenSheet(player);
@@ -134,6 +133,9 @@ TEST_F(Skills, ThePointerOutranksTheSelectionAndAPowerUpCounts) {
   EXPECT_EQ(player.Read("_Skills/Damage/_CurrentValue"), std::to_string(int(hero.fullDamage()) + 3));
   EXPECT_EQ(player.Read("_CharacterParameterDescription"), "");
 
+  hero.AddHeroPoints(1);
+  player.Tap(Cancel);
+  player.Tap(Character);
   player.Select("_Skills/Health/Spend");
   ASSERT_TRUE(machine().ui().Hover("_Skills/Damage"));
   EXPECT_EQ(player.Read("_CharacterParameterDescription"), Localization::GetUIText("character_param_damage_desc"));

@@ -9,6 +9,7 @@
 #include "engine/animation/animator_state.h"
 #include "engine/object_helper.h"
 #include "game/events/game_events.h"
+#include "game/game.h"
 #include "game/location/targets.h"
 #include "runtime/anim/animator.h"
 #include "runtime/nav/nav_agent.h"
@@ -16,6 +17,7 @@
 #include "runtime/physics/collider.h"
 #include "runtime/render/particle_system.h"
 #include "runtime/tree/behavior_tree.h"
+#include "shell/app.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
 #include "stage/targets/target_point.h"
@@ -133,6 +135,22 @@ void CreatureHost::UpdateHealthBar() const {
   m_healthBar->SetProgress(m_record->health() / numbers().fullHealth);
 }
 
+// Beyond the creature, as its nearest hero sees it: nobody in the melee is under the bar.
+void CreatureHost::PlaceHealthBar() const {
+  if (!m_healthBar || !m_healthBar->object().activeSelf()) return;
+  const rt::Vec3 own = transform().position();
+  rt::Vec3 beyond;
+  float nearest = std::numeric_limits<float>::max();
+  for (const auto& hero : App::game()->localHeroes()) {
+    auto* figure = hero->alive() ? GetByLOID(hero->instanceID()) : nullptr;
+    if (!figure) continue;
+    rt::Vec3 offset = own - figure->transform().position();
+    offset.y = 0;
+    if (offset.Length() < nearest) nearest = offset.Length(), beyond = offset.Normalized();
+  }
+  m_healthBar->transform().SetPosition(own + beyond * (numbers().radius * 1.5f));
+}
+
 bool CreatureHost::DropBrokenProtection() {
   if (_ProtectionObjects.empty() || m_record->protectionHealth() > 0) return false;
   for (const auto& piece : std::exchange(_ProtectionObjects, {})) rt::Destroy(piece.get());
@@ -208,6 +226,7 @@ void CreatureHost::OnUpdate() {
   m_highlighter.Update();
   UpdatePushBack(vald::GameTime::gameDeltaTime());
   UpdatePosition();
+  PlaceHealthBar();
 }
 
 void CreatureHost::AddImpulse(float distance, float startSpeed, rt::Vec3 direction) {

@@ -134,6 +134,7 @@ class CreatureHost : public GameItemObject {
  private:
   void InitHealthBar();
   void UpdateHealthBar() const;
+  void PlaceHealthBar() const;
   bool DropBrokenProtection();
   void ApplyStartVariables();
   void UpdatePushBack(float dt);

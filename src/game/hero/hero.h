@@ -173,6 +173,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   // From here on the hero has a record for each skill of the data, and for no other.
   void InitHero(std::shared_ptr<const SkillsData> skillsData);
   std::shared_ptr<ISkill> GetSkill(SkillType type) const { return GetSkillInt(type); }
+  static SkillType SkillBefore(SkillType type);  // that has to be learned first; may be None
   bool IsSkillAvailable(SkillType type) const;  // the one before it is learned, and the hero's level will do
   bool CanUpgradeSkill(SkillType type) const;   // and the main backpack holds the cost
   bool UpgradeSkill(SkillType type);            // the caller has asked, and takes the cost

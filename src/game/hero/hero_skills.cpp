@@ -149,11 +149,15 @@ std::shared_ptr<Hero::Skill> Hero::GetSkillInt(SkillType type) const {
 
 // Learning
 
-bool Hero::IsSkillAvailable(SkillType type) const {
+Hero::SkillType Hero::SkillBefore(SkillType type) {
   const Branch* branch = std::ranges::find(kSkillTree, type, &Branch::skill);
-  if (branch == std::end(kSkillTree)) return false;
-  std::shared_ptr<ISkill> skill = GetSkill(type), before = GetSkill(branch->prerequisite);
-  if (branch->prerequisite != None && !(before && before->hasSkill())) return false;
+  return branch == std::end(kSkillTree) ? None : branch->prerequisite;
+}
+
+bool Hero::IsSkillAvailable(SkillType type) const {
+  if (std::ranges::count(kSkillTree, type, &Branch::skill) == 0) return false;
+  std::shared_ptr<ISkill> skill = GetSkill(type), before = GetSkill(SkillBefore(type));
+  if (SkillBefore(type) != None && !(before && before->hasSkill())) return false;
   return skill && level() >= skill->heroLevel();
 }
 

@@ -1,5 +1,6 @@
 #include "levels/arenas/level_halloween.h"
 
+#include "data/localization.h"
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
 #include "game/events/tq_events.h"
@@ -156,6 +157,7 @@ void Level_Halloween::OpenChest() const {
   if (m_waveIndex >= std::ssize(_Chests)) return;
   const Chest& chest = _Chests[m_waveIndex];
   if (chest._Cage) TQEvents::SendM2M_SMSetState(chest._Cage->loid(), "open");
+  ClientEvents::SendEvent("notification", Localization::GetUIText("notif_cage_open"));
   if (chest._Chest) chest._Chest->LockInteraction(false);
   if (chest._Light) chest._Light->SetEnabled(true);
   if (m_waveIndex > 0 && _Chests[m_waveIndex - 1]._Light) _Chests[m_waveIndex - 1]._Light->SetEnabled(false);

@@ -24,6 +24,7 @@ RT_DESCRIBE(rpg::plans::Ground) {
       .field("bare", &Ground::bare)
       .field("height", &Ground::height)
       .field("wet", &Ground::wet)
+      .field("laid", &Ground::laid)
       .field("scatter", &Ground::scatter);
 }
 

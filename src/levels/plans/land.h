@@ -49,6 +49,7 @@ struct Ground {
   float bare = 0;            // 0: blades of grass, 1: earth and grit
   float height = 0;          // of walls and pits, roughly
   bool wet = false;          // it lies under water
+  bool laid = false;         // a carpet: it ends sharply, in a border
   std::vector<Scatter> scatter;
 
   bool walked() const { return kind == Kind::Floor || kind == Kind::Swamp; }

@@ -87,9 +87,18 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& bey
   const Vec3 middle = cell.center() + rt::kUp * top, half{kHalf, 0, kHalf};
   auto dark = [&](Vec3 at) { return Corner{at, _Dark, 1}; };
   auto coping = [&](Vec3 at) { return Corner{at, ground.patches}; };
+  auto shadedAt = [&](Vec3 at) { return Touches(at, [&](Cell other) { return TopOf(other) > 0; }) ? 0.45f : 0; };
+  auto colorAt = [&](const Ground& of, Vec3 at) { return rt::Mix(of.color, of.patches, _Land.Noise(at, 3, 1)); };
+  // Moss and litter run into each other; a carpet ends where it ends.
   auto paving = [&](Vec3 at) {
-    const bool shaded = Touches(at, [&](Cell other) { return TopOf(other) > 0; });
-    return Corner{at, rt::Mix(rt::Mix(ground.color, ground.patches, _Land.Noise(at, 3, 1)), _Dark, shaded ? 0.45f : 0)};
+    Color color;
+    float met = 0;
+    Touches(at, [&](Cell other) {
+      const Ground& beside = _Land.GroundOf(other);
+      if (beside.walked() && !beside.laid) color = rt::Mix(color, colorAt(beside, at), 1 / ++met);
+      return false;
+    });
+    return Corner{at, rt::Mix(color, _Dark, shadedAt(at))};
   };
   if (top < 0) return AddFlat(beyond, middle - half, middle + half, dark);
   if (top > 0 && top < kHigh) return AddFlat(walls, middle - half, middle + half, coping);
@@ -98,7 +107,12 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& bey
     for (int x = 0; x < 3; ++x) {
       const Vec3 low = middle + Vec3{kSteps[x], 0, kSteps[z]}, high = middle + Vec3{kSteps[x + 1], 0, kSteps[z + 1]};
       const Vec3 outermost = middle + Vec3{float(x - 1), 0, float(z - 1)} * kHalf;
-      if (top == 0) AddFlat(floors, low, high, paving);
+      const bool hem = ground.laid && Touches(outermost, [&](Cell other) { return &_Land.GroundOf(other) != &ground; });
+      auto carpet = [&](Vec3 at) {
+        return Corner{at, rt::Mix(hem ? rt::Mix(ground.color, _Dark, 0.35f) : colorAt(ground, at), _Dark, shadedAt(at))};
+      };
+      if (top == 0 && ground.laid) AddFlat(beyond, low, high, carpet);
+      else if (top == 0) AddFlat(floors, low, high, paving);
       else if (Touches(outermost, [&](Cell other) { return TopOf(other) < kHigh; })) AddFlat(walls, low, high, coping);
       else AddFlat(beyond, low, high, dark);
     }

@@ -29,6 +29,7 @@ namespace rpg::plans {
 // cell, with these keys besides:
 //   "ground": NAME      the cell's. Without it, the one that most of its neighbours are walked on
 //   "loose": true       stands a little askew and off the middle, in each cell in another way
+//   "covers": [X, 0, Z] nothing is strewn on so many metres around it
 //   "start": true       where heroes begin. With several, one for each hero, in the order of reading
 //   "item": ID          a location object, from that item's template. With "spawn" alone it is a spawn point, with
 //                       "lies" a drop, and with nothing but an "id" a named place

@@ -314,7 +314,9 @@ void PlanScene::Pose(Json& entry, std::optional<Cell> cell, bool loose) {
     entry.Set("rotation", Numbers(angles));
     entry.Set("scale", Numbers(Read(entry, "scale", rt::kOne) * (1 + stray(0.12f))));
   }
-  m_taken.push_back(Numbers({at.x, 0, at.z}));
+  const Vec3 half = TakeOut<Vec3>(entry, "covers") / 2;
+  for (float x = -half.x; x <= half.x; ++x)
+    for (float z = -half.z; z <= half.z; ++z) m_taken.push_back(Numbers({at.x + x, 0, at.z + z}));
   if (const Ground& ground = m_land.GroundOf(Cell::At(at)); ground.kind == Ground::Kind::Wall)
     at.y += m_plan["masonry"].isNull() ? m_land.HeightAt(at) : ground.height;
   entry.Set("position", Numbers(at));

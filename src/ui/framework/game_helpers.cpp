@@ -47,6 +47,10 @@ int CalculateSurvivalScore() {
   return best;
 }
 
+bool HasLeaderboards() {
+  return !vald::engine::Platform::desktop();
+}
+
 // The service's screen lists all of them.
 void OpenLeaderboard(std::string_view leaderboardName) {
   if (!leaderboardName.empty() && App::social()) App::social()->social().ShowLeaderboardUI();
@@ -87,8 +91,12 @@ std::string_view GetGamepadMapName(std::string_view gamepadName) {
   return "GamepadMap_XBox";
 }
 
+bool HasPage(std::string_view setting) {
+  return !BuildSettings::Get(setting).empty();
+}
+
 void OpenPage(std::string_view setting) {
-  if (std::string address = BuildSettings::Get(setting); !address.empty()) vald::Url::Open(address);
+  if (HasPage(setting)) vald::Url::Open(BuildSettings::Get(setting));
 }
 
 void OpenAchievements() {

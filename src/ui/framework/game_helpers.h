@@ -29,9 +29,11 @@ struct Secrets {
 Secrets GetSecrets(std::string_view locationID);  // a generated level and the world map have none
 
 int CalculateSurvivalScore();  // in an arena the best of the party's, elsewhere the first hero's
+bool HasLeaderboards();  // that can be opened; the player's own best scores are kept anyway
 void OpenLeaderboard(std::string_view leaderboardName);
 void OpenSurvivalLeaderboard(std::string_view survivalLocationID);
-void OpenPage(std::string_view setting);  // whose address content/settings.json has under this name, if any
+bool HasPage(std::string_view setting);   // content/settings.json has an address under this name
+void OpenPage(std::string_view setting);  // if there is one
 void OpenAchievements();
 void OpenRateUs(std::string_view place);
 

@@ -206,9 +206,10 @@ void HUD::InitLayout() {
     _SurvivalProgress.Init();
   } else {
     for (const Ref<rt::Object>& part :
-         std::initializer_list<Ref<rt::Object>>{_SurvivalWaveWindow, _SurvivalWaveCompleteWindow, _SurvivalDeathWindow,
-                                                _SurvivalWinWindow, _SurvivalProgress._Object})
+         std::initializer_list<Ref<rt::Object>>{_SurvivalWaveWindow, _SurvivalWaveCompleteWindow, _SurvivalWinWindow,
+                                                _SurvivalProgress._Object})
       ObjectHelper::DestroyImmediate(part);
+    if (!App::game()->currentLocationCitadel()) ObjectHelper::DestroyImmediate(_SurvivalDeathWindow);
   }
   if (App::game()->currentLocationCitadel()) Show(_Citadel._Object, true);
   else ObjectHelper::DestroyImmediate(_Citadel._Object);
@@ -308,7 +309,8 @@ void HUD::Default_Update(float dt) {
     for (const vald::ui::Touch& touch : m_touchProcessor.touches()) m_game->ProcessTouch(touch);
   if (App::isSingle() && !game.firstHero()->alive()) return;
 
-  if (_Notification) m_notifications.Feed(*_Notification, dt);
+  if (_Notification && !topWindow()) m_notifications.Feed(*_Notification, dt);  // else it waits: words over words
+  else if (_Notification) _Notification->ManualUpdate(dt);
   if (m_pause) m_itemAnims.Clear();
   m_itemAnims.Update(dt);
   PopRequests();

@@ -5,9 +5,12 @@
 #include "engine/showing.h"
 #include "game/game.h"
 #include "input/game_input.h"
+#include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/scene/world.h"
+#include "runtime/ui/image.h"
 #include "shell/app.h"
+#include "shell/location_texts.h"
 #include "stage/object_creator.h"
 #include "stage/secret_icons.h"
 #include "ui/framework/game_helpers.h"
@@ -16,7 +19,8 @@ RT_DESCRIBE(rpg::ui::Loading) {
   type.editor("_Secrets", &Loading::_Secrets)
       .editor("_AllScecretsFound", &Loading::_AllScecretsFound)
       .editor("_SecretsPanel", &Loading::_SecretsPanel)
-      .editor("_GamepadMapParent", &Loading::_GamepadMapParent);
+      .editor("_GamepadMapParent", &Loading::_GamepadMapParent)
+      .editor("_Picture", &Loading::_Picture);
 }
 
 namespace rpg::ui {
@@ -28,6 +32,11 @@ void Loading::OnCreate() {
       map->transform().SetParent(_GamepadMapParent.get(), false);
   Localization::LocalizeUI(&object());
   Show(_Secrets, ShowSecrets());
+}
+
+void Loading::ShowPlace(std::string_view locationID) {
+  rt::Texture* own = GameHelpers::GetLocationPicture(locationID);
+  if (own && _Picture) _Picture->_Texture = own;
 }
 
 bool Loading::ShowSecrets() {

@@ -129,7 +129,8 @@ RT_DESCRIBE_NESTED(rpg::ui::MainMenu, MenuData) {
       .stored("survivalComplete", &MenuData::survivalComplete)
       .stored("halloweenComplete", &MenuData::halloweenComplete)
       .stored("gloamfenComplete", &MenuData::gloamfenComplete)
-      .stored("halloweenOpenYear", &MenuData::halloweenOpenYear);
+      .stored("halloweenOpenYear", &MenuData::halloweenOpenYear)
+      .stored("look", &MenuData::look);
 }
 
 namespace rpg::ui {

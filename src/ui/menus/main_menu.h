@@ -75,6 +75,7 @@ class MainMenu : public rt::Component {
     bool survivalOpen = false;
     bool storyComplete = false, survivalComplete = false, halloweenComplete = false, gloamfenComplete = false;
     int halloweenOpenYear = 0;
+    std::optional<gameitem::Hero::Customisation> look;  // of the last new hero
   };
   using GameSaves = ui::GameSaves;
   using OnLook = std::function<void(App::Customisation look)>;

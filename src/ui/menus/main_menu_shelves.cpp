@@ -5,13 +5,14 @@
 #include "data/global_params.h"
 #include "engine/object_helper.h"
 #include "engine/showing.h"
-#include "runtime/scene/scene_object.h"
+#include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
 #include "services/social/social.h"
 #include "shell/app.h"
 #include "shell/server_config.h"
 #include "shell/settings.h"
+#include "ui/framework/game_helpers.h"
 #include "ui/framework/ui.h"
 #include "ui/menus/info/news_window.h"
 #include "ui/menus/scenes/final.h"
@@ -47,6 +48,7 @@ void ShowTile(MainMenu::Event& tile, bool on, bool isNew, std::string_view leade
   Show(tile._OpenEffect, isNew);
   const auto* board = on && App::social() ? App::social()->GetLeaderboard(leaderboard) : nullptr;
   tile.SetScore(board ? board->value : -1);
+  if (!GameHelpers::HasLeaderboards()) rt::World::current().DestroyImmediate(tile._ButtonScores.get());  // then it only tells the score
 }
 
 }  // namespace

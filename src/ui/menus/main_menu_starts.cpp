@@ -69,8 +69,11 @@ void MainMenu::CustomiseIfNeeded(int saveIndex, std::function<void(bool)> needCu
 
 void MainMenu::ShowCustomisationWindow(OnLook customisationComplete, std::function<void()> onClose) {
   _CustomisationWindow->onCloseWindow = std::move(onClose);
+  if (m_menuData.look) _CustomisationWindow->SetLook(*m_menuData.look);
   _CustomisationWindow->Reset();
   _CustomisationWindow->customisationComplete = [this, customisationComplete](gameitem::Hero::Customisation look) {
+    m_menuData.look = look;
+    SaveSettings();
     _CustomisationWindow->CloseWindow();
     customisationComplete(look);
   };

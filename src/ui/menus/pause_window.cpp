@@ -75,7 +75,7 @@ void PauseWindow::OnCreateWindow() {
     _Difficulty->onSelectedIndexChanged.Add(
         this, [this](int index) { App::game()->SetDifficulty(m_difficulties.at(index)); });
   Show(_SocialPanel, true);
-  Show(_ButtonNews, true);
+  Show(_ButtonNews, GameHelpers::HasPage("TQ_NEWS_URL"));
   Show(_ButtonReport, true);
   const bool store = vald::utils::PlatformStore::available();
   Show(_ButtonReviewiOS, store && App::giveUs5Stars());

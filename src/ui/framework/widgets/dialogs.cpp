@@ -1,7 +1,9 @@
 #include "ui/framework/widgets/dialogs.h"
 
+#include "engine/showing.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
+#include "ui/framework/game_helpers.h"
 
 RT_DESCRIBE(rpg::ui::MessageWindow) {
   type.editor("_Text", &MessageWindow::_Text);
@@ -33,6 +35,13 @@ const std::string& YesNoWindow::text() const {
 
 void YesNoWindow::SetText(std::string text) {
   if (_Text) _Text->SetText(std::move(text));
+}
+
+void ValdrinWindow::OnCreateWindow() {
+  Show(_ButtonValdrin, GameHelpers::HasPage("_VALDRIN_SITE_URL"));
+  Show(_ButtonMailUs, GameHelpers::HasPage("SUPPORT_EMAIL"));
+  Show(_ButtonPrivacy, GameHelpers::HasPage("_VALDRIN_PRIVACY_URL"));
+  Show(_ButtonTerms, GameHelpers::HasPage("_VALDRIN_TERMS_URL"));
 }
 
 // A copy is called, since an answer may put another in its place.

@@ -32,11 +32,14 @@ class YesNoWindow : public Window {
   void UI_No();
 };
 
-// UI/Valdrin: who has made the game. The screen that holds it says what its buttons do.
+// UI/Valdrin: who has made the game. The screen that holds it says what its buttons do; those without an address go.
 class ValdrinWindow : public Window {
   RT_CLASS(ValdrinWindow, Window)
  public:
   rt::Ref<rt::Button> _ButtonReport, _ButtonValdrin, _ButtonMailUs, _ButtonPrivacy, _ButtonTerms;
+
+ private:
+  void OnCreateWindow() override;
 };
 
 // For a platform that must stop the game when a gamepad is lost. None of ours does.

@@ -140,6 +140,7 @@ void HUD::Dialog_Enter(DialogParams&) {
 }
 
 void HUD::Dialog_Update(float dt, DialogParams& p) {
+  m_itemAnims.Clear();
   if (!p.currentDialog) return;
   p.currentDialog->ManualUpdate(dt);
   if (!_DialogExitWindow || !GameInput::singlePlayerInput()->cancel().down()) return;

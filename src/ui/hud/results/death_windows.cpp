@@ -1,13 +1,16 @@
 #include "ui/hud/results/death_windows.h"
 
+#include "data/localization.h"
 #include "engine/showing.h"
 #include "game/game.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
+#include "services/social/social.h"
 #include "shell/app.h"
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/navigation_builder.h"
+#include "ui/framework/text_format.h"
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::DeathWindow) {
@@ -21,7 +24,9 @@ RT_DESCRIBE(rpg::ui::DeathWindow) {
 }
 
 RT_DESCRIBE(rpg::ui::SurvivalDeathWindow) {
-  type.editor("_ScoreText", &SurvivalDeathWindow::_ScoreText)
+  type.editor("_Caption", &SurvivalDeathWindow::_Caption)
+      .editor("_ScoreText", &SurvivalDeathWindow::_ScoreText)
+      .editor("_BestScore", &SurvivalDeathWindow::_BestScore)
       .editor("_ButtonRatings", &SurvivalDeathWindow::_ButtonRatings)
       .call("UI_OpenScores", &SurvivalDeathWindow::UI_OpenScores);
 }
@@ -71,8 +76,17 @@ void DeathWindow::OnOpenWindow() {
     button->SetEnabled(false);
 }
 
-void SurvivalDeathWindow::SetScore(int score) {
+void SurvivalDeathWindow::SetScore(int score, std::string_view leaderboardID) {
   _ScoreText->SetText(std::to_string(score));
+  Show(_ButtonRatings, GameHelpers::HasLeaderboards());
+  const auto* board = App::social() ? App::social()->GetLeaderboard(leaderboardID) : nullptr;
+  Show(_BestScore, board != nullptr);
+  if (board) _BestScore->SetText(FormatText(Localization::GetUIText("hud_best_score"), board->value));
+}
+
+void SurvivalDeathWindow::SetNights(int nights) {
+  SetScore(nights, {});
+  _Caption->SetText(Localization::GetUIText("hud_nights"));
 }
 
 void SurvivalDeathWindow::UI_OpenScores() {

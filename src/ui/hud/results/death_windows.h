@@ -24,10 +24,12 @@ class DeathWindow : public HudWindow {
 class SurvivalDeathWindow : public HudWindow {
   RT_CLASS(SurvivalDeathWindow, HudWindow)
  public:
-  rt::Ref<rt::Text> _ScoreText;
+  rt::Ref<rt::Text> _Caption, _ScoreText;
+  rt::Ref<rt::Text> _BestScore;  // of an arena that keeps one
   rt::Ref<rt::Button> _ButtonRatings;
 
-  void SetScore(int score);
+  void SetScore(int score, std::string_view leaderboardID);
+  void SetNights(int nights);  // a keep knows no other score
   void UI_OpenScores();
 };
 

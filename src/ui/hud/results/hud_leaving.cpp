@@ -5,6 +5,7 @@
 #include "game/game.h"
 #include "game/hero/new_heroes.h"
 #include "input/game_input.h"
+#include "levels/arenas/level_citadel.h"
 #include "levels/arenas/level_survival.h"
 #include "net/coop.h"
 #include "runtime/render/texture.h"
@@ -95,11 +96,12 @@ void HUD::OnDeathShown(const ev::S2S_DeathShown& e) {
     return;
   m_openWindows.CloseAll();
   PauseGame(true);
-  if (!game.currentLocationSurvival()) return OpenWindow(_DeathWindow, e.receiver());
+  if (!game.currentLocationSurvival() && !game.currentLocationCitadel()) return OpenWindow(_DeathWindow, e.receiver());
 
   int score = GameHelpers::CalculateSurvivalScore();
   if (m_survivalLevel && App::social()) App::social()->SendSurvivalScores(m_survivalLevel->_LeaderboardID, score);
-  if (_SurvivalDeathWindow) _SurvivalDeathWindow->SetScore(score);
+  if (_SurvivalDeathWindow && m_citadelLevel) _SurvivalDeathWindow->SetNights(m_citadelLevel->dayNumber());
+  else if (_SurvivalDeathWindow) _SurvivalDeathWindow->SetScore(score, m_survivalLevel ? m_survivalLevel->_LeaderboardID : "");
   OpenWindow(_SurvivalDeathWindow, e.receiver());
   if (m_survivalLevel) STAT::OnSurvivalEnd(game.currentLocationID(), m_survivalLevel->currentWave());
 }

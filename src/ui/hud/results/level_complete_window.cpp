@@ -55,7 +55,8 @@ void LevelCompleteWindow::Init(const Loot& loot, std::string_view nextLevel,
   m_coopIndicators = std::move(coopIndicators);
   const std::string& locationID = App::game()->currentLocationID();
   _LocationName->SetText(Localization::GetSubstitution(locationID));
-  _LocationImage->_Texture = ObjectCreator::CreateLocationImage(GameHelpers::GetLocationImage(locationID));
+  rt::Texture* own = GameHelpers::GetLocationPicture(locationID);
+  _LocationImage->_Texture = own ? own : ObjectCreator::CreateLocationImage(GameHelpers::GetLocationImage(locationID));
   _NextLocationText->SetText(
       nextLevel == game::Game::mapLocationID
           ? Localization::GetUIText("exit")

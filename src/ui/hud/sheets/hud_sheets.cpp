@@ -20,6 +20,7 @@ void HUD::InitSheets() {
   if (_Quests) {
     _Quests->Init(journal);
     m_tasks.onChanged.Add(_Quests.get(), [this] { _Quests->tasks = m_tasks.all(); });
+    _Quests->arrowLeads = [this] { return m_showTaskArrow && m_tasks.GetTaskArrow(); };
   }
   if (_HeroTabsWindow)
     _HeroTabsWindow->onTab.Add(this, [this](Tab tab, bool) {

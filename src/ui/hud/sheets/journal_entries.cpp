@@ -1,5 +1,6 @@
 #include "ui/hud/sheets/journal_entries.h"
 
+#include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/slider.h"
 #include "runtime/ui/image.h"
 
@@ -37,6 +38,7 @@ namespace rpg::ui {
 
 void TaskSlot::SetProgress(float progress) {
   _Progress->SetValue(progress);
+  _Progress->object().SetActive(progress > 0 && progress < 1);  // only what counts something has a bar
   _Check->SetEnabled(progress >= 1);
 }
 

@@ -37,6 +37,7 @@ class QuestsWindow : public HudWindow {
   rt::Ref<rt::SceneObject> _NoEntries;
 
   std::vector<TrackedTasks::Task> tasks;  // the HUD's
+  std::function<bool()> arrowLeads;       // also where no task is open
 
   void Init(std::shared_ptr<const game::Journal> journal);
   void ShowInventoryItemWindow(UISlot& slot);

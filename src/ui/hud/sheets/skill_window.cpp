@@ -129,7 +129,7 @@ void SkillWindow::SetSkill(UIHeroSkillSlot& slot) {
 
   const Skill::LevelParams* next = skill.GetNextLevelParams();
   ShowPrices(next);
-  if (next) _HeroLevel->SetText(UIHeroSkillSlot::LevelText(next->hero_level));
+  if (next) _HeroLevel->SetText(WhatIsMissing(type, next->hero_level));
   Show(_HeroLevel, next && !m_hero->IsSkillAvailable(type) && !skill.hasSkill());
 
   const bool ready = m_hero->CanUpgradeSkill(type);
@@ -137,6 +137,12 @@ void SkillWindow::SetSkill(UIHeroSkillSlot& slot) {
   Show(_ReadyToUpgradeObject, ready);
   ShowValues(skill);
   _QuickPanel->UpdateSlots();
+}
+
+std::string SkillWindow::WhatIsMissing(SkillType type, int heroLevel) const {
+  if (m_hero->level() < heroLevel) return UIHeroSkillSlot::LevelText(heroLevel);
+  return FormatText(Localization::GetUIText("sheets_learn_first"),
+                    Localization::GetSubstitution(rt::EnumName(gameitem::Hero::SkillBefore(type))));
 }
 
 // What isn't needed is dimmed; where Gloamfen's currencies come in, it is left out.

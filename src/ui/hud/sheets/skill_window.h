@@ -60,6 +60,7 @@ class SkillWindow : public Window {
   void OnCloseWindow() override;
   void OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e);
 
+  std::string WhatIsMissing(gameitem::Hero::SkillType type, int heroLevel) const;
   void ShowPrices(const Skill::LevelParams* next);
   void ShowValues(const Skill& skill);
 

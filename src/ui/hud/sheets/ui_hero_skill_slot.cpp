@@ -43,8 +43,9 @@ void UIHeroSkillSlot::UpdateSlot(const gameitem::Hero& hero) {
   const bool available = hero.IsSkillAvailable(_SkillType);
   Show(_AvailableSkillLineObject, available);
   _SkillIcon->_Color = available && skill->hasSkill() ? rt::Color{1, 1, 1, 1} : _NotAvailableSkillColor;
-  Show(_NeededHeroLevel, !available);
-  if (const auto* next = skill->GetNextLevelParams()) _NeededHeroLevel->SetText(LevelText(next->hero_level));
+  const auto* next = skill->GetNextLevelParams();
+  if (next) _NeededHeroLevel->SetText(LevelText(next->hero_level));
+  Show(_NeededHeroLevel, !available && next && hero.level() < next->hero_level);  // else the skill before is missing
   _SkillLevel->SetText(std::to_string(skill->skillLevel()));
   Show(_SkillLevelObject, skill->hasSkill());
   Show(_InQuickPanelObject, hero.GetQuickSkillIndex(_SkillType) != -1);

@@ -156,6 +156,7 @@ void UISkills::UpdateParam(PointType type) {
 void UISkills::UpdatePoints() {
   _PointsLeft->SetText(std::to_string(m_hero->unusedPoints()));
   Show(_UnusedPoints, m_hero->unusedPoints() > 0);
+  for (const CharacterParameter& row : _CharacterParameters) row._Button->SetInteractable(m_hero->unusedPoints() > 0);
 }
 
 void UISkills::UpdateSkills() {
@@ -173,6 +174,7 @@ void UISkills::UpdateCharacterParams(rt::Control* selection) {
     const bool chosen = row._Button == selection;
     row._SelectedImage->_Color = chosen ? _ParameterSelectedColor : rt::Color{1, 1, 1, 1};
     if (chosen && m_hero) description = Describe(PointType(i));
+    if (chosen && m_hero && m_hero->unusedPoints() == 0) description += " " + Localization::GetUIText("sheets_no_points");
   }
   _CharacterParameterDescription->SetText(std::move(description));
 }

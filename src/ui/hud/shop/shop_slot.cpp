@@ -1,6 +1,7 @@
 #include "ui/hud/shop/shop_slot.h"
 
 #include "data/game_item_manager.h"
+#include "data/game_param_manager.h"
 #include "data/localization.h"
 #include "engine/showing.h"
 #include "game/hero/hero.h"
@@ -8,6 +9,7 @@
 #include "runtime/ui/rect.h"
 #include "runtime/ui/text.h"
 #include "stage/object_creator.h"
+#include "ui/framework/text_format.h"
 #include "ui/framework/ui.h"
 #include "ui/hud/items/ui_item.h"
 #include "ui/hud/items/ui_item_price.h"
@@ -38,6 +40,15 @@ RT_DESCRIBE(rpg::ui::ShopSlot) {
 namespace rpg::ui {
 
 using gameitem::GameItem;
+
+// A larger backpack or chest says how large.
+static std::string NameOf(const GameItem& item, ShopSlot::Mode mode) {
+  const gameitem::UpgradableGameItem* bag = mode == ShopSlot::Mode::Upgrade ? item.asUpgradable() : nullptr;
+  if (!bag || item.asWeapon() || item.asHat() || item.asShield()) return item.title();
+  const auto levels = GameParamManager::GetHerobackpack(item.itemID());
+  const auto* next = levels ? levels->GetUpgrade(bag->upgradeIndex() + 1) : nullptr;
+  return next ? FormatText(Localization::GetUIText("shop_places"), item.title(), next->slotCount()) : item.title();
+}
 
 bool ShopSlot::IsAtLastLevel(const GameItem& item) {
   const gameitem::UpgradableGameItem* upgradable = item.asUpgradable();
@@ -79,7 +90,7 @@ void ShopSlot::UpdatePrice(Price price) {
 void ShopSlot::UpdateSlot() {
   m_amount = m_hero->backpack().GetAmount(m_gameItem);
   m_slot->ShowItem(m_gameItem, 1, m_hero);
-  _Name->SetText(m_gameItem->title());
+  _Name->SetText(NameOf(*m_gameItem, m_mode));
 
   bool sellsStack = m_mode == Mode::Sell && !m_gameItem->asUpgradable();
   _ItemAmount->SetText(std::to_string(m_amount));

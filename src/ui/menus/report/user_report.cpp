@@ -39,11 +39,15 @@ std::string UserReport::Write() const {
   return folder;
 }
 
+std::string UserReport::server() {
+  const std::string address = BuildSettings::Get("reportServer");
+  return address.starts_with("https://") ? address : "";
+}
+
 std::unique_ptr<vald::engine::Downloader> UserReport::Send() const {
   using vald::engine::Downloader;
-  const std::string address = BuildSettings::Get("reportServer");
-  if (!address.starts_with("https://")) return nullptr;
-  return std::make_unique<Downloader>(address, Downloader::Limits(), ToJson(*this, true).Write());
+  if (server().empty()) return nullptr;
+  return std::make_unique<Downloader>(server(), Downloader::Limits(), ToJson(*this, true).Write());
 }
 
 }  // namespace rpg::ui

@@ -25,7 +25,8 @@ struct UserReport {
 
   // Into a new folder below "reports", beside the saves; gives that folder. Throws when it can't.
   std::string Write() const;
-  // As one JSON text, to the "reportServer" of content/settings.json. None unless that is an https address.
+  static std::string server();  // the "reportServer" of content/settings.json, if that is an https address
+  // As one JSON text, to the server. None without one.
   std::unique_ptr<vald::engine::Downloader> Send() const;
 };
 

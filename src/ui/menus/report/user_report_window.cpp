@@ -70,6 +70,7 @@ bool UserReportWindow::isOpen() {
 
 void UserReportWindow::OnCreateWindow() {
   Localization::LocalizeUI(&object());
+  _Email->object().SetActive(!UserReport::server().empty());  // where nobody reads it, nobody answers
   _AttachScreenshot->onChange.Add(this, [this](bool take) { UpdateScreenshot(take); });
 }
 
@@ -125,7 +126,8 @@ UserReport UserReportWindow::MakeReport() {
 
 void UserReportWindow::UI_Submit() {
   bool filled = true;
-  for (const auto& field : {_Email, _Subject, _Description}) filled &= Check(*field);
+  for (const auto& field : {_Email, _Subject, _Description})
+    if (field->object().activeSelf()) filled &= Check(*field);
   if (!filled || std::exchange(m_onSubmit, true)) return;
 
   _FormObject->SetActive(false);

@@ -29,6 +29,7 @@ class CustomisationWindow : public Window {
   std::function<void(Look)> customisationComplete;
   std::function<void()> onCloseWindow;
 
+  void SetLook(Look look) { m_customisation = look; }
   void Reset();
   void UI_FinishCustomisation();
 
