@@ -1,6 +1,7 @@
 #include "foundation/url.h"
 #include "menu_test.h"
 #include "net/net_server.h"
+#include "runtime/ui/controls/button.h"
 #include "runtime/core/files.h"
 #include "runtime/ui/image.h"
 #include "services/social/social.h"
