@@ -192,22 +192,23 @@ TEST_F(MenuTest, TheLoadingScreenTellsOfTheSecretsOfAKnownPlace) {
 
 class ReportTest : public MenuTest {
  protected:
-  Player& Begin() {
+  Player& Begin(const char* server) {
     Player& player = Launch(Hands::Mouse);
+    BuildSettings::Set("reportServer", server);
     for (const char* button : {"About", "_ButtonReport"}) player.Press(button);
     return player;
   }
   void Fill() {
-    for (const char* field : {"_Subject", "_Description", "_Email"}) ASSERT_TRUE(machine().ui().Type(field, "geese"));
+    for (const char* field : {"_Subject", "_Description"}) ASSERT_TRUE(machine().ui().Type(field, "geese"));
   }
   std::string reportFolder() { return machine().folder() + "/reports/1"; }
 };
 
 TEST_F(ReportTest, ItIsWrittenBesideTheSavesWithWhatWasTickedAndNoMore) {
-  Player& player = Begin();
-  BuildSettings::Set("reportServer", "http://127.0.0.1:1/in-the-clear");
+  Player& player = Begin("http://127.0.0.1:1/in-the-clear");
+  EXPECT_FALSE(player.Sees("_Email")) << "nobody will answer";
   player.Press("Send");
-  EXPECT_EQ(UiDriver::Find("_Email")->Get<rt::Image>()->_Color, (rt::Color{1, 0, 0, 1}));
+  EXPECT_EQ(UiDriver::Find("_Subject")->Get<rt::Image>()->_Color, (rt::Color{1, 0, 0, 1}));
   EXPECT_FALSE(std::filesystem::exists(reportFolder()));
 
   Fill();
@@ -223,10 +224,12 @@ TEST_F(ReportTest, ItIsWrittenBesideTheSavesWithWhatWasTickedAndNoMore) {
 }
 
 TEST_F(ReportTest, OneThatCannotBeSentSaysSoAndIsKept) {
-  Player& player = Begin();
   setenv("no_proxy", "127.0.0.1", 1);
-  BuildSettings::Set("reportServer", "https://127.0.0.1:1/nobody");
+  Player& player = Begin("https://127.0.0.1:1/nobody");
   Fill();
+  player.Press("Send");
+  EXPECT_EQ(UiDriver::Find("_Email")->Get<rt::Image>()->_Color, (rt::Color{1, 0, 0, 1}));
+  ASSERT_TRUE(machine().ui().Type("_Email", "geese"));
   player.Press("Send");
   player.Until(
       "the failure", [&] { return player.Sees("_ErrorObject"); }, 3000);

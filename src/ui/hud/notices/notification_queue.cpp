@@ -8,7 +8,8 @@ namespace rpg::ui {
 void NotificationQueue::Add(NotificationData n) {
   bool recent = vald::GameTime::realTime() - m_lastNotificationTime < NOTIFICATION_DUPLICATE_TIME;
   if (n.text.empty() || (recent && n.text == m_lastNotificationText)) return;
-  std::erase_if(m_notifications, [&](const NotificationData& waiting) { return waiting.text == n.text; });  // it is done
+  if (n.iconType == NotificationData::IconType::Task)  // what is done is no longer announced
+    std::erase_if(m_notifications, [&](const NotificationData& waiting) { return waiting.text == n.text; });
   m_notifications.push_back(std::move(n));
 }
 
