@@ -37,6 +37,7 @@ test_packages='
 libgtest-dev          the tests
 libbenchmark-dev      the benchmarks
 libboost-dev          a reference for the benchmarks
+libebur128-dev        measures how loud an evening is
 '
 
 # install_packages "$packages": asks for what is missing, once, and says why.

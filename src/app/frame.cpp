@@ -4,6 +4,7 @@
 #include "engine/animation/animator_state.h"
 #include "engine/load_balancing.h"
 #include "engine/sound/music_manager.h"
+#include "engine/sound/sound.h"
 #include "foundation/file_utils.h"
 #include "foundation/game_time.h"
 #include "foundation/log.h"
@@ -17,6 +18,7 @@
 #include "services/social/social.h"
 #include "shell/app_data.h"
 #include "shell/client_events.h"
+#include "shell/on_ui_type.h"
 #include "shell/saves/saves.h"
 #include "shell/server_config.h"
 #include "shell/services/tq_logger.h"
@@ -57,6 +59,7 @@ void OnEndFrame() {
   if (social()) social()->Update();
   if (social() && social()->hasNews()) SaveSocial();  // without a games service, nobody else remembers it
   MusicManager::Update(GameTime::realDeltaTime());
+  Sound::Balance(gameParams() && onUI() == OnUIType::OnDialog, GameTime::realDeltaTime());
   server().ManualUpdate();
   OnEndFrameCommon();
   NoticeBoard::ShowNext();

@@ -2,9 +2,12 @@
 
 #include <unistd.h>
 
+#include <cstring>
+
 #include "kit/kit.h"
 #include "runtime/audio/audio_source.h"
 #include "runtime/audio/speakers.h"
+#include "runtime/core/files.h"
 #include "runtime/scene/world.h"
 
 using rt::Audio;
@@ -30,7 +33,7 @@ class AudioTest : public kit::PeerTest {
 
   int m_clips = 0;
   rt::World& world = rt::World::current();
-  AudioClip* hum = Clip(R"("tones": [{"length": 2, "attack": 0, "hold": 1.99, "pitch": 500}])");
+  AudioClip* hum = Clip(R"("tones": [{"length": 2, "attack": 0, "hold": 1.99, "pitch": 500, "volume": 0.12}])");
   AudioSource& source = NewSource(hum);
   rt::AudioMixer& mixer = *Resources::Load<rt::AudioMixer>("Mixer/mixer");
 };
@@ -206,7 +209,7 @@ TEST_F(AudioTest, ThereIsOneListener) {
 TEST_F(AudioTest, AMissingSoundCardIsOneLineAndNothingElse) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // a new process: the library reads its settings once
   auto withoutCard = [&] {
-    setenv("ALSOFT_DRIVERS", "alsa", 1);
+    setenv("SDL_AUDIODRIVER", "alsa", 1);
     setenv("ALSA_CONFIG_PATH", "/dev/null", 1);
     bool opened = Audio::Open();
     source.Play();
@@ -215,6 +218,28 @@ TEST_F(AudioTest, AMissingSoundCardIsOneLineAndNothingElse) {
     _exit(0);
   };
   EXPECT_EXIT(withoutCard(), testing::ExitedWithCode(0), "^opened 0, playing 1, lines 1$");
+}
+
+TEST_F(AudioTest, ASoundCardPlaysWithoutBeingAsked) {
+  kit::TemporaryFolder folder;
+  const std::string file = folder.path() + "/heard";
+  setenv("SDL_AUDIODRIVER", "disk", 1);  // a card that writes down what it gets
+  setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
+  const bool opened = Audio::Open();
+  unsetenv("SDL_AUDIODRIVER");
+  ASSERT_TRUE(opened);
+  source.Play();
+  Step();
+  EXPECT_TRUE(Audio::Record(1).empty());
+  auto loudest = [&] {
+    const std::string bytes = rt::ReadFile(file);
+    std::vector<float> heard(bytes.size() / sizeof(float) + 1);
+    std::memcpy(heard.data(), bytes.data(), (heard.size() - 1) * sizeof(float));
+    return std::ranges::max(heard);
+  };
+  for (int tries = 0; tries < 500 && loudest() < 0.1f; ++tries) usleep(10'000);  // its time is the real one
+  EXPECT_GT(loudest(), 0.1f);
+  Audio::Close();
 }
 
 // --- what comes out of the speakers
@@ -231,7 +256,7 @@ class HearingTest : public AudioTest {
     source._Loop = true;
     source.Play();
     full = Listen().both();
-    ASSERT_GT(full, 0.2f);
+    ASSERT_GT(full, 0.1f);
   }
   // A frame of 0.1 seconds, and the loudness of its second half: the first lets changes settle.
   Heard Listen() {
@@ -301,7 +326,9 @@ TEST_F(HearingTest, VolumeAndMixerMultiply) {
 }
 
 TEST_F(HearingTest, OneShotsOverlapALoopAndEndWithTheirSource) {
-  auto beep = [&](std::string pitch) { return Clip(R"("tones": [{"length": 9, "hold": 8, "pitch": )" + pitch + "}]"); };
+  auto beep = [&](std::string pitch) {
+    return Clip(R"("tones": [{"length": 9, "hold": 8, "volume": 0.12, "pitch": )" + pitch + "}]");
+  };
   source._Volume = 0.5f;
   source.PlayOneShot(beep("800"));
   source.PlayOneShot(beep("1300"));

@@ -4,6 +4,7 @@
 #include "characters/creatures/creature_host.h"
 #include "characters/creatures/damage_point.h"
 #include "data/global_params.h"
+#include "engine/sound/sound.h"
 #include "game/events/game_events.h"
 #include "game/game_utils.h"
 #include "game/location/targets.h"
@@ -30,6 +31,7 @@ using rt::Vec3;
 
 void CreatureHost::OnDamage(const ev::S2S_Damaged& e) {
   constexpr float kPushSpeed = 10;
+  Sound::OnBlow(transform().position());
   if (m_healthBar && m_record->alive()) {
     ShowUI(true);
     UpdateHealthBar();

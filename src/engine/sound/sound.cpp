@@ -19,6 +19,7 @@ struct State {
   Sound::Templates templates;
   rt::Ref<rt::AudioListener> listener;
   rt::Ref<rt::AudioSource> defaulAudioSource, source2D;
+  float fightSeconds = 0;  // that the fight still counts as one
 };
 rt::PerPeer<State> s;
 
@@ -44,6 +45,7 @@ void Sound::Init(rt::AudioMixer* mixer, Templates templates) {
   s->musicGroup = mixer ? mixer->FindGroup("Master/Music") : nullptr;
   if (!s->soundsGroup || !s->musicGroup) vald::LOG::Error("the mixer needs the groups Master/Sound and Master/Music");
   AutoEffect::SetAudioMixerGroup(soundsGroup());
+  Balance(false, 10);
 
   s->listener = &Persistent(world.Create("@sound_listener")).Add<rt::AudioListener>();
 
@@ -83,6 +85,21 @@ float Sound::ToDb(float v) {
 
 float Sound::FromDb(float db) {
   return float((std::pow(10.0, db / 80.0) - 0.1) / 0.9);
+}
+
+void Sound::Balance(bool inTalk, float dt) {
+  constexpr float kDown = 30, kUp = 2;  // dB a second: who steps back does it at once, and returns unnoticed
+  auto approach = [dt](rt::AudioGroup* group, float goal) {
+    if (group) group->balance = std::clamp(goal, group->balance - kDown * dt, group->balance + kUp * dt);
+  };
+  approach(soundsGroup(), inTalk ? -9 : -6);
+  approach(musicGroup(), s->fightSeconds > 0 ? -6 : 0);
+  s->fightSeconds = std::max(0.0f, s->fightSeconds - dt);
+}
+
+void Sound::OnBlow(rt::Vec3 place) {
+  constexpr float kNear = 20, kPause = 4;  // seconds between two blows of one fight
+  if (s->listener && Distance(place, s->listener->transform().position()) < kNear) s->fightSeconds = kPause;
 }
 
 void Sound::SetListenerPos(rt::Vec3 pos, rt::Quat rot) {

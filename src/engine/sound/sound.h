@@ -37,6 +37,10 @@ class Sound {
   static float ToDb(float v);
   static float FromDb(float db);
 
+  // The game's own balance, beside those volumes: near a fight the music steps back, in a talk whatever else sounds.
+  static void Balance(bool inTalk, float dt);  // every frame, with the real step
+  static void OnBlow(rt::Vec3 place);          // it has landed there
+
   static void SetListenerPos(rt::Vec3 pos, rt::Quat rot);
 
   static AutoSound* PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, float delay, bool loop, Sound3DRange range,

@@ -26,7 +26,7 @@ std::string AudioGroup::fullName() const {
 }
 
 float AudioGroup::gain() const {
-  float own = volume > -80 ? std::pow(10.0f, volume / 20) : 0;
+  float own = volume > -80 ? std::pow(10.0f, (volume + balance) / 20) : 0;
   return parent ? own * parent->gain() : own;
 }
 

@@ -11,6 +11,7 @@ class AudioGroup : public Asset {
   std::string name;
   Ref<AudioGroup> parent;
   float volume = 0;       // dB; -80 and less is silence
+  float balance = 0;      // dB beside it: the game's own, whatever the players' volumes are
   std::string parameter;  // under which the mixer exposes the volume
 
   std::string fullName() const;  // "Master/Sound"

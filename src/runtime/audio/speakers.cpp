@@ -4,19 +4,22 @@
 #include <AL/al.h>
 #include <AL/alc.h>
 #include <AL/alext.h>
+#include <SDL2/SDL.h>
 #include <fcntl.h>
 #include <unistd.h>
 
 #include <optional>
 #include <unordered_map>
 
+#include "runtime/audio/limiter.h"
 #include "runtime/audio/performance.h"
 
 namespace rt {
 
 namespace {
 
-constexpr int kRecordRate = 44100;
+constexpr int kRate = 44100;
+constexpr float kGain = 2.2f;          // for the whole: takes up the room that clips and music leave for one another
 constexpr float kSourceRadius = 1.5f;  // what is nearer surrounds the listener, and does not jump from ear to ear
 
 // The library and the drivers below it write pages to standard error when they find no card.
@@ -86,9 +89,39 @@ struct Channel {
 struct Speakers::Data {
   ALCdevice* device = nullptr;
   ALCcontext* context = nullptr;
-  bool intoMemory = false;
+  SDL_AudioDeviceID card = 0;  // 0: into memory. Its thread calls Mix, and nothing else here
+  Limiter limiter;
   std::array<Channel, kChannels> channels;
   std::unordered_map<Ref<AudioClip>, ALuint> buffers;
+
+  void Mix(std::span<float> samples) {
+    alcRenderSamplesSOFT(device, samples.data(), ALCsizei(samples.size() / 2));
+    for (float& sample : samples) sample *= kGain;
+    limiter.Apply(samples);
+  }
+
+  bool OpenCard() {
+    SDL_AudioSpec wanted{};
+    wanted.freq = kRate;
+    wanted.format = AUDIO_F32SYS;
+    wanted.channels = 2;
+    wanted.samples = 1024;
+    wanted.userdata = this;
+    wanted.callback = [](void* data, Uint8* bytes, int size) {
+      static_cast<Data*>(data)->Mix({reinterpret_cast<float*>(bytes), std::size_t(size) / sizeof(float)});
+    };
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
+    card = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+    if (card) SDL_PauseAudioDevice(card, 0);
+    else SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    return card != 0;
+  }
+
+  void CloseCard() {
+    if (!card) return;
+    SDL_CloseAudioDevice(card);  // its thread has ended then
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  }
 
   ALuint BufferOf(AudioClip& clip) {
     ALuint& buffer = buffers[&clip];
@@ -103,15 +136,14 @@ struct Speakers::Data {
 Speakers::Speakers() : m_data(std::make_unique<Data>()) {}
 
 std::unique_ptr<Speakers> Speakers::Open(bool intoMemory) {
-  constexpr ALCint kRecordFormat[]{
-      ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, ALC_FREQUENCY, kRecordRate, 0};
+  constexpr ALCint kFormat[]{
+      ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, ALC_FREQUENCY, kRate, 0};
   QuietErrors quiet;
   std::unique_ptr<Speakers> speakers(new Speakers);
   Data& data = *speakers->m_data;
-  data.intoMemory = intoMemory;
-  data.device = intoMemory ? alcLoopbackOpenDeviceSOFT(nullptr) : alcOpenDevice(nullptr);
-  if (data.device) data.context = alcCreateContext(data.device, intoMemory ? kRecordFormat : nullptr);
-  if (!data.context) return nullptr;
+  data.device = alcLoopbackOpenDeviceSOFT(nullptr);
+  if (data.device) data.context = alcCreateContext(data.device, kFormat);
+  if (!data.context || (!intoMemory && !data.OpenCard())) return nullptr;
 
   alcMakeContextCurrent(data.context);
   alDistanceModel(AL_NONE);
@@ -123,6 +155,7 @@ std::unique_ptr<Speakers> Speakers::Open(bool intoMemory) {
 }
 
 Speakers::~Speakers() {
+  m_data->CloseCard();
   if (m_data->context) {
     alcMakeContextCurrent(m_data->context);
     for (Channel& channel : m_data->channels) {
@@ -171,10 +204,9 @@ void Speakers::Play(std::span<const Voice> voices) {
 }
 
 std::vector<float> Speakers::Record(float seconds) {
-  if (!m_data->intoMemory) return {};
-  auto pairs = ALCsizei(std::lround(seconds * kRecordRate));
-  std::vector<float> samples(std::size_t(pairs) * 2);
-  alcRenderSamplesSOFT(m_data->device, samples.data(), pairs);
+  if (m_data->card) return {};
+  std::vector<float> samples(2 * std::size_t(std::lround(seconds * kRate)));
+  m_data->Mix(samples);
   return samples;
 }
 

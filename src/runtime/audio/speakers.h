@@ -17,7 +17,9 @@ struct Voice {
   int priority;
 };
 
-// The sound library, and nothing of it outside.
+// The sound library, and nothing of it outside. All that is heard goes one way:
+//
+//   voices -> the library's mix -> gain for the whole -> limiter -> sound card, or Record
 class Speakers {
  public:
   static constexpr std::size_t kChannels = 48;

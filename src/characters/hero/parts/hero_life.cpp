@@ -48,6 +48,7 @@ void HeroLife::DestroyEffects() {
 // --- Wounds
 
 void HeroLife::OnDamage(const game::ev::S2S_Damaged& e) {
+  Sound::OnBlow(m_hero.transform().position());
   rt::Vec3 push = e->pushBackImpulse.asVector();
   if (e->blockedDamage > 0) {
     ShowBlocked();

@@ -1,0 +1,28 @@
+#include "runtime/audio/limiter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace rt {
+
+void Limiter::Apply(std::span<float> samples) {
+  for (float& sample : samples) {
+    const std::size_t inBlock = m_at % (2 * kBlock);
+    if (inBlock == 0) BeginBlock();
+    const float way = float(inBlock / 2) / kBlock;
+    m_peak = std::max(m_peak, std::abs(sample));
+    sample = std::exchange(m_line[m_at], sample) * (m_gain + (m_nextGain - m_gain) * way);
+    m_at = (m_at + 1) % m_line.size();
+  }
+}
+
+void Limiter::BeginBlock() {
+  constexpr float kRise = 0.01f;  // of what is missing, in each block: back within half a second
+  const float leaving = m_bearable;
+  m_bearable = std::min(1.0f, kCeiling / std::max(std::exchange(m_peak, 0.0f), kCeiling));
+  m_gain = m_nextGain;
+  m_nextGain = std::min({leaving, m_bearable, m_gain + (1 - m_gain) * kRise});
+}
+
+}  // namespace rt
