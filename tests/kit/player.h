@@ -137,7 +137,7 @@ class Player {
   std::string NearestOf(const std::function<bool(const rpg::location::LocationObject&)>& wanted, float radius) const;
   bool Faces(rt::Vec2 direction) const;
   std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;  // none when it is out of the picture
-  void ClickGround(rt::Vec3 goal);  // or beside it, where nothing else takes the click
+  void ClickGround(rt::Vec3 goal);                        // or beside it, where nothing else takes the click
   bool TakesClicks(rt::Vec2 pixel) const;
   rt::Control* Await(std::string_view path);
   void WithMouse(std::string_view path, testing::AssertionResult (UiDriver::*action)(std::string_view));

@@ -179,7 +179,7 @@ TEST_F(InnRoom, ServesEvenWhoHasNeitherHoodNorCoins) {
   Gather();
   EXPECT_EQ(Secrets(kInnRoom.place), 1);
   Shop(*this, "npc_host_bar", [&] { SellTheFinds({"item_potion_heal"}); });
-  TalkToVellum(*this);
+  TalkToVellum(*this, {2});  // the answer that she has had so far keeps its number
   EXPECT_EQ(Variable("inn_bill_paid"), "true");
 }
 

@@ -103,6 +103,7 @@ void Party::Continue() {
 
 void Party::Finish(const Visit& visit, Company company) {
   Arrive(visit, company);
+  for (Player* player : players) player->alert = true;  // whether a person wins is asked by the whole story
   m_expectsFriend = company == Company::Online && Setting("LATE_FRIEND", 0);
   PlayThrough(visit);
   if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending

@@ -25,7 +25,7 @@ class HeroLabour : public HeroPart {
   void PushPull(HIO_Movable& movable);  // the master has handed it over
   void Steer(rt::Vec3 direction);
   void SteerTo(rt::Vec3 point);  // and no farther
-  void LetGo() const;  // tells the master, if it is pushing
+  void LetGo() const;            // tells the master, if it is pushing
 
  private:
   struct DiggingParams {

@@ -20,9 +20,9 @@ constexpr float kLongestDetour = 2;  // of one who steers, as a share of the str
 constexpr float kLook = 0.3f;        // every so many seconds it looks whether it gets on
 constexpr float kOnTheSpot = 0.3f;   // from where it was two looks ago
 constexpr Vec3 kNowhere{0, -1e6f, 0};
-constexpr float kThrow = 1.7f;       // to a stove
-constexpr float kFeeler = 0.4f;      // how far ahead it looks where no way is known
-constexpr float kDearGround = 10;    // a swamp or spikes cost as much as so many times their length
+constexpr float kThrow = 1.7f;     // to a stove
+constexpr float kFeeler = 0.4f;    // how far ahead it looks where no way is known
+constexpr float kDearGround = 10;  // a swamp or spikes cost as much as so many times their length
 
 void HeroMovement::Init() {
   using Me = HeroMovement;
