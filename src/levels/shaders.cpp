@@ -36,6 +36,10 @@ void Shaders::SetAmbientColor(rt::Color color) {
   Graphics::globals().Set("_Ambient", color);
 }
 
+void Shaders::SetHeroPlaces(std::span<const rt::Vec4> places) {
+  Graphics::globals().Set("_HeroPlaces", places);
+}
+
 int Shaders::highlightColor() {
   return rt::ShaderProperty("_HighlightColor").id();
 }

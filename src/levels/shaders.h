@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "runtime/core/math.h"
 
 namespace rpg {
@@ -11,7 +13,9 @@ class Shaders {
   // Takes the light that fits this kind of place from the global parameters.
   static void SetShaderParams(bool dungeon, bool interior, bool storyComplete, bool gloamfen);
   static void SetAmbientColor(rt::Color color);  // after that
-  static int highlightColor();                   // the number of that shader property
+  // Of those who must be seen, whatever stands before them; w: 1, or 0 where there is nobody.
+  static void SetHeroPlaces(std::span<const rt::Vec4> places);
+  static int highlightColor();  // the number of that shader property
 };
 
 }  // namespace rpg

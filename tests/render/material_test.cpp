@@ -146,14 +146,34 @@ TEST_F(Drawn, AFadingWallShowsOnlyItsNearestSide) {
   }
 }
 
-TEST_F(Drawn, DungeonWallsInFrontOfTheRoomVanish) {
-  Square({0, 0, 5}, kGreen);
-  Square({}, kBlack).SetSharedMaterial(Resources::Load<Material>("Materials/dungeon_wall"));
-  EXPECT_COLOR(At({}), kBlack);
-  for (auto [settings, seen] : {std::pair{Vec4{1, 1, 1, 1}, kBlack}, {{1, 0, 1, 0}, kGreen}, {{1, 0, -2, 0}, kBlack}}) {
-    Graphics::globals().Set("_DungeonWallParams", settings);
-    EXPECT_COLOR(At({}), seen);
+TEST_F(Drawn, DungeonWallsInFrontOfTheRoomAndOfEachHeroAreCutLow) {
+  Square({0, 2, 5}, kGreen);
+  Thing(Part::Shape::Box, {0, 1.5f, 0}, {2, 3, 1}, kBlack, Resources::Load<Material>("Materials/dungeon_wall"));
+  const Vec4 nobody{0, 0, 1, 0}, north{0, 0, 1, 1}, south{0, 0, -2, 1};
+  const struct {
+    Vec4 room;
+    std::array<Vec4, 2> heroes;
+    bool whole;
+  } cases[] = {{{1, 1, 1, 1}, {nobody, nobody}, true},
+               {{1, 0, 2, 0}, {nobody, nobody}, false},
+               {{1, 0, -2, 0}, {nobody, nobody}, true},
+               {{1, 1, 1, 1}, {south, north}, false},
+               {{1, 1, 1, 1}, {south, nobody}, true}};
+  for (const auto& [room, heroes, whole] : cases) {
+    Graphics::globals().Set("_DungeonWallParams", room);
+    Graphics::globals().Set("_HeroPlaces", heroes);
+    EXPECT_COLOR(At({0, 2, 0}), whole ? kBlack : kGreen);
+    EXPECT_COLOR(At({0, 0.2f, 0}), kBlack) << "its foot stays";
   }
+}
+
+TEST_F(Drawn, HeroesAndWarningsShowThroughWhoeverCoversThem) {
+  Square({0, 0, 4}, kGreen, "Thornquill/Figure");
+  Square({-2, 0, 4}, kGreen, "Thornquill/Hero");
+  Square({2, 0, 4}, kGreen, "Thornquill/Mark");
+  Thing(Part::Shape::Box, {}, {6, 2, 1}, kBlack, MaterialOf("Thornquill/Figure"));
+  EXPECT_COLOR(At({}), kBlack) << "one creature hides another";
+  for (float x : {-2.f, 2.f}) EXPECT_GT(At({x, 0, 0}).g, 0.4f);
 }
 
 TEST_F(Drawn, FiguresNearTheHeroShowThroughWalls) {
@@ -164,11 +184,12 @@ TEST_F(Drawn, FiguresNearTheHeroShowThroughWalls) {
   Color open = At({-0.5f, 0, 0});
   globals.Set("_XRayColor", kBlue);
   globals.Set("_XRayParams", Vec4{8, 4, 0.25f, 0});
+  globals.Set("_HeroPlaces", std::array{Vec4{20, 0, 0, 1}, Vec4{0, 0, 0, 1}});
   EXPECT_COLOR(At({0.5f, 0, 0}), kBlack);
   globals.SetKeyword("VALD_XRAY", true);
   EXPECT_COLOR(At({0.5f, 0, 0}), {0, 0, 0.7f, 1}) << "once, however many are there";
   EXPECT_COLOR(At({-0.5f, 0, 0}), open) << "figures don't hide each other";
-  globals.Set("_HeroPos", Vec4{20, 0, 0, 0});
+  globals.Set("_HeroPlaces", std::array{Vec4{20, 0, 0, 1}, Vec4{0, 0, 0, 0}});
   EXPECT_COLOR(At({0.5f, 0, 0}), kBlack);
 }
 

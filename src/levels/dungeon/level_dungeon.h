@@ -88,7 +88,7 @@ class Level_Dungeon : public LevelBase {
   rt::OrderedMap<std::string, rt::Ref<rt::Transform>> m_parents;
   rt::OrderedMap<std::string, std::vector<BehaviorTreeParams::Param>> m_btParams;
 
-  rt::Ref<gameobject::GameItemObject> m_hero;  // the first
+  rt::Ref<gameobject::GameItemObject> m_hero;  // the first who lives
   const Tile *m_currentTile = nullptr, *m_prevTile = nullptr;
   float m_wallParamsTime = 0;  // since it entered the current one
 };

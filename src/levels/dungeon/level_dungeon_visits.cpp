@@ -28,7 +28,9 @@ void Level_Dungeon::Visit(const Tile& tile) const {
 
 void Level_Dungeon::UpdateGame() {
   const game::Game& game = *App::game();
-  if (!m_hero) m_hero = gameobject::GameItemObject::GetByLOID(game.firstHeroID());
+  // The walls open for the first who lives; around the others they are cut low by their shader.
+  const auto living = std::ranges::find_if(game.heroes(), [](const auto& hero) { return hero->alive(); });
+  if (living != game.heroes().end()) m_hero = gameobject::GameItemObject::GetByLOID((*living)->instanceID());
   if (!m_hero || !game.onLocation()) return;
 
   m_wallParamsTime += vald::GameTime::gameDeltaTime();

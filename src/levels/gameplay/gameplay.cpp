@@ -13,6 +13,7 @@
 #include "levels/gameplay/hero_camera.h"
 #include "levels/level_base.h"
 #include "levels/map_render.h"
+#include "levels/shaders.h"
 #include "levels/terrain_areas.h"
 #include "net/coop.h"
 #include "runtime/audio/audio_clip.h"
@@ -129,12 +130,15 @@ void Gameplay::UpdateLights() {
 
 void Gameplay::UpdateOccluders() {
   const Vec3 eye = m_heroCamera->position();
+  std::array<rt::Vec4, 4> places{};
   m_heroRays.clear();
   for (const HeroData& hd : m_localHeroes) {
     if (!hd.valid()) continue;
     const Vec3 hero = hd.transform->position();
     m_heroRays.push_back({hero + (eye - hero).Normalized(), eye});
+    if (hd.hero->alive()) places[std::size_t(&hd - m_localHeroes.data()) % places.size()] = {hero.x, hero.y, hero.z, 1};
   }
+  Shaders::SetHeroPlaces(places);
   m_heroTransparentManager.Update(m_heroRays);
 }
 

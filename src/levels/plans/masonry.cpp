@@ -126,7 +126,11 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& beyond) {
     auto beside = [&](Corner corner, float side) {
       return Corner{corner.at + foot + right * side, corner.color, corner.glow};
     };
-    AddQuad(mesh, out, {beside(low, -1), beside(high, -1), beside(high, 1), beside(low, 1)});
+    // As finely as its top, or there would be gaps where a wall is cut low.
+    for (int i = TopOf(cell) < kHigh ? 2 : 0; i < 3; ++i) {
+      const float from = TopOf(cell) < kHigh ? -1 : kSteps[i] / kHalf, to = kSteps[i + 1] / kHalf;
+      AddQuad(mesh, out, {beside(low, from), beside(high, from), beside(high, to), beside(low, to)});
+    }
   };
   // From outside nobody sees under the room.
   if (!Inside(before)) return band(beyond, {rt::kUp * kDeepest, _Dark, 1}, {rt::kUp * TopOf(cell), _Dark, 1});

@@ -95,7 +95,7 @@ const Mesh& DrawList::FormFor(const DrawItem& item, Pass pass) const {
 
   const Bounds& bounds = item.mesh->bounds();
   float nearest = Distance(item.place.Point(bounds.center), frame.eye) - bounds.extents.Length() * scale;
-  float pixels = pass == Pass::Hidden ? 1.5f : 0.5f;
+  float pixels = pass == Pass::Hidden || pass == Pass::Covered ? 1.5f : m_view->lightWay ? 0.7f : 0.5f;
   if (pass == Pass::Outline)
     pixels = std::max(pixels, frame.outline / m_view->PixelAt(1) / 3);  // more, and it has gaps
   return item.mesh->Form(pixels * m_view->PixelAt(std::max(nearest, camera()._Near)) / scale);
@@ -130,6 +130,7 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   if (!solid || instance.color.a < 1) return add(Pass::SeeThrough, look, texture);
   add(shader.hidden ? Pass::Revealed : Pass::Solid, look, texture);
   if (shader.hidden) add(Pass::Hidden, FindLook(item, *shader.hidden), nullptr);
+  if (shader.covered) add(Pass::Covered, FindLook(item, *shader.covered), nullptr);
   if (shader.outline && m_view->frame.outline > 0) add(Pass::Outline, look, nullptr);
 }
 

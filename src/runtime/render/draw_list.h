@@ -47,6 +47,7 @@ class DrawList {
     Solid,
     Hidden,    // what the solid things hide of the next ones
     Revealed,  // solid things whose shader has one for that
+    Covered,   // what all of these hide of those that must always be seen
     Outline,
     SeeThrough,  // by their order, then from far to near
   };

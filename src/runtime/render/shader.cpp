@@ -13,6 +13,7 @@ RT_DESCRIBE(rt::Shader) {
       .editor("depth", &Shader::depth)
       .editor("twoSided", &Shader::twoSided)
       .editor("hidden", &Shader::hidden)
+      .editor("covered", &Shader::covered)
       .editor("vertex", &Shader::vertex)
       .editor("surface", &Shader::surface)
       .editor("parameters", &Shader::parameters)

@@ -29,7 +29,8 @@ class Shader : public Asset {
   bool shadow = true, outline = true;  // for solid ones
   bool depth = true;                   // hides behind what is nearer
   bool twoSided = false;
-  Ref<Shader> hidden;  // draws what solid things without such a shader hide of this one
+  Ref<Shader> hidden;   // draws what solid things without such a shader hide of this one
+  Ref<Shader> covered;  // draws what anything hides of this one
 
   // GLSL lines. `vertex` may move `position`, in the world, and read `local`, `place` (local to world) and `time`.
   // `surface` may change `color` and `glow` or discard, and read `uv`, `world`, `normal`, `eye`, `time` and `image`.
