@@ -224,7 +224,8 @@ Body Body::Of(const Part& part, float error) {
       break;
     }
     case Shape::Lump:
-      AddLump(body, half, std::uint32_t(std::lround(Dot(part.at, {100, 1700, 29000}))), part.round == 0);
+      AddLump(body, half, std::uint32_t(std::lround(Dot(part.at, {100, 1700, 29000}))),
+              part.round == 0 || shortest < error * 16);
       break;
     case Shape::Torus: AddRing(body, half, error); break;
     case Shape::Plane:

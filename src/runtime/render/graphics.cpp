@@ -4,6 +4,7 @@
 #include "runtime/render/gl/drawer.h"
 #include "runtime/render/gl/window.h"
 #include "runtime/render/renderer.h"
+#include "runtime/render/scene_scale.h"
 #include "runtime/render/view.h"
 #include "runtime/scene/world.h"
 
@@ -19,6 +20,8 @@ struct Graphics::State {
   int (*overlay)(Drawer&) = nullptr;
   bool listening = false, minimised = false;
   std::function<bool()> mayClose;
+  bool scalesScene = false;
+  SceneScale sceneScale;
 
   struct Candidate {  // a renderer on the layers of the camera that is drawing
     Renderer* renderer;
@@ -73,6 +76,8 @@ bool Graphics::Open(const Display& display) {
   }
   s.window->Change(s.display);
   s.drawer = std::make_unique<Drawer>(s.window);
+  s.scalesScene = !s.display.offscreen && s.drawer->inSoftware();
+  if (s.scalesScene) s.window->ShowInBackground();
   if (!std::exchange(s.listening, true)) ListenToWindow();
   return true;
 }
@@ -104,6 +109,10 @@ std::vector<Graphics::Size> Graphics::screenSizes() {
   return state().window ? state().window->screenSizes() : std::vector<Size>();
 }
 
+float Graphics::sceneScale() {
+  return state().scalesScene ? state().sceneScale.share() : 1;
+}
+
 bool Graphics::inSoftware() {
   return state().drawer && state().drawer->inSoftware();
 }
@@ -131,6 +140,7 @@ void Graphics::DrawFrame() {
   DrawCameras(true);
   if (s.window && !s.onlyOnRequest) {
     if (!s.minimised) s.drawer->Show();
+    if (s.scalesScene && !s.minimised) s.sceneScale.Took(s.window->MillisecondsAtWork());
     s.window->Pace(s.minimised ? kFramesWhileMinimised : s.display.frameCap);
   }
   TellVisibility();

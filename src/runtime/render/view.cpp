@@ -43,8 +43,9 @@ void View::ChooseSizes() {
   shadowPixels = display.lightWay ? 1024 : 2048;
   width = target ? target->width() : display.width;
   height = target ? target->height() : display.height;
-  if (!lightWay || camera._Clear != Camera::Clear::Color) return;
-  int rows = std::clamp(height * 2 / 3, 1, kMostLightRows);
+  if (target || camera._Clear != Camera::Clear::Color) return;
+  int most = lightWay ? std::min(height * 2 / 3, kMostLightRows) : height;
+  int rows = std::max(1, int(float(most) * Graphics::sceneScale()));
   width = std::max(1, width * rows / height);
   height = rows;
 }

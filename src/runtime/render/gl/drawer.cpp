@@ -9,6 +9,10 @@
 #include "runtime/render/view.h"
 #include "runtime/scene/scene_object.h"
 
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
+
 namespace rt {
 
 using Pass = DrawList::Pass;
@@ -22,12 +26,23 @@ Drawer::Drawer(std::shared_ptr<Window> window)
       m_lampMap(m_window, "lamps", glsl::kFullPicture, std::string(glsl::kFrame) + glsl::kLampMap),
       m_bright(m_window, "bright", glsl::kFullPicture, glsl::kBright),
       m_blur(m_window, "blur", glsl::kFullPicture, glsl::kBlur),
+      m_soften(m_window, "soften", glsl::kFullPicture, glsl::kSoften),
       m_finish(m_window, "finish", glsl::kFullPicture, glsl::kFinish) {
   m_white.Fill(kWhite);
+  if (inSoftware()) KeepMemory();
   glGetIntegerv(GL_MAX_SAMPLES, &m_mostSamples);
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_frame);
   glStencilFunc(GL_NOTEQUAL, 1, 1);  // where it is on, each pixel is drawn once
   glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+}
+
+// The driver takes and frees some megabytes for each picture. If they went back to the system in between, getting them
+// again would take longer than drawing with them.
+void Drawer::KeepMemory() {
+#ifdef __GLIBC__
+  mallopt(M_TRIM_THRESHOLD, 64 << 20);
+  mallopt(M_MMAP_THRESHOLD, 4 << 20);
+#endif
 }
 
 // --- assets on the card
@@ -57,9 +72,11 @@ unsigned Drawer::TextureOf(const Texture* texture) {
   return image.texture;
 }
 
-const Canvas& Drawer::Sized(std::optional<Canvas>& canvas, int width, int height, Canvas::Kind kind, int samples) {
+const Canvas& Drawer::Sized(std::unique_ptr<Canvas>& canvas, int width, int height, Canvas::Kind kind, int samples) {
   if (canvas && canvas->width == width && canvas->height == height && canvas->samples == samples) return *canvas;
-  return canvas.emplace(m_window, width, height, kind, samples);
+  canvas.reset();
+  canvas = std::make_unique<Canvas>(m_window, width, height, kind, samples);
+  return *canvas;
 }
 
 gl::Target& Drawer::TargetOf(const RenderTexture* texture) {
@@ -128,13 +145,13 @@ void Drawer::Prepare(const DrawList& list) {
 }
 
 static void SetRules(const Shader& shader, Pass pass) {
-  bool blended = pass == Pass::SeeThrough || pass == Pass::Hidden;
+  bool behind = pass == Pass::Hidden || pass == Pass::Covered, blended = behind || pass == Pass::SeeThrough;
   Switch(GL_CULL_FACE, pass == Pass::Outline || !shader.twoSided);
   glCullFace(pass == Pass::Outline ? GL_FRONT : GL_BACK);  // an outline is the back of a slightly larger thing
   Switch(GL_DEPTH_TEST, shader.depth);
-  glDepthFunc(pass == Pass::Hidden ? GL_GREATER : GL_LEQUAL);
+  glDepthFunc(behind ? GL_GREATER : GL_LEQUAL);
   glDepthMask(!blended);
-  Switch(GL_STENCIL_TEST, pass == Pass::Hidden);
+  Switch(GL_STENCIL_TEST, behind);
   Switch(GL_BLEND, blended);
   glBlendFuncSeparate(GL_SRC_ALPHA, shader.blend == Shader::Blend::Add ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA, GL_ONE,
                       GL_ONE_MINUS_SRC_ALPHA);
@@ -182,7 +199,21 @@ void Drawer::DrawLampMap() {
   m_lampMap.Use();
   glBindVertexArray(m_noCorners);
   glDrawArrays(GL_TRIANGLES, 0, 3);
-  gl::BindTexture(gl::Program::kLampUnit, m_lamps->texture);
+}
+
+// In the light way shadows and lamps are drawn for every other picture: that they come one late can't be seen.
+bool Drawer::TakeShadowsOfLastPicture(const View& view, View::Frame& frame) {
+  constexpr float kStep = 0.5f;  // farther, and the view has jumped
+  const View::Frame& last = m_shadowed.frame;
+  const bool taken = view.lightWay && m_shadowed.camera == &view.camera && (frame.shadow > 0) == (last.shadow > 0) &&
+                     Distance(frame.eye, last.eye) < kStep && Distance(frame.toSun, last.toSun) < 0.01f;
+  if (taken) {
+    frame.sunCamera = last.sunCamera;
+    frame.shadowPixel = last.shadowPixel;
+    frame.lampArea = last.lampArea;
+  }
+  m_shadowed = {taken || !view.lightWay ? nullptr : &view.camera, frame};
+  return taken;
 }
 
 int Drawer::Draw(const View& view, const DrawList& list) {
@@ -192,17 +223,19 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   auto seen = std::ranges::find_if(all, [](auto& batch) { return batch.pass != Pass::Shadow; });
   View::Frame frame = view.frame;
   if (seen == all.begin()) frame.shadow = 0;
+  const bool fresh = !TakeShadowsOfLastPicture(view, frame);
   glBindBuffer(GL_UNIFORM_BUFFER, m_frame);
   glBufferData(GL_UNIFORM_BUFFER, sizeof frame, &frame, GL_STREAM_DRAW);
 
-  if (view.lightWay) DrawLampMap();
+  if (view.lightWay && fresh) DrawLampMap();
   int calls = 0;
-  if (frame.shadow > 0) {
+  if (frame.shadow > 0 && fresh) {
     Sized(m_shadows, view.shadowPixels, view.shadowPixels, Canvas::kShadow).Bind();
     glClear(GL_DEPTH_BUFFER_BIT);
     calls += DrawBatches(list, {all.begin(), seen}, view.lightWay);
   }
   gl::BindTexture(gl::Program::kSecondUnit, m_shadows ? m_shadows->texture : 0u);
+  gl::BindTexture(gl::Program::kLampUnit, m_lamps ? m_lamps->texture : 0u);
 
   // A picture that starts anew is drawn apart, with smooth edges or with fewer pixels. What is laid over it goes
   // straight into it.
@@ -210,7 +243,8 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   gl::Target& target = TargetOf(camera._Target.get());
   bool anew = camera._Clear == Camera::Clear::Color;
   int samples = view.lightWay ? 0 : std::clamp(Graphics::display().samples, 0, m_mostSamples);
-  bool apart = anew && (samples > 0 || view.lightWay);
+  bool smaller = view.height != target.canvas->height;
+  bool apart = anew && (samples > 0 || smaller);
   if (target.depthInScene && camera._Clear == Camera::Clear::Nothing) target.scene->CopyDepthTo(*target.canvas);
   target.depthInScene = apart;
   const Canvas& canvas =
@@ -234,45 +268,50 @@ static void Run(const gl::Program& program, Vec4 settings, const Canvas& from, c
   glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 
+// In software each pass has its price, however small it is: there they are two, on half as many rows.
 const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& target, bool lightWay) {
-  int width = std::max(1, picture.width / 4), height = std::max(1, picture.height / 4);
+  const int parts = lightWay ? 8 : 4;
+  int width = std::max(1, picture.width / parts), height = std::max(1, picture.height / parts);
   const Canvas& shine = Sized(target.shine[0], width, height, Canvas::kColor);
   const Canvas& between = Sized(target.shine[1], width, height, Canvas::kColor);
-  Run(m_bright, {threshold}, picture, shine);
-  constexpr float kSteps[] = {1, 2.5f}, kOneStep[] = {1.6f};
-  for (float step : lightWay ? std::span<const float>(kOneStep) : kSteps) {
+  Run(m_bright, {threshold, float(parts / 2 - 1)}, picture, shine);
+  if (lightWay) {
+    Run(m_soften, {1.45f / float(width), 1.45f / float(height)}, shine, between);
+    return between;
+  }
+  for (float step : {1.0f, 2.5f}) {
     Run(m_blur, {step / float(width), 0}, shine, between);
     Run(m_blur, {0, step / float(height)}, between, shine);
   }
   return shine;
 }
 
-// Brings what was drawn into the target's canvas, through the camera's effects.
+// Brings what was drawn into the target's canvas, through the camera's effects, and stretches a small picture.
 void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
   const Canvas& canvas = *target.canvas;
   const PostEffects* effects = view.camera.Get<PostEffects>();
   if (effects && !effects->enabled()) effects = nullptr;
   bool graded = effects && effects->_Grading && effects->_Grading->enabled;
   bool shines = effects && effects->_Bloom && effects->_Bloom->enabled;
-  if (!graded && !shines) {
-    if (&drawn != &canvas) drawn.CopyTo(canvas);
-    return;
-  }
+  bool stretched = drawn.width != canvas.width || drawn.height != canvas.height;
+  bool plain = !graded && !shines;
+  if (plain && &drawn == &canvas) return;
 
-  // A small picture gets its effects first, and is stretched then.
-  const Canvas& copy = Sized(target.copy, drawn.width, drawn.height, Canvas::kColor);
-  bool small = drawn.samples == 0 && &drawn != &canvas;
-  if (!small) drawn.CopyTo(copy);
-  const Canvas& from = small ? drawn : copy;
+  const Canvas* from = &drawn;
+  if (plain ? stretched && drawn.samples > 0 : drawn.samples > 0 || &drawn == &canvas) {
+    from = &Sized(target.copy, drawn.width, drawn.height, Canvas::kColor);
+    drawn.CopyTo(*from);
+  }
+  if (plain) return from->CopyTo(canvas);
+
   glBindVertexArray(m_noCorners);
-  const Canvas& shine = shines ? Shine(from, effects->_Bloom->threshold, target, view.lightWay) : from;
+  const Canvas& shine = shines ? Shine(*from, effects->_Bloom->threshold, target, view.lightWay) : *from;
   gl::BindTexture(gl::Program::kSecondUnit, shine.texture);
   auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
   m_finish.Use();
   m_finish.Set("u_tint", {grading.tint.r, grading.tint.g, grading.tint.b, 1});
-  Run(m_finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects->_Bloom->intensity : 0}, from,
-      small ? copy : canvas);
-  if (small) copy.CopyTo(canvas);
+  Run(m_finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects->_Bloom->intensity : 0},
+      *from, canvas);
 }
 
 // --- the screen
@@ -284,30 +323,19 @@ bool Drawer::inSoftware() const {
                              [&](const char* mark) { return name.find(mark) != name.npos; });
 }
 
-static void ClearToBlack(unsigned buffer) {
-  glBindFramebuffer(GL_FRAMEBUFFER, buffer);
-  glClearColor(0, 0, 0, 1);
-  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-}
-
 void Drawer::ClearScreen() {
   m_window->Use();
-  ClearToBlack(TargetOf(nullptr).canvas->buffer);
+  TargetOf(nullptr).canvas->Bind();
+  glClearColor(0, 0, 0, 1);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   m_screen.depthInScene = false;
 }
 
 void Drawer::Show() {
   m_window->Use();
   const Canvas& picture = *TargetOf(nullptr).canvas;
-  auto [width, height] = m_window->size();
-  int shownWidth = std::min(width, height * picture.width / picture.height);
-  int shownHeight = std::min(height, width * picture.height / picture.width);
-  int x = (width - shownWidth) / 2, y = (height - shownHeight) / 2;
-  ClearToBlack(0);
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, picture.buffer);
-  glBlitFramebuffer(0, 0, picture.width, picture.height, x, y, x + shownWidth, y + shownHeight, GL_COLOR_BUFFER_BIT,
-                    GL_LINEAR);
-  m_window->Show();
+  m_window->Show(picture.buffer, picture.texture, {picture.width, picture.height});
+  if (m_window->showsInBackground()) std::swap(m_screen.canvas, m_shown);
 }
 
 void Drawer::Read(const RenderTexture* from, int x, int y, Texture& to) {

@@ -1,11 +1,11 @@
 #pragma once
 
 #include "runtime/render/gl/gl_objects.h"
+#include "runtime/render/view.h"
 
 namespace rt {
 
 class PostEffects;
-class View;
 
 // Hands draw lists to OpenGL. The screen's picture is drawn apart, at the display's size, and then shown in the window.
 class Drawer {
@@ -25,25 +25,32 @@ class Drawer {
   unsigned TextureOf(const Texture* texture);  // none: white
 
  private:
+  static void KeepMemory();
   template <class T>
   T& Kept(const GpuSlot& slot);
   const gl::Geometry& GeometryOf(const Mesh& mesh);
   gl::Target& TargetOf(const RenderTexture* texture);
   const gl::Program& ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay);
-  const gl::Canvas& Sized(std::optional<gl::Canvas>& canvas, int width, int height, gl::Canvas::Kind kind,
+  const gl::Canvas& Sized(std::unique_ptr<gl::Canvas>& canvas, int width, int height, gl::Canvas::Kind kind,
                           int samples = 0);
 
   void Prepare(const DrawList& list);
   void DrawLampMap();
+  bool TakeShadowsOfLastPicture(const View& view, View::Frame& frame);
   int DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay);
   const gl::Canvas& Shine(const gl::Canvas& picture, float threshold, gl::Target& target, bool lightWay);
   void Finish(const View& view, const gl::Canvas& drawn, gl::Target& target);
 
   std::shared_ptr<Window> m_window;
   gl::Handle m_frame, m_instances, m_noCorners;
-  gl::Program m_lampMap, m_bright, m_blur, m_finish;
+  gl::Program m_lampMap, m_bright, m_blur, m_soften, m_finish;
   gl::Target m_screen;
-  std::optional<gl::Canvas> m_shadows, m_lamps;
+  struct {
+    const Camera* camera = nullptr;  // only to be compared; none: they are old
+    View::Frame frame;
+  } m_shadowed;                         // for whom shadows and lamps were last drawn
+  std::unique_ptr<gl::Canvas> m_shown;  // the screen's last picture, while it is being looked at
+  std::unique_ptr<gl::Canvas> m_shadows, m_lamps;
   Texture m_white{1, 1};
   int m_mostSamples = 0;
 };

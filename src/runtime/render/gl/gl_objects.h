@@ -69,8 +69,8 @@ class Canvas {
 
 // A canvas with what drawing into it needs, made when it is first asked for.
 struct Target {
-  std::optional<Canvas> canvas, scene, copy, shine[2];  // `scene`: with smooth edges, or smaller
-  bool depthInScene = false;                            // and not yet in the canvas
+  std::unique_ptr<Canvas> canvas, scene, copy, shine[2];  // `scene`: with smooth edges, or smaller
+  bool depthInScene = false;                              // and not yet in the canvas
 };
 
 class Program {

@@ -176,17 +176,18 @@ void main() {
 constexpr const char* kBright = R"(#version 330 core
 in vec2 uv;
 uniform sampler2D image;
-uniform vec4 u_settings;  // the threshold
+uniform vec4 u_settings;  // the threshold, and how many pixels it looks around
 out vec4 o_color;
 void main() {
   vec2 pixel = 1.0 / vec2(textureSize(image, 0));
+  float reach = u_settings.y;
   vec3 sum = vec3(0);
-  for (int x = -1; x <= 1; x += 2)
-    for (int y = -1; y <= 1; y += 2) {
+  for (float x = -reach; x <= reach; x += 2)
+    for (float y = -reach; y <= reach; y += 2) {
       vec3 c = texture(image, uv + vec2(x, y) * pixel).rgb;
       sum += c * clamp((max(c.r, max(c.g, c.b)) - u_settings.x) / max(1 - u_settings.x, 0.01), 0, 1);
     }
-  o_color = vec4(sum / 4, 1);
+  o_color = vec4(sum / ((reach + 1) * (reach + 1)), 1);
 }
 )";
 
@@ -203,6 +204,22 @@ void main() {
 }
 )";
 
+// Both ways at once
+constexpr const char* kSoften = R"(#version 330 core
+in vec2 uv;
+uniform sampler2D image;
+uniform vec4 u_settings;  // one step, across and up
+out vec4 o_color;
+void main() {
+  const float weights[3] = float[](0.38, 0.24, 0.07);
+  vec3 sum = vec3(0);
+  for (int x = -2; x <= 2; ++x)
+    for (int y = -2; y <= 2; ++y)
+      sum += texture(image, uv + u_settings.xy * vec2(x, y)).rgb * (weights[abs(x)] * weights[abs(y)]);
+  o_color = vec4(sum, 1);
+}
+)";
+
 constexpr const char* kFinish = R"(#version 330 core
 in vec2 uv;
 uniform sampler2D image, u_second;
@@ -210,7 +227,7 @@ uniform vec4 u_settings;  // saturation, contrast, vignette, bloom
 uniform vec4 u_tint;
 out vec4 o_color;
 void main() {
-  vec4 source = texelFetch(image, ivec2(gl_FragCoord.xy), 0);
+  vec4 source = texture(image, uv);
   vec3 c = (source.rgb + texture(u_second, uv).rgb * u_settings.w * (1 - source.rgb)) * u_tint.rgb;
   c = mix(vec3(dot(c, vec3(0.299, 0.587, 0.114))), c, u_settings.x);
   c = (c - 0.5) * u_settings.y + 0.5;

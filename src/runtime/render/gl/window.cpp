@@ -4,6 +4,8 @@
 
 #include <thread>
 
+#include "runtime/render/gl/presenter.h"
+
 namespace rt {
 
 static bool StartVideo(bool offscreen) {
@@ -36,12 +38,15 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
 }
 
 Window::~Window() {
+  m_presenter.reset();
   if (m_context) SDL_GL_DeleteContext(m_context);
-  if (m_window) SDL_DestroyWindow(m_window);
+  for (SDL_Window* window : {m_unseen, m_window})
+    if (window) SDL_DestroyWindow(window);
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 void Window::Change(const Display& display) {
+  if (m_presenter) m_presenter->Wait();
   SDL_SetWindowTitle(m_window, display.title.c_str());
   SDL_SetWindowFullscreen(m_window, display.fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
   if (!display.fullScreen) SDL_SetWindowSize(m_window, display.width, display.height);
@@ -80,17 +85,33 @@ Window::News Window::Read(const SDL_Event& event) const {
 }
 
 void Window::Use() {
-  if (SDL_GL_GetCurrentContext() != m_context) SDL_GL_MakeCurrent(m_window, m_context);
+  if (SDL_GL_GetCurrentContext() != m_context) SDL_GL_MakeCurrent(m_unseen ? m_unseen : m_window, m_context);
 }
 
-void Window::Show() {
+void Window::Show(unsigned framebuffer, unsigned texture, Graphics::Size picture) {
+  if (m_presenter) return m_presenter->Show({texture, picture, size()});
+  Stretch(framebuffer, picture, size());
   SDL_GL_SwapWindow(m_window);
 }
 
+void Window::ShowInBackground() {
+  m_unseen = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+  if (m_unseen) m_presenter = Presenter::Make(m_window);
+  if (!m_presenter && m_unseen) SDL_DestroyWindow(std::exchange(m_unseen, nullptr));
+  SDL_GL_MakeCurrent(m_unseen ? m_unseen : m_window, m_context);
+}
+
 void Window::Pace(int framesPerSecond) {
-  if (framesPerSecond <= 0) return;
-  m_due = std::max(m_due + std::chrono::nanoseconds(1'000'000'000 / framesPerSecond), std::chrono::steady_clock::now());
-  std::this_thread::sleep_until(m_due);
+  using std::chrono::steady_clock;
+  if (framesPerSecond > 0) {
+    m_due = std::max(m_due + std::chrono::nanoseconds(1'000'000'000 / framesPerSecond), steady_clock::now());
+    std::this_thread::sleep_until(m_due);
+  }
+  m_began = steady_clock::now();
+}
+
+float Window::MillisecondsAtWork() const {
+  return std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - m_began).count();
 }
 
 }  // namespace rt

@@ -9,6 +9,8 @@ union SDL_Event;
 
 namespace rt {
 
+class Presenter;
+
 // The window on the screen, or one that nobody sees, with what OpenGL needs to draw in it.
 class Window {
  public:
@@ -25,15 +27,21 @@ class Window {
   enum class News { None, Closed, Ended, Minimised, Restored, Resized };  // by its button; by the system, at once
   News Read(const SDL_Event& event) const;
 
-  void Use();                      // what is drawn from now on is drawn here
-  void Show();                     // what was drawn
-  void Pace(int framesPerSecond);  // waits until the next frame is due
+  void Use();  // what is drawn from now on is drawn here
+  void Show(unsigned framebuffer, unsigned texture, Graphics::Size picture);
+  // On a thread of its own: a picture then stays as it is until the next one is shown.
+  void ShowInBackground();
+  bool showsInBackground() const { return m_presenter != nullptr; }
+  void Pace(int framesPerSecond);    // waits until the next frame is due
+  float MillisecondsAtWork() const;  // since it has waited
 
  private:
   Window() = default;
   SDL_Window* m_window = nullptr;
+  SDL_Window* m_unseen = nullptr;  // to draw with, while the presenter has the other one
   void* m_context = nullptr;
-  std::chrono::steady_clock::time_point m_due;
+  std::unique_ptr<Presenter> m_presenter;
+  std::chrono::steady_clock::time_point m_due, m_began;
 };
 
 }  // namespace rt

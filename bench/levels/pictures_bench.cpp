@@ -1,0 +1,82 @@
+#include <SDL2/SDL.h>
+#include <benchmark/benchmark.h>
+
+#include "runtime/input/device_events.h"
+#include "runtime/render/graphics.h"
+#include "started.h"
+
+namespace {
+
+void SendKey(SDL_Scancode key, bool down) {
+  const std::uint32_t type = down ? SDL_KEYDOWN : SDL_KEYUP;
+  rt::DeviceEvents::Send({.key = {.type = type, .state = down, .keysym = {key, SDL_GetKeyFromScancode(key), 0}}});
+}
+
+double MillisecondsOfThisThread() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+// Promise, without a graphics card on 8 cores, at 1280x720: 60 pictures a second, and 99 of 100 within 25 ms. Run it in
+// a real window, as with xvfb-run; without one the pictures are only drawn. "CPU" is the
+// time of all threads together, "own_ms" that of the game's.
+void Pictures(benchmark::State& state, const std::string& place, int heroes = 1, int foes = 0) {
+  const bool window = std::getenv("DISPLAY") != nullptr;
+  Started game;
+  if (!rt::Graphics::Open({.vsync = false, .lightWay = true, .offscreen = !window}))
+    return state.SkipWithError("no driver");
+  auto show = [&](int frames) {
+    while (frames-- > 0) game.world.Frame(kFrame);
+  };
+  if (place != "menu") {
+    rt::Graphics::Close();
+    game.Enter(heroes);
+    place == "level_map" ? App::LoadMap() : App::LoadLevel(place);
+    do game.world.Frame(0.1f);
+    while (App::loadingShown() || (App::state() != App::State::Game && App::state() != App::State::Map));
+    if (foes > 0) game.Besiege(foes, 2);
+    rt::Graphics::Open({.vsync = false, .lightWay = true, .offscreen = !window});
+  }
+  show(60);
+
+  std::vector<double> times;
+  const SDL_Scancode ways[] = {SDL_SCANCODE_D, SDL_SCANCODE_S, SDL_SCANCODE_A, SDL_SCANCODE_W};
+  double triangles = 0, calls = 0;
+  const double own = MillisecondsOfThisThread();
+  for (auto _ : state) {
+    const std::size_t step = times.size();
+    if (step % 60 == 0) {
+      SendKey(ways[(step / 60 + 3) % 4], false);
+      SendKey(ways[step / 60 % 4], true);
+    }
+    if (App::game())
+      for (const auto& hero : App::game()->heroes()) hero->SetHealth(1e6f);
+    times.push_back(MillisecondsOf([&] { game.world.Frame(kFrame); }));
+    triangles += rt::Graphics::counts().triangles;
+    calls += rt::Graphics::counts().drawCalls;
+  }
+  state.counters["own_ms"] = (MillisecondsOfThisThread() - own) / double(times.size());
+  std::ranges::sort(times);
+  state.counters["pictures"] = benchmark::Counter(double(state.iterations()), benchmark::Counter::kIsRate);
+  state.counters["median_ms"] = times[times.size() / 2];
+  state.counters["99%_ms"] = times[times.size() * 99 / 100];
+  state.counters["worst_ms"] = times.back();
+  state.counters["triangles"] = triangles / double(times.size());
+  state.counters["calls"] = calls / double(times.size());
+}
+
+void InRealTime(benchmark::internal::Benchmark* run) {
+  run->Iterations(300)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+}
+BENCHMARK_CAPTURE(Pictures, Menu, "menu")->Apply(InRealTime);
+BENCHMARK_CAPTURE(Pictures, Graveyard, "level_c2_north_graveyard")->Apply(InRealTime);
+BENCHMARK_CAPTURE(Pictures, Woods, "level_woods")->Apply(InRealTime);
+BENCHMARK_CAPTURE(Pictures, Labyrinth, "level_c3_labyrinth")->Apply(InRealTime);
+BENCHMARK_CAPTURE(Pictures, Archive, "level_random_dungeon")->Apply(InRealTime);
+BENCHMARK_CAPTURE(Pictures, Camp, "level_camp")->Apply(InRealTime);
+BENCHMARK_CAPTURE(Pictures, WorldMap, "level_map")->Apply(InRealTime);
+BENCHMARK_CAPTURE(Pictures, Fight, "level_woods", 1, 10)->Apply(InRealTime);
+BENCHMARK_CAPTURE(Pictures, Couch, "level_woods", 4)->Apply(InRealTime);
+
+}  // namespace

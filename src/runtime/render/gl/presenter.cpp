@@ -1,0 +1,83 @@
+#include "runtime/render/gl/presenter.h"
+
+#include <SDL2/SDL.h>
+#include <epoxy/gl.h>
+
+namespace rt {
+
+void Stretch(unsigned framebuffer, Graphics::Size picture, Graphics::Size window) {
+  int width = std::min(window.width, window.height * picture.width / picture.height);
+  int height = std::min(window.height, window.width * picture.height / picture.width);
+  int x = (window.width - width) / 2, y = (window.height - height) / 2;
+  glBindFramebuffer(GL_FRAMEBUFFER, 0);
+  if (x > 0 || y > 0) {
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+  }
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
+  glBlitFramebuffer(0, 0, picture.width, picture.height, x, y, x + width, y + height, GL_COLOR_BUFFER_BIT,
+                    height == picture.height ? GL_NEAREST : GL_LINEAR);
+}
+
+std::unique_ptr<Presenter> Presenter::Make(SDL_Window* window) {
+  SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
+  void* context = SDL_GL_CreateContext(window);
+  SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 0);
+  if (!context) return nullptr;
+  SDL_GL_MakeCurrent(window, nullptr);
+  return std::unique_ptr<Presenter>(new Presenter(window, context));
+}
+
+Presenter::Presenter(SDL_Window* window, void* context)
+    : m_window(window), m_context(context), m_thread([this] { Run(); }) {}
+
+Presenter::~Presenter() {
+  {
+    std::lock_guard lock(m_mutex);
+    m_ends = true;
+  }
+  m_changed.notify_all();
+  m_thread.join();
+  SDL_GL_DeleteContext(m_context);
+}
+
+void Presenter::Wait() {
+  std::unique_lock lock(m_mutex);
+  m_changed.wait(lock, [&] { return !m_next; });
+}
+
+void Presenter::Show(const Picture& picture) {
+  glFlush();  // or the other thread would see an older one
+  Wait();
+  {
+    std::lock_guard lock(m_mutex);
+    m_next = picture;
+  }
+  m_changed.notify_all();
+}
+
+void Presenter::Run() {
+  SDL_GL_MakeCurrent(m_window, m_context);
+  GLuint framebuffer = 0;
+  glGenFramebuffers(1, &framebuffer);
+  for (;;) {
+    std::unique_lock lock(m_mutex);
+    m_changed.wait(lock, [&] { return m_next || m_ends; });
+    if (m_ends) break;
+    Picture picture = *m_next;
+    lock.unlock();
+
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture.texture, 0);
+    Stretch(framebuffer, picture.size, picture.window);
+    SDL_GL_SwapWindow(m_window);
+
+    lock.lock();
+    m_next.reset();
+    lock.unlock();
+    m_changed.notify_all();
+  }
+  SDL_GL_MakeCurrent(m_window, nullptr);
+}
+
+}  // namespace rt

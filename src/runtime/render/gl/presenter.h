@@ -1,0 +1,46 @@
+#pragma once
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include "runtime/render/graphics.h"
+
+struct SDL_Window;
+
+namespace rt {
+
+// Brings pictures to the window on a thread of its own. Without a graphics card a picture is still being filled when it
+// is handed over, and the window waits for the last pixel; meanwhile the game goes on with the next picture.
+class Presenter {
+ public:
+  // For pictures of the context that is in use. Another one is afterwards. Null where the driver can't share them.
+  static std::unique_ptr<Presenter> Make(SDL_Window* window);
+  ~Presenter();
+  Presenter(const Presenter&) = delete;
+
+  struct Picture {
+    unsigned texture = 0;
+    Graphics::Size size, window;
+  };
+  // Returns once the picture before it is on the screen. This one must stay as it is until the next call, or Wait.
+  void Show(const Picture& picture);
+  void Wait();
+
+ private:
+  Presenter(SDL_Window* window, void* context);
+  void Run();
+
+  SDL_Window* m_window;
+  void* m_context;
+  std::mutex m_mutex;
+  std::condition_variable m_changed;
+  std::optional<Picture> m_next;  // until it is on the screen
+  bool m_ends = false;
+  std::thread m_thread;
+};
+
+// Over the whole window that is being drawn in, keeping the picture's shape.
+void Stretch(unsigned framebuffer, Graphics::Size picture, Graphics::Size window);
+
+}  // namespace rt

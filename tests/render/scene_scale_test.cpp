@@ -1,0 +1,34 @@
+#include "runtime/render/scene_scale.h"
+
+#include "kit/kit.h"
+
+namespace {
+
+// A machine that takes so many milliseconds for the scene at full size, and as many more for all the rest.
+float AfterPlaying(rt::SceneScale& scale, float scene, float rest, int pictures, int* changes = nullptr) {
+  for (int i = 0; i < pictures; ++i) {
+    const float before = scale.share();
+    scale.Took(rest + scene * before * before);
+    if (changes) *changes += scale.share() != before;
+  }
+  return scale.share();
+}
+
+TEST(SceneScale, FollowsTheMachineAndComesToRest) {
+  rt::SceneScale scale;
+  EXPECT_EQ(AfterPlaying(scale, 8, 4, 600), 1);
+  const float crowded = AfterPlaying(scale, 12, 5, 600);
+  EXPECT_LT(crowded, 1);
+  EXPECT_LE(5 + 12 * crowded * crowded, 15);
+  EXPECT_EQ(AfterPlaying(scale, 8, 4, 3000), 1) << "there is time again";
+
+  scale.Took(3000);  // a place was loaded
+  EXPECT_EQ(AfterPlaying(scale, 8, 4, 60), 1);
+
+  AfterPlaying(scale, 14, 1.5f, 600);  // fits at one size, and not at the next
+  int changes = 0;
+  AfterPlaying(scale, 14, 1.5f, 60 * 60 * 5, &changes);
+  EXPECT_LE(changes, 12) << "in five minutes";
+}
+
+}  // namespace
