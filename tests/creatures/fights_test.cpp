@@ -27,6 +27,11 @@ TEST_P(EachCreature, HurtsWhoStandsStill) {
 TEST_P(EachCreature, IsBeatenWithTheShovelAndLeavesTheLocation) {
   Player& player = Play(Yard(GetParam()));
   GameHelpers::GiveStartItemsToHero(player.hero(), false);
+  player.alert = true;
+  player.hero().AddHeroPoints(8);  // an egg's two spiders bite hard
+  for (int i = 0; i < 8; ++i) game::TQEvents::SendS2S_UseHeroPoint(player.heroID(), gameitem::HeroKinds::PointType::Health);
+  Frames(4);
+  player.hero().SetHealth(player.hero().maxHealth());
   const int experience = player.hero().levelExperience();
   player.Attack("foe");
   machine().Picture("beaten");

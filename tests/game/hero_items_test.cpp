@@ -191,12 +191,12 @@ TEST_F(HeroItemsTest, SortingGoesByKindGroupWeightNameAndAmount) {
   EXPECT_TRUE(hero->SortBackpack(kMain, Sorting::Packing));
   EXPECT_TRUE(Carried().ends_with("apple wood*5 wood*3 - - - -"));
 
-  std::string items = "apple potion_attack bomb torch sc wood*3 wood*5 ore_9 ore2 snare toadstool Zinc ";
+  std::string items = "apple potion_attack bomb torch sc wood*8 ore_9 ore2 snare toadstool Zinc ";
   std::string equipment = "weapon_axe hat_cap hat_pot shield_lid ";
   EXPECT_TRUE(hero->SortBackpack(kMain, Sorting::IWHS));
-  EXPECT_EQ(Carried(), items + equipment + "- - - -");
+  EXPECT_EQ(Carried(), items + equipment + "- - - - -");
   EXPECT_TRUE(hero->SortBackpack(kMain, Sorting::WHSI));
-  EXPECT_EQ(Carried(), equipment + items + "- - - -");
+  EXPECT_EQ(Carried(), equipment + items + "- - - - -");
   EXPECT_EQ(Sent(), Lines(4, "S2S_BackpackSlotsSorted Backpack"));
 
   EXPECT_TRUE(hero->SortBackpack(kChest, Sorting::IWHS));

@@ -124,8 +124,8 @@ Lines HeroTest::Sent() {
 }
 
 void HeroTest::Wait(int seconds) {
-  for (int i = 0; i < 2 * seconds; ++i) {
-    rt::Clock::current().Advance(0.5f);
+  for (int i = 0; i < 4 * seconds; ++i) {
+    rt::Clock::current().Advance(0.25f);
     vald::GameTime::Update(false);
   }
 }

@@ -90,8 +90,10 @@ Lines LocationTest::Sent() {
 }
 
 void LocationTest::Wait(float seconds) {
-  rt::Clock::current().Advance(seconds);
-  vald::GameTime::Update(false);
+  for (; seconds > 0; seconds -= 0.25f) {  // a longer frame counts for less
+    rt::Clock::current().Advance(std::min(seconds, 0.25f));
+    vald::GameTime::Update(false);
+  }
 }
 
 }  // namespace location_test

@@ -42,7 +42,7 @@ class LocationTest : public kit::PeerTest {
 
   // Delivers all, and gives what has been sent since the last call.
   Lines Sent();
-  void Wait(float seconds);  // on the game's clock, up to half a second
+  void Wait(float seconds);  // on the game's clock
 
   std::shared_ptr<Location> location;
 

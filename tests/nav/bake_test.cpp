@@ -14,15 +14,17 @@ struct Probe {
   std::uint32_t mask;
 };
 
-TEST_F(NavBake, ContentNamesAreasAndTwoWalkers) {
+TEST_F(NavBake, ContentNamesAreasAndItsWalkers) {
   const std::pair<const char*, int> areas[] = {
       {"Walkable", 0}, {"Not Walkable", 1}, {"LightArea", 3}, {"LightAreaExtension", 4},
       {"Wall", 5},     {"Lava", -1},        {"", -1}};
   for (auto [name, number] : areas) EXPECT_EQ(Navigation::AreaNumber(name), number) << name;
   EXPECT_LT(Navigation::Settings(0).radius, Navigation::Settings(1).radius);
   EXPECT_TRUE(log.errors().empty());
-  EXPECT_GT(Navigation::Settings(2).voxelSize, 0);
-  EXPECT_TRUE(log.Has("no agent type 2"));
+  EXPECT_LT(Navigation::Settings(0).radius, Navigation::Settings(2).radius) << "a hero has more body than a rat";
+  EXPECT_TRUE(log.errors().empty());
+  EXPECT_GT(Navigation::Settings(3).voxelSize, 0);
+  EXPECT_TRUE(log.Has("no agent type 3"));
 }
 
 TEST_F(NavBake, BodiesBlockTheFloorAndCarryTheirArea) {

@@ -57,6 +57,7 @@ TEST_F(Played, AClickIsEnough) {
     Wait(1);
   };
   click("lever", [] { return Shown("lever") == "1"; });
+  player.WalkTo(At("door") - rt::kForward * 1.6f, 0.4f);  // one comes to a door from in front
   click("door", [] { return !PartOf("door", "Bar").activeSelf(); });
   click("keg", [] { return App::game()->IsInHand("keg"); });
 }

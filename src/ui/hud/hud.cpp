@@ -309,8 +309,7 @@ void HUD::Default_Update(float dt) {
     for (const vald::ui::Touch& touch : m_touchProcessor.touches()) m_game->ProcessTouch(touch);
   if (App::isSingle() && !game.firstHero()->alive()) return;
 
-  if (_Notification && !topWindow()) m_notifications.Feed(*_Notification, dt);  // else it waits: words over words
-  else if (_Notification) _Notification->ManualUpdate(dt);
+  if (_Notification) m_notifications.Feed(*_Notification, dt, topWindow() != nullptr);
   if (m_pause) m_itemAnims.Clear();
   m_itemAnims.Update(dt);
   PopRequests();

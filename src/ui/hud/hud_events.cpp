@@ -122,7 +122,7 @@ void HUD::OpenShop(const ShopParams& params) {
 
 void HUD::OnFirstHeroEvent(const game::IEvent& e) {
   if (e.eventType() == game::TQEventType::S2S_BackpackFull && !App::isCouch())
-    AddNotification(Localization::GetUIText("notif_backpack_full"));
+    m_notifications.Add({.text = Localization::GetUIText("notif_backpack_full"), .answer = true});
 }
 
 void HUD::OnPlayCutscene(const ev::M2A_PlayCutscene&) {

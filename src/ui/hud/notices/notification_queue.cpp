@@ -1,5 +1,7 @@
 #include "ui/hud/notices/notification_queue.h"
 
+#include <algorithm>
+
 #include "foundation/game_time.h"
 #include "ui/hud/notices/ui_notification.h"
 
@@ -13,13 +15,14 @@ void NotificationQueue::Add(NotificationData n) {
   m_notifications.push_back(std::move(n));
 }
 
-void NotificationQueue::Feed(UINotification& banner, float dt) {
+void NotificationQueue::Feed(UINotification& banner, float dt, bool onlyAnswers) {
   banner.ManualUpdate(dt);
-  if (m_notifications.empty() || !banner.hidden()) return;
-  banner.Show(m_notifications.front());
-  m_lastNotificationText = std::move(m_notifications.front().text);
+  auto next = std::ranges::find_if(m_notifications, [&](const auto& n) { return n.answer || !onlyAnswers; });
+  if (next == m_notifications.end() || !banner.hidden()) return;
+  banner.Show(*next);
+  m_lastNotificationText = std::move(next->text);
   m_lastNotificationTime = vald::GameTime::realTime();
-  m_notifications.pop_front();
+  m_notifications.erase(next);
 }
 
 }  // namespace rpg::ui

@@ -10,6 +10,7 @@ struct NotificationData {
 
   std::string text;
   IconType iconType = IconType::Default;
+  bool answer = false;  // to what the player does: it shows over a window, too; all else waits until that has closed
 };
 
 }  // namespace rpg
@@ -24,7 +25,7 @@ class NotificationQueue {
   static constexpr double NOTIFICATION_DUPLICATE_TIME = 3;
 
   void Add(NotificationData n);  // unless it is empty, or what has just been shown
-  void Feed(UINotification& banner, float dt);
+  void Feed(UINotification& banner, float dt, bool onlyAnswers);
 
  private:
   std::deque<NotificationData> m_notifications;
