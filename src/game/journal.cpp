@@ -136,7 +136,9 @@ void Journal::MakeRoom() {
 void Journal::SetTaskState(std::string_view locationID, std::string_view npcID, std::string_view taskID,
                            Task::TaskState state) {
   auto npc = GetNPC(locationID, npcID);
-  if (auto task = npc ? npc->GetTask(taskID) : nullptr) task->SetTaskState(state);
+  auto task = npc ? npc->GetTask(taskID) : nullptr;
+  // Where nobody is there to take it, it is closed before the news of its end has come round.
+  if (task && !(task->taskState == Task::TaskState::Closed && state == Task::TaskState::Complete)) task->SetTaskState(state);
 }
 
 void Journal::SetAllTasksState(std::string_view locationID, std::string_view npcID, Task::TaskState state) {

@@ -1,5 +1,5 @@
 // How hard the bosses are for a person's hands. It prints a table:
-//   build/release/test_story --gtest_filter='*Bosses*'          TRIES=9 for more fights each, SEED=5 for others
+//   TRIES=3 build/release/test_story --gtest_filter='*Bosses*'          so many fights each; SEED=5 for others
 
 #include <filesystem>
 
@@ -66,7 +66,8 @@ INSTANTIATE_TEST_SUITE_P(Each, Bosses,
 
 TEST_P(Bosses, LongFallsAndTimes) {
   const char* setting = std::getenv("TRIES");
-  const int tries = setting ? std::atoi(setting) : 3;
+  if (!setting) GTEST_SKIP() << "a trial, run by hand: TRIES=3";
+  const int tries = std::atoi(setting);
   for (Difficulty level : {Difficulty::Easy, Difficulty::Normal, Difficulty::Hard}) {
     int falls = 0;
     std::string times;

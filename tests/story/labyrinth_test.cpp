@@ -86,7 +86,7 @@ void Overrule(Party& party) {
   player.Until("the Registrar", [&] { return player.Alive("registrar"); });
   for (int round = 0; !player.Alive("npc_registrar"); ++round) {
     if (round == 300) player.GiveUp("the Registrar's end");
-    if (HealthShareOf("registrar") < 0.6f && !player.Nearest("enemy_eraser").empty()) party.WorstMoment();
+    if (HealthShareOf("registrar") < 0.85f) party.WorstMoment();
     player.spared = {"enemy_registrar"};
     RubOutTheErasers(player);
     player.spared = {};

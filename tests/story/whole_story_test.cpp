@@ -44,6 +44,7 @@ TEST_F(WholeStory, LongWithTwoOnACouch) {
 
 TEST_F(WholeStory, LongWithTwoOnline) {
   BeginOnline();
+  for (kit::Player* player : players) player->alert = true;  // who falls online isn't asked to try again
   PlayToTheEnding();
 }
 
