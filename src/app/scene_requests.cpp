@@ -97,7 +97,8 @@ void LoadCleanUpScene(SceneParams param) {
   else if (Levels::IsLevel(pictureID)) kind = GameHelpers::GetLocationImage(pictureID);
 
   CreateLoading(kind);
-  if (s->loading && kind == GameHelpers::GetLocationImage(pictureID)) s->loading->ShowPlace(pictureID);  // not a chapter
+  if (s->loading && kind == GameHelpers::GetLocationImage(pictureID))
+    s->loading->ShowPlace(pictureID);  // not a chapter
   data().stateMachine.SetState(State::LoadCleanUpScene,
                                LoadCleanUpSceneParams{std::move(param), rt::Clock::current().frame});
 }

@@ -138,7 +138,8 @@ void Journal::SetTaskState(std::string_view locationID, std::string_view npcID, 
   auto npc = GetNPC(locationID, npcID);
   auto task = npc ? npc->GetTask(taskID) : nullptr;
   // Where nobody is there to take it, it is closed before the news of its end has come round.
-  if (task && !(task->taskState == Task::TaskState::Closed && state == Task::TaskState::Complete)) task->SetTaskState(state);
+  if (task && !(task->taskState == Task::TaskState::Closed && state == Task::TaskState::Complete))
+    task->SetTaskState(state);
 }
 
 void Journal::SetAllTasksState(std::string_view locationID, std::string_view npcID, Task::TaskState state) {

@@ -29,7 +29,8 @@ TEST_P(EachCreature, IsBeatenWithTheShovelAndLeavesTheLocation) {
   GameHelpers::GiveStartItemsToHero(player.hero(), false);
   player.alert = true;
   player.hero().AddHeroPoints(8);  // an egg's two spiders bite hard
-  for (int i = 0; i < 8; ++i) game::TQEvents::SendS2S_UseHeroPoint(player.heroID(), gameitem::HeroKinds::PointType::Health);
+  for (int i = 0; i < 8; ++i)
+    game::TQEvents::SendS2S_UseHeroPoint(player.heroID(), gameitem::HeroKinds::PointType::Health);
   Frames(4);
   player.hero().SetHealth(player.hero().maxHealth());
   const int experience = player.hero().levelExperience();

@@ -356,8 +356,10 @@ TEST_F(Waves, ANightInTheKeepIsLivedThrough) {
   player.Guard("the morning", [&] { return light() == byDay; });
 
   Slay({player.heroID()});
-  player.Until("the end", [&] { return player.Sees("_SurvivalDeathWindow/_Caption"); }, 10);
-  EXPECT_EQ(player.Read("_SurvivalDeathWindow/_Caption") + " " + player.Read("_SurvivalDeathWindow/_ScoreText"), "Nights held 1");
+  player.Until(
+      "the end", [&] { return player.Sees("_SurvivalDeathWindow/_Caption"); }, 10);
+  EXPECT_EQ(player.Read("_SurvivalDeathWindow/_Caption") + " " + player.Read("_SurvivalDeathWindow/_ScoreText"),
+            "Nights held 1");
   player.Press("_SurvivalDeathWindow/Restart");
   UntilShown();
   EXPECT_TRUE(player.hero().alive() && player.hero().level() == 1 && Count("enemy_") == 0);

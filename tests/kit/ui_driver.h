@@ -19,7 +19,8 @@ class UiDriver {
   testing::AssertionResult Press(std::string_view path);  // scrolls to it and clicks
   testing::AssertionResult Hover(std::string_view path);
   testing::AssertionResult Drag(std::string_view from, std::string_view to);
-  testing::AssertionResult Type(std::string_view path, std::string_view text);  // in place of the field's text; then Tab
+  testing::AssertionResult Type(std::string_view path,
+                                std::string_view text);  // in place of the field's text; then Tab
   void Move(rt::Side side);
   void Submit();
 

@@ -111,7 +111,8 @@ TEST_F(MenuTest, EveryTileTrophyAndSignIsWithinAGamepadsReach) {
   player.Tap(ControlType::Submit);
   EXPECT_TRUE(menu().topWindow());
   player.Tap(ControlType::Cancel);
-  EXPECT_TRUE(player.Sees("_GraveyardEvent/_Score") && !UiDriver::Find("_GraveyardEvent/_ButtonScores")->Get<rt::Button>())
+  EXPECT_TRUE(player.Sees("_GraveyardEvent/_Score") &&
+              !UiDriver::Find("_GraveyardEvent/_ButtonScores")->Get<rt::Button>())
       << "there is no list to open";
 }
 

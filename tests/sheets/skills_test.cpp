@@ -51,7 +51,9 @@ TEST_P(SheetsByHand, PointsOfANewLevelAreSpentOneByOne) {
   }
   Frames();
   EXPECT_EQ(player.Read("_CharacterParameterDescription"),
-            fmt::format("A raised shield stops {} damage of each blow from the front. Every new level brings points to spend.", block + 1));
+            fmt::format(
+                "A raised shield stops {} damage of each blow from the front. Every new level brings points to spend.",
+                block + 1));
   EXPECT_TRUE(hero.maxHealth() == health + 5 && !player.Sees("_UnusedPoints"));
   EXPECT_FALSE(UiDriver::Find("_Skills/Health/Spend")->Get<rt::Control>()->interactable());
 

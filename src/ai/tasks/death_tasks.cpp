@@ -91,7 +91,8 @@ class EnemySlugDeath : public DeathTask {
   bool AddHalf() {
     const float radius = host().numbers().radius;
     const rt::Vec3 shift{Random::Default.NextSym(radius), 0, Random::Default.NextSym(radius)};
-    const location::LocationObject* half = gameobject::AddCreature(*_SpawnSlugID, {here() + shift, {}}, {}, host().loid());
+    const location::LocationObject* half =
+        gameobject::AddCreature(*_SpawnSlugID, {here() + shift, {}}, {}, host().loid());
     if (half && TargetOf(_Target)) game::TQEvents::SendS2S_SetTarget(half->loid(), TargetOf(_Target).loid());
     return half;
   }

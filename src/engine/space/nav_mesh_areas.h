@@ -7,7 +7,15 @@
 // The numbers of the areas of "navigation.json", and who may walk on which. An area that is missing is -1.
 namespace rpg::NavMeshAreas {
 
-enum class Area { Walkable = 0, NotWalkable = 1, LightArea = 3, LightAreaExtension = 4, Wall = 5, Swamp = 6, Hazard = 7 };
+enum class Area {
+  Walkable = 0,
+  NotWalkable = 1,
+  LightArea = 3,
+  LightAreaExtension = 4,
+  Wall = 5,
+  Swamp = 6,
+  Hazard = 7
+};
 RT_ENUM(Area, Walkable, NotWalkable, LightArea, LightAreaExtension, Wall, Swamp, Hazard)
 using Mask = std::uint32_t;  // bit n stands for area n
 

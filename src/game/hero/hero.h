@@ -174,10 +174,10 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   void InitHero(std::shared_ptr<const SkillsData> skillsData);
   std::shared_ptr<ISkill> GetSkill(SkillType type) const { return GetSkillInt(type); }
   static SkillType SkillBefore(SkillType type);  // that has to be learned first; may be None
-  bool IsSkillAvailable(SkillType type) const;  // the one before it is learned, and the hero's level will do
-  bool CanUpgradeSkill(SkillType type) const;   // and the main backpack holds the cost
-  bool UpgradeSkill(SkillType type);            // the caller has asked, and takes the cost
-  bool UseSkill(SkillType type);                // S2S_HeroSkillUsed
+  bool IsSkillAvailable(SkillType type) const;   // the one before it is learned, and the hero's level will do
+  bool CanUpgradeSkill(SkillType type) const;    // and the main backpack holds the cost
+  bool UpgradeSkill(SkillType type);             // the caller has asked, and takes the cost
+  bool UseSkill(SkillType type);                 // S2S_HeroSkillUsed
   void ClearSkillCooldowns();
   const std::vector<SkillType>& newSkillUpgrades() const { return m_newSkillUpgrades; }
   void UpdateNewSkills();

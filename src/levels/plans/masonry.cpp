@@ -109,7 +109,8 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& bey
       const Vec3 outermost = middle + Vec3{float(x - 1), 0, float(z - 1)} * kHalf;
       const bool hem = ground.laid && Touches(outermost, [&](Cell other) { return &_Land.GroundOf(other) != &ground; });
       auto carpet = [&](Vec3 at) {
-        return Corner{at, rt::Mix(hem ? rt::Mix(ground.color, _Dark, 0.35f) : colorAt(ground, at), _Dark, shadedAt(at))};
+        return Corner{at,
+                      rt::Mix(hem ? rt::Mix(ground.color, _Dark, 0.35f) : colorAt(ground, at), _Dark, shadedAt(at))};
       };
       if (top == 0 && ground.laid) AddFlat(beyond, low, high, carpet);
       else if (top == 0) AddFlat(floors, low, high, paving);

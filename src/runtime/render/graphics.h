@@ -43,7 +43,7 @@ class Graphics {
   static std::vector<Size> screenSizes();  // that the screen can show, from the smallest; none without a screen
 
   static float sceneScale();  // of the scene's sides, below the interface: see SceneScale
-  static bool inSoftware();  // the processor does a graphics card's work; false where nothing is drawn
+  static bool inSoftware();   // the processor does a graphics card's work; false where nothing is drawn
 
   static ShaderValues& globals();
 

@@ -29,7 +29,7 @@ struct Secrets {
 Secrets GetSecrets(std::string_view locationID);  // a generated level and the world map have none
 
 int CalculateSurvivalScore();  // in an arena the best of the party's, elsewhere the first hero's
-bool HasLeaderboards();  // that can be opened; the player's own best scores are kept anyway
+bool HasLeaderboards();        // that can be opened; the player's own best scores are kept anyway
 void OpenLeaderboard(std::string_view leaderboardName);
 void OpenSurvivalLeaderboard(std::string_view survivalLocationID);
 bool HasPage(std::string_view setting);   // content/settings.json has an address under this name

@@ -205,9 +205,8 @@ void HUD::InitLayout() {
   if (App::game()->currentLocationSurvival()) {
     _SurvivalProgress.Init();
   } else {
-    for (const Ref<rt::Object>& part :
-         std::initializer_list<Ref<rt::Object>>{_SurvivalWaveWindow, _SurvivalWaveCompleteWindow, _SurvivalWinWindow,
-                                                _SurvivalProgress._Object})
+    for (const Ref<rt::Object>& part : std::initializer_list<Ref<rt::Object>>{
+             _SurvivalWaveWindow, _SurvivalWaveCompleteWindow, _SurvivalWinWindow, _SurvivalProgress._Object})
       ObjectHelper::DestroyImmediate(part);
     if (!App::game()->currentLocationCitadel()) ObjectHelper::DestroyImmediate(_SurvivalDeathWindow);
   }

@@ -48,7 +48,8 @@ void ShowTile(MainMenu::Event& tile, bool on, bool isNew, std::string_view leade
   Show(tile._OpenEffect, isNew);
   const auto* board = on && App::social() ? App::social()->GetLeaderboard(leaderboard) : nullptr;
   tile.SetScore(board ? board->value : -1);
-  if (!GameHelpers::HasLeaderboards()) rt::World::current().DestroyImmediate(tile._ButtonScores.get());  // then it only tells the score
+  if (!GameHelpers::HasLeaderboards())
+    rt::World::current().DestroyImmediate(tile._ButtonScores.get());  // then it only tells the score
 }
 
 }  // namespace

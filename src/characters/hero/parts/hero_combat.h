@@ -14,12 +14,12 @@ class HeroCombat : public HeroPart {
   void Init();
 
   // --- attacking
-  void Press(SceneTarget target);   // by the button, which may come during a blow
-  void Attack(SceneTarget target);  // none: a blow at the air
-  void ResumeFight();               // after something else: back to the target, or on guard
+  void Press(SceneTarget target);                           // by the button, which may come during a blow
+  void Attack(SceneTarget target);                          // none: a blow at the air
+  void ResumeFight();                                       // after something else: back to the target, or on guard
   void ForgetLastAttack() { m_lastAttackTime = kLongAgo; }  // so that a fresh press needn't wait
   bool MayInterruptAttack() const;                          // to walk off
-  bool hasJustStruck() const;       // a press may still be meant for the fight
+  bool hasJustStruck() const;                               // a press may still be meant for the fight
 
   // --- blocking
   bool onBlock() const { return m_onBlock; }              // the button is held

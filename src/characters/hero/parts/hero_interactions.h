@@ -67,7 +67,7 @@ class HeroInteractions : public HeroPart {
   std::vector<rt::Ref<GameItemObject>> m_fickle;  // people and trains in reach, also while they offer nothing
   rt::Ref<GameItemObject> m_currentInteractionObject;
   std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // of the zones that it is in
-  bool m_onActionState = false;  // of the button
+  bool m_onActionState = false;                            // of the button
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> the one that runs
 };

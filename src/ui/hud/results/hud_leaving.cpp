@@ -101,7 +101,8 @@ void HUD::OnDeathShown(const ev::S2S_DeathShown& e) {
   int score = GameHelpers::CalculateSurvivalScore();
   if (m_survivalLevel && App::social()) App::social()->SendSurvivalScores(m_survivalLevel->_LeaderboardID, score);
   if (_SurvivalDeathWindow && m_citadelLevel) _SurvivalDeathWindow->SetNights(m_citadelLevel->dayNumber());
-  else if (_SurvivalDeathWindow) _SurvivalDeathWindow->SetScore(score, m_survivalLevel ? m_survivalLevel->_LeaderboardID : "");
+  else if (_SurvivalDeathWindow)
+    _SurvivalDeathWindow->SetScore(score, m_survivalLevel ? m_survivalLevel->_LeaderboardID : "");
   OpenWindow(_SurvivalDeathWindow, e.receiver());
   if (m_survivalLevel) STAT::OnSurvivalEnd(game.currentLocationID(), m_survivalLevel->currentWave());
 }

@@ -99,7 +99,9 @@ void QuestsWindow::ShowTrackedTasks() {
     line.SetProgress(task.progress());
   }
   Show(_NoTasks, tasks.empty());
-  if (_NoTasks) _NoTasks->Get<rt::Text>()->SetText(Localization::GetUIText(arrowLeads && arrowLeads() ? "sheets_follow_arrow" : "sheets_no_tasks"));
+  if (_NoTasks)
+    _NoTasks->Get<rt::Text>()->SetText(
+        Localization::GetUIText(arrowLeads && arrowLeads() ? "sheets_follow_arrow" : "sheets_no_tasks"));
 }
 
 void QuestsWindow::ShowQuestItems() {

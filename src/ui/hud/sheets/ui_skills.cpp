@@ -174,7 +174,8 @@ void UISkills::UpdateCharacterParams(rt::Control* selection) {
     const bool chosen = row._Button == selection;
     row._SelectedImage->_Color = chosen ? _ParameterSelectedColor : rt::Color{1, 1, 1, 1};
     if (chosen && m_hero) description = Describe(PointType(i));
-    if (chosen && m_hero && m_hero->unusedPoints() == 0) description += " " + Localization::GetUIText("sheets_no_points");
+    if (chosen && m_hero && m_hero->unusedPoints() == 0)
+      description += " " + Localization::GetUIText("sheets_no_points");
   }
   _CharacterParameterDescription->SetText(std::move(description));
 }
