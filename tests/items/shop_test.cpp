@@ -116,9 +116,6 @@ TEST_F(Shops, TheWorkerWidensTheBackpackAsFarAsItGoes) {
   EXPECT_FALSE(Usable("Goods/Backpack/Upgrade"));
 
   player.Tap(Cancel);
-  Wait(0.7f);
-  player.Click(player.position() + rt::kRight * 2.5f);  // away from this counter
-  Wait(1);
   Open(player, "huckster");
   EXPECT_TRUE(Rows().starts_with("item_apple")) << "who upgrades nothing shows the goods";
 }

@@ -331,7 +331,7 @@ bool Player::TakesClicks(Vec2 pixel) const {
 
 void Player::ClickGround(Vec3 goal) {
   const Vec3 here = position();
-  for (float turn : {0, 25, -25, 50, -50, 80, -80, 120, -120, 180})
+  for (float turn : {0, 25, -25, 50, -50, 80, -80})
     for (float reach : {1.0f, 0.7f, 1.4f}) {
       const Vec3 point = here + rt::Quat::Euler(0, turn, 0) * (goal - here) * reach;
       const auto pixel = Do([&] { return PixelOf(point); });

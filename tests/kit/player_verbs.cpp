@@ -259,7 +259,8 @@ void Player::Strive(std::string_view what, const Condition& done, const std::fun
       continue;
     }
     if (playing() && clicks() && App::onUI() != OnUIType::None) {
-      Tap(ControlType::Cancel);  // a click has led to an exit, or to a shop beside the way
+      m_test.Frames(3);  // one that has just closed still counts for a moment, and a second press would open the pause
+      if (App::onUI() != OnUIType::None) Tap(ControlType::Cancel);  // a click has led to an exit, or to a shop
       continue;
     }
     if (playing()) DrinkWhenHurt();

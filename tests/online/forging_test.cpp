@@ -328,6 +328,11 @@ TEST_F(Forging, AFloodCostsLittleAndLeavesLittleBehind) {
     Frames();
     return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
   };
+#ifdef __SANITIZE_ADDRESS__
+  constexpr double most = 900;
+#else
+  constexpr double most = 150;
+#endif
   for (auto& [type, receiver, data] : floods) {
     SCOPED_TRACE(rt::EnumName(type));
     ByteStreamBuffer array(16 << 20);
@@ -356,7 +361,7 @@ TEST_F(Forging, AFloodCostsLittleAndLeavesLittleBehind) {
                              rt::EnumName(type), usual, worst, memory >> 20, heard);
     EXPECT_GT(heard, 100);
     EXPECT_LT(heard, 1000);
-    EXPECT_LT(worst, usual + 150);  // for two games, in a build for tests
+    EXPECT_LT(worst, usual + most);  // for two games, in a build for tests
     EXPECT_LT(memory, 64u << 20);
   }
   TakeErrors();

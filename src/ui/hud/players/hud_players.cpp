@@ -1,3 +1,7 @@
+#include <array>
+#include <functional>
+#include <span>
+
 #include "engine/object_helper.h"
 #include "engine/platform.h"
 #include "engine/showing.h"
@@ -27,28 +31,38 @@ using vald::engine::ObjectHelper;
 namespace {
 
 // Heroes and what attacks them, in pixels: their feet, middle and head.
-std::vector<rt::Vec2> FighterPixels(const rt::Camera& camera) {
-  constexpr float kNearHero = 6;
-  std::vector<rt::Vec3> heroes;
-  for (const auto& hero : App::game()->localHeroes())
-    if (auto* figure = hero->alive() ? gameobject::GameItemObject::GetByLOID(hero->instanceID()) : nullptr)
-      heroes.push_back(figure->transform().position());
+struct FighterPixels {
+  std::array<rt::Vec3, GlobalParams::MAX_PLAYERS> heroes;
+  std::array<rt::Vec2, 96> pixels;  // of more than thirty, nobody looks behind a panel
+  std::size_t heroCount = 0, count = 0;
 
-  std::vector<rt::Vec2> pixels;
-  auto add = [&](rt::Vec3 feet) {
+  explicit FighterPixels(const rt::Camera& camera) {
+    for (const auto& hero : App::game()->localHeroes())
+      if (auto* figure = hero->alive() ? gameobject::GameItemObject::GetByLOID(hero->instanceID()) : nullptr)
+        if (heroCount < heroes.size()) Add(camera, heroes[heroCount++] = figure->transform().position());
+    auto addCreature = [&](gameobject::GameItemObject& object) {
+      if (!object.itemID().starts_with("enemy_") || !object.object().activeInHierarchy()) return;
+      if (rt::Vec3 at = object.transform().position(); IsNearHero(at)) Add(camera, at);
+    };
+    gameobject::GameItemObject::EnumAllGIOs(std::ref(addCreature));
+  }
+
+  std::span<const rt::Vec2> all() const { return {pixels.data(), count}; }
+
+ private:
+  bool IsNearHero(rt::Vec3 at) const {
+    constexpr float kNear = 6;
+    return std::ranges::any_of(std::span(heroes.data(), heroCount),
+                               [&](rt::Vec3 hero) { return rt::Distance(hero, at) < kNear; });
+  }
+  void Add(const rt::Camera& camera, rt::Vec3 feet) {
     for (float height : {0.0f, 0.7f, 1.4f}) {
-      rt::Vec3 pixel = camera.WorldToScreen(feet + rt::kUp * height);
-      pixels.push_back({pixel.x, pixel.y});
+      if (count == pixels.size()) return;
+      const rt::Vec3 pixel = camera.WorldToScreen(feet + rt::kUp * height);
+      pixels[count++] = {pixel.x, pixel.y};
     }
-  };
-  std::ranges::for_each(heroes, add);
-  gameobject::GameItemObject::EnumAllGIOs([&](gameobject::GameItemObject& object) {
-    if (!object.itemID().starts_with("enemy_") || !object.object().activeInHierarchy()) return;
-    rt::Vec3 at = object.transform().position();
-    if (std::ranges::any_of(heroes, [&](rt::Vec3 hero) { return rt::Distance(hero, at) < kNearHero; })) add(at);
-  });
-  return pixels;
-}
+  }
+};
 
 }  // namespace
 
@@ -118,8 +132,8 @@ void HUD::UpdatePlayers(float dt) {
                              m_players[0]->gamepadQuickPanel);
 
   if (App::isCouch() && heroCamera()) {
-    const std::vector<rt::Vec2> fighters = FighterPixels(*heroCamera());
-    for (const Ref<Player>& player : m_players) player->FadeOver(fighters, dt);
+    const FighterPixels fighters(*heroCamera());
+    for (const Ref<Player>& player : m_players) player->FadeOver(fighters.all(), dt);
   }
 
   for (const Ref<Player>& player : m_players) {
