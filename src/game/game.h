@@ -258,9 +258,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void DetectFalls();
   bool CanGoTo(Text hubID) const;
   bool decidesOnLocation() const { return master() && onLocation(); }
-  // What merely comes too late is passed over in silence. These three log the event that doesn't fit.
+  // What merely comes too late is passed over in silence. These two log the event that doesn't fit.
   static void Refuse(const IEvent& e, Text reason);
-  bool IsFromOwner(const IEvent& e, Text heroID) const;
   HeroData* LocalReceiver(const IEvent& e) const;
 
   // --- model/game_heroes.cpp

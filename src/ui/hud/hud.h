@@ -212,7 +212,7 @@ class HUD : public rt::Component {
   void OnOpenWindow(Window& window);
   void OnCloseWindow();
   void OpenForFirstHero(const Ref<Window>& window);
-  void CloseWindowsOfTheDead();
+  void CloseHeroWindows();  // all but the pause, and those that want an answer
   static bool IsNotClosableWindow(const HudWindow* window) { return window && !window->_Closable; }
   static OnUIType GetOnUIType(const HudWindow* window) { return window ? window->_OnUI : OnUIType::None; }
   void ControlWindows();

@@ -82,7 +82,7 @@ void HUD::SwitchHeroWindow(const Ref<Window>& window) {
   OpenWindow(window, m_openWindowsHeroID);
 }
 
-void HUD::CloseWindowsOfTheDead() {
+void HUD::CloseHeroWindows() {
   while (topWindow() && !topWindow()->_ForTheFallen && !IsNotClosableWindow(topWindow())) CloseCurrentWindow();
 }
 

@@ -48,8 +48,7 @@ void HUD::InitDialogState() {
 
 void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
   // A friend may begin it at any time, and its boxes would lie over a window that nobody could close then.
-  while (App::isCoop() && topWindow() && topWindow() != _PauseWindow && !IsNotClosableWindow(topWindow()))
-    CloseCurrentWindow();
+  if (App::isCoop()) CloseHeroWindows();
   m_tasks.CloseAllCompletedTaskForNPC(e->npcID);
   auto p = std::make_shared<DialogParams>(DialogParams{.data = e.data(),
                                                        .senderID = e->senderID,

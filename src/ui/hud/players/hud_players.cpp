@@ -138,7 +138,7 @@ void HUD::UpdatePlayers(float dt) {
 
   for (const Ref<Player>& player : m_players) {
     if (!player->hero || !player->Refresh() || player->hero->alive() || state() != State::Default) continue;
-    if (!App::isCoop() || player->hero == App::game()->firstHero()) CloseWindowsOfTheDead();
+    if (!App::isCoop() || player->hero == App::game()->firstHero()) CloseHeroWindows();
   }
 }
 
