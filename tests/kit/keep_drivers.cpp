@@ -7,3 +7,9 @@ extern "C" int dlclose(void*) {
 extern "C" const char* __lsan_default_suppressions() {
   return "leak:libfontconfig.so";
 }
+
+// The check also looks into the thread storage of libraries that were loaded late, whose beginning it guesses. Now and
+// then it guesses wrong, and dies of it after the last test has passed.
+extern "C" const char* __asan_default_options() {
+  return "intercept_tls_get_addr=0";
+}
