@@ -16,12 +16,14 @@ INSTANTIATE_TEST_SUITE_P(, Leaving,
                                          "gf_stone_boss"),
                          [](const auto& boss) { return std::string(boss.param); });
 
+// Or so nearly that whoever breathes or lunges may be under the pointer by the time it clicks.
 bool IsCovered(gameobject::Hero& hero, Vec3 point) {
   const rt::Camera& camera = hero.parts().body.camera->camera();
   const Vec3 pixel = camera.WorldToScreen(point);
   const rt::Ray ray = camera.ScreenRay({pixel.x, pixel.y});
   std::vector<rt::CastHit> hits;
-  rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits, Layers::ToMask(Layers::touchRaycast()));
+  rt::Physics::CastAll(rt::Shape::Sphere(ray.origin, 0.4f), ray.direction, 100, hits,
+                       Layers::ToMask(Layers::touchRaycast()));
   return !hits.empty();
 }
 

@@ -1,6 +1,8 @@
+#include "game/events/tq_event_type.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
+#include "shell/settings.h"
 #include "shopping.h"
 
 namespace story {
@@ -178,6 +180,24 @@ TEST_F(VillageBesieged, LongWhoeverQuitsWithAWallInTheHandsKeepsIt) {
     each->Press("_PauseWindow/Exit");
     each->Until("the menu", App::isInMainMenu);
     EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_defense_wall"), 2);
+  }
+}
+
+TEST_F(VillageBesieged, WhoeverStandsBesideTheLettersKeepsNobodyFromBitingThem) {
+  Player& player = Arrive(kVillageBesieged);
+  App::settings().game.SetAutoAttack(false);
+  player.Talk("npc_worker");
+  player.Talk("npc_worker", {2});
+  Ring(*this);
+  player.WalkTo({28, 0, 17}, 0.3f);
+  player.Rest();
+  for (int part = 0; part < 3; ++part) {
+    const std::size_t before = machine().eventCount();
+    Wait(8);
+    int bites = machine().Heard(rpg::game::TQEventType::S2S_Damaged, player.heroID(), before);
+    for (std::string_view letter : {"pumpkin_f", "pumpkin_e", "pumpkin_n"})
+      bites += machine().Heard(rpg::game::TQEventType::S2S_Damaged, letter, before);
+    EXPECT_GE(bites, 3) << part;
   }
 }
 
