@@ -29,6 +29,7 @@ void BringTheHammer(Party& party) {
   if (!party.IsOpen(kWoods.place)) {  // this save has yet to meet them
     player.Talk("npc_smith", {3});
     player.Talk("npc_huckster", {1});
+    rpg::game::TQEvents::SendM2A_GiveQuestItem({}, "item_quest_smithhammer");
   }
   party.Trade("shop_huckster", [&] {
     party.SellTheFinds({"item_silver", "item_cloth", "item_plant_reddope", "item_crystal_blue"});
@@ -57,9 +58,7 @@ void BringTheHammer(Party& party) {
 
 const Visit kCamp{"level_camp", {.level = 2, .items = {{"shield_01"}}}, MeetTheCamp};
 const Visit kCampWithTheHammer{
-    "level_camp",
-    {.level = 4, .items = {{"item_quest_smithhammer"}, {"item_sc", 160}, {"item_metal", 2}, {"item_silver", 2}}},
-    BringTheHammer};
+    "level_camp", {.level = 4, .items = {{"item_sc", 160}, {"item_metal", 2}, {"item_silver", 2}}}, BringTheHammer};
 
 using Camp = Party;
 VISIT_TESTS(Camp, kCamp)

@@ -1,5 +1,6 @@
 #include "visit.h"
 
+#include "agreement.h"
 #include "data/game_item_manager.h"
 #include "foundation/record_json.h"
 #include "game/events/tq_events.h"
@@ -32,6 +33,12 @@ int Setting(const char* name, int usual) {
 
 Party::Party() {
   seed = std::uint32_t(Setting("SEED", int(seed)));
+  Prepare([this] {
+    auto look = [this, peer = &rt::Peer::current(), agreement = Agreement()]() mutable {
+      if (m_walks && &leader().machine().peer() == peer) agreement.OnFrame(leader());
+    };
+    rt::World::current().Join(rt::World::Stage::Draw, look);
+  });
 }
 
 // --- coming there
@@ -117,9 +124,13 @@ void Party::Finish(const Visit& visit, Company company) {
 
 void Party::PlayThrough(const Visit& visit) {
   for (int falls = 0;; ++falls) {
+    m_walks = true;
     try {
-      return visit.walk(*this);
+      visit.walk(*this);
+      m_walks = false;
+      return;
     } catch (const std::exception&) {
+      m_walks = false;
       if (players.size() > 1 || falls == 4 || !leader().playing() || leader().hero().alive()) throw;
     }
     fmt::print("{}: fell, and tries again\n", visit.place);

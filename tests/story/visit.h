@@ -85,6 +85,7 @@ class Party : public kit::PlayTest {
  private:
   void Equip(Player& player, const Outfit& outfit);
 
+  bool m_walks = false;
   bool m_interrupts = false;
   bool m_expectsFriend = false;
 };

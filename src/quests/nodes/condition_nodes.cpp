@@ -176,6 +176,10 @@ bool ConditionNode_ItemEquipped::conditionResult() const {
   return !itemID.empty() && callbacks->isItemEquipped(itemID);
 }
 
+std::string_view ConditionNode_ObjectTrigger::objectPointerID() const {
+  return objectID == "hero" ? triggerID : objectID;
+}
+
 bool ConditionNode_ObjectTrigger::conditionResult() const {
   return !triggerID.empty() && !objectID.empty() && callbacks->inTrigger(triggerID, objectID);
 }

@@ -129,7 +129,7 @@ class ConditionNode_ObjectTrigger : public ConditionNode {
   std::string objectID;
 
   ConditionNode_ObjectTrigger() : ConditionNode("conditionObjectTriggerNode") {}
-  std::string_view objectPointerID() const override { return objectID; }
+  std::string_view objectPointerID() const override;  // the object; for a hero, where to go
   bool conditionResult() const override;
 };
 
@@ -140,7 +140,7 @@ class ConditionNode_ObjectTriggerItemType : public ConditionNode {
   std::string itemID;
 
   ConditionNode_ObjectTriggerItemType() : ConditionNode("conditionObjectTriggerItemTypeNode") {}
-  std::string_view objectPointerID() const override { return itemID; }
+  std::string_view objectPointerID() const override { return triggerID; }  // the item is a kind, and has no place
   bool conditionResult() const override;
 };
 

@@ -240,6 +240,7 @@ void HUD::InitMap(LevelBase& level) {
   m_fogOfWarRender = std::make_unique<FogOfWarRender>();
   m_fogOfWarRender->Init(bounds, kFogPixels, game.fogOfWar());
   if (!_Map) return;
+  _Map->tasks = &m_tasks;
   _Map->onOpen.Add(this, [this](Window&) { Show(m_mapButtonEffect, false); });
   _Map->Init([this, level = Ref<LevelBase>(&level)](rt::Texture& texture) { DrawLevel(*m_game, *level, texture); },
              [this] { m_fogOfWarRender->UpdateTexture(); }, level, m_fogOfWarRender->texture());

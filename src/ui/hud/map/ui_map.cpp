@@ -19,6 +19,7 @@
 #include "runtime/ui/rect.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
+#include "ui/hud/tasks/tracked_tasks.h"
 #include "world/interaction/hio_npc.h"
 
 RT_DESCRIBE(rpg::ui::UIMap) {
@@ -177,7 +178,8 @@ void UIMap::UpdateMap() {
 
   rt::Area picture = _Map->rect().area();
   for (Marker& m : m_markers) {
-    if (m.task) m.PutOn(App::game()->location()->GetObject(m.task->objectPointerID()));
+    if (m.task)
+      m.PutOn(App::game()->location()->GetObject(tasks ? tasks->GetGoal(*m.task) : m.task->objectPointerID()));
     bool shown = m.lo && m.wanted(*m.lo) && !(m.lo->behavior() && m.lo->behavior()->hidden) &&
                  (!m.secret || Visited(m.position)) && picture.Contains(GetMapPos(m.position));
     Show(m.marker, shown);

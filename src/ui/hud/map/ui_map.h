@@ -29,6 +29,8 @@ class TaskNode;
 
 namespace rpg::ui {
 
+class TrackedTasks;
+
 // The map of the location: its picture from above, as far as the party has seen it, with marks on what matters. The
 // longer side of the level fills the picture, and the other is centred.
 class UIMap : public HudWindow {
@@ -44,6 +46,8 @@ class UIMap : public HudWindow {
   // Copied for each object, next to themselves. Their parents are as large as the picture.
   Mark _TreasureMarker, _NPCMarker, _NPCNewQuestMarker, _TaskMarker, _ExitMarker, _DungeonMarker, _DoorMarker;
   Mark _KeyMarker, _ChestMarker, _TorchMarker, _UsedTorchMarker;
+
+  const TrackedTasks* tasks = nullptr;  // the stars stand where their arrow leads
 
   UIMap();
   ~UIMap() override;
@@ -63,7 +67,7 @@ class UIMap : public HudWindow {
     Mark marker;
     Condition wanted;
     rt::Vec3 position;                    // where its object was when it was made
-    rt::Ref<questsystem::TaskNode> task;  // it marks whatever that leads to next
+    rt::Ref<questsystem::TaskNode> task;  // it marks where that is to be done
     bool torch = false;                   // larger while it is the one at which the party would wake up
     bool secret = true;                   // until the room of the dungeon that it lies in has been visited
 

@@ -46,6 +46,7 @@ class TrackedTasks {
 
   // Where the next thing to do is: the object of the first open task, or who waits for a quest that is done.
   std::optional<rt::Vec3> GetTaskPoint(bool pointer, bool arrow) const;
+  std::string_view GetGoal(const questsystem::TaskNode& task) const;  // an object; the pointer speaks for the first
   std::optional<rt::Vec3> GetTaskArrow() const { return GetTaskPoint(false, true); }
 
  private:
