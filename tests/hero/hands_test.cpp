@@ -240,6 +240,24 @@ TEST_F(Building, WhatFindsNoRoomReturnsOnLeaving) {
   EXPECT_EQ(player.Has("item_defense_barricade"), 1);
 }
 
+// As when a friend lights a brazier meanwhile.
+TEST_F(Building, WhatIsInTheHandsIsInTheSaveToo) {
+  using enum gameitem::Hero::BackpackType;
+  Player& player = Blocked();
+  for (auto home : {Backpack, CampChest}) {
+    App::SaveGame();
+    EXPECT_TRUE(HeroOf(player).carrying());
+    Restart(machine());
+    player.Press("_Single/Slot0");
+    UntilShown();
+    EXPECT_EQ(player.hero().GetBackpack(home)->GetAmount("item_defense_barricade"), 1) << int(home);
+    if (home == CampChest) break;
+    player.Tap(ControlType::QuickPanel1);
+    Wait(0.4f);
+    while (player.hero().backpack().HasEmptySlot()) Give(player, "weapon_club");
+  }
+}
+
 class Prompts : public HeroTest {
  protected:
   // Beside the chest, which shows its prompt.

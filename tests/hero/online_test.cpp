@@ -1,5 +1,6 @@
 #include "engine/components/trigger_actions.h"
 #include "hero_kit.h"
+#include "shell/saves/saves.h"
 
 namespace hero_test {
 
@@ -134,6 +135,24 @@ TEST_F(Online, WhatAGuestBuildsWithoutARotationIsSolidAsUsual) {
   host->Run({1, 0}, 1.5f);
   EXPECT_LT(host->position().x, site.x);
   EXPECT_NEAR(host->position().y, 0, 0.1f);
+}
+
+TEST_F(Online, AWallInTheHandsOutlivesTheLine) {
+  Player& guest = Begin({"@,,,", "@,,,"});
+  for (Player* player : {host, &guest}) {
+    Give(*player, "item_defense_barricade");
+    player->Tap(ControlType::QuickPanel1);
+  }
+  Until("two walls in the hands", [&] { return !host->Has("item_defense_barricade") && Shown("_PlaceChecker") == 2; });
+  line(0).cut = true;
+  for (Player* player : {host, &guest}) {
+    player->Until("the news", [&] { return player->Sees("_DisconnectedWindow/Ok"); });
+    player->Press("_DisconnectedWindow/Ok");
+    player->Until("the main menu", &App::isInMainMenu);
+    const int kept =
+        player->Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_defense_barricade"); });
+    EXPECT_EQ(kept, 1) << (player == host ? "host" : "guest");
+  }
 }
 
 TEST_F(Online, APickShowsAtOnceAndComesBackWhenItIsRefused) {
