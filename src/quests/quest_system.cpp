@@ -133,6 +133,13 @@ void QuestSystem::OnDialogEnd(const ev::M2A_DialogEnd& e) {
   if (e.data().empty()) m_abandonedNPC = e.receiver();
 }
 
+void QuestSystem::LeaveTalks() {
+  for (Node* node : std::vector(m_currentNodes.currentNodes()))
+    if (QuestSystem* subquest = SubquestNode::GraphOf(*node)) subquest->LeaveTalks();
+    else if (IsInsideDialog(*node) && m_currentNodes.Contains(node))
+      RewindDialog(static_cast<const DialogNode*>(node)->npc());
+}
+
 void QuestSystem::RewindDialog(std::string_view npc) {
   FindStartNodeOfDialogParams walk;
   for (Node* node : m_currentNodes.currentNodes())

@@ -36,6 +36,7 @@ class QuestSystem : public rt::Object, public std::enable_shared_from_this<Quest
   // running goes back to its start.
   void Init(const QuestSystemState* state, std::shared_ptr<const Callbacks> callbacks, std::string_view path = {});
   void Update(float dt);
+  void LeaveTalks();  // back to their starts, before a save that can't wait for their ends
   std::shared_ptr<QuestSystemState> GetState() const;
 
   // Of this graph alone

@@ -405,6 +405,25 @@ TEST_F(OnlineTest, WithoutTheMasterTheOthersAreToldAndKeepTheirThings) {
   EXPECT_EQ(party[2]->Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
 
+TEST_F(OnlineTest, AMasterWhoIsCutOffInATalkKeepsItsGameAndMayTalkAgain) {
+  Party party = PlayOnline(Yard(kChat), 2);
+  Player& master = *party[0];
+  Give(master, "item_wood", 9);
+  master.Use("npc_smith");
+  master.Press("_ButtonNext");
+  Frames(3);
+  line(0).cut = true;
+  master.Until("the news", [&] { return master.Sees("_DisconnectedWindow/Ok"); });
+  master.Press("_DisconnectedWindow/Ok");
+  master.Until("the main menu", &App::isInMainMenu);
+  master.Press("_Single/Slot0");
+  UntilShown();
+  EXPECT_EQ(master.Has("item_wood"), 9);
+  master.Talk("npc_smith");
+  Wait(1);
+  EXPECT_EQ(master.Has("item_apple"), 3);
+}
+
 TEST_F(OnlineTest, ARestartBringsAllBackAndAFifthIsNotAdmitted) {
   Party party = PlayOnline(Yard(), 4);
   App::Save();

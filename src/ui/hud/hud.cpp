@@ -268,10 +268,13 @@ bool HUD::savesHere() const {
   return !talking && (App::isCoop() || game::IsHub(game.currentLocationID()));
 }
 
-void HUD::SaveGame() {
-  if (!savesHere()) return;
+static void SaveOwnPart() {
   if (App::isMaster()) App::SaveGame();
   else App::SaveCoop();
+}
+
+void HUD::SaveGame() {
+  if (savesHere()) SaveOwnPart();
 }
 
 void HUD::PauseGame(bool pause) {
@@ -287,7 +290,8 @@ void HUD::ManualUpdate(float) {
   if (!App::server().inGame()) {
     PauseGame(true);
     OpenForFirstHero(_DisconnectedWindow);
-    SaveGame();
+    if (App::game()->questSystem()) App::game()->questSystem()->LeaveTalks();
+    SaveOwnPart();
     m_disconnected = true;
     return;
   }
