@@ -52,22 +52,22 @@ bool IsEndDue(std::string_view variable) {
   return game() && data().slotHoldsGame && game()->gameVariables()->GetGlobalQuestVariable_Bool(variable);
 }
 
-// The party goes home, and whose game it is wins the trophy.
+// The party goes home, and whose game it is wins the trophy. In the save the ending stays due until it has been seen.
 bool EndStory(std::string_view variable, std::string_view home, bool gloamfen) {
   if (!IsEndDue(variable)) return false;
-  game()->gameVariables()->SetGlobalQuestVariable(variable, {});
   ChangeLocation(std::string(home), {});
   Save();
+  game()->gameVariables()->SetGlobalQuestVariable(variable, {});
   SaveStoryCompleteData(game()->princessProtected(), gloamfen);
   return true;
 }
 
-// The picture of the chapter that this change begins, or none.
+// The picture of the chapter that this change begins, or none. Who continues a game there has seen it.
 std::string_view ChapterAt(std::string_view pictureID, std::string_view sceneName) {
-  if (!game()) return {};
+  if (!game() || !game()->currentLocationEntered()) return {};
   game::GameVariables& progress = *game()->gameVariables();
   if (pictureID == Levels::tutorialLocationID && !progress.IsLevelOpen(Levels::campLocationID)) return "Chapter1";
-  if (sceneName != Levels::mapLocationID) return {};
+  if (sceneName != Levels::mapLocationID || state() == State::MainMenu) return {};
   const std::string& from = game()->previousLocationID();
   if (from == Levels::chapter2EnterLocationID && progress.IsLevelOpen(Levels::chapter2FirstLocationID))
     return "Chapter2";

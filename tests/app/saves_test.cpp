@@ -77,6 +77,50 @@ TEST_F(SavesTest, DamageCostsAsLittleAsItCanIsToldAndItsBytesAreKept) {
   }
 }
 
+// DAMAGE=/path/of/thornquill_save takes that one (beside its previous file) and damages it in 2000 places.
+TEST_F(SavesTest, OneDamagedByteTakesNobodysHero) {
+  const char* real = std::getenv("DAMAGE");
+  Launch();
+  for (int slot : {3, 104}) {
+    Play(slot, "level_camp");
+    App::SaveGame();
+  }
+  App::SaveGame();
+  const std::string good = rt::ReadFile(real ? real : file);
+  const std::string previous = rt::ReadFile(rt::PreviousFile(real ? real : file));
+  auto heroes = [] {
+    std::map<int, std::string> ids;
+    for (int slot : App::SlotsIn(App::zipProvider()))
+      if (auto hero = App::LoadHeroFromSave(slot)) ids[slot] = hero->instanceID();
+    return ids;
+  };
+  auto open = [&](const std::string& bytes) {
+    rt::WriteFile(file, bytes);
+    rt::WriteFile(rt::PreviousFile(file), previous);
+    App::OpenArchive(vald::Bytes(bytes.begin(), bytes.end()));
+  };
+  open(good);
+  const auto all = heroes();
+  ASSERT_GE(all.size(), real ? 2u : 4u);
+
+  for (std::size_t at = 0, step = good.size() / (real ? 2000 : 150) + 1; at < good.size(); at += step) {
+    SCOPED_TRACE(at);
+    open(std::string(good).replace(at, 1, 1, char(good[at] ^ 4)));
+    ASSERT_EQ(heroes(), all);
+    const std::string fresh = App::GetSavePath(std::to_string(App::OpenSlot(-1))) + "/";
+    for (const std::string& name : App::zipProvider().names()) ASSERT_FALSE(name.starts_with(fresh)) << name;
+  }
+  open(good);
+  for (const std::string& name : App::zipProvider().names()) {
+    SCOPED_TRACE(name);
+    open(good);
+    App::zipProvider().SaveString(name, "{ no JSON");
+    vald::Bytes bytes = App::GetSaveData();
+    open({bytes.begin(), bytes.end()});
+    ASSERT_EQ(heroes(), all);
+  }
+}
+
 TEST_F(SavesTest, ANewGameBeginsInAnEmptySlot) {
   Launch();
   App::dataProvider().Delete("saves/0/hero");  // damaged in both files: its world is still there

@@ -119,6 +119,10 @@ TEST_F(SceneFlowTest, TheWayToTheMapShowsAChapterOnlyWhenItBegins) {
     EXPECT_EQ(App::state(), State::Map);
     ClientEvents::SendEvent("notification");
     ClientEvents::PopEvents("HUD", "notification", [](auto&) { ADD_FAILURE() << "it has outlived its scene"; });
+    App::LoadMainMenu();
+    RunUntilShown();
+    App::StartSingle(App::currentSaveIndex());
+    EXPECT_NEAR(SecondsUntilShown(), 2.4, 0.3) << "continued";
   }
   EXPECT_EQ(log.errors(), Lines());
 }

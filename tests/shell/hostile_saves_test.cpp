@@ -2,7 +2,6 @@
 #include "game/hero/hero.h"
 #include "game/location/location.h"
 #include "game/location/location_object.h"
-#include "runtime/core/files.h"
 
 namespace {
 
@@ -52,53 +51,6 @@ TEST_F(HostileSavesTest, WhatCouldNotBeReadAgainDoesNotReplaceWhatCan) {
   EXPECT_TRUE(App::dataProvider().Save("list", std::vector<int>(20000)));
   EXPECT_FALSE(App::dataProvider().Save("list", std::vector<int>(300000)));
   EXPECT_TRUE(App::dataProvider().Load<std::vector<int>>("list") == std::vector<int>(20000));
-}
-
-// DAMAGE=/path/of/thornquill_save takes that one (beside its previous file) and damages it in 2000 places.
-TEST_F(HostileSavesTest, OneDamagedByteTakesNobodysHero) {
-  const char* real = std::getenv("DAMAGE");
-  const std::string file = vald::engine::FileUtils::MakeDataFolderPath(App::GAME_SAVE_NAME);
-  if (!real) {
-    for (int slot : {0, 1, 3, 104}) {
-      auto provider = App::CreateSaveProvider(slot);
-      App::SaveHero(App::LoadCreateHero(*provider).get(), provider.get(), false);
-      provider->Save("game", std::vector{slot});
-      provider->Save("locations/level_camp.locationstate", std::vector{slot});
-    }
-    EXPECT_TRUE(App::SaveToFile() && App::SaveToFile());
-  }
-  const std::string good = rt::ReadFile(real ? real : file);
-  const std::string previous = rt::ReadFile(rt::PreviousFile(real ? real : file));
-  auto heroes = [] {
-    std::map<int, std::string> ids;
-    for (int slot : App::SlotsIn(App::zipProvider()))
-      if (auto hero = App::LoadHeroFromSave(slot)) ids[slot] = hero->instanceID();
-    return ids;
-  };
-  auto open = [&](const std::string& bytes) {
-    rt::WriteFile(file, bytes);
-    rt::WriteFile(rt::PreviousFile(file), previous);
-    App::OpenArchive(vald::Bytes(bytes.begin(), bytes.end()));
-  };
-  open(good);
-  const auto all = heroes();
-  ASSERT_GE(all.size(), real ? 1u : 4u);
-
-  for (std::size_t at = 0, step = good.size() / (real ? 2000 : 150) + 1; at < good.size(); at += step) {
-    SCOPED_TRACE(at);
-    open(std::string(good).replace(at, 1, 1, char(good[at] ^ 4)));
-    ASSERT_EQ(heroes(), all);
-    const std::string fresh = App::GetSavePath(std::to_string(App::OpenSlot(-1))) + "/";
-    for (const std::string& name : App::zipProvider().names()) ASSERT_FALSE(name.starts_with(fresh)) << name;
-  }
-  for (const std::string& name : App::zipProvider().names()) {
-    SCOPED_TRACE(name);
-    open(good);
-    App::zipProvider().SaveString(name, "{ no JSON");
-    vald::Bytes bytes = App::GetSaveData();
-    open({bytes.begin(), bytes.end()});
-    ASSERT_EQ(heroes(), all);
-  }
 }
 
 }  // namespace

@@ -134,5 +134,43 @@ TEST_F(Moments, LongEndedAtAnyMoment) {
   fmt::print("{} moments, {} not as they were\n", ended, lost);
 }
 
+// The other half: whatever has been saved, the story goes on from there. After every save the game is killed, also
+// behind a loading screen or an ending, and the walk goes on in the game that is continued.
+class FromEverySave : public WholeStory {
+ protected:
+  FromEverySave() {
+    afterFrame = [this] { Frame(); };
+  }
+  int ended = 0;
+
+ private:
+  void Frame() {
+    if (m_within || !machine().running() || App::currentSaveIndex() != 0 || !App::HasHeroSave(0)) return;
+    const double since = App::secondsSinceSave();
+    const bool saved = since < std::exchange(m_since, since);
+    const bool leavesAnEnding = std::exchange(m_atAnEnding, App::state() == App::State::NonGameScene);
+    if (saved && !leavesAnEnding) m_framesLeft = kFramesOfAPress;
+    if (m_framesLeft == 0 || --m_framesLeft > 0) return;
+    m_within = true;
+    ++ended;
+    casts += machine().Heard(rpg::game::TQEventType::S2S_HeroSkillUsed);
+    Continue();
+    m_since = App::secondsSinceSave();
+    m_within = false;
+  }
+
+  static constexpr int kFramesOfAPress = 4;  // the player is in the middle of one
+  double m_since = 0;
+  int m_framesLeft = 0;
+  bool m_within = false, m_atAnEnding = false;
+};
+
+TEST_F(FromEverySave, LongToBothEndings) {
+  BeginAlone();
+  PlayToTheEnding();
+  PlayGloamfen();
+  EXPECT_GT(ended, 50);
+}
+
 }  // namespace
 }  // namespace story

@@ -54,7 +54,7 @@ class WholeStory : public Party {
     leader().Until("the bridge", [&] { return leader().playing(); });
     UntilShown();
     Walk({&kBridge, &kGraveyard, &kInnYardAgain, &kMill, &kInnYardAgain, &kMire, &kStilts, &kLabyrinth});
-    EXPECT_GT(m_casts, 10);
+    EXPECT_GT(casts, 10);
   }
 
   void PlayGloamfen() {
@@ -88,17 +88,13 @@ class WholeStory : public Party {
     player.Until("the win", [&] { return player.Sees("_SurvivalWinWindow/Veil"); });
   }
 
-  bool quits = false;  // at every change of location
+  int casts = 0;
 
  private:
   void Walk(std::initializer_list<const Visit*> visits) {
     for (const Visit* visit : visits) {
       SCOPED_TRACE(visit->place);
-      if (leader().onMap()) {
-        if (quits) Continue();
-        leader().Travel(visit->place);
-      }
-      if (quits && visit != &kDitch) Continue();  // there is nothing to continue yet
+      if (leader().onMap()) leader().Travel(visit->place);
       if (leader().locationID() != visit->place) leader().GiveUp(fmt::format("to be in {}", visit->place));
       if (!std::ranges::count(kWithoutALull, visit)) SpendPoints(leader()), LearnTheWhirl();
       fmt::print("{:44} level {:2}, {:4} coins, {} potions\n", visit->place, leader().hero().level(),
@@ -107,7 +103,7 @@ class WholeStory : public Party {
       Regroup();
       const std::size_t arrival = machine().eventCount();
       PlayThrough(*visit);
-      m_casts += machine().Heard(rpg::game::TQEventType::S2S_HeroSkillUsed, {}, arrival);
+      casts += machine().Heard(rpg::game::TQEventType::S2S_HeroSkillUsed, {}, arrival);
     }
   }
 
@@ -130,7 +126,6 @@ class WholeStory : public Party {
   }
 
   static constexpr const Visit* kWithoutALull[] = {&kDitch, &kBridge};
-  int m_casts = 0;
 };
 
 }  // namespace story

@@ -17,13 +17,6 @@ TEST_F(WholeStory, LongToBothEndingsAndThroughAnArena) {
     EXPECT_TRUE(App::social()->IsAchievementComplete(deed)) << deed;
 }
 
-TEST_F(WholeStory, LongQuitAndContinuedAtEveryChangeOfLocation) {
-  quits = true;
-  BeginAlone();
-  PlayToTheEnding();
-  PlayGloamfen();
-}
-
 TEST_F(WholeStory, LongWithTheMouseAlone) {
   unevenFrames = true;
   BeginAlone(Hands::MouseAlone);

@@ -147,8 +147,17 @@ TEST_F(MapTest, AnEndingThatIsDueComesAlsoWithATaskLeftOpen) {
   Wait(1);
   variables().SetGlobalQuestVariable("on_story_complete", "true");
   player.GoThrough("exit");
-  EXPECT_EQ(rt::World::current().activeScene().name(), "final1");
+  auto scene = [] { return rt::World::current().activeScene().name(); };
+  EXPECT_EQ(scene(), "final1");
   EXPECT_EQ(App::game()->currentLocationID(), "level_c3_bandits_camp");
+
+  for (const char* next : {"final1", "level_c3_bandits_camp"}) {  // it was closed on the first, and seen on the second
+    Restart(machine());
+    player.Press("_Single/Slot0");
+    UntilShown();
+    EXPECT_EQ(scene(), next);
+    if (player.Sees("_SkipButton")) player.Press("_SkipButton"), UntilShown();
+  }
 }
 
 TEST_F(MapTest, TheKeysLeaveTheMapAloneWhileThePauseIsOpen) {

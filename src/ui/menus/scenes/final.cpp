@@ -14,6 +14,7 @@
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "shell/app.h"
+#include "shell/saves/saves.h"
 #include "stage/lights/simple_light.h"
 #include "ui/framework/ui.h"
 
@@ -57,6 +58,7 @@ void Final::OnStart() {
 
 bool Final::DressHeroes() {
   const auto story = std::exchange(overrideStoryData(), {});
+  m_remembered = story.has_value();
   const game::Game* game = App::game();
   const std::size_t count = story ? story->heroes.size() : game ? game->heroes().size() : 0;
   for (std::size_t i = 0; i < _HeroAvatars.size(); ++i) {
@@ -79,7 +81,9 @@ void Final::OnUpdate() {
 }
 
 void Final::UI_LoadMainMenu() {
-  if (App::state() == App::State::NonGameScene) App::LoadMainMenu();
+  if (App::state() != App::State::NonGameScene) return;
+  if (!m_remembered) App::Save();  // or it would be shown again
+  App::LoadMainMenu();
 }
 
 }  // namespace rpg::ui

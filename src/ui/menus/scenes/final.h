@@ -40,6 +40,7 @@ class Final : public rt::Component {
   bool DressHeroes();  // true: the princess was saved
 
   SimpleLightManager m_lightManager;
+  bool m_remembered = false;  // shown from the main menu
 };
 
 }  // namespace rpg::ui
