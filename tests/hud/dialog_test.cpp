@@ -142,6 +142,24 @@ TEST_F(Talks, AWindowThatClosesMeanwhileDoesNotLetTheGameGoOn) {
   EXPECT_TRUE(player.Sees("_HeroDialog"));
 }
 
+TEST_F(Talks, WhoClosesTheGameIsAskedOverTheTalkWhichThenGoesOn) {
+  Player& player = Play(Yard(kErrand), Hands::Mouse);
+  Wait(6);  // or there would be nothing to lose
+  player.Use("npc_smith");
+  EXPECT_FALSE(hud().MayClose());
+  Frames(3);
+  ExpectToFit("close");
+  player.Press("_LeaveWindow/No");
+  Frames(3);
+  EXPECT_EQ(top(), "_PauseWindow");
+  player.Tap(Cancel);
+  Frames(3);
+  EXPECT_TRUE(top().empty() && paused() && App::onUI() == OnUIType::OnDialog);
+  player.Press("_ButtonNext");
+  Frames(4);
+  EXPECT_TRUE(player.Sees("_HeroDialog"));
+}
+
 TEST_F(Talks, ASavedStateOfTheHUDMayLackItsTasks) {
   Player& player = Play(Yard(kErrand));
   for (const char* text :

@@ -150,6 +150,10 @@ class FromEverySave : public WholeStory {
     const bool saved = since < std::exchange(m_since, since);
     const bool leavesAnEnding = std::exchange(m_atAnEnding, App::state() == App::State::NonGameScene);
     if (saved && !leavesAnEnding) m_framesLeft = kFramesOfAPress;
+    const App::GameParams* playing = App::gameParams();
+    const bool closingSaves = playing && playing->state == App::GameParams::State::Game && playing->hud->savesHere() &&
+                              !rpg::GameHelpers::isGFCitadelDisableSavesOn();
+    if (closingSaves && App::onUI() == rpg::OnUIType::None && ++m_framesInHubs % 1000 == 0) m_framesLeft = 1;
     if (m_framesLeft == 0 || --m_framesLeft > 0) return;
     m_within = true;
     ++ended;
@@ -161,7 +165,7 @@ class FromEverySave : public WholeStory {
 
   static constexpr int kFramesOfAPress = 4;  // the player is in the middle of one
   double m_since = 0;
-  int m_framesLeft = 0;
+  int m_framesLeft = 0, m_framesInHubs = 0;
   bool m_within = false, m_atAnEnding = false;
 };
 

@@ -140,6 +140,10 @@ void HUD::Dialog_Enter(DialogParams&) {
 
 void HUD::Dialog_Update(float dt, DialogParams& p) {
   m_itemAnims.Clear();
+  if (HudWindow* top = topWindow(); top && top != _DialogExitWindow.get()) {  // who closes the game is asked over the talk
+    if (UI::input() && UI::input()->cancel().down() && !IsNotClosableWindow(top)) m_openWindows.CancelTop();
+    return;
+  }
   if (!p.currentDialog) return;
   p.currentDialog->ManualUpdate(dt);
   if (!_DialogExitWindow || !GameInput::singlePlayerInput()->cancel().down()) return;
