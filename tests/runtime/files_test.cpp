@@ -120,6 +120,25 @@ TEST(Archive, EntriesComeBackAsTheyWereLeft) {
   EXPECT_EQ(rt::Archive::FromBytes(rt::Archive().ToBytes()).names(), Names{});
 }
 
+TEST(Archive, ManyLargeTextsAreWrittenInTheirOrderAndPacked) {
+  rt::Archive archive("secret");
+  Names names;
+  auto textOf = [](const std::string& name) {
+    std::string text;
+    for (int line = 0; line < 5000; ++line) text += fmt::format("line {} of {}\n", line, name);
+    return text;
+  };
+  for (int i = 0; i < 30; ++i) archive.Set(names.emplace_back(fmt::format("saves/{}/game", i)), "old");
+  archive.ToBytes();
+  for (int i = 29; i > 0; --i) archive.Set(names[std::size_t(i)], textOf(names[std::size_t(i)]));
+  const std::string bytes = archive.ToBytes();
+  EXPECT_LT(bytes.size(), 30 * textOf(names[0]).size() / 4);
+  const rt::Archive read = rt::Archive::FromBytes(bytes, "secret");
+  EXPECT_EQ(read.names(), names);
+  EXPECT_EQ(read.Get(names[0]), "old");
+  for (int i = 1; i < 30; ++i) EXPECT_EQ(read.Get(names[std::size_t(i)]), textOf(names[std::size_t(i)]));
+}
+
 TEST(Archive, AWrongPasswordOrDamageIsRefused) {
   const std::string bytes = Saves("secret").ToBytes();
   EXPECT_THROW(rt::Archive::FromBytes(bytes), std::runtime_error);

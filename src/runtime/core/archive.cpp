@@ -4,8 +4,12 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <deque>
+#include <future>
 #include <memory>
+#include <span>
 #include <stdexcept>
+#include <thread>
 
 namespace rt {
 
@@ -59,8 +63,9 @@ void ReadEntry(zip_t* zip, zip_uint64_t index, const std::string& name, std::str
   }
 }
 
-void WriteEntry(zip_t* zip, const std::string& name, std::string_view text, const std::string& password) {
-  Source source = SourceOf(text);
+// The source's bytes come packed or get packed here, as it says itself.
+void WriteEntry(zip_t* zip, const std::string& name, Source source, const std::string& password) {
+  if (!source) Fail(name, zip_get_error(zip));
   zip_int64_t added = zip_file_add(zip, name.c_str(), source.get(), ZIP_FL_ENC_UTF_8);
   if (added < 0) Fail(name, zip_get_error(zip));
   (void)source.release();  // the archive's from now on
@@ -68,6 +73,51 @@ void WriteEntry(zip_t* zip, const std::string& name, std::string_view text, cons
   if (zip_set_file_compression(zip, index, ZIP_CM_DEFLATE, kQuickest) != 0 ||
       (!password.empty() && zip_file_set_encryption(zip, index, ZIP_EM_TRAD_PKWARE, password.c_str()) != 0))
     Fail(name, zip_get_error(zip));
+}
+
+void Close(Zip& zip) {
+  if (zip_close(zip.get()) != 0) Fail("the archive can't be written", zip_get_error(zip.get()));
+  (void)zip.release();  // closing has freed it
+}
+
+std::string BytesOf(const Source& source) {
+  zip_stat_t stat;
+  if (zip_source_stat(source.get(), &stat) != 0 || zip_source_open(source.get()) != 0)
+    Fail("the archive can't be written", zip_source_error(source.get()));
+  std::string bytes(stat.size, '\0');
+  bool whole = zip_source_read(source.get(), bytes.data(), bytes.size()) == zip_int64_t(bytes.size());
+  zip_source_close(source.get());
+  if (!whole) Fail("the archive can't be written", zip_source_error(source.get()));
+  return bytes;
+}
+
+struct Text {
+  std::string name;
+  std::string_view text;
+};
+
+// Packing is most of what a save takes, so the cores share it. Each share becomes an archive of its own, from which the
+// entries are taken as they are. The texts must stay until the last has come.
+std::vector<std::future<std::string>> PackSideBySide(std::span<const Text> texts) {
+  constexpr std::size_t kLeast = 64 << 10;  // bytes of text, for which it is worth to begin a thread
+  std::size_t size = 0;
+  for (const Text& text : texts) size += text.text.size();
+  const std::size_t share = std::max(kLeast, size / std::max(1u, std::thread::hardware_concurrency()) + 1);
+
+  auto pack = [](std::span<const Text> texts) {
+    Source target = SourceOf({});
+    Zip zip = Open(target, ZIP_TRUNCATE);
+    for (auto& [name, text] : texts) WriteEntry(zip.get(), name, SourceOf(text), {});
+    Close(zip);
+    return BytesOf(target);
+  };
+  std::vector<std::future<std::string>> shares;
+  for (std::size_t from = 0, to = 0; from < texts.size(); from = to) {
+    for (std::size_t taken = 0; to < texts.size() && taken < share; ++to) taken += texts[to].text.size();
+    shares.push_back(std::async(size > share ? std::launch::async : std::launch::deferred, pack,
+                                texts.subspan(from, to - from)));
+  }
+  return shares;
 }
 
 // Asked before libzip takes a kilobyte for each. Every line of the list begins with this mark, whatever the list
@@ -102,17 +152,6 @@ std::vector<std::string> SecondNames(std::string_view bytes, std::size_t count) 
   return names;
 }
 
-std::string BytesOf(const Source& source) {
-  zip_stat_t stat;
-  if (zip_source_stat(source.get(), &stat) != 0 || zip_source_open(source.get()) != 0)
-    Fail("the archive can't be written", zip_source_error(source.get()));
-  std::string bytes(stat.size, '\0');
-  bool whole = zip_source_read(source.get(), bytes.data(), bytes.size()) == zip_int64_t(bytes.size());
-  zip_source_close(source.get());
-  if (!whole) Fail("the archive can't be written", zip_source_error(source.get()));
-  return bytes;
-}
-
 }  // namespace
 
 struct Archive::Packed {
@@ -120,7 +159,7 @@ struct Archive::Packed {
   Source source = SourceOf(bytes);
   Zip zip = Open(source, ZIP_RDONLY);
 
-  Packed(std::string bytes, const std::string& password) : bytes(std::move(bytes)) {
+  explicit Packed(std::string bytes, const std::string& password = {}) : bytes(std::move(bytes)) {
     if (!password.empty()) zip_set_default_password(zip.get(), password.c_str());
   }
   std::string NameOf(std::size_t index) const {
@@ -190,6 +229,11 @@ Archive Archive::Repacked() const {
 
 std::string Archive::ToBytes() {
   if (m_entries.empty()) return std::string(kNoEntries);
+  std::vector<Text> changed;
+  for (auto& [name, entry] : m_entries)
+    if (entry.changed) changed.emplace_back(name, *entry.changed);
+  auto shares = PackSideBySide(changed);
+  std::deque<Packed> packed;  // read when the archive is closed
   Source target = m_packed ? CopyOf(m_packed->bytes) : SourceOf({});
   Zip zip = Open(target, m_packed ? 0 : ZIP_TRUNCATE);
   std::vector<bool> stays(CountOf(zip));
@@ -197,10 +241,14 @@ std::string Archive::ToBytes() {
     if (!entry.changed) stays[entry.index] = true;
   for (std::size_t i = 0; i < stays.size(); ++i)
     if (!stays[i]) zip_delete(zip.get(), i);
-  for (auto& [name, entry] : m_entries)
-    if (entry.changed) WriteEntry(zip.get(), name, *entry.changed, m_password);
-  if (zip_close(zip.get()) != 0) Fail("the archive can't be written", zip_get_error(zip.get()));
-  (void)zip.release();  // closing has freed it
+  for (auto& share : shares) {
+    const Packed& from = packed.emplace_back(share.get());
+    for (std::size_t i = 0; i < CountOf(from.zip); ++i) {
+      Source entry(zip_source_zip(zip.get(), from.zip.get(), i, ZIP_FL_COMPRESSED, 0, -1), &zip_source_free);
+      WriteEntry(zip.get(), from.NameOf(i), std::move(entry), m_password);
+    }
+  }
+  Close(zip);
 
   m_packed = std::make_shared<Packed>(BytesOf(target), m_password);
   for (std::size_t i = 0; i < CountOf(m_packed->zip); ++i) m_entries[m_packed->NameOf(i)] = {.index = i};
