@@ -119,8 +119,7 @@ BENCHMARK_CAPTURE(FightInTheWoods, Full, false)->Iterations(30)->UseRealTime()->
 void ChangesOfLocation(benchmark::State& state, std::vector<std::string> round, bool drawn) {
   Started game;
   game.Enter(1);
-  if (drawn && !rt::Graphics::Open({.vsync = false, .lightWay = true, .offscreen = true}))
-    return state.SkipWithError("no driver");
+  if (drawn && !game.OpenWindow()) return state.SkipWithError("no driver");
   std::vector<double> inUse;
   for (auto _ : state) {
     for (const std::string& place : round) {
@@ -137,6 +136,7 @@ void ChangesOfLocation(benchmark::State& state, std::vector<std::string> round, 
   state.counters["first_MB"] = inUse.front();
   state.counters["last_MB"] = inUse.back();
   state.counters["peak_MB"] = double(usage.ru_maxrss) / 1e3;
+  state.counters["end_MB"] = ResidentMegabytes();
 }
 const std::vector<std::string> kThereAndBack{"level_camp", "level_woods"},
     kEvening{"level_tutorial_v2",    "level_map",         "level_camp",

@@ -19,25 +19,21 @@ double MillisecondsOfThisThread() {
 }
 
 // Promise, without a graphics card on 8 cores, at 1280x720: 60 pictures a second, and 99 of 100 within 25 ms. Run it in
-// a real window, as with xvfb-run; without one the pictures are only drawn. "CPU" is the
-// time of all threads together, "own_ms" that of the game's.
+// a real window, as with xvfb-run; without one the pictures are only drawn. scripts/beside.sh runs it beside an earlier
+// commit. "CPU" is the time of all threads together, "own_ms" that of the game's.
 void Pictures(benchmark::State& state, const std::string& place, int heroes = 1, int foes = 0) {
-  const bool window = std::getenv("DISPLAY") != nullptr;
   Started game;
-  if (!rt::Graphics::Open({.vsync = false, .lightWay = true, .offscreen = !window}))
-    return state.SkipWithError("no driver");
   auto show = [&](int frames) {
     while (frames-- > 0) game.world.Frame(kFrame);
   };
-  if (place != "menu") {
-    rt::Graphics::Close();
-    game.Enter(heroes);
-    place == "level_map" ? App::LoadMap() : App::LoadLevel(place);
+  if (place != "menu") game.Enter(heroes, place == "level_map" ? "level_camp" : place);
+  if (place == "level_map") {
+    App::LoadMap();
     do game.world.Frame(0.1f);
-    while (App::loadingShown() || (App::state() != App::State::Game && App::state() != App::State::Map));
-    if (foes > 0) game.Besiege(foes, 2);
-    rt::Graphics::Open({.vsync = false, .lightWay = true, .offscreen = !window});
+    while (App::loadingShown() || App::state() != App::State::Map);
   }
+  if (foes > 0) game.Besiege(foes, 2);
+  if (!game.OpenWindow()) return state.SkipWithError("no driver");
   show(60);
 
   std::vector<double> times;
@@ -69,14 +65,35 @@ void Pictures(benchmark::State& state, const std::string& place, int heroes = 1,
 void InRealTime(benchmark::internal::Benchmark* run) {
   run->Iterations(300)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 }
-BENCHMARK_CAPTURE(Pictures, Menu, "menu")->Apply(InRealTime);
-BENCHMARK_CAPTURE(Pictures, Graveyard, "level_c2_north_graveyard")->Apply(InRealTime);
-BENCHMARK_CAPTURE(Pictures, Woods, "level_woods")->Apply(InRealTime);
-BENCHMARK_CAPTURE(Pictures, Labyrinth, "level_c3_labyrinth")->Apply(InRealTime);
-BENCHMARK_CAPTURE(Pictures, Archive, "level_random_dungeon")->Apply(InRealTime);
-BENCHMARK_CAPTURE(Pictures, Camp, "level_camp")->Apply(InRealTime);
-BENCHMARK_CAPTURE(Pictures, WorldMap, "level_map")->Apply(InRealTime);
-BENCHMARK_CAPTURE(Pictures, Fight, "level_woods", 1, 10)->Apply(InRealTime);
-BENCHMARK_CAPTURE(Pictures, Couch, "level_woods", 4)->Apply(InRealTime);
+
+// Every place of the story, in its order, and what else fills the screen.
+const bool s_registered = [] {
+  auto add = [](const char* name, auto... what) {
+    InRealTime(benchmark::RegisterBenchmark(name, [=](benchmark::State& state) { Pictures(state, what...); }));
+  };
+  add("Pictures/Menu", "menu");
+  add("Pictures/WorldMap", "level_map");
+  add("Pictures/Fight", "level_woods", 1, 10);
+  add("Pictures/Couch", "level_woods", 4);
+  add("Pictures/Ditch", "level_tutorial_v2");
+  add("Pictures/Camp", "level_camp");
+  add("Pictures/Woods", "level_woods");
+  add("Pictures/Archive", "level_random_dungeon");
+  add("Pictures/TollYard", "level_c2_big_gate");
+  add("Pictures/Inn", "level_c2_tavern_out");
+  add("Pictures/InnInside", "level_c2_interior_tavern");
+  add("Pictures/Bridge", "level_c2_road_encounter_first_warrior");
+  add("Pictures/Graveyard", "level_c2_north_graveyard");
+  add("Pictures/Mill", "level_c2_bandits_camp");
+  add("Pictures/Mire", "level_c3_swamp_lord");
+  add("Pictures/Stilts", "level_c3_bandits_camp");
+  add("Pictures/Labyrinth", "level_c3_labyrinth");
+  add("Pictures/Reeds", "level_gloamfen_01");
+  add("Pictures/Village", "level_gloamfen_04");
+  add("Pictures/Cellar", "level_gloamfen_04_dungeon1");
+  add("Pictures/StoneRing", "level_gloamfen_06");
+  add("Pictures/Spring", "level_gloamfen_07");
+  return true;
+}();
 
 }  // namespace

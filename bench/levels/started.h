@@ -1,6 +1,9 @@
 #pragma once
 
+#include <unistd.h>
+
 #include <chrono>
+#include <fstream>
 
 #include "app/data_folder.h"
 #include "app/game_state.h"
@@ -12,6 +15,7 @@
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
 #include "runtime/nav/navigation.h"
+#include "runtime/render/graphics.h"
 #include "shell/game_starts.h"
 
 using namespace rpg;
@@ -23,6 +27,12 @@ inline double MillisecondsOf(auto action) {
   const auto start = Clock::now();
   action();
   return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+}
+
+inline double ResidentMegabytes() {
+  long pages = 0, resident = 0;
+  std::ifstream("/proc/self/statm") >> pages >> resident;
+  return double(resident * sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
 // A wood of 500 trees and stones round a clearing. With `walled` the heroes stand behind a bank.
@@ -60,14 +70,19 @@ struct Started {
     while (!App::isInMainMenu() || App::loadingShown()) world.Frame(0.1f);
   }
 
-  void Begin(int heroes) {
-    std::vector<App::CouchPlayer> players;
-    for (int i = 0; i < heroes; ++i) players.push_back({i, GameInput::counchPlayerInputs()[std::size_t(i)]});
-    heroes == 1 ? App::StartSingle(0, {}, {}, "level_woods") : App::StartCouch(0, players, {}, "level_woods");
+  // The light way, in a real window where there is a screen, as with xvfb-run.
+  bool OpenWindow() {
+    return rt::Graphics::Open({.vsync = false, .lightWay = true, .offscreen = !std::getenv("DISPLAY")});
   }
 
-  void Enter(int heroes) {
-    Begin(heroes);
+  void Begin(int heroes, const std::string& place = "level_woods") {
+    std::vector<App::CouchPlayer> players;
+    for (int i = 0; i < heroes; ++i) players.push_back({i, GameInput::counchPlayerInputs()[std::size_t(i)]});
+    heroes == 1 ? App::StartSingle(0, {}, {}, place) : App::StartCouch(0, players, {}, place);
+  }
+
+  void Enter(int heroes, const std::string& place = "level_woods") {
+    Begin(heroes, place);
     while (App::state() != App::State::Game || App::loadingShown()) world.Frame(0.1f);
   }
 

@@ -6,6 +6,7 @@
 #include "input/game_input.h"
 #include "net/coop.h"
 #include "runtime/core/clock.h"
+#include "runtime/core/memory.h"
 #include "shell/app_data.h"
 #include "shell/game_starts.h"
 #include "shell/location_texts.h"
@@ -217,6 +218,7 @@ void CreateLoading(std::string_view kind) {
 
 void DestroyLoading() {
   ObjectHelper::Destroy(std::exchange(s->loading, nullptr));
+  rt::ReturnFreedMemory();  // behind the loading screen nobody notices
 }
 
 bool loadingShown() {

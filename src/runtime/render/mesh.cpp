@@ -26,6 +26,14 @@ RT_DESCRIBE(rt::Mesh) {
 void Mesh::AddParts() {
   for (const Part& part : m_parts) Add(part, 0);
   Changed();
+  Fit();
+}
+
+// There are thousands of meshes: what their lists have left over would be a quarter of their memory.
+void Mesh::Fit() {
+  auto fit = [](auto&... lists) { (lists.shrink_to_fit(), ...); };
+  fit(vertices, normals, uv, colors, glow);
+  for (Submesh& submesh : submeshes) fit(submesh.indices);
 }
 
 void Mesh::Changed() {
@@ -83,6 +91,7 @@ std::shared_ptr<Mesh> Mesh::FromParts(float error) const {
   auto mesh = std::make_shared<Mesh>();
   for (const Part& part : m_parts) mesh->Add(part, error);
   mesh->Changed();
+  mesh->Fit();
   return mesh;
 }
 

@@ -76,6 +76,7 @@ class Mesh : public Asset {
     std::shared_ptr<const Mesh> mesh;  // none: the mesh itself
   };
   void AddParts();
+  void Fit();
   void Add(const Part& part, float error);
   std::shared_ptr<Mesh> FromParts(float error) const;
   bool IsOnlyParts() const;

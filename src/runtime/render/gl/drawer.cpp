@@ -2,16 +2,13 @@
 
 #include <epoxy/gl.h>
 
+#include "runtime/core/memory.h"
 #include "runtime/render/colors.h"
 #include "runtime/render/gl/glsl.h"
 #include "runtime/render/gl/window.h"
 #include "runtime/render/post_effects.h"
 #include "runtime/render/view.h"
 #include "runtime/scene/scene_object.h"
-
-#ifdef __GLIBC__
-#include <malloc.h>
-#endif
 
 namespace rt {
 
@@ -29,20 +26,12 @@ Drawer::Drawer(std::shared_ptr<Window> window)
       m_soften(m_window, "soften", glsl::kFullPicture, glsl::kSoften),
       m_finish(m_window, "finish", glsl::kFullPicture, glsl::kFinish) {
   m_white.Fill(kWhite);
-  if (inSoftware()) KeepMemory();
+  // Getting memory back from the system for each picture would take longer than drawing with it.
+  if (inSoftware()) KeepFreedMemory();
   glGetIntegerv(GL_MAX_SAMPLES, &m_mostSamples);
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_frame);
   glStencilFunc(GL_NOTEQUAL, 1, 1);  // where it is on, each pixel is drawn once
   glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
-}
-
-// The driver takes and frees some megabytes for each picture. If they went back to the system in between, getting them
-// again would take longer than drawing with them.
-void Drawer::KeepMemory() {
-#ifdef __GLIBC__
-  mallopt(M_TRIM_THRESHOLD, 64 << 20);
-  mallopt(M_MMAP_THRESHOLD, 4 << 20);
-#endif
 }
 
 // --- assets on the card

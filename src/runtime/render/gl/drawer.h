@@ -25,7 +25,6 @@ class Drawer {
   unsigned TextureOf(const Texture* texture);  // none: white
 
  private:
-  static void KeepMemory();
   template <class T>
   T& Kept(const GpuSlot& slot);
   const gl::Geometry& GeometryOf(const Mesh& mesh);

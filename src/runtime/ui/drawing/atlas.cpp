@@ -21,8 +21,10 @@ std::size_t Atlas::Hash::operator()(const Key& key) const {
   return (key.what * 31 + key.number) * 1000003 + std::size_t(key.size * 4096 + key.outline * 64 + key.shift * 8);
 }
 
-void Atlas::Clear() {
-  *this = Atlas(m_size);
+void Atlas::MakeRoom() {
+  const int size = std::min(m_size * 2, m_largest);
+  *this = Atlas(m_largest);
+  m_size = size;
 }
 
 // With an empty pixel all round, so that neighbours don't bleed in.

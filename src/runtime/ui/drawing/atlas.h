@@ -25,7 +25,7 @@ class Atlas {
     std::vector<std::uint8_t> bytes;
   };
 
-  explicit Atlas(int size) : m_size(size) {}
+  explicit Atlas(int largest) : m_largest(largest), m_size(std::min(largest, 1024)) {}  // pixels of a side
   int size() const { return m_size; }
 
   const Entry& Glyph(const Face& face, std::uint32_t number, float size, float shift, float outline);
@@ -34,7 +34,7 @@ class Atlas {
   const Entry& White();
 
   bool full() const { return m_full; }  // something has found no room, and is empty
-  void Clear();
+  void MakeRoom();                      // it is empty again, and twice as large, unless it was the largest
   std::vector<Patch> patches;
 
  private:
@@ -52,7 +52,7 @@ class Atlas {
   };
   Entry& Add(const Key& key, int width, int height, const std::function<Color(int x, int y)>& pixel);
 
-  int m_size;
+  int m_largest, m_size;
   bool m_full = false;
   std::vector<Shelf> m_shelves;
   std::unordered_map<Key, Entry, Hash> m_entries;

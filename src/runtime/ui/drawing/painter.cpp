@@ -32,9 +32,10 @@ void Painter::Paint() {
     m_atlas = Atlas(scale > 1.1f ? 4096 : 2048);
   const std::vector<Shown>& all = Interface::Collect();
   PaintAll(all);
-  if (!m_atlas.full()) return;
-  m_atlas.Clear();
-  PaintAll(all);
+  for (int tries = 3; m_atlas.full() && tries > 0; --tries) {
+    m_atlas.MakeRoom();
+    PaintAll(all);
+  }
 }
 
 void Painter::PaintAll(const std::vector<Shown>& all) {
