@@ -142,6 +142,21 @@ TEST_F(Windows, WhatWasPressedForTheGameSaysNothingInAWindowThatOpens) {
   EXPECT_EQ(Selected() + clicked, "BBB");
 }
 
+TEST_F(Windows, ADoubleClickDoesNotPressWhatHasComeUpUnderIt) {
+  auto click = [this](const char* name) {
+    mouse.Click(MiddleOf(name));
+    Frames(2);
+  };
+  for (bool comesUp : {false, true}) {
+    click("A");
+    if (comesUp) GameInput::IgnoreEcho();
+    click("A");
+    click("B");
+    Frames(20);
+  }
+  EXPECT_EQ(clicked, "AABAB");
+}
+
 TEST_F(Windows, TheMouseAndFingersBesideTheButtonsAreTouchesOnTheWorld) {
   vald::ui::TouchProcessor processor;
   screen->GetInChildren<vald::ui::LocalTouchProvider>()->OnTouchEvent.Add(

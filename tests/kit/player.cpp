@@ -313,6 +313,7 @@ std::optional<Vec2> Player::PixelOf(Vec3 point) const {
 
 void Player::Click(Vec3 point) {
   if (auto pixel = Do([&] { return PixelOf(point); })) m_machine.mouse().Click(*pixel);
+  m_lastPress = Do([] { return rt::Clock::current().unscaledTime; });
 }
 
 bool Player::TakesClicks(Vec2 pixel) const {
@@ -412,10 +413,11 @@ void Player::Select(std::string_view path) {
 void Player::Press(std::string_view path) {
   rt::Peer::Scope scope(m_machine.peer());
   Select(path);
-  if (clicks()) return WithMouse(path, &UiDriver::Press);
   // It reads what has come up before it answers.
   while (std::abs(rt::Clock::current().unscaledTime - m_lastPress) < 0.51) m_test.Frames();
-  Tap(ControlType::Submit);
+  if (!clicks()) return Tap(ControlType::Submit);
+  WithMouse(path, &UiDriver::Press);
+  m_lastPress = rt::Clock::current().unscaledTime;
 }
 
 }  // namespace kit

@@ -154,7 +154,7 @@ class Player {
   std::vector<rpg::ControlType> m_held;
   std::function<void()> m_order;
   std::vector<Player*> m_onlineFollowers;
-  double m_lastPress = -1;  // of the key that also submits
+  double m_lastPress = -1;  // of the key that also submits, or of the mouse on something
 
   struct Blow {
     float seen = 0;  // for so many seconds

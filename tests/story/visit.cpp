@@ -78,7 +78,7 @@ Player& Party::Arrive(const Visit& visit, Company company) {
       isFirst ? std::string(visit.place) : Place(R"("rows": ["#####", "#.@.#", "#...#", "#####"])");
   players = company == Company::Couch    ? PlayOnCouch(before, 2)
             : company == Company::Online ? PlayOnline(before, Setting("ONLINE_PLAYERS", 2))
-                                         : std::vector{&Play(before)};
+                                         : std::vector{&Play(before, m_hands)};
   if (!isFirst) {
     Outfit outfit = visit.outfit;
     outfit.open.insert(outfit.open.end(), {Game::campLocationID, visit.place});
@@ -110,7 +110,7 @@ void Party::Continue() {
 
 void Party::Finish(const Visit& visit, Company company) {
   Arrive(visit, company);
-  for (Player* player : players) player->alert = true;  // whether a person wins is asked by the whole story
+  for (Player* player : players) player->alert = m_hands != Hands::MouseAlone;  // the whole story asks if a person wins
   m_expectsFriend = company == Company::Online && Setting("LATE_FRIEND", 0);
   PlayThrough(visit);
   if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending
@@ -120,6 +120,12 @@ void Party::Finish(const Visit& visit, Company company) {
         App::game()->gameVariables()->GetLevelVariables(rpg::game::GameVariables::GLOBAL_QUEST_VARIABLES));
   };
   for (Player* player : players) EXPECT_EQ(player->Do(variables), variables());
+}
+
+void Party::FinishWithTheMouseAlone(const Visit& visit) {
+  m_hands = Hands::MouseAlone;
+  unevenFrames = true;
+  Finish(visit, Company::Alone);
 }
 
 void Party::PlayThrough(const Visit& visit) {

@@ -80,12 +80,14 @@ class Party : public kit::PlayTest {
   Player& Arrive(const Visit& visit, Company company = Company::Alone);
   void Continue();  // closes the window, and takes up the slot again
   void Finish(const Visit& visit, Company company);
+  void FinishWithTheMouseAlone(const Visit& visit);  // at uneven pictures, with a person's hands
   void FinishInterrupted(const Visit& visit);
 
  private:
   void Equip(Player& player, const Outfit& outfit);
 
   bool m_walks = false;
+  Hands m_hands = Hands::Keyboard;  // of who plays alone
   bool m_interrupts = false;
   bool m_expectsFriend = false;
 };
@@ -105,4 +107,7 @@ class Party : public kit::PlayTest {
   }                                       \
   TEST_F(Suite, LongAfterASaveAndALoad) { \
     FinishInterrupted(visit);             \
+  }                                       \
+  TEST_F(Suite, LongWithTheMouseAlone) {  \
+    FinishWithTheMouseAlone(visit);       \
   }

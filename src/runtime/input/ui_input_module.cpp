@@ -6,6 +6,7 @@
 #include "runtime/core/clock.h"
 #include "runtime/input/devices.h"
 #include "runtime/input/input_mapping.h"
+#include "runtime/ui/canvas.h"
 #include "runtime/ui/focus.h"
 
 RT_DESCRIBE(rt::UiInputModule) {
@@ -16,6 +17,8 @@ RT_DESCRIBE(rt::UiInputModule) {
 }
 
 namespace rt {
+
+constexpr double kEcho = 0.5;  // seconds, in which nobody reads anything new
 
 static void Paste() {
   std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), &SDL_free);
@@ -95,19 +98,31 @@ void UiInputModule::IgnoreEcho() {
 }
 
 bool UiInputModule::IsSubmitted(const InputPlayer& player) {
-  constexpr double kEcho = 0.5;  // seconds, in which nobody reads anything new
   if (!player.state(m_submit).positive.down()) return false;
   m_lastSubmits.resize(InputMapping::current().players().size(), -kEcho);
-  const double now = Clock::current().unscaledTime, last = std::exchange(m_lastSubmits[std::size_t(player.id)], now);
-  return last > m_echoSince || now - last >= kEcho;
+  return !IsEcho(std::exchange(m_lastSubmits[std::size_t(player.id)], Clock::current().unscaledTime));
 }
 
-void UiInputModule::Point(const Pointing& event) const {
+// Of a press at that time, which was meant for what was there before.
+bool UiInputModule::IsEcho(double last) const {
+  return last <= m_echoSince && Clock::current().unscaledTime - last < kEcho;
+}
+
+// Who goes on to click somewhere else means it.
+bool UiInputModule::IsSecondClick(Vec2 position) {
+  constexpr float kSamePlace = 30;  // units
+  const bool same = (std::exchange(m_lastClickAt, position) - position).Length() < kSamePlace * Canvas::pixelsPerUnit();
+  return IsEcho(std::exchange(m_lastClick, Clock::current().unscaledTime)) && same;
+}
+
+void UiInputModule::Point(const Pointing& event) {
   if (!(event.finger ? allowTouchInput : allowMouseInput)) return;
   const int id = event.finger ? event.id : PointerEvent::kMouse;
   switch (event.kind) {
     case Pointing::Kind::Move: return Focus::PointerMove(event.position, id);
-    case Pointing::Kind::Press: return Focus::PointerDown(event.position, id);
+    case Pointing::Kind::Press:
+      return IsSecondClick(event.position) ? Focus::PointerMove(event.position, id)
+                                           : Focus::PointerDown(event.position, id);
     case Pointing::Kind::Release: return Focus::PointerUp(event.position, id);
     case Pointing::Kind::Cancel: return Focus::PointerLost(id);
     case Pointing::Kind::Wheel: return Focus::Wheel(event.position, event.notches);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime/core/math.h"
 #include "runtime/scene/component.h"
 
 namespace rt {
@@ -21,18 +22,21 @@ class UiInputModule : public Component {
   void Feed();
   // When something new has come up under the player's fingers:
   void IgnoreHeldDirections();  // until they are let go
-  void IgnoreEcho();            // of a submit that was meant for what was there before: people press twice
+  void IgnoreEcho();            // of a press that was meant for what was there before: people press twice
 
  private:
   void NoteHands();
   bool IsSubmitted(const InputPlayer& player);
-  void Point(const Pointing& event) const;
+  bool IsEcho(double last) const;
+  bool IsSecondClick(Vec2 position);
+  void Point(const Pointing& event);
   void Navigate(InputPlayer& player);
 
   bool m_hasKeys = false;                 // at hand: the last that was used is no gamepad and no finger
   bool m_heldX = false, m_heldY = false;  // since before IgnoreHeldDirections
   std::vector<double> m_lastSubmits;      // by player: when it last pressed
-  double m_echoSince = -1;
+  double m_lastClick = -1, m_echoSince = -1;
+  Vec2 m_lastClickAt;
   int m_horizontal = -1, m_vertical = -1, m_submit = -1, m_cancel = -1;
 };
 
