@@ -8,12 +8,14 @@
 #include "game/game.h"
 #include "game/location/location.h"
 #include "input/im_controller.h"
+#include "input/touch/touch_providers.h"
 #include "kit/play_test.h"
 #include "runtime/input/devices.h"
 #include "runtime/physics/physics.h"
 #include "runtime/render/camera.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/controls/toggle.h"
+#include "runtime/ui/focus.h"
 #include "stage/companions.h"
 #include "stage/game_item_object.h"
 #include "world/interaction/hero_interaction_object.h"
@@ -87,7 +89,7 @@ struct MouseBinding {
 
 constexpr MouseBinding kMouseBindings[] = {{ControlType::Block, SDL_BUTTON_RIGHT, {}},
                                            {ControlType::Dig, SDL_BUTTON_MIDDLE, {}},
-                                           {ControlType::Skill1, SDL_BUTTON_X1, {}},
+                                           {ControlType::Skill1, 0, "QuickPanel/Skill1"},
                                            {ControlType::Skill2, SDL_BUTTON_X2, {}},
                                            {ControlType::QuickPanel1, 0, "QuickPanel/Item1"},
                                            {ControlType::QuickPanel2, 0, "QuickPanel/Item2"},
@@ -142,6 +144,7 @@ std::shared_ptr<rpg::IController> Player::PresentGamepad() {
 void Player::OnFrame() {
   ++m_frame;
   if (playing()) Do([this] { WatchForBlows(); });
+  if (m_strolling != Vec2{}) Stroll(m_strolling);
   if (m_order && m_machine.running()) Do(std::ref(m_order));  // it keeps its chance from frame to frame
 }
 
@@ -285,15 +288,18 @@ void Player::Steer(Vec2 direction) {
   constexpr float kAside = 0.38f;  // the sine of a sixteenth of a turn: keys know eight directions
   direction = direction.Normalized();
   if (m_gamepad) return m_gamepad->LeftStick(direction);
-  if (m_hands == Hands::MouseAlone) {  // it stops by a click at its own feet
-    if (direction == Vec2{} ? !m_strolls || !playing() : !Due()) return;
-    m_strolls = direction != Vec2{};
-    return ClickGround(position() + Vec3{direction.x, 0, direction.y} * 1.5f);
-  }
+  if (m_hands == Hands::MouseAlone) return Stroll(direction);
   Touch(ControlType::MoveRight, direction.x > kAside);
   Touch(ControlType::MoveLeft, direction.x < -kAside);
   Touch(ControlType::MoveUp, direction.y > kAside);
   Touch(ControlType::MoveDown, direction.y < -kAside);
+}
+
+// By clicks well ahead, the first at once; it stops by one at its own feet.
+void Player::Stroll(Vec2 direction) {
+  const Vec2 before = std::exchange(m_strolling, direction);
+  if (!playing() || (direction == Vec2{} ? before == Vec2{} : before != Vec2{} && !Due())) return;
+  ClickGround(position() + Vec3{direction.x, 0, direction.y} * 2.5f);
 }
 
 static rt::Camera* Eye() {
@@ -317,6 +323,8 @@ void Player::Click(Vec3 point) {
 }
 
 bool Player::TakesClicks(Vec2 pixel) const {
+  const rt::SceneObject* above = rt::Focus::HitAt(pixel);
+  if (!above || !above->Get<vald::ui::LocalTouchProvider>()) return true;
   const rt::Ray ray = Eye()->ScreenRay(pixel);
   std::vector<rt::CastHit> hits;
   rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
@@ -330,13 +338,14 @@ bool Player::TakesClicks(Vec2 pixel) const {
   });
 }
 
+// Rather a little farther than short of it.
 void Player::ClickGround(Vec3 goal) {
-  const Vec3 here = position();
-  for (float turn : {0, 25, -25, 50, -50, 80, -80})
-    for (float reach : {1.0f, 0.7f, 1.4f}) {
-      const Vec3 point = here + rt::Quat::Euler(0, turn, 0) * (goal - here) * reach;
-      const auto pixel = Do([&] { return PixelOf(point); });
+  const Vec3 onwards = (goal - position()).Normalized();
+  for (float aside : {0.0f, 0.6f, 1.2f, 1.8f})
+    for (float turn : {0, 45, -45, 90, -90, 135, -135, 180}) {
+      const auto pixel = Do([&] { return PixelOf(goal + rt::Quat::Euler(0, turn, 0) * onwards * aside); });
       if (pixel && !Do([&] { return TakesClicks(*pixel); })) return m_machine.mouse().Click(*pixel);
+      if (aside == 0) break;
     }
 }
 

@@ -82,6 +82,7 @@ class Player {
   void WalkTo(rt::Vec3 point, float within = 0.4f);  // by the navigation mesh
   void WalkTo(std::string_view loid, float within = 1.2f);
   void Face(std::string_view loid);
+  void Face(rt::Vec3 point);
   void Attack(std::string_view loid, float seconds = 90);    // until it is dead or gone
   void Fight(float radius = 12);                             // until no creature that it can reach lives so near
   void Guard(std::string_view what, const Condition& done);  // stays, but for what its habits ask
@@ -138,7 +139,9 @@ class Player {
   bool Faces(rt::Vec2 direction) const;
   std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;  // none when it is out of the picture
   void ClickGround(rt::Vec3 goal);                        // or beside it, where nothing else takes the click
+  rt::Vec3 InSight(rt::Vec3 goal) const;
   bool TakesClicks(rt::Vec2 pixel) const;
+  void Stroll(rt::Vec2 direction);
   rt::Control* Await(std::string_view path);
   void WithMouse(std::string_view path, testing::AssertionResult (UiDriver::*action)(std::string_view));
   void Touch(rpg::ControlType control, bool down);
@@ -148,8 +151,8 @@ class Player {
   PlayTest& m_test;
   Machine& m_machine;
   Hands m_hands;
-  int m_heroIndex;         // among the local ones
-  bool m_strolls = false;  // by clicks
+  int m_heroIndex;       // among the local ones
+  rt::Vec2 m_strolling;  // by clicks
   std::optional<Gamepad> m_gamepad;
   std::vector<rpg::ControlType> m_held;
   std::function<void()> m_order;

@@ -7,8 +7,9 @@
 #include "characters/hero/hero.h"
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/animation/animator_state.h"
+#include "engine/space/nav_mesh_areas.h"
 #include "game/game.h"
-#include "game/location/interactable.h"
+#include "game/location/interaction_kinds.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"
 #include "levels/gameplay/gameplay.h"
@@ -48,12 +49,14 @@ Vec2 Flat(Vec3 v) {
 }
 
 // Towards something that is a hole in the ground itself, the way ends at its rim.
-const rt::NavPath& WayBetween(Vec3 from, Vec3 to) {
+const rt::NavPath& WayBetween(Vec3 from, Vec3 to, float costOfSwamp = 1) {
   static rt::NavPath path;
-  constexpr rt::NavFilter kHeroes{.agentType = rpg::LevelBase::kHeroAgent};
+  rt::NavFilter filter{.agentType = rpg::LevelBase::kHeroAgent};
+  for (int area : {rpg::NavMeshAreas::swamp(), rpg::NavMeshAreas::hazard()})
+    filter.costs[std::size_t(area)] = costOfSwamp;
   for (Vec3* end : {&from, &to})
-    if (rt::NavHit hit; rt::Navigation::Sample(*end, 3, kHeroes, hit)) *end = hit.position;
-  rt::Navigation::FindPath(from, to, kHeroes, path);
+    if (rt::NavHit hit; rt::Navigation::Sample(*end, 3, filter, hit)) *end = hit.position;
+  rt::Navigation::FindPath(from, to, filter, path);
   return path;
 }
 
@@ -130,8 +133,25 @@ void Player::StepTo(Vec3 goal) {
   }
 
   if (!clicks()) return Steer(ahead);
-  ahead = ahead.Normalized() * std::min(ahead.Length(), 2.5f);
-  if (Due()) ClickGround(here + Vec3{ahead.x, 0, ahead.y});
+  m_strolling = {};
+  if (Due()) ClickGround(m_sidestepFrames > 0 ? here + Vec3{ahead.x, 0, ahead.y} : InSight(goal));
+}
+
+// As far on the way there as the picture shows, for the game finds it, too. But a hero wades only when told to.
+Vec3 Player::InSight(Vec3 goal) const {
+  constexpr float kFar = 8, kStride = 0.5f, kDearSwamp = 10;
+  Vec3 seen = position();
+  float left = kFar;
+  const rt::NavPath& way = WayBetween(seen, goal, kDearSwamp);
+  for (Vec3 corner : way.corners() | std::views::drop(1))
+    while (Flat(corner - seen).Length() > 0.01f) {
+      const Vec3 next = seen + (corner - seen).Normalized() * std::min(kStride, Distance(seen, corner));
+      if (left <= 0 || !PixelOf(next)) return seen;
+      if (IsSwamp(seen) && !IsSwamp(position())) return next;
+      left -= Distance(seen, next);
+      seen = next;
+    }
+  return way.corners().empty() || Flat(goal - seen).Length() < 1 ? goal : seen;
 }
 
 void Player::StepAgainst(std::string_view loid) {
@@ -142,8 +162,11 @@ void Player::StepAgainst(std::string_view loid) {
   Touch(ControlType::Block, threatened);
   if (threatened) return Steer({});
 
+  const auto skill = casts ? hero().GetSkill(hero().GetQuickSkill(0)) : nullptr;
+  const bool canCast = skill && !skill->onCooldown() && Faces(towards);
   if (clicks() && gap < 3 && CanReach(there, RadiusOf(loid) + 1)) {
-    if (Due()) Click(there + Vec3{0, RadiusOf(loid), 0});
+    if (canCast && gap <= kReach) Pulse(ControlType::Skill1);
+    else if (Due()) Click(there + Vec3{0, RadiusOf(loid), 0});
   } else if (gap > kReach) StepTo(there);
   else {
     m_stalledFrames = 0;
@@ -154,8 +177,7 @@ void Player::StepAgainst(std::string_view loid) {
     const bool swings = figure && figure->parts().In(rpg::gameobject::Hero::State::Attack);
     m_vainFrames = afterAnother || !swings ? m_vainFrames + 1 : 0;
     Steer((swings || Faces(towards)) && m_vainFrames < 45 ? Vec2{} : towards);
-    const auto skill = casts ? hero().GetSkill(hero().GetQuickSkill(0)) : nullptr;
-    Pulse(skill && !skill->onCooldown() && Faces(towards) ? ControlType::Skill1 : ControlType::Action);
+    Pulse(canCast ? ControlType::Skill1 : ControlType::Action);
   }
 }
 
@@ -297,9 +319,24 @@ void Player::WalkTo(std::string_view loid, float within) {
 }
 
 void Player::Face(std::string_view loid) {
-  auto towards = [&] { return Flat(PlaceOf(loid) - position()); };
-  Strive(
-      fmt::format("to face {}", loid), [&] { return Faces(towards()); }, [&] { Steer(towards()); }, 3);
+  Face(PlaceOf(loid));
+}
+
+// With clicks close by, and it waits until the hero stands.
+void Player::Face(Vec3 point) {
+  auto towards = [&] { return Flat(point - position()); };
+  auto done = [&] {
+    if (!clicks()) return Faces(towards());
+    const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID());
+    return (towards().Length() < 0.4f || Faces(towards())) && figure &&
+           !figure->parts().In(rpg::gameobject::Hero::State::Move);
+  };
+  auto step = [&] {
+    if (!clicks()) return Steer(towards());
+    const Vec2 step = towards().Normalized() * 0.5f;
+    if (!Faces(towards()) && Due()) ClickGround(position() + Vec3{step.x, 0, step.y});
+  };
+  Strive(fmt::format("to face ({:.1f}, {:.1f})", point.x, point.z), done, step, 3);
 }
 
 void Player::Attack(std::string_view loid, float seconds) {
@@ -386,6 +423,9 @@ void Player::Use(std::string_view loid) {
            App::onUI() != OnUIType::None;
   };
   for (int tries = 0; tries < 4; ++tries) {  // a blow breaks the work off
+    // A click on the way may have met it, or it was used before a fall.
+    auto* once = App::game()->location()->GetBehavior<rpg::location::Interactable_OneTime>(target);
+    if (once && once->interacted()) return;
     // A click walks the rest of the way. Clicks on the ground beside the thing would hit it.
     if (clicks()) WalkTo(target, 4);
     else Approach(target);

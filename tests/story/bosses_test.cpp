@@ -19,11 +19,18 @@ struct Boss {
 
 class Bosses : public Party, public testing::WithParamInterface<Boss> {
  protected:
+  Bosses() {
+    Prepare([this] {  // after the end of the game before, which saves on its way out
+      if (!std::exchange(m_forgets, false)) return;
+      for (const auto& file : std::filesystem::directory_iterator(machine().folder())) remove_all(file.path());
+    });
+  }
+
   // The rest of the place is played, too: a hero meets the boss with what that has left.
   // Who only strikes neither steps aside nor drinks, from the boss's first wound on.
   bool Wins(Difficulty level, bool onlyStrikes = false) {
     if (!players.empty()) {
-      for (const auto& file : std::filesystem::directory_iterator(machine().folder())) remove_all(file.path());
+      m_forgets = true;
       ++seed;
       Restart(machine());
     }
@@ -48,7 +55,7 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
   float seconds = 0;  // from the boss's first wound to the end of one of them
 
  private:
-  bool m_onlyStrikes = false;
+  bool m_onlyStrikes = false, m_forgets = false;
 
   bool Fights() {
     if (!leader().playing() || !leader().hero().alive() || !leader().Alive(GetParam().loid)) return false;

@@ -11,14 +11,18 @@ void Try(Party& party, std::string_view tomb) {
 
 void MendTheLever(Party& party) {
   Player& player = party.leader();
+  if (player.Alive("lever")) return;  // who has fallen goes on from the last save
+  const bool again = player.Has("item_quest_handle");
   for (std::string_view tomb : {"tomb_east", "tomb_west", "tomb_north"}) {
-    EXPECT_FALSE(player.Has("item_quest_handle"));
+    EXPECT_TRUE(again || !player.Has("item_quest_handle"));
     Try(party, tomb);
   }
   EXPECT_TRUE(player.Has("item_quest_handle"));
-  player.WalkTo("cracked_stone", 4);
-  player.Attack("cracked_stone");
-  player.Until("what was below it", [&] { return !player.Nearest("enemy_blot").empty(); });
+  if (player.Alive("cracked_stone")) {
+    player.WalkTo("cracked_stone", 4);
+    player.Attack("cracked_stone");
+    player.Until("what was below it", [&] { return !player.Nearest("enemy_blot").empty(); });
+  }
   party.Gather();
   party.Gather();  // it falls into two
   player.Use("stump");

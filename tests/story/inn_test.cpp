@@ -8,8 +8,10 @@ namespace {
 void GoThroughTheDoor(Party& party, std::string_view exit) {
   Player& player = party.leader();
   const rt::Vec3 door = player.PlaceOf("door");
+  const std::size_t before = party.machine().eventCount();
   player.WalkTo(door + (door - player.PlaceOf(exit)).Normalized() * 1.6f, 0.2f);
-  player.Use("door");
+  const bool isOpen = party.machine().Heard(rpg::game::TQEventType::M2A_Interacted, "door", before);  // by a click
+  if (!isOpen) player.Use("door");
   party.Wait(0.6f);
   party.GoThrough(exit);
 }

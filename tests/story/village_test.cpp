@@ -32,6 +32,7 @@ void Build(Party& party, std::string_view itemID, rt::Vec3 place, rt::Vec3 outwa
   player.Steer({outwards.x, outwards.z});
   player.Until("the place", [&] { return Dot(place - player.position(), outwards) < 1.5f; });
   player.Steer({});
+  player.Face(place);
   party.Wait(0.3f);
   player.Tap(ControlType::Action);
   party.Wait(0.6f);

@@ -39,6 +39,7 @@ Party::Party() {
     };
     rt::World::current().Join(rt::World::Stage::Draw, look);
   });
+  if (Setting("MOUSE", 0)) TakeTheMouse();
 }
 
 // --- coming there
@@ -122,9 +123,13 @@ void Party::Finish(const Visit& visit, Company company) {
   for (Player* player : players) EXPECT_EQ(player->Do(variables), variables());
 }
 
-void Party::FinishWithTheMouseAlone(const Visit& visit) {
+void Party::TakeTheMouse() {
   m_hands = Hands::MouseAlone;
   unevenFrames = true;
+}
+
+void Party::FinishWithTheMouseAlone(const Visit& visit) {
+  TakeTheMouse();
   Finish(visit, Company::Alone);
 }
 

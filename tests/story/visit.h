@@ -38,7 +38,8 @@ extern const Visit kInnYard, kInnRoom, kInnYardAgain, kBridge, kGraveyard, kMill
 extern const Visit kMire, kStilts, kLabyrinth, kStiltsAfterTheStory;
 extern const Visit kReeds, kVillage, kCellar, kVillageBesieged, kStoneRing, kSpring;
 
-// The players of a test. The leader acts; the others follow, and fight what comes near. SEED=n gives them other luck.
+// The players of a test. The leader acts; the others follow, and fight what comes near. SEED=n gives them other luck,
+// MOUSE=1 a mouse and nothing else.
 // Online the guests are compared with the master all the way: ONLINE_PLAYERS=4 LAG=150 LOSS=4 (ms, %) make that harder.
 class Party : public kit::PlayTest {
  public:
@@ -84,6 +85,7 @@ class Party : public kit::PlayTest {
   void FinishInterrupted(const Visit& visit);
 
  private:
+  void TakeTheMouse();
   void Equip(Player& player, const Outfit& outfit);
 
   bool m_walks = false;

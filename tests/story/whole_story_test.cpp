@@ -20,7 +20,8 @@ TEST_F(WholeStory, LongToBothEndingsAndThroughAnArena) {
 TEST_F(WholeStory, LongWithTheMouseAlone) {
   unevenFrames = true;
   BeginAlone(Hands::MouseAlone);
-  PlayToTheTollYard();  // the Toll Keeper is still too much for one who only clicks
+  PlayToTheEnding();
+  PlayGloamfen();
 }
 
 TEST_F(WholeStory, LongTappingTwiceNowAndThen) {

@@ -28,7 +28,9 @@ void HeroLabour::Init() {
 
 void HeroLabour::Dig() {
   if (m_parts.In(State::Dig)) return;  // a second press doesn't begin anew
-  if (m_parts.hands.DropCarriedItem()) m_parts.states.SetState(State::Dig, DiggingParams{});
+  if (!m_parts.hands.DropCarriedItem()) return;
+  if (m_parts.In(State::Move) && !m_parts.movement.steered()) m_parts.rest.Idle();  // from there it may dig
+  m_parts.states.SetState(State::Dig, DiggingParams{});
 }
 
 rt::Vec3 HeroLabour::DigSpot() const {
