@@ -98,6 +98,7 @@ void LoadCleanUpScene(SceneParams param) {
   else if (Levels::IsLevel(pictureID)) kind = GameHelpers::GetLocationImage(pictureID);
 
   CreateLoading(kind);
+  if (s->loading && pictureID == GlobalParams::introSceneName) s->loading->ShowPlace(Levels::tutorialLocationID);
   if (s->loading && kind == GameHelpers::GetLocationImage(pictureID))
     s->loading->ShowPlace(pictureID);  // not a chapter
   data().stateMachine.SetState(State::LoadCleanUpScene,

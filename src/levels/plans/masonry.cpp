@@ -9,7 +9,8 @@
 RT_DESCRIBE(rpg::plans::Masonry) {
   type.editor("_Land", &Masonry::_Land)
       .editor("_Walls", &Masonry::_Walls)
-      .editor("_Beyond", &Masonry::_Beyond)
+      .editor("_Plain", &Masonry::_Plain)
+      .editor("_Around", &Masonry::_Around)
       .editor("_Dark", &Masonry::_Dark);
 }
 
@@ -23,6 +24,7 @@ namespace {
 constexpr float kHalf = kCell / 2;
 constexpr float kRim = 0.55f;   // the width of a coping, and of the shade at a wall's foot
 constexpr float kHigh = 1.5f;   // walls from here on
+constexpr float kLow = 0.4f;    // up to here nothing is ever cut low, and a wall needs no finer pieces for it
 constexpr float kDeepest = -4;  // of any pit
 constexpr float kSteps[] = {-kHalf, kRim - kHalf, kHalf - kRim, kHalf};
 constexpr Vec3 kSides[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
@@ -53,19 +55,20 @@ void AddFlat(rt::Mesh& mesh, Vec3 low, Vec3 high, const std::function<Corner(Vec
 }  // namespace
 
 void Masonry::OnCreate() {
-  if (!_Land.whole() || !_Land.material || !_Walls || !_Beyond)
-    throw std::runtime_error("masonry needs cells and three materials");
+  if (!_Land.whole() || !_Land.material || !_Walls || !_Plain || !_Around)
+    throw std::runtime_error("masonry needs cells and four materials");
   auto floors = std::make_shared<rt::Mesh>(), walls = std::make_shared<rt::Mesh>(),
-       beyond = std::make_shared<rt::Mesh>();
+       plain = std::make_shared<rt::Mesh>(), around = std::make_shared<rt::Mesh>();
   for (int z = 0; z < _Land.depth(); ++z)
     for (int x = 0; x < _Land.width; ++x) {
-      AddTop({x, z}, *floors, *walls, *beyond);
-      for (Vec3 out : kSides) AddFace({x, z}, out, *walls, *beyond);
+      AddTop({x, z}, *floors, *walls, *plain, *around);
+      for (Vec3 out : kSides) AddFace({x, z}, out, *walls, *around);
       if (_Land.GroundOf({x, z}).walked()) Strew({x, z});
     }
   Show(floors, "Floors", _Land.material.get());
   Show(walls, "Walls", _Walls.get());
-  Show(beyond, "Beyond", _Beyond.get());
+  Show(plain, "Plain", _Plain.get());
+  Show(around, "Around", _Around.get());
 }
 
 float Masonry::TopOf(Cell cell) const {
@@ -80,12 +83,20 @@ bool Masonry::Touches(Vec3 point, const std::function<bool(Cell)>& wanted) const
   return false;
 }
 
+bool Masonry::IsPartition(Cell cell) const {
+  auto isRoom = [&](int x, int z) {
+    return Inside({cell.x + x, cell.z + z}) && TopOf({cell.x + x, cell.z + z}) < kHigh;
+  };
+  return (isRoom(-1, 0) && isRoom(1, 0)) || (isRoom(0, -1) && isRoom(0, 1));
+}
+
 // In three by three pieces, of which the outer ones may be a rim.
-void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& beyond) const {
+void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& plain, rt::Mesh& around) const {
   const Ground& ground = _Land.GroundOf(cell);
   const float top = TopOf(cell);
   const Vec3 middle = cell.center() + rt::kUp * top, half{kHalf, 0, kHalf};
   auto dark = [&](Vec3 at) { return Corner{at, _Dark, 1}; };
+  auto bare = [](Vec3 at) { return Corner{at, rt::kWhite}; };
   auto coping = [&](Vec3 at) { return Corner{at, ground.patches}; };
   auto shadedAt = [&](Vec3 at) { return Touches(at, [&](Cell other) { return TopOf(other) > 0; }) ? 0.45f : 0; };
   auto colorAt = [&](const Ground& of, Vec3 at) { return rt::Mix(of.color, of.patches, _Land.Noise(at, 3, 1)); };
@@ -100,9 +111,11 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& bey
     });
     return Corner{at, rt::Mix(color, _Dark, shadedAt(at))};
   };
-  if (top < 0) return AddFlat(beyond, middle - half, middle + half, dark);
-  if (top > 0 && top < kHigh) return AddFlat(walls, middle - half, middle + half, coping);
+  if ((top > 0 ? ground.patches : ground.color).a == 0) return AddFlat(around, middle - half, middle + half, bare);
+  if (top < 0) return AddFlat(plain, middle - half, middle + half, dark);
+  if (top > 0 && top <= kLow) return AddFlat(walls, middle - half, middle + half, coping);
 
+  const bool solid = top < kHigh || IsPartition(cell);
   for (int z = 0; z < 3; ++z)
     for (int x = 0; x < 3; ++x) {
       const Vec3 low = middle + Vec3{kSteps[x], 0, kSteps[z]}, high = middle + Vec3{kSteps[x + 1], 0, kSteps[z + 1]};
@@ -112,14 +125,15 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& bey
         return Corner{at,
                       rt::Mix(hem ? rt::Mix(ground.color, _Dark, 0.35f) : colorAt(ground, at), _Dark, shadedAt(at))};
       };
-      if (top == 0 && ground.laid) AddFlat(beyond, low, high, carpet);
+      if (top == 0 && ground.laid) AddFlat(plain, low, high, carpet);
       else if (top == 0) AddFlat(floors, low, high, paving);
-      else if (Touches(outermost, [&](Cell other) { return TopOf(other) < kHigh; })) AddFlat(walls, low, high, coping);
-      else AddFlat(beyond, low, high, dark);
+      else if (solid || Touches(outermost, [&](Cell other) { return TopOf(other) < kHigh; }))
+        AddFlat(walls, low, high, coping);
+      else AddFlat(around, low, high, bare);
     }
 }
 
-void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& beyond) {
+void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
   const Cell before = Cell::At(cell.center() + out * kCell);
   const Ground& ground = _Land.GroundOf(cell);
   const Vec3 foot = cell.center() + out * kHalf, right = Cross(out, rt::kUp) * kHalf;
@@ -128,14 +142,16 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& beyond) {
       return Corner{corner.at + foot + right * side, corner.color, corner.glow};
     };
     // As finely as its top, or there would be gaps where a wall is cut low.
-    for (int i = TopOf(cell) < kHigh ? 2 : 0; i < 3; ++i) {
-      const float from = TopOf(cell) < kHigh ? -1 : kSteps[i] / kHalf, to = kSteps[i + 1] / kHalf;
+    const bool whole = TopOf(cell) <= kLow;
+    for (int i = whole ? 2 : 0; i < 3; ++i) {
+      const float from = whole ? -1 : kSteps[i] / kHalf, to = kSteps[i + 1] / kHalf;
       AddQuad(mesh, out, {beside(low, from), beside(high, from), beside(high, to), beside(low, to)});
     }
   };
   // From outside nobody sees under the room.
-  if (!Inside(before)) return band(beyond, {rt::kUp * kDeepest, _Dark, 1}, {rt::kUp * TopOf(cell), _Dark, 1});
-  if (TopOf(before) >= TopOf(cell)) return;
+  if (!Inside(before) || _Land.GroundOf(before).color.a == 0)
+    return band(around, {rt::kUp * kDeepest, rt::kWhite}, {rt::kUp * TopOf(cell), rt::kWhite});
+  if (TopOf(before) >= TopOf(cell) || ground.color.a == 0) return;
   if (TopOf(cell) > 0) band(walls, {{}, ground.color}, {rt::kUp * TopOf(cell), ground.color});
   if (TopOf(before) < 0) band(walls, {rt::kUp * TopOf(before), _Dark, 1}, {{}, _Land.GroundOf(before).color});
 

@@ -4,6 +4,7 @@
 #include "engine/platform.h"
 #include "engine/showing.h"
 #include "foundation/game_time.h"
+#include "game/game.h"
 #include "game/hero/hero.h"
 #include "input/game_input.h"
 #include "input/input_actions.h"
@@ -72,6 +73,8 @@ void HUDMap::OnStart() {
   _CanvasGroup->SetInteractable(false);
   if (const Coop::IPlayer* master = App::isMaster() ? nullptr : App::coop()->GetMasterPlayer())
     _Help->GetInChildren<rt::Text>()->SetText(FormatText(Localization::GetUIText("map_leads"), master->name));
+  else if (App::game()->gameVariables()->IsLevelOpen(game::GameLevels::chapter2EnterLocationID))
+    Show(_Help, false);  // who has come this far knows, and from here on the map's title is in the picture
   Show(_CoopObject, App::isCoop());
 }
 

@@ -11,6 +11,7 @@
 #include "ui/framework/ui.h"
 #include "ui/hud/dialog/dialog_params.h"
 #include "ui/hud/dialog/got_items_window.h"
+#include "ui/hud/notices/ui_notification.h"
 
 namespace rpg::ui {
 
@@ -140,6 +141,7 @@ void HUD::Dialog_Enter(DialogParams&) {
 
 void HUD::Dialog_Update(float dt, DialogParams& p) {
   m_itemAnims.Clear();
+  if (_Notification) _Notification->ManualUpdate(dt);  // what shows runs out; what is new waits for the end
   if (HudWindow* top = topWindow(); top && top != _DialogExitWindow.get()) {  // who closes the game is asked over the talk
     if (UI::input() && UI::input()->cancel().down() && !IsNotClosableWindow(top)) m_openWindows.CancelTop();
     return;
