@@ -7,6 +7,7 @@
 #include "runtime/ui/rect.h"
 #include "stage/game_item_object.h"
 #include "stage/gameplay_base.h"
+#include "stage/margin_note.h"
 
 RT_DESCRIBE(rpg::AutoBanner) {
   type.editor("_UI", &AutoBanner::_UI).editor("_UIPoint", &AutoBanner::_UIPoint);
@@ -61,24 +62,30 @@ void AutoBanner::OnDestroy() {
   vald::engine::ObjectHelper::Destroy(_UI);
 }
 
+void AutoBanner::OnReaders() {
+  ShowUI(!m_heroes.empty());
+  auto* note = _UI && m_uiShown ? _UI->Get<MarginNote>() : nullptr;
+  if (note) note->ShowKeysOf(m_heroes);
+}
+
 void AutoBanner::OnTriggerEnter(rt::Collider& other) {
   GameItemObject* hero = HeroOf(other);
   if (!hero) return;
-  ShowUI(true);
   if (std::ranges::count(m_heroes, hero, &rt::Ref<GameItemObject>::get) == 0) m_heroes.emplace_back(hero);
+  OnReaders();
 }
 
 void AutoBanner::OnTriggerExit(rt::Collider& other) {
   GameItemObject* hero = HeroOf(other);
   if (!hero) return;
   std::erase(m_heroes, hero);
-  if (m_heroes.empty()) ShowUI(false);
+  OnReaders();
 }
 
 // A hero who is destroyed or switched off inside gives no exit.
 void AutoBanner::OnUpdate() {
   auto gone = [](const rt::Ref<GameItemObject>& hero) { return !hero || !hero->object().activeInHierarchy(); };
-  if (std::erase_if(m_heroes, gone) > 0 && m_heroes.empty()) ShowUI(false);
+  if (std::erase_if(m_heroes, gone) > 0) OnReaders();
 }
 
 }  // namespace rpg

@@ -31,6 +31,7 @@ class AutoBanner : public rt::Component {
 
  private:
   void InitWorldUI(rt::Rect& ui);
+  void OnReaders();  // one has come or gone
 
   bool m_uiShown = false;
   std::vector<rt::Ref<gameobject::GameItemObject>> m_heroes;

@@ -1,15 +1,40 @@
 #include "stage/margin_note.h"
 
 #include "data/localization.h"
+#include "game/game.h"
+#include "input/game_input.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/scene/world.h"
+#include "shell/app.h"
+#include "stage/game_item_object.h"
+#include "ui/framework/hints/control_hint.h"
 
-RT_DESCRIBE(rpg::MarginNote) {}
+RT_DESCRIBE(rpg::MarginNote) {
+  type.editor("_Keys", &MarginNote::_Keys);
+}
 
 namespace rpg {
 
 void MarginNote::OnCreate() {
   Localization::LocalizeUI(&object());
+}
+
+// For whoever has the keyboard, and for one of those with a gamepad.
+void MarginNote::ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers) {
+  const auto& heroes = App::game()->localHeroes();
+  auto row = _Keys.begin();
+  for (bool keyboard : {true, false})
+    for (int i = 0; i < std::ssize(heroes); ++i) {
+      const IInputActions* input = GameInput::GetPlayerInput(i);
+      auto isHe = [&](const auto& reader) { return reader && reader->loid() == heroes[i]->instanceID(); };
+      if (row == _Keys.end() || !input || input->hasKeyboard() != keyboard || std::ranges::none_of(readers, isHe))
+        continue;
+      (*row)->SetActive(true);
+      ui::ControlHint::ShowKeysOf(i, **row++);
+      break;
+    }
+  for (; row != _Keys.end(); ++row)
+    if (row != _Keys.begin()) (*row)->SetActive(false);
 }
 
 void MarginNote::OnEnable() {

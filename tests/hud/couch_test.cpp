@@ -1,8 +1,12 @@
 #include "characters/hero/hero.h"
 #include "hud_test.h"
+#include "input/game_input.h"
+#include "input/im_controller.h"
+#include "runtime/input/devices.h"
 #include "runtime/render/camera.h"
 #include "runtime/ui/group.h"
 #include "runtime/ui/rect.h"
+#include "shell/game_starts.h"
 
 namespace hud_test {
 
@@ -67,12 +71,67 @@ TEST_F(Couch, ThePointerStartsAtTheLivingAndThePanelNamesABrazierWhereOneIs) {
   const float before = gap();
   Kill(*players[0]);
   EXPECT_GT(std::abs(gap() - before), 40);
-  EXPECT_TRUE(players[0]->Sees("Couch1/_ResurrectOnTorchObject"));
+  EXPECT_EQ(players[0]->Read("Couch1/_DeadObject"), "Waits for a brazier");
 
   App::LoadLevel(bare);
   UntilShown();
   Kill(*players[0]);
-  EXPECT_TRUE(players[0]->Sees("Couch1/_DeadObject") && !players[0]->Sees("Couch1/_ResurrectOnTorchObject"));
+  EXPECT_EQ(players[0]->Read("Couch1/_DeadObject"), "Waits for the way out");
+  for (auto [place, words] :
+       {std::pair{"level_citadel_keep", "Waits for dawn"}, {"level_survival_graveyard", "Waits out this wave"}}) {
+    App::LoadLevel(place);
+    UntilShown();
+    Kill(*players[0]);
+    EXPECT_EQ(players[0]->Read("Couch1/_DeadObject"), words);
+  }
+}
+
+TEST_F(Couch, ANoteShowsTheKeysOfWhoeverReadsIt) {
+  auto players = PlayOnCouch(Place(R"("rows": ["############", "#@@,,,,,,n,#", "############"],
+      "legend": {"n": {"id": "note", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"}})"),
+                             2);
+  players[1]->WalkTo("note", 1.5f);
+  EXPECT_EQ(players[0]->Read("Card/Keys"), "") << "a picture";
+  EXPECT_TRUE(players[0]->Sees("Card/Keys/Key1/Icon") && !players[0]->Sees("Card/Others"));
+  players[0]->WalkTo("note", 2.5f);
+  EXPECT_EQ(players[0]->Read("Card/Keys"), "Space");
+  EXPECT_TRUE(players[0]->Sees("Card/Others/Key1/Icon")) << "both read it";
+  players[1]->Run({-1, 0}, 3);
+  EXPECT_FALSE(players[0]->Sees("Card/Others"));
+}
+
+TEST_F(Couch, ATalkHidesThePanelsThatItWouldCutInTwo) {
+  auto players = PlayOnCouch(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n"), 3);
+  players[0]->Use("npc_smith");
+  Wait(0.5f);
+  EXPECT_TRUE(players[0]->Sees("Couch1") && !players[0]->Sees("Couch3"));
+  players[0]->Listen();
+  Wait(1);
+  EXPECT_TRUE(players[0]->Sees("Couch3"));
+}
+
+TEST_F(Couch, WhoHasTheMouseNeedNotBePlayer1) {
+  const std::string yard = Yard();
+  Player& mouse = Launch(Hands::Mouse);
+  AddPlayer(machine(), Hands::Gamepad, 1);
+  IInputActions* pad = GameInput::counchPlayerInputs()[0];
+  pad->AddJoystic(GameInput::IMController::Create(rt::Devices::current().gamepads.connected().at(0)));
+  App::StartCouch(0, {{0, pad}, {1, GameInput::counchPlayerKNMInput()}}, {}, yard);
+  UntilShown();
+  const std::string other = game().firstHeroID();
+  mouse.Click(mouse.PlaceOf(other) + rt::kUp * 0.4f);
+  mouse.Until(
+      "a friendly kick", [&] { return machine().Heard(TQEventType::A2A_Social, other) > 0; }, 5);
+}
+
+TEST_F(Couch, TheFallenBarNobodysWay) {
+  auto players = PlayOnCouch(Place(R"("rows": ["########", "#@@,,,,#", "########"])"), 2);
+  const rt::Vec3 middle{7, 0, 3};
+  players[0]->WalkTo(middle, 0.2f);
+  Kill(*players[0]);
+  players[1]->Until("a grave", [&] { return !players[1]->Nearest("hp_grave1").empty(); });
+  players[1]->WalkTo(middle + rt::kRight * 5);
+  players[1]->Attack(players[1]->Nearest("hp_grave1"));
 }
 
 TEST_F(Couch, AClickUsesOnlyWhatIsOnesOwn) {

@@ -127,7 +127,7 @@ Player::Player(PlayTest& test, Machine& machine, Hands hands, int heroIndex)
     : m_test(test), m_machine(machine), m_hands(hands), m_heroIndex(heroIndex) {}
 
 void Player::SitDown() {
-  if (m_hands == Hands::Gamepad) Do([&] { m_gamepad.emplace(); });
+  if (m_hands == Hands::Gamepad) Do([&] { m_gamepad = std::make_unique<Gamepad>(); });
 }
 
 void Player::StandUp() {
@@ -139,6 +139,13 @@ void Player::StandUp() {
 // Pads are plugged in in the order of their players.
 std::shared_ptr<rpg::IController> Player::PresentGamepad() {
   return rpg::GameInput::IMController::Create(rt::Devices::current().gamepads.connected().at(m_heroIndex - 1));
+}
+
+void Player::ChangeSeats(Player& other) {
+  for (Player* player : {this, &other}) player->Rest();
+  std::swap(m_hands, other.m_hands);
+  std::swap(m_heroIndex, other.m_heroIndex);
+  std::swap(m_gamepad, other.m_gamepad);
 }
 
 void Player::OnFrame() {

@@ -37,16 +37,17 @@ class Player {
   Player(PlayTest& test, Machine& machine, Hands hands, int heroIndex);
 
   // --- its habits
-  bool fightsOnTheWay = true;       // whoever comes near while it walks
-  bool drinks = true;               // when hurt, what heals and is in the quick panel
-  bool blocks = false;              // while a creature beside it strikes
-  bool casts = false;               // its first skill, at whoever it strikes, whenever that is ready
-  bool alert = false;               // it sees every blow, and at once: for tests that aren't about the fight
-  bool tapsTwice = false;           // now and then, when once would do
-  std::string shunned;              // the loid of a creature from whose blows it runs
-  bool sidesteps = false;           // instead of running: just out of the ring that marks the blow, and strikes on
-  bool stands = false;              // it never steps out of a blow, whatever else it has been told
-  std::vector<std::string> spared;  // item ids of creatures that it fights only when told to
+  bool fightsOnTheWay = true;        // whoever comes near while it walks
+  bool drinks = true;                // when hurt, what heals and is in the quick panel
+  bool blocks = false;               // while a creature beside it strikes
+  bool casts = false;                // its first skill, at whoever it strikes, whenever that is ready
+  bool alert = false;                // it sees every blow, and at once: for tests that aren't about the fight
+  bool tapsTwice = false;            // now and then, when once would do
+  std::string shunned;               // the loid of a creature from whose blows it runs
+  bool sidesteps = false;            // instead of running: just out of the ring that marks the blow, and strikes on
+  bool stands = false;               // it never steps out of a blow, whatever else it has been told
+  std::function<void()> afterFight;  // what it does whenever it has won one
+  std::vector<std::string> spared;   // item ids of creatures that it fights only when told to
 
   // --- reading
   Machine& machine() const { return m_machine; }
@@ -61,8 +62,9 @@ class Player {
   int Has(std::string_view itemID) const;              // how many it carries; also a quest item of the party
   std::string Read(std::string_view path) const;       // the texts of a part of the screen; see UiDriver for paths
   bool Sees(std::string_view path) const;
-  bool Alive(std::string_view loid) const;    // it is there and active, and not dead
-  bool Strikes(std::string_view loid) const;  // it has seen that creature wind up for a blow or deal it
+  bool Alive(std::string_view loid) const;            // it is there and active, and not dead
+  bool Strikes(std::string_view loid) const;          // it has seen that creature wind up for a blow or deal it
+  bool CanReach(rt::Vec3 point, float within) const;  // without a long way round
 
   // --- its fingers
   void Hold(rpg::ControlType control);
@@ -71,6 +73,7 @@ class Player {
   void Steer(rt::Vec2 direction);      // x to the east, y to the north; until zero
   void Click(rt::Vec3 point);          // of the scene, with the mouse
   Gamepad& gamepad() { return *m_gamepad; }
+  void ChangeSeats(Player& other);  // each goes on with the other's device and hero, whatever it is about to do
 
   // --- waiting
   void Wait(float seconds);
@@ -134,7 +137,6 @@ class Player {
   void AgreeToLeave(std::string_view loid);
   void Strive(std::string_view what, const Condition& done, const std::function<void()>& step, float seconds);
   std::string NearestFoe(float radius) const;
-  bool CanReach(rt::Vec3 point, float within) const;
   std::string NearestOf(const std::function<bool(const rpg::location::LocationObject&)>& wanted, float radius) const;
   bool Faces(rt::Vec2 direction) const;
   std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;  // none when it is out of the picture
@@ -153,7 +155,7 @@ class Player {
   Hands m_hands;
   int m_heroIndex;       // among the local ones
   rt::Vec2 m_strolling;  // by clicks
-  std::optional<Gamepad> m_gamepad;
+  std::unique_ptr<Gamepad> m_gamepad;
   std::vector<rpg::ControlType> m_held;
   std::function<void()> m_order;
   std::vector<Player*> m_onlineFollowers;

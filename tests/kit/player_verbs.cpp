@@ -352,6 +352,7 @@ void Player::Attack(std::string_view loid, float seconds) {
 void Player::Fight(float radius) {
   Strive(
       "to win the fight", [&] { return NearestFoe(radius).empty(); }, [&] { Defend(radius); }, 300);
+  if (afterFight) afterFight();
 }
 
 void Player::Guard(std::string_view what, const Condition& done) {
@@ -411,7 +412,7 @@ void Player::Approach(std::string_view loid) {
 
 void Player::Use(std::string_view loid) {
   rt::Peer::Scope scope(m_machine.peer());
-  const std::string target(loid), me = heroID();
+  const std::string target(loid);
   if (auto* object = App::game()->location()->GetObject(target); object && object->behavior()->asExit())
     return Strive(  // it has no prompt
         "to step into " + target, [&] { return !playing() || App::onUI() == OnUIType::OnExit; },
@@ -419,7 +420,7 @@ void Player::Use(std::string_view loid) {
   std::size_t since = 0;
   auto heard = [&](TQEventType type, std::string_view receiver) { return m_machine.Heard(type, receiver, since) > 0; };
   auto worked = [&] {
-    return heard(TQEventType::M2A_Interacted, target) || heard(TQEventType::M2A_TakenToHand, me) || !playing() ||
+    return heard(TQEventType::M2A_Interacted, target) || heard(TQEventType::M2A_TakenToHand, heroID()) || !playing() ||
            App::onUI() != OnUIType::None;
   };
   for (int tries = 0; tries < 4; ++tries) {  // a blow breaks the work off
@@ -505,6 +506,8 @@ void Player::Follow(std::string heroID) {
                         : IsUsable("_ButtonNext") || IsUsable("_AnswerText1") || IsUsable("_AnswerText2") ||
                               IsUsable("_AnswerText3")))
       Pulse(ControlType::Submit);
+    // On a couch it may have stepped into an exit, and then has everybody wait.
+    if (App::isCouch() && App::onUI() == OnUIType::OnExit) Pulse(ControlType::Cancel);
     if (App::onUI() != OnUIType::None) return Steer({});
     DrinkWhenHurt();
     if (Dodge()) return;

@@ -1,3 +1,4 @@
+#include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "visit.h"
 
@@ -11,6 +12,8 @@ void FetchTheHammer(Party& party) {
   ASSERT_NE(keyChest, chests.end());
   for (const std::string& thing :
        {(*keyChest)->loid(), player.Nearest("inter_archive_door"), std::string("hammer_chest")}) {
+    if (App::game()->location()->GetBehavior<rpg::location::Interactable>(thing)->interacted())
+      continue;  // a second try
     player.WalkTo(thing, 2.5f);
     party.Gather();
     player.Use(thing);

@@ -6,6 +6,10 @@
 
 namespace story {
 
+inline std::ptrdiff_t Standing(const Party& party) {
+  return std::ranges::count_if(party.players, [](const Player* player) { return player->hero().alive(); });
+}
+
 // How many things of this name the player sees on heroes.
 inline int OnHeroes(const Player& player, std::string_view name) {
   return player.Do([&] {

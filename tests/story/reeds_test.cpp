@@ -26,11 +26,11 @@ void Walk(Party& party) {
   FollowTheWisp(party);
   player.Use("draft");
   player.Until(
-      "feathers", [&] { return OnHeroes(player, "Feathers") == std::ssize(party.players); }, 3);
+      "feathers", [&] { return OnHeroes(player, "Feathers") == Standing(party); }, 3);
   party.Wait(2);
   for (Player* each : party.players) {
     EXPECT_EQ(each->Do([] { return App::game()->heroHeadIndex(); }), 1);
-    EXPECT_EQ(Beaks(*each), std::ssize(party.players));
+    EXPECT_EQ(Beaks(*each), Standing(party));
   }
   player.Talk("npc_heron", {1, 1, 1});
   party.GoThrough("exit");

@@ -56,7 +56,7 @@ void CrackTheCage(Party& party) {
 
 void FellTheColossus(Party& party) {
   for (Player* each : party.players) each->spared.clear();
-  party.leader().Attack("Boss", 200);
+  party.leader().Attack("Boss", 300);
   party.leader().Fight(14);
   party.leader().Guard("his orb", [&] { return party.leader().Alive("gate1_sphere"); });
   party.leader().PickUpAll(8);

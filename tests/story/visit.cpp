@@ -142,7 +142,8 @@ void Party::PlayThrough(const Visit& visit) {
       return;
     } catch (const std::exception&) {
       m_walks = false;
-      if (players.size() > 1 || falls == 4 || !leader().playing() || leader().hero().alive()) throw;
+      auto stands = [](Player* player) { return !player->playing() || player->hero().alive(); };
+      if (App::isCoop() || falls == 4 || std::ranges::any_of(players, stands)) throw;
     }
     fmt::print("{}: fell, and tries again\n", visit.place);
     leader().Rest();

@@ -23,13 +23,7 @@ class WholeStory : public Party {
     players = {&Launch()};
     players.push_back(&AddPlayer(machine(), Hands::Gamepad, 1));
     PressEach({"_ButtonCouch", "_Couch/New", "Next"});
-    for (Player* player : players) {
-      player->Tap(ControlType::Submit);
-      for (const char* path : {"_SelectHeroWindow/New", "Done"}) Frames(3), player->Press(path);
-      Frames(3);
-    }
-    for (Player* player : players) player->Tap(ControlType::Submit);
-    Until("the countdown's end", App::isCouch);
+    SitDown([](int) { return std::vector<std::string>{"_SelectHeroWindow/New", "Done"}; });
   }
 
   void BeginOnline() { players = PlayOnline(kDitch.place, 2); }
@@ -58,7 +52,10 @@ class WholeStory : public Party {
   }
 
   void PlayGloamfen() {
-    leader().Press("_Single/Slot0");
+    if (players.size() > 1) {
+      PressEach({"_ButtonCouch", "_Couch/Slot0"});
+      SitDown([](int player) { return std::vector{fmt::format("_SelectHeroWindow/Slot{}", player)}; });
+    } else leader().Press("_Single/Slot0");
     UntilShown();
     EXPECT_EQ(Variable("kill_final_boss"), "true");
     EXPECT_NEAR(leader().hero().level(), 14, 1);
@@ -91,6 +88,18 @@ class WholeStory : public Party {
   int casts = 0;
 
  private:
+  // Each presses its way to a hero.
+  void SitDown(const std::function<std::vector<std::string>(int player)>& choice) {
+    for (int i = 0; Player * player : players) {
+      Frames(3);
+      player->Tap(ControlType::Submit);
+      for (const std::string& path : choice(i++)) Frames(3), player->Press(path);
+    }
+    Frames(3);
+    for (Player* player : players) player->Tap(ControlType::Submit);
+    Until("the countdown's end", App::isCouch);
+  }
+
   void Walk(std::initializer_list<const Visit*> visits) {
     for (const Visit* visit : visits) {
       SCOPED_TRACE(visit->place);

@@ -66,8 +66,8 @@ bool IsLivingCreature(const GameItemObject& gio) {
   return Is(gio, ItemType::Enemy) && gio.sceneTarget();
 }
 
-bool IsOtherTarget(const GameItemObject& gio) {
-  return gio.sceneTarget() && gio.loid() != App::game()->firstHeroID() && !GameHelpers::IsGuarded(gio.sceneTarget()) &&
+bool IsTarget(const GameItemObject& gio) {
+  return gio.sceneTarget() && !GameHelpers::IsGuarded(gio.sceneTarget()) &&
          (!Is(gio, ItemType::Interactable) || gio.behavior()->behaviorType() == BehaviorType::iCage);
 }
 
@@ -76,7 +76,7 @@ bool IsUsable(const GameItemObject& gio) {
   return hio && hio->availableForInteraction() && !App::game()->IsInHand(gio.loid());
 }
 
-GameItemObject* First(std::span<const rt::CastHit> hits, bool (*wanted)(const GameItemObject&)) {
+GameItemObject* First(std::span<const rt::CastHit> hits, const std::function<bool(const GameItemObject&)>& wanted) {
   for (const rt::CastHit& hit : hits) {
     auto* touchable = hit.collider->Get<gameobject::TouchRaycastTarget>();
     if (touchable && touchable->gameItemObject() && wanted(*touchable->gameItemObject()))
@@ -258,7 +258,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
       host->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     return true;
   }
-  GameItemObject* target = First(hits, &IsOtherTarget);
+  GameItemObject* target = First(hits, [&](auto& gio) { return &gio != &hero && IsTarget(gio); });
   GameItemObject* touched = target ? target : First(hits, &IsUsable);
   if (!touched && hero.carrying()) touched = First(hits, &gameobject::TakesFirewood);
   if (touched) {

@@ -225,7 +225,7 @@ class HUD : public rt::Component {
   void PopRequests();
   void PopSurvivalRequests();
   void OpenShop(const ShopParams& params);
-  void OnFirstHeroEvent(const game::IEvent& e);
+  void OnBackpackFull(const game::ev::S2S_BackpackFull& e);
   void OnPlayCutscene(const game::ev::M2A_PlayCutscene& e);
   void OnPutToBackpack(const game::ev::S2S_OnPutToBackpack& e);
   void OnItemPicked(const game::ev::M2P_ItemPicked& e);

@@ -55,8 +55,7 @@ void HUD::Subscribe() {
                         &HUD::OnTaskGot, &HUD::OnTaskComplete, &HUD::OnTaskSetPointer, &HUD::OnCloseTasks,
                         &HUD::OnUpdateHeroHead, &HUD::OnDead, &HUD::OnHeroEntered, &HUD::OnHeroLeft, &HUD::OnDeathShown,
                         &HUD::OnExitLocation, &HUD::OnPlayCutscene, &HUD::OnPutToBackpack, &HUD::OnItemPicked,
-                        &HUD::OnActivate, &HUD::OnSecretFound>(this);
-  GameEvents::SubscribeForReceiver<&HUD::OnFirstHeroEvent>(App::game()->firstHeroID(), this);
+                        &HUD::OnActivate, &HUD::OnSecretFound, &HUD::OnBackpackFull>(this);
 
   if (Social* social = App::social())
     social->onAchievementUnlocked.Add(this, [this](const std::string& id) { OnAchievementUnlocked(id); });
@@ -120,9 +119,12 @@ void HUD::OpenShop(const ShopParams& params) {
 
 // --- what happens in the game
 
-void HUD::OnFirstHeroEvent(const game::IEvent& e) {
-  if (e.eventType() == game::TQEventType::S2S_BackpackFull && !App::isCouch())
-    m_notifications.Add({.text = Localization::GetUIText("notif_backpack_full"), .answer = true});
+void HUD::OnBackpackFull(const ev::S2S_BackpackFull& e) {
+  const int player = App::game()->GetLocalHeroIndex(e.receiver());
+  if (player < 0) return;
+  const std::string text = App::isCouch() ? FormatText(Localization::GetUIText("notif_backpack_of"), player + 1)
+                                          : Localization::GetUIText("notif_backpack_full");
+  m_notifications.Add({.text = text, .answer = true});
 }
 
 void HUD::OnPlayCutscene(const ev::M2A_PlayCutscene&) {

@@ -63,12 +63,7 @@ void HeroInteractionObject::SelectForInteraction(bool select) {
 }
 
 void HeroInteractionObject::ShowKeysOf(int localHero) {
-  using rpg::ui::ControlHint;
-  if (!ui()) return;
-  for (ControlHint* hint : ui()->object().GetAllInChildren<ControlHint>()) {
-    hint->_Input = ControlHint::Input(int(ControlHint::Input::Player1) + localHero);
-    hint->UpdateHint();
-  }
+  if (ui()) rpg::ui::ControlHint::ShowKeysOf(localHero, ui()->object());
 }
 
 void HeroInteractionObject::OnInteraction(std::string_view /*actorID*/) {

@@ -61,4 +61,11 @@ void ControlHint::UpdateAllHints(const rt::Ref<rt::SceneObject>& root, bool incl
   for (ControlHint* hint : root->GetAllInChildren<ControlHint>(includeInactive)) hint->UpdateHint();
 }
 
+void ControlHint::ShowKeysOf(int localHero, rt::SceneObject& root) {
+  for (ControlHint* hint : root.GetAllInChildren<ControlHint>()) {
+    hint->_Input = Input(int(Input::Player1) + localHero);
+    hint->UpdateHint();
+  }
+}
+
 }  // namespace rpg::ui

@@ -33,6 +33,7 @@ class ControlHint : public rt::Component {
   // After bindings or devices have changed.
   static void UpdateAllHints(bool includeInactive);
   static void UpdateAllHints(const rt::Ref<rt::SceneObject>& root, bool includeInactive);
+  static void ShowKeysOf(int localHero, rt::SceneObject& root);  // from now on
 
   void OnEnable() override { UpdateHint(); }
   void OnStart() override;

@@ -133,7 +133,10 @@ void HUD::UpdatePlayers(float dt) {
 
   if (App::isCouch() && heroCamera()) {
     const FighterPixels fighters(*heroCamera());
-    for (const Ref<Player>& player : m_players) player->FadeOver(fighters.all(), dt);
+    constexpr int kUpper = 2;  // the others are where a talk is shown
+    for (int i = 0; const Ref<Player>& player : m_players)
+      if (i++ >= kUpper && state() == State::Dialog) player->FadeOut(dt);
+      else player->FadeOver(fighters.all(), dt);
   }
 
   for (const Ref<Player>& player : m_players) {

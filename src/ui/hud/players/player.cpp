@@ -1,6 +1,7 @@
 #include "ui/hud/players/player.h"
 #include "ui/hud/items/quick_panel.h"
 
+#include "data/localization.h"
 #include "engine/showing.h"
 #include "game/game.h"
 #include "game/location/location.h"
@@ -56,10 +57,14 @@ void Write(const rt::Ref<rt::Text>& text, int number) {
   if (text) text->SetText(std::to_string(number));
 }
 
-bool HasBrazier(const location::Location& place) {
-  return std::ranges::any_of(place.GetAllLocationObjects(), [](const location::ILocationObject* object) {
-    return object->behaviorType() == location::BehaviorType::iTorch;
-  });
+// What wakes the fallen on a couch.
+std::string_view AwakenerIn(const game::Game& game) {
+  if (game.currentLocationSurvival()) return "hud_wake_after_wave";
+  if (game.currentLocationCitadel()) return "hud_wake_at_dawn";
+  const bool brazier = std::ranges::any_of(
+      game.location()->GetAllLocationObjects(),
+      [](const location::ILocationObject* object) { return object->behaviorType() == location::BehaviorType::iTorch; });
+  return brazier ? "hud_wake_at_torch" : "hud_wake_elsewhere";
 }
 
 auto* CoopPlayerOf(const gameitem::Hero& hero) {
@@ -98,7 +103,8 @@ void HUD::Player::Setup(int index, std::shared_ptr<gameitem::Hero> shown,
   Show(_NewLevelObject, local && (hero->newLevel || hero->newSkillUpgrade));
   Show(_BetterItemObject, local && hero->betterItem);
   Show(_ScoreObject, game.currentLocationSurvival());
-  Show(_ResurrectOnTorchObject, game.onLocation() && HasBrazier(*game.location()));
+  if (_ResurrectOnTorchObject && game.onLocation())
+    _ResurrectOnTorchObject->Get<rt::Text>()->SetText(Localization::GetUIText(AwakenerIn(game)));
   ShowDead(false);
   Refresh();
   object().SetActive(true);
@@ -158,15 +164,26 @@ void HUD::Player::RefreshNews() {
 }
 
 void HUD::Player::FadeOver(std::span<const rt::Vec2> fighters, float dt) {
-  constexpr float kFaint = 0.3f, kSeconds = 0.15f;
-  rt::Group* group = object().Get<rt::Group>();
+  constexpr float kFaint = 0.3f;
   rt::Rect* rect = object().Get<rt::Rect>();
-  if (!group || !rect || !hero) return;
+  if (!rect || !hero) return;
   bool covers = std::ranges::any_of(fighters, [&](rt::Vec2 pixel) {
     std::optional<rt::Vec2> at = rect->FromScreen(pixel);
     return at && rect->area().Contains(*at);
   });
-  group->_Alpha = std::clamp(group->_Alpha + (covers ? -dt : dt) / kSeconds, kFaint, 1.0f);
+  FadeTo(covers ? kFaint : 1, dt);
+}
+
+void HUD::Player::FadeOut(float dt) {
+  FadeTo(0, dt);
+}
+
+void HUD::Player::FadeTo(float alpha, float dt) {
+  constexpr float kSeconds = 0.15f;
+  rt::Group* group = object().Get<rt::Group>();
+  if (!group) return;
+  const float step = dt / kSeconds;
+  group->_Alpha += std::clamp(alpha - group->_Alpha, -step, step);
 }
 
 void HUD::Player::HideNews() {
