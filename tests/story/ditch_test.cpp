@@ -40,6 +40,11 @@ TEST_F(Ditch, TeachesWithTheKeysAndLetsNobodyOnUnarmed) {
   EXPECT_LT(Distance(player.position(), bed), 0.1f) << "it lies there for a moment";
   Wait(4);
   EXPECT_EQ(player.Read("Card/Keys"), "W A S D");
+  for (bool open : {true, false}) {  // before there is anything else on the screen
+    player.Tap(ControlType::Pause);
+    EXPECT_EQ(player.Sees("_PauseWindow/Continue"), open);
+    Wait(0.3f);
+  }
 
   player.WalkTo(player.PlaceOf("crate_south") - rt::kRight * 1.5f);
   EXPECT_EQ(player.Read("Card/Keys"), "Space");

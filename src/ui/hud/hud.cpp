@@ -319,7 +319,7 @@ void HUD::Default_Update(float dt) {
   PopRequests();
   m_tasks.CloseTasksWithoutNPC();
   UpdateTaskPointer();
-  if (m_hudVisible && !GameInput::IsListeningForBindings()) ControlWindows();
+  if (!GameInput::IsListeningForBindings()) ControlWindows();
 
   if (m_survivalLevel) _SurvivalProgress.Update(m_survivalLevel->completedWaveCount());
   else if (m_citadelLevel) _Citadel.Update(m_citadelLevel->currentTime(), m_citadelLevel->currentDuration());

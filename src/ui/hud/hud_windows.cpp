@@ -113,7 +113,7 @@ void HUD::ControlWindows() {
 bool HUD::ControlWindows(IInputActions& input, const gameitem::Hero& hero) {
   return std::ranges::any_of(m_windows, [&](const Ref<HudWindow>& window) {
     const IInputAction* key = window ? input.GetInputAction(window->_Key) : nullptr;
-    return key && key->down() && (hero.alive() || window->_ForTheFallen) &&
+    return key && key->down() && ((hero.alive() && m_hudVisible) || window->_ForTheFallen) &&
            ControlWindow(*window, input, hero.instanceID());
   });
 }
