@@ -1,5 +1,8 @@
+#include <set>
+
 #include "game/location/interactable.h"
 #include "game/location/location.h"
+#include "game/location/location_object.h"
 #include "visit.h"
 
 namespace story {
@@ -35,5 +38,30 @@ const Visit kArchive{"level_random_dungeon",
 
 using Archive = Party;
 VISIT_TESTS(Archive, kArchive)
+
+TEST_F(Archive, IsTheSameAfterATripToTheCampToSell) {
+  Visit visit = kArchive;
+  visit.outfit.open = {kWoods.place};
+  Player& player = Arrive(visit);
+  const std::string foe = player.Nearest("enemy_skeleton"), barrel = player.Nearest("hp_barrel");
+  for (const std::string& victim : {barrel, foe}) player.Attack(victim);
+  Gather();
+  auto layout = [] {
+    std::set<std::string> loids;
+    for (auto* object : App::game()->location()->GetAllLocationObjects())
+      if (object->gameItem() && object->gameItem()->itemID().starts_with("inter_")) loids.insert(object->loid());
+    return loids;
+  };
+  const auto before = layout();
+
+  player.Tap(ControlType::Pause);
+  player.Press("_GoCamp");
+  UntilShown();
+  ASSERT_EQ(player.locationID(), "level_camp");
+  player.GoThrough("exit");
+  player.Travel(kArchive.place);
+  EXPECT_EQ(layout(), before);
+  EXPECT_FALSE(player.Alive(foe) || player.Alive(barrel));
+}
 
 }  // namespace story
