@@ -153,6 +153,24 @@ TEST_F(Leaving, OnACouchTheGameIsOverWhenTheLastHasFallen) {
   EXPECT_TRUE(players[0]->hero().alive() && players[1]->hero().alive());
 }
 
+TEST_F(Leaving, OnACouchWhoeverEndsTheEveningIsAskedFirst) {
+  auto players = PlayOnCouch(Yard(), 2);
+  Wait(6);  // or there would be nothing to lose
+  Player& friendOfTheHost = *players[1];
+  friendOfTheHost.Tap(Pause);
+  for (const char* answer : {"No", "Yes"}) {
+    friendOfTheHost.Press("_PauseWindow/Exit");
+    Frames(3);
+    players[0]->Tap(Submit);  // it isn't theirs to answer
+    Frames(3);
+    ASSERT_TRUE(friendOfTheHost.Sees("_LeaveWindow/Yes"));
+    friendOfTheHost.Press(fmt::format("_LeaveWindow/{}", answer));
+    Frames(3);
+  }
+  UntilShown();
+  EXPECT_TRUE(App::isInMainMenu());
+}
+
 TEST_F(Leaving, AnArenaShowsItsWavesAndIsTriedAgainWithNothing) {
   Player& player = Play(Yard({}, "level_survival_trial"));
   std::string heroID = player.heroID();
