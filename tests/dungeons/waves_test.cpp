@@ -257,6 +257,20 @@ TEST_F(Waves, TheGraveyardIsLostAndTriedAgain) {
   EXPECT_TRUE(Count("enemy_") == 0 && StateOf("lever") == "0" && StateOf("cage1") == "closed");
 }
 
+TEST_F(Waves, WhoGivesUpIsAskedAndKeepsTheScore) {
+  Player& player = Enter("level_survival_graveyard");
+  App::game()->GetHeroData(player.heroID())->score = 77;
+  Wait(6);
+  player.Tap(ControlType::Pause);
+  player.Press("_PauseWindow/Exit");
+  Frames(3);
+  EXPECT_NE(player.Read("_LeaveWindow").find("round"), std::string::npos);
+  player.Press("_LeaveWindow/Yes");
+  UntilShown();
+  Restart(machine());
+  EXPECT_EQ(Best("Graveyard"), 77);
+}
+
 TEST_F(Waves, ThePumpkinIsSmashedWhenItsCageHasSunk) {
   Player& player = Enter("level_survival_halloween_2019");
   machine().Picture("start");

@@ -24,11 +24,13 @@
 #include "runtime/core/clock.h"
 #include "runtime/render/texture.h"
 #include "runtime/ui/canvas.h"
+#include "services/social/social.h"
 #include "shell/app.h"
 #include "shell/saves/saves.h"
 #include "shell/settings.h"
 #include "stage/game_item_object.h"
 #include "stage/object_creator.h"
+#include "ui/framework/game_helpers.h"
 #include "ui/framework/ui.h"
 #include "ui/framework/widgets/layout_components.h"
 #include "ui/hud/dialog/got_items_window.h"
@@ -274,6 +276,8 @@ static void SaveOwnPart() {
 }
 
 void HUD::SaveGame() {
+  if (m_survivalLevel && App::social())  // a score counts also for who gives up
+    App::social()->SendSurvivalScores(m_survivalLevel->_LeaderboardID, GameHelpers::CalculateSurvivalScore());
   if (savesHere()) SaveOwnPart();
 }
 

@@ -73,7 +73,7 @@ void HUDMap::OnStart() {
   _CanvasGroup->SetInteractable(false);
   if (const Coop::IPlayer* master = App::isMaster() ? nullptr : App::coop()->GetMasterPlayer())
     _Help->GetInChildren<rt::Text>()->SetText(FormatText(Localization::GetUIText("map_leads"), master->name));
-  else if (App::game()->gameVariables()->IsLevelOpen(game::GameLevels::chapter2EnterLocationID))
+  else if (App::game() && App::game()->gameVariables()->IsLevelOpen(game::GameLevels::chapter2EnterLocationID))
     Show(_Help, false);  // who has come this far knows, and from here on the map's title is in the picture
   Show(_CoopObject, App::isCoop());
 }

@@ -73,7 +73,10 @@ std::string Loss(const HUD& hud) {
   constexpr double kNothing = 5;  // seconds
   if (GameHelpers::isGFCitadelDisableSavesOn()) return Localization::GetUIText("leave_siege");
   const double seconds = App::secondsSinceSave();
-  if (hud.savesHere() || seconds < kNothing) return {};
+  if (seconds < kNothing) return {};
+  const Game& game = *App::game();
+  if (game.currentLocationSurvival() || game.currentLocationCitadel()) return Localization::GetUIText("leave_arena");
+  if (hud.savesHere()) return {};
   const int minutes = int(std::ceil(seconds / 60));
   return minutes == 1 ? Localization::GetUIText("leave_minute")
                       : FormatText(Localization::GetUIText("leave_minutes"), minutes);
