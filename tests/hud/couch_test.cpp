@@ -7,6 +7,7 @@
 #include "runtime/ui/group.h"
 #include "runtime/ui/rect.h"
 #include "shell/game_starts.h"
+#include "ui/hud/items/ui_item.h"
 
 namespace hud_test {
 
@@ -122,6 +123,10 @@ TEST_F(Couch, WhoHasTheMouseNeedNotBePlayer1) {
   mouse.Click(mouse.PlaceOf(other) + rt::kUp * 0.4f);
   mouse.Until(
       "a friendly kick", [&] { return machine().Heard(TQEventType::A2A_Social, other) > 0; }, 5);
+  Wait(1);
+  mouse.Tap(Inventory);
+  Wait(0.5f);
+  EXPECT_FALSE(UiDriver::Find("_WeaponSlot")->GetInChildren<ui::UIItem>()->draggable()) << "the last weapon stays";
 }
 
 TEST_F(Couch, TheFallenBarNobodysWay) {

@@ -23,6 +23,7 @@ TEST_F(ConditionsTest, AnswerByWhatTheGameSays) {
   callbacks->getSMState = [](Text loid) { return loid == "cage" ? "shut" : ""; };
   callbacks->inTrigger = [](Text trigger, Text loid) { return trigger == "plate" && loid == "box"; };
   callbacks->inTriggerItemType = [](Text trigger, Text item) { return trigger == "plate" && item == "crate"; };
+  callbacks->isInHand = [](Text loid) { return loid == "keg"; };
   callbacks->inTriggerRegex = [](Text trigger, auto& pattern) { return trigger == "plate" && pattern("big_box_7"); };
 
   struct {
@@ -52,6 +53,7 @@ TEST_F(ConditionsTest, AnswerByWhatTheGameSays) {
       {"inside plate box", true, 1, "box"},
       {"inside box plate", false, 0, "plate"},
       {"inside plate hero", false, 0, "plate"},
+      {"inside plate keg", false, 0, "plate"},
       {"holds plate crate", true, 1, "plate"},
       {"matches plate \"box_\\d\"", true, 1},
       {"matches plate \"^box\"", false, 0},

@@ -82,6 +82,7 @@ void Game::LoadQuests() {
     auto* destructible = m_currentLocation->GetBehavior<location::HP>(loid);
     return destructible && destructible->alive();
   };
+  answers->isInHand = [this](Text loid) { return IsInHand(loid); };
   answers->isInteracted = [this](Text loid) {
     auto* object = m_currentLocation->GetBehavior<location::Interactable>(loid);
     return object && object->interacted();

@@ -177,7 +177,7 @@ bool ConditionNode_ItemEquipped::conditionResult() const {
 }
 
 std::string_view ConditionNode_ObjectTrigger::objectPointerID() const {
-  return objectID == "hero" ? triggerID : objectID;
+  return objectID == "hero" || callbacks->isInHand(objectID) ? triggerID : objectID;
 }
 
 bool ConditionNode_ObjectTrigger::conditionResult() const {

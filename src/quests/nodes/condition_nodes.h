@@ -129,7 +129,7 @@ class ConditionNode_ObjectTrigger : public ConditionNode {
   std::string objectID;
 
   ConditionNode_ObjectTrigger() : ConditionNode("conditionObjectTriggerNode") {}
-  std::string_view objectPointerID() const override;  // the object; for a hero, where to go
+  std::string_view objectPointerID() const override;  // the object; for a hero or what one carries, where to go
   bool conditionResult() const override;
 };
 

@@ -7,7 +7,6 @@
 #include "runtime/ui/image.h"
 #include "runtime/ui/rect.h"
 #include "runtime/ui/text.h"
-#include "shell/app.h"
 #include "ui/hud/items/ui_slot.h"
 
 RT_DESCRIBE(rpg::ui::UIItem) {
@@ -104,7 +103,7 @@ void UIItem::ShowFigure(int value, int worn, rt::Text& label, rt::SceneObject& h
 bool UIItem::draggable() const {
   if (!m_currentSlot) return false;
   if (m_currentSlot->slotType() != SlotType::Weapon) return m_currentSlot->worn() || m_currentSlot->stored();
-  return m_gameItem && !GameItem::Same(m_gameItem, App::game()->firstHero()->defaultWeapon());
+  return m_gameItem && m_hero && !GameItem::Same(m_gameItem, m_hero->defaultWeapon());
 }
 
 void UIItem::SetDragMode(bool drag) {
