@@ -142,7 +142,8 @@ void HUD::Dialog_Enter(DialogParams&) {
 void HUD::Dialog_Update(float dt, DialogParams& p) {
   m_itemAnims.Clear();
   if (_Notification) _Notification->ManualUpdate(dt);  // what shows runs out; what is new waits for the end
-  if (HudWindow* top = topWindow(); top && top != _DialogExitWindow.get()) {  // who closes the game is asked over the talk
+  // Who closes the game is asked over the talk.
+  if (HudWindow* top = topWindow(); top && top != _DialogExitWindow.get()) {
     if (UI::input() && UI::input()->cancel().down() && !IsNotClosableWindow(top)) m_openWindows.CancelTop();
     return;
   }
