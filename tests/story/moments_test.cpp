@@ -150,10 +150,7 @@ class FromEverySave : public WholeStory {
     const bool saved = since < std::exchange(m_since, since);
     const bool leavesAnEnding = std::exchange(m_atAnEnding, App::state() == App::State::NonGameScene);
     if (saved && !leavesAnEnding) m_framesLeft = kFramesOfAPress;
-    const App::GameParams* playing = App::gameParams();
-    const bool closingSaves = playing && playing->state == App::GameParams::State::Game && playing->hud->savesHere() &&
-                              !rpg::GameHelpers::isGFCitadelDisableSavesOn();
-    if (closingSaves && App::onUI() == rpg::OnUIType::None && ++m_framesInHubs % 1000 == 0) m_framesLeft = 1;
+    if (ClosingSaves() && ++m_framesInHubs % 1000 == 0) m_framesLeft = 1;
     if (m_framesLeft == 0 || --m_framesLeft > 0) return;
     m_within = true;
     ++ended;
@@ -161,6 +158,15 @@ class FromEverySave : public WholeStory {
     Continue();
     m_since = App::secondsSinceSave();
     m_within = false;
+  }
+
+  // In a hub, at any moment. But who has stepped into an exit would have to step out of it first, to use it.
+  bool ClosingSaves() {
+    const App::GameParams* playing = App::gameParams();
+    if (!playing || playing->state != App::GameParams::State::Game || App::onUI() != rpg::OnUIType::None) return false;
+    if (!playing->hud->savesHere() || rpg::GameHelpers::isGFCitadelDisableSavesOn()) return false;
+    const std::string exit = leader().Nearest("inter_exit");
+    return exit.empty() || Distance(leader().position(), leader().PlaceOf(exit)) > 3;
   }
 
   static constexpr int kFramesOfAPress = 4;  // the player is in the middle of one

@@ -13,7 +13,8 @@ TEST_F(WholeStory, LongToBothEndingsAndThroughAnArena) {
   PlayToTheEnding();
   PlayGloamfen();
   WinTheGraveyard();
-  for (const char* deed : {"questSavePrincessFinal", "survivalGraveyard"})
+  for (const char* deed : {"digTreasure", "questSmithHammer", "buyInnBill", "openGloamfen", "questSavePrincessFinal",
+                           "survivalGraveyard"})
     EXPECT_TRUE(App::social()->IsAchievementComplete(deed)) << deed;
 }
 
