@@ -54,7 +54,7 @@ TEST_F(Boss, TheTollKeeperStampsCallsHisMenAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");
   EXPECT_EQ(Count("enemy_imp"), 0);
-  Wound("foe", 710);
+  Wound("foe", 1110);
   Until(
       "his men", [] { return Count("enemy_imp") == 2; }, 8);
   WoundToBelowHalf();
@@ -71,9 +71,8 @@ TEST_F(Boss, TheSextonShinesStrikesAndRaisesSkeletons) {
   UntilStruckIn("melee");
   Until(
       "two skeletons", [] { return Count("enemy_skeleton") == 2; }, 28);
-  Until(
-      "a third", [] { return Count("enemy_skeleton") > 2; }, 30);
-  EXPECT_EQ(Count("enemy_skeleton"), 3);
+  Wait(28);
+  EXPECT_EQ(Count("enemy_skeleton"), 2) << "no more at a time";
   Win();
 }
 
@@ -154,12 +153,12 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
   EXPECT_GE(Count("enemy_spider") + Count("enemy_blot_small"), 1);
 
   EXPECT_FALSE(Any<AutoDamageRepeatTrigger>());
-  Wound("foe", 551);
+  Wound("foe", 701);
   Until(
       "a cloud", [] { return Any<AutoDamageRepeatTrigger>(); }, 5);
   Wait(1.5f);
   machine().Picture("cloud");
-  EXPECT_EQ(Health(), Host()->numbers().fullHealth - 551);
+  EXPECT_EQ(Health(), Host()->numbers().fullHealth - 701);
   Win();
 }
 

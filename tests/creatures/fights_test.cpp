@@ -184,7 +184,7 @@ TEST_F(CreatureTest, ASkeletonWalksItsRound) {
 TEST_F(CreatureTest, NobodyIsCalledIntoAWall) {
   Player& player = Play(Yard("enemy_toll_keeper", R"("#######", "#@,,F,#", "#######")"));
   Wait(1);
-  Wound("foe", 710);
+  Wound("foe", 1110);
   player.Until(
       "his men", [] { return Count("enemy_imp") == 2; }, 8);
   for (auto* object : App::game()->location()->GetAllLocationObjects())

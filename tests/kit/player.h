@@ -3,6 +3,7 @@
 #include "input/control_type.h"
 #include "kit/machine.h"
 
+class AutoEffect;
 namespace rpg {
 class IController;
 }
@@ -26,7 +27,7 @@ enum class Hands { Keyboard, Mouse, Gamepad, MouseAlone };
 // bindings that the game comes with. Tests get theirs from PlayTest (play_test.h).
 //
 // Its eyes are a person's, too: it fights nobody who is out of the picture, sees a blow coming only after 0.3 s, and
-// overlooks one in four.
+// overlooks some.
 //
 // Time passes in its verbs, for everybody. One that doesn't come to its end throws: where the player stands, what it
 // wanted, what the screen shows, the last events, and where to find a picture.
@@ -41,10 +42,11 @@ class Player {
   bool drinks = true;                // when hurt, what heals and is in the quick panel
   bool blocks = false;               // while a creature beside it strikes
   bool casts = false;                // its first skill, at whoever it strikes, whenever that is ready
+  unsigned overlooks = 4;            // one blow in so many
   bool alert = false;                // it sees every blow, and at once: for tests that aren't about the fight
   bool tapsTwice = false;            // now and then, when once would do
   std::string shunned;               // the loid of a creature from whose blows it runs
-  bool sidesteps = false;            // instead of running: just out of the ring that marks the blow, and strikes on
+  bool sidesteps = false;            // instead of running: just out of the ring that marks a blow, and strikes on
   bool stands = false;               // it never steps out of a blow, whatever else it has been told
   std::function<void()> afterFight;  // what it does whenever it has won one
   std::vector<std::string> spared;   // item ids of creatures that it fights only when told to
@@ -130,6 +132,7 @@ class Player {
   void StepAgainst(std::string_view loid);
   bool Defend(float radius);  // false when nobody is there
   bool Dodge();               // false when no blow is coming
+  void Flee(rt::Vec3 danger, float room);
   void DrinkWhenHurt();
   void Pulse(rpg::ControlType control);
   bool Due();  // for the next of a few presses a second
@@ -165,7 +168,9 @@ class Player {
     float seen = 0;  // for so many seconds
     bool overlooked = false;
   };
-  std::map<std::string, Blow> m_blows;  // that are coming, by the creature's loid
+  bool Expects(const Blow& blow) const;
+  std::map<std::string, Blow> m_blows;                        // that are coming, by the creature's loid
+  std::vector<std::pair<rt::Ref<AutoEffect>, Blow>> m_marks;  // of leaps and the like, which stay where they were made
   std::mt19937 m_attention;
   int m_frame = 0, m_lastPulse = 0, m_lastDrink = -1000;
 

@@ -7,6 +7,7 @@
 #include "characters/hero/hero.h"
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/animation/animator_state.h"
+#include "engine/effects/auto_effect.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "game/game.h"
 #include "game/location/interaction_kinds.h"
@@ -195,15 +196,26 @@ void Player::WatchForBlows() {
       continue;
     }
     auto [blow, isNew] = m_blows.try_emplace(foe->loid());
-    if (isNew) blow->second.overlooked = m_attention() % 4 == 0 && !alert;
+    if (isNew) blow->second.overlooked = m_attention() % overlooks == 0 && !alert;
     blow->second.seen += rt::Clock::current().delta();
   }
+  if (!sidesteps) return;
+  std::erase_if(m_marks, [](const auto& mark) { return !mark.first; });
+  for (AutoEffect* effect : rt::World::current().All<AutoEffect>())
+    if (effect->object().name() == "warning" &&
+        !std::ranges::count(m_marks, effect, [](auto& m) { return m.first.get(); }))
+      m_marks.push_back({effect, {.overlooked = m_attention() % overlooks == 0 && !alert}});
+  for (auto& mark : m_marks) mark.second.seen += rt::Clock::current().delta();
+}
+
+bool Player::Expects(const Blow& blow) const {
+  constexpr float kReaction = 0.3f;
+  return !blow.overlooked && (alert || blow.seen >= kReaction);
 }
 
 bool Player::Strikes(std::string_view loid) const {
-  constexpr float kReaction = 0.3f;
   auto blow = m_blows.find(std::string(loid));
-  return blow != m_blows.end() && !blow->second.overlooked && (alert || blow->second.seen >= kReaction);
+  return blow != m_blows.end() && Expects(blow->second);
 }
 
 std::string Player::NearestFoe(float radius) const {
@@ -230,8 +242,16 @@ bool Player::Defend(float radius) {
 }
 
 bool Player::Dodge() {
-  if (stands || !Alive(shunned) || !Strikes(shunned)) return false;
-  const Vec3 here = position(), danger = PlaceOf(shunned);
+  if (stands) return false;
+  const Vec3 here = position();
+  if (sidesteps)
+    for (const auto& [mark, blow] : m_marks) {
+      if (!mark || !Expects(blow) || Distance(here, mark->transform().position()) > 1.7f) continue;
+      Flee(mark->transform().position(), 1.3f);
+      return true;
+    }
+  if (!Alive(shunned) || !Strikes(shunned)) return false;
+  const Vec3 danger = PlaceOf(shunned);
   if (sidesteps) {
     const rt::Transform& foe = GameItemObject::GetByLOID(shunned)->transform();
     const rt::SceneObject* ring = foe.object().Find("Slam");
@@ -244,15 +264,18 @@ bool Player::Dodge() {
     Steer({});
     return true;
   }
-  // Straight away from it, or along the wall that is there.
-  const Vec3 away = (here - danger).Normalized();
+  Flee(danger, 2);
+  return true;
+}
+
+// Straight away from it, or along the wall that is there.
+void Player::Flee(Vec3 danger, float room) {
+  const Vec3 here = position(), out = here - danger, away = out.Length() > 0.1f ? out.Normalized() : rt::kRight;
   for (float turn : {0, 45, -45, 90, -90}) {
     const Vec3 way = rt::Quat::Euler(0, turn, 0) * away;
-    if (rt::NavHit hit; !rt::Navigation::Sample(here + way * 2, 0.3f, rt::kAllNavAreas, hit)) continue;
-    Steer(Flat(way));
-    break;
+    if (rt::NavHit hit; !rt::Navigation::Sample(here + way * room, 0.3f, rt::kAllNavAreas, hit)) continue;
+    return Steer(Flat(way));
   }
-  return true;
 }
 
 void Player::DrinkWhenHurt() {

@@ -3,8 +3,8 @@
 
 #include <filesystem>
 
+#include "data/game_item_manager.h"
 #include "places.h"
-#include "runtime/scene/world.h"
 
 namespace story {
 namespace {
@@ -27,24 +27,55 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
   }
 
   // The rest of the place is played, too: a hero meets the boss with what that has left.
-  // Who only strikes neither steps aside nor drinks, from the boss's first wound on.
-  bool Wins(Difficulty level, bool onlyStrikes = false) {
+  bool Wins(Difficulty level) {
+    Begin(level);
+    afterFrame = [this] {
+      if (Fights()) seconds += rt::Clock::current().delta();
+    };
+    return Survives([this] { GetParam().visit->walk(*this); });
+  }
+
+  // From the boss's first wound on the hero only strikes, and drinks: six potions, whatever the way has cost him.
+  bool WinsByStriking(Difficulty level) {
+    struct FirstWound {};
+    Begin(level);
+    afterFrame = [this] {
+      if (Fights() && !leader().Alive("cage")) throw FirstWound();
+    };
+    try {
+      GetParam().visit->walk(*this);
+      ADD_FAILURE() << "no fight";
+    } catch (FirstWound) {
+    }
+    afterFrame = [this] { seconds += rt::Clock::current().delta(); };
+    Player& player = leader();
+    auto potion = rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal");
+    if (int missing = 6 - player.Has("item_potion_heal"); missing > 0)
+      App::game()->PutToBackpack(player.heroID(), potion, missing);
+    player.hero().SetHealth(float(player.hero().maxHealth()));
+    player.stands = true;
+    return Survives([&] { player.Attack(GetParam().loid, 400); });
+  }
+
+  float seconds = 0;  // from the boss's first wound to the end of one of them
+
+ private:
+  void Begin(Difficulty level) {
+    afterFrame = nullptr;
     if (!players.empty()) {
       m_forgets = true;
       ++seed;
       Restart(machine());
     }
     difficulty = level;
-    m_onlyStrikes = onlyStrikes;
     Arrive(*GetParam().visit);
+    leader().overlooks = level == Difficulty::Hard ? 8 : 4;  // who chooses that has had some practice
     seconds = 0;
-    rt::World::current().Join(rt::World::Stage::EndOfFrame, [this] {
-      if (!Fights()) return;
-      seconds += rt::Clock::current().delta();
-      if (m_onlyStrikes) leader().stands = true, leader().drinks = false;
-    });
+  }
+
+  bool Survives(const std::function<void()>& fight) {
     try {
-      GetParam().visit->walk(*this);
+      fight();
       return true;
     } catch (const std::exception& error) {
       if (leader().hero().alive()) throw;
@@ -52,10 +83,7 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
     }
   }
 
-  float seconds = 0;  // from the boss's first wound to the end of one of them
-
- private:
-  bool m_onlyStrikes = false, m_forgets = false;
+  bool m_forgets = false;
 
   bool Fights() {
     if (!leader().playing() || !leader().hero().alive() || !leader().Alive(GetParam().loid)) return false;
@@ -88,10 +116,12 @@ TEST_P(Bosses, LongFallsAndTimes) {
   }
 }
 
-// With "Attack automatically" on, the hero strikes by itself. That alone must not do.
-TEST_P(Bosses, LongWhoOnlyStrikesFalls) {
-  EXPECT_FALSE(Wins(Difficulty::Normal, true));
-  fmt::print("{:12} Normal, only striking: {:3.0f} s\n", GetParam().name, seconds);
+// With "Attack automatically" on, the hero strikes by itself. That alone must not do, whatever he drinks.
+TEST_P(Bosses, LongWhoOnlyStrikesAndDrinksFalls) {
+  const bool won = WinsByStriking(Difficulty::Normal);
+  fmt::print("{:12} Normal, only striking: {} after {:3.0f} s, {:3.0f} % of the boss left\n", GetParam().name,
+             won ? "won" : "fell", seconds, 100 * HealthShareOf(GetParam().loid));
+  EXPECT_FALSE(won);
 }
 
 }  // namespace

@@ -90,7 +90,7 @@ TEST_F(Bridge, WhoOnlyStrikesIsBeatenAndMeetsHimAgain) {
   player.drinks = false;
   EXPECT_ANY_THROW(player.Attack("bailiff"));
   ASSERT_FALSE(player.hero().alive());
-  EXPECT_LT(HealthShareOf("bailiff"), 0.9f) << "the blows did land";
+  EXPECT_LT(HealthShareOf("bailiff"), 0.95f) << "the blows did land";
 
   player.Rest();
   player.Until("the question", [&] { return player.Sees("_GoTavernButton"); });

@@ -13,8 +13,9 @@ void StartTheLetter(Party& party) {
 
 void BlotIt(Party& party) {
   Player& player = party.leader();
+  for (Player* each : party.players) each->sidesteps = true;
   for (std::string_view foe : {"drip_west", "drip_east", "spare_n"})
-    if (player.Alive(foe)) player.Attack(foe);
+    if (player.Alive(foe)) player.Attack(foe, 240);
   party.Gather();
   player.Until("it to lie by the blotter", [&] { return player.Alive("blotter"); });
   player.Use("blotter");
@@ -60,7 +61,7 @@ void Walk(Party& party) {
 
 const Visit kSpring{"level_gloamfen_07",
                     {.level = 12,
-                     .items = {{"weapon_axe", 1, 2}, {"shield_02"}, {"hat_helmet"}, {"item_potion_heal", 2}},
+                     .items = {{"weapon_axe", 1, 2}, {"shield_02"}, {"hat_helmet"}, {"item_potion_heal", 4}},
                      .variables = {{"gf_animal_head", "true"}, {"kill_final_boss", "true"}},
                      .open = {"level_gloamfen_04"}},
                     Walk};

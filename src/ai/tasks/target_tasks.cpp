@@ -236,6 +236,7 @@ RT_DESCRIBE(rpg::bt::tasks::IsTargetInLineOfSight) {
 }
 
 static bool InTrigger(std::string_view triggerLoid, std::string_view loid) {
+  if (!App::game()->onLocation()) return false;  // it is being left
   const auto* trigger = App::game()->location()->GetBehavior<location::Interactable_Trigger>(triggerLoid);
   return trigger && trigger->InTrigger(loid);
 }

@@ -182,6 +182,7 @@ void CreatureHost::ApplyStartVariables() {
   tree.SetVariable("loid", loid());
   tree.SetVariable("isMaster", isMaster());
   tree.SetVariable("sightHeight", _SightHeigh);
+  tree.SetVariable("damage", numbers().damage);
   if (_TargetDetector) tree.SetVariable("targetDetector", rt::Ref<rt::SceneObject>(&_TargetDetector->object()));
   tree.SetVariable("deadBody", _DeadBody);
   tree.SetVariable("frozenDeadBody", _FrozenDeadBody);

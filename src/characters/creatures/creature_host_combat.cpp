@@ -147,7 +147,8 @@ void CreatureHost::DamageAllAt(const DamagePoint& point, const SceneTarget& targ
 
 void CreatureHost::DamageTarget(const DamagePoint& point, const SceneTarget& target) const {
   const Vec3 away = Helpers::GetDir3(point.transform().position(), target.GetPosition());
-  SendHit(loid(), target.loid(), numbers().damage, point.damageType(), away * numbers().pushBack);
+  const Numbers own = numbers();
+  SendHit(loid(), target.loid(), own.damage * point._DamageMultiplier, point.damageType(), away * own.pushBack);
   point.ShowEffect();
 }
 

@@ -86,21 +86,27 @@ float Land::FromPlan(Vec3 point) const {
   return FromBox(point, half, half.x, half.z);
 }
 
-float Land::FromWalked(Vec3 point) const {
+float Land::FromNearest(Vec3 point, bool (*counts)(const Ground&)) const {
   Cell own = Cell::At(point);
   float nearest = kCell;
   for (int z = own.z - 1; z <= own.z + 1; ++z)
     for (int x = own.x - 1; x <= own.x + 1; ++x)
-      if (x >= 0 && z >= 0 && x < width && z < depth() && GroundOf({x, z}).walked())
+      if (x >= 0 && z >= 0 && x < width && z < depth() && counts(GroundOf({x, z})))
         nearest = std::min(nearest, FromBox(point, Cell{x, z}.center(), kCell / 2, kCell / 2));
   return nearest;
+}
+
+float Land::FreedomAt(Vec3 point) const {
+  return Ease(-0.4f, kCell, FromNearest(point, [](auto& ground) { return ground.kind == Ground::Kind::Swamp; }));
 }
 
 Land::Mix Land::MixAt(Vec3 point) const {
   // Edges bend and fray by less than half a cell. Outside the plan, roads and rivers may wander.
   float wander = std::min(FromPlan(point), 12.0f);
+  const float freedom = FreedomAt(point);
   auto shift = [&](Use bend, Use fray, Use far) {
     float near = (Noise(point, 3.7f, bend) - 0.5f) * 1.35f + (Noise(point, 1.2f, fray) - 0.5f) * 0.5f;
+    near *= freedom;
     return wander > 0 ? near + (Noise(point, 13, far) - 0.5f) * wander : near;
   };
   float x = (point.x + shift(kBendX, kFrayX, kWanderX)) / kCell - 0.5f;
@@ -129,7 +135,10 @@ float Land::HeightAt(Vec3 point) const {
   // A pit opens where feet find no more hold; the bed of a pond sinks slowly.
   if (mix.Share([](auto& ground) { return ground.kind == Ground::Kind::Pit; }) > closed / 2)
     return full * Ease(0.25f, 0.7f, closed) * Ease(0, 0.6f, away);
-  if (full < 0) return shallows + full * Ease(0.55f, 1, closed) * Ease(0, 1.5f + rough, away);
+  // Beside a ford it sinks at once: what looks shallow can be waded.
+  if (full < 0)
+    return shallows +
+           full * Lerp(Ease(0, 0.6f, away), Ease(0.55f, 1, closed) * Ease(0, 1.5f + rough, away), FreedomAt(point));
   float foot = 0.8f * Noise(point, 2.1f, kFoot);  // so that a long cliff doesn't follow the edge of its cells
   return shallows + full * Ease(0.4f, 1, closed) * Ease(foot, foot + 0.9f, away);
 }

@@ -91,8 +91,14 @@ struct Land {
   Mix MixAt(rt::Vec3 point) const;
   float HeightAt(rt::Vec3 point) const;     // never above 0 on a cell that is walked on
   rt::Color ColorAt(rt::Vec3 point) const;  // its alpha: how bare it is
-  float FromWalked(rt::Vec3 point) const;   // metres to the nearest cell that is walked on; kCell at most
-  float FromPlan(rt::Vec3 point) const;     // 0 inside
+  // Metres to the nearest cell whose ground counts; kCell at most.
+  float FromNearest(rt::Vec3 point, bool (*counts)(const Ground&)) const;
+  float FromWalked(rt::Vec3 point) const {
+    return FromNearest(point, [](auto& ground) { return ground.walked(); });
+  }
+  float FromPlan(rt::Vec3 point) const;  // 0 inside
+  // How far the look may stray from the cells: 0 to 1. A ford is seen where it carries, so hardly at all beside one.
+  float FreedomAt(rt::Vec3 point) const;
 
   // 0 to 1. Each `use` has numbers of its own.
   float Chance(Cell cell, int use) const;
