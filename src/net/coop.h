@@ -129,9 +129,10 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // --- coop_protocol.cpp
   void Send(Events code, rt::Value value, int playerID = kOthers);
-  ByteStreamBuffer& NewPayload();                          // the one buffer, emptied
-  rt::Value Payload();                                     // a copy of what has been written into it
-  bool ProcessEvent(NetEvent& e);                          // false: the rest waits for the next update
+  ByteStreamBuffer& NewPayload();  // the one buffer, emptied
+  rt::Value Payload();             // a copy of what has been written into it
+  bool ProcessEvent(NetEvent& e);  // false: the rest waits for the next update
+  void ProcessGameEvent(NetEvent& e);
   Player* Subject(const NetEvent& e, int playerID) const;  // throws unless the sender may speak of that player
   int& logLinesLeft();
   void OnMapEvent(const NetEvent& e);
@@ -143,7 +144,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnConnect(const NetEvent& e);
   void BringToWhereWeAre(int playerID);
   void SendTasks(int playerID = kOthers);  // to all only what has changed
-  void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs);
+  // `lastHeard` of what it has told is in the copy of the game that they were given.
+  void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHeard = 0);
   void SendLoadLevel(std::string_view locationID, std::string_view enterID, bool onLevel, int playerID);
   void AnnounceGameVariables();
   void OnDialogEvent(const game::IEvent& e);

@@ -110,18 +110,20 @@ void Coop::OnConnect(const NetEvent& e) {
 
   for (auto& player : m_players) {
     game::ITransformation* where = game.GetHeroTransform(player->hero->instanceID());
-    SendAddHero(*player, where ? *where : Transformation(), {newcomer.playerID});
+    SendAddHero(*player, where ? *where : Transformation(), {newcomer.playerID},
+                player->lastHeard - m_server->LastMissed(newcomer.playerID, player->playerID));
     SendPlayerPlatform(*player, newcomer.playerID);
   }
   BringToWhereWeAre(newcomer.playerID);
 }
 
-void Coop::SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs) {
+void Coop::SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHeard) {
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(ToJSON(about.hero));
   out.WriteInt(about.playerID);
   out.WriteInt(about.coopID);
   out.WriteTransformation(&place);
+  out.WriteInt(lastHeard);
   m_server->SendEvent(Events::AddHero, Payload(), std::move(playerIDs));
 }
 
@@ -191,11 +193,22 @@ void Coop::AnnounceGameVariables() {
   m_lastSentGameVariables = std::move(variables);
 }
 
+// As it stands now. A save keeps less, and has the map from when it was made.
+static std::string StateForNewcomer(const game::Game& game) {
+  std::shared_ptr<location::LocationState> state = game.GetCurrentLocationState();
+  if (!state) return {};
+  auto seen = std::make_shared<game::LocationData>();
+  seen->fogOfWar = game.fogOfWar();
+  state->customData = seen;
+  game.location()->AddWounded(*state);
+  return ToJSON(state);
+}
+
 void Coop::SendLoadLevel(std::string_view locationID, std::string_view enterID, bool onLevel, int playerID) {
   std::string state;
   if (locationID == GameLevels::mapLocationID)
     state = App::currentSave()->LoadString(GlobalParams::MAP_PARAMS_SAVE_NAME);
-  else if (onLevel) state = ToJSON(App::game()->GetCurrentLocationState());
+  else if (onLevel) state = StateForNewcomer(*App::game());
   else state = App::LoadLocationState(locationID);
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(locationID);

@@ -81,21 +81,12 @@ const Coop::Rule* Coop::Rule::For(Events code) {
 // --- Receiving
 
 bool Coop::ProcessEvent(NetEvent& e) {
-  // Without a record the sender has left, or the event is from before this peer was admitted.
-  bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
   if (e.eventCode == Events::GameEvent) {
-    if (!admitted || !App::game()) return true;
-    bool drops = e.gameEvent.eventType() == game::TQEventType::A2O_ItemDropped && e.senderID != m_masterID;
-    if (MaySend(e.gameEvent, *App::game(), m_masterID, m_server->actorOfHero) &&
-        (!drops || GetPlayerInt(e.senderID)->MayDrop(e.gameEvent.receiver()))) {
-      game::GameEvents::SendEvent(std::move(e.gameEvent));
-    } else {
-      rt::LogRation ration(logLinesLeft());
-      LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send", e.gameEvent.eventType(), e.senderID);
-    }
+    ProcessGameEvent(e);
     return true;
   }
-
+  // Without a record the sender has left, or the event is from before this peer was admitted.
+  bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
   const Rule* rule = Rule::For(e.eventCode);
   if (!rule || rule->at == (m_isMaster ? Rule::AtJoiner : Rule::AtMaster)) return true;
   if (rule->from == Rule::Admitted && !admitted) return true;
@@ -114,6 +105,24 @@ bool Coop::ProcessEvent(NetEvent& e) {
                     e.eventCode);
   }
   return rule->then == Rule::GoOn;
+}
+
+void Coop::ProcessGameEvent(NetEvent& e) {
+  Player* sender = GetPlayerInt(e.senderID);
+  if (e.senderID != 0 && !sender) {
+    // Said while the master made the copy of the game for this peer: what that lacks is heard once it has been loaded.
+    if (!m_isMaster && m_state == State::None && e.senderID != m_masterID && m_server->FindPlayer(e.senderID))
+      m_server->Postpone(std::move(e));
+    return;
+  }
+  if (!App::game()) return;
+  if (e.number > 0 && std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number) return;
+  bool drops = e.gameEvent.eventType() == game::TQEventType::A2O_ItemDropped && e.senderID != m_masterID;
+  if (MaySend(e.gameEvent, *App::game(), m_masterID, m_server->actorOfHero) &&
+      (!drops || sender->MayDrop(e.gameEvent.receiver())))
+    return game::GameEvents::SendEvent(std::move(e.gameEvent));
+  rt::LogRation ration(logLinesLeft());
+  LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send", e.gameEvent.eventType(), e.senderID);
 }
 
 // No joiner can fill the others' logs.

@@ -14,6 +14,7 @@ struct NetEvent {
   int senderID = 0;        // 0: this peer
   rt::Value obj;           // of a co-op event
   game::IEvent gameEvent;  // of CoopEvents::GameEvent
+  int number = 0;          // counts what another player has told everybody since this peer entered the room
 
   template <class T>
   const T* As() const {

@@ -153,6 +153,8 @@ void NetServer::Clear() {
   m_games.clear();
   m_otherPlayers.clear();
   m_intruders.clear();
+  m_told.clear();
+  m_toldBefore.clear();
   m_toSendEvents.clear();
   m_gameEventsToMerge.clear();
   m_receivedEvents.clear();

@@ -188,6 +188,9 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   Event* PeekEvent();  // the oldest; good until it is popped
   std::optional<Event> PopEvent();
   std::optional<Event> PopDueEvent();  // passes over whoever has sent too many at once, for a later frame
+  void Postpone(Event e) { m_postponedEvents.push_back(std::move(e)); }
+  // The number of the speaker's last event that the newcomer has missed, since it came before it.
+  int LastMissed(int newcomerID, int speakerID) const;
 
   // An item of an array; reading begins behind its mark.
   static void SerializeGameEvent(const game::IEvent& e, ByteStreamBuffer& buffer);
@@ -216,10 +219,11 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   // down to those who join, or coming back under a new actor id would renew it.
   struct Allowance {
     std::size_t memory = 36 << 20, unpacked = 4 << 20;
-    double events = 300;  // that are handled at once, and in a second; the others wait
+    double events = 100;  // that are handled at once; the others wait
     int logLines = 4;
+    double eventsASecond = 300;
 
-    static Allowance OfMaster() { return {.unpacked = 2 * kLongestEvent, .events = 2000}; }
+    static Allowance OfMaster() { return {.unpacked = 2 * kLongestEvent, .events = 300, .eventsASecond = 2000}; }
   };
   static constexpr int kNextToJoin = 0;  // in place of an actor id
 
@@ -276,9 +280,11 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool m_isCoop = false;
   bool m_isMaster = true;
   bool m_hadRoom = false, m_masterDisconnected = false;
-  std::string m_passwordHash;       // what a joiner must show
-  std::vector<int> m_otherPlayers;  // who have joined after this peer, and have been let in
-  std::vector<int> m_intruders;     // whom the master is about to throw out
+  std::string m_passwordHash;                                  // what a joiner must show
+  std::vector<int> m_otherPlayers;                             // who have joined after this peer, and have been let in
+  std::vector<int> m_intruders;                                // whom the master is about to throw out
+  rt::OrderedMap<int, int> m_told;                             // the number of each player's last event for everybody
+  rt::OrderedMap<int, rt::OrderedMap<int, int>> m_toldBefore;  // the same, when that player came
 
   bool m_hasCurrentGames = false;
   std::vector<std::shared_ptr<Game>> m_games;

@@ -196,7 +196,7 @@ void NetServer::RenewAllowances() {
   double now = rt::Clock::current().unscaledTime, seconds = now - std::exchange(m_allowancesTime, now);
   for (auto& [sender, allowance] : m_allowances) {
     Allowance old = std::exchange(allowance, FullAllowance(sender));
-    allowance.events = std::min(allowance.events, old.events + seconds * allowance.events);
+    allowance.events = std::min(allowance.events, old.events + seconds * allowance.eventsASecond);
     if (!m_receivedEvents.empty()) allowance.memory = std::min(allowance.memory, old.memory + kMemoryOfAFrame);
   }
 }
@@ -256,7 +256,10 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Allowance& a
       }
       IEvent e = DeserializeGameEvent(buffer, Events(code) == Events::GameEvent_Complex);
       e.SetSenderID(senderID);
-      if (MayReceive(e, senderID)) m_receivedEvents.push_back({CoopEvents::GameEvent, senderID, {}, std::move(e)});
+      const Route route = RouteOf(e.eventType());
+      const int number = route == Route::A2A || route == Route::A2O ? ++m_told[senderID] : 0;
+      if (MayReceive(e, senderID))
+        m_receivedEvents.push_back({CoopEvents::GameEvent, senderID, {}, std::move(e), number});
       else if (!std::exchange(hasRefused, true))  // one line an array
         LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}", e.eventType(), senderID);
     }
@@ -280,6 +283,12 @@ bool NetServer::MayReceive(const IEvent& e, int senderID) const {
   if (sender == game::Sender::ThisPeerOnly || route == Route::M2M) return false;  // never leaves the peer that sends it
   if (sender == game::Sender::MasterOnly && (senderID != masterID() || m_masterDisconnected)) return false;
   return (route != Route::A2M || m_isMaster) && TQEvents::FitsFromPeer(e);
+}
+
+int NetServer::LastMissed(int newcomerID, int speakerID) const {
+  const auto* told = m_toldBefore.Get(newcomerID);
+  const int* last = told ? told->Get(speakerID) : nullptr;
+  return last ? *last : 0;
 }
 
 NetServer::Event* NetServer::PeekEvent() {

@@ -121,6 +121,7 @@ bool NetServer::Join(std::string_view gameID, rt::net::Property proof, ActionPar
 void NetServer::OnJoinedRoom() {
   m_isMaster = m_relay.isMaster();
   m_hadRoom = true;
+  m_told.clear();
   // Whoever enters is shown all players before he is thrown out, and could come back with this proof.
   m_relay.SetPlayerProperties({{"pw", rt::net::Property()}});
   m_relay.Flush();
@@ -144,6 +145,7 @@ void NetServer::OnLeftRoom() {
 // --- The others ------------------------------------------------------------------------------------------------------
 
 void NetServer::OnPlayerJoined(const rt::net::Player& player) {
+  m_toldBefore[player.actorID] = m_told;
   m_allowances[player.actorID] = Allowance(m_allowances[kNextToJoin]);
   if (!m_passwordHash.empty() && Read<std::string>(player.properties, "pw") != m_passwordHash) {
     if (m_isMaster) return CloseConnection(player.actorID);
@@ -157,6 +159,8 @@ void NetServer::OnPlayerLeft(int actorID) {
   rt::Guarded("NetServer.onPlayerDisconnected", [&] { onPlayerDisconnected(actorID); });
   std::erase(m_otherPlayers, actorID);
   std::erase(m_intruders, actorID);
+  m_told.erase(actorID);
+  m_toldBefore.erase(actorID);
   HandDownAllowance(actorID);
 }
 

@@ -209,6 +209,10 @@ void PlayTest::Plug(Machine& machine) {
 }
 
 void PlayTest::EnterRoom(Machine& machine) {
+  constexpr const char* kNames[] = {"Ann", "Bob", "Cy", "Di"};  // the lobby lets nobody in without one
+  machine.Do([&] {
+    if (App::server().playerName().empty()) App::server().SetPlayerName(kNames[m_lines.size() % std::size(kNames)]);
+  });
   m_lines.push_back(machine.Do([&] { return m_room->Join(App::server()); }));
 }
 

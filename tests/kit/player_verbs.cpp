@@ -501,9 +501,10 @@ void Player::AgreeToLeave(std::string_view loid) {
 void Player::GoThrough(std::string_view loid) {
   AgreeToLeave(loid);
   for (Player* follower : std::vector(m_onlineFollowers)) {
+    follower->Until(  // it may still be coming
+        "to be there and on its feet",
+        [&] { return !playing() || App::isInMainMenu() || (follower->playing() && follower->hero().alive()); }, 60);
     if (!playing() || !follower->playing()) continue;
-    follower->Until(
-        "to be on its feet", [&] { return follower->hero().alive(); }, 60);
     follower->AgreeToLeave(loid);
     follower->Follow(*this);
   }

@@ -78,6 +78,8 @@ class Forging : public OnlineTest {
     ExpectAllAlike({party[0], party[1]});
   }
 
+  void Flood(Player& flooder);
+
   Party party;
   std::string victim;
   std::vector<std::string> before;
@@ -308,10 +310,10 @@ TEST_F(Forging, AHeroUnderABorrowedIDIsSentAway) {
 }
 
 // 12,600 events fit into 34 KB. Whatever they are, the others' pictures go on, and little of it stays.
-TEST_F(Forging, AFloodCostsLittleAndLeavesLittleBehind) {
+void Forging::Flood(Player& flooder) {
   using enum TQEventType;
   using P = TQEvents;
-  const std::string me = party[2]->heroID(), wolf = Add("enemy_wolf", ShownAt(*party[0], "chest") + rt::Vec3{0, 0, -2});
+  const std::string me = flooder.heroID(), wolf = Add("enemy_wolf", ShownAt(*party[0], "chest") + rt::Vec3{0, 0, -2});
   const game::Position there(party[0]->position() + rt::Vec3{0, 0, -3});
   auto item = gameitem::GameItemManager::CreateGameItem("weapon_club");
   const std::tuple<TQEventType, std::string, rt::Value> floods[] = {
@@ -323,6 +325,9 @@ TEST_F(Forging, AFloodCostsLittleAndLeavesLittleBehind) {
       {A2A_Social, me, Pack(P::SocialParam{.itemID = "item_wood"})},
       {A2O_ItemDropped, "", Pack(P::ItemDroppedParams{{}, item, 1, there, there})},
   };
+  // The master's games are full of events, so its word counts for more.
+  const bool isMaster = &flooder == party[0];
+  const int packets = isMaster ? 1 : 3, mostHeard = isMaster ? 2500 : 1000;
   auto frame = [&] {  // of all three games, in milliseconds of the processor
     std::clock_t start = std::clock();
     Frames();
@@ -347,26 +352,34 @@ TEST_F(Forging, AFloodCostsLittleAndLeavesLittleBehind) {
     double usual = 0, worst = 0;
     for (int i = 0; i < 20; ++i) usual += frame() / 20;
     std::size_t before = BytesInUse();
-    int heard = party[0]->machine().Heard(type);
+    int heard = party[1]->machine().Heard(type);
     for (int i = 0; i < 30; ++i) {
-      if (i < 3)
-        party[2]->Do([&] {
+      if (i < packets)
+        flooder.Do([&] {
           App::server().relay().RaiseEvent(2, {packed.data(), std::size_t(size)}, rt::net::Group::Others);
         });
       worst = std::max(worst, frame());
     }
     std::size_t memory = BytesInUse() - std::min(before, BytesInUse());
-    heard = party[0]->machine().Heard(type) - heard;
+    heard = party[1]->machine().Heard(type) - heard;
     std::cout << fmt::format("{}: {:.0f} ms a frame, at worst {:.0f}; {} MB more; {} were handled\n",
                              rt::EnumName(type), usual, worst, memory >> 20, heard);
     EXPECT_GT(heard, 100);
-    EXPECT_LT(heard, 1000);
+    EXPECT_LT(heard, mostHeard);
     EXPECT_LT(worst, usual + most);  // for two games, in a build for tests
     EXPECT_LT(memory, 64u << 20);
   }
   TakeErrors();
   EXPECT_TRUE(party[0]->playing() && party[1]->playing());
   App::SaveGame();  // without an error
+}
+
+TEST_F(Forging, AGuestsFloodCostsLittleAndLeavesLittleBehind) {
+  Flood(*party[2]);
+}
+
+TEST_F(Forging, AMastersFloodCostsLittleAndLeavesLittleBehind) {
+  Flood(*party[0]);
 }
 
 // --- A master who sends what it likes

@@ -3,6 +3,7 @@
 #include "app/scene_flow.h"
 #include "data/game_item_manager.h"
 #include "engine/animation/animator_state.h"
+#include "foundation/record_json.h"
 #include "online_test.h"
 #include "runtime/anim/animator.h"
 #include "runtime/scene/world.h"
@@ -103,6 +104,36 @@ TEST_P(Together, OneJoinsInTheMiddleOfAFightAndAllSeeTheSameEnd) {
   for (Player* player : party) player->Rest();
   Wait(8);
   ExpectAllAlike(party);
+}
+
+TEST_P(Together, ANewcomerKnowsEveryBlowAndAllThatTheOthersHaveSeen) {
+  Party party = PlayOnline(Yard(), 2);
+  if (GetParam()) MakeLinesBad(2);
+  const std::string lectern = Add("hp_lectern", ShownAt(*party[0], "lever") + rt::Vec3{0, 0, -3});
+  for (Player* player : party) player->WalkTo("lever", 1.5f);
+  party[0]->WalkTo("box");
+  int frame = 0;
+  auto strike = [&] {
+    for (Player* player : {party[0], party[1]})
+      if (++frame % 7 < 2)
+        player->Do([&] {
+          TQEvents::SendA2A_Hit(player->heroID(),
+                                {.target = lectern, .damageType = game::DamageType::Hit, .damage = 1});
+        });
+    Frames();
+  };
+  for (int i = 0; i < 30; ++i) strike();
+  party.push_back(&Join());
+  while (!party[2]->playing()) strike();
+  for (int i = 0; i < 30; ++i) strike();
+  Wait(2);
+  auto health = [&] { return App::game()->location()->GetBehavior<location::ITarget>(lectern)->health(); };
+  auto map = [] { return vald::ToJSON(App::game()->fogOfWar()); };
+  EXPECT_LT(health(), 680);
+  for (Player* guest : {party[1], party[2]}) {
+    EXPECT_NEAR(guest->Do(health), health(), 0.01f);
+    EXPECT_EQ(guest->Do(map), map());
+  }
 }
 
 TEST_P(Together, ABlockEndsInOnePlaceWhoeverPushesIt) {

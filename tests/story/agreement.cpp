@@ -25,6 +25,15 @@ float Apart(Vec3 a, Vec3 b) {
   return rt::Vec2{a.x - b.x, a.z - b.z}.Length();
 }
 
+// By whoever of the party has come nearest.
+float DistanceTo(Vec3 place) {
+  float least = std::numeric_limits<float>::max();
+  for (auto& hero : App::game()->heroes())
+    if (auto* figure = App::game()->location()->GetObject(hero->instanceID()))
+      least = std::min(least, Apart(place, figure->transform().position.asVector()));
+  return least;
+}
+
 // What the map would show if it were opened now: stars, and people who have news.
 std::vector<Vec3> MarksOf(UIMap& map) {
   map.ManualUpdate(0);
@@ -90,13 +99,18 @@ void Agreement::LookAtTheTasks(const TrackedTasks& tasks, const kit::Player& pla
     auto [goal, isNew] = m_goals.try_emplace(task.taskID());
     if (!task.complete()) {
       const auto* object = App::game()->location()->GetObject(tasks.GetGoal(*task.taskNode));
-      goal->second = object ? std::optional(object->transform().position.asVector()) : std::nullopt;
+      goal->second.reset();
+      if (object) goal->second = {object->loid(), object->transform().position.asVector()};
       continue;
     }
     const bool canBeCarried = task.objectID().empty();  // and so be there already
     if (isNew && !hasJustCome && !canBeCarried) Fail(player, TextOf(task) + " was done before it was said");
-    if (auto star = std::exchange(goal->second, {}); star && Apart(*star, player.position()) > kReach)
-      Fail(player, fmt::format("{} was done, but its star was at {:.0f}, {:.0f}", TextOf(task), star->x, star->z));
+    const std::optional<Star> star = std::exchange(goal->second, {});
+    if (!star || DistanceTo(star->place) <= kReach) continue;
+    const auto* thing = App::game()->location()->GetObject(star->loid);  // it may have been carried off
+    if (!thing || DistanceTo(thing->transform().position.asVector()) > kReach)
+      Fail(player,
+           fmt::format("{} was done, but its star was at {:.0f}, {:.0f}", TextOf(task), star->place.x, star->place.z));
   }
 }
 

@@ -19,8 +19,12 @@ class Agreement {
 
   int m_frames = 0, m_idleLooks = 0;
   std::string m_location;
-  std::map<std::string, int> m_looks;                      // at what is wrong, in turn
-  std::map<std::string, std::optional<rt::Vec3>> m_goals;  // by task: where its star was, if it has one
+  std::map<std::string, int> m_looks;  // at what is wrong, in turn
+  struct Star {
+    std::string loid;
+    rt::Vec3 place;
+  };
+  std::map<std::string, std::optional<Star>> m_goals;  // by task: where its star was, if it has one
 };
 
 }  // namespace story

@@ -4,6 +4,7 @@
 #include "data/game_item_manager.h"
 #include "foundation/record_json.h"
 #include "game/events/tq_events.h"
+#include "game/identifiers.h"
 #include "kit/shared_state.h"
 #include "places.h"
 #include "runtime/audio/audio_source.h"
@@ -11,6 +12,7 @@
 #include "runtime/scene/world.h"
 #include "services/social/social.h"
 #include "shell/on_ui_type.h"
+#include "shell/saves/saves.h"
 
 namespace story {
 
@@ -22,6 +24,24 @@ int SlotOf(const Player& player, std::string_view itemID) {
   const auto& slots = player.hero().backpack().slots();
   auto slot = std::ranges::find_if(slots, [&](auto& one) { return !one.empty() && one.item()->itemID() == itemID; });
   return slot == slots.end() ? -1 : int(slot - slots.begin());
+}
+
+// A hero like that player's, under ids of its own.
+std::string Double(const Player& player) {
+  return player.Do([&] {
+    const rpg::gameitem::Hero& hero = player.hero();
+    std::string copy = vald::ToJSON(hero);
+    auto rename = [&](const rpg::gameitem::GameItem* item) {
+      if (!item || !item->instance()) return;
+      const std::string id = rpg::game::UniqueIDGenerator::GenerateID();
+      for (std::size_t at; (at = copy.find(item->instanceID())) != copy.npos;) copy.replace(at, id.size(), id);
+    };
+    for (const rpg::gameitem::GameItem* item : std::initializer_list<const rpg::gameitem::GameItem*>{
+             &hero, hero.weapon().get(), hero.hat().get(), hero.shield().get()})
+      rename(item);
+    for (auto& slot : hero.backpack().slots()) rename(slot.item().get());
+    return copy;
+  });
 }
 
 int Setting(const char* name, int usual) {
@@ -112,8 +132,9 @@ void Party::Continue() {
 void Party::Finish(const Visit& visit, Company company) {
   Arrive(visit, company);
   for (Player* player : players) player->alert = m_hands != Hands::MouseAlone;  // the whole story asks if a person wins
-  m_expectsFriend = company == Company::Online && Setting("LATE_FRIEND", 0);
+  m_expectsFriend = company == Company::Online;
   PlayThrough(visit);
+  EXPECT_FALSE(m_expectsFriend) << "the walk has no worst moment";
   if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending
   for (Player* player : players) EXPECT_EQ(player->locationID(), leader().locationID()) << "nobody is left behind";
   auto variables = [] {  // a new scene brings them to the guests
@@ -161,7 +182,12 @@ void Party::FinishInterrupted(const Visit& visit) {
 
 bool Party::WorstMoment() {
   if (std::exchange(m_expectsFriend, false)) {
-    Player& late = *players.emplace_back(&Join());
+    const std::string hero = Double(*players.back());
+    Player& late = *players.emplace_back(&Launch());
+    late.Do([&] {
+      App::SaveHero(vald::FromJSON<rpg::gameitem::Hero>(hero).get(), App::CreateSaveProvider(0).get(), false);
+    });
+    Rejoin(late);
     kit::KeepComparing(leader(), late);
     late.Follow(leader());
   }

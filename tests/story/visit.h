@@ -57,7 +57,7 @@ class Party : public kit::PlayTest {
   void GoThrough(std::string_view loid);  // an exit or a door
   void Regroup();                         // the others follow again, after they have been told something else
   // Where a save is most awkward. In one test the game is saved here, closed and continued: then true, and the walk
-  // goes on with whatever that has kept. Online, one more friend joins when LATE_FRIEND=1 asks for it.
+  // goes on with whatever that has kept. Online, one more friend joins.
   bool WorstMoment();
 
   void Gather();  // what the fights around have left

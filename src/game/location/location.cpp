@@ -3,12 +3,14 @@
 #include "data/game_item.h"
 #include "foundation/log.h"
 #include "game/identifiers.h"
+#include "game/location/targets.h"
 #include "game/location/triggers.h"
 
 RT_DESCRIBE(rpg::location::LocationState) {
   type.stored("deletedObjects", &LocationState::deletedObjects)
       .stored("objects", &LocationState::objects)
       .stored("customData", &LocationState::customData)
+      .stored("wounded", &LocationState::wounded)
       .afterRead(&LocationState::AfterRead);
 }
 
@@ -72,6 +74,10 @@ void Location::Init(std::string_view locationID, const LocationState* state) {
     }
   }
   for (const auto& [loid, object] : objects) InitObject(*object, loid, nullptr);
+  if (!state) return;
+  for (const auto& [loid, left] : state->wounded)
+    if (auto* target = GetBehavior<ITarget>(loid))
+      if (float damage = target->health() - left * target->maxHealth(); damage > 0) target->OnDamage(damage, {});
 }
 
 void Location::InitObject(LocationObject& object, std::string_view loid, ILocationObjectParams* params) {
@@ -99,6 +105,14 @@ std::shared_ptr<LocationState> Location::GetState(const Location* initialState,
     if (auto changes = object->GetChanges(initialState->Find(loid))) state->objects[loid] = std::move(changes);
   }
   return state;
+}
+
+void Location::AddWounded(LocationState& state) const {
+  for (const auto& [loid, object] : objects) {
+    auto* target = object->behaviorAs<ITarget>();
+    if (target && target->alive() && target->health() < target->maxHealth() && !object->behaviorAs<Hero>())
+      state.wounded[loid] = target->health() / target->maxHealth();
+  }
 }
 
 LocationObject* Location::Find(std::string_view loid) const {

@@ -15,6 +15,9 @@ class LocationState : public rt::Record {
   std::vector<std::string> deletedObjects;
   LocationObjects objects;                 // whole records of what was added, change records of the rest
   std::shared_ptr<rt::Record> customData;  // the game's: its fog of war
+  // The part of its health that each of the wounded has left, by loid. For who joins in the middle: saves don't keep
+  // it.
+  rt::OrderedMap<std::string, float> wounded;
 
  private:
   void AfterRead();
@@ -48,6 +51,7 @@ class Location : public rt::Object {
   // hold the `passersBy`.
   std::shared_ptr<LocationState> GetState(const Location* initialState,
                                           std::span<const std::string> passersBy = {}) const;
+  void AddWounded(LocationState& state) const;
 
   // --- by loid; none or false for what isn't there
   ILocationObject* GetObject(std::string_view loid) const { return Find(loid); }

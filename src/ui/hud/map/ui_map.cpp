@@ -28,6 +28,7 @@ RT_DESCRIBE(rpg::ui::UIMap) {
       .editor("_LevelName", &UIMap::_LevelName)
       .editor("_HeroMarker", &UIMap::_HeroMarker)
       .editor("_HeroCoopMarkers", &UIMap::_HeroCoopMarkers)
+      .editor("_You", &UIMap::_You)
       .editor("_TreasureMarker", &UIMap::_TreasureMarker)
       .editor("_NPCMarker", &UIMap::_NPCMarker)
       .editor("_NPCNewQuestMarker", &UIMap::_NPCNewQuestMarker)
@@ -208,7 +209,11 @@ void UIMap::UpdateHeroes() {
     return {};
   };
   update(_HeroMarker, App::isMultiplayer() ? std::string_view() : game.firstHeroID());
-  for (int slot = 0; slot < std::ssize(_HeroCoopMarkers); ++slot) update(_HeroCoopMarkers[slot], heroAt(slot));
+  for (int slot = 0; slot < std::ssize(_HeroCoopMarkers); ++slot) {
+    const Mark& marker = _HeroCoopMarkers[slot];
+    update(marker, heroAt(slot));
+    if (_You && m_hero && heroAt(slot) == m_hero->instanceID()) _You->_Texture = marker->Get<rt::Image>()->_Texture;
+  }
 }
 
 // Also true for what lies in no room at all.

@@ -43,6 +43,7 @@ class UIMap : public HudWindow {
   rt::Ref<rt::Text> _LevelName;
   Mark _HeroMarker;
   std::vector<Mark> _HeroCoopMarkers;
+  rt::Ref<rt::Image> _You;  // in the legend
   // Copied for each object, next to themselves. Their parents are as large as the picture.
   Mark _TreasureMarker, _NPCMarker, _NPCNewQuestMarker, _TaskMarker, _ExitMarker, _DungeonMarker, _DoorMarker;
   Mark _KeyMarker, _ChestMarker, _TorchMarker, _UsedTorchMarker;

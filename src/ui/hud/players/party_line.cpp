@@ -28,6 +28,12 @@ void PartyLine::OnCreate() {
 
 void PartyLine::OnDialogStart(const game::ev::M2A_DialogStart& e) {
   m_talkerID = e->heroID;
+  m_stale = true;
+}
+
+void PartyLine::OnDialogEnd(const game::ev::M2A_DialogEnd&) {
+  m_talkerID.clear();
+  m_stale = true;
 }
 
 std::string PartyLine::News() const {
@@ -37,28 +43,35 @@ std::string PartyLine::News() const {
   if (talker && talker != &coop->player()) return Say("party_talks", {talker->name});
 
   std::vector<std::string> atExit, missing;
-  for (const Coop::IPlayer* player : coop->players()) (player->agreedToExit ? atExit : missing).push_back(player->name);
+  for (const Friend& one : m_party) (one.atExit ? atExit : missing).push_back(one.name);
   if (atExit.empty() || missing.empty()) return {};
   return coop->player().agreedToExit ? Say("party_waits_for", missing) : Say("party_at_exit", atExit);
 }
 
-void PartyLine::NoticeChanges() {
-  std::vector<std::pair<int, std::string>> now;
-  if (App::coop())
-    for (const Coop::IPlayer* player : App::coop()->players()) now.emplace_back(player->playerID, player->name);
-  const auto before = std::exchange(m_players, now);
-  auto tell = [](std::string_view textID, const auto& those, const auto& known) {
-    for (auto& one : those)
-      if (std::ranges::count(known, one.first, &std::pair<int, std::string>::first) == 0)
-        ClientEvents::SendEvent("notification", Say(textID, {one.second}));
+bool PartyLine::Friend::Is(const CoopPlayer& player) const {
+  return player.playerID == playerID && player.agreedToExit == atExit && player.name == name;
+}
+
+void PartyLine::TellWhoCameAndLeft(const std::vector<Friend>& before) const {
+  auto tell = [](std::string_view textID, const std::vector<Friend>& those, const std::vector<Friend>& known) {
+    for (const Friend& one : those)
+      if (std::ranges::count(known, one.playerID, &Friend::playerID) == 0)
+        ClientEvents::SendEvent("notification", Say(textID, {one.name}));
   };
   if (before.empty()) return;  // a new scene
-  tell("notif_friend_comes", now, before);
-  tell("notif_friend_left", before, now);
+  tell("notif_friend_comes", m_party, before);
+  tell("notif_friend_left", before, m_party);
 }
 
 void PartyLine::OnUpdate() {
-  NoticeChanges();
+  std::vector<const Coop::IPlayer*> players;
+  if (App::coop()) players = App::coop()->players();
+  auto same = [](const Friend& one, const Coop::IPlayer* player) { return one.Is(*player); };
+  if (!std::exchange(m_stale, false) && std::ranges::equal(m_party, players, same)) return;
+
+  const std::vector<Friend> before = std::exchange(m_party, {});
+  for (auto* player : players) m_party.push_back({player->playerID, player->name, player->agreedToExit});
+  TellWhoCameAndLeft(before);
   const std::string news = News();
   if (!news.empty()) _Text->SetText(news);
   Show(_Banner, !news.empty());

@@ -7,6 +7,10 @@ namespace rt {
 class Text;
 }
 
+namespace rpg {
+struct CoopPlayer;
+}
+
 namespace rpg::ui {
 
 // UI/Hud/PartyLine: for whom everybody waits in an online game. It also notices who comes and who goes.
@@ -20,14 +24,21 @@ class PartyLine : public rt::Component {
   void OnUpdate() override;
 
  private:
-  void OnDialogStart(const game::ev::M2A_DialogStart& e);
-  void OnDialogEnd(const game::ev::M2A_DialogEnd&) { m_talkerID.clear(); }
-  std::string News() const;  // none: nobody waits
+  struct Friend {
+    int playerID;
+    std::string name;
+    bool atExit;
+    bool Is(const CoopPlayer& player) const;
+  };
 
-  void NoticeChanges();
+  void OnDialogStart(const game::ev::M2A_DialogStart& e);
+  void OnDialogEnd(const game::ev::M2A_DialogEnd&);
+  std::string News() const;  // none: nobody waits
+  void TellWhoCameAndLeft(const std::vector<Friend>& before) const;
 
   std::string m_talkerID;
-  std::vector<std::pair<int, std::string>> m_players;  // their actor ids and names
+  std::vector<Friend> m_party;  // this player, too
+  bool m_stale = true;          // somebody has begun or ended a talk
 };
 
 }  // namespace rpg::ui

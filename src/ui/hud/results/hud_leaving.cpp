@@ -139,8 +139,8 @@ void HUD::HeroDied_LoadVillage() {
 void HUD::OnExitLocation(const ev::S2S_ExitLocation& e) {
   constexpr double kLeastPause = 1.5;  // between two requests
   double now = vald::GameTime::gameTime();
-  if (!App::game()->IsLocalHero(e.receiver()) || onUI != OnUIType::None || now - m_lastLocationExitTime <= kLeastPause)
-    return;
+  const bool again = m_lastLocationExitTime > 0 && now - m_lastLocationExitTime <= kLeastPause;
+  if (!App::game()->IsLocalHero(e.receiver()) || onUI != OnUIType::None || again) return;
   m_lastLocationExitTime = now;
   ClientEvents::SendEvent("exitLocation", rt::Value::Box(ExitRequest{e.receiver(), e.data()}));
 }

@@ -43,7 +43,7 @@ namespace rpg::ui {
 
 using App::server;
 
-static rt::PerPeer<Lobby::CoopMode> s_lastMode;  // this menu goes with every game
+static rt::PerPeer<std::optional<Lobby::CoopMode>> s_lastMode;  // this menu goes with every game
 
 static bool IsHidden(const NetServer::IGame& game) {
   return (game.socialNetwork != vald::engine::Platform::socialNetwork() && game.blockCrossplay) || game.removed();
@@ -61,7 +61,8 @@ void Lobby::Init(MainMenu& menu) {
   _DropdownCoopRegions->onChange.Add(this, [this](int) {
     if (!m_onUpdateRegion) Reconnect();
   });
-  if (*s_lastMode == CoopMode::Lan) _LanTab->SetOn(true);
+  const CoopMode first = BuildSettings::Get("server").empty() ? CoopMode::Online : CoopMode::Lan;
+  if (s_lastMode->value_or(first) == CoopMode::Lan) _LanTab->SetOn(true);
 }
 
 bool Lobby::shown() const {

@@ -1,0 +1,74 @@
+// Who comes, who has left, and for whom everybody waits.
+
+#include "online_test.h"
+
+namespace online_test {
+
+using game::DamageType;
+
+class Waiting : public OnlineTest {
+ protected:
+  static constexpr const char* kNews = "_Notification/Banner/Label";
+  static constexpr const char* kLine = "PartyLine/_Banner/Label";
+
+  void UntilRead(Player& player, std::string_view path, std::string_view text) {
+    SCOPED_TRACE(text);
+    Until(
+        text, [&] { return player.Read(path).find(text) != std::string::npos; }, 15);
+  }
+};
+
+TEST_F(Waiting, AtAnExitEverybodyReadsWhoIsMissing) {
+  const std::string place = Place(R"("rows": ["#######", "#.....#", "#..@..#", "#..e..#", "#######"],
+                                     "legend": {"e": {"id": "exit", "item": "inter_exit", "rotation": [0, 180, 0]}})");
+  Party party = PlayOnline(place, 2);
+  Player &ann = *party[0], &bob = *party[1];
+  Player& cy = *party.emplace_back(&Join());
+  UntilRead(ann, kNews, "Cy is coming.");
+  UntilPlaying(cy);
+  EXPECT_FALSE(ann.Sees(kLine));
+
+  bob.Use("exit");
+  bob.Press("_ButtonExit");
+  UntilRead(ann, kLine, "Waiting at the exit: Bob");
+  UntilRead(cy, kLine, "Waiting at the exit: Bob");
+  UntilRead(bob, kLine, "Waiting for Ann, Cy");
+
+  Close(cy.machine());
+  UntilRead(ann, kNews, "Cy has left.");
+  UntilRead(bob, kLine, "Waiting for Ann");
+  EXPECT_EQ(bob.Read(kLine).find("Cy"), std::string::npos);
+
+  ann.GoThrough("exit");
+  bob.Until("the map", [&] { return bob.onMap(); });
+  UntilShown();
+  EXPECT_NE(bob.Read("_Help").find("Ann leads the way."), std::string::npos);
+  EXPECT_EQ(ann.Read("_Help").find("leads the way."), std::string::npos);
+}
+
+TEST_F(Waiting, TheWorkOfWhoDropsOutEndsWithHim) {
+  const std::string place = Place(
+      R"("rows": ["###########", "#.........#", "#..@......#", "#.........#", "#.t=......#", "#.........#", "###########"],
+      "legend": {"t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train": {"_RailsCurve": "*/line"}},
+                 "=": {"name": "line", "position": [-2, 0, 0], "SplineCursor": {},
+                       "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [8, 0, 0]}]}}})");
+  Party party = PlayOnline(place, 2);
+  Player& bob = *party[1];
+  auto health = [] { return App::game()->location()->GetBehavior<location::ITarget>("train")->health(); };
+  TQEvents::SendA2A_Hit("wolf", {.target = "train", .damageType = DamageType::Hit, .damage = 1000});
+  Wait(1);
+  const float broken = health();
+  bob.Approach("train");
+  bob.Tap(ControlType::Action);
+  Until(
+      "the work", [&] { return health() > broken; }, 5);
+  line(1).cut = true;
+  Until(
+      "its end", [&] { return App::coop()->playerCount() == 1; }, 15);
+  Frames(5);
+  const float left = health();
+  Wait(2);
+  EXPECT_EQ(health(), left);
+}
+
+}  // namespace online_test
