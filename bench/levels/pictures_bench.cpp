@@ -18,9 +18,16 @@ double MillisecondsOfThisThread() {
   return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
+// Earlier commits draw the scene at one size.
+double SceneScale(auto graphics) {
+  if constexpr (requires { graphics.sceneScale(); }) return graphics.sceneScale();
+  else return 1;
+}
+
 // Promise, without a graphics card on 8 cores, at 1280x720: 60 pictures a second, and 99 of 100 within 25 ms. Run it in
 // a real window, as with xvfb-run; without one the pictures are only drawn. scripts/beside.sh runs it beside an earlier
-// commit. "CPU" is the time of all threads together, "own_ms" that of the game's.
+// commit. "CPU" is the time of all threads together, "own_ms" that of the game's; "scene_%" is how large the scene was
+// drawn to keep the pace.
 void Pictures(benchmark::State& state, const std::string& place, int heroes = 1, int foes = 0) {
   Started game;
   auto show = [&](int frames) {
@@ -38,7 +45,7 @@ void Pictures(benchmark::State& state, const std::string& place, int heroes = 1,
 
   std::vector<double> times;
   const SDL_Scancode ways[] = {SDL_SCANCODE_D, SDL_SCANCODE_S, SDL_SCANCODE_A, SDL_SCANCODE_W};
-  double triangles = 0, calls = 0;
+  double triangles = 0, calls = 0, scale = 0;
   const double own = MillisecondsOfThisThread();
   for (auto _ : state) {
     const std::size_t step = times.size();
@@ -51,6 +58,7 @@ void Pictures(benchmark::State& state, const std::string& place, int heroes = 1,
     times.push_back(MillisecondsOf([&] { game.world.Frame(kFrame); }));
     triangles += rt::Graphics::counts().triangles;
     calls += rt::Graphics::counts().drawCalls;
+    scale += SceneScale(rt::Graphics());
   }
   state.counters["own_ms"] = (MillisecondsOfThisThread() - own) / double(times.size());
   std::ranges::sort(times);
@@ -60,6 +68,7 @@ void Pictures(benchmark::State& state, const std::string& place, int heroes = 1,
   state.counters["worst_ms"] = times.back();
   state.counters["triangles"] = triangles / double(times.size());
   state.counters["calls"] = calls / double(times.size());
+  state.counters["scene_%"] = scale / double(times.size()) * 100;
 }
 
 void InRealTime(benchmark::internal::Benchmark* run) {

@@ -95,7 +95,7 @@ const Mesh& DrawList::FormFor(const DrawItem& item, Pass pass) const {
 
   const Bounds& bounds = item.mesh->bounds();
   float nearest = Distance(item.place.Point(bounds.center), frame.eye) - bounds.extents.Length() * scale;
-  float pixels = pass == Pass::Hidden || pass == Pass::Covered ? 1.5f : m_view->lightWay ? 0.7f : 0.5f;
+  float pixels = pass == Pass::Hidden || pass == Pass::Covered ? 1.5f : m_view->lightWay ? 1.0f : 0.5f;
   if (pass == Pass::Outline)
     pixels = std::max(pixels, frame.outline / m_view->PixelAt(1) / 3);  // more, and it has gaps
   return item.mesh->Form(pixels * m_view->PixelAt(std::max(nearest, camera()._Near)) / scale);

@@ -24,7 +24,10 @@ Drawer::Drawer(std::shared_ptr<Window> window)
       m_bright(m_window, "bright", glsl::kFullPicture, glsl::kBright),
       m_blur(m_window, "blur", glsl::kFullPicture, glsl::kBlur),
       m_soften(m_window, "soften", glsl::kFullPicture, glsl::kSoften),
-      m_finish(m_window, "finish", glsl::kFullPicture, glsl::kFinish) {
+      m_finish(m_window, "finish", glsl::kFullPicture, std::string(glsl::kVersion) + glsl::kFinish),
+      m_finishLight(m_window, "finish, light", glsl::kFullPicture,
+                    std::string(glsl::kVersion) + glsl::kSmoothEdges + glsl::kFinish),
+      m_stretch(m_window, "stretch", glsl::kFullPicture, glsl::kStretch) {
   m_white.Fill(kWhite);
   // Getting memory back from the system for each picture would take longer than drawing with it.
   if (inSoftware()) KeepFreedMemory();
@@ -297,10 +300,15 @@ void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
   const Canvas& shine = shines ? Shine(*from, effects->_Bloom->threshold, target, view.lightWay) : *from;
   gl::BindTexture(gl::Program::kSecondUnit, shine.texture);
   auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
-  m_finish.Use();
-  m_finish.Set("u_tint", {grading.tint.r, grading.tint.g, grading.tint.b, 1});
-  Run(m_finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects->_Bloom->intensity : 0},
-      *from, canvas);
+  // In the light way before it is stretched: there are fewer pixels then, and time to smooth their edges.
+  const bool small = view.lightWay && stretched;
+  const gl::Program& finish = small ? m_finishLight : m_finish;
+  const Canvas& finished = small ? Sized(target.copy, drawn.width, drawn.height, Canvas::kColor) : canvas;
+  finish.Use();
+  finish.Set("u_tint", {grading.tint.r, grading.tint.g, grading.tint.b, 1});
+  Run(finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects->_Bloom->intensity : 0}, *from,
+      finished);
+  if (small) Run(m_stretch, {}, finished, canvas);
 }
 
 // --- the screen

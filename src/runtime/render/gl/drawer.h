@@ -42,7 +42,7 @@ class Drawer {
 
   std::shared_ptr<Window> m_window;
   gl::Handle m_frame, m_instances, m_noCorners;
-  gl::Program m_lampMap, m_bright, m_blur, m_soften, m_finish;
+  gl::Program m_lampMap, m_bright, m_blur, m_soften, m_finish, m_finishLight, m_stretch;
   gl::Target m_screen;
   struct {
     const Camera* camera = nullptr;  // only to be compared; none: they are old

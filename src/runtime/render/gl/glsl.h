@@ -220,20 +220,51 @@ void main() {
 }
 )";
 
-constexpr const char* kFinish = R"(#version 330 core
+constexpr const char* kVersion = "#version 330 core\n";
+constexpr const char* kSmoothEdges = "#define SMOOTH_EDGES\n";
+
+// Behind the version, and perhaps the other line
+constexpr const char* kFinish = R"(
 in vec2 uv;
 uniform sampler2D image, u_second;
 uniform vec4 u_settings;  // saturation, contrast, vignette, bloom
 uniform vec4 u_tint;
 out vec4 o_color;
+
+#ifdef SMOOTH_EDGES
+float BrightAt(vec2 place) {
+  return dot(texture(image, place).rgb, vec3(0.3, 0.59, 0.11));
+}
+
+// Where the brightness jumps, a pixel takes from its neighbours along the edge.
+vec4 Source() {
+  vec2 pixel = 1.0 / vec2(textureSize(image, 0));
+  float a = BrightAt(uv - pixel), b = BrightAt(uv + vec2(pixel.x, -pixel.y));
+  float c = BrightAt(uv + vec2(-pixel.x, pixel.y)), d = BrightAt(uv + pixel);
+  vec2 along = vec2(c + d - a - b, a + c - b - d);
+  along /= min(abs(along.x), abs(along.y)) + max((a + b + c + d) / 32, 1.0 / 128);
+  along = clamp(along, -8, 8) * pixel / 6;
+  return (texture(image, uv - along) + texture(image, uv + along)) / 2;
+}
+#else
+vec4 Source() { return texture(image, uv); }
+#endif
+
 void main() {
-  vec4 source = texture(image, uv);
+  vec4 source = Source();
   vec3 c = (source.rgb + texture(u_second, uv).rgb * u_settings.w * (1 - source.rgb)) * u_tint.rgb;
   c = mix(vec3(dot(c, vec3(0.299, 0.587, 0.114))), c, u_settings.x);
   c = (c - 0.5) * u_settings.y + 0.5;
   c *= 1 - u_settings.z * smoothstep(0.1, 0.5, dot(uv - 0.5, uv - 0.5));
   o_color = vec4(c, source.a);
 }
+)";
+
+constexpr const char* kStretch = R"(#version 330 core
+in vec2 uv;
+uniform sampler2D image;
+out vec4 o_color;
+void main() { o_color = texture(image, uv); }
 )";
 
 }  // namespace rt::glsl
