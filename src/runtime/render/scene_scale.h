@@ -12,7 +12,7 @@ class SceneScale {
   void Took(float milliseconds);                  // to make a picture
 
  private:
-  static constexpr float kSteps[] = {1, 0.95f, 0.9f, 0.85f, 0.8f};
+  static constexpr float kSteps[] = {1, 0.95f, 0.9f, 0.85f, 0.8f, 0.75f};
 
   std::size_t m_step = 0;
   float m_sum = 0;  // of the pictures that are looked at together
