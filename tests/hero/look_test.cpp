@@ -37,6 +37,15 @@ TEST_F(Look, WearsWhatIsEquipped) {
   EXPECT_EQ(std::vector({Shown("hat_helmet"), Shown("shield_02"), Shown("hair_1")}), std::vector({0, 0, 1}));
 }
 
+TEST_F(Look, IsDressedInTheFirstPictureOfAPlace) {
+  Player& player = PlayArmed({"@,,"});
+  App::LoadMap();
+  UntilShown();
+  App::LoadLevel(std::string(kPlace));
+  Until("the first picture", [&] { return player.playing(); });
+  EXPECT_EQ(Shown("weapon_shovel"), 1);
+}
+
 TEST_F(Look, TheBackpackGrows) {
   Player& player = PlayArmed({"@,,"});
   Give(player, "item_sc", 100000);

@@ -43,6 +43,7 @@ void UpdateHead(Hero& hero) {
 void HeroLook::Init() {
   for (const auto& renderer : m_hero._HighlightRenderers) m_highlighter.AddHighglight(std::array{renderer.get()});
   Dress();
+  UpdateEquipment();
   UpdateCoopIndicator();
   SwitchLights();
 

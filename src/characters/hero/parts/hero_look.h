@@ -57,7 +57,7 @@ class HeroLook : public HeroPart {
   rt::Ref<HatObject> m_hat;
   rt::Ref<WeaponObject> m_weapon;
   rt::Ref<ShieldObject> m_shield;
-  bool m_updateEquipment = true, m_newBackpack = false;
+  bool m_updateEquipment = false, m_newBackpack = false;
   bool m_showWeapon = true;
   ObjectHighlighter m_highlighter;
   ObjectHighlighter m_blockHighlighter;  // of the shield, or of the weapon where there is none
