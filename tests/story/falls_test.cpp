@@ -48,7 +48,7 @@ class Falls : public WholeStory {
 
     const float gap = DistanceToFoes();
     if (gap > 10) m_rested = true;
-    if (m_rested && gap < 5 && HandsAreFree()) Fell();
+    if (walks() && m_rested && gap < 5 && HandsAreFree()) Fell();
   }
 
   void Fell() {
@@ -75,8 +75,9 @@ class Falls : public WholeStory {
 
   static void HandOverFinds(Player& from, Player& to) {
     const auto& finds = from.hero().backpack();
-    if (const int coins = finds.GetAmount("item_sc"); coins > 0)
-      App::game()->PutToBackpack(to.heroID(), rpg::gameitem::GameItemManager::CreateGameItem("item_sc"), coins);
+    for (const char* money : {"item_sc", "item_hc"})
+      if (const int amount = finds.GetAmount(money); amount > 0)
+        App::game()->PutToBackpack(to.heroID(), rpg::gameitem::GameItemManager::CreateGameItem(money), amount);
     for (int slot = 0; slot < finds.slotCount(); ++slot)
       if (const auto item = finds.GetSlot(slot)->item();
           item && item->itemID().starts_with("item_") && item->itemID() != "item_torch")

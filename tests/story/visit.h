@@ -83,6 +83,7 @@ class Party : public kit::PlayTest {
   void Finish(const Visit& visit, Company company);
   void FinishWithTheMouseAlone(const Visit& visit);  // at uneven pictures, with a person's hands
   void FinishInterrupted(const Visit& visit);
+  bool walks() const { return m_walks; }  // through a place, with all that was to be done before
 
  private:
   void TakeTheMouse();
