@@ -4,16 +4,17 @@
 #include "game/game.h"
 #include "input/game_input.h"
 #include "runtime/scene/scene_object.h"
-#include "runtime/scene/world.h"
 #include "shell/app.h"
 #include "stage/game_item_object.h"
 #include "ui/framework/hints/control_hint.h"
 
 RT_DESCRIBE(rpg::MarginNote) {
-  type.editor("_Keys", &MarginNote::_Keys);
+  type.editor("_Card", &MarginNote::_Card).editor("_Keys", &MarginNote::_Keys);
 }
 
 namespace rpg {
+
+static rt::PerPeer<rt::Ref<MarginNote>> s_shown;
 
 void MarginNote::OnCreate() {
   Localization::LocalizeUI(&object());
@@ -37,9 +38,15 @@ void MarginNote::ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>>
     if (row != _Keys.begin()) (*row)->SetActive(false);
 }
 
+MarginNote* MarginNote::shown() {
+  const rt::Ref<MarginNote>& note = *s_shown;
+  return note && note->object().activeInHierarchy() ? note.get() : nullptr;
+}
+
 void MarginNote::OnEnable() {
-  for (MarginNote* other : rt::World::current().All<MarginNote>())
-    if (other != this) other->object().SetActive(false);
+  MarginNote* before = shown();
+  if (before && before != this) before->object().SetActive(false);
+  *s_shown = this;
 }
 
 }  // namespace rpg

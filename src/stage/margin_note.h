@@ -15,8 +15,10 @@ class GameItemObject;
 class MarginNote : public rt::Component {
   RT_CLASS(MarginNote, rt::Component)
  public:
+  rt::Ref<rt::SceneObject> _Card;
   std::vector<rt::Ref<rt::SceneObject>> _Keys;  // two rows of the same: friends may read it with unlike devices
 
+  static MarginNote* shown();
   void ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers);
 
   void OnCreate() override;

@@ -7,6 +7,7 @@
 #include "runtime/ui/group.h"
 #include "runtime/ui/rect.h"
 #include "shell/game_starts.h"
+#include "stage/margin_note.h"
 #include "ui/hud/items/ui_item.h"
 
 namespace hud_test {
@@ -88,7 +89,8 @@ TEST_F(Couch, ThePointerStartsAtTheLivingAndThePanelNamesABrazierWhereOneIs) {
 }
 
 TEST_F(Couch, ANoteShowsTheKeysOfWhoeverReadsIt) {
-  auto players = PlayOnCouch(Place(R"("rows": ["############", "#@@,,,,,,n,#", "############"],
+  auto players = PlayOnCouch(Place(R"("rows": ["##############", "#,,,,,,,,,,,,#", "#,,,,,,,,,,,,#", "#,,,,,,,,,,,,#",
+                                               "#,,,,,,,,,,,,#", "#@@,,,,,,,,n,#", "##############"],
       "legend": {"n": {"id": "note", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"}})"),
                              2);
   players[1]->WalkTo("note", 1.5f);
@@ -97,8 +99,21 @@ TEST_F(Couch, ANoteShowsTheKeysOfWhoeverReadsIt) {
   players[0]->WalkTo("note", 2.5f);
   EXPECT_EQ(players[0]->Read("Card/Keys"), "Space");
   EXPECT_TRUE(players[0]->Sees("Card/Others/Key1/Icon")) << "both read it";
-  players[1]->Run({-1, 0}, 3);
+  players[1]->Run({0, 1}, 1.2f);
   EXPECT_FALSE(players[0]->Sees("Card/Others"));
+  ASSERT_TRUE(MarginNote::shown());
+  rt::Group* card = MarginNote::shown()->_Card->Get<rt::Group>();
+  EXPECT_EQ(card->_Alpha, 1);
+  rt::Rect& paper = card->rect();
+  auto isBehindIt = [&] {
+    const rt::Vec3 pixel = hud().heroCamera()->WorldToScreen(players[1]->position() + rt::kUp * 0.7f);
+    return paper.area().Contains(paper.FromScreen({pixel.x, pixel.y}).value_or(rt::Vec2{-1e6f, 0}));
+  };
+  players[1]->Steer({-1, 0});
+  players[1]->Until("to be behind the note", isBehindIt, 5);
+  players[1]->Rest();
+  Wait(0.5f);
+  EXPECT_LT(card->_Alpha, 0.5f);
 }
 
 TEST_F(Couch, ATalkHidesThePanelsThatItWouldCutInTwo) {

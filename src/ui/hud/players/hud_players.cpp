@@ -17,8 +17,10 @@
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
 #include "stage/game_item_object.h"
+#include "stage/margin_note.h"
 #include "ui/hud/hud.h"
 #include "ui/hud/items/quick_panel.h"
+#include "ui/hud/players/fading.h"
 #include "ui/hud/players/party.h"
 #include "ui/hud/players/player.h"
 #include "ui/menus/hero_customisation_textures.h"
@@ -135,8 +137,9 @@ void HUD::UpdatePlayers(float dt) {
     const FighterPixels fighters(*heroCamera());
     constexpr int kUpper = 2;  // the others are where a talk is shown
     for (int i = 0; const Ref<Player>& player : m_players)
-      if (i++ >= kUpper && state() == State::Dialog) player->FadeOut(dt);
-      else player->FadeOver(fighters.all(), dt);
+      if (i++ >= kUpper && state() == State::Dialog) FadeTo(0, player->object(), dt);
+      else if (player->hero) FadeOver(player->object(), fighters.all(), dt);
+    if (MarginNote* note = MarginNote::shown()) FadeOver(*note->_Card, fighters.all(), dt);
   }
 
   for (const Ref<Player>& player : m_players) {

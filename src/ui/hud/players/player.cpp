@@ -9,9 +9,7 @@
 #include "net/coop.h"
 #include "runtime/render/texture.h"
 #include "runtime/ui/controls/slider.h"
-#include "runtime/ui/group.h"
 #include "runtime/ui/image.h"
-#include "runtime/ui/rect.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
 #include "stage/game_item_object.h"
@@ -161,29 +159,6 @@ void HUD::Player::RefreshNews() {
   if (!local) hero->DropNewLevelFlag();  // nobody here will look at its skills, and the next level is news again
   if (auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID()))
     ObjectCreator::CreateEffect_HeroNewLevel(figure->transform());
-}
-
-void HUD::Player::FadeOver(std::span<const rt::Vec2> fighters, float dt) {
-  constexpr float kFaint = 0.3f;
-  rt::Rect* rect = object().Get<rt::Rect>();
-  if (!rect || !hero) return;
-  bool covers = std::ranges::any_of(fighters, [&](rt::Vec2 pixel) {
-    std::optional<rt::Vec2> at = rect->FromScreen(pixel);
-    return at && rect->area().Contains(*at);
-  });
-  FadeTo(covers ? kFaint : 1, dt);
-}
-
-void HUD::Player::FadeOut(float dt) {
-  FadeTo(0, dt);
-}
-
-void HUD::Player::FadeTo(float alpha, float dt) {
-  constexpr float kSeconds = 0.15f;
-  rt::Group* group = object().Get<rt::Group>();
-  if (!group) return;
-  const float step = dt / kSeconds;
-  group->_Alpha += std::clamp(alpha - group->_Alpha, -step, step);
 }
 
 void HUD::Player::HideNews() {

@@ -41,15 +41,12 @@ class HUD::Player : public rt::Component {
   void UpdateIcon();
   bool Refresh();  // true when the health that it shows has changed
 
-  void FadeOver(std::span<const rt::Vec2> fighters, float dt);  // pixels that must be seen through it
-  void FadeOut(float dt);                                       // for something that needs its place
-  void HideNews();                                              // the marks of a new level and a better item
+  void HideNews();  // the marks of a new level and a better item
   void ShowDead(bool dead);
   void OnTrigger(Text triggerID, bool inside);  // the mark that says "dig here"
 
  private:
   bool RefreshHealth();
-  void FadeTo(float alpha, float dt);
   void RefreshNews();
 
   struct Shown {

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <span>
+
+#include "runtime/core/math.h"
+
+namespace rt {
+class SceneObject;
+}
+
+namespace rpg::ui {
+
+// A panel grows faint while any of these pixels of the picture is behind it.
+void FadeOver(rt::SceneObject& panel, std::span<const rt::Vec2> pixels, float dt);
+void FadeTo(float alpha, rt::SceneObject& panel, float dt);
+
+}  // namespace rpg::ui
