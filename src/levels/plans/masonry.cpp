@@ -65,10 +65,11 @@ void Masonry::OnCreate() {
       for (Vec3 out : kSides) AddFace({x, z}, out, *walls, *around);
       if (_Land.GroundOf({x, z}).walked()) Strew({x, z});
     }
-  Show(floors, "Floors", _Land.material.get());
-  Show(walls, "Walls", _Walls.get());
-  Show(plain, "Plain", _Plain.get());
-  Show(around, "Around", _Around.get());
+  Show(floors, "Floors", _Land.material.get(), object().layer());
+  Show(walls, "Walls", _Walls.get(), object().layer());
+  Show(plain, "Plain", _Plain.get(), object().layer());
+  constexpr int kNotOnTheMap = 0;
+  Show(around, "Around", _Around.get(), kNotOnTheMap);
 }
 
 float Masonry::TopOf(Cell cell) const {
@@ -179,11 +180,11 @@ void Masonry::Put(const Scatter& scatter, Cell cell, int use, Vec3 at, rt::Quat 
     rt::World::current().Copy(*original, transform().ToWorld(at), transform().rotation() * turn, &transform());
 }
 
-void Masonry::Show(std::shared_ptr<rt::Mesh> mesh, const char* name, rt::Material* material) {
+void Masonry::Show(std::shared_ptr<rt::Mesh> mesh, const char* name, rt::Material* material, int layer) {
   if (mesh->vertices.empty()) return;
   mesh->Changed();
   rt::SceneObject& part = rt::World::current().Create(name, &transform());
-  part.SetLayer(object().layer());
+  part.SetLayer(layer);
   auto& shown = part.Add<rt::MeshRenderer>();
   shown._Mesh = mesh.get();
   shown._Materials = {material};

@@ -34,7 +34,7 @@ class Masonry : public rt::Component {
   void AddFace(Cell cell, rt::Vec3 out, rt::Mesh& walls, rt::Mesh& around);
   void Strew(Cell cell);
   void Put(const Scatter& scatter, Cell cell, int use, rt::Vec3 at, rt::Quat turn);
-  void Show(std::shared_ptr<rt::Mesh> mesh, const char* name, rt::Material* material);
+  void Show(std::shared_ptr<rt::Mesh> mesh, const char* name, rt::Material* material, int layer);
 
   std::vector<std::shared_ptr<rt::Mesh>> m_made;
 };
