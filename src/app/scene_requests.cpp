@@ -99,8 +99,8 @@ void LoadCleanUpScene(SceneParams param) {
 
   CreateLoading(kind);
   if (s->loading && pictureID == GlobalParams::introSceneName) s->loading->ShowPlace(Levels::tutorialLocationID);
-  if (s->loading && kind == GameHelpers::GetLocationImage(pictureID))
-    s->loading->ShowPlace(pictureID);  // not a chapter
+  if (s->loading && kind == GameHelpers::GetLocationImage(pictureID))  // not a chapter
+    s->loading->ShowPlace(leavesForMap ? Levels::mapLocationID : pictureID);
   data().stateMachine.SetState(State::LoadCleanUpScene,
                                LoadCleanUpSceneParams{std::move(param), rt::Clock::current().frame});
 }

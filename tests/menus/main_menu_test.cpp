@@ -125,7 +125,8 @@ TEST_F(MenuTest, EachTileStartsItsArenaAndLeavesTheSlotsAlone) {
   for (auto [button, arena] : {std::pair{"_GraveyardEvent/_ButtonPlay", "level_survival_graveyard"},
                                {"Citadel", "level_citadel_keep"},
                                {"_HalloweenEvent/_ButtonPlay", "level_survival_halloween"}}) {
-    for (const char* step : {button, "Done"}) player.Press(step);
+    player.Press(button);
+    if (arena == std::string("level_survival_graveyard")) player.Press("Done");  // from now on the looks are kept
     player.Until(arena, [&] { return player.playing(); });
     EXPECT_EQ(player.locationID(), arena);
     player.Wait(1);

@@ -121,7 +121,7 @@ class Sheets : public WholeStory {
     for (const auto& [name, presses] : pages)
       Aside([&] {
         if (name.starts_with("lobby")) Plug(machine());
-        for (std::string_view path : presses) leader().Press(path), Wait(0.5f);
+        for (std::string_view path : presses) leader().Press(path), Wait(1);
         Wait(1);
         Shoot("menu_" + name, name == "single" ? kAll : kLightWay);
       });
@@ -287,13 +287,12 @@ TEST_F(Sheets, OfTheStory) {
   PlayToTheEnding();
   PlayGloamfen();
   TourTheMenu();
-  for (const char* arena : {"_GraveyardEvent/_ButtonPlay", "_HalloweenEvent/_ButtonPlay", "_GraveyardEvent/Citadel"})
-    Aside([&] {
-      WatchAgain();
-      PressEach({arena, "Done"});
-      leader().Until("the arena", [&] { return leader().playing(); });
-      leader().Run({0, 1}, 4);
-    });
+  for (const char* arena : {"_GraveyardEvent/_ButtonPlay", "_HalloweenEvent/_ButtonPlay", "_GraveyardEvent/Citadel"}) {
+    leader().Press(arena);
+    UntilShown();
+    leader().Run({0, 1}, 6);
+    Restart(machine());
+  }
 }
 
 }  // namespace

@@ -126,6 +126,8 @@ void CreatureHost::InitHealthBar() {
   m_healthBar = ObjectCreator::CreateHealthBar<ui::ProgressBar>();
   if (!m_healthBar) return;
   m_healthBar->transform().SetLocalScale(rt::kOne * (numbers().radius * GlobalParams::TARGET_SCALE));
+  for (auto* mesh : object().GetAllInChildren<rt::MeshRenderer>(false))
+    m_height = std::max(m_height, mesh->bounds().max().y - transform().position().y);
   AttachUI(&m_healthBar->object(), nullptr, 0);
   UpdateHealthBar();
   ShowUI(false);
@@ -135,7 +137,8 @@ void CreatureHost::UpdateHealthBar() const {
   m_healthBar->SetProgress(m_record->health() / numbers().fullHealth);
 }
 
-// Beyond the creature, as its nearest hero sees it: nobody in the melee is under the bar.
+// Beyond the creature, as its nearest hero sees it, and over its head for one who stands before it: nobody in the melee
+// is under the bar.
 void CreatureHost::PlaceHealthBar() const {
   if (!m_healthBar || !m_healthBar->object().activeSelf()) return;
   const rt::Vec3 own = transform().position();
@@ -148,7 +151,8 @@ void CreatureHost::PlaceHealthBar() const {
     offset.y = 0;
     if (offset.Length() < nearest) nearest = offset.Length(), beyond = offset.Normalized();
   }
-  m_healthBar->transform().SetPosition(own + beyond * (numbers().radius * 1.5f));
+  const float above = m_height * std::max(beyond.z, 0.0f);
+  m_healthBar->transform().SetPosition(own + beyond * (numbers().radius * 1.5f) + rt::kUp * above);
 }
 
 bool CreatureHost::DropBrokenProtection() {

@@ -160,6 +160,7 @@ class CreatureHost : public GameItemObject {
   rt::Ref<EnemySounds> m_sounds;
   rt::Ref<rt::net::TransformSync> m_transformView;
   rt::Ref<ui::ProgressBar> m_healthBar;
+  float m_height = 0;  // of its figure
 
   bool m_initBehaviour = false;  // the tree starts with the next frame
   bt::SharedSceneTarget m_targetVariable;

@@ -84,11 +84,8 @@ bool Masonry::Touches(Vec3 point, const std::function<bool(Cell)>& wanted) const
   return false;
 }
 
-bool Masonry::IsPartition(Cell cell) const {
-  auto isRoom = [&](int x, int z) {
-    return Inside({cell.x + x, cell.z + z}) && TopOf({cell.x + x, cell.z + z}) < kHigh;
-  };
-  return (isRoom(-1, 0) && isRoom(1, 0)) || (isRoom(0, -1) && isRoom(0, 1));
+bool Masonry::IsInner(Cell cell) const {
+  return cell.x > 0 && cell.z > 0 && cell.x < _Land.width - 1 && cell.z < _Land.depth() - 1;
 }
 
 // In three by three pieces, of which the outer ones may be a rim.
@@ -116,7 +113,7 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   if (top < 0) return AddFlat(plain, middle - half, middle + half, dark);
   if (top > 0 && top <= kLow) return AddFlat(walls, middle - half, middle + half, coping);
 
-  const bool solid = top < kHigh || IsPartition(cell);
+  const bool solid = top < kHigh || IsInner(cell);
   for (int z = 0; z < 3; ++z)
     for (int x = 0; x < 3; ++x) {
       const Vec3 low = middle + Vec3{kSteps[x], 0, kSteps[z]}, high = middle + Vec3{kSteps[x + 1], 0, kSteps[z + 1]};
@@ -128,7 +125,7 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
       };
       if (top == 0 && ground.laid) AddFlat(plain, low, high, carpet);
       else if (top == 0) AddFlat(floors, low, high, paving);
-      else if (solid || Touches(outermost, [&](Cell other) { return TopOf(other) < kHigh; }))
+      else if (solid || Touches(outermost, [&](Cell other) { return TopOf(other) < kHigh || IsInner(other); }))
         AddFlat(walls, low, high, coping);
       else AddFlat(around, low, high, bare);
     }

@@ -28,7 +28,7 @@ class Masonry : public rt::Component {
  private:
   bool Inside(Cell cell) const { return _Land.FromPlan(cell.center()) == 0; }
   float TopOf(Cell cell) const;
-  bool IsPartition(Cell cell) const;
+  bool IsInner(Cell cell) const;                                                // nothing around the plan touches it
   bool Touches(rt::Vec3 point, const std::function<bool(Cell)>& wanted) const;  // a cell of the plan, at its edge
   void AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& plain, rt::Mesh& around) const;
   void AddFace(Cell cell, rt::Vec3 out, rt::Mesh& walls, rt::Mesh& around);

@@ -73,8 +73,8 @@ void HUDMap::OnStart() {
   _CanvasGroup->SetInteractable(false);
   if (const Coop::IPlayer* master = App::isMaster() ? nullptr : App::coop()->GetMasterPlayer())
     _Help->GetInChildren<rt::Text>()->SetText(FormatText(Localization::GetUIText("map_leads"), master->name));
-  else if (App::game() && App::game()->gameVariables()->IsLevelOpen(game::GameLevels::chapter2EnterLocationID))
-    Show(_Help, false);  // who has come this far knows, and from here on the map's title is in the picture
+  else if (App::game() && App::game()->previousLocationID() != game::GameLevels::tutorialLocationID)
+    Show(_Help, false);  // who has come this way before knows, and the map's title may be in its place
   Show(_CoopObject, App::isCoop());
 }
 

@@ -137,6 +137,7 @@ void HUD::HoldForDialog() {
 
 void HUD::Dialog_Enter(DialogParams&) {
   HoldForDialog();
+  _TaskPointerParams.Hide();
 }
 
 void HUD::Dialog_Update(float dt, DialogParams& p) {

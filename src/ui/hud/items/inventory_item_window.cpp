@@ -20,6 +20,7 @@
 RT_DESCRIBE(rpg::ui::InventoryItemWindow) {
   type.editor("_ItemIcon", &InventoryItemWindow::_ItemIcon)
       .editor("_ArmorIcon", &InventoryItemWindow::_ArmorIcon)
+      .editor("_BlockIcon", &InventoryItemWindow::_BlockIcon)
       .editor("_DamageIcon", &InventoryItemWindow::_DamageIcon)
       .editor("_ItemName", &InventoryItemWindow::_ItemName)
       .editor("_ItemAmount", &InventoryItemWindow::_ItemAmount)
@@ -102,7 +103,8 @@ void InventoryItemWindow::ShowFigure() {
   auto* shield = m_item->asShield();
   Show(_DamageIcon, weapon);
   Show(_DamageValue, weapon);
-  Show(_ArmorIcon, hat || shield);
+  Show(_ArmorIcon, hat);
+  Show(_BlockIcon, shield);
   Show(_ArmorValue, hat || shield);
   if (weapon) _DamageValue->SetText(std::to_string(weapon->damage()));
   if (hat || shield) _ArmorValue->SetText(std::to_string(hat ? hat->armor() : shield->block()));

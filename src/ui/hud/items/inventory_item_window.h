@@ -31,7 +31,7 @@ class InventoryItemWindow : public Window {
  public:
   enum class UseType { None, Heal, Poison, Explosion, Trap };
 
-  rt::Ref<rt::Image> _ItemIcon, _ArmorIcon, _DamageIcon;
+  rt::Ref<rt::Image> _ItemIcon, _ArmorIcon, _BlockIcon, _DamageIcon;
   rt::Ref<rt::Text> _ItemName, _ItemAmount, _Description, _ArmorValue, _DamageValue, _UseValue, _HealthValue;
   rt::Ref<rt::SceneObject> _Heal;
   rt::Ref<rt::Slider> _HealthBar;
