@@ -25,11 +25,11 @@ Vec3 Spread(int number, int count, Vec2 half) {
 }
 
 // With its middle at the origin, as a hero sees it who stands there.
-void AddCamp() {
+void AddPlace(const char* path) {
   World& world = World::current();
-  SceneObject& camp = *world.Copy(Resources::Load<SceneAsset>("Locations/level_camp")->root());
-  Vec3 middle = camp.GetInChildren<rpg::TerrainAreas>()->terrainBounds.center;
-  camp.transform().SetPosition({-middle.x, 0, -middle.z});
+  SceneObject& place = *world.Copy(Resources::Load<SceneAsset>(path)->root());
+  Vec3 middle = place.GetInChildren<rpg::TerrainAreas>()->terrainBounds.center;
+  place.transform().SetPosition({-middle.x, 0, -middle.z});
   world.Copy(*Resources::Load<SceneObject>("Core/HeroCamera"))->Get<rpg::HeroCamera>()->Reset({});
 }
 
@@ -57,14 +57,14 @@ double SecondsOfThisThread() {
   return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
-// Promise, at 1280x720 without a graphics card: in the light way a fight runs at 30 pictures a second on 8 cores. "CPU"
-// is the time of all threads. Mesa shares out the pixels among the cores, but not the triangles: "own_ms" is what the
-// game's thread takes, and no number of cores makes that less.
-void Picture(benchmark::State& state, bool fight, bool lightWay) {
+// What drawing alone costs, without a game and a window: bench_levels has the whole of it, and the promise. "CPU" is the
+// time of all threads. Mesa shares out the pixels among the cores, but not the triangles: "own_ms" is what the game's
+// thread takes, and no number of cores makes that less.
+void Picture(benchmark::State& state, const char* place, bool fight, bool lightWay) {
   Peer peer;
   Peer::Scope scope(peer);
   World& world = World::current();
-  AddCamp();
+  AddPlace(place);
   if (fight) AddFight();
   for (int i = 0; i < 50; ++i) world.Frame(0.02f);  // the torches burn
   if (!Graphics::Open({.vsync = false, .lightWay = lightWay, .offscreen = true}))
@@ -87,9 +87,17 @@ void Picture(benchmark::State& state, bool fight, bool lightWay) {
 void TwentyPictures(benchmark::internal::Benchmark* run) {
   run->Iterations(20)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 }
-BENCHMARK_CAPTURE(Picture, Camp_Full, false, false)->Apply(TwentyPictures);
-BENCHMARK_CAPTURE(Picture, Camp_Light, false, true)->Apply(TwentyPictures);
-BENCHMARK_CAPTURE(Picture, Fight_Full, true, false)->Apply(TwentyPictures);
-BENCHMARK_CAPTURE(Picture, Fight_Light, true, true)->Apply(TwentyPictures);
+constexpr const char *kCamp = "Locations/level_camp", *kWoods = "Locations/level_woods",
+                     *kGraveyard = "Locations/level_c2_north_graveyard", *kLabyrinth = "Locations/level_c3_labyrinth";
+BENCHMARK_CAPTURE(Picture, Camp_Full, kCamp, false, false)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Camp_Light, kCamp, false, true)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Fight_Full, kCamp, true, false)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Fight_Light, kCamp, true, true)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Woods_Full, kWoods, false, false)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Woods_Light, kWoods, false, true)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Graveyard_Full, kGraveyard, false, false)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Graveyard_Light, kGraveyard, false, true)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Labyrinth_Full, kLabyrinth, false, false)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Labyrinth_Light, kLabyrinth, false, true)->Apply(TwentyPictures);
 
 }  // namespace
