@@ -22,6 +22,7 @@
 #include "runtime/render/graphics.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
+#include "shell/game_starts.h"
 #include "stage/margin_note.h"
 #include "ui/framework/window.h"
 #include "ui/hud/hud.h"
@@ -109,8 +110,8 @@ class Sheets : public WholeStory {
         {"difficulty", {"_Single/New", "Next"}},
         {"couch", {"_ButtonCouch"}},
         {"couch_start", {"_ButtonCouch", "_Couch/New"}},
-        {"lobby", {"_ButtonCoop"}},
-        {"lobby_create", {"_ButtonCoop", "_ButtonCreateCoopGame"}},
+        {"lobby", {"_ButtonCoop", "Choices/Lan"}},
+        {"lobby_create", {"_ButtonCoop", "Choices/Lan", "_ButtonCreateCoopGame"}},
         {"achievements", {"OpenAchievements"}},
         {"about", {"About"}},
         {"report", {"About", "_ButtonReport"}},
@@ -208,7 +209,7 @@ class Sheets : public WholeStory {
 
   // The intro and the endings, which nobody hurries here.
   void WatchToTheEnd(const std::string& scene) {
-    const int pages = scene == "intro" ? 1 : 8;
+    const int pages = scene == "intro" ? 1 : 2;
     for (int page = 0; page < pages && Place() == scene; ++page) Wait(4), Shoot(fmt::format("page{}", page));
   }
 
@@ -220,8 +221,8 @@ class Sheets : public WholeStory {
 
   void WatchLocation(const std::string& place) {
     if (m_age < 2.5f) return;  // a gate may still be closing, or the hero asleep
-    if (IsNew(place)) TourThePlace(place);
     if (App::onUI() == rpg::OnUIType::OnDialog) return WatchTalk(place);
+    if (App::onUI() == rpg::OnUIType::None && IsNew(place)) TourThePlace(place);
     for (rpg::MarginNote* note : rt::World::current().All<rpg::MarginNote>())
       if (IsNew(fmt::format("{} {}", place, note->object().path()))) Aside([&] { Wait(0.6f), Shoot("note", kTwo); });
     for (auto* banner : rt::World::current().All<rpg::ui::UINotification>())
@@ -247,7 +248,7 @@ class Sheets : public WholeStory {
   void TourThePlace(const std::string& place) {
     Aside([&] { Shoot("arrival"); });
     Aside([&] {
-      leader().Rest();
+      Wait(0.5f);  // the map shows where one has been while there was a screen
       leader().Tap(ControlType::Map);
       Wait(0.7f);
       Shoot("window_map", kOne);
@@ -287,10 +288,15 @@ TEST_F(Sheets, OfTheStory) {
   PlayToTheEnding();
   PlayGloamfen();
   TourTheMenu();
-  for (const char* arena : {"_GraveyardEvent/_ButtonPlay", "_HalloweenEvent/_ButtonPlay", "_GraveyardEvent/Citadel"}) {
-    leader().Press(arena);
+}
+
+TEST_F(Sheets, OfTheArenas) {
+  players = {&Launch()};
+  for (const char* arena : {"level_survival_graveyard", "level_survival_halloween", "level_citadel_keep"}) {
+    App::StartSurvival(arena);
     UntilShown();
-    leader().Run({0, 1}, 6);
+    leader().Run({0, 1}, 4);
+    leader().Run({1, 0}, 4);
     Restart(machine());
   }
 }
