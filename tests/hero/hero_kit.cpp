@@ -17,7 +17,7 @@ HeroTest::HeroTest() {
     "MeshRenderer": {"_Mesh": {"parts": [{"shape": "Capsule", "size": [1.8, 3, 1.8]}]}}})");
 }
 
-std::string HeroTest::Meadow(std::vector<std::string> rows, std::string_view more) {
+std::string HeroTest::Meadow(std::vector<std::string> rows, std::string_view more, std::string_view script) {
   std::string bank = '"' + std::string(rows[0].size() + 2, '#') + '"', plan = R"("rows": [)" + bank;
   for (const std::string& row : rows) plan += ", \"#" + row + "#\"";
   return Place(plan + ", " + bank + R"(], "legend": {
@@ -28,11 +28,13 @@ std::string HeroTest::Meadow(std::vector<std::string> rows, std::string_view mor
     "s": {"id": "s", "item": "enemy_skeleton"}, "h": {"id": "h", "item": "inter_hearth"},
     "L": {"id": "L", "item": "hp_base_gloamfen"}, "^": {"item": "enemy_trap_manual"},
     "a": {"id": "a", "lies": "item_apple"}})" +
-               std::string(more));
+                   std::string(more),
+               script);
 }
 
-Player& HeroTest::PlayArmed(std::vector<std::string> rows, Hands hands, std::string_view more) {
-  Player& player = Play(Meadow(std::move(rows), more), hands);
+Player& HeroTest::PlayArmed(std::vector<std::string> rows, Hands hands, std::string_view more,
+                            std::string_view script) {
+  Player& player = Play(Meadow(std::move(rows), more, script), hands);
   player.fightsOnTheWay = player.drinks = false;
   Give(player, "weapon_shovel");
   return player;

@@ -29,8 +29,9 @@ class HeroTest : public kit::PlayTest {
   //   d, e  dummies: enemies that never move or die    k  a powder keg    b  a block    c  a chest    w  a well
   //   x     a crate    t  a torch, which needs one    a  an apple on the ground    s  a skeleton
   //   h     a brazier    L  a letter, which the heroes defend    ^  spikes
-  std::string Meadow(std::vector<std::string> rows, std::string_view more = {});
-  Player& PlayArmed(std::vector<std::string> rows, Hands hands = Hands::Keyboard, std::string_view more = {});
+  std::string Meadow(std::vector<std::string> rows, std::string_view more = {}, std::string_view script = {});
+  Player& PlayArmed(std::vector<std::string> rows, Hands hands = Hands::Keyboard, std::string_view more = {},
+                    std::string_view script = {});
 
   static Hero& HeroOf(const Player& player);
   static State StateOf(const Player& player);

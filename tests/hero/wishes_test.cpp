@@ -87,14 +87,47 @@ TEST_F(Wishes, NobodyOpensAChestWhileHeIsBitten) {
   player.Use("c");
 }
 
+struct Offer {
+  const char* itemID;
+  bool waits;  // for peace
+  bool used = false;
+};
+void PrintTo(const Offer& offer, std::ostream* out) {
+  *out << offer.itemID << (offer.used ? " used" : "");
+}
+class Bitten : public HeroTest, public testing::WithParamInterface<Offer> {};
+INSTANTIATE_TEST_SUITE_P(, Bitten,
+                         testing::Values(Offer{"inter_well", true}, Offer{"inter_odo", true},
+                                         Offer{"inter_stall_grower", true}, Offer{"inter_camp_chest", true},
+                                         Offer{"inter_hearth", true, true}, Offer{"inter_hearth", false},
+                                         Offer{"inter_lever", false}, Offer{"inter_powder_keg", false}));
+
+TEST_P(Bitten, HeIsOfferedOnlyWhatHelpsInAFight) {
+  const Offer& offer = GetParam();
+  Player& player =
+      PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"}, Hands::Keyboard,
+                fmt::format(R"(, "objects": [{{"id": "thing", "item": "{}", "position": [13, 0, 5]}}])", offer.itemID),
+                "chat:\n  mutter thing: Fine weather.\n");
+  App::settings().game.SetAutoAttack(false);
+  player.Approach("thing");
+  if (offer.used) player.Use("thing");
+  Until(
+      "the skeleton", [&] { return HeroOf(player).parts().targets.hunted(); }, 12);
+  Wait(0.6f);
+  const GameItemObject* offered = HeroOf(player).parts().interactions.current();
+  EXPECT_EQ(offered ? offered->loid() : "", offer.waits ? "" : "thing");
+}
+
 // All round, between a keg, a crate and a brazier.
 class EachWay : public HeroTest, public testing::WithParamInterface<int> {};
 INSTANTIATE_TEST_SUITE_P(, EachWay, testing::Range(0, 8));
 
 TEST_P(EachWay, ThePressDoesWhatThePromptOffers) {
-  Player& player = PlayArmed({",,,,,", ",k@x,", ",,h,,", ",,,,,"});
+  Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"}, Hands::Keyboard, R"(, "objects": [
+    {"id": "k", "item": "inter_powder_keg", "position": [5.8, 0, 5]}, {"id": "x", "item": "hp_crate", "position": [8.2, 0, 5]},
+    {"id": "h", "item": "inter_hearth", "position": [7, 0, 4.1]}])");
   const float angle = float(GetParam()) * rt::kPi / 4;
-  player.Run({std::sin(angle), std::cos(angle)}, 0.2f);
+  player.Run({std::sin(angle), std::cos(angle)}, 0.1f);
   Wait(0.2f);
   machine().Picture("offer");
   GameItemObject* thing = HeroOf(player).parts().interactions.current();
@@ -107,10 +140,37 @@ TEST_P(EachWay, ThePressDoesWhatThePromptOffers) {
   EXPECT_TRUE(offered.empty() || machine().Heard(TQEventType::S2S_Damaged, "x") == 0);
 }
 
+TEST_F(Wishes, ThePressAfterTheLastBlowIsMeantForTheFight) {
+  Player& player = PlayArmed({",d,,,", ",c,@,", ",,,,,"});
+  player.Approach("c");
+  player.Rest();
+  Wait(0.3f);
+  HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
+  Until("the blow", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; });
+  TQEvents::SendA2A_Die("d", DamageType::Hit);
+  Frames(3);
+  player.Tap(ControlType::Action);
+  Wait(0.6f);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "c"), 0);
+  player.Tap(ControlType::Action);
+  Wait(0.6f);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "c"), 1);
+}
+
+TEST_F(Wishes, OnePressIsOneBlowAtAWallThatSomebodyHasBuilt) {
+  Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"}, Hands::Keyboard,
+                             R"(, "objects": [{"id": "wall", "item": "hp_defense_wall", "position": [9, 0, 5]}])");
+  player.Run({1, 0}, 0.1f);
+  player.Tap(ControlType::Action);
+  Wait(3);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "wall"), 1);
+}
+
 TEST_F(Wishes, NobodyBreaksWhatHeDefends) {
   Player& player = PlayArmed({",,,,,", ",@L,e", ",,,,,"});
   const float full = HealthOf("L");
   for (int i = 0; i < 3; ++i) player.Tap(ControlType::Action), Wait(0.7f);
+  EXPECT_FALSE(HeroOf(player).GetMeleeTarget(true)) << "it isn't aimed at";
   TQEvents::SendA2A_Hit(player.heroID(), {"L", DamageType::Explosion, 100, {}});
   Frames(3);
   EXPECT_EQ(HealthOf("L"), full);
