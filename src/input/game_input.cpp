@@ -108,6 +108,10 @@ void GameInput::IgnoreEcho() {
   if (data().inputModule) data().inputModule->IgnoreEcho();
 }
 
+void GameInput::IgnoreDoublePress() {
+  if (data().inputModule) data().inputModule->IgnoreDoublePress();
+}
+
 void GameInput::ClearInputState() {
   if (data().inputModule) data().inputModule->ClearInputState();
 }

@@ -46,6 +46,7 @@ class GameInput {
   static IInputActions* counchPlayerKNMInput();
   static const std::vector<std::unique_ptr<ActionSet>>& inputActions();  // all six
   static void IgnoreEcho();       // the second of two quick submits isn't meant for what has just come up
+  static void IgnoreDoublePress();
   static void ClearInputState();  // a direction that is held now moves no selection until it has been let go
 
   // --- who works the windows; the pointer always does

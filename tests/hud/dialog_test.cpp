@@ -116,6 +116,20 @@ TEST_F(Talks, ASecondTapNeitherSkipsAPageNorBeginsTheTalkAgain) {
   EXPECT_EQ(App::onUI(), OnUIType::OnDialog);
 }
 
+TEST_P(TalksBy, ADoublePressTurnsOnePage) {
+  Player& player = Play(Yard(kErrand), GetParam());
+  player.Use("npc_smith");
+  Wait(0.6f);
+  const rt::Vec2 arrow = UiDriver::Find("_ButtonNext")->Get<rt::Rect>()->screenArea().middle();
+  for (int press = 0; press < 2; ++press) {
+    if (GetParam() == Hands::Mouse) machine().mouse().Click(arrow), Frames(2);
+    else player.Tap(Submit);
+    Wait(0.05f);
+  }
+  Wait(0.3f);
+  EXPECT_TRUE(Shows("_HeroDialog", "That is a pity."));
+}
+
 TEST_F(Talks, OneThatIsBrokenOffTakesItsBoxAlongAndNoticesWaitForThat) {
   Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));
   player.Use("npc_smith");

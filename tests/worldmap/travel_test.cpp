@@ -2,7 +2,9 @@
 #include "game/location/location_object.h"
 #include "map_test.h"
 #include "runtime/ui/controls/button.h"
+#include "runtime/ui/focus.h"
 #include "runtime/ui/image.h"
+#include "runtime/ui/rect.h"
 #include "services/social/social.h"
 #include "shell/game_starts.h"
 
@@ -35,6 +37,17 @@ TEST_P(TravelWith, PlacesOpenOneByOneAndAreEnteredByASecondPress) {
   EXPECT_TRUE(StandsAt(At(kWoods)));
   player.Travel(kWoods);
   EXPECT_EQ(player.locationID(), kWoods);
+}
+
+TEST_F(MapTest, APlaceIsChosenByItsPictureItsDotOrItsName) {
+  Play(kPlace, Hands::Mouse);
+  OpenMap({kDitch, kCamp});
+  Wait(6);
+  for (const char* part : {"_Button/Above/Picture", "_ShowObjects", "_Button/_LevelName"}) {
+    auto* rect = Marker(kCamp).object().Find(part)->Get<rt::Rect>();
+    const rt::SceneObject* hit = rt::Focus::HitAt(rect->screenArea().middle());
+    EXPECT_TRUE(hit && hit->GetInParents<rt::Button>() == Marker(kCamp)._Button.get()) << part;
+  }
 }
 
 TEST_P(TravelWith, TheFigureFinishesItsRoadBeforeItTurnsRound) {

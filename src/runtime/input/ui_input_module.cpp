@@ -19,6 +19,7 @@ RT_DESCRIBE(rt::UiInputModule) {
 namespace rt {
 
 constexpr double kEcho = 0.5;  // seconds, in which nobody reads anything new
+constexpr double kDoublePress = 0.25;
 
 static void Paste() {
   std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), &SDL_free);
@@ -97,6 +98,10 @@ void UiInputModule::IgnoreEcho() {
   m_echoSince = Clock::current().unscaledTime;
 }
 
+void UiInputModule::IgnoreDoublePress() {
+  m_doubleSince = Clock::current().unscaledTime;
+}
+
 bool UiInputModule::IsSubmitted(const InputPlayer& player) {
   if (!player.state(m_submit).positive.down()) return false;
   m_lastSubmits.resize(InputMapping::current().players().size(), -kEcho);
@@ -105,7 +110,8 @@ bool UiInputModule::IsSubmitted(const InputPlayer& player) {
 
 // Of a press at that time, which was meant for what was there before.
 bool UiInputModule::IsEcho(double last) const {
-  return last <= m_echoSince && Clock::current().unscaledTime - last < kEcho;
+  const double ago = Clock::current().unscaledTime - last;
+  return (last <= m_echoSince && ago < kEcho) || (last <= m_doubleSince && ago < kDoublePress);
 }
 
 // Who goes on to click somewhere else means it.

@@ -119,6 +119,7 @@ void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
     _Text->SetText(Localization::GetLocationText(speech.text));
     Show(_Text, !_Text->text().empty());
     AddToJournal(speech);
+    GameInput::IgnoreDoublePress();
   } else if (int number = NumberFor(senderID); number >= 0) {
     rt::Ref<DialogAnswer> answer = answers()[number];
     if (answer) answer->SetText(Localization::GetLocationText(speech.text));
