@@ -49,7 +49,6 @@ TEST_F(ReceivingTest, AHandlerHearsWhatItsParameterNames) {
     TQEvents::SendA2A_Hit("hero", {.target = "wolf", .damage = 5});
     TQEvents::SendA2A_Die("hero", DamageType::Fire);
     TQEvents::SendA2A_CustomEvent("hero", TQEvents::CustomEventStringParams{{"potionUsed"}, "item_tea"});
-    TQEvents::SendA2A_CustomEvent("hero", "unknown");
   });
   party.Settle();
   EXPECT_EQ(door.notes, (Notes{"snap", "wolf from 2", "Fire", "item_tea"}));
@@ -84,6 +83,7 @@ TEST_F(ReceivingTest, TheDoorRefusesDataThatDontFit) {
       {A2O_ItemDropped, pack(TQEvents::ItemDroppedParams{.itemID = "item_sc", .amount = -5})},
       {A2O_ItemDropped, pack(TQEvents::ItemDroppedParams{.gameItem = hero, .amount = 1})},
       {A2O_ItemDropped, pack(TQEvents::ItemDroppedParams{.itemID = "hero_incognito", .amount = 1})},
+      {A2A_CustomEvent, pack(TQEvents::CustomEventParams{"unknown"})},
       {A2A_CustomEvent, pack(TQEvents::CustomEventParams{"potionUsed"})},
       {A2A_CustomEvent, pack(TQEvents::PetOwnerParams{{"owner"}, "me"})},  // only the master says that
   };
@@ -105,9 +105,10 @@ TEST_F(ReceivingTest, WhatCouldReachOnlyItsSenderIsNotSent) {
     TQEvents::SendA2A_Hit("hero", {.target = "wolf", .pushBackImpulse = Position().normalized()});
     TQEvents::SendA2A_Dig("hero", {0, INFINITY, 0});
     TQEvents::SendA2A_CustomEvent("hero", "potionUsed");
+    TQEvents::SendA2A_CustomEvent("hero", "unknown");
   });
   EXPECT_EQ(joiner.TakeEvents(), Notes{});
-  EXPECT_EQ(log.errors().size(), 3u);
+  EXPECT_EQ(log.errors().size(), 4u);
   EXPECT_TRUE(log.Has("not sent, a number is not finite: A2A_Dig hero (0 inf 0)"));
 }
 

@@ -1,8 +1,8 @@
-// The custom events that the game's code knows, a row each. Whoever includes this file says first what a row becomes.
+// The custom events, a row each. Whoever includes this file says first what a row becomes.
 //
 //   TQ_CUSTOM(class in ev::, name, record, the only routes by which a peer may bring it)
 //
-// One of these names with another record is refused, at the send and at the door. Other names pass with any record.
+// Another name, or one of these with another record, is refused, at the send and at the door.
 
 // clang-format off
 TQ_CUSTOM(TrapOn, "trap_on", CustomEventParams, A2A, M2A, M2O)
@@ -14,6 +14,9 @@ TQ_CUSTOM(PetOwner, "owner", PetOwnerParams, M2A)
 TQ_CUSTOM(PotionUsed, "potionUsed", CustomEventStringParams, A2A)
 TQ_CUSTOM(NotSpawn, "notSpawn", CustomEventParams, A2A)
 TQ_CUSTOM(SpawnerDropped, "dropped", ObjectSpawnerDropEvent, M2A)
+TQ_CUSTOM(StoneSetOff, "stoneSetOff", CustomEventParams, A2A)
+TQ_CUSTOM(DoorStandsOpen, "standsOpen", CustomEventParams, M2A)
+TQ_CUSTOM(StoveAddFuel, "addFuel", CustomEventStringParams, A2A)
 TQ_CUSTOM(StoveGetFuel, "getFuel", CustomEventParams, A2A)
 TQ_CUSTOM(TrainGotFuel, "got_fuel", CustomEventParams, M2A)
 TQ_CUSTOM(TrainState, "state", CustomEventIntParams, M2O)

@@ -97,7 +97,8 @@ const char* TQEvents::FaultOf(const rt::Value& data) {
   const PackedRecord* packed = PackedRecord::In(data);
   if (!packed || !packed->recordType().Is(CustomEventParams::StaticType())) return nullptr;
   const CustomEvent* known = FindCustomEvent(static_cast<const CustomEventParams*>(packed->fields())->eventName);
-  return known && &known->record() != &packed->recordType() ? "this name needs another record" : nullptr;
+  if (!known) return "there is no such custom event";
+  return &known->record() != &packed->recordType() ? "this name needs another record" : nullptr;
 }
 
 bool TQEvents::FitsFromPeer(const IEvent& e) {

@@ -119,8 +119,6 @@ void Fireball::OnDestroy() {
 
 // --- The stone boss's
 
-constexpr char kSetOff[] = "stoneSetOff";
-
 void StoneBossFireball::Init(std::string_view loid, std::string_view targetLOID, rt::Vec3, float damage,
                              DamageType damageType) {
   Arm(loid, damage, damageType);
@@ -130,7 +128,7 @@ void StoneBossFireball::Init(std::string_view loid, std::string_view targetLOID,
   // Another peer's hero has hit its copy.
   game::GameEvents::SubscribeForEvent(game::TQEventType::A2A_CustomEvent, this,
                                       [](StoneBossFireball& me, const game::IEvent& e) {
-                                        if (game::CustomEventName(e) == kSetOff && !me.m_flying) me.Explode();
+                                        if (game::ev::StoneSetOff::Is(e) && !me.m_flying) me.Explode();
                                       });
 }
 
@@ -164,7 +162,7 @@ void StoneBossFireball::Explode() {
   constexpr float kBreaksAnyCage = 1'000'000;
   if (std::exchange(m_exploded, true)) return;
   if (!m_initialized) {  // a copy, which goes when the original does
-    if (!m_flying) game::TQEvents::SendA2A_CustomEvent({}, kSetOff);
+    if (!m_flying) game::TQEvents::SendA2A_CustomEvent({}, game::ev::StoneSetOff::kName);
     return;
   }
   if (!m_flying) {

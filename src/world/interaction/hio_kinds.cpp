@@ -73,18 +73,16 @@ void HIO_Trigger::OnTriggerExit(rt::Collider& other) {
 
 // --- HIO_LocationDoor
 
-constexpr char kStandsOpen[] = "standsOpen";
-
 void HIO_LocationDoor::Init() {
   HeroInteractionObject::Init();
   ClientEvents::Subscribe(loid(), {"locationExit_closed"});
   RepeatForLateGuests(this, [this] {
-    if (m_open) game::TQEvents::SendM2A_CustomEvent(loid(), kStandsOpen);
+    if (m_open) game::TQEvents::SendM2A_CustomEvent(loid(), game::ev::DoorStandsOpen::kName);
   });
 }
 
 void HIO_LocationDoor::OnGameEvent(const game::IEvent& e) {
-  if (game::CustomEventName(e) == kStandsOpen && !std::exchange(m_open, true)) _OnInteracionEvents.Invoke();
+  if (game::ev::DoorStandsOpen::Is(e) && !std::exchange(m_open, true)) _OnInteracionEvents.Invoke();
   HeroInteractionObject::OnGameEvent(e);
 }
 

@@ -19,8 +19,6 @@ namespace rpg::gameobject {
 
 using game::TQEvents;
 
-constexpr char kAddFuel[] = "addFuel";
-
 void Stove::Init() {
   HIO_StateMachine::Init();
   if (!_LandingPoint) _LandingPoint = &transform();
@@ -38,9 +36,7 @@ void Stove::AddItem(HIO_PlatformItem* item) {
 void Stove::OnGameEvent(const game::IEvent& e) {
   HIO_StateMachine::OnGameEvent(e);
   if (game::ev::StoveGetFuel::Is(e)) AutoEffect::CreateParented(_FuelEffect, &transform());
-  if (!game::ev::A2A_CustomEvent::Is(e)) return;
-  auto* request = e.If<TQEvents::CustomEventStringParams>();
-  if (request && request->eventName == kAddFuel) AddItem(GetByLOID<HIO_PlatformItem>(request->param));
+  if (game::ev::StoveAddFuel::Is(e)) AddItem(GetByLOID<HIO_PlatformItem>(game::ev::StoveAddFuel(e)->param));
 }
 
 void Stove::OnUpdate() {
@@ -48,7 +44,8 @@ void Stove::OnUpdate() {
   for (HIO_PlatformItem* firewood : FuelFlights::DroppedIn(_FuelDetector.get())) {
     AddItem(firewood);
     if (!isMaster())
-      TQEvents::SendA2A_CustomEvent(loid(), TQEvents::CustomEventStringParams{{kAddFuel}, firewood->loid()});
+      TQEvents::SendA2A_CustomEvent(
+          loid(), TQEvents::CustomEventStringParams{{game::ev::StoveAddFuel::kName}, firewood->loid()});
   }
 
   float dt = vald::GameTime::gameDeltaTime();
