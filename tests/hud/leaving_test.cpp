@@ -135,6 +135,7 @@ TEST_F(Leaving, TheFallenWakeUpInTheFurthestSafePlaceAndNotOnTheRoad) {
     }
     Die(player);
     EXPECT_EQ(choices(), Lines{buttons[i]});
+    EXPECT_NE(player.Read("_DeathWindow/Text").find("only travelled again"), std::string::npos) << "and why";
     player.Tap(Submit);
     UntilShown();
     EXPECT_TRUE(player.locationID() == hubs[i] && player.hero().alive());

@@ -36,7 +36,7 @@ float DistanceTo(Vec3 place) {
 
 // What the map would show if it were opened now: stars, and people who have news.
 std::vector<Vec3> MarksOf(UIMap& map) {
-  map.ManualUpdate(0);
+  map.UpdateMarks();
   std::vector<Vec3> marks;
   for (const auto* original : {&map._TaskMarker, &map._NPCNewQuestMarker})
     for (rt::Transform* mark : (*original)->transform().parent()->children())

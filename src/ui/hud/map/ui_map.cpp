@@ -126,8 +126,8 @@ void UIMap::AddTaskMarkers() {
   if (!quests) return;
   quests->ForeachNode<TaskNode>([&](TaskNode& task) {
     if (!task.quest() || !task.quest()->pointer) return;
-    CreateMarker(_TaskMarker, nullptr, [task = rt::Ref(&task), quests = rt::Ref(quests)](Thing&) {
-      return quests->IsUnderway(*task) && !task->complete();
+    CreateMarker(_TaskMarker, nullptr, [this, task = rt::Ref(&task), quests = rt::Ref(quests)](Thing& goal) {
+      return quests->IsUnderway(*task) && !task->complete() && !HasNews(goal);
     }).task = &task;
   });
 }
@@ -140,6 +140,13 @@ void UIMap::AddNPC(gameobject::HIO_NPC& npc) {
     CreateMarker(news ? _NPCNewQuestMarker : _NPCMarker, object, [news, npc = m_npcs.back()](Thing&) {
       return npc && npc->object().activeInHierarchy() && npc->needInteraction() == news;
     });
+}
+
+// One mark is enough for who is somebody's task, too.
+bool UIMap::HasNews(Thing& thing) const {
+  return std::ranges::any_of(m_npcs, [&](const rt::Ref<gameobject::HIO_NPC>& npc) {
+    return npc && npc->loid() == thing.loid() && npc->object().activeInHierarchy() && npc->needInteraction();
+  });
 }
 
 UIMap::Marker& UIMap::CreateMarker(const Mark& original, Thing* object, Condition wanted) {
@@ -175,6 +182,12 @@ void UIMap::ManualUpdate(float dt) {
 
 void UIMap::UpdateMap() {
   if (!m_initialized) return;
+  UpdateMarks();
+  UpdateHeroes();
+  if (m_updateFogOfWar) m_updateFogOfWar();
+}
+
+void UIMap::UpdateMarks() {
   for (auto* npc : rt::World::current().All<gameobject::HIO_NPC>()) AddNPC(*npc);
 
   rt::Area picture = _Map->rect().area();
@@ -189,8 +202,6 @@ void UIMap::UpdateMap() {
     float size = m.torch && m.lo->loid() == App::game()->currentLocationTorchID() ? 1.5f : 1;
     m.marker->transform().SetLocalScale({size, size, 1});
   }
-  UpdateHeroes();
-  if (m_updateFogOfWar) m_updateFogOfWar();
 }
 
 void UIMap::UpdateHeroes() {

@@ -55,6 +55,7 @@ class UIMap : public HudWindow {
   void Init(std::function<void(rt::Texture&)> renderMapTexture, std::function<void()> updateFogOfWar, LevelBase& level,
             rt::Texture* fogOfWarTexture);
   void ManualUpdate(float dt) override;
+  void UpdateMarks();  // of things and people
 
   rt::Vec2 GetMapPos(rt::Vec3 position) const;    // from the middle of the picture
   rt::Vec3 GetWorldPos(rt::Vec2 position) const;  // and back, to the level's lowest height
@@ -80,6 +81,7 @@ class UIMap : public HudWindow {
   void AddMarkers(Thing& object);
   void AddTaskMarkers();
   void AddNPC(gameobject::HIO_NPC& npc);
+  bool HasNews(Thing& thing) const;
   Marker& CreateMarker(const Mark& original, Thing* object, Condition wanted);
   void UpdateMap();
   void UpdateHeroes();

@@ -14,7 +14,8 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::DeathWindow) {
-  type.editor("_RestartButton", &DeathWindow::_RestartButton)
+  type.editor("_Question", &DeathWindow::_Question)
+      .editor("_RestartButton", &DeathWindow::_RestartButton)
       .editor("_GoCampButton", &DeathWindow::_GoCampButton)
       .editor("_GoTavernButton", &DeathWindow::_GoTavernButton)
       .editor("_GoSwampButton", &DeathWindow::_GoSwampButton)
@@ -64,6 +65,7 @@ void DeathWindow::OnOpenWindow() {
 
   if (game::Game::IsRoadLevel(game.currentLocationID())) {  // what was met on the road is gone
     SetInactive(*_RestartButton, *_RestartText);
+    if (_Question) _Question->SetText(Localization::GetUIText("hud_death_on_road"));
     UI::Select(goTo);
     goTo->_Links.mode = rt::Links::Mode::None;
   } else {

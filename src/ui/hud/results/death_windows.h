@@ -15,7 +15,7 @@ class DeathWindow : public HudWindow {
   RT_CLASS(DeathWindow, HudWindow)
  public:
   rt::Ref<rt::Button> _RestartButton, _GoCampButton, _GoTavernButton, _GoSwampButton, _GoVillageButton;
-  rt::Ref<rt::Text> _RestartText, _GoCampText;
+  rt::Ref<rt::Text> _Question, _RestartText, _GoCampText;
 
  private:
   void OnOpenWindow() override;
