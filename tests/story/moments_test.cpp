@@ -31,7 +31,9 @@ std::string Now(const Player& player) {
   if (player.onMap()) {
     auto maps = rt::World::current().All<rpg::ui::Map>();
     const rpg::ui::Crossroad* stop = maps.empty() ? nullptr : maps[0]->currentCrossroad();
-    return fmt::format("on the map, at {}", stop ? stop->levelID() : "no place");
+    if (!stop || stop->roads.empty()) return "on the map, at no place";
+    const rt::Vec3 place = stop->roads[0]->GetPosition(*stop);  // a stop on the way has no name of its own
+    return fmt::format("on the map, at {:.0f} {:.0f}", place.x, place.y);
   }
   if (!player.playing()) return {};
   std::multiset<std::string> creatures, things, tasks;
