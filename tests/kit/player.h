@@ -88,6 +88,7 @@ class Player {
   void WalkTo(std::string_view loid, float within = 1.2f);
   void Face(std::string_view loid);
   void Face(rt::Vec3 point);
+  void PutDown(std::string_view loid);                       // what it carries, in front of that or into it
   void Attack(std::string_view loid, float seconds = 90);    // until it is dead or gone
   void Fight(float radius = 12);                             // until no creature that it can reach lives so near
   void Guard(std::string_view what, const Condition& done);  // stays, but for what its habits ask

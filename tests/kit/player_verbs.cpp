@@ -12,6 +12,7 @@
 #include "game/game.h"
 #include "game/location/interaction_kinds.h"
 #include "game/location/location.h"
+#include "game/location/state_machines.h"
 #include "kit/play_test.h"
 #include "levels/gameplay/gameplay.h"
 #include "levels/level_base.h"
@@ -23,6 +24,7 @@
 #include "runtime/ui/controls/control.h"
 #include "shell/on_ui_type.h"
 #include "world/interaction/hero_interaction_object.h"
+#include "world/interaction/stove.h"
 
 namespace kit {
 
@@ -166,6 +168,7 @@ void Player::StepAgainst(std::string_view loid) {
   const auto skill = casts ? hero().GetSkill(hero().GetQuickSkill(0)) : nullptr;
   const bool canCast = skill && !skill->onCooldown() && Faces(towards);
   if (clicks() && gap < 3 && CanReach(there, RadiusOf(loid) + 1)) {
+    m_strolling = {};
     if (canCast && gap <= kReach) Pulse(ControlType::Skill1);
     else if (Due()) Click(there + Vec3{0, RadiusOf(loid), 0});
   } else if (gap > kReach) StepTo(there);
@@ -362,6 +365,13 @@ void Player::Face(Vec3 point) {
   Strive(fmt::format("to face ({:.1f}, {:.1f})", point.x, point.z), done, step, 3);
 }
 
+void Player::PutDown(std::string_view loid) {
+  const GameItemObject* goal = GameItemObject::GetByLOID(loid);
+  if (clicks() && goal && rpg::gameobject::TakesFirewood(*goal)) return Click(PlaceOf(loid) + rt::kUp * 0.6f);
+  Face(loid);
+  Tap(ControlType::Action);
+}
+
 void Player::Attack(std::string_view loid, float seconds) {
   std::string target(loid);
   auto step = [&] {
@@ -448,7 +458,9 @@ void Player::Use(std::string_view loid) {
   };
   for (int tries = 0; tries < 4; ++tries) {  // a blow breaks the work off
     // A click on the way may have met it, or it was used before a fall.
-    auto* once = App::game()->location()->GetBehavior<rpg::location::Interactable_OneTime>(target);
+    const auto& here = *App::game()->location();
+    const rpg::location::Interactable* once = here.GetBehavior<rpg::location::Interactable_OneTime>(target);
+    if (!once) once = here.GetBehavior<rpg::location::Interactable_Door>(target);
     if (once && once->interacted()) return;
     // A click walks the rest of the way. Clicks on the ground beside the thing would hit it.
     if (clicks()) WalkTo(target, 4);

@@ -53,7 +53,9 @@ INSTANTIATE_TEST_SUITE_P(In, Clicks,
 TEST_P(Clicks, NeitherKillNorLeaveAnybodyRunningOnTheSpot) {
   const char* setting = std::getenv("CLICKS");
   Player& player = Arrive(*GetParam());
-  for (int clicks = setting ? std::atoi(setting) : 25; clicks > 0; --clicks) {
+  float walked = 0;
+  const int count = setting ? std::atoi(setting) : 25;
+  for (int clicks = 0; clicks < count; ++clicks) {
     const Vec3 from = player.position(), goal = AnyPlace();
     auto place = [&](Vec3 at) { return fmt::format("({:.1f}, {:.1f})", at.x, at.z); };
     const std::string click = "after a click from " + place(from) + " to " + place(goal);
@@ -73,8 +75,11 @@ TEST_P(Clicks, NeitherKillNorLeaveAnybodyRunningOnTheSpot) {
       if (frames > 5 && !runs) break;
     }
     ASSERT_TRUE(player.playing()) << click;
+    walked += Distance(from, player.position());
     ShutWindows();
+    ASSERT_EQ(App::onUI(), rpg::OnUIType::None) << click << " a window stays open";
   }
+  EXPECT_GT(walked, 0.2f * float(count)) << "hardly a click was obeyed";
 }
 
 }  // namespace

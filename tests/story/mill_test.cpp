@@ -46,8 +46,7 @@ void Carry(Player& player, std::string_view itemID, Vec3 source, std::string_vie
   player.Wait(0.6f);
   player.Use(LyingAt(player, source, itemID));
   player.WalkTo(goal, within);
-  player.Face(goal);
-  player.Tap(ControlType::Action);
+  player.PutDown(goal);
   player.Wait(1.2f);
 }
 

@@ -95,7 +95,7 @@ void HoldTheVillage(Party& party) {
     SellWhatNoUpgradeTakes(party);  // which makes room for the walls
     BuyUpTo(party, "item_potion_heal", 6);
   });
-  BuildTheWalls(party);
+  if (party.Variable("gf_walls_done") != "true") BuildTheWalls(party);  // they outlast a siege that was lost
   Ring(party);
   HoldOut(party);
   party.Wait(1);

@@ -164,9 +164,11 @@ void Party::PlayThrough(const Visit& visit) {
     } catch (const std::exception&) {
       m_walks = false;
       auto stands = [](Player* player) { return !player->playing() || player->hero().alive(); };
-      if (App::isCoop() || falls == 4 || std::ranges::any_of(players, stands)) throw;
+      const bool lost = std::ranges::none_of(players, stands) || leader().Sees("_RestartButton");  // or the siege is
+      if (App::isCoop() || falls == 4 || !lost) throw;
     }
-    fmt::print("{}: fell, and tries again\n", visit.place);
+    fmt::print("{}: fell at ({:.0f}, {:.0f}) with {} potions, and tries again\n", visit.place, leader().position().x,
+               leader().position().z, leader().Has("item_potion_heal"));
     leader().Rest();
     TryAgain(*this);
   }

@@ -1,3 +1,5 @@
+#include "game/location/interactable.h"
+#include "game/location/location.h"
 #include "levels/level_resource_generator.h"
 #include "runtime/scene/world.h"
 #include "visit.h"
@@ -10,7 +12,8 @@ void LightTheBraziers(Party& party) {
   for (const char* thing : {"brazier_west", "brazier_south", "lever", "brazier_north"}) {
     player.WalkTo(thing, 2);
     party.Gather();
-    player.Use(thing);
+    // A click that was meant for a creature may have lit it.
+    if (!App::game()->location()->GetBehavior<rpg::location::Interactable>(thing)->interacted()) player.Use(thing);
     party.Wait(1);
     if (thing == std::string_view("lever")) party.WorstMoment();  // while the gate swings
   }
