@@ -19,6 +19,7 @@ class Falls : public WholeStory {
  protected:
   void Begin() {
     BeginOnACouch();
+    App::game()->SetDifficulty(rpg::game::GameDifficulty::Easy);  // one alone meets what is meant for two
     for (Player* player : players) player->alert = true;
     afterFrame = [this] { Watch(); };
     leader().afterFight = [this] { WakeTheFallen(); };
@@ -38,6 +39,8 @@ class Falls : public WholeStory {
       m_rested = true;
       for (Player* player : players) EXPECT_TRUE(player->hero().alive()) << m_place;
       HandOverFinds(friendOf(), leader());
+      if (const int undrunk = leader().Has("item_potion_heal") - 5; undrunk > 0)
+        leader().hero().TakeFromBackpack(rpg::gameitem::Hero::BackpackType::Backpack, "item_potion_heal", undrunk);
     }
     const bool all = leader().hero().alive() && friendOf().hero().alive();
     if (all ? m_swapped : !leader().hero().alive() && friendOf().hero().alive()) ChangeSeats();

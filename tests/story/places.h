@@ -2,6 +2,8 @@
 
 #include "game/location/location.h"
 #include "game/location/state_machines.h"
+#include "input/game_input.h"
+#include "ui/framework/ui.h"
 #include "visit.h"
 
 // What the places with a gate or a boss ask and do alike.
@@ -40,7 +42,11 @@ inline void TryAgain(Party& party, float seconds = 30) {
   Player& player = party.leader();
   player.Until(
       "the question", [&] { return player.Sees("_RestartButton"); }, seconds);
-  player.Press("_RestartButton");
+  auto isAsked = [](Player* each) {  // on a couch, one of them
+    const int hero = App::game()->GetLocalHeroIndex(each->heroID());
+    return !App::isCouch() || rpg::GameInput::GetPlayerInput(hero) == rpg::ui::UI::input();
+  };
+  (*std::ranges::find_if(party.players, isAsked))->Press("_RestartButton");
   player.Until("another try", [&] { return !player.playing(); });
   party.UntilShown();
 }

@@ -13,8 +13,8 @@ TEST_F(WholeStory, LongToBothEndingsAndThroughAnArena) {
   PlayToTheEnding();
   PlayGloamfen();
   WinTheGraveyard();
-  for (const char* deed : {"digTreasure", "questSmithHammer", "buyInnBill", "openGloamfen", "questSavePrincessFinal",
-                           "survivalGraveyard"})
+  for (const char* deed :
+       {"digTreasure", "questSmithHammer", "buyInnBill", "openGloamfen", "questSavePrincessFinal", "survivalGraveyard"})
     EXPECT_TRUE(App::social()->IsAchievementComplete(deed)) << deed;
 }
 
@@ -34,6 +34,7 @@ TEST_F(WholeStory, LongTappingTwiceNowAndThen) {
 
 TEST_F(WholeStory, LongWithTwoOnACouch) {
   BeginOnACouch();
+  for (kit::Player* player : players) player->alert = true;  // nobody is asked to try again while a friend stands
   PlayToTheEnding();
 }
 
