@@ -173,6 +173,22 @@ TEST_F(Panels, AHealthBarHangsBelowItsCreature) {
   EXPECT_GT((upperEdge - pixel(feet).y) / (pixel(toes).y - pixel(feet).y), 1) << "it lies across the body";
 }
 
+TEST_F(Panels, AHealthBarLeavesTheHeroFreeWhoStandsBeforeTheCreature) {
+  Player& player = Play(Place(R"("rows": ["#######", "#..b..#", "#..@..#", "#.....#", "#######"],
+                                 "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"}})"));
+  Wait(0.5f);
+  TQEvents::SendA2A_Hit(player.heroID(), {.target = "boss", .damageType = game::DamageType::Hit, .damage = 100});
+  Wait(0.5f);
+  auto bars = rt::World::current().All<ui::ProgressBar>();
+  auto hurt = std::ranges::find_if(bars, [](ui::ProgressBar* bar) { return bar->_Slider->value() < 1; });
+  ASSERT_NE(hurt, bars.end());
+  rt::Rect& bar = (*hurt)->_Slider->rect();
+  auto pixel = [&](rt::Vec3 point) { return bar.canvas()->_Camera->WorldToScreen(point).y; };
+  const rt::Vec3 feet = player.position(), head = feet + rt::kUp * 1.7f;
+  const float lowerEdge = bar.ToScreen({0, -bar.size().y / 2}).y;
+  EXPECT_GT((lowerEdge - pixel(feet)) / (pixel(head) - pixel(feet)), 1.5f);
+}
+
 TEST_F(Panels, APromptShowsHowTheWorkGoesAndWhatItNeeds) {
   Player& player = Play(Yard());
   Give(player, "item_torch", 1);

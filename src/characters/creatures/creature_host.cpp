@@ -126,8 +126,6 @@ void CreatureHost::InitHealthBar() {
   m_healthBar = ObjectCreator::CreateHealthBar<ui::ProgressBar>();
   if (!m_healthBar) return;
   m_healthBar->transform().SetLocalScale(rt::kOne * (numbers().radius * GlobalParams::TARGET_SCALE));
-  for (auto* mesh : object().GetAllInChildren<rt::MeshRenderer>(false))
-    m_height = std::max(m_height, mesh->bounds().max().y - transform().position().y);
   AttachUI(&m_healthBar->object(), nullptr, 0);
   UpdateHealthBar();
   ShowUI(false);
@@ -139,7 +137,7 @@ void CreatureHost::UpdateHealthBar() const {
 
 // Beyond the creature, as its nearest hero sees it, and over its head for one who stands before it: nobody in the melee
 // is under the bar.
-void CreatureHost::PlaceHealthBar() const {
+void CreatureHost::PlaceHealthBar() {
   if (!m_healthBar || !m_healthBar->object().activeSelf()) return;
   const rt::Vec3 own = transform().position();
   rt::Vec3 beyond;
@@ -151,7 +149,11 @@ void CreatureHost::PlaceHealthBar() const {
     offset.y = 0;
     if (offset.Length() < nearest) nearest = offset.Length(), beyond = offset.Normalized();
   }
-  const float above = m_height * std::max(beyond.z, 0.0f);
+  if (m_height == 0)
+    for (auto* mesh : object().GetAllInChildren<rt::MeshRenderer>(false))
+      m_height = std::max(m_height, mesh->bounds().max().y - own.y);
+  const float hangs = numbers().radius * 2.2f;  // the bar, below its own place
+  const float above = (m_height + hangs) * std::clamp(beyond.z * 2, 0.0f, 1.0f);
   m_healthBar->transform().SetPosition(own + beyond * (numbers().radius * 1.5f) + rt::kUp * above);
 }
 

@@ -134,7 +134,7 @@ class CreatureHost : public GameItemObject {
  private:
   void InitHealthBar();
   void UpdateHealthBar() const;
-  void PlaceHealthBar() const;
+  void PlaceHealthBar();
   bool DropBrokenProtection();
   void ApplyStartVariables();
   void UpdatePushBack(float dt);
@@ -160,7 +160,7 @@ class CreatureHost : public GameItemObject {
   rt::Ref<EnemySounds> m_sounds;
   rt::Ref<rt::net::TransformSync> m_transformView;
   rt::Ref<ui::ProgressBar> m_healthBar;
-  float m_height = 0;  // of its figure
+  float m_height = 0;  // of its figure, once its bar has shown
 
   bool m_initBehaviour = false;  // the tree starts with the next frame
   bt::SharedSceneTarget m_targetVariable;
