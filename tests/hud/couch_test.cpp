@@ -116,6 +116,13 @@ TEST_F(Couch, ANoteShowsTheKeysOfWhoeverReadsIt) {
   EXPECT_LT(card->_Alpha, 0.5f);
 }
 
+TEST_F(Couch, WhoseBackpackIsFullIsSaid) {
+  auto players = PlayOnCouch(Yard(), 2);
+  TQEvents::SendS2S_BackpackFull(players[1]->heroID());
+  Wait(0.5f);
+  EXPECT_EQ(players[0]->Read("Banner"), "Player 2's backpack is full");
+}
+
 TEST_F(Couch, ATalkHidesThePanelsThatItWouldCutInTwo) {
   auto players = PlayOnCouch(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n"), 3);
   players[0]->Use("npc_smith");
