@@ -108,6 +108,10 @@ void GameInput::IgnoreEcho() {
   if (data().inputModule) data().inputModule->IgnoreEcho();
 }
 
+void GameInput::IgnoreHaste() {
+  if (data().inputModule) data().inputModule->IgnoreHaste();
+}
+
 void GameInput::IgnoreDoublePress() {
   if (data().inputModule) data().inputModule->IgnoreDoublePress();
 }

@@ -98,6 +98,10 @@ void UiInputModule::IgnoreEcho() {
   m_echoSince = Clock::current().unscaledTime;
 }
 
+void UiInputModule::IgnoreHaste() {
+  m_hasteSince = Clock::current().unscaledTime;
+}
+
 void UiInputModule::IgnoreDoublePress() {
   m_doubleSince = Clock::current().unscaledTime;
 }
@@ -105,6 +109,10 @@ void UiInputModule::IgnoreDoublePress() {
 bool UiInputModule::IsSubmitted(const InputPlayer& player) {
   if (!player.state(m_submit).positive.down()) return false;
   m_lastSubmits.resize(InputMapping::current().players().size(), -kEcho);
+  if (m_hasteSince >= 0 && Clock::current().unscaledTime - m_hasteSince < kEcho) {
+    IgnoreHaste();
+    return false;
+  }
   return !IsEcho(std::exchange(m_lastSubmits[std::size_t(player.id)], Clock::current().unscaledTime));
 }
 

@@ -23,6 +23,7 @@ class UiInputModule : public Component {
   // When something new has come up under the player's fingers:
   void IgnoreHeldDirections();  // until they are let go
   void IgnoreEcho();            // of a press that was meant for what was there before: people press twice
+  void IgnoreHaste();           // until nothing has been pressed for a moment: it has come up in the middle of a fight
   void IgnoreDoublePress();     // only a quick one: who turns pages may be a fast reader
 
  private:
@@ -36,7 +37,7 @@ class UiInputModule : public Component {
   bool m_hasKeys = false;                 // at hand: the last that was used is no gamepad and no finger
   bool m_heldX = false, m_heldY = false;  // since before IgnoreHeldDirections
   std::vector<double> m_lastSubmits;      // by player: when it last pressed
-  double m_lastClick = -1, m_echoSince = -1, m_doubleSince = -1;
+  double m_lastClick = -1, m_echoSince = -1, m_doubleSince = -1, m_hasteSince = -1;
   Vec2 m_lastClickAt;
   int m_horizontal = -1, m_vertical = -1, m_submit = -1, m_cancel = -1;
 };

@@ -99,6 +99,7 @@ void HUD::OnDeathShown(const ev::S2S_DeathShown& e) {
     return;
   m_openWindows.CloseAll();
   PauseGame(true);
+  GameInput::IgnoreHaste();
   if (!game.currentLocationSurvival() && !game.currentLocationCitadel()) return OpenWindow(_DeathWindow, e.receiver());
 
   int score = GameHelpers::CalculateSurvivalScore();

@@ -195,7 +195,8 @@ void SkillWindow::ManualUpdate(float dt) {
   const IInputActions* input = UI::input();
   if (!input || !active() || input->cancel().down()) return;
   for (int slot = 0; const IInputAction* key : {&input->skill1(), &input->skill2(), &input->skill3()}) {
-    if (key->down()) OnQuickPanelSlot(slot);
+    // What has just been learnt lies in a slot already: its key doesn't take it out again.
+    if (key->down() && m_skill && m_hero->GetQuickSkill(slot) != m_skill->_SkillType) OnQuickPanelSlot(slot);
     ++slot;
   }
 }
