@@ -131,7 +131,7 @@ void Party::Continue() {
 
 void Party::Finish(const Visit& visit, Company company) {
   Arrive(visit, company);
-  for (Player* player : players) player->alert = m_hands != Hands::MouseAlone;  // the whole story asks if a person wins
+  for (Player* player : players) player->alert = true;  // whether a person wins is asked by the whole story
   m_expectsFriend = company == Company::Online;
   PlayThrough(visit);
   EXPECT_FALSE(m_expectsFriend) << "the walk has no worst moment";

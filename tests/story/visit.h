@@ -81,7 +81,7 @@ class Party : public kit::PlayTest {
   Player& Arrive(const Visit& visit, Company company = Company::Alone);
   void Continue();  // closes the window, and takes up the slot again
   void Finish(const Visit& visit, Company company);
-  void FinishWithTheMouseAlone(const Visit& visit);  // at uneven pictures, with a person's hands
+  void FinishWithTheMouseAlone(const Visit& visit);  // at uneven pictures
   void FinishInterrupted(const Visit& visit);
   bool walks() const { return m_walks; }  // through a place, with all that was to be done before
 
