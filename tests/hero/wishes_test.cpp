@@ -149,9 +149,10 @@ TEST_F(Wishes, ThePressAfterTheLastBlowIsMeantForTheFight) {
   Until("the blow", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; });
   TQEvents::SendA2A_Die("d", DamageType::Hit);
   Frames(3);
-  player.Tap(ControlType::Action);
-  Wait(0.6f);
+  for (int blows = 0; blows < 2; ++blows)
+    player.Tap(ControlType::Action), Wait(0.6f);  // the next foe may be on its way
   EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "c"), 0);
+  Wait(0.4f);
   player.Tap(ControlType::Action);
   Wait(0.6f);
   EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "c"), 1);

@@ -21,7 +21,7 @@ using vald::GameTime;
 
 constexpr float kShieldDelay = 0.05f;  // until a block protects
 // Seconds without a blow, and distance to the next enemy: else a press is meant for the fight.
-constexpr float kKickPeace = 1.5f;
+constexpr float kPeace = 1.5f;
 constexpr double kEchoSeconds = 0.5;
 constexpr double kBlowSeconds = 0.55;
 
@@ -68,7 +68,8 @@ bool HeroCombat::MayInterruptAttack() const {
 }
 
 bool HeroCombat::hasJustStruck() const {
-  return GameTime::gameTime() - m_lastDamageTime < kEchoSeconds;
+  const double now = GameTime::gameTime();
+  return now - m_lastDamageTime < kEchoSeconds || now - m_lastFoeTime < kPeace;
 }
 
 bool HeroCombat::withinInterval() const {
@@ -132,6 +133,7 @@ void HeroCombat::Strike(const SceneTarget& target) {
   gameitem::Hero& hero = *m_parts.item;
   m_lastAttackDamage = true;
   m_lastDamageTime = GameTime::gameTime();
+  if (target.lo() && target.lo()->behaviorType() == location::BehaviorType::Enemy) m_lastFoeTime = m_lastDamageTime;
   GameHelpers::Damage(target, hero.fullDamage() + hero.GetDamagePowerUpValue(), game::DamageType::Hit,
                       hero.weapon() ? hero.weapon()->pushBack() : 0, position(), hero.radius(), loid());
 }
@@ -215,8 +217,8 @@ bool HeroCombat::friendlyKick() {
 }
 
 bool HeroCombat::CanKick(const Hero& other) const {
-  return friendlyKick() && other.canBeKicked() && GameTime::gameTime() - m_lastDamageTime >= kKickPeace &&
-         !m_parts.targets.HasEnemyTargetAtDistance(kKickPeace);
+  return friendlyKick() && other.canBeKicked() && GameTime::gameTime() - m_lastDamageTime >= kPeace &&
+         !m_parts.targets.HasEnemyTargetAtDistance(kPeace);
 }
 
 void HeroCombat::Kick(Hero& other) {

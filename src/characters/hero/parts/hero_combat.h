@@ -86,6 +86,7 @@ class HeroCombat : public HeroPart {
   double m_lastAttackTime = kLongAgo;
   double m_lastSwingTime = kLongAgo;  // who has walked off in the middle of a blow gains no time by that
   double m_lastDamageTime = kLongAgo;
+  double m_lastFoeTime = kLongAgo;  // the same, to one who fights back
   bool m_lastAttackDamage = false;  // the last blow has landed
   bool m_onBlock = false;
   std::string m_cageLOID;  // that it stands in
