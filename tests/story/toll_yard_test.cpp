@@ -53,7 +53,7 @@ void FightWithKegs(Party& party) {
     int frames = 0;
     player.Guard("the blast", [&] { return beaten() || !player.Alive(keg) || ++frames > 120; });
     party.Wait(1);
-    if (!beaten() && HealthOf("keeper") < 700) party.WorstMoment();  // he is hurt, and has called his men
+    if (!beaten() && HealthOf("keeper") < 2000) party.WorstMoment();  // he is hurt, and has called his men
     if (!beaten() && HealthOf("keeper") < 100) player.Attack("keeper");
   }
   player.Fight(20);
