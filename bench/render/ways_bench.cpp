@@ -57,9 +57,9 @@ double SecondsOfThisThread() {
   return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
-// What drawing alone costs, without a game and a window: bench_levels has the whole of it, and the promise. "CPU" is the
-// time of all threads. Mesa shares out the pixels among the cores, but not the triangles: "own_ms" is what the game's
-// thread takes, and no number of cores makes that less.
+// What drawing alone costs, without a game and a window: bench_levels has the whole of it, and the promise. "CPU" is
+// the time of all threads. Mesa shares out the pixels among the cores, but not the triangles: "own_ms" is what the
+// game's thread takes, and no number of cores makes that less.
 void Picture(benchmark::State& state, const char* place, bool fight, bool lightWay) {
   Peer peer;
   Peer::Scope scope(peer);

@@ -114,8 +114,8 @@ std::vector<std::future<std::string>> PackSideBySide(std::span<const Text> texts
   std::vector<std::future<std::string>> shares;
   for (std::size_t from = 0, to = 0; from < texts.size(); from = to) {
     for (std::size_t taken = 0; to < texts.size() && taken < share; ++to) taken += texts[to].text.size();
-    shares.push_back(std::async(size > share ? std::launch::async : std::launch::deferred, pack,
-                                texts.subspan(from, to - from)));
+    shares.push_back(
+        std::async(size > share ? std::launch::async : std::launch::deferred, pack, texts.subspan(from, to - from)));
   }
   return shares;
 }
