@@ -99,6 +99,11 @@ TEST_F(Couch, ANoteShowsTheKeysOfWhoeverReadsIt) {
   players[0]->WalkTo("note", 2.5f);
   EXPECT_EQ(players[0]->Read("Card/Keys"), "Space");
   EXPECT_TRUE(players[0]->Sees("Card/Others/Key1/Icon")) << "both read it";
+  players[1]->gamepad().Unplug();
+  Frames(3);
+  EXPECT_FALSE(players[0]->Sees("Card/Others/Key1/Icon") || players[0]->Sees("Card/Others/Key1/Key"))
+      << "nothing to press";
+  players[1]->gamepad().Plug();
   players[1]->Run({0, 1}, 1.2f);
   EXPECT_FALSE(players[0]->Sees("Card/Others"));
   ASSERT_TRUE(MarginNote::shown());

@@ -1,3 +1,4 @@
+#include "game/events/tq_events.h"
 #include "places.h"
 #include "runtime/scene/world.h"
 #include "services/social/social.h"
@@ -196,6 +197,21 @@ TEST_F(Labyrinth, TheLecternIsSafeFromHeroesAndWhileTheyAreAway) {
   player.fightsOnTheWay = false;
   player.WalkTo("lectern", 3);
   player.Until("the erasers to go on", [] { return HealthShareOf("lectern") < 1; });
+}
+
+TEST_F(Labyrinth, TheLecternIsSafeWhileOnlyTheFallenAreInTheHall) {
+  Player& player = Arrive(kLabyrinth, Company::Couch);
+  ReachMarit(*this);
+  players[1]->Rest();
+  player.fightsOnTheWay = false;
+  player.WalkTo(player.PlaceOf("lesson_filing"), 1);
+  rpg::game::TQEvents::SendA2A_Die(players[1]->heroID(), rpg::game::DamageType::Hit);
+  Wait(1);
+  const float left = HealthShareOf("lectern");
+  ASSERT_GT(left, 0);
+  Wait(20);
+  EXPECT_FALSE(players[1]->hero().alive());
+  EXPECT_EQ(HealthShareOf("lectern"), left);
 }
 
 TEST_F(Labyrinth, TheRegistrarBeatsWhoeverOnlyStrikes) {

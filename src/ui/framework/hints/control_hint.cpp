@@ -39,14 +39,13 @@ void ControlHint::UpdateHint() {
   IInputActions* input = actions();
   if (!input) return;
 
-  // On a couch, the gamepads that are present may all be somebody else's.
-  const bool keysOnly = input->hasKeyboard() && !input->hasJoystick();
-  const bool pad = GameInput::isGamepadPresent() && !keysOnly, named = !pad || !_ControlIcon;
+  // Its own gamepad: on a couch there may be others. Without any device, nothing works the control.
+  const bool pad = input->hasJoystick(), named = !pad || !_ControlIcon;
   Show(_ControlIcon, !named);
   if (!named)
     vald::engine::UIHelper::SetSprite(_ControlIcon,
                                       GameInput::GetControllerIcon(_ControlType, input->GetFirstJoystic()));
-  Show(_ControlNameObject, named && (pad || !vald::engine::Platform::android()));
+  Show(_ControlNameObject, named && (pad || (input->hasKeyboard() && !vald::engine::Platform::android())));
   if (named && _ControlName)
     _ControlName->SetText(Localization::GetControlName(
         input->GetBindingName(_ControlType, pad ? InputType::Joystick : InputType::Keyboard)));
