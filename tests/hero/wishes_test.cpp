@@ -1,5 +1,9 @@
 // What is pressed in a fight: the last wish counts, and the prompt says what a press does.
 #include "hero_kit.h"
+#include "levels/gameplay/gameplay.h"
+#include "levels/gameplay/hero_camera.h"
+#include "runtime/render/camera.h"
+#include "runtime/scene/world.h"
 #include "shell/settings.h"
 #include "world/interaction/hero_interaction_object.h"
 
@@ -25,6 +29,25 @@ TEST_P(HeroWithEachDevice, LeavesAFightAtAnyMomentOfABlow) {
     EXPECT_LT(player.position().x, stood.x - 1) << moment;
     player.Steer({});
     Wait(0.5f);
+  }
+}
+
+TEST_F(Wishes, AClickMeansThePlaceThatWasPressedThoughThePictureMovesOn) {
+  std::vector<std::string> rows(9, ",,,,,,,,,,,,,,");
+  rows[4][7] = '@';
+  Player& player = PlayArmed(rows, Hands::Mouse);
+  unevenFrames = true;
+  for (float turn : {1.0f, -1.0f, 1.0f}) {
+    player.Click(player.position() + Vec3{turn * 6, 0, 0});
+    Wait(0.6f);  // it runs
+    const Vec3 goal = player.position() + Vec3{turn, 0, turn * 2};
+    const Vec3 pixel = rt::World::current().All<rpg::Gameplay>().at(0)->heroCamera()->camera().WorldToScreen(goal);
+    machine().mouse().Move({pixel.x, pixel.y});
+    machine().mouse().Press();
+    Frames(3);  // as long as fingers take
+    machine().mouse().Release();
+    Wait(2);
+    EXPECT_LT(Distance(player.position(), goal), 0.45f);
   }
 }
 

@@ -120,6 +120,7 @@ class Gameplay : public GameplayBase {
   void ProcessInput(HeroData& hd);
   gameobject::Hero* touchedHero() const;
   bool TouchSomething(rt::Vec2 touchPos);  // false: there is nothing
+  bool IsTap(rt::Vec2 pixel) const;
 
   rt::Ref<LevelBase> m_level;
   rt::Ref<HeroCamera> m_heroCamera;
@@ -128,6 +129,11 @@ class Gameplay : public GameplayBase {
   OnUIType m_onUI = OnUIType::None;
 
   int m_currentHeroTouchID = -1;  // the finger that steers
+  struct Tap {
+    rt::Vec2 pixel;
+    rt::Vec3 point;  // of the ground, when it was pressed
+    double time = -1;
+  } m_tap;
   bool m_newJoystickValue = false;
   rt::Vec2 m_joystickAxis;
 

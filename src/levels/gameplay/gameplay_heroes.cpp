@@ -11,6 +11,7 @@
 #include "levels/gameplay/hero_camera.h"
 #include "levels/nav_mesh_source.h"
 #include "net/coop.h"
+#include "runtime/core/clock.h"
 #include "runtime/physics/collider.h"
 #include "runtime/physics/physics.h"
 #include "shell/add_hero_point.h"
@@ -238,9 +239,17 @@ void Gameplay::ProcessTouch(const Touch& t) {
   const bool lifted = t.phase == Touch::Phase::End;
   if (lifted || t.phase == Touch::Phase::Abort) m_currentHeroTouchID = -1;
   Vec3 point;
-  if (!GetTouchPoint(t.pos, hero->transform().position(), point)) return;
+  if (lifted && IsTap(t.pos)) point = m_tap.point;
+  else if (!GetTouchPoint(t.pos, hero->transform().position(), point)) return;
   hero->MoveTo(point, !lifted);
   if (lifted) AutoEffect::Create(_MoveToPointEffect, point, {});
+}
+
+// While the hero runs, the picture moves on under a click that is still going on.
+bool Gameplay::IsTap(rt::Vec2 pixel) const {
+  constexpr double kLongest = 0.35;
+  constexpr float kStillest = 12;
+  return rt::Clock::current().unscaledTime - m_tap.time < kLongest && (pixel - m_tap.pixel).Length() < kStillest;
 }
 
 bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
@@ -271,6 +280,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   for (const rt::CastHit& hit : hits) {
     auto* ground = hit.collider->Get<NavMeshSource>();
     if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
+    m_tap = {touchPos, hit.point, rt::Clock::current().unscaledTime};
     hero.MoveTo(hit.point, true);
     AutoEffect::Create(_MoveToPointEffect, hit.point, {});
     return true;
