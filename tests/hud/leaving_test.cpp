@@ -54,11 +54,16 @@ TEST_P(LeavingBy, AnExitShowsWhatTheVisitBroughtAndCompletesTheLocation) {
 
 TEST_P(LeavingBy, TheFallenTryAgain) {
   Player& player = Play(Yard(), GetParam());
+  Wait(6);  // or there would be nothing to lose
   Die(player);
   for (ControlType key : {Cancel, Pause, Map}) player.Tap(key);
   EXPECT_TRUE(top() == "_DeathWindow" && paused());
   EXPECT_EQ(choices(), Lines{"_RestartButton"}) << "the camp has not been found yet";
   ExpectToFit("death");
+  EXPECT_FALSE(hud().MayClose()) << "closing the window is asked over it";
+  for (const char* answer : {"_LeaveWindow/No", "_PauseWindow/Continue"}) Frames(3), player.Press(answer);
+  Frames(3);
+  EXPECT_EQ(top(), "_DeathWindow");
   player.Press("_RestartButton");
   UntilShown();
   EXPECT_TRUE(player.playing() && player.hero().alive() && top().empty() && !paused());

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <map>
 #include <set>
 
 #include "app/game_state.h"
@@ -15,6 +16,7 @@
 #include "game/location/targets.h"
 #include "quests/quest_system.h"
 #include "runtime/scene/world.h"
+#include "shell/app_data.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
 #include "ui/hud/hud.h"
@@ -32,20 +34,24 @@ std::string Now(const Player& player) {
     auto maps = rt::World::current().All<rpg::ui::Map>();
     const rpg::ui::Crossroad* stop = maps.empty() ? nullptr : maps[0]->currentCrossroad();
     if (!stop || stop->roads.empty()) return "on the map, at no place";
-    const rt::Vec3 place = stop->roads[0]->GetPosition(*stop);  // a stop on the way has no name of its own
-    return fmt::format("on the map, at {:.0f} {:.0f}", place.x, place.y);
+    // A stop on the way has no name of its own. The page scrolls, so the place is told on the page.
+    const rt::Transform& page = *stop->roads[0]->mapRoad->transform().parent();
+    const rt::Vec3 place = page.ToLocal(stop->roads[0]->GetPosition(*stop));
+    return fmt::format("on the map, at {} {}", std::lround(place.x), std::lround(place.y));
   }
   if (!player.playing()) return {};
-  std::multiset<std::string> creatures, things, tasks;
+  std::multiset<std::string> creatures, tasks;
   for (auto* object : App::game()->location()->GetAllLocationObjects())
     if (auto* creature = object->behaviorAs<rpg::location::Enemy>(); creature && creature->alive() && object->active())
       creatures.insert(object->loid());
-  for (BackpackType type : {BackpackType::Backpack, BackpackType::CampChest})
+  std::map<std::string, int> carried, stored;
+  for (auto [type, things] : {std::pair(BackpackType::Backpack, &carried), {BackpackType::CampChest, &stored}})
     for (const auto& slot : player.hero().GetBackpack(type)->slots())
-      if (!slot.empty()) things.insert(fmt::format("{}*{}", slot.item()->itemID(), slot.amount()));
+      if (!slot.empty()) (*things)[std::string(slot.item()->itemID())] += slot.amount();
+  if (auto ware = App::data().wareInHand(player.heroID())) ++carried[std::string(ware->itemID())];  // as a save has it
   for (const auto& task : App::gameParams()->hud->tasks().all()) tasks.insert(task.taskID());
-  return fmt::format("{}\n  level {} ({})\n  carries {}\n  the party has {}\n  tasks {}\n  creatures {}",
-                     player.locationID(), player.hero().level(), player.hero().levelExperience(), things,
+  return fmt::format("{}\n  level {} ({})\n  carries {}, stored {}\n  the party has {}\n  tasks {}\n  creatures {}",
+                     player.locationID(), player.hero().level(), player.hero().levelExperience(), carried, stored,
                      App::game()->questGameItems(), tasks, creatures);
 }
 
