@@ -31,6 +31,7 @@ void FightWithKegs(Party& party) {
       player.WalkTo(player.PlaceOf(keg), 1.6f);  // it may go up meanwhile
     } catch (const std::exception&) {
       if (!player.hero().alive()) throw;
+      if (beaten()) break;
       player.Run({player.position().x < player.PlaceOf("keeper").x ? -1.f : 1.f, 0.3f}, 1.2f);  // he stands in the way
       continue;
     }
@@ -49,6 +50,7 @@ void FightWithKegs(Party& party) {
     });
     player.Steer({});
     player.Tap(ControlType::Action);
+    if (beaten()) break;  // by another keg, on the way
     player.Run(toKeeper() * -1, 1.4f);
     int frames = 0;
     player.Guard("the blast", [&] { return beaten() || !player.Alive(keg) || ++frames > 120; });
