@@ -39,7 +39,7 @@ struct CoopPlayer {
   bool agreedToExit = false;
   OnUIType onUI = OnUIType::None;
 
-  // What it has dropped in this location, as far as that still lies there, and the frame of each drop.
+  // What it has dropped in this location, as far as that still lies there, and the frame that last saw it.
   std::vector<std::pair<std::string, int>> drops;
   bool MayDrop(const std::string& loid);  // a place with too much in it couldn't be saved
 

@@ -117,7 +117,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   }
   if (!App::game()) return;
   if (e.number > 0 && std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number) return;
-  bool drops = e.gameEvent.eventType() == game::TQEventType::A2O_ItemDropped && e.senderID != m_masterID;
+  const bool drops = sender && e.gameEvent.eventType() == game::TQEventType::A2O_ItemDropped;
   if (MaySend(e.gameEvent, *App::game(), m_masterID, m_server->actorOfHero) &&
       (!drops || sender->MayDrop(e.gameEvent.receiver())))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));

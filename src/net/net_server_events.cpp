@@ -186,6 +186,17 @@ vald::ByteBuffer NetServer::zipBuffer() {
 
 // --- Receiving -------------------------------------------------------------------------------------------------------
 
+// Of what a peer may send. What puts something new on the screen takes the longest.
+static int CostOf(const NetEvent& e) {
+  if (e.eventCode != CoopEvents::GameEvent) return 1;
+  switch (e.gameEvent.eventType()) {
+    case TQEventType::A2A_Hit:
+    case TQEventType::A2A_Heal:
+    case TQEventType::A2O_ItemDropped: return 3;
+    default: return 1;
+  }
+}
+
 // Events that nobody takes, while a level loads, still hold their memory: then it comes back only as fast as play
 // needs.
 void NetServer::RenewAllowances() {
@@ -242,10 +253,11 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Allowance& a
   buffer.LimitMemory(allowance.memory);
   std::uint8_t code = 0;
   bool hasRefused = false;
-  constexpr std::ptrdiff_t kMostWaiting = 3000;  // from a peer that isn't the master: half a minute of wild play
-  std::ptrdiff_t left = senderID == masterID()
-                            ? std::numeric_limits<std::ptrdiff_t>::max()
-                            : kMostWaiting - std::ranges::count(m_receivedEvents, senderID, &Event::senderID);
+  constexpr int kMostWaiting = 3000;   // half a minute of wild play
+  constexpr int kMostOfMaster = 5000;  // most of a minute: four play on while this peer loads
+  int left = senderID == masterID() ? kMostOfMaster : kMostWaiting;
+  for (const Event& waiting : m_receivedEvents)
+    if (waiting.senderID == senderID) left -= CostOf(waiting);
   try {
     while (!buffer.end()) {
       if (--left < 0) throw std::runtime_error("too many events are waiting");
@@ -258,10 +270,12 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Allowance& a
       e.SetSenderID(senderID);
       const Route route = RouteOf(e.eventType());
       const int number = route == Route::A2A || route == Route::A2O ? ++m_told[senderID] : 0;
-      if (MayReceive(e, senderID))
+      if (MayReceive(e, senderID)) {
         m_receivedEvents.push_back({CoopEvents::GameEvent, senderID, {}, std::move(e), number});
-      else if (!std::exchange(hasRefused, true))  // one line an array
+        left -= CostOf(m_receivedEvents.back()) - 1;
+      } else if (!std::exchange(hasRefused, true)) {  // one line an array
         LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}", e.eventType(), senderID);
+      }
     }
   } catch (...) {
     LOG::ExceptionF(std::current_exception(), "NetServer.ParseEventArray: eventCode={0} coop eventType={1}", code,
@@ -306,7 +320,7 @@ std::optional<NetServer::Event> NetServer::PopDueEvent() {
   while (std::optional<Event> e = PopEvent()) {
     if (e->senderID == 0) return e;
     double& left = AllowanceOf(e->senderID).events;
-    if (left >= 1) return --left, e;
+    if (left >= 1) return left -= CostOf(*e), e;
     m_postponedEvents.push_back(*std::move(e));
   }
   return {};

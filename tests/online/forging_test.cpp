@@ -327,7 +327,7 @@ void Forging::Flood(Player& flooder) {
   };
   // The master's games are full of events, so its word counts for more.
   const bool isMaster = &flooder == party[0];
-  const int packets = isMaster ? 1 : 3, mostHeard = isMaster ? 2500 : 1000;
+  const int mostHeard = isMaster ? 7000 : 1500, mostLying = isMaster ? 2000 : 200;
   auto frame = [&] {  // of all three games, in milliseconds of the processor
     std::clock_t start = std::clock();
     Frames();
@@ -352,20 +352,23 @@ void Forging::Flood(Player& flooder) {
     double usual = 0, worst = 0;
     for (int i = 0; i < 20; ++i) usual += frame() / 20;
     std::size_t before = BytesInUse();
-    int heard = party[1]->machine().Heard(type);
-    for (int i = 0; i < 30; ++i) {
-      if (i < packets)
+    const int heardBefore = party[1]->machine().Heard(type);
+    int heard = 0, mostAtOnce = 0;
+    for (int i = 0; i < 100; ++i) {
+      if (i % 40 == 0)
         flooder.Do([&] {
           App::server().relay().RaiseEvent(2, {packed.data(), std::size_t(size)}, rt::net::Group::Others);
         });
       worst = std::max(worst, frame());
+      const int now = party[1]->machine().Heard(type) - heardBefore;
+      mostAtOnce = std::max(mostAtOnce, now - std::exchange(heard, now));
     }
     std::size_t memory = BytesInUse() - std::min(before, BytesInUse());
-    heard = party[1]->machine().Heard(type) - heard;
     std::cout << fmt::format("{}: {:.0f} ms a frame, at worst {:.0f}; {} MB more; {} were handled\n",
                              rt::EnumName(type), usual, worst, memory >> 20, heard);
     EXPECT_GT(heard, 100);
-    EXPECT_LT(heard, mostHeard);
+    EXPECT_LE(heard, type == A2O_ItemDropped ? mostLying : mostHeard);
+    EXPECT_LE(mostAtOnce, type == A2O_ItemDropped ? 100 : 300);
     EXPECT_LT(worst, usual + most);  // for two games, in a build for tests
     EXPECT_LT(memory, 64u << 20);
   }

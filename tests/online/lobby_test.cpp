@@ -177,10 +177,10 @@ TEST_F(InTheLobby, OnlineItListsTheRegionsOrSaysThatThereIsNoRelay) {
   BuildSettings::Set("relay eu", "127.0.0.1");
   ann.Press("_ButtonCoop");
   ann.Until("the list", [&] { return ann.Sees("_ButtonCreateCoopGame"); });
-  EXPECT_TRUE(std::regex_match(ann.Read("_DropdownCoopRegions"), std::regex(R"(EU \[\d+ms\])")));
+  EXPECT_TRUE(std::regex_match(ann.Read("_DropdownCoopRegions"), std::regex(R"(EU \[(?!500)\d+ms\])")));
   ann.Press("_DropdownCoopRegions");
   Look(ann, "regions");
-  EXPECT_TRUE(std::regex_match(ann.Read("_DropdownCoopRegions/Options"), std::regex(R"(Auto EU \[\d+ms\])")));
+  EXPECT_TRUE(std::regex_match(ann.Read("_DropdownCoopRegions/Options"), std::regex(R"(Auto EU \[(?!500)\d+ms\])")));
 }
 
 }  // namespace online_test

@@ -43,6 +43,7 @@ class GuestsTasks : public OnlineTest {
     for (Player* player : party) player->Tap(ControlType::Map);
     Frames(3);
     const Lines map = party[0]->Do(&MarksOfTheMap);
+    EXPECT_FALSE(ours.empty() || map.empty());
     for (Player* guest : party) {
       EXPECT_EQ(guest->Do(&kit::WhatIsToDo), ours);
       EXPECT_EQ(guest->Do(&MarksOfTheMap), map);
