@@ -51,6 +51,27 @@ TEST_F(Wishes, AClickMeansThePlaceThatWasPressedThoughThePictureMovesOn) {
   }
 }
 
+TEST_F(Wishes, ADoubleClickOnAThingUsesIt) {
+  std::vector<std::string> rows(9, ",,,,,,,,,,,,,,");
+  rows[4] = ",,@,,,w,,,,,,,";
+  Player& player = PlayArmed(rows, Hands::Mouse);
+  unevenFrames = true;
+  player.Click(player.position() + Vec3{5, 0, 0});
+  Wait(0.5f);  // it runs, and the picture with it
+  const Vec3 pixel = rt::World::current().All<rpg::Gameplay>().at(0)->heroCamera()->camera().WorldToScreen(
+      Where("w") + rt::kUp * 0.5f);
+  machine().mouse().Move({pixel.x, pixel.y});
+  for (int clicks = 0; clicks < 2; ++clicks) {
+    machine().mouse().Press();
+    Frames(2);
+    machine().mouse().Release();
+    Frames(2);
+  }
+  Wait(3);
+  EXPECT_LT(Distance(player.position(), Where("w")), 2);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "w"), 1) << "it drinks";
+}
+
 TEST_F(Wishes, ATapDuringABlowIsAStepAndANewerPressTakesItsPlace) {
   Player& player = PlayArmed({",,,,", ",,@d", ",,,,"});
   auto tapDuringABlow = [&] {

@@ -133,6 +133,7 @@ class Gameplay : public GameplayBase {
     rt::Vec2 pixel;
     rt::Vec3 point;  // of the ground, when it was pressed
     double time = -1;
+    bool onThing = false;
   } m_tap;
   bool m_newJoystickValue = false;
   rt::Vec2 m_joystickAxis;

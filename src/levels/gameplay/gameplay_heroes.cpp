@@ -267,12 +267,17 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
       host->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     return true;
   }
+  if (IsTap(touchPos)) {  // the second of two quick ones, under which something else may have come by now
+    if (m_tap.onThing) m_currentHeroTouchID = -1;
+    return true;
+  }
   GameItemObject* target = First(hits, [&](auto& gio) { return &gio != &hero && IsTarget(gio); });
   GameItemObject* touched = target ? target : First(hits, &IsUsable);
   if (!touched && hero.carrying()) touched = First(hits, &gameobject::TakesFirewood);
   if (touched) {
     if (target && !Is(*target, ItemType::Hero)) hero.AttakTarget(target->sceneTarget());
     else hero.MoveToAction(*touched);
+    m_tap = {touchPos, touched->transform().position(), rt::Clock::current().unscaledTime, true};
     m_currentHeroTouchID = -1;
     Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     return true;
