@@ -59,7 +59,7 @@ TEST_F(Wishes, ADoubleClickOnAThingUsesIt) {
   player.Click(player.position() + Vec3{5, 0, 0});
   Wait(0.5f);  // it runs, and the picture with it
   const Vec3 pixel = rt::World::current().All<rpg::Gameplay>().at(0)->heroCamera()->camera().WorldToScreen(
-      Where("w") + rt::kUp * 0.5f);
+      Where("w") + Vec3{0.5f, 0.5f, 0});
   machine().mouse().Move({pixel.x, pixel.y});
   for (int clicks = 0; clicks < 2; ++clicks) {
     machine().mouse().Press();
