@@ -16,7 +16,8 @@ class Leaving : public HudTest {
     Kill(player);
     Until(
         "the window of death", [] { return !top().empty(); }, 10);
-    for (int blows = 0; blows < 4; ++blows) player.Tap(Submit), Wait(0.3f);  // still meant for the fight
+    for (int blows = 0; blows < 4; ++blows)
+      player.Tap(blows % 2 ? Submit : Right), Wait(0.3f);  // still meant for the fight
     EXPECT_NE(top(), "") << "nobody has read it yet";
     Wait(0.6f);
   }

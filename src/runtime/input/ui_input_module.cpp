@@ -109,11 +109,13 @@ void UiInputModule::IgnoreDoublePress() {
 bool UiInputModule::IsSubmitted(const InputPlayer& player) {
   if (!player.state(m_submit).positive.down()) return false;
   m_lastSubmits.resize(InputMapping::current().players().size(), -kEcho);
-  if (m_hasteSince >= 0 && Clock::current().unscaledTime - m_hasteSince < kEcho) {
-    IgnoreHaste();
-    return false;
-  }
-  return !IsEcho(std::exchange(m_lastSubmits[std::size_t(player.id)], Clock::current().unscaledTime));
+  return !IsHasty() && !IsEcho(std::exchange(m_lastSubmits[std::size_t(player.id)], Clock::current().unscaledTime));
+}
+
+bool UiInputModule::IsHasty() {
+  const bool hasty = m_hasteSince >= 0 && Clock::current().unscaledTime - m_hasteSince < kEcho;
+  if (hasty) IgnoreHaste();
+  return hasty;
 }
 
 // Of a press at that time, which was meant for what was there before.
@@ -150,7 +152,8 @@ void UiInputModule::Navigate(InputPlayer& player) {
   // A stick that is held askew moves along its stronger axis only.
   const bool across = m_heldY || (!m_heldX && std::abs(x.value) > std::abs(y.value));
   const ActionState& axis = across ? x : y;
-  if (!(across ? m_heldX : m_heldY)) {
+  const bool moves = axis.positive.repeated || axis.negative.repeated;
+  if (!(across ? m_heldX : m_heldY) && moves && !IsHasty()) {
     if (axis.positive.repeated) Focus::Move(across ? Side::Right : Side::Up);
     if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
   }

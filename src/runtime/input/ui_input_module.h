@@ -30,6 +30,7 @@ class UiInputModule : public Component {
   void NoteHands();
   bool IsSubmitted(const InputPlayer& player);
   bool IsEcho(double last) const;
+  bool IsHasty();  // and so is what comes next
   bool IsSecondClick(Vec2 position);
   void Point(const Pointing& event);
   void Navigate(InputPlayer& player);
