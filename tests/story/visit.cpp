@@ -132,7 +132,7 @@ void Party::Continue() {
 void Party::Finish(const Visit& visit, Company company) {
   Arrive(visit, company);
   for (Player* player : players) player->alert = true;  // whether a person wins is asked by the whole story
-  m_expectsFriend = company == Company::Online;
+  m_expectsFriend = company == Company::Online && players.size() < 4;  // a fifth isn't admitted
   PlayThrough(visit);
   EXPECT_FALSE(m_expectsFriend) << "the walk has no worst moment";
   if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending
