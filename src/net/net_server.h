@@ -223,7 +223,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
     int logLines = 4;
     double eventsASecond = 300;
 
-    static Allowance OfMaster() { return {.unpacked = 2 * kLongestEvent, .events = 300, .eventsASecond = 2000}; }
+    static Allowance OfMaster() { return {.unpacked = 8 << 20, .events = 300, .eventsASecond = 2000}; }
   };
   static constexpr int kNextToJoin = 0;  // in place of an actor id
 
