@@ -10,7 +10,7 @@ RT_DESCRIBE(rpg::location::LocationState) {
   type.stored("deletedObjects", &LocationState::deletedObjects)
       .stored("objects", &LocationState::objects)
       .stored("customData", &LocationState::customData)
-      .stored("wounded", &LocationState::wounded)
+      .stored("wounded", &LocationState::wounded, {})
       .afterRead(&LocationState::AfterRead);
 }
 
