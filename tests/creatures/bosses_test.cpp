@@ -50,16 +50,16 @@ class Boss : public CreatureTest {
   Player* m_player = nullptr;
 };
 
-TEST_F(Boss, TheTollKeeperStampsCallsHisMenAndSweeps) {
+TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");
   EXPECT_EQ(Count("enemy_imp"), 0);
   Wound("foe", 1110);
   Until(
-      "his men", [] { return Count("enemy_imp") == 2; }, 8);
+      "one of his men", [] { return Count("enemy_imp") == 1; }, 8);
   WoundToBelowHalf();
   UntilStruckIn("melee2");
-  EXPECT_LE(Count("enemy_imp"), 4);
+  EXPECT_LE(Count("enemy_imp"), 2);
   Win();
 }
 

@@ -186,7 +186,7 @@ TEST_F(CreatureTest, NobodyIsCalledIntoAWall) {
   Wait(1);
   Wound("foe", 1110);
   player.Until(
-      "his men", [] { return Count("enemy_imp") == 2; }, 8);
+      "one of his men", [] { return Count("enemy_imp") == 1; }, 8);
   for (auto* object : App::game()->location()->GetAllLocationObjects())
     EXPECT_NEAR(player.PlaceOf(object->loid()).z, 3, 1) << object->gameItem()->itemID();
 }

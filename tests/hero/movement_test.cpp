@@ -63,7 +63,7 @@ INSTANTIATE_TEST_SUITE_P(
         ClickCase{"ToThePitThatWasClicked", {",,   ", "@,   ", ",,   "}, {6, 0, 0}, {2.6f, 0, 0}},
         ClickCase{"ToThePitInTheWay", {"@,  ,", ",,  ,"}, {8, 0, 0}, {2.6f, 0, 0}},
         ClickCase{"RoundASwamp", {",,~~,", "@,~~,", ",,,,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
-        ClickCase{"ToTheSwampInTheWay", {",,~~,", "@,~~,"}, {8, 0, 0}, {3, 0, 0}},
+        ClickCase{"ToTheSwampInTheWay", {",,~~,", "@,~~,"}, {8, 0, 0}, {2.6f, 0, 0}},
         ClickCase{"IntoTheSwampThatWasClicked", {",,~~,", "@,~~,"}, {5, 0, 0}, {5, 0, 0}, {{99, 0, 99}, {}}, true},
         ClickCase{"RoundSpikes", {",,,,,", "@,^,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}, Ground(3.1f, -0.9f, 4.9f, 0.9f)},
         ClickCase{"ToItsOwnFeet", {"@,"}, {0.05f, 0, 0}, {}}),
