@@ -7,6 +7,7 @@ namespace {
 
 void StartTheLetter(Party& party) {
   Player& player = party.leader();
+  if (player.Alive("spare_n") || player.Alive("blotter")) return;  // who fell after that needn't do it again
   player.Use("draft");
   player.Until("the letter to bolt", [&] { return player.Alive("spare_n"); });
 }
@@ -95,6 +96,7 @@ TEST_F(Spring, LongWhoeverFallsInTheFightCanStillFinish) {
   StartTheLetter(*this);
   leader().hero().SetHealth(20);  // one who stands still strikes back, and might win
   TryAgain(*this, 120);
+  leader().alert = true;  // whether a person wins is asked by the whole story
   BlotIt(*this);
   EXPECT_EQ(Variable("gf_on_story_complete"), "true");
 }

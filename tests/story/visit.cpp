@@ -171,6 +171,10 @@ void Party::PlayThrough(const Visit& visit) {
                leader().position().z, leader().Has("item_potion_heal"));
     leader().Rest();
     TryAgain(*this);
+    // What was drunk is gone. A person buys more before he tries again; the way to the stall isn't played.
+    if (const int missing = 4 - leader().Has("item_potion_heal"); missing > 0)
+      App::game()->PutToBackpack(leader().heroID(), rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal"),
+                                 missing);
   }
 }
 
