@@ -98,7 +98,9 @@ void Agreement::LookAtTheTasks(const TrackedTasks& tasks, const kit::Player& pla
   for (auto& task : tasks.all()) {
     auto [goal, isNew] = m_goals.try_emplace(task.taskID());
     if (!task.complete()) {
-      const auto* object = App::game()->location()->GetObject(tasks.GetGoal(*task.taskNode));
+      // The pointer alone only says where to begin: a wave can be beaten anywhere.
+      const bool hasItsPlace = !task.objectID().empty();
+      const auto* object = hasItsPlace ? App::game()->location()->GetObject(tasks.GetGoal(*task.taskNode)) : nullptr;
       goal->second.reset();
       if (object) goal->second = {object->loid(), object->transform().position.asVector()};
       continue;

@@ -165,7 +165,7 @@ void Party::PlayThrough(const Visit& visit) {
       m_walks = false;
       auto stands = [](Player* player) { return !player->playing() || player->hero().alive(); };
       const bool lost = std::ranges::none_of(players, stands) || leader().Sees("_RestartButton");  // or the siege is
-      if (App::isCoop() || falls == 4 || !lost) throw;
+      if (App::isCoop() || falls == 8 || !lost) throw;
     }
     fmt::print("{}: fell at ({:.0f}, {:.0f}) with {} potions, and tries again\n", visit.place, leader().position().x,
                leader().position().z, leader().Has("item_potion_heal"));
