@@ -131,10 +131,10 @@ class Gameplay : public GameplayBase {
   int m_currentHeroTouchID = -1;  // the finger that steers
   struct Tap {
     rt::Vec2 pixel;
-    rt::Vec3 point;  // of the ground, when it was pressed
+    rt::Vec3 point;  // of the ground, when that was pressed
     double time = -1;
     bool onThing = false;
-  } m_tap;
+  } m_tap;  // the last one
   bool m_newJoystickValue = false;
   rt::Vec2 m_joystickAxis;
 

@@ -277,7 +277,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   if (touched) {
     if (target && !Is(*target, ItemType::Hero)) hero.AttakTarget(target->sceneTarget());
     else hero.MoveToAction(*touched);
-    m_tap = {touchPos, touched->transform().position(), rt::Clock::current().unscaledTime, true};
+    m_tap = {.pixel = touchPos, .time = rt::Clock::current().unscaledTime, .onThing = true};
     m_currentHeroTouchID = -1;
     Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     return true;
