@@ -75,7 +75,7 @@ void InRealTime(benchmark::internal::Benchmark* run) {
   run->Iterations(300)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 }
 
-// Every place of the story, in its order, and what else fills the screen.
+// What fills the screen, every place of the story in its order, roads and arenas.
 const bool s_registered = [] {
   auto add = [](const char* name, auto... what) {
     InRealTime(benchmark::RegisterBenchmark(name, [=](benchmark::State& state) { Pictures(state, what...); }));
@@ -102,6 +102,12 @@ const bool s_registered = [] {
   add("Pictures/Cellar", "level_gloamfen_04_dungeon1");
   add("Pictures/StoneRing", "level_gloamfen_06");
   add("Pictures/Spring", "level_gloamfen_07");
+  add("Pictures/Wolves", "level_road_encounter_wolves");
+  add("Pictures/Tollmen", "level_road_encounter_tollmen");
+  add("Pictures/Cart", "level_road_treasure_cart");
+  add("Pictures/Tombs", "level_survival_graveyard");
+  add("Pictures/Pumpkins", "level_survival_halloween");
+  add("Pictures/Keep", "level_citadel_keep");
   return true;
 }();
 

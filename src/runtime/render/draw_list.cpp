@@ -153,12 +153,14 @@ void DrawList::Finish() {
   }
 }
 
+std::size_t DrawList::Batch::triangles() const {
+  return submesh < mesh->submeshes.size() ? mesh->submeshes[submesh].triangles() * count : 0;
+}
+
 int DrawList::triangles() const {
-  std::size_t count = 0;
-  for (const Batch& batch : m_batches)
-    if (batch.submesh < batch.mesh->submeshes.size())
-      count += batch.mesh->submeshes[batch.submesh].triangles() * batch.count;
-  return int(count);
+  std::size_t sum = 0;
+  for (const Batch& batch : m_batches) sum += batch.triangles();
+  return int(sum);
 }
 
 }  // namespace rt

@@ -68,6 +68,7 @@ class DrawList {
   };
   struct Batch : State {
     std::size_t first, count;  // of the instances
+    std::size_t triangles() const;
   };
   struct Instance {  // as the graphics card reads it
     Vec4 rows[3];    // of the place in the world

@@ -154,7 +154,11 @@ void Graphics::DrawCameras(bool watch) {
   if (drawer() && !state().PassesOver(watch) && std::ranges::none_of(cameras, clearsScreen)) drawer()->ClearScreen();
   for (Camera* camera : cameras) Draw(*camera, nullptr, watch);
   State& s = state();
-  if (s.overlay && s.drawer && !s.PassesOver(watch)) s.counts.overlayCalls = s.overlay(*s.drawer);
+  if (!s.overlay || !s.drawer || s.PassesOver(watch)) return;
+  // An interface that fills the screen takes longest. Begun too soon, it would be filled before the last picture reaches
+  // the window, and the two would come at once.
+  s.window->WaitForLastPicture();
+  s.counts.overlayCalls = s.overlay(*s.drawer);
 }
 
 void Graphics::Draw(const Camera& camera, const Shader* replacement, bool watch) {

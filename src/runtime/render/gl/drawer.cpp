@@ -150,6 +150,11 @@ static void SetRules(const Shader& shader, Pass pass) {
 }
 
 int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay) {
+  // In software, corners are placed on this thread and pixels filled on all others, but those only begin when a pass
+  // ends or is flushed. In parts, both go on at once; smaller ones cost more than they gain.
+  constexpr std::size_t kPart = 10'000;  // triangles
+  const bool inParts = inSoftware();
+  std::size_t part = 0;
   int calls = 0;
   const DrawList::Batch* last = nullptr;
   for (const DrawList::Batch& batch : batches) {
@@ -179,6 +184,11 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
     }
     geometry.Draw(batch, m_instances);
     ++calls;
+    part += batch.triangles();
+    if (inParts && part >= kPart) {
+      glFlush();
+      part = 0;
+    }
   }
   for (GLenum rule : {GL_CULL_FACE, GL_DEPTH_TEST, GL_STENCIL_TEST, GL_BLEND}) glDisable(rule);
   glDepthMask(true);

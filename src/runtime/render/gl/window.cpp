@@ -101,6 +101,10 @@ void Window::ShowInBackground() {
   SDL_GL_MakeCurrent(m_unseen ? m_unseen : m_window, m_context);
 }
 
+void Window::WaitForLastPicture() {
+  if (m_presenter) m_presenter->Wait();
+}
+
 void Window::Pace(int framesPerSecond) {
   using std::chrono::steady_clock;
   if (framesPerSecond > 0) {

@@ -31,6 +31,7 @@ class Window {
   void Show(unsigned framebuffer, unsigned texture, Graphics::Size picture);
   // On a thread of its own: a picture then stays as it is until the next one is shown.
   void ShowInBackground();
+  void WaitForLastPicture();  // until it is on the screen
   bool showsInBackground() const { return m_presenter != nullptr; }
   void Pace(int framesPerSecond);    // waits until the next frame is due
   float MillisecondsAtWork() const;  // since it has waited
