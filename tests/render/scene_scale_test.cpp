@@ -22,6 +22,10 @@ TEST(SceneScale, FollowsTheMachineAndComesToRest) {
   EXPECT_LE(5 + 12 * crowded * crowded, 15);
   EXPECT_EQ(AfterPlaying(scale, 8, 4, 3000), 1) << "there is time again";
 
+  for (int i = 0; i < 300; ++i) scale.Took(i % 5 ? 11 : 22);
+  EXPECT_LT(scale.share(), 1) << "every fifth picture comes late, though the others have time to spare";
+  EXPECT_EQ(AfterPlaying(scale, 8, 4, 3000), 1);
+
   scale.Took(3000);  // a place was loaded
   EXPECT_EQ(AfterPlaying(scale, 8, 4, 60), 1);
 

@@ -2,26 +2,29 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numeric>
 
 namespace rt {
 
 void SceneScale::Took(float milliseconds) {
   constexpr float kHitch = 100;  // something was loaded
   constexpr float kMost = 15, kTimeForMore = 13, kFarTooMuch = 20;
-  constexpr int kTogether = 30, kMostPatience = 96;
+  constexpr float kMoreForSlow = 2;  // what one picture in ten may take beyond those
+  constexpr int kMostPatience = 96;
   if (milliseconds > kHitch) return;
-  m_sum += milliseconds;
-  if (++m_pictures < kTogether) return;
-  const float mean = m_sum / kTogether;
-  m_sum = 0;
+  m_times[m_pictures] = milliseconds;
+  if (++m_pictures < m_times.size()) return;
   m_pictures = 0;
+  std::ranges::sort(m_times);
+  const float mean = std::accumulate(m_times.begin(), m_times.end(), 0.0f) / float(m_times.size());
+  const float took = std::max(mean, m_times[m_times.size() * 9 / 10] - kMoreForSlow);
 
-  if (mean > kMost) {
+  if (took > kMost) {
     if (m_grown) m_patience = std::min(m_patience * 2, kMostPatience);
-    m_step = std::min(m_step + (mean > kFarTooMuch ? 2 : 1), std::size(kSteps) - 1);
+    m_step = std::min(m_step + (took > kFarTooMuch ? 2 : 1), std::size(kSteps) - 1);
     m_grown = false;
   }
-  m_calm = mean < kTimeForMore ? m_calm + 1 : 0;
+  m_calm = took < kTimeForMore ? m_calm + 1 : 0;
   if (m_step == 0 || m_calm < m_patience) return;
   --m_step;
   m_calm = 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 
 namespace rt {
@@ -15,8 +16,8 @@ class SceneScale {
   static constexpr float kSteps[] = {1, 0.95f, 0.9f, 0.85f, 0.8f, 0.75f};
 
   std::size_t m_step = 0;
-  float m_sum = 0;  // of the pictures that are looked at together
-  int m_pictures = 0;
+  std::array<float, 30> m_times{};  // of the pictures that are looked at together
+  std::size_t m_pictures = 0;
   int m_calm = 0;      // how often there was time for more
   int m_patience = 3;  // how often that must be; growing too soon doubles it
   bool m_grown = false;

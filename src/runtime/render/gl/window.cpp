@@ -15,6 +15,13 @@ static bool StartVideo(bool offscreen) {
   return started;
 }
 
+// Without a graphics card the driver fills pixels on all cores while this thread places the next triangles. If there are
+// many, one is left to this thread: otherwise a picture now and then waits for whoever found no core.
+static void LeaveCoreToGame() {
+  const unsigned cores = std::thread::hardware_concurrency();
+  if (cores > 4) SDL_setenv("LP_NUM_THREADS", std::to_string(cores - 1).c_str(), false);
+}
+
 std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason) {
   auto fail = [&](const char* why) {
     reason = why;
@@ -27,6 +34,7 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
   std::string_view driver = SDL_GetCurrentVideoDriver();
   if (!display.offscreen && (driver == "offscreen" || driver == "dummy")) return fail("no screen");
 
+  LeaveCoreToGame();
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
