@@ -15,6 +15,11 @@ namespace rt {
 using Pass = DrawList::Pass;
 using gl::Canvas;
 
+static bool IsSoftware(std::string_view driver) {
+  return std::ranges::any_of(std::array{"llvmpipe", "softpipe", "SWR", "Software"},
+                             [&](const char* mark) { return driver.find(mark) != driver.npos; });
+}
+
 Drawer::Drawer(std::shared_ptr<Window> window)
     : m_window(std::move(window)),
       m_frame(m_window, gl::Handle::kBuffer),
@@ -29,8 +34,9 @@ Drawer::Drawer(std::shared_ptr<Window> window)
                     std::string(glsl::kVersion) + glsl::kSmoothEdges + glsl::kFinish),
       m_stretch(m_window, "stretch", glsl::kFullPicture, glsl::kStretch) {
   m_white.Fill(kWhite);
+  m_inSoftware = IsSoftware(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
   // Getting memory back from the system for each picture would take longer than drawing with it.
-  if (inSoftware()) KeepFreedMemory();
+  if (m_inSoftware) KeepFreedMemory();
   glGetIntegerv(GL_MAX_SAMPLES, &m_mostSamples);
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_frame);
   glStencilFunc(GL_NOTEQUAL, 1, 1);  // where it is on, each pixel is drawn once
@@ -153,7 +159,6 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
   // In software, corners are placed on this thread and pixels filled on all others, but those only begin when a pass
   // ends or is flushed. In parts, both go on at once; smaller ones cost more than they gain.
   constexpr std::size_t kPart = 10'000;  // triangles
-  const bool inParts = inSoftware();
   std::size_t part = 0;
   int calls = 0;
   const DrawList::Batch* last = nullptr;
@@ -185,7 +190,7 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
     geometry.Draw(batch, m_instances);
     ++calls;
     part += batch.triangles();
-    if (inParts && part >= kPart) {
+    if (m_inSoftware && part >= kPart) {
       glFlush();
       part = 0;
     }
@@ -322,13 +327,6 @@ void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
 }
 
 // --- the screen
-
-bool Drawer::inSoftware() const {
-  m_window->Use();
-  std::string_view name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-  return std::ranges::any_of(std::array{"llvmpipe", "softpipe", "SWR", "Software"},
-                             [&](const char* mark) { return name.find(mark) != name.npos; });
-}
 
 void Drawer::ClearScreen() {
   m_window->Use();

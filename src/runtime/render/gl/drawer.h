@@ -13,7 +13,7 @@ class Drawer {
   explicit Drawer(std::shared_ptr<Window> window);
 
   int Draw(const View& view, const DrawList& list);  // gives the number of draw calls
-  bool inSoftware() const;
+  bool inSoftware() const { return m_inSoftware; }
   void ClearScreen();
   void Show();
   // Fills a texture of four bytes a pixel from (x, y) on. None: the screen.
@@ -52,6 +52,7 @@ class Drawer {
   std::unique_ptr<gl::Canvas> m_shadows, m_lamps;
   Texture m_white{1, 1};
   int m_mostSamples = 0;
+  bool m_inSoftware = false;
 };
 
 }  // namespace rt
