@@ -249,7 +249,9 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   const Camera& camera = view.camera;
   gl::Target& target = TargetOf(camera._Target.get());
   bool anew = camera._Clear == Camera::Clear::Color;
-  int samples = view.lightWay ? 0 : std::clamp(Graphics::display().samples, 0, m_mostSamples);
+  constexpr int kLargest = 512;  // that has smooth edges in the light way: a portrait, not the map of a level
+  const bool smooth = !Graphics::display().lightWay || (camera._Target && view.height <= kLargest);
+  int samples = smooth ? std::clamp(Graphics::display().samples, 0, m_mostSamples) : 0;
   bool smaller = view.height != target.canvas->height;
   bool apart = anew && (samples > 0 || smaller);
   if (target.depthInScene && camera._Clear == Camera::Clear::Nothing) target.scene->CopyDepthTo(*target.canvas);
