@@ -9,6 +9,7 @@
 #include "input/game_input.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/button.h"
+#include "runtime/ui/text.h"
 #include "shell/app.h"
 #include "shell/saves/save_lock.h"
 #include "shell/settings.h"
@@ -27,6 +28,7 @@
 RT_DESCRIBE(rpg::ui::PauseWindow) {
   type.editor("_GoCamp", &PauseWindow::_GoCamp)
       .editor("_GoTavern", &PauseWindow::_GoTavern)
+      .editor("_TravelNote", &PauseWindow::_TravelNote)
       .editor("_GoSwamp", &PauseWindow::_GoSwamp)
       .editor("_GoVillage", &PauseWindow::_GoVillage)
       .editor("_Difficulty", &PauseWindow::_Difficulty)
@@ -96,6 +98,8 @@ void PauseWindow::UpdateWindow() {
                                  !game.currentLocationSurvival() && !game.currentLocationCitadel());
   }
   const bool travel = MayTravel(game);
+  Show(_TravelNote, !travel);
+  if (_TravelNote) _TravelNote->SetText(Localization::GetUIText(App::isMaster() ? "pause_stay" : "pause_guest"));
   auto isOpen = [&](std::string_view level) { return game.gameVariables()->IsLevelOpen(level); };
   UpdateButtonState(true, travel && isOpen(Game::campLocationID), _GoCamp);
   UpdateButtonState(isOpen(Game::tavernLocationID), travel && game.CanGoTavern(), _GoTavern);

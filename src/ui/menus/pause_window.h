@@ -7,6 +7,7 @@
 
 namespace rt {
 class Button;
+class Text;
 }
 
 namespace rpg::ui {
@@ -23,6 +24,7 @@ class PauseWindow : public HudWindow {
   RT_CLASS(PauseWindow, HudWindow)
  public:
   rt::Ref<rt::Button> _GoCamp, _GoTavern, _GoSwamp, _GoVillage;
+  rt::Ref<rt::Text> _TravelNote;  // why they can't be pressed
   rt::Ref<ListControl> _Difficulty;
   rt::Ref<rt::Button> _Achievements, _InviteToGame;
   rt::Ref<rt::SceneObject> _SocialPanel;
