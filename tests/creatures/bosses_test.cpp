@@ -50,6 +50,35 @@ class Boss : public CreatureTest {
   Player* m_player = nullptr;
 };
 
+// Whoever strikes at close quarters sees it, and the natural answer is right.
+TEST_F(Boss, ItsRingComesUpUnderTheHeroAndAStepBackLeadsOut) {
+  for (const char* id : {"enemy_toll_keeper", "enemy_sexton", "enemy_bailiff", "enemy_press", "enemy_aunt_bilge",
+                         "enemy_registrar", "enemy_gf_stone_boss"}) {
+    SCOPED_TRACE(id);
+    Meet(Yard(id));
+    const rt::SceneObject* ring = Host()->object().Find("Slam");
+    ASSERT_TRUE(ring);
+    player().WalkTo("foe", Host()->numbers().radius + 0.6f);
+    for (bool shown : {false, true})
+      Until(
+          "the ring", [&] { return ring->activeSelf() == shown; }, 20);
+    auto fromRing = [&] {
+      const rt::Vec3 way = ring->transform().position() - player().position();
+      return rt::Vec2{way.x, way.z}.Length();
+    };
+    EXPECT_LT(fromRing(), 0.2f);
+    const int blows = Blows(player());
+    const rt::Vec3 back = player().position() - player().PlaceOf("foe");
+    player().Steer({back.x, back.z});
+    Until(
+        "the way out", [&] { return fromRing() > ring->transform().localScale().x; }, 0.7f);
+    player().Steer({});
+    Until(
+        "the blow", [&] { return !ring->activeSelf(); }, 2);
+    EXPECT_EQ(Blows(player()), blows);
+  }
+}
+
 TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");
@@ -66,9 +95,11 @@ TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
 TEST_F(Boss, TheSextonShinesStrikesAndRaisesSkeletons) {
   Meet(Field("enemy_sexton"));
   player().WalkTo({17, 0, 7});
-  UntilStruckIn("rangedAttack", 6);
+  UntilStruckIn("rangedAttack2", 6);
   EXPECT_TRUE(Any<Beam>());
   UntilStruckIn("melee");
+  EXPECT_EQ(Count("enemy_skeleton"), 0);
+  Wound("foe", 600);
   Until(
       "two skeletons", [] { return Count("enemy_skeleton") == 2; }, 28);
   Wait(28);

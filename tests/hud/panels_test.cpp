@@ -155,38 +155,26 @@ TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
   }
 }
 
-TEST_F(Panels, AHealthBarHangsBelowItsCreature) {
+TEST_F(Panels, ABossesBarStaysWhereItIsAndClearOfTheFight) {
   Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#.......#", "#########"],
                                  "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"}})"));
   Wait(0.5f);
   TQEvents::SendA2A_Hit(player.heroID(), {.target = "boss", .damageType = game::DamageType::Hit, .damage = 100});
   Wait(0.5f);
-  machine().Picture("boss");
   auto bars = rt::World::current().All<ui::ProgressBar>();
   auto hurt = std::ranges::find_if(bars, [](ui::ProgressBar* bar) { return bar->_Slider->value() < 1; });
   ASSERT_NE(hurt, bars.end());
   rt::Rect& bar = (*hurt)->_Slider->rect();
   const rt::Camera& camera = *bar.canvas()->_Camera;
-  auto pixel = [&](rt::Vec3 point) { return camera.WorldToScreen(point); };
-  rt::Vec3 feet = (*hurt)->transform().position(), toes = feet - rt::Vec3{0, 0, 0.5f};
-  float upperEdge = bar.ToScreen({0, bar.size().y / 2}).y;
-  EXPECT_GT((upperEdge - pixel(feet).y) / (pixel(toes).y - pixel(feet).y), 1) << "it lies across the body";
-}
-
-TEST_F(Panels, AHealthBarLeavesTheHeroFreeWhoStandsBeforeTheCreature) {
-  Player& player = Play(Place(R"("rows": ["#######", "#..b..#", "#..@..#", "#.....#", "#######"],
-                                 "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"}})"));
-  Wait(0.5f);
-  TQEvents::SendA2A_Hit(player.heroID(), {.target = "boss", .damageType = game::DamageType::Hit, .damage = 100});
-  Wait(0.5f);
-  auto bars = rt::World::current().All<ui::ProgressBar>();
-  auto hurt = std::ranges::find_if(bars, [](ui::ProgressBar* bar) { return bar->_Slider->value() < 1; });
-  ASSERT_NE(hurt, bars.end());
-  rt::Rect& bar = (*hurt)->_Slider->rect();
-  auto pixel = [&](rt::Vec3 point) { return bar.canvas()->_Camera->WorldToScreen(point).y; };
-  const rt::Vec3 feet = player.position(), head = feet + rt::kUp * 1.7f;
-  const float lowerEdge = bar.ToScreen({0, -bar.size().y / 2}).y;
-  EXPECT_GT((lowerEdge - pixel(feet)) / (pixel(head) - pixel(feet)), 1.5f);
+  const rt::Vec2 before = bar.ToScreen({0, -bar.size().y / 2});
+  for (rt::Vec2 way : {rt::Vec2{0, 1}, {1, 0}, {0, -1}}) {
+    player.Run(way, 0.5f);
+    Wait(0.5f);
+    const rt::Vec2 now = bar.ToScreen({0, -bar.size().y / 2});
+    EXPECT_LT((now - before).Length(), 3);
+    EXPECT_GT(now.y, camera.WorldToScreen(player.position() + rt::kUp * 1.7f).y);
+  }
+  machine().Picture("boss");
 }
 
 TEST_F(Panels, APromptShowsHowTheWorkGoesAndWhatItNeeds) {

@@ -1,6 +1,7 @@
 // Attacks. But for the dash they hurt nobody themselves: their clips make the host do that.
 
 #include "ai/tasks/creature_task.h"
+#include "characters/creatures/damage_point.h"
 #include "engine/resource_helper.h"
 #include "game/events/tq_events.h"
 #include "game/game.h"
@@ -8,6 +9,7 @@
 #include "runtime/physics/collider.h"
 #include "shell/app.h"
 #include "world/effects/explosion.h"
+#include "world/effects/net_object.h"
 #include "world/hazards/hazards.h"
 
 using namespace rt::tree;
@@ -16,6 +18,7 @@ namespace rpg::bt {
 
 using game::DamageType;
 using gameobject::GameItemObject;
+using gameobject::NetObject;
 using gameobject::SendHit;
 using gameobject::Trap;
 
@@ -135,6 +138,17 @@ RT_DESCRIBE(rpg::bt::EnemyAttack) {
       .editor("_Fireball", &EnemyAttack::_Fireball);
 }
 
+// Something lies where it draws the next blow, whoever the target is.
+class IsBlowTempted : public CreatureConditional {
+  RT_CLASS(IsBlowTempted, Conditional)
+ public:
+  Status OnUpdate() override {
+    return SuccessIf(std::ranges::any_of(
+        host()._DamagePoints, [](const auto& point) { return point && point->temptation().has_value(); }));
+  }
+};
+RT_DESCRIBE(rpg::bt::IsBlowTempted) {}
+
 // After its clip it runs straight ahead, and hits all whom it touches once. The last five slots have no effect: they
 // let a line of EnemyAttack serve for it.
 class EnemyAttackDash : public CreatureAction {
@@ -211,41 +225,43 @@ RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
       .editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
 }
 
-// Raises the trap that a hero stands in, unless it stands there itself. It begins its clip even before it has looked,
-// so a tree asks it only now and then.
+// Raises the trap that a hero stood in when it began, unless it stands there itself: who has left it by then is safe. It
+// begins its clip even before it has looked, so a tree asks it only now and then.
 class EnemyAttackTraps : public CreatureConditional {
   RT_CLASS(EnemyAttackTraps, Conditional)
  public:
   SharedObject _TrapsParent;
   SharedEnemyAnimation _AttackAnimation;
   SharedEnemyState _State;
+  SharedText _Warning;  // an effect that marks the trap from its sound on
 
   bool interrupts() const override { return true; }
 
   void OnFirstStart() override {
     OnAnimationEvent("onCastSound", [this] {
-      if (running()) host().PlayAndSendSound(SoundType::Cast);
+      if (!running()) return;
+      host().PlayAndSendSound(SoundType::Cast);
+      if (m_trap) NetObject::Create<rt::SceneObject>(*_Warning, m_trap->transform().position(), {});
     });
     if (!*_TrapsParent) return;
     for (Trap* trap : (*_TrapsParent)->GetAllInChildren<Trap>()) m_traps.emplace_back(trap);
   }
 
   void OnStart() override {
-    m_trapID.clear();
+    m_trap = nullptr;
     Cast();
   }
 
   Status OnUpdate() override {
     if (!alive()) return Status::Failure;
-    const Trap* occupied = FindOccupiedTrap();
-    if (m_trapID.empty()) {
-      if (!occupied || occupied->IsInTrap(host().loid())) return Status::Failure;
-      m_trapID = occupied->loid();
+    if (!m_trap) {
+      m_trap = FindOccupiedTrap();
+      if (!m_trap || m_trap->IsInTrap(host().loid())) return Status::Failure;
       Cast();
       Halt();
     }
     if (Plays(StateHash(*_AttackAnimation))) return Status::Running;
-    game::TQEvents::SendM2A_CustomEvent(occupied ? occupied->loid() : m_trapID, Trap::ON_EVENT);
+    game::TQEvents::SendM2A_CustomEvent(m_trap->loid(), Trap::ON_EVENT);
     return Status::Success;
   }
 
@@ -257,7 +273,7 @@ class EnemyAttackTraps : public CreatureConditional {
     _State = EnemyState::InstantRangedAttack;
   }
 
-  const Trap* FindOccupiedTrap() const {
+  Trap* FindOccupiedTrap() const {
     for (const auto& trap : m_traps)
       for (const auto& hero : App::game()->heroes())
         if (trap && trap->IsInTrap(hero->instanceID())) return trap.get();
@@ -265,12 +281,13 @@ class EnemyAttackTraps : public CreatureConditional {
   }
 
   std::vector<rt::Ref<Trap>> m_traps;
-  std::string m_trapID;  // none: it has yet to choose
+  rt::Ref<Trap> m_trap;  // none: it has yet to choose
 };
 RT_DESCRIBE(rpg::bt::EnemyAttackTraps) {
   type.editor("_TrapsParent", &EnemyAttackTraps::_TrapsParent)
       .editor("_AttackAnimation", &EnemyAttackTraps::_AttackAnimation)
-      .editor("_State", &EnemyAttackTraps::_State);
+      .editor("_State", &EnemyAttackTraps::_State)
+      .editor("_Warning", &EnemyAttackTraps::_Warning);
 }
 
 // Within reach of its target it kills itself.

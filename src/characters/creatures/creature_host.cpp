@@ -15,8 +15,11 @@
 #include "runtime/nav/nav_agent.h"
 #include "runtime/net/transform_sync.h"
 #include "runtime/physics/collider.h"
+#include "runtime/render/camera.h"
 #include "runtime/render/particle_system.h"
 #include "runtime/tree/behavior_tree.h"
+#include "runtime/ui/canvas.h"
+#include "runtime/ui/rect.h"
 #include "shell/app.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
@@ -41,6 +44,7 @@ RT_DESCRIBE(rpg::gameobject::CreatureHost) {
       .editor("_DeadBody", &CreatureHost::_DeadBody)
       .editor("_FrozenDeadBody", &CreatureHost::_FrozenDeadBody)
       .call("OnAnimationEvent", &CreatureHost::OnAnimationEvent)
+      .call("OnAnimationAim", &CreatureHost::OnAnimationAim)
       .call("OnAnimationDamage", &CreatureHost::OnAnimationDamage)
       .call("OnAnimationDistanceAttack", &CreatureHost::OnAnimationDistanceAttack)
       .call("OnAnimationSound", &CreatureHost::OnAnimationSound);
@@ -135,26 +139,15 @@ void CreatureHost::UpdateHealthBar() const {
   m_healthBar->SetProgress(m_record->health() / numbers().fullHealth);
 }
 
-// Beyond the creature, as its nearest hero sees it, and over its head for one who stands before it: nobody in the melee
-// is under the bar.
-void CreatureHost::PlaceHealthBar() {
-  if (!m_healthBar || !m_healthBar->object().activeSelf()) return;
-  const rt::Vec3 own = transform().position();
-  rt::Vec3 beyond;
-  float nearest = std::numeric_limits<float>::max();
-  for (const auto& hero : App::game()->localHeroes()) {
-    auto* figure = hero->alive() ? GetByLOID(hero->instanceID()) : nullptr;
-    if (!figure) continue;
-    rt::Vec3 offset = own - figure->transform().position();
-    offset.y = 0;
-    if (offset.Length() < nearest) nearest = offset.Length(), beyond = offset.Normalized();
-  }
-  if (m_height == 0)
-    for (auto* mesh : object().GetAllInChildren<rt::MeshRenderer>(false))
-      m_height = std::max(m_height, mesh->bounds().max().y - own.y);
-  const float hangs = numbers().radius * 2.2f;  // the bar, below its own place
-  const float above = (m_height + hangs) * std::clamp(beyond.z * 2, 0.0f, 1.0f);
-  m_healthBar->transform().SetPosition(own + beyond * (numbers().radius * 1.5f) + rt::kUp * above);
+// A boss's bar has a place of its own in the picture, under the notices: there it covers neither hero nor ring.
+void CreatureHost::PlaceHealthBar() const {
+  constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // of the viewport, and how far from the eye
+  constexpr float kScale = 3;
+  if (!m_healthBar || !gameItem()->asEnemy() || !gameItem()->asEnemy()->isBoss()) return;
+  const rt::Canvas* canvas = ui() ? ui()->canvas() : nullptr;
+  if (!canvas || !canvas->_Camera) return;
+  m_healthBar->transform().SetPosition(canvas->_Camera->ViewportToWorld(kPlace));
+  m_healthBar->transform().SetLocalScale(rt::kOne * kScale);
 }
 
 bool CreatureHost::DropBrokenProtection() {

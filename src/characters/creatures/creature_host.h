@@ -134,7 +134,7 @@ class CreatureHost : public GameItemObject {
  private:
   void InitHealthBar();
   void UpdateHealthBar() const;
-  void PlaceHealthBar();
+  void PlaceHealthBar() const;
   bool DropBrokenProtection();
   void ApplyStartVariables();
   void UpdatePushBack(float dt);
@@ -146,6 +146,7 @@ class CreatureHost : public GameItemObject {
   TargetPoint* GetTargetPoint(std::string_view pointID) const;
   void ShowDeathEffect(const rt::Value& where) const;
   bool deciding() const;
+  void OnAnimationAim(std::string_view type);
   void OnAnimationDamage(std::string_view type);
   void OnAnimationDistanceAttack();
   void OnAnimationSound(const rt::Ref<rt::Object>& sound);
@@ -160,7 +161,6 @@ class CreatureHost : public GameItemObject {
   rt::Ref<EnemySounds> m_sounds;
   rt::Ref<rt::net::TransformSync> m_transformView;
   rt::Ref<ui::ProgressBar> m_healthBar;
-  float m_height = 0;  // of its figure, once its bar has shown
 
   bool m_initBehaviour = false;  // the tree starts with the next frame
   bt::SharedSceneTarget m_targetVariable;

@@ -6,6 +6,7 @@
 #include "data/global_params.h"
 #include "engine/sound/sound.h"
 #include "game/events/game_events.h"
+#include "game/game.h"
 #include "game/game_utils.h"
 #include "game/location/targets.h"
 #include "levels/actions/actions.h"
@@ -20,6 +21,7 @@
 #include "stage/signs.h"
 #include "stage/targets/target_point.h"
 #include "world/effects/damage_triggers.h"
+#include "world/interaction/hio_carried_item.h"
 
 namespace rpg::gameobject {
 
@@ -123,6 +125,25 @@ void CreatureHost::OnAnimationSound(const rt::Ref<rt::Object>& sound) {
   if (m_sounds) m_sounds->Play(dynamic_cast<rt::AudioClip*>(sound.get()));
 }
 
+// The ring of a blow comes up under whom it is meant for, so that each way out of it is a way out of danger. Whose tree
+// doesn't decide takes the hero who stands nearest before the creature.
+void CreatureHost::OnAnimationAim(std::string_view type) {
+  constexpr float kBefore = 1.5f, kNear = 2;
+  std::optional<Vec3> place;
+  if (isMaster()) {
+    if (enemyState() == bt::EnemyState::Melee && target().target()) place = target().GetPosition();
+  } else if (App::game()) {
+    const Vec3 before = transform().position() + transform().forward() * kBefore;
+    float nearest = kNear;
+    for (const auto& hero : App::game()->heroes())
+      if (const auto* figure = hero->alive() ? GetByLOID(hero->instanceID()) : nullptr)
+        if (float distance = Distance(before, figure->transform().position()); distance < nearest)
+          nearest = distance, place = figure->transform().position();
+  }
+  for (const auto& point : _DamagePoints)
+    if (point && point->pointID() == type) point->AimAt(point->temptation() ? point->temptation() : place);
+}
+
 void CreatureHost::OnAnimationDamage(std::string_view type) {
   if (!deciding()) return;
   behaviorTree()->SendEvent(TreeEvents::onAnimationDamage);
@@ -138,11 +159,15 @@ void CreatureHost::OnAnimationDamage(std::string_view type) {
       blast->Init(loid(), numbers().damage, DamageType::Hit, numbers().pushBack);
 }
 
+// What somebody carries is spared: a keg goes off where it has been put down.
 void CreatureHost::DamageAllAt(const DamagePoint& point, const SceneTarget& target) const {
   if (point.HasTarget(target.loid())) DamageTarget(point, target);
-  for (const auto& inside : point.triggedGameObjects())
-    if (auto* other = inside ? inside->Get<GameItemObject>() : nullptr)
-      if (other->sceneTarget() && other->loid() != target.loid()) DamageTarget(point, other->sceneTarget());
+  for (const auto& inside : point.triggedGameObjects()) {
+    auto* other = inside ? inside->Get<GameItemObject>() : nullptr;
+    auto* thing = dynamic_cast<const HIO_CarriedItem*>(other);
+    if (!other || !other->sceneTarget() || other->loid() == target.loid()) continue;
+    if (!thing || thing->state() != HIO_CarriedItem::State::Taken) DamageTarget(point, other->sceneTarget());
+  }
 }
 
 void CreatureHost::DamageTarget(const DamagePoint& point, const SceneTarget& target) const {

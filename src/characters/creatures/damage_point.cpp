@@ -1,7 +1,9 @@
 #include "characters/creatures/damage_point.h"
 
 #include "engine/effects/auto_effect.h"
+#include "runtime/physics/collider.h"
 #include "stage/game_item_object.h"
+#include "world/interaction/hio_carried_item.h"
 
 RT_DESCRIBE(rpg::gameobject::DamagePoint) {
   type.editor("_PointID", &DamagePoint::_PointID)
@@ -10,7 +12,9 @@ RT_DESCRIBE(rpg::gameobject::DamagePoint) {
       .editor("_TargetDetector", &DamagePoint::_TargetDetector)
       .editor("_Effect", &DamagePoint::_Effect)
       .editor("_EffectPoint", &DamagePoint::_EffectPoint)
-      .editor("_EffectOnTheGround", &DamagePoint::_EffectOnTheGround);
+      .editor("_EffectOnTheGround", &DamagePoint::_EffectOnTheGround)
+      .editor("_Mark", &DamagePoint::_Mark)
+      .editor("_Tempted", &DamagePoint::_Tempted);
 }
 
 namespace rpg::gameobject {
@@ -25,6 +29,24 @@ bool DamagePoint::HasTarget(std::string_view loid) const {
     auto* gio = inside ? inside->Get<GameItemObject>() : nullptr;
     return gio && gio->loid() == loid;
   });
+}
+
+std::optional<rt::Vec3> DamagePoint::temptation() const {
+  if (!_Tempted) return {};
+  for (const auto& inside : _Tempted->triggedGameObjects())
+    if (auto* thing = inside ? inside->Get<HIO_CarriedItem>() : nullptr)
+      if (thing->state() == HIO_CarriedItem::State::Laying) return thing->transform().position();
+  return {};
+}
+
+void DamagePoint::AimAt(std::optional<rt::Vec3> place) {
+  auto* sphere = _TargetDetector ? _TargetDetector->Get<rt::SphereCollider>() : nullptr;
+  if (!_Mark || !sphere) return;
+  if (!m_ownPlace) m_ownPlace = _Mark->localPosition();
+  _Mark->SetLocalPosition(*m_ownPlace);
+  if (place) _Mark->SetPosition({place->x, _Mark->position().y, place->z});
+  const rt::Vec3 center = sphere->transform().ToLocal(_Mark->position());
+  sphere->SetCenter({center.x, sphere->center().y, center.z});
 }
 
 void DamagePoint::ShowEffect() const {

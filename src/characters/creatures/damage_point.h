@@ -18,12 +18,21 @@ class DamagePoint : public rt::Component {
   rt::Ref<AutoEffect> _Effect;          // for each who is hit
   rt::Ref<rt::Transform> _EffectPoint;  // none: its own
   bool _EffectOnTheGround = false;
+  rt::Ref<rt::Transform> _Mark;                     // the ring that announces the blow
+  rt::Ref<vald::engine::TriggerDetector> _Tempted;  // what is put down in here draws the blow; may be none
+
+  // The ring and the blow go there, or with none to where they are by themselves. A detector's sphere is what moves.
+  void AimAt(std::optional<rt::Vec3> place);
 
   const std::string& pointID() const { return _PointID; }
   game::DamageType damageType() const { return _DamageType; }
   std::span<const rt::Ref<rt::SceneObject>> triggedGameObjects() const;
   bool HasTarget(std::string_view loid) const;  // by a collider on that one's root
+  std::optional<rt::Vec3> temptation() const;  // where the first such thing lies
   void ShowEffect() const;
+
+ private:
+  std::optional<rt::Vec3> m_ownPlace;  // of the ring, once it has been moved
 };
 
 }  // namespace rpg::gameobject
