@@ -1,9 +1,11 @@
 #include "shell/add_hero_point.h"
 
 #include "engine/space/nav_mesh_areas.h"
+#include "engine/space/nav_mesh_helpers.h"
 #include "foundation/random.h"
 #include "game/game.h"
-#include "game/location/location.h"
+#include "game/location/bosses.h"
+#include "game/location/location_object.h"
 #include "runtime/nav/navigation.h"
 #include "shell/app.h"
 
@@ -39,6 +41,21 @@ game::Transformation FindAddHeroPoint(bool takeItsRotation, std::string_view her
   auto& random = vald::math::Random::Default;
   rt::Vec3 anyWay{2 * (random.nextFloat() - 0.5f), 0, 2 * (random.nextFloat() - 0.5f)};
   return {base + anyWay.Normalized() * kStep, rotation};
+}
+
+std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transformation& place) {
+  constexpr float kReach = 8, kNearest = 9, kFurthest = 11;
+  const rt::Vec3 from = place.position.asVector();
+  const auto* boss = location::FindLivingBoss(*App::game()->location(), from, kReach);
+  if (!boss) return std::nullopt;
+
+  const auto mask = NavMeshAreas::heroWalkableMask() &
+                    ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard});
+  const rt::Vec3 home = boss->transform().position.asVector();
+  rt::Vec3 point;
+  if (!NavMeshHelpers::FindReachablePoint({from, home, kNearest, kFurthest, from - home, mask}, point))
+    return std::nullopt;
+  return game::Transformation(game::Position(point), place.rotation);
 }
 
 }  // namespace rpg::GameHelpers

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "data/geometry.h"
 
 namespace rpg::GameHelpers {
@@ -7,5 +9,9 @@ namespace rpg::GameHelpers {
 // Where one more hero can stand, a step from the first one or from where that hero is. It faces the camera, or as that
 // one does.
 game::Transformation FindAddHeroPoint(bool takeItsRotation, std::string_view heroID = {});
+
+// Who falls beside a boss, or leaves the game there, would wake in his ring: from there on it is free ground some steps
+// off, from which one can walk to him. None where no boss is in reach.
+std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transformation& place);
 
 }  // namespace rpg::GameHelpers

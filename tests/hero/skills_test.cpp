@@ -115,4 +115,19 @@ TEST_P(HeroWithEachDevice, DrinksAPotionUnlessDisturbed) {
   EXPECT_EQ(Shown("HeroSkill_Speed") + Shown("BuffsSign"), 0);
 }
 
+// One drinks in the thick of a fight, and gets away at once.
+TEST_F(Skills, WhoDrinksWhileStrikingAndRunsHasDrunk) {
+  Player& player = PlayArmed({"@,,,,,,,"});
+  Give(player, "item_potion_heroic");
+  player.Tap(ControlType::Action);
+  Frames(2);
+  ASSERT_EQ(StateOf(player), State::Attack);
+  player.Tap(ControlType::QuickPanel1);
+  const rt::Vec3 before = player.position();
+  player.Steer({1, 0});
+  Wait(1.5f);
+  EXPECT_EQ(player.Has("item_potion_heroic"), 0);
+  EXPECT_GT((player.position() - before).Length(), 1);
+}
+
 }  // namespace hero_test

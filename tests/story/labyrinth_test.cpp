@@ -184,6 +184,22 @@ TEST_F(Labyrinth, ABrokenLecternSendsMaritToSeaAndTheGameGoesOn) {
   player.Travel("level_gloamfen_01");
 }
 
+TEST_F(Labyrinth, WhoGoesOnBesideTheRegistrarWakesOutOfHisReachAndReadsWhatToDo) {
+  Player& player = Arrive(kLabyrinth);
+  ReachMarit(*this);
+  RubOutTheErasers(player);
+  player.Talk("npc_registrar", {1, 1, 1});
+  player.Until("the Registrar", [&] { return player.Alive("registrar"); });
+  ASSERT_LT(Distance(player.position(), player.PlaceOf("registrar")), 3);
+  App::SaveGame();
+  Continue();
+  EXPECT_GT(Distance(player.position(), player.PlaceOf("registrar")), 8);
+  const float health = player.hero().health();
+  Wait(4);
+  EXPECT_EQ(player.hero().health(), health) << "time to drink";
+  player.Until("the word", [&] { return player.Sees("FightLine/_Banner"); });
+}
+
 TEST_F(Labyrinth, TheLecternIsSafeFromHeroesAndWhileTheyAreAway) {
   Player& player = Arrive(kLabyrinth);
   ReachMarit(*this);

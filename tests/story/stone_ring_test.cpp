@@ -1,6 +1,9 @@
+#include "data/localization.h"
 #include "game/events/tq_events.h"
 #include "runtime/scene/world.h"
+#include "runtime/ui/text.h"
 #include "ui/hud/hud.h"
+#include "ui/hud/notices/ui_notification.h"
 #include "visit.h"
 #include "world/effects/fireball.h"
 
@@ -107,6 +110,20 @@ TEST_F(StoneRing, TheColossusStaysCagedUntilHisStoneIsTouched) {
   EXPECT_FALSE(Caged(player));
   player.WalkTo(middle - rt::kForward * 4.5f);
   player.Guard("him to come out", [&] { return Distance(player.PlaceOf("Boss"), middle) > 2; });
+}
+
+TEST_F(StoneRing, ABlowAtTheCageSaysThatItDoesNothing) {
+  Player& player = Arrive(kStoneRing);
+  ReachTheRing(*this);
+  player.fightsOnTheWay = false;
+  player.WalkTo(player.PlaceOf("cage") - rt::kForward * 2.6f);
+  player.Face("cage");
+  player.Tap(ControlType::Action);
+  player.Until("the word", [] {
+    return std::ranges::any_of(rt::World::current().All<rpg::ui::UINotification>(), [](const auto* banner) {
+      return !banner->hidden() && banner->_Text->text() == rpg::Localization::GetUIText("notif_no_scratch");
+    });
+  });
 }
 
 TEST_F(StoneRing, AColossusWhoDiesInHisCageStillGivesUpTheOrb) {

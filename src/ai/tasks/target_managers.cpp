@@ -44,12 +44,14 @@ class TargetManager : public AttackerListener {
   SharedObject _TargetDetector;  // none: the tree's own object
   SharedBool _Ranged;
   SharedFloat _SightHeight;  // 0: it needs no sight
+  SharedFloat _CalmFor;      // seconds from its first thought, in which it only minds who hits it
   Bound<SharedEnemyState> _State;
 
   void OnFirstStart() override {
     AttackerListener::OnFirstStart();
     m_sightHeight = *_SightHeight;
     m_triggerDetector = ObjectOrOwn(_TargetDetector).Get<TriggerDetector>();
+    m_calmUntil = GameTime::gameTime() + double(*_CalmFor);
   }
 
   Status OnUpdate() override {
@@ -60,7 +62,8 @@ class TargetManager : public AttackerListener {
     if (current.target() && !current) {
       m_delayTime = 0;
       tree().SendEvent(TreeEvents::clearTarget, held);
-    } else if (*_State != EnemyState::Melee && *_State != EnemyState::RangedAttack) {
+    } else if (*_State != EnemyState::Melee && *_State != EnemyState::RangedAttack &&
+               (current || GameTime::gameTime() >= m_calmUntil)) {
       const SceneTarget nearest = GetNearestTarget();
       if (current) Reconsider(current, nearest);
       else if (nearest && SetTarget(nearest)) host().PlayAndSendSound(SoundType::BattleCry);
@@ -134,7 +137,7 @@ class TargetManager : public AttackerListener {
   rt::Ref<TriggerDetector> m_triggerDetector;
   float m_sightHeight = 0;
   float m_delayTime = 0;  // for which nobody has been near
-  double m_lastPathCheckTime = 0;
+  double m_lastPathCheckTime = 0, m_calmUntil = 0;
   rt::NavPath m_path;
 };
 
@@ -144,6 +147,7 @@ static void DescribeManager(rt::ClassBuilder<Manager>& type) {
       .editor("_TargetDetector", &Manager::_TargetDetector)
       .editor("_Ranged", &Manager::_Ranged)
       .editor("_SightHeight", &Manager::_SightHeight)
+      .editor("_CalmFor", &Manager::_CalmFor)
       .editor("_State", &Manager::_State);
 }
 

@@ -43,10 +43,11 @@ void Put(const Gameplay::HeroData& hd, game::ITransformation& place) {
   TQEvents::SendM2A_Transform(hd.heroID, place.Clone());
 }
 
-// Strong creatures carry a bar of their own, and things have none.
+// Strong creatures carry a bar of their own. Things have none, nor has a cage that no blow can break.
 bool GetsTargetSign(const SceneTarget& target) {
   if (!target || target.lo()->behaviorType() == BehaviorType::HP) return false;
-  return target.lo()->behaviorType() != BehaviorType::Enemy ||
+  const BehaviorType kind = target.lo()->behaviorType();
+  return (kind != BehaviorType::Enemy && kind != BehaviorType::iCage) ||
          target.target()->maxHealth() < GlobalParams::PERMANENT_TARGET_HEALTH;
 }
 
@@ -127,6 +128,8 @@ void Gameplay::InitHeroes() {
       hd.transform->SetRotation(game.GetCurrentLocationSavePos()->rotation.asQuaternion());
       Put(hd, *game.GetCurrentLocationSavePos());
     }
+    if (const game::Transformation* saved = first && App::isMaster() ? game.GetCurrentLocationSavePos() : nullptr)
+      if (auto away = GameHelpers::FindPointAwayFromBoss(*saved)) Put(hd, *away);
     if (!first && App::isCouch()) Put(hd, GameHelpers::FindAddHeroPoint(false));
     if (!std::exchange(framed, true)) m_heroCamera->Reset(hd.transform->position());
     hero->SetCamera(heroCamera());

@@ -1,10 +1,14 @@
 #include "world/interaction/hio_cage.h"
 
-#include "game/events/typed_events.h"
+#include "data/localization.h"
+#include "engine/sound/sound.h"
+#include "game/game.h"
 #include "game/location/behavior.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/physics/collider.h"
 #include "runtime/render/renderer.h"
+#include "shell/app.h"
+#include "shell/client_events.h"
 #include "world/interaction/hio_kinds.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_Cage) {
@@ -25,7 +29,20 @@ void HIO_Cage::Init() {
 
 void HIO_Cage::OnGameEvent(const game::IEvent& e) {
   HIO_StateMachine::OnGameEvent(e);
-  if (game::ev::S2S_Damaged::Is(e)) m_flash.Show(_DamageSound.get(), transform().position());
+  if (game::ev::S2S_Damaged::Is(e)) OnDamaged(game::ev::S2S_Damaged(e));
+}
+
+// A bar that never moves would look like a fight to win.
+void HIO_Cage::OnDamaged(const game::ev::S2S_Damaged& e) {
+  constexpr float kScratch = 0.001f;  // of its health
+  const auto* target = dynamic_cast<location::ITarget*>(behavior());
+  if (target && e->receivedDamage < kScratch * target->maxHealth()) {
+    Sound::PlaySoundAtPoint(_DamageSound.get(), transform().position());
+    if (App::game()->IsLocalHero(e->attacker))
+      ClientEvents::SendEvent("notification", Localization::GetUIText("notif_no_scratch"));
+    return;
+  }
+  m_flash.Show(_DamageSound.get(), transform().position());
 }
 
 bool HIO_Cage::IsTarget(const GameItemObject& gio) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/events/typed_events.h"
 #include "world/interaction/damage_flash.h"
 #include "world/interaction/hio_state_machine.h"
 
@@ -32,6 +33,7 @@ class HIO_Cage : public HIO_StateMachine {
     rt::Ref<GameItemObject> gio;
     bool within = false;  // the distance
   };
+  void OnDamaged(const game::ev::S2S_Damaged& e);
   std::vector<Visitor>::iterator Find(GameItemObject* gio);
 
   std::vector<Visitor> m_inTriggerItems;

@@ -213,7 +213,7 @@ void HeroSkills::UpdateSpeedEffect() {
 
 void HeroSkills::OnUsePotion(const game::ev::S2S_UsePotion& e) {
   if (m_parts.owned && !m_parts.takesCommands())
-    return m_parts.wish.Keep(
+    return m_parts.wish.KeepPotion(
         [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });
   m_parts.states.SetState(State::UsePotion, UsePotionParams{e.data()});
 }

@@ -12,8 +12,9 @@ bool HeroWish::busy() const {
 }
 
 void HeroWish::Grant() {
-  if (!m_command || busy()) return;
-  std::exchange(m_command, nullptr)();
+  std::function<void()>& next = m_drink ? m_drink : m_command;
+  if (!next || busy()) return;
+  std::exchange(next, nullptr)();
   m_parts.states.ManualUpdate(0);
 }
 

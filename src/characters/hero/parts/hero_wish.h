@@ -5,15 +5,17 @@
 namespace rpg::gameobject {
 
 // What was asked of a hero that was busy with a blow, a skill or a potion. The last wish counts: it is granted in the
-// frame in which the hero is free again, and a newer command takes its place.
+// frame in which the hero is free again, and a newer command takes its place. Only a potion doesn't give way: who drinks
+// and runs means both, in that order.
 class HeroWish : public HeroPart {
  public:
   using HeroPart::HeroPart;
 
   bool busy() const;
-  bool waiting() const { return m_command != nullptr; }
+  bool waiting() const { return m_command || m_drink; }
 
   void Keep(std::function<void()> command) { m_command = std::move(command); }
+  void KeepPotion(std::function<void()> drink) { m_drink = std::move(drink); }
   void Forget() { m_command = nullptr; }
   void Grant();
 
@@ -21,7 +23,7 @@ class HeroWish : public HeroPart {
   void OnStick(rt::Vec2 direction);
 
  private:
-  std::function<void()> m_command;
+  std::function<void()> m_command, m_drink;
   rt::Vec2 m_stick;  // at rest: zero
   double m_stickSince = 0;
   bool m_tapped = false;  // the stick has left its rest while the hero was busy

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "game/location/location.h"
+
+namespace rpg::location {
+
+bool IsLivingBoss(ILocationObject* object);  // who has been shown, and still stands; no for none
+ILocationObject* FindLivingBoss(ILocation& location, rt::Vec3 place, float radius);  // the nearest; may be none
+
+}  // namespace rpg::location

@@ -1,0 +1,112 @@
+#include "ui/hud/tasks/fight_line.h"
+
+#include "data/localization.h"
+#include "engine/showing.h"
+#include "foundation/game_time.h"
+#include "game/game.h"
+#include "game/location/bosses.h"
+#include "game/location/location_object.h"
+#include "quests/nodes/task_nodes.h"
+#include "runtime/render/camera.h"
+#include "runtime/ui/text.h"
+#include "shell/app.h"
+#include "ui/framework/text_format.h"
+#include "ui/hud/hud.h"
+
+RT_DESCRIBE(rpg::ui::FightLine) {
+  type.editor("_Banner", &FightLine::_Banner)
+      .editor("_Notice", &FightLine::_Notice)
+      .editor("_Name", &FightLine::_Name)
+      .editor("_Tasks", &FightLine::_Tasks)
+      .editor("_Alarm", &FightLine::_Alarm)
+      .editor("_AlarmPointer", &FightLine::_AlarmPointer);
+}
+
+namespace rpg::ui {
+
+using location::ILocationObject;
+
+namespace {
+
+bool IsNearHeroes(const game::Game& game, const ILocationObject& object, float distance) {
+  const rt::Vec3 place = object.transform().position.asVector();
+  return std::ranges::any_of(game.localHeroes(), [&](const auto& hero) {
+    const ILocationObject* figure = hero->alive() ? game.location()->GetObject(hero->instanceID()) : nullptr;
+    return figure && (figure->transform().position.asVector() - place).Length() < distance;
+  });
+}
+
+}  // namespace
+
+void FightLine::OnStart() {
+  m_hud = object().GetInParents<HUD>();
+  m_lastNotice = vald::GameTime::gameTime() + 1;  // the tasks of a place are noticed as it begins
+}
+
+// He is known from 12 steps off, and forgotten from 18.
+void FightLine::FindBoss() {
+  constexpr float kNear = 12, kFar = 18;
+  const game::Game& game = *App::game();
+  const ILocationObject* known = game.location()->GetObject(m_bossID);
+  if (location::IsLivingBoss(known) && IsNearHeroes(game, *known, kFar)) return;
+  m_bossID.clear();
+  for (const ILocationObject* object : game.location()->GetAllLocationObjects())
+    if (location::IsLivingBoss(object) && IsNearHeroes(game, *object, kNear)) m_bossID = object->loid();
+}
+
+std::string FightLine::TasksNow() {
+  std::string lines, guarded;
+  for (const TrackedTasks::Task& task : m_hud->tasks().all()) {
+    if (task.complete() || task.descriptionID().empty()) continue;
+    if (!lines.empty()) lines += '\n';
+    lines += Localization::GetLocationText(task.descriptionID());
+    if (auto* guards = dynamic_cast<questsystem::TaskNode_Condition*>(task.taskNode.get());
+        guards && !guards->guardedID.empty())
+      guarded = guards->guardedID;
+  }
+  WatchGuarded(guarded);
+  return lines;
+}
+
+void FightLine::WatchGuarded(std::string_view loid) {
+  const auto* guarded = App::game()->location()->GetBehavior<location::ITarget>(loid);
+  const float health = guarded && guarded->alive() ? guarded->health() : 0;
+  if (loid == m_guardedID && health < m_guardedHealth) m_lastHit = vald::GameTime::gameTime();
+  m_guardedID = health > 0 ? loid : std::string_view();
+  m_guardedHealth = health;
+}
+
+void FightLine::OnUpdate() {
+  constexpr double kLookEvery = 0.25, kAlarmLasts = 3, kBetweenNotices = 0.6;  // seconds
+  const game::Game* game = App::game();
+  if (!m_hud || !game || !game->onLocation()) return;
+
+  const double now = vald::GameTime::gameTime();
+  if (now >= m_nextLook) {
+    m_nextLook = now + kLookEvery;
+    FindBoss();
+    const std::string tasks = TasksNow();
+    const ILocationObject* boss = game->location()->GetObject(m_bossID);
+    _Name->SetText(boss ? boss->gameItem()->title() : "");
+    _Tasks->SetText(tasks);
+    Show(_Name, boss != nullptr);
+    Show(_Tasks, !tasks.empty());
+  }
+
+  const ILocationObject* attacked =
+      now - m_lastHit < kAlarmLasts ? game->location()->GetObject(m_guardedID) : nullptr;
+  if (attacked && attacked->gameItem())
+    _Alarm->SetText(FormatText(Localization::GetUIText("hud_guarded_hit"), attacked->gameItem()->title()));
+  Show(_Alarm, attacked != nullptr);
+  if (_Notice && _Notice->activeSelf()) m_lastNotice = now;
+  const bool quiet = now - m_lastNotice > kBetweenNotices;
+  Show(_Banner, attacked || (quiet && (!m_bossID.empty() || !m_guardedID.empty())));
+
+  rt::Camera* camera = m_hud->heroCamera();
+  const ILocationObject* hero = game->location()->GetObject(game->firstHeroID());
+  if (attacked && camera && hero && !m_hud->paused())
+    _AlarmPointer.Place(*camera, hero->transform().position.asVector(), attacked->transform().position.asVector());
+  else _AlarmPointer.Hide();
+}
+
+}  // namespace rpg::ui

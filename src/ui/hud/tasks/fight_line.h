@@ -1,0 +1,37 @@
+#pragma once
+
+#include "runtime/scene/component.h"
+#include "ui/hud/tasks/task_pointer.h"
+
+namespace rt {
+class Text;
+}  // namespace rt
+
+namespace rpg::ui {
+
+class HUD;
+
+// UI/Hud/FightLine: who the boss nearby is, and what has to be done, for as long as he stands. What has to be guarded is
+// named, and pointed at, while something hits it.
+class FightLine : public rt::Component {
+  RT_CLASS(FightLine, rt::Component)
+ public:
+  rt::Ref<rt::SceneObject> _Banner, _Notice;  // not both at once: a new task is also noticed
+  rt::Ref<rt::Text> _Name, _Tasks, _Alarm;
+  TaskPointerParams _AlarmPointer;
+
+  void OnStart() override;
+  void OnUpdate() override;
+
+ private:
+  void FindBoss();
+  std::string TasksNow();
+  void WatchGuarded(std::string_view loid);
+
+  rt::Ref<HUD> m_hud;
+  std::string m_bossID, m_guardedID;  // none: nobody near, nothing to guard
+  double m_nextLook = 0, m_lastHit = -60, m_lastNotice = -60;
+  float m_guardedHealth = 0;
+};
+
+}  // namespace rpg::ui
