@@ -114,11 +114,8 @@ TEST_F(StoneRing, TheColossusStaysCagedUntilHisStoneIsTouched) {
 
 TEST_F(StoneRing, ABlowAtTheCageSaysThatItDoesNothing) {
   Player& player = Arrive(kStoneRing);
-  ReachTheRing(*this);
-  player.fightsOnTheWay = false;
-  player.WalkTo(player.PlaceOf("cage") - rt::kForward * 2.6f);
-  player.Face("cage");
-  player.Tap(ControlType::Action);
+  rpg::game::TQEvents::SendA2A_Hit(player.heroID(),
+                                   {.target = "cage", .damageType = rpg::game::DamageType::Hit, .damage = 30});
   player.Until("the word", [] {
     return std::ranges::any_of(rt::World::current().All<rpg::ui::UINotification>(), [](const auto* banner) {
       return !banner->hidden() && banner->_Text->text() == rpg::Localization::GetUIText("notif_no_scratch");
