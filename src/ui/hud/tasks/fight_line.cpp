@@ -89,7 +89,6 @@ void FightLine::OnUpdate() {
     const ILocationObject* boss = game->location()->GetObject(m_bossID);
     _Name->SetText(boss ? boss->gameItem()->title() : "");
     _Tasks->SetText(tasks);
-    Show(_Name, boss != nullptr);
     Show(_Tasks, !tasks.empty());
   }
 
@@ -98,6 +97,7 @@ void FightLine::OnUpdate() {
   if (attacked && attacked->gameItem())
     _Alarm->SetText(FormatText(Localization::GetUIText("hud_guarded_hit"), attacked->gameItem()->title()));
   Show(_Alarm, attacked != nullptr);
+  Show(_Name, !attacked && !m_bossID.empty());  // the boss's bar hangs close below
   if (_Notice && _Notice->activeSelf()) m_lastNotice = now;
   const bool quiet = now - m_lastNotice > kBetweenNotices;
   Show(_Banner, attacked || (quiet && (!m_bossID.empty() || !m_guardedID.empty())));
