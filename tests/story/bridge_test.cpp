@@ -71,6 +71,7 @@ VISIT_TESTS(Bridge, kBridge)
 
 TEST_F(Bridge, HeLetsNobodyPastOrAwayAndWaitsOnlyOnce) {
   Player& player = BeStopped();
+  player.alert = true;
   player.Attack(player.Nearest("hp_bush"));
   player.Use("seized");
   Frames(5);
