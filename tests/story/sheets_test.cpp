@@ -37,9 +37,10 @@ struct Shape {
   int width, height;
   bool lightWay;
 };
-constexpr Shape kShapes[] = {
-    {"a", 1280, 720, true}, {"b-4x3", 1024, 768, true}, {"c-21x9", 2560, 1080, true}, {"d-full", 1280, 720, false}};
-constexpr std::size_t kAll = std::size(kShapes), kLightWay = 3, kTwo = 2, kOne = 1;
+constexpr Shape kShapes[] = {{"a", 1280, 720, true},           {"b-4x3", 1024, 768, true},
+                             {"c-21x9", 2560, 1080, true},     {"d-full", 1280, 720, false},
+                             {"e-full-4x3", 1024, 768, false}, {"f-full-21x9", 2560, 1080, false}};
+constexpr std::size_t kAll = std::size(kShapes), kTwo = 2, kOne = 1;
 
 class Sheets : public WholeStory {
  protected:
@@ -88,7 +89,7 @@ class Sheets : public WholeStory {
 
   // In a copy: what shows now.
   void Shoot(std::string_view what, std::size_t shapes = kAll) {
-    for (const Shape& shape : std::span(kShapes).first(m_onlyWords ? std::min(shapes, kTwo) : shapes)) {
+    for (const Shape& shape : std::span(kShapes).first(shapes)) {
       rt::Display display = rt::Graphics::display();
       std::tie(display.width, display.height, display.lightWay) = std::tuple(shape.width, shape.height, shape.lightWay);
       rt::Graphics::SetDisplay(display);
@@ -124,7 +125,7 @@ class Sheets : public WholeStory {
         if (name.starts_with("lobby")) Plug(machine());
         for (std::string_view path : presses) leader().Press(path), Wait(1);
         Wait(1);
-        Shoot("menu_" + name, name == "single" ? kAll : kLightWay);
+        Shoot("menu_" + name);
       });
     TourTheOptions();
   }
@@ -136,7 +137,7 @@ class Sheets : public WholeStory {
       for (const char* tab : {"Controls", "Graphics", "Audio", "Game", "Language"}) {
         leader().Press(fmt::format("_Toggle{}", tab));
         Wait(0.5f);
-        Shoot(fmt::format("options_{}", tab), kLightWay);
+        Shoot(fmt::format("options_{}", tab));
       }
     });
   }
@@ -155,23 +156,23 @@ class Sheets : public WholeStory {
         leader().Rest();
         leader().Tap(control);
         Wait(0.7f);
-        Shoot(fmt::format("window_{}", name), kLightWay);
+        Shoot(fmt::format("window_{}", name));
         if (control != Journal) return;
         leader().Tap(TabRight);
         Wait(0.7f);
-        Shoot("window_people", kLightWay);
+        Shoot("window_people");
       });
     Aside([&] {
       leader().Tap(Character);
       leader().Press("RoundAttack/Info");
       Wait(0.7f);
-      Shoot("window_skill", kLightWay);
+      Shoot("window_skill");
     });
     Aside([&] {
       leader().Tap(Inventory);
       leader().Press("Carried/Slot0");
       Wait(0.7f);
-      Shoot("window_item", kLightWay);
+      Shoot("window_item");
     });
   }
 
@@ -202,7 +203,7 @@ class Sheets : public WholeStory {
     for (rpg::ui::Window* window : rt::World::current().All<rpg::ui::Window>())
       if (const std::string& name = window->object().name();
           window->open() && IsNew(DiffersByPlace(name) ? place + name : name))
-        Aside([&] { Wait(0.8f), Shoot("opened" + name, kLightWay); });
+        Aside([&] { Wait(0.8f), Shoot("opened" + name); });
   }
 
   static bool DiffersByPlace(std::string_view window) { return window == "_ExitWindow" || window == "_ShopWindow"; }
@@ -251,7 +252,7 @@ class Sheets : public WholeStory {
       Wait(0.5f);  // the map shows where one has been while there was a screen
       leader().Tap(ControlType::Map);
       Wait(0.7f);
-      Shoot("window_map", kOne);
+      Shoot("window_map");
     });
     if (place != "c2_tavern_out" && place != "gloamfen_01") return;
     TourTheWindows();
@@ -259,7 +260,7 @@ class Sheets : public WholeStory {
       rpg::game::TQEvents::SendA2A_Die(leader().heroID(), rpg::game::DamageType::Hit);
       leader().Until("the question", [&] { return leader().Sees("_RestartButton"); });
       Wait(1);
-      Shoot("window_death", kLightWay);
+      Shoot("window_death");
     });
   }
 
@@ -268,8 +269,7 @@ class Sheets : public WholeStory {
       if (!leader().Sees(fmt::format("{}/Speaker", box))) continue;
       const std::string speaker = leader().Read(fmt::format("{}/Speaker", box));
       if (!IsNew(fmt::format("{} {} {}", place, box, speaker))) continue;
-      const std::size_t shapes = IsNew(box) ? kAll : kOne;
-      Aside([&] { Wait(0.5f), Shoot(fmt::format("talk{}_{}", box, speaker), shapes); });
+      Aside([&] { Wait(0.5f), Shoot(fmt::format("talk{}_{}", box, speaker)); });
     }
   }
 
