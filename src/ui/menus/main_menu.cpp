@@ -295,6 +295,10 @@ void MainMenu::SetGameMode(game::GameMode mode) {
     panel->_Object->SetActive(true);
     m_autoScroll.Init(panel->_GamesScrollRect, 0.2f, 0.75f, true);
   }
+  for (auto [button, its] : {std::pair{_ButtonSingle, game::GameMode::Single},
+                             {_ButtonCouch, game::GameMode::Couch},
+                             {_ButtonCoop, game::GameMode::Coop}})
+    button->object().Find("Mark")->SetActive(its == mode);
   for (Event* event : m_events) event->_Object->SetActive(mode != game::GameMode::Coop);
   _GameModeSwitchSound->Play();
   m_gameMode = mode;
