@@ -24,15 +24,7 @@ Drawer::Drawer(std::shared_ptr<Window> window)
     : m_window(std::move(window)),
       m_frame(m_window, gl::Handle::kBuffer),
       m_instances(m_window, gl::Handle::kBuffer),
-      m_noCorners(m_window, gl::Handle::kVertexArray),
-      m_lampMap(m_window, "lamps", glsl::kFullPicture, std::string(glsl::kFrame) + glsl::kLampMap),
-      m_bright(m_window, "bright", glsl::kFullPicture, glsl::kBright),
-      m_blur(m_window, "blur", glsl::kFullPicture, glsl::kBlur),
-      m_soften(m_window, "soften", glsl::kFullPicture, glsl::kSoften),
-      m_finish(m_window, "finish", glsl::kFullPicture, std::string(glsl::kVersion) + glsl::kFinish),
-      m_finishLight(m_window, "finish, light", glsl::kFullPicture,
-                    std::string(glsl::kVersion) + glsl::kSmoothEdges + glsl::kFinish),
-      m_stretch(m_window, "stretch", glsl::kFullPicture, glsl::kStretch) {
+      m_noCorners(m_window, gl::Handle::kVertexArray) {
   m_white.Fill(kWhite);
   m_inSoftware = IsSoftware(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
   // Getting memory back from the system for each picture would take longer than drawing with it.
@@ -70,7 +62,7 @@ unsigned Drawer::TextureOf(const Texture* texture) {
   return image.texture;
 }
 
-const Canvas& Drawer::Sized(std::unique_ptr<Canvas>& canvas, int width, int height, Canvas::Kind kind, int samples) {
+Canvas& Drawer::Sized(std::unique_ptr<Canvas>& canvas, int width, int height, Canvas::Kind kind, int samples) {
   if (canvas && canvas->width == width && canvas->height == height && canvas->samples == samples) return *canvas;
   canvas.reset();
   canvas = std::make_unique<Canvas>(m_window, width, height, kind, samples);
@@ -79,19 +71,23 @@ const Canvas& Drawer::Sized(std::unique_ptr<Canvas>& canvas, int width, int heig
 
 gl::Target& Drawer::TargetOf(const RenderTexture* texture) {
   if (!texture) {
-    Sized(m_screen.canvas, Graphics::display().width, Graphics::display().height, Canvas::kColorAndDepth);
+    Sized(m_screen.canvas, Graphics::display().width, Graphics::display().height);
     return m_screen;
   }
   auto& target = Kept<gl::Target>(texture->m_gpu);
-  const Canvas& canvas = Sized(target.canvas, texture->width(), texture->height(), Canvas::kColorAndDepth);
+  const Canvas& canvas = Sized(target.canvas, texture->width(), texture->height());
   if (!std::exchange(texture->m_gpu.m_current, true)) gl::SetSampling(canvas.texture, texture->smooth, texture->clamp);
   return target;
 }
 
-static std::string WithLines(std::string text, std::string_view mark, const std::vector<std::string>& lines) {
-  std::string code;
-  for (const std::string& line : lines) code += line + "\n";
-  return text.replace(text.find(mark), mark.size(), code);
+static std::string Joined(const std::vector<std::string>& lines) {
+  std::string text;
+  for (const std::string& line : lines) text += line + "\n";
+  return text;
+}
+
+static std::string With(const std::string& lines, std::string_view mark, std::string text) {
+  return text.replace(text.find(mark), mark.size(), lines);
 }
 
 const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay) {
@@ -103,25 +99,46 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
                                               : "PLAIN",
                       batch.texture != nullptr, lightWay};
   auto& programs = Kept<gl::Programs>(shader.m_gpu);
-  if (auto known = programs.find(variant); known != programs.end()) return known->second;
+  if (auto known = programs.find(variant); known != programs.end()) return *known->second;
 
-  std::string start = glsl::kFrame;
-  for (std::string_view define : {variant.pass,
-                                  {shader.lit ? "LIT" : "UNLIT"},
-                                  {lightWay ? "LIGHT_WAY" : "FULL_WAY"},
-                                  {variant.textured ? "TEXTURED" : "UNTEXTURED"}})
-    start += fmt::format("#define {}\n", define);
-  for (std::size_t i = 0; look.keywords >> i; ++i)
-    if (look.keywords >> i & 1) start += fmt::format("#define {}\n", shader.keywords[i]);
-  for (std::size_t i = 0; i < shader.properties().perObject.size(); ++i)
-    start += fmt::format("#define {} own{}\n", shader.perObject[i], i);
-  for (const std::string& parameter : shader.parameters) start += fmt::format("uniform {};\n", parameter);
-  std::string vertex = start + WithLines(glsl::kVertex, "VERTEX", shader.vertex);
-  std::string surface =
-      start + (pass == Pass::Shadow ? "void main() {}" : WithLines(glsl::kSurface, "SURFACE", shader.surface));
-  gl::Program& made = programs.try_emplace(variant, m_window, shader.name, vertex, surface).first->second;
-  if (made.good()) made.FindParameters(shader);
-  return made;
+  const bool shadow = pass == Pass::Shadow;
+  std::string defines = fmt::format("#define {}\n", variant.pass);
+  if (!shadow)
+    defines += fmt::format("#define {}\n#define {}\n#define {}\n", shader.lit ? "LIT" : "UNLIT",
+                           lightWay ? "LIGHT_WAY" : "FULL_WAY", variant.textured ? "TEXTURED" : "UNTEXTURED");
+  std::string vertexLines = Joined(shader.vertex), surfaceLines = shadow ? "" : Joined(shader.surface);
+  const bool reads = !vertexLines.empty() || !surfaceLines.empty();
+  if (reads) {
+    for (std::size_t i = 0; look.keywords >> i; ++i)
+      if (look.keywords >> i & 1) defines += fmt::format("#define {}\n", shader.keywords[i]);
+    for (std::size_t i = 0; i < shader.properties().perObject.size(); ++i)
+      defines += fmt::format("#define {} own{}\n", shader.perObject[i], i);
+    for (const std::string& parameter : shader.parameters) defines += fmt::format("uniform {};\n", parameter);
+  }
+  std::weak_ptr<gl::Program>& shared = m_programs[defines + vertexLines + "\n" + surfaceLines];
+  std::shared_ptr<gl::Program> program = shared.lock();
+  if (!program) {
+    const std::string start = glsl::kFrame + defines;
+    program = std::make_shared<gl::Program>(
+        m_window, shader.name, start + With(vertexLines, "VERTEX", glsl::kVertex),
+        start + (shadow ? "void main() {}" : With(surfaceLines, "SURFACE", glsl::kSurface)));
+    if (program->good() && reads) program->FindParameters(shader);
+    shared = program;
+  }
+  return *programs.emplace(variant, std::move(program)).first->second;
+}
+
+const gl::Program& Drawer::ProgramOf(Effect effect) {
+  static constexpr struct {
+    const char *name, *start, *text;
+  } kEffects[] = {{"lamps", glsl::kFrame, glsl::kLampMap},   {"bright", glsl::kVersion, glsl::kBright},
+                  {"blur", glsl::kVersion, glsl::kBlur},     {"soften", glsl::kVersion, glsl::kSoften},
+                  {"finish", glsl::kVersion, glsl::kFinish}, {"finish, light", glsl::kVersionSmooth, glsl::kFinish},
+                  {"stretch", glsl::kVersion, glsl::kStretch}};
+  std::optional<gl::Program>& program = m_effects[effect];
+  const auto& [name, start, text] = kEffects[effect];
+  if (!program) program.emplace(m_window, name, glsl::kFullPicture, std::string(start) + text);
+  return *program;
 }
 
 // --- drawing
@@ -169,10 +186,10 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
       if (!program.good()) continue;
       program.Use();
       SetRules(*look.shader, batch.pass);
-      for (std::size_t i = 0; const ShaderValues::Value* value : list.values(look)) {
+      for (std::size_t i = 0; i < program.parameters(); ++i) {
+        const ShaderValues::Value* value = list.values(look)[i];
         if (!program.IsTexture(i)) program.Set(i, value);
         else gl::BindTexture(gl::Program::kFirstUnit + int(i), TextureOf(ShaderValues::As<Ref<Texture>>(value).get()));
-        ++i;
       }
     }
     last = &batch;
@@ -202,8 +219,8 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
 
 void Drawer::DrawLampMap() {
   constexpr int kPixels = 96;
-  Sized(m_lamps, kPixels, kPixels, Canvas::kColor).Bind();
-  m_lampMap.Use();
+  Sized(m_lamps, kPixels, kPixels).Bind();
+  ProgramOf(kLampMap).Use();
   glBindVertexArray(m_noCorners);
   glDrawArrays(GL_TRIANGLES, 0, 3);
 }
@@ -254,10 +271,10 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   int samples = smooth ? std::clamp(Graphics::display().samples, 0, m_mostSamples) : 0;
   bool smaller = view.height != target.canvas->height;
   bool apart = anew && (samples > 0 || smaller);
-  if (target.depthInScene && camera._Clear == Camera::Clear::Nothing) target.scene->CopyDepthTo(*target.canvas);
+  Canvas& canvas = apart ? Sized(target.scene, view.width, view.height, Canvas::kColor, samples) : *target.canvas;
+  canvas.AddDepth();
+  if (target.depthInScene && camera._Clear == Camera::Clear::Nothing) target.scene->CopyDepthTo(canvas);
   target.depthInScene = apart;
-  const Canvas& canvas =
-      apart ? Sized(target.scene, view.width, view.height, Canvas::kColorAndDepth, samples) : *target.canvas;
   canvas.Bind();
   glClearColor(camera._Background.r, camera._Background.g, camera._Background.b, camera._Background.a);
   glClear(GL_STENCIL_BUFFER_BIT | (camera._Clear != Camera::Clear::Nothing ? GL_DEPTH_BUFFER_BIT : 0) |
@@ -281,16 +298,16 @@ static void Run(const gl::Program& program, Vec4 settings, const Canvas& from, c
 const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& target, bool lightWay) {
   const int parts = lightWay ? 8 : 4;
   int width = std::max(1, picture.width / parts), height = std::max(1, picture.height / parts);
-  const Canvas& shine = Sized(target.shine[0], width, height, Canvas::kColor);
-  const Canvas& between = Sized(target.shine[1], width, height, Canvas::kColor);
-  Run(m_bright, {threshold, float(parts / 2 - 1)}, picture, shine);
+  const Canvas& shine = Sized(target.shine[0], width, height);
+  const Canvas& between = Sized(target.shine[1], width, height);
+  Run(ProgramOf(kBright), {threshold, float(parts / 2 - 1)}, picture, shine);
   if (lightWay) {
-    Run(m_soften, {1.45f / float(width), 1.45f / float(height)}, shine, between);
+    Run(ProgramOf(kSoften), {1.45f / float(width), 1.45f / float(height)}, shine, between);
     return between;
   }
   for (float step : {1.0f, 2.5f}) {
-    Run(m_blur, {step / float(width), 0}, shine, between);
-    Run(m_blur, {0, step / float(height)}, between, shine);
+    Run(ProgramOf(kBlur), {step / float(width), 0}, shine, between);
+    Run(ProgramOf(kBlur), {0, step / float(height)}, between, shine);
   }
   return shine;
 }
@@ -308,7 +325,7 @@ void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
 
   const Canvas* from = &drawn;
   if (plain ? stretched && drawn.samples > 0 : drawn.samples > 0 || &drawn == &canvas) {
-    from = &Sized(target.copy, drawn.width, drawn.height, Canvas::kColor);
+    from = &Sized(target.copy, drawn.width, drawn.height);
     drawn.CopyTo(*from);
   }
   if (plain) return from->CopyTo(canvas);
@@ -319,13 +336,13 @@ void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
   auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
   // In the light way before it is stretched: there are fewer pixels then, and time to smooth their edges.
   const bool small = view.lightWay && stretched;
-  const gl::Program& finish = small ? m_finishLight : m_finish;
-  const Canvas& finished = small ? Sized(target.copy, drawn.width, drawn.height, Canvas::kColor) : canvas;
+  const gl::Program& finish = ProgramOf(small ? kFinishLight : kFinish);
+  const Canvas& finished = small ? Sized(target.copy, drawn.width, drawn.height) : canvas;
   finish.Use();
   finish.Set("u_tint", {grading.tint.r, grading.tint.g, grading.tint.b, 1});
   Run(finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects->_Bloom->intensity : 0}, *from,
       finished);
-  if (small) Run(m_stretch, {}, finished, canvas);
+  if (small) Run(ProgramOf(kStretch), {}, finished, canvas);
 }
 
 // --- the screen

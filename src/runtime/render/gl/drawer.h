@@ -30,8 +30,10 @@ class Drawer {
   const gl::Geometry& GeometryOf(const Mesh& mesh);
   gl::Target& TargetOf(const RenderTexture* texture);
   const gl::Program& ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay);
-  const gl::Canvas& Sized(std::unique_ptr<gl::Canvas>& canvas, int width, int height, gl::Canvas::Kind kind,
-                          int samples = 0);
+  enum Effect { kLampMap, kBright, kBlur, kSoften, kFinish, kFinishLight, kStretch, kEffects };
+  const gl::Program& ProgramOf(Effect effect);
+  gl::Canvas& Sized(std::unique_ptr<gl::Canvas>& canvas, int width, int height, gl::Canvas::Kind kind = gl::Canvas::kColor,
+                    int samples = 0);
 
   void Prepare(const DrawList& list);
   void DrawLampMap();
@@ -42,7 +44,8 @@ class Drawer {
 
   std::shared_ptr<Window> m_window;
   gl::Handle m_frame, m_instances, m_noCorners;
-  gl::Program m_lampMap, m_bright, m_blur, m_soften, m_finish, m_finishLight, m_stretch;
+  std::array<std::optional<gl::Program>, kEffects> m_effects;   // each made when it is first needed
+  std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // of the shaders, by what sets them apart
   gl::Target m_screen;
   struct {
     const Camera* camera = nullptr;  // only to be compared; none: they are old

@@ -149,11 +149,6 @@ Canvas::Canvas(const std::shared_ptr<Window>& window, int w, int h, Kind kind, i
       texture(window, Handle::kTexture),
       m_color(window, Handle::kRenderbuffer),
       m_depth(window, Handle::kRenderbuffer) {
-  auto attach = [&](const Handle& part, GLenum format, GLenum place) {
-    glBindRenderbuffer(GL_RENDERBUFFER, part);
-    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, place, GL_RENDERBUFFER, part);
-  };
   glBindFramebuffer(GL_FRAMEBUFFER, buffer);
   SetSampling(texture, true, true);
   if (kind == kShadow) {
@@ -163,16 +158,28 @@ Canvas::Canvas(const std::shared_ptr<Window>& window, int w, int h, Kind kind, i
     glDrawBuffer(GL_NONE);
     glReadBuffer(GL_NONE);
   } else if (samples > 0) {
-    attach(m_color, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+    Attach(m_color, GL_RGBA8, GL_COLOR_ATTACHMENT0);
   } else {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
   }
-  if (kind == kColorAndDepth) attach(m_depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
   if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
     LogError("No picture of {} x {} to draw into", width, height);
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+}
+
+void Canvas::Attach(const Handle& part, GLenum format, GLenum place) const {
+  glBindFramebuffer(GL_FRAMEBUFFER, buffer);
+  glBindRenderbuffer(GL_RENDERBUFFER, part);
+  glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
+  glFramebufferRenderbuffer(GL_FRAMEBUFFER, place, GL_RENDERBUFFER, part);
+}
+
+void Canvas::AddDepth() {
+  if (std::exchange(m_hasDepth, true)) return;
+  Attach(m_depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
+  glClear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
 }
 
 void Canvas::Bind() const {
@@ -201,16 +208,19 @@ Program::Program(const std::shared_ptr<Window>& window, std::string_view name, c
     : m_program(window, Handle::kProgram) {
   char words[1024] = "";
   GLint good = 0;
-  for (auto [kind, text] : {std::pair{GL_VERTEX_SHADER, vertex.c_str()}, {GL_FRAGMENT_SHADER, fragment.c_str()}}) {
-    GLuint part = glCreateShader(kind);
+  GLuint parts[] = {glCreateShader(GL_VERTEX_SHADER), glCreateShader(GL_FRAGMENT_SHADER)};
+  for (auto [part, text] : {std::pair{parts[0], vertex.c_str()}, {parts[1], fragment.c_str()}}) {
     glShaderSource(part, 1, &text, nullptr);
     glCompileShader(part);
     glGetShaderiv(part, GL_COMPILE_STATUS, &good);
     if (!good) glGetShaderInfoLog(part, sizeof words, nullptr, words);
     glAttachShader(m_program, part);
-    glDeleteShader(part);
   }
   glLinkProgram(m_program);
+  for (GLuint part : parts) {
+    glDetachShader(m_program, part);  // or the driver would keep its text and what it understood of it
+    glDeleteShader(part);
+  }
   glGetProgramiv(m_program, GL_LINK_STATUS, &good);
   if (!good) {
     if (!words[0]) glGetProgramInfoLog(m_program, sizeof words, nullptr, words);

@@ -54,8 +54,9 @@ class Image {
 // A picture that can be drawn into.
 class Canvas {
  public:
-  enum Kind { kColor, kColorAndDepth, kShadow };  // kShadow: its texture holds depths, and there are no colours
+  enum Kind { kColor, kShadow };  // kShadow: its texture holds depths, and there are no colours
   Canvas(const std::shared_ptr<Window>& window, int width, int height, Kind kind, int samples = 0);
+  void AddDepth();                         // for things that hide each other; most canvases never need it
   void Bind() const;                       // what is drawn from now on goes here
   void CopyTo(const Canvas& other) const;  // stretched to its size
   void CopyDepthTo(const Canvas& other) const;
@@ -64,7 +65,9 @@ class Canvas {
   Handle buffer, texture;
 
  private:
+  void Attach(const Handle& part, unsigned format, unsigned place) const;
   Handle m_color, m_depth;
+  bool m_hasDepth = false;
 };
 
 // A canvas with what drawing into it needs, made when it is first asked for.
@@ -84,6 +87,7 @@ class Program {
 
   // The parameters of a shader, in its order.
   void FindParameters(const Shader& shader);
+  std::size_t parameters() const { return m_parameters.size(); }
   bool IsTexture(std::size_t parameter) const;
   void Set(std::size_t parameter, const ShaderValues::Value* value) const;  // all but textures
 
@@ -101,13 +105,14 @@ class Program {
 };
 
 // The programs of one shader. Each does no more than it must: without a graphics card, a branch not taken costs too.
+// Shaders of the same text share them: a driver keeps a megabyte of each.
 struct Variant {
   std::uint32_t keywords;
   std::string_view pass;  // its define
   bool textured, lightWay;
   auto operator<=>(const Variant&) const = default;
 };
-using Programs = std::map<Variant, Program>;
+using Programs = std::map<Variant, std::shared_ptr<Program>>;
 
 void BindTexture(int unit, unsigned texture);
 void SetSampling(unsigned texture, bool smooth, bool clamp);

@@ -173,7 +173,11 @@ void main() {
 }
 )";
 
-constexpr const char* kBright = R"(#version 330 core
+// In front of the following ones
+constexpr const char* kVersion = "#version 330 core\n";
+constexpr const char* kVersionSmooth = "#version 330 core\n#define SMOOTH_EDGES\n";
+
+constexpr const char* kBright = R"(
 in vec2 uv;
 uniform sampler2D image;
 uniform vec4 u_settings;  // the threshold, and how many pixels it looks around
@@ -191,7 +195,7 @@ void main() {
 }
 )";
 
-constexpr const char* kBlur = R"(#version 330 core
+constexpr const char* kBlur = R"(
 in vec2 uv;
 uniform sampler2D image;
 uniform vec4 u_settings;  // one step, across and up
@@ -205,7 +209,7 @@ void main() {
 )";
 
 // Both ways at once
-constexpr const char* kSoften = R"(#version 330 core
+constexpr const char* kSoften = R"(
 in vec2 uv;
 uniform sampler2D image;
 uniform vec4 u_settings;  // one step, across and up
@@ -220,10 +224,6 @@ void main() {
 }
 )";
 
-constexpr const char* kVersion = "#version 330 core\n";
-constexpr const char* kSmoothEdges = "#define SMOOTH_EDGES\n";
-
-// Behind the version, and perhaps the other line
 constexpr const char* kFinish = R"(
 in vec2 uv;
 uniform sampler2D image, u_second;
@@ -260,7 +260,7 @@ void main() {
 }
 )";
 
-constexpr const char* kStretch = R"(#version 330 core
+constexpr const char* kStretch = R"(
 in vec2 uv;
 uniform sampler2D image;
 out vec4 o_color;

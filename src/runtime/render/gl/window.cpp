@@ -38,6 +38,7 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // it only shows pictures that were drawn apart
   window->m_window = SDL_CreateWindow(display.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                                       display.width, display.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
   if (window->m_window) window->m_context = SDL_GL_CreateContext(window->m_window);
