@@ -112,6 +112,7 @@ TEST_F(Talks, ASecondTapNeitherSkipsAPageNorBeginsTheTalkAgain) {
   tapTwice();
   EXPECT_EQ(App::onUI(), OnUIType::None);
   EXPECT_EQ(machine().Heard(TQEventType::M2A_DialogStart), 1);
+  EXPECT_TRUE(player.Sees("TalkSign")) << "the next press talks again";
   tapTwice();
   EXPECT_EQ(App::onUI(), OnUIType::OnDialog);
 }

@@ -1,6 +1,8 @@
 #include "hud_test.h"
 #include "runtime/ui/controls/control.h"
+#include "runtime/ui/rect.h"
 #include "shell/saves/saves.h"
+#include "stage/margin_note.h"
 #include "ui/framework/ui.h"
 #include "ui/hud/players/player.h"
 
@@ -25,6 +27,18 @@ TEST_F(Online, PartnersHavePanelsAndMarksAndNoWindowPauses) {
   Until("the panel to go", [&] { return !players[0]->Sees("Partner2"); });
   EXPECT_EQ(hud()._Players[1]->hero->instanceID(), players[2]->heroID());
   EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player2"));
+}
+
+TEST_F(Online, ANoteIsReadUnderThePortraitsOfAllFour) {
+  auto players = PlayOnline(Place(R"("rows": ["#####", "#.n.#", "#.@.#", "#...#", "#####"],
+      "legend": {"n": {"id": "note", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"}})"),
+                            4);
+  players[0]->Until("the note", [] { return MarginNote::shown(); });
+  Frames(2);
+  auto box = [](rt::SceneObject* part) { return part->Get<rt::Rect>()->screenArea(); };
+  const rt::Area note = box(MarginNote::shown()->_Card.get());
+  for (const auto& player : hud()._Players)
+    EXPECT_TRUE(note.Within(box(&player->object())).empty()) << player->object().name();
 }
 
 TEST_F(Online, ALateGuestHasTheTasksAndTheArrowOfNow) {

@@ -5,6 +5,8 @@
 #include "game/location/markers.h"
 #include "online_test.h"
 #include "runtime/scene/world.h"
+#include "runtime/ui/controls/slider.h"
+#include "stage/signs.h"
 #include "world/effects/fireball.h"
 
 namespace online_test {
@@ -71,6 +73,26 @@ TEST_F(SeenAlike, OfTwoWhoReachForOneThingBothStandUpAgain) {
   for (Player* player : {party[1], party[2]})
     EXPECT_EQ(player->Do([&] { return GameItemObject::GetByLOID<gameobject::Hero>(player->heroID())->state(); }),
               gameobject::Hero::State::Idle);
+}
+
+TEST_F(SeenAlike, WhoComesLateSeesWhatIsHurt) {
+  const std::string place = Place(R"("rows": ["###########", "#@.......k#", "#.w......c#", "###########"],
+      "legend": {"k": {"id": "keeper", "item": "enemy_toll_keeper"}, "w": {"id": "wall", "item": "hp_defense_wall"},
+                 "c": {"id": "whole", "item": "hp_defense_wall"}})");
+  Player& ann = *PlayOnline(place, 1).front();
+  Wait(0.5f);
+  for (const char* hurt : {"keeper", "wall"})
+    TQEvents::SendA2A_Hit(ann.heroID(), {.target = hurt, .damageType = game::DamageType::Explosion, .damage = 50});
+  Wait(0.5f);
+  Player& late = Join();
+  UntilPlaying(late);
+  auto barsOfTheHurt = [] {
+    return std::ranges::count_if(rt::World::current().All<ui::ProgressBar>(), [](const ui::ProgressBar* bar) {
+      return bar->name() == "HealthBar" && bar->object().activeInHierarchy() && bar->_Slider->value() < 1;
+    });
+  };
+  EXPECT_EQ(ann.Do(barsOfTheHurt), 2);
+  EXPECT_EQ(late.Do(barsOfTheHurt), 2);
 }
 
 TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwn) {

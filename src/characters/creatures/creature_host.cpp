@@ -132,7 +132,7 @@ void CreatureHost::InitHealthBar() {
   m_healthBar->transform().SetLocalScale(rt::kOne * (numbers().radius * GlobalParams::TARGET_SCALE));
   AttachUI(&m_healthBar->object(), nullptr, 0);
   UpdateHealthBar();
-  ShowUI(false);
+  ShowUI(m_record->alive() && m_record->health() < m_record->maxHealth());  // a friend who comes late sees it, too
 }
 
 void CreatureHost::UpdateHealthBar() const {

@@ -51,7 +51,8 @@ void HPObject::Init() {
   SetUI(bar->GetUI());
   InitWorldUI(ui(), 0);
   ShowHealth();
-  ShowUI(false);
+  const auto* target = sceneTarget().target();
+  ShowUI(target && target->alive() && target->health() < target->maxHealth());  // a friend who comes late sees it, too
   UpdateUIPosition();
 }
 

@@ -63,6 +63,7 @@ void HIO_NPC::OnGameEvent(const game::IEvent& e) {
 void HIO_NPC::OnDialogEnd(const game::ev::M2A_DialogEnd&) {
   Face(m_forwardDirection);
   *s_lastTalkEnd = rt::Clock::current().unscaledTime;
+  if (selected() && availableForInteraction()) ShowUI(true);  // who still stands there may talk again
 }
 
 bool HIO_NPC::talkJustEnded() {

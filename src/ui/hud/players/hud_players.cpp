@@ -66,6 +66,13 @@ struct FighterPixels {
   }
 };
 
+// Friends may come while it is read.
+void PlaceUnder(rt::Rect& portraits, rt::Rect& note) {
+  constexpr float kGap = 20;
+  const float under = portraits.size().y + kGap;
+  if (note._Margin.y < under) note.SetPlace(note._Place, {note._Margin.x, under});
+}
+
 }  // namespace
 
 void HUD::InitMobileControls() {
@@ -141,6 +148,8 @@ void HUD::UpdatePlayers(float dt) {
       else if (player->hero) FadeOver(player->object(), fighters.all(), dt);
     if (MarginNote* note = MarginNote::shown()) FadeOver(*note->_Card, fighters.all(), dt);
   }
+  if (MarginNote* note = MarginNote::shown(); note && !App::isCouch())
+    PlaceUnder(*m_players[0]->transform().parent()->Get<rt::Rect>(), *note->_Card->Get<rt::Rect>());
 
   for (const Ref<Player>& player : m_players) {
     if (!player->hero || !player->Refresh() || player->hero->alive() || state() != State::Default) continue;
