@@ -14,7 +14,9 @@ HeroTest::HeroTest() {
   AddFile("Enemies/enemy_toll_keeper.object.json", R"({"name": "Dummy", "layer": "Enemy",
     "rpg.gameobject.GameItemObject": {},
     "CapsuleCollider": [{"_Radius": 0.9, "_Height": 3}, {"_Radius": 0.9, "_Height": 3, "_IsTrigger": true}],
-    "MeshRenderer": {"_Mesh": {"parts": [{"shape": "Capsule", "size": [1.8, 3, 1.8]}]}}})");
+    "MeshRenderer": {"_Mesh": {"parts": [{"shape": "Capsule", "size": [1.8, 3, 1.8]}]}},
+    "children": [{"name": "Touch", "layer": "TouchRaycast", "rpg.gameobject.TouchRaycastTarget": {"_GameObject": "."},
+      "CapsuleCollider": {"_IsTrigger": true, "_Radius": 0.9, "_Height": 3, "_Center": [0, 1.5, 0]}}]})");
 }
 
 std::string HeroTest::Meadow(std::vector<std::string> rows, std::string_view more, std::string_view script) {

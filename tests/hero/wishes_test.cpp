@@ -116,6 +116,23 @@ TEST_F(Wishes, APressStrikesWhoIsInReachBeforeWhomItWasAfter) {
   EXPECT_GE(machine().Heard(TQEventType::S2S_Damaged, "d"), 11);
 }
 
+TEST_F(Wishes, AClickOnWhoStandsBehindAnotherStrikesTheOneInTheWay) {
+  Player& player = PlayArmed({"####", "@de,", "####"}, Hands::Mouse);
+  HeroOf(player).AttakTarget(GameItemObject::GetByLOID("e")->sceneTarget());
+  Wait(4);
+  EXPECT_GE(machine().Heard(TQEventType::S2S_Damaged, "d"), 3);
+}
+
+TEST_F(Wishes, AClickOnTwoWhoCoverEachOtherMeansTheOneInReach) {
+  Player& player =
+      PlayArmed({",,,,,,", ",,,,,,", ",,,@,,", ",,,,,,", ",,,,,,", ",,,,,,"}, Hands::Mouse, R"(, "objects": [
+    {"id": "d", "item": "enemy_toll_keeper", "position": [9, 0, 7.6]},
+    {"id": "e", "item": "enemy_toll_keeper", "position": [9, 0, 6.4]}])");
+  player.Click(Where("d") + rt::kUp * 0.2f);
+  Until(
+      "a blow", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 1);
+}
+
 // With a skeleton at his back, he fights; and the press that has killed it doesn't open the chest.
 TEST_F(Wishes, NobodyOpensAChestWhileHeIsBitten) {
   Player& player = PlayArmed({",,,,,,,", ",s,,@c,", ",,,,,,w"});

@@ -1,6 +1,7 @@
 // From the players' keys, sticks, fingers and clicks to the commands of their heroes.
 #include "characters/creatures/creature_host.h"
 #include "characters/hero/hero.h"
+#include "characters/hero/parts/hero_parts.h"
 #include "engine/space/layers.h"
 #include "game/events/tq_events.h"
 #include "game/game.h"
@@ -263,7 +264,12 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
                        Layers::ToMask(Layers::touchRaycast()) | Layers::groundMask());
 
-  if (GameItemObject* creature = First(hits, &IsLivingCreature)) {
+  auto inReach = [&](auto& gio) {
+    return IsLivingCreature(gio) && hero.parts().targets.AtMeleeDistance(gio.sceneTarget());
+  };
+  GameItemObject* creature = First(hits, inReach);  // in a crowd, not who stands behind it
+  if (!creature) creature = First(hits, &IsLivingCreature);
+  if (creature) {
     hero.AttakTarget(creature->sceneTarget());
     m_currentHeroTouchID = -1;
     if (auto* host = dynamic_cast<gameobject::CreatureHost*>(creature))

@@ -92,8 +92,14 @@ void HeroMovement::Move_Enter(MoveParams& p) {
   m_parts.animation.PlayAnim(Gait());
 }
 
+static void StrikeWhoIsInTheWay(HeroParts& parts) {
+  const SceneTarget other = parts.targets.ForPress();
+  if (other && other != parts.targets.autoTarget && parts.targets.AtMeleeDistance(other)) parts.combat.Attack(other);
+}
+
 void HeroMovement::Move_Update(float, MoveParams& p) {
   std::optional<Vec3> goal = GoalOf(p);
+  if (goal && p.held && p.moveType == MoveParams::MoveType::AutoTarget) StrikeWhoIsInTheWay(m_parts);
   if (!goal || p.held) return m_parts.rest.IdleUnlessLeaving();
 
   m_parts.animation.Keep(Gait());
