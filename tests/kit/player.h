@@ -134,7 +134,7 @@ class Player {
   bool Defend(float radius);  // false when nobody is there
   bool Dodge();               // false when no blow is coming
   void Flee(rt::Vec3 danger, float room);
-  void DrinkWhenHurt();
+  bool DrinkWhenHurt();  // true: it has pressed for a potion
   void Pulse(rpg::ControlType control);
   bool Due();  // for the next of a few presses a second
 

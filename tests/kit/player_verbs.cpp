@@ -281,9 +281,9 @@ void Player::Flee(Vec3 danger, float room) {
   }
 }
 
-void Player::DrinkWhenHurt() {
+bool Player::DrinkWhenHurt() {
   using Item = rpg::gameitem::Item;
-  if (!drinks || hero().health() > 0.45f * float(hero().maxHealth()) || m_frame - m_lastDrink < 60) return;
+  if (!drinks || hero().health() > 0.45f * float(hero().maxHealth()) || m_frame - m_lastDrink < 60) return false;
   for (int slot = 0; slot < hero().quickPanel().slotCount(); ++slot) {
     auto item = std::dynamic_pointer_cast<Item>(hero().GetItem(hero().quickPanel().GetItem(slot)));
     if (!item || (item->itemType() != Item::ItemType::Heal && item->itemType() != Item::ItemType::Healing)) continue;
@@ -291,8 +291,9 @@ void Player::DrinkWhenHurt() {
     Hold(control);
     Release(control);
     m_lastDrink = m_frame;
-    return;
+    return true;
   }
+  return false;
 }
 
 void Player::Strive(std::string_view what, const Condition& done, const std::function<void()>& step, float seconds) {
@@ -311,7 +312,7 @@ void Player::Strive(std::string_view what, const Condition& done, const std::fun
       if (App::onUI() != OnUIType::None) Tap(ControlType::Cancel);  // a click has led to an exit, or to a shop
       continue;
     }
-    if (playing()) DrinkWhenHurt();
+    if (playing() && DrinkWhenHurt()) continue;  // a click on the potion takes a while
     if (playing() && !Dodge()) step();
     m_test.Frames();
   }

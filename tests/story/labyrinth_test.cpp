@@ -44,14 +44,21 @@ void TipTheScales(Party& party) {
   party.Wait(1);
 }
 
-void ReachMarit(Party& party) {
+void FileTheVolumes(Party& party) {
   Player& player = party.leader();
-  TipTheScales(party);
+  if (IsGateOpen("scales_gate")) Take(party, "volume_blue");
+  else TipTheScales(party);
   LayOn(player, "plate_blue");
   Take(party, "volume_red");
   LayOn(player, "plate_red");
   player.Until(
       "the last shelf", [] { return IsGateOpen("shelf"); }, 3);
+}
+
+// After a fall, things are as they stood at the shrine.
+void ReachMarit(Party& party) {
+  Player& player = party.leader();
+  if (!IsGateOpen("shelf")) FileTheVolumes(party);
   if (player.hero().health() < float(player.hero().maxHealth())) player.Use(player.Nearest("inter_shrine"));
   party.Wait(2);
   player.Talk("npc_marit", {1, 1, 1});
@@ -83,7 +90,7 @@ void TradeBlows(Player& player) {
 
 void Overrule(Party& party) {
   Player& player = party.leader();
-  player.Talk("npc_registrar", {1, 1, 1});
+  if (party.Variable("registrar_objected") != "true") player.Talk("npc_registrar", {1, 1, 1});
   player.Until("the Registrar", [&] { return player.Alive("registrar"); });
   for (int round = 0; !player.Alive("npc_registrar"); ++round) {
     if (round == 300) player.GiveUp("the Registrar's end");
@@ -120,7 +127,7 @@ void PressThroughTheEnding(Party& party) {
 
 void Walk(Party& party) {
   Player& player = party.leader();
-  ReachMarit(party);
+  if (party.Variable("marit_reading") != "true") ReachMarit(party);
   RubOutTheErasers(player);
   Overrule(party);
   party.Wait(0.5f);

@@ -91,7 +91,7 @@ void CrossTheRiver(Party& party) {
   player.Guard("the stamp", [] { return Engine().state() == Train::State::Broken; });
 }
 
-void MakeTheDelivery(Party& party) {
+void SeeOffTheWreckers(Party& party) {
   Player& player = party.leader();
   player.Use("winch");
   player.Fight(14);
@@ -103,6 +103,10 @@ void MakeTheDelivery(Party& party) {
   }
   player.PickUpAll(12);
   if (player.hero().health() < 0.7f * float(player.hero().maxHealth())) player.Use("shrine");
+}
+
+void MakeTheDelivery(Party& party) {
+  Player& player = party.leader();
   for (Player* each : party.players) each->spared = {"enemy_press"}, each->shunned = "press";
   Escort(player, "delivered");
   player.Guard("the Press", [&] { return player.Alive("press"); });
@@ -143,9 +147,12 @@ void SeeJunoOff(Party& party) {
 }
 
 void Walk(Party& party) {
-  CrossTheRiver(party);
-  party.Wait(2);
-  party.WorstMoment();  // an engine's health isn't saved, and it has yet to be mended
+  if (party.leader().Alive("npc_driver")) {  // who has fallen goes on from the shrine
+    CrossTheRiver(party);
+    party.Wait(2);
+    party.WorstMoment();  // an engine's health isn't saved, and it has yet to be mended
+    SeeOffTheWreckers(party);
+  }
   MakeTheDelivery(party);
   WreckThePress(party);
   SeeJunoOff(party);
