@@ -92,6 +92,7 @@ void Overrule(Party& party) {
   Player& player = party.leader();
   if (party.Variable("registrar_objected") != "true") player.Talk("npc_registrar", {1, 1, 1});
   player.Until("the Registrar", [&] { return player.Alive("registrar"); });
+  const bool casts = std::exchange(player.casts, false);  // in a whirl nobody steps aside
   for (int round = 0; !player.Alive("npc_registrar"); ++round) {
     if (round == 300) player.GiveUp("the Registrar's end");
     if (HealthShareOf("registrar") < 0.85f) party.WorstMoment();
@@ -101,6 +102,7 @@ void Overrule(Party& party) {
     if (player.Alive("registrar")) TradeBlows(player);
     else party.Wait(1);
   }
+  player.casts = casts;
   party.Gather();
   player.Talk("npc_registrar");
 }

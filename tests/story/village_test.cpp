@@ -1,5 +1,4 @@
 #include "game/events/tq_event_type.h"
-#include "game/location/location.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
@@ -66,28 +65,13 @@ void Ring(Party& party) {
   party.leader().Until("the siege", isGFCitadelDisableSavesOn, 3);
 }
 
-// The nearest of them that no wall keeps out.
-std::string Besieger(const Player& player) {
-  std::string nearest;
-  float least = INFINITY;
-  for (const auto* object : App::game()->location()->GetAllLocationObjects()) {
-    const rt::Vec3 place(object->transform().position);
-    const float distance = Distance(place, player.position());
-    if (distance > least || !object->gameItem()->itemID().starts_with("enemy_") || !player.Alive(object->loid()) ||
-        !player.CanReach(place, 1.5f))
-      continue;
-    nearest = object->loid(), least = distance;
-  }
-  return nearest;
-}
-
 // Goes for whoever is nearest, and to the well when it goes badly.
 void HoldOut(Party& party) {
   Player& player = party.leader();
   for (int rounds = 0; party.Variable("gf_village_held") != "true"; ++rounds) {
     if (rounds == 300) player.GiveUp("the end of the siege");
     if (!player.Has("item_potion_heal")) Mend(player, 0.45f);
-    const std::string foe = Besieger(player);
+    const std::string foe = player.Nearest("enemy_");
     if (foe.empty()) player.Wait(0.5f);
     else player.Attack(foe);
   }

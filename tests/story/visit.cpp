@@ -155,6 +155,8 @@ void Party::FinishWithTheMouseAlone(const Visit& visit) {
 }
 
 void Party::PlayThrough(const Visit& visit) {
+  auto habits = [&] { return std::tie(leader().spared, leader().shunned, leader().sidesteps, leader().casts); };
+  const std::tuple<std::vector<std::string>, std::string, bool, bool> usual = habits();
   for (int falls = 0;; ++falls) {
     m_walks = true;
     try {
@@ -171,6 +173,7 @@ void Party::PlayThrough(const Visit& visit) {
                leader().position().z, leader().Has("item_potion_heal"));
     leader().Rest();
     TryAgain(*this);
+    habits() = usual;
     // What was drunk is gone. A person buys more before he tries again; the way to the stall isn't played.
     if (const int missing = 4 - leader().Has("item_potion_heal"); missing > 0)
       App::game()->PutToBackpack(leader().heroID(), rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal"),
