@@ -40,6 +40,36 @@ TEST_F(Movement, SlidesAlongAWall) {
   EXPECT_NEAR(player.position().y, 0, 0.3f);
 }
 
+// What stands across the way, from so far to the right of the hero's middle to so far to the left.
+struct ObstacleCase {
+  const char* name;
+  std::vector<std::pair<float, float>> boxes;
+  bool passes = true;
+};
+
+class HeldKeys : public HeroTest, public testing::WithParamInterface<ObstacleCase> {};
+
+INSTANTIATE_TEST_SUITE_P(Lead, HeldKeys,
+                         testing::Values(ObstacleCase{"PastAPost", {{-0.2f, 0.2f}}},
+                                         ObstacleCase{"PastAStone", {{-0.3f, 0.15f}}},
+                                         ObstacleCase{"RoundTheCornerOfAHedge", {{-0.1f, 2}}},
+                                         ObstacleCase{"IntoADoorway", {{-2, 0}, {1, 2}}},
+                                         ObstacleCase{"NowhereAtAWall", {{-2, 2}}, false}),
+                         [](const auto& row) { return row.param.name; });
+
+TEST_P(HeldKeys, WhereThereIsRoomBesideIt) {
+  std::string boxes;
+  for (auto [right, left] : GetParam().boxes)
+    boxes += fmt::format(R"({}{{"name": "Solid", "position": [6, 1, {}], "layer": "Wall", "BoxCollider": {{"_Size": [0.5, 2, {}]}}}})",
+                         boxes.empty() ? "" : ", ", 5 + (right + left) / 2, left - right);
+  Player& player = PlayArmed({",,,,,", "@,,,,", ",,,,,"}, Hands::Keyboard, R"(, "objects": [)" + boxes + "]");
+  const Vec3 start = player.position();
+  player.Run({1, 0}, 1.6f);
+  const Vec3 way = player.position() - start;
+  EXPECT_EQ(way.x > 4, GetParam().passes) << way.x << ", " << way.z;
+  EXPECT_LT(std::abs(way.z), 0.7f);
+}
+
 // All from the middle of the start's cell; a cell is 2 wide.
 struct ClickCase {
   const char* name;
@@ -102,7 +132,7 @@ TEST_F(Movement, TheGreaterHasteCountsAndBothATenthMore) {
   Hero& hero = HeroOf(player);
   auto haste = [&] {
     player.Steer({1, 0});
-    Frames(2);
+    Frames(3);
     float speed = hero.parts().body.velocity.Length();
     player.Steer({});
     return speed / hero._Speed;

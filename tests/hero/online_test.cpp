@@ -132,8 +132,9 @@ TEST_F(Online, WhatAGuestBuildsWithoutARotationIsSolidAsUsual) {
   Vec3 site = host->position() + Vec3{3, 0, 0};
   guest.Do([&] { TQEvents::SendA2M_PlaceFromHand(guest.heroID(), {game::Position(site), game::Rotation()}); });
   Wait(0.5f);
-  host->Run({1, 0}, 1.5f);
-  EXPECT_LT(host->position().x, site.x);
+  host->Steer({1, 0});
+  for (int i = 0; i < 45; ++i, Frames()) ASSERT_GT(rt::Distance(host->position(), site), 0.4f) << "it runs through it";
+  host->Steer({});
   EXPECT_NEAR(host->position().y, 0, 0.1f);
 }
 

@@ -71,6 +71,36 @@ TEST_P(LeavingBy, TheFallenTryAgain) {
 }
 INSTANTIATE_TEST_SUITE_P(Hands, LeavingBy, testing::Values(Hands::Mouse, Hands::Gamepad));
 
+TEST_F(Leaving, WhoStaysIsAskedAgainOnTheWayOutAndNeverOnTheWayIn) {
+  Player& player = Play(Place(R"("rows": ["#########", "@..E....#", "#########"],
+                                 "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));
+  auto asksWhileGoing = [&](float x, float seconds) {
+    player.Steer({x, 0});
+    for (int i = 0; i < int(seconds / kFrame) && top().empty(); ++i) Frames();
+    player.Steer({});
+    Frames(3);
+    return top() == "_ExitWindow";
+  };
+  auto stay = [&] {
+    player.Press("_ButtonClose");
+    Wait(0.2f);
+  };
+  ASSERT_TRUE(asksWhileGoing(1, 3));
+  for (int i = 0; i < 4; ++i) {
+    const float asked = player.position().x;
+    Wait(1.5f);  // it is being read
+    stay();
+    ASSERT_TRUE(asksWhileGoing(1, 1)) << i;
+    EXPECT_LT(player.position().x, asked + 1);
+  }
+  Wait(1.5f);
+  stay();
+  EXPECT_GT(player.position().x, player.PlaceOf("exit").x + 1) << "he stands behind it";
+  EXPECT_FALSE(asksWhileGoing(-1, 2)) << "on the way in";
+  EXPECT_LT(player.position().x, player.PlaceOf("exit").x - 1.5f);
+  EXPECT_TRUE(asksWhileGoing(1, 2));
+}
+
 TEST_F(Leaving, AnExitIsNotReportedTwiceNorUnderAWindow) {
   Player& player = Play(Yard());
   auto step = [&](float later) {

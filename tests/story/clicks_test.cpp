@@ -1,9 +1,12 @@
-// Clicks anywhere, as people do them: none kills, and none leaves the hero running on the spot. CLICKS=1000 for more.
+// Clicks and held keys anywhere, as people do them: no click kills, and none of the two leaves the hero running on the
+// spot. CLICKS=1000 and WALKS=1000 for more.
 
 #include "characters/hero/hero.h"
 #include "levels/gameplay/gameplay.h"
+#include "levels/level_base.h"
 #include "levels/terrain_areas.h"
 #include "places.h"
+#include "runtime/nav/navigation.h"
 
 namespace story {
 namespace {
@@ -45,7 +48,7 @@ class Clicks : public Party, public testing::WithParamInterface<const Visit*> {
 };
 
 INSTANTIATE_TEST_SUITE_P(In, Clicks,
-                         testing::Values(&kCamp, &kWoods, &kArchive, &kTollYard, &kInnYard, &kInnRoom, &kGraveyard,
+                         testing::Values(&kDitch, &kCamp, &kWoods, &kArchive, &kTollYard, &kInnYard, &kInnRoom, &kGraveyard,
                                          &kMill, &kMire, &kStilts, &kLabyrinth, &kReeds, &kVillage, &kCellar,
                                          &kStoneRing, &kSpring),
                          [](const auto& row) { return std::string(row.param->place); });
@@ -80,6 +83,65 @@ TEST_P(Clicks, NeitherKillNorLeaveAnybodyRunningOnTheSpot) {
     ASSERT_EQ(App::onUI(), rpg::OnUIType::None) << click << " a window stays open";
   }
   EXPECT_GT(walked, 0.2f * float(count)) << "hardly a click was obeyed";
+}
+
+float NearestFoe(const Player& player) {
+  const std::string foe = player.Nearest("enemy_");
+  return foe.empty() ? INFINITY : Distance(player.PlaceOf(foe), player.position());
+}
+
+// Free ground ahead, within half a metre to a side.
+bool HasWayPast(Vec3 from, Vec3 direction) {
+  const rt::NavFilter hero{.agentType = rpg::LevelBase::kHeroAgent};
+  auto free = [&](Vec3 start, Vec3 way) {
+    rt::NavHit hit;
+    for (float share = 0; share <= 1; share += 0.125f) {
+      const Vec3 point = start + way * share;
+      if (!rt::Navigation::Sample(point, 0.5f, hero, hit) || std::hypot(hit.position.x - point.x, hit.position.z - point.z) > 0.05f) return false;
+    }
+    return true;
+  };
+  const Vec3 side{direction.z, 0, -direction.x};
+  for (float aside : {0.2f, -0.2f, 0.35f, -0.35f, 0.5f, -0.5f})
+    if (free(from, side * aside) && free(from + side * aside, direction * 0.9f)) return true;
+  return false;
+}
+
+TEST_P(Clicks, HeldKeysLeadRoundWhatIsSmall) {
+  const char* setting = std::getenv("WALKS");
+  const int count = setting ? std::atoi(setting) : 25;
+  Player& player = Arrive(*GetParam());
+  std::mt19937 chance{seed};
+  std::string caught;
+  int times = 0;
+  float walked = 0;
+  for (int walks = 0; walks < count; ++walks) {
+    const Vec3 direction = (rt::Quat::Euler({0, 45 * float(chance() % 8), 0}) * rt::kForward);
+    const Vec3 from = player.position();
+    Vec3 heldAt = from;
+    int heldFrames = 0;
+    player.Steer({direction.x, direction.z});
+    for (int frames = 0; frames < 60; ++frames) {
+      Frames();
+      if (!player.playing() || App::onUI() != rpg::OnUIType::None || !player.hero().alive()) break;
+      player.hero().SetHealth(float(player.hero().maxHealth()));
+      const auto* hero = GameItemObject::GetByLOID<Hero>(player.heroID());
+      if (hero->state() != Hero::State::Move || Distance(player.position(), heldAt) > 0.15f) heldAt = player.position(), heldFrames = 0;
+      if (++heldFrames < 15) continue;
+      if (NearestFoe(player) > 2 && HasWayPast(player.position(), direction)) {
+        ++times;
+        caught += fmt::format("at ({:.2f}, {:.2f}) towards ({:.1f}, {:.1f}){}\n", player.position().x, player.position().z, direction.x, direction.z, Around());
+      }
+      break;
+    }
+    player.Steer({});
+    if (!player.hero().alive()) { fmt::print("dead\n"); break; }
+    ASSERT_TRUE(player.playing());
+    walked += Distance(from, player.position());
+    ShutWindows();
+  }
+  fmt::print("walked {:.0f}, caught {} of {}\n{}", walked, times, count, caught);
+  EXPECT_EQ(times, 0);
 }
 
 }  // namespace

@@ -39,6 +39,21 @@ TEST_P(TravelWith, PlacesOpenOneByOneAndAreEnteredByASecondPress) {
   EXPECT_EQ(player.locationID(), kWoods);
 }
 
+TEST_P(TravelWith, WhoChoosesAPlaceTwiceGoesInWhenHeIsThere) {
+  Yard(kCamp);
+  Player& player = Play(kPlace, GetParam());
+  OpenMap({kCamp, kWoods, kArchive});
+  for (std::string_view place : {kArchive, kArchive, kWoods}) player.ChooseOnMap(place);
+  Until(
+      "the woods", [] { return !map().travelling(); }, 20);
+  Wait(1);
+  ASSERT_TRUE(player.onMap() && StandsAt(At(kWoods))) << "it has chosen these only once";
+  for (std::string_view place : {kCamp, kCamp}) player.ChooseOnMap(place);
+  EXPECT_TRUE(map().travelling());
+  Until(
+      "the camp", [&] { return player.playing() && player.locationID() == kCamp; }, 20);
+}
+
 TEST_F(MapTest, APlaceIsChosenByItsPictureItsDotOrItsName) {
   Play(kPlace, Hands::Mouse);
   OpenMap({kDitch, kCamp});

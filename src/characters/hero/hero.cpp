@@ -123,8 +123,8 @@ void Hero::OnGameEvent(const game::IEvent& e) {
   GameEvents::Dispatch<&HeroHands::OnTakenToHand, &HeroHands::OnDroppedFromHand, &HeroHands::OnInHand,
                        &HeroHands::OnFreed>(e, &parts.hands);
   GameEvents::Dispatch<&HeroPicks::OnPickGranted, &HeroPicks::OnPickFailed, &HeroPicks::OnItemPicked>(e, &parts.picks);
-  GameEvents::Dispatch<&HeroSkills::OnUsePotion, &HeroSkills::OnHeroSkillUsed, &HeroSkills::OnPotionUsed>(
-      e, &parts.skills);
+  GameEvents::Dispatch<&HeroSkills::OnUseItem, &HeroSkills::OnUsePotion, &HeroSkills::OnHeroSkillUsed,
+                       &HeroSkills::OnPotionUsed>(e, &parts.skills);
   GameEvents::Dispatch<&HeroLook::OnItemEquipped, &HeroLook::OnItemUpgraded>(e, &parts.look);
   GameEvents::Dispatch<&HeroInteractions::OnInteractionFailed>(e, &parts.interactions);
   GameEvents::Dispatch<&HeroSocial::OnSocial>(e, &parts.social);

@@ -6,11 +6,12 @@ namespace rpg::gameitem {
 
 using game::TQEvents;
 
-// The plain item in that slot of a living hero, or none.
+// The plain item in that slot of a living hero, or none. What only heals is kept while nothing hurts.
 std::shared_ptr<Item> Hero::GetUsableItem(BackpackType type, int slotIndex) {
   game::IBackpack* backpack = alive() ? GetBackpack(type) : nullptr;
   game::IBackpackSlot* slot = backpack ? backpack->GetSlot(slotIndex) : nullptr;
-  return slot ? std::dynamic_pointer_cast<Item>(slot->item()) : nullptr;
+  auto item = slot ? std::dynamic_pointer_cast<Item>(slot->item()) : nullptr;
+  return item && item->itemType() == Item::ItemType::Heal && health() >= float(maxHealth()) ? nullptr : item;
 }
 
 bool Hero::UseQuickPanelItem(int slotIndex) {

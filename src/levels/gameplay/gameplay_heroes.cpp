@@ -88,6 +88,14 @@ GameItemObject* First(std::span<const rt::CastHit> hits, const std::function<boo
   return nullptr;
 }
 
+// What lies there, if the click was for that: it stands up from the ground, and the ground behind it isn't where it is.
+Vec3 GoalOn(const rt::Ray& ray, Vec3 ground) {
+  constexpr float kThumb = 0.25f;
+  const auto drop = rt::Physics::Cast(rt::Shape::Sphere(ray.origin, kThumb), ray.direction,
+                                      rt::Distance(ray.origin, ground), Layers::ToMask(Layers::drop()));
+  return drop ? drop->collider->transform().position() : ground;
+}
+
 }  // namespace
 
 // --- the records
@@ -251,7 +259,7 @@ void Gameplay::ProcessTouch(const Touch& t) {
 
 // While the hero runs, the picture moves on under a click that is still going on.
 bool Gameplay::IsTap(rt::Vec2 pixel) const {
-  constexpr double kLongest = 0.35;
+  constexpr double kLongest = 0.5;
   constexpr float kStillest = 12;
   return rt::Clock::current().unscaledTime - m_tap.time < kLongest && (pixel - m_tap.pixel).Length() < kStillest;
 }
@@ -277,6 +285,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
     return true;
   }
   if (IsTap(touchPos)) {  // the second of two quick ones, under which something else may have come by now
+    m_tap.time = rt::Clock::current().unscaledTime;
     if (m_tap.onThing) m_currentHeroTouchID = -1;
     return true;
   }
@@ -294,9 +303,9 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   for (const rt::CastHit& hit : hits) {
     auto* ground = hit.collider->Get<NavMeshSource>();
     if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
-    m_tap = {touchPos, hit.point, rt::Clock::current().unscaledTime};
-    hero.MoveTo(hit.point, true);
-    AutoEffect::Create(_MoveToPointEffect, hit.point, {});
+    m_tap = {touchPos, GoalOn(ray, hit.point), rt::Clock::current().unscaledTime};
+    hero.MoveTo(m_tap.point, true);
+    AutoEffect::Create(_MoveToPointEffect, m_tap.point, {});
     return true;
   }
   return false;

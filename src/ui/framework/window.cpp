@@ -33,6 +33,7 @@ void Window::OpenWindow() {
   if (m_open) return;
   EnsureCreated();
   GameInput::ClearInputState();
+  GameInput::IgnoreEcho();
   for (const auto& view : {_VerticalScroll, _AutoScroll})
     if (view) view->SetVerticalPosition(1);
   m_prevSelection = UI::selectedOrDealyedGameObject();

@@ -17,7 +17,8 @@ struct NetEvent;
 
 namespace rpg::ui {
 
-// UI/Map: the screen between locations. A press on a marker sends the figure there; one more starts the location.
+// UI/Map: the screen between locations. A press on a marker sends the figure there; one more, also on the way, starts the
+// location.
 //
 //   standing -> walking or sailing -> standing -> LoadLevel
 //               walking -> a treasure opens: standing; or an encounter is presented -> LoadLevel
@@ -115,6 +116,8 @@ class Map : public rt::Component {
   bool m_hasShip = false;
   std::optional<Path> m_currentPath;
   std::optional<ShipPath> m_shipPath;
+  Crossroad* m_goal = nullptr;  // of the walk or sailing
+  bool m_goesIn = false;        // when it is there: it has been chosen twice
 
   bool m_roadPointsAllowed = false;  // by chance, for this visit
   std::string m_roadEventScene;

@@ -14,7 +14,8 @@ void Map::OnLevelPressed(const std::string& levelID) {
   if (!m_owner || m_blockInteraction || levelID.empty()) return;
   if (!travelling() && m_currentCrossroad && m_currentCrossroad->levelID() == levelID) return LoadLevel(levelID);
   Crossroad* target = m_graph.Get(levelID);
-  if (target && !target->level->notSelectable() && (target != m_currentCrossroad || m_shipPath))
+  m_goesIn = travelling() && target == m_goal;
+  if (!m_goesIn && target && !target->level->notSelectable() && (target != m_currentCrossroad || m_shipPath))
     MoveToCrossroad(*target);
 }
 
@@ -26,12 +27,14 @@ void Map::MoveToCrossroad(Crossroad& target) {
     m_shipPath.emplace(m_hero->transform().position(), target, GlobalParams::wordlMap().shipSpeed);
   } else {
     std::deque<Road*> path = m_graph.Dijkstra(*start, target);
-    if (path.empty()) return;
+    const bool atNextStop = m_currentPath && start == &target;
+    if (path.empty() && !atNextStop) return;
     SetFocusedLevel(&target);
     const bool standing = !m_currentPath;
     m_currentPath = Path{standing ? nullptr : m_currentPath->onRoad, std::move(path)};
     if (standing) SetOut(*start);
   }
+  m_goal = &target;
   m_autoscroll.Follow(m_hero.get(), _CameraFollowDamping);
 }
 
@@ -65,6 +68,7 @@ void Map::StopAt(Crossroad* crossroad) {
   m_mapParams.onRoadPoint.reset();
   Remember();
   m_autoscroll.StopFollowing();
+  if (m_goesIn && crossroad == m_goal) LoadLevel(crossroad->levelID());
 }
 
 // The figure is a picture that lies on the page: it is turned over like a leaf.

@@ -20,7 +20,8 @@ namespace rpg::gameobject {
 
 using rt::Vec3;
 
-constexpr float kSoleReach = 0.5f;  // how far below its feet it still has ground
+constexpr float kSoleReach = 0.5f;    // how far below its feet it still has ground
+constexpr float kHighestStep = 0.5f;  // above all that it walks up
 
 void HeroBody::Init() {
   m_rigidbody = m_hero.Get<rt::RigidBody>();
@@ -137,6 +138,13 @@ rt::Shape HeroBody::Sole() const {
   float radius = 0.8f * capsule.radius();
   Vec3 center = capsule.center() + rt::kUp * (radius - capsule.height() / 2 + 0.1f);
   return rt::Shape::Sphere(capsule.transform().ToWorld(center), radius);
+}
+
+rt::Shape HeroBody::Trunk() const {
+  const rt::CapsuleCollider& capsule = *m_hero._Collider;
+  const float radius = 0.9f * capsule.radius(), half = capsule.height() / 2;
+  const Vec3 middle = capsule.transform().ToWorld(capsule.center());
+  return rt::Shape::Capsule(middle + rt::kUp * (kHighestStep - half + radius), middle + rt::kUp * (half - radius), radius);
 }
 
 bool HeroBody::IsGrounded() const {

@@ -29,6 +29,7 @@ class HeroBody : public HeroPart {
   bool IsGrounded() const;
   bool HasGround(rt::Vec3 point) const;  // a step there is no fall
   bool onSwamp() const { return m_onSwamp; }
+  rt::Shape Trunk() const;  // a little slimmer than it is, and above the steps that it takes
 
  private:
   rt::Vec3 AdvanceImpulses(float dt);

@@ -3,11 +3,13 @@
 #include <ranges>
 
 #include "characters/hero/parts/hero_parts.h"
+#include "engine/space/layers.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "levels/gameplay/gameplay.h"
 #include "levels/level_base.h"
 #include "levels/terrain_areas.h"
 #include "runtime/nav/nav_agent.h"
+#include "runtime/physics/physics.h"
 #include "world/interaction/stove.h"
 
 namespace rpg::gameobject {
@@ -36,6 +38,9 @@ void HeroMovement::Init() {
   agent._Speed = m_hero._Speed;
   agent._AngularSpeed = m_hero._RotationVelocity * rt::kToDegrees;
   agent._MovesObject = agent._TurnsObject = agent._Avoids = false;
+  m_obstacles = Layers::CalculateLayerCollisionMask(Layers::hero()) &
+                ~Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy(), Layers::drop(),
+                                 Layers::decorationPhysics()});
   for (int area : {NavMeshAreas::swamp(), NavMeshAreas::hazard()}) agent.SetAreaCost(area, kDearGround);
 }
 
@@ -106,7 +111,6 @@ void HeroMovement::Move_Update(float, MoveParams& p) {
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Steps);
   p.goal = *goal;
   p.speed = Speed();
-  if (p.moveType == MoveParams::MoveType::Directional) m_parts.body.velocity = p.moveDir * p.speed;
 }
 
 void HeroMovement::Move_Leave(MoveParams&) {
@@ -189,7 +193,11 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
 // In fixed steps, so that nobody runs past a bend or the goal, however long a picture takes.
 void HeroMovement::Steer(float dt) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
-  if (!p || p->moveType == MoveParams::MoveType::Directional) return;
+  if (!p) return;
+  if (p->moveType == MoveParams::MoveType::Directional) {
+    m_parts.body.velocity = RoundObstacles(p->moveDir) * p->speed;
+    return;
+  }
   if ((p->sinceLook += dt) >= kLook) {
     p->held =
         rt::Distance(position(), std::exchange(p->places[0], std::exchange(p->places[1], position()))) < kOnTheSpot;
@@ -217,6 +225,33 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
   const Vec3 way = OffsetTo(p.goal), ahead = position() + way.Normalized() * std::min(kFeeler, way.Length());
   const bool sinks = IsSwamp(ahead) && !m_parts.body.onSwamp() && !IsSwamp(p.goal);
   return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
+}
+
+// Who steers straight against something small, or into the edge of a doorway, is led past it: he would stand there for as
+// long as the key is held. At what he can use he stands, for that is where he was going.
+Vec3 HeroMovement::RoundObstacles(Vec3 direction) const {
+  constexpr float kTouch = 0.15f, kHeadOn = 0.8f;  // at a flatter angle, he slides along by himself
+  constexpr float kFurthest = 1, kStep = 0.2f, kRoom = 0.5f;
+  if (direction == Vec3{}) return direction;
+  const rt::Shape trunk = m_parts.body.Trunk();
+  auto meets = [&](Vec3 aside, Vec3 way, float distance) {
+    rt::Shape there = trunk;
+    there.center += aside;
+    return rt::Physics::Cast(there, way, distance, m_obstacles, rt::Triggers::Ignore);
+  };
+  const auto obstacle = meets({}, direction, kTouch);
+  if (!obstacle || -rt::Dot(obstacle->normal, direction) < kHeadOn) return direction;
+  const GameItemObject* goal = m_parts.interactions.current();
+  if (goal && obstacle->collider->object().GetInParents<GameItemObject>() == goal) return direction;
+
+  for (float far = kStep; far <= kFurthest; far += kStep)
+    for (Vec3 side : {Vec3{direction.z, 0, -direction.x}, Vec3{-direction.z, 0, direction.x}}) {
+      const Vec3 beyond = position() + side * far + direction * kRoom;
+      if (meets({}, side, far) || meets(side * far, direction, kRoom)) continue;
+      if (m_parts.body.HasGround(beyond) && (m_parts.body.onSwamp() || !IsSwamp(beyond)))
+        return (side + direction * 0.5f).Normalized();
+    }
+  return direction;
 }
 
 bool HeroMovement::IsSwamp(Vec3 point) {

@@ -3,6 +3,7 @@
 #include "characters/hero/parts/hero_part.h"
 #include "runtime/anim/name_hash.h"
 #include "runtime/nav/navigation.h"
+#include "runtime/physics/layer_table.h"
 
 namespace rpg::gameobject {
 
@@ -71,6 +72,7 @@ class HeroMovement : public HeroPart {
 
   bool MoveTrySetPath(rt::Vec3 point, MoveParams& p);
   rt::Vec3 WayAhead(const MoveParams& p);
+  rt::Vec3 RoundObstacles(rt::Vec3 direction) const;
   static bool IsSwamp(rt::Vec3 point);
 
   void Approach_Enter(ApproachParams& p);
@@ -82,6 +84,7 @@ class HeroMovement : public HeroPart {
 
   std::shared_ptr<MoveParams> m_newMove;  // of the last request
   rt::NavPath m_path;                     // keeps its memory
+  rt::LayerMask m_obstacles = 0;          // what stands in the way: no creatures, and nothing that gives way
 };
 
 }  // namespace rpg::gameobject

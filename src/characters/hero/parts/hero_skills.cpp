@@ -3,6 +3,8 @@
 #include "characters/hero/parts/hero_parts.h"
 #include "data/game_item_manager.h"
 #include "data/global_params.h"
+#include "data/localization.h"
+#include "data/plain_items.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/object_helper.h"
 #include "engine/space/layers.h"
@@ -11,6 +13,7 @@
 #include "game/location/location.h"
 #include "game/location/targets.h"
 #include "shell/app.h"
+#include "shell/client_events.h"
 #include "stage/object_creator.h"
 #include "stage/targets/damage.h"
 #include "world/effects/damage_triggers.h"
@@ -211,7 +214,22 @@ void HeroSkills::UpdateSpeedEffect() {
 
 // --- Potions
 
+void HeroSkills::OnUseItem(const game::ev::S2S_UseItem& e) {
+  if (!m_parts.owned || m_parts.item->health() < float(m_parts.item->maxHealth())) return;
+  game::IBackpack* slots = e->quickPanel ? nullptr : m_parts.item->GetBackpack(e->backpack);
+  const game::IBackpackSlot* slot = slots ? slots->GetSlot(e->slot) : nullptr;
+  const std::shared_ptr<gameitem::GameItem> item =
+      e->quickPanel ? GameItemManager::CreateGameItem(m_parts.item->quickPanel().GetItem(e->slot))
+      : slot        ? slot->item()
+                    : nullptr;
+  const gameitem::Item* remedy = item ? item->asItem() : nullptr;
+  if (remedy && remedy->itemType() == gameitem::Item::ItemType::Heal)
+    ClientEvents::SendEvent("notification", Localization::GetUIText("notif_unhurt"));
+}
+
 void HeroSkills::OnUsePotion(const game::ev::S2S_UsePotion& e) {
+  auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
+  if (sip && sip->eventParams.slot == e->slot && sip->eventParams.backpack == e->backpack) return;  // people tap twice
   if (m_parts.owned && !m_parts.takesCommands())
     return m_parts.wish.KeepPotion(
         [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });

@@ -21,6 +21,7 @@ class HeroSkills : public HeroPart {
   void UseSkill(SkillType skillType);
   float speedSkillValue() const;  // 0 while it doesn't run
 
+  void OnUseItem(const game::ev::S2S_UseItem& e);  // says why nothing happens
   void OnUsePotion(const game::ev::S2S_UsePotion& e);
   // Of another peer's hero
   void OnHeroSkillUsed(const game::ev::A2A_HeroSkillUsed& e);

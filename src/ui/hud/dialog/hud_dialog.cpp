@@ -150,6 +150,9 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
   }
   if (!p.currentDialog) return;
   p.currentDialog->ManualUpdate(dt);
+  const bool rewards = p.currentDialog == _GotItemWindow || p.currentDialog == _ExperienceDialog;
+  if (rewards && App::game()->IsLocalHero(p.data.heroID) && UI::input() && UI::input()->cancel().down())
+    return p.currentDialog->Next();
   if (!_DialogExitWindow || !GameInput::singlePlayerInput()->cancel().down()) return;
   if (_DialogExitWindow->open()) CloseCurrentWindow();
   else if (App::isCoop() && !App::game()->IsLocalHero(p.data.heroID)) OpenForFirstHero(_DialogExitWindow);

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "characters/hero/hero.h"
 #include "data/localization.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
@@ -138,8 +139,8 @@ void HUD::HeroDied_LoadVillage() {
 
 // The window opens in the HUD's own frame.
 void HUD::OnExitLocation(const ev::S2S_ExitLocation& e) {
-  constexpr double kLeastPause = 1.5;  // between two requests
-  double now = vald::GameTime::gameTime();
+  constexpr double kLeastPause = 1.5;  // between two requests; the game's own clock stands while the window asks
+  double now = vald::GameTime::realTime();
   const bool again = m_lastLocationExitTime > 0 && now - m_lastLocationExitTime <= kLeastPause;
   if (!App::game()->IsLocalHero(e.receiver()) || onUI != OnUIType::None || again) return;
   m_lastLocationExitTime = now;
@@ -155,6 +156,7 @@ void HUD::PopExitRequests() {
     m_locationComplete = request->exit.locationComplete;
     _ExitWindow->Init(App::game()->GetCurrentLocationLoot(request->heroID), m_locationID, _CoopIndicators);
     OpenWindow(_ExitWindow, request->heroID);
+    if (auto* hero = gameobject::GameItemObject::GetByLOID<gameobject::Hero>(request->heroID)) hero->Stop();
   });
 }
 

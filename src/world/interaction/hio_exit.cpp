@@ -1,0 +1,65 @@
+#include "world/interaction/hio_exit.h"
+
+#include "game/location/behavior.h"
+#include "runtime/physics/collider.h"
+#include "runtime/scene/scene_object.h"
+
+RT_DESCRIBE(rpg::gameobject::HIO_Exit) {}
+
+namespace rpg::gameobject {
+
+using rt::Vec3;
+
+constexpr float kGoesOn = 0.5f;  // so much further out, he means it
+
+Vec3 HIO_Exit::PlaceOf(const GameItemObject& gio) const {
+  return transform().ToLocal(gio.transform().position()) - Get<rt::BoxCollider>()->center();
+}
+
+Vec3 HIO_Exit::WayOut(const GameItemObject& gio) const {
+  const Vec3 place = PlaceOf(gio), size = Get<rt::BoxCollider>()->size();
+  if (std::abs(place.x) / size.x > std::abs(place.z) / size.z) return {place.x < 0 ? 1.0f : -1.0f, 0, 0};
+  return {0, 0, place.z < 0 ? 1.0f : -1.0f};
+}
+
+void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
+  auto* gio = other.Get<GameItemObject>();
+  if (!gio || !gio->behavior() || gio->behavior()->behaviorType() != location::BehaviorType::Hero)
+    return HIO_Trigger::OnTriggerEnter(other);
+  auto known = std::ranges::find_if(m_visitors, [&](const Visitor& visitor) { return visitor.gio == gio; });
+  if (known != m_visitors.end()) {
+    known->inside = true;
+    return;
+  }
+  const Vec3 out = WayOut(*gio);
+  m_visitors.push_back({gio, out, Dot(PlaceOf(*gio), out)});
+  Report(*this, *gio, true);
+}
+
+void HIO_Exit::OnTriggerExit(rt::Collider& other) {
+  HIO_Trigger::OnTriggerExit(other);
+  for (Visitor& visitor : m_visitors)
+    if (visitor.gio == other.Get<GameItemObject>()) visitor.inside = false;
+}
+
+bool HIO_Exit::HasLeft(const Visitor& visitor) const {
+  if (!visitor.gio) return true;
+  if (visitor.inside) return false;
+  const Vec3 place = PlaceOf(*visitor.gio), size = Get<rt::BoxCollider>()->size();
+  const bool beside = visitor.out.x != 0 ? std::abs(place.z) > size.z : std::abs(place.x) > size.x;
+  return beside || Dot(place, visitor.out) < 0;
+}
+
+void HIO_Exit::OnUpdate() {
+  std::erase_if(m_visitors, [this](const Visitor& visitor) { return HasLeft(visitor); });
+  for (Visitor& visitor : m_visitors) {
+    const float way = Dot(PlaceOf(*visitor.gio), visitor.out);
+    const bool facesOut = Dot(transform().DirectionToLocal(visitor.gio->transform().forward()), visitor.out) > 0.7f;
+    if (!facesOut) visitor.asked = way;
+    if (way < visitor.asked + kGoesOn) continue;
+    visitor.asked = way;
+    Report(*this, *visitor.gio, true);
+  }
+}
+
+}  // namespace rpg::gameobject
