@@ -60,8 +60,9 @@ INSTANTIATE_TEST_SUITE_P(Lead, HeldKeys,
 TEST_P(HeldKeys, WhereThereIsRoomBesideIt) {
   std::string boxes;
   for (auto [right, left] : GetParam().boxes)
-    boxes += fmt::format(R"({}{{"name": "Solid", "position": [6, 1, {}], "layer": "Wall", "BoxCollider": {{"_Size": [0.5, 2, {}]}}}})",
-                         boxes.empty() ? "" : ", ", 5 + (right + left) / 2, left - right);
+    boxes += fmt::format(
+        R"({}{{"name": "Solid", "position": [6, 1, {}], "layer": "Wall", "BoxCollider": {{"_Size": [0.5, 2, {}]}}}})",
+        boxes.empty() ? "" : ", ", 5 + (right + left) / 2, left - right);
   Player& player = PlayArmed({",,,,,", "@,,,,", ",,,,,"}, Hands::Keyboard, R"(, "objects": [)" + boxes + "]");
   const Vec3 start = player.position();
   player.Run({1, 0}, 1.6f);

@@ -48,9 +48,9 @@ class Clicks : public Party, public testing::WithParamInterface<const Visit*> {
 };
 
 INSTANTIATE_TEST_SUITE_P(In, Clicks,
-                         testing::Values(&kDitch, &kCamp, &kWoods, &kArchive, &kTollYard, &kInnYard, &kInnRoom, &kGraveyard,
-                                         &kMill, &kMire, &kStilts, &kLabyrinth, &kReeds, &kVillage, &kCellar,
-                                         &kStoneRing, &kSpring),
+                         testing::Values(&kDitch, &kCamp, &kWoods, &kArchive, &kTollYard, &kInnYard, &kInnRoom,
+                                         &kGraveyard, &kMill, &kMire, &kStilts, &kLabyrinth, &kReeds, &kVillage,
+                                         &kCellar, &kStoneRing, &kSpring),
                          [](const auto& row) { return std::string(row.param->place); });
 
 TEST_P(Clicks, NeitherKillNorLeaveAnybodyRunningOnTheSpot) {
@@ -97,7 +97,9 @@ bool HasWayPast(Vec3 from, Vec3 direction) {
     rt::NavHit hit;
     for (float share = 0; share <= 1; share += 0.125f) {
       const Vec3 point = start + way * share;
-      if (!rt::Navigation::Sample(point, 0.5f, hero, hit) || std::hypot(hit.position.x - point.x, hit.position.z - point.z) > 0.05f) return false;
+      if (!rt::Navigation::Sample(point, 0.5f, hero, hit) ||
+          std::hypot(hit.position.x - point.x, hit.position.z - point.z) > 0.05f)
+        return false;
     }
     return true;
   };
@@ -112,36 +114,25 @@ TEST_P(Clicks, HeldKeysLeadRoundWhatIsSmall) {
   const int count = setting ? std::atoi(setting) : 25;
   Player& player = Arrive(*GetParam());
   std::mt19937 chance{seed};
-  std::string caught;
-  int times = 0;
-  float walked = 0;
-  for (int walks = 0; walks < count; ++walks) {
-    const Vec3 direction = (rt::Quat::Euler({0, 45 * float(chance() % 8), 0}) * rt::kForward);
-    const Vec3 from = player.position();
-    Vec3 heldAt = from;
-    int heldFrames = 0;
+  for (int walks = 0; walks < count && player.hero().alive(); ++walks, ShutWindows()) {
+    const Vec3 direction = rt::Quat::Euler({0, 45 * float(chance() % 8), 0}) * rt::kForward;
+    Vec3 heldAt = player.position();
     player.Steer({direction.x, direction.z});
-    for (int frames = 0; frames < 60; ++frames) {
+    for (int frames = 0, heldFrames = 0; frames < 60 && heldFrames < 15; ++frames) {
       Frames();
       if (!player.playing() || App::onUI() != rpg::OnUIType::None || !player.hero().alive()) break;
       player.hero().SetHealth(float(player.hero().maxHealth()));
-      const auto* hero = GameItemObject::GetByLOID<Hero>(player.heroID());
-      if (hero->state() != Hero::State::Move || Distance(player.position(), heldAt) > 0.15f) heldAt = player.position(), heldFrames = 0;
-      if (++heldFrames < 15) continue;
-      if (NearestFoe(player) > 2 && HasWayPast(player.position(), direction)) {
-        ++times;
-        caught += fmt::format("at ({:.2f}, {:.2f}) towards ({:.1f}, {:.1f}){}\n", player.position().x, player.position().z, direction.x, direction.z, Around());
-      }
-      break;
+      const bool runs = GameItemObject::GetByLOID<Hero>(player.heroID())->state() == Hero::State::Move;
+      if (!runs || Distance(player.position(), heldAt) > 0.15f) heldAt = player.position(), heldFrames = 0;
+      if (++heldFrames < 15 || NearestFoe(player) < 2) continue;
+      EXPECT_FALSE(HasWayPast(player.position(), direction))
+          << fmt::format("it is caught at ({:.2f}, {:.2f}) on the way to ({:.1f}, {:.1f})", player.position().x,
+                         player.position().z, direction.x, direction.z)
+          << Around();
     }
     player.Steer({});
-    if (!player.hero().alive()) { fmt::print("dead\n"); break; }
     ASSERT_TRUE(player.playing());
-    walked += Distance(from, player.position());
-    ShutWindows();
   }
-  fmt::print("walked {:.0f}, caught {} of {}\n{}", walked, times, count, caught);
-  EXPECT_EQ(times, 0);
 }
 
 }  // namespace

@@ -17,8 +17,8 @@ struct NetEvent;
 
 namespace rpg::ui {
 
-// UI/Map: the screen between locations. A press on a marker sends the figure there; one more, also on the way, starts the
-// location.
+// UI/Map: the screen between locations. A press on a marker sends the figure there; one more, also on the way, starts
+// the location.
 //
 //   standing -> walking or sailing -> standing -> LoadLevel
 //               walking -> a treasure opens: standing; or an encounter is presented -> LoadLevel

@@ -144,7 +144,8 @@ rt::Shape HeroBody::Trunk() const {
   const rt::CapsuleCollider& capsule = *m_hero._Collider;
   const float radius = 0.9f * capsule.radius(), half = capsule.height() / 2;
   const Vec3 middle = capsule.transform().ToWorld(capsule.center());
-  return rt::Shape::Capsule(middle + rt::kUp * (kHighestStep - half + radius), middle + rt::kUp * (half - radius), radius);
+  return rt::Shape::Capsule(middle + rt::kUp * (kHighestStep - half + radius), middle + rt::kUp * (half - radius),
+                            radius);
 }
 
 bool HeroBody::IsGrounded() const {

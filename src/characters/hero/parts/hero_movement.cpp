@@ -38,9 +38,9 @@ void HeroMovement::Init() {
   agent._Speed = m_hero._Speed;
   agent._AngularSpeed = m_hero._RotationVelocity * rt::kToDegrees;
   agent._MovesObject = agent._TurnsObject = agent._Avoids = false;
-  m_obstacles = Layers::CalculateLayerCollisionMask(Layers::hero()) &
-                ~Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy(), Layers::drop(),
-                                 Layers::decorationPhysics()});
+  m_obstacles =
+      Layers::CalculateLayerCollisionMask(Layers::hero()) &
+      ~Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy(), Layers::drop(), Layers::decorationPhysics()});
   for (int area : {NavMeshAreas::swamp(), NavMeshAreas::hazard()}) agent.SetAreaCost(area, kDearGround);
 }
 
@@ -227,8 +227,8 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
   return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
 }
 
-// Who steers straight against something small, or into the edge of a doorway, is led past it: he would stand there for as
-// long as the key is held. At what he can use he stands, for that is where he was going.
+// Who steers straight against something small, or into the edge of a doorway, is led past it: he would stand there for
+// as long as the key is held. At what he can use he stands, for that is where he was going.
 Vec3 HeroMovement::RoundObstacles(Vec3 direction) const {
   constexpr float kTouch = 0.15f, kHeadOn = 0.8f;  // at a flatter angle, he slides along by himself
   constexpr float kFurthest = 1, kStep = 0.2f, kRoom = 0.5f;
