@@ -78,6 +78,21 @@ TEST_P(ShopBy, ABeginnerBuysUpgradesAndSells) {
 
 using Shops = ItemsTest;
 
+TEST_F(Shops, TheSecondOfTwoQuickPressesBuysNothing) {
+  Player& player = PlayWith({{"item_sc", 45}}, Hands::Keyboard);
+  Open(player, "huckster");
+  Wait(1);
+  player.Select("item_apple/Buy");
+  for (int presses = 0; presses < 2; ++presses) player.Tap(Submit), Wait(0.1f);
+  Wait(1);
+  machine().Picture("how_many");
+  EXPECT_TRUE(player.Sees("ShopAmount/_Amount"));
+  EXPECT_EQ(player.Has("item_sc"), 45);
+  player.Tap(Submit);
+  Frames(6);
+  EXPECT_EQ(player.Has("item_sc"), 39);
+}
+
 TEST_F(Shops, ASaleCleansEveryRowOfItsStackAndItsCoinsAreCountedUp) {
   Player& player = PlayWith({{"item_stone", 1}, {"item_gold", 2}, {"item_wood", 1}, {"item_gold", 3}}, Hands::Gamepad);
   Open(player, "huckster");

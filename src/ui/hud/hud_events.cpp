@@ -46,10 +46,11 @@ std::shared_ptr<gameitem::GameItem> ItemOf(const auto& data) {
 
 // All of these end with the HUD.
 void HUD::Subscribe() {
-  ClientEvents::Subscribe(EVENT_HANDLER_NAME, {"notification", "open_shop", "open_storage", "show_survival_wave_window",
-                                               "hide_survival_wave_window", "show_survival_wave_complete_window",
-                                               "hide_survival_wave_complete_window", "show_survival_win_window",
-                                               "show_gfcitadel_death_window", "appearGameHUD", "exitLocation"});
+  ClientEvents::Subscribe(
+      EVENT_HANDLER_NAME,
+      {"notification", "answer", "open_shop", "open_storage", "show_survival_wave_window", "hide_survival_wave_window",
+       "show_survival_wave_complete_window", "hide_survival_wave_complete_window", "show_survival_win_window",
+       "show_gfcitadel_death_window", "appearGameHUD", "exitLocation"});
 
   GameEvents::Subscribe<&HUD::BeginDialog, &HUD::SetSpeech, &HUD::OnGiveItem, &HUD::OnDialogNext, &HUD::EndDialog,
                         &HUD::OnTaskGot, &HUD::OnTaskComplete, &HUD::OnTaskSetPointer, &HUD::OnCloseTasks,
@@ -69,6 +70,8 @@ void HUD::Subscribe() {
 
 void HUD::PopRequests() {
   Pop("notification", [this](const rt::Value& text) { AddNotification(text.text()); });
+  Pop("answer",
+      [this](const rt::Value& text) { m_notifications.Add({.text = std::string(text.text()), .answer = true}); });
   if (m_locationHasShops)
     Pop("open_shop", [this](const rt::Value& data) {
       if (auto params = data.Shared<ShopParams>()) OpenShop(*params);

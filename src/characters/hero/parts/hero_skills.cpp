@@ -224,7 +224,7 @@ void HeroSkills::OnUseItem(const game::ev::S2S_UseItem& e) {
                     : nullptr;
   const gameitem::Item* remedy = item ? item->asItem() : nullptr;
   if (remedy && remedy->itemType() == gameitem::Item::ItemType::Heal)
-    ClientEvents::SendEvent("notification", Localization::GetUIText("notif_unhurt"));
+    ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));
 }
 
 void HeroSkills::OnUsePotion(const game::ev::S2S_UsePotion& e) {
