@@ -93,6 +93,18 @@ TEST_F(Skills, ThePressAfterASkillCountsThoughTheButtonWasLetGoInIt) {
   EXPECT_EQ(StateOf(player), State::Attack);
 }
 
+TEST_F(Skills, TwoQuickTapsDrinkOnePotionAndNobodyDrinksUnhurt) {
+  Player& player = PlayArmed({"@,,"});
+  Give(player, "item_potion_heal", 3);
+  player.hero().SetHealth(10);
+  for (int taps = 0; taps < 2; ++taps) player.Tap(ControlType::QuickPanel1), Wait(0.1f);
+  Wait(1);
+  EXPECT_EQ(player.Has("item_potion_heal"), 2);
+  player.hero().SetHealth(float(player.hero().maxHealth()));
+  for (ControlType slot : {ControlType::QuickPanel1, ControlType::QuickPanel2}) player.Tap(slot), Wait(1);
+  EXPECT_EQ(player.Has("item_potion_heal"), 2);
+}
+
 TEST_P(HeroWithEachDevice, DrinksAPotionUnlessDisturbed) {
   Player& player = PlayArmed({"@,,"}, GetParam());
   Give(player, "item_potion_heroic");
