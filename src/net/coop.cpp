@@ -149,8 +149,10 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
   if (!player) return;
   player->ready = true;
   m_views->Activate(player->hero->instanceID());
-  if (m_isMaster && player != m_player)
-    SendTasks(player->playerID);  // it may have read the first while it still loaded
+  if (m_isMaster && player != m_player && onLevel()) {  // since it was given its copy, the others have gone on
+    SendTasks(player->playerID);
+    Send(Events::SeenMap, vald::ToJSON(App::game()->fogOfWar()), player->playerID);
+  }
   onPlayerReady(*player);
   if (std::exchange(m_heroAdded, false))
     ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_up"));

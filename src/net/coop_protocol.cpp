@@ -1,7 +1,9 @@
 // How the events of an online game go out, and who may send and who handles each.
 
 #include "foundation/log.h"
+#include "foundation/record_json.h"
 #include "game/events/game_events.h"
+#include "game/game.h"
 #include "game/game_levels.h"
 #include "net/coop.h"
 #include "net/coop_objects.h"
@@ -42,6 +44,13 @@ const Coop::Rule* Coop::Rule::For(Events code) {
     ByteStreamBuffer in(e.Get<vald::Bytes>());
     CoopTasks::Read(in);
   };
+  auto seenMap = [](Coop&, const NetEvent& e) {
+    const auto json = e.Get<std::string>();
+    const auto told = vald::FromJSON<game::FogOfWarData>(json);
+    const auto own = App::game() ? App::game()->fogOfWar() : nullptr;
+    if (told && own && told->sizeX() == own->sizeX() && told->sizeY() == own->sizeY())
+      vald::FromJSON(rt::TypeOf<game::FogOfWarData>(), own.get(), json);
+  };
   auto viewIDs = [](Coop&, const NetEvent& e) {
     game::GameEvents::SendEvent("", game::TQEventType::LocalServerEvent, rt::Value::Box(e));
   };
@@ -72,6 +81,7 @@ const Coop::Rule* Coop::Rule::For(Events code) {
       {Tasks,               Master,   AtJoiner, tasks},
       {Pass,                Master,   AtJoiner, &Coop::OnPass},
       {ComeBack,            Anybody,  AtMaster, &Coop::OnComeBack},
+      {SeenMap,             Master,   AtJoiner, seenMap},
   };
   // clang-format on
   auto* found = std::ranges::find(rules, code, &Rule::code);

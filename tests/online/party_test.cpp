@@ -124,7 +124,13 @@ TEST_P(Together, ANewcomerKnowsEveryBlowAndAllThatTheOthersHaveSeen) {
   };
   for (int i = 0; i < 30; ++i) strike();
   party.push_back(&Join());
-  while (!party[2]->playing()) strike();
+  const game::Position corner(party[0]->PlaceOf("lever") + rt::Vec3{8, 0, -8});
+  while (!party[2]->playing()) {
+    strike();
+    if (party[2]->Do([] { return App::game() && App::game()->onLocation(); }))  // it has its copy
+      for (Player* player : {party[0], party[1]}) player->Do([&] { App::game()->fogOfWar()->AddPosition(corner); });
+  }
+  EXPECT_TRUE(App::game()->fogOfWar()->CheckPosition(corner));
   for (int i = 0; i < 30; ++i) strike();
   Wait(2);
   auto health = [&] { return App::game()->location()->GetBehavior<location::ITarget>(lectern)->health(); };
