@@ -43,10 +43,27 @@ void ActionSign::OnEnable() {
   if (_ActionTimer) _ActionTimer->_Amount = 0;
 }
 
+// How much higher it must hang to hide none of this device's heroes: whoever stands behind a thing is seen above it.
+static float RiseOverHeroes(rt::Vec3 sign) {
+  constexpr float kHead = 1.9f, kAside = 0.9f, kFar = 2.2f;  // metres
+  constexpr float kSteepness = 1.1f;                         // what a metre behind adds to the height where one is seen
+  float rise = 0;
+  for (const auto& hero : App::game()->localHeroes())
+    if (const auto* place = App::game()->GetHeroTransform(hero->instanceID())) {
+      const rt::Vec3 at = place->position.asVector();
+      const float aside = std::clamp((kAside - std::abs(at.x - sign.x)) * 3, 0.0f, 1.0f);
+      if (at.z - sign.z < kFar) rise = std::max(rise, aside * (at.y + kHead + (at.z - sign.z) * kSteepness - sign.y));
+    }
+  return rise;
+}
+
 void ActionSign::OnUpdate() {
   if (auto* group = Get<rt::Group>()) group->_Alpha = App::game() && App::game()->onDialog() ? 0 : 1;
   auto* owner = dynamic_cast<gameobject::GameItemObject*>(m_hio.get());
-  if (!owner || !owner->initialized() || !m_hio->onInteraction()) return;
+  if (!owner || !owner->initialized() || !App::game()) return;
+  const rt::Vec3 point = m_hio->promptPoint();
+  transform().SetPosition(point + rt::kUp * RiseOverHeroes(point));
+  if (!m_hio->onInteraction()) return;
   Show(_OnActionObject, true);
   if (_ActionTimer) _ActionTimer->_Amount = m_hio->interactionProgress();
 

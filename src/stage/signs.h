@@ -20,6 +20,7 @@ class ActionSign : public rt::Component {
    public:
     virtual bool onInteraction() const = 0;
     virtual float interactionProgress() const = 0;  // 0 to 1
+    virtual rt::Vec3 promptPoint() const = 0;
 
    protected:
     virtual ~IOwner() = default;

@@ -155,6 +155,15 @@ TEST_F(PlansTest, AFordHasNoDryEdgeTowardsDeepWater) {
       EXPECT_EQ(map.GetTerrainType({x, 0, z}), rpg::TerrainAreas::TerrainType::Swamp) << x << ", " << z;
 }
 
+TEST_F(PlansTest, DeepWaterBesideAFordHasRoundCorners) {
+  Write("p", "'theme': 'Themes/wood', 'rows': ['~~~~~~', '~====~', '~====~', '~====~', '~====~', '~~~~~~', ',,@,,,']");
+  const Land& land = Build("p").GetInChildren<Landscape>()->_Land;
+  constexpr float kShallow = -0.31f, kIn = 0.35f;
+  for (float x : {2 + kIn, 10 - kIn})
+    for (float z : {4 + kIn, 12 - kIn}) EXPECT_GT(land.HeightAt({x, 0, z}), kShallow) << x << ", " << z;
+  EXPECT_LT(land.HeightAt({6, 0, 8}), 2 * kShallow);
+}
+
 TEST_F(PlansTest, MistakesAreToldWithTheirPlace) {
   auto with = [](std::string entry) { return "'rows': ['@,,', ',,x'], 'legend': {'x': " + entry + "}"; };
   const std::pair<std::string, std::string> cases[] = {

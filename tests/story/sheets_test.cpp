@@ -4,6 +4,7 @@
 //
 //   SHEETS=FOLDER build/release/test_story --gtest_filter='Sheets*'
 //   SHEETS=FOLDER SHEETS_LANGUAGE=de ...                              only what holds words
+//   SHEETS=FOLDER SHEETS_PLACE=level_woods ... --gtest_filter='Sheets.OfOnePlace'
 //
 // Each moment is drawn by a copy of the process, which may open what it likes: the story goes on as if nothing had
 // been.
@@ -48,7 +49,7 @@ class Sheets : public WholeStory {
     if (const char* folder = std::getenv("SHEETS")) m_folder = folder;
     if (const char* language = std::getenv("SHEETS_LANGUAGE")) setenv("LC_ALL", language, true), m_onlyWords = true;
     afterFrame = [this] {
-      if (!m_copy && !m_folder.empty() && machine().running()) Watch();
+      if (m_watches && !m_copy && !m_folder.empty() && machine().running()) Watch();
     };
   }
 
@@ -102,6 +103,13 @@ class Sheets : public WholeStory {
     rt::Display display = rt::Graphics::display();
     std::tie(display.width, display.height) = std::pair(1280, 720);
     rt::Graphics::SetDisplay(display);
+  }
+
+  void WatchOnly(const Visit& visit) {
+    m_watches = false;
+    Arrive(visit);
+    m_watches = true;
+    PlayThrough(visit);
   }
 
   void TourTheMenu() {
@@ -278,7 +286,7 @@ class Sheets : public WholeStory {
   std::vector<std::pair<std::string, rt::Vec3>> m_views;  // by place
   float m_age = 0;                                        // of the place
   int m_moment = 0, m_copies = 0;
-  bool m_copy = false, m_onlyWords = false;
+  bool m_watches = true, m_copy = false, m_onlyWords = false;
 };
 
 TEST_F(Sheets, OfTheStory) {
@@ -288,6 +296,39 @@ TEST_F(Sheets, OfTheStory) {
   PlayToTheEnding();
   PlayGloamfen();
   TourTheMenu();
+}
+
+constexpr const Visit* kVisits[] = {&kDitch,
+                                    &kCamp,
+                                    &kWoods,
+                                    &kArchive,
+                                    &kCampWithTheHammer,
+                                    &kTollYard,
+                                    &kWolvesRoad,
+                                    &kTollMenRoad,
+                                    &kCartRoad,
+                                    &kInnYard,
+                                    &kInnRoom,
+                                    &kInnYardAgain,
+                                    &kBridge,
+                                    &kGraveyard,
+                                    &kMill,
+                                    &kMire,
+                                    &kStilts,
+                                    &kLabyrinth,
+                                    &kStiltsAfterTheStory,
+                                    &kReeds,
+                                    &kVillage,
+                                    &kCellar,
+                                    &kVillageBesieged,
+                                    &kStoneRing,
+                                    &kSpring};
+
+TEST_F(Sheets, OfOnePlace) {
+  const char* place = std::getenv("SHEETS_PLACE");
+  if (!place) GTEST_SKIP() << "SHEETS_PLACE names no place";
+  for (const Visit* visit : kVisits)
+    if (visit->place == place) WatchOnly(*visit);
 }
 
 TEST_F(Sheets, OfTheArenas) {

@@ -2,10 +2,12 @@
 
 #include "game/location/state_machines.h"
 #include "runtime/render/renderer.h"
+#include "runtime/scene/world.h"
 #include "runtime/tree/behavior_tree.h"
 #include "runtime/ui/text.h"
 #include "shell/client_events.h"
 #include "stage/shop_params.h"
+#include "stage/signs.h"
 #include "things_kit.h"
 #include "world/drops/drop_object.h"
 #include "world/interaction/hio_kinds.h"
@@ -42,6 +44,23 @@ TEST_F(Interaction, ThePromptFollowsWhoIsAtWork) {
   TQEvents::SendM2A_InteractionStopped("lever", "nobody");
   Frames(2);
   EXPECT_EQ(Count("ActionSign"), 0);
+}
+
+TEST_F(Interaction, ThePromptHidesNobodyWhoStandsBehindTheThing) {
+  kit::Player& player = Play(Yard("..l..", R"("l": {"id": "lever", "item": "inter_lever"})"));
+  auto prompt = [&](Vec3 side) {
+    player.WalkTo(At("lever") + side, 0.2f);
+    player.Face("lever");
+    Wait(0.3f);
+    EXPECT_EQ(Count("ActionSign"), 1);
+    for (auto* sign : rt::World::current().All<ui::ActionSign>())
+      if (sign->object().activeInHierarchy()) return sign->transform().position();
+    return Vec3();
+  };
+  const Vec3 before = prompt({0, 0, -1}), behind = prompt({0, 0, 1});
+  constexpr float kHero = 1.6f;
+  EXPECT_LT(before.y, At("lever").y + 2) << "it hangs by its thing";
+  EXPECT_GT(behind.y, player.position().y + kHero + 0.5f) << "over the head of who is seen above the thing";
 }
 
 TEST_F(Interaction, WhatWasUsedLooksSoOnTheNextVisit) {

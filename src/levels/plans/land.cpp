@@ -135,10 +135,12 @@ float Land::HeightAt(Vec3 point) const {
   // A pit opens where feet find no more hold; the bed of a pond sinks slowly.
   if (mix.Share([](auto& ground) { return ground.kind == Ground::Kind::Pit; }) > closed / 2)
     return full * Ease(0.25f, 0.7f, closed) * Ease(0, 0.6f, away);
-  // Beside a ford it sinks at once: what looks shallow can be waded.
-  if (full < 0)
+  // Beside a ford it sinks at once, since what looks shallow can be waded; but without corners or straight sides.
+  if (full < 0) {
+    float inside = std::min(away, (closed - 0.5f) * kCell) - 0.5f * Noise(point, 1.7f, kFoot);
     return shallows +
-           full * Lerp(Ease(0, 0.6f, away), Ease(0.55f, 1, closed) * Ease(0, 1.5f + rough, away), FreedomAt(point));
+           full * Lerp(Ease(0, 0.9f, inside), Ease(0.55f, 1, closed) * Ease(0, 1.5f + rough, away), FreedomAt(point));
+  }
   float foot = 0.8f * Noise(point, 2.1f, kFoot);  // so that a long cliff doesn't follow the edge of its cells
   return shallows + full * Ease(0.4f, 1, closed) * Ease(foot, foot + 0.9f, away);
 }

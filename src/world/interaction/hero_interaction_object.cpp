@@ -79,6 +79,10 @@ float HeroInteractionObject::interactionProgress() const {
   return (own ? *own : m_interactionProgresses.front()).progress;
 }
 
+rt::Vec3 HeroInteractionObject::promptPoint() const {
+  return (uiPoint ? *uiPoint : transform()).position();
+}
+
 const Self::Interaction* HeroInteractionObject::GetInteraction(std::string_view actorID) const {
   auto found = std::ranges::find(m_interactionProgresses, actorID, &Interaction::actorID);
   return found == m_interactionProgresses.end() ? nullptr : &*found;

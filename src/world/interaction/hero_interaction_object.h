@@ -39,6 +39,7 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   // --- who is at work
   bool onInteraction() const final { return !m_interactionProgresses.empty(); }
   float interactionProgress() const final;  // the first hero's, else that of who came first
+  rt::Vec3 promptPoint() const final;
   const Interaction* GetInteraction(std::string_view actorID) const;
   void SetInteractionProgress(std::string_view actorID, float progress);
   void RemoveInteraction(std::string_view actorID);
