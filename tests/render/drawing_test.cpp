@@ -52,10 +52,12 @@ TEST_F(Drawn, ChangedMeshesAndTexturesShowAndOutliveTheWindow) {
   mesh.Changed();
   texture.SetPixel(1, 1, kGreen);
   texture.Upload(false);
+  Thing(Shape::Sphere, {-3, -3, 0}, kOne, kRed, MaterialOf("Unlit"));  // so small that it is drawn coarser
   for (int opened = 0; opened < 2; ++opened) {
     EXPECT_COLOR(At({2.5f, 0.5f, 0}), kGreen);
     EXPECT_COLOR(At({2.5f, -0.5f, 0}), kRed);
     EXPECT_COLOR(At({0, -2, 0}), kBlue);
+    EXPECT_COLOR(At({-3, -3, 0}), kRed);
     Graphics::Close();
     ASSERT_TRUE(Graphics::Open(kDisplay));
   }

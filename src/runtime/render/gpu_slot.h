@@ -14,6 +14,8 @@ class GpuSlot {
     return *this;
   }
   void Outdate() { m_current = false; }  // the asset is sent again before it is next drawn
+  bool Sent() const { return m_current; }
+  bool Lost() const { return m_current && m_window.expired(); }
 
  private:
   friend class Drawer;

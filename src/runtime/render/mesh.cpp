@@ -108,6 +108,8 @@ const Mesh& Mesh::Form(float error) const {
   if (m_forms.empty()) m_forms.assign(kForms, {.known = !IsOnlyParts()});
   int step = std::min(std::ilogb(error / kFinest), kForms - 1);
   Coarser& form = m_forms[step];
+  if (form.mesh && form.mesh->m_gpu.Lost()) form = {};  // with its window
+  if (form.mesh && form.mesh->m_gpu.Sent()) form.mesh->DropCorners();
   if (!std::exchange(form.known, true)) {
     float allowed = std::ldexp(kFinest, step);
     std::size_t finer = Form(allowed / 2).triangles();
@@ -116,6 +118,15 @@ const Mesh& Mesh::Form(float error) const {
     if (form.mesh->triangles() * 8 >= finer * 7) form.mesh = step > 0 ? m_forms[step - 1].mesh : nullptr;
   }
   return form.mesh ? *form.mesh : *this;
+}
+
+// Nobody but the card reads the corners of a coarser form, and there are thousands of forms.
+void Mesh::DropCorners() {
+  if (vertices.empty()) return;
+  vertices = normals = {};
+  uv = {};
+  colors = {};
+  glow = {};
 }
 
 std::size_t Mesh::triangles() const {

@@ -73,8 +73,9 @@ class Mesh : public Asset {
  private:
   struct Coarser {
     bool known = false;
-    std::shared_ptr<const Mesh> mesh;  // none: the mesh itself
+    std::shared_ptr<Mesh> mesh;  // none: the mesh itself
   };
+  void DropCorners();
   void AddParts();
   void Fit();
   void Add(const Part& part, float error);

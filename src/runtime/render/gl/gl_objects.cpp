@@ -2,6 +2,7 @@
 
 #include <epoxy/gl.h>
 
+#include "runtime/core/memory.h"
 #include "runtime/render/colors.h"
 #include "runtime/render/gl/window.h"
 
@@ -206,6 +207,10 @@ void Canvas::CopyDepthTo(const Canvas& other) const {
 Program::Program(const std::shared_ptr<Window>& window, std::string_view name, const std::string& vertex,
                  const std::string& fragment)
     : m_program(window, Handle::kProgram) {
+  // The driver takes large blocks for a program and fills a few pages of each. They should be fresh ones, not what the
+  // last program was made with.
+  ReturnFreedMemory();
+  window->CompilerWasUsed();
   char words[1024] = "";
   GLint good = 0;
   GLuint parts[] = {glCreateShader(GL_VERTEX_SHADER), glCreateShader(GL_FRAGMENT_SHADER)};

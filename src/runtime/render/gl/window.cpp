@@ -1,6 +1,7 @@
 #include "runtime/render/gl/window.h"
 
 #include <SDL2/SDL.h>
+#include <epoxy/gl.h>
 
 #include <thread>
 
@@ -97,7 +98,13 @@ void Window::Use() {
   if (SDL_GL_GetCurrentContext() != m_context) SDL_GL_MakeCurrent(m_unseen ? m_unseen : m_window, m_context);
 }
 
+void Window::ReleaseIdleCompiler() {
+  if (m_picturesToCompiler == 0 || --m_picturesToCompiler > 0) return;
+  if (epoxy_has_gl_extension("GL_ARB_ES2_compatibility")) glReleaseShaderCompiler();
+}
+
 void Window::Show(unsigned framebuffer, unsigned texture, Graphics::Size picture) {
+  ReleaseIdleCompiler();
   if (m_presenter) return m_presenter->Show({texture, picture, size()});
   Stretch(framebuffer, picture, size());
   SDL_GL_SwapWindow(m_window);

@@ -36,12 +36,17 @@ class Window {
   void Pace(int framesPerSecond);    // waits until the next frame is due
   float MillisecondsAtWork() const;  // since it has waited
 
+  // The driver keeps its compiler ready, which is some megabytes. After a while without a new program it is sent home.
+  void CompilerWasUsed() { m_picturesToCompiler = 60; }
+
  private:
   Window() = default;
+  void ReleaseIdleCompiler();
   SDL_Window* m_window = nullptr;
   SDL_Window* m_unseen = nullptr;  // to draw with, while the presenter has the other one
   void* m_context = nullptr;
   std::unique_ptr<Presenter> m_presenter;
+  int m_picturesToCompiler = 0;  // until its end; 0: it isn't there
   std::chrono::steady_clock::time_point m_due, m_began;
 };
 
