@@ -19,11 +19,9 @@ TEST_F(WholeStory, LongToBothEndingsAndThroughAnArena) {
 }
 
 TEST_F(WholeStory, LongWithTheMouseAlone) {
-  if (!std::getenv("SEED")) seed = 2;  // SEED=1 loses the siege every time: its clicks are still too slow for that
   unevenFrames = true;
   BeginAlone(Hands::MouseAlone);
   PlayToTheEnding();
-  leader().alert = true;  // the siege is lost by one blow too many, and clicks are slow
   PlayGloamfen();
 }
 
