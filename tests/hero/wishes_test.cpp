@@ -72,6 +72,21 @@ TEST_F(Wishes, ADoubleClickOnAThingUsesIt) {
   EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "w"), 1) << "it drinks";
 }
 
+TEST_F(Wishes, WhoClicksOnAndOnAheadGoesOn) {
+  Player& player = PlayArmed({",,,,,,,,,,", "@,,,,,,,,,", ",,,,,,,,,,"}, Hands::Mouse);
+  const Vec3 from = player.position();
+  const Vec3 pixel =
+      rt::World::current().All<rpg::Gameplay>().at(0)->heroCamera()->camera().WorldToScreen(from + Vec3{2.5f, 0, 0});
+  machine().mouse().Move({pixel.x, pixel.y});
+  for (int clicks = 0; clicks < 12; ++clicks) {
+    machine().mouse().Press();
+    Frames(2);
+    machine().mouse().Release();
+    Frames(8);
+  }
+  EXPECT_GT(Distance(from, player.position()), 8);
+}
+
 TEST_F(Wishes, ATapDuringABlowIsAStepAndANewerPressTakesItsPlace) {
   Player& player = PlayArmed({",,,,", ",,@d", ",,,,"});
   auto tapDuringABlow = [&] {

@@ -134,6 +134,7 @@ class Gameplay : public GameplayBase {
     rt::Vec3 point;  // of the ground, when that was pressed
     double time = -1;
     bool onThing = false;
+    bool twice = false;
   } m_tap;  // the last one
   bool m_newJoystickValue = false;
   rt::Vec2 m_joystickAxis;

@@ -284,7 +284,9 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
       host->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     return true;
   }
-  if (IsTap(touchPos)) {  // the second of two quick ones, under which something else may have come by now
+  // The second of two quick ones, under which something else may have come by now. A third is a wish of its own, for
+  // people also click on and on.
+  if (IsTap(touchPos) && !std::exchange(m_tap.twice, true)) {
     m_tap.time = rt::Clock::current().unscaledTime;
     if (m_tap.onThing) m_currentHeroTouchID = -1;
     return true;

@@ -19,8 +19,8 @@ using rt::Vec3;
 constexpr float kArrived = 0.1f;
 constexpr float kMaxChase = 50;
 constexpr float kLongestDetour = 2;  // of one who steers, as a share of the straight way
-constexpr float kLook = 0.3f;        // every so many seconds it looks whether it gets on
-constexpr float kOnTheSpot = 0.3f;   // from where it was two looks ago
+constexpr float kLook = 0.25f;       // every so many seconds it looks whether it gets on
+constexpr float kOnTheSpot = 0.25f;  // from where it was two looks ago
 constexpr Vec3 kNowhere{0, -1e6f, 0};
 constexpr float kThrow = 1.7f;     // to a stove
 constexpr float kFeeler = 0.4f;    // how far ahead it looks where no way is known
