@@ -148,6 +148,28 @@ TEST_F(Wishes, AClickOnTwoWhoCoverEachOtherMeansTheOneInReach) {
       "a blow", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 1);
 }
 
+TEST_F(Wishes, WhoIsCalledAwayFromAChestSeesItsPromptAgain) {
+  Player& player = PlayArmed({",,,,,,", ",,,,c,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse);
+  player.Click(Where("c") + Vec3{0, 0.4f, 0});
+  Until("the chest", [&] { return StateOf(player) == State::Action; });
+  Wait(0.2f);
+  player.Run({0, 1}, 0.1f);
+  Wait(0.5f);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_Interacted, "c"), 0);
+  EXPECT_EQ(Shown("ActionSign"), 1);
+}
+
+TEST_F(Wishes, WhatIsPutDownIsOfferedAgain) {
+  Player& player = PlayArmed({",,,,,", ",,@k,", ",,,,,"});
+  player.Approach("k");
+  for (bool carries : {true, false, true, false}) {
+    player.Tap(ControlType::Action);
+    Wait(0.5f);
+    EXPECT_EQ(HeroOf(player).carrying(), carries);
+    EXPECT_EQ(Shown("ActionSign"), !carries);
+  }
+}
+
 // With a skeleton at his back, he fights; and the press that has killed it doesn't open the chest.
 TEST_F(Wishes, NobodyOpensAChestWhileHeIsBitten) {
   Player& player = PlayArmed({",,,,,,,", ",s,,@c,", ",,,,,,w"});

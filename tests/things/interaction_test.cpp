@@ -39,9 +39,11 @@ TEST_F(Interaction, ThePromptFollowsWhoIsAtWork) {
   TQEvents::SendM2A_Interacted("lever", "guest");
   Frames(2);
   EXPECT_FALSE(lever.onInteraction());
+  TQEvents::SendM2A_InteractionStopped("lever", "nobody");
+  Frames(2);
   EXPECT_EQ(Count("ActionSign"), 1) << "it is still chosen";
 
-  TQEvents::SendM2A_InteractionStopped("lever", "nobody");
+  lever.SelectForInteraction(false);
   Frames(2);
   EXPECT_EQ(Count("ActionSign"), 0);
 }

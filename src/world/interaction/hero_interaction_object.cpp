@@ -130,7 +130,7 @@ void HeroInteractionObject::OnInteracted(const game::ev::M2A_Interacted& e) {
 
 void HeroInteractionObject::OnStopped(const game::ev::M2A_InteractionStopped& e) {
   RemoveInteraction(e.data());
-  if (!onInteraction()) ShowUI(false);
+  if (!onInteraction()) ShowUI(m_selected && m_availableForInteraction);
 }
 
 }  // namespace rpg::gameobject

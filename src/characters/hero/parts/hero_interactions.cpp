@@ -150,7 +150,8 @@ void HeroInteractions::RemoveInteractionObject(GameItemObject* gio) {
 }
 
 void HeroInteractions::UpdateSelection() {
-  if (m_parts.In(State::PushPull, State::Action) || m_hero.carrying()) return;
+  if (m_parts.In(State::PushPull, State::Action)) return;
+  if (m_hero.carrying()) return ForgetSelection(nullptr);  // what is put down is offered again
   std::erase(m_interactionObjects, nullptr);
   bool dead = m_parts.In(State::Die, State::Dead);  // its colliders are off, so it leaves no trigger
   std::erase_if(m_fickle, [&](const auto& gio) { return dead || !gio || !gio->object().activeInHierarchy(); });
@@ -160,8 +161,8 @@ void HeroInteractions::UpdateSelection() {
     if (dead || !IsAvailable(*m_interactionObjects[i])) RemoveInteractionObject(m_interactionObjects[i].get());
 
   GameItemObject* best = GetHeroInteractionObject();
-  const bool takenByAFriend = App::isCouch() && AsHIO(best) && !AsHIO(best)->selected();  // who has walked off
-  if (m_currentInteractionObject == best && !takenByAFriend) return;
+  const bool isOffered = !AsHIO(best) || AsHIO(best)->selected();  // not yet, if it was in somebody's hands
+  if (m_currentInteractionObject == best && isOffered) return;
   Select(m_currentInteractionObject.get(), false);
   if (best && App::game()->CanInteract(loid(), best->loid())) {
     if (AsHIO(best)) AsHIO(best)->ShowKeysOf(App::game()->GetLocalHeroIndex(loid()));
