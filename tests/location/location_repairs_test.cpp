@@ -57,7 +57,7 @@ TEST_F(RepairTest, TheSphereComesBackOnceTheStoneBossIsBeaten) {
 TEST_F(RepairTest, ANewTryFindsTheBossAtHomeWholeAndAlone) {
   Load(
       "'lord':{'t':{},'iid':'enemy_boss'},'rat':{'t':{},'iid':'enemy_rat'},'late':{'t':{},'iid':'enemy_boss','ia':"
-      "true}");
+      "true},'shrine':{'iid':'inter_heal'}");
   const std::string moved = "'t':{'p':{'x':9.0}}", hurt = "'be':{'eh':0.5,'eph':0.2}",
                     dead = "'be':{'eh':0.0,'eph':0.0}";
   const std::string called = NameNewcomer("lord"), hatched = NameNewcomer(called), passerBy = NameNewcomer("rat");
@@ -66,10 +66,11 @@ TEST_F(RepairTest, ANewTryFindsTheBossAtHomeWholeAndAlone) {
       "'" + called + "':{'iid':'enemy_rat','rt':true},'" + hatched + "':{'iid':'hp_barrel','rt':true},";
   auto after = [&](const std::string& lord) {
     return Repaired(EndFights,
-                    "'deletedObjects':[],'objects':{" + lord + "'rat':{" + moved + "}," + helpers + stranger + "}");
+                    "'deletedObjects':[],'objects':{'shrine':{'b':{<Interactable_Heal>,'interacted':true}}," + lord +
+                        "'rat':{" + moved + "}," + helpers + stranger + "}");
   };
   const std::string alone = after("'lord':{" + moved + "," + hurt + "},'late':{" + hurt + "},");
-  EXPECT_EQ(alone, Json("{'deletedObjects':[],'objects':{'lord':{},'late':{},'rat':{}," + stranger + "}}"));
+  EXPECT_EQ(alone, Json("{'deletedObjects':[],'objects':{'shrine':{},'lord':{},'late':{},'rat':{}," + stranger + "}}"));
   const std::string beaten = after("'lord':{" + moved + "," + dead + "},");
   EXPECT_NE(beaten.find(called), std::string::npos) << "his men outlive him";
   EXPECT_NE(beaten.find("9.0"), std::string::npos) << "and he lies where he fell";

@@ -77,16 +77,24 @@ void SendCalledPetsAway(LocationState& state, bool entered) {
 }
 
 void EndFights(const Location& initial, LocationState& state) {
+  auto startAnew = [&](const std::string& loid) {
+    LocationObject* record = Saved(state, loid);
+    if (!record) return;
+    auto atHome = std::make_shared<LocationObject>();  // a script may have shown or hidden it
+    atHome->SetActive(record->active());
+    state.objects[loid] = std::move(atHome);
+  };
+  bool bossAwaits = false;
   for (const auto& [loid, object] : initial.objects) {
     if (object->behaviorType() != BehaviorType::Enemy || IsBeaten(initial, state, loid)) continue;
-    if (LocationObject* record = Saved(state, loid)) {
-      auto atHome = std::make_shared<LocationObject>();  // a script may have shown or hidden it
-      atHome->SetActive(record->active());
-      state.objects[loid] = std::move(atHome);
-    }
-    if (object->gameItem() && object->gameItem()->asEnemy() && object->gameItem()->asEnemy()->isBoss())
-      state.objects.EraseIf([&](const auto& entry) { return IsNewcomerOf(loid, entry.first); });
+    startAnew(loid);
+    if (!object->gameItem() || !object->gameItem()->asEnemy() || !object->gameItem()->asEnemy()->isBoss()) continue;
+    bossAwaits = true;
+    state.objects.EraseIf([&](const auto& entry) { return IsNewcomerOf(loid, entry.first); });
   }
+  if (!bossAwaits) return;
+  for (const auto& [loid, object] : initial.objects)  // what has been drunk stays drunk, but the stone heals again
+    if (object->behaviorType() == BehaviorType::iHeal) startAnew(loid);
 }
 
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion) {

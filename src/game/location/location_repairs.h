@@ -11,7 +11,8 @@ namespace rpg::location {
 void ResetTransportableObjects(const Location& initial, LocationState& state);
 // Once the stone boss is beaten, the sphere that opens its gate must be within reach.
 void FixGFStoneBossSphere(const Location& initial, LocationState& state);
-// Whoever hasn't been beaten is back where the location has it. A boss is whole there, and alone.
+// Whoever hasn't been beaten is back where the location has it. A boss is whole there, and alone, and
+// what heals once in his place does so again.
 void EndFights(const Location& initial, LocationState& state);
 // That share of the felled trees and broken rocks grows back, rounded up.
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion);
