@@ -7,6 +7,10 @@
 #include "net/coop.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/memory.h"
+#include "runtime/render/texture.h"
+#include "runtime/scene/resources.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/image.h"
 #include "shell/app_data.h"
 #include "shell/game_starts.h"
 #include "shell/location_texts.h"
@@ -217,7 +221,17 @@ void CreateLoading(std::string_view kind) {
   s->loadingType = kind;
 }
 
+// Each place has a picture, and each takes two megabytes. They are read again when they are next shown.
+static void UnloadPictures(const ui::Loading& shown) {
+  auto* made = rt::Resources::Load<rt::SceneObject>("UI/Loading" + s->loadingType);
+  const auto* own = made ? made->Get<ui::Loading>() : nullptr;
+  for (const ui::Loading* loading : {&shown, own})
+    if (loading && loading->_Picture) rt::Resources::Unload(loading->_Picture->_Texture.get());
+  rt::Resources::Unload(made);  // or it would go on without its picture
+}
+
 void DestroyLoading() {
+  if (s->loading) UnloadPictures(*s->loading);
   ObjectHelper::Destroy(std::exchange(s->loading, nullptr));
   rt::ReturnFreedMemory();  // behind the loading screen nobody notices
 }

@@ -123,10 +123,8 @@ const Mesh& Mesh::Form(float error) const {
 // Nobody but the card reads the corners of a coarser form, and there are thousands of forms.
 void Mesh::DropCorners() {
   if (vertices.empty()) return;
-  vertices = normals = {};
-  uv = {};
-  colors = {};
-  glow = {};
+  auto drop = [](auto&... lists) { ((lists = std::remove_reference_t<decltype(lists)>()), ...); };
+  drop(vertices, normals, uv, colors, glow);
 }
 
 std::size_t Mesh::triangles() const {

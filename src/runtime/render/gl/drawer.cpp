@@ -58,7 +58,13 @@ unsigned Drawer::TextureOf(const Texture* texture) {
   if (!texture) texture = &m_white;
   if (auto* drawn = dynamic_cast<const RenderTexture*>(texture)) return TargetOf(drawn).canvas->texture;
   auto& image = Kept<gl::Image>(texture->m_gpu);
-  if (!std::exchange(texture->m_gpu.m_current, true)) image.Send(*texture, texture->bytes());
+  if (std::exchange(texture->m_gpu.m_current, true)) return image.texture;
+  const bool onlyForThis = texture->m_unpainted;
+  image.Send(*texture, texture->bytes());
+  if (onlyForThis) {  // its marks are painted again if somebody else asks
+    texture->m_pixels = std::vector<std::uint8_t>();
+    texture->m_unpainted = true;
+  }
   return image.texture;
 }
 
