@@ -1,3 +1,5 @@
+#include <fmt/ranges.h>
+
 #include "characters/hero/hero.h"
 #include "engine/platform.h"
 #include "hud_test.h"
@@ -210,6 +212,19 @@ TEST_F(Panels, StayAwayUntilTheFirstWeaponIsFound) {
   Wait(1);
   player.Tap(Map);
   EXPECT_TRUE(player.Sees("_HealthBar") && top() == "_Map");
+}
+
+TEST_F(Panels, AnEmptyQuickSlotTakesNoClickFromTheGround) {
+  std::vector<std::string> rows(9, "\"#,,,,,,,,,,,,,,#\"");
+  Player& player =
+      Play(Place(fmt::format(R"("rows": ["################", {}, "#,,,,,,,@,,,,,,#", {}, "################"])",
+                             fmt::join(rows, ", "), fmt::join(rows, ", "))),
+           kit::Hands::Mouse);
+  Wait(1);
+  const rt::Vec3 start = player.position();
+  machine().mouse().Click(machine().ui().Find("QuickItem3")->Get<rt::Rect>()->ToScreen({}));
+  Wait(1);
+  EXPECT_GT(Distance(player.position(), start), 1);
 }
 
 }  // namespace hud_test

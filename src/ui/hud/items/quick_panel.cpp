@@ -4,6 +4,8 @@
 #include "game/events/game_events.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
+#include "shell/app.h"
+#include "shell/on_ui_type.h"
 #include "stage/object_creator.h"
 #include "ui/hud/items/ui_item.h"
 #include "ui/hud/items/ui_skill_slot.h"
@@ -84,6 +86,15 @@ int QuickPanel::GetSlotIndex(const UISlot& slot) const {
 
 void QuickPanel::OnUpdate() {
   if (std::exchange(m_updateSlots, false) && m_hero) DoUpdateSlots();
+  if (_DontAllowSlotsSelection) LetClicksThrough();
+}
+
+// The ground under a slot without anything to use can be clicked on, as one does who runs from a blow.
+void QuickPanel::LetClicksThrough() const {
+  const bool plays = App::onUI() == rpg::OnUIType::None;
+  auto take = [&](rt::Button& slot, bool useful) { slot.Get<rt::Image>()->_TakesPointer = useful || !plays; };
+  for (const auto& slot : m_slots) take(*slot->_Button, !slot->empty() && slot->item()->amount() > 0);
+  for (const auto& slot : m_skillSlots) take(*slot->_Button, !slot->empty());
 }
 
 void QuickPanel::DoUpdateSlots() {

@@ -45,6 +45,7 @@ class QuickPanel : public rt::Component {
  private:
   void Place(rt::Control& button, rt::Transform& parent, bool atPoint) const;
   void DoUpdateSlots();
+  void LetClicksThrough() const;
   void OnSlotSetItem(UISlot& slot);
   void OnPressItem(UISlot& slot);
 
