@@ -46,7 +46,7 @@ void BringTheHammer(Party& party) {
       party.PressEach({"Goods/Backpack/Upgrade"});
       player.Tap(ControlType::TabRight);
     });
-    EXPECT_EQ(player.hero().backpack().slotCount(), 16);
+    EXPECT_EQ(player.hero().backpack().slotCount(), 20);
   }
   party.Trade("shop_huckster", [&] { BuyUpTo(party, "item_potion_heal", 3); });
   EXPECT_TRUE(party.IsOpen(kTollYard.place));
