@@ -4,6 +4,7 @@
 //
 //   SHEETS=FOLDER build/release/test_story --gtest_filter='Sheets*'
 //   SHEETS=FOLDER SHEETS_LANGUAGE=de ...                              only what holds words
+//   SHEETS=FOLDER SHEETS_SHAPES=3 ...                                 only the light way; 1: only at 1280x720
 //   SHEETS=FOLDER SHEETS_PLACE=level_woods ... --gtest_filter='Sheets.OfOnePlace'
 //
 // Each moment is drawn by a copy of the process, which may open what it likes: the story goes on as if nothing had
@@ -16,14 +17,20 @@
 
 #include "app/scene_flow.h"
 #include "game/events/tq_events.h"
+#include "game/location/bosses.h"
 #include "game/location/location.h"
 #include "game/location/location_object.h"
 #include "game/location/targets.h"
+#include "net/net_server.h"
 #include "runtime/core/files.h"
 #include "runtime/render/graphics.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
+#include "shell/client_events.h"
 #include "shell/game_starts.h"
+#include "shell/saves/saves.h"
+#include "shell/saves/story_complete_data.h"
+#include "shell/settings.h"
 #include "stage/margin_note.h"
 #include "ui/framework/window.h"
 #include "ui/hud/hud.h"
@@ -48,6 +55,7 @@ class Sheets : public WholeStory {
   Sheets() {
     if (const char* folder = std::getenv("SHEETS")) m_folder = folder;
     if (const char* language = std::getenv("SHEETS_LANGUAGE")) setenv("LC_ALL", language, true), m_onlyWords = true;
+    if (const char* shapes = std::getenv("SHEETS_SHAPES")) m_mostShapes = std::size_t(std::atoi(shapes));
     afterFrame = [this] {
       if (m_watches && !m_copy && !m_folder.empty() && machine().running()) Watch();
     };
@@ -87,10 +95,11 @@ class Sheets : public WholeStory {
   }
 
   void WatchAgain() { m_copy = false; }  // in a copy
+  void WatchNothing() { m_watches = false; }
 
   // In a copy: what shows now.
   void Shoot(std::string_view what, std::size_t shapes = kAll) {
-    for (const Shape& shape : std::span(kShapes).first(shapes)) {
+    for (const Shape& shape : std::span(kShapes).first(std::min(shapes, m_mostShapes))) {
       rt::Display display = rt::Graphics::display();
       std::tie(display.width, display.height, display.lightWay) = std::tuple(shape.width, shape.height, shape.lightWay);
       rt::Graphics::SetDisplay(display);
@@ -103,6 +112,17 @@ class Sheets : public WholeStory {
     rt::Display display = rt::Graphics::display();
     std::tie(display.width, display.height) = std::pair(1280, 720);
     rt::Graphics::SetDisplay(display);
+  }
+
+  std::string Place() {
+    if (leader().playing()) return leader().locationID().substr(std::string_view("level_").size());
+    return rt::World::current().activeScene().name();
+  }
+
+  // The intro and the endings, which nobody hurries here.
+  void WatchToTheEnd(const std::string& scene) {
+    const int pages = scene == "intro" ? 1 : 2;
+    for (int page = 0; page < pages && Place() == scene; ++page) Wait(4), Shoot(fmt::format("page{}", page));
   }
 
   void WatchOnly(const Visit& visit) {
@@ -150,6 +170,48 @@ class Sheets : public WholeStory {
     });
   }
 
+  // What a copy shows after some presses.
+  void ShootAfter(std::string_view what, const std::vector<std::string_view>& presses = {}) {
+    Aside([&] {
+      for (std::string_view path : presses) leader().Press(path), Wait(0.5f);
+      Wait(0.5f);
+      Shoot(what);
+    });
+  }
+  void ShootAfter(std::string_view what, const std::function<void()>& action, float seconds = 0.8f) {
+    Aside([&] { action(), Wait(seconds), Shoot(what); });
+  }
+
+  void EndTheGame() {
+    App::LoadMainMenu();
+    Frames(2);
+    UntilShown();
+  }
+
+  static void Fell(Player& player) {
+    rpg::game::TQEvents::SendA2A_Die(player.heroID(), rpg::game::DamageType::Hit);
+  }
+
+  // What the company of others adds to the screen.
+  void TourTheCompany(const std::string& name) {
+    Player& other = *players.back();
+    ShootAfter(name);
+    ShootAfter(name + "_apart", [&] {
+      constexpr rt::Vec2 kWays[] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
+      for (std::size_t i = 0; i < players.size(); ++i) players[i]->Steer(kWays[i]);
+      Wait(1.5f);
+    });
+    ShootAfter(name + "_fallen", [&] { Fell(other); }, 2);
+    ShootAfter(name + "_backpack", [&] { other.Tap(ControlType::Inventory); });
+    ShootAfter(name + "_map", [&] { leader().Tap(ControlType::Map); });
+    ShootAfter(name + "_exit", [&] { rpg::game::TQEvents::SendS2S_ExitLocation(other.heroID(), {"level_map"}); });
+    ShootAfter(name + "_leave", [&] {
+      Wait(6);  // or there would be nothing to lose
+      leader().Tap(ControlType::Pause);
+      leader().Press("_PauseWindow/Exit");
+    });
+  }
+
   // What every player opens, with what this hero has.
   void TourTheWindows() {
     using enum ControlType;
@@ -191,11 +253,6 @@ class Sheets : public WholeStory {
 
   bool IsNew(std::string what) { return m_seen.insert(std::move(what)).second; }
 
-  std::string Place() {
-    if (leader().playing()) return leader().locationID().substr(std::string_view("level_").size());
-    return rt::World::current().activeScene().name();
-  }
-
   void Watch() {
     const std::string place = Place();
     if (place != m_place) m_place = place, m_age = 0;
@@ -215,12 +272,6 @@ class Sheets : public WholeStory {
   }
 
   static bool DiffersByPlace(std::string_view window) { return window == "_ExitWindow" || window == "_ShopWindow"; }
-
-  // The intro and the endings, which nobody hurries here.
-  void WatchToTheEnd(const std::string& scene) {
-    const int pages = scene == "intro" ? 1 : 2;
-    for (int page = 0; page < pages && Place() == scene; ++page) Wait(4), Shoot(fmt::format("page{}", page));
-  }
 
   void WatchMap() {
     if (m_age < 1 || m_age >= 1 + kFrame) return;  // once each time
@@ -249,8 +300,12 @@ class Sheets : public WholeStory {
       auto* creature = object->behaviorAs<rpg::location::Enemy>();
       if (!creature || !creature->alive() || !object->active()) continue;
       const std::string kind = object->gameItem()->itemID();
-      if (Distance(rt::Vec3(object->transform().position), here) < kNear && IsNew(place + " fight " + kind))
-        Aside([&] { Wait(0.3f), Shoot("fight_" + kind, kOne); });
+      const bool boss = rpg::location::IsLivingBoss(object);
+      const float away = Distance(rt::Vec3(object->transform().position), here);
+      if (away < kNear && IsNew(place + " fight " + kind))
+        Aside([&] { Wait(0.3f), Shoot("fight_" + kind, boss ? kAll : kOne); });
+      if (boss && away < kFar && leader().Strikes(object->loid()) && IsNew(place + " blow " + kind))
+        Aside([&] { Shoot("blow_" + kind); });
     }
   }
 
@@ -286,6 +341,7 @@ class Sheets : public WholeStory {
   std::vector<std::pair<std::string, rt::Vec3>> m_views;  // by place
   float m_age = 0;                                        // of the place
   int m_moment = 0, m_copies = 0;
+  std::size_t m_mostShapes = kAll;
   bool m_watches = true, m_copy = false, m_onlyWords = false;
 };
 
@@ -329,6 +385,168 @@ TEST_F(Sheets, OfOnePlace) {
   if (!place) GTEST_SKIP() << "SHEETS_PLACE names no place";
   for (const Visit* visit : kVisits)
     if (visit->place == place) WatchOnly(*visit);
+}
+
+// Trophies, what they open, and games to delete.
+TEST_F(Sheets, OfTheMenuAfterTheStory) {
+  WatchNothing();
+  Arrive(kSpring);
+  for (int slot : {1, 2, 3}) {
+    EndTheGame();
+    App::StartSingle(slot, {}, {}, std::string(kWoods.place));
+    UntilShown();
+    App::SaveGame();
+  }
+  const App::StoryCompleteData ending{
+      .heroes = {{.hat = "hat_helmet", .weapon = "weapon_sword", .shield = "shield_02"}}, .princessSaved = true};
+  for (std::string_view story : {App::STORY_COMPLETE_DATA_NAME, App::GF_STORY_COMPLETE_DATA_NAME})
+    App::SaveCustomData(story, ending);
+  App::social()->CompleteAchievement("survivalGraveyard");
+  App::gameData().SetGameEvent("halloween");
+  EndTheGame();
+  ShootAfter("single");
+  ShootAfter("achievements", {"_TrophySurvival/_Button"});
+  ShootAfter("delete", {"_Single/Delete"});
+  ShootAfter("delete_question", {"_Single/Delete", "_DeleteGameSaveWindow/Slot0"});
+  for (const char* trophy : {"_TrophyStory", "_TrophyGloamfen"})
+    Aside([&] {
+      leader().Press(fmt::format("{}/_Button", trophy));
+      UntilShown();
+      WatchToTheEnd(Place());
+    });
+}
+
+TEST_F(Sheets, OfACouch) {
+  WatchNothing();
+  players = {&Launch()};
+  for (std::size_t count : {2, 4}) {
+    while (players.size() < count) players.push_back(&AddPlayer(machine(), Hands::Gamepad, int(players.size())));
+    PlayOnCouch(kWoods.place, int(count));
+    Wait(3);
+    TourTheCompany(fmt::format("couch{}", count));
+    if (count == 2)
+      ShootAfter("map_gamepad_lost", [&] {
+        App::LoadMap();
+        UntilShown();
+        players[1]->gamepad().Unplug();
+      });
+    EndTheGame();
+  }
+  Aside([&] {
+    PressEach({"_ButtonCouch", "_Couch/New", "Next"});
+    Wait(0.5f), Shoot("seats");
+    for (Player* player : players) {
+      player->Tap(ControlType::Submit);
+      if (player == players[0] || player == players[3]) Wait(0.5f), Shoot("choice");
+      for (const char* path : {"_SelectHeroWindow/New", "Done"}) Frames(3), player->Press(path);
+      Frames(3);
+    }
+    Wait(0.5f), Shoot("seated");
+    for (Player* player : players) player->Tap(ControlType::Submit);
+    Wait(0.5f), Shoot("countdown");
+  });
+}
+
+TEST_F(Sheets, OfTheLobby) {
+  WatchNothing();
+  Player &guest = Launch(Hands::Mouse), &host = Launch(Hands::Mouse);
+  players = {&guest};
+  ShootAfter("no_relay", {"_ButtonCoop", "Service/Online"});
+  host.Do([] { App::server().SetPlayerName("Marit"); });
+  for (Player* player : {&host, &guest}) {
+    Plug(player->machine());
+    for (const char* path : {"_ButtonCoop", "Service/Lan"}) player->Press(path);
+    player->Until("the list", [&] { return player->Sees("_ButtonCreateCoopGame"); });
+  }
+  auto type = [&](std::string_view path, std::string_view text) { Wait(0.3f), machine().ui().Type(path, text); };
+  Aside([&] {
+    for (const char* path : {"_ButtonCreateCoopGame", "_CoopSelectSaveWindow/New", "Done", "Next"}) guest.Press(path);
+    type("CreateGame/_GameName", "Mushrooms at sunrise");
+    type("CreateGame/_Password", "quill");
+    Shoot("create_game");
+    guest.Press("_ButtonCreateGame");
+    Wait(0.5f), Shoot("name");
+  });
+  host.Do([] { App::server().CreateGame("Mushrooms at sunrise", "quill", {}, false, 7, false, {}, {}); });
+  guest.Until("the room", [&] { return guest.Sees("Room/_PasswordLocked"); });
+  App::server().SetPlayerName("Odo");
+  ShootAfter("room");
+  ShootAfter("room_lost", [&] { line(1).cut = true; }, 20);
+  Aside([&] {
+    for (const char* password : {"thorn", "quill"}) {
+      guest.Press("_Coop/Room");
+      type("EnterPassword/_Password", password);
+      if (password == std::string_view("thorn")) Shoot("password");
+      guest.Press("EnterPassword/_ButtonSubmit");
+      Wait(0.8f);
+      if (guest.Sees("_ErrorWindow/Ok")) Shoot("refused"), guest.Press("_ErrorWindow/Ok");
+    }
+    for (const char* path : {"_SelectHeroWindow/New", "Done"}) guest.Press(path);
+    Wait(1), Shoot("waiting");
+  });
+}
+
+TEST_F(Sheets, OfAnOnlineGame) {
+  WatchNothing();
+  players = PlayOnline(kCamp.place, 4);
+  Wait(3);
+  ShootAfter("first_talk");
+  ShootAfter("talk_of_another", [&] { leader().Tap(ControlType::Cancel); });
+  for (Player* player : players) player->Listen();
+  Wait(1);
+  TourTheCompany("online");
+  ShootAfter("lost", [] { App::ReinitServer(); });
+  ShootAfter("map", [&] { App::LoadMap(), UntilShown(); }, 2);
+}
+
+// What one alone meets seldom.
+TEST_F(Sheets, OfSeldomWindows) {
+  WatchNothing();
+  Player& player = Arrive(kInnYard);
+  Wait(3);
+  player.Listen();
+  Wait(1);
+  ShootAfter("lost", [] { App::ReinitServer(); });
+  ShootAfter("achievement", [] { App::social()->CompleteAchievement("questSmithHammer"); });
+  ShootAfter("map_pause", [&] {
+    App::LoadMap();
+    UntilShown();
+    Wait(2);
+    player.Tap(ControlType::Pause);
+  });
+  EndTheGame();
+  Arrive(kCampWithTheHammer);
+  Wait(3);
+  player.Listen();
+  ShootAfter("chest", [&] { rpg::ClientEvents::SendEvent("open_storage", player.heroID()); });
+  App::LoadLevel(std::string(kVillageBesieged.place));
+  UntilShown();
+  Wait(3);
+  player.Listen();
+  ShootAfter("siege_lost", [] { rpg::ClientEvents::SendEvent("show_gfcitadel_death_window"); });
+}
+
+TEST_F(Sheets, OfTheArenasWindows) {
+  WatchNothing();
+  players = {&Launch()};
+  for (const char* arena : {"level_survival_graveyard", "level_survival_halloween", "level_citadel_keep"}) {
+    App::StartSurvival(arena);
+    UntilShown();
+    Wait(3);
+    auto showing = [](const char* window, int wave) {
+      return [=] { rpg::ClientEvents::SendEvent(fmt::format("show_survival_{}_window", window), wave); };
+    };
+    if (arena != std::string_view("level_citadel_keep")) {
+      ShootAfter("wave", [&] { leader().Use("lever"); }, 0.3f);
+      ShootAfter("wave_complete", showing("wave_complete", 2));
+      ShootAfter("win", showing("win", 0));
+    }
+    ShootAfter("fallen", [&] {
+      Fell(leader());
+      leader().Until("the end", [&] { return leader().Sees("_SurvivalDeathWindow/_Caption"); });
+    });
+    Restart(machine());
+  }
 }
 
 TEST_F(Sheets, OfTheArenas) {
