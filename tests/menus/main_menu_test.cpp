@@ -29,6 +29,7 @@ TEST_F(MenuTest, SlotsAreListedNewestFirstAndOneWithoutInfoOnlyToBeDeleted) {
   EXPECT_EQ(NamesBelow(UiDriver::Find("_DeleteGameSaveWindow/Rows")->transform()),
             (Names{"Slot2", "Slot99", "Slot0", "Slot1"}));
   player.Press("_DeleteGameSaveWindow/Slot99");
+  EXPECT_TRUE(player.Read("_ConfirmDeletionWindow").starts_with(player.Read("_DeleteGameSaveWindow/Slot99")));
   player.Tap(ControlType::Cancel);
   EXPECT_TRUE(App::HasSave(99));
   player.Press("_DeleteGameSaveWindow/Slot99");
@@ -67,6 +68,9 @@ TEST_F(MenuTest, ArenasAndTrophiesAreNewOnce) {
   AddSlot(0, 0, 3);
   ShowMenu();
   EXPECT_FALSE(player.Sees("_GraveyardEvent/_ButtonPlay") || player.Sees("_TrophiesObject"));
+  EXPECT_TRUE(player.Sees("_HalloweenEvent"));
+  menu().SetGameMode(game::GameMode::Coop);
+  EXPECT_FALSE(player.Sees("_GraveyardEvent") || player.Sees("_HalloweenEvent")) << "there the lobby needs the room";
 
   AddSlot(0, 0, 4);
   App::SaveCustomData(App::STORY_COMPLETE_DATA_NAME,

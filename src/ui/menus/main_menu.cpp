@@ -299,7 +299,8 @@ void MainMenu::SetGameMode(game::GameMode mode) {
                              {_ButtonCouch, game::GameMode::Couch},
                              {_ButtonCoop, game::GameMode::Coop}})
     button->object().Find("Mark")->SetActive(its == mode);
-  for (Event* event : m_events) event->_Object->SetActive(mode != game::GameMode::Coop);
+  for (Event* event : {&_GraveyardEvent, &_HalloweenEvent})  // also one that is still locked
+    if (event->_Object) event->_Object->SetActive(mode != game::GameMode::Coop);
   _GameModeSwitchSound->Play();
   m_gameMode = mode;
   onGameModeChanged(mode);

@@ -5,6 +5,7 @@
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/scroll_view.h"
+#include "runtime/ui/text.h"
 #include "ui/framework/ui.h"
 #include "ui/framework/widgets/dialogs.h"
 #include "ui/menus/main_menu.h"
@@ -94,7 +95,10 @@ void DeleteGameSaveWindow::OnOpenWindow() {
 
 void DeleteGameSaveWindow::Ask(int position) {
   m_asked = position;
-  _ConfirmDeletionWindow->onYes = [this, entry = rt::Ref(_SaveList->child(position).Get<GameSlot>())] {
+  const rt::Ref<GameSlot> entry = _SaveList->child(position).Get<GameSlot>();
+  _ConfirmDeletionWindow->SetText(entry->_Text->text() + "\n" +
+                                  Localization::GetUIText("delete_ask"));  // it lies over it
+  _ConfirmDeletionWindow->onYes = [this, entry] {
     const int saveIndex = entry->saveIndex();
     entry->Remove();
     if (onDeleteSave) onDeleteSave(saveIndex);
