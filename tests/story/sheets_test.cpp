@@ -189,7 +189,7 @@ class Sheets : public WholeStory {
   }
 
   static void Fell(Player& player) {
-    rpg::game::TQEvents::SendA2A_Die(player.heroID(), rpg::game::DamageType::Hit);
+    player.Do([&] { rpg::game::TQEvents::SendA2A_Die(player.heroID(), rpg::game::DamageType::Hit); });
   }
 
   // What the company of others adds to the screen.
@@ -201,10 +201,12 @@ class Sheets : public WholeStory {
       for (std::size_t i = 0; i < players.size(); ++i) players[i]->Steer(kWays[i]);
       Wait(1.5f);
     });
-    ShootAfter(name + "_fallen", [&] { Fell(other); }, 2);
+    ShootAfter(
+        name + "_fallen", [&] { Fell(other); }, 2);
     ShootAfter(name + "_backpack", [&] { other.Tap(ControlType::Inventory); });
     ShootAfter(name + "_map", [&] { leader().Tap(ControlType::Map); });
-    ShootAfter(name + "_exit", [&] { rpg::game::TQEvents::SendS2S_ExitLocation(other.heroID(), {"level_map"}); });
+    ShootAfter(name + "_exit",
+               [&] { other.Do([&] { rpg::game::TQEvents::SendS2S_ExitLocation(other.heroID(), {"level_map"}); }); });
     ShootAfter(name + "_leave", [&] {
       Wait(6);  // or there would be nothing to lose
       leader().Tap(ControlType::Pause);
@@ -425,11 +427,8 @@ TEST_F(Sheets, OfACouch) {
     Wait(3);
     TourTheCompany(fmt::format("couch{}", count));
     if (count == 2)
-      ShootAfter("map_gamepad_lost", [&] {
-        App::LoadMap();
-        UntilShown();
-        players[1]->gamepad().Unplug();
-      });
+      ShootAfter(
+          "map", [&] { App::LoadMap(), UntilShown(); }, 2);
     EndTheGame();
   }
   Aside([&] {
@@ -471,7 +470,8 @@ TEST_F(Sheets, OfTheLobby) {
   guest.Until("the room", [&] { return guest.Sees("Room/_PasswordLocked"); });
   App::server().SetPlayerName("Odo");
   ShootAfter("room");
-  ShootAfter("room_lost", [&] { line(1).cut = true; }, 20);
+  ShootAfter(
+      "room_lost", [&] { line(1).cut = true; }, 20);
   Aside([&] {
     for (const char* password : {"thorn", "quill"}) {
       guest.Press("_Coop/Room");
@@ -496,7 +496,8 @@ TEST_F(Sheets, OfAnOnlineGame) {
   Wait(1);
   TourTheCompany("online");
   ShootAfter("lost", [] { App::ReinitServer(); });
-  ShootAfter("map", [&] { App::LoadMap(), UntilShown(); }, 2);
+  ShootAfter(
+      "map", [&] { App::LoadMap(), UntilShown(); }, 2);
 }
 
 // What one alone meets seldom.
@@ -537,7 +538,8 @@ TEST_F(Sheets, OfTheArenasWindows) {
       return [=] { rpg::ClientEvents::SendEvent(fmt::format("show_survival_{}_window", window), wave); };
     };
     if (arena != std::string_view("level_citadel_keep")) {
-      ShootAfter("wave", [&] { leader().Use("lever"); }, 0.3f);
+      ShootAfter(
+          "wave", [&] { leader().Use("lever"); }, 0.3f);
       ShootAfter("wave_complete", showing("wave_complete", 2));
       ShootAfter("win", showing("win", 0));
     }
