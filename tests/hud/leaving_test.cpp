@@ -17,9 +17,9 @@ class Leaving : public HudTest {
     Until(
         "the window of death", [] { return !top().empty(); }, 10);
     for (int blows = 0; blows < 4; ++blows)
-      player.Tap(blows % 2 ? Submit : Right), Wait(0.3f);  // still meant for the fight
+      player.Tap(blows % 2 ? Submit : Right), Wait(0.6f);  // still meant for the fight
     EXPECT_NE(top(), "") << "nobody has read it yet";
-    Wait(0.6f);
+    Wait(0.9f);
   }
   static Lines choices() {
     Lines usable;

@@ -42,7 +42,7 @@ inline void TryAgain(Party& party, float seconds = 30) {
   Player& player = party.leader();
   player.Until(
       "the question", [&] { return player.Sees("_RestartButton"); }, seconds);
-  party.Wait(0.6f);                  // to read it
+  party.Wait(1);                     // to read it
   auto isAsked = [](Player* each) {  // on a couch, one of them
     const int hero = App::game()->GetLocalHeroIndex(each->heroID());
     return !App::isCouch() || rpg::GameInput::GetPlayerInput(hero) == rpg::ui::UI::input();

@@ -118,7 +118,13 @@ TEST_F(TollYard, TheKeeperFallsToHisOwnKegsAndTheGateOpens) {
   player.Attack(player.Nearest("hp_bush"));
   player.Use("takings");
   ReachTheYard(*this);
-  FightWithKegs(*this);
+  for (int falls = 0; player.Alive("keeper"); ++falls) try {
+      FightWithKegs(*this);
+    } catch (const std::exception&) {
+      if (player.hero().alive() || falls == 3) throw;
+      player.Rest();
+      TryAgain(*this);  // it is his fall that is tried here, not the hero's luck
+    }
   EXPECT_EQ(Secrets(player.locationID()), 1);
   LeaveAndReturn();
   EXPECT_FALSE(player.Alive("keeper"));

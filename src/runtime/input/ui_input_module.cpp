@@ -20,6 +20,7 @@ namespace rt {
 
 constexpr double kEcho = 0.5;  // seconds, in which nobody reads anything new
 constexpr double kDoublePress = 0.25;
+constexpr double kHaste = 0.8;  // more than from one blow to the next
 
 static void Paste() {
   std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), &SDL_free);
@@ -113,7 +114,7 @@ bool UiInputModule::IsSubmitted(const InputPlayer& player) {
 }
 
 bool UiInputModule::IsHasty() {
-  const bool hasty = m_hasteSince >= 0 && Clock::current().unscaledTime - m_hasteSince < kEcho;
+  const bool hasty = m_hasteSince >= 0 && Clock::current().unscaledTime - m_hasteSince < kHaste;
   if (hasty) IgnoreHaste();
   return hasty;
 }

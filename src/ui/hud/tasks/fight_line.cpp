@@ -92,15 +92,15 @@ void FightLine::OnUpdate() {
     Show(_Tasks, !tasks.empty());
   }
 
-  const ILocationObject* attacked =
-      now - m_lastHit < kAlarmLasts ? game->location()->GetObject(m_guardedID) : nullptr;
+  const ILocationObject* attacked = now - m_lastHit < kAlarmLasts ? game->location()->GetObject(m_guardedID) : nullptr;
   if (attacked && attacked->gameItem())
     _Alarm->SetText(FormatText(Localization::GetUIText("hud_guarded_hit"), attacked->gameItem()->title()));
   Show(_Alarm, attacked != nullptr);
   Show(_Name, !attacked && !m_bossID.empty());  // the boss's bar hangs close below
   if (_Notice && _Notice->activeSelf()) m_lastNotice = now;
   const bool quiet = now - m_lastNotice > kBetweenNotices;
-  Show(_Banner, attacked || (quiet && (!m_bossID.empty() || !m_guardedID.empty())));
+  const bool fights = attacked || (quiet && (!m_bossID.empty() || !m_guardedID.empty()));
+  Show(_Banner, fights && !m_hud->paused());  // it would lie over the title of the pause
 
   rt::Camera* camera = m_hud->heroCamera();
   const ILocationObject* hero = game->location()->GetObject(game->firstHeroID());
