@@ -132,7 +132,7 @@ TEST_F(SmallDungeon, WhoFallsIntoAPitBeginsAgainAtTheEntrance) {
   App::SaveGame();
   player.Run({0, -1}, 4);
   player.Until("its death", [&] { return Shows(player, "_DeathWindow"); });
-  Wait(0.6f);  // to read it
+  Wait(1);  // to read it
   player.Press("_DeathWindow/_RestartButton");
   UntilShown();
   EXPECT_TRUE(player.hero().alive() && player.position().z > 10 && Count("enemy_nest") == 0);

@@ -252,7 +252,7 @@ TEST_F(Waves, TheGraveyardIsLostAndTriedAgain) {
   EXPECT_TRUE(afterOne > 0 && Best("Graveyard") > afterOne &&
               !App::social()->IsAchievementComplete("survivalGraveyard"));
 
-  Wait(0.6f);  // to read it
+  Wait(1);  // to read it
   player.Press("_SurvivalDeathWindow/Restart");
   UntilShown();
   EXPECT_TRUE(Count("enemy_") == 0 && StateOf("lever") == "0" && StateOf("cage1") == "closed");
@@ -375,7 +375,7 @@ TEST_F(Waves, ANightInTheKeepIsLivedThrough) {
       "the end", [&] { return player.Sees("_SurvivalDeathWindow/_Caption"); }, 10);
   EXPECT_EQ(player.Read("_SurvivalDeathWindow/_Caption") + " " + player.Read("_SurvivalDeathWindow/_ScoreText"),
             "Nights held 1");
-  Wait(0.6f);  // to read it
+  Wait(1);  // to read it
   player.Press("_SurvivalDeathWindow/Restart");
   UntilShown();
   EXPECT_TRUE(player.hero().alive() && player.hero().level() == 1 && Count("enemy_") == 0);

@@ -101,7 +101,7 @@ TEST_F(Windows, OnePressAnswersAndOnlyWhoUsesKeysSeesTheRing) {
     hand();
     Frames(2);
     a.OpenWindow();
-    Frames(3);
+    Frames(40);  // the key that has opened it may come twice
     const bool ring = rt::Focus::ringShown();
     Tap(SDL_SCANCODE_RETURN);
     a.CloseWindow();
@@ -202,6 +202,7 @@ TEST_F(Windows, AQuestionIsAnsweredOnceAndCancellingAnswersNothing) {
   ask.OpenWindow();
   EXPECT_EQ(ui.Read("YesNo"), "Delete <b>{0}</b>? Yes No");
   for (const char* button : {"Yes", "Yes", "No"}) {
+    Frames(40);
     ASSERT_TRUE(ui.Press(button));
     EXPECT_FALSE(ask.open());
     ask.OpenWindow();

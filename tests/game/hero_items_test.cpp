@@ -86,6 +86,8 @@ TEST_F(HeroItemsTest, TheQuickPanelTakesWhatCanBeUsedAndFindsItInTheBackpack) {
   EXPECT_TRUE(hero->SetQuickPanelItem(1, "item_potion_heal"));
   EXPECT_TRUE(hero->SetQuickPanelItem(2, hero->quickPanel().GetItem(1)));
   EXPECT_FALSE(hero->UseQuickPanelItem(1) || hero->UseQuickPanelItem(4));
+  EXPECT_FALSE(hero->UseQuickPanelItem(2)) << "nobody drinks it unhurt";
+  hero->SetHealth(1);
   EXPECT_TRUE(hero->UseQuickPanelItem(2));
   ASSERT_TRUE(hero->TakeFromBackpack(kMain, "item_potion_heal", 1));
   EXPECT_FALSE(hero->UseQuickPanelItem(2));

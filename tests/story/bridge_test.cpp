@@ -95,7 +95,7 @@ TEST_F(Bridge, WhoOnlyStrikesIsBeatenAndMeetsHimAgain) {
 
   player.Rest();
   player.Until("the question", [&] { return player.Sees("_GoTavernButton"); });
-  Wait(0.6f);  // to read it
+  Wait(1);  // to read it
   player.Press("_GoTavernButton");
   player.Until("the inn", [&] { return player.playing() && player.locationID() == "level_c2_tavern_out"; });
   App::LoadMap();

@@ -212,6 +212,7 @@ TEST_F(Mill, WreckersGoForTheEngineAndCrossbowsForThem) {
 TEST_F(Mill, ThePressBeatsWhoeverOnlyStrikesAndWaitsForAnotherTry) {
   Player& player = Arrive(kMill);
   CrossTheRiver(*this);
+  SeeOffTheWreckers(*this);
   MakeTheDelivery(*this);
   App::SaveGame();
   OnlyStrike(player, "press", 1.7f);

@@ -151,7 +151,10 @@ void HeroInteractions::RemoveInteractionObject(GameItemObject* gio) {
 
 void HeroInteractions::UpdateSelection() {
   if (m_parts.In(State::PushPull, State::Action)) return;
-  if (m_hero.carrying()) return ForgetSelection(nullptr);  // what is put down is offered again
+  if (m_hero.carrying()) {  // what is put down is offered again
+    if (current()) m_laidAside = current();
+    return ForgetSelection(nullptr);
+  }
   std::erase(m_interactionObjects, nullptr);
   bool dead = m_parts.In(State::Die, State::Dead);  // its colliders are off, so it leaves no trigger
   std::erase_if(m_fickle, [&](const auto& gio) { return dead || !gio || !gio->object().activeInHierarchy(); });
@@ -183,7 +186,7 @@ GameItemObject* HeroInteractions::GetHeroInteractionObject() const {
   float bestAngle = 360;
   const bool fights = m_parts.targets.hunted() || m_parts.combat.hasJustStruck();
   for (const rt::Ref<GameItemObject>& gio : m_interactionObjects) {
-    if (fights && WaitsForPeace(*gio)) continue;
+    if (fights && (WaitsForPeace(*gio) || gio == m_laidAside)) continue;  // blows would lift it again and again
     if (auto* hio = AsHIO(gio.get()); hio && !hio->selectable()) continue;
     Vec3 offset = gio->transform().position() - position();
     auto* block = dynamic_cast<HIO_Movable*>(gio.get());

@@ -66,6 +66,7 @@ class HeroInteractions : public HeroPart {
   std::vector<rt::Ref<GameItemObject>> m_interactionObjects;
   std::vector<rt::Ref<GameItemObject>> m_fickle;  // people and trains in reach, also while they offer nothing
   rt::Ref<GameItemObject> m_currentInteractionObject;
+  rt::Ref<GameItemObject> m_laidAside;                     // the last that it has carried
   std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // of the zones that it is in
   bool m_onActionState = false;                            // of the button
   bool m_onHealingPoint = false;
