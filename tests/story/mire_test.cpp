@@ -20,6 +20,7 @@ void Wade(Party& party, Vec3 to) {
 void RingForAllCourses(Party& party) {
   Player& player = party.leader();
   const bool again = player.Alive("bilge");  // who has fallen finds the bells rung
+  if (again && Distance(player.position(), kDoorstep) < 20) return player.WalkTo(kKitchen, 6);  // from her brazier
   player.Talk("npc_gauger", {1, 1, 1, 1});
   Wade(party, kSoupIsle);
   party.Gather();

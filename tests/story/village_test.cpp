@@ -27,15 +27,18 @@ void TakeInHand(Party& party, std::string_view itemID) {
 // Walks up to the place from the middle of the village, so that what it builds stands across that way.
 void Build(Party& party, std::string_view itemID, rt::Vec3 place, rt::Vec3 outwards) {
   Player& player = party.leader();
-  player.WalkTo(place - outwards * 3.2f, 0.3f);
-  TakeInHand(party, itemID);
-  player.Steer({outwards.x, outwards.z});
-  player.Until("the place", [&] { return Dot(place - player.position(), outwards) < 1.5f; });
-  player.Steer({});
-  player.Face(place);
-  party.Wait(0.3f);
-  player.Tap(ControlType::Action);
-  party.Wait(0.6f);
+  const int carried = player.Has(itemID);
+  for (int tries = 0; tries < 3 && player.Has(itemID) == carried; ++tries) {  // a save gives back what was in hand
+    player.WalkTo(place - outwards * 3.2f, 0.3f);
+    TakeInHand(party, itemID);
+    player.Steer({outwards.x, outwards.z});
+    player.Until("the place", [&] { return Dot(place - player.position(), outwards) < 1.5f; });
+    player.Steer({});
+    player.Face(place);
+    party.Wait(0.3f);
+    player.Tap(ControlType::Action);
+    party.Wait(0.6f);
+  }
 }
 
 void BuildTheWalls(Party& party) {

@@ -11,6 +11,7 @@ namespace rpg::gameobject {
 using rt::Vec3;
 
 constexpr float kGoesOn = 0.5f;  // so much further out, he means it
+constexpr float kForgets = 4;    // so far off, he is somebody new
 
 Vec3 HIO_Exit::PlaceOf(const GameItemObject& gio) const {
   return transform().ToLocal(gio.transform().position()) - Get<rt::BoxCollider>()->center();
@@ -22,6 +23,12 @@ Vec3 HIO_Exit::WayOut(const GameItemObject& gio) const {
   return {0, 0, place.z < 0 ? 1.0f : -1.0f};
 }
 
+bool HIO_Exit::IsWellInside(const GameItemObject& gio) const {
+  constexpr float kStep = 0.3f;
+  const Vec3 place = PlaceOf(gio), size = Get<rt::BoxCollider>()->size();
+  return std::max(std::abs(place.x) - size.x / 2, std::abs(place.z) - size.z / 2) < -kStep;
+}
+
 void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
   auto* gio = other.Get<GameItemObject>();
   if (!gio || !gio->behavior() || gio->behavior()->behaviorType() != location::BehaviorType::Hero)
@@ -31,6 +38,7 @@ void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
     known->inside = true;
     return;
   }
+  if (IsWellInside(*gio)) return HIO_Trigger::OnTriggerEnter(other);  // has arrived here, and comes from no side
   const Vec3 out = WayOut(*gio);
   m_visitors.push_back({gio, out, Dot(PlaceOf(*gio), out)});
   Report(*this, *gio, true);
@@ -47,7 +55,7 @@ bool HIO_Exit::HasLeft(const Visitor& visitor) const {
   if (visitor.inside) return false;
   const Vec3 place = PlaceOf(*visitor.gio), size = Get<rt::BoxCollider>()->size();
   const bool beside = visitor.out.x != 0 ? std::abs(place.z) > size.z : std::abs(place.x) > size.x;
-  return beside || Dot(place, visitor.out) < 0;
+  return beside || Dot(place, visitor.out) < 0 || place.Length() > kForgets;
 }
 
 void HIO_Exit::OnUpdate() {

@@ -5,11 +5,13 @@
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/space/layers.h"
 #include "engine/space/nav_mesh_areas.h"
+#include "game/game.h"
 #include "levels/gameplay/gameplay.h"
 #include "levels/level_base.h"
 #include "levels/terrain_areas.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/physics/physics.h"
+#include "shell/app.h"
 #include "world/interaction/stove.h"
 
 namespace rpg::gameobject {
@@ -231,7 +233,7 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
 // as long as the key is held. At what he can use he stands, for that is where he was going.
 Vec3 HeroMovement::RoundObstacles(Vec3 direction) const {
   constexpr float kTouch = 0.15f, kHeadOn = 0.8f;  // at a flatter angle, he slides along by himself
-  constexpr float kFurthest = 1, kStep = 0.2f, kRoom = 0.5f;
+  constexpr float kFurthest = 1, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;
   if (direction == Vec3{}) return direction;
   const rt::Shape trunk = m_parts.body.Trunk();
   auto meets = [&](Vec3 aside, Vec3 way, float distance) {
@@ -241,6 +243,12 @@ Vec3 HeroMovement::RoundObstacles(Vec3 direction) const {
   };
   const auto obstacle = meets({}, direction, kTouch);
   if (!obstacle || -rt::Dot(obstacle->normal, direction) < kHeadOn) return direction;
+  // Friends who are led in a doorway would keep each other there.
+  for (const auto& item : App::game()->heroes()) {
+    const auto* fellow = GameItemObject::GetByLOID<Hero>(item->instanceID());
+    if (fellow && fellow != &m_hero && rt::Distance(fellow->transform().position(), position()) < kCrowd)
+      return direction;
+  }
   const GameItemObject* goal = m_parts.interactions.current();
   if (goal && obstacle->collider->object().GetInParents<GameItemObject>() == goal) return direction;
 
