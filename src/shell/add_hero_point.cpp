@@ -49,8 +49,8 @@ std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transforma
   const auto* boss = location::FindLivingBoss(*App::game()->location(), from, kReach);
   if (!boss) return std::nullopt;
 
-  const auto mask = NavMeshAreas::heroWalkableMask() &
-                    ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard});
+  const auto mask =
+      NavMeshAreas::heroWalkableMask() & ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard});
   const rt::Vec3 home = boss->transform().position.asVector();
   rt::Vec3 point;
   if (!NavMeshHelpers::FindReachablePoint({from, home, kNearest, kFurthest, from - home, mask}, point))

@@ -143,8 +143,8 @@ class IsBlowTempted : public CreatureConditional {
   RT_CLASS(IsBlowTempted, Conditional)
  public:
   Status OnUpdate() override {
-    return SuccessIf(std::ranges::any_of(
-        host()._DamagePoints, [](const auto& point) { return point && point->temptation().has_value(); }));
+    return SuccessIf(std::ranges::any_of(host()._DamagePoints,
+                                         [](const auto& point) { return point && point->temptation().has_value(); }));
   }
 };
 RT_DESCRIBE(rpg::bt::IsBlowTempted) {}
@@ -225,8 +225,8 @@ RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
       .editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
 }
 
-// Raises the trap that a hero stood in when it began, unless it stands there itself: who has left it by then is safe. It
-// begins its clip even before it has looked, so a tree asks it only now and then.
+// Raises the trap that a hero stood in when it began, unless it stands there itself: who has left it by then is safe.
+// It begins its clip even before it has looked, so a tree asks it only now and then.
 class EnemyAttackTraps : public CreatureConditional {
   RT_CLASS(EnemyAttackTraps, Conditional)
  public:

@@ -28,7 +28,7 @@ class DamagePoint : public rt::Component {
   game::DamageType damageType() const { return _DamageType; }
   std::span<const rt::Ref<rt::SceneObject>> triggedGameObjects() const;
   bool HasTarget(std::string_view loid) const;  // by a collider on that one's root
-  std::optional<rt::Vec3> temptation() const;  // where the first such thing lies
+  std::optional<rt::Vec3> temptation() const;   // where the first such thing lies
   void ShowEffect() const;
 
  private:

@@ -155,8 +155,8 @@ void Graphics::DrawCameras(bool watch) {
   for (Camera* camera : cameras) Draw(*camera, nullptr, watch);
   State& s = state();
   if (!s.overlay || !s.drawer || s.PassesOver(watch)) return;
-  // An interface that fills the screen takes longest. Begun too soon, it would be filled before the last picture reaches
-  // the window, and the two would come at once.
+  // An interface that fills the screen takes longest. Begun too soon, it would be filled before the last picture
+  // reaches the window, and the two would come at once.
   s.window->WaitForLastPicture();
   s.counts.overlayCalls = s.overlay(*s.drawer);
 }

@@ -8,7 +8,7 @@
 namespace rt {
 class Button;
 class Text;
-}
+}  // namespace rt
 
 namespace rpg::ui {
 

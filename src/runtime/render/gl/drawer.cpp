@@ -137,9 +137,9 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
 const gl::Program& Drawer::ProgramOf(Effect effect) {
   static constexpr struct {
     const char *name, *start, *text;
-  } kEffects[] = {{"lamps", glsl::kFrame, glsl::kLampMap},   {"bright", glsl::kVersion, glsl::kBright},
-                  {"blur", glsl::kVersion, glsl::kBlur},     {"soften", glsl::kVersion, glsl::kSoften},
-                  {"finish", glsl::kVersion, glsl::kFinish}, {"finish, light", glsl::kVersionSmooth, glsl::kFinish},
+  } kEffects[] = {{"lamps", glsl::kFrame, glsl::kLampMap},    {"bright", glsl::kVersion, glsl::kBright},
+                  {"blur", glsl::kVersion, glsl::kBlur},      {"soften", glsl::kVersion, glsl::kSoften},
+                  {"finish", glsl::kVersion, glsl::kFinish},  {"finish, light", glsl::kVersionSmooth, glsl::kFinish},
                   {"stretch", glsl::kVersion, glsl::kStretch}};
   std::optional<gl::Program>& program = m_effects[effect];
   const auto& [name, start, text] = kEffects[effect];

@@ -32,8 +32,8 @@ class Drawer {
   const gl::Program& ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay);
   enum Effect { kLampMap, kBright, kBlur, kSoften, kFinish, kFinishLight, kStretch, kEffects };
   const gl::Program& ProgramOf(Effect effect);
-  gl::Canvas& Sized(std::unique_ptr<gl::Canvas>& canvas, int width, int height, gl::Canvas::Kind kind = gl::Canvas::kColor,
-                    int samples = 0);
+  gl::Canvas& Sized(std::unique_ptr<gl::Canvas>& canvas, int width, int height,
+                    gl::Canvas::Kind kind = gl::Canvas::kColor, int samples = 0);
 
   void Prepare(const DrawList& list);
   void DrawLampMap();
@@ -44,7 +44,7 @@ class Drawer {
 
   std::shared_ptr<Window> m_window;
   gl::Handle m_frame, m_instances, m_noCorners;
-  std::array<std::optional<gl::Program>, kEffects> m_effects;   // each made when it is first needed
+  std::array<std::optional<gl::Program>, kEffects> m_effects;              // each made when it is first needed
   std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // of the shaders, by what sets them apart
   gl::Target m_screen;
   struct {

@@ -16,8 +16,8 @@ static bool StartVideo(bool offscreen) {
   return started;
 }
 
-// Without a graphics card the driver fills pixels on all cores while this thread places the next triangles. If there are
-// many, one is left to this thread: otherwise a picture now and then waits for whoever found no core.
+// Without a graphics card the driver fills pixels on all cores while this thread places the next triangles. If there
+// are many, one is left to this thread: otherwise a picture now and then waits for whoever found no core.
 static void LeaveCoreToGame() {
   const unsigned cores = std::thread::hardware_concurrency();
   if (cores > 4) SDL_setenv("LP_NUM_THREADS", std::to_string(cores - 1).c_str(), false);

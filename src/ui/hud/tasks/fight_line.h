@@ -11,8 +11,8 @@ namespace rpg::ui {
 
 class HUD;
 
-// UI/Hud/FightLine: who the boss nearby is, and what has to be done, for as long as he stands. What has to be guarded is
-// named, and pointed at, while something hits it.
+// UI/Hud/FightLine: who the boss nearby is, and what has to be done, for as long as he stands. What has to be guarded
+// is named, and pointed at, while something hits it.
 class FightLine : public rt::Component {
   RT_CLASS(FightLine, rt::Component)
  public:
