@@ -101,6 +101,35 @@ TEST_F(Leaving, WhoStaysIsAskedAgainOnTheWayOutAndNeverOnTheWayIn) {
   EXPECT_TRUE(asksWhileGoing(1, 2));
 }
 
+// He has come in by it, and has been far away since.
+TEST_F(Leaving, WhoGoesBackThroughTheDoorIsAsked) {
+  Player& player = Play(Place(R"("rows": ["#########", "@E......#", "#########"],
+                                 "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));
+  const float door = player.PlaceOf("exit").x;
+  auto asksWhileGoing = [&](float x, float until) {
+    bool asked = false;
+    player.Steer({x, 0});
+    for (int i = 0; i < 600 && (until - player.position().x) * x > 0; ++i) {
+      Frames();
+      if (top().empty()) continue;
+      asked = true;
+      Wait(1.5f);
+      player.Press("_ButtonClose");
+      Wait(0.2f);
+      player.Steer({x, 0});
+    }
+    player.Steer({});
+    return asked;
+  };
+  asksWhileGoing(1, door + 6);
+  ASSERT_GT(player.position().x, door + 5);
+  Wait(2);
+  if (!top().empty()) player.Press("_ButtonClose");
+  Wait(2);
+  ASSERT_EQ(top(), "");
+  EXPECT_TRUE(asksWhileGoing(-1, door));
+}
+
 TEST_F(Leaving, AnExitIsNotReportedTwiceNorUnderAWindow) {
   Player& player = Play(Yard());
   auto step = [&](float later) {

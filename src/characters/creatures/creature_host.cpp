@@ -10,6 +10,7 @@
 #include "engine/object_helper.h"
 #include "game/events/game_events.h"
 #include "game/game.h"
+#include "game/location/bosses.h"
 #include "game/location/targets.h"
 #include "runtime/anim/animator.h"
 #include "runtime/nav/nav_agent.h"
@@ -143,7 +144,7 @@ void CreatureHost::UpdateHealthBar() const {
 void CreatureHost::PlaceHealthBar() const {
   constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // of the viewport, and how far from the eye
   constexpr float kScale = 3;
-  if (!m_healthBar || !gameItem()->asEnemy() || !gameItem()->asEnemy()->isBoss()) return;
+  if (!m_healthBar || !location::IsBoss(gameItem().get())) return;
   const rt::Canvas* canvas = ui() ? ui()->canvas() : nullptr;
   if (!canvas || !canvas->_Camera) return;
   m_healthBar->transform().SetPosition(canvas->_Camera->ViewportToWorld(kPlace));

@@ -5,10 +5,14 @@
 
 namespace rpg::location {
 
-bool IsLivingBoss(ILocationObject* object) {
-  const auto item = object && object->active() ? object->gameItem() : nullptr;
+bool IsBoss(const gameitem::GameItem* item) {
   const gameitem::Enemy* enemy = item ? item->asEnemy() : nullptr;
-  const auto* target = enemy && enemy->isBoss() ? object->behaviorAs<ITarget>() : nullptr;
+  return enemy && enemy->isBoss();
+}
+
+bool IsLivingBoss(ILocationObject* object) {
+  const bool boss = object && object->active() && IsBoss(object->gameItem().get());
+  const auto* target = boss ? object->behaviorAs<ITarget>() : nullptr;
   return target && target->alive();
 }
 

@@ -4,7 +4,8 @@
 
 namespace rpg::location {
 
-bool IsLivingBoss(ILocationObject* object);  // who has been shown, and still stands; no for none
+bool IsBoss(const gameitem::GameItem* item);  // no for none
+bool IsLivingBoss(ILocationObject* object);   // who has been shown, and still stands; no for none
 ILocationObject* FindLivingBoss(ILocation& location, rt::Vec3 place, float radius);  // the nearest; may be none
 
 }  // namespace rpg::location

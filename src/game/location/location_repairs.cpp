@@ -3,6 +3,7 @@
 #include "data/plain_items.h"
 #include "foundation/collections.h"
 #include "foundation/random.h"
+#include "game/location/bosses.h"
 #include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
@@ -88,7 +89,7 @@ void EndFights(const Location& initial, LocationState& state) {
   for (const auto& [loid, object] : initial.objects) {
     if (object->behaviorType() != BehaviorType::Enemy || IsBeaten(initial, state, loid)) continue;
     startAnew(loid);
-    if (!object->gameItem() || !object->gameItem()->asEnemy() || !object->gameItem()->asEnemy()->isBoss()) continue;
+    if (!IsBoss(object->gameItem().get())) continue;
     bossAwaits = true;
     state.objects.EraseIf([&](const auto& entry) { return IsNewcomerOf(loid, entry.first); });
   }

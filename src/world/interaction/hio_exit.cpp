@@ -23,12 +23,6 @@ Vec3 HIO_Exit::WayOut(const GameItemObject& gio) const {
   return {0, 0, place.z < 0 ? 1.0f : -1.0f};
 }
 
-bool HIO_Exit::IsWellInside(const GameItemObject& gio) const {
-  constexpr float kStep = 0.3f;
-  const Vec3 place = PlaceOf(gio), size = Get<rt::BoxCollider>()->size();
-  return std::max(std::abs(place.x) - size.x / 2, std::abs(place.z) - size.z / 2) < -kStep;
-}
-
 void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
   auto* gio = other.Get<GameItemObject>();
   if (!gio || !gio->behavior() || gio->behavior()->behaviorType() != location::BehaviorType::Hero)
@@ -38,7 +32,6 @@ void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
     known->inside = true;
     return;
   }
-  if (IsWellInside(*gio)) return HIO_Trigger::OnTriggerEnter(other);  // has arrived here, and comes from no side
   const Vec3 out = WayOut(*gio);
   m_visitors.push_back({gio, out, Dot(PlaceOf(*gio), out)});
   Report(*this, *gio, true);

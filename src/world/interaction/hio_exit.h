@@ -22,7 +22,6 @@ class HIO_Exit : public HIO_Trigger {
   };
   rt::Vec3 PlaceOf(const GameItemObject& gio) const;  // from the middle of the box, along its sides
   rt::Vec3 WayOut(const GameItemObject& gio) const;
-  bool IsWellInside(const GameItemObject& gio) const;
   bool HasLeft(const Visitor& visitor) const;
 
   std::vector<Visitor> m_visitors;
