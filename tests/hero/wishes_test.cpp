@@ -214,6 +214,21 @@ TEST_P(Bitten, HeIsOfferedOnlyWhatHelpsInAFight) {
   Wait(0.6f);
   const GameItemObject* offered = HeroOf(player).parts().interactions.current();
   EXPECT_EQ(offered ? offered->loid() : "", offer.waits ? "" : "thing");
+  EXPECT_EQ(GameItemObject::GetByLOID<gameobject::HeroInteractionObject>("thing")->selected(), !offer.waits);
+}
+
+TEST_F(Wishes, ABrazierThatIsLitInAFightOffersNothingMore) {
+  Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"}, Hands::Keyboard,
+                             R"(, "objects": [{"id": "h", "item": "inter_hearth", "position": [13, 0, 5]}])");
+  App::settings().game.SetAutoAttack(false);
+  player.Approach("h");
+  Until(
+      "the skeleton", [&] { return HeroOf(player).parts().targets.hunted(); }, 12);
+  player.Tap(ControlType::Action);
+  Until(
+      "light", [&] { return machine().Heard(TQEventType::M2A_Interacted, "h") > 0; }, 3);
+  Wait(0.2f);
+  EXPECT_FALSE(GameItemObject::GetByLOID<gameobject::HeroInteractionObject>("h")->selected());
 }
 
 // All round, between a keg, a crate and a brazier.

@@ -164,6 +164,7 @@ void HeroInteractions::UpdateSelection() {
     if (dead || !IsAvailable(*m_interactionObjects[i])) RemoveInteractionObject(m_interactionObjects[i].get());
 
   GameItemObject* best = GetHeroInteractionObject();
+  if (auto used = std::exchange(m_used, nullptr); used && used != best) Select(used.get(), false);
   const bool isOffered = !AsHIO(best) || AsHIO(best)->selected();  // not yet, if it was in somebody's hands
   if (m_currentInteractionObject == best && isOffered) return;
   Select(m_currentInteractionObject.get(), false);
@@ -174,9 +175,11 @@ void HeroInteractions::UpdateSelection() {
   m_currentInteractionObject = best;
 }
 
-// What it has used keeps its prompt, which shows the work. A click may have sent it to another than the chosen one.
-void HeroInteractions::ForgetSelection(const GameItemObject* used) {
+// What it uses keeps its prompt, which shows the work, till that is done. A click may have sent it to another than the
+// chosen one.
+void HeroInteractions::ForgetSelection(GameItemObject* used) {
   if (current() != used) Select(current(), false);
+  if (used) m_used = used;
   m_currentInteractionObject = nullptr;
 }
 

@@ -20,7 +20,7 @@ class HeroInteractions : public HeroPart {
   bool InReach(const GameItemObject& gio) const;
   GameItemObject* current() const { return m_currentInteractionObject.get(); }
   void UpdateSelection();
-  void ForgetSelection(const GameItemObject* used);  // so that the next choice shows its prompt anew
+  void ForgetSelection(GameItemObject* used);  // so that the next choice shows its prompt anew
   void OnBodyEnter(rt::Collider& trigger);
   void OnBodyExit(rt::Collider& trigger);
   void LeaveViews();  // it is dead, or goes
@@ -67,6 +67,7 @@ class HeroInteractions : public HeroPart {
   std::vector<rt::Ref<GameItemObject>> m_fickle;  // people and trains in reach, also while they offer nothing
   rt::Ref<GameItemObject> m_currentInteractionObject;
   rt::Ref<GameItemObject> m_laidAside;                     // the last that it has carried
+  rt::Ref<GameItemObject> m_used;                          // its prompt is still up
   std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // of the zones that it is in
   bool m_onActionState = false;                            // of the button
   bool m_onHealingPoint = false;
