@@ -243,7 +243,7 @@ TEST_F(Movement, AnApproachCoversItsDistance) {
   EXPECT_NEAR(player.position().x - from.x, 2, 0.15f);
 }
 
-TEST_F(Movement, TheStoryBeginsLyingAndDeafToCommands) {
+TEST_F(Movement, TheStoryBeginsLyingAndAClickWaitsTillOneIsUp) {
   Player& player = Play(Place(R"("rows": ["#####", "#@,,#", "#####"])", {}, "level_tutorial_v2"));
   Hero& hero = HeroOf(player);
   Vec3 from = player.position();
@@ -253,10 +253,13 @@ TEST_F(Movement, TheStoryBeginsLyingAndDeafToCommands) {
   EXPECT_LT(rt::Distance(player.position(), from), 0.01f);
   EXPECT_FALSE(hero._Shadow->activeSelf());
 
+  const Vec3 goal = from + rt::kRight;
+  hero.MoveTo(goal, false);
   hero.GetUp();
   Wait(1);
   EXPECT_EQ(hero.state(), State::GetUp);
-  Wait(1.2f);
+  Wait(1.7f);
+  EXPECT_LT(rt::Distance(player.position(), goal), 0.3f);
   EXPECT_TRUE(hero.stay() && hero._Shadow->activeSelf());
   EXPECT_TRUE(hero._Light->running());
   EXPECT_FALSE(hero._LightCouch->running() || hero._LightDungeon->running());

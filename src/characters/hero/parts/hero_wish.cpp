@@ -7,7 +7,7 @@ namespace rpg::gameobject {
 using vald::GameTime;
 
 bool HeroWish::busy() const {
-  return m_parts.In(State::AttackSkill, State::CastSkill, State::UsePotion) ||
+  return m_parts.In(State::AttackSkill, State::CastSkill, State::UsePotion, State::Lie, State::GetUp) ||
          (m_parts.In(State::Attack) && !m_parts.combat.MayInterruptAttack());
 }
 
@@ -22,7 +22,7 @@ void HeroWish::Grant() {
 // the tap, unless that points at the foe; and one that is let go asks for nothing.
 void HeroWish::OnStick(rt::Vec2 direction) {
   const double now = GameTime::gameTime();
-  if (m_stick == rt::Vec2{}) m_stickSince = now, m_tapped = busy();
+  if (m_stick == rt::Vec2{}) m_stickSince = now, m_tapped = busy() && !m_parts.In(State::Lie, State::GetUp);
   const rt::Vec2 before = std::exchange(m_stick, direction);
   if (!busy()) return;
   if (direction != rt::Vec2{}) return Keep([this, direction] { m_hero.MoveTo(direction); });
