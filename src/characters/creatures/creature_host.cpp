@@ -137,7 +137,9 @@ void CreatureHost::InitHealthBar() {
 }
 
 void CreatureHost::UpdateHealthBar() const {
-  m_healthBar->SetProgress(m_record->health() / numbers().fullHealth);
+  constexpr float kSliver = 0.02f;  // who has an empty bar has been beaten
+  const float share = m_record->health() / numbers().fullHealth;
+  m_healthBar->SetProgress(m_record->alive() ? std::max(share, kSliver) : 0);
 }
 
 // A boss's bar has a place of its own in the picture, under the notices: there it covers neither hero nor ring.

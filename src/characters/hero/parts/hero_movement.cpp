@@ -233,7 +233,7 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
 // as long as the key is held. At what he can use he stands, for that is where he was going.
 Vec3 HeroMovement::RoundObstacles(Vec3 direction) const {
   constexpr float kTouch = 0.15f, kHeadOn = 0.8f;  // at a flatter angle, he slides along by himself
-  constexpr float kFurthest = 1, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;
+  constexpr float kWalkable = 0.75f, kFurthest = 1, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;
   if (direction == Vec3{}) return direction;
   const rt::Shape trunk = m_parts.body.Trunk();
   auto meets = [&](Vec3 aside, Vec3 way, float distance) {
@@ -242,7 +242,9 @@ Vec3 HeroMovement::RoundObstacles(Vec3 direction) const {
     return rt::Physics::Cast(there, way, distance, m_obstacles, rt::Triggers::Ignore);
   };
   const auto obstacle = meets({}, direction, kTouch);
-  if (!obstacle || -rt::Dot(obstacle->normal, direction) < kHeadOn) return direction;
+  if (!obstacle || obstacle->normal.y > kWalkable) return direction;
+  const Vec3 face = Vec3{obstacle->normal.x, 0, obstacle->normal.z}.Normalized();  // the foot of a cliff leans back
+  if (-rt::Dot(face, direction) < kHeadOn) return direction;
   // Friends who are led in a doorway would keep each other there.
   for (const auto& item : App::game()->heroes()) {
     const auto* fellow = GameItemObject::GetByLOID<Hero>(item->instanceID());
