@@ -151,10 +151,11 @@ TEST_F(Windows, ADoubleClickDoesNotPressWhatHasComeUpUnderIt) {
     click("A");
     if (comesUp) GameInput::IgnoreEcho();
     click("A");
+    click("A");
     click("B");
     Frames(20);
   }
-  EXPECT_EQ(clicked, "AABAB");
+  EXPECT_EQ(clicked, "AAABAB");
 }
 
 TEST_F(Windows, TheMouseAndFingersBesideTheButtonsAreTouchesOnTheWorld) {

@@ -110,7 +110,10 @@ void UiInputModule::IgnoreDoublePress() {
 bool UiInputModule::IsSubmitted(const InputPlayer& player) {
   if (!player.state(m_submit).positive.down()) return false;
   m_lastSubmits.resize(InputMapping::current().players().size(), -kEcho);
-  return !IsHasty() && !IsEcho(std::exchange(m_lastSubmits[std::size_t(player.id)], Clock::current().unscaledTime));
+  double& last = m_lastSubmits[std::size_t(player.id)];
+  if (IsHasty() || IsEcho(last)) return false;
+  last = Clock::current().unscaledTime;
+  return true;
 }
 
 bool UiInputModule::IsHasty() {
@@ -119,7 +122,7 @@ bool UiInputModule::IsHasty() {
   return hasty;
 }
 
-// Of a press at that time, which was meant for what was there before.
+// Of a press at that time, which was meant for what was there before. Who hammers makes several of them.
 bool UiInputModule::IsEcho(double last) const {
   const double ago = Clock::current().unscaledTime - last;
   return (last <= m_echoSince && ago < kEcho) || (last <= m_doubleSince && ago < kDoublePress);
@@ -129,7 +132,9 @@ bool UiInputModule::IsEcho(double last) const {
 bool UiInputModule::IsSecondClick(Vec2 position) {
   constexpr float kSamePlace = 30;  // units
   const bool same = (std::exchange(m_lastClickAt, position) - position).Length() < kSamePlace * Canvas::pixelsPerUnit();
-  return IsEcho(std::exchange(m_lastClick, Clock::current().unscaledTime)) && same;
+  if (same && IsEcho(m_lastClick)) return true;
+  m_lastClick = Clock::current().unscaledTime;
+  return false;
 }
 
 void UiInputModule::Point(const Pointing& event) {
