@@ -193,8 +193,15 @@ TEST_F(ControlsTest, ADropdownIsWorkedByPointerAndByMoves) {
   auto& region = The<Dropdown>("Region");
   Listen(region.onChange, "to");
   region.SetOptions({"North", "East", "South", "West", "Up", "Down", "In", "Out"});
+  for (float room = 0; room < 400; room += 40) {  // under the form
+    The<Rect>("Panel").SetPlace(Spot::Bottom, {0, room});
+    ASSERT_TRUE(ui.Press("Region"));
+    const Area list = The<Rect>("Options").screenArea(), box = region.rect().screenArea();
+    EXPECT_GE(list.min.y, 0);
+    EXPECT_TRUE(list.max.y <= box.min.y + 1 || list.max.y >= box.max.y - 1) << "half of a word looks out above it";
+    Focus::Cancel();
+  }
   ASSERT_TRUE(ui.Press("Region"));
-  EXPECT_GE(The<Rect>("Options").screenArea().min.y, 0);
   ASSERT_TRUE(ui.Press("Region/Out"));
   EXPECT_EQ(ui.Read("Region"), "Out");
   ui.Submit();

@@ -56,12 +56,12 @@ void Dropdown::Open() {
     m_rows.emplace_back(&row);
   }
   _List->object().SetActive(true);
-  // Under the box, or as much higher as keeps it on the screen.
+  // Under the box. Where the screen ends before that, over the whole of it, and higher still if need be.
   Vec2 own = rect().size();
   _List->_Width = Units(own.x);
   _List->MarkLayout();
-  float height = _List->size().y, room = rect().screenArea().min.y / Canvas::pixelsPerUnit();
-  _List->SetPlace(Spot::Top, {0, own.y - std::max(height - room, 0.0f)});
+  const float lacking = _List->size().y - rect().screenArea().min.y / Canvas::pixelsPerUnit();
+  _List->SetPlace(Spot::Top, {0, lacking > 0 ? std::min(own.y - lacking, 0.0f) : own.y});
   m_rows[std::size_t(m_value)]->Select();
 }
 
