@@ -1,5 +1,6 @@
 #include "hud_test.h"
 #include "runtime/ui/controls/control.h"
+#include "runtime/ui/group.h"
 #include "runtime/ui/rect.h"
 #include "shell/saves/saves.h"
 #include "stage/margin_note.h"
@@ -39,6 +40,23 @@ TEST_F(Online, ANoteIsReadUnderThePortraitsOfAllFour) {
   const rt::Area note = box(MarginNote::shown()->_Card.get());
   for (const auto& player : hud()._Players)
     EXPECT_TRUE(note.Within(box(&player->object())).empty()) << player->object().name();
+}
+
+TEST_F(Online, APartnersPanelGrowsFaintOverWhoeverHasNews) {
+  auto players = PlayOnline(Yard("chat:\n  talk npc_smith !\n    npc: One.\n"), 4);
+  auto faintest = [] {
+    float alpha = 1;
+    for (const char* panel : {"Partner1", "Partner2", "Partner3"})
+      alpha = std::min(alpha, UiDriver::Find(panel)->Get<rt::Group>()->_Alpha);
+    return alpha;
+  };
+  players[0]->Steer({1, -1});
+  players[0]->Until(
+      "the smith to be behind a panel", [&] { return faintest() < 0.5f; }, 5);
+  players[0]->Rest();
+  players[1]->Talk("npc_smith");
+  Wait(0.5f);
+  EXPECT_EQ(faintest(), 1);
 }
 
 TEST_F(Online, ALateGuestHasTheTasksAndTheArrowOfNow) {

@@ -12,6 +12,7 @@
 #include "levels/gameplay/gameplay.h"
 #include "net/net_server.h"
 #include "runtime/render/camera.h"
+#include "runtime/scene/world.h"
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/controls/joystick.h"
 #include "runtime/ui/rect.h"
@@ -24,6 +25,7 @@
 #include "ui/hud/players/party.h"
 #include "ui/hud/players/player.h"
 #include "ui/menus/hero_customisation_textures.h"
+#include "world/interaction/hio_npc.h"
 
 namespace rpg::ui {
 
@@ -65,6 +67,19 @@ struct FighterPixels {
     }
   }
 };
+
+// Whoever waits with news, from the feet to the mark above the head.
+std::vector<rt::Vec2> NewsPixels(const rt::Camera& camera) {
+  std::vector<rt::Vec2> pixels;
+  for (const gameobject::HIO_NPC* npc : rt::World::current().All<gameobject::HIO_NPC>()) {
+    if (!npc->needInteraction()) continue;
+    for (float height : {0.0f, 0.7f, 1.4f, 2.1f, 2.7f}) {
+      const rt::Vec3 pixel = camera.WorldToScreen(npc->transform().position() + rt::kUp * height);
+      pixels.push_back({pixel.x, pixel.y});
+    }
+  }
+  return pixels;
+}
 
 // Friends may come while it is read.
 void PlaceUnder(rt::Rect& portraits, rt::Rect& note) {
@@ -147,6 +162,11 @@ void HUD::UpdatePlayers(float dt) {
       if (i++ >= kUpper && state() == State::Dialog) FadeTo(0, player->object(), dt);
       else if (player->hero) FadeOver(player->object(), fighters.all(), dt);
     if (MarginNote* note = MarginNote::shown()) FadeOver(*note->_Card, fighters.all(), dt);
+  }
+  if (App::isCoop() && heroCamera()) {
+    const std::vector<rt::Vec2> news = NewsPixels(*heroCamera());
+    for (const Ref<Player>& partner : std::span(m_players).subspan(1))
+      if (partner->hero) FadeOver(partner->object(), news, dt);
   }
   if (MarginNote* note = MarginNote::shown(); note && !App::isCouch())
     PlaceUnder(*m_players[0]->transform().parent()->Get<rt::Rect>(), *note->_Card->Get<rt::Rect>());
