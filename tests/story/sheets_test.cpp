@@ -26,8 +26,10 @@
 #include "runtime/render/graphics.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
+#include "shell/build_settings.h"
 #include "shell/client_events.h"
 #include "shell/game_starts.h"
+#include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
 #include "shell/saves/story_complete_data.h"
 #include "shell/settings.h"
@@ -150,6 +152,7 @@ class Sheets : public WholeStory {
         {"exit", {"_ButtonExit"}}};
     for (const auto& [name, presses] : pages)
       Aside([&] {
+        EndTheGame();  // as in ShootInMenu
         if (name.starts_with("lobby")) Plug(machine());
         for (std::string_view path : presses) leader().Press(path), Wait(1);
         Wait(1);
@@ -182,6 +185,16 @@ class Sheets : public WholeStory {
     Aside([&] { action(), Wait(seconds), Shoot(what); });
   }
 
+  // The menu draws its heroes once, and a copy is the first to have a screen.
+  void ShootInMenu(std::string_view what, const std::vector<std::string_view>& presses = {}) {
+    Aside([&] {
+      EndTheGame();
+      for (std::string_view path : presses) leader().Press(path), Wait(0.5f);
+      Wait(0.5f);
+      Shoot(what);
+    });
+  }
+
   void EndTheGame() {
     App::LoadMainMenu();
     Frames(2);
@@ -207,11 +220,22 @@ class Sheets : public WholeStory {
     ShootAfter(name + "_map", [&] { leader().Tap(ControlType::Map); });
     ShootAfter(name + "_exit",
                [&] { other.Do([&] { rpg::game::TQEvents::SendS2S_ExitLocation(other.heroID(), {"level_map"}); }); });
-    ShootAfter(name + "_leave", [&] {
+  }
+
+  // Where leaving costs something.
+  void ShootTheLoss(const std::string& name) {
+    ShootAfter(name, [&] {
       Wait(6);  // or there would be nothing to lose
       leader().Tap(ControlType::Pause);
       leader().Press("_PauseWindow/Exit");
     });
+  }
+
+  // The first stack in the leader's backpack, about which a window asks how many.
+  std::string Stack() {
+    const auto& slots = leader().hero().backpack().slots();
+    const auto stack = std::ranges::find_if(slots, [](auto& slot) { return slot.amount() > 1; });
+    return fmt::format("Carried/Slot{}", stack - slots.begin());
   }
 
   // What every player opens, with what this hero has.
@@ -248,11 +272,12 @@ class Sheets : public WholeStory {
     });
   }
 
- private:
+  // Before the game is closed and started again: they hold the lock of its saves.
   void WaitForCopies() {
     for (; m_copies > 0; --m_copies) wait(nullptr);
   }
 
+ private:
   bool IsNew(std::string what) { return m_seen.insert(std::move(what)).second; }
 
   void Watch() {
@@ -406,10 +431,10 @@ TEST_F(Sheets, OfTheMenuAfterTheStory) {
   App::social()->CompleteAchievement("survivalGraveyard");
   App::gameData().SetGameEvent("halloween");
   EndTheGame();
-  ShootAfter("single");
-  ShootAfter("achievements", {"_TrophySurvival/_Button"});
-  ShootAfter("delete", {"_Single/Delete"});
-  ShootAfter("delete_question", {"_Single/Delete", "_DeleteGameSaveWindow/Slot0"});
+  ShootInMenu("single");
+  ShootInMenu("achievements", {"_TrophySurvival/_Button"});
+  ShootInMenu("delete", {"_Single/Delete"});
+  ShootInMenu("delete_question", {"_Single/Delete", "_DeleteGameSaveWindow/Slot0"});
   for (const char* trophy : {"_TrophyStory", "_TrophyGloamfen"})
     Aside([&] {
       leader().Press(fmt::format("{}/_Button", trophy));
@@ -426,12 +451,14 @@ TEST_F(Sheets, OfACouch) {
     PlayOnCouch(kWoods.place, int(count));
     Wait(3);
     TourTheCompany(fmt::format("couch{}", count));
+    ShootTheLoss(fmt::format("couch{}_leave", count));
     if (count == 2)
       ShootAfter(
           "map", [&] { App::LoadMap(), UntilShown(); }, 2);
     EndTheGame();
   }
   Aside([&] {
+    EndTheGame();
     PressEach({"_ButtonCouch", "_Couch/New", "Next"});
     Wait(0.5f), Shoot("seats");
     for (Player* player : players) {
@@ -451,6 +478,16 @@ TEST_F(Sheets, OfTheLobby) {
   Player &guest = Launch(Hands::Mouse), &host = Launch(Hands::Mouse);
   players = {&guest};
   ShootAfter("no_relay", {"_ButtonCoop", "Service/Online"});
+  Aside([&] {
+    Plug(guest.machine());
+    for (rpg::CloudRegionCode region : rpg::NetServer::GetAvailableRegions())
+      rpg::BuildSettings::Set(fmt::format("relay {}", region), "127.0.0.1");
+    for (const char* path : {"_ButtonCoop", "Service/Online"}) guest.Press(path);
+    guest.Until("the list", [&] { return guest.Sees("_ButtonCreateCoopGame"); });
+    Wait(0.5f), Shoot("online");
+    guest.Press("_DropdownCoopRegions");
+    Wait(0.5f), Shoot("regions");
+  });
   host.Do([] { App::server().SetPlayerName("Marit"); });
   for (Player* player : {&host, &guest}) {
     Plug(player->machine());
@@ -490,10 +527,18 @@ TEST_F(Sheets, OfAnOnlineGame) {
   WatchNothing();
   players = PlayOnline(kCamp.place, 4);
   Wait(3);
-  ShootAfter("first_talk");
-  ShootAfter("talk_of_another", [&] { leader().Tap(ControlType::Cancel); });
-  for (Player* player : players) player->Listen();
-  Wait(1);
+  ShootAfter("talk", [&] { leader().Use("npc_smith"); });
+  Aside([&] {
+    players.back()->Use("npc_smith");
+    Wait(0.8f), Shoot("talk_of_another");
+    leader().Tap(ControlType::Cancel);
+    Wait(0.8f), Shoot("leave_talk_of_another");
+  });
+  ShootAfter("close_in_talk", [&] {  // otherwise the game is saved when its master leaves, and nobody is asked
+    leader().Use("npc_smith");
+    Wait(6);
+    rt::World::current().All<rpg::ui::HUD>().at(0)->MayClose();
+  });
   TourTheCompany("online");
   ShootAfter("lost", [] { App::ReinitServer(); });
   ShootAfter(
@@ -516,14 +561,34 @@ TEST_F(Sheets, OfSeldomWindows) {
     player.Tap(ControlType::Pause);
   });
   EndTheGame();
+  WaitForCopies();
   Arrive(kCampWithTheHammer);
   Wait(3);
   player.Listen();
   ShootAfter("chest", [&] { rpg::ClientEvents::SendEvent("open_storage", player.heroID()); });
+  ShootAfter("drop_amount", [&] {
+    player.Tap(ControlType::Inventory);
+    PressEach({Stack(), "Details/Drop"});
+  });
+  Aside([&] {
+    player.Talk("npc_huckster", {1});
+    player.Use("shop_huckster");
+    player.Until("the wares", [] { return App::onUI() != rpg::OnUIType::None; });
+    Frames(3);
+    PressEach({"item_skin/Buy"});
+    Wait(0.8f), Shoot("buy_amount");
+    player.Tap(ControlType::Cancel);
+    Frames(3);
+    player.Tap(ControlType::TabRight);
+    PressEach({"item_silver/Sell"});
+    Wait(0.8f), Shoot("sell_amount");
+  });
   App::LoadLevel(std::string(kVillageBesieged.place));
   UntilShown();
   Wait(3);
   player.Listen();
+  rpg::GameHelpers::SetGFCitadelDisableSaves([] { return true; });  // as long as the bell rings
+  ShootTheLoss("siege_leave");
   ShootAfter("siege_lost", [] { rpg::ClientEvents::SendEvent("show_gfcitadel_death_window"); });
 }
 
@@ -543,10 +608,12 @@ TEST_F(Sheets, OfTheArenasWindows) {
       ShootAfter("wave_complete", showing("wave_complete", 2));
       ShootAfter("win", showing("win", 0));
     }
+    ShootTheLoss("leave");
     ShootAfter("fallen", [&] {
       Fell(leader());
       leader().Until("the end", [&] { return leader().Sees("_SurvivalDeathWindow/_Caption"); });
     });
+    WaitForCopies();
     Restart(machine());
   }
 }
@@ -558,6 +625,7 @@ TEST_F(Sheets, OfTheArenas) {
     UntilShown();
     leader().Run({0, 1}, 4);
     leader().Run({1, 0}, 4);
+    WaitForCopies();
     Restart(machine());
   }
 }
