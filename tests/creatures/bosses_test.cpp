@@ -1,6 +1,7 @@
 #include "characters/creatures/auto_behavior_tree.h"
 #include "creatures_kit.h"
 #include "runtime/render/particle_system.h"
+#include "shell/settings.h"
 #include "world/effects/beam.h"
 #include "world/effects/damage_triggers.h"
 #include "world/effects/fireball.h"
@@ -77,6 +78,22 @@ TEST_F(Boss, ItsRingComesUpUnderTheHeroAndAStepBackLeadsOut) {
         "the blow", [&] { return !ring->activeSelf(); }, 2);
     EXPECT_EQ(Blows(player()), blows);
   }
+}
+
+TEST_F(Boss, WhoHasSteppedBackFromItStrikesAtItAgain) {
+  Meet(Yard("enemy_press"));
+  App::settings().game.SetAutoAttack(false);
+  player().WalkTo("foe", Host()->numbers().radius + 0.6f);
+  auto strike = [&] {
+    player().Tap(ControlType::Action);
+    Until(
+        "a blow", [&, before = Health()] { return Health() < before; }, 1.5f);
+  };
+  strike();
+  const rt::Vec3 back = player().position() - player().PlaceOf("foe");
+  player().Run({back.x, back.z}, 0.4f);
+  Wait(0.1f);
+  strike();
 }
 
 TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {

@@ -48,6 +48,20 @@ TEST_F(Interaction, AWellHealsUntilItWalksAway) {
   EXPECT_EQ(machine().Heard(TQEventType::M2A_InteractionStopped, "w"), 1);
 }
 
+TEST_F(Interaction, AShrineIsKeptForWhoIsHurt) {
+  Player& player = Play(Meadow({",,,,,", ",,@,,", ",,,,,"},
+                               R"(, "objects": [{"id": "s", "item": "inter_shrine", "position": [6, 0, 5]}])"));
+  gameitem::Hero& hero = HeroOf(player).hero();
+  for (bool hurt : {false, true}) {
+    hero.SetHealth(hurt ? 10 : float(hero.maxHealth()));
+    player.Approach("s");
+    player.Tap(ControlType::Action);
+    Wait(1.5f);
+    EXPECT_EQ(machine().Heard(TQEventType::M2A_Interacted, "s"), hurt);
+  }
+  EXPECT_GT(hero.health(), 40);
+}
+
 TEST_F(Interaction, AFullBackpackLeavesTheDrop) {
   Player& player = PlayArmed({"@,a,"});
   while (player.hero().backpack().HasEmptySlot()) Give(player, "weapon_club");

@@ -160,12 +160,15 @@ TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
 TEST_F(Panels, ABossesBarStaysWhereItIsAndClearOfTheFight) {
   Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#.......#", "#########"],
                                  "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"}})"));
-  Wait(0.5f);
+  Wait(6);  // he is calm at first
+  auto shown = rt::World::current().All<ui::ProgressBar>();
+  std::erase_if(shown, [](ui::ProgressBar* bar) { return !bar->running(); });
   TQEvents::SendA2A_Hit(player.heroID(), {.target = "boss", .damageType = game::DamageType::Hit, .damage = 100});
   Wait(0.5f);
   auto bars = rt::World::current().All<ui::ProgressBar>();
   auto hurt = std::ranges::find_if(bars, [](ui::ProgressBar* bar) { return bar->_Slider->value() < 1; });
   ASSERT_NE(hurt, bars.end());
+  EXPECT_TRUE(std::ranges::count(shown, *hurt)) << "it comes with the fight, not with the first wound";
   rt::Rect& bar = (*hurt)->_Slider->rect();
   const rt::Camera& camera = *bar.canvas()->_Camera;
   const rt::Vec2 before = bar.ToScreen({0, -bar.size().y / 2});

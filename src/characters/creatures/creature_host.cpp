@@ -142,11 +142,12 @@ void CreatureHost::UpdateHealthBar() const {
   m_healthBar->SetProgress(m_record->alive() ? std::max(share, kSliver) : 0);
 }
 
-// A boss's bar has a place of its own in the picture, under the notices: there it covers neither hero nor ring.
-void CreatureHost::PlaceHealthBar() const {
+// A boss's bar comes with its fight. It has a place of its own in the picture, under the notices: there it covers
+// neither hero nor ring.
+void CreatureHost::ShowBossBar() {
   constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // of the viewport, and how far from the eye
   constexpr float kScale = 3;
-  if (!m_healthBar || !location::IsBoss(gameItem().get())) return;
+  if (!m_healthBar->object().activeSelf() && m_record->alive() && target()) ShowUI(true);
   const rt::Canvas* canvas = ui() ? ui()->canvas() : nullptr;
   if (!canvas || !canvas->_Camera) return;
   m_healthBar->transform().SetPosition(canvas->_Camera->ViewportToWorld(kPlace));
@@ -229,7 +230,7 @@ void CreatureHost::OnUpdate() {
   m_highlighter.Update();
   UpdatePushBack(vald::GameTime::gameDeltaTime());
   UpdatePosition();
-  PlaceHealthBar();
+  if (m_healthBar && location::IsBoss(gameItem().get())) ShowBossBar();
 }
 
 void CreatureHost::AddImpulse(float distance, float startSpeed, rt::Vec3 direction) {

@@ -134,7 +134,7 @@ class CreatureHost : public GameItemObject {
  private:
   void InitHealthBar();
   void UpdateHealthBar() const;
-  void PlaceHealthBar() const;
+  void ShowBossBar();
   bool DropBrokenProtection();
   void ApplyStartVariables();
   void UpdatePushBack(float dt);

@@ -235,7 +235,7 @@ void HeroInteractions::DoAction() {
     return m_parts.wish.Keep([this, ref = rt::Ref(thing)] { ref ? Action(ref.get()) : void(); });
   }
   m_parts.wish.Forget();
-  m_parts.combat.Press(m_parts.targets.ForPress());
+  m_parts.combat.Press(m_parts.targets.ForBlow());
 }
 
 void HeroInteractions::DoAction(GameItemObject& gio) {
@@ -306,6 +306,10 @@ void HeroInteractions::OnActionMoment() {
 
 void HeroInteractions::Request(ActionParams& p) {
   if (!AsHIO(p.obj.get())) return;
+  if (KindOf(p.loid) == location::BehaviorType::iHeal && m_parts.item->health() >= float(m_parts.item->maxHealth())) {
+    ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));  // it heals only once
+    return m_parts.rest.Idle();
+  }
   gameitem::Interactable* definition = p.obj->gameItem()->asInteractable();
   std::string needed = definition ? definition->neededItem() : "";
   if (needed.empty() || m_parts.item->HasItem(needed) || App::game()->HasQuestItem(needed)) {

@@ -38,6 +38,8 @@ void HeroTargets::AddTarget(const SceneTarget& target) {
 
 void HeroTargets::ForgetTheDead() {
   if (autoTarget.gone()) autoTarget = {};
+  if (autoTarget && TypeOf(autoTarget) == ItemType::Enemy) m_lastFoe = autoTarget;
+  if (m_lastFoe.gone()) m_lastFoe = {};
   std::erase_if(m_targets, std::mem_fn(&SceneTarget::gone));
 }
 
@@ -48,11 +50,13 @@ bool HeroTargets::HasEnemyTargetAtDistance(float distance) const {
 }
 
 // Another peer's creature doesn't tell whom it hunts.
+static bool Hunts(const SceneTarget& target) {
+  auto* creature = TypeOf(target) == ItemType::Enemy ? dynamic_cast<const CreatureHost*>(target.gio()) : nullptr;
+  return creature && (creature->target() || !App::isMaster());
+}
+
 bool HeroTargets::hunted() const {
-  return std::ranges::any_of(m_targets, [](const SceneTarget& target) {
-    auto* creature = TypeOf(target) == ItemType::Enemy ? dynamic_cast<const CreatureHost*>(target.gio()) : nullptr;
-    return creature && (creature->target() || !App::isMaster());
-  });
+  return std::ranges::any_of(m_targets, Hunts);
 }
 
 // The one that it is after may stand behind another. A keg or a box is there to be carried.
@@ -64,6 +68,16 @@ SceneTarget HeroTargets::ForPress() const {
   const SceneTarget wanted = autoTarget ? autoTarget : GetTarget(m_targets, false);
   const bool portable = wanted && dynamic_cast<HIO_CarriedItem*>(wanted.gio());
   return portable ? SceneTarget() : wanted;
+}
+
+// Who has stepped back from a foe goes on fighting it, though he looks away, or at a gravestone. A click on it would do
+// as much.
+SceneTarget HeroTargets::ForBlow() const {
+  constexpr float kStepBack = 2;
+  const SceneTarget target = ForPress();
+  if ((target && TypeOf(target) == ItemType::Enemy) || !m_lastFoe || !Hunts(m_lastFoe)) return target;
+  const float gap = OffsetTo(m_lastFoe.GetPosition()).Length() - m_lastFoe.radius() - m_hero.radius();
+  return gap < kStepBack ? m_lastFoe : target;
 }
 
 SceneTarget HeroTargets::GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const {

@@ -24,6 +24,8 @@ class HeroTargets : public HeroPart {
   SceneTarget GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const;
   SceneTarget ForPress() const;  // whom a press is for: an enemy in reach, or whom it is after, or what else is near
 
+  SceneTarget ForBlow() const;  // the same, or the foe that it has just stepped back from
+
   bool AtMeleeDistance(const SceneTarget& target) const { return InReach(target, 1); }
   bool AtMeleeStartDistance(const SceneTarget& target) const { return InReach(target, 0.7f); }
 
@@ -33,6 +35,7 @@ class HeroTargets : public HeroPart {
   float Weight(const SceneTarget& target) const;
 
   std::vector<SceneTarget> m_targets;
+  SceneTarget m_lastFoe;
 };
 
 }  // namespace rpg::gameobject
