@@ -424,8 +424,8 @@ TEST_F(Sheets, OfTheMenuAfterTheStory) {
     UntilShown();
     App::SaveGame();
   }
-  const App::StoryCompleteData ending{
-      .heroes = {{.hat = "hat_helmet", .weapon = "weapon_sword", .shield = "shield_02"}}, .princessSaved = true};
+  App::StoryCompleteData ending{.heroes = {{.hat = "hat_helmet", .weapon = "weapon_sword", .shield = "shield_02"}},
+                                .princessSaved = true};
   for (std::string_view story : {App::STORY_COMPLETE_DATA_NAME, App::GF_STORY_COMPLETE_DATA_NAME})
     App::SaveCustomData(story, ending);
   App::social()->CompleteAchievement("survivalGraveyard");
@@ -435,12 +435,19 @@ TEST_F(Sheets, OfTheMenuAfterTheStory) {
   ShootInMenu("achievements", {"_TrophySurvival/_Button"});
   ShootInMenu("delete", {"_Single/Delete"});
   ShootInMenu("delete_question", {"_Single/Delete", "_DeleteGameSaveWindow/Slot0"});
-  for (const char* trophy : {"_TrophyStory", "_TrophyGloamfen"})
+  auto shootTheEnding = [&](std::string_view trophy) {
     Aside([&] {
       leader().Press(fmt::format("{}/_Button", trophy));
       UntilShown();
       WatchToTheEnd(Place());
     });
+  };
+  shootTheEnding("_TrophyStory");
+  shootTheEnding("_TrophyGloamfen");
+  WaitForCopies();  // they read it, too
+  ending.princessSaved = false;
+  App::SaveCustomData(App::STORY_COMPLETE_DATA_NAME, ending);
+  shootTheEnding("_TrophyStory");
 }
 
 TEST_F(Sheets, OfACouch) {
