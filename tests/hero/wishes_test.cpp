@@ -159,6 +159,21 @@ TEST_F(Wishes, WhoIsCalledAwayFromAChestSeesItsPromptAgain) {
   EXPECT_EQ(Shown("ActionSign"), 1);
 }
 
+TEST_F(Wishes, APressHalfAStepTooEarlyUsesTheThingAllTheSame) {
+  Player& player = PlayArmed({",,,,,,,,,", "@,,,,,,c,", ",,,,,,,,,"});
+  const auto& interactions = HeroOf(player).parts().interactions;
+  player.Steer({1, 0});
+  Until(
+      "the prompt", [&] { return interactions.current() != nullptr; }, 5);
+  player.Steer({});
+  HeroOf(player).transform().SetPosition(player.position() - rt::kRight * 0.3f);
+  Wait(0.2f);
+  ASSERT_EQ(interactions.current(), nullptr);
+  player.Tap(ControlType::Action);
+  Until(
+      "the chest", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c") > 0; }, 2);
+}
+
 TEST_F(Wishes, WhatIsPutDownIsOfferedAgain) {
   Player& player = PlayArmed({",,,,,", ",,@k,", ",,,,,"});
   player.Approach("k");

@@ -62,6 +62,14 @@ Party::Party() {
   if (Setting("MOUSE", 0)) TakeTheMouse();
 }
 
+void Party::SpendPoints(Player& player) {
+  if (player.hero().unusedPoints() == 0) return;
+  player.Tap(ControlType::Character);
+  while (const int left = player.hero().unusedPoints()) PressEach({left % 2 ? "Health/Spend" : "Damage/Spend"});
+  player.Tap(ControlType::Cancel);
+  Frames(3);
+}
+
 // --- coming there
 
 void Party::Equip(Player& player, const Outfit& outfit) {

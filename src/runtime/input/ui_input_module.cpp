@@ -143,8 +143,8 @@ void UiInputModule::Point(const Pointing& event) {
   switch (event.kind) {
     case Pointing::Kind::Move: return Focus::PointerMove(event.position, id);
     case Pointing::Kind::Press:
-      return IsSecondClick(event.position) ? Focus::PointerMove(event.position, id)
-                                           : Focus::PointerDown(event.position, id);
+      return IsHasty() || IsSecondClick(event.position) ? Focus::PointerMove(event.position, id)
+                                                        : Focus::PointerDown(event.position, id);
     case Pointing::Kind::Release: return Focus::PointerUp(event.position, id);
     case Pointing::Kind::Cancel: return Focus::PointerLost(id);
     case Pointing::Kind::Wheel: return Focus::Wheel(event.position, event.notches);

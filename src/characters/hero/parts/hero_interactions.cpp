@@ -11,7 +11,7 @@
 #include "game/location/interactable.h"
 #include "game/location/location_object.h"
 #include "levels/gameplay/hero_camera.h"
-#include "runtime/physics/collider.h"
+#include "runtime/physics/physics.h"
 #include "services/shop.h"
 #include "shell/app.h"
 #include "shell/client_events.h"
@@ -145,6 +145,7 @@ void HeroInteractions::AddInteractionObject(GameItemObject* gio) {
 void HeroInteractions::RemoveInteractionObject(GameItemObject* gio) {
   if (!gio) return;
   std::erase(m_interactionObjects, gio);
+  if (m_laidAside == gio) m_laidAside = nullptr;
   if (m_currentInteractionObject == gio) Select(std::exchange(m_currentInteractionObject, nullptr).get(), false);
   if (IsActingOn(*gio)) m_parts.rest.Idle();
 }
@@ -183,14 +184,19 @@ void HeroInteractions::ForgetSelection(GameItemObject* used) {
   m_currentInteractionObject = nullptr;
 }
 
+bool HeroInteractions::IsOffered(GameItemObject& gio) const {
+  const bool fights = m_parts.targets.hunted() || m_parts.combat.hasJustStruck();
+  if (fights && (WaitsForPeace(gio) || &gio == m_laidAside)) return false;  // blows would lift it again and again
+  const HeroInteractionObject* hio = AsHIO(&gio);
+  return !hio || hio->selectable();
+}
+
 // The one most in front; among equals the last that came.
 GameItemObject* HeroInteractions::GetHeroInteractionObject() const {
   GameItemObject* best = nullptr;
   float bestAngle = 360;
-  const bool fights = m_parts.targets.hunted() || m_parts.combat.hasJustStruck();
   for (const rt::Ref<GameItemObject>& gio : m_interactionObjects) {
-    if (fights && (WaitsForPeace(*gio) || gio == m_laidAside)) continue;  // blows would lift it again and again
-    if (auto* hio = AsHIO(gio.get()); hio && !hio->selectable()) continue;
+    if (!IsOffered(*gio)) continue;
     Vec3 offset = gio->transform().position() - position();
     auto* block = dynamic_cast<HIO_Movable*>(gio.get());
     if (block && std::min(std::abs(offset.x), std::abs(offset.z)) > block->_DeltaHeroPos) continue;
@@ -235,7 +241,23 @@ void HeroInteractions::DoAction() {
     return m_parts.wish.Keep([this, ref = rt::Ref(thing)] { ref ? Action(ref.get()) : void(); });
   }
   m_parts.wish.Forget();
-  m_parts.combat.Press(m_parts.targets.ForBlow());
+  const SceneTarget target = m_parts.targets.ForBlow();
+  GameItemObject* thing = target ? nullptr : HalfAStepAhead();
+  if (thing) m_hero.MoveToAction(*thing);
+  else m_parts.combat.Press(target);
+}
+
+// Its prompt would have come up with that half step, and a blow into the air is nobody's wish.
+GameItemObject* HeroInteractions::HalfAStepAhead() const {
+  rt::Shape body = m_parts.body.Trunk();
+  body.center += forward() * 0.4f;
+  std::vector<rt::Collider*> near;
+  for (const rt::Collider* area : rt::Physics::Overlap(body, near, Layers::ToMask(Layers::gameItem()))) {
+    auto* thing = area->isTrigger() ? area->Get<HeroInteractionObject>() : nullptr;
+    if (thing && thing->availableForInteraction() && IsOffered(*thing) && !dynamic_cast<HIO_Movable*>(thing))
+      return thing;
+  }
+  return nullptr;
 }
 
 void HeroInteractions::DoAction(GameItemObject& gio) {

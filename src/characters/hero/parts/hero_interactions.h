@@ -53,6 +53,8 @@ class HeroInteractions : public HeroPart {
   void AddInteractionObject(GameItemObject* gio);
   void RemoveInteractionObject(GameItemObject* gio);
   GameItemObject* GetHeroInteractionObject() const;
+  bool IsOffered(GameItemObject& gio) const;
+  GameItemObject* HalfAStepAhead() const;
   bool TakesThePress(const GameItemObject& gio) const;  // rather than a target
   void OnAreaCrossed(rt::Collider& trigger, bool entering);
   void ShowWidestView() const;

@@ -233,7 +233,7 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
 // as long as the key is held. At what he can use he stands, for that is where he was going.
 Vec3 HeroMovement::RoundObstacles(Vec3 direction) const {
   constexpr float kTouch = 0.15f, kHeadOn = 0.8f;  // at a flatter angle, he slides along by himself
-  constexpr float kWalkable = 0.75f, kFurthest = 1, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;
+  constexpr float kWalkable = 0.75f, kFurthest = 1.6f, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;
   if (direction == Vec3{}) return direction;
   const rt::Shape trunk = m_parts.body.Trunk();
   auto meets = [&](Vec3 aside, Vec3 way, float distance) {
