@@ -69,7 +69,6 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
     }
     difficulty = level;
     Arrive(*GetParam().visit);
-    SpendPoints(leader());
     leader().overlooks = level == Difficulty::Hard ? 8 : 4;  // who chooses that has had some practice
     seconds = 0;
   }

@@ -62,14 +62,6 @@ Party::Party() {
   if (Setting("MOUSE", 0)) TakeTheMouse();
 }
 
-void Party::SpendPoints(Player& player) {
-  if (player.hero().unusedPoints() == 0) return;
-  player.Tap(ControlType::Character);
-  while (const int left = player.hero().unusedPoints()) PressEach({left % 2 ? "Health/Spend" : "Damage/Spend"});
-  player.Tap(ControlType::Cancel);
-  Frames(3);
-}
-
 // --- coming there
 
 void Party::Equip(Player& player, const Outfit& outfit) {
@@ -79,6 +71,7 @@ void Party::Equip(Player& player, const Outfit& outfit) {
     auto hero = each->Do([&] { return App::game()->GetHero(player.heroID()); });
     rt::Peer::Scope theirs(each->machine().peer());
     while (hero->level() < outfit.level) hero->AddExperience(hero->GetNextLevelExperience());
+    while (const int left = hero->unusedPoints()) hero->UsePoint(left % 2 ? rpg::gameitem::Hero::PointType::Health : rpg::gameitem::Hero::PointType::Damage);
     hero->SetHealth(float(hero->maxHealth()));
   }
   for (auto [itemID, amount, upgrade] : outfit.items) {

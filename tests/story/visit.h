@@ -63,7 +63,6 @@ class Party : public kit::PlayTest {
   void Gather();  // what the fights around have left
   void Dig(std::string_view loid);
   void Wear(std::string_view itemID);  // if it is in the backpack
-  void SpendPoints(Player& player);    // half on health, half on damage
   void PressEach(std::initializer_list<std::string_view> paths);
   void Trade(std::string_view stall, const std::function<void()>& deals);
   void SellTheFinds(std::initializer_list<std::string_view> itemIDs);  // at a stall; those that it has

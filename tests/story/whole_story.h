@@ -116,6 +116,14 @@ class WholeStory : public Party {
     }
   }
 
+  void SpendPoints(Player& player) {
+    if (player.hero().unusedPoints() == 0) return;
+    player.Tap(ControlType::Character);
+    while (const int left = player.hero().unusedPoints()) PressEach({left % 2 ? "Health/Spend" : "Damage/Spend"});
+    player.Tap(ControlType::Cancel);
+    Frames(3);
+  }
+
   // As soon as it can be paid for.
   void LearnTheWhirl() {
     Player& player = leader();
