@@ -116,6 +116,7 @@ void MakeTheDelivery(Party& party) {
 void WreckThePress(Party& party) {
   Player& player = party.leader();
   player.shunned.clear();
+  player.WalkTo("press", 5);  // from the shrine, after a fall
   int frames = 0;
   auto step = [&] {
     if (!player.Alive("press") || !player.hero().alive()) return true;

@@ -30,7 +30,7 @@ void Walk(Party& party) {
   player.WalkTo("shrine", 2);
   party.Gather();
   if (player.hero().health() < float(player.hero().maxHealth())) player.Use("shrine");
-  player.Talk("npc_heron");
+  if (!player.Alive("spare_n")) player.Talk("npc_heron");  // else he has fallen, and is hunted
   EXPECT_EQ(App::game()->heroHeadIndex(), 1);
   EXPECT_EQ(Beaks(player), std::ssize(party.players));
   StartTheLetter(party);
