@@ -7,6 +7,7 @@
 #include "net/coop.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/memory.h"
+#include "runtime/render/graphics.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/scene_object.h"
@@ -231,7 +232,10 @@ static void UnloadPictures(const ui::Loading& shown) {
 }
 
 void DestroyLoading() {
-  if (s->loading) UnloadPictures(*s->loading);
+  if (s->loading) {
+    UnloadPictures(*s->loading);
+    rt::Graphics::DropUndrawn();
+  }
   ObjectHelper::Destroy(std::exchange(s->loading, nullptr));
   rt::ReturnFreedMemory();  // behind the loading screen nobody notices
 }

@@ -6,8 +6,9 @@ void GraphicsHelper::FillTexture(const rt::Ref<rt::Texture>& texture, rt::Color 
   if (texture) texture->Fill(color);
 }
 
-rt::Bounds MeshHelper::CalculateSubmeshBounds(const rt::Ref<rt::Mesh>& mesh, int submeshIndex) {
-  if (!mesh || submeshIndex < 0 || submeshIndex >= std::ssize(mesh->submeshes)) return {};
+rt::Bounds MeshHelper::CalculateSubmeshBounds(const rt::Ref<rt::Mesh>& named, int submeshIndex) {
+  if (!named || submeshIndex < 0 || submeshIndex >= std::ssize(named->submeshes)) return {};
+  const std::shared_ptr<const rt::Mesh> mesh = named->Whole();
   const rt::Mesh::Submesh& submesh = mesh->submeshes[submeshIndex];
   if (submesh.topology != rt::Mesh::Topology::Triangles || submesh.indices.empty()) return {};
   rt::Bounds bounds{.center = mesh->vertices[submesh.indices[0]]};

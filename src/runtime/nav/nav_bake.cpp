@@ -17,7 +17,7 @@ namespace rt {
 
 static std::shared_ptr<const NavLevel::Triangles> TrianglesOf(const Mesh& mesh) {
   auto triangles = std::make_shared<NavLevel::Triangles>();
-  for (const auto& [topology, indices] : mesh.submeshes)
+  for (const auto& [topology, indices, dropped] : mesh.submeshes)
     for (std::size_t i = 0; topology == Mesh::Topology::Triangles && i + 2 < indices.size(); i += 3) {
       std::span corners(&indices[i], 3);
       if (std::ranges::max(corners) >= mesh.vertices.size()) continue;
@@ -45,7 +45,7 @@ NavLevel::NavLevel(const std::vector<NavSource>& sources, const NavSettings& set
       case NavSource::Shape::Mesh: {
         if (!mesh || !mesh->readable) break;
         auto& copy = copies[mesh.get()];
-        if (!copy) copy = TrianglesOf(*mesh);
+        if (!copy) copy = TrianglesOf(*mesh->Whole());
         bodies.push_back({copy, transform, area, false});
         break;
       }

@@ -11,8 +11,9 @@ namespace rt::physics {
 // Bullet measures between cores and adds a skin. It rounds the edges of a box, so we keep it thin.
 constexpr float kSkin = 0.002f;
 
-MeshShape::MeshShape(const Mesh* mesh, Vec3 scale, bool convex) : scale(scale), convex(convex) {
-  if (!mesh) return;
+MeshShape::MeshShape(const Mesh* named, Vec3 scale, bool convex) : scale(scale), convex(convex) {
+  if (!named) return;
+  const std::shared_ptr<const Mesh> mesh = named->Whole();
   for (const Mesh::Submesh& submesh : mesh->submeshes) {
     if (submesh.topology != Mesh::Topology::Triangles) continue;
     for (std::uint32_t index : std::span(submesh.indices).first(submesh.indices.size() / 3 * 3)) {

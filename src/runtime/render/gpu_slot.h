@@ -14,12 +14,16 @@ class GpuSlot {
     return *this;
   }
   void Outdate() { m_current = false; }  // the asset is sent again before it is next drawn
-  bool Sent() const { return m_current; }
-  bool Lost() const { return m_current && m_window.expired(); }
+  // What was sent is gone, with its window or because nobody drew it for long.
+  bool Lost() const { return m_current && (m_window.expired() || !m_kept->data); }
 
  private:
   friend class Drawer;
-  mutable std::shared_ptr<void> m_data;
+  struct Kept {
+    std::shared_ptr<void> data;
+    int place = 0;  // the last in which it was drawn
+  };
+  mutable std::shared_ptr<Kept> m_kept;
   mutable std::weak_ptr<void> m_window;  // the data end with it
   mutable bool m_current = false;
 };

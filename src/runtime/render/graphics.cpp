@@ -58,6 +58,9 @@ const Graphics::Counts& Graphics::counts() {
 Drawer* Graphics::drawer() {
   return state().drawer.get();
 }
+void Graphics::DropUndrawn() {
+  if (drawer()) drawer()->DropUndrawn();
+}
 void Graphics::SetOverlay(int (*draw)(Drawer&)) {
   state().overlay = draw;
 }

@@ -59,6 +59,9 @@ class Graphics {
   // What the screen would show now, scaled to this width. Black without a screen.
   static std::unique_ptr<Texture> Screenshot(int width);
 
+  // To be called in each new place, while it doesn't matter that it takes a few milliseconds: see Drawer.
+  static void DropUndrawn();
+
   static Drawer* drawer();  // null: nothing is drawn
   // Draws last, after all cameras and their effects, at the display's size, and gives its draw calls: the interface.
   static void SetOverlay(int (*draw)(Drawer& drawer));

@@ -26,14 +26,22 @@ RT_DESCRIBE(rt::Mesh) {
 void Mesh::AddParts() {
   for (const Part& part : m_parts) Add(part, 0);
   Changed();
-  Fit();
+  DropLists();
 }
 
-// There are thousands of meshes: what their lists have left over would be a quarter of their memory.
-void Mesh::Fit() {
-  auto fit = [](auto&... lists) { (lists.shrink_to_fit(), ...); };
-  fit(vertices, normals, uv, colors, glow);
-  for (Submesh& submesh : submeshes) fit(submesh.indices);
+void Mesh::DropLists() {
+  auto drop = [](auto&... lists) { ((lists = std::remove_reference_t<decltype(lists)>()), ...); };
+  drop(vertices, normals, uv, colors, glow);
+  for (Submesh& submesh : submeshes) {
+    submesh.dropped = submesh.triangles();
+    drop(submesh.indices);
+  }
+  m_hasLists = false;
+}
+
+std::shared_ptr<const Mesh> Mesh::Whole() const {
+  if (m_hasLists) return {std::shared_ptr<const Mesh>(), this};
+  return FromParts(0);
 }
 
 void Mesh::Changed() {
@@ -60,6 +68,10 @@ void Mesh::Changed() {
 }
 
 void Mesh::Add(const Part& part) {
+  if (!std::exchange(m_hasLists, true)) {
+    submeshes.clear();
+    for (const Part& known : m_parts) Add(known, 0);
+  }
   m_parts.push_back(part);
   Add(part, 0);
 }
@@ -91,40 +103,49 @@ std::shared_ptr<Mesh> Mesh::FromParts(float error) const {
   auto mesh = std::make_shared<Mesh>();
   for (const Part& part : m_parts) mesh->Add(part, error);
   mesh->Changed();
-  mesh->Fit();
   return mesh;
 }
 
 // Whether the lists still are as the parts made them.
 bool Mesh::IsOnlyParts() const {
+  if (!m_hasLists) return true;
   auto lists = [](const Mesh& m) { return std::tie(m.vertices, m.normals, m.uv, m.colors, m.glow, m.submeshes); };
   return lists(*FromParts(0)) == lists(*this);
 }
 
-const Mesh& Mesh::Form(float error) const {
-  constexpr float kFinest = 1.0f / 1024;  // each form strays twice as far as the one before
-  constexpr int kForms = 10;
-  if (m_parts.empty() || !(error >= kFinest)) return *this;
-  if (m_forms.empty()) m_forms.assign(kForms, {.known = !IsOnlyParts()});
-  int step = std::min(std::ilogb(error / kFinest), kForms - 1);
-  Coarser& form = m_forms[step];
-  if (form.mesh && form.mesh->m_gpu.Lost()) form = {};  // with its window
-  if (form.mesh && form.mesh->m_gpu.Sent()) form.mesh->DropCorners();
-  if (!std::exchange(form.known, true)) {
-    float allowed = std::ldexp(kFinest, step);
-    std::size_t finer = Form(allowed / 2).triangles();
-    form.mesh = FromParts(allowed);
-    // One that saves little isn't worth draw calls of its own.
-    if (form.mesh->triangles() * 8 >= finer * 7) form.mesh = step > 0 ? m_forms[step - 1].mesh : nullptr;
-  }
-  return form.mesh ? *form.mesh : *this;
+constexpr int kForms = 10;
+
+static float ErrorOf(int form) {  // each strays twice as far as the one before
+  return std::ldexp(1.0f / 1024, form);
 }
 
-// Nobody but the card reads the corners of a coarser form, and there are thousands of forms.
-void Mesh::DropCorners() {
-  if (vertices.empty()) return;
-  auto drop = [](auto&... lists) { ((lists = std::remove_reference_t<decltype(lists)>()), ...); };
-  drop(vertices, normals, uv, colors, glow);
+// Which form stands in for this one: itself, or a finer one that has hardly more triangles, as one that saves little
+// isn't worth draw calls of its own. -1: the mesh itself.
+int Mesh::DrawnFor(int number) const {
+  Coarser& form = m_forms[number];
+  if (std::exchange(form.known, true)) return form.drawn;
+  const int finer = number > 0 ? DrawnFor(number - 1) : -1;
+  for (const Part& part : m_parts)
+    form.triangles += Body::Of(part, ErrorOf(number)).indices.size() / 3 * (part.mirror ? 2 : 1);
+  const std::size_t most = finer < 0 ? triangles() : m_forms[finer].triangles;
+  return form.drawn = form.triangles * 8 >= most * 7 ? finer : number;
+}
+
+const Mesh& Mesh::Form(float error) const {
+  if (m_parts.empty() || !(error >= ErrorOf(0))) return *this;
+  if (m_forms.empty()) m_forms.assign(kForms, {.known = !IsOnlyParts()});
+  const int drawn = DrawnFor(std::min(std::ilogb(error / ErrorOf(0)), kForms - 1));
+  if (drawn < 0) return *this;
+  std::shared_ptr<Mesh>& mesh = m_forms[drawn].mesh;
+  if (!mesh || mesh->m_gpu.Lost()) {
+    mesh = FromParts(ErrorOf(drawn));
+    mesh->m_onlyDrawn = true;
+  }
+  return *mesh;
+}
+
+void Mesh::Sent() const {
+  if (m_onlyDrawn && m_hasLists) const_cast<Mesh*>(this)->DropLists();
 }
 
 std::size_t Mesh::triangles() const {

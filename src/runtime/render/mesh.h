@@ -35,7 +35,7 @@ struct Part {
   std::uint8_t submesh = 0;  // which of a renderer's materials draws it
 };
 
-// Triangles and lines with what belongs to their corners. Readable: colliders and navigation are made from it.
+// Triangles and lines with what belongs to their corners. Colliders and navigation are made from it, too.
 class Mesh : public Asset {
   RT_CLASS(Mesh, Asset)
  public:
@@ -44,8 +44,9 @@ class Mesh : public Asset {
   struct Submesh {
     Topology topology = Topology::Triangles;
     std::vector<std::uint32_t> indices;  // triangles run clockwise, seen from the front
+    std::size_t dropped = 0;             // triangles whose indices are gone: see Whole
 
-    std::size_t triangles() const { return topology == Topology::Triangles ? indices.size() / 3 : 0; }
+    std::size_t triangles() const { return dropped + (topology == Topology::Triangles ? indices.size() / 3 : 0); }
     bool operator==(const Submesh&) const = default;
   };
 
@@ -57,6 +58,10 @@ class Mesh : public Asset {
   std::vector<float> glow;
   std::vector<Submesh> submeshes;  // each drawn with its own material
   bool readable = true;
+
+  // With its lists. There are thousands of meshes, and most are read once or never: those that content makes of parts
+  // have empty lists, which are made anew for each who asks.
+  std::shared_ptr<const Mesh> Whole() const;
 
   const Bounds& bounds() const { return m_bounds; }
   void Changed();  // to be called after the lists above were changed
@@ -73,17 +78,22 @@ class Mesh : public Asset {
  private:
   struct Coarser {
     bool known = false;
-    std::shared_ptr<Mesh> mesh;  // none: the mesh itself
+    int drawn = -1;  // the number of the form that stands in for it
+    std::size_t triangles = 0;
+    std::shared_ptr<Mesh> mesh;  // made when it is first drawn
   };
-  void DropCorners();
   void AddParts();
-  void Fit();
+  void DropLists();
   void Add(const Part& part, float error);
   std::shared_ptr<Mesh> FromParts(float error) const;
   bool IsOnlyParts() const;
+  int DrawnFor(int form) const;
+  void Sent() const;
 
   std::vector<Part> m_parts;             // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
-  mutable std::vector<Coarser> m_forms;  // each made when it is first asked for
+  mutable std::vector<Coarser> m_forms;
+  bool m_hasLists = true;
+  bool m_onlyDrawn = false;  // a coarser form: nobody but the card reads it
   friend class Drawer;
   Bounds m_bounds;
   GpuSlot m_gpu;

@@ -36,8 +36,21 @@ std::span<std::uint8_t> Texture::bytes() const {
     Texture canvas(m_width, m_height, m_format);
     for (const Mark& mark : m_marks) mark.PaintOn(canvas);
     m_pixels = std::move(canvas.m_pixels);
+    m_asPainted = true;
   }
   return m_pixels;
+}
+
+std::span<std::uint8_t> Texture::ownBytes() {
+  const std::span<std::uint8_t> all = bytes();
+  m_asPainted = false;
+  return all;
+}
+
+void Texture::DropPainted() const {
+  if (!std::exchange(m_asPainted, false)) return;
+  m_pixels = std::vector<std::uint8_t>();
+  m_unpainted = true;
 }
 
 std::optional<std::size_t> Texture::Offset(int x, int y) const {
@@ -53,7 +66,7 @@ Color Texture::Pixel(int x, int y) const {
 }
 
 void Texture::SetBytes(int x, int y, const std::uint8_t* rgba) {
-  if (auto offset = Offset(x, y)) std::copy(rgba + 4 - pixelSize(), rgba + 4, &bytes()[*offset]);
+  if (auto offset = Offset(x, y)) std::copy(rgba + 4 - pixelSize(), rgba + 4, &ownBytes()[*offset]);
 }
 
 void Texture::SetPixel(int x, int y, Color color) {
@@ -86,7 +99,7 @@ void Texture::ReadFrom(const RenderTexture& drawn, int x, int y, int width, int 
     const std::uint8_t* from = &part.m_pixels[*part.Offset(0, row)];
     auto start = Offset(toX, toY + row);
     if (m_format == part.m_format && start && toX + part.m_width <= m_width)
-      std::copy_n(from, std::size_t(part.m_width) * pixelSize(), &bytes()[*start]);
+      std::copy_n(from, std::size_t(part.m_width) * pixelSize(), &ownBytes()[*start]);
     else
       for (int column = 0; column < part.m_width; ++column) SetBytes(toX + column, toY + row, from + column * 4);
   }

@@ -29,7 +29,7 @@ class Texture : public Asset {
   const std::vector<Mark>& marks() const { return m_marks; }  // of one that content has painted
 
   // The raw bytes, pixel by pixel. A texture that is not readable has none, and none of the following changes it.
-  std::span<std::uint8_t> pixels() { return m_readable ? bytes() : std::span<std::uint8_t>(); }
+  std::span<std::uint8_t> pixels() { return m_readable ? ownBytes() : std::span<std::uint8_t>(); }
   std::span<const std::uint8_t> pixels() const { return m_readable ? bytes() : std::span<std::uint8_t>(); }
   Color Pixel(int x, int y) const;  // outside: transparent black
   void SetPixel(int x, int y, Color color);
@@ -37,6 +37,8 @@ class Texture : public Asset {
   // Copies a rectangle of what was drawn, to (toX, toY). What lies outside either picture is left out.
   void ReadFrom(const RenderTexture& drawn, int x, int y, int width, int height, int toX = 0, int toY = 0);
   void Upload(bool keepReadable = true);
+  // Gives back the memory of pixels that are as the marks paint them: they are painted again when somebody asks.
+  void DropPainted() const;
 
   bool clamp = false;  // at the border the last pixel goes on, instead of the picture starting again
   bool smooth = true;  // between pixels
@@ -54,13 +56,14 @@ class Texture : public Asset {
   void AfterRead();
   // Marks are painted when the pixels are first asked for. Most never are: the interface paints icons at their size.
   std::span<std::uint8_t> bytes() const;
+  std::span<std::uint8_t> ownBytes();  // to be changed
   std::size_t pixelSize() const { return m_format == Format::RGBA32 ? 4 : 1; }
   std::optional<std::size_t> Offset(int x, int y) const;
   void SetBytes(int x, int y, const std::uint8_t* rgba);
 
   Format m_format = Format::RGBA32;
   mutable std::vector<std::uint8_t> m_pixels;
-  mutable bool m_unpainted = false;
+  mutable bool m_unpainted = false, m_asPainted = false;
   std::vector<Mark> m_marks;
   GpuSlot m_gpu;
 };

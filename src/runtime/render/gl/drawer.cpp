@@ -39,18 +39,33 @@ Drawer::Drawer(std::shared_ptr<Window> window)
 
 template <class T>
 T& Drawer::Kept(const GpuSlot& slot) {
-  if (slot.m_window.lock() != m_window) {
-    if constexpr (std::is_default_constructible_v<T>) slot.m_data = std::make_shared<T>();
-    else slot.m_data = std::make_shared<T>(m_window);
+  if (slot.m_window.lock() != m_window || !slot.m_kept->data) {
+    slot.m_kept = std::make_shared<GpuSlot::Kept>();
+    if constexpr (std::is_default_constructible_v<T>) slot.m_kept->data = std::make_shared<T>();
+    else slot.m_kept->data = std::make_shared<T>(m_window);
     slot.m_window = m_window;
     slot.m_current = false;
+    if constexpr (!std::is_same_v<T, gl::Target>) m_kept.push_back(slot.m_kept);  // its picture can't be sent again
   }
-  return *static_cast<T*>(slot.m_data.get());
+  slot.m_kept->place = m_place;
+  return *static_cast<T*>(slot.m_kept->data.get());
+}
+
+void Drawer::DropUndrawn() {
+  std::erase_if(m_kept, [&](const std::weak_ptr<GpuSlot::Kept>& weak) {
+    const std::shared_ptr<GpuSlot::Kept> kept = weak.lock();
+    if (kept && kept->place < m_place) kept->data.reset();
+    return !kept || !kept->data;
+  });
+  ++m_place;
 }
 
 const gl::Geometry& Drawer::GeometryOf(const Mesh& mesh) {
   auto& geometry = Kept<gl::Geometry>(mesh.m_gpu);
-  if (!std::exchange(mesh.m_gpu.m_current, true)) geometry.Send(mesh);
+  if (!std::exchange(mesh.m_gpu.m_current, true)) {
+    geometry.Send(*mesh.Whole());
+    mesh.Sent();
+  }
   return geometry;
 }
 
@@ -61,10 +76,7 @@ unsigned Drawer::TextureOf(const Texture* texture) {
   if (std::exchange(texture->m_gpu.m_current, true)) return image.texture;
   const bool onlyForThis = texture->m_unpainted;
   image.Send(*texture, texture->bytes());
-  if (onlyForThis) {  // its marks are painted again if somebody else asks
-    texture->m_pixels = std::vector<std::uint8_t>();
-    texture->m_unpainted = true;
-  }
+  if (onlyForThis) texture->DropPainted();
   return image.texture;
 }
 

@@ -16,6 +16,8 @@ class Drawer {
   bool inSoftware() const { return m_inSoftware; }
   void ClearScreen();
   void Show();
+  // To be called in each new place: what neither it nor the last one has drawn is given back, and sent again on demand.
+  void DropUndrawn();
   // Fills a texture of four bytes a pixel from (x, y) on. None: the screen.
   void Read(const RenderTexture* from, int x, int y, Texture& to);
 
@@ -43,6 +45,8 @@ class Drawer {
   void Finish(const View& view, const gl::Canvas& drawn, gl::Target& target);
 
   std::shared_ptr<Window> m_window;
+  std::vector<std::weak_ptr<GpuSlot::Kept>> m_kept;
+  int m_place = 0;
   gl::Handle m_frame, m_instances, m_noCorners;
   std::array<std::optional<gl::Program>, kEffects> m_effects;              // each made when it is first needed
   std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // of the shaders, by what sets them apart

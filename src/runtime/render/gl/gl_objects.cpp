@@ -87,7 +87,7 @@ void Geometry::Send(const Mesh& mesh) {
   std::vector<Corner> corners = CornersOf(mesh);
   std::vector<std::uint32_t> indices;
   m_submeshes.clear();
-  for (const auto& [topology, own] : mesh.submeshes) {
+  for (const auto& [topology, own, dropped] : mesh.submeshes) {
     // A corner that doesn't exist would read foreign memory.
     bool sound = std::ranges::all_of(own, [&](std::uint32_t index) { return index < corners.size(); });
     if (!sound) LogError("Mesh {} names a corner that it doesn't have", mesh.path());

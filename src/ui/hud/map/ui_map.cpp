@@ -74,8 +74,6 @@ UIMap::~UIMap() = default;
 
 void UIMap::Init(std::function<void(rt::Texture&)> renderMapTexture, std::function<void()> updateFogOfWar,
                  LevelBase& level, rt::Texture* fogOfWarTexture) {
-  constexpr int kPixels = 1024;
-  m_texture = std::make_unique<rt::Texture>(kPixels, kPixels);  // now: fresh memory would hold up the first opening
   m_renderMap = std::move(renderMapTexture);
   m_updateFogOfWar = std::move(updateFogOfWar);
   try {
@@ -163,7 +161,9 @@ void UIMap::Marker::PutOn(Thing* object) {
 
 void UIMap::OnOpenWindow() {
   try {
-    if (m_renderMap && _Map->_Texture.get() != m_texture.get()) {
+    if (m_renderMap && !m_texture) {
+      constexpr int kPixels = 1024;
+      m_texture = std::make_unique<rt::Texture>(kPixels, kPixels);
       m_texture->Fill(GlobalParams::map().backColor);
       m_texture->clamp = true;
       _Map->_Texture = m_texture.get();
@@ -173,6 +173,10 @@ void UIMap::OnOpenWindow() {
   } catch (...) {
     vald::LOG::Exception("UIMap.OnOpenWindow");
   }
+}
+
+void UIMap::AfterCloseWindow() {
+  m_texture.reset();  // four megabytes here, and as many at the driver
 }
 
 void UIMap::ManualUpdate(float dt) {

@@ -77,6 +77,7 @@ class UIMap : public HudWindow {
   };
 
   void OnOpenWindow() override;
+  void AfterCloseWindow() override;
   void Init(LevelBase& level);
   void AddMarkers(Thing& object);
   void AddTaskMarkers();
