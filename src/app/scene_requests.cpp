@@ -220,6 +220,7 @@ void CreateLoading(std::string_view kind) {
   DestroyLoading();
   s->loading = ObjectCreator::CreateLoading<ui::Loading>(kind);
   s->loadingType = kind;
+  rt::Graphics::SetLoading(true);
 }
 
 // Each place has a picture, and each takes two megabytes. They are read again when they are next shown.
@@ -234,7 +235,7 @@ static void UnloadPictures(const ui::Loading& shown) {
 void DestroyLoading() {
   if (s->loading) {
     UnloadPictures(*s->loading);
-    rt::Graphics::DropUndrawn();
+    rt::Graphics::SetLoading(false);
   }
   ObjectHelper::Destroy(std::exchange(s->loading, nullptr));
   rt::ReturnFreedMemory();  // behind the loading screen nobody notices

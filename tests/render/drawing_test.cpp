@@ -36,7 +36,7 @@ TEST_F(Drawn, SeeThroughThingsGoByOrderThenFromFarToNear) {
   EXPECT_COLOR(At({}), kGreen);
 }
 
-TEST_F(Drawn, ChangedMeshesAndTexturesShowAndOutliveTheWindow) {
+TEST_F(Drawn, ChangedMeshesAndTexturesShowAndOutliveThePlaceAndTheWindow) {
   Mesh mesh = Mesh::Of(Shape::Quad);
   Texture texture(2, 2);
   texture.smooth = false;
@@ -53,11 +53,14 @@ TEST_F(Drawn, ChangedMeshesAndTexturesShowAndOutliveTheWindow) {
   texture.SetPixel(1, 1, kGreen);
   texture.Upload(false);
   Thing(Shape::Sphere, {-3, -3, 0}, kOne, kRed, MaterialOf("Unlit"));  // so small that it is drawn coarser
-  for (int opened = 0; opened < 2; ++opened) {
+  for (int round = 0; round < 3; ++round) {
     EXPECT_COLOR(At({2.5f, 0.5f, 0}), kGreen);
     EXPECT_COLOR(At({2.5f, -0.5f, 0}), kRed);
     EXPECT_COLOR(At({0, -2, 0}), kBlue);
     EXPECT_COLOR(At({-3, -3, 0}), kRed);
+    for (bool underway : {true, false, true, false, true, false})  // places where nothing of it is drawn
+      Graphics::SetLoading(underway);
+    if (round == 0) continue;
     Graphics::Close();
     ASSERT_TRUE(Graphics::Open(kDisplay));
   }

@@ -1,6 +1,7 @@
 #include "engine/web/downloader.h"
 
 #include <curl/curl.h>
+#include <dlfcn.h>
 
 #include <atomic>
 #include <thread>
@@ -10,6 +11,49 @@
 
 namespace vald::engine {
 
+// The library comes with the first download: with all that it needs itself it takes four megabytes, and most evenings
+// go by without one.
+struct CurlLibrary {
+  void* library = dlopen("libcurl.so.4", RTLD_NOW);
+
+#define CURL_FUNCTION(name) decltype(&curl_##name) name = Find<decltype(&curl_##name)>("curl_" #name);
+  CURL_FUNCTION(global_init)
+  CURL_FUNCTION(url)
+  CURL_FUNCTION(url_set)
+  CURL_FUNCTION(url_strerror)
+  CURL_FUNCTION(url_cleanup)
+  CURL_FUNCTION(easy_init)
+  CURL_FUNCTION(easy_setopt)
+  CURL_FUNCTION(easy_strerror)
+  CURL_FUNCTION(easy_getinfo)
+  CURL_FUNCTION(easy_cleanup)
+  CURL_FUNCTION(strnequal)
+  CURL_FUNCTION(slist_append)
+  CURL_FUNCTION(slist_free_all)
+  CURL_FUNCTION(multi_init)
+  CURL_FUNCTION(multi_wakeup)
+  CURL_FUNCTION(multi_add_handle)
+  CURL_FUNCTION(multi_perform)
+  CURL_FUNCTION(multi_poll)
+  CURL_FUNCTION(multi_info_read)
+  CURL_FUNCTION(multi_remove_handle)
+  CURL_FUNCTION(multi_cleanup)
+#undef CURL_FUNCTION
+
+ private:
+  template <class Function>
+  Function Find(const char* name) const {
+    void* found = library ? dlsym(library, name) : nullptr;
+    if (!found) throw std::runtime_error("there is no way to download");
+    return reinterpret_cast<Function>(found);
+  }
+};
+
+static const CurlLibrary& Curl() {
+  static const CurlLibrary s_library;
+  return s_library;
+}
+
 // Until `result` has changed, all of it belongs to the thread.
 struct WebRequest {
   enum class Result { InProgress, Success, Failed };
@@ -18,14 +62,18 @@ struct WebRequest {
   void Run(const std::stop_token& stop);
   static std::size_t Receive(char* bytes, std::size_t, std::size_t count, WebRequest* request);
 
+  template <auto Release>
+  struct Releases {
+    void operator()(auto* owned) const { (Curl().*Release)(owned); }
+  };
   template <class T, auto Release>
-  using Owned = std::unique_ptr<T, std::integral_constant<decltype(Release), Release>>;
+  using Owned = std::unique_ptr<T, Releases<Release>>;
   std::string posted;
   std::atomic<float> sent = 0;  // anybody may read it
-  Owned<curl_slist, &curl_slist_free_all> headers;
-  Owned<CURLU, &curl_url_cleanup> address;
-  Owned<CURL, &curl_easy_cleanup> transfer;
-  Owned<CURLM, &curl_multi_cleanup> driver;  // unlike a transfer alone, it can be woken
+  Owned<curl_slist, &CurlLibrary::slist_free_all> headers;
+  Owned<CURLU, &CurlLibrary::url_cleanup> address;
+  Owned<CURL, &CurlLibrary::easy_cleanup> transfer;
+  Owned<CURLM, &CurlLibrary::multi_cleanup> driver;  // unlike a transfer alone, it can be woken
   std::size_t mostBytes;
   std::string body;
   std::atomic<Result> result = Result::InProgress;
@@ -34,23 +82,23 @@ struct WebRequest {
 
 WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits, std::string json)
     : posted(std::move(json)), mostBytes(limits.bytes) {
-  static const bool ready = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
-  address.reset(curl_url());
-  transfer.reset(curl_easy_init());
-  driver.reset(curl_multi_init());
+  static const bool ready = Curl().global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+  address.reset(Curl().url());
+  transfer.reset(Curl().easy_init());
+  driver.reset(Curl().multi_init());
   if (!ready || !address || !transfer || !driver) throw std::runtime_error("there is no way to download");
-  if (CURLUcode fault = curl_url_set(address.get(), CURLUPART_URL, url.c_str(), 0))
-    throw std::runtime_error(curl_url_strerror(fault));
+  if (CURLUcode fault = Curl().url_set(address.get(), CURLUPART_URL, url.c_str(), 0))
+    throw std::runtime_error(Curl().url_strerror(fault));
 
   auto set = [&](CURLoption option, auto value) {
-    if (CURLcode fault = curl_easy_setopt(transfer.get(), option, value))
-      throw std::runtime_error(curl_easy_strerror(fault));
+    if (CURLcode fault = Curl().easy_setopt(transfer.get(), option, value))
+      throw std::runtime_error(Curl().easy_strerror(fault));
   };
   set(CURLOPT_CURLU, address.get());
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_FOLLOWLOCATION, 1L);
   set(CURLOPT_MAXREDIRS, 8L);
-  if (curl_strnequal(url.c_str(), "https:", 6)) set(CURLOPT_REDIR_PROTOCOLS_STR, "https");
+  if (Curl().strnequal(url.c_str(), "https:", 6)) set(CURLOPT_REDIR_PROTOCOLS_STR, "https");
   set(CURLOPT_SSL_VERIFYPEER, 1L);
   set(CURLOPT_SSL_VERIFYHOST, 2L);
   if (std::string text = limits.authority; !text.empty()) {
@@ -59,7 +107,7 @@ WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits,
     set(CURLOPT_CAPATH, static_cast<char*>(nullptr));
   }
   if (!posted.empty()) {
-    headers.reset(curl_slist_append(nullptr, "Content-Type: application/json"));
+    headers.reset(Curl().slist_append(nullptr, "Content-Type: application/json"));
     set(CURLOPT_HTTPHEADER, headers.get());
     set(CURLOPT_POSTFIELDS, posted.c_str());
     set(CURLOPT_FOLLOWLOCATION, 0L);  // it goes to this address, and to no other
@@ -75,17 +123,17 @@ WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits,
 
 void WebRequest::Run(const std::stop_token& stop) {
   CURLM* multi = driver.get();
-  std::stop_callback wake(stop, [multi] { curl_multi_wakeup(multi); });
-  curl_multi_add_handle(multi, transfer.get());
+  std::stop_callback wake(stop, [multi] { Curl().multi_wakeup(multi); });
+  Curl().multi_add_handle(multi, transfer.get());
   int running = 0, waiting = 0;
-  while (!stop.stop_requested() && curl_multi_perform(multi, &running) == CURLM_OK && running) {
-    curl_multi_poll(multi, nullptr, 0, 1000, nullptr);
-    if (curl_off_t bytes = 0; !posted.empty() && !curl_easy_getinfo(transfer.get(), CURLINFO_SIZE_UPLOAD_T, &bytes))
+  while (!stop.stop_requested() && Curl().multi_perform(multi, &running) == CURLM_OK && running) {
+    Curl().multi_poll(multi, nullptr, 0, 1000, nullptr);
+    if (curl_off_t bytes = 0; !posted.empty() && !Curl().easy_getinfo(transfer.get(), CURLINFO_SIZE_UPLOAD_T, &bytes))
       sent = float(bytes) / float(posted.size());
   }
-  const CURLMsg* end = curl_multi_info_read(multi, &waiting);
+  const CURLMsg* end = Curl().multi_info_read(multi, &waiting);
   bool succeeded = end && end->data.result == CURLE_OK;
-  curl_multi_remove_handle(multi, transfer.get());
+  Curl().multi_remove_handle(multi, transfer.get());
   result = succeeded ? Result::Success : Result::Failed;
 }
 

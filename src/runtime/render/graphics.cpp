@@ -58,8 +58,8 @@ const Graphics::Counts& Graphics::counts() {
 Drawer* Graphics::drawer() {
   return state().drawer.get();
 }
-void Graphics::DropUndrawn() {
-  if (drawer()) drawer()->DropUndrawn();
+void Graphics::SetLoading(bool underway) {
+  if (drawer()) drawer()->SetLoading(underway);
 }
 void Graphics::SetOverlay(int (*draw)(Drawer&)) {
   state().overlay = draw;

@@ -59,8 +59,8 @@ class Graphics {
   // What the screen would show now, scaled to this width. Black without a screen.
   static std::unique_ptr<Texture> Screenshot(int width);
 
-  // To be called in each new place, while it doesn't matter that it takes a few milliseconds: see Drawer.
-  static void DropUndrawn();
+  // From when a loading screen comes until it goes, nobody minds what takes long: see Drawer.
+  static void SetLoading(bool underway);
 
   static Drawer* drawer();  // null: nothing is drawn
   // Draws last, after all cameras and their effects, at the display's size, and gives its draw calls: the interface.

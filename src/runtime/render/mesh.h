@@ -90,7 +90,7 @@ class Mesh : public Asset {
   int DrawnFor(int form) const;
   void Sent() const;
 
-  std::vector<Part> m_parts;             // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
+  std::vector<Part> m_parts;  // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
   mutable std::vector<Coarser> m_forms;
   bool m_hasLists = true;
   bool m_onlyDrawn = false;  // a coarser form: nobody but the card reads it

@@ -37,6 +37,8 @@ Drawer::Drawer(std::shared_ptr<Window> window)
 
 // --- assets on the card
 
+constexpr int kForGood = std::numeric_limits<int>::max();
+
 template <class T>
 T& Drawer::Kept(const GpuSlot& slot) {
   if (slot.m_window.lock() != m_window || !slot.m_kept->data) {
@@ -47,17 +49,20 @@ T& Drawer::Kept(const GpuSlot& slot) {
     slot.m_current = false;
     if constexpr (!std::is_same_v<T, gl::Target>) m_kept.push_back(slot.m_kept);  // its picture can't be sent again
   }
-  slot.m_kept->place = m_place;
+  slot.m_kept->place = std::max(slot.m_kept->place, m_place);
   return *static_cast<T*>(slot.m_kept->data.get());
 }
 
-void Drawer::DropUndrawn() {
+void Drawer::SetLoading(bool underway) {
+  if (std::exchange(m_loading, underway) == underway || underway) return;
   std::erase_if(m_kept, [&](const std::weak_ptr<GpuSlot::Kept>& weak) {
     const std::shared_ptr<GpuSlot::Kept> kept = weak.lock();
     if (kept && kept->place < m_place) kept->data.reset();
     return !kept || !kept->data;
   });
   ++m_place;
+  m_window->ReleaseCompiler();
+  m_picturesToTidy = 10;
 }
 
 const gl::Geometry& Drawer::GeometryOf(const Mesh& mesh) {
@@ -142,6 +147,7 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
         start + (shadow ? "void main() {}" : With(surfaceLines, "SURFACE", glsl::kSurface)));
     if (program->good() && reads) program->FindParameters(shader);
     shared = program;
+    if (!m_loading) shader.m_gpu.m_kept->place = kForGood;
   }
   return *programs.emplace(variant, std::move(program)).first->second;
 }
@@ -374,6 +380,8 @@ void Drawer::ClearScreen() {
 }
 
 void Drawer::Show() {
+  // What the first pictures of a place take for a moment, the next ones don't need.
+  if (m_picturesToTidy > 0 && --m_picturesToTidy == 0) ReturnFreedMemory();
   m_window->Use();
   const Canvas& picture = *TargetOf(nullptr).canvas;
   m_window->Show(picture.buffer, picture.texture, {picture.width, picture.height});

@@ -16,8 +16,9 @@ class Drawer {
   bool inSoftware() const { return m_inSoftware; }
   void ClearScreen();
   void Show();
-  // To be called in each new place: what neither it nor the last one has drawn is given back, and sent again on demand.
-  void DropUndrawn();
+  // When a new place is ready, the driver gives back what neither it nor the last one has drawn. That is sent again on
+  // demand. Programs take longest, so only those go that will again be made behind a loading screen.
+  void SetLoading(bool underway);
   // Fills a texture of four bytes a pixel from (x, y) on. None: the screen.
   void Read(const RenderTexture* from, int x, int y, Texture& to);
 
@@ -47,6 +48,8 @@ class Drawer {
   std::shared_ptr<Window> m_window;
   std::vector<std::weak_ptr<GpuSlot::Kept>> m_kept;
   int m_place = 0;
+  bool m_loading = true;
+  int m_picturesToTidy = 0;  // 0: done
   gl::Handle m_frame, m_instances, m_noCorners;
   std::array<std::optional<gl::Program>, kEffects> m_effects;              // each made when it is first needed
   std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // of the shaders, by what sets them apart

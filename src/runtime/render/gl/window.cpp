@@ -98,13 +98,14 @@ void Window::Use() {
   if (SDL_GL_GetCurrentContext() != m_context) SDL_GL_MakeCurrent(m_unseen ? m_unseen : m_window, m_context);
 }
 
-void Window::ReleaseIdleCompiler() {
-  if (m_picturesToCompiler == 0 || --m_picturesToCompiler > 0) return;
+void Window::ReleaseCompiler() {
+  if (std::exchange(m_picturesToCompiler, 0) == 0) return;
   if (epoxy_has_gl_extension("GL_ARB_ES2_compatibility")) glReleaseShaderCompiler();
 }
 
 void Window::Show(unsigned framebuffer, unsigned texture, Graphics::Size picture) {
-  ReleaseIdleCompiler();
+  if (m_picturesToCompiler == 1) ReleaseCompiler();
+  else if (m_picturesToCompiler > 1) --m_picturesToCompiler;
   if (m_presenter) return m_presenter->Show({texture, picture, size()});
   Stretch(framebuffer, picture, size());
   SDL_GL_SwapWindow(m_window);

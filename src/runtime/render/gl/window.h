@@ -38,10 +38,10 @@ class Window {
 
   // The driver keeps its compiler ready, which is some megabytes. After a while without a new program it is sent home.
   void CompilerWasUsed() { m_picturesToCompiler = 60; }
+  void ReleaseCompiler();
 
  private:
   Window() = default;
-  void ReleaseIdleCompiler();
   SDL_Window* m_window = nullptr;
   SDL_Window* m_unseen = nullptr;  // to draw with, while the presenter has the other one
   void* m_context = nullptr;
