@@ -116,7 +116,7 @@ TEST_F(Boss, TheSextonShinesStrikesAndRaisesSkeletons) {
   EXPECT_TRUE(Any<Beam>());
   UntilStruckIn("melee");
   EXPECT_EQ(Count("enemy_skeleton"), 0);
-  Wound("foe", 600);
+  Wound("foe", 0.2f * Host()->numbers().fullHealth);
   Until(
       "two skeletons", [] { return Count("enemy_skeleton") == 2; }, 28);
   Wait(28);

@@ -61,9 +61,10 @@ void HeroLife::OnDamage(const game::ev::S2S_Damaged& e) {
 
   m_parts.body.AddImpulse(push.Length(), kPushSpeed, push.Normalized());
   if (push.Length() >= kRumblingPush) Vibration::PlayVibration(Vibrations::PushBack, loid());
+  const SceneTarget attacker = GameHelpers::GetSceneTarget(e->attacker);
+  m_parts.targets.NoteFoe(attacker);
   if (m_parts.In(State::Dig)) m_parts.rest.Idle();
-  else if (App::autoAttack() && KindOf(e->attacker) == location::BehaviorType::Enemy)
-    Answer(GameHelpers::GetSceneTarget(e->attacker));
+  else if (App::autoAttack() && KindOf(e->attacker) == location::BehaviorType::Enemy) Answer(attacker);
 }
 
 void HeroLife::ShowBlocked() {

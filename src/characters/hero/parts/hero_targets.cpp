@@ -38,7 +38,7 @@ void HeroTargets::AddTarget(const SceneTarget& target) {
 
 void HeroTargets::ForgetTheDead() {
   if (autoTarget.gone()) autoTarget = {};
-  if (autoTarget && TypeOf(autoTarget) == ItemType::Enemy) m_lastFoe = autoTarget;
+  NoteFoe(autoTarget);
   if (m_lastFoe.gone()) m_lastFoe = {};
   std::erase_if(m_targets, std::mem_fn(&SceneTarget::gone));
 }
@@ -47,6 +47,10 @@ bool HeroTargets::HasEnemyTargetAtDistance(float distance) const {
   return std::ranges::any_of(m_targets, [&](const SceneTarget& target) {
     return TypeOf(target) == ItemType::Enemy && rt::Distance(target.GetPosition(), position()) < distance;
   });
+}
+
+void HeroTargets::NoteFoe(const SceneTarget& target) {
+  if (target && TypeOf(target) == ItemType::Enemy) m_lastFoe = target;
 }
 
 // Another peer's creature doesn't tell whom it hunts.

@@ -13,6 +13,7 @@ class HeroTargets : public HeroPart {
 
   void Init();
   void ForgetTheDead();
+  void NoteFoe(const SceneTarget& target);  // it strikes at the hero, or he at it
 
   // Of those in the melee trigger
   const std::vector<SceneTarget>& near() const { return m_targets; }
@@ -24,7 +25,7 @@ class HeroTargets : public HeroPart {
   SceneTarget GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const;
   SceneTarget ForPress() const;  // whom a press is for: an enemy in reach, or whom it is after, or what else is near
 
-  SceneTarget ForBlow() const;  // the same, or the foe that it has just stepped back from
+  SceneTarget ForBlow() const;  // the same, or the last foe, a step away
 
   bool AtMeleeDistance(const SceneTarget& target) const { return InReach(target, 1); }
   bool AtMeleeStartDistance(const SceneTarget& target) const { return InReach(target, 0.7f); }
