@@ -17,6 +17,7 @@
 namespace story {
 
 using rpg::game::Game;
+using PointType = rpg::gameitem::Hero::PointType;
 
 namespace {
 
@@ -71,7 +72,7 @@ void Party::Equip(Player& player, const Outfit& outfit) {
     auto hero = each->Do([&] { return App::game()->GetHero(player.heroID()); });
     rt::Peer::Scope theirs(each->machine().peer());
     while (hero->level() < outfit.level) hero->AddExperience(hero->GetNextLevelExperience());
-    while (const int left = hero->unusedPoints()) hero->UsePoint(left % 2 ? rpg::gameitem::Hero::PointType::Health : rpg::gameitem::Hero::PointType::Damage);
+    while (const int left = hero->unusedPoints()) hero->UsePoint(left % 2 ? PointType::Health : PointType::Damage);
     hero->SetHealth(float(hero->maxHealth()));
   }
   for (auto [itemID, amount, upgrade] : outfit.items) {

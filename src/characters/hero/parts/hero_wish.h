@@ -5,8 +5,8 @@
 namespace rpg::gameobject {
 
 // What was asked of a hero that was busy with a blow, a skill or a potion, or had yet to get up. The last wish counts:
-// it is granted in the frame in which the hero is free again, and a newer command takes its place. Only a potion doesn't
-// give way: who drinks and runs means both, in that order.
+// it is granted in the frame in which the hero is free again, and a newer command takes its place. Only a potion
+// doesn't give way: who drinks and runs means both, in that order.
 class HeroWish : public HeroPart {
  public:
   using HeroPart::HeroPart;
