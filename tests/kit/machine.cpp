@@ -157,8 +157,12 @@ void Machine::Picture(std::string_view name) {
 }
 
 std::string Machine::PictureOfFailure() {
-  std::string folder = Setting("PICTURES");
-  return WritePicture(folder.empty() ? testing::TempDir() : folder, "stuck");
+  rt::Peer::Scope scope(peer());
+  const bool draws = Graphics::drawer();
+  const std::string folder = Setting("PICTURES");
+  std::string file = WritePicture(folder.empty() ? testing::TempDir() : folder, "stuck");
+  if (!draws) Graphics::Close();  // the game may go on after a fall, and a copy of its process can't draw
+  return file;
 }
 
 std::string Machine::WritePicture(const std::string& folder, std::string_view name) {

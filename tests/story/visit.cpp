@@ -180,6 +180,7 @@ void Party::PlayThrough(const Visit& visit) {
     if (const int missing = 4 - leader().Has("item_potion_heal"); missing > 0)
       App::game()->PutToBackpack(leader().heroID(), rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal"),
                                  missing);
+    App::Save();  // as the way back from the stall does
   }
 }
 
