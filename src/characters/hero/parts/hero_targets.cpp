@@ -19,6 +19,10 @@ static ItemType TypeOf(const SceneTarget& target) {
   return target.lo()->gameItem()->gameItemType();
 }
 
+static bool IsFoe(const SceneTarget& target) {
+  return target && TypeOf(target) == ItemType::Enemy;
+}
+
 // A weak spot that goes out of reach doesn't take its creature along.
 static SceneTarget BodyOf(const rt::Collider& collider) {
   return collider.Get<TargetPoint>() ? SceneTarget() : GameHelpers::GetSceneTarget(collider);
@@ -50,7 +54,7 @@ bool HeroTargets::HasEnemyTargetAtDistance(float distance) const {
 }
 
 void HeroTargets::NoteFoe(const SceneTarget& target) {
-  if (target && TypeOf(target) == ItemType::Enemy) m_lastFoe = target;
+  if (IsFoe(target)) m_lastFoe = target;
 }
 
 // Another peer's creature doesn't tell whom it hunts.
@@ -65,10 +69,9 @@ bool HeroTargets::hunted() const {
 
 // The one that it is after may stand behind another. A keg or a box is there to be carried.
 SceneTarget HeroTargets::ForPress() const {
-  auto isEnemy = [](const SceneTarget& target) { return target && TypeOf(target) == ItemType::Enemy; };
-  if (isEnemy(autoTarget) && AtMeleeDistance(autoTarget)) return autoTarget;
+  if (IsFoe(autoTarget) && AtMeleeDistance(autoTarget)) return autoTarget;
   const SceneTarget inReach = GetTarget(m_targets, true);
-  if (isEnemy(inReach)) return inReach;
+  if (IsFoe(inReach)) return inReach;
   const SceneTarget wanted = autoTarget ? autoTarget : GetTarget(m_targets, false);
   const bool portable = wanted && dynamic_cast<HIO_CarriedItem*>(wanted.gio());
   return portable ? SceneTarget() : wanted;
@@ -79,9 +82,9 @@ SceneTarget HeroTargets::ForPress() const {
 SceneTarget HeroTargets::ForBlow() const {
   constexpr float kStepBack = 2;
   const SceneTarget target = ForPress();
-  if ((target && TypeOf(target) == ItemType::Enemy) || !m_lastFoe || !Hunts(m_lastFoe)) return target;
-  const float gap = OffsetTo(m_lastFoe.GetPosition()).Length() - m_lastFoe.radius() - m_hero.radius();
-  return gap < kStepBack ? m_lastFoe : target;
+  if (IsFoe(target) || !m_lastFoe || !Hunts(m_lastFoe)) return target;
+  const bool near = game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(), m_lastFoe, kStepBack);
+  return near ? m_lastFoe : target;
 }
 
 SceneTarget HeroTargets::GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const {
