@@ -87,6 +87,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     rt::OrderedMap<std::string, float> damages;  // dealt, by the target's loid
     std::optional<Holdings> initialLoot;         // on arriving, and what was bought since; none before that
     Holdings loot;                               // at the last placing or save, and what was bought since
+    Holdings drunkAtBoss;                        // item id -> amount, while he still stands
     int score = 0;                               // the experience of a survival game
     bool onFallDeath = false;
     bool deathShown = false;
@@ -223,6 +224,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // Into a local hero's main backpack. False when it didn't get there; what doesn't fit is dropped at its feet.
   bool PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex = gameitem::Hero::kAnySlot,
                      bool byInteraction = false);
+  void NotePotion(Text heroID, Text itemID);  // a local hero has drunk it
   // Lays it on the ground. With a `loid` it repeats a drop of another peer; without one the others have to be told.
   void DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType, bool playSound = true,
                     int dropIndex = 0, Text loid = {}, Position downPos = {}, Position dropDir = {});
@@ -295,6 +297,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- model/game_combat.cpp
   void LoseRecentGains(const HeroData& data);
+  void GiveBackPotions();
   void EndAreasOf(Text heroID);
   void OnA2A_Hit(const ev::A2A_Hit& e);
   void OnA2A_Die(const ev::A2A_Die& e);

@@ -117,18 +117,19 @@ TEST_F(Graveyard, TheWayRoundIsTooLongForTheCandlesAndTheLeverComesBack) {
   EXPECT_TRUE(IsGateOpen("gate"));
 }
 
-TEST_F(Graveyard, LongTheSextonBeatsWhoeverOnlyStrikesAndHisGateStaysOpen) {
+TEST_F(Graveyard, LongTheSextonBeatsWhoeverOnlyStrikesAndTheNextTryBeginsAlike) {
   Player& player = Arrive(kGraveyard);
   player.Talk("npc_mourner");
   MendTheLever(*this);
   BeatTheCandles(*this);
-  player.drinks = false;
+  const int potions = player.Has("item_potion_heal");
   EXPECT_ANY_THROW(player.Attack("sexton"));
   ASSERT_FALSE(player.hero().alive());
+  EXPECT_LT(player.Has("item_potion_heal"), potions);
 
   player.Rest();
   TryAgain(*this);
-  player.drinks = true;
+  EXPECT_EQ(player.Has("item_potion_heal"), potions) << "what he drank in vain";
   Wait(8);
   EXPECT_TRUE(IsGateOpen("gate"));
   StopTheSexton(*this);

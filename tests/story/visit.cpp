@@ -176,7 +176,7 @@ void Party::PlayThrough(const Visit& visit) {
     leader().Rest();
     TryAgain(*this);
     habits() = usual;
-    // What was drunk is gone. A person buys more before he tries again; the way to the stall isn't played.
+    // What was drunk on the way is gone. A person buys more before he tries again; the way to the stall isn't played.
     if (const int missing = 4 - leader().Has("item_potion_heal"); missing > 0)
       App::game()->PutToBackpack(leader().heroID(), rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal"),
                                  missing);

@@ -94,7 +94,7 @@ void EndFights(const Location& initial, LocationState& state) {
     state.objects.EraseIf([&](const auto& entry) { return IsNewcomerOf(loid, entry.first); });
   }
   if (!bossAwaits) return;
-  for (const auto& [loid, object] : initial.objects)  // what has been drunk stays drunk, but the stone heals again
+  for (const auto& [loid, object] : initial.objects)  // the stone heals again
     if (object->behaviorType() == BehaviorType::iHeal) startAnew(loid);
 }
 

@@ -7,6 +7,7 @@
 #include "game/game.h"
 #include "game/game_utils.h"
 #include "game/hero/promised_item.h"
+#include "game/location/bosses.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
 
@@ -175,6 +176,22 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
   }
   if (ITransformation* place = GetHeroTransform(heroID)) DropGameItem(gi, amount, place->position, DropType::HeroDrop);
   return false;
+}
+
+void Game::NotePotion(Text heroID, Text itemID) {
+  constexpr float kFight = 18;  // metres
+  HeroData* data = GetHeroData(heroID);
+  ITransformation* place = GetHeroTransform(heroID);
+  if (data && place && location::FindLivingBoss(*m_currentLocation, place->position.asVector(), kFight))
+    ++data->drunkAtBoss[itemID];
+}
+
+// Each try at a boss begins with the same potions, or whoever has to learn how he fights would have less every time.
+void Game::GiveBackPotions() {
+  const bool bossStands = onLocation() && location::FindLivingBoss(*m_currentLocation, {}, INFINITY);
+  for (auto& data : m_heroesData)
+    for (const auto& [itemID, amount] : std::exchange(data->drunkAtBoss, {}))
+      if (bossStands) PutToBackpack(data->heroID, GameItemManager::CreateGameItem(itemID), amount);
 }
 
 void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {

@@ -94,6 +94,7 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
 // A party that enters the same location again, as after its death, keeps its save position, torch and loot.
 void Game::ExitLocation(Text newLocation) {
   if (m_currentLocationID.empty()) return;
+  if (newLocation == m_currentLocationID) GiveBackPotions();
   UnloadLocation();
   m_fogOfWar = nullptr;
   m_previousLocationID = m_currentLocationID;
@@ -104,6 +105,7 @@ void Game::ExitLocation(Text newLocation) {
   for (auto& data : m_heroesData) {
     data->loot.clear();
     data->initialLoot.reset();
+    data->drunkAtBoss.clear();
     data->addToLocationTransform = nullptr;
     data->onFallDeath = data->deathShown = false;
     data->damages.clear();

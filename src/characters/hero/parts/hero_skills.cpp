@@ -257,6 +257,7 @@ void HeroSkills::Drink(gameitem::HeroKinds::BackpackType backpack, int slot) {
   if (!bottle || bottle->empty()) return;
   std::string itemID = bottle->item()->itemID();
   if (!m_parts.item->UseBackpackPotion(backpack, slot)) return;
+  App::game()->NotePotion(loid(), itemID);
 
   m_parts.life.DestroyOnDie(AutoEffect::Create(m_hero._PotionEffect, &m_hero.transform()));
   if (App::isCoop())
