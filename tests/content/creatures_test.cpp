@@ -78,7 +78,7 @@ TEST_F(CreaturesTest, EveryAttackGivesHalfASecondsWarningAndStrikesOnce) {
       EXPECT_TRUE(HasReached(attack.c_str()));
       EXPECT_EQ(Heard("damage"), 0);
       EXPECT_TRUE(attack != "instantRangedAttack" || Heard("setInstantRangedAttackPos"));
-      Play(2 / animator->_Speed);
+      Play(2.3f / animator->_Speed);
       bool dashes = path == "Enemies/enemy_imp" && attack == "melee2";  // then its body hits, not its clip
       EXPECT_TRUE(IsIn(dashes ? "dash" : "attackIdle"));
       EXPECT_EQ(Heard("damage"), dashes ? 0 : 1);

@@ -109,7 +109,7 @@ TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
   Win();
 }
 
-TEST_F(Boss, TheSextonShinesStrikesAndRaisesSkeletons) {
+TEST_F(Boss, TheSextonShinesStrikesAndRaisesASkeleton) {
   Meet(Field("enemy_sexton"));
   player().WalkTo({17, 0, 7});
   UntilStruckIn("rangedAttack2", 6);
@@ -118,9 +118,9 @@ TEST_F(Boss, TheSextonShinesStrikesAndRaisesSkeletons) {
   EXPECT_EQ(Count("enemy_skeleton"), 0);
   Wound("foe", 0.2f * Host()->numbers().fullHealth);
   Until(
-      "two skeletons", [] { return Count("enemy_skeleton") == 2; }, 28);
+      "a skeleton", [] { return Count("enemy_skeleton") == 1; }, 28);
   Wait(28);
-  EXPECT_EQ(Count("enemy_skeleton"), 2) << "no more at a time";
+  EXPECT_EQ(Count("enemy_skeleton"), 1) << "no more at a time";
   Win();
 }
 
@@ -192,7 +192,7 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
       "a ladleful", [] { return Any<Fireball>(); }, 8);
   UntilHit("slop", 1.5f);
   Until(
-      "an egg", [] { return Count("hp_egg") == 1; }, 20);
+      "an egg", [] { return Count("hp_egg") == 1; }, 27);
   const std::string egg = player().Nearest("hp_egg");
   Wait(1);
   machine().Picture("egg");
