@@ -137,7 +137,7 @@ void CreatureHost::InitHealthBar() {
 }
 
 void CreatureHost::UpdateHealthBar() const {
-  constexpr float kSliver = 0.02f;  // who has an empty bar has been beaten
+  constexpr float kSliver = 0.05f;  // who has an empty bar has been beaten
   const float share = m_record->health() / numbers().fullHealth;
   m_healthBar->SetProgress(m_record->alive() ? std::max(share, kSliver) : 0);
 }
