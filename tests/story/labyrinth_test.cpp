@@ -46,8 +46,9 @@ void TipTheScales(Party& party) {
 
 void FileTheVolumes(Party& party) {
   Player& player = party.leader();
-  if (IsGateOpen("scales_gate")) Take(party, "volume_blue");
-  else TipTheScales(party);
+  if (!IsGateOpen("scales_gate")) TipTheScales(party);
+  if (App::game()->InHand(player.heroID()) != "volume_blue")  // a click beside the pan may have met the other
+    Take(party, "volume_blue");
   LayOn(player, "plate_blue");
   Take(party, "volume_red");
   LayOn(player, "plate_red");
