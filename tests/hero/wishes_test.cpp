@@ -1,4 +1,5 @@
 // What is pressed in a fight: the last wish counts, and the prompt says what a press does.
+#include "data/game_item_manager.h"
 #include "hero_kit.h"
 #include "levels/gameplay/gameplay.h"
 #include "levels/gameplay/hero_camera.h"
@@ -244,6 +245,25 @@ TEST_F(Wishes, ABrazierThatIsLitInAFightOffersNothingMore) {
       "light", [&] { return machine().Heard(TQEventType::M2A_Interacted, "h") > 0; }, 3);
   Wait(0.2f);
   EXPECT_FALSE(GameItemObject::GetByLOID<gameobject::HeroInteractionObject>("h")->selected());
+}
+
+TEST_F(Wishes, WhoHammersAtAFoeLightsNoBrazierBesideIt) {
+  Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"});
+  App::settings().game.SetAutoAttack(false);
+  auto& parts = HeroOf(player).parts();
+  Until(
+      "the skeleton", [&] { return bool(parts.targets.ForPress()); }, 12);
+  player.Tap(ControlType::Action);
+  const rt::Vec3 beside = (player.PlaceOf("s") - player.position()).Normalized() + rt::kForward * 0.6f;
+  App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_hearth"),
+                             game::Position(player.position() + beside), {});
+  for (int blows = 0; blows < 3; ++blows) {
+    Wait(0.3f);
+    EXPECT_EQ(parts.interactions.current(), nullptr);
+    player.Tap(ControlType::Action);
+  }
+  EXPECT_TRUE(player.Alive("s"));
+  player.Use(player.Nearest("inter_hearth"));  // there is nothing against it for whoever has stopped
 }
 
 // All round, between a keg, a crate and a brazier.

@@ -29,6 +29,7 @@ using rt::Vec3;
 namespace {
 
 constexpr float kActionBeforeFightAngle = 60;  // a thing so nearly ahead gets the press, though there is a target
+constexpr float kHammering = 0.8f;             // whoever has just pressed for a blow at a foe wants the next one
 constexpr float kReachSeconds = 0.35f;         // a little more than the clip takes to touch it
 
 HeroInteractionObject* AsHIO(GameItemObject* gio) {
@@ -216,6 +217,7 @@ bool HeroInteractions::TakesThePress(const GameItemObject& gio) const {
   auto angleTo = [&](Vec3 place) { return rt::Angle(forward(), DirectionTo(place)); };
   const float angle = angleTo(gio.transform().position());
   const bool isFoe = target.lo()->behaviorType() == location::BehaviorType::Enemy;
+  if (isFoe && vald::GameTime::gameTime() - m_lastBlow < kHammering) return false;
   return angle < kActionBeforeFightAngle || (!isFoe && angle <= angleTo(target.GetPosition()));
 }
 
@@ -245,6 +247,7 @@ void HeroInteractions::DoAction() {
   GameItemObject* thing = target ? nullptr : HalfAStepAhead();
   if (thing) m_hero.MoveToAction(*thing);
   else m_parts.combat.Press(target);
+  if (!thing) m_lastBlow = vald::GameTime::gameTime();
 }
 
 // Its prompt would have come up with that half step, and a blow into the air is nobody's wish.

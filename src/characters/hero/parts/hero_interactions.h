@@ -72,6 +72,7 @@ class HeroInteractions : public HeroPart {
   rt::Ref<GameItemObject> m_used;                          // its prompt is still up
   std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // of the zones that it is in
   bool m_onActionState = false;                            // of the button
+  double m_lastBlow = -1;                                  // when the button was last pressed for one
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> the one that runs
 };
