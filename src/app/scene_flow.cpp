@@ -16,6 +16,7 @@
 #include "net/coop.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
+#include "runtime/ui/drawing/interface_drawer.h"
 #include "services/analytics/stat.h"
 #include "services/social/social.h"
 #include "shell/app_data.h"
@@ -74,6 +75,7 @@ void LoadCleanUpScene_Update(float, LoadCleanUpSceneParams& p) {
 }
 
 void LoadCleanUpScene_Leave(LoadCleanUpSceneParams&) {
+  rt::ForgetDrawnInterface();
   STAT::InitEvents();
   if (game()) game()->InitEvents();
   if (coop()) coop()->InitEvents();

@@ -4,6 +4,7 @@
 #include "runtime/core/clock.h"
 #include "runtime/render/colors.h"
 #include "runtime/ui/canvas.h"
+#include "runtime/ui/drawing/interface_drawer.h"
 #include "runtime/ui/drawing/painter.h"
 #include "runtime/ui/group.h"
 #include "runtime/ui/image.h"
@@ -59,6 +60,16 @@ TEST_F(DrawingTest, TheRingFollowsTheSelectionButNotThePointer) {
   EXPECT_EQ(At(-128, 0), "000000");
   ui.Move(Side::Up);
   EXPECT_EQ(At(-128, 0), "ffd456");
+}
+
+TEST_F(DrawingTest, WhatWasForgottenIsPaintedAgain) {
+  Show(R"({"name": "Button", "template": "UI/Kit/button", "position": [-200, 0, 0]})");
+  Square(R"("Image": {"_Material": {"shader": "Thornquill/Masked Image", "color": "#ff0000",
+    "textures": {"_MaskTex": {"width": 8, "height": 8, "marks": [{}]}}}}, "position": [200, 0, 0])");
+  const std::string before = At(-200, 0) + At(200, 0);
+  EXPECT_TRUE(before.ends_with("ff0000") && !before.starts_with("000000")) << before;
+  ForgetDrawnInterface();
+  EXPECT_EQ(At(-200, 0) + At(200, 0), before);
 }
 
 TEST_F(DrawingTest, TheSheetTakesFewCallsAndStillAllocatesNothing) {

@@ -130,7 +130,10 @@ void Graphics::ListenToWindow() {
     State& s = state();
     Window::News news = s.window ? s.window->Read(event) : None;
     if (news == Ended || (news == Closed && (!s.mayClose || s.mayClose()))) World::current().Quit();
-    if (news == Resized && !s.display.fullScreen) SetSize(s.display, s.window->size());
+    if (news == Resized && !s.display.fullScreen) {
+      s.window->WaitForLastPicture();
+      SetSize(s.display, s.window->size());
+    }
     if (news == (s.minimised ? Restored : Minimised)) World::current().Pause(s.minimised = !s.minimised);
   });
 }
@@ -158,9 +161,6 @@ void Graphics::DrawCameras(bool watch) {
   for (Camera* camera : cameras) Draw(*camera, nullptr, watch);
   State& s = state();
   if (!s.overlay || !s.drawer || s.PassesOver(watch)) return;
-  // An interface that fills the screen takes longest. Begun too soon, it would be filled before the last picture
-  // reaches the window, and the two would come at once.
-  s.window->WaitForLastPicture();
   s.counts.overlayCalls = s.overlay(*s.drawer);
 }
 

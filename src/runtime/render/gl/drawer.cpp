@@ -85,6 +85,12 @@ unsigned Drawer::TextureOf(const Texture* texture) {
   return image.texture;
 }
 
+// The screen's picture is on its way to the window for a while, and stays as it is until then.
+Canvas& Drawer::Free(Canvas& canvas) {
+  if (&canvas == m_screen.canvas.get()) m_window->WaitForLastPicture();
+  return canvas;
+}
+
 Canvas& Drawer::Sized(std::unique_ptr<Canvas>& canvas, int width, int height, Canvas::Kind kind, int samples) {
   if (canvas && canvas->width == width && canvas->height == height && canvas->samples == samples) return *canvas;
   canvas.reset();
@@ -295,7 +301,7 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   int samples = smooth ? std::clamp(Graphics::display().samples, 0, m_mostSamples) : 0;
   bool smaller = view.height != target.canvas->height;
   bool apart = anew && (samples > 0 || smaller);
-  Canvas& canvas = apart ? Sized(target.scene, view.width, view.height, Canvas::kColor, samples) : *target.canvas;
+  Canvas& canvas = apart ? Sized(target.scene, view.width, view.height, Canvas::kColor, samples) : Free(*target.canvas);
   canvas.AddDepth();
   if (target.depthInScene && camera._Clear == Camera::Clear::Nothing) target.scene->CopyDepthTo(canvas);
   target.depthInScene = apart;
@@ -338,7 +344,7 @@ const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& 
 
 // Brings what was drawn into the target's canvas, through the camera's effects, and stretches a small picture.
 void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
-  const Canvas& canvas = *target.canvas;
+  Canvas& canvas = *target.canvas;
   const PostEffects* effects = view.camera.Get<PostEffects>();
   if (effects && !effects->enabled()) effects = nullptr;
   bool graded = effects && effects->_Grading && effects->_Grading->enabled;
@@ -352,7 +358,7 @@ void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
     from = &Sized(target.copy, drawn.width, drawn.height);
     drawn.CopyTo(*from);
   }
-  if (plain) return from->CopyTo(canvas);
+  if (plain) return from->CopyTo(Free(canvas));
 
   glBindVertexArray(m_noCorners);
   const Canvas& shine = shines ? Shine(*from, effects->_Bloom->threshold, target, view.lightWay) : *from;
@@ -361,19 +367,19 @@ void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
   // In the light way before it is stretched: there are fewer pixels then, and time to smooth their edges.
   const bool small = view.lightWay && stretched;
   const gl::Program& finish = ProgramOf(small ? kFinishLight : kFinish);
-  const Canvas& finished = small ? Sized(target.copy, drawn.width, drawn.height) : canvas;
+  const Canvas& finished = small ? Sized(target.copy, drawn.width, drawn.height) : Free(canvas);
   finish.Use();
   finish.Set("u_tint", {grading.tint.r, grading.tint.g, grading.tint.b, 1});
   Run(finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects->_Bloom->intensity : 0}, *from,
       finished);
-  if (small) Run(ProgramOf(kStretch), {}, finished, canvas);
+  if (small) Run(ProgramOf(kStretch), {}, finished, Free(canvas));
 }
 
 // --- the screen
 
 void Drawer::ClearScreen() {
   m_window->Use();
-  TargetOf(nullptr).canvas->Bind();
+  Free(*TargetOf(nullptr).canvas).Bind();
   glClearColor(0, 0, 0, 1);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   m_screen.depthInScene = false;
@@ -384,8 +390,7 @@ void Drawer::Show() {
   if (m_picturesToTidy > 0 && --m_picturesToTidy == 0) ReturnFreedMemory();
   m_window->Use();
   const Canvas& picture = *TargetOf(nullptr).canvas;
-  m_window->Show(picture.buffer, picture.texture, {picture.width, picture.height});
-  if (m_window->showsInBackground()) std::swap(m_screen.canvas, m_shown);
+  m_window->Show(picture.buffer, picture.texture, ProgramOf(kStretch).id(), {picture.width, picture.height});
 }
 
 void Drawer::Read(const RenderTexture* from, int x, int y, Texture& to) {

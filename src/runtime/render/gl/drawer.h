@@ -19,6 +19,7 @@ class Drawer {
   // When a new place is ready, the driver gives back what neither it nor the last one has drawn. That is sent again on
   // demand. Programs take longest, so only those go that will again be made behind a loading screen.
   void SetLoading(bool underway);
+  bool loading() const { return m_loading; }
   // Fills a texture of four bytes a pixel from (x, y) on. None: the screen.
   void Read(const RenderTexture* from, int x, int y, Texture& to);
 
@@ -35,6 +36,7 @@ class Drawer {
   const gl::Program& ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay);
   enum Effect { kLampMap, kBright, kBlur, kSoften, kFinish, kFinishLight, kStretch, kEffects };
   const gl::Program& ProgramOf(Effect effect);
+  gl::Canvas& Free(gl::Canvas& canvas);  // to be drawn into
   gl::Canvas& Sized(std::unique_ptr<gl::Canvas>& canvas, int width, int height,
                     gl::Canvas::Kind kind = gl::Canvas::kColor, int samples = 0);
 
@@ -57,8 +59,7 @@ class Drawer {
   struct {
     const Camera* camera = nullptr;  // only to be compared; none: they are old
     View::Frame frame;
-  } m_shadowed;                         // for whom shadows and lamps were last drawn
-  std::unique_ptr<gl::Canvas> m_shown;  // the screen's last picture, while it is being looked at
+  } m_shadowed;  // for whom shadows and lamps were last drawn
   std::unique_ptr<gl::Canvas> m_shadows, m_lamps;
   Texture m_white{1, 1};
   int m_mostSamples = 0;

@@ -82,6 +82,7 @@ class Program {
   Program(const std::shared_ptr<Window>& window, std::string_view name, const std::string& vertex,
           const std::string& fragment);
   bool good() const { return m_good; }
+  unsigned id() const { return m_program; }
   void Use() const;
   void Set(const char* name, Vec4 value) const;
 

@@ -5,7 +5,14 @@
 
 namespace rt {
 
-void Stretch(unsigned framebuffer, Graphics::Size picture, Graphics::Size window) {
+namespace {
+
+struct Place {
+  int x, y, width, height;
+};
+
+// Of a picture in the window, which is black around it.
+Place Frame(Graphics::Size picture, Graphics::Size window) {
   int width = std::min(window.width, window.height * picture.width / picture.height);
   int height = std::min(window.height, window.width * picture.height / picture.width);
   int x = (window.width - width) / 2, y = (window.height - height) / 2;
@@ -14,6 +21,13 @@ void Stretch(unsigned framebuffer, Graphics::Size picture, Graphics::Size window
     glClearColor(0, 0, 0, 1);
     glClear(GL_COLOR_BUFFER_BIT);
   }
+  return {x, y, width, height};
+}
+
+}  // namespace
+
+void Stretch(unsigned framebuffer, Graphics::Size picture, Graphics::Size window) {
+  auto [x, y, width, height] = Frame(picture, window);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
   glBlitFramebuffer(0, 0, picture.width, picture.height, x, y, x + width, y + height, GL_COLOR_BUFFER_BIT,
                     height == picture.height ? GL_NEAREST : GL_LINEAR);
@@ -43,6 +57,8 @@ Presenter::~Presenter() {
 
 void Presenter::Wait() {
   std::unique_lock lock(m_mutex);
+  if (!m_next) return;
+  glFlush();  // what was drawn since then is filled meanwhile
   m_changed.wait(lock, [&] { return !m_next; });
 }
 
@@ -58,8 +74,11 @@ void Presenter::Show(const Picture& picture) {
 
 void Presenter::Run() {
   SDL_GL_MakeCurrent(m_window, m_context);
-  GLuint framebuffer = 0;
-  glGenFramebuffers(1, &framebuffer);
+  GLuint noCorners = 0, exact = 0;
+  glGenVertexArrays(1, &noCorners);
+  glBindVertexArray(noCorners);
+  glGenSamplers(1, &exact);
+  for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glSamplerParameteri(exact, filter, GL_NEAREST);
   for (;;) {
     std::unique_lock lock(m_mutex);
     m_changed.wait(lock, [&] { return m_next || m_ends; });
@@ -67,9 +86,13 @@ void Presenter::Run() {
     Picture picture = *m_next;
     lock.unlock();
 
-    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture.texture, 0);
-    Stretch(framebuffer, picture.size, picture.window);
+    // Copied, it would take a megabyte: the driver keeps one for its own triangles.
+    auto [x, y, width, height] = Frame(picture.size, picture.window);
+    glViewport(x, y, width, height);
+    glUseProgram(picture.program);
+    glBindTexture(GL_TEXTURE_2D, picture.texture);
+    glBindSampler(0, height == picture.size.height ? exact : 0);  // in half the time
+    glDrawArrays(GL_TRIANGLES, 0, 3);
     SDL_GL_SwapWindow(m_window);
 
     lock.lock();

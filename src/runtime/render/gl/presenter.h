@@ -20,7 +20,7 @@ class Presenter {
   Presenter(const Presenter&) = delete;
 
   struct Picture {
-    unsigned texture = 0;
+    unsigned texture = 0, program = 0;  // it draws the texture over all
     Graphics::Size size, window;
   };
   // Returns once the picture before it is on the screen. This one must stay as it is until the next call, or Wait.

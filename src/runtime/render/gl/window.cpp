@@ -103,10 +103,10 @@ void Window::ReleaseCompiler() {
   if (epoxy_has_gl_extension("GL_ARB_ES2_compatibility")) glReleaseShaderCompiler();
 }
 
-void Window::Show(unsigned framebuffer, unsigned texture, Graphics::Size picture) {
+void Window::Show(unsigned framebuffer, unsigned texture, unsigned program, Graphics::Size picture) {
   if (m_picturesToCompiler == 1) ReleaseCompiler();
   else if (m_picturesToCompiler > 1) --m_picturesToCompiler;
-  if (m_presenter) return m_presenter->Show({texture, picture, size()});
+  if (m_presenter) return m_presenter->Show({texture, program, picture, size()});
   Stretch(framebuffer, picture, size());
   SDL_GL_SwapWindow(m_window);
 }

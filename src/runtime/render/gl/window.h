@@ -28,11 +28,10 @@ class Window {
   News Read(const SDL_Event& event) const;
 
   void Use();  // what is drawn from now on is drawn here
-  void Show(unsigned framebuffer, unsigned texture, Graphics::Size picture);
+  void Show(unsigned framebuffer, unsigned texture, unsigned program, Graphics::Size picture);
   // On a thread of its own: a picture then stays as it is until the next one is shown.
   void ShowInBackground();
-  void WaitForLastPicture();  // until it is on the screen
-  bool showsInBackground() const { return m_presenter != nullptr; }
+  void WaitForLastPicture();         // until it is on the screen
   void Pace(int framesPerSecond);    // waits until the next frame is due
   float MillisecondsAtWork() const;  // since it has waited
 

@@ -23,7 +23,7 @@ std::size_t Atlas::Hash::operator()(const Key& key) const {
 
 void Atlas::MakeRoom() {
   const int size = std::min(m_size * 2, m_largest);
-  *this = Atlas(m_largest);
+  Clear();
   m_size = size;
 }
 
@@ -32,12 +32,17 @@ Atlas::Entry& Atlas::Add(const Key& key, int width, int height, const std::funct
   Entry& entry = m_entries[key];
   Patch patch{0, 0, width + 2, height + 2};
   int tall = (patch.height + 7) / 8 * 8;
-  auto shelf =
-      std::ranges::find_if(m_shelves, [&](Shelf s) { return s.height == tall && s.used + patch.width <= m_size; });
-  if (shelf == m_shelves.end()) {
-    int top = m_shelves.empty() ? 0 : m_shelves.back().y + m_shelves.back().height;
-    if (top + tall > m_size || patch.width > m_size) return m_full = true, entry;
-    shelf = m_shelves.insert(shelf, {top, tall, 0});
+  // The lowest shelf that is high enough; a new one if that is much too high and there is still room.
+  const int top = m_shelves.empty() ? 0 : m_shelves.back().y + m_shelves.back().height;
+  const bool room = top + tall <= m_size;
+  Shelf* shelf = nullptr;
+  for (Shelf& s : m_shelves)
+    if (s.height >= tall && s.height <= (room ? tall + 8 : m_size) && s.used + patch.width <= m_size &&
+        (!shelf || s.height < shelf->height))
+      shelf = &s;
+  if (!shelf) {
+    if (!room || patch.width > m_size) return m_full = true, entry;
+    shelf = &m_shelves.emplace_back(top, tall, 0);
   }
   patch.x = std::exchange(shelf->used, shelf->used + patch.width);
   patch.y = shelf->y;

@@ -25,7 +25,7 @@ class Atlas {
     std::vector<std::uint8_t> bytes;
   };
 
-  explicit Atlas(int largest) : m_largest(largest), m_size(std::min(largest, 1024)) {}  // pixels of a side
+  explicit Atlas(int largest) : m_largest(largest), m_size(std::min(largest, 512)) {}  // pixels of a side
   int size() const { return m_size; }
 
   const Entry& Glyph(const Face& face, std::uint32_t number, float size, float shift, float outline);
@@ -35,6 +35,7 @@ class Atlas {
 
   bool full() const { return m_full; }  // something has found no room, and is empty
   void MakeRoom();                      // it is empty again, and twice as large, unless it was the largest
+  void Clear() { *this = Atlas(m_largest); }
   std::vector<Patch> patches;
 
  private:

@@ -55,6 +55,7 @@ class Card {
   explicit Card(const std::shared_ptr<Window>& window);
   bool BelongsTo(const std::shared_ptr<Window>& window) const { return m_window.lock() == window; }
   int Draw(Drawer& drawer);
+  void Forget();
 
  private:
   void SendAtlas();
@@ -66,6 +67,7 @@ class Card {
   gl::Handle m_array, m_corners, m_atlas;
   int m_atlasSize = 0;
   std::array<std::unordered_map<Ref<Shader>, gl::Program>, 3> m_programs;  // by source
+  std::vector<Ref<Shader>> m_madeInLoading;                                // shaders, whose programs can be made anew
 };
 
 Card::Card(const std::shared_ptr<Window>& window)
@@ -115,6 +117,7 @@ const gl::Program& Card::ProgramOf(Source source, Shader* shader) {
                                        fmt::format(kSurface, parameters, lines, covers))
                           .first->second;
   if (shader && made.good()) made.FindParameters(*shader);
+  if (shader && Graphics::drawer()->loading()) m_madeInLoading.emplace_back(shader);
   return made;
 }
 
@@ -166,15 +169,29 @@ int Card::Draw(Drawer& drawer) {
   return int(m_painter.batches().size());
 }
 
+void Card::Forget() {
+  m_painter.atlas().Clear();
+  for (const Ref<Shader>& shader : std::exchange(m_madeInLoading, {}))
+    m_programs[std::size_t(Source::Texture)].erase(shader);
+}
+
+std::unique_ptr<Card>& TheCard() {
+  static PerPeer<std::unique_ptr<Card>> s_card;
+  return *s_card;
+}
+
 }  // namespace
 
 int DrawInterface(Drawer& drawer) {
-  static PerPeer<std::unique_ptr<Card>> s_card;
-  std::unique_ptr<Card>& card = *s_card;
+  std::unique_ptr<Card>& card = TheCard();
   if (card && !card->BelongsTo(drawer.window())) card.reset();
   drawer.window()->Use();
   if (!card) card = std::make_unique<Card>(drawer.window());
   return card->Draw(drawer);
+}
+
+void ForgetDrawnInterface() {
+  if (std::unique_ptr<Card>& card = TheCard()) card->Forget();
 }
 
 }  // namespace rt

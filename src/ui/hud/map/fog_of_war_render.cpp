@@ -24,7 +24,7 @@ void FogOfWarRender::Init(rt::Bounds bounds, int textureSize, std::shared_ptr<ga
   if (m_camera) return;
   m_bounds = bounds;
   m_fogOfWarData = std::move(fogOfWarData);
-  m_texture = std::make_unique<rt::Texture>(textureSize, textureSize);
+  m_texture = std::make_unique<rt::Texture>(textureSize, textureSize, rt::Texture::Format::Alpha8);
   m_texture->clamp = true;
 
   const rt::Ref<rt::SceneObject>& spot = GlobalParams::map().fogOfWarPlayer;
