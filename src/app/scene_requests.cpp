@@ -221,6 +221,7 @@ void CreateLoading(std::string_view kind) {
   s->loading = ObjectCreator::CreateLoading<ui::Loading>(kind);
   s->loadingType = kind;
   rt::Graphics::SetLoading(true);
+  rt::Resources::SetLoading(true);
 }
 
 // Each place has a picture, and each takes two megabytes. They are read again when they are next shown.
@@ -236,6 +237,7 @@ void DestroyLoading() {
   if (s->loading) {
     UnloadPictures(*s->loading);
     rt::Graphics::SetLoading(false);
+    rt::Resources::SetLoading(false);
   }
   ObjectHelper::Destroy(std::exchange(s->loading, nullptr));
   rt::ReturnFreedMemory();  // behind the loading screen nobody notices

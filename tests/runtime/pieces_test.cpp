@@ -249,5 +249,40 @@ TEST_F(PiecesTest, AMistakeIsOneLineThatSaysWhere) {
   }
 }
 
+TEST_F(PiecesTest, WhenAPlaceIsReadyAllGoesThatNobodyRefersTo) {
+  using rt::Resources;
+  auto arrive = [](auto load) {
+    Resources::SetLoading(true);
+    load();
+    Resources::SetLoading(false);
+  };
+  auto load = [](const char* path) { return Resources::Load<rt::SceneObject>(path); };
+  // Whether its file would be read anew.
+  auto isGone = [&](const std::string& path) {
+    AddFile(path + ".object.json", R"({"name": "New"})");
+    return Resources::Load<rt::SceneObject>(path)->name() == "New";
+  };
+  for (const char* path : {"played", "whole", "component", "other"})
+    AddFile(std::string(path) + ".object.json", R"({"template": "text", "name": "Old"})");
+  AddFile("holder.object.json", R"({"piece.Question": {"_Slots": ["whole"], "_Left": {"_Name": "component"}}})");
+
+  load("played");
+  rt::SceneObject *dialog = nullptr, *holder = nullptr;
+  arrive([&] {  // the dialog refers to its own parts, which doesn't count
+    dialog = rt::World::current().Copy(*load("dialog"));
+    holder = rt::World::current().Copy(*load("holder"));
+    load("other");
+  });
+  EXPECT_EQ(dialog->Get<Window>()->_Title->_Sound->length(), 3) << "of the theme, named in a template that has gone";
+  for (const char* path : {"dialog", "other"}) EXPECT_TRUE(isGone(path)) << path;
+  for (const char* path : {"played", "whole", "component"}) EXPECT_FALSE(isGone(path)) << path;
+
+  rt::World::current().DestroyImmediate(holder);
+  Step();
+  arrive([] {});
+  arrive([] {});
+  for (const char* path : {"played", "whole", "component"}) EXPECT_TRUE(isGone(path)) << path;
+}
+
 }  // namespace
 }  // namespace piece

@@ -38,6 +38,7 @@ class Object : public Record {
   const Type& type() const override { return StaticType(); }
 
   bool alive() const { return !m_ended; }
+  std::uint32_t references() const { return m_life ? m_life->users - 1 : 0; }  // how many there are to it
 
  protected:
   // From here on every reference reads as none.

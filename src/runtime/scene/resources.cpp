@@ -8,6 +8,7 @@
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
 #include "runtime/core/text.h"
+#include "runtime/scene/asset_references.h"
 #include "runtime/scene/content_reader.h"
 #include "runtime/scene/world.h"
 
@@ -52,14 +53,21 @@ const Resources::Registered s_txt(".txt", &TypeOf<TextAsset>, &ReadText);
 const Resources::Registered s_json(".json", &TypeOf<TextAsset>, &ReadText);
 const Resources::Registered s_bytes(".bytes", &TypeOf<TextAsset>, &ReadText);
 
+struct Loaded {
+  std::unique_ptr<Asset> asset;
+  int place;  // the last in which somebody asked for it while no loading was underway
+};
+
 struct ResourceState {
   World& world = World::current();  // made first, so that it outlives the templates
   std::string root;
   std::map<std::string, std::string, std::less<>> files;    // in memory
   std::map<std::string, std::string, std::less<>> derived;  // by the makers
   std::unordered_set<std::string> derivedSources;
-  std::unordered_map<std::string, std::unique_ptr<Asset>> assets;  // by file
+  std::unordered_map<std::string, Loaded> assets;  // by file
   std::vector<std::unique_ptr<Asset>> kept;
+  int place = 0;
+  bool loading = false;
 };
 PerPeer<ResourceState> s_state;
 
@@ -187,7 +195,10 @@ static const Type& ClassOf(const Json& json) {
 
 Asset* Resources::LoadFile(const std::string& file, const FileKind& kind) {
   auto& assets = s_state->assets;
-  if (auto known = assets.find(file); known != assets.end()) return known->second.get();
+  if (auto known = assets.find(file); known != assets.end()) {
+    if (!s_state->loading) known->second.place = s_state->place;
+    return known->second.asset.get();
+  }
   std::string bytes;
   if (!Read(file, bytes)) return nullptr;
   try {
@@ -197,7 +208,8 @@ Asset* Resources::LoadFile(const std::string& file, const FileKind& kind) {
         kind.load ? kind.load(bytes) : std::unique_ptr<Asset>(static_cast<Asset*>(type.create()));
     if (!made) throw std::runtime_error("can't be read");
     made->m_path = file.substr(0, file.size() - kind.ending.size());
-    Asset& asset = *(assets[file] = std::move(made));  // known before it is read: files may name each other
+    const int place = s_state->loading ? -1 : s_state->place;
+    Asset& asset = *(assets[file] = {std::move(made), place}).asset;  // before it is read: files may name each other
     if (!kind.load) ContentReader().Read(asset, json);
     return &asset;
   } catch (const std::exception& error) {
@@ -237,8 +249,21 @@ void Resources::Unload(Object* asset) {
     auto* object = dynamic_cast<ObjectAsset*>(known.get());
     return known.get() == asset || (object && object->built() && &object->root() == root);
   };
-  std::erase_if(s_state->assets, [&](auto& entry) { return holds(entry.second); });
+  std::erase_if(s_state->assets, [&](auto& entry) { return holds(entry.second.asset); });
   std::erase_if(s_state->kept, holds);
+}
+
+void Resources::SetLoading(bool underway) {
+  if (!std::exchange(s_state->loading, underway) || underway) return;
+  s_state->derived.clear();
+  s_state->derivedSources.clear();
+  for (std::size_t gone = 1; gone;) {  // each may have been the last to refer to others
+    gone = std::erase_if(s_state->assets, [](auto& entry) {
+      return entry.second.place != s_state->place && !IsReferredTo(*entry.second.asset);
+    });
+    gone += std::erase_if(s_state->kept, [](auto& asset) { return !IsReferredTo(*asset); });
+  }
+  ++s_state->place;
 }
 
 std::vector<std::string> Resources::List(std::string_view folder, const Type& type) {

@@ -7,7 +7,8 @@ namespace rt {
 class SceneObject;
 class TemplateNotes;
 
-// Something that content files hold: a text, a picture, a clip. Shared by all who load it, alive until it is unloaded.
+// Something that content files hold: a text, a picture, a clip. Shared by all who load it, and read again when it was
+// unloaded.
 class Asset : public Object {
   RT_CLASS(Asset, Object)
  public:
@@ -98,8 +99,11 @@ class Resources {
   static T* Load(std::string_view path) {
     return static_cast<T*>(Load(path, TypeOf<T>()));
   }
-  static void Keep(std::unique_ptr<Asset> asset);  // one without a path: alive for as long as the peer
+  static void Keep(std::unique_ptr<Asset> asset);  // one without a path
   static void Unload(Object* asset);               // who still refers to it finds none
+  // When a new place is ready, all goes that nobody refers to: most of it has only been copied. What was asked for in
+  // the last place while no loading was underway stays, so that nobody waits for it in play.
+  static void SetLoading(bool underway);
   // Paths of all assets of a type in a folder, sorted.
   static std::vector<std::string> List(std::string_view folder, const Type& type);
 
@@ -111,8 +115,8 @@ class Resources {
 
   // Derives files from a source that people would rather write: from "Locations/camp.script" the files
   // "Locations/camp.quest.json" and "Locations/camp.info.json". When a file is missing, the sources are asked that have
-  // its name up to the first ".". Each is derived once, in memory, and a file that exists goes before a derived one.
-  // A maker logs the mistakes in its source, or throws.
+  // its name up to the first ".". What they make is kept until the next place is ready, and a file that exists goes
+  // before a derived one. A maker logs the mistakes in its source, or throws.
   struct Source {
     std::string path;   // without ending
     std::string place;  // its file, for messages

@@ -216,7 +216,11 @@ void World::End(SceneObject& root) {
   if (!root.alive()) return;
 
   Unlink(root.m_transform);
+  const bool mayRun = root.m_scene;
+  const auto before = std::ptrdiff_t(m_data->graves.size());
   root.Visit([&](SceneObject& object) { return Bury(object), false; });
+  if (!mayRun)  // no handler of a template is running
+    m_data->graves.erase(m_data->graves.begin() + before, m_data->graves.end());
 }
 
 void World::Bury(SceneObject& object) {
