@@ -9,6 +9,7 @@
 #include "kit/kit.h"
 #include "levels/nav_mesh_source.h"
 #include "levels/plans/landscape.h"
+#include "levels/plans/undergrowth.h"
 #include "levels/terrain_areas.h"
 #include "runtime/dungeon/dungeon.h"
 #include "runtime/dungeon/dungeon_flow.h"
@@ -213,8 +214,9 @@ TEST_F(PlansTest, APlanThatGrowsNorthAndEastKeepsWhatItHad) {
 
   auto strewn = [](const char* path) {
     std::vector<Vec3> places;
-    for (rt::Transform* one : Build(path).Find("Landscape")->transform().children())
-      if (rt::Bounds{{3, 0, 3}, {2.5f, 1, 2.5f}}.Contains(one->position())) places.push_back(one->position());
+    for (auto* tile : Build(path).GetAllInChildren<Undergrowth>())
+      for (const Undergrowth::Plant& plant : tile->plants())
+        if (rt::Bounds{{3, 0, 3}, {2.5f, 1, 2.5f}}.Contains(plant.bounds.center)) places.push_back(plant.bounds.center);
     return places;
   };
   EXPECT_FALSE(strewn("small").empty());

@@ -1,5 +1,6 @@
 #include "levels/plans/landscape.h"
 
+#include "levels/plans/undergrowth.h"
 #include "runtime/render/camera.h"
 #include "runtime/render/material.h"
 #include "runtime/render/mesh.h"
@@ -37,6 +38,7 @@ struct Landscape::Relief {
   std::vector<Corner> corners;
 
   Relief(const Land& land, Vec3 origin, Cell extent) : columns(extent.x * kSteps + 1), rows(extent.z * kSteps + 1) {
+    corners.reserve(std::size_t(columns) * std::size_t(rows));
     for (int z = 0; z < rows; ++z)
       for (int x = 0; x < columns; ++x) {
         Vec3 at = origin + Vec3{float(x), 0, float(z)} * kStep;
@@ -51,11 +53,13 @@ struct Landscape::Relief {
   Vec3 Normal(int x, int z) const {
     return Cross(At(x, z + 1).at - At(x, z - 1).at, At(x + 1, z).at - At(x - 1, z).at).Normalized();
   }
+  // The uv of the ground is its place in the painted picture; that of water tells how deep it is.
+  void FillTile(rt::Mesh& mesh, Cell corner, bool water) const;
 };
 
 void Landscape::OnCreate() {
   if (!_Land.whole() || !_Land.material) throw std::runtime_error("a land needs cells, their grounds and a material");
-  Relief relief(_Land, origin(), extent());
+  auto relief = std::make_shared<const Relief>(_Land, origin(), extent());
   rt::Material& painted = Paint();
   for (int z = 0; z < extent().z; z += kTile)
     for (int x = 0; x < extent().x; x += kTile) {
@@ -84,16 +88,13 @@ rt::Material& Landscape::Paint() {
   return *material;
 }
 
-// The uv of the ground is its place in the painted picture; that of water tells how deep it is.
-void Landscape::AddTile(const Relief& relief, Cell corner, rt::Material* material, bool water) {
+void Landscape::Relief::FillTile(rt::Mesh& mesh, Cell corner, bool water) const {
   int left = corner.x * kSteps, low = corner.z * kSteps;
-  int across = std::min(kTile * kSteps + 1, relief.columns - left),
-      up = std::min(kTile * kSteps + 1, relief.rows - low);
-  auto mesh = std::make_shared<rt::Mesh>();
-  auto& indices = mesh->submeshes.emplace_back().indices;
+  int across = std::min(kTile * kSteps + 1, columns - left), up = std::min(kTile * kSteps + 1, rows - low);
+  auto& indices = mesh.submeshes.emplace_back().indices;
   for (int z = 0; z + 1 < up; ++z)
     for (int x = 0; x + 1 < across; ++x) {
-      auto at = [&](int east, int north) { return relief.At(left + x + east, low + z + north); };
+      auto at = [&](int east, int north) { return At(left + x + east, low + z + north); };
       if (water && !at(0, 0).wet && !at(1, 0).wet && !at(0, 1).wet && !at(1, 1).wet) continue;
       std::uint32_t a = z * across + x, b = a + across, c = b + 1, d = a + 1;
       // The fold runs along the slope, or banks would have teeth.
@@ -104,13 +105,18 @@ void Landscape::AddTile(const Relief& relief, Cell corner, rt::Material* materia
 
   for (int z = low; z < low + up; ++z)
     for (int x = left; x < left + across; ++x) {
-      Vec3 at = relief.At(x, z).at;
-      mesh->vertices.push_back({at.x, water ? Land::kWaterLevel : at.y, at.z});
-      mesh->normals.push_back(water ? rt::kUp : relief.Normal(x, z));
-      mesh->uv.push_back(water ? rt::Vec2{Land::kWaterLevel - at.y, 0}
-                               : rt::Vec2{float(x) / float(relief.columns - 1), float(z) / float(relief.rows - 1)});
+      Vec3 at = At(x, z).at;
+      mesh.vertices.push_back({at.x, water ? Land::kWaterLevel : at.y, at.z});
+      mesh.normals.push_back(water ? rt::kUp : Normal(x, z));
+      mesh.uv.push_back(water ? rt::Vec2{Land::kWaterLevel - at.y, 0}
+                              : rt::Vec2{float(x) / float(columns - 1), float(z) / float(rows - 1)});
     }
-  mesh->Changed();
+}
+
+void Landscape::AddTile(const std::shared_ptr<const Relief>& relief, Cell corner, rt::Material* material, bool water) {
+  auto mesh = std::make_shared<rt::Mesh>();
+  mesh->MakeLists([=](rt::Mesh& made) { relief->FillTile(made, corner, water); });
+  if (mesh->triangles() == 0) return;
   m_made.push_back(mesh);
 
   rt::SceneObject& tile = rt::World::current().Create(water ? "Water" : "Ground", &transform());
@@ -141,14 +147,27 @@ void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, i
 
     const auto& original = scatter.of[std::size_t(between(0, float(scatter.of.size()) - 0.001f))];
     Vec3 turn{between(-scatter.lean, scatter.lean), between(0, 360), between(-scatter.lean, scatter.lean)};
-    rt::Quat rotation = transform().rotation() * rt::Quat::Euler(turn);
-    auto* copy =
-        original ? rt::World::current().Copy(*original, transform().ToWorld(at), rotation, &transform()) : nullptr;
-    if (!copy) continue;
     float size = between(scatter.size.x, scatter.size.y), light = between(0.86f, 1.06f), warm = between(0.92f, 1.08f);
-    copy->transform().SetLocalScale(copy->transform().localScale() * size);
-    if (auto* shown = copy->Get<rt::MeshRenderer>()) shown->_Color = {light * warm, light, light / warm, 1};
+    const rt::Color color{light * warm, light, light / warm, 1};
+    if (!original) continue;
+    const Vec3 scale = original->transform().localScale() * size;
+    if (Undergrowth::Takes(*original)) {
+      const auto place = rt::Matrix4::Place(at, rt::Quat::Euler(turn), scale);
+      UndergrowthOf(cell).Add(*original, transform().matrix() * place, color);
+      continue;
+    }
+    rt::Quat rotation = transform().rotation() * rt::Quat::Euler(turn);
+    auto* copy = rt::World::current().Copy(*original, transform().ToWorld(at), rotation, &transform());
+    if (!copy) continue;
+    copy->transform().SetLocalScale(scale);
+    if (auto* shown = copy->Get<rt::MeshRenderer>()) shown->_Color = color;
   }
+}
+
+Undergrowth& Landscape::UndergrowthOf(Cell cell) {
+  auto& tile = m_undergrowth[{(cell.x + _Margin) / kTile, (cell.z + _Margin) / kTile}];
+  if (!tile) tile = &rt::World::current().Create("Undergrowth", &transform()).Add<Undergrowth>();
+  return *tile;
 }
 
 void Weather::OnLateUpdate() {

@@ -10,6 +10,8 @@ class Camera;
 
 namespace rpg::plans {
 
+class Undergrowth;
+
 // Shows a land: when it is created it makes ground, water and scatter below its object. None of it carries anybody.
 class Landscape : public rt::Component {
   RT_CLASS(Landscape, rt::Component)
@@ -22,12 +24,14 @@ class Landscape : public rt::Component {
  private:
   struct Relief;
   rt::Material& Paint();
-  void AddTile(const Relief& relief, Cell corner, rt::Material* material, bool water);
+  void AddTile(const std::shared_ptr<const Relief>& relief, Cell corner, rt::Material* material, bool water);
   void Strew(Cell cell, const Ground& ground, const Scatter& scatter, int use);
+  Undergrowth& UndergrowthOf(Cell cell);
   rt::Vec3 origin() const { return rt::Vec3{-kCell, 0, -kCell} * float(_Margin); }
   Cell extent() const { return {_Land.width + 2 * _Margin, _Land.depth() + 2 * _Margin}; }
 
   std::vector<std::shared_ptr<rt::Asset>> m_made;
+  std::map<std::pair<int, int>, rt::Ref<Undergrowth>> m_undergrowth;  // by tile
 };
 
 // Keeps its object on the ground in the middle of the picture, so that rain need not fall where nobody looks.

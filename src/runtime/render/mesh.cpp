@@ -41,7 +41,18 @@ void Mesh::DropLists() {
 
 std::shared_ptr<const Mesh> Mesh::Whole() const {
   if (m_hasLists) return {std::shared_ptr<const Mesh>(), this};
-  return FromParts(0);
+  if (!m_make) return FromParts(0);
+  auto mesh = std::make_shared<Mesh>();
+  m_make(*mesh);
+  mesh->Changed();
+  return mesh;
+}
+
+void Mesh::MakeLists(std::function<void(Mesh&)> make) {
+  m_make = std::move(make);
+  m_make(*this);
+  Changed();
+  DropLists();
 }
 
 void Mesh::Changed() {

@@ -59,14 +59,16 @@ class Mesh : public Asset {
   std::vector<Submesh> submeshes;  // each drawn with its own material
   bool readable = true;
 
-  // With its lists. There are thousands of meshes, and most are read once or never: those that content makes of parts
-  // have empty lists, which are made anew for each who asks.
+  // With its lists. There are thousands of meshes, and most are read once or never: those that content makes of parts,
+  // or code by MakeLists, have empty lists, which are made anew for each who asks.
   std::shared_ptr<const Mesh> Whole() const;
 
   const Bounds& bounds() const { return m_bounds; }
   void Changed();  // to be called after the lists above were changed
 
   void Add(const Part& part);  // Changed() comes after the last one
+  // The lists are what `make` fills them with, now and for each who asks.
+  void MakeLists(std::function<void(Mesh&)> make);
 
   // The same with as few triangles as will do where faces may stray so far from the true shapes; for drawing. A mesh
   // that isn't made of parts alone has no other form.
@@ -91,6 +93,7 @@ class Mesh : public Asset {
   void Sent() const;
 
   std::vector<Part> m_parts;  // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
+  std::function<void(Mesh&)> m_make;
   mutable std::vector<Coarser> m_forms;
   bool m_hasLists = true;
   bool m_onlyDrawn = false;  // a coarser form: nobody but the card reads it

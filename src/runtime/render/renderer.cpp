@@ -45,7 +45,7 @@ DrawItem Renderer::Item(const Mesh& mesh, std::uint32_t submesh) const {
           .order = _Order};
 }
 
-static Bounds InWorld(const Bounds& local, const Matrix4& place) {
+Bounds InWorld(const Bounds& local, const Matrix4& place) {
   auto reach = [&, e = local.extents](std::size_t row) {
     return std::abs(place.m[row]) * e.x + std::abs(place.m[4 + row]) * e.y + std::abs(place.m[8 + row]) * e.z;
   };
@@ -61,7 +61,16 @@ Bounds MeshRenderer::bounds() const {
 }
 
 void MeshRenderer::Draw(DrawList& list) const {
-  for (std::uint32_t i = 0; _Mesh && i < _Mesh->submeshes.size(); ++i) list.Add(Item(*_Mesh, i));
+  Draw(list, transform().matrix(), _Color);
+}
+
+void MeshRenderer::Draw(DrawList& list, const Matrix4& place, Color color) const {
+  for (std::uint32_t i = 0; _Mesh && i < _Mesh->submeshes.size(); ++i) {
+    DrawItem item = Item(*_Mesh, i);
+    item.place = place;
+    item.color = color;
+    list.Add(item);
+  }
 }
 
 RT_DESCRIBE(rt::SpriteRenderer) {

@@ -5,6 +5,8 @@
 
 namespace rt {
 
+Bounds InWorld(const Bounds& local, const Matrix4& place);
+
 // Something that cameras see. Its object's components are told when it comes into view and when it leaves, also
 // without a screen.
 class Renderer : public Component {
@@ -47,6 +49,7 @@ class MeshRenderer : public Renderer {
 
   Bounds bounds() const override;
   void Draw(DrawList& list) const override;
+  void Draw(DrawList& list, const Matrix4& place, Color color) const;  // as if it were there
 };
 
 // Shows a sprite in the world, upright and seen from -z, with its pivot at the object.

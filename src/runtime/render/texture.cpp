@@ -21,9 +21,10 @@ RT_DESCRIBE(rt::Texture) {
 }
 
 Texture::Texture(int width, int height, Format format)
-    : m_width(std::clamp(width, 0, kLargest)), m_height(std::clamp(height, 0, kLargest)), m_format(format) {
-  m_pixels.resize(std::size_t(m_width) * std::size_t(m_height) * pixelSize());
-}
+    : m_width(std::clamp(width, 0, kLargest)),
+      m_height(std::clamp(height, 0, kLargest)),
+      m_format(format),
+      m_unpainted(true) {}
 
 void Texture::AfterRead() {
   m_width = std::clamp(m_width, 0, kLargest);
@@ -34,9 +35,11 @@ void Texture::AfterRead() {
 std::span<std::uint8_t> Texture::bytes() const {
   if (std::exchange(m_unpainted, false)) {
     Texture canvas(m_width, m_height, m_format);
+    canvas.m_unpainted = false;  // but transparent
+    canvas.m_pixels.resize(std::size_t(m_width) * std::size_t(m_height) * pixelSize());
     for (const Mark& mark : m_marks) mark.PaintOn(canvas);
     m_pixels = std::move(canvas.m_pixels);
-    m_asPainted = true;
+    m_asPainted = !m_marks.empty();
   }
   return m_pixels;
 }
@@ -126,7 +129,7 @@ std::unique_ptr<Texture> Texture::FromPng(std::string_view bytes) {
   image.format = PNG_FORMAT_RGBA;
   auto texture = std::make_unique<Texture>(int(image.width), int(image.height));
   // A negative row length reads from the last row to the first: ours run from the bottom up.
-  if (!png_image_finish_read(&image, nullptr, texture->m_pixels.data(), -png_int_32(image.width * 4), nullptr))
+  if (!png_image_finish_read(&image, nullptr, texture->ownBytes().data(), -png_int_32(image.width * 4), nullptr))
     return nullptr;
   return texture;
 }

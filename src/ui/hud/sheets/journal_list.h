@@ -17,19 +17,30 @@ Row* MakeRow(const rt::Ref<Row>& original, rt::Transform* parent = nullptr) {
   return row;
 }
 
-// Rows of one template that are used again from one opening to the next.
+// Rows of one template that are used again from one opening to the next. Many players never open these lists, so there
+// are none until the first is wanted.
 template <class Row>
-class RowPool : public ObjectsPool<Row> {
+class RowPool {
  public:
   RowPool(std::string name, int size, rt::Ref<Row> original)
-      : ObjectsPool<Row>(std::move(name), size, [original] { return MakeRow(original); }) {}
+      : m_name(std::move(name)), m_size(size), m_original(std::move(original)) {}
 
   Row& AppendTo(rt::Transform& list) {
-    Row& row = this->GetObject();
+    if (!m_rows) m_rows.emplace(m_name, m_size, [original = m_original] { return MakeRow(original); });
+    Row& row = m_rows->GetObject();
     row.transform().SetParent(&list, false);
     row.object().SetActive(true);
     return row;
   }
+  void RecycleAll() {
+    if (m_rows) m_rows->RecycleAll();
+  }
+
+ private:
+  std::string m_name;
+  int m_size;
+  rt::Ref<Row> m_original;
+  std::optional<ObjectsPool<Row>> m_rows;
 };
 
 // Links controls from top to bottom as they come, and selects the first.

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "runtime/render/renderer.h"
+
+namespace rpg::plans {
+
+// What grows and lies about on one tile of a land, only to be looked at. A place has thousands of such things, too many
+// for an object each.
+class Undergrowth : public rt::Renderer {
+  RT_CLASS(Undergrowth, rt::Renderer)
+ public:
+  struct Plant {
+    rt::Ref<rt::MeshRenderer> original;  // in its template
+    rt::Matrix4 place;                   // in the world
+    rt::Bounds bounds;
+    rt::Color color;
+  };
+
+  Undergrowth() { _CastShadow = false; }
+  static bool Takes(const rt::SceneObject& original);  // a template that is only a mesh without a shadow
+  void Add(const rt::SceneObject& original, const rt::Matrix4& place, rt::Color color);
+  const std::vector<Plant>& plants() const { return m_plants; }
+
+  rt::Bounds bounds() const override { return m_bounds; }
+  void Draw(rt::DrawList& list) const override;
+
+ private:
+  std::vector<Plant> m_plants;
+  rt::Bounds m_bounds;
+};
+
+}  // namespace rpg::plans
