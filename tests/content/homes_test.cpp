@@ -42,6 +42,7 @@ const std::map<std::string, std::string> kHomeless{
     {"CoroutinerInstance", "the code makes it, for routines without an owner"},
     {"View", "the code makes it, on what the peers share"},
     {"TransformSync", "the code makes it, on what the peers share"},
+    {"Undergrowth", "the ground makes it, of a tile's small plants"},
 
     {"AdParams", "nothing is advertised"},
     {"Item", "the shop's catalogue is made of the tables"},

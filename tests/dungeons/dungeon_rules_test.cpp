@@ -188,7 +188,8 @@ TEST_F(SmallDungeon, AFailureGetsASecondSeedUnlessASaveHangsOnTheFirst) {
   ASSERT_EQ(App::game()->currentLocationID(), kID);
 
   const int first = Seed();
-  rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive")->span = 1;
+  const rt::Ref flow = rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive");  // it stays while it is held
+  flow->span = 1;
   auto attempts = [&] {
     Reload();
     EXPECT_EQ(App::game()->currentLocationID(), "level_camp");
