@@ -266,6 +266,23 @@ TEST_F(Wishes, WhoHammersAtAFoeLightsNoBrazierBesideIt) {
   player.Use(player.Nearest("inter_hearth"));  // there is nothing against it for whoever has stopped
 }
 
+TEST_F(Wishes, WhoTurnsFromAFoeToAKegTakesItAtOnce) {
+  Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"});
+  App::settings().game.SetAutoAttack(false);
+  auto& parts = HeroOf(player).parts();
+  Until(
+      "the skeleton", [&] { return bool(parts.targets.ForPress()); }, 12);
+  player.Tap(ControlType::Action);
+  Wait(0.3f);
+  App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_powder_keg"),
+                             game::Position(player.position() + Vec3{1.3f, 0, 0}), {});
+  player.Run({1, 0}, 0.3f);
+  ASSERT_TRUE(parts.targets.ForPress()) << "it is still at his heels";
+  player.Tap(ControlType::Action);
+  Wait(0.5f);
+  EXPECT_TRUE(HeroOf(player).carrying());
+}
+
 // All round, between a keg, a crate and a brazier.
 class EachWay : public HeroTest, public testing::WithParamInterface<int> {};
 INSTANTIATE_TEST_SUITE_P(, EachWay, testing::Range(0, 8));

@@ -217,7 +217,8 @@ bool HeroInteractions::TakesThePress(const GameItemObject& gio) const {
   auto angleTo = [&](Vec3 place) { return rt::Angle(forward(), DirectionTo(place)); };
   const float angle = angleTo(gio.transform().position());
   const bool isFoe = target.lo()->behaviorType() == location::BehaviorType::Enemy;
-  if (isFoe && vald::GameTime::gameTime() - m_lastBlow < kHammering) return false;
+  const bool facesTarget = angleTo(target.GetPosition()) < 90;  // who has turned from a foe to a keg wants the keg
+  if (isFoe && facesTarget && vald::GameTime::gameTime() - m_lastBlow < kHammering) return false;
   return angle < kActionBeforeFightAngle || (!isFoe && angle <= angleTo(target.GetPosition()));
 }
 
