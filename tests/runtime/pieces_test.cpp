@@ -49,8 +49,26 @@ struct Question : Window {
   void Play(Ref<rt::AudioClip> clip) { heard += fmt::format("{} ", clip->length()); }
 };
 
+struct Note : rt::Record {
+  RT_CLASS(Note, rt::Record)
+ public:
+  Ref<Label> _About;
+};
+
+struct Board : rt::Component {
+  RT_CLASS(Board, rt::Component)
+ public:
+  std::shared_ptr<Note> _First, _Second;
+};
+
 }  // namespace piece
 
+RT_DESCRIBE(piece::Note) {
+  type.editor("_About", &Note::_About);
+}
+RT_DESCRIBE(piece::Board) {
+  type.editor("_First", &Board::_First).editor("_Second", &Board::_Second);
+}
 RT_DESCRIBE(piece::Label) {
   type.editor("_Text", &Label::_Text).editor("_Color", &Label::_Color).editor("_Pad", &Label::_Pad);
   type.editor("_Sound", &Label::_Sound);
@@ -276,6 +294,16 @@ TEST_F(PiecesTest, WhenAPlaceIsReadyAllGoesThatNobodyRefersTo) {
   EXPECT_EQ(dialog->Get<Window>()->_Title->_Sound->length(), 3) << "of the theme, named in a template that has gone";
   for (const char* path : {"dialog", "other"}) EXPECT_TRUE(isGone(path)) << path;
   for (const char* path : {"played", "whole", "component"}) EXPECT_FALSE(isGone(path)) << path;
+
+  AddFile("board.object.json", R"({"template": "text", "name": "Old", "piece.Board": {}})");
+  piece::Ref<piece::Label> seen;
+  arrive([&] {  // two members share the note
+    auto* board = load("board")->Get<piece::Board>();
+    seen = board->Get<piece::Label>();
+    board->_First = board->_Second = std::make_shared<piece::Note>();
+    board->_First->_About = seen;
+  });
+  EXPECT_TRUE(seen);
 
   rt::World::current().DestroyImmediate(holder);
   Step();

@@ -1,5 +1,7 @@
 #include "runtime/scene/asset_references.h"
 
+#include <set>
+
 #include "runtime/scene/resources.h"
 #include "runtime/scene/scene_object.h"
 
@@ -19,7 +21,7 @@ class Whole {
     std::ranges::sort(m_parts);
   }
 
-  bool IsReferredTo() const {
+  bool IsReferredTo() {
     std::size_t all = 0, inner = 0;
     for (Object* part : m_parts) all += part->references();
     if (all == 0) return false;
@@ -29,7 +31,7 @@ class Whole {
 
  private:
   // How many references inside a value lead to a part.
-  std::size_t Count(const Type& type, void* value) const {
+  std::size_t Count(const Type& type, void* value) {
     auto isPart = [&](Object* object) { return std::ranges::binary_search(m_parts, object); };
     std::size_t sum = 0;
     switch (type.kind) {
@@ -40,7 +42,8 @@ class Whole {
       }
       case Kind::Shared: {
         Record* record = type.pointer->get(value);
-        return record ? CountInMembers(record->type(), record->type().self(record)) : 0;
+        const bool isNew = record && m_records.insert(record).second;
+        return isNew ? CountInMembers(record->type(), record->type().self(record)) : 0;
       }
       case Kind::Struct: return CountInMembers(type, value);
       case Kind::List:
@@ -56,13 +59,14 @@ class Whole {
       default: return 0;
     }
   }
-  std::size_t CountInMembers(const Type& type, void* self) const {
+  std::size_t CountInMembers(const Type& type, void* self) {
     std::size_t sum = 0;
     for (const Member& member : type.members) sum += Count(*member.type, static_cast<char*>(self) + member.offset);
     return sum;
   }
 
   std::vector<Object*> m_parts;  // by address
+  std::set<Record*> m_records;   // that have been counted: several members may share one
 };
 
 }  // namespace
