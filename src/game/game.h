@@ -297,7 +297,6 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- model/game_combat.cpp
   void LoseRecentGains(const HeroData& data);
-  void GiveBackPotions();
   void EndAreasOf(Text heroID);
   void OnA2A_Hit(const ev::A2A_Hit& e);
   void OnA2A_Die(const ev::A2A_Die& e);
@@ -314,6 +313,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnA2O_ItemDropped(const ev::A2O_ItemDropped& e);
   void OnA2M_PickItem(const ev::A2M_PickItem& e);
   void OnM2P_ItemPicked(const ev::M2P_ItemPicked& e);
+  void GiveBackPotions();
   void OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e);
   void OnM2P_TakeFromBackpack(const ev::M2P_TakeFromBackpack& e);
   void OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e);

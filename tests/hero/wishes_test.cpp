@@ -247,13 +247,21 @@ TEST_F(Wishes, ABrazierThatIsLitInAFightOffersNothingMore) {
   EXPECT_FALSE(GameItemObject::GetByLOID<gameobject::HeroInteractionObject>("h")->selected());
 }
 
-TEST_F(Wishes, WhoHammersAtAFoeLightsNoBrazierBesideIt) {
-  Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"});
-  App::settings().game.SetAutoAttack(false);
+class AtASkeleton : public HeroTest {
+ protected:
+  Player& BeginABlow() {
+    Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"});
+    App::settings().game.SetAutoAttack(false);
+    Until(
+        "the skeleton", [&] { return bool(HeroOf(player).parts().targets.ForPress()); }, 12);
+    player.Tap(ControlType::Action);
+    return player;
+  }
+};
+
+TEST_F(AtASkeleton, WhoHammersAtAFoeLightsNoBrazierBesideIt) {
+  Player& player = BeginABlow();
   auto& parts = HeroOf(player).parts();
-  Until(
-      "the skeleton", [&] { return bool(parts.targets.ForPress()); }, 12);
-  player.Tap(ControlType::Action);
   const rt::Vec3 beside = (player.PlaceOf("s") - player.position()).Normalized() + rt::kForward * 0.6f;
   App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_hearth"),
                              game::Position(player.position() + beside), {});
@@ -266,13 +274,9 @@ TEST_F(Wishes, WhoHammersAtAFoeLightsNoBrazierBesideIt) {
   player.Use(player.Nearest("inter_hearth"));  // there is nothing against it for whoever has stopped
 }
 
-TEST_F(Wishes, WhoTurnsFromAFoeToAKegTakesItAtOnce) {
-  Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"});
-  App::settings().game.SetAutoAttack(false);
+TEST_F(AtASkeleton, WhoTurnsFromAFoeToAKegTakesItAtOnce) {
+  Player& player = BeginABlow();
   auto& parts = HeroOf(player).parts();
-  Until(
-      "the skeleton", [&] { return bool(parts.targets.ForPress()); }, 12);
-  player.Tap(ControlType::Action);
   Wait(0.3f);
   App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_powder_keg"),
                              game::Position(player.position() + Vec3{1.3f, 0, 0}), {});

@@ -215,11 +215,11 @@ bool HeroInteractions::TakesThePress(const GameItemObject& gio) const {
   const SceneTarget target = m_parts.targets.ForPress();
   if (!target || target.gio() == &gio) return true;
   auto angleTo = [&](Vec3 place) { return rt::Angle(forward(), DirectionTo(place)); };
-  const float angle = angleTo(gio.transform().position());
-  const bool isFoe = target.lo()->behaviorType() == location::BehaviorType::Enemy;
-  const bool facesTarget = angleTo(target.GetPosition()) < 90;  // who has turned from a foe to a keg wants the keg
-  if (isFoe && facesTarget && vald::GameTime::gameTime() - m_lastBlow < kHammering) return false;
-  return angle < kActionBeforeFightAngle || (!isFoe && angle <= angleTo(target.GetPosition()));
+  const float angle = angleTo(gio.transform().position()), toTarget = angleTo(target.GetPosition());
+  if (target.lo()->behaviorType() != location::BehaviorType::Enemy)
+    return angle < kActionBeforeFightAngle || angle <= toTarget;
+  const bool hammers = vald::GameTime::gameTime() - m_lastBlow < kHammering;
+  return angle < kActionBeforeFightAngle && !(hammers && toTarget < 90);  // who has turned to a keg wants the keg
 }
 
 // --- The button
@@ -246,9 +246,9 @@ void HeroInteractions::DoAction() {
   m_parts.wish.Forget();
   const SceneTarget target = m_parts.targets.ForBlow();
   GameItemObject* thing = target ? nullptr : HalfAStepAhead();
-  if (thing) m_hero.MoveToAction(*thing);
-  else m_parts.combat.Press(target);
-  if (!thing) m_lastBlow = vald::GameTime::gameTime();
+  if (thing) return m_hero.MoveToAction(*thing);
+  m_parts.combat.Press(target);
+  m_lastBlow = vald::GameTime::gameTime();
 }
 
 // Its prompt would have come up with that half step, and a blow into the air is nobody's wish.
