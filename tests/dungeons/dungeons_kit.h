@@ -16,7 +16,7 @@
 namespace dungeons_test {
 
 using namespace rpg;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using game::TQEventType;
 using gameobject::GameItemObject;
 using kit::Player;

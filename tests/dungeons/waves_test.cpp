@@ -2,6 +2,9 @@
 
 #include "characters/creatures/enemy_bt.h"
 #include "dungeons_kit.h"
+#include "game/events/fights.h"
+#include "game/events/story.h"
+#include "game/events/tq_event_names.h"
 #include "game/location/state_machines.h"
 #include "levels/arenas/level_gf_citadel.h"
 #include "levels/arenas/level_halloween.h"

@@ -1,4 +1,6 @@
 #include "field.h"
+#include "game/events/fights.h"
+#include "game/events/tq_event_names.h"
 #include "runtime/physics/collider.h"
 #include "runtime/render/particle_system.h"
 #include "world/effects/axe.h"

@@ -12,7 +12,7 @@ namespace hero_test {
 using namespace rpg;
 using namespace rpg::gameobject;
 using game::DamageType;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using game::TQEventType;
 using kit::Hands;
 using kit::Player;

@@ -12,7 +12,7 @@
 namespace level_test {
 
 using namespace rpg;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using game::TQEventType;
 using gameobject::GameItemObject;
 using kit::Hands;

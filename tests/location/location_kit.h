@@ -11,7 +11,7 @@ namespace location_test {
 using namespace rpg::location;
 using rpg::game::DamageType;
 using rpg::game::Position;
-using rpg::game::TQEvents;
+namespace TQEvents = rpg::game::TQEvents;
 using rpg::game::Transformation;
 using Lines = std::vector<std::string>;
 

@@ -12,7 +12,7 @@ namespace stage_test {
 using namespace rpg;
 using namespace rpg::gameobject;
 using game::DamageType;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using rt::Vec3;
 using Lines = std::vector<std::string>;
 

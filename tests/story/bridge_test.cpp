@@ -1,4 +1,4 @@
-#include "game/events/tq_events.h"
+#include "game/events/items.h"
 #include "places.h"
 
 namespace story {

@@ -1,4 +1,4 @@
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "places.h"
 #include "runtime/scene/world.h"
 #include "services/social/social.h"

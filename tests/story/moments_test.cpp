@@ -10,6 +10,8 @@
 #include <set>
 
 #include "app/game_state.h"
+#include "game/events/heroes.h"
+#include "game/events/tq_event_names.h"
 #include "game/hubs.h"
 #include "game/location/location.h"
 #include "game/location/location_object.h"

@@ -10,7 +10,7 @@ namespace things_test {
 
 using namespace rpg;
 using namespace rpg::gameobject;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using rt::Vec3;
 using Lines = std::vector<std::string>;
 

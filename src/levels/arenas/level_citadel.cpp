@@ -2,6 +2,7 @@
 
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
+#include "game/events/things.h"
 #include "game/events/typed_events.h"
 #include "levels/scenery/fixtures.h"
 #include "services/analytics/stat.h"

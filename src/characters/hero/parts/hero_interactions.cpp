@@ -6,7 +6,7 @@
 #include "engine/components/trigger_actions.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/space/layers.h"
-#include "game/events/typed_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/interactable.h"
 #include "game/location/location_object.h"
@@ -23,7 +23,7 @@
 
 namespace rpg::gameobject {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using rt::Vec3;
 
 namespace {
