@@ -57,6 +57,7 @@ class HeroInteractions : public HeroPart {
   GameItemObject* HalfAStepAhead() const;
   bool TakesThePress(const GameItemObject& gio) const;  // rather than a target
   void OnAreaCrossed(rt::Collider& trigger, bool entering);
+  void OnLightCrossed(const rt::Collider& area, bool entering) const;
   void ShowWidestView() const;
   void ShowDecoration(const rt::Ref<AutoEffect>& effect);
 
