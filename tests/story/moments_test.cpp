@@ -171,7 +171,10 @@ class Moments : public WholeStory {
     const std::string place = App::game()->currentLocationID();
     const bool plays = leader().playing() && App::onUI() == rpg::OnUIType::None && leader().hero().alive();
     const bool onRoad = rpg::game::Game::IsRoadLevel(place);
-    if (rpg::GameHelpers::isGFCitadelDisableSavesOn() || (way == Fallen && !plays)) return true;
+    if (rpg::GameHelpers::isGFCitadelDisableSavesOn() || (way == Fallen && !plays)) {
+      fmt::print("moment {:3}: not tried, {}\n", ended, plays ? "nothing is saved in a siege" : "nobody can fall now");
+      return true;
+    }
     leader().Rest();
     const Goods before = Goods::Of(leader());
     if (way == LoggedOut) {
