@@ -60,9 +60,7 @@ void HUD::OpenWindow(const Ref<Window>& window, std::string heroID) {
   if (!window) return;
   auto* own = dynamic_cast<HudWindow*>(window.get());
   if (own) own->SetHero(App::game()->GetHero(heroID));
-  IInputActions* player = GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID));
-  GameInput::SetInputTo(player);
-  UI::SetOwner(player);
+  GameInput::SetInputTo(GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID)));
   window->OpenWindow();
   m_openWindowsHeroID = std::move(heroID);
   if (own && own->hasTab()) ShowHeroTab(*own);
