@@ -35,8 +35,9 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
     return Survives([this] { GetParam().visit->walk(*this); });
   }
 
-  // From the boss's first wound on the hero only strikes, and drinks: six potions, whatever the way has cost him.
-  bool WinsByStriking(Difficulty level) {
+  // From the boss's first wound on the hero knows no tricks: he strikes, and drinks so many potions, whatever the way has
+  // cost him. He may step out of the rings.
+  bool WinsByStriking(Difficulty level, int potions, bool stepsAside = false) {
     struct FirstWound {};
     Begin(level);
     afterFrame = [this] {
@@ -50,10 +51,13 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
     afterFrame = [this] { seconds += rt::Clock::current().delta(); };
     Player& player = leader();
     auto potion = rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal");
-    if (int missing = 6 - player.Has("item_potion_heal"); missing > 0)
+    if (int missing = potions - player.Has("item_potion_heal"); missing > 0)
       App::game()->PutToBackpack(player.heroID(), potion, missing);
     player.hero().SetHealth(float(player.hero().maxHealth()));
-    player.stands = true;
+    player.spared.clear();
+    player.stands = !stepsAside;
+    player.sidesteps = stepsAside;
+    player.shunned = stepsAside ? GetParam().loid : "";
     return Survives([&] { player.Attack(GetParam().loid, 400); });
   }
 
@@ -116,12 +120,23 @@ TEST_P(Bosses, LongFallsAndTimes) {
   }
 }
 
-// With "Attack automatically" on, the hero strikes by itself. That alone must not do, whatever he drinks.
+// With "Attack automatically" on, the hero strikes by itself. That alone must not do, whatever he drinks. Who steps out
+// of the rings as well gets through, but it takes him long.
 TEST_P(Bosses, LongWhoOnlyStrikesAndDrinksFalls) {
-  const bool won = WinsByStriking(Difficulty::Normal);
+  const bool won = WinsByStriking(Difficulty::Normal, 9);
   fmt::print("{:12} Normal, only striking: {} after {:3.0f} s, {:3.0f} % of the boss left\n", GetParam().name,
              won ? "won" : "fell", seconds, 100 * HealthShareOf(GetParam().loid));
   EXPECT_FALSE(won);
+}
+
+TEST_P(Bosses, LongWhoStepsAsideGetsThrough) {
+  const char* setting = std::getenv("TRIES");
+  if (!setting) GTEST_SKIP() << "a trial, run by hand: TRIES=3";
+  for (int i = 0; i < std::atoi(setting); ++i) {
+    const bool won = WinsByStriking(Difficulty::Normal, 6, true);
+    fmt::print("{:12} Normal, no tricks: {} after {:3.0f} s, {:3.0f} % of the boss left, {} potions\n", GetParam().name,
+               won ? "won" : "fell", seconds, 100 * HealthShareOf(GetParam().loid), leader().Has("item_potion_heal"));
+  }
 }
 
 }  // namespace

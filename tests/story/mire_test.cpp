@@ -1,4 +1,8 @@
+#include "ai/tasks/enemy_animation_names.h"
+#include "characters/creatures/creature_host.h"
+#include "engine/animation/animator_state.h"
 #include "places.h"
+#include "runtime/anim/animator.h"
 #include "runtime/scene/world.h"
 #include "stage/game_item_object.h"
 #include "world/effects/damage_triggers.h"
@@ -60,6 +64,31 @@ void DashTowards(Player& player, Vec3 place, float within) {
   player.Steer({});
 }
 
+// Her pudding comes up to the hero, who takes it to her and leaves the two alone.
+void ServeHerThePudding(Player& player, std::string_view pudding) {
+  auto over = [&] { return !player.Alive("bilge") || !player.Alive(pudding); };
+  auto swells = [&] {
+    const auto* one = rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::CreatureHost>(pudding);
+    return one && rpg::AnimatorState::GetStateHash(one->animator()) == rpg::bt::EnemyAnimationNames::Cast2Hash;
+  };
+  int frames = 0;
+  player.Until("it to swell", [&] {
+    if (over() || swells() || ++frames > 150) return true;
+    const Vec3 way = player.PlaceOf("bilge") - player.position();
+    player.Steer(way.Length() > 1.9f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+    return false;
+  });
+  player.Steer({});
+  if (over() || !swells()) return;
+  const Vec3 away = player.position() - player.PlaceOf(pudding), centre = kKitchen - player.position();
+  player.Run({away.x + 0.2f * centre.x, away.z + 0.2f * centre.z}, 0.9f);
+  frames = 0;
+  player.Until("the burst", [&] { return over() || ++frames > 30; });
+  frames = 0;
+  player.Until("what comes of it", [&] { return Reels("bilge") || !player.Alive("bilge") || ++frames > 20; });
+  StrikeWhileItReels(player, "bilge");
+}
+
 // Steps round her ladle, breaks her eggs, and waits for her outside the steam.
 void DeclineTheSecondHelping(Party& party) {
   Player& player = party.leader();
@@ -77,13 +106,18 @@ void DeclineTheSecondHelping(Party& party) {
   };
   for (int rounds = 0; !beaten(); ++rounds) {
     if (rounds == 400) player.GiveUp("Aunt Bilge's end");
+    if (const std::string pudding = player.Nearest("enemy_pudding"); !pudding.empty() && !CloudNear(player.position()) &&
+                                                                      Distance(player.PlaceOf(pudding), Bilge().position()) < 8)
+      ServeHerThePudding(player, pudding);
+    if (beaten()) break;
     if (auto place = refuge()) DashTowards(player, *place, 0.5f);
     else if (const std::string fresh = egg(); !fresh.empty()) {
       DashTowards(player, player.PlaceOf(fresh), 1.1f);
       player.Tap(ControlType::Action);
     } else if (!CloudNear(player.PlaceOf("bilge"))) player.WalkTo(player.PlaceOf("bilge"), 4);
     int frames = 0;
-    player.Guard("a turn of the fight", [&] { return ++frames > 20 || beaten() || (frames > 1 && refuge()); });
+    player.Guard("a turn of the fight", [&] { return ++frames > 20 || beaten() || (frames > 1 && refuge()) ||
+                                                    !player.Nearest("enemy_pudding").empty(); });
     if (!beaten() && HealthOf("bilge") < 900) party.WorstMoment();
   }
   player.Fight(14);
