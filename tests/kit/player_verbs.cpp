@@ -69,8 +69,8 @@ float RadiusOf(std::string_view loid) {
 }
 
 // A mark on the ground that belongs to a creature, while it shows.
-const rt::Transform* MarkOf(const rt::SceneObject& creature, std::string_view name) {
-  const rt::SceneObject* mark = creature.Find(name);
+rt::Transform* MarkOf(rt::SceneObject& creature, std::string_view name) {
+  rt::SceneObject* mark = creature.Find(name);
   return mark && mark->activeSelf() ? &mark->transform() : nullptr;
 }
 
