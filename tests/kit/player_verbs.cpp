@@ -68,6 +68,12 @@ float RadiusOf(std::string_view loid) {
   return target ? target->radius() : 0;
 }
 
+// A mark on the ground that belongs to a creature, while it shows.
+rt::Transform* MarkOf(rt::SceneObject& creature, std::string_view name) {
+  rt::SceneObject* mark = creature.Find(name);
+  return mark && mark->activeSelf() ? &mark->transform() : nullptr;
+}
+
 bool IsUsable(std::string_view path) {
   rt::SceneObject* object = UiDriver::Find(path);
   rt::Control* control = object ? object->GetInChildren<rt::Control>() : nullptr;
@@ -194,7 +200,8 @@ void Player::WatchForBlows() {
   namespace Names = rpg::bt::EnemyAnimationNames;
   for (CreatureHost* foe : rt::World::current().All<CreatureHost>()) {
     const rt::NameHash clip = rpg::AnimatorState::GetStateHash(foe->animator());
-    if ((clip != Names::MeleeHash && clip != Names::Melee2Hash) || !PixelOf(foe->transform().position())) {
+    const bool strikes = clip == Names::MeleeHash || clip == Names::Melee2Hash || MarkOf(foe->object(), "Lane");
+    if (!strikes || !PixelOf(foe->transform().position())) {
       m_blows.erase(foe->loid());
       continue;
     }
@@ -257,10 +264,18 @@ bool Player::Dodge() {
   const Vec3 danger = PlaceOf(shunned);
   if (sidesteps) {
     const rt::Transform& foe = GameItemObject::GetByLOID(shunned)->transform();
-    const rt::SceneObject* ring = foe.object().Find("Slam");
-    if (!ring || !ring->activeSelf()) return false;
-    if (Flat(ring->transform().position() - here).Length() > ring->transform().localScale().x + 0.7f) return false;
-    Steer(Flat(foe.right()) * (Dot(foe.right(), here - danger) < 0 ? -1.f : 1.f));
+    const Vec3 way = here - danger;
+    auto within = [&](const rt::Transform* ring, float room) {
+      return ring && Flat(ring->position() - here).Length() < ring->localScale().x + room;
+    };
+    if (within(MarkOf(foe.object(), "Sweep"), 0.4f)) {
+      Flee(danger, 1.5f);
+      return true;
+    }
+    const bool inLane =
+        MarkOf(foe.object(), "Lane") && Dot(foe.forward(), way) > 0 && std::abs(Dot(foe.right(), way)) < 1.7f;
+    if (!inLane && !within(MarkOf(foe.object(), "Slam"), 0.7f)) return false;
+    Steer(Flat(foe.right()) * (Dot(foe.right(), way) < 0 ? -1.f : 1.f));
     return true;
   }
   if (Distance(here, danger) > kBlast) {
