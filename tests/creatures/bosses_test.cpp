@@ -22,6 +22,15 @@ class Boss : public CreatureTest {
   }
   Player& player() { return *m_player; }
 
+  static bool Reels() { return Host()->object().Find("Reel")->activeSelf(); }
+  float Blow() {
+    const float before = Health();
+    player().Tap(ControlType::Action);
+    Until(
+        "the blow", [&] { return Health() < before; }, 2);
+    return before - Health();
+  }
+
   void UntilHit(std::string_view by, float seconds) {
     Until(
         by, [&, blows = Blows(player())] { return Blows(player()) > blows; }, seconds);
@@ -94,6 +103,40 @@ TEST_F(Boss, WhoHasSteppedBackFromItStrikesAtItAgain) {
   player().Run({back.x, back.z}, 0.4f);
   Wait(0.1f);
   strike();
+}
+
+TEST_F(Boss, TheTollKeeperStampsAKegAndBlowsTellWhileHeReels) {
+  Meet(Yard("enemy_toll_keeper", R"(
+      "###########",
+      "#,,,,,,,,,#",
+      "#@,,,k,F,,#",
+      "#,,,,,,,,,#",
+      "###########")",
+            R"(, "k": {"id": "keg", "item": "inter_powder_keg"})"));
+  Until("his own doing", &Reels, 15);
+  EXPECT_FALSE(player().Alive("keg"));
+  player().WalkTo("foe", 1.8f);
+  player().Face("foe");
+  const float telling = Blow();
+  machine().Picture("reels");
+  Until(
+      "the end of the stars", [] { return !Reels(); }, 5);
+  EXPECT_NEAR(telling, 2.5f * Blow(), 0.1f);
+}
+
+TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
+  Meet(Yard("enemy_sexton"));
+  const rt::SceneObject* ring = Host()->object().Find("Slam");
+  for (int blows = 0; blows < 3; ++blows) {
+    player().WalkTo("foe", Host()->numbers().radius + 0.6f);
+    Until(
+        "his ring", [&] { return ring->activeSelf(); }, 10);
+    const rt::Vec3 back = player().position() - player().PlaceOf("foe");
+    player().Run({back.x, back.z}, 0.5f);
+    Until("it to stick", &Reels, 2);
+    Until(
+        "it to come loose", [] { return !Reels(); }, 5);
+  }
 }
 
 TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
