@@ -79,6 +79,11 @@ bool IsSwamp(Vec3 point) {
   return areas && areas->GetTerrainType(point) == rpg::TerrainAreas::TerrainType::Swamp;
 }
 
+// Along which something is about to fall; none for a ring.
+rt::SceneObject* LaneOf(const AutoEffect& effect) {
+  return effect.object().Find("Way/Lane");
+}
+
 // The nearest dry footing for one who stands in a swamp, but not beyond a friend who is in the way.
 std::optional<Vec3> ShoreFrom(Vec3 here, std::optional<Vec3> friendAt = {}) {
   if (!IsSwamp(here)) return {};
@@ -205,7 +210,7 @@ void Player::WatchForBlows() {
   if (!sidesteps) return;
   std::erase_if(m_marks, [](const auto& mark) { return !mark.first; });
   for (AutoEffect* effect : rt::World::current().All<AutoEffect>())
-    if (effect->object().name() == "warning" &&
+    if ((effect->object().name() == "warning" || LaneOf(*effect)) &&
         !std::ranges::count(m_marks, effect, [](auto& m) { return m.first.get(); }))
       m_marks.push_back({effect, {.overlooked = m_attention() % overlooks == 0 && !alert}});
   for (auto& mark : m_marks) mark.second.seen += rt::Clock::current().delta();
@@ -244,12 +249,30 @@ bool Player::Defend(float radius) {
   return !foe.empty();
 }
 
+// Where two cross, between them.
+Vec2 Player::OutOfTheLanes() const {
+  Vec2 out;
+  for (const auto& [mark, blow] : m_marks) {
+    const rt::SceneObject* lane = mark ? LaneOf(*mark) : nullptr;
+    if (!lane || !lane->activeSelf() || !Expects(blow)) continue;
+    const Vec3 inside = lane->transform().ToLocal(position());
+    if (std::abs(inside.x) > 1.6f || std::abs(inside.z) > 3.3f) continue;
+    out = out + Flat(lane->transform().right()) * (inside.x < 0 ? -1.f : 1.f);
+  }
+  return out;
+}
+
 bool Player::Dodge() {
   if (stands) return false;
   const Vec3 here = position();
   if (sidesteps)
+    if (const Vec2 out = OutOfTheLanes(); out.Length() > 0) {
+      Steer(out);
+      return true;
+    }
+  if (sidesteps)
     for (const auto& [mark, blow] : m_marks) {
-      if (!mark || !Expects(blow) || Distance(here, mark->transform().position()) > 1.7f) continue;
+      if (!mark || LaneOf(*mark) || !Expects(blow) || Distance(here, mark->transform().position()) > 1.7f) continue;
       Flee(mark->transform().position(), 1.3f);
       return true;
     }

@@ -5,6 +5,9 @@
 
 #include "data/game_item_manager.h"
 #include "places.h"
+#include "runtime/scene/world.h"
+#include "engine/effects/auto_effect.h"
+#include "characters/creatures/creature_host.h"
 
 namespace story {
 namespace {
@@ -31,6 +34,7 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
     Begin(level);
     afterFrame = [this] {
       if (Fights()) seconds += rt::Clock::current().delta();
+      DEBUGHITS();
     };
     return Survives([this] { GetParam().visit->walk(*this); });
   }
@@ -48,7 +52,7 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
       ADD_FAILURE() << "no fight";
     } catch (FirstWound) {
     }
-    afterFrame = [this] { seconds += rt::Clock::current().delta(); };
+    afterFrame = [this] { seconds += rt::Clock::current().delta(); DEBUGHITS(); };
     Player& player = leader();
     auto potion = rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal");
     if (int missing = potions - player.Has("item_potion_heal"); missing > 0)
@@ -61,6 +65,22 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
     return Survives([&] { player.Attack(GetParam().loid, 400); });
   }
 
+  float m_before = 0, m_boss = 1;
+  void DEBUGHITS() {
+    if (!std::getenv("HITS") || !leader().playing()) return;
+    const float now = leader().hero().health();
+    if (now < m_before - 0.5f || HealthShareOf(GetParam().loid) < m_boss - 0.02f) {
+      std::string near;
+      for (auto* one : rt::World::current().All<AutoEffect>())
+        if (Distance(one->object().transform().position(), leader().position()) < 3) near += " " + one->object().name();
+      for (auto* one : rt::World::current().All<rpg::gameobject::CreatureHost>())
+        if (Distance(one->object().transform().position(), leader().position()) < 3) near += " " + one->object().name();
+      if (seconds > 0) fmt::print("  {:5.1f} s  health {:4.0f} ({:+.0f}) boss {:.2f}{} potions {} | {}\n", seconds, now, now - m_before,
+                 HealthShareOf(GetParam().loid), Reels(GetParam().loid) ? " reels" : "", leader().Has("item_potion_heal"), near);
+      m_boss = HealthShareOf(GetParam().loid);
+    }
+    m_before = now;
+  }
   float seconds = 0;  // from the boss's first wound to the end of one of them
 
  private:
