@@ -68,6 +68,12 @@ float RadiusOf(std::string_view loid) {
   return target ? target->radius() : 0;
 }
 
+// A mark on the ground that belongs to a creature, while it shows.
+rt::Transform* MarkOf(rt::SceneObject& creature, std::string_view name) {
+  rt::SceneObject* mark = creature.Find(name);
+  return mark && mark->activeSelf() ? &mark->transform() : nullptr;
+}
+
 bool IsUsable(std::string_view path) {
   rt::SceneObject* object = UiDriver::Find(path);
   rt::Control* control = object ? object->GetInChildren<rt::Control>() : nullptr;
@@ -199,7 +205,8 @@ void Player::WatchForBlows() {
   namespace Names = rpg::bt::EnemyAnimationNames;
   for (CreatureHost* foe : rt::World::current().All<CreatureHost>()) {
     const rt::NameHash clip = rpg::AnimatorState::GetStateHash(foe->animator());
-    if ((clip != Names::MeleeHash && clip != Names::Melee2Hash) || !PixelOf(foe->transform().position())) {
+    const bool strikes = clip == Names::MeleeHash || clip == Names::Melee2Hash || MarkOf(foe->object(), "Lane");
+    if (!strikes || !PixelOf(foe->transform().position())) {
       m_blows.erase(foe->loid());
       continue;
     }
@@ -249,27 +256,26 @@ bool Player::Defend(float radius) {
   return !foe.empty();
 }
 
-// Where two cross, between them.
-Vec2 Player::OutOfTheLanes() const {
+// Where two cross, between them. Beside one it waits until that is over.
+bool Player::LeaveTheLanes() {
   Vec2 out;
+  bool beside = false;
   for (const auto& [mark, blow] : m_marks) {
     const rt::SceneObject* lane = mark ? LaneOf(*mark) : nullptr;
     if (!lane || !lane->activeSelf() || !Expects(blow)) continue;
     const Vec3 inside = lane->transform().ToLocal(position());
-    if (std::abs(inside.x) > 1.6f || std::abs(inside.z) > 3.3f) continue;
-    out = out + Flat(lane->transform().right()) * (inside.x < 0 ? -1.f : 1.f);
+    if (std::abs(inside.x) > 2.2f || std::abs(inside.z) > 3.6f) continue;
+    beside = true;
+    if (std::abs(inside.x) < 1.6f) out = out + Flat(lane->transform().right()) * (inside.x < 0 ? -1.f : 1.f);
   }
-  return out;
+  if (beside) Steer(out);
+  return beside;
 }
 
 bool Player::Dodge() {
   if (stands) return false;
   const Vec3 here = position();
-  if (sidesteps)
-    if (const Vec2 out = OutOfTheLanes(); out.Length() > 0) {
-      Steer(out);
-      return true;
-    }
+  if (sidesteps && LeaveTheLanes()) return true;
   if (sidesteps)
     for (const auto& [mark, blow] : m_marks) {
       if (!mark || LaneOf(*mark) || !Expects(blow) || Distance(here, mark->transform().position()) > 1.7f) continue;
@@ -280,10 +286,18 @@ bool Player::Dodge() {
   const Vec3 danger = PlaceOf(shunned);
   if (sidesteps) {
     const rt::Transform& foe = GameItemObject::GetByLOID(shunned)->transform();
-    const rt::SceneObject* ring = foe.object().Find("Slam");
-    if (!ring || !ring->activeSelf()) return false;
-    if (Flat(ring->transform().position() - here).Length() > ring->transform().localScale().x + 0.7f) return false;
-    Steer(Flat(foe.right()) * (Dot(foe.right(), here - danger) < 0 ? -1.f : 1.f));
+    const Vec3 way = here - danger;
+    auto within = [&](const rt::Transform* ring, float room) {
+      return ring && Flat(ring->position() - here).Length() < ring->localScale().x + room;
+    };
+    if (within(MarkOf(foe.object(), "Sweep"), 0.4f)) {
+      Flee(danger, 1.5f);
+      return true;
+    }
+    const bool inLane =
+        MarkOf(foe.object(), "Lane") && Dot(foe.forward(), way) > 0 && std::abs(Dot(foe.right(), way)) < 1.7f;
+    if (!inLane && !within(MarkOf(foe.object(), "Slam"), 0.7f)) return false;
+    Steer(Flat(foe.right()) * (Dot(foe.right(), way) < 0 ? -1.f : 1.f));
     return true;
   }
   if (Distance(here, danger) > kBlast) {
