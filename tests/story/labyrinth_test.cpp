@@ -110,8 +110,10 @@ void Overrule(Party& party) {
     if (round == 300) player.GiveUp("the Registrar's end");
     if (HealthShareOf("registrar") < 0.85f) party.WorstMoment();
     player.spared = {"enemy_registrar"};
+    player.sidesteps = true;  // a shelf that is meant for him falls on them
     if (AnEraserIsAtTheLectern(player) || !player.Alive("registrar")) RubOutTheErasers(player);
     player.spared = {};
+    player.sidesteps = false;
     if (player.Alive("registrar")) TradeBlows(player);
     else party.Wait(1);
   }
