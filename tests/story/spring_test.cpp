@@ -12,17 +12,19 @@ void StartTheLetter(Party& party) {
   player.Until("the letter to bolt", [&] { return player.Alive("spare_n"); });
 }
 
-// It leaps to where one stands, so one waits on the paper, and leaves that to it.
+// It leaps to where one stands, so one waits on the paper, and leaves that to it. Who sees it busy with a friend helps.
 void LureItOntoThePaper(Player& player) {
   const rt::Vec3 paper = player.PlaceOf("blotting_paper");
   for (int leaps = 0; player.Alive("spare_n"); ++leaps) {
     if (leaps == 120) player.GiveUp("the spare n's end");
     player.fightsOnTheWay = false;
     player.WalkTo(paper, 0.7f);
-    auto left = [&] { return Distance(player.position(), paper) > 1.2f; };
-    player.Guard("it to come", [&] { return !player.Alive("spare_n") || Reels("spare_n") || left(); });
+    int frames = 0;
+    auto sticks = [&] { return !player.Alive("spare_n") || Reels("spare_n"); };
+    player.Guard("it to come", [&] { return sticks() || ++frames > 120 || Distance(player.position(), paper) > 1.2f; });
     player.fightsOnTheWay = true;
     if (Reels("spare_n")) StrikeWhileItReels(player, "spare_n");
+    else if (frames > 120) player.Guard("a turn of the fight", [&] { return sticks() || ++frames > 240; });
   }
 }
 
