@@ -80,8 +80,9 @@ TEST_F(CreaturesTest, EveryAttackGivesHalfASecondsWarningAndStrikesOnce) {
   constexpr Move kOthers[] = {
       {"imp", "melee2", "dash", 0},  // its body hits, not its clip
       {"toll_keeper", "rangedAttack2", "dash", 0},
-      {"sexton", "instantRangedAttack", "attackIdle", 0},  // he comes up from below
-      {"bailiff", "melee2", "attackIdle", 9},              // page by page
+      {"sexton", "instantRangedAttack", "attackIdle", 0},         // he comes up from below
+      {"bailiff", "melee2", "attackIdle", 9},                     // page by page
+      {"gf_stone_boss", "instantRangedAttack", "attackIdle", 2},  // a stone on either side of where he lands
   };
   for (const std::string& path : creatures())
     for (std::string attack : {"melee", "melee2", "rangedAttack", "rangedAttack2", "instantRangedAttack"}) {
@@ -93,7 +94,7 @@ TEST_F(CreaturesTest, EveryAttackGivesHalfASecondsWarningAndStrikesOnce) {
       auto isThis = [&](const Move& move) { return path.ends_with(move.creature) && attack == move.attack; };
       const Move* other = std::ranges::find_if(kOthers, isThis);
       const Move move = other == std::end(kOthers) ? Move{{}, {}, "attackIdle", 1} : *other;
-      EXPECT_TRUE(attack != "instantRangedAttack" || Heard("setInstantRangedAttackPos") || move.blows == 0);
+      EXPECT_TRUE(attack != "instantRangedAttack" || Heard("setInstantRangedAttackPos") || other != std::end(kOthers));
       Play((move.blows > 1 ? 3.2f : 2.3f) / animator->_Speed);
       EXPECT_TRUE(IsIn(move.after.data()));
       EXPECT_EQ(Heard("damage"), move.blows);

@@ -278,8 +278,11 @@ bool Player::Dodge() {
   if (sidesteps && LeaveTheLanes()) return true;
   if (sidesteps)
     for (const auto& [mark, blow] : m_marks) {
-      if (!mark || LaneOf(*mark) || !Expects(blow) || Distance(here, mark->transform().position()) > 1.7f) continue;
-      Flee(mark->transform().position(), 1.3f);
+      const rt::SceneObject* ring = mark ? mark->object().Find("Mark") : nullptr;
+      if (!ring || !Expects(blow)) continue;
+      const float reach = ring->transform().localScale().x;
+      if (Distance(here, ring->transform().position()) > reach + 0.4f) continue;
+      Flee(ring->transform().position(), reach);
       return true;
     }
   if (!Alive(shunned) || !Strikes(shunned)) return false;

@@ -1,8 +1,4 @@
-#include "ai/tasks/enemy_animation_names.h"
-#include "characters/creatures/creature_host.h"
-#include "engine/animation/animator_state.h"
 #include "places.h"
-#include "runtime/anim/animator.h"
 #include "runtime/scene/world.h"
 #include "stage/game_item_object.h"
 #include "world/effects/damage_triggers.h"
@@ -64,27 +60,25 @@ void DashTowards(Player& player, Vec3 place, float within) {
   player.Steer({});
 }
 
-// Her pudding comes up to the hero, who takes it to her and leaves the two alone.
-void ServeHerThePudding(Player& player, std::string_view pudding) {
-  auto over = [&] { return !player.Alive("bilge") || !player.Alive(pudding); };
-  auto swells = [&] {
-    const auto* one = rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::CreatureHost>(pudding);
-    return one && rpg::AnimatorState::GetStateHash(one->animator()) == rpg::bt::EnemyAnimationNames::Cast2Hash;
-  };
-  int frames = 0;
-  player.Until("it to swell", [&] {
-    if (over() || swells() || ++frames > 150) return true;
-    const Vec3 way = player.PlaceOf("bilge") - player.position();
-    player.Steer(way.Length() > 1.9f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+std::optional<Vec3> PuddingNear(const Player& player) {
+  const std::string pudding = player.Nearest("enemy_pudding");
+  if (pudding.empty() || Distance(player.PlaceOf(pudding), player.position()) > 8) return {};
+  return player.PlaceOf(pudding);
+}
+
+// Whatever she has served bursts on her, if nobody touches it.
+void LeaveThePudding(Player& player) {
+  constexpr float kRing = 3.4f;
+  player.Until("the burst", [&] {
+    const std::optional<Vec3> pudding = PuddingNear(player);
+    if (!pudding || !player.Alive("bilge")) return true;
+    const Vec3 away = player.position() - *pudding, home = kKitchen - player.position();
+    const Vec3 way = away.Normalized() + home * 0.12f;
+    player.Steer(away.Length() < kRing ? rt::Vec2{way.x, way.z} : rt::Vec2{});
     return false;
   });
   player.Steer({});
-  if (over() || !swells()) return;
-  const Vec3 away = player.position() - player.PlaceOf(pudding), centre = kKitchen - player.position();
-  player.Run({away.x + 0.2f * centre.x, away.z + 0.2f * centre.z}, 0.9f);
-  frames = 0;
-  player.Until("the burst", [&] { return over() || ++frames > 30; });
-  frames = 0;
+  int frames = 0;
   player.Until("what comes of it", [&] { return Reels("bilge") || !player.Alive("bilge") || ++frames > 20; });
   StrikeWhileItReels(player, "bilge");
 }
@@ -93,6 +87,7 @@ void ServeHerThePudding(Player& player, std::string_view pudding) {
 void DeclineTheSecondHelping(Party& party) {
   Player& player = party.leader();
   auto beaten = [&] { return !player.Alive("bilge"); };
+  for (Player* each : party.players) each->spared = {"enemy_pudding"};
   auto refuge = [&]() -> std::optional<Vec3> {
     if (auto cloud = CloudNear(player.position()))
       return kKitchen + rt::kRight * (cloud->x < kKitchen.x ? 5.0f : -5.0f);
@@ -106,9 +101,7 @@ void DeclineTheSecondHelping(Party& party) {
   };
   for (int rounds = 0; !beaten(); ++rounds) {
     if (rounds == 400) player.GiveUp("Aunt Bilge's end");
-    if (const std::string pudding = player.Nearest("enemy_pudding"); !pudding.empty() && !CloudNear(player.position()) &&
-                                                                      Distance(player.PlaceOf(pudding), Bilge().position()) < 8)
-      ServeHerThePudding(player, pudding);
+    if (PuddingNear(player)) LeaveThePudding(player);
     if (beaten()) break;
     if (auto place = refuge()) DashTowards(player, *place, 0.5f);
     else if (const std::string fresh = egg(); !fresh.empty()) {
@@ -116,8 +109,8 @@ void DeclineTheSecondHelping(Party& party) {
       player.Tap(ControlType::Action);
     } else if (!CloudNear(player.PlaceOf("bilge"))) player.WalkTo(player.PlaceOf("bilge"), 4);
     int frames = 0;
-    player.Guard("a turn of the fight", [&] { return ++frames > 20 || beaten() || (frames > 1 && refuge()) ||
-                                                    !player.Nearest("enemy_pudding").empty(); });
+    player.Guard("a turn of the fight",
+                 [&] { return ++frames > 20 || beaten() || (frames > 1 && refuge()) || PuddingNear(player); });
     if (!beaten() && HealthOf("bilge") < 900) party.WorstMoment();
   }
   player.Fight(14);
