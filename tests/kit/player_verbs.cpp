@@ -85,6 +85,11 @@ bool IsSwamp(Vec3 point) {
   return areas && areas->GetTerrainType(point) == rpg::TerrainAreas::TerrainType::Swamp;
 }
 
+// Along which something is about to fall; none for a ring.
+rt::SceneObject* LaneOf(const AutoEffect& effect) {
+  return effect.object().Find("Way/Lane");
+}
+
 // The nearest dry footing for one who stands in a swamp, but not beyond a friend who is in the way.
 std::optional<Vec3> ShoreFrom(Vec3 here, std::optional<Vec3> friendAt = {}) {
   if (!IsSwamp(here)) return {};
@@ -212,7 +217,7 @@ void Player::WatchForBlows() {
   if (!sidesteps) return;
   std::erase_if(m_marks, [](const auto& mark) { return !mark.first; });
   for (AutoEffect* effect : rt::World::current().All<AutoEffect>())
-    if (effect->object().name() == "warning" &&
+    if ((effect->object().name() == "warning" || LaneOf(*effect)) &&
         !std::ranges::count(m_marks, effect, [](auto& m) { return m.first.get(); }))
       m_marks.push_back({effect, {.overlooked = m_attention() % overlooks == 0 && !alert}});
   for (auto& mark : m_marks) mark.second.seen += rt::Clock::current().delta();
@@ -251,9 +256,26 @@ bool Player::Defend(float radius) {
   return !foe.empty();
 }
 
+// Where two cross, between them. Beside one it waits until that is over.
+bool Player::LeaveTheLanes() {
+  Vec2 out;
+  bool beside = false;
+  for (const auto& [mark, blow] : m_marks) {
+    const rt::SceneObject* lane = mark ? LaneOf(*mark) : nullptr;
+    if (!lane || !lane->activeSelf() || !Expects(blow)) continue;
+    const Vec3 inside = lane->transform().ToLocal(position());
+    if (std::abs(inside.x) > 2.2f || std::abs(inside.z) > 3.6f) continue;
+    beside = true;
+    if (std::abs(inside.x) < 1.6f) out = out + Flat(lane->transform().right()) * (inside.x < 0 ? -1.f : 1.f);
+  }
+  if (beside) Steer(out);
+  return beside;
+}
+
 bool Player::Dodge() {
   if (stands) return false;
   const Vec3 here = position();
+  if (sidesteps && LeaveTheLanes()) return true;
   if (sidesteps)
     for (const auto& [mark, blow] : m_marks) {
       const rt::SceneObject* ring = mark ? mark->object().Find("Mark") : nullptr;

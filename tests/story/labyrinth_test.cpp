@@ -71,22 +71,34 @@ void RubOutTheErasers(Player& player) {
   for (std::string eraser; !(eraser = player.Nearest("enemy_eraser")).empty(); player.Wait(0.3f)) player.Attack(eraser);
 }
 
-// Strikes until he lifts the quill; then steps aside until the blow has fallen, and strikes on.
+// A shelf falls to the west: who stands there or to the east of him has it fall on him, too.
+void StandInLineWithHim(Player& player) {
+  const rt::Vec3 he = player.PlaceOf("registrar"), here = player.position();
+  const rt::Vec3 beside = he + rt::kRight * (here.x < he.x ? -1.4f : 1.4f);
+  if (std::abs(here.z - he.z) < 0.6f || !player.CanReach(beside, 0.3f)) return;
+  player.fightsOnTheWay = false;
+  player.WalkTo(beside, 0.5f);
+  player.fightsOnTheWay = true;
+}
+
+// They take their time at the lectern: whoever is busy with him goes there when the first has come.
+bool AnEraserIsAtTheLectern(const Player& player) {
+  const std::string eraser = player.Nearest("enemy_eraser");
+  return !eraser.empty() && Distance(player.PlaceOf(eraser), player.PlaceOf("lectern")) < 4;
+}
+
+// Strikes, and steps aside from quill and shelves.
 void TradeBlows(Player& player) {
-  auto over = [&] { return !player.Alive("registrar") || !player.Nearest("enemy_eraser").empty(); };
-  auto away = [&] { return Distance(player.position(), player.PlaceOf("registrar")) > 4; };
-  player.WalkTo("registrar", 3);
-  player.Guard("his blow", [&] { return over() || away() || player.Strikes("registrar"); });
-  if (over()) return;
-  const rt::Transform& he = rpg::gameobject::GameItemObject::GetByLOID("registrar")->transform();
-  const rt::Vec3 left = he.ToWorld({-1.8f, 0, 0.5f}), right = he.ToWorld({1.8f, 0, 0.5f});
-  const rt::Vec3 side = Distance(left, player.position()) < Distance(right, player.position()) ? left : right;
-  for (int frames = 0; frames < 35; ++frames) {
-    const rt::Vec3 way = side - player.position();
-    player.Steer(way.Length() > 0.25f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
-    player.Wait(Party::kFrame);
-  }
-  player.Guard("its end", [&] { return over() || !player.Strikes("registrar"); });
+  auto over = [&] { return !player.Alive("registrar") || AnEraserIsAtTheLectern(player); };
+  player.sidesteps = true;
+  player.shunned = "registrar";
+  if (Distance(player.position(), player.PlaceOf("registrar")) > 4) player.WalkTo("registrar", 3);
+  if (!over()) StandInLineWithHim(player);
+  int frames = 0;
+  player.Guard("a turn of the fight", [&] { return over() || Reels("registrar") || ++frames > 30; });
+  if (Reels("registrar")) StrikeWhileItReels(player, "registrar");
+  player.sidesteps = false;
+  player.shunned = "";
 }
 
 void Overrule(Party& party) {
@@ -98,8 +110,10 @@ void Overrule(Party& party) {
     if (round == 300) player.GiveUp("the Registrar's end");
     if (HealthShareOf("registrar") < 0.85f) party.WorstMoment();
     player.spared = {"enemy_registrar"};
-    RubOutTheErasers(player);
+    player.sidesteps = true;  // a shelf that is meant for him falls on them
+    if (AnEraserIsAtTheLectern(player) || !player.Alive("registrar")) RubOutTheErasers(player);
     player.spared = {};
+    player.sidesteps = false;
     if (player.Alive("registrar")) TradeBlows(player);
     else party.Wait(1);
   }

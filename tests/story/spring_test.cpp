@@ -12,13 +12,31 @@ void StartTheLetter(Party& party) {
   player.Until("the letter to bolt", [&] { return player.Alive("spare_n"); });
 }
 
+// It leaps to where one stands, so one waits on the paper, and leaves that to it. Who sees it busy with a friend helps.
+void LureItOntoThePaper(Player& player) {
+  const rt::Vec3 paper = player.PlaceOf("blotting_paper");
+  for (int leaps = 0; player.Alive("spare_n"); ++leaps) {
+    if (leaps == 120) player.GiveUp("the spare n's end");
+    player.fightsOnTheWay = false;
+    player.WalkTo(paper, 0.7f);
+    int frames = 0;
+    auto sticks = [&] { return !player.Alive("spare_n") || Reels("spare_n"); };
+    player.Guard("it to come", [&] { return sticks() || ++frames > 120 || Distance(player.position(), paper) > 1.2f; });
+    player.fightsOnTheWay = true;
+    if (Reels("spare_n")) StrikeWhileItReels(player, "spare_n");
+    else if (frames > 120) player.Guard("a turn of the fight", [&] { return sticks() || ++frames > 240; });
+  }
+}
+
 void BlotIt(Party& party) {
   Player& player = party.leader();
   for (Player* each : party.players) each->sidesteps = true;
-  for (std::string_view foe : {"drip_west", "drip_east", "spare_n"})
+  for (std::string_view foe : {"drip_west", "drip_east"})
     if (player.Alive(foe)) player.Attack(foe, 240);
+  LureItOntoThePaper(player);
   party.Gather();
   player.Until("it to lie by the blotter", [&] { return player.Alive("blotter"); });
+  player.WalkTo(player.PlaceOf("blotter") - rt::kForward * 1.2f, 0.3f);  // it may have ended right there
   player.Use("blotter");
   party.Wait(4);
   player.Talk("npc_heron");
