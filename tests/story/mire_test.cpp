@@ -111,7 +111,7 @@ void DeclineTheSecondHelping(Party& party) {
     int frames = 0;
     player.Guard("a turn of the fight",
                  [&] { return ++frames > 20 || beaten() || (frames > 1 && refuge()) || PuddingNear(player); });
-    if (!beaten() && HealthOf("bilge") < 900) party.WorstMoment();
+    if (!beaten() && HealthShareOf("bilge") < 0.5f) party.WorstMoment();  // she has just called for seconds
   }
   player.Fight(14);
   player.PickUpAll(8);
