@@ -312,6 +312,30 @@ TEST_F(Boss, TheColossusRaisesThrowsAndSweepsAndHisOwnStoneBreaksTheCage) {
   Win();
 }
 
+TEST_F(Boss, ItsOpeningIsSeenAndWorksOnEveryPeer) {
+  const std::vector<Player*> players = PlayOnline(Yard("enemy_sexton"), 2);
+  Player& guest = Champion(*players[1]);
+  auto blow = [&] {
+    const float before = Health();
+    guest.Tap(ControlType::Action);
+    Until(
+        "the guest's blow", [&] { return Health() < before; }, 2);
+    return before - Health();
+  };
+  Champion(*players[0]);
+  Wait(0.6f);
+  guest.WalkTo("foe", 1.6f);
+  guest.Face("foe");
+  Wound("foe", 1, "foe");  // by his own doing
+  Until(
+      "the stars", [&] { return Reels() && guest.Do(&Reels); }, 2);
+  const float telling = blow();
+  Until(
+      "their end", [&] { return !Reels() && !guest.Do(&Reels); }, 6);
+  guest.Face("foe");
+  EXPECT_NEAR(telling, 2.5f * blow(), 0.1f);
+}
+
 TEST_F(Boss, ItThawsToItsOwnPaceOnEveryPeer) {
   const std::vector<Player*> players = PlayOnline(Field("enemy_aunt_bilge"), 2);
   auto paces = [&] {
