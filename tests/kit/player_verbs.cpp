@@ -216,10 +216,13 @@ void Player::WatchForBlows() {
   }
   if (!sidesteps) return;
   std::erase_if(m_marks, [](const auto& mark) { return !mark.first; });
-  for (AutoEffect* effect : rt::World::current().All<AutoEffect>())
-    if ((effect->object().name() == "warning" || LaneOf(*effect)) &&
-        !std::ranges::count(m_marks, effect, [](auto& m) { return m.first.get(); }))
-      m_marks.push_back({effect, {.overlooked = m_attention() % overlooks == 0 && !alert}});
+  std::optional<bool> overlooked;  // or seen, with all that comes up at once
+  for (AutoEffect* effect : rt::World::current().All<AutoEffect>()) {
+    if (effect->object().name() != "warning" && !LaneOf(*effect)) continue;
+    if (std::ranges::count(m_marks, effect, [](auto& m) { return m.first.get(); })) continue;
+    if (!overlooked) overlooked = m_attention() % overlooks == 0 && !alert;
+    m_marks.push_back({effect, {.overlooked = *overlooked}});
+  }
   for (auto& mark : m_marks) mark.second.seen += rt::Clock::current().delta();
 }
 
@@ -256,7 +259,7 @@ bool Player::Defend(float radius) {
   return !foe.empty();
 }
 
-// Where two cross, between them. Beside one it waits until that is over.
+// Where two cross, between them, and not through whom it fights. Beside one it waits until that is over.
 bool Player::LeaveTheLanes() {
   Vec2 out;
   bool beside = false;
@@ -266,7 +269,10 @@ bool Player::LeaveTheLanes() {
     const Vec3 inside = lane->transform().ToLocal(position());
     if (std::abs(inside.x) > 2.2f || std::abs(inside.z) > 3.6f) continue;
     beside = true;
-    if (std::abs(inside.x) < 1.6f) out = out + Flat(lane->transform().right()) * (inside.x < 0 ? -1.f : 1.f);
+    if (std::abs(inside.x) > 1.6f) continue;
+    const bool inTheMiddle = std::abs(inside.x) < 0.5f && Alive(shunned);
+    const float side = inTheMiddle ? -lane->transform().ToLocal(PlaceOf(shunned)).x : inside.x;
+    out = out + Flat(lane->transform().right()) * (side < 0 ? -1.f : 1.f);
   }
   if (beside) Steer(out);
   return beside;

@@ -1,5 +1,5 @@
-#include "game/events/tq_events.h"
 #include "engine/effects/auto_effect.h"
+#include "game/events/tq_events.h"
 #include "places.h"
 #include "runtime/scene/world.h"
 
@@ -31,7 +31,8 @@ void HoldUpTheShield(Player& player) {
   const rt::Vec3 way = player.PlaceOf("bailiff") - player.position();
   player.Run({way.x, way.z}, 0.1f);
   player.Hold(ControlType::Block);
-  player.Until("the last page", [&, gale = rt::Ref(gale)] { return !gale || !gale->activeSelf(); }, 6);
+  player.Until(
+      "the last page", [&, gale = rt::Ref(gale)] { return !gale || !gale->activeSelf(); }, 6);
   player.Release(ControlType::Block);
 }
 
@@ -49,8 +50,7 @@ void FightUntil(Party& party, float health) {
   for (int rounds = 0; !over(); ++rounds) {
     if (rounds == 120) player.GiveUp("the Bailiff's end");
     int frames = 0;
-    player.Guard("a chance to strike",
-                 [&] { return over() || ++frames > 90 || Reads() || IsGaleComing(); });
+    player.Guard("a chance to strike", [&] { return over() || ++frames > 90 || Reads() || IsGaleComing(); });
     if (!over() && IsGaleComing()) HoldUpTheShield(player);
     else if (!over() && Reads()) StepOffTheGrate(player);
     if (!over() && Distance(player.position(), player.PlaceOf("bailiff")) > 6) player.WalkTo("bailiff", 4);
