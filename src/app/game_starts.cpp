@@ -15,6 +15,7 @@
 #include "services/shop.h"
 #include "shell/app_data.h"
 #include "shell/assets.h"
+#include "shell/saves/last_visit.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
 #include "ui/menus/hero_customisation_textures.h"
@@ -96,6 +97,7 @@ bool JoinCoop(int saveIndex, const Customisation& customisation) {
   if (saveIndex != -1 && !LoadHeroFromSave(saveIndex)) return false;
   int index = OpenSlot(saveIndex);
   Provider slot = CreateSaveProvider(index);
+  if (saveIndex != -1) KeepBeforeVisit(saveIndex, server().relay().room() ? server().relay().room()->name : "");
   Hero hero = Customised(LoadCreateHero(*slot), customisation);
   if (saveIndex == -1) SaveHero(Armed(hero).get(), slot.get(), false);
   data().slotHoldsGame = false;

@@ -12,7 +12,8 @@
 namespace rpg::GameHelpers {
 
 game::Transformation FindAddHeroPoint(bool takeItsRotation, std::string_view heroID) {
-  constexpr float kStep = 0.6f, kSeekRadius = 0.4f, kElbowRoom = 0.3f;
+  constexpr float kStep = 1, kSeekRadius = 0.4f, kElbowRoom = 0.6f;
+  constexpr float kWays[] = {90, 270, 135, 225, 45, 315, 180, 0};  // beside, where neither covers the other
   const game::Game& game = *App::game();
   if (!game.onLocation()) return {};
   if (heroID.empty()) heroID = game.firstHeroID();
@@ -29,10 +30,13 @@ game::Transformation FindAddHeroPoint(bool takeItsRotation, std::string_view her
     if (takeItsRotation) rotation = object->transform().rotation.asQuaternion();
   }
 
-  for (int i = 0; i < 8; ++i) {
-    rt::Vec3 candidate = base + rt::Quat::Euler(0, 45.0f * float(i), 0) * rt::kForward * kStep;
+  const std::uint32_t mask = NavMeshAreas::heroWalkableMask();
+  for (float way : kWays) {
+    rt::Vec3 candidate = base + rt::Quat::Euler(0, way, 0) * rt::kForward * kStep;
     rt::NavHit hit;
-    if (!rt::Navigation::Sample(candidate, kSeekRadius, NavMeshAreas::heroWalkableMask(), hit)) continue;
+    rt::NavPath path;
+    if (!rt::Navigation::Sample(candidate, kSeekRadius, mask, hit)) continue;
+    if (!rt::Navigation::FindPath(base, hit.position, mask, path) || path.Length() > 2 * kStep) continue;  // a wall
     auto crowds = [&](rt::Vec3 other) {
       return std::hypot(other.x - hit.position.x, other.z - hit.position.z) < kElbowRoom;
     };

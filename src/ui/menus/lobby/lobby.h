@@ -65,6 +65,7 @@ class Lobby : public rt::Component {
   void OnConnected();
   void CancelConnecting();
   void LeaveWith(std::string news);
+  void Tell(std::string news);
   void ShowCoopUI(bool show);
   std::string LanHint() const;
   std::string ReasonForNoConnection() const;
