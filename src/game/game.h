@@ -274,7 +274,10 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnM2A_UpdateHeroHead(const ev::M2A_UpdateHeroHead& e);
 
   // --- model/game_location.cpp
+  void Arrive(std::string newLocation);
   void ExitLocation(Text newLocation);
+  void GoOn(std::string enterID);
+  void RepairStoredState();
   void UnloadLocation();
   void RepairState(location::LocationState& state) const;
   std::shared_ptr<location::LocationState> GetStateWithout(std::span<const std::string> passersBy) const;
