@@ -203,19 +203,19 @@ vald::ByteBuffer NetServer::zipBuffer() {
 
 // Of what a peer may send. What puts something new on the screen takes the longest.
 static int CostOf(const NetEvent& e, bool ofMaster) {
-  constexpr int kPage = 4096;
-  const int records = ofMaster ? 30 : 1;  // others may not send them
+  constexpr int kPage = 4096, kRecord = 30, kFace = 100;  // which is painted
   const vald::Bytes* bytes = e.obj.Unbox<vald::Bytes>();
   const int pages = int((bytes ? bytes->size() : e.obj.text().size()) / kPage);
-  switch (e.eventCode) {
-    case CoopEvents::GameEvent: break;
-    case CoopEvents::AddHero:
+  switch (ofMaster ? e.eventCode : CoopEvents::Connect) {  // from others they are refused at once
+    case CoopEvents::AddHero: return kFace + pages;
     case CoopEvents::SetGameVariables:
     case CoopEvents::SeenMap:
-    case CoopEvents::Tasks: return records + pages;
-    default: return 1 + pages;
+    case CoopEvents::Tasks: return kRecord + pages;
+    default: break;
   }
+  if (e.eventCode != CoopEvents::GameEvent) return 1 + pages;
   switch (e.gameEvent.eventType()) {
+    case TQEventType::M2A_UpdateHeroHead: return 3 * kFace;
     case TQEventType::A2A_Hit:
     case TQEventType::A2A_Heal:
     case TQEventType::A2O_ItemDropped: return 3;

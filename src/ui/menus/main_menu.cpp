@@ -185,11 +185,10 @@ void MainMenu::Init() {
   FillSlots(_Single, &MainMenu::PlaySave_Single);
   FillSlots(_Couch, &MainMenu::PlaySave_Couch);
   if (const GameSave* visitor = m_gameSaves.GetSave(App::lastVisitor())) {
-    _GameSlotTemplate
-        ->CopyTo(*_Single._GameSlots, *visitor, Localization::GetUIText("undo_visit"),
-                 [this] { _UndoVisitWindow->OpenWindow(); })
-        .object()
-        .SetName("UndoVisit");
+    GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, *visitor, Localization::GetUIText("undo_visit"),
+                                                [this] { _UndoVisitWindow->OpenWindow(); });
+    entry.object().SetName("UndoVisit");
+    entry._GameSaveIcon->object().SetActive(false);
   }
   if (!m_gameSaves.saves().empty()) {
     GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, "Delete");

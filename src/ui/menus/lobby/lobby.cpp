@@ -73,8 +73,8 @@ bool Lobby::shown() const {
 void Lobby::OnUpdate() {
   if (!m_connectionStarted || server().connecting() || !App::isInMainMenu()) return;
   if (App::coop() && App::coop()->heroInUse()) {
-    StartOver();
-    return ShowErrorText(Localization::GetUIText("hero_in_use"));
+    m_newsOnceConnected = Localization::GetUIText("hero_in_use");
+    return StartOver();
   }
   if (server().connected()) {
     bool idle = rt::Clock::current().unscaledTime - m_connectionTime > MAX_GAME_AWAIT_TIME;
@@ -151,6 +151,7 @@ void Lobby::OnConnected() {
   ShowCoopUI(true);
   RebuildCoopGameList();
   RebuildRegions();
+  if (!m_newsOnceConnected.empty()) ShowErrorText(std::exchange(m_newsOnceConnected, {}));
 }
 
 void Lobby::CancelConnecting() {
