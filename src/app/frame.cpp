@@ -15,8 +15,10 @@
 #include "net/coop.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
+#include "runtime/scene/world.h"
 #include "runtime/tree/tree_globals.h"
 #include "services/social/social.h"
+#include "shell/add_hero_point.h"
 #include "shell/app_data.h"
 #include "shell/client_events.h"
 #include "shell/on_ui_type.h"
@@ -46,9 +48,17 @@ static void SaveAtTorch() {
   if (!torch->heroID || now < torch->savedAt + kPause) return;
   torch->savedAt = now;
   UpdateGameBeforeSave();  // with what the quests make of the light
-  SaveCurrentLocationState(*std::exchange(torch->heroID, {}));
+  const std::string heroID = *std::exchange(torch->heroID, {});
+  SaveCurrentLocationState(heroID);
+  if (auto warm = GameHelpers::FindPointAtFire(heroID)) game()->SetCurrentLocationSavePos(*warm);
   Save();
   playing->level->UpdateNavMeshAsync();
+}
+
+void EndUnasked() {
+  GameParams* playing = gameParams();
+  if (playing && playing->state == GameParams::State::Game && !playing->hud->savesHere()) SaveUnasked();
+  rt::World::current().Quit();
 }
 
 void OnBeginFrame() {

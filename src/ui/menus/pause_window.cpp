@@ -161,10 +161,6 @@ std::string PauseWindow::CostOfLeaving(std::string own) {
   return Localization::GetUIText("leave_host") + " " + own;
 }
 
-bool PauseWindow::asks() const {
-  return _LeaveWindow && _LeaveWindow->open();
-}
-
 void PauseWindow::UI_OpenOptions() {
   if (!m_optionsWindow) {
     m_optionsWindow = OptionsWindow::Create(transform(), true);
