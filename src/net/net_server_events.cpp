@@ -203,7 +203,7 @@ vald::ByteBuffer NetServer::zipBuffer() {
 
 // Of what a peer may send. What puts something new on the screen takes the longest.
 static int CostOf(const NetEvent& e, bool ofMaster) {
-  constexpr int kPage = 4096, kRecord = 30, kFace = 100;  // which is painted
+  constexpr int kPage = 4096, kRecord = 30, kFace = 50;  // which is painted
   const vald::Bytes* bytes = e.obj.Unbox<vald::Bytes>();
   const int pages = int((bytes ? bytes->size() : e.obj.text().size()) / kPage);
   switch (ofMaster ? e.eventCode : CoopEvents::Connect) {  // from others they are refused at once
@@ -215,7 +215,7 @@ static int CostOf(const NetEvent& e, bool ofMaster) {
   }
   if (e.eventCode != CoopEvents::GameEvent) return 1 + pages;
   switch (e.gameEvent.eventType()) {
-    case TQEventType::M2A_UpdateHeroHead: return 3 * kFace;
+    case TQEventType::M2A_UpdateHeroHead: return 6 * kFace;
     case TQEventType::A2A_Hit:
     case TQEventType::A2A_Heal:
     case TQEventType::A2O_ItemDropped: return 3;

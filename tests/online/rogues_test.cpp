@@ -243,6 +243,23 @@ TEST_F(Rogues, APlaceBelongsToWhoHasGreetedWithinSeconds) {
   TakeErrors();
 }
 
+TEST_F(Rogues, AHostWhoRestartsAndLeadsNowhereKeepsNobody) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  App::server().SendEvent(CoopEvents::Restart, {}, NetServer::ReceiverGroup::Others);
+  Wait(0.5f);
+  ByteStreamBuffer game(NetServer::kLongestEvent);
+  game.WriteString(vald::ToJSON(*App::game()->firstHero()));
+  game.WriteString(vald::ToJSON(*App::game()));
+  game.WriteTransformation(game::Transformation().Clone().get());
+  App::server().SendEvent(LoadGame, rt::Value::Box(game.CloneData()), NetServer::ReceiverGroup::Others);
+  Wait(2);
+  guest.Tap(ControlType::Pause);
+  guest.Press("_PauseWindow/Exit");
+  guest.Until("the main menu", &App::isInMainMenu);
+  TakeErrors();
+}
+
 TEST_F(Rogues, AHostGivesOnePassAVisit) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];

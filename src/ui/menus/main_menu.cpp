@@ -22,6 +22,7 @@
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/group.h"
 #include "runtime/ui/scroll_view.h"
+#include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
 #include "shell/build_settings.h"
