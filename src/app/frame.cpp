@@ -15,6 +15,7 @@
 #include "net/coop.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
+#include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
 #include "runtime/tree/tree_globals.h"
 #include "services/social/social.h"
@@ -25,6 +26,7 @@
 #include "shell/saves/saves.h"
 #include "shell/server_config.h"
 #include "shell/services/tq_logger.h"
+#include "shell/settings.h"
 #include "ui/hud/hud.h"
 
 namespace App {
@@ -100,6 +102,10 @@ void OnApplicationQuit() {
     playing->hud->SaveGame();
   else if (state() == State::Map) Save();
   if (social()) social()->Flush();
+  if (rt::Graphics::windowPlace()) {
+    UpdateSettings();
+    SaveSettings();
+  }
   FileUtils::Deinit();
 }
 
