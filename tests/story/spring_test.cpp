@@ -1,3 +1,4 @@
+#include "data/localization.h"
 #include "gloamfen.h"
 #include "places.h"
 #include "shell/saves/story_complete_data.h"
@@ -47,7 +48,7 @@ void Walk(Party& party) {
   EXPECT_TRUE(App::GetStoryCompleteData(true));
   for (Player* each : party.players) {
     each->Until("the ending", [&] { return each->Sees("_SkipButton"); });
-    EXPECT_NE(each->Read("_StartText").find("Gloamfen"), std::string::npos);
+    EXPECT_EQ(each->Read("_StartText"), each->Do([] { return rpg::Localization::GetUIText("final_gf_text"); }));
   }
   party.Wait(1);
   party.machine().Picture("ending");
