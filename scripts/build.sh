@@ -15,6 +15,7 @@ libepoxy-dev          drawing with OpenGL
 libgl1-mesa-dri       drawing on machines without a graphics card
 libegl1               drawing without a screen
 libpng-dev            reading and writing pictures
+libturbojpeg0-dev     reading the pictures of places
 libbullet-dev         falling and bumping
 librecast-dev         finding the way
 libopenal-dev         sound

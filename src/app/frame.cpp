@@ -14,8 +14,10 @@
 #include "levels/level_base.h"
 #include "net/coop.h"
 #include "net/net_server.h"
+#include "runtime/scene/world.h"
 #include "runtime/tree/tree_globals.h"
 #include "services/social/social.h"
+#include "shell/add_hero_point.h"
 #include "shell/app_data.h"
 #include "shell/client_events.h"
 #include "shell/on_ui_type.h"
@@ -33,8 +35,15 @@ using vald::GameTime;
 static void SaveAtTorch(const rt::Value& heroID) {
   UpdateGameBeforeSave();  // with what the quests make of the light
   SaveCurrentLocationState(heroID.text());
+  if (auto warm = GameHelpers::FindPointAtFire(heroID.text())) game()->SetCurrentLocationSavePos(*warm);
   Save();
   if (GameParams* playing = gameParams()) playing->level->UpdateNavMeshAsync();
+}
+
+void EndUnasked() {
+  GameParams* playing = gameParams();
+  if (playing && playing->state == GameParams::State::Game && !playing->hud->savesHere()) SaveUnasked();
+  rt::World::current().Quit();
 }
 
 void OnBeginFrame() {

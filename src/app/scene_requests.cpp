@@ -29,7 +29,21 @@ using vald::engine::ObjectHelper;
 
 namespace {
 
-constexpr std::string_view kMainEnded = "on_story_complete", kGloamfenEnded = "gf_on_story_complete";
+struct Ending {
+  std::string_view variable;  // set by a quest
+  std::string_view home;      // where the party is from then on
+  std::string_view scene;
+  bool gloamfen;
+  bool (*replaces)(std::string_view sceneName);  // or the change that was asked for goes on
+};
+
+constexpr Ending kEndings[] = {
+    {"on_story_complete", Levels::swampLocationID, GlobalParams::finalSceneName, false, Levels::IsLevel},
+    {"gf_on_story_complete", Levels::villageLocationID, GlobalParams::finalGFSceneName, true,
+     [](std::string_view scene) {
+       return scene != GlobalParams::mainMenuSceneName && scene != GlobalParams::finalGFSceneName;
+     }},
+};
 
 struct Flow {
   rt::Ref<ui::Loading> loading;
@@ -53,19 +67,20 @@ void LoadHub(std::string_view locationID, bool resurrectPoint) {
   LoadLevel(std::string(locationID), std::string(resurrectPoint ? Levels::campLocationResurrectEnterID : ""));
 }
 
-// A quest has set the variable. Who has joined may have been handed it with the master's game, but only follows.
-bool IsEndDue(std::string_view variable) {
-  return game() && data().slotHoldsGame && game()->gameVariables()->GetGlobalQuestVariable_Bool(variable);
+// Or none. Who has joined may have been handed the variable with the master's game, but only follows.
+const Ending* DueEnding() {
+  if (!game() || !data().slotHoldsGame) return nullptr;
+  for (const Ending& ending : kEndings)
+    if (game()->gameVariables()->GetGlobalQuestVariable_Bool(ending.variable)) return &ending;
+  return nullptr;
 }
 
 // The party goes home, and whose game it is wins the trophy. In the save the ending stays due until it has been seen.
-bool EndStory(std::string_view variable, std::string_view home, bool gloamfen) {
-  if (!IsEndDue(variable)) return false;
-  ChangeLocation(std::string(home), {});
+void EndStory(const Ending& ending) {
+  ChangeLocation(std::string(ending.home), {});
   Save();
-  game()->gameVariables()->SetGlobalQuestVariable(variable, {});
-  SaveStoryCompleteData(game()->princessProtected(), gloamfen);
-  return true;
+  game()->gameVariables()->SetGlobalQuestVariable(ending.variable, {});
+  SaveStoryCompleteData(game()->princessProtected(), ending.gloamfen);
 }
 
 // The picture of the chapter that this change begins, or none. Who continues a game there has seen it.
@@ -86,16 +101,13 @@ std::string_view ChapterAt(std::string_view pictureID, std::string_view sceneNam
 
 void LoadCleanUpScene(SceneParams param) {
   ClearSceneGameObjects();
-  bool leavesForMap = param.sceneName == Levels::mapLocationID && game() && !game()->previousLocationID().empty();
-  std::string pictureID = leavesForMap ? game()->previousLocationID() : param.sceneName;
-
-  if (EndStory(kMainEnded, Levels::swampLocationID, false)) {
-    if (Levels::IsLevel(param.sceneName)) return LoadNonGameScene(std::string(GlobalParams::finalSceneName));
-  } else if (EndStory(kGloamfenEnded, Levels::villageLocationID, true) &&
-             pictureID != GlobalParams::mainMenuSceneName && pictureID != GlobalParams::finalGFSceneName) {
-    return LoadNonGameScene(std::string(GlobalParams::finalGFSceneName));
+  if (const Ending* ending = DueEnding()) {
+    EndStory(*ending);
+    if (ending->replaces(param.sceneName)) return LoadNonGameScene(std::string(ending->scene));
   }
 
+  bool leavesForMap = param.sceneName == Levels::mapLocationID && game() && !game()->previousLocationID().empty();
+  std::string pictureID = leavesForMap ? game()->previousLocationID() : param.sceneName;
   std::string_view kind;
   if (pictureID == GlobalParams::introSceneName || pictureID == GlobalParams::comingSoonSceneName) kind = "Forest";
   else if (kind = ChapterAt(pictureID, param.sceneName); !kind.empty())
@@ -141,7 +153,7 @@ void LoadLevel(std::string locationID, std::string enterID, State state) {
   if (!game() || !IsSceneNameValid(locationID)) return FallBack(fmt::format("there is no way to {:?}", locationID));
   ChangeLocation(locationID, enterID);
   Save();
-  const bool toEnding = IsEndDue(kMainEnded) || IsEndDue(kGloamfenEnded);
+  const bool toEnding = DueEnding();
   Load(locationID, state);
   if (toEnding) return;  // that shows instead, and the friends have been told so
   // One that has yet to be generated is announced when it has been.

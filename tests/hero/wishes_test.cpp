@@ -160,21 +160,6 @@ TEST_F(Wishes, WhoIsCalledAwayFromAChestSeesItsPromptAgain) {
   EXPECT_EQ(Shown("ActionSign"), 1);
 }
 
-TEST_F(Wishes, APressHalfAStepTooEarlyUsesTheThingAllTheSame) {
-  Player& player = PlayArmed({",,,,,,,,,", "@,,,,,,c,", ",,,,,,,,,"});
-  const auto& interactions = HeroOf(player).parts().interactions;
-  player.Steer({1, 0});
-  Until(
-      "the prompt", [&] { return interactions.current() != nullptr; }, 5);
-  player.Steer({});
-  HeroOf(player).transform().SetPosition(player.position() - rt::kRight * 0.3f);
-  Wait(0.2f);
-  ASSERT_EQ(interactions.current(), nullptr);
-  player.Tap(ControlType::Action);
-  Until(
-      "the chest", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c") > 0; }, 2);
-}
-
 TEST_F(Wishes, WhatIsPutDownIsOfferedAgain) {
   Player& player = PlayArmed({",,,,,", ",,@k,", ",,,,,"});
   player.Approach("k");
@@ -191,7 +176,7 @@ TEST_F(Wishes, NobodyOpensAChestWhileHeIsBitten) {
   Player& player = PlayArmed({",,,,,,,", ",s,,@c,", ",,,,,,w"});
   player.Approach("c");
   Until(
-      "the skeleton", [&] { return HeroOf(player).parts().targets.hunted(); }, 12);
+      "the skeleton", [&] { return HeroOf(player).parts().press.fights(); }, 12);
   Frames(2);
   EXPECT_EQ(HeroOf(player).parts().interactions.current(), nullptr);
   while (GameItemObject::GetByLOID("s") && player.Alive("s")) player.Tap(ControlType::Action), Wait(0.1f);
@@ -226,7 +211,7 @@ TEST_P(Bitten, HeIsOfferedOnlyWhatHelpsInAFight) {
   player.Approach("thing");
   if (offer.used) player.Use("thing");
   Until(
-      "the skeleton", [&] { return HeroOf(player).parts().targets.hunted(); }, 12);
+      "the skeleton", [&] { return HeroOf(player).parts().press.fights(); }, 12);
   Wait(0.6f);
   const GameItemObject* offered = HeroOf(player).parts().interactions.current();
   EXPECT_EQ(offered ? offered->loid() : "", offer.waits ? "" : "thing");
@@ -239,7 +224,7 @@ TEST_F(Wishes, ABrazierThatIsLitInAFightOffersNothingMore) {
   App::settings().game.SetAutoAttack(false);
   player.Approach("h");
   Until(
-      "the skeleton", [&] { return HeroOf(player).parts().targets.hunted(); }, 12);
+      "the skeleton", [&] { return HeroOf(player).parts().press.fights(); }, 12);
   player.Tap(ControlType::Action);
   Until(
       "light", [&] { return machine().Heard(TQEventType::M2A_Interacted, "h") > 0; }, 3);
@@ -253,7 +238,7 @@ class AtASkeleton : public HeroTest {
     Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"});
     App::settings().game.SetAutoAttack(false);
     Until(
-        "the skeleton", [&] { return bool(HeroOf(player).parts().targets.ForPress()); }, 12);
+        "the skeleton", [&] { return bool(HeroOf(player).parts().press.Foe()); }, 12);
     player.Tap(ControlType::Action);
     return player;
   }
@@ -281,7 +266,7 @@ TEST_F(AtASkeleton, WhoTurnsFromAFoeToAKegTakesItAtOnce) {
   App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_powder_keg"),
                              game::Position(player.position() + Vec3{1.3f, 0, 0}), {});
   player.Run({1, 0}, 0.3f);
-  ASSERT_TRUE(parts.targets.ForPress()) << "it is still at his heels";
+  ASSERT_TRUE(parts.press.Foe()) << "it is still at his heels";
   player.Tap(ControlType::Action);
   Wait(0.5f);
   EXPECT_TRUE(HeroOf(player).carrying());

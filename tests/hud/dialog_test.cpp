@@ -161,8 +161,8 @@ TEST_F(Talks, WhoClosesTheGameIsAskedOverTheTalkWhichThenGoesOn) {
   Player& player = Play(Yard(kErrand), Hands::Mouse);
   Wait(6);  // or there would be nothing to lose
   player.Use("npc_smith");
-  EXPECT_FALSE(hud().MayClose());
-  Frames(3);
+  for (const char* click : {"the first", "the second of a double click"})
+    EXPECT_FALSE(hud().MayClose()) << click, Frames(3);
   ExpectToFit("close");
   player.Press("_LeaveWindow/No");
   Frames(3);

@@ -158,9 +158,13 @@ TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
 }
 
 TEST_F(Panels, ABossesBarStaysWhereItIsAndClearOfTheFight) {
-  Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#.......#", "#########"],
-                                 "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"}})"));
+  Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#n......#", "#########"],
+                                 "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"},
+                                            "n": {"template": "Objects/lesson", "text": "lesson_keg", "reach": 9}})"));
+  Wait(0.3f);
+  EXPECT_TRUE(player.Sees("Card"));
   Wait(6);  // he is calm at first
+  EXPECT_FALSE(player.Sees("Card")) << "nobody reads a note in such company";
   auto shown = rt::World::current().All<ui::ProgressBar>();
   std::erase_if(shown, [](ui::ProgressBar* bar) { return !bar->running(); });
   TQEvents::SendA2A_Hit(player.heroID(), {.target = "boss", .damageType = game::DamageType::Hit, .damage = 100});

@@ -54,32 +54,37 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
   if (newLocation.empty()) return;
   if (newEnter.empty() && newLocation == tutorialLocationID && !HasLocationSave(newLocation))
     newEnter = tutorialLocationEnterID;
-
   // A stored game goes on where it was: nobody has left, and an arrival that was broken off is still to come.
-  const bool goesOn = newLocation == m_currentLocationID && !onLocation();
+  if (onLocation() || newLocation != m_currentLocationID) Arrive(std::move(newLocation));
+  GoOn(std::move(newEnter));
+}
+
+void Game::Arrive(std::string newLocation) {
+  m_currentLocationEntered = newLocation != m_currentLocationID;
   const std::shared_ptr<Transformation> place = m_currentLocationSavePos;
-  if (!goesOn) {
-    m_currentLocationEntered = newLocation != m_currentLocationID;
-    ExitLocation(newLocation);
-  }
+  ExitLocation(newLocation);
   m_currentLocationID = std::move(newLocation);
-  m_currentEnterID = std::move(newEnter);
+  for (Text road : {m_previousLocationID, m_currentLocationID})
+    if (IsRoadLevel(road)) m_gameVariables->SetLevelFoundSecrets(road, 0);
+  if (!m_currentLocationEntered) return;
+
+  constexpr std::size_t kRemembered = 1000;  // or a long game would outgrow its record
+  if (m_visitedLocations.size() >= kRemembered) m_visitedLocations.erase(m_visitedLocations.begin());
+  m_visitedLocations.push_back(m_currentLocationID);
+  if (auto back = KeepOrForget(m_previousLocationID, m_currentLocationID, place, m_initData, *m_gameVariables))
+    m_currentLocationSavePos = back;
+}
+
+void Game::GoOn(std::string enterID) {
+  m_currentEnterID = std::move(enterID);
   for (auto& data : m_heroesData) data->score = 0;
-
-  if (m_currentLocationID != m_previousLocationID && !goesOn) {
-    constexpr std::size_t kRemembered = 1000;  // or a long game would outgrow its record
-    if (m_visitedLocations.size() >= kRemembered) m_visitedLocations.erase(m_visitedLocations.begin());
-    m_visitedLocations.push_back(m_currentLocationID);
-    if (auto back = KeepOrForget(m_previousLocationID, m_currentLocationID, place, m_initData, *m_gameVariables))
-      m_currentLocationSavePos = back;
-    if (IsRoadLevel(m_previousLocationID)) m_gameVariables->SetLevelFoundSecrets(m_previousLocationID, 0);
-  }
-  if (IsRoadLevel(m_currentLocationID) && !goesOn) m_gameVariables->SetLevelFoundSecrets(m_currentLocationID, 0);
   m_dropManager->enableExclusions = m_currentLocationID != HALLOWEEN_LOCATION_ID;
-  if (!multiplayer() || !master()) return;
+  if (multiplayer() && master()) RepairStoredState();
+}
 
-  // Online everybody loads what the master has stored, as it stands: so the repairs are made now, once for all. A state
-  // that has only been read doesn't know what of it to write again, so it goes through a location.
+// Online everybody loads what the master has stored, as it stands: so the repairs are made now, once for all. A state
+// that has only been read doesn't know what of it to write again, so it goes through a location.
+void Game::RepairStoredState() {
   auto state = m_initData.locationStateProvider->Load<LocationState>(m_currentLocationID);
   if (state) m_currentLocation = m_initData.locationProvider->Load<Location>(m_currentLocationID);
   if (!onLocation()) return;
@@ -94,7 +99,7 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
 // A party that enters the same location again, as after its death, keeps its save position, torch and loot.
 void Game::ExitLocation(Text newLocation) {
   if (m_currentLocationID.empty()) return;
-  if (newLocation == m_currentLocationID) GiveBackPotions();
+  GiveBackPotions();
   UnloadLocation();
   m_fogOfWar = nullptr;
   m_previousLocationID = m_currentLocationID;

@@ -6,6 +6,7 @@
 #include "game/events/tq_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
+#include "game/location/triggers.h"
 #include "input/game_input.h"
 #include "input/touch/touch.h"
 #include "levels/gameplay/gameplay.h"
@@ -13,6 +14,7 @@
 #include "levels/nav_mesh_source.h"
 #include "net/coop.h"
 #include "runtime/core/clock.h"
+#include "runtime/input/devices.h"
 #include "runtime/physics/collider.h"
 #include "runtime/physics/physics.h"
 #include "shell/add_hero_point.h"
@@ -54,38 +56,20 @@ bool GetsTargetSign(const SceneTarget& target) {
 
 void UpdateTargetSign(const Gameplay::HeroData& hd) {
   if (!hd.targetSign) return;
-  const SceneTarget target = hd.hero->GetMeleeTarget(true);
+  const SceneTarget target = hd.hero->parts().press.Target();  // the next blow's
   if (!hd.hero->alive() || !GetsTargetSign(target)) return hd.targetSign->SetPosition(Gameplay::HIDE_TARGET_POINT);
   hd.targetSign->SetPosition(target.GetPosition());
   hd.targetSign->SetLocalScale(rt::kOne * (GlobalParams::TARGET_SCALE * target.radius()));
   if (hd.targetHeathBar) hd.targetHeathBar->SetProgress(target.target()->health() / target.target()->maxHealth());
 }
 
-bool Is(const GameItemObject& gio, ItemType type) {
-  return gio.gameItem() && gio.gameItem()->gameItemType() == type;
-}
-
-bool IsLivingCreature(const GameItemObject& gio) {
-  return Is(gio, ItemType::Enemy) && gio.sceneTarget();
-}
-
-bool IsTarget(const GameItemObject& gio) {
-  return gio.sceneTarget() && !GameHelpers::IsGuarded(gio.sceneTarget()) &&
-         (!Is(gio, ItemType::Interactable) || gio.behavior()->behaviorType() == BehaviorType::iCage);
-}
-
-bool IsUsable(const GameItemObject& gio) {
-  auto* hio = dynamic_cast<const gameobject::HeroInteractionObject*>(&gio);
-  return hio && hio->availableForInteraction() && !App::game()->IsInHand(gio.loid());
-}
-
-GameItemObject* First(std::span<const rt::CastHit> hits, const std::function<bool(const GameItemObject&)>& wanted) {
+std::vector<GameItemObject*> TouchedBy(std::span<const rt::CastHit> hits) {
+  std::vector<GameItemObject*> touched;
   for (const rt::CastHit& hit : hits) {
     auto* touchable = hit.collider->Get<gameobject::TouchRaycastTarget>();
-    if (touchable && touchable->gameItemObject() && wanted(*touchable->gameItemObject()))
-      return touchable->gameItemObject();
+    if (touchable && touchable->gameItemObject()) touched.push_back(touchable->gameItemObject());
   }
-  return nullptr;
+  return touched;
 }
 
 // What lies there, if the click was for that: it stands up from the ground, and the ground behind it isn't where it is.
@@ -94,6 +78,24 @@ Vec3 GoalOn(const rt::Ray& ray, Vec3 ground) {
   const auto drop = rt::Physics::Cast(rt::Shape::Sphere(ray.origin, kThumb), ray.direction,
                                       rt::Distance(ray.origin, ground), Layers::ToMask(Layers::drop()));
   return drop ? drop->collider->transform().position() : ground;
+}
+
+// A red cross that was clicked on to dig there.
+GameItemObject* CrossUnderMouse(const Gameplay& gameplay, const IInputAction& dig) {
+  constexpr float kThumb = 0.8f;
+  const auto byMouse = [](const auto& controller) { return controller->inputType() == InputType::Mouse; };
+  Vec3 point;
+  if (!std::ranges::any_of(dig.GetInputControllers(), byMouse) ||
+      !gameplay.GetTouchPoint(rt::Devices::current().mouseAt(), {}, point))
+    return nullptr;
+  GameItemObject* found = nullptr;
+  App::game()->location()->ForEach([&](location::ILocationObject& object) {
+    const auto* treasure = object.behaviorAs<location::Interactable_Treasure>();
+    auto* cross = treasure && !treasure->digged() ? GameItemObject::GetByLOID(object.loid()) : nullptr;
+    if (cross && cross->object().activeInHierarchy() && rt::Distance(cross->transform().position(), point) < kThumb)
+      found = cross;
+  });
+  return found;
 }
 
 }  // namespace
@@ -190,7 +192,10 @@ void Gameplay::ProcessInput(HeroData& hd) {
 
   hero.OnAction(hd.touchAction || input.action().pressed(), !hd.touchAction && input.action().changed());
   hero.Block(hd.touchBlock || input.block().pressed(), !hd.touchBlock && input.block().changed());
-  if (input.dig().down()) hero.Dig();
+  if (input.dig().down()) {
+    GameItemObject* cross = CrossUnderMouse(*this, input.dig());
+    cross ? hero.MoveToAction(*cross) : hero.Dig();
+  }
   for (int slot = 0; const IInputAction* skill : {&input.skill1(), &input.skill2(), &input.skill3()}) {
     if (skill->down()) UseSkill(slot, hd.heroID);
     ++slot;
@@ -272,34 +277,24 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
                        Layers::ToMask(Layers::touchRaycast()) | Layers::groundMask());
 
-  auto inReach = [&](auto& gio) {
-    return IsLivingCreature(gio) && hero.parts().targets.AtMeleeDistance(gio.sceneTarget());
-  };
-  GameItemObject* creature = First(hits, inReach);  // in a crowd, not who stands behind it
-  if (!creature) creature = First(hits, &IsLivingCreature);
-  if (creature) {
-    hero.AttakTarget(creature->sceneTarget());
-    m_currentHeroTouchID = -1;
-    if (auto* host = dynamic_cast<gameobject::CreatureHost*>(creature))
-      host->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
-    return true;
-  }
+  const gameobject::HeroPress::Purpose purpose = hero.parts().press.ForClick(TouchedBy(hits));
+  GameItemObject* touched = purpose.thing ? purpose.thing : purpose.target.gio();
+  const bool isFoe = purpose.target && purpose.target.lo()->behaviorType() == BehaviorType::Enemy;
   // The second of two quick ones, under which something else may have come by now. A third is a wish of its own, for
   // people also click on and on.
-  if (IsTap(touchPos) && !std::exchange(m_tap.twice, true)) {
+  if (!isFoe && IsTap(touchPos) && !std::exchange(m_tap.twice, true)) {
     m_tap.time = rt::Clock::current().unscaledTime;
     if (m_tap.onThing) m_currentHeroTouchID = -1;
     return true;
   }
-  GameItemObject* target = First(hits, [&](auto& gio) { return &gio != &hero && IsTarget(gio); });
-  GameItemObject* touched = target ? target : First(hits, &IsUsable);
-  if (!touched && hero.carrying()) touched = First(hits, &gameobject::TakesFirewood);
   if (touched) {
-    if (target && !Is(*target, ItemType::Hero)) hero.AttakTarget(target->sceneTarget());
-    else hero.MoveToAction(*touched);
-    m_tap = {.pixel = touchPos, .time = rt::Clock::current().unscaledTime, .onThing = true};
+    if (purpose.thing) hero.MoveToAction(*touched);
+    else hero.AttakTarget(purpose.target);
     m_currentHeroTouchID = -1;
-    Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
+    if (!isFoe) m_tap = {.pixel = touchPos, .time = rt::Clock::current().unscaledTime, .onThing = true};
+    if (auto* creature = dynamic_cast<gameobject::CreatureHost*>(touched))
+      creature->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
+    else Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     return true;
   }
   for (const rt::CastHit& hit : hits) {

@@ -37,6 +37,7 @@ class Devices {
   Controller keyboard{ControllerType::Keyboard, 0}, mouse{ControllerType::Mouse, 0};
   Gamepads gamepads;
 
+  Vec2 mouseAt() const { return m_mouseAt; }  // in the picture
   const std::vector<Finger>& fingers() const { return m_fingers; }
   const std::vector<Pointing>& pointing() const { return m_now.pointing; }
   const std::vector<Typing>& typing() const { return m_now.typing; }

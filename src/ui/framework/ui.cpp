@@ -19,7 +19,7 @@ namespace {
 struct State {
   int reselectFrame = 0;
   Ref<SceneObject> objectToSelect, objectToDelayedSelect;
-  Ref<IInputActions> input;
+  Ref<IInputActions> input, owner;
   std::size_t gamepads = 0;
 };
 PerPeer<State> s;
@@ -86,6 +86,15 @@ IInputActions* UI::input() {
 
 void UI::SetInput(IInputActions* actions) {
   s->input = actions;
+  s->owner = {};
+}
+
+IInputActions* UI::owner() {
+  return s->owner.get();
+}
+
+void UI::SetOwner(IInputActions* actions) {
+  s->owner = actions;
 }
 
 // Whoever was to answer may have lost its gamepad, and the others would wait for ever.
@@ -93,7 +102,11 @@ static void ReplaceWhoHasNoDevice() {
   auto hasHands = [](IInputActions* player) { return player && (player->hasKeyboard() || player->hasJoystick()); };
   if (!UI::input() || hasHands(UI::input())) return;
   const auto players = GameInput::assignedPlayerInputs();
-  if (auto other = std::ranges::find_if(players, hasHands); other != players.end()) GameInput::SetInputTo(*other);
+  const auto other = std::ranges::find_if(players, hasHands);
+  if (other == players.end()) return;
+  const Ref<IInputActions> owner = s->owner;
+  GameInput::SetInputTo(*other);
+  UI::SetOwner(owner.get());
 }
 
 void UI::Update() {

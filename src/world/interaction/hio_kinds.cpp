@@ -82,13 +82,14 @@ void HIO_LocationDoor::Init() {
 }
 
 void HIO_LocationDoor::OnGameEvent(const game::IEvent& e) {
-  if (game::ev::DoorStandsOpen::Is(e) && !std::exchange(m_open, true)) _OnInteracionEvents.Invoke();
+  if (game::ev::DoorStandsOpen::Is(e) && !m_open) OnInteraction({});
   HeroInteractionObject::OnGameEvent(e);
 }
 
 void HIO_LocationDoor::OnInteraction(std::string_view actorID) {
-  HeroInteractionObject::OnInteraction(actorID);
   m_open = true;
+  LockInteraction(true);  // one walks through
+  HeroInteractionObject::OnInteraction(actorID);
 }
 
 void HIO_LocationDoor::OnUpdate() {
@@ -97,6 +98,7 @@ void HIO_LocationDoor::OnUpdate() {
 
 void HIO_LocationDoor::Close() {
   _CloseActions.Invoke();
+  LockInteraction(false);
   m_open = false;
 }
 

@@ -20,9 +20,6 @@ using rt::Vec3;
 using vald::GameTime;
 
 constexpr float kShieldDelay = 0.05f;  // until a block protects
-// Seconds without a blow, and distance to the next enemy: else a press is meant for the fight.
-constexpr float kPeace = 1.5f;
-constexpr double kEchoSeconds = 0.5;
 constexpr double kBlowSeconds = 0.55;
 
 void HeroCombat::Init() {
@@ -35,7 +32,7 @@ void HeroCombat::Init() {
 // --- Attack
 
 void HeroCombat::Press(SceneTarget target) {
-  if (m_parts.In(State::Action) && !m_parts.targets.hunted()) return;  // it has its hands full
+  if (m_parts.In(State::Action) && !m_parts.press.Foe()) return;  // it has its hands full
   const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !GoesOnByItself();
   if (!m_parts.takesCommands() || again)
     return m_parts.wish.Keep([this, target] { target.target() && target.gone() ? void() : Press(target); });
@@ -65,11 +62,6 @@ void HeroCombat::ResumeFight() {
 bool HeroCombat::MayInterruptAttack() const {
   auto* p = m_parts.states.GetCurrentStateParam<AttackParams>(State::Attack);
   return p && (p->pausing || p->swung);
-}
-
-bool HeroCombat::hasJustStruck() const {
-  const double now = GameTime::gameTime();
-  return now - m_lastDamageTime < kEchoSeconds || now - m_lastFoeTime < kPeace;
 }
 
 bool HeroCombat::withinInterval() const {
@@ -132,8 +124,8 @@ void HeroCombat::Pause(AttackParams& p) {
 void HeroCombat::Strike(const SceneTarget& target) {
   gameitem::Hero& hero = *m_parts.item;
   m_lastAttackDamage = true;
-  m_lastDamageTime = GameTime::gameTime();
-  if (target.lo() && target.lo()->behaviorType() == location::BehaviorType::Enemy) m_lastFoeTime = m_lastDamageTime;
+  if (target.lo() && target.lo()->behaviorType() == location::BehaviorType::Enemy)
+    m_lastBlowAtFoe = GameTime::gameTime();
   GameHelpers::Damage(target, hero.fullDamage() + hero.GetDamagePowerUpValue(), game::DamageType::Hit,
                       hero.weapon() ? hero.weapon()->pushBack() : 0, position(), hero.radius(), loid());
 }
@@ -217,8 +209,7 @@ bool HeroCombat::friendlyKick() {
 }
 
 bool HeroCombat::CanKick(const Hero& other) const {
-  return friendlyKick() && other.canBeKicked() && GameTime::gameTime() - m_lastDamageTime >= kPeace &&
-         !m_parts.targets.HasEnemyTargetAtDistance(kPeace);
+  return friendlyKick() && other.canBeKicked() && !m_parts.press.fights();
 }
 
 void HeroCombat::Kick(Hero& other) {

@@ -19,7 +19,7 @@ class HeroCombat : public HeroPart {
   void ResumeFight();                                       // after something else: back to the target, or on guard
   void ForgetLastAttack() { m_lastAttackTime = kLongAgo; }  // so that a fresh press needn't wait
   bool MayInterruptAttack() const;                          // to walk off
-  bool hasJustStruck() const;                               // a press may still be meant for the fight
+  double lastBlowAtFoe() const { return m_lastBlowAtFoe; }
 
   // --- blocking
   bool onBlock() const { return m_onBlock; }              // the button is held
@@ -85,9 +85,8 @@ class HeroCombat : public HeroPart {
 
   double m_lastAttackTime = kLongAgo;
   double m_lastSwingTime = kLongAgo;  // who has walked off in the middle of a blow gains no time by that
-  double m_lastDamageTime = kLongAgo;
-  double m_lastFoeTime = kLongAgo;  // the same, to one who fights back
-  bool m_lastAttackDamage = false;  // the last blow has landed
+  double m_lastBlowAtFoe = kLongAgo;  // that has landed
+  bool m_lastAttackDamage = false;    // the last blow has landed
   bool m_onBlock = false;
   std::string m_cageLOID;  // that it stands in
 };

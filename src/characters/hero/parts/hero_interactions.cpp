@@ -28,9 +28,7 @@ using rt::Vec3;
 
 namespace {
 
-constexpr float kActionBeforeFightAngle = 60;  // a thing so nearly ahead gets the press, though there is a target
-constexpr float kHammering = 0.8f;             // whoever has just pressed for a blow at a foe wants the next one
-constexpr float kReachSeconds = 0.35f;         // a little more than the clip takes to touch it
+constexpr double kReachSeconds = 0.35;  // a little more than the clip takes to touch it
 
 HeroInteractionObject* AsHIO(GameItemObject* gio) {
   return dynamic_cast<HeroInteractionObject*>(gio);
@@ -38,29 +36,6 @@ HeroInteractionObject* AsHIO(GameItemObject* gio) {
 
 void Select(GameItemObject* gio, bool select) {
   if (auto* hio = AsHIO(gio)) hio->SelectForInteraction(select);
-}
-
-// What nobody wants to use while he is being bitten. A brazier that isn't lit is a weapon, like a lever or a keg.
-bool WaitsForPeace(const GameItemObject& gio) {
-  using enum location::BehaviorType;
-  const auto* behavior = dynamic_cast<const location::Interactable*>(gio.behavior());
-  if (!behavior) return false;
-  switch (behavior->behaviorType()) {
-    case iNPC:
-    case iShop:
-    case iStorage:
-    case iHealingPoint: return true;
-    case iTorch: return behavior->interacted();
-    case iOneTime: return gio.itemID().find("chest") != std::string::npos;
-    default: return false;
-  }
-}
-
-bool IsAvailable(GameItemObject& gio) {
-  if (!gio.object().activeInHierarchy()) return false;
-  if (auto* fellow = dynamic_cast<Hero*>(&gio)) return fellow->alive();
-  auto* hio = AsHIO(&gio);
-  return !hio || hio->availableForInteraction();
 }
 
 }  // namespace
@@ -72,9 +47,10 @@ void HeroInteractions::Init() {
   vald::engine::TriggerActions& fellows = *m_hero._HeroesTriggerActions;
   fellows.object().SetActive(m_parts.owned);
   fellows.onEnterActions.Add(&m_hero, [this](rt::Collider& other) {
-    if (m_hero.alive() && HeroCombat::friendlyKick()) AddInteractionObject(other.Get<Hero>());
+    auto* fellow = other.Get<Hero>();
+    if (fellow && !std::ranges::count(m_fellows, fellow)) m_fellows.emplace_back(fellow);
   });
-  fellows.onExitActions.Add(&m_hero, [this](rt::Collider& other) { RemoveInteractionObject(other.Get<Hero>()); });
+  fellows.onExitActions.Add(&m_hero, [this](rt::Collider& other) { std::erase(m_fellows, other.Get<Hero>()); });
 }
 
 // --- Reach
@@ -90,19 +66,14 @@ void HeroInteractions::OnBodyExit(rt::Collider& trigger) {
 }
 
 void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
-  if (!m_parts.owned) return;
   int layer = trigger.object().layer();
+  if (layer == Layers::triggerLightArea()) return OnLightCrossed(trigger, entering);
+  if (!m_parts.owned) return;
   if (layer == Layers::gameItem() || layer == Layers::pet()) {
     auto* hio = trigger.Get<HeroInteractionObject>();
-    if (!entering) RemoveInteractionObject(hio);
-    else if (hio && hio->availableForInteraction()) AddInteractionObject(hio);
-    std::erase(m_fickle, hio);
-    if (entering && (dynamic_cast<HIO_NPC*>(hio) || dynamic_cast<Train*>(hio))) m_fickle.emplace_back(hio);
-  } else if (layer == Layers::triggerLightArea() && App::isCouch()) {
-    auto* torch = trigger.object().GetInParents<GameItemObject>();
-    if (!torch || KindOf(torch->loid()) != location::BehaviorType::iTorch) return;
-    if (entering) App::game()->SetHeroAtTorch(torch->loid(), loid());
-    else App::game()->RemoveHeroAtTorch(torch->loid(), loid());
+    if (entering || !hio) return;
+    if (m_laidAside == hio) m_laidAside = nullptr;
+    if (IsActingOn(*hio)) m_parts.rest.Idle();
   } else if (layer == Layers::triggerHeroDetection() && m_parts.body.camera) {
     auto* view = trigger.Get<HeroCameraDistanceParams>();
     if (!view) return;
@@ -110,6 +81,18 @@ void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
     if (entering) m_views.emplace_back(view);
     ShowWidestView();
   }
+}
+
+// A fire that burns counts for whoever comes to it again, as if it had just been lit.
+void HeroInteractions::OnLightCrossed(const rt::Collider& area, bool entering) const {
+  auto* torch = area.object().GetInParents<GameItemObject>();
+  if (!torch || KindOf(torch->loid()) != location::BehaviorType::iTorch) return;
+  game::Game& game = *App::game();
+  if (!entering) return game.RemoveHeroAtTorch(torch->loid(), loid());
+  game.SetHeroAtTorch(torch->loid(), loid());
+  if (!App::isMaster() || game.currentLocationTorchID() == torch->loid()) return;
+  game.SetCurrentLocationTorch(torch->loid());
+  ClientEvents::SendEvent("saveGameTorch", loid());
 }
 
 void HeroInteractions::LeaveViews() {
@@ -135,20 +118,24 @@ void HeroInteractions::ShowDecoration(const rt::Ref<AutoEffect>& effect) {
   if (!running) running = AutoEffect::Create(effect, &m_hero.transform(), &m_hero.transform());
 }
 
+std::vector<GameItemObject*> HeroInteractions::Within(float metres) const {
+  std::vector<GameItemObject*> things;
+  for (const rt::Ref<Hero>& fellow : m_fellows)
+    if (fellow && fellow->alive()) things.push_back(fellow.get());
+
+  rt::Shape body = m_hero.Get<rt::Collider>()->shape();
+  body.radius += metres;
+  std::vector<rt::Collider*> areas;
+  for (const rt::Collider* area :
+       rt::Physics::Overlap(body, areas, Layers::ToMask({Layers::gameItem(), Layers::pet()}))) {
+    auto* thing = area->isTrigger() ? area->Get<HeroInteractionObject>() : nullptr;
+    if (thing && thing->availableForInteraction()) things.push_back(thing);
+  }
+  return things;
+}
+
 bool HeroInteractions::InReach(const GameItemObject& gio) const {
-  return std::ranges::count(m_interactionObjects, &gio, &rt::Ref<GameItemObject>::get) > 0;
-}
-
-void HeroInteractions::AddInteractionObject(GameItemObject* gio) {
-  if (gio && !InReach(*gio)) m_interactionObjects.emplace_back(gio);
-}
-
-void HeroInteractions::RemoveInteractionObject(GameItemObject* gio) {
-  if (!gio) return;
-  std::erase(m_interactionObjects, gio);
-  if (m_laidAside == gio) m_laidAside = nullptr;
-  if (m_currentInteractionObject == gio) Select(std::exchange(m_currentInteractionObject, nullptr).get(), false);
-  if (IsActingOn(*gio)) m_parts.rest.Idle();
+  return std::ranges::count(Within(0), &gio) > 0;
 }
 
 void HeroInteractions::UpdateSelection() {
@@ -157,15 +144,7 @@ void HeroInteractions::UpdateSelection() {
     if (current()) m_laidAside = current();
     return ForgetSelection(nullptr);
   }
-  std::erase(m_interactionObjects, nullptr);
-  bool dead = m_parts.In(State::Die, State::Dead);  // its colliders are off, so it leaves no trigger
-  std::erase_if(m_fickle, [&](const auto& gio) { return dead || !gio || !gio->object().activeInHierarchy(); });
-  for (const rt::Ref<GameItemObject>& gio : m_fickle)
-    if (IsAvailable(*gio)) AddInteractionObject(gio.get());
-  for (std::size_t i = m_interactionObjects.size(); i-- > 0;)
-    if (dead || !IsAvailable(*m_interactionObjects[i])) RemoveInteractionObject(m_interactionObjects[i].get());
-
-  GameItemObject* best = GetHeroInteractionObject();
+  GameItemObject* best = m_hero.alive() ? m_parts.press.Settle().thing : nullptr;
   if (auto used = std::exchange(m_used, nullptr); used && used != best) Select(used.get(), false);
   const bool isOffered = !AsHIO(best) || AsHIO(best)->selected();  // not yet, if it was in somebody's hands
   if (m_currentInteractionObject == best && isOffered) return;
@@ -185,43 +164,6 @@ void HeroInteractions::ForgetSelection(GameItemObject* used) {
   m_currentInteractionObject = nullptr;
 }
 
-bool HeroInteractions::IsOffered(GameItemObject& gio) const {
-  const bool fights = m_parts.targets.hunted() || m_parts.combat.hasJustStruck();
-  if (fights && (WaitsForPeace(gio) || &gio == m_laidAside)) return false;  // blows would lift it again and again
-  const HeroInteractionObject* hio = AsHIO(&gio);
-  return !hio || hio->selectable();
-}
-
-// The one most in front; among equals the last that came.
-GameItemObject* HeroInteractions::GetHeroInteractionObject() const {
-  GameItemObject* best = nullptr;
-  float bestAngle = 360;
-  for (const rt::Ref<GameItemObject>& gio : m_interactionObjects) {
-    if (!IsOffered(*gio)) continue;
-    Vec3 offset = gio->transform().position() - position();
-    auto* block = dynamic_cast<HIO_Movable*>(gio.get());
-    if (block && std::min(std::abs(offset.x), std::abs(offset.z)) > block->_DeltaHeroPos) continue;
-    float angle = rt::Angle(forward(), offset);
-    if (angle <= bestAngle) best = gio.get(), bestAngle = angle;
-  }
-  return best && TakesThePress(*best) ? best : nullptr;
-}
-
-// The prompt shows by this what the button will do.
-bool HeroInteractions::TakesThePress(const GameItemObject& gio) const {
-  if (m_parts.In(State::Block)) return false;
-  auto* fellow = dynamic_cast<const Hero*>(&gio);
-  if (fellow && !m_parts.combat.CanKick(*fellow)) return false;
-  const SceneTarget target = m_parts.targets.ForPress();
-  if (!target || target.gio() == &gio) return true;
-  auto angleTo = [&](Vec3 place) { return rt::Angle(forward(), DirectionTo(place)); };
-  const float angle = angleTo(gio.transform().position()), toTarget = angleTo(target.GetPosition());
-  if (target.lo()->behaviorType() != location::BehaviorType::Enemy)
-    return angle < kActionBeforeFightAngle || angle <= toTarget;
-  const bool hammers = vald::GameTime::gameTime() - m_lastBlow < kHammering;
-  return angle < kActionBeforeFightAngle && !(hammers && toTarget < 90);  // who has turned to a keg wants the keg
-}
-
 // --- The button
 
 void HeroInteractions::OnAction(bool on, bool changed) {
@@ -239,29 +181,18 @@ void HeroInteractions::DoAction() {
     return;
   }
   // What the press is for is settled now, also when it has to wait: the last blow at a wolf opens no chest.
-  if (GameItemObject* thing = m_parts.In(State::Action) ? nullptr : current(); thing && TakesThePress(*thing)) {
-    if (!m_parts.wish.busy()) return Action(thing);
-    return m_parts.wish.Keep([this, ref = rt::Ref(thing)] { ref ? Action(ref.get()) : void(); });
-  }
+  const HeroPress::Purpose purpose = m_parts.press.Settle();
   m_parts.wish.Forget();
-  const SceneTarget target = m_parts.targets.ForBlow();
-  GameItemObject* thing = target ? nullptr : HalfAStepAhead();
-  if (thing) return m_hero.MoveToAction(*thing);
-  m_parts.combat.Press(target);
-  m_lastBlow = vald::GameTime::gameTime();
+  if (!purpose.thing) return m_parts.combat.Press(purpose.target);
+  if (m_parts.wish.busy())
+    return m_parts.wish.Keep([this, thing = rt::Ref(purpose.thing)] { thing ? Use(*thing) : void(); });
+  Use(*purpose.thing);
 }
 
-// Its prompt would have come up with that half step, and a blow into the air is nobody's wish.
-GameItemObject* HeroInteractions::HalfAStepAhead() const {
-  rt::Shape body = m_parts.body.Trunk();
-  body.center += forward() * 0.4f;
-  std::vector<rt::Collider*> near;
-  for (const rt::Collider* area : rt::Physics::Overlap(body, near, Layers::ToMask(Layers::gameItem()))) {
-    auto* thing = area->isTrigger() ? area->Get<HeroInteractionObject>() : nullptr;
-    if (thing && thing->availableForInteraction() && IsOffered(*thing) && !dynamic_cast<HIO_Movable*>(thing))
-      return thing;
-  }
-  return nullptr;
+void HeroInteractions::Use(GameItemObject& gio) {
+  m_reachingUntil = vald::GameTime::gameTime() + kReachSeconds;
+  if (InReach(gio)) Action(&gio);
+  else m_hero.MoveToAction(gio);
 }
 
 void HeroInteractions::DoAction(GameItemObject& gio) {
@@ -293,7 +224,7 @@ void HeroInteractions::Action(GameItemObject* gio) {
   } else if (auto* fellow = dynamic_cast<Hero*>(gio); fellow && HeroCombat::friendlyKick()) {
     if (m_parts.combat.CanKick(*fellow)) m_parts.combat.Kick(*fellow);
   } else {
-    m_parts.states.SetState(State::Action, ActionParams{gio, gio->loid(), m_parts.movement.steered()});
+    m_parts.states.SetState(State::Action, ActionParams{gio, gio->loid()});
   }
 }
 
@@ -322,8 +253,7 @@ void HeroInteractions::Action_Leave(ActionParams& p) {
 }
 
 bool HeroInteractions::reaching() const {
-  auto* p = m_parts.states.GetCurrentStateParam<ActionParams>(State::Action);
-  return p && p->onTheRun && m_parts.states.stateTime() < kReachSeconds;
+  return m_parts.In(State::Action, State::Move) && vald::GameTime::gameTime() < m_reachingUntil;
 }
 
 void HeroInteractions::OnActionMoment() {

@@ -8,7 +8,7 @@ class HeroCameraDistanceParams;
 
 namespace rpg::gameobject {
 
-// What is in a hero's reach, which of it is chosen, and what the action button does with it. The things themselves have
+// What is in a hero's reach, the prompt of the thing that a press would use, and using it. The things themselves have
 // the triggers; fellow heroes, who can be kicked, are found by one of the hero's own.
 class HeroInteractions : public HeroPart {
  public:
@@ -17,7 +17,9 @@ class HeroInteractions : public HeroPart {
   void Init();
 
   // --- reach
+  std::vector<GameItemObject*> Within(float metres) const;
   bool InReach(const GameItemObject& gio) const;
+  bool hasLaidAside(const GameItemObject& gio) const { return m_laidAside == &gio; }
   GameItemObject* current() const { return m_currentInteractionObject.get(); }
   void UpdateSelection();
   void ForgetSelection(GameItemObject* used);  // so that the next choice shows its prompt anew
@@ -44,19 +46,14 @@ class HeroInteractions : public HeroPart {
  private:
   struct ActionParams {
     rt::Ref<GameItemObject> obj;
-    std::string loid;  // it may be gone by the end
-    bool onTheRun = false;
+    std::string loid;       // it may be gone by the end
     bool doAction = false;  // the clip has come to the moment
     bool onAction = false;  // the request has gone out, or was refused
   };
 
-  void AddInteractionObject(GameItemObject* gio);
-  void RemoveInteractionObject(GameItemObject* gio);
-  GameItemObject* GetHeroInteractionObject() const;
-  bool IsOffered(GameItemObject& gio) const;
-  GameItemObject* HalfAStepAhead() const;
-  bool TakesThePress(const GameItemObject& gio) const;  // rather than a target
+  void Use(GameItemObject& gio);
   void OnAreaCrossed(rt::Collider& trigger, bool entering);
+  void OnLightCrossed(const rt::Collider& area, bool entering) const;
   void ShowWidestView() const;
   void ShowDecoration(const rt::Ref<AutoEffect>& effect);
 
@@ -65,14 +62,13 @@ class HeroInteractions : public HeroPart {
   void Action_Leave(ActionParams& p);
   void Request(ActionParams& p);
 
-  std::vector<rt::Ref<GameItemObject>> m_interactionObjects;
-  std::vector<rt::Ref<GameItemObject>> m_fickle;  // people and trains in reach, also while they offer nothing
+  std::vector<rt::Ref<Hero>> m_fellows;
   rt::Ref<GameItemObject> m_currentInteractionObject;
   rt::Ref<GameItemObject> m_laidAside;                     // the last that it has carried
   rt::Ref<GameItemObject> m_used;                          // its prompt is still up
   std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // of the zones that it is in
   bool m_onActionState = false;                            // of the button
-  double m_lastBlow = -1;                                  // when the button was last pressed for one
+  double m_reachingUntil = 0;                              // when the stick has its way again
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> the one that runs
 };

@@ -6,6 +6,7 @@
 #include "engine/space/layers.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "game/game.h"
+#include "game/location/behavior.h"
 #include "levels/gameplay/gameplay.h"
 #include "levels/level_base.h"
 #include "levels/terrain_areas.h"
@@ -25,6 +26,7 @@ constexpr float kLook = 0.25f;       // every so many seconds it looks whether i
 constexpr float kOnTheSpot = 0.25f;  // from where it was two looks ago
 constexpr Vec3 kNowhere{0, -1e6f, 0};
 constexpr float kThrow = 1.7f;     // to a stove
+constexpr float kSpade = 0.7f;     // to a red cross
 constexpr float kFeeler = 0.4f;    // how far ahead it looks where no way is known
 constexpr float kDearGround = 10;  // a swamp or spikes cost as much as so many times their length
 
@@ -100,7 +102,7 @@ void HeroMovement::Move_Enter(MoveParams& p) {
 }
 
 static void StrikeWhoIsInTheWay(HeroParts& parts) {
-  const SceneTarget other = parts.targets.ForPress();
+  const SceneTarget other = parts.press.Target();
   if (other && other != parts.targets.autoTarget && parts.targets.AtMeleeDistance(other)) parts.combat.Attack(other);
 }
 
@@ -140,6 +142,11 @@ std::optional<Vec3> HeroMovement::GoalOf(MoveParams& p) {
       if (m_hero.carrying() && TakesFirewood(*p.io) && OffsetTo(p.io->transform().position()).Length() < kThrow) {
         m_hero.transform().SetForward(DirectionTo(p.io->transform().position()));
         m_parts.hands.DropCarriedItem();
+        break;
+      }
+      if (KindOf(p.io->loid()) == location::BehaviorType::iTreasure &&
+          OffsetTo(p.io->transform().position()).Length() < kSpade) {
+        m_parts.labour.Dig();
         break;
       }
       MoveTrySetPath(p.io->transform().position(), p);
@@ -197,7 +204,8 @@ void HeroMovement::Steer(float dt) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   if (!p) return;
   if (p->moveType == MoveParams::MoveType::Directional) {
-    m_parts.body.velocity = RoundObstacles(p->moveDir) * p->speed;
+    const GameItemObject* goal = m_parts.interactions.current();
+    m_parts.body.velocity = RoundObstacles(p->moveDir, goal ? goal->transform().position() : kNowhere) * p->speed;
     return;
   }
   if ((p->sinceLook += dt) >= kLook) {
@@ -206,7 +214,7 @@ void HeroMovement::Steer(float dt) {
     p->sinceLook = 0;
   }
 
-  const Vec3 way = WayAhead(*p), direction = way.Normalized();
+  const Vec3 way = WayAhead(*p), direction = RoundObstacles(way.Normalized(), p->goal);
   // Slower in a sharp bend: it runs where it looks, and would circle a goal at its side.
   const float pace = p->speed * std::max(0.25f, rt::Dot(forward(), direction));
   m_parts.body.velocity = direction * std::min(pace, way.Length() / dt);
@@ -229,9 +237,9 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
   return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
 }
 
-// Who steers straight against something small, or into the edge of a doorway, is led past it: he would stand there for
-// as long as the key is held. At what he can use he stands, for that is where he was going.
-Vec3 HeroMovement::RoundObstacles(Vec3 direction) const {
+// Who runs straight against something small, or into the edge of a doorway, is led past it: he would stand there for as
+// long as the key is held, and a way over the ground knows nothing of barrels. Where he was going, he stands.
+Vec3 HeroMovement::RoundObstacles(Vec3 direction, Vec3 goal) const {
   constexpr float kTouch = 0.15f, kHeadOn = 0.8f;  // at a flatter angle, he slides along by himself
   constexpr float kWalkable = 0.75f, kFurthest = 1.6f, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;
   if (direction == Vec3{}) return direction;
@@ -251,8 +259,8 @@ Vec3 HeroMovement::RoundObstacles(Vec3 direction) const {
     if (fellow && fellow != &m_hero && rt::Distance(fellow->transform().position(), position()) < kCrowd)
       return direction;
   }
-  const GameItemObject* goal = m_parts.interactions.current();
-  if (goal && obstacle->collider->object().GetInParents<GameItemObject>() == goal) return direction;
+  const rt::Bounds itself = obstacle->collider->bounds();
+  if (itself.Contains({goal.x, itself.center.y, goal.z})) return direction;
 
   for (float far = kStep; far <= kFurthest; far += kStep)
     for (Vec3 side : {Vec3{direction.z, 0, -direction.x}, Vec3{-direction.z, 0, direction.x}}) {

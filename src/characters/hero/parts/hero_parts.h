@@ -10,6 +10,7 @@
 #include "characters/hero/parts/hero_look.h"
 #include "characters/hero/parts/hero_movement.h"
 #include "characters/hero/parts/hero_picks.h"
+#include "characters/hero/parts/hero_press.h"
 #include "characters/hero/parts/hero_rest.h"
 #include "characters/hero/parts/hero_skills.h"
 #include "characters/hero/parts/hero_social.h"
@@ -36,6 +37,7 @@ struct HeroParts {
   HeroLook look{hero, *this};
   HeroBody body{hero, *this};
   HeroTargets targets{hero, *this};
+  HeroPress press{hero, *this};
   HeroPicks picks{hero, *this};
   HeroWish wish{hero, *this};
   HeroRest rest{hero, *this};                  // Idle, Lie, GetUp

@@ -47,44 +47,12 @@ void HeroTargets::ForgetTheDead() {
   std::erase_if(m_targets, std::mem_fn(&SceneTarget::gone));
 }
 
-bool HeroTargets::HasEnemyTargetAtDistance(float distance) const {
-  return std::ranges::any_of(m_targets, [&](const SceneTarget& target) {
-    return TypeOf(target) == ItemType::Enemy && rt::Distance(target.GetPosition(), position()) < distance;
-  });
+bool HeroTargets::HasEnemyTarget() const {
+  return std::ranges::any_of(m_targets, &IsFoe);
 }
 
 void HeroTargets::NoteFoe(const SceneTarget& target) {
   if (IsFoe(target)) m_lastFoe = target;
-}
-
-// Another peer's creature doesn't tell whom it hunts.
-static bool Hunts(const SceneTarget& target) {
-  auto* creature = TypeOf(target) == ItemType::Enemy ? dynamic_cast<const CreatureHost*>(target.gio()) : nullptr;
-  return creature && (creature->target() || !App::isMaster());
-}
-
-bool HeroTargets::hunted() const {
-  return std::ranges::any_of(m_targets, Hunts);
-}
-
-// The one that it is after may stand behind another. A keg or a box is there to be carried.
-SceneTarget HeroTargets::ForPress() const {
-  if (IsFoe(autoTarget) && AtMeleeDistance(autoTarget)) return autoTarget;
-  const SceneTarget inReach = GetTarget(m_targets, true);
-  if (IsFoe(inReach)) return inReach;
-  const SceneTarget wanted = autoTarget ? autoTarget : GetTarget(m_targets, false);
-  const bool portable = wanted && dynamic_cast<HIO_CarriedItem*>(wanted.gio());
-  return portable ? SceneTarget() : wanted;
-}
-
-// Who has stepped back from a foe goes on fighting it, though he looks away, or at a gravestone. A click on it would do
-// as much.
-SceneTarget HeroTargets::ForBlow() const {
-  constexpr float kStepBack = 2;
-  const SceneTarget target = ForPress();
-  if (IsFoe(target) || !m_lastFoe || !Hunts(m_lastFoe)) return target;
-  const bool near = game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(), m_lastFoe, kStepBack);
-  return near ? m_lastFoe : target;
 }
 
 SceneTarget HeroTargets::GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const {

@@ -17,15 +17,11 @@ class HeroTargets : public HeroPart {
 
   // Of those in the melee trigger
   const std::vector<SceneTarget>& near() const { return m_targets; }
-  bool HasEnemyTarget() const { return HasEnemyTargetAtDistance(std::numeric_limits<float>::infinity()); }
-  bool HasEnemyTargetAtDistance(float distance) const;
-  bool hunted() const;  // by a creature so near
+  bool HasEnemyTarget() const;
+  const SceneTarget& lastFoe() const { return m_lastFoe; }
 
   // Enemies before what can be smashed, and that before the rest; among equals the one most in front.
   SceneTarget GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const;
-  SceneTarget ForPress() const;  // whom a press is for: an enemy in reach, or whom it is after, or what else is near
-
-  SceneTarget ForBlow() const;  // the same, or the last foe, a step away
 
   bool AtMeleeDistance(const SceneTarget& target) const { return InReach(target, 1); }
   bool AtMeleeStartDistance(const SceneTarget& target) const { return InReach(target, 0.7f); }

@@ -21,6 +21,8 @@ class HeroWish : public HeroPart {
 
   // The stick or the keys, at every change and in every frame in which they are held.
   void OnStick(rt::Vec2 direction);
+  bool steers() const { return m_stick != rt::Vec2{}; }
+  rt::Vec3 way() const { return {m_stick.x, 0, m_stick.y}; }
 
  private:
   std::function<void()> m_command, m_drink;

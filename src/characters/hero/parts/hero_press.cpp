@@ -1,0 +1,156 @@
+#include "characters/hero/parts/hero_press.h"
+
+#include "characters/hero/parts/hero_parts.h"
+#include "game/game.h"
+#include "game/game_utils.h"
+#include "game/location/interactable.h"
+#include "game/location/location_object.h"
+#include "shell/app.h"
+#include "stage/targets/damage.h"
+#include "world/interaction/hio_movable.h"
+#include "world/interaction/stove.h"
+
+namespace rpg::gameobject {
+
+using rt::Vec3;
+
+namespace {
+
+constexpr float kStepMetres = 0.4f;    // nobody has to stand exactly beside a thing
+constexpr float kStepBackMetres = 2;   // so near, the last foe is still fought
+constexpr double kPeaceSeconds = 1.5;  // after a blow at a foe: the next one may be on its way
+constexpr float kLooksDegrees = 45;    // past the edge of something; beyond that he doesn't look at it
+constexpr float kThingRadiusMetres = 0.4f;
+
+bool IsFoe(const SceneTarget& target) {
+  return target && target.lo()->behaviorType() == location::BehaviorType::Enemy;
+}
+
+bool IsFellow(const GameItemObject* gio) {
+  return dynamic_cast<const Hero*>(gio);
+}
+
+// Crates and cages. A keg, too, takes damage, but is there to be carried.
+bool IsSmashable(const SceneTarget& target) {
+  if (!target || IsFoe(target) || IsFellow(target.gio()) || GameHelpers::IsGuarded(target)) return false;
+  return !dynamic_cast<const HeroInteractionObject*>(target.gio()) ||
+         target.lo()->behaviorType() == location::BehaviorType::iCage;
+}
+
+// What nobody wants to use while he is being bitten. A brazier that isn't lit is a weapon, like a lever or a keg.
+bool WaitsForPeace(const GameItemObject& thing) {
+  using enum location::BehaviorType;
+  const auto* behavior = dynamic_cast<const location::Interactable*>(thing.behavior());
+  if (!behavior) return false;
+  switch (behavior->behaviorType()) {
+    case iNPC:
+    case iShop:
+    case iStorage:
+    case iHealingPoint: return true;
+    case iTorch: return behavior->interacted();
+    case iOneTime: return thing.itemID().find("chest") != std::string::npos;
+    default: return false;
+  }
+}
+
+}  // namespace
+
+HeroPress::Purpose HeroPress::Settle() const {
+  const SceneTarget target = Target();
+  if (m_parts.In(State::Block, State::Action) || goesOn()) return {.target = target};
+  GameItemObject* thing = Thing();
+  if (thing && (!target || SightOf(*thing) < SightOf(target))) return {.thing = thing};
+  return {.target = target};
+}
+
+SceneTarget HeroPress::Target() const {
+  const SceneTarget foe = Foe();
+  return foe ? foe : BestOfThoseNear(&IsSmashable);
+}
+
+// He hasn't turned from the foe that he is striking.
+bool HeroPress::goesOn() const {
+  const SceneTarget& current = m_parts.targets.autoTarget;
+  return IsFoe(current) && m_parts.targets.AtMeleeDistance(current) && !m_parts.wish.steers();
+}
+
+SceneTarget HeroPress::Foe() const {
+  const SceneTarget &current = m_parts.targets.autoTarget, &last = m_parts.targets.lastFoe();
+  if (goesOn()) return current;
+  const SceneTarget foe = BestOfThoseNear(&IsFoe);
+  const bool lastIsNear = last && (last == current || game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(),
+                                                                                         last, kStepBackMetres));
+  return lastIsNear && (!foe || SightOf(last) < SightOf(foe)) ? last : foe;
+}
+
+bool HeroPress::fights() const {
+  return Foe() || vald::GameTime::gameTime() - m_parts.combat.lastBlowAtFoe() < kPeaceSeconds;
+}
+
+SceneTarget HeroPress::BestOfThoseNear(bool (*wanted)(const SceneTarget&)) const {
+  SceneTarget best;
+  for (const SceneTarget& target : m_parts.targets.near())
+    if (target && wanted(target) && (!best || SightOf(target) < SightOf(best))) best = target;
+  return best;
+}
+
+// In a fight only what helps, if he looks at it; and not what he has just put down, or each blow would lift it again.
+GameItemObject* HeroPress::Thing() const {
+  const bool fighting = fights();
+  GameItemObject* best = nullptr;
+  for (GameItemObject* thing : m_parts.interactions.Within(kStepMetres)) {
+    const Sight sight = SightOf(*thing);
+    const bool helps =
+        !WaitsForPeace(*thing) && !m_parts.interactions.hasLaidAside(*thing) && sight.asideDegrees <= kLooksDegrees;
+    if ((!fighting || helps) && IsOffered(*thing) && (!best || sight < SightOf(*best))) best = thing;
+  }
+  return best;
+}
+
+bool HeroPress::IsOffered(const GameItemObject& thing) const {
+  if (auto* fellow = dynamic_cast<const Hero*>(&thing)) return m_parts.combat.CanKick(*fellow);
+  const Vec3 offset = OffsetTo(thing.transform().position());
+  auto* block = dynamic_cast<const HIO_Movable*>(&thing);
+  if (block && std::min(std::abs(offset.x), std::abs(offset.z)) > block->_DeltaHeroPos) return false;
+  auto* hio = dynamic_cast<const HeroInteractionObject*>(&thing);
+  return hio && hio->selectable();
+}
+
+HeroPress::Sight HeroPress::SightOf(const GameItemObject& thing) const {
+  return SightOf(thing.transform().position(), kThingRadiusMetres);
+}
+
+HeroPress::Sight HeroPress::SightOf(Vec3 place, float radius) const {
+  const Vec3 way = OffsetTo(place), ahead = m_parts.wish.steers() ? m_parts.wish.way() : forward();
+  const float distance = way.Length(), halfOfIt = std::asin(std::min(1.0f, radius / std::max(distance, 0.01f)));
+  const float aside = std::max(0.0f, rt::Angle(ahead, way) - halfOfIt * rt::kToDegrees);
+  return {aside <= kLooksDegrees ? aside : 180, distance - radius};
+}
+
+// --- Clicks
+
+HeroPress::Purpose HeroPress::ForClick(std::span<GameItemObject* const> under) const {
+  auto first = [&](auto&& wanted) {
+    auto found = std::ranges::find_if(under, wanted);
+    return found == under.end() ? nullptr : *found;
+  };
+  auto isFoe = [](GameItemObject* gio) { return IsFoe(gio->sceneTarget()); };
+  auto isInReach = [&](GameItemObject* gio) {  // in a crowd, not who stands behind it
+    return isFoe(gio) && m_parts.targets.AtMeleeDistance(gio->sceneTarget());
+  };
+  auto isSmashable = [](GameItemObject* gio) { return IsSmashable(gio->sceneTarget()); };
+  auto isUsable = [&](GameItemObject* gio) {
+    if (IsFellow(gio)) return gio != &m_hero && gio->sceneTarget().alive();
+    auto* hio = dynamic_cast<const HeroInteractionObject*>(gio);
+    return hio && hio->availableForInteraction() && !App::game()->IsInHand(gio->loid());
+  };
+  GameItemObject* struck = first(isInReach);
+  if (!struck) struck = first(isFoe);
+  if (!struck) struck = first(isSmashable);
+  if (struck) return {.target = struck->sceneTarget()};
+  GameItemObject* thing = first(isUsable);
+  if (!thing && m_hero.carrying()) thing = first([](GameItemObject* gio) { return TakesFirewood(*gio); });
+  return {.thing = thing};
+}
+
+}  // namespace rpg::gameobject

@@ -1,0 +1,166 @@
+// What a press is for: the table of docs/house.md, row by row. The prompt says the same.
+#include "hero_kit.h"
+#include "shell/settings.h"
+#include "world/interaction/hero_interaction_object.h"
+
+namespace hero_test {
+
+struct Around {
+  const char *loid, *itemID;
+  Vec3 place;  // from the hero
+};
+
+class Presses;
+struct Row {
+  const char* name;
+  std::vector<Around> around;
+  Vec3 looks;
+  std::string isFor;  // its loid; none: the air
+  void (*before)(Presses&, Player&) = nullptr;
+};
+void PrintTo(const Row& row, std::ostream* out) {
+  *out << row.name;
+}
+
+constexpr Vec3 kNorth = rt::kForward, kSouth = rt::kForward * -1, kEast = rt::kRight, kWest = rt::kRight * -1;
+constexpr const char *kFoe = "enemy_toll_keeper", *kKeg = "inter_powder_keg", *kChest = "inter_chest",
+                     *kBrazier = "inter_hearth", *kCrate = "hp_crate", *kPerson = "inter_odo";
+
+class Presses : public HeroTest, public testing::WithParamInterface<Row> {
+ public:
+  void Look(Player& player, Vec3 way) {
+    HeroOf(player).parts().body.forwardDirection = way;
+    Wait(0.2f);
+  }
+  // What one press has struck, used or lifted.
+  std::string Press(Player& player) {
+    const std::size_t since = machine().eventCount();
+    player.Tap(ControlType::Action);
+    Wait(1);
+    for (const Around& one : GetParam().around) {
+      const std::string loid = one.loid;
+      if (machine().Heard(TQEventType::S2S_Damaged, loid, since) || App::game()->IsInHand(loid) ||
+          machine().Heard(TQEventType::M2A_OnInteraction, loid, since))
+        return loid;
+    }
+    return "";
+  }
+  void Put(std::string_view loid, Vec3 place) {
+    TQEvents::SendM2A_Transform(loid, game::Transformation(place, {}));
+    Wait(0.2f);
+  }
+};
+
+const Row kRows[] = {
+    {"WhoHasTurnedToAFoeStrikesThatOne",
+     {{"behind", kFoe, kSouth * 1.35f}, {"ahead", kFoe, kNorth * 2.1f}},
+     kNorth,
+     "ahead",
+     [](Presses& test, Player& player) {
+       test.Look(player, kSouth);
+       EXPECT_EQ(test.Press(player), "behind");
+       player.Run({0, 1}, 0.15f);
+     }},
+    {"WhoTurnsWhileHePressesHasTurned",
+     {{"behind", kFoe, kSouth * 1.35f}, {"ahead", kFoe, kNorth * 1.35f}},
+     kNorth,
+     "behind",
+     [](Presses&, Player& player) {
+       player.Steer({0, -1});
+     }},
+    {"WhoHasNotTurnedGoesOnWithTheLast",
+     {{"last", kFoe, kNorth * 1.35f + kEast * 0.3f}, {"other", kFoe, kWest * 3}},
+     kNorth,
+     "last",
+     [](Presses& test, Player& player) {
+       EXPECT_EQ(test.Press(player), "last");
+       test.Put("other", player.position() + kNorth * 1.3f + kEast * 0.3f);
+     }},
+    {"AlsoWhenThatHasLeftAKegBeforeHim",
+     {{"last", kFoe, kNorth * 1.35f}, {"keg", kKeg, kWest * 4}},
+     kNorth,
+     "last",
+     [](Presses& test, Player& player) {
+       EXPECT_EQ(test.Press(player), "last");
+       test.Put("last", player.position() + kEast * 1.3f);
+       test.Put("keg", player.position() + kNorth);
+     }},
+    {"WhoHasSteppedBackGoesOnWithTheLast",
+     {{"last", kFoe, kNorth * 1.35f}},
+     kNorth,
+     "last",
+     [](Presses& test, Player& player) {
+       EXPECT_EQ(test.Press(player), "last");
+       player.Run({0, -1}, 0.45f);
+     }},
+    {"OfTwoInLineTheNearerIsStruck",
+     {{"near", kFoe, kNorth * 1.35f + kEast * 0.2f}, {"far", kFoe, kNorth * 2.2f}},
+     kNorth,
+     "near"},
+    {"BesideAFoeAKegIsTakenByWhoLooksAtIt", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kNorth}}, kNorth, "keg"},
+    {"AndNotByWhoDoesNot", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kEast * 0.9f}}, kNorth, "foe"},
+    {"NorByWhoLooksAtTheFoe",
+     {{"foe", kFoe, kNorth * 1.35f}, {"brazier", kBrazier, kNorth * 0.4f + kEast * 0.9f}},
+     kNorth,
+     "foe"},
+    {"WhatHeHasPutDownBesideAFoeStaysThere",
+     {{"foe", kFoe, kNorth * 1.3f + kWest * 1.3f}, {"keg", kKeg, kNorth}},
+     kNorth,
+     "foe",
+     [](Presses& test, Player& player) {
+       EXPECT_EQ(test.Press(player), "keg");
+       player.Tap(ControlType::Action);
+       test.Wait(0.4f);
+     }},
+    {"BesideAFoeNobodyTalks", {{"foe", kFoe, kSouth * 1.35f}, {"person", kPerson, kNorth}}, kNorth, "foe"},
+    {"NorRightAfterAFight",
+     {{"foe", kFoe, kSouth * 1.35f}, {"person", kPerson, kNorth}},
+     kNorth,
+     "",
+     [](Presses& test, Player& player) {
+       EXPECT_EQ(test.Press(player), "foe");
+       TQEvents::SendA2A_Die("foe", DamageType::Hit);
+       test.Frames(3);
+       test.Look(player, kNorth);
+     }},
+    {"WhatIsAStepAwayIsUsedWhicheverWayHeLooks", {{"chest", kChest, kSouth * 1.35f}}, kNorth, "chest"},
+    {"ACrateIsSmashedByWhoLooksAtIt", {{"crate", kCrate, kNorth}, {"chest", kChest, kEast * 1.1f}}, kNorth, "crate"},
+    {"TheNearerOfWhatNobodyLooksAt",
+     {{"crate", kCrate, kSouth * 1.3f}, {"chest", kChest, kEast * 0.9f}},
+     kNorth,
+     "chest"},
+    {"TheShieldIsNoHand",
+     {{"chest", kChest, kNorth}},
+     kNorth,
+     "",
+     [](Presses& test, Player& player) {
+       player.Hold(ControlType::Block);
+       test.Wait(0.2f);
+     }},
+};
+
+INSTANTIATE_TEST_SUITE_P(, Presses, testing::ValuesIn(kRows), [](const auto& row) { return row.param.name; });
+
+TEST_P(Presses, AreForWhatTheTableSays) {
+  const Row& row = GetParam();
+  std::string objects;
+  for (const Around& one : row.around) {
+    const Vec3 place = Vec3{9, 0, 7} + one.place;
+    objects += fmt::format(R"({}{{"id": "{}", "item": "{}", "position": [{}, 0, {}]}})", objects.empty() ? "" : ", ",
+                           one.loid, one.itemID, place.x, place.z);
+  }
+  Player& player = PlayArmed({",,,,,,,", ",,,,,,,", ",,,@,,,", ",,,,,,,", ",,,,,,,"}, Hands::Keyboard,
+                             ", \"objects\": [" + objects + "]",
+                             objects.find("person") != objects.npos ? "chat:\n  mutter person: Fine weather.\n" : "");
+  App::settings().game.SetAutoAttack(false);
+  Look(player, row.looks);
+  if (row.before) row.before(*this, player);
+  machine().Picture("before");
+  const GameItemObject* offered = HeroOf(player).parts().interactions.current();
+  const std::string prompt = offered ? offered->loid() : "";
+  const std::string done = Press(player);
+  EXPECT_EQ(done, row.isFor);
+  EXPECT_EQ(prompt, GameItemObject::GetByLOID<HeroInteractionObject>(row.isFor) ? row.isFor : "");
+}
+
+}  // namespace hero_test
