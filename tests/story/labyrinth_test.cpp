@@ -1,3 +1,4 @@
+#include "engine/effects/auto_effect.h"
 #include "game/events/tq_events.h"
 #include "places.h"
 #include "runtime/scene/world.h"
@@ -270,6 +271,61 @@ TEST_F(Labyrinth, TheRegistrarBeatsWhoeverOnlyStrikes) {
   EXPECT_GT(HealthShareOf("lectern"), lectern - 0.1f) << "it isn't lost while the hero comes back";
   player.WalkTo("lectern", 3);
   EXPECT_TRUE(player.Alive("registrar") && player.Alive("npc_marit"));
+}
+
+// By a hero who can't fall.
+TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced) {
+  Player& player = Arrive(kLabyrinth);
+  ReachMarit(*this);
+  RubOutTheErasers(player);
+  player.Talk("npc_registrar", {1, 1, 1});
+  player.Until("the Registrar", [&] { return player.Alive("registrar"); });
+  bool keepsErasersAway = true;
+  afterFrame = [&] {
+    player.hero().SetHealth(float(player.hero().maxHealth()));
+    for (std::string_view eraser : {"eraser8", "eraser9"})
+      if (keepsErasersAway && player.Alive(eraser))
+        rpg::game::TQEvents::SendA2A_Die(eraser, rpg::game::DamageType::Hit);
+  };
+  player.fightsOnTheWay = false;
+  auto falls = [] {
+    return std::ranges::any_of(rt::World::current().All<AutoEffect>(),
+                               [](AutoEffect* one) { return one->object().Find("Way/Lane") != nullptr; });
+  };
+  // Gives whether he was in line, for his quill pushes.
+  auto awaitAShelf = [&] {
+    player.Until("the last one to sink", [&] { return !falls(); });
+    rt::Vec3 way;
+    player.Until("a shelf", [&] {
+      way = player.PlaceOf("registrar") + rt::kRight * 1.3f - player.position();
+      player.Steer(way.Length() > 0.3f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+      return falls();
+    });
+    player.Steer({});
+    return std::abs(way.z) < 0.5f;
+  };
+  for (bool stays : {true, false}) {
+    while (!awaitAShelf()) Wait(1);
+    const float before = HealthShareOf("registrar");
+    if (!stays) player.Run({0, -1}, 0.7f);
+    for (int frames = 0; frames < 50 && !Reels("registrar"); ++frames) Frames();
+    EXPECT_EQ(Reels("registrar"), !stays);
+    EXPECT_EQ(HealthShareOf("registrar") < before, !stays);
+  }
+
+  keepsErasersAway = false;
+  auto strike = [&] {
+    const float before = HealthShareOf("registrar");
+    player.WalkTo("registrar", 1.5f);
+    for (int blows = 0; blows < 4; ++blows) player.Face("registrar"), player.Tap(ControlType::Action), Wait(0.5f);
+    return HealthShareOf("registrar") < before;
+  };
+  const float lectern = HealthShareOf("lectern");
+  player.Until("an eraser at the lectern", [&] { return HealthShareOf("lectern") < lectern; });
+  player.Until("him to get up", [] { return !Reels("registrar"); });
+  EXPECT_FALSE(strike());
+  RubOutTheErasers(player);
+  EXPECT_TRUE(strike());
 }
 
 TEST_F(Labyrinth, TheCrateCannotBeLostThroughTheShutGate) {

@@ -1,5 +1,7 @@
+#include "engine/effects/auto_effect.h"
 #include "gloamfen.h"
 #include "places.h"
+#include "runtime/scene/world.h"
 #include "shell/saves/story_complete_data.h"
 
 namespace story {
@@ -107,6 +109,32 @@ TEST_F(Spring, TheLetterWaitsForWhoRunsOffAndTheEndingShowsOnce) {
   EXPECT_TRUE(player.Alive("clear_water") && !player.Alive("spare_n"));
   GoThrough("exit");
   EXPECT_TRUE(player.onMap());
+}
+
+TEST_F(Spring, TheSpareNSticksToThePaperWhereItLandsOnNobody) {
+  Player& player = Arrive(kSpring);
+  StartTheLetter(*this);
+  afterFrame = [&] { player.hero().SetHealth(float(player.hero().maxHealth())); };
+  for (std::string_view drip : {"drip_west", "drip_east"}) player.Attack(drip);
+  while (!player.Nearest("enemy_blot").empty()) player.Attack(player.Nearest("enemy_blot"));
+  player.fightsOnTheWay = false;
+  const rt::Vec3 paper = player.PlaceOf("blotting_paper");
+  auto marked = [&] {
+    return std::ranges::any_of(rt::World::current().All<AutoEffect>(), [&](AutoEffect* one) {
+      return one->object().name() == "warning" && Distance(one->object().transform().position(), paper) < 0.8f;
+    });
+  };
+  for (bool stays : {true, false}) {
+    player.Until("a ring on the paper", [&] {
+      const rt::Vec3 way = paper - player.position();
+      player.Steer(way.Length() > 0.3f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+      return marked();
+    });
+    player.Steer({});
+    if (!stays) player.Run({0, -1}, 0.7f);
+    for (int frames = 0; frames < 50 && !Reels("spare_n"); ++frames) Frames();
+    EXPECT_EQ(Reels("spare_n"), !stays);
+  }
 }
 
 TEST_F(Spring, LongWhoeverFallsInTheFightCanStillFinish) {
