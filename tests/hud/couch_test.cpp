@@ -131,7 +131,7 @@ TEST_F(Couch, WhoseBackpackIsFullIsSaid) {
   auto players = PlayOnCouch(Yard(), 2);
   TQEvents::SendS2S_BackpackFull(players[1]->heroID());
   Wait(0.5f);
-  EXPECT_EQ(players[0]->Read("Banner"), "Player 2's backpack is full");
+  EXPECT_EQ(players[0]->Read("Banner"), "Player 2's backpack is full.");
 }
 
 TEST_F(Couch, ATalkHidesThePanelsThatItWouldCutInTwo) {

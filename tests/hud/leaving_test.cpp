@@ -204,7 +204,9 @@ TEST_F(Leaving, TheFallenWakeUpInTheFurthestSafePlaceAndNotOnTheRoad) {
     }
     Die(player);
     EXPECT_EQ(choices(), Lines{buttons[i]});
-    EXPECT_NE(player.Read("_DeathWindow/Text").find("only travelled again"), std::string::npos) << "and why";
+    for (const char* why : {"only travelled again", "your chest"})
+      EXPECT_NE(player.Read("_DeathWindow/Text").find(why), std::string::npos)
+          << "and why, and what becomes of the drops";
     player.Tap(Submit);
     UntilShown();
     EXPECT_TRUE(player.locationID() == hubs[i] && player.hero().alive());

@@ -100,7 +100,7 @@ TEST_F(Panels, NoticesComeOneAfterTheOtherAndAnEchoIsDropped) {
   watch(10);
   TQEvents::SendS2S_BackpackFull(player.heroID());
   watch(1);
-  EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full. Tace can make it larger"}));
+  EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full. Tace can make it larger."}));
 
   App::social()->CompleteAchievement("questSmithHammer");
   Wait(0.5f);

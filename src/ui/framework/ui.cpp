@@ -20,7 +20,7 @@ struct State {
   int reselectFrame = 0;
   Ref<SceneObject> objectToSelect, objectToDelayedSelect;
   Ref<IInputActions> input, owner;
-  std::size_t gamepads = 0;
+  std::pair<std::size_t, InputType> hands;  // how many gamepads there are, and what was used last
 };
 PerPeer<State> s;
 
@@ -111,8 +111,9 @@ static void ReplaceWhoHasNoDevice() {
 
 void UI::Update() {
   ReplaceWhoHasNoDevice();
-  const std::size_t gamepads = Devices::current().gamepads.connected().size();
-  if (std::exchange(s->gamepads, gamepads) != gamepads) ControlHint::UpdateAllHints(false);
+  const std::pair hands{Devices::current().gamepads.connected().size(),
+                        input() ? input()->lastUsed() : InputType::None};
+  if (std::exchange(s->hands, hands) != hands) ControlHint::UpdateAllHints(false);
 
   // A selection that comes late would throw the player out of the text being written.
   if (Focus::typing()) s->objectToSelect = s->objectToDelayedSelect = {};
