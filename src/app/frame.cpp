@@ -14,6 +14,7 @@
 #include "levels/level_base.h"
 #include "net/coop.h"
 #include "net/net_server.h"
+#include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
 #include "runtime/tree/tree_globals.h"
 #include "services/social/social.h"
@@ -24,6 +25,7 @@
 #include "shell/saves/saves.h"
 #include "shell/server_config.h"
 #include "shell/services/tq_logger.h"
+#include "shell/settings.h"
 #include "ui/hud/hud.h"
 
 namespace App {
@@ -85,6 +87,10 @@ void OnApplicationQuit() {
     playing->hud->SaveGame();
   else if (state() == State::Map) Save();
   if (social()) social()->Flush();
+  if (rt::Graphics::windowPlace()) {
+    UpdateSettings();
+    SaveSettings();
+  }
   FileUtils::Deinit();
 }
 
