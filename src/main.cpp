@@ -49,6 +49,7 @@ bool RunInRealTime(const CommandLine& line) {
     rt::LogError("The game needs a display and OpenGL 3.3. With --headless it runs without them.");
     return false;
   }
+  if (auto* quill = rt::Resources::Load<rt::Texture>("UI/Menus/Pictures/quill")) rt::Graphics::SetIcon(*quill);
   rt::Audio::Open();
   rt::Devices::current().gamepads.Open();
   Run(line, [last = std::chrono::steady_clock::now()]() mutable {

@@ -142,6 +142,14 @@ TEST_F(Panels, OnAPhoneTheTouchControlsWorkAndMakeWayForAGamepad) {
   EXPECT_EQ(top(), "_PauseWindow");
 }
 
+TEST_F(Panels, WhoLooksAtAnotherWindowFindsTheGameWaiting) {
+  Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
+  rt::World::current().Pause(true);
+  EXPECT_EQ(top(), "_PauseWindow");
+  rt::World::current().Pause(false);
+  EXPECT_EQ(top(), "_PauseWindow");
+}
+
 TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
   Player& player = Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
   player.Approach("npc_smith");

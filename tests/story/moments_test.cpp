@@ -105,9 +105,10 @@ class Moments : public WholeStory {
     if (m_within || !machine().running() || App::currentSaveIndex() != 0 || !App::HasHeroSave(0)) return;
     if (App::secondsSinceSave() < 1.5 * kFrame) m_saved = Now(leader());
     if (ended == m_count || --m_untilNext > 0) return;
-    m_untilNext = std::uniform_int_distribution(1, 2 * kFramesOfTheStory / m_count)(m_chance);
     const bool onRoad = rpg::game::Game::IsRoadLevel(leader().locationID());
     const Way way = onRoad && m_chance() % 2 ? Fallen : Way(ended % kWays);
+    if (way == Fallen && !CanFall()) return;  // in the next frame, then
+    m_untilNext = std::uniform_int_distribution(1, 2 * kFramesOfTheStory / m_count)(m_chance);
     ++ended;
     Try(way);
   }
@@ -166,13 +167,17 @@ class Moments : public WholeStory {
     return same;
   }
 
+  bool CanFall() {
+    return leader().playing() && App::onUI() == rpg::OnUIType::None && leader().hero().alive() &&
+           !rpg::GameHelpers::isGFCitadelDisableSavesOn();
+  }
+
   bool LosesNothing(Way way) {
     machine().MoveToACopy();
     const std::string place = App::game()->currentLocationID();
-    const bool plays = leader().playing() && App::onUI() == rpg::OnUIType::None && leader().hero().alive();
     const bool onRoad = rpg::game::Game::IsRoadLevel(place);
-    if (rpg::GameHelpers::isGFCitadelDisableSavesOn() || (way == Fallen && !plays)) {
-      fmt::print("moment {:3}: not tried, {}\n", ended, plays ? "nothing is saved in a siege" : "nobody can fall now");
+    if (rpg::GameHelpers::isGFCitadelDisableSavesOn()) {
+      fmt::print("moment {:3}: not tried, for in a siege nothing is saved\n", ended);
       return true;
     }
     leader().Rest();

@@ -274,7 +274,8 @@ void OptionsWindow::InitGraphics() {
 
   for (auto [toggle, setting] : graphicsToggles())
     toggle->onChange.Add(this, [this, setting = setting](bool on) {
-      Graphics().*setting = on;
+      if (setting == &App::IGraphics::lightWay) Graphics().SetLightWay(on);
+      else Graphics().*setting = on;
       App::ApplyGraphicsSettings();
       _Antialiasing->SetInteractable(!Graphics().lightWay);
     });
