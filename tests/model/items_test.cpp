@@ -176,6 +176,13 @@ TEST_F(CoopTest, TheOthersSeeWhatAHeroWears) {
 
 // --- Trade
 
+TEST_F(CoopTest, ABoughtPotionIsAtHandLikeOneThatWasFound) {
+  Give("item_sc", 100);
+  TQEvents::SendS2S_BuyItem("ann", {"item_potion_heal", 1});
+  Settle();
+  EXPECT_EQ(hero("ann").quickPanel().GetItem(0), "item_potion_heal");
+}
+
 TEST_F(CoopTest, APurchaseIsTheBuyersOwnButABiggerBackpackIsKnownToAll) {
   On(1);
   Give("item_sc", 100);

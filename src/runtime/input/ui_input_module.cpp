@@ -103,6 +103,11 @@ void UiInputModule::IgnoreHaste() {
   m_hasteSince = Clock::current().unscaledTime;
 }
 
+void UiInputModule::IgnoreHammering() {
+  m_hasteSince = m_lastClick;
+  for (double submit : m_lastSubmits) m_hasteSince = std::max(m_hasteSince, submit);
+}
+
 void UiInputModule::IgnoreDoublePress() {
   m_doubleSince = Clock::current().unscaledTime;
 }
