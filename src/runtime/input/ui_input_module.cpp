@@ -103,8 +103,8 @@ void UiInputModule::IgnoreHaste() {
   m_hasteSince = Clock::current().unscaledTime;
 }
 
+// Clicks need none of this: who goes on to click on an answer means it.
 void UiInputModule::IgnoreHammering() {
-  m_hasteSince = m_lastClick;
   for (double submit : m_lastSubmits) m_hasteSince = std::max(m_hasteSince, submit);
 }
 
