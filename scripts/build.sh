@@ -15,6 +15,7 @@ libepoxy-dev          drawing with OpenGL
 libgl1-mesa-dri       drawing on machines without a graphics card
 libegl1               drawing without a screen
 libpng-dev            reading and writing pictures
+libturbojpeg0-dev     reading the pictures of places
 libbullet-dev         falling and bumping
 librecast-dev         finding the way
 libopenal-dev         sound
@@ -53,6 +54,11 @@ install_packages() {
   command -v apt-get >/dev/null || { echo "Please install the packages above, then start again." >&2; exit 1; }
   local sudo=()
   if [ "$(id -u)" -ne 0 ]; then
+    if ! command -v sudo >/dev/null; then
+      echo "An administrator has to install the packages above, with this line. Then start again." >&2
+      echo "  apt-get install --no-install-recommends ${missing[*]}" >&2
+      exit 1
+    fi
     echo "Installing the packages above with sudo, which may ask for your password."
     sudo=(sudo)
   else

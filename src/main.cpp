@@ -1,4 +1,5 @@
 #include <chrono>
+#include <csignal>
 
 #include "app/app.h"
 #include "app/command_line.h"
@@ -26,10 +27,18 @@ using rpg::CommandLine;
 using rpg::GlobalParams;
 using Seconds = std::chrono::duration<float>;
 
+volatile std::sig_atomic_t s_toldToEnd = 0;
+
+// The player logs out, the machine is shut down, or a terminal is closed.
+void HearTheSystem() {
+  for (int signal : {SIGTERM, SIGINT, SIGHUP}) std::signal(signal, [](int) { s_toldToEnd = 1; });
+}
+
 // `step` gives the seconds of the next frame.
 void Run(const CommandLine& line, auto step) {
   rt::World& world = rt::World::current();
   for (bool started = false; !world.quitting() && rt::Clock::current().frame != line.frames;) {
+    if (s_toldToEnd) App::EndUnasked();
     world.Frame(step().count());
     if (App::isInMainMenu() && !std::exchange(started, true)) rt::Guarded("--start", [&] { line.StartGame(); });
   }
@@ -40,6 +49,7 @@ bool RunInRealTime(const CommandLine& line) {
     rt::LogError("The game needs a display and OpenGL 3.3. With --headless it runs without them.");
     return false;
   }
+  if (auto* quill = rt::Resources::Load<rt::Texture>("UI/Menus/Pictures/quill")) rt::Graphics::SetIcon(*quill);
   rt::Audio::Open();
   rt::Devices::current().gamepads.Open();
   Run(line, [last = std::chrono::steady_clock::now()]() mutable {
@@ -84,6 +94,7 @@ int main(int count, char** words) {
   rpg::game::GameEvents::SetTracing(line->traceEvents);
   rt::BehaviorTree::SetTracing(line->traceTrees);
 
+  HearTheSystem();
   rt::World& world = rt::World::current();
   world.LoadScene(GlobalParams::startupSceneName);
   if (!world.loading()) return 1;  // there is no content; the log says so

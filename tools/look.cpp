@@ -12,7 +12,8 @@
 //   A figure is dressed by what follows its path, each piece with the name of the object that gets it:
 //     Figures/hero,_HatPoint=Hats/hat_hood,_HeroRenderer=Materials/hero_2
 // A location ("Locations/level_woods") is shown whole, from above:
-//     --at ROW,COLUMN   as the hero's camera sees it when he stands on that cell of its plan, counted from 1
+//     --at ROW,COLUMN   as the hero's camera sees it when he stands on that cell of its plan, counted from 1. So is a
+//                       room of a dungeon ("Dungeons/Archive/entrance")
 // Templates of the interface are shown over that, opened and localised:
 //     --size WxH        of the picture (1600x900)
 //     --language CODE   (en)
@@ -33,6 +34,7 @@
 #include "runtime/core/clock.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
+#include "runtime/dungeon/dungeon_room.h"
 #include "runtime/render/camera.h"
 #include "runtime/render/graphics.h"
 #include "runtime/render/light.h"
@@ -138,22 +140,24 @@ void ShowAsHero(Vec3 place) {
   world.Copy(*Resources::Load<SceneObject>("Core/HeroCamera"))->Get<rpg::HeroCamera>()->Reset(place);
 }
 
-bool ShowLocation(const SceneAsset& scene, const std::string& at) {
-  SceneObject& location = *World::current().Copy(scene.root());
+bool ShowLocation(const SceneObject& original, const std::string& at) {
+  SceneObject& location = *World::current().Copy(original);
   auto* level = location.GetInChildren<rpg::LevelBase>();
   auto* map = location.GetInChildren<rpg::TerrainAreas>();
-  if (!level || !map) {
-    LogError("{} has no plan", scene.path());
+  auto* room = location.Get<DungeonRoom>();
+  if (!map && !room) {
+    LogError("{} has no plan", original.name());
     return false;
   }
-  if (level->_OverrideAmbientLight)
+  if (level && level->_OverrideAmbientLight)
     Graphics::globals().Set(Lighting::current().names.ambient, level->_AmbientLightColor);
 
+  const Bounds all = map ? map->terrainBounds : Bounds{(room->_Min + room->_Max) / 2, (room->_Max - room->_Min) / 2};
   int row = 0, column = 0;
   std::sscanf(at.c_str(), "%d,%d", &row, &column);
-  Vec3 place = rpg::plans::Cell{column - 1, -row}.center() + kForward * map->terrainBounds.max().z;
-  bool inside = map->terrainBounds.Contains(place);
-  if (at.empty()) ShowWhole(map->terrainBounds, 89.9f);
+  Vec3 place = rpg::plans::Cell{column - 1, -row}.center() + kForward * all.max().z;
+  bool inside = all.Contains(place);
+  if (at.empty()) ShowWhole(all, 89.9f);
   else if (inside) ShowAsHero(place);
   else LogError("the plan has no cell {}", at);
   return at.empty() || inside;
@@ -219,8 +223,11 @@ int main(int count, char** arguments) {
     return 1;
   }
   const int poses = clip ? int(number("--poses")) : 1;
-  auto* location = Resources::Load<SceneAsset>(paths[0]);
-  if (location && !ShowLocation(*location, options["--at"])) return 1;
+  const std::string& at = options["--at"];
+  auto* scene = Resources::Load<SceneAsset>(paths[0]);
+  auto* room = scene || at.empty() ? nullptr : Resources::Load<SceneObject>(paths[0]);
+  auto* location = scene ? &scene->root() : room && room->Get<DungeonRoom>() ? room : nullptr;
+  if (location && !ShowLocation(*location, at)) return 1;
   if (location) paths.clear();
   for (const std::string& word : paths) {
     std::string path = word.substr(0, word.find(',')), outfit = word.substr(std::min(word.size(), path.size() + 1));

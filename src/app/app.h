@@ -32,6 +32,7 @@ void OnBeginFrame();
 void OnEndFrame();
 void OnApplicationPause(bool pause);
 void OnApplicationQuit();
+void EndUnasked();         // the system ends the program, and nobody can be asked: what is won is kept
 void UpdateMasterState();  // tells the behaviour trees
 
 }  // namespace App

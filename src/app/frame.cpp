@@ -14,14 +14,18 @@
 #include "levels/level_base.h"
 #include "net/coop.h"
 #include "net/net_server.h"
+#include "runtime/render/graphics.h"
+#include "runtime/scene/world.h"
 #include "runtime/tree/tree_globals.h"
 #include "services/social/social.h"
+#include "shell/add_hero_point.h"
 #include "shell/app_data.h"
 #include "shell/client_events.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/saves.h"
 #include "shell/server_config.h"
 #include "shell/services/tq_logger.h"
+#include "shell/settings.h"
 #include "ui/hud/hud.h"
 
 namespace App {
@@ -33,8 +37,15 @@ using vald::GameTime;
 static void SaveAtTorch(const rt::Value& heroID) {
   UpdateGameBeforeSave();  // with what the quests make of the light
   SaveCurrentLocationState(heroID.text());
+  if (auto warm = GameHelpers::FindPointAtFire(heroID.text())) game()->SetCurrentLocationSavePos(*warm);
   Save();
   if (GameParams* playing = gameParams()) playing->level->UpdateNavMeshAsync();
+}
+
+void EndUnasked() {
+  GameParams* playing = gameParams();
+  if (playing && playing->state == GameParams::State::Game && !playing->hud->savesHere()) SaveUnasked();
+  rt::World::current().Quit();
 }
 
 void OnBeginFrame() {
@@ -76,6 +87,10 @@ void OnApplicationQuit() {
     playing->hud->SaveGame();
   else if (state() == State::Map) Save();
   if (social()) social()->Flush();
+  if (rt::Graphics::windowPlace()) {
+    UpdateSettings();
+    SaveSettings();
+  }
   FileUtils::Deinit();
 }
 

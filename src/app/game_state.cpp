@@ -1,6 +1,7 @@
 #include "app/game_state.h"
 
 #include "characters/creatures/enemy_priority_manager.h"
+#include "engine/space/nav_mesh_areas.h"
 #include "foundation/log.h"
 #include "foundation/record_json.h"
 #include "game/events/tq_events.h"
@@ -10,7 +11,9 @@
 #include "levels/dungeon/level_dungeon.h"
 #include "levels/gameplay/gameplay.h"
 #include "net/coop.h"
+#include "quests/quest_system.h"
 #include "runtime/core/clock.h"
+#include "runtime/nav/navigation.h"
 #include "runtime/ui/canvas.h"
 #include "shell/app_data.h"
 #include "shell/saves/save_archive.h"
@@ -155,6 +158,23 @@ void SaveCurrentLocationState(std::string_view heroID) {
 
 void SaveGame() {
   if (game()) SaveCurrentLocationState(game()->firstHeroID());
+  Save();
+}
+
+void SaveUnasked() {
+  constexpr float kStep = 0.5f;
+  UpdateGameBeforeSave();
+  if (game()->questSystem()) game()->questSystem()->LeaveTalks();
+  game()->GiveBackPotions(true);
+  std::string_view standing;  // the fallen, and who is about to be, get up where they would have
+  for (const auto& hero : game()->localHeroes()) {
+    const game::ITransformation* place = hero->alive() ? game()->GetHeroTransform(hero->instanceID()) : nullptr;
+    rt::NavHit ground;
+    if (place && standing.empty() &&
+        rt::Navigation::Sample(place->position.asVector(), kStep, NavMeshAreas::heroWalkableMask(), ground))
+      standing = hero->instanceID();
+  }
+  SaveCurrentLocationState(standing);
   Save();
 }
 

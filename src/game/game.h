@@ -210,6 +210,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   ITransformation* GetCurrentLocationSavePos() const { return m_currentLocationSavePos.get(); }
   void SetCurrentLocationSavePos(ITransformation& t) { m_currentLocationSavePos = t.Clone(); }
   void ClearCurrentLocationSavePos();  // and the torch
+  void SetCurrentLocationTorch(Text loid) { m_currentLocationTorchID = loid; }
   const std::shared_ptr<FogOfWarData>& fogOfWar() const { return m_fogOfWar; }
   void SetFogOfWar(std::shared_ptr<FogOfWarData> fogOfWar) { m_fogOfWar = std::move(fogOfWar); }
 
@@ -225,6 +226,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex = gameitem::Hero::kAnySlot,
                      bool byInteraction = false);
   void NotePotion(Text heroID, Text itemID);  // a local hero has drunk it
+  void GiveBackPotions(bool toAll = false);   // drunk at a boss who still stands; else only to the fallen
   // Lays it on the ground. With a `loid` it repeats a drop of another peer; without one the others have to be told.
   void DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType, bool playSound = true,
                     int dropIndex = 0, Text loid = {}, Position downPos = {}, Position dropDir = {});
@@ -316,7 +318,6 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnA2O_ItemDropped(const ev::A2O_ItemDropped& e);
   void OnA2M_PickItem(const ev::A2M_PickItem& e);
   void OnM2P_ItemPicked(const ev::M2P_ItemPicked& e);
-  void GiveBackPotions();
   void OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e);
   void OnM2P_TakeFromBackpack(const ev::M2P_TakeFromBackpack& e);
   void OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e);

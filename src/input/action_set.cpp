@@ -110,6 +110,18 @@ bool ActionSet::hasJoystick() const {
   return player.Latest(rt::ControllerType::Joystick);
 }
 
+InputType ActionSet::lastUsed() const {
+  auto lastActive = [this](rt::ControllerType type) {
+    const rt::Controller* device = player.Latest(type);
+    return device ? device->lastActive() : -1;
+  };
+  const int pad = lastActive(rt::ControllerType::Joystick);
+  const int desk = std::max(lastActive(rt::ControllerType::Keyboard), lastActive(rt::ControllerType::Mouse));
+  if (pad < 0 && desk < 0) return InputType::None;
+  if (pad >= desk) return InputType::Joystick;
+  return walksByMouse ? InputType::Mouse : InputType::Keyboard;
+}
+
 void ActionSet::AddJoystic(const std::shared_ptr<IController>& controller) {
   constexpr std::string_view kFingerprintReader = "uinput-fpc";  // calls itself a joystick
   auto pad = std::dynamic_pointer_cast<IMController>(controller);

@@ -99,6 +99,7 @@ class GameInput::ActionSet : public IInputActions {
   bool hasKeyboard() const override;
   bool hasMouse() const override;
   bool hasJoystick() const override;
+  InputType lastUsed() const override;
   void AddJoystic(const std::shared_ptr<IController>& controller) override;
   void RemoveJoystic(const std::shared_ptr<IController>& controller);
   void RemoveAllJoystics();

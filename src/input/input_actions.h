@@ -115,7 +115,8 @@ class IInputActions : public rt::Object {
   virtual int systemID() const = 0;  // of its player in the mapping layer
   virtual bool hasKeyboard() const = 0;
   virtual bool hasMouse() const = 0;
-  virtual bool hasJoystick() const = 0;                                         // that is plugged in
+  virtual bool hasJoystick() const = 0;    // that is plugged in
+  virtual InputType lastUsed() const = 0;  // what to name controls by; none without any device
   virtual void AddJoystic(const std::shared_ptr<IController>& controller) = 0;  // others keep it, too
   virtual bool HasController(const std::shared_ptr<IController>& controller) const = 0;
   virtual std::shared_ptr<IController> GetFirstJoystic() const = 0;  // also one that has been pulled out
@@ -123,6 +124,8 @@ class IInputActions : public rt::Object {
   virtual std::string GetBindingName(ControlType controlType, InputType inputType) const = 0;
   virtual void PlayVibration(std::string_view vibrationID) = 0;
   virtual void StopVibration() = 0;
+
+  bool walksByMouse = false;  // who only strikes by mouse thinks in keys
 };
 
 }  // namespace rpg

@@ -58,4 +58,18 @@ std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transforma
   return game::Transformation(game::Position(point), place.rotation);
 }
 
+std::optional<game::Transformation> FindPointAtFire(std::string_view heroID) {
+  constexpr float kAtHand = 1.6f, kNearest = 0.7f, kFurthest = 1.2f;
+  const game::ITransformation* hero = App::game()->GetHeroTransform(heroID);
+  const game::ITransformation* fire = App::game()->GetHeroTransform(App::game()->currentLocationTorchID());
+  if (!hero || !fire) return std::nullopt;
+  const rt::Vec3 from = hero->position.asVector(), at = fire->position.asVector();
+  rt::Vec3 point;
+  if (rt::Distance(from, at) < kAtHand ||
+      !NavMeshHelpers::FindReachablePoint({from, at, kNearest, kFurthest, from - at, NavMeshAreas::heroWalkableMask()},
+                                          point))
+    return std::nullopt;
+  return game::Transformation(game::Position(point), hero->rotation);
+}
+
 }  // namespace rpg::GameHelpers

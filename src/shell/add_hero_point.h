@@ -14,4 +14,7 @@ game::Transformation FindAddHeroPoint(bool takeItsRotation, std::string_view her
 // off, from which one can walk to him. None where no boss is in reach.
 std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transformation& place);
 
+// Beside the fire at which the game is saved, for a hero who stands further off: its light may reach over the ink.
+std::optional<game::Transformation> FindPointAtFire(std::string_view heroID);
+
 }  // namespace rpg::GameHelpers

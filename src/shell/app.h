@@ -81,6 +81,7 @@ void UpdateGameBeforeSave();  // steps without time, until all that was sent has
 void ChangeLocation(std::string newLocationID, std::string newEnterID);
 void SaveCurrentLocationState(std::string_view heroID = {});  // in memory; the hero's place becomes the save position
 void SaveGame();                                              // with the first hero's place, onto the disk
+void SaveUnasked();                                           // as a brazier does, in the middle of anything
 void ReinitServer();                                          // leaves online play
 
 // --- Telling

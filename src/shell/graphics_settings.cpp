@@ -2,6 +2,7 @@
 
 #include "engine/platform.h"
 #include "runtime/render/graphics.h"
+#include "runtime/render/system_info.h"
 #include "shell/app.h"
 #include "shell/settings.h"
 
@@ -15,7 +16,12 @@ RT_DESCRIBE_NESTED(App::Settings, Graphics) {
       .stored("antiAliasingMode", &Graphics::antiAliasingMode)
       .stored("effects", &Graphics::effects)
       .stored("colorGrading", &Graphics::colorGrading)
-      .stored("lightWay", &Graphics::lightWay);
+      .stored("lightWay", &Graphics::lightWay)
+      .stored("lightWayChosenFor", &Graphics::lightWayChosenFor)
+      .stored("windowLeft", &Graphics::windowLeft)
+      .stored("windowTop", &Graphics::windowTop)
+      .stored("windowWidth", &Graphics::windowWidth)
+      .stored("windowHeight", &Graphics::windowHeight);
 }
 
 namespace App {
@@ -47,6 +53,24 @@ void Settings::Graphics::SetAntiAliazingFromEngine() {
   antiAliasing = antiAliasingMode != AntiAlliazingMode::Off;
 }
 
+// Without the version of its driver, which changes.
+static std::string CardName() {
+  const std::string name = rt::SystemInfo::Ask().card.name;
+  return name.substr(0, name.find(" ("));
+}
+
+void Settings::Graphics::SetLightWay(bool light) {
+  lightWay = light;
+  lightWayChosenFor = CardName();
+}
+
+void Settings::Graphics::KeepWindow() {
+  auto place = rt::Graphics::windowPlace();
+  if (!place) return;
+  std::tie(windowLeft, windowTop) = std::tie(place->left, place->top);
+  std::tie(windowWidth, windowHeight) = std::tie(place->size.width, place->size.height);
+}
+
 void InitGraphicsSettings(const std::vector<Resolution>& ofScreen) {
   Settings::Graphics& graphics = settings().graphics;
   std::vector<Resolution> taken;
@@ -58,6 +82,8 @@ void InitGraphicsSettings(const std::vector<Resolution>& ofScreen) {
     taken.push_back(size);
   }
   graphics.availableResolutions = std::move(taken);
+
+  if (graphics.lightWayChosenFor != CardName()) graphics.lightWay = rt::Graphics::inSoftware();
 
   bool olderThanModes = graphics.antiAliasing && graphics.antiAliasingMode == AntiAlliazingMode::Off;
   if (olderThanModes) graphics.SetAntiAliazingFromEngine();
@@ -80,10 +106,13 @@ void ApplyGraphicsSettings() {
   Settings::Graphics& graphics = settings().graphics;
   graphics.SetAntiAliazingToEngine();
   rt::Display display = rt::Graphics::display();
+  const bool opensWindow = !graphics.fullscreen && (display.fullScreen || graphics.sizeIsNew);
   if (graphics.resolutionChangesSupported()) {
-    auto [width, height] = ResolutionToShow(graphics);
-    display.width = width;
-    display.height = height;
+    if (!std::exchange(graphics.sizeIsNew, false)) graphics.KeepWindow();
+    Resolution size = ResolutionToShow(graphics);
+    if (!graphics.fullscreen && graphics.windowWidth > 0) size = {graphics.windowWidth, graphics.windowHeight};
+    display.width = size.width;
+    display.height = size.height;
     display.fullScreen = graphics.fullscreen;
     display.vsync = graphics.vsynk;
   }
@@ -91,6 +120,7 @@ void ApplyGraphicsSettings() {
   display.frameCap = graphics._60fps ? 60 : kHighestFrameRate;
   if (graphics._60fps) display.vsync = false;
   rt::Graphics::SetDisplay(display);
+  if (opensWindow && graphics.windowWidth > 0) rt::Graphics::MoveWindow(graphics.windowLeft, graphics.windowTop);
 }
 
 void SetResolution(int index) {
@@ -99,6 +129,11 @@ void SetResolution(int index) {
   graphics.resolutionIndex = index;
   graphics.width = graphics.availableResolutions[index].width;
   graphics.height = graphics.availableResolutions[index].height;
+  if (graphics.fullscreen) return;
+  graphics.KeepWindow();  // it stays where it is
+  graphics.windowWidth = graphics.width;
+  graphics.windowHeight = graphics.height;
+  graphics.sizeIsNew = true;
 }
 
 }  // namespace App

@@ -76,8 +76,7 @@ static Settings FirstSettings() {
                  .graphics = {.fullscreen = true,
                               .vsynk = rt::Graphics::display().vsync,
                               .effects = !Platform::android(),
-                              .colorGrading = true,
-                              .lightWay = rt::Graphics::inSoftware()},
+                              .colorGrading = true},
                  .version = gameVersion()};
   first.graphics.SetAntiAliazingFromEngine();
   first.game.SetAutoAttack(!Platform::console());
@@ -109,6 +108,7 @@ void UpdateSettings() {
   settings().soundVolume = Sound::soundVolume();
   settings().musicVolume = Sound::musicVolume();
   settings().input = GameInput::GetState();
+  settings().graphics.KeepWindow();
 }
 
 void SaveSettings() {

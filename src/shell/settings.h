@@ -34,10 +34,14 @@ struct Settings {
     AntiAlliazingMode antiAliasingMode = AntiAlliazingMode::Off;
     bool effects = false, colorGrading = false;
     bool lightWay = false;  // of drawing, for machines without a graphics card; anti-aliasing then has no effect
+    std::string lightWayChosenFor;  // the graphics card; none: it is as suits the machine
+
+    int windowLeft = 0, windowTop = 0, windowWidth = 0, windowHeight = 0;  // without full screen; 0: there was none yet
 
     // Not stored
     std::vector<Resolution> availableResolutions;
     int resolutionIndex = 0;
+    bool sizeIsNew = true;  // the window hasn't got it yet
 
     bool bloom() const { return effects; }
     bool resolutionChangesSupported() const;
@@ -45,6 +49,8 @@ struct Settings {
     static AntiAlliazingMode ClampMaxAntialiazing(AntiAlliazingMode mode);
     void SetAntiAliazingToEngine();
     void SetAntiAliazingFromEngine();
+    void SetLightWay(bool light);  // by hand, for this machine
+    void KeepWindow();             // takes over how the player has left it
   };
 
   // Each is stored the way round in which false is the default.
@@ -88,7 +94,7 @@ using IGame = Settings::Game;
 Settings& settings();
 std::optional<Settings> LoadSettings();
 void InitSettings();    // the stored ones or those of a first start, applied; the game data too
-void UpdateSettings();  // takes over the language, volumes and bindings that are in use
+void UpdateSettings();  // takes over the language, volumes, bindings and window that are in use
 void SaveSettings();    // onto the disk
 void ApplySettings();
 void SetLanguage(std::string language);

@@ -43,6 +43,10 @@ MarginNote* MarginNote::shown() {
   return note && note->object().activeInHierarchy() ? note.get() : nullptr;
 }
 
+void MarginNote::MakeWay() {
+  if (MarginNote* note = shown()) note->object().SetActive(false);
+}
+
 void MarginNote::OnEnable() {
   MarginNote* before = shown();
   if (before && before != this) before->object().SetActive(false);

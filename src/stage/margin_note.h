@@ -19,6 +19,7 @@ class MarginNote : public rt::Component {
   std::vector<rt::Ref<rt::SceneObject>> _Keys;  // two rows of the same: friends may read it with unlike devices
 
   static MarginNote* shown();
+  static void MakeWay();  // to what is more urgent, until somebody comes to it again
   void ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers);
 
   void OnCreate() override;

@@ -40,6 +40,16 @@ TEST_F(ProgramTest, WithoutADisplayItSaysSoAndFails) {
   EXPECT_NE(said.find("needs a display"), std::string::npos) << said;
 }
 
+// As when the player logs out, or the machine is shut down.
+TEST_F(ProgramTest, EndedFromOutsideItKeepsTheGameFirst) {
+  EXPECT_EQ(Game("--headless --slot 0 --location level_woods --data here & game=$!; "
+                 "until grep -qs 'loading complete' here/log.txt; do sleep 0.1; done; sleep 1; "
+                 "cp here/thornquill_save arrival; kill $game; wait $game"),
+            0)
+      << said;
+  EXPECT_NE(rt::ReadFile(home.path() + "/here/thornquill_save"), rt::ReadFile(home.path() + "/arrival"));
+}
+
 // With tools that only note what they are asked, and a game that says where it runs.
 TEST_F(ProgramTest, PlayBuildsThroughALinkAndAfterAMoveAndRunsWhereItWasCalled) {
   ASSERT_EQ(Shell(fmt::format(

@@ -1,4 +1,7 @@
+#include "characters/creatures/damage_point.h"
+#include "data/game_param_manager.h"
 #include "engine/animation/animator_state.h"
+#include "kit/game_data.h"
 #include "kit/kit.h"
 #include "runtime/anim/animator.h"
 #include "runtime/scene/world.h"
@@ -64,12 +67,23 @@ TEST_F(CreaturesTest, EveryStateIsReachedAndOnlyLoopsAndDeathLast) {
       Ask(path, asked);
       Play(0.1f);
       EXPECT_TRUE(HasReached(asked));
-      Play(2.5f);
+      Play(7.5f);  // some reel for a while
       EXPECT_TRUE(IsIn(after));
     }
 }
 
 TEST_F(CreaturesTest, EveryAttackGivesHalfASecondsWarningAndStrikesOnce) {
+  struct Move {
+    std::string_view creature, attack, after;
+    int blows;
+  };
+  constexpr Move kOthers[] = {
+      {"imp", "melee2", "dash", 0},  // its body hits, not its clip
+      {"toll_keeper", "rangedAttack2", "dash", 0},
+      {"sexton", "instantRangedAttack", "attackIdle", 0},         // he comes up from below
+      {"bailiff", "melee2", "attackIdle", 9},                     // page by page
+      {"gf_stone_boss", "instantRangedAttack", "attackIdle", 2},  // a stone on either side of where he lands
+  };
   for (const std::string& path : creatures())
     for (std::string attack : {"melee", "melee2", "rangedAttack", "rangedAttack2", "instantRangedAttack"}) {
       SCOPED_TRACE(path + " " + attack);
@@ -77,12 +91,44 @@ TEST_F(CreaturesTest, EveryAttackGivesHalfASecondsWarningAndStrikesOnce) {
       Play(0.5f);
       EXPECT_TRUE(HasReached(attack.c_str()));
       EXPECT_EQ(Heard("damage"), 0);
-      EXPECT_TRUE(attack != "instantRangedAttack" || Heard("setInstantRangedAttackPos"));
-      Play(2.3f / animator->_Speed);
-      bool dashes = path == "Enemies/enemy_imp" && attack == "melee2";  // then its body hits, not its clip
-      EXPECT_TRUE(IsIn(dashes ? "dash" : "attackIdle"));
-      EXPECT_EQ(Heard("damage"), dashes ? 0 : 1);
+      auto isThis = [&](const Move& move) { return path.ends_with(move.creature) && attack == move.attack; };
+      const Move* other = std::ranges::find_if(kOthers, isThis);
+      const Move move = other == std::end(kOthers) ? Move{{}, {}, "attackIdle", 1} : *other;
+      EXPECT_TRUE(attack != "instantRangedAttack" || Heard("setInstantRangedAttackPos") || other != std::end(kOthers));
+      Play((move.blows > 1 ? 3.2f : 2.3f) / animator->_Speed);
+      EXPECT_TRUE(IsIn(move.after.data()));
+      EXPECT_EQ(Heard("damage"), move.blows);
     }
+}
+
+// Or it isn't worth its key. Who meets a boss at a level has what was on sale before it.
+TEST_F(CreaturesTest, ARaisedShieldTakesHalfOfABossesBlowAndAllOfAWolfs) {
+  using rpg::GameParamManager;
+  kit::StartGameData();
+  auto damage = [](const char* id) { return float(GameParamManager::GetEnemy(id)->damage); };
+  auto blockAt = [](int level) {
+    int best = 0;
+    for (const std::string& id : GameParamManager::GetShields()) {
+      const auto shield = GameParamManager::GetShield(id);
+      for (int i = 0; const auto* upgrade = shield->GetUpgrade(i); ++i)
+        if (upgrade->heroLevel() < level) best = std::max(best, upgrade->block());
+    }
+    return float(best + 1);  // the arm counts, too
+  };
+  EXPECT_GE(blockAt(1), damage("enemy_wolf"));
+  for (auto [boss, level] : {std::pair{"enemy_toll_keeper", 5},
+                             {"enemy_bailiff", 6},
+                             {"enemy_sexton", 7},
+                             {"enemy_press", 8},
+                             {"enemy_aunt_bilge", 10},
+                             {"enemy_registrar", 12},
+                             {"enemy_gf_stone_boss", 12}}) {
+    float blow = 0;
+    for (auto* point : rt::Resources::Load<rt::SceneObject>(std::string("Enemies/") + boss)
+                           ->GetAllInChildren<rpg::gameobject::DamagePoint>())
+      if (point->pointID() == "slam") blow = damage(boss) * point->_DamageMultiplier;
+    EXPECT_NEAR(blockAt(level) / blow, 0.5f, 0.16f) << boss << " strikes with " << blow;
+  }
 }
 
 TEST_F(CreaturesTest, BossesCallForHelpOnceInACast) {

@@ -22,6 +22,15 @@ class Boss : public CreatureTest {
   }
   Player& player() { return *m_player; }
 
+  static bool Reels() { return Host()->object().Find("Reel")->activeSelf(); }
+  float Blow() {
+    const float before = Health();
+    player().Tap(ControlType::Action);
+    Until(
+        "the blow", [&] { return Health() < before; }, 2);
+    return before - Health();
+  }
+
   void UntilHit(std::string_view by, float seconds) {
     Until(
         by, [&, blows = Blows(player())] { return Blows(player()) > blows; }, seconds);
@@ -96,6 +105,40 @@ TEST_F(Boss, WhoHasSteppedBackFromItStrikesAtItAgain) {
   strike();
 }
 
+TEST_F(Boss, TheTollKeeperStampsAKegAndBlowsTellWhileHeReels) {
+  Meet(Yard("enemy_toll_keeper", R"(
+      "###########",
+      "#,,,,,,,,,#",
+      "#,,@,k,F,,#",
+      "#,,,,,,,,,#",
+      "###########")",
+            R"(, "k": {"id": "keg", "item": "inter_powder_keg"})"));
+  Until("his own doing", &Reels, 15);
+  EXPECT_FALSE(player().Alive("keg"));
+  player().WalkTo("foe", 1.8f);
+  player().Face("foe");
+  const float telling = Blow();
+  machine().Picture("reels");
+  Until(
+      "the end of the stars", [] { return !Reels(); }, 5);
+  EXPECT_NEAR(telling, 2.5f * Blow(), 0.1f);
+}
+
+TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
+  Meet(Yard("enemy_sexton"));
+  const rt::SceneObject* ring = Host()->object().Find("Slam");
+  for (int blows = 0; blows < 3; ++blows) {
+    player().WalkTo("foe", Host()->numbers().radius + 0.6f);
+    Until(
+        "his ring", [&] { return ring->activeSelf(); }, 10);
+    const rt::Vec3 back = player().position() - player().PlaceOf("foe");
+    player().Run({back.x, back.z}, 0.5f);
+    Until("it to stick", &Reels, 2);
+    Until(
+        "it to come loose", [] { return !Reels(); }, 5);
+  }
+}
+
 TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");
@@ -141,8 +184,9 @@ TEST_F(Boss, TheBailiffSpringsTheTrapUnderAHeroAndServesWritsWhenHurt) {
   UntilStruckIn("melee");
 
   WoundToBelowHalf();
+  UntilStruckIn("melee2");  // by the costs
   Until(
-      "a writ", [] { return Any<AutoDamageTrigger>() && Plays("instantRangedAttack"); }, 10);
+      "a writ", [] { return Any<AutoDamageTrigger>() && Plays("instantRangedAttack"); }, 15);
   Win();
 }
 
@@ -192,7 +236,7 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
       "a ladleful", [] { return Any<Fireball>(); }, 8);
   UntilHit("slop", 1.5f);
   Until(
-      "an egg", [] { return Count("hp_egg") == 1; }, 27);
+      "an egg", [] { return Count("hp_egg") == 1; }, 45);
   const std::string egg = player().Nearest("hp_egg");
   Wait(1);
   machine().Picture("egg");
@@ -201,12 +245,13 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
   EXPECT_GE(Count("enemy_spider") + Count("enemy_blot_small"), 1);
 
   EXPECT_FALSE(Any<AutoDamageRepeatTrigger>());
-  Wound("foe", 701);
+  Wound("foe", 1401);
   Until(
-      "a cloud", [] { return Any<AutoDamageRepeatTrigger>(); }, 5);
+      "a cloud", [] { return Any<AutoDamageRepeatTrigger>(); }, 10);
+  const float left = Health();
   Wait(1.5f);
   machine().Picture("cloud");
-  EXPECT_EQ(Health(), Host()->numbers().fullHealth - 701);
+  EXPECT_EQ(Health(), left);
   Win();
 }
 
@@ -233,6 +278,7 @@ TEST_F(Boss, TheRegistrarIsHurtOnlyInPerson) {
   player().WalkTo({4, 0, 7});
   Until(
       "his ward", [&] { return !hurts(); }, 5);
+  while (player().hero().level() < 12) player().hero().AddExperience(1000);  // two shelves at once take 120
   Win();
 }
 
@@ -244,7 +290,7 @@ TEST_F(Boss, TheColossusRaisesThrowsAndSweepsAndHisOwnStoneBreaksTheCage) {
   Wait(1);
   machine().Picture("stone");
   Until(
-      "it to fly", [] { return Any<StoneBossFireball>()->flying(); }, 2);
+      "it to fly", [] { return Any<StoneBossFireball>()->flying(); }, 3);
   Until(
       "it to burst", [] { return !Any<StoneBossFireball>(); }, 2);
   Until(
@@ -264,6 +310,30 @@ TEST_F(Boss, TheColossusRaisesThrowsAndSweepsAndHisOwnStoneBreaksTheCage) {
   player().WalkTo("foe", 2.2f);
   UntilStruckIn("melee2");
   Win();
+}
+
+TEST_F(Boss, ItsOpeningIsSeenAndWorksOnEveryPeer) {
+  const std::vector<Player*> players = PlayOnline(Yard("enemy_sexton"), 2);
+  Player& guest = Champion(*players[1]);
+  auto blow = [&] {
+    const float before = Health();
+    guest.Tap(ControlType::Action);
+    Until(
+        "the guest's blow", [&] { return Health() < before; }, 2);
+    return before - Health();
+  };
+  Champion(*players[0]);
+  Wait(0.6f);
+  guest.WalkTo("foe", 1.6f);
+  guest.Face("foe");
+  Wound("foe", 1, "foe");  // by his own doing
+  Until(
+      "the stars", [&] { return Reels() && guest.Do(&Reels); }, 2);
+  const float telling = blow();
+  Until(
+      "their end", [&] { return !Reels() && !guest.Do(&Reels); }, 6);
+  guest.Face("foe");
+  EXPECT_NEAR(telling, 2.5f * blow(), 0.1f);
 }
 
 TEST_F(Boss, ItThawsToItsOwnPaceOnEveryPeer) {

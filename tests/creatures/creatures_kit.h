@@ -25,7 +25,7 @@ using rt::Vec3;
 struct Nurse : rt::Component {
   RT_CLASS(Nurse, rt::Component)
  public:
-  void OnUpdate() override { patient->hero().SetHealth(100); }
+  void OnUpdate() override { patient->hero().SetHealth(float(patient->hero().maxHealth())); }
   Player* patient = nullptr;
 };
 

@@ -85,7 +85,8 @@ TEST_F(Hazards, EveryOtherTrapRisesOnlyForItsOwnCauseAndFallsByItself) {
   for (auto& [mode, cause] : kModes) {
     SCOPED_TRACE(mode);
     Trap& trap = Place<Trap>("enemy_trap_" + mode, mode, {x += 5, 0, 0});
-    Dummy("on_" + mode, {x, 0, 0});
+    Dummy("on_" + mode, {x, 0, 0},
+          mode == "event" ? "Hero" : "Enemy");  // whoever springs that one may stand there, too
     if (mode != "manual") trap.SwitchTrapOn();
     EXPECT_EQ(WhoIsHit(2), Lines{});
     cause(trap);

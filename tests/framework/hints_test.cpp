@@ -34,6 +34,25 @@ TEST_F(Hints, AHintNamesTheKeyUntilThereIsAGamepad) {
   EXPECT_FALSE(ui.Find("Absent/Icon"));
 }
 
+TEST_F(Hints, AHintNamesWhatItsPlayerHasUsedLast) {
+  MakeObject(R"({"name": "All", "template": "UI/Kit/row", "rpg.ui.AutoLocalization": {}, "children": [
+    {"name": "Up", "template": "UI/Kit/hint", "control": "MoveUp"}, {"name": "Left", "template": "UI/Kit/hint", "control": "MoveLeft"},
+    {"name": "Use", "template": "UI/Kit/hint", "control": "Action"}, {"name": "Block", "template": "UI/Kit/hint", "control": "Block"},
+    {"name": "Skill", "template": "UI/Kit/hint", "control": "Skill1"}]})");
+  EXPECT_EQ(ui.Read("All"), "W A Space Left Shift Q");
+  UI::input()->walksByMouse = true;
+  Tap(SDL_SCANCODE_1);
+  EXPECT_EQ(ui.Read("All"), "Left Click Left Click Right Click Q");
+
+  PlugGamepad();
+  EXPECT_FALSE(ui.Find("Use/Icon")) << "it hasn't been touched yet";
+  Tap(SDL_CONTROLLER_BUTTON_A);
+  EXPECT_TRUE(ui.Find("Use/Icon"));
+  UI::input()->walksByMouse = false;
+  Tap(SDL_SCANCODE_W);
+  EXPECT_EQ(ui.Read("All"), "W A Space Left Shift Q");
+}
+
 TEST_F(Hints, AHintLocalisesItsOwnCaptionOnce) {
   rt::SceneObject& hint = MakeObject(R"({"name": "Hint", "template": "UI/Kit/caption_hint", "control": "Dig",
     "text": "@hint_use", "rpg.ui.ControlHint": {"_Text": "./Caption"}})");

@@ -161,6 +161,7 @@ TEST_F(Movement, SinksInASwampComesOutWholeOrDrowns) {
   Wait(3);
   machine().Picture("sinking");
   EXPECT_LT(player.position().y, -0.35f);
+  EXPECT_GT(Shown("Sinking"), 0) << "a warning before it hurts";
   EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged), 0);
 
   player.Run({-1, 0}, 2.2f);

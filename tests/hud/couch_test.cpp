@@ -32,7 +32,13 @@ TEST_F(Couch, AWindowSaysWhoseItIsAndAnExitWhoDecides) {
   Wait(0.3f);
   EXPECT_EQ(players[0]->Read("Turn"), "Player 2");
   ExpectToFit("whose");
-  players[1]->Tap(Cancel);
+  players[1]->gamepad().Unplug();
+  Wait(0.5f);
+  EXPECT_EQ(players[0]->Read("Turn"), "Player 2") << "what is bought now, 2 pays";
+  players[0]->Tap(Cancel);
+  Wait(0.5f);
+  EXPECT_EQ(top(), "") << "but 1 works it";
+  players[1]->gamepad().Plug();
   Wait(2);
   TQEvents::SendS2S_ExitLocation(players[1]->heroID(), {"level_map"});
   Wait(0.5f);
@@ -125,7 +131,7 @@ TEST_F(Couch, WhoseBackpackIsFullIsSaid) {
   auto players = PlayOnCouch(Yard(), 2);
   TQEvents::SendS2S_BackpackFull(players[1]->heroID());
   Wait(0.5f);
-  EXPECT_EQ(players[0]->Read("Banner"), "Player 2's backpack is full");
+  EXPECT_EQ(players[0]->Read("Banner"), "Player 2's backpack is full.");
 }
 
 TEST_F(Couch, ATalkHidesThePanelsThatItWouldCutInTwo) {

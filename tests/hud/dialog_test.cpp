@@ -161,8 +161,8 @@ TEST_F(Talks, WhoClosesTheGameIsAskedOverTheTalkWhichThenGoesOn) {
   Player& player = Play(Yard(kErrand), Hands::Mouse);
   Wait(6);  // or there would be nothing to lose
   player.Use("npc_smith");
-  EXPECT_FALSE(hud().MayClose());
-  Frames(3);
+  for (const char* click : {"the first", "the second of a double click"})
+    EXPECT_FALSE(hud().MayClose()) << click, Frames(3);
   ExpectToFit("close");
   player.Press("_LeaveWindow/No");
   Frames(3);
@@ -222,6 +222,8 @@ TEST_F(Talks, ThePointerLeadsToTheTaskThenBackAndIsSavedWithTheLocation) {
   player.Tap(Pause);
   player.Tap(Pause);
   EXPECT_EQ(player.Sees("Pointer"), game().difficultyParams().showGuidePointer);
+  hud().UI_OpenQuestsWindow();
+  EXPECT_EQ(player.Read("_NoTasks"), "Nothing is written down yet. Look around.");
 }
 
 TEST_F(Talks, ATaskThatNobodyIsLeftToTakeIsClosedInTheJournal) {

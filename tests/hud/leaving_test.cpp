@@ -1,8 +1,10 @@
+#include "app/app.h"
 #include "engine/platform.h"
 #include "engine/platform_store.h"
 #include "hud_test.h"
 #include "net/net_server.h"
 #include "runtime/ui/controls/control.h"
+#include "runtime/ui/rect.h"
 #include "shell/saves/save_lock.h"
 #include "shell/settings.h"
 
@@ -230,11 +232,65 @@ TEST_F(Leaving, TheFallenWakeUpInTheFurthestSafePlaceAndNotOnTheRoad) {
     }
     Die(player);
     EXPECT_EQ(choices(), Lines{buttons[i]});
-    EXPECT_NE(player.Read("_DeathWindow/Text").find("only travelled again"), std::string::npos) << "and why";
+    for (const char* why : {"only travelled again", "your chest"})
+      EXPECT_NE(player.Read("_DeathWindow/Text").find(why), std::string::npos)
+          << "and why, and what becomes of the drops";
     player.Tap(Submit);
     UntilShown();
     EXPECT_TRUE(player.locationID() == hubs[i] && player.hero().alive());
   }
+}
+
+TEST_F(Leaving, WhoComesToABurningBrazierAgainGetsUpThere) {
+  Player& player = Play(Yard());
+  const rt::Vec3 entrance = player.position();
+  Give(player, "item_torch", 1);
+  player.Use("torch");
+  Wait(1);
+  LeaveAndReturn();
+  auto fallAndTryAgain = [&] {
+    player.WalkTo("exit", 3);
+    Die(player);
+    player.Press("_RestartButton");
+    UntilShown();
+  };
+  ASSERT_LT(Distance(player.position(), entrance), 1) << "coming in at the entrance stays";
+  player.WalkTo("torch", 3.5f);
+  Wait(0.5f);
+  fallAndTryAgain();
+  EXPECT_LT(Distance(player.position(), player.PlaceOf("torch")), 2);
+  fallAndTryAgain();
+  EXPECT_LT(Distance(player.position(), player.PlaceOf("torch")), 2);
+}
+
+// Logged out, or shut down.
+TEST_F(Leaving, WhoseProgramIsEndedFromOutsideLosesNothing) {
+  Player& player = Play(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n    npc: For geese.\n"));
+  auto endAndContinue = [&] {
+    App::EndUnasked();
+    Restart(machine());
+    player.Press("_Single/Slot0");
+    UntilShown();
+  };
+  player.WalkTo("stall", 2);
+  Give(player, "item_wood", 3);
+  const rt::Vec3 place = player.position();
+  endAndContinue();
+  EXPECT_TRUE(player.Has("item_wood") == 3 && Distance(player.position(), place) < 1);
+
+  player.Use("npc_smith");
+  Give(player, "item_wood", 2);
+  endAndContinue();
+  EXPECT_EQ(player.Has("item_wood"), 5);
+  player.Use("npc_smith");
+  EXPECT_TRUE(player.Sees("_NPCDialog")) << "the talk begins again";
+  for (int page = 0; page < 2; ++page) player.Press("_ButtonNext"), Frames(4);
+
+  player.WalkTo("exit", 3);
+  Give(player, "item_stone", 1);
+  Die(player);
+  endAndContinue();
+  EXPECT_TRUE(player.hero().alive() && Distance(player.position(), player.PlaceOf("exit")) > 5) << "as by trying again";
 }
 
 TEST_F(Leaving, OnACouchTheGameIsOverWhenTheLastHasFallen) {
@@ -276,6 +332,14 @@ TEST_F(Leaving, AnArenaShowsItsWavesAndIsTriedAgainWithNothing) {
   hud()._SurvivalProgress.Update(1);
   ExpectToFit("wave");
   ClientEvents::SendEvent("hide_survival_wave_window");
+  ClientEvents::SendEvent("notification", "A cage has opened.");
+  ClientEvents::SendEvent("show_survival_wave_complete_window", 3);
+  Wait(0.5f);
+  const rt::Area survived = UiDriver::Find("_SurvivalWaveCompleteWindow/Plank")->Get<rt::Rect>()->screenArea();
+  const rt::Area cage = UiDriver::Find("_Notification/Banner")->Get<rt::Rect>()->screenArea();
+  EXPECT_TRUE(survived.Within(cage).empty() && !survived.empty() && !cage.empty()) << "both can be read";
+  ExpectToFit("survived");
+  ClientEvents::SendEvent("hide_survival_wave_complete_window");
   Give(player, "item_apple", 2);
   game().GetHeroData(heroID)->score = 120;
   player.hero().customisation.hair = 3;

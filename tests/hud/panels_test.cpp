@@ -100,7 +100,7 @@ TEST_F(Panels, NoticesComeOneAfterTheOtherAndAnEchoIsDropped) {
   watch(10);
   TQEvents::SendS2S_BackpackFull(player.heroID());
   watch(1);
-  EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full. Tace can make it larger"}));
+  EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full. Tace can make it larger."}));
 
   App::social()->CompleteAchievement("questSmithHammer");
   Wait(0.5f);
@@ -142,6 +142,14 @@ TEST_F(Panels, OnAPhoneTheTouchControlsWorkAndMakeWayForAGamepad) {
   EXPECT_EQ(top(), "_PauseWindow");
 }
 
+TEST_F(Panels, WhoLooksAtAnotherWindowFindsTheGameWaiting) {
+  Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
+  rt::World::current().Pause(true);
+  EXPECT_EQ(top(), "_PauseWindow");
+  rt::World::current().Pause(false);
+  EXPECT_EQ(top(), "_PauseWindow");
+}
+
 TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
   Player& player = Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
   player.Approach("npc_smith");
@@ -158,9 +166,13 @@ TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
 }
 
 TEST_F(Panels, ABossesBarStaysWhereItIsAndClearOfTheFight) {
-  Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#.......#", "#########"],
-                                 "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"}})"));
+  Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#n......#", "#########"],
+                                 "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"},
+                                            "n": {"template": "Objects/lesson", "text": "lesson_keg", "reach": 9}})"));
+  Wait(0.3f);
+  EXPECT_TRUE(player.Sees("Card"));
   Wait(6);  // he is calm at first
+  EXPECT_FALSE(player.Sees("Card")) << "nobody reads a note in such company";
   auto shown = rt::World::current().All<ui::ProgressBar>();
   std::erase_if(shown, [](ui::ProgressBar* bar) { return !bar->running(); });
   TQEvents::SendA2A_Hit(player.heroID(), {.target = "boss", .damageType = game::DamageType::Hit, .damage = 100});

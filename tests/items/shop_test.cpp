@@ -163,7 +163,7 @@ TEST_F(Shops, WhatIsOfferedAndWhatIsRefused) {
   Press(player, {"weapon_club/Buy"});
   EXPECT_TRUE(player.Has("item_sc") == 500 && Flying() == 0);
   Wait(0.5f);
-  EXPECT_EQ(player.Read("_Notification"), "Your backpack is full. Tace can make it larger");
+  EXPECT_EQ(player.Read("_Notification"), "Your backpack is full. Tace can make it larger.");
   machine().Picture("full");
 }
 

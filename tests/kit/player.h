@@ -133,6 +133,7 @@ class Player {
   void StepAgainst(std::string_view loid);
   bool Defend(float radius);  // false when nobody is there
   bool Dodge();               // false when no blow is coming
+  bool LeaveTheLanes();
   void Flee(rt::Vec3 danger, float room);
   bool DrinkWhenHurt();  // true: it has pressed for a potion
   void Pulse(rpg::ControlType control);

@@ -68,6 +68,12 @@ float RadiusOf(std::string_view loid) {
   return target ? target->radius() : 0;
 }
 
+// A mark on the ground that belongs to a creature, while it shows.
+rt::Transform* MarkOf(rt::SceneObject& creature, std::string_view name) {
+  rt::SceneObject* mark = creature.Find(name);
+  return mark && mark->activeSelf() ? &mark->transform() : nullptr;
+}
+
 bool IsUsable(std::string_view path) {
   rt::SceneObject* object = UiDriver::Find(path);
   rt::Control* control = object ? object->GetInChildren<rt::Control>() : nullptr;
@@ -77,6 +83,11 @@ bool IsUsable(std::string_view path) {
 bool IsSwamp(Vec3 point) {
   const rpg::TerrainAreas* areas = rpg::Gameplay::terrainAreas();
   return areas && areas->GetTerrainType(point) == rpg::TerrainAreas::TerrainType::Swamp;
+}
+
+// Along which something is about to fall; none for a ring.
+rt::SceneObject* LaneOf(const AutoEffect& effect) {
+  return effect.object().Find("Way/Lane");
 }
 
 // The nearest dry footing for one who stands in a swamp, but not beyond a friend who is in the way.
@@ -194,7 +205,8 @@ void Player::WatchForBlows() {
   namespace Names = rpg::bt::EnemyAnimationNames;
   for (CreatureHost* foe : rt::World::current().All<CreatureHost>()) {
     const rt::NameHash clip = rpg::AnimatorState::GetStateHash(foe->animator());
-    if ((clip != Names::MeleeHash && clip != Names::Melee2Hash) || !PixelOf(foe->transform().position())) {
+    const bool strikes = clip == Names::MeleeHash || clip == Names::Melee2Hash || MarkOf(foe->object(), "Lane");
+    if (!strikes || !PixelOf(foe->transform().position())) {
       m_blows.erase(foe->loid());
       continue;
     }
@@ -204,10 +216,13 @@ void Player::WatchForBlows() {
   }
   if (!sidesteps) return;
   std::erase_if(m_marks, [](const auto& mark) { return !mark.first; });
-  for (AutoEffect* effect : rt::World::current().All<AutoEffect>())
-    if (effect->object().name() == "warning" &&
-        !std::ranges::count(m_marks, effect, [](auto& m) { return m.first.get(); }))
-      m_marks.push_back({effect, {.overlooked = m_attention() % overlooks == 0 && !alert}});
+  std::optional<bool> overlooked;  // or seen, with all that comes up at once
+  for (AutoEffect* effect : rt::World::current().All<AutoEffect>()) {
+    if (effect->object().name() != "warning" && !LaneOf(*effect)) continue;
+    if (std::ranges::count(m_marks, effect, [](auto& m) { return m.first.get(); })) continue;
+    if (!overlooked) overlooked = m_attention() % overlooks == 0 && !alert;
+    m_marks.push_back({effect, {.overlooked = *overlooked}});
+  }
   for (auto& mark : m_marks) mark.second.seen += rt::Clock::current().delta();
 }
 
@@ -244,23 +259,54 @@ bool Player::Defend(float radius) {
   return !foe.empty();
 }
 
+// Where two cross, between them, and not through whom it fights. Beside one it waits until that is over.
+bool Player::LeaveTheLanes() {
+  Vec2 out;
+  bool beside = false;
+  for (const auto& [mark, blow] : m_marks) {
+    const rt::SceneObject* lane = mark ? LaneOf(*mark) : nullptr;
+    if (!lane || !lane->activeSelf() || !Expects(blow)) continue;
+    const Vec3 inside = lane->transform().ToLocal(position());
+    if (std::abs(inside.x) > 2.2f || std::abs(inside.z) > 3.6f) continue;
+    beside = true;
+    if (std::abs(inside.x) > 1.6f) continue;
+    const bool inTheMiddle = std::abs(inside.x) < 0.5f && Alive(shunned);
+    const float side = inTheMiddle ? -lane->transform().ToLocal(PlaceOf(shunned)).x : inside.x;
+    out = out + Flat(lane->transform().right()) * (side < 0 ? -1.f : 1.f);
+  }
+  if (beside) Steer(out);
+  return beside;
+}
+
 bool Player::Dodge() {
   if (stands) return false;
   const Vec3 here = position();
+  if (sidesteps && LeaveTheLanes()) return true;
   if (sidesteps)
     for (const auto& [mark, blow] : m_marks) {
-      if (!mark || !Expects(blow) || Distance(here, mark->transform().position()) > 1.7f) continue;
-      Flee(mark->transform().position(), 1.3f);
+      const rt::SceneObject* ring = mark ? mark->object().Find("Mark") : nullptr;
+      if (!ring || !Expects(blow)) continue;
+      const float reach = ring->transform().localScale().x;
+      if (Distance(here, ring->transform().position()) > reach + 0.4f) continue;
+      Flee(ring->transform().position(), reach);
       return true;
     }
   if (!Alive(shunned) || !Strikes(shunned)) return false;
   const Vec3 danger = PlaceOf(shunned);
   if (sidesteps) {
     const rt::Transform& foe = GameItemObject::GetByLOID(shunned)->transform();
-    const rt::SceneObject* ring = foe.object().Find("Slam");
-    if (!ring || !ring->activeSelf()) return false;
-    if (Flat(ring->transform().position() - here).Length() > ring->transform().localScale().x + 0.7f) return false;
-    Steer(Flat(foe.right()) * (Dot(foe.right(), here - danger) < 0 ? -1.f : 1.f));
+    const Vec3 way = here - danger;
+    auto within = [&](const rt::Transform* ring, float room) {
+      return ring && Flat(ring->position() - here).Length() < ring->localScale().x + room;
+    };
+    if (within(MarkOf(foe.object(), "Sweep"), 0.4f)) {
+      Flee(danger, 1.5f);
+      return true;
+    }
+    const bool inLane =
+        MarkOf(foe.object(), "Lane") && Dot(foe.forward(), way) > 0 && std::abs(Dot(foe.right(), way)) < 1.7f;
+    if (!inLane && !within(MarkOf(foe.object(), "Slam"), 0.7f)) return false;
+    Steer(Flat(foe.right()) * (Dot(foe.right(), way) < 0 ? -1.f : 1.f));
     return true;
   }
   if (Distance(here, danger) > kBlast) {

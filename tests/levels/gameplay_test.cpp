@@ -1,5 +1,6 @@
 #include "characters/hero/hero.h"
 #include "engine/sound/music_manager.h"
+#include "input/game_input.h"
 #include "input/touch/touch.h"
 #include "level_kit.h"
 #include "levels/gameplay/hero_camera.h"
@@ -55,6 +56,7 @@ TEST_F(TouchTest, AClickThatIsOverWithinAFrameStillFindsTheWayRound) {
   for (Phase phase : {Phase::Begin, Phase::End}) Finger(0, phase, goal);
   Wait(5);
   EXPECT_LT(rt::Distance(player.position(), goal), 0.4f);
+  EXPECT_EQ(rpg::GameInput::GetPlayerInput(0)->lastUsed(), rpg::InputType::Mouse) << "or hints name keys to it";
 }
 
 TEST_F(TouchTest, AClickedThingLightsUpAndIsUsed) {

@@ -208,7 +208,10 @@ TEST_F(ReportTest, ItIsWrittenBesideTheSavesWithWhatWasTickedAndNoMore) {
   Player& player = Begin("http://127.0.0.1:1/in-the-clear");
   EXPECT_FALSE(player.Sees("_Email")) << "nobody will answer";
   player.Press("Send");
-  EXPECT_EQ(UiDriver::Find("_Subject")->Get<rt::Image>()->_Color, (rt::Color{1, 0, 0, 1}));
+  const rt::Color& paper = UiDriver::Find("_Subject")->Get<rt::Image>()->_Color;
+  EXPECT_TRUE(paper.g < 0.9f && paper.g > 0.7f) << "it is missing, and can be read";
+  ASSERT_TRUE(machine().ui().Type("_Subject", "g"));
+  EXPECT_EQ(paper.g, 1) << "calm at the first letter";
   EXPECT_FALSE(std::filesystem::exists(reportFolder()));
 
   Fill();
@@ -228,7 +231,7 @@ TEST_F(ReportTest, OneThatCannotBeSentSaysSoAndIsKept) {
   Player& player = Begin("https://127.0.0.1:1/nobody");
   Fill();
   player.Press("Send");
-  EXPECT_EQ(UiDriver::Find("_Email")->Get<rt::Image>()->_Color, (rt::Color{1, 0, 0, 1}));
+  EXPECT_LT(UiDriver::Find("_Email")->Get<rt::Image>()->_Color.g, 0.9f);
   ASSERT_TRUE(machine().ui().Type("_Email", "geese"));
   player.Press("Send");
   player.Until(

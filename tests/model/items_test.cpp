@@ -93,18 +93,20 @@ TEST_F(ModelTest, WhatIsHandedOverIsNeverLost) {
   EXPECT_EQ(Carried(), "apple bomb*2 sc*3 skin");
 }
 
-TEST_F(ModelTest, PotionsDrunkInVainAtABossComeBackAlsoToAFullBackpack) {
-  auto tryAgain = [&](bool boss) {
+TEST_F(ModelTest, PotionsDrunkInVainAtABossComeBackWhereverOneGetsUpAndAlsoToAFullBackpack) {
+  auto fall = [&](bool boss, const char* wakeAt, bool dies = true) {
     location().GetGameItem<rpg::gameitem::Enemy>("wolf")->SetIsBoss(boss);
     for (int sip = 0; sip < 2; ++sip) game().NotePotion("ann", "item_potion_heal");
-    Travel("level_camp");
+    if (dies) hero().SetHealth(0);
+    Travel(wakeAt);
     return Carried() + " | " + Carried("ann", kChest);
   };
-  EXPECT_EQ(tryAgain(false), " | torch potion_heal*2 skin");
-  EXPECT_EQ(tryAgain(true), "potion_heal*2 | torch potion_heal*2 skin");
+  EXPECT_EQ(fall(false, "level_camp"), " | torch potion_heal*2 skin");
+  EXPECT_EQ(fall(true, "level_woods", false), " | torch potion_heal*2 skin") << "he has given up";
+  EXPECT_EQ(fall(true, "level_camp"), "potion_heal*2 | torch potion_heal*2 skin");
   hero().TakeFromBackpack(kMain, "item_potion_heal", 2);
   for (auto itemID : {"item_apple", "item_bomb", "item_sc", "item_skin"}) Give(itemID);
-  EXPECT_EQ(tryAgain(true), "apple bomb sc skin | torch potion_heal*4 skin");
+  EXPECT_EQ(fall(true, "level_camp"), "apple bomb sc skin | torch potion_heal*4 skin");
 }
 
 TEST_F(ModelTest, SlotsOfTwoBackpacksChangePlacesOrJoin) {

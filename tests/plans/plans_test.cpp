@@ -223,6 +223,24 @@ TEST_F(PlansTest, APlanThatGrowsNorthAndEastKeepsWhatItHad) {
   EXPECT_TRUE(strewn("small") == strewn("grown"));
 }
 
+TEST_F(PlansTest, TheGroundIsDarkerUnderWhatIsStrewnButNotOnTheMap) {
+  Write("p", "'theme': 'Themes/wood', 'rows': [',,,,', ',,,,', '@,,,']");
+  auto& landscape = *Build("p").GetInChildren<Landscape>();
+  const auto& ground = *landscape.object().Find("Ground")->Get<rt::MeshRenderer>()->_Materials[0];
+  const rt::Texture &map = *ground.mainTexture(), &seen = *ground.texture("_Shaded");
+  const float margin = float(landscape._Margin) * kCell, scale = float(map.width()) / (4 * kCell + 2 * margin);
+  int tall = 0, darker = 0;
+  for (auto* tile : landscape.object().GetAllInChildren<Undergrowth>())
+    for (const Undergrowth::Plant& plant : tile->plants()) {
+      if (plant.bounds.size().y < 0.7f) continue;
+      const int x = int((plant.bounds.center.x + margin) * scale), z = int((plant.bounds.center.z + margin) * scale);
+      ++tall;
+      darker += seen.Pixel(x, z).g < map.Pixel(x, z).g * 0.95f;
+    }
+  EXPECT_GT(tall, 0);
+  EXPECT_EQ(darker, tall);
+}
+
 TEST_F(PlansTest, AStraightRowOfCellsHasNoStraightEdge) {
   Write("p", "'theme': 'Themes/wood', 'rows': [',,,,,,,,,,,,', ',,,,,,,,,,,@', '............', '............']");
   const Land& land = Build("p").GetInChildren<Landscape>()->_Land;

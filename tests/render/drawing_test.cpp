@@ -157,6 +157,16 @@ TEST_F(Drawn, OutlinesAreAsWideAsAShareOfThePicture) {
   EXPECT_COLOR(At({}), middle);
 }
 
+TEST_F(Drawn, WhatLiesFlatOnTheGroundHasNoOutline) {
+  camera._Background = kFullWhite;
+  Graphics::globals().Set("_Outline", 0.05f);
+  LookDownFrom({0, 10, -1});
+  MeshRenderer& box = Thing(Shape::Box, {}, {4, 0.1f, 4}, kRed);
+  EXPECT_COLOR(At({2.15f, 0, 0}), kFullWhite);
+  box.transform().SetLocalScale({4, 1, 4});
+  EXPECT_COLOR(At({2.3f, 0, 0}), kBlack, 0.3f);
+}
+
 TEST_F(Drawn, SamplesSmoothEdges) {
   Square({1 / 16.0f, 0, 0}, kRed);  // its edge runs through the middle of a pixel
   EXPECT_GT(std::abs(At({1.01f, 0, 0}).r - 0.5f), 0.49f);

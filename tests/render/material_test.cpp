@@ -174,6 +174,10 @@ TEST_F(Drawn, HeroesAndWarningsShowThroughWhoeverCoversThem) {
   Thing(Part::Shape::Box, {}, {6, 2, 1}, kBlack, MaterialOf("Thornquill/Figure"));
   EXPECT_COLOR(At({}), kBlack) << "one creature hides another";
   for (float x : {-2.f, 2.f}) EXPECT_GT(At({x, 0, 0}).g, 0.4f);
+
+  Square({0, -3, 4}, kGreen, "Thornquill/Hero");
+  Thing(Part::Shape::Box, {0, -3, 0}, {2, 2, 1}, kBlack, MaterialOf("Thornquill/Hero"));
+  EXPECT_COLOR(At({0, -3, 0}), kBlack) << "friends and a hero's own hat are not looked through";
 }
 
 TEST_F(Drawn, FiguresNearTheHeroShowThroughWalls) {

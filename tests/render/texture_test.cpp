@@ -1,3 +1,5 @@
+#include <turbojpeg.h>
+
 #include "render/studio.h"
 
 namespace studio {
@@ -22,6 +24,30 @@ TEST_F(Headless, RawBytesAreRedGreenBlueAlphaFromTheBottomRow) {
   EXPECT_FALSE(texture.readable());
   EXPECT_TRUE(texture.pixels().empty());
   EXPECT_EQ(texture.width(), 2);
+}
+
+TEST_F(Headless, PhotographsAreReadUprightAndWhole) {
+  Texture texture(16, 16);
+  texture.Fill(kRed);
+  for (int x = 0; x < 16; ++x)
+    for (int y = 0; y < 8; ++y) texture.SetPixel(x, y, kGreen);
+  unsigned char* written = nullptr;
+  unsigned long size = 0;
+  const std::unique_ptr<void, int (*)(tjhandle)> writer(tjInitCompress(), tjDestroy);
+  ASSERT_EQ(tjCompress2(writer.get(), texture.pixels().data(), 16, 0, 16, TJPF_RGBA, &written, &size, TJSAMP_444, 95,
+                        TJFLAG_BOTTOMUP),
+            0);
+  const std::string bytes(reinterpret_cast<char*>(written), size);
+  tjFree(written);
+  AddFile("whole.jpg", bytes);
+  AddFile("half.jpg", bytes.substr(0, size / 2));
+  auto* read = Resources::Load<Texture>("whole");
+  ASSERT_TRUE(read);
+  EXPECT_COLOR(read->Pixel(3, 2), kGreen);
+  EXPECT_COLOR(read->Pixel(3, 13), kRed);
+  EXPECT_FALSE(Resources::Load<Texture>("half"));
+  EXPECT_EQ(log.errors().size(), 1u);
+  log.Clear();
 }
 
 TEST_F(Headless, ContentChoosesFormatAndReadability) {

@@ -61,6 +61,10 @@ TEST_F(Drawn, TheWindowPausesAndQuitsTheWorld) {
                                         {SDL_WINDOWEVENT_MAXIMIZED, "resume ", 1},
                                         {SDL_WINDOWEVENT_MINIMIZED, "pause ", 0},
                                         {SDL_WINDOWEVENT_RESTORED, "resume ", 1},
+                                        {SDL_WINDOWEVENT_FOCUS_LOST, "pause ", 1},
+                                        {SDL_WINDOWEVENT_MINIMIZED, "", 0},
+                                        {SDL_WINDOWEVENT_RESTORED, "resume ", 1},
+                                        {SDL_WINDOWEVENT_FOCUS_GAINED, "", 1},
                                         {SDL_WINDOWEVENT_CLOSE, "quit ", 1}}) {
     Send(event);
     Step();

@@ -1,3 +1,5 @@
+#include <ranges>
+
 #include "data/game_item_manager.h"
 #include "data/localization.h"
 #include "foundation/record_json.h"
@@ -110,6 +112,13 @@ TEST_F(AchievementsTest, AnEventAdvancesThoseWhoseParametersFit) {
   }
 }
 
+TEST_F(AchievementsTest, WhatLooksAlikeCountsAlike) {
+  Restart();
+  for (const char* brazier : {"torch", "hearth"}) TQEvents::SendM2A_Interacted(brazier, "bob");
+  GameEvents::SendAllEvents();
+  EXPECT_EQ(social->social().GetAchivement("lightTorches")->currentValue, 2);
+}
+
 TEST_F(AchievementsTest, ADefinitionOfAnUnknownKindCostsOnlyItself) {
   Define("picnic", "Picnic", "");
   Restart();
@@ -141,7 +150,8 @@ TEST_F(AchievementsTest, EveryKindHasOneAndEachHasItsIconsTextsAndItem) {
     }
     for (const char* ending : {"", "_desc"}) EXPECT_NE(rpg::Localization::GetUIText(id + ending), "") << id << ending;
     if (achievement->achievementType == Type::Kill || achievement->achievementType == Type::Interact) {
-      EXPECT_TRUE(rpg::gameitem::GameItemManager::IsValidItemID(achievement->stringParameter)) << id;
+      for (auto item : std::views::split(achievement->stringParameter, ','))
+        EXPECT_TRUE(rpg::gameitem::GameItemManager::IsValidItemID(std::string(item.begin(), item.end()))) << id;
     }
   }
 }

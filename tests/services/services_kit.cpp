@@ -18,7 +18,7 @@ void StartGame() {
   rpg::Shop::Init();
   auto locations = std::make_shared<DataProvider_Temp>(nullptr, std::make_shared<DataSerializer_Json>());
   locations->SetData("level_yard", R"({"objects": {"wolf": {"iid": "enemy_wolf"}, "bones": {"iid": "enemy_skeleton"},
-      "barrel": {"iid": "hp_barrel"}, "torch": {"iid": "inter_torch"}, "chest": {"iid": "inter_chest"}}})");
+      "barrel": {"iid": "hp_barrel"}, "torch": {"iid": "inter_torch"}, "hearth": {"iid": "inter_hearth"}, "chest": {"iid": "inter_chest"}}})");
   auto nothing = std::make_shared<DataProvider_Temp>();
 
   auto game = App::data().game = std::make_shared<Game>();

@@ -1,9 +1,12 @@
 #include "shell/settings.h"
 
+#include <SDL2/SDL.h>
+
 #include "archive_kit.h"
 #include "engine/platform.h"
 #include "runtime/render/graphics.h"
 #include "runtime/render/system_info.h"
+#include "runtime/scene/world.h"
 #include "shell/app.h"
 
 namespace {
@@ -42,11 +45,52 @@ TEST_F(SettingsTest, WithoutAGraphicsCardTheLightWayIsOnlyTheFirstChoice) {
   App::InitSettings();
   EXPECT_TRUE(rt::Graphics::display().lightWay);
   for (bool chosen : {false, true}) {
-    settings().graphics.lightWay = chosen;
+    settings().graphics.SetLightWay(chosen);
     App::SaveSettings();
     App::InitSettings();
     EXPECT_EQ(rt::Graphics::display().lightWay, chosen);
   }
+  settings().graphics.lightWay = false;
+  settings().graphics.lightWayChosenFor = "the card of another machine";
+  App::SaveSettings();
+  App::InitSettings();
+  EXPECT_TRUE(rt::Graphics::display().lightWay);
+}
+
+TEST_F(SettingsTest, AWindowStaysAsThePlayerHasLeftIt) {
+  auto start = [](App::IGraphics stored) {
+    rt::Graphics::Open({.offscreen = true});
+    settings().graphics = std::move(stored);
+    App::InitGraphicsSettings(kScreen);
+    App::ApplyGraphicsSettings();
+  };
+  auto shown = [] {
+    const auto place = rt::Graphics::windowPlace();
+    return place ? App::Resolution{place->size.width, place->size.height} : App::Resolution{};
+  };
+  const App::Resolution byHand{900, 600};
+  start({.width = 1024, .height = 768});
+  App::IGraphics& graphics = settings().graphics;
+  EXPECT_EQ(shown(), (App::Resolution{1024, 768}));
+
+  SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), byHand.width, byHand.height);
+  rt::World::current().Frame(0.01f);
+  for (bool App::IGraphics::*tick : {&App::IGraphics::_60fps, &App::IGraphics::fullscreen}) {
+    for (bool on : {true, false}) {
+      graphics.*tick = on;
+      App::ApplyGraphicsSettings();
+    }
+    EXPECT_EQ(shown(), byHand);
+  }
+
+  App::UpdateSettings();
+  App::SaveSettings();
+  rt::Graphics::Close();
+  start(App::LoadSettings()->graphics);
+  EXPECT_EQ(shown(), byHand);
+  App::SetResolution(1);
+  App::ApplyGraphicsSettings();
+  EXPECT_EQ(shown(), (App::Resolution{1920, 1080}));
 }
 
 TEST_F(SettingsTest, OldOnesGetGradingAVersionAndAMode) {

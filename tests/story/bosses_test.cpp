@@ -1,5 +1,12 @@
-// How hard the bosses are for a person's hands. It prints a table:
-//   TRIES=3 build/release/test_story --gtest_filter='*Bosses*'          so many fights each; SEED=5 for others
+// How hard the bosses are for a person's hands, in three manners: with what the place teaches (as its visit fights
+// him), stepping out of the rings and striking, or only striking. Each drinks up to six potions.
+//   TRIES=3 build/release/test_story --gtest_filter='*Bosses*'               prints the whole table; SEED=5 for others
+//   TRIES=3 build/release/test_story --gtest_filter='*Bosses*Sexton_Normal'  a boss at a level
+//
+// On Normal it ought to say, for every boss:
+//   what the place teaches   40 to 75 s, falls at most one time in three (on Easy never)
+//   steps aside and strikes  80 to 110 s
+//   only strikes             falls
 
 #include <filesystem>
 
@@ -17,7 +24,11 @@ struct Boss {
   const char* loid;
 };
 
-class Bosses : public Party, public testing::WithParamInterface<Boss> {
+enum class Manner { KnowsThePlace, StepsAside, OnlyStrikes };
+
+constexpr int kPotions = 6;
+
+class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss, Difficulty>> {
  protected:
   Bosses() {
     Prepare([this] {  // after the end of the game before, which saves on its way out
@@ -26,102 +37,139 @@ class Bosses : public Party, public testing::WithParamInterface<Boss> {
     });
   }
 
-  // The rest of the place is played, too: a hero meets the boss with what that has left.
-  bool Wins(Difficulty level) {
-    Begin(level);
-    afterFrame = [this] {
-      if (Fights()) seconds += rt::Clock::current().delta();
-    };
-    return Survives([this] { GetParam().visit->walk(*this); });
-  }
+  const Boss& boss() const { return std::get<Boss>(GetParam()); }
+  Difficulty level() const { return std::get<Difficulty>(GetParam()); }
 
-  // From the boss's first wound on the hero only strikes, and drinks: six potions, whatever the way has cost him.
-  bool WinsByStriking(Difficulty level) {
-    struct FirstWound {};
-    Begin(level);
-    afterFrame = [this] {
-      if (Fights() && !leader().Alive("cage")) throw FirstWound();
-    };
-    try {
-      GetParam().visit->walk(*this);
-      ADD_FAILURE() << "no fight";
-    } catch (FirstWound) {
+  // Prints a row, and gives how often the hero fell.
+  int Try(Manner manner, int tries) {
+    static constexpr const char* kNames[] = {"knows the place", "steps aside", "only strikes"};
+    int falls = 0;
+    std::string row;
+    for (int i = 0; i < tries; ++i) {
+      const bool won = Wins(manner);
+      falls += !won;
+      row += fmt::format(" | {:3.0f} s {} potions", m_seconds, m_drunk);
+      if (!won) row += fmt::format(", fell, {:.0f} % left", 100 * HealthShareOf(boss().loid));
     }
-    afterFrame = [this] { seconds += rt::Clock::current().delta(); };
-    Player& player = leader();
-    auto potion = rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal");
-    if (int missing = 6 - player.Has("item_potion_heal"); missing > 0)
-      App::game()->PutToBackpack(player.heroID(), potion, missing);
-    player.hero().SetHealth(float(player.hero().maxHealth()));
-    player.stands = true;
-    return Survives([&] { player.Attack(GetParam().loid, 400); });
+    fmt::print("{:11} {:6} {:15}{}\n", boss().name, rt::EnumName(level()), kNames[int(manner)], row);
+    std::fflush(stdout);
+    return falls;
   }
 
-  float seconds = 0;  // from the boss's first wound to the end of one of them
+  static int tries() {
+    const char* setting = std::getenv("TRIES");
+    return setting ? std::atoi(setting) : 0;
+  }
 
  private:
-  void Begin(Difficulty level) {
+  struct FirstWound {};
+  struct Victory {};
+
+  // The rest of the place is played, too: a hero meets the boss with what that has left, but for the potions.
+  bool Wins(Manner manner) {
+    Begin();
+    Player& player = leader();
+    afterFrame = [&, manner] {
+      if (!Fights()) return;
+      if (m_seconds == 0) {
+        StockUp();
+        if (manner != Manner::KnowsThePlace) throw FirstWound();
+      }
+      Count();
+    };
+    try {
+      try {
+        boss().visit->walk(*this);
+        ADD_FAILURE() << "no fight";
+      } catch (FirstWound) {
+      }
+      const bool aside = manner == Manner::StepsAside;
+      player.spared.clear();
+      player.stands = !aside;
+      player.sidesteps = aside;
+      player.shunned = aside ? boss().loid : "";
+      afterFrame = [this] { Count(); };
+      player.Attack(boss().loid, 400);
+    } catch (Victory) {
+    } catch (const std::exception&) {
+      if (player.hero().alive()) throw;
+      return false;
+    }
+    return true;
+  }
+
+  void Begin() {
     afterFrame = nullptr;
     if (!players.empty()) {
       m_forgets = true;
       ++seed;
       Restart(machine());
     }
-    difficulty = level;
-    Arrive(*GetParam().visit);
-    leader().overlooks = level == Difficulty::Hard ? 8 : 4;  // who chooses that has had some practice
-    seconds = 0;
+    difficulty = level();
+    Arrive(*boss().visit);
+    leader().stands = leader().sidesteps = false;
+    leader().shunned.clear();
+    leader().overlooks = level() == Difficulty::Hard ? 8 : 4;  // who chooses that has had some practice
+    m_seconds = 0;
+    m_drunk = 0;
   }
 
-  bool Survives(const std::function<void()>& fight) {
-    try {
-      fight();
-      return true;
-    } catch (const std::exception& error) {
-      if (leader().hero().alive()) throw;
-      return false;
-    }
+  void StockUp() {
+    Player& player = leader();
+    auto potion = rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal");
+    if (int missing = kPotions - player.Has("item_potion_heal"); missing > 0)
+      App::game()->PutToBackpack(player.heroID(), potion, missing);
+    player.hero().SetHealth(float(player.hero().maxHealth()));
+    m_potions = player.Has("item_potion_heal");
+  }
+
+  // From the boss's first wound to the end of one of them
+  void Count() {
+    m_seconds += rt::Clock::current().delta();
+    const int potions = leader().Has("item_potion_heal");
+    m_drunk += std::max(m_potions - potions, 0);
+    m_potions = potions;
+    if (leader().hero().alive() && !leader().Alive(boss().loid)) throw Victory();
+  }
+
+  bool Fights() const {
+    const Player& player = *players.front();
+    if (!player.playing() || !player.hero().alive()) return false;
+    return m_seconds > 0 || (player.Alive(boss().loid) && !player.Alive("cage") && HealthShareOf(boss().loid) < 1);
   }
 
   bool m_forgets = false;
-
-  bool Fights() {
-    if (!leader().playing() || !leader().hero().alive() || !leader().Alive(GetParam().loid)) return false;
-    return seconds > 0 || HealthShareOf(GetParam().loid) < 1;
-  }
+  float m_seconds = 0;
+  int m_potions = 0, m_drunk = 0;
 };
 
-INSTANTIATE_TEST_SUITE_P(Each, Bosses,
-                         testing::Values(Boss{"TollKeeper", &kTollYard, "keeper"}, Boss{"Bailiff", &kBridge, "bailiff"},
-                                         Boss{"Sexton", &kGraveyard, "sexton"}, Boss{"Press", &kMill, "press"},
-                                         Boss{"AuntBilge", &kMire, "bilge"},
-                                         Boss{"Registrar", &kLabyrinth, "registrar"},
-                                         Boss{"FenColossus", &kStoneRing, "Boss"}, Boss{"SpareN", &kSpring, "spare_n"}),
-                         [](const auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    Each, Bosses,
+    testing::Combine(testing::Values(Boss{"TollKeeper", &kTollYard, "keeper"}, Boss{"Bailiff", &kBridge, "bailiff"},
+                                     Boss{"Sexton", &kGraveyard, "sexton"}, Boss{"Press", &kMill, "press"},
+                                     Boss{"AuntBilge", &kMire, "bilge"}, Boss{"Registrar", &kLabyrinth, "registrar"},
+                                     Boss{"FenColossus", &kStoneRing, "Boss"}, Boss{"SpareN", &kSpring, "spare_n"}),
+                     testing::Values(Difficulty::Easy, Difficulty::Normal, Difficulty::Hard)),
+    [](const auto& row) {
+      return fmt::format("{}_{}", std::get<Boss>(row.param).name, rt::EnumName(std::get<Difficulty>(row.param)));
+    });
 
-TEST_P(Bosses, LongFallsAndTimes) {
-  const char* setting = std::getenv("TRIES");
-  if (!setting) GTEST_SKIP() << "a trial, run by hand: TRIES=3";
-  const int tries = std::atoi(setting);
-  for (Difficulty level : {Difficulty::Easy, Difficulty::Normal, Difficulty::Hard}) {
-    int falls = 0;
-    std::string times;
-    for (int i = 0; i < tries; ++i) {
-      const bool won = Wins(level);
-      falls += !won;
-      times += fmt::format(" {:3.0f} s{}", seconds, won ? " " : "!");
-    }
-    fmt::print("{:12} {:6} fell in {} of {}:{}\n", GetParam().name, rt::EnumName(level), falls, tries, times);
-    EXPECT_TRUE(falls < tries || level == Difficulty::Hard) << "nobody gets past";
-  }
+TEST_P(Bosses, LongWhoKnowsThePlaceWins) {
+  if (!tries()) GTEST_SKIP() << "a trial, run by hand: TRIES=3";
+  const int falls = Try(Manner::KnowsThePlace, tries());
+  EXPECT_TRUE(falls < tries() || level() == Difficulty::Hard) << "nobody gets past";
+}
+
+TEST_P(Bosses, LongWhoStepsAsideGetsThrough) {
+  if (!tries()) GTEST_SKIP() << "a trial, run by hand: TRIES=3";
+  Try(Manner::StepsAside, tries());
 }
 
 // With "Attack automatically" on, the hero strikes by itself. That alone must not do, whatever he drinks.
-TEST_P(Bosses, LongWhoOnlyStrikesAndDrinksFalls) {
-  const bool won = WinsByStriking(Difficulty::Normal);
-  fmt::print("{:12} Normal, only striking: {} after {:3.0f} s, {:3.0f} % of the boss left\n", GetParam().name,
-             won ? "won" : "fell", seconds, 100 * HealthShareOf(GetParam().loid));
-  EXPECT_FALSE(won);
+TEST_P(Bosses, LongWhoOnlyStrikesFalls) {
+  if (!tries() && level() != Difficulty::Normal) GTEST_SKIP() << "a trial, run by hand: TRIES=3";
+  const int falls = Try(Manner::OnlyStrikes, std::max(tries(), 1));
+  EXPECT_TRUE(falls > 0 || level() != Difficulty::Normal);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
+#include "engine/effects/auto_effect.h"
 #include "game/events/tq_events.h"
 #include "places.h"
+#include "runtime/scene/world.h"
 
 namespace story {
 namespace {
@@ -9,15 +11,48 @@ void HearTheSummons(Player& player) {
   player.Until("the fight", [&] { return player.Alive("bailiff"); });
 }
 
+bool Reads() {
+  return std::ranges::any_of(rt::World::current().All<AutoEffect>(),
+                             [](const AutoEffect* one) { return one->object().name() == "small_print"; });
+}
+
+// While he reads aloud: off the grate, but not far, for then he trips over the small print himself.
+void StepOffTheGrate(Player& player) {
+  const rt::Vec3 he = player.PlaceOf("bailiff"), way = player.position() - he;
+  player.Run({way.x + 0.5f * way.z, way.z - 0.5f * way.x}, 0.45f);
+  int frames = 0;
+  player.Until("what comes up", [&] { return !player.Alive("bailiff") || Reels("bailiff") || ++frames > 50; });
+  StrikeWhileItReels(player, "bailiff");
+}
+
+// The costs come as a gale of paper.
+void HoldUpTheShield(Player& player) {
+  const auto* gale = rpg::gameobject::GameItemObject::GetByLOID("bailiff")->object().Find("Gale");
+  const rt::Vec3 way = player.PlaceOf("bailiff") - player.position();
+  player.Run({way.x, way.z}, 0.1f);
+  player.Hold(ControlType::Block);
+  player.Until(
+      "the last page", [&, gale = rt::Ref(gale)] { return !gale || !gale->activeSelf(); }, 6);
+  player.Release(ControlType::Block);
+}
+
+bool IsGaleComing() {
+  const auto* he = rpg::gameobject::GameItemObject::GetByLOID("bailiff");
+  const auto* gale = he ? he->object().Find("Gale") : nullptr;
+  return gale && gale->activeSelf();
+}
+
 // Keeps close, and steps round the mallet.
 void FightUntil(Party& party, float health) {
   Player& player = party.leader();
   for (Player* each : party.players) each->shunned = "bailiff", each->sidesteps = true;
   auto over = [&] { return !player.Alive("bailiff") || HealthShareOf("bailiff") <= health; };
   for (int rounds = 0; !over(); ++rounds) {
-    if (rounds == 60) player.GiveUp("the Bailiff's end");
+    if (rounds == 120) player.GiveUp("the Bailiff's end");
     int frames = 0;
-    player.Guard("a chance to strike", [&] { return over() || ++frames > 90; });
+    player.Guard("a chance to strike", [&] { return over() || ++frames > 90 || Reads() || IsGaleComing(); });
+    if (!over() && IsGaleComing()) HoldUpTheShield(player);
+    else if (!over() && Reads()) StepOffTheGrate(player);
     if (!over() && Distance(player.position(), player.PlaceOf("bailiff")) > 6) player.WalkTo("bailiff", 4);
   }
   for (Player* each : party.players) each->sidesteps = false;

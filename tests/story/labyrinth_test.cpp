@@ -1,3 +1,4 @@
+#include "engine/effects/auto_effect.h"
 #include "game/events/tq_events.h"
 #include "places.h"
 #include "runtime/scene/world.h"
@@ -71,22 +72,34 @@ void RubOutTheErasers(Player& player) {
   for (std::string eraser; !(eraser = player.Nearest("enemy_eraser")).empty(); player.Wait(0.3f)) player.Attack(eraser);
 }
 
-// Strikes until he lifts the quill; then steps aside until the blow has fallen, and strikes on.
+// A shelf falls to the west: who stands there or to the east of him has it fall on him, too.
+void StandInLineWithHim(Player& player) {
+  const rt::Vec3 he = player.PlaceOf("registrar"), here = player.position();
+  const rt::Vec3 beside = he + rt::kRight * (here.x < he.x ? -1.4f : 1.4f);
+  if (std::abs(here.z - he.z) < 0.6f || !player.CanReach(beside, 0.3f)) return;
+  player.fightsOnTheWay = false;
+  player.WalkTo(beside, 0.5f);
+  player.fightsOnTheWay = true;
+}
+
+// They take their time at the lectern: whoever is busy with him goes there when the first has come.
+bool AnEraserIsAtTheLectern(const Player& player) {
+  const std::string eraser = player.Nearest("enemy_eraser");
+  return !eraser.empty() && Distance(player.PlaceOf(eraser), player.PlaceOf("lectern")) < 4;
+}
+
+// Strikes, and steps aside from quill and shelves.
 void TradeBlows(Player& player) {
-  auto over = [&] { return !player.Alive("registrar") || !player.Nearest("enemy_eraser").empty(); };
-  auto away = [&] { return Distance(player.position(), player.PlaceOf("registrar")) > 4; };
-  player.WalkTo("registrar", 3);
-  player.Guard("his blow", [&] { return over() || away() || player.Strikes("registrar"); });
-  if (over()) return;
-  const rt::Transform& he = rpg::gameobject::GameItemObject::GetByLOID("registrar")->transform();
-  const rt::Vec3 left = he.ToWorld({-1.8f, 0, 0.5f}), right = he.ToWorld({1.8f, 0, 0.5f});
-  const rt::Vec3 side = Distance(left, player.position()) < Distance(right, player.position()) ? left : right;
-  for (int frames = 0; frames < 35; ++frames) {
-    const rt::Vec3 way = side - player.position();
-    player.Steer(way.Length() > 0.25f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
-    player.Wait(Party::kFrame);
-  }
-  player.Guard("its end", [&] { return over() || !player.Strikes("registrar"); });
+  auto over = [&] { return !player.Alive("registrar") || AnEraserIsAtTheLectern(player); };
+  player.sidesteps = true;
+  player.shunned = "registrar";
+  if (Distance(player.position(), player.PlaceOf("registrar")) > 4) player.WalkTo("registrar", 3);
+  if (!over()) StandInLineWithHim(player);
+  int frames = 0;
+  player.Guard("a turn of the fight", [&] { return over() || Reels("registrar") || ++frames > 30; });
+  if (Reels("registrar")) StrikeWhileItReels(player, "registrar");
+  player.sidesteps = false;
+  player.shunned = "";
 }
 
 void Overrule(Party& party) {
@@ -98,8 +111,10 @@ void Overrule(Party& party) {
     if (round == 300) player.GiveUp("the Registrar's end");
     if (HealthShareOf("registrar") < 0.85f) party.WorstMoment();
     player.spared = {"enemy_registrar"};
-    RubOutTheErasers(player);
+    player.sidesteps = true;  // a shelf that is meant for him falls on them
+    if (AnEraserIsAtTheLectern(player) || !player.Alive("registrar")) RubOutTheErasers(player);
     player.spared = {};
+    player.sidesteps = false;
     if (player.Alive("registrar")) TradeBlows(player);
     else party.Wait(1);
   }
@@ -256,6 +271,61 @@ TEST_F(Labyrinth, TheRegistrarBeatsWhoeverOnlyStrikes) {
   EXPECT_GT(HealthShareOf("lectern"), lectern - 0.1f) << "it isn't lost while the hero comes back";
   player.WalkTo("lectern", 3);
   EXPECT_TRUE(player.Alive("registrar") && player.Alive("npc_marit"));
+}
+
+// By a hero who can't fall.
+TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced) {
+  Player& player = Arrive(kLabyrinth);
+  ReachMarit(*this);
+  RubOutTheErasers(player);
+  player.Talk("npc_registrar", {1, 1, 1});
+  player.Until("the Registrar", [&] { return player.Alive("registrar"); });
+  bool keepsErasersAway = true;
+  afterFrame = [&] {
+    player.hero().SetHealth(float(player.hero().maxHealth()));
+    for (std::string_view eraser : {"eraser8", "eraser9"})
+      if (keepsErasersAway && player.Alive(eraser))
+        rpg::game::TQEvents::SendA2A_Die(eraser, rpg::game::DamageType::Hit);
+  };
+  player.fightsOnTheWay = false;
+  auto falls = [] {
+    return std::ranges::any_of(rt::World::current().All<AutoEffect>(),
+                               [](AutoEffect* one) { return one->object().Find("Way/Lane") != nullptr; });
+  };
+  // Gives whether he was in line, for his quill pushes.
+  auto awaitAShelf = [&] {
+    player.Until("the last one to sink", [&] { return !falls(); });
+    rt::Vec3 way;
+    player.Until("a shelf", [&] {
+      way = player.PlaceOf("registrar") + rt::kRight * 1.3f - player.position();
+      player.Steer(way.Length() > 0.3f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+      return falls();
+    });
+    player.Steer({});
+    return std::abs(way.z) < 0.5f;
+  };
+  for (bool stays : {true, false}) {
+    while (!awaitAShelf()) Wait(1);
+    const float before = HealthShareOf("registrar");
+    if (!stays) player.Run({0, -1}, 0.7f);
+    for (int frames = 0; frames < 50 && !Reels("registrar"); ++frames) Frames();
+    EXPECT_EQ(Reels("registrar"), !stays);
+    EXPECT_EQ(HealthShareOf("registrar") < before, !stays);
+  }
+
+  keepsErasersAway = false;
+  auto strike = [&] {
+    const float before = HealthShareOf("registrar");
+    player.WalkTo("registrar", 1.5f);
+    for (int blows = 0; blows < 4; ++blows) player.Face("registrar"), player.Tap(ControlType::Action), Wait(0.5f);
+    return HealthShareOf("registrar") < before;
+  };
+  const float lectern = HealthShareOf("lectern");
+  player.Until("an eraser at the lectern", [&] { return HealthShareOf("lectern") < lectern; });
+  player.Until("him to get up", [] { return !Reels("registrar"); });
+  EXPECT_FALSE(strike());
+  RubOutTheErasers(player);
+  EXPECT_TRUE(strike());
 }
 
 TEST_F(Labyrinth, TheCrateCannotBeLostThroughTheShutGate) {

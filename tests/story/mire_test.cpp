@@ -60,10 +60,34 @@ void DashTowards(Player& player, Vec3 place, float within) {
   player.Steer({});
 }
 
+std::optional<Vec3> PuddingNear(const Player& player) {
+  const std::string pudding = player.Nearest("enemy_pudding");
+  if (pudding.empty() || Distance(player.PlaceOf(pudding), player.position()) > 8) return {};
+  return player.PlaceOf(pudding);
+}
+
+// Whatever she has served bursts on her, if nobody touches it.
+void LeaveThePudding(Player& player) {
+  constexpr float kRing = 3.4f;
+  player.Until("the burst", [&] {
+    const std::optional<Vec3> pudding = PuddingNear(player);
+    if (!pudding || !player.Alive("bilge")) return true;
+    const Vec3 away = player.position() - *pudding, home = kKitchen - player.position();
+    const Vec3 way = away.Normalized() + home * 0.12f;
+    player.Steer(away.Length() < kRing ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+    return false;
+  });
+  player.Steer({});
+  int frames = 0;
+  player.Until("what comes of it", [&] { return Reels("bilge") || !player.Alive("bilge") || ++frames > 20; });
+  StrikeWhileItReels(player, "bilge");
+}
+
 // Steps round her ladle, breaks her eggs, and waits for her outside the steam.
 void DeclineTheSecondHelping(Party& party) {
   Player& player = party.leader();
   auto beaten = [&] { return !player.Alive("bilge"); };
+  for (Player* each : party.players) each->spared = {"enemy_pudding"};
   auto refuge = [&]() -> std::optional<Vec3> {
     if (auto cloud = CloudNear(player.position()))
       return kKitchen + rt::kRight * (cloud->x < kKitchen.x ? 5.0f : -5.0f);
@@ -77,14 +101,17 @@ void DeclineTheSecondHelping(Party& party) {
   };
   for (int rounds = 0; !beaten(); ++rounds) {
     if (rounds == 400) player.GiveUp("Aunt Bilge's end");
+    if (PuddingNear(player)) LeaveThePudding(player);
+    if (beaten()) break;
     if (auto place = refuge()) DashTowards(player, *place, 0.5f);
     else if (const std::string fresh = egg(); !fresh.empty()) {
       DashTowards(player, player.PlaceOf(fresh), 1.1f);
       player.Tap(ControlType::Action);
     } else if (!CloudNear(player.PlaceOf("bilge"))) player.WalkTo(player.PlaceOf("bilge"), 4);
     int frames = 0;
-    player.Guard("a turn of the fight", [&] { return ++frames > 20 || beaten() || (frames > 1 && refuge()); });
-    if (!beaten() && HealthOf("bilge") < 900) party.WorstMoment();
+    player.Guard("a turn of the fight",
+                 [&] { return ++frames > 20 || beaten() || (frames > 1 && refuge()) || PuddingNear(player); });
+    if (!beaten() && HealthShareOf("bilge") < 0.5f) party.WorstMoment();  // she has just called for seconds
   }
   player.Fight(14);
   player.PickUpAll(8);

@@ -9,13 +9,17 @@
 #include <map>
 #include <set>
 
+#include "app/app.h"
 #include "app/game_state.h"
+#include "game/events/tq_events.h"
 #include "game/hubs.h"
 #include "game/location/location.h"
 #include "game/location/location_object.h"
+#include "game/location/markers.h"
 #include "game/location/targets.h"
 #include "quests/quest_system.h"
 #include "runtime/scene/world.h"
+#include "runtime/ui/controls/control.h"
 #include "shell/app_data.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
@@ -55,6 +59,37 @@ std::string Now(const Player& player) {
                      App::game()->questGameItems(), tasks, creatures);
 }
 
+// What has been won, wherever it is now: carried, worn, stored or lying here.
+struct Goods {
+  int level = 0, experience = 0;
+  std::map<std::string, int> things;
+
+  static Goods Of(const Player& player) {
+    rpg::gameitem::Hero& hero = player.hero();
+    Goods goods{hero.level(), hero.levelExperience(), {}};
+    for (auto type : {BackpackType::Backpack, BackpackType::CampChest})
+      for (const auto& slot : hero.GetBackpack(type)->slots())
+        if (!slot.empty()) goods.things[std::string(slot.item()->itemID())] += slot.amount();
+    if (auto ware = App::data().wareInHand(player.heroID())) ++goods.things[std::string(ware->itemID())];
+    for (const std::string& item : App::game()->questGameItems()) ++goods.things[item];
+    if (!App::game()->onLocation()) return goods;
+    for (auto* object : App::game()->location()->GetAllLocationObjects())
+      if (auto* drop = object->behaviorAs<rpg::location::Drop>(); drop && drop->dropItem && object->runtime())
+        goods.things[std::string(drop->dropItem->itemID())] += drop->dropAmount;
+    return goods;
+  }
+
+  // Empty: nothing.
+  std::string MissingFrom(const Goods& later) const {
+    std::string missing;
+    if (std::pair(later.level, later.experience) < std::pair(level, experience)) missing = " experience";
+    for (const auto& [item, amount] : things)
+      if (auto found = later.things.find(item); found == later.things.end() || found->second < amount)
+        missing += fmt::format(" {} of {} {}", found == later.things.end() ? 0 : found->second, amount, item);
+    return missing;
+  }
+};
+
 class Moments : public WholeStory {
  protected:
   Moments() {
@@ -64,14 +99,18 @@ class Moments : public WholeStory {
   int ended = 0, lost = 0;
 
  private:
-  enum Way { Killed, Closed, Left };
+  enum Way { Killed, Closed, Left, LoggedOut, Fallen, kWays };  // on a road one falls once, elsewhere twice
 
   void Frame() {
     if (m_within || !machine().running() || App::currentSaveIndex() != 0 || !App::HasHeroSave(0)) return;
     if (App::secondsSinceSave() < 1.5 * kFrame) m_saved = Now(leader());
     if (ended == m_count || --m_untilNext > 0) return;
+    const bool onRoad = rpg::game::Game::IsRoadLevel(leader().locationID());
+    const Way way = onRoad && m_chance() % 2 ? Fallen : Way(ended % kWays);
+    if (way == Fallen && !CanFall()) return;  // in the next frame, then
     m_untilNext = std::uniform_int_distribution(1, 2 * kFramesOfTheStory / m_count)(m_chance);
-    Try(Way(ended++ % 3));
+    ++ended;
+    Try(way);
   }
 
   void Try(Way way) {
@@ -82,7 +121,7 @@ class Moments : public WholeStory {
       alarm(300);  // a thread that bakes the ground is not copied, and would be waited for
       bool same = false;
       try {
-        same = EndAndContinue(way);
+        same = way == LoggedOut || way == Fallen ? LosesNothing(way) : EndAndContinue(way);
       } catch (const std::exception& error) {
         fmt::print("{}\n", error.what());
       }
@@ -126,6 +165,56 @@ class Moments : public WholeStory {
     fmt::print("moment {:3}, {} in {}: {}\n", ended, std::array{"killed", "closed", "left"}[way], place,
                same ? "the same" : fmt::format("NOT THE SAME\n--- saved: {}\n--- found: {}", expected, found));
     return same;
+  }
+
+  bool CanFall() {
+    return leader().playing() && App::onUI() == rpg::OnUIType::None && leader().hero().alive() &&
+           !rpg::GameHelpers::isGFCitadelDisableSavesOn();
+  }
+
+  bool LosesNothing(Way way) {
+    machine().MoveToACopy();
+    const std::string place = App::game()->currentLocationID();
+    const bool onRoad = rpg::game::Game::IsRoadLevel(place);
+    if (rpg::GameHelpers::isGFCitadelDisableSavesOn()) {
+      fmt::print("moment {:3}: not tried, for in a siege nothing is saved\n", ended);
+      return true;
+    }
+    leader().Rest();
+    const Goods before = Goods::Of(leader());
+    if (way == LoggedOut) {
+      App::EndUnasked();
+      Restart(machine());
+      leader().Press("_Single/Slot0");
+      UntilShown();
+    } else {
+      FallAndGetUp(true);
+      if (!onRoad) {
+        App::LoadLevel(place);
+        UntilShown();
+        FallAndGetUp(false);
+      }
+    }
+    const std::string missing = before.MissingFrom(Goods::Of(leader()));
+    fmt::print("moment {:3}, {} in {}: {}\n", ended,
+               way == LoggedOut ? "logged out"
+               : onRoad         ? "fallen"
+                                : "fallen, at the inn and fallen again",
+               place, missing.empty() ? "nothing is missing" : "MISSING" + missing);
+    return missing.empty();
+  }
+
+  void FallAndGetUp(bool atTheInn) {
+    rpg::game::TQEvents::SendA2A_Die(leader().heroID(), {});
+    Until(
+        "the window of death", [&] { return leader().Sees("_DeathWindow/_RestartButton"); }, 20);
+    Wait(3);  // it takes no blows of the fight for an answer
+    std::string choice = "_RestartButton";
+    for (const char* button : {"_GoCampButton", "_GoTavernButton", "_GoSwampButton", "_GoVillageButton"})
+      if (auto* object = kit::UiDriver::Find(button); atTheInn && object && object->activeInHierarchy())
+        if (object->Get<rt::Control>()->usable()) choice = button;
+    leader().Press("_DeathWindow/" + choice);
+    UntilShown();
   }
 
   static constexpr int kFramesOfTheStory = 75'000;

@@ -3,6 +3,7 @@
 #include "game/location/location.h"
 #include "game/location/state_machines.h"
 #include "input/game_input.h"
+#include "stage/game_item_object.h"
 #include "ui/framework/ui.h"
 #include "visit.h"
 
@@ -21,6 +22,30 @@ inline float HealthOf(std::string_view loid) {
 inline float HealthShareOf(std::string_view loid) {
   const auto* target = App::game()->location()->GetBehavior<rpg::location::ITarget>(loid);
   return target ? target->health() / target->maxHealth() : 0;
+}
+
+// A boss who has come to grief: while the stars turn, each blow tells.
+inline bool Reels(std::string_view loid) {
+  const auto* figure = rpg::gameobject::GameItemObject::GetByLOID(loid);
+  const rt::SceneObject* stars = figure ? figure->object().Find("Reel") : nullptr;
+  return stars && stars->activeSelf();
+}
+
+// As long as that lasts. Somebody who runs from its blows at other times comes back for it.
+inline void StrikeWhileItReels(Player& player, std::string_view loid) {
+  const auto spared = std::exchange(player.spared, {});
+  const std::string shunned = std::exchange(player.shunned, "");
+  auto over = [&] { return !player.Alive(loid) || !Reels(loid); };
+  if (!over()) player.Guard("to get there", [&] {
+    if (over()) return true;
+    const rt::Vec3 way = player.PlaceOf(loid) - player.position();
+    if (way.Length() < 3) return true;
+    player.Steer({way.x, way.z});
+    return false;
+  });
+  player.Guard("the end of its luck", over);
+  player.spared = spared;
+  player.shunned = shunned;
 }
 
 // Never drinks and never steps aside, until one of the two has fallen.

@@ -1,5 +1,7 @@
+#include "engine/effects/auto_effect.h"
 #include "gloamfen.h"
 #include "places.h"
+#include "runtime/scene/world.h"
 #include "shell/saves/story_complete_data.h"
 
 namespace story {
@@ -12,13 +14,31 @@ void StartTheLetter(Party& party) {
   player.Until("the letter to bolt", [&] { return player.Alive("spare_n"); });
 }
 
+// It leaps to where one stands, so one waits on the paper, and leaves that to it. Who sees it busy with a friend helps.
+void LureItOntoThePaper(Player& player) {
+  const rt::Vec3 paper = player.PlaceOf("blotting_paper");
+  for (int leaps = 0; player.Alive("spare_n"); ++leaps) {
+    if (leaps == 120) player.GiveUp("the spare n's end");
+    player.fightsOnTheWay = false;
+    player.WalkTo(paper, 0.7f);
+    int frames = 0;
+    auto sticks = [&] { return !player.Alive("spare_n") || Reels("spare_n"); };
+    player.Guard("it to come", [&] { return sticks() || ++frames > 120 || Distance(player.position(), paper) > 1.2f; });
+    player.fightsOnTheWay = true;
+    if (Reels("spare_n")) StrikeWhileItReels(player, "spare_n");
+    else if (frames > 120) player.Guard("a turn of the fight", [&] { return sticks() || ++frames > 240; });
+  }
+}
+
 void BlotIt(Party& party) {
   Player& player = party.leader();
   for (Player* each : party.players) each->sidesteps = true;
-  for (std::string_view foe : {"drip_west", "drip_east", "spare_n"})
+  for (std::string_view foe : {"drip_west", "drip_east"})
     if (player.Alive(foe)) player.Attack(foe, 240);
+  LureItOntoThePaper(player);
   party.Gather();
   player.Until("it to lie by the blotter", [&] { return player.Alive("blotter"); });
+  player.WalkTo(player.PlaceOf("blotter") - rt::kForward * 1.2f, 0.3f);  // it may have ended right there
   player.Use("blotter");
   party.Wait(4);
   player.Talk("npc_heron");
@@ -89,6 +109,32 @@ TEST_F(Spring, TheLetterWaitsForWhoRunsOffAndTheEndingShowsOnce) {
   EXPECT_TRUE(player.Alive("clear_water") && !player.Alive("spare_n"));
   GoThrough("exit");
   EXPECT_TRUE(player.onMap());
+}
+
+TEST_F(Spring, TheSpareNSticksToThePaperWhereItLandsOnNobody) {
+  Player& player = Arrive(kSpring);
+  StartTheLetter(*this);
+  afterFrame = [&] { player.hero().SetHealth(float(player.hero().maxHealth())); };
+  for (std::string_view drip : {"drip_west", "drip_east"}) player.Attack(drip);
+  while (!player.Nearest("enemy_blot").empty()) player.Attack(player.Nearest("enemy_blot"));
+  player.fightsOnTheWay = false;
+  const rt::Vec3 paper = player.PlaceOf("blotting_paper");
+  auto marked = [&] {
+    return std::ranges::any_of(rt::World::current().All<AutoEffect>(), [&](AutoEffect* one) {
+      return one->object().name() == "warning" && Distance(one->object().transform().position(), paper) < 0.8f;
+    });
+  };
+  for (bool stays : {true, false}) {
+    player.Until("a ring on the paper", [&] {
+      const rt::Vec3 way = paper - player.position();
+      player.Steer(way.Length() > 0.3f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+      return marked();
+    });
+    player.Steer({});
+    if (!stays) player.Run({0, -1}, 0.7f);
+    for (int frames = 0; frames < 50 && !Reels("spare_n"); ++frames) Frames();
+    EXPECT_EQ(Reels("spare_n"), !stays);
+  }
 }
 
 TEST_F(Spring, LongWhoeverFallsInTheFightCanStillFinish) {

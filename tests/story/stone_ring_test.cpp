@@ -1,10 +1,10 @@
 #include "data/localization.h"
 #include "game/events/tq_events.h"
+#include "places.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/text.h"
 #include "ui/hud/hud.h"
 #include "ui/hud/notices/ui_notification.h"
-#include "visit.h"
 #include "world/effects/fireball.h"
 
 namespace story {
@@ -41,28 +41,53 @@ void AwaitAStone(Player& player) {
   }
 }
 
+void RunIntoTheStone(Player& player) {
+  player.Until("its end", [&] {
+    const std::optional<Vec3> stone = HangingStone();
+    if (!stone) return true;
+    player.Steer({stone->x - player.position().x, stone->z - player.position().z});
+    return false;
+  });
+}
+
 void CrackTheCage(Party& party) {
   Player& player = party.leader();
   for (int tries = 0; Caged(player); ++tries) {
     if (tries == 8) player.GiveUp("to crack the cage");
     AwaitAStone(player);
-    player.Until("its end", [&] {
-      const std::optional<Vec3> stone = HangingStone();
-      if (!stone) return true;
-      player.Steer({stone->x - player.position().x, stone->z - player.position().z});
-      return false;
-    });
+    RunIntoTheStone(player);
     player.Rest();
     party.Wait(0.5f);
   }
 }
 
+// His stones go on bursting on him. Against who keeps close he lifts none, so one steps back for them now and then.
 void FellTheColossus(Party& party) {
-  for (Player* each : party.players) each->spared.clear();
-  party.leader().Attack("Boss", 300);
-  party.leader().Fight(14);
-  party.leader().Guard("his orb", [&] { return party.leader().Alive("gate1_sphere"); });
-  party.leader().PickUpAll(8);
+  Player& player = party.leader();
+  for (Player* each : party.players) each->spared.clear(), each->shunned = "Boss", each->sidesteps = true;
+  auto beaten = [&] { return !player.Alive("Boss"); };
+  for (int rounds = 0; !beaten(); ++rounds) {
+    if (rounds == 200) player.GiveUp("the end of the Colossus");
+    int frames = 0;
+    player.Guard("a stone", [&] { return beaten() || Reels("Boss") || HangingStone() || ++frames > 150; });
+    if (!beaten() && !HangingStone() && !Reels("Boss")) {
+      frames = 0;
+      player.Until("a stone", [&] {
+        const Vec3 away = player.position() - player.PlaceOf("Boss"),
+                   home = player.PlaceOf("gate1_sphere_restore_point") - player.position();
+        const Vec3 way = away.Normalized() + home * 0.15f;
+        player.Steer(away.Length() < 6 ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+        return beaten() || HangingStone() || ++frames > 90;
+      });
+    }
+    if (!beaten() && HangingStone()) RunIntoTheStone(player);
+    if (!beaten()) StrikeWhileItReels(player, "Boss");
+  }
+  player.sidesteps = false;
+  player.shunned.clear();
+  player.Fight(14);
+  player.Guard("his orb", [&] { return player.Alive("gate1_sphere"); });
+  player.PickUpAll(8);
 }
 
 void LayTheOrb(Party& party) {

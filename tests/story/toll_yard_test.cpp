@@ -54,7 +54,8 @@ void FightWithKegs(Party& party) {
     player.Run(toKeeper() * -1, 1.4f);
     int frames = 0;
     player.Guard("the blast", [&] { return beaten() || !player.Alive(keg) || ++frames > 120; });
-    party.Wait(1);
+    player.Until("what comes of it", [&] { return beaten() || Reels("keeper") || ++frames > 130; });
+    StrikeWhileItReels(player, "keeper");
     if (!beaten() && HealthOf("keeper") < 2000) party.WorstMoment();  // he is hurt, and has called his men
     if (!beaten() && HealthOf("keeper") < 100) player.Attack("keeper");
   }

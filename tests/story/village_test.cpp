@@ -31,8 +31,10 @@ void Build(Party& party, std::string_view itemID, rt::Vec3 place, rt::Vec3 outwa
   for (int tries = 0; tries < 3 && player.Has(itemID) == carried; ++tries) {  // a save gives back what was in hand
     player.WalkTo(place - outwards * 3.2f, 0.3f);
     TakeInHand(party, itemID);
-    player.Steer({outwards.x, outwards.z});
-    player.Until("the place", [&] { return Dot(place - player.position(), outwards) < 1.5f; });
+    player.Until("the place", [&] {
+      player.Steer({outwards.x, outwards.z});  // anew, should the game have been closed and continued on the way
+      return Dot(place - player.position(), outwards) < 1.5f;
+    });
     player.Steer({});
     player.Face(place);
     party.Wait(0.3f);

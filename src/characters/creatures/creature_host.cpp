@@ -22,6 +22,7 @@
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
+#include "stage/margin_note.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
 #include "stage/targets/target_point.h"
@@ -148,6 +149,7 @@ void CreatureHost::ShowBossBar() {
   constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // of the viewport, and how far from the eye
   constexpr float kScale = 3;
   if (!m_healthBar->object().activeSelf() && m_record->alive() && target()) ShowUI(true);
+  if (m_healthBar->object().activeSelf()) MarginNote::MakeWay();
   const rt::Canvas* canvas = ui() ? ui()->canvas() : nullptr;
   if (!canvas || !canvas->_Camera) return;
   m_healthBar->transform().SetPosition(canvas->_Camera->ViewportToWorld(kPlace));

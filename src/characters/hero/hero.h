@@ -82,7 +82,7 @@ class Hero : public GameItemObject {
   rt::Ref<rt::AudioClip> _DeathSound, _DrownDeathSound, _DeathMusic;
   float _DeathMusicDelay = 0;
 
-  rt::Ref<AutoEffect> _DiggingEffect, _HealEffect, _HealEffectItems, _HealingEffect, _PotionEffect;
+  rt::Ref<AutoEffect> _DiggingEffect, _SinkingEffect, _HealEffect, _HealEffectItems, _HealingEffect, _PotionEffect;
   rt::Ref<AutoEffect> _BlockEffect, _KickedEffect, _BackpackUpgradeEffect;
   rt::Ref<ExperienceEffect> _ExperienceEffect;
   rt::Ref<rt::ParticleSystem> _SwampWalkEffect;

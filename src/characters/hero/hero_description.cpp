@@ -66,6 +66,7 @@ RT_DESCRIBE(rpg::gameobject::Hero) {
       .editor("_DeathMusic", &Hero::_DeathMusic)
       .editor("_DeathMusicDelay", &Hero::_DeathMusicDelay)
       .editor("_DiggingEffect", &Hero::_DiggingEffect)
+      .editor("_SinkingEffect", &Hero::_SinkingEffect)
       .editor("_HealEffect", &Hero::_HealEffect)
       .editor("_HealEffectItems", &Hero::_HealEffectItems)
       .editor("_HealingEffect", &Hero::_HealingEffect)

@@ -179,13 +179,14 @@ void Game::NotePotion(Text heroID, Text itemID) {
     ++data->drunkAtBoss[itemID];
 }
 
-// Each try at a boss begins with the same potions, or whoever has to learn how he fights would have less every time.
-// What finds no room waits in the chest: the ground here is stored already, and about to be left.
-void Game::GiveBackPotions() {
+// Each try at a boss begins with the same potions, wherever the fallen gets up, or whoever has to learn how he fights
+// would have less every time. What finds no room waits in the chest: the ground here is stored already, and about to be
+// left.
+void Game::GiveBackPotions(bool toAll) {
   const bool bossStands = onLocation() && location::FindLivingBoss(*m_currentLocation, {}, INFINITY);
   for (auto& data : m_heroesData)
     for (const auto& [itemID, amount] : std::exchange(data->drunkAtBoss, {})) {
-      if (!bossStands) continue;
+      if (!bossStands || (data->hero->alive() && !toAll)) continue;
       const SharedItem potion = GameItemManager::CreateGameItem(itemID);
       if (data->hero->PutToBackpack(kMain, potion, amount)) GameUtils::OfferToQuickPanel(*data->hero, *potion);
       else data->hero->PutToBackpack(Hero::BackpackType::CampChest, potion, amount);

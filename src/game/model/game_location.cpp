@@ -99,7 +99,7 @@ void Game::RepairStoredState() {
 // A party that enters the same location again, as after its death, keeps its save position, torch and loot.
 void Game::ExitLocation(Text newLocation) {
   if (m_currentLocationID.empty()) return;
-  if (newLocation == m_currentLocationID) GiveBackPotions();
+  GiveBackPotions();
   UnloadLocation();
   m_fogOfWar = nullptr;
   m_previousLocationID = m_currentLocationID;

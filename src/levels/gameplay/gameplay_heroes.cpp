@@ -187,6 +187,7 @@ void Gameplay::ProcessInput(HeroData& hd) {
   const rt::Vec2 move = input.move().axes();
   const bool moves = move != rt::Vec2{};
   if (std::exchange(hd.onMove, moves) || moves) hero.MoveTo(move);
+  if (moves) hd.input->walksByMouse = false;
   hero.FaceTo(input.view().axes());
   if (std::exchange(m_newJoystickValue, false)) hero.MoveTo(m_joystickAxis);
 
@@ -259,6 +260,7 @@ void Gameplay::ProcessTouch(const Touch& t) {
   if (lifted && IsTap(t.pos)) point = m_tap.point;
   else if (!GetTouchPoint(t.pos, hero->transform().position(), point)) return;
   hero->MoveTo(point, !lifted);
+  touchControlledHero->input->walksByMouse = true;
   if (lifted) AutoEffect::Create(_MoveToPointEffect, point, {});
 }
 

@@ -25,6 +25,7 @@ constexpr float kNear = 7;       // metres around the plan in which small things
 constexpr float kElbowRoom = 1;  // around a place that is taken
 constexpr float kHidden = 2.6f;  // metres north of a tree that its crown covers
 constexpr float kStep = kCell / kSteps;
+constexpr float kPixel = kCell / kPixels;
 
 }  // namespace
 
@@ -57,34 +58,62 @@ struct Landscape::Relief {
   void FillTile(rt::Mesh& mesh, Cell corner, bool water) const;
 };
 
+// How light the painted ground is below what is strewn on it, which throws no shadow.
+struct Landscape::Shade {
+  Vec3 origin;
+  int width, height;
+  std::vector<float> light = std::vector<float>(std::size_t(width) * std::size_t(height), 1);
+
+  void Add(const rt::Bounds& bounds) {
+    const Vec3 half = bounds.extents;
+    const float radius = std::min(half.x, half.z) * 1.2f + 0.15f, dark = std::min(half.y * half.y * 2, 0.4f);
+    const Vec3 middle = (bounds.center + Vec3{0.4f, 0, 0.2f} * half.y - origin) / kPixel;  // away from the sun
+    const float reach = radius / kPixel;
+    for (int z = std::max(0, int(middle.z - reach)); z < std::min(height, int(middle.z + reach) + 1); ++z)
+      for (int x = std::max(0, int(middle.x - reach)); x < std::min(width, int(middle.x + reach) + 1); ++x) {
+        const float away = std::hypot(float(x) + 0.5f - middle.x, float(z) + 0.5f - middle.z) / reach;
+        float& here = light[std::size_t(z) * std::size_t(width) + std::size_t(x)];
+        here = std::max(here * (1 - dark * std::clamp(1.6f - away * 1.6f, 0.0f, 1.0f)), 0.6f);
+      }
+  }
+};
+
 void Landscape::OnCreate() {
   if (!_Land.whole() || !_Land.material) throw std::runtime_error("a land needs cells, their grounds and a material");
-  auto relief = std::make_shared<const Relief>(_Land, origin(), extent());
-  rt::Material& painted = Paint();
-  for (int z = 0; z < extent().z; z += kTile)
-    for (int x = 0; x < extent().x; x += kTile) {
-      AddTile(relief, {x, z}, &painted, false);
-      AddTile(relief, {x, z}, _Land.water.get(), true);
-    }
-
+  Shade shade{origin(), extent().x * kPixels, extent().z * kPixels};
   int use = 0;
   for (const Ground& ground : _Land.grounds)
     for (const Scatter& scatter : ground.scatter) {
       use += 1000;
       for (int z = -_Margin; z < _Land.depth() + _Margin; ++z)
-        for (int x = -_Margin; x < _Land.width + _Margin; ++x) Strew({x, z}, ground, scatter, use);
+        for (int x = -_Margin; x < _Land.width + _Margin; ++x) Strew({x, z}, ground, scatter, use, shade);
+    }
+
+  auto relief = std::make_shared<const Relief>(_Land, origin(), extent());
+  rt::Material& painted = Paint(shade);
+  for (int z = 0; z < extent().z; z += kTile)
+    for (int x = 0; x < extent().x; x += kTile) {
+      AddTile(relief, {x, z}, &painted, false);
+      AddTile(relief, {x, z}, _Land.water.get(), true);
     }
 }
 
-rt::Material& Landscape::Paint() {
-  auto picture = std::make_shared<rt::Texture>(extent().x * kPixels, extent().z * kPixels);
-  picture->clamp = true;
-  for (int z = 0; z < picture->height(); ++z)
-    for (int x = 0; x < picture->width(); ++x)
-      picture->SetPixel(x, z, _Land.ColorAt(origin() + Vec3{float(x) + 0.5f, 0, float(z) + 0.5f} * (kCell / kPixels)));
+// Twice: the map of a place shows no shade.
+rt::Material& Landscape::Paint(const Shade& shade) {
+  auto plain = std::make_shared<rt::Texture>(shade.width, shade.height);
+  auto shaded = std::make_shared<rt::Texture>(shade.width, shade.height);
+  plain->clamp = shaded->clamp = true;
+  auto light = shade.light.begin();
+  for (int z = 0; z < shade.height; ++z)
+    for (int x = 0; x < shade.width; ++x, ++light) {
+      const rt::Color color = _Land.ColorAt(origin() + Vec3{float(x) + 0.5f, 0, float(z) + 0.5f} * kPixel);
+      plain->SetPixel(x, z, color);
+      shaded->SetPixel(x, z, {color.r * *light, color.g * *light, color.b * *light, color.a});
+    }
   std::shared_ptr<rt::Material> material = _Land.material->Copy();
-  material->SetMainTexture(picture.get());
-  m_made.insert(m_made.end(), {picture, material});
+  material->SetMainTexture(plain.get());
+  material->Set("_Shaded", shaded.get());
+  m_made.insert(m_made.end(), {plain, shaded, material});
   return *material;
 }
 
@@ -127,7 +156,7 @@ void Landscape::AddTile(const std::shared_ptr<const Relief>& relief, Cell corner
   shown._CastShadow = mesh->bounds().size().y > 1;
 }
 
-void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, int use) {
+void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, int use, Shade& shade) {
   if (scatter.of.empty() || (!scatter.far && _Land.FromPlan(cell.center()) > kNear)) return;
   float thicket = std::clamp((_Land.Noise(cell.center(), 5, use) - 0.45f) * 12, 0.0f, 2.6f);
   int count = int(scatter.count * rt::Lerp(1, thicket, scatter.clumps) + _Land.Chance(cell, use + 1));
@@ -151,8 +180,11 @@ void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, i
     const rt::Color color{light * warm, light, light / warm, 1};
     if (!original) continue;
     const Vec3 scale = original->transform().localScale() * size;
+    const auto place = rt::Matrix4::Place(at, rt::Quat::Euler(turn), scale);
+    if (auto* shown = original->Get<rt::MeshRenderer>();
+        shown && shown->_Mesh && !shown->_CastShadow && !scatter.floats)
+      shade.Add(rt::InWorld(shown->_Mesh->bounds(), place));
     if (Undergrowth::Takes(*original)) {
-      const auto place = rt::Matrix4::Place(at, rt::Quat::Euler(turn), scale);
       UndergrowthOf(cell).Add(*original, transform().matrix() * place, color);
       continue;
     }

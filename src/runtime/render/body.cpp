@@ -156,7 +156,7 @@ void AddCylinder(Body& body, Vec3 half, float edge, float taper, float error) {
 }
 
 void AddRing(Body& body, Vec3 half, float error) {
-  Polygon ring(std::max(half.x, half.z), error, 24), tube(half.y, error, 10);
+  Polygon ring(std::max(half.x, half.z), error / 2, 64), tube(half.y, error, 10);
   for (std::uint32_t i = 0; i <= ring.sides; ++i)
     for (std::uint32_t k = 0; k <= tube.sides; ++k) {
       Vec2 uv{float(i) / float(ring.sides), float(k) / float(tube.sides)};
@@ -173,8 +173,8 @@ void AddRing(Body& body, Vec3 half, float error) {
 }
 
 // Rings of corners, each pushed in by chance and turned by half a step against the one below.
-void AddLump(Body& body, Vec3 half, std::uint32_t seed, bool coarse) {
-  const std::uint32_t rings = coarse ? 3 : 5, around = coarse ? 6 : 7;
+void AddLump(Body& body, Vec3 half, std::uint32_t seed, std::uint32_t rings) {
+  const std::uint32_t around = rings < 3 ? 5 : rings < 5 ? 6 : 7;
   auto corner = [&](std::uint32_t ring, std::uint32_t step) {
     step = ring == 0 || ring == rings ? 0 : step % around;
     std::uint32_t number = (ring * around + step) * 2;
@@ -225,7 +225,9 @@ Body Body::Of(const Part& part, float error) {
     }
     case Shape::Lump:
       AddLump(body, half, std::uint32_t(std::lround(Dot(part.at, {100, 1700, 29000}))),
-              part.round == 0 || shortest < error * 16);
+              shortest < error * 8                       ? 2
+              : part.round == 0 || shortest < error * 16 ? 3
+                                                         : 5);
       break;
     case Shape::Torus: AddRing(body, half, error); break;
     case Shape::Plane:

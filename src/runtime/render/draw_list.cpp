@@ -128,10 +128,17 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   const Texture* texture =
       item.texture ? item.texture : ShaderValues::As<Ref<Texture>>(Find(item, Material::kMainTexture)).get();
   if (!solid || instance.color.a < 1) return add(Pass::SeeThrough, look, texture);
-  add(shader.hidden ? Pass::Revealed : Pass::Solid, look, texture);
+  // What is low hides nobody's head, so it isn't looked through.
+  static const ShaderProperty kCoversAbove("_CoversAbove");  // metres
+  const Bounds bounds = InWorld(item.mesh->bounds(), item.place);
+  const bool low = shader.hidden && bounds.max().y < ShaderValues::As(Find(item, kCoversAbove), 0.0f);
+  add(shader.covered || low ? Pass::Foremost : shader.hidden ? Pass::Revealed : Pass::Solid, look, texture);
   if (shader.hidden) add(Pass::Hidden, FindLook(item, *shader.hidden), nullptr);
   if (shader.covered) add(Pass::Covered, FindLook(item, *shader.covered), nullptr);
-  if (shader.outline && m_view->frame.outline > 0) add(Pass::Outline, look, nullptr);
+  // Of what lies flat on the ground the outline would be half in the earth, and show as dots.
+  constexpr float kFlat = 0.13f;
+  const bool flat = bounds.min().y > -kFlat && bounds.max().y < kFlat;
+  if (shader.outline && !flat && m_view->frame.outline > 0) add(Pass::Outline, look, nullptr);
 }
 
 void DrawList::Finish() {

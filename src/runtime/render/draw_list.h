@@ -47,7 +47,8 @@ class DrawList {
     Solid,
     Hidden,    // what the solid things hide of the next ones
     Revealed,  // solid things whose shader has one for that
-    Covered,   // what all of these hide of those that must always be seen
+    Covered,   // what all of these hide of the next ones, who hide nothing of each other
+    Foremost,  // solid things whose shader has one for that, and low parts of figures
     Outline,
     SeeThrough,  // by their order, then from far to near
   };

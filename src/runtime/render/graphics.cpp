@@ -85,6 +85,10 @@ bool Graphics::Open(const Display& display) {
   return true;
 }
 
+void Graphics::SetIcon(const Texture& icon) {
+  if (state().window) state().window->SetIcon(icon);
+}
+
 void Graphics::DrawOnlyOnRequest() {
   state().onlyOnRequest = true;
 }
@@ -93,7 +97,8 @@ void Graphics::Close() {
   State& s = state();
   s.drawer.reset();
   s.window.reset();
-  if (std::exchange(s.minimised, false)) World::current().Pause(false);
+  s.minimised = false;
+  if (World::current().paused()) World::current().Pause(false);
 }
 
 static void SetSize(Display& display, Graphics::Size size) {
@@ -105,7 +110,19 @@ void Graphics::SetDisplay(const Display& display) {
   State& s = state();
   s.display = display;
   SetSize(s.display, {display.width, display.height});
-  if (s.window) s.window->Change(s.display);
+  if (!s.window) return;
+  s.window->Change(s.display);
+  if (!s.display.fullScreen) SetSize(s.display, s.window->size());
+}
+
+std::optional<Graphics::Place> Graphics::windowPlace() {
+  const State& s = state();
+  if (!s.window || s.minimised || s.display.fullScreen) return {};
+  return s.window->place();
+}
+
+void Graphics::MoveWindow(int left, int top) {
+  if (windowPlace()) state().window->MoveTo(left, top);
 }
 
 std::vector<Graphics::Size> Graphics::screenSizes() {
@@ -134,7 +151,9 @@ void Graphics::ListenToWindow() {
       s.window->WaitForLastPicture();
       SetSize(s.display, s.window->size());
     }
-    if (news == (s.minimised ? Restored : Minimised)) World::current().Pause(s.minimised = !s.minimised);
+    if (news == Minimised || news == Restored) s.minimised = news == Minimised;
+    const bool left = news == Minimised || news == Left, back = news == Restored || news == Returned;
+    if (World::current().paused() ? back : left) World::current().Pause(left);
   });
 }
 

@@ -22,14 +22,15 @@ struct Display {
   bool offscreen = false;  // draws the same without a window
 };
 
-// The window, what all shaders share, and the count of what was drawn. Closing the window quits the world, minimising
-// it pauses the world.
+// The window, what all shaders share, and the count of what was drawn. Closing the window quits the world, and it is
+// paused while the window is minimised or another one has the keyboard.
 class Graphics {
  public:
   // Without a screen or a driver: false, one line in the log, and everything else answers as before; only nothing is
   // drawn.
   static bool Open(const Display& display);
   static void Close();
+  static void SetIcon(const Texture& icon);  // of the window, in the task bar
   // Asked when the player closes the window: false keeps it open.
   static void SetCloseTest(std::function<bool()> mayClose);
   static void DrawOnlyOnRequest();  // Camera::Render and Screenshot: frames go by as fast as without a screen
@@ -40,6 +41,13 @@ class Graphics {
     int width, height;
     auto operator<=>(const Size&) const = default;
   };
+  struct Place {  // of the window on the desktop
+    int left = 0, top = 0;
+    Size size{};
+  };
+  static std::optional<Place> windowPlace();  // none in full screen, and where there is no window
+  static void MoveWindow(int left, int top);
+
   static std::vector<Size> screenSizes();  // that the screen can show, from the smallest; none without a screen
 
   static float sceneScale();  // of the scene's sides, below the interface: see SceneScale

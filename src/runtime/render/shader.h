@@ -30,7 +30,7 @@ class Shader : public Asset {
   bool depth = true;                   // hides behind what is nearer
   bool twoSided = false;
   Ref<Shader> hidden;   // draws what solid things without such a shader hide of this one
-  Ref<Shader> covered;  // draws what anything hides of this one
+  Ref<Shader> covered;  // draws what solid things without such a shader hide of this one
 
   // GLSL lines. `vertex` may move `position`, in the world, and read `local`, `place` (local to world) and `time`.
   // `surface` may change `color` and `glow` or discard, and read `uv`, `world`, `normal`, `eye`, `time` and `image`.

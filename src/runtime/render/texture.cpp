@@ -1,6 +1,7 @@
 #include "runtime/render/texture.h"
 
 #include <png.h>
+#include <turbojpeg.h>
 
 #include "runtime/render/colors.h"
 #include "runtime/render/gl/drawer.h"
@@ -113,11 +114,23 @@ void Texture::Upload(bool keepReadable) {
   m_readable = m_readable && keepReadable;
 }
 
+static std::unique_ptr<Asset> FromJpeg(std::string_view bytes) {
+  const std::unique_ptr<void, int (*)(tjhandle)> reader(tjInitDecompress(), tjDestroy);
+  const auto* data = reinterpret_cast<const unsigned char*>(bytes.data());
+  int width = 0, height = 0, sampling = 0, colors = 0;
+  if (tjDecompressHeader3(reader.get(), data, bytes.size(), &width, &height, &sampling, &colors) != 0) return nullptr;
+  if (width > Texture::kLargest || height > Texture::kLargest) return nullptr;
+  auto texture = std::make_unique<Texture>(width, height);
+  const bool whole = tjDecompress2(reader.get(), data, bytes.size(), texture->pixels().data(), width, 0, height,
+                                   TJPF_RGBA, TJFLAG_BOTTOMUP) == 0;
+  return whole ? std::move(texture) : nullptr;
+}
+
 static const Resources::Registered s_png(".png", &TypeOf<Texture>,
                                          [](std::string_view bytes) -> std::unique_ptr<Asset> {
                                            return Texture::FromPng(bytes);
                                          });
-
+static const Resources::Registered s_jpeg(".jpg", &TypeOf<Texture>, &FromJpeg);
 std::unique_ptr<Texture> Texture::FromPng(std::string_view bytes) {
   png_image image{};
   image.version = PNG_IMAGE_VERSION;

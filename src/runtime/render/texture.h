@@ -11,7 +11,7 @@ namespace rt {
 class RenderTexture;
 
 // A picture in memory. Rows run from the bottom up. Once it has been drawn, changes show after Upload.
-// In content a .png file, or painted: {"class": "rt.Texture", "width": 64, "height": 64, "marks": [{"shape": "Star"}]}
+// In content .png, .jpg, or painted: {"class": "rt.Texture", "width": 64, "height": 64, "marks": [{"shape": "Star"}]}
 class Texture : public Asset {
   RT_CLASS(Texture, Asset)
  public:

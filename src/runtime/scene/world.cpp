@@ -35,7 +35,7 @@ struct World::Data {
   std::vector<std::pair<double, Ref<Object>>> timed;
   std::vector<std::unique_ptr<Object>> graves;  // memory that handlers may still be running in
   std::string nextScene;                        // its path
-  bool quitting = false;
+  bool quitting = false, paused = false;
 };
 
 static PerPeer<World> s_world;
@@ -444,7 +444,12 @@ void World::Frame(float seconds) {
   RunStage(Stage::Draw);
 }
 
+bool World::paused() const {
+  return m_data->paused;
+}
+
 void World::Pause(bool paused) {
+  m_data->paused = paused;
   for (Component* component : AllOf(Component::StaticType(), false))
     if (component->alive()) Guarded(component->type().name, [&] { component->OnApplicationPause(paused); });
 }

@@ -78,6 +78,7 @@ class World {
   // Its updates run before those of all other components: the application's frame object.
   void UpdateFirst(Component& component);
   void Pause(bool paused);  // tells every component
+  bool paused() const;      // nobody has the game before him
   void Quit();              // the same; the program ends after this frame
   bool quitting() const;
 

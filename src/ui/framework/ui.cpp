@@ -19,8 +19,8 @@ namespace {
 struct State {
   int reselectFrame = 0;
   Ref<SceneObject> objectToSelect, objectToDelayedSelect;
-  Ref<IInputActions> input;
-  std::size_t gamepads = 0;
+  Ref<IInputActions> input, owner;
+  std::pair<std::size_t, InputType> hands;  // how many gamepads there are, and what was used last
 };
 PerPeer<State> s;
 
@@ -86,6 +86,15 @@ IInputActions* UI::input() {
 
 void UI::SetInput(IInputActions* actions) {
   s->input = actions;
+  s->owner = {};
+}
+
+IInputActions* UI::owner() {
+  return s->owner.get();
+}
+
+void UI::SetOwner(IInputActions* actions) {
+  s->owner = actions;
 }
 
 // Whoever was to answer may have lost its gamepad, and the others would wait for ever.
@@ -93,13 +102,18 @@ static void ReplaceWhoHasNoDevice() {
   auto hasHands = [](IInputActions* player) { return player && (player->hasKeyboard() || player->hasJoystick()); };
   if (!UI::input() || hasHands(UI::input())) return;
   const auto players = GameInput::assignedPlayerInputs();
-  if (auto other = std::ranges::find_if(players, hasHands); other != players.end()) GameInput::SetInputTo(*other);
+  const auto other = std::ranges::find_if(players, hasHands);
+  if (other == players.end()) return;
+  const Ref<IInputActions> owner = s->owner;
+  GameInput::SetInputTo(*other);
+  UI::SetOwner(owner.get());
 }
 
 void UI::Update() {
   ReplaceWhoHasNoDevice();
-  const std::size_t gamepads = Devices::current().gamepads.connected().size();
-  if (std::exchange(s->gamepads, gamepads) != gamepads) ControlHint::UpdateAllHints(false);
+  const std::pair hands{Devices::current().gamepads.connected().size(),
+                        input() ? input()->lastUsed() : InputType::None};
+  if (std::exchange(s->hands, hands) != hands) ControlHint::UpdateAllHints(false);
 
   // A selection that comes late would throw the player out of the text being written.
   if (Focus::typing()) s->objectToSelect = s->objectToDelayedSelect = {};

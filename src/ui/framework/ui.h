@@ -33,6 +33,8 @@ class UI {
 
   static IInputActions* input();  // of the player who works the windows; may be null
   static void SetInput(IInputActions* actions);
+  static IInputActions* owner();  // whose window it is, also while a friend stands in for a lost gamepad; may be null
+  static void SetOwner(IInputActions* actions);  // until the next SetInput
 
   static void Update();  // once a frame, by the screen that is showing
   static void UpdateScroll_Vertical(const rt::Ref<rt::ScrollView>& view, float dt);

@@ -166,7 +166,7 @@ void HUD::Init(Gameplay& game, LevelBase& level) {
   m_citadelLevel = dynamic_cast<Level_Citadel*>(&level);
   m_showTaskArrow = App::game()->difficultyParams().showGuidePointer;
 
-  m_stateMachine.Bind<nullptr, &HUD::Default_Update, &HUD::Default_Leave>(State::Default);
+  m_stateMachine.Bind<&HUD::Default_Enter, &HUD::Default_Update, &HUD::Default_Leave>(State::Default);
   m_stateMachine.AllowTransitionsFromAny(State::Default);
   InitDialogState();
 
@@ -311,6 +311,10 @@ void HUD::Default() {
   m_stateMachine.SetState(State::Default);
 }
 
+void HUD::Default_Enter() {
+  OnApplicationPause(rt::World::current().paused());  // who has left meanwhile finds it waiting
+}
+
 void HUD::Default_Update(float dt) {
   game::Game& game = *App::game();
   if (!App::settings().game.disableGameTouches())
@@ -351,8 +355,9 @@ void HUD::UpdateTaskPointer() {
   else _TaskPointerParams.Hide();
 }
 
+// Online the world goes on, whoever looks at something else.
 void HUD::OnApplicationPause(bool paused) {
-  if (m_game && paused && App::isTouchMode() && !m_pause) OpenForFirstHero(_PauseWindow);
+  if (m_game && paused && (App::isTouchMode() || !App::isCoop()) && !m_pause) OpenForFirstHero(_PauseWindow);
 }
 
 void HUD::OnDestroy() {

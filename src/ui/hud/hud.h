@@ -202,6 +202,7 @@ class HUD : public rt::Component {
   void InitMap(LevelBase& level);
   void Restore();
   void Default();
+  void Default_Enter();
   void Default_Update(float dt);
   void Default_Leave();
   void UpdateTaskPointer();

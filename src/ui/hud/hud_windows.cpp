@@ -60,7 +60,9 @@ void HUD::OpenWindow(const Ref<Window>& window, std::string heroID) {
   if (!window) return;
   auto* own = dynamic_cast<HudWindow*>(window.get());
   if (own) own->SetHero(App::game()->GetHero(heroID));
-  GameInput::SetInputTo(GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID)));
+  IInputActions* player = GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID));
+  GameInput::SetInputTo(player);
+  UI::SetOwner(player);
   window->OpenWindow();
   m_openWindowsHeroID = std::move(heroID);
   if (own && own->hasTab()) ShowHeroTab(*own);

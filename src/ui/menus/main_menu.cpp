@@ -20,6 +20,7 @@
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/control.h"
+#include "runtime/ui/group.h"
 #include "runtime/ui/scroll_view.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
@@ -278,6 +279,8 @@ void MainMenu::OnUpdate() {
     m_openWindows.CancelTop();
   m_openWindows.UpdateAll(dt);
   if (m_options && m_options->open()) ApplyEffects();
+  if (auto* buttons = _BottomButtons ? _BottomButtons->object().Get<rt::Group>() : nullptr)
+    buttons->_Alpha = topWindow() ? 0 : 1;  // a window's keys are written over them
   UI::Update();
 }
 

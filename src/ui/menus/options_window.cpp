@@ -35,6 +35,7 @@ RT_DESCRIBE(rpg::ui::OptionsWindow) {
       .editor("_ToggleAudio", &OptionsWindow::_ToggleAudio)
       .editor("_ToggleGame", &OptionsWindow::_ToggleGame)
       .editor("_ToggleLanguage", &OptionsWindow::_ToggleLanguage)
+      .editor("_LanguageNote", &OptionsWindow::_LanguageNote)
       .editor("_ControlsObject", &OptionsWindow::_ControlsObject)
       .editor("_ControlsObjectConsole", &OptionsWindow::_ControlsObjectConsole)
       .editor("_ControlsParent", &OptionsWindow::_ControlsParent)
@@ -165,6 +166,7 @@ void OptionsWindow::InitTabs(bool gameMode) {
   add(_ToggleAudio, _MusicVolume);
   add(_ToggleGame, _AutoAttack);
   _ToggleGame->onChange.Add(this, [this](bool on) { UI_SelectTab(on ? "game" : ""); });
+  _LanguageNote->SetActive(gameMode);
   if (gameMode) _ToggleLanguage->SetInteractable(false);
   else add(_ToggleLanguage, _Languages.front()._Toggle);
 }
@@ -272,7 +274,8 @@ void OptionsWindow::InitGraphics() {
 
   for (auto [toggle, setting] : graphicsToggles())
     toggle->onChange.Add(this, [this, setting = setting](bool on) {
-      Graphics().*setting = on;
+      if (setting == &App::IGraphics::lightWay) Graphics().SetLightWay(on);
+      else Graphics().*setting = on;
       App::ApplyGraphicsSettings();
       _Antialiasing->SetInteractable(!Graphics().lightWay);
     });

@@ -34,6 +34,7 @@ class OptionsWindow : public Window {
   };
 
   rt::Ref<rt::Toggle> _ToggleControls, _ToggleGraphics, _ToggleAudio, _ToggleGame, _ToggleLanguage;
+  rt::Ref<rt::SceneObject> _LanguageNote;  // where that can be changed, when not here
 
   // --- controls
   rt::Ref<rt::SceneObject> _ControlsObject;         // the bindings

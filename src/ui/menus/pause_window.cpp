@@ -153,10 +153,6 @@ void PauseWindow::Ask(std::string question, std::function<void()> yes) {
   _LeaveWindow->OpenWindow();
 }
 
-bool PauseWindow::asks() const {
-  return _LeaveWindow && _LeaveWindow->open();
-}
-
 void PauseWindow::UI_OpenOptions() {
   if (!m_optionsWindow) {
     m_optionsWindow = OptionsWindow::Create(transform(), true);

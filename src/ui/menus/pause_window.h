@@ -34,7 +34,6 @@ class PauseWindow : public HudWindow {
   rt::Ref<YesNoWindow> _LeaveWindow;
 
   void Ask(std::string question, std::function<void()> yes);
-  bool asks() const;
   void UpdateWindow();
   bool OnCancel() override;
   void ManualUpdate(float dt) override;

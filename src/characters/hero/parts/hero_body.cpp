@@ -2,6 +2,7 @@
 
 #include "characters/hero/parts/hero_parts.h"
 #include "data/global_params.h"
+#include "engine/effects/auto_effect.h"
 #include "engine/physics_helper.h"
 #include "engine/space/layers.h"
 #include "game/events/tq_events.h"
@@ -101,6 +102,7 @@ void HeroBody::EnterTerrain(bool swamp) {
   m_onSwamp = swamp;
   m_currentTerrainTime = 0;
   m_drownTime = GlobalParams::game().drownDamageInterval;  // the first hit comes at once
+  m_gulpTime = 0;
   m_hero.transform().SetPosition(m_hero._Collider->transform().position());
   SetSinkDepth(0);
   SetMoveOnSwamp(swamp && m_parts.In(State::Move, State::PushPull));
@@ -108,15 +110,27 @@ void HeroBody::EnterTerrain(bool swamp) {
 
 void HeroBody::Sink(float dt) {
   const GlobalParams::Game& params = GlobalParams::game();
-  float depth = m_currentTerrainTime * params.drownSpeed, height = m_hero._Collider->height();
+  const float depth = m_currentTerrainTime * params.drownSpeed, height = m_hero._Collider->height();
+  const float deadly = params.drownDieDepthPercent * height;
   SetSinkDepth(depth);
-  if (!m_hero.alive() || depth < params.drownDamageDepthPercent * height) return;
+  if (!m_hero.alive()) return;
+  Gulp(dt, depth / deadly);
+  if (depth < params.drownDamageDepthPercent * height) return;
 
   m_drownTime += dt;
   if (m_drownTime < params.drownDamageInterval) return;
   m_drownTime -= params.drownDamageInterval;
-  float damage = depth >= params.drownDieDepthPercent * height ? 1e8f : 10;
+  float damage = depth >= deadly ? 1e8f : 10;
   game::TQEvents::SendA2A_Hit({}, {.target = loid(), .damageType = game::DamageType::Drown, .damage = damage});
+}
+
+// It can be seen and heard before it hurts, and comes ever faster.
+void HeroBody::Gulp(float dt, float partOfDeadly) {
+  constexpr float kFirst = 0.3f;
+  m_gulpTime -= dt;
+  if (partOfDeadly < kFirst || m_gulpTime > 0) return;
+  m_gulpTime = std::lerp(1.2f, 0.3f, std::min(partOfDeadly, 1.0f));
+  AutoEffect::Create(m_hero._SinkingEffect, &m_hero._Collider->transform());
 }
 
 // What touches the ground rises within the hero. Gravity keeps it on the ground, and so the figure goes down.

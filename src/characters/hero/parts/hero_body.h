@@ -39,6 +39,7 @@ class HeroBody : public HeroPart {
   void UpdateCurrentTerrainType(float dt);
   void EnterTerrain(bool swamp);
   void Sink(float dt);
+  void Gulp(float dt, float partOfDeadly);
   void SetSinkDepth(float depth);
   void SetMoveOnSwamp(bool on);
 
@@ -52,6 +53,7 @@ class HeroBody : public HeroPart {
   bool m_onSwamp = false;
   float m_currentTerrainTime = 0;
   float m_drownTime = 0;  // towards the next hit
+  float m_gulpTime = 0;   // until the next one
 
   rt::Ref<rt::Transform> m_onMovable;
   rt::Vec3 m_lastMovablePos;

@@ -66,18 +66,14 @@ void HeroInteractions::OnBodyExit(rt::Collider& trigger) {
 }
 
 void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
-  if (!m_parts.owned) return;
   int layer = trigger.object().layer();
+  if (layer == Layers::triggerLightArea()) return OnLightCrossed(trigger, entering);
+  if (!m_parts.owned) return;
   if (layer == Layers::gameItem() || layer == Layers::pet()) {
     auto* hio = trigger.Get<HeroInteractionObject>();
     if (entering || !hio) return;
     if (m_laidAside == hio) m_laidAside = nullptr;
     if (IsActingOn(*hio)) m_parts.rest.Idle();
-  } else if (layer == Layers::triggerLightArea() && App::isCouch()) {
-    auto* torch = trigger.object().GetInParents<GameItemObject>();
-    if (!torch || KindOf(torch->loid()) != location::BehaviorType::iTorch) return;
-    if (entering) App::game()->SetHeroAtTorch(torch->loid(), loid());
-    else App::game()->RemoveHeroAtTorch(torch->loid(), loid());
   } else if (layer == Layers::triggerHeroDetection() && m_parts.body.camera) {
     auto* view = trigger.Get<HeroCameraDistanceParams>();
     if (!view) return;
@@ -85,6 +81,18 @@ void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
     if (entering) m_views.emplace_back(view);
     ShowWidestView();
   }
+}
+
+// A fire that burns counts for whoever comes to it again, as if it had just been lit.
+void HeroInteractions::OnLightCrossed(const rt::Collider& area, bool entering) const {
+  auto* torch = area.object().GetInParents<GameItemObject>();
+  if (!torch || KindOf(torch->loid()) != location::BehaviorType::iTorch) return;
+  game::Game& game = *App::game();
+  if (!entering) return game.RemoveHeroAtTorch(torch->loid(), loid());
+  game.SetHeroAtTorch(torch->loid(), loid());
+  if (!App::isMaster() || game.currentLocationTorchID() == torch->loid()) return;
+  game.SetCurrentLocationTorch(torch->loid());
+  ClientEvents::SendEvent("saveGameTorch", loid());
 }
 
 void HeroInteractions::LeaveViews() {

@@ -53,6 +53,7 @@ class HeroInteractions : public HeroPart {
 
   void Use(GameItemObject& gio);
   void OnAreaCrossed(rt::Collider& trigger, bool entering);
+  void OnLightCrossed(const rt::Collider& area, bool entering) const;
   void ShowWidestView() const;
   void ShowDecoration(const rt::Ref<AutoEffect>& effect);
 

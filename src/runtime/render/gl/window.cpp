@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "runtime/render/gl/presenter.h"
+#include "runtime/render/texture.h"
 
 namespace rt {
 
@@ -59,9 +60,20 @@ void Window::Change(const Display& display) {
   if (m_presenter) m_presenter->Wait();
   SDL_SetWindowTitle(m_window, display.title.c_str());
   SDL_SetWindowFullscreen(m_window, display.fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-  if (!display.fullScreen) SDL_SetWindowSize(m_window, display.width, display.height);
+  if (display.offscreen) SDL_SetWindowSize(m_window, display.width, display.height);
+  else if (!display.fullScreen) SetSize({display.width, display.height});
   Use();
   SDL_GL_SetSwapInterval(display.vsync ? 1 : 0);
+}
+
+// What has no room on the screen is maximised: the window manager knows how large that is.
+void Window::SetSize(Graphics::Size wanted) {
+  if (auto [width, height] = size(); width == wanted.width && height == wanted.height) return;
+  SDL_Rect room{};
+  SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(m_window), &room);
+  if (wanted.width >= room.w || wanted.height >= room.h) return SDL_MaximizeWindow(m_window);
+  SDL_RestoreWindow(m_window);
+  SDL_SetWindowSize(m_window, wanted.width, wanted.height);
 }
 
 Graphics::Size Window::size() const {
@@ -70,12 +82,39 @@ Graphics::Size Window::size() const {
   return size;
 }
 
+void Window::SetIcon(const Texture& icon) {
+  const int width = icon.width(), height = icon.height();
+  SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_RGBA32);
+  if (!surface) return;
+  for (int row = 0; row < height; ++row)
+    std::ranges::copy(icon.pixels().subspan(std::size_t(height - 1 - row) * width * 4, std::size_t(width) * 4),
+                      static_cast<std::uint8_t*>(surface->pixels) + row * surface->pitch);
+  SDL_SetWindowIcon(m_window, surface);
+  SDL_FreeSurface(surface);
+}
+
+Graphics::Place Window::place() const {
+  Graphics::Place place{.size = size()};
+  SDL_GetWindowPosition(m_window, &place.left, &place.top);
+  return place;
+}
+
+void Window::MoveTo(int left, int top) {
+  const SDL_Point grip{left + size().width / 2, top};  // what one takes to move it by hand
+  SDL_Rect room;
+  for (int screen = 0; screen < SDL_GetNumVideoDisplays(); ++screen)
+    if (SDL_GetDisplayUsableBounds(screen, &room) == 0 && SDL_PointInRect(&grip, &room))
+      return SDL_SetWindowPosition(m_window, left, top);
+}
+
 std::vector<Graphics::Size> Window::screenSizes() const {
   std::vector<Graphics::Size> sizes;
   int screen = SDL_GetWindowDisplayIndex(m_window);
-  SDL_DisplayMode mode;
+  SDL_DisplayMode mode, desktop{};
+  SDL_GetDesktopDisplayMode(screen, &desktop);  // which stays as it is: a larger picture would only be shrunk
   for (int i = 0; i < SDL_GetNumDisplayModes(screen); ++i)
-    if (SDL_GetDisplayMode(screen, i, &mode) == 0) sizes.push_back({mode.w, mode.h});
+    if (SDL_GetDisplayMode(screen, i, &mode) == 0 && mode.w <= desktop.w && mode.h <= desktop.h)
+      sizes.push_back({mode.w, mode.h});
   std::ranges::sort(sizes);
   sizes.erase(std::unique(sizes.begin(), sizes.end()), sizes.end());
   return sizes;
@@ -86,6 +125,8 @@ Window::News Window::Read(const SDL_Event& event) const {
   if (event.type != SDL_WINDOWEVENT || event.window.windowID != SDL_GetWindowID(m_window)) return News::None;
   switch (event.window.event) {
     case SDL_WINDOWEVENT_CLOSE: return News::Closed;
+    case SDL_WINDOWEVENT_FOCUS_LOST: return News::Left;
+    case SDL_WINDOWEVENT_FOCUS_GAINED: return News::Returned;
     case SDL_WINDOWEVENT_MINIMIZED: return News::Minimised;
     case SDL_WINDOWEVENT_RESTORED:
     case SDL_WINDOWEVENT_MAXIMIZED: return News::Restored;

@@ -22,9 +22,13 @@ class Window {
 
   void Change(const Display& display);
   Graphics::Size size() const;
+  Graphics::Place place() const;
+  void MoveTo(int left, int top);  // unless that is off all screens
   std::vector<Graphics::Size> screenSizes() const;
+  void SetIcon(const Texture& icon);
 
-  enum class News { None, Closed, Ended, Minimised, Restored, Resized };  // by its button; by the system, at once
+  // Closed by its button; ended by the system, at once; left for another window.
+  enum class News { None, Closed, Ended, Minimised, Restored, Resized, Left, Returned };
   News Read(const SDL_Event& event) const;
 
   void Use();  // what is drawn from now on is drawn here
@@ -41,6 +45,7 @@ class Window {
 
  private:
   Window() = default;
+  void SetSize(Graphics::Size wanted);
   SDL_Window* m_window = nullptr;
   SDL_Window* m_unseen = nullptr;  // to draw with, while the presenter has the other one
   void* m_context = nullptr;

@@ -33,22 +33,31 @@ IInputActions* ControlHint::actions() const {
   return GameInput::GetPlayerInput(int(_Input) - int(Input::Player1));
 }
 
+// A click walks, whatever the way, and uses what it hits. Not every mouse has more than three buttons.
+static std::string NameOf(ControlType control, const IInputActions& input) {
+  using enum ControlType;
+  const InputType used = input.lastUsed();
+  if (used != InputType::Mouse) return input.GetBindingName(control, used);
+  if (control == MoveUp || control == Action) return "Left Mouse Button";
+  if (control == MoveLeft || control == MoveDown || control == MoveRight) return {};
+  std::string button = control == Block || control == Dig ? input.GetBindingName(control, used) : "";
+  return button.empty() ? input.GetBindingName(control, InputType::Keyboard) : button;
+}
+
 void ControlHint::UpdateHint() {
   if (_ControlType == ControlType::None || (_ControllerOnlyPlatform && !vald::engine::Platform::console()))
     return object().SetActive(false);
   IInputActions* input = actions();
   if (!input) return;
 
-  // Its own gamepad: on a couch there may be others. Without any device, nothing works the control.
-  const bool pad = input->hasJoystick(), named = !pad || !_ControlIcon;
+  const bool pad = input->lastUsed() == InputType::Joystick, named = !pad || !_ControlIcon;
   Show(_ControlIcon, !named);
   if (!named)
     vald::engine::UIHelper::SetSprite(_ControlIcon,
                                       GameInput::GetControllerIcon(_ControlType, input->GetFirstJoystic()));
-  Show(_ControlNameObject, named && (pad || (input->hasKeyboard() && !vald::engine::Platform::android())));
-  if (named && _ControlName)
-    _ControlName->SetText(Localization::GetControlName(
-        input->GetBindingName(_ControlType, pad ? InputType::Joystick : InputType::Keyboard)));
+  const std::string name = named ? Localization::GetControlName(NameOf(_ControlType, *input)) : "";
+  Show(_ControlNameObject, !name.empty() && (pad || !vald::engine::Platform::android()));
+  if (named && _ControlName) _ControlName->SetText(name);
 }
 
 void ControlHint::UpdateAllHints(bool includeInactive) {

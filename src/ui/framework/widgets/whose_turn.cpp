@@ -14,6 +14,7 @@ RT_DESCRIBE(rpg::ui::WhoseTurn) {
       .editor("_Background", &WhoseTurn::_Background)
       .editor("_Label", &WhoseTurn::_Label)
       .editor("_TextID", &WhoseTurn::_TextID)
+      .editor("_OfOwner", &WhoseTurn::_OfOwner)
       .editor("_Colors", &WhoseTurn::_Colors);
 }
 
@@ -21,8 +22,9 @@ namespace rpg::ui {
 
 void WhoseTurn::OnUpdate() {
   const auto players = GameInput::assignedPlayerInputs();
-  const auto found = std::ranges::find(players, UI::input());
-  const bool known = App::isCouch() && UI::input() && found != players.end();
+  IInputActions* input = _OfOwner && UI::owner() ? UI::owner() : UI::input();
+  const auto found = std::ranges::find(players, input);
+  const bool known = App::isCouch() && input && found != players.end();
   const int player = known ? int(found - players.begin()) : -1;
   Show(_Sign, known);
   if (std::exchange(m_shown, player) == player || !known) return;

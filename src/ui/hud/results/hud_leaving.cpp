@@ -228,10 +228,11 @@ void HUD::Exit() {
   });
 }
 
+// Who clicks twice is still asked: only an answer counts.
 bool HUD::MayClose() {
   auto* pause = dynamic_cast<PauseWindow*>(_PauseWindow.get());
   const std::string loss = Loss(*this);
-  if (loss.empty() || !pause || pause->asks()) return true;
+  if (loss.empty() || !pause) return true;
   if (!pause->open()) OpenForFirstHero(_PauseWindow);
   pause->Ask(loss, [] { rt::World::current().Quit(); });
   return false;

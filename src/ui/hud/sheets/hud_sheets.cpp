@@ -20,7 +20,10 @@ void HUD::InitSheets() {
   if (_Quests) {
     _Quests->Init(journal);
     m_tasks.onChanged.Add(_Quests.get(), [this] { _Quests->tasks = m_tasks.all(); });
-    _Quests->arrowLeads = [this] { return m_showTaskArrow && m_tasks.GetTaskArrow(); };
+    _Quests->whatIsNext = [this] {
+      if (!m_tasks.GetTaskArrow()) return "sheets_no_tasks";
+      return m_showTaskArrow ? "sheets_follow_arrow" : "sheets_look_around";
+    };
   }
   if (_HeroTabsWindow)
     _HeroTabsWindow->onTab.Add(this, [this](Tab tab, bool) {

@@ -100,8 +100,7 @@ void QuestsWindow::ShowTrackedTasks() {
   }
   Show(_NoTasks, tasks.empty());
   if (_NoTasks)
-    _NoTasks->Get<rt::Text>()->SetText(
-        Localization::GetUIText(arrowLeads && arrowLeads() ? "sheets_follow_arrow" : "sheets_no_tasks"));
+    _NoTasks->Get<rt::Text>()->SetText(Localization::GetUIText(whatIsNext ? whatIsNext() : "sheets_no_tasks"));
 }
 
 void QuestsWindow::ShowQuestItems() {

@@ -36,8 +36,8 @@ class QuestsWindow : public HudWindow {
   rt::Ref<JournalTask> _TaskPrefab;
   rt::Ref<rt::SceneObject> _NoEntries;
 
-  std::vector<TrackedTasks::Task> tasks;  // the HUD's
-  std::function<bool()> arrowLeads;       // also where no task is open
+  std::vector<TrackedTasks::Task> tasks;         // the HUD's
+  std::function<std::string_view()> whatIsNext;  // a text's id, for where no task is open
 
   void Init(std::shared_ptr<const game::Journal> journal);
   void ShowInventoryItemWindow(UISlot& slot);

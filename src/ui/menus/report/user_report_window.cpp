@@ -47,9 +47,11 @@ RT_DESCRIBE(rpg::ui::UserReportWindow) {
 
 namespace rpg::ui {
 
+// What is still to be written has a blush, until one begins.
 static bool Check(rt::TextField& field) {
+  constexpr rt::Color kCalm{1, 1, 1, 1}, kBlush{1, 0.8f, 0.74f, 1};
   const bool filled = !field.text().empty();
-  field.Get<rt::Image>()->_Color = filled ? rt::Color{1, 1, 1, 1} : rt::Color{1, 0, 0, 1};
+  field.Get<rt::Image>()->_Color = filled ? kCalm : kBlush;
   return filled;
 }
 
@@ -71,6 +73,10 @@ bool UserReportWindow::isOpen() {
 void UserReportWindow::OnCreateWindow() {
   Localization::LocalizeUI(&object());
   _Email->object().SetActive(!UserReport::server().empty());  // where nobody reads it, nobody answers
+  for (const auto& field : {_Email, _Subject, _Description})
+    field->onChange.Add(this, [field](const std::string& text) {
+      if (!text.empty()) Check(*field);
+    });
   _AttachScreenshot->onChange.Add(this, [this](bool take) { UpdateScreenshot(take); });
 }
 

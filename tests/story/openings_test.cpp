@@ -1,0 +1,95 @@
+#include "places.h"
+#include "runtime/scene/world.h"
+#include "world/effects/fireball.h"
+
+namespace story {
+namespace {
+
+using rt::Vec3;
+
+// What leaves a boss reeling, and what doesn't. He stands in a bare yard, before a hero who can't fall and doesn't
+// fight.
+class Openings : public Party {
+ protected:
+  Player& Meet(std::string_view boss, std::string_view more = {}) {
+    const std::string yard =
+        Place(fmt::format(R"("rows": ["#############", {0}{0}{0}"#.....K.....#", {0}{0}"#.....@.....#", {0}{0}
+                                                "#############"],
+                                      "legend": {{"K": {{"id": "boss", "item": "{1}", "rotation": [0, 180, 0]{2}}}}})",
+                          R"("#...........#",)", boss, more),
+              {}, "level_yard");
+    Player& player = Arrive({yard, {.level = 12, .items = {{"weapon_sword"}}}, nullptr});
+    player.fightsOnTheWay = false;
+    afterFrame = [&] {
+      if (player.playing()) player.hero().SetHealth(float(player.hero().maxHealth()));
+    };
+    return player;
+  }
+
+  void StepAside(float seconds) {
+    const Vec3 way = leader().position() - leader().PlaceOf("boss");
+    leader().Run({way.z, -way.x}, seconds);
+  }
+  bool ReelsSoon() {
+    for (int frames = 0; frames < 45 && !Reels("boss"); ++frames) Frames();
+    return Reels("boss");
+  }
+  // Towards a point, or away from it, until `done`.
+  void Keep(std::string_view what, float gap, const std::function<std::optional<Vec3>()>& point) {
+    leader().Until(what, [&] {
+      const std::optional<Vec3> there = point();
+      if (!there) return true;
+      const Vec3 way = *there - leader().position();
+      const float off = way.Length() - gap;
+      leader().Steer(std::abs(off) < 0.3f ? rt::Vec2{} : rt::Vec2{way.x, way.z} * (off < 0 ? -1.0f : 1.0f));
+      return false;
+    });
+    leader().Steer({});
+  }
+};
+
+TEST_F(Openings, AuntBilgeEatsThePuddingThatNobodyStaysFor) {
+  Player& player = Meet("enemy_aunt_bilge");
+  auto isServed = [&] { return !player.Nearest("enemy_pudding").empty(); };
+  for (bool stays : {true, false}) {
+    player.Until("pudding", isServed);
+    if (!stays) StepAside(1.2f);
+    player.Until("its end", [&] { return !isServed(); });
+    EXPECT_EQ(ReelsSoon(), !stays);
+  }
+}
+
+TEST_F(Openings, ThePressJamsWhenItsFireFindsNobody) {
+  Player& player = Meet("enemy_press");
+  auto lane = [] {
+    const auto* press = rpg::gameobject::GameItemObject::GetByLOID("boss");
+    return press->object().Find("Lane")->activeSelf();
+  };
+  for (bool stays : {true, false}) {
+    Keep("its whistle", 3.5f, [&] { return lane() ? std::nullopt : std::optional(player.PlaceOf("boss")); });
+    if (!stays) StepAside(0.7f);
+    player.Until("the end of the fire", [&] { return !lane(); });
+    EXPECT_EQ(ReelsSoon(), !stays);
+  }
+}
+
+TEST_F(Openings, OnlyAStoneThatHangsLeavesTheColossusReeling) {
+  Player& player = Meet("enemy_gf_stone_boss");
+  auto stone = [&](bool flying) -> std::optional<Vec3> {
+    for (auto* one : rt::World::current().All<rpg::gameobject::StoneBossFireball>())
+      if (one->flying() == flying) return one->transform().position();
+    return {};
+  };
+  for (bool touches : {false, true}) {
+    Keep("a stone", 6, [&] { return stone(false) ? std::nullopt : std::optional(player.PlaceOf("boss")); });
+    if (!touches) StepAside(0.7f);  // and close up to him, so that it comes down on them both
+    Keep("its end", touches ? 0 : 2, [&] {
+      const bool hangs = stone(false).has_value();
+      return touches || !(hangs || stone(true)) ? stone(false) : std::optional(player.PlaceOf("boss"));
+    });
+    EXPECT_EQ(ReelsSoon(), touches);
+  }
+}
+
+}  // namespace
+}  // namespace story
