@@ -179,10 +179,11 @@ TEST_F(CoopTest, TheOthersSeeWhatAHeroWears) {
 // --- Trade
 
 TEST_F(CoopTest, ABoughtPotionIsAtHandLikeOneThatWasFound) {
-  Give("item_sc", 100);
-  TQEvents::SendS2S_BuyItem("ann", {"item_potion_heal", 1});
+  On(1);
+  Give("item_sc", 900);
+  TQEvents::SendS2S_BuyItem("bob", {"item_potion_heal", 1});
   Settle();
-  EXPECT_EQ(hero("ann").quickPanel().GetItem(0), "item_potion_heal");
+  EXPECT_EQ(hero("bob").quickPanel().GetItem(0), "item_potion_heal");
 }
 
 TEST_F(CoopTest, APurchaseIsTheBuyersOwnButABiggerBackpackIsKnownToAll) {
