@@ -14,6 +14,7 @@
 #include "levels/level_base.h"
 #include "net/coop.h"
 #include "net/net_server.h"
+#include "runtime/core/clock.h"
 #include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
 #include "runtime/tree/tree_globals.h"
@@ -34,12 +35,26 @@ using namespace rpg;
 using namespace vald::engine;
 using vald::GameTime;
 
-static void SaveAtTorch(const rt::Value& heroID) {
+// Whoever lights a brazier again and again, perhaps from afar, costs one save in a while.
+static void SaveAtTorch() {
+  constexpr double kPause = 2;  // seconds
+  struct Torch {
+    std::optional<std::string> heroID;  // who has used one since the last save
+    double savedAt = -kPause;
+  };
+  static rt::PerPeer<Torch> torch;
+  ClientEvents::PopEvents("App", "saveGameTorch", [](const rt::Value& heroID) { torch->heroID = heroID.text(); });
+  GameParams* playing = gameParams();
+  if (!playing) torch->heroID.reset();
+  const double now = rt::Clock::current().unscaledTime;
+  if (!torch->heroID || now < torch->savedAt + kPause) return;
+  torch->savedAt = now;
   UpdateGameBeforeSave();  // with what the quests make of the light
-  SaveCurrentLocationState(heroID.text());
-  if (auto warm = GameHelpers::FindPointAtFire(heroID.text())) game()->SetCurrentLocationSavePos(*warm);
+  const std::string heroID = *std::exchange(torch->heroID, {});
+  SaveCurrentLocationState(heroID);
+  if (auto warm = GameHelpers::FindPointAtFire(heroID)) game()->SetCurrentLocationSavePos(*warm);
   Save();
-  if (GameParams* playing = gameParams()) playing->level->UpdateNavMeshAsync();
+  playing->level->UpdateNavMeshAsync();
 }
 
 void EndUnasked() {
@@ -54,7 +69,7 @@ void OnBeginFrame() {
   GameTime::Update(false);
   AnimatorState::Update();
   GameInput::Update();
-  ClientEvents::PopEvents("App", "saveGameTorch", &SaveAtTorch);
+  SaveAtTorch();
   ThreadHelper::Run();
   try {
     data().stateMachine.ManualUpdate(GameTime::gameDeltaTime());

@@ -15,6 +15,7 @@
 #include "services/shop.h"
 #include "shell/app_data.h"
 #include "shell/assets.h"
+#include "shell/saves/last_visit.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
 #include "ui/menus/hero_customisation_textures.h"
@@ -29,6 +30,8 @@ namespace {
 
 using Hero = std::shared_ptr<gameitem::Hero>;
 using Provider = std::shared_ptr<IDataProviderExt>;
+
+rt::PerPeer<bool> s_heroIsNew;  // and has lost nothing by its first visit
 
 void GoOffline() {
   data().coopDataProvider = nullptr;
@@ -96,6 +99,7 @@ bool JoinCoop(int saveIndex, const Customisation& customisation) {
   if (saveIndex != -1 && !LoadHeroFromSave(saveIndex)) return false;
   int index = OpenSlot(saveIndex);
   Provider slot = CreateSaveProvider(index);
+  *s_heroIsNew = saveIndex == -1;
   Hero hero = Customised(LoadCreateHero(*slot), customisation);
   if (saveIndex == -1) SaveHero(Armed(hero).get(), slot.get(), false);
   data().slotHoldsGame = false;
@@ -225,6 +229,7 @@ void Coop_LoadGame(std::string heroData, std::string gameData, const game::Trans
     if (const std::string& name = additionalData[i]; !name.empty() && game::CheckDataID(name))
       texts->SetData(name, additionalData[i + 1]);
   data().coopDataProvider = std::make_shared<game::DataProvider>(texts, serializer());
+  if (!*s_heroIsNew && server().relay().room()) KeepBeforeVisit(currentSaveIndex(), server().relay().room()->name);
 
   LoadCreateGame(*data().coopDataProvider);
   Hero hero = LoadCreateHero(*data().coopDataProvider);

@@ -120,7 +120,7 @@ Coop::Player& Coop::AddPlayer(const rt::net::Player& netPlayer, SharedHero hero,
 void Coop::RemovePlayer(int playerID) {
   Player* player = GetPlayerInt(playerID);
   if (!player || player == m_player || !App::game()) return;
-  if (Seat* seat = SeatOf(player->hero->instanceID())) {
+  if (Seat* seat = SeatOf(player->hero->instanceID()); seat && seat->shownBy == playerID) {
     game::ITransformation* place = App::game()->GetHeroTransform(seat->heroID);
     seat->place = place && player->hero->alive() ? place->Clone() : nullptr;
     seat->locationID = App::game()->currentLocationID();
@@ -133,7 +133,7 @@ void Coop::RemovePlayer(int playerID) {
 
 void Coop::ResetPlayersStates() {
   for (auto& player : m_players) {
-    player->ready = player->agreedToExit = false;
+    player->ready = player->agreedToExit = player->upToDate = false;
     player->onUI = OnUIType::None;
   }
 }
@@ -149,7 +149,7 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
   if (!player) return;
   player->ready = true;
   m_views->Activate(player->hero->instanceID());
-  if (m_isMaster && player != m_player && onLevel()) {  // since it was given its copy, the others have gone on
+  if (m_isMaster && player != m_player && onLevel() && !std::exchange(player->upToDate, true)) {
     SendTasks(player->playerID);
     Send(Events::SeenMap, vald::ToJSON(App::game()->fogOfWar()), player->playerID);
   }
@@ -197,7 +197,7 @@ void Coop::OnPlayerPlatform(const NetEvent& e) {
   if (platform.size() > rt::net::kLongestText) throw std::runtime_error("the name of the platform is too long");
   player->platform = std::move(platform);
   player->socialNetwork = vald::SocialNetworkType(socialNetwork);
-  if (!m_isMaster) return;
+  if (!m_isMaster || std::exchange(player->platformTold, true)) return;
   for (auto& other : m_players)
     if (other.get() != player && other.get() != m_player) SendPlayerPlatform(*player, other->playerID);
 }

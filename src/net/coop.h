@@ -64,6 +64,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   static std::string GetPlayerName(std::string_view heroID);
   bool masterReady() const;
   bool allPlayersReady() const;
+  bool heroInUse() const { return m_heroInUse; }  // the master has refused this player's, who has left the room
 
   // --- what this player tells the others; only changes are sent (coop.cpp)
   void OnReadyToPlay();
@@ -106,6 +107,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   struct Seat {  // of one whom the master has let in, also after it has left
     std::string heroID, secret, locationID;
     std::shared_ptr<game::Transformation> place;
+    int shownBy = 0;  // who has proved that it is his
   };
   struct LoadLevelData {
     bool clientReadyToLoad = true;  // not while the world map presents an encounter
@@ -139,6 +141,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // --- coop_master.cpp
   void UpdateMaster();
+  void CloseTheSilent();
   bool MayAdmit() const;
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
@@ -159,6 +162,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnAddHero(const NetEvent& e);
   void OnRestart(const NetEvent& e);
   void OnPass(const NetEvent& e);
+  void OnHeroInUse(const NetEvent& e);
 
   rt::Ref<NetServer> m_server;
   bool m_isMaster = false;
@@ -168,12 +172,14 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool m_heroAdded = false;  // another's, since the last ready report
 
   std::vector<NetEvent> m_arrivals;  // of who waits to be admitted: Connect, and all behind it
-  double m_arrivalTime = 0;
-  std::vector<Seat> m_seats;  // the latest last
-  bool m_hasGame = false;     // a joiner has been admitted
+  double m_arrivalTime = 0, m_admissionTime = -1;
+  rt::OrderedMap<int, double> m_silentSince;                       // who are in the room, and have not been admitted
+  std::vector<Seat> m_seats;                                       // the latest last
+  bool m_hasGame = false, m_hasPass = false, m_heroInUse = false;  // a joiner
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
   std::string m_loadScene;
+  double m_sceneTime = -10;  // of a joiner's last one
   std::string m_lastSentGameVariables;
   std::vector<game::IEvent> m_dialogEvents;  // of the running dialogue, for who joins in the middle of it
 

@@ -8,6 +8,7 @@
 #include "net/coop_pass.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
+#include "runtime/core/clock.h"
 #include "shell/app.h"
 #include "shell/game_starts.h"
 #include "shell/saves/saves.h"
@@ -32,7 +33,10 @@ void Coop::UpdateNonMaster() {
   if (m_state == State::LevelLoading) return;
   if (auto& load = m_loadLevelData; m_state == State::LoadLevel && !load.locationID.empty() && load.clientReadyToLoad)
     if (NonMaster_LoadLevel(load.locationID, load.enterID, load.state)) return;
-  if (m_state == State::LoadScene && !m_loadScene.empty()) {
+  constexpr double kPause = 3;  // seconds between two scenes: each is a save
+  const double now = rt::Clock::current().unscaledTime;
+  if (m_state == State::LoadScene && !m_loadScene.empty() && now > m_sceneTime + kPause) {
+    m_sceneTime = now;
     m_state = State::None;
     App::SaveCoop();  // as the master has: after an ending comes the main menu
     App::LoadNonGameScene(m_loadScene);
@@ -129,7 +133,16 @@ void Coop::OnRestart(const NetEvent&) {
 }
 
 void Coop::OnPass(const NetEvent& e) {
-  CoopPass{m_server->relay().room()->name, m_player->hero->instanceID(), e.Get<std::string>()}.Keep();
+  const std::string& secret = e.Get<std::string>();
+  const std::string &room = m_server->relay().room()->name, &hero = m_player->hero->instanceID();
+  if (secret.size() > CoopPass::kLongest || std::exchange(m_hasPass, true)) throw std::runtime_error("one is enough");
+  if (secret != CoopPass::Find(room, hero)) CoopPass{room, hero, secret}.Keep();
+}
+
+void Coop::OnHeroInUse(const NetEvent&) {
+  if (m_hasGame) return;
+  m_heroInUse = true;
+  m_server->relay().LeaveRoom();
 }
 
 }  // namespace rpg

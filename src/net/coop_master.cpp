@@ -32,20 +32,41 @@ void Coop::UpdateMaster() {
   }
 
   constexpr std::ptrdiff_t kMostThatWait = 64;  // of one sender
+  std::erase_if(m_arrivals, [&](const NetEvent& e) { return !m_server->FindPlayer(e.senderID); });
   while (std::optional<NetEvent> e = m_server->PopDueEvent()) {
     auto waiting = std::ranges::count(m_arrivals, e->senderID, &NetEvent::senderID);
     if (!waiting && (e->eventCode != Events::Connect || GetPlayerInt(e->senderID))) ProcessEvent(*e);
     else if (waiting < kMostThatWait) m_arrivals.push_back(*std::move(e));
   }
   if (m_arrivals.empty()) m_arrivalTime = rt::Clock::current().unscaledTime;
-  else if (MayAdmit())
+  else if (MayAdmit()) {
+    m_admissionTime = rt::Clock::current().unscaledTime;
     for (NetEvent& e : std::exchange(m_arrivals, {})) ProcessEvent(e);
+  }
+  CloseTheSilent();
+}
+
+// They would fill the room for good.
+void Coop::CloseTheSilent() {
+  constexpr double kTimeToGreet = 10;  // seconds
+  const double now = rt::Clock::current().unscaledTime;
+  if (!m_server->inGame()) return;
+  rt::OrderedMap<int, double> silent;
+  for (const rt::net::Player& player : m_server->relay().room()->players) {
+    const int id = player.actorID;
+    if (GetPlayerInt(id) || std::ranges::count(m_arrivals, id, &NetEvent::senderID)) continue;
+    const double* since = m_silentSince.Get(id);
+    silent[id] = since ? *since : now;
+    if (now - silent[id] > kTimeToGreet) m_server->CloseConnection(id);
+  }
+  m_silentSince = std::move(silent);
 }
 
 // A newcomer hears nothing that was sent before its copy of the game. So all that was sent should be in that copy.
 bool Coop::MayAdmit() const {
-  constexpr double kLongestWait = 1;  // seconds
-  if (!App::game()) return false;
+  constexpr double kLongestWait = 1, kPause = 1;  // seconds
+  // Each newcomer costs all others a while, and some only come and go.
+  if (!App::game() || rt::Clock::current().unscaledTime - m_admissionTime < kPause) return false;
   bool settled = game::GameEvents::idle() && m_server->idle();
   return settled || !App::game()->onLocation() || rt::Clock::current().unscaledTime - m_arrivalTime > kLongestWait;
 }
@@ -61,12 +82,14 @@ Coop::Seat* Coop::SeatOf(std::string_view heroID) {
 void Coop::OnComeBack(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   const std::string heroID = in.ReadString(), secret = in.ReadString();
-  const Seat* seat = SeatOf(heroID);
-  const Player* ghost = GetPlayerInt(heroID);
-  if (!seat || !ghost || ghost->playerID == e.senderID) return;
+  Seat* seat = SeatOf(heroID);
+  if (!seat) return;
   if (secret != seat->secret) throw std::runtime_error("the pass is another's");
-  m_server->CloseConnection(ghost->playerID);
-  RemovePlayer(ghost->playerID);
+  if (const Player* ghost = GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {
+    m_server->CloseConnection(ghost->playerID);
+    RemovePlayer(ghost->playerID);
+  }
+  seat->shownBy = e.senderID;
 }
 
 void Coop::OnConnect(const NetEvent& e) {
@@ -75,26 +98,30 @@ void Coop::OnConnect(const NetEvent& e) {
   int coopID = 1;
   while (std::ranges::count(m_players, coopID, &Player::coopID)) ++coopID;
   if (!netPlayer || GetPlayerInt(e.senderID) || coopID >= GlobalParams::MAX_PLAYERS) return;
+  constexpr std::size_t kHeaviestHero = 64 << 10;  // bytes: several times one with all its bags full
+  if (e.obj.text().size() > kHeaviestHero) throw std::runtime_error("no hero weighs that much");
   SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
   if (!hero) return;
   // Also two copies of one save, and a player whose old connection has yet to run out.
   if (!HasIDsOfItsOwn(*hero)) {
     vald::LOG::ErrorF("Coop: refused player {0}, whose hero has an id that isn't free", e.senderID);
-    return m_server->CloseConnection(e.senderID);
+    return Send(Events::HeroInUse, {}, e.senderID);  // he leaves, and may take another at once
   }
 
   // The newcomer's HUD takes its tasks and its arrow from the game's variables.
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
-  constexpr std::size_t kMostSeats = 64;
-  if (!SeatOf(hero->instanceID())) m_seats.push_back({hero->instanceID(), CoopPass::NewSecret()});
-  if (m_seats.size() > kMostSeats) m_seats.erase(m_seats.begin());
-  const Seat& seat = *SeatOf(hero->instanceID());
-  Send(Events::Pass, seat.secret, newcomer.playerID);
+  // Who comes under the id of a hero that somebody else has played here may play, but can't prove that he was the one.
+  constexpr std::size_t kMostSeats = 1000;
+  const Seat* seat = SeatOf(hero->instanceID());
+  if (!seat && m_seats.size() < kMostSeats)
+    seat = &m_seats.emplace_back(hero->instanceID(), CoopPass::NewSecret(), "", nullptr, newcomer.playerID);
+  const bool isHis = seat && seat->shownBy == newcomer.playerID;
+  if (isHis) Send(Events::Pass, seat->secret, newcomer.playerID);
 
-  bool wasHere = seat.place && seat.locationID == game.currentLocationID();
-  Transformation place = wasHere ? *seat.place : GameHelpers::FindAddHeroPoint(true);
+  const bool wasHere = isHis && seat->place && seat->locationID == game.currentLocationID();
+  Transformation place = wasHere ? *seat->place : GameHelpers::FindAddHeroPoint(true);
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(ToJSON(hero));
   out.WriteString(ToJSON(game));

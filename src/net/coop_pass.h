@@ -13,7 +13,8 @@ struct CoopPass {
 
   std::string room, heroID, secret;
 
-  static std::string NewSecret();  // by no chance that anybody could know
+  static std::string NewSecret();              // by no chance that anybody could know
+  static constexpr std::size_t kLongest = 64;  // bytes of a secret
   // The last one that this player was given outlives the game's process.
   static std::string Find(std::string_view room, std::string_view heroID);  // its secret, or none
   void Keep() const;

@@ -29,8 +29,9 @@ struct CoopPlayer {
   std::string name;
   vald::SocialNetworkType socialNetwork;
   std::string platform;
-  int playerID;  // the actor id at the relay
-  int coopID;    // 0 for the master, 1 to 3 for the others
+  bool platformTold = false;  // by the master, to the others
+  int playerID;               // the actor id at the relay
+  int coopID;                 // 0 for the master, 1 to 3 for the others
 
   int lastHeard = 0;  // the number of its last event that this peer has handled, or had in its copy of the game
 
@@ -38,6 +39,7 @@ struct CoopPlayer {
   bool ready = false;
   bool agreedToExit = false;
   OnUIType onUI = OnUIType::None;
+  bool upToDate = false;  // the master has told it what has happened here while it was loading
 
   // What it has dropped in this location, as far as that still lies there, and the frame that last saw it.
   std::vector<std::pair<std::string, int>> drops;

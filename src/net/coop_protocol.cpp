@@ -82,6 +82,7 @@ const Coop::Rule* Coop::Rule::For(Events code) {
       {Pass,                Master,   AtJoiner, &Coop::OnPass},
       {ComeBack,            Anybody,  AtMaster, &Coop::OnComeBack},
       {SeenMap,             Master,   AtJoiner, seenMap},
+      {HeroInUse,           Master,   AtJoiner, &Coop::OnHeroInUse, Stop},
   };
   // clang-format on
   auto* found = std::ranges::find(rules, code, &Rule::code);
@@ -100,8 +101,7 @@ bool Coop::ProcessEvent(NetEvent& e) {
   const Rule* rule = Rule::For(e.eventCode);
   if (!rule || rule->at == (m_isMaster ? Rule::AtJoiner : Rule::AtMaster)) return true;
   if (rule->from == Rule::Admitted && !admitted) return true;
-  std::optional<rt::LogRation> ration;
-  if (e.senderID != m_masterID) ration.emplace(logLinesLeft());
+  rt::LogRation ration(logLinesLeft());
   if (rule->from == Rule::Master && e.senderID != m_masterID) {
     LOG::ErrorF("Coop: refused {0} of player {1}, who is not the master", e.eventCode, e.senderID);
     return true;

@@ -219,9 +219,10 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   // down to those who join, or coming back under a new actor id would renew it.
   struct Allowance {
     std::size_t memory = 36 << 20, unpacked = 4 << 20;
-    double events = 100;  // that are handled at once; the others wait
+    double events = 100;   // that are handled at once; the others wait
+    double requests = 40;  // of views, each with an answer of its own
     int logLines = 4;
-    double eventsASecond = 300;
+    double eventsASecond = 300, requestsASecond = 10;
 
     static Allowance OfMaster() { return {.unpacked = 8 << 20, .events = 300, .eventsASecond = 2000}; }
   };
@@ -257,6 +258,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   void SendToPlayerOfHero(std::string_view heroID, game::TQEventType type, rt::Value&& data);
   void ProcessOffline(ServerEvent& e);
   void ProcessOnline(ServerEvent& e);
+  void RaiseRuns(std::optional<int> player);
   bool WriteItem(const ServerEvent& e);
   void RaiseArray(const Options& options);
   vald::ByteBuffer zipBuffer();

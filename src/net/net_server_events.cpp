@@ -117,20 +117,35 @@ void NetServer::SendEvents() {
   if (m_isMaster && m_otherPlayers.empty()) m_gameEventsToMerge.clear();
   if (m_gameEventsToMerge.empty()) return;
   try {
-    m_array.clear();
-    const Options* run = &m_gameEventsToMerge.front().options;
-    for (const ServerEvent& e : m_gameEventsToMerge) {
-      if (e.options != *run) RaiseArray(*std::exchange(run, &e.options));
-      if (!WriteItem(e)) continue;
-      vald::ByteView item = m_streamBuffer.data();
-      if (m_array.size() + item.size() > kArraySize) RaiseArray(*run);
-      m_array.insert(m_array.end(), item.begin(), item.end());
-    }
-    RaiseArray(*run);
+    // The master's answers to several players alternate. With an array for each, the relay would take it for a flooder.
+    std::size_t runs = 1;
+    for (std::size_t i = 1; i < m_gameEventsToMerge.size(); ++i)
+      runs += m_gameEventsToMerge[i].options != m_gameEventsToMerge[i - 1].options;
+    constexpr std::size_t kMostRuns = 4;
+    if (!m_isMaster || runs <= kMostRuns) RaiseRuns({});
+    else
+      for (int player : m_otherPlayers) RaiseRuns(player);
   } catch (...) {
     LOG::Exception("NetServer.SendEvents");
   }
   m_gameEventsToMerge.clear();
+}
+
+// What one player gets, or else everybody.
+void NetServer::RaiseRuns(std::optional<int> player) {
+  const Options toPlayer{.targetActors = {player.value_or(0)}};
+  const Options* run = player ? &toPlayer : &m_gameEventsToMerge.front().options;
+  m_array.clear();
+  for (const ServerEvent& e : m_gameEventsToMerge) {
+    const std::vector<int>& targets = e.options.targetActors;
+    if (player && !targets.empty() && std::ranges::count(targets, *player) == 0) continue;
+    if (!player && e.options != *run) RaiseArray(*std::exchange(run, &e.options));
+    if (!WriteItem(e)) continue;
+    vald::ByteView item = m_streamBuffer.data();
+    if (m_array.size() + item.size() > kArraySize) RaiseArray(*run);
+    m_array.insert(m_array.end(), item.begin(), item.end());
+  }
+  RaiseArray(*run);
 }
 
 // Apart from the array, so that an event which fails halfway leaves nothing in it.
@@ -187,9 +202,20 @@ vald::ByteBuffer NetServer::zipBuffer() {
 // --- Receiving -------------------------------------------------------------------------------------------------------
 
 // Of what a peer may send. What puts something new on the screen takes the longest.
-static int CostOf(const NetEvent& e) {
-  if (e.eventCode != CoopEvents::GameEvent) return 1;
+static int CostOf(const NetEvent& e, bool ofMaster) {
+  constexpr int kPage = 4096, kRecord = 30, kFace = 50;  // which is painted
+  const vald::Bytes* bytes = e.obj.Unbox<vald::Bytes>();
+  const int pages = int((bytes ? bytes->size() : e.obj.text().size()) / kPage);
+  switch (ofMaster ? e.eventCode : CoopEvents::Connect) {  // from others they are refused at once
+    case CoopEvents::AddHero: return kFace + pages;
+    case CoopEvents::SetGameVariables:
+    case CoopEvents::SeenMap:
+    case CoopEvents::Tasks: return kRecord + pages;
+    default: break;
+  }
+  if (e.eventCode != CoopEvents::GameEvent) return 1 + pages;
   switch (e.gameEvent.eventType()) {
+    case TQEventType::M2A_UpdateHeroHead: return 6 * kFace;
     case TQEventType::A2A_Hit:
     case TQEventType::A2A_Heal:
     case TQEventType::A2O_ItemDropped: return 3;
@@ -208,6 +234,7 @@ void NetServer::RenewAllowances() {
   for (auto& [sender, allowance] : m_allowances) {
     Allowance old = std::exchange(allowance, FullAllowance(sender));
     allowance.events = std::min(allowance.events, old.events + seconds * allowance.eventsASecond);
+    allowance.requests = std::min(allowance.requests, old.requests + seconds * allowance.requestsASecond);
     if (!m_receivedEvents.empty()) allowance.memory = std::min(allowance.memory, old.memory + kMemoryOfAFrame);
   }
 }
@@ -217,7 +244,8 @@ void NetServer::HandDownAllowance(int actorID) {
   m_allowances.erase(actorID);
   Allowance& next = m_allowances[kNextToJoin];
   next = {std::min(next.memory, left.memory), std::min(next.unpacked, left.unpacked),
-          std::min(next.events, left.events), std::min(next.logLines, left.logLines)};
+          std::min(next.events, left.events), std::min(next.requests, left.requests),
+          std::min(next.logLines, left.logLines)};
 }
 
 void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID) {
@@ -235,8 +263,13 @@ void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID)
 void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Allowance& allowance) {
   if (m_isMaster ? std::ranges::count(m_otherPlayers, senderID) == 0 : std::ranges::count(m_intruders, senderID) > 0)
     throw std::runtime_error(fmt::format("player {0} has not been let in", senderID));
-  if (views && views->IsTheirs(std::uint8_t(eventType)))
+  if (views && views->IsTheirs(std::uint8_t(eventType))) {
+    if (std::uint8_t(eventType) == views->kRequest) {
+      if (allowance.requests < 1) throw std::runtime_error("too many requests");
+      --allowance.requests;
+    }
     return views->OnEvent(std::uint8_t(eventType), content, senderID);
+  }
   if (content.size() > kLongestEvent) throw std::runtime_error("too long");
   if (eventType == Events::EventArray) return ParseEventArray(content, senderID, allowance);
   if (eventType != Events::EventArray_Compressed) throw std::runtime_error("peers send only arrays");
@@ -257,7 +290,7 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Allowance& a
   constexpr int kMostOfMaster = 5000;  // most of a minute: four play on while this peer loads
   int left = senderID == masterID() ? kMostOfMaster : kMostWaiting;
   for (const Event& waiting : m_receivedEvents)
-    if (waiting.senderID == senderID) left -= CostOf(waiting);
+    if (waiting.senderID == senderID) left -= CostOf(waiting, senderID == masterID());
   try {
     while (!buffer.end()) {
       if (--left < 0) throw std::runtime_error("too many events are waiting");
@@ -272,7 +305,7 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Allowance& a
       const int number = route == Route::A2A || route == Route::A2O ? ++m_told[senderID] : 0;
       if (MayReceive(e, senderID)) {
         m_receivedEvents.push_back({CoopEvents::GameEvent, senderID, {}, std::move(e), number});
-        left -= CostOf(m_receivedEvents.back()) - 1;
+        left -= CostOf(m_receivedEvents.back(), senderID == masterID()) - 1;
       } else if (!std::exchange(hasRefused, true)) {  // one line an array
         LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}", e.eventType(), senderID);
       }
@@ -320,7 +353,7 @@ std::optional<NetServer::Event> NetServer::PopDueEvent() {
   while (std::optional<Event> e = PopEvent()) {
     if (e->senderID == 0) return e;
     double& left = AllowanceOf(e->senderID).events;
-    if (left >= 1) return left -= CostOf(*e), e;
+    if (left >= 1) return left -= CostOf(*e, e->senderID == masterID()), e;
     m_postponedEvents.push_back(*std::move(e));
   }
   return {};

@@ -1,5 +1,7 @@
 #include "shell/add_hero_point.h"
 
+#include <array>
+
 #include "engine/space/nav_mesh_areas.h"
 #include "engine/space/nav_mesh_helpers.h"
 #include "foundation/random.h"
@@ -11,8 +13,10 @@
 
 namespace rpg::GameHelpers {
 
-game::Transformation FindAddHeroPoint(bool takeItsRotation, std::string_view heroID) {
-  constexpr float kStep = 0.6f, kSeekRadius = 0.4f, kElbowRoom = 0.3f;
+game::Transformation FindAddHeroPoint(bool online, std::string_view heroID) {
+  constexpr float kSeekRadius = 0.4f, kElbowRoom = 0.3f;
+  constexpr std::array kRound{0, 45, 90, 135, 180, 225, 270, 315}, kBeside{90, 270, 45, 315, 135, 225, 180, 0};
+  const float step = online ? 1 : 0.6f;
   const game::Game& game = *App::game();
   if (!game.onLocation()) return {};
   if (heroID.empty()) heroID = game.firstHeroID();
@@ -26,13 +30,16 @@ game::Transformation FindAddHeroPoint(bool takeItsRotation, std::string_view her
     taken.push_back(object->transform().position.asVector());
     if (hero->instanceID() != heroID) continue;
     base = taken.back();
-    if (takeItsRotation) rotation = object->transform().rotation.asQuaternion();
+    if (online) rotation = object->transform().rotation.asQuaternion();
   }
 
-  for (int i = 0; i < 8; ++i) {
-    rt::Vec3 candidate = base + rt::Quat::Euler(0, 45.0f * float(i), 0) * rt::kForward * kStep;
+  const std::uint32_t mask = NavMeshAreas::heroWalkableMask();
+  for (int way : online ? kBeside : kRound) {
+    rt::Vec3 candidate = base + rt::Quat::Euler(0, float(way), 0) * rt::kForward * step;
     rt::NavHit hit;
-    if (!rt::Navigation::Sample(candidate, kSeekRadius, NavMeshAreas::heroWalkableMask(), hit)) continue;
+    rt::NavPath path;
+    if (!rt::Navigation::Sample(candidate, kSeekRadius, mask, hit)) continue;
+    if (!rt::Navigation::FindPath(base, hit.position, mask, path) || path.Length() > 2 * step) continue;  // a wall
     auto crowds = [&](rt::Vec3 other) {
       return std::hypot(other.x - hit.position.x, other.z - hit.position.z) < kElbowRoom;
     };
@@ -40,7 +47,7 @@ game::Transformation FindAddHeroPoint(bool takeItsRotation, std::string_view her
   }
   auto& random = vald::math::Random::Default;
   rt::Vec3 anyWay{2 * (random.nextFloat() - 0.5f), 0, 2 * (random.nextFloat() - 0.5f)};
-  return {base + anyWay.Normalized() * kStep, rotation};
+  return {base + anyWay.Normalized() * step, rotation};
 }
 
 std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transformation& place) {

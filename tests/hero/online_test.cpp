@@ -58,6 +58,7 @@ TEST_F(Online, NobodySpeaksForAnothersHero) {
   EXPECT_LT(rt::Distance(host->position(), from), 0.01f);
   EXPECT_EQ(TakeErrors().size(), 2u) << "the log says who was refused";
 
+  guest.WalkTo(from + Vec3{4, 0, 0});  // out of his way
   guest.Do([&] { TQEvents::SendA2A_Social(hostID, {.kicked = 91, .kicker = guest.heroID()}); });
   Wait(0.6f);
   EXPECT_NEAR(host->position().x - from.x, 2, 0.1f);

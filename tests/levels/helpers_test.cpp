@@ -54,6 +54,8 @@ TEST_F(LevelTest, ANewHeroIsPutBesideTheFirstOnFreeGround) {
   const Vec3 atTheBank{5, 0, 7.6f};
   EXPECT_TRUE(IsGround(atTheBank + offset(atTheBank)) && offset(atTheBank).x > 0.3f) << offset(atTheBank).z;
   EXPECT_NEAR(offset({90, 0, 90}).Length(), 0.6f, 0.01f);
+  location().SetObjectState_Transform(player.heroID(), game::Position(5, 0, 5), {});
+  EXPECT_LT(rt::Distance(GameHelpers::FindAddHeroPoint(true).position.asVector(), {6, 0, 5}), 0.01f) << "online";
 
   EXPECT_EQ(GameHelpers::GetHeroDialogIconPath(player.heroID()), "UI/Icons/hero1");
   EXPECT_EQ(GameHelpers::GetHeroDialogIconPath("a stranger"), "");

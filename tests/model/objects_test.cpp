@@ -1,5 +1,6 @@
 // Carrying, using and spawning.
 
+#include "game/hero/promised_item.h"
 #include "game/location/explosives.h"
 #include "game/location/markers.h"
 #include "model_kit.h"
@@ -40,6 +41,7 @@ TEST_F(CouchTest, ACarriedHeroCannotPutItsCarrierDownButMayLeave) {
 TEST_F(CoopTest, AJoinerLightsOneBombAtATime) {
   On(1);
   Give("item_bomb", 3);
+  rpg::gameitem::PromisedItem::Offer("bob", "item_bomb", 1);
   for (int twice = 0; twice < 2; ++twice) TQEvents::SendA2M_TakeToHandFromBackpack("bob", {kMain, "item_bomb"});
   Settle();
   EXPECT_EQ(Carried("bob"), "bomb*2");
@@ -57,6 +59,7 @@ TEST_F(CoopTest, AJoinerLightsOneBombAtATime) {
 
 TEST_F(CoopTest, ATrapIsPlacedOrGoesBackIntoTheBackpack) {
   auto takeOut = [&](std::string_view heroID) {
+    rpg::gameitem::PromisedItem::Offer(heroID, "item_snare", 1);
     TQEvents::SendA2M_TakeToHandFromBackpack(heroID, {kMain, "item_snare"});
     Settle();
   };
@@ -100,6 +103,7 @@ TEST_F(CoopTest, AHeroRisesWithEmptyHands) {
   die(DamageType::Fall);
 
   Give("item_snare");
+  rpg::gameitem::PromisedItem::Offer("bob", "item_snare", 1);
   TQEvents::SendA2M_TakeToHandFromBackpack("bob", {kMain, "item_snare"});
   Settle();
   die(DamageType::Hit);
@@ -123,6 +127,7 @@ TEST_F(CoopTest, AChestIsEmptiedOnlyOnce) {
 TEST_F(CoopTest, AnObjectTakesWhatItNeedsAndRewardsOnlyForThat) {
   On(1);
   Give("item_wood", 2);
+  rpg::gameitem::PromisedItem::Offer("bob", "item_wood", 1);
   TQEvents::SendA2M_Interact("bob", "altar");
   Wait(1);
   EXPECT_EQ(Carried("bob"), "wood skin");

@@ -1,3 +1,4 @@
+#include "game/hero/promised_item.h"
 #include "game/journal.h"
 #include "model_kit.h"
 #include "quests/script/script.h"
@@ -111,6 +112,7 @@ TEST_F(CoopTest, OneHeroTalksAndAllGetTheGifts) {
   TQEvents::SendM2M_DialogGiveItem("node", {"item_sc", 2});
   TQEvents::SendM2M_DialogGiveItem("node", {"item_quest_ring", 1});
   On(1);
+  rpg::gameitem::PromisedItem::Offer("bob", "item_wood", 2);
   TQEvents::SendA2M_NextDialog("second", "bob");
   Settle();
   EXPECT_EQ(Carried("bob"), "wood sc*2");

@@ -278,7 +278,7 @@ class Journey : public OnlineTest {
     Rest("the death");
     Gather();
     master->PickUpAll(30);
-    for (auto& hero : App::game()->heroes()) TQEvents::SendM2A_AddExperience(hero->instanceID(), 20000);
+    for (auto& hero : App::game()->heroes()) TQEvents::SendM2A_AddExperience(hero->instanceID(), 4500);
     Rest("the spoils");
   }
 

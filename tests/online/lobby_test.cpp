@@ -2,12 +2,14 @@
 
 #include <regex>
 
+#include "foundation/record_json.h"
 #include "kit/window_check.h"
 #include "net/listed_game.h"
 #include "online_test.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/text.h"
 #include "shell/build_settings.h"
+#include "shell/saves/saves.h"
 #include "shell/settings.h"
 #include "ui/framework/ui.h"
 #include "ui/framework/widgets/dialogs.h"
@@ -154,17 +156,79 @@ TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {
   EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), "The connection to the server has been lost.");
   EXPECT_TRUE(menu().gameMode() == game::GameMode::Single && !ann.Sees("_CoopSelectSaveWindow/Veil"));
 
-  // Where nobody answers, the other service can still be chosen.
+  // Where nobody answers, each press tries again, and the other service can be chosen.
   ann.Press("_DisconnectedWindow/Ok");
-  ann.Press("_ButtonCoop");
-  Until("the failure", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
-  EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), "127.0.0.1 doesn't answer. Has your friend opened the lobby?");
-  ann.Press("_DisconnectedWindow/Ok");
-  ann.Press("_ButtonCoop");
+  for (int press = 0; press < 3; ++press) {
+    ann.Press("_ButtonCoop");
+    Until("the failure", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
+    EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), "127.0.0.1 doesn't answer. Has your friend opened the lobby?");
+    ann.Press("_DisconnectedWindow/Ok");
+  }
   EXPECT_TRUE(ann.Sees("_NoInternet"));
   ann.Press("Service/Online");
   Frames(2);
   EXPECT_TRUE(ann.Sees("_NoRelay"));
+}
+
+// People hand on their saves.
+TEST_F(InTheLobby, WhoseHeroIsPlayingAlreadyIsToldAndTakesAnotherAtOnce) {
+  Player& ann = Arrive();
+  for (const char* button : {"_ButtonCreateCoopGame", "_CoopSelectSaveWindow/New", "Done", "Next"}) ann.Press(button);
+  Type(ann, "CreateGame/_GameName", "Twins");
+  ann.Press("_ButtonCreateGame");
+  UntilPlaying(ann);
+  const std::string save = vald::ToJSON(ann.hero());
+
+  Player& bob = Launch(Hands::Mouse);
+  bob.Do([&] {
+    App::SaveHero(vald::FromJSON<gameitem::Hero>(save).get(), App::CreateSaveProvider(0).get(), false);
+    App::LoadMainMenu();
+  });
+  Wait(2);
+  Plug(bob.machine());
+  bob.Do([] { App::server().SetPlayerName("Bob"); });
+  EnterLobby(bob);
+  bob.Until("the room", [&] { return bob.Sees("_Coop/Room"); });
+  bob.Press("_Coop/Room");
+  bob.Press("_SelectHeroWindow/Slot0");
+  bob.Until("the news", [&] { return bob.Sees("_ErrorWindow/Ok"); });
+  Look(bob, "twin");
+  EXPECT_TRUE(bob.Read("_ErrorWindow/_Text").starts_with("This hero is already playing there"));
+  bob.Press("_ErrorWindow/Ok");
+  bob.Until("the room again", [&] { return bob.Sees("_Coop/Room"); });
+  bob.Press("_Coop/Room");
+  for (const char* button : {"_SelectHeroWindow/New", "Done"}) bob.Press(button);
+  UntilPlaying(bob);
+  EXPECT_EQ(TakeErrors().size(), 1u);
+}
+
+TEST_F(InTheLobby, WhatAVisitDidToAHeroCanBeUndone) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  Give(guest, "item_apple", 5);
+  auto goHome = [&] {
+    guest.Do([] {
+      App::SaveCoop();
+      App::LoadMainMenu();
+    });
+    guest.Until("the menu", [&] { return guest.Sees("_Single/New"); });
+  };
+  goHome();
+  EXPECT_FALSE(guest.Sees("UndoVisit"));  // it was new
+  for (int i = 0; i < 2; ++i) {           // who comes back into a room is still on the same visit
+    Rejoin(guest);
+    UntilPlaying(guest);
+    guest.Do([&] { guest.hero().TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, "item_apple", 2); });
+    goHome();
+  }
+  Look(guest, "after");
+  auto apples = [&] { return guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); }); };
+  EXPECT_EQ(apples(), 1);
+  guest.Press("UndoVisit");
+  Look(guest, "asks");
+  guest.Press("_UndoVisitWindow/Yes");
+  guest.Until("the menu", [&] { return guest.Sees("_Single/New") && !guest.Sees("UndoVisit"); });
+  EXPECT_EQ(apples(), 5);
 }
 
 TEST_F(InTheLobby, OnlineItListsTheRegionsOrSaysThatThereIsNoRelay) {

@@ -2,12 +2,15 @@
 
 #include <string_view>
 
-// Traps and bombs that heroes of this peer have asked for into their hands. Until the master has answered, one must
-// stay in the backpack, or it would be there twice.
+// What heroes of this peer have offered to the master. It takes nothing else out of a backpack.
 namespace rpg::gameitem::PromisedItem {
 
+void Offer(std::string_view heroID, std::string_view entityID, int amount);  // as a price, or as a key
+bool Take(std::string_view heroID, std::string_view entityID, int amount);   // false: that wasn't offered
+
+// A trap or a bomb that the hero has asked for into its hands. Until the master has answered, one must stay in the
+// backpack, or it would be there twice.
 void Set(std::string_view heroID, std::string_view entityID);
 bool MustStay(std::string_view heroID, std::string_view entityID);
-void Keep(std::string_view heroID);  // the master takes it
 
 }  // namespace rpg::gameitem::PromisedItem

@@ -73,6 +73,12 @@ void Game::OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e)
   auto item = GameItemManager::CreateGameItem<gameitem::Item>(e->entityID);
   SharedItem inHand = item ? GameItemManager::CreateGameItem(item->itemSValue()) : nullptr;
   if (!inHand) return Refuse(e, "neither bomb nor trap");
+  constexpr std::ptrdiff_t kMost = 50;  // how many a remote hero owns is only what its peer says
+  auto isAlike = [&](const location::LocationObject* object) {
+    return object->gameItem()->itemID() == inHand->itemID();
+  };
+  if (std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isAlike) >= kMost)
+    return Refuse(e, "there are too many here");
 
   Carry carry{heroID, inHand->itemID(), item->itemID()};
   if (inHand->itemID() == kBombID) {

@@ -6,6 +6,7 @@
 #include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "game/store_storage.h"
+#include "runtime/core/clock.h"
 
 namespace rpg::game {
 
@@ -254,9 +255,25 @@ void Game::ResurrectHero(Text heroID) {
 
 // --- Growing
 
+// Of what another peer gives: the end of a chapter is worth less than this, and an evening of fights less a second.
+static bool IsCredible(int experience) {
+  constexpr double kInARow = 5000, kASecond = 10;
+  struct Given {
+    double sum = 0, since = 0;
+  };
+  static rt::PerPeer<Given> given;
+  const double now = rt::Clock::current().unscaledTime;
+  const double sum = std::max(0.0, given->sum - (now - given->since) * kASecond) + experience;
+  if (sum > kInARow) return false;
+  *given = {sum, now};
+  return true;
+}
+
 void Game::OnM2A_AddExperience(const ev::M2A_AddExperience& e) {
   HeroData* data = GetHeroData(e.receiver());
   if (!data || e.data() < 1) return;
+  if (e.senderID() != 0 && data->local && !currentLocationSurvival() && !IsCredible(e.data()))
+    return Refuse(e, "nobody earns so much");
   data->hero->AddExperience(e.data());
   if (currentLocationSurvival()) data->score += std::min(e.data(), std::numeric_limits<int>::max() - data->score);
 }

@@ -200,7 +200,8 @@ void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {
 void Game::OnM2P_TakeFromBackpack(const ev::M2P_TakeFromBackpack& e) {
   HeroData* data = LocalReceiver(e);
   if (!data) return;
-  gameitem::PromisedItem::Keep(data->heroID);
+  const bool offered = gameitem::PromisedItem::Take(data->heroID, e->entityID, e->amount) && e->type == kMain;
+  if (!offered && e.senderID() != 0) return Refuse(e, "the player hasn't offered that");
   data->hero->TakeFromBackpack(e->type, e->entityID, e->amount);
 }
 

@@ -12,6 +12,7 @@
 #include "shell/app.h"
 #include "shell/client_events.h"
 #include "shell/saves/save_lock.h"
+#include "shell/saves/saves.h"
 #include "world/effects/net_object.h"
 #include "world/hazards/hp_object.h"
 
@@ -74,8 +75,10 @@ void Level_GFCitadel::OnUpdate() {
 }
 
 void Level_GFCitadel::OnDecorationEvent(const game::ev::M2A_DecorationEvent& e) {
-  if (e.data() == "save_game") App::SaveGame();
-  else if (e.data() == "start_first_wave") Invasion();
+  if (e.data() == "save_game") {
+    constexpr double kPause = 2;  // seconds, where another peer asks for it
+    if (e.senderID() == 0 || App::secondsSinceSave() > kPause) App::SaveGame();
+  } else if (e.data() == "start_first_wave") Invasion();
   else if (e.data() == kSiegeOver && !App::isMaster()) Victory();
 }
 

@@ -7,7 +7,7 @@ namespace rt::net {
 constexpr double kTimeToGreet = 30;          // seconds
 constexpr std::size_t kMostLobbies = 16;     // in the statistics
 constexpr double kCostOfAList = 20;          // requests: a few bytes ask for all rooms
-constexpr double kTimeToBeLetIn = 5;         // seconds: by then the master has thrown out whom it doesn't want
+constexpr double kTimeToBeLetIn = 12;        // seconds: by then the master has thrown out whom it doesn't want
 constexpr double kBanishment = 60;           // seconds
 constexpr std::size_t kMostOutcasts = 1000;  // of a room
 
@@ -62,7 +62,7 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
     allowed = client.deliveries.Take(now, double(std::max<std::size_t>(receivers, 1))) &&
               client.eventBytes.Take(now, double(message.size()));
   } else {
-    allowed = client.requests.Take(now, std::holds_alternative<JoinLobby>(*request) ? kCostOfAList : 1);
+    allowed = client.requests.Take(now, CostOf(*request, client));
   }
   if (!allowed) return Drop(client, Cause::BrokenRule);
   std::visit(
@@ -71,6 +71,14 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
         else Handle(client, wish);
       },
       *request);
+}
+
+// Or strangers who come and go would use up what their master may ask.
+double Relay::CostOf(const Request& request, const Client& sender) {
+  if (std::holds_alternative<JoinLobby>(request)) return kCostOfAList;
+  if (!std::holds_alternative<ClosePlayer>(request) || !IsMaster(sender) || sender.room->mayBeClosed == 0) return 1;
+  --sender.room->mayBeClosed;
+  return 0;
 }
 
 void Relay::OnLost(Link link, Cause) {
@@ -190,6 +198,7 @@ void Relay::Enter(Client& client, OpenRoom& room) {
   client.enteredAt = m_transport->now();
   client.player.actorID = ++room.lastActorID;
   room.members.push_back(&client);
+  ++room.mayBeClosed;
   room.closed = room.lastActorID == INT32_MAX;  // no id is given twice
 
   Entered entered{{room.name, room.options.properties}};

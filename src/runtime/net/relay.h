@@ -52,6 +52,7 @@ class Relay : private Transport::Handler {
     std::vector<Client*> members;  // the first is the master
     bool closed = false;
     std::int32_t lastActorID = 0;
+    int mayBeClosed = 0;  // at no cost to the master: as many as have come
     std::vector<Outcast> outcasts;
 
     bool full() const { return members.size() >= options.maxPlayers; }
@@ -76,6 +77,7 @@ class Relay : private Transport::Handler {
   void Forward(const Client& sender, const Raise& event, Delivery delivery);
 
   static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
+  static double CostOf(const Request& request, const Client& sender);
   void Enter(Client& client, OpenRoom& room);
   void Leave(Client& client);
   void Banish(const Client& client);

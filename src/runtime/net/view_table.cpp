@@ -15,8 +15,8 @@ namespace {
 // The events, with the low byte first. An id takes two bytes.
 enum Code : std::uint8_t {
   kPoses = 200,  // the sender's milliseconds; then for each: id, flags, position, rotation in 16 bits, velocities
-  kRequest,      // id; to the master
-  kOwner,        // id, actor id; from the master
+  kRequest = Views::kRequest,  // id; to the master
+  kOwner,                      // id, actor id; from the master
 };
 enum Flags : std::uint8_t { kTilted = 1, kMoving = 2, kHeld = 4 };  // without the first two, those numbers are left out
 

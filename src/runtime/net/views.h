@@ -9,6 +9,7 @@ namespace rt::net {
 class Views {
  public:
   static constexpr bool IsTheirs(std::uint8_t code) { return code >= 200 && code < 250; }
+  static constexpr std::uint8_t kRequest = 201;  // the one that is answered, by the master
 
   virtual void OnEvent(std::uint8_t code, ByteView content, int senderID) = 0;
   virtual bool Has(int viewID) const = 0;

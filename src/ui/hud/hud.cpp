@@ -331,8 +331,8 @@ void HUD::Default_Update(float dt) {
 
   if (m_survivalLevel) _SurvivalProgress.Update(m_survivalLevel->completedWaveCount());
   else if (m_citadelLevel) _Citadel.Update(m_citadelLevel->currentTime(), m_citadelLevel->currentDuration());
-  for (auto& hero : game.heroes())
-    if (auto* object = game.location()->GetObject(hero->instanceID()))
+  for (auto& hero : game.heroes())  // a restarted game may have no location yet
+    if (auto* object = game.onLocation() ? game.location()->GetObject(hero->instanceID()) : nullptr)
       m_fogOfWarRender->SetPoint(object->transform().position.asVector());
 
   PopExitRequests();

@@ -22,9 +22,11 @@
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/group.h"
 #include "runtime/ui/scroll_view.h"
+#include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
 #include "shell/build_settings.h"
+#include "shell/saves/last_visit.h"
 #include "shell/saves/saves.h"
 #include "shell/settings.h"
 #include "stage/lights/simple_light_manager.h"
@@ -84,6 +86,7 @@ RT_DESCRIBE(rpg::ui::MainMenu) {
       .editor("_SelectHeroWindow", &MainMenu::_SelectHeroWindow)
       .editor("_CoopSelectSaveWindow", &MainMenu::_CoopSelectSaveWindow)
       .editor("_DeleteGameSaveWindow", &MainMenu::_DeleteGameSaveWindow)
+      .editor("_UndoVisitWindow", &MainMenu::_UndoVisitWindow)
       .editor("_ErrorWindow", &MainMenu::_ErrorWindow)
       .editor("_DisconnectedWindow", &MainMenu::_DisconnectedWindow)
       .call("UI_PlaySurvival", &MainMenu::UI_PlaySurvival)
@@ -183,6 +186,12 @@ void MainMenu::Init() {
 
   FillSlots(_Single, &MainMenu::PlaySave_Single);
   FillSlots(_Couch, &MainMenu::PlaySave_Couch);
+  if (const GameSave* visitor = m_gameSaves.GetSave(App::lastVisitor())) {
+    GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, *visitor, Localization::GetUIText("undo_visit"),
+                                                [this] { _UndoVisitWindow->OpenWindow(); });
+    entry.object().SetName("UndoVisit");
+    entry._GameSaveIcon->object().SetActive(false);
+  }
   if (!m_gameSaves.saves().empty()) {
     GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, "Delete");
     entry.Init(Localization::GetUIText("delete_game"), [this] { _DeleteGameSaveWindow->OpenWindow(); });
@@ -213,7 +222,7 @@ void MainMenu::InitWindows() {
   }
   for (const auto& window : std::initializer_list<rt::Ref<Window>>{
            _News, m_achievements, _Valdrin, _DifficultyWindow, _CustomisationWindow, _StartCouchWindow,
-           _SelectHeroWindow, _CoopSelectSaveWindow, _DeleteGameSaveWindow})
+           _SelectHeroWindow, _CoopSelectSaveWindow, _DeleteGameSaveWindow, _UndoVisitWindow})
     InitWindow(*window);
   InitWindow(*_ErrorWindow, false);
   InitWindow(*_DisconnectedWindow, false);
@@ -223,6 +232,10 @@ void MainMenu::InitWindows() {
   _CoopSelectSaveWindow->Init(_GameSlotTemplate, m_gameSaves);
   _DeleteGameSaveWindow->Init(_GameSlotTemplate, m_gameSaves);
   _DeleteGameSaveWindow->onDeleteSave = [this](int index) { DeleteSave(index); };
+  _UndoVisitWindow->onYes = [] {
+    App::UndoLastVisit();
+    App::LoadMainMenu();  // which shows the hero as it is now
+  };
 }
 
 void MainMenu::InitWindow(Window& window, bool cancellable) {

@@ -33,6 +33,7 @@ class NewsWindow;
 class OptionsWindow;
 class SelectHeroWindow;
 class StartCouchWindow;
+class YesNoWindow;
 
 // In the scene "MainMenu": makes the menu.
 class MainMenuCreator : public rt::Component {
@@ -107,6 +108,7 @@ class MainMenu : public rt::Component {
   rt::Ref<StartCouchWindow> _StartCouchWindow;
   rt::Ref<SelectHeroWindow> _SelectHeroWindow, _CoopSelectSaveWindow;
   rt::Ref<DeleteGameSaveWindow> _DeleteGameSaveWindow;
+  rt::Ref<YesNoWindow> _UndoVisitWindow;
   rt::Ref<MessageWindow> _ErrorWindow, _DisconnectedWindow;
 
   // --- for the lobby

@@ -7,6 +7,8 @@
 #include "engine/showing.h"
 #include "game/game.h"
 #include "input/game_input.h"
+#include "net/coop.h"
+#include "net/net_server.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
@@ -151,6 +153,12 @@ void PauseWindow::Ask(std::string question, std::function<void()> yes) {
   _LeaveWindow->SetText(std::move(question));
   _LeaveWindow->onYes = std::move(yes);
   _LeaveWindow->OpenWindow();
+}
+
+std::string PauseWindow::CostOfLeaving(std::string own) {
+  if (!App::isCoop() || !App::isMaster() || !App::server().inGame() || App::coop()->playerCount() < 2) return own;
+  if (own.empty()) own = Localization::GetUIText("leave_all_the_same");
+  return Localization::GetUIText("leave_host") + " " + own;
 }
 
 void PauseWindow::UI_OpenOptions() {

@@ -34,6 +34,7 @@ class PauseWindow : public HudWindow {
   rt::Ref<YesNoWindow> _LeaveWindow;
 
   void Ask(std::string question, std::function<void()> yes);
+  static std::string CostOfLeaving(std::string own);  // also for who plays in this player's game; none when it is none
   void UpdateWindow();
   bool OnCancel() override;
   void ManualUpdate(float dt) override;

@@ -92,8 +92,14 @@ void HUDMap::UI_RateUs() {
 }
 
 void HUDMap::UI_Exit() {
-  App::Save();
-  App::LoadMainMenu();
+  auto leave = [] {
+    App::Save();
+    App::LoadMainMenu();
+  };
+  auto* pause = dynamic_cast<PauseWindow*>(_PauseWindow.get());
+  const std::string cost = PauseWindow::CostOfLeaving({});
+  if (cost.empty() || !pause || !pause->open()) leave();
+  else pause->Ask(cost, leave);
 }
 
 void HUDMap::OnUpdate() {

@@ -8,6 +8,7 @@
 #include "engine/space/layers.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
+#include "game/hero/promised_item.h"
 #include "game/location/interactable.h"
 #include "game/location/location_object.h"
 #include "levels/gameplay/hero_camera.h"
@@ -269,6 +270,7 @@ void HeroInteractions::Request(ActionParams& p) {
   gameitem::Interactable* definition = p.obj->gameItem()->asInteractable();
   std::string needed = definition ? definition->neededItem() : "";
   if (needed.empty() || m_parts.item->HasItem(needed) || App::game()->HasQuestItem(needed)) {
+    if (!needed.empty()) gameitem::PromisedItem::Offer(loid(), needed, 1);
     TQEvents::SendA2M_Interact(loid(), p.loid);
     return ForgetSelection(p.obj.get());
   }

@@ -122,9 +122,9 @@ void TextField::OnPointerClick(const PointerEvent& event) {
 
 void TextField::OnSubmit() {
   if (!m_editing) return BeginEdit();
+  if (_Next && !_Next->usable()) return;  // something is still missing: it goes on taking letters
   EndEdit();
   if (!_Next) return Control::OnMove(Side::Down);
-  if (!_Next->usable()) return;
   if (auto* button = dynamic_cast<Button*>(_Next.get())) button->OnSubmit();
   else _Next->Select();
 }

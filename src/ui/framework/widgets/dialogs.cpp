@@ -1,8 +1,11 @@
 #include "ui/framework/widgets/dialogs.h"
 
+#include "data/localization.h"
 #include "engine/showing.h"
+#include "net/net_server.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
+#include "shell/app.h"
 #include "ui/framework/game_helpers.h"
 
 RT_DESCRIBE(rpg::ui::MessageWindow) {
@@ -12,6 +15,8 @@ RT_DESCRIBE(rpg::ui::MessageWindow) {
 RT_DESCRIBE(rpg::ui::YesNoWindow) {
   type.editor("_Text", &YesNoWindow::_Text).call("UI_Yes", &YesNoWindow::UI_Yes).call("UI_No", &YesNoWindow::UI_No);
 }
+
+RT_DESCRIBE(rpg::ui::DisconnectedWindow) {}
 
 RT_DESCRIBE(rpg::ui::ValdrinWindow) {
   type.editor("_ButtonReport", &ValdrinWindow::_ButtonReport)
@@ -35,6 +40,11 @@ const std::string& YesNoWindow::text() const {
 
 void YesNoWindow::SetText(std::string text) {
   if (_Text) _Text->SetText(std::move(text));
+}
+
+void DisconnectedWindow::OnOpenWindow() {
+  const bool hostHasLeft = App::server().connected();
+  SetText(Localization::GetUIText(hostHasLeft ? "hud_host_left" : "hud_disconnected"));
 }
 
 void ValdrinWindow::OnCreateWindow() {

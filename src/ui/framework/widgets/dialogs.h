@@ -32,6 +32,13 @@ class YesNoWindow : public Window {
   void UI_No();
 };
 
+// UI/Hud/Disconnected: an online game is over. The screen that holds it says what follows.
+class DisconnectedWindow : public MessageWindow {
+  RT_CLASS(DisconnectedWindow, MessageWindow)
+ private:
+  void OnOpenWindow() override;
+};
+
 // UI/Valdrin: who has made the game. The screen that holds it says what its buttons do; those without an address go.
 class ValdrinWindow : public Window {
   RT_CLASS(ValdrinWindow, Window)

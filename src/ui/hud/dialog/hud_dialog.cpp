@@ -2,8 +2,10 @@
 #include "data/game_item_manager.h"
 #include "game/events/typed_events.h"
 #include "game/game.h"
+#include "game/hero/promised_item.h"
 #include "input/game_input.h"
 #include "quests/nodes/dialog_nodes.h"
+#include "quests/nodes/effect_nodes.h"
 #include "quests/quest_system.h"
 #include "shell/app.h"
 #include "shell/services/aliases.h"
@@ -72,8 +74,12 @@ void HUD::NextSpeech(std::string senderID) {
   DialogParams* p = m_dialogParams.get();
   if (!p || (!p->currentDialog && p->prevDialog)) return;
   p->prevDialog = std::exchange(p->currentDialog, nullptr);
-  if (App::game()->IsLocalHero(p->data.heroID))
-    game::TQEvents::SendA2M_NextDialog(senderID.empty() ? p->senderID : senderID, p->data.heroID);
+  if (!App::game()->IsLocalHero(p->data.heroID)) return;
+  if (questsystem::QuestSystem* quests = App::game()->questSystem())
+    quests->ForeachNode<questsystem::DialogTakeItemNode>([&](const questsystem::DialogTakeItemNode& price) {
+      gameitem::PromisedItem::Offer(p->data.heroID, price.itemID, price.amount);
+    });
+  game::TQEvents::SendA2M_NextDialog(senderID.empty() ? p->senderID : senderID, p->data.heroID);
 }
 
 // Who only listens goes on when the talking player does.

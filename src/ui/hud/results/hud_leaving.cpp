@@ -222,7 +222,7 @@ void HUD::UI_CoopDialogExit() {
 }
 
 void HUD::Exit() {
-  Ask(*this, Loss(*this), [this] {
+  Ask(*this, PauseWindow::CostOfLeaving(Loss(*this)), [this] {
     SaveGame();
     App::LoadMainMenu();
   });
@@ -231,7 +231,7 @@ void HUD::Exit() {
 // Who clicks twice is still asked: only an answer counts.
 bool HUD::MayClose() {
   auto* pause = dynamic_cast<PauseWindow*>(_PauseWindow.get());
-  const std::string loss = Loss(*this);
+  const std::string loss = PauseWindow::CostOfLeaving(Loss(*this));
   if (loss.empty() || !pause) return true;
   if (!pause->open()) OpenForFirstHero(_PauseWindow);
   pause->Ask(loss, [] { rt::World::current().Quit(); });

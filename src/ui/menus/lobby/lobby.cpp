@@ -1,6 +1,7 @@
 #include "ui/menus/lobby/lobby.h"
 
 #include "data/localization.h"
+#include "net/coop.h"
 #include "runtime/core/clock.h"
 #include "runtime/net/own_address.h"
 #include "runtime/net/transport.h"
@@ -71,18 +72,28 @@ bool Lobby::shown() const {
 
 void Lobby::OnUpdate() {
   if (!m_connectionStarted || server().connecting() || !App::isInMainMenu()) return;
+  if (App::coop() && App::coop()->heroInUse()) {
+    m_newsOnceConnected = Localization::GetUIText("hero_in_use");
+    return StartOver();
+  }
   if (server().connected()) {
     bool idle = rt::Clock::current().unscaledTime - m_connectionTime > MAX_GAME_AWAIT_TIME;
     if (idle && !m_menu->topWindow()) LeaveWith(Localization::GetUIText("lobby_idle"));
-  } else if (!m_menu->_DisconnectedWindow->open()) {
+  } else {
     if (App::coop()) App::ReinitServer();  // it had joined, and was waiting for the master's game
     m_menu->CloseAllWindows();
-    LeaveWith(m_wasConnected ? Localization::GetUIText("lobby_disconnected") : ReasonForNoConnection());
+    if (m_wasConnected) return LeaveWith(Localization::GetUIText("lobby_disconnected"));
+    m_connectionStarted = false;  // but the lobby stays: another service may do better
+    Tell(ReasonForNoConnection());
   }
 }
 
 void Lobby::LeaveWith(std::string news) {
   m_menu->UI_OnSingle();
+  Tell(std::move(news));
+}
+
+void Lobby::Tell(std::string news) {
   m_menu->_DisconnectedWindow->SetText(std::move(news));
   m_menu->_DisconnectedWindow->OpenWindow();
 }
@@ -94,11 +105,9 @@ void Lobby::ResetConnectionTime() {
 // --- Connecting
 
 void Lobby::UI_OnCoop() {
-  // After a failure it first shows its choices: trying at once would lead straight out again, for ever.
-  bool failed = !shown() && _NoInternet->activeSelf();
   m_menu->SetGameMode(game::GameMode::Coop);
   m_menu->_Coop._GamesScrollRect->SetVerticalPosition(1);
-  if (!failed) Reconnect();
+  Reconnect();
 }
 
 void Lobby::UI_OnCoopMode(int mode) {
@@ -142,6 +151,7 @@ void Lobby::OnConnected() {
   ShowCoopUI(true);
   RebuildCoopGameList();
   RebuildRegions();
+  if (!m_newsOnceConnected.empty()) ShowErrorText(std::exchange(m_newsOnceConnected, {}));
 }
 
 void Lobby::CancelConnecting() {

@@ -65,6 +65,7 @@ class Lobby : public rt::Component {
   void OnConnected();
   void CancelConnecting();
   void LeaveWith(std::string news);
+  void Tell(std::string news);
   void ShowCoopUI(bool show);
   std::string LanHint() const;
   std::string ReasonForNoConnection() const;
@@ -91,6 +92,7 @@ class Lobby : public rt::Component {
   std::vector<rt::Ref<NetGameSlot>> m_coopGames;
   std::vector<CloudRegionCode> m_coopRegions;  // as the dropdown's options
   bool m_connectionStarted = false, m_wasConnected = false, m_onUpdateRegion = false;
+  std::string m_newsOnceConnected;
   double m_connectionTime = 0;
 };
 

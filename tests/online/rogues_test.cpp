@@ -1,0 +1,277 @@
+// Strangers who speak the game's own messages, well formed, and want to take something or to end the game for others.
+
+#include <random>
+
+#include "data/game_item_manager.h"
+#include "foundation/record_json.h"
+#include "game/identifiers.h"
+#include "net/coop_pass.h"
+#include "online_test.h"
+#include "shell/saves/saves.h"
+
+namespace online_test {
+
+using enum CoopEvents;
+using enum TQEventType;
+using Bag = gameitem::Hero::BackpackType;
+using P = TQEvents;
+
+constexpr std::string_view kRoom = "room";
+constexpr std::string_view kToll = R"(
+toll:
+  talk npc_smith !
+    ask: Two logs, and you may pass.
+      answer: Here you are.
+        pay item_wood 2
+      leave: Never.
+)";
+
+class Rogues : public OnlineTest {
+ protected:
+  // A line into the room, with nobody's hero behind it.
+  struct Stranger {
+    Player& player;
+
+    void Enter() const {
+      player.Do([] { App::server().relay().JoinRoom(std::string(kRoom)); });
+    }
+    void Leave() const {
+      player.Do([] { App::server().relay().LeaveRoom(); });
+    }
+    void Say(CoopEvents code, const rt::Value& value) const {
+      ByteStreamBuffer array(NetServer::kLongestEvent);
+      array.WriteByte(std::uint8_t(code));
+      array.WriteObject(value);
+      player.Do([&] { App::server().relay().RaiseEvent(1, array.data(), rt::net::Group::MasterClient); });
+    }
+    std::vector<CoopEvents> Heard() const {
+      std::vector<CoopEvents> codes;
+      player.Do([&] {
+        while (auto e = App::server().PopEvent()) codes.push_back(e->eventCode);
+      });
+      return codes;
+    }
+  };
+
+  Stranger Come() {
+    Player& player = Launch();
+    Plug(player.machine());
+    player.Do([] { App::server().Connect({NetServer::ConnectionType::Lan}); });
+    Wait(0.5f);
+    Stranger stranger{player};
+    stranger.Enter();
+    Wait(0.5f);
+    return stranger;
+  }
+
+  static std::vector<std::string> Belongings(Player& player) {
+    std::vector<std::string> all;
+    player.Do([&] {
+      for (Bag bag : {Bag::Backpack, Bag::CampChest})
+        for (game::IBackpackSlot& slot : player.hero().GetBackpack(bag)->slots())
+          if (!slot.empty()) all.push_back(fmt::format("{} {} {}", int(bag), slot.item()->itemID(), slot.amount()));
+    });
+    std::ranges::sort(all);
+    return all;
+  }
+
+  static void Put(Player& player, Bag bag, std::string_view itemID, int amount) {
+    player.Do([&] {
+      EXPECT_TRUE(player.hero().PutToBackpack(bag, gameitem::GameItemManager::CreateGameItem(itemID), amount));
+    });
+  }
+
+  static void Take(Player& from, Bag bag, std::string_view entityID, int amount) {
+    P::SendM2P_TakeFromBackpack(from.heroID(), {.type = bag, .entityID = std::string(entityID), .amount = amount});
+  }
+};
+
+TEST_F(Rogues, AHostTakesOnlyWhatAPlayerOffers) {
+  Party party = PlayOnline(Yard(kToll), 2);
+  Player& guest = *party[1];
+  for (Bag bag : {Bag::Backpack, Bag::CampChest})
+    for (std::string_view item : {"item_wood", "item_bomb", "weapon_club", "item_torch"}) Put(guest, bag, item, 1);
+  Put(guest, Bag::Backpack, "item_wood", 8);
+  auto rob = [&] {
+    for (Bag bag : {Bag::Backpack, Bag::CampChest}) {
+      std::vector<std::string> ids;
+      guest.Do([&] {
+        for (game::IBackpackSlot& slot : guest.hero().GetBackpack(bag)->slots())
+          if (!slot.empty()) ids.push_back(slot.item()->instanceID());
+      });
+      for (const std::string& id : ids)
+        for (int amount : {1, 2, 9}) Take(guest, bag, id, amount);
+    }
+    Wait(0.5f);
+  };
+  const std::vector<std::string> before = Belongings(guest);
+  rob();
+  EXPECT_EQ(Belongings(guest), before);
+
+  // An honest one gets its price, once.
+  guest.Talk("npc_smith");
+  Wait(0.5f);
+  EXPECT_EQ(guest.Has("item_wood"), 7);
+  const std::string lit = Add("inter_torch", guest.position() + rt::Vec3{1, 0, 1});
+  Wait(0.5f);
+  guest.Use(lit);
+  Wait(1);
+  EXPECT_EQ(guest.Has("item_torch"), 0);
+  const std::vector<std::string> after = Belongings(guest);
+  rob();
+  EXPECT_EQ(Belongings(guest), after);
+  TakeErrors();
+}
+
+TEST_F(Rogues, AHostMakesNobodyAVeteran) {
+  Party party = PlayOnline(Yard(), 2);
+  for (int i = 0; i < 100; ++i) P::SendM2A_AddExperience(party[1]->heroID(), i % 2 ? 100'000 : 1500);
+  Wait(2);
+  EXPECT_LT(party[1]->hero().level(), 10);
+  TakeErrors();
+}
+
+// The relay drops whoever sends too much: that must be who causes it.
+TEST_F(Rogues, WhoeverCausesAnswersRunsOutAndNotWhoGivesThem) {
+  Party party = PlayOnline(Yard(), 2);
+  const Stranger strangers[] = {Come(), Come()};
+  const int master[] = {ActorOf(*party[0])};
+  const vald::Bytes whoseIsIt{std::uint8_t(ViewOf(party[0]->heroID())->id()), 0};
+  for (int frame = 0; frame < 150; ++frame) {
+    for (const Stranger& stranger : strangers)
+      stranger.player.Do([&] {
+        for (int i = 0; i < 32; ++i) App::server().relay().RaiseEvent(201, whoseIsIt, {}, master);
+      });
+    Frames();
+  }
+  EXPECT_TRUE(App::server().inGame());
+  TakeErrors();
+}
+
+TEST_F(Rogues, AnswersToThreeAtOnceAreNoFlood) {
+  Party party = PlayOnline(Yard(), 4);
+  for (int frame = 0; frame < 150; ++frame) {
+    for (Player* guest : {party[1], party[2], party[3]})
+      guest->Do([&] {
+        for (int i = 0; i < 10; ++i) {  // answered by turns to that player, and to all
+          P::SendA2M_PickItem(guest->heroID(), "nothing");
+          P::SendA2M_TakeToHand(guest->heroID(), "box");
+          P::SendA2M_PickItem(guest->heroID(), "nothing");
+          P::SendA2M_DropFromHand(guest->heroID(), "box");
+        }
+      });
+    Frames();
+  }
+  EXPECT_TRUE(App::server().inGame());
+  TakeErrors();
+}
+
+// Each use of a brazier saves the game, and a guest may say that it has any number of torches.
+TEST_F(Rogues, ABrazierThatIsUsedOverAndOverSavesOnceInAWhile) {
+  Party party = PlayOnline(Yard(), 2);
+  const std::string brazier = Add("inter_torch", party[1]->position() + rt::Vec3{1, 0, 1});
+  int saves = 0;
+  for (int frame = 0; frame < 90; ++frame) {
+    party[1]->Do([&] {
+      for (int i = 0; i < 5; ++i) P::SendA2M_Interact(party[1]->heroID(), brazier);
+    });
+    P::SendM2A_Interacted(brazier, party[1]->heroID());
+    Frames();
+    for (Player* player : party) saves += player->Do([] { return App::secondsSinceSave() < 0.01; });
+  }
+  EXPECT_GT(saves, 1);
+  EXPECT_LT(saves, 8);
+  TakeErrors();
+}
+
+TEST_F(Rogues, AHeroWeighsWhatAHeroCanWeigh) {
+  Party party = PlayOnline(Yard(), 2);
+  Stranger stranger = Come();
+  std::mt19937 chance(1);
+  std::string weight(3'800'000, 'a');
+  for (char& letter : weight) letter = char('a' + chance() % 26);  // so that nothing packs it
+  auto hero = vald::FromJSON<gameitem::Hero>(vald::ToJSON(party[1]->hero()));
+  auto club = gameitem::GameItemManager::CreateGameItem<gameitem::Weapon>("weapon_club");
+  club->ReplaseInstanceID(weight);
+  EXPECT_TRUE(hero->PutToBackpack(Bag::Backpack, club, 1));
+  for (int visit = 0; visit < 12; ++visit) {
+    hero->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
+    stranger.Say(Connect, vald::ToJSON(*hero));
+    Frames(3);
+    stranger.Leave();
+    Frames(2);
+    stranger.Enter();
+    Frames(2);
+  }
+  EXPECT_EQ(App::coop()->playerCount(), 2);
+  EXPECT_TRUE(App::server().inGame());
+  TakeErrors();
+}
+
+TEST_F(Rogues, APassGoesToWhoHasShownItOrToANewSeat) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& bob = *party[1];
+  const std::string record = vald::ToJSON(bob.hero()), hero = bob.heroID();
+  bob.Do(&App::SaveCoop);
+  bob.Do(&App::LoadMainMenu);
+  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+
+  Stranger thief = Come();
+  thief.Say(Connect, record);
+  Wait(1);
+  const std::vector<CoopEvents> heard = thief.Heard();
+  EXPECT_TRUE(std::ranges::count(heard, LoadGame));
+  EXPECT_FALSE(std::ranges::count(heard, Pass));
+
+  Rejoin(bob);  // and has his seat again
+  Until(
+      "his return", [&] { return bob.playing(); }, 8);
+  EXPECT_EQ(bob.heroID(), hero);
+  EXPECT_FALSE(thief.player.Do([] { return App::server().relay().room(); }));
+  TakeErrors();
+}
+
+TEST_F(Rogues, APlaceBelongsToWhoHasGreetedWithinSeconds) {
+  Party party = PlayOnline(Yard(), 1);
+  Come();  // and says nothing
+  Stranger babbling = Come();
+  babbling.Say(Connect, "{}");
+  EXPECT_EQ(App::server().relay().otherPlayerCount(), 2);
+  Until(
+      "their end", [] { return App::server().relay().otherPlayerCount() == 0; }, 15);
+  UntilPlaying(Join());
+  TakeErrors();
+}
+
+TEST_F(Rogues, AHostWhoRestartsAndLeadsNowhereKeepsNobody) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  App::server().SendEvent(CoopEvents::Restart, {}, NetServer::ReceiverGroup::Others);
+  Wait(0.5f);
+  ByteStreamBuffer game(NetServer::kLongestEvent);
+  game.WriteString(vald::ToJSON(*App::game()->firstHero()));
+  game.WriteString(vald::ToJSON(*App::game()));
+  game.WriteTransformation(game::Transformation().Clone().get());
+  App::server().SendEvent(LoadGame, rt::Value::Box(game.CloneData()), NetServer::ReceiverGroup::Others);
+  Wait(2);
+  guest.Tap(ControlType::Pause);
+  guest.Press("_PauseWindow/Exit");
+  guest.Until("the main menu", &App::isInMainMenu);
+  TakeErrors();
+}
+
+TEST_F(Rogues, AHostGivesOnePassAVisit) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  auto kept = [&] { return guest.Do([&] { return CoopPass::Find(kRoom, guest.heroID()); }); };
+  const std::string first = kept();
+  EXPECT_EQ(first.size(), 32u);
+  for (int i = 0; i < 50; ++i)
+    App::server().SendEvent(Pass, fmt::format("{:032}", i), NetServer::ReceiverGroup::Others);
+  App::server().SendEvent(Pass, std::string(1 << 20, 'x'), NetServer::ReceiverGroup::Others);
+  Wait(1);
+  EXPECT_EQ(kept(), first);
+  TakeErrors();
+}
+
+}  // namespace online_test
