@@ -15,17 +15,24 @@ void StartTheLetter(Party& party) {
   player.Until("the letter to bolt", [&] { return player.Alive("spare_n"); });
 }
 
-// It leaps to where one stands, so one waits on the paper, and leaves that to it. Who sees it busy with a friend helps.
-void LureItOntoThePaper(Player& player) {
+// It leaps to where one stands, so all wait on the paper, leave that to it, and strike once it sticks.
+void LureItOntoThePaper(Party& party) {
+  Player& player = party.leader();
   const rt::Vec3 paper = player.PlaceOf("blotting_paper");
+  auto sticks = [&] { return !player.Alive("spare_n") || Reels("spare_n"); };
+  auto friendsSpare = [&](std::vector<std::string> foes) {
+    for (Player* each : party.players)
+      if (each != &player) each->spared = foes;
+  };
   for (int leaps = 0; player.Alive("spare_n"); ++leaps) {
     if (leaps == 120) player.GiveUp("the spare n's end");
+    friendsSpare({"enemy_spare_n"});
     player.fightsOnTheWay = false;
     player.WalkTo(paper, 0.7f);
     int frames = 0;
-    auto sticks = [&] { return !player.Alive("spare_n") || Reels("spare_n"); };
     player.Guard("it to come", [&] { return sticks() || ++frames > 120 || Distance(player.position(), paper) > 1.2f; });
     player.fightsOnTheWay = true;
+    friendsSpare({});
     if (Reels("spare_n")) StrikeWhileItReels(player, "spare_n");
     else if (frames > 120) player.Guard("a turn of the fight", [&] { return sticks() || ++frames > 240; });
   }
@@ -36,7 +43,7 @@ void BlotIt(Party& party) {
   for (Player* each : party.players) each->sidesteps = true;
   for (std::string_view foe : {"drip_west", "drip_east"})
     if (player.Alive(foe)) player.Attack(foe, 240);
-  LureItOntoThePaper(player);
+  LureItOntoThePaper(party);
   party.Gather();
   player.Until("it to lie by the blotter", [&] { return player.Alive("blotter"); });
   player.WalkTo(player.PlaceOf("blotter") - rt::kForward * 1.2f, 0.3f);  // it may have ended right there
