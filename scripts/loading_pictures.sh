@@ -28,7 +28,7 @@ loading_gloamfencamp                   Locations/level_gloamfen_04              
 level_gloamfen_04_dungeon1             Locations/level_gloamfen_04_dungeon1             6,10
 loading_gloamfendungeon                Locations/level_gloamfen_04_dungeon1             14,15
 loading_gloamfenboss                   Locations/level_gloamfen_06                      12,11
-loading_gloamfen                       Locations/level_gloamfen_07                      8,12
+loading_gloamfen                       Locations/level_gloamfen_07                      6,13
 loading_road                           Locations/level_road_encounter_wolves            6,9
 level_road_encounter_tollmen           Locations/level_road_encounter_tollmen           5,9
 level_road_treasure_cart               Locations/level_road_treasure_cart               7,8

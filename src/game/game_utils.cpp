@@ -1,6 +1,7 @@
 #include "game/game_utils.h"
 
 #include "data/plain_items.h"
+#include "game/hero/hero.h"
 
 namespace rpg::game {
 
@@ -59,6 +60,13 @@ bool GameUtils::IsQuickPanelItem(const gameitem::GameItem* gi) {
     case Trap: return true;
     default: return false;
   }
+}
+
+void GameUtils::OfferToQuickPanel(gameitem::Hero& hero, const gameitem::GameItem& gi) {
+  std::span<const std::string> slots = hero.quickPanel().slots();
+  auto free = std::ranges::find(slots, std::string_view());
+  if (IsQuickPanelItem(&gi) && free != slots.end() && std::ranges::count(slots, gi.instanceID()) == 0)
+    hero.SetQuickPanelItem(int(free - slots.begin()), gi.instanceID());
 }
 
 float GameUtils::RotationY(const rt::Transform& transform) {

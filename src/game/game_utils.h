@@ -5,7 +5,8 @@
 
 namespace rpg::gameitem {
 class GameItem;
-}
+class Hero;
+}  // namespace rpg::gameitem
 
 namespace rpg::game {
 
@@ -35,7 +36,8 @@ class GameUtils {
   }
 
   static bool IsQuickPanelItem(const gameitem::GameItem* gi);
-  static float RotationY(const rt::Transform& transform);  // in radians, 0 to 2 pi
+  static void OfferToQuickPanel(gameitem::Hero& hero, const gameitem::GameItem& gi);  // it takes a free slot
+  static float RotationY(const rt::Transform& transform);                             // in radians, 0 to 2 pi
 };
 
 }  // namespace rpg::game

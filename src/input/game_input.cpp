@@ -112,6 +112,10 @@ void GameInput::IgnoreHaste() {
   if (data().inputModule) data().inputModule->IgnoreHaste();
 }
 
+void GameInput::IgnoreHammering() {
+  if (data().inputModule) data().inputModule->IgnoreHammering();
+}
+
 void GameInput::IgnoreDoublePress() {
   if (data().inputModule) data().inputModule->IgnoreDoublePress();
 }

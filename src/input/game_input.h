@@ -45,6 +45,7 @@ class GameInput {
   static std::span<IInputActions* const> counchPlayerInputs();
   static IInputActions* counchPlayerKNMInput();
   static const std::vector<std::unique_ptr<ActionSet>>& inputActions();  // all six
+  static void IgnoreHammering();
   static void IgnoreHaste();  // blows that were meant for a fight, when a window has come up over it
   static void IgnoreEcho();   // the second of two quick submits isn't meant for what has just come up
   static void IgnoreDoublePress();

@@ -16,6 +16,7 @@ class InputModule_InputMap : public rt::Component {
   void SetInputActions(const IInputActions* actions);  // null: nobody
   void IgnoreEcho() { _InputModule->IgnoreEcho(); }
   void IgnoreHaste() { _InputModule->IgnoreHaste(); }
+  void IgnoreHammering() { _InputModule->IgnoreHammering(); }
   void IgnoreDoublePress() { _InputModule->IgnoreDoublePress(); }
   void ClearInputState() { _InputModule->IgnoreHeldDirections(); }
   void SetAllowMouseInput(bool allow) { _InputModule->allowMouseInput = allow; }

@@ -7,6 +7,8 @@
 #include "game/events/tq_event_names.h"
 #include "game/location/triggers.h"
 #include "hero_kit.h"
+#include "levels/gameplay/hero_camera.h"
+#include "runtime/render/camera.h"
 #include "shell/client_events.h"
 #include "world/interaction/hero_interaction_object.h"
 
@@ -100,7 +102,18 @@ TEST_F(Interaction, DigsAtTheCrossThatItStandsBeside) {
   player.Run({-1, 0}, 0.03f);  // its back to it
   Wait(0.3f);
   player.Tap(ControlType::Dig);
-  Wait(3.4f);
+  Wait(1);
+  EXPECT_LT(rt::Angle(HeroOf(player).transform().forward(), cross - player.position()), 10);
+  Wait(2.4f);
+  EXPECT_TRUE(App::game()->location()->GetBehavior<location::Interactable_Treasure>("cross")->digged());
+}
+
+TEST_F(Interaction, ACrossThatIsClickedOnWithTheSpadeIsWalkedTo) {
+  Player& player = PlayArmed({",,,,,,", "@,,,,,", ",,,,,,"}, Hands::Mouse,
+                             R"(, "objects": [{"id": "cross", "item": "inter_treasure", "position": [9, 0, 5]}])");
+  const Vec3 pixel = HeroOf(player).parts().body.camera->camera().WorldToScreen(Where("cross"));
+  machine().mouse().Click({pixel.x, pixel.y}, SDL_BUTTON_MIDDLE);
+  Wait(6);
   EXPECT_TRUE(App::game()->location()->GetBehavior<location::Interactable_Treasure>("cross")->digged());
 }
 
@@ -295,6 +308,37 @@ TEST_F(Prompts, OneGoesWhenTheHeroDiesBesideIt) {
   Hit(AtTheChest(), 1e6f);
   Wait(0.5f);
   EXPECT_FALSE(Thing("c").selected());
+}
+
+TEST_F(Prompts, AnOpenDoorHasNone) {
+  Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"}, Hands::Keyboard,
+                             R"(, "objects": [{"id": "door", "item": "inter_house_door", "position": [7, 0, 6.4]}])");
+  player.Use("door");
+  Wait(0.5f);
+  EXPECT_FALSE(Thing("door").selected());
+  EXPECT_EQ(Shown("ActionSign"), 0);
+  player.Run({0, -1}, 0.8f);
+  player.Approach("door");  // it has shut behind him
+}
+
+// Each covers the other thing from where the picture is taken.
+TEST_F(Prompts, ABrokenCageTakesNoClick) {
+  Player& player = PlayArmed({",,,,,", ",,,,,", "@,,,,"}, Hands::Mouse, R"(, "objects": [
+    {"id": "c", "item": "inter_chest", "position": [9, 0, 6.2]}, {"id": "cage", "item": "inter_cage", "position": [9, 0, 5]}])");
+  TQEvents::SendM2M_SMSetState("cage", "broken");
+  Frames(3);
+  player.Click(Where("c") + Vec3{0, 0.3f, 0});
+  Until(
+      "the chest", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c") > 0; }, 5);
+}
+
+TEST_F(Prompts, TheWholeBlotterTakesAClick) {
+  Player& player = PlayArmed({",,,,,", ",,,,,", ",,,,,", "@,,,,"}, Hands::Mouse, R"(, "objects": [
+    {"name": "Blotter", "template": "Scenery/Fen/blotter", "position": [9, 0, 7.3]},
+    {"id": "n", "item": "inter_blotter", "position": [9, 0, 6]}])");
+  player.Click({9.8f, 1.2f, 7.3f});
+  Until(
+      "the letter", [&] { return machine().Heard(TQEventType::M2A_Interacted, "n") > 0; }, 6);
 }
 
 TEST_F(Prompts, OneGoesWhenTheHeroIsSentToUseAnotherThing) {

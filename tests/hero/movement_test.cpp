@@ -92,6 +92,8 @@ rt::Bounds Ground(float west, float south, float east, float north) {
 INSTANTIATE_TEST_SUITE_P(
     Leads, AClick,
     testing::Values(
+        ClickCase{"RoundACrate", {",,,,,", "@,x,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
+        ClickCase{"RoundACrateAndATorch", {",,,,,", "@x,t,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
         ClickCase{"RoundALongWall", {",,,,,", ",,#,,", ",,#,,", "@,#,,"}, {8, 0, 0}, {8, 0, 0}},
         ClickCase{"RoundAPit", {"@,  ,", ",,  ,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}, Ground(3, -3, 7, 1)},
         ClickCase{"ToThePitThatWasClicked", {",,   ", "@,   ", ",,   "}, {6, 0, 0}, {2.6f, 0, 0}},

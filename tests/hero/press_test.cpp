@@ -28,6 +28,11 @@ constexpr const char *kFoe = "enemy_toll_keeper", *kKeg = "inter_powder_keg", *k
 
 class Presses : public HeroTest, public testing::WithParamInterface<Row> {
  public:
+  using HeroTest::HeroOf;
+  using HeroTest::Hit;
+  using HeroTest::machine;
+  using HeroTest::Where;
+
   void Look(Player& player, Vec3 way) {
     HeroOf(player).parts().body.forwardDirection = way;
     Wait(0.2f);
@@ -68,13 +73,22 @@ const Row kRows[] = {
      [](Presses&, Player& player) {
        player.Steer({0, -1});
      }},
+    {"AlsoDuringABlow",
+     {{"behind", kFoe, kSouth * 1.35f}, {"ahead", kFoe, kNorth * 1.35f}},
+     kNorth,
+     "behind",
+     [](Presses& test, Player& player) {
+       player.Tap(ControlType::Action);
+       player.Steer({0, -1});
+       test.Frames();
+     }},
     {"WhoHasNotTurnedGoesOnWithTheLast",
      {{"last", kFoe, kNorth * 1.35f + kEast * 0.3f}, {"other", kFoe, kWest * 3}},
      kNorth,
      "last",
      [](Presses& test, Player& player) {
        EXPECT_EQ(test.Press(player), "last");
-       test.Put("other", player.position() + kNorth * 1.3f + kEast * 0.3f);
+       test.Put("other", test.Where("last") - kNorth * 0.2f);
      }},
     {"AlsoWhenThatHasLeftAKegBeforeHim",
      {{"last", kFoe, kNorth * 1.35f}, {"keg", kKeg, kWest * 4}},
@@ -93,12 +107,29 @@ const Row kRows[] = {
        EXPECT_EQ(test.Press(player), "last");
        player.Run({0, -1}, 0.45f);
      }},
+    {"AlsoWithAnotherAtHisHeels",
+     {{"last", kFoe, kNorth * 1.35f}, {"other", kFoe, kSouth * 4}},
+     kNorth,
+     "last",
+     [](Presses& test, Player& player) {
+       EXPECT_EQ(test.Press(player), "last");
+       test.Put("last", player.position() + kNorth * 2.9f);
+       test.Put("other", player.position() + kSouth * 1.35f);
+     }},
+    {"WhoIsOnHisWayToOneGoesOn",
+     {{"far", kFoe, kNorth * 4.5f}},
+     kNorth,
+     "far",
+     [](Presses& test, Player& player) {
+       test.HeroOf(player).AttakTarget(GameItemObject::GetByLOID("far")->sceneTarget());
+       test.Frames(3);
+     }},
     {"OfTwoInLineTheNearerIsStruck",
      {{"near", kFoe, kNorth * 1.35f + kEast * 0.2f}, {"far", kFoe, kNorth * 2.2f}},
      kNorth,
      "near"},
     {"BesideAFoeAKegIsTakenByWhoLooksAtIt", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kNorth}}, kNorth, "keg"},
-    {"AndNotByWhoDoesNot", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kEast * 0.9f}}, kNorth, "foe"},
+    {"AndNotByWhoDoesNot", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kEast * 0.75f}}, kNorth, "foe"},
     {"NorByWhoLooksAtTheFoe",
      {{"foe", kFoe, kNorth * 1.35f}, {"brazier", kBrazier, kNorth * 0.4f + kEast * 0.9f}},
      kNorth,
@@ -123,12 +154,39 @@ const Row kRows[] = {
        test.Frames(3);
        test.Look(player, kNorth);
      }},
-    {"WhatIsAStepAwayIsUsedWhicheverWayHeLooks", {{"chest", kChest, kSouth * 1.35f}}, kNorth, "chest"},
+    {"WhatIsAStepAwayIsUsedWhicheverWayHeLooks", {{"chest", kChest, kSouth * 1.6f}}, kNorth, "chest"},
     {"ACrateIsSmashedByWhoLooksAtIt", {{"crate", kCrate, kNorth}, {"chest", kChest, kEast * 1.1f}}, kNorth, "crate"},
     {"TheNearerOfWhatNobodyLooksAt",
-     {{"crate", kCrate, kSouth * 1.3f}, {"chest", kChest, kEast * 0.9f}},
+     {{"crate", kCrate, kEast * 1.4f}, {"chest", kChest, kSouth * 0.8f}},
      kNorth,
      "chest"},
+    {"SpikesAreNoFoe",
+     {{"spikes", "enemy_trap_manual", kSouth * 1.6f}, {"chest", kChest, kEast}},
+     kNorth,
+     "chest",
+     [](Presses& test, Player& player) { test.Hit(player, 1, "spikes"); }},
+    {"ABlockOnlyByWhoStandsInLine", {{"block", "inter_block", (kNorth + kEast) * 0.95f}}, kNorth, ""},
+    {"NorWhatAScriptHasTakenBack",
+     {{"chest", kChest, kNorth}},
+     kNorth,
+     "",
+     [](Presses& test, Player&) {
+       GameItemObject::GetByLOID<HeroInteractionObject>("chest")->SetSelectable(false);
+       test.Frames();
+     }},
+    {"WhoHasBittenHimIsFoughtToo",
+     {{"foe", kFoe, kNorth * 2.8f}},
+     kSouth,
+     "foe",
+     [](Presses& test, Player& player) { test.Hit(player, 1, "foe"); }},
+    {"TheShieldStrikesNoKeg",
+     {{"keg", kKeg, kNorth}},
+     kNorth,
+     "",
+     [](Presses& test, Player& player) {
+       player.Hold(ControlType::Block);
+       test.Wait(0.2f);
+     }},
     {"TheShieldIsNoHand",
      {{"chest", kChest, kNorth}},
      kNorth,

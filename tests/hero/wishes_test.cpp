@@ -324,6 +324,14 @@ TEST_F(Wishes, OnePressIsOneBlowAtAWallThatSomebodyHasBuilt) {
   EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "wall"), 1);
 }
 
+TEST_F(Wishes, NobodyClicksOnWhatHeDefendsToBreakIt) {
+  Player& player = PlayArmed({",,,,,", ",@,L,", ",,,,,"}, Hands::Mouse);
+  player.Click(Where("L") + rt::kUp * 0.5f);
+  Wait(2);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "L"), 0);
+  EXPECT_FALSE(HeroOf(player).parts().targets.autoTarget);
+}
+
 TEST_F(Wishes, NobodyBreaksWhatHeDefends) {
   Player& player = PlayArmed({",,,,,", ",@L,e", ",,,,,"});
   const float full = HealthOf("L");

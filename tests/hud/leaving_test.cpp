@@ -104,6 +104,34 @@ TEST_F(Leaving, WhoStaysIsAskedAgainOnTheWayOutAndNeverOnTheWayIn) {
   EXPECT_TRUE(asksWhileGoing(1, 2));
 }
 
+TEST_F(Leaving, WhoHammersOnHisWayOutHasAnsweredNothingYet) {
+  Player& player = Play(Yard());
+  player.WalkTo("exit", 3);
+  for (bool hammers : {true, false}) {
+    const rt::Vec3 way = player.PlaceOf("exit") - player.position();
+    player.Steer({way.x, way.z});
+    Until(
+        "the question",
+        [&, frame = 0]() mutable {
+          if (hammers && ++frame % 6 == 0) player.Tap(Submit);
+          return top() == "_ExitWindow";
+        },
+        4);
+    player.Steer({});
+    for (int press = 0; hammers && press < 8; ++press) player.Tap(Submit), Wait(0.2f);
+    ASSERT_EQ(top(), "_ExitWindow");
+    if (!hammers) break;
+    Wait(1);
+    player.Press("_ButtonClose");
+    player.Run({-way.x, -way.z}, 1.5f);
+    Wait(1);
+  }
+  Wait(0.3f);
+  player.Tap(Submit);
+  UntilShown();
+  EXPECT_NE(player.locationID(), kPlace) << "one press is an answer";
+}
+
 // He has come in by it, and has been far away since.
 TEST_F(Leaving, WhoGoesBackThroughTheDoorIsAsked) {
   Player& player = Play(Place(R"("rows": ["#########", "@E......#", "#########"],

@@ -220,7 +220,8 @@ void Player::WatchForBlows() {
   std::erase_if(m_marks, [](const auto& mark) { return !mark.first; });
   std::optional<bool> overlooked;  // or seen, with all that comes up at once
   for (AutoEffect* effect : rt::World::current().All<AutoEffect>()) {
-    if (effect->object().name() != "warning" && !LaneOf(*effect)) continue;
+    const std::string& name = effect->object().name();
+    if (name != "warning" && name != "small_print" && !LaneOf(*effect)) continue;
     if (std::ranges::count(m_marks, effect, [](auto& m) { return m.first.get(); })) continue;
     if (!overlooked) overlooked = m_attention() % overlooks == 0 && !alert;
     m_marks.push_back({effect, {.overlooked = *overlooked}});

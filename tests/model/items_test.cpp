@@ -183,6 +183,14 @@ TEST_F(CoopTest, TheOthersSeeWhatAHeroWears) {
 
 // --- Trade
 
+TEST_F(CoopTest, ABoughtPotionIsAtHandLikeOneThatWasFound) {
+  On(1);
+  Give("item_sc", 900);
+  TQEvents::SendS2S_BuyItem("bob", {"item_potion_heal", 1});
+  Settle();
+  EXPECT_EQ(hero("bob").quickPanel().GetItem(0), "item_potion_heal");
+}
+
 TEST_F(CoopTest, APurchaseIsTheBuyersOwnButABiggerBackpackIsKnownToAll) {
   On(1);
   Give("item_sc", 100);

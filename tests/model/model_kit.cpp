@@ -35,7 +35,7 @@ item_wood,,,,10
 item_skin,,,,10
 item_torch
 item_apple,       heal, 7
-item_potion_heal, heal, 30
+item_potion_heal, heal, 30,, 20
 item_bomb,     explode,   , inter_bomb
 item_snare,       trap,   , hp_snare
 item_quest_ring)");

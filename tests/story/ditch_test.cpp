@@ -1,3 +1,4 @@
+#include "data/localization.h"
 #include "services/social/social.h"
 #include "visit.h"
 
@@ -70,6 +71,16 @@ TEST_F(Ditch, ShowsTheKeysThoughAFriendHasAGamepad) {
   Wait(1);
   EXPECT_EQ(first.Read("Card/Keys"), "W A S D");
   EXPECT_FALSE(first.Alive("shovel") || first.Alive("shield"));
+}
+
+TEST_F(Ditch, TellsWhoeverWadesFromTheLeftHowLongHeCan) {
+  Player& player = Play(kDitch.place);
+  Wait(4);
+  for (rt::Vec3 shore : {rt::Vec3{7.8f, 0, 18.5f}, rt::Vec3{7.6f, 0, 10}}) {
+    player.WalkTo(shore);
+    player.Run({1, 0}, 0.5f);
+    EXPECT_EQ(player.Read("Card/Words"), rpg::Localization::GetUIText("lesson_mud"));
+  }
 }
 
 TEST_F(Ditch, TasksAndPickingUpAreHeard) {

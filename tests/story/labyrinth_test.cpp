@@ -107,6 +107,8 @@ void Overrule(Party& party) {
   if (party.Variable("registrar_objected") != "true") player.Talk("npc_registrar", {1, 1, 1});
   player.Until("the Registrar", [&] { return player.Alive("registrar"); });
   const bool casts = std::exchange(player.casts, false);  // in a whirl nobody steps aside
+  for (Player* each : party.players)
+    if (each != &player) each->sidesteps = true, each->shunned = "registrar";
   for (int round = 0; !player.Alive("npc_registrar"); ++round) {
     if (round == 300) player.GiveUp("the Registrar's end");
     if (HealthShareOf("registrar") < 0.85f) party.WorstMoment();
@@ -119,6 +121,7 @@ void Overrule(Party& party) {
     else party.Wait(1);
   }
   player.casts = casts;
+  for (Player* each : party.players) each->sidesteps = false, each->shunned = "";
   party.Gather();
   player.Talk("npc_registrar");
 }

@@ -1,3 +1,4 @@
+#include "data/localization.h"
 #include "engine/effects/auto_effect.h"
 #include "gloamfen.h"
 #include "places.h"
@@ -14,17 +15,24 @@ void StartTheLetter(Party& party) {
   player.Until("the letter to bolt", [&] { return player.Alive("spare_n"); });
 }
 
-// It leaps to where one stands, so one waits on the paper, and leaves that to it. Who sees it busy with a friend helps.
-void LureItOntoThePaper(Player& player) {
+// It leaps to where one stands, so all wait on the paper, leave that to it, and strike once it sticks.
+void LureItOntoThePaper(Party& party) {
+  Player& player = party.leader();
   const rt::Vec3 paper = player.PlaceOf("blotting_paper");
+  auto sticks = [&] { return !player.Alive("spare_n") || Reels("spare_n"); };
+  auto friendsSpare = [&](std::vector<std::string> foes) {
+    for (Player* each : party.players)
+      if (each != &player) each->spared = foes;
+  };
   for (int leaps = 0; player.Alive("spare_n"); ++leaps) {
     if (leaps == 120) player.GiveUp("the spare n's end");
+    friendsSpare({"enemy_spare_n"});
     player.fightsOnTheWay = false;
     player.WalkTo(paper, 0.7f);
     int frames = 0;
-    auto sticks = [&] { return !player.Alive("spare_n") || Reels("spare_n"); };
     player.Guard("it to come", [&] { return sticks() || ++frames > 120 || Distance(player.position(), paper) > 1.2f; });
     player.fightsOnTheWay = true;
+    friendsSpare({});
     if (Reels("spare_n")) StrikeWhileItReels(player, "spare_n");
     else if (frames > 120) player.Guard("a turn of the fight", [&] { return sticks() || ++frames > 240; });
   }
@@ -35,7 +43,7 @@ void BlotIt(Party& party) {
   for (Player* each : party.players) each->sidesteps = true;
   for (std::string_view foe : {"drip_west", "drip_east"})
     if (player.Alive(foe)) player.Attack(foe, 240);
-  LureItOntoThePaper(player);
+  LureItOntoThePaper(party);
   party.Gather();
   player.Until("it to lie by the blotter", [&] { return player.Alive("blotter"); });
   player.WalkTo(player.PlaceOf("blotter") - rt::kForward * 1.2f, 0.3f);  // it may have ended right there
@@ -67,7 +75,7 @@ void Walk(Party& party) {
   EXPECT_TRUE(App::GetStoryCompleteData(true));
   for (Player* each : party.players) {
     each->Until("the ending", [&] { return each->Sees("_SkipButton"); });
-    EXPECT_NE(each->Read("_StartText").find("Gloamfen"), std::string::npos);
+    EXPECT_EQ(each->Read("_StartText"), each->Do([] { return rpg::Localization::GetUIText("final_gf_text"); }));
   }
   party.Wait(1);
   party.machine().Picture("ending");

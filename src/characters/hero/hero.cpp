@@ -239,7 +239,6 @@ void Hero::MoveTo(rt::Vec2 direction) {
   m_parts->wish.OnStick(direction);
   if (state() == State::PushPull) m_parts->labour.Steer(OnGround(direction));
   else if (state() == State::Block) m_parts->combat.Block_MoveAlong(OnGround(direction));
-  else if (direction == rt::Vec2{} && !m_parts->movement.steered()) return;  // that ends nothing else
   else if (m_parts->interactions.reaching()) return;
   else if (SetsOut(*m_parts)) m_parts->movement.MoveAlong(OnGround(direction));
 }

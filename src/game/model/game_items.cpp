@@ -31,13 +31,6 @@ std::shared_ptr<GameItem> ItemOf(const auto& record) {
   return record.gameItem ? record.gameItem : GameItemManager::CreateGameItem(record.itemID);
 }
 
-void OfferToQuickPanel(Hero& hero, const GameItem& gi) {
-  std::span<const std::string> slots = hero.quickPanel().slots();
-  auto free = std::ranges::find(slots, std::string_view());
-  if (GameUtils::IsQuickPanelItem(&gi) && free != slots.end() && std::ranges::count(slots, gi.instanceID()) == 0)
-    hero.SetQuickPanelItem(int(free - slots.begin()), gi.instanceID());
-}
-
 // What a slot held when it was looked at.
 struct Stack {
   Hero& hero;
@@ -174,7 +167,7 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
   SharedHero hero = GetLocalHero(heroID);
   if (!hero || !gi || amount < 1 || IsQuestItem(gi)) return false;
   if (hero->PutToBackpack(kMain, gi, amount, slotIndex, byInteraction)) {
-    OfferToQuickPanel(*hero, *gi);
+    GameUtils::OfferToQuickPanel(*hero, *gi);
     return true;
   }
   if (ITransformation* place = GetHeroTransform(heroID)) DropGameItem(gi, amount, place->position, DropType::HeroDrop);
@@ -198,7 +191,7 @@ void Game::GiveBackPotions(bool toAll) {
     for (const auto& [itemID, amount] : std::exchange(data->drunkAtBoss, {})) {
       if (!bossStands || (data->hero->alive() && !toAll)) continue;
       const SharedItem potion = GameItemManager::CreateGameItem(itemID);
-      if (data->hero->PutToBackpack(kMain, potion, amount)) OfferToQuickPanel(*data->hero, *potion);
+      if (data->hero->PutToBackpack(kMain, potion, amount)) GameUtils::OfferToQuickPanel(*data->hero, *potion);
       else data->hero->PutToBackpack(Hero::BackpackType::CampChest, potion, amount);
     }
 }

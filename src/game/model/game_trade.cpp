@@ -3,6 +3,7 @@
 #include "data/game_item_manager.h"
 #include "game/events/items.h"
 #include "game/game.h"
+#include "game/game_utils.h"
 #include "game/shop.h"
 
 namespace rpg::game {
@@ -27,6 +28,7 @@ void Game::OnS2S_BuyItem(const ev::S2S_BuyItem& e) {
   if (!(instance ? data->store.BuyItem(e->entityID, boughtID) : data->store.BuyItem(e->entityID, e->amount))) return;
   IBackpackSlot* slot = backpack.GetSlot(boughtID);
   if (!slot) return;  // a first weapon goes straight into the hand
+  GameUtils::OfferToQuickPanel(*data->hero, *slot->item());
   TQEvents::SendS2S_ItemBought(data->heroID, TQEvents::ItemBoughtParams::Create(slot->item(), e->amount));
 
   // What was paid for is no loot, and death doesn't take it.

@@ -103,6 +103,11 @@ void UiInputModule::IgnoreHaste() {
   m_hasteSince = Clock::current().unscaledTime;
 }
 
+// Clicks need none of this: who goes on to click on an answer means it.
+void UiInputModule::IgnoreHammering() {
+  for (double submit : m_lastSubmits) m_hasteSince = std::max(m_hasteSince, submit);
+}
+
 void UiInputModule::IgnoreDoublePress() {
   m_doubleSince = Clock::current().unscaledTime;
 }

@@ -24,6 +24,7 @@ class UiInputModule : public Component {
   void IgnoreHeldDirections();  // until they are let go
   void IgnoreEcho();            // of a press that was meant for what was there before: people press twice
   void IgnoreHaste();           // until nothing has been pressed for a moment: it has come up in the middle of a fight
+  void IgnoreHammering();       // the same, but only if somebody is at it
   void IgnoreDoublePress();     // only a quick one: who turns pages may be a fast reader
 
  private:

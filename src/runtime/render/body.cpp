@@ -152,7 +152,8 @@ void AddCylinder(Body& body, Vec3 half, float edge, float taper, float error) {
     outline.insert(outline.begin() + 4, {1 - m * r, y - m * edge, {k, k}});
     outline.insert(outline.begin() + 2, {1 - m * r, -y + m * edge, {k, -k}});
   }
-  AddTurned(body, outline, half, {widest * std::max(taper, 1.0f), error, 18});
+  const float rim = half.y < error ? error / 4 : error;  // a disc has nothing but its rim to be seen by
+  AddTurned(body, outline, half, {widest * std::max(taper, 1.0f), rim, 18});
 }
 
 void AddRing(Body& body, Vec3 half, float error) {

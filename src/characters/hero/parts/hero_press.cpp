@@ -7,6 +7,7 @@
 #include "game/location/location_object.h"
 #include "shell/app.h"
 #include "stage/targets/damage.h"
+#include "world/hazards/hazards.h"
 #include "world/interaction/hio_movable.h"
 #include "world/interaction/stove.h"
 
@@ -22,8 +23,9 @@ constexpr double kPeaceSeconds = 1.5;  // after a blow at a foe: the next one ma
 constexpr float kLooksDegrees = 45;    // past the edge of something; beyond that he doesn't look at it
 constexpr float kThingRadiusMetres = 0.4f;
 
-bool IsFoe(const SceneTarget& target) {
-  return target && target.lo()->behaviorType() == location::BehaviorType::Enemy;
+bool IsFoe(const SceneTarget& target) {  // spikes aren't fought
+  return target && target.lo()->behaviorType() == location::BehaviorType::Enemy &&
+         !dynamic_cast<const Hazard*>(target.gio());
 }
 
 bool IsFellow(const GameItemObject* gio) {
@@ -32,7 +34,9 @@ bool IsFellow(const GameItemObject* gio) {
 
 // Crates and cages. A keg, too, takes damage, but is there to be carried.
 bool IsSmashable(const SceneTarget& target) {
-  if (!target || IsFoe(target) || IsFellow(target.gio()) || GameHelpers::IsGuarded(target)) return false;
+  if (!target || target.lo()->behaviorType() == location::BehaviorType::Enemy || IsFellow(target.gio()) ||
+      GameHelpers::IsGuarded(target))
+    return false;
   return !dynamic_cast<const HeroInteractionObject*>(target.gio()) ||
          target.lo()->behaviorType() == location::BehaviorType::iCage;
 }
@@ -57,7 +61,7 @@ bool WaitsForPeace(const GameItemObject& thing) {
 
 HeroPress::Purpose HeroPress::Settle() const {
   const SceneTarget target = Target();
-  if (m_parts.In(State::Block, State::Action) || goesOn()) return {.target = target};
+  if (m_parts.In(State::Block) || goesOn()) return {.target = target};
   GameItemObject* thing = Thing();
   if (thing && (!target || SightOf(*thing) < SightOf(target))) return {.thing = thing};
   return {.target = target};
@@ -78,8 +82,8 @@ SceneTarget HeroPress::Foe() const {
   const SceneTarget &current = m_parts.targets.autoTarget, &last = m_parts.targets.lastFoe();
   if (goesOn()) return current;
   const SceneTarget foe = BestOfThoseNear(&IsFoe);
-  const bool lastIsNear = last && (last == current || game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(),
-                                                                                         last, kStepBackMetres));
+  const bool lastIsNear = IsFoe(last) && (last == current || game::GameUtils::IsAtMeleeDistance(
+                                                                 position(), m_hero.radius(), last, kStepBackMetres));
   return lastIsNear && (!foe || SightOf(last) < SightOf(foe)) ? last : foe;
 }
 

@@ -158,6 +158,7 @@ void HUD::PopExitRequests() {
     m_locationComplete = request->exit.locationComplete;
     _ExitWindow->Init(App::game()->GetCurrentLocationLoot(request->heroID), m_locationID, _CoopIndicators);
     OpenWindow(_ExitWindow, request->heroID);
+    GameInput::IgnoreHammering();  // or a fight at the exit has answered before anybody has read it
     if (auto* hero = gameobject::GameItemObject::GetByLOID<gameobject::Hero>(request->heroID)) hero->Stop();
   });
 }
