@@ -1,7 +1,7 @@
 #pragma once
 
 #include "characters/hero/parts/hero_parts.h"
-#include "game/events/tq_events.h"
+#include "game/events/all_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"

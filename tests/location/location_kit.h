@@ -2,7 +2,7 @@
 
 #include "data/game_item_manager.h"
 #include "foundation/record_json.h"
-#include "game/events/tq_events.h"
+#include "game/events/all_events.h"
 #include "game/location/location.h"
 #include "kit/kit.h"
 

@@ -11,6 +11,7 @@
 
 #include "app/app.h"
 #include "app/game_state.h"
+#include "game/events/fights.h"
 #include "game/events/heroes.h"
 #include "game/events/tq_event_names.h"
 #include "game/hubs.h"
