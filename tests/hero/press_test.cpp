@@ -165,6 +165,7 @@ const Row kRows[] = {
      kNorth,
      "chest",
      [](Presses& test, Player& player) { test.Hit(player, 1, "spikes"); }},
+    {"NothingIsReachedThroughBars", {{"gate", "inter_gate", kNorth * 0.8f}, {"chest", kChest, kNorth * 1.4f}}, kNorth, ""},
     {"ABlockOnlyByWhoStandsInLine", {{"block", "inter_block", (kNorth + kEast) * 0.95f}}, kNorth, ""},
     {"NorWhatAScriptHasTakenBack",
      {{"chest", kChest, kNorth}},
