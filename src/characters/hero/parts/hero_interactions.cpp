@@ -119,6 +119,16 @@ void HeroInteractions::ShowDecoration(const rt::Ref<AutoEffect>& effect) {
   if (!running) running = AutoEffect::Create(effect, &m_hero.transform(), &m_hero.transform());
 }
 
+// Through a wall, a closed gate or the bars of a cage nobody reaches anything.
+bool HeroInteractions::IsBarred(const GameItemObject& gio) const {
+  constexpr float kBesideMetres = 0.4f;  // a thing may stand in a niche, or lean at a wall
+  const Vec3 way = OffsetTo(gio.transform().position());
+  const auto between = rt::Physics::Cast(rt::Shape::Point(m_parts.body.Trunk().center), way,
+                                         std::max(0.0f, way.Length() - kBesideMetres),
+                                         Layers::ToMask({Layers::wall(), Layers::hp()}), rt::Triggers::Ignore);
+  return between && between->collider->object().GetInParents<GameItemObject>() != &gio;
+}
+
 std::vector<GameItemObject*> HeroInteractions::Within(float metres) const {
   std::vector<GameItemObject*> things;
   for (const rt::Ref<Hero>& fellow : m_fellows)
@@ -132,6 +142,7 @@ std::vector<GameItemObject*> HeroInteractions::Within(float metres) const {
     auto* thing = area->isTrigger() ? area->Get<HeroInteractionObject>() : nullptr;
     if (thing && thing->availableForInteraction()) things.push_back(thing);
   }
+  std::erase_if(things, [this](const GameItemObject* thing) { return IsBarred(*thing); });
   return things;
 }
 

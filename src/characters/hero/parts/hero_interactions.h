@@ -46,6 +46,8 @@ class HeroInteractions : public HeroPart {
   void OnInteractionFailed(const game::ev::M2A_InteractionFailed& e);
 
  private:
+  bool IsBarred(const GameItemObject& gio) const;
+
   struct ActionParams {
     rt::Ref<GameItemObject> obj;
     std::string loid;       // it may be gone by the end
