@@ -306,6 +306,18 @@ TEST_F(Leaving, OnACouchTheGameIsOverWhenTheLastHasFallen) {
   EXPECT_TRUE(players[0]->hero().alive() && players[1]->hero().alive());
 }
 
+TEST_F(Leaving, WhoClosesTheWindowOverItsOptionsSeesTheQuestion) {
+  Player& player = Play(Yard());
+  Wait(6);  // or there would be nothing to lose
+  player.Tap(Pause);
+  player.Press("OpenOptions");
+  EXPECT_FALSE(hud().MayClose());
+  Frames(3);
+  EXPECT_TRUE(player.Sees("_LeaveWindow/No") && !player.Sees("_ToggleAudio"));
+  player.Press("No");
+  EXPECT_EQ(top(), "_PauseWindow");
+}
+
 TEST_F(Leaving, OnACouchWhoeverEndsTheEveningIsAskedFirst) {
   auto players = PlayOnCouch(Yard(), 2);
   Wait(6);  // or there would be nothing to lose

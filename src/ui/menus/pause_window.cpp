@@ -150,6 +150,7 @@ void PauseWindow::ManualUpdate(float dt) {
 
 void PauseWindow::Ask(std::string question, std::function<void()> yes) {
   if (!_LeaveWindow) return yes();
+  while (Window* child = openChild()) child->CloseWindow();  // it would hide the question
   _LeaveWindow->SetText(std::move(question));
   _LeaveWindow->onYes = std::move(yes);
   _LeaveWindow->OpenWindow();
