@@ -279,6 +279,7 @@ TEST_F(SceneTest, ScenesReplaceEachOtherAndPersistentObjectsStay) {
 }
 
 TEST_F(SceneTest, RoutinesWaitAndEndWithTheirComponent) {
+  rt::Clock::current().longestStep = INFINITY;
   struct Local {
     static rt::Routine Count() {
       Note("now");
@@ -323,10 +324,12 @@ TEST_F(SceneTest, DestructionAfterADelayCountsScaledTime) {
   world.Frame(2);
   EXPECT_TRUE(object);
   rt::Clock::current().timeScale = 1;
-  world.Frame(0.6f);
+  world.Frame(30);  // after a long frame it goes on slower, as all that moves
   EXPECT_TRUE(object);
-  world.Frame(0.6f);
-  EXPECT_FALSE(object);
+  for (bool there : {true, true, false}) {
+    world.Frame(0.3f);
+    EXPECT_EQ(bool(object), there);
+  }
 }
 
 TEST_F(SceneTest, TheFrameObjectGoesFirstAndWhatItMakesStartsBeforeItsUpdate) {

@@ -23,7 +23,7 @@ struct Clock {
     ++frame;
     unscaledDelta = seconds;
     unscaledTime += seconds;
-    time += delta();
+    time += step();
   }
 
   static Clock& current();  // of the running peer
