@@ -39,6 +39,8 @@ libgtest-dev          the tests
 libbenchmark-dev      the benchmarks
 libboost-dev          a reference for the benchmarks
 libebur128-dev        measures how loud an evening is
+xvfb                  a screen for benchmarks of pictures where there is none
+xauth                 lets them onto it
 '
 
 # install_packages "$packages": asks for what is missing, once, and says why.

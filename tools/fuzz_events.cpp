@@ -13,6 +13,9 @@
 #include "data/game_item_manager.h"
 #include "data/game_param_manager.h"
 #include "foundation/zip.h"
+#include "game/events/event_sender.h"
+#include "game/events/items.h"
+#include "game/events/tq_event_names.h"
 #include "kit/event_samples.h"
 #include "net/players.h"
 #include "runtime/core/log.h"
@@ -39,8 +42,9 @@ Bytes Serialized(const IEvent& e) {
 std::vector<Bytes> Seeds() {
   std::vector<Bytes> seeds;
   for (const players::Sample& sample : players::ReadCorpus()) seeds.push_back(sample.bytes);
-  for (int number = 0; number < int(TQEventType::_Last_); ++number)
-    seeds.push_back(Serialized({"hero", TQEventType(number), kit::SampleData(TQEventType(number))}));
+  for (int number = 0; number < 256; ++number)
+    if (auto type = TQEventType(number); SenderOf(type) != Sender::ThisPeerOnly)
+      seeds.push_back(Serialized({"hero", type, kit::SampleData(type)}));
   for (auto& item : rpg::gameitem::GameItemManager::GetAllGameItems()) {
     rt::Value dropped = PackedRecord::Pack(TQEvents::ItemDroppedParams{.gameItem = item, .amount = 1});
     seeds.push_back(Serialized({"drop", TQEventType::A2O_ItemDropped, std::move(dropped)}));

@@ -5,8 +5,10 @@
 #include <unordered_map>
 
 #include "allocations.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "net/net_server.h"
 #include "runtime/core/peer.h"
 #include "runtime/scene/world.h"

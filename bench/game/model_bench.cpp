@@ -6,6 +6,7 @@
 #include "data/game_item_manager.h"
 #include "foundation/store/helpers.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/spawns_data.h"

@@ -4,7 +4,7 @@
 #include "engine/space/nav_mesh_areas.h"
 #include "foundation/log.h"
 #include "foundation/record_json.h"
-#include "game/events/tq_events.h"
+#include "game/events/story.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"

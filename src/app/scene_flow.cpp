@@ -9,6 +9,8 @@
 #include "engine/space/game_object_nav_mesh_area_mask.h"
 #include "foundation/log.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/location_object.h"

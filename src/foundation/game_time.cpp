@@ -7,8 +7,6 @@ namespace vald {
 
 namespace {
 
-constexpr float kLongestStep = 0.5f;
-
 struct Clocks {
   double gameTime = 0, realTime = 0;
   float gameDeltaTime = 0, realDeltaTime = 0;
@@ -36,8 +34,7 @@ float GameTime::realDeltaTime() {
 void GameTime::Update(bool) {
   const rt::Clock& frame = rt::Clock::current();
   Clocks& clocks = *s_clocks;
-  // After a long frame the game goes on slower as a whole: with the same step as its bodies.
-  clocks.gameDeltaTime = frame.step() > kLongestStep ? 0 : frame.step();
+  clocks.gameDeltaTime = frame.step();  // as its bodies: after a long frame the whole game goes on slower
   clocks.gameTime += clocks.gameDeltaTime;
   clocks.realDeltaTime = frame.unscaledDelta;
   clocks.realTime += clocks.realDeltaTime;

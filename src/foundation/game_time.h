@@ -7,7 +7,7 @@ namespace vald {
 // The two clocks that the game reads, in seconds. They move once a frame, at its beginning, and are never reset.
 class GameTime {
  public:
-  // Stands while the time scale is 0, and passes over frames longer than half a second.
+  // Stands while the time scale is 0. A frame counts for no more than rt::Clock::longestStep.
   static double gameTime();
   static float gameTimeF() { return float(gameTime()); }
   static float gameDeltaTime();

@@ -2,7 +2,12 @@
 
 #include "foundation/log.h"
 #include "game/drop_manager.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/journal.h"
 #include "game/location/location.h"
 #include "game/spawn_manager.h"

@@ -6,6 +6,8 @@
 #include "foundation/log.h"
 #include "foundation/record_json.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
+#include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "net/coop_objects.h"
 #include "net/coop_pass.h"

@@ -3,6 +3,9 @@
 #include "foundation/log.h"
 #include "foundation/record_json.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/location/interaction_kinds.h"
 #include "game/location/location.h"
@@ -20,7 +23,8 @@
 
 namespace rpg {
 
-using game::GameLevels, game::TQEvents, game::TQEventType, game::Transformation;
+using game::GameLevels, game::TQEventType, game::Transformation;
+namespace TQEvents = game::TQEvents;
 using vald::ToJSON;
 
 void Coop::UpdateMaster() {

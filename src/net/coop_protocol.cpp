@@ -3,6 +3,8 @@
 #include "foundation/log.h"
 #include "foundation/record_json.h"
 #include "game/events/game_events.h"
+#include "game/events/items.h"
+#include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/game_levels.h"
 #include "net/coop.h"

@@ -21,7 +21,8 @@ bool HasIDsOfItsOwn(const gameitem::Hero& hero) {
 
 bool MaySend(const game::IEvent& e, const game::Game& game, int masterID, const ActorOfHero& actorOfHero) {
   using enum game::Sender;
-  using game::PowerUpType, game::TQEvents;
+  using game::PowerUpType;
+  namespace TQEvents = game::TQEvents;
   constexpr float kStrongestArea = 1000;
   if (e.senderID() == 0) return true;  // this peer itself
   const bool master = e.senderID() == masterID;

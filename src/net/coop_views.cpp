@@ -4,6 +4,8 @@
 #include "engine/animation/animator_state.h"
 #include "foundation/log.h"
 #include "game/events/game_events.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "game/location/location_object.h"
 #include "net/coop.h"
 #include "net/coop_object.h"

@@ -5,8 +5,10 @@
 #include "foundation/log.h"
 #include "foundation/zip.h"
 #include "game/events/event_sender.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/items.h"
+#include "game/events/tq_event_names.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/log_limits.h"
@@ -14,7 +16,8 @@
 
 namespace rpg {
 
-using game::IEvent, game::Route, game::TQEvents, game::TQEventType;
+using game::IEvent, game::Route, game::TQEventType;
+namespace TQEvents = game::TQEvents;
 using vald::LOG;
 
 constexpr std::size_t kWorthPacking = 150;  // bytes

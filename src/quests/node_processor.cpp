@@ -1,6 +1,6 @@
 #include "quests/node_processor.h"
 
-#include "game/events/tq_events.h"
+#include "game/events/story.h"
 #include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/flow_nodes.h"
 

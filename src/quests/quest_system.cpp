@@ -6,6 +6,7 @@
 
 #include "foundation/log.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
 #include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/flow_nodes.h"
 #include "quests/nodes/task_nodes.h"

@@ -4,6 +4,8 @@
 #include "quests/node.h"
 #include "quests/node_processor.h"
 
+TQ_HEARS(M2A_DialogEnd, M2A_DialogNext)
+
 namespace rpg::questsystem {
 
 class TaskNode;

@@ -3,6 +3,7 @@
 #include "engine/object_helper.h"
 #include "foundation/log.h"
 #include "game/events/game_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "net/coop.h"

@@ -6,6 +6,8 @@
 #include "runtime/scene/scene_object.h"
 #include "stage/targets/scene_target.h"
 
+TQ_HEARS(M2A_Activate, M2A_Transform)
+
 namespace rt {
 class Rect;
 }

@@ -3,6 +3,8 @@
 #include "data/plain_items.h"
 #include "engine/animation/animator_state.h"
 #include "engine/space/game_object_nav_mesh_area_mask.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/targets.h"

@@ -7,7 +7,7 @@
 #include "foundation/game_time.h"
 #include "foundation/thread_helper.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/heroes.h"
 #include "game/shop.h"
 #include "kit/application.h"
 #include "net/net_server.h"

@@ -1,7 +1,9 @@
 #include "app/app.h"
 #include "app/game_state.h"
 #include "data/game_item_manager.h"
-#include "game/events/tq_events.h"
+#include "game/events/heroes.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/location/location.h"
 #include "input/game_input.h"
 #include "kit/devices.h"
@@ -15,7 +17,7 @@ namespace {
 
 using namespace rpg;
 using App::State;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 struct SceneFlowTest : SmallWorldTest {
   SceneFlowTest() { Launch(); }

@@ -1,5 +1,7 @@
 #include "data/game_item_manager.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "kit/fake_games_service.h"
 #include "net/net_server.h"
 #include "services/social/social.h"
@@ -7,7 +9,7 @@
 
 namespace {
 
-using rpg::game::TQEvents;
+namespace TQEvents = rpg::game::TQEvents;
 using ServicesTest = SmallWorldTest;
 
 TEST_F(ServicesTest, AchievementsCountOnEveryLocationAndOutliveTheProgramAndTheSlot) {

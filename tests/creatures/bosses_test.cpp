@@ -1,5 +1,8 @@
 #include "characters/creatures/auto_behavior_tree.h"
 #include "creatures_kit.h"
+#include "game/events/fights.h"
+#include "game/events/items.h"
+#include "game/events/tq_event_names.h"
 #include "runtime/render/particle_system.h"
 #include "shell/settings.h"
 #include "world/effects/beam.h"

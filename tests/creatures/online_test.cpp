@@ -1,4 +1,6 @@
 #include "creatures_kit.h"
+#include "game/events/fights.h"
+#include "game/events/tq_event_names.h"
 #include "runtime/render/particle_system.h"
 #include "world/effects/damage_triggers.h"
 

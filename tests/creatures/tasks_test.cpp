@@ -7,6 +7,8 @@
 #include "characters/creatures/pet_bt.h"
 #include "creatures_kit.h"
 #include "engine/effects/auto_effect.h"
+#include "game/events/custom.h"
+#include "game/events/fights.h"
 #include "runtime/render/renderer.h"
 #include "runtime/tree/behavior_tree.h"
 #include "world/effects/fireball.h"

@@ -1,6 +1,8 @@
 // The buried archive, as it is shipped.
 
 #include "dungeons_kit.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "levels/dungeon/level_dungeon.h"
 #include "runtime/dungeon/dungeon_flow.h"
 #include "runtime/dungeon/dungeon_layout.h"

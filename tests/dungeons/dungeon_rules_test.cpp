@@ -2,6 +2,8 @@
 
 #include "characters/creatures/enemy_bt.h"
 #include "dungeons_kit.h"
+#include "game/events/fights.h"
+#include "game/events/tq_event_names.h"
 #include "levels/dungeon/level_dungeon.h"
 #include "runtime/dungeon/dungeon_flow.h"
 #include "runtime/render/graphics.h"

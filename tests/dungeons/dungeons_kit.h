@@ -3,7 +3,7 @@
 #include <map>
 
 #include "data/game_item_manager.h"
-#include "game/events/tq_events.h"
+#include "game/events/all_events.h"
 #include "game/game.h"
 #include "game/location/interactable.h"
 #include "game/location/location.h"
@@ -16,7 +16,7 @@
 namespace dungeons_test {
 
 using namespace rpg;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using game::TQEventType;
 using gameobject::GameItemObject;
 using kit::Player;

@@ -2,6 +2,9 @@
 
 #include "characters/creatures/enemy_bt.h"
 #include "dungeons_kit.h"
+#include "game/events/fights.h"
+#include "game/events/story.h"
+#include "game/events/tq_event_names.h"
 #include "game/location/state_machines.h"
 #include "levels/arenas/level_gf_citadel.h"
 #include "levels/arenas/level_halloween.h"
@@ -275,9 +278,9 @@ TEST_F(Waves, WhoGivesUpIsAskedAndKeepsTheScore) {
 TEST_F(Waves, ThePumpkinIsSmashedWhenItsCageHasSunk) {
   Player& player = Enter("level_survival_halloween_2019");
   machine().Picture("start");
-  player.WalkTo(player.PlaceOf("pumpkin") - rt::kForward * 3);
+  player.WalkTo(player.PlaceOf("pumpkin") + Vec3{3, 0, 0});  // not beside the lever
   player.Hold(ControlType::Action);
-  player.Run({0, 1}, 2);
+  player.Run({-1, 0}, 2);
   player.Rest();
   EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "pumpkin"), 0);
 

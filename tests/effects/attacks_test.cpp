@@ -1,4 +1,6 @@
 #include "field.h"
+#include "game/events/fights.h"
+#include "game/events/tq_event_names.h"
 #include "runtime/physics/collider.h"
 #include "runtime/render/particle_system.h"
 #include "world/effects/axe.h"
@@ -140,7 +142,7 @@ TEST_F(Attacks, TheStoneBossIsHurtByHisOwnMissileOnlyWhileItHovers) {
   EXPECT_EQ(WhoIsHit(0.1f), Lines{"boss"});
 
   Make<FireballBase>("stone_boss_fireball", {0, 1, 0}).Init("boss", "hero", {}, 30, DamageType::Hit);
-  EXPECT_EQ(WhoIsHit(2.4f), Lines{});
+  EXPECT_EQ(WhoIsHit(3.1f), Lines{});
   EXPECT_EQ(WhoIsHit(1.2f), Lines{"hero"});
 
   rt::Ref orphan = &Make<FireballBase>("stone_boss_fireball", {0, 1, 0});

@@ -1,5 +1,7 @@
 // Effects and hazards against creatures that move and fight back.
 
+#include "game/events/fights.h"
+#include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/location/targets.h"
 #include "kit/play_test.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/game_item_manager.h"
+#include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/targets.h"
@@ -15,7 +16,7 @@ namespace effects_test {
 using namespace rpg;
 using namespace rpg::gameobject;
 using game::DamageType;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using game::TQEventType;
 using rt::Vec3;
 using Lines = std::vector<std::string>;

@@ -1,4 +1,7 @@
 #include "world/hazards/hazards.h"
+#include "game/events/custom.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 
 #include "field.h"
 #include "foundation/random.h"

@@ -1,4 +1,6 @@
 #include "field.h"
+#include "game/events/fights.h"
+#include "game/events/tq_event_names.h"
 #include "runtime/render/material.h"
 #include "runtime/render/renderer.h"
 #include "runtime/ui/text.h"

@@ -15,20 +15,18 @@ struct GameTimeTest : kit::PeerTest {
   }
 };
 
-TEST_F(GameTimeTest, TheGameClockIsScaledAndSkipsLongFramesTheRealOneRunsOn) {
+TEST_F(GameTimeTest, TheGameClockIsScaledAndTheRealOneRunsOn) {
   struct Case {
     float seconds, timeScale;
     bool paused;
     float gameStep;
   };
-  rt::Clock::current().longestStep = INFINITY;
   double game = 0, real = 0;
-  for (Case c : {Case{0.5f, 1, false, 0.5f},
-                 {0.6f, 1, false, 0},
+  for (Case c : {Case{0.25f, 1, false, 0.25f},
                  {0.25f, 0, true, 0},
                  {0.25f, 1, true, 0.25f},
-                 {0.3f, 2, false, 0},
-                 {0.8f, 0.5f, false, 0.4f}}) {
+                 {0.125f, 2, false, 0.25f},
+                 {0.5f, 0.5f, false, 0.25f}}) {
     Frame(c.seconds, c.timeScale, c.paused);
     EXPECT_EQ(GameTime::gameDeltaTime(), c.gameStep);
     EXPECT_EQ(GameTime::realDeltaTime(), c.seconds);

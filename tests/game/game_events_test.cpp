@@ -1,6 +1,8 @@
 #include "game/events/game_events.h"
+#include "game/events/fights.h"
 
-#include "game/events/tq_events.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "kit/kit.h"
 #include "runtime/scene/world.h"
 

@@ -2,6 +2,7 @@
 #include <map>
 #include <random>
 
+#include "game/events/items.h"
 #include "hero_kit.h"
 
 namespace hero_test {

@@ -1,3 +1,4 @@
+#include "game/events/heroes.h"
 #include "hero_kit.h"
 
 namespace hero_test {

@@ -1,5 +1,9 @@
 #include <climits>
 
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/things.h"
 #include "hero_kit.h"
 
 namespace hero_test {

@@ -1,5 +1,6 @@
 #include "data/game_item_manager.h"
 #include "game/events/byte_stream_buffer.h"
+#include "game/events/tq_event_names.h"
 #include "game/events/tq_events.h"
 #include "kit/game_data.h"
 #include "kit/hex.h"

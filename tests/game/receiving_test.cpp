@@ -1,5 +1,11 @@
 #include <sanitizer/asan_interface.h>
 
+#include "game/events/custom.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "kit/game_data.h"
 #include "kit/kit.h"
 #include "kit/party.h"

@@ -1,6 +1,12 @@
-#include "game/events/tq_events.h"
 
 #include "data/game_item.h"
+#include "game/events/custom.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "kit/kit.h"
 #include "kit/sent_events.h"
 

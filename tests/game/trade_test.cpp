@@ -2,6 +2,7 @@
 
 #include "data/localization.h"
 #include "foundation/record_json.h"
+#include "game/events/items.h"
 #include "game/shop.h"
 #include "game/store_storage.h"
 #include "hero_kit.h"

@@ -1,5 +1,8 @@
 #include "characters/hero/equipment_objects.h"
 #include "engine/animation/animator_state.h"
+#include "game/events/fights.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "game/location/targets.h"
 #include "hero_kit.h"
 #include "runtime/audio/audio_clip.h"

@@ -1,4 +1,7 @@
 // What heroes do for each other, and to each other.
+#include "game/events/fights.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "game/location/state_machines.h"
 #include "game/location/triggers.h"
 #include "hero_kit.h"

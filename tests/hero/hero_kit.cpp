@@ -1,4 +1,5 @@
 #include "hero_kit.h"
+#include "game/events/fights.h"
 
 #include "data/game_item_manager.h"
 #include "game/game_utils.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "characters/hero/parts/hero_parts.h"
-#include "game/events/tq_events.h"
+#include "game/events/all_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"
@@ -12,7 +12,7 @@ namespace hero_test {
 using namespace rpg;
 using namespace rpg::gameobject;
 using game::DamageType;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using game::TQEventType;
 using kit::Hands;
 using kit::Player;

@@ -1,5 +1,8 @@
 #include "characters/hero/hero_avatar.h"
 #include "data/game_item_manager.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
 #include "hero_kit.h"
 #include "runtime/physics/collider.h"
 #include "shell/client_events.h"

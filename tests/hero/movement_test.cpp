@@ -1,3 +1,6 @@
+#include "game/events/fights.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "hero_kit.h"
 #include "levels/gameplay/hero_camera.h"
 #include "runtime/anim/animator.h"

@@ -1,4 +1,8 @@
 #include "engine/components/trigger_actions.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "hero_kit.h"
 #include "shell/saves/saves.h"
 

@@ -1,3 +1,6 @@
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/tq_event_names.h"
 #include "hero_kit.h"
 #include "shell/settings.h"
 

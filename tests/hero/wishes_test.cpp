@@ -1,5 +1,8 @@
 // What is pressed in a fight: the last wish counts, and the prompt says what a press does.
 #include "data/game_item_manager.h"
+#include "game/events/fights.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "hero_kit.h"
 #include "levels/gameplay/gameplay.h"
 #include "levels/gameplay/hero_camera.h"

@@ -1,4 +1,8 @@
 #include "characters/hero/hero.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/tq_event_names.h"
 #include "hud_test.h"
 #include "input/game_input.h"
 #include "input/im_controller.h"

@@ -1,5 +1,8 @@
 #include "data/localization.h"
 #include "foundation/record_json.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "game/journal.h"
 #include "game/location/location.h"
 #include "hud_test.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "data/game_item_manager.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "game/game.h"
 #include "kit/play_test.h"
 #include "kit/window_check.h"
@@ -13,7 +13,7 @@
 namespace hud_test {
 
 using namespace rpg;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using game::TQEventType;
 using kit::Hands;
 using kit::Player;

@@ -1,6 +1,7 @@
 #include "app/app.h"
 #include "engine/platform.h"
 #include "engine/platform_store.h"
+#include "game/events/heroes.h"
 #include "hud_test.h"
 #include "net/net_server.h"
 #include "runtime/ui/controls/control.h"

@@ -1,4 +1,5 @@
 #include "data/fog_of_war_data.h"
+#include "game/events/things.h"
 #include "hud_test.h"
 #include "runtime/render/graphics.h"
 #include "runtime/render/texture.h"

@@ -1,3 +1,4 @@
+#include "game/events/story.h"
 #include "hud_test.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/group.h"

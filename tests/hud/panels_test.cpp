@@ -2,6 +2,8 @@
 
 #include "characters/hero/hero.h"
 #include "engine/platform.h"
+#include "game/events/fights.h"
+#include "game/events/items.h"
 #include "hud_test.h"
 #include "kit/allocations.h"
 #include "runtime/render/camera.h"

@@ -1,5 +1,8 @@
 #include <set>
 
+#include "game/events/heroes.h"
+#include "game/events/story.h"
+#include "game/events/tq_event_names.h"
 #include "hud_test.h"
 #include "stage/shop_params.h"
 #include "ui/hud/dialog/social_menus.h"

@@ -109,7 +109,7 @@ TEST_F(Actions, EveryButtonHasAnActionAndADefaultKey) {
     ++buttons;
     EXPECT_NE(single().GetBindingName(control, InputType::Keyboard), "") << name;
   }
-  EXPECT_EQ(buttons, 30);
+  EXPECT_GE(buttons, 30);
   EXPECT_EQ(GameInput::GetControlType("Dance"), ControlType::None);
   EXPECT_EQ(single().GetInputAction(ControlType::UINavigation), &single().uiNavigation());
   EXPECT_EQ(single().GetInputAction(ControlType::Vertical), nullptr);

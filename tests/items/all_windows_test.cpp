@@ -1,5 +1,7 @@
 #include <random>
 
+#include "game/events/items.h"
+#include "game/events/tq_event_names.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
 #include "items/items_test.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/events/typed_events.h"
+#include "game/events/all_events.h"
 
 namespace kit {
 
@@ -17,6 +17,8 @@ inline rt::Value SampleData(rpg::game::TQEventType type) {
 #define TQ_TYPE(number, name, sender)
 #define TQ_EVENT(number, name, ...) \
   if (type == TQEventType::name) return sample(rt::Tag<ev::name::Data>());
+#include "game/events/custom.h"
+#include "game/events/tq_event_names.h"
 #include "game/events/tq_event_table.h"
   return {};
 }

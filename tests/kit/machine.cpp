@@ -4,6 +4,7 @@
 
 #include "foundation/url.h"
 #include "game/events/game_events.h"
+#include "game/events/tq_event_names.h"
 #include "runtime/core/files.h"
 #include "runtime/nav/nav_mesh.h"
 #include "runtime/render/graphics.h"

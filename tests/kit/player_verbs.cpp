@@ -9,6 +9,8 @@
 #include "engine/animation/animator_state.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/space/nav_mesh_areas.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/location/interaction_kinds.h"
 #include "game/location/location.h"

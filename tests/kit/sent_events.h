@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/events/tq_events.h"
+#include "game/events/all_events.h"
 
 namespace kit {
 

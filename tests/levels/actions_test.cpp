@@ -1,4 +1,8 @@
 #include "levels/actions/actions.h"
+#include "game/events/fights.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 
 #include "engine/sound/auto_sound.h"
 #include "foundation/url.h"

@@ -1,4 +1,5 @@
 #include "data/game_item_manager.h"
+#include "game/events/items.h"
 #include "level_kit.h"
 #include "world/drops/drop_object.h"
 #include "world/effects/loosed_item.h"

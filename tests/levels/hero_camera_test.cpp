@@ -1,4 +1,6 @@
 #include "levels/gameplay/hero_camera.h"
+#include "game/events/fights.h"
+#include "game/events/story.h"
 
 #include "engine/platform.h"
 #include "level_kit.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/events/tq_events.h"
+#include "game/events/all_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"
@@ -12,7 +12,7 @@
 namespace level_test {
 
 using namespace rpg;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using game::TQEventType;
 using gameobject::GameItemObject;
 using kit::Hands;

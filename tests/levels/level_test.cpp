@@ -1,3 +1,6 @@
+#include "game/events/fights.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "levels/level_base.h"
 
 #include "characters/creatures/enemy_bt.h"

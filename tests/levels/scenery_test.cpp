@@ -1,3 +1,5 @@
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "level_kit.h"
 #include "levels/gameplay/hero_camera.h"
 #include "runtime/physics/collider.h"

@@ -1,3 +1,8 @@
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/location/explosives.h"
 #include "game/location/state_machines.h"
 #include "game/location/train.h"

@@ -2,7 +2,7 @@
 
 #include "data/game_item_manager.h"
 #include "foundation/record_json.h"
-#include "game/events/tq_events.h"
+#include "game/events/all_events.h"
 #include "game/location/location.h"
 #include "kit/kit.h"
 
@@ -11,7 +11,7 @@ namespace location_test {
 using namespace rpg::location;
 using rpg::game::DamageType;
 using rpg::game::Position;
-using rpg::game::TQEvents;
+namespace TQEvents = rpg::game::TQEvents;
 using rpg::game::Transformation;
 using Lines = std::vector<std::string>;
 

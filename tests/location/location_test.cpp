@@ -1,4 +1,5 @@
 #include "data/plain_items.h"
+#include "game/events/things.h"
 #include "game/location/interaction_kinds.h"
 #include "game/location/markers.h"
 #include "game/location/state_machines.h"

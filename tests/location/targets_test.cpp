@@ -1,4 +1,7 @@
 #include "game/location/targets.h"
+#include "game/events/fights.h"
+#include "game/events/items.h"
+#include "game/events/things.h"
 
 #include "game/hero/hero.h"
 #include "game/location/markers.h"

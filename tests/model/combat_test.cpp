@@ -1,3 +1,6 @@
+#include "game/events/fights.h"
+#include "game/events/items.h"
+#include "game/events/things.h"
 #include "game/location/targets.h"
 #include "model_kit.h"
 

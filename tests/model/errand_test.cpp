@@ -1,5 +1,8 @@
 #include <regex>
 
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/journal.h"
 #include "model_kit.h"
 #include "quests/script/script.h"

@@ -2,6 +2,10 @@
 
 #include "foundation/record_json.h"
 #include "game/drop_manager.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/location/triggers.h"
 #include "model_kit.h"
 

@@ -1,6 +1,11 @@
 #include <climits>
 
 #include "foundation/record_json.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/identifiers.h"
 #include "model_kit.h"
 
@@ -215,7 +220,7 @@ TEST_F(CoopTest, APurchaseIsTheBuyersOwnButABiggerBackpackIsKnownToAll) {
 // --- Events that don't fit
 
 TEST_F(CoopTest, WhatDoesNotFitIsRefusedWithOneLineAndChangesNothing) {
-  using T = TQEvents;
+  namespace T = TQEvents;
   Give("item_bomb");
   Give("item_wood");
   game().DropGameItem(Make("item_skin"), 1, {}, Game::DropType::Other);

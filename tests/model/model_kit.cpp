@@ -1,4 +1,6 @@
 #include "model_kit.h"
+#include "game/events/fights.h"
+#include "game/events/items.h"
 
 #include "foundation/record_json.h"
 #include "foundation/store/helpers.h"

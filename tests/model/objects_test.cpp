@@ -1,5 +1,9 @@
 // Carrying, using and spawning.
 
+#include "game/events/fights.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/hero/promised_item.h"
 #include "game/location/explosives.h"
 #include "game/location/markers.h"

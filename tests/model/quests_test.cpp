@@ -1,3 +1,6 @@
+#include "game/events/heroes.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/hero/promised_item.h"
 #include "game/journal.h"
 #include "model_kit.h"

@@ -1,4 +1,9 @@
 #include "net/net_server.h"
+#include "game/events/fights.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 
 #include <cstring>
 

@@ -3,8 +3,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "game/events/all_events.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
 #include "kit/hex.h"
 #include "kit/memory_room.h"
 #include "net/net_server.h"

@@ -4,6 +4,8 @@
 
 #include "foundation/game_time.h"
 #include "foundation/thread_helper.h"
+#include "game/events/story.h"
+#include "game/events/tq_event_names.h"
 #include "kit/kit.h"
 #include "net/listed_game.h"
 #include "net/net_server_view.h"

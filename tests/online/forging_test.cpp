@@ -7,6 +7,13 @@
 #include "engine/animation/animator_state.h"
 #include "foundation/record_json.h"
 #include "foundation/zip.h"
+#include "game/events/custom.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "game/identifiers.h"
 #include "kit/event_samples.h"
 #include "net/bytes_in_use.h"
@@ -140,7 +147,7 @@ TEST_F(Forging, LikelyGameEventsChangeNothingOfTheOthers) {
   using enum TQEventType;
   using enum game::DamageType;
   using game::PowerUpType, gameitem::GameItemManager;
-  using P = TQEvents;
+  namespace P = TQEvents;
   auto add = [&](std::string_view itemID, float x) { return Add(itemID, party[0]->position() + rt::Vec3{x, 0, -4}); };
   const std::string me = party[2]->heroID(), master = party[0]->heroID(), pet = add("pet_skill_hero_incognito", -6),
                     trap = add("enemy_trap_event", 6), barrel = add("hp_barrel", 3);
@@ -312,7 +319,7 @@ TEST_F(Forging, AHeroUnderABorrowedIDIsSentAway) {
 // 12,600 events fit into 34 KB. Whatever they are, the others' pictures go on, and little of it stays.
 void Forging::Flood(Player& flooder) {
   using enum TQEventType;
-  using P = TQEvents;
+  namespace P = TQEvents;
   const std::string me = flooder.heroID(), wolf = Add("enemy_wolf", ShownAt(*party[0], "chest") + rt::Vec3{0, 0, -2});
   const game::Position there(party[0]->position() + rt::Vec3{0, 0, -3});
   auto item = gameitem::GameItemManager::CreateGameItem("weapon_club");

@@ -11,6 +11,10 @@
 #include <thread>
 
 #include "data/game_item_manager.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/tq_event_names.h"
 #include "game/location/markers.h"
 #include "online_test.h"
 #include "runtime/core/files.h"

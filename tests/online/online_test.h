@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/events/tq_events.h"
+#include "game/events/all_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"
@@ -13,7 +13,8 @@
 namespace online_test {
 
 using namespace rpg;
-using game::TQEvents, game::TQEventType;
+using game::TQEventType;
+namespace TQEvents = game::TQEvents;
 using gameobject::GameItemObject;
 using kit::Hands, kit::Player, kit::SharedState;
 using Party = std::vector<Player*>;

@@ -1,5 +1,6 @@
 // What is to be done, as the guests' screens say it.
 
+#include "game/events/story.h"
 #include "online_test.h"
 #include "runtime/ui/rect.h"
 

@@ -14,7 +14,7 @@ namespace online_test {
 using enum CoopEvents;
 using enum TQEventType;
 using Bag = gameitem::Hero::BackpackType;
-using P = TQEvents;
+namespace P = TQEvents;
 
 constexpr std::string_view kRoom = "room";
 constexpr std::string_view kToll = R"(

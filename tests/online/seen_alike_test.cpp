@@ -2,6 +2,9 @@
 
 #include "characters/hero/hero.h"
 #include "data/game_item_manager.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
 #include "game/location/markers.h"
 #include "online_test.h"
 #include "runtime/scene/world.h"

@@ -1,5 +1,6 @@
 // Who comes, who has left, and for whom everybody waits.
 
+#include "game/events/fights.h"
 #include "online_test.h"
 
 namespace online_test {

@@ -1,3 +1,7 @@
+#include "game/events/fights.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "quest_kit.h"
 #include "quests/nodes/condition_nodes.h"
 #include "quests/nodes/task_nodes.h"

@@ -1,3 +1,4 @@
+#include "game/events/story.h"
 #include "quest_kit.h"
 #include "quests/nodes/dialog_nodes.h"
 

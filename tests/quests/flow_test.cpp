@@ -1,3 +1,6 @@
+#include "game/events/fights.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "quest_kit.h"
 #include "quests/nodes/flow_nodes.h"
 #include "quests/nodes/task_nodes.h"

@@ -1,4 +1,5 @@
 #include "quest_kit.h"
+#include "game/events/story.h"
 
 #include <sstream>
 

@@ -7,7 +7,7 @@
 namespace quests {
 
 using namespace rpg::questsystem;
-using rpg::game::TQEvents;
+namespace TQEvents = rpg::game::TQEvents;
 using Texts = std::vector<std::string>;
 
 // A node in its stored form. Ports are ids between blanks, "-" for an empty one.

@@ -1,4 +1,7 @@
 #include "foundation/record_json.h"
+#include "game/events/fights.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "quest_kit.h"
 #include "quests/nodes/effect_nodes.h"
 #include "quests/nodes/flow_nodes.h"

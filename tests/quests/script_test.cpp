@@ -1,4 +1,5 @@
 #include "quests/script/script.h"
+#include "game/events/story.h"
 
 #include <set>
 

@@ -142,6 +142,5 @@ TEST_F(SplineTest, FieldsOfACopyHoldTheCopysObjects) {
   rt::Spline& copy = *rt::World::current().Copy(*rt::Resources::Load<rt::Spline>("road"));
   EXPECT_EQ(copy.Field(1, "roadPoint"), copy.object().Find("Ambush"));
   EXPECT_EQ(copy.Field(0, "roadPoint"), nullptr);
-  EXPECT_TRUE(copy.HasField("roadPoint"));
-  EXPECT_FALSE(copy.HasField("other"));
+  EXPECT_EQ(copy.Field(1, "other"), nullptr);
 }

@@ -3,7 +3,10 @@
 #include "data/game_item_manager.h"
 #include "data/localization.h"
 #include "foundation/record_json.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "runtime/render/texture.h"
 #include "services/social/social.h"
 #include "services_kit.h"
@@ -13,7 +16,7 @@ namespace {
 
 using rpg::game::DamageType;
 using rpg::game::GameEvents;
-using rpg::game::TQEvents;
+namespace TQEvents = rpg::game::TQEvents;
 using Type = rpg::Achievement::Type;
 
 // The shipped achievements, and no games service.

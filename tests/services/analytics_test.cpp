@@ -1,4 +1,5 @@
 #include "game/events/game_events.h"
+#include "game/events/story.h"
 #include "services/analytics/stat.h"
 #include "services/analytics/stat_system.h"
 #include "services_kit.h"

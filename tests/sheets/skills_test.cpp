@@ -1,4 +1,6 @@
 #include "engine/effects/auto_effect.h"
+#include "game/events/heroes.h"
+#include "game/events/tq_event_names.h"
 #include "game/journal.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/slider.h"

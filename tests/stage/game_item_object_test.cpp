@@ -1,3 +1,4 @@
+#include "game/events/things.h"
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/rect.h"
 #include "stage/companions.h"

@@ -1,6 +1,7 @@
 #include <unordered_set>
 
 #include "engine/space/layers.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
 #include "runtime/physics/collider.h"
 #include "stage/targets/damage.h"

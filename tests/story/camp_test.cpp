@@ -1,4 +1,4 @@
-#include "game/events/tq_events.h"
+#include "game/events/story.h"
 #include "runtime/scene/world.h"
 #include "shell/on_ui_type.h"
 #include "shopping.h"

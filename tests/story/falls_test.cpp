@@ -4,7 +4,7 @@
 #include "characters/creatures/enemy_bt.h"
 #include "characters/hero/hero.h"
 #include "data/game_item_manager.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "shell/on_ui_type.h"

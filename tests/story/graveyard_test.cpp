@@ -1,3 +1,5 @@
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "places.h"
 
 namespace story {

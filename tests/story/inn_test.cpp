@@ -1,3 +1,5 @@
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "game/journal.h"
 #include "game/location/location.h"
 #include "shopping.h"

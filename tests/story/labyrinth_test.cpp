@@ -1,5 +1,5 @@
 #include "engine/effects/auto_effect.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "places.h"
 #include "runtime/scene/world.h"
 #include "services/social/social.h"

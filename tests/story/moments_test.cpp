@@ -11,7 +11,9 @@
 
 #include "app/app.h"
 #include "app/game_state.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/tq_event_names.h"
 #include "game/hubs.h"
 #include "game/location/location.h"
 #include "game/location/location_object.h"

@@ -16,7 +16,8 @@
 #include <set>
 
 #include "app/scene_flow.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
 #include "game/location/bosses.h"
 #include "game/location/location.h"
 #include "game/location/location_object.h"

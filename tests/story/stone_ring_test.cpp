@@ -1,5 +1,5 @@
 #include "data/localization.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "places.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/text.h"

@@ -1,3 +1,5 @@
+#include "game/events/fights.h"
+#include "game/events/tq_event_names.h"
 #include "game/events/tq_event_type.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/save_lock.h"

@@ -1,9 +1,10 @@
 #include "visit.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
 
 #include "agreement.h"
 #include "data/game_item_manager.h"
 #include "foundation/record_json.h"
-#include "game/events/tq_events.h"
 #include "game/identifiers.h"
 #include "kit/shared_state.h"
 #include "places.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/events/all_events.h"
 #include "levels/arenas/level_halloween.h"
 #include "runtime/scene/world.h"
 #include "services/social/social.h"

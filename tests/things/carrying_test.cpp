@@ -1,5 +1,7 @@
 // Things that are carried or pushed, and what takes them in.
 
+#include "game/events/custom.h"
+#include "game/events/fights.h"
 #include "game/location/state_machines.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"

@@ -1,5 +1,8 @@
 // The scene's side of an interaction, driven by the events that a hero or a quest would send.
 
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/location/state_machines.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"

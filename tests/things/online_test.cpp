@@ -1,5 +1,7 @@
 // Two peers: the one who has joined does the work, and both see the same.
 
+#include "game/events/fights.h"
+#include "game/events/story.h"
 #include "game/location/triggers.h"
 #include "things_kit.h"
 #include "world/interaction/hio_npc.h"

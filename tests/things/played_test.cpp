@@ -1,5 +1,10 @@
 // Each kind once, by the scripted player.
 
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/things.h"
+#include "game/events/tq_event_names.h"
 #include "game/location/markers.h"
 #include "game/location/triggers.h"
 #include "things_kit.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/events/tq_events.h"
+#include "game/events/all_events.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"
@@ -10,7 +10,7 @@ namespace things_test {
 
 using namespace rpg;
 using namespace rpg::gameobject;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using rt::Vec3;
 using Lines = std::vector<std::string>;
 

@@ -1,4 +1,8 @@
 #include "game/location/train.h"
+#include "game/events/custom.h"
+#include "game/events/fights.h"
+#include "game/events/story.h"
+#include "game/events/tq_event_names.h"
 
 #include "game/events/game_events.h"
 #include "runtime/audio/audio_source.h"

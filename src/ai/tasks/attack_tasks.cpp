@@ -3,7 +3,7 @@
 #include "ai/tasks/creature_task.h"
 #include "characters/creatures/damage_point.h"
 #include "engine/resource_helper.h"
-#include "game/events/tq_events.h"
+#include "game/events/custom.h"
 #include "game/game.h"
 #include "game/game_utils.h"
 #include "runtime/physics/collider.h"

@@ -3,7 +3,7 @@
 #include "ai/tasks/creature_task.h"
 #include "characters/creatures/new_creatures.h"
 #include "engine/sound/sound.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "game/location/location_object.h"
 #include "runtime/physics/physics.h"
 #include "runtime/render/renderer.h"

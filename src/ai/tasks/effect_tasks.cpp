@@ -3,7 +3,7 @@
 
 #include "ai/tasks/creature_task.h"
 #include "characters/creatures/enemy_bt.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "game/location/targets.h"
 #include "world/effects/damage_triggers.h"
 

@@ -3,7 +3,7 @@
 
 #include "ai/tasks/variables.h"
 #include "data/game_item_manager.h"
-#include "game/events/tq_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "runtime/tree/task.h"

@@ -2,6 +2,8 @@
 
 #include "ai/tasks/creature_task.h"
 #include "engine/components/trigger_actions.h"
+#include "game/events/custom.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
 #include "runtime/render/particle_system.h"
 #include "shell/app.h"

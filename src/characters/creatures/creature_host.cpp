@@ -8,7 +8,10 @@
 #include "data/global_params.h"
 #include "engine/animation/animator_state.h"
 #include "engine/object_helper.h"
+#include "game/events/custom.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/bosses.h"
 #include "game/location/targets.h"
@@ -56,7 +59,7 @@ namespace rpg::gameobject {
 
 namespace ev = game::ev;
 using game::GameEvents;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 // --- what it is
 

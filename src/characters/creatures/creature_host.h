@@ -6,6 +6,8 @@
 #include "stage/impulse_simulator.h"
 #include "stage/lights/object_highlighter.h"
 
+TQ_HEARS(M2A_GameItemDeleted, M2O_EnemyPlaySound, PlayParticles, S2S_Damaged, S2S_Dead, S2S_Frozen)
+
 class AutoEffect;
 namespace rt {
 class Animator;

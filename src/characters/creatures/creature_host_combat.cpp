@@ -5,6 +5,7 @@
 #include "characters/creatures/damage_point.h"
 #include "data/global_params.h"
 #include "engine/sound/sound.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
 #include "game/game.h"
 #include "game/game_utils.h"

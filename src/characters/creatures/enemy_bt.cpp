@@ -7,6 +7,7 @@
 #include "engine/components/visibility.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/space/nav_mesh_helpers.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
 #include "game/game.h"
 #include "game/location/location_object.h"

@@ -3,6 +3,8 @@
 #include "ai/generic/list_tasks.h"
 #include "characters/creatures/creature_host.h"
 
+TQ_HEARS(S2S_Dead, S2S_Frozen, S2S_SetTarget)
+
 namespace vald::engine {
 class VisibleActions;
 }

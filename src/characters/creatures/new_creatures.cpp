@@ -1,7 +1,7 @@
 #include "characters/creatures/new_creatures.h"
 
 #include "data/game_item_manager.h"
-#include "game/events/tq_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/newcomers.h"

@@ -3,6 +3,8 @@
 #include "ai/tasks/enemy_animation_names.h"
 #include "characters/creatures/enemy_priority_manager.h"
 #include "engine/animation/animator_state.h"
+#include "game/events/custom.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
 #include "game/game.h"
 #include "game/location/location.h"

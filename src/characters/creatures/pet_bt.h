@@ -2,6 +2,8 @@
 
 #include "characters/creatures/creature_host.h"
 
+TQ_HEARS(PetOwner)
+
 namespace rpg::gameobject {
 
 // A creature on the heroes' side. Its owner names itself right after it has called it.

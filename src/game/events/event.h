@@ -134,7 +134,7 @@ class IEvent {
 
   std::string m_receiver;
   rt::Value m_data;
-  TQEventType m_eventType = TQEventType::Invalid;
+  TQEventType m_eventType{};  // Invalid
   int m_senderID = 0;
 };
 

@@ -1,7 +1,7 @@
 // What an event must be like, so that no handler has to ask.
 
 #include "data/game_item.h"
-#include "game/events/typed_events.h"
+#include "game/events/all_events.h"
 
 namespace rpg::game {
 

@@ -3,6 +3,7 @@
 #include <cxxabi.h>
 
 #include "foundation/log.h"
+#include "game/events/tq_event_names.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/log_limits.h"
 #include "runtime/core/peer.h"

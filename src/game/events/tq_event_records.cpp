@@ -1,7 +1,6 @@
 #include "game/events/tq_event_records.h"
 
 #include "data/game_item.h"
-#include "game/events/tq_events.h"
 
 // clang-format off
 #define WIRE(first, ...) .wire(#first, &RtSelf::first) __VA_OPT__(WIRE_AGAIN RT_PARENS (__VA_ARGS__))
@@ -58,33 +57,32 @@ RECORD(PetOwnerParams, owner)
 
 namespace rpg::game {
 
-void TQEventRecords::SetGameItemParameter(const SharedItem& gi, SharedItem& pgi, std::string& pitemID) {
+void TQEvents::SetGameItemParameter(const SharedItem& gi, SharedItem& pgi, std::string& pitemID) {
   bool whole = gi && gi->needSave();
   pitemID = gi && !whole ? gi->itemID() : "";
   pgi = whole ? gi : nullptr;
 }
 
-auto TQEventRecords::PutToBackpackParams::Create(BackpackType type, const SharedItem& gameItem, int amount,
-                                                 bool byInteraction) -> PutToBackpackParams {
+auto TQEvents::PutToBackpackParams::Create(BackpackType type, const SharedItem& gameItem, int amount,
+                                           bool byInteraction) -> PutToBackpackParams {
   PutToBackpackParams p{.type = type, .amount = amount, .byInteraction = byInteraction};
   SetGameItemParameter(gameItem, p.gameItem, p.itemID);
   return p;
 }
 
-auto TQEventRecords::ItemPickedParams::Create(const SharedItem& gi, int amount, bool showPickedItem)
-    -> ItemPickedParams {
+auto TQEvents::ItemPickedParams::Create(const SharedItem& gi, int amount, bool showPickedItem) -> ItemPickedParams {
   ItemPickedParams p{.amount = amount, .showPickedItem = showPickedItem};
   SetGameItemParameter(gi, p.gameItem, p.itemID);
   return p;
 }
 
-auto TQEventRecords::ItemBoughtParams::Create(const SharedItem& gi, int amount) -> ItemBoughtParams {
+auto TQEvents::ItemBoughtParams::Create(const SharedItem& gi, int amount) -> ItemBoughtParams {
   ItemBoughtParams p{.amount = amount};
   SetGameItemParameter(gi, p.gameItem, p.entityID);
   return p;
 }
 
-auto TQEventRecords::GameItemAddedParams::Create(const SharedItem& gi, std::string_view loid, ITransformation& t)
+auto TQEvents::GameItemAddedParams::Create(const SharedItem& gi, std::string_view loid, ITransformation& t)
     -> GameItemAddedParams {
   GameItemAddedParams p{
       .loid = std::string(loid), .position = t.position, .angle = t.rotation.asQuaternion().EulerAngles().y};
@@ -93,7 +91,7 @@ auto TQEventRecords::GameItemAddedParams::Create(const SharedItem& gi, std::stri
   return p;
 }
 
-Rotation TQEventRecords::GameItemAddedParams::rotation() const {
+Rotation TQEvents::GameItemAddedParams::rotation() const {
   return Rotation::FromEuler(0, angle * rt::kToRadians, 0);
 }
 

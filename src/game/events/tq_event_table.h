@@ -1,154 +1,23 @@
-// Every event of the game, a row each. The enumeration, the names, the routes, the send operations and who is believed
-// are all made from it: whoever includes this file says first what a row becomes.
+// Every event of the game, a row each in a table for each concern. The enumeration, the names, the routes, the send
+// operations and who is believed are all made from them: whoever includes this file says first what a row becomes.
 //
 //   TQ_EVENT(number, name, who may send it, (parameters of TQEvents::Send<name>), receiver id, data)
 //   TQ_TYPE(number, name, who may send it)   has no such operation
 //
-// The numbers cross the network: never change one. The first three letters of a name are its route (tq_event_type.h).
-// Who may send it, and in whose name, is a word of event_sender.h, which explains them.
-// clang-format off
+// The numbers cross the network: never change one, and give a new event the next one (tests/game/tq_events_test.cpp
+// lists them). The first three letters of a name are its route (tq_event_type.h). Who may send it, and in whose name,
+// is a word of event_sender.h, which explains them. What is about something else gets a table of its own, listed here, and
+// a header like fights.h: then only who needs it is compiled anew.
 TQ_TYPE(0, Invalid, ThisPeerOnly)
-
-TQ_EVENT(1, A2A_Hit, OwnHeroFights, (Text attacker, HitParams p), attacker, p)
-TQ_EVENT(2, A2A_Dig, OwnHeroOnly, (Text loid, Position position), loid, position)
-TQ_EVENT(3, A2A_HeroSkillUsed, OwnHeroOnly, (Text heroID, SkillType skillType), heroID, skillType)
-TQ_EVENT(4, A2A_Die, OwnHeroOrThing, (Text loid, DamageType deathCause), loid, deathCause)
-TQ_EVENT(5, A2A_Freeze, OwnHeroFights, (Text attacker, FreezeParams p), attacker, p)
-TQ_EVENT(6, A2A_Heal, OwnHeroOrMaster, (Text receiver, HealParam p), receiver, p)
-TQ_EVENT(7, A2A_Social, OwnHeroGestures, (Text receiver, SocialParam p), receiver, p)
-TQ_EVENT(8, A2A_ItemUpgraded, OwnHeroOnly, (Text heroID, SendUpgradeItemParams p), heroID, p)
-TQ_EVENT(9, A2A_ItemLoosed, OwnHeroOnly, (Text heroID, ItemLoosedParams p), heroID, p)
-TQ_EVENT(10, A2A_CustomEvent, OwnHeroOrThing, (Text receiver, AnyCustomEvent p), receiver, p)
-
-TQ_EVENT(11, A2M_PickItem, OwnHeroOnly, (Text actorLoid, Text dropLoid), actorLoid, dropLoid)
-TQ_EVENT(12, A2M_Interact, OwnHeroOnly, (Text loid, Text target), loid, target)
-TQ_EVENT(13, A2M_StopInteraction, OwnHeroOnly, (Text loid, Text target), loid, target)
-TQ_EVENT(14, A2M_NextDialog, OwnHeroTalks, (Text nodeID, Text heroID), nodeID, heroID)
-TQ_EVENT(15, A2M_TakeToHand, OwnHeroTakes, (Text senderID, Text itemLoid), senderID, itemLoid)
-TQ_EVENT(16, A2M_TakeToHandFromBackpack, OwnHeroOnly, (Text senderID, TakeToHandFromBackpackParams p), senderID, p)
-TQ_EVENT(17, A2M_DropFromHand, OwnHeroOnly, (Text senderID, Text itemLOID), senderID, itemLOID)
-TQ_EVENT(18, A2M_PlaceFromHand, OwnHeroOnly, (Text senderID, PlaceFromHandParams p), senderID, p)
-
-TQ_EVENT(19, A2O_ItemEquipped, OwnHeroOnly, (Text actorLoid, Text itemID), actorLoid, itemID)
-TQ_EVENT(20, A2O_ItemDropped, OwnHeroDrops, (Text loid, ItemDroppedParams p), loid, p)
-
-TQ_EVENT(21, M2A_GameItemAdded, MasterOnly, (GameItemAddedParams p), "", p)
-TQ_EVENT(22, M2A_GameItemDeleted, MasterOnly, (Text loid), loid, nullptr)
-TQ_EVENT(23, M2A_Transform, MasterOnly, (Text loid, std::shared_ptr<Transformation> transform), loid, transform)
-TQ_EVENT(24, M2A_OnInteraction, MasterOnly, (Text loid, Text actorID), loid, actorID)
-TQ_EVENT(25, M2A_InteractionFailed, MasterOnly, (Text loid, Text target), loid, target)
-TQ_EVENT(26, M2A_InteractionProgress, MasterOnly, (Text loid, InteractionProgressParams p), loid, p)
-TQ_EVENT(27, M2A_AvailableForInteraction, MasterOnly, (Text loid, bool available), loid, available)
-TQ_EVENT(28, M2A_Interacted, MasterOnly, (Text loid, Text actorID), loid, actorID)
-TQ_EVENT(29, M2A_InteractionStopped, MasterOnly, (Text loid, Text actorID), loid, actorID)
-TQ_EVENT(30, M2A_Activate, MasterOnly, (Text loid, bool active), loid, active)
-TQ_EVENT(31, M2A_Exploded, MasterOnly, (Text loid), loid, nullptr)
-TQ_EVENT(32, M2A_Resurrected, MasterOnly, (Text loid, float health), loid, health)
-TQ_EVENT(33, M2A_SMStateSet, MasterOnly, (Text smLoid, Text state), smLoid, state)
-TQ_EVENT(34, M2A_TaskSetPointer, MasterOnly, (Text objectLoid), "", objectLoid)
-TQ_EVENT(35, M2A_TaskGot, MasterOnly, (Text nodeID, Text description), nodeID, description)
-TQ_EVENT(36, M2A_TaskComplete, MasterOnly, (Text nodeID, Text description), nodeID, description)
-TQ_EVENT(37, M2A_CloseTasks, MasterOnly, (Text nodeID, Text npcID), nodeID, npcID)
-TQ_EVENT(38, M2A_DecorationEvent, MasterOnly, (Text eventName), "", eventName)
-TQ_EVENT(39, M2A_OnTriggerEnter, MasterOnly, (Text triggerLOID, OnTriggerParam p), triggerLOID, p)
-TQ_EVENT(40, M2A_OnTriggerExit, MasterOnly, (Text triggerLOID, OnTriggerParam p), triggerLOID, p)
-TQ_EVENT(41, M2A_OnSecretFound, MasterOnly, (), "", nullptr)
-TQ_EVENT(42, M2A_CompleteAchievement, MasterOnly, (Text achievementID), "", achievementID)
-TQ_EVENT(43, M2A_OpenLocation, MasterOnly, (Text sender, Text locationID), sender, locationID)
-TQ_EVENT(44, M2A_OnLocationEnter, MasterOnly, (), "", nullptr)
-TQ_EVENT(45, M2A_OnLocationExit, MasterOnly, (Text toLocationID), "", toLocationID)
-TQ_EVENT(46, M2A_LocationCompleted, MasterOnly, (Text locationID), "", locationID)
-TQ_EVENT(47, M2A_AddQuestItem, MasterOnly, (Text sender, Text questItemID), sender, questItemID)
-TQ_EVENT(48, M2A_GiveQuestItem, MasterOnly, (Text sender, Text questItemID), sender, questItemID)
-TQ_EVENT(49, M2A_TakeQuestItem, MasterOnly, (Text sender, Text questItemID), sender, questItemID)
-TQ_EVENT(50, M2A_AddExperience, MasterOnly, (Text receiver, int experience), receiver, experience)
-TQ_EVENT(51, M2A_DialogStart, MasterOnly, (StartDialogParams p), "", p)
-TQ_EVENT(52, M2A_DialogSetSpeech, MasterOnly, (Text npcID, DialogSpeechParams p), npcID, p)
-TQ_EVENT(53, M2A_DialogNext, MasterOnly, (Text nodeID), nodeID, nullptr)
-TQ_EVENT(54, M2A_DialogEnd, MasterOnly, (Text nodeID, Text npc), npc, nodeID)
-TQ_EVENT(55, M2A_DialogAvailable, MasterOnly, (Text npc, DialogAvailableParams p), npc, p)
-TQ_EVENT(56, M2A_DialogNeedTalk, MasterOnly, (Text npc, bool need), npc, need)
-TQ_EVENT(57, M2A_DialogSetGiveItem, MasterOnly, (Text npcID, DialogSetGiveItemParams p), npcID, p)
-TQ_EVENT(58, M2A_TakenToHand, MasterOnly, (Text receiver, Text itemLoid), receiver, itemLoid)
-TQ_EVENT(59, M2A_DroppedFromHand, MasterOnly, (Text senderID, Text itemLOID), senderID, itemLOID)
-TQ_EVENT(60, M2A_ItemPicked, MasterOnly, (Text actorLoid, Text loid), actorLoid, loid)
-TQ_EVENT(61, M2A_EnemySetImmune, MasterOnly, (Text loid, bool immune), loid, immune)
-TQ_EVENT(62, M2A_PlayMusic, MasterOnly, (Text sender, Text music), sender, music)
-TQ_EVENT(63, M2A_PlayCutscene, MasterOnly, (Text sender, Text scene), sender, scene)
-TQ_EVENT(64, M2A_CustomEvent, MasterOnly, (Text receiver, AnyCustomEvent p), receiver, p)
-
-TQ_EVENT(65, M2M_InteractQuest, MasterOnly, (Text loid, Text target), loid, target)
-TQ_EVENT(66, M2M_Explode, MasterOnly, (Text loid, Text dropperID), loid, dropperID)
-TQ_EVENT(67, M2M_SMSetState, MasterOnly, (Text smLoid, Text state), smLoid, state)
-TQ_EVENT(68, M2M_SetQuestVariable, MasterOnly, (SetQuestVariableParams p), "", p)
-TQ_EVENT(69, M2M_QuestAddExperience, MasterOnly, (Text sender, Text experienceID), sender, experienceID)
-TQ_EVENT(70, M2M_QuestEvent, MasterOnly, (Text eventName), "", eventName)
-TQ_EVENT(71, M2M_Drop, MasterOnly, (Text loid, DropParams p), loid, p)
-TQ_EVENT(72, M2M_Spawn, MasterOnly, (Text loid, SpawnParams p), loid, p)
-TQ_EVENT(73, M2M_Spawned, MasterOnly, (Text spawner, Text spawned), spawner, spawned)
-TQ_EVENT(74, M2M_StartDialog, MasterOnly, (StartDialogParams p), "", p)
-TQ_EVENT(75, M2M_DialogGiveItem, MasterOnly, (Text nodeID, DialogGiveItemParams p), nodeID, p)
-TQ_EVENT(76, M2M_DialogTakeItem, MasterOnly, (Text nodeID, DialogTakeItemParams p), nodeID, p)
-TQ_EVENT(77, M2M_LoadScene, MasterOnly, (Text sender, Text sceneName), sender, sceneName)
-
-TQ_EVENT(78, M2P_PickItemFailed, MasterOnly, (Text actorLoid, Text dropLoid), actorLoid, dropLoid)
-TQ_EVENT(79, M2P_ItemPicked, MasterOnly, (Text actorLoid, ItemPickedParams p), actorLoid, p)
-TQ_EVENT(80, M2P_PutToBackpack, MasterOnly, (Text heroID, PutToBackpackParams p), heroID, p)
-TQ_EVENT(81, M2P_TakeFromBackpack, MasterOnly, (Text heroID, TakeFromBackpackParams p), heroID, p)
-TQ_EVENT(82, M2P_InHand, MasterOnly, (Text receiver, Text inHand), receiver, inHand)
-TQ_EVENT(83, M2P_Freed, MasterOnly, (Text receiver, Text inHand), receiver, inHand)
-
-TQ_EVENT(84, M2O_EnemyPlaySound, MasterOnly, (Text enemyID, SoundType soundType, bool looped), enemyID, soundType.Signed(looped))
-TQ_EVENT(85, M2O_CustomEvent, MasterOnly, (Text receiver, AnyCustomEvent p), receiver, p)
-
 TQ_TYPE(86, LocalServerEvent, ThisPeerOnly)  // the co-op layer puts it straight onto the bus
-TQ_EVENT(87, M2A_UpdateHeroHead, MasterOnly, (int heroHeadIndex), "", heroHeadIndex)
-TQ_EVENT(88, A2A_PowerUpArea, OwnHeroHelps, (Text receiver, PowerUpAreaParams p), receiver, p)
-TQ_TYPE(89, _Last_, ThisPeerOnly)  // what follows never crosses the network
+TQ_TYPE(89, _Last_, ThisPeerOnly)            // a number that older versions know, and no event
 
-TQ_EVENT(90, S2S_Healed, ThisPeerOnly, (Text loid, HealParam p), loid, p)
-TQ_EVENT(91, S2S_DropFromBackpack, ThisPeerOnly, (Text heroID, DromFromBackpackParams p), heroID, p)
-TQ_EVENT(92, S2S_DropEquipped, ThisPeerOnly, (Text heroID, Text entityID), heroID, entityID)
-TQ_EVENT(93, S2S_UseHeroPoint, ThisPeerOnly, (Text heroID, PointType pointType), heroID, pointType)
-TQ_EVENT(94, S2S_EquipItem, ThisPeerOnly, (Text actorLoid, Text entityID), actorLoid, entityID)
-TQ_EVENT(95, S2S_EquipFromBackpack, ThisPeerOnly, (Text actorLoid, EquipFromBackpack p), actorLoid, p)
-TQ_EVENT(96, S2S_UnequipItem, ThisPeerOnly, (Text actorLoid, Text entityID), actorLoid, entityID)
-TQ_EVENT(97, S2S_UseItem, ThisPeerOnly, (Text heroID, UseItemParams p), heroID, p)
-TQ_EVENT(98, S2S_UsePotion, ThisPeerOnly, (Text heroID, UseItemParams p), heroID, p)
-TQ_EVENT(99, S2S_ItemBought, ThisPeerOnly, (Text heroID, ItemBoughtParams p), heroID, p)
-TQ_EVENT(100, S2S_SellItem, ThisPeerOnly, (Text heroID, SendSellItemParams p), heroID, p)
-TQ_EVENT(101, S2S_UpgradeItem, ThisPeerOnly, (Text heroID, SendUpgradeItemParams p), heroID, p)
-TQ_EVENT(102, S2S_UpgradeHeroSkill, ThisPeerOnly, (Text heroID, SkillType skillType), heroID, skillType)
-TQ_EVENT(103, S2S_SetQuickPanelItem, ThisPeerOnly, (Text heroID, SetQuickPanelItemParams p), heroID, p)
-TQ_EVENT(104, S2S_SetQuickPanelSkill, ThisPeerOnly, (Text heroID, SetQuickPanelSkillParams p), heroID, p)
-TQ_EVENT(105, S2S_GameItemAdded, ThisPeerOnly, (GameItemAddedParams p), "", p)
-TQ_EVENT(106, S2S_ItemDropped, ThisPeerOnly, (Text loid, DropItemParams p), loid, p)
-TQ_EVENT(107, S2S_Dead, ThisPeerOnly, (Text loid, DamageType deathCause), loid, deathCause)
-TQ_EVENT(108, S2S_DeathShown, ThisPeerOnly, (Text loid, DamageType deathCause), loid, deathCause)
-TQ_EVENT(109, S2S_Damaged, ThisPeerOnly, (Text loid, DamageParams p), loid, p)
-TQ_EVENT(110, S2S_SetTarget, ThisPeerOnly, (Text loid, Text target), loid, target)
-TQ_EVENT(111, S2S_BackpackFull, ThisPeerOnly, (Text heroID), heroID, nullptr)
-TQ_EVENT(112, S2S_ItemPicked, ThisPeerOnly, (Text actorLoid, Text loid), actorLoid, loid)
-TQ_EVENT(113, S2S_ItemEquipped, ThisPeerOnly, (Text actorLoid, Text entityID), actorLoid, entityID)
-TQ_EVENT(114, S2S_HeroSkillUsed, ThisPeerOnly, (Text heroID, SkillType skillType), heroID, skillType)
-TQ_EVENT(115, S2S_ItemUsed, ThisPeerOnly, (Text heroID, Text entityID), heroID, entityID)
-TQ_EVENT(116, S2S_BuyItem, ThisPeerOnly, (Text heroID, SendBuyItemParams p), heroID, p)
-TQ_EVENT(117, S2S_ItemSold, ThisPeerOnly, (Text heroID, SendItemSoldParams p), heroID, p)
-TQ_EVENT(118, S2S_SwapBackpackSlots, ThisPeerOnly, (Text heroID, SwapBackpackSlotsParams p), heroID, p)
-TQ_EVENT(119, S2S_BackpackSlotsSwapped, ThisPeerOnly, (Text heroID, SwapBackpackSlotsParams p), heroID, p)
-TQ_EVENT(120, S2S_SortBackpackSlots, ThisPeerOnly, (Text heroID, SortBackpackSlotsParams p), heroID, p)
-TQ_EVENT(121, S2S_BackpackSlotsSorted, ThisPeerOnly, (Text heroID, BackpackType p), heroID, p)
-TQ_EVENT(122, S2S_OnPutToBackpack, ThisPeerOnly, (Text heroID, PutToBackpackParams p), heroID, p)
-TQ_EVENT(123, S2S_TakenFromBackpack, ThisPeerOnly, (Text heroID, TakeFromBackpackParams p), heroID, p)
-TQ_EVENT(124, S2S_QuickPanelItemSet, ThisPeerOnly, (Text heroID, SetQuickPanelItemParams p), heroID, p)
-TQ_EVENT(125, S2S_QuickPanelSkillSet, ThisPeerOnly, (Text heroID, SetQuickPanelSkillParams p), heroID, p)
-TQ_EVENT(126, S2S_HeroSkillUpgraded, ThisPeerOnly, (Text heroID, SkillType skillType), heroID, skillType)
-TQ_EVENT(127, S2S_HeroPointUsed, ThisPeerOnly, (Text heroID, PointType pointType), heroID, pointType)
-TQ_EVENT(128, S2S_ExperienceAdded, ThisPeerOnly, (Text receiver, int experience), receiver, experience)
-TQ_TYPE(129, S2S_Frozen, ThisPeerOnly)  // sent by S2S_SendFrozen
-TQ_EVENT(130, S2S_ExitLocation, ThisPeerOnly, (Text heroID, ExitLocationParam p), heroID, p)
-TQ_EVENT(131, S2S_CustomEvent, ThisPeerOnly, (Text receiver, AnyCustomEvent p), receiver, p)
-// clang-format on
+#include "game/events/tables/custom.h"
+#include "game/events/tables/fights.h"
+#include "game/events/tables/heroes.h"
+#include "game/events/tables/items.h"
+#include "game/events/tables/story.h"
+#include "game/events/tables/things.h"
 
 #undef TQ_EVENT
 #undef TQ_TYPE

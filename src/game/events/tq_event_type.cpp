@@ -1,4 +1,5 @@
 #include "game/events/event_sender.h"
+#include "game/events/tq_event_names.h"
 
 namespace rpg::game {
 

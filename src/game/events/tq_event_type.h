@@ -4,21 +4,9 @@
 
 namespace rpg::game {
 
-enum class TQEventType : std::uint8_t {
-#define TQ_TYPE(number, name, sender) name = number,
-#define TQ_EVENT(number, name, ...) name = number,
-#include "game/events/tq_event_table.h"
-};
+// A row each of tq_event_table.h. Few files need their names, which are in tq_event_names.h.
+enum class TQEventType : std::uint8_t;
 const rt::Type& RtTypeOf(rt::Tag<TQEventType>);
-
-// The classes that handlers take (typed_events.h).
-namespace ev {
-#define TQ_TYPE(number, name, sender) struct name;
-#define TQ_EVENT(number, name, ...) struct name;
-#include "game/events/tq_event_table.h"
-#define TQ_CUSTOM(Name, ...) struct Name;
-#include "game/events/custom_event_table.h"
-}  // namespace ev
 
 // Where an event comes from, then 2, then who gets it: A any peer or all, M the master, O the other peers, P the peer
 // that plays the hero whom the event is addressed to, S the sender itself.
@@ -32,6 +20,19 @@ constexpr bool IsMasterOnly(Route route) {
 
 }  // namespace rpg::game
 
+namespace rpg::game::ev {}
 namespace rpg {
 namespace ev = game::ev;
 }
+
+// Declares the classes that a header's handlers take (typed_events.h):
+//
+//   TQ_HEARS(M2A_Activate, S2S_Damaged)
+#define TQ_HEARS(...)                   \
+  namespace rpg::game::ev {             \
+  RT_EXPAND(TQ_HEARS_EACH(__VA_ARGS__)) \
+  }
+#define TQ_HEARS_EACH(first, ...) \
+  struct first;                   \
+  __VA_OPT__(TQ_HEARS_AGAIN RT_PARENS(__VA_ARGS__))
+#define TQ_HEARS_AGAIN() TQ_HEARS_EACH

@@ -1,6 +1,7 @@
 #include "game/events/tq_events.h"
 
 #include "foundation/log.h"
+#include "game/events/all_events.h"
 #include "game/events/game_events.h"
 #include "runtime/core/peer.h"
 
@@ -24,9 +25,9 @@ void TQEvents::SendTarget::operator()(std::string_view receiver, TQEventType eve
 }
 
 template <class T>
-rt::Value TQEvents::ToData(T&& value) {
+static rt::Value ToData(T&& value) {
   if constexpr (ParameterRecord<T>) return PackedRecord::Pack(std::move(value));
-  else if constexpr (std::is_same_v<T, AnyCustomEvent>) return std::move(value.data);
+  else if constexpr (std::is_same_v<T, TQEvents::AnyCustomEvent>) return std::move(value.data);
   else return rt::Value(std::move(value));
 }
 

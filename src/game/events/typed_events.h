@@ -9,7 +9,8 @@
 //   void Trap::OnSwitched(const ev::TrapOn&) { Snap(); }
 //
 // It is good only during the call. Whoever needs something later copies the data. Headers that only declare handlers
-// need no more than tq_event_type.h.
+// need no more than tq_event_type.h; the classes themselves are in the header of their concern (fights.h, items.h,
+// ...).
 
 namespace rpg::game {
 
@@ -43,35 +44,12 @@ class EventWith : public EventView {
   const Data* operator->() const requires ParameterRecord<Data> { return m_event.As<Data>(); }
 };
 
-constexpr std::array kCustomEventTypes{TQEventType::A2A_CustomEvent, TQEventType::M2A_CustomEvent,
-                                       TQEventType::M2O_CustomEvent, TQEventType::S2S_CustomEvent};
-
-// The name of a custom event; none for any other event.
-std::string_view CustomEventName(const IEvent& e);
-
-namespace ev {
-
-#define TQ_TYPED(name, ...)                                                        \
-  struct name : EventWith<__VA_ARGS__> {                                           \
-    using EventWith::EventWith;                                                    \
-    static constexpr std::array kTypes{TQEventType::name};                         \
-    static bool Is(const IEvent& e) { return e.eventType() == TQEventType::name; } \
+// TQ_TYPED(number, name, kind of its data)
+#define TQ_TYPED(number, name, ...)                                        \
+  struct name : EventWith<__VA_ARGS__> {                                   \
+    using EventWith::EventWith;                                            \
+    static constexpr std::array kTypes{TQEventType(number)};               \
+    static bool Is(const IEvent& e) { return e.eventType() == kTypes[0]; } \
   };
-#define TQ_TYPE(number, name, sender)
-#define TQ_EVENT(number, name, ...) TQ_TYPED(name, decltype(TQEvents::ResultOf(&TQEvents::DataOf##name)))
-#include "game/events/tq_event_table.h"
-TQ_TYPED(S2S_Frozen, float)
-#undef TQ_TYPED
-
-#define TQ_CUSTOM(Name, name, Record, ...)                                  \
-  struct Name : EventWith<TQEvents::Record> {                               \
-    using EventWith::EventWith;                                             \
-    static constexpr char kName[] = name;                                   \
-    static constexpr auto kTypes = kCustomEventTypes;                       \
-    static bool Is(const IEvent& e) { return CustomEventName(e) == kName; } \
-  };
-#include "game/events/custom_event_table.h"
-
-}  // namespace ev
 
 }  // namespace rpg::game

@@ -1,12 +1,13 @@
 #include "game/hero/hero.h"
 
-#include <climits>
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
 
-#include "game/events/tq_events.h"
+#include <climits>
 
 namespace rpg::gameitem {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 // Counts stop at the largest int.
 static int Capped(double count) {

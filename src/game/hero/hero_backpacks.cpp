@@ -1,5 +1,5 @@
 #include "data/game_item_manager.h"
-#include "game/events/tq_events.h"
+#include "game/events/items.h"
 #include "game/game.h"
 #include "game/game_utils.h"
 #include "game/hero/hero.h"
@@ -8,7 +8,7 @@
 namespace rpg::gameitem {
 
 using game::Backpack;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 constexpr int kSlotsWithoutTable = 6;
 constexpr std::pair<std::string_view, int> kInNewCampChest[] = {

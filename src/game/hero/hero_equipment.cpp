@@ -1,5 +1,5 @@
 #include "data/game_item_manager.h"
-#include "game/events/tq_events.h"
+#include "game/events/items.h"
 #include "game/hero/hero.h"
 
 namespace rpg::gameitem {

@@ -1,10 +1,12 @@
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
+#include "game/events/items.h"
+#include "game/events/things.h"
 #include "game/hero/hero.h"
 #include "game/hero/promised_item.h"
 
 namespace rpg::gameitem {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 // The plain item in that slot of a living hero, or none. What only heals is kept while nothing hurts.
 std::shared_ptr<Item> Hero::GetUsableItem(BackpackType type, int slotIndex) {

@@ -3,7 +3,7 @@
 #include "foundation/collections.h"
 #include "foundation/game_time.h"
 #include "foundation/log.h"
-#include "game/events/tq_events.h"
+#include "game/events/heroes.h"
 #include "game/hero/hero.h"
 
 RT_DESCRIBE_NESTED(rpg::gameitem::Hero, SkillsData) {
@@ -33,7 +33,7 @@ namespace rpg::gameitem {
 
 namespace {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using vald::GameTime;
 using vald::LOG;
 using enum Hero::SkillType;

@@ -1,6 +1,6 @@
 #include <cctype>
 
-#include "game/events/tq_events.h"
+#include "game/events/items.h"
 #include "game/hero/hero.h"
 
 namespace rpg::gameitem {

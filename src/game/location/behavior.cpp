@@ -2,7 +2,8 @@
 
 #include "foundation/random.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/items.h"
+#include "game/events/things.h"
 #include "game/location/explosives.h"
 #include "game/location/location_object.h"
 #include "game/location/markers.h"
@@ -16,7 +17,7 @@ RT_DESCRIBE(rpg::location::Behavior) {
 
 namespace rpg::location {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 void Behavior::Init(LocationObject& me, ILocationObjectParams* params) {
   m_me = &me;

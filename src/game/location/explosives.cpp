@@ -1,8 +1,9 @@
 #include "game/location/explosives.h"
 
 #include "data/plain_items.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/things.h"
 
 RT_DESCRIBE(rpg::location::Interactable_Bomb) {
   type.stored("timeToExplode", &Interactable_Bomb::timeToExplode)

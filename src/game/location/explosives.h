@@ -2,6 +2,8 @@
 
 #include "game/location/interaction_kinds.h"
 
+TQ_HEARS(M2A_DroppedFromHand, M2A_TakenToHand)
+
 namespace rpg::location {
 
 // What can be carried, and goes off when its health is used up: M2M_Explode. The blast itself is the scene's.

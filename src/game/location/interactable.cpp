@@ -1,7 +1,7 @@
 #include "game/location/interactable.h"
 
 #include "data/plain_items.h"
-#include "game/events/tq_events.h"
+#include "game/events/things.h"
 
 RT_DESCRIBE(rpg::location::Interactable) {
   type.stored("interacted", &Interactable::m_interacted);
@@ -9,7 +9,7 @@ RT_DESCRIBE(rpg::location::Interactable) {
 
 namespace rpg::location {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 void Interactable::OnInit(ILocationObjectParams*) {
   m_interactable = Definition<gameitem::Interactable>();

@@ -2,8 +2,9 @@
 
 #include "data/plain_items.h"
 #include "foundation/random.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/story.h"
 
 RT_DESCRIBE(rpg::location::Interactable_Torch) {}
 RT_DESCRIBE(rpg::location::Interactable_Shop) {}
@@ -25,7 +26,7 @@ RT_DESCRIBE(rpg::location::Interactable_NPC) {
 
 namespace rpg::location {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 // --- Those that are used up
 

@@ -2,6 +2,8 @@
 
 #include "game/location/interactable.h"
 
+TQ_HEARS(M2A_DialogAvailable)
+
 // The small kinds of interaction objects. The larger families are in explosives.h, state_machines.h, triggers.h and
 // train.h.
 namespace rpg::location {

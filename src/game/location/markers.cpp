@@ -1,7 +1,9 @@
 #include "game/location/markers.h"
 
 #include "data/game_item_manager.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/events/things.h"
 
 RT_DESCRIBE(rpg::location::Drop) {
   type.stored("dgi", &Drop::m_storedItem)

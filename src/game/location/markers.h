@@ -2,6 +2,8 @@
 
 #include "game/location/behavior.h"
 
+TQ_HEARS(M2M_Spawned, S2S_Dead)
+
 // The behaviours of the objects that have no numbers of their own.
 namespace rpg::location {
 

@@ -4,7 +4,7 @@
 
 #include "data/plain_items.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/things.h"
 
 RT_DESCRIBE(rpg::location::Interactable_StateMachine) {
   type.stored("sms", &Interactable_StateMachine::m_state).stored("smis", &Interactable_StateMachine::m_inInitialState);

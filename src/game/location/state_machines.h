@@ -2,6 +2,8 @@
 
 #include "game/location/interactable.h"
 
+TQ_HEARS(M2M_SMSetState)
+
 namespace rpg::game {
 class IEvent;
 }

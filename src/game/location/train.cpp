@@ -1,7 +1,7 @@
 #include "game/location/train.h"
 
 #include "data/plain_items.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 
 RT_DESCRIBE(rpg::location::Interactable_Train) {
   type.stored("dst", &Interactable_Train::distance).stored("gaw", &Interactable_Train::m_goAwayMode);

@@ -1,7 +1,8 @@
 #include "game/location/triggers.h"
 
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/heroes.h"
+#include "game/events/things.h"
 
 RT_DESCRIBE(rpg::location::Interactable_Trigger) {
   type.stored("triggerObjects", &Interactable_Trigger::triggerObjects);
@@ -16,7 +17,7 @@ RT_DESCRIBE(rpg::location::Interactable_Exit) {
 
 namespace rpg::location {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 // --- Interactable_Trigger
 

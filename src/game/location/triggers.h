@@ -2,6 +2,8 @@
 
 #include "game/location/interactable.h"
 
+TQ_HEARS(A2A_Dig, M2A_OnTriggerEnter, M2A_OnTriggerExit)
+
 namespace rpg::location {
 
 // A zone that knows what is inside: the scene reports each crossing with M2A_OnTriggerEnter and M2A_OnTriggerExit.

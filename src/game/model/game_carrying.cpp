@@ -2,7 +2,8 @@
 // master decides every take and release.
 
 #include "data/game_item_manager.h"
-#include "game/events/typed_events.h"
+#include "game/events/items.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/explosives.h"
 #include "game/location/location.h"

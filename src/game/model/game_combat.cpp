@@ -3,7 +3,9 @@
 
 #include "data/game_item_manager.h"
 #include "foundation/random.h"
-#include "game/events/typed_events.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/targets.h"

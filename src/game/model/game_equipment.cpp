@@ -1,6 +1,6 @@
 // Putting on and taking off. The other peers are told only the item id of what is worn then.
 
-#include "game/events/typed_events.h"
+#include "game/events/items.h"
 #include "game/game.h"
 
 namespace rpg::game {

@@ -2,7 +2,10 @@
 
 #include "data/game_item_manager.h"
 #include "foundation/log.h"
-#include "game/events/typed_events.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "game/store_storage.h"

@@ -3,7 +3,10 @@
 
 #include "data/game_item_manager.h"
 #include "game/drop_manager.h"
-#include "game/events/typed_events.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/game_utils.h"
 #include "game/hero/promised_item.h"
@@ -94,7 +97,7 @@ void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
   }
   if (total >= kHeap) std::ranges::stable_sort(dropped, {}, &std::pair<std::string, int>::second);
   SharedItem source = m_currentLocation->GetGameItem<GameItem>(e.receiver());
-  DropType type = source && source->itemID().find("chest") != std::string::npos ? DropType::Chest : DropType::Other;
+  DropType type = source && source->isChest() ? DropType::Chest : DropType::Other;
 
   int index = 0;
   for (auto& [itemID, amount] : dropped)

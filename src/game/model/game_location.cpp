@@ -2,7 +2,7 @@
 
 #include "foundation/log.h"
 #include "game/drop_manager.h"
-#include "game/events/typed_events.h"
+#include "game/events/story.h"
 #include "game/game.h"
 #include "game/hubs.h"
 #include "game/location/location_repairs.h"

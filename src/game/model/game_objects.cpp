@@ -1,7 +1,9 @@
 // The objects of the current location: keeping every peer's copy in step, and using them.
 
 #include "data/game_item_manager.h"
-#include "game/events/typed_events.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"

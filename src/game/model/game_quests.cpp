@@ -1,7 +1,10 @@
 // What the quests ask of the game, and what they may ask about it.
 
 #include "data/game_item_manager.h"
-#include "game/events/typed_events.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/journal.h"
 #include "game/location/location.h"

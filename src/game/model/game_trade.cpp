@@ -1,7 +1,7 @@
 // Buying, selling and upgrading, each through the hero's own store.
 
 #include "data/game_item_manager.h"
-#include "game/events/typed_events.h"
+#include "game/events/items.h"
 #include "game/game.h"
 #include "game/game_utils.h"
 #include "game/shop.h"

@@ -7,7 +7,9 @@
 #include "engine/sound/music_manager.h"
 #include "engine/sound/sound.h"
 #include "foundation/url.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "levels/gameplay/gameplay.h"
@@ -88,7 +90,7 @@ RT_DESCRIBE(rpg::ActionHelper) {
 
 namespace rpg {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using gameobject::GameItemObject;
 
 // --- the scene

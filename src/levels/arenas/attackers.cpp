@@ -1,7 +1,7 @@
 #include "levels/arenas/attackers.h"
 
 #include "characters/creatures/enemy_bt.h"
-#include "game/events/typed_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/targets.h"

@@ -4,6 +4,8 @@
 #include "runtime/core/math.h"
 #include "runtime/core/object.h"
 
+TQ_HEARS(M2A_GameItemAdded)
+
 namespace rpg {
 
 namespace gameobject {

@@ -2,7 +2,7 @@
 
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
-#include "game/events/typed_events.h"
+#include "game/events/things.h"
 #include "levels/scenery/fixtures.h"
 #include "services/analytics/stat.h"
 #include "shell/client_events.h"

@@ -5,6 +5,8 @@
 #include "levels/arenas/wave_spawner.h"
 #include "levels/level.h"
 
+TQ_HEARS(M2A_GameItemAdded)
+
 namespace rpg {
 
 // What the two kinds of stronghold share.

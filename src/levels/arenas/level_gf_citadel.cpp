@@ -6,7 +6,7 @@
 #include "characters/creatures/enemy_bt.h"
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/story.h"
 #include "game/game.h"
 #include "runtime/scene/world.h"
 #include "shell/app.h"
@@ -161,7 +161,7 @@ void Level_GFCitadel::Victory_Enter() {
   game::TQEvents::SendM2A_DecorationEvent(kSiegeOver);
   std::vector<GameItemObject*> defences;
   GameItemObject::EnumAllGIOs([&](GameItemObject& gio) {
-    if (gio.itemID().starts_with("hp_defense_")) defences.push_back(&gio);
+    if (gio.gameItem()->isDefense()) defences.push_back(&gio);
   });
   for (GameItemObject* gio : defences) {
     App::game()->RemoveFromLocation(gio->loid());

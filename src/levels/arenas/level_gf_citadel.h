@@ -2,6 +2,8 @@
 
 #include "levels/arenas/level_citadel.h"
 
+TQ_HEARS(M2A_DecorationEvent)
+
 namespace rpg {
 
 namespace gameobject {

@@ -3,7 +3,7 @@
 #include "data/localization.h"
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/state_machines.h"
@@ -39,7 +39,7 @@ RT_DESCRIBE(rpg::Level_Halloween) {
 
 namespace rpg {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 namespace {
 

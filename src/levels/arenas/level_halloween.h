@@ -5,6 +5,8 @@
 #include "levels/arenas/level_survival.h"
 #include "levels/arenas/wave_spawner.h"
 
+TQ_HEARS(M2A_GameItemAdded, M2A_Interacted)
+
 namespace rpg {
 
 class SimpleLight;

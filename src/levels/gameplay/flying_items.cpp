@@ -6,7 +6,7 @@
 #include "engine/sound/sound.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "engine/space/nav_mesh_helpers.h"
-#include "game/events/tq_events.h"
+#include "game/events/items.h"
 #include "game/game.h"
 #include "game/location/markers.h"
 #include "levels/gameplay/gameplay.h"
@@ -98,14 +98,14 @@ Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir
 
 // So that it lands in the same place for them.
 void TellOtherPeers(const GameItemObject& item, const FlyingItems::DropParams& p, Vec3 downPos) {
-  using Params = game::TQEventRecords::ItemDroppedParams;
+  using Params = game::TQEvents::ItemDroppedParams;
   const location::Drop* drop = item.behavior() ? item.behavior()->asDrop() : nullptr;
   if (!drop) return;
   Params dropped{.amount = drop->dropAmount,
                  .position = p.position,
                  .downPos = game::Position(downPos),
                  .dropSequenceIndex = p.dropSequenceIndex};
-  game::TQEventRecords::SetGameItemParameter(drop->dropItem, dropped.gameItem, dropped.itemID);
+  game::TQEvents::SetGameItemParameter(drop->dropItem, dropped.gameItem, dropped.itemID);
   if (p.playSound) dropped.flags |= Params::PlaySound;
   if (p.dropType == DropType::Chest) dropped.flags |= Params::Chest;
   game::TQEvents::SendA2O_ItemDropped(item.loid(), std::move(dropped));
@@ -198,7 +198,7 @@ void FlyingItems::ProcessBonuses(float dt) {
 
 // --- losses
 
-void FlyingItems::OnLooseItem(Vec3 heroPos, const game::TQEventRecords::ItemLoosedParams& p) {
+void FlyingItems::OnLooseItem(Vec3 heroPos, const game::TQEvents::ItemLoosedParams& p) {
   constexpr float kDuration = 0.5f;
   constexpr std::size_t kMostAtOnce = 200;
   if (m_loosedItems.size() >= kMostAtOnce) return;

@@ -20,7 +20,7 @@ class GameItemObject;
 //   a drop: hidden -> a frame later, its landing place is chosen -> it waits its turn -> flies -> can be picked up
 class FlyingItems {
  public:
-  using DropParams = game::TQEventRecords::DropItemParams;
+  using DropParams = game::TQEvents::DropItemParams;
 
   static constexpr float BONUS_DROP_HALF_FLY_TIME = 0.4f, BONUS_DROP_DROP_FLY_HEIGHT = 2;  // to the top of its flight
   static constexpr float BONUS_DROP_SEQUENCE_DELAY = 0.1f, ITEM_LOOSE_SEQUENCE_DELAY = 0.12f;
@@ -29,7 +29,7 @@ class FlyingItems {
   static constexpr float BONUS_DROP_MIN_DISTANCE = 1, BONUS_DROP_MAX_DISTANCE = 1.5f, BONUS_DROP_POS_RANDOM = 0.1f;
 
   void OnDropEvent(const std::string& loid, const DropParams& p);
-  void OnLooseItem(rt::Vec3 heroPos, const game::TQEventRecords::ItemLoosedParams& p);
+  void OnLooseItem(rt::Vec3 heroPos, const game::TQEvents::ItemLoosedParams& p);
   void Update(const Gameplay& gameplay, float dt);
 
  private:

@@ -8,6 +8,10 @@
 #include "foundation/log.h"
 #include "foundation/random.h"
 #include "game/events/game_events.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "levels/gameplay/hero_camera.h"
@@ -204,7 +208,7 @@ void Gameplay::OnAdded(const Added& e) {
   OnGameItemAdded(e.data());
 }
 
-void Gameplay::OnGameItemAdded(const game::TQEventRecords::GameItemAddedParams& p) {
+void Gameplay::OnGameItemAdded(const game::TQEvents::GameItemAddedParams& p) {
   using Type = gameitem::GameItem::Type;
   if (GameItemObject::GetByLOID(p.loid) || !App::game()->onLocation()) return;
   location::ILocationObject* object = App::game()->location()->GetObject(p.loid);

@@ -8,6 +8,8 @@
 #include "stage/gameplay_base.h"
 #include "stage/lights/object_highlighter.h"
 
+TQ_HEARS(A2A_Dig, A2A_ItemLoosed, M2A_GameItemDeleted, M2A_PlayCutscene, M2A_PlayMusic, S2S_ItemDropped)
+
 class AutoEffect;
 namespace rt {
 class AudioClip;
@@ -103,7 +105,7 @@ class Gameplay : public GameplayBase {
   void UpdateLights();
   void UpdateOccluders();
   void LiftOffPartners();
-  void OnGameItemAdded(const game::TQEventRecords::GameItemAddedParams& p);
+  void OnGameItemAdded(const game::TQEvents::GameItemAddedParams& p);
   template <class Added>
   void OnAdded(const Added& e);
   void OnGameItemDeleted(const game::ev::M2A_GameItemDeleted& e);

@@ -3,7 +3,9 @@
 #include "characters/hero/hero.h"
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/space/layers.h"
-#include "game/events/tq_events.h"
+#include "game/events/custom.h"
+#include "game/events/items.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"
@@ -28,7 +30,7 @@
 
 namespace rpg {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using gameobject::GameItemObject;
 using gameobject::Hero;
 using gameobject::SceneTarget;

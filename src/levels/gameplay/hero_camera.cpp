@@ -1,7 +1,9 @@
 #include "levels/gameplay/hero_camera.h"
 
 #include "engine/platform.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
 #include "input/vibration.h"
 #include "runtime/anim/clip_player.h"
 #include "runtime/render/post_effects.h"

@@ -3,6 +3,8 @@
 #include "game/events/tq_event_type.h"
 #include "runtime/render/camera.h"
 
+TQ_HEARS(M2A_DecorationEvent, M2A_Exploded)
+
 namespace rt {
 class AnimationClip;
 class ClipPlayer;

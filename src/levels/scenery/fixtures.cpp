@@ -2,6 +2,8 @@
 
 #include "engine/space/layers.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "runtime/physics/collider.h"
 #include "shell/app.h"
 #include "stage/game_item_object.h"

@@ -4,6 +4,8 @@
 #include "runtime/physics/rigid_body.h"
 #include "runtime/scene/actions.h"
 
+TQ_HEARS(M2A_DecorationEvent)
+
 // The small components that a location's scene is furnished with.
 namespace rpg {
 

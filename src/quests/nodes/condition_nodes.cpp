@@ -3,7 +3,11 @@
 #include <regex>
 
 #include "foundation/log.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 
 RT_DESCRIBE(rpg::questsystem::ConditionNode) {}
 RT_DESCRIBE(rpg::questsystem::ConditionConjunctionNode) {}

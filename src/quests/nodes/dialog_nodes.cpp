@@ -1,6 +1,7 @@
 #include "quests/nodes/dialog_nodes.h"
 
 #include "game/events/game_events.h"
+#include "game/events/story.h"
 #include "quests/nodes/condition_nodes.h"
 
 RT_DESCRIBE(rpg::questsystem::DialogNode) {}
@@ -35,7 +36,7 @@ RT_DESCRIBE(rpg::questsystem::DialogGiveItemNode) {
 namespace rpg::questsystem {
 
 using game::GameEvents;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "game/events/game_events.h"
 
-using rpg::game::TQEvents;
+namespace TQEvents = rpg::game::TQEvents;
 
 #define QUEST_EFFECT(Class, kind, member, always, send)  \
   RT_DESCRIBE(rpg::questsystem::Class) {                 \
@@ -11,6 +11,8 @@ using rpg::game::TQEvents;
   void rpg::questsystem::Class::Act() {                  \
     if (always || !member.empty()) TQEvents::Send##send; \
   }
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "quests/nodes/effect_table.h"
 
 RT_DESCRIBE(rpg::questsystem::GameObjectActivationNode) {

@@ -3,6 +3,8 @@
 #include "game/events/tq_event_type.h"
 #include "quests/node.h"
 
+TQ_HEARS(M2A_SMStateSet)
+
 // The nodes that act on the game, each by sending an event.
 namespace rpg::questsystem {
 

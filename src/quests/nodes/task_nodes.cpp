@@ -1,6 +1,9 @@
 #include "quests/nodes/task_nodes.h"
 
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "quests/nodes/condition_nodes.h"
 
 RT_DESCRIBE(rpg::questsystem::QuestNode) {
@@ -23,7 +26,7 @@ RT_DESCRIBE(rpg::questsystem::TaskNode_Interaction) {
 namespace rpg::questsystem {
 
 using game::GameEvents;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 bool QuestNode::complete() const {
   return std::ranges::all_of(m_taskNodes, &TaskNode::complete);

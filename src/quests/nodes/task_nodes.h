@@ -4,6 +4,8 @@
 #include "quests/node.h"
 #include "quests/node_processor.h"
 
+TQ_HEARS(M2A_Interacted, S2S_Dead)
+
 // What the player sees in the journal, in the list of tasks and on the map.
 namespace rpg::questsystem {
 

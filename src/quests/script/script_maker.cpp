@@ -4,6 +4,7 @@
 
 #include "data/localization.h"
 #include "foundation/record_json.h"
+#include "game/events/things.h"
 #include "quests/nodes/effect_nodes.h"
 #include "quests/script/script.h"
 #include "runtime/core/files.h"

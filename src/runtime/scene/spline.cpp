@@ -90,10 +90,6 @@ SceneObject* Spline::Field(std::size_t point, std::string_view name) const {
   return field ? field->get() : nullptr;
 }
 
-bool Spline::HasField(std::string_view name) const {
-  return std::ranges::any_of(_Points, [&](const Point& point) { return point.fields.contains(name); });
-}
-
 float Spline::length() const {
   return distances().back();
 }

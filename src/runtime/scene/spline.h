@@ -24,7 +24,6 @@ class Spline : public Component {
   Vec3 PointPosition(std::size_t point) const;                                           // in the world
   float PointDistance(std::size_t point) const;  // from the start, along the curve
   SceneObject* Field(std::size_t point, std::string_view name) const;
-  bool HasField(std::string_view name) const;  // some point has it
 
   float length() const;
   Vec3 Position(float distance) const;  // in the world; before the start and behind the end: the end itself

@@ -30,11 +30,6 @@ void Text::SetFont(Font* font) {
   Reshape();
 }
 
-void Text::SetStyle(TextStyle* style) {
-  _Style = style;
-  Reshape();
-}
-
 void Text::Reshape() {
   m_lines = {};
   MarkLayout();

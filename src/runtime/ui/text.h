@@ -21,7 +21,6 @@ class Text : public Widget, public ITextComponent {
   bool literal() const override { return _Literal; }
   void SetFont(Font* font) override;  // replaces the style's face, never size or colour
   const TextStyle& style() const;
-  void SetStyle(TextStyle* style);
   Color color() const { return _Color.value_or(style().color); }
   void SetColor(std::optional<Color> color) { _Color = color; }  // none: the style's
 

@@ -2,6 +2,7 @@
 
 #include "engine/platform.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
 #include "game/game.h"
 #include "services/analytics/stat_system.h"
 #include "shell/app.h"

@@ -3,7 +3,11 @@
 #include <ranges>
 
 #include "foundation/saves/games_service.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/events/items.h"
+#include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "shell/app.h"

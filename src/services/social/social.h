@@ -5,6 +5,9 @@
 #include "services/social/definitions.h"
 #include "services/social/social_service.h"
 
+TQ_HEARS(M2A_CompleteAchievement, M2A_Interacted, M2A_LocationCompleted, M2A_OnSecretFound, M2A_OpenLocation, S2S_Dead,
+         S2S_ItemBought)
+
 namespace rpg {
 
 // App::social(): turns what happens in the game into achievements and scores. They belong to the account, not to a save

@@ -1,7 +1,7 @@
 #include "stage/targets/damage.h"
 
 #include "engine/space/layers.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "game/game.h"
 #include "game/game_utils.h"
 #include "game/location/location.h"
@@ -72,8 +72,7 @@ bool IsTarget(const SceneTarget& target, TargetType flags) {
   location::BehaviorType kind = target.lo()->behaviorType();
   if (kind == location::BehaviorType::Enemy) return wanted(TargetType::Enemy);
   if (kind != location::BehaviorType::HP) return false;
-  return wanted(TargetType::HP) ||
-         (wanted(TargetType::Defense) && target.lo()->gameItem()->itemID().find("defense") != std::string::npos);
+  return wanted(TargetType::HP) || (wanted(TargetType::Defense) && target.lo()->gameItem()->isDefense());
 }
 
 bool IsGuarded(const SceneTarget& target) {

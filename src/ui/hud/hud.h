@@ -20,6 +20,11 @@
 #include "ui/hud/tasks/task_pointer.h"
 #include "ui/hud/tasks/tracked_tasks.h"
 
+TQ_HEARS(M2A_Activate, M2A_CloseTasks, M2A_DialogEnd, M2A_DialogNext, M2A_DialogSetGiveItem, M2A_DialogSetSpeech,
+         M2A_DialogStart, M2A_OnSecretFound, M2A_OnTriggerEnter, M2A_OnTriggerExit, M2A_PlayCutscene, M2A_TaskComplete,
+         M2A_TaskGot, M2A_TaskSetPointer, M2A_UpdateHeroHead, M2P_ItemPicked, S2S_BackpackFull, S2S_Dead,
+         S2S_DeathShown, S2S_ExitLocation, S2S_OnPutToBackpack)
+
 namespace rt {
 class Animator;
 class AudioClip;

@@ -6,7 +6,7 @@
 #include "engine/sound/music_manager.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
-#include "game/events/tq_events.h"
+#include "game/events/story.h"
 #include "game/game.h"
 #include "input/game_input.h"
 #include "input/input_actions.h"

@@ -3,6 +3,7 @@
 #include "engine/effects/auto_effect.h"
 #include "engine/object_helper.h"
 #include "game/events/game_events.h"
+#include "game/events/items.h"
 #include "game/location/markers.h"
 #include "runtime/physics/collider.h"
 #include "runtime/render/material.h"

@@ -1,7 +1,9 @@
 #include "world/drops/spawn.h"
 
 #include "foundation/game_time.h"
+#include "game/events/custom.h"
 #include "game/events/game_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "shell/app.h"
 #include "stage/targets/trigger_game_object_detector.h"
@@ -22,7 +24,7 @@ RT_DESCRIBE(rpg::gameobject::ObjectSpawner) {
 
 namespace rpg::gameobject {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using vald::GameTime;
 
 void ObjectSpawner::Init() {

@@ -3,6 +3,8 @@
 #include "game/location/markers.h"
 #include "stage/game_item_object.h"
 
+TQ_HEARS(M2M_Spawned, SpawnerDropped)
+
 namespace rpg::gameobject {
 
 class TriggerGameObjectDetector;

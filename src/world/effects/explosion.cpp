@@ -1,6 +1,6 @@
 #include "world/effects/explosion.h"
 
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "net/coop.h"
 #include "shell/app.h"
 #include "stage/targets/damage.h"

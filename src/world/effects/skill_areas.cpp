@@ -3,7 +3,7 @@
 #include "engine/components/trigger_actions.h"
 #include "engine/space/layers.h"
 #include "foundation/game_time.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "game/identifiers.h"
 #include "game/location/behavior.h"
 #include "game/location/location_object.h"
@@ -30,7 +30,7 @@ RT_DESCRIBE(rpg::gameobject::PowerUpArea) {
 
 namespace rpg::gameobject {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using GameHelpers::GetSceneTarget;
 
 // --- Tornado

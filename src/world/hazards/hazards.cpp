@@ -5,7 +5,9 @@
 #include "foundation/game_time.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
+#include "game/events/custom.h"
 #include "game/events/game_events.h"
+#include "game/events/tq_event_names.h"
 #include "shell/app.h"
 #include "stage/helpers.h"
 #include "stage/targets/damage.h"
@@ -28,7 +30,7 @@ RT_DESCRIBE(rpg::gameobject::Trap) {
 
 namespace rpg::gameobject {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using GameHelpers::GetSceneTarget;
 using vald::GameTime;
 

@@ -4,7 +4,10 @@
 #include "data/plain_items.h"
 #include "foundation/log.h"
 #include "foundation/random.h"
+#include "game/events/custom.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/hero/hero.h"
 #include "game/location/behavior.h"
@@ -34,7 +37,7 @@ RT_DESCRIBE(rpg::gameobject::Grave) {
 namespace rpg::gameobject {
 
 using game::GameEvents;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 namespace ev = game::ev;
 
 const gameitem::HP* HPObject::hp() const {

@@ -3,6 +3,8 @@
 #include "runtime/scene/actions.h"
 #include "stage/game_item_object.h"
 
+TQ_HEARS(S2S_Damaged, S2S_Dead)
+
 namespace rpg::gameitem {
 class HP;
 }

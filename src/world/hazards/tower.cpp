@@ -5,7 +5,9 @@
 #include "engine/components/trigger_actions.h"
 #include "foundation/game_time.h"
 #include "foundation/log.h"
+#include "game/events/custom.h"
 #include "game/events/game_events.h"
+#include "game/events/tq_event_names.h"
 #include "game/location/location_object.h"
 #include "shell/app.h"
 #include "stage/helpers.h"
@@ -73,7 +75,7 @@ void Tower::OnUpdate() {
 // --- At whom
 
 bool Tower::IsTarget(const SceneTarget& target) const {
-  return target && target != sceneTarget() && target.lo()->gameItem()->itemID().find("defense") == std::string::npos &&
+  return target && target != sceneTarget() && !target.lo()->gameItem()->isDefense() &&
          GameHelpers::IsTarget(target, _TargetTypes);
 }
 

@@ -4,6 +4,8 @@
 #include "world/effects/timed_targets.h"
 #include "world/hazards/hp_object.h"
 
+TQ_HEARS(TowerTarget)
+
 namespace vald::engine {
 class TriggerActions;
 }

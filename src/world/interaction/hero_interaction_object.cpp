@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "game/events/game_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/interactable.h"
 #include "runtime/ui/rect.h"

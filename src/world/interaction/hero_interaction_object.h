@@ -4,6 +4,9 @@
 #include "stage/game_item_object.h"
 #include "stage/signs.h"
 
+TQ_HEARS(M2A_AvailableForInteraction, M2A_Interacted, M2A_InteractionProgress, M2A_InteractionStopped,
+         M2A_OnInteraction)
+
 namespace rpg::gameobject {
 
 // Whatever a hero can use. It decides nothing: on every peer it shows what the master's behaviour announces. A hero

@@ -1,6 +1,7 @@
 #include "world/interaction/hio_bomb.h"
 
 #include "data/plain_items.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
 #include "stage/targets/damage.h"
 

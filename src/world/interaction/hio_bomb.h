@@ -2,6 +2,8 @@
 
 #include "world/interaction/hio_carried_item.h"
 
+TQ_HEARS(M2A_Exploded, M2M_Explode)
+
 namespace rpg::gameobject {
 
 // The blast of something that can be carried. The master deals the damage; every peer shows it once.

@@ -2,6 +2,7 @@
 
 #include "data/localization.h"
 #include "engine/sound/sound.h"
+#include "game/events/fights.h"
 #include "game/game.h"
 #include "game/location/behavior.h"
 #include "runtime/audio/audio_clip.h"

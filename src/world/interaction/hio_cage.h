@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/events/typed_events.h"
+#include "game/events/fights.h"
 #include "world/interaction/damage_flash.h"
 #include "world/interaction/hio_state_machine.h"
 

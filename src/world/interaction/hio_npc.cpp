@@ -2,6 +2,7 @@
 
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
 #include "stage/object_creator.h"

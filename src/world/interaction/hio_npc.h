@@ -3,6 +3,8 @@
 #include "stage/world_sign.h"
 #include "world/interaction/hero_interaction_object.h"
 
+TQ_HEARS(M2A_DialogAvailable, M2A_DialogEnd, M2A_DialogNeedTalk)
+
 namespace rpg::gameobject {
 
 // Somebody to talk to. What there is to say is the quests' business.

@@ -1,6 +1,7 @@
 #include "world/interaction/hio_state_machine.h"
 
 #include "game/events/game_events.h"
+#include "game/events/things.h"
 #include "game/location/state_machines.h"
 
 RT_DESCRIBE_NESTED(rpg::gameobject::HIO_StateMachine, State) {

@@ -2,6 +2,8 @@
 
 #include "world/interaction/hero_interaction_object.h"
 
+TQ_HEARS(M2A_SMStateSet)
+
 namespace rpg::gameobject {
 
 // Shows the named states that the master switches: a gate, a door, a lever.

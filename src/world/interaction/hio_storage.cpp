@@ -2,6 +2,7 @@
 
 #include "engine/effects/auto_effect.h"
 #include "game/events/game_events.h"
+#include "game/events/items.h"
 #include "game/game.h"
 #include "shell/app.h"
 #include "shell/client_events.h"

@@ -2,6 +2,8 @@
 
 #include "world/interaction/hero_interaction_object.h"
 
+TQ_HEARS(A2A_ItemUpgraded)
+
 class AutoEffect;
 
 namespace rpg::gameobject {

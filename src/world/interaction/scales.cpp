@@ -1,7 +1,7 @@
 #include "world/interaction/scales.h"
 
 #include "foundation/log.h"
-#include "game/events/tq_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/behavior.h"
 #include "shell/app.h"

@@ -2,7 +2,8 @@
 
 #include "engine/effects/auto_effect.h"
 #include "foundation/game_time.h"
-#include "game/events/typed_events.h"
+#include "game/events/custom.h"
+#include "game/events/things.h"
 #include "stage/targets/trigger_game_object_detector.h"
 #include "world/interaction/train.h"
 #include "world/late_guests.h"
@@ -17,7 +18,7 @@ RT_DESCRIBE(rpg::gameobject::Stove) {
 
 namespace rpg::gameobject {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 void Stove::Init() {
   HIO_StateMachine::Init();

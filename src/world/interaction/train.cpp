@@ -3,7 +3,10 @@
 #include "engine/animation/animator_state.h"
 #include "engine/effects/auto_effect.h"
 #include "foundation/log.h"
+#include "game/events/custom.h"
+#include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
 #include "game/location/train.h"
 #include "runtime/anim/animator.h"
 #include "runtime/audio/audio_source.h"
@@ -41,7 +44,7 @@ RT_DESCRIBE(rpg::gameobject::Train) {
 namespace rpg::gameobject {
 
 using game::GameEvents;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 namespace {
 

@@ -4,6 +4,8 @@
 #include "world/interaction/damage_flash.h"
 #include "world/interaction/item_flight.h"
 
+TQ_HEARS(M2A_DecorationEvent, S2S_Damaged, TrainGotFuel, TrainState)
+
 namespace rt {
 class ParticleSystem;
 class Spline;

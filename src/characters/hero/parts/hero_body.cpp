@@ -5,7 +5,7 @@
 #include "engine/effects/auto_effect.h"
 #include "engine/physics_helper.h"
 #include "engine/space/layers.h"
-#include "game/events/tq_events.h"
+#include "game/events/fights.h"
 #include "game/game.h"
 #include "levels/gameplay/gameplay.h"
 #include "levels/gameplay/hero_camera.h"

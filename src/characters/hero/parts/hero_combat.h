@@ -2,6 +2,8 @@
 
 #include "characters/hero/parts/hero_movement.h"
 
+TQ_HEARS(M2A_OnTriggerEnter, M2A_OnTriggerExit)
+
 namespace rpg::gameobject {
 
 // Blows, the shield, and kicks among friends. The clips say when a blow lands, and when it is over.

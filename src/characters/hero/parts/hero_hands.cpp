@@ -5,7 +5,8 @@
 #include "data/game_item_manager.h"
 #include "engine/object_helper.h"
 #include "foundation/log.h"
-#include "game/events/typed_events.h"
+#include "game/events/fights.h"
+#include "game/events/things.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/physics/collider.h"
 #include "stage/object_creator.h"
@@ -15,7 +16,7 @@
 
 namespace rpg::gameobject {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 void HeroHands::Init() {
   m_parts.states.Bind<&HeroHands::Taken_Enter, nullptr, &HeroHands::Taken_Leave>(State::Taken, this);

@@ -3,6 +3,8 @@
 #include "characters/hero/parts/hero_part.h"
 #include "runtime/physics/rigid_body.h"
 
+TQ_HEARS(M2A_DroppedFromHand, M2A_TakenToHand, M2M_Explode, M2P_Freed, M2P_InHand)
+
 namespace rpg::gameobject {
 
 class InHandItem;

@@ -6,7 +6,7 @@
 #include "engine/components/trigger_actions.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/space/layers.h"
-#include "game/events/typed_events.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/hero/promised_item.h"
 #include "game/location/interactable.h"
@@ -24,7 +24,7 @@
 
 namespace rpg::gameobject {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using rt::Vec3;
 
 namespace {

@@ -2,6 +2,8 @@
 
 #include "characters/hero/parts/hero_part.h"
 
+TQ_HEARS(M2A_Interacted, M2A_InteractionFailed, M2A_InteractionStopped, M2A_OnInteraction)
+
 namespace rpg {
 class HeroCameraDistanceParams;
 }

@@ -2,7 +2,8 @@
 
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/effects/auto_effect.h"
-#include "game/events/tq_events.h"
+#include "game/events/heroes.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"
@@ -14,7 +15,7 @@
 
 namespace rpg::gameobject {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 constexpr double kDigSeconds = 3;
 

@@ -2,6 +2,9 @@
 
 #include "characters/hero/parts/hero_part.h"
 
+TQ_HEARS(HeroAddedToLocation, M2A_DecorationEvent, M2A_Resurrected, S2S_Damaged, S2S_Dead, S2S_ExperienceAdded,
+         S2S_Healed)
+
 namespace rpg::gameobject {
 
 // Shows what the model has decided about a hero: wounds, healing, experience, death and the return from it.

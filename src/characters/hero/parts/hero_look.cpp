@@ -6,7 +6,7 @@
 #include "engine/effects/auto_effect.h"
 #include "engine/object_helper.h"
 #include "engine/showing.h"
-#include "game/events/typed_events.h"
+#include "game/events/items.h"
 #include "game/game.h"
 #include "net/coop.h"
 #include "runtime/anim/animator.h"

@@ -4,6 +4,8 @@
 #include "game/hero/hero.h"
 #include "stage/lights/object_highlighter.h"
 
+TQ_HEARS(A2A_ItemUpgraded, S2S_ItemEquipped)
+
 namespace rpg::gameobject {
 
 class HatObject;

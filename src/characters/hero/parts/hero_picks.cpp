@@ -3,7 +3,8 @@
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/components/trigger_actions.h"
 #include "engine/space/layers.h"
-#include "game/events/typed_events.h"
+#include "game/events/items.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
@@ -13,7 +14,7 @@
 
 namespace rpg::gameobject {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 void HeroPicks::Init() {
   m_hero._PickTriggerActions->object().SetActive(m_parts.owned);

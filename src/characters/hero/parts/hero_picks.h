@@ -2,6 +2,8 @@
 
 #include "characters/hero/parts/hero_part.h"
 
+TQ_HEARS(M2A_ItemPicked, M2P_PickItemFailed, S2S_ItemPicked)
+
 namespace rpg::gameobject {
 
 // Walking into a drop asks the master for it. Other peers don't wait for the answer to show it.

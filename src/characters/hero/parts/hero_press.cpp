@@ -52,7 +52,7 @@ bool WaitsForPeace(const GameItemObject& thing) {
     case iStorage:
     case iHealingPoint: return true;
     case iTorch: return behavior->interacted();
-    case iOneTime: return thing.itemID().find("chest") != std::string::npos;
+    case iOneTime: return thing.gameItem()->isChest();
     default: return false;
   }
 }

@@ -8,7 +8,10 @@
 #include "engine/effects/auto_effect.h"
 #include "engine/object_helper.h"
 #include "engine/space/layers.h"
-#include "game/events/typed_events.h"
+#include "game/events/custom.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/targets.h"
@@ -24,7 +27,7 @@
 namespace rpg::gameobject {
 
 using game::DamageType;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using gameitem::GameItemManager;
 using rt::Vec3;
 using vald::engine::ObjectHelper;

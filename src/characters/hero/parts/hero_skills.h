@@ -5,6 +5,8 @@
 #include "game/hero/hero.h"
 #include "runtime/anim/name_hash.h"
 
+TQ_HEARS(A2A_HeroSkillUsed, PotionUsed, S2S_UseItem, S2S_UsePotion)
+
 namespace rpg::gameobject {
 
 // Skills and potions. The rules are the model's and the damage is the effects' own: here a skill gets its clip, its
@@ -35,7 +37,7 @@ class HeroSkills : public HeroPart {
     rt::NameHash animation = 0;
   };
   struct UsePotionParams {
-    game::TQEventRecords::UseItemParams eventParams;
+    game::TQEvents::UseItemParams eventParams;
   };
 
   void Skill_Enter(SkillParams& p);

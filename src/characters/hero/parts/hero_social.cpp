@@ -5,7 +5,7 @@
 #include "data/game_item_manager.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/object_helper.h"
-#include "game/events/typed_events.h"
+#include "game/events/heroes.h"
 #include "game/game_utils.h"
 #include "input/vibration.h"
 #include "net/coop.h"

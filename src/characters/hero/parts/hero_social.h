@@ -4,6 +4,8 @@
 #include "runtime/anim/name_hash.h"
 #include "shell/on_ui_type.h"
 
+TQ_HEARS(A2A_Social)
+
 namespace rt {
 class Sprite;
 }

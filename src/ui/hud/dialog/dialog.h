@@ -42,8 +42,8 @@ namespace rpg::ui {
 class Dialog : public rt::Component {
   RT_CLASS(Dialog, rt::Component)
  public:
-  using Start = game::TQEventRecords::StartDialogParams;
-  using SpeechParams = game::TQEventRecords::DialogSpeechParams;
+  using Start = game::TQEvents::StartDialogParams;
+  using SpeechParams = game::TQEvents::DialogSpeechParams;
   using OnNext = std::function<void(std::string senderID)>;  // of the chosen answer; none: the player just goes on
 
   // All but the text may be missing.

@@ -10,7 +10,7 @@ namespace rpg::ui {
 //
 //   a speech comes: its box is current -> the player goes on: it is the previous one, and stays -> the next speech
 struct HUD::DialogParams {
-  game::TQEventRecords::StartDialogParams data;
+  game::TQEvents::StartDialogParams data;
   std::string senderID;  // the node to ask for the next speech
   Ref<Dialog> currentDialog, prevDialog;
   std::shared_ptr<game::Journal::Conversation> converastion;                  // none: it stays out of the journal

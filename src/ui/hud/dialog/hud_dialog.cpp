@@ -1,6 +1,6 @@
 #include "data/experience_data.h"
 #include "data/game_item_manager.h"
-#include "game/events/typed_events.h"
+#include "game/events/story.h"
 #include "game/game.h"
 #include "game/hero/promised_item.h"
 #include "input/game_input.h"

@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "game/events/tq_events.h"
+#include "game/events/heroes.h"
 #include "game/hero/hero.h"
 #include "input/input_actions.h"
 #include "runtime/anim/animator.h"
@@ -42,7 +42,7 @@ RT_DESCRIBE(rpg::ui::SocialMenu) {
 
 namespace rpg::ui {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 
 void SocialMenuBase::SetHero(std::shared_ptr<gameitem::Hero> hero) {
   heroID = hero ? hero->instanceID() : "";

@@ -1,6 +1,8 @@
 #include "ui/hud/items/backpack_window.h"
 
 #include "game/events/game_events.h"
+#include "game/events/items.h"
+#include "game/events/tq_event_names.h"
 #include "game/hero/hero.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/core/clock.h"
@@ -26,7 +28,7 @@ RT_DESCRIBE(rpg::ui::BackpackWindow) {
 
 namespace rpg::ui {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using enum game::TQEventType;
 using gameitem::Hero;
 

@@ -3,7 +3,7 @@
 #include "engine/effects/auto_effect.h"
 #include "engine/showing.h"
 #include "engine/sound/sound.h"
-#include "game/events/tq_events.h"
+#include "game/events/items.h"
 #include "game/game.h"
 #include "input/input_actions.h"
 #include "runtime/anim/animator.h"

@@ -2,6 +2,9 @@
 
 #include "data/game_item_manager.h"
 #include "game/events/game_events.h"
+#include "game/events/heroes.h"
+#include "game/events/items.h"
+#include "game/events/tq_event_names.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
 #include "shell/app.h"
@@ -24,7 +27,7 @@ RT_DESCRIBE(rpg::ui::QuickPanel) {
 
 namespace rpg::ui {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using gameitem::Hero;
 
 void QuickPanel::Init() {

@@ -2,7 +2,7 @@
 
 #include "engine/showing.h"
 #include "engine/sound/sound.h"
-#include "game/events/tq_events.h"
+#include "game/events/items.h"
 #include "game/hero/hero.h"
 #include "input/input_actions.h"
 #include "runtime/ui/controls/button.h"
@@ -36,7 +36,7 @@ RT_DESCRIBE(rpg::ui::UIInventory) {
 
 namespace rpg::ui {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using gameitem::Hero;
 
 void UIInventory::OnInit() {

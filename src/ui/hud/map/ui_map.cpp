@@ -102,7 +102,7 @@ void UIMap::Init(LevelBase& level) {
 void UIMap::AddMarkers(Thing& object) {
   BehaviorType type = object.behaviorType();
   bool opens = type == BehaviorType::iOneTime || type == BehaviorType::iDoor;
-  if (opens && object.gameItem()->itemID().find("chest") != std::string::npos) {
+  if (opens && object.gameItem()->isChest()) {
     CreateMarker(_ChestMarker, &object, IsFullChest);
   } else if (type == BehaviorType::iDoor || type == BehaviorType::iGate) {
     CreateMarker(_DoorMarker, &object, IsThere);

@@ -5,6 +5,7 @@
 #include "data/localization.h"
 #include "engine/showing.h"
 #include "game/events/game_events.h"
+#include "game/events/story.h"
 #include "game/game.h"
 #include "net/coop.h"
 #include "runtime/ui/text.h"

@@ -3,6 +3,8 @@
 #include "game/events/tq_event_type.h"
 #include "runtime/scene/component.h"
 
+TQ_HEARS(M2A_DialogEnd, M2A_DialogStart)
+
 namespace rt {
 class Text;
 }

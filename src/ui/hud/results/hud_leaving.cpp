@@ -2,7 +2,9 @@
 
 #include "characters/hero/hero.h"
 #include "data/localization.h"
-#include "game/events/typed_events.h"
+#include "game/events/fights.h"
+#include "game/events/heroes.h"
+#include "game/events/story.h"
 #include "game/game.h"
 #include "game/hero/new_heroes.h"
 #include "input/game_input.h"

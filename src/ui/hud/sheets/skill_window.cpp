@@ -5,7 +5,7 @@
 #include "engine/showing.h"
 #include "engine/sound/sound.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/heroes.h"
 #include "game/game_utils.h"
 #include "input/input_actions.h"
 #include "runtime/anim/animator.h"
@@ -49,7 +49,7 @@ RT_DESCRIBE(rpg::ui::SkillWindow) {
 
 namespace rpg::ui {
 
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using SkillType = gameitem::Hero::SkillType;
 
 namespace {

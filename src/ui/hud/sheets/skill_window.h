@@ -4,6 +4,8 @@
 #include "game/hero/hero.h"
 #include "ui/framework/window.h"
 
+TQ_HEARS(S2S_HeroSkillUpgraded)
+
 class AutoEffect;
 namespace rt {
 class Animator;

@@ -5,7 +5,7 @@
 #include "engine/showing.h"
 #include "engine/sound/sound.h"
 #include "game/events/game_events.h"
-#include "game/events/tq_events.h"
+#include "game/events/heroes.h"
 #include "game/game_utils.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/ui/controls/button.h"

@@ -5,6 +5,8 @@
 #include "ui/hud/hud_window.h"
 #include "ui/hud/items/sub_windows.h"
 
+TQ_HEARS(S2S_HeroPointUsed, S2S_HeroSkillUpgraded)
+
 class AutoEffect;
 namespace rt {
 class AudioClip;

@@ -1,7 +1,7 @@
 // Which rows a shop has, what they ask of the model, and what becomes of them when it answers.
 
 #include "foundation/log.h"
-#include "game/events/typed_events.h"
+#include "game/events/items.h"
 #include "game/game.h"
 #include "game/shop.h"
 #include "runtime/ui/controls/button.h"
@@ -15,7 +15,7 @@
 namespace rpg::ui {
 
 namespace ev = game::ev;
-using game::TQEvents;
+namespace TQEvents = game::TQEvents;
 using vald::store::IStorePrice;
 
 namespace {

@@ -4,6 +4,7 @@
 #include "engine/object_helper.h"
 #include "engine/showing.h"
 #include "game/events/game_events.h"
+#include "game/events/items.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "input/input_actions.h"

@@ -8,6 +8,8 @@
 #include "ui/hud/items/sub_windows.h"
 #include "ui/hud/shop/shop_slot.h"
 
+TQ_HEARS(A2A_ItemUpgraded, S2S_ItemBought, S2S_ItemSold)
+
 namespace rt {
 class Toggle;
 }
