@@ -107,7 +107,7 @@ std::vector<rt::Bounds> SmallThings() {
 }
 
 TEST_P(Clicks, FromBesideSmallThingsLeadWhereTheyPoint) {
-  using rpg::NavMeshAreas;
+  namespace NavMeshAreas = rpg::NavMeshAreas;
   const char* setting = std::getenv("CLICKS");
   const int count = setting ? std::atoi(setting) : 25;
   Player& player = Arrive(*GetParam());
