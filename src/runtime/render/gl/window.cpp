@@ -100,11 +100,17 @@ Graphics::Place Window::place() const {
 }
 
 void Window::MoveTo(int left, int top) {
-  const SDL_Point grip{left + size().width / 2, top};  // what one takes to move it by hand
+  const auto [width, height] = size();
+  const SDL_Point grip{left + width / 2, top};  // what one takes to move it by hand
   SDL_Rect room;
-  for (int screen = 0; screen < SDL_GetNumVideoDisplays(); ++screen)
-    if (SDL_GetDisplayUsableBounds(screen, &room) == 0 && SDL_PointInRect(&grip, &room))
-      return SDL_SetWindowPosition(m_window, left, top);
+  int above = 0, before = 0, below = 0, behind = 0;  // its frame
+  SDL_GetWindowBordersSize(m_window, &above, &before, &below, &behind);
+  for (int screen = 0; screen < SDL_GetNumVideoDisplays(); ++screen) {
+    if (SDL_GetDisplayUsableBounds(screen, &room) != 0 || !SDL_PointInRect(&grip, &room)) continue;
+    left = std::max(room.x + before, std::min(left, room.x + room.w - width - behind));
+    top = std::max(room.y + above, std::min(top, room.y + room.h - height - below));
+    return SDL_SetWindowPosition(m_window, left, top);
+  }
 }
 
 std::vector<Graphics::Size> Window::screenSizes() const {

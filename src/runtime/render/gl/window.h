@@ -23,7 +23,7 @@ class Window {
   void Change(const Display& display);
   Graphics::Size size() const;
   Graphics::Place place() const;
-  void MoveTo(int left, int top);  // unless that is off all screens
+  void MoveTo(int left, int top);  // or near it, where all of it is seen; not to a screen that is gone
   std::vector<Graphics::Size> screenSizes() const;
   void SetIcon(const Texture& icon);
 
