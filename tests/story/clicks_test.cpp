@@ -132,7 +132,8 @@ TEST_P(Clicks, FromBesideSmallThingsLeadWhereTheyPoint) {
         path.status() != rt::NavPath::Status::Complete || path.Length() > 12)
       continue;
     hero->transform().SetPosition(from.position);
-    Frames(2);
+    Wait(0.2f);  // some holes send him back
+    if (hero->state() != Hero::State::Idle || Distance(player.position(), from.position) > 0.2f) continue;
     hero->MoveTo(to.position, false);
     for (int frames = 0; frames < 150 && player.playing() && App::onUI() == rpg::OnUIType::None; ++frames) {
       Frames();
