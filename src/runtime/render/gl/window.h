@@ -45,6 +45,7 @@ class Window {
 
  private:
   Window() = default;
+  void CoverScreen();
   void SetSize(Graphics::Size wanted);
   SDL_Window* m_window = nullptr;
   SDL_Window* m_unseen = nullptr;  // to draw with, while the presenter has the other one
