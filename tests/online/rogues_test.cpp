@@ -83,6 +83,13 @@ class Rogues : public OnlineTest {
     });
   }
 
+  void GoHome(Player& player) {
+    player.Tap(ControlType::Pause);
+    player.Press("_PauseWindow/Exit");
+    player.Until("the main menu", &App::isInMainMenu);
+    TakeErrors();
+  }
+
   static void Take(Player& from, Bag bag, std::string_view entityID, int amount) {
     P::SendM2P_TakeFromBackpack(from.heroID(), {.type = bag, .entityID = std::string(entityID), .amount = amount});
   }
@@ -257,10 +264,7 @@ TEST_F(Rogues, AHostWhoRestartsAndLeadsNowhereKeepsNobody) {
   game.WriteTransformation(game::Transformation().Clone().get());
   App::server().SendEvent(LoadGame, rt::Value::Box(game.CloneData()), NetServer::ReceiverGroup::Others);
   Wait(2);
-  guest.Tap(ControlType::Pause);
-  guest.Press("_PauseWindow/Exit");
-  guest.Until("the main menu", &App::isInMainMenu);
-  TakeErrors();
+  GoHome(guest);
 }
 
 TEST_F(Rogues, AHostGivesOnePassAVisit) {
@@ -383,10 +387,23 @@ TEST_F(Rogues, WhoeverHasLostItsFigureCanLeave) {
     Wait(0.5f);
   }
   EXPECT_FALSE(guest.playing());
-  guest.Tap(ControlType::Pause);
-  guest.Press("_PauseWindow/Exit");
-  guest.Until("the main menu", &App::isInMainMenu);
-  TakeErrors();
+  GoHome(guest);
+}
+
+TEST_F(Rogues, WhoeverWaitsForAHostInATalkOrASceneCanLeave) {
+  Party party = PlayOnline(Yard(), 3);
+  Player &talker = *party[1], &watcher = *party[2];
+  auto tell = [](Player& player, TQEventType type, rt::Value data) {
+    App::server().SendGameEvent("", type, std::move(data), ActorOf(player));
+  };
+  tell(talker, M2A_DialogStart,
+       game::PackedRecord::Pack(P::StartDialogParams{.heroID = talker.heroID(), .npcID = "npc_smith"}));
+  tell(watcher, M2A_PlayCutscene, "none");
+  Wait(2);
+  talker.Tap(ControlType::Cancel);
+  talker.Press("_DialogExitWindow/Leave");
+  talker.Until("the main menu", &App::isInMainMenu);
+  GoHome(watcher);
 }
 
 }  // namespace online_test
