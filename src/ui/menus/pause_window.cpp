@@ -10,6 +10,7 @@
 #include "net/coop.h"
 #include "net/net_server.h"
 #include "runtime/scene/scene_object.h"
+#include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
@@ -144,12 +145,18 @@ void PauseWindow::OnCloseWindow() {
 }
 
 void PauseWindow::ManualUpdate(float dt) {
+  const bool cancelled = UI::input() && UI::input()->cancel().down();  // that was for the question alone
+  if (m_halfWritten && !_LeaveWindow->open() && !cancelled) Show(std::exchange(m_halfWritten, nullptr), true);
   if (Window* child = openChild()) child->ManualUpdate(dt);
   Window::ManualUpdate(dt);
 }
 
 void PauseWindow::Ask(std::string question, std::function<void()> yes) {
   if (!_LeaveWindow) return yes();
+  // What would hide the question goes, or waits until it has its answer.
+  while (Window* child = openChild()) child->CloseWindow();
+  for (UserReportWindow* report : rt::World::current().All<UserReportWindow>()) m_halfWritten = &report->object();
+  Show(m_halfWritten, false);
   _LeaveWindow->SetText(std::move(question));
   _LeaveWindow->onYes = std::move(yes);
   _LeaveWindow->OpenWindow();
