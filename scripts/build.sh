@@ -11,6 +11,7 @@ pkg-config            finds the libraries
 ccache                spares files that have not changed
 mold                  links quickly
 libsdl2-dev           window, keyboard, mouse and gamepads
+libdecor-0-plugin-1-cairo  frames the window on Wayland
 libepoxy-dev          drawing with OpenGL
 libgl1-mesa-dri       drawing on machines without a graphics card
 libegl1               drawing without a screen

@@ -37,6 +37,9 @@ loading_survival                       Locations/level_survival_graveyard       
 loading_survivalhalloween              Locations/level_survival_halloween               9,13
 level_map                              Scenes/Map/land                                  1,1
 '
+for name; do
+  grep -q "^$name " <<<"$pictures" || { echo "There is no row for $name." >&2; exit 1; }
+done
 wanted=" ${*:-} "
 made=$(mktemp --suffix .png)
 trap 'rm -f "$made"' EXIT

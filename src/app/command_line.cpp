@@ -2,9 +2,13 @@
 
 #include <charconv>
 
+#include "game/game.h"
+#include "game/hero/hero.h"
+#include "game/hero/new_heroes.h"
 #include "input/game_input.h"
 #include "runtime/core/log.h"
 #include "runtime/net/transport.h"
+#include "shell/app.h"
 #include "shell/game_starts.h"
 
 namespace rpg {
@@ -70,7 +74,12 @@ std::optional<CommandLine> CommandLine::Parse(std::span<const char* const> words
 
 void CommandLine::StartGame() const {
   int index = slot.value_or(-1);
-  if (start == "single") App::StartSingle(index, {}, {}, location);
+  if (start == "single") {
+    App::StartSingle(index, {}, {}, location);
+    const auto hero = App::game()->firstHero();
+    const bool pastTheDitch = !location.empty() && location != game::GameLevels::tutorialLocationID;
+    if (pastTheDitch && !hero->weapon()) GameHelpers::GiveStartItemsToHero(*hero, false);  // which he finds there
+  }
   if (start == "survival") App::StartSurvival(location.empty() ? "level_survival_graveyard" : location);
   if (start != "couch") return;
   // The slot's hero at the keyboard; with the gamepad that of the next slot, or a new one.

@@ -83,7 +83,11 @@ void InitGraphicsSettings(const std::vector<Resolution>& ofScreen) {
   }
   graphics.availableResolutions = std::move(taken);
 
-  if (graphics.lightWayChosenFor != CardName()) graphics.lightWay = rt::Graphics::inSoftware();
+  const std::string card = CardName();  // none: nothing is drawn
+  if (!card.empty() && graphics.lightWayChosenFor != card) {
+    graphics.lightWay = rt::Graphics::inSoftware();
+    graphics.lightWayChosenFor.clear();  // or back on that machine, this would pass for its player's choice
+  }
 
   bool olderThanModes = graphics.antiAliasing && graphics.antiAliasingMode == AntiAlliazingMode::Off;
   if (olderThanModes) graphics.SetAntiAliazingFromEngine();

@@ -42,6 +42,14 @@ TEST_F(GameStartsTest, NewHeroesOnACouchTakeTheFreeSlotsInTurn) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
+TEST_F(GameStartsTest, WhoIsPutPastTheDitchHasWhatIsFoundThere) {
+  for (auto [location, armed] : {std::pair{"level_tutorial_v2", false}, {"level_woods", true}}) {
+    Launch();
+    CommandLine{.start = "single", .location = location}.StartGame();
+    EXPECT_EQ(game().firstHero()->weapon() != nullptr, armed) << location;
+  }
+}
+
 TEST_F(GameStartsTest, ACouchGameWhoseHeroesLiveElsewhereGetsOneToHoldItsSlot) {
   App::StartCouch(5, {Player(-1, 0), Player(-1, 1)}, {}, "level_woods");
   std::string holder = App::LoadHeroFromSave(5)->instanceID();

@@ -306,6 +306,23 @@ TEST_F(Leaving, OnACouchTheGameIsOverWhenTheLastHasFallen) {
   EXPECT_TRUE(players[0]->hero().alive() && players[1]->hero().alive());
 }
 
+TEST_F(Leaving, WhoClosesTheGameOverAnotherWindowSeesTheQuestion) {
+  Player& player = Play(Yard());
+  Wait(6);  // or there would be nothing to lose
+  player.Tap(Pause);
+  for (auto [button, inside] : {std::pair{"OpenOptions", "_ToggleAudio"}, {"Social/Report", "_Subject"}}) {
+    player.Press(button);
+    ASSERT_TRUE(player.Sees(inside));
+    EXPECT_FALSE(hud().MayClose() || hud().MayClose());
+    Frames(3);
+    EXPECT_TRUE(player.Sees("_LeaveWindow/No") && !player.Sees(inside));
+    player.Press("_LeaveWindow/No");
+    Frames(3);
+    EXPECT_EQ(top(), "_PauseWindow");
+  }
+  EXPECT_TRUE(player.Sees("_Subject")) << "what has been written isn't lost";
+}
+
 TEST_F(Leaving, OnACouchWhoeverEndsTheEveningIsAskedFirst) {
   auto players = PlayOnCouch(Yard(), 2);
   Wait(6);  // or there would be nothing to lose

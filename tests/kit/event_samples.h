@@ -14,11 +14,8 @@ inline rt::Value SampleData(rpg::game::TQEventType type) {
     if constexpr (ParameterRecord<Data>) return PackedRecord::Pack(data);
     else return data;
   };
-#define TQ_TYPE(number, name, sender)
 #define TQ_EVENT(number, name, ...) \
   if (type == TQEventType::name) return sample(rt::Tag<ev::name::Data>());
-#include "game/events/custom.h"
-#include "game/events/tq_event_names.h"
 #include "game/events/tq_event_table.h"
   return {};
 }

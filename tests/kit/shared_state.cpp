@@ -85,7 +85,7 @@ std::vector<std::string> WhatIsToDo() {
 
 namespace {
 
-constexpr int kFramesBetweenLooks = 15, kLooksToCatchUp = 8;
+constexpr int kFramesBetweenLooks = 13, kLooksToCatchUp = 9;  // not in step with what comes twice a second
 
 std::string NameOf(const rt::Component& part) {
   for (const rt::SceneObject* above = &part.object(); above; above = above->parent())

@@ -59,6 +59,20 @@ TEST_F(PauseTest, OnlyAYesKeepsANewResolution) {
   EXPECT_EQ(rt::Graphics::display().width, 1600);
 }
 
+TEST_F(PauseTest, ANoGivesTheWindowBackItsOwnSize) {
+  Player& player = Pause(Hands::Mouse);
+  App::InitGraphicsSettings({{1280, 800}, {1600, 900}});
+  App::IGraphics& graphics = App::settings().graphics;
+  graphics.fullscreen = false;
+  std::tie(graphics.windowWidth, graphics.windowHeight) = std::pair(1100, 700);  // by hand
+  App::ApplyGraphicsSettings();
+  for (const char* button : {"OpenOptions", "_ToggleGraphics", "_Resolution/Left", "_ApplyGraphicsChangesObject"})
+    player.Press(button);
+  EXPECT_EQ(rt::Graphics::display().width, 1280);
+  player.Press("No");
+  EXPECT_EQ(rt::Graphics::display().width, 1100);
+}
+
 TEST_F(MenuTest, TheOptionsOfferWhatTheScreenCanDoAndShowWhatItDoes) {
   Player& player = Launch(Hands::Mouse);
   for (const char* button : {"OpenOptions", "_ToggleGraphics"}) player.Press(button);

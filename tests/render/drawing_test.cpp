@@ -157,6 +157,16 @@ TEST_F(Drawn, OutlinesAreAsWideAsAShareOfThePicture) {
   EXPECT_COLOR(At({}), middle);
 }
 
+TEST_F(Drawn, OutlinesAreAsWideAtSharpEdges) {
+  camera._Background = kFullWhite;
+  Graphics::globals().Set("_Outline", 0.05f);
+  Thing(Shape::Box, {}, {4, 4, 0.1f}, kRed);
+  for (Vec3 side : {kRight, kUp}) {
+    EXPECT_COLOR(At(side * 2.3f), kBlack, 0.3f);
+    EXPECT_COLOR(At(side * 2.6f), kFullWhite);
+  }
+}
+
 TEST_F(Drawn, WhatLiesFlatOnTheGroundHasNoOutline) {
   camera._Background = kFullWhite;
   Graphics::globals().Set("_Outline", 0.05f);

@@ -75,6 +75,20 @@ TEST_F(Drawn, TheWindowPausesAndQuitsTheWorld) {
   EXPECT_TRUE(world.quitting());
 }
 
+TEST_F(Drawn, AWindowIsPutWhereAllOfItIsSeen) {
+  SDL_Rect room{};
+  ASSERT_EQ(SDL_GetDisplayUsableBounds(0, &room), 0);
+  const auto [width, height] = Graphics::windowPlace()->size;
+  const int lowest = room.y + room.h - height, farthest = room.x + room.w - width;
+  auto moved = [](int left, int top) {
+    Graphics::MoveWindow(left, top);
+    return std::pair(Graphics::windowPlace()->left, Graphics::windowPlace()->top);
+  };
+  EXPECT_EQ(moved(20, 10), std::pair(20, 10));
+  EXPECT_EQ(moved(farthest + 5, lowest + 5), std::pair(farthest, lowest));
+  EXPECT_EQ(moved(room.w * 3, 10), std::pair(farthest, lowest)) << "that screen is gone";
+}
+
 TEST_F(Drawn, ThePictureFollowsAResizedWindow) {
   Square({7, 0, 0}, kRed);
   Step();

@@ -55,6 +55,16 @@ TEST_F(SettingsTest, WithoutAGraphicsCardTheLightWayIsOnlyTheFirstChoice) {
   App::SaveSettings();
   App::InitSettings();
   EXPECT_TRUE(rt::Graphics::display().lightWay);
+  EXPECT_EQ(settings().graphics.lightWayChosenFor, "") << "nobody has chosen this";
+
+  settings().graphics.SetLightWay(true);
+  App::SaveSettings();
+  rt::Graphics::Close();
+  App::InitSettings();  // a run without a screen
+  App::SaveSettings();
+  rt::Graphics::Open({.width = 64, .height = 48, .offscreen = true});
+  App::InitSettings();
+  EXPECT_TRUE(rt::Graphics::display().lightWay);
 }
 
 TEST_F(SettingsTest, AWindowStaysAsThePlayerHasLeftIt) {

@@ -85,6 +85,22 @@ TEST_P(TravelWith, TheFigureFinishesItsRoadBeforeItTurnsRound) {
   EXPECT_LT(map().figure().transform().right().x, 0) << "it faces west";
 }
 
+TEST_F(MapTest, TheFigureWaitsWhileThePlayerIsElsewhere) {
+  Player& player = Play(kPlace);
+  OpenMap({kCamp, kWoods});
+  player.ChooseOnMap(kWoods);
+  Wait(0.5f);
+  rt::World::current().Pause(true);
+  Frames(2);
+  const rt::Vec3 left = figure();
+  Wait(10);
+  EXPECT_LT(Distance(figure(), left), 1);
+  rt::World::current().Pause(false);
+  player.Tap(ControlType::Cancel);
+  Until(
+      "the woods", [] { return StandsAt(At(kWoods)); }, 20);
+}
+
 TEST_P(TravelWith, TheShipSailsStraightAfterTheStory) {
   Player& player = Play(kPlace, GetParam());
   for (auto name : {"has_ship", "kill_final_boss", "goblin_boss_kill"})

@@ -104,7 +104,6 @@ const char* TQEvents::FaultOf(const rt::Value& data) {
 bool TQEvents::FitsFromPeer(const IEvent& e) {
   static constexpr auto kFits = [] {
     std::array<bool (*)(const rt::Value&), 256> fits{};
-#define TQ_TYPE(number, name, sender)
 #define TQ_EVENT(number, name, ...) fits[number] = Fits<ev::name::Data>;
 #include "game/events/tq_event_table.h"
     return fits;

@@ -3,11 +3,8 @@
 #define TQ_TABLE "game/events/tables/fights.h"
 #include "game/events/typed_table.h"
 
-namespace rpg::game {
-namespace TQEvents {
-void S2S_SendFrozen(Text loid, float duration);
+namespace rpg::game::TQEvents {
+inline void S2S_SendFrozen(Text loid, float duration) {
+  SendS2S_Frozen(loid, duration);
 }
-namespace ev {
-TQ_TYPED(129, S2S_Frozen, float)
-}
-}  // namespace rpg::game
+}  // namespace rpg::game::TQEvents

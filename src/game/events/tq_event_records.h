@@ -16,8 +16,8 @@ class GameItem;
 
 namespace rpg::game {
 
-// The structured data of events. Every field crosses the
-// network, and the names decide the order there: a new record or field, or another name, is a new network version.
+// The structured data of events. Every field crosses the network, and the names decide the order there: a new record or
+// field, or another name, is a new network version.
 namespace TQEvents {
 
 using BackpackType = gameitem::HeroKinds::BackpackType;

@@ -31,15 +31,10 @@ static rt::Value ToData(T&& value) {
   else return rt::Value(std::move(value));
 }
 
-#define TQ_TYPE(number, name, sender)
 #define TQ_EVENT(number, name, sender, parameters, receiver, data)   \
   void TQEvents::Send##name parameters {                             \
     sendEvent(receiver, TQEventType::name, ToData(std::move(data))); \
   }
 #include "game/events/tq_event_table.h"
-
-void TQEvents::S2S_SendFrozen(Text loid, float duration) {
-  sendEvent(loid, TQEventType::S2S_Frozen, duration);
-}
 
 }  // namespace rpg::game

@@ -44,12 +44,4 @@ class EventWith : public EventView {
   const Data* operator->() const requires ParameterRecord<Data> { return m_event.As<Data>(); }
 };
 
-// TQ_TYPED(number, name, kind of its data)
-#define TQ_TYPED(number, name, ...)                                        \
-  struct name : EventWith<__VA_ARGS__> {                                   \
-    using EventWith::EventWith;                                            \
-    static constexpr std::array kTypes{TQEventType(number)};               \
-    static bool Is(const IEvent& e) { return e.eventType() == kTypes[0]; } \
-  };
-
 }  // namespace rpg::game

@@ -3,7 +3,6 @@
 
 namespace rpg::game {
 namespace TQEvents {
-#define TQ_TYPE(number, name, sender)
 #define TQ_EVENT(number, name, sender, parameters, receiver, data) \
   void Send##name parameters;                                      \
   auto DataOf##name parameters->decltype(data);  // never called: it tells the compiler the kind of the data
@@ -12,10 +11,14 @@ namespace TQEvents {
 }  // namespace TQEvents
 
 namespace ev {
-#define TQ_EVENT(number, name, ...) TQ_TYPED(number, name, decltype(TQEvents::ResultOf(&TQEvents::DataOf##name)))
+#define TQ_EVENT(number, name, ...)                                                \
+  struct name : EventWith<decltype(TQEvents::ResultOf(&TQEvents::DataOf##name))> { \
+    using EventWith::EventWith;                                                    \
+    static constexpr std::array kTypes{TQEventType(number)};                       \
+    static bool Is(const IEvent& e) { return e.eventType() == kTypes[0]; }         \
+  };
 #include TQ_TABLE
 #undef TQ_EVENT
-#undef TQ_TYPE
 }  // namespace ev
 }  // namespace rpg::game
 

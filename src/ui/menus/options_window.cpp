@@ -20,7 +20,6 @@
 #include "runtime/ui/rect.h"
 #include "runtime/ui/scroll_view.h"
 #include "shell/app.h"
-#include "shell/settings.h"
 #include "stage/object_creator.h"
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/hints/control_slot.h"
@@ -294,7 +293,8 @@ void OptionsWindow::InitGraphics() {
 
 void OptionsWindow::UI_ApplyGraphicsChanges() {
   constexpr double kTrialTime = 10;
-  m_trial = Trial{Graphics().resolutionIndex, GameTime::realTime() + kTrialTime};
+  Graphics().KeepWindow();
+  m_trial = Trial{Graphics(), GameTime::realTime() + kTrialTime};
   App::SetResolution(_Resolution->selectedIndex());
   App::ApplyGraphicsSettings();
   _ConfirmGraphicsChangesWindow->OpenWindow();
@@ -303,7 +303,8 @@ void OptionsWindow::UI_ApplyGraphicsChanges() {
 // However the question has gone away, only a yes keeps the new resolution.
 void OptionsWindow::EndTrial() {
   if (auto trial = std::exchange(m_trial, {})) {
-    App::SetResolution(trial->fallback);
+    Graphics() = std::move(trial->before);
+    Graphics().sizeIsNew = true;
     App::ApplyGraphicsSettings();
   }
   _Resolution->SetSelectedIndex(Graphics().resolutionIndex);

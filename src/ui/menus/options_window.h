@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "input/control_type.h"
+#include "shell/settings.h"
 #include "ui/framework/window.h"
 
 namespace rt {
@@ -84,7 +85,7 @@ class OptionsWindow : public Window {
  private:
   // A resolution that is on trial.
   struct Trial {
-    int fallback;
+    App::IGraphics before;
     double end;  // of real time: the game's stands still under the pause window
   };
 

@@ -10,6 +10,7 @@
 #include "net/coop.h"
 #include "net/net_server.h"
 #include "runtime/scene/scene_object.h"
+#include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
@@ -86,7 +87,10 @@ void PauseWindow::OnCreateWindow() {
   Show(_ButtonReview, store && !App::giveUs5Stars());
   Show(_InviteToGame, false);
   if (_RateUsWindow) Adopt(*_RateUsWindow);
-  if (_LeaveWindow) Adopt(*_LeaveWindow);
+  if (_LeaveWindow) {
+    Adopt(*_LeaveWindow);
+    _LeaveWindow->onClose.Add(this, [this](Window&) { Show(std::exchange(m_halfWritten, nullptr), true); });
+  }
   if (_GamepadMapParent && GameInput::isGamepadPresent() && vald::engine::Platform::console())
     if (rt::SceneObject* map = ObjectCreator::CreateGamepadMap())
       map->transform().SetParent(_GamepadMapParent.get(), false);
@@ -150,6 +154,10 @@ void PauseWindow::ManualUpdate(float dt) {
 
 void PauseWindow::Ask(std::string question, std::function<void()> yes) {
   if (!_LeaveWindow) return yes();
+  // What would hide the question goes, or waits until it has its answer.
+  while (Window* child = openChild()) child->CloseWindow();
+  for (UserReportWindow* report : rt::World::current().All<UserReportWindow>()) m_halfWritten = &report->object();
+  Show(m_halfWritten, false);
   _LeaveWindow->SetText(std::move(question));
   _LeaveWindow->onYes = std::move(yes);
   _LeaveWindow->OpenWindow();

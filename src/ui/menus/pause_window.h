@@ -60,6 +60,7 @@ class PauseWindow : public HudWindow {
 
   rt::Ref<OptionsWindow> m_optionsWindow;
   rt::Ref<AchievementsWindow> m_achievementsWindow;
+  rt::Ref<rt::SceneObject> m_halfWritten;            // report
   std::vector<game::GameDifficulty> m_difficulties;  // that are listed
 };
 

@@ -54,6 +54,11 @@ RT_DESCRIBE(rpg::ui::HUDMap) {
 
 namespace rpg::ui {
 
+// Online the others go on.
+static void HoldWalk(bool hold) {
+  if (!App::isCoop()) rt::Clock::current().timeScale = hold ? 0 : 1;
+}
+
 // By now the windows below it have been created.
 void HUDMap::OnStart() {
   GameInput::SetInputToFirstAssigned();
@@ -65,7 +70,9 @@ void HUDMap::OnStart() {
     window->SetControlInfoPanel(m_controlInfoPanel);
     window->onOpen.Add(this, [this](Window&) { _CanvasGroup->SetInteractable(true); });
   }
+  _PauseWindow->onOpen.Add(this, [](Window&) { HoldWalk(true); });
   _PauseWindow->onClose.Add(this, [this](Window&) {
+    HoldWalk(false);
     _CanvasGroup->SetInteractable(false);
     UpdateMapControlInfoPanel();
   });
@@ -114,8 +121,12 @@ void HUDMap::OnUpdate() {
 
   if (!_PauseWindow->open() && PauseButtonTouched()) _PauseWindow->OpenWindow();
   else ReadKeys();
-  if (_PauseWindow->open()) _PauseWindow->ManualUpdate(vald::GameTime::gameDeltaTime());
+  if (_PauseWindow->open()) _PauseWindow->ManualUpdate(vald::GameTime::realDeltaTime());
   if (App::isCoop()) UpdateCoop();
+}
+
+void HUDMap::OnApplicationPause(bool left) {
+  if (left && !App::isCoop() && App::state() == App::State::Map && !paused()) _PauseWindow->OpenWindow();
 }
 
 bool HUDMap::PauseButtonTouched() const {

@@ -55,6 +55,7 @@ class HUDMap : public rt::Component {
 
   void OnStart() override;
   void OnUpdate() override;
+  void OnApplicationPause(bool paused) override;
 
  private:
   void UpdateMapControlInfoPanel();

@@ -214,7 +214,7 @@ void HeroMovement::Steer(float dt) {
     p->sinceLook = 0;
   }
 
-  const Vec3 way = WayAhead(*p), direction = RoundObstacles(way.Normalized(), p->goal);
+  const Vec3 way = WayAhead(*p), direction = way.Normalized();
   // Slower in a sharp bend: it runs where it looks, and would circle a goal at its side.
   const float pace = p->speed * std::max(0.25f, rt::Dot(forward(), direction));
   m_parts.body.velocity = direction * std::min(pace, way.Length() / dt);
@@ -238,7 +238,7 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
 }
 
 // Who runs straight against something small, or into the edge of a doorway, is led past it: he would stand there for as
-// long as the key is held, and a way over the ground knows nothing of barrels. Where he was going, he stands.
+// long as the key is held. Where he was going, he stands. A way that was found leads past by itself.
 Vec3 HeroMovement::RoundObstacles(Vec3 direction, Vec3 goal) const {
   constexpr float kTouch = 0.15f, kHeadOn = 0.8f;  // at a flatter angle, he slides along by himself
   constexpr float kWalkable = 0.75f, kFurthest = 1.6f, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;

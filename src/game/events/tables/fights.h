@@ -15,5 +15,5 @@ TQ_EVENT(107, S2S_Dead, ThisPeerOnly, (Text loid, DamageType deathCause), loid, 
 TQ_EVENT(108, S2S_DeathShown, ThisPeerOnly, (Text loid, DamageType deathCause), loid, deathCause)
 TQ_EVENT(109, S2S_Damaged, ThisPeerOnly, (Text loid, DamageParams p), loid, p)
 TQ_EVENT(110, S2S_SetTarget, ThisPeerOnly, (Text loid, Text target), loid, target)
-TQ_TYPE(129, S2S_Frozen, ThisPeerOnly)  // sent by S2S_SendFrozen
+TQ_EVENT(129, S2S_Frozen, ThisPeerOnly, (Text loid, float duration), loid, duration)
 // clang-format on

@@ -42,7 +42,9 @@ struct Corner {
   float glow;
   Vec2 uv;
   std::array<std::uint8_t, 4> color;
-  Vec3 outwards;  // the same for all corners at one place, so that the outline has no cracks
+  // The same for all corners at one place, so that the outline has no cracks; longer where edges are sharp, so that it
+  // is equally wide there.
+  Vec3 outwards;
 };
 constexpr GLuint kCornerAttributes = 5, kInstanceAttributes = sizeof(DrawList::Instance) / sizeof(Vec4);
 
@@ -50,15 +52,25 @@ std::vector<Corner> CornersOf(const Mesh& mesh) {
   auto place = [](Vec3 p) {
     return std::array{std::round(p.x * 1000), std::round(p.y * 1000), std::round(p.z * 1000)};
   };
-  std::map<std::array<float, 3>, Vec3> outwards;
+  struct Meeting {
+    Vec3 normals;
+    float count = 0;
+  };
+  std::map<std::array<float, 3>, Meeting> meetings;
   std::vector<Corner> corners;
   for (std::size_t i = 0; i < mesh.vertices.size(); ++i) {
     auto own = [&]<class T>(const std::vector<T>& list, T otherwise) { return i < list.size() ? list[i] : otherwise; };
     corners.push_back({mesh.vertices[i], own(mesh.normals, kUp), own(mesh.glow, 0.0f), own(mesh.uv, Vec2()),
                        ToBytes(own(mesh.colors, kWhite))});
-    outwards[place(mesh.vertices[i])] += corners.back().normal;
+    Meeting& here = meetings[place(mesh.vertices[i])];
+    here.normals += corners.back().normal;
+    ++here.count;
   }
-  for (Corner& corner : corners) corner.outwards = outwards[place(corner.position)];
+  for (Corner& corner : corners) {
+    const Meeting& here = meetings[place(corner.position)];
+    constexpr float kSharpest = 0.55f;
+    corner.outwards = here.normals.Normalized() / std::max(here.normals.Length() / here.count, kSharpest);
+  }
   return corners;
 }
 

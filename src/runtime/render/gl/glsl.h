@@ -79,7 +79,7 @@ void main() {
 #ifdef OUTLINE
   // A little farther away, so that it doesn't show where things merely meet.
   float width = u_outline * (u_camera * vec4(position, 1)).w;
-  position += (NormalInWorld(place, a_outwards) + normalize(position - eye) * 2) * width;
+  position += (NormalInWorld(place, a_outwards) + normalize(position - eye) * 3) * length(a_outwards) * width;
 #endif
 #ifdef SHADOW
   gl_Position = u_sunCamera * vec4(position, 1);

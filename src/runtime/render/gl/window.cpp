@@ -59,6 +59,7 @@ Window::~Window() {
 void Window::Change(const Display& display) {
   if (m_presenter) m_presenter->Wait();
   SDL_SetWindowTitle(m_window, display.title.c_str());
+  if (display.fullScreen) CoverScreen();
   SDL_SetWindowFullscreen(m_window, display.fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
   if (display.offscreen) SDL_SetWindowSize(m_window, display.width, display.height);
   else if (!display.fullScreen) SetSize({display.width, display.height});
@@ -66,12 +67,24 @@ void Window::Change(const Display& display) {
   SDL_GL_SetSwapInterval(display.vsync ? 1 : 0);
 }
 
+// A window manager makes the window as large as the screen when it is asked for a full one, and frames it before. Where
+// there is none, nobody else does it.
+void Window::CoverScreen() {
+  int title = 0;
+  SDL_GetWindowBordersSize(m_window, &title, nullptr, nullptr, nullptr);
+  SDL_Rect screen;
+  const bool covers = SDL_GetWindowFlags(m_window) & SDL_WINDOW_FULLSCREEN;
+  if (covers || title > 0 || SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(m_window), &screen) != 0) return;
+  SDL_SetWindowPosition(m_window, screen.x, screen.y);
+  SDL_SetWindowSize(m_window, screen.w, screen.h);
+}
+
 // What has no room on the screen is maximised: the window manager knows how large that is.
 void Window::SetSize(Graphics::Size wanted) {
-  if (auto [width, height] = size(); width == wanted.width && height == wanted.height) return;
   SDL_Rect room{};
   SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(m_window), &room);
   if (wanted.width >= room.w || wanted.height >= room.h) return SDL_MaximizeWindow(m_window);
+  if (auto [width, height] = size(); width == wanted.width && height == wanted.height) return;
   SDL_RestoreWindow(m_window);
   SDL_SetWindowSize(m_window, wanted.width, wanted.height);
 }
@@ -100,11 +113,17 @@ Graphics::Place Window::place() const {
 }
 
 void Window::MoveTo(int left, int top) {
-  const SDL_Point grip{left + size().width / 2, top};  // what one takes to move it by hand
+  const auto [width, height] = size();
+  const SDL_Point grip{left + width / 2, top};  // what one takes to move it by hand
   SDL_Rect room;
-  for (int screen = 0; screen < SDL_GetNumVideoDisplays(); ++screen)
-    if (SDL_GetDisplayUsableBounds(screen, &room) == 0 && SDL_PointInRect(&grip, &room))
-      return SDL_SetWindowPosition(m_window, left, top);
+  int above = 0, before = 0, below = 0, behind = 0;  // its frame
+  SDL_GetWindowBordersSize(m_window, &above, &before, &below, &behind);
+  for (int screen = 0; screen < SDL_GetNumVideoDisplays(); ++screen) {
+    if (SDL_GetDisplayUsableBounds(screen, &room) != 0 || !SDL_PointInRect(&grip, &room)) continue;
+    left = std::max(room.x + before, std::min(left, room.x + room.w - width - behind));
+    top = std::max(room.y + above, std::min(top, room.y + room.h - height - below));
+    return SDL_SetWindowPosition(m_window, left, top);
+  }
 }
 
 std::vector<Graphics::Size> Window::screenSizes() const {

@@ -23,7 +23,7 @@ class Window {
   void Change(const Display& display);
   Graphics::Size size() const;
   Graphics::Place place() const;
-  void MoveTo(int left, int top);  // unless that is off all screens
+  void MoveTo(int left, int top);  // or near it, where all of it is seen; not to a screen that is gone
   std::vector<Graphics::Size> screenSizes() const;
   void SetIcon(const Texture& icon);
 
@@ -45,6 +45,7 @@ class Window {
 
  private:
   Window() = default;
+  void CoverScreen();
   void SetSize(Graphics::Size wanted);
   SDL_Window* m_window = nullptr;
   SDL_Window* m_unseen = nullptr;  // to draw with, while the presenter has the other one
