@@ -45,6 +45,8 @@
 #include "stage/game_item_object.h"
 #include "ui/framework/ui.h"
 #include "ui/hud/hud.h"
+#include "ui/worldmap/hud_map.h"
+#include "ui/worldmap/level_map.h"
 
 namespace App {
 
@@ -127,7 +129,8 @@ void AnswerLowerFloors() {
   data().wareInHand = &WareInHand;
   rt::Graphics::SetCloseTest([] {
     GameParams* playing = gameParams();
-    return !playing || playing->state != GameParams::State::Game || playing->hud->MayClose();
+    if (playing && playing->state == GameParams::State::Game) return playing->hud->MayClose();
+    return state() != State::Map || InScene<Level_Map>()._MapHUD->MayClose();
   });
   server().isLocalHero = [](std::string_view heroID) { return game() && game()->IsLocalHero(heroID); };
   server().actorOfHero = [](std::string_view heroID) {

@@ -316,7 +316,7 @@ TEST_F(Leaving, WhoClosesTheGameOverAnotherWindowSeesTheQuestion) {
     EXPECT_FALSE(hud().MayClose() || hud().MayClose());
     Frames(3);
     EXPECT_TRUE(player.Sees("_LeaveWindow/No") && !player.Sees(inside));
-    player.Press("_LeaveWindow/No");
+    player.Tap(Cancel);
     Frames(3);
     EXPECT_EQ(top(), "_PauseWindow");
   }

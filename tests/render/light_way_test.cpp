@@ -13,7 +13,7 @@ static void DrawIn(bool lightWay, int width = 64, int height = 64) {
 static float WaysApart() {
   std::unique_ptr<Texture> pictures[2];
   for (bool lightWay : {false, true}) {
-    DrawIn(lightWay, 480, 270);
+    DrawIn(lightWay, 960, 540);
     pictures[lightWay] = Graphics::Screenshot(16);
   }
   float worst = 0;

@@ -58,6 +58,20 @@ TEST_F(MapTest, AGuestJoinsOnTheMapAndIsToldWhenTheMasterHasGone) {
   guest.Until("the main menu", [] { return App::state() == App::State::MainMenu; });
 }
 
+TEST_F(MapTest, AHostWhoClosesTheGameIsAskedForHisFriends) {
+  auto players = PlayOnline(kPlace, 2);
+  Player &host = *players[0], &guest = *players[1];
+  OpenMap({kCamp, kWoods});
+  Wait(1);
+  EXPECT_TRUE(guest.Do([] { return The<rpg::ui::HUDMap>().MayClose(); }));
+  EXPECT_FALSE(The<rpg::ui::HUDMap>().MayClose());
+  Frames(3);
+  EXPECT_TRUE(host.Sees("_LeaveWindow/Yes"));
+  host.Press("_LeaveWindow/No");
+  Wait(1);
+  EXPECT_TRUE(host.onMap() && guest.onMap());
+}
+
 TEST_F(MapTest, WhatIsNoMapEventOfTheMastersChangesNothing) {
   auto players = PlayOnline(kPlace, 2);
   Player& guest = *players[1];

@@ -87,10 +87,7 @@ void PauseWindow::OnCreateWindow() {
   Show(_ButtonReview, store && !App::giveUs5Stars());
   Show(_InviteToGame, false);
   if (_RateUsWindow) Adopt(*_RateUsWindow);
-  if (_LeaveWindow) {
-    Adopt(*_LeaveWindow);
-    _LeaveWindow->onClose.Add(this, [this](Window&) { Show(std::exchange(m_halfWritten, nullptr), true); });
-  }
+  if (_LeaveWindow) Adopt(*_LeaveWindow);
   if (_GamepadMapParent && GameInput::isGamepadPresent() && vald::engine::Platform::console())
     if (rt::SceneObject* map = ObjectCreator::CreateGamepadMap())
       map->transform().SetParent(_GamepadMapParent.get(), false);
@@ -148,6 +145,8 @@ void PauseWindow::OnCloseWindow() {
 }
 
 void PauseWindow::ManualUpdate(float dt) {
+  const bool cancelled = UI::input() && UI::input()->cancel().down();  // that was for the question alone
+  if (m_halfWritten && !_LeaveWindow->open() && !cancelled) Show(std::exchange(m_halfWritten, nullptr), true);
   if (Window* child = openChild()) child->ManualUpdate(dt);
   Window::ManualUpdate(dt);
 }

@@ -12,6 +12,7 @@
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
 #include "runtime/input/devices.h"
+#include "runtime/scene/world.h"
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/slider.h"
@@ -107,6 +108,14 @@ void HUDMap::UI_Exit() {
   const std::string cost = PauseWindow::CostOfLeaving({});
   if (cost.empty() || !pause || !pause->open()) leave();
   else pause->Ask(cost, leave);
+}
+
+bool HUDMap::MayClose() {
+  const std::string cost = PauseWindow::CostOfLeaving({});
+  if (cost.empty()) return true;
+  if (!_PauseWindow->open()) _PauseWindow->OpenWindow();
+  _PauseWindow->Ask(cost, [] { rt::World::current().Quit(); });
+  return false;
 }
 
 void HUDMap::OnUpdate() {

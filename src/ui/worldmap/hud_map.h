@@ -49,6 +49,7 @@ class HUDMap : public rt::Component {
   std::vector<rt::Ref<rt::Texture>> _CoopIndicators;  // by co-op id
 
   bool paused() const;  // a window is open
+  bool MayClose();      // the game; false when a host's friends would go with him, and he is asked
 
   void UI_RateUs();
   void UI_Exit();
