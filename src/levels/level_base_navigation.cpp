@@ -47,7 +47,8 @@ void LevelBase::Navmesh::BakeNavMeshAsynk(int agentType, const std::vector<rt::N
 rt::NavSettings LevelBase::GetBuildSettings(int agentType) const {
   rt::NavSettings settings = rt::Navigation::Settings(agentType);
   settings.tileSize = navMeshTileSizeOverride() > 0 ? navMeshTileSizeOverride() : GlobalParams::game().navMeshTileSize;
-  settings.voxelSize = GlobalParams::game().navMeshVoxelSize * settings.radius;
+  // A hero's own are finer: a coarse voxel shuts gaps that he fits through, as beside a bush.
+  if (agentType != kHeroAgent) settings.voxelSize = GlobalParams::game().navMeshVoxelSize * settings.radius;
   return settings;
 }
 

@@ -14,6 +14,7 @@
 #include "net/coop_tasks.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
+#include "runtime/core/clock.h"
 #include "shell/app.h"
 #include "shell/client_events.h"
 
@@ -126,6 +127,7 @@ void Coop::RemovePlayer(int playerID) {
     game::ITransformation* place = App::game()->GetHeroTransform(seat->heroID);
     seat->place = place && player->hero->alive() ? place->Clone() : nullptr;
     seat->locationID = App::game()->currentLocationID();
+    seat->played += rt::Clock::current().unscaledTime - player->since;
   }
   App::game()->RemoveHero(player->hero);
   m_objects->DestroyAllOf(player->coopID);  // the next player will count its ids from the start again

@@ -107,7 +107,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   struct Seat {  // of one whom the master has let in, also after it has left
     std::string heroID, secret, locationID;
     std::shared_ptr<game::Transformation> place;
-    int shownBy = 0;  // who has proved that it is his
+    int shownBy = 0;    // who has proved that it is his
+    double played = 0;  // seconds, by who had
   };
   struct LoadLevelData {
     bool clientReadyToLoad = true;  // not while the world map presents an encounter

@@ -90,6 +90,9 @@ void Coop::OnComeBack(const NetEvent& e) {
   if (!seat) return;
   if (secret != seat->secret) throw std::runtime_error("the pass is another's");
   if (const Player* ghost = GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {
+    // Either may be a thief, who knows the hero from another evening: he hasn't played here the longest.
+    const double played = rt::Clock::current().unscaledTime - ghost->since;
+    if (ghost->playerID != seat->shownBy && played > seat->played) return;
     m_server->CloseConnection(ghost->playerID);
     RemovePlayer(ghost->playerID);
   }

@@ -14,7 +14,8 @@ CoopPlayer::CoopPlayer(const rt::net::Player& netPlayer, std::shared_ptr<gameite
       socialNetwork(NetServer::GetPlayerSocialNetwork(&netPlayer)),
       platform(NetServer::GetPlayerPlatformName(&netPlayer)),
       playerID(netPlayer.actorID),
-      coopID(coopID) {
+      coopID(coopID),
+      since(rt::Clock::current().unscaledTime) {
   ResetHero(std::move(hero));
   if (socialNetwork == vald::engine::Platform::socialNetwork()) return;
   name = fmt::format("Player{0}", coopID + 1);

@@ -33,7 +33,8 @@ struct CoopPlayer {
   int playerID;               // the actor id at the relay
   int coopID;                 // 0 for the master, 1 to 3 for the others
 
-  int lastHeard = 0;  // the number of its last event that this peer has handled, or had in its copy of the game
+  const double since;  // its coming, in seconds
+  int lastHeard = 0;   // the number of its last event that this peer has handled, or had in its copy of the game
 
   // These three begin anew with every scene.
   bool ready = false;

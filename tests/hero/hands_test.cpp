@@ -171,6 +171,7 @@ TEST_F(Interaction, WhatIsCarriedOutlivesAHeroWhoLeaves) {
 TEST_P(HeroWithEachDevice, PushesAndPullsABlock) {
   Player& player = PlayArmed({",,,,,", "@,b,,", ",,,,,"}, GetParam());
   Vec3 start = Where("b");
+  player.WalkTo(start - rt::kRight * 1.5f, 0.2f);  // behind it, not at its corner
   player.Use("b");
   Frames(3);
   ASSERT_EQ(StateOf(player), State::PushPull);

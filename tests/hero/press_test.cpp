@@ -225,4 +225,28 @@ TEST_P(Presses, AreForWhatTheTableSays) {
   EXPECT_EQ(prompt, GameItemObject::GetByLOID<HeroInteractionObject>(row.isFor) ? row.isFor : "");
 }
 
+// A key that is only tapped turns him at once, however short the tap and however long a picture takes.
+class ATapTowardsAFoe : public Presses {};
+const Row kTap{"", {{"last", kFoe, kNorth * 1.35f}, {"other", kFoe, kSouth * 1.35f}}, kNorth, "other"};
+INSTANTIATE_TEST_SUITE_P(, ATapTowardsAFoe, testing::Values(kTap));
+
+TEST_P(ATapTowardsAFoe, AndAPressStrikeThatOne) {
+  Player& player = PlayArmed({",,,,,,,", ",,,,,,,", ",,,@,,,", ",,,,,,,", ",,,,,,,"}, Hands::Keyboard,
+                             R"(, "objects": [{"id": "last", "item": "enemy_toll_keeper", "position": [9, 0, 8.35]},
+                                              {"id": "other", "item": "enemy_toll_keeper", "position": [9, 0, 5.65]}])");
+  App::settings().game.SetAutoAttack(false);
+  Look(player, kNorth);
+  ASSERT_EQ(Press(player), "last");
+  float way = 1;
+  for (const float seconds : {1 / 60.0f, 1 / 12.0f})
+    for (const int tap : {1, 2, 4}) {
+      way = -way;
+      player.Steer({0, way});
+      for (int pictures = 0; pictures < tap; ++pictures) machine().Frame(seconds);
+      player.Steer({});
+      machine().Frame(seconds);
+      EXPECT_EQ(Press(player), way > 0 ? "last" : "other") << tap << " pictures of " << seconds << " s";
+    }
+}
+
 }  // namespace hero_test

@@ -1,5 +1,6 @@
 // Strangers who speak the game's own messages, well formed, and want to take something or to end the game for others.
 
+#include <ctime>
 #include <random>
 
 #include "data/game_item_manager.h"
@@ -13,6 +14,7 @@ namespace online_test {
 
 using enum CoopEvents;
 using enum TQEventType;
+using Group = NetServer::ReceiverGroup;
 using Bag = gameitem::Hero::BackpackType;
 namespace P = TQEvents;
 
@@ -79,6 +81,13 @@ class Rogues : public OnlineTest {
     player.Do([&] {
       EXPECT_TRUE(player.hero().PutToBackpack(bag, gameitem::GameItemManager::CreateGameItem(itemID), amount));
     });
+  }
+
+  void GoHome(Player& player) {
+    player.Tap(ControlType::Pause);
+    player.Press("_PauseWindow/Exit");
+    player.Until("the main menu", &App::isInMainMenu);
+    TakeErrors();
   }
 
   static void Take(Player& from, Bag bag, std::string_view entityID, int amount) {
@@ -212,6 +221,7 @@ TEST_F(Rogues, APassGoesToWhoHasShownItOrToANewSeat) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   const std::string record = vald::ToJSON(bob.hero()), hero = bob.heroID();
+  Wait(10);
   bob.Do(&App::SaveCoop);
   bob.Do(&App::LoadMainMenu);
   Until("his leaving", [] { return App::coop()->playerCount() == 1; });
@@ -254,10 +264,7 @@ TEST_F(Rogues, AHostWhoRestartsAndLeadsNowhereKeepsNobody) {
   game.WriteTransformation(game::Transformation().Clone().get());
   App::server().SendEvent(LoadGame, rt::Value::Box(game.CloneData()), NetServer::ReceiverGroup::Others);
   Wait(2);
-  guest.Tap(ControlType::Pause);
-  guest.Press("_PauseWindow/Exit");
-  guest.Until("the main menu", &App::isInMainMenu);
-  TakeErrors();
+  GoHome(guest);
 }
 
 TEST_F(Rogues, AHostGivesOnePassAVisit) {
@@ -272,6 +279,131 @@ TEST_F(Rogues, AHostGivesOnePassAVisit) {
   Wait(1);
   EXPECT_EQ(kept(), first);
   TakeErrors();
+}
+
+// Nobody lets in a hero that weighs too much, so a few such gifts would end its visits for good.
+TEST_F(Rogues, GiftsAndFindsWeighWhatThingsCanWeigh) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  auto heavy = [] {
+    auto club = gameitem::GameItemManager::CreateGameItem("weapon_club");
+    std::string text = vald::ToJSON({rt::TypeOf<P::SharedItem>(), &club}, rt::TypeTags::Every);
+    text.replace(text.rfind("{}"), 2, "{\"" + std::string(3800, 'x') + "\":0}");
+    EXPECT_TRUE(vald::FromJSON(rt::TypeOf<P::SharedItem>(), &club, text));
+    return club;
+  };
+  for (int i = 0; i < 16; ++i) {
+    P::SendM2P_PutToBackpack(guest.heroID(), P::PutToBackpackParams::Create(Bag::Backpack, heavy(), 1, false));
+    const std::string find = game::UniqueIDGenerator::GenerateID();
+    guest.Do([&] {
+      P::SendA2O_ItemDropped(find, {.gameItem = heavy(), .amount = 1, .position = game::Position(guest.position())});
+    });
+    Wait(0.2f);
+    P::SendA2M_PickItem(party[0]->heroID(), find);
+  }
+  Wait(1);
+  for (Player* player : party) EXPECT_LT(player->Do([&] { return vald::ToJSON(player->hero()).size(); }), 16u << 10);
+  TakeErrors();
+}
+
+// Who knows a hero from another evening may come under its id before its player does.
+TEST_F(Rogues, APassTakenInAdvanceThrowsNobodyOut) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& bob = *party[1];
+  bob.Do(&App::LoadMainMenu);
+  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  auto hero = vald::FromJSON<gameitem::Hero>(vald::ToJSON(bob.Do([] { return App::LoadHeroFromSave(0); })));
+  hero->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
+  bob.Do([&] { App::SaveHero(hero.get(), App::CreateSaveProvider(0).get(), false); });
+
+  Stranger thief = Come();
+  thief.Say(Connect, vald::ToJSON(*hero));
+  Wait(2);
+  std::string secret;
+  thief.player.Do([&] {
+    while (auto e = App::server().PopEvent())
+      if (e->eventCode == Pass) secret = e->obj.text();
+  });
+  EXPECT_EQ(secret.size(), 32u);
+  thief.Leave();
+  Wait(1);
+
+  Rejoin(bob);
+  UntilPlaying(bob);
+  EXPECT_EQ(bob.heroID(), hero->instanceID());
+  Wait(5);
+  thief.Enter();
+  Wait(0.5f);
+  ByteStreamBuffer pass(1000);
+  pass.WriteString(bob.heroID());
+  pass.WriteString(secret);
+  thief.Say(ComeBack, rt::Value::Box(pass.CloneData()));
+  Wait(1);
+  EXPECT_TRUE(bob.Do([] { return App::server().inGame(); }));
+  TakeErrors();
+}
+
+TEST_F(Rogues, NobodyFellsWhatTheHeroesDefend) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  const std::string base = Add("hp_base_gloamfen", guest.position() + rt::Vec3{2, 0, 2});
+  Wait(0.5f);
+  guest.Do([&] {
+    P::SendA2A_Hit(guest.heroID(), {.target = base, .damageType = game::DamageType::Hit, .damage = 1e9f});
+    P::SendA2A_Die(base, game::DamageType::Hit);
+  });
+  Wait(0.5f);
+  EXPECT_TRUE(party[0]->Alive(base));
+  TakeErrors();
+}
+
+TEST_F(Rogues, AHostWhoChangesHeadsAllTheTimeFreezesNobody) {
+  Party party = PlayOnline(Yard(), 2);
+  auto frames = [&](int count, auto action) {  // the worst, in milliseconds of the processor
+    double worst = 0;
+    for (int i = 0; i < count; ++i) {
+      action();
+      const std::clock_t start = std::clock();
+      Frames();
+      worst = std::max(worst, double(std::clock() - start) * 1000 / CLOCKS_PER_SEC);
+    }
+    return worst;
+  };
+  const double usual = frames(50, [] {});
+  const double flooded = frames(100, [] {
+    for (int i = 0; i < 100; ++i) App::server().SendGameEvent(Group::Others, "", M2A_UpdateHeroHead, i % 2);
+  });
+  EXPECT_LT(flooded, usual + 100);
+  TakeErrors();
+}
+
+// It may take a guest's figure out of the world, but not the way home.
+TEST_F(Rogues, WhoeverHasLostItsFigureCanLeave) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  for (int i = 0; i < 5; ++i) {
+    App::server().SendGameEvent(Group::Others, guest.heroID(), M2A_GameItemDeleted, {});
+    App::server().SendGameEvent(Group::Others, guest.heroID(), M2A_Resurrected, -1e9f);
+    Wait(0.5f);
+  }
+  EXPECT_FALSE(guest.playing());
+  GoHome(guest);
+}
+
+TEST_F(Rogues, WhoeverWaitsForAHostInATalkOrASceneCanLeave) {
+  Party party = PlayOnline(Yard(), 3);
+  Player &talker = *party[1], &watcher = *party[2];
+  auto tell = [](Player& player, TQEventType type, rt::Value data) {
+    App::server().SendGameEvent("", type, std::move(data), ActorOf(player));
+  };
+  tell(talker, M2A_DialogStart,
+       game::PackedRecord::Pack(P::StartDialogParams{.heroID = talker.heroID(), .npcID = "npc_smith"}));
+  tell(watcher, M2A_PlayCutscene, "none");
+  Wait(2);
+  talker.Tap(ControlType::Cancel);
+  talker.Press("_DialogExitWindow/Leave");
+  talker.Until("the main menu", &App::isInMainMenu);
+  GoHome(watcher);
 }
 
 }  // namespace online_test

@@ -104,6 +104,17 @@ class Bridge : public Party {
 };
 VISIT_TESTS(Bridge, kBridge)
 
+// There is just room for him.
+TEST_F(Bridge, AClickLeadsPastTheBushToTheSecretChest) {
+  Player& player = Arrive(kBridge);
+  const rt::Vec3 chest = player.PlaceOf("seized");
+  player.WalkTo(chest - rt::kForward * 6.5f);
+  Wait(1);
+  player.Click(chest - rt::kForward * 1.5f);
+  Wait(3);
+  EXPECT_LT(Distance(player.position(), chest), 2);
+}
+
 TEST_F(Bridge, HeLetsNobodyPastOrAwayAndWaitsOnlyOnce) {
   Player& player = BeStopped();
   player.alert = true;

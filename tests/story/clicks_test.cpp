@@ -2,11 +2,14 @@
 // spot. CLICKS=1000 and WALKS=1000 for more.
 
 #include "characters/hero/hero.h"
+#include "engine/space/layers.h"
+#include "engine/space/nav_mesh_areas.h"
 #include "levels/gameplay/gameplay.h"
 #include "levels/level_base.h"
 #include "levels/terrain_areas.h"
 #include "places.h"
 #include "runtime/nav/navigation.h"
+#include "runtime/physics/physics.h"
 
 namespace story {
 namespace {
@@ -49,8 +52,8 @@ class Clicks : public Party, public testing::WithParamInterface<const Visit*> {
 
 INSTANTIATE_TEST_SUITE_P(In, Clicks,
                          testing::Values(&kDitch, &kCamp, &kWoods, &kArchive, &kTollYard, &kInnYard, &kInnRoom,
-                                         &kGraveyard, &kMill, &kMire, &kStilts, &kLabyrinth, &kReeds, &kVillage,
-                                         &kCellar, &kStoneRing, &kSpring),
+                                         &kBridge, &kGraveyard, &kMill, &kMire, &kStilts, &kLabyrinth, &kReeds,
+                                         &kVillage, &kCellar, &kStoneRing, &kSpring),
                          [](const auto& row) { return std::string(row.param->place); });
 
 TEST_P(Clicks, NeitherKillNorLeaveAnybodyRunningOnTheSpot) {
@@ -88,6 +91,64 @@ TEST_P(Clicks, NeitherKillNorLeaveAnybodyRunningOnTheSpot) {
 float NearestFoe(const Player& player) {
   const std::string foe = player.Nearest("enemy_");
   return foe.empty() ? INFINITY : Distance(player.PlaceOf(foe), player.position());
+}
+
+// Barrels, bushes, lamps, posts.
+std::vector<rt::Bounds> SmallThings() {
+  std::vector<rt::Collider*> solid;
+  rt::Physics::Overlap(rt::Shape::Box({}, rt::kOne * 500), solid,
+                       rpg::Layers::ToMask({rpg::Layers::wall(), rpg::Layers::hp(), rpg::Layers::gameItem()}),
+                       rt::Triggers::Ignore);
+  std::vector<rt::Bounds> small;
+  for (const rt::Collider* collider : solid)
+    if (const rt::Bounds bounds = collider->bounds(); std::max(bounds.extents.x, bounds.extents.z) < 1.2f)
+      small.push_back(bounds);
+  return small;
+}
+
+TEST_P(Clicks, FromBesideSmallThingsLeadWhereTheyPoint) {
+  namespace NavMeshAreas = rpg::NavMeshAreas;
+  const char* setting = std::getenv("CLICKS");
+  const int count = setting ? std::atoi(setting) : 25;
+  Player& player = Arrive(*GetParam());
+  Wait(1);  // the ground has its holes
+  const std::vector<rt::Bounds> things = SmallThings();
+  const rt::NavFilter dry{
+      .agentType = rpg::LevelBase::kHeroAgent,
+      .areaMask = ~NavMeshAreas::ToMask(NavMeshAreas::swamp()) & ~NavMeshAreas::ToMask(NavMeshAreas::hazard())};
+  std::mt19937 chance{seed};
+  int arrived = 0;
+  for (int clicks = 0; clicks < count && player.hero().alive(); ++clicks, ShutWindows()) {
+    auto* hero = GameItemObject::GetByLOID<Hero>(player.heroID());
+    const rt::Bounds thing = things[chance() % things.size()];
+    const Vec3 way = rt::Quat::Euler({0, float(chance() % 360), 0}) * rt::kForward;
+    const float beside = std::max(thing.extents.x, thing.extents.z) + 0.4f;
+    const Vec3 middle{thing.center.x, 0, thing.center.z};
+    rt::NavHit from, to;
+    rt::NavPath path;
+    if (!rt::Navigation::Sample(middle - way * beside, 0.5f, dry, from) ||
+        !rt::Navigation::Sample(middle + way * (beside + float(chance() % 4)), 0.5f, dry, to) ||
+        !rt::Navigation::FindPath(from.position, to.position, dry, path) ||
+        path.status() != rt::NavPath::Status::Complete || path.Length() > 12)
+      continue;
+    hero->transform().SetPosition(from.position);
+    Wait(0.2f);  // some holes send him back
+    if (hero->state() != Hero::State::Idle || Distance(player.position(), from.position) > 0.2f) continue;
+    hero->MoveTo(to.position, false);
+    for (int frames = 0; frames < 150 && player.playing() && App::onUI() == rpg::OnUIType::None; ++frames) {
+      Frames();
+      player.hero().SetHealth(float(player.hero().maxHealth()));
+      if (frames > 5 && hero->state() != Hero::State::Move) break;
+    }
+    if (!player.playing()) return;  // through an exit
+    if (App::onUI() != rpg::OnUIType::None || hero->state() != Hero::State::Idle || NearestFoe(player) < 3) continue;
+    EXPECT_LT(Distance(player.position(), to.position), 0.3f)
+        << fmt::format("sent from ({:.2f}, {:.2f}) to ({:.2f}, {:.2f}), it stops at ({:.2f}, {:.2f})", from.position.x,
+                       from.position.z, to.position.x, to.position.z, player.position().x, player.position().z)
+        << Around();
+    ++arrived;
+  }
+  EXPECT_GT(arrived, 0);
 }
 
 // Free ground ahead, within half a metre to a side.

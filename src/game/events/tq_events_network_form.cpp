@@ -41,7 +41,8 @@ bool NamesAHero(const rt::Json& json) {
 
 // Looks before it builds: a hero has as many slots as he claims, and more heroes in them.
 void ReadItem(Buffer& buf, const rt::Type& type, void* field) {
-  constexpr std::size_t kLongestItem = 4096, kCostOfALetter = 32;
+  // A real one has some 120 letters. A bag full of the longest still makes a hero that everybody lets in.
+  constexpr std::size_t kLongestItem = 300, kCostOfALetter = 32;
   std::string text = buf.ReadString();
   if (text.size() > kLongestItem) throw std::runtime_error("TQEvents: the item is too long");
   buf.Spend(text.size() * kCostOfALetter);

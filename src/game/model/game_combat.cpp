@@ -157,7 +157,7 @@ void Game::EndAreasOf(Text heroID) {
 // Where it was sent from, the target is dead already.
 void Game::OnA2A_Die(const ev::A2A_Die& e) {
   ITarget* target = LivingTarget(location(), e.receiver());
-  if (!target || IsPetSpared(*target, e, m_initData)) return;
+  if (!target || IsPetSpared(*target, e, m_initData) || (IsFromJoiner(e, m_initData) && IsGuarded(*target))) return;
   target->OnDamage(target->health() * kOverkill, e.data());
   Die(e.receiver(), e.data());
 }

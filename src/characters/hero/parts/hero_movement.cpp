@@ -74,8 +74,12 @@ void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
 }
 
 void HeroMovement::MoveAlong(Vec3 direction) {
+  constexpr float kDiagonalDegrees = 45;  // of two keys that are let go, one is always the last
   MoveParams& p = Move(MoveParams::MoveType::Directional);
-  p.moveDir = direction.Normalized();
+  const Vec3 before = std::exchange(p.moveDir, direction.Normalized());
+  // A tap is shorter than a turn, which he then finishes as he stands.
+  if (p.moveDir == Vec3{} && before != Vec3{} && rt::Angle(forward(), before) > kDiagonalDegrees + 1)
+    m_parts.body.forwardDirection = before;
 }
 
 void HeroMovement::MoveAutoTarget(const SceneTarget& target) {

@@ -125,7 +125,7 @@ HeroPress::Sight HeroPress::SightOf(const GameItemObject& thing) const {
 }
 
 HeroPress::Sight HeroPress::SightOf(Vec3 place, float radius) const {
-  const Vec3 way = OffsetTo(place), ahead = m_parts.wish.steers() ? m_parts.wish.way() : forward();
+  const Vec3 way = OffsetTo(place), ahead = m_parts.wish.steers() ? m_parts.wish.way() : m_parts.body.forwardDirection;
   const float distance = way.Length(), halfOfIt = std::asin(std::min(1.0f, radius / std::max(distance, 0.01f)));
   const float aside = std::max(0.0f, rt::Angle(ahead, way) - halfOfIt * rt::kToDegrees);
   return {aside <= kLooksDegrees ? aside : 180, distance - radius};

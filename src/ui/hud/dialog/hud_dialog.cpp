@@ -154,14 +154,13 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
     if (UI::input() && UI::input()->cancel().down() && !IsNotClosableWindow(top)) m_openWindows.CancelTop();
     return;
   }
-  if (!p.currentDialog) return;
-  p.currentDialog->ManualUpdate(dt);
+  const bool talks = p.currentDialog && App::game()->IsLocalHero(p.data.heroID);  // or else waits for somebody
+  if (p.currentDialog) p.currentDialog->ManualUpdate(dt);
   const bool rewards = p.currentDialog == _GotItemWindow || p.currentDialog == _ExperienceDialog;
-  if (rewards && App::game()->IsLocalHero(p.data.heroID) && UI::input() && UI::input()->cancel().down())
-    return p.currentDialog->Next();
+  if (rewards && talks && UI::input() && UI::input()->cancel().down()) return p.currentDialog->Next();
   if (!_DialogExitWindow || !GameInput::singlePlayerInput()->cancel().down()) return;
   if (_DialogExitWindow->open()) CloseCurrentWindow();
-  else if (App::isCoop() && !App::game()->IsLocalHero(p.data.heroID)) OpenForFirstHero(_DialogExitWindow);
+  else if (App::isCoop() && !talks) OpenForFirstHero(_DialogExitWindow);
 }
 
 void HUD::Dialog_Leave(DialogParams& p) {
