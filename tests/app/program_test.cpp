@@ -21,7 +21,11 @@ struct ProgramTest : testing::Test {
   }
   int Game(const std::string& words, const std::string& variables = {}) {
     fs::path program = fs::read_symlink("/proc/self/exe").replace_filename("thornquill");
-    return Shell(fmt::format("XDG_DATA_HOME=$PWD/own {} '{}' {}", variables, program.string(), words));
+    // fontconfig links its patterns by offsets, which the leak check can't follow.
+    return Shell(fmt::format(
+        "echo leak:libfontconfig.so >known; export LSAN_OPTIONS=suppressions=$PWD/known:print_suppressions=0; "
+        "XDG_DATA_HOME=$PWD/own {} '{}' {}",
+        variables, program.string(), words));
   }
   bool Has(const std::string& file) const { return fs::exists(home.path() + "/" + file); }
 };

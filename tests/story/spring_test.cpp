@@ -139,7 +139,8 @@ TEST_F(Spring, TheSpareNSticksToThePaperWhereItLandsOnNobody) {
       return marked();
     });
     player.Steer({});
-    if (!stays) player.Run({0, -1}, 0.7f);
+    const rt::Vec3 away = player.position() - player.PlaceOf("spare_n");
+    if (!stays) player.Run({away.x, away.z}, 0.7f);
     for (int frames = 0; frames < 50 && !Reels("spare_n"); ++frames) Frames();
     EXPECT_EQ(Reels("spare_n"), !stays);
   }
