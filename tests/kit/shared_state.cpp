@@ -124,7 +124,7 @@ Lines Differences(Player& master, Player& guest) {
     GameItemObject* copy = guest.Do([&] { return GameItemObject::GetByLOID(object.loid()); });
     if (!copy || !object.object().activeSelf()) return;
     // A view ends at death: the others leave the body where they last saw it.
-    if (auto hero = App::game()->GetHero(object.loid()); hero && !hero->alive()) return;
+    if (auto* target = dynamic_cast<location::ITarget*>(object.behavior()); target && !target->alive()) return;
     const rt::Vec3 here = object.transform().position(), there = copy->transform().position();
     if (Distance(here, there) > 0.5f)
       found.push_back(fmt::format("{} {} is at {:.1f} {:.1f} {:.1f}, but for the guest at {:.1f} {:.1f} {:.1f}",

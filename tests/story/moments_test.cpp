@@ -66,7 +66,7 @@ struct Goods {
   int level = 0, experience = 0;
   std::map<std::string, int> things;
 
-  static Goods Of(const Player& player) {
+  static Goods Of(const Player& player, bool lying = true) {
     rpg::gameitem::Hero& hero = player.hero();
     Goods goods{hero.level(), hero.levelExperience(), {}};
     for (auto type : {BackpackType::Backpack, BackpackType::CampChest})
@@ -74,7 +74,7 @@ struct Goods {
         if (!slot.empty()) goods.things[std::string(slot.item()->itemID())] += slot.amount();
     if (auto ware = App::data().wareInHand(player.heroID())) ++goods.things[std::string(ware->itemID())];
     for (const std::string& item : App::game()->questGameItems()) ++goods.things[item];
-    if (!App::game()->onLocation()) return goods;
+    if (!lying || !App::game()->onLocation()) return goods;
     for (auto* object : App::game()->location()->GetAllLocationObjects())
       if (auto* drop = object->behaviorAs<rpg::location::Drop>(); drop && drop->dropItem && object->runtime())
         goods.things[std::string(drop->dropItem->itemID())] += drop->dropAmount;
@@ -183,7 +183,7 @@ class Moments : public WholeStory {
       return true;
     }
     leader().Rest();
-    const Goods before = Goods::Of(leader());
+    const Goods before = Goods::Of(leader()), carried = Goods::Of(leader(), false);
     if (way == LoggedOut) {
       App::EndUnasked();
       Restart(machine());
@@ -197,7 +197,8 @@ class Moments : public WholeStory {
         FallAndGetUp(false);
       }
     }
-    const std::string missing = before.MissingFrom(Goods::Of(leader()));
+    const bool isHere = leader().locationID() == place || onRoad;  // after an ending the party is at home
+    const std::string missing = (isHere ? before : carried).MissingFrom(Goods::Of(leader()));
     fmt::print("moment {:3}, {} in {}: {}\n", ended,
                way == LoggedOut ? "logged out"
                : onRoad         ? "fallen"
