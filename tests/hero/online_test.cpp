@@ -122,6 +122,7 @@ TEST_F(Online, WhatIsGrantedAfterDeathIsLetGo) {
   Player& guest = Begin({"@,,k,", "@,,,,"});
   line(1).delay = 0.15;
   guest.Approach("k");
+  guest.Run({1, 0}, 0.3f);  // right up to it, or the press would first take him there
   guest.Tap(ControlType::Action);
   guest.Do([&] { TQEvents::SendA2A_Hit({}, {guest.heroID(), DamageType::Hit, 1e6f}); });
   Wait(1.5f);

@@ -20,7 +20,7 @@ namespace level_test {
 using location::Spawn;
 
 TEST_F(LevelTest, ALocationIsFoundAsItWasLeft) {
-  Player& player = PlayArmed(Meadow({",,,,,,,", ",x,@,c,", ",,a,,b,"}, R"("b": {"id": "b", "lies": "item_wood"})"));
+  Player& player = PlayArmed(Meadow({",,,,,,,,", ",x,@,c,,", ",,a,,,,b"}, R"("b": {"id": "b", "lies": "item_wood"})"));
   const Vec3 wood = player.PlaceOf("b");
   player.Attack("x");
   player.PickUp("a");

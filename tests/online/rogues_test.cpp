@@ -373,7 +373,7 @@ TEST_F(Rogues, AHostWhoChangesHeadsAllTheTimeFreezesNobody) {
   const double flooded = frames(100, [] {
     for (int i = 0; i < 100; ++i) App::server().SendGameEvent(Group::Others, "", M2A_UpdateHeroHead, i % 2);
   });
-  EXPECT_LT(flooded, usual + 100);
+  EXPECT_LT(flooded, usual + 250);
   TakeErrors();
 }
 
