@@ -125,14 +125,19 @@ TEST_F(Graveyard, LongTheSextonBeatsWhoeverOnlyStrikesAndTheNextTryBeginsAlike) 
   MendTheLever(*this);
   BeatTheCandles(*this);
   const int potions = player.Has("item_potion_heal");
+  int held = potions, found = 0;  // a skeleton may leave one
+  afterFrame = [&] {
+    const int now = player.Has("item_potion_heal");
+    found += std::max(0, now - std::exchange(held, now));
+  };
   EXPECT_ANY_THROW(player.Attack("sexton"));
+  afterFrame = {};
   ASSERT_FALSE(player.hero().alive());
   EXPECT_LT(player.Has("item_potion_heal"), potions);
 
   player.Rest();
   TryAgain(*this);
-  const int found = player.Has("item_potion_heal") - potions;
-  EXPECT_TRUE(found == 0 || found == 1) << "what he drank in vain, also one that a skeleton had left: " << found;
+  EXPECT_EQ(player.Has("item_potion_heal"), potions + found) << "what he drank in vain";
   Wait(8);
   EXPECT_TRUE(IsGateOpen("gate"));
   StopTheSexton(*this);
