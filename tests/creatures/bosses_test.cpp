@@ -143,6 +143,23 @@ TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
   }
 }
 
+TEST_F(Boss, ItsTurnComesAtHalfOfItsHealthEvenInAnOpening) {
+  Meet(Yard("enemy_sexton"));
+  auto opening = [&](bool turns) {
+    Wait(2);
+    Wound("foe", 1, "foe");
+    Until("the stars", &Reels, 2);
+    if (turns) Wound("foe", 0.51f * Host()->numbers().fullHealth);
+    int frames = 0;
+    Until(
+        "their end", [&] { return ++frames, !Reels(); }, 5);
+    return frames;
+  };
+  const int whole = opening(false);
+  EXPECT_LT(opening(true), 0.7f * whole);
+  EXPECT_NEAR(opening(false), whole, 5);
+}
+
 TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");
