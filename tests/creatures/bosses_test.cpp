@@ -127,6 +127,24 @@ TEST_F(Boss, TheTollKeeperStampsAKegAndBlowsTellWhileHeReels) {
   EXPECT_NEAR(telling, 2.5f * Blow(), 0.1f);
 }
 
+// No part of him gets into a hedge, and he feels it.
+TEST_F(Boss, TheTollKeepersRunEndsAtAHedgeAndLeavesHimReeling) {
+  Meet(Yard("enemy_toll_keeper", R"(
+      "###########",
+      "#####,,,,,#",
+      "#,@##,F,,,#",
+      "#,,##,,,,,#",
+      "#,,,,,,,,,#",
+      "###########")"));
+  WoundToBelowHalf();
+  Until(
+      "his run", [] { return Plays("rangedAttack2"); }, 15);
+  Until("its end", &Reels, 3);
+  const float hedge = 10;
+  EXPECT_GT(player().PlaceOf("foe").x, hedge + 0.6f);
+  machine().Picture("hedge");
+}
+
 TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
   Meet(Yard("enemy_sexton"));
   const rt::SceneObject* ring = Host()->object().Find("Slam");

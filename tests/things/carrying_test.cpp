@@ -201,5 +201,17 @@ TEST_F(Carrying, ASpawnerCountsFromWhenItsObjectLeft) {
   EXPECT_NE(last(), first);
 }
 
+TEST_F(Carrying, ASpawnerMakesNothingOnTopOfAHero) {
+  kit::Player& player =
+      Play(Yard("...s..", R"("s": {"id": "pile", "template": "LocObjects/spawner", "spawn": "spawn_firewood",
+                                               "special": true})"));
+  player.WalkTo(At("pile"), 0.2f);
+  auto made = [] { return !Model<location::Spawn>("pile").spawnedLOID.empty(); };
+  Wait(5);
+  EXPECT_FALSE(made());
+  player.Run({1, 0}, 0.6f);
+  Until("firewood", made, 1);
+}
+
 }  // namespace
 }  // namespace things_test

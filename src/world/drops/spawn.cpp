@@ -1,10 +1,12 @@
 #include "world/drops/spawn.h"
 
+#include "engine/space/layers.h"
 #include "foundation/game_time.h"
 #include "game/events/custom.h"
 #include "game/events/game_events.h"
 #include "game/events/things.h"
 #include "game/game.h"
+#include "runtime/physics/physics.h"
 #include "shell/app.h"
 #include "stage/targets/trigger_game_object_detector.h"
 #include "world/interaction/hio_carried_item.h"
@@ -51,10 +53,19 @@ void ObjectSpawner::SpawnChecked() {
   if (isMaster() && !IsSpawnedObjectPresent()) DoSpawn();
 }
 
+// Nobody is pushed or shut in by what comes: it waits until they have stepped away.
+bool ObjectSpawner::IsSomebodyHere() const {
+  constexpr float kRoom = 0.9f;
+  rt::Collider* somebody[1];
+  return !rt::Physics::Overlap(rt::Shape::Sphere(transform().position() + rt::kUp * kRoom, kRoom), somebody,
+                               Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy()}), rt::Triggers::Ignore)
+              .empty();
+}
+
 void ObjectSpawner::OnUpdate() {
   if (!isMaster() || _SpawnInterval <= 0) return;
   if (IsSpawnedObjectPresent()) m_spawnTime = GameTime::gameTime();
-  else if (GameTime::gameTime() >= m_spawnTime + _SpawnInterval) DoSpawn();
+  else if (GameTime::gameTime() >= m_spawnTime + _SpawnInterval && !IsSomebodyHere()) DoSpawn();
 }
 
 void ObjectSpawner::OnGameEvent(const game::IEvent& e) {
