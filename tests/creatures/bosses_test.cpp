@@ -1,6 +1,7 @@
 #include "characters/creatures/auto_behavior_tree.h"
 #include "creatures_kit.h"
 #include "game/events/fights.h"
+#include "game/events/game_events.h"
 #include "game/events/items.h"
 #include "game/events/tq_event_names.h"
 #include "runtime/render/particle_system.h"
@@ -160,6 +161,23 @@ TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
   }
 }
 
+TEST_F(Boss, ItsTurnComesAtHalfOfItsHealthEvenInAnOpening) {
+  Meet(Yard("enemy_sexton"));
+  auto opening = [&](bool turns) {
+    Wait(2);
+    Wound("foe", 1, "foe");
+    Until("the stars", &Reels, 2);
+    if (turns) Wound("foe", 0.51f * Host()->numbers().fullHealth);
+    int frames = 0;
+    Until(
+        "their end", [&] { return ++frames, !Reels(); }, 5);
+    return frames;
+  };
+  const int whole = opening(false);
+  EXPECT_LT(opening(true), 0.7f * whole);
+  EXPECT_NEAR(opening(false), whole, 5);
+}
+
 TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");
@@ -248,6 +266,29 @@ TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {
   const float fromBehind = blowFrom(-1);
   EXPECT_NEAR(fromBehind, 3 * blowFrom(1), 0.1f);  // and the way round hasn't lost the hero his target
   Win();
+}
+
+TEST_F(Boss, ItsSpecialMovesGoWithTheDifficulty) {
+  struct Patient : rt::Object, std::enable_shared_from_this<Patient> {
+    void OnDamaged(const game::ev::S2S_Damaged& e) { harm = e->receivedDamage; }
+    float harm = 0;
+  };
+  const auto patient = std::make_shared<Patient>();
+  Meet(Yard("enemy_press"));
+  auto ink = [&](game::GameDifficulty difficulty) {
+    App::game()->SetDifficulty(difficulty);
+    LeaveAndReturn();
+    Champion(player());
+    game::GameEvents::SubscribeForReceiver<&Patient::OnDamaged>(player().heroID(), patient.get());
+    WoundToBelowHalf();
+    Until(
+        "its warning", [] { return Plays("cast"); }, 20);
+    Wait(0.8f);
+    UntilHit("ink", 0.5f);
+    return patient->harm;
+  };
+  const float onNormal = ink(game::GameDifficulty::Normal);
+  EXPECT_NEAR(ink(game::GameDifficulty::Easy), 0.6f * onNormal, 0.1f);
 }
 
 TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {

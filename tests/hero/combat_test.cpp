@@ -180,6 +180,48 @@ TEST_F(Combat, StrafesBehindTheShieldWithoutAskingForItsClipAgain) {
   AnimatorState::onCoopNewState().Remove(&HeroOf(player));
 }
 
+// On keys nothing says where to look, and who backs off has his back to the foe.
+TEST_F(Combat, TheShieldFacesWhoIsFoughtUntilAStickSaysOtherwise) {
+  Player& player = PlayArmed({",,,,,", ",,d,,", ",,@,,", ",,,,,", ",,,,,", ",,,,,", ",,,,,"});
+  App::settings().game.SetAutoAttack(false);
+  auto aside = [&] { return rt::Angle(HeroOf(player).transform().forward(), Where("d") - player.position()); };
+  player.Tap(ControlType::Action);
+  Wait(1);
+  for (const float seconds : {0.3f, 0.8f}) {  // also out of a press's reach
+    player.Run({0, -1}, seconds);
+    EXPECT_GT(aside(), 90);
+    player.Hold(ControlType::Block);
+    Wait(0.3f);
+    EXPECT_LT(aside(), 5);
+    player.Steer({1, 0});
+    Wait(0.5f);
+    player.Steer({});
+    EXPECT_LT(aside(), 5);
+    HeroOf(player).FaceTo({1, 0});
+    Wait(0.3f);
+    EXPECT_GT(aside(), 45);
+    player.Release(ControlType::Block);
+    Frames(2);
+  }
+}
+
+TEST_F(Combat, TheShieldHoldsThePushOfWhatItGuards) {
+  Player& player = PlayArmed({",,d,,", ",,,,,", ",,@,,", ",,,,,", ",,,,,"});
+  Give(player, "shield_01");
+  ASSERT_TRUE(player.hero().shield() || player.hero().EquipShield(0));
+  App::settings().game.SetAutoAttack(false);
+  auto pushed = [&] {
+    const Vec3 from = player.position();
+    Hit(player, 20, "d", {0, 0, -1});
+    Wait(0.5f);
+    return rt::Distance(player.position(), from);
+  };
+  EXPECT_NEAR(pushed(), 1, 0.1f);
+  player.Hold(ControlType::Block);
+  Wait(0.3f);
+  EXPECT_LT(pushed(), 0.1f);
+}
+
 TEST_F(Combat, IsPushedBackAndAnswersWhoIsNear) {
   Player& player = PlayArmed({",,,@,d"});
   Vec3 from = player.position();

@@ -10,8 +10,10 @@
 
 #include <filesystem>
 
+#include "characters/creatures/enemy_bt.h"
 #include "data/game_item_manager.h"
 #include "places.h"
+#include "runtime/tree/behavior_tree.h"
 
 namespace story {
 namespace {
@@ -48,7 +50,7 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
     for (int i = 0; i < tries; ++i) {
       const bool won = Wins(manner);
       falls += !won;
-      row += fmt::format(" | {:3.0f} s {} potions", m_seconds, m_drunk);
+      row += fmt::format(" | {:3.0f} s {} potions, turned at {:.0f} %", m_seconds, m_drunk, 100 * m_turn);
       if (!won) row += fmt::format(", fell, {:.0f} % left", 100 * HealthShareOf(boss().loid));
     }
     fmt::print("{:11} {:6} {:15}{}\n", boss().name, rt::EnumName(level()), kNames[int(manner)], row);
@@ -112,6 +114,7 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
     leader().overlooks = level() == Difficulty::Hard ? 8 : 4;  // who chooses that has had some practice
     m_seconds = 0;
     m_drunk = 0;
+    m_turn = 0;
   }
 
   void StockUp() {
@@ -129,7 +132,17 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
     const int potions = leader().Has("item_potion_heal");
     m_drunk += std::max(m_potions - potions, 0);
     m_potions = potions;
+    if (m_turn == 0 && Turned()) m_turn = HealthShareOf(boss().loid);
     if (leader().hero().alive() && !leader().Alive(boss().loid)) throw Victory();
+  }
+
+  bool Turned() const {
+    const auto* host = rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::Enemy_BT>(boss().loid);
+    const rt::BehaviorTree* tree = host ? host->behaviorTree() : nullptr;
+    if (!tree) return false;
+    for (const char* name : {"turned", "grown"})
+      if (auto holds = tree->Find<rt::tree::SharedBool>(name); holds.bound()) return *holds;
+    return false;
   }
 
   bool Fights() const {
@@ -140,6 +153,7 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
 
   bool m_forgets = false;
   float m_seconds = 0;
+  float m_turn = 0;  // how much he had left when his second half began
   int m_potions = 0, m_drunk = 0;
 };
 

@@ -81,11 +81,11 @@ class CreateAutoDamageTrigger : public Action {
   SharedText _Prefab;
   SharedVector _Position;
   SharedText _AttackerLOID;
-  SharedFloat _Damage;
+  SharedFloat _Damage, _DamageMultiplier = 1;
 
   Status OnUpdate() override {
     if (auto* made = gameobject::AutoDamageTrigger::Create(*_Prefab, *_Position, {}))
-      made->Init(*_AttackerLOID, *_Damage, DamageType::Hit, 0);
+      made->Init(*_AttackerLOID, *_Damage * *_DamageMultiplier, DamageType::Hit, 0);
     return Status::Success;
   }
 };
@@ -93,7 +93,8 @@ RT_DESCRIBE(rpg::bt::tasks::CreateAutoDamageTrigger) {
   type.editor("_Prefab", &CreateAutoDamageTrigger::_Prefab)
       .editor("_Position", &CreateAutoDamageTrigger::_Position)
       .editor("_AttackerLOID", &CreateAutoDamageTrigger::_AttackerLOID)
-      .editor("_Damage", &CreateAutoDamageTrigger::_Damage);
+      .editor("_Damage", &CreateAutoDamageTrigger::_Damage)
+      .editor("_DamageMultiplier", &CreateAutoDamageTrigger::_DamageMultiplier);
 }
 
 class CreateAutoDamageRepeatTrigger : public Action {
@@ -102,13 +103,13 @@ class CreateAutoDamageRepeatTrigger : public Action {
   SharedText _Prefab;
   SharedVector _Position;
   SharedText _AttackerLOID;
-  SharedFloat _Damage, _PushBack, _Duration;
+  SharedFloat _Damage, _DamageMultiplier = 1, _PushBack, _Duration;
   SharedObject _CreatedTrigger;
 
   Status OnUpdate() override {
     auto* made = AutoDamageRepeatTrigger::Create(*_Prefab, *_Position, {});
     if (!made) return Status::Success;
-    made->Init(*_AttackerLOID, *_Damage, DamageType::Hit, *_Duration, *_PushBack);
+    made->Init(*_AttackerLOID, *_Damage * *_DamageMultiplier, DamageType::Hit, *_Duration, *_PushBack);
     _CreatedTrigger = &made->object();
     return Status::Success;
   }
@@ -118,6 +119,7 @@ RT_DESCRIBE(rpg::bt::tasks::CreateAutoDamageRepeatTrigger) {
       .editor("_Position", &CreateAutoDamageRepeatTrigger::_Position)
       .editor("_AttackerLOID", &CreateAutoDamageRepeatTrigger::_AttackerLOID)
       .editor("_Damage", &CreateAutoDamageRepeatTrigger::_Damage)
+      .editor("_DamageMultiplier", &CreateAutoDamageRepeatTrigger::_DamageMultiplier)
       .editor("_PushBack", &CreateAutoDamageRepeatTrigger::_PushBack)
       .editor("_Duration", &CreateAutoDamageRepeatTrigger::_Duration)
       .editor("_CreatedTrigger", &CreateAutoDamageRepeatTrigger::_CreatedTrigger);
@@ -150,11 +152,11 @@ class CreateFirePillar : public Action {
   SharedVector _Position;
   SharedText _AttackerLOID;
   SharedSceneTarget _Target;
-  SharedFloat _Damage, _Duration;
+  SharedFloat _Damage, _DamageMultiplier = 1, _Duration;
 
   Status OnUpdate() override {
     if (auto* made = NetObject::Create<gameobject::FirePillar>(*_Prefab, *_Position, {}))
-      made->Init(*_AttackerLOID, TargetOf(_Target).loid(), *_Damage, DamageType::Fire, *_Duration);
+      made->Init(*_AttackerLOID, TargetOf(_Target).loid(), *_Damage * *_DamageMultiplier, DamageType::Fire, *_Duration);
     return Status::Success;
   }
 };
@@ -164,6 +166,7 @@ RT_DESCRIBE(rpg::bt::tasks::CreateFirePillar) {
       .editor("_AttackerLOID", &CreateFirePillar::_AttackerLOID)
       .editor("_Target", &CreateFirePillar::_Target)
       .editor("_Damage", &CreateFirePillar::_Damage)
+      .editor("_DamageMultiplier", &CreateFirePillar::_DamageMultiplier)
       .editor("_Duration", &CreateFirePillar::_Duration);
 }
 

@@ -171,7 +171,9 @@ void HeroCombat::Block_MoveAlong(Vec3 direction) {
 
 void HeroCombat::Block_FaceTo(Vec3 direction) {
   auto* p = m_parts.states.GetCurrentStateParam<BlockParams>(State::Block);
-  if (p && direction.LengthSquared() >= 0.01f) p->faceToDir = direction.Normalized();
+  if (!p || direction.LengthSquared() < 0.01f) return;
+  p->faceToDir = direction.Normalized();
+  p->looks = true;
 }
 
 void HeroCombat::Block_Enter(BlockParams&) {
@@ -181,6 +183,9 @@ void HeroCombat::Block_Enter(BlockParams&) {
 void HeroCombat::Block_Update(float dt, BlockParams& p) {
   p.time += dt;
   if (p.time > kShieldDelay) RaiseShield(true);
+
+  if (!p.foe) p.foe = m_parts.press.Opponent();
+  if (p.foe && !p.looks) p.faceToDir = DirectionTo(p.foe.GetPosition());
 
   if (p.moveToPoint && OffsetTo(*p.moveToPoint).Length() < 0.1f) p.moveToPoint.reset();
   Vec3 direction = p.moveToPoint ? DirectionTo(*p.moveToPoint) : p.moveDir;

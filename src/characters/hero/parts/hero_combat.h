@@ -57,6 +57,8 @@ class HeroCombat : public HeroPart {
   };
   struct BlockParams {
     rt::Vec3 faceToDir;
+    bool looks = false;                   // by a stick of its own
+    SceneTarget foe;                      // else he is faced, until the shield comes down
     std::optional<rt::Vec3> moveToPoint;  // goes before the direction
     rt::Vec3 moveDir;
     float time = 0;

@@ -56,7 +56,7 @@ void HeroLife::OnDamage(const game::ev::S2S_Damaged& e) {
   if (e->blockedDamage > 0) {
     ShowBlocked();
     game::ITransformation* attacker = App::game()->GetHeroTransform(e->attacker);
-    if (attacker && push.Length() < 0.01f) push = DirectionTo(attacker->position.asVector()) * -0.05f;
+    push = attacker ? DirectionTo(attacker->position.asVector()) * -0.05f : rt::Vec3{};  // the shield holds the rest
   } else if (e->receivedDamage > 0) {
     ShowWound(e->damageType);
   }

@@ -19,6 +19,7 @@ namespace {
 
 constexpr float kStepMetres = 0.4f;    // nobody has to stand exactly beside a thing
 constexpr float kStepBackMetres = 2;   // so near, the last foe is still fought
+constexpr float kShotMetres = 10;      // so far, he is still shot at
 constexpr double kPeaceSeconds = 1.5;  // after a blow at a foe: the next one may be on its way
 constexpr float kLooksDegrees = 45;    // past the edge of something; beyond that he doesn't look at it
 constexpr float kThingRadiusMetres = 0.4f;
@@ -85,6 +86,11 @@ SceneTarget HeroPress::Foe() const {
   const bool lastIsNear = IsFoe(last) && (last == current || game::GameUtils::IsAtMeleeDistance(
                                                                  position(), m_hero.radius(), last, kStepBackMetres));
   return lastIsNear && (!foe || SightOf(last) < SightOf(foe)) ? last : foe;
+}
+
+SceneTarget HeroPress::Opponent() const {
+  const SceneTarget foe = Foe(), &last = m_parts.targets.lastFoe();
+  return foe || !IsFoe(last) || OffsetTo(last.GetPosition()).Length() > kShotMetres ? foe : last;
 }
 
 bool HeroPress::fights() const {

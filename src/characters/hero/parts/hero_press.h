@@ -20,6 +20,7 @@ class HeroPress : public HeroPart {
   Purpose ForClick(std::span<GameItemObject* const> under) const;  // on all these, the nearest first
   SceneTarget Target() const;                                      // a foe, or else what can be smashed
   SceneTarget Foe() const;
+  SceneTarget Opponent() const;  // whom a raised shield faces: he may be further off than a blow reaches
   bool fights() const;
 
  private:
