@@ -6,8 +6,8 @@
 #include "game/events/game_events.h"
 #include "game/events/things.h"
 #include "game/game.h"
-#include "runtime/physics/physics.h"
 #include "shell/app.h"
+#include "stage/targets/damage.h"
 #include "stage/targets/trigger_game_object_detector.h"
 #include "world/interaction/hio_carried_item.h"
 
@@ -53,13 +53,14 @@ void ObjectSpawner::SpawnChecked() {
   if (isMaster() && !IsSpawnedObjectPresent()) DoSpawn();
 }
 
-// Nobody is pushed or shut in by what comes: it waits until they have stepped away.
+// Nobody is pushed or shut in by what comes: it waits until they have stepped away, the big ones further.
 bool ObjectSpawner::IsSomebodyHere() const {
-  constexpr float kRoom = 0.9f;
-  rt::Collider* somebody[1];
-  return !rt::Physics::Overlap(rt::Shape::Sphere(transform().position() + rt::kUp * kRoom, kRoom), somebody,
-                               Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy()}), rt::Triggers::Ignore)
-              .empty();
+  constexpr float kOwnRoom = 0.55f, kFarthest = 2.5f;
+  const rt::Vec3 here = transform().position();
+  const rt::LayerMask bodies = Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy()});
+  return std::ranges::any_of(GameHelpers::FindSceneTargets(here, kFarthest, bodies), [&](const SceneTarget& one) {
+    return Distance(one.GetPosition(), here) < kOwnRoom + 2 * one.radius();
+  });
 }
 
 void ObjectSpawner::OnUpdate() {
