@@ -128,6 +128,14 @@ const Row kRows[] = {
      {{"near", kFoe, kNorth * 1.35f + kEast * 0.2f}, {"far", kFoe, kNorth * 2.2f}},
      kNorth,
      "near"},
+    {"WhoReelsComesFirstAlsoForWhoIsBusyWithANearerOne",
+     {{"near", kFoe, kNorth * 1.35f + kWest * 0.5f}, {"dazed", kFoe, kNorth * 1.6f + kEast}},
+     kNorth,
+     "dazed",
+     [](Presses& test, Player& player) {
+       EXPECT_EQ(test.Press(player), "near");
+       GameItemObject::GetByLOID("dazed")->object().Find("Reel")->SetActive(true);
+     }},
     {"BesideAFoeAKegIsTakenByWhoLooksAtIt", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kNorth}}, kNorth, "keg"},
     {"AndNotByWhoDoesNot", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kEast * 0.75f}}, kNorth, "foe"},
     {"NorByWhoLooksAtTheFoe",

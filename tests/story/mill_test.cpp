@@ -112,20 +112,26 @@ void MakeTheDelivery(Party& party) {
   player.Guard("the Press", [&] { return player.Alive("press"); });
 }
 
-// Round it, and a few blows at the boiler whenever that is in reach.
+// Draws its fire, goes round it, and strikes at the open hatch; in between, at the closed one.
 void WreckThePress(Party& party) {
   Player& player = party.leader();
   player.shunned.clear();
   player.WalkTo("press", 5);  // from the shrine, after a fall
-  int frames = 0;
+  int frames = 0, sinceFire = 0;
   auto step = [&] {
     if (!player.Alive("press") || !player.hero().alive()) return true;
+    auto& press = GameItemObject::GetByLOID("press")->object();
+    const bool fires = press.Find("Lane")->activeSelf();
+    sinceFire = fires ? 0 : sinceFire + 1;
+    const bool draws = sinceFire > 8 * 30 && !Reels("press");
     const Vec3 out = (player.position() - player.PlaceOf("press")).Normalized();
-    const Vec3 back = -GameItemObject::GetByLOID("press")->transform().forward();
+    const Vec3 side = press.transform().forward() * (draws ? 1.0f : -1.0f);
     const float gap = Distance(player.position(), player.PlaceOf("press"));
     Vec3 way = -out;
     if (Sweeps(player)) way = gap < 4 ? out : Vec3();
-    else if (gap < 4 && Angle(out, back) > 45) way = (back - out * Dot(back, out)).Normalized() + out * (1.7f - gap);
+    else if (gap < 4 && Angle(out, side) > (draws ? 15 : 45))
+      way = (side - out * Dot(side, out)).Normalized() + out * ((draws ? 3.2f : 1.7f) - gap);
+    else if (draws) way = gap < 3 ? out : gap > 3.6f ? -out : Vec3();
     else if (gap < 2.3f && ++frames % 6 == 0) player.Hold(ControlType::Action), player.Release(ControlType::Action);
     player.Steer({way.x, way.z});
     return false;

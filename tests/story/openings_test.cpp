@@ -59,12 +59,22 @@ TEST_F(Openings, AuntBilgeEatsThePuddingThatNobodyStaysFor) {
   }
 }
 
-TEST_F(Openings, ThePressJamsWhenItsFireFindsNobody) {
+TEST_F(Openings, ThePressJamsWhenItsFireFindsNobodyWhoDrewIt) {
   Player& player = Meet("enemy_press");
+  auto inFront = [&] {
+    const auto& press = rpg::gameobject::GameItemObject::GetByLOID("boss")->transform();
+    return Angle(press.forward(), player.position() - press.position()) < 45;
+  };
   auto lane = [] {
     const auto* press = rpg::gameobject::GameItemObject::GetByLOID("boss");
     return press->object().Find("Lane")->activeSelf();
   };
+  player.WalkTo(player.PlaceOf("boss") + rt::kForward * 3);
+  ASSERT_FALSE(inFront());
+  player.Until("its whistle", lane);
+  EXPECT_TRUE(inFront()) << "who is behind it hasn't drawn its fire";
+  player.Until("the end of the fire", [&] { return !lane(); });
+
   for (bool stays : {true, false}) {
     Keep("its whistle", 3.5f, [&] { return lane() ? std::nullopt : std::optional(player.PlaceOf("boss")); });
     if (!stays) StepAside(0.7f);

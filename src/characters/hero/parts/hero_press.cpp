@@ -29,6 +29,12 @@ bool IsFoe(const SceneTarget& target) {  // spikes aren't fought
          !dynamic_cast<const Hazard*>(target.gio());
 }
 
+// While stars turn over him, each blow tells (Trees/boss).
+bool IsReeling(const SceneTarget& target) {
+  const rt::SceneObject* reel = IsFoe(target) ? target.gio()->object().Find("Reel") : nullptr;
+  return reel && reel->activeSelf();
+}
+
 bool IsFellow(const GameItemObject* gio) {
   return dynamic_cast<const Hero*>(gio);
 }
@@ -81,6 +87,8 @@ bool HeroPress::goesOn() const {
 
 SceneTarget HeroPress::Foe() const {
   const SceneTarget &current = m_parts.targets.autoTarget, &last = m_parts.targets.lastFoe();
+  const SceneTarget reeling = BestOfThoseNear(&IsReeling);
+  if (reeling && SightOf(reeling).asideDegrees <= kLooksDegrees) return reeling;
   if (goesOn()) return current;
   const SceneTarget foe = BestOfThoseNear(&IsFoe);
   const bool lastIsNear = IsFoe(last) && (last == current || game::GameUtils::IsAtMeleeDistance(
