@@ -405,6 +405,30 @@ TEST_F(Boss, TheRegistrarIsHurtOnlyInPerson) {
   Win();
 }
 
+TEST_F(Boss, TheRegistrarsWardHangsOnHimAndGoesOutWhenItBreaksOnEveryPeer) {
+  const std::vector<Player*> players = PlayOnline(Field("enemy_registrar"), 2);
+  auto isSeen = [] { return Host()->object().Find("Ward")->activeInHierarchy(); };
+  Champion(*players[0]);
+  Champion(*players[1]).Rest();
+  Wait(2);
+  Player& late = Join();
+  Until("one who joins", [&] { return late.playing(); });
+  Wait(1.5f);
+  for (Player* each : {players[0], players[1], &late}) EXPECT_TRUE(each->Do(isSeen));
+
+  players[0]->fightsOnTheWay = false;
+  players[0]->WalkTo("foe", 2);
+  auto hurts = [&] {
+    const float before = Health();
+    Wound("foe", 1);
+    Frames(2);
+    return Health() < before;
+  };
+  Until("its end", hurts, 2);
+  Frames(3);
+  for (Player* each : {players[0], players[1], &late}) EXPECT_FALSE(each->Do(isSeen));
+}
+
 TEST_F(Boss, TheColossusRaisesThrowsAndSweepsAndHisOwnStoneBreaksTheCage) {
   Meet(Field("enemy_gf_stone_boss", "", R"({"id": "cage", "item": "hp_defense_wall", "position": [28, 0, 11]})"));
   player().WalkTo({15, 0, 7});
