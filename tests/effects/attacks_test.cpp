@@ -142,7 +142,7 @@ TEST_F(Attacks, TheStoneBossIsHurtByHisOwnMissileOnlyWhileItHovers) {
   EXPECT_EQ(WhoIsHit(0.1f), Lines{"boss"});
 
   Make<FireballBase>("stone_boss_fireball", {0, 1, 0}).Init("boss", "hero", {}, 30, DamageType::Hit);
-  EXPECT_EQ(WhoIsHit(3.1f), Lines{});
+  EXPECT_EQ(WhoIsHit(3.9f), Lines{});
   EXPECT_EQ(WhoIsHit(1.2f), Lines{"hero"});
 
   rt::Ref orphan = &Make<FireballBase>("stone_boss_fireball", {0, 1, 0});
