@@ -22,6 +22,7 @@ void MarginNote::OnCreate() {
 
 // For whoever has the keyboard, and for one of those with a gamepad.
 void MarginNote::ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers) {
+  m_readers.assign(readers.begin(), readers.end());
   const auto& heroes = App::game()->localHeroes();
   auto row = _Keys.begin();
   for (bool keyboard : {true, false})
@@ -44,13 +45,20 @@ MarginNote* MarginNote::shown() {
 }
 
 void MarginNote::MakeWay() {
-  if (MarginNote* note = shown()) note->object().SetActive(false);
+  constexpr float kBeforeIt = 2.5f;
+  MarginNote* note = shown();
+  if (!note) return;
+  const rt::Vec3 sign = note->transform().parent()->position();
+  note->_Card->SetActive(std::ranges::any_of(note->m_readers, [&](const auto& reader) {
+    return reader && rt::Distance(reader->transform().position(), sign) < kBeforeIt;
+  }));
 }
 
 void MarginNote::OnEnable() {
   MarginNote* before = shown();
   if (before && before != this) before->object().SetActive(false);
   *s_shown = this;
+  _Card->SetActive(true);
 }
 
 }  // namespace rpg

@@ -19,11 +19,14 @@ class MarginNote : public rt::Component {
   std::vector<rt::Ref<rt::SceneObject>> _Keys;  // two rows of the same: friends may read it with unlike devices
 
   static MarginNote* shown();
-  static void MakeWay();  // to what is more urgent, until somebody comes to it again
+  static void MakeWay();  // to what is more urgent: only who stands right before it still reads it
   void ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers);
 
   void OnCreate() override;
   void OnEnable() override;
+
+ private:
+  std::vector<rt::Ref<gameobject::GameItemObject>> m_readers;
 };
 
 }  // namespace rpg

@@ -1,5 +1,6 @@
 #include "characters/creatures/auto_behavior_tree.h"
 #include "creatures_kit.h"
+#include "engine/effects/auto_effect.h"
 #include "game/events/fights.h"
 #include "game/events/game_events.h"
 #include "game/events/items.h"
@@ -194,13 +195,28 @@ TEST_F(Boss, TheBailiffSpringsTheTrapUnderAHeroAndServesWritsWhenHurt) {
       R"(, "rpg.BehaviorTreeParams": {"_Params": [{"_Name": "traps", "_Type": "GameObject", "_GameObject": "*/Traps"}]})",
       R"({"name": "Traps", "position": [15, 0, 7], "children": [
       {"name": "idle", "template": "Enemies/enemy_trap_event", "position": [0, 0, 4], "rpg.SceneUID": {"m_sceneUID": "idle"}},
-      {"name": "trap", "template": "Enemies/enemy_trap_event", "rpg.SceneUID": {"m_sceneUID": "trap"}}]})"));
+      {"name": "trap", "template": "Enemies/enemy_trap_event", "rpg.SceneUID": {"m_sceneUID": "trap"}}]},
+      {"id": "bridge", "item": "inter_trigger", "position": [15, 0, 7], "BoxCollider": {"_Size": [40, 2, 40]}})"));
   player().WalkTo({15, 0, 7});
   auto up = [](const char* loid) { return GameItemObject::GetByLOID<Trap>(loid)->state() == Trap::State::Up; };
   Until(
       "the trap", [&] { return up("trap"); }, 10);
   machine().Picture("trap");
   EXPECT_FALSE(up("idle"));
+  Wait(0.5f);
+  EXPECT_FALSE(Reels()) << "it has been served";
+  Until(
+      "it to go down", [&] { return !up("trap"); }, 5);
+  player().WalkTo({15, 0, 7}, 0.3f);
+  Until(
+      "his next reading",
+      [] {
+        return std::ranges::any_of(rt::World::current().All<AutoEffect>(),
+                                   [](const AutoEffect* one) { return one->object().name() == "small_print"; });
+      },
+      15);
+  player().Run({0, 1}, 0.5f);
+  Until("his own small print", &Reels, 1);
   player().WalkTo({10, 0, 4});
   UntilStruckIn("melee");
 
@@ -209,6 +225,27 @@ TEST_F(Boss, TheBailiffSpringsTheTrapUnderAHeroAndServesWritsWhenHurt) {
   Until(
       "a writ", [] { return Any<AutoDamageTrigger>() && Plays("instantRangedAttack"); }, 15);
   Win();
+}
+
+TEST_F(Boss, WhoGuardsAgainstTheBailiffsCostsStaysAndHearsHimRunOutOfBreath) {
+  for (const bool guards : {false, true}) {
+    SCOPED_TRACE(guards);
+    Meet(Field("enemy_bailiff"));
+    player().WalkTo("foe", 1.6f);
+    WoundToBelowHalf();
+    const rt::SceneObject* ring = Host()->object().Find("Gale");
+    Until(
+        "his pages", [&] { return ring->activeSelf(); }, 12);
+    player().Face("foe");
+    if (guards) player().Hold(ControlType::Block);
+    const Vec3 from = player().position();
+    Until(
+        "the last of them", [&] { return !ring->activeSelf(); }, 5);
+    EXPECT_NEAR(rt::Distance(player().position(), from), guards ? 0.3f : 4, 1);
+    Wait(0.5f);
+    EXPECT_EQ(Reels(), guards);
+    player().Release(ControlType::Block);
+  }
 }
 
 TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {

@@ -175,6 +175,9 @@ TEST_F(Panels, ABossesBarStaysWhereItIsAndClearOfTheFight) {
   EXPECT_TRUE(player.Sees("Card"));
   Wait(6);  // he is calm at first
   EXPECT_FALSE(player.Sees("Card")) << "nobody reads a note in such company";
+  player.Run({-1, -1}, 0.4f);
+  EXPECT_TRUE(player.Sees("Card")) << "but who walks up to it";
+  player.Run({1, 1}, 0.4f);
   auto shown = rt::World::current().All<ui::ProgressBar>();
   std::erase_if(shown, [](ui::ProgressBar* bar) { return !bar->running(); });
   TQEvents::SendA2A_Hit(player.heroID(), {.target = "boss", .damageType = game::DamageType::Hit, .damage = 100});

@@ -11,29 +11,34 @@ void HearTheSummons(Player& player) {
   player.Until("the fight", [&] { return player.Alive("bailiff"); });
 }
 
-bool Reads() {
-  return std::ranges::any_of(rt::World::current().All<AutoEffect>(),
-                             [](const AutoEffect* one) { return one->object().name() == "small_print"; });
+AutoEffect* SmallPrint() {
+  const auto all = rt::World::current().All<AutoEffect>();
+  const auto found = std::ranges::find(all, "small_print", [](AutoEffect* one) { return one->object().name(); });
+  return found == all.end() ? nullptr : *found;
 }
 
-// While he reads aloud: off the grate, but not far, for then he trips over the small print himself.
-void StepOffTheGrate(Player& player) {
-  const rt::Vec3 he = player.PlaceOf("bailiff"), way = player.position() - he;
-  player.Run({way.x + 0.5f * way.z, way.z - 0.5f * way.x}, 0.45f);
+void StrikeOnceHeReels(Player& player) {
   int frames = 0;
-  player.Until("what comes up", [&] { return !player.Alive("bailiff") || Reels("bailiff") || ++frames > 50; });
+  player.Until("his stars", [&] { return !player.Alive("bailiff") || Reels("bailiff") || ++frames > 50; });
   StrikeWhileItReels(player, "bailiff");
+}
+
+// While he reads aloud: out of the ring, by the shortest way.
+void StepOffTheGrate(Player& player) {
+  const rt::Vec3 way = player.position() - SmallPrint()->transform().position();
+  player.Run({way.x, way.z}, 0.45f);
+  StrikeOnceHeReels(player);
 }
 
 // The costs come as a gale of paper.
 void HoldUpTheShield(Player& player) {
   const auto* gale = rpg::gameobject::GameItemObject::GetByLOID("bailiff")->object().Find("Gale");
-  const rt::Vec3 way = player.PlaceOf("bailiff") - player.position();
-  player.Run({way.x, way.z}, 0.1f);
+  player.Rest();
   player.Hold(ControlType::Block);
   player.Until(
       "the last page", [&, gale = rt::Ref(gale)] { return !gale || !gale->activeSelf(); }, 6);
   player.Release(ControlType::Block);
+  StrikeOnceHeReels(player);
 }
 
 bool IsGaleComing() {
@@ -50,9 +55,9 @@ void FightUntil(Party& party, float health) {
   for (int rounds = 0; !over(); ++rounds) {
     if (rounds == 120) player.GiveUp("the Bailiff's end");
     int frames = 0;
-    player.Guard("a chance to strike", [&] { return over() || ++frames > 90 || Reads() || IsGaleComing(); });
+    player.Guard("a chance to strike", [&] { return over() || ++frames > 90 || SmallPrint() || IsGaleComing(); });
     if (!over() && IsGaleComing()) HoldUpTheShield(player);
-    else if (!over() && Reads()) StepOffTheGrate(player);
+    else if (!over() && SmallPrint()) StepOffTheGrate(player);
     if (!over() && Distance(player.position(), player.PlaceOf("bailiff")) > 6) player.WalkTo("bailiff", 4);
   }
   for (Player* each : party.players) each->sidesteps = false;

@@ -233,7 +233,8 @@ class EnemyAttackTraps : public CreatureConditional {
   SharedObject _TrapsParent;
   SharedEnemyAnimation _AttackAnimation;
   SharedEnemyState _State;
-  SharedText _Warning;  // an effect that marks the trap from its sound on
+  SharedText _Warning;      // an effect that marks the trap from its sound on
+  SharedBool _StoreCaught;  // whether a hero was still there
 
   bool interrupts() const override { return true; }
 
@@ -261,6 +262,7 @@ class EnemyAttackTraps : public CreatureConditional {
       Halt();
     }
     if (Plays(StateHash(*_AttackAnimation))) return Status::Running;
+    _StoreCaught = HoldsAHero(*m_trap);
     game::TQEvents::SendM2A_CustomEvent(m_trap->loid(), Trap::ON_EVENT);
     return Status::Success;
   }
@@ -273,11 +275,23 @@ class EnemyAttackTraps : public CreatureConditional {
     _State = EnemyState::InstantRangedAttack;
   }
 
+  static bool HoldsAHero(const Trap& trap) {
+    return std::ranges::any_of(App::game()->heroes(),
+                               [&](const auto& hero) { return trap.IsInTrap(hero->instanceID()); });
+  }
+
+  // Who stands between two is meant to leave the one that he is further in.
   Trap* FindOccupiedTrap() const {
-    for (const auto& trap : m_traps)
-      for (const auto& hero : App::game()->heroes())
-        if (trap && trap->IsInTrap(hero->instanceID())) return trap.get();
-    return nullptr;
+    Trap* best = nullptr;
+    float nearest = INFINITY;
+    for (const auto& hero : App::game()->heroes())
+      for (const auto& trap : m_traps) {
+        if (!trap || !trap->IsInTrap(hero->instanceID())) continue;
+        const rt::Vec3 spot = App::game()->GetHeroTransform(hero->instanceID())->position.asVector();
+        const float distance = rt::Distance(trap->transform().position(), spot);
+        if (distance < nearest) nearest = distance, best = trap.get();
+      }
+    return best;
   }
 
   std::vector<rt::Ref<Trap>> m_traps;
@@ -287,7 +301,8 @@ RT_DESCRIBE(rpg::bt::EnemyAttackTraps) {
   type.editor("_TrapsParent", &EnemyAttackTraps::_TrapsParent)
       .editor("_AttackAnimation", &EnemyAttackTraps::_AttackAnimation)
       .editor("_State", &EnemyAttackTraps::_State)
-      .editor("_Warning", &EnemyAttackTraps::_Warning);
+      .editor("_Warning", &EnemyAttackTraps::_Warning)
+      .editor("_StoreCaught", &EnemyAttackTraps::_StoreCaught);
 }
 
 // Within reach of its target it kills itself.

@@ -174,7 +174,8 @@ void CreatureHost::DamageAllAt(const DamagePoint& point, const SceneTarget& targ
 void CreatureHost::DamageTarget(const DamagePoint& point, const SceneTarget& target) const {
   const Vec3 away = Helpers::GetDir3(point.transform().position(), target.GetPosition());
   const Numbers own = numbers();
-  SendHit(loid(), target.loid(), own.damage * point._DamageMultiplier, point.damageType(), away * own.pushBack);
+  SendHit(loid(), target.loid(), own.damage * point._DamageMultiplier, point.damageType(),
+          away * own.pushBack * point._PushBackMultiplier);
   point.ShowEffect();
 }
 

@@ -9,6 +9,7 @@ RT_DESCRIBE(rpg::gameobject::DamagePoint) {
   type.editor("_PointID", &DamagePoint::_PointID)
       .editor("_DamageType", &DamagePoint::_DamageType)
       .editor("_DamageMultiplier", &DamagePoint::_DamageMultiplier)
+      .editor("_PushBackMultiplier", &DamagePoint::_PushBackMultiplier)
       .editor("_TargetDetector", &DamagePoint::_TargetDetector)
       .editor("_Effect", &DamagePoint::_Effect)
       .editor("_EffectPoint", &DamagePoint::_EffectPoint)

@@ -13,7 +13,7 @@ class DamagePoint : public rt::Component {
  public:
   std::string _PointID;
   game::DamageType _DamageType = game::DamageType::Unknown;
-  float _DamageMultiplier = 1;  // of what its creature's row says
+  float _DamageMultiplier = 1, _PushBackMultiplier = 1;  // of what its creature's row says
   rt::Ref<vald::engine::TriggerDetector> _TargetDetector;
   rt::Ref<AutoEffect> _Effect;          // for each who is hit
   rt::Ref<rt::Transform> _EffectPoint;  // none: its own
