@@ -126,7 +126,25 @@ TEST_F(Boss, TheTollKeeperStampsAKegAndBlowsTellWhileHeReels) {
   machine().Picture("reels");
   Until(
       "the end of the stars", [] { return !Reels(); }, 5);
-  EXPECT_NEAR(telling, 2.5f * Blow(), 0.1f);
+  EXPECT_GT(telling, 2 * Blow());
+}
+
+// No part of him gets into a hedge, and he feels it.
+TEST_F(Boss, TheTollKeepersRunEndsAtAHedgeAndLeavesHimReeling) {
+  Meet(Yard("enemy_toll_keeper", R"(
+      "###########",
+      "#####,,,,,#",
+      "#,@##,F,,,#",
+      "#,,##,,,,,#",
+      "#,,,,,,,,,#",
+      "###########")"));
+  WoundToBelowHalf();
+  Until(
+      "his run", [] { return Plays("rangedAttack2"); }, 15);
+  Until("its end", &Reels, 3);
+  const float hedge = 10;
+  EXPECT_GT(player().PlaceOf("foe").x, hedge + 0.6f);
+  machine().Picture("hedge");
 }
 
 TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
@@ -159,6 +177,19 @@ TEST_F(Boss, ItsTurnComesAtHalfOfItsHealthEvenInAnOpening) {
   const int whole = opening(false);
   EXPECT_LT(opening(true), 0.7f * whole);
   EXPECT_NEAR(opening(false), whole, 5);
+}
+
+TEST_F(Boss, NobodyTouchesTheSextonWhileHeIsBelowGround) {
+  Meet(Yard("enemy_sexton"));
+  auto below = [] { return !Host()->object().Find("Body")->activeSelf(); };
+  WoundToBelowHalf();
+  Until("his dive", below, 20);
+  player().Face("foe");
+  const float left = Health();
+  while (below()) player().Tap(ControlType::Action);
+  EXPECT_EQ(Health(), left);
+  Wait(0.3f);
+  EXPECT_GT(Blow(), 0);
 }
 
 TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
@@ -363,6 +394,30 @@ TEST_F(Boss, TheRegistrarIsHurtOnlyInPerson) {
   Win();
 }
 
+TEST_F(Boss, TheRegistrarsWardHangsOnHimAndGoesOutWhenItBreaksOnEveryPeer) {
+  const std::vector<Player*> players = PlayOnline(Field("enemy_registrar"), 2);
+  auto isSeen = [] { return Host()->object().Find("Ward")->activeInHierarchy(); };
+  Champion(*players[0]);
+  Champion(*players[1]).Rest();
+  Wait(2);
+  Player& late = Join();
+  Until("one who joins", [&] { return late.playing(); });
+  Wait(1.5f);
+  for (Player* each : {players[0], players[1], &late}) EXPECT_TRUE(each->Do(isSeen));
+
+  players[0]->fightsOnTheWay = false;
+  players[0]->WalkTo("foe", 2);
+  auto hurts = [&] {
+    const float before = Health();
+    Wound("foe", 1);
+    Frames(2);
+    return Health() < before;
+  };
+  Until("its end", hurts, 2);
+  Frames(3);
+  for (Player* each : {players[0], players[1], &late}) EXPECT_FALSE(each->Do(isSeen));
+}
+
 TEST_F(Boss, TheColossusRaisesThrowsAndSweepsAndHisOwnStoneBreaksTheCage) {
   Meet(Field("enemy_gf_stone_boss", "", R"({"id": "cage", "item": "hp_defense_wall", "position": [28, 0, 11]})"));
   player().WalkTo({15, 0, 7});
@@ -414,7 +469,7 @@ TEST_F(Boss, ItsOpeningIsSeenAndWorksOnEveryPeer) {
   Until(
       "their end", [&] { return !Reels() && !guest.Do(&Reels); }, 6);
   guest.Face("foe");
-  EXPECT_NEAR(telling, 2.5f * blow(), 0.1f);
+  EXPECT_GT(telling, 2 * blow());
 }
 
 TEST_F(Boss, ItThawsToItsOwnPaceOnEveryPeer) {

@@ -2,6 +2,7 @@
 // him), stepping out of the rings and striking, or only striking. Each drinks up to six potions.
 //   TRIES=3 build/release/test_story --gtest_filter='*Bosses*'               prints the whole table; SEED=5 for others
 //   TRIES=3 build/release/test_story --gtest_filter='*Bosses*Sexton_Normal'  a boss at a level
+//   COUCH_PLAYERS=4 (or 2) ...                                               in company, until the first of them falls
 //
 // On Normal it ought to say, for every boss:
 //   what the place teaches   40 to 75 s, falls at most one time in three (on Easy never)
@@ -86,10 +87,12 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
       } catch (FirstWound) {
       }
       const bool aside = manner == Manner::StepsAside;
-      player.spared.clear();
-      player.stands = !aside;
-      player.sidesteps = aside;
-      player.shunned = aside ? boss().loid : "";
+      for (Player* each : players) {
+        each->spared.clear();
+        each->stands = !aside;
+        each->sidesteps = aside;
+        each->shunned = aside ? boss().loid : "";
+      }
       afterFrame = [this] { Count(); };
       player.Attack(boss().loid, 400);
     } catch (Victory) {
@@ -108,28 +111,37 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
       Restart(machine());
     }
     difficulty = level();
-    Arrive(*boss().visit);
-    leader().stands = leader().sidesteps = false;
-    leader().shunned.clear();
-    leader().overlooks = level() == Difficulty::Hard ? 8 : 4;  // who chooses that has had some practice
+    Arrive(*boss().visit, std::getenv("COUCH_PLAYERS") ? Company::Couch : Company::Alone);
+    for (Player* each : players) {
+      each->stands = each->sidesteps = false;
+      each->shunned.clear();
+      each->overlooks = level() == Difficulty::Hard ? 8 : 4;  // who chooses that has had some practice
+    }
     m_seconds = 0;
     m_drunk = 0;
     m_turn = 0;
   }
 
   void StockUp() {
-    Player& player = leader();
-    auto potion = rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal");
-    if (int missing = kPotions - player.Has("item_potion_heal"); missing > 0)
-      App::game()->PutToBackpack(player.heroID(), potion, missing);
-    player.hero().SetHealth(float(player.hero().maxHealth()));
-    m_potions = player.Has("item_potion_heal");
+    for (Player* each : players) {
+      auto potion = rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal");
+      if (int missing = kPotions - each->Has("item_potion_heal"); missing > 0)
+        App::game()->PutToBackpack(each->heroID(), potion, missing);
+      each->hero().SetHealth(float(each->hero().maxHealth()));
+    }
+    m_potions = Potions();
+  }
+
+  int Potions() const {
+    int all = 0;
+    for (const Player* each : players) all += each->Has("item_potion_heal");
+    return all;
   }
 
   // From the boss's first wound to the end of one of them
   void Count() {
     m_seconds += rt::Clock::current().delta();
-    const int potions = leader().Has("item_potion_heal");
+    const int potions = Potions();
     m_drunk += std::max(m_potions - potions, 0);
     m_potions = potions;
     if (m_turn == 0 && Turned()) m_turn = HealthShareOf(boss().loid);

@@ -1,3 +1,4 @@
+#include "characters/creatures/creature_host.h"
 #include "engine/effects/auto_effect.h"
 #include "game/events/fights.h"
 #include "places.h"
@@ -8,6 +9,9 @@
 
 namespace story {
 namespace {
+
+using rpg::gameobject::CreatureHost;
+using rpg::gameobject::GameItemObject;
 
 const rpg::ui::Final* Ending() {
   for (const auto* ending : rt::World::current().All<rpg::ui::Final>()) return ending;
@@ -72,16 +76,6 @@ void RubOutTheErasers(Player& player) {
   for (std::string eraser; !(eraser = player.Nearest("enemy_eraser")).empty(); player.Wait(0.3f)) player.Attack(eraser);
 }
 
-// A shelf falls to the west: who stands there or to the east of him has it fall on him, too.
-void StandInLineWithHim(Player& player) {
-  const rt::Vec3 he = player.PlaceOf("registrar"), here = player.position();
-  const rt::Vec3 beside = he + rt::kRight * (here.x < he.x ? -1.4f : 1.4f);
-  if (std::abs(here.z - he.z) < 0.6f || !player.CanReach(beside, 0.3f)) return;
-  player.fightsOnTheWay = false;
-  player.WalkTo(beside, 0.5f);
-  player.fightsOnTheWay = true;
-}
-
 // They take their time at the lectern: whoever is busy with him goes there when the first has come.
 bool AnEraserIsAtTheLectern(const Player& player) {
   const std::string eraser = player.Nearest("enemy_eraser");
@@ -94,7 +88,6 @@ void TradeBlows(Player& player) {
   player.sidesteps = true;
   player.shunned = "registrar";
   if (Distance(player.position(), player.PlaceOf("registrar")) > 4) player.WalkTo("registrar", 3);
-  if (!over()) StandInLineWithHim(player);
   int frames = 0;
   player.Guard("a turn of the fight", [&] { return over() || Reels("registrar") || ++frames > 30; });
   if (Reels("registrar")) StrikeWhileItReels(player, "registrar");
@@ -287,34 +280,30 @@ TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced
   afterFrame = [&] {
     player.hero().SetHealth(float(player.hero().maxHealth()));
     for (std::string_view eraser : {"eraser8", "eraser9"})
-      if (keepsErasersAway && player.Alive(eraser))
-        rpg::game::TQEvents::SendA2A_Die(eraser, rpg::game::DamageType::Hit);
+      if (keepsErasersAway && player.Alive(eraser) && !GameItemObject::GetByLOID<CreatureHost>(eraser)->frozen())
+        rpg::game::TQEvents::SendA2A_Freeze(player.heroID(), {.target = std::string(eraser), .duration = 1});
   };
   player.fightsOnTheWay = false;
   auto falls = [] {
     return std::ranges::any_of(rt::World::current().All<AutoEffect>(),
                                [](AutoEffect* one) { return one->object().Find("Way/Lane") != nullptr; });
   };
-  // Gives whether he was in line, for his quill pushes.
-  auto awaitAShelf = [&] {
-    player.Until("the last one to sink", [&] { return !falls(); });
-    rt::Vec3 way;
-    player.Until("a shelf", [&] {
-      way = player.PlaceOf("registrar") + rt::kRight * 1.3f - player.position();
-      player.Steer(way.Length() > 0.3f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
-      return falls();
-    });
-    player.Steer({});
-    return std::abs(way.z) < 0.5f;
-  };
-  for (bool stays : {true, false}) {
-    while (!awaitAShelf()) Wait(1);
-    const float before = HealthShareOf("registrar");
-    if (!stays) player.Run({0, -1}, 0.7f);
-    for (int frames = 0; frames < 50 && !Reels("registrar"); ++frames) Frames();
-    EXPECT_EQ(Reels("registrar"), !stays);
-    EXPECT_EQ(HealthShareOf("registrar") < before, !stays);
-  }
+  // From wherever he is fought: it falls over him and whoever stands before him.
+  for (rt::Vec3 side : {-rt::kForward, rt::kRight, rt::Vec3{-0.7f, 0, -0.7f}})
+    for (bool stays : {true, false}) {
+      player.Until("the last one to sink", [&] { return !falls(); });
+      player.Until("a shelf", [&] {
+        const rt::Vec3 way = player.PlaceOf("registrar") + side * 1.5f - player.position();
+        player.Steer(way.Length() > 0.3f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+        return falls();
+      });
+      player.Steer({});
+      const float before = HealthShareOf("registrar");
+      if (!stays) player.Run({side.z, -side.x}, 0.7f);
+      for (int frames = 0; frames < 50 && !Reels("registrar"); ++frames) Frames();
+      EXPECT_EQ(Reels("registrar"), !stays);
+      EXPECT_EQ(HealthShareOf("registrar") < before, !stays);
+    }
 
   keepsErasersAway = false;
   auto strike = [&] {

@@ -41,8 +41,7 @@ void LureItOntoThePaper(Party& party) {
 void BlotIt(Party& party) {
   Player& player = party.leader();
   for (Player* each : party.players) each->sidesteps = true;
-  for (std::string_view foe : {"drip_west", "drip_east"})
-    if (player.Alive(foe)) player.Attack(foe, 240);
+  for (std::string blot; !(blot = player.Nearest("enemy_blot")).empty();) player.Attack(blot, 240);
   LureItOntoThePaper(party);
   party.Gather();
   player.Until("it to lie by the blotter", [&] { return player.Alive("blotter"); });
@@ -144,6 +143,8 @@ TEST_F(Spring, TheSpareNSticksToThePaperWhereItLandsOnNobody) {
     for (int frames = 0; frames < 50 && !Reels("spare_n"); ++frames) Frames();
     EXPECT_EQ(Reels("spare_n"), !stays);
   }
+  const auto* letter = rpg::gameobject::GameItemObject::GetByLOID("spare_n");
+  EXPECT_LT(letter->transform().forward().z, -0.99f) << "from the side it is a plank";
 }
 
 TEST_F(Spring, LongWhoeverFallsInTheFightCanStillFinish) {

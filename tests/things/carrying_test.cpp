@@ -53,6 +53,24 @@ TEST_F(Carrying, ABoxLandsOnAnotherAndGetsOnlyOneShove) {
   EXPECT_LT(rt::Distance(At("upper"), At("lower") + rt::kUp * 0.62f), 0.1f);
 }
 
+// In a narrow place somebody who taps twice wedges it between himself and the wall: so it was in one of these rounds.
+TEST_F(Carrying, AKegNeverHangsInTheAir) {
+  kit::Player& player = Play(Yard("k", R"("k": {"id": "keg", "item": "inter_powder_keg"})"));
+  for (int round = 300; round < 340; ++round) {
+    player.WalkTo("keg", 1);
+    player.Face("keg");
+    for (int pause : {round % 7, round % 11}) {
+      player.Tap(ControlType::Action);
+      if (round % 3 == 0) player.Steer({float(round / 3 % 3 - 1), float(round / 9 % 3 - 1)});
+      Frames(pause);
+    }
+    player.Steer({});
+    Wait(0.6f);
+    if (App::game()->IsInHand("keg")) player.Tap(ControlType::Action), Wait(0.6f);
+    ASSERT_EQ(StateOf("keg"), State::Laying) << round;
+  }
+}
+
 constexpr std::string_view kByThePit = R"("b": {"id": "box", "item": "inter_box"},
   "w": {"id": "wood", "item": "inter_firewood"}, "k": {"id": "block", "item": "inter_block"})";
 
@@ -199,6 +217,18 @@ TEST_F(Carrying, ASpawnerCountsFromWhenItsObjectLeft) {
   EXPECT_EQ(last(), first);
   Wait(0.6f);
   EXPECT_NE(last(), first);
+}
+
+TEST_F(Carrying, ASpawnerMakesNothingOnTopOfAHero) {
+  kit::Player& player =
+      Play(Yard("...s..", R"("s": {"id": "pile", "template": "LocObjects/spawner", "spawn": "spawn_firewood",
+                                               "special": true})"));
+  player.WalkTo(At("pile"), 0.2f);
+  auto made = [] { return !Model<location::Spawn>("pile").spawnedLOID.empty(); };
+  Wait(5);
+  EXPECT_FALSE(made());
+  player.Run({1, 0}, 0.6f);
+  Until("firewood", made, 1);
 }
 
 }  // namespace

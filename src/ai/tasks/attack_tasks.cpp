@@ -3,10 +3,12 @@
 #include "ai/tasks/creature_task.h"
 #include "characters/creatures/damage_point.h"
 #include "engine/resource_helper.h"
+#include "engine/space/layers.h"
 #include "game/events/custom.h"
 #include "game/game.h"
 #include "game/game_utils.h"
 #include "runtime/physics/collider.h"
+#include "runtime/physics/physics.h"
 #include "shell/app.h"
 #include "world/effects/explosion.h"
 #include "world/effects/net_object.h"
@@ -149,8 +151,8 @@ class IsBlowTempted : public CreatureConditional {
 };
 RT_DESCRIBE(rpg::bt::IsBlowTempted) {}
 
-// After its clip it runs straight ahead, and hits all whom it touches once. The last five slots have no effect: they
-// let a line of EnemyAttack serve for it.
+// After its clip it runs straight ahead until something solid is in its way, and hits all whom it touches once. The
+// last five slots have no effect: they let a line of EnemyAttack serve for it.
 class EnemyAttackDash : public CreatureAction {
   RT_CLASS(EnemyAttackDash, Action)
  public:
@@ -159,6 +161,7 @@ class EnemyAttackDash : public CreatureAction {
   SharedFloat _DashSpeed, _DashTime;
   SharedObject _DashEffect;  // particles of the creature
   SharedFloat _PushBackMultiplier;
+  SharedBool _Stopped;  // set when it has run into something
   SharedEnemyState _State;
   SharedEnemyAttackState _AttackState;
   SharedSceneTarget _SceneTarget;
@@ -183,18 +186,14 @@ class EnemyAttackDash : public CreatureAction {
       return Status::Running;
     }
     const float left = *_DashTime - m_time, dt = GameTime::gameDeltaTime();
-    agent().Move(transform().forward() * std::min(dt, left) * *_DashSpeed);
+    const bool passes = Advance(std::min(dt, left) * *_DashSpeed);
+    if (!passes) _Stopped = true;
     m_time += dt;
-    return dt > left ? Status::Success : Status::Running;
+    return dt > left || !passes ? Status::Success : Status::Running;
   }
 
   void OnTriggerEnter(rt::Collider& other) override {
-    const auto* touched = m_dashing ? other.Get<GameItemObject>() : nullptr;
-    if (!touched || !touched->sceneTarget() || std::ranges::count(m_hit, touched->sceneTarget())) return;
-    const CreatureHost::Numbers own = host().numbers();
-    const rt::Vec3 aside = rt::Quat::Euler(0, 30, 0) * Helpers::GetDir3(here(), touched->transform().position());
-    SendHit(host().loid(), touched->loid(), own.damage, DamageType::Hit, aside * own.pushBack * *_PushBackMultiplier);
-    m_hit.push_back(touched->sceneTarget());
+    if (m_dashing) Hit(other);
   }
 
   void OnEnd() override {
@@ -205,6 +204,28 @@ class EnemyAttackDash : public CreatureAction {
   }
 
  private:
+  // The ground alone would let a wide body half into a hedge. What it only grazes doesn't stop it.
+  bool Advance(float way) {
+    const rt::Vec3 from = here(), ahead = transform().forward();
+    const float radius = host().numbers().radius;
+    const auto hit = rt::Physics::Cast(
+        rt::Shape::Sphere(from + rt::kUp * radius, 0.8f * radius), ahead, way,
+        Layers::ToMask({Layers::wall(), Layers::mapRender(), Layers::hp(), Layers::gameItem()}), rt::Triggers::Ignore);
+    const bool blocked = hit && Dot(hit->normal, ahead) < -0.5f;
+    agent().Move(ahead * (blocked ? hit->distance : way));
+    if (blocked) Hit(*hit->collider);
+    return !blocked && Dot(here() - from, ahead) >= way / 2;
+  }
+
+  void Hit(rt::Collider& other) {
+    const auto* touched = other.Get<GameItemObject>();
+    if (!touched || !touched->sceneTarget() || std::ranges::count(m_hit, touched->sceneTarget())) return;
+    const CreatureHost::Numbers own = host().numbers();
+    const rt::Vec3 aside = rt::Quat::Euler(0, 30, 0) * Helpers::GetDir3(here(), touched->transform().position());
+    SendHit(host().loid(), touched->loid(), own.damage, DamageType::Hit, aside * own.pushBack * *_PushBackMultiplier);
+    m_hit.push_back(touched->sceneTarget());
+  }
+
   bool m_dashing = false;
   float m_time = 0;
   std::vector<SceneTarget> m_hit;
@@ -216,6 +237,7 @@ RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
       .editor("_DashTime", &EnemyAttackDash::_DashTime)
       .editor("_DashEffect", &EnemyAttackDash::_DashEffect)
       .editor("_PushBackMultiplier", &EnemyAttackDash::_PushBackMultiplier)
+      .editor("_Stopped", &EnemyAttackDash::_Stopped)
       .editor("_State", &EnemyAttackDash::_State)
       .editor("_AttackState", &EnemyAttackDash::_AttackState)
       .editor("_SceneTarget", &EnemyAttackDash::_SceneTarget)

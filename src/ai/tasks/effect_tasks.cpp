@@ -75,6 +75,7 @@ RT_DESCRIBE(rpg::bt::tasks::CreateNetObject) {
   type.editor("_Prefab", &CreateNetObject::_Prefab).editor("_Position", &CreateNetObject::_Position);
 }
 
+// Turned as the creature is.
 class CreateAutoDamageTrigger : public Action {
   RT_CLASS(CreateAutoDamageTrigger, Action)
  public:
@@ -84,7 +85,7 @@ class CreateAutoDamageTrigger : public Action {
   SharedFloat _Damage, _DamageMultiplier = 1;
 
   Status OnUpdate() override {
-    if (auto* made = gameobject::AutoDamageTrigger::Create(*_Prefab, *_Position, {}))
+    if (auto* made = gameobject::AutoDamageTrigger::Create(*_Prefab, *_Position, transform().rotation()))
       made->Init(*_AttackerLOID, *_Damage * *_DamageMultiplier, DamageType::Hit, 0);
     return Status::Success;
   }

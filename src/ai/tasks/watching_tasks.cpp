@@ -1,10 +1,11 @@
-// Two tasks of bosses that run beside all else, for ever.
+// Tasks of bosses that run beside all else, for ever.
 
 #include "ai/tasks/creature_task.h"
 #include "engine/components/trigger_actions.h"
 #include "game/events/custom.h"
 #include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/location/targets.h"
 #include "runtime/render/particle_system.h"
 #include "shell/app.h"
 #include "stage/lights/simple_light.h"
@@ -72,6 +73,27 @@ RT_DESCRIBE(rpg::bt::EnemyFinalWarrior) {
       .editor("_InEvent", &EnemyFinalWarrior::_InEvent)
       .editor("_OutEvent", &EnemyFinalWarrior::_OutEvent)
       .editor("_State", &EnemyFinalWarrior::_State);
+}
+
+// Shows an object while nothing hurts the creature. It runs on every peer.
+class EnemyWard : public CreatureAction {
+  RT_CLASS(EnemyWard, Action)
+ public:
+  SharedObject _Ward;
+
+  Status OnUpdate() override {
+    Show(host().record()->inImunne());
+    return Status::Running;
+  }
+  void OnEnd() override { Show(false); }
+
+ private:
+  void Show(bool shown) {
+    if (*_Ward) (*_Ward)->SetActive(shown);
+  }
+};
+RT_DESCRIBE(rpg::bt::EnemyWard) {
+  type.editor("_Ward", &EnemyWard::_Ward);
 }
 
 // Keeps a flame burning during the boss's ranged attack. It runs on every peer; the others follow the master.

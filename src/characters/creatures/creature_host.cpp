@@ -110,6 +110,8 @@ void CreatureHost::Init() {
   m_animator = Get<rt::Animator>();
   if (m_animator) m_thawedSpeed = m_animator->_Speed;
   m_sounds = Get<EnemySounds>();
+  m_body = Get<rt::Collider>();
+  m_solid = object().Find("Solid");
   m_agent = Get<rt::NavAgent>();
   if (m_agent) {
     if (_OverrideAgentPriority != -1) m_agent->_Priority = _OverrideAgentPriority;
@@ -233,9 +235,15 @@ void CreatureHost::OnUpdate() {
     if (!isMaster() && m_animator) m_animator->_Speed = m_thawedSpeed;
   }
   m_highlighter.Update();
+  FollowClipBelow();
   UpdatePushBack(vald::GameTime::gameDeltaTime());
   UpdatePosition();
   if (m_healthBar && location::IsBoss(gameItem().get())) ShowBossBar();
+}
+
+// Where a clip takes away what is solid of it, it has gone below the ground: nobody can touch it.
+void CreatureHost::FollowClipBelow() {
+  if (m_body && m_solid && m_record->alive()) m_body->SetEnabled(m_solid->activeSelf());
 }
 
 void CreatureHost::AddImpulse(float distance, float startSpeed, rt::Vec3 direction) {

@@ -12,6 +12,7 @@ class AutoEffect;
 namespace rt {
 class Animator;
 class BehaviorTree;
+class Collider;
 class NavAgent;
 }  // namespace rt
 namespace rt::net {
@@ -139,6 +140,7 @@ class CreatureHost : public GameItemObject {
   void ShowBossBar();
   bool DropBrokenProtection();
   void ApplyStartVariables();
+  void FollowClipBelow();
   void UpdatePushBack(float dt);
   void OnPlayParticles(const game::ev::PlayParticles& e);
   void OnPlaySound(const game::ev::M2O_EnemyPlaySound& e);
@@ -161,6 +163,8 @@ class CreatureHost : public GameItemObject {
   rt::Ref<rt::NavAgent> m_agent;
   rt::Ref<rt::Animator> m_animator;
   rt::Ref<EnemySounds> m_sounds;
+  rt::Ref<rt::Collider> m_body;
+  rt::Ref<rt::SceneObject> m_solid;  // what stops others at it
   rt::Ref<rt::net::TransformSync> m_transformView;
   rt::Ref<ui::ProgressBar> m_healthBar;
 

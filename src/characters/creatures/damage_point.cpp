@@ -1,7 +1,9 @@
 #include "characters/creatures/damage_point.h"
 
 #include "engine/effects/auto_effect.h"
+#include "engine/space/layers.h"
 #include "runtime/physics/collider.h"
+#include "runtime/physics/physics.h"
 #include "stage/game_item_object.h"
 #include "world/interaction/hio_carried_item.h"
 
@@ -33,10 +35,12 @@ bool DamagePoint::HasTarget(std::string_view loid) const {
 }
 
 std::optional<rt::Vec3> DamagePoint::temptation() const {
-  if (!_Tempted) return {};
-  for (const auto& inside : _Tempted->triggedGameObjects())
-    if (auto* thing = inside ? inside->Get<HIO_CarriedItem>() : nullptr)
-      if (thing->state() == HIO_CarriedItem::State::Laying) return thing->transform().position();
+  const auto* desk = _Tempted ? _Tempted->Get<rt::Collider>() : nullptr;
+  if (!desk) return {};
+  rt::Collider* found[16];
+  for (const rt::Collider* inside : rt::Physics::Overlap(desk->shape(), found, Layers::gameItemMask()))
+    if (auto* thing = inside->Get<HIO_CarriedItem>(); thing && thing->state() != HIO_CarriedItem::State::Taken)
+      return thing->transform().position();
   return {};
 }
 

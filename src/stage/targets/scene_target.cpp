@@ -1,6 +1,7 @@
 #include "stage/targets/scene_target.h"
 
 #include "game/location/location_object.h"
+#include "runtime/physics/collider.h"
 #include "stage/game_item_object.h"
 
 namespace rpg::gameobject {
@@ -33,7 +34,9 @@ bool SceneTarget::alive() const {
 }
 
 bool SceneTarget::gone() const {
-  return !alive() || !m_gio->object().activeInHierarchy();
+  if (!alive() || !m_gio->object().activeInHierarchy()) return true;
+  const auto* body = m_gio->Get<rt::Collider>();
+  return body && !body->enabled();
 }
 
 rt::Vec3 SceneTarget::GetPosition() const {

@@ -1,11 +1,13 @@
 #include "world/drops/spawn.h"
 
+#include "engine/space/layers.h"
 #include "foundation/game_time.h"
 #include "game/events/custom.h"
 #include "game/events/game_events.h"
 #include "game/events/things.h"
 #include "game/game.h"
 #include "shell/app.h"
+#include "stage/targets/damage.h"
 #include "stage/targets/trigger_game_object_detector.h"
 #include "world/interaction/hio_carried_item.h"
 
@@ -51,10 +53,20 @@ void ObjectSpawner::SpawnChecked() {
   if (isMaster() && !IsSpawnedObjectPresent()) DoSpawn();
 }
 
+// Nobody is pushed or shut in by what comes: it waits until they have stepped away, the big ones further.
+bool ObjectSpawner::IsSomebodyHere() const {
+  constexpr float kOwnRoom = 0.55f, kFarthest = 2.5f;
+  const rt::Vec3 here = transform().position();
+  const rt::LayerMask bodies = Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy()});
+  return std::ranges::any_of(GameHelpers::FindSceneTargets(here, kFarthest, bodies), [&](const SceneTarget& one) {
+    return Distance(one.GetPosition(), here) < kOwnRoom + 2 * one.radius();
+  });
+}
+
 void ObjectSpawner::OnUpdate() {
   if (!isMaster() || _SpawnInterval <= 0) return;
   if (IsSpawnedObjectPresent()) m_spawnTime = GameTime::gameTime();
-  else if (GameTime::gameTime() >= m_spawnTime + _SpawnInterval) DoSpawn();
+  else if (GameTime::gameTime() >= m_spawnTime + _SpawnInterval && !IsSomebodyHere()) DoSpawn();
 }
 
 void ObjectSpawner::OnGameEvent(const game::IEvent& e) {

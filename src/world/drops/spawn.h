@@ -40,6 +40,7 @@ class ObjectSpawner : public Spawn {
  private:
   void OnSpawned(const game::ev::M2M_Spawned& e);
   void OnDropped(const game::ev::SpawnerDropped& e);
+  bool IsSomebodyHere() const;
 
   location::Spawn* m_spawn = nullptr;  // the behaviour, which the base keeps
   double m_spawnTime = 0;              // when its object was last made or seen

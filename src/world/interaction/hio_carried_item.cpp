@@ -57,8 +57,11 @@ std::optional<rt::Shape> FeelerOf(const rt::Collider& collider, rt::Quat rotatio
 void HIO_CarriedItem::Init() {
   HeroInteractionObject::Init();
   m_rigidbody = Get<rt::RigidBody>();
-  for (rt::Collider* collider : object().GetAllInChildren<rt::Collider>())
-    if (!collider->isTrigger()) m_colliders.emplace_back(collider);
+  for (rt::Collider* collider : object().GetAllInChildren<rt::Collider>()) {
+    if (collider->isTrigger()) continue;
+    collider->_Friction = 0;  // between a hero and a wall it would hang in the air
+    m_colliders.emplace_back(collider);
+  }
 
   m_initialPos = transform().position();
   m_initialRot = transform().rotation();
