@@ -367,6 +367,17 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
   Win();
 }
 
+TEST_F(Boss, AuntBilgesSecondsStopNobody) {
+  Meet(Yard("enemy_aunt_bilge"));
+  WoundToBelowHalf();
+  Until(
+      "two puddings", [] { return Count("enemy_pudding") == 2; }, 20);
+  Wait(0.3f);
+  const Vec3 from = player().position();
+  player().Run({-1, 0}, 0.7f);
+  EXPECT_GT(Distance(player().position(), from), 2.2f);
+}
+
 TEST_F(Boss, TheRegistrarIsHurtOnlyInPerson) {
   Meet(Field("enemy_registrar", "", R"({"id": "lectern_trigger", "item": "inter_trigger", "position": [21, 0, 7],
                                         "BoxCollider": {"_Size": [14, 2, 10]}})"));

@@ -62,7 +62,7 @@ class FieldTest : public kit::ApplicationTest {
   }
   // A creature that only stands there and takes a lot. It is half a unit in radius, and has a trigger too.
   static GameItemObject& Dummy(std::string_view loid, Vec3 at, std::string_view layer = "Enemy") {
-    GameItemObject& dummy = Place("enemy_gf_stone_boss", loid, at, "dummy");
+    GameItemObject& dummy = Place("enemy_registrar", loid, at, "dummy");
     dummy.object().SetLayer(rt::World::LayerNumber(layer));
     return dummy;
   }

@@ -157,6 +157,7 @@ void StoneBossFireball::OnUpdate() {
 }
 
 void StoneBossFireball::OnTriggerEnter(rt::Collider& other) {
+  if (!m_flying && !GameHelpers::GetGIO(other)) return;  // it has risen beside a rock
   if (IsStoppedBy(other)) Explode();
 }
 
