@@ -5,7 +5,9 @@
 #include "game/events/game_events.h"
 #include "game/events/items.h"
 #include "game/events/tq_event_names.h"
+#include "runtime/render/material.h"
 #include "runtime/render/particle_system.h"
+#include "runtime/render/renderer.h"
 #include "shell/settings.h"
 #include "world/effects/beam.h"
 #include "world/effects/damage_triggers.h"
@@ -92,6 +94,18 @@ TEST_F(Boss, ItsRingComesUpUnderTheHeroAndAStepBackLeadsOut) {
         "the blow", [&] { return !ring->activeSelf(); }, 2);
     EXPECT_EQ(Blows(player()), blows);
   }
+}
+
+TEST_F(Boss, ItsRingStaysRedWhileItIsHit) {
+  Meet(Yard("enemy_sexton"));
+  Wound("foe", 1);
+  Frames(3);
+  auto flash = [](std::string_view part) {
+    rt::Renderer& renderer = *Host()->object().Find(part)->Get<rt::Renderer>();
+    return renderer.material()->Get<rt::Vec4>("_HighlightColor").x;
+  };
+  EXPECT_GT(flash("Body/Chest"), 0);
+  EXPECT_EQ(flash("Slam"), 0);
 }
 
 TEST_F(Boss, WhoHasSteppedBackFromItStrikesAtItAgain) {

@@ -78,6 +78,8 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
         StockUp();
         if (manner != Manner::KnowsThePlace) throw FirstWound();
       }
+      for (Player* each : players)  // the friends only step aside and strike, whatever the visit asks of them
+        if (each != &player) each->spared.clear(), each->sidesteps = true, each->shunned = boss().loid;
       Count();
     };
     try {

@@ -1,3 +1,4 @@
+#include "characters/creatures/creature_host.h"
 #include "data/localization.h"
 #include "engine/effects/auto_effect.h"
 #include "gloamfen.h"
@@ -7,6 +8,9 @@
 
 namespace story {
 namespace {
+
+using rpg::gameobject::CreatureHost;
+using rpg::gameobject::GameItemObject;
 
 void StartTheLetter(Party& party) {
   Player& player = party.leader();
@@ -143,8 +147,18 @@ TEST_F(Spring, TheSpareNSticksToThePaperWhereItLandsOnNobody) {
     for (int frames = 0; frames < 50 && !Reels("spare_n"); ++frames) Frames();
     EXPECT_EQ(Reels("spare_n"), !stays);
   }
-  const auto* letter = rpg::gameobject::GameItemObject::GetByLOID("spare_n");
+  const auto* letter = GameItemObject::GetByLOID("spare_n");
   EXPECT_LT(letter->transform().forward().z, -0.99f) << "from the side it is a plank";
+}
+
+TEST_F(Spring, OfTwoHeroesTheSpareNIsAfterTheOneOnThePaper) {
+  Player& bait = Arrive(kSpring, Company::Couch);
+  StartTheLetter(*this);
+  players[1]->Rest();  // beside it
+  bait.fightsOnTheWay = false;
+  bait.WalkTo(bait.PlaceOf("blotting_paper"), 0.7f);
+  Wait(1);
+  EXPECT_EQ(GameItemObject::GetByLOID<CreatureHost>("spare_n")->target().loid(), bait.heroID());
 }
 
 TEST_F(Spring, LongWhoeverFallsInTheFightCanStillFinish) {
