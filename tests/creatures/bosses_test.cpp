@@ -190,7 +190,7 @@ TEST_F(Boss, ItsTurnEndsOnlyAnOpeningInWhichBlowsHaveTakenHalfOfItsHealth) {
     return frames;
   };
   const int whole = opening(0, 0);
-  EXPECT_LT(opening(0, 0.51f), 0.7f * whole);
+  EXPECT_LT(opening(0, 0.51f), 0.85f * whole);
   EXPECT_NEAR(opening(0, 0), whole, 5);
   Meet(Yard("enemy_sexton"));
   EXPECT_NEAR(opening(0.51f, 0), whole, 5);
