@@ -5,7 +5,9 @@
 #include "game/events/game_events.h"
 #include "game/events/items.h"
 #include "game/events/tq_event_names.h"
+#include "runtime/render/material.h"
 #include "runtime/render/particle_system.h"
+#include "runtime/render/renderer.h"
 #include "shell/settings.h"
 #include "world/effects/beam.h"
 #include "world/effects/damage_triggers.h"
@@ -94,6 +96,18 @@ TEST_F(Boss, ItsRingComesUpUnderTheHeroAndAStepBackLeadsOut) {
   }
 }
 
+TEST_F(Boss, ItsRingStaysRedWhileItIsHit) {
+  Meet(Yard("enemy_sexton"));
+  Wound("foe", 1);
+  Frames(3);
+  auto flash = [](std::string_view part) {
+    rt::Renderer& renderer = *Host()->object().Find(part)->Get<rt::Renderer>();
+    return renderer.material()->Get<rt::Vec4>("_HighlightColor").x;
+  };
+  EXPECT_GT(flash("Body/Chest"), 0);
+  EXPECT_EQ(flash("Slam"), 0);
+}
+
 TEST_F(Boss, WhoHasSteppedBackFromItStrikesAtItAgain) {
   Meet(Yard("enemy_press"));
   App::settings().game.SetAutoAttack(false);
@@ -147,6 +161,26 @@ TEST_F(Boss, TheTollKeepersRunEndsAtAHedgeAndLeavesHimReeling) {
   machine().Picture("hedge");
 }
 
+TEST_F(Boss, TheTollKeeperReelsWhereHeRunsIntoAKeg) {
+  Meet(Yard("enemy_toll_keeper", R"(
+      "###########",
+      "#,,,,,,,,,#",
+      "#,@,k,F,,,#",
+      "#,,,,,,,,,#",
+      "###########")",
+            R"(, "k": {"id": "keg", "item": "inter_powder_keg"})"));
+  WoundToBelowHalf();
+  Until(
+      "his run", [] { return Plays("rangedAttack2"); }, 15);
+  Until(
+      "the blast", [&] { return !player().Alive("keg"); }, 3);
+  const Vec3 here = player().PlaceOf("foe");
+  Until("the stars", &Reels, 0.5f);
+  Wait(1);
+  EXPECT_TRUE(Reels());
+  EXPECT_LT(Distance(player().PlaceOf("foe"), here), 0.5f);
+}
+
 TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
   Meet(Yard("enemy_sexton"));
   const rt::SceneObject* ring = Host()->object().Find("Slam");
@@ -162,21 +196,24 @@ TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
   }
 }
 
-TEST_F(Boss, ItsTurnComesAtHalfOfItsHealthEvenInAnOpening) {
+TEST_F(Boss, ItsTurnEndsOnlyAnOpeningInWhichBlowsHaveTakenHalfOfItsHealth) {
   Meet(Yard("enemy_sexton"));
-  auto opening = [&](bool turns) {
+  auto opening = [&](float byItself, float byBlows) {
+    const float health = Host()->numbers().fullHealth;
     Wait(2);
-    Wound("foe", 1, "foe");
+    Wound("foe", 1 + byItself * health, "foe");
     Until("the stars", &Reels, 2);
-    if (turns) Wound("foe", 0.51f * Host()->numbers().fullHealth);
+    if (byBlows > 0) Wound("foe", byBlows * health);
     int frames = 0;
     Until(
         "their end", [&] { return ++frames, !Reels(); }, 5);
     return frames;
   };
-  const int whole = opening(false);
-  EXPECT_LT(opening(true), 0.7f * whole);
-  EXPECT_NEAR(opening(false), whole, 5);
+  const int whole = opening(0, 0);
+  EXPECT_LT(opening(0, 0.51f), 0.85f * whole);
+  EXPECT_NEAR(opening(0, 0), whole, 5);
+  Meet(Yard("enemy_sexton"));
+  EXPECT_NEAR(opening(0.51f, 0), whole, 5);
 }
 
 TEST_F(Boss, NobodyTouchesTheSextonWhileHeIsBelowGround) {

@@ -182,7 +182,8 @@ TEST_F(Combat, StrafesBehindTheShieldWithoutAskingForItsClipAgain) {
 
 // On keys nothing says where to look, and who backs off has his back to the foe.
 TEST_F(Combat, TheShieldFacesWhoIsFoughtUntilAStickSaysOtherwise) {
-  Player& player = PlayArmed({",,,,,", ",,d,,", ",,@,,", ",,,,,", ",,,,,", ",,,,,", ",,,,,"});
+  Player& player = PlayArmed({",,,,,", ",,d,,", ",,@,,", ",,,,,", ",,,,,", ",,,,,", ",,,,,"}, Hands::Keyboard,
+                             R"(, "objects": [{"id": "spikes", "item": "enemy_trap_manual", "position": [3, 0, 3]}])");
   App::settings().game.SetAutoAttack(false);
   auto aside = [&] { return rt::Angle(HeroOf(player).transform().forward(), Where("d") - player.position()); };
   player.Tap(ControlType::Action);
@@ -190,6 +191,7 @@ TEST_F(Combat, TheShieldFacesWhoIsFoughtUntilAStickSaysOtherwise) {
   for (const float seconds : {0.3f, 0.8f}) {  // also out of a press's reach
     player.Run({0, -1}, seconds);
     EXPECT_GT(aside(), 90);
+    Hit(player, 1, "spikes");  // which nobody fights
     player.Hold(ControlType::Block);
     Wait(0.3f);
     EXPECT_LT(aside(), 5);

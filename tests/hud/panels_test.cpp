@@ -9,13 +9,16 @@
 #include "runtime/render/camera.h"
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/controls/slider.h"
+#include "runtime/ui/group.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/rect.h"
 #include "services/social/social.h"
 #include "shell/game_starts.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
+#include "ui/hud/players/outcry.h"
 #include "ui/hud/players/player.h"
+#include "world/effects/net_object.h"
 
 namespace hud_test {
 
@@ -49,6 +52,20 @@ TEST_F(Panels, ShowWhatTheHeroHas) {
   hero.SetHealth(-5);
   Frames();
   EXPECT_TRUE(player.Read("Player/_HealthBar") == "0" && top().empty());
+}
+
+// What a boss calls out is read first, and then gives the ground back to the fight.
+TEST_F(Panels, AnOutcryGrowsFaintOverTheFightOnceItIsRead) {
+  std::string rows = "\"rows\": [\"#######\"", row = ", \"#,,,,,#\"";
+  for (int i = 0; i < 9; ++i) rows += i == 3 ? ", \"#,,@,,#\"" : i == 5 ? ", \"#,,k,,#\"" : row;
+  Play(Place(rows + R"(, "#######"], "legend": {"k": {"id": "spikes", "item": "enemy_trap_manual"}})"));
+  auto* cry = gameobject::NetObject::Create<rt::SceneObject>("Effects/Creatures/outcry", {}, {});
+  const auto alpha = [card = cry->Get<ui::Outcry>()->_Card] { return card->Get<rt::Group>()->_Alpha; };
+  Wait(1.5f);
+  EXPECT_EQ(alpha(), 1);
+  Wait(1.5f);
+  machine().Picture("faint");
+  EXPECT_LT(alpha(), 0.5f);
 }
 
 TEST_F(Panels, SayWhereToDigUntilThatIsDone) {

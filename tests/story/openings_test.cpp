@@ -92,7 +92,7 @@ TEST_F(Openings, OnlyAStoneThatHangsLeavesTheColossusReeling) {
   };
   for (bool touches : {false, true}) {
     Keep("a stone", 6, [&] { return stone(false) ? std::nullopt : std::optional(player.PlaceOf("boss")); });
-    if (!touches) StepAside(0.7f);  // and close up to him, so that it comes down on them both
+    if (!touches) StepAside(1);  // and close up to him, so that it comes down on them both
     Keep("its end", touches ? 0 : 2, [&] {
       const bool hangs = stone(false).has_value();
       return touches || !(hangs || stone(true)) ? stone(false) : std::optional(player.PlaceOf("boss"));

@@ -21,7 +21,13 @@ void FightWithKegs(Party& party) {
   };
   auto beaten = [&] { return !player.Alive("keeper"); };
   auto near = [&](std::string_view loid) { return Distance(player.PlaceOf(loid), player.PlaceOf("keeper")) < 4; };
-  for (Player* each : party.players) each->spared = {"enemy_toll_keeper"}, each->shunned = "keeper";
+  auto keepAway = [&](bool away) {
+    for (Player* each : party.players) {
+      each->spared = away ? std::vector<std::string>{"enemy_toll_keeper"} : std::vector<std::string>{};
+      each->shunned = away ? "keeper" : "";
+    }
+  };
+  keepAway(true);
   for (int rounds = 0; !beaten(); ++rounds) {
     if (rounds == 30) player.GiveUp("the Toll Keeper's end");
     player.Fight(14);
@@ -55,7 +61,9 @@ void FightWithKegs(Party& party) {
     int frames = 0;
     player.Guard("the blast", [&] { return beaten() || !player.Alive(keg) || ++frames > 120; });
     player.Until("what comes of it", [&] { return beaten() || Reels("keeper") || ++frames > 130; });
+    keepAway(!Reels("keeper"));
     StrikeWhileItReels(player, "keeper");
+    keepAway(true);
     if (!beaten() && HealthOf("keeper") < 2000) party.WorstMoment();  // he is hurt, and has called his men
     if (!beaten() && HealthOf("keeper") < 100) player.Attack("keeper");
   }

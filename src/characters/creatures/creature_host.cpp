@@ -20,7 +20,10 @@
 #include "runtime/net/transform_sync.h"
 #include "runtime/physics/collider.h"
 #include "runtime/render/camera.h"
+#include "runtime/render/material.h"
 #include "runtime/render/particle_system.h"
+#include "runtime/render/renderer.h"
+#include "runtime/scene/resources.h"
 #include "runtime/tree/behavior_tree.h"
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/rect.h"
@@ -124,8 +127,11 @@ void CreatureHost::Init() {
   std::vector<rt::Renderer*> tinted;
   for (const auto& renderer : _HighlightRenderers)
     if (renderer) tinted.push_back(renderer.get());
-  if (_HighlightRenderers.empty())
-    for (auto* mesh : object().GetAllInChildren<rt::MeshRenderer>()) tinted.push_back(mesh);
+  if (_HighlightRenderers.empty()) {
+    const rt::Ref<rt::Material> warning = rt::Resources::Load<rt::Material>("Materials/mark");  // stays red
+    for (auto* mesh : object().GetAllInChildren<rt::MeshRenderer>())
+      if (mesh->sharedMaterial() != warning.get()) tinted.push_back(mesh);
+  }
   m_highlighter.AddHighglight(tinted);
 
   if (hasHealthBar()) InitHealthBar();

@@ -9,6 +9,7 @@
 #include "shell/app.h"
 #include "stage/targets/damage.h"
 #include "stage/targets/target_point.h"
+#include "world/hazards/hazards.h"
 #include "world/interaction/hio_carried_item.h"
 
 namespace rpg::gameobject {
@@ -52,7 +53,7 @@ bool HeroTargets::HasEnemyTarget() const {
 }
 
 void HeroTargets::NoteFoe(const SceneTarget& target) {
-  if (IsFoe(target)) m_lastFoe = target;
+  if (IsFoe(target) && !dynamic_cast<const Hazard*>(target.gio())) m_lastFoe = target;
 }
 
 SceneTarget HeroTargets::GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const {

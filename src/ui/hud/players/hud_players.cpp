@@ -24,6 +24,7 @@
 #include "ui/hud/hud.h"
 #include "ui/hud/items/quick_panel.h"
 #include "ui/hud/players/fading.h"
+#include "ui/hud/players/outcry.h"
 #include "ui/hud/players/party.h"
 #include "ui/hud/players/player.h"
 #include "ui/menus/hero_customisation_textures.h"
@@ -157,6 +158,10 @@ void HUD::UpdatePlayers(float dt) {
     m_mobileControls->Update(m_touchProcessor.touchCount() > 0, GameInput::isGamepadPresent(), dt,
                              m_players[0]->gamepadQuickPanel);
 
+  if (const auto& cries = rt::World::current().All<Outcry>(); heroCamera() && !cries.empty()) {
+    const FighterPixels fighters(*heroCamera());
+    for (Outcry* cry : cries) cry->MakeWay(fighters.all(), dt);
+  }
   if (App::isCouch() && heroCamera()) {
     const FighterPixels fighters(*heroCamera());
     constexpr int kUpper = 2;  // the others are where a talk is shown
