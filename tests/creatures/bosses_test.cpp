@@ -193,21 +193,24 @@ TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
   }
 }
 
-TEST_F(Boss, ItsTurnComesAtHalfOfItsHealthEvenInAnOpening) {
+TEST_F(Boss, ItsTurnEndsOnlyAnOpeningInWhichBlowsHaveTakenHalfOfItsHealth) {
   Meet(Yard("enemy_sexton"));
-  auto opening = [&](bool turns) {
+  auto opening = [&](float byItself, float byBlows) {
+    const float health = Host()->numbers().fullHealth;
     Wait(2);
-    Wound("foe", 1, "foe");
+    Wound("foe", 1 + byItself * health, "foe");
     Until("the stars", &Reels, 2);
-    if (turns) Wound("foe", 0.51f * Host()->numbers().fullHealth);
+    if (byBlows > 0) Wound("foe", byBlows * health);
     int frames = 0;
     Until(
         "their end", [&] { return ++frames, !Reels(); }, 5);
     return frames;
   };
-  const int whole = opening(false);
-  EXPECT_LT(opening(true), 0.7f * whole);
-  EXPECT_NEAR(opening(false), whole, 5);
+  const int whole = opening(0, 0);
+  EXPECT_LT(opening(0, 0.51f), 0.85f * whole);
+  EXPECT_NEAR(opening(0, 0), whole, 5);
+  Meet(Yard("enemy_sexton"));
+  EXPECT_NEAR(opening(0.51f, 0), whole, 5);
 }
 
 TEST_F(Boss, NobodyTouchesTheSextonWhileHeIsBelowGround) {

@@ -136,6 +136,7 @@ const Row kRows[] = {
        EXPECT_EQ(test.Press(player), "near");
        GameItemObject::GetByLOID("dazed")->object().Find("Reel")->SetActive(true);
      }},
+    {"NobodyStrikesTheTowerThatShootsForHim", {{"tower", "hp_defense_cannon", kNorth * 1.35f}}, kNorth, ""},
     {"BesideAFoeAKegIsTakenByWhoLooksAtIt", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kNorth}}, kNorth, "keg"},
     {"AndNotByWhoDoesNot", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kEast * 0.75f}}, kNorth, "foe"},
     {"NorByWhoLooksAtTheFoe",

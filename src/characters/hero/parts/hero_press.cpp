@@ -8,6 +8,7 @@
 #include "shell/app.h"
 #include "stage/targets/damage.h"
 #include "world/hazards/hazards.h"
+#include "world/hazards/tower.h"
 #include "world/interaction/hio_movable.h"
 #include "world/interaction/stove.h"
 
@@ -39,10 +40,10 @@ bool IsFellow(const GameItemObject* gio) {
   return dynamic_cast<const Hero*>(gio);
 }
 
-// Crates and cages. A keg, too, takes damage, but is there to be carried.
+// Crates and cages. A keg, too, takes damage, but is there to be carried; and a tower shoots for the heroes.
 bool IsSmashable(const SceneTarget& target) {
   if (!target || target.lo()->behaviorType() == location::BehaviorType::Enemy || IsFellow(target.gio()) ||
-      GameHelpers::IsGuarded(target))
+      GameHelpers::IsGuarded(target) || dynamic_cast<const Tower*>(target.gio()))
     return false;
   return !dynamic_cast<const HeroInteractionObject*>(target.gio()) ||
          target.lo()->behaviorType() == location::BehaviorType::iCage;
