@@ -178,6 +178,26 @@ TEST_F(Boss, TheTollKeepersRunEndsAtAHedgeAndLeavesHimReeling) {
   machine().Picture("hedge");
 }
 
+TEST_F(Boss, TheTollKeeperReelsWhereHeRunsIntoAKeg) {
+  Meet(Yard("enemy_toll_keeper", R"(
+      "###########",
+      "#,,,,,,,,,#",
+      "#,@,k,F,,,#",
+      "#,,,,,,,,,#",
+      "###########")",
+            R"(, "k": {"id": "keg", "item": "inter_powder_keg"})"));
+  WoundToBelowHalf();
+  Until(
+      "his run", [] { return Plays("rangedAttack2"); }, 15);
+  Until(
+      "the blast", [&] { return !player().Alive("keg"); }, 3);
+  const Vec3 here = player().PlaceOf("foe");
+  Until("the stars", &Reels, 0.5f);
+  Wait(1);
+  EXPECT_TRUE(Reels());
+  EXPECT_LT(Distance(player().PlaceOf("foe"), here), 0.5f);
+}
+
 TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
   Meet(Yard("enemy_sexton"));
   const rt::SceneObject* ring = Host()->object().Find("Slam");

@@ -294,6 +294,13 @@ bool Player::Dodge() {
       Flee(ring->transform().position(), reach);
       return true;
     }
+  if (sidesteps)
+    for (CreatureHost* foe : rt::World::current().All<CreatureHost>()) {
+      const rt::Transform* ring = MarkOf(foe->object(), "Ring");  // around one that will burst
+      if (!ring || Distance(here, ring->position()) > ring->localScale().x + 0.4f) continue;
+      Flee(ring->position(), ring->localScale().x);
+      return true;
+    }
   if (!Alive(shunned) || !Strikes(shunned)) return false;
   const Vec3 danger = PlaceOf(shunned);
   if (sidesteps) {

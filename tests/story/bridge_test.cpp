@@ -68,7 +68,7 @@ void Walk(Party& party) {
   player.WalkTo("lesson_writ", 2);
   player.PickUpAll();
   HearTheSummons(player);
-  FightUntil(party, 0.45f);
+  FightUntil(party, 0.3f);
   party.WorstMoment();  // he has begun to throw writs
   party.Wait(2);
   EXPECT_TRUE(party.Plays("Music/boss"));

@@ -172,7 +172,7 @@ class EnemyAttackDash : public CreatureAction {
   void OnStart() override {
     if (*_AttackAnimation != EnemyAnimationType::RangedAttack2) _State = KindOf(*_AttackAnimation).value_or(*_State);
     Halt();
-    m_dashing = false;
+    m_dashing = m_stopped = false;
     m_time = 0;
     m_hit.clear();
     host().SendParticlesEvent(_DashEffect->get(), true);
@@ -186,10 +186,10 @@ class EnemyAttackDash : public CreatureAction {
       return Status::Running;
     }
     const float left = *_DashTime - m_time, dt = GameTime::gameDeltaTime();
-    const bool passes = Advance(std::min(dt, left) * *_DashSpeed);
-    if (!passes) _Stopped = true;
+    if (!m_stopped) Advance(std::min(dt, left) * *_DashSpeed);
+    if (m_stopped) _Stopped = true;
     m_time += dt;
-    return dt > left || !passes ? Status::Success : Status::Running;
+    return dt > left || m_stopped ? Status::Success : Status::Running;
   }
 
   void OnTriggerEnter(rt::Collider& other) override {
@@ -204,17 +204,19 @@ class EnemyAttackDash : public CreatureAction {
   }
 
  private:
-  // The ground alone would let a wide body half into a hedge. What it only grazes doesn't stop it.
-  bool Advance(float way) {
+  static rt::LayerMask things() { return Layers::ToMask({Layers::hp(), Layers::gameItem()}); }
+
+  // The ground alone would let a wide body half into a hedge. A wall that it only grazes doesn't stop it.
+  void Advance(float way) {
     const rt::Vec3 from = here(), ahead = transform().forward();
     const float radius = host().numbers().radius;
-    const auto hit = rt::Physics::Cast(
-        rt::Shape::Sphere(from + rt::kUp * radius, 0.8f * radius), ahead, way,
-        Layers::ToMask({Layers::wall(), Layers::mapRender(), Layers::hp(), Layers::gameItem()}), rt::Triggers::Ignore);
+    const auto hit =
+        rt::Physics::Cast(rt::Shape::Sphere(from + rt::kUp * radius, 0.8f * radius), ahead, way,
+                          things() | Layers::ToMask({Layers::wall(), Layers::mapRender()}), rt::Triggers::Ignore);
     const bool blocked = hit && Dot(hit->normal, ahead) < -0.5f;
     agent().Move(ahead * (blocked ? hit->distance : way));
     if (blocked) Hit(*hit->collider);
-    return !blocked && Dot(here() - from, ahead) >= way / 2;
+    m_stopped |= blocked || Dot(here() - from, ahead) < way / 2;
   }
 
   void Hit(rt::Collider& other) {
@@ -224,9 +226,10 @@ class EnemyAttackDash : public CreatureAction {
     const rt::Vec3 aside = rt::Quat::Euler(0, 30, 0) * Helpers::GetDir3(here(), touched->transform().position());
     SendHit(host().loid(), touched->loid(), own.damage, DamageType::Hit, aside * own.pushBack * *_PushBackMultiplier);
     m_hit.push_back(touched->sceneTarget());
+    m_stopped |= (things() & Layers::ToMask(other.object().layer())) != 0;  // a keg may burst before it is in the way
   }
 
-  bool m_dashing = false;
+  bool m_dashing = false, m_stopped = false;
   float m_time = 0;
   std::vector<SceneTarget> m_hit;
 };
