@@ -172,6 +172,7 @@ TEST_F(Labyrinth, ABrokenLecternSendsMaritToSeaAndTheGameGoesOn) {
   Outfit fromTheMire = kLabyrinth.outfit;
   fromTheMire.variables = {{"goblin_boss_kill", "true"}};
   Player& player = Arrive({kLabyrinth.place, fromTheMire});
+  player.alert = true;
   ReachMarit(*this);
   player.Until(
       "the erasers to have their way", [&] { return !player.Alive("npc_marit"); }, 60);
