@@ -8,7 +8,9 @@
 #include "runtime/render/material.h"
 #include "runtime/render/particle_system.h"
 #include "runtime/render/renderer.h"
+#include "runtime/ui/controls/slider.h"
 #include "shell/settings.h"
+#include "stage/signs.h"
 #include "world/effects/beam.h"
 #include "world/effects/damage_triggers.h"
 #include "world/effects/fireball.h"
@@ -106,6 +108,21 @@ TEST_F(Boss, ItsRingStaysRedWhileItIsHit) {
   };
   EXPECT_GT(flash("Body/Chest"), 0);
   EXPECT_EQ(flash("Slam"), 0);
+}
+
+TEST_F(Boss, ItsBarShrinksWithEachBlowAndIsEmptyOnlyAtItsEnd) {
+  Meet(Yard("enemy_sexton"));
+  const float whole = Host()->numbers().fullHealth;
+  float shown = 1;
+  for (const float left : {0.5f, 0.04f, 0.02f, 0.01f}) {
+    Wound("foe", int(Health() - left * whole));
+    Frames(3);
+    float now = 1;  // the hero's own mark has a bar, too, which is full
+    for (const ui::ProgressBar* bar : rt::World::current().All<ui::ProgressBar>())
+      now = std::min(now, bar->_Slider->value());
+    EXPECT_LT(now, shown);
+    EXPECT_GT(shown = now, 0.02f);
+  }
 }
 
 TEST_F(Boss, WhoHasSteppedBackFromItStrikesAtItAgain) {

@@ -106,6 +106,14 @@ bool CreatureHost::onAttack() const {
 
 // --- its life
 
+// Of whom he hides, his lower parts show no less than his upper ones.
+static void ShowHeroesBehind(std::span<rt::Renderer* const> parts) {
+  static const rt::ShaderProperty coversAbove("_CoversAbove");
+  for (rt::Renderer* part : parts)
+    for (std::size_t i = 0; i < part->materialCount(); ++i)
+      if (rt::Material* own = part->material(i)) own->Set(coversAbove, 0.0f);
+}
+
 void CreatureHost::Init() {
   m_record = dynamic_cast<location::Creature*>(behavior());
   if (!m_record) throw std::runtime_error(loid() + " is no creature");
@@ -133,6 +141,7 @@ void CreatureHost::Init() {
       if (mesh->sharedMaterial() != warning.get()) tinted.push_back(mesh);
   }
   m_highlighter.AddHighglight(tinted);
+  if (location::IsBoss(gameItem().get())) ShowHeroesBehind(tinted);
 
   if (hasHealthBar()) InitHealthBar();
   DropBrokenProtection();
@@ -149,9 +158,9 @@ void CreatureHost::InitHealthBar() {
 }
 
 void CreatureHost::UpdateHealthBar() const {
-  constexpr float kSliver = 0.05f;  // who has an empty bar has been beaten
+  constexpr float kSliver = 0.03f;  // who has an empty bar has been beaten, and each blow shows
   const float share = m_record->health() / numbers().fullHealth;
-  m_healthBar->SetProgress(m_record->alive() ? std::max(share, kSliver) : 0);
+  m_healthBar->SetProgress(m_record->alive() ? std::lerp(kSliver, 1.0f, share) : 0);
 }
 
 // A boss's bar comes with its fight. It has a place of its own in the picture, under the notices: there it covers
