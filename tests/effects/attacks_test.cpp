@@ -141,7 +141,7 @@ TEST_F(Attacks, TheStoneBossIsHurtByHisOwnMissileOnlyWhileItHovers) {
   early.Explode();
   EXPECT_EQ(WhoIsHit(0.1f), Lines{"boss"});
 
-  rt::Resources::AddFile("rock.object.json", R"({"layer": "Wall", "position": [0.9, 1, 0], "BoxCollider": {}})");
+  rt::Resources::AddFile("rock.object.json", R"({"layer": "Wall", "position": [1.05, 1, 0], "BoxCollider": {}})");
   rt::World::current().Copy(*rt::Resources::Load<rt::SceneObject>("rock"));
   Make<FireballBase>("stone_boss_fireball", {0, 1, 0}).Init("boss", "hero", {}, 30, DamageType::Hit);
   EXPECT_EQ(WhoIsHit(3.9f), Lines{});
