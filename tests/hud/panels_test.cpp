@@ -55,7 +55,7 @@ TEST_F(Panels, ShowWhatTheHeroHas) {
 }
 
 // What a boss calls out is read first, and then gives the ground back to the fight.
-TEST_F(Panels, AnOutcryGrowsFaintOverTheFightOnceItIsRead) {
+TEST_F(Panels, AnOutcryMakesWayForTheFightOnceItIsRead) {
   std::string rows = "\"rows\": [\"#######\"", row = ", \"#,,,,,#\"";
   for (int i = 0; i < 9; ++i) rows += i == 3 ? ", \"#,,@,,#\"" : i == 5 ? ", \"#,,k,,#\"" : row;
   Play(Place(rows + R"(, "#######"], "legend": {"k": {"id": "spikes", "item": "enemy_trap_manual"}})"));
@@ -64,8 +64,7 @@ TEST_F(Panels, AnOutcryGrowsFaintOverTheFightOnceItIsRead) {
   Wait(1.5f);
   EXPECT_EQ(alpha(), 1);
   Wait(1.5f);
-  machine().Picture("faint");
-  EXPECT_LT(alpha(), 0.5f);
+  EXPECT_EQ(alpha(), 0);
 }
 
 TEST_F(Panels, SayWhereToDigUntilThatIsDone) {

@@ -1,6 +1,7 @@
 #include "ui/hud/players/outcry.h"
 
 #include "runtime/scene/scene_object.h"
+#include "runtime/ui/group.h"
 #include "ui/hud/players/fading.h"
 
 RT_DESCRIBE(rpg::ui::Outcry) {
@@ -11,7 +12,10 @@ namespace rpg::ui {
 
 void Outcry::MakeWay(std::span<const rt::Vec2> fighters, float dt) {
   m_shownFor += dt;
-  if (_Card && m_shownFor > _ReadFor) FadeOver(*_Card, fighters, dt);
+  const auto* group = _Card ? _Card->Get<rt::Group>() : nullptr;
+  if (!group || m_shownFor < _ReadFor) return;
+  if (group->_Alpha < 1) FadeTo(0, *_Card, dt);  // it doesn't come back when they step aside
+  else FadeOver(*_Card, fighters, dt);
 }
 
 }  // namespace rpg::ui
