@@ -45,14 +45,11 @@ void LureItOntoThePaper(Party& party) {
 void BlotIt(Party& party) {
   Player& player = party.leader();
   for (Player* each : party.players) each->sidesteps = true;
-  player.Until("a first blow", [&] {  // as anybody does who has yet to read what it sticks to
-    if (!player.Alive("spare_n") || HealthShareOf("spare_n") < 1) return true;
-    const rt::Vec3 way = player.PlaceOf("spare_n") - player.position();
-    player.Steer(way.Length() > 1.5f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
-    player.Hold(ControlType::Action);
-    player.Release(ControlType::Action);
-    return false;
-  });
+  try {
+    player.Attack("spare_n", 2);  // as anybody does who has yet to read what it sticks to
+  } catch (const std::exception&) {
+    if (!player.hero().alive()) throw;
+  }
   player.fightsOnTheWay = false;
   player.WalkTo("blotting_paper", 1.5f);
   player.fightsOnTheWay = true;
