@@ -271,7 +271,7 @@ bool Drawer::TakeShadowsOfLastPicture(const View& view, View::Frame& frame) {
 }
 
 int Drawer::Draw(const View& view, const DrawList& list) {
-  m_window->Use();
+  m_window->BeginToDraw();
   Prepare(list);
   std::span all(list.batches());
   auto seen = std::ranges::find_if(all, [](auto& batch) { return batch.pass != Pass::Shadow; });
@@ -378,7 +378,7 @@ void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
 // --- the screen
 
 void Drawer::ClearScreen() {
-  m_window->Use();
+  m_window->BeginToDraw();
   Free(*TargetOf(nullptr).canvas).Bind();
   glClearColor(0, 0, 0, 1);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
@@ -388,13 +388,13 @@ void Drawer::ClearScreen() {
 void Drawer::Show() {
   // What the first pictures of a place take for a moment, the next ones don't need.
   if (m_picturesToTidy > 0 && --m_picturesToTidy == 0) ReturnFreedMemory();
-  m_window->Use();
+  m_window->BeginToDraw();
   const Canvas& picture = *TargetOf(nullptr).canvas;
   m_window->Show(picture.buffer, picture.texture, ProgramOf(kStretch).id(), {picture.width, picture.height});
 }
 
 void Drawer::Read(const RenderTexture* from, int x, int y, Texture& to) {
-  m_window->Use();
+  m_window->BeginToDraw();
   TargetOf(from).canvas->Bind();
   glReadPixels(x, y, to.width(), to.height(), GL_RGBA, GL_UNSIGNED_BYTE, to.bytes().data());
 }

@@ -49,17 +49,27 @@ Presenter::~Presenter() {
   {
     std::lock_guard lock(m_mutex);
     m_ends = true;
+    m_gameDraws = false;
   }
   m_changed.notify_all();
   m_thread.join();
   SDL_GL_DeleteContext(m_context);
 }
 
+void Presenter::KeepOff() {
+  std::unique_lock lock(m_mutex);
+  m_changed.wait(lock, [&] { return !m_presents; });
+  m_gameDraws = true;
+}
+
 void Presenter::Wait() {
   std::unique_lock lock(m_mutex);
   if (!m_next) return;
-  glFlush();  // what was drawn since then is filled meanwhile
+  if (m_gameDraws) glFlush();  // what was drawn since then is filled meanwhile
+  const bool draws = std::exchange(m_gameDraws, false);
+  m_changed.notify_all();
   m_changed.wait(lock, [&] { return !m_next; });
+  m_gameDraws = draws;
 }
 
 void Presenter::Show(const Picture& picture) {
@@ -68,32 +78,63 @@ void Presenter::Show(const Picture& picture) {
   {
     std::lock_guard lock(m_mutex);
     m_next = picture;
+    m_gameDraws = false;
   }
   m_changed.notify_all();
 }
 
+template <class Work>
+void Presenter::WithDriver(Work&& work) {
+  std::unique_lock lock(m_mutex);
+  m_changed.wait(lock, [&] { return !m_gameDraws; });
+  m_presents = true;
+  lock.unlock();
+  work();
+  lock.lock();
+  m_presents = false;
+  lock.unlock();
+  m_changed.notify_all();
+}
+
+// Copied, it would take a megabyte: the driver keeps one for its own triangles.
+void Presenter::Draw(const Picture& picture) {
+  auto [x, y, width, height] = Frame(picture.size, picture.window);
+  glViewport(x, y, width, height);
+  glUseProgram(picture.program);
+  glBindTexture(GL_TEXTURE_2D, picture.texture);
+  glBindSampler(0, height == picture.size.height ? m_exact : 0);  // in half the time
+  glDrawArrays(GL_TRIANGLES, 0, 3);
+}
+
 void Presenter::Run() {
-  SDL_GL_MakeCurrent(m_window, m_context);
-  GLuint noCorners = 0, exact = 0;
-  glGenVertexArrays(1, &noCorners);
-  glBindVertexArray(noCorners);
-  glGenSamplers(1, &exact);
-  for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glSamplerParameteri(exact, filter, GL_NEAREST);
+  GLsync filled = nullptr;
+  WithDriver([&] {
+    SDL_GL_MakeCurrent(m_window, m_context);
+    GLuint noCorners = 0;
+    glGenVertexArrays(1, &noCorners);
+    glBindVertexArray(noCorners);
+    glGenSamplers(1, &m_exact);
+    for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+      glSamplerParameteri(m_exact, filter, GL_NEAREST);
+  });
   for (;;) {
     std::unique_lock lock(m_mutex);
     m_changed.wait(lock, [&] { return m_next || m_ends; });
     if (m_ends) break;
-    Picture picture = *m_next;
+    const Picture picture = *m_next;
     lock.unlock();
 
-    // Copied, it would take a megabyte: the driver keeps one for its own triangles.
-    auto [x, y, width, height] = Frame(picture.size, picture.window);
-    glViewport(x, y, width, height);
-    glUseProgram(picture.program);
-    glBindTexture(GL_TEXTURE_2D, picture.texture);
-    glBindSampler(0, height == picture.size.height ? exact : 0);  // in half the time
-    glDrawArrays(GL_TRIANGLES, 0, 3);
-    SDL_GL_SwapWindow(m_window);
+    WithDriver([&] {
+      Draw(picture);
+      filled = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+      glFlush();
+    });
+    constexpr GLuint64 kSecond = 1'000'000'000;
+    glClientWaitSync(filled, 0, kSecond);  // most of the time, and the game draws meanwhile
+    WithDriver([&] {
+      glDeleteSync(filled);
+      SDL_GL_SwapWindow(m_window);
+    });
 
     lock.lock();
     m_next.reset();

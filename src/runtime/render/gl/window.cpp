@@ -158,6 +158,11 @@ void Window::Use() {
   if (SDL_GL_GetCurrentContext() != m_context) SDL_GL_MakeCurrent(m_unseen ? m_unseen : m_window, m_context);
 }
 
+void Window::BeginToDraw() {
+  Use();
+  if (m_presenter) m_presenter->KeepOff();
+}
+
 void Window::ReleaseCompiler() {
   if (std::exchange(m_picturesToCompiler, 0) == 0) return;
   if (epoxy_has_gl_extension("GL_ARB_ES2_compatibility")) glReleaseShaderCompiler();

@@ -31,7 +31,8 @@ class Window {
   enum class News { None, Closed, Ended, Minimised, Restored, Resized, Left, Returned };
   News Read(const SDL_Event& event) const;
 
-  void Use();  // what is drawn from now on is drawn here
+  void Use();          // OpenGL's calls are for this window
+  void BeginToDraw();  // the same; until the picture is shown, only this thread draws
   void Show(unsigned framebuffer, unsigned texture, unsigned program, Graphics::Size picture);
   // On a thread of its own: a picture then stays as it is until the next one is shown.
   void ShowInBackground();
