@@ -207,6 +207,22 @@ TEST_F(Combat, TheShieldFacesWhoIsFoughtUntilAStickSaysOtherwise) {
   }
 }
 
+TEST_F(Combat, WhoHasBackedOffBehindTheShieldStaysThere) {
+  Player& player = PlayArmed({",,d,,", ",,@,,", ",,,,,", ",,,,,", ",,,,,"});
+  player.Tap(ControlType::Action);
+  Wait(0.5f);
+  player.Hold(ControlType::Block);
+  Wait(0.5f);
+  player.Steer({0, -1});
+  Wait(1.5f);
+  player.Steer({});
+  Frames();
+  const Vec3 place = player.position();
+  player.Release(ControlType::Block);
+  Wait(1);
+  EXPECT_LT(rt::Distance(player.position(), place), 0.2f);
+}
+
 TEST_F(Combat, TheShieldHoldsThePushOfWhatItGuards) {
   Player& player = PlayArmed({",,d,,", ",,,,,", ",,@,,", ",,,,,", ",,,,,"});
   Give(player, "shield_01");

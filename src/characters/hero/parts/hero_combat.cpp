@@ -167,6 +167,7 @@ void HeroCombat::Block_MoveAlong(Vec3 direction) {
   if (!p) return;
   p->moveToPoint.reset();
   p->moveDir = direction.LengthSquared() < 0.01f ? Vec3{} : direction.Normalized();
+  if (p->moveDir != Vec3{}) m_parts.targets.autoTarget = {};  // as on every way: he won't walk back by himself
 }
 
 void HeroCombat::Block_FaceTo(Vec3 direction) {
