@@ -35,10 +35,9 @@ bool DamagePoint::HasTarget(std::string_view loid) const {
 }
 
 std::optional<rt::Vec3> DamagePoint::temptation() const {
-  const auto* desk = _Tempted ? _Tempted->Get<rt::Collider>() : nullptr;
-  if (!desk) return {};
+  if (!_Tempted) return {};
   rt::Collider* found[16];
-  for (const rt::Collider* inside : rt::Physics::Overlap(desk->shape(), found, Layers::gameItemMask()))
+  for (const rt::Collider* inside : rt::Physics::Overlap(_Tempted->shape(), found, Layers::gameItemMask()))
     if (auto* thing = inside->Get<HIO_CarriedItem>(); thing && thing->state() != HIO_CarriedItem::State::Taken)
       return thing->transform().position();
   return {};

@@ -18,8 +18,8 @@ class DamagePoint : public rt::Component {
   rt::Ref<AutoEffect> _Effect;          // for each who is hit
   rt::Ref<rt::Transform> _EffectPoint;  // none: its own
   bool _EffectOnTheGround = false;
-  rt::Ref<rt::Transform> _Mark;                     // the ring that announces the blow
-  rt::Ref<vald::engine::TriggerDetector> _Tempted;  // what is put down in here draws the blow; may be none
+  rt::Ref<rt::Transform> _Mark;    // the ring that announces the blow
+  rt::Ref<rt::Collider> _Tempted;  // what is put down in here draws the blow; may be none
 
   // The ring and the blow go there, or with none to where they are by themselves. A detector's sphere is what moves.
   void AimAt(std::optional<rt::Vec3> place);
