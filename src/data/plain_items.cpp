@@ -14,6 +14,7 @@ namespace {
 struct Multipliers {
   float heal = 0;
   float enemyHealth = 0, enemyDamage = 0;
+  int heroes = 1;
   float petHealth = 0, petDamage = 0;
 };
 rt::PerPeer<Multipliers> s;
@@ -41,9 +42,12 @@ float Pet::damageMultiplier() { return s->petDamage; }
 void Item::SetHealMultiplier(float multiplier) { s->heal = multiplier; }
 void Enemy::SetHealthMultilier(float multiplier) { s->enemyHealth = multiplier; }
 void Enemy::SetDamageMultilier(float multiplier) { s->enemyDamage = multiplier; }
+void Enemy::SetHeroCount(int count) { s->heroes = count; }
 void Pet::SetHealthMultiplier(float multiplier) { s->petHealth = multiplier; }
 void Pet::SetDamageMultiplier(float multiplier) { s->petDamage = multiplier; }
 // clang-format on
+
+float Enemy::toughness() const { return healthMultilier() * (1 + row().company * float(std::max(s->heroes - 1, 0))); }
 
 int Item::itemValue() const {
   return m_itemType == ItemType::Heal ? ScaleAmount(row().value, healMultiplier()) : row().value;

@@ -78,10 +78,11 @@ class Enemy : public Creature<GameItem::Type::Enemy, xlsdata::EnemyRow, GamePara
   static float damageMultilier();
   static void SetHealthMultilier(float multiplier);
   static void SetDamageMultilier(float multiplier);
+  static void SetHeroCount(int count);
 
   using Creature::Creature;
-  float enemyHealth() const { return healthMultilier() * float(row().health); }
-  float protectionHealth() const { return healthMultilier() * float(row().protection_health); }
+  float enemyHealth() const { return toughness() * float(row().health); }
+  float protectionHealth() const { return toughness() * float(row().protection_health); }
   float fullHealth() const { return enemyHealth() + protectionHealth(); }
   float damage() const { return damageMultilier() * float(row().damage); }
   bool stationary() const { return row().stationary != 0; }
@@ -93,6 +94,7 @@ class Enemy : public Creature<GameItem::Type::Enemy, xlsdata::EnemyRow, GamePara
 
  private:
   static constexpr int kBossHealth = 1000;
+  float toughness() const;
   std::optional<bool> m_isBoss;  // none: the row decides
 };
 

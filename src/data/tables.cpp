@@ -44,7 +44,7 @@ TABLE(".heroes.csv", HeroRow, id, upgrade, experience, points, health, damage, a
 TABLE(".backpacks.csv", BackpackRow, id, slot_count, sc, hc, wood, metal, silver, gold, skin, cloth, leather);
 TABLE(".items.csv", ItemRow, id, hero_level, type, value, svalue, sc, hc, wood, stone, metal, silver, leather, cloth,
       plant_reddope, plume, mushroom_yellow, mushroom_purple, mushroom_red, mushroom_blue, mushroom_gloamfen);
-TABLE(".enemies.csv", EnemyRow, CREATURE, fearLight, stationary, experience, drop);
+TABLE(".enemies.csv", EnemyRow, CREATURE, fearLight, stationary, experience, drop, company);
 TABLE(".pets.csv", PetRow, CREATURE);
 TABLE(".hp.csv", HPRow, id, health, radius, drop, experience);
 TABLE(".interactables.csv", InteractableRow, id, type, duration, cooldown, needed_item, give_item, value, value2,

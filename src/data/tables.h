@@ -108,6 +108,7 @@ struct EnemyRow : CreatureRow {
   int fearLight = 0, stationary = 0;
   int experience = 0;
   std::string drop;
+  float company = 0;
 };
 
 struct PetRow : CreatureRow {

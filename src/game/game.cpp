@@ -97,6 +97,7 @@ void Game::UpdateDifficulty() {
   IGameDifficulty& params = difficultyParams();
   gameitem::Enemy::SetHealthMultilier(params.enemyHealthMultiplier * params.GetCoopEnemyHealthMultiplier(heroCount()));
   gameitem::Enemy::SetDamageMultilier(params.enemyDamageMultiplier * params.GetCoopEnemyDamageMultiplier(heroCount()));
+  gameitem::Enemy::SetHeroCount(heroCount());
   gameitem::Pet::SetHealthMultiplier(1);
   gameitem::Pet::SetDamageMultiplier(1);
   gameitem::Item::SetHealMultiplier(params.healerMultiplier);

@@ -68,9 +68,9 @@ class GameItemTest : public kit::PeerTest {
                               item_mine, explode, , inter_mine)");
     kit::SetTable("enemies",
                   "id, health, protection_health, damage, push_back, radius, melee_attack_distance,"
-                  "ranged_attack_distance, attack_interval, speed, fearLight, stationary, experience, drop\n"
+                  "ranged_attack_distance, attack_interval, speed, fearLight, stationary, experience, drop, company\n"
                   "enemy_rat, 50, 25, 4, 1, 2, 3, 4, 5, 6, 0, 2, 11, drop_rat\n"
-                  "enemy_king, 900, 100\n enemy_prince, 900, 99");
+                  "enemy_king, 900, 100, , , , , , , , , , , , 0.5\n enemy_prince, 900, 99");
     kit::SetTable("pets", "id, health, protection_health, damage\n pet_cat, 20, 10, 3");
     kit::SetTable("hp", "id, health, radius, drop, experience\n hp_pot, 2.5, 0.5, drop_pot, 4");
     kit::SetTable("interactables",
@@ -255,6 +255,8 @@ TEST_F(GameItemTest, CreaturesAndObjectsReadTheirRows) {
             std::tuple(false, true, 11, "drop_rat"));
   EXPECT_TRUE(Make<Enemy>("enemy_king")->isBoss());
   EXPECT_FALSE(Make<Enemy>("enemy_prince")->isBoss());  // whatever the difficulty makes of him
+  Enemy::SetHeroCount(3);
+  EXPECT_EQ(Make<Enemy>("enemy_king")->fullHealth(), 4000) << "twice half of it for two friends";
 
   auto cat = Make<Pet>("pet_cat");
   EXPECT_EQ((Numbers{cat->petHealth(), cat->protectionHealth(), cat->fullHealth(), cat->damage()}),
