@@ -246,6 +246,25 @@ TEST_F(Boss, NobodyTouchesTheSextonWhileHeIsBelowGround) {
   EXPECT_GT(Blow(), 0);
 }
 
+TEST_F(Boss, HisMenGoRoundTheTollKeeper) {
+  Meet(Yard("enemy_toll_keeper", R"(
+      "###########",
+      "#,,,,,,,,,#",
+      "#,@,,F,i,,#",
+      "#,,,,,,,,,#",
+      "###########")",
+            R"(, "i": {"id": "man", "item": "enemy_imp"})"));
+  Wound("foe", 1, "foe");
+  Wound("man", 1, player().heroID());
+  Until("the stars", &Reels, 2);
+  const Vec3 here = player().PlaceOf("foe");
+  for (; Reels() && player().Alive("man"); Frames(1)) {
+    ASSERT_LT(Distance(player().PlaceOf("foe"), here), 0.05f) << "shoved";
+    ASSERT_GT(Distance(player().PlaceOf("man"), here), 1) << "he stands inside";
+  }
+  EXPECT_LT(player().PlaceOf("man").x, here.x) << "he has got past";
+}
+
 TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");

@@ -36,7 +36,8 @@ TEST_F(ThreeTest, EveryPeerSeesTheBlowAndWhoeverHurtTheCreatureGetsItsExperience
   });
 }
 
-TEST_F(CouchTest, WhatAPlaceDoesToABossTakesAsMuchOfHimAsAlone) {
+TEST_F(CouchTest, WhatAPlaceDoesToABossAlwaysTakesTheSameShareOfHim) {
+  rules.difficulties[2].enemyHealthMultiplier = 2;
   rules.difficulties[2].coopEnemyHealthMultiplier = {1, 1.6f};
   game().SetDifficulty(GameDifficulty::Hard);
   location().AddRuntimeObject(Make("enemy_ogre"), {5, 0, 5}, Rotation::ZERO, nullptr, "ogre");
@@ -49,8 +50,8 @@ TEST_F(CouchTest, WhatAPlaceDoesToABossTakesAsMuchOfHimAsAlone) {
   EXPECT_EQ(left(), 900);
   Hit("ogre", "ogre", 100);
   EXPECT_EQ(left(), 800);
-  Hit("ann", "ogre", 240);
-  EXPECT_EQ(left(), 700) << "1000 * 1.6 * 1.5 is all that he has";
+  Hit("ann", "ogre", 480);
+  EXPECT_EQ(left(), 700) << "he has 1000 * 2 * 1.6 * 1.5";
 }
 
 TEST_F(ModelTest, BlowsThatDoNothing) {
