@@ -48,6 +48,7 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
   for (Tile& tile : m_tiles)
     made = made && dtStatusSucceed(m_mesh->addTile(tile.data.data(), int(tile.data.size()), 0, 0, nullptr));
   if (!made) throw std::runtime_error("the level has too many tiles and polygons");
+  std::ranges::sort(m_holes, {}, [](const NavHole& hole) { return hole.center.x; });
   m_way.reserve(kMostPolygons);
   m_firstPolygons = {0};
   for (const Tile& tile : m_tiles) m_firstPolygons.push_back(m_firstPolygons.back() + tile.polygons);
@@ -55,6 +56,11 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
 }
 
 NavGround::~NavGround() = default;
+
+bool NavGround::Has(const NavHole& hole) const {
+  auto isLeftOf = [](const NavHole& a, const NavHole& b) { return a.center.x < b.center.x - kHair; };
+  return std::ranges::count(std::ranges::equal_range(m_holes, hole, isLeftOf), hole) > 0;
+}
 
 // --- places
 

@@ -32,7 +32,7 @@ class NavGround : public Object {
   ~NavGround() override;
 
   const NavSettings& settings() const { return m_settings; }
-  bool Has(const NavHole& hole) const { return std::ranges::count(m_holes, hole) > 0; }
+  bool Has(const NavHole& hole) const;
 
   NavSpot Nearest(Vec3 point, float radius, std::uint32_t areaMask) const;
   NavSpot Under(Vec3 point, std::uint32_t areaMask) const;  // where somebody at this point is taken to stand
@@ -73,7 +73,7 @@ class NavGround : public Object {
   NavSettings m_settings;
   Bounds m_bounds;
   std::vector<Tile> m_tiles;
-  std::vector<NavHole> m_holes;
+  std::vector<NavHole> m_holes;                // from left to right
   std::vector<int> m_firstPolygons;            // the number of each tile's first, and then their count
   std::map<std::uint32_t, Islands> m_islands;  // by the areas that may be walked
   std::unique_ptr<dtNavMesh> m_mesh;
