@@ -171,7 +171,7 @@ std::span<Proxy* const> Space::Candidates(LayerMask mask, Triggers triggers) {
 }
 
 std::span<const CastHit> Space::Cast(const Shape& shape, Vec3 direction, float distance, LayerMask mask,
-                                     Triggers triggers) {
+                                     Triggers triggers, bool toFirst) {
   direction = direction.Normalized();
   distance = std::min(distance, kLongestCast);
   if (!shape.finite() || !(direction.LengthSquared() > 0) || !(distance >= 0)) return {};
@@ -182,6 +182,7 @@ std::span<const CastHit> Space::Cast(const Shape& shape, Vec3 direction, float d
     if (auto hit = Sweep({shape}, direction, distance, proxy->geometry)) {
       hit->collider = proxy->collider;
       m_hits.insert(std::ranges::upper_bound(m_hits, hit->distance, {}, &CastHit::distance), *hit);
+      if (toFirst && !hit->inside) distance = hit->distance;
     }
   return m_hits;
 }

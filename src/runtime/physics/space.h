@@ -56,8 +56,10 @@ class Space {
   void Outdate(Proxy& proxy);
   void Refresh();
 
-  // The answers last until the next question.
-  std::span<const CastHit> Cast(const Shape& shape, Vec3 direction, float distance, LayerMask mask, Triggers triggers);
+  // The answers last until the next question. With `toFirst`, those behind the first that the shape runs into may be
+  // missing.
+  std::span<const CastHit> Cast(const Shape& shape, Vec3 direction, float distance, LayerMask mask, Triggers triggers,
+                                bool toFirst = false);
   std::span<Collider* const> Overlap(const Shape& shape, LayerMask mask, Triggers triggers);
 
   // Ordered by their keys. Only the two operations below change the list, so callbacks may run during a walk over it.
