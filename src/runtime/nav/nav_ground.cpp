@@ -156,16 +156,15 @@ NavSpot NavGround::StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& fil
   return end;
 }
 
-int NavGround::FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::span<Wall> walls) const {
+void NavGround::FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::vector<NavWall>& walls) const {
   dtQueryFilter filter = Allowing(areaMask);
   dtLocalBoundary boundary;
   boundary.update(around.polygon, &around.position.x, radius, m_query.get(), &filter);
-  int count = std::min(boundary.getSegmentCount(), int(walls.size()));
-  for (int i = 0; i < count; ++i) {
+  walls.clear();
+  for (int i = 0; i < boundary.getSegmentCount(); ++i) {
     const float* ends = boundary.getSegment(i);
-    walls[i] = {{ends[0], ends[1], ends[2]}, {ends[3], ends[4], ends[5]}};
+    walls.push_back({{ends[0], ends[1], ends[2]}, {ends[3], ends[4], ends[5]}});
   }
-  return count;
 }
 
 // --- ways

@@ -23,9 +23,6 @@ class NavGround : public Object {
     std::vector<unsigned char> data;  // in the library's form
     int polygons = 0;
   };
-  struct Wall {
-    Vec3 from, to;
-  };
 
   // Throws when it is too large.
   NavGround(std::vector<Tile> tiles, const NavSettings& settings, const Bounds& bounds, std::vector<NavHole> holes);
@@ -41,8 +38,7 @@ class NavGround : public Object {
   bool Connected(NavSpot a, NavSpot b, std::uint32_t areaMask);
   // Where a move ends that slides along the edges of the ground.
   NavSpot Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const;
-  // The nearest edges of the ground, as many as fit; gives their number.
-  int FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::span<Wall> walls) const;
+  void FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::vector<NavWall>& walls) const;
 
   // Complete, or as near to the goal as one gets. False when either end has no ground.
   bool FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path);
