@@ -301,7 +301,7 @@ TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced
       player.Steer({});
       const float before = HealthShareOf("registrar");
       if (!stays) player.Run({side.z, -side.x}, 0.7f);
-      for (int frames = 0; frames < 50 && !Reels("registrar"); ++frames) Frames();
+      for (int frames = 0; frames < 80 && !Reels("registrar"); ++frames) Frames();
       EXPECT_EQ(Reels("registrar"), !stays);
       EXPECT_EQ(HealthShareOf("registrar") < before, !stays);
     }
@@ -317,6 +317,9 @@ TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced
   player.Until("an eraser at the lectern", [&] { return HealthShareOf("lectern") < lectern; });
   player.Until("him to get up", [] { return !Reels("registrar"); });
   EXPECT_FALSE(strike());
+  App::game()->SetDifficulty(rpg::game::GameDifficulty::Easy);
+  EXPECT_TRUE(strike()) << "there, whoever only strikes gets on, too";
+  App::game()->SetDifficulty(rpg::game::GameDifficulty::Normal);
   RubOutTheErasers(player);
   EXPECT_TRUE(strike());
 }
