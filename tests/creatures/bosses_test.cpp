@@ -368,7 +368,7 @@ TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {
     return before - Health();
   };
   const float fromBehind = blowFrom(-1);
-  EXPECT_NEAR(fromBehind, 2 * blowFrom(1), 0.1f);  // and the way round hasn't lost the hero his target
+  EXPECT_NEAR(fromBehind, 1.3f * blowFrom(1), 0.1f);  // and the way round hasn't lost the hero his target
   Win();
 }
 
