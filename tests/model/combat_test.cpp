@@ -36,6 +36,23 @@ TEST_F(ThreeTest, EveryPeerSeesTheBlowAndWhoeverHurtTheCreatureGetsItsExperience
   });
 }
 
+TEST_F(CouchTest, WhatAPlaceDoesToABossTakesAsMuchOfHimAsAlone) {
+  rules.difficulties[2].coopEnemyHealthMultiplier = {1, 1.6f};
+  game().SetDifficulty(GameDifficulty::Hard);
+  location().AddRuntimeObject(Make("enemy_ogre"), {5, 0, 5}, Rotation::ZERO, nullptr, "ogre");
+  Wait(1);  // it can't be hurt at first
+  auto left = [&] {
+    const auto* ogre = location().GetBehavior<ITarget>("ogre");
+    return std::round(1000 * ogre->health() / ogre->maxHealth());
+  };
+  Hit("", "ogre", 100);
+  EXPECT_EQ(left(), 900);
+  Hit("ogre", "ogre", 100);
+  EXPECT_EQ(left(), 800);
+  Hit("ann", "ogre", 240);
+  EXPECT_EQ(left(), 700) << "1000 * 1.6 * 1.5 is all that he has";
+}
+
 TEST_F(ModelTest, BlowsThatDoNothing) {
   Give("shield_lid");
   hero().EquipShield(0);

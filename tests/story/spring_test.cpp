@@ -157,6 +157,27 @@ TEST_F(Spring, TheSpareNSticksToThePaperWhereItLandsOnNobody) {
   }
   const auto* letter = GameItemObject::GetByLOID("spare_n");
   EXPECT_LT(letter->transform().forward().z, -0.99f) << "from the side it is a plank";
+  player.Until("it to tear itself off", [] { return !Reels("spare_n"); });
+  Wait(1.2f);
+  EXPECT_GT(Distance(player.PlaceOf("spare_n"), paper), 4) << "who wants that again has to go there again";
+}
+
+TEST_F(Spring, TheSpareNFollowsNobodyToTheWayOut) {
+  Player& player = Arrive(kSpring);
+  StartTheLetter(*this);
+  afterFrame = [&] { player.hero().SetHealth(float(player.hero().maxHealth())); };
+  player.Until("it to come", [&] {
+    const rt::Vec3 way = player.PlaceOf("spare_n") - player.position();
+    player.Steer(way.Length() > 2 ? rt::Vec2{way.x, way.z} : rt::Vec2{});
+    return way.Length() < 2.5f;
+  });
+  player.fightsOnTheWay = false;
+  const rt::Vec3 wayOut = player.PlaceOf("way_back");
+  player.WalkTo(wayOut + rt::kForward * 3, 0.5f);
+  for (int frames = 0; frames < 300; ++frames) {
+    Frames();
+    ASSERT_GT(Distance(player.PlaceOf("spare_n"), wayOut), 6) << "it would throw the hero out of the fight";
+  }
 }
 
 TEST_F(Spring, OfTwoHeroesTheSpareNIsAfterTheOneOnThePaper) {

@@ -279,6 +279,20 @@ RT_DESCRIBE(rpg::bt::tasks::IsLocationObjectInTrigger) {
       .editor("_LOID", &IsLocationObjectInTrigger::_LOID);
 }
 
+class IsTargetInTrigger : public Conditional {
+  RT_CLASS(IsTargetInTrigger, Conditional)
+ public:
+  SharedText _TriggerLOID;
+  SharedSceneTarget _Target;
+
+  Status OnUpdate() override {
+    return SuccessIf(TargetOf(_Target).alive() && InTrigger(*_TriggerLOID, TargetOf(_Target).loid()));
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::IsTargetInTrigger) {
+  type.editor("_TriggerLOID", &IsTargetInTrigger::_TriggerLOID).editor("_Target", &IsTargetInTrigger::_Target);
+}
+
 enum class Composition { Any };
 RT_ENUM(Composition, Any)
 using SharedComposition = Shared<Composition>;

@@ -52,6 +52,17 @@ float ShortOfDeath(float damage, float health) {
   return damage < health ? damage : std::max(health - 1, 0.0f);
 }
 
+// A boss has more health in company. What a place does to him, a keg or his own stone, takes as much of it as alone.
+float TrickShare(const ITarget& target, std::string_view attacker, const Game& game) {
+  const auto* enemy = dynamic_cast<const location::Enemy*>(&target);
+  if (!enemy || !enemy->enemy().isBoss() || game.GetHero(attacker) ||
+      game.location()->GetBehavior<location::Pet>(attacker))
+    return 1;
+  const auto row = GameParamManager::GetEnemy(enemy->enemy().itemID());
+  const float alone = game.difficultyParams().enemyHealthMultiplier * float(row->health + row->protection_health);
+  return enemy->maxHealth() / alone;
+}
+
 }  // namespace
 
 // --- Blows
@@ -63,8 +74,9 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   if (auto* creature = e.senderID() != 0 ? dynamic_cast<location::Creature*>(target) : nullptr)
     creature->EndFirstImmunity();
   const std::string& attacker = e.receiver();
+  const float damage = e->damage * TrickShare(*target, attacker, *this);
   float blocked = 0;
-  float received = target->CalculateReceivedDamage(e->damage, e->damageType, GetHeroTransform(attacker), blocked);
+  float received = target->CalculateReceivedDamage(damage, e->damageType, GetHeroTransform(attacker), blocked);
   if (blocked <= 0 && received <= 0) return;
   TQEvents::SendS2S_Damaged(e->target, {.attacker = attacker,
                                         .receivedDamage = received,
