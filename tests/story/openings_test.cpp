@@ -57,9 +57,9 @@ TEST_F(Openings, AuntBilgeHasToEatThePuddingThatIsKnockedBack) {
     const float before = HealthOf("boss");
     if (manner == StepsAside) StepAside(1.2f);
     if (manner == KnocksItBack) {
-      Keep("its place", 1, [&] {
+      Keep("its place", 0.6f, [&] {
         const Vec3 place = player.PlaceOf(pudding());
-        return Distance(place, player.position()) > 1.4f ? std::optional(place) : std::nullopt;
+        return Distance(place, player.position()) > 1 ? std::optional(place) : std::nullopt;
       });
       player.Tap(ControlType::Action);
     }
