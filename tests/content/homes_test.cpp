@@ -31,6 +31,7 @@ using Names = std::set<std::string, std::less<>>;
 // The kinds that nothing in the game uses, and why.
 const std::map<std::string, std::string> kHomeless{
     {"Axe", "no rule throws one"},
+    {"Beam", "the Sexton's lantern lights a whole lane"},
     {"HIO_GameResource", "no action of a hero mines one"},
     {"ResourceObject", "resources lie about as drops: the model can't place one by itself"},
     {"GameItemObjectTransformWatcher", "every location object that moves tells its place itself"},

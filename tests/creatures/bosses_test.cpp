@@ -8,10 +8,10 @@
 #include "runtime/render/material.h"
 #include "runtime/render/particle_system.h"
 #include "runtime/render/renderer.h"
+#include "runtime/tree/behavior_tree.h"
 #include "runtime/ui/controls/slider.h"
 #include "shell/settings.h"
 #include "stage/signs.h"
-#include "world/effects/beam.h"
 #include "world/effects/damage_triggers.h"
 #include "world/effects/fireball.h"
 #include "world/hazards/hazards.h"
@@ -213,6 +213,28 @@ TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
   }
 }
 
+// The lane that he marks is all that his light reaches, and who has stepped out of it finds him in the dark.
+TEST_F(Boss, TheSextonsLanternGoesOutWhenItFindsNobodyInItsLane) {
+  for (const bool stays : {true, false}) {
+    SCOPED_TRACE(stays);
+    Meet(Field("enemy_sexton"));
+    player().WalkTo({17, 0, 7});
+    const rt::SceneObject* lane = Host()->object().Find("Lane");
+    const rt::SceneObject* flame = Host()->object().Find("Body/Chest/LeftArm/Offhand/Flame");
+    Until(
+        "his lane", [&] { return lane->activeSelf(); }, 8);
+    const int blows = Blows(player());
+    const rt::Vec3 aside = Host()->transform().right();
+    if (!stays) player().Run({aside.x, aside.z}, 0.4f);
+    Until(
+        "its end", [&] { return !lane->activeSelf(); }, 2);
+    Wait(0.3f);
+    EXPECT_EQ(Blows(player()) > blows, stays);
+    EXPECT_EQ(Reels(), !stays);
+    EXPECT_EQ(flame->activeSelf(), stays);
+  }
+}
+
 TEST_F(Boss, ItsTurnEndsOnlyAnOpeningInWhichBlowsHaveTakenHalfOfItsHealth) {
   Meet(Yard("enemy_sexton"));
   auto opening = [&](float byItself, float byBlows) {
@@ -231,6 +253,14 @@ TEST_F(Boss, ItsTurnEndsOnlyAnOpeningInWhichBlowsHaveTakenHalfOfItsHealth) {
   EXPECT_NEAR(opening(0, 0), whole, 5);
   Meet(Yard("enemy_sexton"));
   EXPECT_NEAR(opening(0.51f, 0), whole, 5);
+
+  // He has said so before he reels: his second half doesn't wait for what that takes.
+  Meet(Yard("enemy_sexton"));
+  Wait(2);
+  Wound("foe", 0.51f * Host()->numbers().fullHealth, "foe");
+  const auto turned = Host()->behaviorTree()->Find<rt::tree::SharedBool>("turned");
+  Until("the stars", &Reels, 3);
+  EXPECT_TRUE(*turned);
 }
 
 TEST_F(Boss, NobodyTouchesTheSextonWhileHeIsBelowGround) {
@@ -263,7 +293,6 @@ TEST_F(Boss, TheSextonShinesStrikesAndRaisesASkeleton) {
   Meet(Field("enemy_sexton"));
   player().WalkTo({17, 0, 7});
   UntilStruckIn("rangedAttack2", 6);
-  EXPECT_TRUE(Any<Beam>());
   UntilStruckIn("melee");
   EXPECT_EQ(Count("enemy_skeleton"), 0);
   Wound("foe", 0.2f * Host()->numbers().fullHealth);

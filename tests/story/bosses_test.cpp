@@ -6,7 +6,7 @@
 //
 // On Normal it ought to say, for every boss:
 //   what the place teaches   40 to 75 s, falls at most one time in three (on Easy never)
-//   steps aside and strikes  80 to 110 s; as the first, where the place teaches just that: Bailiff, Sexton
+//   steps aside and strikes  80 to 110 s
 //   only strikes             falls
 
 #include <filesystem>

@@ -46,10 +46,35 @@ void BeatTheCandles(Party& party) {
   }
 }
 
+// To the nearest spot of his yard from which he will use his lantern.
+void KeepAway(Player& player) {
+  const rt::Vec3 he = player.PlaceOf("sexton");
+  rt::Vec3 best = player.position();
+  for (float nearest = INFINITY; const rt::Vec3 spot : {rt::Vec3{27, 0, 42}, {35, 0, 42}, {27, 0, 47}, {35, 0, 47}, {31, 0, 44.5f}}) {
+    const float way = Distance(player.position(), spot);
+    if (Distance(spot, he) > 4 && way < nearest) nearest = way, best = spot;
+  }
+  player.spared = {"enemy_sexton"};
+  player.WalkTo(best, 0.7f);
+}
+
+// From afar he lights his lantern. Who steps out of the light leaves him in the dark, and comes back to strike.
 void StopTheSexton(Party& party) {
   Player& player = party.leader();
   for (Player* each : party.players) each->shunned = "sexton", each->sidesteps = true;
-  player.Attack("sexton", 180);
+  auto over = [&] { return !player.Alive("sexton") || Reels("sexton"); };
+  for (int rounds = 0; player.Alive("sexton"); ++rounds) {
+    if (rounds == 60) player.GiveUp("the Sexton's end");
+    const float gap = Distance(player.position(), player.PlaceOf("sexton"));
+    if (!over() && gap < 3.5f) KeepAway(player);
+    if (!over() && gap > 7) player.WalkTo("sexton", 6);
+    int frames = 0;
+    player.Guard("him to grope about", [&] {
+      return over() || ++frames > 100 || Distance(player.position(), player.PlaceOf("sexton")) < 2;
+    });
+    StrikeWhileItReels(player, "sexton");
+  }
+  player.spared.clear();
   for (Player* each : party.players) each->sidesteps = false;
   player.Fight(20);
   party.Gather();

@@ -317,6 +317,9 @@ TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced
   player.Until("an eraser at the lectern", [&] { return HealthShareOf("lectern") < lectern; });
   player.Until("him to get up", [] { return !Reels("registrar"); });
   EXPECT_FALSE(strike());
+  App::game()->SetDifficulty(rpg::game::GameDifficulty::Easy);
+  EXPECT_TRUE(strike()) << "there, whoever only strikes gets on, too";
+  App::game()->SetDifficulty(rpg::game::GameDifficulty::Normal);
   RubOutTheErasers(player);
   EXPECT_TRUE(strike());
 }

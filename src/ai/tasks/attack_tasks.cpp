@@ -250,7 +250,8 @@ RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
       .editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
 }
 
-// Raises the trap that a hero stood in when it began, unless it stands there itself: who has left it by then is safe.
+// Raises the trap that a hero stood in when it began, or with `_Everybody` each hero's, but none where it stands itself:
+// who has left it by then is safe.
 // It begins its clip even before it has looked, so a tree asks it only now and then.
 class EnemyAttackTraps : public CreatureConditional {
   RT_CLASS(EnemyAttackTraps, Conditional)
@@ -260,6 +261,7 @@ class EnemyAttackTraps : public CreatureConditional {
   SharedEnemyState _State;
   SharedText _Warning;      // an effect that marks the trap from its sound on
   SharedBool _StoreCaught;  // whether a hero was still there
+  SharedBool _Everybody;
 
   bool interrupts() const override { return true; }
 
@@ -267,28 +269,30 @@ class EnemyAttackTraps : public CreatureConditional {
     OnAnimationEvent("onCastSound", [this] {
       if (!running()) return;
       host().PlayAndSendSound(SoundType::Cast);
-      if (m_trap) NetObject::Create<rt::SceneObject>(*_Warning, m_trap->transform().position(), {});
+      for (const auto& trap : m_chosen)
+        if (trap) NetObject::Create<rt::SceneObject>(*_Warning, trap->transform().position(), {});
     });
     if (!*_TrapsParent) return;
     for (Trap* trap : (*_TrapsParent)->GetAllInChildren<Trap>()) m_traps.emplace_back(trap);
   }
 
   void OnStart() override {
-    m_trap = nullptr;
+    m_chosen.clear();
     Cast();
   }
 
   Status OnUpdate() override {
     if (!alive()) return Status::Failure;
-    if (!m_trap) {
-      m_trap = FindOccupiedTrap();
-      if (!m_trap || m_trap->IsInTrap(host().loid())) return Status::Failure;
+    if (m_chosen.empty()) {
+      Choose();
+      if (m_chosen.empty()) return Status::Failure;
       Cast();
       Halt();
     }
     if (Plays(StateHash(*_AttackAnimation))) return Status::Running;
-    _StoreCaught = HoldsAHero(*m_trap);
-    game::TQEvents::SendM2A_CustomEvent(m_trap->loid(), Trap::ON_EVENT);
+    _StoreCaught = std::ranges::any_of(m_chosen, [](const auto& trap) { return trap && HoldsAHero(*trap); });
+    for (const auto& trap : m_chosen)
+      if (trap) game::TQEvents::SendM2A_CustomEvent(trap->loid(), Trap::ON_EVENT);
     return Status::Success;
   }
 
@@ -306,28 +310,33 @@ class EnemyAttackTraps : public CreatureConditional {
   }
 
   // Who stands between two is meant to leave the one that he is further in.
-  Trap* FindOccupiedTrap() const {
-    Trap* best = nullptr;
+  void Choose() {
     float nearest = INFINITY;
-    for (const auto& hero : App::game()->heroes())
+    for (const auto& hero : App::game()->heroes()) {
+      if (*_Everybody) nearest = INFINITY;
+      rt::Ref<Trap> best;
       for (const auto& trap : m_traps) {
         if (!trap || !trap->IsInTrap(hero->instanceID())) continue;
         const rt::Vec3 spot = App::game()->GetHeroTransform(hero->instanceID())->position.asVector();
         const float distance = rt::Distance(trap->transform().position(), spot);
-        if (distance < nearest) nearest = distance, best = trap.get();
+        if (distance < nearest) nearest = distance, best = trap;
       }
-    return best;
+      if (!best || std::ranges::count(m_chosen, best)) continue;
+      if (!*_Everybody) m_chosen.clear();
+      m_chosen.push_back(best);
+    }
+    std::erase_if(m_chosen, [this](const auto& trap) { return trap->IsInTrap(host().loid()); });
   }
 
-  std::vector<rt::Ref<Trap>> m_traps;
-  rt::Ref<Trap> m_trap;  // none: it has yet to choose
+  std::vector<rt::Ref<Trap>> m_traps, m_chosen;  // none chosen: it has yet to
 };
 RT_DESCRIBE(rpg::bt::EnemyAttackTraps) {
   type.editor("_TrapsParent", &EnemyAttackTraps::_TrapsParent)
       .editor("_AttackAnimation", &EnemyAttackTraps::_AttackAnimation)
       .editor("_State", &EnemyAttackTraps::_State)
       .editor("_Warning", &EnemyAttackTraps::_Warning)
-      .editor("_StoreCaught", &EnemyAttackTraps::_StoreCaught);
+      .editor("_StoreCaught", &EnemyAttackTraps::_StoreCaught)
+      .editor("_Everybody", &EnemyAttackTraps::_Everybody);
 }
 
 // Within reach of its target it kills itself.

@@ -256,6 +256,20 @@ RT_DESCRIBE(rpg::bt::tasks::IsTargetInLineOfSight) {
       .editor("_IgnoreHPs", &IsTargetInLineOfSight::_IgnoreHPs);
 }
 
+using SharedDifficulty = Shared<game::GameDifficulty>;
+static const RegisteredKind<SharedDifficulty> s_difficulty("GameDifficulty");
+
+class IsDifficulty : public Conditional {
+  RT_CLASS(IsDifficulty, Conditional)
+ public:
+  SharedDifficulty _Difficulty;
+
+  Status OnUpdate() override { return SuccessIf(App::game()->difficulty() == *_Difficulty); }
+};
+RT_DESCRIBE(rpg::bt::tasks::IsDifficulty) {
+  type.editor("_Difficulty", &IsDifficulty::_Difficulty);
+}
+
 static bool InTrigger(std::string_view triggerLoid, std::string_view loid) {
   if (!App::game()->onLocation()) return false;  // it is being left
   const auto* trigger = App::game()->location()->GetBehavior<location::Interactable_Trigger>(triggerLoid);

@@ -188,4 +188,15 @@ void NavAgent::Turn(float seconds) {
   transform().SetRotation(Quat::AxisAngle(kUp, now + turn));
 }
 
+// Most of those who dodge hardly get on, so it looks again only after a little way.
+const std::vector<NavWall>& NavAgent::WallsWithin(float radius) {
+  constexpr float kLittleWay = 0.25f;
+  if (m_walls.ground != m_ground || m_walls.areaMask != _AreaMask || m_walls.radius != radius ||
+      Distance(m_walls.from, position()) > kLittleWay) {
+    m_ground->FindWalls(m_spot, radius + kLittleWay, _AreaMask, m_walls.found);
+    m_walls = {m_ground, _AreaMask, radius, position(), std::move(m_walls.found)};
+  }
+  return m_walls.found;
+}
+
 }  // namespace rt

@@ -16,7 +16,7 @@ namespace rt {
 constexpr float kLookAhead = 1;                              // seconds in which agents see each other come
 constexpr float kPushSpeed = 2;                              // at which those part who stand in each other
 constexpr float kRestSeconds = 0.25f, kRestDistance = 0.1f;  // an obstacle rests that has not gone so far for so long
-constexpr int kMostNeighbours = 6, kMostWalls = 6;
+constexpr int kMostNeighbours = 6, kMostWalls = 8;
 constexpr dtObstacleAvoidanceParams kDodging{.velBias = 0.5f,
                                              .weightDesVel = 2,
                                              .weightCurVel = 0.75f,
@@ -160,13 +160,11 @@ Vec3 NavCrowd::PassStanding(const Body& self, Vec3 wish) const {
 }
 
 Vec3 NavCrowd::Dodge(const Body& self, Vec3 wish) {
-  const NavAgent& agent = *self.agent;
+  NavAgent& agent = *self.agent;
   m_avoidance->reset();
   for (const Body* other : m_neighbours)
     m_avoidance->addCircle(&other->position.x, other->radius, &other->velocity.x, &other->velocity.x);
-  std::array<NavGround::Wall, kMostWalls> walls;
-  int count = agent.m_ground->FindWalls(agent.m_spot, agent._Speed * kLookAhead, agent._AreaMask, walls);
-  for (const auto& [from, to] : std::span(walls).first(count))
+  for (const auto& [from, to] : agent.WallsWithin(agent._Speed * kLookAhead))
     if (Cross(from - self.position, to - self.position).y >= 0) m_avoidance->addSegment(&from.x, &to.x);  // faces it
   Vec3 dodge;
   m_avoidance->sampleVelocityAdaptive(&self.position.x, self.radius, wish.Length(), &self.velocity.x, &wish.x, &dodge.x,

@@ -48,6 +48,7 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
   for (Tile& tile : m_tiles)
     made = made && dtStatusSucceed(m_mesh->addTile(tile.data.data(), int(tile.data.size()), 0, 0, nullptr));
   if (!made) throw std::runtime_error("the level has too many tiles and polygons");
+  std::ranges::sort(m_holes, {}, [](const NavHole& hole) { return hole.center.x; });
   m_way.reserve(kMostPolygons);
   m_firstPolygons = {0};
   for (const Tile& tile : m_tiles) m_firstPolygons.push_back(m_firstPolygons.back() + tile.polygons);
@@ -55,6 +56,11 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
 }
 
 NavGround::~NavGround() = default;
+
+bool NavGround::Has(const NavHole& hole) const {
+  auto isLeftOf = [](const NavHole& a, const NavHole& b) { return a.center.x < b.center.x - kHair; };
+  return std::ranges::count(std::ranges::equal_range(m_holes, hole, isLeftOf), hole) > 0;
+}
 
 // --- places
 
@@ -150,16 +156,15 @@ NavSpot NavGround::StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& fil
   return end;
 }
 
-int NavGround::FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::span<Wall> walls) const {
+void NavGround::FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::vector<NavWall>& walls) const {
   dtQueryFilter filter = Allowing(areaMask);
   dtLocalBoundary boundary;
   boundary.update(around.polygon, &around.position.x, radius, m_query.get(), &filter);
-  int count = std::min(boundary.getSegmentCount(), int(walls.size()));
-  for (int i = 0; i < count; ++i) {
+  walls.clear();
+  for (int i = 0; i < boundary.getSegmentCount(); ++i) {
     const float* ends = boundary.getSegment(i);
-    walls[i] = {{ends[0], ends[1], ends[2]}, {ends[3], ends[4], ends[5]}};
+    walls.push_back({{ends[0], ends[1], ends[2]}, {ends[3], ends[4], ends[5]}});
   }
-  return count;
 }
 
 // --- ways

@@ -23,16 +23,13 @@ class NavGround : public Object {
     std::vector<unsigned char> data;  // in the library's form
     int polygons = 0;
   };
-  struct Wall {
-    Vec3 from, to;
-  };
 
   // Throws when it is too large.
   NavGround(std::vector<Tile> tiles, const NavSettings& settings, const Bounds& bounds, std::vector<NavHole> holes);
   ~NavGround() override;
 
   const NavSettings& settings() const { return m_settings; }
-  bool Has(const NavHole& hole) const { return std::ranges::count(m_holes, hole) > 0; }
+  bool Has(const NavHole& hole) const;
 
   NavSpot Nearest(Vec3 point, float radius, std::uint32_t areaMask) const;
   NavSpot Under(Vec3 point, std::uint32_t areaMask) const;  // where somebody at this point is taken to stand
@@ -41,8 +38,7 @@ class NavGround : public Object {
   bool Connected(NavSpot a, NavSpot b, std::uint32_t areaMask);
   // Where a move ends that slides along the edges of the ground.
   NavSpot Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const;
-  // The nearest edges of the ground, as many as fit; gives their number.
-  int FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::span<Wall> walls) const;
+  void FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::vector<NavWall>& walls) const;
 
   // Complete, or as near to the goal as one gets. False when either end has no ground.
   bool FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path);
@@ -73,7 +69,7 @@ class NavGround : public Object {
   NavSettings m_settings;
   Bounds m_bounds;
   std::vector<Tile> m_tiles;
-  std::vector<NavHole> m_holes;
+  std::vector<NavHole> m_holes;                // from left to right
   std::vector<int> m_firstPolygons;            // the number of each tile's first, and then their count
   std::map<std::uint32_t, Islands> m_islands;  // by the areas that may be walked
   std::unique_ptr<dtNavMesh> m_mesh;

@@ -31,6 +31,11 @@ struct NavSpot {
   explicit operator bool() const { return polygon != 0; }
 };
 
+// An edge of the ground.
+struct NavWall {
+  Vec3 from, to;
+};
+
 // A way over the ground. To be reused: it keeps its memory.
 class NavPath {
  public:

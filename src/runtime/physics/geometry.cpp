@@ -160,6 +160,14 @@ std::optional<Stop> FindStop(const Geometry& moving, const btVector3& direction,
   return first;
 }
 
+// Whether the target lies wholly beside the way or beyond its end: that settles most cases.
+bool IsOutOfReach(const Shape& target, const Shape& moving, Vec3 direction, float distance) {
+  Vec3 offset = target.center - moving.center;
+  auto gap = [&](Vec3 axis) { return Dot(offset, axis) - moving.Reach(axis) - target.Reach(axis); };
+  Vec3 aside = (offset - direction * Dot(offset, direction)).Normalized();
+  return gap(aside) > kNear || gap(direction) > distance + kNear;
+}
+
 bool IsAbove(const btVector3& point, const Triangle& triangle, const btVector3& face) {
   for (int i = 0; i < 3; ++i)
     if (face.dot((triangle[(i + 1) % 3] - triangle[i]).cross(point - triangle[i])) < 0) return false;
@@ -243,6 +251,7 @@ bool Overlaps(const Geometry& a, const Geometry& b) {
 }
 
 std::optional<CastHit> Sweep(const Geometry& moving, Vec3 direction, float distance, const Geometry& target) {
+  if (IsOutOfReach(target.shape, moving.shape, direction, distance)) return std::nullopt;
   auto stop = FindStop(moving, ToBullet(direction), distance, target);
   if (!stop) return std::nullopt;
   return CastHit{.distance = float(std::max(stop->distance, 0.0)),

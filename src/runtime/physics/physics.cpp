@@ -22,7 +22,7 @@ static std::span<T> Fill(std::vector<T>& buffer, std::span<const T> found) {
 
 std::optional<CastHit> Physics::Cast(const Shape& shape, Vec3 direction, float distance, LayerMask mask,
                                      Triggers triggers) {
-  for (const CastHit& hit : Simulation::current().space.Cast(shape, direction, distance, mask, triggers))
+  for (const CastHit& hit : Simulation::current().space.Cast(shape, direction, distance, mask, triggers, true))
     if (!hit.inside) return hit;
   return std::nullopt;
 }

@@ -16,21 +16,21 @@ static btDbvtVolume Volume(const Bounds& bounds, float around) {
   return btDbvtVolume::FromCE(ToBullet(bounds.center), ToBullet(bounds.extents + kOne * around));
 }
 
-// Its questions leave the proxies whose boxes they meet in `found`.
+// Its questions add the proxies whose boxes they meet to `found`.
 struct Space::Tree : btDbvt, btDbvt::ICollide {
-  std::vector<Proxy*> found;
+  std::vector<Proxy*>& found;
   btNodeStack stack;
   int inserted = 0;  // since it was last built anew
+
+  explicit Tree(std::vector<Proxy*>& found) : found(found) { stack.reserve(kUsualAnswer); }
 
   void Process(const btDbvtNode* leaf) override { found.push_back(static_cast<Proxy*>(leaf->data)); }
 
   void FindIn(const btDbvtVolume& volume) {
-    found.clear();
     collideTVNoStackAlloc(m_root, volume, stack, *this);
   }
 
   void FindAlong(const Bounds& start, Vec3 direction, float distance) {
-    found.clear();
     btVector3 from = ToBullet(start.center), half = ToBullet(start.extents), inverse = ToBullet(direction);
     unsigned signs[3];
     for (int i = 0; i < 3; ++i) {
@@ -54,9 +54,8 @@ bool Interact(const Proxy& a, const Proxy& b) {
   return a.body ? a.body != b.body : &a.collider->object() != &b.collider->object();
 }
 
-Space::Space() : m_tree(std::make_unique<Tree>()) {
-  m_tree->stack.reserve(kUsualAnswer);
-  m_tree->found.reserve(kUsualAnswer);
+Space::Space() : m_solids(std::make_unique<Tree>(m_found)), m_triggers(std::make_unique<Tree>(m_found)) {
+  m_found.reserve(kUsualAnswer);
   m_hits.reserve(kUsualAnswer);
   m_overlaps.reserve(kUsualAnswer);
 }
@@ -90,7 +89,8 @@ void Space::Refresh() {
     if (proxy->collider) Update(*proxy);
   }
   m_outdated.clear();
-  m_tree->Balance();
+  m_solids->Balance();
+  m_triggers->Balance();
 }
 
 static void Remount(Proxy& proxy) {
@@ -143,45 +143,47 @@ void Space::Place(Proxy& proxy) {
   if (proxy.leaf && proxy.leaf->volume.Contain(Volume(bounds, kNear))) return;
   btDbvtVolume volume = Volume(bounds, kPlay);
   if (proxy.leaf) {
-    m_tree->update(proxy.leaf, volume);
+    TreeOf(proxy).update(proxy.leaf, volume);
   } else {
-    proxy.leaf = m_tree->insert(volume, &proxy);
+    proxy.leaf = TreeOf(proxy).insert(volume, &proxy);
     proxy.id = ++m_lastId;
-    ++m_tree->inserted;
+    ++TreeOf(proxy).inserted;
   }
   Search(proxy);
 }
 
 void Space::TakeOut(Proxy& proxy) {
   if (!proxy.leaf) return;
-  m_tree->remove(std::exchange(proxy.leaf, nullptr));
+  TreeOf(proxy).remove(std::exchange(proxy.leaf, nullptr));
   proxy.id = 0;
   Remount(proxy);
 }
 
 // --- questions
 
-// The shape of the tree depends on addresses, so no answer may keep its order.
-std::span<Proxy* const> Space::Candidates(LayerMask mask, Triggers triggers) {
-  std::erase_if(m_tree->found, [&](Proxy* proxy) {
-    return !(mask >> proxy->layer & 1) || (proxy->trigger && triggers == Triggers::Ignore);
-  });
-  std::ranges::sort(m_tree->found, {}, &Proxy::id);
-  return m_tree->found;
+// The shape of a tree depends on addresses, so no answer may keep its order.
+std::span<Proxy* const> Space::Candidates(LayerMask mask, Triggers triggers, auto find) {
+  m_found.clear();
+  find(*m_solids);
+  if (triggers == Triggers::Include) find(*m_triggers);
+  std::erase_if(m_found, [&](Proxy* proxy) { return !(mask >> proxy->layer & 1); });
+  std::ranges::sort(m_found, {}, &Proxy::id);
+  return m_found;
 }
 
 std::span<const CastHit> Space::Cast(const Shape& shape, Vec3 direction, float distance, LayerMask mask,
-                                     Triggers triggers) {
+                                     Triggers triggers, bool toFirst) {
   direction = direction.Normalized();
   distance = std::min(distance, kLongestCast);
   if (!shape.finite() || !(direction.LengthSquared() > 0) || !(distance >= 0)) return {};
   Refresh();
-  m_tree->FindAlong(shape.bounds(), direction, distance);
   m_hits.clear();
-  for (Proxy* proxy : Candidates(mask, triggers))
+  auto findAlong = [&](Tree& tree) { tree.FindAlong(shape.bounds(), direction, distance); };
+  for (Proxy* proxy : Candidates(mask, triggers, findAlong))
     if (auto hit = Sweep({shape}, direction, distance, proxy->geometry)) {
       hit->collider = proxy->collider;
       m_hits.insert(std::ranges::upper_bound(m_hits, hit->distance, {}, &CastHit::distance), *hit);
+      if (toFirst && !hit->inside) distance = hit->distance;
     }
   return m_hits;
 }
@@ -189,9 +191,9 @@ std::span<const CastHit> Space::Cast(const Shape& shape, Vec3 direction, float d
 std::span<Collider* const> Space::Overlap(const Shape& shape, LayerMask mask, Triggers triggers) {
   if (!shape.finite()) return {};
   Refresh();
-  m_tree->FindIn(Volume(shape.bounds(), 0));
   m_overlaps.clear();
-  for (Proxy* proxy : Candidates(mask, triggers))
+  auto findIn = [&](Tree& tree) { tree.FindIn(Volume(shape.bounds(), 0)); };
+  for (Proxy* proxy : Candidates(mask, triggers, findIn))
     if (Overlaps({shape}, proxy->geometry)) m_overlaps.push_back(proxy->collider);
   return m_overlaps;
 }
@@ -207,8 +209,9 @@ void Space::FindPairs() {
   for (Proxy* proxy : m_searching) {
     proxy->searching = false;
     if (!proxy->leaf) continue;
-    m_tree->FindIn(proxy->leaf->volume);
-    for (Proxy* other : m_tree->found) {
+    m_found.clear();
+    for (Tree* tree : {m_solids.get(), m_triggers.get()}) tree->FindIn(proxy->leaf->volume);
+    for (Proxy* other : m_found) {
       if (other->searching || !Interact(*proxy, *other)) continue;  // one that still searches will find us
       auto [a, b] = proxy->id < other->id ? std::pair(proxy, other) : std::pair(other, proxy);
       std::uint64_t key = Pair::Key(*a, *b);
@@ -230,7 +233,8 @@ void Space::DropPairs() {
     return !Intersect(pair.a->leaf->volume, pair.b->leaf->volume) || !Interact(*pair.a, *pair.b);
   });
   m_removed.clear();
-  m_tree->optimizeIncremental(1);
+  m_solids->optimizeIncremental(1);
+  m_triggers->optimizeIncremental(1);
 }
 
 }  // namespace rt::physics

@@ -45,7 +45,7 @@ struct Pair {
 // Whether two proxies take notice of each other, by their layers, bodies and kinds.
 bool Interact(const Proxy& a, const Proxy& b);
 
-// All running colliders, in Bullet's tree of boxes. Changes are only noted, and worked in before the next question.
+// All running colliders, in Bullet's trees of boxes. Changes are only noted, and worked in before the next question.
 class Space {
  public:
   Space();
@@ -56,8 +56,10 @@ class Space {
   void Outdate(Proxy& proxy);
   void Refresh();
 
-  // The answers last until the next question.
-  std::span<const CastHit> Cast(const Shape& shape, Vec3 direction, float distance, LayerMask mask, Triggers triggers);
+  // The answers last until the next question. With `toFirst`, those behind the first that the shape runs into may be
+  // missing.
+  std::span<const CastHit> Cast(const Shape& shape, Vec3 direction, float distance, LayerMask mask, Triggers triggers,
+                                bool toFirst = false);
   std::span<Collider* const> Overlap(const Shape& shape, LayerMask mask, Triggers triggers);
 
   // Ordered by their keys. Only the two operations below change the list, so callbacks may run during a walk over it.
@@ -70,10 +72,12 @@ class Space {
   void Place(Proxy& proxy);
   void TakeOut(Proxy& proxy);
   void Search(Proxy& proxy);
-  std::span<Proxy* const> Candidates(LayerMask mask, Triggers triggers);
-
   struct Tree;
-  std::unique_ptr<Tree> m_tree;
+  Tree& TreeOf(const Proxy& proxy) { return proxy.trigger ? *m_triggers : *m_solids; }
+  std::span<Proxy* const> Candidates(LayerMask mask, Triggers triggers, auto find);
+
+  std::vector<Proxy*> m_found;
+  std::unique_ptr<Tree> m_solids, m_triggers;  // many triggers are wide, and most questions ask for none
   std::uint32_t m_lastId = 0;
   std::vector<Proxy*> m_outdated;
   std::vector<Proxy*> m_searching;  // may have new neighbours

@@ -9,10 +9,8 @@ namespace rpg::ui {
 void FadeOver(rt::SceneObject& panel, std::span<const rt::Vec2> pixels, float dt) {
   constexpr float kFaint = 0.3f;
   rt::Rect* rect = panel.Get<rt::Rect>();
-  const bool covers = rect && std::ranges::any_of(pixels, [&](rt::Vec2 pixel) {
-                        std::optional<rt::Vec2> at = rect->FromScreen(pixel);
-                        return at && rect->area().Contains(*at);
-                      });
+  const rt::Area area = rect ? rect->screenArea() : rt::Area();
+  const bool covers = rect && std::ranges::any_of(pixels, [&](rt::Vec2 pixel) { return area.Contains(pixel); });
   FadeTo(covers ? kFaint : 1, panel, dt);
 }
 
