@@ -403,19 +403,17 @@ TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {
   Win();
 }
 
-TEST_F(Boss, ItsSpecialMovesGoWithTheDifficulty) {
+TEST_F(Boss, ItsSpecialMovesGoWithTheDifficultyAlsoWhereThatChangesInTheFight) {
   struct Patient : rt::Object, std::enable_shared_from_this<Patient> {
     void OnDamaged(const game::ev::S2S_Damaged& e) { harm = e->receivedDamage; }
     float harm = 0;
   };
   const auto patient = std::make_shared<Patient>();
   Meet(Yard("enemy_press"));
+  game::GameEvents::SubscribeForReceiver<&Patient::OnDamaged>(player().heroID(), patient.get());
+  WoundToBelowHalf();
   auto ink = [&](game::GameDifficulty difficulty) {
     App::game()->SetDifficulty(difficulty);
-    LeaveAndReturn();
-    Champion(player());
-    game::GameEvents::SubscribeForReceiver<&Patient::OnDamaged>(player().heroID(), patient.get());
-    WoundToBelowHalf();
     Until(
         "its warning", [] { return Plays("cast"); }, 20);
     Wait(0.8f);
@@ -423,6 +421,7 @@ TEST_F(Boss, ItsSpecialMovesGoWithTheDifficulty) {
     return patient->harm;
   };
   const float onNormal = ink(game::GameDifficulty::Normal);
+  Wait(5);  // until it has dried
   EXPECT_NEAR(ink(game::GameDifficulty::Easy), 0.6f * onNormal, 0.1f);
 }
 

@@ -1,5 +1,6 @@
 #include <fmt/ranges.h>
 
+#include "characters/creatures/creature_host.h"
 #include "characters/hero/hero.h"
 #include "engine/platform.h"
 #include "game/events/fights.h"
@@ -18,6 +19,7 @@
 #include "stage/signs.h"
 #include "ui/hud/players/outcry.h"
 #include "ui/hud/players/player.h"
+#include "ui/hud/tasks/fight_line.h"
 #include "world/effects/net_object.h"
 
 namespace hud_test {
@@ -65,6 +67,24 @@ TEST_F(Panels, AnOutcryMakesWayForTheFightOnceItIsRead) {
   EXPECT_EQ(alpha(), 1);
   Wait(1.5f);
   EXPECT_EQ(alpha(), 0);
+}
+
+// Whoever fights a boss from the south has him at the upper edge of the picture.
+TEST_F(Panels, ABossIsSeenThroughHisNameAndHisBar) {
+  std::string rows = "\"rows\": [\"#########\"";
+  for (int i = 0; i < 12; ++i) rows += i == 4 ? ", \"#,,,P,,,#\"" : i == 9 ? ", \"#,,,@,,,#\"" : ", \"#,,,,,,,#\"";
+  Player& player = Play(Place(rows + R"(, "#########"], "legend": {"P": {"id": "press", "item": "enemy_press"}})"));
+  player.fightsOnTheWay = false;
+  const auto* press = gameobject::GameItemObject::GetByLOID<gameobject::CreatureHost>("press");
+  auto isFaint = [](const rt::SceneObject& panel) { return panel.Get<rt::Group>()->_Alpha < 0.5f; };
+  const rt::SceneObject& banner = *rt::World::current().All<ui::FightLine>().front()->_Banner;
+  const rt::SceneObject& bar = press->healthBar()->_Slider->object();
+  Until("its name", [&] { return banner.activeSelf(); });
+  Wait(0.5f);
+  EXPECT_TRUE(isFaint(banner) || isFaint(bar));
+  player.WalkTo(player.PlaceOf("press") + rt::Vec3{-3, 0, 0});
+  Wait(0.5f);
+  EXPECT_FALSE(isFaint(banner) || isFaint(bar));
 }
 
 TEST_F(Panels, SayWhereToDigUntilThatIsDone) {

@@ -207,7 +207,6 @@ void CreatureHost::ApplyStartVariables() {
   tree.SetVariable("loid", loid());
   tree.SetVariable("isMaster", isMaster());
   tree.SetVariable("sightHeight", _SightHeigh);
-  tree.SetVariable("damage", numbers().damage);
   if (_TargetDetector) tree.SetVariable("targetDetector", rt::Ref<rt::SceneObject>(&_TargetDetector->object()));
   tree.SetVariable("deadBody", _DeadBody);
   tree.SetVariable("frozenDeadBody", _FrozenDeadBody);
@@ -217,6 +216,8 @@ void CreatureHost::ApplyStartVariables() {
   BehaviorTreeParams::SetParameters(tree, std::exchange(m_additionalBTParams, {}));
   m_targetVariable = tree.Find<bt::SharedSceneTarget>("sceneTarget");
   m_enemyState = tree.Find<bt::SharedEnemyState>("enemyState");
+  m_damage = tree.Find<rt::tree::SharedFloat>("damage");
+  m_damage = numbers().damage;
   // Killed before it could think, or stored so.
   if (!m_record->alive()) After(0, [this] { behaviorTree()->SendEvent(TreeEvents::onDie, false); });
 }
@@ -240,6 +241,7 @@ void CreatureHost::OnUpdate() {
   BeforeUpdate();
   if (!m_autoBehaviorTree->behaviorEnabled()) return;
 
+  m_damage = numbers().damage;  // the difficulty may change in the middle of a fight
   if (!isMaster() && !m_transformView) m_transformView = Get<rt::net::TransformSync>();
   if (enemyState() != bt::EnemyState::RangedAttack && enemyState() != bt::EnemyState::InstantRangedAttack)
     m_hasRangedAttackPos = false;

@@ -86,6 +86,7 @@ class CreatureHost : public GameItemObject {
   rt::NavAgent* agent() const;
   rt::Animator* animator() const;
   EnemySounds* sounds() const { return m_sounds.get(); }
+  ui::ProgressBar* healthBar() const { return m_healthBar.get(); }
   float sightHeigh() const { return _SightHeigh; }
   bool hasTargetDetector() const;
   float GetTargetDetectorRadius() const;
@@ -170,6 +171,7 @@ class CreatureHost : public GameItemObject {
 
   bool m_initBehaviour = false;  // the tree starts with the next frame
   bt::SharedSceneTarget m_targetVariable;
+  rt::tree::SharedFloat m_damage;  // what its moves do, from $damage
   bt::SharedEnemyState m_enemyState;
   std::vector<BehaviorTreeParams::Param> m_additionalBTParams;
 

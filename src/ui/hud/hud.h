@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -249,6 +250,7 @@ class HUD : public rt::Component {
   void RebuildPlayers();
   void AddResourceAnim(const std::shared_ptr<gameitem::GameItem>& item, int amount, Text heroID);
   void UpdatePlayers(float dt);
+  void MakeWayOnCouch(std::span<const rt::Vec2> fighters, float dt);
   void OnUpdateHeroHead(const game::ev::M2A_UpdateHeroHead& e);
   void OnDead(const game::ev::S2S_Dead& e);
   void OnHeroEntered(const game::ev::M2A_OnTriggerEnter& e);

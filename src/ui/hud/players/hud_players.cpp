@@ -9,6 +9,7 @@
 #include "game/events/heroes.h"
 #include "game/events/things.h"
 #include "game/game.h"
+#include "game/location/bosses.h"
 #include "game/location/location.h"
 #include "input/game_input.h"
 #include "levels/gameplay/gameplay.h"
@@ -27,6 +28,7 @@
 #include "ui/hud/players/outcry.h"
 #include "ui/hud/players/party.h"
 #include "ui/hud/players/player.h"
+#include "ui/hud/tasks/fight_line.h"
 #include "ui/menus/hero_customisation_textures.h"
 #include "world/interaction/hio_npc.h"
 
@@ -37,7 +39,8 @@ using vald::engine::ObjectHelper;
 
 namespace {
 
-// Heroes and what attacks them, in pixels: their feet, middle and head.
+// Heroes and what attacks them, in pixels: their feet, middle and head. Of a boss also his shoulders, and the stars that
+// turn over him.
 struct FighterPixels {
   std::array<rt::Vec3, GlobalParams::MAX_PLAYERS> heroes;
   std::array<rt::Vec2, 96> pixels;  // of more than thirty, nobody looks behind a panel
@@ -49,7 +52,12 @@ struct FighterPixels {
         if (heroCount < heroes.size()) Add(camera, heroes[heroCount++] = figure->transform().position());
     auto addCreature = [&](gameobject::GameItemObject& object) {
       if (!object.itemID().starts_with("enemy_") || !object.object().activeInHierarchy()) return;
-      if (rt::Vec3 at = object.transform().position(); IsNearHero(at)) Add(camera, at);
+      const rt::Vec3 at = object.transform().position();
+      const bool boss = location::IsBoss(object.gameItem().get());
+      if (!IsNearHero(at, boss ? kBossNear : kNear)) return;
+      Add(camera, at);
+      if (boss)
+        for (const rt::Vec3& part : {rt::Vec3{-0.8f, 0, 0}, {0.8f, 0, 0}, {0, 1.6f, 0}}) Add(camera, at + part);
     };
     gameobject::GameItemObject::EnumAllGIOs(std::ref(addCreature));
   }
@@ -57,10 +65,11 @@ struct FighterPixels {
   std::span<const rt::Vec2> all() const { return {pixels.data(), count}; }
 
  private:
-  bool IsNearHero(rt::Vec3 at) const {
-    constexpr float kNear = 6;
+  static constexpr float kNear = 6, kBossNear = 12;
+
+  bool IsNearHero(rt::Vec3 at, float near) const {
     return std::ranges::any_of(std::span(heroes.data(), heroCount),
-                               [&](rt::Vec3 hero) { return rt::Distance(hero, at) < kNear; });
+                               [&](rt::Vec3 hero) { return rt::Distance(hero, at) < near; });
   }
   void Add(const rt::Camera& camera, rt::Vec3 feet) {
     for (float height : {0.0f, 0.7f, 1.4f}) {
@@ -158,17 +167,13 @@ void HUD::UpdatePlayers(float dt) {
     m_mobileControls->Update(m_touchProcessor.touchCount() > 0, GameInput::isGamepadPresent(), dt,
                              m_players[0]->gamepadQuickPanel);
 
-  if (const auto& cries = rt::World::current().All<Outcry>(); heroCamera() && !cries.empty()) {
+  const auto& cries = rt::World::current().All<Outcry>();
+  const auto& lines = rt::World::current().All<FightLine>();
+  if (heroCamera() && (App::isCouch() || !cries.empty() || std::ranges::any_of(lines, &FightLine::shown))) {
     const FighterPixels fighters(*heroCamera());
     for (Outcry* cry : cries) cry->MakeWay(fighters.all(), dt);
-  }
-  if (App::isCouch() && heroCamera()) {
-    const FighterPixels fighters(*heroCamera());
-    constexpr int kUpper = 2;  // the others are where a talk is shown
-    for (int i = 0; const Ref<Player>& player : m_players)
-      if (i++ >= kUpper && state() == State::Dialog) FadeTo(0, player->object(), dt);
-      else if (player->hero) FadeOver(player->object(), fighters.all(), dt);
-    if (MarginNote* note = MarginNote::shown()) FadeOver(*note->_Card, fighters.all(), dt);
+    for (FightLine* line : lines) line->MakeWay(fighters.all(), dt);
+    if (App::isCouch()) MakeWayOnCouch(fighters.all(), dt);
   }
   if (App::isCoop() && heroCamera()) {
     const std::vector<rt::Vec2> news = NewsPixels(*heroCamera());
@@ -182,6 +187,14 @@ void HUD::UpdatePlayers(float dt) {
     if (!player->hero || !player->Refresh() || player->hero->alive() || state() != State::Default) continue;
     if (!App::isCoop() || player->hero == App::game()->firstHero()) CloseHeroWindows();
   }
+}
+
+void HUD::MakeWayOnCouch(std::span<const rt::Vec2> fighters, float dt) {
+  constexpr int kUpper = 2;  // the others are where a talk is shown
+  for (int i = 0; const Ref<Player>& player : m_players)
+    if (i++ >= kUpper && state() == State::Dialog) FadeTo(0, player->object(), dt);
+    else if (player->hero) FadeOver(player->object(), fighters, dt);
+  if (MarginNote* note = MarginNote::shown()) FadeOver(*note->_Card, fighters, dt);
 }
 
 HUD::Player* HUD::GetPlayer(Text heroID) const {

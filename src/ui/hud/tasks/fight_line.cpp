@@ -1,5 +1,6 @@
 #include "ui/hud/tasks/fight_line.h"
 
+#include "characters/creatures/creature_host.h"
 #include "data/localization.h"
 #include "engine/showing.h"
 #include "foundation/game_time.h"
@@ -8,10 +9,13 @@
 #include "game/location/location_object.h"
 #include "quests/nodes/task_nodes.h"
 #include "runtime/render/camera.h"
+#include "runtime/ui/controls/slider.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
+#include "stage/signs.h"
 #include "ui/framework/text_format.h"
 #include "ui/hud/hud.h"
+#include "ui/hud/players/fading.h"
 
 RT_DESCRIBE(rpg::ui::FightLine) {
   type.editor("_Banner", &FightLine::_Banner)
@@ -107,6 +111,16 @@ void FightLine::OnUpdate() {
   if (attacked && camera && hero && !m_hud->paused())
     _AlarmPointer.Place(*camera, hero->transform().position.asVector(), attacked->transform().position.asVector());
   else _AlarmPointer.Hide();
+}
+
+bool FightLine::shown() const {
+  return !m_bossID.empty() || _Banner->activeSelf();
+}
+
+void FightLine::MakeWay(std::span<const rt::Vec2> fighters, float dt) {
+  FadeOver(*_Banner, fighters, dt);
+  const auto* boss = gameobject::GameItemObject::GetByLOID<gameobject::CreatureHost>(m_bossID);
+  if (boss && boss->healthBar()) FadeOver(boss->healthBar()->_Slider->object(), fighters, dt);
 }
 
 }  // namespace rpg::ui

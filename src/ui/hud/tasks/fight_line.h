@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "runtime/scene/component.h"
 #include "ui/hud/tasks/task_pointer.h"
 
@@ -22,6 +24,8 @@ class FightLine : public rt::Component {
 
   void OnStart() override;
   void OnUpdate() override;
+  bool shown() const;  // or the boss's bar is
+  void MakeWay(std::span<const rt::Vec2> fighters, float dt);  // both, while these pixels are behind them
 
  private:
   void FindBoss();
