@@ -79,9 +79,17 @@ TEST_F(Panels, ABossIsSeenThroughHisNameAndHisBar) {
   auto isFaint = [](const rt::SceneObject& panel) { return panel.Get<rt::Group>()->_Alpha < 0.5f; };
   const rt::SceneObject& banner = *rt::World::current().All<ui::FightLine>().front()->_Banner;
   const rt::SceneObject& bar = press->healthBar()->_Slider->object();
+  TQEvents::SendA2A_Hit(player.heroID(), {.target = "press", .damageType = game::DamageType::Hit, .damage = 100});
   Until("its name", [&] { return banner.activeSelf(); });
-  Wait(0.5f);
-  EXPECT_TRUE(isFaint(banner) || isFaint(bar));
+  bool behindName = false, behindBar = false;
+  player.Steer({0, 0.3f});
+  Until("the Press", [&] {
+    behindName |= isFaint(banner);
+    behindBar |= isFaint(bar);
+    return Distance(player.position(), player.PlaceOf("press")) < 2;
+  });
+  player.Steer({});
+  EXPECT_TRUE(behindName && behindBar);
   player.WalkTo(player.PlaceOf("press") + rt::Vec3{-3, 0, 0});
   Wait(0.5f);
   EXPECT_FALSE(isFaint(banner) || isFaint(bar));

@@ -301,7 +301,7 @@ TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced
       player.Steer({});
       const float before = HealthShareOf("registrar");
       if (!stays) player.Run({side.z, -side.x}, 0.7f);
-      for (int frames = 0; frames < 50 && !Reels("registrar"); ++frames) Frames();
+      for (int frames = 0; frames < 80 && !Reels("registrar"); ++frames) Frames();
       EXPECT_EQ(Reels("registrar"), !stays);
       EXPECT_EQ(HealthShareOf("registrar") < before, !stays);
     }

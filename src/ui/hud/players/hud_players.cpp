@@ -39,8 +39,8 @@ using vald::engine::ObjectHelper;
 
 namespace {
 
-// Heroes and what attacks them, in pixels: their feet, middle and head. Of a boss also his shoulders, and the stars that
-// turn over him.
+// Heroes and what attacks them, in pixels: their feet, middle and head. Of a boss also his shoulders, and the stars
+// that turn over him.
 struct FighterPixels {
   std::array<rt::Vec3, GlobalParams::MAX_PLAYERS> heroes;
   std::array<rt::Vec2, 96> pixels;  // of more than thirty, nobody looks behind a panel

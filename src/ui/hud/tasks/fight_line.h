@@ -24,7 +24,7 @@ class FightLine : public rt::Component {
 
   void OnStart() override;
   void OnUpdate() override;
-  bool shown() const;  // or the boss's bar is
+  bool shown() const;                                          // or the boss's bar is
   void MakeWay(std::span<const rt::Vec2> fighters, float dt);  // both, while these pixels are behind them
 
  private:
