@@ -82,13 +82,13 @@ class NavAgent : public Component {
   bool m_pending = false, m_stopped = false;
   Vec3 m_velocity;
   int m_side = 0;  // on which it is passing a group that stands: -1 left, 1 right
-  struct {  // as it last looked for them
+  struct {
     Ref<NavGround> ground;
     std::uint32_t areaMask = 0;
     float radius = 0;
     Vec3 from;
     std::vector<NavWall> found;
-  } m_walls;
+  } m_walls;  // as it last looked for them
   Vec3 m_heldAt;
   float m_heldWay = 0;  // that it would have gone by now, had nobody held it there
 };

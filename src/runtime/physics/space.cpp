@@ -26,9 +26,7 @@ struct Space::Tree : btDbvt, btDbvt::ICollide {
 
   void Process(const btDbvtNode* leaf) override { found.push_back(static_cast<Proxy*>(leaf->data)); }
 
-  void FindIn(const btDbvtVolume& volume) {
-    collideTVNoStackAlloc(m_root, volume, stack, *this);
-  }
+  void FindIn(const btDbvtVolume& volume) { collideTVNoStackAlloc(m_root, volume, stack, *this); }
 
   void FindAlong(const Bounds& start, Vec3 direction, float distance) {
     btVector3 from = ToBullet(start.center), half = ToBullet(start.extents), inverse = ToBullet(direction);
