@@ -228,7 +228,9 @@ TEST_F(Boss, TheSextonsLanternGoesOutWhenItFindsNobodyInItsLane) {
     if (!stays) player().Run({aside.x, aside.z}, 0.4f);
     Until(
         "its end", [&] { return !lane->activeSelf(); }, 2);
+    machine().Picture("light");
     Wait(0.3f);
+    machine().Picture("dark");
     EXPECT_EQ(Blows(player()) > blows, stays);
     EXPECT_EQ(Reels(), !stays);
     EXPECT_EQ(flame->activeSelf(), stays);
