@@ -81,6 +81,7 @@ TEST_F(CreaturesTest, EveryAttackGivesHalfASecondsWarningAndStrikesOnce) {
       {"imp", "melee2", "dash", 0},  // its body hits, not its clip
       {"toll_keeper", "rangedAttack2", "dash", 0},
       {"sexton", "instantRangedAttack", "attackIdle", 0},         // he comes up from below
+      {"aunt_bilge", "instantRangedAttack", "attackIdle", 0},     // she is upset
       {"bailiff", "melee2", "attackIdle", 9},                     // page by page
       {"gf_stone_boss", "instantRangedAttack", "attackIdle", 2},  // a stone on either side of where he lands
   };

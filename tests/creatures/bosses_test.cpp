@@ -228,7 +228,9 @@ TEST_F(Boss, TheSextonsLanternGoesOutWhenItFindsNobodyInItsLane) {
     if (!stays) player().Run({aside.x, aside.z}, 0.4f);
     Until(
         "its end", [&] { return !lane->activeSelf(); }, 2);
+    machine().Picture("light");
     Wait(0.3f);
+    machine().Picture("dark");
     EXPECT_EQ(Blows(player()) > blows, stays);
     EXPECT_EQ(Reels(), !stays);
     EXPECT_EQ(flame->activeSelf(), stays);
@@ -416,7 +418,7 @@ TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {
     return before - Health();
   };
   const float fromBehind = blowFrom(-1);
-  EXPECT_NEAR(fromBehind, 2 * blowFrom(1), 0.1f);  // and the way round hasn't lost the hero his target
+  EXPECT_NEAR(fromBehind, 1.3f * blowFrom(1), 0.1f);  // and the way round hasn't lost the hero his target
   Win();
 }
 

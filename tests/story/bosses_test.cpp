@@ -6,7 +6,7 @@
 //
 // On Normal it ought to say, for every boss:
 //   what the place teaches   40 to 75 s, falls at most one time in three (on Easy never)
-//   steps aside and strikes  80 to 110 s; as the first for Aunt Bilge, whose place teaches just that
+//   steps aside and strikes  80 to 110 s
 //   only strikes             falls
 
 #include <filesystem>
@@ -65,6 +65,8 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
   }
 
  private:
+  static std::vector<std::string> LeftAlone() { return {"enemy_pudding"}; }  // a blow at that is what the place teaches
+
   struct FirstWound {};
   struct Victory {};
 
@@ -79,7 +81,7 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
         if (manner != Manner::KnowsThePlace) throw FirstWound();
       }
       for (Player* each : players)  // the friends only step aside and strike, whatever the visit asks of them
-        if (each != &player) each->spared.clear(), each->sidesteps = true, each->shunned = boss().loid;
+        if (each != &player) each->spared = LeftAlone(), each->sidesteps = true, each->shunned = boss().loid;
       Count();
     };
     try {
@@ -90,7 +92,7 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
       }
       const bool aside = manner == Manner::StepsAside;
       for (Player* each : players) {
-        each->spared.clear();
+        each->spared = LeftAlone();
         each->stands = !aside;
         each->sidesteps = aside;
         each->shunned = aside ? boss().loid : "";

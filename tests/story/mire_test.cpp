@@ -33,6 +33,10 @@ void RingForAllCourses(Party& party) {
   if (!again) player.Use("bell_pudding");
   Wade(party, kLastShore);
   Wade(party, kDoorstep);
+  if (std::ranges::any_of(party.players, [](Player* each) { return !each->hero().alive(); })) {
+    player.Use("hearth_doorstep");  // who has gone under on the way gets up here
+    party.Wait(3);
+  }
   if (player.hero().health() < float(player.hero().maxHealth())) player.Use("well");
   if (again) return player.WalkTo(kKitchen, 6);
   player.Talk("npc_bilge");
@@ -66,18 +70,13 @@ std::optional<Vec3> PuddingNear(const Player& player) {
   return player.PlaceOf(pudding);
 }
 
-// Whatever she has served bursts on her, if nobody touches it.
-void LeaveThePudding(Player& player) {
-  constexpr float kRing = 3.4f;
-  player.Until("the burst", [&] {
-    const std::optional<Vec3> pudding = PuddingNear(player);
-    if (!pudding || !player.Alive("bilge")) return true;
-    const Vec3 away = player.position() - *pudding, home = kKitchen - player.position();
-    const Vec3 way = away.Normalized() + home * 0.12f;
-    player.Steer(away.Length() < kRing ? rt::Vec2{way.x, way.z} : rt::Vec2{});
-    return false;
-  });
-  player.Steer({});
+// One knock, and she has to eat it herself.
+void SendThePuddingBack(Player& player) {
+  for (int knocks = 0; knocks < 4 && PuddingNear(player) && !Reels("bilge"); ++knocks) {
+    DashTowards(player, *PuddingNear(player), 1.1f);
+    player.Tap(ControlType::Action);
+    player.Wait(0.2f);
+  }
   int frames = 0;
   player.Until("what comes of it", [&] { return Reels("bilge") || !player.Alive("bilge") || ++frames > 20; });
   StrikeWhileItReels(player, "bilge");
@@ -101,7 +100,7 @@ void DeclineTheSecondHelping(Party& party) {
   };
   for (int rounds = 0; !beaten(); ++rounds) {
     if (rounds == 400) player.GiveUp("Aunt Bilge's end");
-    if (PuddingNear(player)) LeaveThePudding(player);
+    if (PuddingNear(player)) SendThePuddingBack(player);
     if (beaten()) break;
     if (auto place = refuge()) DashTowards(player, *place, 0.5f);
     else if (const std::string fresh = egg(); !fresh.empty()) {

@@ -48,14 +48,24 @@ class Openings : public Party {
   }
 };
 
-TEST_F(Openings, AuntBilgeEatsThePuddingThatNobodyStaysFor) {
+TEST_F(Openings, AuntBilgeHasToEatThePuddingThatIsKnockedBack) {
   Player& player = Meet("enemy_aunt_bilge");
-  auto isServed = [&] { return !player.Nearest("enemy_pudding").empty(); };
-  for (bool stays : {true, false}) {
-    player.Until("pudding", isServed);
-    if (!stays) StepAside(1.2f);
-    player.Until("its end", [&] { return !isServed(); });
-    EXPECT_EQ(ReelsSoon(), !stays);
+  auto pudding = [&] { return player.Nearest("enemy_pudding"); };
+  enum { Stays, StepsAside, KnocksItBack };
+  for (int manner : {Stays, StepsAside, KnocksItBack}) {
+    Keep("pudding", 1.6f, [&] { return pudding().empty() ? std::optional(player.PlaceOf("boss")) : std::nullopt; });
+    const float before = HealthOf("boss");
+    if (manner == StepsAside) StepAside(1.2f);
+    if (manner == KnocksItBack) {
+      Keep("its place", 0.6f, [&] {
+        const Vec3 place = player.PlaceOf(pudding());
+        return Distance(place, player.position()) > 1 ? std::optional(place) : std::nullopt;
+      });
+      player.Tap(ControlType::Action);
+    }
+    player.Until("its end", [&] { return pudding().empty(); });
+    EXPECT_EQ(ReelsSoon(), manner != Stays) << manner;
+    EXPECT_EQ(HealthOf("boss") < before - 300, manner == KnocksItBack) << manner;
   }
 }
 

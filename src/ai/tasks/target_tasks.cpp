@@ -3,8 +3,10 @@
 #include "ai/tasks/creature_task.h"
 #include "game/game.h"
 #include "game/location/location.h"
+#include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
+#include "runtime/scene/world.h"
 #include "runtime/tree/comparison.h"
 #include "shell/app.h"
 #include "stage/targets/damage.h"
@@ -46,6 +48,25 @@ class ExtractSceneTarget : public Calculation {
 };
 RT_DESCRIBE(rpg::bt::tasks::ExtractSceneTarget) {
   type.editor("_GameItemObject", &ExtractSceneTarget::_GameItemObject).editor("_Target", &ExtractSceneTarget::_Target);
+}
+
+// The living creature that has brought it into the location
+class FindMaker : public CreatureConditional {
+  RT_CLASS(FindMaker, Conditional)
+ public:
+  SharedObject _Maker;
+
+  Status OnUpdate() override {
+    for (CreatureHost* other : rt::World::current().All<CreatureHost>())
+      if (other->sceneTarget().alive() && location::IsNewcomerOf(other->loid(), host().loid())) {
+        _Maker = &other->object();
+        return Status::Success;
+      }
+    return Status::Failure;
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::FindMaker) {
+  type.editor("_Maker", &FindMaker::_Maker);
 }
 
 class GetSceneTargetPosition : public Calculation {
