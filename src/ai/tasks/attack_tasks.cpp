@@ -250,9 +250,9 @@ RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
       .editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
 }
 
-// Raises the trap that a hero stood in when it began, or with `_Everybody` each hero's, but none where it stands itself:
-// who has left it by then is safe.
-// It begins its clip even before it has looked, so a tree asks it only now and then.
+// Raises the trap that a hero stood in when it began, or with `_Everybody` each hero's, but none where it stands
+// itself: who has left it by then is safe. It begins its clip even before it has looked, so a tree asks it only now and
+// then.
 class EnemyAttackTraps : public CreatureConditional {
   RT_CLASS(EnemyAttackTraps, Conditional)
  public:
