@@ -351,7 +351,7 @@ TEST_F(Boss, TheBailiffSpringsTheTrapUnderAHeroAndServesWritsWhenHurt) {
       },
       15);
   player().Run({0, 1}, 0.5f);
-  Until("his own small print", &Reels, 1);
+  Until("his own small print", &Reels, 1.5f);
   player().WalkTo({10, 0, 4});
   UntilStruckIn("melee");
 

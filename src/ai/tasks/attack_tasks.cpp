@@ -250,9 +250,9 @@ RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
       .editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
 }
 
-// Raises the trap that a hero stood in when it began, or with `_Everybody` each hero's, but none where it stands itself:
-// who has left it by then is safe.
-// It begins its clip even before it has looked, so a tree asks it only now and then.
+// Raises the trap that a hero stood in when it began, or with `_Everybody` each hero's, but none where it stands
+// itself: who has left it by then is safe. It begins its clip even before it has looked, so a tree asks it only now and
+// then.
 class EnemyAttackTraps : public CreatureConditional {
   RT_CLASS(EnemyAttackTraps, Conditional)
  public:
@@ -260,8 +260,10 @@ class EnemyAttackTraps : public CreatureConditional {
   SharedEnemyAnimation _AttackAnimation;
   SharedEnemyState _State;
   SharedText _Warning;      // an effect that marks the trap from its sound on
+  SharedText _Returned;     // one that flies back to it from a trap that has caught nobody
   SharedBool _StoreCaught;  // whether a hero was still there
   SharedBool _Everybody;
+  SharedBool _Empty;  // the nearest will do, with nobody on it
 
   bool interrupts() const override { return true; }
 
@@ -291,8 +293,13 @@ class EnemyAttackTraps : public CreatureConditional {
     }
     if (Plays(StateHash(*_AttackAnimation))) return Status::Running;
     _StoreCaught = std::ranges::any_of(m_chosen, [](const auto& trap) { return trap && HoldsAHero(*trap); });
-    for (const auto& trap : m_chosen)
-      if (trap) game::TQEvents::SendM2A_CustomEvent(trap->loid(), Trap::ON_EVENT);
+    for (const auto& trap : m_chosen) {
+      if (!trap) continue;
+      game::TQEvents::SendM2A_CustomEvent(trap->loid(), Trap::ON_EVENT);
+      const rt::Vec3 from = trap->transform().position();
+      if (!*_StoreCaught && !_Returned->empty())
+        NetObject::Create<rt::SceneObject>(*_Returned, from, rt::Quat::Look(here() - from));
+    }
     return Status::Success;
   }
 
@@ -316,7 +323,7 @@ class EnemyAttackTraps : public CreatureConditional {
       if (*_Everybody) nearest = INFINITY;
       rt::Ref<Trap> best;
       for (const auto& trap : m_traps) {
-        if (!trap || !trap->IsInTrap(hero->instanceID())) continue;
+        if (!trap || (!*_Empty && !trap->IsInTrap(hero->instanceID()))) continue;
         const rt::Vec3 spot = App::game()->GetHeroTransform(hero->instanceID())->position.asVector();
         const float distance = rt::Distance(trap->transform().position(), spot);
         if (distance < nearest) nearest = distance, best = trap;
@@ -335,8 +342,10 @@ RT_DESCRIBE(rpg::bt::EnemyAttackTraps) {
       .editor("_AttackAnimation", &EnemyAttackTraps::_AttackAnimation)
       .editor("_State", &EnemyAttackTraps::_State)
       .editor("_Warning", &EnemyAttackTraps::_Warning)
+      .editor("_Returned", &EnemyAttackTraps::_Returned)
       .editor("_StoreCaught", &EnemyAttackTraps::_StoreCaught)
-      .editor("_Everybody", &EnemyAttackTraps::_Everybody);
+      .editor("_Everybody", &EnemyAttackTraps::_Everybody)
+      .editor("_Empty", &EnemyAttackTraps::_Empty);
 }
 
 // Within reach of its target it kills itself.
