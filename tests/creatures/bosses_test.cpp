@@ -512,6 +512,21 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
   Win();
 }
 
+TEST_F(Boss, NothingOfAuntBilgesGoesOffAfterHerEnd) {
+  for (const char* hers : {"enemy_pudding", "hp_egg"}) {
+    SCOPED_TRACE(hers);
+    Meet(Yard("enemy_aunt_bilge"));
+    Until(
+        hers, [&] { return Count(hers) > 0; }, 45);
+    Wound("foe", int(Health()) + 1);
+    Frames(2);
+    const int blows = Blows(player());
+    Wait(10);
+    EXPECT_EQ(Blows(player()), blows);
+    EXPECT_EQ(Count("enemy_spider"), 0);
+  }
+}
+
 TEST_F(Boss, AuntBilgesSecondsStopNobody) {
   Meet(Yard("enemy_aunt_bilge"));
   WoundToBelowHalf();
