@@ -1,6 +1,7 @@
 #include "app/app.h"
 #include "app/game_state.h"
 #include "app/notice_board.h"
+#include "data/localization.h"
 #include "engine/animation/animator_state.h"
 #include "engine/load_balancing.h"
 #include "engine/sound/music_manager.h"
@@ -53,7 +54,7 @@ static void SaveAtTorch() {
   const std::string heroID = *std::exchange(torch->heroID, {});
   SaveCurrentLocationState(heroID);
   if (auto warm = GameHelpers::FindPointAtFire(heroID)) game()->SetCurrentLocationSavePos(*warm);
-  Save();
+  if (Save()) ClientEvents::SendEvent("answer", Localization::GetUIText("notif_saved"));
   playing->level->UpdateNavMeshAsync();
 }
 

@@ -47,7 +47,9 @@ void Pet::SetHealthMultiplier(float multiplier) { s->petHealth = multiplier; }
 void Pet::SetDamageMultiplier(float multiplier) { s->petDamage = multiplier; }
 // clang-format on
 
-float Enemy::toughness() const { return healthMultilier() * (1 + row().company * float(std::max(s->heroes - 1, 0))); }
+float Enemy::toughness() const {
+  return healthMultilier() * (1 + row().company * float(std::max(s->heroes - 1, 0)));
+}
 
 int Item::itemValue() const {
   return m_itemType == ItemType::Heal ? ScaleAmount(row().value, healMultiplier()) : row().value;

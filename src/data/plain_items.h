@@ -81,6 +81,7 @@ class Enemy : public Creature<GameItem::Type::Enemy, xlsdata::EnemyRow, GamePara
   static void SetHeroCount(int count);
 
   using Creature::Creature;
+  float toughness() const;  // how many times the health of its row it has
   float enemyHealth() const { return toughness() * float(row().health); }
   float protectionHealth() const { return toughness() * float(row().protection_health); }
   float fullHealth() const { return enemyHealth() + protectionHealth(); }
@@ -94,7 +95,6 @@ class Enemy : public Creature<GameItem::Type::Enemy, xlsdata::EnemyRow, GamePara
 
  private:
   static constexpr int kBossHealth = 1000;
-  float toughness() const;
   std::optional<bool> m_isBoss;  // none: the row decides
 };
 

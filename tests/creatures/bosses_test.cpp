@@ -324,6 +324,26 @@ TEST_F(Boss, TheSextonShinesStrikesAndRaisesASkeleton) {
   Win();
 }
 
+TEST_F(Boss, TheBailiffReadsNothingToTheFallen) {
+  auto players = PlayOnCouch(
+      Field(
+          "enemy_bailiff",
+          R"(, "rpg.BehaviorTreeParams": {"_Params": [{"_Name": "traps", "_Type": "GameObject", "_GameObject": "*/Traps"}]})",
+          R"({"name": "Traps", "position": [15, 0, 7], "children": [
+          {"name": "far", "template": "Enemies/enemy_trap_event", "position": [-10, 0, 0], "rpg.SceneUID": {"m_sceneUID": "far"}},
+          {"name": "near", "template": "Enemies/enemy_trap_event", "rpg.SceneUID": {"m_sceneUID": "near"}}]},
+          {"id": "bridge", "item": "inter_trigger", "position": [15, 0, 7], "BoxCollider": {"_Size": [40, 2, 40]}})"),
+      2);
+  players[1]->WalkTo({6, 0, 7});
+  Wound(players[1]->heroID(), 1e6f);
+  Champion(*players[0]).fightsOnTheWay = false;
+  players[0]->WalkTo({15, 0, 7});
+  auto isUp = [](const char* loid) { return GameItemObject::GetByLOID<Trap>(loid)->state() == Trap::State::Up; };
+  Until(
+      "the trap", [&] { return isUp("near"); }, 10);
+  EXPECT_FALSE(isUp("far"));
+}
+
 TEST_F(Boss, TheBailiffSpringsTheTrapUnderAHeroAndServesWritsWhenHurt) {
   Meet(Field(
       "enemy_bailiff",

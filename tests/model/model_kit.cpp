@@ -39,7 +39,10 @@ item_potion_heal, heal, 30,, 20
 item_bomb,     explode,   , inter_bomb
 item_snare,       trap,   , hp_snare
 item_quest_ring)");
-  kit::SetTable("enemies", "id, health, experience, drop, company\nenemy_wolf, 20, 10, drop_wolf\nenemy_ghoul, 20\nenemy_ogre, 1000, , , 0.5");
+  kit::SetTable("enemies", R"(id, health, experience, drop, company
+enemy_wolf,    20, 10, drop_wolf
+enemy_ghoul,   20
+enemy_ogre,  1000,   ,          , 0.5)");
   kit::SetTable("hp", "id, health, experience\nhp_tree, 30, 1\nhp_grave1, 40\nhp_snare, 10");
   kit::SetTable("interactables", R"(id, type, duration, cooldown, needed_item, give_item, value, health
 inter_chest, onetime, 0.5

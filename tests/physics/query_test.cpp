@@ -206,6 +206,15 @@ TEST_F(Query, CastsStopWhereOverlapsBegin) {
   EXPECT_GT(hits, 400);
 }
 
+TEST_F(Query, WhatIsStraightAheadIsHitFromAnyDistance) {
+  auto number = [](float from, float to) { return std::uniform_real_distribution(from, to)(randomEngine()); };
+  Ball("ball", {31, 2, -47});
+  for (int i = 0; i < 2000; ++i) {
+    const Vec3 way = Vec3{number(-1, 1), number(-1, 1), number(-1, 1)}.Normalized() * number(2, 200);
+    ASSERT_TRUE(Physics::Cast(Shape::Point(Vec3{31, 2, -47} - way), way, INFINITY)) << i;
+  }
+}
+
 TEST_F(Query, CollidersOfATemplateKeepTheirMeasuresAndKnowTheirBounds) {
   AddFile("thing.object.json", R"({"name": "thing", "position": [10, 0, 0], "rotation": [0, 90, 0], "scale": [2, 1, -3],
     "RigidBody": {"_Constraints": "PositionY|Rotation", "_IsKinematic": true},

@@ -50,7 +50,8 @@ void BeatTheCandles(Party& party) {
 void KeepAway(Player& player) {
   const rt::Vec3 he = player.PlaceOf("sexton");
   rt::Vec3 best = player.position();
-  for (float nearest = INFINITY; const rt::Vec3 spot : {rt::Vec3{27, 0, 42}, {35, 0, 42}, {27, 0, 47}, {35, 0, 47}, {31, 0, 44.5f}}) {
+  for (float nearest = INFINITY;
+       const rt::Vec3 spot : {rt::Vec3{27, 0, 42}, {35, 0, 42}, {27, 0, 47}, {35, 0, 47}, {31, 0, 44.5f}}) {
     const float way = Distance(player.position(), spot);
     if (Distance(spot, he) > 4 && way < nearest) nearest = way, best = spot;
   }
@@ -69,9 +70,8 @@ void StopTheSexton(Party& party) {
     if (!over() && gap < 3.5f) KeepAway(player);
     if (!over() && gap > 7) player.WalkTo("sexton", 6);
     int frames = 0;
-    player.Guard("him to grope about", [&] {
-      return over() || ++frames > 100 || Distance(player.position(), player.PlaceOf("sexton")) < 2;
-    });
+    player.Guard("him to grope about",
+                 [&] { return over() || ++frames > 100 || Distance(player.position(), player.PlaceOf("sexton")) < 2; });
     StrikeWhileItReels(player, "sexton");
   }
   player.spared.clear();

@@ -289,8 +289,10 @@ TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced
     return std::ranges::any_of(rt::World::current().All<AutoEffect>(),
                                [](AutoEffect* one) { return one->object().Find("Way/Lane") != nullptr; });
   };
-  // From wherever he is fought: it falls over him and whoever stands before him.
-  for (rt::Vec3 side : {-rt::kForward, rt::kRight, rt::Vec3{-0.7f, 0, -0.7f}})
+  // From wherever he is fought, it falls over him and whoever stands before him; and as heavily at every level.
+  using enum rpg::game::GameDifficulty;
+  for (auto [side, level] : {std::pair{-rt::kForward, Easy}, {rt::kRight, Hard}, {rt::Vec3{-0.7f, 0, -0.7f}, Normal}}) {
+    App::game()->SetDifficulty(level);
     for (bool stays : {true, false}) {
       player.Until("the last one to sink", [&] { return !falls(); });
       player.Until("a shelf", [&] {
@@ -303,8 +305,9 @@ TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced
       if (!stays) player.Run({side.z, -side.x}, 0.7f);
       for (int frames = 0; frames < 80 && !Reels("registrar"); ++frames) Frames();
       EXPECT_EQ(Reels("registrar"), !stays);
-      EXPECT_EQ(HealthShareOf("registrar") < before, !stays);
+      EXPECT_NEAR(before - HealthShareOf("registrar"), stays ? 0 : 0.097f, 0.001f);
     }
+  }
 
   keepsErasersAway = false;
   auto strike = [&] {
@@ -317,9 +320,9 @@ TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced
   player.Until("an eraser at the lectern", [&] { return HealthShareOf("lectern") < lectern; });
   player.Until("him to get up", [] { return !Reels("registrar"); });
   EXPECT_FALSE(strike());
-  App::game()->SetDifficulty(rpg::game::GameDifficulty::Easy);
+  App::game()->SetDifficulty(Easy);
   EXPECT_TRUE(strike()) << "there, whoever only strikes gets on, too";
-  App::game()->SetDifficulty(rpg::game::GameDifficulty::Normal);
+  App::game()->SetDifficulty(Normal);
   RubOutTheErasers(player);
   EXPECT_TRUE(strike());
 }

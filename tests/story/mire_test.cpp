@@ -175,7 +175,9 @@ TEST_F(Mire, WhoDrownsOnACouchGetsUpAtTheBrazier) {
     player.Until("to go under", [&] { return !player.hero().alive(); });
     Wait(5);
     other.Use("hearth_shore");
-    Wait(3);
+    Wait(1);
+    EXPECT_EQ(other.Read("_Notification/Banner"), "Your game is saved.") << brazier;
+    Wait(2);
     ASSERT_TRUE(player.hero().alive()) << brazier;
     other.WalkTo({9, 0, 5});
   }

@@ -1,5 +1,9 @@
+#include "characters/creatures/creature_host.h"
+#include "foundation/game_time.h"
+#include "game/events/fights.h"
 #include "places.h"
 #include "runtime/scene/world.h"
+#include "runtime/tree/behavior_tree.h"
 #include "world/effects/fireball.h"
 
 namespace story {
@@ -109,6 +113,27 @@ TEST_F(Openings, OnlyAStoneThatHangsLeavesTheColossusReeling) {
     });
     EXPECT_EQ(ReelsSoon(), touches);
   }
+}
+
+// He ends his blow first, and says so. By then a stone would have flown.
+TEST_F(Openings, TheStoneThatTurnsTheColossusInTheMiddleOfABlowLeavesHimReelingToo) {
+  Player& player = Meet("enemy_gf_stone_boss");
+  const auto* boss = rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::CreatureHost>("boss");
+  auto hurt = [](std::string_view by, float damage) {
+    rpg::game::TQEvents::SendA2A_Hit(by, {.target = "boss", .damage = damage});
+  };
+  Wait(1);  // he can't be hurt at first
+  hurt(player.heroID(), HealthOf("boss") - 5000);
+  const auto blow = boss->behaviorTree()->Find<rpg::bt::SharedEnemyAttackState>("attackState");
+  Keep("a blow", 2.3f, [&] {
+    const bool strikes = *blow == rpg::bt::EnemyAttackState::Attack;
+    return strikes ? std::nullopt : std::optional(player.PlaceOf("boss"));
+  });
+  auto stoneUp = boss->behaviorTree()->Find<rt::tree::Shared<double>>("stoneUp");
+  stoneUp = vald::GameTime::gameTime() - 3.8;
+  hurt("boss", 850);
+  for (int frames = 0; frames < 90 && !Reels("boss"); ++frames) Frames();
+  EXPECT_TRUE(Reels("boss"));
 }
 
 }  // namespace

@@ -250,9 +250,9 @@ RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
       .editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
 }
 
-// Raises the trap that a hero stood in when it began, or with `_Everybody` each hero's, but none where it stands itself:
-// who has left it by then is safe.
-// It begins its clip even before it has looked, so a tree asks it only now and then.
+// Raises the trap that a hero stood in when it began, or with `_Everybody` each hero's, but none where it stands
+// itself: who has left it by then is safe. It begins its clip even before it has looked, so a tree asks it only now and
+// then.
 class EnemyAttackTraps : public CreatureConditional {
   RT_CLASS(EnemyAttackTraps, Conditional)
  public:
@@ -320,12 +320,13 @@ class EnemyAttackTraps : public CreatureConditional {
   void Choose() {
     float nearest = INFINITY;
     for (const auto& hero : App::game()->heroes()) {
+      const game::ITransformation* place = App::game()->GetHeroTransform(hero->instanceID());
+      if (!place || !hero->alive()) continue;
       if (*_Everybody) nearest = INFINITY;
       rt::Ref<Trap> best;
       for (const auto& trap : m_traps) {
         if (!trap || (!*_Empty && !trap->IsInTrap(hero->instanceID()))) continue;
-        const rt::Vec3 spot = App::game()->GetHeroTransform(hero->instanceID())->position.asVector();
-        const float distance = rt::Distance(trap->transform().position(), spot);
+        const float distance = rt::Distance(trap->transform().position(), place->position.asVector());
         if (distance < nearest) nearest = distance, best = trap;
       }
       if (!best || std::ranges::count(m_chosen, best)) continue;

@@ -52,15 +52,14 @@ float ShortOfDeath(float damage, float health) {
   return damage < health ? damage : std::max(health - 1, 0.0f);
 }
 
-// How much health a boss has depends on the difficulty, and on the company. What a place does to him, a keg or his own
-// stone, always takes the same share of it.
+// How much health a boss has depends on the difficulty, and on the company. What a place does to him, such as a keg,
+// always takes the same share of it.
 float TrickScale(const ITarget& target, std::string_view attacker, const Game& game) {
   const auto* enemy = dynamic_cast<const location::Enemy*>(&target);
   if (!enemy || !enemy->enemy().isBoss() || game.GetHero(attacker) ||
       game.location()->GetBehavior<location::Pet>(attacker))
     return 1;
-  const auto row = GameParamManager::GetEnemy(enemy->enemy().itemID());
-  return enemy->maxHealth() / float(row->health + row->protection_health);
+  return enemy->enemy().toughness();
 }
 
 }  // namespace

@@ -160,12 +160,14 @@ std::optional<Stop> FindStop(const Geometry& moving, const btVector3& direction,
   return first;
 }
 
-// Whether the target lies wholly beside the way or beyond its end: that settles most cases.
+// Whether the target lies wholly beside the way or beyond its end: that settles most cases. Of one straight ahead, only
+// the length of what is left aside is to be trusted.
 bool IsOutOfReach(const Shape& target, const Shape& moving, Vec3 direction, float distance) {
-  Vec3 offset = target.center - moving.center;
-  auto gap = [&](Vec3 axis) { return Dot(offset, axis) - moving.Reach(axis) - target.Reach(axis); };
-  Vec3 aside = (offset - direction * Dot(offset, direction)).Normalized();
-  return gap(aside) > kNear || gap(direction) > distance + kNear;
+  const Vec3 offset = target.center - moving.center;
+  const float ahead = Dot(offset, direction);
+  const Vec3 aside = offset - direction * ahead;
+  auto isBeyond = [&](float gap, Vec3 axis) { return gap > moving.Reach(axis) + target.Reach(axis) + kNear; };
+  return isBeyond(aside.Length(), aside.Normalized()) || isBeyond(ahead - distance, direction);
 }
 
 bool IsAbove(const btVector3& point, const Triangle& triangle, const btVector3& face) {
