@@ -406,7 +406,6 @@ TEST_F(Boss, WhoGuardsAgainstTheBailiffsCostsStaysAndHearsHimRunOutOfBreath) {
 TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {
   Meet(Yard("enemy_press"));
   auto* flames = Host()->object().GetInChildren<AutoDamageRepeatTrigger>()->Get<rt::ParticleSystem>();
-  UntilStruckIn("melee");
   Until(
       "its whistle", [] { return Plays("activation"); }, 15);
   EXPECT_FALSE(flames->playing());
@@ -414,8 +413,13 @@ TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {
   Wait(0.6f);
   machine().Picture("flames");
   EXPECT_TRUE(flames->playing());
-  UntilStruckIn("melee");
-  EXPECT_FALSE(flames->playing());
+  Until(
+      "its last flame", [&] { return !flames->playing(); }, 5);
+  for (const char* blow : {"melee2", "melee"}) {
+    player().WalkTo("foe", 1.6f);
+    UntilStruckIn(blow);
+    Wait(0.5f);  // it shoves him away
+  }
 
   WoundToBelowHalf();
   Until(
@@ -440,6 +444,24 @@ TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {
   const float fromBehind = blowFrom(-1);
   EXPECT_NEAR(fromBehind, 1.3f * blowFrom(1), 0.1f);  // and the way round hasn't lost the hero his target
   Win();
+}
+
+TEST_F(Boss, ThePressComesAlongInItsSecondHalfOnlyButNotOutOfItsYard) {
+  Meet(Field("enemy_press", "", R"(
+      {"id": "doorstep", "item": "inter_trigger", "position": [8, 0, 7], "BoxCollider": {"_Size": [6, 2, 14]}})"));
+  const Vec3 bolts = player().PlaceOf("foe");
+  auto moved = [&] { return Distance(player().PlaceOf("foe"), bolts); };
+  player().WalkTo(bolts - rt::kRight * 6, 0.3f);
+  Wait(5);
+  EXPECT_LT(moved(), 0.1f);
+  WoundToBelowHalf();
+  Until(
+      "it to come along", [&] { return moved() > 2; }, 12);
+  player().WalkTo({9, 0, 7}, 0.3f);
+  Wait(1);
+  const Vec3 here = player().PlaceOf("foe");
+  Wait(6);
+  EXPECT_LT(Distance(player().PlaceOf("foe"), here), 0.1f);
 }
 
 TEST_F(Boss, ItsSpecialMovesGoWithTheDifficultyAlsoWhereThatChangesInTheFight) {
@@ -488,6 +510,21 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
   machine().Picture("cloud");
   EXPECT_EQ(Health(), left);
   Win();
+}
+
+TEST_F(Boss, NothingOfAuntBilgesGoesOffAfterHerEnd) {
+  for (const char* hers : {"enemy_pudding", "hp_egg"}) {
+    SCOPED_TRACE(hers);
+    Meet(Yard("enemy_aunt_bilge"));
+    Until(
+        hers, [&] { return Count(hers) > 0; }, 45);
+    Wound("foe", int(Health()) + 1);
+    Frames(2);
+    const int blows = Blows(player());
+    Wait(10);
+    EXPECT_EQ(Blows(player()), blows);
+    EXPECT_EQ(Count("enemy_spider"), 0);
+  }
 }
 
 TEST_F(Boss, AuntBilgesSecondsStopNobody) {

@@ -155,6 +155,10 @@ TEST_F(Attacks, TheStoneBossIsHurtByHisOwnMissileOnlyWhileItHovers) {
 }
 
 TEST_F(Attacks, ABeamEndsAtTheFirstThingThatIsNotItsOwner) {
+  rt::Resources::AddFile("Effects/beam.object.json", R"({"name": "beam", "AutoEffect": {},
+    "rpg.gameobject.Beam": {"_DamageEffect": "Effects/beam_burst"},
+    "children": [{"name": "_ParticlesRenderer", "ParticleSystem": {}}]})");
+  rt::Resources::AddFile("Effects/beam_burst.object.json", R"({"name": "beam_burst", "AutoEffect": {}})");
   auto fire = [] {
     Beam& beam = Make<Beam>("beam", {0, 0.75f, 0});
     beam.Init("owner", 4, DamageType::Hit, 0);

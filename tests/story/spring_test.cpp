@@ -134,26 +134,33 @@ TEST_F(Spring, TheSpareNSticksToThePaperWhereItLandsOnNobody) {
   Player& player = Arrive(kSpring);
   StartTheLetter(*this);
   afterFrame = [&] { player.hero().SetHealth(float(player.hero().maxHealth())); };
-  for (std::string_view drip : {"drip_west", "drip_east"}) player.Attack(drip);
-  while (!player.Nearest("enemy_blot").empty()) player.Attack(player.Nearest("enemy_blot"));
   player.fightsOnTheWay = false;
+  constexpr float kStep = 1 / 60.0f;
   const rt::Vec3 paper = player.PlaceOf("blotting_paper");
   auto marked = [&] {
     return std::ranges::any_of(rt::World::current().All<AutoEffect>(), [&](AutoEffect* one) {
       return one->object().name() == "warning" && Distance(one->object().transform().position(), paper) < 0.8f;
     });
   };
-  for (bool stays : {true, false}) {
+  for (float waits : {1.5f, 0.8f, 0.76f, 0.72f, 0.68f, 0.5f}) {  // who leaves at the last moment is hurt, or has caught it
     player.Until("a ring on the paper", [&] {
       const rt::Vec3 way = paper - player.position();
       player.Steer(way.Length() > 0.3f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
       return marked();
     });
     player.Steer({});
-    const rt::Vec3 away = player.position() - player.PlaceOf("spare_n");
-    if (!stays) player.Run({away.x, away.z}, 0.7f);
-    for (int frames = 0; frames < 50 && !Reels("spare_n"); ++frames) Frames();
-    EXPECT_EQ(Reels("spare_n"), !stays);
+    const float health = player.hero().health();
+    bool hurt = false, leaves = false;
+    for (float time = 0; time < 1.4f && !Reels("spare_n"); time += kStep) {
+      if (time >= waits && !std::exchange(leaves, true)) player.Steer({-1, 0});
+      machine().Frame(kStep);
+      hurt |= player.hero().health() < health;
+      EXPECT_FALSE(hurt && time < 0.95f) << "the ring still fills";
+    }
+    player.Steer({});
+    EXPECT_TRUE(hurt || Reels("spare_n")) << waits;
+    EXPECT_FALSE(waits > 1 && Reels("spare_n")) << "it has landed on somebody";
+    if (waits != 0.5f) player.Until("it to tear itself off", [] { return !Reels("spare_n"); });
   }
   const auto* letter = GameItemObject::GetByLOID("spare_n");
   EXPECT_LT(letter->transform().forward().z, -0.99f) << "from the side it is a plank";

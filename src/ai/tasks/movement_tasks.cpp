@@ -58,14 +58,16 @@ class ParabolicMove : public CreatureAction {
   RT_CLASS(ParabolicMove, Action)
  public:
   Bound<SharedObject> _DestinationPoint;
-  SharedFloat _Speed;   // over the ground
-  SharedFloat _Height;  // of the top, in the world
+  SharedFloat _Speed;     // over the ground
+  SharedFloat _Duration;  // 0: by its speed
+  SharedFloat _Height;    // of the top, in the world
   SharedObject _MoveParticles;
 
   void OnStart() override {
     m_startPos = here();
     m_destinationPos = *_DestinationPoint ? (*_DestinationPoint)->transform().position() : m_startPos;
-    m_duration = *_Speed > 0 ? Helpers::GetDist2(m_startPos, m_destinationPos) / *_Speed : 0;
+    m_duration = *_Duration;
+    if (m_duration <= 0 && *_Speed > 0) m_duration = Helpers::GetDist2(m_startPos, m_destinationPos) / *_Speed;
     m_time = m_g = m_startVelocityY = 0;
     const float h1 = *_Height - m_startPos.y, h2 = *_Height - m_destinationPos.y;
     if (m_duration > 0 && h1 > 0 && h2 > 0) {
@@ -106,6 +108,7 @@ class ParabolicMove : public CreatureAction {
 RT_DESCRIBE(rpg::bt::ParabolicMove) {
   type.editor("_DestinationPoint", &ParabolicMove::_DestinationPoint)
       .editor("_Speed", &ParabolicMove::_Speed)
+      .editor("_Duration", &ParabolicMove::_Duration)
       .editor("_Height", &ParabolicMove::_Height)
       .editor("_MoveParticles", &ParabolicMove::_MoveParticles);
 }

@@ -51,14 +51,15 @@ RT_DESCRIBE(rpg::bt::tasks::ExtractSceneTarget) {
 }
 
 // The living creature that has brought it into the location
-class FindMaker : public CreatureConditional {
+class FindMaker : public Conditional {
   RT_CLASS(FindMaker, Conditional)
  public:
   SharedObject _Maker;
 
   Status OnUpdate() override {
+    const auto* own = object().Get<gameobject::GameItemObject>();
     for (CreatureHost* other : rt::World::current().All<CreatureHost>())
-      if (other->sceneTarget().alive() && location::IsNewcomerOf(other->loid(), host().loid())) {
+      if (own && other->sceneTarget().alive() && location::IsNewcomerOf(other->loid(), own->loid())) {
         _Maker = &other->object();
         return Status::Success;
       }

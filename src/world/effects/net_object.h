@@ -8,7 +8,7 @@ namespace rpg::gameobject {
 // An effect that every peer sees and one peer runs. Only its creator calls the effect's Init, so only there does it
 // hurt; the others get a copy of the template, which follows the creator's messages and ends when the original does.
 //
-//   if (auto* beam = NetObject::Create<Beam>("Effects/beam", position, rotation)) beam->Init(loid(), ...);
+//   if (auto* shot = NetObject::Create<Fireball>("Effects/fireball", position, rotation)) shot->Init(loid(), ...);
 //
 // Other peers accept only templates below "Effects/" with an AutoEffect or a NetObject on their root.
 class NetObject : public rt::Component, public INetObjectCopy {
