@@ -1,5 +1,6 @@
 // What a press is for: the table of docs/house.md, row by row. The prompt says the same.
 #include "hero_kit.h"
+#include "runtime/anim/animator.h"
 #include "shell/settings.h"
 #include "world/interaction/hero_interaction_object.h"
 
@@ -49,6 +50,10 @@ class Presses : public HeroTest, public testing::WithParamInterface<Row> {
         return loid;
     }
     return "";
+  }
+  void Daze(std::string_view loid) {
+    GameItemObject::GetByLOID(loid)->object().Get<rt::Animator>()->SetTrigger("cast2");
+    Wait(0.6f);
   }
   void Put(std::string_view loid, Vec3 place) {
     TQEvents::SendM2A_Transform(loid, game::Transformation(place, {}));
@@ -134,7 +139,14 @@ const Row kRows[] = {
      "dazed",
      [](Presses& test, Player& player) {
        EXPECT_EQ(test.Press(player), "near");
-       GameItemObject::GetByLOID("dazed")->object().Find("Reel")->SetActive(true);
+       test.Daze("dazed");
+     }},
+    {"AndFromSomeStepsOff",
+     {{"dazed", kFoe, kNorth * 2.6f}, {"keg", kKeg, kEast}},
+     kNorth,
+     "dazed",
+     [](Presses& test, Player&) {
+       test.Daze("dazed");
      }},
     {"NobodyStrikesTheTowerThatShootsForHim", {{"tower", "hp_defense_cannon", kNorth * 1.35f}}, kNorth, ""},
     {"BesideAFoeAKegIsTakenByWhoLooksAtIt", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kNorth}}, kNorth, "keg"},

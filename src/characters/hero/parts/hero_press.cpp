@@ -87,13 +87,15 @@ bool HeroPress::goesOn() const {
 }
 
 SceneTarget HeroPress::Foe() const {
-  const SceneTarget &current = m_parts.targets.autoTarget, &last = m_parts.targets.lastFoe();
-  const SceneTarget reeling = BestOfThoseNear(&IsReeling);
-  if (reeling && SightOf(reeling).asideDegrees <= kLooksDegrees) return reeling;
+  const SceneTarget &current = m_parts.targets.autoTarget, &last = m_parts.targets.lastFoe(),
+                    &dazed = m_parts.targets.dazed();
+  auto isSomeStepsOff = [&](const SceneTarget& target) {
+    return game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(), target, kStepBackMetres);
+  };
+  if (IsReeling(dazed) && isSomeStepsOff(dazed) && SightOf(dazed).asideDegrees <= kLooksDegrees) return dazed;
   if (goesOn()) return current;
   const SceneTarget foe = BestOfThoseNear(&IsFoe);
-  const bool lastIsNear = IsFoe(last) && (last == current || game::GameUtils::IsAtMeleeDistance(
-                                                                 position(), m_hero.radius(), last, kStepBackMetres));
+  const bool lastIsNear = IsFoe(last) && (last == current || isSomeStepsOff(last));
   return lastIsNear && (!foe || SightOf(last) < SightOf(foe)) ? last : foe;
 }
 

@@ -32,7 +32,11 @@ static SceneTarget BodyOf(const rt::Collider& collider) {
 void HeroTargets::Init() {
   vald::engine::TriggerActions& trigger = *m_hero._MeleeTriggerActions;
   trigger.object().SetActive(m_hero.owned());
-  trigger.onEnterActions.Add(&m_hero, [this](rt::Collider& other) { AddTarget(BodyOf(other)); });
+  trigger.onEnterActions.Add(&m_hero, [this](rt::Collider& other) {
+    AddTarget(BodyOf(other));
+    const auto* point = other.Get<TargetPoint>();
+    if (point && point->pointID() == "reel") m_dazed = GameHelpers::GetSceneTarget(other);  // as wide as the stars tell
+  });
   trigger.onExitActions.Add(&m_hero, [this](rt::Collider& other) { std::erase(m_targets, BodyOf(other)); });
 }
 
@@ -45,6 +49,7 @@ void HeroTargets::ForgetTheDead() {
   if (autoTarget.gone()) autoTarget = {};
   NoteFoe(autoTarget);
   if (m_lastFoe.gone()) m_lastFoe = {};
+  if (m_dazed.gone()) m_dazed = {};
   std::erase_if(m_targets, std::mem_fn(&SceneTarget::gone));
 }
 

@@ -19,6 +19,7 @@ class HeroTargets : public HeroPart {
   const std::vector<SceneTarget>& near() const { return m_targets; }
   bool HasEnemyTarget() const;
   const SceneTarget& lastFoe() const { return m_lastFoe; }
+  const SceneTarget& dazed() const { return m_dazed; }  // a boss whom he has come near as it reeled
 
   // Enemies before what can be smashed, and that before the rest; among equals the one most in front.
   SceneTarget GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const;
@@ -32,7 +33,7 @@ class HeroTargets : public HeroPart {
   float Weight(const SceneTarget& target) const;
 
   std::vector<SceneTarget> m_targets;
-  SceneTarget m_lastFoe;
+  SceneTarget m_lastFoe, m_dazed;
 };
 
 }  // namespace rpg::gameobject
