@@ -16,7 +16,7 @@ HeroTest::HeroTest() {
     "rpg.gameobject.GameItemObject": {},
     "CapsuleCollider": [{"_Radius": 0.9, "_Height": 3}, {"_Radius": 0.9, "_Height": 3, "_IsTrigger": true}],
     "MeshRenderer": {"_Mesh": {"parts": [{"shape": "Capsule", "size": [1.8, 3, 1.8]}]}},
-    "children": [{"name": "Reel", "active": false},
+    "children": [{"name": "Reel", "template": "Figures/Creature/reel"},
       {"name": "Touch", "layer": "TouchRaycast", "rpg.gameobject.TouchRaycastTarget": {"_GameObject": "."},
       "CapsuleCollider": {"_IsTrigger": true, "_Radius": 0.9, "_Height": 3, "_Center": [0, 1.5, 0]}}]})");
 }

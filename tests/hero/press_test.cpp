@@ -1,6 +1,5 @@
 // What a press is for: the table of docs/house.md, row by row. The prompt says the same.
 #include "hero_kit.h"
-#include "runtime/anim/animator.h"
 #include "shell/settings.h"
 #include "world/interaction/hero_interaction_object.h"
 
@@ -52,8 +51,8 @@ class Presses : public HeroTest, public testing::WithParamInterface<Row> {
     return "";
   }
   void Daze(std::string_view loid) {
-    GameItemObject::GetByLOID(loid)->object().Get<rt::Animator>()->SetTrigger("cast2");
-    Wait(0.6f);
+    GameItemObject::GetByLOID(loid)->object().Find("Reel")->SetActive(true);
+    Wait(0.2f);
   }
   void Put(std::string_view loid, Vec3 place) {
     TQEvents::SendM2A_Transform(loid, game::Transformation(place, {}));

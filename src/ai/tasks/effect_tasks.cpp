@@ -83,9 +83,13 @@ class CreateAutoDamageTrigger : public Action {
   SharedVector _Position;
   SharedText _AttackerLOID;
   SharedFloat _Damage, _DamageMultiplier = 1;
+  SharedFloat _Turn;      // degrees, from where its creature looks
+  SharedBool _HeadsAway;  // turned about, if its far end were the one next to the camera, which looks north
 
   Status OnUpdate() override {
-    if (auto* made = gameobject::AutoDamageTrigger::Create(*_Prefab, *_Position, transform().rotation()))
+    rt::Quat rotation = transform().rotation() * rt::Quat::Euler(0, *_Turn, 0);
+    if (*_HeadsAway && (rotation * rt::kForward).z < 0) rotation = rotation * rt::Quat::Euler(0, 180, 0);
+    if (auto* made = gameobject::AutoDamageTrigger::Create(*_Prefab, *_Position, rotation))
       made->Init(*_AttackerLOID, *_Damage * *_DamageMultiplier, DamageType::Hit, 0);
     return Status::Success;
   }
@@ -95,7 +99,9 @@ RT_DESCRIBE(rpg::bt::tasks::CreateAutoDamageTrigger) {
       .editor("_Position", &CreateAutoDamageTrigger::_Position)
       .editor("_AttackerLOID", &CreateAutoDamageTrigger::_AttackerLOID)
       .editor("_Damage", &CreateAutoDamageTrigger::_Damage)
-      .editor("_DamageMultiplier", &CreateAutoDamageTrigger::_DamageMultiplier);
+      .editor("_DamageMultiplier", &CreateAutoDamageTrigger::_DamageMultiplier)
+      .editor("_Turn", &CreateAutoDamageTrigger::_Turn)
+      .editor("_HeadsAway", &CreateAutoDamageTrigger::_HeadsAway);
 }
 
 class CreateAutoDamageRepeatTrigger : public Action {
