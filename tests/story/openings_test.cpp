@@ -15,17 +15,18 @@ using rt::Vec3;
 // fight.
 class Openings : public Party {
  protected:
-  Player& Meet(std::string_view boss, std::string_view more = {}) {
+  Player& Meet(std::string_view boss, std::string_view more = {}, Company company = Company::Alone) {
     const std::string yard =
         Place(fmt::format(R"("rows": ["#############", {0}{0}{0}"#.....K.....#", {0}{0}"#.....@.....#", {0}{0}
                                                 "#############"],
                                       "legend": {{"K": {{"id": "boss", "item": "{1}", "rotation": [0, 180, 0]{2}}}}})",
                           R"("#...........#",)", boss, more),
               {}, "level_yard");
-    Player& player = Arrive({yard, {.level = 12, .items = {{"weapon_sword"}}}, nullptr});
+    Player& player = Arrive({yard, {.level = 12, .items = {{"weapon_sword"}}}, nullptr}, company);
     player.fightsOnTheWay = false;
     afterFrame = [&] {
-      if (player.playing()) player.hero().SetHealth(float(player.hero().maxHealth()));
+      for (Player* each : players)
+        if (each->playing()) each->hero().SetHealth(float(each->hero().maxHealth()));
     };
     return player;
   }
@@ -113,6 +114,22 @@ TEST_F(Openings, OnlyAStoneThatHangsLeavesTheColossusReeling) {
     });
     EXPECT_EQ(ReelsSoon(), touches);
   }
+}
+
+TEST_F(Openings, TheColossusLiftsAStoneAtWhoKeepsAwayWhileAFriendFightsHim) {
+  Player& player = Meet("enemy_gf_stone_boss", {}, Company::Couch);
+  auto away = [&](const Player& one) { return Distance(one.position(), one.PlaceOf("boss")); };
+  Keep("his first blow", 2.3f, [&] {
+    return HealthShareOf("boss") < 1 ? std::nullopt : std::optional(player.PlaceOf("boss"));
+  });
+  int frames = 0, busy = 0;
+  auto stone = [&] { return !rt::World::current().All<rpg::gameobject::StoneBossFireball>().empty(); };
+  Keep("a stone", 5.5f, [&] {
+    busy += away(*players[1]) < 3;
+    return stone() || ++frames > 450 ? std::nullopt : std::optional(player.PlaceOf("boss"));
+  });
+  EXPECT_TRUE(stone());
+  EXPECT_GT(busy, frames / 2) << "the friend did fight him";
 }
 
 // He ends his blow first, and says so. By then a stone would have flown.

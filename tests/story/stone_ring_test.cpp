@@ -41,11 +41,15 @@ void AwaitAStone(Player& player) {
   }
 }
 
+// Round him, if he stands in the way.
 void RunIntoTheStone(Player& player) {
   player.Until("its end", [&] {
     const std::optional<Vec3> stone = HangingStone();
     if (!stone) return true;
-    player.Steer({stone->x - player.position().x, stone->z - player.position().z});
+    Vec3 way = *stone - player.position();
+    const Vec3 him = player.PlaceOf("Boss") - player.position(), aside{him.z, 0, -him.x};
+    if (him.Length() < way.Length() && Angle(him, way) < 45) way = aside * (Dot(aside, way) < 0 ? -1.f : 1.f);
+    player.Steer({way.x, way.z});
     return false;
   });
 }

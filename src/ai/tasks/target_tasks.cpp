@@ -70,6 +70,29 @@ RT_DESCRIBE(rpg::bt::tasks::FindMaker) {
   type.editor("_Maker", &FindMaker::_Maker);
 }
 
+// The living hero who is furthest away, if he keeps more than `_Distance`, from skin to skin
+class FindWhoKeepsAway : public CreatureConditional {
+  RT_CLASS(FindWhoKeepsAway, Conditional)
+ public:
+  SharedFloat _Distance;
+  SharedSceneTarget _Found;
+
+  Status OnUpdate() override {
+    SceneTarget furthest;
+    for (float gap = *_Distance; const auto& hero : App::game()->heroes()) {
+      const auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID());
+      if (!figure || !figure->sceneTarget()) continue;
+      const float own = GapTo(figure->sceneTarget(), host().numbers().radius);
+      if (own > gap) gap = own, furthest = figure->sceneTarget();
+    }
+    if (furthest) _Found = std::make_shared<SceneTargetWrapper>(furthest);
+    return SuccessIf(bool(furthest));
+  }
+};
+RT_DESCRIBE(rpg::bt::tasks::FindWhoKeepsAway) {
+  type.editor("_Distance", &FindWhoKeepsAway::_Distance).editor("_Found", &FindWhoKeepsAway::_Found);
+}
+
 class GetSceneTargetPosition : public Calculation {
   RT_CLASS(GetSceneTargetPosition, Calculation)
  public:
