@@ -55,7 +55,8 @@ void FightWithKegs(Party& party) {
       return beaten() || toKeeper().Length() < 3.2f;
     });
     player.Steer({});
-    player.Tap(ControlType::Action);
+    if (App::game()->IsInHand(player.heroID()))  // else that would lift the keg that lies there already
+      player.Tap(ControlType::Action);
     if (beaten()) break;  // by another keg, on the way
     player.Run(toKeeper() * -1, 1.4f);
     int frames = 0;
