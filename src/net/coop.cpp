@@ -73,6 +73,7 @@ void Coop::ManualUpdate() {
   if (!m_server) return;
   if (m_isMaster) UpdateMaster();
   else UpdateNonMaster();
+  TakeToldHealth();
   m_views->Update();
 }
 
@@ -266,6 +267,16 @@ void Coop::OnPlayerParams(const NetEvent& e) {
     else
       vald::LOG::ErrorF("Coop.ProcessEvent invalid parameter type={0} event={1}", ByteStream::TypeName(value),
                         e.eventCode);
+  }
+}
+
+// A blow that was blocked where the hero is played may not look so here: the shield is seen late, or not yet at all.
+void Coop::TakeToldHealth() {
+  for (auto& player : m_players) {
+    gameitem::Hero& hero = *player->hero;
+    const int told = player->health();
+    if (player.get() == m_player || !hero.alive() || told < 1) continue;  // deaths and new lives have their own events
+    if (hero.uiHealth() != told) hero.SetHealth(float(told));
   }
 }
 

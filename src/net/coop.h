@@ -127,6 +127,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnAgreeToExit(const NetEvent& e);
   void OnOnUI(const NetEvent& e);
   void OnPlayerParams(const NetEvent& e);
+  void TakeToldHealth();  // of the others' heroes
   void OnPlayerPlatform(const NetEvent& e);
   void SendPlayerPlatform(const Player& about, int playerID);
 
@@ -135,6 +136,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   ByteStreamBuffer& NewPayload();  // the one buffer, emptied
   rt::Value Payload();             // a copy of what has been written into it
   bool ProcessEvent(NetEvent& e);  // false: the rest waits for the next update
+  void PostponeIfEarly(NetEvent& e);
   void ProcessGameEvent(NetEvent& e);
   Player* Subject(const NetEvent& e, int playerID) const;  // throws unless the sender may speak of that player
   int& logLinesLeft();

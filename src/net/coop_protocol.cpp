@@ -102,7 +102,10 @@ bool Coop::ProcessEvent(NetEvent& e) {
   bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
   const Rule* rule = Rule::For(e.eventCode);
   if (!rule || rule->at == (m_isMaster ? Rule::AtJoiner : Rule::AtMaster)) return true;
-  if (rule->from == Rule::Admitted && !admitted) return true;
+  if (rule->from == Rule::Admitted && !admitted) {
+    if (e.eventCode == Events::PlayerParams) PostponeIfEarly(e);
+    return true;
+  }
   rt::LogRation ration(logLinesLeft());
   if (rule->from == Rule::Master && e.senderID != m_masterID) {
     LOG::ErrorF("Coop: refused {0} of player {1}, who is not the master", e.eventCode, e.senderID);
@@ -119,14 +122,15 @@ bool Coop::ProcessEvent(NetEvent& e) {
   return rule->then == Rule::GoOn;
 }
 
+// Said while the master made the copy of the game for this peer: what that lacks is heard once it has been loaded.
+void Coop::PostponeIfEarly(NetEvent& e) {
+  if (!m_isMaster && m_state == State::None && e.senderID != m_masterID && m_server->FindPlayer(e.senderID))
+    m_server->Postpone(std::move(e));
+}
+
 void Coop::ProcessGameEvent(NetEvent& e) {
   Player* sender = GetPlayerInt(e.senderID);
-  if (e.senderID != 0 && !sender) {
-    // Said while the master made the copy of the game for this peer: what that lacks is heard once it has been loaded.
-    if (!m_isMaster && m_state == State::None && e.senderID != m_masterID && m_server->FindPlayer(e.senderID))
-      m_server->Postpone(std::move(e));
-    return;
-  }
+  if (e.senderID != 0 && !sender) return PostponeIfEarly(e);
   if (!App::game()) return;
   if (e.number > 0 && std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number) return;
   const bool drops = sender && e.gameEvent.eventType() == game::TQEventType::A2O_ItemDropped;

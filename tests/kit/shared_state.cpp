@@ -30,8 +30,10 @@ using Lines = std::vector<std::string>;
 static std::string Describe(const location::LocationObject& object) {
   using namespace location;
   std::string text = fmt::format("{} {} active {}", object.loid(), object.gameItem()->itemID(), object.active());
-  if (auto* target = object.behaviorAs<ITarget>())
-    text += fmt::format(" health {:.1f}", std::max(target->health(), 0.f));
+  if (auto* target = object.behaviorAs<ITarget>()) {
+    const float health = std::max(target->health(), 0.f);
+    text += fmt::format(" health {:.1f}", object.behaviorType() == BehaviorType::Hero ? std::ceil(health) : health);
+  }
   if (auto* machine = GameItemObject::GetByLOID<gameobject::HIO_StateMachine>(object.loid()))
     text += " state " + machine->currentState();
   if (auto* drop = object.behaviorAs<Drop>(); drop && drop->dropItem)

@@ -24,6 +24,11 @@ class SeenAlike : public OnlineTest {
     for (int i = 0; i < players; ++i) line(i) = {.delay = delay / 2, .jitter = delay / 6};
     return party;
   }
+  static std::pair<float, int> HealthOf(Player& hurt, Player& viewer) {  // in the model, and in the corner
+    return viewer.Do([&] {
+      return std::pair(App::game()->GetHero(hurt.heroID())->health(), App::coop()->GetPlayer(hurt.heroID())->health());
+    });
+  }
   static rt::Vec3 InModel(Player& player, const std::string& loid) {
     return player.Do([&] { return App::game()->location()->GetObject(loid)->transform().position.asVector(); });
   }
@@ -49,7 +54,7 @@ TEST_F(SeenAlike, WhatIsPutDownOnTheRunLiesInOnePlace) {
 }
 
 TEST_F(SeenAlike, AFriendsShieldKeepsOffTheBlowOnAllScreens) {
-  Party party = Meet(2, 0.1);
+  Party party = Meet(2, 0.4);
   Player& bob = *party[1];
   bob.Do([&] {
     auto shield = gameitem::GameItemManager::CreateGameItem("shield_01");
@@ -58,14 +63,15 @@ TEST_F(SeenAlike, AFriendsShieldKeepsOffTheBlowOnAllScreens) {
   });
   bob.WalkTo("lever", 1.5f);
   bob.Face("lever");
-  bob.Hold(ControlType::Block);
   Wait(1);
-  auto health = [&](Player& viewer) { return viewer.Do([&] { return App::game()->GetHero(bob.heroID())->health(); }); };
-  const float before = health(*party[0]);
-  EXPECT_EQ(before, health(bob));
-  TQEvents::SendA2A_Hit("lever", {.target = bob.heroID(), .damageType = game::DamageType::Hit, .damage = 1});
-  Wait(0.5f);
-  EXPECT_EQ(std::pair(health(bob), health(*party[0])), std::pair(before, before));
+  const auto before = HealthOf(bob, bob);
+  bob.Hold(ControlType::Block);
+  for (const float seconds : {0.1f, 1.f}) {  // at first the master can't see it yet
+    Wait(seconds);
+    TQEvents::SendA2A_Hit("lever", {.target = bob.heroID(), .damageType = game::DamageType::Hit, .damage = 1});
+    Wait(1);
+    for (Player* viewer : party) EXPECT_EQ(HealthOf(bob, *viewer), before) << seconds;
+  }
 }
 
 TEST_F(SeenAlike, OfTwoWhoReachForOneThingBothStandUpAgain) {
@@ -96,6 +102,20 @@ TEST_F(SeenAlike, WhoComesLateSeesWhatIsHurt) {
   };
   EXPECT_EQ(ann.Do(barsOfTheHurt), 2);
   EXPECT_EQ(late.Do(barsOfTheHurt), 2);
+}
+
+TEST_F(SeenAlike, WhoIsBeingLetInHearsOfAFriendsWound) {
+  Party party = Meet(2, 0.15);
+  Player& bob = *party[1];
+  const float before = bob.hero().health();
+  party.push_back(&Join());
+  bob.Do([&] {
+    TQEvents::SendA2A_Hit("lever", {.target = bob.heroID(), .damageType = game::DamageType::Hit, .damage = 30});
+  });
+  UntilPlaying(*party[2]);
+  Wait(1);
+  EXPECT_LT(bob.hero().health(), before);
+  for (Player* viewer : party) EXPECT_EQ(HealthOf(bob, *viewer), HealthOf(bob, bob));
 }
 
 TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwn) {
