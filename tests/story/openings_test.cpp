@@ -119,9 +119,8 @@ TEST_F(Openings, OnlyAStoneThatHangsLeavesTheColossusReeling) {
 TEST_F(Openings, TheColossusLiftsAStoneAtWhoKeepsAwayWhileAFriendFightsHim) {
   Player& player = Meet("enemy_gf_stone_boss", {}, Company::Couch);
   auto away = [&](const Player& one) { return Distance(one.position(), one.PlaceOf("boss")); };
-  Keep("his first blow", 2.3f, [&] {
-    return HealthShareOf("boss") < 1 ? std::nullopt : std::optional(player.PlaceOf("boss"));
-  });
+  Keep("his first blow", 2.3f,
+       [&] { return HealthShareOf("boss") < 1 ? std::nullopt : std::optional(player.PlaceOf("boss")); });
   int frames = 0, busy = 0;
   auto stone = [&] { return !rt::World::current().All<rpg::gameobject::StoneBossFireball>().empty(); };
   Keep("a stone", 5.5f, [&] {
