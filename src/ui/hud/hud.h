@@ -54,6 +54,7 @@ namespace rpg::ui {
 class ChestWindow;
 class CharactersWindow;
 class Dialog;
+class FightLine;
 class FogOfWarRender;
 class GotItemsWindow;
 class JournalWindow;
@@ -298,6 +299,7 @@ class HUD : public rt::Component {
   Ref<ControlInfoPanel> m_controlInfoPanel;
 
   std::vector<Ref<Player>> m_players;
+  Ref<FightLine> m_fightLine;
   FlyingIcons m_itemAnims{_ResourceAnimParams};
   Element m_mapButtonEffect;
   MobileControls* m_mobileControls = nullptr;  // one of the two above

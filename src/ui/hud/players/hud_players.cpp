@@ -132,6 +132,7 @@ void HUD::InitMobileControls() {
 }
 
 void HUD::InitPlayers() {
+  m_fightLine = object().GetInChildren<FightLine>();
   bool couch = App::isCouch();
   ObjectHelper::DestroyImmediate(couch ? _DefaultGameHUD : _CounchGameHUD);
   Show(couch ? _CounchGameHUD : _DefaultGameHUD, true);
@@ -168,11 +169,11 @@ void HUD::UpdatePlayers(float dt) {
                              m_players[0]->gamepadQuickPanel);
 
   const auto& cries = rt::World::current().All<Outcry>();
-  const auto& lines = rt::World::current().All<FightLine>();
-  if (heroCamera() && (App::isCouch() || !cries.empty() || std::ranges::any_of(lines, &FightLine::shown))) {
+  const bool bossNear = m_fightLine && m_fightLine->shown();
+  if (heroCamera() && (App::isCouch() || !cries.empty() || bossNear)) {
     const FighterPixels fighters(*heroCamera());
     for (Outcry* cry : cries) cry->MakeWay(fighters.all(), dt);
-    for (FightLine* line : lines) line->MakeWay(fighters.all(), dt);
+    if (bossNear) m_fightLine->MakeWay(fighters.all(), dt);
     if (App::isCouch()) MakeWayOnCouch(fighters.all(), dt);
   }
   if (App::isCoop() && heroCamera()) {
