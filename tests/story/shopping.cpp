@@ -12,6 +12,11 @@ const IStorePrice& AsPrice(const auto& price) {
   return dynamic_cast<const IStorePrice&>(*price);
 }
 
+auto PriceOfTheUpgrade(Player& player) {
+  const auto& weapon = *player.hero().weapon();
+  return weapon.GetParameter(weapon.upgradeParameterName())->GetUpgrade(weapon.upgradeIndex() + 1)->price();
+}
+
 }  // namespace
 
 void StepUpTo(Party& party, std::string_view loid) {
@@ -38,8 +43,7 @@ void BuyUpTo(Party& party, std::string_view itemID, int amount) {
 }
 
 void BuyWhatTheUpgradeTakes(Party& party) {
-  const auto& weapon = *party.leader().hero().weapon();
-  const auto next = weapon.GetParameter(weapon.upgradeParameterName())->GetUpgrade(weapon.upgradeIndex() + 1)->price();
+  const auto next = PriceOfTheUpgrade(party.leader());
   const IStorePrice& price = AsPrice(next);
   for (int i = 0; i < price.priceCount(); ++i)
     if (const auto& part = price.GetPrice(i); part.itemID() != "item_sc") BuyUpTo(party, part.itemID(), part.amount());
@@ -47,6 +51,11 @@ void BuyWhatTheUpgradeTakes(Party& party) {
 
 void UpgradeTheWeapon(Party& party) {
   Player& player = party.leader();
+  const auto next = PriceOfTheUpgrade(player);
+  const IStorePrice& price = AsPrice(next);
+  for (int i = 0; i < price.priceCount(); ++i)  // who has found few coins on the way goes on without
+    if (const auto& part = price.GetPrice(i); part.itemID() == "item_sc" && player.Has("item_sc") < part.amount())
+      return;
   const int before = player.hero().weapon()->weaponLevel();
   player.Tap(ControlType::TabLeft);
   party.PressEach({fmt::format("{}/Upgrade", player.hero().weapon()->itemID())});
