@@ -12,11 +12,6 @@ const IStorePrice& AsPrice(const auto& price) {
   return dynamic_cast<const IStorePrice&>(*price);
 }
 
-auto PriceOfTheUpgrade(Player& player) {
-  const auto& weapon = *player.hero().weapon();
-  return weapon.GetParameter(weapon.upgradeParameterName())->GetUpgrade(weapon.upgradeIndex() + 1)->price();
-}
-
 }  // namespace
 
 void StepUpTo(Party& party, std::string_view loid) {
@@ -33,6 +28,11 @@ void SellWhatNoUpgradeTakes(Party& party) {
   party.SellTheFinds({"item_wood", "item_stone", "item_skin", "item_cloth", "item_leather", "item_shell", "item_plume",
                       "item_torch", "item_plant_reddope", "item_mushroom_red", "item_mushroom_blue",
                       "item_mushroom_yellow", "item_mushroom_purple"});
+  Player& player = party.leader();
+  if (!player.Has("weapon_club")) return;  // long since laid aside for a sword
+  player.Tap(ControlType::TabRight);
+  party.PressEach({"weapon_club/Sell"});
+  player.Tap(ControlType::TabLeft);
 }
 
 void BuyUpTo(Party& party, std::string_view itemID, int amount) {
@@ -43,7 +43,8 @@ void BuyUpTo(Party& party, std::string_view itemID, int amount) {
 }
 
 void BuyWhatTheUpgradeTakes(Party& party) {
-  const auto next = PriceOfTheUpgrade(party.leader());
+  const auto& weapon = *party.leader().hero().weapon();
+  const auto next = weapon.GetParameter(weapon.upgradeParameterName())->GetUpgrade(weapon.upgradeIndex() + 1)->price();
   const IStorePrice& price = AsPrice(next);
   for (int i = 0; i < price.priceCount(); ++i)
     if (const auto& part = price.GetPrice(i); part.itemID() != "item_sc") BuyUpTo(party, part.itemID(), part.amount());
@@ -51,11 +52,6 @@ void BuyWhatTheUpgradeTakes(Party& party) {
 
 void UpgradeTheWeapon(Party& party) {
   Player& player = party.leader();
-  const auto next = PriceOfTheUpgrade(player);
-  const IStorePrice& price = AsPrice(next);
-  for (int i = 0; i < price.priceCount(); ++i)  // who has found few coins on the way goes on without
-    if (const auto& part = price.GetPrice(i); part.itemID() == "item_sc" && player.Has("item_sc") < part.amount())
-      return;
   const int before = player.hero().weapon()->weaponLevel();
   player.Tap(ControlType::TabLeft);
   party.PressEach({fmt::format("{}/Upgrade", player.hero().weapon()->itemID())});

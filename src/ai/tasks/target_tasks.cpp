@@ -57,6 +57,8 @@ class FindMaker : public Conditional {
   SharedObject _Maker;
 
   Status OnUpdate() override {
+    const auto* known = *_Maker ? (*_Maker)->Get<CreatureHost>() : nullptr;
+    if (known && known->sceneTarget().alive()) return Status::Success;
     const auto* own = object().Get<gameobject::GameItemObject>();
     for (CreatureHost* other : rt::World::current().All<CreatureHost>())
       if (own && other->sceneTarget().alive() && location::IsNewcomerOf(other->loid(), own->loid())) {
