@@ -36,7 +36,7 @@ const std::map<std::string, std::string> kHomeless{
     {"ResourceObject", "resources lie about as drops: the model can't place one by itself"},
     {"GameItemObjectTransformWatcher", "every location object that moves tells its place itself"},
     {"NetServer", "the code makes it, for a session"},
-    {"NetServerView", "the code makes it, for a session"},
+    {"NetServerView", "what moves is told by a TransformSync, which also smooths it"},
     {"Transform", "every object has one"},
     {"AudioListener", "the code makes the ears"},
     {"BehaviorTree", "AutoBehaviorTree makes it"},

@@ -24,14 +24,14 @@ class Waves : public LevelTest {
   using State = Level_Halloween::State;
 
   // A table with a wave for each count: so many wolves at each interval, or nobody at all.
-  void Table(std::string_view name, float interval, std::vector<int> counts) {
+  void Table(std::string_view name, float interval, std::vector<int> counts, bool endless = false) {
     std::string waves;
     for (int count : counts) {
       auto wolves = fmt::format(R"({{"enemyID": "enemy_wolf", "prob": 1, "count": {}}})", count);
       waves += fmt::format(R"({}{{"spawnInterval": {}, "spawns": [{}]}})", waves.empty() ? "" : ", ", interval,
                            count > 0 ? wolves : "");
     }
-    AddFile(fmt::format("Survivals/{}.json", name), fmt::format(R"({{"waves": [{}]}})", waves));
+    AddFile(fmt::format("Survivals/{}.json", name), fmt::format(R"({{"waves": [{}], "endless": {}}})", waves, endless));
   }
   // The spawn points a and b lie behind a bank, where nobody gets at the hero.
   std::string Yard(std::string_view id, std::string_view kind, std::string_view members, std::string_view objects = {},
@@ -132,8 +132,12 @@ TEST_F(Waves, AWaveRunsFromTheLeverToTheReward) {
 
   player.Use("lever");
   Wait(2);
-  EXPECT_TRUE(level.state() == State::WaitForWave && level.currentWave() == 1) << "a won arena has no further wave";
+  EXPECT_TRUE(level.state() == State::Wave && level.currentWave() == 2) << "for who wants more";
   EXPECT_TRUE(Shows(player, "_SurvivalWinWindow") && !App::gameData().IsGameEventPassed("halloween"));
+  Wait(1);
+  player.Tap(ControlType::Submit);
+  UntilRewarded();
+  EXPECT_FALSE(level._StartWaveInteractable->availableForInteraction()) << "there is no further one";
 }
 
 TEST_F(Waves, NoMoreThanFortyOneComeAtOnce) {
@@ -301,9 +305,10 @@ TEST_F(Waves, ThePumpkinIsSmashedWhenItsCageHasSunk) {
 
 TEST_F(Waves, NightsFollowDays) {
   Table("a", 4, {1, 2});
+  Table("b", 3.9f, {1}, true);  // once in each night and again after 3.9, 3.5, 3.2 and then each 2.8 seconds
   Enter(Yard("level_citadel_trial", "Level_Citadel", R"("_Day": {"_DayDuration": 3, "_NightDuration": 6})"));
   auto& level = The<Level_Citadel>();
-  for (auto [night, atDusk, atDawn] : {std::tuple(0, 1, 2), {1, 4, 6}, {2, 6, 6}}) {
+  for (auto [night, atDusk, atDawn] : {std::tuple(0, 2, 4), {1, 7, 10}, {2, 11, 12}, {3, 13, 15}}) {
     EXPECT_TRUE(level.isDay() && level.dayNumber() == night && level.currentDuration() == 3);
     Until(
         "dusk", [&] { return level.isNight(); }, 3.2f);

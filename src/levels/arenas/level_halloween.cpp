@@ -81,10 +81,10 @@ void Level_Halloween::OnInteracted(const game::ev::M2A_Interacted& e) {
   if (!_StartWaveInteractable || e.receiver() != _StartWaveInteractable->loid()) return;
   const auto* lever = dynamic_cast<location::Interactable_StateMachine*>(_StartWaveInteractable->behavior());
   if (!lever) return;
-  if (lever->state() == "0") _StartWaveInteractable->LockInteraction(false);
+  const bool another = m_waveIndex + 1 < std::ssize(_Waves);
+  if (lever->state() == "0") _StartWaveInteractable->LockInteraction(!another);
   if (lever->state() != "1") return;
 
-  const bool another = m_waveIndex + 1 < std::ssize(_Waves) && (!m_win || m_destroyToWin);
   if (another && state() == State::WaitForWave) m_stateMachine.SetState(State::Wave, WaveParams());
   _StartWaveInteractable->LockInteraction(true);
   _StartWaveInteractable->ShowUI(false);

@@ -15,8 +15,8 @@ class HeroInteractionObject;
 class HIO_StateMachine;
 }  // namespace gameobject
 
-// Runs an arena, alone or on a couch. It is won with the last wave but one; or, if it has something to destroy, by
-// that.
+// Runs an arena, alone or on a couch. It is won with the last wave but one, and the last is for who wants more; or, if
+// it has something to destroy, it is won by that.
 //
 //   WaitForWave -lever-> Wave (Starting -gates open-> Wave -> WaitForKillingAll) -> WaitForDoors -reward-> WaitForWave
 class Level_Halloween : public Level_Survival {

@@ -17,7 +17,7 @@ RT_DESCRIBE_NESTED(rpg::WaveSpawner, Wave) {
   type.stored("spawnInterval", &Wave::spawnInterval).stored("spawns", &Wave::spawns);
 }
 RT_DESCRIBE_NESTED(rpg::WaveSpawner, SpawnPoint) {
-  type.stored("waves", &SpawnPoint::waves);
+  type.stored("waves", &SpawnPoint::waves).stored("endless", &SpawnPoint::endless);
 }
 
 namespace rpg {
@@ -56,12 +56,14 @@ void WaveSpawner::Load(std::span<const rt::Ref<SurvivalSpawn>> points, std::stri
 }
 
 void WaveSpawner::BeginWave(int index, float firstDelay) {
+  constexpr float kFaster = 0.9f;  // of the interval, for each wave beyond the last entry
   for (SpawnPoint& point : m_points) {
-    point.wave = index < std::ssize(point.waves) ? &point.waves[index] : nullptr;
-    if (point.wave && point.wave->spawns.empty()) point.wave = nullptr;
+    const int last = int(point.waves.size()) - 1, entry = point.endless ? std::min(index, last) : index;
+    point.wave = entry <= last && !point.waves[entry].spawns.empty() ? &point.waves[entry] : nullptr;
     if (!point.wave) continue;
+    point.interval = point.wave->spawnInterval * std::pow(kFaster, float(index - entry));
     point.spawnGenerator = vald::RandomItemGenerator(point.wave->spawns);
-    point.timeSinceLastSpawn = std::max(0.0f, point.wave->spawnInterval - firstDelay);
+    point.timeSinceLastSpawn = std::max(0.0f, point.interval - firstDelay);
   }
 }
 
@@ -69,7 +71,7 @@ void WaveSpawner::Update(float dt, const std::function<bool(SpawnPoint&)>& due) 
   for (SpawnPoint& point : m_points) {
     if (!point.wave) continue;
     point.timeSinceLastSpawn += dt;
-    if (point.timeSinceLastSpawn >= point.wave->spawnInterval && !due(point)) return;
+    if (point.timeSinceLastSpawn >= point.interval && !due(point)) return;
   }
 }
 

@@ -14,7 +14,8 @@ class SurvivalSpawn;
 //   {"waves": [{"spawnInterval": 8, "spawns": [{"enemyID": "enemy_wolf", "prob": 3, "count": 2}, ...]}, ...]}
 //
 // In wave n a point sends a group every `spawnInterval` seconds, drawn by the weights `prob`. One whose entry n has
-// no spawns, or is missing, rests.
+// no spawns, or is missing, rests. But after the last entry of a table with "endless": true, that one comes again and
+// again, each time a little faster.
 class WaveSpawner {
  public:
   struct Spawn : rt::Record, vald::IRandomItemGeneratorItem {
@@ -36,9 +37,11 @@ class WaveSpawner {
   struct SpawnPoint {
     RT_STRUCT(SpawnPoint)
     std::vector<Wave> waves;
+    bool endless = false;
 
     rt::Ref<rt::Transform> position;
     const Wave* wave = nullptr;  // in play
+    float interval = 0;          // seconds, from one of its groups to the next
     vald::RandomItemGenerator<Spawn> spawnGenerator;
     double timeSinceLastSpawn = 0;
 
