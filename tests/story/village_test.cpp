@@ -1,6 +1,7 @@
 #include "game/events/fights.h"
 #include "game/events/tq_event_names.h"
 #include "game/events/tq_event_type.h"
+#include "game/location/location.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
@@ -68,7 +69,7 @@ void Mend(Player& player, float below) {
 void Ring(Party& party) {
   Mend(party.leader(), 0.9f);
   party.Wait(1.5f);
-  party.leader().Use("bell");
+  party.leader().Use("siege_bell");
   party.leader().Until("the siege", isGFCitadelDisableSavesOn, 3);
 }
 
@@ -86,6 +87,7 @@ void HoldOut(Party& party) {
 
 void MeetTheWhich(Party& party) {
   Player& player = party.leader();
+  EXPECT_FALSE(App::game()->location()->GetObject("siege_bell")->active()) << "rung now, it would end the village";
   player.Talk("npc_witch", {1, 1, 1});
   player.Use("cellar_door");
   if (party.WorstMoment()) {
