@@ -45,6 +45,7 @@
 #include "runtime/ui/controls/text_field.h"
 #include "runtime/ui/font.h"
 #include "runtime/ui/rect.h"
+#include "shell/settings.h"
 
 namespace {
 
@@ -136,6 +137,7 @@ void ShowWhole(const Bounds& all, float tilt) {
 
 void ShowAsHero(Vec3 place) {
   World& world = World::current();
+  App::settings().graphics.effects = App::settings().graphics.colorGrading = true;  // as a new game has them
   world.Copy(*Resources::Load<SceneObject>("Figures/wanderer"), place, Quat::Euler(0, 150, 0));
   world.Copy(*Resources::Load<SceneObject>("Core/HeroCamera"))->Get<rpg::HeroCamera>()->Reset(place);
 }

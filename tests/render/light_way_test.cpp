@@ -60,4 +60,22 @@ TEST_F(Drawn, WhatIsLaidOverThePictureKeepsItsPixelsAndHidesBehindIt) {
   }
 }
 
+TEST_F(Drawn, AnOutlineHasNoGapsInTheLightWay) {
+  camera._Background = {0.5f, 0.5f, 0.5f, 1};
+  camera.object().Add<PostEffects>()._Grading.emplace();
+  MeshRenderer& box = Thing(Part::Shape::Box, {}, kOne, kFullWhite);
+  DrawIn(true, 960, 540);
+  for (float lean : {2.0f, 4.0f, 8.0f, 16.0f}) {
+    box.transform().SetRotation(Quat::Euler(0, 45, lean));  // its cut edge has the thinnest line
+    const auto picture = Graphics::Screenshot(960);
+    float palest = 0;
+    for (int y = 245; y < 295; ++y) {
+      float darkest = 1;
+      for (int x = 400; x < 480; ++x) darkest = std::min(darkest, picture->Pixel(x, y).g);
+      palest = std::max(palest, darkest);
+    }
+    EXPECT_LT(palest, 0.38f) << lean;
+  }
+}
+
 }  // namespace studio

@@ -136,7 +136,7 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   if (shader.hidden) add(Pass::Hidden, FindLook(item, *shader.hidden), nullptr);
   if (shader.covered) add(Pass::Covered, FindLook(item, *shader.covered), nullptr);
   // Of what lies flat on the ground the outline would be half in the earth, and show as dots.
-  constexpr float kFlat = 0.13f;
+  constexpr float kFlat = 0.19f;
   const bool flat = bounds.min().y > -kFlat && bounds.max().y < kFlat;
   if (shader.outline && !flat && m_view->frame.outline > 0) add(Pass::Outline, look, nullptr);
 }

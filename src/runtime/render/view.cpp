@@ -19,7 +19,7 @@ View::View(const Camera& seeing, const Shader* shader, float floor)
   frame.eye = camera.transform().position();
   frame.time = float(Clock::current().time);
   frame.outline = globals.Get(lighting.names.outline, lighting.outline) * 2 / projection.m[5];
-  constexpr float kUnbroken = 1.1f;  // pixels: a thinner line is drawn in dashes
+  constexpr float kUnbroken = 1.4f;  // pixels: a thinner line is drawn in dashes, and along cut edges it is thinner
   if (lightWay && frame.outline > 0) frame.outline = std::max(frame.outline, m_pixel * kUnbroken);
 
   Color ambient = globals.Get(lighting.names.ambient, lighting.ambient);

@@ -236,11 +236,12 @@ float BrightAt(vec2 place) {
   return dot(texture(image, place).rgb, vec3(0.3, 0.59, 0.11));
 }
 
-// Where the brightness jumps, a pixel takes from its neighbours along the edge.
+// Where the brightness jumps, a pixel takes from its neighbours along the edge. It looks at its own corners: beyond them
+// it would miss a line as thin as itself, and break it into dashes.
 vec4 Source() {
-  vec2 pixel = 1.0 / vec2(textureSize(image, 0));
-  float a = BrightAt(uv - pixel), b = BrightAt(uv + vec2(pixel.x, -pixel.y));
-  float c = BrightAt(uv + vec2(-pixel.x, pixel.y)), d = BrightAt(uv + pixel);
+  vec2 pixel = 1.0 / vec2(textureSize(image, 0)), corner = pixel / 2;
+  float a = BrightAt(uv - corner), b = BrightAt(uv + vec2(corner.x, -corner.y));
+  float c = BrightAt(uv + vec2(-corner.x, corner.y)), d = BrightAt(uv + corner);
   vec2 along = vec2(c + d - a - b, a + c - b - d);
   along /= min(abs(along.x), abs(along.y)) + max((a + b + c + d) / 32, 1.0 / 128);
   along = clamp(along, -8, 8) * pixel / 6;
