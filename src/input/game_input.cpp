@@ -104,20 +104,8 @@ const std::vector<std::unique_ptr<GameInput::ActionSet>>& GameInput::inputAction
   return data().actionSets;
 }
 
-void GameInput::IgnoreEcho() {
-  if (data().inputModule) data().inputModule->IgnoreEcho();
-}
-
-void GameInput::IgnoreHaste() {
-  if (data().inputModule) data().inputModule->IgnoreHaste();
-}
-
-void GameInput::IgnoreHammering() {
-  if (data().inputModule) data().inputModule->IgnoreHammering();
-}
-
-void GameInput::IgnoreDoublePress() {
-  if (data().inputModule) data().inputModule->IgnoreDoublePress();
+void GameInput::Expect(rt::Answer answer) {
+  if (data().inputModule) data().inputModule->Expect(answer);
 }
 
 void GameInput::ClearInputState() {

@@ -10,6 +10,7 @@ class InputPlayer;
 class Sprite;
 struct Binding;
 struct ControllerMap;
+enum class Answer;  // runtime/input/ui_input_module.h
 enum class ControllerType;
 }  // namespace rt
 
@@ -45,10 +46,8 @@ class GameInput {
   static std::span<IInputActions* const> counchPlayerInputs();
   static IInputActions* counchPlayerKNMInput();
   static const std::vector<std::unique_ptr<ActionSet>>& inputActions();  // all six
-  static void IgnoreHammering();
-  static void IgnoreHaste();  // blows that were meant for a fight, when a window has come up over it
-  static void IgnoreEcho();   // the second of two quick submits isn't meant for what has just come up
-  static void IgnoreDoublePress();
+  // Something new asks for an answer: what was meant for what was there before says nothing to it.
+  static void Expect(rt::Answer answer);
   static void ClearInputState();  // a direction that is held now moves no selection until it has been let go
 
   // --- who works the windows; the pointer always does

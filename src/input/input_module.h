@@ -14,10 +14,7 @@ class InputModule_InputMap : public rt::Component {
 
   void OnCreate() override;
   void SetInputActions(const IInputActions* actions);  // null: nobody
-  void IgnoreEcho() { _InputModule->IgnoreEcho(); }
-  void IgnoreHaste() { _InputModule->IgnoreHaste(); }
-  void IgnoreHammering() { _InputModule->IgnoreHammering(); }
-  void IgnoreDoublePress() { _InputModule->IgnoreDoublePress(); }
+  void Expect(rt::Answer answer) { _InputModule->Expect(answer); }
   void ClearInputState() { _InputModule->IgnoreHeldDirections(); }
   void SetAllowMouseInput(bool allow) { _InputModule->allowMouseInput = allow; }
   void SetAllowTouchInput(bool allow) { _InputModule->allowTouchInput = allow; }

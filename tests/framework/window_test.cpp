@@ -218,6 +218,9 @@ TEST_F(Windows, AMessageIsDismissedWithTheKeyboard) {
   message.OpenWindow();
   EXPECT_EQ(ui.Read("Message"), "The room is full. OK");
   Tap(SDL_SCANCODE_RETURN);
+  EXPECT_TRUE(message.open()) << "nobody has seen it yet";
+  Frames(45);
+  Tap(SDL_SCANCODE_RETURN);
   EXPECT_FALSE(message.open());
 }
 

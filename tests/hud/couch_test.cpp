@@ -43,6 +43,13 @@ TEST_F(Couch, AWindowSaysWhoseItIsAndAnExitWhoDecides) {
   Wait(0.5f);
   EXPECT_EQ(top(), "") << "but 1 works it";
   players[1]->gamepad().Plug();
+  players[1]->Tap(Inventory);
+  players[1]->gamepad().Unplug();
+  Wait(0.5f);
+  players[1]->gamepad().Plug();
+  Wait(0.5f);
+  players[1]->Tap(Cancel);
+  EXPECT_EQ(top(), "") << "its gamepad only slept";
   Wait(2);
   TQEvents::SendS2S_ExitLocation(players[1]->heroID(), {"level_map"});
   Wait(0.5f);
@@ -191,6 +198,18 @@ TEST_F(Couch, AClickUsesOnlyWhatIsOnesOwn) {
   }
   EXPECT_EQ(players[0]->Has("item_apple"), 1);
   EXPECT_EQ(players[1]->Has("item_apple"), 2);
+
+  gameitem::Hero& hero = players[1]->hero();
+  const auto skill = hero.GetSkill(gameitem::Hero::SkillType::RoundAttack);
+  while (hero.level() < skill->heroLevel()) hero.AddExperience(hero.GetNextLevelExperience());
+  ASSERT_TRUE(hero.UpgradeSkill(skill->skillType()) && hero.SetQuickSkill(skill->skillType(), 0));
+  players[1]->Tap(Skill1);
+  players[1]->Until("the skill", [&] { return skill->onCooldown(); });
+  players[1]->Until(
+      "its rest", [&] { return !skill->onCooldown(); }, 60);
+  machine().ui().Press("Couch2/QuickSkill0");
+  Wait(0.5f);
+  EXPECT_FALSE(skill->onCooldown());
 }
 
 TEST_F(Couch, APromptShowsTheButtonOfWhoStandsBeforeIt) {

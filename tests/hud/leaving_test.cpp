@@ -19,10 +19,13 @@ class Leaving : public HudTest {
     Kill(player);
     Until(
         "the window of death", [] { return !top().empty(); }, 10);
-    for (int blows = 0; blows < 4; ++blows)
-      player.Tap(blows % 2 ? Submit : Right), Wait(0.6f);  // still meant for the fight
+    for (int blows = 0; blows < 4; ++blows) player.Tap(Submit), Wait(0.6f);  // still meant for the fight
     EXPECT_NE(top(), "") << "nobody has read it yet";
     Wait(0.9f);
+  }
+  // With blows that were meant for a fight.
+  void FightOn(Player& player) {
+    for (int blow = 0; blow < 8; ++blow) player.Tap(Submit), Wait(0.2f);
   }
   static Lines choices() {
     Lines usable;
@@ -118,7 +121,7 @@ TEST_F(Leaving, WhoHammersOnHisWayOutHasAnsweredNothingYet) {
         },
         4);
     player.Steer({});
-    for (int press = 0; hammers && press < 8; ++press) player.Tap(Submit), Wait(0.2f);
+    if (hammers) FightOn(player);
     ASSERT_EQ(top(), "_ExitWindow");
     if (!hammers) break;
     Wait(1);
@@ -369,7 +372,10 @@ TEST_F(Leaving, AnArenaShowsItsWavesAndIsTriedAgainWithNothing) {
   EXPECT_TRUE(player.heroID() == heroID && player.hero().alive() && player.hero().weapon());
   EXPECT_TRUE(player.Has("item_apple") == 0 && player.hero().customisation.hair == 3);
 
+  player.Tap(Submit);
   ClientEvents::SendEvent("show_survival_win_window", true);
+  FightOn(player);
+  EXPECT_EQ(top(), "_SurvivalWinWindow");
   ExpectToFit("victory");
   player.Tap(Cancel);
   UntilShown();
@@ -378,10 +384,11 @@ TEST_F(Leaving, AnArenaShowsItsWavesAndIsTriedAgainWithNothing) {
 
 TEST_F(Leaving, ALostGameStandsStillAndLeadsToTheMenu) {
   Player& player = Play(Yard());
+  player.Tap(Submit);
   App::ReinitServer();
-  Frames(3);
+  FightOn(player);
   player.Tap(Map);
-  EXPECT_TRUE(paused() && top().empty());
+  EXPECT_TRUE(paused() && top().empty() && player.Sees("_DisconnectedWindow/Ok"));
   ExpectToFit("lost");
   player.Press("_DisconnectedWindow/Ok");
   UntilShown();
@@ -394,8 +401,9 @@ TEST_F(Leaving, ALostSiegeGoesBackToTheSavedGame) {
   App::SaveGame();
   GameHelpers::SetGFCitadelDisableSaves([] { return true; });
   Give(*players[1], "item_apple", 5);
+  players[0]->Tap(Submit);
   ClientEvents::SendEvent("show_gfcitadel_death_window");
-  Frames(2);
+  FightOn(*players[0]);
   players[0]->Tap(Cancel);
   ExpectToFit("siege");
   players[0]->Press("_DeathWindowGFCitadel/_RestartButton");

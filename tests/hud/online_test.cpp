@@ -190,7 +190,7 @@ TEST_F(Online, RandomPressesHoldTheGameOnlyForATalk) {
 }
 
 TEST_F(Online, ThePartyLeavesWhenAllAgreeAtOnce) {
-  auto players = PlayOnline(Yard(), 2);
+  auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
   players[1]->Use("exit");
   players[1]->Press("_ButtonExit");
   players[0]->Use("exit");
@@ -202,7 +202,11 @@ TEST_F(Online, ThePartyLeavesWhenAllAgreeAtOnce) {
   Wait(1);
   EXPECT_TRUE(players[0]->playing() && !players[0]->Sees("Player2/_ExitSign"));
 
-  players[1]->WalkTo("treasure");
+  players[1]->Use("npc_smith");
+  Wait(0.5f);
+  EXPECT_TRUE(top() == "_ExitWindow" && ui::UI::input()) << "a friend's talk takes back no word";
+  ExpectToFit("exit_under_a_talk");
+  players[1]->Listen();
   players[1]->Use("exit");
   players[1]->Press("_ButtonExit");
   Until(

@@ -5,6 +5,7 @@
 #include "input/touch/touch_providers.h"
 #include "runtime/input/device_events.h"
 #include "runtime/input/devices.h"
+#include "runtime/input/ui_input_module.h"
 #include "runtime/render/graphics.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
@@ -149,13 +150,45 @@ TEST_F(Windows, ADoubleClickDoesNotPressWhatHasComeUpUnderIt) {
   };
   for (bool comesUp : {false, true}) {
     click("A");
-    if (comesUp) GameInput::IgnoreEcho();
+    if (comesUp) GameInput::Expect(rt::Answer::Usual);
     click("A");
     click("A");
     click("B");
     Frames(20);
   }
   EXPECT_EQ(clicked, "AAABAB");
+}
+
+TEST_F(Windows, WhatComesUpInAFightIsAnsweredByHandsThatHaveRested) {
+  kit::Gamepad pad, friends;
+  Frames();
+  couch(0).AddJoystic(Identify(pad));
+  couch(1).AddJoystic(Identify(friends));
+  const struct {
+    const char* name;
+    int before, own, ofFriend;  // frames from press to press, each a fiftieth of a second
+    int answered;               // about so many frames after it has come up
+  } kCases[] = {
+      {"who has stood still answers as soon as he has seen it", 0, 15, 0, 15},
+      {"a friend's presses are no business of his", 0, 45, 10, 45},
+      {"who fights on says nothing by it, but isn't held up for ever", 10, 10, 0, 190},
+  };
+  for (const auto& one : kCases) {
+    auto press = [](kit::Gamepad& hand, int frame, int every) {
+      if (every && frame % every == 0) hand.Press(SDL_CONTROLLER_BUTTON_A);
+      if (every && frame % every == 1) hand.Release(SDL_CONTROLLER_BUTTON_A);
+    };
+    GameInput::SetInputTo(nullptr);
+    Frames(60);
+    clicked.clear();
+    for (int frame = 0; frame < 42; ++frame) press(pad, frame, one.before), Frames();
+    GameInput::SetInputTo(&couch(0));
+    GameInput::Expect(rt::Answer::Deliberate);
+    int frame = 0;
+    while (clicked.empty() && frame < 250) press(pad, ++frame, one.own), press(friends, frame, one.ofFriend), Frames();
+    EXPECT_NEAR(frame, one.answered, one.own) << one.name;
+    for (kit::Gamepad* hand : {&pad, &friends}) hand->Release(SDL_CONTROLLER_BUTTON_A);
+  }
 }
 
 TEST_F(Windows, TheMouseAndFingersBesideTheButtonsAreTouchesOnTheWorld) {

@@ -18,6 +18,7 @@
 #include "runtime/ui/focus.h"
 #include "stage/companions.h"
 #include "stage/game_item_object.h"
+#include "ui/framework/window.h"
 #include "world/interaction/hero_interaction_object.h"
 
 namespace kit {
@@ -413,10 +414,17 @@ void Player::WithMouse(std::string_view path, testing::AssertionResult (UiDriver
   }
 }
 
+// Until it has seen what has come up, and its last press is no blow any more.
+void Player::RestHands() {
+  auto now = [] { return rt::Clock::current().unscaledTime; };
+  for (const double seen = now() + 0.3; now() < seen || now() - m_lastPress < 0.81;) m_test.Frames();
+}
+
 void Player::Select(std::string_view path) {
   rt::Peer::Scope scope(m_machine.peer());
   Rest();
   rt::Ref<rt::Control> goal = Await(path);
+  if (const auto* window = goal->object().GetInParents<rpg::ui::Window>(); window && window->_Deliberate) RestHands();
   if (clicks()) return WithMouse(path, &UiDriver::Hover);
   for (int moves = 0; rt::Focus::selectedControl() != goal.get() || !rt::Focus::ringShown(); ++moves) {
     if (moves == 80 || !goal) GiveUp(fmt::format("to move the selection to {}", path));

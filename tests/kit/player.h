@@ -150,6 +150,7 @@ class Player {
   bool TakesClicks(rt::Vec2 pixel) const;
   void Stroll(rt::Vec2 direction);
   rt::Control* Await(std::string_view path);
+  void RestHands();
   void WithMouse(std::string_view path, testing::AssertionResult (UiDriver::*action)(std::string_view));
   void Touch(rpg::ControlType control, bool down);
   void TouchByMouse(rpg::ControlType control, bool down);

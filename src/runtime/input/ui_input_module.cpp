@@ -18,9 +18,10 @@ RT_DESCRIBE(rt::UiInputModule) {
 
 namespace rt {
 
-constexpr double kEcho = 0.5;  // seconds, in which nobody reads anything new
-constexpr double kDoublePress = 0.25;
-constexpr double kHaste = 0.8;  // more than from one blow to the next
+// Seconds since the press before, by Answer. The last is longer than from one blow to the next.
+constexpr double kRests[] = {0.25, 0.5, 0.8};
+constexpr double kGlance = 0.25;  // seconds: nobody sees faster what has come up
+constexpr double kMostHaste = 3;  // seconds: who still hammers then means it
 
 static void Paste() {
   std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), &SDL_free);
@@ -65,9 +66,8 @@ void UiInputModule::Feed() {
     if (Focus::typing()) Write(event);
   // By number: a handler may hand the interface to another player.
   auto& all = InputMapping::current().players();
+  NotePresses();
   for (std::size_t i = 0; i < players.size(); ++i) Navigate(all.at(std::size_t(players[i])));
-  for (const InputPlayer& player : all)
-    if (!std::ranges::count(players, player.id)) IsSubmitted(player);  // it may be the first of two
   // A field that is lit takes letters. Without keys it waits to be pressed: the system then covers half the screen with
   // its own.
   if (m_hasKeys) Focus::BeginTyping();
@@ -95,51 +95,45 @@ void UiInputModule::IgnoreHeldDirections() {
   }
 }
 
-void UiInputModule::IgnoreEcho() {
-  m_echoSince = Clock::current().unscaledTime;
+void UiInputModule::Expect(Answer answer) {
+  if (answer == Answer::Deliberate) m_deliberateSince = Clock::current().unscaledTime;
+  auto wait = [&](Hand& hand) { hand.answersFrom = std::max(hand.answersFrom, hand.lastPress + kRests[int(answer)]); };
+  std::ranges::for_each(m_hands, wait);
+  wait(m_mouse);
+  IgnoreHeldDirections();
 }
 
-void UiInputModule::IgnoreHaste() {
-  m_hasteSince = Clock::current().unscaledTime;
+// Also of those who play: theirs may be the first of two, or a blow.
+void UiInputModule::NotePresses() {
+  const auto& all = InputMapping::current().players();
+  m_hands.resize(all.size());
+  for (const InputPlayer& player : all)
+    if (player.state(m_submit).positive.down())
+      m_hands[std::size_t(player.id)].lastPress = Clock::current().unscaledTime;
 }
 
-// Clicks need none of this: who goes on to click on an answer means it.
-void UiInputModule::IgnoreHammering() {
-  for (double submit : m_lastSubmits) m_hasteSince = std::max(m_hasteSince, submit);
+bool UiInputModule::hasty() const {
+  return Clock::current().unscaledTime - m_deliberateSince < kMostHaste;
 }
 
-void UiInputModule::IgnoreDoublePress() {
-  m_doubleSince = Clock::current().unscaledTime;
+bool UiInputModule::Answers(const Hand& hand) const {
+  const double now = Clock::current().unscaledTime;
+  return now >= hand.answersFrom && now - m_deliberateSince >= kGlance;
 }
 
-bool UiInputModule::IsSubmitted(const InputPlayer& player) {
-  if (!player.state(m_submit).positive.down()) return false;
-  m_lastSubmits.resize(InputMapping::current().players().size(), -kEcho);
-  double& last = m_lastSubmits[std::size_t(player.id)];
-  if (IsHasty() || IsEcho(last)) return false;
-  last = Clock::current().unscaledTime;
-  return true;
-}
-
-bool UiInputModule::IsHasty() {
-  const bool hasty = m_hasteSince >= 0 && Clock::current().unscaledTime - m_hasteSince < kHaste;
-  if (hasty) IgnoreHaste();
-  return hasty;
-}
-
-// Of a press at that time, which was meant for what was there before. Who hammers makes several of them.
-bool UiInputModule::IsEcho(double last) const {
-  const double ago = Clock::current().unscaledTime - last;
-  return (last <= m_echoSince && ago < kEcho) || (last <= m_doubleSince && ago < kDoublePress);
+void UiInputModule::RestAgain(Hand& hand) const {
+  if (hasty()) hand.answersFrom = Clock::current().unscaledTime + kRests[int(Answer::Deliberate)];
 }
 
 // Who goes on to click somewhere else means it.
-bool UiInputModule::IsSecondClick(Vec2 position) {
+bool UiInputModule::ClickAnswers(Vec2 position) {
   constexpr float kSamePlace = 30;  // units
   const bool same = (std::exchange(m_lastClickAt, position) - position).Length() < kSamePlace * Canvas::pixelsPerUnit();
-  if (same && IsEcho(m_lastClick)) return true;
-  m_lastClick = Clock::current().unscaledTime;
-  return false;
+  m_mouse.lastPress = Clock::current().unscaledTime;
+  if (!same) m_mouse.answersFrom = 0;
+  const bool answers = Answers(m_mouse);
+  if (!answers) RestAgain(m_mouse);
+  return answers;
 }
 
 void UiInputModule::Point(const Pointing& event) {
@@ -148,8 +142,8 @@ void UiInputModule::Point(const Pointing& event) {
   switch (event.kind) {
     case Pointing::Kind::Move: return Focus::PointerMove(event.position, id);
     case Pointing::Kind::Press:
-      return IsHasty() || IsSecondClick(event.position) ? Focus::PointerMove(event.position, id)
-                                                        : Focus::PointerDown(event.position, id);
+      return ClickAnswers(event.position) ? Focus::PointerDown(event.position, id)
+                                          : Focus::PointerMove(event.position, id);
     case Pointing::Kind::Release: return Focus::PointerUp(event.position, id);
     case Pointing::Kind::Cancel: return Focus::PointerLost(id);
     case Pointing::Kind::Wheel: return Focus::Wheel(event.position, event.notches);
@@ -157,6 +151,8 @@ void UiInputModule::Point(const Pointing& event) {
 }
 
 void UiInputModule::Navigate(InputPlayer& player) {
+  Hand& hand = m_hands[std::size_t(player.id)];
+  const bool answers = Answers(hand), submits = player.state(m_submit).positive.down();
   const ActionState &x = player.state(m_horizontal), &y = player.state(m_vertical);
   m_heldX &= IsPushed(x);
   m_heldY &= IsPushed(y);
@@ -164,14 +160,15 @@ void UiInputModule::Navigate(InputPlayer& player) {
   const bool across = m_heldY || (!m_heldX && std::abs(x.value) > std::abs(y.value));
   const ActionState& axis = across ? x : y;
   const bool moves = axis.positive.repeated || axis.negative.repeated;
-  if (!(across ? m_heldX : m_heldY) && moves && !IsHasty()) {
+  if (!(across ? m_heldX : m_heldY) && moves && (answers || !hasty())) {
     if (axis.positive.repeated) Focus::Move(across ? Side::Right : Side::Up);
     if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
   }
 
-  if (IsSubmitted(player)) Focus::Submit();
-  // What closes a dropdown must not close its window, too.
-  if (player.state(m_cancel).positive.down() && Focus::Cancel()) player.UseUp(m_cancel);
+  if (submits && !answers) RestAgain(hand);
+  if (submits && answers) Focus::Submit();
+  // What closes a dropdown must not close its window, too. And on a gamepad it is also the button of a skill.
+  if (player.state(m_cancel).positive.down() && ((hasty() && !answers) || Focus::Cancel())) player.UseUp(m_cancel);
 }
 
 }  // namespace rt

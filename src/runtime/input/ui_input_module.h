@@ -8,6 +8,13 @@ namespace rt {
 class InputPlayer;
 struct Pointing;
 
+// How sure it has to be that a press is meant for what has just come up, and not for what was there before.
+enum class Answer {
+  Quick,       // the next page of a talk: some read fast, so only a double press is no answer
+  Usual,       // nobody has read anything new within half a second of a press
+  Deliberate,  // it may come up in the middle of a fight: whoever hammers has to rest for a moment
+};
+
 // Feeds the interface's Focus at the start of each frame, before any update: with pointers and typed text whoever
 // plays, and with the moves, submits and cancels of the listed players.
 class UiInputModule : public Component {
@@ -20,27 +27,31 @@ class UiInputModule : public Component {
 
   void OnEnable() override;
   void Feed();
-  // When something new has come up under the player's fingers:
+  void Expect(Answer answer);   // something new has come up under the players' fingers
   void IgnoreHeldDirections();  // until they are let go
-  void IgnoreEcho();            // of a press that was meant for what was there before: people press twice
-  void IgnoreHaste();           // until nothing has been pressed for a moment: it has come up in the middle of a fight
-  void IgnoreHammering();       // the same, but only if somebody is at it
-  void IgnoreDoublePress();     // only a quick one: who turns pages may be a fast reader
 
  private:
+  // What somebody presses with. Times are unscaled seconds.
+  struct Hand {
+    double lastPress = -1;
+    double answersFrom = 0;  // what it presses before that says nothing
+  };
+
   void NoteHands();
-  bool IsSubmitted(const InputPlayer& player);
-  bool IsEcho(double last) const;
-  bool IsHasty();  // and so is what comes next
-  bool IsSecondClick(Vec2 position);
+  void NotePresses();
+  bool hasty() const;  // what wants a deliberate answer came up only lately
+  bool Answers(const Hand& hand) const;
+  void RestAgain(Hand& hand) const;  // it has pressed too early
+  bool ClickAnswers(Vec2 position);
   void Point(const Pointing& event);
   void Navigate(InputPlayer& player);
 
   bool m_hasKeys = false;                 // at hand: the last that was used is no gamepad and no finger
   bool m_heldX = false, m_heldY = false;  // since before IgnoreHeldDirections
-  std::vector<double> m_lastSubmits;      // by player: when it last pressed
-  double m_lastClick = -1, m_echoSince = -1, m_doubleSince = -1, m_hasteSince = -1;
+  std::vector<Hand> m_hands;              // by player
+  Hand m_mouse;
   Vec2 m_lastClickAt;
+  double m_deliberateSince = -10;
   int m_horizontal = -1, m_vertical = -1, m_submit = -1, m_cancel = -1;
 };
 

@@ -85,32 +85,27 @@ IInputActions* UI::input() {
 }
 
 void UI::SetInput(IInputActions* actions) {
-  s->input = actions;
-  s->owner = {};
+  s->input = s->owner = actions;
 }
 
 IInputActions* UI::owner() {
   return s->owner.get();
 }
 
-void UI::SetOwner(IInputActions* actions) {
-  s->owner = actions;
-}
-
-// Whoever was to answer may have lost its gamepad, and the others would wait for ever.
-static void ReplaceWhoHasNoDevice() {
+// While a gamepad is lost or asleep a friend works its player's window, or all would wait for ever.
+static void FindHands() {
   auto hasHands = [](IInputActions* player) { return player && (player->hasKeyboard() || player->hasJoystick()); };
-  if (!UI::input() || hasHands(UI::input())) return;
-  const auto players = GameInput::assignedPlayerInputs();
-  const auto other = std::ranges::find_if(players, hasHands);
-  if (other == players.end()) return;
   const Ref<IInputActions> owner = s->owner;
-  GameInput::SetInputTo(*other);
-  UI::SetOwner(owner.get());
+  IInputActions* hands = hasHands(owner.get()) ? owner.get() : UI::input();
+  for (IInputActions* other : GameInput::assignedPlayerInputs())
+    if (!hasHands(hands)) hands = other;
+  if (!owner || hands == UI::input() || !hasHands(hands)) return;
+  GameInput::SetInputTo(hands);
+  s->owner = owner;
 }
 
 void UI::Update() {
-  ReplaceWhoHasNoDevice();
+  FindHands();
   const std::pair hands{Devices::current().gamepads.connected().size(),
                         input() ? input()->lastUsed() : InputType::None};
   if (std::exchange(s->hands, hands) != hands) ControlHint::UpdateAllHints(false);

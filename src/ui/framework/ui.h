@@ -31,10 +31,9 @@ class UI {
   static rt::SceneObject* selectedOrDealyedGameObject();
   static int selectedFrameCount();  // since the last selection that was made at once
 
-  static IInputActions* input();  // of the player who works the windows; may be null
+  static IInputActions* owner();  // of the player who is asked; may be null
+  static IInputActions* input();  // who works the windows: the same, or a friend while that one's gamepad is lost
   static void SetInput(IInputActions* actions);
-  static IInputActions* owner();  // whose window it is, also while a friend stands in for a lost gamepad; may be null
-  static void SetOwner(IInputActions* actions);  // until the next SetInput
 
   static void Update();  // once a frame, by the screen that is showing
   static void UpdateScroll_Vertical(const rt::Ref<rt::ScrollView>& view, float dt);

@@ -2,12 +2,14 @@
 
 #include "engine/showing.h"
 #include "input/game_input.h"
+#include "runtime/input/ui_input_module.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/scroll_view.h"
 
 RT_DESCRIBE(rpg::ui::Window) {
   type.editor("_SelectOnOpen", &Window::_SelectOnOpen)
+      .editor("_Deliberate", &Window::_Deliberate)
       .editor("_OpenActions", &Window::_OpenActions)
       .editor("_CloseActions", &Window::_CloseActions)
       .editor("_ControlInfos", &Window::_ControlInfos)
@@ -32,8 +34,7 @@ void Window::EnsureCreated() {
 void Window::OpenWindow() {
   if (m_open) return;
   EnsureCreated();
-  GameInput::ClearInputState();
-  GameInput::IgnoreEcho();
+  GameInput::Expect(_Deliberate ? rt::Answer::Deliberate : rt::Answer::Usual);
   for (const auto& view : {_VerticalScroll, _AutoScroll})
     if (view) view->SetVerticalPosition(1);
   m_prevSelection = UI::selectedOrDealyedGameObject();

@@ -17,6 +17,7 @@ class Window : public rt::Component {
   RT_CLASS(Window, rt::Component)
  public:
   rt::Ref<rt::Control> _SelectOnOpen;  // none: the selection stays
+  bool _Deliberate = false;            // it comes up by itself: blows that were meant for a fight are no answer
   rt::Actions _OpenActions, _CloseActions;
   std::vector<ControlInfo::ControlType> _ControlInfos;
   rt::Ref<rt::ScrollView> _VerticalScroll;             // moved by the scroll stick

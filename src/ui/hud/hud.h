@@ -220,7 +220,8 @@ class HUD : public rt::Component {
   void OnOpenWindow(Window& window);
   void OnCloseWindow();
   void OpenForFirstHero(const Ref<Window>& window);
-  void CloseHeroWindows();  // all but the pause, and those that want an answer
+  static IInputActions* InputOf(Text heroID);  // none: its player is elsewhere
+  void CloseHeroWindows();                     // all but the pause, and those that want an answer
   static bool IsNotClosableWindow(const HudWindow* window) { return window && !window->_Closable; }
   static OnUIType GetOnUIType(const HudWindow* window) { return window ? window->_OnUI : OnUIType::None; }
   void ControlWindows();
@@ -293,7 +294,6 @@ class HUD : public rt::Component {
 
   std::vector<Ref<HudWindow>> m_windows;
   WindowList m_openWindows;
-  std::string m_openWindowsHeroID;
   bool m_onHeroTabSwitch = false;
   int m_onUICoundown = 0;  // frames until onUI is None again
   Ref<ControlInfoPanel> m_controlInfoPanel;

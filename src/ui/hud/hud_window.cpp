@@ -1,5 +1,7 @@
 #include "ui/hud/hud_window.h"
 
+#include "game/hero/hero.h"
+
 RT_DESCRIBE(rpg::ui::HudWindow) {
   type.editor("_Key", &HudWindow::_Key)
       .editor("_OnUI", &HudWindow::_OnUI)
@@ -9,6 +11,11 @@ RT_DESCRIBE(rpg::ui::HudWindow) {
 }
 
 namespace rpg::ui {
+
+const std::string& HudWindow::heroID() const {
+  static const std::string nobody;
+  return m_hero ? m_hero->instanceID() : nobody;
+}
 
 void HudWindow::SetHero(std::shared_ptr<gameitem::Hero> hero) {
   m_hero = std::move(hero);

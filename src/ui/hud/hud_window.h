@@ -26,6 +26,7 @@ class HudWindow : public Window {
   bool _ForTheFallen = false;                            // a dead hero may open it, and a death leaves it open
 
   bool hasTab() const { return _Tab != HeroTabsWindow::Tab::None; }
+  const std::string& heroID() const;                           // whose it was opened for
   virtual void SetHero(std::shared_ptr<gameitem::Hero> hero);  // whose it is from now on; before every opening
 
  protected:

@@ -41,7 +41,7 @@ void HUD::OnOpenWindow(Window& window) {
 }
 
 void HUD::OnCloseWindow() {
-  if (topWindow()) return;
+  if (const HudWindow* below = topWindow()) return GameInput::SetInputTo(InputOf(below->heroID()));
 
   GameInput::ClearInputState();
   UI::ClearSelection();
@@ -56,15 +56,16 @@ void HUD::OnCloseWindow() {
   m_onUICoundown = 1;  // the key that closed it must not reach the hero
 }
 
+IInputActions* HUD::InputOf(Text heroID) {
+  return GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID));
+}
+
 void HUD::OpenWindow(const Ref<Window>& window, std::string heroID) {
   if (!window) return;
   auto* own = dynamic_cast<HudWindow*>(window.get());
   if (own) own->SetHero(App::game()->GetHero(heroID));
-  IInputActions* player = GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID));
-  GameInput::SetInputTo(player);
-  UI::SetOwner(player);
+  GameInput::SetInputTo(InputOf(heroID));
   window->OpenWindow();
-  m_openWindowsHeroID = std::move(heroID);
   if (own && own->hasTab()) ShowHeroTab(*own);
 }
 
@@ -78,10 +79,11 @@ void HUD::CloseCurrentWindow() {
 
 void HUD::SwitchHeroWindow(const Ref<Window>& window) {
   if (!window) return;
+  const std::string heroID = topWindow() ? topWindow()->heroID() : App::game()->firstHeroID();
   m_onHeroTabSwitch = true;
   CloseCurrentWindow();
   m_onHeroTabSwitch = false;
-  OpenWindow(window, m_openWindowsHeroID);
+  OpenWindow(window, heroID);
 }
 
 void HUD::CloseHeroWindows() {

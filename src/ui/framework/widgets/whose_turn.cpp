@@ -6,6 +6,7 @@
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
+#include "shell/on_ui_type.h"
 #include "ui/framework/text_format.h"
 #include "ui/framework/ui.h"
 
@@ -22,7 +23,8 @@ namespace rpg::ui {
 
 void WhoseTurn::OnUpdate() {
   const auto players = GameInput::assignedPlayerInputs();
-  IInputActions* input = _OfOwner && UI::owner() ? UI::owner() : UI::input();
+  const bool talk = App::onUI() == OnUIType::OnDialog;  // there it only matters who answers
+  IInputActions* input = _OfOwner && !talk ? UI::owner() : UI::input();
   const auto found = std::ranges::find(players, input);
   const bool known = App::isCouch() && input && found != players.end();
   const int player = known ? int(found - players.begin()) : -1;

@@ -4,6 +4,7 @@
 #include "engine/showing.h"
 #include "game/game.h"
 #include "input/game_input.h"
+#include "runtime/input/ui_input_module.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
@@ -119,13 +120,13 @@ void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
     _Text->SetText(Localization::GetLocationText(speech.text));
     Show(_Text, !_Text->text().empty());
     AddToJournal(speech);
-    GameInput::IgnoreDoublePress();
+    GameInput::Expect(rt::Answer::Quick);
   } else if (int number = NumberFor(senderID); number >= 0) {
     rt::Ref<DialogAnswer> answer = answers()[number];
     if (answer) answer->SetText(Localization::GetLocationText(speech.text));
     Show(answer, true);
     m_speeches[number] = {speech, std::move(senderID), true};
-    GameInput::IgnoreEcho();
+    GameInput::Expect(rt::Answer::Usual);
   }
   UpdateNavigation();
 }

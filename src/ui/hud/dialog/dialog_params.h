@@ -18,7 +18,6 @@ struct HUD::DialogParams {
   bool initialized = false;                                                   // a box has been opened
 
   Element selectionBeforeDialog;
-  Ref<IInputActions> inputBeforeDialog;
 
   void CloseBoxes() const;
 };

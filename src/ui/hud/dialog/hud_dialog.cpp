@@ -14,6 +14,7 @@
 #include "ui/hud/dialog/dialog_params.h"
 #include "ui/hud/dialog/got_items_window.h"
 #include "ui/hud/notices/ui_notification.h"
+#include "ui/hud/results/level_complete_window.h"
 
 namespace rpg::ui {
 
@@ -33,10 +34,6 @@ std::shared_ptr<game::Journal::Conversation> StartConversation(const game::TQEve
                                            App::isCoop() ? GameHelpers::GetHeroName(data.heroID) : "");
 }
 
-IInputActions* InputOf(std::string_view heroID) {
-  return GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID));
-}
-
 }  // namespace
 
 void HUD::DialogParams::CloseBoxes() const {
@@ -50,19 +47,19 @@ void HUD::InitDialogState() {
 }
 
 void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
-  // A friend may begin it at any time, and its boxes would lie over a window that nobody could close then.
-  if (App::isCoop()) CloseHeroWindows();
+  // A friend may begin it at any time, and its boxes would lie over a window. But who waits at the exit goes on
+  // waiting.
+  const bool waits = topWindow() == _ExitWindow.get() && !App::game()->IsLocalHero(e->heroID);
+  if (App::isCoop() && !waits) CloseHeroWindows();
   m_tasks.CloseAllCompletedTaskForNPC(e->npcID);
   auto p = std::make_shared<DialogParams>(DialogParams{.data = e.data(),
                                                        .senderID = e->senderID,
                                                        .converastion = StartConversation(e.data()),
-                                                       .selectionBeforeDialog = UI::selectedOrDealyedGameObject(),
-                                                       .inputBeforeDialog = UI::input()});
+                                                       .selectionBeforeDialog = UI::selectedOrDealyedGameObject()});
   // One may follow on another's heels, before that has given back what it took.
   if (m_dialogParams) m_dialogParams->CloseBoxes();
   if (auto* last = m_stateMachine.GetCurrentStateParam<DialogParams>(State::Dialog)) {
     p->selectionBeforeDialog = last->selectionBeforeDialog;
-    p->inputBeforeDialog = last->inputBeforeDialog;
     Default();
   }
   m_dialogParams = p;
@@ -137,7 +134,8 @@ void HUD::HoldForDialog() {
   PauseGame(true);
   onUI = OnUIType::OnDialog;
   m_onUICoundown = 0;
-  GameInput::SetInputTo(InputOf(m_dialogParams->data.heroID));
+  const HudWindow* below = topWindow();  // a friend's talk takes it from nobody
+  GameInput::SetInputTo(InputOf(below ? below->heroID() : m_dialogParams->data.heroID));
   if (m_dialogParams->currentDialog) m_dialogParams->currentDialog->UpdateNavigation();
 }
 
@@ -170,7 +168,7 @@ void HUD::Dialog_Leave(DialogParams& p) {
   if (!top || App::isCoop()) PauseGame(false);
   UI::ClearSelection();
   if (top) UI::Select(p.selectionBeforeDialog);
-  GameInput::SetInputTo(top ? p.inputBeforeDialog.get() : nullptr);
+  GameInput::SetInputTo(top ? InputOf(top->heroID()) : nullptr);
   onUI = GetOnUIType(top);
 }
 

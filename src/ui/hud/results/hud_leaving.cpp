@@ -102,7 +102,6 @@ void HUD::OnDeathShown(const ev::S2S_DeathShown& e) {
     return;
   m_openWindows.CloseAll();
   PauseGame(true);
-  GameInput::IgnoreHaste();
   if (!game.currentLocationSurvival() && !game.currentLocationCitadel()) return OpenWindow(_DeathWindow, e.receiver());
 
   int score = GameHelpers::CalculateSurvivalScore();
@@ -158,7 +157,6 @@ void HUD::PopExitRequests() {
     m_locationComplete = request->exit.locationComplete;
     _ExitWindow->Init(App::game()->GetCurrentLocationLoot(request->heroID), m_locationID, _CoopIndicators);
     OpenWindow(_ExitWindow, request->heroID);
-    GameInput::IgnoreHammering();  // or a fight at the exit has answered before anybody has read it
     if (auto* hero = gameobject::GameItemObject::GetByLOID<gameobject::Hero>(request->heroID)) hero->Stop();
   });
 }

@@ -47,7 +47,7 @@ void HUD::UI_OpenJournalWindow() {
 // The marks at the hero's portrait move on to the tabs, until those have been looked at.
 void HUD::ShowHeroTab(const HudWindow& window) {
   auto isShown = [](const Element& mark) { return mark && mark->activeSelf(); };
-  Player* player = GetPlayer(m_openWindowsHeroID);
+  Player* player = GetPlayer(window.heroID());
   if (_HeroTabsWindow) {
     if (player && !_HeroTabsWindow->open()) {
       if (isShown(player->_BetterItemObject)) _HeroTabsWindow->SetBetterItem();
