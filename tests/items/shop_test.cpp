@@ -38,7 +38,7 @@ INSTANTIATE_TEST_SUITE_P(Hands, ShopBy, kEachDevice);
 TEST_P(ShopBy, ABeginnerBuysUpgradesAndSells) {
   Player& player = PlayWith({{"item_sc", 300}, {"item_wood", 10}, {"item_stone", 4}}, GetParam());
   Open(player, "smith");
-  EXPECT_EQ(Rows(), "weapon_shovel weapon_club hat_hood shield_01 item_metal");
+  EXPECT_EQ(Rows(), "weapon_club hat_hood shield_01 item_metal") << "the shovel is here to stay";
   EXPECT_FALSE(Usable("hat_hood/Buy")) << "it takes a skin";
 
   Press(player, {"weapon_club/Buy", "item_metal/Buy"});
@@ -91,6 +91,14 @@ TEST_F(Shops, TheSecondOfTwoQuickPressesBuysNothing) {
   player.Tap(Submit);
   Frames(6);
   EXPECT_EQ(player.Has("item_sc"), 39);
+
+  Give(player, "item_sc", 100);
+  Give(player, "item_wood", 8);
+  player.Tap(Cancel);
+  Open(player, "smith");
+  Wait(1);
+  for (int presses = 0; presses < 2; ++presses) player.Tap(Submit), Wait(0.1f);
+  EXPECT_EQ(player.Has("weapon_club"), 1);
 }
 
 TEST_F(Shops, ASaleCleansEveryRowOfItsStackAndItsCoinsAreCountedUp) {

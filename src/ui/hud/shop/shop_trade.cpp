@@ -4,6 +4,8 @@
 #include "game/events/items.h"
 #include "game/game.h"
 #include "game/shop.h"
+#include "input/game_input.h"
+#include "runtime/input/ui_input_module.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/scroll_view.h"
 #include "services/shop.h"
@@ -41,6 +43,7 @@ void ShopWindow::FillTabs() {
   for (const std::string& id : m_items) {
     Item good = Shop::GetStoreGameItem(id);
     if (good && good->asUpgradable() && good->minHeroLevel() >= m_hero->level()) continue;
+    if (m_hero->defaultWeapon() && m_hero->defaultWeapon()->itemID() == id) continue;  // nobody can part with the first
     if (!AddRow(m_buy, good)) vald::LOG::ErrorF("no such game item {0}", id);
   }
   std::vector<Item> owned{m_hero->weapon(), m_hero->hat(), m_hero->shield()};
@@ -174,6 +177,7 @@ void ShopWindow::OnItemBought(const ev::S2S_ItemBought& e) {
   if (!m_sell.HasSlot(item) && AddRow(m_sell, item)) m_sell.list->SetVerticalPosition(1);
   if (CanUpgrade(item) && !m_upgrade.HasSlot(item) && AddRow(m_upgrade, item)) m_upgrade.list->SetVerticalPosition(1);
   UpdateRows();
+  GameInput::Expect(rt::Answer::Usual);  // a double press buys one
 }
 
 void ShopWindow::OnItemSold(const ev::S2S_ItemSold& e) {
