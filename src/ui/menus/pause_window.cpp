@@ -60,11 +60,16 @@ using game::Game;
 
 namespace {
 
-bool MayTravel(const Game& game) {
+// The id of a text, or none: one may travel.
+std::string_view WhyNoTravel(const Game& game) {
   const std::string& here = game.currentLocationID();
-  return App::isMaster() && here != "level_c2_road_encounter_first_warrior" &&
-         !GameHelpers::isGFCitadelDisableSavesOn() &&
-         !(here == "level_gloamfen_07" && game.gameVariables()->GetGlobalQuestVariable_Bool("gf_on_story_complete"));
+  const auto has = [&](std::string_view variable) {
+    return game.gameVariables()->GetGlobalQuestVariable_Bool(variable);
+  };
+  if (!App::isMaster()) return "pause_guest";
+  if (GameHelpers::isGFCitadelDisableSavesOn()) return "pause_stay";
+  if (here == "level_c2_road_encounter_first_warrior") return has("bailiff_beaten") ? "pause_settled" : "pause_stay";
+  return here == "level_gloamfen_07" && has("gf_on_story_complete") ? "pause_settled" : "";
 }
 
 void UpdateButtonState(bool enabled, bool interactable, const rt::Ref<rt::Button>& button) {
@@ -100,9 +105,10 @@ void PauseWindow::UpdateWindow() {
     _Difficulty->SetInteractable(game.difficultyParams().canBeChanged && App::isMaster() &&
                                  !game.currentLocationSurvival() && !game.currentLocationCitadel());
   }
-  const bool travel = MayTravel(game);
+  const std::string_view why = WhyNoTravel(game);
+  const bool travel = why.empty();
   Show(_TravelNote, !travel);
-  if (_TravelNote) _TravelNote->SetText(Localization::GetUIText(App::isMaster() ? "pause_stay" : "pause_guest"));
+  if (_TravelNote && !travel) _TravelNote->SetText(Localization::GetUIText(why));
   auto isOpen = [&](std::string_view level) { return game.gameVariables()->IsLevelOpen(level); };
   UpdateButtonState(true, travel && isOpen(Game::campLocationID), _GoCamp);
   UpdateButtonState(isOpen(Game::tavernLocationID), travel && game.CanGoTavern(), _GoTavern);
