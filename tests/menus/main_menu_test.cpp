@@ -80,7 +80,6 @@ TEST_F(MenuTest, ArenasAndTrophiesAreNewOnce) {
     EXPECT_TRUE(player.Sees("_GraveyardEvent/_ButtonPlay"));
     EXPECT_EQ(player.Sees("_GraveyardEvent/_OpenEffect"), isNew);
     EXPECT_EQ(player.Sees("_TrophyStory/_Effect"), isNew);
-    menu().SaveSettings();
   }
   EXPECT_TRUE(App::social()->IsAchievementComplete("questSavePrincessFinal"));
 
@@ -130,7 +129,7 @@ TEST_F(MenuTest, EachTileStartsItsArenaAndLeavesTheSlotsAlone) {
                                {"Citadel", "level_citadel_keep"},
                                {"_HalloweenEvent/_ButtonPlay", "level_survival_halloween"}}) {
     player.Press(button);
-    if (arena == std::string("level_survival_graveyard")) player.Press("Done");  // from now on the looks are kept
+    player.Press("Done");
     player.Until(arena, [&] { return player.playing(); });
     EXPECT_EQ(player.locationID(), arena);
     player.Wait(1);
@@ -171,6 +170,7 @@ TEST_F(MenuTest, NewsOpenOnceAndLeadOnlyToWebPages) {
   Frames(6);
   machine().Picture("news");
   EXPECT_EQ(player.Read("_News/Rows"), "<b>Geese</b> Ink");
+  Wait(0.3f);
   for (auto control : {ControlType::Submit, ControlType::Down, ControlType::Submit, ControlType::Cancel})
     player.Tap(control);
   EXPECT_EQ(opened, Names{"https://thornquill.example/ink"});

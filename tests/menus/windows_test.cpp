@@ -120,6 +120,14 @@ TEST_F(PauseTest, CancelClosesOneWindowAtATime) {
   EXPECT_FALSE(player.Sees("Continue"));
 }
 
+TEST_F(PauseTest, AGamepadOnACouchFindsItsOwnControls) {
+  Player& player = *PlayOnCouch(Place(R"("rows": ["###", "#@#", "###"])"), 2)[1];
+  player.Tap(ControlType::Pause);
+  for (const char* button : {"OpenOptions", "_ToggleControls"}) player.Press(button);
+  player.Tap(ControlType::Submit);
+  EXPECT_TRUE(GameInput::IsListeningForBindings());
+}
+
 TEST_F(PauseTest, TheTravelButtonsLeadToThePlacesThatHaveBeenVisited) {
   const std::pair<const char*, const char*> hubs[] = {{"_GoCamp", "level_camp"},
                                                       {"_GoTavern", "level_c2_tavern_out"},

@@ -21,8 +21,8 @@
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/group.h"
-#include "runtime/ui/scroll_view.h"
 #include "runtime/ui/image.h"
+#include "runtime/ui/scroll_view.h"
 #include "runtime/ui/text.h"
 #include "shell/app.h"
 #include "shell/build_settings.h"
@@ -206,6 +206,7 @@ void MainMenu::Init() {
   SetGameMode(game::GameMode::Single);
   m_initialized = true;
   BuildNavigation(*_Single._GameSlots, true);
+  Remember();
   InitNews();  // last, so that news that open by themselves keep the selection
   ControlHint::UpdateAllHints(false);
   _Canvas->SetEnabled(true);
@@ -268,8 +269,13 @@ void MainMenu::FillSlots(GameMode& list, Play play) {
   });
 }
 
-void MainMenu::SaveSettings() {
+// The next save takes it along, and so does the end of the program.
+void MainMenu::Remember() const {
   App::SaveCustomData(kRecord, m_menuData);
+}
+
+void MainMenu::SaveSettings() {
+  Remember();
   App::UpdateSettings();
   App::SaveSettings();
 }

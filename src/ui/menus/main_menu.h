@@ -179,6 +179,7 @@ class MainMenu : public rt::Component {
   void InitTrophies();
   void InitEvents();
   void InitNews();
+  void Remember() const;  // which news and signs have been seen
   void ReplayEnding(bool gloamfen);
 
   // main_menu_starts.cpp

@@ -107,6 +107,7 @@ void MainMenu::ReplayEnding(bool gloamfen) {
 void MainMenu::InitNews() {
   _News->onOpen.Add(this, [this](Window&) {
     m_menuData.lastNewsNumber = GetServerNewsNumber();
+    Remember();
     _HasNewsSign->SetActive(false);
   });
   // The sign that has opened them is gone by then.

@@ -39,7 +39,6 @@ void MainMenu::UI_PlaySurvival(std::string levelID) {
   BeginStart();
   if (m_gameMode == game::GameMode::Couch)
     ShowCouchWindow([=](const auto& players) { App::StartSurvival(levelID, players); }, true);
-  else if (m_menuData.look) App::StartSurvival(levelID, {}, m_menuData.look);  // a new hero, but no new face
   else ShowCustomisationWindow([=](App::Customisation look) { App::StartSurvival(levelID, {}, look); }, {});
 }
 

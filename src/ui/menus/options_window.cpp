@@ -157,10 +157,13 @@ void OptionsWindow::InitTabs(bool gameMode) {
       if (on) UI::Select(first);
     });
   };
-  if (Platform::desktop()) add(_ToggleControls, m_controlSlots.front()->selectable());
-  else if (GameInput::isGamepadPresent()) add(_ToggleControls, _ControllerDeadZone);
+  if (Platform::desktop() || GameInput::isGamepadPresent()) m_toggles.push_back(_ToggleControls);
   else _ToggleControls->object().SetActive(false);
-  _ToggleControls->onChange.Add(this, [this](bool) { UpdateControlSlots(); });
+  _ToggleControls->onChange.Add(this, [this](bool on) {
+    UpdateControlSlots();
+    rt::Control* first = Platform::desktop() ? m_controlSlots.front()->selectable() : nullptr;
+    if (on) UI::Select(first ? first : _ControllerDeadZone.get());
+  });
   add(_ToggleGraphics, _Bloom);
   add(_ToggleAudio, _MusicVolume);
   add(_ToggleGame, _AutoAttack);
@@ -205,8 +208,6 @@ void OptionsWindow::InitControls() {
     m_controlSlots.push_back(row);
   }
   m_controlSlots.back()->SetDownNeighbours(_ControllerDeadZone, _ControllerDeadZone, _ControllerDeadZone);
-  NavigationBuilder::SetUp(_ControllerDeadZone, m_controlSlots.back()->selectable());
-  NavigationBuilder::SetDown(_ToggleControls, m_controlSlots.front()->selectable());
   m_controlsAutoScroll.Init(_ControlsScrollRect, 0.2f, 0.8f, true);
 
   _ControllerDeadZone->SetRange(GameInput::MIN_DEAD_ZONE, GameInput::MAX_DEAD_ZONE);
@@ -225,8 +226,11 @@ void OptionsWindow::UpdateControls() {
   _ControllerDeadZone->SetValue(GameInput::GetLowerDeadZone());
 }
 
+// Each row shows the buttons of the devices that whoever has opened the window plays with.
 void OptionsWindow::UpdateControlSlots() {
   for (const auto& row : m_controlSlots) row->UpdateSlot();
+  NavigationBuilder::SetUp(_ControllerDeadZone, m_controlSlots.back()->selectable());
+  NavigationBuilder::SetDown(_ToggleControls, m_controlSlots.front()->selectable());
   _GamepadHeading->SetActive(m_controlSlots.front()->control3()->object().activeSelf());
 }
 
