@@ -51,7 +51,7 @@ void UISkillSlot::OnUpdate() {
 void UISkillSlot::ShowCooldown(bool onCooldown) {
   if (std::exchange(m_onCooldown, onCooldown) == onCooldown) return;
   Show(_CooldownIndicator, onCooldown);
-  _Button->SetInteractable(!onCooldown);
+  _Button->SetInteractable(!onCooldown && !keysOnly);
 }
 
 }  // namespace rpg::ui

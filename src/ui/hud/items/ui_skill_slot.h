@@ -18,6 +18,7 @@ class UISkillSlot : public rt::Component {
   rt::Ref<rt::Image> _SkillIcon, _CooldownIndicator;
   rt::Ref<rt::Button> _Button;
   std::function<void(UISkillSlot&)> onPress;
+  bool keysOnly = false;  // the button never takes a click, whether the skill recovers or not
 
   static rt::Sprite* LoadIcon(SkillType type);
 
