@@ -173,6 +173,16 @@ TEST_F(Drawn, ATrailShowsTheLastOfTheWayWhileItIsOn) {
   move(1, 0);
   EXPECT_COLOR(At({0, 1, 0}), kBlack);
   EXPECT_COLOR(At({2, 1, 0}), kBlack);
+
+  trail.SetEnabled(false);
+  trail.SetEnabled(true);
+  trail.transform().SetPosition({});
+  for (float turn : {0.0f, 60.0f, 120.0f, 180.0f}) {
+    trail.transform().SetRotation(Quat::Euler(0, 0, turn));
+    Step(1, 0.1f);
+  }
+  for (float turn : {30.0f, 90.0f, 150.0f})
+    EXPECT_COLOR(At(Quat::Euler(0, 0, turn) * Vec3{0, 2.85f, 0}), kRed) << "it has no corners at 10 pictures a second";
 }
 
 }  // namespace studio

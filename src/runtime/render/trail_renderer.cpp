@@ -36,20 +36,53 @@ Bounds TrailRenderer::bounds() const {
   return bounds;
 }
 
+// From b (0) to c (1), in a curve that passes through all four.
+static Vec3 Curve(Vec3 a, Vec3 b, Vec3 c, Vec3 d, float t) {
+  const Vec3 first = c - a, second = a * 2 - b * 5 + c * 4 - d, third = (b - c) * 3 + d - a;
+  return b + (first + (second + third * t) * t) * (t / 2);
+}
+
+// Where pictures come slowly, the points are far apart, and what a blade sweeps would have corners.
+void TrailRenderer::Round() const {
+  constexpr double kStep = 1 / 60.0;  // seconds
+  constexpr int kMostSteps = 8;
+  const int last = int(m_points.size()) - 1;
+  // Before the first and after the last point the way bends on as it did.
+  auto place = [&](int i, Vec3 Point::*end) {
+    auto beyond = [&](int near, int next, int third) {
+      const Vec3 a = m_points[near].*end, b = m_points[next].*end;
+      return last > 1 ? (a - b) * 3 + m_points[third].*end : a * 2 - b;
+    };
+    return i < 0 ? beyond(0, 1, 2) : i > last ? beyond(last, last - 1, last - 2) : m_points[i].*end;
+  };
+  m_way.assign(1, m_points[0]);
+  for (int i = 0; i < last; ++i) {
+    const double from = m_points[i].time, took = from - m_points[i + 1].time;
+    const int steps = std::clamp(int(std::lround(took / kStep)), 1, kMostSteps);
+    for (int step = 1; step <= steps; ++step) {
+      const float t = float(step) / float(steps);
+      auto at = [&](Vec3 Point::*end) {
+        return Curve(place(i - 1, end), place(i, end), place(i + 1, end), place(i + 2, end), t);
+      };
+      m_way.push_back({at(&Point::position), at(&Point::tip), from - took * t});
+    }
+  }
+}
+
 void TrailRenderer::Draw(DrawList& list) const {
   if (m_points.size() < 2) return;
+  Round();
   m_mesh.vertices.clear();
   m_mesh.uv.clear();
   m_mesh.colors.clear();
   m_mesh.submeshes.resize(1);
   std::vector<std::uint32_t>& indices = m_mesh.submeshes[0].indices;
   indices.clear();
-  for (std::uint32_t i = 0; i < m_points.size(); ++i) {
-    auto [from, to, time] = m_points[i];
+  for (std::uint32_t i = 0; i < m_way.size(); ++i) {
+    auto [from, to, time] = m_way[i];
     auto age = float(Clock::current().time - time) / _Time;
     if (_Blade == Vec3()) {
-      Vec3 way =
-          m_points[i ? i - 1 : 0].position - m_points[std::min<std::size_t>(i + 1, m_points.size() - 1)].position;
+      Vec3 way = m_way[i ? i - 1 : 0].position - m_way[std::min<std::size_t>(i + 1, m_way.size() - 1)].position;
       Vec3 side = Cross(way, list.camera().SightAt(from)).Normalized() * Lerp(_Width / 2, 0, age);
       from -= side;
       to += side;

@@ -27,8 +27,10 @@ class TrailRenderer : public Renderer {
     double time;
   };
   Point Now() const;
+  void Round() const;
 
-  std::deque<Point> m_points;  // from the newest
+  std::deque<Point> m_points;        // from the newest
+  mutable std::vector<Point> m_way;  // the same as it is drawn
   mutable Mesh m_mesh;
 };
 
