@@ -2,6 +2,7 @@
 // spot. CLICKS=1000 and WALKS=1000 for more.
 
 #include "characters/hero/hero.h"
+#include "characters/hero/parts/hero_parts.h"
 #include "engine/space/layers.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "levels/gameplay/gameplay.h"
@@ -149,6 +150,44 @@ TEST_P(Clicks, FromBesideSmallThingsLeadWhereTheyPoint) {
     ++arrived;
   }
   EXPECT_GT(arrived, 0);
+}
+
+// Whoever steers into a gap behind a fence gets out of it by the mouse, too.
+TEST_P(Clicks, LeadBackFromWhereverOneCanStand) {
+  constexpr float kStep = 0.2f;
+  constexpr std::size_t kCracks = 10;  // so few steps are none to stand on
+  const Player& player = Arrive(*GetParam());
+  const Vec3 start = player.position();
+  const rt::Shape trunk = GameItemObject::GetByLOID<Hero>(player.heroID())->parts().body.Trunk();
+  using namespace rpg;
+  const rt::LayerMask solid = Layers::CalculateLayerCollisionMask(Layers::hero()) &
+                              ~Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy(), Layers::drop()});
+  auto fits = [&](Vec3 place) {
+    rt::Shape there = trunk;
+    there.center += place - start;
+    rt::Collider* buffer[1];
+    return rt::Physics::Overlap(there, buffer, solid, rt::Triggers::Ignore).empty() &&
+           rt::Physics::Cast(rt::Shape::Point(place + rt::kUp), -rt::kUp, 1.4f, solid, rt::Triggers::Ignore);
+  };
+
+  const rt::NavFilter hero{.agentType = LevelBase::kHeroAgent};
+  rt::NavHit ground;
+  rt::NavPath way;
+  std::vector<Vec3> cutOff;
+  std::set<std::pair<int, int>> known{{0, 0}};
+  std::vector<std::pair<int, int>> reached{{0, 0}};
+  for (std::size_t i = 0; i < reached.size(); ++i) {
+    const auto [x, z] = reached[i];
+    const Vec3 here = start + Vec3{float(x), 0, float(z)} * kStep;
+    if (rt::Navigation::Sample(here, 0.3f, hero, ground) &&
+        (!rt::Navigation::FindPath(ground.position, start, hero, way) || way.status() != rt::NavPath::Status::Complete))
+      cutOff.push_back(here);
+    for (auto [east, north] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}})
+      if (known.emplace(x + east, z + north).second && fits(here + Vec3{float(east), 0, float(north)} * kStep))
+        reached.emplace_back(x + east, z + north);
+  }
+  EXPECT_GT(reached.size(), 1000u);
+  EXPECT_LT(cutOff.size(), kCracks) << fmt::format("as at ({:.1f}, {:.1f})", cutOff.back().x, cutOff.back().z);
 }
 
 // Free ground ahead, within half a metre to a side.
