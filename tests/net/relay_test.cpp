@@ -178,6 +178,33 @@ TEST_F(RelayTest, WhoIsThrownOutAtOnceStaysOutButWhoHadBeenLetInMayComeBack) {
   EXPECT_TRUE(guest.client.room());
 }
 
+TEST_F(RelayTest, AFullRelayTakesAPlaceFromWhoHasMostAndNeverARoomWithCompany) {
+  auto relay = network.AddMachine()->StartRelay({"", 2}, {.maxPlayers = 7, .maxRooms = 4});
+  std::deque<Forger> forgers;
+  auto come = [&](Network& machine, std::vector<Request> requests) -> Forger& {
+    Forger& forger = forgers.emplace_back(machine, 2);
+    forger.Ask(Hello());
+    for (const Request& request : requests) forger.Ask(request);
+    Pass(0.1);
+    forger.Poll();
+    return forger;
+  };
+  auto isIn = [](const Forger& forger) {
+    return std::ranges::any_of(
+        forger.heard, [](const Bytes& bytes) { return std::holds_alternative<Entered>(*DecodeNotice(bytes)); });
+  };
+  auto greedy = network.AddMachine(), modest = network.AddMachine();
+  for (const char* name : {"a", "b", "c", "d"}) come(*greedy, {CreateRoom{name}});
+  Forger& visitor = come(*modest, {JoinRoom{"d"}});
+  EXPECT_TRUE(isIn(visitor));
+  EXPECT_TRUE(isIn(come(*modest, {CreateRoom{"e"}})));
+  EXPECT_FALSE(isIn(come(*greedy, {CreateRoom{"f"}})));
+  come(*greedy, {});
+  EXPECT_TRUE(isIn(come(*network.AddMachine(), {JoinRoom{"d"}})));
+  visitor.Poll();
+  EXPECT_FALSE(visitor.end);
+}
+
 TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
   std::deque<Forger> hosts;
   while (hosts.size() < 280) {
@@ -406,6 +433,31 @@ TEST_F(SocketTest, AFloodOfEmptyEventsHoldsUpNoOtherRoom) {
   }
   std::cout << fmt::format("the longest wait was {:.3f} s\n", longest);
   EXPECT_LT(longest, 0.5);
+}
+
+// They may give any address for their own. Each takes 52 bytes.
+TEST_F(SocketTest, WhoOnlyKnocksKeepsNobodyOut) {
+  enet_initialize();
+  for (auto [places, placesOfAnAddress] : {std::pair<std::size_t, std::size_t>{8, 64}, {100, 8}}) {
+    RelaySettings settings{.maxPlayers = places, .maxPlayersOfAnAddress = placesOfAnAddress};
+    Relay relay(Sockets::Listen({"127.0.0.1", 0}, settings), settings);
+    ENetAddress address{.port = relay.port()};
+    enet_address_set_host_ip(&address, "127.0.0.1");
+    for (int i = 0; i < 200; ++i) {
+      ENetHost* stranger = enet_host_create(nullptr, 1, 2, 0, 0);
+      enet_host_connect(stranger, &address, 2, 0);
+      enet_host_flush(stranger);
+      enet_host_destroy(stranger);
+      relay.Serve();
+    }
+    Guest guest(std::make_shared<Sockets>(), relay.port());
+    for (int step = 0; step < 300 && !guest.client.room(); ++step) {
+      guest.client.Service();
+      guest.client.CreateRoom("room");
+      relay.Serve(1);
+    }
+    EXPECT_TRUE(guest.client.room()) << places;
+  }
 }
 
 TEST_F(SocketTest, AClaimedCountOfPiecesTakesNoMemory) {

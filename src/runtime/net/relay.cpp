@@ -46,8 +46,26 @@ void Relay::Serve(int waitMilliseconds) {
 // --- Connections -----------------------------------------------------------------------------------------------------
 
 void Relay::OnOpened(Link link) {
-  if (m_clients.size() >= m_settings.maxPlayers) return m_transport->Close(link, Cause::MaxCcuReached);
-  m_clients.emplace(link, Client{link, m_transport->host(link), m_transport->now()});
+  std::string host = m_transport->host(link);
+  auto isConnected = [](const Client&) { return true; };
+  auto plays = [](const Client& client) { return client.room != nullptr; };
+  if (m_clients.size() >= m_settings.maxPlayers && !MakeWay(host, isConnected, plays))
+    return m_transport->Close(link, Cause::MaxCcuReached);
+  m_clients.emplace(link, Client{link, std::move(host), m_transport->now()});
+}
+
+// When all places are taken, the address that holds most of them gives up one that nobody uses, the latest first. False
+// when nobody can, or the newcomer's address would then hold as many itself.
+bool Relay::MakeWay(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt) {
+  std::map<std::string_view, int> held;
+  for (const auto& [link, client] : m_clients) held[client.host] += holdsPlace(client);
+  auto rank = [&](const Client& client) { return std::pair(held[client.host], client.cameAt); };
+  Client* giver = nullptr;
+  for (auto& [link, client] : m_clients)
+    if (holdsPlace(client) && !usesIt(client) && (!giver || rank(client) > rank(*giver))) giver = &client;
+  if (!giver || held[giver->host] <= held[newcomersHost] + 1) return false;
+  Drop(*giver, Cause::ServerFull);
+  return true;
 }
 
 void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
@@ -167,7 +185,9 @@ void Relay::Handle(Client& client, CreateRoom& request) {
     return Drop(client, Cause::BrokenRule);
   Key key{client.hello->clientVersion, request.name};
   if (m_rooms.contains(key)) return Refuse(client, Cause::GameIdAlreadyExists, "A game of this name exists");
-  if (m_rooms.size() >= m_settings.maxRooms) return Refuse(client, Cause::ServerFull, "Server full");
+  auto hasCompany = [](const Client& master) { return master.room->members.size() > 1; };
+  if (m_rooms.size() >= m_settings.maxRooms && !MakeWay(client.host, &Relay::IsMaster, hasCompany))
+    return Refuse(client, Cause::ServerFull, "Server full");
   OpenRoom& room = m_rooms[key] = {request.name, key.first, std::move(request.options)};
   if (m_logLines.Take(m_transport->now()))
     LogInfo("relay: room '{}' opens; {} in all", Printable(room.name), m_rooms.size());

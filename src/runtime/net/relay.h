@@ -78,6 +78,8 @@ class Relay : private Transport::Handler {
 
   static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
   static double CostOf(const Request& request, const Client& sender);
+  using Trait = bool (*)(const Client& client);
+  bool MakeWay(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt);
   void Enter(Client& client, OpenRoom& room);
   void Leave(Client& client);
   void Banish(const Client& client);

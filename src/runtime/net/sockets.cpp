@@ -24,9 +24,35 @@ constexpr std::size_t CostOf(std::size_t size) {
   return size + kPacketCost + (1 + size / ENET_HOST_DEFAULT_MTU) * kPieceCost;
 }
 
-// ENet clears a table for as many pieces as a packet claims to have: 128 KB for a claim of 30 bytes. This looks into a
-// datagram before ENet does, and has it dropped when the pieces would be smaller than any sender makes them.
-int ENET_CALLBACK RefuseFalseClaims(ENetHost* host, ENetEvent*) {
+// Who only knocks, and never answers, holds a place for half a minute: ENet waits for so long. So when a newcomer would
+// find none, or too many from his own address, one of those goes. They go in turn: the latest may still answer.
+void MakeWayForNewcomer(ENetHost& host) {
+  const ENetAddress& newcomer = host.receivedAddress;
+  const std::span peers(host.peers, host.peerCount);
+  std::size_t neighbours = 0;
+  bool hasPlace = false;
+  for (const ENetPeer& peer : peers) {
+    if (peer.state == ENET_PEER_STATE_DISCONNECTED) {
+      hasPlace = true;
+    } else if (peer.address.host == newcomer.host) {
+      if (peer.address.port == newcomer.port && peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
+        return;  // it's him
+      ++neighbours;
+    }
+  }
+  const bool crowded = neighbours >= host.duplicatePeers;
+  if (hasPlace && !crowded) return;
+  std::size_t& turn = *static_cast<std::size_t*>(host.peers[0].data);
+  for (std::size_t i = 0; i < peers.size(); ++i) {
+    ENetPeer& peer = peers[++turn % peers.size()];
+    if (peer.state != ENET_PEER_STATE_ACKNOWLEDGING_CONNECT) continue;
+    if (!crowded || peer.address.host == newcomer.host) return enet_peer_reset(&peer);
+  }
+}
+
+// Looks into a datagram before ENet does, and has it dropped by returning 1. ENet clears a table for as many pieces as
+// a packet claims to have, 128 KB for a claim of 30 bytes: so they must not be smaller than any sender makes them.
+int ENET_CALLBACK OnDatagram(ENetHost* host, ENetEvent*) {
   ByteView datagram(host->receivedData, host->receivedDataLength);
   if (datagram.size() < sizeof(ENetProtocolHeader)) return 0;
   bool hasTime = (datagram[0] << 8) & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
@@ -40,6 +66,7 @@ int ENET_CALLBACK RefuseFalseClaims(ENetHost* host, ENetEvent*) {
     std::memcpy(&command, &datagram[at], size);
     at += size;
     switch (command.header.command & ENET_PROTOCOL_COMMAND_MASK) {
+      case ENET_PROTOCOL_COMMAND_CONNECT: MakeWayForNewcomer(*host); break;
       case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: at += ENET_NET_TO_HOST_16(command.sendReliable.dataLength); break;
       case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE: at += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength); break;
       case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return 1;  // we send none
@@ -71,12 +98,14 @@ class SocketTransport final : public Transport {
     if (!host) return {};
     host->maximumPacketSize = settings.longestMessage;
     if (address) host->duplicatePeers = settings.maxPlayersOfAnAddress;
-    host->intercept = RefuseFalseClaims;
+    host->intercept = OnDatagram;
     return std::make_unique<SocketTransport>(host, address != nullptr, settings.memory);
   }
 
   SocketTransport(ENetHost* host, bool listens, std::size_t mostHeld)
-      : m_host(host), m_listens(listens), m_mostHeld(mostHeld), m_slots(host->peerCount) {}
+      : m_host(host), m_listens(listens), m_mostHeld(mostHeld), m_slots(host->peerCount) {
+    host->peers[0].data = &m_turn;
+  }
 
   ~SocketTransport() override {
     enet_host_flush(m_host);
@@ -260,6 +289,7 @@ class SocketTransport final : public Transport {
   }
 
   ENetHost* m_host;
+  std::size_t m_turn = 0;  // of who made way last
   bool m_listens;
   std::size_t m_mostHeld;
   std::size_t m_waiting = 0;  // of all slots
