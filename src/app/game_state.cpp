@@ -31,7 +31,7 @@ using Levels = game::GameLevels;
 namespace {
 
 constexpr double kSettlingTime = 2;            // seconds, before the level gets its players
-constexpr double kLongestWaitForPlayers = 10;  // of the master; the others wait for the master without end
+constexpr double kLongestWaitForPlayers = 10;  // of the master
 constexpr int kStepsAFrame = 3;                // so that a request and its answer fit into one
 
 // The others load what the master has stored. The disk gets it with its creatures: who ends the game before that comes
@@ -77,13 +77,13 @@ void WaitForGame(GameParams& p) {
 
 bool OthersAreReady(GameParams& p) {
   if (!std::exchange(p.readyToPlayCalled, true)) coop()->OnReadyToPlay();
-  if (coop()->allPlayersReady()) return true;
-  return isMaster() ? p.timeElapsedFromStart() >= kLongestWaitForPlayers : coop()->masterReady();
+  if (isMaster()) return coop()->allPlayersReady() || p.timeElapsedFromStart() >= kLongestWaitForPlayers;
+  return coop()->masterReady() || p.sceneParams.hasWaitedForMaster();
 }
 
 void WaitMinLoadingDisplay(GameParams& p) {
   if (--p.loadingDestroyCountdown > 0 || !p.sceneParams.minLoadingDurationElapsed()) return;
-  if (coop() && !OthersAreReady(p)) return;
+  if (coop() && !OthersAreReady(p)) return TellWhoIsMissing(p.sceneParams);
   DestroyLoading();
   p.state = GameParams::State::Game;
   rt::Clock::current().timeScale = 1;

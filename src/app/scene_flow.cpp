@@ -58,8 +58,9 @@ void LoadCleanUpScene_Clean() {
   if (coop()) coop()->ClearLocationData();
 }
 
-void LoadCleanUpScene_Enter(LoadCleanUpSceneParams&) {
+void LoadCleanUpScene_Enter(LoadCleanUpSceneParams& p) {
   TQLogger::OnCleanupScene(true);
+  if (p.param.state == State::MainMenu) ReinitServer();  // his friends need not wait for his menu
   rt::Clock::current().timeScale = 0;
   data().lockHeroControl = true;
   LoadCleanUpScene_Clean();
@@ -127,7 +128,9 @@ void Map(const SceneParams& sp) {
 }
 
 void Map_Update(float dt, MapParams& p) {
-  if (!p.shown && p.sceneParams.minLoadingDurationElapsed() && p.level->ready) {
+  const bool ready = p.level->ready || p.sceneParams.hasWaitedForMaster();
+  if (!p.shown && !ready) TellWhoIsMissing(p.sceneParams);
+  if (!p.shown && ready && p.sceneParams.minLoadingDurationElapsed()) {
     DestroyLoading();
     rt::Clock::current().timeScale = 1;
     p.shown = true;

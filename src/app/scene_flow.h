@@ -12,6 +12,7 @@ namespace App {
 
 struct SceneParams {
   static constexpr float MIN_LOADING_DURATION = 2, MIN_CHAPTER_LOADING_DURATION = 10, MIN_TIME_AFTER_CLEANUP = 2;
+  static constexpr double MAX_WAIT_FOR_MASTER = 60;  // then a guest sees the place all the same, and can leave it
 
   std::string sceneName;
   State state{};  // that takes over when the scene is there
@@ -20,6 +21,7 @@ struct SceneParams {
   bool arrives = false;  // the party was elsewhere before; set when the location is loaded
 
   double timeLeft() const { return startLoadingTime + minLoadingTime - vald::GameTime::realTime(); }
+  bool hasWaitedForMaster() const { return vald::GameTime::realTime() > startLoadingTime + MAX_WAIT_FOR_MASTER; }
   bool minLoadingDurationElapsed() const { return timeLeft() < 0; }
   bool minCleanupLoadingDurationElapsed() const { return timeLeft() < MIN_TIME_AFTER_CLEANUP; }
 };
@@ -37,6 +39,7 @@ void OnSceneReached();  // the camp gets another chance
 void CreateLoading(std::string_view kind);  // in place of one of another kind
 void DestroyLoading();
 bool loadingShown();
+void TellWhoIsMissing(const SceneParams& sp);  // online, to who has been ready for a while
 
 // --- The states (scene_flow.cpp)
 

@@ -126,6 +126,7 @@ void LoadCleanUpScene(SceneParams param) {
 
 void LoadMainMenu() {
   Load(GlobalParams::mainMenuSceneName, State::MainMenu);
+  if (coop()) coop()->Leave();
 }
 
 void LoadChooseUser() {
@@ -257,6 +258,15 @@ void DestroyLoading() {
 
 bool loadingShown() {
   return bool(s->loading);
+}
+
+void TellWhoIsMissing(const SceneParams& sp) {
+  constexpr double kPause = 1;  // seconds
+  if (!s->loading || !coop() || sp.timeLeft() > -kPause) return;
+  std::vector<std::string> names;
+  for (const Coop::IPlayer* player : coop()->players())
+    if (!player->ready && (isMaster() || player == coop()->GetMasterPlayer())) names.push_back(player->name);
+  if (!names.empty()) s->loading->WaitFor(names);
 }
 
 }  // namespace App

@@ -70,7 +70,7 @@ void Coop::ClearLocationData() {
 }
 
 void Coop::ManualUpdate() {
-  if (!m_server) return;
+  if (!m_server || m_leaves) return;
   if (m_isMaster) UpdateMaster();
   else UpdateNonMaster();
   TakeToldHealth();
@@ -158,9 +158,16 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
     SendTasks(player->playerID);
     Send(Events::SeenMap, vald::ToJSON(App::game()->fogOfWar()), player->playerID);
   }
+  if (player != m_player) TellFlags(player->playerID);
   onPlayerReady(*player);
   if (std::exchange(m_heroAdded, false))
     ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_up"));
+}
+
+// Who was still loading has missed them.
+void Coop::TellFlags(int playerID) {
+  if (m_player->agreedToExit) Send(Events::AgreeToExit, true, playerID);
+  if (m_player->onUI != OnUIType::None) Send(Events::OnUI, int(m_player->onUI), playerID);
 }
 
 void Coop::AgreeToExit(bool agree) {

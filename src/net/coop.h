@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "data/kinds.h"
 #include "game/events/byte_stream_buffer.h"
 #include "net/coop_player.h"
 #include "net/net_event.h"
@@ -50,9 +51,10 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   ~Coop() override;
   void Init(NetServer& server, SharedHero hero);
   void Destroy();
-  void InitEvents();         // again after every clean-up of the bus
-  void ClearLocationData();  // the players and the loading state stay
-  void ManualUpdate();       // after every step of the model
+  void InitEvents();                 // again after every clean-up of the bus
+  void ClearLocationData();          // the players and the loading state stay
+  void ManualUpdate();               // after every step of the model
+  void Leave() { m_leaves = true; }  // the others can't call this player back any more
   bool isMaster() const { return m_isMaster; }
 
   // --- the players, this one too, in the order in which they became known (coop.cpp)
@@ -124,6 +126,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void ResetPlayersStates();
   void SendChangedBackpack();
   void OnReadyToPlayEvent(const NetEvent& e);
+  void TellFlags(int playerID);
   void OnAgreeToExit(const NetEvent& e);
   void OnOnUI(const NetEvent& e);
   void OnPlayerParams(const NetEvent& e);
@@ -160,6 +163,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void UpdateNonMaster();
   void OnLoadGame(const NetEvent& e);
   void OnSetGameVariables(const NetEvent& e);
+  void OnDifficulty(const NetEvent& e);
   void OnLoadLevelEvent(const NetEvent& e);
   void OnLoadSceneEvent(const NetEvent& e);
   void OnAddHero(const NetEvent& e);
@@ -173,6 +177,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   std::vector<std::unique_ptr<Player>> m_players;
   Player* m_player = nullptr;
   bool m_heroAdded = false;  // another's, since the last ready report
+  bool m_leaves = false;
 
   std::vector<NetEvent> m_arrivals;  // of who waits to be admitted: Connect, and all behind it
   double m_arrivalTime = 0, m_admissionTime = -1;
@@ -184,6 +189,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   std::string m_loadScene;
   double m_sceneTime = -10;  // of a joiner's last one
   std::string m_lastSentGameVariables;
+  game::GameDifficulty m_toldDifficulty{};
   std::vector<game::IEvent> m_dialogEvents;  // of the running dialogue, for who joins in the middle of it
 
   int m_logFrame = -1, m_logLines = 0;

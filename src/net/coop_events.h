@@ -33,11 +33,12 @@ enum class CoopEvents : std::uint8_t {
   ComeBack,
   SeenMap,
   HeroInUse,
+  Difficulty,
   GameEvent = 250,  // an event of the catalogue
 };
 RT_ENUM(CoopEvents, Connect, LoadGame, SetGameVariables, LoadLevel, LoadScene, AddHero, SetNetViewIDs, ReadyToPlay,
         AgreeToExit, PlayerParams, CreateGameObject, DestroyGameObject, GameObjectMessage, Map_GetHeroPos,
         Map_SetHeroPos, Map_SetFocusedLevel, Map_OpenTreasure, Map_LoadEncounter, AnimatorState, OnUI, PlayerPlatform,
-        Restart, Tasks, Pass, ComeBack, SeenMap, HeroInUse, GameEvent)
+        Restart, Tasks, Pass, ComeBack, SeenMap, HeroInUse, Difficulty, GameEvent)
 
 }  // namespace rpg

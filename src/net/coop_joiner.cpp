@@ -103,6 +103,13 @@ void Coop::OnSetGameVariables(const NetEvent& e) {
   if (m_hasGame) App::game()->SetGameVariables(FromJSON<game::GameVariables>(e.Get<std::string>()));
 }
 
+void Coop::OnDifficulty(const NetEvent& e) {
+  const auto difficulty = game::GameDifficulty(e.Get<int>());
+  if (difficulty < game::GameDifficulty::Easy || difficulty > game::GameDifficulty::Hard)
+    throw std::runtime_error("no such difficulty");
+  if (m_hasGame) App::game()->SetDifficulty(difficulty);
+}
+
 void Coop::OnLoadLevelEvent(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   std::string locationID = in.ReadString(), enterID = in.ReadString(), state = in.ReadString();

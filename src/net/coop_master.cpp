@@ -33,6 +33,8 @@ void Coop::UpdateMaster() {
     for (auto& hero : game->heroes()) levels.push_back(hero->level());
     levels.resize(GlobalParams::MAX_PLAYERS);
     m_server->UpdateCurrentGameParams(game->difficulty(), std::move(levels));
+    if (std::exchange(m_toldDifficulty, game->difficulty()) != game->difficulty())
+      Send(Events::Difficulty, int(game->difficulty()));
   }
 
   constexpr std::ptrdiff_t kMostThatWait = 64;  // of one sender

@@ -85,6 +85,7 @@ const Coop::Rule* Coop::Rule::For(Events code) {
       {ComeBack,            Anybody,  AtMaster, &Coop::OnComeBack},
       {SeenMap,             Master,   AtJoiner, seenMap},
       {HeroInUse,           Master,   AtJoiner, &Coop::OnHeroInUse, Stop},
+      {Difficulty,          Master,   AtJoiner, &Coop::OnDifficulty},
   };
   // clang-format on
   auto* found = std::ranges::find(rules, code, &Rule::code);

@@ -349,6 +349,25 @@ TEST_F(OnlineTest, WhoLeavesTakesHeroAndEffectsAlongAndMayComeBack) {
   ExpectAllAlike(party);
 }
 
+TEST_F(OnlineTest, WhoLeavesIsNotCalledBackByTheHostWhoGoesOn) {
+  Cave();
+  Party party = PlayOnline(Yard(), 4);
+  for (int i = 0; i < 4; ++i) line(i).delay = 0.05;
+  auto leave = [&](int player) { party[player]->Do(&App::LoadMainMenu); };
+  leave(1);
+  Frames(2);
+  App::LoadLevel(std::string(kCave));
+  Frames();
+  leave(2);
+  Frames(2);
+  leave(3);
+  UntilShown();
+  Wait(3);
+  for (int i : {1, 2, 3}) EXPECT_TRUE(party[i]->Do(&App::isInMainMenu)) << i;
+  EXPECT_EQ(party[0]->locationID(), kCave);
+  EXPECT_EQ(App::coop()->playerCount(), 1);
+}
+
 TEST_F(OnlineTest, TheOthersGoOnWhenOneIsCutOffWhileLoading) {
   Cave();
   Party party = PlayOnline(Yard(), 3);

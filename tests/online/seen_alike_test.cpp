@@ -2,11 +2,14 @@
 
 #include "characters/hero/hero.h"
 #include "data/game_item_manager.h"
+#include "engine/sound/music_manager.h"
 #include "game/events/fights.h"
 #include "game/events/heroes.h"
 #include "game/events/items.h"
+#include "game/events/story.h"
 #include "game/location/markers.h"
 #include "online_test.h"
+#include "runtime/audio/audio_clip.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/slider.h"
 #include "stage/signs.h"
@@ -102,6 +105,24 @@ TEST_F(SeenAlike, WhoComesLateSeesWhatIsHurt) {
   };
   EXPECT_EQ(ann.Do(barsOfTheHurt), 2);
   EXPECT_EQ(late.Do(barsOfTheHurt), 2);
+}
+
+TEST_F(SeenAlike, ABossIsAsStrongForAllAndWhoComesLateHearsHisMusic) {
+  const std::string place = Place(R"("rows": ["###########", "#@.......k#", "###########"],
+      "legend": {"k": {"id": "keeper", "item": "enemy_toll_keeper"}})");
+  Party party = PlayOnline(place, 2);
+  TQEvents::SendM2A_PlayMusic({}, "Music/boss");
+  App::game()->SetDifficulty(game::GameDifficulty::Hard);
+  UntilPlaying(*party.emplace_back(&Join()));
+  Wait(1);
+  App::game()->SetDifficulty(game::GameDifficulty::Easy);
+  Wait(1);
+  auto health = [] { return App::game()->location()->GetBehavior<location::ITarget>("keeper")->maxHealth(); };
+  auto music = [] { return MusicManager::GetLastStartedPlayingClip()->path(); };
+  for (Player* player : party) {
+    EXPECT_EQ(player->Do(health), health());
+    EXPECT_EQ(player->Do(music), "Music/boss");
+  }
 }
 
 TEST_F(SeenAlike, WhoIsBeingLetInHearsOfAFriendsWound) {

@@ -1,7 +1,9 @@
 // Who comes, who has left, and for whom everybody waits.
 
+#include "app/scene_flow.h"
 #include "game/events/fights.h"
 #include "online_test.h"
+#include "shell/app_data.h"
 
 namespace online_test {
 
@@ -39,12 +41,44 @@ TEST_F(Waiting, AtAnExitEverybodyReadsWhoIsMissing) {
   UntilRead(ann, kNews, "Cy has left.");
   UntilRead(bob, kLine, "Waiting for Ann");
   EXPECT_EQ(bob.Read(kLine).find("Cy"), std::string::npos);
+  Player& dee = *party.emplace_back(&Join());
+  UntilPlaying(dee);
+  UntilRead(dee, kLine, "Waiting at the exit: Bob");
 
+  Close(dee.machine());
   ann.GoThrough("exit");
   bob.Until("the map", [&] { return bob.onMap(); });
   UntilShown();
   EXPECT_NE(bob.Read("_Help").find("Ann leads the way."), std::string::npos);
   EXPECT_EQ(ann.Read("_Help").find("leads the way."), std::string::npos);
+}
+
+TEST_F(Waiting, AGuestWhoseHostNeverGetsReadyReadsItAndCanGoHome) {
+  Cave();
+  Party party = PlayOnline(Yard(), 2);
+  Player& bob = *party[1];
+  auto holdHost = [] {
+    using Params = App::LoadCleanUpSceneParams;
+    if (auto* loading = App::data().stateMachine.GetCurrentStateParam<Params>(App::State::LoadCleanUpScene))
+      loading->param.startLoadingTime = vald::GameTime::realTime() + 1;
+  };
+  for (std::string_view place : {game::GameLevels::mapLocationID, kCave}) {
+    afterFrame = holdHost;
+    App::LoadLevel(std::string(place), {}, place == kCave ? App::State::Game : App::State::Map);
+    const double start = vald::GameTime::realTime();
+    UntilRead(bob, "Loading/Word", "Waiting for Ann");
+    bob.machine().Picture("waits");
+    bob.Until(
+        "the place", [] { return !App::loadingShown(); }, 90);
+    EXPECT_NEAR(vald::GameTime::realTime() - start, App::SceneParams::MAX_WAIT_FOR_MASTER, 5);
+    if (place == kCave) break;
+    afterFrame = {};
+    UntilShown();
+  }
+  UntilRead(bob, kLine, "Waiting for Ann");
+  bob.Tap(ControlType::Pause);
+  bob.Press("_PauseWindow/Exit");
+  bob.Until("the main menu", &App::isInMainMenu);
 }
 
 TEST_F(Waiting, TheWorkOfWhoDropsOutEndsWithHim) {

@@ -28,6 +28,7 @@
 #include "shell/client_events.h"
 #include "stage/object_creator.h"
 #include "world/interaction/hero_interaction_object.h"
+#include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::Gameplay) {
   type.editor("_HeroCamera", &Gameplay::_HeroCamera).editor("_MoveToPointEffect", &Gameplay::_MoveToPointEffect);
@@ -71,6 +72,9 @@ void Gameplay::Init(LevelBase& level, rt::Canvas& worldCanvas) {
                               &Gameplay::OnAdded<ev::S2S_GameItemAdded>, &Gameplay::OnGameItemDeleted, &Gameplay::OnDig,
                               &Gameplay::OnPlayMusic, &Gameplay::OnPlayCutscene>(this);
   ClientEvents::Subscribe("Gameplay", {"doAction"});
+  gameobject::RepeatForLateGuests(this, [this] {
+    if (!m_storysMusic.empty()) game::TQEvents::SendM2A_PlayMusic({}, m_storysMusic);
+  });
 }
 
 void Gameplay::OnDestroy() {
@@ -197,8 +201,10 @@ void Gameplay::PlayNextMusic() {
 }
 
 void Gameplay::OnPlayMusic(const ev::M2A_PlayMusic& e) {
-  if (e.data() == "#default") PlayNextMusic();
-  else MusicManager::PlayMusic(e.data(), 1, 1, true);
+  const std::string music = e.data() == "#default" ? "" : e.data();
+  if (std::exchange(m_storysMusic, music) == music && !music.empty()) return;  // it was said for a late guest
+  if (music.empty()) PlayNextMusic();
+  else MusicManager::PlayMusic(music, 1, 1, true);
 }
 
 // --- what comes and goes

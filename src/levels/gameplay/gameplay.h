@@ -71,8 +71,8 @@ class Gameplay : public GameplayBase {
   HeroCamera* heroCamera() const;
   void UpdateCamera(float dt);
   void OverrideLightsPoint(rt::Transform* point) { m_overrideLightsPoint = point; }  // none: the camera's again
-  void PlayNextMusic();
-  void Highlight(rt::Component* obj, rt::Color color, float duration);  // all that is drawn below it
+  void PlayNextMusic();                                                              // of the place
+  void Highlight(rt::Component* obj, rt::Color color, float duration);               // all that is drawn below it
   void RenderMap(rt::Texture& texture, const rt::Bounds& bounds);
   void SetOverloadBackpack(int overload) { m_backpackOverload = overload; }
   int GetAndClearBackpackOverload() { return std::exchange(m_backpackOverload, 0); }
@@ -127,6 +127,7 @@ class Gameplay : public GameplayBase {
   rt::Ref<LevelBase> m_level;
   rt::Ref<HeroCamera> m_heroCamera;
   std::vector<HeroData> m_localHeroes;  // all are made in Init
+  std::string m_storysMusic;            // in place of the place's own
   bool m_paused = false;
   OnUIType m_onUI = OnUIType::None;
 

@@ -1,5 +1,7 @@
 #include "ui/menus/loading.h"
 
+#include <fmt/ranges.h>
+
 #include "data/localization.h"
 #include "engine/platform.h"
 #include "engine/showing.h"
@@ -9,18 +11,21 @@
 #include "runtime/scene/scene_object.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/image.h"
+#include "runtime/ui/text.h"
 #include "shell/app.h"
 #include "shell/location_texts.h"
 #include "stage/object_creator.h"
 #include "stage/secret_icons.h"
 #include "ui/framework/game_helpers.h"
+#include "ui/framework/text_format.h"
 
 RT_DESCRIBE(rpg::ui::Loading) {
   type.editor("_Secrets", &Loading::_Secrets)
       .editor("_AllScecretsFound", &Loading::_AllScecretsFound)
       .editor("_SecretsPanel", &Loading::_SecretsPanel)
       .editor("_GamepadMapParent", &Loading::_GamepadMapParent)
-      .editor("_Picture", &Loading::_Picture);
+      .editor("_Picture", &Loading::_Picture)
+      .editor("_Title", &Loading::_Title);
 }
 
 namespace rpg::ui {
@@ -37,6 +42,11 @@ void Loading::OnCreate() {
 void Loading::ShowPlace(std::string_view locationID) {
   rt::Texture* own = GameHelpers::GetLocationPicture(locationID);
   if (own && _Picture) _Picture->_Texture = own;
+}
+
+void Loading::WaitFor(const std::vector<std::string>& names) {
+  const std::string all = fmt::format("{}", fmt::join(names, ", "));
+  if (_Title) _Title->SetText(FormatText(Localization::GetUIText("party_waits_for"), all));
 }
 
 bool Loading::ShowSecrets() {

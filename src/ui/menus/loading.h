@@ -4,7 +4,8 @@
 
 namespace rt {
 class Image;
-}
+class Text;
+}  // namespace rt
 
 namespace rpg::ui {
 
@@ -15,8 +16,10 @@ class Loading : public rt::Component {
   rt::Ref<rt::SceneObject> _Secrets, _AllScecretsFound;
   rt::Ref<rt::Transform> _SecretsPanel, _GamepadMapParent;
   rt::Ref<rt::Image> _Picture;
+  rt::Ref<rt::Text> _Title;
 
-  void ShowPlace(std::string_view locationID);  // if there is a picture of its own
+  void ShowPlace(std::string_view locationID);          // if there is a picture of its own
+  void WaitFor(const std::vector<std::string>& names);  // says so in place of the title
 
   void OnCreate() override;
 

@@ -169,7 +169,6 @@ void MainMenu::OnCreate() {
 
 void MainMenu::Init() {
   if (m_initialized) return;
-  App::ReinitServer();
   MusicManager::PlayMusic(GlobalParams::sound().mainMenuMusic.get(), 1, 1, true);
   if (auto stored = App::LoadCustomData<MenuData>(kRecord)) m_menuData = *stored;
   else m_menuData.changelogVersion = App::gameVersion();

@@ -29,7 +29,8 @@ void Map::UpdateJoiner() {
 void Map::OnMultiplayerEvent(const NetEvent& e) {
   switch (e.eventCode) {
     case CoopEvents::Map_GetHeroPos:
-      return App::coop()->SendMap_SetHeroPos(game::Position(m_hero->transform().localPosition()), e.senderID);
+      App::coop()->SendMap_SetHeroPos(game::Position(m_hero->transform().localPosition()), e.senderID);
+      return SetFocusedLevel(m_focusedLevel);  // again, for who comes late
 
     case CoopEvents::Map_SetHeroPos:
       m_hero->transform().SetLocalPosition(e.Get<rt::Vec3>());

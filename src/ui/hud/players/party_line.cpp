@@ -43,6 +43,9 @@ std::string PartyLine::News() const {
   const Coop::IPlayer* talker = coop->GetPlayer(m_talkerID);
   if (talker && talker != &coop->player()) return Say("party_talks", {talker->name});
 
+  const Coop::IPlayer* master = coop->GetMasterPlayer();
+  if (master && !master->ready) return Say("party_waits_for", {master->name});
+
   std::vector<std::string> atExit, missing;
   for (const Friend& one : m_party) (one.atExit ? atExit : missing).push_back(one.name);
   if (atExit.empty() || missing.empty()) return {};
@@ -50,7 +53,7 @@ std::string PartyLine::News() const {
 }
 
 bool PartyLine::Friend::Is(const CoopPlayer& player) const {
-  return player.playerID == playerID && player.agreedToExit == atExit && player.name == name;
+  return player.playerID == playerID && player.ready == ready && player.agreedToExit == atExit && player.name == name;
 }
 
 void PartyLine::TellWhoCameAndLeft(const std::vector<Friend>& before) const {
@@ -71,7 +74,7 @@ void PartyLine::OnUpdate() {
   if (!std::exchange(m_stale, false) && std::ranges::equal(m_party, players, same)) return;
 
   const std::vector<Friend> before = std::exchange(m_party, {});
-  for (auto* player : players) m_party.push_back({player->playerID, player->name, player->agreedToExit});
+  for (auto* player : players) m_party.push_back({player->playerID, player->name, player->ready, player->agreedToExit});
   TellWhoCameAndLeft(before);
   const std::string news = News();
   if (!news.empty()) _Text->SetText(news);

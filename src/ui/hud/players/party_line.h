@@ -29,7 +29,7 @@ class PartyLine : public rt::Component {
   struct Friend {
     int playerID;
     std::string name;
-    bool atExit;
+    bool ready, atExit;
     bool Is(const CoopPlayer& player) const;
   };
 
