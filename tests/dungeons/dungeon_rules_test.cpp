@@ -180,6 +180,23 @@ TEST_F(SmallDungeon, WallsFadeAroundTheFirstHeroAndAllHeroesVisit) {
   EXPECT_TRUE(std::isfinite(walls().x) && std::abs(walls().y - 0.2f) < 0.001f && walls().z == 1);
 }
 
+TEST_F(SmallDungeon, TheWallStaysOpenForAFallenGuestWhoseHostIsElsewhere) {
+  Rooms("");
+  Player& guest = *PlayOnline(kID, 2)[1];
+  const float start = guest.position().z;
+  auto southOfRoom = [&] {
+    return guest.Do([] { return rt::Graphics::globals().Get<rt::Vec4>("_DungeonWallParams").z; });
+  };
+  guest.WalkTo({9, 0, 17});
+  Wait(1);
+  const float before = southOfRoom();
+  ASSERT_GT(before, start);
+  Slay({guest.heroID()});
+  Wait(1);
+  EXPECT_FALSE(guest.hero().alive());
+  EXPECT_EQ(southOfRoom(), before);
+}
+
 TEST_F(SmallDungeon, AFailureGetsASecondSeedUnlessASaveHangsOnTheFirst) {
   Rooms("");
   Play("level_camp");

@@ -28,9 +28,10 @@ void Level_Dungeon::Visit(const Tile& tile) const {
 
 void Level_Dungeon::UpdateGame() {
   const game::Game& game = *App::game();
-  // The walls open for the first who lives; around the others they are cut low by their shader.
-  const auto living = std::ranges::find_if(game.heroes(), [](const auto& hero) { return hero->alive(); });
-  if (living != game.heroes().end()) m_hero = gameobject::GameItemObject::GetByLOID((*living)->instanceID());
+  // The walls open for the first on this screen who lives; around the others they are cut low by their shader.
+  const auto& shown = game.localHeroes();
+  const auto living = std::ranges::find_if(shown, [](const auto& hero) { return hero->alive(); });
+  if (living != shown.end()) m_hero = gameobject::GameItemObject::GetByLOID((*living)->instanceID());
   if (!m_hero || !game.onLocation()) return;
 
   m_wallParamsTime += vald::GameTime::gameDeltaTime();
