@@ -100,7 +100,7 @@ void OnApplicationPause(bool pause) {
 void OnApplicationQuit() {
   // Where leaving by the menu saves, closing the window does, too.
   if (GameParams* playing = gameParams(); playing && playing->state == GameParams::State::Game)
-    playing->hud->SaveGame();
+    playing->hud->SaveAndEnd();
   else if (state() == State::Map) Save();
   if (social()) social()->Flush();
   if (rt::Graphics::windowPlace()) {

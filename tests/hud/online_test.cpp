@@ -130,17 +130,21 @@ TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
   EXPECT_TRUE(!listener.Sees("_NPCDialog") && top().empty() && App::onUI() == OnUIType::None);
 }
 
-TEST_F(Online, AGuestWhoLeavesInAnothersTalkKeepsWhatItHasFound) {
+class OnlineTalk : public HudTest, public testing::WithParamInterface<int> {};
+
+TEST_P(OnlineTalk, WhoLeavesWhileAnotherSaysNothingKeepsWhatHeHasFound) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n"), 2);
-  Player& guest = *players[1];
-  guest.Do([&] { Give(guest, "item_wood", 9); });
-  players[0]->Use("npc_smith");
+  Player &listener = *players[GetParam()], &talker = *players[1 - GetParam()];
+  listener.Do([&] { Give(listener, "item_wood", 9); });
+  Wait(6);
+  talker.Use("npc_smith");
   Wait(0.5f);
-  guest.Tap(Cancel);
-  guest.Press("_DialogExitWindow/Leave");
-  guest.Until("the main menu", &App::isInMainMenu);
-  EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
+  listener.Tap(Cancel);
+  listener.Press("_DialogExitWindow/Leave");
+  listener.Until("the main menu", &App::isInMainMenu);
+  EXPECT_EQ(listener.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
+INSTANTIATE_TEST_SUITE_P(, OnlineTalk, testing::Values(0, 1), [](auto& it) { return it.param ? "AGuest" : "TheHost"; });
 
 TEST_F(Online, AWindowClosesBeforeAPartnersTalkAndOpensAgainAfterIt) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2, Hands::Gamepad);

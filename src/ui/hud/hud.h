@@ -153,6 +153,7 @@ class HUD : public rt::Component {
   void Save(Text locationID);  // into the variables of that level
   bool savesHere() const;      // leaving loses nothing
   void SaveGame();             // if so
+  void SaveAndEnd();           // who plays online loses nothing at all
   void PauseGame(bool pause);  // from a cutscene on, it stays paused
   void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }
 

@@ -79,7 +79,7 @@ std::string Loss(const HUD& hud) {
   if (seconds < kNothing) return {};
   const Game& game = *App::game();
   if (game.currentLocationSurvival() || game.currentLocationCitadel()) return Localization::GetUIText("leave_arena");
-  if (hud.savesHere()) return {};
+  if (App::isCoop() || hud.savesHere()) return {};
   const int minutes = int(std::ceil(seconds / 60));
   return minutes == 1 ? Localization::GetUIText("leave_minute")
                       : FormatText(Localization::GetUIText("leave_minutes"), minutes);
@@ -215,15 +215,20 @@ void HUD::UI_DisconnectedOk() {
   App::LoadMainMenu();
 }
 
-// A guest takes its hero home; the master's game is never saved in the middle of a talk.
+// A friend's talk holds nobody, though its player may have been called away: the master's game breaks it off.
+void HUD::SaveAndEnd() {
+  if (App::isCoop() && !savesHere()) App::SaveUnasked();
+  else SaveGame();
+}
+
 void HUD::UI_CoopDialogExit() {
-  SaveGame();
+  SaveAndEnd();
   App::LoadMainMenu();
 }
 
 void HUD::Exit() {
   Ask(*this, PauseWindow::CostOfLeaving(Loss(*this)), [this] {
-    SaveGame();
+    SaveAndEnd();
     App::LoadMainMenu();
   });
 }
