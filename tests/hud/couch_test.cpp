@@ -50,6 +50,13 @@ TEST_F(Couch, AWindowSaysWhoseItIsAndAnExitWhoDecides) {
   Wait(0.5f);
   players[1]->Tap(Cancel);
   EXPECT_EQ(top(), "") << "its gamepad only slept";
+
+  Wait(6);  // or there would be nothing to lose
+  players[1]->Tap(Inventory);
+  EXPECT_FALSE(hud().MayClose()) << "whoever closes the game is asked over it";
+  for (const char* answer : {"_LeaveWindow/No", "_PauseWindow/Continue"}) players[0]->Press(answer), Frames(3);
+  players[1]->Tap(Cancel);
+  EXPECT_EQ(top(), "") << "and then 2 has its own again";
   Wait(2);
   TQEvents::SendS2S_ExitLocation(players[1]->heroID(), {"level_map"});
   Wait(0.5f);
@@ -158,7 +165,7 @@ TEST_F(Couch, ATalkHidesThePanelsThatItWouldCutInTwo) {
 TEST_F(Couch, WhoHasTheMouseNeedNotBePlayer1) {
   const std::string yard = Yard();
   Player& mouse = Launch(Hands::Mouse);
-  AddPlayer(machine(), Hands::Gamepad, 1);
+  Player& first = AddPlayer(machine(), Hands::Gamepad, 1);
   IInputActions* pad = GameInput::counchPlayerInputs()[0];
   pad->AddJoystic(GameInput::IMController::Create(rt::Devices::current().gamepads.connected().at(0)));
   App::StartCouch(0, {{0, pad}, {1, GameInput::counchPlayerKNMInput()}}, {}, yard);
@@ -171,6 +178,16 @@ TEST_F(Couch, WhoHasTheMouseNeedNotBePlayer1) {
   mouse.Tap(Inventory);
   Wait(0.5f);
   EXPECT_FALSE(UiDriver::Find("_WeaponSlot")->GetInChildren<ui::UIItem>()->draggable()) << "the last weapon stays";
+
+  App::LoadMap();
+  UntilShown();
+  EXPECT_EQ(ui::UI::input(), pad) << "player 1 leads the way";
+  first.gamepad().Unplug();
+  Wait(0.2f);
+  EXPECT_EQ(ui::UI::input(), GameInput::counchPlayerKNMInput());
+  first.gamepad().Plug();
+  Wait(0.2f);
+  EXPECT_EQ(ui::UI::input(), pad);
 }
 
 TEST_F(Couch, TheFallenBarNobodysWay) {

@@ -4,6 +4,7 @@
 #include "game/events/story.h"
 #include "game/events/tq_event_names.h"
 #include "hud_test.h"
+#include "input/input_actions.h"
 #include "stage/shop_params.h"
 #include "ui/hud/dialog/social_menus.h"
 #include "ui/hud/sheets/hero_tabs_window.h"
@@ -167,10 +168,21 @@ TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
                    {Character, Journal, Quests, SocialMenu, SocialMenu2, DialogAnswer1, TabLeft, TabRight});
     players[0]->PressAtRandom(++seed, buttons);  // who has the keyboard
   };
+  // Of each friend in turn, for a second.
+  auto letGamepadsSleep = [&](int frame) {
+    constexpr int kSecond = int(1 / kFrame);
+    if (players.size() < 2 || frame % kSecond != 0) return;
+    for (std::size_t i = 1; i < players.size(); ++i)
+      frame / kSecond % 8 == int(i) * 2 ? players[i]->gamepad().Unplug() : players[i]->gamepad().Plug();
+  };
+  auto hasHands = [](const IInputActions* player) {
+    return player && (player->hasKeyboard() || player->hasJoystick());
+  };
   begin();
   const char* seconds = std::getenv("RANDOM_SECONDS");
   std::set<std::string> seen;
   for (int frame = 0; frame < (seconds ? std::atoi(seconds) : 20) / kFrame; ++frame) {
+    letGamepadsSleep(frame);
     Frames();
     if (App::state() != App::State::Game || game().currentLocationID() != yard) {
       for (Player* player : players) player->Rest();
@@ -180,6 +192,9 @@ TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
     seen.insert(top());
     bool held = !top().empty() || hud().state() == HUD::State::Dialog;
     ASSERT_EQ(paused(), held) << "in frame " << frame << "\n" << UiDriver::Dump();
+    const IInputActions *asked = ui::UI::owner(), *answers = ui::UI::input();
+    ASSERT_TRUE(!held || (hasHands(answers) && (answers == asked || !hasHands(asked))))
+        << "in frame " << frame << " nobody can answer " << top();
   }
   EXPECT_GE(seen.size(), 5u);
 }

@@ -124,6 +124,7 @@ TEST_F(PauseTest, AGamepadOnACouchFindsItsOwnControls) {
   Player& player = *PlayOnCouch(Place(R"("rows": ["###", "#@#", "###"])"), 2)[1];
   player.Tap(ControlType::Pause);
   for (const char* button : {"OpenOptions", "_ToggleControls"}) player.Press(button);
+  machine().Picture("own_controls");
   player.Tap(ControlType::Submit);
   EXPECT_TRUE(GameInput::IsListeningForBindings());
 }
