@@ -157,6 +157,16 @@ TEST_F(PauseTest, TheTravelButtonsLeadToThePlacesThatHaveBeenVisited) {
   }
 }
 
+TEST_F(PauseTest, WhoMayNotTravelIsToldWhy) {
+  Player& player = Play(Place(R"("rows": ["###", "#@#", "###"])", {}, "level_c2_road_encounter_first_warrior"));
+  for (const char* why : {"Nobody is let go until this is settled.", "All is settled. The way out is open."}) {
+    player.Tap(ControlType::Pause);
+    EXPECT_EQ(player.Read("_TravelNote"), why);
+    player.Tap(ControlType::Cancel);
+    App::game()->gameVariables()->SetGlobalQuestVariable("bailiff_beaten", "true");
+  }
+}
+
 TEST_F(PauseTest, WithoutAStoreTheGameIsRatedOnItsPage) {
   Names opened;
   Prepare([&] {
