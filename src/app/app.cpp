@@ -58,7 +58,7 @@ namespace {
 struct Start {
   bool begun = false, failed = false;
 };
-rt::PerPeer<Start> s;
+rt::PerPeer<Start> s_start;
 
 void StockShops() {
   const GlobalParams::Shop& shop = GlobalParams::shop();
@@ -147,7 +147,7 @@ void AnswerLowerFloors() {
 }  // namespace
 
 void Init() {
-  if (std::exchange(s->begun, true)) return;
+  if (std::exchange(s_start->begun, true)) return;
   Coroutiner::SetKeepInstance(true);
   TQLogger::Init();
   Platform::Init();
@@ -181,12 +181,12 @@ void Init() {
 
 void GiveUp(std::string_view why) {
   Error(why);
-  s->failed = true;
+  s_start->failed = true;
   rt::World::current().Quit();
 }
 
 bool gaveUp() {
-  return s->failed;
+  return s_start->failed;
 }
 
 void Reinit(vald::ByteView saves) {

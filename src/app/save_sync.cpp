@@ -20,7 +20,7 @@ struct Sync {
   GameSaveDataState state = GameSaveDataState::None;
   Blob blob;
 };
-rt::PerPeer<Sync> s;
+rt::PerPeer<Sync> s_sync;
 
 void UseProvider(bool file) {
   GameSave::Init(
@@ -41,25 +41,25 @@ void LoadFileInstead(bool serviceAnswered) {
     }
     if (error) LOG::LogF("standalone game save error: {0}", message);
     else LOG::LogF("standalone game save size={0}", SizeOf(blob));
-    *s = error ? Sync{GameSaveDataState::Error} : Sync{GameSaveDataState::Loaded, std::move(blob)};
+    *s_sync = error ? Sync{GameSaveDataState::Error} : Sync{GameSaveDataState::Loaded, std::move(blob)};
   });
 }
 
 void OnLoaded(Blob blob, bool error, std::string message) {
   LOG::LogF("GS loaded. provider={0} data={1} error={2}", GameSave::providerType(), SizeOf(blob), message);
-  if (!error && blob && !blob->empty()) *s = {GameSaveDataState::Loaded, std::move(blob)};
+  if (!error && blob && !blob->empty()) *s_sync = {GameSaveDataState::Loaded, std::move(blob)};
   else if (GameSave::providerType() == GameSave::ProviderType::GooglePlay) LoadFileInstead(!error);
-  else *s = {GameSaveDataState::Error};
+  else *s_sync = {GameSaveDataState::Error};
 }
 
 }  // namespace
 
 GameSaveDataState gameSaveDataState() {
-  return s->state;
+  return s_sync->state;
 }
 
 void InitGameSave() {
-  s->state = GameSaveDataState::Loading;
+  s_sync->state = GameSaveDataState::Loading;
   GameSave::SetNewerTest(&ChooseSave);
   vald::engine::platforms::Android::GooglePlayGames_InitializeAndAuthenticate(true, [](bool signedIn) {
     UseProvider(!signedIn);
@@ -68,12 +68,12 @@ void InitGameSave() {
 }
 
 void CheckForNewGameSave() {
-  *s = {GameSaveDataState::Loading};
+  *s_sync = {GameSaveDataState::Loading};
   GameSave::Load(std::string(GAME_SAVE_NAME), &OnLoaded);
 }
 
 void DropNewGameSave() {
-  s->blob.reset();
+  s_sync->blob.reset();
 }
 
 void GameSaveSync() {
@@ -81,8 +81,8 @@ void GameSaveSync() {
 }
 
 void GameSaveSync_Update(float) {
-  if (s->state == GameSaveDataState::None || s->state == GameSaveDataState::Loading) return;
-  vald::Bytes blob = std::exchange(s->blob, {}).value_or(vald::Bytes());
+  if (s_sync->state == GameSaveDataState::None || s_sync->state == GameSaveDataState::Loading) return;
+  vald::Bytes blob = std::exchange(s_sync->blob, {}).value_or(vald::Bytes());
   // Whatever happens, the state is left: a second try would find no blob.
   if (!rt::Guarded("App.Reinit", [&] { Reinit(blob); })) LoadMainMenu();
 }

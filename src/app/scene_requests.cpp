@@ -50,7 +50,7 @@ struct Flow {
   std::string loadingType;
   bool campTried = false;  // since a scene was last reached
 };
-rt::PerPeer<Flow> s;
+rt::PerPeer<Flow> s_flow;
 
 void Load(std::string_view sceneName, State state) {
   LoadCleanUpScene({std::string(sceneName), state});
@@ -115,9 +115,10 @@ void LoadCleanUpScene(SceneParams param) {
   else if (Levels::IsLevel(pictureID)) kind = GameHelpers::GetLocationImage(pictureID);
 
   CreateLoading(kind);
-  if (s->loading && pictureID == GlobalParams::introSceneName) s->loading->ShowPlace(Levels::tutorialLocationID);
-  if (s->loading && kind == GameHelpers::GetLocationImage(pictureID))  // not a chapter
-    s->loading->ShowPlace(leavesForMap ? Levels::mapLocationID : pictureID);
+  if (s_flow->loading && pictureID == GlobalParams::introSceneName)
+    s_flow->loading->ShowPlace(Levels::tutorialLocationID);
+  if (s_flow->loading && kind == GameHelpers::GetLocationImage(pictureID))  // not a chapter
+    s_flow->loading->ShowPlace(leavesForMap ? Levels::mapLocationID : pictureID);
   data().stateMachine.SetState(State::LoadCleanUpScene,
                                LoadCleanUpSceneParams{std::move(param), rt::Clock::current().frame});
 }
@@ -212,7 +213,7 @@ void ClearSceneGameObjects() {
 void FallBack(std::string_view why) {
   vald::LOG::ErrorF("App: {0}", why);
   bool hasCamp = game() && currentSaveIndex() >= 0;  // a survival game has none
-  if (hasCamp && !std::exchange(s->campTried, true)) {
+  if (hasCamp && !std::exchange(s_flow->campTried, true)) {
     LoadCamp(true);
     const std::string& failed = game()->previousLocationID();
     if (Levels::IsRandomLevel(failed)) GetLocationStateProvider(*currentSave())->Delete(failed);  // to be made anew
@@ -223,23 +224,23 @@ void FallBack(std::string_view why) {
 }
 
 void OnSceneReached() {
-  s->campTried = false;
+  s_flow->campTried = false;
 }
 
 // --- The loading screen
 
 void CreateLoading(std::string_view kind) {
-  if (s->loading && s->loadingType == kind) return;
+  if (s_flow->loading && s_flow->loadingType == kind) return;
   DestroyLoading();
-  s->loading = ObjectCreator::CreateLoading<ui::Loading>(kind);
-  s->loadingType = kind;
+  s_flow->loading = ObjectCreator::CreateLoading<ui::Loading>(kind);
+  s_flow->loadingType = kind;
   rt::Graphics::SetLoading(true);
   rt::Resources::SetLoading(true);
 }
 
 // Each place has a picture, and each takes two megabytes. They are read again when they are next shown.
 static void UnloadPictures(const ui::Loading& shown) {
-  auto* made = rt::Resources::Load<rt::SceneObject>("UI/Loading" + s->loadingType);
+  auto* made = rt::Resources::Load<rt::SceneObject>("UI/Loading" + s_flow->loadingType);
   const auto* own = made ? made->Get<ui::Loading>() : nullptr;
   for (const ui::Loading* loading : {&shown, own})
     if (loading && loading->_Picture) rt::Resources::Unload(loading->_Picture->_Texture.get());
@@ -247,17 +248,17 @@ static void UnloadPictures(const ui::Loading& shown) {
 }
 
 void DestroyLoading() {
-  if (s->loading) {
-    UnloadPictures(*s->loading);
+  if (s_flow->loading) {
+    UnloadPictures(*s_flow->loading);
     rt::Graphics::SetLoading(false);
     rt::Resources::SetLoading(false);
   }
-  ObjectHelper::Destroy(std::exchange(s->loading, nullptr));
+  ObjectHelper::Destroy(std::exchange(s_flow->loading, nullptr));
   rt::ReturnFreedMemory();  // behind the loading screen nobody notices
 }
 
 bool loadingShown() {
-  return bool(s->loading);
+  return bool(s_flow->loading);
 }
 
 void TellWhoIsMissing(const SceneParams& sp) {

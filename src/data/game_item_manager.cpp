@@ -10,11 +10,11 @@ namespace {
 
 using Type = GameItem::Type;
 
-struct State {
+struct KnownItems {
   std::function<std::string()> generateInstanceID;
   rt::OrderedMap<std::string, std::shared_ptr<GameItem>> shared;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<KnownItems> s_items;
 constinit GameItemManager::HeroMaker::Make s_makeHero = nullptr;
 
 template <class T, class... Arguments>
@@ -57,7 +57,7 @@ GameItemManager::HeroMaker::HeroMaker(Make make) {
 }
 
 void GameItemManager::Init(std::function<std::string()> generateInstanceID) {
-  s->generateInstanceID = std::move(generateInstanceID);
+  s_items->generateInstanceID = std::move(generateInstanceID);
 }
 
 std::shared_ptr<GameItem> GameItemManager::CreateGameItem(std::string_view itemID) {
@@ -66,9 +66,9 @@ std::shared_ptr<GameItem> GameItemManager::CreateGameItem(std::string_view itemI
 
 template <class T>
 std::shared_ptr<GameItem> GameItemManager::GetCreate(std::string_view itemID) {
-  if (auto* known = s->shared.Get(itemID)) return *known;
+  if (auto* known = s_items->shared.Get(itemID)) return *known;
   std::shared_ptr<GameItem> item = MakeKnown<T>(itemID);
-  if (item) s->shared[itemID] = item;
+  if (item) s_items->shared[itemID] = item;
   return item;
 }
 template std::shared_ptr<GameItem> GameItemManager::GetCreate<Item>(std::string_view);
@@ -80,7 +80,7 @@ bool GameItemManager::IsInstanceItem(std::string_view itemID) {
 }
 
 std::string GameItemManager::GenerateInstanceID(std::string_view) {
-  return s->generateInstanceID();
+  return s_items->generateInstanceID();
 }
 
 std::vector<std::shared_ptr<GameItem>> GameItemManager::GetAllGameItems() {

@@ -48,7 +48,7 @@ struct Lookup {
   }
 };
 
-struct State {
+struct Parameters {
   Lookup<Manager::Levels<Manager::WeaponUpgrade>> weapons{"weapon"};
   Lookup<Manager::Levels<Manager::HatUpgrade>> hats{"hat"};
   Lookup<Manager::Levels<Manager::ShieldUpgrade>> shields{"shield"};
@@ -63,7 +63,7 @@ struct State {
   std::vector<xlsdata::DropItemRow> dropItems;
   bool initialized = false;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<Parameters> s_parameters;
 
 template <class Row>
 std::span<const Row> RowsOf(const rt::Ref<xlsdata::Table<Row>>& table) {
@@ -102,7 +102,7 @@ void ReadBackpacks(const xlsdata::HeroBackpack& table) {
   for (const std::string& id : table.GetIDs()) {
     std::span<const xlsdata::BackpackRow> rows = table.GetParams(id);
     std::vector<Manager::BackpackUpgrade> levels(rows.begin(), rows.end());
-    s->heroBackpack.entries[id] = std::make_shared<Manager::BackpackUpgradeParameter>(id, std::move(levels));
+    s_parameters->heroBackpack.entries[id] = std::make_shared<Manager::BackpackUpgradeParameter>(id, std::move(levels));
   }
 }
 
@@ -113,113 +113,113 @@ void ReadDrops(std::span<const xlsdata::DropRow> rows) {
     bool canDrop = (row.sub_prob > 0 || row.always >= 1) && !row.item.empty() && row.count >= 1;
     if (!row.id.empty()) {
       open = row.prob > 0 && canDrop;
-      if (open) s->drops.emplace_back();
+      if (open) s_parameters->drops.emplace_back();
     }
-    if (open && canDrop) s->drops.back().push_back(row);
+    if (open && canDrop) s_parameters->drops.back().push_back(row);
   }
 }
 
 }  // namespace
 
 void GameParamManager::Init() {
-  if (s->initialized) return;
+  if (s_parameters->initialized) return;
   auto* tables = vald::engine::ResourceHelper::Load<IParams>("Core/GameParamManager");
   if (!tables) return;
-  s->initialized = true;
+  s_parameters->initialized = true;
 
-  ReadRows(RowsOf(tables->items), s->items);  // first: prices ask for them
-  ReadRows(RowsOf(tables->enemies), s->enemies);
-  ReadRows(RowsOf(tables->pets), s->pets);
-  ReadRows(RowsOf(tables->hp), s->hps);
-  ReadRows(RowsOf(tables->interactables), s->interactables);
+  ReadRows(RowsOf(tables->items), s_parameters->items);  // first: prices ask for them
+  ReadRows(RowsOf(tables->enemies), s_parameters->enemies);
+  ReadRows(RowsOf(tables->pets), s_parameters->pets);
+  ReadRows(RowsOf(tables->hp), s_parameters->hps);
+  ReadRows(RowsOf(tables->interactables), s_parameters->interactables);
   if (tables->heroBackpack) ReadBackpacks(*tables->heroBackpack);
-  ReadLevels(RowsOf(tables->weapons), s->weapons);
-  ReadLevels(RowsOf(tables->hats), s->hats);
-  ReadLevels(RowsOf(tables->shields), s->shields);
-  ReadLevels(RowsOf(tables->heroes), s->heroes);
+  ReadLevels(RowsOf(tables->weapons), s_parameters->weapons);
+  ReadLevels(RowsOf(tables->hats), s_parameters->hats);
+  ReadLevels(RowsOf(tables->shields), s_parameters->shields);
+  ReadLevels(RowsOf(tables->heroes), s_parameters->heroes);
   ReadDrops(RowsOf(tables->drops));
   for (const xlsdata::DropItemRow& row : RowsOf(tables->dropItems))
-    if (!row.item.empty()) s->dropItems.push_back(row);
+    if (!row.item.empty()) s_parameters->dropItems.push_back(row);
 }
 
 bool GameParamManager::loaded() {
-  return s->initialized;
+  return s_parameters->initialized;
 }
 
 auto GameParamManager::GetWeapon(std::string_view id) -> std::shared_ptr<const Levels<WeaponUpgrade>> {
-  return s->weapons.Get(id);
+  return s_parameters->weapons.Get(id);
 }
 
 auto GameParamManager::GetHat(std::string_view id) -> std::shared_ptr<const Levels<HatUpgrade>> {
-  return s->hats.Get(id);
+  return s_parameters->hats.Get(id);
 }
 
 auto GameParamManager::GetShield(std::string_view id) -> std::shared_ptr<const Levels<ShieldUpgrade>> {
-  return s->shields.Get(id);
+  return s_parameters->shields.Get(id);
 }
 
 auto GameParamManager::GetHero(std::string_view id) -> std::shared_ptr<const Levels<HeroUpgrade>> {
-  return s->heroes.Get(id);
+  return s_parameters->heroes.Get(id);
 }
 
 auto GameParamManager::GetHerobackpack(std::string_view id) -> std::shared_ptr<const BackpackUpgradeParameter> {
-  return s->heroBackpack.Get(id);
+  return s_parameters->heroBackpack.Get(id);
 }
 
 std::shared_ptr<const xlsdata::ItemRow> GameParamManager::GetItem(std::string_view id) {
-  return s->items.Get(id);
+  return s_parameters->items.Get(id);
 }
 
 std::shared_ptr<const xlsdata::EnemyRow> GameParamManager::GetEnemy(std::string_view id) {
-  return s->enemies.Get(id);
+  return s_parameters->enemies.Get(id);
 }
 
 std::shared_ptr<const xlsdata::PetRow> GameParamManager::GetPet(std::string_view id) {
-  return s->pets.Get(id);
+  return s_parameters->pets.Get(id);
 }
 
 std::shared_ptr<const xlsdata::HPRow> GameParamManager::GetHP(std::string_view id) {
-  return s->hps.Get(id);
+  return s_parameters->hps.Get(id);
 }
 
 std::shared_ptr<const xlsdata::InteractableRow> GameParamManager::GetInteractable(std::string_view id) {
-  return s->interactables.Get(id);
+  return s_parameters->interactables.Get(id);
 }
 
 std::vector<std::string> GameParamManager::GetWeapons() {
-  return s->weapons.ids();
+  return s_parameters->weapons.ids();
 }
 
 std::vector<std::string> GameParamManager::GetHats() {
-  return s->hats.ids();
+  return s_parameters->hats.ids();
 }
 
 std::vector<std::string> GameParamManager::GetShields() {
-  return s->shields.ids();
+  return s_parameters->shields.ids();
 }
 
 std::vector<std::string> GameParamManager::GetHeroes() {
-  return s->heroes.ids();
+  return s_parameters->heroes.ids();
 }
 
 std::vector<std::shared_ptr<const xlsdata::ItemRow>> GameParamManager::GetItems() {
   std::vector<std::shared_ptr<const xlsdata::ItemRow>> rows;
-  for (auto& [id, row] : s->items.entries) rows.push_back(row);
+  for (auto& [id, row] : s_parameters->items.entries) rows.push_back(row);
   return rows;
 }
 
 const std::vector<GameParamManager::DropGroup>& GameParamManager::GetDrops() {
-  return s->drops;
+  return s_parameters->drops;
 }
 
 const std::vector<xlsdata::DropItemRow>& GameParamManager::GetDropItems() {
-  return s->dropItems;
+  return s_parameters->dropItems;
 }
 
 void GameParamManager::AddColumn(Price& price, const std::string& column, int amount) {
   if (amount < 1) return;
   std::string id = "item_" + column;
-  if (s->items.entries.contains(id)) price.AddPrice(id, amount);
+  if (s_parameters->items.entries.contains(id)) price.AddPrice(id, amount);
 }
 
 }  // namespace rpg

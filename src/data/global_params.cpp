@@ -130,11 +130,11 @@ namespace rpg {
 
 namespace {
 
-struct State {
+struct GlobalParamsState {
   rt::Ref<GlobalParams> loaded;
   GlobalParams defaults;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<GlobalParamsState> s_params;
 
 float ForPlayers(const std::vector<float>& multipliers, int playerCount) {
   return multipliers.empty() ? 1 : multipliers[std::clamp(playerCount, 1, int(multipliers.size())) - 1];
@@ -143,19 +143,19 @@ float ForPlayers(const std::vector<float>& multipliers, int playerCount) {
 }  // namespace
 
 void GlobalParams::Init() {
-  if (!s->loaded) Reload();
+  if (!s_params->loaded) Reload();
 }
 
 void GlobalParams::Reload() {
-  s->loaded = vald::engine::ResourceHelper::Load<GlobalParams>("GlobalParams");
+  s_params->loaded = vald::engine::ResourceHelper::Load<GlobalParams>("GlobalParams");
 }
 
 bool GlobalParams::loaded() {
-  return bool(s->loaded);
+  return bool(s_params->loaded);
 }
 
 const GlobalParams& GlobalParams::instance() {
-  return s->loaded ? *s->loaded : s->defaults;
+  return s_params->loaded ? *s_params->loaded : s_params->defaults;
 }
 
 game::IGameDifficulty& GlobalParams::Game::GetDifficulty(game::GameDifficulty difficulty) const {

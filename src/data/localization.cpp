@@ -37,19 +37,19 @@ struct Dictionary {
   }
 };
 
-struct State {
+struct Texts {
   std::string language{Localization::DEFAULT_LANGUAGE};
   Localization::LanguageMapping mapping;
   rt::Ref<rt::Font> font;
   Dictionary ui, substitutions, locationTexts;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<Texts> s_texts;
 
 // What `find` gives for the first code that may stand for the language.
 template <class Find>
 auto DoForLanguage(std::string_view language, const Find& find) {
   std::string whole(language), brief(language.substr(0, 2));
-  for (const std::string* code : {&whole, s->mapping.Get(whole), s->mapping.Get(brief), &brief})
+  for (const std::string* code : {&whole, s_texts->mapping.Get(whole), s_texts->mapping.Get(brief), &brief})
     if (code)
       if (auto found = find(*code)) return found;
   return find(std::string(Localization::DEFAULT_LANGUAGE_SHORT));
@@ -70,12 +70,12 @@ TextMap ReadColumn(const TextTables& tables, std::string_view language) {
 }
 
 Dictionary ReadDictionary(const TextTables& tables) {
-  return {ReadColumn(tables, s->language), ReadColumn(tables, Localization::DEFAULT_LANGUAGE)};
+  return {ReadColumn(tables, s_texts->language), ReadColumn(tables, Localization::DEFAULT_LANGUAGE)};
 }
 
 // Lines are broken at blanks, and Chinese has none of its own.
 std::string AddSpaces(std::string text) {
-  if (!s->language.starts_with("zh")) return text;
+  if (!s_texts->language.starts_with("zh")) return text;
   for (std::string_view mark : {"！", "？", "。", "，"})
     for (std::size_t at = text.find(mark); at != text.npos; at = text.find(mark, at + mark.size()))
       text.insert(at + mark.size(), " ");
@@ -84,43 +84,43 @@ std::string AddSpaces(std::string text) {
 
 std::string LocalizedLabel(std::string_view text) {
   if (text.starts_with(Localization::NON_LOCALIZED_PREFIX)) return std::string(text.substr(1));
-  const std::string* known = s->ui.Find(text);
-  return known ? *known : s->substitutions.Get(text);
+  const std::string* known = s_texts->ui.Find(text);
+  return known ? *known : s_texts->substitutions.Get(text);
 }
 
 }  // namespace
 
 void Localization::Init(std::string language, LanguageMapping langMapping, rt::Font* font) {
   bool wellFormed = language.size() == 2 || (language.size() == 5 && language[2] == '-');
-  s->language = wellFormed ? std::move(language) : std::string(DEFAULT_LANGUAGE);
-  s->mapping = std::move(langMapping);
-  s->font = font;
-  vald::LOG::LogF("Localization language set={0}", s->language);
+  s_texts->language = wellFormed ? std::move(language) : std::string(DEFAULT_LANGUAGE);
+  s_texts->mapping = std::move(langMapping);
+  s_texts->font = font;
+  vald::LOG::LogF("Localization language set={0}", s_texts->language);
 
   auto* source = rt::Resources::Load<Localization>("Core/Localization");
   if (!source) return;
   ClearLocationTexts();
-  s->substitutions = ReadDictionary(source->_Substitutions);
-  s->ui = ReadDictionary(source->_UIs);
-  for (TextMap* map : {&s->ui.current, &s->ui.english})
+  s_texts->substitutions = ReadDictionary(source->_Substitutions);
+  s_texts->ui = ReadDictionary(source->_UIs);
+  for (TextMap* map : {&s_texts->ui.current, &s_texts->ui.english})
     for (auto& [id, text] : *map) text = Substitute(text);
 }
 
 const std::string& Localization::currentLanguage() {
-  return s->language;
+  return s_texts->language;
 }
 
 const std::string& Localization::GetUIText(std::string_view textID) {
-  return s->ui.Get(textID);
+  return s_texts->ui.Get(textID);
 }
 
 std::string Localization::GetUIText2(std::string_view textID) {
-  const std::string* text = s->ui.Find(textID);
+  const std::string* text = s_texts->ui.Find(textID);
   return text ? *text : std::string(textID);
 }
 
 const std::string& Localization::GetSubstitution(std::string_view substID) {
-  return s->substitutions.Get(substID);
+  return s_texts->substitutions.Get(substID);
 }
 
 bool Localization::GetSubstitution(std::string_view substID, std::string& subst) {
@@ -129,7 +129,7 @@ bool Localization::GetSubstitution(std::string_view substID, std::string& subst)
 }
 
 std::string Localization::Substitute(std::string_view text) {
-  const TextMap& names = s->substitutions.current;
+  const TextMap& names = s_texts->substitutions.current;
   std::string result;
   while (true) {
     std::size_t open = text.find('['), close = text.find(']', open);
@@ -148,7 +148,7 @@ std::string Localization::Substitute(std::string_view text) {
 std::string Localization::GetLocationText(std::string_view textID) {
   if (textID.empty()) return {};
   if (textID.starts_with(NON_LOCALIZED_PREFIX)) return std::string(textID.substr(1));
-  if (const std::string* text = s->locationTexts.Find(textID)) return *text;
+  if (const std::string* text = s_texts->locationTexts.Find(textID)) return *text;
   vald::LOG::Warning(fmt::format("Localization.GetLocationText: text '{0}' not found", textID));
   return {};
 }
@@ -158,12 +158,12 @@ void Localization::LoadLocationTexts(const LoadTexts& loadTexts) {
     if (auto texts = DoForLanguage(language, loadTexts))
       for (auto& [id, text] : texts->data) map[id] = Substitute(text);
   };
-  load(s->language, s->locationTexts.current);
-  load(DEFAULT_LANGUAGE, s->locationTexts.english);
+  load(s_texts->language, s_texts->locationTexts.current);
+  load(DEFAULT_LANGUAGE, s_texts->locationTexts.english);
 }
 
 void Localization::ClearLocationTexts() {
-  s->locationTexts = {};
+  s_texts->locationTexts = {};
 }
 
 void Localization::LocalizeUI(rt::SceneObject* object) {
@@ -171,7 +171,7 @@ void Localization::LocalizeUI(rt::SceneObject* object) {
   for (rt::ITextComponent* label : object->GetAllInChildren<rt::ITextComponent>()) {
     if (label->text().empty()) continue;
     if (!label->literal()) label->SetText(LocalizedLabel(label->text()));
-    if (s->font) label->SetFont(s->font.get());
+    if (s_texts->font) label->SetFont(s_texts->font.get());
   }
 }
 

@@ -17,7 +17,7 @@ struct Multipliers {
   int heroes = 1;
   float petHealth = 0, petDamage = 0;
 };
-rt::PerPeer<Multipliers> s;
+rt::PerPeer<Multipliers> s_multipliers;
 
 Item::ItemType ItemTypeOf(std::string_view text) {
   using enum Item::ItemType;
@@ -33,22 +33,22 @@ Item::ItemType ItemTypeOf(std::string_view text) {
 }  // namespace
 
 // clang-format off
-float Item::healMultiplier() { return s->heal; }
-float Enemy::healthMultilier() { return s->enemyHealth; }
-float Enemy::damageMultilier() { return s->enemyDamage; }
-float Pet::healthMultiplier() { return s->petHealth; }
-float Pet::damageMultiplier() { return s->petDamage; }
+float Item::healMultiplier() { return s_multipliers->heal; }
+float Enemy::healthMultilier() { return s_multipliers->enemyHealth; }
+float Enemy::damageMultilier() { return s_multipliers->enemyDamage; }
+float Pet::healthMultiplier() { return s_multipliers->petHealth; }
+float Pet::damageMultiplier() { return s_multipliers->petDamage; }
 
-void Item::SetHealMultiplier(float multiplier) { s->heal = multiplier; }
-void Enemy::SetHealthMultilier(float multiplier) { s->enemyHealth = multiplier; }
-void Enemy::SetDamageMultilier(float multiplier) { s->enemyDamage = multiplier; }
-void Enemy::SetHeroCount(int count) { s->heroes = count; }
-void Pet::SetHealthMultiplier(float multiplier) { s->petHealth = multiplier; }
-void Pet::SetDamageMultiplier(float multiplier) { s->petDamage = multiplier; }
+void Item::SetHealMultiplier(float multiplier) { s_multipliers->heal = multiplier; }
+void Enemy::SetHealthMultilier(float multiplier) { s_multipliers->enemyHealth = multiplier; }
+void Enemy::SetDamageMultilier(float multiplier) { s_multipliers->enemyDamage = multiplier; }
+void Enemy::SetHeroCount(int count) { s_multipliers->heroes = count; }
+void Pet::SetHealthMultiplier(float multiplier) { s_multipliers->petHealth = multiplier; }
+void Pet::SetDamageMultiplier(float multiplier) { s_multipliers->petDamage = multiplier; }
 // clang-format on
 
 float Enemy::toughness() const {
-  return healthMultilier() * (1 + row().company * float(std::max(s->heroes - 1, 0)));
+  return healthMultilier() * (1 + row().company * float(std::max(s_multipliers->heroes - 1, 0)));
 }
 
 int Item::itemValue() const {

@@ -5,10 +5,10 @@
 namespace rpg {
 
 namespace {
-struct State {
+struct Prices {
   float multiplier = 1;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<Prices> s_prices;
 }  // namespace
 
 int ScaleAmount(int amount, float factor) {
@@ -20,11 +20,11 @@ void Price::ItemPrice::Add(int amount) {
 }
 
 float Price::priceMultiplier() {
-  return s->multiplier;
+  return s_prices->multiplier;
 }
 
 void Price::SetPriceMultiplier(float multiplier) {
-  s->multiplier = multiplier;
+  s_prices->multiplier = multiplier;
 }
 
 void Price::AddPrice(std::string_view itemID, int amount) {

@@ -9,11 +9,11 @@ namespace vald::engine {
 
 namespace {
 
-struct State {
+struct CoroutinerState {
   bool keepInstance = false;
   rt::Ref<CoroutinerInstance> instance;
 };
-rt::PerPeer<State> s_state;
+rt::PerPeer<CoroutinerState> s_coroutiner;
 
 rt::Routine RunThenDestroy(CoroutinerInstance& host, rt::Routine routine) {
   rt::RoutineHandle nested = host.Start(std::move(routine));
@@ -40,11 +40,11 @@ rt::RoutineHandle CoroutinerInstance::DestroyWhenComplete(rt::Routine routine) {
 }
 
 bool Coroutiner::keepInstance() {
-  return s_state->keepInstance;
+  return s_coroutiner->keepInstance;
 }
 
 void Coroutiner::SetKeepInstance(bool keep) {
-  s_state->keepInstance = keep;
+  s_coroutiner->keepInstance = keep;
 }
 
 rt::RoutineHandle Coroutiner::StartCoroutine(rt::Routine routine) {
@@ -53,8 +53,8 @@ rt::RoutineHandle Coroutiner::StartCoroutine(rt::Routine routine) {
 }
 
 rt::RoutineHandle Coroutiner::StartCoroutineKeepInctance(rt::Routine routine) {
-  if (!s_state->instance) s_state->instance = &CreateInstance();
-  return s_state->instance->Start(std::move(routine));
+  if (!s_coroutiner->instance) s_coroutiner->instance = &CreateInstance();
+  return s_coroutiner->instance->Start(std::move(routine));
 }
 
 rt::RoutineHandle Coroutiner::StartCoroutineNewInctance(rt::Routine routine) {

@@ -7,10 +7,10 @@ namespace rpg {
 
 namespace {
 
-struct State {
+struct Balancers {
   LoadBalancing::Balancer enemySetDestination{LoadBalancing::ENEMY_SET_DESTINATION};
 };
-rt::PerPeer<State> s;
+rt::PerPeer<Balancers> s_balancers;
 
 }  // namespace
 
@@ -27,7 +27,7 @@ bool LoadBalancing::Instance::needRunThisFrame() {
 }
 
 void LoadBalancing::Init() {
-  *s = {};
+  *s_balancers = {};
 }
 
 void LoadBalancing::Update() {
@@ -35,7 +35,7 @@ void LoadBalancing::Update() {
 }
 
 LoadBalancing::Balancer& LoadBalancing::enemySetDestination() {
-  return s->enemySetDestination;
+  return s_balancers->enemySetDestination;
 }
 
 }  // namespace rpg

@@ -14,27 +14,27 @@ constexpr Platform::Description kPlatforms[] = {
     {.name = "android", .store = "google_play", .android = true},
 };
 
-struct State {
+struct PlatformState {
   const Platform::Description* description = &kPlatforms[0];
   bool initialized = false;
 };
-rt::PerPeer<State> s_state;
+rt::PerPeer<PlatformState> s_platform;
 
 }  // namespace
 
 bool Platform::Choose(std::string_view name) {
   auto chosen = std::ranges::find(kPlatforms, name, &Description::name);
-  if (s_state->initialized || chosen == std::end(kPlatforms)) return false;
-  s_state->description = chosen;
+  if (s_platform->initialized || chosen == std::end(kPlatforms)) return false;
+  s_platform->description = chosen;
   return true;
 }
 
 void Platform::Init() {
-  s_state->initialized = true;
+  s_platform->initialized = true;
 }
 
 const Platform::Description& Platform::description() {
-  return *s_state->description;
+  return *s_platform->description;
 }
 
 void Plugins::EngineSendMessage(std::string_view obj, std::string_view method, std::string_view msg) {

@@ -12,11 +12,11 @@ namespace {
 using ErrorCode = IReviewManager::ErrorCode;
 using Result = IReviewManager::Result;
 
-struct State {
+struct StoreState {
   std::shared_ptr<IReviewManager> reviewManager;
   std::string requestReviewURL;
 };
-rt::PerPeer<State> s_state;
+rt::PerPeer<StoreState> s_store;
 
 bool IsPending(const std::future<Result>& step) {
   return step.wait_for(std::chrono::seconds(0)) == std::future_status::timeout;
@@ -40,24 +40,24 @@ rt::Routine RequestGooglePlayReview(std::shared_ptr<IReviewManager> manager) {
 }  // namespace
 
 bool PlatformStore::available() {
-  return s_state->reviewManager || !requestReviewURL().empty();
+  return s_store->reviewManager || !requestReviewURL().empty();
 }
 
 void PlatformStore::RequestStoreReview() {
-  if (!s_state->reviewManager && !requestReviewURL().empty()) return Url::Open(requestReviewURL());
-  engine::Coroutiner::StartCoroutine(RequestGooglePlayReview(s_state->reviewManager));
+  if (!s_store->reviewManager && !requestReviewURL().empty()) return Url::Open(requestReviewURL());
+  engine::Coroutiner::StartCoroutine(RequestGooglePlayReview(s_store->reviewManager));
 }
 
 void PlatformStore::SetRequestReviewURL(std::string url) {
-  s_state->requestReviewURL = std::move(url);
+  s_store->requestReviewURL = std::move(url);
 }
 
 const std::string& PlatformStore::requestReviewURL() {
-  return s_state->requestReviewURL;
+  return s_store->requestReviewURL;
 }
 
 void PlatformStore::SetReviewManager(std::shared_ptr<IReviewManager> manager) {
-  s_state->reviewManager = std::move(manager);
+  s_store->reviewManager = std::move(manager);
 }
 
 }  // namespace vald::utils

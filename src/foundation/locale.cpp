@@ -11,10 +11,10 @@ namespace vald::utils {
 
 namespace {
 
-struct State {
+struct LocaleState {
   std::string languageFull, language;
 };
-rt::PerPeer<State> s_state;
+rt::PerPeer<LocaleState> s_locale;
 
 constexpr std::string_view kLanguages[] = {"af", "ar", "eu", "be", "bg", "ca", "zh", "cs", "da", "nl",
                                            "en", "et", "fo", "fi", "fr", "de", "el", "he", "hu", "is",
@@ -47,17 +47,17 @@ std::string GetSystemLanguage(const std::function<std::string()>& askDevice) {
 }  // namespace
 
 void Locale::Init(const std::function<std::string()>& askDevice) {
-  s_state->languageFull = GetSystemLanguage(askDevice);
-  s_state->language = s_state->languageFull.substr(0, 2);
-  for (char& letter : s_state->language) letter = char(std::tolower(static_cast<unsigned char>(letter)));
+  s_locale->languageFull = GetSystemLanguage(askDevice);
+  s_locale->language = s_locale->languageFull.substr(0, 2);
+  for (char& letter : s_locale->language) letter = char(std::tolower(static_cast<unsigned char>(letter)));
 }
 
 const std::string& Locale::languageFull() {
-  return s_state->languageFull;
+  return s_locale->languageFull;
 }
 
 const std::string& Locale::language() {
-  return s_state->language;
+  return s_locale->language;
 }
 
 std::string Locale::SystemLocale() {

@@ -13,21 +13,21 @@ using vald::math::Random;
 
 namespace {
 
-struct State {
+struct DropRates {
   float crystalDropMultiplier = 1;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<DropRates> s_rates;
 
 }  // namespace
 
 // --- Drop
 
 float Drop::crystalDropMultiplier() {
-  return s->crystalDropMultiplier;
+  return s_rates->crystalDropMultiplier;
 }
 
 void Drop::SetCrystalDropMultiplier(float multiplier) {
-  s->crystalDropMultiplier = multiplier;
+  s_rates->crystalDropMultiplier = multiplier;
 }
 
 Drop::Item::Item(const xlsdata::DropRow& row, ExclusionTest isExcluded)

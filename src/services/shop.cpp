@@ -11,11 +11,11 @@ using gameitem::GameItem;
 
 namespace {
 
-struct State {
+struct ShopState {
   std::shared_ptr<vald::store::helpers::StoreItems> storeItems = std::make_shared<vald::store::helpers::StoreItems>();
   rt::OrderedMap<std::string, std::shared_ptr<GameItem>> storeGameItems;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<ShopState> s_shop;
 
 }  // namespace
 
@@ -26,16 +26,16 @@ void Shop::Init() {
     GameItem::Type type = gi->gameItemType();
     return type != Weapon && type != Hat && type != Shield && type != Item && type != Hero;
   });
-  s->storeItems->Set({goods.begin(), goods.end()}, {});
-  for (const auto& gi : goods) s->storeGameItems[gi->itemID()] = gi;
+  s_shop->storeItems->Set({goods.begin(), goods.end()}, {});
+  for (const auto& gi : goods) s_shop->storeGameItems[gi->itemID()] = gi;
 }
 
 std::shared_ptr<const vald::store::IStoreItems> Shop::storeItems() {
-  return s->storeItems;
+  return s_shop->storeItems;
 }
 
 std::shared_ptr<GameItem> Shop::GetStoreGameItem(std::string_view itemID) {
-  auto* gi = s->storeGameItems.Get(itemID);
+  auto* gi = s_shop->storeGameItems.Get(itemID);
   return gi ? *gi : nullptr;
 }
 

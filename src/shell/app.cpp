@@ -9,18 +9,18 @@
 
 namespace App {
 
-static rt::PerPeer<Data> s;
+static rt::PerPeer<Data> s_data;
 
 Data& data() {
-  return *s;
+  return *s_data;
 }
 
 rpg::game::Game* game() {
-  return s->game.get();
+  return s_data->game.get();
 }
 
 rpg::Coop* coop() {
-  return s->coop.get();
+  return s_data->coop.get();
 }
 
 rpg::Social* social() {
@@ -28,31 +28,31 @@ rpg::Social* social() {
 }
 
 rpg::NetServer& server() {
-  return *s->server;
+  return *s_data->server;
 }
 
 const rpg::GameVersion& gameVersion() {
-  return s->gameVersion;
+  return s_data->gameVersion;
 }
 
 const rpg::Aliases& aliases() {
-  return s->aliases;
+  return s_data->aliases;
 }
 
 bool isMaster() {
-  return !s->server || s->server->isMaster();
+  return !s_data->server || s_data->server->isMaster();
 }
 
 bool isSingle() {
-  return s->isSingle;
+  return s_data->isSingle;
 }
 
 bool isCouch() {
-  return s->isCouch;
+  return s_data->isCouch;
 }
 
 bool isCoop() {
-  return s->coop != nullptr;
+  return s_data->coop != nullptr;
 }
 
 bool isMultiplayer() {
@@ -64,23 +64,23 @@ bool isInMainMenu() {
 }
 
 bool isTouchMode() {
-  return s->isTouchMode;
+  return s_data->isTouchMode;
 }
 
 bool lockHeroControl() {
-  return s->lockHeroControl;
+  return s_data->lockHeroControl;
 }
 
 rpg::OnUIType onUI() {
-  return s->onUI;
+  return s_data->onUI;
 }
 
 State state() {
-  return s->stateMachine.state();
+  return s_data->stateMachine.state();
 }
 
 void Notify(std::string textID) {
-  if (std::ranges::count(s->notices, textID) == 0) s->notices.push_back(std::move(textID));
+  if (std::ranges::count(s_data->notices, textID) == 0) s_data->notices.push_back(std::move(textID));
 }
 
 void Log(std::string_view text) {

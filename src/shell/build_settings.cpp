@@ -7,21 +7,21 @@ namespace rpg {
 
 namespace {
 
-struct State {
+struct SettingsFile {
   rt::Json file = rt::Resources::ReadJson("settings.json");
 };
-rt::PerPeer<State> s;
+rt::PerPeer<SettingsFile> s_settings;
 
 }  // namespace
 
 std::string BuildSettings::Get(std::string_view name) {
-  const rt::Json* value = s->file.Get(name);
+  const rt::Json* value = s_settings->file.Get(name);
   return value && value->If<std::string>() ? *value->If<std::string>() : std::string();
 }
 
 void BuildSettings::Set(std::string_view name, std::string value) {
-  if (!s->file.If<rt::Json::Object>()) s->file = rt::Json::Object();
-  s->file.Set(name, std::move(value));
+  if (!s_settings->file.If<rt::Json::Object>()) s_settings->file = rt::Json::Object();
+  s_settings->file.Set(name, std::move(value));
 }
 
 }  // namespace rpg

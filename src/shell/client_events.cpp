@@ -11,35 +11,35 @@ namespace {
 using Queue = std::vector<rt::Value>;
 using Queues = rt::OrderedMap<std::string, Queue>;  // by subscriber
 
-struct State {
+struct ClientQueues {
   rt::OrderedMap<std::string, Queues> events;
   std::vector<std::pair<std::string, rt::Value>> newEvents;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<ClientQueues> s_queues;
 
 }  // namespace
 
 void ClientEvents::Subscribe(std::string_view subscriber, const std::vector<std::string_view>& events) {
   if (subscriber.empty()) return;
   for (std::string_view eventName : events)
-    if (!eventName.empty()) s->events[eventName][subscriber];
+    if (!eventName.empty()) s_queues->events[eventName][subscriber];
 }
 
 void ClientEvents::SendEvent(std::string_view eventName, rt::Value data) {
-  if (!eventName.empty()) s->newEvents.emplace_back(eventName, std::move(data));
+  if (!eventName.empty()) s_queues->newEvents.emplace_back(eventName, std::move(data));
 }
 
 void ClientEvents::ProcessNewEvents() {
-  for (auto& [eventName, data] : s->newEvents)
-    if (Queues* queues = s->events.Get(eventName))
+  for (auto& [eventName, data] : s_queues->newEvents)
+    if (Queues* queues = s_queues->events.Get(eventName))
       for (auto& [subscriber, queue] : *queues) queue.push_back(data);
-  s->newEvents.clear();
+  s_queues->newEvents.clear();
 }
 
 void ClientEvents::PopEvents(std::string_view subscriber, std::string_view eventName, const EventHandler& handler) {
   if (eventName.empty()) return;
   ProcessNewEvents();
-  Queues* queues = s->events.Get(eventName);
+  Queues* queues = s_queues->events.Get(eventName);
   Queue* queue = queues ? queues->Get(subscriber) : nullptr;
   if (!queue) return;
   for (const rt::Value& data : std::exchange(*queue, {})) {  // taken out first: a handler may subscribe, pop or clear
@@ -52,7 +52,7 @@ void ClientEvents::PopEvents(std::string_view subscriber, std::string_view event
 }
 
 void ClientEvents::ClearEvents() {
-  *s = {};
+  *s_queues = {};
 }
 
 }  // namespace rpg

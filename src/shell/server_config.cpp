@@ -37,7 +37,7 @@ struct Config {
   ServerConfigData data{.halloween = true};  // until a server says otherwise
   std::optional<rpg::JsonObjectDownloader<ServerConfigData>> downloader;
 };
-rt::PerPeer<Config> s;
+rt::PerPeer<Config> s_config;
 
 // Nobody can step in between the game and a port of its own machine.
 bool IsTrusted(std::string_view server) {
@@ -51,7 +51,7 @@ void ServerConfigData::News::Item::Localization::CheckUrl() {
 }
 
 const ServerConfigData& serverConfigData() {
-  return s->data;
+  return s_config->data;
 }
 
 std::optional<ServerConfigData> LoadServerConfig() {
@@ -59,28 +59,28 @@ std::optional<ServerConfigData> LoadServerConfig() {
 }
 
 void SaveServerConfig() {
-  FileUtils::WriteFile(FileUtils::MakeDataFolderPath(kCache), Serializer::Serialize(s->data));
+  FileUtils::WriteFile(FileUtils::MakeDataFolderPath(kCache), Serializer::Serialize(s_config->data));
 }
 
 void InitCommon() {
-  if (auto kept = LoadServerConfig()) s->data = std::move(*kept);
+  if (auto kept = LoadServerConfig()) s_config->data = std::move(*kept);
   std::string server = rpg::BuildSettings::Get("configurationServer");
   if (server.empty()) return;
   if (!IsTrusted(server)) return vald::LOG::ErrorF("the configuration server {0} is not asked: it isn't https", server);
-  s->downloader.emplace(fmt::format("{}{}{}", server, server.ends_with('/') ? "" : "/", kDocument));
+  s_config->downloader.emplace(fmt::format("{}{}{}", server, server.ends_with('/') ? "" : "/", kDocument));
 }
 
 void OnEndFrameCommon() {
-  if (!s->downloader || !s->downloader->Update()) return;
-  if (auto received = s->downloader->GetObject()) {
-    s->data = std::move(*received);
+  if (!s_config->downloader || !s_config->downloader->Update()) return;
+  if (auto received = s_config->downloader->GetObject()) {
+    s_config->data = std::move(*received);
     SaveServerConfig();
   }
-  s->downloader.reset();
+  s_config->downloader.reset();
 }
 
 bool downloadsServerConfig() {
-  return s->downloader.has_value();
+  return s_config->downloader.has_value();
 }
 
 }  // namespace App

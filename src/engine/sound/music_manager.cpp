@@ -45,19 +45,19 @@ struct Manager {
   std::function<void()> atEnd;
   float atEndTime = 0;
 };
-rt::PerPeer<Manager> s;
+rt::PerPeer<Manager> s_manager;
 
 Music GetCreateMusic() {
-  if (!s->musicPool.empty()) {
-    Music music{s->musicPool.front()};
-    s->musicPool.pop_front();
+  if (!s_manager->musicPool.empty()) {
+    Music music{s_manager->musicPool.front()};
+    s_manager->musicPool.pop_front();
     return music;
   }
   rt::World& world = rt::World::current();
-  rt::SceneObject& object = world.Create(fmt::format("@music{}", s->playingMusics.size()));
+  rt::SceneObject& object = world.Create(fmt::format("@music{}", s_manager->playingMusics.size()));
   world.KeepAlive(object);
   auto& source = object.Add<rt::AudioSource>();
-  source._Group = s->audioGroup;
+  source._Group = s_manager->audioGroup;
   source._PlayOnCreate = false;
   source._Priority = 0;
   return {&source};
@@ -66,27 +66,27 @@ Music GetCreateMusic() {
 void Advance(Music& music, float dt) {
   if (music.state != Music::State::Playing) return music.AdvanceFade(dt);
   rt::AudioSource& source = *music.audioSource;
-  bool ending = !source._Loop && source._Clip && source._Clip->length() - source.playPosition() <= s->atEndTime;
+  bool ending = !source._Loop && source._Clip && source._Clip->length() - source.playPosition() <= s_manager->atEndTime;
   if (ending && !std::exchange(music.atEndCalled, true))
-    if (auto atEnd = s->atEnd) atEnd();  // it may set another
+    if (auto atEnd = s_manager->atEnd) atEnd();  // it may set another
   if (!source.playing()) music.state = Music::State::None;
 }
 
 }  // namespace
 
 void MusicManager::Init(rt::AudioGroup* audioGroup) {
-  s->audioGroup = audioGroup;
+  s_manager->audioGroup = audioGroup;
 }
 
 void MusicManager::Update(float dt) {
-  auto& musics = s->playingMusics;
+  auto& musics = s_manager->playingMusics;
   for (auto i = std::ssize(musics) - 1; i >= 0; --i) {
     Music& music = musics[i];
     Advance(music, dt);
     if (music.state != Music::State::None) continue;
     music.audioSource->Stop();
     music.audioSource->_Clip = nullptr;
-    s->musicPool.push_back(music.audioSource);
+    s_manager->musicPool.push_back(music.audioSource);
     musics.erase(musics.begin() + i);
   }
 }
@@ -98,7 +98,7 @@ void MusicManager::PlayMusic(rt::AudioClip* clip, float fadeIn, float fadeOut, b
   music.audioSource->_Loop = looped;
   music.FadeIn(fadeIn);
   FadeOutPlayingMusic(fadeOut);
-  s->playingMusics.push_back(std::move(music));
+  s_manager->playingMusics.push_back(std::move(music));
 }
 
 void MusicManager::PlayMusic(std::string_view clipPath, float fadeIn, float fadeOut, bool looped) {
@@ -106,16 +106,16 @@ void MusicManager::PlayMusic(std::string_view clipPath, float fadeIn, float fade
 }
 
 void MusicManager::FadeOutPlayingMusic(float fadeOut) {
-  for (Music& music : s->playingMusics) music.FadeOut(fadeOut);
+  for (Music& music : s_manager->playingMusics) music.FadeOut(fadeOut);
 }
 
 rt::AudioClip* MusicManager::GetLastStartedPlayingClip() {
-  return s->playingMusics.empty() ? nullptr : s->playingMusics.back().audioSource->_Clip.get();
+  return s_manager->playingMusics.empty() ? nullptr : s_manager->playingMusics.back().audioSource->_Clip.get();
 }
 
 void MusicManager::SetAtEndCallback(std::function<void()> callback, float time) {
-  s->atEnd = std::move(callback);
-  s->atEndTime = time;
+  s_manager->atEnd = std::move(callback);
+  s_manager->atEndTime = time;
 }
 
 }  // namespace rpg

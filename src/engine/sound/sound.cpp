@@ -13,7 +13,7 @@ namespace rpg {
 
 namespace {
 
-struct State {
+struct SoundState {
   rt::Ref<rt::AudioMixer> mixer;
   rt::Ref<rt::AudioGroup> soundsGroup, musicGroup;
   Sound::Templates templates;
@@ -21,7 +21,7 @@ struct State {
   rt::Ref<rt::AudioSource> defaulAudioSource, source2D;
   float fightSeconds = 0;  // that the fight still counts as one
 };
-rt::PerPeer<State> s;
+rt::PerPeer<SoundState> s_sound;
 
 rt::SceneObject& Persistent(rt::SceneObject& object) {
   rt::World::current().KeepAlive(object);
@@ -29,7 +29,7 @@ rt::SceneObject& Persistent(rt::SceneObject& object) {
 }
 
 AutoSound* NewSound(Sound3DRange range) {
-  const Sound::Templates& all = s->templates;
+  const Sound::Templates& all = s_sound->templates;
   auto& original = range == Sound3DRange::Near ? all.near3D : range == Sound3DRange::Far ? all.far3D : all.default3D;
   const AutoSound* sound = original ? original->Get<AutoSound>() : nullptr;
   return sound ? rt::World::current().Copy(*sound) : nullptr;
@@ -39,44 +39,46 @@ AutoSound* NewSound(Sound3DRange range) {
 
 void Sound::Init(rt::AudioMixer* mixer, Templates templates) {
   rt::World& world = rt::World::current();
-  s->mixer = mixer;
-  s->templates = std::move(templates);
-  s->soundsGroup = mixer ? mixer->FindGroup("Master/Sound") : nullptr;
-  s->musicGroup = mixer ? mixer->FindGroup("Master/Music") : nullptr;
-  if (!s->soundsGroup || !s->musicGroup) vald::LOG::Error("the mixer needs the groups Master/Sound and Master/Music");
+  s_sound->mixer = mixer;
+  s_sound->templates = std::move(templates);
+  s_sound->soundsGroup = mixer ? mixer->FindGroup("Master/Sound") : nullptr;
+  s_sound->musicGroup = mixer ? mixer->FindGroup("Master/Music") : nullptr;
+  if (!s_sound->soundsGroup || !s_sound->musicGroup)
+    vald::LOG::Error("the mixer needs the groups Master/Sound and Master/Music");
   AutoEffect::SetAudioMixerGroup(soundsGroup());
   Balance(false, 10);
 
-  s->listener = &Persistent(world.Create("@sound_listener")).Add<rt::AudioListener>();
+  s_sound->listener = &Persistent(world.Create("@sound_listener")).Add<rt::AudioListener>();
 
   if (AutoSound* model = NewSound(Sound3DRange::Default)) {
     Persistent(model->object()).SetName("@Sound.Default3DAudioSource");
-    s->defaulAudioSource = model->Get<rt::AudioSource>();
-    s->defaulAudioSource->_PlayOnCreate = false;
+    s_sound->defaulAudioSource = model->Get<rt::AudioSource>();
+    s_sound->defaulAudioSource->_PlayOnCreate = false;
     world.DestroyImmediate(model);
   } else {
     vald::LOG::Error("there is no template with an AutoSound for sounds in the world");
   }
 
-  s->source2D = &Persistent(world.Create("@Sound.2D")).Add<rt::AudioSource>();
-  s->source2D->_PlayOnCreate = false;
-  s->source2D->_Group = s->soundsGroup;
+  s_sound->source2D = &Persistent(world.Create("@Sound.2D")).Add<rt::AudioSource>();
+  s_sound->source2D->_PlayOnCreate = false;
+  s_sound->source2D->_Group = s_sound->soundsGroup;
 }
 
 rt::AudioGroup* Sound::soundsGroup() {
-  return s->soundsGroup.get();
+  return s_sound->soundsGroup.get();
 }
 
 rt::AudioGroup* Sound::musicGroup() {
-  return s->musicGroup.get();
+  return s_sound->musicGroup.get();
 }
 
 float Sound::GetVolume(std::string_view paramName) {
-  return FromDb(s->mixer ? s->mixer->GetFloat(paramName).value_or(0) : 0);
+  return FromDb(s_sound->mixer ? s_sound->mixer->GetFloat(paramName).value_or(0) : 0);
 }
 
 void Sound::SetVolume(std::string_view paramName, float volume) {
-  if (s->mixer) s->mixer->SetFloat(paramName, ToDb(volume > 0 ? std::min(volume, 1.0f) : 0));  // a save may hold any
+  if (s_sound->mixer)
+    s_sound->mixer->SetFloat(paramName, ToDb(volume > 0 ? std::min(volume, 1.0f) : 0));  // a save may hold any
 }
 
 float Sound::ToDb(float v) {
@@ -93,17 +95,18 @@ void Sound::Balance(bool inTalk, float dt) {
     if (group) group->balance = std::clamp(goal, group->balance - kDown * dt, group->balance + kUp * dt);
   };
   approach(soundsGroup(), inTalk ? -9 : -6);
-  approach(musicGroup(), s->fightSeconds > 0 ? -6 : 0);
-  s->fightSeconds = std::max(0.0f, s->fightSeconds - dt);
+  approach(musicGroup(), s_sound->fightSeconds > 0 ? -6 : 0);
+  s_sound->fightSeconds = std::max(0.0f, s_sound->fightSeconds - dt);
 }
 
 void Sound::OnBlow(rt::Vec3 place) {
   constexpr float kNear = 20, kPause = 4;  // seconds between two blows of one fight
-  if (s->listener && Distance(place, s->listener->transform().position()) < kNear) s->fightSeconds = kPause;
+  if (s_sound->listener && Distance(place, s_sound->listener->transform().position()) < kNear)
+    s_sound->fightSeconds = kPause;
 }
 
 void Sound::SetListenerPos(rt::Vec3 pos, rt::Quat rot) {
-  if (s->listener) s->listener->transform().SetPlace(pos, rot);
+  if (s_sound->listener) s_sound->listener->transform().SetPlace(pos, rot);
 }
 
 AutoSound* Sound::PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, float delay, bool loop, Sound3DRange range,
@@ -122,11 +125,11 @@ void Sound::PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, bool loop) 
 }
 
 void Sound::Play2DSound(rt::AudioClip* clip) {
-  if (s->source2D) s->source2D->PlayOneShot(clip);
+  if (s_sound->source2D) s_sound->source2D->PlayOneShot(clip);
 }
 
 rt::AudioSource* Sound::CreateDefaulAudioSource() {
-  return s->defaulAudioSource ? rt::World::current().Copy(*s->defaulAudioSource) : nullptr;
+  return s_sound->defaulAudioSource ? rt::World::current().Copy(*s_sound->defaulAudioSource) : nullptr;
 }
 
 }  // namespace rpg

@@ -18,25 +18,25 @@ struct Data {
   std::uint32_t mask = 0;
   int frame = -1;
 };
-struct State {
+struct AreaMasks {
   GameObjectNavMeshAreaMask::Locator locate;
   std::unordered_map<std::string, Data> objects;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<AreaMasks> s_masks;
 
 }  // namespace
 
 void GameObjectNavMeshAreaMask::SetLocator(Locator locator) {
-  s->locate = std::move(locator);
+  s_masks->locate = std::move(locator);
 }
 
 std::uint32_t GameObjectNavMeshAreaMask::GetMask(const std::string& loid) {
   int frame = rt::Clock::current().frame;
-  if (auto known = s->objects.find(loid); known != s->objects.end() && known->second.frame == frame)
+  if (auto known = s_masks->objects.find(loid); known != s_masks->objects.end() && known->second.frame == frame)
     return known->second.mask;
-  std::optional<rt::Vec3> position = s->locate && !loid.empty() ? s->locate(loid) : std::nullopt;
+  std::optional<rt::Vec3> position = s_masks->locate && !loid.empty() ? s_masks->locate(loid) : std::nullopt;
   if (!position) return 0;
-  Data& data = s->objects[loid];
+  Data& data = s_masks->objects[loid];
   if (!NavMeshHelpers::GetMaskAtPoint(*position, data.mask)) {
     rt::NavHit hit;
     rt::Navigation::Sample(*position, kFurthestFoothold, rt::kAllNavAreas, hit);
@@ -47,11 +47,11 @@ std::uint32_t GameObjectNavMeshAreaMask::GetMask(const std::string& loid) {
 }
 
 void GameObjectNavMeshAreaMask::Remove(const std::string& loid) {
-  s->objects.erase(loid);
+  s_masks->objects.erase(loid);
 }
 
 void GameObjectNavMeshAreaMask::Clear() {
-  s->objects.clear();
+  s_masks->objects.clear();
 }
 
 }  // namespace rpg

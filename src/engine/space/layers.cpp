@@ -30,37 +30,37 @@ namespace {
   LAYER(ui, "UI") \
   LAYER(_default, "Default")
 
-struct State {
+struct KnownLayers {
 #define LAYER(property, name) int property = 0;
   LAYERS(LAYER)
 #undef LAYER
   rt::LayerMask defaultMask = 0, terrainMask = 0, decorationPhysicsMask = 0, enemyMask = 0, gameItemMask = 0;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<KnownLayers> s_layers;
 
 }  // namespace
 
-#define LAYER(property, name) int property() { return s->property; }
+#define LAYER(property, name) int property() { return s_layers->property; }
 LAYERS(LAYER)
 #undef LAYER
 
-rt::LayerMask defaultMask() { return s->defaultMask; }
-rt::LayerMask terrainMask() { return s->terrainMask; }
-rt::LayerMask groundMask() { return s->defaultMask | s->terrainMask; }
-rt::LayerMask decorationPhysicsMask() { return s->decorationPhysicsMask; }
-rt::LayerMask enemyMask() { return s->enemyMask; }
-rt::LayerMask gameItemMask() { return s->gameItemMask; }
+rt::LayerMask defaultMask() { return s_layers->defaultMask; }
+rt::LayerMask terrainMask() { return s_layers->terrainMask; }
+rt::LayerMask groundMask() { return s_layers->defaultMask | s_layers->terrainMask; }
+rt::LayerMask decorationPhysicsMask() { return s_layers->decorationPhysicsMask; }
+rt::LayerMask enemyMask() { return s_layers->enemyMask; }
+rt::LayerMask gameItemMask() { return s_layers->gameItemMask; }
 // clang-format on
 
 void Init() {
-#define LAYER(property, name) s->property = rt::World::LayerNumber(name);
+#define LAYER(property, name) s_layers->property = rt::World::LayerNumber(name);
   LAYERS(LAYER)
 #undef LAYER
-  s->defaultMask = ToMask(_default());
-  s->terrainMask = ToMask(terrain());
-  s->decorationPhysicsMask = ToMask(decorationPhysics());
-  s->enemyMask = ToMask(enemy());
-  s->gameItemMask = ToMask(gameItem());
+  s_layers->defaultMask = ToMask(_default());
+  s_layers->terrainMask = ToMask(terrain());
+  s_layers->decorationPhysicsMask = ToMask(decorationPhysics());
+  s_layers->enemyMask = ToMask(enemy());
+  s_layers->gameItemMask = ToMask(gameItem());
 }
 
 rt::LayerMask ToMask(std::initializer_list<int> layers) {

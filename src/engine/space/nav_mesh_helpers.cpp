@@ -7,11 +7,11 @@ namespace rpg {
 
 namespace {
 
-struct State {
+struct Search {
   rt::NavFilter enemyWalkQueryFilter, enemyFleeQueryFilter;
   rt::NavPath path;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<Search> s_search;
 
 rt::NavFilter ShyOfLight(std::uint32_t mask) {
   rt::NavFilter filter{.areaMask = mask};
@@ -37,16 +37,16 @@ bool Seek(const NavMeshHelpers::SeekParams& sp, const auto& accept) {
 }  // namespace
 
 void NavMeshHelpers::Init() {
-  s->enemyWalkQueryFilter = ShyOfLight(NavMeshAreas::enemyWalkableMask());
-  s->enemyFleeQueryFilter = ShyOfLight(NavMeshAreas::enemyFleeMask());
+  s_search->enemyWalkQueryFilter = ShyOfLight(NavMeshAreas::enemyWalkableMask());
+  s_search->enemyFleeQueryFilter = ShyOfLight(NavMeshAreas::enemyFleeMask());
 }
 
 rt::NavFilter NavMeshHelpers::enemyWalkQueryFilter() {
-  return s->enemyWalkQueryFilter;
+  return s_search->enemyWalkQueryFilter;
 }
 
 rt::NavFilter NavMeshHelpers::enemyFleeQueryFilter() {
-  return s->enemyFleeQueryFilter;
+  return s_search->enemyFleeQueryFilter;
 }
 
 bool NavMeshHelpers::FindPoint(rt::Vec3 fromPos, float distance, rt::Vec3 direction, float seekArea, std::uint32_t mask,
@@ -65,7 +65,7 @@ bool NavMeshHelpers::GetMaskAtPoint(rt::Vec3 pos, std::uint32_t& mask) {
 }
 
 bool NavMeshHelpers::IsPathExist(rt::Vec3 from, rt::Vec3 to, std::uint32_t mask, float maxPathLength) {
-  rt::NavPath& path = s->path;
+  rt::NavPath& path = s_search->path;
   if (!rt::Navigation::FindPath(from, to, mask, path) || path.status() != rt::NavPath::Status::Complete) return false;
   return maxPathLength <= 0 || GetPathLength(path) <= maxPathLength;
 }

@@ -8,11 +8,11 @@ namespace vald {
 
 namespace {
 
-struct State {
+struct GameSaveState {
   std::shared_ptr<GameSave::IGameSaveProvider> provider;  // shared with a running call: its callback may replace it
   GameSave::NewerTest isNewer;
 };
-rt::PerPeer<State> s_state;
+rt::PerPeer<GameSaveState> s_saves;
 
 // A callback that throws must not be called again with that error: the game would drop the save that it has just got.
 template <class... Args>
@@ -25,27 +25,27 @@ std::function<void(Args...)> Once(std::function<void(Args...)> callback) {
 }  // namespace
 
 void GameSave::Init(const rt::Value& data, ConflictResolver resolver, bool forceStandalone) {
-  if (auto old = std::move(s_state->provider)) old->Deinit();
+  if (auto old = std::move(s_saves->provider)) old->Deinit();
   try {
     std::shared_ptr<IGameSaveProvider> provider;
     if (forceStandalone) provider = std::make_shared<GameSave_Standalone>();
     else provider = std::make_shared<GameSave_GooglePlay>();
     LOG::LogF("GS: {0} provider created", provider->providerType());
     provider->Init(data, std::move(resolver));
-    s_state->provider = std::move(provider);
+    s_saves->provider = std::move(provider);
   } catch (...) {
     LOG::Exception("GS: provider initialization");
   }
 }
 
 GameSave::ProviderType GameSave::providerType() {
-  return s_state->provider ? s_state->provider->providerType() : ProviderType::None;
+  return s_saves->provider ? s_saves->provider->providerType() : ProviderType::None;
 }
 
 void GameSave::Load(const std::string& saveName, LoadCallback resultCallback) {
   if (!resultCallback) return LOG::Error("GS: Load: null callback");
   if (saveName.empty()) return resultCallback({}, true, "empty save name");
-  auto provider = s_state->provider;
+  auto provider = s_saves->provider;
   if (!provider) return resultCallback({}, true, "not initialized");
 
   LOG::LogF("GS: start loading save file '{0}'", saveName);
@@ -60,7 +60,7 @@ void GameSave::Load(const std::string& saveName, LoadCallback resultCallback) {
 
 void GameSave::Save(const std::string& saveName, ByteView data, SaveCallback done) {
   SaveCallback answer = Once(std::move(done));
-  auto provider = s_state->provider;
+  auto provider = s_saves->provider;
   if (!provider) return answer(false);
   try {
     provider->Save(saveName, data, answer);
@@ -71,11 +71,11 @@ void GameSave::Save(const std::string& saveName, ByteView data, SaveCallback don
 }
 
 void GameSave::SetNewerTest(NewerTest isNewer) {
-  s_state->isNewer = std::move(isNewer);
+  s_saves->isNewer = std::move(isNewer);
 }
 
 bool GameSave::IsNewer(ByteView a, ByteView b) {
-  const NewerTest& test = s_state->isNewer;
+  const NewerTest& test = s_saves->isNewer;
   bool newer = false;  // whichever way the test decides a tie; and one that fails must not leave a load unanswered
   rt::Guarded("GS: newer test", [&] { newer = test && test(a, b) && !test(b, a); });
   return newer;

@@ -31,16 +31,16 @@ class NoGamesService : public IGamesService, ISocialClient {
   void ShowLeaderboardUI() override {}
 };
 
-struct State {
+struct GamesServiceState {
   std::shared_ptr<IGamesService> service = std::make_shared<NoGamesService>();
   bool signedIn = false;
 };
-rt::PerPeer<State> s_state;
+rt::PerPeer<GamesServiceState> s_service;
 
 }  // namespace
 
 void GamesService::Set(std::shared_ptr<IGamesService> service) {
-  *s_state = {std::move(service), false};
+  *s_service = {std::move(service), false};
 }
 
 bool GamesService::exists() {
@@ -48,20 +48,20 @@ bool GamesService::exists() {
 }
 
 IGamesService& GamesService::current() {
-  return *s_state->service;
+  return *s_service->service;
 }
 
 void GamesService::SignIn(std::function<void(bool)> done) {
   current().SetDebugLog(LOG::kDebug);
   current().Authenticate(engine::ThreadHelper::OnGameThread([done = std::move(done)](SignInStatus status) {
     if (exists()) LOG::LogF("GooglePlay singInStatus={0}", status);
-    s_state->signedIn = status == SignInStatus::Success;
+    s_service->signedIn = status == SignInStatus::Success;
     if (done) done(signedIn());
   }));
 }
 
 bool GamesService::signedIn() {
-  return s_state->signedIn;
+  return s_service->signedIn;
 }
 
 }  // namespace vald

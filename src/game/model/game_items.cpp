@@ -23,7 +23,6 @@ using location::ILocationObject;
 
 namespace {
 
-constexpr auto kMain = Hero::BackpackType::Backpack;
 constexpr std::string_view kTutorialShieldLoid = "shield";
 
 // A record names its item either whole or by id.
@@ -166,7 +165,7 @@ void Game::OnM2P_ItemPicked(const ev::M2P_ItemPicked& e) {
 bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex, bool byInteraction) {
   SharedHero hero = GetLocalHero(heroID);
   if (!hero || !gi || amount < 1 || IsQuestItem(gi)) return false;
-  if (hero->PutToBackpack(kMain, gi, amount, slotIndex, byInteraction)) {
+  if (hero->PutToBackpack(Hero::BackpackType::Backpack, gi, amount, slotIndex, byInteraction)) {
     GameUtils::OfferToQuickPanel(*hero, *gi);
     return true;
   }
@@ -191,7 +190,8 @@ void Game::GiveBackPotions(bool toAll) {
     for (const auto& [itemID, amount] : std::exchange(data->drunkAtBoss, {})) {
       if (!bossStands || (data->hero->alive() && !toAll)) continue;
       const SharedItem potion = GameItemManager::CreateGameItem(itemID);
-      if (data->hero->PutToBackpack(kMain, potion, amount)) GameUtils::OfferToQuickPanel(*data->hero, *potion);
+      if (data->hero->PutToBackpack(Hero::BackpackType::Backpack, potion, amount))
+        GameUtils::OfferToQuickPanel(*data->hero, *potion);
       else data->hero->PutToBackpack(Hero::BackpackType::CampChest, potion, amount);
     }
 }
@@ -203,7 +203,8 @@ void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {
 void Game::OnM2P_TakeFromBackpack(const ev::M2P_TakeFromBackpack& e) {
   HeroData* data = LocalReceiver(e);
   if (!data) return;
-  const bool offered = gameitem::PromisedItem::Take(data->heroID, e->entityID, e->amount) && e->type == kMain;
+  const bool offered =
+      gameitem::PromisedItem::Take(data->heroID, e->entityID, e->amount) && e->type == Hero::BackpackType::Backpack;
   if (!offered && e.senderID() != 0) return Refuse(e, "the player hasn't offered that");
   data->hero->TakeFromBackpack(e->type, e->entityID, e->amount);
 }

@@ -17,8 +17,6 @@ using location::ILocationObject;
 
 namespace {
 
-constexpr auto kMain = gameitem::Hero::BackpackType::Backpack;
-
 template <class T>
 T* ActiveBehavior(location::ILocation& location, std::string_view loid) {
   ILocationObject* object = location.GetObject(loid);
@@ -140,9 +138,11 @@ void Game::OnM2A_Interacted(const ev::M2A_Interacted& e) {
   const std::string& needed = definition->neededItem();
   if (IsQuestItem(needed)) TQEvents::SendM2A_TakeQuestItem({}, needed);
   else if (!needed.empty())
-    TQEvents::SendM2P_TakeFromBackpack(heroID, {.type = kMain, .entityID = needed, .amount = 1});
+    TQEvents::SendM2P_TakeFromBackpack(
+        heroID, {.type = gameitem::Hero::BackpackType::Backpack, .entityID = needed, .amount = 1});
   if (SharedItem reward = GameItemManager::CreateGameItem(definition->giveItem()))
-    TQEvents::SendM2P_PutToBackpack(heroID, TQEvents::PutToBackpackParams::Create(kMain, reward, 1, true));
+    TQEvents::SendM2P_PutToBackpack(
+        heroID, TQEvents::PutToBackpackParams::Create(gameitem::Hero::BackpackType::Backpack, reward, 1, true));
 }
 
 }  // namespace rpg::game

@@ -25,7 +25,6 @@ using questsystem::TaskNode;
 
 namespace {
 
-constexpr auto kMain = gameitem::Hero::BackpackType::Backpack;
 constexpr int kSecretExperience = 100;
 
 bool Wears(const gameitem::Hero& hero, std::string_view itemID) {
@@ -191,14 +190,16 @@ void Game::OnM2M_DialogGiveItem(const ev::M2M_DialogGiveItem& e) {
   for (auto& data : m_heroesData) {
     SharedItem gift = GameItemManager::CreateGameItem(e->itemID);  // each its own
     if (!gift) return;
-    TQEvents::SendM2P_PutToBackpack(data->heroID, TQEvents::PutToBackpackParams::Create(kMain, gift, e->amount, false));
+    TQEvents::SendM2P_PutToBackpack(data->heroID, TQEvents::PutToBackpackParams::Create(
+                                                      gameitem::Hero::BackpackType::Backpack, gift, e->amount, false));
   }
 }
 
 void Game::OnM2M_DialogTakeItem(const ev::M2M_DialogTakeItem& e) {
   if (!onDialog()) return;
-  TQEvents::SendM2P_TakeFromBackpack(m_currentDialogHeroID,
-                                     {.type = kMain, .entityID = e->itemID, .amount = e->amount});
+  TQEvents::SendM2P_TakeFromBackpack(
+      m_currentDialogHeroID,
+      {.type = gameitem::Hero::BackpackType::Backpack, .entityID = e->itemID, .amount = e->amount});
 }
 
 // --- The journal

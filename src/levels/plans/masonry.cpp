@@ -26,7 +26,7 @@ constexpr float kRim = 0.55f;   // the width of a coping, and of the shade at a 
 constexpr float kHigh = 1.5f;   // walls from here on
 constexpr float kLow = 0.4f;    // up to here nothing is ever cut low, and a wall needs no finer pieces for it
 constexpr float kDeepest = -4;  // of any pit
-constexpr float kSteps[] = {-kHalf, kRim - kHalf, kHalf - kRim, kHalf};
+constexpr float kEdges[] = {-kHalf, kRim - kHalf, kHalf - kRim, kHalf};
 constexpr Vec3 kSides[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
 
 struct Corner {
@@ -116,7 +116,7 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   const bool solid = top < kHigh || IsInner(cell);
   for (int z = 0; z < 3; ++z)
     for (int x = 0; x < 3; ++x) {
-      const Vec3 low = middle + Vec3{kSteps[x], 0, kSteps[z]}, high = middle + Vec3{kSteps[x + 1], 0, kSteps[z + 1]};
+      const Vec3 low = middle + Vec3{kEdges[x], 0, kEdges[z]}, high = middle + Vec3{kEdges[x + 1], 0, kEdges[z + 1]};
       const Vec3 outermost = middle + Vec3{float(x - 1), 0, float(z - 1)} * kHalf;
       const bool hem = ground.laid && Touches(outermost, [&](Cell other) { return &_Land.GroundOf(other) != &ground; });
       auto carpet = [&](Vec3 at) {
@@ -142,7 +142,7 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
     // As finely as its top, or there would be gaps where a wall is cut low.
     const bool whole = TopOf(cell) <= kLow;
     for (int i = whole ? 2 : 0; i < 3; ++i) {
-      const float from = whole ? -1 : kSteps[i] / kHalf, to = kSteps[i + 1] / kHalf;
+      const float from = whole ? -1 : kEdges[i] / kHalf, to = kEdges[i + 1] / kHalf;
       AddQuad(mesh, out, {beside(low, from), beside(high, from), beside(high, to), beside(low, to)});
     }
   };

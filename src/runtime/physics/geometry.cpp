@@ -59,7 +59,7 @@ Gap GapBetween(Convex a, const Convex& b) {
   return {-skins, a.place.getOrigin(), ToBullet(kUp)};
 }
 
-bool Touch(const Convex& a, const Convex& b) {
+bool AreTouching(const Convex& a, const Convex& b) {
   auto gap = GapOutside(a, b);
   return !gap || gap->width <= 0;
 }
@@ -246,9 +246,9 @@ bool Overlaps(const Geometry& a, const Geometry& b) {
 
   if (!a.convex()) return b.convex() && Overlaps(b, a);
   PlacedShape first(a), second(b);
-  if (b.convex()) return Touch(first, second);
+  if (b.convex()) return AreTouching(first, second);
   bool found = false;
-  VisitTriangles(second, first, {0, 0, 0}, [&](const Convex& triangle) { found = found || Touch(first, triangle); });
+  VisitTriangles(second, first, {0, 0, 0}, [&](const Convex& triangle) { found = found || AreTouching(first, triangle); });
   return found;
 }
 

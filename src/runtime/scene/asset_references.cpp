@@ -10,9 +10,9 @@ namespace rt {
 namespace {
 
 // A template with all that others may refer to.
-class Whole {
+class TemplateParts {
  public:
-  explicit Whole(const ObjectAsset& asset) {
+  explicit TemplateParts(const ObjectAsset& asset) {
     asset.root().Visit([&](SceneObject& object) {
       m_parts.insert(m_parts.end(), {&object, &object.transform()});
       for (auto& component : object.components()) m_parts.push_back(component.get());
@@ -74,7 +74,7 @@ class Whole {
 bool IsReferredTo(const Asset& asset) {
   if (asset.references() > 0) return true;
   auto* object = dynamic_cast<const ObjectAsset*>(&asset);
-  return object && object->built() && Whole(*object).IsReferredTo();
+  return object && object->built() && TemplateParts(*object).IsReferredTo();
 }
 
 }  // namespace rt

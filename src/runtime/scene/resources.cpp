@@ -184,7 +184,7 @@ static Object* As(Asset& asset, const Type& type) {
   return object.built() ? object.root().As(type) : nullptr;
 }
 
-static const Type& ClassOf(const Json& json) {
+static const Type& AssetClassOf(const Json& json) {
   const Json* tag = json.Get("class");
   const std::string* name = tag ? tag->If<std::string>() : nullptr;
   const Type* type = name ? FindType(*name) : nullptr;
@@ -203,7 +203,7 @@ Asset* Resources::LoadFile(const std::string& file, const FileKind& kind) {
   if (!Read(file, bytes)) return nullptr;
   try {
     Json json = kind.load ? Json() : ParseFile(bytes);
-    const Type& type = kind.load || &kind.type() != &Asset::StaticType() ? kind.type() : ClassOf(json);
+    const Type& type = kind.load || &kind.type() != &Asset::StaticType() ? kind.type() : AssetClassOf(json);
     std::unique_ptr<Asset> made =
         kind.load ? kind.load(bytes) : std::unique_ptr<Asset>(static_cast<Asset*>(type.create()));
     if (!made) throw std::runtime_error("can't be read");

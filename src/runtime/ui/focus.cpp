@@ -18,14 +18,14 @@ struct Pointer {
 
 void KeepMouseCurrent();
 
-struct State {
+struct FocusState {
   Ref<SceneObject> selected;
   bool ring = true, pointing = false;
   std::map<int, Pointer> pointers;  // never erased: handlers may feed it while one is in use
 
-  State() { World::current().Join(World::Stage::EndOfFrame, &KeepMouseCurrent); }
+  FocusState() { World::current().Join(World::Stage::EndOfFrame, &KeepMouseCurrent); }
 };
-PerPeer<State> s;
+PerPeer<FocusState> s_focus;
 
 template <class Handler>
 Handler* RunningAs(Component& component) {
@@ -61,8 +61,8 @@ void Hover(Pointer& pointer, SceneObject* hit) {
 }
 
 void KeepMouseCurrent() {
-  auto mouse = s->pointers.find(PointerEvent::kMouse);
-  if (mouse == s->pointers.end() || std::isnan(mouse->second.event.position.x)) return;
+  auto mouse = s_focus->pointers.find(PointerEvent::kMouse);
+  if (mouse == s_focus->pointers.end() || std::isnan(mouse->second.event.position.x)) return;
   Hover(mouse->second, Focus::HitAt(mouse->second.event.position));
 }
 
@@ -80,7 +80,7 @@ void Release(Pointer& pointer, bool meant) {
 }
 
 TextField* EditedField() {
-  TextField* field = s->selected ? s->selected->Get<TextField>() : nullptr;
+  TextField* field = s_focus->selected ? s_focus->selected->Get<TextField>() : nullptr;
   return field && field->editing() ? field : nullptr;
 }
 
@@ -89,7 +89,7 @@ TextField* EditedField() {
 // --- the selection
 
 SceneObject* Focus::selected() {
-  return s->selected.get();
+  return s_focus->selected.get();
 }
 
 Control* Focus::selectedControl() {
@@ -97,34 +97,34 @@ Control* Focus::selectedControl() {
 }
 
 bool Focus::ringShown() {
-  return s->ring;
+  return s_focus->ring;
 }
 
 void Focus::ShowRing() {
-  s->ring = true;
+  s_focus->ring = true;
 }
 
 SceneObject* Focus::lookedAt() {
-  auto mouse = s->pointers.find(PointerEvent::kMouse);
-  SceneObject* hit = s->pointing && mouse != s->pointers.end() ? mouse->second.event.hit.get() : nullptr;
+  auto mouse = s_focus->pointers.find(PointerEvent::kMouse);
+  SceneObject* hit = s_focus->pointing && mouse != s_focus->pointers.end() ? mouse->second.event.hit.get() : nullptr;
   return hit && hit->GetInParents<Control>() ? hit : selected();
 }
 
 void Focus::Select(SceneObject* object) {
   Ref<SceneObject> next = object;
   if (selected() == next.get()) return;
-  Tell(std::exchange(s->selected, next), &ISelectHandler::OnDeselect);
-  if (s->selected == next) Tell(next, &ISelectHandler::OnSelect);
+  Tell(std::exchange(s_focus->selected, next), &ISelectHandler::OnDeselect);
+  if (s_focus->selected == next) Tell(next, &ISelectHandler::OnSelect);
 }
 
 void Focus::Move(Side side) {
-  s->ring = true;
-  s->pointing = false;
+  s_focus->ring = true;
+  s_focus->pointing = false;
   if (Control* control = selectedControl()) Guarded(control->type().name, [&] { control->OnMove(side); });
 }
 
 void Focus::Submit() {
-  Tell(s->selected, &ISubmitHandler::OnSubmit);
+  Tell(s_focus->selected, &ISubmitHandler::OnSubmit);
 }
 
 bool Focus::Cancel() {
@@ -146,12 +146,12 @@ SceneObject* Focus::HitAt(Vec2 position) {
 
 void Focus::PointerMove(Vec2 position, int id) {
   constexpr float kDragBegins = 12;  // units
-  Pointer& pointer = s->pointers[id];
+  Pointer& pointer = s_focus->pointers[id];
   PointerEvent& event = pointer.event;
   event.id = id;
   event.step = pointer.down ? position - event.position : Vec2{};
   event.position = position;
-  if (id == PointerEvent::kMouse) s->pointing = true;
+  if (id == PointerEvent::kMouse) s_focus->pointing = true;
   Hover(pointer, HitAt(position));
   if (!pointer.down || !event.dragged || event.step == Vec2{}) return;
   if (!pointer.dragging) {
@@ -164,7 +164,7 @@ void Focus::PointerMove(Vec2 position, int id) {
 }
 
 void Focus::PointerDown(Vec2 position, int id) {
-  Pointer& pointer = s->pointers[id];
+  Pointer& pointer = s_focus->pointers[id];
   Release(pointer, false);
   PointerMove(position, id);
   PointerEvent& event = pointer.event;
@@ -179,18 +179,18 @@ void Focus::PointerDown(Vec2 position, int id) {
   Ref<Control> control = hit ? hit->GetInParents<Control>() : nullptr;
   if (TextField* field = EditedField(); field && control != field) field->EndEdit();
   if (control && control->usable() && control->_Links.mode != Links::Mode::None) Select(&control->object());
-  s->ring = false;
+  s_focus->ring = false;
   Tell(pointer.pressed, &IPressHandler::OnPointerDown, event);
 }
 
 void Focus::PointerUp(Vec2 position, int id) {
   PointerMove(position, id);
-  Release(s->pointers[id], true);
-  if (id != PointerEvent::kMouse) Hover(s->pointers[id], nullptr);
+  Release(s_focus->pointers[id], true);
+  if (id != PointerEvent::kMouse) Hover(s_focus->pointers[id], nullptr);
 }
 
 void Focus::PointerLost(int id) {
-  Pointer& pointer = s->pointers[id];
+  Pointer& pointer = s_focus->pointers[id];
   Release(pointer, false);
   Hover(pointer, nullptr);
   pointer.event.position = {NAN, NAN};
@@ -214,7 +214,7 @@ bool Focus::typing() {
 }
 
 void Focus::BeginTyping() {
-  if (TextField* field = s->selected ? s->selected->Get<TextField>() : nullptr) field->TakeKeys();
+  if (TextField* field = s_focus->selected ? s_focus->selected->Get<TextField>() : nullptr) field->TakeKeys();
 }
 
 void Focus::Tab(bool back) {
@@ -227,8 +227,8 @@ void Focus::Tab(bool back) {
                 [](Control* control) { return !control->usable() || control->_Links.mode == Links::Mode::None; });
   auto at = std::ranges::find(stops, selectedControl());
   if (at == stops.end()) return;
-  s->ring = true;
-  s->pointing = false;
+  s_focus->ring = true;
+  s_focus->pointing = false;
   std::ranges::rotate(stops, back ? at : at + 1);
   (back ? stops.back() : stops.front())->Select();
 }

@@ -12,21 +12,21 @@ namespace {
 
 using Shown = Interface::Shown;
 
-struct State {
+struct InterfaceState {
   std::vector<Canvas*> canvases;  // running ones, in the order in which they came
   std::vector<Shown> shown;
   std::vector<Shown> waiting;  // canvases that have not had their turn
   Area screen;
 
-  State() { Graphics::SetOverlay(&DrawInterface); }
+  InterfaceState() { Graphics::SetOverlay(&DrawInterface); }
 };
-PerPeer<State> s;
+PerPeer<InterfaceState> s_interface;
 
-void Queue(State& state, const Shown& canvas) {
+void Queue(InterfaceState& state, const Shown& canvas) {
   state.waiting.insert(std::ranges::upper_bound(state.waiting, canvas.order, {}, &Shown::order), canvas);
 }
 
-void Show(State& state, Shown own) {
+void Show(InterfaceState& state, Shown own) {
   constexpr float kSinks = 3, kOverhang = 32;
   const Rect::Parts& parts = own.rect->parts();
   if (parts.group) {
@@ -63,15 +63,15 @@ void Show(State& state, Shown own) {
 }  // namespace
 
 void Interface::Add(Canvas& canvas) {
-  s->canvases.push_back(&canvas);
+  s_interface->canvases.push_back(&canvas);
 }
 
 void Interface::Remove(Canvas& canvas) {
-  std::erase(s->canvases, &canvas);
+  std::erase(s_interface->canvases, &canvas);
 }
 
 const std::vector<Shown>& Interface::Collect() {
-  State& state = *s;
+  InterfaceState& state = *s_interface;
   state.shown.clear();
   state.screen = {{}, {float(Graphics::display().width), float(Graphics::display().height)}};
   for (std::size_t i = 0; i < state.canvases.size(); ++i) {

@@ -18,7 +18,7 @@ namespace {
 
 using Rules = AdManager::AdParams;
 
-struct State {
+struct AdState {
   bool initialized = false, noAds = false, testMode = false;
   int goodExperience = 1;
   bool hasGoodExperience = false;
@@ -33,7 +33,7 @@ struct State {
   std::vector<std::shared_ptr<IRewardedVideoAdSystem>> videoSystems;
   rt::OrderedMap<std::string, std::shared_ptr<IRewardedVideoAdSystem>> currentVideoSystems;  // by reward
 };
-rt::PerPeer<State> s;
+rt::PerPeer<AdState> s_ads;
 
 std::string StoredRulesFile() {
   return FileUtils::MakeDataFolderPath("ads.params");
@@ -80,12 +80,12 @@ template <class BackEnd>
 std::shared_ptr<BackEnd> Start(const std::function<std::shared_ptr<BackEnd>(std::string_view)>& create,
                                std::string_view name) {
   std::shared_ptr<BackEnd> backEnd = create ? create(name) : nullptr;
-  if (backEnd) backEnd->Init([] { s->onShowingAd = false; }, s->testMode, s->testMode);
+  if (backEnd) backEnd->Init([] { s_ads->onShowingAd = false; }, s_ads->testMode, s_ads->testMode);
   return backEnd;
 }
 
 bool ShouldShowAds(const AdManager::AdPlace& place) {
-  return !s->noAds && (!place.checkExp || s->hasGoodExperience);
+  return !s_ads->noAds && (!place.checkExp || s_ads->hasGoodExperience);
 }
 
 bool ShouldLoadAds(const AdManager::AdPlace& place) {
@@ -109,10 +109,10 @@ Answer AskChosen(const rt::OrderedMap<std::string, std::shared_ptr<BackEnd>>& ch
 }
 
 bool ChooseMoreApp(std::string_view place) {
-  if (s->moreApps.empty()) return false;
-  s->currentMoreApps[place] = s->moreApps.front();
-  return Choose(s->moreApps, &IMoreAppAd::GetMoreAppBadges, place, s->currentMoreApps) ||
-         Choose(s->moreApps, &IMoreAppAd::MoreAppAvailableWhenZero, place, s->currentMoreApps);
+  if (s_ads->moreApps.empty()) return false;
+  s_ads->currentMoreApps[place] = s_ads->moreApps.front();
+  return Choose(s_ads->moreApps, &IMoreAppAd::GetMoreAppBadges, place, s_ads->currentMoreApps) ||
+         Choose(s_ads->moreApps, &IMoreAppAd::MoreAppAvailableWhenZero, place, s_ads->currentMoreApps);
 }
 
 }  // namespace
@@ -150,108 +150,109 @@ void AdManager::Init() {
 }
 
 void AdManager::Init(const Networks& networks) {
-  if (std::exchange(s->initialized, true)) return;
+  if (std::exchange(s_ads->initialized, true)) return;
   Rules rules = RulesInForce();
-  s->goodExperience = rules.adsGoodExp;
-  s->adPlaces = rules.adsPlaces;
-  s->testMode = networks.testMode;
+  s_ads->goodExperience = rules.adsGoodExp;
+  s_ads->adPlaces = rules.adsPlaces;
+  s_ads->testMode = networks.testMode;
 
-  while (!s->adSystem && !rules.adSystems.empty()) {
+  while (!s_ads->adSystem && !rules.adSystems.empty()) {
     std::string name = rules.GetAdSystemName();
-    s->adSystem = Start(networks.CreateAdSystem, name);
+    s_ads->adSystem = Start(networks.CreateAdSystem, name);
     std::erase_if(rules.adSystems, [&](const auto& entry) { return entry.adName == name; });
   }
   for (const auto& entry : rules.moreAppPriority)
-    if (auto backEnd = Start(networks.CreateMoreAppAd, entry.adName)) s->moreApps.push_back(backEnd);
+    if (auto backEnd = Start(networks.CreateMoreAppAd, entry.adName)) s_ads->moreApps.push_back(backEnd);
   for (const auto& entry : rules.rewardedVideoPriority)
-    if (auto backEnd = Start(networks.CreateRewardedVideoAdSystem, entry.adName)) s->videoSystems.push_back(backEnd);
+    if (auto backEnd = Start(networks.CreateRewardedVideoAdSystem, entry.adName))
+      s_ads->videoSystems.push_back(backEnd);
 }
 
 void AdManager::SetNoAdsMode(bool enable) {
-  s->noAds = enable;
+  s_ads->noAds = enable;
 }
 
 void AdManager::SetExperience(int value) {
-  s->hasGoodExperience = value >= s->goodExperience;
+  s_ads->hasGoodExperience = value >= s_ads->goodExperience;
 }
 
 // --- Between two screens
 
 bool AdManager::LoadAd(std::string_view adPlace) {
-  AdPlace* place = s->adPlaces.Get(adPlace);
-  if (!s->adSystem || !place || adPlace.empty()) return false;
-  if (!place->ready && !s->onShowingAd && ShouldLoadAds(*place)) place->ready = s->adSystem->LoadAd(adPlace);
+  AdPlace* place = s_ads->adPlaces.Get(adPlace);
+  if (!s_ads->adSystem || !place || adPlace.empty()) return false;
+  if (!place->ready && !s_ads->onShowingAd && ShouldLoadAds(*place)) place->ready = s_ads->adSystem->LoadAd(adPlace);
   return place->ready;
 }
 
 bool AdManager::ShowAd(std::string_view adPlace) {
-  AdPlace* place = s->adPlaces.Get(adPlace);
-  if (!place || !place->ready || s->onShowingAd || !ShouldShowAds(*place)) return false;
+  AdPlace* place = s_ads->adPlaces.Get(adPlace);
+  if (!place || !place->ready || s_ads->onShowingAd || !ShouldShowAds(*place)) return false;
   float now = GameTime::realTimeF();
-  if (!s->testMode && now < s->lastAdsTime + MID_ADS_TIME) return false;
+  if (!s_ads->testMode && now < s_ads->lastAdsTime + MID_ADS_TIME) return false;
 
   place->ready = false;
-  s->lastAdsTime = now;
-  s->onShowingAd = s->adSystem->ShowAd(adPlace);
-  return s->onShowingAd;
+  s_ads->lastAdsTime = now;
+  s_ads->onShowingAd = s_ads->adSystem->ShowAd(adPlace);
+  return s_ads->onShowingAd;
 }
 
 // --- Other games
 
 bool AdManager::LoadMoreApp(std::string_view adPlace) {
-  return ChooseMoreApp(adPlace) && AskChosen(s->currentMoreApps, &IMoreAppAd::LoadMoreApp, adPlace);
+  return ChooseMoreApp(adPlace) && AskChosen(s_ads->currentMoreApps, &IMoreAppAd::LoadMoreApp, adPlace);
 }
 
 bool AdManager::ShowMoreApp(std::string_view adPlace) {
-  return AskChosen(s->currentMoreApps, &IMoreAppAd::ShowMoreApp, adPlace);
+  return AskChosen(s_ads->currentMoreApps, &IMoreAppAd::ShowMoreApp, adPlace);
 }
 
 int AdManager::GetMoreAppBadges(std::string_view adPlace) {
-  return AskChosen(s->currentMoreApps, &IMoreAppAd::GetMoreAppBadges, adPlace);
+  return AskChosen(s_ads->currentMoreApps, &IMoreAppAd::GetMoreAppBadges, adPlace);
 }
 
 bool AdManager::MoreAppAvailableWhenZero(std::string_view adPlace) {
-  return AskChosen(s->currentMoreApps, &IMoreAppAd::MoreAppAvailableWhenZero, adPlace);
+  return AskChosen(s_ads->currentMoreApps, &IMoreAppAd::MoreAppAvailableWhenZero, adPlace);
 }
 
 // --- Rewarded videos
 
 void AdManager::ManualUpdate() {
-  for (const auto& backEnd : s->videoSystems) backEnd->ManualUpdate();
+  for (const auto& backEnd : s_ads->videoSystems) backEnd->ManualUpdate();
 }
 
 bool AdManager::isRewardedVideoSupported() {
-  return !s->videoSystems.empty();
+  return !s_ads->videoSystems.empty();
 }
 
 bool AdManager::onVideo() {
-  return std::ranges::any_of(s->videoSystems, &IRewardedVideoAdSystem::onVideo);
+  return std::ranges::any_of(s_ads->videoSystems, &IRewardedVideoAdSystem::onVideo);
 }
 
 int AdManager::GetVideoReward(std::string_view reward) {
   int sum = 0;
-  for (const auto& backEnd : s->videoSystems) sum += backEnd->GetVideoReward(reward);
+  for (const auto& backEnd : s_ads->videoSystems) sum += backEnd->GetVideoReward(reward);
   return sum;
 }
 
 void AdManager::DropVideoReward(std::string_view reward) {
-  for (const auto& backEnd : s->videoSystems) backEnd->DropVideoReward(reward);
+  for (const auto& backEnd : s_ads->videoSystems) backEnd->DropVideoReward(reward);
 }
 
 bool AdManager::IsVideoAvailable(std::string_view reward) {
-  return Choose(s->videoSystems, &IRewardedVideoAdSystem::IsVideoAvailable, reward, s->currentVideoSystems);
+  return Choose(s_ads->videoSystems, &IRewardedVideoAdSystem::IsVideoAvailable, reward, s_ads->currentVideoSystems);
 }
 
 std::string AdManager::GetVideoRewardCurrencyName(std::string_view reward) {
-  return AskChosen(s->currentVideoSystems, &IRewardedVideoAdSystem::GetVideoRewardCurrencyName, reward);
+  return AskChosen(s_ads->currentVideoSystems, &IRewardedVideoAdSystem::GetVideoRewardCurrencyName, reward);
 }
 
 int AdManager::GetVideoRewardAmount(std::string_view reward) {
-  return AskChosen(s->currentVideoSystems, &IRewardedVideoAdSystem::GetVideoRewardAmount, reward);
+  return AskChosen(s_ads->currentVideoSystems, &IRewardedVideoAdSystem::GetVideoRewardAmount, reward);
 }
 
 bool AdManager::ShowRewardedVideo(std::string_view reward) {
-  return AskChosen(s->currentVideoSystems, &IRewardedVideoAdSystem::ShowRewardedVideo, reward);
+  return AskChosen(s_ads->currentVideoSystems, &IRewardedVideoAdSystem::ShowRewardedVideo, reward);
 }
 
 }  // namespace vald::ads

@@ -28,17 +28,17 @@ struct EventSubscriber : rt::Object, std::enable_shared_from_this<EventSubscribe
   }
 };
 
-struct State {
+struct StatState {
   bool initialized = false;
   std::shared_ptr<EventSubscriber> eventSubscriber = std::make_shared<EventSubscriber>();
 };
-rt::PerPeer<State> s;
+rt::PerPeer<StatState> s_stat;
 
 }  // namespace
 
 void STAT::Init() {
   using vald::engine::Platform;
-  if (std::exchange(s->initialized, true)) return;
+  if (std::exchange(s_stat->initialized, true)) return;
   StatSystem::Init();
   SendEvent("segment", {{"runtimePlatform", string(Platform::android() ? "Android" : "Linux")},
                         {"platform", string(Platform::name())},
@@ -50,7 +50,7 @@ void STAT::Init() {
 }
 
 void STAT::InitEvents() {
-  game::GameEvents::Subscribe<&EventSubscriber::OnQuestVariableSet>(s->eventSubscriber.get());
+  game::GameEvents::Subscribe<&EventSubscriber::OnQuestVariableSet>(s_stat->eventSubscriber.get());
 }
 
 void STAT::OnLocationEntered() {

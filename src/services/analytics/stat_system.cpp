@@ -7,11 +7,11 @@ namespace vald::stat {
 
 namespace {
 
-struct State {
+struct StatSystems {
   bool initialized = false;
   std::vector<std::shared_ptr<IStatisticsSystem>> systems;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<StatSystems> s_systems;
 
 }  // namespace
 
@@ -45,26 +45,26 @@ bool EventPropertyCollection::CheckName(std::string_view name) const {
 // --- StatSystem
 
 void StatSystem::Init() {
-  s->initialized = true;
+  s_systems->initialized = true;
 }
 
 void StatSystem::AddSystem(std::shared_ptr<IStatisticsSystem> statSystem) {
-  if (!statSystem || !s->initialized) return;
-  if (std::ranges::count(s->systems, statSystem)) return LOG::Error("stat system already exist");
-  s->systems.push_back(std::move(statSystem));
+  if (!statSystem || !s_systems->initialized) return;
+  if (std::ranges::count(s_systems->systems, statSystem)) return LOG::Error("stat system already exist");
+  s_systems->systems.push_back(std::move(statSystem));
 }
 
 void StatSystem::SendEvent(std::string_view eventName, const EventPropertyCollection* collection) {
-  if (s->initialized && eventName.empty()) return LOG::Error("STAT: empty event name");
-  for (const auto& system : s->systems) system->SendEvent(eventName, collection);
+  if (s_systems->initialized && eventName.empty()) return LOG::Error("STAT: empty event name");
+  for (const auto& system : s_systems->systems) system->SendEvent(eventName, collection);
 }
 
 void StatSystem::OnPause(bool pause) {
-  for (const auto& system : s->systems) system->OnPause(pause);
+  for (const auto& system : s_systems->systems) system->OnPause(pause);
 }
 
 void StatSystem::OnQuit() {
-  for (const auto& system : s->systems) system->OnQuit();
+  for (const auto& system : s_systems->systems) system->OnQuit();
 }
 
 }  // namespace vald::stat

@@ -35,7 +35,7 @@ struct Archive {
   bool entriesKept = false;                           // the first copy holds all the damaged entries that there are
   bool mended = false;                                // with what an older file still had
 };
-rt::PerPeer<Archive> s;
+rt::PerPeer<Archive> s_archive;
 
 std::string Password() {
   try {
@@ -58,12 +58,12 @@ bool IsMissing(const std::string& file) {
 
 // A copy is named after its bytes, so that none ever replaces another.
 bool WriteCopies() {
-  std::erase_if(s->copies, [](const auto& copy) {
+  std::erase_if(s_archive->copies, [](const auto& copy) {
     const auto& [kind, bytes] = copy;
     std::string mark = utils::String::ByteArrayToHexString(crypto::MD5::Compute(bytes)).substr(0, 8);
     return FileUtils::WriteFile(fmt::format("{}.{}-{}", saveFile(), kind, mark), bytes);
   });
-  return s->copies.empty();
+  return s_archive->copies.empty();
 }
 
 using Names = std::vector<std::string>;
@@ -106,13 +106,13 @@ bool Take(ByteView data) {
   auto zip = CreateZipProvider(data);
   Names lost = LostOf(*zip);
   const bool damaged = zip->damaged() || !lost.empty();
-  if (zip->unreadable() || damaged) s->copies.emplace_back("damaged", Bytes(data.begin(), data.end()));
+  if (zip->unreadable() || damaged) s_archive->copies.emplace_back("damaged", Bytes(data.begin(), data.end()));
   if (zip->unreadable()) return false;
   if (damaged) {
-    s->mended = Replace(*zip, lost);
-    Notify(s->mended ? "save_partly_restored" : "save_partly_damaged");
+    s_archive->mended = Replace(*zip, lost);
+    Notify(s_archive->mended ? "save_partly_restored" : "save_partly_damaged");
   }
-  *s->zip = *zip;
+  *s_archive->zip = *zip;
   UniqueIDGenerator::ContinueFrom(data);
   return true;
 }
@@ -121,7 +121,7 @@ void Recover(ByteView unreadable) {
   Bytes file, previous;
   // What may not be read today can't be copied, and may be good tomorrow.
   bool hidden = !FileUtils::ReadFile(saveFile(), file) && !IsMissing(saveFile());
-  if (hidden && !s->refusal) s->refusal = "save_not_readable";
+  if (hidden && !s_archive->refusal) s_archive->refusal = "save_not_readable";
 
   if (!std::ranges::equal(file, unreadable) && Take(file)) return Notify("save_restored");
   if (!FileUtils::ReadFile(rt::PreviousFile(saveFile()), previous) || !Take(previous)) {
@@ -130,7 +130,7 @@ void Recover(ByteView unreadable) {
   }
   Notify("save_restored");
   // Else the next save would push the good copy out, and keep the bad one.
-  if (!s->refusal && WriteCopies()) FileUtils::WriteFile(saveFile(), previous);
+  if (!s_archive->refusal && WriteCopies()) FileUtils::WriteFile(saveFile(), previous);
 }
 
 }  // namespace
@@ -168,45 +168,45 @@ bool ChooseSave(ByteView a, ByteView b) {
 }
 
 void OpenArchive(ByteView data) {
-  s->refusal = s->lock.emplace(saveFile() + ".lock").heldByAnother() ? "save_in_use" : nullptr;
-  *s->zip = *CreateZipProvider({});
-  s->mended = false;
+  s_archive->refusal = s_archive->lock.emplace(saveFile() + ".lock").heldByAnother() ? "save_in_use" : nullptr;
+  *s_archive->zip = *CreateZipProvider({});
+  s_archive->mended = false;
   if (!Take(data) && !(data.empty() && IsMissing(saveFile()))) Recover(data);
-  s->open = true;
-  if (s->refusal) return Notify(s->refusal);
+  s_archive->open = true;
+  if (s_archive->refusal) return Notify(s_archive->refusal);
   // At once: the next save would push out the older file, which has what this one lacks.
-  if (WriteCopies() && s->mended) FileUtils::WriteFile(saveFile(), GetSaveData());
+  if (WriteCopies() && s_archive->mended) FileUtils::WriteFile(saveFile(), GetSaveData());
 }
 
 DataProvider_Zip& zipProvider() {
-  return *s->zip;
+  return *s_archive->zip;
 }
 
 IDataProviderExt& dataProvider() {
-  return s->records;
+  return s_archive->records;
 }
 
 void OnDamagedEntry() {
-  if (std::exchange(s->entriesKept, true)) return;
+  if (std::exchange(s_archive->entriesKept, true)) return;
   Notify("save_partly_damaged");
-  s->copies.emplace_back("damaged", GetSaveData());
-  if (!s->refusal) WriteCopies();
+  s_archive->copies.emplace_back("damaged", GetSaveData());
+  if (!s_archive->refusal) WriteCopies();
 }
 
 void OnNewerSlot() {
   Notify("save_newer");
-  s->copies.emplace_back("newer", GetSaveData());
-  if (!s->refusal) WriteCopies();
+  s_archive->copies.emplace_back("newer", GetSaveData());
+  if (!s_archive->refusal) WriteCopies();
 }
 
 bool SaveToFile() {
-  if (!s->open) return false;
+  if (!s_archive->open) return false;
   auto failed = std::make_shared<bool>(false);
   auto done = [failed](bool saved) {
-    if ((*failed = !saved)) Notify(s->refusal ? s->refusal : "save_failed");
+    if ((*failed = !saved)) Notify(s_archive->refusal ? s_archive->refusal : "save_failed");
   };
   try {
-    if (s->refusal || !WriteCopies()) done(false);
+    if (s_archive->refusal || !WriteCopies()) done(false);
     else GameSave::Save(std::string(GAME_SAVE_NAME), GetSaveData(), done);
   } catch (...) {
     LOG::Exception("SAVE");
@@ -216,7 +216,7 @@ bool SaveToFile() {
 }
 
 Bytes GetSaveData() {
-  return s->zip->Save();
+  return s_archive->zip->Save();
 }
 
 }  // namespace App

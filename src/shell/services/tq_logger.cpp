@@ -16,10 +16,10 @@ using vald::engine::Platform;
 
 namespace {
 
-struct State {
+struct LoggerState {
   rt::Json metadata = rt::Json::Object();
 };
-rt::PerPeer<State> s_state;
+rt::PerPeer<LoggerState> s_logger;
 
 }  // namespace
 
@@ -92,8 +92,8 @@ void TQLogger::SetCurrentFrameMetadata() {
 
 void TQLogger::SetMetadata(std::string_view key, std::string_view value) {
   try {
-    s_state->metadata.Set(key, std::string(value));
-    rt::WriteFile(metadataFile(), s_state->metadata.Write());
+    s_logger->metadata.Set(key, std::string(value));
+    rt::WriteFile(metadataFile(), s_logger->metadata.Write());
   } catch (...) {
     LOG::Exception("TQLogger.SetMetadata:");
   }

@@ -14,11 +14,11 @@ namespace rpg::ui {
 
 namespace {
 
-struct State {
+struct TipState {
   int tipCount = 0;
   bool initialized = false;
 };
-rt::PerPeer<State> s;
+rt::PerPeer<TipState> s_tips;
 
 const std::string& TipText(int number) {
   return Localization::GetUIText(fmt::format("tip_{}", number));
@@ -28,15 +28,15 @@ const std::string& TipText(int number) {
 
 void Tip::Init() {
   constexpr int kMostTips = 99;
-  if (std::exchange(s->initialized, true)) return;
-  while (s->tipCount < kMostTips && !TipText(s->tipCount + 1).empty()) ++s->tipCount;
+  if (std::exchange(s_tips->initialized, true)) return;
+  while (s_tips->tipCount < kMostTips && !TipText(s_tips->tipCount + 1).empty()) ++s_tips->tipCount;
 }
 
 void Tip::OnStart() {
   game::Game* game = App::game();
   if (!game) return;
   Init();
-  const int last = game->lastTipNumber, next = last >= 0 && last < s->tipCount ? last + 1 : 1;
+  const int last = game->lastTipNumber, next = last >= 0 && last < s_tips->tipCount ? last + 1 : 1;
   if (TipText(next).empty()) return;
   if (_Text) _Text->SetText(TipText(next));
   game->lastTipNumber = next;
