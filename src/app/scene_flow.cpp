@@ -168,12 +168,12 @@ void Screen_Update(float, ScreenParams& p) {
 
 // What the application hears while a location or the map is up.
 struct Listener : rt::Object, std::enable_shared_from_this<Listener> {
-  void OnInteracted(const game::ev::M2A_Interacted& e) {
+  void OnInteracted(const ev::M2A_Interacted& e) {
     location::ILocationObject* used = game()->onLocation() ? game()->location()->GetObject(e.receiver()) : nullptr;
     if (used && used->behaviorType() == location::BehaviorType::iTorch)
       ClientEvents::SendEvent("saveGameTorch", e.data());
   }
-  void OnLoadScene(const game::ev::M2M_LoadScene& e) {
+  void OnLoadScene(const ev::M2M_LoadScene& e) {
     SaveCurrentLocationState();
     Save();
     LoadNonGameScene(std::string(e.data()));

@@ -4,24 +4,11 @@
 #include "data/fog_of_war_data.h"
 #include "data/global_params.h"
 #include "foundation/store/store.h"
+#include "game/events/event_classes.h"
 #include "game/events/tq_event_records.h"
-#include "game/events/tq_event_type.h"
 #include "game/game_levels.h"
 #include "game/game_variables.h"
 #include "game/hero/hero.h"
-
-TQ_HEARS(A2A_Die, A2A_Dig, A2A_Freeze, A2A_Heal, A2A_Hit, A2A_ItemUpgraded, A2A_PowerUpArea, A2M_DropFromHand,
-         A2M_Interact, A2M_NextDialog, A2M_PickItem, A2M_PlaceFromHand, A2M_StopInteraction, A2M_TakeToHand,
-         A2M_TakeToHandFromBackpack, A2O_ItemDropped, A2O_ItemEquipped, M2A_Activate, M2A_AddExperience,
-         M2A_AddQuestItem, M2A_CloseTasks, M2A_DialogEnd, M2A_EnemySetImmune, M2A_Exploded, M2A_GameItemAdded,
-         M2A_GameItemDeleted, M2A_GiveQuestItem, M2A_Interacted, M2A_LocationCompleted, M2A_OnSecretFound,
-         M2A_OpenLocation, M2A_Resurrected, M2A_TakeQuestItem, M2A_TaskComplete, M2A_TaskGot, M2A_Transform,
-         M2A_UpdateHeroHead, M2M_DialogGiveItem, M2M_DialogTakeItem, M2M_Drop, M2M_InteractQuest,
-         M2M_QuestAddExperience, M2M_SetQuestVariable, M2M_Spawn, M2M_StartDialog, M2P_ItemPicked, M2P_PutToBackpack,
-         M2P_TakeFromBackpack, S2S_BuyItem, S2S_DeathShown, S2S_DropEquipped, S2S_DropFromBackpack,
-         S2S_EquipFromBackpack, S2S_EquipItem, S2S_SellItem, S2S_SetQuickPanelItem, S2S_SetQuickPanelSkill,
-         S2S_SortBackpackSlots, S2S_SwapBackpackSlots, S2S_UnequipItem, S2S_UpgradeHeroSkill, S2S_UpgradeItem,
-         S2S_UseHeroPoint, S2S_UseItem)
 
 namespace rpg::location {
 class Location;

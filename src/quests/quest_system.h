@@ -1,10 +1,12 @@
 #pragma once
 
-#include "game/events/tq_event_type.h"
 #include "quests/node.h"
 #include "quests/node_processor.h"
 
-TQ_HEARS(M2A_DialogEnd, M2A_DialogNext)
+namespace rpg::ev {
+struct M2A_DialogEnd;
+struct M2A_DialogNext;
+}  // namespace rpg::ev
 
 namespace rpg::questsystem {
 

@@ -135,11 +135,11 @@ void GameItemObject::OnGameEvent(const game::IEvent& e) {
   GameEvents::Dispatch<&GameItemObject::OnTransform, &GameItemObject::OnActivate>(e, this);
 }
 
-void GameItemObject::OnTransform(const game::ev::M2A_Transform& e) {
+void GameItemObject::OnTransform(const ev::M2A_Transform& e) {
   if (auto place = e.data()) transform().SetPlace(place->position.asVector(), place->rotation.asQuaternion());
 }
 
-void GameItemObject::OnActivate(const game::ev::M2A_Activate& e) {
+void GameItemObject::OnActivate(const ev::M2A_Activate& e) {
   bool active = e.data();
   object().SetActive(active);
   if (m_ui && (!active || m_uiShown)) m_ui->object().SetActive(active);

@@ -1,12 +1,14 @@
 #pragma once
 
 #include "data/game_item.h"
-#include "game/events/tq_event_type.h"
 #include "net/coop_object.h"
 #include "runtime/scene/scene_object.h"
 #include "stage/targets/scene_target.h"
 
-TQ_HEARS(M2A_Activate, M2A_Transform)
+namespace rpg::ev {
+struct M2A_Activate;
+struct M2A_Transform;
+}  // namespace rpg::ev
 
 namespace rt {
 class Rect;
@@ -91,8 +93,8 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   void Initialize();
   void TakePlace();
   void InitOnce();
-  void OnTransform(const game::ev::M2A_Transform& e);
-  void OnActivate(const game::ev::M2A_Activate& e);
+  void OnTransform(const ev::M2A_Transform& e);
+  void OnActivate(const ev::M2A_Activate& e);
 
   mutable std::string m_loid;
   std::shared_ptr<gameitem::GameItem> m_gameItem;

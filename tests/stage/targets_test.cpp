@@ -22,7 +22,7 @@ class HitList : public rt::Component {
   }
 
  private:
-  void OnHit(const game::ev::A2A_Hit& e) {
+  void OnHit(const ev::A2A_Hit& e) {
     game::Position push = e->pushBackImpulse;
     lines.push_back(fmt::format("{} {} {:.3g} push {:.3g} {:.3g} {:.3g}{}", e->target, e->damageType, e->damage, push.x,
                                 push.y, push.z, e->targetPointID.empty() ? "" : " at " + e->targetPointID));

@@ -146,8 +146,8 @@ class EnemyRobot : public CreatureAction {
  private:
   struct Follower : rt::Object, std::enable_shared_from_this<Follower> {
     explicit Follower(EnemyRobot& robot) : robot(robot) {}
-    void OnRangedOn(const game::ev::RangedOn&) { robot.Switch(true); }
-    void OnRangedOff(const game::ev::RangedOff&) { robot.Switch(false); }
+    void OnRangedOn(const ev::RangedOn&) { robot.Switch(true); }
+    void OnRangedOff(const ev::RangedOff&) { robot.Switch(false); }
     EnemyRobot& robot;
   };
 
@@ -162,7 +162,7 @@ class EnemyRobot : public CreatureAction {
       game::TQEvents::SendM2O_EnemyPlaySound(host().loid(), SoundType::None, false);
     }
     if (App::isCoop() && App::isMaster())
-      game::TQEvents::SendM2A_CustomEvent(host().loid(), on ? game::ev::RangedOn::kName : game::ev::RangedOff::kName);
+      game::TQEvents::SendM2A_CustomEvent(host().loid(), on ? ev::RangedOn::kName : ev::RangedOff::kName);
   }
 
   rt::Ref<rt::ParticleSystem> m_particles;

@@ -60,7 +60,6 @@ RT_DESCRIBE(rpg::gameobject::CreatureHost) {
 
 namespace rpg::gameobject {
 
-namespace ev = game::ev;
 using game::GameEvents;
 namespace TQEvents = game::TQEvents;
 

@@ -6,7 +6,14 @@
 #include "stage/impulse_simulator.h"
 #include "stage/lights/object_highlighter.h"
 
-TQ_HEARS(M2A_GameItemDeleted, M2O_EnemyPlaySound, PlayParticles, S2S_Damaged, S2S_Dead, S2S_Frozen)
+namespace rpg::ev {
+struct M2A_GameItemDeleted;
+struct M2O_EnemyPlaySound;
+struct PlayParticles;
+struct S2S_Damaged;
+struct S2S_Dead;
+struct S2S_Frozen;
+}  // namespace rpg::ev
 
 class AutoEffect;
 namespace rt {
@@ -125,8 +132,8 @@ class CreatureHost : public GameItemObject {
   virtual void OnThawed() {}
 
   // --- what is done to it, and what its clips call (creature_host_combat.cpp)
-  virtual void OnFreeze(const game::ev::S2S_Frozen& e);
-  virtual void OnDie(const game::ev::S2S_Dead& e);
+  virtual void OnFreeze(const ev::S2S_Frozen& e);
+  virtual void OnDie(const ev::S2S_Dead& e);
   virtual AutoEffect* damageEffect(float receivedDamage) const;
   virtual void OnAnimationEvent(std::string_view eventName);
   virtual void Shoot(const SceneTarget& target) = 0;
@@ -143,11 +150,11 @@ class CreatureHost : public GameItemObject {
   void ApplyStartVariables();
   void FollowClipBelow();
   void UpdatePushBack(float dt);
-  void OnPlayParticles(const game::ev::PlayParticles& e);
-  void OnPlaySound(const game::ev::M2O_EnemyPlaySound& e);
-  void OnGameItemDeleted(const game::ev::M2A_GameItemDeleted& e);
+  void OnPlayParticles(const ev::PlayParticles& e);
+  void OnPlaySound(const ev::M2O_EnemyPlaySound& e);
+  void OnGameItemDeleted(const ev::M2A_GameItemDeleted& e);
 
-  void OnDamage(const game::ev::S2S_Damaged& e);
+  void OnDamage(const ev::S2S_Damaged& e);
   TargetPoint* GetTargetPoint(std::string_view pointID) const;
   void ShowDeathEffect(const rt::Value& where) const;
   bool deciding() const;

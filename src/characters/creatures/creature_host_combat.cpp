@@ -26,7 +26,6 @@
 
 namespace rpg::gameobject {
 
-namespace ev = game::ev;
 using game::DamageType;
 using rt::Vec3;
 

@@ -32,7 +32,6 @@ RT_DESCRIBE(rpg::gameobject::Enemy_BT) {
 
 namespace rpg::gameobject {
 
-namespace ev = game::ev;
 using rt::Vec3;
 
 gameitem::Enemy* Enemy_BT::enemy() const {

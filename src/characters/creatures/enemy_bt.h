@@ -3,7 +3,11 @@
 #include "ai/generic/list_tasks.h"
 #include "characters/creatures/creature_host.h"
 
-TQ_HEARS(S2S_Dead, S2S_Frozen, S2S_SetTarget)
+namespace rpg::ev {
+struct S2S_Dead;
+struct S2S_Frozen;
+struct S2S_SetTarget;
+}  // namespace rpg::ev
 
 namespace vald::engine {
 class VisibleActions;
@@ -53,15 +57,15 @@ class Enemy_BT : public CreatureHost {
   void BeforeUpdate() override;
   void OnThawed() override { RegisterEnemy(); }
 
-  void OnFreeze(const game::ev::S2S_Frozen& e) override;
-  void OnDie(const game::ev::S2S_Dead& e) override;
+  void OnFreeze(const ev::S2S_Frozen& e) override;
+  void OnDie(const ev::S2S_Dead& e) override;
   AutoEffect* damageEffect(float receivedDamage) const override;
   void OnAnimationEvent(std::string_view eventName) override;
   void Shoot(const SceneTarget& target) override;
   void ThrowThing(std::string_view itemID, const SceneTarget& target) const;
 
   void OnVisibleChanged(bool visible);
-  void OnSetTarget(const game::ev::S2S_SetTarget& e);
+  void OnSetTarget(const ev::S2S_SetTarget& e);
   void RegisterEnemy();
   void UnregisterEnemy();
 

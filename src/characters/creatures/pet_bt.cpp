@@ -61,7 +61,7 @@ void Pet_BT::OnGameEvent(const game::IEvent& e) {
   if (!game::GameEvents::Dispatch<&Pet_BT::OnOwner>(e, this)) CreatureHost::OnGameEvent(e);
 }
 
-void Pet_BT::OnOwner(const game::ev::PetOwner& e) {
+void Pet_BT::OnOwner(const ev::PetOwner& e) {
   if (!App::game()->location()->Exist(e->owner)) return;
   m_petOwner = GetByLOID(e->owner);
   if (behaviorTree()) SetStartVariables(*behaviorTree());

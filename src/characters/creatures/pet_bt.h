@@ -2,7 +2,9 @@
 
 #include "characters/creatures/creature_host.h"
 
-TQ_HEARS(PetOwner)
+namespace rpg::ev {
+struct PetOwner;
+}
 
 namespace rpg::gameobject {
 
@@ -24,7 +26,7 @@ class Pet_BT : public CreatureHost {
   void SetStartVariables(rt::BehaviorTree& tree) override;
   void BeforeUpdate() override;
   void Shoot(const SceneTarget& target) override;
-  void OnOwner(const game::ev::PetOwner& e);
+  void OnOwner(const ev::PetOwner& e);
 
   rt::Ref<GameItemObject> m_petOwner;  // a hero who has risen is another object
 };

@@ -11,16 +11,17 @@ constexpr std::array kCustomEventTypes{ev::A2A_CustomEvent::kTypes[0], ev::M2A_C
 // The name of a custom event; none for any other event.
 std::string_view CustomEventName(const IEvent& e);
 
-namespace ev {
+}  // namespace rpg::game
 
-#define TQ_CUSTOM(Name, name, Record, ...)                                  \
-  struct Name : EventWith<TQEvents::Record> {                               \
-    using EventWith::EventWith;                                             \
-    static constexpr char kName[] = name;                                   \
-    static constexpr auto kTypes = kCustomEventTypes;                       \
-    static bool Is(const IEvent& e) { return CustomEventName(e) == kName; } \
+namespace rpg::ev {
+
+#define TQ_CUSTOM(Name, name, Record, ...)                                              \
+  struct Name : game::EventWith<game::TQEvents::Record> {                               \
+    using EventWith::EventWith;                                                         \
+    static constexpr char kName[] = name;                                               \
+    static constexpr auto kTypes = game::kCustomEventTypes;                             \
+    static bool Is(const game::IEvent& e) { return game::CustomEventName(e) == kName; } \
   };
 #include "game/events/custom_event_table.h"
 
-}  // namespace ev
-}  // namespace rpg::game
+}  // namespace rpg::ev

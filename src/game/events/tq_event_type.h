@@ -19,20 +19,3 @@ constexpr bool IsMasterOnly(Route route) {
 }
 
 }  // namespace rpg::game
-
-namespace rpg::game::ev {}
-namespace rpg {
-namespace ev = game::ev;
-}
-
-// Declares the classes that a header's handlers take (typed_events.h):
-//
-//   TQ_HEARS(M2A_Activate, S2S_Damaged)
-#define TQ_HEARS(...)                   \
-  namespace rpg::game::ev {             \
-  RT_EXPAND(TQ_HEARS_EACH(__VA_ARGS__)) \
-  }
-#define TQ_HEARS_EACH(first, ...) \
-  struct first;                   \
-  __VA_OPT__(TQ_HEARS_AGAIN RT_PARENS(__VA_ARGS__))
-#define TQ_HEARS_AGAIN() TQ_HEARS_EACH

@@ -8,9 +8,14 @@
 //   void Wolf::OnDamaged(const ev::S2S_Damaged& e) { Flinch(e->attacker, e->receivedDamage); }
 //   void Trap::OnSwitched(const ev::TrapOn&) { Snap(); }
 //
-// It is good only during the call. Whoever needs something later copies the data. Headers that only declare handlers
-// need no more than tq_event_type.h; the classes themselves are in the header of their concern (fights.h, items.h,
-// ...).
+// It is good only during the call. Whoever needs something later copies the data. A header that declares handlers
+// declares these classes, too:
+//
+//   namespace rpg::ev {
+//   struct M2A_Activate;
+//   }
+//
+// They are defined in the header of their concern (fights.h, items.h, ...).
 
 namespace rpg::game {
 

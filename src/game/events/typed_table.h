@@ -9,17 +9,17 @@ namespace TQEvents {
 #include TQ_TABLE
 #undef TQ_EVENT
 }  // namespace TQEvents
+}  // namespace rpg::game
 
-namespace ev {
-#define TQ_EVENT(number, name, ...)                                                \
-  struct name : EventWith<decltype(TQEvents::ResultOf(&TQEvents::DataOf##name))> { \
-    using EventWith::EventWith;                                                    \
-    static constexpr std::array kTypes{TQEventType(number)};                       \
-    static bool Is(const IEvent& e) { return e.eventType() == kTypes[0]; }         \
+namespace rpg::ev {
+#define TQ_EVENT(number, name, ...)                                                                  \
+  struct name : game::EventWith<decltype(game::TQEvents::ResultOf(&game::TQEvents::DataOf##name))> { \
+    using EventWith::EventWith;                                                                      \
+    static constexpr std::array kTypes{game::TQEventType(number)};                                   \
+    static bool Is(const game::IEvent& e) { return e.eventType() == kTypes[0]; }                     \
   };
 #include TQ_TABLE
 #undef TQ_EVENT
-}  // namespace ev
-}  // namespace rpg::game
+}  // namespace rpg::ev
 
 #undef TQ_TABLE

@@ -48,13 +48,13 @@ void Interactable_Bomb::OnInit(ILocationObjectParams* params) {
   game::GameEvents::Subscribe<&Interactable_Bomb::OnDroppedFromHand, &Interactable_Bomb::OnTakenToHand>(this);
 }
 
-void Interactable_Bomb::OnDroppedFromHand(const game::ev::M2A_DroppedFromHand& e) {
+void Interactable_Bomb::OnDroppedFromHand(const ev::M2A_DroppedFromHand& e) {
   if (e.data() != loid()) return;
   dropped = true;
   timeToExplode = interactable().cooldown();
 }
 
-void Interactable_Bomb::OnTakenToHand(const game::ev::M2A_TakenToHand& e) {
+void Interactable_Bomb::OnTakenToHand(const ev::M2A_TakenToHand& e) {
   if (e.data() != loid() || m_exploded || !dropped) return;
   dropped = false;
   timeToExplode = 0;

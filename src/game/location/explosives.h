@@ -2,7 +2,10 @@
 
 #include "game/location/interaction_kinds.h"
 
-TQ_HEARS(M2A_DroppedFromHand, M2A_TakenToHand)
+namespace rpg::ev {
+struct M2A_DroppedFromHand;
+struct M2A_TakenToHand;
+}  // namespace rpg::ev
 
 namespace rpg::location {
 
@@ -40,8 +43,8 @@ class Interactable_Bomb final : public Explosive {
 
  private:
   void OnInit(ILocationObjectParams* params) override;
-  void OnDroppedFromHand(const game::ev::M2A_DroppedFromHand& e);
-  void OnTakenToHand(const game::ev::M2A_TakenToHand& e);
+  void OnDroppedFromHand(const ev::M2A_DroppedFromHand& e);
+  void OnTakenToHand(const ev::M2A_TakenToHand& e);
 };
 
 // A powder keg: everything hurts it.

@@ -55,7 +55,7 @@ void Interactable_NPC::OnInit(ILocationObjectParams* params) {
   game::GameEvents::SubscribeForReceiver<&Interactable_NPC::OnDialogAvailable>(loid(), this);
 }
 
-void Interactable_NPC::OnDialogAvailable(const game::ev::M2A_DialogAvailable& e) {
+void Interactable_NPC::OnDialogAvailable(const ev::M2A_DialogAvailable& e) {
   available = e->available;
   SendAvailability();
 }

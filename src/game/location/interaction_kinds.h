@@ -2,7 +2,9 @@
 
 #include "game/location/interactable.h"
 
-TQ_HEARS(M2A_DialogAvailable)
+namespace rpg::ev {
+struct M2A_DialogAvailable;
+}
 
 // The small kinds of interaction objects. The larger families are in explosives.h, state_machines.h, triggers.h and
 // train.h.
@@ -77,7 +79,7 @@ class Interactable_NPC final : public Interactable {
 
  private:
   void OnInit(ILocationObjectParams* params) override;
-  void OnDialogAvailable(const game::ev::M2A_DialogAvailable& e);
+  void OnDialogAvailable(const ev::M2A_DialogAvailable& e);
 };
 
 // Gives a hero what health it lacks, the request's parameter, at the definition's value a second.

@@ -50,11 +50,11 @@ void Spawn::OnInit(ILocationObjectParams*) {
   game::GameEvents::Subscribe<&Spawn::OnDead>(this);
 }
 
-void Spawn::OnSpawned(const game::ev::M2M_Spawned& e) {
+void Spawn::OnSpawned(const ev::M2M_Spawned& e) {
   spawnedLOID = e.data();
 }
 
-void Spawn::OnDead(const game::ev::S2S_Dead& e) {
+void Spawn::OnDead(const ev::S2S_Dead& e) {
   if (spawnedLOID.empty() || e.receiver() != spawnedLOID) return;
   spawnedLOID.clear();
   spawned = false;

@@ -2,7 +2,10 @@
 
 #include "game/location/behavior.h"
 
-TQ_HEARS(M2M_Spawned, S2S_Dead)
+namespace rpg::ev {
+struct M2M_Spawned;
+struct S2S_Dead;
+}  // namespace rpg::ev
 
 // The behaviours of the objects that have no numbers of their own.
 namespace rpg::location {
@@ -55,8 +58,8 @@ class Spawn final : public Behavior {
 
  private:
   void OnInit(ILocationObjectParams* params) override;
-  void OnSpawned(const game::ev::M2M_Spawned& e);
-  void OnDead(const game::ev::S2S_Dead& e);
+  void OnSpawned(const ev::M2M_Spawned& e);
+  void OnDead(const ev::S2S_Dead& e);
 };
 
 }  // namespace rpg::location

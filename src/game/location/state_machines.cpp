@@ -25,7 +25,7 @@ void Interactable_StateMachine::OnInit(ILocationObjectParams* params) {
   game::GameEvents::SubscribeForReceiver<&Self::OnSetState, &Self::OnEvent>(loid(), this);
 }
 
-void Interactable_StateMachine::OnSetState(const game::ev::M2M_SMSetState& e) {
+void Interactable_StateMachine::OnSetState(const ev::M2M_SMSetState& e) {
   SetState(e.data());
 }
 
@@ -76,7 +76,7 @@ void Interactable_Cage::OnInit(ILocationObjectParams* params) {
 }
 
 void Interactable_Cage::OnEvent(const game::IEvent& e) {
-  if (game::ev::M2A_OnTriggerEnter::Is(e) && state() == STATE_OPEN) SetState(STATE_CLOSED);
+  if (ev::M2A_OnTriggerEnter::Is(e) && state() == STATE_OPEN) SetState(STATE_CLOSED);
 }
 
 float Interactable_Cage::CalculateReceivedDamage(float damage, game::DamageType, game::ITransformation*,

@@ -2,7 +2,9 @@
 
 #include "game/location/interactable.h"
 
-TQ_HEARS(M2M_SMSetState)
+namespace rpg::ev {
+struct M2M_SMSetState;
+}
 
 namespace rpg::game {
 class IEvent;
@@ -28,7 +30,7 @@ class Interactable_StateMachine : public Interactable {
   virtual void OnEvent(const game::IEvent&) {}  // whatever else is addressed to it
 
  private:
-  void OnSetState(const game::ev::M2M_SMSetState& e);
+  void OnSetState(const ev::M2M_SMSetState& e);
 
   std::string m_state;
   bool m_inInitialState = false;

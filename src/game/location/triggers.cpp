@@ -26,12 +26,12 @@ void Interactable_Trigger::OnInit(ILocationObjectParams* params) {
   game::GameEvents::SubscribeForReceiver<&Interactable_Trigger::OnEnter, &Interactable_Trigger::OnExit>(loid(), this);
 }
 
-void Interactable_Trigger::OnEnter(const game::ev::M2A_OnTriggerEnter& e) {
+void Interactable_Trigger::OnEnter(const ev::M2A_OnTriggerEnter& e) {
   triggerObjects[e->loid] = e->itemID;
   OnTrigger(e->loid, e->itemID, true);
 }
 
-void Interactable_Trigger::OnExit(const game::ev::M2A_OnTriggerExit& e) {
+void Interactable_Trigger::OnExit(const ev::M2A_OnTriggerExit& e) {
   RemoveFromTrigger(e->loid);
   OnTrigger(e->loid, e->itemID, false);
 }
@@ -51,7 +51,7 @@ void Interactable_Treasure::OnInit(ILocationObjectParams* params) {
   game::GameEvents::Subscribe<&Interactable_Treasure::OnDig>(this);
 }
 
-void Interactable_Treasure::OnDig(const game::ev::A2A_Dig& e) {
+void Interactable_Treasure::OnDig(const ev::A2A_Dig& e) {
   if (digged() || !InTrigger(e.receiver())) return;
   m_interacted = true;
   TQEvents::SendM2A_Interacted(loid(), e.receiver());

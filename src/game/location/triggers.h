@@ -2,7 +2,11 @@
 
 #include "game/location/interactable.h"
 
-TQ_HEARS(A2A_Dig, M2A_OnTriggerEnter, M2A_OnTriggerExit)
+namespace rpg::ev {
+struct A2A_Dig;
+struct M2A_OnTriggerEnter;
+struct M2A_OnTriggerExit;
+}  // namespace rpg::ev
 
 namespace rpg::location {
 
@@ -25,8 +29,8 @@ class Interactable_Trigger : public Interactable {
   virtual void OnTrigger(std::string_view /*loid*/, std::string_view /*itemID*/, bool /*inTrigger*/) {}
 
  private:
-  void OnEnter(const game::ev::M2A_OnTriggerEnter& e);
-  void OnExit(const game::ev::M2A_OnTriggerExit& e);
+  void OnEnter(const ev::M2A_OnTriggerEnter& e);
+  void OnExit(const ev::M2A_OnTriggerExit& e);
 };
 
 // What is left on it stays there.
@@ -42,7 +46,7 @@ class Interactable_Treasure final : public Interactable_Trigger {
 
  private:
   void OnInit(ILocationObjectParams* params) override;
-  void OnDig(const game::ev::A2A_Dig& e);
+  void OnDig(const ev::A2A_Dig& e);
 };
 
 // A hero who walks in asks to leave: S2S_ExitLocation.

@@ -46,7 +46,7 @@ void Attackers::Expect(const std::string& loid) {
   if (std::ranges::count(m_enemiesToSetup, loid) == 0) m_enemiesToSetup.push_back(loid);
 }
 
-void Attackers::ExpectIfCreature(const game::ev::M2A_GameItemAdded& e) {
+void Attackers::ExpectIfCreature(const ev::M2A_GameItemAdded& e) {
   if (IsCreature(e->loid)) Expect(e->loid);
 }
 

@@ -1,10 +1,11 @@
 #pragma once
 
-#include "game/events/tq_event_type.h"
 #include "runtime/core/math.h"
 #include "runtime/core/object.h"
 
-TQ_HEARS(M2A_GameItemAdded)
+namespace rpg::ev {
+struct M2A_GameItemAdded;
+}
 
 namespace rpg {
 
@@ -22,8 +23,8 @@ class Attackers {
 
   static bool WakeTheFallen();  // when the fight is over; false when nobody lives to see it
 
-  void Expect(const std::string& loid);                         // once
-  void ExpectIfCreature(const game::ev::M2A_GameItemAdded& e);  // whoever has sent for it
+  void Expect(const std::string& loid);                   // once
+  void ExpectIfCreature(const ev::M2A_GameItemAdded& e);  // whoever has sent for it
   // Hands over those of the expected whose trees have started, the last first. From then on they count as set up.
   void SetUp(const std::function<void(gameobject::Enemy_BT&)>& order);
   bool SendAtHeroes();  // the same, with the order to hunt the nearest hero from anywhere; false while there is none

@@ -5,7 +5,9 @@
 #include "levels/arenas/wave_spawner.h"
 #include "levels/level.h"
 
-TQ_HEARS(M2A_GameItemAdded)
+namespace rpg::ev {
+struct M2A_GameItemAdded;
+}
 
 namespace rpg {
 
@@ -60,7 +62,7 @@ class Level_Citadel : public Level_Stronghold {
   void OnUpdate() override;
 
  private:
-  void OnGameItemAdded(const game::ev::M2A_GameItemAdded& e) { m_attackers.ExpectIfCreature(e); }
+  void OnGameItemAdded(const ev::M2A_GameItemAdded& e) { m_attackers.ExpectIfCreature(e); }
   void Day_Update(float dt);
   void Night_Enter() { m_spawner.BeginWave(m_dayNumber, 0); }
   void Night_Update(float dt);

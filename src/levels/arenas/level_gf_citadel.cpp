@@ -74,7 +74,7 @@ void Level_GFCitadel::OnUpdate() {
   if (ready()) m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
 }
 
-void Level_GFCitadel::OnDecorationEvent(const game::ev::M2A_DecorationEvent& e) {
+void Level_GFCitadel::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
   if (e.data() == "save_game") {
     constexpr double kPause = 2;  // seconds, where another peer asks for it
     if (e.senderID() == 0 || App::secondsSinceSave() > kPause) App::SaveGame();

@@ -2,7 +2,9 @@
 
 #include "levels/arenas/level_citadel.h"
 
-TQ_HEARS(M2A_DecorationEvent)
+namespace rpg::ev {
+struct M2A_DecorationEvent;
+}
 
 namespace rpg {
 
@@ -55,7 +57,7 @@ class Level_GFCitadel : public Level_Stronghold {
     double stateTime = 0;
   };
 
-  void OnDecorationEvent(const game::ev::M2A_DecorationEvent& e);
+  void OnDecorationEvent(const ev::M2A_DecorationEvent& e);
   void ShowPumpkins(bool invasion) const;
   void Prepare_Enter() { ShowPumpkins(false); }
   void Invasion_Enter(InvasionParams&);

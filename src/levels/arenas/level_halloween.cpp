@@ -77,7 +77,7 @@ void Level_Halloween::OnUpdate() {
   m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
 }
 
-void Level_Halloween::OnInteracted(const game::ev::M2A_Interacted& e) {
+void Level_Halloween::OnInteracted(const ev::M2A_Interacted& e) {
   if (!_StartWaveInteractable || e.receiver() != _StartWaveInteractable->loid()) return;
   const auto* lever = dynamic_cast<location::Interactable_StateMachine*>(_StartWaveInteractable->behavior());
   if (!lever) return;

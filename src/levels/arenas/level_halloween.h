@@ -5,7 +5,10 @@
 #include "levels/arenas/level_survival.h"
 #include "levels/arenas/wave_spawner.h"
 
-TQ_HEARS(M2A_GameItemAdded, M2A_Interacted)
+namespace rpg::ev {
+struct M2A_GameItemAdded;
+struct M2A_Interacted;
+}  // namespace rpg::ev
 
 namespace rpg {
 
@@ -67,8 +70,8 @@ class Level_Halloween : public Level_Survival {
     double stateTime = 0;
   };
 
-  void OnInteracted(const game::ev::M2A_Interacted& e);
-  void OnGameItemAdded(const game::ev::M2A_GameItemAdded& e) { m_attackers.ExpectIfCreature(e); }
+  void OnInteracted(const ev::M2A_Interacted& e);
+  void OnGameItemAdded(const ev::M2A_GameItemAdded& e) { m_attackers.ExpectIfCreature(e); }
   void Wave_Enter(WaveParams&);
   void Wave_Update(float dt, WaveParams& p);
   void Wave_Leave(WaveParams&);

@@ -36,7 +36,6 @@ RT_DESCRIBE(rpg::Gameplay) {
 
 namespace rpg {
 
-namespace ev = game::ev;
 using gameobject::GameItemObject;
 using rt::Vec3;
 using vald::engine::TransformHelper;

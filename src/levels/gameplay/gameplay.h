@@ -1,14 +1,20 @@
 #pragma once
 
 #include "game/events/tq_event_records.h"
-#include "game/events/tq_event_type.h"
 #include "levels/gameplay/flying_items.h"
 #include "levels/gameplay/hero_transparent_objects_manager.h"
 #include "shell/on_ui_type.h"
 #include "stage/gameplay_base.h"
 #include "stage/lights/object_highlighter.h"
 
-TQ_HEARS(A2A_Dig, A2A_ItemLoosed, M2A_GameItemDeleted, M2A_PlayCutscene, M2A_PlayMusic, S2S_ItemDropped)
+namespace rpg::ev {
+struct A2A_Dig;
+struct A2A_ItemLoosed;
+struct M2A_GameItemDeleted;
+struct M2A_PlayCutscene;
+struct M2A_PlayMusic;
+struct S2S_ItemDropped;
+}  // namespace rpg::ev
 
 class AutoEffect;
 namespace rt {
@@ -108,12 +114,12 @@ class Gameplay : public GameplayBase {
   void OnGameItemAdded(const game::TQEvents::GameItemAddedParams& p);
   template <class Added>
   void OnAdded(const Added& e);
-  void OnGameItemDeleted(const game::ev::M2A_GameItemDeleted& e);
-  void OnDig(const game::ev::A2A_Dig& e);
-  void OnPlayMusic(const game::ev::M2A_PlayMusic& e);
-  void OnPlayCutscene(const game::ev::M2A_PlayCutscene& e);
-  void OnDropEvent(const game::ev::S2S_ItemDropped& e);
-  void OnLooseItem(const game::ev::A2A_ItemLoosed& e);
+  void OnGameItemDeleted(const ev::M2A_GameItemDeleted& e);
+  void OnDig(const ev::A2A_Dig& e);
+  void OnPlayMusic(const ev::M2A_PlayMusic& e);
+  void OnPlayCutscene(const ev::M2A_PlayCutscene& e);
+  void OnDropEvent(const ev::S2S_ItemDropped& e);
+  void OnLooseItem(const ev::A2A_ItemLoosed& e);
 
   // gameplay_heroes.cpp
   void InitHeroes();

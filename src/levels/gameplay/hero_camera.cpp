@@ -167,7 +167,7 @@ void HeroCamera::PlayEffect(Effect e) {
 }
 
 // "camera_bomb", "camera_effect_rain"
-void HeroCamera::OnDecorationEvent(const game::ev::M2A_DecorationEvent& e) {
+void HeroCamera::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
   constexpr std::string_view kCamera = "camera_", kEffect = "effect_";
   std::string_view name = e.data();
   if (!name.starts_with(kCamera)) return;

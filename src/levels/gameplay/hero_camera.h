@@ -1,9 +1,11 @@
 #pragma once
 
-#include "game/events/tq_event_type.h"
 #include "runtime/render/camera.h"
 
-TQ_HEARS(M2A_DecorationEvent, M2A_Exploded)
+namespace rpg::ev {
+struct M2A_DecorationEvent;
+struct M2A_Exploded;
+}  // namespace rpg::ev
 
 namespace rt {
 class AnimationClip;
@@ -69,8 +71,8 @@ class HeroCamera : public rt::Component {
   bool InsideMargin(rt::Vec3 viewport) const;
   bool Holds(std::span<const rt::Vec3> targets) const;
   void Place(rt::Vec3 position, rt::Vec3 lookAt);
-  void OnExploded(const game::ev::M2A_Exploded&) { PlayEffect(Effect::bomb); }
-  void OnDecorationEvent(const game::ev::M2A_DecorationEvent& e);
+  void OnExploded(const ev::M2A_Exploded&) { PlayEffect(Effect::bomb); }
+  void OnDecorationEvent(const ev::M2A_DecorationEvent& e);
 
   float m_minDistance = 10, m_maxDistance = 20, m_currentDistance = 10;
   rt::Vec2 m_xBound, m_yBound;  // from, to

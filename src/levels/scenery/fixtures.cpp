@@ -59,7 +59,7 @@ void DecorationEventActions::OnCreate() {
   game::GameEvents::Subscribe<&DecorationEventActions::OnDecorationEvent>(this);
 }
 
-void DecorationEventActions::OnDecorationEvent(const game::ev::M2A_DecorationEvent& e) {
+void DecorationEventActions::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
   if (e.data() == _EventName) _Actions.Invoke();
 }
 

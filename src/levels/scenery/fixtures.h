@@ -1,10 +1,11 @@
 #pragma once
 
-#include "game/events/tq_event_type.h"
 #include "runtime/physics/rigid_body.h"
 #include "runtime/scene/actions.h"
 
-TQ_HEARS(M2A_DecorationEvent)
+namespace rpg::ev {
+struct M2A_DecorationEvent;
+}
 
 // The small components that a location's scene is furnished with.
 namespace rpg {
@@ -57,7 +58,7 @@ class DecorationEventActions : public rt::Component {
   void OnCreate() override;
 
  private:
-  void OnDecorationEvent(const game::ev::M2A_DecorationEvent& e);
+  void OnDecorationEvent(const ev::M2A_DecorationEvent& e);
 };
 
 }  // namespace rpg

@@ -1,10 +1,16 @@
 #pragma once
 
-#include "game/events/tq_event_type.h"
 #include "quests/node.h"
 
-TQ_HEARS(M2A_Interacted, M2A_ItemPicked, M2A_OnLocationEnter, M2A_OnLocationExit, M2A_SMStateSet, M2M_QuestEvent,
-         S2S_Dead)
+namespace rpg::ev {
+struct M2A_Interacted;
+struct M2A_ItemPicked;
+struct M2A_OnLocationEnter;
+struct M2A_OnLocationExit;
+struct M2A_SMStateSet;
+struct M2M_QuestEvent;
+struct S2S_Dead;
+}  // namespace rpg::ev
 
 // Questions about the game. A condition is never current: its output goes to the node that asks it. Some ask the game
 // when they are read; the others listen from Init on, and remember.

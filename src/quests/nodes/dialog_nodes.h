@@ -2,10 +2,11 @@
 
 #include <unordered_set>
 
-#include "game/events/tq_event_type.h"
 #include "quests/node.h"
 
-TQ_HEARS(M2A_DialogNext)
+namespace rpg::ev {
+struct M2A_DialogNext;
+}
 
 // Conversations. The nodes never talk to the screen: they send events to the NPC's id, and each waits for the
 // M2A_DialogNext that is addressed to its own.

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "game/events/tq_event_type.h"
 #include "quests/node.h"
 
-TQ_HEARS(M2A_SMStateSet)
+namespace rpg::ev {
+struct M2A_SMStateSet;
+}
 
 // The nodes that act on the game, each by sending an event.
 namespace rpg::questsystem {

@@ -1,10 +1,12 @@
 #pragma once
 
-#include "game/events/tq_event_type.h"
 #include "quests/node.h"
 #include "quests/node_processor.h"
 
-TQ_HEARS(M2A_Interacted, S2S_Dead)
+namespace rpg::ev {
+struct M2A_Interacted;
+struct S2S_Dead;
+}  // namespace rpg::ev
 
 // What the player sees in the journal, in the list of tasks and on the map.
 namespace rpg::questsystem {

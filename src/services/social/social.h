@@ -1,12 +1,18 @@
 #pragma once
 
-#include "game/events/tq_event_type.h"
 #include "runtime/core/signal.h"
 #include "services/social/definitions.h"
 #include "services/social/social_service.h"
 
-TQ_HEARS(M2A_CompleteAchievement, M2A_Interacted, M2A_LocationCompleted, M2A_OnSecretFound, M2A_OpenLocation, S2S_Dead,
-         S2S_ItemBought)
+namespace rpg::ev {
+struct M2A_CompleteAchievement;
+struct M2A_Interacted;
+struct M2A_LocationCompleted;
+struct M2A_OnSecretFound;
+struct M2A_OpenLocation;
+struct S2S_Dead;
+struct S2S_ItemBought;
+}  // namespace rpg::ev
 
 namespace rpg {
 

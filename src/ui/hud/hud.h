@@ -8,7 +8,7 @@
 
 #include "foundation/game_time.h"
 #include "foundation/state_machine.h"
-#include "game/events/tq_event_type.h"
+#include "game/events/event_classes.h"
 #include "input/touch/touch_processor.h"
 #include "runtime/scene/component.h"
 #include "shell/on_ui_type.h"
@@ -20,11 +20,6 @@
 #include "ui/hud/results/location_widgets.h"
 #include "ui/hud/tasks/task_pointer.h"
 #include "ui/hud/tasks/tracked_tasks.h"
-
-TQ_HEARS(M2A_Activate, M2A_CloseTasks, M2A_DialogEnd, M2A_DialogNext, M2A_DialogSetGiveItem, M2A_DialogSetSpeech,
-         M2A_DialogStart, M2A_OnSecretFound, M2A_OnTriggerEnter, M2A_OnTriggerExit, M2A_PlayCutscene, M2A_TaskComplete,
-         M2A_TaskGot, M2A_TaskSetPointer, M2A_UpdateHeroHead, M2P_ItemPicked, S2S_BackpackFull, S2S_Dead,
-         S2S_DeathShown, S2S_ExitLocation, S2S_OnPutToBackpack)
 
 namespace rt {
 class Animator;
@@ -235,16 +230,16 @@ class HUD : public rt::Component {
   void PopRequests();
   void PopSurvivalRequests();
   void OpenShop(const ShopParams& params);
-  void OnBackpackFull(const game::ev::S2S_BackpackFull& e);
-  void OnPlayCutscene(const game::ev::M2A_PlayCutscene& e);
-  void OnPutToBackpack(const game::ev::S2S_OnPutToBackpack& e);
-  void OnItemPicked(const game::ev::M2P_ItemPicked& e);
-  void OnActivate(const game::ev::M2A_Activate& e);
-  void OnSecretFound(const game::ev::M2A_OnSecretFound& e);
-  void OnTaskGot(const game::ev::M2A_TaskGot& e);
-  void OnTaskComplete(const game::ev::M2A_TaskComplete& e);
-  void OnTaskSetPointer(const game::ev::M2A_TaskSetPointer& e);
-  void OnCloseTasks(const game::ev::M2A_CloseTasks& e);
+  void OnBackpackFull(const ev::S2S_BackpackFull& e);
+  void OnPlayCutscene(const ev::M2A_PlayCutscene& e);
+  void OnPutToBackpack(const ev::S2S_OnPutToBackpack& e);
+  void OnItemPicked(const ev::M2P_ItemPicked& e);
+  void OnActivate(const ev::M2A_Activate& e);
+  void OnSecretFound(const ev::M2A_OnSecretFound& e);
+  void OnTaskGot(const ev::M2A_TaskGot& e);
+  void OnTaskComplete(const ev::M2A_TaskComplete& e);
+  void OnTaskSetPointer(const ev::M2A_TaskSetPointer& e);
+  void OnCloseTasks(const ev::M2A_CloseTasks& e);
   void OnAchievementUnlocked(Text id);
 
   // --- players/hud_players.cpp
@@ -254,10 +249,10 @@ class HUD : public rt::Component {
   void AddResourceAnim(const std::shared_ptr<gameitem::GameItem>& item, int amount, Text heroID);
   void UpdatePlayers(float dt);
   void MakeWayOnCouch(std::span<const rt::Vec2> fighters, float dt);
-  void OnUpdateHeroHead(const game::ev::M2A_UpdateHeroHead& e);
-  void OnDead(const game::ev::S2S_Dead& e);
-  void OnHeroEntered(const game::ev::M2A_OnTriggerEnter& e);
-  void OnHeroLeft(const game::ev::M2A_OnTriggerExit& e);
+  void OnUpdateHeroHead(const ev::M2A_UpdateHeroHead& e);
+  void OnDead(const ev::S2S_Dead& e);
+  void OnHeroEntered(const ev::M2A_OnTriggerEnter& e);
+  void OnHeroLeft(const ev::M2A_OnTriggerExit& e);
 
   // --- sheets/hud_sheets.cpp
   void InitSheets();
@@ -265,12 +260,12 @@ class HUD : public rt::Component {
   void UpdateHeroTabs(float dt);
 
   // --- dialog/hud_dialog.cpp
-  void BeginDialog(const game::ev::M2A_DialogStart& e);
+  void BeginDialog(const ev::M2A_DialogStart& e);
   void NextSpeech(std::string senderID);
-  void OnDialogNext(const game::ev::M2A_DialogNext& e);
-  void OnGiveItem(const game::ev::M2A_DialogSetGiveItem& e);
-  void SetSpeech(const game::ev::M2A_DialogSetSpeech& e);
-  void EndDialog(const game::ev::M2A_DialogEnd& e);
+  void OnDialogNext(const ev::M2A_DialogNext& e);
+  void OnGiveItem(const ev::M2A_DialogSetGiveItem& e);
+  void SetSpeech(const ev::M2A_DialogSetSpeech& e);
+  void EndDialog(const ev::M2A_DialogEnd& e);
   bool IsTalkingTo(Text npcID) const;
   void InitDialogState();
   void HoldForDialog();
@@ -279,8 +274,8 @@ class HUD : public rt::Component {
   void Dialog_Leave(DialogParams& p);
 
   // --- results/hud_leaving.cpp
-  void OnDeathShown(const game::ev::S2S_DeathShown& e);
-  void OnExitLocation(const game::ev::S2S_ExitLocation& e);
+  void OnDeathShown(const ev::S2S_DeathShown& e);
+  void OnExitLocation(const ev::S2S_ExitLocation& e);
   void PopExitRequests();
   void LeaveWhenAllAgree();
   void DoExitLevelComplete();

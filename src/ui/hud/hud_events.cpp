@@ -32,7 +32,6 @@
 
 namespace rpg::ui {
 
-namespace ev = game::ev;
 using game::GameEvents;
 
 namespace {

@@ -36,8 +36,8 @@ void DropObject::Init() {
   m_pickable = true;
   if (location::Drop* drop = behavior() ? behavior()->asDrop() : nullptr)
     SetDrop(drop->dropItem.get(), drop->dropAmount);
-  game::GameEvents::Subscribe<&DropObject::OnItemPicked<game::ev::M2A_ItemPicked>,
-                              &DropObject::OnItemPicked<game::ev::S2S_ItemPicked>>(this);
+  game::GameEvents::Subscribe<&DropObject::OnItemPicked<ev::M2A_ItemPicked>,
+                              &DropObject::OnItemPicked<ev::S2S_ItemPicked>>(this);
 }
 
 void DropObject::SetDrop(const gameitem::GameItem* item, int amount) {

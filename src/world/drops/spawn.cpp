@@ -74,13 +74,12 @@ void ObjectSpawner::OnGameEvent(const game::IEvent& e) {
   Spawn::OnGameEvent(e);
 }
 
-void ObjectSpawner::OnSpawned(const game::ev::M2M_Spawned& e) {
+void ObjectSpawner::OnSpawned(const ev::M2M_Spawned& e) {
   if (_DropObjects)
-    TQEvents::SendM2A_CustomEvent(loid(),
-                                  TQEvents::ObjectSpawnerDropEvent{{game::ev::SpawnerDropped::kName}, e.data()});
+    TQEvents::SendM2A_CustomEvent(loid(), TQEvents::ObjectSpawnerDropEvent{{ev::SpawnerDropped::kName}, e.data()});
 }
 
-void ObjectSpawner::OnDropped(const game::ev::SpawnerDropped& e) {
+void ObjectSpawner::OnDropped(const ev::SpawnerDropped& e) {
   if (auto* item = GetByLOID<HIO_CarriedItem>(e->loid)) item->OnDrop({});
 }
 

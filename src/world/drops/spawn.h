@@ -3,7 +3,10 @@
 #include "game/location/markers.h"
 #include "stage/game_item_object.h"
 
-TQ_HEARS(M2M_Spawned, SpawnerDropped)
+namespace rpg::ev {
+struct M2M_Spawned;
+struct SpawnerDropped;
+}  // namespace rpg::ev
 
 namespace rpg::gameobject {
 
@@ -38,8 +41,8 @@ class ObjectSpawner : public Spawn {
   void OnGameEvent(const game::IEvent& e) override;
 
  private:
-  void OnSpawned(const game::ev::M2M_Spawned& e);
-  void OnDropped(const game::ev::SpawnerDropped& e);
+  void OnSpawned(const ev::M2M_Spawned& e);
+  void OnDropped(const ev::SpawnerDropped& e);
   bool IsSomebodyHere() const;
 
   location::Spawn* m_spawn = nullptr;  // the behaviour, which the base keeps

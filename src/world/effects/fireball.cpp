@@ -130,7 +130,7 @@ void StoneBossFireball::Init(std::string_view loid, std::string_view targetLOID,
   // Another peer's hero has hit its copy.
   game::GameEvents::SubscribeForEvent(game::TQEventType::A2A_CustomEvent, this,
                                       [](StoneBossFireball& me, const game::IEvent& e) {
-                                        if (game::ev::StoneSetOff::Is(e) && !me.m_flying) me.Explode();
+                                        if (ev::StoneSetOff::Is(e) && !me.m_flying) me.Explode();
                                       });
 }
 
@@ -165,7 +165,7 @@ void StoneBossFireball::Explode() {
   constexpr float kBreaksAnyCage = 1'000'000;
   if (std::exchange(m_exploded, true)) return;
   if (!m_initialized) {  // a copy, which goes when the original does
-    if (!m_flying) game::TQEvents::SendA2A_CustomEvent({}, game::ev::StoneSetOff::kName);
+    if (!m_flying) game::TQEvents::SendA2A_CustomEvent({}, ev::StoneSetOff::kName);
     return;
   }
   if (!m_flying) {

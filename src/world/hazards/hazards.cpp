@@ -94,8 +94,8 @@ void Trap::SwitchTrapOn() {
 void Trap::OnGameEvent(const game::IEvent& e) {
   // That way is open to every peer, and only SwitchTrapOn takes it.
   if (e.eventType() == game::TQEventType::A2A_CustomEvent && _Mode != Mode::Manual) return;
-  if (game::ev::TrapOn::Is(e)) DoSetState(State::Up);
-  else if (game::ev::TrapOff::Is(e)) DoSetState(State::Down);
+  if (ev::TrapOn::Is(e)) DoSetState(State::Up);
+  else if (ev::TrapOff::Is(e)) DoSetState(State::Down);
   else Hazard::OnGameEvent(e);
 }
 

@@ -38,8 +38,6 @@ namespace rpg::gameobject {
 
 using game::GameEvents;
 namespace TQEvents = game::TQEvents;
-namespace ev = game::ev;
-
 const gameitem::HP* HPObject::hp() const {
   return dynamic_cast<const gameitem::HP*>(gameItem().get());
 }

@@ -3,7 +3,10 @@
 #include "runtime/scene/actions.h"
 #include "stage/game_item_object.h"
 
-TQ_HEARS(S2S_Damaged, S2S_Dead)
+namespace rpg::ev {
+struct S2S_Damaged;
+struct S2S_Dead;
+}  // namespace rpg::ev
 
 namespace rpg::gameitem {
 class HP;
@@ -23,11 +26,11 @@ class HPObject : public GameItemObject {
  protected:
   void Init() override;
   void OnGameEvent(const game::IEvent& e) override;
-  virtual void OnDead(const game::ev::S2S_Dead& e);
+  virtual void OnDead(const ev::S2S_Dead& e);
   void Spawn(const std::string& itemID, float probability) const;  // in its place, if this is the master
 
  private:
-  void OnDamaged(const game::ev::S2S_Damaged& e);
+  void OnDamaged(const ev::S2S_Damaged& e);
   void ShowHealth();
 };
 
@@ -45,7 +48,7 @@ class HPSpawnOnDead : public HPObject {
 
  private:
   void OnGameEvent(const game::IEvent& e) override;
-  void OnDead(const game::ev::S2S_Dead& e) override;
+  void OnDead(const ev::S2S_Dead& e) override;
 };
 
 // May let out who lay in it; in the tutorial not before the first hero can stand up to that.
@@ -56,7 +59,7 @@ class Grave : public HPObject {
   float _Probability = 1;
 
  private:
-  void OnDead(const game::ev::S2S_Dead& e) override;
+  void OnDead(const ev::S2S_Dead& e) override;
 };
 
 }  // namespace rpg::gameobject

@@ -107,7 +107,7 @@ void Tower::OnGameEvent(const game::IEvent& e) {
   if (e.eventType() == game::TQEventType::M2O_CustomEvent) game::GameEvents::Dispatch<&Tower::OnTarget>(e, this);
 }
 
-void Tower::OnTarget(const game::ev::TowerTarget& e) {
+void Tower::OnTarget(const ev::TowerTarget& e) {
   const std::string& loid = e->param;
   if (loid.empty()) m_currentTarget = {};
   else if (GameItemObject* gio = GetByLOID(loid)) m_currentTarget = gio->sceneTarget();

@@ -4,7 +4,9 @@
 #include "world/effects/timed_targets.h"
 #include "world/hazards/hp_object.h"
 
-TQ_HEARS(TowerTarget)
+namespace rpg::ev {
+struct TowerTarget;
+}
 
 namespace vald::engine {
 class TriggerActions;
@@ -47,7 +49,7 @@ class Tower : public HPObject {
   void Init() override;
   void OnDeactivated() override;
   void OnGameEvent(const game::IEvent& e) override;
-  void OnTarget(const game::ev::TowerTarget& e);
+  void OnTarget(const ev::TowerTarget& e);
 
   bool IsTarget(const SceneTarget& target) const;           // of a kind that it shoots at
   bool IsTarget(const TimedTargets::Target& target) const;  // and within reach

@@ -107,21 +107,21 @@ void HeroInteractionObject::OnGameEvent(const game::IEvent& e) {
                              &Self::OnStopped>(e, this);
 }
 
-void HeroInteractionObject::OnStarted(const game::ev::M2A_OnInteraction& e) {
+void HeroInteractionObject::OnStarted(const ev::M2A_OnInteraction& e) {
   SetInteractionProgress(e.data(), 0);
   ShowUI(true);
 }
 
-void HeroInteractionObject::OnProgress(const game::ev::M2A_InteractionProgress& e) {
+void HeroInteractionObject::OnProgress(const ev::M2A_InteractionProgress& e) {
   SetInteractionProgress(e->actorID, float(e->progress) / 100);
 }
 
-void HeroInteractionObject::OnAvailable(const game::ev::M2A_AvailableForInteraction& e) {
+void HeroInteractionObject::OnAvailable(const ev::M2A_AvailableForInteraction& e) {
   m_availableForInteraction = e.data();
   if (!m_availableForInteraction) ShowUI(false);
 }
 
-void HeroInteractionObject::OnInteracted(const game::ev::M2A_Interacted& e) {
+void HeroInteractionObject::OnInteracted(const ev::M2A_Interacted& e) {
   RemoveInteraction(e.data());
   OnInteraction(e.data());
   if (!ui() || onInteraction()) return;
@@ -129,7 +129,7 @@ void HeroInteractionObject::OnInteracted(const game::ev::M2A_Interacted& e) {
   if (!m_selected) ShowUI(false);
 }
 
-void HeroInteractionObject::OnStopped(const game::ev::M2A_InteractionStopped& e) {
+void HeroInteractionObject::OnStopped(const ev::M2A_InteractionStopped& e) {
   RemoveInteraction(e.data());
   if (!onInteraction()) ShowUI(m_selected && m_availableForInteraction);
 }

@@ -4,8 +4,13 @@
 #include "stage/game_item_object.h"
 #include "stage/signs.h"
 
-TQ_HEARS(M2A_AvailableForInteraction, M2A_Interacted, M2A_InteractionProgress, M2A_InteractionStopped,
-         M2A_OnInteraction)
+namespace rpg::ev {
+struct M2A_AvailableForInteraction;
+struct M2A_Interacted;
+struct M2A_InteractionProgress;
+struct M2A_InteractionStopped;
+struct M2A_OnInteraction;
+}  // namespace rpg::ev
 
 namespace rpg::gameobject {
 
@@ -63,11 +68,11 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
 
  private:
   void CreatePrompt();
-  void OnStarted(const game::ev::M2A_OnInteraction& e);
-  void OnProgress(const game::ev::M2A_InteractionProgress& e);
-  void OnAvailable(const game::ev::M2A_AvailableForInteraction& e);
-  void OnInteracted(const game::ev::M2A_Interacted& e);
-  void OnStopped(const game::ev::M2A_InteractionStopped& e);
+  void OnStarted(const ev::M2A_OnInteraction& e);
+  void OnProgress(const ev::M2A_InteractionProgress& e);
+  void OnAvailable(const ev::M2A_AvailableForInteraction& e);
+  void OnInteracted(const ev::M2A_Interacted& e);
+  void OnStopped(const ev::M2A_InteractionStopped& e);
 
   bool m_selected = false, m_selectable = true;
   bool m_availableForInteraction = false, m_interactionLocked = false;

@@ -18,7 +18,7 @@ void HIO_Bomb::OnGameEvent(const game::IEvent& e) {
   HIO_CarriedItem::OnGameEvent(e);
 }
 
-void HIO_Bomb::OnToldToExplode(const game::ev::M2M_Explode& e) {
+void HIO_Bomb::OnToldToExplode(const ev::M2M_Explode& e) {
   OnExplode(e.data());
 }
 
@@ -31,7 +31,7 @@ void HIO_Bomb::OnExplode(std::string_view dropperID) {
   _ExplosionActions.Invoke();
 }
 
-void HIO_Bomb::OnExploded(const game::ev::M2A_Exploded&) {
+void HIO_Bomb::OnExploded(const ev::M2A_Exploded&) {
   if (!std::exchange(m_exploded, true)) _ExplosionActions.Invoke();
 }
 

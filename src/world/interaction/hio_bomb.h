@@ -2,7 +2,10 @@
 
 #include "world/interaction/hio_carried_item.h"
 
-TQ_HEARS(M2A_Exploded, M2M_Explode)
+namespace rpg::ev {
+struct M2A_Exploded;
+struct M2M_Explode;
+}  // namespace rpg::ev
 
 namespace rpg::gameobject {
 
@@ -19,8 +22,8 @@ class HIO_Bomb : public HIO_CarriedItem {
   void OnNewState(State newState) override { EnableObstacle(newState == State::Laying); }
 
  private:
-  void OnToldToExplode(const game::ev::M2M_Explode& e);
-  void OnExploded(const game::ev::M2A_Exploded& e);
+  void OnToldToExplode(const ev::M2M_Explode& e);
+  void OnExploded(const ev::M2A_Exploded& e);
 
   bool m_exploded = false;
 };

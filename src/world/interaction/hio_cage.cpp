@@ -30,11 +30,11 @@ void HIO_Cage::Init() {
 
 void HIO_Cage::OnGameEvent(const game::IEvent& e) {
   HIO_StateMachine::OnGameEvent(e);
-  if (game::ev::S2S_Damaged::Is(e)) OnDamaged(game::ev::S2S_Damaged(e));
+  if (ev::S2S_Damaged::Is(e)) OnDamaged(ev::S2S_Damaged(e));
 }
 
 // A bar that never moves would look like a fight to win.
-void HIO_Cage::OnDamaged(const game::ev::S2S_Damaged& e) {
+void HIO_Cage::OnDamaged(const ev::S2S_Damaged& e) {
   constexpr float kScratch = 0.001f;  // of its health
   const auto* target = dynamic_cast<location::ITarget*>(behavior());
   if (target && e->receivedDamage < kScratch * target->maxHealth()) {

@@ -33,7 +33,7 @@ class HIO_Cage : public HIO_StateMachine {
     rt::Ref<GameItemObject> gio;
     bool within = false;  // the distance
   };
-  void OnDamaged(const game::ev::S2S_Damaged& e);
+  void OnDamaged(const ev::S2S_Damaged& e);
   std::vector<Visitor>::iterator Find(GameItemObject* gio);
 
   std::vector<Visitor> m_inTriggerItems;

@@ -78,12 +78,12 @@ void HIO_LocationDoor::Init() {
   HeroInteractionObject::Init();
   ClientEvents::Subscribe(loid(), {"locationExit_closed"});
   RepeatForLateGuests(this, [this] {
-    if (m_open) game::TQEvents::SendM2A_CustomEvent(loid(), game::ev::DoorStandsOpen::kName);
+    if (m_open) game::TQEvents::SendM2A_CustomEvent(loid(), ev::DoorStandsOpen::kName);
   });
 }
 
 void HIO_LocationDoor::OnGameEvent(const game::IEvent& e) {
-  if (game::ev::DoorStandsOpen::Is(e) && !m_open) OnInteraction({});
+  if (ev::DoorStandsOpen::Is(e) && !m_open) OnInteraction({});
   HeroInteractionObject::OnGameEvent(e);
 }
 

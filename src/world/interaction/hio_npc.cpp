@@ -61,7 +61,7 @@ void HIO_NPC::OnGameEvent(const game::IEvent& e) {
   HeroInteractionObject::OnGameEvent(e);
 }
 
-void HIO_NPC::OnDialogEnd(const game::ev::M2A_DialogEnd&) {
+void HIO_NPC::OnDialogEnd(const ev::M2A_DialogEnd&) {
   Face(m_forwardDirection);
   *s_lastTalkEnd = rt::Clock::current().unscaledTime;
   if (selected() && availableForInteraction()) ShowUI(true);  // who still stands there may talk again
@@ -73,13 +73,13 @@ bool HIO_NPC::talkJustEnded() {
 }
 
 // The mark goes with the talk that asked for it. A new one that wants it says so next.
-void HIO_NPC::OnDialogAvailable(const game::ev::M2A_DialogAvailable& e) {
+void HIO_NPC::OnDialogAvailable(const ev::M2A_DialogAvailable& e) {
   if (m_senderID != e->nodeID) m_needInteraction = false;
   m_senderID = e->nodeID;
   UpdateQuestUI();
 }
 
-void HIO_NPC::OnNeedTalk(const game::ev::M2A_DialogNeedTalk& e) {
+void HIO_NPC::OnNeedTalk(const ev::M2A_DialogNeedTalk& e) {
   m_needInteraction = e.data();
   UpdateQuestUI();
 }

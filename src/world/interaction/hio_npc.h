@@ -3,7 +3,11 @@
 #include "stage/world_sign.h"
 #include "world/interaction/hero_interaction_object.h"
 
-TQ_HEARS(M2A_DialogAvailable, M2A_DialogEnd, M2A_DialogNeedTalk)
+namespace rpg::ev {
+struct M2A_DialogAvailable;
+struct M2A_DialogEnd;
+struct M2A_DialogNeedTalk;
+}  // namespace rpg::ev
 
 namespace rpg::gameobject {
 
@@ -31,9 +35,9 @@ class HIO_NPC : public HeroInteractionObject {
   void OnInteraction(std::string_view actorID) override;
 
  private:
-  void OnDialogEnd(const game::ev::M2A_DialogEnd&);
-  void OnDialogAvailable(const game::ev::M2A_DialogAvailable& e);
-  void OnNeedTalk(const game::ev::M2A_DialogNeedTalk& e);
+  void OnDialogEnd(const ev::M2A_DialogEnd&);
+  void OnDialogAvailable(const ev::M2A_DialogAvailable& e);
+  void OnNeedTalk(const ev::M2A_DialogNeedTalk& e);
 
   std::string m_senderID;  // the dialogue node that has offered itself
   bool m_needInteraction = false;

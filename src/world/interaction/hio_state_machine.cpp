@@ -32,7 +32,7 @@ void HIO_StateMachine::OnGameEvent(const game::IEvent& e) {
   HeroInteractionObject::OnGameEvent(e);
 }
 
-void HIO_StateMachine::OnStateSet(const game::ev::M2A_SMStateSet& e) {
+void HIO_StateMachine::OnStateSet(const ev::M2A_SMStateSet& e) {
   if (e.data() == m_currentState) return;
   m_currentState = e.data();
   if (const State* state = GetState(m_currentState)) state->_Set.Invoke();

@@ -2,7 +2,9 @@
 
 #include "world/interaction/hero_interaction_object.h"
 
-TQ_HEARS(M2A_SMStateSet)
+namespace rpg::ev {
+struct M2A_SMStateSet;
+}
 
 namespace rpg::gameobject {
 
@@ -27,7 +29,7 @@ class HIO_StateMachine : public HeroInteractionObject {
   void OnGameEvent(const game::IEvent& e) override;
 
  private:
-  void OnStateSet(const game::ev::M2A_SMStateSet& e);
+  void OnStateSet(const ev::M2A_SMStateSet& e);
 
   std::string m_currentState;
 };

@@ -49,7 +49,7 @@ void HIO_Storage::UpdateObject(bool upgrade) {
   if (upgrade) AutoEffect::Create(_UpgradeAutoEffect, &transform());
 }
 
-void HIO_Storage::OnItemUpgraded(const game::ev::A2A_ItemUpgraded& e) {
+void HIO_Storage::OnItemUpgraded(const ev::A2A_ItemUpgraded& e) {
   const std::string& heroID = App::game()->firstHeroID();
   if (e.receiver() == heroID && e->entityID == heroID && e->parameterID == kParameter) UpdateObject(true);
 }

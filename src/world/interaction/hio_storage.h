@@ -2,7 +2,9 @@
 
 #include "world/interaction/hero_interaction_object.h"
 
-TQ_HEARS(A2A_ItemUpgraded)
+namespace rpg::ev {
+struct A2A_ItemUpgraded;
+}
 
 class AutoEffect;
 
@@ -33,7 +35,7 @@ class HIO_Storage : public HeroInteractionObject {
   void OnInteraction(std::string_view actorID) override;
 
  private:
-  void OnItemUpgraded(const game::ev::A2A_ItemUpgraded& e);
+  void OnItemUpgraded(const ev::A2A_ItemUpgraded& e);
 
   const Upgrade* m_currentUpgrade = nullptr;
   std::string m_actorID;

@@ -36,8 +36,8 @@ void Stove::AddItem(HIO_PlatformItem* item) {
 
 void Stove::OnGameEvent(const game::IEvent& e) {
   HIO_StateMachine::OnGameEvent(e);
-  if (game::ev::StoveGetFuel::Is(e)) AutoEffect::CreateParented(_FuelEffect, &transform());
-  if (game::ev::StoveAddFuel::Is(e)) AddItem(GetByLOID<HIO_PlatformItem>(game::ev::StoveAddFuel(e)->param));
+  if (ev::StoveGetFuel::Is(e)) AutoEffect::CreateParented(_FuelEffect, &transform());
+  if (ev::StoveAddFuel::Is(e)) AddItem(GetByLOID<HIO_PlatformItem>(ev::StoveAddFuel(e)->param));
 }
 
 void Stove::OnUpdate() {
@@ -45,8 +45,8 @@ void Stove::OnUpdate() {
   for (HIO_PlatformItem* firewood : FuelFlights::DroppedIn(_FuelDetector.get())) {
     AddItem(firewood);
     if (!isMaster())
-      TQEvents::SendA2A_CustomEvent(
-          loid(), TQEvents::CustomEventStringParams{{game::ev::StoveAddFuel::kName}, firewood->loid()});
+      TQEvents::SendA2A_CustomEvent(loid(),
+                                    TQEvents::CustomEventStringParams{{ev::StoveAddFuel::kName}, firewood->loid()});
   }
 
   float dt = vald::GameTime::gameDeltaTime();
@@ -62,7 +62,7 @@ void Stove::OnGetFuel(HIO_PlatformItem& firewood) {
   if (m_fuel <= 0) TQEvents::SendM2A_SMStateSet(loid(), "on");
   m_fuel += 1;
   FuelFlights::Burn(firewood);
-  TQEvents::SendA2A_CustomEvent(loid(), game::ev::StoveGetFuel::kName);
+  TQEvents::SendA2A_CustomEvent(loid(), ev::StoveGetFuel::kName);
 }
 
 bool TakesFirewood(const GameItemObject& gio) {

@@ -101,20 +101,20 @@ void Train::OnGameEvent(const game::IEvent& e) {
   GameEvents::Dispatch<&Train::OnGotFuel, &Train::OnState, &Train::OnDamaged>(e, this);
 }
 
-void Train::OnDecoration(const game::ev::M2A_DecorationEvent& e) {
+void Train::OnDecoration(const ev::M2A_DecorationEvent& e) {
   if (e.data() == "go_away") SetState(State::GoAway);
 }
 
-void Train::OnGotFuel(const game::ev::TrainGotFuel&) {
+void Train::OnGotFuel(const ev::TrainGotFuel&) {
   AutoEffect::CreateParented(_FuelEffect, &transform());
 }
 
-void Train::OnState(const game::ev::TrainState& e) {
+void Train::OnState(const ev::TrainState& e) {
   if (e->param >= 0 && e->param <= int(State::Finished)) SetState(State(e->param));
   else vald::LOG::Warning(fmt::format("Train {0}: refused the state {1}", loid(), e->param));
 }
 
-void Train::OnDamaged(const game::ev::S2S_Damaged&) {
+void Train::OnDamaged(const ev::S2S_Damaged&) {
   m_flash.Show(_DamageSound.get(), transform().position());
 }
 
@@ -138,7 +138,7 @@ void Train::SetState(State state) {
 }
 
 void Train::AnnounceState() const {
-  TQEvents::SendM2O_CustomEvent(loid(), TQEvents::CustomEventIntParams{{game::ev::TrainState::kName}, int(m_state)});
+  TQEvents::SendM2O_CustomEvent(loid(), TQEvents::CustomEventIntParams{{ev::TrainState::kName}, int(m_state)});
 }
 
 void Train::Leave(State next) {
@@ -229,7 +229,7 @@ void Train::AddItem(HIO_PlatformItem& item) {
 void Train::OnGetFuel(HIO_PlatformItem& firewood) {
   m_fuel += 1;
   firewood.EnablePlatformEffect(true);
-  TQEvents::SendM2A_CustomEvent(loid(), game::ev::TrainGotFuel::kName);
+  TQEvents::SendM2A_CustomEvent(loid(), ev::TrainGotFuel::kName);
   FuelFlights::Burn(firewood);
 }
 

@@ -4,7 +4,12 @@
 #include "world/interaction/damage_flash.h"
 #include "world/interaction/item_flight.h"
 
-TQ_HEARS(M2A_DecorationEvent, S2S_Damaged, TrainGotFuel, TrainState)
+namespace rpg::ev {
+struct M2A_DecorationEvent;
+struct S2S_Damaged;
+struct TrainGotFuel;
+struct TrainState;
+}  // namespace rpg::ev
 
 namespace rt {
 class ParticleSystem;
@@ -79,10 +84,10 @@ class Train : public HeroInteractionObject {
   void OnGetFuel(HIO_PlatformItem& firewood);
   void UpdateTrainPosition();
 
-  void OnDecoration(const game::ev::M2A_DecorationEvent& e);
-  void OnGotFuel(const game::ev::TrainGotFuel& e);
-  void OnState(const game::ev::TrainState& e);
-  void OnDamaged(const game::ev::S2S_Damaged& e);
+  void OnDecoration(const ev::M2A_DecorationEvent& e);
+  void OnGotFuel(const ev::TrainGotFuel& e);
+  void OnState(const ev::TrainState& e);
+  void OnDamaged(const ev::S2S_Damaged& e);
 
   location::Interactable_Train* m_train = nullptr;  // the behaviour, which the base keeps; none: it can't run
   rt::Ref<rt::SplineCursor> m_cursor;

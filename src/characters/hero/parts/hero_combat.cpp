@@ -260,11 +260,11 @@ void HeroCombat::CreateWeaponEffect(std::string_view name) const {
 
 // --- Cages
 
-void HeroCombat::OnTriggerEnter(const game::ev::M2A_OnTriggerEnter& e) {
+void HeroCombat::OnTriggerEnter(const ev::M2A_OnTriggerEnter& e) {
   if (e->loid == loid() && KindOf(e.receiver()) == location::BehaviorType::iCage) m_cageLOID = e.receiver();
 }
 
-void HeroCombat::OnTriggerExit(const game::ev::M2A_OnTriggerExit& e) {
+void HeroCombat::OnTriggerExit(const ev::M2A_OnTriggerExit& e) {
   if (e->loid == loid() && e.receiver() == m_cageLOID) m_cageLOID.clear();
 }
 

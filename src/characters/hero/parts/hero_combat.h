@@ -2,7 +2,10 @@
 
 #include "characters/hero/parts/hero_movement.h"
 
-TQ_HEARS(M2A_OnTriggerEnter, M2A_OnTriggerExit)
+namespace rpg::ev {
+struct M2A_OnTriggerEnter;
+struct M2A_OnTriggerExit;
+}  // namespace rpg::ev
 
 namespace rpg::gameobject {
 
@@ -42,8 +45,8 @@ class HeroCombat : public HeroPart {
   void CreateWeaponEffect(std::string_view name) const;
 
   // --- from the location
-  void OnTriggerEnter(const game::ev::M2A_OnTriggerEnter& e);
-  void OnTriggerExit(const game::ev::M2A_OnTriggerExit& e);
+  void OnTriggerEnter(const ev::M2A_OnTriggerEnter& e);
+  void OnTriggerExit(const ev::M2A_OnTriggerExit& e);
 
  private:
   static constexpr double kLongAgo = -std::numeric_limits<float>::max();

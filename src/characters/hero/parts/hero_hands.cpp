@@ -29,7 +29,7 @@ void HeroHands::Update() {
 
 // --- Taking
 
-void HeroHands::OnTakenToHand(const game::ev::M2A_TakenToHand& e) {
+void HeroHands::OnTakenToHand(const ev::M2A_TakenToHand& e) {
   GameItemObject* gio = GameItemObject::GetByLOID(e.data());
   if (!gio) TakeModel(e.data());
   else if (auto* block = dynamic_cast<HIO_Movable*>(gio)) m_parts.labour.PushPull(*block);
@@ -112,7 +112,7 @@ void HeroHands::Empty() {
   m_parts.look.UpdateHands();
 }
 
-void HeroHands::OnDroppedFromHand(const game::ev::M2A_DroppedFromHand& e) {
+void HeroHands::OnDroppedFromHand(const ev::M2A_DroppedFromHand& e) {
   if (e.data() == m_heldID) {
     if (m_carried) Throw(*m_carried);
     Empty();
@@ -121,7 +121,7 @@ void HeroHands::OnDroppedFromHand(const game::ev::M2A_DroppedFromHand& e) {
   }
 }
 
-void HeroHands::OnExplode(const game::ev::M2M_Explode& e) {
+void HeroHands::OnExplode(const ev::M2M_Explode& e) {
   if (m_carried && e.receiver() == m_heldID) Release();
 }
 

@@ -3,7 +3,13 @@
 #include "characters/hero/parts/hero_part.h"
 #include "runtime/physics/rigid_body.h"
 
-TQ_HEARS(M2A_DroppedFromHand, M2A_TakenToHand, M2M_Explode, M2P_Freed, M2P_InHand)
+namespace rpg::ev {
+struct M2A_DroppedFromHand;
+struct M2A_TakenToHand;
+struct M2M_Explode;
+struct M2P_Freed;
+struct M2P_InHand;
+}  // namespace rpg::ev
 
 namespace rpg::gameobject {
 
@@ -24,11 +30,11 @@ class HeroHands : public HeroPart {
 
   void Taken();  // the hero itself, by another
 
-  void OnTakenToHand(const game::ev::M2A_TakenToHand& e);
-  void OnDroppedFromHand(const game::ev::M2A_DroppedFromHand& e);
-  void OnExplode(const game::ev::M2M_Explode& e);
-  void OnInHand(const game::ev::M2P_InHand&) { Taken(); }
-  void OnFreed(const game::ev::M2P_Freed&) { m_hero.Idle(); }
+  void OnTakenToHand(const ev::M2A_TakenToHand& e);
+  void OnDroppedFromHand(const ev::M2A_DroppedFromHand& e);
+  void OnExplode(const ev::M2M_Explode& e);
+  void OnInHand(const ev::M2P_InHand&) { Taken(); }
+  void OnFreed(const ev::M2P_Freed&) { m_hero.Idle(); }
 
  private:
   struct TakenParams {

@@ -293,21 +293,21 @@ void HeroInteractions::Request(ActionParams& p) {
 
 // --- The master's answers
 
-void HeroInteractions::OnInteraction(const game::ev::M2A_OnInteraction& e) {
+void HeroInteractions::OnInteraction(const ev::M2A_OnInteraction& e) {
   if (e.data() == loid() && KindOf(e.receiver()) == location::BehaviorType::iHealingPoint) m_onHealingPoint = true;
 }
 
-void HeroInteractions::OnInteracted(const game::ev::M2A_Interacted& e) {
+void HeroInteractions::OnInteracted(const ev::M2A_Interacted& e) {
   if (e.data() != loid()) return;
   if (m_parts.In(State::Action)) m_parts.rest.Idle();
   m_onHealingPoint = false;
 }
 
-void HeroInteractions::OnInteractionStopped(const game::ev::M2A_InteractionStopped& e) {
+void HeroInteractions::OnInteractionStopped(const ev::M2A_InteractionStopped& e) {
   if (e.data() == loid()) m_onHealingPoint = false;
 }
 
-void HeroInteractions::OnInteractionFailed(const game::ev::M2A_InteractionFailed& e) {
+void HeroInteractions::OnInteractionFailed(const ev::M2A_InteractionFailed& e) {
   auto* p = m_parts.states.GetCurrentStateParam<ActionParams>(State::Action);
   if (p && p->loid == e.data()) m_parts.rest.Idle();  // online it may have turned to something else meanwhile
   m_onHealingPoint = false;

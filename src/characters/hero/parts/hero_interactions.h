@@ -2,7 +2,12 @@
 
 #include "characters/hero/parts/hero_part.h"
 
-TQ_HEARS(M2A_Interacted, M2A_InteractionFailed, M2A_InteractionStopped, M2A_OnInteraction)
+namespace rpg::ev {
+struct M2A_Interacted;
+struct M2A_InteractionFailed;
+struct M2A_InteractionStopped;
+struct M2A_OnInteraction;
+}  // namespace rpg::ev
 
 namespace rpg {
 class HeroCameraDistanceParams;
@@ -40,10 +45,10 @@ class HeroInteractions : public HeroPart {
 
   // --- the master's answers
   bool onHealingPoint() const { return m_onHealingPoint; }
-  void OnInteraction(const game::ev::M2A_OnInteraction& e);
-  void OnInteracted(const game::ev::M2A_Interacted& e);
-  void OnInteractionStopped(const game::ev::M2A_InteractionStopped& e);
-  void OnInteractionFailed(const game::ev::M2A_InteractionFailed& e);
+  void OnInteraction(const ev::M2A_OnInteraction& e);
+  void OnInteracted(const ev::M2A_Interacted& e);
+  void OnInteractionStopped(const ev::M2A_InteractionStopped& e);
+  void OnInteractionFailed(const ev::M2A_InteractionFailed& e);
 
  private:
   bool IsBarred(const GameItemObject& gio) const;

@@ -50,7 +50,7 @@ void HeroLife::DestroyEffects() {
 
 // --- Wounds
 
-void HeroLife::OnDamage(const game::ev::S2S_Damaged& e) {
+void HeroLife::OnDamage(const ev::S2S_Damaged& e) {
   Sound::OnBlow(m_hero.transform().position());
   rt::Vec3 push = e->pushBackImpulse.asVector();
   if (e->blockedDamage > 0) {
@@ -95,7 +95,7 @@ void HeroLife::Answer(const SceneTarget& attacker) {
 
 // --- Healing and growing
 
-void HeroLife::OnHealed(const game::ev::S2S_Healed& e) {
+void HeroLife::OnHealed(const ev::S2S_Healed& e) {
   if (m_parts.social.onUI() || e->value <= 0 || e->healer.empty()) return;
   if (KindOf(e->healer) == location::BehaviorType::iHealingPoint) return;  // that has the lasting effect
   bool food = e->healer.starts_with("item_") && !e->healer.starts_with("item_potion_");
@@ -112,11 +112,11 @@ void HeroLife::UpdateHealingEffect() {
   DestroyOnDie(m_healingEffect.get());
 }
 
-void HeroLife::OnExperienceAdded(const game::ev::S2S_ExperienceAdded& e) {
+void HeroLife::OnExperienceAdded(const ev::S2S_ExperienceAdded& e) {
   m_experienceAdded += e.data();
 }
 
-void HeroLife::OnDecorationEvent(const game::ev::M2A_DecorationEvent& e) {
+void HeroLife::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
   constexpr std::string_view kPrefix = "hero_effect_";
   if (!e.data().starts_with(kPrefix) || !IsPlainName(e.data())) return;
   if (AutoEffect* effect = ObjectCreator::CreateEffect(e.data().substr(kPrefix.size()), m_hero.transform()))
@@ -125,7 +125,7 @@ void HeroLife::OnDecorationEvent(const game::ev::M2A_DecorationEvent& e) {
 
 // --- Death
 
-void HeroLife::OnDie(const game::ev::S2S_Dead& e) {
+void HeroLife::OnDie(const ev::S2S_Dead& e) {
   if (e.data() == DamageType::Fall) return m_parts.hands.GiveBack();  // it just goes on falling
   if (!m_parts.hands.DropCarriedItem()) m_parts.hands.GiveBack();
   if (Coop* coop = App::coop()) coop->DeinitGameItemObject(m_hero);
@@ -161,7 +161,7 @@ void HeroLife::Dead_Update(float, DeadParams& p) {
   if (App::isCouch()) m_hero.object().SetActive(false);
 }
 
-void HeroLife::OnAddedToLocation(const game::ev::HeroAddedToLocation&) {
+void HeroLife::OnAddedToLocation(const ev::HeroAddedToLocation&) {
   if (std::exchange(m_resurrected, false)) ObjectCreator::CreateEffect_HeroResurrected(m_hero.transform());
 }
 

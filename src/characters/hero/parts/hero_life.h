@@ -2,8 +2,15 @@
 
 #include "characters/hero/parts/hero_part.h"
 
-TQ_HEARS(HeroAddedToLocation, M2A_DecorationEvent, M2A_Resurrected, S2S_Damaged, S2S_Dead, S2S_ExperienceAdded,
-         S2S_Healed)
+namespace rpg::ev {
+struct HeroAddedToLocation;
+struct M2A_DecorationEvent;
+struct M2A_Resurrected;
+struct S2S_Damaged;
+struct S2S_Dead;
+struct S2S_ExperienceAdded;
+struct S2S_Healed;
+}  // namespace rpg::ev
 
 namespace rpg::gameobject {
 
@@ -19,13 +26,13 @@ class HeroLife : public HeroPart {
   void DestroyOnDie(rt::Component* effect);
   void DestroyEffects();
 
-  void OnDamage(const game::ev::S2S_Damaged& e);
-  void OnHealed(const game::ev::S2S_Healed& e);
-  void OnExperienceAdded(const game::ev::S2S_ExperienceAdded& e);
-  void OnDie(const game::ev::S2S_Dead& e);
-  void OnResurrected(const game::ev::M2A_Resurrected&) { m_resurrected = true; }
-  void OnAddedToLocation(const game::ev::HeroAddedToLocation& e);
-  void OnDecorationEvent(const game::ev::M2A_DecorationEvent& e);
+  void OnDamage(const ev::S2S_Damaged& e);
+  void OnHealed(const ev::S2S_Healed& e);
+  void OnExperienceAdded(const ev::S2S_ExperienceAdded& e);
+  void OnDie(const ev::S2S_Dead& e);
+  void OnResurrected(const ev::M2A_Resurrected&) { m_resurrected = true; }
+  void OnAddedToLocation(const ev::HeroAddedToLocation& e);
+  void OnDecorationEvent(const ev::M2A_DecorationEvent& e);
 
  private:
   struct DieParams {

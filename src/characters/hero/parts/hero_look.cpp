@@ -108,7 +108,7 @@ void HeroLook::UpdateCustomisationItemVisibility(const HatObject* hat) {
 }
 
 // The model hears of it after the hero does, so the new backpack waits for the next frame.
-void HeroLook::OnItemUpgraded(const game::ev::A2A_ItemUpgraded& e) {
+void HeroLook::OnItemUpgraded(const ev::A2A_ItemUpgraded& e) {
   if (e->entityID == m_parts.item->instanceID() && e->parameterID == gameitem::Hero::BACKPACK_UPGRADE_PARAMETER_NAME)
     m_newBackpack = true;
 }

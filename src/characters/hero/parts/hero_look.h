@@ -4,7 +4,10 @@
 #include "game/hero/hero.h"
 #include "stage/lights/object_highlighter.h"
 
-TQ_HEARS(A2A_ItemUpgraded, S2S_ItemEquipped)
+namespace rpg::ev {
+struct A2A_ItemUpgraded;
+struct S2S_ItemEquipped;
+}  // namespace rpg::ev
 
 namespace rpg::gameobject {
 
@@ -40,8 +43,8 @@ class HeroLook : public HeroPart {
   void Flash(rt::Color color) { m_highlighter.Highlight(color, HIGHLIGHT_DURATION); }
   void FlashShield(rt::Color color) { m_blockHighlighter.Highlight(color, HIGHLIGHT_DURATION); }
 
-  void OnItemEquipped(const game::ev::S2S_ItemEquipped&) { m_updateEquipment = true; }
-  void OnItemUpgraded(const game::ev::A2A_ItemUpgraded& e);
+  void OnItemEquipped(const ev::S2S_ItemEquipped&) { m_updateEquipment = true; }
+  void OnItemUpgraded(const ev::A2A_ItemUpgraded& e);
 
  private:
   void Dress();

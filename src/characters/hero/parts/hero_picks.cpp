@@ -40,18 +40,18 @@ bool HeroPicks::WillFit(const gameitem::GameItem& item) const {
   return stacks || std::ssize(m_optimisticPicks) < m_hero.backpack().GetEmptySlotCount();
 }
 
-void HeroPicks::OnPickGranted(const game::ev::M2A_ItemPicked& e) {
+void HeroPicks::OnPickGranted(const ev::M2A_ItemPicked& e) {
   std::erase(m_optimisticPicks, e.data());
 }
 
-void HeroPicks::OnPickFailed(const game::ev::M2P_PickItemFailed& e) {
+void HeroPicks::OnPickFailed(const ev::M2P_PickItemFailed& e) {
   location::Location* location = App::game()->location();
   if (std::erase(m_optimisticPicks, e.data()) == 0 || !location || !location->Exist(e.data())) return;
   m_refusedPicks.push_back(e.data());
   game::Game::SendS2S_GameItemAdded(location->GetObject(e.data()));
 }
 
-void HeroPicks::OnItemPicked(const game::ev::S2S_ItemPicked&) {
+void HeroPicks::OnItemPicked(const ev::S2S_ItemPicked&) {
   m_parts.look.Flash({1, 235 / 255.0f, 4 / 255.0f, 1});
 }
 

@@ -2,7 +2,11 @@
 
 #include "characters/hero/parts/hero_part.h"
 
-TQ_HEARS(M2A_ItemPicked, M2P_PickItemFailed, S2S_ItemPicked)
+namespace rpg::ev {
+struct M2A_ItemPicked;
+struct M2P_PickItemFailed;
+struct S2S_ItemPicked;
+}  // namespace rpg::ev
 
 namespace rpg::gameobject {
 
@@ -13,9 +17,9 @@ class HeroPicks : public HeroPart {
 
   void Init();
 
-  void OnPickGranted(const game::ev::M2A_ItemPicked& e);
-  void OnPickFailed(const game::ev::M2P_PickItemFailed& e);
-  void OnItemPicked(const game::ev::S2S_ItemPicked& e);
+  void OnPickGranted(const ev::M2A_ItemPicked& e);
+  void OnPickFailed(const ev::M2P_PickItemFailed& e);
+  void OnItemPicked(const ev::S2S_ItemPicked& e);
 
  private:
   void OnPickTriggerEnter(rt::Collider& other);

@@ -77,7 +77,7 @@ void HeroSkills::Skill_Leave(SkillParams&) {
   m_parts.look.SetOnAttackWeapon(false);
 }
 
-void HeroSkills::OnHeroSkillUsed(const game::ev::A2A_HeroSkillUsed& e) {
+void HeroSkills::OnHeroSkillUsed(const ev::A2A_HeroSkillUsed& e) {
   if (m_parts.owned) return;
   m_parts.item->UseSkill(e.data());
 
@@ -185,7 +185,7 @@ void HeroSkills::CreatePet(std::string_view itemID, Vec3 position) const {
                                                     game::Rotation(m_hero.transform().rotation()))
                        : nullptr) {
     pet->behaviorAs<location::Pet>()->owner = loid();
-    TQEvents::SendM2A_CustomEvent(pet->loid(), TQEvents::PetOwnerParams{{game::ev::PetOwner::kName}, loid()});
+    TQEvents::SendM2A_CustomEvent(pet->loid(), TQEvents::PetOwnerParams{{ev::PetOwner::kName}, loid()});
   }
 }
 
@@ -217,7 +217,7 @@ void HeroSkills::UpdateSpeedEffect() {
 
 // --- Potions
 
-void HeroSkills::OnUseItem(const game::ev::S2S_UseItem& e) {
+void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
   if (!m_parts.owned || m_parts.item->health() < float(m_parts.item->maxHealth())) return;
   game::IBackpack* slots = e->quickPanel ? nullptr : m_parts.item->GetBackpack(e->backpack);
   const game::IBackpackSlot* slot = slots ? slots->GetSlot(e->slot) : nullptr;
@@ -230,7 +230,7 @@ void HeroSkills::OnUseItem(const game::ev::S2S_UseItem& e) {
     ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));
 }
 
-void HeroSkills::OnUsePotion(const game::ev::S2S_UsePotion& e) {
+void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
   auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
   if (sip && sip->eventParams.slot == e->slot && sip->eventParams.backpack == e->backpack) return;  // people tap twice
   if (m_parts.owned && !m_parts.takesCommands())
@@ -264,10 +264,10 @@ void HeroSkills::Drink(gameitem::HeroKinds::BackpackType backpack, int slot) {
 
   m_parts.life.DestroyOnDie(AutoEffect::Create(m_hero._PotionEffect, &m_hero.transform()));
   if (App::isCoop())
-    TQEvents::SendA2A_CustomEvent(loid(), TQEvents::CustomEventStringParams{{game::ev::PotionUsed::kName}, itemID});
+    TQEvents::SendA2A_CustomEvent(loid(), TQEvents::CustomEventStringParams{{ev::PotionUsed::kName}, itemID});
 }
 
-void HeroSkills::OnPotionUsed(const game::ev::PotionUsed& e) {
+void HeroSkills::OnPotionUsed(const ev::PotionUsed& e) {
   if (!m_parts.owned) m_parts.item->UsePotion(GameItemManager::CreateGameItem(e->param));
 }
 

@@ -5,7 +5,12 @@
 #include "game/hero/hero.h"
 #include "runtime/anim/name_hash.h"
 
-TQ_HEARS(A2A_HeroSkillUsed, PotionUsed, S2S_UseItem, S2S_UsePotion)
+namespace rpg::ev {
+struct A2A_HeroSkillUsed;
+struct PotionUsed;
+struct S2S_UseItem;
+struct S2S_UsePotion;
+}  // namespace rpg::ev
 
 namespace rpg::gameobject {
 
@@ -23,11 +28,11 @@ class HeroSkills : public HeroPart {
   void UseSkill(SkillType skillType);
   float speedSkillValue() const;  // 0 while it doesn't run
 
-  void OnUseItem(const game::ev::S2S_UseItem& e);  // says why nothing happens
-  void OnUsePotion(const game::ev::S2S_UsePotion& e);
+  void OnUseItem(const ev::S2S_UseItem& e);  // says why nothing happens
+  void OnUsePotion(const ev::S2S_UsePotion& e);
   // Of another peer's hero
-  void OnHeroSkillUsed(const game::ev::A2A_HeroSkillUsed& e);
-  void OnPotionUsed(const game::ev::PotionUsed& e);
+  void OnHeroSkillUsed(const ev::A2A_HeroSkillUsed& e);
+  void OnPotionUsed(const ev::PotionUsed& e);
 
  private:
   using Skill = gameitem::Hero::ISkill;

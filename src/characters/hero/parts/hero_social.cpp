@@ -102,7 +102,7 @@ void HeroSocial::ShowOnUI(OnUIType onUI) {
 
 // --- What players say
 
-void HeroSocial::OnSocial(const game::ev::A2A_Social& e) {
+void HeroSocial::OnSocial(const ev::A2A_Social& e) {
   if (e->kicked != 0) {
     bool allowed = HeroCombat::friendlyKick() && m_hero.canBeKicked();
     if (allowed && e->kicked > 0 && e->kicked <= 361)

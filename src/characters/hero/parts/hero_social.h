@@ -4,7 +4,9 @@
 #include "runtime/anim/name_hash.h"
 #include "shell/on_ui_type.h"
 
-TQ_HEARS(A2A_Social)
+namespace rpg::ev {
+struct A2A_Social;
+}
 
 namespace rt {
 class Sprite;
@@ -32,7 +34,7 @@ class HeroSocial : public HeroPart {
   bool onUI() const { return m_onUI != OnUIType::None; }  // this device shows a window
 
   void Gesture(std::string_view gesture);
-  void OnSocial(const game::ev::A2A_Social& e);
+  void OnSocial(const ev::A2A_Social& e);
 
  private:
   // A bubble that is made when it is first needed, and shows for a while.

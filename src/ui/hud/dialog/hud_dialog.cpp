@@ -18,8 +18,6 @@
 
 namespace rpg::ui {
 
-namespace ev = game::ev;
-
 namespace {
 
 // Small talk, what the hero says to nobody, and what is said on the road stay out of the journal.

@@ -93,7 +93,7 @@ void BackpackWindow::ManualUpdate(float dt) {
 
 void BackpackWindow::OnGameEvent(const game::IEvent& e) {
   if (!open() || !m_hero || e.receiver() != heroID()) return;
-  if (e.eventType() == S2S_TakenFromBackpack) return OnTaken(game::ev::S2S_TakenFromBackpack(e)->entityID);
+  if (e.eventType() == S2S_TakenFromBackpack) return OnTaken(ev::S2S_TakenFromBackpack(e)->entityID);
   UpdateWindow();
   if (e.eventType() == S2S_ItemEquipped) HideInventoryItemWindow();
   if (e.eventType() != S2S_ItemUsed) return;

@@ -34,7 +34,6 @@
 
 namespace rpg::ui {
 
-namespace ev = game::ev;
 using vald::engine::ObjectHelper;
 
 namespace {

@@ -27,12 +27,12 @@ void PartyLine::OnCreate() {
   game::GameEvents::Subscribe<&PartyLine::OnDialogStart, &PartyLine::OnDialogEnd>(this);
 }
 
-void PartyLine::OnDialogStart(const game::ev::M2A_DialogStart& e) {
+void PartyLine::OnDialogStart(const ev::M2A_DialogStart& e) {
   m_talkerID = e->heroID;
   m_stale = true;
 }
 
-void PartyLine::OnDialogEnd(const game::ev::M2A_DialogEnd&) {
+void PartyLine::OnDialogEnd(const ev::M2A_DialogEnd&) {
   m_talkerID.clear();
   m_stale = true;
 }

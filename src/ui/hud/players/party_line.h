@@ -1,9 +1,11 @@
 #pragma once
 
-#include "game/events/tq_event_type.h"
 #include "runtime/scene/component.h"
 
-TQ_HEARS(M2A_DialogEnd, M2A_DialogStart)
+namespace rpg::ev {
+struct M2A_DialogEnd;
+struct M2A_DialogStart;
+}  // namespace rpg::ev
 
 namespace rt {
 class Text;
@@ -33,8 +35,8 @@ class PartyLine : public rt::Component {
     bool Is(const CoopPlayer& player) const;
   };
 
-  void OnDialogStart(const game::ev::M2A_DialogStart& e);
-  void OnDialogEnd(const game::ev::M2A_DialogEnd&);
+  void OnDialogStart(const ev::M2A_DialogStart& e);
+  void OnDialogEnd(const ev::M2A_DialogEnd&);
   std::string News() const;  // none: nobody waits
   void TellWhoCameAndLeft(const std::vector<Friend>& before) const;
 

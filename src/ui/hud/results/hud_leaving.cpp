@@ -29,7 +29,6 @@
 
 namespace rpg::ui {
 
-namespace ev = game::ev;
 using game::Game;
 
 namespace {

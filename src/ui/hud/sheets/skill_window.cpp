@@ -182,7 +182,7 @@ void SkillWindow::UI_UpgradeSkill() {
   if (m_hero && m_skill) TQEvents::SendS2S_UpgradeHeroSkill(m_hero->instanceID(), m_skill->_SkillType);
 }
 
-void SkillWindow::OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e) {
+void SkillWindow::OnSkillUpgraded(const ev::S2S_HeroSkillUpgraded& e) {
   if (!open() || !m_hero || e.receiver() != m_hero->instanceID()) return;
   AutoEffect::CreateParented(_UpgradeEffectPrefab, _UpgradeEffectPoint);
   SetSkill(*m_skill);

@@ -1,10 +1,11 @@
 #pragma once
 
-#include "game/events/tq_event_type.h"
 #include "game/hero/hero.h"
 #include "ui/framework/window.h"
 
-TQ_HEARS(S2S_HeroSkillUpgraded)
+namespace rpg::ev {
+struct S2S_HeroSkillUpgraded;
+}
 
 class AutoEffect;
 namespace rt {
@@ -60,7 +61,7 @@ class SkillWindow : public Window {
   void OnCreateWindow() override;
   void OnOpenWindow() override;
   void OnCloseWindow() override;
-  void OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e);
+  void OnSkillUpgraded(const ev::S2S_HeroSkillUpgraded& e);
 
   std::string WhatIsMissing(gameitem::Hero::SkillType type, int heroLevel) const;
   void ShowPrices(const Skill::LevelParams* next);

@@ -201,7 +201,7 @@ void UISkills::UsePoint(PointType type) {
   Sound::Play2DSound(_UpgradeSound.get());
 }
 
-void UISkills::OnPointUsed(const game::ev::S2S_HeroPointUsed& e) {
+void UISkills::OnPointUsed(const ev::S2S_HeroPointUsed& e) {
   if (!m_hero || e.receiver() != m_hero->instanceID()) return;
   UpdateParam(e.data());
   UpdatePoints();
@@ -216,7 +216,7 @@ void UISkills::ShowSkillWindow(UIHeroSkillSlot& slot) {
   m_subWindows.Open(*_SkillWindow, &lastSelected->transform());
 }
 
-void UISkills::OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e) {
+void UISkills::OnSkillUpgraded(const ev::S2S_HeroSkillUpgraded& e) {
   if (open() && m_hero && e.receiver() == m_hero->instanceID()) UpdateSkills();
 }
 

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "data/kinds.h"
-#include "game/events/tq_event_type.h"
 #include "ui/hud/hud_window.h"
 #include "ui/hud/items/sub_windows.h"
 
-TQ_HEARS(S2S_HeroPointUsed, S2S_HeroSkillUpgraded)
+namespace rpg::ev {
+struct S2S_HeroPointUsed;
+struct S2S_HeroSkillUpgraded;
+}  // namespace rpg::ev
 
 class AutoEffect;
 namespace rt {
@@ -77,8 +79,8 @@ class UISkills : public HudWindow {
  private:
   void OnOpenWindow() override;
   void OnCloseWindow() override;
-  void OnPointUsed(const game::ev::S2S_HeroPointUsed& e);
-  void OnSkillUpgraded(const game::ev::S2S_HeroSkillUpgraded& e);
+  void OnPointUsed(const ev::S2S_HeroPointUsed& e);
+  void OnSkillUpgraded(const ev::S2S_HeroSkillUpgraded& e);
 
   void UpdateWindow();
   void UpdateParam(PointType type);

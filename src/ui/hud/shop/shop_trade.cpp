@@ -16,7 +16,6 @@
 
 namespace rpg::ui {
 
-namespace ev = game::ev;
 namespace TQEvents = game::TQEvents;
 using vald::store::IStorePrice;
 

@@ -1,14 +1,17 @@
 #pragma once
 
 #include "engine/objects_pool.h"
-#include "game/events/tq_event_type.h"
 #include "stage/shop_params.h"
 #include "ui/hud/hud_window.h"
 #include "ui/hud/items/flying_icons.h"
 #include "ui/hud/items/sub_windows.h"
 #include "ui/hud/shop/shop_slot.h"
 
-TQ_HEARS(A2A_ItemUpgraded, S2S_ItemBought, S2S_ItemSold)
+namespace rpg::ev {
+struct A2A_ItemUpgraded;
+struct S2S_ItemBought;
+struct S2S_ItemSold;
+}  // namespace rpg::ev
 
 namespace rt {
 class Toggle;
@@ -91,9 +94,9 @@ class ShopWindow : public HudWindow {
   void SellAmount(int amount);
   void UpgradeItem(ShopSlot& row);
   bool Awaits(const Tab& tab, std::string_view heroID) const;
-  void OnItemBought(const game::ev::S2S_ItemBought& e);
-  void OnItemSold(const game::ev::S2S_ItemSold& e);
-  void OnItemUpgraded(const game::ev::A2A_ItemUpgraded& e);
+  void OnItemBought(const ev::S2S_ItemBought& e);
+  void OnItemSold(const ev::S2S_ItemSold& e);
+  void OnItemUpgraded(const ev::A2A_ItemUpgraded& e);
   void AddResourceAnim(const Item& item, int amount, rt::Vec3 from, rt::Vec3 to);
 
   std::vector<std::string> m_items;
