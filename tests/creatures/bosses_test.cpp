@@ -466,7 +466,7 @@ TEST_F(Boss, ThePressComesAlongInItsSecondHalfOnlyButNotOutOfItsYard) {
 
 TEST_F(Boss, ItsSpecialMovesGoWithTheDifficultyAlsoWhereThatChangesInTheFight) {
   struct Patient : rt::Object, std::enable_shared_from_this<Patient> {
-    void OnDamaged(const game::ev::S2S_Damaged& e) { harm = e->receivedDamage; }
+    void OnDamaged(const ev::S2S_Damaged& e) { harm = e->receivedDamage; }
     float harm = 0;
   };
   const auto patient = std::make_shared<Patient>();

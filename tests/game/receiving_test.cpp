@@ -15,6 +15,7 @@
 namespace {
 
 using namespace rpg::game;
+namespace ev = rpg::ev;
 using Notes = std::vector<std::string>;
 
 struct Door : rt::Object, std::enable_shared_from_this<Door> {

@@ -7,6 +7,7 @@ namespace kit {
 // The least data that pass the door, for any type of event.
 inline rt::Value SampleData(rpg::game::TQEventType type) {
   using namespace rpg::game;
+  namespace ev = rpg::ev;
   auto sample = []<class Data>(rt::Tag<Data>) -> rt::Value {
     Data data{};
     if constexpr (requires { data.amount; }) data.amount = 1;

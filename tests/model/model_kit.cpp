@@ -114,10 +114,10 @@ class ModelTest::Scene : public rt::Object, public std::enable_shared_from_this<
   explicit Scene(Game& game) : m_game(game) { GameEvents::Subscribe<&Scene::OnDead, &Scene::OnDropped>(this); }
 
  private:
-  void OnDead(const ev::S2S_Dead& e) {
+  void OnDead(const rpg::ev::S2S_Dead& e) {
     if (e.data() != DamageType::Fall) TQEvents::SendS2S_DeathShown(e.receiver(), e.data());
   }
-  void OnDropped(const ev::S2S_ItemDropped& e) {
+  void OnDropped(const rpg::ev::S2S_ItemDropped& e) {
     if (!e->sendOther || !m_game.multiplayer()) return;
     auto* drop = m_game.location()->GetBehavior<rpg::location::Drop>(e.receiver());
     if (!drop) return;  // picked up already
