@@ -263,11 +263,11 @@ bool loadingShown() {
 
 void TellWhoIsMissing(const SceneParams& sp) {
   constexpr double kPause = 1;  // seconds
-  if (!s->loading || !coop() || sp.timeLeft() > -kPause) return;
+  if (!s_flow->loading || !coop() || sp.timeLeft() > -kPause) return;
   std::vector<std::string> names;
   for (const Coop::IPlayer* player : coop()->players())
     if (!player->ready && (isMaster() || player == coop()->GetMasterPlayer())) names.push_back(player->name);
-  if (!names.empty()) s->loading->WaitFor(names);
+  if (!names.empty()) s_flow->loading->WaitFor(names);
 }
 
 }  // namespace App
