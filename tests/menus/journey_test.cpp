@@ -152,7 +152,7 @@ TEST_F(MenuTest, FourJoinOnTheCouchThoughOneBacksOutFirst) {
   Frames(4);
   for (Player* player : all) {
     EXPECT_FALSE(first.Sees("_CountDownObject"));
-    player->Tap(ControlType::Submit);
+    for (int taps = 0; taps < 2; ++taps) player->Tap(ControlType::Submit);  // people tap twice
   }
   first.Tap(ControlType::Cancel);
   Wait(2.5f);

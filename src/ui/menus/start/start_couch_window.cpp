@@ -1,6 +1,7 @@
 #include "ui/menus/start/start_couch_window.h"
 
 #include "data/localization.h"
+#include "foundation/game_time.h"
 #include "input/action_set.h"
 #include "input/game_input.h"
 #include "runtime/render/texture.h"
@@ -124,7 +125,9 @@ IInputActions* StartCouchWindow::ActionsFor(const std::shared_ptr<IController>& 
 
 void StartCouchWindow::ReadPlayer(int slot) {
   const IInputActions& input = *m_players[slot].choice.input;
-  if (input.submit().down())
+  constexpr double kDoublePress = 0.5;  // seconds
+  const double now = vald::GameTime::realTime();
+  if (input.submit().down() && now - std::exchange(m_players[slot].lastPress, now) > kDoublePress)
     SetState(slot, m_players[slot].state == PlayerState::Set ? PlayerState::Ready : PlayerState::Set);
 
   auto count = [&](PlayerState state) { return std::ranges::count(m_players, state, &Player::state); };

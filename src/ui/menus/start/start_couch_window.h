@@ -58,6 +58,7 @@ class StartCouchWindow : public Window {
     PlayerState state = PlayerState::Empty;
     App::CouchPlayer choice;
     std::unique_ptr<rt::Texture> picture;
+    double lastPress = 0;  // seconds of real time: who presses twice is ready all the same
   };
 
   void OnOpenWindow() override;
