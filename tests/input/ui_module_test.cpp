@@ -157,6 +157,15 @@ TEST_F(Windows, ADoubleClickDoesNotPressWhatHasComeUpUnderIt) {
     Frames(20);
   }
   EXPECT_EQ(clicked, "AAABAB");
+
+  clicked.clear();
+  GameInput::Expect(rt::Answer::Deliberate);
+  click("A");
+  Frames(10);
+  click("B");  // one more blow, at another foe
+  Frames(15);
+  click("B");
+  EXPECT_EQ(clicked, "B");
 }
 
 TEST_F(Windows, WhatComesUpInAFightIsAnsweredByHandsThatHaveRested) {

@@ -417,7 +417,7 @@ void Player::WithMouse(std::string_view path, testing::AssertionResult (UiDriver
 // Until it has seen what has come up, and its last press is no blow any more.
 void Player::RestHands() {
   auto now = [] { return rt::Clock::current().unscaledTime; };
-  for (const double seen = now() + 0.3; now() < seen || now() - m_lastPress < 0.81;) m_test.Frames();
+  for (const double seen = now() + 0.51; now() < seen || now() - m_lastPress < 0.81;) m_test.Frames();
 }
 
 void Player::Select(std::string_view path) {

@@ -21,6 +21,7 @@ namespace rt {
 // Seconds since the press before, by Answer. The last is longer than from one blow to the next.
 constexpr double kRests[] = {0.25, 0.5, 0.8};
 constexpr double kGlance = 0.25;  // seconds: nobody sees faster what has come up
+constexpr double kAim = 0.5;      // seconds: nor has the pointer on an answer
 constexpr double kMostHaste = 3;  // seconds: who still hammers then means it
 
 static void Paste() {
@@ -116,9 +117,9 @@ bool UiInputModule::hasty() const {
   return Clock::current().unscaledTime - m_deliberateSince < kMostHaste;
 }
 
-bool UiInputModule::Answers(const Hand& hand) const {
+bool UiInputModule::Answers(const Hand& hand, double glance) const {
   const double now = Clock::current().unscaledTime;
-  return now >= hand.answersFrom && now - m_deliberateSince >= kGlance;
+  return now >= hand.answersFrom && now - m_deliberateSince >= glance;
 }
 
 void UiInputModule::RestAgain(Hand& hand) const {
@@ -131,8 +132,8 @@ bool UiInputModule::ClickAnswers(Vec2 position) {
   const bool same = (std::exchange(m_lastClickAt, position) - position).Length() < kSamePlace * Canvas::pixelsPerUnit();
   m_mouse.lastPress = Clock::current().unscaledTime;
   if (!same) m_mouse.answersFrom = 0;
-  const bool answers = Answers(m_mouse);
-  if (!answers) RestAgain(m_mouse);
+  const bool answers = Answers(m_mouse, kAim);
+  if (!answers && same) RestAgain(m_mouse);
   return answers;
 }
 
@@ -152,7 +153,7 @@ void UiInputModule::Point(const Pointing& event) {
 
 void UiInputModule::Navigate(InputPlayer& player) {
   Hand& hand = m_hands[std::size_t(player.id)];
-  const bool answers = Answers(hand), submits = player.state(m_submit).positive.down();
+  const bool answers = Answers(hand, kGlance), submits = player.state(m_submit).positive.down();
   const ActionState &x = player.state(m_horizontal), &y = player.state(m_vertical);
   m_heldX &= IsPushed(x);
   m_heldY &= IsPushed(y);

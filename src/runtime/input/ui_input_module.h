@@ -39,9 +39,9 @@ class UiInputModule : public Component {
 
   void NoteHands();
   void NotePresses();
-  bool hasty() const;  // what wants a deliberate answer came up only lately
-  bool Answers(const Hand& hand) const;
-  void RestAgain(Hand& hand) const;  // it has pressed too early
+  bool hasty() const;  // something that wants a deliberate answer has come up in the last few seconds
+  bool Answers(const Hand& hand, double glance) const;  // to what came up at least so many seconds ago
+  void RestAgain(Hand& hand) const;                     // it has pressed too early
   bool ClickAnswers(Vec2 position);
   void Point(const Pointing& event);
   void Navigate(InputPlayer& player);
@@ -51,7 +51,7 @@ class UiInputModule : public Component {
   std::vector<Hand> m_hands;              // by player
   Hand m_mouse;
   Vec2 m_lastClickAt;
-  double m_deliberateSince = -10;
+  double m_deliberateSince = -10;  // when something last came up that wants a deliberate answer
   int m_horizontal = -1, m_vertical = -1, m_submit = -1, m_cancel = -1;
 };
 
