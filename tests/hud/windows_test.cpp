@@ -181,7 +181,6 @@ TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
   begin();
   const char* seconds = std::getenv("RANDOM_SECONDS");
   std::set<std::string> seen;
-  int framesWithoutHands = 0;
   for (int frame = 0; frame < (seconds ? std::atoi(seconds) : 20) / kFrame; ++frame) {
     letGamepadsSleep(frame);
     Frames();
@@ -194,9 +193,8 @@ TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
     bool held = !top().empty() || hud().state() == HUD::State::Dialog;
     ASSERT_EQ(paused(), held) << "in frame " << frame << "\n" << UiDriver::Dump();
     const IInputActions *asked = ui::UI::owner(), *answers = ui::UI::input();
-    const bool answered = !held || (hasHands(answers) && (answers == asked || !hasHands(asked)));
-    framesWithoutHands = answered ? 0 : framesWithoutHands + 1;
-    ASSERT_LT(framesWithoutHands, 2) << "in frame " << frame << " nobody can answer " << top();
+    ASSERT_TRUE(!held || (hasHands(answers) && (answers == asked || !hasHands(asked))))
+        << "in frame " << frame << " nobody can answer " << top();
   }
   EXPECT_GE(seen.size(), 5u);
 }

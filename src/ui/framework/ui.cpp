@@ -84,14 +84,6 @@ IInputActions* UI::input() {
   return s->input.get();
 }
 
-void UI::SetInput(IInputActions* actions) {
-  s->input = s->owner = actions;
-}
-
-IInputActions* UI::owner() {
-  return s->owner.get();
-}
-
 // While a gamepad is lost or asleep a friend works its player's window, or all would wait for ever.
 static void FindHands() {
   auto hasHands = [](IInputActions* player) { return player && (player->hasKeyboard() || player->hasJoystick()); };
@@ -102,6 +94,15 @@ static void FindHands() {
   if (!owner || hands == UI::input() || !hasHands(hands)) return;
   GameInput::SetInputTo(hands);
   s->owner = owner;
+}
+
+void UI::SetInput(IInputActions* actions) {
+  s->input = s->owner = actions;
+  FindHands();
+}
+
+IInputActions* UI::owner() {
+  return s->owner.get();
 }
 
 void UI::Update() {
