@@ -117,8 +117,7 @@ void Machine::Listen() {
 }
 
 int Machine::Heard(TQEventType type, std::string_view receiver, std::size_t since) const {
-  auto newer = std::ptrdiff_t(std::min(m_eventCount - since, m_events.size()));
-  return int(std::count_if(m_events.end() - newer, m_events.end(), [&](const IEvent& e) {
+  return int(std::ranges::count_if(EventsSince(since), [&](const IEvent& e) {
     return e.eventType() == type && (receiver.empty() || e.receiver() == receiver);
   }));
 }

@@ -42,6 +42,10 @@ class Machine {
 
   // --- the events of its game, as the bus has delivered them since the scene was ready
   std::size_t eventCount() const { return m_eventCount; }
+  auto EventsSince(std::size_t count) const {
+    return std::ranges::subrange(m_events.end() - std::ptrdiff_t(std::min(m_eventCount - count, m_events.size())),
+                                 m_events.end());
+  }
   // How many of this type there were; only to this receiver, and only from that eventCount() on.
   int Heard(rpg::game::TQEventType type, std::string_view receiver = {}, std::size_t since = 0) const;
   std::string LastEvents(std::size_t count) const;  // a line each

@@ -151,6 +151,7 @@ void Player::ChangeSeats(Player& other) {
 
 void Player::OnFrame() {
   ++m_frame;
+  if (!m_held.empty() || m_stick != Vec2{} || m_wentByClick) m_lastTouch = m_frame;
   if (playing()) Do([this] { WatchForBlows(); });
   if (m_strolling != Vec2{}) Stroll(m_strolling);
   if (m_order && m_machine.running()) Do(std::ref(m_order));  // it keeps its chance from frame to frame
@@ -228,6 +229,17 @@ int Player::Has(std::string_view itemID) const {
   return count + isIt(hero().weapon()) + isIt(hero().hat()) + isIt(hero().shield());
 }
 
+float Player::handsOff() const {
+  return float(m_frame - m_lastTouch) * PlayTest::kFrame;
+}
+
+std::string Player::LastPresses() const {
+  std::string presses = heroID() + ":";
+  for (const auto& [frame, name] : m_presses)
+    presses += fmt::format(" {} {:.1f},", name, float(m_frame - frame) * PlayTest::kFrame);
+  return presses;
+}
+
 std::string Player::Read(std::string_view path) const {
   return Do([&] { return UiDriver::Read(path); });
 }
@@ -242,6 +254,8 @@ void Player::Touch(ControlType control, bool down) {
   if (down == bool(std::ranges::count(m_held, control))) return;
   if (down) m_held.push_back(control);
   else std::erase(m_held, control);
+  if (down) m_presses.emplace_back(m_frame, rt::EnumName(control));
+  if (m_presses.size() > 20) m_presses.pop_front();
   if (down && (control == ControlType::Submit || control == ControlType::Action))
     m_lastPress = Do([] { return rt::Clock::current().unscaledTime; });
   if (m_hands == Hands::MouseAlone) return TouchByMouse(control, down);
@@ -295,7 +309,8 @@ void Player::Tap(ControlType control) {
 void Player::Steer(Vec2 direction) {
   constexpr float kAside = 0.38f;  // the sine of a sixteenth of a turn: keys know eight directions
   direction = direction.Normalized();
-  if (m_gamepad) return m_gamepad->LeftStick(direction);
+  if (direction != Vec2{}) m_wentByClick = false;
+  if (m_gamepad) return m_gamepad->LeftStick(m_stick = direction);
   if (m_hands == Hands::MouseAlone) return Stroll(direction);
   Touch(ControlType::MoveRight, direction.x > kAside);
   Touch(ControlType::MoveLeft, direction.x < -kAside);
@@ -359,6 +374,10 @@ void Player::ClickGround(Vec3 goal) {
 
 void Player::Rest() {
   m_order = nullptr;
+  LetGo();
+}
+
+void Player::LetGo() {
   Steer({});
   while (!m_held.empty()) Release(m_held.back());
 }

@@ -50,6 +50,7 @@ class Player {
   bool stands = false;               // it never steps out of a blow, whatever else it has been told
   std::function<void()> afterFight;  // what it does whenever it has won one
   std::vector<std::string> spared;   // item ids of creatures that it fights only when told to
+  bool cutOff = false;               // its line has broken, so it need not see what the others see
 
   // --- reading
   Machine& machine() const { return m_machine; }
@@ -66,6 +67,8 @@ class Player {
   bool Sees(std::string_view path) const;
   bool Alive(std::string_view loid) const;            // it is there and active, and not dead
   bool Strikes(std::string_view loid) const;          // it has seen that creature wind up for a blow or deal it
+  float handsOff() const;                             // for so many seconds it has touched nothing
+  std::string LastPresses() const;                    // with the seconds since then
   bool CanReach(rt::Vec3 point, float within) const;  // without a long way round
 
   // --- its fingers
@@ -118,7 +121,8 @@ class Player {
   void Follow(Player& leader);      // and fight what comes near
   void Follow(std::string heroID);  // the same, as far as its own machine knows that hero
   void PressAtRandom(std::uint32_t seed, std::vector<rpg::ControlType> controls = {});  // none: those of the hero
-  void Rest();                                                                          // lets go of everything
+  void Meddle(std::uint32_t seed);  // go to any thing or creature, press whatever comes to mind, rest, and so on
+  void Rest();                      // lets go of everything
 
  private:
   friend class PlayTest;
@@ -139,6 +143,8 @@ class Player {
   void Pulse(rpg::ControlType control);
   bool Due();  // for the next of a few presses a second
 
+  void LetGo();
+  std::string AnyThing(std::mt19937& chance, float radius) const;  // to use, to pick up or to strike; or none
   void AgreeToLeave(std::string_view loid);
   void Strive(std::string_view what, const Condition& done, const std::function<void()>& step, float seconds);
   std::string NearestFoe(float radius) const;
@@ -163,9 +169,13 @@ class Player {
   rt::Vec2 m_strolling;  // by clicks
   std::unique_ptr<Gamepad> m_gamepad;
   std::vector<rpg::ControlType> m_held;
+  rt::Vec2 m_stick;
   std::function<void()> m_order;
   std::vector<Player*> m_onlineFollowers;
-  double m_lastPress = -1;  // of the key that also submits, or of the mouse on something
+  double m_lastPress = -1;                            // of the key that also submits, or of the mouse on something
+  bool m_wentByClick = false;                         // since it was last steered
+  int m_lastTouch = 0;                                // the frame
+  std::deque<std::pair<int, std::string>> m_presses;  // the newest, with their frames
 
   struct Blow {
     float seen = 0;  // for so many seconds

@@ -629,8 +629,41 @@ void Player::PressAtRandom(std::uint32_t seed, std::vector<ControlType> controls
       if (oneIn(4)) Release(control);
     if (m_gamepad || !oneIn(40)) return;
     const rt::Display& screen = rt::Graphics::display();
+    m_wentByClick = true;
     m_machine.mouse().Click({float(chance() % unsigned(screen.width)), float(chance() % unsigned(screen.height))});
   };
+}
+
+void Player::Meddle(std::uint32_t seed) {
+  using enum ControlType;
+  std::vector<ControlType> controls{
+      Action,      Action, Action, Block,     Dig,      Skill1, Skill2, QuickPanel1, QuickPanel2, QuickPanel3,
+      QuickPanel4, Submit, Cancel, Inventory, TabRight, Up,     Down,   Left,        Right,       MoveToChestBackpack};
+  PressAtRandom(seed, controls);
+  m_order = [this, press = m_order, chance = std::mt19937(seed), frames = 0, goal = std::string()]() mutable {
+    constexpr int kWay = 150, kPresses = 150, kRest = 75;
+    if (frames == 0) goal = playing() ? AnyThing(chance, 12) : "";
+    const int frame = std::exchange(frames, (frames + 1) % (kWay + kPresses + kRest));
+    const bool hasControl = playing() && App::onUI() == OnUIType::None;
+    if (hasControl && frame == kWay + kPresses) return LetGo(), Steer({1, 0});  // no click sends it on
+    if (hasControl && frame > kWay + kPresses) return LetGo();
+    const bool isOnItsWay = frame < kWay && !goal.empty() && hasControl && Alive(goal);
+    if (!isOnItsWay || Distance(PlaceOf(goal), position()) < 1.5f) return press();
+    StepTo(PlaceOf(goal));
+  };
+}
+
+std::string Player::AnyThing(std::mt19937& chance, float radius) const {
+  std::vector<std::string> things;
+  for (const ILocationObject* object : App::game()->location()->GetAllLocationObjects()) {
+    const GameItemObject* figure = GameItemObject::GetByLOID(object->loid());
+    const bool isOfUse = dynamic_cast<const HeroInteractionObject*>(figure) || object->behaviorAs<ITarget>() ||
+                         object->behaviorType() == BehaviorType::Drop;
+    if (isOfUse && object->loid() != heroID() && Alive(object->loid()) && CanReach(PlaceOf(object->loid()), 1.5f) &&
+        Distance(PlaceOf(object->loid()), position()) < radius)
+      things.push_back(object->loid());
+  }
+  return things.empty() ? "" : things[chance() % things.size()];
 }
 
 }  // namespace kit

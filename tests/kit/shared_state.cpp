@@ -3,6 +3,7 @@
 #include <map>
 
 #include "characters/creatures/creature_host.h"
+#include "characters/hero/in_hand_item.h"
 #include "foundation/record_json.h"
 #include "game/game.h"
 #include "game/journal.h"
@@ -100,7 +101,9 @@ Lines Seen() {
   Lines lines = SharedState();
   const rt::World& world = rt::World::current();
   for (auto* renderer : world.All<rt::MeshRenderer>())
-    if (renderer->enabled()) lines.push_back(NameOf(*renderer) + " is drawn");
+    if (renderer->enabled() && !renderer->object().GetInParents<gameobject::InHandItem>() &&
+        !renderer->object().GetInParents<gameobject::LocObjPlaceChecker>())  // only who places it has to see where
+      lines.push_back(NameOf(*renderer) + " is drawn");
   const int heroes = rt::World::LayerNumber("Hero");  // at an exit they make way, but only for the others
   for (auto* collider : world.All<rt::Collider>())
     if (collider->enabled() && !collider->isTrigger() && collider->object().layer() != heroes)
@@ -141,7 +144,7 @@ void KeepComparing(Player& master, Player& guest) {
   auto look = [&, frames = 0, looks = std::map<std::string, int>()]() mutable {
     if (++frames % kFramesBetweenLooks) return;
     auto before = std::exchange(looks, {});
-    if (!master.playing() || !guest.playing() || master.locationID() != guest.locationID()) return;
+    if (guest.cutOff || !master.playing() || !guest.playing() || master.locationID() != guest.locationID()) return;
     if (rt::Clock::current().timeScale == 0) return;  // a talk holds everything still, also what was catching up
     for (const std::string& line : Differences(master, guest))
       if ((looks[line] = before[line] + 1) == kLooksToCatchUp)

@@ -7,6 +7,7 @@ namespace story {
 namespace {
 
 void HearTheSummons(Player& player) {
+  if (player.Alive("bailiff")) return;  // who has gone away meanwhile finds him waiting
   player.Talk("npc_bailiff", {1, 1, 1});
   player.Until("the fight", [&] { return player.Alive("bailiff"); });
 }
@@ -63,6 +64,23 @@ void FightUntil(Party& party, float health) {
   for (Player* each : party.players) each->sidesteps = false;
 }
 
+void Leave(Party& party) {
+  Player& player = party.leader();
+  party.Gather();
+  player.Until("his report", [&] { return player.Alive("npc_bailiff"); });
+  if (party.Variable("bailiff_beaten") != "true") {
+    const int coins = player.Has("item_sc");
+    player.Talk("npc_bailiff");
+    party.Gather();
+    EXPECT_GE(player.Has("item_sc"), coins + 110);
+  }
+  player.WalkTo("shrine", 2);
+  if (player.hero().health() < float(player.hero().maxHealth())) player.Use("shrine");
+  party.GoThrough("exit");
+  EXPECT_TRUE(player.onMap());
+  EXPECT_GE(player.hero().level(), 7);
+}
+
 void Walk(Party& party) {
   Player& player = party.leader();
   player.WalkTo("lesson_writ", 2);
@@ -71,19 +89,9 @@ void Walk(Party& party) {
   FightUntil(party, 0.3f);
   party.WorstMoment();  // he has begun to throw writs
   party.Wait(2);
-  EXPECT_TRUE(party.Plays("Music/boss"));
+  EXPECT_TRUE(!player.Alive("bailiff") || party.Plays("Music/boss"));
   FightUntil(party, 0);
-  party.Gather();
-  player.Until("his report", [&] { return player.Alive("npc_bailiff"); });
-  const int coins = player.Has("item_sc");
-  player.Talk("npc_bailiff");
-  party.Gather();
-  EXPECT_GE(player.Has("item_sc"), coins + 110);
-  player.WalkTo("shrine", 2);
-  if (player.hero().health() < float(player.hero().maxHealth())) player.Use("shrine");
-  party.GoThrough("exit");
-  EXPECT_TRUE(player.onMap());
-  EXPECT_GE(player.hero().level(), 7);
+  Leave(party);
 }
 
 }  // namespace
@@ -92,7 +100,9 @@ const Visit kBridge{"level_c2_road_encounter_first_warrior",
                     {.level = 6,
                      .items = {{"weapon_sword", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 4}},
                      .open = {"level_c2_tavern_out", "level_c2_north_graveyard"}},
-                    Walk};
+                    Walk,
+                    "bailiff",
+                    Leave};
 
 class Bridge : public Party {
  protected:

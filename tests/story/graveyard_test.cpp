@@ -59,6 +59,13 @@ void KeepAway(Player& player) {
   player.WalkTo(best, 0.7f);
 }
 
+void TakeTheNames(Party& party) {
+  Player& player = party.leader();
+  player.Fight(20);
+  party.Gather();
+  if (!player.Has("item_quest_names")) player.PickUp("item_quest_names");
+}
+
 // From afar he lights his lantern. Who steps out of the light leaves him in the dark, and comes back to strike.
 void StopTheSexton(Party& party) {
   Player& player = party.leader();
@@ -76,9 +83,23 @@ void StopTheSexton(Party& party) {
   }
   player.spared.clear();
   for (Player* each : party.players) each->sidesteps = false;
-  player.Fight(20);
-  party.Gather();
-  player.PickUp("item_quest_names");
+  TakeTheNames(party);
+}
+
+void Leave(Party& party) {
+  Player& player = party.leader();
+  TakeTheNames(party);
+  if (party.Variable("names_read") != "true") {
+    EXPECT_FALSE(IsGateOpen("mill_gate"));
+    player.Talk("npc_mourner");
+    party.Gather();
+  }
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.IsCompleted(kGraveyard.place));
+  EXPECT_TRUE(party.IsOpen("level_c2_bandits_camp"));
+  EXPECT_TRUE(player.Has("item_quest_names"));
+  EXPECT_FALSE(player.Has("item_quest_handle"));
+  EXPECT_GE(player.hero().level(), 8);
 }
 
 void Walk(Party& party) {
@@ -88,15 +109,7 @@ void Walk(Party& party) {
   if (player.hero().health() < float(player.hero().maxHealth()) - 30) player.Use("shrine");
   BeatTheCandles(party);
   StopTheSexton(party);
-  EXPECT_FALSE(IsGateOpen("mill_gate"));
-  player.Talk("npc_mourner");
-  party.Gather();
-  party.GoThrough("exit");
-  EXPECT_TRUE(party.IsCompleted(kGraveyard.place));
-  EXPECT_TRUE(party.IsOpen("level_c2_bandits_camp"));
-  EXPECT_TRUE(player.Has("item_quest_names"));
-  EXPECT_FALSE(player.Has("item_quest_handle"));
-  EXPECT_GE(player.hero().level(), 8);
+  Leave(party);
 }
 
 }  // namespace
@@ -105,7 +118,9 @@ const Visit kGraveyard{"level_c2_north_graveyard",
                        {.level = 7,
                         .items = {{"weapon_sword", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 5}},
                         .open = {"level_c2_tavern_out"}},
-                       Walk};
+                       Walk,
+                       "sexton",
+                       Leave};
 
 using Graveyard = Party;
 VISIT_TESTS(Graveyard, kGraveyard)

@@ -95,6 +95,17 @@ void TradeBlows(Player& player) {
   player.shunned = "";
 }
 
+void HearHimOut(Party& party) {
+  Player& player = party.leader();
+  for (int round = 0; !player.Alive("npc_registrar"); ++round) {
+    if (round == 60) player.GiveUp("the Registrar to have his say");
+    RubOutTheErasers(player);
+    party.Wait(1);
+  }
+  party.Gather();
+  if (party.Variable("registrar_heard") != "true") player.Talk("npc_registrar");
+}
+
 void Overrule(Party& party) {
   Player& player = party.leader();
   if (party.Variable("registrar_objected") != "true") player.Talk("npc_registrar", {1, 1, 1});
@@ -115,8 +126,7 @@ void Overrule(Party& party) {
   }
   player.casts = casts;
   for (Player* each : party.players) each->sidesteps = false, each->shunned = "";
-  party.Gather();
-  player.Talk("npc_registrar");
+  HearHimOut(party);
 }
 
 void TurnTheLastPage(Party& party) {
@@ -139,22 +149,31 @@ void PressThroughTheEnding(Party& party) {
   party.UntilShown();
 }
 
-void Walk(Party& party) {
+void Leave(Party& party) {
   Player& player = party.leader();
-  if (party.Variable("marit_reading") != "true") ReachMarit(party);
-  RubOutTheErasers(player);
-  Overrule(party);
+  HearHimOut(party);
   party.Wait(0.5f);
-  player.Talk("npc_marit");
+  const bool hasMarit = player.Alive("npc_marit");  // else a broken lectern has sent her to sea
+  if (hasMarit && party.Variable("marit_heard") != "true") player.Talk("npc_marit");
   TurnTheLastPage(party);
-  for (Player* each : party.players)
-    EXPECT_TRUE(each->Do([] { return Ending()->_Princess->activeSelf() && !Ending()->_Ship->activeSelf(); }));
-  for (const char* name : {"princess_protected", "kill_final_boss", "has_ship"})
-    EXPECT_EQ(party.Variable(name), "true");
+  for (Player* each : party.players) {
+    EXPECT_EQ(each->Do([] { return Ending()->_Princess->activeSelf(); }), hasMarit);
+    EXPECT_EQ(each->Do([] { return Ending()->_Ship->activeSelf(); }), !hasMarit);
+  }
+  EXPECT_EQ(party.Variable("kill_final_boss"), "true");
+  for (const char* name : {"princess_protected", "has_ship"})
+    if (hasMarit) EXPECT_EQ(party.Variable(name), "true");
   EXPECT_FALSE(party.IsOpen("coming_soon")) << "Gloamfen comes first";
   for (Player* each : party.players)
     EXPECT_TRUE(each->Do([] { return App::social()->IsAchievementComplete("questSavePrincessFinal"); }));
   PressThroughTheEnding(party);
+}
+
+void Walk(Party& party) {
+  if (party.Variable("marit_reading") != "true") ReachMarit(party);
+  RubOutTheErasers(party.leader());
+  Overrule(party);
+  Leave(party);
 }
 
 }  // namespace
@@ -163,7 +182,9 @@ const Visit kLabyrinth{"level_c3_labyrinth",
                        {.level = 12,
                         .items = {{"weapon_axe", 1, 2}, {"shield_01"}, {"item_potion_heal", 6}, {"item_quest_names"}},
                         .open = {"level_c3_bandits_camp"}},
-                       Walk};
+                       Walk,
+                       "registrar",
+                       Leave};
 
 using Labyrinth = Party;
 VISIT_TESTS(Labyrinth, kLabyrinth)

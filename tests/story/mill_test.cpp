@@ -148,9 +148,17 @@ void WreckThePress(Party& party) {
 
 void SeeJunoOff(Party& party) {
   Player& player = party.leader();
-  player.Talk("npc_driver_yard", {1, 1, 1});
+  if (!IsGateOpen("gate_out")) player.Talk("npc_driver_yard", {1, 1, 1});
   for (Player* each : party.players)
     each->Until("the engine to leave", [&] { return each->PlaceOf("train").x > each->PlaceOf("exit").x + 4; });
+}
+
+void Leave(Party& party) {
+  party.leader().PickUpAll(8);
+  if (!IsGateOpen("gate_out")) party.leader().Until("Juno", [&] { return party.leader().Alive("npc_driver_yard"); });
+  SeeJunoOff(party);
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.IsCompleted(kMill.place) && party.IsOpen("level_c3_swamp_lord"));
 }
 
 void Walk(Party& party) {
@@ -162,16 +170,16 @@ void Walk(Party& party) {
   }
   MakeTheDelivery(party);
   WreckThePress(party);
-  SeeJunoOff(party);
-  party.GoThrough("exit");
-  EXPECT_TRUE(party.IsCompleted(kMill.place) && party.IsOpen("level_c3_swamp_lord"));
+  Leave(party);
 }
 
 }  // namespace
 
 const Visit kMill{"level_c2_bandits_camp",
                   {.level = 8, .items = {{"weapon_sword", 1, 3}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 5}}},
-                  Walk};
+                  Walk,
+                  "press",
+                  Leave};
 
 using Mill = Party;
 VISIT_TESTS(Mill, kMill)

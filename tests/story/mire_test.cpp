@@ -116,14 +116,14 @@ void DeclineTheSecondHelping(Party& party) {
   player.PickUpAll(8);
 }
 
-void Walk(Party& party) {
+void Leave(Party& party) {
   Player& player = party.leader();
-  RingForAllCourses(party);
-  DeclineTheSecondHelping(party);
   player.Guard("her to get up", [&] { return player.Alive("npc_bilge"); });
-  player.WalkTo(kDoorstep);  // on a couch, a friend who stands beside her has the prompt
-  player.Talk("npc_bilge", {1, 1, 1});
-  party.Gather();
+  if (party.Variable("swamplands_complete") != "true") {
+    player.WalkTo(kDoorstep);  // on a couch, a friend who stands beside her has the prompt
+    player.Talk("npc_bilge", {1, 1, 1});
+    party.Gather();
+  }
   EXPECT_EQ(party.Variable("swamplands_complete"), "true");
   EXPECT_EQ(party.Variable("goblin_boss_kill"), "true");
   party.GoThrough("exit");
@@ -131,12 +131,20 @@ void Walk(Party& party) {
   EXPECT_TRUE(party.IsOpen("level_gloamfen_01"));
 }
 
+void Walk(Party& party) {
+  RingForAllCourses(party);
+  DeclineTheSecondHelping(party);
+  Leave(party);
+}
+
 }  // namespace
 
 const Visit kMire{
     "level_c3_swamp_lord",
     {.level = 10, .items = {{"weapon_sword", 1, 4}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 5}}},
-    Walk};
+    Walk,
+    "bilge",
+    Leave};
 
 using Mire = Party;
 VISIT_TESTS(Mire, kMire)

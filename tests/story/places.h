@@ -3,6 +3,7 @@
 #include "game/location/location.h"
 #include "game/location/state_machines.h"
 #include "input/game_input.h"
+#include "runtime/ui/controls/control.h"
 #include "stage/game_item_object.h"
 #include "ui/framework/ui.h"
 #include "visit.h"
@@ -36,13 +37,14 @@ inline void StrikeWhileItReels(Player& player, std::string_view loid) {
   const auto spared = std::exchange(player.spared, {});
   const std::string shunned = std::exchange(player.shunned, "");
   auto over = [&] { return !player.Alive(loid) || !Reels(loid); };
-  if (!over()) player.Guard("to get there", [&] {
-    if (over()) return true;
-    const rt::Vec3 way = player.PlaceOf(loid) - player.position();
-    if (way.Length() < 3) return true;
-    player.Steer({way.x, way.z});
-    return false;
-  });
+  if (!over())
+    player.Guard("to get there", [&] {
+      if (over()) return true;
+      const rt::Vec3 way = player.PlaceOf(loid) - player.position();
+      if (way.Length() < 3) return true;
+      player.Steer({way.x, way.z});
+      return false;
+    });
   player.Guard("the end of its luck", over);
   player.spared = spared;
   player.shunned = shunned;
@@ -62,17 +64,25 @@ inline void OnlyStrike(Player& player, std::string_view loid, float reach) {
   player.Rest();
 }
 
-// Waits for the leader's death, and begins again from the last save.
-inline void TryAgain(Party& party, float seconds = 30) {
+// Waits for the leader's death, and begins again from the last save, or else at the inn or what is there in its place.
+inline void TryAgain(Party& party, float seconds = 30, bool atHome = false) {
   Player& player = party.leader();
   player.Until(
       "the question", [&] { return player.Sees("_RestartButton"); }, seconds);
-  party.Wait(1);                     // to read it
+  party.Wait(1);  // to read it
+  auto isUsable = [](std::string_view button) {
+    const rt::SceneObject* object = kit::UiDriver::Find(button);
+    return object && object->activeInHierarchy() && object->Get<rt::Control>()->usable();
+  };
+  std::string choice = "_RestartButton";
+  if (atHome || !isUsable(choice))  // a road is only travelled again
+    for (const char* home : {"_GoCampButton", "_GoTavernButton", "_GoSwampButton", "_GoVillageButton"})
+      if (isUsable(home)) choice = home;
   auto isAsked = [](Player* each) {  // on a couch, one of them
     const int hero = App::game()->GetLocalHeroIndex(each->heroID());
     return !App::isCouch() || rpg::GameInput::GetPlayerInput(hero) == rpg::ui::UI::input();
   };
-  (*std::ranges::find_if(party.players, isAsked))->Press("_RestartButton");
+  (*std::ranges::find_if(party.players, isAsked))->Press(choice);
   player.Until("another try", [&] { return !player.playing(); });
   party.UntilShown();
 }

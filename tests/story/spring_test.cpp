@@ -42,6 +42,17 @@ void LureItOntoThePaper(Party& party) {
   }
 }
 
+void PutItAway(Party& party) {
+  Player& player = party.leader();
+  party.Gather();
+  player.Until("it to lie by the blotter", [&] { return player.Alive("blotter"); });
+  player.WalkTo(player.PlaceOf("blotter") - rt::kForward * 1.2f, 0.3f);  // it may have ended right there
+  player.Use("blotter");
+  party.Wait(4);
+  player.Talk("npc_heron");
+  party.Wait(1);
+}
+
 void BlotIt(Party& party) {
   Player& player = party.leader();
   for (Player* each : party.players) each->sidesteps = true;
@@ -55,26 +66,11 @@ void BlotIt(Party& party) {
   player.fightsOnTheWay = true;
   for (std::string blot; !(blot = player.Nearest("enemy_blot")).empty();) player.Attack(blot, 240);
   LureItOntoThePaper(party);
-  party.Gather();
-  player.Until("it to lie by the blotter", [&] { return player.Alive("blotter"); });
-  player.WalkTo(player.PlaceOf("blotter") - rt::kForward * 1.2f, 0.3f);  // it may have ended right there
-  player.Use("blotter");
-  party.Wait(4);
-  player.Talk("npc_heron");
-  party.Wait(1);
+  PutItAway(party);
 }
 
-void Walk(Party& party) {
-  Player& player = party.leader();
-  player.WalkTo("shrine", 2);
-  party.Gather();
-  if (player.hero().health() < float(player.hero().maxHealth())) player.Use("shrine");
-  if (!player.Alive("spare_n")) player.Talk("npc_heron");  // else he has fallen, and is hunted
-  EXPECT_EQ(App::game()->heroHeadIndex(), 1);
-  EXPECT_EQ(Beaks(player), std::ssize(party.players));
-  StartTheLetter(party);
-  party.WorstMoment();
-  BlotIt(party);
+void Leave(Party& party) {
+  if (party.Variable("gf_on_story_complete") != "true") PutItAway(party);
   for (Player* each : party.players) {
     EXPECT_EQ(each->Do([] { return App::game()->heroHeadIndex(); }), 0);
     EXPECT_EQ(Beaks(*each), 0);
@@ -97,6 +93,20 @@ void Walk(Party& party) {
   party.UntilShown();
 }
 
+void Walk(Party& party) {
+  Player& player = party.leader();
+  player.WalkTo("shrine", 2);
+  party.Gather();
+  if (player.hero().health() < float(player.hero().maxHealth())) player.Use("shrine");
+  if (!player.Alive("spare_n")) player.Talk("npc_heron");  // else he has fallen, and is hunted
+  EXPECT_EQ(App::game()->heroHeadIndex(), 1);
+  EXPECT_EQ(Beaks(player), std::ssize(party.players));
+  StartTheLetter(party);
+  party.WorstMoment();
+  BlotIt(party);
+  Leave(party);
+}
+
 }  // namespace
 
 const Visit kSpring{"level_gloamfen_07",
@@ -104,7 +114,9 @@ const Visit kSpring{"level_gloamfen_07",
                      .items = {{"weapon_axe", 1, 2}, {"shield_02"}, {"hat_helmet"}, {"item_potion_heal", 4}},
                      .variables = {{"gf_animal_head", "true"}, {"kill_final_boss", "true"}},
                      .open = {"level_gloamfen_04"}},
-                    Walk};
+                    Walk,
+                    "spare_n",
+                    Leave};
 
 using Spring = Party;
 VISIT_TESTS(Spring, kSpring)
@@ -142,7 +154,8 @@ TEST_F(Spring, TheSpareNSticksToThePaperWhereItLandsOnNobody) {
       return one->object().name() == "warning" && Distance(one->object().transform().position(), paper) < 0.8f;
     });
   };
-  for (float waits : {1.5f, 0.8f, 0.76f, 0.72f, 0.68f, 0.5f}) {  // who leaves at the last moment is hurt, or has caught it
+  for (float waits :
+       {1.5f, 0.8f, 0.76f, 0.72f, 0.68f, 0.5f}) {  // who leaves at the last moment is hurt, or has caught it
     player.Until("a ring on the paper", [&] {
       const rt::Vec3 way = paper - player.position();
       player.Steer(way.Length() > 0.3f ? rt::Vec2{way.x, way.z} : rt::Vec2{});

@@ -70,6 +70,7 @@ void FellTheColossus(Party& party) {
   Player& player = party.leader();
   for (Player* each : party.players) each->spared.clear(), each->shunned = "Boss", each->sidesteps = true;
   auto beaten = [&] { return !player.Alive("Boss"); };
+  if (!beaten() && Distance(player.position(), player.PlaceOf("Boss")) > 8) player.WalkTo("Boss", 6);  // after a fall
   for (int rounds = 0; !beaten(); ++rounds) {
     if (rounds == 200) player.GiveUp("the end of the Colossus");
     int frames = 0;
@@ -102,16 +103,24 @@ void LayTheOrb(Party& party) {
   player.Until("the gate", [&] { return party.IsOpen("level_gloamfen_07"); });
 }
 
-void Walk(Party& party) {
+void Leave(Party& party) {
   Player& player = party.leader();
+  player.Fight(14);
+  player.Guard("his orb", [&] { return player.Alive("gate1_sphere"); });
+  if (!party.IsOpen("level_gloamfen_07")) {
+    player.Use("gate1_sphere");
+    if (party.WorstMoment()) player.Use("gate1_sphere");  // it was in his hands
+    LayTheOrb(party);
+  }
+  party.GoThrough("exit");
+  EXPECT_TRUE(party.IsCompleted(kStoneRing.place));
+}
+
+void Walk(Party& party) {
   ReachTheRing(party);
   CrackTheCage(party);
   FellTheColossus(party);
-  player.Use("gate1_sphere");
-  if (party.WorstMoment()) player.Use("gate1_sphere");  // it was in his hands
-  LayTheOrb(party);
-  party.GoThrough("exit");
-  EXPECT_TRUE(party.IsCompleted(kStoneRing.place));
+  Leave(party);
 }
 
 }  // namespace
@@ -119,7 +128,9 @@ void Walk(Party& party) {
 const Visit kStoneRing{
     "level_gloamfen_06",
     {.level = 12, .items = {{"weapon_axe", 1, 2}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 4}}},
-    Walk};
+    Walk,
+    "Boss",
+    Leave};
 
 using StoneRing = Party;
 VISIT_TESTS(StoneRing, kStoneRing)

@@ -72,19 +72,26 @@ void FightWithKegs(Party& party) {
   party.Wait(2);
 }
 
-void Walk(Party& party) {
-  ReachTheYard(party);
-  FightWithKegs(party);
+void Leave(Party& party) {
+  party.leader().Until("the gate", [] { return IsGateOpen("gate"); });
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kTollYard.place));
   EXPECT_TRUE(party.IsOpen(kInnYard.place));
+}
+
+void Walk(Party& party) {
+  ReachTheYard(party);
+  FightWithKegs(party);
+  Leave(party);
 }
 
 }  // namespace
 
 const Visit kTollYard{"level_c2_big_gate",
                       {.level = 5, .items = {{"weapon_sword"}, {"shield_01"}, {"hat_hood"}, {"item_potion_heal", 3}}},
-                      Walk};
+                      Walk,
+                      "keeper",
+                      Leave};
 
 using TollYard = Party;
 VISIT_TESTS(TollYard, kTollYard)

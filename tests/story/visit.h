@@ -29,7 +29,9 @@ struct Outfit {
 struct Visit {
   std::string_view place;
   Outfit outfit;
-  void (*walk)(Party&);  // from the arrival until the next scene shows
+  void (*walk)(Party&);             // from the arrival until the next scene shows
+  std::string_view boss = {};       // the loid of whom one has to beat there
+  void (*leave)(Party&) = nullptr;  // the last part of the walk, from his end on
 };
 
 extern const Visit kDitch, kCamp, kWoods, kArchive, kCampWithTheHammer, kTollYard;

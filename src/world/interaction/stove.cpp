@@ -24,9 +24,7 @@ void Stove::Init() {
   HIO_StateMachine::Init();
   if (!_LandingPoint) _LandingPoint = &transform();
   if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeed);
-  RepeatForLateGuests(this, [this] {
-    if (m_fuel > 0) TQEvents::SendM2A_SMStateSet(loid(), "on");
-  });
+  RepeatForLateGuests(this, [this] { TQEvents::SendM2A_SMStateSet(loid(), currentState()); });
 }
 
 // Any peer may name an item, so it has to be firewood: a puzzle's box must not burn.

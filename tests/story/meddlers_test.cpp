@@ -1,0 +1,77 @@
+// Players who don't care for the story: they go from thing to thing, and press whatever comes to mind. Whatever they
+// do, nothing may break. A long run, and one finding again:
+//
+//   RANDOM_SECONDS=3600 SEED=7 PLACE=level_woods build/release/test_story --gtest_filter='*Meddlers*'
+
+#include "app/scene_flow.h"
+#include "kit/referee.h"
+#include "visit.h"
+
+namespace story {
+namespace {
+
+constexpr const Visit* kPlaces[] = {
+    &kCamp, &kWoods,  &kArchive,   &kTollYard, &kInnYard, &kInnRoom, &kBridge,          &kGraveyard, &kMill,
+    &kMire, &kStilts, &kLabyrinth, &kReeds,    &kVillage, &kCellar,  &kVillageBesieged, &kStoneRing, &kSpring};
+
+class Meddlers : public Party, public testing::WithParamInterface<Party::Company> {
+ protected:
+  static Visit Destination() {
+    const char* wanted = std::getenv("PLACE");
+    const std::uint32_t seed = std::getenv("SEED") ? std::uint32_t(std::atoi(std::getenv("SEED"))) : 0;
+    const Visit* visit = kPlaces[seed % std::size(kPlaces)];
+    for (const Visit* place : kPlaces)
+      if (wanted && place->place == wanted) visit = place;
+    Visit wellEquipped = *visit;
+    for (const char* toy : {"item_bomb", "item_defense_barricade", "item_torch", "item_wood", "item_potion_speed"})
+      wellEquipped.outfit.items.push_back({toy, 8});
+    return wellEquipped;
+  }
+
+  static bool HasLeft(const Player& player) {
+    return player.Do([] { return App::isInMainMenu() && !App::loadingShown(); });
+  }
+
+  void ComeBack(Player& guest) {
+    guest.Rest();
+    Rejoin(guest);
+    Wait(5);
+    guest.Meddle(++m_chance);
+  }
+
+  // From the map, an ending or the main menu. False: that takes more than a press.
+  bool GoBack(std::string_view place) {
+    if (!App::isInMainMenu()) App::LoadLevel(std::string(place));
+    else if (GetParam() != Company::Alone) return false;
+    else if (leader().Press("_Single/Slot0"); true) leader().Meddle(++m_chance);
+    return true;
+  }
+
+ private:
+  std::uint32_t m_chance = seed * 100;
+};
+
+TEST_P(Meddlers, BreakNothing) {
+  const Visit visit = Destination();
+  Arrive(visit, GetParam());
+  kit::Referee referee;
+  afterFrame = [&] { referee.Look(players); };
+  for (std::uint32_t chance = seed * 10; Player * player : players) player->Meddle(++chance);
+  const char* setting = std::getenv("RANDOM_SECONDS");
+  const float seconds = setting ? float(std::atof(setting)) : 30;
+  for (float elsewhere = 0; referee.seconds() < seconds && referee.findings() < 5; Frames()) {
+    for (Player* guest : players)
+      if (guest != &leader() && leader().playing() && HasLeft(*guest)) ComeBack(*guest);
+    elsewhere = leader().playing() ? 0 : elsewhere + kFrame;
+    if (elsewhere > 20 && !GoBack(visit.place)) break;
+    if (elsewhere > 20) elsewhere = 0;
+  }
+  fmt::print("{}: {:.0f} s in {}, {} findings\n", seed, referee.seconds(), visit.place, referee.findings());
+}
+
+INSTANTIATE_TEST_SUITE_P(Alone, Meddlers, testing::Values(Party::Company::Alone));
+INSTANTIATE_TEST_SUITE_P(OnACouch, Meddlers, testing::Values(Party::Company::Couch));
+INSTANTIATE_TEST_SUITE_P(Online, Meddlers, testing::Values(Party::Company::Online));
+
+}  // namespace
+}  // namespace story
