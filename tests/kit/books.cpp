@@ -5,7 +5,7 @@
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
-#include "shell/app_data.h"
+#include "shell/app.h"
 
 namespace kit {
 
@@ -53,10 +53,11 @@ Goods GoodsOf(const std::vector<Player*>& party) {
       add(hero.equippedWeapon());
       add(hero.hat());
       add(hero.shield());
-      add(App::data().wareInHand(player->heroID()));
     });
   party.front()->Do([&] {
     for (const std::string& item : App::game()->questGameItems()) ++goods[item];
+    for (const Player* player : party)
+      if (const std::string trap = TrapOf(App::game()->InHand(player->heroID())); !trap.empty()) ++goods[trap];
     for (auto* object : App::game()->location()->GetAllLocationObjects())
       if (auto* drop = object->behaviorAs<rpg::location::Drop>()) add(drop->dropItem, drop->dropAmount);
   });

@@ -97,13 +97,17 @@ std::string NameOf(const rt::Component& part) {
   return part.object().path();
 }
 
+// Where the thing in a hand would stand, and the marks at the heroes' feet, which each may switch off.
+bool IsForOnePlayer(rt::SceneObject& object) {
+  return object.name().starts_with("HeroCoopIndicator") || object.GetInParents<gameobject::InHandItem>() ||
+         object.GetInParents<gameobject::LocObjPlaceChecker>();
+}
+
 Lines Seen() {
   Lines lines = SharedState();
   const rt::World& world = rt::World::current();
   for (auto* renderer : world.All<rt::MeshRenderer>())
-    if (renderer->enabled() && !renderer->object().GetInParents<gameobject::InHandItem>() &&
-        !renderer->object().GetInParents<gameobject::LocObjPlaceChecker>())  // only who places it has to see where
-      lines.push_back(NameOf(*renderer) + " is drawn");
+    if (renderer->enabled() && !IsForOnePlayer(renderer->object())) lines.push_back(NameOf(*renderer) + " is drawn");
   const int heroes = rt::World::LayerNumber("Hero");  // at an exit they make way, but only for the others
   for (auto* collider : world.All<rt::Collider>())
     if (collider->enabled() && !collider->isTrigger() && collider->object().layer() != heroes)
