@@ -61,7 +61,7 @@ TEST_P(Meddlers, BreakNothing) {
   const float seconds = setting ? float(std::atof(setting)) : 30;
   for (float elsewhere = 0; referee.seconds() < seconds && referee.findings() < 5; Frames()) {
     for (Player* guest : players)
-      if (guest != &leader() && leader().playing() && HasLeft(*guest)) ComeBack(*guest);
+      if (guest != &leader() && leader().playing() && App::isCoop() && HasLeft(*guest)) ComeBack(*guest);
     elsewhere = leader().playing() ? 0 : elsewhere + kFrame;
     if (elsewhere > 20 && !GoBack(visit.place)) break;
     if (elsewhere > 20) elsewhere = 0;
