@@ -1,3 +1,4 @@
+#include "game/events/fights.h"
 #include "places.h"
 
 namespace story {
@@ -127,6 +128,26 @@ TEST_F(TollYard, TheKeeperBeatsWhoeverOnlyStrikes) {
   TryAgain(*this);
   EXPECT_TRUE(player.hero().alive() && player.Alive("keeper") && player.Alive("lesson_keg"));
   EXPECT_GT(Distance(player.position(), player.PlaceOf("keeper")), 12);
+}
+
+TEST_F(TollYard, WhoIsRunIntoACornerGetsPastTheKeeper) {
+  Player& player = Arrive(kTollYard);
+  player.WalkTo("keeper", 6);
+  rpg::game::TQEvents::SendA2A_Hit(
+      player.heroID(),
+      {.target = "keeper", .damageType = rpg::game::DamageType::Hit, .damage = HealthOf("keeper") * 0.6f});
+  const rt::Vec3 corner{15.4f, 0, 24.4f};
+  rpg::gameobject::GameItemObject::GetByLOID(player.heroID())->transform().SetPosition(corner);
+  afterFrame = [&] { player.hero().SetHealth(float(player.hero().maxHealth())); };
+  player.Until(
+      "his run", [&] { return Reels("keeper") && Distance(player.position(), player.PlaceOf("keeper")) < 1.6f; }, 60);
+  float farthest = 0;
+  for (int turn = 0; turn < 24 && farthest < 3; ++turn) {
+    const rt::Vec3 way = rt::Quat::Euler(0, float(turn) * 30, 0) * rt::kForward;
+    player.Run({way.x, way.z}, 1.5f);
+    farthest = std::max(farthest, Distance(player.position(), corner));
+  }
+  EXPECT_GT(farthest, 3);
 }
 
 TEST_F(TollYard, TheKeeperFallsToHisOwnKegsAndTheGateOpens) {

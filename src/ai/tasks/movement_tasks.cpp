@@ -53,6 +53,37 @@ RT_DESCRIBE(rpg::bt::MoveToTarget) {
   type.editor("_SceneTarget", &MoveToTarget::_SceneTarget);
 }
 
+// Goes backwards from whom it fights, as far as there is ground.
+class EnemyStepBack : public CreatureAction {
+  RT_CLASS(EnemyStepBack, Action)
+ public:
+  Bound<SharedSceneTarget> _SceneTarget;
+  SharedFloat _Distance, _Speed;
+
+  void OnStart() override {
+    Halt();
+    m_way = 0;
+    Play(Names::RunHash);
+  }
+
+  Status OnUpdate() override {
+    const float step = *_Speed * GameTime::gameDeltaTime();
+    Vec3 away = here() - TargetOf(_SceneTarget).GetPosition();
+    away.y = 0;
+    agent().Move(away.Normalized() * step);
+    m_way += step;
+    return m_way < *_Distance ? Status::Running : Status::Success;
+  }
+
+ private:
+  float m_way = 0;
+};
+RT_DESCRIBE(rpg::bt::EnemyStepBack) {
+  type.editor("_SceneTarget", &EnemyStepBack::_SceneTarget)
+      .editor("_Distance", &EnemyStepBack::_Distance)
+      .editor("_Speed", &EnemyStepBack::_Speed);
+}
+
 // A jump. With its top below either end it is a straight glide, and without a speed it is over at once.
 class ParabolicMove : public CreatureAction {
   RT_CLASS(ParabolicMove, Action)
