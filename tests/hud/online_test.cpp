@@ -124,6 +124,13 @@ TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
   listener.Tap(Cancel);
   EXPECT_TRUE(top().empty() && paused());
   listener.Tap(Cancel);
+  listener.Press("_DialogExitWindow/End");
+  for (Player* player : players) player->Until("the talk to end", [] { return !paused(); });
+  talker.Use("npc_smith");
+  Wait(0.5f);
+  EXPECT_EQ(listener.Read("_NPCDialog/_Text"), "One.");
+
+  listener.Tap(Cancel);
   Close(talker.machine());
   Until("the talk to end", [] { return !paused(); });
   Frames(3);

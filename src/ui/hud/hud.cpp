@@ -86,6 +86,7 @@ RT_DESCRIBE(rpg::ui::HUD) {
       .editor("_ExperienceDialog", &HUD::_ExperienceDialog)
       .editor("_GotItemWindow", &HUD::_GotItemWindow)
       .editor("_DialogExitWindow", &HUD::_DialogExitWindow)
+      .editor("_EndTalk", &HUD::_EndTalk)
       .editor("_Inventory", &HUD::_Inventory)
       .editor("_ChestWindow", &HUD::_ChestWindow)
       .editor("_ShopWindow", &HUD::_ShopWindow)
@@ -130,7 +131,8 @@ RT_DESCRIBE(rpg::ui::HUD) {
       .call("ExitLevel_LoadVillage", &HUD::ExitLevel_LoadVillage)
       .call("ExitLevel_Dungeon", &HUD::ExitLevel_Dungeon)
       .call("UI_DisconnectedOk", &HUD::UI_DisconnectedOk)
-      .call("UI_CoopDialogExit", &HUD::UI_CoopDialogExit);
+      .call("UI_CoopDialogExit", &HUD::UI_CoopDialogExit)
+      .call("UI_EndTalk", &HUD::UI_EndTalk);
 }
 
 namespace rpg::ui {

@@ -120,6 +120,7 @@ class HUD : public rt::Component {
   Ref<Dialog> _NPCDialog, _NPCDialogAnswer, _HeroDialog, _HeroDialogAnswer, _ExperienceDialog;
   Ref<GotItemsWindow> _GotItemWindow;
   Ref<Window> _DialogExitWindow;
+  Element _EndTalk;  // in there, for the master
 
   // --- windows
   Ref<UIInventory> _Inventory;
@@ -196,6 +197,7 @@ class HUD : public rt::Component {
   void ExitLevel_Dungeon();
   void UI_DisconnectedOk();
   void UI_CoopDialogExit();
+  void UI_EndTalk();
   void Exit();
   bool MayClose();  // the player closes the window: false when there is something to ask first
 

@@ -1,5 +1,6 @@
 #include "data/experience_data.h"
 #include "data/game_item_manager.h"
+#include "engine/showing.h"
 #include "game/events/story.h"
 #include "game/game.h"
 #include "game/hero/promised_item.h"
@@ -155,8 +156,15 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
   const bool rewards = p.currentDialog == _GotItemWindow || p.currentDialog == _ExperienceDialog;
   if (rewards && talks && UI::input() && UI::input()->cancel().down()) return p.currentDialog->Next();
   if (!_DialogExitWindow || !GameInput::singlePlayerInput()->cancel().down()) return;
-  if (_DialogExitWindow->open()) CloseCurrentWindow();
-  else if (App::isCoop() && !talks) OpenForFirstHero(_DialogExitWindow);
+  if (_DialogExitWindow->open()) return CloseCurrentWindow();
+  if (!App::isCoop() || talks) return;
+  Show(_EndTalk, App::isMaster());
+  OpenForFirstHero(_DialogExitWindow);
+}
+
+// As if its player had left the game: it can be begun again.
+void HUD::UI_EndTalk() {
+  if (m_dialogParams) game::TQEvents::SendM2A_DialogEnd({}, m_dialogParams->data.npcID);
 }
 
 void HUD::Dialog_Leave(DialogParams& p) {
