@@ -226,7 +226,7 @@ TEST_F(Talks, ThePointerLeadsToTheTaskThenBackAndIsSavedWithTheLocation) {
   player.Tap(Pause);
   EXPECT_EQ(player.Sees("Pointer"), game().difficultyParams().showGuidePointer);
   hud().UI_OpenQuestsWindow();
-  EXPECT_EQ(player.Read("_NoTasks"), "Nothing is written down just now. Look around.");
+  EXPECT_EQ(player.Read("_NoTasks"), "Nothing to tick off here just now. Look around.");
 }
 
 TEST_F(Talks, ATaskThatNobodyIsLeftToTakeIsClosedInTheJournal) {
