@@ -17,7 +17,7 @@ namespace TQEvents = rpg::game::TQEvents;
 
 namespace {
 
-constexpr int kFramesBetweenChecks = 30, kFramesOnTheWay = 150;  // a line may be slow, and a heap falls piece by piece
+constexpr int kFramesBetweenLooks = 10, kFramesOnTheWay = 150;  // a line may be slow, and a heap falls piece by piece
 
 bool IsMoney(std::string_view itemID) {
   return itemID == "item_sc" || itemID == "item_hc";
@@ -39,7 +39,7 @@ std::string TrapOf(std::string_view itemID) {
 
 }  // namespace
 
-Goods GoodsOf(const std::vector<Player*>& party) {
+Goods GoodsOf(const std::vector<Player*>& party, bool lying) {
   Goods goods;
   auto add = [&](const auto& item, int amount = 1) {
     if (item) goods[std::string(item->itemID())] += amount;
@@ -58,6 +58,7 @@ Goods GoodsOf(const std::vector<Player*>& party) {
     for (const std::string& item : App::game()->questGameItems()) ++goods[item];
     for (const Player* player : party)
       if (const std::string trap = TrapOf(App::game()->InHand(player->heroID())); !trap.empty()) ++goods[trap];
+    if (!lying || !App::game()->onLocation()) return;
     for (auto* object : App::game()->location()->GetAllLocationObjects())
       if (auto* drop = object->behaviorAs<rpg::location::Drop>()) add(drop->dropItem, drop->dropAmount);
   });
@@ -77,9 +78,11 @@ std::string Books::Check(const std::vector<Player*>& party) {
     return "";
   }
   for (auto& [machine, read] : m_read) Read(*machine, machine == &party.front()->machine());
-  if (++m_frames < kFramesBetweenChecks) return "";
-  std::string differences = Differences(GoodsOf(party));
-  if (!differences.empty() && m_frames < kFramesOnTheWay) return "";
+  if (++m_frames % kFramesBetweenLooks) return "";
+  const Goods now = GoodsOf(party);
+  const bool isCalm = now == std::exchange(m_lastSeen, now);  // nothing is on its way just then
+  std::string differences = Differences(now);
+  if (!isCalm || (!differences.empty() && m_frames < kFramesOnTheWay)) return "";
   if (!differences.empty()) differences += ", after\n" + m_entries;
   Begin(party);
   return differences;

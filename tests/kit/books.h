@@ -9,7 +9,7 @@ namespace kit {
 
 // By item id: what the party carries, wears and has stored, what is in its hands, and what lies on the ground.
 using Goods = std::map<std::string, int, std::less<>>;
-Goods GoodsOf(const std::vector<Player*>& party);  // the first is the master
+Goods GoodsOf(const std::vector<Player*>& party, bool lying = true);  // the first is the master
 
 // No thing is made or lost: whatever changes the goods of a party has a reason among the events of its machines.
 class Books {
@@ -30,7 +30,8 @@ class Books {
 
   std::string m_party;  // its place and its heroes: of others there are new books
   std::map<Machine*, std::size_t> m_read;
-  std::vector<rpg::game::Position> m_spills;              // of what has been opened, dug up or beaten
+  std::vector<rpg::game::Position> m_spills;  // of what has been opened, dug up or beaten
+  Goods m_lastSeen;
   Goods m_goods;                                          // when they last balanced
   std::map<std::string, Change, std::less<>> m_expected;  // since then
   std::string m_entries;                                  // what has happened since then, a line each

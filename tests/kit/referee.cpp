@@ -14,14 +14,24 @@ namespace kit {
 using rpg::gameobject::GameItemObject;
 using State = rpg::gameobject::Hero::State;
 
+namespace {
+
+int FaultsSoFar() {
+  return testing::UnitTest::GetInstance()->current_test_info()->result()->total_part_count();
+}
+
+}  // namespace
+
 void Referee::Look(const std::vector<Player*>& party) {
   m_seconds += PlayTest::kFrame;
   m_doubtsBefore = std::exchange(m_doubts, {});
   m_party = party;
+  if (FaultsSoFar() > m_faults) Report(*party.front(), "two of them don't see the same");  // as KeepComparing has said
   for (const Player* player : party)
     if (player->playing()) player->Do([&] { LookAt(*player, *party.front()); });
   if (const std::string faults = m_books.Check(party); !faults.empty())
     Report(*party.front(), "the books say" + faults);
+  m_faults = FaultsSoFar();
 }
 
 void Referee::LookAt(const Player& player, const Player& master) {

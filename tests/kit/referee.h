@@ -26,7 +26,7 @@ class Referee {
   Books m_books;
   std::map<std::string, float> m_doubts, m_doubtsBefore;  // for so many seconds
   float m_seconds = 0;
-  int m_findings = 0;
+  int m_findings = 0, m_faults = 0;  // of any kind, as of the last look
 };
 
 }  // namespace kit

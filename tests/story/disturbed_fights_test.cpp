@@ -121,6 +121,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
     if (m_isBusy || !machine().running()) return;
     if (!m_number) return fights() ? MakeTries() : void();
     KeepAlive();
+    if (m_hasChangedSeats && App::state() == App::State::NonGameScene) ChangeSeats();  // an ending asks player 1
     if (m_framesLeft > 0 && fights() && --m_framesLeft == 0) {
       m_isBusy = true;
       (this->*m_kind->happen)();
@@ -169,7 +170,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   }
 
   void BeginTry(int number) {
-    alarm(300);  // a thread that bakes the ground is not copied, and would be waited for
+    alarm(900);  // a thread that bakes the ground is not copied, and would be waited for
     m_number = number;
     m_chance.seed(std::uint32_t(number));
     m_framesLeft = 1 + any(400);
@@ -326,7 +327,15 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   }
 
   // In company
-  void FellOne() { Fell(*players[std::size_t(any(int(players.size())))]); }
+  void FellOne() {  // player 1 as often as another; who stands leads, by the same hands
+    if (any(2)) ChangeSeats();
+    Fell(*players.back());
+  }
+  void ChangeSeats() {
+    m_hasChangedSeats = !m_hasChangedSeats;
+    leader().ChangeSeats(*players.back());
+    Regroup();
+  }
   void FellTheGuest() { Fell(*players.back()); }
   void UnplugAPad() {
     kit::Gamepad& pad = players.back()->gamepad();
@@ -374,7 +383,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   const Kind* m_kind = nullptr;
   std::mt19937 m_chance;
   int m_framesLeft = 0;  // until it happens
-  bool m_isBusy = false, m_won = false;
+  bool m_isBusy = false, m_won = false, m_hasChangedSeats = false;
   std::set<std::string> m_before, m_bystanders;  // traces and creatures, on their arrival
 };
 

@@ -41,9 +41,10 @@ class Meddlers : public Party, public testing::WithParamInterface<Party::Company
 
   // From the map, an ending or the main menu. False: that takes more than a press.
   bool GoBack(std::string_view place) {
-    if (!App::isInMainMenu()) App::LoadLevel(std::string(place));
-    else if (GetParam() != Company::Alone) return false;
-    else if (leader().Press("_Single/Slot0"); true) leader().Meddle(++m_chance);
+    if (!App::isInMainMenu()) return App::LoadLevel(std::string(place)), true;
+    if (GetParam() != Company::Alone || !leader().Sees("_Single/Slot0")) return false;
+    leader().Press("_Single/Slot0");
+    leader().Meddle(++m_chance);
     return true;
   }
 
@@ -63,8 +64,9 @@ TEST_P(Meddlers, BreakNothing) {
     for (Player* guest : players)
       if (guest != &leader() && leader().playing() && App::isCoop() && HasLeft(*guest)) ComeBack(*guest);
     elsewhere = leader().playing() ? 0 : elsewhere + kFrame;
-    if (elsewhere > 20 && !GoBack(visit.place)) break;
-    if (elsewhere > 20) elsewhere = 0;
+    if (elsewhere < 20 && !HasLeft(leader())) continue;
+    if (!GoBack(visit.place)) break;
+    elsewhere = 0;
   }
   fmt::print("{}: {:.0f} s in {}, {} findings\n", seed, referee.seconds(), visit.place, referee.findings());
 }

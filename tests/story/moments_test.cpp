@@ -19,6 +19,7 @@
 #include "game/location/location_object.h"
 #include "game/location/markers.h"
 #include "game/location/targets.h"
+#include "kit/books.h"
 #include "quests/quest_system.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/control.h"
@@ -61,28 +62,17 @@ std::string Now(const Player& player) {
                      App::game()->questGameItems(), tasks, creatures);
 }
 
-// What has been won, wherever it is now: carried, worn, stored or lying here.
-struct Goods {
+// What has been won, wherever it is now.
+struct Gains {
   int level = 0, experience = 0;
-  std::map<std::string, int> things;
+  kit::Goods things;
 
-  static Goods Of(const Player& player, bool lying = true) {
-    rpg::gameitem::Hero& hero = player.hero();
-    Goods goods{hero.level(), hero.levelExperience(), {}};
-    for (auto type : {BackpackType::Backpack, BackpackType::CampChest})
-      for (const auto& slot : hero.GetBackpack(type)->slots())
-        if (!slot.empty()) goods.things[std::string(slot.item()->itemID())] += slot.amount();
-    if (auto ware = App::data().wareInHand(player.heroID())) ++goods.things[std::string(ware->itemID())];
-    for (const std::string& item : App::game()->questGameItems()) ++goods.things[item];
-    if (!lying || !App::game()->onLocation()) return goods;
-    for (auto* object : App::game()->location()->GetAllLocationObjects())
-      if (auto* drop = object->behaviorAs<rpg::location::Drop>(); drop && drop->dropItem && object->runtime())
-        goods.things[std::string(drop->dropItem->itemID())] += drop->dropAmount;
-    return goods;
+  static Gains Of(Player& player, bool lying = true) {
+    return {player.hero().level(), player.hero().levelExperience(), kit::GoodsOf({&player}, lying)};
   }
 
   // Empty: nothing.
-  std::string MissingFrom(const Goods& later) const {
+  std::string MissingFrom(const Gains& later) const {
     std::string missing;
     if (std::pair(later.level, later.experience) < std::pair(level, experience)) missing = " experience";
     for (const auto& [item, amount] : things)
@@ -183,7 +173,7 @@ class Moments : public WholeStory {
       return true;
     }
     leader().Rest();
-    const Goods before = Goods::Of(leader()), carried = Goods::Of(leader(), false);
+    const Gains before = Gains::Of(leader()), carried = Gains::Of(leader(), false);
     if (way == LoggedOut) {
       App::EndUnasked();
       Restart(machine());
@@ -198,7 +188,7 @@ class Moments : public WholeStory {
       }
     }
     const bool isHere = leader().locationID() == place || onRoad;  // after an ending the party is at home
-    const std::string missing = (isHere ? before : carried).MissingFrom(Goods::Of(leader()));
+    const std::string missing = (isHere ? before : carried).MissingFrom(Gains::Of(leader()));
     fmt::print("moment {:3}, {} in {}: {}\n", ended,
                way == LoggedOut ? "logged out"
                : onRoad         ? "fallen"

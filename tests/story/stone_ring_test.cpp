@@ -70,9 +70,9 @@ void FellTheColossus(Party& party) {
   Player& player = party.leader();
   for (Player* each : party.players) each->spared.clear(), each->shunned = "Boss", each->sidesteps = true;
   auto beaten = [&] { return !player.Alive("Boss"); };
-  if (!beaten() && Distance(player.position(), player.PlaceOf("Boss")) > 8) player.WalkTo("Boss", 6);  // after a fall
   for (int rounds = 0; !beaten(); ++rounds) {
     if (rounds == 200) player.GiveUp("the end of the Colossus");
+    if (Distance(player.position(), player.PlaceOf("Boss")) > 8) player.WalkTo("Boss", 6);  // he follows nobody far
     int frames = 0;
     player.Guard("a stone", [&] { return beaten() || Reels("Boss") || HangingStone() || ++frames > 150; });
     if (!beaten() && !HangingStone() && !Reels("Boss")) {
