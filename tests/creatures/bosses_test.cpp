@@ -524,6 +524,7 @@ TEST_F(Boss, NothingOfAuntBilgesGoesOffAfterHerEnd) {
     Wait(10);
     EXPECT_EQ(Blows(player()), blows);
     EXPECT_EQ(Count("enemy_spider"), 0);
+    EXPECT_EQ(Count("enemy_pudding"), 0);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "creatures_kit.h"
 #include "game/events/heroes.h"
 #include "game/events/items.h"
+#include "game/events/things.h"
 #include "game/events/tq_event_names.h"
 #include "game/hero/new_heroes.h"
 #include "kit/allocations.h"
@@ -236,6 +237,35 @@ TEST_F(CreatureTest, WhoStepsAsideIsMissedByDashAndLeap) {
     Wait(0.4f);
     EXPECT_EQ(Blows(player), blows) << warning;
   }
+}
+
+TEST_F(CreatureTest, WhoIsKilledInALeapComesDown) {
+  SetOn(Champion(Play(Yard("enemy_spider"))));
+  auto height = [] { return Host()->transform().position().y; };
+  Until(
+      "a leap", [&] { return height() > 0.6f; }, 20);
+  Wound("foe", 1000);
+  Wait(0.6f);
+  machine().Picture("dead");
+  ASSERT_TRUE(Host()) << "it still lies there";
+  EXPECT_NEAR(height(), 0, 0.1f);
+}
+
+TEST_F(CreatureTest, ItTurnsToWhoeverIsNearest) {
+  auto players = PlayOnCouch(Yard("enemy_skeleton"), 2);
+  for (Player* player : players) Champion(*player);
+  auto put = [&](const Player& player, float east) {
+    const Vec3 place = player.PlaceOf("foe") + Vec3{east, 0, 0};
+    game::TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(place, {}));
+  };
+  put(*players[0], -1.1f);
+  put(*players[1], -6);
+  Until(
+      "a bite", [&] { return Blows(*players[0]) > 0; }, 5);
+  put(*players[0], -1.25f);
+  put(*players[1], 0.9f);
+  Until(
+      "a bite at the nearer", [&] { return Blows(*players[1]) > 0; }, 4);
 }
 
 TEST_F(CreatureTest, ABlotSplitsUnlessItIsFrozenOrItsHalvesAreUnknown) {

@@ -37,7 +37,10 @@ class EnemyDeath : public DeathTask {
   void OnStart() override {
     CreatureHost& own = host();
     Halt();
-    if (own.agent()) agent().SetEnabled(false);
+    if (own.agent()) {
+      FindGround();
+      agent().SetEnabled(false);
+    }
     rt::Physics::TakeOut(object());
 
     const rt::SceneObject* body = (own.frozen() && *_FrozenDeadBody ? _FrozenDeadBody : _DeadBody)->get();
@@ -53,14 +56,31 @@ class EnemyDeath : public DeathTask {
   }
 
   Status OnUpdate() override {
+    if (m_height > 0) Drop(GameTime::gameDeltaTime());
     if (m_falling) m_falling = !Plays(Names::DeadHash);
     else if ((m_time += GameTime::gameDeltaTime()) >= *_DeadBodyDelay) return Vanish(*_DestroyDelay);
     return Status::Running;
   }
 
  private:
-  bool m_falling = false;
+  // It may have been killed in the middle of a leap.
+  void FindGround() {
+    const rt::Vec3 place = here();
+    agent().Warp(place);
+    m_height = place.y - here().y;
+    transform().SetPosition(place);
+  }
+  void Drop(float seconds) {
+    constexpr float kGravity = 10;
+    m_dropSpeed += kGravity * seconds;
+    const float drop = std::min(m_dropSpeed * seconds, m_height);
+    m_height -= drop;
+    transform().SetPosition(here() - rt::kUp * drop);
+  }
+
+  bool m_falling = false;  // its clip
   float m_time = 0;
+  float m_height = 0, m_dropSpeed = 0;  // above the ground
 };
 RT_DESCRIBE(rpg::bt::EnemyDeath) {
   type.editor("_DeathByExplosion", &EnemyDeath::_DeathByExplosion)

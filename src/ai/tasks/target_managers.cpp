@@ -100,9 +100,10 @@ class TargetManager : public AttackerListener {
                         Distance(here(), attacker.GetPosition()) < Distance(here(), current.GetPosition()));
   }
 
-  // Whom it can bite, it bites before it looks at another.
+  // A thing that it can bite, it bites before it looks at anybody.
   void Reconsider(const SceneTarget& current, const SceneTarget& nearest) {
-    if (nearest && !(nearest == current) && !IsAtMeleeDistance(current) && SetTarget(nearest)) return;
+    const bool bitesThing = current.lo()->behaviorType() != location::BehaviorType::Hero && IsAtMeleeDistance(current);
+    if (nearest && !(nearest == current) && !bitesThing && SetTarget(nearest)) return;
     if (*_State == EnemyState::Idle && SetTarget(current)) return;
     if (!m_triggerDetector) return;
     m_delayTime = nearest ? 0 : m_delayTime + GameTime::gameDeltaTime();

@@ -69,9 +69,10 @@ float TrickScale(const ITarget& target, std::string_view attacker, const Game& g
 void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   ITarget* target = LivingTarget(location(), e->target);
   if (!target || IsPetSpared(*target, e, m_initData) || (GetHero(e.receiver()) && IsGuarded(*target))) return;
-  // A creature is new to each peer at another time. Whether it can be hurt yet was for the sender to say.
-  if (auto* creature = e.senderID() != 0 ? dynamic_cast<location::Creature*>(target) : nullptr)
-    creature->EndFirstImmunity();
+  // A creature is new to each peer at another time. Whether it can be hurt yet was for the sender to say. Nothing keeps
+  // it from ending itself.
+  const bool canBeHurt = e.senderID() != 0 || e.receiver() == e->target;
+  if (auto* creature = canBeHurt ? dynamic_cast<location::Creature*>(target) : nullptr) creature->EndFirstImmunity();
   const std::string& attacker = e.receiver();
   const float damage = e->damage * TrickScale(*target, attacker, *this);
   float blocked = 0;
