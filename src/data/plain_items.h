@@ -46,7 +46,8 @@ class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamMan
   bool isPotion() const { return m_isPotion; }
   void SetIsPotion(bool isPotion) { m_isPotion = isPotion; }
   int itemValue() const;
-  const std::string& itemSValue() const { return row().svalue; }  // what it turns into in the hands
+  bool heals() const { return m_itemType == ItemType::Heal && itemValue() > 0; }  // below 0 it is poison
+  const std::string& itemSValue() const { return row().svalue; }                  // what it turns into in the hands
   std::shared_ptr<const vald::store::IPrice> price() const override { return m_price; }
 
  private:

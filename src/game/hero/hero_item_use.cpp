@@ -8,12 +8,13 @@ namespace rpg::gameitem {
 
 namespace TQEvents = game::TQEvents;
 
-// The plain item in that slot of a living hero, or none. What only heals is kept while nothing hurts.
+// The plain item in that slot of a living hero, or none. What heals is kept while nothing hurts.
 std::shared_ptr<Item> Hero::GetUsableItem(BackpackType type, int slotIndex) {
   game::IBackpack* backpack = alive() ? GetBackpack(type) : nullptr;
   game::IBackpackSlot* slot = backpack ? backpack->GetSlot(slotIndex) : nullptr;
   auto item = slot ? std::dynamic_pointer_cast<Item>(slot->item()) : nullptr;
-  return item && item->itemType() == Item::ItemType::Heal && health() >= float(maxHealth()) ? nullptr : item;
+  const bool isHurt = health() < float(maxHealth());
+  return item && item->heals() && !isHurt ? nullptr : item;
 }
 
 bool Hero::UseQuickPanelItem(int slotIndex) {
