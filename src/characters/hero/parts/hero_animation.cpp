@@ -5,13 +5,13 @@
 
 namespace rpg::gameobject {
 
-bool HeroAnimation::IsGesture(rt::NameHash animation) {
-  static constexpr std::string_view kGestures[] = {"waving",       "sitting",      "dance_chicken",   "dance_gangman",
-                                                   "dance_hiphop", "dance_hihop2", "dance_shuffling", "dance_silly"};
-  return std::ranges::count(kGestures, animation, rt::HashName) > 0;
+bool HeroAnimation::IsGesture(rt::NameHash animation) const {
+  return std::ranges::any_of(m_animator->controller()->transitions, [&](const auto& transition) {
+    return transition.name == "gesture" && rt::HashName(transition.trigger) == animation;
+  });
 }
 
-bool HeroAnimation::NeedsHands(rt::NameHash animation) {
+bool HeroAnimation::NeedsHands(rt::NameHash animation) const {
   using namespace AnimationType;
   static constexpr rt::NameHash kWork[] = {dig, action, talk, idleCarry, runCarry, idlePushPull, runPull, runPush};
   return std::ranges::count(kWork, animation) > 0 || IsGesture(animation);

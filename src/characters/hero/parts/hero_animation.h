@@ -30,8 +30,8 @@ class HeroAnimation : public HeroPart {
  public:
   using HeroPart::HeroPart;
 
-  static bool IsGesture(rt::NameHash animation);  // one of the waves and dances
-  static bool NeedsHands(rt::NameHash animation);
+  bool IsGesture(rt::NameHash animation) const;  // the animator calls the transition to it so
+  bool NeedsHands(rt::NameHash animation) const;
 
   void Init();
   rt::Animator& animator() const { return *m_animator; }

@@ -67,7 +67,7 @@ void HeroLook::Update() {
 
   // Of what another peer's hero is doing, only the animator knows.
   rt::NameHash doing = m_parts.animation.tag();
-  ShowWeapon(!HeroAnimation::NeedsHands(doing));
+  ShowWeapon(!m_parts.animation.NeedsHands(doing));
   ShowShovel(doing == AnimationType::dig);
 }
 
