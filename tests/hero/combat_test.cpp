@@ -165,6 +165,29 @@ TEST_P(HeroWithEachDevice, BlocksWhatComesFromTheFront) {
   EXPECT_FALSE(App::game()->location()->GetBehavior<location::Hero>(player.heroID())->onBlock());
 }
 
+TEST_F(Combat, TheShieldComesUpFromAnyWorkAndRightAfterASkill) {
+  Player& player = PlayArmed({",,,,,", ",@w,d", ",,,,,"});
+  Learn(player, SkillType::Aura);
+  player.hero().SetHealth(10);
+  player.Approach("w");
+  player.Tap(ControlType::Action);
+  Wait(0.3f);
+  ASSERT_EQ(StateOf(player), State::Action);
+  player.Hold(ControlType::Block);
+  Frames(3);
+  EXPECT_EQ(StateOf(player), State::Block);
+  player.Release(ControlType::Block);
+  Wait(0.3f);
+
+  HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
+  Until(
+      "the fight", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 5);
+  player.Tap(ControlType::Skill1);
+  player.Hold(ControlType::Block);
+  Until("the skill's end", [&] { return StateOf(player) != State::CastSkill; });
+  EXPECT_EQ(StateOf(player), State::Block);
+}
+
 TEST_F(Combat, StrafesBehindTheShieldWithoutAskingForItsClipAgain) {
   Player& player = PlayArmed({",,,", ",@,", ",,,", ",,,"});
   int requests = 0;
@@ -320,8 +343,8 @@ TEST_F(Combat, KicksAFriendWhoDoesNotBlock) {
   EXPECT_NE(StateOf(kicker), State::Kick);
 }
 
-TEST_F(Combat, AClickOnAFriendWalksThereAndKicks) {
-  std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,,", ",@,@,,,", ",,,,,,,"}), 2);
+TEST_F(Combat, AClickOnAFriendWalksThereAndKicksIfThatIsAllowed) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,,,", ",@,@,,,,", ",,,,,,,,"}), 2);
   Player &kicker = *players[0], &kicked = *players[1];
   TQEvents::SendM2A_Transform(kicked.heroID(), game::Transformation(kicker.position() + Vec3{4, 0, 0}, {}));
   Frames(3);
@@ -331,6 +354,12 @@ TEST_F(Combat, AClickOnAFriendWalksThereAndKicks) {
       "a kick", [&] { return StateOf(kicker) == State::Kick; }, 3);
   Wait(1);
   EXPECT_NEAR(kicked.position().x - from.x, 2, 0.5f);
+
+  App::settings().game.SetFriendlyKick(false);
+  Wait(1);
+  kicker.Click(kicked.position() + rt::kUp * 0.8f);
+  Wait(2);
+  EXPECT_EQ(StateOf(kicker), State::Idle);
 }
 
 }  // namespace hero_test

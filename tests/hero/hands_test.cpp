@@ -142,6 +142,28 @@ TEST_P(HeroWithEachDevice, CarriesAKegAndPutsItDown) {
   EXPECT_EQ(Shown("weapon_shovel"), 1);
 }
 
+// At whatever moment the direction is let go, he stands.
+TEST_F(Interaction, WhoLiftsAKegOnTheRunStopsWhenHeIsLetGo) {
+  Player& player = PlayArmed({",,,,,,,,", "@,,k,,,,", ",,,,,,,,"});
+  const Vec3 home = player.position(), keg = Where("k");
+  for (int heldFrames = 1; heldFrames < 16; ++heldFrames) {
+    player.Steer({1, 0});
+    Until(
+        "the keg", [&] { return HeroOf(player).parts().interactions.current(); }, 3);
+    player.Tap(ControlType::Action);
+    Frames(heldFrames);
+    player.Steer({});
+    Wait(0.5f);
+    EXPECT_EQ(StateOf(player), State::Idle) << heldFrames;
+    ASSERT_TRUE(HeroOf(player).carrying()) << heldFrames;
+    player.Tap(ControlType::Action);
+    Wait(0.5f);
+    TQEvents::SendM2A_Transform("k", game::Transformation(keg, {}));
+    TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(home, {}));
+    Wait(0.2f);
+  }
+}
+
 TEST_F(Interaction, ABombThatGoesOffInTheHandsFreesThem) {
   Player& player = PlayArmed({"@,k"});
   Give(player, "item_bomb");
@@ -202,6 +224,23 @@ TEST_F(Interaction, ABlockIsPushedAsFarAsTheClick) {
   Wait(3);
   EXPECT_NEAR(Where("b").x - start, 1.5f, 0.3f);
   EXPECT_EQ(StateOf(player), State::PushPull) << "it keeps hold";
+}
+
+TEST_F(Interaction, ASecondPressAtAnyMomentLeavesTheBlockToWhoHoldsIt) {
+  Player& player = PlayArmed({"@,b,,,"});
+  for (int frames = 0; frames < 8; ++frames) {
+    player.Approach("b");
+    player.Hold(ControlType::Action);
+    Frames(1);
+    player.Release(ControlType::Action);
+    Frames(frames);
+    player.Tap(ControlType::Action);
+    Wait(0.5f);
+    EXPECT_EQ(App::game()->IsInHand("b"), StateOf(player) == State::PushPull) << frames;
+    if (StateOf(player) == State::PushPull) player.Tap(ControlType::Action);
+    Wait(0.3f);
+    EXPECT_FALSE(App::game()->IsInHand("b")) << frames;
+  }
 }
 
 TEST_F(Interaction, AnyEndOfAPushFreesTheBlock) {

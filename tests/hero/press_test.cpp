@@ -35,7 +35,7 @@ class Presses : public HeroTest, public testing::WithParamInterface<Row> {
 
   void Look(Player& player, Vec3 way) {
     HeroOf(player).parts().body.forwardDirection = way;
-    Wait(0.2f);
+    Wait(0.3f);  // until somebody can have seen what that offers
   }
   // What one press has struck, used or lifted.
   std::string Press(Player& player) {
@@ -52,7 +52,14 @@ class Presses : public HeroTest, public testing::WithParamInterface<Row> {
   }
   void Daze(std::string_view loid) {
     GameItemObject::GetByLOID(loid)->object().Find("Reel")->SetActive(true);
-    Wait(0.2f);
+    Wait(0.3f);  // until somebody can have seen it
+  }
+  static void Win(Presses& test, Player& player) {
+    test.Look(player, kSouth);
+    EXPECT_EQ(test.Press(player), "foe");
+    TQEvents::SendA2A_Die("foe", DamageType::Hit);
+    test.Frames(3);
+    test.Look(player, kNorth);
   }
   void Put(std::string_view loid, Vec3 place) {
     TQEvents::SendM2A_Transform(loid, game::Transformation(place, {}));
@@ -144,10 +151,25 @@ const Row kRows[] = {
      {{"dazed", kFoe, kNorth * 2.6f}, {"keg", kKeg, kEast}},
      kNorth,
      "dazed",
-     [](Presses& test, Player&) {
-       test.Daze("dazed");
+     [](Presses& test, Player&) { test.Daze("dazed"); }},
+    {"AKegOnTheWayKeepsNobodyFromHisFoe",
+     {{"far", kFoe, kNorth * 4.5f}, {"keg", kKeg, kNorth + kEast * 0.3f}},
+     kNorth,
+     "far",
+     [](Presses& test, Player& player) {
+       test.HeroOf(player).AttakTarget(GameItemObject::GetByLOID("far")->sceneTarget());
+       test.Frames(2);
      }},
-    {"NobodyStrikesTheTowerThatShootsForHim", {{"tower", "hp_defense_cannon", kNorth * 1.35f}}, kNorth, ""},
+    {"ATowerThatStandsInTheWayIsTakenDown", {{"tower", "hp_defense_cannon", kNorth * 1.35f}}, kNorth, "tower"},
+    {"ButNotByWhoLooksElsewhere", {{"tower", "hp_defense_cannon", kNorth * 1.35f}}, kSouth, ""},
+    {"NorWithAChestBesideIt",
+     {{"tower", "hp_defense_cannon", kNorth * 1.35f}, {"chest", kChest, kSouth * 1.2f}},
+     kNorth,
+     "chest"},
+    {"NorWhileItShootsForHim",
+     {{"foe", kFoe, kSouth * 1.35f}, {"tower", "hp_defense_cannon", kNorth * 1.35f}},
+     kNorth,
+     "foe"},
     {"BesideAFoeAKegIsTakenByWhoLooksAtIt", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kNorth}}, kNorth, "keg"},
     {"AndNotByWhoDoesNot", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kEast * 0.75f}}, kNorth, "foe"},
     {"NorByWhoLooksAtTheFoe",
@@ -164,16 +186,17 @@ const Row kRows[] = {
        test.Wait(0.4f);
      }},
     {"BesideAFoeNobodyTalks", {{"foe", kFoe, kSouth * 1.35f}, {"person", kPerson, kNorth}}, kNorth, "foe"},
-    {"NorRightAfterAFight",
-     {{"foe", kFoe, kSouth * 1.35f}, {"person", kPerson, kNorth}},
+    {"NorRightAfterAFight", {{"foe", kFoe, kSouth * 1.35f}, {"person", kPerson, kNorth}}, kNorth, "", &Presses::Win},
+    {"ThenNobodyPullsALeverEither",
+     {{"foe", kFoe, kSouth * 1.35f}, {"lever", "inter_lever", kNorth}},
      kNorth,
      "",
-     [](Presses& test, Player& player) {
-       EXPECT_EQ(test.Press(player), "foe");
-       TQEvents::SendA2A_Die("foe", DamageType::Hit);
-       test.Frames(3);
-       test.Look(player, kNorth);
-     }},
+     &Presses::Win},
+    {"WhatCanBePutDownAgainIsLifted",
+     {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kNorth}},
+     kNorth,
+     "keg",
+     &Presses::Win},
     {"WhatIsAStepAwayIsUsedWhicheverWayHeLooks", {{"chest", kChest, kSouth * 1.6f}}, kNorth, "chest"},
     {"ACrateIsSmashedByWhoLooksAtIt", {{"crate", kCrate, kNorth}, {"chest", kChest, kEast * 1.1f}}, kNorth, "crate"},
     {"TheNearerOfWhatNobodyLooksAt",
@@ -243,6 +266,33 @@ TEST_P(Presses, AreForWhatTheTableSays) {
   const std::string done = Press(player);
   EXPECT_EQ(done, row.isFor);
   EXPECT_EQ(prompt, GameItemObject::GetByLOID<HeroInteractionObject>(row.isFor) ? row.isFor : "");
+}
+
+// A thumb goes down for what its owner has seen a quarter of a second ago.
+class AThumb : public Presses {};
+const Row kKegBeforeAFoe{"", {{"foe", kFoe, kNorth * 3.5f}, {"keg", kKeg, kNorth + kEast * 0.3f}}, kNorth, "keg"};
+INSTANTIATE_TEST_SUITE_P(, AThumb, testing::Values(kKegBeforeAFoe));
+
+TEST_P(AThumb, LiftsTheKegWhosePromptAFoeHasOnlyJustTakenAway) {
+  Player& player = PlayArmed({",,,,,,,", ",,,,,,,", ",,,@,,,", ",,,,,,,", ",,,,,,,"}, Hands::Keyboard,
+                             R"(, "objects": [{"id": "foe", "item": "enemy_toll_keeper", "position": [9, 0, 10.5]},
+                                              {"id": "keg", "item": "inter_powder_keg", "position": [9.3, 0, 8]}])");
+  App::settings().game.SetAutoAttack(false);
+  const Vec3 home = player.position(), far = Where("foe");
+  for (const bool late : {false, true}) {
+    Look(player, kNorth);
+    ASSERT_TRUE(HeroOf(player).parts().interactions.current());
+    TQEvents::SendM2A_Transform("foe", game::Transformation(home + kNorth * 1.2f + kWest * 0.3f, {}));
+    Until(
+        "the foe", [&] { return !HeroOf(player).parts().interactions.current(); }, 1);
+    Wait(late ? 0.3f : 0.1f);
+    EXPECT_EQ(Press(player), late ? "foe" : "keg");
+    if (HeroOf(player).carrying()) player.Tap(ControlType::Action);
+    Put("foe", far);
+    Put("keg", home + kNorth + kEast * 0.3f);
+    player.Run({0, -1}, 0.1f);
+    Wait(1.6f);
+  }
 }
 
 // A key that is only tapped turns him at once, however short the tap and however long a picture takes.

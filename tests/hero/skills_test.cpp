@@ -96,7 +96,7 @@ TEST_F(Skills, ThePressAfterASkillCountsThoughTheButtonWasLetGoInIt) {
   EXPECT_EQ(StateOf(player), State::Attack);
 }
 
-TEST_F(Skills, TwoQuickTapsDrinkOnePotionAndNobodyDrinksUnhurt) {
+TEST_F(Skills, TwoQuickTapsDrinkOnePotionAndOnlyWhatHealsIsKeptFromTheUnhurt) {
   Player& player = PlayArmed({"@,,"});
   Give(player, "item_potion_heal", 3);
   player.hero().SetHealth(10);
@@ -106,6 +106,11 @@ TEST_F(Skills, TwoQuickTapsDrinkOnePotionAndNobodyDrinksUnhurt) {
   player.hero().SetHealth(float(player.hero().maxHealth()));
   for (ControlType slot : {ControlType::QuickPanel1, ControlType::QuickPanel2}) player.Tap(slot), Wait(1);
   EXPECT_EQ(player.Has("item_potion_heal"), 2);
+  Give(player, "item_potion_poison");
+  TQEvents::SendS2S_UseItem(player.heroID(), {.slot = player.hero().backpack().GetSlotIndex("item_potion_poison"),
+                                              .backpack = gameitem::Hero::BackpackType::Backpack});
+  Wait(1);
+  EXPECT_LT(player.hero().health(), float(player.hero().maxHealth()));
 }
 
 TEST_P(HeroWithEachDevice, DrinksAPotionUnlessDisturbed) {

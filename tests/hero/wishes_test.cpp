@@ -125,6 +125,70 @@ TEST_F(Wishes, WhatIsPressedDuringASkillComesAfterIt) {
       "the potion", [&] { return player.hero().HasPowerUp(game::PowerUpType::Speed); }, 1.5f);
 }
 
+// Whatever he is doing, the other buttons are answered: now, or as soon as he can.
+struct Occupation {
+  const char* name;
+  std::string beside;  // the sign of what stands beside him
+  State state;
+  std::function<void(Player&)> begin;
+};
+void PrintTo(const Occupation& occupation, std::ostream* out) {
+  *out << occupation.name;
+}
+class Busy : public HeroTest, public testing::WithParamInterface<Occupation> {};
+
+void TapOn(Player& player, std::string_view loid) {
+  player.Approach(std::string(loid));
+  player.Tap(ControlType::Action);
+  player.Wait(0.3f);
+}
+const Occupation kOccupations[] = {
+    {"Running", ",", State::Move,
+     [](Player& player) {
+       player.Run({-1, 0}, 0.3f), player.Steer({-1, 0});
+     }},
+    {"Striking", "d", State::Attack, [](Player& player) { player.Tap(ControlType::Action); }},
+    {"Drinking", "w", State::Action, [](Player& player) { player.hero().SetHealth(10), TapOn(player, "w"); }},
+    {"Pushing", "b", State::PushPull, [](Player& player) { TapOn(player, "b"); }},
+    {"Casting", ",", State::AttackSkill, [](Player& player) { player.Tap(ControlType::Skill2); }},
+    {"Waving", ",", State::Gesture, [](Player& player) {
+       TQEvents::SendA2A_Social(player.heroID(), {.gesture = "waving"});
+       player.Wait(0.2f);
+     }}};
+INSTANTIATE_TEST_SUITE_P(, Busy, testing::ValuesIn(kOccupations), [](const auto& row) { return row.param.name; });
+
+TEST_P(Busy, HeAnswersEachButton) {
+  const Occupation& occupation = GetParam();
+  Player& player = PlayArmed({",,,,,,,", ",,,@" + occupation.beside + ",,", ",,,,,,,"});
+  App::settings().game.SetAutoAttack(false);
+  Learn(player, SkillType::RoundAttack);
+  Learn(player, SkillType::Aura);
+  player.hero().SetQuickSkill(SkillType::RoundAttack, 1);
+  Give(player, "item_potion_speed", 9);
+  const Vec3 home = player.position();
+  const std::pair<ControlType, State> kAnswers[] = {{ControlType::Block, State::Block},
+                                                    {ControlType::Dig, State::Dig},
+                                                    {ControlType::Skill1, State::CastSkill},
+                                                    {ControlType::QuickPanel1, State::UsePotion}};
+  for (const auto& [button, answer] : kAnswers) {
+    occupation.begin(player);
+    Until(
+        occupation.name, [&] { return StateOf(player) == occupation.state; }, 1);
+    player.Hold(button);
+    Frames(3);
+    player.Steer({});  // a little late, as people do
+    Until(
+        rt::EnumName(answer), [&] { return StateOf(player) == answer; }, 1);
+    player.Release(button);
+    Wait(0.8f);
+    player.Rest();
+    HeroOf(player).Stop();
+    player.hero().ClearSkillCooldowns();
+    TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(home, {}));
+    Wait(0.3f);
+  }
+}
+
 TEST_F(Wishes, APressStrikesWhoIsInReachBeforeWhomItWasAfter) {
   Player& player = PlayArmed({"####", "@de,", "####"});
   App::settings().game.SetAutoAttack(false);

@@ -282,7 +282,9 @@ void Hero::DoAction(HeroInteractionObject* hio) {
 
 void Hero::MoveToAction(GameItemObject& gio) {
   if (!m_parts->takesCommands())
-    return m_parts->wish.Keep([this, thing = rt::Ref(&gio)] { thing ? MoveToAction(*thing) : void(); });
+    return m_parts->wish.Keep([this, thing = rt::Ref(&gio)] {
+      if (thing) MoveToAction(*thing);
+    });
   m_parts->wish.Forget();
   if (!m_parts->interactions.IsActingOn(gio)) m_parts->movement.MoveGIO(gio);
 }

@@ -22,6 +22,8 @@ using vald::GameTime;
 
 constexpr float kShieldDelay = 0.05f;  // until a block protects
 constexpr double kBlowSeconds = 0.55;
+constexpr double kFoughtSeconds = 1.5;     // after a blow at a foe
+constexpr double kHammeringSeconds = 0.5;  // after a further press
 
 void HeroCombat::Init() {
   using Me = HeroCombat;
@@ -32,11 +34,19 @@ void HeroCombat::Init() {
 
 // --- Attack
 
+bool HeroCombat::hasJustFought() const {
+  return GameTime::gameTime() < m_foughtUntil;
+}
+
 void HeroCombat::Press(SceneTarget target) {
   if (m_parts.In(State::Action) && !m_parts.press.Foe()) return;  // it has its hands full
+  if (hasJustFought()) m_foughtUntil = std::max(m_foughtUntil, GameTime::gameTime() + kHammeringSeconds);
   const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !GoesOnByItself();
   if (!m_parts.takesCommands() || again)
-    return m_parts.wish.Keep([this, target] { target.target() && target.gone() ? void() : Press(target); });
+    return m_parts.wish.Keep([this, target] {
+      const bool hasEnded = target.target() && target.gone();
+      if (!hasEnded) Press(target);
+    });
 
   // The stick would have its way again in the next frame, so a press on the run strikes where it is.
   if (!target || m_parts.targets.AtMeleeDistance(target) || m_parts.movement.steered()) Attack(std::move(target));
@@ -50,12 +60,13 @@ void HeroCombat::Attack(SceneTarget target) {
                           return other->alive() && other->instanceID() != loid();
                         });
   if (waitsForRescue || !m_parts.hands.DropCarriedItem()) return;
-  if (m_parts.In(State::Action)) m_parts.rest.Idle();  // from there it may strike
+  m_parts.rest.LeaveWorkFor(State::Attack);
   m_parts.targets.autoTarget = std::move(target);
   m_parts.states.SetState(State::Attack, AttackParams{});  // an attack that is running turns to the new target
 }
 
 void HeroCombat::ResumeFight() {
+  if (m_onBlock) return Block();
   if (!m_parts.wish.waiting()) m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
   if (!m_parts.states.hasNewState()) m_parts.rest.Idle_Fight();
 }
@@ -125,8 +136,7 @@ void HeroCombat::Pause(AttackParams& p) {
 void HeroCombat::Strike(const SceneTarget& target) {
   gameitem::Hero& hero = *m_parts.item;
   m_lastAttackDamage = true;
-  if (target.lo() && target.lo()->behaviorType() == location::BehaviorType::Enemy)
-    m_lastBlowAtFoe = GameTime::gameTime();
+  if (HeroTargets::IsFoe(target)) m_foughtUntil = GameTime::gameTime() + kFoughtSeconds;
   GameHelpers::Damage(target, hero.fullDamage() + hero.GetDamagePowerUpValue(), game::DamageType::Hit,
                       hero.weapon() ? hero.weapon()->pushBack() : 0, position(), hero.radius(), loid());
 }
@@ -152,6 +162,7 @@ void HeroCombat::Block(bool block, bool changed) {
 }
 
 void HeroCombat::Block() {
+  m_parts.rest.LeaveWorkFor(State::Block);
   m_parts.states.SetState(State::Block, BlockParams{.faceToDir = forward()});
 }
 

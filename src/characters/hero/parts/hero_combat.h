@@ -24,7 +24,7 @@ class HeroCombat : public HeroPart {
   void ResumeFight();                                       // after something else: back to the target, or on guard
   void ForgetLastAttack() { m_lastAttackTime = kLongAgo; }  // so that a fresh press needn't wait
   bool MayInterruptAttack() const;                          // to walk off
-  double lastBlowAtFoe() const { return m_lastBlowAtFoe; }
+  bool hasJustFought() const;                               // the next foe may be on its way
 
   // --- blocking
   bool onBlock() const { return m_onBlock; }              // the button is held
@@ -92,8 +92,8 @@ class HeroCombat : public HeroPart {
 
   double m_lastAttackTime = kLongAgo;
   double m_lastSwingTime = kLongAgo;  // who has walked off in the middle of a blow gains no time by that
-  double m_lastBlowAtFoe = kLongAgo;  // that has landed
-  bool m_lastAttackDamage = false;    // the last blow has landed
+  double m_foughtUntil = kLongAgo;
+  bool m_lastAttackDamage = false;  // the last blow has landed
   bool m_onBlock = false;
   std::string m_cageLOID;  // that it stands in
 };

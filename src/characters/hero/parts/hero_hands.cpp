@@ -29,28 +29,35 @@ void HeroHands::Update() {
 
 // --- Taking
 
+// Whatever has happened since it was asked for, the master gets back what isn't taken.
 void HeroHands::OnTakenToHand(const ev::M2A_TakenToHand& e) {
-  GameItemObject* gio = GameItemObject::GetByLOID(e.data());
-  if (!gio) TakeModel(e.data());
-  else if (auto* block = dynamic_cast<HIO_Movable*>(gio)) m_parts.labour.PushPull(*block);
-  else if (dynamic_cast<HIO_CarriedItem*>(gio) || dynamic_cast<Hero*>(gio)) TakeObject(*gio);
+  if (!Take(e.data()) && m_parts.owned) TQEvents::SendA2M_DropFromHand(loid(), e.data());
 }
 
-void HeroHands::TakeObject(GameItemObject& gio) {
-  if (m_hero.transform().IsChildOf(gio.transform()) || !DropCarriedItem()) return;
+bool HeroHands::Take(const std::string& id) {
+  GameItemObject* gio = GameItemObject::GetByLOID(id);
+  if (!gio) return TakeModel(id);
+  if (auto* block = dynamic_cast<HIO_Movable*>(gio)) return m_parts.labour.PushPull(*block);
+  return (dynamic_cast<HIO_CarriedItem*>(gio) || dynamic_cast<Hero*>(gio)) && TakeObject(*gio);
+}
+
+bool HeroHands::TakeObject(GameItemObject& gio) {
+  if (m_hero.transform().IsChildOf(gio.transform()) || !DropCarriedItem()) return false;
   auto* item = dynamic_cast<HIO_CarriedItem*>(&gio);
   m_carried = &gio;
   if (item) item->OnTake();
   Hold(gio.transform(), item ? item->takePointShift() : rt::Vec3{}, gio.loid());
+  return true;
 }
 
-void HeroHands::TakeModel(const std::string& itemID) {
+bool HeroHands::TakeModel(const std::string& itemID) {
   auto item = IsPlainName(itemID) ? gameitem::GameItemManager::CreateGameItem(itemID) : nullptr;
-  if (!item || !DropCarriedItem()) return;
+  if (!item || !DropCarriedItem()) return false;
   m_model = ObjectCreator::CreateInHandItem<InHandItem>(itemID);
-  if (!m_model) return;
+  if (!m_model) return false;
   m_model->SetGameItem(item);
   Hold(m_model->transform(), {}, itemID);
+  return true;
 }
 
 void HeroHands::Hold(rt::Transform& thing, rt::Vec3 shift, std::string id) {
@@ -116,7 +123,7 @@ void HeroHands::OnDroppedFromHand(const ev::M2A_DroppedFromHand& e) {
   if (e.data() == m_heldID) {
     if (m_carried) Throw(*m_carried);
     Empty();
-  } else if (GameItemObject::GetByLOID<HIO_Movable>(e.data())) {
+  } else if (m_parts.labour.IsPushing(e.data())) {  // else it has let go by itself, and begun something new
     m_parts.rest.Idle();
   }
 }

@@ -41,8 +41,9 @@ class HeroHands : public HeroPart {
     rt::Freeze constraints{};
   };
 
-  void TakeObject(GameItemObject& gio);
-  void TakeModel(const std::string& itemID);
+  bool Take(const std::string& id);
+  bool TakeObject(GameItemObject& gio);
+  bool TakeModel(const std::string& itemID);
   void Hold(rt::Transform& thing, rt::Vec3 shift, std::string id);
   bool Place(const InHandItem& model);
   void Throw(GameItemObject& gio);

@@ -30,6 +30,7 @@ using rt::Vec3;
 namespace {
 
 constexpr double kReachSeconds = 0.35;  // a little more than the clip takes to touch it
+constexpr double kDoubleTapSeconds = 0.3;
 
 HeroInteractionObject* AsHIO(GameItemObject* gio) {
   return dynamic_cast<HeroInteractionObject*>(gio);
@@ -158,6 +159,7 @@ void HeroInteractions::UpdateSelection() {
   }
   GameItemObject* best = m_hero.alive() ? m_parts.press.Settle().thing : nullptr;
   if (auto used = std::exchange(m_used, nullptr); used && used != best) Select(used.get(), false);
+  if (best) m_parts.press.NoteOffer(*best);
   const bool isOffered = !AsHIO(best) || AsHIO(best)->selected();  // not yet, if it was in somebody's hands
   if (m_currentInteractionObject == best && isOffered) return;
   Select(m_currentInteractionObject.get(), false);
@@ -183,6 +185,9 @@ void HeroInteractions::OnAction(bool on, bool changed) {
   if (on) m_parts.combat.ForgetLastAttack();
   bool pressed = !std::exchange(m_onActionState, on) && on;
   if (!pressed) return;
+  const double now = vald::GameTime::gameTime();
+  const bool isSecondTap = now - std::exchange(m_lastPressTime, now) < kDoubleTapSeconds;
+  if (isSecondTap && (m_parts.In(State::PushPull) || m_hero.carrying())) return;  // the first has taken it
   if (m_parts.In(State::PushPull)) m_parts.rest.Idle();
   else DoAction();
 }
@@ -193,16 +198,21 @@ void HeroInteractions::DoAction() {
     return;
   }
   // What the press is for is settled now, also when it has to wait: the last blow at a wolf opens no chest.
-  const HeroPress::Purpose purpose = m_parts.press.Settle();
+  const HeroPress::Purpose purpose = m_parts.press.ForButton();
   m_parts.wish.Forget();
   if (!purpose.thing) return m_parts.combat.Press(purpose.target);
-  if (m_parts.wish.busy())
-    return m_parts.wish.Keep([this, thing = rt::Ref(purpose.thing)] { thing ? Use(*thing) : void(); });
-  Use(*purpose.thing);
+  if (!m_parts.wish.busy()) return Use(*purpose.thing);
+  m_parts.wish.Keep([this, thing = rt::Ref(purpose.thing)] {
+    if (thing) Use(*thing);
+  });
+}
+
+void HeroInteractions::BeginToReach() {
+  m_reachingUntil = vald::GameTime::gameTime() + kReachSeconds;
 }
 
 void HeroInteractions::Use(GameItemObject& gio) {
-  m_reachingUntil = vald::GameTime::gameTime() + kReachSeconds;
+  BeginToReach();
   if (InReach(gio)) Action(&gio);
   else m_hero.MoveToAction(gio);
 }
@@ -225,7 +235,7 @@ bool HeroInteractions::IsActingOn(const GameItemObject& gio) const {
 void HeroInteractions::Action(GameItemObject* gio) {
   if (!gio) return m_parts.rest.Idle();
   if (HIO_NPC::talkJustEnded()) return;
-  if (m_parts.In(State::Attack)) m_parts.rest.Idle();  // from there it may act
+  m_parts.rest.LeaveWorkFor(State::Action);
   bool portable = dynamic_cast<HIO_CarriedItem*>(gio);
   if (IsActingOn(*gio) || (portable && App::game()->IsInHand(gio->loid())) || !m_parts.hands.DropCarriedItem()) return;
 
@@ -233,7 +243,7 @@ void HeroInteractions::Action(GameItemObject* gio) {
     if (portable) m_parts.body.forwardDirection = DirectionTo(gio->transform().position());
     TQEvents::SendA2M_TakeToHand(loid(), gio->loid());
     m_parts.rest.Idle();
-  } else if (auto* fellow = dynamic_cast<Hero*>(gio); fellow && HeroCombat::friendlyKick()) {
+  } else if (auto* fellow = dynamic_cast<Hero*>(gio)) {
     if (m_parts.combat.CanKick(*fellow)) m_parts.combat.Kick(*fellow);
   } else {
     m_parts.states.SetState(State::Action, ActionParams{gio, gio->loid()});
@@ -265,7 +275,8 @@ void HeroInteractions::Action_Leave(ActionParams& p) {
 }
 
 bool HeroInteractions::reaching() const {
-  return m_parts.In(State::Action, State::Move) && vald::GameTime::gameTime() < m_reachingUntil;
+  return m_parts.In(State::Action, State::Dig, State::Move) && !m_parts.movement.steered() &&
+         vald::GameTime::gameTime() < m_reachingUntil;
 }
 
 void HeroInteractions::OnActionMoment() {

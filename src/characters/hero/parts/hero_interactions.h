@@ -40,6 +40,7 @@ class HeroInteractions : public HeroPart {
   void DoAction(GameItemObject& gio);
   void Action(GameItemObject* gio);
   bool IsActingOn(const GameItemObject& gio) const;
+  void BeginToReach();
   bool reaching() const;  // it has only just begun, on the run: the stick gets a moment to be let go
   void OnActionMoment();  // of the clip
 
@@ -77,7 +78,8 @@ class HeroInteractions : public HeroPart {
   rt::Ref<GameItemObject> m_used;                          // its prompt is still up
   std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // of the zones that it is in
   bool m_onActionState = false;                            // of the button
-  double m_reachingUntil = 0;                              // when the stick has its way again
+  double m_lastPressTime = -1;
+  double m_reachingUntil = 0;  // when the stick has its way again
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> the one that runs
 };

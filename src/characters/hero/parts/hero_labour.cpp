@@ -29,8 +29,10 @@ void HeroLabour::Init() {
 
 void HeroLabour::Dig() {
   if (m_parts.In(State::Dig)) return;  // a second press doesn't begin anew
+  if (m_parts.wish.busy()) return m_parts.wish.Keep([this] { Dig(); });
   if (!m_parts.hands.DropCarriedItem()) return;
-  if (m_parts.In(State::Move) && !m_parts.movement.steered()) m_parts.rest.Idle();  // from there it may dig
+  m_parts.interactions.BeginToReach();
+  m_parts.rest.LeaveWorkFor(State::Dig);
   m_parts.states.SetState(State::Dig, DiggingParams{});
 }
 
@@ -71,13 +73,18 @@ void HeroLabour::ThrowDirt() const {
 
 // --- PushPull
 
-void HeroLabour::PushPull(HIO_Movable& movable) {
-  if (m_parts.hands.DropCarriedItem() && m_parts.states.CanSetNewStateTo(State::PushPull))
-    m_parts.states.SetState(
-        State::PushPull,
-        PushPullParams{&movable, movable.loid(), DirectionTo(movable.transform().position()), DistanceSqTo(movable)});
-  else if (m_parts.owned)  // it has begun something else while it waited for the answer
-    TQEvents::SendA2M_DropFromHand(loid(), movable.loid());
+bool HeroLabour::PushPull(HIO_Movable& movable) {
+  if (!m_parts.hands.DropCarriedItem() || !m_parts.states.CanSetNewStateTo(State::PushPull)) return false;
+  m_parts.states.SetState(
+      State::PushPull,
+      PushPullParams{&movable, movable.loid(), DirectionTo(movable.transform().position()), DistanceSqTo(movable)});
+  m_parts.states.ManualUpdate(0);  // at once: whoever leaves the state lets go, and a press might take its place
+  return true;
+}
+
+bool HeroLabour::IsPushing(std::string_view loid) const {
+  auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull);
+  return p && p->loid == loid;
 }
 
 void HeroLabour::Steer(rt::Vec3 direction) {

@@ -22,7 +22,8 @@ class HeroLabour : public HeroPart {
   void Dig();
   void ThrowDirt() const;  // from the clip
 
-  void PushPull(HIO_Movable& movable);  // the master has handed it over
+  bool PushPull(HIO_Movable& movable);  // false: it is doing something else by now
+  bool IsPushing(std::string_view loid) const;
   void Steer(rt::Vec3 direction);
   void SteerTo(rt::Vec3 point);  // and no farther
   void LetGo() const;            // tells the master, if it is pushing

@@ -54,6 +54,7 @@ HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   if (!p) {
     // A second command in one frame can't request the state again, so it changes the request of the first.
+    m_parts.rest.LeaveWorkFor(State::Move);
     if (!m_newMove || m_parts.states.CanSetNewStateTo(State::Move)) m_newMove = std::make_shared<MoveParams>();
     m_parts.states.SetState(State::Move, m_newMove);
     p = m_newMove.get();
@@ -96,6 +97,11 @@ void HeroMovement::MoveGIO(GameItemObject& gio) {
 bool HeroMovement::steered() const {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   return p && p->moveType == MoveParams::MoveType::Directional && p->moveDir != Vec3{};
+}
+
+bool HeroMovement::chases() const {
+  auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
+  return p && p->moveType == MoveParams::MoveType::AutoTarget;
 }
 
 // --- Move

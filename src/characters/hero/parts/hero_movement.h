@@ -29,6 +29,7 @@ class HeroMovement : public HeroPart {
 
   void Steer(float dt);  // at every fixed step
   bool steered() const;  // by the stick, which will have its way again in the next frame
+  bool chases() const;   // a target, on foot
 
   void Approach(const SceneTarget& target, float maxDist);
   void Approach(rt::Vec3 direction, float maxDist);

@@ -7,8 +7,8 @@
 #include "game/location/location_object.h"
 #include "shell/app.h"
 #include "stage/targets/damage.h"
-#include "world/hazards/hazards.h"
 #include "world/hazards/tower.h"
+#include "world/interaction/hio_carried_item.h"
 #include "world/interaction/hio_movable.h"
 #include "world/interaction/stove.h"
 
@@ -18,16 +18,15 @@ using rt::Vec3;
 
 namespace {
 
-constexpr float kStepMetres = 0.4f;    // nobody has to stand exactly beside a thing
-constexpr float kStepBackMetres = 2;   // so near, the last foe is still fought
-constexpr float kShotMetres = 10;      // so far, he is still shot at
-constexpr double kPeaceSeconds = 1.5;  // after a blow at a foe: the next one may be on its way
-constexpr float kLooksDegrees = 45;    // past the edge of something; beyond that he doesn't look at it
+constexpr float kStepMetres = 0.4f;     // nobody has to stand exactly beside a thing
+constexpr float kStepBackMetres = 2;    // so near, the last foe is still fought
+constexpr float kShotMetres = 10;       // so far, he is still shot at
+constexpr float kLooksDegrees = 45;     // past the edge of something; beyond that he doesn't look at it
+constexpr double kThumbSeconds = 0.25;  // from what a player sees to his press
 constexpr float kThingRadiusMetres = 0.4f;
 
-bool IsFoe(const SceneTarget& target) {  // spikes aren't fought
-  return target && target.lo()->behaviorType() == location::BehaviorType::Enemy &&
-         !dynamic_cast<const Hazard*>(target.gio());
+bool IsFoe(const SceneTarget& target) {
+  return HeroTargets::IsFoe(target);
 }
 
 // While stars turn over him, each blow tells (Trees/boss).
@@ -40,10 +39,14 @@ bool IsFellow(const GameItemObject* gio) {
   return dynamic_cast<const Hero*>(gio);
 }
 
+bool IsTower(const SceneTarget& target) {
+  return target && dynamic_cast<const Tower*>(target.gio());
+}
+
 // Crates and cages. A keg, too, takes damage, but is there to be carried; and a tower shoots for the heroes.
 bool IsSmashable(const SceneTarget& target) {
   if (!target || target.lo()->behaviorType() == location::BehaviorType::Enemy || IsFellow(target.gio()) ||
-      GameHelpers::IsGuarded(target) || dynamic_cast<const Tower*>(target.gio()))
+      GameHelpers::IsGuarded(target) || IsTower(target))
     return false;
   return !dynamic_cast<const HeroInteractionObject*>(target.gio()) ||
          target.lo()->behaviorType() == location::BehaviorType::iCage;
@@ -65,19 +68,50 @@ bool WaitsForPeace(const GameItemObject& thing) {
   }
 }
 
+bool CanBePutBack(const GameItemObject& thing) {
+  return dynamic_cast<const HIO_CarriedItem*>(&thing) || dynamic_cast<const HIO_Movable*>(&thing);
+}
+
 }  // namespace
 
 HeroPress::Purpose HeroPress::Settle() const {
   const SceneTarget target = Target();
-  if (m_parts.In(State::Block) || goesOn()) return {.target = target};
+  if (isSetOnFight()) return {.target = target};
   GameItemObject* thing = Thing();
   if (thing && (!target || SightOf(*thing) < SightOf(target))) return {.thing = thing};
-  return {.target = target};
+  return {.target = target ? target : TowerInTheWay()};
+}
+
+// Between what a player sees and his press, a foe may have come nearer than the thing whose prompt was up.
+HeroPress::Purpose HeroPress::ForButton() const {
+  const Purpose purpose = Settle();
+  GameItemObject* offered = m_offered.get();
+  const bool wasJustOffered = offered && vald::GameTime::gameTime() - m_offeredTime < kThumbSeconds &&
+                              m_parts.wish.turnedTime() < m_offeredTime;
+  if (!wasJustOffered || !IsFoe(purpose.target) || isSetOnFight()) return purpose;
+  const bool isInReach = std::ranges::count(m_parts.interactions.Within(kStepMetres), offered) > 0;
+  return isInReach && !WaitsForPeace(*offered) ? Purpose{.thing = offered} : purpose;
+}
+
+void HeroPress::NoteOffer(GameItemObject& thing) {
+  m_offered = &thing;
+  m_offeredTime = vald::GameTime::gameTime();
 }
 
 SceneTarget HeroPress::Target() const {
   const SceneTarget foe = Foe();
   return foe ? foe : BestOfThoseNear(&IsSmashable);
+}
+
+// He may have set it up in the only way out.
+SceneTarget HeroPress::TowerInTheWay() const {
+  const SceneTarget tower = fights() ? SceneTarget() : BestOfThoseNear(&IsTower);
+  return tower && SightOf(tower).asideDegrees <= kLooksDegrees ? tower : SceneTarget();
+}
+
+bool HeroPress::isSetOnFight() const {
+  const bool isSentToFoe = m_parts.movement.chases() && IsFoe(m_parts.targets.autoTarget);
+  return m_parts.In(State::Block) || goesOn() || isSentToFoe;
 }
 
 // He hasn't turned from the foe that he is striking.
@@ -89,23 +123,29 @@ bool HeroPress::goesOn() const {
 SceneTarget HeroPress::Foe() const {
   const SceneTarget &current = m_parts.targets.autoTarget, &last = m_parts.targets.lastFoe(),
                     &dazed = m_parts.targets.dazed();
-  auto isSomeStepsOff = [&](const SceneTarget& target) {
+  auto isWithinAStepBack = [&](const SceneTarget& target) {
     return game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(), target, kStepBackMetres);
   };
-  if (IsReeling(dazed) && isSomeStepsOff(dazed) && SightOf(dazed).asideDegrees <= kLooksDegrees) return dazed;
+  if (IsReeling(dazed) && isWithinAStepBack(dazed) && SightOf(dazed).asideDegrees <= kLooksDegrees) return dazed;
   if (goesOn()) return current;
+
   const SceneTarget foe = BestOfThoseNear(&IsFoe);
-  const bool lastIsNear = IsFoe(last) && (last == current || isSomeStepsOff(last));
-  return lastIsNear && (!foe || SightOf(last) < SightOf(foe)) ? last : foe;
+  const bool stillFightsLast = IsFoe(last) && (last == current || isWithinAStepBack(last));
+  if (!stillFightsLast) return foe;
+  if (!foe) return last;
+  return SightOf(last) < SightOf(foe) ? last : foe;
 }
 
 SceneTarget HeroPress::Opponent() const {
-  const SceneTarget foe = Foe(), &last = m_parts.targets.lastFoe();
-  return foe || !IsFoe(last) || OffsetTo(last.GetPosition()).Length() > kShotMetres ? foe : last;
+  const SceneTarget foe = Foe();
+  if (foe) return foe;
+  const SceneTarget& last = m_parts.targets.lastFoe();
+  const bool isInShot = IsFoe(last) && OffsetTo(last.GetPosition()).Length() <= kShotMetres;
+  return isInShot ? last : SceneTarget();
 }
 
 bool HeroPress::fights() const {
-  return Foe() || vald::GameTime::gameTime() - m_parts.combat.lastBlowAtFoe() < kPeaceSeconds;
+  return Foe() || m_parts.combat.hasJustFought();
 }
 
 SceneTarget HeroPress::BestOfThoseNear(bool (*wanted)(const SceneTarget&)) const {
@@ -115,17 +155,22 @@ SceneTarget HeroPress::BestOfThoseNear(bool (*wanted)(const SceneTarget&)) const
   return best;
 }
 
-// In a fight only what helps, if he looks at it; and not what he has just put down, or each blow would lift it again.
 GameItemObject* HeroPress::Thing() const {
   const bool fighting = fights();
   GameItemObject* best = nullptr;
   for (GameItemObject* thing : m_parts.interactions.Within(kStepMetres)) {
-    const Sight sight = SightOf(*thing);
-    const bool helps =
-        !WaitsForPeace(*thing) && !m_parts.interactions.hasLaidAside(*thing) && sight.asideDegrees <= kLooksDegrees;
-    if ((!fighting || helps) && IsOffered(*thing) && (!best || sight < SightOf(*best))) best = thing;
+    if ((fighting && !HelpsInFight(*thing)) || !IsOffered(*thing)) continue;
+    if (!best || SightOf(*thing) < SightOf(*best)) best = thing;
   }
   return best;
+}
+
+// If he looks at it. What he has just put down stays there, or each blow would lift it again; and the blow after the
+// last one begins nothing for good.
+bool HeroPress::HelpsInFight(const GameItemObject& thing) const {
+  const bool hasWon = !Foe() && !m_parts.targets.lastFoe();
+  return (hasWon ? CanBePutBack(thing) : !WaitsForPeace(thing)) && !m_parts.interactions.hasLaidAside(thing) &&
+         SightOf(thing).asideDegrees <= kLooksDegrees;
 }
 
 bool HeroPress::IsOffered(const GameItemObject& thing) const {
@@ -160,14 +205,16 @@ HeroPress::Purpose HeroPress::ForClick(std::span<GameItemObject* const> under) c
     return isFoe(gio) && m_parts.targets.AtMeleeDistance(gio->sceneTarget());
   };
   auto isSmashable = [](GameItemObject* gio) { return IsSmashable(gio->sceneTarget()); };
+  auto isTower = [](GameItemObject* gio) { return IsTower(gio->sceneTarget()); };
   auto isUsable = [&](GameItemObject* gio) {
-    if (IsFellow(gio)) return gio != &m_hero && gio->sceneTarget().alive();
+    if (IsFellow(gio)) return gio != &m_hero && gio->sceneTarget().alive() && HeroCombat::friendlyKick();
     auto* hio = dynamic_cast<const HeroInteractionObject*>(gio);
     return hio && hio->availableForInteraction() && !App::game()->IsInHand(gio->loid());
   };
   GameItemObject* struck = first(isInReach);
   if (!struck) struck = first(isFoe);
   if (!struck) struck = first(isSmashable);
+  if (!struck && !fights()) struck = first(isTower);
   if (struck) return {.target = struck->sceneTarget()};
   GameItemObject* thing = first(isUsable);
   if (!thing && m_hero.carrying()) thing = first([](GameItemObject* gio) { return TakesFirewood(*gio); });

@@ -17,6 +17,8 @@ class HeroPress : public HeroPart {
   using HeroPart::HeroPart;
 
   Purpose Settle() const;
+  Purpose ForButton() const;                                       // as it was shown when the thumb went down
+  void NoteOffer(GameItemObject& thing);                           // its prompt is up
   Purpose ForClick(std::span<GameItemObject* const> under) const;  // on all these, the nearest first
   SceneTarget Target() const;                                      // a foe, or else what can be smashed
   SceneTarget Foe() const;
@@ -24,6 +26,7 @@ class HeroPress : public HeroPart {
   bool fights() const;
 
  private:
+  bool isSetOnFight() const;  // whatever thing is near
   bool goesOn() const;
 
   // What he looks at comes before what he doesn't, and of two in line the nearer.
@@ -36,8 +39,13 @@ class HeroPress : public HeroPart {
   Sight SightOf(const SceneTarget& target) const { return SightOf(target.GetPosition(), target.radius()); }
   Sight SightOf(const GameItemObject& thing) const;
   SceneTarget BestOfThoseNear(bool (*wanted)(const SceneTarget&)) const;
+  SceneTarget TowerInTheWay() const;
   GameItemObject* Thing() const;
+  bool HelpsInFight(const GameItemObject& thing) const;
   bool IsOffered(const GameItemObject& thing) const;
+
+  rt::Ref<GameItemObject> m_offered;  // the last whose prompt was up
+  double m_offeredTime = 0;
 };
 
 }  // namespace rpg::gameobject

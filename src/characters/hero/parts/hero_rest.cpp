@@ -27,6 +27,11 @@ void HeroRest::Idle_Fight() {
   m_parts.states.SetState(State::Idle, IdleParams{vald::WaitTimer(2)});
 }
 
+void HeroRest::LeaveWorkFor(State next) {
+  const bool works = m_parts.In(State::Move, State::Action, State::Attack, State::PushPull) && !m_parts.In(next);
+  if (works && !m_parts.states.CanSetNewStateTo(next)) Idle();
+}
+
 void HeroRest::IdleUnlessLeaving() {
   if (!m_parts.states.hasNewState()) Idle();
 }

@@ -14,8 +14,9 @@ class HeroRest : public HeroPart {
   void Init();  // requests the first state
 
   void Idle();
-  void Idle_Fight();         // on guard for a while
-  void IdleUnlessLeaving();  // for a state that has handed on to a command, which may have done nothing
+  void Idle_Fight();              // on guard for a while
+  void LeaveWorkFor(State next);  // where only Idle leads there
+  void IdleUnlessLeaving();       // for a state that has handed on to a command, which may have done nothing
 
  private:
   struct IdleParams {

@@ -51,12 +51,13 @@ void HeroSkills::Init() {
 
 void HeroSkills::UseSkill(SkillType skillType) {
   State state = skillType == RoundAttack ? State::AttackSkill : State::CastSkill;
-  if (m_hero.carrying() || !m_parts.item->weapon() || !m_parts.states.CanSetNewStateTo(state)) return;
-  if (!m_parts.item->UseSkill(skillType)) return;
+  const bool isFree = m_parts.In(State::PushPull) || m_parts.states.CanSetNewStateTo(state);
+  if (m_hero.carrying() || !m_parts.item->weapon() || !isFree || !m_parts.item->UseSkill(skillType)) return;
 
   rt::NameHash animation = AnimationType::castAura;
   if (skillType == RoundAttack) animation = AnimationType::attackRound;
   if (skillType == PowerAttack || skillType == FireAttack) animation = AnimationType::attackPower;
+  m_parts.rest.LeaveWorkFor(state);
   m_parts.states.SetState(state, SkillParams{skillType, animation});
   m_parts.states.ManualUpdate(0);
 }
@@ -145,7 +146,8 @@ void HeroSkills::Attach(AutoEffect& effect) {
 
 void HeroSkills::AimLightning(AutoEffect& effect, const Skill& skill) {
   float reach = GlobalParams::game().skillLightingMaxDistance;
-  SceneTarget target = m_parts.targets.autoTarget;
+  SceneTarget target = m_parts.press.Foe();  // whom the mark shows
+  if (!target) target = m_parts.targets.autoTarget;
   if (!target || rt::Distance(target.GetPosition(), position()) > reach)
     target = m_parts.targets.GetTarget(
         GameHelpers::FindSceneTargets(position(), reach, Layers::ToMask({Layers::enemy(), Layers::hp()})), false);
@@ -226,8 +228,7 @@ void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
       : slot        ? slot->item()
                     : nullptr;
   const gameitem::Item* remedy = item ? item->asItem() : nullptr;
-  if (remedy && remedy->itemType() == gameitem::Item::ItemType::Heal)
-    ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));
+  if (remedy && remedy->heals()) ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));
 }
 
 void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
@@ -236,6 +237,7 @@ void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
   if (m_parts.owned && !m_parts.takesCommands())
     return m_parts.wish.KeepPotion(
         [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });
+  m_parts.rest.LeaveWorkFor(State::UsePotion);
   m_parts.states.SetState(State::UsePotion, UsePotionParams{e.data()});
 }
 

@@ -84,7 +84,10 @@ void HeroSocial::WatchWindows() {
   if (before == OnUIType::OnPause) m_parts.look.UpdateCoopIndicator();  // it is among the options
   if (!m_parts.owned) return;
 
-  if (onUI()) m_parts.wish.Forget();
+  if (onUI()) {
+    m_parts.wish.Forget();
+    m_parts.combat.Block_MoveAlong({});
+  }
   if (onUI() && m_parts.In(State::Move, State::PushPull, State::Attack, State::Dig)) {
     m_parts.rest.Idle();
     m_parts.states.ManualUpdate(0);
@@ -140,7 +143,7 @@ void HeroSocial::OnKicked(rt::Vec3 direction) {
 
 void HeroSocial::Gesture(std::string_view gesture) {
   rt::NameHash hash = rt::HashName(gesture);
-  bool known = HeroAnimation::IsGesture(hash) || hash == AnimationType::kick;
+  bool known = m_parts.animation.IsGesture(hash) || hash == AnimationType::kick;
   if (known && m_hero.alive() && m_parts.hands.DropCarriedItem())
     m_parts.states.SetState(State::Gesture, GestureParams{hash});
 }

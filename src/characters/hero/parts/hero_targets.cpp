@@ -20,13 +20,13 @@ static ItemType TypeOf(const SceneTarget& target) {
   return target.lo()->gameItem()->gameItemType();
 }
 
-static bool IsFoe(const SceneTarget& target) {
-  return target && TypeOf(target) == ItemType::Enemy;
-}
-
 // A weak spot that goes out of reach doesn't take its creature along.
 static SceneTarget BodyOf(const rt::Collider& collider) {
   return collider.Get<TargetPoint>() ? SceneTarget() : GameHelpers::GetSceneTarget(collider);
+}
+
+bool HeroTargets::IsFoe(const SceneTarget& target) {
+  return target && TypeOf(target) == ItemType::Enemy && !dynamic_cast<const Hazard*>(target.gio());
 }
 
 void HeroTargets::Init() {
@@ -58,7 +58,7 @@ bool HeroTargets::HasEnemyTarget() const {
 }
 
 void HeroTargets::NoteFoe(const SceneTarget& target) {
-  if (IsFoe(target) && !dynamic_cast<const Hazard*>(target.gio())) m_lastFoe = target;
+  if (IsFoe(target)) m_lastFoe = target;
 }
 
 SceneTarget HeroTargets::GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const {
@@ -73,7 +73,7 @@ SceneTarget HeroTargets::GetTarget(std::span<const SceneTarget> targets, bool ch
 }
 
 float HeroTargets::Weight(const SceneTarget& target) const {
-  float rank = TypeOf(target) == ItemType::Enemy ? 2 : TypeOf(target) == ItemType::HP ? 1 : 0;
+  float rank = IsFoe(target) ? 2 : TypeOf(target) == ItemType::HP ? 1 : 0;
   return rank + 1 - rt::Angle(forward(), OffsetTo(target.GetPosition())) / 180;
 }
 

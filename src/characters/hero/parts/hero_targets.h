@@ -11,6 +11,8 @@ class HeroTargets : public HeroPart {
 
   SceneTarget autoTarget;
 
+  static bool IsFoe(const SceneTarget& target);  // a creature: spikes aren't fought
+
   void Init();
   void ForgetTheDead();
   void NoteFoe(const SceneTarget& target);  // it strikes at the hero, or he at it

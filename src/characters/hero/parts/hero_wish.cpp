@@ -6,6 +6,8 @@ namespace rpg::gameobject {
 
 using vald::GameTime;
 
+constexpr float kTurnDegrees = 20;  // less is only an unsteady thumb
+
 bool HeroWish::busy() const {
   return m_parts.In(State::AttackSkill, State::CastSkill, State::UsePotion, State::Lie, State::GetUp) ||
          (m_parts.In(State::Attack) && !m_parts.combat.MayInterruptAttack());
@@ -24,6 +26,8 @@ void HeroWish::OnStick(rt::Vec2 direction) {
   const double now = GameTime::gameTime();
   if (m_stick == rt::Vec2{}) m_stickSince = now, m_tapped = busy() && !m_parts.In(State::Lie, State::GetUp);
   const rt::Vec2 before = std::exchange(m_stick, direction);
+  if (before == rt::Vec2{}) m_heading = m_parts.body.forwardDirection;
+  if (direction != rt::Vec2{} && rt::Angle(m_heading, way()) > kTurnDegrees) m_heading = way(), m_turnedTime = now;
   if (!busy()) return;
   if (direction != rt::Vec2{}) return Keep([this, direction] { m_hero.MoveTo(direction); });
   Forget();

@@ -23,11 +23,14 @@ class HeroWish : public HeroPart {
   void OnStick(rt::Vec2 direction);
   bool steers() const { return m_stick != rt::Vec2{}; }
   rt::Vec3 way() const { return {m_stick.x, 0, m_stick.y}; }
+  double turnedTime() const { return m_turnedTime; }  // when it was last turned to another way
 
  private:
   std::function<void()> m_command, m_drink;
   rt::Vec2 m_stick;  // at rest: zero
   double m_stickSince = 0;
+  rt::Vec3 m_heading;  // as he was last turned
+  double m_turnedTime = 0;
   bool m_tapped = false;  // the stick has left its rest while the hero was busy
 };
 
