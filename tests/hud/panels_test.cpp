@@ -241,6 +241,9 @@ TEST_F(Panels, ABossesBarStaysWhereItIsAndClearOfTheFight) {
     EXPECT_GT(now.y, camera.WorldToScreen(player.position() + rt::kUp * 1.7f).y);
   }
   machine().Picture("boss");
+  TQEvents::SendA2A_Die(player.heroID(), game::DamageType::Hit);
+  Wait(0.5f);
+  EXPECT_FALSE((*hurt)->running()) << "it goes with the fight, too";
 }
 
 TEST_F(Panels, APromptShowsHowTheWorkGoesAndWhatItNeeds) {

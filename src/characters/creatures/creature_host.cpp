@@ -162,12 +162,22 @@ void CreatureHost::UpdateHealthBar() const {
   m_healthBar->SetProgress(m_record->alive() ? std::lerp(kSliver, 1.0f, share) : 0);
 }
 
-// A boss's bar comes with its fight. It has a place of its own in the picture, under the notices: there it covers
-// neither hero nor ring.
+bool CreatureHost::IsFought() const {
+  constexpr float kFarthest = 20;
+  return m_record->alive() && std::ranges::any_of(App::game()->heroes(), [&](const auto& hero) {
+           const GameItemObject* figure = GetByLOID(hero->instanceID());
+           return figure && hero->alive() &&
+                  Distance(figure->transform().position(), transform().position()) < kFarthest;
+         });
+}
+
+// A boss's bar comes and goes with its fight. It has a place of its own in the picture, under the notices: there it
+// covers neither hero nor ring.
 void CreatureHost::ShowBossBar() {
   constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // of the viewport, and how far from the eye
   constexpr float kScale = 3;
-  if (!m_healthBar->object().activeSelf() && m_record->alive() && target()) ShowUI(true);
+  const bool shown = m_healthBar->object().activeSelf(), fought = IsFought();
+  if (shown ? !fought : fought && target()) ShowUI(!shown);
   if (m_healthBar->object().activeSelf()) MarginNote::MakeWay();
   const rt::Canvas* canvas = ui() ? ui()->canvas() : nullptr;
   if (!canvas || !canvas->_Camera) return;

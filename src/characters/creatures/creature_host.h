@@ -145,6 +145,7 @@ class CreatureHost : public GameItemObject {
  private:
   void InitHealthBar();
   void UpdateHealthBar() const;
+  bool IsFought() const;  // a hero who lives is near
   void ShowBossBar();
   bool DropBrokenProtection();
   void ApplyStartVariables();
