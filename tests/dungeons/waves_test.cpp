@@ -465,6 +465,10 @@ TEST_F(Siege, IsLostOnEveryPeerAndBeginsAgainFromTheSave) {
   Slay({"west"});
   Until(
       "the next target", [&] { return TargetOf(wolves[0]) == "east"; }, 2);
+  players.push_back(&Join());
+  Until("a friend who comes late", [&] { return players[2]->playing(); });
+  Wait(0.5f);
+  EXPECT_TRUE(players[2]->Do([] { return level()._InvasionPumpkins->activeSelf(); }));
   TQEvents::SendM2A_DecorationEvent("save_game");
   Slay({"east"});
   Wait(1);

@@ -15,6 +15,7 @@
 #include "shell/saves/saves.h"
 #include "world/effects/net_object.h"
 #include "world/hazards/hp_object.h"
+#include "world/late_guests.h"
 
 RT_DESCRIBE_NESTED(rpg::Level_GFCitadel, Wave) {
   type.editor("_Duration", &Wave::_Duration);
@@ -34,8 +35,8 @@ using gameobject::SceneTarget;
 
 namespace {
 
-// Only the master runs the waves. Without this word a guest would stay besieged, and save nothing.
-constexpr std::string_view kSiegeOver = "siege_over";
+// Only the master runs the waves. Without these words a guest would stay at peace, or besieged, and save nothing.
+constexpr std::string_view kSiegeBegins = "start_first_wave", kSiegeOver = "siege_over";
 
 rt::PerPeer<rt::Ref<Level_GFCitadel>> besieged;
 
@@ -65,6 +66,9 @@ void Level_GFCitadel::Init() {
   Prepare();
 
   game::GameEvents::Subscribe<&Self::OnDecorationEvent>(this);
+  gameobject::RepeatForLateGuests(this, [this] {
+    if (state() == State::Invasion) game::TQEvents::SendM2A_DecorationEvent(kSiegeBegins);
+  });
   *besieged = this;
   GameHelpers::SetGFCitadelDisableSaves([] { return instance() && instance()->disableSaves; });
 }
@@ -78,7 +82,7 @@ void Level_GFCitadel::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
   if (e.data() == "save_game") {
     constexpr double kPause = 2;  // seconds, where another peer asks for it
     if (e.senderID() == 0 || App::secondsSinceSave() > kPause) App::SaveGame();
-  } else if (e.data() == "start_first_wave") Invasion();
+  } else if (e.data() == kSiegeBegins) Invasion();
   else if (e.data() == kSiegeOver && !App::isMaster()) Victory();
 }
 
