@@ -6,8 +6,6 @@
 #include "foundation/record_json.h"
 #include "game/events/story.h"
 #include "game/game.h"
-#include "game/location/location.h"
-#include "game/location/markers.h"
 #include "levels/dungeon/level_dungeon.h"
 #include "levels/gameplay/gameplay.h"
 #include "net/coop.h"
@@ -178,24 +176,12 @@ void SaveUnasked() {
   Save();
 }
 
-// A road is made anew for each visit. What has been won there and still lies about, for want of room, waits in a
-// hero's chest.
-static void StoreWhatLies() {
-  for (const location::LocationObject* object : game()->location()->GetAllLocationObjects()) {
-    const auto* drop = object->behaviorAs<location::Drop>();
-    if (!drop || !drop->dropItem || !object->runtime()) continue;
-    for (const auto& hero : game()->localHeroes())
-      if (hero->PutToBackpack(gameitem::Hero::BackpackType::CampChest, drop->dropItem, drop->dropAmount)) break;
-  }
-}
-
 void ChangeLocation(std::string newLocationID, std::string newEnterID) {
   bool moves = game()->currentLocationID() != newLocationID;
   if (moves) game::TQEvents::SendM2A_OnLocationExit(newLocationID);
   UpdateGameBeforeSave();
   SaveCurrentLocationState();
   if (isMaster() && moves && game()->currentLocationRandom()) Level_Dungeon::DeleteGameVariableParams(newLocationID);
-  if (isMaster() && moves && game()->onLocation() && Levels::IsRoadLevel(game()->currentLocationID())) StoreWhatLies();
   game()->EnterLocation(newLocationID, newEnterID);
   if (isMaster() && game()->currentLocationRandom()) Level_Dungeon::UpdateGameVariableParams();
 }

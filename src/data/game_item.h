@@ -57,9 +57,7 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
   std::string description() const;
   virtual int minHeroLevel() const { return 0; }
   bool isChest() const { return m_itemID.find("chest") != std::string::npos; }
-  bool isDefense() const {
-    return m_itemID.starts_with("hp_defense_");
-  }                                            // a wall, a barricade, a tower: built by heroes
+  bool isDefense() const { return m_itemID.find("defense") != std::string::npos; }  // built by heroes: a wall, a tower
   virtual bool known() const { return true; }  // the tables have its numbers; otherwise they all read 0
 
   // Definitions are the same when their instance ids are. Pointers to them, which may be null, compare with Same.

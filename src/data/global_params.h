@@ -43,7 +43,7 @@ class GlobalParams : public rt::Component {
       std::vector<float> coopEnemyHealthMultiplier{1, 1, 1, 1}, coopEnemyDamageMultiplier{1, 1, 1, 1};
       std::vector<float> coopEnemySpawnMultiplier{1, 1, 1, 1}, coopCrystalDropMultiplier{1, 1, 1, 1};
       float healerMultiplier = 1, priceMultiplier = 1, enemyXPMultiplier = 1;
-      bool saveBossHP = false;
+      bool saveBossHP = false;  // a boss who has beaten somebody keeps his wounds for the next try
       game::LootWhenDie lootWhenDie = game::LootWhenDie::Drop;
       bool showGuidePointer = true, canBeChanged = true;
 

@@ -20,6 +20,7 @@ RT_DESCRIBE(rpg::game::Game) {
       .stored("currentLocationID", &Game::m_currentLocationID)
       .stored("currentEnterID", &Game::m_currentEnterID)
       .stored("currentLocationEntered", &Game::m_currentLocationEntered)
+      .stored("newTry", &Game::m_newTry)
       .stored("currentLocationSavePos", &Game::m_currentLocationSavePos)
       .stored("currentLocationTorchID", &Game::m_currentLocationTorchID)
       .stored("previousLocationID", &Game::m_previousLocationID)

@@ -85,8 +85,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
     // On the current location
     rt::OrderedMap<std::string, float> damages;  // dealt, by the target's loid
-    std::optional<Holdings> initialLoot;         // on arriving, and what was bought since; none before that
-    Holdings loot;                               // at the last placing or save, and what was bought since
+    std::optional<Holdings> initialLoot;         // on arriving, and what was his own since; none before that
+    Holdings loot;                               // at the last placing or save, and what was his own since
     Holdings drunkAtBoss;                        // item id -> amount, while he still stands
     int score = 0;                               // the experience of a survival game
     bool onFallDeath = false;
@@ -222,7 +222,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void RemoveObjectsFromLocationTriggers(std::span<const std::string> ids);
 
   // --- items (model/game_items.cpp)
-  // Into a local hero's main backpack. False when it didn't get there; what doesn't fit is dropped at its feet.
+  // Into a local hero's main backpack. False when it didn't get there: what doesn't fit is dropped at its feet, or
+  // between locations waits in its chest.
   bool PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex = gameitem::Hero::kAnySlot,
                      bool byInteraction = false);
   void NotePotion(Text heroID, Text itemID);  // a local hero has drunk it
@@ -270,6 +271,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void AddHeroOnLocation(HeroData& data, Transformation transform);
   void RemoveHeroFromLocation(const HeroData& data);
   static HeroData::Holdings GetHeroLoot(const gameitem::Hero& hero);
+  void CountAsOwn(HeroData& data, Text entityID, int amount);
   void OnS2S_UpgradeHeroSkill(const ev::S2S_UpgradeHeroSkill& e);
   void OnS2S_UseHeroPoint(const ev::S2S_UseHeroPoint& e);
   void OnM2A_AddExperience(const ev::M2A_AddExperience& e);
@@ -277,6 +279,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- model/game_location.cpp
   void Arrive(std::string newLocation);
+  std::shared_ptr<Transformation> KeepOrForget(Text left, Text now, const std::shared_ptr<Transformation>& place);
+  void ForgetLocation(Text locationID);
+  void StoreWhatLies(Text locationID);
   void ExitLocation(Text newLocation);
   void GoOn(std::string enterID);
   void RepairStoredState();
@@ -345,6 +350,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   const Carry* FindCarry(Text id) const;  // of that carrier, or of that object
   void TakeToHand(Carry carry);
   void Release(Carry carry);  // a trap goes back into the backpack
+  bool TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
   void OnA2M_TakeToHand(const ev::A2M_TakeToHand& e);
   void OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
   void OnA2M_DropFromHand(const ev::A2M_DropFromHand& e);
@@ -382,6 +388,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   int m_heroHeadIndex = 0;
   std::string m_currentLocationID, m_currentEnterID, m_currentLocationTorchID, m_previousLocationID;
   bool m_currentLocationEntered = false;
+  bool m_newTry = false;  // at its fights: the party has come there, or has fallen; a stored game only goes on
   std::shared_ptr<Transformation> m_currentLocationSavePos;
   std::vector<std::string> m_visitedLocations;  // in order, with repeats
 

@@ -24,6 +24,7 @@ void Level::Init() {
 // Each step is left before its work, so that one which throws can't hold the loading screen up for ever.
 void Level::OnUpdate() {
   LevelBase::OnUpdate();
+  if (beingLeft()) return;
   if (m_state == State::BuildNavmesh) {
     m_state = State::WaitForNavMesh;
     UpdateNavMeshAsync();

@@ -46,6 +46,10 @@ void LevelBase::OnUpdate() {
   UpdateNavigation();
 }
 
+bool LevelBase::beingLeft() {
+  return !App::game() || !App::game()->onLocation();
+}
+
 rt::AudioClip* LevelBase::overridenGameMusic() const {
   return _OverridenGameMusic.get();
 }

@@ -55,6 +55,7 @@ class LevelBase : public SceneEditorLoader {
   bool AddNavmeshSources(std::span<NavMeshSource* const> sources);  // false: none of them has a shape
 
  protected:
+  static bool beingLeft();  // the party goes on, maybe while this was still loading: the model has no location any more
   void InitShaders(bool dungeon, bool interior, bool storyComplete, bool gloamfen) const;
   void InstantiateLocationGameItems();       // those that the scene lacks, still unbound
   void InitializeLocationGameItemObjects();  // binds all, and ends those whose location object is gone

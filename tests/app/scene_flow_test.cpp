@@ -171,6 +171,18 @@ TEST_F(SceneFlowTest, ANewDungeonIsSavedWithItsStart) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
+TEST_F(SceneFlowTest, WhoIsSentOnWhileAPlaceLoadsGetsThere) {
+  Play(-1, "level_camp");
+  for (int frames = 20; frames < 30; ++frames) {
+    App::LoadLevel("level_woods");
+    Step(frames);
+    App::LoadCamp();
+    RunUntilShown();
+    EXPECT_EQ(scene(), "level_camp") << frames;
+  }
+  EXPECT_EQ(log.errors(), Lines());
+}
+
 TEST_F(SceneFlowTest, WhatCannotBeLoadedLeadsToTheCampAndThenToTheMenu) {
   const std::pair<std::string, std::string> faults[] = {
       {"Scenes/@.scene.json", R"({"objects": []})"},  // no level

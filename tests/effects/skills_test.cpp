@@ -95,17 +95,20 @@ TEST_F(Skills, FrostTakesEachOnceAndAnAreaTakesBackWhatItGave) {
   ASSERT_EQ(frozen.size(), 1u);
   EXPECT_EQ(frozen[0].duration, 3);
 
-  Dummy("stays", {0, 0, 1}, "Hero");
+  GameItemObject& risesThere = Dummy("stays", {0, 0, 1}, "Hero");
   GameItemObject& leaves = Dummy("leaves", {0, 0, -1}, "Hero");
   Make<PowerUpArea>("HeroSkill_PowerUpArmor").Init(8);
   Wait(1);
   Move(leaves, {9, 0, 0});
+  rt::Destroy(&risesThere.object());
+  Wait(0.1f);
+  Dummy("stays", {0, 0, 1}, "Hero");
   Wait(10);
   Lines told;
   for (const game::IEvent& e : *sent)
     if (auto* p = e.eventType() == TQEventType::A2A_PowerUpArea ? e.As<TQEvents::PowerUpAreaParams>() : nullptr)
       told.push_back(fmt::format("{} {} {}", e.receiver(), p->enter, p->value));
-  EXPECT_EQ(told, (Lines{"stays true 8", "leaves true 8", "leaves false 0", "stays false 0"}));
+  EXPECT_EQ(told, (Lines{"stays true 8", "leaves true 8", "leaves false 0", "stays true 8", "stays false 0"}));
 }
 
 TEST_F(Skills, ALostItemFadesAndCountsOnlyMoreThanOne) {

@@ -1,6 +1,7 @@
 #include "game/location/location_repairs.h"
 
 #include "game/location/newcomers.h"
+#include "game/location/targets.h"
 #include "kit/scripted_random.h"
 #include "location_kit.h"
 
@@ -65,7 +66,7 @@ TEST_F(RepairTest, ANewTryFindsTheBossAtHomeWholeAndAlone) {
   const std::string helpers =
       "'" + called + "':{'iid':'enemy_rat','rt':true},'" + hatched + "':{'iid':'hp_barrel','rt':true},";
   auto after = [&](const std::string& lord) {
-    return Repaired(EndFights,
+    return Repaired([](auto& initial, auto& state) { EndFights(initial, state, false); },
                     "'deletedObjects':[],'objects':{'shrine':{'b':{<Interactable_Heal>,'interacted':true}}," + lord +
                         "'rat':{" + moved + "}," + helpers + stranger + "}");
   };
@@ -74,6 +75,31 @@ TEST_F(RepairTest, ANewTryFindsTheBossAtHomeWholeAndAlone) {
   const std::string beaten = after("'lord':{" + moved + "," + dead + "},");
   EXPECT_NE(beaten.find(called), std::string::npos) << "his men outlive him";
   EXPECT_NE(beaten.find("9.0"), std::string::npos) << "and he lies where he fell";
+}
+
+TEST_F(RepairTest, WhoGoesOnFindsTheBossAtHomeWithHisWounds) {
+  Load("'lord':{'iid':'enemy_boss'},'rat':{'iid':'enemy_rat'}");
+  auto state = vald::FromJSON<LocationState>(
+      Json("{'objects':{'lord':{'t':{'p':{'x':9}},'be':{'eh':0.5}},'rat':{'be':{'eh':0.5}}}}"));
+  EndFights(*Record(), *state, true);
+  location = Record();
+  location->Init("level_test", state.get());
+  EXPECT_EQ(location->GetObject("lord")->transform().position.x, 0);
+  EXPECT_EQ(location->GetBehavior<Enemy>("lord")->_health(), 0.5f);
+  EXPECT_EQ(location->GetBehavior<Enemy>("rat")->_health(), 1);
+}
+
+// An eraser that was at the lectern when a hero fell must not count there for ever.
+TEST_F(RepairTest, AZoneKeepsOnlyWhatStillLiesInIt) {
+  Load(
+      "'rat':{'iid':'enemy_rat'},'box':{'iid':'inter_transportable'},'tree':{'iid':'hp_tree'},'zone':{'iid':'inter_"
+      "trigger'}");
+  auto zone = [](std::string visitors) {
+    return "'deletedObjects':['tree'],'objects':{'zone':{'b':{<Interactable_Trigger>,'triggerObjects':{" + visitors +
+           "}}},'coin':{'iid':'hp_barrel','rt':true},'late':{'iid':'enemy_rat','rt':true}}";
+  };
+  EXPECT_EQ(Repaired(EmptyZones, zone("'rat':'r','box':'b','late':'r','tree':'t','burnt':'b','coin':'c'")),
+            Json("{" + zone("'box':'b','coin':'c'") + "}"));
 }
 
 TEST_F(RepairTest, AShareOfTreesAndRocksGrowsBackRoundedUp) {

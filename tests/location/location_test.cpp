@@ -171,6 +171,20 @@ TEST_F(LocationTest, HeroesLeaveOnlyTheSavedCopyOfATrigger) {
   EXPECT_TRUE(location->GetBehavior<Interactable_Trigger>("plate")->InTrigger("ann"));
 }
 
+TEST_F(LocationTest, WhoGoesOrIsHiddenLeavesItsZoneAndItsWork) {
+  auto& zone = Add<Interactable_Trigger>("inter_trigger", "zone");
+  auto& lever = Add<Interactable>("inter_slow", "lever");
+  for (bool hidden : {false, true}) {
+    Add<Enemy>("enemy_rat", "rat");
+    TQEvents::SendM2A_OnTriggerEnter("zone", {"rat", "enemy_rat"});
+    Sent();
+    lever.Interact("rat");
+    if (hidden) location->SetObjectState_Active("rat", false);
+    else location->DeleteObject("rat");
+    EXPECT_FALSE(zone.InTrigger("rat") || lever.onInteraction()) << hidden;
+  }
+}
+
 TEST_F(LocationTest, AStateThatNoLongerFitsChangesOnlyWhatItCan) {
   Load("'door':{'iid':'inter_door'},'tree':{'iid':'hp_tree'},'blank':null",
        State("'door':{'ia':true,'b':{<Interactable_Gate>,'sms':'open'}},'lost':{'ia':true},'nothing':null,"

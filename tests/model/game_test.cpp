@@ -6,6 +6,7 @@
 #include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
+#include "game/location/targets.h"
 #include "game/location/triggers.h"
 #include "model_kit.h"
 
@@ -15,6 +16,7 @@ namespace {
 using rpg::gameitem::Enemy;
 using rpg::location::Interactable;
 using rpg::location::Interactable_Trigger;
+using rpg::location::ITarget;
 
 TEST_F(CouchTest, AnEveningOfPlayThroughEventsAlone) {
   auto pickUpAll = [&] {
@@ -218,6 +220,27 @@ TEST_F(ModelTest, LootIsWhatHasGrownOverAllStacks) {
   EXPECT_EQ(loot[wood], 2);
 }
 
+TEST_F(ModelTest, WhatComesOutOfOnesOwnChestIsNotFound) {
+  auto toggle = [&](int slot, int chestSlot) {
+    TQEvents::SendS2S_SwapBackpackSlots("ann", {kMain, slot, kChest, chestSlot});
+    Settle();
+    std::string found;
+    for (auto& [item, amount] : game().GetCurrentLocationLoot("ann"))
+      found += fmt::format("{}*{} ", item->itemID(), amount);
+    return found;
+  };
+  EXPECT_EQ(toggle(0, 1), "") << "two potions";
+  Give("item_potion_heal", 3);
+  EXPECT_EQ(toggle(3, 3), "item_potion_heal*3 ");
+  EXPECT_EQ(toggle(0, 1), "");
+  EXPECT_EQ(toggle(0, 1), "");
+  rules.difficulties[1].lootWhenDie = LootWhenDie::Drop;
+  Give("item_potion_heal", 1);
+  Hit("wolf", "ann", 500);
+  Settle();
+  EXPECT_EQ(Carried() + " | " + Ground(), "potion_heal*5 | potion_heal");
+}
+
 // --- Locations
 
 TEST_F(ModelTest, EnteringTheSameLocationAgainKeepsItsTorchAndSavePosition) {
@@ -258,6 +281,19 @@ TEST_F(ModelTest, RoadsAndGeneratedLevelsAreForgottenWhenThePartyMovesOn) {
   EXPECT_TRUE(game().CanGoTavern());
 }
 
+TEST_F(ModelTest, WhatLiesInAPlaceThatIsForgottenWaitsInTheChest) {
+  auto leave = [&](const char* itemID, const char* place, const char* next) {
+    Travel(place);
+    game().DropGameItem(Make(itemID), 2, {}, Game::DropType::Other);
+    Travel("level_camp");
+    Travel(next);
+    return Carried("ann", kChest);
+  };
+  EXPECT_EQ(leave("item_skin", "level_random_1", "level_random_1"), "torch potion_heal*2 skin") << "it can be fetched";
+  EXPECT_EQ(leave("item_wood", "level_random_1", "level_woods"), "torch potion_heal*2 skin*3 wood*2");
+  EXPECT_EQ(leave("item_apple", "level_road_1", "level_camp"), "torch potion_heal*2 skin*3 wood*2 apple*2");
+}
+
 TEST_F(ModelTest, ADungeonThatIsLeftForAHubIsTheSameOnReturn) {
   constexpr const char* kDungeon = "level_random_1";
   Travel(kDungeon);
@@ -282,6 +318,20 @@ TEST_F(ModelTest, TreesGrowBackOnlyAfterAJourney) {
   EXPECT_EQ(PlaceOf("box").x, 14) << "what was left lying is back in its place";
   for (auto id : {"level_woods", "level_map", "level_camp"}) Travel(id);
   EXPECT_TRUE(location().Exist("tree"));
+}
+
+// A boss goes on with his wounds where the game does. For who has fallen the difficulty decides.
+TEST_F(ModelTest, ABossKeepsHisWoundsInASaveAndOnEasyForANewTry) {
+  auto health = [&] { return location().GetBehavior<ITarget>("ogre")->health(); };
+  Hit("ann", "ogre", 600);
+  SaveAndRestart();
+  EXPECT_EQ(health(), 400);
+  rules.difficulties[1].saveBossHP = true;
+  Travel("level_camp");
+  EXPECT_EQ(health(), 400);
+  rules.difficulties[1].saveBossHP = false;
+  Travel("level_camp");
+  EXPECT_EQ(health(), 1000);
 }
 
 TEST_F(CoopTest, TheMasterStoresItsRepairsOnEnteringAndLosesNothingElse) {

@@ -76,6 +76,7 @@ constexpr std::string_view kLocation = R"({
   "startPositions": [null, {"p": {"x": 2}}],
   "objects": {
     "wolf":   {"iid": "enemy_wolf", "t": {"p": {"x": 10}}},
+    "ogre":   {"iid": "enemy_ogre", "t": {"p": {"x": 10}}, "ia": true},
     "tree":   {"iid": "hp_tree", "t": {"p": {"x": 11}}},
     "chest":  {"iid": "inter_chest", "t": {"p": {"x": 12}},
                "b": {"$type": "rpg.location.Interactable_OneTime, thornquill", "d": "drop_chest"}},

@@ -27,8 +27,7 @@ TEST_F(CouchTest, AnObjectIsInOnePairOfHandsAtATime) {
   EXPECT_FALSE(game().CanInteract("ann", "torch") || game().CanInteract("bob", "box"));
   EXPECT_TRUE(game().CanInteract("bob", "torch"));
 
-  game().RemoveFromLocation("box");  // as into a stove
-  TQEvents::SendA2M_DropFromHand("ann", "box");
+  game().RemoveFromLocation("box");  // as into a stove, where her second press reached it a moment later
   EXPECT_EQ(Sent({"M2A_Dropped"}), Lines{"M2A_DroppedFromHand ann box"});
   EXPECT_FALSE(game().IsInHand("ann") || game().IsInHand("box"));
 }
@@ -93,6 +92,28 @@ TEST_F(CoopTest, ATrapIsPlacedOrGoesBackIntoTheBackpack) {
   EXPECT_EQ(ann->GetItemAmount("item_snare"), 1);
   On(1);
   EXPECT_EQ(Carried("bob"), "snare");
+}
+
+TEST_F(ModelTest, WhatCannotBeHeldTwiceStaysInItsBackpackAndIsNeverDoubled) {
+  Give("item_bomb", 1, 0);
+  Give("item_snare", 1, 1);
+  auto toChest = [&] {
+    for (int slot : {0, 1}) TQEvents::SendS2S_SwapBackpackSlots("ann", {kMain, slot, kChest, slot});
+    Settle();
+    return Carried() + " | " + Carried("ann", kChest);
+  };
+  for (int slot : {0, 0, 1}) hero().UseBackpackItem(kMain, slot);
+  EXPECT_EQ(toChest(), "potion_heal*2 | torch snare skin") << "the bomb is on its way into the hands";
+  EXPECT_EQ(toChest(), "torch snare | potion_heal*2 skin") << "the snare was refused";
+}
+
+TEST_F(ModelTest, ATrapInTheHandsOfWhoLeavesWithAFullBackpackWaitsInTheChest) {
+  Give("item_snare");
+  hero().UseBackpackItem(kMain, 0);
+  Settle();
+  for (auto itemID : {"item_apple", "item_bomb", "item_sc", "item_skin"}) Give(itemID);
+  Travel("level_woods");
+  EXPECT_EQ(Carried() + " | " + Carried("ann", kChest), "apple bomb sc skin | torch potion_heal*2 skin snare");
 }
 
 // Whoever falls has no time to put anything down, and a trap may find no free place.

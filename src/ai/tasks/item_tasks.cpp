@@ -89,9 +89,7 @@ class RemoveFromLocation : public Action {
   Status OnUpdate() override {
     const std::string loid = *_GameItemObject ? (*_GameItemObject)->loid() : *_LOID;
     // It may just have been smashed: its tree runs until the frame ends.
-    if (!currentLocation() || !currentLocation()->Exist(loid)) return Status::Success;
-    currentLocation()->DeleteObject(loid);
-    game::TQEvents::SendM2A_GameItemDeleted(loid);
+    if (currentLocation() && currentLocation()->Exist(loid)) App::game()->RemoveFromLocation(loid);
     return Status::Success;
   }
 };

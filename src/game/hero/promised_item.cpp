@@ -8,12 +8,15 @@ namespace rpg::gameitem {
 
 using vald::GameTime;
 
-constexpr double kLongest = 2;  // seconds: the master may also refuse, and says nothing then
+constexpr double kLongest = 2;  // seconds: another peer's refusal isn't heard
 
-struct Promises {
-  rt::OrderedMap<std::string, int> offered;  // entity id -> amount
-  std::string mustStay;
+struct Asked {
+  int times = 0;
   double until = 0;
+};
+struct Promises {  // by entity id
+  rt::OrderedMap<std::string, int> offered;
+  rt::OrderedMap<std::string, Asked> asked;
 };
 static rt::PerPeer<rt::OrderedMap<std::string, Promises>> s_promises;  // by hero
 
@@ -24,7 +27,7 @@ void PromisedItem::Offer(std::string_view heroID, std::string_view entityID, int
 
 bool PromisedItem::Take(std::string_view heroID, std::string_view entityID, int amount) {
   Promises& promises = (*s_promises)[heroID];
-  promises.mustStay.clear();
+  promises.asked.erase(entityID);  // hands hold one thing: no other request for it will be granted
   const int* offered = promises.offered.Get(entityID);
   if (!offered || amount < 1 || amount > *offered) return false;
   promises.offered.erase(entityID);
@@ -33,14 +36,19 @@ bool PromisedItem::Take(std::string_view heroID, std::string_view entityID, int 
 
 void PromisedItem::Set(std::string_view heroID, std::string_view entityID) {
   Offer(heroID, entityID, 1);
-  Promises& promises = (*s_promises)[heroID];
-  promises.mustStay = entityID;
-  promises.until = GameTime::gameTime() + kLongest;
+  const bool again = MustStay(heroID, entityID);
+  Asked& asked = (*s_promises)[heroID].asked[entityID];
+  asked = {again ? asked.times + 1 : 1, GameTime::gameTime() + kLongest};
+}
+
+void PromisedItem::Refused(std::string_view heroID, std::string_view entityID) {
+  if (MustStay(heroID, entityID)) --(*s_promises)[heroID].asked[entityID].times;
 }
 
 bool PromisedItem::MustStay(std::string_view heroID, std::string_view entityID) {
   const Promises* promises = s_promises->Get(heroID);
-  return promises && !entityID.empty() && promises->mustStay == entityID && GameTime::gameTime() < promises->until;
+  const Asked* asked = promises ? promises->asked.Get(entityID) : nullptr;
+  return asked && asked->times > 0 && GameTime::gameTime() < asked->until;
 }
 
 }  // namespace rpg::gameitem

@@ -63,6 +63,7 @@ class Behavior : public rt::Object, public std::enable_shared_from_this<Behavior
   void Init(LocationObject& me, ILocationObjectParams* params);  // once, when its object comes onto a location
   void Deinit();
   LocationObject* me() const;
+  virtual void Forget(std::string_view /*loid*/) {}  // another object has gone: whatever was kept for it ends
 
   virtual BehaviorType behaviorType() const = 0;
   virtual bool changed() const { return false; }  // from what the location's record says

@@ -39,6 +39,7 @@ class Interactable : public Behavior, public IInteractable, public IUpdatable {
   bool instant() const override;
   void Interact(std::string_view actorLOID, rt::Value param = {}) override;
   void StopInteraction(std::string_view actorLOID) override;
+  void Forget(std::string_view loid) override { StopInteraction(loid); }
 
   bool needUpdate() const override { return !instant(); }
   void Update(float dt) override;

@@ -167,10 +167,19 @@ void Location::DeleteObject(std::string_view loid) {
   object->End();
   m_ended.push_back(objects[loid]);
   objects.erase(loid);
+  Forget(*object);
+}
+
+void Location::Forget(const LocationObject& gone) {
+  for (const auto& [loid, object] : objects)
+    if (object->behavior()) object->behavior()->Forget(gone.loid());
 }
 
 void Location::SetObjectState_Active(std::string_view loid, bool active) {
-  if (LocationObject* object = Find(loid)) object->SetActive(active);
+  LocationObject* object = Find(loid);
+  if (!object) return;
+  object->SetActive(active);
+  if (!active) Forget(*object);
 }
 
 void Location::SetObjectState_Transform(std::string_view loid, game::ITransformation& t) {

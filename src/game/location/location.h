@@ -81,9 +81,10 @@ class Location : public rt::Object {
                                     std::string_view loid = {}) {
     return AddRuntimeObject(std::move(gameItem), game::Transformation(position, rotation), params, loid);
   }
+  // What goes, or is hidden, leaves every zone and every work, on whatever way.
   void DeleteObject(std::string_view loid);  // an error line when it isn't there
-
   void SetObjectState_Active(std::string_view loid, bool active);
+
   void SetObjectState_Transform(std::string_view loid, game::ITransformation& t);
   void SetObjectState_Transform(std::string_view loid, game::Position position, game::Rotation rotation) {
     SetObjectState_Transform(loid, game::Transformation(position, rotation));
@@ -92,6 +93,7 @@ class Location : public rt::Object {
  private:
   LocationObject* Find(std::string_view loid) const;
   void InitObject(LocationObject& object, std::string_view loid, ILocationObjectParams* params);
+  void Forget(const LocationObject& gone);
   void AfterRead();
 
   std::string m_locationID;

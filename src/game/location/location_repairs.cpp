@@ -77,7 +77,7 @@ void SendCalledPetsAway(LocationState& state, bool entered) {
   });
 }
 
-void EndFights(const Location& initial, LocationState& state) {
+void EndFights(const Location& initial, LocationState& state, bool woundsStay) {
   auto startAnew = [&](const std::string& loid) {
     LocationObject* record = Saved(state, loid);
     if (!record) return;
@@ -88,14 +88,28 @@ void EndFights(const Location& initial, LocationState& state) {
   bool bossAwaits = false;
   for (const auto& [loid, object] : initial.objects) {
     if (object->behaviorType() != BehaviorType::Enemy || IsBeaten(initial, state, loid)) continue;
-    startAnew(loid);
-    if (!IsBoss(object->gameItem().get())) continue;
+    const bool boss = IsBoss(object->gameItem().get());
+    LocationObject* record = Saved(state, loid);
+    if (boss && woundsStay && record) record->ClearTransform();
+    else startAnew(loid);
+    if (!boss) continue;
     bossAwaits = true;
     state.objects.EraseIf([&](const auto& entry) { return IsNewcomerOf(loid, entry.first); });
   }
   if (!bossAwaits) return;
   for (const auto& [loid, object] : initial.objects)  // the stone heals again
     if (object->behaviorType() == BehaviorType::iHeal) startAnew(loid);
+}
+
+void EmptyZones(const Location& initial, LocationState& state) {
+  auto lies = [&](const std::string& loid) {
+    const LocationObject* added = Saved(state, loid);
+    ILocationObject* object = added && added->runtime() ? added : initial.GetObject(loid);
+    return object && !object->behaviorAs<Creature>() && !std::ranges::count(state.deletedObjects, loid);
+  };
+  for (const auto& entry : state.objects)
+    if (auto* zone = entry.second->behaviorAs<Interactable_Trigger>())
+      zone->triggerObjects.EraseIf([&](const auto& visitor) { return !lies(visitor.first); });
 }
 
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion) {

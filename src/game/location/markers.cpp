@@ -55,7 +55,11 @@ void Spawn::OnSpawned(const ev::M2M_Spawned& e) {
 }
 
 void Spawn::OnDead(const ev::S2S_Dead& e) {
-  if (spawnedLOID.empty() || e.receiver() != spawnedLOID) return;
+  Forget(e.receiver());
+}
+
+void Spawn::Forget(std::string_view loid) {
+  if (spawnedLOID.empty() || loid != spawnedLOID) return;
   spawnedLOID.clear();
   spawned = false;
 }

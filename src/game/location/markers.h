@@ -37,7 +37,7 @@ class Dummy final : public Behavior {
   bool needSave() const override { return false; }
 };
 
-// Asks for a creature, and remembers it until it dies.
+// Asks for a creature, and remembers it until it dies or goes.
 class Spawn final : public Behavior {
   RPG_BEHAVIOR(Spawn, Behavior, Spawn)
  public:
@@ -53,6 +53,7 @@ class Spawn final : public Behavior {
   void DoSpawn(int heroLevel) { DoSpawn(heroLevel, position()); }
   void DoSpawn(int heroLevel, game::Position position);
 
+  void Forget(std::string_view loid) override;
   bool changed() const override { return spawned || !spawnedLOID.empty(); }
   bool needSave() const override { return Behavior::needSave() || !spawnID.empty() || spawnType != SpawnType::Level; }
 

@@ -36,6 +36,11 @@ void Interactable_Trigger::OnExit(const ev::M2A_OnTriggerExit& e) {
   OnTrigger(e->loid, e->itemID, false);
 }
 
+void Interactable_Trigger::Forget(std::string_view loid) {
+  Interactable::Forget(loid);
+  RemoveFromTrigger(loid);
+}
+
 bool Interactable_Trigger::InTriggerItemType(std::string_view itemID) const {
   return !itemID.empty() && std::ranges::any_of(triggerObjects, [&](auto& entry) { return entry.second == itemID; });
 }

@@ -5,6 +5,7 @@
 #include "game/events/items.h"
 #include "game/events/things.h"
 #include "game/game.h"
+#include "game/hero/promised_item.h"
 #include "game/location/explosives.h"
 #include "game/location/location.h"
 
@@ -59,37 +60,43 @@ void Game::OnA2M_TakeToHand(const ev::A2M_TakeToHand& e) {
   if (IsCarriable(m_currentLocation->GetObject(loid)) && CanInteract(heroID, loid)) TakeToHand({heroID, loid});
 }
 
+// Who is refused may dispose of the item again: a hero of this device at once, the others after a moment.
 void Game::OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
+  if (decidesOnLocation() && !TakeToHandFromBackpack(e) && IsLocalHero(e.receiver()))
+    gameitem::PromisedItem::Refused(e.receiver(), e->entityID);
+}
+
+bool Game::TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
   const std::string& heroID = e.receiver();
-  if (!decidesOnLocation()) return;
   SharedHero hero = GetHero(heroID);
   ITransformation* place = GetHeroTransform(heroID);
   IBackpack* backpack = hero ? hero->GetBackpack(e->type) : nullptr;
-  if (!backpack || !place || FindCarry(heroID)) return;
+  if (!backpack || !place || FindCarry(heroID)) return false;
 
   // Of a remote hero only the main backpack is known.
   bool owned = IsLocalHero(heroID) ? backpack->HasItem(e->entityID)
                                    : backpack == &hero->backpack() && m_initData.getItemAmount(heroID, e->entityID) > 0;
-  if (!owned) return Refuse(e, "the hero has none");
+  if (!owned) return Refuse(e, "the hero has none"), false;
   auto item = GameItemManager::CreateGameItem<gameitem::Item>(e->entityID);
   SharedItem inHand = item ? GameItemManager::CreateGameItem(item->itemSValue()) : nullptr;
-  if (!inHand) return Refuse(e, "neither bomb nor trap");
+  if (!inHand) return Refuse(e, "neither bomb nor trap"), false;
   constexpr std::ptrdiff_t kMost = 50;  // how many a remote hero owns is only what its peer says
   auto isAlike = [&](const location::LocationObject* object) {
     return object->gameItem()->itemID() == inHand->itemID();
   };
   if (std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isAlike) >= kMost)
-    return Refuse(e, "there are too many here");
+    return Refuse(e, "there are too many here"), false;
 
   Carry carry{heroID, inHand->itemID(), item->itemID()};
   if (inHand->itemID() == kBombID) {
     ILocationObject* object = AddToLocation(inHand, place->position, place->rotation);
-    if (!object) return;
+    if (!object) return false;
     if (auto* bomb = object->behaviorAs<location::Interactable_Bomb>()) bomb->dropperID = heroID;
     carry = {heroID, object->loid()};
   }
   TQEvents::SendM2P_TakeFromBackpack(heroID, {.type = e->type, .entityID = e->entityID, .amount = 1});
   TakeToHand(carry);
+  return true;
 }
 
 // --- Letting go

@@ -120,7 +120,6 @@ void Game::OnM2A_Exploded(const ev::M2A_Exploded& e) {
   if (!decidesOnLocation()) return;
   ILocationObject* object = m_currentLocation->GetObject(e.receiver());
   if (object && object->behaviorType() != BehaviorType::Enemy) RemoveFromLocation(e.receiver());
-  std::erase_if(m_inHands, [&](const Carry& carry) { return carry.object == e.receiver(); });
 }
 
 // --- Healing and power-ups
@@ -197,7 +196,7 @@ void Game::LoseRecentGains(const HeroData& data) {
     int lost = backpack.GetAmount(item) - (had ? *had : 0);  // of all its stacks, so nothing at the later ones
     if (lost < 1) continue;
 
-    data.hero->TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, item->instanceID(), lost);
+    if (!data.hero->TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, item->instanceID(), lost)) continue;
     if (rule == LootWhenDie::Drop) DropGameItem(item, lost, place->position, DropType::Other, true, index++);
     else
       TQEvents::SendA2A_ItemLoosed(

@@ -67,6 +67,7 @@ void Game::RemoveHero(SharedHero hero) {
 
   // The others must not be left waiting for anything of its.
   EndAreasOf(heroID);
+  std::erase_if(m_areaGrants, [&](const AreaGrant& grant) { return grant.heroID == heroID; });
   if (m_currentDialogHeroID == heroID) {
     m_currentDialogHeroID.clear();
     TQEvents::SendM2A_DialogEnd({}, m_currentDialogNpcID);
@@ -96,13 +97,9 @@ void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {
 }
 
 void Game::RemoveHeroFromLocation(const HeroData& data) {
-  if (const Carry* carry = FindCarry(data.heroID)) Release(*carry);
   if (data.hero->weapon()) RemoveFromLocation(data.hero->weapon()->instanceID());
   if (data.hero->hat()) RemoveFromLocation(data.hero->hat()->instanceID());
   RemoveHeroAtTorches(data.heroID);
-  RemoveObjectsFromLocationTriggers({&data.heroID, 1});
-  for (auto& [loid, object] : m_currentLocation->objects)
-    if (auto* work = object->behaviorAs<location::Interactable>()) work->StopInteraction(data.heroID);
   RemoveFromLocation(data.heroID);
 }
 
@@ -182,6 +179,16 @@ Game::HeroData::Holdings Game::GetHeroLoot(const Hero& hero) {
   if (hero.hat()) holdings[hero.hat()->instanceID()] = 1;
   if (hero.shield()) holdings[hero.shield()->instanceID()] = 1;
   return holdings;
+}
+
+// What was paid for, or lay in the hero's own chest, is no loot, and death doesn't take it. An `amount` below 0 went
+// into the chest: of what he has found, first.
+void Game::CountAsOwn(HeroData& data, Text entityID, int amount) {
+  if (!onLocation() || !data.initialLoot) return;
+  for (HeroData::Holdings* holdings : {&*data.initialLoot, &data.loot}) {
+    int& had = (*holdings)[entityID];
+    had = std::min(had + std::max(amount, 0), data.hero->backpack().GetAmount(entityID));
+  }
 }
 
 rt::OrderedMap<Game::SharedItem, int> Game::GetCurrentLocationLoot(Text heroID) const {

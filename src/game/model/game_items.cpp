@@ -51,14 +51,15 @@ std::optional<Stack> StackAt(Hero& hero, Hero::BackpackType type, int slot) {
   return held ? std::optional(Stack{hero, type, slot, *held}) : std::nullopt;
 }
 
+// Either may be refused: what the hero is about to have in his hands stays where it is.
 void Exchange(const Stack& first, const Stack& second) {
-  first.TakeFrom(first);
-  second.TakeFrom(second);
+  if (!first.TakeFrom(first)) return;
+  if (!second.TakeFrom(second)) return void(first.PutInto(first));
   if (first.PutInto(second)) {
     if (second.PutInto(first)) return;
     first.TakeFrom(second);
   }
-  // One was refused: both go back.
+  // There is no room for one: both go back.
   first.PutInto(first);
   second.PutInto(second);
 }
@@ -170,6 +171,7 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
     return true;
   }
   if (ITransformation* place = GetHeroTransform(heroID)) DropGameItem(gi, amount, place->position, DropType::HeroDrop);
+  else hero->PutToBackpack(Hero::BackpackType::CampChest, gi, amount);
   return false;
 }
 
@@ -223,9 +225,15 @@ void Game::OnS2S_SwapBackpackSlots(const ev::S2S_SwapBackpackSlots& e) {
   std::optional<Stack> second = StackAt(*data->hero, e->type2, e->slot2);
   if (!first || !second) return Refuse(e, "no such slot");
 
-  if (e->type1 == e->type2) data->hero->SwapBackpackSlots(e->type1, e->slot1, e->slot2);
-  else if (!GameItem::Same(first->held.item(), second->held.item())) Exchange(*first, *second);
-  else if (first->PutInto(*second)) first->TakeFrom(*first);
+  if (e->type1 == e->type2) return void(data->hero->SwapBackpackSlots(e->type1, e->slot1, e->slot2));
+
+  const IBackpack& backpack = data->hero->backpack();
+  HeroData::Holdings before;
+  for (const Stack& stack : {*first, *second})
+    if (!stack.held.empty()) before[stack.held.item()->instanceID()] = backpack.GetAmount(stack.held.item());
+  if (!GameItem::Same(first->held.item(), second->held.item())) Exchange(*first, *second);
+  else if (first->TakeFrom(*first) && !first->PutInto(*second)) first->PutInto(*first);
+  for (const auto& [entityID, amount] : before) CountAsOwn(*data, entityID, backpack.GetAmount(entityID) - amount);
 }
 
 void Game::OnS2S_SortBackpackSlots(const ev::S2S_SortBackpackSlots& e) {

@@ -6,6 +6,7 @@
 #include "game/game.h"
 #include "game/hubs.h"
 #include "game/location/location_repairs.h"
+#include "game/location/markers.h"
 #include "game/storage/interfaces.h"
 #include "quests/quest_system.h"
 
@@ -15,40 +16,6 @@ using location::Location;
 using location::LocationState;
 
 // --- Entering
-
-namespace {
-
-constexpr std::string_view kKeptDungeon = "sys_keptDungeon", kPlaceInDungeon = "left";
-
-void Forget(std::string_view locationID, const Game::InitData& data, GameVariables& variables) {
-  data.locationStateProvider->Delete(locationID);
-  data.questStateProvider->Delete(locationID);
-  variables.GetLevelVariables(locationID)->DeleteVariable("hud");  // its tasks and its arrow
-}
-
-// Roads and generated dungeons are made anew for each visit. But who goes to a hub, to sell what doesn't fit into the
-// backpack, and straight back finds the same dungeon. Gives the place to return to.
-std::shared_ptr<Transformation> KeepOrForget(std::string_view left, std::string_view now,
-                                             const std::shared_ptr<Transformation>& place, const Game::InitData& data,
-                                             GameVariables& variables) {
-  const std::string kept = variables.GetGlobalQuestVariable(kKeptDungeon);
-  const bool onTheWay = IsHub(now) || Game::IsRoadLevel(now) || now == Game::mapLocationID;
-  if (!kept.empty() && !onTheWay) {
-    variables.SetGlobalQuestVariable(kKeptDungeon, {});
-    if (now == kept && data.locationStateProvider->Exist(kept))
-      return variables.GetLevelVariables(kept)->GetVariable<std::shared_ptr<Transformation>>(kPlaceInDungeon);
-    Forget(kept, data, variables);
-  }
-  if (Game::IsRandomLevel(left) && IsHub(now)) {
-    variables.SetGlobalQuestVariable(kKeptDungeon, left);
-    variables.GetLevelVariables(left)->SetVariable(kPlaceInDungeon, place);
-  } else if (Game::IsRandomLevel(left) || Game::IsRoadLevel(left)) {
-    Forget(left, data, variables);
-  }
-  return nullptr;
-}
-
-}  // namespace
 
 void Game::EnterLocation(std::string newLocation, std::string newEnter) {
   if (newLocation.empty()) return;
@@ -60,6 +27,7 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
 }
 
 void Game::Arrive(std::string newLocation) {
+  m_newTry = true;
   m_currentLocationEntered = newLocation != m_currentLocationID;
   const std::shared_ptr<Transformation> place = m_currentLocationSavePos;
   ExitLocation(newLocation);
@@ -71,8 +39,48 @@ void Game::Arrive(std::string newLocation) {
   constexpr std::size_t kRemembered = 1000;  // or a long game would outgrow its record
   if (m_visitedLocations.size() >= kRemembered) m_visitedLocations.erase(m_visitedLocations.begin());
   m_visitedLocations.push_back(m_currentLocationID);
-  if (auto back = KeepOrForget(m_previousLocationID, m_currentLocationID, place, m_initData, *m_gameVariables))
-    m_currentLocationSavePos = back;
+  if (auto back = KeepOrForget(m_previousLocationID, m_currentLocationID, place)) m_currentLocationSavePos = back;
+}
+
+// Roads and generated dungeons are made anew for each visit. But who goes to a hub, to sell what doesn't fit into the
+// backpack, and straight back finds the same dungeon. Gives the place to return to.
+std::shared_ptr<Transformation> Game::KeepOrForget(Text left, Text now, const std::shared_ptr<Transformation>& place) {
+  constexpr Text kKeptDungeon = "sys_keptDungeon", kPlaceInDungeon = "left";
+  GameVariables& variables = *m_gameVariables;
+  const std::string kept = variables.GetGlobalQuestVariable(kKeptDungeon);
+  const bool onTheWay = IsHub(now) || IsRoadLevel(now) || now == mapLocationID;
+  if (!kept.empty() && !onTheWay) {
+    variables.SetGlobalQuestVariable(kKeptDungeon, {});
+    if (now == kept && HasLocationSave(kept))
+      return variables.GetLevelVariables(kept)->GetVariable<std::shared_ptr<Transformation>>(kPlaceInDungeon);
+    ForgetLocation(kept);
+  }
+  if (IsRandomLevel(left) && IsHub(now)) {
+    variables.SetGlobalQuestVariable(kKeptDungeon, left);
+    variables.GetLevelVariables(left)->SetVariable(kPlaceInDungeon, place);
+  } else if (IsRandomLevel(left) || IsRoadLevel(left)) {
+    ForgetLocation(left);
+  }
+  return nullptr;
+}
+
+void Game::ForgetLocation(Text locationID) {
+  if (master()) StoreWhatLies(locationID);
+  m_initData.locationStateProvider->Delete(locationID);
+  m_initData.questStateProvider->Delete(locationID);
+  m_gameVariables->GetLevelVariables(locationID)->DeleteVariable("hud");  // its tasks and its arrow
+}
+
+// What has been won there and still lies about, for want of room, waits in a hero's chest.
+void Game::StoreWhatLies(Text locationID) {
+  auto state = m_initData.locationStateProvider->Load<LocationState>(locationID);
+  if (!state) return;
+  for (const auto& [loid, object] : state->objects) {
+    const auto* drop = object->behaviorAs<location::Drop>();
+    if (!drop || !object->runtime()) continue;
+    for (const SharedHero& hero : m_localHeroes)
+      if (hero->PutToBackpack(gameitem::Hero::BackpackType::CampChest, drop->dropItem, drop->dropAmount)) break;
+  }
 }
 
 void Game::GoOn(std::string enterID) {
@@ -106,7 +114,6 @@ void Game::ExitLocation(Text newLocation) {
   if (newLocation == m_currentLocationID) return;
 
   ClearCurrentLocationSavePos();
-  m_heroAtTorches.clear();
   for (auto& data : m_heroesData) {
     data->loot.clear();
     data->initialLoot.reset();
@@ -118,12 +125,13 @@ void Game::ExitLocation(Text newLocation) {
 }
 
 void Game::UnloadLocation() {
-  for (const Carry& carry : std::exchange(m_inHands, {}))
-    if (!carry.trapItemID.empty()) Release(carry);
+  m_heroAtTorches.clear();  // who stands at one there is told anew
   m_areaGrants.clear();
   m_currentDialogHeroID.clear();
   m_questSystem = nullptr;
   m_currentLocation = nullptr;
+  for (const Carry& carry : std::exchange(m_inHands, {}))
+    if (!carry.trapItemID.empty()) Release(carry);
 }
 
 // --- Loading
@@ -150,12 +158,14 @@ bool Game::LoadCurrentLocation() {
     m_gameVariables->SetLevelFoundSecrets(id, CalculateFoundSecrets(questSystem()));
   if (auto* saved = state ? dynamic_cast<LocationData*>(state->customData.get()) : nullptr)
     m_fogOfWar = saved->fogOfWar;
+  m_newTry = false;
   if (std::exchange(m_currentLocationEntered, false)) TQEvents::SendM2A_OnLocationEnter();
   return true;
 }
 
 void Game::RepairState(LocationState& state) const {
-  location::EndFights(*m_currentLocation, state);
+  location::EndFights(*m_currentLocation, state, !m_newTry || difficultyParams().saveBossHP);
+  location::EmptyZones(*m_currentLocation, state);
   if (m_currentLocationID == gloamfenStoneBossLocationID) location::FixGFStoneBossSphere(*m_currentLocation, state);
   else location::ResetTransportableObjects(*m_currentLocation, state);
   location::SendCalledPetsAway(state, m_currentLocationEntered);

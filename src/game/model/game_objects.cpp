@@ -37,9 +37,11 @@ ILocationObject* Game::AddToLocation(SharedItem gi, Position pos, Rotation rot) 
   return object;
 }
 
-// The scene may have an object of that loid where the location has none, as it has for a weapon in a hand.
+// The scene may have an object of that loid where the location has none, as it has for a weapon in a hand. Hands are
+// let go first: the request for it may just have been granted.
 void Game::RemoveFromLocation(Text loid) {
   if (!onLocation()) return;
+  if (const Carry* carry = FindCarry(loid)) Release(*carry);
   if (m_currentLocation->Exist(loid)) m_currentLocation->DeleteObject(loid);
   TQEvents::SendM2A_GameItemDeleted(loid);
 }
@@ -93,8 +95,8 @@ void Game::OnM2A_Activate(const ev::M2A_Activate& e) {
 void Game::OnA2M_Interact(const ev::A2M_Interact& e) {
   if (!decidesOnLocation()) return;
   if (!ActiveBehavior<location::IActor>(*m_currentLocation, e.receiver())) return;
-  auto* target = m_currentLocation->GetBehavior<location::Interactable>(e.data());
-  if (target && !target->availableForInteraction())  // another hero has been quicker
+  auto* target = ActiveBehavior<location::Interactable>(*m_currentLocation, e.data());
+  if (!target || !target->availableForInteraction())  // it has gone, or another hero has been quicker
     return TQEvents::SendM2A_InteractionFailed(e.receiver(), e.data());
   if (!HasNeededItem(e.receiver(), e.data())) return Refuse(e, "the needed item is missing");
   Interact(e.receiver(), e.data());

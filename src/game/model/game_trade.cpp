@@ -31,10 +31,7 @@ void Game::OnS2S_BuyItem(const ev::S2S_BuyItem& e) {
   GameUtils::OfferToQuickPanel(*data->hero, *slot->item());
   TQEvents::SendS2S_ItemBought(data->heroID, TQEvents::ItemBoughtParams::Create(slot->item(), e->amount));
 
-  // What was paid for is no loot, and death doesn't take it.
-  if (!onLocation() || !data->initialLoot) return;
-  (*data->initialLoot)[boughtID] += e->amount;
-  data->loot[boughtID] += e->amount;
+  CountAsOwn(*data, boughtID, e->amount);
 }
 
 void Game::OnS2S_SellItem(const ev::S2S_SellItem& e) {

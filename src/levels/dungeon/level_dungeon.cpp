@@ -93,6 +93,7 @@ void Level_Dungeon::Init() {
 // Each step is left before its work, so that one which throws can't hold the loading screen up for ever.
 void Level_Dungeon::OnUpdate() {
   LevelBase::OnUpdate();
+  if (beingLeft()) return;
   switch (m_state) {
     case State::Initial:
       if (runtimeObjectsRoot()) m_state = State::Generate;  // Init has run

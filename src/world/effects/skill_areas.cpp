@@ -97,8 +97,7 @@ void PowerUpArea::Init(float value) {
 }
 
 void PowerUpArea::_OnTriggerEnter(GameItemObject& gio) {
-  if (std::ranges::count(m_gios, gio.loid()) > 0) return;
-  m_gios.push_back(gio.loid());
+  if (std::ranges::count(m_gios, gio.loid()) == 0) m_gios.push_back(gio.loid());  // else he has fallen here, and risen
   SendEvent(gio.loid(), true);
 }
 
