@@ -26,7 +26,7 @@ TEST_F(Online, PartnersHavePanelsAndMarksAndNoWindowPauses) {
   EXPECT_TRUE(top() == "_Map" && !paused());
   EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player4"));
   Close(players[1]->machine());
-  Until("the panel to go", [&] { return !players[0]->Sees("Partner2"); });
+  for (int left : {0, 2}) Until("the panel to go", [&] { return !players[left]->Sees("Partner2"); });
   EXPECT_EQ(hud()._Players[1]->hero->instanceID(), players[2]->heroID());
   EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player2"));
 }

@@ -12,7 +12,6 @@
 #include "game/game.h"
 #include "game/location/location.h"
 #include "net/coop.h"
-#include "net/net_server.h"
 #include "quests/nodes/task_nodes.h"
 #include "quests/quest_system.h"
 #include "runtime/anim/animator.h"
@@ -63,10 +62,7 @@ void HUD::Subscribe() {
 
   if (Social* social = App::social())
     social->onAchievementUnlocked.Add(this, [this](const std::string& id) { OnAchievementUnlocked(id); });
-  if (Coop* coop = App::coop()) {
-    coop->onPlayerReady.Add(this, [this](const Coop::IPlayer&) { RebuildPlayers(); });
-    App::server().onPlayerDisconnected.Add(this, [this](int) { RebuildPlayers(); });
-  }
+  if (Coop* coop = App::coop()) coop->onPlayerReady.Add(this, [this](const Coop::IPlayer&) { RebuildPlayers(); });
 }
 
 // --- what the level and its things ask for

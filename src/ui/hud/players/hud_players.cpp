@@ -159,6 +159,12 @@ void HUD::RebuildPlayers() {
 }
 
 void HUD::UpdatePlayers(float dt) {
+  // Who leaves stays in the game until all has been read that he said before.
+  auto hasLeft = [](const Ref<Player>& player) {
+    return player->hero && !App::game()->GetHero(player->hero->instanceID());
+  };
+  if (App::isCoop() && std::ranges::any_of(m_players, hasLeft)) RebuildPlayers();
+
   if (m_badConnectionTimer) {
     Show(_BadConnection, App::server().badConnection());
     m_badConnectionTimer.Reset(1);
