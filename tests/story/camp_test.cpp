@@ -58,7 +58,7 @@ void BringTheHammer(Party& party) {
 
 const Visit kCamp{"level_camp", {.level = 2, .items = {{"shield_01"}}}, MeetTheCamp};
 const Visit kCampWithTheHammer{
-    "level_camp", {.level = 4, .items = {{"item_sc", 160}, {"item_metal", 2}, {"item_silver", 2}}}, BringTheHammer};
+    "level_camp", {.level = 3, .items = {{"item_sc", 160}, {"item_metal", 2}, {"item_silver", 2}}}, BringTheHammer};
 
 using Camp = Party;
 VISIT_TESTS(Camp, kCamp)
