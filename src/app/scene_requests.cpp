@@ -212,7 +212,8 @@ void ClearSceneGameObjects() {
 
 void FallBack(std::string_view why) {
   vald::LOG::ErrorF("App: {0}", why);
-  bool hasCamp = game() && currentSaveIndex() >= 0;  // a survival game has none
+  // A survival game has none, and a guest would be there without the others.
+  bool hasCamp = game() && currentSaveIndex() >= 0 && data().slotHoldsGame;
   if (hasCamp && !std::exchange(s_flow->campTried, true)) {
     LoadCamp(true);
     const std::string& failed = game()->previousLocationID();

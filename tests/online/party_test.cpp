@@ -9,6 +9,7 @@
 #include "game/events/tq_event_names.h"
 #include "online_test.h"
 #include "runtime/anim/animator.h"
+#include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
 #include "shell/game_starts.h"
 #include "shell/saves/saves.h"
@@ -366,6 +367,16 @@ TEST_F(OnlineTest, WhoLeavesIsNotCalledBackByTheHostWhoGoesOn) {
   for (int i : {1, 2, 3}) EXPECT_TRUE(party[i]->Do(&App::isInMainMenu)) << i;
   EXPECT_EQ(party[0]->locationID(), kCave);
   EXPECT_EQ(App::coop()->playerCount(), 1);
+}
+
+TEST_F(OnlineTest, WhoseOwnContentLacksAPlaceGoesHome) {
+  Cave();
+  Player& guest = *PlayOnline(Yard(), 2)[1];
+  guest.Do([] { rt::Resources::AddFile("Locations/level_cave.plan.json", "{"); });
+  App::LoadLevel(std::string(kCave));
+  guest.Until("the main menu", &App::isInMainMenu);
+  Until("the host's game to go on", [] { return App::coop()->playerCount() == 1 && !App::loadingShown(); });
+  EXPECT_FALSE(TakeErrors().empty());
 }
 
 TEST_F(OnlineTest, TheOthersGoOnWhenOneIsCutOffWhileLoading) {
