@@ -30,7 +30,7 @@ using rt::Vec3;
 namespace {
 
 constexpr double kReachSeconds = 0.35;  // a little more than the clip takes to touch it
-constexpr double kDoubleTapSeconds = 0.3;
+constexpr double kDoubleTapSeconds = 0.4;
 
 HeroInteractionObject* AsHIO(GameItemObject* gio) {
   return dynamic_cast<HeroInteractionObject*>(gio);
