@@ -262,10 +262,14 @@ TEST_F(CreatureTest, ItTurnsToWhoeverIsNearest) {
   put(*players[1], -6);
   Until(
       "a bite", [&] { return Blows(*players[0]) > 0; }, 5);
-  put(*players[0], -1.25f);
-  put(*players[1], 0.9f);
-  Until(
-      "a bite at the nearer", [&] { return Blows(*players[1]) > 0; }, 4);
+  ASSERT_EQ(Host()->target().loid(), players[0]->heroID());
+  game::TQEvents::SendA2A_Freeze(players[0]->heroID(), {.target = "foe", .duration = 2});  // so its blow ends
+  Wait(0.6f);
+  put(*players[0], -1);
+  Wait(0.1f);
+  put(*players[1], 0.8f);
+  Wait(1);
+  EXPECT_EQ(Host()->target().loid(), players[1]->heroID());
 }
 
 TEST_F(CreatureTest, ABlotSplitsUnlessItIsFrozenOrItsHalvesAreUnknown) {

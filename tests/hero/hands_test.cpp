@@ -226,19 +226,21 @@ TEST_F(Interaction, ABlockIsPushedAsFarAsTheClick) {
   EXPECT_EQ(StateOf(player), State::PushPull) << "it keeps hold";
 }
 
-TEST_F(Interaction, ASecondPressAtAnyMomentLeavesTheBlockToWhoHoldsIt) {
-  Player& player = PlayArmed({"@,b,,,"});
-  for (int frames = 0; frames < 8; ++frames) {
-    player.Approach("b");
-    player.Hold(ControlType::Action);
-    Frames(1);
-    player.Release(ControlType::Action);
+TEST_F(Interaction, APressAsHeArrivesAtABlockLeavesItToNobody) {
+  Player& player = PlayArmed({"@,,b,,,"});
+  const Vec3 home = player.position();
+  for (int frames = 0; frames < 4; ++frames) {
+    const int asked = machine().Heard(TQEventType::A2M_TakeToHand);
+    HeroOf(player).MoveToAction(*GameItemObject::GetByLOID("b"));
+    Until(
+        "him to reach for it", [&] { return machine().Heard(TQEventType::A2M_TakeToHand) > asked; }, 4);
     Frames(frames);
     player.Tap(ControlType::Action);
     Wait(0.5f);
     EXPECT_EQ(App::game()->IsInHand("b"), StateOf(player) == State::PushPull) << frames;
-    if (StateOf(player) == State::PushPull) player.Tap(ControlType::Action);
-    Wait(0.3f);
+    HeroOf(player).Stop();
+    TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(home, {}));
+    Wait(0.5f);
     EXPECT_FALSE(App::game()->IsInHand("b")) << frames;
   }
 }
