@@ -176,7 +176,7 @@ TEST_F(SceneFlowTest, WhoIsSentOnWhileAPlaceLoadsGetsThere) {
   for (int frames = 20; frames < 30; ++frames) {
     App::LoadLevel("level_woods");
     Step(frames);
-    App::LoadCamp();
+    App::LoadCamp(false);
     RunUntilShown();
     EXPECT_EQ(scene(), "level_camp") << frames;
   }
