@@ -162,7 +162,7 @@ void Leave(Party& party) {
   }
   EXPECT_EQ(party.Variable("kill_final_boss"), "true");
   for (const char* name : {"princess_protected", "has_ship"})
-    if (hasMarit) EXPECT_EQ(party.Variable(name), "true");
+    EXPECT_TRUE(!hasMarit || party.Variable(name) == "true") << name;
   EXPECT_FALSE(party.IsOpen("coming_soon")) << "Gloamfen comes first";
   for (Player* each : party.players)
     EXPECT_TRUE(each->Do([] { return App::social()->IsAchievementComplete("questSavePrincessFinal"); }));
