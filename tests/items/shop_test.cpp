@@ -152,7 +152,7 @@ TEST_F(Shops, WhatIsOfferedAndWhatIsRefused) {
     return Rows();
   };
   Hero& hero = player.hero();
-  while (hero.level() < 3) hero.AddExperience(hero.GetNextLevelExperience());
+  while (hero.level() < 2) hero.AddExperience(hero.GetNextLevelExperience());
   EXPECT_EQ(offer({"weapon_sword", "item_nonsense", "item_sc", "item_apple"}), "item_apple");
   Lines errors = TakeErrors();
   ASSERT_EQ(errors.size(), 2u);
