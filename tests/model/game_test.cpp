@@ -230,6 +230,7 @@ TEST_F(ModelTest, WhatComesOutOfOnesOwnChestIsNotFound) {
     return found;
   };
   EXPECT_EQ(toggle(0, 1), "") << "two potions";
+  EXPECT_EQ(hero().quickPanel().GetItem(0), "item_potion_heal") << "and at hand, like those that are found";
   Give("item_potion_heal", 3);
   EXPECT_EQ(toggle(3, 3), "item_potion_heal*3 ");
   EXPECT_EQ(toggle(0, 1), "");

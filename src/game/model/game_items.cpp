@@ -233,7 +233,11 @@ void Game::OnS2S_SwapBackpackSlots(const ev::S2S_SwapBackpackSlots& e) {
     if (!stack.held.empty()) before[stack.held.item()->instanceID()] = backpack.GetAmount(stack.held.item());
   if (!GameItem::Same(first->held.item(), second->held.item())) Exchange(*first, *second);
   else if (first->TakeFrom(*first) && !first->PutInto(*second)) first->PutInto(*first);
-  for (const auto& [entityID, amount] : before) CountAsOwn(*data, entityID, backpack.GetAmount(entityID) - amount);
+  for (const auto& [entityID, amount] : before) {
+    const int moved = backpack.GetAmount(entityID) - amount;
+    CountAsOwn(*data, entityID, moved);
+    if (moved > 0) GameUtils::OfferToQuickPanel(*data->hero, *backpack.GetSlot(entityID)->item());
+  }
 }
 
 void Game::OnS2S_SortBackpackSlots(const ev::S2S_SortBackpackSlots& e) {
