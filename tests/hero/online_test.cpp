@@ -48,6 +48,18 @@ TEST_F(Online, APartnerShowsWhatItsPlayerDoes) {
       "its death is shown", [&] { return machine().Heard(TQEventType::S2S_DeathShown, guest.heroID()) == 1; }, 6);
 }
 
+TEST_F(Online, AWindowStopsWhoStepsBehindHisShield) {
+  Player& guest = Begin({"@,,,,,", "@,,,,,"});
+  guest.Hold(ControlType::Block);
+  guest.Steer({1, 0});
+  Wait(0.5f);
+  guest.Tap(ControlType::Map);
+  Wait(0.2f);
+  const Vec3 stood = guest.position();
+  Wait(1);
+  EXPECT_LT(rt::Distance(guest.position(), stood), 0.1f);
+}
+
 TEST_F(Online, NobodySpeaksForAnothersHero) {
   Player& guest = Begin({"@,,,", "@,,,"});
   std::string hostID = host->heroID();

@@ -216,6 +216,31 @@ TEST_F(Wishes, AClickOnTwoWhoCoverEachOtherMeansTheOneInReach) {
       "a blow", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 1);
 }
 
+TEST_F(Wishes, WhoClicksOnWhereAFoeHasFallenOpensNoChestBehindHim) {
+  Player& player = PlayArmed({",,,,,,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse, R"(, "objects": [
+    {"id": "d", "item": "enemy_toll_keeper", "position": [8.2, 0, 5]},
+    {"id": "c", "item": "inter_chest", "position": [8.2, 0, 5.8]}])");
+  const Vec3 pixel = rt::World::current().All<rpg::Gameplay>().at(0)->heroCamera()->camera().WorldToScreen(
+      Where("c") + rt::kUp * 0.3f);
+  machine().mouse().Move({pixel.x, pixel.y});
+  auto click = [&] {
+    machine().mouse().Press();
+    Frames(2);
+    machine().mouse().Release();
+    Wait(0.2f);
+  };
+  for (int clicks = 0; clicks < 12; ++clicks) {
+    if (clicks == 6) TQEvents::SendA2A_Die("d", DamageType::Hit);
+    click();
+  }
+  EXPECT_GT(machine().Heard(TQEventType::S2S_Damaged, "d"), 0);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "c"), 0);
+  Wait(0.6f);
+  click();
+  Until(
+      "the chest", [&] { return machine().Heard(TQEventType::M2A_OnInteraction, "c") > 0; }, 3);
+}
+
 TEST_F(Wishes, WhoIsCalledAwayFromAChestSeesItsPromptAgain) {
   Player& player = PlayArmed({",,,,,,", ",,,,c,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse);
   player.Click(Where("c") + Vec3{0, 0.4f, 0});

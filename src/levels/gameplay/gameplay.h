@@ -142,7 +142,8 @@ class Gameplay : public GameplayBase {
     rt::Vec2 pixel;
     rt::Vec3 point;  // of the ground, when that was pressed
     double time = -1;
-    bool onThing = false;
+    bool onThing = false;  // or on a foe
+    bool onFoe = false;
     bool twice = false;
   } m_tap;  // the last one
   bool m_newJoystickValue = false;

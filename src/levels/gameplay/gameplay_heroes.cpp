@@ -286,7 +286,8 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   const bool isFoe = purpose.target && purpose.target.lo()->behaviorType() == BehaviorType::Enemy;
   // The second of two quick ones, under which something else may have come by now. A third is a wish of its own, for
   // people also click on and on.
-  if (!isFoe && IsTap(touchPos) && !std::exchange(m_tap.twice, true)) {
+  const bool isMeantForFoe = m_tap.onFoe && purpose.thing;  // who has just fallen, and not for what lay behind him
+  if (!isFoe && IsTap(touchPos) && (isMeantForFoe || !std::exchange(m_tap.twice, true))) {
     m_tap.time = rt::Clock::current().unscaledTime;
     if (m_tap.onThing) m_currentHeroTouchID = -1;
     return true;
@@ -295,7 +296,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
     if (purpose.thing) hero.MoveToAction(*touched);
     else hero.AttakTarget(purpose.target);
     m_currentHeroTouchID = -1;
-    if (!isFoe) m_tap = {.pixel = touchPos, .time = rt::Clock::current().unscaledTime, .onThing = true};
+    m_tap = {.pixel = touchPos, .time = rt::Clock::current().unscaledTime, .onThing = true, .onFoe = isFoe};
     if (auto* creature = dynamic_cast<gameobject::CreatureHost*>(touched))
       creature->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     else Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
