@@ -6,6 +6,7 @@
 #include "foundation/log.h"
 #include "foundation/record_json.h"
 #include "game/events/game_events.h"
+#include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/tq_event_names.h"
 #include "game/game.h"
@@ -168,6 +169,14 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
 void Coop::TellFlags(int playerID) {
   if (m_player->agreedToExit) Send(Events::AgreeToExit, true, playerID);
   if (m_player->onUI != OnUIType::None) Send(Events::OnUI, int(m_player->onUI), playerID);
+
+  const gameitem::Hero& hero = *m_player->hero;
+  auto wears = [&](const auto& worn, std::string_view bare) {
+    game::TQEvents::SendA2O_ItemEquipped(hero.instanceID(), worn ? worn->itemID() : bare);
+  };
+  if (hero.weapon()) wears(hero.weapon(), {});
+  wears(hero.hat(), gameitem::Hero::UNEQUIPPED_HAT_ITEMID);
+  wears(hero.shield(), gameitem::Hero::UNEQUIPPED_SHIELD_ITEMID);
 }
 
 void Coop::AgreeToExit(bool agree) {

@@ -640,11 +640,14 @@ void Player::Meddle(std::uint32_t seed) {
       Action,      Action, Action, Block,     Dig,      Skill1, Skill2, QuickPanel1, QuickPanel2, QuickPanel3,
       QuickPanel4, Submit, Cancel, Inventory, TabRight, Up,     Down,   Left,        Right,       MoveToChestBackpack};
   PressAtRandom(seed, controls);
-  m_order = [this, press = m_order, chance = std::mt19937(seed), frames = 0, goal = std::string()]() mutable {
-    constexpr int kWay = 150, kPresses = 150, kRest = 75;
+  m_order = [this, press = m_order, chance = std::mt19937(seed), frames = 0, framesInWindows = 0,
+             goal = std::string()]() mutable {
+    constexpr int kWay = 150, kPresses = 150, kRest = 75, kWindows = 240;
     if (frames == 0) goal = playing() ? AnyThing(chance, 12) : "";
     const int frame = std::exchange(frames, (frames + 1) % (kWay + kPresses + kRest));
     const bool hasControl = playing() && App::onUI() == OnUIType::None;
+    framesInWindows = hasControl ? 0 : framesInWindows + 1;
+    if (framesInWindows > kWindows) Pulse(chance() % 6 ? Cancel : Submit);      // enough of that
     if (hasControl && frame == kWay + kPresses) return LetGo(), Steer({1, 0});  // no click sends it on
     if (hasControl && frame > kWay + kPresses) return LetGo();
     const bool isOnItsWay = frame < kWay && !goal.empty() && hasControl && Alive(goal);
@@ -655,11 +658,13 @@ void Player::Meddle(std::uint32_t seed) {
 
 std::string Player::AnyThing(std::mt19937& chance, float radius) const {
   std::vector<std::string> things;
+  const bool isToStrike = chance() % 4 == 0;
   for (const ILocationObject* object : App::game()->location()->GetAllLocationObjects()) {
     const GameItemObject* figure = GameItemObject::GetByLOID(object->loid());
-    const bool isOfUse = dynamic_cast<const HeroInteractionObject*>(figure) || object->behaviorAs<ITarget>() ||
-                         object->behaviorType() == BehaviorType::Drop;
-    if (isOfUse && object->loid() != heroID() && Alive(object->loid()) && CanReach(PlaceOf(object->loid()), 1.5f) &&
+    const bool isWanted =
+        isToStrike ? object->behaviorAs<ITarget>() != nullptr
+                   : dynamic_cast<const HeroInteractionObject*>(figure) || object->behaviorType() == BehaviorType::Drop;
+    if (isWanted && object->loid() != heroID() && Alive(object->loid()) && CanReach(PlaceOf(object->loid()), 1.5f) &&
         Distance(PlaceOf(object->loid()), position()) < radius)
       things.push_back(object->loid());
   }

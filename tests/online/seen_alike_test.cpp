@@ -139,6 +139,26 @@ TEST_F(SeenAlike, WhoIsBeingLetInHearsOfAFriendsWound) {
   for (Player* viewer : party) EXPECT_EQ(HealthOf(bob, *viewer), HealthOf(bob, bob));
 }
 
+TEST_F(SeenAlike, WhatIsPutOnAsAllLeaveIsSeenInTheNextPlace) {
+  const std::string next = Cave();
+  Party party = Meet(2, 0);
+  Player& bob = *party[1];
+  bob.Do([&] { Give(bob, "hat_hood", 1); });
+  const std::string hat = bob.hero().backpack().GetSlot(0)->item()->instanceID();
+  for (int frames = 0; frames < 8; ++frames) {
+    const bool puts = frames % 2 == 0;
+    bob.Do([&] {
+      puts ? TQEvents::SendS2S_EquipItem(bob.heroID(), hat) : TQEvents::SendS2S_UnequipItem(bob.heroID(), hat);
+    });
+    Frames(frames);
+    App::LoadLevel(puts ? next : std::string(kPlace));
+    UntilShown();
+    Wait(1);
+    for (Player* player : party)
+      EXPECT_EQ(player->Do([&] { return App::game()->GetHero(bob.heroID())->hat() != nullptr; }), puts) << frames;
+  }
+}
+
 TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwn) {
   Party party = Meet(2, 0);
   Player& bob = *party[1];

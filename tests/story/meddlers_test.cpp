@@ -64,7 +64,7 @@ TEST_P(Meddlers, BreakNothing) {
     for (Player* guest : players)
       if (guest != &leader() && leader().playing() && App::isCoop() && HasLeft(*guest)) ComeBack(*guest);
     elsewhere = leader().playing() ? 0 : elsewhere + kFrame;
-    if (elsewhere < 20 && !HasLeft(leader())) continue;
+    if (elsewhere < 10 && !HasLeft(leader())) continue;
     if (!GoBack(visit.place)) break;
     elsewhere = 0;
   }
