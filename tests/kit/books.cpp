@@ -68,7 +68,8 @@ Goods GoodsOf(const std::vector<Player*>& party, bool lying) {
 std::string Books::Check(const std::vector<Player*>& party) {
   std::string present = party.front()->locationID();
   for (const Player* player : party) {
-    if (!player->playing()) return m_party.clear(), "";
+    const bool decides = &player->machine() == &party.front()->machine();  // else it has begun a game of its own
+    if (!player->playing() || player->Do(&App::isMaster) != decides) return m_party.clear(), "";
     present += " " + player->heroID();
   }
   if (present != m_party) {
@@ -164,7 +165,8 @@ void Books::Enter(const IEvent& e, bool master) {
     // Traded
     case S2S_ItemBought: {
       const auto* ware = e.As<TQEvents::ItemBoughtParams>();
-      Expect(ware->entityID, ware->amount, ware->amount);
+      const std::string_view itemID = ware->gameItem ? std::string_view(ware->gameItem->itemID()) : ware->entityID;
+      Expect(itemID, ware->amount, ware->amount);
       m_paid = true;
       break;
     }

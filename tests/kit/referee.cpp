@@ -59,6 +59,7 @@ void Referee::LookAtTheWindows(const Player& player) {
   if (window && !window->_Closable) Doubt(player, "can't answer " + window->name(), 40);
   else if (window) Doubt(player, "can't close " + window->name(), 300);  // all that is behind it wants to be looked at
   else if (hud.state() == rpg::ui::HUD::State::Dialog) Doubt(player, "can't end a talk", 90);
+  else if (player.Sees("_DisconnectedWindow/Veil")) Doubt(player, "can't leave a game that is over", 40);
   else if (rt::Clock::current().timeScale == 0) Doubt(player, "sees no window, and the game stands still", 2);
   else if (App::lockHeroControl()) Doubt(player, "sees no window, and can't move", 2);
 }

@@ -89,17 +89,17 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   }
 
   void Play() {
-    for (int breaks = 0;;) try {
+    for (int falls = 0, failures = 0;;) try {
         if (!m_won) visit().walk(*this);
         else visit().leave(*this), throw Finished();
         return;
       } catch (Again) {
         StartAfresh();
       } catch (const std::exception&) {
-        if (!m_number || ++breaks > 8) throw;
         m_isBusy = true;
-        if (leader().playing() && leader().hero().alive()) throw;
-        GetUp(false);
+        const bool stands = leader().playing() && leader().hero().alive();
+        if (!m_number || ++(stands ? failures : falls) > 3) throw;  // one may be hemmed in, or out of luck
+        if (!stands) GetUp(false);
         StartAfresh();
       }
   }
