@@ -4,8 +4,7 @@
 #include "stage/game_item_object.h"
 
 RT_DESCRIBE(rpg::BehaviorTreeParams::Param) {
-  type.editor("_Name", &Param::_Name)
-      .editor("_Type", &Param::_Type)
+  type.editor("_Type", &Param::_Type)
       .editor("_Bool", &Param::_Bool)
       .editor("_Int", &Param::_Int)
       .editor("_Float", &Param::_Float)
@@ -38,8 +37,8 @@ rt::Value BehaviorTreeParams::Param::value() const {
   return {};
 }
 
-void BehaviorTreeParams::SetParameters(rt::BehaviorTree& tree, std::span<const Param> params) {
-  for (const Param& param : params) tree.SetVariable(param._Name, param.value());
+void BehaviorTreeParams::SetParameters(rt::BehaviorTree& tree, const Params& params) {
+  for (const auto& [variable, param] : params) tree.SetVariable(variable, param.value());
 }
 
 }  // namespace rpg

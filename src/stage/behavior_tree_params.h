@@ -1,7 +1,6 @@
 #pragma once
 
-#include <span>
-
+#include "runtime/core/ordered_map.h"
 #include "runtime/scene/component.h"
 
 namespace rt {
@@ -15,7 +14,8 @@ class GameItemObject;
 }
 
 // Values for the variables of the tree on the same object, so that one tree serves many.
-//   "rpg.BehaviorTreeParams": {"_Params": [{"_Name": "turnSpeed", "_Type": "Float", "_Float": 90}]}
+//   "rpg.BehaviorTreeParams": {"_Params": {"turnSpeed": {"_Type": "Float", "_Float": 90}}}
+// A location that gives a creature one more keeps those of the creature's own template.
 class BehaviorTreeParams : public rt::Component {
   RT_CLASS(BehaviorTreeParams, rt::Component)
  public:
@@ -24,7 +24,6 @@ class BehaviorTreeParams : public rt::Component {
     enum class Type { Bool, Int, Float, String, GameObject, GameObjectList, Transform, GameItemObject, StringList };
     RT_NESTED_ENUM(Type, Bool, Int, Float, String, GameObject, GameObjectList, Transform, GameItemObject, StringList)
 
-    std::string _Name;
     Type _Type = Type::Bool;  // which of the following counts
     bool _Bool = false;
     int _Int = 0;
@@ -39,12 +38,13 @@ class BehaviorTreeParams : public rt::Component {
     rt::Value value() const;
   };
 
-  std::vector<Param> _Params;
+  using Params = rt::OrderedMap<std::string, Param>;  // by variable
 
-  const std::vector<Param>& parameters() const { return _Params; }
+  Params _Params;
+
   // Names that the tree doesn't declare are passed over.
   void SetParameters(rt::BehaviorTree& tree) const { SetParameters(tree, _Params); }
-  static void SetParameters(rt::BehaviorTree& tree, std::span<const Param> params);
+  static void SetParameters(rt::BehaviorTree& tree, const Params& params);
 };
 
 }  // namespace rpg

@@ -112,9 +112,9 @@ urges:
     Forever
 )");
   Player& player = Play(Field(
-      "enemy_skeleton", Entry() + R"(, "rpg.BehaviorTreeParams": {"_Params": [
-      {"_Name": "self", "_Type": "GameItemObject", "_GameItemObject": "*/foe"},
-      {"_Name": "goal", "_Type": "GameObject", "_GameObject": "*/goal"}]})",
+      "enemy_skeleton", Entry() + R"(, "rpg.BehaviorTreeParams": {"_Params": {
+      "self": {"_Type": "GameItemObject", "_GameItemObject": "*/foe"},
+      "goal": {"_Type": "GameObject", "_GameObject": "*/goal"}}})",
       R"({"name": "goal", "position": [23, 0, 10]}, {"id": "zone", "item": "inter_trigger", "position": [11, 0, 7]})"));
   Frames(3);
   SetOn(player);

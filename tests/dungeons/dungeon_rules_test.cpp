@@ -46,7 +46,7 @@ TEST_F(SmallDungeon, SlotsNameTheirObjectsAndOutlastThem) {
   Rooms(R"("1": {"id": "chest_2", "item": "inter_chest", "drop": "drop_chest"},
            "2": {"item": "inter_lever", "active": false, "slot": {"rpg.DungeonGameItemUIDOverride": {"_ID": "gate_a"}}},
            "3": {"id": "foe", "item": "enemy_nest",
-                 "slot": {"rpg.BehaviorTreeParams": {"_Params": [{"_Name": "turnSpeed", "_Type": "Float", "_Float": 77}]}}})",
+                 "slot": {"rpg.BehaviorTreeParams": {"_Params": {"turnSpeed": {"_Type": "Float", "_Float": 77}}}}})",
         "123bb");
   Play(kID);
   for (int visit = 0; visit < 2; ++visit, Reload()) {

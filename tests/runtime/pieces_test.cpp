@@ -59,6 +59,7 @@ struct Board : rt::Component {
   RT_CLASS(Board, rt::Component)
  public:
   std::shared_ptr<Note> _First, _Second;
+  rt::OrderedMap<std::string, Ref<rt::SceneObject>> _Places;
 };
 
 }  // namespace piece
@@ -67,7 +68,7 @@ RT_DESCRIBE(piece::Note) {
   type.editor("_About", &Note::_About);
 }
 RT_DESCRIBE(piece::Board) {
-  type.editor("_First", &Board::_First).editor("_Second", &Board::_Second);
+  type.editor("_First", &Board::_First).editor("_Second", &Board::_Second).editor("_Places", &Board::_Places);
 }
 RT_DESCRIBE(piece::Label) {
   type.editor("_Text", &Label::_Text).editor("_Color", &Label::_Color).editor("_Pad", &Label::_Pad);
@@ -181,6 +182,17 @@ TEST_F(PiecesTest, WhatATemplateBroughtIsChangedAndKeepsItsName) {
   EXPECT_EQ(windows[0]->_Order, 5);
   EXPECT_EQ(windows[0]->_Title->_Text, "Well?");
   EXPECT_EQ(PathOf(windows[1]->_First), "Dialog/Panel/List/Rows/Yes");
+}
+
+TEST_F(PiecesTest, AMapAddsToThatOfItsTemplate) {
+  AddFile("board.object.json", R"({"name": "Board", "children": [{"name": "Door"}],
+    "piece.Board": {"_Places": {"door": "./Door", "stage": "./Door"}}})");
+  auto& board = *Make(R"({"name": "Large", "template": "board", "children": [{"name": "Stage"}, {"name": "Box"}],
+    "piece.Board": {"_Places": {"stage": "./Stage", "box": "./Box"}}})")
+                     .Get<Board>();
+  std::string places;
+  for (const auto& [name, place] : board._Places) places += name + " " + place->path() + ", ";
+  EXPECT_EQ(places, "door Large/Door, stage Large/Stage, box Large/Box, ");
 }
 
 TEST_F(PiecesTest, NamesFillListsAndRecords) {

@@ -105,9 +105,7 @@ class CreatureHost : public GameItemObject {
   bool frozen() const { return m_frozen; }
   bool onAttack() const;
 
-  void SetAdditionalBTParams(std::vector<BehaviorTreeParams::Param> params) {
-    m_additionalBTParams = std::move(params);
-  }
+  void SetAdditionalBTParams(BehaviorTreeParams::Params params) { m_additionalBTParams = std::move(params); }
   void SetTarget(const SceneTarget& target);  // tells its tree now, if it has one
   void Highlight(rt::Color color, float duration) { m_highlighter.Highlight(color, duration); }
   void AddImpulse(float distance, float startSpeed, rt::Vec3 direction);
@@ -181,7 +179,7 @@ class CreatureHost : public GameItemObject {
   bt::SharedSceneTarget m_targetVariable;
   rt::tree::SharedFloat m_damage;  // what its moves do, from $damage
   bt::SharedEnemyState m_enemyState;
-  std::vector<BehaviorTreeParams::Param> m_additionalBTParams;
+  BehaviorTreeParams::Params m_additionalBTParams;
 
   ObjectHighlighter m_highlighter;
   bool m_frozen = false;

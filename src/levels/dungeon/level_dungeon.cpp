@@ -221,7 +221,7 @@ void Level_Dungeon::CollectBTParams() {
   m_btParams.clear();
   for (BehaviorTreeParams* params : m_dungeon.root->GetAllInChildren<BehaviorTreeParams>())
     if (auto* slot = params->Get<DungeonGameItemUID>(); slot && !slot->id().empty())
-      m_btParams[slot->id()] = params->parameters();
+      m_btParams[slot->id()] = params->_Params;
 }
 
 void Level_Dungeon::SetEnemyBTParams() {

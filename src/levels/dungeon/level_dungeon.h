@@ -86,7 +86,7 @@ class Level_Dungeon : public LevelBase {
 
   // By loid, while it loads
   rt::OrderedMap<std::string, rt::Ref<rt::Transform>> m_parents;
-  rt::OrderedMap<std::string, std::vector<BehaviorTreeParams::Param>> m_btParams;
+  rt::OrderedMap<std::string, BehaviorTreeParams::Params> m_btParams;
 
   rt::Ref<gameobject::GameItemObject> m_hero;  // the first who lives
   const Tile *m_currentTile = nullptr, *m_prevTile = nullptr;

@@ -191,7 +191,6 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
     case Kind::Map: {
       auto* members = json.If<Json::Object>();
       expect(members, "an object");
-      type.map->clear(value);
       for (bool fill : {false, true})
         for (auto& [name, element] : *members) {
           Place at(m_place, name);

@@ -83,7 +83,7 @@ class SceneAsset : public ObjectAsset {
 //
 // Templates. With "template": "UI/Kit/button" an object starts as a copy of that file, and the rest changes it:
 //   - a class changes the component that is there; a derived class takes its place, its members and the references to
-//   it;
+//     it. A list takes the place of the one that is there; a map adds its entries to those that are there;
 //   - a child named like one that is there ("Label", "Frame/Label", "*/Label") changes that one; any other is new.
 // The root of a template may offer two things to the files that use it, and to those that use these:
 //   "parameters": {"text": "./Label:Text._Text"}     they write "text": "yes", and the value is read as theirs. A
