@@ -8,7 +8,6 @@
 
 #include "foundation/game_time.h"
 #include "foundation/state_machine.h"
-#include "game/events/event_classes.h"
 #include "input/touch/touch_processor.h"
 #include "runtime/scene/component.h"
 #include "shell/on_ui_type.h"
@@ -20,6 +19,30 @@
 #include "ui/hud/results/location_widgets.h"
 #include "ui/hud/tasks/task_pointer.h"
 #include "ui/hud/tasks/tracked_tasks.h"
+
+namespace rpg::ev {
+struct M2A_Activate;
+struct M2A_CloseTasks;
+struct M2A_DialogEnd;
+struct M2A_DialogNext;
+struct M2A_DialogSetGiveItem;
+struct M2A_DialogSetSpeech;
+struct M2A_DialogStart;
+struct M2A_OnSecretFound;
+struct M2A_OnTriggerEnter;
+struct M2A_OnTriggerExit;
+struct M2A_PlayCutscene;
+struct M2A_TaskComplete;
+struct M2A_TaskGot;
+struct M2A_TaskSetPointer;
+struct M2A_UpdateHeroHead;
+struct M2P_ItemPicked;
+struct S2S_BackpackFull;
+struct S2S_Dead;
+struct S2S_DeathShown;
+struct S2S_ExitLocation;
+struct S2S_OnPutToBackpack;
+}  // namespace rpg::ev
 
 namespace rt {
 class Animator;
