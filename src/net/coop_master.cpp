@@ -130,7 +130,7 @@ void Coop::OnConnect(const NetEvent& e) {
   if (isHis) Send(Events::Pass, seat->secret, newcomer.playerID);
 
   const bool wasHere = isHis && seat->place && seat->locationID == game.currentLocationID();
-  Transformation place = wasHere ? *seat->place : GameHelpers::FindAddHeroPoint(true);
+  Transformation place = wasHere ? *seat->place : GameHelpers::FindAddHeroPoint();
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(ToJSON(hero));
   out.WriteString(ToJSON(game));
@@ -263,7 +263,7 @@ void Coop::OnLocationLoaded() {
   if (!game.onLocation()) return;
   for (auto& player : m_players) {
     if (player.get() == m_player) continue;
-    Transformation place = GameHelpers::FindAddHeroPoint(true);
+    Transformation place = GameHelpers::FindAddHeroPoint();
     game.location()->SetObjectState_Transform(player->hero->instanceID(), place);
     TQEvents::SendM2A_Transform(player->hero->instanceID(), place);
   }

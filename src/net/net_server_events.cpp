@@ -209,12 +209,14 @@ static int CostOf(const NetEvent& e, bool ofMaster) {
   constexpr int kPage = 4096, kRecord = 30, kFace = 50;  // which is painted
   const vald::Bytes* bytes = e.obj.Unbox<vald::Bytes>();
   const int pages = int((bytes ? bytes->size() : e.obj.text().size()) / kPage);
-  switch (ofMaster ? e.eventCode : CoopEvents::Connect) {  // from others they are refused at once
-    case CoopEvents::AddHero: return kFace + pages;
-    case CoopEvents::SetGameVariables:
-    case CoopEvents::SeenMap:
-    case CoopEvents::Tasks: return kRecord + pages;
-    default: break;
+  if (ofMaster) {  // from others these are refused at once
+    switch (e.eventCode) {
+      case CoopEvents::AddHero: return kFace + pages;
+      case CoopEvents::SetGameVariables:
+      case CoopEvents::SeenMap:
+      case CoopEvents::Tasks: return kRecord + pages;
+      default: break;
+    }
   }
   if (e.eventCode != CoopEvents::GameEvent) return 1 + pages;
   switch (e.gameEvent.eventType()) {

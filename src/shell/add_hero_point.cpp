@@ -13,9 +13,10 @@
 
 namespace rpg::GameHelpers {
 
-game::Transformation FindAddHeroPoint(bool online, std::string_view heroID) {
+game::Transformation FindAddHeroPoint(std::string_view heroID) {
   constexpr float kSeekRadius = 0.4f, kElbowRoom = 0.3f;
   constexpr std::array kRound{0, 45, 90, 135, 180, 225, 270, 315}, kBeside{90, 270, 45, 315, 135, 225, 180, 0};
+  const bool online = !App::isCouch();
   const float step = online ? 1 : 0.6f;
   const game::Game& game = *App::game();
   if (!game.onLocation()) return {};

@@ -8,7 +8,7 @@ namespace rpg::GameHelpers {
 
 // Where one more hero can stand, a step from the first one or from where that hero is. On a couch it faces the camera;
 // online it faces as that one does, and stands beside it, where neither covers the other.
-game::Transformation FindAddHeroPoint(bool online, std::string_view heroID = {});
+game::Transformation FindAddHeroPoint(std::string_view heroID = {});
 
 // Who falls beside a boss, or leaves the game there, would wake in his ring: from there on it is free ground some steps
 // off, from which one can walk to him. None where no boss is in reach.

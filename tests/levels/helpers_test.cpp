@@ -48,14 +48,16 @@ TEST_F(LevelTest, ANewHeroIsPutBesideTheFirstOnFreeGround) {
   Player& player = PlayOnline(Meadow({",,,", ",@,", ",,,"}), 1)[0][0];
   auto offset = [&](Vec3 first) {
     location().SetObjectState_Transform(player.heroID(), game::Position(first), {});
-    return Helpers::To3D(Helpers::To2D(GameHelpers::FindAddHeroPoint(false).position.asVector() - first));
+    return Helpers::To3D(Helpers::To2D(GameHelpers::FindAddHeroPoint().position.asVector() - first));
   };
+  App::data().isCouch = true;
   EXPECT_LT(rt::Distance(offset({5, 0, 5}), {0, 0, 0.6f}), 0.01f);
   const Vec3 atTheBank{5, 0, 7.6f};
   EXPECT_TRUE(IsGround(atTheBank + offset(atTheBank)) && offset(atTheBank).x > 0.3f) << offset(atTheBank).z;
   EXPECT_NEAR(offset({90, 0, 90}).Length(), 0.6f, 0.01f);
   location().SetObjectState_Transform(player.heroID(), game::Position(5, 0, 5), {});
-  EXPECT_LT(rt::Distance(GameHelpers::FindAddHeroPoint(true).position.asVector(), {6, 0, 5}), 0.01f) << "online";
+  App::data().isCouch = false;
+  EXPECT_LT(rt::Distance(GameHelpers::FindAddHeroPoint().position.asVector(), {6, 0, 5}), 0.01f) << "online";
 
   EXPECT_EQ(GameHelpers::GetHeroDialogIconPath(player.heroID()), "UI/Icons/hero1");
   EXPECT_EQ(GameHelpers::GetHeroDialogIconPath("a stranger"), "");

@@ -31,7 +31,8 @@ int PlaceIn(const auto& order, const auto& value) {
 enum class Group { Wholesome, Explosive, Other };
 
 Group GroupOf(const Item* item) {
-  switch (item ? item->itemType() : Item::ItemType::Unknown) {
+  if (!item) return Group::Other;
+  switch (item->itemType()) {
     case Item::ItemType::Heal: return item->itemValue() < 0 ? Group::Other : Group::Wholesome;
     case Item::ItemType::Healing:
     case Item::ItemType::Defence:

@@ -143,7 +143,7 @@ void Gameplay::InitHeroes() {
     }
     if (const game::Transformation* saved = first && App::isMaster() ? game.GetCurrentLocationSavePos() : nullptr)
       if (auto away = GameHelpers::FindPointAwayFromBoss(*saved)) Put(hd, *away);
-    if (!first && App::isCouch()) Put(hd, GameHelpers::FindAddHeroPoint(false));
+    if (!first && App::isCouch()) Put(hd, GameHelpers::FindAddHeroPoint());
     if (!std::exchange(framed, true)) m_heroCamera->Reset(hd.transform->position());
     hero->SetCamera(heroCamera());
   }
@@ -154,7 +154,7 @@ void Gameplay::OnHeroAdded(Hero& hero) {
   if (HeroData* hd = GetHeroData(hero.loid())) {
     hd->Reset(hero, hd->input);
     if (App::game()->IsLocalHero(hd->heroID)) hero.SetCamera(heroCamera());
-    if (App::isCouch()) Put(*hd, GameHelpers::FindAddHeroPoint(false, hd->heroID));
+    if (App::isCouch()) Put(*hd, GameHelpers::FindAddHeroPoint(hd->heroID));
   }
   TQEvents::SendS2S_CustomEvent(hero.loid(), "heroAddedToLocation");
   const Coop::IPlayer* player = App::isCoop() && App::coop() ? App::coop()->GetPlayer(hero.loid()) : nullptr;
