@@ -73,8 +73,8 @@ TEST_F(ShippedContentTest, EveryIdHasItsTextsIconAndTemplate) {
 
   for (auto& item : shown) {
     item->LoadIcon();
-    EXPECT_NE(item->title(), "") << item->itemID();
-    EXPECT_NE(item->description(), "") << item->itemID();
+    EXPECT_NE(item->title(), "") << "Texts/ lacks a row " << item->itemID();
+    EXPECT_NE(item->description(), "") << "Texts/ lacks a row " << item->itemID() << "_desc";
   }
 }
 

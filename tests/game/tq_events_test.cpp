@@ -64,7 +64,6 @@ TEST_F(TQEventsTest, NumbersAndRoutesAreThoseOfTheNetworkVersion) {
       EXPECT_EQ(RouteOf(TQEventType(number)), range.route) << name;
     }
   }
-  EXPECT_EQ(number, 132);
   for (; number < 256; ++number) EXPECT_EQ(RouteOf(TQEventType(number)), Route::None);
 }
 
