@@ -71,16 +71,21 @@ install_packages() {
   "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
-# build PRESET [TARGET...]: shows how far it is on a terminal; elsewhere it is quiet unless something is wrong.
-build() {
-  local preset=$1 said quiet=--quiet
-  shift
+# configure PRESET: prepares the folder build/PRESET, once.
+configure() {
+  local preset=$1 said
   # A build knows where its checkout was: after a move it begins anew.
   grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "build/$preset/CMakeCache.txt" || rm -rf "build/$preset"
   if [ ! -f "build/$preset/build.ninja" ]; then
     echo "The first build takes a few minutes." >&2
     said=$(cmake --preset "$preset" 2>&1) || { echo "$said" >&2; exit 1; }
   fi
+}
+
+# build PRESET [TARGET...]: shows how far it is on a terminal; elsewhere it is quiet unless something is wrong.
+build() {
+  local preset=$1 quiet=--quiet
+  shift
   if [ -t 2 ]; then quiet=; fi
   ninja -C "build/$preset" $quiet "$@" >&2
 }

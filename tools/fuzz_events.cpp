@@ -1,6 +1,6 @@
 // Throws damaged arrays at a master and a joiner. From the root of the tree:
 //
-//   ninja -C build/check fuzz_events && build/check/fuzz_events [seconds [first round]]
+//   ninja -C build/sanitize fuzz_events && build/sanitize/fuzz_events [seconds [first round]]
 //
 // A round is a process of its own, with the round's number as its seed: one that fails can be run again by itself.
 

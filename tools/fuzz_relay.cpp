@@ -1,6 +1,6 @@
 // Damages what a relay and its clients say to each other:
 //
-//   ninja -C build/check fuzz_relay && build/check/fuzz_relay [seconds [first seed]]
+//   ninja -C build/sanitize fuzz_relay && build/sanitize/fuzz_relay [seconds [first seed]]
 
 #include <chrono>
 

@@ -9,19 +9,19 @@ namespace rpg::ui {
 
 namespace {
 
-using Shop = GlobalParams::Shop;
+using Goods = GlobalParams::Shop;
 
-constexpr std::pair<std::string_view, std::vector<std::string> Shop::*> kTraders[] = {
-    {"smith", &Shop::smithItems},
-    {"huckster", &Shop::hucksterItems},
-    {"worker", &Shop::workerItems},
-    {"boiler", &Shop::boilerItems},
-    {"dealer", &Shop::dealerItems},
-    {"pumpkinSeller", &Shop::pumpkinSellerItems},
-    {"royalSmith", &Shop::royalSmithItems},
-    {"witch", &Shop::witchItems},
-    {"citadelWorker", &Shop::citadelWorkerItems},
-    {"citadelSmith", &Shop::citadelSmithItems},
+constexpr std::pair<std::string_view, std::vector<std::string> Goods::*> kTraders[] = {
+    {"smith", &Goods::smithItems},
+    {"huckster", &Goods::hucksterItems},
+    {"worker", &Goods::workerItems},
+    {"boiler", &Goods::boilerItems},
+    {"dealer", &Goods::dealerItems},
+    {"pumpkinSeller", &Goods::pumpkinSellerItems},
+    {"royalSmith", &Goods::royalSmithItems},
+    {"witch", &Goods::witchItems},
+    {"citadelWorker", &Goods::citadelWorkerItems},
+    {"citadelSmith", &Goods::citadelSmithItems},
 };
 
 bool HeldBack(std::string_view shopName, std::string_view itemID, game::GameVariables& progress) {
