@@ -217,7 +217,7 @@ TEST_F(Wishes, AClickOnTwoWhoCoverEachOtherMeansTheOneInReach) {
 }
 
 TEST_F(Wishes, WhoClicksOnWhereAFoeHasFallenOpensNoChestBehindHim) {
-  Player& player = PlayArmed({",,,,,,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse, R"(, "objects": [
+  PlayArmed({",,,,,,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse, R"(, "objects": [
     {"id": "d", "item": "enemy_toll_keeper", "position": [8.2, 0, 5]},
     {"id": "c", "item": "inter_chest", "position": [8.2, 0, 5.8]}])");
   const Vec3 pixel = rt::World::current().All<rpg::Gameplay>().at(0)->heroCamera()->camera().WorldToScreen(
