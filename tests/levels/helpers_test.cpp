@@ -2,6 +2,7 @@
 
 #include "level_kit.h"
 #include "shell/add_hero_point.h"
+#include "shell/app_data.h"
 #include "shell/location_texts.h"
 #include "shell/on_ui_type.h"
 #include "stage/impulse_simulator.h"
