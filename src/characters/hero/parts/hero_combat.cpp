@@ -136,7 +136,7 @@ void HeroCombat::Pause(AttackParams& p) {
 void HeroCombat::Strike(const SceneTarget& target) {
   gameitem::Hero& hero = *m_parts.item;
   m_lastAttackDamage = true;
-  if (HeroTargets::IsFoe(target)) m_foughtUntil = GameTime::gameTime() + kFoughtSeconds;
+  if (IsFoe(target)) m_foughtUntil = GameTime::gameTime() + kFoughtSeconds;
   GameHelpers::Damage(target, hero.fullDamage() + hero.GetDamagePowerUpValue(), game::DamageType::Hit,
                       hero.weapon() ? hero.weapon()->pushBack() : 0, position(), hero.radius(), loid());
 }

@@ -67,7 +67,7 @@ void HeroLife::OnDamage(const ev::S2S_Damaged& e) {
   const SceneTarget attacker = GameHelpers::GetSceneTarget(e->attacker);
   m_parts.targets.NoteFoe(attacker);
   if (m_parts.In(State::Dig)) m_parts.rest.Idle();
-  else if (App::autoAttack() && KindOf(e->attacker) == location::BehaviorType::Enemy) Answer(attacker);
+  else if (App::autoAttack() && IsFoe(attacker)) Answer(attacker);
 }
 
 void HeroLife::ShowBlocked() {
@@ -84,7 +84,6 @@ void HeroLife::ShowWound(DamageType damageType) {
 }
 
 void HeroLife::Answer(const SceneTarget& attacker) {
-  if (!attacker) return;
   if (m_parts.In(State::Block) && !m_parts.targets.autoTarget) m_parts.targets.autoTarget = attacker;
 
   float gap = rt::Distance(attacker.GetPosition(), position()) - m_hero.radius() - attacker.radius();

@@ -25,10 +25,6 @@ constexpr float kLooksDegrees = 45;     // past the edge of something; beyond th
 constexpr double kThumbSeconds = 0.25;  // from what a player sees to his press
 constexpr float kThingRadiusMetres = 0.4f;
 
-bool IsFoe(const SceneTarget& target) {
-  return HeroTargets::IsFoe(target);
-}
-
 // While stars turn over him, each blow tells (Trees/boss).
 bool IsReeling(const SceneTarget& target) {
   const rt::SceneObject* reel = IsFoe(target) ? target.gio()->object().Find("Reel") : nullptr;

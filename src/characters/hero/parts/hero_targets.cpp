@@ -25,7 +25,7 @@ static SceneTarget BodyOf(const rt::Collider& collider) {
   return collider.Get<TargetPoint>() ? SceneTarget() : GameHelpers::GetSceneTarget(collider);
 }
 
-bool HeroTargets::IsFoe(const SceneTarget& target) {
+bool IsFoe(const SceneTarget& target) {
   return target && TypeOf(target) == ItemType::Enemy && !dynamic_cast<const Hazard*>(target.gio());
 }
 

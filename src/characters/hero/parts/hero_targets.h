@@ -4,14 +4,14 @@
 
 namespace rpg::gameobject {
 
+bool IsFoe(const SceneTarget& target);  // a creature: spikes aren't fought
+
 // What a hero could hit, and what it is after.
 class HeroTargets : public HeroPart {
  public:
   using HeroPart::HeroPart;
 
   SceneTarget autoTarget;
-
-  static bool IsFoe(const SceneTarget& target);  // a creature: spikes aren't fought
 
   void Init();
   void ForgetTheDead();
