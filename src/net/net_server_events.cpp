@@ -308,10 +308,11 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Allowance& a
       e.SetSenderID(senderID);
       const Route route = RouteOf(e.eventType());
       const int number = route == Route::A2A || route == Route::A2O ? ++m_told[senderID] : 0;
+      const bool comesLate = m_masterDisconnected;  // who hasn't heard of that yet asks his successor
       if (MayReceive(e, senderID)) {
         m_receivedEvents.push_back({CoopEvents::GameEvent, senderID, {}, std::move(e), number});
         left -= CostOf(m_receivedEvents.back(), senderID == masterID()) - 1;
-      } else if (!std::exchange(hasRefused, true)) {  // one line an array
+      } else if (!comesLate && !std::exchange(hasRefused, true)) {  // one line an array
         LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}", e.eventType(), senderID);
       }
     }

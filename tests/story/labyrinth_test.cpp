@@ -165,7 +165,7 @@ void Leave(Party& party) {
     EXPECT_TRUE(!hasMarit || party.Variable(name) == "true") << name;
   EXPECT_FALSE(party.IsOpen("coming_soon")) << "Gloamfen comes first";
   for (Player* each : party.players)
-    EXPECT_TRUE(each->Do([] { return App::social()->IsAchievementComplete("questSavePrincessFinal"); }));
+    EXPECT_EQ(each->Do([] { return App::social()->IsAchievementComplete("questSavePrincessFinal"); }), hasMarit);
   PressThroughTheEnding(party);
 }
 

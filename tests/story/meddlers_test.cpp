@@ -68,6 +68,8 @@ TEST_P(Meddlers, BreakNothing) {
     if (!GoBack(visit.place)) break;
     elsewhere = 0;
   }
+  for (const std::string& error : TakeErrors())  // who leaves in the middle of a talk finds it at its beginning again
+    EXPECT_TRUE(error.ends_with("detected save on dialog")) << error;
   fmt::print("{}: {:.0f} s in {}, {} findings\n", seed, referee.seconds(), visit.place, referee.findings());
 }
 
