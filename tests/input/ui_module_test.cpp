@@ -198,6 +198,20 @@ TEST_F(Windows, WhatComesUpInAFightIsAnsweredByHandsThatHaveRested) {
     EXPECT_NEAR(frame, one.answered, one.own) << one.name;
     for (kit::Gamepad* hand : {&pad, &friends}) hand->Release(SDL_CONTROLLER_BUTTON_A);
   }
+
+  GameInput::SetInputTo(nullptr);
+  Frames(60);
+  clicked.clear();
+  pad.Tap(SDL_CONTROLLER_BUTTON_A);
+  Frames(5);
+  GameInput::SetInputTo(&couch(0));
+  GameInput::Expect(rt::Answer::Deliberate);
+  Frames(20);
+  pad.Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN);
+  Frames(18);
+  pad.Tap(SDL_CONTROLLER_BUTTON_A);
+  Frames(2);
+  EXPECT_EQ(clicked, "") << "who moved on too early doesn't get the first answer";
 }
 
 TEST_F(Windows, TheMouseAndFingersBesideTheButtonsAreTouchesOnTheWorld) {

@@ -160,13 +160,13 @@ void UiInputModule::Navigate(InputPlayer& player) {
   // A stick that is held askew moves along its stronger axis only.
   const bool across = m_heldY || (!m_heldX && std::abs(x.value) > std::abs(y.value));
   const ActionState& axis = across ? x : y;
-  const bool moves = axis.positive.repeated || axis.negative.repeated;
-  if (!(across ? m_heldX : m_heldY) && moves && (answers || !hasty())) {
+  const bool moves = !(across ? m_heldX : m_heldY) && (axis.positive.repeated || axis.negative.repeated);
+  if (moves && (answers || !hasty())) {
     if (axis.positive.repeated) Focus::Move(across ? Side::Right : Side::Up);
     if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
   }
 
-  if (submits && !answers) RestAgain(hand);
+  if ((submits || moves) && !answers) RestAgain(hand);  // or a press would take another answer than the one meant
   if (submits && answers) Focus::Submit();
   // What closes a dropdown must not close its window, too. And on a gamepad it is also the button of a skill.
   if (player.state(m_cancel).positive.down() && ((hasty() && !answers) || Focus::Cancel())) player.UseUp(m_cancel);
