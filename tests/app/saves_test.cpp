@@ -134,13 +134,14 @@ TEST_F(SavesTest, ASlotOfALaterVersionIsToldAndKept) {
   Launch();
   App::SaveGameInfo(rpg::GameVersion("99.0.0"), 7, *App::dataProvider().GetSubprovider("saves/1"), false);
   App::SaveToFile();
-  const std::string written = rt::ReadFile(file);
   Launch();
   EXPECT_EQ(notices(), Lines());
+  const vald::Bytes bytes = App::GetSaveData();
+  const std::string found(bytes.begin(), bytes.end());
   App::StartSingle(1);
   EXPECT_EQ(notices(), Lines{"save_newer"});
   const auto isCopy = [&](const fs::directory_entry& entry) {
-    return entry.path().extension().string().starts_with(".newer") && rt::ReadFile(entry.path()) == written;
+    return entry.path().extension().string().starts_with(".newer") && rt::ReadFile(entry.path()) == found;
   };
   EXPECT_EQ(std::ranges::count_if(fs::directory_iterator(folder.path()), isCopy), 1);
 }
