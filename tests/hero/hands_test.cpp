@@ -164,6 +164,25 @@ TEST_F(Interaction, WhoLiftsAKegOnTheRunStopsWhenHeIsLetGo) {
   }
 }
 
+TEST_F(Interaction, WhoTapsTwiceTakesOrPutsDownOnce) {
+  Player& player = PlayArmed({",,,,,,,", ",k,,@,,", ",,,,,,,"});
+  auto tapTwice = [&] {
+    for (int taps = 0; taps < 2; ++taps) player.Tap(ControlType::Action), Wait(0.2f);
+    Wait(0.6f);
+  };
+  Give(player, "item_defense_crossbow");
+  player.Run({1, 0}, 0.1f);
+  player.Tap(ControlType::QuickPanel1);
+  Wait(0.4f);
+  tapTwice();
+  EXPECT_EQ(HealthOf(player.Nearest("hp_defense_crossbow")), 100) << "nobody strikes what he has just built";
+  player.Approach("k");
+  for (bool carries : {true, false}) {
+    tapTwice();
+    EXPECT_EQ(HeroOf(player).carrying(), carries);
+  }
+}
+
 TEST_F(Interaction, ABombThatGoesOffInTheHandsFreesThem) {
   Player& player = PlayArmed({"@,k"});
   Give(player, "item_bomb");

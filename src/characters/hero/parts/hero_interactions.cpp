@@ -187,7 +187,10 @@ void HeroInteractions::OnAction(bool on, bool changed) {
   if (!pressed) return;
   const double now = vald::GameTime::gameTime();
   const bool isSecondTap = now - std::exchange(m_lastPressTime, now) < kDoubleTapSeconds;
-  if (isSecondTap && (m_parts.In(State::PushPull) || m_hero.carrying())) return;  // the first has taken it
+  const bool holds = m_parts.In(State::PushPull) || m_hero.carrying();
+  const bool heldBefore = std::exchange(m_heldAtPress, holds);
+  if (isSecondTap && holds) return;                                  // the first has taken it
+  if (isSecondTap && heldBefore && !m_parts.press.fights()) return;  // the first has put it down
   if (m_parts.In(State::PushPull)) m_parts.rest.Idle();
   else DoAction();
 }

@@ -79,6 +79,7 @@ class HeroInteractions : public HeroPart {
   std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // of the zones that it is in
   bool m_onActionState = false;                            // of the button
   double m_lastPressTime = -1;
+  bool m_heldAtPress = false;  // something, when the button was last pressed
   double m_reachingUntil = 0;  // when the stick has its way again
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> the one that runs
