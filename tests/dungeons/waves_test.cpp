@@ -296,6 +296,7 @@ TEST_F(Waves, ThePumpkinIsSmashedWhenItsCageHasSunk) {
   }
   player.Attack("pumpkin");
   player.Until("the window", [&] { return Shows(player, "_SurvivalWinWindow"); });
+  Wait(1);  // to read it
   player.Tap(ControlType::Cancel);
   UntilShown();
   EXPECT_TRUE(App::isInMainMenu() && App::gameData().IsGameEventPassed("halloween"));
