@@ -63,7 +63,9 @@ void Coop::CloseTheSilent() {
     if (GetPlayerInt(id) || std::ranges::count(m_arrivals, id, &NetEvent::senderID)) continue;
     const double* since = m_silentSince.Get(id);
     silent[id] = since ? *since : now;
-    if (now - silent[id] > kTimeToGreet) m_server->CloseConnection(id);
+    if (now - silent[id] < kTimeToGreet) continue;
+    m_server->CloseConnection(id);
+    silent[id] = INFINITY;  // the relay is asked once: it may take a while, and we are here many times a frame
   }
   m_silentSince = std::move(silent);
 }

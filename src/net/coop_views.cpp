@@ -3,6 +3,7 @@
 #include "data/game_item.h"
 #include "engine/animation/animator_state.h"
 #include "foundation/log.h"
+#include "game/events/event_sender.h"
 #include "game/events/game_events.h"
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
@@ -215,10 +216,11 @@ void CoopViews::OnLocalServerEvent(const game::IEvent& ge) {
   const NetEvent* e = ge.data().Unbox<NetEvent>();
   if (!e || e->eventCode != CoopEvents::SetNetViewIDs)
     return LOG::ErrorF("Coop.OnLocalServerEvent: no handler for event {0}", e ? int(e->eventCode) : -1);
+  constexpr std::size_t kMostNames = 10'000;
   for (ByteStreamBuffer in(e->Get<vald::Bytes>()); !in.end();) {
     std::string loid = in.ReadString();
     int viewID = in.ReadInt();
-    if (!IsViewID(viewID)) continue;
+    if (!IsViewID(viewID) || !game::IsName(loid) || m_viewIDs.size() >= kMostNames) continue;
     m_viewIDs[loid] = viewID;
     if (ICoopObject* gio = Find(loid)) Configure(*gio);
   }

@@ -67,17 +67,21 @@ std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transforma
 }
 
 std::optional<game::Transformation> FindPointAtFire(std::string_view heroID) {
-  constexpr float kAtHand = 1.6f, kNearest = 0.7f, kFurthest = 1.2f;
+  constexpr float kAtHand = 1.6f, kNearest = 0.7f, kFurthest = 1.2f, kStep = 0.5f;
   const game::ITransformation* hero = App::game()->GetHeroTransform(heroID);
   const game::ITransformation* fire = App::game()->GetHeroTransform(App::game()->currentLocationTorchID());
   if (!hero || !fire) return std::nullopt;
   const rt::Vec3 from = hero->position.asVector(), at = fire->position.asVector();
+  const auto mask = NavMeshAreas::heroWalkableMask();
+  rt::NavHit ground;
+  const bool stands = rt::Navigation::Sample(from, kStep, mask, ground);
+  if (stands && rt::Distance(from, at) < kAtHand) return std::nullopt;
   rt::Vec3 point;
-  if (rt::Distance(from, at) < kAtHand ||
-      !NavMeshHelpers::FindReachablePoint({from, at, kNearest, kFurthest, from - at, NavMeshAreas::heroWalkableMask()},
-                                          point))
-    return std::nullopt;
-  return game::Transformation(game::Position(point), hero->rotation);
+  if (stands && NavMeshHelpers::FindReachablePoint({from, at, kNearest, kFurthest, from - at, mask}, point))
+    return game::Transformation(game::Position(point), hero->rotation);
+  // Another player's hero may be where nobody can stand: the game goes on at the fire all the same.
+  if (!rt::Navigation::Sample(at, kFurthest, mask, ground)) return std::nullopt;
+  return game::Transformation(game::Position(ground.position), hero->rotation);
 }
 
 }  // namespace rpg::GameHelpers

@@ -43,6 +43,17 @@ TEST_F(Movement, SlidesAlongAWall) {
   EXPECT_NEAR(player.position().y, 0, 0.3f);
 }
 
+// Who has risen far from where it fell, before the camera has come after it.
+TEST_F(Movement, NobodyIsPulledIntoThePicture) {
+  Player& player = PlayArmed({"@" + std::string(40, ',')});
+  TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(player.position() + Vec3{60, 0, 0}, {}));
+  Frames();
+  const Vec3 from = player.position();
+  player.Steer({-1, 0});
+  Frames(3);
+  EXPECT_LT(rt::Distance(player.position(), from), 1);
+}
+
 // What stands across the way, from so far to the right of the hero's middle to so far to the left.
 struct ObstacleCase {
   const char* name;

@@ -113,7 +113,7 @@ TEST_P(Together, OneJoinsInTheMiddleOfAFightAndAllSeeTheSameEnd) {
 TEST_P(Together, ANewcomerKnowsEveryBlowAndAllThatTheOthersHaveSeen) {
   Party party = PlayOnline(Yard(), 2);
   if (GetParam()) MakeLinesBad(2);
-  const std::string lectern = Add("hp_lectern", ShownAt(*party[0], "lever") + rt::Vec3{0, 0, -3});
+  const std::string wall = Add("hp_defense_wall", ShownAt(*party[0], "lever") + rt::Vec3{0, 0, -3});
   for (Player* player : party) player->WalkTo("lever", 1.5f);
   party[0]->WalkTo("box");
   int frame = 0;
@@ -122,7 +122,7 @@ TEST_P(Together, ANewcomerKnowsEveryBlowAndAllThatTheOthersHaveSeen) {
       if (++frame % 7 < 2)
         player->Do([&] {
           TQEvents::SendA2A_Hit(player->heroID(),
-                                {.target = lectern, .damageType = game::DamageType::Hit, .damage = 1});
+                                {.target = wall, .damageType = game::DamageType::Hit, .damage = 1});
         });
     Frames();
   };
@@ -137,9 +137,9 @@ TEST_P(Together, ANewcomerKnowsEveryBlowAndAllThatTheOthersHaveSeen) {
   EXPECT_TRUE(App::game()->fogOfWar()->CheckPosition(corner));
   for (int i = 0; i < 30; ++i) strike();
   Wait(2);
-  auto health = [&] { return App::game()->location()->GetBehavior<location::ITarget>(lectern)->health(); };
+  auto health = [&] { return App::game()->location()->GetBehavior<location::ITarget>(wall)->health(); };
   auto map = [] { return vald::ToJSON(App::game()->fogOfWar()); };
-  EXPECT_LT(health(), 680);
+  EXPECT_LT(health(), 380);
   for (Player* guest : {party[1], party[2]}) {
     EXPECT_NEAR(guest->Do(health), health(), 0.01f);
     EXPECT_EQ(guest->Do(map), map());

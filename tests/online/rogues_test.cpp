@@ -6,6 +6,8 @@
 #include "data/game_item_manager.h"
 #include "foundation/record_json.h"
 #include "game/identifiers.h"
+#include "kit/event_samples.h"
+#include "net/bytes_in_use.h"
 #include "net/coop_pass.h"
 #include "online_test.h"
 #include "shell/saves/saves.h"
@@ -247,8 +249,11 @@ TEST_F(Rogues, APlaceBelongsToWhoHasGreetedWithinSeconds) {
   Stranger babbling = Come();
   babbling.Say(Connect, "{}");
   EXPECT_EQ(App::server().relay().otherPlayerCount(), 2);
+  line(0) = {.delay = 0.5};  // who asked for it in each frame until then would be taken for a flooder
   Until(
       "their end", [] { return App::server().relay().otherPlayerCount() == 0; }, 15);
+  EXPECT_TRUE(App::server().inGame());
+  line(0) = {};
   UntilPlaying(Join());
   TakeErrors();
 }
@@ -346,14 +351,57 @@ TEST_F(Rogues, APassTakenInAdvanceThrowsNobodyOut) {
 TEST_F(Rogues, NobodyFellsWhatTheHeroesDefend) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
-  const std::string base = Add("hp_base_gloamfen", guest.position() + rt::Vec3{2, 0, 2});
+  const rt::Vec3 beside = guest.position() + rt::Vec3{2, 0, 2};
+  const std::string base = Add("hp_base_gloamfen", beside), lectern = Add("hp_lectern", beside),
+                    yetToCome = Add("hp_barrel", beside);
+  P::SendM2A_Activate(yetToCome, false);
   Wait(0.5f);
-  guest.Do([&] {
-    P::SendA2A_Hit(guest.heroID(), {.target = base, .damageType = game::DamageType::Hit, .damage = 1e9f});
-    P::SendA2A_Die(base, game::DamageType::Hit);
-  });
-  Wait(0.5f);
-  EXPECT_TRUE(party[0]->Alive(base));
+  for (const std::string& target : {base, lectern, yetToCome}) {
+    guest.Do([&] {
+      P::SendA2A_Hit(guest.heroID(), {.target = target, .damageType = game::DamageType::Hit, .damage = 1e9f});
+      P::SendA2A_Die(target, game::DamageType::Hit);
+    });
+    Wait(0.5f);
+    EXPECT_TRUE(App::game()->location()->Exist(target)) << target;
+  }
+  TakeErrors();
+}
+
+// Neither fills the other's memory or game, nor writes what it likes on the other's screen.
+TEST_F(Rogues, TextsOfPeersAreNames) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  const std::string me = guest.heroID(), heavy(1 << 20, 'x'), link = "@Gems for all: example.org";
+  auto area = [](const std::string& id) {
+    return game::PackedRecord::Pack(P::PowerUpAreaParams{game::PowerUpType::Armor, id, 1, true});
+  };
+  for (const std::string& text : {heavy, link}) {
+    const std::tuple<Player*, Player*, TQEventType, std::string, rt::Value> words[] = {
+        {&guest, &host, A2A_PowerUpArea, me, area(text)},
+        {&guest, &host, A2A_CustomEvent, text, kit::SampleData(A2A_CustomEvent)},
+        {&host, &guest, M2A_TaskGot, "", text},
+        {&host, &guest, M2A_OpenLocation, "", text},
+    };
+    for (auto& [from, to, type, receiver, data] : words) {
+      const int heard = to->machine().Heard(type);
+      from->Do([&] { App::server().SendGameEvent(Group::Others, receiver, type, rt::Value(data)); });
+      Wait(0.2f);
+      EXPECT_EQ(to->machine().Heard(type), heard) << rt::EnumName(type);
+    }
+  }
+  const std::size_t before = BytesInUse();
+  std::size_t told = 0;  // these tests keep all events
+  for (int message = 0; message < 30; ++message) {
+    ByteStreamBuffer names(NetServer::kLongestEvent);
+    for (int i = 0; i < 10'000; ++i) {
+      names.WriteString(fmt::format("{:0250}", message * 10'000 + i));
+      names.WriteInt(1 + i);
+    }
+    told += names.dataSize();
+    App::server().SendEvent(SetNetViewIDs, rt::Value::Box(names.CloneData()), Group::Others);
+    Wait(0.3f);
+  }
+  EXPECT_LT(BytesInUse(), before + told + (24 << 20));
   TakeErrors();
 }
 

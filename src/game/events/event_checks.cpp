@@ -2,6 +2,7 @@
 
 #include "data/game_item.h"
 #include "game/events/all_events.h"
+#include "game/events/event_sender.h"
 
 namespace rpg::game {
 
@@ -51,6 +52,10 @@ bool IsKnownEnumerator(const rt::Type& type, const void* value) {
   return !type.EnumeratorName(number).empty();
 }
 
+bool IsNameIfText(const rt::Type& type, const void* value) {
+  return type.kind != rt::Kind::Text || IsName(*static_cast<const std::string*>(value));
+}
+
 bool IsNoHero(const rt::Type& type, const void* value) {
   if (&type != &rt::TypeOf<TQEvents::SharedItem>()) return true;
   auto& item = *static_cast<const TQEvents::SharedItem*>(value);
@@ -63,7 +68,7 @@ bool Fits(const rt::Value& data) {
   if constexpr (std::is_null_pointer_v<Data>) {
     return data.empty();
   } else if constexpr (std::is_same_v<Data, std::string_view>) {
-    return data.empty() || data.If<std::string>();
+    return data.empty() || (data.If<std::string>() && IsName(data.text()));
   } else if constexpr (rt::IsSharedPtr<Data>::value) {
     return data.empty() || data.Shared<typename Data::element_type>();
   } else if constexpr (std::is_enum_v<Data>) {
@@ -78,7 +83,7 @@ bool Fits(const rt::Value& data) {
       if (record.amount < 1) return false;
     if constexpr (requires { record.gameItem, record.itemID; })
       if (record.itemID.starts_with("hero_")) return false;
-    return AllFields(data, IsKnownEnumerator) && AllFields(data, IsNoHero);
+    return AllFields(data, IsKnownEnumerator) && AllFields(data, IsNoHero) && AllFields(data, IsNameIfText);
   } else {
     Data value;
     return data.To(value) && IsFinite(rt::TypeOf<Data>(), &value);
@@ -109,7 +114,7 @@ bool TQEvents::FitsFromPeer(const IEvent& e) {
     return fits;
   }();
   auto fits = kFits[std::size_t(e.eventType())];
-  if (!fits || !fits(e.data()) || FaultOf(e.data())) return false;
+  if (!fits || !IsName(e.receiver()) || !fits(e.data()) || FaultOf(e.data())) return false;
   const CustomEvent* custom = FindCustomEvent(CustomEventName(e));
   return !custom || std::ranges::count(custom->fromPeers, RouteOf(e.eventType())) > 0;
 }

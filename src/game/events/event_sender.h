@@ -26,4 +26,10 @@ enum class Sender : std::uint8_t {
 
 Sender SenderOf(TQEventType type);  // of any byte
 
+// Peers send names and the ids of texts. What begins with "@" would be shown as it stands, and what is long kept.
+inline bool IsName(std::string_view text) {
+  constexpr std::size_t kLongest = 300;
+  return text.size() <= kLongest && !text.starts_with('@');
+}
+
 }  // namespace rpg::game

@@ -169,7 +169,7 @@ void HP::OnInit(ILocationObjectParams*) {
 }
 
 bool HP::guarded() const {
-  return m_hp->itemID().starts_with("hp_base_");
+  return m_hp->itemID().starts_with("hp_base_") || m_hp->itemID() == "hp_lectern";
 }
 
 float HP::maxHealth() const {

@@ -36,6 +36,12 @@ bool IsPetSpared(const ITarget& target, const IEvent& e, const Game::InitData& g
   return IsFromJoiner(e, game) && dynamic_cast<const location::Pet*>(&target);
 }
 
+// Nobody has met what the story has yet to show.
+bool IsHiddenFrom(const IEvent& e, std::string_view loid, const location::ILocation& location,
+                  const Game::InitData& game) {
+  return IsFromJoiner(e, game) && !location.GetObject(loid)->active();
+}
+
 // No hero breaks what he defends.
 bool IsGuarded(const ITarget& target) {
   auto* thing = dynamic_cast<const location::HP*>(&target);
@@ -69,6 +75,7 @@ float TrickScale(const ITarget& target, std::string_view attacker, const Game& g
 void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   ITarget* target = LivingTarget(location(), e->target);
   if (!target || IsPetSpared(*target, e, m_initData) || (GetHero(e.receiver()) && IsGuarded(*target))) return;
+  if (IsHiddenFrom(e, e->target, *location(), m_initData)) return;
   // A creature is new to each peer at another time. Whether it can be hurt yet was for the sender to say. Nothing keeps
   // it from ending itself.
   const bool canBeHurt = e.senderID() != 0 || e.receiver() == e->target;
@@ -169,6 +176,7 @@ void Game::EndAreasOf(Text heroID) {
 void Game::OnA2A_Die(const ev::A2A_Die& e) {
   ITarget* target = LivingTarget(location(), e.receiver());
   if (!target || IsPetSpared(*target, e, m_initData) || (IsFromJoiner(e, m_initData) && IsGuarded(*target))) return;
+  if (IsHiddenFrom(e, e.receiver(), *location(), m_initData)) return;
   target->OnDamage(target->health() * kOverkill, e.data());
   Die(e.receiver(), e.data());
 }

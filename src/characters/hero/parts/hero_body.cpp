@@ -84,7 +84,9 @@ Vec3 HeroBody::KeepInView(Vec3 step) const {
   if (!camera || (step.x == 0 && step.z == 0)) return step;
   Vec3 goal = position() + step, clamped = camera->ClampHeroPosition(goal);
   if (clamped == goal) return step;
-  return rt::Dot(step, clamped - position()) < 0 ? Vec3{} : clamped - position();
+  const Vec3 inside = clamped - position();
+  if (rt::Dot(step, inside) < 0) return {};
+  return inside.LengthSquared() < step.LengthSquared() ? inside : step;
 }
 
 // --- The swamp
