@@ -405,6 +405,27 @@ TEST_F(Rogues, TextsOfPeersAreNames) {
   TakeErrors();
 }
 
+TEST_F(Rogues, NobodyIsKickedFromAfarOrWithoutAPause) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  auto kick = [&] {  // to the north
+    const rt::Vec3 before = host.position();
+    for (int frame = 0; frame < 30; ++frame) {
+      guest.Do([&] { P::SendA2A_Social(host.heroID(), {.kicked = 1, .kicker = guest.heroID()}); });
+      Frames();
+    }
+    return rt::Distance(host.position(), before);
+  };
+  guest.WalkTo("box", 1);
+  host.WalkTo(guest.position() + rt::Vec3{-3, 0, 0});
+  const float near = kick();
+  EXPECT_GT(near, 1);
+  EXPECT_LT(near, 5);
+  host.WalkTo("chest", 2);
+  EXPECT_LT(kick(), 0.5f);
+  TakeErrors();
+}
+
 TEST_F(Rogues, AHostWhoChangesHeadsAllTheTimeFreezesNobody) {
   Party party = PlayOnline(Yard(), 2);
   auto frames = [&](int count, auto action) {  // the worst, in milliseconds of the processor

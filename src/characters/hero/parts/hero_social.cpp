@@ -6,9 +6,11 @@
 #include "engine/effects/auto_effect.h"
 #include "engine/object_helper.h"
 #include "game/events/heroes.h"
+#include "game/game.h"
 #include "game/game_utils.h"
 #include "input/vibration.h"
 #include "net/coop.h"
+#include "runtime/core/clock.h"
 #include "runtime/physics/collider.h"
 #include "runtime/render/texture.h"
 #include "runtime/ui/rect.h"
@@ -107,10 +109,15 @@ void HeroSocial::ShowOnUI(OnUIType onUI) {
 
 void HeroSocial::OnSocial(const ev::A2A_Social& e) {
   if (e->kicked != 0) {
-    bool allowed = HeroCombat::friendlyKick() && m_hero.canBeKicked();
-    if (allowed && e->kicked > 0 && e->kicked <= 361)
-      OnKicked(rt::Quat::Euler(0, float(e->kicked - 1), 0) * rt::kForward);
-    return;
+    constexpr double kPause = 0.8;  // seconds: as often as a leg can, whoever's it is
+    constexpr float kReach = 5;     // metres, with room for lag
+    const double now = rt::Clock::current().unscaledTime;
+    const auto* kicker = App::game()->GetHeroTransform(e->kicker);
+    if (!HeroCombat::friendlyKick() || !m_hero.canBeKicked() || now < m_kickedAt + kPause) return;
+    if (!kicker || rt::Distance(kicker->position.asVector(), position()) > kReach) return;
+    if (e->kicked < 0 || e->kicked > 361) return;
+    m_kickedAt = now;
+    return OnKicked(rt::Quat::Euler(0, float(e->kicked - 1), 0) * rt::kForward);
   }
   if (auto item = IsPlainName(e->itemID) ? gameitem::GameItemManager::CreateGameItem(e->itemID) : nullptr)
     ShowSocial(item->LoadIcon());

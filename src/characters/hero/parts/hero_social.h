@@ -68,6 +68,7 @@ class HeroSocial : public HeroPart {
   rt::Ref<HeroBuffs> m_heroBuffs;
   OnUIType m_onUI = OnUIType::None;
   OnUIType m_notOwnedOnUI = OnUIType::None;  // of its player, on another peer
+  double m_kickedAt = -1;
 };
 
 }  // namespace rpg::gameobject
