@@ -303,6 +303,17 @@ TEST_F(Building, NeedsRoomWhichABrokenCrateMakes) {
   EXPECT_EQ(Shown("_PlaceChecker"), 0);
 }
 
+TEST_F(Building, WhoFindsNoRoomForItStopsWhenHeIsLetGoThoughHeHoldsTheShieldsKey) {
+  Player& player = Blocked();
+  player.Steer({1, 0});
+  player.Hold(ControlType::Block);
+  Frames(3);
+  player.Steer({});
+  Wait(0.2f);
+  EXPECT_TRUE(HeroOf(player).carrying());
+  EXPECT_FALSE(HeroOf(player).parts().movement.steered());
+}
+
 TEST_F(Building, WhatFindsNoRoomReturnsAfterDeath) {
   Player& player = Blocked();
   Hit(player, 1e6f);

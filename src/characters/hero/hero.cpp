@@ -240,7 +240,8 @@ void Hero::MoveTo(rt::Vec2 direction) {
   if (state() == State::PushPull) m_parts->labour.Steer(OnGround(direction));
   else if (state() == State::Block) m_parts->combat.Block_MoveAlong(OnGround(direction));
   else if (m_parts->interactions.reaching()) return;
-  else if (SetsOut(*m_parts)) m_parts->movement.MoveAlong(OnGround(direction));
+  // Whom the stick leads it also turns and stops, whatever else is held.
+  else if (SetsOut(*m_parts) || m_parts->movement.steered()) m_parts->movement.MoveAlong(OnGround(direction));
 }
 
 void Hero::MoveTo(rt::Vec3 point, bool direct) {
