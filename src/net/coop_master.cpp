@@ -182,7 +182,8 @@ void Coop::BringToWhereWeAre(int playerID) {
       }
     for (auto& hero : game.heroes())
       if (std::string held = game.InHand(hero->instanceID());
-          game.location()->GetBehavior<location::Interactable_Transportable>(held))
+          game.location()->GetBehavior<location::Interactable_Transportable>(held) ||
+          (!held.empty() && !game.location()->Exist(held)))  // a wall that is about to be built
         m_server->SendGameEvent(hero->instanceID(), TQEventType::M2A_TakenToHand, held, playerID);
     SendTasks(playerID);
     for (auto& player : m_players)

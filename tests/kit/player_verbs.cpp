@@ -645,6 +645,8 @@ void Player::Meddle(std::uint32_t seed) {
     constexpr int kWay = 150, kPresses = 150, kRest = 75, kWindows = 240;
     if (frames == 0) goal = playing() ? AnyThing(chance, 12) : "";
     const int frame = std::exchange(frames, (frames + 1) % (kWay + kPresses + kRest));
+    if (m_gamepad && frame == kWay && chance() % 6 == 0) m_gamepad->Unplug();  // it falls asleep
+    if (m_gamepad && frame == kWay + kPresses / 2) m_gamepad->Plug();
     const bool hasControl = playing() && App::onUI() == OnUIType::None && rt::Clock::current().timeScale > 0;
     framesInWindows = hasControl ? 0 : framesInWindows + 1;
     if (framesInWindows > kWindows) Pulse(chance() % 6 ? Cancel : Submit);      // enough of that

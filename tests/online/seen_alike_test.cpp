@@ -229,7 +229,7 @@ chat:
   EXPECT_FALSE(party[0]->Sees("PartyLine/Label"));
 }
 
-TEST_F(SeenAlike, WhoComesLateFindsScatteredLootAndTheOpenDoor) {
+TEST_F(SeenAlike, WhoComesLateFindsScatteredLootTheOpenDoorAndFullHands) {
   const std::string place = Place(R"("rows": ["########", "#......#", "#.@..d.#", "#......#", "########"],
                                      "legend": {"d": {"id": "door", "item": "inter_house_door"}})");
   Party party = PlayOnline(place, 1);
@@ -238,10 +238,16 @@ TEST_F(SeenAlike, WhoComesLateFindsScatteredLootAndTheOpenDoor) {
   for (int i = 0; i < 5; ++i)
     App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_wood"), 1,
                               game::Position(party[0]->position()), game::Game::DropType::Chest, false, i);
+  App::game()->PutToBackpack(party[0]->heroID(), gameitem::GameItemManager::CreateGameItem("item_defense_barricade"),
+                             1);
+  party[0]->Tap(ControlType::QuickPanel1);
   party.push_back(&Join());
   UntilPlaying(*party[1]);
   Wait(2);
   ExpectAllAlike(party);
+  for (Player* player : party)
+    EXPECT_TRUE(
+        player->Do([&] { return GameItemObject::GetByLOID<gameobject::Hero>(party[0]->heroID())->carrying(); }));
   auto shut = [] { return Object("door")->object().Find("Bar")->activeSelf(); };
   EXPECT_FALSE(shut());
   EXPECT_FALSE(party[1]->Do(shut));
