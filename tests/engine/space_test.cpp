@@ -27,27 +27,13 @@ TEST_F(SpaceTest, LayersAreFoundByNameAndAMissingOneIsTheLastBit) {
 TEST_F(SpaceTest, TheGamesContentHasEveryLayerAndArea) {
   using namespace Layers;
   Layers::Init();
-  EXPECT_EQ(ToMask({hero(),
-                    heroMeleeTrigger(),
-                    gameItem(),
-                    drop(),
-                    hp(),
-                    wall(),
-                    enemy(),
-                    enemyAttackTrigger(),
-                    triggerLightArea(),
-                    triggerTargets(),
-                    pet(),
-                    petAttackTrigger(),
-                    terrain(),
-                    mapRender(),
-                    fogOfWarRender(),
-                    ui(),
-                    touchRaycast(),
-                    decorationPhysics(),
-                    _default(),
-                    triggerHeroDetection()}),
-            0xfffffu);
+  EXPECT_EQ(
+      ToMask(
+          {hero(),     heroMeleeTrigger(),    gameItem(),         drop(),           hp(),           wall(),
+           enemy(),    enemyAttackTrigger(),  triggerLightArea(), triggerTargets(), pet(),          petAttackTrigger(),
+           terrain(),  mapRender(),           fogOfWarRender(),   Layers::ui(),     touchRaycast(), decorationPhysics(),
+           _default(), triggerHeroDetection()}),
+      0xfffffu);
 
   using namespace NavMeshAreas;
   NavMeshAreas::Init();

@@ -12,7 +12,7 @@ using namespace rpg::game;
 using kit::FromHex, kit::Hex, rpg::ByteStreamBuffer;
 using NetworkFormTest = kit::PeerTest;
 
-std::string Written(const rt::Value& record) {
+std::string OnTheWire(const rt::Value& record) {
   ByteStreamBuffer buffer(1000);
   TQEvents::SerializeParameter(TQEvents::GetSerializationToken(record), record, buffer);
   return Hex(buffer.data());
@@ -123,7 +123,7 @@ TEST_F(NetworkFormTest, EveryFieldOfEveryRecordHasItsPlace) {
       std::string hex = fmt::format("07 {:02X}", token);
       for (const std::string& field : fields)
         hex += " " + (field == changed ? samples.at(field[0]).changed : samples.at(field[0]).zero);
-      EXPECT_EQ(Written(record), hex);
+      EXPECT_EQ(OnTheWire(record), hex);
       IEvent read = Read(FromHex(hex));
       ASSERT_EQ(&PackedRecord::In(read.data())->recordType(), type);
       EXPECT_TRUE(rt::Equal(*type, PackedRecord::In(read.data())->fields(), record->fields()));
@@ -132,12 +132,12 @@ TEST_F(NetworkFormTest, EveryFieldOfEveryRecordHasItsPlace) {
 }
 
 TEST_F(NetworkFormTest, RecordsAsASenderWritesThem) {
-  EXPECT_EQ(Written(PackedRecord::Pack(TQEvents::FreezeParams{.target = "ox", .duration = 2.5f})),
+  EXPECT_EQ(OnTheWire(PackedRecord::Pack(TQEvents::FreezeParams{.target = "ox", .duration = 2.5f})),
             "07 0E 0B 40 20 00 00 02 02 6F 78");
-  EXPECT_EQ(Written(PackedRecord::Pack(TQEvents::StartDialogParams{"a", "b", "c", "d"})),
+  EXPECT_EQ(OnTheWire(PackedRecord::Pack(TQEvents::StartDialogParams{"a", "b", "c", "d"})),
             "07 28 02 01 61 02 01 63 02 01 62 02 01 64");
   const std::string state = "07 00 02 05 73 74 61 74 65 09 00 00 00 03";
-  EXPECT_EQ(Written(PackedRecord::Pack(TQEvents::CustomEventIntParams{{"state"}, 3})), state);
+  EXPECT_EQ(OnTheWire(PackedRecord::Pack(TQEvents::CustomEventIntParams{{"state"}, 3})), state);
   IEvent e = Read(FromHex(state));
   EXPECT_EQ(e.As<TQEvents::CustomEventParams>()->eventName, "state");
   EXPECT_EQ(e.As<TQEvents::CustomEventIntParams>()->param, 3);
@@ -150,7 +150,7 @@ TEST_F(NetworkFormTest, AnItemTravelsWholeOnlyWhenItHasAStateOfItsOwn) {
   auto stick = rpg::gameitem::GameItemManager::CreateGameItem("weapon_stick");
   auto coin = rpg::gameitem::GameItemManager::CreateGameItem("item_sc");
   auto put = [](const TQEvents::SharedItem& item) {
-    return Written(
+    return OnTheWire(
         PackedRecord::Pack(TQEvents::PutToBackpackParams::Create(TQEvents::BackpackType::CampChest, item, 3, true)));
   };
   const std::string front = "07 1D 09 00 00 00 03 06 01 ", back = " 09 00 00 00 02";
@@ -164,9 +164,9 @@ TEST_F(NetworkFormTest, AnItemTravelsWholeOnlyWhenItHasAStateOfItsOwn) {
   auto& arrived = e.As<TQEvents::PutToBackpackParams>()->gameItem;
   EXPECT_TRUE(arrived && arrived != stick && arrived->asWeapon() && *arrived == *stick);
 
-  EXPECT_EQ(Written(PackedRecord::Pack(TQEvents::ItemBoughtParams::Create(coin, 3))),
+  EXPECT_EQ(OnTheWire(PackedRecord::Pack(TQEvents::ItemBoughtParams::Create(coin, 3))),
             "07 13 09 00 00 00 03 " + ShortText("item_sc") + " 01");
-  EXPECT_EQ(Written(PackedRecord::Pack(TQEvents::ItemPickedParams::Create(coin, 3, true))),
+  EXPECT_EQ(OnTheWire(PackedRecord::Pack(TQEvents::ItemPickedParams::Create(coin, 3, true))),
             "07 16 09 00 00 00 03 01 " + ShortText("item_sc") + " 06 01");
 }
 

@@ -88,7 +88,7 @@ std::vector<std::string> WhatIsToDo() {
 
 namespace {
 
-constexpr int kFramesBetweenLooks = 13, kLooksToCatchUp = 9;  // not in step with what comes twice a second
+constexpr int kFramesBetweenComparisons = 13, kLooksToCatchUp = 9;  // not in step with what comes twice a second
 
 std::string NameOf(const rt::Component& part) {
   for (const rt::SceneObject* above = &part.object(); above; above = above->parent())
@@ -146,7 +146,7 @@ Lines Differences(Player& master, Player& guest) {
 
 void KeepComparing(Player& master, Player& guest) {
   auto look = [&, frames = 0, looks = std::map<std::string, int>()]() mutable {
-    if (++frames % kFramesBetweenLooks) return;
+    if (++frames % kFramesBetweenComparisons) return;
     auto before = std::exchange(looks, {});
     if (guest.cutOff || !master.playing() || !guest.playing() || master.locationID() != guest.locationID()) return;
     if (rt::Clock::current().timeScale == 0) return;  // a talk holds everything still, also what was catching up

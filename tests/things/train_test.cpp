@@ -12,8 +12,6 @@
 namespace things_test {
 namespace {
 
-using State = Train::State;
-
 class Railway : public ThingsTest {
  protected:
   // 16 metres of line, with a gap after 8 and a gate after 14.
@@ -28,28 +26,28 @@ class Railway : public ThingsTest {
   kit::Player* player = nullptr;
 
   static Train& train() { return The<Train>("train"); }
-  void Await(State state, float seconds) {
+  void Await(Train::State state, float seconds) {
     Until(
         rt::EnumName(state), [&] { return train().state() == state; }, seconds);
   }
   void Fuel() {
     Carry("wood", At("train") + rt::kForward * 1.5f);
-    Await(State::Moving, 1);
+    Await(Train::State::Moving, 1);
   }
   void Wreck() {
     TQEvents::SendA2A_Hit("wolf", {.target = "train", .damageType = game::DamageType::Hit, .damage = 1000});
-    Await(State::Broken, 1);
+    Await(Train::State::Broken, 1);
   }
 };
 
 TEST_F(Railway, ItRunsWhileItHasFuelAndTheLineIsClearAndResumesWhereItStood) {
-  EXPECT_EQ(train().state(), State::NoFuel);
+  EXPECT_EQ(train().state(), Train::State::NoFuel);
   rt::Transform& guest = Puppet("hero_incognito", "guest", At("train") + rt::kRight * 4);
   Fuel();
   EXPECT_FALSE(Exists("wood"));
   auto stopsBefore = [&](std::string_view loid) {
-    Await(State::Moving, 1);
-    Await(State::Stopped, 6);
+    Await(Train::State::Moving, 1);
+    Await(Train::State::Stopped, 6);
     EXPECT_NEAR(At(loid).x - At("train").x, 2.9f, 0.35f) << loid;
   };
   stopsBefore("guest");
@@ -57,7 +55,7 @@ TEST_F(Railway, ItRunsWhileItHasFuelAndTheLineIsClearAndResumesWhereItStood) {
   stopsBefore("gap");
   Carry("rails", At("gap"));
   stopsBefore("gate");
-  Await(State::NoFuel, 15);
+  Await(Train::State::NoFuel, 15);
 
   Vec3 place = At("train");
   LeaveAndReturn();
@@ -75,10 +73,10 @@ TEST_F(Railway, BrokenItLosesItsFuelAndWaitsForRepair) {
   player->Tap(ControlType::Action);
   Wait(1);
   EXPECT_TRUE(train()._RepairingSound->playing());
-  Await(State::NoFuel, 11);
+  Await(Train::State::NoFuel, 11);
   EXPECT_EQ(Count("NewQuestSign"), 0);
   Wait(0.3f);
-  EXPECT_EQ(train().state(), State::NoFuel);
+  EXPECT_EQ(train().state(), Train::State::NoFuel);
   EXPECT_FALSE(train()._RepairingSound->playing());
 }
 
@@ -92,11 +90,11 @@ TEST_F(Railway, WhoStandsBesideItWhenItBreaksCanMendIt) {
 TEST_F(Railway, SentAwayItIsMendedOnceAndRunsToTheEndOfTheLine) {
   Wreck();
   TQEvents::SendM2A_DecorationEvent("go_away");
-  Await(State::GoAway, 1);
+  Await(Train::State::GoAway, 1);
   EXPECT_EQ(Count("thing_gleams"), 1);
   Wait(2);
   LeaveAndReturn();
-  Await(State::Finished, 12);
+  Await(Train::State::Finished, 12);
   EXPECT_NEAR(At("train").x, 23, 0.01f);
 }
 
@@ -105,7 +103,7 @@ TEST_F(Railway, AStateThatDoesNotExistIsRefused) {
     game::GameEvents::SendEvent("train", game::TQEventType::M2O_CustomEvent,
                                 game::PackedRecord::Pack(TQEvents::CustomEventIntParams{{"state"}, state}));
   Frames(2);
-  EXPECT_EQ(train().state(), State::NoFuel);
+  EXPECT_EQ(train().state(), Train::State::NoFuel);
 }
 
 }  // namespace
