@@ -1,5 +1,6 @@
 #include "data/game_item_manager.h"
 #include "hero_kit.h"
+#include "kit/referee.h"
 
 namespace hero_test {
 
@@ -23,6 +24,9 @@ TEST_F(RandomPresses, LeaveFourCouchHeroesInTheLevelAndAbleToWalk) {
     Learn(*players[i], skills[(seed + i) % std::size(skills)]);
     players[i]->PressAtRandom(seed * 4 + i);
   }
+
+  kit::Referee referee;
+  afterFrame = [&] { referee.Look(players); };
 
   // Each of these is replaced when it has been beaten.
   std::map<std::string, std::string> foes{

@@ -1,5 +1,6 @@
 #include "game/events/story.h"
 #include "hud_test.h"
+#include "kit/referee.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/group.h"
 #include "runtime/ui/rect.h"
@@ -184,6 +185,8 @@ TEST_F(Online, RandomPressesHoldTheGameOnlyForATalk) {
   for (Player* player : players)
     player->PressAtRandom(++seed, {Action, Action, Action, Cancel, Submit, Inventory, Character, Journal, Quests, Map,
                                    SocialMenu, SocialMenu2, TabLeft, TabRight, UIAction2, MoveToChestBackpack});
+  kit::Referee referee;
+  afterFrame = [&] { referee.Look(players); };
   const char* seconds = std::getenv("RANDOM_SECONDS");
   std::set<std::string> seen;
   auto together = [&] {

@@ -4,6 +4,7 @@
 #include "game/events/story.h"
 #include "game/events/tq_event_names.h"
 #include "hud_test.h"
+#include "kit/referee.h"
 #include "input/input_actions.h"
 #include "stage/shop_params.h"
 #include "ui/hud/dialog/social_menus.h"
@@ -179,6 +180,8 @@ TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
     return player && (player->hasKeyboard() || player->hasJoystick());
   };
   begin();
+  kit::Referee referee;
+  afterFrame = [&] { referee.Look(players); };
   const char* seconds = std::getenv("RANDOM_SECONDS");
   std::set<std::string> seen;
   for (int frame = 0; frame < (seconds ? std::atoi(seconds) : 20) / kFrame; ++frame) {

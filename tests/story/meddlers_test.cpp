@@ -16,9 +16,8 @@ constexpr const Visit* kPlaces[] = {
 
 class Meddlers : public Party, public testing::WithParamInterface<Party::Company> {
  protected:
-  static Visit Destination() {
+  Visit Destination() const {
     const char* wanted = std::getenv("PLACE");
-    const std::uint32_t seed = std::getenv("SEED") ? std::uint32_t(std::atoi(std::getenv("SEED"))) : 0;
     const Visit* visit = kPlaces[seed % std::size(kPlaces)];
     for (const Visit* place : kPlaces)
       if (wanted && place->place == wanted) visit = place;
@@ -36,28 +35,31 @@ class Meddlers : public Party, public testing::WithParamInterface<Party::Company
     guest.Rest();
     Rejoin(guest);
     Wait(5);
-    guest.Meddle(++m_chance);
+    guest.Meddle(++chance);
   }
 
   // From the map, an ending or the main menu. False: that takes more than a press.
   bool GoBack(std::string_view place) {
-    if (!App::isInMainMenu()) return App::LoadLevel(std::string(place)), true;
+    if (!App::isInMainMenu()) {
+      App::LoadLevel(std::string(place));
+      return true;
+    }
     if (GetParam() != Company::Alone || !leader().Sees("_Single/Slot0")) return false;
     leader().Press("_Single/Slot0");
-    leader().Meddle(++m_chance);
+    leader().Meddle(++chance);
     return true;
   }
 
- private:
-  std::uint32_t m_chance = seed * 100;
+  std::uint32_t chance = seed * 100;  // of whoever begins next
 };
 
 TEST_P(Meddlers, BreakNothing) {
   const Visit visit = Destination();
+  unevenFrames = seed % 4 == 3;  // as on a slow machine
   Arrive(visit, GetParam());
   kit::Referee referee;
   afterFrame = [&] { referee.Look(players); };
-  for (std::uint32_t chance = seed * 10; Player * player : players) player->Meddle(++chance);
+  for (Player* player : players) player->Meddle(++chance);
   const char* setting = std::getenv("RANDOM_SECONDS");
   const float seconds = setting ? float(std::atof(setting)) : 30;
   for (float elsewhere = 0; referee.seconds() < seconds && referee.findings() < 5; Frames()) {
