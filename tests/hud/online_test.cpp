@@ -206,6 +206,7 @@ TEST_F(Online, RandomPressesHoldTheGameOnlyForATalk) {
 TEST_F(Online, ThePartyLeavesWhenAllAgreeAtOnce) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
   players[1]->Use("exit");
+  Wait(1);  // to read it: a press at once is an echo
   players[1]->Press("_ButtonExit");
   players[0]->Use("exit");
   EXPECT_TRUE(players[0]->Sees("Player2/_ExitSign") && !players[0]->Sees("Player1/_ExitSign"));
