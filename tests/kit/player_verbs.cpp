@@ -565,6 +565,11 @@ void Player::AgreeToLeave(std::string_view loid) {
       "the way out", [&] { return !playing() || App::onUI() == OnUIType::OnExit; }, 5);
   if (playing() && Sees("_RateUsWindow/Later")) Press("_RateUsWindow/Later");
   if (playing()) Press("_ButtonExit");
+  // On a couch a friend may have been asked first, and has stayed: then the window has come up anew.
+  for (int tries = 0; tries < 3 && App::isCouch() && playing(); ++tries) {
+    m_test.Wait(1);
+    if (playing() && App::onUI() == OnUIType::OnExit) Press("_ButtonExit");
+  }
 }
 
 void Player::GoThrough(std::string_view loid) {

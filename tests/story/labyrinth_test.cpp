@@ -180,7 +180,7 @@ void Walk(Party& party) {
 
 const Visit kLabyrinth{"level_c3_labyrinth",
                        {.level = 12,
-                        .items = {{"weapon_axe", 1, 2}, {"shield_01"}, {"item_potion_heal", 6}, {"item_quest_names"}},
+                        .items = {{"weapon_axe", 1, 2}, {"shield_01"}, {"item_potion_heal", 8}, {"item_quest_names"}},
                         .open = {"level_c3_bandits_camp"}},
                        Walk,
                        "registrar",

@@ -67,7 +67,7 @@ class WholeStory : public Party {
   void WinTheGraveyard() {
     Player& player = leader();
     player.spared = {}, player.shunned = {};
-    PressEach({"_GraveyardEvent/_ButtonPlay"});
+    PressEach({"_GraveyardEvent/_ButtonPlay", "Done"});
     player.Until("the arena", [&] { return player.playing(); });
     const auto& level = *rt::World::current().All<rpg::Level_Halloween>().at(0);
     for (int wave = 1; wave <= 5; ++wave) {

@@ -167,8 +167,9 @@ void UiInputModule::Navigate(InputPlayer& player) {
   }
 
   // Or a press would take another answer than the one meant. On a direction that is held since before, he only came.
-  const bool chooses =
-      (axis.positive.down() || axis.negative.down()) && Clock::current().unscaledTime - m_deliberateSince >= kGlance;
+  const double shownFor = Clock::current().unscaledTime - m_deliberateSince;
+  const bool chooses = (axis.positive.down() || axis.negative.down()) && shownFor >= kGlance &&
+                       shownFor < kRests[int(Answer::Deliberate)];
   if ((submits || chooses) && !answers) RestAgain(hand);
   if (submits && answers) Focus::Submit();
   // What closes a dropdown must not close its window, too. And on a gamepad it is also the button of a skill.
