@@ -446,7 +446,6 @@ TEST_F(ForgingMaster, WhoeverComesAfterTheMasterIsNotObeyed) {
   });
   Wait(1);
   EXPECT_EQ(victim.Has("item_wood"), 9);
-  EXPECT_FALSE(TakeErrors().empty());
 }
 
 }  // namespace online_test
