@@ -283,7 +283,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
 
   const gameobject::HeroPress::Purpose purpose = hero.parts().press.ForClick(TouchedBy(hits));
   GameItemObject* touched = purpose.thing ? purpose.thing : purpose.target.gio();
-  const bool isFoe = purpose.target && purpose.target.lo()->behaviorType() == BehaviorType::Enemy;
+  const bool isFoe = gameobject::IsFoe(purpose.target);
   // The second of two quick ones, under which something else may have come by now. A third is a wish of its own, for
   // people also click on and on.
   const bool isMeantForFoe = m_tap.onFoe && purpose.thing;  // who has just fallen, and not for what lay behind him
