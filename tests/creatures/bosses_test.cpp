@@ -326,10 +326,9 @@ TEST_F(Boss, TheSextonShinesStrikesAndRaisesASkeleton) {
 
 TEST_F(Boss, TheBailiffReadsNothingToTheFallen) {
   auto players = PlayOnCouch(
-      Field(
-          "enemy_bailiff",
-          R"(, "rpg.BehaviorTreeParams": {"_Params": {"traps": {"_Type": "GameObject", "_GameObject": "*/Traps"}}})",
-          R"({"name": "Traps", "position": [15, 0, 7], "children": [
+      Field("enemy_bailiff",
+            R"(, "rpg.BehaviorTreeParams": {"_Params": {"traps": {"_Type": "GameObject", "_GameObject": "*/Traps"}}})",
+            R"({"name": "Traps", "position": [15, 0, 7], "children": [
           {"name": "far", "template": "Enemies/enemy_trap_event", "position": [-10, 0, 0], "rpg.SceneUID": {"m_sceneUID": "far"}},
           {"name": "near", "template": "Enemies/enemy_trap_event", "rpg.SceneUID": {"m_sceneUID": "near"}}]},
           {"id": "bridge", "item": "inter_trigger", "position": [15, 0, 7], "BoxCollider": {"_Size": [40, 2, 40]}})"),
@@ -345,10 +344,9 @@ TEST_F(Boss, TheBailiffReadsNothingToTheFallen) {
 }
 
 TEST_F(Boss, TheBailiffSpringsTheTrapUnderAHeroAndServesWritsWhenHurt) {
-  Meet(Field(
-      "enemy_bailiff",
-      R"(, "rpg.BehaviorTreeParams": {"_Params": {"traps": {"_Type": "GameObject", "_GameObject": "*/Traps"}}})",
-      R"({"name": "Traps", "position": [15, 0, 7], "children": [
+  Meet(Field("enemy_bailiff",
+             R"(, "rpg.BehaviorTreeParams": {"_Params": {"traps": {"_Type": "GameObject", "_GameObject": "*/Traps"}}})",
+             R"({"name": "Traps", "position": [15, 0, 7], "children": [
       {"name": "idle", "template": "Enemies/enemy_trap_event", "position": [0, 0, 4], "rpg.SceneUID": {"m_sceneUID": "idle"}},
       {"name": "trap", "template": "Enemies/enemy_trap_event", "rpg.SceneUID": {"m_sceneUID": "trap"}}]},
       {"id": "bridge", "item": "inter_trigger", "position": [15, 0, 7], "BoxCollider": {"_Size": [40, 2, 40]}})"));

@@ -121,8 +121,7 @@ TEST_P(Together, ANewcomerKnowsEveryBlowAndAllThatTheOthersHaveSeen) {
     for (Player* player : {party[0], party[1]})
       if (++frame % 7 < 2)
         player->Do([&] {
-          TQEvents::SendA2A_Hit(player->heroID(),
-                                {.target = wall, .damageType = game::DamageType::Hit, .damage = 1});
+          TQEvents::SendA2A_Hit(player->heroID(), {.target = wall, .damageType = game::DamageType::Hit, .damage = 1});
         });
     Frames();
   };

@@ -248,7 +248,8 @@ bool Overlaps(const Geometry& a, const Geometry& b) {
   PlacedShape first(a), second(b);
   if (b.convex()) return AreTouching(first, second);
   bool found = false;
-  VisitTriangles(second, first, {0, 0, 0}, [&](const Convex& triangle) { found = found || AreTouching(first, triangle); });
+  VisitTriangles(second, first, {0, 0, 0},
+                 [&](const Convex& triangle) { found = found || AreTouching(first, triangle); });
   return found;
 }
 

@@ -38,6 +38,7 @@ namespace rpg::gameobject {
 
 using game::GameEvents;
 namespace TQEvents = game::TQEvents;
+
 const gameitem::HP* HPObject::hp() const {
   return dynamic_cast<const gameitem::HP*>(gameItem().get());
 }
