@@ -2,6 +2,8 @@
 
 #include "data/global_params.h"
 #include "foundation/record_json.h"
+#include "game/events/game_events.h"
+#include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/storage/interfaces.h"
 #include "net/coop.h"
@@ -47,8 +49,14 @@ void Coop::UpdateNonMaster() {
 
   // Only now: what they said before they left, and what was said of them, has been read.
   if (!m_server->inGame()) return;
-  for (std::size_t i = m_players.size(); i-- > 0;)
-    if (int playerID = m_players[i]->playerID; !m_server->FindPlayer(playerID)) RemovePlayer(playerID);
+  for (std::size_t i = m_players.size(); i-- > 0;) {
+    const int playerID = m_players[i]->playerID;
+    if (m_server->FindPlayer(playerID)) continue;
+    const std::string heroID = m_players[i]->hero->instanceID();
+    RemovePlayer(playerID);
+    // The master's word of it may have come while this peer was loading.
+    game::GameEvents::SendEvent(heroID, game::TQEventType::M2A_GameItemDeleted);
+  }
 }
 
 bool Coop::NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state) {

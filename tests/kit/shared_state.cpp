@@ -97,10 +97,11 @@ std::string NameOf(const rt::Component& part) {
   return part.object().path();
 }
 
-// Where the thing in a hand would stand, and the marks at the heroes' feet, which each may switch off.
+// Where the thing in a hand would stand, the marks at the heroes' feet, which each may switch off, and what somebody
+// has just dug, which closes before a late guest would miss it.
 bool IsForOnePlayer(rt::SceneObject& object) {
-  return object.name().starts_with("HeroCoopIndicator") || object.GetInParents<gameobject::InHandItem>() ||
-         object.GetInParents<gameobject::LocObjPlaceChecker>();
+  return object.name().starts_with("HeroCoopIndicator") || object.name() == "pit" ||
+         object.GetInParents<gameobject::InHandItem>() || object.GetInParents<gameobject::LocObjPlaceChecker>();
 }
 
 Lines Seen() {

@@ -159,6 +159,21 @@ TEST_F(SeenAlike, WhatIsPutOnAsAllLeaveIsSeenInTheNextPlace) {
   }
 }
 
+TEST_F(SeenAlike, WhoLeavesWhileAnotherLoadsStandsInNoOtherPlace) {
+  const std::string next = Cave();
+  Party party = Meet(2, 0);
+  const std::string bob = party[1]->heroID();
+  Player& late = Join();
+  late.Until("the copy of the game",
+             [&] { return App::game() && App::game()->GetHero(bob) && App::game()->onLocation(); });
+  Close(party[1]->machine());
+  Frames(5);
+  App::LoadLevel(next);
+  late.Until("the next place", [&] { return late.playing() && late.locationID() == next; });
+  Wait(1);
+  EXPECT_FALSE(late.Do([&] { return Object(bob) != nullptr; }));
+}
+
 TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwn) {
   Party party = Meet(2, 0);
   Player& bob = *party[1];

@@ -32,7 +32,7 @@ class Meddlers : public Party, public testing::WithParamInterface<Party::Company
   }
 
   void ComeBack(Player& guest) {
-    guest.Rest();
+    if (!leader().playing() || !App::isCoop()) return;
     Rejoin(guest);
     Wait(5);
     guest.Meddle(++chance);
@@ -58,13 +58,17 @@ TEST_P(Meddlers, BreakNothing) {
   unevenFrames = seed % 4 == 3;  // as on a slow machine
   Arrive(visit, GetParam());
   kit::Referee referee;
-  afterFrame = [&] { referee.Look(players); };
+  afterFrame = [&] {
+    referee.Look(players);
+    for (Player* player : players)
+      if (HasLeft(*player)) player->Rest();  // or it would close the game
+  };
   for (Player* player : players) player->Meddle(++chance);
   const char* setting = std::getenv("RANDOM_SECONDS");
   const float seconds = setting ? float(std::atof(setting)) : 30;
   for (float elsewhere = 0; referee.seconds() < seconds && referee.findings() < 5; Frames()) {
     for (Player* guest : players)
-      if (guest != &leader() && leader().playing() && App::isCoop() && HasLeft(*guest)) ComeBack(*guest);
+      if (guest != &leader() && HasLeft(*guest)) ComeBack(*guest);
     elsewhere = leader().playing() ? 0 : elsewhere + kFrame;
     if (elsewhere < 10 && !HasLeft(leader())) continue;
     if (!GoBack(visit.place)) break;
