@@ -102,6 +102,7 @@ void Coop::OnAddHero(const NetEvent& e) {
     App::game()->AddHero(hero, false, place);
     player->lastHeard = lastHeard;
     m_heroAdded = true;
+    m_views->TellAnimatorStates(playerID);
   }
   player->coopID = coopID;  // so this peer learns its own
   onHeroAdded(*player);

@@ -198,6 +198,7 @@ int CoopViews::ViewIDFor(std::string_view id) {
 
 void CoopViews::SendAllViewIDs(int playerID) {
   SendSetNetViewIDs(m_viewIDs, playerID);
+  TellAnimatorStates(playerID);
   m_table.TellAll();
 }
 
@@ -229,11 +230,18 @@ void CoopViews::OnLocalServerEvent(const game::IEvent& ge) {
 // --- Animators
 
 void CoopViews::OnCoopNewAnimatorState(rt::Animator& animator, rt::NameHash stateHash) {
-  auto found = m_animator2ID.find(&animator);
-  if (found == m_animator2ID.end()) return;
-  int viewID = found->second, teller = m_id2Animator[viewID].playerID;
-  if (teller == m_coop.player().playerID)
-    m_coop.Send(CoopEvents::AnimatorState, rt::Value::Box(std::vector<std::int32_t>{viewID, stateHash}));
+  if (auto found = m_animator2ID.find(&animator); found != m_animator2ID.end())
+    TellState(found->second, stateHash, Coop::kOthers);
+}
+
+void CoopViews::TellAnimatorStates(int playerID) {
+  for (const auto& [viewID, mirror] : m_id2Animator)
+    if (rt::NameHash state = AnimatorState::GetStateHash(mirror.animator)) TellState(viewID, state, playerID);
+}
+
+void CoopViews::TellState(int viewID, rt::NameHash stateHash, int playerID) {
+  if (m_id2Animator[viewID].playerID != m_coop.player().playerID) return;
+  m_coop.Send(CoopEvents::AnimatorState, rt::Value::Box(std::vector<std::int32_t>{viewID, stateHash}), playerID);
 }
 
 void CoopViews::OnAnimatorState(const NetEvent& e) {

@@ -35,8 +35,9 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
   void TransferOwnership(std::string_view loid, int playerID);
   void Activate(std::string_view loid);
 
-  void SendAllViewIDs(int playerID);  // the master
-  void WriteBackPositions();          // a joiner: into its model of the location
+  void SendAllViewIDs(int playerID);      // the master
+  void TellAnimatorStates(int playerID);  // of what is this peer's to tell, to who joins
+  void WriteBackPositions();              // a joiner: into its model of the location
   void OnAnimatorState(const NetEvent& e);
 
  private:
@@ -56,6 +57,7 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
   void SendSetNetViewIDs(const ViewIDs& ids, int playerID);
   void OnLocalServerEvent(const game::IEvent& ge);
   void OnCoopNewAnimatorState(rt::Animator& animator, rt::NameHash stateHash);
+  void TellState(int viewID, rt::NameHash stateHash, int playerID);
   void ApplyState(int viewID, ToldState state);
 
   Coop& m_coop;

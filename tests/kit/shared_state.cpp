@@ -104,6 +104,12 @@ bool IsForOnePlayer(rt::SceneObject& object) {
          object.GetInParents<gameobject::InHandItem>() || object.GetInParents<gameobject::LocObjPlaceChecker>();
 }
 
+std::string StateOf(const rt::Animator& animator) {
+  const auto* controller = animator.controller();
+  const auto state = controller ? controller->FindState(animator.state().nameHash) : std::nullopt;
+  return state ? controller->states[*state].name : "nothing";
+}
+
 Lines Seen() {
   Lines lines = SharedState();
   const rt::World& world = rt::World::current();
@@ -115,7 +121,8 @@ Lines Seen() {
       lines.push_back(NameOf(*collider) + " is solid");
   for (auto* animator : world.All<rt::Animator>())
     if (animator->Get<gameobject::CreatureHost>())
-      lines.push_back(fmt::format("{} is animated at {}", NameOf(*animator), animator->_Speed));
+      lines.push_back(
+          fmt::format("{} is animated at {} as {}", NameOf(*animator), animator->_Speed, StateOf(*animator)));
   std::ranges::copy(WhatIsToDo(), std::back_inserter(lines));
   std::ranges::sort(lines);
   lines.erase(std::unique(lines.begin(), lines.end()), lines.end());

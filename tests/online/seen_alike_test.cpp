@@ -9,6 +9,7 @@
 #include "game/events/story.h"
 #include "game/location/markers.h"
 #include "online_test.h"
+#include "runtime/anim/animator.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/slider.h"
@@ -105,6 +106,26 @@ TEST_F(SeenAlike, WhoComesLateSeesWhatIsHurt) {
   };
   EXPECT_EQ(ann.Do(barsOfTheHurt), 2);
   EXPECT_EQ(late.Do(barsOfTheHurt), 2);
+}
+
+TEST_F(SeenAlike, WhoComesLateFindsTheEngineBrokenAndHisFriendsAsTheyStand) {
+  const std::string place = Place(
+      R"("rows": ["###########", "#.........#", "#..@......#", "#.........#", "#.t=......#", "#.........#", "###########"],
+      "legend": {"t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train": {"_RailsCurve": "*/line"}},
+                 "=": {"name": "line", "position": [-2, 0, 0], "SplineCursor": {},
+                       "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [8, 0, 0]}]}}})");
+  Party party = PlayOnline(place, 2);
+  TQEvents::SendA2A_Hit("wolf", {.target = "train", .damageType = game::DamageType::Hit, .damage = 1000});
+  party[1]->Hold(ControlType::Block);
+  Wait(2);
+  Player& late = Join();
+  UntilPlaying(late);
+  Wait(1);
+  for (const std::string& loid : {std::string("train"), party[1]->heroID()}) {
+    auto state = [&] { return Object(loid)->object().GetInChildren<rt::Animator>()->state().tagHash; };
+    EXPECT_EQ(late.Do(state), party[1]->Do(state)) << loid;
+  }
+  late.Use("train");
 }
 
 TEST_F(SeenAlike, ABossIsAsStrongForAllAndWhoComesLateHearsHisMusic) {

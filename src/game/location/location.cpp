@@ -110,7 +110,7 @@ std::shared_ptr<LocationState> Location::GetState(const Location* initialState,
 void Location::AddWounded(LocationState& state) const {
   for (const auto& [loid, object] : objects) {
     auto* target = object->behaviorAs<ITarget>();
-    if (target && target->alive() && target->health() < target->maxHealth() && !object->behaviorAs<Hero>())
+    if (target && target->health() < target->maxHealth() && !object->behaviorAs<Hero>())
       state.wounded[loid] = target->health() / target->maxHealth();
   }
 }
