@@ -271,14 +271,18 @@ TEST_F(SeenAlike, WhoComesLateFindsScatteredLootTheOpenDoorAndFullHands) {
   Party party = PlayOnline(place, 1);
   party[0]->Use("door");
   Wait(1);
-  for (int i = 0; i < 5; ++i)
-    App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_wood"), 1,
-                              game::Position(party[0]->position()), game::Game::DropType::Chest, false, i);
+  auto drop = [dropped = 0]() mutable {  // far from who would pick it up
+    App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_wood"), 1, {3, 0, 3},
+                              game::Game::DropType::Chest, false, ++dropped % 5);
+  };
   App::game()->PutToBackpack(party[0]->heroID(), gameitem::GameItemManager::CreateGameItem("item_defense_barricade"),
                              1);
   party[0]->Tap(ControlType::QuickPanel1);
+  afterFrame = drop;
+  Frames(3);
   party.push_back(&Join());
   UntilPlaying(*party[1]);
+  afterFrame = nullptr;
   Wait(2);
   ExpectAllAlike(party);
   for (Player* player : party)

@@ -110,12 +110,15 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   SharedItem gi = onLocation() ? ItemOf(e.data()) : nullptr;
   if (!gi) return;
   if (!gi->asItem() && !gi->asWeapon() && !gi->asHat() && !gi->asShield()) return Refuse(e, "nothing to pick up");
+  using enum TQEvents::ItemDroppedParams::Flags;
   const std::string& loid = e.receiver();
+  const DropType type = e->flags & Chest ? DropType::Chest : DropType::Other;
+  // Who joined as it fell has it already, but not where it lands.
+  if (!decidesOnLocation() && m_currentLocation->GetBehavior<location::Drop>(loid))
+    return TQEvents::SendS2S_ItemDropped(loid, {.position = e->position, .downPos = e->downPos, .dropType = type});
   if (loid.empty() || m_currentLocation->Exist(loid) || m_currentLocation->IsDeleted(loid))
     return Refuse(e, "not a new loid");
-  using enum TQEvents::ItemDroppedParams::Flags;
-  DropGameItem(gi, e->amount, e->position, e->flags & Chest ? DropType::Chest : DropType::Other, e->flags & PlaySound,
-               e->dropSequenceIndex, loid, e->downPos);
+  DropGameItem(gi, e->amount, e->position, type, e->flags & PlaySound, e->dropSequenceIndex, loid, e->downPos);
 }
 
 void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
