@@ -17,6 +17,7 @@
 #include "game/events/fights.h"
 #include "kit/shared_state.h"
 #include "places.h"
+#include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/saves.h"
@@ -145,6 +146,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
 
   // --- the tries
   void MakeTries() {
+    for (Player* player : players) player->Do([] { rt::Graphics::Close(); });  // a copy can't draw on it
     std::vector<const Kind*> kinds;
     for (const Kind* kind = kKinds; kind->name; ++kind)
       if (kind->company == company() && (!std::getenv("KIND") || std::string(std::getenv("KIND")) == kind->name))
