@@ -147,6 +147,7 @@ void Coop::ResetPlayersStates() {
 // --- Their flags
 
 void Coop::OnReadyToPlay() {
+  m_player->ready = true;
   Send(Events::ReadyToPlay, m_player->playerID);
 }
 

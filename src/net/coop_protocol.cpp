@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "foundation/record_json.h"
+#include "game/events/event_sender.h"
 #include "game/events/game_events.h"
 #include "game/events/items.h"
 #include "game/events/tq_event_names.h"
@@ -129,11 +130,21 @@ void Coop::PostponeIfEarly(NetEvent& e) {
     m_server->Postpone(std::move(e));
 }
 
+// Blows, deaths and drops.
+static bool IsAboutAPlace(const game::IEvent& e) {
+  using enum game::Sender;
+  const game::Sender sender = game::SenderOf(e.eventType());
+  return sender == OwnHeroFights || sender == OwnHeroOrThing || sender == OwnHeroDrops;
+}
+
 void Coop::ProcessGameEvent(NetEvent& e) {
   Player* sender = GetPlayerInt(e.senderID);
   if (e.senderID != 0 && !sender) return PostponeIfEarly(e);
   if (!App::game()) return;
   if (e.number > 0 && std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number) return;
+  // Who isn't ready said it in the last place. Where that is loaded anew, the same things stand in it.
+  const Player& speaker = sender ? *sender : *m_player;
+  if (!speaker.ready && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) return;
   const bool drops = sender && e.gameEvent.eventType() == game::TQEventType::A2O_ItemDropped;
   if (MaySend(e.gameEvent, *App::game(), m_masterID, m_server->actorOfHero) &&
       (!drops || sender->MayDrop(e.gameEvent.receiver())))

@@ -122,11 +122,12 @@ int Machine::Heard(TQEventType type, std::string_view receiver, std::size_t sinc
   }));
 }
 
-std::string Machine::LastEvents(std::size_t count) const {
+std::string Machine::LastEvents(std::size_t count, std::string_view thing) const {
   std::string lines;
   for (auto event = m_events.rbegin(); event != m_events.rend() && count > 0; ++event) {
     const std::string line = "  " + event->ToString() + "\n";
-    if (lines.starts_with(line)) continue;  // what a script repeats would crowd out the rest
+    if (lines.starts_with(line) || line.find(thing) == line.npos)
+      continue;  // what a script repeats would crowd out the rest
     lines.insert(0, line);
     --count;
   }

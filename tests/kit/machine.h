@@ -48,7 +48,8 @@ class Machine {
   }
   // How many of this type there were; only to this receiver, and only from that eventCount() on.
   int Heard(rpg::game::TQEventType type, std::string_view receiver = {}, std::size_t since = 0) const;
-  std::string LastEvents(std::size_t count) const;  // a line each
+  // A line each; only those that mention a thing, if one is given.
+  std::string LastEvents(std::size_t count, std::string_view thing = {}) const;
 
   void Picture(std::string_view name);    // "<PICTURES>/<test>_<name>.png"; nothing without that setting
   std::string PictureOfFailure();         // always; gives its file

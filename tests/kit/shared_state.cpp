@@ -9,6 +9,7 @@
 #include "game/journal.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
+#include "game/location/targets.h"
 #include "kit/play_test.h"
 #include "net/coop.h"
 #include "runtime/anim/animator.h"
@@ -20,6 +21,7 @@
 #include "ui/hud/hud.h"
 #include "world/interaction/hio_npc.h"
 #include "world/interaction/hio_state_machine.h"
+#include "world/interaction/hio_storage.h"
 
 namespace kit {
 
@@ -28,13 +30,19 @@ using gameobject::GameItemObject;
 using rt::net::View;
 using Lines = std::vector<std::string>;
 
+// A blow counts for less of a boss once a friend has joined, and one peer may hear of that before the blow, another
+// after it.
+static std::string HealthOf(const location::ITarget& target) {
+  const float health = std::max(target.health(), 0.f);
+  if (dynamic_cast<const location::Hero*>(&target)) return fmt::format("{}", std::ceil(health));
+  if (!dynamic_cast<const location::Creature*>(&target)) return fmt::format("{:.1f}", health);
+  return fmt::format("about {:.0f} %", 2 * std::round(50 * health / target.maxHealth()));
+}
+
 static std::string Describe(const location::LocationObject& object) {
   using namespace location;
   std::string text = fmt::format("{} {} active {}", object.loid(), object.gameItem()->itemID(), object.active());
-  if (auto* target = object.behaviorAs<ITarget>()) {
-    const float health = std::max(target->health(), 0.f);
-    text += fmt::format(" health {:.1f}", object.behaviorType() == BehaviorType::Hero ? std::ceil(health) : health);
-  }
+  if (auto* target = object.behaviorAs<ITarget>()) text += " health " + HealthOf(*target);
   if (auto* machine = GameItemObject::GetByLOID<gameobject::HIO_StateMachine>(object.loid()))
     text += " state " + machine->currentState();
   if (auto* drop = object.behaviorAs<Drop>(); drop && drop->dropItem)
@@ -97,11 +105,12 @@ std::string NameOf(const rt::Component& part) {
   return part.object().path();
 }
 
-// Where the thing in a hand would stand, the marks at the heroes' feet, which each may switch off, and what somebody
-// has just dug, which closes before a late guest would miss it.
+// Where the thing in a hand would stand, the marks at the heroes' feet, which each may switch off, the chest, which is
+// as large as its owner's, and what somebody has just dug, which closes before a late guest would miss it.
 bool IsForOnePlayer(rt::SceneObject& object) {
   return object.name().starts_with("HeroCoopIndicator") || object.name() == "pit" ||
-         object.GetInParents<gameobject::InHandItem>() || object.GetInParents<gameobject::LocObjPlaceChecker>();
+         object.GetInParents<gameobject::InHandItem>() || object.GetInParents<gameobject::HIO_Storage>() ||
+         object.GetInParents<gameobject::LocObjPlaceChecker>();
 }
 
 std::string StateOf(const rt::Animator& animator) {
@@ -145,9 +154,17 @@ Lines Differences(Player& master, Player& guest) {
     const rt::Vec3 here = object.transform().position(), there = copy->transform().position();
     if (Distance(here, there) > 0.5f)
       found.push_back(fmt::format("{} {} is at {:.1f} {:.1f} {:.1f}, but for the guest at {:.1f} {:.1f} {:.1f}",
-                                  object.name(), object.loid(), here.x, here.y, here.z, there.x, there.y, there.z));
+                                  object.loid(), object.name(), here.x, here.y, here.z, there.x, there.y, there.z));
   });
   return found;
+}
+
+// What both have heard of the thing that a difference begins with.
+std::string HeardOfIt(Player& master, Player& guest, const std::string& difference) {
+  const std::size_t start = difference.starts_with("only the ") ? difference.find(": ") + 2 : 0;
+  const std::string thing = difference.substr(start, difference.find(' ', start) - start);
+  return fmt::format("The master heard\n{}The guest heard\n{}", master.machine().LastEvents(12, thing),
+                     guest.machine().LastEvents(12, thing));
 }
 
 }  // namespace
@@ -160,7 +177,8 @@ void KeepComparing(Player& master, Player& guest) {
     if (rt::Clock::current().timeScale == 0) return;  // a talk holds everything still, also what was catching up
     for (const std::string& line : Differences(master, guest))
       if ((looks[line] = before[line] + 1) == kLooksToCatchUp)
-        ADD_FAILURE() << fmt::format("{}, second {}: {}", guest.machine().name(), frames / 30, line);
+        ADD_FAILURE() << fmt::format("{}, second {}: {}\n{}", guest.machine().name(), frames / 30, line,
+                                     HeardOfIt(master, guest, line));
   };
   master.Do([&] { rt::World::current().Join(rt::World::Stage::Draw, look); });
 }

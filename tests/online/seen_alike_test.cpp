@@ -180,6 +180,24 @@ TEST_F(SeenAlike, WhatIsPutOnAsAllLeaveIsSeenInTheNextPlace) {
   }
 }
 
+TEST_F(SeenAlike, ABlowAsAllLeaveHurtsNothingInTheNextPlace) {
+  const std::string place =
+      Place(R"("rows": ["######", "#.@w.#", "######"], "legend": {"w": {"id": "wall", "item": "hp_defense_wall"}})");
+  Party party = PlayOnline(place, 3);
+  auto strike = [&](Player& player) {
+    player.Do([&] {
+      TQEvents::SendA2A_Hit(player.heroID(), {.target = "wall", .damageType = game::DamageType::Hit, .damage = 1});
+    });
+  };
+  App::LoadLevel(place);
+  for (int frame = 0; frame < 10; ++frame, Frames())
+    for (Player* guest : {party[1], party[2]})
+      if (guest->playing()) strike(*guest);
+  UntilShown();
+  Wait(1);
+  ExpectAllAlike(party);
+}
+
 TEST_F(SeenAlike, WhoLeavesWhileAnotherLoadsStandsInNoOtherPlace) {
   const std::string next = Cave();
   Party party = Meet(2, 0);
