@@ -109,8 +109,6 @@ void Coop::OnConnect(const NetEvent& e) {
   int coopID = 1;
   while (std::ranges::count(m_players, coopID, &Player::coopID)) ++coopID;
   if (!netPlayer || GetPlayerInt(e.senderID) || coopID >= GlobalParams::MAX_PLAYERS) return;
-  constexpr std::size_t kHeaviestHero = 64 << 10;  // bytes: several times one with all its bags full
-  if (e.obj.text().size() > kHeaviestHero) throw std::runtime_error("no hero weighs that much");
   SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
   if (!hero) return;
   // Also two copies of one save, and a player whose old connection has yet to run out.
@@ -258,6 +256,7 @@ void Coop::SendLoadLevel(std::string_view locationID, std::string_view enterID, 
 
 void Coop::OnLocationLoaded() {
   m_state = State::OnLevel;
+  if (m_server) m_server->gate.OnArrival();
   if (!m_isMaster) return;
   m_player->ready = true;
   if (playerCount() < 2) return;

@@ -1,7 +1,6 @@
 #include "net/coop_player.h"
 
 #include "game/game.h"
-#include "game/location/location.h"
 #include "game/verify_string.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
@@ -36,23 +35,6 @@ int CoopPlayer::GetItemAmount(std::string_view itemID) const {
 void CoopPlayer::SetParam(std::string_view key, int value) {
   if (value > 0) params[key] = value;
   else params.erase(key);
-}
-
-bool CoopPlayer::MayDrop(const std::string& loid) {
-  constexpr std::size_t kBackpacks = 200;  // three full ones
-  constexpr std::size_t kLoot = 2000;      // the master's creatures drop theirs, too, and nobody need pick it up
-  const std::size_t most = coopID == 0 ? kLoot : kBackpacks;
-  const int frame = rt::Clock::current().frame;
-  if (drops.size() >= most && drops.front().second != frame) {  // once a frame
-    location::Location* location = App::game()->location();
-    std::erase_if(drops, [&](auto& drop) {  // one of this frame is yet to come into being
-      return drop.second != frame && !(location && location->Exist(drop.first));
-    });
-    for (auto& drop : drops) drop.second = frame;
-  }
-  if (drops.size() >= most) return false;
-  drops.emplace_back(loid, frame);
-  return true;
 }
 
 }  // namespace rpg

@@ -42,10 +42,6 @@ struct CoopPlayer {
   OnUIType onUI = OnUIType::None;
   bool upToDate = false;  // the master has told it what has happened here while it was loading
 
-  // What it has dropped in this location, as far as that still lies there, and the frame that last saw it.
-  std::vector<std::pair<std::string, int>> drops;
-  bool MayDrop(const std::string& loid);  // a place with too much in it couldn't be saved
-
   // What its peer has published: the health, and for the master what is in its backpack, by instance id.
   rt::OrderedMap<std::string, int> params;
   int health() const { return GetItemAmount(HEALTH_PARAM); }

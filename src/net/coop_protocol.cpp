@@ -4,14 +4,12 @@
 #include "foundation/record_json.h"
 #include "game/events/event_sender.h"
 #include "game/events/game_events.h"
-#include "game/events/items.h"
 #include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/game_levels.h"
 #include "net/coop.h"
 #include "net/coop_objects.h"
 #include "net/coop_tasks.h"
-#include "net/coop_trust.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
@@ -145,12 +143,11 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   // Who isn't ready said it in the last place. Where that is loaded anew, the same things stand in it.
   const Player& speaker = sender ? *sender : *m_player;
   if (!speaker.ready && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) return;
-  const bool drops = sender && e.gameEvent.eventType() == game::TQEventType::A2O_ItemDropped;
-  if (MaySend(e.gameEvent, *App::game(), m_masterID, m_server->actorOfHero) &&
-      (!drops || sender->MayDrop(e.gameEvent.receiver())))
+  if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
   rt::LogRation ration(logLinesLeft());
-  LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send", e.gameEvent.eventType(), e.senderID);
+  LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send, or not from there", e.gameEvent.ToString(),
+              e.senderID);
 }
 
 // No joiner can fill the others' logs.

@@ -16,6 +16,8 @@ struct NetEvent {
   game::IEvent gameEvent;  // of CoopEvents::GameEvent
   int number = 0;          // counts what another player has told everybody since this peer entered the room
 
+  bool isGameEvent() const { return eventCode == CoopEvents::GameEvent; }
+
   template <class T>
   const T* As() const {
     if constexpr (rt::IsKindOf<T, rt::Value::Data>::value) return obj.If<T>();

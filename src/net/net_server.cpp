@@ -42,7 +42,10 @@ void NetServer::SetPlayerName(std::string name) {
 }
 
 void NetServer::Service() {
-  RenewAllowances();
+  m_receivedEvents.insert(m_receivedEvents.begin(), std::move_iterator(m_postponedEvents.begin()),
+                          std::move_iterator(m_postponedEvents.end()));
+  m_postponedEvents.clear();
+  gate.Renew(!m_receivedEvents.empty());
   m_relay.Service();
 }
 
@@ -159,6 +162,7 @@ void NetServer::Clear() {
   m_gameEventsToMerge.clear();
   m_receivedEvents.clear();
   m_postponedEvents.clear();
+  gate = Gate(m_relay);
 }
 
 // --- Outcomes --------------------------------------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 #include "data/kinds.h"
 #include "engine/platform.h"
 #include "game/events/byte_stream_buffer.h"
+#include "net/gate.h"
 #include "net/net_event.h"
 #include "net/regions.h"
 #include "runtime/core/signal.h"
@@ -80,6 +81,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
 
   std::function<void(int playerCount)> reportJoinedGame;  // to the statistics
   rt::Ref<rt::net::Views> views;
+  Gate gate{m_relay};
 
   rt::Signal<> onConnected, onDisconnected, onJoinedRoom, onLeftRoom, onMasterDisconnected, onGameListUpdated;
   rt::Signal<int> onPlayerConnected, onPlayerDisconnected;  // with the actor id
@@ -215,19 +217,6 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
     Events eventType() const { return isGameEvent() ? Events::GameEvent : Events::CustomEvent; }
   };
 
-  // What one peer may still cost in this frame. With the buffer for unpacking it stays under 64 MB. Who leaves hands it
-  // down to those who join, or coming back under a new actor id would renew it.
-  struct Allowance {
-    std::size_t memory = 36 << 20, unpacked = 4 << 20;
-    double events = 100;   // that are handled at once; the others wait
-    double requests = 40;  // of views, each with an answer of its own
-    int logLines = 4;
-    double eventsASecond = 300, requestsASecond = 10;
-
-    static Allowance OfMaster() { return {.unpacked = 8 << 20, .events = 300, .eventsASecond = 2000}; }
-  };
-  static constexpr int kNextToJoin = 0;  // in place of an actor id
-
   void OnConnected() override;
   void OnFailedToConnect(rt::net::Cause cause) override;
   void OnConnectionLost(rt::net::Cause cause) override;
@@ -262,16 +251,9 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool WriteItem(const ServerEvent& e);
   void RaiseArray(const Options& options);
   vald::ByteBuffer zipBuffer();
-  void PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Allowance& allowance);
-  void ParseEventArray(vald::ByteView array, int senderID, Allowance& allowance);
-  Allowance FullAllowance(int senderID) const { return senderID == masterID() ? Allowance::OfMaster() : Allowance(); }
-  Allowance& AllowanceOf(int senderID) {
-    m_allowances.Add(senderID, FullAllowance(senderID));
-    return m_allowances[senderID];
-  }
-  void RenewAllowances();
-  void HandDownAllowance(int actorID);
-  bool MayReceive(const game::IEvent& e, int senderID) const;
+  void PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Gate::Allowance& allowance);
+  void ParseEventArray(vald::ByteView array, int senderID, Gate::Allowance& allowance);
+  bool MayReceive(const Event& e);
 
   static const vald::Logger m_logger;
   rt::net::RelayClient m_relay{*this};
@@ -299,8 +281,6 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   std::vector<ServerEvent> m_gameEventsToMerge;  // for other peers, in this frame
   std::deque<Event> m_receivedEvents;
   std::vector<Event> m_postponedEvents;
-  double m_allowancesTime = 0;
-  rt::OrderedMap<int, Allowance> m_allowances;  // by sender
 
   ByteStreamBuffer m_streamBuffer{kLongestEvent};  // the item that is being written
   vald::Bytes m_array;                             // the items that go out together

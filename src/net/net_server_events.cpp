@@ -204,58 +204,9 @@ vald::ByteBuffer NetServer::zipBuffer() {
 
 // --- Receiving -------------------------------------------------------------------------------------------------------
 
-// Of what a peer may send. What puts something new on the screen takes the longest.
-static int CostOf(const NetEvent& e, bool ofMaster) {
-  constexpr int kPage = 4096, kRecord = 30, kFace = 50;  // which is painted
-  const vald::Bytes* bytes = e.obj.Unbox<vald::Bytes>();
-  const int pages = int((bytes ? bytes->size() : e.obj.text().size()) / kPage);
-  if (ofMaster) {  // from others these are refused at once
-    switch (e.eventCode) {
-      case CoopEvents::AddHero: return kFace + pages;
-      case CoopEvents::SetGameVariables:
-      case CoopEvents::SeenMap:
-      case CoopEvents::Tasks: return kRecord + pages;
-      default: break;
-    }
-  }
-  if (e.eventCode != CoopEvents::GameEvent) return 1 + pages;
-  switch (e.gameEvent.eventType()) {
-    case TQEventType::M2A_UpdateHeroHead: return 6 * kFace;
-    case TQEventType::A2A_Hit:
-    case TQEventType::A2A_Heal:
-    case TQEventType::A2O_ItemDropped: return 3;
-    default: return 1;
-  }
-}
-
-// Events that nobody takes, while a level loads, still hold their memory: then it comes back only as fast as play
-// needs.
-void NetServer::RenewAllowances() {
-  constexpr std::size_t kMemoryOfAFrame = 128 << 10;
-  m_receivedEvents.insert(m_receivedEvents.begin(), std::move_iterator(m_postponedEvents.begin()),
-                          std::move_iterator(m_postponedEvents.end()));
-  m_postponedEvents.clear();
-  double now = rt::Clock::current().unscaledTime, seconds = now - std::exchange(m_allowancesTime, now);
-  for (auto& [sender, allowance] : m_allowances) {
-    Allowance old = std::exchange(allowance, FullAllowance(sender));
-    allowance.events = std::min(allowance.events, old.events + seconds * allowance.eventsASecond);
-    allowance.requests = std::min(allowance.requests, old.requests + seconds * allowance.requestsASecond);
-    if (!m_receivedEvents.empty()) allowance.memory = std::min(allowance.memory, old.memory + kMemoryOfAFrame);
-  }
-}
-
-void NetServer::HandDownAllowance(int actorID) {
-  Allowance left = AllowanceOf(actorID);
-  m_allowances.erase(actorID);
-  Allowance& next = m_allowances[kNextToJoin];
-  next = {std::min(next.memory, left.memory), std::min(next.unpacked, left.unpacked),
-          std::min(next.events, left.events), std::min(next.requests, left.requests),
-          std::min(next.logLines, left.logLines)};
-}
-
 void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID) {
   if (!m_isCoop) return;
-  Allowance& allowance = AllowanceOf(senderID);
+  Gate::Allowance& allowance = gate.AllowanceOf(senderID);
   rt::LogRation ration(allowance.logLines);
   try {
     PushReceivedEvent(Events(code), content, senderID, allowance);
@@ -265,7 +216,7 @@ void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID)
   }
 }
 
-void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Allowance& allowance) {
+void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Gate::Allowance& allowance) {
   if (m_isMaster ? std::ranges::count(m_otherPlayers, senderID) == 0 : std::ranges::count(m_intruders, senderID) > 0)
     throw std::runtime_error(fmt::format("player {0} has not been let in", senderID));
   if (views && views->IsTheirs(std::uint8_t(eventType))) {
@@ -286,7 +237,7 @@ void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int 
   if (unpacked) ParseEventArray(zipBuffer().first(std::size_t(size)), senderID, allowance);
 }
 
-void NetServer::ParseEventArray(vald::ByteView array, int senderID, Allowance& allowance) {
+void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowance& allowance) {
   ByteStreamBuffer buffer(array);
   buffer.LimitMemory(allowance.memory);
   std::uint8_t code = 0;
@@ -295,25 +246,28 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Allowance& a
   constexpr int kMostOfMaster = 5000;  // most of a minute: four play on while this peer loads
   int left = senderID == masterID() ? kMostOfMaster : kMostWaiting;
   for (const Event& waiting : m_receivedEvents)
-    if (waiting.senderID == senderID) left -= CostOf(waiting, senderID == masterID());
+    if (waiting.senderID == senderID) left -= gate.WorkOf(waiting);
   try {
     while (!buffer.end()) {
       if (--left < 0) throw std::runtime_error("too many events are waiting");
       code = buffer.ReadByte();
-      if (Events(code) != Events::GameEvent && Events(code) != Events::GameEvent_Complex) {
-        m_receivedEvents.push_back({CoopEvents(code), senderID, buffer.ReadObject()});
-        continue;
+      Event e{.eventCode = CoopEvents(code), .senderID = senderID};
+      if (Events(code) == Events::GameEvent || Events(code) == Events::GameEvent_Complex) {
+        e.eventCode = CoopEvents::GameEvent;
+        e.gameEvent = DeserializeGameEvent(buffer, Events(code) == Events::GameEvent_Complex);
+        e.gameEvent.SetSenderID(senderID);
+        const Route route = RouteOf(e.gameEvent.eventType());
+        if (route == Route::A2A || route == Route::A2O) e.number = ++m_told[senderID];
+      } else {
+        e.obj = buffer.ReadObject();
       }
-      IEvent e = DeserializeGameEvent(buffer, Events(code) == Events::GameEvent_Complex);
-      e.SetSenderID(senderID);
-      const Route route = RouteOf(e.eventType());
-      const int number = route == Route::A2A || route == Route::A2O ? ++m_told[senderID] : 0;
       const bool comesLate = m_masterDisconnected;  // who hasn't heard of that yet asks his successor
-      if (MayReceive(e, senderID)) {
-        m_receivedEvents.push_back({CoopEvents::GameEvent, senderID, {}, std::move(e), number});
-        left -= CostOf(m_receivedEvents.back(), senderID == masterID()) - 1;
+      if (MayReceive(e)) {
+        left -= gate.WorkOf(e) - 1;
+        m_receivedEvents.push_back(std::move(e));
       } else if (!comesLate && !std::exchange(hasRefused, true)) {  // one line an array
-        LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}", e.eventType(), senderID);
+        LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}",
+                    e.isGameEvent() ? rt::EnumName(e.gameEvent.eventType()) : rt::EnumName(e.eventCode), senderID);
       }
     }
   } catch (...) {
@@ -329,13 +283,15 @@ IEvent NetServer::DeserializeGameEvent(ByteStreamBuffer& buffer, bool complex) {
   return {receiver, type, complex ? TQEvents::DeserializeParameter(buffer) : buffer.ReadObject()};
 }
 
-// In whose name it speaks is for the co-op layer to ask, which knows the heroes (coop_trust.h).
-bool NetServer::MayReceive(const IEvent& e, int senderID) const {
-  Route route = RouteOf(e.eventType());
-  game::Sender sender = game::SenderOf(e.eventType());
-  if (sender == game::Sender::ThisPeerOnly || route == Route::M2M) return false;  // never leaves the peer that sends it
-  if (sender == game::Sender::MasterOnly && (senderID != masterID() || m_masterDisconnected)) return false;
-  return (route != Route::A2M || m_isMaster) && TQEvents::FitsFromPeer(e);
+bool NetServer::MayReceive(const Event& e) {
+  if (e.isGameEvent()) {
+    const Route route = RouteOf(e.gameEvent.eventType());
+    const game::Sender sender = game::SenderOf(e.gameEvent.eventType());
+    if (sender == game::Sender::ThisPeerOnly || route == Route::M2M) return false;  // never leaves who sends it
+    if (sender == game::Sender::MasterOnly && (e.senderID != masterID() || m_masterDisconnected)) return false;
+    if (route == Route::A2M && !m_isMaster) return false;
+  }
+  return gate.LetsIn(e);
 }
 
 int NetServer::LastMissed(int newcomerID, int speakerID) const {
@@ -358,8 +314,8 @@ std::optional<NetServer::Event> NetServer::PopEvent() {
 std::optional<NetServer::Event> NetServer::PopDueEvent() {
   while (std::optional<Event> e = PopEvent()) {
     if (e->senderID == 0) return e;
-    double& left = AllowanceOf(e->senderID).events;
-    if (left >= 1) return left -= CostOf(*e, e->senderID == masterID()), e;
+    double& left = gate.AllowanceOf(e->senderID).events;
+    if (left >= 1) return left -= gate.WorkOf(*e), e;
     m_postponedEvents.push_back(*std::move(e));
   }
   return {};

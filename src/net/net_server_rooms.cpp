@@ -146,7 +146,7 @@ void NetServer::OnLeftRoom() {
 
 void NetServer::OnPlayerJoined(const rt::net::Player& player) {
   m_toldBefore[player.actorID] = m_told;
-  m_allowances[player.actorID] = Allowance(m_allowances[kNextToJoin]);
+  gate.OnPlayerJoined(player.actorID);
   if (!m_passwordHash.empty() && Read<std::string>(player.properties, "pw") != m_passwordHash) {
     if (m_isMaster) return CloseConnection(player.actorID);
     m_intruders.push_back(player.actorID);
@@ -161,7 +161,7 @@ void NetServer::OnPlayerLeft(int actorID) {
   std::erase(m_intruders, actorID);
   m_told.erase(actorID);
   m_toldBefore.erase(actorID);
-  HandDownAllowance(actorID);
+  gate.OnPlayerLeft(actorID);
 }
 
 void NetServer::OnMasterSwitched() {

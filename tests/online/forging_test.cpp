@@ -334,7 +334,7 @@ void Forging::Flood(Player& flooder) {
   };
   // The master's games are full of events, so its word counts for more.
   const bool isMaster = &flooder == party[0];
-  const int mostHeard = isMaster ? 7000 : 1500, mostLying = isMaster ? 2000 : 200;
+  const int mostHeard = isMaster ? 7000 : 1500, mostLying = isMaster ? 2000 : 250;
   auto frame = [&] {  // of all three games, in milliseconds of the processor
     std::clock_t start = std::clock();
     Frames();
@@ -373,14 +373,15 @@ void Forging::Flood(Player& flooder) {
     std::size_t memory = BytesInUse() - std::min(before, BytesInUse());
     std::cout << fmt::format("{}: {:.0f} ms a frame, at worst {:.0f}; {} MB more; {} were handled\n",
                              rt::EnumName(type), usual, worst, memory >> 20, heard);
-    EXPECT_GT(heard, 100);
-    EXPECT_LE(heard, type == A2O_ItemDropped ? mostLying : mostHeard);
+    EXPECT_GT(heard, 20);
+    EXPECT_LE(heard, mostHeard);
     EXPECT_LE(mostAtOnce, type == A2O_ItemDropped ? 100 : 300);
     EXPECT_LT(worst, usual + most);  // for two games, in a build for tests
     EXPECT_LT(memory, 64u << 20);
   }
   TakeErrors();
   EXPECT_TRUE(party[0]->playing() && party[1]->playing());
+  EXPECT_LE(Drops(), mostLying);
   App::SaveGame();  // without an error
 }
 

@@ -1,6 +1,7 @@
 #include "online_test.h"
 
 #include "data/game_item_manager.h"
+#include "game/location/markers.h"
 
 namespace online_test {
 
@@ -76,6 +77,12 @@ void OnlineTest::Give(Player& player, std::string_view itemID, int amount, int s
     auto item = gameitem::GameItemManager::CreateGameItem(itemID);
     EXPECT_TRUE(player.hero().PutToBackpack(gameitem::Hero::BackpackType::Backpack, item, amount, slot));
   });
+}
+
+int OnlineTest::Drops() {
+  return int(std::ranges::count_if(App::game()->location()->GetAllLocationObjects(), [](const auto* object) {
+    return object->template behaviorAs<location::Drop>() != nullptr;
+  }));
 }
 
 int OnlineTest::ActorOf(Player& player) {

@@ -42,6 +42,7 @@ class OnlineTest : public kit::PlayTest {
   static rt::Vec3 ShownAt(Player& viewer, const std::string& loid);
   static std::string Add(std::string_view itemID, rt::Vec3 place);  // to the location; gives its loid
   static void Give(Player& player, std::string_view itemID, int amount, int slot = -1);
+  static int Drops();  // that lie about
   static int ActorOf(Player& player);
   static int CoopIDOf(Player& player);
 };

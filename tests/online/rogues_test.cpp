@@ -195,6 +195,26 @@ TEST_F(Rogues, ABrazierThatIsUsedOverAndOverSavesOnceInAWhile) {
   TakeErrors();
 }
 
+// Where the game goes on after a fall is where whoever has lit the fire stood, as its own peer says.
+TEST_F(Rogues, AGameNeverGoesOnOutsideTheWorld) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  for (const Player* believer : {&guest, &host}) {
+    const std::string brazier = Add("inter_torch", host.position() + rt::Vec3{2, 0, 1});
+    const rt::Vec3 fire = host.PlaceOf(brazier);
+    App::game()->ClearCurrentLocationSavePos();
+    for (int frame = 0; frame < 90; ++frame) {
+      believer->Do([&] { Object(guest.heroID())->transform().SetPosition(fire + rt::Vec3{60, -1, 60}); });
+      if (frame == 60) P::SendM2A_Interacted(brazier, guest.heroID());
+      Frames();
+    }
+    const game::ITransformation* place = App::game()->GetCurrentLocationSavePos();
+    ASSERT_TRUE(place);
+    EXPECT_LT(rt::Distance(place->position.asVector(), fire), 2);
+  }
+  TakeErrors();
+}
+
 TEST_F(Rogues, AHeroWeighsWhatAHeroCanWeigh) {
   Party party = PlayOnline(Yard(), 2);
   Stranger stranger = Come();
@@ -423,6 +443,85 @@ TEST_F(Rogues, NobodyIsKickedFromAfarOrWithoutAPause) {
   EXPECT_LT(near, 5);
   host.WalkTo("chest", 2);
   EXPECT_LT(kick(), 0.5f);
+  TakeErrors();
+}
+
+TEST_F(Rogues, WhatAGuestDoesHappensWhereItsHeroIs) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  const std::string me = guest.heroID();
+  const rt::Vec3 here = guest.position(), far = here + rt::Vec3{60, 0, 0};
+  const std::string lever = Add("inter_lever", far), wolf = Add("enemy_wolf", far);
+  Wait(1.5f);
+  const game::Position place(far), near(here);
+  auto drop = [](game::Position at) {
+    return game::PackedRecord::Pack(
+        P::ItemDroppedParams{.itemID = "item_wood", .amount = 1, .position = at, .downPos = at});
+  };
+  auto blow = [](std::string_view target) {
+    return game::PackedRecord::Pack(P::HitParams{std::string(target), game::DamageType::Hit, 1e5f});
+  };
+  const std::tuple<TQEventType, std::string, rt::Value, bool> deeds[] = {
+      {A2M_Interact, me, lever, false},
+      {A2A_Hit, me, blow(wolf), false},
+      {A2A_Die, wolf, game::DamageType::Hit, false},
+      {A2A_Dig, me, place, false},
+      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), drop(place), false},
+      {A2M_Interact, me, "lever", true},
+      {A2A_Dig, me, near, true},
+      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), drop(near), true},
+  };
+  for (auto& [type, receiver, data, counts] : deeds) {
+    SCOPED_TRACE(game::IEvent(receiver, type, rt::Value(data)).ToString());
+    const int heard = host.machine().Heard(type);
+    guest.Do([&] { App::server().SendGameEvent(Group::Others, receiver, type, rt::Value(data)); });
+    Wait(0.3f);
+    EXPECT_EQ(host.machine().Heard(type) - heard, counts);
+  }
+  EXPECT_TRUE(host.Alive(wolf));
+  TakeErrors();
+}
+
+// Its player may say that it is anywhere.
+TEST_F(Rogues, AHeroIsWhereHeroesCanHaveRunTo) {
+  Party party = PlayOnline(Yard(), 3);
+  Player& guest = *party[1];
+  const rt::Vec3 here = guest.position();
+  auto appear = [&](rt::Vec3 place) {
+    for (int i = 0; i < 60; ++i) {
+      guest.Do([&] { Object(guest.heroID())->transform().SetPosition(place); });
+      Frames();
+    }
+  };
+  for (rt::Vec3 outside : {rt::Vec3{40, 0, 0}, {0, 0, -30}, {0, 500, 0}}) {
+    appear(here + outside);
+    for (Player* honest : {party[0], party[2]})
+      EXPECT_LT(rt::Distance(ShownAt(*honest, guest.heroID()), here), 1) << outside.x;
+  }
+  appear(here);
+  ExpectAllAlike(party);
+}
+
+// What lies about is saved with the place.
+TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  for (int visit = 0; visit < 3; ++visit) {
+    for (int i = 0; i < 250; ++i) {
+      const game::Position at(guest.position() + rt::Vec3{0, 0, 3});
+      guest.Do([&] {
+        P::SendA2O_ItemDropped(game::UniqueIDGenerator::GenerateID(),
+                               {.itemID = "item_wood", .amount = 1, .position = at, .downPos = at});
+      });
+      if (i % 10 == 0) Frames();
+    }
+    Wait(1);
+    EXPECT_GT(Drops(), 150);
+    EXPECT_LE(Drops(), 200);
+    guest.Do(&App::LoadMainMenu);
+    Rejoin(guest);
+    UntilPlaying(guest);
+  }
   TakeErrors();
 }
 

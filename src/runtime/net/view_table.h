@@ -22,6 +22,9 @@ class ViewTable : public Object, public Views {
   // On the master, for a view with Transfer::Request. It grants by TransferOwnership.
   std::function<void(int viewID, int actorID)> onOwnershipRequest;
 
+  // Whether a view may be where its owner says. None: anywhere.
+  std::function<bool(const View& view, int ownerID, Vec3 place)> mayMove;
+
   explicit ViewTable(std::function<RelayClient*()> relay);  // which is in its room
 
   // The ids go round: what is still on its way for an old view doesn't hit a new one. 0: all are taken.

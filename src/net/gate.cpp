@@ -1,0 +1,238 @@
+#include "net/gate.h"
+
+#include "engine/space/nav_mesh_areas.h"
+#include "game/events/all_events.h"
+#include "game/events/event_sender.h"
+#include "game/game.h"
+#include "game/identifiers.h"
+#include "game/location/location.h"
+#include "game/location/targets.h"
+#include "net/coop_player.h"
+#include "net/coop_trust.h"
+#include "runtime/core/clock.h"
+#include "runtime/nav/navigation.h"
+#include "runtime/net/relay_client.h"
+#include "runtime/net/view.h"
+#include "runtime/scene/scene_object.h"
+#include "shell/app.h"
+#include "shell/game_starts.h"
+
+namespace rpg {
+
+using game::IEvent, game::Sender, game::TQEventType;
+namespace TQEvents = game::TQEvents;
+
+namespace {
+
+constexpr float kHands = 10, kBlow = 35;  // metres that they reach, with room for lag and large things
+
+constexpr auto kOfGame = [] {  // how many a second, by the number of the event
+  std::array<double, 256> rates{};
+#define GATE_GAME(name, aSecond, ...) rates[std::size_t(TQEventType::name)] = aSecond;
+#include "net/gate_table.h"
+  return rates;
+}();
+
+constexpr bool StaysHere(std::string_view name) {
+  return name.starts_with("S2S_") || name.starts_with("M2M_");
+}
+#define TQ_EVENT(number, name, ...) \
+  static_assert(StaysHere(#name) || kOfGame[number] > 0, "gate_table.h needs a row for " #name);
+#include "game/events/tq_event_table.h"
+
+struct CoopRow {
+  double aSecond = 0;
+  std::size_t kilobytes = 0;
+};
+constexpr auto kOfCoop = [] {
+  std::array<CoopRow, 256> rows{};
+#define GATE_COOP(name, aSecond, kilobytes) rows[std::size_t(CoopEvents::name)] = {aSecond, kilobytes};
+#include "net/gate_table.h"
+  return rows;
+}();
+
+std::size_t SizeOf(const NetEvent& e) {
+  const vald::Bytes* bytes = e.bytes();
+  return bytes ? bytes->size() : e.obj.text().size();
+}
+
+// Each peer says of all whom it sees fall that they have. Who is well here hasn't fallen: that is a blow.
+bool IsSpent(std::string_view loid) {
+  const auto* target = App::game()->location()->GetBehavior<location::ITarget>(loid);
+  return !target || target->health() < target->maxHealth() / 2;
+}
+
+// Also of who falls off it.
+bool IsBesideGround(rt::Vec3 place) {
+  constexpr float kBeside = 4;  // metres
+  rt::NavHit ground;
+  place.y = std::max(place.y, 0.0f);
+  return !rt::Navigation::ground(0) || rt::Navigation::Sample(place, kBeside, NavMeshAreas::heroWalkableMask(), ground);
+}
+
+double Now() {
+  return rt::Clock::current().unscaledTime;
+}
+
+}  // namespace
+
+bool Gate::IsMaster(int actorID) const {
+  return actorID == m_relay->masterID();
+}
+
+bool Gate::Pace::Allows(double seconds) {
+  const double doneAt = std::max(m_doneAt, Now() - kStall) + seconds;
+  if (doneAt > Now()) return false;
+  m_doneAt = doneAt;
+  return true;
+}
+
+// --- As it comes in
+
+Gate::Allowance& Gate::AllowanceOf(int actorID) {
+  m_allowances.Add(actorID, FullAllowance(actorID));
+  return m_allowances[actorID];
+}
+
+// Events that nobody takes, while a level loads, still hold their memory: then it comes back only as fast as play
+// needs.
+void Gate::Renew(bool eventsWait) {
+  constexpr std::size_t kMemoryOfAFrame = 128 << 10;
+  const double seconds = Now() - std::exchange(m_renewedAt, Now());
+  for (auto& [actorID, allowance] : m_allowances) {
+    const Allowance old = std::exchange(allowance, FullAllowance(actorID));
+    allowance.events = std::min(allowance.events, old.events + seconds * allowance.eventsASecond);
+    allowance.requests = std::min(allowance.requests, old.requests + seconds * allowance.requestsASecond);
+    if (eventsWait) allowance.memory = std::min(allowance.memory, old.memory + kMemoryOfAFrame);
+  }
+}
+
+void Gate::OnPlayerJoined(int actorID) {
+  m_allowances[actorID] = Allowance(m_allowances[kNextToJoin]);
+}
+
+void Gate::OnPlayerLeft(int actorID) {
+  const Allowance left = AllowanceOf(actorID);
+  Allowance& next = m_allowances[kNextToJoin];
+  next = {std::min(next.memory, left.memory), std::min(next.unpacked, left.unpacked),
+          std::min(next.events, left.events), std::min(next.requests, left.requests),
+          std::min(next.logLines, left.logLines)};
+  m_allowances.erase(actorID);
+  m_said.erase(actorID);
+  m_walks.erase(actorID);
+}
+
+// What puts something new on the screen takes the longest.
+int Gate::WorkOf(const NetEvent& e) const {
+  constexpr int kPage = 4096, kRecord = 30, kFace = 50;  // which is painted
+  const int pages = int(SizeOf(e) / kPage);
+  if (IsMaster(e.senderID)) {  // from others these are refused at once
+    switch (e.eventCode) {
+      case CoopEvents::AddHero: return kFace + pages;
+      case CoopEvents::SetGameVariables:
+      case CoopEvents::SeenMap:
+      case CoopEvents::Tasks: return kRecord + pages;
+      default: break;
+    }
+  }
+  if (!e.isGameEvent()) return 1 + pages;
+  switch (e.gameEvent.eventType()) {
+    case TQEventType::M2A_UpdateHeroHead: return 6 * kFace;
+    case TQEventType::A2A_Hit:
+    case TQEventType::A2A_Heal:
+    case TQEventType::A2O_ItemDropped: return 3;
+    default: return 1;
+  }
+}
+
+bool Gate::LetsIn(const NetEvent& e) {
+  auto isTooOften = [&](int number, double aSecond) {
+    return aSecond <= 0 || !m_said[e.senderID][number].Allows(1 / aSecond);
+  };
+  if (!e.isGameEvent()) {
+    const CoopRow& row = kOfCoop[std::size_t(e.eventCode)];
+    return SizeOf(e) <= row.kilobytes << 10 && !isTooOften(int(e.eventCode), row.aSecond);
+  }
+  const auto type = std::size_t(e.gameEvent.eventType());
+  return TQEvents::FitsFromPeer(e.gameEvent) && !isTooOften(int(kOfCoop.size() + type), kOfGame[type]);
+}
+
+// --- Before it acts
+
+void Gate::OnArrival() {
+  m_walks.clear();
+  m_arrivedAt = Now();
+}
+
+bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero) {
+  const game::Game& game = *App::game();
+  if (!MaySend(event, game, m_relay->masterID(), actorOfHero)) return false;
+  if (!game.onLocation()) return true;
+
+  auto isNear = [&](std::string_view loid, float reach) {
+    const game::ITransformation* thing = game.GetHeroTransform(loid);
+    return !thing || IsNear(sender, thing->position.asVector(), reach);
+  };
+  auto handsReach = [&](std::string_view loid) { return isNear(loid, kHands); };
+  auto handsReachTo = [&](game::Position place) { return IsNear(sender, place.asVector(), kHands); };
+  auto blowReaches = [&](std::string_view loid) { return isNear(loid, kBlow); };
+  switch (event.eventType()) {
+#define GATE_GAME(name, aSecond, ...)         \
+  case TQEventType::name: {                   \
+    [[maybe_unused]] const ev::name e(event); \
+    __VA_OPT__(return __VA_ARGS__;)           \
+    return true;                              \
+  }
+#include "net/gate_table.h"
+    default: return false;
+  }
+}
+
+// Events come later than places, so it is enough to have been there; and much of what is heard on arrival was said
+// while this peer was loading.
+bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
+  if (IsMaster(player.playerID) || (!App::isMaster() && Now() < m_arrivedAt + Pace::kStall)) return true;
+  auto isNear = [&](rt::Vec3 at) { return rt::Distance(at, place) < reach; };
+  const game::ITransformation* shown = App::game()->GetHeroTransform(player.hero->instanceID());
+  const auto walk = m_walks.find(player.playerID);
+  return (shown && isNear(shown->position.asVector())) ||
+         (walk != m_walks.end() && std::ranges::any_of(walk->second.places, isNear, &Walk::Place::at));
+}
+
+// A hero stands on ground that heroes walk, and can have run there. What else a guest moves is beside its hero.
+bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::Vec3 to) {
+  constexpr float kPace = 12;  // metres a second, thrice as fast as they run
+  if (IsMaster(player.playerID)) return true;
+  if (view.meantFor != player.playerID) return IsNear(player, to, kBlow);
+
+  auto& [pace, places] = m_walks[player.playerID];
+  float way = rt::Distance(to, view.transform().position());  // where the master may have put it
+  if (!places.empty()) way = std::min(way, rt::Distance(to, places.back().at));
+  if (!IsBesideGround(to) || !pace.Allows(way / kPace)) return false;
+  places.push_back({to, Now()});
+  while (places.size() > 1 && places[1].time < Now() - Pace::kStall) places.pop_front();
+  return true;
+}
+
+// What lies about is saved, so a place with too much in it couldn't be. It counts for the seat, not for the visit: the
+// oldest gives way.
+bool Gate::MayDrop(const CoopPlayer& player, const std::string& loid) {
+  constexpr std::size_t kBackpacks = 200;  // three full ones
+  constexpr std::size_t kLoot = 2000;      // the master's creatures drop theirs, too, and nobody need pick it up
+  const std::size_t most = IsMaster(player.playerID) ? kLoot : kBackpacks;
+  std::vector<Drop>& drops = m_drops[player.coopID];
+  const int frame = rt::Clock::current().frame;
+  if (drops.size() >= most)
+    std::erase_if(drops, [&](const Drop& drop) {  // one of this frame is yet to come into being
+      return drop.frame != frame && !App::game()->location()->Exist(drop.loid);
+    });
+  if (drops.size() >= most) {
+    if (!App::isMaster()) return !IsMaster(player.playerID);
+    App::game()->RemoveFromLocation(drops.front().loid);
+    drops.erase(drops.begin());
+  }
+  drops.push_back({loid, frame});
+  return true;
+}
+
+}  // namespace rpg
