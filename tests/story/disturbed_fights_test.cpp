@@ -96,10 +96,12 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
         return;
       } catch (Again) {
         StartAfresh();
-      } catch (const std::exception&) {
+      } catch (const std::exception& error) {
         m_isBusy = true;
         const bool stands = leader().playing() && leader().hero().alive();
         if (!m_number || ++(stands ? failures : falls) > 3) throw;  // one may be hemmed in, or out of luck
+        const std::string trouble = error.what();
+        fmt::print("{} {}, once more:{}\n", boss().name, m_number, trouble.substr(0, trouble.find(", carrying")));
         if (!stands) GetUp(false);
         StartAfresh();
       }

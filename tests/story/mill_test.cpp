@@ -138,6 +138,7 @@ void WreckThePress(Party& party) {
   };
   for (int rounds = 0; player.Alive("press"); ++rounds) {
     if (rounds == 300 || !player.hero().alive()) player.GiveUp("the end of the Press");
+    if (rounds % 90 == 89) player.WalkTo("shrine", 4);  // out of a corner
     int left = 30;
     player.Until("a second's work", [&] { return step() || --left == 0; });
     player.Guard("a sip", [asked = false]() mutable { return std::exchange(asked, true); });

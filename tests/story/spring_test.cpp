@@ -123,6 +123,7 @@ VISIT_TESTS(Spring, kSpring)
 
 TEST_F(Spring, TheLetterWaitsForWhoRunsOffAndTheEndingShowsOnce) {
   Player& player = Arrive(kSpring);
+  EXPECT_EQ(Beaks(player), 1) << "from the first picture on";
   player.Use("offerings");
   StartTheLetter(*this);
   EXPECT_EQ(Secrets(kSpring.place), 1);

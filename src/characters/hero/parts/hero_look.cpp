@@ -44,6 +44,7 @@ void HeroLook::Init() {
   for (const auto& renderer : m_hero._HighlightRenderers) m_highlighter.AddHighglight(std::array{renderer.get()});
   Dress();
   UpdateEquipment();
+  UpdateHead(m_hero);
   UpdateCoopIndicator();
   SwitchLights();
 
