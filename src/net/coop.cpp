@@ -147,7 +147,7 @@ void Coop::ResetPlayersStates() {
 // --- Their flags
 
 void Coop::OnReadyToPlay() {
-  m_player->ready = true;
+  m_player->upToDate = true;
   Send(Events::ReadyToPlay, m_player->playerID);
 }
 

@@ -257,9 +257,8 @@ void Coop::SendLoadLevel(std::string_view locationID, std::string_view enterID, 
 void Coop::OnLocationLoaded() {
   m_state = State::OnLevel;
   if (m_server) m_server->gate.OnArrival();
-  if (!m_isMaster) return;
   m_player->ready = true;
-  if (playerCount() < 2) return;
+  if (!m_isMaster || playerCount() < 2) return;
   m_views->SendAllViewIDs(kOthers);  // what stood in a dungeon before it was announced, the others have forgotten
 
   game::Game& game = *App::game();

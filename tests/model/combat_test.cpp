@@ -82,6 +82,17 @@ TEST_F(CoopTest, AHeroKilledByExactlyItsHealthIsBuriedAndRisesForBoth) {
   });
 }
 
+TEST_F(CoopTest, WhetherACreatureCanBeHurtIsForTheSenderToSay) {
+  location().GetBehavior<rpg::location::Enemy>("wolf")->SetImmune(true);  // the joiner has yet to hear of it
+  On(1);
+  Hit("bob", "wolf", 5);
+  const float left = location().GetBehavior<ITarget>("wolf")->health();
+  OnEach([&] {
+    const auto* wolf = location().GetBehavior<ITarget>("wolf");
+    EXPECT_TRUE(wolf->health() == left && left < wolf->maxHealth());
+  });
+}
+
 TEST_F(CoopTest, OnlyItsOwnPeerLetsAHeroDie) {
   for (bool poisoned : {false, true}) {
     hero("bob").SetHealth(10);  // the master's copy has fallen behind

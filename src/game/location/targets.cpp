@@ -40,11 +40,15 @@ bool Creature::inImunne() const {
   return m_immune || m_creationTime + IMMUNE_TIME > vald::GameTime::gameTime();
 }
 
+float Creature::DamageUnlessImmune(float damage, DamageType damageType) const {
+  if (damageType == DamageType::Fall || damageType == DamageType::PoisonOnlyHero) return 0;
+  return damageType == DamageType::Poison && !poisonable() ? 0 : damage;
+}
+
 float Creature::CalculateReceivedDamage(float damage, DamageType damageType, game::ITransformation*,
                                         float& blockedDamage) const {
   blockedDamage = 0;
-  if (inImunne() || damageType == DamageType::Fall || damageType == DamageType::PoisonOnlyHero) return 0;
-  return damageType == DamageType::Poison && !poisonable() ? 0 : damage;
+  return inImunne() ? 0 : DamageUnlessImmune(damage, damageType);
 }
 
 void Creature::OnDamage(float damage, DamageType) {

@@ -27,9 +27,9 @@ class Creature : public Behavior, public ITarget {
   float _protectionHealth() const { return m_protection; }
 
   bool inImunne() const;
-  void EndFirstImmunity() { m_creationTime = -IMMUNE_TIME; }
   void SetImmune(bool immune) { m_immune = immune; }
 
+  float DamageUnlessImmune(float damage, game::DamageType damageType) const;
   float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,
                                 float& blockedDamage) const override;
   void OnDamage(float damage, game::DamageType damageType) override;

@@ -76,14 +76,15 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   ITarget* target = LivingTarget(location(), e->target);
   if (!target || IsPetSpared(*target, e, m_initData) || (GetHero(e.receiver()) && IsGuarded(*target))) return;
   if (IsHiddenFrom(e, e->target, *location(), m_initData)) return;
-  // A creature is new to each peer at another time. Whether it can be hurt yet was for the sender to say. Nothing keeps
-  // it from ending itself.
-  const bool canBeHurt = e.senderID() != 0 || e.receiver() == e->target;
-  if (auto* creature = canBeHurt ? dynamic_cast<location::Creature*>(target) : nullptr) creature->EndFirstImmunity();
   const std::string& attacker = e.receiver();
   const float damage = e->damage * TrickScale(*target, attacker, *this);
+  // Each peer hears at another time that a creature is there, or can be hurt. So online that was for the sender to say
+  // (GameHelpers::SendHit). Nothing keeps it from ending itself.
+  const auto* creature = multiplayer() || attacker == e->target ? dynamic_cast<location::Creature*>(target) : nullptr;
   float blocked = 0;
-  float received = target->CalculateReceivedDamage(damage, e->damageType, GetHeroTransform(attacker), blocked);
+  float received = creature
+                       ? creature->DamageUnlessImmune(damage, e->damageType)
+                       : target->CalculateReceivedDamage(damage, e->damageType, GetHeroTransform(attacker), blocked);
   if (blocked <= 0 && received <= 0) return;
   TQEvents::SendS2S_Damaged(e->target, {.attacker = attacker,
                                         .receivedDamage = received,
