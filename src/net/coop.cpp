@@ -293,6 +293,7 @@ void Coop::TakeToldHealth() {
     gameitem::Hero& hero = *player->hero;
     const int told = player->health();
     if (player.get() == m_player || !hero.alive() || told < 1) continue;  // deaths and new lives have their own events
+    if (hero.maxHealth() < player->maxHealth()) hero.UsePoint(gameitem::Hero::PointType::Health);  // as he has
     if (hero.uiHealth() != told) hero.SetHealth(float(told));
   }
 }

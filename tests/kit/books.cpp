@@ -75,10 +75,10 @@ std::string Books::Check(const std::vector<Player*>& party) {
   if (present != m_party) {
     m_party = present;
     for (const Player* player : party) m_read[&player->machine()] = player->machine().eventCount();
-    Begin(party);
-    return "";
+    m_framesToSettle = kFramesOnTheWay / 2;
   }
   for (auto& [machine, read] : m_read) Read(*machine, machine == &party.front()->machine());
+  if (m_framesToSettle > 0) return --m_framesToSettle, Begin(party), "";
   if (++m_frames % kFramesBetweenLooks) return "";
   const Goods now = GoodsOf(party);
   const bool isCalm = now == std::exchange(m_lastSeen, now);  // nothing is on its way just then

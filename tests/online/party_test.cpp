@@ -517,7 +517,7 @@ TEST_F(Doorway, WhoWaitsAtANarrowExitLetsTheOthersIn) {
                        "BoxCollider": {"_Center": [0, 1, 0.6], "_Size": [1, 2, 0.8]}}},
       "objects": [{"position": [4.25, 1, 7], "layer": "Wall", "BoxCollider": {"_Size": [0.5, 2, 2]}},
                   {"position": [5.75, 1, 7], "layer": "Wall", "BoxCollider": {"_Size": [0.5, 2, 2]}}])"),
-                           2);
+                           4);
   Player &host = *party[0], &guest = *party[1];
   guest.Use("exit");
   Wait(1);
@@ -529,10 +529,11 @@ TEST_F(Doorway, WhoWaitsAtANarrowExitLetsTheOthersIn) {
   EXPECT_EQ(App::onUI(), OnUIType::None) << "and is in the way again";
 
   host.WalkTo({3, 0, 3});
-  guest.Follow(host);
+  for (Player* other : party)
+    if (other != &host) other->Follow(host);
   Wait(3);
   host.GoThrough("exit");
-  EXPECT_EQ(guest.locationID(), kCave);
+  for (Player* player : party) EXPECT_EQ(player->locationID(), kCave);
 }
 
 }  // namespace online_test

@@ -213,7 +213,7 @@ TEST_F(SeenAlike, WhoLeavesWhileAnotherLoadsStandsInNoOtherPlace) {
   EXPECT_FALSE(late.Do([&] { return Object(bob) != nullptr; }));
 }
 
-TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwn) {
+TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwnAndMakesHimHealthierForAll) {
   Party party = Meet(2, 0);
   Player& bob = *party[1];
   TQEvents::SendM2A_AddExperience(bob.heroID(), bob.hero().GetNextLevelExperience());
@@ -221,6 +221,13 @@ TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwn) {
   EXPECT_EQ(bob.hero().level(), 2);
   EXPECT_TRUE(bob.Sees("Player/_NewLevelObject"));
   EXPECT_FALSE(party[0]->Sees("Partner1/_NewLevelObject"));
+
+  auto fullHealth = [&] { return App::game()->GetHero(bob.heroID())->maxHealth(); };
+  const int before = fullHealth();
+  bob.Do([&] { TQEvents::SendS2S_UseHeroPoint(bob.heroID(), gameitem::Hero::PointType::Health); });
+  Wait(1);
+  EXPECT_GT(fullHealth(), before);
+  EXPECT_EQ(fullHealth(), bob.Do(fullHealth));
 }
 
 TEST_F(SeenAlike, AGuestSetsOffTheStoneThatHovers) {

@@ -34,6 +34,17 @@ void MoveToWorldCanvas(Hero& hero, rt::Component& sign) {
       &hero, [rect = rt::Ref(sign.Get<rt::Rect>())](GameplayBase& gameplay) { gameplay.InitWorldUI(rect.get()); });
 }
 
+// All must step into an exit, and a doorway holds only two: who waits there is in nobody's way, nor are those around
+// him.
+bool IsBesideAnExit(rt::Vec3 place, const Coop& coop) {
+  constexpr float kCrowd = 3;  // metres
+  return std::ranges::any_of(coop.players(), [&](const Coop::IPlayer* player) {
+    const auto* waits =
+        player->onUI == OnUIType::OnExit ? GameItemObject::GetByLOID(player->hero->instanceID()) : nullptr;
+    return waits && Distance(waits->transform().position(), place) < kCrowd;
+  });
+}
+
 }  // namespace
 
 void HeroSocial::Init() {
@@ -73,13 +84,11 @@ void HeroSocial::UpdateBuffs() const {
 
 void HeroSocial::WatchWindows() {
   Coop* coop = App::coop();
-  if (auto* player = coop && !m_parts.owned ? coop->GetPlayer(loid()) : nullptr)
-    if (std::exchange(m_notOwnedOnUI, player->onUI) != player->onUI) {
-      ShowOnUI(player->onUI);
-      // All must step into an exit, and a doorway holds only two: who waits there is in nobody's way.
-      if (bool waits = player->onUI == OnUIType::OnExit; waits != m_hero._Collider->isTrigger())
-        m_hero._Collider->SetTrigger(waits);
-    }
+  if (auto* player = coop && !m_parts.owned ? coop->GetPlayer(loid()) : nullptr) {
+    if (std::exchange(m_notOwnedOnUI, player->onUI) != player->onUI) ShowOnUI(player->onUI);
+    if (const bool yields = IsBesideAnExit(position(), *coop); yields != m_hero._Collider->isTrigger())
+      m_hero._Collider->SetTrigger(yields);
+  }
 
   OnUIType before = std::exchange(m_onUI, App::onUI());
   if (m_onUI == before) return;
