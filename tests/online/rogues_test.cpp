@@ -373,14 +373,15 @@ TEST_F(Rogues, NobodyFellsWhatTheHeroesDefend) {
   Player& guest = *party[1];
   const rt::Vec3 beside = guest.position() + rt::Vec3{2, 0, 2};
   const std::string base = Add("hp_base_gloamfen", beside), lectern = Add("hp_lectern", beside),
-                    yetToCome = Add("hp_barrel", beside);
+                    train = Add("inter_train", beside), yetToCome = Add("hp_barrel", beside);
   P::SendM2A_Activate(yetToCome, false);
   Wait(0.5f);
-  for (const std::string& target : {base, lectern, yetToCome}) {
-    guest.Do([&] {
-      P::SendA2A_Hit(guest.heroID(), {.target = target, .damageType = game::DamageType::Hit, .damage = 1e9f});
-      P::SendA2A_Die(target, game::DamageType::Hit);
-    });
+  for (const std::string& target : {base, lectern, train, yetToCome}) {
+    for (game::DamageType cause : {game::DamageType::Fall, game::DamageType::Hit})
+      guest.Do([&] {
+        P::SendA2A_Hit(guest.heroID(), {.target = target, .damageType = cause, .damage = 1e9f});
+        P::SendA2A_Die(target, cause);
+      });
     Wait(0.5f);
     EXPECT_TRUE(App::game()->location()->Exist(target)) << target;
   }

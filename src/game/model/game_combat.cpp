@@ -185,7 +185,8 @@ void Game::OnA2A_Die(const ev::A2A_Die& e) {
 void Game::Die(Text loid, DamageType deathCause) {
   if (!onLocation()) return;
   TQEvents::SendS2S_Dead(loid, deathCause);
-  if (deathCause == DamageType::Fall) return TQEvents::SendS2S_DeathShown(loid, deathCause);  // nothing to show
+  if (deathCause == DamageType::Fall && GetHero(loid))
+    return TQEvents::SendS2S_DeathShown(loid, deathCause);  // nothing to show
   if (!IsLocalHero(loid)) return;
   RemoveHeroAtTorches(loid);
   LoseRecentGains(*GetHeroData(loid));
