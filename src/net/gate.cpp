@@ -19,7 +19,7 @@
 
 namespace rpg {
 
-using game::IEvent, game::Sender, game::TQEventType;
+using game::IEvent, game::TQEventType;
 namespace TQEvents = game::TQEvents;
 
 namespace {

@@ -410,6 +410,14 @@ TEST_F(Rogues, TextsOfPeersAreNames) {
       EXPECT_EQ(to->machine().Heard(type), heard) << rt::EnumName(type);
     }
   }
+  TakeErrors();
+  P::SendM2A_OpenLocation({}, "level_nowhere");
+  App::server().SendEvent(Tasks, heavy, Group::Others);
+  Wait(0.3f);
+  EXPECT_FALSE(guest.Do([] { return App::game()->gameVariables()->IsLevelOpen("level_nowhere"); }));
+  const std::vector<std::string> refused = TakeErrors();
+  EXPECT_TRUE(std::ranges::any_of(refused, [](auto& line) { return line.find("refused Tasks") != line.npos; }));
+
   const std::size_t before = BytesInUse();
   std::size_t told = 0;  // these tests keep all events
   for (int message = 0; message < 30; ++message) {
