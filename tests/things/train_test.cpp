@@ -1,4 +1,5 @@
 #include "game/location/train.h"
+#include "data/game_item_manager.h"
 #include "game/events/custom.h"
 #include "game/events/fights.h"
 #include "game/events/story.h"
@@ -52,6 +53,10 @@ TEST_F(Railway, ItRunsWhileItHasFuelAndTheLineIsClearAndResumesWhereItStood) {
   };
   stopsBefore("guest");
   guest.SetPosition(At("train") - rt::kForward * 2);
+  const auto* stone = App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("hp_grave1"),
+                                                 game::Position(At("train") + rt::kRight * 4), game::Rotation::ZERO);
+  Until(
+      "the stone of who has fallen there to go", [loid = stone->loid()] { return !Exists(loid); }, 5);
   stopsBefore("gap");
   Carry("rails", At("gap"));
   stopsBefore("gate");

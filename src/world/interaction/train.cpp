@@ -15,6 +15,7 @@
 #include "shell/app.h"
 #include "stage/object_creator.h"
 #include "stage/targets/trigger_game_object_detector.h"
+#include "world/hazards/hp_object.h"
 #include "world/interaction/hio_state_machine.h"
 #include "world/interaction/platform_object.h"
 #include "world/late_guests.h"
@@ -213,8 +214,16 @@ void Train::Drive(float dt) {
 }
 
 void Train::BurnFuel(float dt) {
+  KnockOverGraves();
   m_fuel = std::max(m_fuel - _FuelConsumptionPerSecond * dt, 0.0f);
   SetState(m_fuel == 0 ? State::NoFuel : hasObstacles() ? State::Stopped : State::Moving);
+}
+
+// Who falls in front of it gets a stone there, which would hold it for good.
+void Train::KnockOverGraves() const {
+  if (!_ObstacleDetector) return;
+  for (const auto& gio : _ObstacleDetector->triggedGameObjects())
+    if (dynamic_cast<const Grave*>(gio.get())) TQEvents::SendA2A_Die(gio->loid(), game::DamageType::Hit);
 }
 
 bool Train::hasObstacles() const {

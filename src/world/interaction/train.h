@@ -81,6 +81,7 @@ class Train : public HeroInteractionObject {
   void Drive(float dt);
   void UpdateBroken();
   void BurnFuel(float dt);
+  void KnockOverGraves() const;
   void OnGetFuel(HIO_PlatformItem& firewood);
   void UpdateTrainPosition();
 
