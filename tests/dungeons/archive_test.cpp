@@ -7,6 +7,7 @@
 #include "runtime/dungeon/dungeon_flow.h"
 #include "runtime/dungeon/dungeon_layout.h"
 #include "runtime/dungeon/dungeon_room.h"
+#include "runtime/nav/nav_obstacle.h"
 #include "runtime/nav/navigation.h"
 
 namespace dungeons_test {
@@ -155,7 +156,7 @@ TEST_F(Archive, EverySeedFitsAndOneIsGolden) {
 }
 
 // Navigation would lead past it, through a gap that is too narrow for a hero.
-TEST_F(Archive, NoCrateStandsBeforeADoorway) {
+TEST_F(Archive, NothingStandsBeforeADoorway) {
   Launch();
   int doorways = 0;
   for (auto& [set, rooms] : rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive")->sets)
@@ -164,7 +165,7 @@ TEST_F(Archive, NoCrateStandsBeforeADoorway) {
         ++doorways;
         const Vec3 before = doorway->transform().position() - doorway->transform().forward() * 3;
         for (auto* thing : room->GetAllInChildren<GameItemObject>())
-          EXPECT_FALSE(thing->itemID().starts_with("hp_") && Distance(thing->transform().position(), before) < 1)
+          EXPECT_FALSE(thing->Get<rt::NavObstacle>() && Distance(thing->transform().position(), before) < 1)
               << thing->object().path();
       }
   EXPECT_GT(doorways, 50);
