@@ -78,6 +78,7 @@ void CommandLine::StartGame() const {
     App::StartSingle(index, {}, {}, location);
     const auto hero = App::game()->firstHero();
     const bool pastTheDitch = !location.empty() && location != game::GameLevels::tutorialLocationID;
+    if (pastTheDitch) App::game()->gameVariables()->OpenLevel(location);  // so that the map leads there again
     if (pastTheDitch && !hero->weapon()) GameHelpers::GiveStartItemsToHero(*hero, false);  // which he finds there
   }
   if (start == "survival") App::StartSurvival(location.empty() ? "level_survival_graveyard" : location);
