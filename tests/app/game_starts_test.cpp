@@ -42,11 +42,12 @@ TEST_F(GameStartsTest, NewHeroesOnACouchTakeTheFreeSlotsInTurn) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(GameStartsTest, WhoIsPutPastTheDitchHasWhatIsFoundThere) {
+TEST_F(GameStartsTest, WhoIsPutPastTheDitchHasWhatIsFoundThereAndAMapThatShowsThePlace) {
   for (auto [location, armed] : {std::pair{"level_tutorial_v2", false}, {"level_woods", true}}) {
     Launch();
     CommandLine{.start = "single", .location = location}.StartGame();
     EXPECT_EQ(game().firstHero()->weapon() != nullptr, armed) << location;
+    EXPECT_EQ(game().gameVariables()->IsLevelOpen(location), armed) << location;
   }
 }
 
