@@ -81,6 +81,7 @@ class Party : public kit::PlayTest {
 
   // From the map. Alone, by continuing a save made for it.
   Player& Arrive(const Visit& visit, Company company = Company::Alone);
+  void Equip(Player& player, const Outfit& outfit);
   void Continue();  // closes the window, and takes up the slot again
   void Finish(const Visit& visit, Company company);
   void FinishWithTheMouseAlone(const Visit& visit);  // at uneven pictures
@@ -89,7 +90,6 @@ class Party : public kit::PlayTest {
 
  private:
   void TakeTheMouse();
-  void Equip(Player& player, const Outfit& outfit);
 
   bool m_walks = false;
   Hands m_hands = Hands::Keyboard;  // of who plays alone
