@@ -139,6 +139,7 @@ void Coop::RemovePlayer(int playerID) {
 
 void Coop::ResetPlayersStates() {
   for (auto& player : m_players) {
+    player->inLastPlace |= player->ready;
     player->ready = player->agreedToExit = player->upToDate = false;
     player->onUI = OnUIType::None;
   }
@@ -147,7 +148,7 @@ void Coop::ResetPlayersStates() {
 // --- Their flags
 
 void Coop::OnReadyToPlay() {
-  m_player->upToDate = true;
+  m_player->inLastPlace = false;
   Send(Events::ReadyToPlay, m_player->playerID);
 }
 
@@ -155,6 +156,7 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
   Player* player = Subject(e, e.Get<int>());
   if (!player) return;
   player->ready = true;
+  player->inLastPlace = false;
   m_views->Activate(player->hero->instanceID());
   if (m_isMaster && player != m_player && onLevel() && !std::exchange(player->upToDate, true)) {
     SendTasks(player->playerID);

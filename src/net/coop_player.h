@@ -40,7 +40,8 @@ struct CoopPlayer {
   bool ready = false;
   bool agreedToExit = false;
   OnUIType onUI = OnUIType::None;
-  bool upToDate = false;  // it has heard what happened here while it was loading
+  bool upToDate = false;     // the master has told it what has happened here while it was loading
+  bool inLastPlace = false;  // from where it played there until it is ready here
 
   // What its peer has published: the health, and for the master what is in its backpack, by instance id.
   rt::OrderedMap<std::string, int> params;

@@ -140,9 +140,9 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   if (e.senderID != 0 && !sender) return PostponeIfEarly(e);
   if (!App::game()) return;
   if (e.number > 0 && std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number) return;
-  // Who has yet to play here said it in the last place. Where that is loaded anew, the same things stand in it.
-  const bool playsHere = sender ? sender->ready || sender->playerID == m_masterID : m_player->upToDate || m_isMaster;
-  if (!playsHere && IsAboutAPlace(e.gameEvent)) return;
+  // Where the last place is loaded anew, the same things stand in it. The master's word of the change came in time.
+  const Player& speaker = sender ? *sender : *m_player;
+  if (speaker.inLastPlace && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) return;
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
   rt::LogRation ration(logLinesLeft());

@@ -18,6 +18,7 @@ namespace TQEvents = rpg::game::TQEvents;
 namespace {
 
 constexpr int kFramesBetweenLooks = 10, kFramesOnTheWay = 150;  // a line may be slow, and a heap falls piece by piece
+constexpr int kFramesToSettle = 60;                             // without a change: nothing is on its way
 
 bool IsMoney(std::string_view itemID) {
   return itemID == "item_sc" || itemID == "item_hc";
@@ -75,10 +76,13 @@ std::string Books::Check(const std::vector<Player*>& party) {
   if (present != m_party) {
     m_party = present;
     for (const Player* player : party) m_read[&player->machine()] = player->machine().eventCount();
-    m_framesToSettle = kFramesOnTheWay / 2;
+    m_framesToSettle = kFramesToSettle;
   }
   for (auto& [machine, read] : m_read) Read(*machine, machine == &party.front()->machine());
-  if (m_framesToSettle > 0) return --m_framesToSettle, Begin(party), "";
+  if (m_framesToSettle > 0) {
+    m_framesToSettle = GoodsOf(party) == m_goods ? m_framesToSettle - 1 : kFramesToSettle;
+    return Begin(party), "";
+  }
   if (++m_frames % kFramesBetweenLooks) return "";
   const Goods now = GoodsOf(party);
   const bool isCalm = now == std::exchange(m_lastSeen, now);  // nothing is on its way just then

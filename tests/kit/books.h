@@ -37,7 +37,7 @@ class Books {
   std::string m_entries;                                  // what has happened since then, a line each
   bool m_paid = false, m_earned = false;                  // a price, whatever it is made of
   int m_frames = 0;
-  int m_framesToSettle = 0;  // something may be on its way to a new party
+  int m_framesToSettle = 0;  // a new party, to which something may be on its way
 };
 
 }  // namespace kit
