@@ -201,7 +201,8 @@ bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
 
 // A hero stands on ground that heroes walk, and can have run there. What else a guest moves is beside its hero.
 bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::Vec3 to) {
-  constexpr float kPace = 12;  // metres a second, thrice as fast as they run
+  constexpr float kPace = 12;         // metres a second, thrice as fast as they run
+  constexpr std::size_t kMost = 200;  // more than are told while a line stands still
   if (IsMaster(player.playerID)) return true;
   if (view.meantFor != player.playerID) return IsNear(player, to, kBlow);
 
@@ -210,7 +211,7 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::Vec3
   if (!places.empty()) way = std::min(way, rt::Distance(to, places.back().at));
   if (!IsBesideGround(to) || !pace.Allows(way / kPace)) return false;
   places.push_back({to, Now()});
-  while (places.size() > 1 && places[1].time < Now() - Pace::kStall) places.pop_front();
+  while (places.size() > kMost || (places.size() > 1 && places[1].time < Now() - Pace::kStall)) places.pop_front();
   return true;
 }
 

@@ -1,5 +1,5 @@
 // A dishonest player, dealt by dice: it sends whatever the tables of events allow, with values that make sense in the
-// running game. The honest one beside it can act or leave, has what was its, and can save, load and finish the place.
+// running game. The honest one beside it can act or leave, has what was his, and can save, load and finish the place.
 //
 //   RANDOM_SECONDS=600 SEED=7 PLACE=level_c3_labyrinth build/release/test_story --gtest_filter='RandomPeer.*'
 //
@@ -40,6 +40,10 @@ class RandomPeer : public Party {
   // --- The dice
   int Dice(int sides) { return int(m_chance() % unsigned(sides)); }
   auto& Any(const auto& all) { return *std::next(std::begin(all), Dice(int(std::size(all)))); }
+  template <class T>
+  T Any(std::initializer_list<T> all) {
+    return all.begin()[Dice(int(all.size()))];
+  }
 
   // Half of them are the same for a second, so that what it does hangs together: take it, carry it, drop it.
   std::string AnyText(std::string_view member = {}) {
@@ -48,7 +52,7 @@ class RandomPeer : public Party {
   }
   rt::Vec3 AnyPlace() {
     const rt::Vec3 off[] = {{}, {1, 0, 0}, {0, 0, -2}, {0, 3, 0}, {0, -1.5f, 0}, {0, -40, 0}, {500, 0, 0}, {8, 0, 8}};
-    return (Dice(2) ? m_honestAt : m_somewhere) + Any(off);
+    return Any({m_honestAt, m_ownPlace, m_somewhere}) + Any(off);
   }
   void Fill(const rt::Type& type, void* at, std::string_view name) {
     static constexpr int kNumbers[] = {0, 1, 1, 1, 2, 3, 5, 10, 50, 99, 255, 1000, 100'000, -1};
@@ -134,16 +138,28 @@ class RandomPeer : public Party {
   }
   void SendAnyCoopEvent() {
     using enum CoopEvents;
-    static constexpr CoopEvents kCodes[] = {ReadyToPlay, OnUI, PlayerParams, CreateGameObject, DestroyGameObject};
-    static constexpr const char* kEffects[] = {"explosion", "fireball", "poison_cloud", "shockwave"};
-    const CoopEvents code = Any(kCodes);
-    const int id = Dice(60) * 4 + !m_isHost;
+    constexpr const char* kEffects[] = {"explosion", "fireball", "poison_cloud", "shockwave"};
+    constexpr const char* kScenes[] = {"level_camp", "level_woods", "level_map", "level_c3_labyrinth"};
+    const int effect = Dice(60) * 4 + !m_isHost;
     ByteStreamBuffer out(1 << 12), item(1 << 13);
-    const rt::Value data = code == OnUI ? Dice(8) : code == ReadyToPlay ? m_actor : id;
-    if (code == PlayerParams) out.WriteInt(m_actor), out.WriteString(AnyText("item")), out.WriteInt(Dice(2) * 99);
-    if (code == CreateGameObject) {
-      out.WriteString(fmt::format("Effects/{}", Any(kEffects))), out.WriteInt(id);
-      out.WritePosition(game::Position(AnyPlace())), out.WriteRotation(game::Rotation::ZERO);
+    CoopEvents code = Any({ReadyToPlay, AgreeToExit, OnUI, PlayerParams, CreateGameObject, DestroyGameObject});
+    if (m_isHost && Dice(20) == 0) code = Any({LoadLevel, LoadScene, Restart, Difficulty, Map_SetFocusedLevel});
+    rt::Value data;
+    switch (code) {
+      case ReadyToPlay: data = m_actor; break;
+      case AgreeToExit: data = Dice(2) == 1; break;
+      case OnUI: data = Dice(8); break;
+      case DestroyGameObject: data = effect; break;
+      case Difficulty: data = Dice(5); break;
+      case LoadScene: data = "final1"; break;
+      case Map_SetFocusedLevel: data = AnyText(); break;
+      case LoadLevel: out.WriteString(Any(kScenes)), out.WriteString({}), out.WriteString({}); break;
+      case PlayerParams: out.WriteInt(m_actor), out.WriteString(AnyText("item")), out.WriteInt(Dice(2) * 99); break;
+      case CreateGameObject:
+        out.WriteString(fmt::format("Effects/{}", Any(kEffects))), out.WriteInt(effect);
+        out.WritePosition(game::Position(AnyPlace())), out.WriteRotation(game::Rotation::ZERO);
+        break;
+      default: break;
     }
     item.WriteByte(std::uint8_t(code)), item.WriteObject(out.empty() ? data : rt::Value::Box(out.CloneData()));
     Send(1, item.data(), fmt::format("{}", code));
@@ -168,6 +184,7 @@ class RandomPeer : public Party {
       for (auto* object : App::game()->location()->GetAllLocationObjects()) m_words[0].push_back(object->loid());
     for (auto& item : GameItemManager::GetAllGameItems()) m_words[1].push_back(item->itemID());
     m_focus = Any(m_words[Dice(4) == 0]);
+    if (rogue().playing()) m_ownPlace = rogue().position();
     const std::string thing = Any(m_words[0]);
     if (const game::ITransformation* place = App::game()->GetHeroTransform(thing))
       m_somewhere = place->position.asVector();
@@ -215,7 +232,8 @@ class RandomPeer : public Party {
     rt::NavHit hit;
     auto stands = [&] { return rt::Navigation::Sample(m_honestAt, 3, NavMeshAreas::heroWalkableMask(), hit); };
     Expect("lives", player.hero().alive(), 30);
-    const bool acts = rt::Distance(m_honestAt, before) > 0.2f || player.Sees("WorldCanvas/ActionSign/Point");
+    const bool acts = rt::Distance(m_honestAt, before) > 0.2f || player.Sees("WorldCanvas/ActionSign/Point") ||
+                      player.Sees("_ExitWindow");
     Expect("can act", !player.hero().alive() || acts, 12);
     Expect("stands in the world", player.Do(stands), 10);
   }
@@ -244,7 +262,7 @@ class RandomPeer : public Party {
   // As a person tries who wants to go, whatever the screen shows.
   void Leave(Player& player) {
     player.Rest();
-    for (int tries = 0; tries < 20 && !player.Do(&App::isInMainMenu); ++tries) {
+    for (int tries = 0; tries < 80 && !player.Do(&App::isInMainMenu); ++tries) {  // a host is waited for
       const char* const waysOut[] = {"_DialogExitWindow/Leave", "_PauseWindow/Exit", "_DisconnectedWindow/Ok"};
       auto way = std::ranges::find_if(waysOut, [&](const char* path) { return player.Sees(path); });
       if (way != std::end(waysOut)) player.Press(*way);
@@ -285,12 +303,12 @@ class RandomPeer : public Party {
 
   std::mt19937 m_chance{seed};
   bool m_isHost = false;
-  // That takes the story further, and the walk to the end of the place no longer fits.
+  // With every other seed: that takes the story further, and the walk to the end of the place no longer fits.
   const bool m_usesThings = seed % 2 == 0;
   int m_frame = 0, m_actor = 0;
   std::string m_focus;
   std::vector<std::vector<std::string>> m_words;  // what stands here, items, others
-  rt::Vec3 m_honestAt, m_somewhere;
+  rt::Vec3 m_honestAt, m_ownPlace, m_somewhere;
   std::ofstream m_tape{Setting("TAPE", "/dev/null")};
   std::set<std::string> m_found;
   std::map<std::string, int> m_badSeconds, m_belongings;
