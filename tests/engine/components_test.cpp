@@ -53,6 +53,9 @@ TEST_F(TriggerTest, ARuleChoosesWhoIsReportedButAllAreListed) {
   world.DestroyImmediate(world.Find("antihero"));
   ASSERT_EQ(trigger->triggedGameObjectCount(), 1);
   EXPECT_EQ(trigger->triggedGameObjects()[0]->name(), "hero_2");
+  world.Find("hero_2")->Get<rt::Collider>()->SetTrigger(true);  // so that nothing tells of its exit
+  EXPECT_EQ(Leave("hero_2"), "");
+  EXPECT_EQ(trigger->triggedGameObjectCount(), 0);
 }
 
 TEST_F(TriggerTest, AnEmptyOrBrokenRuleAcceptsNobody) {

@@ -55,8 +55,15 @@ void TriggerActions::OnTriggerExit(rt::Collider& other) {
   _OnExit.Invoke();
 }
 
+// Who was switched off inside, or became a trigger there, may have gone without an exit.
 const TriggerActions::SceneObjects& TriggerDetector::triggedGameObjects() const {
-  std::erase(m_inside, nullptr);
+  const auto* zone = Get<rt::Collider>();
+  std::erase_if(m_inside, [&](const rt::Ref<rt::SceneObject>& visitor) {
+    if (!visitor || !zone) return !visitor;
+    const rt::Bounds room = zone->bounds();
+    return std::ranges::none_of(visitor->GetAll<rt::Collider>(),
+                                [&](const rt::Collider* part) { return part->bounds().Intersects(room); });
+  });
   return m_inside;
 }
 
