@@ -4,6 +4,7 @@
 //   RANDOM_SECONDS=3600 SEED=7 PLACE=level_woods build/release/test_story --gtest_filter='*Meddlers*'
 
 #include "app/scene_flow.h"
+#include "input/game_input.h"
 #include "kit/referee.h"
 #include "visit.h"
 
@@ -78,6 +79,29 @@ TEST_P(Meddlers, BreakNothing) {
     EXPECT_TRUE(error.ends_with("detected save on dialog")) << error;
   fmt::print("{}: {:.0f} s in {}, {} findings\n", seed, referee.seconds(), visit.place, referee.findings());
 }
+
+// Who has tried, broken and carried about whatever there is can still do what the story asks for.
+class Curious : public Party, public testing::WithParamInterface<const Visit*> {};
+
+TEST_P(Curious, LongStillFinishThePlace) {
+  const Visit& visit = *GetParam();
+  Player& player = Arrive(visit);
+  player.alert = true;  // it isn't about the fights
+  player.Meddle(seed);
+  for (int frames = 0; frames < 180 * 30 && player.playing() && player.locationID() == visit.place; ++frames) Frames();
+  player.Rest();
+  UntilShown();
+  if (App::isInMainMenu()) player.Press("_Single/Slot0");
+  UntilShown();
+  rpg::GameInput::ResetToDefaults();                   // it may have bound other keys
+  Equip(player, Outfit{.items = visit.outfit.items});  // and may have lost anything
+  App::LoadLevel(std::string(visit.place));
+  UntilShown();
+  PlayThrough(visit);
+}
+
+INSTANTIATE_TEST_SUITE_P(In, Curious, testing::ValuesIn(kPlaces),
+                         [](const auto& row) { return fmt::format("{}_{}", row.index, row.param->place); });
 
 INSTANTIATE_TEST_SUITE_P(Alone, Meddlers, testing::Values(Party::Company::Alone));
 INSTANTIATE_TEST_SUITE_P(OnACouch, Meddlers, testing::Values(Party::Company::Couch));

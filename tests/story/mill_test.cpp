@@ -1,6 +1,7 @@
 #include "ai/tasks/enemy_animation_names.h"
 #include "engine/animation/animator_state.h"
 #include "game/journal.h"
+#include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"
 #include "places.h"
@@ -24,6 +25,10 @@ bool Holds(std::string_view trigger, std::string_view itemID) {
   return App::game()->location()->GetBehavior<rpg::location::Interactable_Trigger>(trigger)->InTriggerItemType(itemID);
 }
 
+bool IsWound() {
+  return App::game()->location()->GetBehavior<rpg::location::Interactable>("winch")->interacted();
+}
+
 bool Sweeps(const Player& player) {
   return player.Strikes("press") &&
          rpg::AnimatorState::GetStateHash(GameItemObject::GetByLOID("press")->Get<rt::Animator>()) ==
@@ -33,7 +38,7 @@ bool Sweeps(const Player& player) {
 // None while there is none.
 std::string LyingAt(Player& player, Vec3 place, std::string_view itemID) {
   for (auto* object : App::game()->location()->GetAllLocationObjects())
-    if (object->gameItem()->itemID() == itemID && Distance(player.PlaceOf(object->loid()), place) < 1.5f)
+    if (object->gameItem()->itemID() == itemID && Distance(player.PlaceOf(object->loid()), place) < 2)
       return object->loid();
   return {};
 }
@@ -82,21 +87,24 @@ void Escort(Player& player, std::string_view trigger) {
 
 void CrossTheRiver(Party& party) {
   Player& player = party.leader();
-  player.Talk("npc_driver", {1, 1, 1});
+  if (player.Alive("npc_driver")) player.Talk("npc_driver", {1, 1, 1});
   Escort(player, "underway");
   LayRails(player, "gap_halt");
   LayRails(player, "gap_bridge");
   Escort(player, "under_stamp");
   player.WalkTo("winch", 2);
-  player.Guard("the stamp", [] { return Engine().state() == Train::State::Broken; });
+  player.Guard("the stamp", [] { return IsWound() || Engine().state() == Train::State::Broken; });
 }
 
 void SeeOffTheWreckers(Party& party) {
   Player& player = party.leader();
   player.Use("winch");
   player.Fight(14);
-  Mend(player);
-  player.Guard("the wreckers", [&] { return player.Alive("wrecker3"); });
+  if (Engine().state() == Train::State::Broken) Mend(player);
+  player.Guard("the wreckers", [&] {
+    const auto* first = App::game()->location()->GetObject("wrecker3");
+    return !first || first->active();
+  });
   for (const char* last : {"wrecker3", "wrecker4", "wrecker5", "wrecker6", "wrecker7", "wrecker8"}) {
     party.Wait(0.3f);
     player.Attack(last);
@@ -163,7 +171,7 @@ void Leave(Party& party) {
 }
 
 void Walk(Party& party) {
-  if (party.leader().Alive("npc_driver")) {  // who has fallen goes on from the shrine
+  if (!IsGateOpen("signal_stamp")) {  // who has fallen goes on from the shrine
     CrossTheRiver(party);
     party.Wait(2);
     party.WorstMoment();  // an engine's health isn't saved, and it has yet to be mended
