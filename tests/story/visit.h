@@ -87,7 +87,6 @@ class Party : public kit::PlayTest {
   void FinishWithTheMouseAlone(const Visit& visit);  // at uneven pictures
   void FinishInterrupted(const Visit& visit);
   bool walks() const { return m_walks; }  // through a place, with all that was to be done before
-  void Equip(Player& player, const Outfit& outfit);
 
  private:
   void TakeTheMouse();
