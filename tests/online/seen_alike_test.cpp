@@ -11,10 +11,12 @@
 #include "online_test.h"
 #include "runtime/anim/animator.h"
 #include "runtime/audio/audio_clip.h"
+#include "runtime/audio/audio_source.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/slider.h"
 #include "stage/signs.h"
 #include "world/effects/fireball.h"
+#include "world/interaction/train.h"
 
 namespace online_test {
 
@@ -125,7 +127,13 @@ TEST_F(SeenAlike, WhoComesLateFindsTheEngineBrokenAndHisFriendsAsTheyStand) {
     auto state = [&] { return Object(loid)->object().GetInChildren<rt::Animator>()->state().tagHash; };
     EXPECT_EQ(late.Do(state), party[1]->Do(state)) << loid;
   }
-  late.Use("train");
+  late.Approach("train");
+  late.Tap(ControlType::Action);
+  Wait(1);
+  party.push_back(&late);
+  for (Player* player : party)
+    EXPECT_TRUE(
+        player->Do([] { return dynamic_cast<gameobject::Train*>(Object("train"))->_RepairingSound->playing(); }));
 }
 
 TEST_F(SeenAlike, ABossIsAsStrongForAllAndWhoComesLateHearsHisMusic) {

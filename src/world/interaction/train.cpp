@@ -187,7 +187,10 @@ void Train::OnUpdate() {
   if (!m_train) return;
   m_flash.Update();
   UpdateHealthBar();
-  if (m_state == State::Broken) m_repairSign.Follow();
+  if (m_state == State::Broken) {
+    m_repairSign.Follow();
+    Switch(_RepairingSound, onInteraction());
+  }
   if (!isMaster()) return;
 
   float dt = vald::GameTime::gameDeltaTime();
@@ -198,7 +201,7 @@ void Train::OnUpdate() {
 }
 
 void Train::UpdateBroken() {
-  if (!m_train->alive() || !m_train->hasFullHealth()) return Switch(_RepairingSound, onInteraction());
+  if (!m_train->alive() || !m_train->hasFullHealth()) return;
   SetState(State::Repair);
   SetState(State::NoFuel);
 }
