@@ -19,6 +19,7 @@
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
 #include "ui/hud/hud.h"
+#include "world/interaction/hio_kinds.h"
 #include "world/interaction/hio_npc.h"
 #include "world/interaction/hio_state_machine.h"
 #include "world/interaction/hio_storage.h"
@@ -145,10 +146,10 @@ Lines Differences(Player& master, Player& guest) {
     if (!std::ranges::binary_search(theirs, line)) found.push_back("only the master: " + line);
   for (auto& line : theirs)
     if (!std::ranges::binary_search(ours, line)) found.push_back("only the guest: " + line);
-  // Of what moves, the line is another at each look.
+  // Of what moves, the line is another at each look. A thing with a tree is moved by each peer.
   GameItemObject::EnumAllGIOs([&](GameItemObject& object) {
     GameItemObject* copy = guest.Do([&] { return GameItemObject::GetByLOID(object.loid()); });
-    if (!copy || !object.object().activeSelf()) return;
+    if (!copy || !object.object().activeSelf() || object.type().Is(gameobject::HIO_BehaviorTree::StaticType())) return;
     // A view ends at death: the others leave the body where they last saw it.
     if (auto* target = dynamic_cast<location::ITarget*>(object.behavior()); target && !target->alive()) return;
     const rt::Vec3 here = object.transform().position(), there = copy->transform().position();
