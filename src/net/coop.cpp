@@ -295,7 +295,9 @@ void Coop::TakeToldHealth() {
     gameitem::Hero& hero = *player->hero;
     const int told = player->health();
     if (player.get() == m_player || !hero.alive() || told < 1) continue;  // deaths and new lives have their own events
-    if (hero.maxHealth() < player->maxHealth()) hero.UsePoint(gameitem::Hero::PointType::Health);  // as he has
+    // He has spent a point on it, unless it is a new level, of which the event is still queued.
+    if (hero.maxHealth() < player->maxHealth() && game::GameEvents::idle())
+      hero.UsePoint(gameitem::Hero::PointType::Health);
     if (hero.uiHealth() != told) hero.SetHealth(float(told));
   }
 }
