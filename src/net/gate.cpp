@@ -62,6 +62,15 @@ bool IsSpent(std::string_view loid) {
   return !target || target->health() < target->maxHealth() / 2;
 }
 
+// The fullest places have 500 things and 60 creatures, and what those drop.
+bool HasRoom() {
+  constexpr std::size_t kThings = 3000, kCreatures = 200;
+  const auto things = App::game()->location()->GetAllLocationObjects();
+  const auto creatures =
+      std::ranges::count(things, location::BehaviorType::Enemy, &location::ILocationObject::behaviorType);
+  return things.size() < kThings && std::size_t(creatures) < kCreatures;
+}
+
 // Also of who falls off it.
 bool IsBesideGround(rt::Vec3 place) {
   constexpr float kBeside = 4;  // metres
@@ -138,6 +147,7 @@ int Gate::WorkOf(const NetEvent& e) const {
   if (!e.isGameEvent()) return 1 + pages;
   switch (e.gameEvent.eventType()) {
     case TQEventType::M2A_UpdateHeroHead: return 6 * kFace;
+    case TQEventType::M2A_GameItemAdded: return 5;
     case TQEventType::A2A_Hit:
     case TQEventType::A2A_Heal:
     case TQEventType::A2O_ItemDropped: return 3;

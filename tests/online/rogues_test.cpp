@@ -534,6 +534,25 @@ TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
   TakeErrors();
 }
 
+TEST_F(Rogues, AHostPutsNoMoreCreaturesIntoAPlaceThanCanLiveThere) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  auto things = [&] { return guest.Do([] { return App::game()->location()->GetAllLocationObjects().size(); }); };
+  const std::size_t before = things();
+  for (int frame = 0; frame < 60; ++frame) {
+    for (int i = 0; i < 10; ++i)
+      App::server().SendGameEvent(
+          Group::Others, "", M2A_GameItemAdded,
+          game::PackedRecord::Pack(P::GameItemAddedParams{.itemID = "enemy_wolf",
+                                                          .loid = game::UniqueIDGenerator::GenerateID(),
+                                                          .position = game::Position(party[0]->position())}));
+    Frames();
+  }
+  EXPECT_GT(things(), before + 100);
+  EXPECT_LE(things(), before + 200);
+  TakeErrors();
+}
+
 TEST_F(Rogues, AHostWhoChangesHeadsAllTheTimeFreezesNobody) {
   Party party = PlayOnline(Yard(), 2);
   auto frames = [&](int count, auto action) {  // the worst, in milliseconds of the processor

@@ -263,7 +263,8 @@ class RandomPeer : public Party {
   void Leave(Player& player) {
     player.Rest();
     for (int tries = 0; tries < 80 && !player.Do(&App::isInMainMenu); ++tries) {  // a host is waited for
-      const char* const waysOut[] = {"_DialogExitWindow/Leave", "_PauseWindow/Exit", "_DisconnectedWindow/Ok"};
+      const char* const waysOut[] = {"_DialogExitWindow/Leave", "_PauseWindow/Exit", "_DisconnectedWindow/Ok",
+                                     "Page/_SkipButton"};
       auto way = std::ranges::find_if(waysOut, [&](const char* path) { return player.Sees(path); });
       if (way != std::end(waysOut)) player.Press(*way);
       else player.Tap(tries % 2 ? ControlType::Cancel : ControlType::Pause);
