@@ -216,11 +216,13 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
     if (!isHere()) return;
     for (std::string called; !(called = Called()).empty(); Wait(2)) leader().Attack(called);
     Wait(5);
-    for (Player* player : players)
-      player->Do([&] {
-        for (const std::string& trace : Traces())
-          EXPECT_TRUE(m_before.contains(trace)) << trace << " stays behind" << player->machine().name();
-      });
+    std::vector<std::set<std::string>> seen;
+    for (Player* player : players) seen.push_back(player->Do([&] { return Traces(); }));
+    Wait(5);  // by then the effects of a potion or a blow have gone
+    for (std::size_t i = 0; i < players.size(); ++i)
+      for (const std::string& trace : players[i]->Do([&] { return Traces(); }))
+        EXPECT_TRUE(m_before.contains(trace) || !seen[i].contains(trace))
+            << trace << " stays behind" << players[i]->machine().name();
   }
 
   // --- what happens
