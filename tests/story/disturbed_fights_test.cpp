@@ -21,6 +21,7 @@
 #include "runtime/scene/world.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/saves.h"
+#include "stage/signs.h"
 #include "ui/hud/hud.h"
 #include "ui/hud/tasks/fight_line.h"
 
@@ -130,11 +131,24 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
       (this->*m_kind->happen)();
       m_isBusy = false;
     }
+    if (m_framesLeft == 0) LookAtTheFight();
     if (m_framesLeft == 0 && !m_won && isBeaten()) {
       m_isBusy = true;
       LookForTraces();
       throw Again();
     }
+  }
+
+  // Whoever has come back to where it began finds all that belongs to it.
+  void LookAtTheFight() {
+    const bool isThere = fights() && Distance(leader().position(), m_ring) < 7;
+    if (!isThere || Distance(m_ring, leader().PlaceOf(visit().boss)) > 7 || ++m_framesThere != 150) return;
+    EXPECT_TRUE(Plays("Music/boss") || Plays("Music/registrar")) << "no music";
+    const auto* he = rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::CreatureHost>(visit().boss);
+    EXPECT_TRUE(he && he->healthBar() && he->healthBar()->object().activeInHierarchy()) << "no bar";
+    EXPECT_TRUE(std::ranges::any_of(kit::WhatIsToDo(), [](const std::string& line) {
+      return line.find("is done: false") != line.npos;
+    })) << "no task";
   }
 
   // They aren't here to fight well.
@@ -148,6 +162,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
 
   // --- the tries
   void MakeTries() {
+    m_ring = leader().PlaceOf(visit().boss);
     for (Player* player : players) player->Do([] { rt::Graphics::Close(); });  // a copy can't draw on it
     std::vector<const Kind*> kinds;
     for (const Kind* kind = kKinds; kind->name; ++kind)
@@ -389,6 +404,8 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   const Kind* m_kind = nullptr;
   std::mt19937 m_chance;
   int m_framesLeft = 0;  // until it happens
+  rt::Vec3 m_ring;       // where he was met
+  int m_framesThere = 0;
   bool m_isBusy = false, m_won = false, m_hasChangedSeats = false;
   std::set<std::string> m_before, m_bystanders;  // traces and creatures, on their arrival
 };
