@@ -278,6 +278,19 @@ TEST_F(Wishes, NobodyOpensAChestWhileHeIsBitten) {
   player.Use("c");
 }
 
+TEST_F(Wishes, WhoStrikesOnInTheRhythmOfHisBlowsPullsNoLeverWhenAllHaveFallen) {
+  Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"}, Hands::Keyboard,
+                             R"(, "objects": [{"id": "thing", "item": "inter_lever", "position": [7, 0, 4]}])");
+  App::settings().game.SetAutoAttack(false);
+  Until(
+      "the skeleton", [&] { return bool(HeroOf(player).parts().press.Foe()); }, 12);
+  auto strike = [&] { player.Tap(ControlType::Action), Wait(0.6f); };
+  while (player.Alive("s")) strike();
+  for (int blows = 0; blows < 6; ++blows) strike();
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "thing"), 0);
+  player.Use("thing");
+}
+
 struct Offer {
   const char* itemID;
   bool waits;  // for peace

@@ -23,7 +23,7 @@ using vald::GameTime;
 constexpr float kShieldDelay = 0.05f;  // until a block protects
 constexpr double kBlowSeconds = 0.55;
 constexpr double kFoughtSeconds = 1.5;     // after a blow at a foe
-constexpr double kHammeringSeconds = 0.5;  // after a further press
+constexpr double kHammeringSeconds = 0.8;  // after a further press; a blow takes less
 
 void HeroCombat::Init() {
   using Me = HeroCombat;
