@@ -131,6 +131,8 @@ void Coop::PostponeIfEarly(NetEvent& e) {
 // Blows, deaths and drops.
 static bool IsAboutAPlace(const game::IEvent& e) {
   using enum game::Sender;
+  using enum game::TQEventType;
+  if (e.eventType() == S2S_Dead || e.eventType() == S2S_DeathShown) return true;
   const game::Sender sender = game::SenderOf(e.eventType());
   return sender == OwnHeroFights || sender == OwnHeroOrThing || sender == OwnHeroDrops;
 }

@@ -206,6 +206,22 @@ TEST_F(SeenAlike, ABlowAsAllLeaveHurtsNothingInTheNextPlace) {
   ExpectAllAlike(party);
 }
 
+TEST_F(SeenAlike, WhoFallsAsAllLeaveStandsInTheNextPlace) {
+  Party party = Meet(2, 0);
+  const std::string ann = party[0]->heroID();
+  for (int frames = 0; frames < 4; ++frames) {
+    TQEvents::SendA2A_Hit({}, {.target = ann, .damageType = game::DamageType::Hit, .damage = 1000});
+    Frames(frames);
+    App::LoadLevel(std::string(kPlace));
+    UntilShown();
+    Wait(1);
+    for (Player* player : party)
+      EXPECT_EQ(player->Do([&] { return GameItemObject::GetByLOID<gameobject::Hero>(ann)->state(); }),
+                gameobject::Hero::State::Idle)
+          << frames;
+  }
+}
+
 TEST_F(SeenAlike, WhoLeavesWhileAnotherLoadsStandsInNoOtherPlace) {
   const std::string next = Cave();
   Party party = Meet(2, 0);
