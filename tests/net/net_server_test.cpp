@@ -428,7 +428,7 @@ TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
 }
 
 TEST_F(NetServerTest, NeitherComingBackNorALoadingLevelLetsAPeerPileEventsUp) {
-  const vald::Bytes packed = Packed(Repeated("", "07 0D 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 3));
+  const vald::Bytes packed = Packed(Repeated("", "07 03 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 3));
   rt::net::RelayClient& hopper = third.server->relay();
   const std::string name = hopper.room()->name;
   std::size_t before = BytesInUse();
