@@ -1,6 +1,7 @@
 #include "characters/creatures/creature_host.h"
 #include "data/localization.h"
 #include "engine/effects/auto_effect.h"
+#include "game/location/interactable.h"
 #include "gloamfen.h"
 #include "places.h"
 #include "runtime/scene/world.h"
@@ -98,7 +99,8 @@ void Walk(Party& party) {
   player.WalkTo("shrine", 2);
   party.Gather();
   if (player.hero().health() < float(player.hero().maxHealth())) player.Use("shrine");
-  if (!player.Alive("spare_n")) player.Talk("npc_heron");  // else he has fallen, and is hunted
+  const auto& heron = *App::game()->location()->GetBehavior<rpg::location::Interactable>("npc_heron");
+  if (heron.availableForInteraction()) player.Talk("npc_heron");  // who has fallen has heard him out
   EXPECT_EQ(App::game()->heroHeadIndex(), 1);
   EXPECT_EQ(Beaks(player), std::ssize(party.players));
   StartTheLetter(party);
