@@ -75,9 +75,9 @@ CoopViews::CoopViews(Coop& coop, NetServer& server)
     : m_coop(coop), m_table([server = rt::Ref(&server)] { return server ? &server->relay() : nullptr; }) {
   server.views = &m_table;
   m_table.onOwnershipRequest = std::bind_front(&NetServer::OnOwnershipRequest, &server);
-  m_table.mayMove = [this, server = rt::Ref(&server)](const View& view, int ownerID, rt::Vec3 place) {
+  m_table.mayMove = [this, server = rt::Ref(&server)](const View& view, int ownerID, const rt::net::Pose& pose) {
     const CoopPlayer* owner = m_coop.GetPlayerInt(ownerID);
-    return owner && server && server->gate.MayMove(view, *owner, place);
+    return owner && server && server->gate.MayMove(view, *owner, pose);
   };
   AnimatorState::onCoopNewState().Add(this, std::bind_front(&CoopViews::OnCoopNewAnimatorState, this));
 }

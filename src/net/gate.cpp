@@ -12,6 +12,7 @@
 #include "runtime/core/clock.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/net/relay_client.h"
+#include "runtime/net/transform_sync.h"
 #include "runtime/net/view.h"
 #include "runtime/scene/scene_object.h"
 #include "shell/app.h"
@@ -210,10 +211,12 @@ bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
 }
 
 // A hero stands on ground that heroes walk, and can have run there. What else a guest moves is beside its hero.
-bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::Vec3 to) {
+bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, const rt::net::Pose& pose) {
   constexpr float kPace = 12;         // metres a second, thrice as fast as they run
   constexpr std::size_t kMost = 200;  // more than are told while a line stands still
+  const rt::Vec3 to = pose.position;
   if (IsMaster(player.playerID)) return true;
+  if (pose.held) return to.Length() < kHands;  // from the hands that carry it
   if (view.meantFor != player.playerID) return IsNear(player, to, kBlow);
 
   auto& [pace, places] = m_walks[player.playerID];

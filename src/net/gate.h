@@ -11,6 +11,7 @@
 namespace rt::net {
 class RelayClient;
 class View;
+struct Pose;
 }  // namespace rt::net
 
 namespace rpg {
@@ -47,7 +48,7 @@ class Gate {
   // --- Before it acts
   void OnArrival();  // in a location
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
-  bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::Vec3 to);
+  bool MayMove(const rt::net::View& view, const CoopPlayer& player, const rt::net::Pose& pose);
 
  private:
   static constexpr int kNextToJoin = 0;  // in place of an actor id

@@ -511,6 +511,19 @@ TEST_F(Rogues, AHeroIsWhereHeroesCanHaveRunTo) {
   ExpectAllAlike(party);
 }
 
+TEST_F(Rogues, WhoIsCarriedIsInTheHandsThatCarryIt) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  P::SendA2M_TakeToHand(host.heroID(), guest.heroID());
+  Wait(1);
+  ASSERT_EQ(App::game()->InHand(guest.heroID()), host.heroID());
+  for (int i = 0; i < 60; ++i) {
+    guest.Do([&] { Object(guest.heroID())->transform().SetLocalPosition({50, 0, 0}); });
+    Frames();
+  }
+  EXPECT_LT(rt::Distance(ShownAt(host, guest.heroID()), host.position()), 3);
+}
+
 // What lies about is saved with the place.
 TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
   Party party = PlayOnline(Yard(), 2);
@@ -531,6 +544,22 @@ TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
     Rejoin(guest);
     UntilPlaying(guest);
   }
+  TakeErrors();
+}
+
+TEST_F(Rogues, WhoFallsOverAndOverLeavesNoMoreThanAHundredStones) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  auto stones = [&] {
+    return std::ranges::count_if(App::game()->location()->GetAllLocationObjects(),
+                                 [](const auto* object) { return object->gameItem()->itemID() == "hp_grave1"; });
+  };
+  while (stones() < 99) Add("hp_grave1", party[0]->position() + rt::Vec3{3, 0, 3});
+  for (int fall = 0; fall < 3; ++fall) {
+    guest.Do([&] { P::SendA2A_Die(guest.heroID(), game::DamageType::Hit); });
+    Wait(8);
+  }
+  EXPECT_EQ(stones(), 100);
   TakeErrors();
 }
 

@@ -21,6 +21,7 @@ namespace {
 
 constexpr float kOverkill = 100000;  // times the health: nothing is left of it, however it is split
 constexpr float kGraveTurn = 0.5f;   // radians, either way
+constexpr std::string_view kGraveID = "hp_grave1";
 
 ITarget* LivingTarget(location::ILocation* location, std::string_view loid) {
   ITarget* target = location ? location->GetBehavior<ITarget>(loid) : nullptr;
@@ -227,9 +228,13 @@ void Game::OnS2S_DeathShown(const ev::S2S_DeathShown& e) {
   if (multiplayer()) ResurrectHero(data->heroID);
 }
 
+// The place is saved with them, and a guest may fall as often as it likes.
 void Game::CreateHeroGrave(ITransformation& t) {
+  constexpr std::ptrdiff_t kMost = 100;
+  auto isGrave = [](const location::LocationObject* object) { return object->gameItem()->itemID() == kGraveID; };
+  if (std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isGrave) >= kMost) return;
   float turn = vald::math::Random::Default.NextSym(kGraveTurn);
-  AddToLocation(gameitem::GameItemManager::CreateGameItem("hp_grave1"), t.position, Rotation::FromEuler(0, turn, 0));
+  AddToLocation(gameitem::GameItemManager::CreateGameItem(kGraveID), t.position, Rotation::FromEuler(0, turn, 0));
 }
 
 void Game::OnM2A_Resurrected(const ev::M2A_Resurrected& e) {

@@ -242,7 +242,7 @@ void ViewTable::OnPoses(ByteView content, int senderID) {
     Entry& entry = m_entries[viewID];
     double seconds = entry.heardFrom == senderID ? std::int32_t(time - entry.heardAt) / 1000.0 : kInterval;
     if (seconds <= 0) continue;  // a reliable one that was overtaken
-    if (entry.view && mayMove && !pose.held && !mayMove(*entry.view, senderID, pose.position)) continue;
+    if (entry.view && mayMove && !mayMove(*entry.view, senderID, pose)) continue;
     entry.heard = pose;
     entry.heardFrom = senderID;
     entry.heardAt = time;

@@ -23,7 +23,7 @@ class ViewTable : public Object, public Views {
   std::function<void(int viewID, int actorID)> onOwnershipRequest;
 
   // Whether a view may be where its owner says. None: anywhere.
-  std::function<bool(const View& view, int ownerID, Vec3 place)> mayMove;
+  std::function<bool(const View& view, int ownerID, const Pose& pose)> mayMove;
 
   explicit ViewTable(std::function<RelayClient*()> relay);  // which is in its room
 
