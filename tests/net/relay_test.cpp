@@ -205,6 +205,24 @@ TEST_F(RelayTest, AFullRelayTakesAPlaceFromWhoHasMostAndNeverARoomWithCompany) {
   EXPECT_FALSE(visitor.end);
 }
 
+TEST_F(RelayTest, RoomsThatAFewAddressesFillWithTheirOwnKeepNobodyOut) {
+  auto relay = network.AddMachine()->StartRelay({"", 2}, {.maxRooms = 60});
+  std::vector<std::shared_ptr<Network>> few{network.AddMachine(), network.AddMachine()};
+  std::deque<Forger> forgers;
+  for (std::size_t i = 0; i < 120; ++i) {
+    forgers.emplace_back(*few[i / 2 % 2], 2).Ask(Hello());
+    const std::string room = std::to_string(i / 2);
+    forgers.back().Ask(i % 2 ? Request(JoinRoom{room}) : Request(CreateRoom{room}));
+  }
+  Guest newcomer(network.AddMachine(), 2);
+  for (int answers = 0; answers < 4; ++answers) {
+    newcomer.client.Service();
+    newcomer.client.CreateRoom("own");
+    Pass(0.04);
+  }
+  EXPECT_TRUE(newcomer.client.room());
+}
+
 TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
   std::deque<Forger> hosts;
   while (hosts.size() < 280) {

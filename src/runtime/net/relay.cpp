@@ -54,15 +54,19 @@ void Relay::OnOpened(Link link) {
   m_clients.emplace(link, Client{link, std::move(host), m_transport->now()});
 }
 
-// When all places are taken, the address that holds most of them gives up one that nobody uses, the latest first. False
-// when nobody can, or the newcomer's address would then hold as many itself.
+// When all places are taken, the address that holds most of them gives up one that nobody uses, the latest first. One
+// that holds more than a household needs also gives up what is in use. False when nobody can, or the newcomer's address
+// would then hold as many itself.
 bool Relay::MakeWay(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt) {
+  constexpr int kHousehold = 16;
   std::map<std::string_view, int> held;
   for (const auto& [link, client] : m_clients) held[client.host] += holdsPlace(client);
-  auto rank = [&](const Client& client) { return std::pair(held[client.host], client.cameAt); };
+  auto rank = [&](const Client& client) { return std::tuple(held[client.host], !usesIt(client), client.cameAt); };
   Client* giver = nullptr;
   for (auto& [link, client] : m_clients)
-    if (holdsPlace(client) && !usesIt(client) && (!giver || rank(client) > rank(*giver))) giver = &client;
+    if (holdsPlace(client) && (!usesIt(client) || held[client.host] > kHousehold) &&
+        (!giver || rank(client) > rank(*giver)))
+      giver = &client;
   if (!giver || held[giver->host] <= held[newcomersHost] + 1) return false;
   Drop(*giver, Cause::ServerFull);
   return true;
