@@ -58,7 +58,7 @@ void Relay::OnOpened(Link link) {
 // that holds more than a household needs also gives up what is in use. False when nobody can, or the newcomer's address
 // would then hold as many itself.
 bool Relay::MakeWay(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt) {
-  constexpr int kHousehold = 16;
+  constexpr int kHousehold = 16;  // places, or rooms
   std::map<std::string_view, int> held;
   for (const auto& [link, client] : m_clients) held[client.host] += holdsPlace(client);
   auto rank = [&](const Client& client) { return std::tuple(held[client.host], !usesIt(client), client.cameAt); };
