@@ -181,6 +181,15 @@ TEST_F(Interaction, WhoTapsTwiceTakesOrPutsDownOnce) {
     tapTwice();
     EXPECT_EQ(HeroOf(player).carrying(), carries);
   }
+  player.Approach("k");
+  bool lifted = false, putDown = false;
+  for (int taps = 0; taps < 8; ++taps) {
+    player.Tap(ControlType::Action);
+    Wait(0.2f);
+    lifted |= HeroOf(player).carrying();
+    putDown |= lifted && !HeroOf(player).carrying();
+  }
+  EXPECT_TRUE(putDown) << "who hammers on gets it out of his hands";
 }
 
 TEST_F(Interaction, ABombThatGoesOffInTheHandsFreesThem) {

@@ -186,7 +186,8 @@ void HeroInteractions::OnAction(bool on, bool changed) {
   bool pressed = !std::exchange(m_onActionState, on) && on;
   if (!pressed) return;
   const double now = vald::GameTime::gameTime();
-  const bool isSecondTap = now - std::exchange(m_lastPressTime, now) < kDoubleTapSeconds;
+  const bool isSecondTap = now - m_firstTapTime < kDoubleTapSeconds;  // who hammers on means the one after it
+  if (!isSecondTap) m_firstTapTime = now;
   const bool holds = m_parts.In(State::PushPull) || m_hero.carrying();
   const bool heldBefore = std::exchange(m_heldAtPress, holds);
   if (isSecondTap && holds) return;                                  // the first has taken it

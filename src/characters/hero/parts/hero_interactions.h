@@ -78,7 +78,7 @@ class HeroInteractions : public HeroPart {
   rt::Ref<GameItemObject> m_used;                          // its prompt is still up
   std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // of the zones that it is in
   bool m_onActionState = false;                            // of the button
-  double m_lastPressTime = -1;
+  double m_firstTapTime = -1;
   bool m_heldAtPress = false;  // something, when the button was last pressed
   double m_reachingUntil = 0;  // when the stick has its way again
   bool m_onHealingPoint = false;
