@@ -1,4 +1,5 @@
 #include "game/events/fights.h"
+#include "game/events/game_events.h"
 #include "game/events/heroes.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
@@ -124,6 +125,12 @@ TEST_F(InteractionTest, ABombsFuseBurnsOnlyWhileItLiesAndGoesOnAfterALoad) {
   EXPECT_EQ(pass(TQEvents::SendM2A_TakenToHand, "box", 1),
             (Lines{"M2A_AvailableForInteraction it false", "M2M_Explode it ann"}));
   EXPECT_EQ(pass(TQEvents::SendM2A_DroppedFromHand, "it", 5), Lines{});
+
+  rpg::game::IEvent taken("bob", rpg::game::TQEventType::M2A_TakenToHand, "it");
+  taken.SetSenderID(1);  // the master has seen it taken in time
+  rpg::game::GameEvents::SendEvent(std::move(taken));
+  Sent();
+  EXPECT_TRUE(location->GetBehavior<Interactable_Bomb>("it")->alive());
 }
 
 TEST_F(InteractionTest, ExplosivesGoOffOnceWhenTheirHealthIsGone) {

@@ -55,7 +55,12 @@ void Interactable_Bomb::OnDroppedFromHand(const ev::M2A_DroppedFromHand& e) {
 }
 
 void Interactable_Bomb::OnTakenToHand(const ev::M2A_TakenToHand& e) {
-  if (e.data() != loid() || m_exploded || !dropped) return;
+  if (e.data() != loid() || !dropped) return;
+  if (e.senderID() != 0 && m_exploded) {  // its fuse has burnt down only on this peer, which has heard of the hand late
+    m_exploded = false;
+    m_health = maxHealth();
+  }
+  if (m_exploded) return;
   dropped = false;
   timeToExplode = 0;
 }
