@@ -141,8 +141,8 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
 
   // Whoever has come back to where it began finds all that belongs to it.
   void LookAtTheFight() {
-    const bool isThere = fights() && Distance(leader().position(), m_ring) < 7;
-    if (!isThere || Distance(m_ring, leader().PlaceOf(visit().boss)) > 7 || ++m_framesThere != 150) return;
+    if (!fights() || Distance(leader().position(), m_ring) > 7) return;
+    if (Distance(leader().position(), leader().PlaceOf(visit().boss)) > 4 || ++m_framesThere != 150) return;
     EXPECT_TRUE(Plays("Music/boss") || Plays("Music/registrar")) << "no music";
     const auto* he = rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::CreatureHost>(visit().boss);
     EXPECT_TRUE(he && he->healthBar() && he->healthBar()->object().activeInHierarchy()) << "no bar";
