@@ -95,6 +95,8 @@ TEST_P(Curious, LongStillFinishThePlace) {
   UntilShown();
   rpg::GameInput::ResetToDefaults();                   // it may have bound other keys
   Equip(player, Outfit{.items = visit.outfit.items});  // and may have lost anything
+  App::LoadMap();
+  UntilShown();
   App::LoadLevel(std::string(visit.place));
   UntilShown();
   PlayThrough(visit);

@@ -55,16 +55,18 @@ void TriggerActions::OnTriggerExit(rt::Collider& other) {
   _OnExit.Invoke();
 }
 
-// Who was switched off inside, or became a trigger there, may have gone without an exit.
+// Who was switched off inside, or became a trigger there, may have gone without an exit. Nobody is forgotten for that:
+// where the zone itself jumps, they may be back inside before physics looks again, and then there is no new enter.
 const TriggerActions::SceneObjects& TriggerDetector::triggedGameObjects() const {
   const auto* zone = Get<rt::Collider>();
-  std::erase_if(m_inside, [&](const rt::Ref<rt::SceneObject>& visitor) {
-    if (!visitor || !zone) return !visitor;
-    const rt::Bounds room = zone->bounds();
-    return std::ranges::none_of(visitor->GetAll<rt::Collider>(),
-                                [&](const rt::Collider* part) { return part->bounds().Intersects(room); });
+  std::erase_if(m_inside, [](const rt::Ref<rt::SceneObject>& visitor) { return !visitor; });
+  m_present.clear();
+  std::ranges::copy_if(m_inside, std::back_inserter(m_present), [&](const rt::Ref<rt::SceneObject>& visitor) {
+    return !zone || std::ranges::any_of(visitor->GetAll<rt::Collider>(), [&](const rt::Collider* part) {
+      return part->bounds().Intersects(zone->bounds());
+    });
   });
-  return m_inside;
+  return m_present;
 }
 
 void TriggerDetector::OnTriggerEnter(rt::Collider& other) {

@@ -46,7 +46,7 @@ class TriggerDetector : public TriggerActions {
   void OnTriggerExit(rt::Collider& other) override;
 
  private:
-  mutable SceneObjects m_inside;
+  mutable SceneObjects m_inside, m_present;  // as told by physics; those of them who are there now
 };
 
 }  // namespace vald::engine
