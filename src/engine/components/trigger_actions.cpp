@@ -55,16 +55,21 @@ void TriggerActions::OnTriggerExit(rt::Collider& other) {
   _OnExit.Invoke();
 }
 
+static bool Touches(const rt::SceneObject& visitor, const rt::Bounds& room) {
+  return std::ranges::any_of(visitor.components(), [&](const auto& component) {
+    const auto* collider = dynamic_cast<const rt::Collider*>(component.get());
+    return collider && collider->alive() && collider->bounds().Intersects(room);
+  });
+}
+
 // Who was switched off inside, or became a trigger there, may have gone without an exit. Nobody is forgotten for that:
 // where the zone itself jumps, they may be back inside before physics looks again, and then there is no new enter.
 const TriggerActions::SceneObjects& TriggerDetector::triggedGameObjects() const {
   const auto* zone = Get<rt::Collider>();
-  std::erase_if(m_inside, [](const rt::Ref<rt::SceneObject>& visitor) { return !visitor; });
+  std::erase(m_inside, nullptr);
   m_present.clear();
   std::ranges::copy_if(m_inside, std::back_inserter(m_present), [&](const rt::Ref<rt::SceneObject>& visitor) {
-    return !zone || std::ranges::any_of(visitor->GetAll<rt::Collider>(), [&](const rt::Collider* part) {
-      return part->bounds().Intersects(zone->bounds());
-    });
+    return !zone || Touches(*visitor, zone->bounds());
   });
   return m_present;
 }
