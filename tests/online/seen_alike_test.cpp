@@ -136,6 +136,19 @@ TEST_F(SeenAlike, WhoComesLateFindsTheEngineBrokenAndHisFriendsAsTheyStand) {
         player->Do([] { return dynamic_cast<gameobject::Train*>(Object("train"))->_RepairingSound->playing(); }));
 }
 
+TEST_F(SeenAlike, WhoComesLateSeesWhatLiesAboutWhereItComesToRest) {
+  Party party = PlayOnline(Place(R"("rows": ["########", "#@....w#", "########"],
+      "legend": {"w": {"id": "wood", "item": "inter_firewood"}})"),
+                           1);
+  Wait(1);
+  Player& late = Join();
+  UntilPlaying(late);
+  rt::Transform& wood = Object("wood")->object().transform();
+  wood.SetPosition(wood.position() + rt::Vec3{-2, 0, 0});
+  Wait(1);
+  EXPECT_LT(Distance(late.Do([] { return Object("wood")->object().transform().position(); }), wood.position()), 0.1f);
+}
+
 TEST_F(SeenAlike, ABossIsAsStrongForAllAndWhoComesLateHearsHisMusic) {
   const std::string place = Place(R"("rows": ["###########", "#@.......k#", "###########"],
       "legend": {"k": {"id": "keeper", "item": "enemy_toll_keeper"}})");

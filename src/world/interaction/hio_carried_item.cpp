@@ -166,8 +166,10 @@ bool HIO_CarriedItem::IsGrounded() const {
 
 void HIO_CarriedItem::OnUpdate() {
   if (m_state == State::Dropped && IsGrounded()) OnLay();
-  if (rt::net::View* view = netView(); m_state == State::Laying && view && view->enabled() && !view->isMine())
-    UpdatePosition();
+  rt::net::View* view = netView();
+  if (m_state != State::Laying || !view) return;
+  view->SetEnabled(true);  // it may have come only now
+  if (!view->isMine()) UpdatePosition();
 }
 
 void HIO_CarriedItem::OnCollisionEnter(const rt::Collision& collision) {
