@@ -28,6 +28,14 @@ std::string OnlineTest::Cave() {
   return Place(R"("rows": ["#######", "#.....#", "#..@..#", "#.....#", "#######"])", {}, kCave);
 }
 
+std::string OnlineTest::EngineYard() {
+  return Place(
+      R"("rows": ["###########", "#.........#", "#..@......#", "#.........#", "#.t=......#", "#.........#", "###########"],
+      "legend": {"t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train": {"_RailsCurve": "*/line"}},
+                 "=": {"name": "line", "position": [-2, 0, 0], "SplineCursor": {},
+                       "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [8, 0, 0]}]}}})");
+}
+
 void OnlineTest::UntilPlaying(Player& player) {
   Until("the joiner's arrival", [&] { return player.playing(); });
 }

@@ -28,6 +28,7 @@ class OnlineTest : public kit::PlayTest {
   std::string Yard(std::string_view script = {});
   static constexpr std::string_view kCave = "level_cave";
   std::string Cave();
+  std::string EngineYard();  // with a "train" on its line
 
   void UntilPlaying(Player& player);
   void MakeLinesBad(std::size_t players);  // 150 ms from peer to peer, jitter, and 5 % loss

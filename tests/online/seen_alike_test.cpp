@@ -111,12 +111,7 @@ TEST_F(SeenAlike, WhoComesLateSeesWhatIsHurt) {
 }
 
 TEST_F(SeenAlike, WhoComesLateFindsTheEngineBrokenAndHisFriendsAsTheyStand) {
-  const std::string place = Place(
-      R"("rows": ["###########", "#.........#", "#..@......#", "#.........#", "#.t=......#", "#.........#", "###########"],
-      "legend": {"t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train": {"_RailsCurve": "*/line"}},
-                 "=": {"name": "line", "position": [-2, 0, 0], "SplineCursor": {},
-                       "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [8, 0, 0]}]}}})");
-  Party party = PlayOnline(place, 2);
+  Party party = PlayOnline(EngineYard(), 2);
   TQEvents::SendA2A_Hit("wolf", {.target = "train", .damageType = game::DamageType::Hit, .damage = 1000});
   party[1]->Hold(ControlType::Block);
   Wait(2);

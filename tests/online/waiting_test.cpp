@@ -82,12 +82,7 @@ TEST_F(Waiting, AGuestWhoseHostNeverGetsReadyReadsItAndCanGoHome) {
 }
 
 TEST_F(Waiting, TheWorkOfWhoDropsOutEndsWithHim) {
-  const std::string place = Place(
-      R"("rows": ["###########", "#.........#", "#..@......#", "#.........#", "#.t=......#", "#.........#", "###########"],
-      "legend": {"t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train": {"_RailsCurve": "*/line"}},
-                 "=": {"name": "line", "position": [-2, 0, 0], "SplineCursor": {},
-                       "Spline": {"_Points": [{"position": [0, 0, 0]}, {"position": [8, 0, 0]}]}}})");
-  Party party = PlayOnline(place, 2);
+  Party party = PlayOnline(EngineYard(), 2);
   Player& bob = *party[1];
   auto health = [] { return App::game()->location()->GetBehavior<location::ITarget>("train")->health(); };
   TQEvents::SendA2A_Hit("wolf", {.target = "train", .damageType = DamageType::Hit, .damage = 1000});

@@ -10,7 +10,7 @@ namespace story {
 
 using SkillType = rpg::gameitem::Hero::SkillType;
 
-constexpr int kMostPotions = 14;  // with more in the backpack no fight has an edge
+constexpr int kMostPotions = 13;  // with more in the backpack no fight has an edge
 
 // From the first start, in one save, with nothing but keys and buttons.
 class WholeStory : public Party {
