@@ -4,6 +4,7 @@
 #include "foundation/record_json.h"
 #include "game/events/event_sender.h"
 #include "game/events/game_events.h"
+#include "game/events/items.h"
 #include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/game_levels.h"
@@ -137,6 +138,16 @@ static bool IsAboutAPlace(const game::IEvent& e) {
   return sender == OwnHeroFights || sender == OwnHeroOrThing || sender == OwnHeroDrops;
 }
 
+// The last place has been stored without it.
+static void GiveBackIfDropped(const game::IEvent& e, const Coop::Player& sender) {
+  if (e.eventType() != game::TQEventType::A2O_ItemDropped) return;
+  const auto& dropped = *e.As<game::TQEvents::ItemDroppedParams>();
+  game::TQEvents::SendM2P_PutToBackpack(sender.hero->instanceID(), {.type = gameitem::Hero::BackpackType::Backpack,
+                                                                    .gameItem = dropped.gameItem,
+                                                                    .itemID = dropped.itemID,
+                                                                    .amount = dropped.amount});
+}
+
 void Coop::ProcessGameEvent(NetEvent& e) {
   Player* sender = GetPlayerInt(e.senderID);
   if (e.senderID != 0 && !sender) return PostponeIfEarly(e);
@@ -144,7 +155,8 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   if (e.number > 0 && std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number) return;
   // Where the last place is loaded anew, the same things stand in it. The master's word of the change came in time.
   const Player& speaker = sender ? *sender : *m_player;
-  if (speaker.inLastPlace && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) return;
+  if (speaker.inLastPlace && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent))
+    return GiveBackIfDropped(e.gameEvent, speaker);
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
   rt::LogRation ration(logLinesLeft());

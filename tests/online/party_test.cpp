@@ -368,6 +368,33 @@ TEST_F(OnlineTest, WhoLeavesIsNotCalledBackByTheHostWhoGoesOn) {
   EXPECT_EQ(App::coop()->playerCount(), 1);
 }
 
+TEST_F(OnlineTest, WhatAGuestDropsAsTheHostGoesOnIsHisAgain) {
+  Cave();
+  const std::string yard = Yard();
+  Player& guest = *PlayOnline(yard, 2)[1];
+  Give(guest, "item_wood", 7, 5);
+  struct Moment {
+    float delay;
+    int frames;
+  };
+  for (auto [delay, frames] :
+       {Moment{0, 1}, Moment{0.1f, 4}}) {  // before he could say so; while his word is on its way
+    for (int i : {0, 1}) line(i).delay = delay;
+    guest.Do([&] {
+      TQEvents::SendS2S_DropFromBackpack(guest.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = 5});
+    });
+    Frames(frames);
+    for (std::string_view place : {kCave, std::string_view(yard)}) {
+      App::LoadLevel(std::string(place));
+      UntilShown();
+      UntilPlaying(guest);
+      Wait(0.5f);
+      EXPECT_EQ(guest.Has("item_wood"), 7) << delay;
+      EXPECT_EQ(Drops(), 0);
+    }
+  }
+}
+
 TEST_F(OnlineTest, WhoseOwnContentLacksAPlaceGoesHome) {
   Cave();
   Player& guest = *PlayOnline(Yard(), 2)[1];

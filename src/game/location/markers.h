@@ -17,6 +17,7 @@ class Drop final : public Behavior {
   std::shared_ptr<gameitem::GameItem> dropItem;
   int dropAmount = 0;
   bool showPickedItem = false;
+  bool untold = false;  // a guest has just dropped it, and no other peer knows of it yet
 
   void SetDrop(std::shared_ptr<gameitem::GameItem> item, int amount, bool showPicked);
   bool needSave() const override { return dropItem && dropAmount > 0; }

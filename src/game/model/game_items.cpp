@@ -75,7 +75,9 @@ void Game::DropGameItem(const SharedItem& gi, int amount, Position position, Dro
   ILocationObject* object = m_currentLocation->AddRuntimeObject(marker, position, Rotation::ZERO, nullptr, loid);
   if (!object) return;
   SendS2S_GameItemAdded(object);
-  object->behaviorAs<location::Drop>()->SetDrop(gi, amount, false);
+  auto* drop = object->behaviorAs<location::Drop>();
+  drop->SetDrop(gi, amount, false);
+  drop->untold = !master() && loid.empty();
   TQEvents::SendS2S_ItemDropped(object->loid(), {.position = position,
                                                  .dropDir = dropDir,
                                                  .downPos = downPos,

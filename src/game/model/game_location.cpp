@@ -129,9 +129,13 @@ void Game::UnloadLocation() {
   m_areaGrants.clear();
   m_currentDialogHeroID.clear();
   m_questSystem = nullptr;
-  m_currentLocation = nullptr;
+  const auto left = std::exchange(m_currentLocation, nullptr);
   for (const Carry& carry : std::exchange(m_inHands, {}))
     if (!carry.trapItemID.empty()) Release(carry);
+  if (!left) return;
+  for (const location::LocationObject* object : left->GetAllLocationObjects())
+    if (const auto* drop = object->behaviorAs<location::Drop>(); drop && drop->untold)
+      PutToBackpack(firstHeroID(), drop->dropItem, drop->dropAmount);
 }
 
 // --- Loading

@@ -99,8 +99,9 @@ Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir
 // So that it lands in the same place for them.
 void TellOtherPeers(const GameItemObject& item, const FlyingItems::DropParams& p, Vec3 downPos) {
   using Params = game::TQEvents::ItemDroppedParams;
-  const location::Drop* drop = item.behavior() ? item.behavior()->asDrop() : nullptr;
+  location::Drop* drop = item.behavior() ? item.behavior()->asDrop() : nullptr;
   if (!drop) return;
+  drop->untold = false;
   Params dropped{.amount = drop->dropAmount,
                  .position = p.position,
                  .downPos = game::Position(downPos),
