@@ -237,6 +237,33 @@ TEST_F(Boss, TheSextonsLanternGoesOutWhenItFindsNobodyInItsLane) {
   }
 }
 
+TEST_F(Boss, TheSextonsLanternAlsoFindsWhoHasSevenPicturesASecond) {
+  Meet(Field("enemy_sexton"));
+  player().WalkTo({17, 0, 7});
+  const rt::SceneObject* lane = Host()->object().Find("Lane");
+  Until(
+      "his lane", [&] { return lane->activeSelf(); }, 8);
+  const int blows = Blows(player());
+  for (int i = 0; i < 10; ++i) machine().Frame(0.15f);
+  EXPECT_GT(Blows(player()), blows);
+}
+
+// His note says to keep away from him.
+TEST_F(Boss, TheSextonDoesNotForgetWhoStandsBackWhileHeGropesAbout) {
+  Meet(Field("enemy_sexton"));
+  player().WalkTo({17, 0, 7});
+  const rt::SceneObject* lane = Host()->object().Find("Lane");
+  auto itsLane = [&] { return lane->activeSelf(); };
+  Until("his lane", itsLane, 8);
+  const rt::Vec3 aside = Host()->transform().right();
+  player().Run({aside.x, aside.z}, 0.4f);
+  Until("the stars", &Reels, 3);
+  const rt::Vec3 back = player().position() - player().PlaceOf("foe");
+  player().Run({back.x, back.z}, 1.2f);
+  ASSERT_GT(Distance(player().position(), player().PlaceOf("foe")), Host()->GetTargetDetectorRadius());
+  Until("his lane again", itsLane, 15);
+}
+
 TEST_F(Boss, ItsTurnEndsOnlyAnOpeningInWhichBlowsHaveTakenHalfOfItsHealth) {
   Meet(Yard("enemy_sexton"));
   auto opening = [&](float byItself, float byBlows) {
