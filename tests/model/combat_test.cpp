@@ -91,6 +91,13 @@ TEST_F(CoopTest, WhetherACreatureCanBeHurtIsForTheSenderToSay) {
     const auto* wolf = location().GetBehavior<ITarget>("wolf");
     EXPECT_TRUE(wolf->health() == left && left < wolf->maxHealth());
   });
+  On(0);
+  Wait(3);  // no blow is on its way for so long
+  On(1);
+  Hit("bob", "wolf", 5);
+  TQEvents::SendA2A_Die("wolf", DamageType::Hit);
+  On(0);
+  EXPECT_EQ(location().GetBehavior<ITarget>("wolf")->health(), left);
 }
 
 TEST_F(CoopTest, OnlyItsOwnPeerLetsAHeroDie) {

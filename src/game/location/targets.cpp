@@ -36,8 +36,17 @@ void Creature::SetProtectionHealth(float health) {
   if (fullProtectionHealth() != 0) m_protection = health / fullProtectionHealth();
 }
 
+void Creature::SetImmune(bool immune) {
+  if (!immune) m_immuneSince.reset();
+  else if (!m_immuneSince) m_immuneSince = vald::GameTime::gameTime();
+}
+
+double Creature::immuneFor() const {
+  return m_immuneSince ? vald::GameTime::gameTime() - *m_immuneSince : 0;
+}
+
 bool Creature::inImunne() const {
-  return m_immune || m_creationTime + IMMUNE_TIME > vald::GameTime::gameTime();
+  return m_immuneSince || m_creationTime + IMMUNE_TIME > vald::GameTime::gameTime();
 }
 
 float Creature::DamageUnlessImmune(float damage, DamageType damageType) const {

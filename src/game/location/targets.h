@@ -27,7 +27,8 @@ class Creature : public Behavior, public ITarget {
   float _protectionHealth() const { return m_protection; }
 
   bool inImunne() const;
-  void SetImmune(bool immune) { m_immune = immune; }
+  void SetImmune(bool immune);
+  double immuneFor() const;  // seconds since it was told to be; 0 while it isn't
 
   float DamageUnlessImmune(float damage, game::DamageType damageType) const;
   float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,
@@ -47,7 +48,7 @@ class Creature : public Behavior, public ITarget {
 
  private:
   double m_creationTime = 0;
-  bool m_immune = false;
+  std::optional<double> m_immuneSince;
 };
 
 class Enemy final : public Creature {

@@ -43,6 +43,13 @@ bool IsHiddenFrom(const IEvent& e, std::string_view loid, const location::ILocat
   return IsFromJoiner(e, game) && !location.GetObject(loid)->active();
 }
 
+// A blow is on its way for a moment: it can have been struck before.
+bool WasImmuneTo(const IEvent& e, const ITarget& target, const Game::InitData& game) {
+  constexpr double kLongestWay = 2;  // seconds
+  const auto* creature = dynamic_cast<const location::Creature*>(&target);
+  return IsFromJoiner(e, game) && creature && creature->immuneFor() > kLongestWay;
+}
+
 // No hero breaks what he defends.
 bool IsGuarded(const ITarget& target) {
   auto* thing = dynamic_cast<const location::HP*>(&target);
@@ -76,7 +83,7 @@ float TrickScale(const ITarget& target, std::string_view attacker, const Game& g
 void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   ITarget* target = LivingTarget(location(), e->target);
   if (!target || IsPetSpared(*target, e, m_initData) || (GetHero(e.receiver()) && IsGuarded(*target))) return;
-  if (IsHiddenFrom(e, e->target, *location(), m_initData)) return;
+  if (IsHiddenFrom(e, e->target, *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
   const std::string& attacker = e.receiver();
   const float damage = e->damage * TrickScale(*target, attacker, *this);
   // Each peer hears at another time that a creature is there, or can be hurt. So online that was for the sender to say
@@ -178,7 +185,7 @@ void Game::EndAreasOf(Text heroID) {
 void Game::OnA2A_Die(const ev::A2A_Die& e) {
   ITarget* target = LivingTarget(location(), e.receiver());
   if (!target || IsPetSpared(*target, e, m_initData) || (IsFromJoiner(e, m_initData) && IsGuarded(*target))) return;
-  if (IsHiddenFrom(e, e.receiver(), *location(), m_initData)) return;
+  if (IsHiddenFrom(e, e.receiver(), *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
   target->OnDamage(target->health() * kOverkill, e.data());
   Die(e.receiver(), e.data());
 }
