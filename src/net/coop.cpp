@@ -231,7 +231,8 @@ void Coop::OnPlayerPlatform(const NetEvent& e) {
 void Coop::SendChangedHeroParams() {
   if (!m_player) return;
   const gameitem::Hero& hero = *m_player->hero;
-  if (hero.uiHealth() != m_player->health() || hero.maxHealth() != m_player->maxHealth()) {
+  if (hero.uiHealth() != m_player->GetItemAmount(Player::HEALTH_PARAM) ||
+      hero.maxHealth() != m_player->GetItemAmount(Player::MAX_HEALTH_PARAM)) {
     m_player->ResetHero(m_player->hero);
     ByteStreamBuffer& out = NewPayload();
     out.WriteInt(m_player->playerID);

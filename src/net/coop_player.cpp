@@ -27,6 +27,15 @@ void CoopPlayer::ResetHero(std::shared_ptr<gameitem::Hero> newHero) {
   params[MAX_HEALTH_PARAM] = hero->maxHealth();
 }
 
+int CoopPlayer::Health(std::string_view key) const {
+  int most = 0, points = 0;
+  for (int level = 1; const auto* params = hero->GetHeroLevel(level); ++level) {
+    points += params->points();
+    most = params->health() + points * gameitem::Hero::HEALTH_POINT_COST;
+  }
+  return std::min(GetItemAmount(key), most);
+}
+
 int CoopPlayer::GetItemAmount(std::string_view itemID) const {
   const int* amount = itemID.empty() ? nullptr : params.Get(itemID);
   return amount ? *amount : 0;

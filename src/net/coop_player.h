@@ -45,10 +45,13 @@ struct CoopPlayer {
 
   // What its peer has published: the health, and for the master what is in its backpack, by instance id.
   rt::OrderedMap<std::string, int> params;
-  int health() const { return GetItemAmount(HEALTH_PARAM); }
-  int maxHealth() const { return GetItemAmount(MAX_HEALTH_PARAM); }
+  int health() const { return Health(HEALTH_PARAM); }
+  int maxHealth() const { return Health(MAX_HEALTH_PARAM); }
   int GetItemAmount(std::string_view itemID) const;
   void SetParam(std::string_view key, int value);  // less than 1 forgets it
+
+ private:
+  int Health(std::string_view key) const;  // no more than a hero has at the highest level, with all its points
 };
 
 }  // namespace rpg

@@ -51,7 +51,7 @@ std::optional<Setup> SetupOf(const location::LocationObject& object) {
   }
 }
 
-View& AddView(rt::SceneObject& object, const Setup& setup, rt::net::ViewTable& table, int viewID) {
+View& AddView(rt::SceneObject& object, const Setup& setup, rt::net::ViewTable& table, int viewID, int meantFor = 0) {
   if (setup.interpolation) {
     auto& sync = object.Add<TransformSync>();
     sync.interpolation = *setup.interpolation;
@@ -60,6 +60,7 @@ View& AddView(rt::SceneObject& object, const Setup& setup, rt::net::ViewTable& t
   }
   View& view = object.Add<View>();
   view.transfer = setup.transfer;
+  view.meantFor = meantFor;
   view.SetEnabled(!setup.carried);
   view.Attach(table, viewID);
   return view;
@@ -75,7 +76,7 @@ CoopViews::CoopViews(Coop& coop, NetServer& server)
     : m_coop(coop), m_table([server = rt::Ref(&server)] { return server ? &server->relay() : nullptr; }) {
   server.views = &m_table;
   m_table.onOwnershipRequest = std::bind_front(&NetServer::OnOwnershipRequest, &server);
-  m_table.mayMove = [this, server = rt::Ref(&server)](const View& view, int ownerID, const rt::net::Pose& pose) {
+  m_table.mayMove = [this, server = rt::Ref(&server)](const View& view, int ownerID, rt::net::Pose& pose) {
     const CoopPlayer* owner = m_coop.GetPlayerInt(ownerID);
     return owner && server && server->gate.MayMove(view, *owner, pose);
   };
@@ -130,8 +131,8 @@ void CoopViews::Configure(ICoopObject& gio) {
   int viewID = ViewIDFor(gio.loid());
   if (!viewID) return;
 
-  View& view = AddView(object, *setup, m_table, viewID);
-  if (const CoopPlayer* player = m_coop.GetPlayer(gio.loid())) view.meantFor = player->playerID;
+  const CoopPlayer* player = m_coop.GetPlayer(gio.loid());
+  View& view = AddView(object, *setup, m_table, viewID, player ? player->playerID : 0);
   if (auto* animator = setup->mirrorsAnimator ? object.GetInChildren<rt::Animator>() : nullptr) {
     m_id2Animator[viewID] = {animator, view.meantFor ? view.meantFor : m_coop.m_masterID};
     m_animator2ID[animator] = viewID;

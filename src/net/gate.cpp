@@ -72,12 +72,36 @@ bool HasRoom() {
   return things.size() < kThings && std::size_t(creatures) < kCreatures;
 }
 
-// Also of who falls off it.
-bool IsBesideGround(rt::Vec3 place) {
-  constexpr float kBeside = 4;  // metres
-  rt::NavHit ground;
-  place.y = std::max(place.y, 0.0f);
-  return !rt::Navigation::ground(0) || rt::Navigation::Sample(place, kBeside, NavMeshAreas::heroWalkableMask(), ground);
+// Over ground that heroes walk: none through walls and closed gates.
+std::optional<rt::NavPath> FindWay(rt::Vec3 from, rt::Vec3 to) {
+  constexpr float kBeside = 4;  // metres: also who falls off it
+  const NavMeshAreas::Mask hero = NavMeshAreas::heroWalkableMask();
+  for (rt::Vec3* end : {&from, &to}) {
+    rt::NavHit ground;
+    end->y = std::max(end->y, 0.0f);
+    if (!rt::Navigation::Sample(*end, kBeside, hero, ground)) return {};
+    *end = ground.position;
+  }
+  rt::NavPath way;
+  rt::Navigation::FindPath(from, to, hero, way);
+  if (way.status() != rt::NavPath::Status::Complete) return {};
+  return way;
+}
+
+rt::Vec3 Along(const rt::NavPath& way, float metres) {
+  const std::vector<rt::Vec3>& corners = way.corners();
+  for (std::size_t i = 1; i < corners.size(); ++i) {
+    const float leg = rt::Distance(corners[i - 1], corners[i]);
+    if (metres < leg) return rt::Lerp(corners[i - 1], corners[i], metres / leg);
+    metres -= leg;
+  }
+  return corners.back();
+}
+
+// In metres a second. This peer hears of his potions, but not of what he has learned since he came.
+float FastestPaceOf(gameitem::Hero& hero) {
+  constexpr float kRun = 4, kBestSkill = 1.6f, kSkillAndPotion = 1.1f;
+  return kRun * std::max(kBestSkill, kSkillAndPotion * hero.GetSpeedPowerUpValue());
 }
 
 double Now() {
@@ -185,7 +209,9 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
     return !thing || IsNear(sender, thing->position.asVector(), reach);
   };
   auto handsReach = [&](std::string_view loid) { return isNear(loid, kHands); };
-  auto handsReachTo = [&](game::Position place) { return IsNear(sender, place.asVector(), kHands); };
+  // Who dropped something while this peer was loading has moved on since.
+  const bool wasLoading = !App::isMaster() && Now() < m_arrivedAt + kStall;
+  auto handsReachTo = [&](game::Position place) { return wasLoading || IsNear(sender, place.asVector(), kHands); };
   auto blowReaches = [&](std::string_view loid) { return isNear(loid, kBlow); };
   switch (event.eventType()) {
 #define GATE_GAME(name, aSecond, ...)         \
@@ -199,10 +225,9 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
   }
 }
 
-// Events come later than places, so it is enough to have been there; and much of what is heard on arrival was said
-// while this peer was loading.
+// Events come later than places, so it is enough to have been there.
 bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
-  if (IsMaster(player.playerID) || (!App::isMaster() && Now() < m_arrivedAt + Pace::kStall)) return true;
+  if (IsMaster(player.playerID)) return true;
   auto isNear = [&](rt::Vec3 at) { return rt::Distance(at, place) < reach; };
   const game::ITransformation* shown = App::game()->GetHeroTransform(player.hero->instanceID());
   const auto walk = m_walks.find(player.playerID);
@@ -210,21 +235,25 @@ bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
          (walk != m_walks.end() && std::ranges::any_of(walk->second.places, isNear, &Walk::Place::at));
 }
 
-// A hero stands on ground that heroes walk, and can have run there. What else a guest moves is beside its hero.
-bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, const rt::net::Pose& pose) {
-  constexpr float kPace = 12;         // metres a second, thrice as fast as they run
+// A hero is where it can have run to: a line that has stood still brings it there at once, and a longer way it is seen
+// to run. What else a guest moves is beside its hero.
+bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose) {
   constexpr std::size_t kMost = 200;  // more than are told while a line stands still
-  const rt::Vec3 to = pose.position;
   if (IsMaster(player.playerID)) return true;
-  if (pose.held) return to.Length() < kHands;  // from the hands that carry it
-  if (view.meantFor != player.playerID) return IsNear(player, to, kBlow);
+  if (pose.held) return pose.position.Length() < kHands;  // from the hands that carry it
+  if (view.meantFor != player.playerID) return IsNear(player, pose.position, kBlow);
 
-  auto& [pace, places] = m_walks[player.playerID];
-  float way = rt::Distance(to, view.transform().position());  // where the master may have put it
-  if (!places.empty()) way = std::min(way, rt::Distance(to, places.back().at));
-  if (!IsBesideGround(to) || !pace.Allows(way / kPace)) return false;
-  places.push_back({to, Now()});
-  while (places.size() > kMost || (places.size() > 1 && places[1].time < Now() - Pace::kStall)) places.pop_front();
+  auto& [viewID, places, arrival] = m_walks[player.playerID];
+  if (std::exchange(viewID, view.id()) != view.id()) places.push_back({view.transform().position(), Now()});
+  const std::optional<rt::NavPath> way = FindWay(places.back().at, pose.position);
+  if (!way) return false;
+  const float pace = FastestPaceOf(*player.hero), length = way->Length();
+  arrival = std::max(arrival, Now() - kStall);
+  const float reach = float(Now() - arrival) * pace;
+  if (length > reach) pose.position = Along(*way, reach);
+  arrival += std::min(length, reach) / pace;
+  places.push_back({pose.position, Now()});
+  while (places.size() > kMost || (places.size() > 1 && places[1].time < Now() - kStall)) places.pop_front();
   return true;
 }
 

@@ -48,15 +48,16 @@ class Gate {
   // --- Before it acts
   void OnArrival();  // in a location
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
-  bool MayMove(const rt::net::View& view, const CoopPlayer& player, const rt::net::Pose& pose);
+  bool MayMove(const rt::net::View& view, const CoopPlayer& player,
+               rt::net::Pose& pose);  // maybe only a part of the way
 
  private:
   static constexpr int kNextToJoin = 0;  // in place of an actor id
+  static constexpr double kStall = 10;   // seconds that a line can stand still: then so much comes at once
 
-  // Something that takes its time. Ten seconds' worth may come at once: a line can have stood still so long.
+  // Something that takes its time.
   class Pace {
    public:
-    static constexpr double kStall = 10;
     bool Allows(double seconds);
 
    private:
@@ -67,8 +68,9 @@ class Gate {
       rt::Vec3 at;
       double time = 0;
     };
-    Pace pace;
+    int viewID = 0;            // who has fallen rises as another figure, where the master puts it
     std::deque<Place> places;  // where it was lately, the last one for good
+    double arrival = -kStall;  // there, at its best pace
   };
   struct Drop {
     std::string loid;

@@ -491,6 +491,45 @@ TEST_F(Rogues, WhatAGuestDoesHappensWhereItsHeroIs) {
   TakeErrors();
 }
 
+// Who is new can't tell yet where the others have been.
+TEST_F(Rogues, NobodyFellsFromAfarWhatANewcomerMeets) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  const std::string wolf = Add("enemy_wolf", guest.position() + rt::Vec3{60, 0, 0});
+  Wait(1.5f);
+  Player& newcomer = Join();
+  afterFrame = [&] {
+    guest.Do([&] {
+      App::server().SendGameEvent(Group::Others, guest.heroID(), A2A_Hit,
+                                  game::PackedRecord::Pack(P::HitParams{wolf, game::DamageType::Hit, 1e5f}));
+    });
+  };
+  UntilPlaying(newcomer);
+  Wait(3);
+  afterFrame = nullptr;
+  EXPECT_TRUE(newcomer.Alive(wolf));
+  TakeErrors();
+}
+
+TEST_F(Rogues, NobodyIsShownHealthierThanAHeroCanBe) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  guest.Do([&] {
+    ByteStreamBuffer params(1000);
+    params.WriteInt(ActorOf(guest));
+    for (std::string_view key : {CoopPlayer::HEALTH_PARAM, CoopPlayer::MAX_HEALTH_PARAM}) {
+      params.WriteString(key);
+      params.WriteInt(2'000'000'000);
+    }
+    App::server().SendEvent(PlayerParams, rt::Value::Box(params.CloneData()), Group::Others);
+  });
+  Wait(0.5f);
+  const CoopPlayer& shown = *App::coop()->GetPlayer(guest.heroID());
+  EXPECT_GT(shown.health(), 100);
+  EXPECT_LT(shown.health(), 1000);
+  EXPECT_EQ(shown.health(), shown.maxHealth());
+}
+
 // Its player may say that it is anywhere.
 TEST_F(Rogues, AHeroIsWhereHeroesCanHaveRunTo) {
   Party party = PlayOnline(Yard(), 3);
@@ -509,6 +548,30 @@ TEST_F(Rogues, AHeroIsWhereHeroesCanHaveRunTo) {
   }
   appear(here);
   ExpectAllAlike(party);
+}
+
+TEST_F(Rogues, AHeroPassesNoShutGateAndRunsTheLongWayRound) {
+  const std::string wall(37, '#'), corridor(40, '.');
+  Party party = PlayOnline(Place(fmt::format(R"("rows": ["####{1}#", "#{0}#", "##n{1}f#", "#.@.{2}#", "####{1}#"],
+      "legend": {{"n": {{"id": "near", "item": "inter_gate"}}, "f": {{"id": "far", "item": "inter_gate"}}}})",
+                                             corridor, wall, corridor.substr(3))),
+                           3);
+  Player& guest = *party[1];
+  const rt::Vec3 here = guest.position(), behind = here + rt::Vec3{0, 0, 4};
+  auto wayLeftAfter = [&](float seconds) {
+    for (int frame = 0; frame < int(seconds * 30); ++frame) {
+      guest.Do([&] { Object(guest.heroID())->transform().SetPosition(behind); });
+      Frames();
+    }
+    const float left = rt::Distance(ShownAt(*party[0], guest.heroID()), behind);
+    EXPECT_NEAR(rt::Distance(ShownAt(*party[2], guest.heroID()), behind), left, 1);
+    return left;
+  };
+  Wait(10);
+  EXPECT_NEAR(wayLeftAfter(3), 4, 0.5f);
+  P::SendM2A_SMStateSet("far", "open");
+  EXPECT_GT(wayLeftAfter(3), 40);
+  EXPECT_LT(wayLeftAfter(20), 0.1f);
 }
 
 TEST_F(Rogues, WhoIsCarriedIsInTheHandsThatCarryIt) {

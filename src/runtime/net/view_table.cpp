@@ -125,8 +125,16 @@ void ViewTable::Add(View& view) {
 }
 
 void ViewTable::CatchUp(View& view) {
-  const std::optional<Pose>& heard = m_entries[view.id()].heard;
-  if (heard && view.m_sync && view.enabled()) view.m_sync->Receive(*heard, kInterval);
+  Entry& entry = m_entries[view.id()];
+  if (entry.heard && view.enabled()) Follow(entry);
+}
+
+void ViewTable::Follow(Entry& entry, float secondsSinceLast) {
+  const View& view = *entry.view;
+  Pose pose = *entry.heard;
+  const bool moves = !mayMove || mayMove(view, entry.heardFrom, pose);
+  entry.isThere = moves && pose.position == entry.heard->position;
+  if (moves && view.m_sync && view.enabled()) view.m_sync->Receive(pose, secondsSinceLast);
 }
 
 void ViewTable::Forget(View& view) {
@@ -211,6 +219,7 @@ void ViewTable::Update() {
     packet.clear();
   };
   for (auto& [viewID, entry] : m_entries) {
+    if (!entry.isThere && entry.view && entry.heard && OwnerOf(viewID) == entry.heardFrom) Follow(entry);
     if (!entry.view || !entry.view->m_sync || !entry.view->enabled() || !IsMine(viewID)) {
       entry.told.reset();
       continue;
@@ -242,13 +251,11 @@ void ViewTable::OnPoses(ByteView content, int senderID) {
     Entry& entry = m_entries[viewID];
     double seconds = entry.heardFrom == senderID ? std::int32_t(time - entry.heardAt) / 1000.0 : kInterval;
     if (seconds <= 0) continue;  // a reliable one that was overtaken
-    if (entry.view && mayMove && !mayMove(*entry.view, senderID, pose)) continue;
     entry.heard = pose;
     entry.heardFrom = senderID;
     entry.heardAt = time;
     // A longer silence was a rest, not a slow way.
-    if (entry.view && entry.view->m_sync && entry.view->enabled())
-      entry.view->m_sync->Receive(pose, float(seconds > 3.5 * kInterval ? kInterval : seconds));
+    if (entry.view) Follow(entry, float(seconds > 3.5 * kInterval ? kInterval : seconds));
   }
 }
 

@@ -22,8 +22,9 @@ class ViewTable : public Object, public Views {
   // On the master, for a view with Transfer::Request. It grants by TransferOwnership.
   std::function<void(int viewID, int actorID)> onOwnershipRequest;
 
-  // Whether a view may be where its owner says. None: anywhere.
-  std::function<bool(const View& view, int ownerID, const Pose& pose)> mayMove;
+  // Whether a view goes where its owner says, and how far: the pose may be brought nearer. What hasn't got there yet is
+  // asked again with each report. None: all go everywhere.
+  std::function<bool(const View& view, int ownerID, Pose& pose)> mayMove;
 
   explicit ViewTable(std::function<RelayClient*()> relay);  // which is in its room
 
@@ -49,6 +50,7 @@ class ViewTable : public Object, public Views {
     std::optional<Pose> heard;
     int heardFrom = 0;
     std::uint32_t heardAt = 0;  // milliseconds of the sender's clock
+    bool isThere = true;
 
     std::optional<Pose> told;
     bool toldReliably = false;
@@ -56,6 +58,7 @@ class ViewTable : public Object, public Views {
 
   void Add(View& view);
   void CatchUp(View& view);
+  void Follow(Entry& entry, float secondsSinceLast = kInterval);
   void Forget(View& view);  // what it has heard
   void Remove(View& view);
   void RequestOwnership(View& view);
