@@ -18,20 +18,21 @@ class RepairTest : public LocationTest {
   }
 };
 
-TEST_F(RepairTest, WhatWasCarriedOffGoesBackUnlessItRestsOnAPlatform) {
+TEST_F(RepairTest, WhatWasMovedGoesBackUnlessItRestsOnAPlatform) {
   Load(
       "'box':{'t':{},'iid':'inter_transportable'},'weight':{'t':{},'iid':'inter_transportable'},"
-      "'loose':{'iid':'inter_transportable'},'keg':{'t':{},'iid':'inter_explosion'},"
+      "'block':{'t':{},'iid':'inter_movable'},'loose':{'iid':'inter_transportable'},"
+      "'keg':{'t':{},'iid':'inter_explosion'},"
       "'plate':{'iid':'inter_platform'},'zone':{'iid':'inter_trigger'}");
-  auto objects = [](std::string box, std::string boxInZone) {
-    std::string moved = "{'t':{'p':{'x':9.0}}}";
-    return "'deletedObjects':[],'objects':{'box':" + (box.empty() ? moved : box) + ",'weight':" + moved +
+  const std::string moved = "{'t':{'p':{'x':9.0}}}";
+  auto objects = [&](const std::string& box, const std::string& boxInZone) {
+    return "'deletedObjects':[],'objects':{'box':" + box + ",'block':" + box + ",'weight':" + moved +
            ",'loose':" + moved + ",'keg':" + moved +
            ",'plate':{'b':{<Interactable_Platform>,'triggerObjects':{'weight':'w'}}}"
            ",'zone':{'b':{<Interactable_Trigger>,'triggerObjects':{" +
            boxInZone + "'weight':'w'}}}}";
   };
-  EXPECT_EQ(Repaired(ResetTransportableObjects, objects("", "'box':'b',")), Json("{" + objects("{}", "") + "}"));
+  EXPECT_EQ(Repaired(ResetTransportableObjects, objects(moved, "'box':'b',")), Json("{" + objects("{}", "") + "}"));
 }
 
 TEST_F(RepairTest, TheSphereComesBackOnceTheStoneBossIsBeaten) {

@@ -49,7 +49,9 @@ bool GrowsBack(ILocationObject* object) {
 
 void ResetTransportableObjects(const Location& initial, LocationState& state) {
   for (const auto& [loid, object] : initial.objects) {
-    if (object->behaviorType() != BehaviorType::iTransportable || !object->hasTransform()) continue;
+    const BehaviorType type = object->behaviorType();
+    const bool canBeMoved = type == BehaviorType::iTransportable || type == BehaviorType::iMovable;
+    if (!canBeMoved || !object->hasTransform()) continue;
     LocationObject* record = Saved(state, loid);
     if (!record || RestsOnAPlatform(initial, state, loid)) continue;
 

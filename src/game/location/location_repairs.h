@@ -7,7 +7,7 @@ namespace rpg::location {
 
 // --- On the saved state, before Location::Init: `initial` is still the location's record.
 
-// What was carried off and left lying goes back to its place, unless it rests on a platform.
+// What was carried off or pushed goes back to its place, unless it rests on a platform.
 void ResetTransportableObjects(const Location& initial, LocationState& state);
 // Once the stone boss is beaten, the sphere that opens its gate must be within reach.
 void FixGFStoneBossSphere(const Location& initial, LocationState& state);
