@@ -101,7 +101,7 @@ Player& Party::Arrive(const Visit& visit, Company company) {
   const std::string before =
       isFirst ? std::string(visit.place) : Place(R"("rows": ["#####", "#.@.#", "#...#", "#####"])");
   players = company == Company::Couch    ? PlayOnCouch(before, Setting("COUCH_PLAYERS", 2))
-            : company == Company::Online ? PlayOnline(before, Setting("ONLINE_PLAYERS", 2))
+            : company == Company::Online ? PlayOnline(before, onlinePlayers())
                                          : std::vector{&Play(before, m_hands)};
   if (!isFirst) {
     Outfit outfit = visit.outfit;
@@ -115,15 +115,21 @@ Player& Party::Arrive(const Visit& visit, Company company) {
     for (Player* player : players) Until("the arrival", [&] { return player->playing(); });
     if (company == Company::Alone) Continue();
   }
-  if (company == Company::Online) {
-    const double lag = Setting("LAG", 0) / 1000.0, loss = Setting("LOSS", 0) / 100.0;  // half on each one's line
-    for (int i = 0; i < std::ssize(players); ++i) line(i) = {.delay = lag / 2, .jitter = lag / 6, .loss = loss / 2};
-    for (Player* guest : players)
-      if (guest != &leader()) kit::KeepComparing(leader(), *guest);
-  }
+  if (company == Company::Online) WatchTheGuests();
   EXPECT_EQ(leader().locationID(), visit.place);
   Regroup();
   return leader();
+}
+
+int Party::onlinePlayers() {
+  return Setting("ONLINE_PLAYERS", 2);
+}
+
+void Party::WatchTheGuests() {
+  const double lag = Setting("LAG", 0) / 1000.0, loss = Setting("LOSS", 0) / 100.0;  // half on each one's line
+  for (int i = 0; i < std::ssize(players); ++i) line(i) = {.delay = lag / 2, .jitter = lag / 6, .loss = loss / 2};
+  for (Player* guest : players)
+    if (guest != &leader()) kit::KeepComparing(leader(), *guest);
 }
 
 void Party::Continue() {

@@ -27,7 +27,10 @@ class WholeStory : public Party {
     SitDown([](int) { return std::vector<std::string>{"_SelectHeroWindow/New", "Done"}; });
   }
 
-  void BeginOnline() { players = PlayOnline(kDitch.place, 2); }
+  void BeginOnline() {
+    players = PlayOnline(kDitch.place, onlinePlayers());
+    WatchTheGuests();
+  }
 
   void PlayToTheTollYard() {
     UntilShown();

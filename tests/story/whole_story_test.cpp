@@ -38,7 +38,7 @@ TEST_F(WholeStory, LongWithTwoOnACouch) {
   PlayToTheEnding();
 }
 
-TEST_F(WholeStory, LongWithTwoOnline) {
+TEST_F(WholeStory, LongOnline) {
   BeginOnline();
   for (kit::Player* player : players) player->alert = true;  // who falls online isn't asked to try again
   PlayToTheEnding();
