@@ -7,7 +7,7 @@ namespace story {
 namespace {
 
 void HearTheSummons(Player& player) {
-  if (player.Alive("bailiff")) return;  // who has gone away meanwhile finds him waiting
+  if (Party::Variable("bailiff_served") == "true") return;  // who has gone away meanwhile finds him waiting
   player.Talk("npc_bailiff", {1, 1, 1});
   player.Until("the fight", [&] { return player.Alive("bailiff"); });
 }
@@ -78,7 +78,6 @@ void Leave(Party& party) {
   if (player.hero().health() < float(player.hero().maxHealth())) player.Use("shrine");
   party.GoThrough("exit");
   EXPECT_TRUE(player.onMap());
-  EXPECT_GE(player.hero().level(), 7);
 }
 
 void Walk(Party& party) {
@@ -142,6 +141,7 @@ TEST_F(Bridge, HeLetsNobodyPastOrAwayAndWaitsOnlyOnce) {
   EXPECT_LT(player.position().x, player.PlaceOf("gate").x);
 
   Walk(*this);
+  EXPECT_GE(player.hero().level(), 7);
   EXPECT_TRUE(player.TravelUntilStopped(kGraveyard.place));
   EXPECT_TRUE(player.TravelUntilStopped("level_c2_tavern_out"));
 }

@@ -29,8 +29,9 @@ void BringTheHammer(Party& party) {
   if (!party.IsOpen(kWoods.place)) {  // this save has yet to meet them
     player.Talk("npc_smith", {3});
     player.Talk("npc_huckster", {1});
-    rpg::game::TQEvents::SendM2A_GiveQuestItem({}, "item_quest_smithhammer");
   }
+  if (party.Variable("smithhammer_found") != "true")  // nor has it been in the archive
+    rpg::game::TQEvents::SendM2A_GiveQuestItem({}, "item_quest_smithhammer");
   party.Trade("shop_huckster", [&] {
     party.SellTheFinds({"item_silver", "item_cloth", "item_plant_reddope", "item_crystal_blue"});
   });

@@ -61,6 +61,16 @@ void TalkToVellum(Party& party, std::vector<int> answers = {}) {
   party.Wait(1);
 }
 
+void PayTheBill(Party& party) {
+  Player& player = party.leader();
+  EXPECT_FALSE(party.IsOpen(kGraveyard.place));
+  const int coins = player.Has("item_sc");
+  TalkToVellum(party);
+  EXPECT_EQ(player.Has("item_sc"), coins - 40);
+  EXPECT_GE(player.Has("item_potion_heal"), 1);
+  EXPECT_EQ(party.StepsTo("buyInnBill"), 1);
+}
+
 void WalkTheRoom(Party& party) {
   Player& player = party.leader();
   TalkToVellum(party, {1, 1, 1});
@@ -69,13 +79,8 @@ void WalkTheRoom(Party& party) {
   player.PickUpAll(2);
   party.Wear("hat_hood");
   TalkToVellum(party);
-  EXPECT_FALSE(party.IsOpen("level_c2_north_graveyard"));
-  const int coins = player.Has("item_sc");
-  TalkToVellum(party);
-  EXPECT_EQ(player.Has("item_sc"), coins - 40);
-  EXPECT_GE(player.Has("item_potion_heal"), 1);
-  EXPECT_EQ(party.StepsTo("buyInnBill"), 1);
-  EXPECT_TRUE(party.IsOpen("level_c2_north_graveyard"));
+  if (party.Variable("inn_bill_read") != "true") PayTheBill(party);  // else a guest has
+  EXPECT_TRUE(party.IsOpen(kGraveyard.place));
   GoThroughTheDoor(party, "exit");
   EXPECT_LT(Distance(player.position(), player.PlaceOf("door")), 4);
 }

@@ -277,11 +277,12 @@ class RandomPeer : public Party {
   void TidyUp() {
     gameitem::Hero& hero = leader().hero();
     std::vector<std::string> lying;
-    for (auto* object : App::game()->location()->GetAllLocationObjects())
+    for (auto* object : App::game()->location()->GetAllLocationObjects()) {
       if (auto* drop = object->behaviorAs<location::Drop>(); drop && drop->dropItem) {
         if (IsNeeded(*drop->dropItem)) hero.PutToBackpack(Bag::Backpack, drop->dropItem, drop->dropAmount);
         lying.push_back(object->loid());
-      }
+      } else if (object->gameItem()->itemID() == "inter_firewood") lying.push_back(object->loid());  // there is more
+    }
     for (const std::string& loid : lying) App::game()->RemoveFromLocation(loid);
   }
   static bool IsNeeded(const gameitem::GameItem& item) {
@@ -304,8 +305,7 @@ class RandomPeer : public Party {
 
   std::mt19937 m_chance{seed};
   bool m_isHost = false;
-  // With every other seed: that takes the story further, and the walk to the end of the place no longer fits.
-  const bool m_usesThings = seed % 2 == 0;
+  const bool m_usesThings = seed % 2 == 0;  // which takes the story further
   int m_frame = 0, m_actor = 0;
   std::string m_focus;
   std::vector<std::vector<std::string>> m_words;  // what stands here, items, others
@@ -359,7 +359,6 @@ void RandomPeer::GoOnFromTheSave(const Visit& visit) {
   App::SaveUnasked();
   Continue();
   CompareBelongings("by the load", leader().hero());
-  if (m_usesThings) return Leave(leader());
   TidyUp();
   int frames = 0;
   afterFrame = [&] {

@@ -38,7 +38,6 @@ void FindTheSecretsOfTheWoods(Party& party) {
 }
 
 void Walk(Party& party) {
-  EXPECT_NE(party.leader().Nearest("enemy_wolf"), "");
   LightTheBraziers(party);
   if (App::isSingle()) FindTheSecretsOfTheWoods(party);
   party.GoThrough("stairs");
@@ -57,6 +56,7 @@ VISIT_TESTS(Woods, kWoods)
 TEST_F(Woods, OpenTheArchiveWithTheLastBrazierAndKeepItOpen) {
   Player& player = Arrive({kWoods.place, {2, {{"item_torch", 2}}}});
   EXPECT_EQ(rt::World::current().All<rpg::Level_ResourceGenerator>().at(0)->torches().size(), 3u);
+  EXPECT_NE(player.Nearest("enemy_wolf"), "");
   player.PickUp("spare_torch");
   player.WalkTo(player.PlaceOf("gate") - rt::kForward * 1.5f);
   player.Run({0, 1}, 1);
