@@ -105,7 +105,7 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         ClickCase{"RoundACrate", {",,,,,", "@,x,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
         ClickCase{"RoundACrateAndATorch", {",,,,,", "@x,t,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
-        ClickCase{"RoundALongWall", {",,,,,", ",,#,,", ",,#,,", "@,#,,"}, {8, 0, 0}, {8, 0, 0}},
+        ClickCase{"RoundALongWall", {",,,,,", ",,#,,", ",,#,,", ",,#,,", "@,#,,"}, {8, 0, 0}, {8, 0, 0}},
         ClickCase{"RoundAPit", {"@,  ,", ",,  ,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}, Ground(3, -3, 7, 1)},
         ClickCase{"ToThePitThatWasClicked", {",,   ", "@,   ", ",,   "}, {6, 0, 0}, {2.6f, 0, 0}},
         ClickCase{"ToThePitInTheWay", {"@,  ,", ",,  ,"}, {8, 0, 0}, {2.6f, 0, 0}},
@@ -121,6 +121,8 @@ TEST_P(AClick, AsFarAsIsSafeInPicturesOfAnyLength) {
   Player& player = PlayArmed(c.rows);
   Hero& hero = HeroOf(player);
   const Vec3 start = player.position();
+  hero.MoveTo(start + c.click, true);  // while the button is down
+  Frames(2);
   hero.MoveTo(start + c.click, false);
   Vec3 at;
   for (int frames = 0; frames < 5 || !hero.stay(); ++frames) {

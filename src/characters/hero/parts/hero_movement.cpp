@@ -71,7 +71,10 @@ void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
   MoveParams& p = Move(MoveParams::MoveType::ToPoint);
   p.moveToPoint = point;
   p.direct = direct;
-  if (!direct) p.held = false, p.places.fill(kNowhere);
+  if (direct) return;
+  p.held = false;
+  p.onPath = false;  // a finger's way may have ended before a wall
+  p.places.fill(kNowhere);
 }
 
 void HeroMovement::MoveAlong(Vec3 direction) {
