@@ -25,14 +25,18 @@ TEST_F(RepairTest, WhatWasMovedGoesBackUnlessItRestsOnAPlatform) {
       "'keg':{'t':{},'iid':'inter_explosion'},"
       "'plate':{'iid':'inter_platform'},'zone':{'iid':'inter_trigger'}");
   const std::string moved = "{'t':{'p':{'x':9.0}}}";
-  auto objects = [&](const std::string& box, const std::string& boxInZone) {
-    return "'deletedObjects':[],'objects':{'box':" + box + ",'block':" + box + ",'weight':" + moved +
+  auto objects = [&](const std::string& box, const std::string& block, const std::string& boxInZone) {
+    return "'deletedObjects':[],'objects':{'box':" + box + ",'block':" + block + ",'weight':" + moved +
            ",'loose':" + moved + ",'keg':" + moved +
            ",'plate':{'b':{<Interactable_Platform>,'triggerObjects':{'weight':'w'}}}"
            ",'zone':{'b':{<Interactable_Trigger>,'triggerObjects':{" +
            boxInZone + "'weight':'w'}}}}";
   };
-  EXPECT_EQ(Repaired(ResetTransportableObjects, objects(moved, "'box':'b',")), Json("{" + objects("{}", "") + "}"));
+  for (bool entered : {false, true}) {
+    auto repair = [&](auto& initial, auto& state) { ResetTransportableObjects(initial, state, entered); };
+    EXPECT_EQ(Repaired(repair, objects(moved, moved, "'box':'b',")),
+              Json("{" + objects("{}", entered ? "{}" : moved, "") + "}"));
+  }
 }
 
 TEST_F(RepairTest, TheSphereComesBackOnceTheStoneBossIsBeaten) {

@@ -47,11 +47,11 @@ bool GrowsBack(ILocationObject* object) {
 
 }  // namespace
 
-void ResetTransportableObjects(const Location& initial, LocationState& state) {
+void ResetTransportableObjects(const Location& initial, LocationState& state, bool entered) {
   for (const auto& [loid, object] : initial.objects) {
     const BehaviorType type = object->behaviorType();
-    const bool canBeMoved = type == BehaviorType::iTransportable || type == BehaviorType::iMovable;
-    if (!canBeMoved || !object->hasTransform()) continue;
+    const bool goesBack = type == BehaviorType::iTransportable || (type == BehaviorType::iMovable && entered);
+    if (!goesBack || !object->hasTransform()) continue;
     LocationObject* record = Saved(state, loid);
     if (!record || RestsOnAPlatform(initial, state, loid)) continue;
 

@@ -7,8 +7,9 @@ namespace rpg::location {
 
 // --- On the saved state, before Location::Init: `initial` is still the location's record.
 
-// What was carried off or pushed goes back to its place, unless it rests on a platform.
-void ResetTransportableObjects(const Location& initial, LocationState& state);
+// What was carried off and left lying goes back to its place, unless it rests on a platform. What was pushed does so
+// only when heroes enter: who goes on from a save may stand there.
+void ResetTransportableObjects(const Location& initial, LocationState& state, bool entered);
 // Once the stone boss is beaten, the sphere that opens its gate must be within reach.
 void FixGFStoneBossSphere(const Location& initial, LocationState& state);
 // Whoever hasn't been beaten is back where the location has it. A boss is alone there, and whole unless his wounds

@@ -171,7 +171,7 @@ void Game::RepairState(LocationState& state) const {
   location::EndFights(*m_currentLocation, state, !m_newTry || difficultyParams().saveBossHP);
   location::EmptyZones(*m_currentLocation, state);
   if (m_currentLocationID == gloamfenStoneBossLocationID) location::FixGFStoneBossSphere(*m_currentLocation, state);
-  else location::ResetTransportableObjects(*m_currentLocation, state);
+  else location::ResetTransportableObjects(*m_currentLocation, state, m_currentLocationEntered);
   location::SendCalledPetsAway(state, m_currentLocationEntered);
 
   // Stepping out onto the world map and straight back lets nothing grow.
