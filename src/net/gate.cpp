@@ -1,5 +1,6 @@
 #include "net/gate.h"
 
+#include "engine/space/layers.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "game/events/all_events.h"
 #include "game/events/event_sender.h"
@@ -14,6 +15,7 @@
 #include "runtime/net/relay_client.h"
 #include "runtime/net/transform_sync.h"
 #include "runtime/net/view.h"
+#include "runtime/physics/physics.h"
 #include "runtime/scene/scene_object.h"
 #include "shell/app.h"
 #include "shell/game_starts.h"
@@ -24,8 +26,6 @@ using game::IEvent, game::TQEventType;
 namespace TQEvents = game::TQEvents;
 
 namespace {
-
-constexpr float kHands = 10, kBlow = 35;  // metres that they reach, with room for lag and large things
 
 constexpr auto kOfGame = [] {  // how many a second, by the number of the event
   std::array<double, 256> rates{};
@@ -102,6 +102,14 @@ rt::Vec3 Along(const rt::NavPath& way, float metres) {
 float FastestPaceOf(gameitem::Hero& hero) {
   constexpr float kRun = 4, kBestSkill = 1.6f, kSkillAndPotion = 1.1f;
   return kRun * std::max(kBestSkill, kSkillAndPotion * hero.GetSpeedPowerUpValue());
+}
+
+// What is used may have walls itself, as a cage has, or stand in a niche.
+bool IsWallBetween(rt::Vec3 hero, rt::Vec3 thing) {
+  constexpr float kNiche = 1.5f;
+  const rt::Vec3 way{thing.x - hero.x, 0, thing.z - hero.z};
+  return bool(rt::Physics::Cast(rt::Shape::Point(hero + rt::kUp), way, std::max(0.0f, way.Length() - kNiche),
+                                Layers::ToMask(Layers::wall()), rt::Triggers::Ignore));
 }
 
 double Now() {
@@ -204,7 +212,7 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
   if (!MaySend(event, game, m_relay->masterID(), actorOfHero)) return false;
   if (!game.onLocation()) return true;
 
-  auto isNear = [&](std::string_view loid, float reach) {
+  auto isNear = [&](std::string_view loid, Reach reach) {
     const game::ITransformation* thing = game.GetHeroTransform(loid);
     return !thing || IsNear(sender, thing->position.asVector(), reach);
   };
@@ -226,9 +234,11 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
 }
 
 // Events come later than places, so it is enough to have been there.
-bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
+bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, Reach reach) const {
   if (IsMaster(player.playerID)) return true;
-  auto isNear = [&](rt::Vec3 at) { return rt::Distance(at, place) < reach; };
+  auto isNear = [&](rt::Vec3 at) {
+    return rt::Distance(at, place) < reach.metres && (reach.throughWalls || !IsWallBetween(at, place));
+  };
   const game::ITransformation* shown = App::game()->GetHeroTransform(player.hero->instanceID());
   const auto walk = m_walks.find(player.playerID);
   return (shown && isNear(shown->position.asVector())) ||
@@ -240,7 +250,7 @@ bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
 bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose) {
   constexpr std::size_t kMost = 200;  // more than are told while a line stands still
   if (IsMaster(player.playerID)) return true;
-  if (pose.held) return pose.position.Length() < kHands;  // from the hands that carry it
+  if (pose.held) return pose.position.Length() < kHands.metres;  // from the hands that carry it
   if (view.meantFor != player.playerID) return IsNear(player, pose.position, kBlow);
 
   auto& [viewID, places, arrival] = m_walks[player.playerID];

@@ -48,12 +48,18 @@ class Gate {
   // --- Before it acts
   void OnArrival();  // in a location
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
-  bool MayMove(const rt::net::View& view, const CoopPlayer& player,
-               rt::net::Pose& pose);  // maybe only a part of the way
+  // Leaves in `pose` how far it gets.
+  bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
 
  private:
   static constexpr int kNextToJoin = 0;  // in place of an actor id
   static constexpr double kStall = 10;   // seconds that a line can stand still: then so much comes at once
+
+  struct Reach {  // with room for lag and large things
+    float metres;
+    bool throughWalls;
+  };
+  static constexpr Reach kHands{10, false}, kBlow{35, true};
 
   // Something that takes its time.
   class Pace {
@@ -79,7 +85,7 @@ class Gate {
 
   bool IsMaster(int actorID) const;
   Allowance FullAllowance(int actorID) const { return IsMaster(actorID) ? Allowance::OfMaster() : Allowance(); }
-  bool IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const;
+  bool IsNear(const CoopPlayer& player, rt::Vec3 place, Reach reach) const;
   bool MayDrop(const CoopPlayer& player, const std::string& loid);
 
   const rt::net::RelayClient* m_relay;

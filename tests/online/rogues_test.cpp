@@ -551,27 +551,37 @@ TEST_F(Rogues, AHeroIsWhereHeroesCanHaveRunTo) {
 }
 
 TEST_F(Rogues, AHeroPassesNoShutGateAndRunsTheLongWayRound) {
-  const std::string wall(37, '#'), corridor(40, '.');
-  Party party = PlayOnline(Place(fmt::format(R"("rows": ["####{1}#", "#{0}#", "##n{1}f#", "#.@.{2}#", "####{1}#"],
-      "legend": {{"n": {{"id": "near", "item": "inter_gate"}}, "f": {{"id": "far", "item": "inter_gate"}}}})",
-                                             corridor, wall, corridor.substr(3))),
+  const std::string wall(37, '#'), corridor(38, '.');
+  Party party = PlayOnline(Place(fmt::format(R"("rows": ["####{1}#", "#l.{0}#", "##n{1}f#", "#.@{0}#", "####{1}#"],
+      "legend": {{"n": {{"id": "near", "item": "inter_gate"}}, "f": {{"id": "far", "item": "inter_gate"}},
+                 "l": {{"id": "lever", "item": "inter_lever"}}}})",
+                                             corridor, wall)),
                            3);
-  Player& guest = *party[1];
-  const rt::Vec3 here = guest.position(), behind = here + rt::Vec3{0, 0, 4};
+  Player &host = *party[0], &guest = *party[1];
+  const rt::Vec3 behind = guest.position() + rt::Vec3{0, 0, 4};
   auto wayLeftAfter = [&](float seconds) {
     for (int frame = 0; frame < int(seconds * 30); ++frame) {
       guest.Do([&] { Object(guest.heroID())->transform().SetPosition(behind); });
       Frames();
     }
-    const float left = rt::Distance(ShownAt(*party[0], guest.heroID()), behind);
+    const float left = rt::Distance(ShownAt(host, guest.heroID()), behind);
     EXPECT_NEAR(rt::Distance(ShownAt(*party[2], guest.heroID()), behind), left, 1);
     return left;
   };
+  auto reachesTheLever = [&] {
+    const int heard = host.machine().Heard(A2M_Interact);
+    guest.Do([&] { P::SendA2M_Interact(guest.heroID(), "lever"); });
+    Wait(0.3f);
+    return host.machine().Heard(A2M_Interact) > heard;
+  };
   Wait(10);
   EXPECT_NEAR(wayLeftAfter(3), 4, 0.5f);
+  EXPECT_FALSE(reachesTheLever());
   P::SendM2A_SMStateSet("far", "open");
   EXPECT_GT(wayLeftAfter(3), 40);
   EXPECT_LT(wayLeftAfter(20), 0.1f);
+  EXPECT_TRUE(reachesTheLever());
+  TakeErrors();
 }
 
 TEST_F(Rogues, WhoIsCarriedIsInTheHandsThatCarryIt) {
