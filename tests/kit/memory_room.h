@@ -49,15 +49,15 @@ class MemoryRoom {
     for (int answers = 0; answers < 3; ++answers) client.Service();
     rt::net::RoomOptions options{.maxPlayers = 8};
     options.properties["fkick"] = true;  // as the settings come
-    if (std::exchange(m_created, true)) client.JoinRoom("room");
-    else client.CreateRoom("room", options);
+    client.JoinRoom("room");
+    client.Service();
+    if (!client.room()) client.CreateRoom("room", options);
     client.Service();
     if (!client.room()) throw std::runtime_error("the room can't be entered");
   }
 
   std::string m_applicationID;
   std::unique_ptr<rt::net::RunningRelay> m_relay;
-  bool m_created = false;
 };
 
 }  // namespace kit

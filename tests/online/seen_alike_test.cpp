@@ -1,5 +1,6 @@
 // What one player does, as the others see it.
 
+#include "characters/creatures/creature_host.h"
 #include "characters/hero/hero.h"
 #include "data/game_item_manager.h"
 #include "engine/sound/music_manager.h"
@@ -14,7 +15,9 @@
 #include "runtime/audio/audio_source.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/slider.h"
+#include "runtime/ui/text.h"
 #include "stage/signs.h"
+#include "ui/hud/tasks/fight_line.h"
 #include "world/effects/fireball.h"
 #include "world/interaction/train.h"
 
@@ -144,22 +147,47 @@ TEST_F(SeenAlike, WhoComesLateSeesWhatLiesAboutWhereItComesToRest) {
   EXPECT_LT(Distance(late.Do([] { return Object("wood")->object().transform().position(); }), wood.position()), 0.1f);
 }
 
-TEST_F(SeenAlike, ABossIsAsStrongForAllAndWhoComesLateHearsHisMusic) {
-  const std::string place = Place(R"("rows": ["###########", "#@.......k#", "###########"],
-      "legend": {"k": {"id": "keeper", "item": "enemy_toll_keeper"}})");
-  Party party = PlayOnline(place, 2);
-  TQEvents::SendM2A_PlayMusic({}, "Music/boss");
+TEST_F(SeenAlike, ABossIsAsStrongForAllAndHasHisMusicHisBarAndHisNameWhileHeIsFought) {
+  const std::string way(40, '.');
+  Party party = PlayOnline(Place(fmt::format(R"("rows": ["#{0}#", "#@..........k{1}#", "#{0}#"],
+      "legend": {{"k": {{"id": "keeper", "item": "enemy_toll_keeper"}}}})",
+                                             way, way.substr(12)),
+                                 R"(
+din:
+  wait state keeper = fights
+  music Music/boss
+  wait not state keeper = fights
+  music "#default"
+  goto din
+)"),
+                           2);
+  auto marks = [] {
+    const auto* bar = GameItemObject::GetByLOID<gameobject::CreatureHost>("keeper")->healthBar();
+    const auto& name = *rt::World::current().All<ui::FightLine>().front()->_Name;
+    return std::tuple(MusicManager::GetLastStartedPlayingClip()->path() == "Music/boss",
+                      bar->object().activeInHierarchy(), !name.text().empty());
+  };
+  auto expectAll = [&](bool fights) {
+    for (Player* player : party) EXPECT_EQ(player->Do(marks), std::tuple(fights, fights, fights));
+  };
+  Wait(2);
+  expectAll(false);
+  party[0]->Run({1, 0}, 3.5f);
+  Wait(1);
+  expectAll(true);
   App::game()->SetDifficulty(game::GameDifficulty::Hard);
   UntilPlaying(*party.emplace_back(&Join()));
   Wait(1);
+  expectAll(true);
+
   App::game()->SetDifficulty(game::GameDifficulty::Easy);
   Wait(1);
   auto health = [] { return App::game()->location()->GetBehavior<location::ITarget>("keeper")->maxHealth(); };
-  auto music = [] { return MusicManager::GetLastStartedPlayingClip()->path(); };
-  for (Player* player : party) {
-    EXPECT_EQ(player->Do(health), health());
-    EXPECT_EQ(player->Do(music), "Music/boss");
-  }
+  for (Player* player : party) EXPECT_EQ(player->Do(health), health());
+
+  TQEvents::SendA2A_Die("keeper", {});
+  Wait(1.5f);
+  expectAll(false);
 }
 
 TEST_F(SeenAlike, WhoIsBeingLetInHearsOfAFriendsWound) {

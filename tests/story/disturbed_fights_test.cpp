@@ -19,6 +19,7 @@
 #include "places.h"
 #include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
+#include "runtime/ui/text.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/saves.h"
 #include "stage/signs.h"
@@ -52,6 +53,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
     Arrive(visit(), company());
     for (Player* player : players) player->alert = true;  // whether a person wins is asked by the whole story
     m_before = Traces();
+    m_arrival = leader().position();
     for (auto* creature : rt::World::current().All<rpg::gameobject::CreatureHost>())
       if (leader().Alive(creature->loid())) m_bystanders.insert(creature->loid());
     afterFrame = [this] { Frame(); };
@@ -131,7 +133,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
       (this->*m_kind->happen)();
       m_isBusy = false;
     }
-    if (m_framesLeft == 0) LookAtTheFight();
+    LookAtTheFight();
     if (m_framesLeft == 0 && !m_won && isBeaten()) {
       m_isBusy = true;
       LookForTraces();
@@ -139,13 +141,22 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
     }
   }
 
-  // Whoever has come back to where it began finds all that belongs to it.
+  // His music, his bar and his name come and go together, and whoever has come back to him finds all of them.
   void LookAtTheFight() {
-    if (!fights() || Distance(leader().position(), m_ring) > 7) return;
-    if (Distance(leader().position(), leader().PlaceOf(visit().boss)) > 4 || ++m_framesThere != 150) return;
-    EXPECT_TRUE(Plays("Music/boss") || Plays("Music/registrar")) << "no music";
+    constexpr int kFade = 90, kGreeting = 150;  // frames
+    if (!isHere() || App::onUI() != rpg::OnUIType::None) return;
     const auto* he = rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::CreatureHost>(visit().boss);
-    EXPECT_TRUE(he && he->healthBar() && he->healthBar()->object().activeInHierarchy()) << "no bar";
+    const bool hasBar = he && he->healthBar() && he->healthBar()->object().activeInHierarchy();
+    const bool hasName = !rt::World::current().All<rpg::ui::FightLine>().front()->_Name->text().empty();
+    const bool hasMusic = Plays("Music/boss") || (hasBar && Plays("Music/registrar"));  // that also plays before
+    m_framesApart = hasBar == hasName && hasBar == hasMusic ? 0 : m_framesApart + 1;
+    if (m_framesApart == kFade)
+      ADD_FAILURE() << fmt::format("bar {}, name {}, music {}, {:.0f} steps from him", hasBar, hasName, hasMusic,
+                                   he ? Distance(leader().position(), he->transform().position()) : 0);
+
+    if (m_framesLeft > 0 || !fights() || Distance(leader().position(), m_ring) > 7) return;
+    if (Distance(leader().position(), leader().PlaceOf(visit().boss)) > 4 || ++m_framesThere != kGreeting) return;
+    EXPECT_TRUE(hasBar) << "no bar";
     EXPECT_TRUE(std::ranges::any_of(kit::WhatIsToDo(), [](const std::string& line) {
       return line.find("is done: false") != line.npos;
     })) << "no task";
@@ -332,6 +343,16 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
     EndTheGame();
   }
 
+  void LeadHimAway() {
+    m_isBusy = false;  // all the way he has his music
+    for (Player* player : players) player->fightsOnTheWay = false;
+    try {
+      leader().WalkTo(m_arrival);
+    } catch (const std::exception&) {  // there may be no way back
+    }
+    throw Again();
+  }
+
   void OpenWindows() {
     using enum ControlType;
     constexpr ControlType kWindows[] = {Pause, Inventory, Character, Map, Journal, Quests, Info, SocialMenu};
@@ -403,9 +424,9 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   int m_number = 0;  // 0: the process from which the tries are copied
   const Kind* m_kind = nullptr;
   std::mt19937 m_chance;
-  int m_framesLeft = 0;  // until it happens
-  rt::Vec3 m_ring;       // where he was met
-  int m_framesThere = 0;
+  int m_framesLeft = 0;        // until it happens
+  rt::Vec3 m_arrival, m_ring;  // where they came in; where he was met
+  int m_framesThere = 0, m_framesApart = 0;
   bool m_isBusy = false, m_won = false, m_hasChangedSeats = false;
   std::set<std::string> m_before, m_bystanders;  // traces and creatures, on their arrival
 };
@@ -421,6 +442,7 @@ const DisturbedFights::Kind DisturbedFights::kKinds[] = {
     {"both", Company::Alone, &DisturbedFights::FallAsHeDoes},
     {"leave", Company::Alone, &DisturbedFights::Leave},
     {"continue", Company::Alone, &DisturbedFights::EndTheGame},
+    {"leadaway", Company::Alone, &DisturbedFights::LeadHimAway},
     {"windows", Company::Alone, &DisturbedFights::OpenWindows},
     {"onefalls", Company::Couch, &DisturbedFights::FellOne},
     {"pad", Company::Couch, &DisturbedFights::UnplugAPad},

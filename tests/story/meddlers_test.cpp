@@ -39,16 +39,20 @@ class Meddlers : public Party, public testing::WithParamInterface<Party::Company
     guest.Meddle(++chance);
   }
 
-  // From the map, an ending or the main menu. False: that takes more than a press.
-  bool GoBack(std::string_view place) {
-    if (!App::isInMainMenu()) {
-      App::LoadLevel(std::string(place));
-      return true;
+  // From the map, an ending or the main menu.
+  void GoBack(std::string_view place) {
+    if (!App::isInMainMenu()) return App::LoadLevel(std::string(place));
+    if (!std::ranges::all_of(players, [](Player* player) { return HasLeft(*player); })) return;
+    switch (GetParam()) {
+      case Company::Alone: Play({}); break;
+      case Company::Couch:
+        for (Player* player : players)
+          if (player != &leader()) player->gamepad().Plug();
+        PlayOnCouch({}, int(players.size()));
+        break;
+      case Company::Online: Rejoin(leader()); UntilShown();
     }
-    if (GetParam() != Company::Alone || !leader().Sees("_Single/Slot0")) return false;
-    leader().Press("_Single/Slot0");
-    leader().Meddle(++chance);
-    return true;
+    for (Player* player : players) player->Meddle(++chance);
   }
 
   std::uint32_t chance = seed * 100;  // of whoever begins next
@@ -72,7 +76,7 @@ TEST_P(Meddlers, BreakNothing) {
       if (guest != &leader() && HasLeft(*guest)) ComeBack(*guest);
     elsewhere = leader().playing() ? 0 : elsewhere + kFrame;
     if (elsewhere < 10 && !HasLeft(leader())) continue;
-    if (!GoBack(visit.place)) break;
+    GoBack(visit.place);
     elsewhere = 0;
   }
   for (const std::string& error : TakeErrors())  // who leaves in the middle of a talk finds it at its beginning again

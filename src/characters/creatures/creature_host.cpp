@@ -8,6 +8,8 @@
 #include "data/global_params.h"
 #include "engine/animation/animator_state.h"
 #include "engine/object_helper.h"
+#include "engine/space/nav_mesh_areas.h"
+#include "engine/space/nav_mesh_helpers.h"
 #include "game/events/custom.h"
 #include "game/events/fights.h"
 #include "game/events/game_events.h"
@@ -32,6 +34,7 @@
 #include "stage/object_creator.h"
 #include "stage/signs.h"
 #include "stage/targets/target_point.h"
+#include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::CreatureHost) {
   type.editor("_OverrideAgentPriority", &CreatureHost::_OverrideAgentPriority)
@@ -140,7 +143,10 @@ void CreatureHost::Init() {
       if (mesh->sharedMaterial() != warning.get()) tinted.push_back(mesh);
   }
   m_highlighter.AddHighglight(tinted);
-  if (location::IsBoss(gameItem().get())) ShowHeroesBehind(tinted);
+  if (isBoss()) {
+    ShowHeroesBehind(tinted);
+    RepeatForLateGuests(this, [this] { TellFight(m_isFought); });
+  }
 
   if (hasHealthBar()) InitHealthBar();
   DropBrokenProtection();
@@ -153,7 +159,7 @@ void CreatureHost::InitHealthBar() {
   m_healthBar->transform().SetLocalScale(rt::kOne * (numbers().radius * GlobalParams::TARGET_SCALE));
   AttachUI(&m_healthBar->object(), nullptr, 0);
   UpdateHealthBar();
-  ShowUI(m_record->alive() && m_record->health() < m_record->maxHealth());  // a friend who comes late sees it, too
+  ShowUI(m_record->alive() && isWounded());  // a friend who comes late sees it, too
 }
 
 void CreatureHost::UpdateHealthBar() const {
@@ -162,23 +168,62 @@ void CreatureHost::UpdateHealthBar() const {
   m_healthBar->SetProgress(m_record->alive() ? std::lerp(kSliver, 1.0f, share) : 0);
 }
 
-bool CreatureHost::IsFought() const {
-  constexpr float kFarthest = 20;
-  return m_record->alive() && std::ranges::any_of(App::game()->heroes(), [&](const auto& hero) {
-           const GameItemObject* figure = GetByLOID(hero->instanceID());
-           return figure && hero->alive() &&
-                  Distance(figure->transform().position(), transform().position()) < kFarthest;
-         });
+// --- a boss's fight
+// The master says when it begins and ends, by the boss's state "fights". His bar, his name and, by the location's
+// script, his music go by that alone.
+
+static rt::PerPeer<rt::Ref<CreatureHost>> s_foughtBoss;  // the last one
+
+CreatureHost* CreatureHost::foughtBoss() {
+  CreatureHost* boss = s_foughtBoss->get();
+  return boss && boss->m_isFought && boss->m_record->alive() && boss->object().activeInHierarchy() ? boss : nullptr;
 }
 
-// A boss's bar comes and goes with its fight. It has a place of its own in the picture, under the notices: there it
-// covers neither hero nor ring.
-void CreatureHost::ShowBossBar() {
+bool CreatureHost::isBoss() const {
+  return location::IsBoss(gameItem().get());
+}
+
+bool CreatureHost::isWounded() const {
+  return m_record->health() < m_record->maxHealth();
+}
+
+// From when somebody has come near, without a wall in between, until all have gone and he is after nobody.
+bool CreatureHost::IsFought() const {
+  constexpr float kNear = 12, kFar = 20;
+  if (!m_record->alive() || target()) return m_record->alive();
+  const bool hasBegun = m_isFought || isWounded();
+  const rt::Vec3 here = transform().position();
+  return std::ranges::any_of(App::game()->heroes(), [&](const auto& hero) {
+    const GameItemObject* figure = hero->alive() ? GetByLOID(hero->instanceID()) : nullptr;
+    if (!figure) return false;
+    const rt::Vec3 there = figure->transform().position();
+    if (hasBegun) return Distance(there, here) < kFar;
+    return Distance(there, here) < kNear &&
+           NavMeshHelpers::IsPathExist(there, here, NavMeshAreas::heroWalkableMask(), kNear);
+  });
+}
+
+void CreatureHost::TellFight(bool goesOn) const {
+  TQEvents::SendM2A_SMStateSet(loid(), goesOn ? "fights" : "rests");
+}
+
+void CreatureHost::OnFight(const ev::M2A_SMStateSet& e) {
+  m_isFought = e.data() == "fights";
+  if (m_isFought) *s_foughtBoss = this;
+}
+
+// His bar has a place of its own in the picture, under the notices: there it covers neither hero nor ring.
+void CreatureHost::UpdateFight() {
+  constexpr double kLookEvery = 0.25;           // seconds
   constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // of the viewport, and how far from the eye
   constexpr float kScale = 3;
-  const bool shown = m_healthBar->object().activeSelf(), fought = IsFought();
-  if (shown ? !fought : fought && target()) ShowUI(!shown);
-  if (m_healthBar->object().activeSelf()) MarginNote::MakeWay();
+  if (const double now = vald::GameTime::gameTime(); isMaster() && now >= m_nextLook) {
+    m_nextLook = now + kLookEvery;
+    if (const bool isFought = IsFought(); isFought != m_isFought) TellFight(isFought);
+  }
+  const bool shown = m_isFought && m_record->alive();
+  if (m_healthBar->object().activeSelf() != shown) ShowUI(shown);
+  if (shown && (target() || isWounded())) MarginNote::MakeWay();  // while he is calm, there is time to read
   const rt::Canvas* canvas = ui() ? ui()->canvas() : nullptr;
   if (!canvas || !canvas->_Camera) return;
   m_healthBar->transform().SetPosition(canvas->_Camera->ViewportToWorld(kPlace));
@@ -264,7 +309,7 @@ void CreatureHost::OnUpdate() {
   FollowClipBelow();
   UpdatePushBack(vald::GameTime::gameDeltaTime());
   UpdatePosition();
-  if (m_healthBar && location::IsBoss(gameItem().get())) ShowBossBar();
+  if (m_healthBar && isBoss()) UpdateFight();
 }
 
 // Where a clip takes away what is solid of it, it has gone below the ground: nobody can touch it.
@@ -296,7 +341,7 @@ void CreatureHost::OnGameEvent(const game::IEvent& e) {
   GameItemObject::OnGameEvent(e);
   if (!m_record) return;
   GameEvents::Dispatch<&CreatureHost::OnPlayParticles, &CreatureHost::OnPlaySound, &CreatureHost::OnDie,
-                       &CreatureHost::OnDamage, &CreatureHost::OnFreeze>(e, this);
+                       &CreatureHost::OnDamage, &CreatureHost::OnFreeze, &CreatureHost::OnFight>(e, this);
 }
 
 void CreatureHost::SendParticlesEvent(const rt::SceneObject* particles, bool play) {

@@ -8,6 +8,7 @@
 
 namespace rpg::ev {
 struct M2A_GameItemDeleted;
+struct M2A_SMStateSet;
 struct M2O_EnemyPlaySound;
 struct PlayParticles;
 struct S2S_Damaged;
@@ -101,6 +102,7 @@ class CreatureHost : public GameItemObject {
 
   // --- what it is doing
   const SceneTarget& target() const;  // its tree's; may be unset
+  static CreatureHost* foughtBoss();  // may be none
   bt::EnemyState enemyState() const { return *m_enemyState; }
   bool frozen() const { return m_frozen; }
   bool onAttack() const;
@@ -143,8 +145,12 @@ class CreatureHost : public GameItemObject {
  private:
   void InitHealthBar();
   void UpdateHealthBar() const;
-  bool IsFought() const;  // a hero who lives is near
-  void ShowBossBar();
+  bool isBoss() const;
+  bool isWounded() const;
+  bool IsFought() const;
+  void UpdateFight();
+  void TellFight(bool goesOn) const;
+  void OnFight(const ev::M2A_SMStateSet& e);
   bool DropBrokenProtection();
   void ApplyStartVariables();
   void FollowClipBelow();
@@ -183,6 +189,8 @@ class CreatureHost : public GameItemObject {
 
   ObjectHighlighter m_highlighter;
   bool m_frozen = false;
+  bool m_isFought = false;  // a boss
+  double m_nextLook = 0;    // for who fights him
   float m_thawedSpeed = 1;  // of its animator
   vald::WaitTimer m_freezeTimer;
   std::vector<ImpulseSimulator> m_impulses;

@@ -35,7 +35,7 @@ void CreatureHost::OnDamage(const ev::S2S_Damaged& e) {
   constexpr float kPushSpeed = 10;
   Sound::OnBlow(transform().position());
   if (m_healthBar && m_record->alive()) {
-    ShowUI(true);
+    if (!isBoss()) ShowUI(true);
     UpdateHealthBar();
   }
   const SceneTarget attacker = GameHelpers::GetSceneTarget(e->attacker);
@@ -87,6 +87,7 @@ void CreatureHost::OnFreeze(const ev::S2S_Frozen& e) {
 void CreatureHost::OnDie(const ev::S2S_Dead& e) {
   if (m_agent) m_agent->_Priority = 100;
   if (!isMaster() && App::coop()) App::coop()->DeinitGameItemObject(*this);
+  if (m_isFought) TellFight(false);
   if (m_healthBar) ShowUI(false);
   if (behaviorTree()) {
     behaviorTree()->SendEvent(TreeEvents::onDie, e.data() == DamageType::Explosion);

@@ -5,7 +5,7 @@
 #include "engine/showing.h"
 #include "foundation/game_time.h"
 #include "game/game.h"
-#include "game/location/bosses.h"
+#include "game/location/location.h"
 #include "game/location/location_object.h"
 #include "quests/nodes/task_nodes.h"
 #include "runtime/render/camera.h"
@@ -30,32 +30,9 @@ namespace rpg::ui {
 
 using location::ILocationObject;
 
-namespace {
-
-bool IsNearHeroes(const game::Game& game, const ILocationObject& object, float distance) {
-  const rt::Vec3 place = object.transform().position.asVector();
-  return std::ranges::any_of(game.localHeroes(), [&](const auto& hero) {
-    const ILocationObject* figure = hero->alive() ? game.location()->GetObject(hero->instanceID()) : nullptr;
-    return figure && (figure->transform().position.asVector() - place).Length() < distance;
-  });
-}
-
-}  // namespace
-
 void FightLine::OnStart() {
   m_hud = object().GetInParents<HUD>();
   m_lastNotice = vald::GameTime::gameTime() + 1;  // the tasks of a place are noticed as it begins
-}
-
-// He is known from 12 steps off, and forgotten from 18.
-void FightLine::FindBoss() {
-  constexpr float kNear = 12, kFar = 18;
-  const game::Game& game = *App::game();
-  const ILocationObject* known = game.location()->GetObject(m_bossID);
-  if (location::IsLivingBoss(known) && IsNearHeroes(game, *known, kFar)) return;
-  m_bossID.clear();
-  for (const ILocationObject* object : game.location()->GetAllLocationObjects())
-    if (location::IsLivingBoss(object) && IsNearHeroes(game, *object, kNear)) m_bossID = object->loid();
 }
 
 std::string FightLine::TasksNow() {
@@ -88,10 +65,9 @@ void FightLine::OnUpdate() {
   const double now = vald::GameTime::gameTime();
   if (now >= m_nextLook) {
     m_nextLook = now + kLookEvery;
-    FindBoss();
+    m_boss = gameobject::CreatureHost::foughtBoss();
     const std::string tasks = TasksNow();
-    const ILocationObject* boss = game->location()->GetObject(m_bossID);
-    _Name->SetText(boss ? boss->gameItem()->title() : "");
+    _Name->SetText(m_boss ? m_boss->gameItem()->title() : "");
     _Tasks->SetText(tasks);
     Show(_Tasks, !tasks.empty());
   }
@@ -100,10 +76,10 @@ void FightLine::OnUpdate() {
   if (attacked && attacked->gameItem())
     _Alarm->SetText(FormatText(Localization::GetUIText("hud_guarded_hit"), attacked->gameItem()->title()));
   Show(_Alarm, attacked != nullptr);
-  Show(_Name, !attacked && !m_bossID.empty());  // the boss's bar hangs close below
+  Show(_Name, !attacked && m_boss);  // the boss's bar hangs close below
   if (_Notice && _Notice->activeSelf()) m_lastNotice = now;
   const bool quiet = now - m_lastNotice > kBetweenNotices;
-  const bool fights = attacked || (quiet && (!m_bossID.empty() || !m_guardedID.empty()));
+  const bool fights = attacked || (quiet && (m_boss || !m_guardedID.empty()));
   Show(_Banner, fights && !m_hud->paused());  // it would lie over the title of the pause
 
   rt::Camera* camera = m_hud->heroCamera();
@@ -114,13 +90,12 @@ void FightLine::OnUpdate() {
 }
 
 bool FightLine::shown() const {
-  return !m_bossID.empty() || _Banner->activeSelf();
+  return m_boss || _Banner->activeSelf();
 }
 
 void FightLine::MakeWay(std::span<const rt::Vec2> fighters, float dt) {
   FadeOver(*_Banner, fighters, dt);
-  const auto* boss = gameobject::GameItemObject::GetByLOID<gameobject::CreatureHost>(m_bossID);
-  if (boss && boss->healthBar()) FadeOver(boss->healthBar()->_Slider->object(), fighters, dt);
+  if (m_boss && m_boss->healthBar()) FadeOver(m_boss->healthBar()->_Slider->object(), fighters, dt);
 }
 
 }  // namespace rpg::ui

@@ -9,12 +9,16 @@ namespace rt {
 class Text;
 }  // namespace rt
 
+namespace rpg::gameobject {
+class CreatureHost;
+}
+
 namespace rpg::ui {
 
 class HUD;
 
-// UI/Hud/FightLine: who the boss nearby is, and what has to be done, for as long as he stands. What has to be guarded
-// is named, and pointed at, while something hits it.
+// UI/Hud/FightLine: the name of the boss who is being fought, and what has to be done, for as long as that lasts. What
+// has to be guarded is named, and pointed at, while something hits it.
 class FightLine : public rt::Component {
   RT_CLASS(FightLine, rt::Component)
  public:
@@ -28,12 +32,12 @@ class FightLine : public rt::Component {
   void MakeWay(std::span<const rt::Vec2> fighters, float dt);  // both, while these pixels are behind them
 
  private:
-  void FindBoss();
   std::string TasksNow();
   void WatchGuarded(std::string_view loid);
 
   rt::Ref<HUD> m_hud;
-  std::string m_bossID, m_guardedID;  // none: nobody near, nothing to guard
+  rt::Ref<gameobject::CreatureHost> m_boss;  // none: nobody fights one
+  std::string m_guardedID;                   // none: nothing to guard
   double m_nextLook = 0, m_lastHit = -60, m_lastNotice = -60;
   float m_guardedHealth = 0;
 };
