@@ -155,8 +155,10 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   if (e.number > 0 && std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number) return;
   // Where the last place is loaded anew, the same things stand in it. The master's word of the change came in time.
   const Player& speaker = sender ? *sender : *m_player;
-  if (speaker.inLastPlace && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent))
-    return GiveBackIfDropped(e.gameEvent, speaker);
+  if (speaker.inLastPlace && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) {
+    if (m_isMaster) GiveBackIfDropped(e.gameEvent, speaker);
+    return;
+  }
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
   rt::LogRation ration(logLinesLeft());

@@ -371,7 +371,8 @@ TEST_F(OnlineTest, WhoLeavesIsNotCalledBackByTheHostWhoGoesOn) {
 TEST_F(OnlineTest, WhatAGuestDropsAsTheHostGoesOnIsHisAgain) {
   Cave();
   const std::string yard = Yard();
-  Player& guest = *PlayOnline(yard, 2)[1];
+  Party party = PlayOnline(yard, 3);
+  Player &guest = *party[1], &friendOfHis = *party[2];
   Give(guest, "item_wood", 7, 5);
   struct Moment {
     float delay;
@@ -379,7 +380,7 @@ TEST_F(OnlineTest, WhatAGuestDropsAsTheHostGoesOnIsHisAgain) {
   };
   for (auto [delay, frames] :
        {Moment{0, 1}, Moment{0.1f, 4}}) {  // before he could say so; while his word is on its way
-    for (int i : {0, 1}) line(i).delay = delay;
+    for (int i : {0, 1, 2}) line(i).delay = delay * float(i + 1) / 2;
     guest.Do([&] {
       TQEvents::SendS2S_DropFromBackpack(guest.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = 5});
     });
@@ -387,10 +388,10 @@ TEST_F(OnlineTest, WhatAGuestDropsAsTheHostGoesOnIsHisAgain) {
     for (std::string_view place : {kCave, std::string_view(yard)}) {
       App::LoadLevel(std::string(place));
       UntilShown();
-      UntilPlaying(guest);
-      Wait(0.5f);
+      for (Player* player : party) UntilPlaying(*player);
+      Wait(1);
       EXPECT_EQ(guest.Has("item_wood"), 7) << delay;
-      EXPECT_EQ(Drops(), 0);
+      EXPECT_EQ(friendOfHis.Has("item_wood") + friendOfHis.Do(&Drops) + Drops(), 0);
     }
   }
 }

@@ -104,6 +104,7 @@ TEST_F(SeenAlike, WhoComesLateSeesWhatIsHurt) {
   Wait(0.5f);
   Player& late = Join();
   UntilPlaying(late);
+  Wait(0.5f);
   auto barsOfTheHurt = [] {
     return std::ranges::count_if(rt::World::current().All<ui::ProgressBar>(), [](const ui::ProgressBar* bar) {
       return bar->name() == "HealthBar" && bar->object().activeInHierarchy() && bar->_Slider->value() < 1;

@@ -15,7 +15,15 @@ constexpr const Visit* kPlaces[] = {
     &kCamp, &kWoods,  &kArchive,   &kTollYard, &kInnYard, &kInnRoom, &kBridge,          &kGraveyard, &kMill,
     &kMire, &kStilts, &kLabyrinth, &kReeds,    &kVillage, &kCellar,  &kVillageBesieged, &kStoneRing, &kSpring};
 
-class Meddlers : public Party, public testing::WithParamInterface<Party::Company> {
+class Careless : public Party {
+ protected:
+  void TearDown() override {
+    for (const std::string& error : TakeErrors())  // who leaves in the middle of a talk finds it at its beginning again
+      EXPECT_TRUE(error.ends_with("detected save on dialog")) << error;
+  }
+};
+
+class Meddlers : public Careless, public testing::WithParamInterface<Party::Company> {
  protected:
   Visit Destination() const {
     const char* wanted = std::getenv("PLACE");
@@ -79,13 +87,11 @@ TEST_P(Meddlers, BreakNothing) {
     GoBack(visit.place);
     elsewhere = 0;
   }
-  for (const std::string& error : TakeErrors())  // who leaves in the middle of a talk finds it at its beginning again
-    EXPECT_TRUE(error.ends_with("detected save on dialog")) << error;
   fmt::print("{}: {:.0f} s in {}, {} findings\n", seed, referee.seconds(), visit.place, referee.findings());
 }
 
 // Who has tried, broken and carried about whatever there is can still do what the story asks for.
-class Curious : public Party, public testing::WithParamInterface<const Visit*> {};
+class Curious : public Careless, public testing::WithParamInterface<const Visit*> {};
 
 TEST_P(Curious, LongStillFinishThePlace) {
   const Visit& visit = *GetParam();
