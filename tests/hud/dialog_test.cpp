@@ -61,6 +61,7 @@ TEST_P(TalksBy, EachSpeechHasItsBoxAndTheJournalKeepsWhatWasSaid) {
   player.Tap(Map);
   player.Tap(Cancel);
   EXPECT_EQ(top(), "");
+  EXPECT_FALSE(player.Sees("OpenPause"));
   goOn("_ButtonNext");
   EXPECT_TRUE(Shows("_HeroDialog", "Wanderer That is a pity.") && !player.Sees("_NPCDialog"));
   goOn("_ButtonNext");
@@ -79,6 +80,7 @@ TEST_P(TalksBy, EachSpeechHasItsBoxAndTheJournalKeepsWhatWasSaid) {
   goOn("_ButtonNext");
 
   EXPECT_TRUE(!paused() && App::onUI() == OnUIType::None && !player.Sees("_ExperienceDialog"));
+  EXPECT_TRUE(player.Sees("OpenPause"));
   EXPECT_TRUE(player.Has("item_apple") == 3 && player.hero().levelExperience() == 10);
   EXPECT_EQ(journal(), (Lines{"Someon", "hero That i", "Will y", "hero Why?", "Becaus", "Will y", "hero I will"}));
 }

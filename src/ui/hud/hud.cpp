@@ -56,6 +56,7 @@ RT_DESCRIBE(rpg::ui::HUD) {
   type.editor("_Canvas", &HUD::_Canvas)
       .editor("_GameHUDAnimator", &HUD::_GameHUDAnimator)
       .editor("_DefaultGameHUD", &HUD::_DefaultGameHUD)
+      .editor("_WindowButtons", &HUD::_WindowButtons)
       .editor("_CounchGameHUD", &HUD::_CounchGameHUD)
       .editor("_Players", &HUD::_Players)
       .editor("_CouchPlayers", &HUD::_CouchPlayers)

@@ -122,6 +122,7 @@ class HUD : public rt::Component {
   Ref<rt::Canvas> _Canvas;
   Ref<rt::Animator> _GameHUDAnimator;  // the trigger "Off" hides all this, the state "Appear" brings it back
   Element _DefaultGameHUD, _CounchGameHUD;
+  Element _WindowButtons;  // in the corner; gone during a talk, which takes every press
   std::vector<Ref<Player>> _Players, _CouchPlayers;
   std::vector<Ref<rt::Sprite>> _CoopIndicators;  // by co-op id
   Element _MapButtonEffect, _CouchMapButtonEffect;

@@ -141,6 +141,7 @@ void HUD::HoldForDialog() {
 void HUD::Dialog_Enter(DialogParams&) {
   HoldForDialog();
   _TaskPointerParams.Hide();
+  Show(_WindowButtons, false);
 }
 
 void HUD::Dialog_Update(float dt, DialogParams& p) {
@@ -168,6 +169,7 @@ void HUD::UI_EndTalk() {
 }
 
 void HUD::Dialog_Leave(DialogParams& p) {
+  Show(_WindowButtons, true);
   GameInput::ClearInputState();
   if (_DialogExitWindow) _DialogExitWindow->CloseWindow();
   HudWindow* top = topWindow();
