@@ -612,9 +612,10 @@ void Player::Follow(std::string heroID) {
     Vec3 there = PlaceOf(heroID);
     float behind = Distance(there, position());
     if (behind < 7 && Defend(kThreat)) return;
+    const bool crowds = behind < 1.6f;  // three of them would wall the leader in
     if (std::optional<Vec3> shore = ShoreFrom(position(), there))
-      return StepTo(behind > 2.5f || IsSwamp(there) ? there : *shore);
-    if (behind < 1.6f) return Steer(Flat(position() - there));  // or three of them would wall the leader in
+      return StepTo(behind > 2.5f || (IsSwamp(there) && !crowds) ? there : *shore);
+    if (crowds) return Steer(Flat(position() - there));
     behind > 2.5f ? StepTo(there) : Steer({});
   };
 }

@@ -167,8 +167,9 @@ void Party::PlayThrough(const Visit& visit) {
   auto habits = [&] { return std::tie(leader().spared, leader().shunned, leader().sidesteps, leader().casts); };
   const std::tuple<std::vector<std::string>, std::string, bool, bool> usual = habits();
   for (int falls = 0;; ++falls) {
-    m_walks = true;
     try {
+      if (App::isCoop() && !leader().hero().alive()) WakeTheLeader();
+      m_walks = true;
       visit.walk(*this);
       m_walks = false;
       return;
@@ -176,19 +177,36 @@ void Party::PlayThrough(const Visit& visit) {
       m_walks = false;
       auto stands = [](Player* player) { return !player->playing() || player->hero().alive(); };
       const bool lost = std::ranges::none_of(players, stands) || leader().Sees("_RestartButton");  // or the siege is
-      if (App::isCoop() || falls == 8 || !lost) throw;
+      if (falls == 8 || !(lost || (App::isCoop() && !stands(&leader())))) throw;
+      fmt::print("{}: fell at ({:.0f}, {:.0f}) with {} potions, and tries again\n", visit.place, leader().position().x,
+                 leader().position().z, leader().Has("item_potion_heal"));
+      leader().Rest();
+      habits() = usual;
+      if (App::isCoop()) continue;
     }
-    fmt::print("{}: fell at ({:.0f}, {:.0f}) with {} potions, and tries again\n", visit.place, leader().position().x,
-               leader().position().z, leader().Has("item_potion_heal"));
-    leader().Rest();
     TryAgain(*this);
-    habits() = usual;
     // What was drunk on the way is gone. A person buys more before he tries again; the way to the stall isn't played.
     if (const int missing = 4 - leader().Has("item_potion_heal"); missing > 0)
       App::game()->PutToBackpack(leader().heroID(), rpg::gameitem::GameItemManager::CreateGameItem("item_potion_heal"),
                                  missing);
     App::Save();  // as the way back from the stall does
   }
+}
+
+// A friend lights a fire. Once all have fallen, all get up again.
+void Party::WakeTheLeader() {
+  for (Player* waker : players) try {
+      if (!waker->hero().alive() || leader().hero().alive()) continue;
+      std::string fire = waker->Nearest("inter_hearth");
+      if (fire.empty()) {
+        fire = waker->Nearest("inter_torch");
+        if (!waker->Has("item_torch")) waker->PickUp("torch");
+      }
+      waker->Use(fire);
+    } catch (const std::exception&) {  // and leaves it to the next one
+    }
+  leader().Until("to be woken", [&] { return leader().hero().alive(); });
+  Regroup();
 }
 
 void Party::FinishInterrupted(const Visit& visit) {
@@ -260,8 +278,14 @@ void Party::PressEach(std::initializer_list<std::string_view> paths) {
 }
 
 void Party::Trade(std::string_view stall, const std::function<void()>& deals) {
+  auto isOpen = [] { return App::onUI() != rpg::OnUIType::None; };
   leader().Use(stall);
-  leader().Until("the wares", [] { return App::onUI() != rpg::OnUIType::None; });
+  leader().Until("the wares", isOpen);
+  if (App::onUI() == rpg::OnUIType::OnDialog) {  // a friend has pushed him over to whoever stands beside them
+    leader().Listen();
+    leader().Use(stall);
+    leader().Until("the wares", isOpen);
+  }
   Frames(3);
   deals();
   leader().Tap(ControlType::Cancel);

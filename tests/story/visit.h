@@ -52,7 +52,7 @@ class Party : public kit::PlayTest {
   rpg::game::GameDifficulty difficulty{};  // None: the usual one
   using PlayTest::machine;
 
-  // As a person does who falls on the way: again from the last save.
+  // As a person does who falls on the way: again from the last save, or online from where a friend lights a fire.
   void PlayThrough(const Visit& visit);
 
   // --- for walks
@@ -92,6 +92,7 @@ class Party : public kit::PlayTest {
 
  private:
   void TakeTheMouse();
+  void WakeTheLeader();
 
   bool m_walks = false;
   Hands m_hands = Hands::Keyboard;  // of who plays alone
