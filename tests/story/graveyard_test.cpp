@@ -99,7 +99,6 @@ void Leave(Party& party) {
   EXPECT_TRUE(party.IsOpen("level_c2_bandits_camp"));
   EXPECT_TRUE(player.Has("item_quest_names"));
   EXPECT_FALSE(player.Has("item_quest_handle"));
-  EXPECT_GE(player.hero().level(), 8);
 }
 
 void Walk(Party& party) {
@@ -181,7 +180,8 @@ TEST_F(Graveyard, LongTheSextonBeatsWhoeverOnlyStrikesAndTheNextTryBeginsAlike) 
   Wait(8);
   EXPECT_TRUE(IsGateOpen("gate"));
   StopTheSexton(*this);
-  EXPECT_TRUE(player.Has("item_quest_names"));
+  Leave(*this);
+  EXPECT_GE(player.hero().level(), 8);
 }
 
 TEST_F(Graveyard, HasTwoSecretsAndAWayBack) {

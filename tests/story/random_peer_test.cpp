@@ -278,7 +278,8 @@ class RandomPeer : public Party {
     gameitem::Hero& hero = leader().hero();
     std::vector<std::string> lying;
     for (auto* object : App::game()->location()->GetAllLocationObjects()) {
-      if (auto* drop = object->behaviorAs<location::Drop>(); drop && drop->dropItem) {
+      auto* drop = object->active() ? object->behaviorAs<location::Drop>() : nullptr;
+      if (drop && drop->dropItem && !game::Game::IsQuestItem(drop->dropItem)) {
         if (IsNeeded(*drop->dropItem)) hero.PutToBackpack(Bag::Backpack, drop->dropItem, drop->dropAmount);
         lying.push_back(object->loid());
       } else if (object->gameItem()->itemID() == "inter_firewood") lying.push_back(object->loid());  // there is more
@@ -286,7 +287,7 @@ class RandomPeer : public Party {
     for (const std::string& loid : lying) App::game()->RemoveFromLocation(loid);
   }
   static bool IsNeeded(const gameitem::GameItem& item) {
-    return item.itemID().starts_with("item_quest_") || item.itemID() == "item_wood" || item.itemID() == "item_sc";
+    return item.itemID() == "item_wood" || item.itemID() == "item_sc";
   }
 
   // --- The evening
@@ -359,6 +360,12 @@ void RandomPeer::GoOnFromTheSave(const Visit& visit) {
   App::SaveUnasked();
   Continue();
   CompareBelongings("by the load", leader().hero());
+  if (visit.place == kWoods.place) {  // the block may be out of reach, but not at the next visit
+    App::LoadMap();
+    UntilShown();
+    App::LoadLevel(std::string(visit.place));
+    UntilShown();
+  }
   TidyUp();
   int frames = 0;
   afterFrame = [&] {
@@ -371,8 +378,9 @@ void RandomPeer::GoOnFromTheSave(const Visit& visit) {
 void RandomPeer::Play(bool isHost) {
   m_isHost = isHost;
   const Visit* const visits[] = {
-      &kCampWithTheHammer, &kWoods, &kTollYard, &kInnRoom,         &kBridge,   &kMill, &kMire, &kStilts,
-      &kLabyrinth,         &kReeds, &kCellar,   &kVillageBesieged, &kStoneRing};
+      &kCampWithTheHammer, &kWoods,     &kArchive, &kTollYard, &kInnYard,   &kInnRoom, &kBridge,
+      &kGraveyard,         &kMill,      &kMire,    &kStilts,   &kLabyrinth, &kReeds,   &kCellar,
+      &kVillageBesieged,   &kStoneRing, &kSpring};
   const std::string place = Setting("PLACE", "level_camp");
   const bool onMap = place == game::Game::mapLocationID;
   auto found = std::ranges::find(visits, place, &Visit::place);
