@@ -282,7 +282,10 @@ class RandomPeer : public Party {
       if (drop && drop->dropItem && !game::Game::IsQuestItem(drop->dropItem)) {
         if (IsNeeded(*drop->dropItem)) hero.PutToBackpack(Bag::Backpack, drop->dropItem, drop->dropAmount);
         lying.push_back(object->loid());
-      } else if (object->gameItem()->itemID() == "inter_firewood") lying.push_back(object->loid());  // there is more
+      }
+      const std::string& itemID = object->gameItem()->itemID();
+      if (object->runtime() && (itemID == "inter_firewood" || itemID.starts_with("hp_defense_")))
+        lying.push_back(object->loid());  // put in the way: logs are carried off, towers smashed
     }
     for (const std::string& loid : lying) App::game()->RemoveFromLocation(loid);
   }
