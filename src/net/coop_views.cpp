@@ -44,8 +44,8 @@ std::optional<Setup> SetupOf(const location::LocationObject& object) {
     case BehaviorType::Hero: return Setup{Request, Lerp, 100 / 7.0f, true};
     case BehaviorType::iTransportable:
     case BehaviorType::iBomb:
-    case BehaviorType::iExplosion: return Setup{Takeover, Lerp, 20, false, true};
-    case BehaviorType::iMovable: return Setup{Takeover, EstimatedSpeed};
+    case BehaviorType::iExplosion: return Setup{Fixed, Lerp, 20, false, true};
+    case BehaviorType::iMovable: return Setup{Fixed, EstimatedSpeed};
     case BehaviorType::iTrain: return Setup{Fixed, EstimatedSpeed, 0, true};
     default: return {};
   }

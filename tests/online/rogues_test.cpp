@@ -10,6 +10,7 @@
 #include "net/bytes_in_use.h"
 #include "net/coop_pass.h"
 #include "online_test.h"
+#include "runtime/net/views.h"
 #include "shell/saves/saves.h"
 
 namespace online_test {
@@ -488,6 +489,26 @@ TEST_F(Rogues, WhatAGuestDoesHappensWhereItsHeroIs) {
     EXPECT_EQ(host.machine().Heard(type) - heard, counts);
   }
   EXPECT_TRUE(host.Alive(wolf));
+  TakeErrors();
+}
+
+TEST_F(Rogues, NobodyMovesWhatHeHasNotTakenIntoHisHands) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  const std::string block = Add("inter_block", host.PlaceOf("lever") + rt::Vec3{0, 0, -3});
+  Wait(1);
+  for (const std::string& thing : {block, std::string("box")}) {
+    const rt::Vec3 before = ShownAt(host, thing);
+    const int viewID = ViewOf(thing)->id();
+    const std::uint8_t request[] = {std::uint8_t(viewID), std::uint8_t(viewID >> 8)};
+    guest.Do(
+        [&] { App::server().relay().RaiseEvent(rt::net::Views::kRequest, request, {}, std::array{ActorOf(host)}); });
+    for (int i = 0; i < 30; ++i) {
+      guest.Do([&] { Object(thing)->transform().SetPosition(guest.position() + rt::Vec3{0, 0, 1}); });
+      Frames();
+    }
+    EXPECT_LT(rt::Distance(ShownAt(host, thing), before), 0.1f) << thing;
+  }
   TakeErrors();
 }
 

@@ -118,14 +118,12 @@ TEST_F(NetViews, ALocalShiftDisplacesTheCopyAndTheOwnersPlacePullsItBack) {
   EXPECT_EQ(copy.transform().position(), Vec3());
 }
 
-TEST_F(NetViews, OfTwoWhoGrabAtOnceOneHasItAndItsLeavingGivesItBack) {
-  bob.line->delay = 0.1;
+TEST_F(NetViews, WhoeverIsGivenItHasItAndItsLeavingGivesItBack) {
   int id = master.table->Allocate();
   std::vector<View*> views;
-  for (Machine& it : machines) views.push_back(&it.Add(id, View::Transfer::Takeover));
-  views[1]->RequestOwnership();
+  for (Machine& it : machines) views.push_back(&it.Add(id, View::Transfer::Fixed));
+  master.table->TransferOwnership(id, bob.relay->player().actorID);
   views[2]->RequestOwnership();
-  EXPECT_TRUE(views[1]->isMine() && views[2]->isMine());
   Frames(30);
   Move(*views[1], {0, 2, 0});
   Frames(90);

@@ -14,9 +14,8 @@ class View : public Component {
   RT_CLASS(View, Component)
  public:
   enum class Transfer {
-    Fixed,     // only the master hands it on
-    Takeover,  // who asks has it
-    Request,   // the master is asked, and only by `meantFor`
+    Fixed,    // only the master hands it on
+    Request,  // the master is asked, and only by `meantFor`
   };
   Transfer transfer = Transfer::Fixed;
   int meantFor = 0;  // an actor id

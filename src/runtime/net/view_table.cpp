@@ -164,8 +164,7 @@ bool ViewTable::IsMine(int viewID) const {
 }
 
 static bool MayAskFor(const View& view, int actorID) {
-  return view.transfer == View::Transfer::Takeover ||
-         (view.transfer == View::Transfer::Request && view.meantFor == actorID);
+  return view.transfer == View::Transfer::Request && view.meantFor == actorID;
 }
 
 void ViewTable::RequestOwnership(View& view) {
@@ -180,7 +179,7 @@ void ViewTable::RequestOwnership(View& view) {
 void ViewTable::OnRequest(int viewID, int senderID) {
   const View* view = Has(viewID) ? m_entries[viewID].view.get() : nullptr;
   if (!view || !MayAskFor(*view, senderID)) return SendOwner(viewID, {&senderID, 1});
-  if (view->transfer == View::Transfer::Request && onOwnershipRequest) onOwnershipRequest(viewID, senderID);
+  if (onOwnershipRequest) onOwnershipRequest(viewID, senderID);
   else TransferOwnership(viewID, senderID);
 }
 

@@ -91,10 +91,8 @@ bool HIO_CarriedItem::SetState(State state) {
     SetKinematic(state != State::Dropped, state == State::Laying);
     EnableObstacle(inTheWorld);
     EnableColliders(inTheWorld);
-    if (rt::net::View* view = netView()) {
-      if (state == State::Taken) view->RequestOwnership();
-      view->SetEnabled(inTheWorld);  // where it comes to rest is decided by who has let it go
-    }
+    // Where it comes to rest is decided by who has let it go.
+    if (rt::net::View* view = netView()) view->SetEnabled(inTheWorld);
     if (!inTheWorld) ShowUI(false);
   }
 

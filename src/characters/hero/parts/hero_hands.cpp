@@ -7,8 +7,10 @@
 #include "foundation/log.h"
 #include "game/events/fights.h"
 #include "game/events/things.h"
+#include "net/coop.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/physics/collider.h"
+#include "shell/app.h"
 #include "stage/object_creator.h"
 #include "world/effects/net_object.h"
 #include "world/interaction/hio_carried_item.h"
@@ -46,6 +48,7 @@ bool HeroHands::TakeObject(GameItemObject& gio) {
   auto* item = dynamic_cast<HIO_CarriedItem*>(&gio);
   m_carried = &gio;
   if (item) item->OnTake();
+  if (App::coop()) App::coop()->TransferOwnership(gio.loid(), loid());  // a bomb is here only now
   Hold(gio.transform(), item ? item->takePointShift() : rt::Vec3{}, gio.loid());
   return true;
 }
