@@ -136,6 +136,24 @@ TEST_P(AClick, AsFarAsIsSafeInPicturesOfAnyLength) {
   EXPECT_GT(at.y, -0.3f);
 }
 
+TEST_F(Movement, AClickLeadsOutOfAGapThatIsTooNarrowForAnyWay) {
+  std::string walls;
+  for (const char* wall : {R"([7.8, 1, 8.4], "BoxCollider": {"_Size": [1.6, 2, 2]})",
+                           R"([7.8, 1, 5.6], "BoxCollider": {"_Size": [1.6, 2, 2]})",
+                           R"([9.6, 1, 7], "BoxCollider": {"_Size": [2, 2, 4.8]})"})
+    walls += fmt::format(
+        R"({}{{"name": "Solid", "layer": "Wall", "rpg.NavMeshSource": {{"_Area": "NotWalkable"}}, "position": {}}})",
+        walls.empty() ? "" : ", ", wall);
+  Player& player = PlayArmed({",,,,,,,", ",,,,,,,", "@,,,,,,", ",,,,,,,", ",,,,,,,"}, Hands::Keyboard,
+                             R"(, "objects": [)" + walls + "]");
+  HeroOf(player).transform().SetPosition({8.2f, 0, 7});
+  Frames(2);
+  const Vec3 goal{13, 0, 7};
+  HeroOf(player).MoveTo(goal, false);
+  Wait(4);
+  EXPECT_LT(Distance(player.position(), goal), 0.3f) << player.position().x << ", " << player.position().z;
+}
+
 TEST_F(Movement, WhoCannotGetOnStopsAfterASecond) {
   Player& player = PlayArmed({"@,,,,"}, Hands::Keyboard, R"(, "objects": [
     {"name": "Glass", "position": [6, 1, 3], "layer": "Wall", "BoxCollider": {"_Size": [0.2, 2, 9]}}])");

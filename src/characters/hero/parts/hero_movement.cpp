@@ -245,9 +245,20 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
       if (OffsetTo(corner).Length() > kArrived) return OffsetTo(corner);
     if (p.moveType == MoveParams::MoveType::ToPoint) return {};
   }
-  const Vec3 way = OffsetTo(p.goal), ahead = position() + way.Normalized() * std::min(kFeeler, way.Length());
+  const Vec3 way = OffsetTo(OutOfNook(p.goal));
+  const Vec3 ahead = position() + way.Normalized() * std::min(kFeeler, way.Length());
   const bool sinks = IsSwamp(ahead) && !m_parts.body.onSwamp() && !IsSwamp(p.goal);
   return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
+}
+
+// In a narrow gap, such as the one behind a tree, no way begins: he first steps back to where one does.
+Vec3 HeroMovement::OutOfNook(Vec3 goal) const {
+  constexpr float kDeepest = 2;
+  const rt::NavAgent& agent = *m_hero._Agent;
+  const rt::NavFilter ways{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
+  rt::NavHit ground;
+  const bool stuck = agent.running() && !agent.onMesh() && rt::Navigation::Sample(position(), kDeepest, ways, ground);
+  return stuck ? ground.position : goal;
 }
 
 // Who runs straight against something small, or into the edge of a doorway, is led past it: he would stand there for as

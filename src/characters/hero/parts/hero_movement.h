@@ -73,6 +73,7 @@ class HeroMovement : public HeroPart {
 
   bool MoveTrySetPath(rt::Vec3 point, MoveParams& p);
   rt::Vec3 WayAhead(const MoveParams& p);
+  rt::Vec3 OutOfNook(rt::Vec3 goal) const;
   rt::Vec3 RoundObstacles(rt::Vec3 direction, rt::Vec3 goal) const;
   static bool IsSwamp(rt::Vec3 point);
 
