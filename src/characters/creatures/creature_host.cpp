@@ -187,10 +187,11 @@ bool CreatureHost::isWounded() const {
   return m_record->health() < m_record->maxHealth();
 }
 
-// From when somebody has come near, without a wall in between, until all have gone and he is after nobody.
+// From when somebody has come near, without a wall in between, until all have gone and he is after none of them.
 bool CreatureHost::IsFought() const {
   constexpr float kNear = 12, kFar = 20;
-  if (!m_record->alive() || target()) return m_record->alive();
+  if (!m_record->alive()) return false;
+  if (target() && App::game()->GetHero(target().loid())) return true;  // what else he bites is no fight
   const bool hasBegun = m_isFought || isWounded();
   const rt::Vec3 here = transform().position();
   return std::ranges::any_of(App::game()->heroes(), [&](const auto& hero) {
