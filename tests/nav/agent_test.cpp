@@ -448,6 +448,20 @@ TEST_F(NavAgents, CratesCloseADoorwayUntilTheyAreTakenAway) {
   EXPECT_LT(At(chaser).x, -1);
 }
 
+// Between these three the library leaves a polygon without an area, flat along the border of a tile.
+TEST_F(NavAgents, CratesAtATilesBorderLeaveNothingToGetLostIn) {
+  settings = {.radius = 0.35f, .tileSize = 32};
+  Bake({Source(Shape::Box, {22, -0.5f, 15}, {44, 1, 30}), Source(Shape::Box, {17, 1.5f, 26}, {6, 5, 12}, kHole),
+        Source(Shape::Box, {25, 1.5f, 26}, {6, 5, 12}, kHole), Source(Shape::Box, {21, 1.5f, 27}, {2, 5, 10}, kHole)},
+       {{22, 0, 15}, {22, 100, 15}});
+  for (auto [place, radius] :
+       {std::pair{Vec3{25.2f, 0, 19.2f}, 0.65f}, {{21, 0, 20}, 0.7f}, {{22.841f, 0, 18.089f}, 0.7f}})
+    Make<rt::NavObstacle>(place)._Radius = radius;
+  Step(100);
+  EXPECT_EQ(MaskAt({21, 0, 20}), 0u);
+  EXPECT_TRUE(Navigation::FindPath({23.5f, 0, 19.2f}, {9, 0, 24.6f}, rt::kAllNavAreas, path));
+}
+
 TEST_F(NavAgents, WhatCostsMoreIsWalkedRound) {
   Bake({Floor(), Source(Shape::ModifierBox, {}, {4, 2, 4}, kLight)});
   for (float cost : {1.0f, 20.0f}) {

@@ -92,6 +92,19 @@ int Strength(int area) {
   return area == 0 ? 0 : kNavAreas - area;
 }
 
+// Now and then the library lays a polygon flat along the border of its tile, which may leave it the wrong way round. A
+// ray that enters one never gets out.
+bool HasArea(const rcPolyMesh& mesh, int polygon) {
+  const std::span corners(&mesh.polys[polygon * mesh.nvp * 2], std::size_t(mesh.nvp));
+  const std::size_t count = std::ranges::find(corners, RC_MESH_NULL_IDX) - corners.begin();
+  int twice = 0;
+  for (std::size_t i = 0; i < count; ++i) {
+    const unsigned short *a = &mesh.verts[corners[i] * 3], *b = &mesh.verts[corners[(i + 1) % count] * 3];
+    twice += a[2] * b[0] - a[0] * b[2];
+  }
+  return twice > 0;
+}
+
 // The triangles of one body that touch one tile, in world space.
 struct Piece {
   const NavLevel::Body* body = nullptr;
@@ -356,7 +369,7 @@ class TileBake {
 
     for (int i = 0; i < polygons->npolys; ++i) {
       polygons->areas[i] -= VoxelArea(0);
-      polygons->flags[i] = 1 << polygons->areas[i];
+      polygons->flags[i] = HasArea(*polygons, i) ? 1 << polygons->areas[i] : 0;
     }
     // The library lays polygons on top of their voxels, and their detail one voxel higher: both back into the middle.
     polygons->bmin[1] -= m_config.ch * 0.5f;
