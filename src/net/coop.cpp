@@ -5,6 +5,7 @@
 #include "data/localization.h"
 #include "foundation/log.h"
 #include "foundation/record_json.h"
+#include "game/events/all_events.h"
 #include "game/events/game_events.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
@@ -55,6 +56,11 @@ void Coop::Destroy() {
 
 void Coop::InitEvents() {
   using enum TQEventType;
+  game::GameEvents::SubscribeForEvent(M2A_Transform, this, [](Coop& me, const game::IEvent& e) {
+    const Player* player = me.GetPlayerInt(e.receiver());
+    const auto place = ev::M2A_Transform(e).data();
+    if (player && place && me.m_server) me.m_server->gate.OnPut(*player, place->position.asVector());
+  });
   if (!m_isMaster) return m_views->InitEvents();
   game::GameEvents::SubscribeForEvent({M2A_DialogStart, M2A_DialogSetSpeech, M2A_DialogNext, M2A_DialogEnd,
                                        M2A_DialogAvailable, M2A_DialogNeedTalk, M2A_DialogSetGiveItem},

@@ -11,7 +11,7 @@
 #include "net/coop_player.h"
 #include "net/coop_trust.h"
 #include "runtime/core/clock.h"
-#include "runtime/nav/navigation.h"
+#include "runtime/nav/recent_path.h"
 #include "runtime/net/relay_client.h"
 #include "runtime/net/transform_sync.h"
 #include "runtime/net/view.h"
@@ -26,6 +26,8 @@ using game::IEvent, game::TQEventType;
 namespace TQEvents = game::TQEvents;
 
 namespace {
+
+constexpr float kHands = 10, kBlow = 35;  // metres that they reach, with room for lag and large things
 
 constexpr auto kOfGame = [] {  // how many a second, by the number of the event
   std::array<double, 256> rates{};
@@ -57,10 +59,11 @@ std::size_t SizeOf(const NetEvent& e) {
   return bytes ? bytes->size() : e.obj.text().size();
 }
 
-// Each peer says of all whom it sees fall that they have. Who is well here hasn't fallen: that is a blow.
-bool IsSpent(std::string_view loid) {
+// Each peer says of all whom it sees fall that they have. Whom the master still sees on his feet has been felled by the
+// one who says so; a hero's own peer knows best, and guests believe only the master.
+bool HasFallen(std::string_view loid) {
   const auto* target = App::game()->location()->GetBehavior<location::ITarget>(loid);
-  return !target || target->health() < target->maxHealth() / 2;
+  return !App::isMaster() || App::game()->GetHero(loid) || !target || !target->alive();
 }
 
 // The fullest places have 500 things and 60 creatures, and what those drop.
@@ -75,16 +78,10 @@ bool HasRoom() {
 // Over ground that heroes walk: none through walls and closed gates.
 std::optional<rt::NavPath> FindWay(rt::Vec3 from, rt::Vec3 to) {
   constexpr float kBeside = 4;  // metres: also who falls off it
-  const NavMeshAreas::Mask hero = NavMeshAreas::heroWalkableMask();
-  for (rt::Vec3* end : {&from, &to}) {
-    rt::NavHit ground;
-    end->y = std::max(end->y, 0.0f);
-    if (!rt::Navigation::Sample(*end, kBeside, hero, ground)) return {};
-    *end = ground.position;
-  }
+  from.y = std::max(from.y, 0.0f);
+  to.y = std::max(to.y, 0.0f);
   rt::NavPath way;
-  rt::Navigation::FindPath(from, to, hero, way);
-  if (way.status() != rt::NavPath::Status::Complete) return {};
+  if (!rt::FindRecentPath(from, to, kBeside, NavMeshAreas::heroWalkableMask(), way)) return {};
   return way;
 }
 
@@ -104,12 +101,13 @@ float FastestPaceOf(gameitem::Hero& hero) {
   return kRun * std::max(kBestSkill, kSkillAndPotion * hero.GetSpeedPowerUpValue());
 }
 
-// What is used may have walls itself, as a cage has, or stand in a niche.
-bool IsWallBetween(rt::Vec3 hero, rt::Vec3 thing) {
-  constexpr float kNiche = 1.5f;
+// By walls and closed gates: neither straight nor round a corner can he get at it.
+bool IsShutOff(rt::Vec3 hero, rt::Vec3 thing) {
+  constexpr float kNiche = 1;  // metres: it may stand in one, or have walls itself, as a cage has
   const rt::Vec3 way{thing.x - hero.x, 0, thing.z - hero.z};
-  return bool(rt::Physics::Cast(rt::Shape::Point(hero + rt::kUp), way, std::max(0.0f, way.Length() - kNiche),
-                                Layers::ToMask(Layers::wall()), rt::Triggers::Ignore));
+  return rt::Physics::Cast(rt::Shape::Point(hero + rt::kUp), way, std::max(0.0f, way.Length() - kNiche),
+                           Layers::ToMask(Layers::wall()), rt::Triggers::Ignore) &&
+         !FindWay(hero, thing);
 }
 
 double Now() {
@@ -207,12 +205,16 @@ void Gate::OnArrival() {
   m_arrivedAt = Now();
 }
 
+void Gate::OnPut(const CoopPlayer& player, rt::Vec3 place) {
+  m_walks[player.playerID].places.push_back({place, Now()});
+}
+
 bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero) {
   const game::Game& game = *App::game();
   if (!MaySend(event, game, m_relay->masterID(), actorOfHero)) return false;
   if (!game.onLocation()) return true;
 
-  auto isNear = [&](std::string_view loid, Reach reach) {
+  auto isNear = [&](std::string_view loid, float reach) {
     const game::ITransformation* thing = game.GetHeroTransform(loid);
     return !thing || IsNear(sender, thing->position.asVector(), reach);
   };
@@ -234,15 +236,15 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
 }
 
 // Events come later than places, so it is enough to have been there.
-bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, Reach reach) const {
+bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
   if (IsMaster(player.playerID)) return true;
-  auto isNear = [&](rt::Vec3 at) {
-    return rt::Distance(at, place) < reach.metres && (reach.throughWalls || !IsWallBetween(at, place));
-  };
+  auto isNear = [&](rt::Vec3 at) { return rt::Distance(at, place) < reach; };
+  if (const auto walk = m_walks.find(player.playerID); walk != m_walks.end()) {
+    const auto& places = walk->second.places;
+    return std::ranges::any_of(places, isNear, &Walk::Place::at) && !IsShutOff(places.back().at, place);
+  }
   const game::ITransformation* shown = App::game()->GetHeroTransform(player.hero->instanceID());
-  const auto walk = m_walks.find(player.playerID);
-  return (shown && isNear(shown->position.asVector())) ||
-         (walk != m_walks.end() && std::ranges::any_of(walk->second.places, isNear, &Walk::Place::at));
+  return shown && isNear(shown->position.asVector()) && !IsShutOff(shown->position.asVector(), place);
 }
 
 // A hero is where it can have run to: a line that has stood still brings it there at once, and a longer way it is seen
@@ -250,11 +252,11 @@ bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, Reach reach) const {
 bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose) {
   constexpr std::size_t kMost = 200;  // more than are told while a line stands still
   if (IsMaster(player.playerID)) return true;
-  if (pose.held) return pose.position.Length() < kHands.metres;  // from the hands that carry it
+  if (pose.held) return pose.position.Length() < kHands;  // from the hands that carry it
   if (view.meantFor != player.playerID) return IsNear(player, pose.position, kBlow);
 
-  auto& [viewID, places, arrival] = m_walks[player.playerID];
-  if (std::exchange(viewID, view.id()) != view.id()) places.push_back({view.transform().position(), Now()});
+  auto& [places, arrival] = m_walks[player.playerID];
+  if (places.empty()) places.push_back({view.transform().position(), Now()});
   const std::optional<rt::NavPath> way = FindWay(places.back().at, pose.position);
   if (!way) return false;
   const float pace = FastestPaceOf(*player.hero), length = way->Length();
@@ -262,7 +264,7 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net:
   const float reach = float(Now() - arrival) * pace;
   if (length > reach) pose.position = Along(*way, reach);
   arrival += std::min(length, reach) / pace;
-  places.push_back({pose.position, Now()});
+  places.push_back({Along(*way, reach), Now()});
   while (places.size() > kMost || (places.size() > 1 && places[1].time < Now() - kStall)) places.pop_front();
   return true;
 }

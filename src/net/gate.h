@@ -46,7 +46,8 @@ class Gate {
   bool LetsIn(const NetEvent& e);       // false also for what makes no sense
 
   // --- Before it acts
-  void OnArrival();  // in a location
+  void OnArrival();                                      // in a location
+  void OnPut(const CoopPlayer& player, rt::Vec3 place);  // a hero, by the master
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
   // Leaves in `pose` how far it gets.
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
@@ -54,12 +55,6 @@ class Gate {
  private:
   static constexpr int kNextToJoin = 0;  // in place of an actor id
   static constexpr double kStall = 10;   // seconds that a line can stand still: then so much comes at once
-
-  struct Reach {  // with room for lag and large things
-    float metres;
-    bool throughWalls;
-  };
-  static constexpr Reach kHands{10, false}, kBlow{35, true};
 
   // Something that takes its time.
   class Pace {
@@ -74,8 +69,7 @@ class Gate {
       rt::Vec3 at;
       double time = 0;
     };
-    int viewID = 0;            // who has fallen rises as another figure, where the master puts it
-    std::deque<Place> places;  // where it was lately, the last one for good
+    std::deque<Place> places;  // on the ground where it was lately, the last one for good
     double arrival = -kStall;  // there, at its best pace
   };
   struct Drop {
@@ -85,7 +79,7 @@ class Gate {
 
   bool IsMaster(int actorID) const;
   Allowance FullAllowance(int actorID) const { return IsMaster(actorID) ? Allowance::OfMaster() : Allowance(); }
-  bool IsNear(const CoopPlayer& player, rt::Vec3 place, Reach reach) const;
+  bool IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const;
   bool MayDrop(const CoopPlayer& player, const std::string& loid);
 
   const rt::net::RelayClient* m_relay;

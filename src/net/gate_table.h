@@ -14,7 +14,7 @@
 
 // clang-format off
 GATE_GAME(A2A_Hit, 100, blowReaches(e->target))
-GATE_GAME(A2A_Die, 30, IsSpent(e.receiver()) || blowReaches(e.receiver()))
+GATE_GAME(A2A_Die, 30, HasFallen(e.receiver()) || blowReaches(e.receiver()))
 GATE_GAME(A2A_Freeze, 30, blowReaches(e->target))
 GATE_GAME(A2A_Heal, 100)
 GATE_GAME(M2A_Exploded, 30)

@@ -6,6 +6,7 @@
 #include "data/game_item_manager.h"
 #include "foundation/record_json.h"
 #include "game/identifiers.h"
+#include "game/location/targets.h"
 #include "kit/event_samples.h"
 #include "net/bytes_in_use.h"
 #include "net/coop_pass.h"
@@ -471,6 +472,8 @@ TEST_F(Rogues, WhatAGuestDoesHappensWhereItsHeroIs) {
   auto blow = [](std::string_view target) {
     return game::PackedRecord::Pack(P::HitParams{std::string(target), game::DamageType::Hit, 1e5f});
   };
+  const float health = App::game()->location()->GetBehavior<location::ITarget>(wolf)->health();
+  P::SendA2A_Hit(host.heroID(), {.target = wolf, .damageType = game::DamageType::Explosion, .damage = health * 0.9f});
   const std::tuple<TQEventType, std::string, rt::Value, bool> deeds[] = {
       {A2M_Interact, me, lever, false},
       {A2A_Hit, me, blow(wolf), false},
@@ -512,23 +515,28 @@ TEST_F(Rogues, NobodyMovesWhatHeHasNotTakenIntoHisHands) {
   TakeErrors();
 }
 
-// Who is new can't tell yet where the others have been.
-TEST_F(Rogues, NobodyFellsFromAfarWhatANewcomerMeets) {
+// Who is new can't tell yet where the others have been, nor for how long a boss has been immune.
+TEST_F(Rogues, NobodyFellsAnythingForANewcomerAlone) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
-  const std::string wolf = Add("enemy_wolf", guest.position() + rt::Vec3{60, 0, 0});
-  Wait(1.5f);
+  const std::string far = Add("enemy_wolf", guest.position() + rt::Vec3{60, 0, 0}),
+                    immune = Add("enemy_toll_keeper", guest.position() + rt::Vec3{8, 0, 2});
+  P::SendM2A_EnemySetImmune(immune, true);
+  Wait(3);
   Player& newcomer = Join();
   afterFrame = [&] {
     guest.Do([&] {
-      App::server().SendGameEvent(Group::Others, guest.heroID(), A2A_Hit,
-                                  game::PackedRecord::Pack(P::HitParams{wolf, game::DamageType::Hit, 1e5f}));
+      for (const std::string& target : {far, immune}) {
+        const P::HitParams blow{target, game::DamageType::Hit, 1e5f};
+        App::server().SendGameEvent(Group::Others, guest.heroID(), A2A_Hit, game::PackedRecord::Pack(blow));
+        App::server().SendGameEvent(Group::Others, target, A2A_Die, game::DamageType::Hit);
+      }
     });
   };
   UntilPlaying(newcomer);
   Wait(3);
   afterFrame = nullptr;
-  EXPECT_TRUE(newcomer.Alive(wolf));
+  for (Player* honest : {party[0], &newcomer}) EXPECT_TRUE(honest->Alive(far) && honest->Alive(immune));
   TakeErrors();
 }
 
@@ -598,11 +606,47 @@ TEST_F(Rogues, AHeroPassesNoShutGateAndRunsTheLongWayRound) {
   Wait(10);
   EXPECT_NEAR(wayLeftAfter(3), 4, 0.5f);
   EXPECT_FALSE(reachesTheLever());
+  for (rt::Vec3 place : {rt::Vec3{-2, 0, 1.5f}, {0, 3, 0}}) {  // inside a wall, and above
+    for (int frame = 0; frame < 30; ++frame) {
+      guest.Do([&] { Object(guest.heroID())->transform().SetPosition(behind + rt::Vec3{0, 0, -4} + place); });
+      Frames();
+    }
+    EXPECT_FALSE(reachesTheLever());
+  }
   P::SendM2A_SMStateSet("far", "open");
   EXPECT_GT(wayLeftAfter(3), 40);
   EXPECT_LT(wayLeftAfter(20), 0.1f);
   EXPECT_TRUE(reachesTheLever());
   TakeErrors();
+}
+
+// What shuts behind him, he has passed in his own picture.
+TEST_F(Rogues, AFriendIsSeenWhereHeHasRunOrBeenPut) {
+  Party party =
+      PlayOnline(Place(R"("rows": ["#########", "#.......#", "#########", "#.......#", "####.####", "#...@...#",
+                                             "#########"])"),
+                 3);
+  Player& guest = *party[1];
+  for (int i = 0; i < 3; ++i) line(i) = {.delay = 0.2};
+  auto expectToSeeHim = [&] {
+    Wait(2);
+    for (Player* friends : {party[0], party[2]})
+      EXPECT_LT(rt::Distance(ShownAt(*friends, guest.heroID()), guest.position()), 0.1f);
+  };
+  const rt::Vec3 doorway = party[0]->position() + rt::Vec3{0, 0, 2};
+  guest.WalkTo(doorway + rt::Vec3{0, 0, -1.5f}, 0.3f);
+  guest.Steer({0, 1});
+  guest.Until("his passing", [&] { return guest.position().z > doorway.z + 0.3f; });
+  Add("hp_defense_wall", doorway);
+  Wait(0.5f);
+  guest.Steer({});
+  expectToSeeHim();
+
+  const game::Position beyond(doorway + rt::Vec3{0, 0, 6});
+  P::SendM2A_Transform(guest.heroID(), game::Transformation(beyond, game::Rotation::ZERO));
+  Wait(1);
+  guest.Run({1, 0}, 0.5f);
+  expectToSeeHim();
 }
 
 TEST_F(Rogues, WhoIsCarriedIsInTheHandsThatCarryIt) {

@@ -43,6 +43,11 @@ bool IsHiddenFrom(const IEvent& e, std::string_view loid, const location::ILocat
   return IsFromJoiner(e, game) && !location.GetObject(loid)->active();
 }
 
+// What another guest strikes falls here when the master says so: nobody can fell anything for one player alone.
+bool IsForTheMasterToSay(const IEvent& e, const Game::InitData& game) {
+  return !game.master && IsFromJoiner(e, game);
+}
+
 // A blow is on its way for a moment: it can have been struck before.
 bool WasImmuneTo(const IEvent& e, const ITarget& target, const Game::InitData& game) {
   constexpr double kLongestWay = 2;  // seconds
@@ -61,7 +66,7 @@ int ExperienceFor(const gameitem::GameItem* gi) {
   return gi && gi->asHP() ? gi->asHP()->experience() : 0;
 }
 
-// What a copy of another peer's hero takes of the damage: it stops at 1.
+// What a copy takes of the damage whose death is for another peer to say: it stops at 1.
 float ShortOfDeath(float damage, float health) {
   return damage < health ? damage : std::max(health - 1, 0.0f);
 }
@@ -102,8 +107,8 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
                                         .targetPointID = e->targetPointID});
 
   ILocationObject& object = *m_currentLocation->GetObject(e->target);
-  if (object.behaviorType() == BehaviorType::Hero && !IsLocalHero(e->target))
-    received = ShortOfDeath(received, target->health());
+  const bool isAnothersHero = object.behaviorType() == BehaviorType::Hero && !IsLocalHero(e->target);
+  if (isAnothersHero || IsForTheMasterToSay(e, m_initData)) received = ShortOfDeath(received, target->health());
   if (received <= 0) return;
   target->OnDamage(received, e->damageType);
 
@@ -186,6 +191,10 @@ void Game::OnA2A_Die(const ev::A2A_Die& e) {
   ITarget* target = LivingTarget(location(), e.receiver());
   if (!target || IsPetSpared(*target, e, m_initData) || (IsFromJoiner(e, m_initData) && IsGuarded(*target))) return;
   if (IsHiddenFrom(e, e.receiver(), *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
+  if (!GetHero(e.receiver())) {
+    if (IsForTheMasterToSay(e, m_initData)) return;
+    if (IsFromJoiner(e, m_initData)) TQEvents::SendA2A_Die(e.receiver(), e.data());  // to the other guests
+  }
   target->OnDamage(target->health() * kOverkill, e.data());
   Die(e.receiver(), e.data());
 }

@@ -28,6 +28,10 @@ class NavGround : public Object {
   NavGround(std::vector<Tile> tiles, const NavSettings& settings, const Bounds& bounds, std::vector<NavHole> holes);
   ~NavGround() override;
 
+  double liveSince = 0;
+  // Another is live now, though this one is still asked how things were: references to it read as none.
+  void Retire() { EndLife(); }
+
   const NavSettings& settings() const { return m_settings; }
   bool Has(const NavHole& hole) const;
 
@@ -81,5 +85,8 @@ class NavGround : public Object {
   std::array<Vec3, kMostPolygons> m_corners;
   std::array<std::uint32_t, kMostPolygons> m_cornerPolygons;  // the one that is entered at each corner
 };
+
+// Of a mesh: the live one, then those that it has had in the last seconds.
+std::vector<NavGround*> RecentGrounds(const NavMesh& mesh);
 
 }  // namespace rt

@@ -1,7 +1,9 @@
 #include "runtime/nav/nav_mesh.h"
 
+#include <deque>
 #include <future>
 
+#include "runtime/core/clock.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
 #include "runtime/nav/nav_bake.h"
@@ -27,6 +29,13 @@ struct NavMesh::Job {
   ~Job() { stop.request_stop(); }
 };
 
+struct PastGround {
+  Ref<NavMesh> mesh;
+  std::unique_ptr<NavGround> ground;
+  double until = 0;  // then it is forgotten
+};
+static PerPeer<std::deque<PastGround>> s_past;
+
 // The meshes of a peer that have been baked, live or not.
 struct NavMesh::Bakes {
   static inline PerPeer<Bakes> s_current;
@@ -38,6 +47,7 @@ struct NavMesh::Bakes {
       for (const Ref<NavMesh>& mesh : meshes)
         if (mesh) mesh->Poll(exact);
       std::erase_if(meshes, [](const Ref<NavMesh>& mesh) { return !mesh; });
+      while (!s_past->empty() && s_past->front().until < Clock::current().unscaledTime) s_past->pop_front();
     });
   }
 };
@@ -79,11 +89,25 @@ void NavMesh::Poll(bool wait) {
   if (!wait && m_job->result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
   std::shared_ptr<NavLevel> level = std::move(m_level);  // one that fails is not tried again
   Guarded("navigation bake", [&] {
-    m_ground = m_job->result.get();
+    constexpr double kSettled = 1, kRemembered = 3;  // seconds: in a new place, nothing has come to rest yet
+    const double now = Clock::current().unscaledTime;
+    std::unique_ptr<NavGround> past = std::exchange(m_ground, m_job->result.get());
+    m_ground->liveSince = now;
     m_level = std::move(level);
+    if (!past || now < past->liveSince + kSettled) return;
+    past->Retire();
+    s_past->push_back({this, std::move(past), now + kRemembered});
   });
   m_job.reset();
   m_baking = false;
+}
+
+std::vector<NavGround*> RecentGrounds(const NavMesh& mesh) {
+  std::vector<NavGround*> grounds;
+  if (mesh.ground()) grounds.push_back(mesh.ground());
+  for (const PastGround& past : *s_past)
+    if (past.mesh == &mesh) grounds.push_back(past.ground.get());
+  return grounds;
 }
 
 }  // namespace rt

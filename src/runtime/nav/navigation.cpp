@@ -6,6 +6,7 @@
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
 #include "runtime/nav/nav_ground.h"
+#include "runtime/nav/recent_path.h"
 #include "runtime/scene/resources.h"
 
 namespace rt {
@@ -95,6 +96,19 @@ bool Navigation::FindPath(Vec3 from, Vec3 to, const NavFilter& filter, NavPath& 
 
 bool Navigation::FindPath(Vec3 from, Vec3 to, std::uint32_t areaMask, NavPath& path) {
   return FindPath(from, to, NavFilter{.areaMask = areaMask}, path);
+}
+
+bool FindRecentPath(Vec3 from, Vec3 to, float radius, std::uint32_t areaMask, NavPath& path) {
+  path.Clear();
+  const Ref<NavMesh> mesh = (*s_live)[0];
+  if (!mesh) return false;
+  for (NavGround* ground : RecentGrounds(*mesh)) {
+    const NavSpot start = ground->Nearest(from, radius, areaMask), end = ground->Nearest(to, radius, areaMask);
+    if (ground->Connected(start, end, areaMask) && ground->FindPath(start, end, {.areaMask = areaMask}, path) &&
+        path.status() == NavPath::Status::Complete)
+      return true;
+  }
+  return false;
 }
 
 }  // namespace rt
