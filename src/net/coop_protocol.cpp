@@ -161,6 +161,8 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   }
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
+  // An honest one may have heard of a deadly blow that is still on its way here.
+  if (e.gameEvent.eventType() == game::TQEventType::A2A_Die && !GetPlayerInt(e.gameEvent.receiver())) return;
   rt::LogRation ration(logLinesLeft());
   LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send, or not from there", e.gameEvent.ToString(),
               e.senderID);

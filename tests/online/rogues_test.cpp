@@ -492,7 +492,7 @@ TEST_F(Rogues, WhatAGuestDoesHappensWhereItsHeroIs) {
     EXPECT_EQ(host.machine().Heard(type) - heard, counts);
   }
   EXPECT_TRUE(host.Alive(wolf));
-  TakeErrors();
+  for (const std::string& line : TakeErrors()) EXPECT_EQ(line.find("A2A_Die"), line.npos) << "he may have heard early";
 }
 
 TEST_F(Rogues, NobodyMovesWhatHeHasNotTakenIntoHisHands) {
