@@ -7,7 +7,8 @@ namespace story {
 namespace {
 
 void HearTheSummons(Player& player) {
-  if (Party::Variable("bailiff_served") == "true") return;  // who has gone away meanwhile finds him waiting
+  const auto* bailiff = App::game()->location()->GetObject("bailiff");
+  if (!bailiff || bailiff->active()) return;  // who has gone away meanwhile finds him waiting, or beaten
   player.Talk("npc_bailiff", {1, 1, 1});
   player.Until("the fight", [&] { return player.Alive("bailiff"); });
 }
