@@ -283,11 +283,14 @@ class RandomPeer : public Party {
         if (IsNeeded(*drop->dropItem)) hero.PutToBackpack(Bag::Backpack, drop->dropItem, drop->dropAmount);
         lying.push_back(object->loid());
       }
-      const std::string& itemID = object->gameItem()->itemID();
-      if (object->runtime() && (itemID == "inter_firewood" || itemID.starts_with("hp_defense_")))
-        lying.push_back(object->loid());  // put in the way: logs are carried off, towers smashed
+      if (IsInTheWay(*object)) lying.push_back(object->loid());
     }
     for (const std::string& loid : lying) App::game()->RemoveFromLocation(loid);
+  }
+  static bool IsInTheWay(const location::LocationObject& object) {  // logs and kegs are carried off, towers smashed
+    const std::string& itemID = object.gameItem()->itemID();
+    return object.runtime() &&
+           (itemID == "inter_firewood" || itemID == "inter_powder_keg" || itemID.starts_with("hp_defense_"));
   }
   static bool IsNeeded(const gameitem::GameItem& item) {
     return item.itemID() == "item_wood" || item.itemID() == "item_sc";
