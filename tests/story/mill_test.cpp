@@ -45,9 +45,14 @@ std::string LyingAt(Player& player, Vec3 place, std::string_view itemID) {
 
 // Takes what comes at `source`, and puts it down in front of `goal`.
 void Carry(Player& player, std::string_view itemID, Vec3 source, std::string_view goal, float within) {
-  player.WalkTo(source - rt::kForward * 2.2f, 0.8f);
-  player.Fight(6);
-  player.Guard(itemID, [&] { return !LyingAt(player, source, itemID).empty(); });
+  auto lies = [&] { return !LyingAt(player, source, itemID).empty(); };
+  for (float away : {2.2f, 7.0f, 2.2f, 7.0f, 2.2f}) {  // who has followed him onto the spot goes along
+    player.WalkTo(source - rt::kForward * away, 0.8f);
+    player.Fight(6);
+    int frames = 0;
+    player.Guard(itemID, [&] { return lies() || ++frames > 450; });
+    if (lies()) break;
+  }
   player.Wait(0.6f);
   player.Use(LyingAt(player, source, itemID));
   player.WalkTo(goal, within);
