@@ -101,13 +101,16 @@ float FastestPaceOf(gameitem::Hero& hero) {
   return kRun * std::max(kBestSkill, kSkillAndPotion * hero.GetSpeedPowerUpValue());
 }
 
-// By walls and closed gates: neither straight nor round a corner can he get at it.
-bool IsShutOff(rt::Vec3 hero, rt::Vec3 thing) {
+// Whether he gets at it: straight, or round a corner.
+bool Reaches(rt::Vec3 hero, rt::Vec3 thing, float reach) {
   constexpr float kNiche = 1;  // metres: it may stand in one, or have walls itself, as a cage has
-  const rt::Vec3 way{thing.x - hero.x, 0, thing.z - hero.z};
-  return rt::Physics::Cast(rt::Shape::Point(hero + rt::kUp), way, std::max(0.0f, way.Length() - kNiche),
-                           Layers::ToMask(Layers::wall()), rt::Triggers::Ignore) &&
-         !FindWay(hero, thing);
+  const rt::Vec3 straight{thing.x - hero.x, 0, thing.z - hero.z};
+  if (rt::Distance(hero, thing) > reach) return false;
+  if (!rt::Physics::Cast(rt::Shape::Point(hero + rt::kUp), straight, std::max(0.0f, straight.Length() - kNiche),
+                         Layers::ToMask(Layers::wall()), rt::Triggers::Ignore))
+    return true;
+  const std::optional<rt::NavPath> way = FindWay(hero, thing);
+  return way && way->Length() < 2 * reach;
 }
 
 double Now() {
@@ -238,13 +241,13 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
 // Events come later than places, so it is enough to have been there.
 bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
   if (IsMaster(player.playerID)) return true;
-  auto isNear = [&](rt::Vec3 at) { return rt::Distance(at, place) < reach; };
-  if (const auto walk = m_walks.find(player.playerID); walk != m_walks.end()) {
-    const auto& places = walk->second.places;
-    return std::ranges::any_of(places, isNear, &Walk::Place::at) && !IsShutOff(places.back().at, place);
+  const auto walk = m_walks.find(player.playerID);
+  if (walk == m_walks.end()) {
+    const game::ITransformation* shown = App::game()->GetHeroTransform(player.hero->instanceID());
+    return shown && Reaches(shown->position.asVector(), place, reach);
   }
-  const game::ITransformation* shown = App::game()->GetHeroTransform(player.hero->instanceID());
-  return shown && isNear(shown->position.asVector()) && !IsShutOff(shown->position.asVector(), place);
+  auto away = [&](const Walk::Place& at) { return rt::Distance(at.at, place); };
+  return Reaches(std::ranges::min(walk->second.places, {}, away).at, place, reach);
 }
 
 // A hero is where it can have run to: a line that has stood still brings it there at once, and a longer way it is seen

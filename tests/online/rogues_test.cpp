@@ -614,6 +614,8 @@ TEST_F(Rogues, AHeroPassesNoShutGateAndRunsTheLongWayRound) {
     EXPECT_FALSE(reachesTheLever());
   }
   P::SendM2A_SMStateSet("far", "open");
+  Wait(1);
+  EXPECT_FALSE(reachesTheLever()) << "the way round is long";
   EXPECT_GT(wayLeftAfter(3), 40);
   EXPECT_LT(wayLeftAfter(20), 0.1f);
   EXPECT_TRUE(reachesTheLever());
