@@ -103,10 +103,11 @@ float FastestPaceOf(gameitem::Hero& hero) {
 
 // Whether he gets at it: straight, or round a corner.
 bool Reaches(rt::Vec3 hero, rt::Vec3 thing, float reach) {
-  constexpr float kNiche = 1;  // metres: it may stand in one, or have walls itself, as a cage has
+  // What is used may stand in a niche, or have walls itself, as a cage has. Lightning, bombs and ghosts pass walls.
+  const float throughWalls = reach == kBlow ? 10 : 1;
   const rt::Vec3 straight{thing.x - hero.x, 0, thing.z - hero.z};
   if (rt::Distance(hero, thing) > reach) return false;
-  if (!rt::Physics::Cast(rt::Shape::Point(hero + rt::kUp), straight, std::max(0.0f, straight.Length() - kNiche),
+  if (!rt::Physics::Cast(rt::Shape::Point(hero + rt::kUp), straight, std::max(0.0f, straight.Length() - throughWalls),
                          Layers::ToMask(Layers::wall()), rt::Triggers::Ignore))
     return true;
   const std::optional<rt::NavPath> way = FindWay(hero, thing);

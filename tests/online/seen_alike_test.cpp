@@ -83,6 +83,22 @@ TEST_F(SeenAlike, AFriendsShieldKeepsOffTheBlowOnAllScreens) {
   }
 }
 
+// It passes walls, as bombs do.
+TEST_F(SeenAlike, AGuestsLightningHurtsWhoStandsBehindAShutGate) {
+  Party party = PlayOnline(Place(R"("rows": ["#####", "#.k.#", "##g##", "#.@.#", "#...#", "#####"],
+      "legend": {"k": {"id": "keeper", "item": "enemy_toll_keeper"}, "g": {"id": "gate", "item": "inter_gate"}})"),
+                           2);
+  auto health = [] { return App::game()->location()->GetBehavior<location::ITarget>("keeper")->health(); };
+  const float before = health();
+  Wait(2);
+  party[1]->Do([&] {
+    TQEvents::SendA2A_Hit(party[1]->heroID(),
+                          {.target = "keeper", .damageType = game::DamageType::HitNotBlockable, .damage = 50});
+  });
+  Wait(0.5f);
+  for (Player* player : party) EXPECT_LT(player->Do(health), before - 10);
+}
+
 TEST_F(SeenAlike, OfTwoWhoReachForOneThingBothStandUpAgain) {
   Party party = Meet(3, 0.1);
   for (Player* player : {party[1], party[2]}) player->Approach("chest");
