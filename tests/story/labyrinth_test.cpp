@@ -132,8 +132,9 @@ void Overrule(Party& party) {
 void TurnTheLastPage(Party& party) {
   Player& player = party.leader();
   player.Until("the last page", [&] { return player.Alive("last_page"); });
+  player.Rest();
+  player.Use("last_page");  // his friends make way
   for (Player* each : party.players) each->Rest();
-  player.Use("last_page");
   for (Player* each : party.players)
     each->Until("the ending", [] { return Ending() && App::state() == App::State::NonGameScene; });
   for (Player* each : party.players) each->Until("its button", [&] { return each->Sees("_SkipButton"); });
