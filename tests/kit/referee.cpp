@@ -45,7 +45,8 @@ void Referee::LookAt(const Player& player, const Player& master) {
   if (!parts.In(State::Idle, State::Move, State::PushPull, State::Taken, State::Dead))
     Doubt(player, "doesn't get out of the state " + rt::EnumName(state), 20);
   const Player& judge = App::isMaster() ? player : master;
-  const bool holds = judge.playing() && judge.Do([&] { return App::game()->IsInHand(player.heroID()); });
+  if (!judge.playing()) return;  // the host has left
+  const bool holds = judge.Do([&] { return App::game()->IsInHand(player.heroID()); });
   if (holds && !figure->carrying() && !parts.In(State::PushPull, State::Taken, State::Action))
     Doubt(player, "has empty hands that count as full", 3);
   if (!holds && figure->carrying()) Doubt(player, "has full hands that count as empty", 3);
