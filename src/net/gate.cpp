@@ -266,9 +266,10 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net:
   const float pace = FastestPaceOf(*player.hero), length = way->Length();
   arrival = std::max(arrival, Now() - kStall);
   const float reach = float(Now() - arrival) * pace;
-  if (length > reach) pose.position = Along(*way, reach);
+  const rt::Vec3 reached = Along(*way, reach);
+  if (length > reach) pose.position = reached;
   arrival += std::min(length, reach) / pace;
-  places.push_back({Along(*way, reach), Now()});
+  places.push_back({reached, Now()});
   while (places.size() > kMost || (places.size() > 1 && places[1].time < Now() - kStall)) places.pop_front();
   return true;
 }

@@ -86,7 +86,4 @@ class NavGround : public Object {
   std::array<std::uint32_t, kMostPolygons> m_cornerPolygons;  // the one that is entered at each corner
 };
 
-// Of a mesh: the live one, then those that it has had in the last seconds.
-std::vector<NavGround*> RecentGrounds(const NavMesh& mesh);
-
 }  // namespace rt

@@ -1,6 +1,5 @@
 #include "runtime/nav/nav_mesh.h"
 
-#include <deque>
 #include <future>
 
 #include "runtime/core/clock.h"
@@ -29,13 +28,6 @@ struct NavMesh::Job {
   ~Job() { stop.request_stop(); }
 };
 
-struct PastGround {
-  Ref<NavMesh> mesh;
-  std::unique_ptr<NavGround> ground;
-  double until = 0;  // then it is forgotten
-};
-static PerPeer<std::deque<PastGround>> s_past;
-
 // The meshes of a peer that have been baked, live or not.
 struct NavMesh::Bakes {
   static inline PerPeer<Bakes> s_current;
@@ -47,7 +39,6 @@ struct NavMesh::Bakes {
       for (const Ref<NavMesh>& mesh : meshes)
         if (mesh) mesh->Poll(exact);
       std::erase_if(meshes, [](const Ref<NavMesh>& mesh) { return !mesh; });
-      while (!s_past->empty() && s_past->front().until < Clock::current().unscaledTime) s_past->pop_front();
     });
   }
 };
@@ -84,29 +75,29 @@ void NavMesh::SetExact(bool exact) {
 }
 
 void NavMesh::Poll(bool wait) {
+  const double now = Clock::current().unscaledTime;
+  while (!m_past.empty() && m_past.front().until < now) m_past.pop_front();
   if (!m_job && m_level && m_holes != NavCrowd::current().holes()) Start();
   if (!m_job) return;
   if (!wait && m_job->result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
   std::shared_ptr<NavLevel> level = std::move(m_level);  // one that fails is not tried again
   Guarded("navigation bake", [&] {
     constexpr double kSettled = 1, kRemembered = 3;  // seconds: in a new place, nothing has come to rest yet
-    const double now = Clock::current().unscaledTime;
     std::unique_ptr<NavGround> past = std::exchange(m_ground, m_job->result.get());
     m_ground->liveSince = now;
     m_level = std::move(level);
     if (!past || now < past->liveSince + kSettled) return;
     past->Retire();
-    s_past->push_back({this, std::move(past), now + kRemembered});
+    m_past.push_back({std::move(past), now + kRemembered});
   });
   m_job.reset();
   m_baking = false;
 }
 
-std::vector<NavGround*> RecentGrounds(const NavMesh& mesh) {
+std::vector<NavGround*> NavMesh::RecentGrounds() const {
   std::vector<NavGround*> grounds;
-  if (mesh.ground()) grounds.push_back(mesh.ground());
-  for (const PastGround& past : *s_past)
-    if (past.mesh == &mesh) grounds.push_back(past.ground.get());
+  if (m_ground) grounds.push_back(m_ground.get());
+  for (const Past& past : m_past) grounds.push_back(past.ground.get());
   return grounds;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+
 #include "runtime/core/type.h"
 
 namespace rt {
@@ -62,6 +64,7 @@ class NavMesh : public Object {
   void Cancel();
 
   NavGround* ground() const { return m_ground.get(); }  // null until the first bake is done
+  std::vector<NavGround*> RecentGrounds() const;        // that one, then those of the last seconds
 
   // Every bake of this peer is done with the next frame, which waits for it: runs repeat exactly.
   static void SetExact(bool exact);
@@ -69,6 +72,10 @@ class NavMesh : public Object {
  private:
   struct Job;
   struct Bakes;
+  struct Past {
+    std::unique_ptr<NavGround> ground;
+    double until = 0;  // then it is forgotten
+  };
   void Start();
   void Poll(bool wait);
 
@@ -77,6 +84,7 @@ class NavMesh : public Object {
   bool m_baking = false;              // the job does more than move holes
   std::unique_ptr<Job> m_job;
   std::unique_ptr<NavGround> m_ground;
+  std::deque<Past> m_past;  // the oldest first
 };
 
 }  // namespace rt

@@ -102,7 +102,7 @@ bool FindRecentPath(Vec3 from, Vec3 to, float radius, std::uint32_t areaMask, Na
   path.Clear();
   const Ref<NavMesh> mesh = (*s_live)[0];
   if (!mesh) return false;
-  for (NavGround* ground : RecentGrounds(*mesh)) {
+  for (NavGround* ground : mesh->RecentGrounds()) {
     const NavSpot start = ground->Nearest(from, radius, areaMask), end = ground->Nearest(to, radius, areaMask);
     if (ground->Connected(start, end, areaMask) && ground->FindPath(start, end, {.areaMask = areaMask}, path) &&
         path.status() == NavPath::Status::Complete)
