@@ -112,7 +112,7 @@ class WholeStory : public Party {
       if (!std::ranges::count(kWithoutALull, visit)) SpendPoints(leader()), LearnTheWhirl();
       fmt::print("{:44} level {:2}, {:4} coins, {} potions\n", visit->place, leader().hero().level(),
                  leader().Has("item_sc"), leader().Has("item_potion_heal"));
-      if (!App::isCoop()) {  // four find more
+      if (players.size() <= 2) {  // more find more
         EXPECT_LE(leader().Has("item_potion_heal"), kMostPotions);
       }
       Regroup();
