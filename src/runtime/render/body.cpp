@@ -31,10 +31,11 @@ void Body::Faces(std::initializer_list<std::initializer_list<Vec3>> faces) {
 
 namespace {
 
-// A circle as it is drawn.
+// A regular polygon in place of a circle.
 struct Polygon {
   std::uint32_t sides;
-  float swell = 1;  // a coarse one lies half inside the circle and half outside, so that it doesn't look thinner
+  // Factor of the radius: a coarse polygon lies half inside the circle and half outside, or it would look thinner.
+  float swell = 1;
 
   Polygon(float radius, float error, std::uint32_t most) : sides(most) {
     if (error <= 0) return;
@@ -44,19 +45,19 @@ struct Polygon {
   }
 };
 
-// A box whose edges and corners are parts of a ball of radius `r`.
+// A box with rounded edges and corners of radius `r`.
 void AddBox(Body& body, Vec3 half, float r) {
   Vec3 inner = half - Vec3{r, r, r};
   for (int face = 0; face < 6; ++face) {
     int axis = face / 2;
     float side = face % 2 ? 1 : -1;
-    // A picture stands upright on each side, seen from outside.
+    // Texture coordinates: a texture stands upright on each side, seen from outside.
     Vec3 front = std::array{kRight, kUp, kForward}[std::size_t(axis)] * side;
     Vec3 up = axis == 1 ? kForward : kUp, right = Cross(front, up);
     auto first = std::uint32_t(body.corners.size());
     for (int row = 0; row < 4; ++row)
       for (int column = 0; column < 4; ++column) {
-        // -1 and 1 are the middle of the rounding, the others where it begins.
+        // -1 and 1 are the middle of a rounded edge, 0 is where the flat side begins.
         float steps[] = {-1, 0, 0, 1}, sides[] = {-1, -1, 1, 1};
         float out[3], in[3];
         int u = (axis + 1) % 3, v = (axis + 2) % 3;
@@ -78,10 +79,11 @@ void AddBox(Body& body, Vec3 half, float r) {
   }
 }
 
-// A box whose edges are cut off flat, `cut` wide on each side, and only shine as if they were round.
+// A box with bevelled edges, `cut` wide on each side. They are flat, but shaded as if they were round.
 void AddCutBox(Body& body, Vec3 half, float cut) {
   AddBox(body, half, 0);
-  // Of each side's sixteen corners, the middle four are kept; they are found by their side and the box's corner.
+  // Only the middle four of each side's sixteen vertices are used. `at` finds them by the side's axis and the box's
+  // corner.
   std::uint32_t at[3][8];
   for (std::uint32_t face = 0; face < 6; ++face)
     for (std::uint32_t i : {5u, 6u, 9u, 10u}) {
@@ -93,17 +95,17 @@ void AddCutBox(Body& body, Vec3 half, float cut) {
   for (unsigned corner = 0; corner < 8; ++corner) {
     bool odd = std::popcount(corner) % 2;
     body.Triangle(at[0][corner], at[odd ? 1 : 2][corner], at[odd ? 2 : 1][corner]);
-    for (unsigned along = 0; odd && along < 3; ++along) {  // each edge has one odd end
+    for (unsigned along = 0; odd && along < 3; ++along) {  // each edge has one odd end, so it is filled once
       unsigned u = (along + 1) % 3, v = (along + 2) % 3, other = corner ^ 1 << along;
       body.Quad(at[v][corner], at[u][corner], at[u][other], at[v][other]);
     }
   }
 }
 
-// Turns an outline, given from the bottom up, around y.
+// A point of an outline that AddTurned revolves around y. Outlines run from the bottom up.
 struct OutlinePoint {
-  float radius, y;  // the radius as a share of the width
-  Vec2 normal;      // out and up
+  float radius, y;  // radius: as a share of half the width
+  Vec2 normal;      // x: outwards, y: up
 };
 void AddTurned(Body& body, const std::vector<OutlinePoint>& outline, Vec3 half, Polygon round) {
   auto [sides, swell] = round;
@@ -126,11 +128,11 @@ void AddTurned(Body& body, const std::vector<OutlinePoint>& outline, Vec3 half, 
     }
 }
 
-// A ball, cut in the middle and pulled apart until it is as high as `half` says.
+// A sphere, or a capsule when `half` is higher than `radius`: its two halves are moved apart.
 void AddBall(Body& body, Vec3 half, float radius, float error) {
   float widest = std::max(half.x, half.z), shift = half.y - radius;
   std::uint32_t steps = (Polygon(std::max(radius, widest), error, 20).sides + 1) / 2;
-  if (shift > 0) steps += steps % 2;  // the cut needs a ring of corners
+  if (shift > 0) steps += steps % 2;  // a capsule needs a ring of vertices in the middle, where it is cut
   std::vector<OutlinePoint> outline;
   for (std::uint32_t i = 0; i <= steps; ++i) {
     float angle = (float(i) / float(steps) - 0.5f) * kPi, c = std::cos(angle), s = std::sin(angle);
@@ -147,12 +149,12 @@ void AddCylinder(Body& body, Vec3 half, float edge, float taper, float error) {
   std::vector<OutlinePoint> outline{{0, -y, {0, -1}},      {1 - r, -y, {0, -1}}, {1, -y + edge, {1, 0}},
                                     {1, y - edge, {1, 0}}, {1 - r, y, {0, 1}},   {0, y, {0, 1}}};
   if (widest * taper < error) {
-    outline.resize(4);  // a point needs no lid
+    outline.resize(4);  // a cone's point needs no top face
   } else if (edge * m > error * 2) {
     outline.insert(outline.begin() + 4, {1 - m * r, y - m * edge, {k, k}});
     outline.insert(outline.begin() + 2, {1 - m * r, -y + m * edge, {k, -k}});
   }
-  const float rim = half.y < error ? error / 4 : error;  // a disc has nothing but its rim to be seen by
+  const float rim = half.y < error ? error / 4 : error;  // keeps a flat disc rounder, since only its rim shows
   AddTurned(body, outline, half, {widest * std::max(taper, 1.0f), rim, 18});
 }
 
@@ -173,7 +175,8 @@ void AddRing(Body& body, Vec3 half, float error) {
     }
 }
 
-// Rings of corners, each pushed in by chance and turned by half a step against the one below.
+// A rough stone: rings of vertices, each pushed inwards at random. Each ring is turned by half a step against the one
+// below.
 void AddLump(Body& body, Vec3 half, std::uint32_t seed, std::uint32_t rings) {
   const std::uint32_t around = rings < 3 ? 5 : rings < 5 ? 6 : 7;
   auto corner = [&](std::uint32_t ring, std::uint32_t step) {
@@ -196,7 +199,7 @@ void AddLump(Body& body, Vec3 half, std::uint32_t seed, std::uint32_t rings) {
 Body Body::Of(const Part& part, float error) {
   using Shape = Part::Shape;
   Body body;
-  // A size of 0 would have no sides to shine on.
+  // A size of 0 would give faces without normals.
   Vec3 half = Vec3{std::max(part.size.x, 1e-4f), std::max(part.size.y, 1e-4f), std::max(part.size.z, 1e-4f)} * 0.5f;
   float shortest = std::min({half.x, half.y, half.z});
   float taper = part.taper * (part.shape == Shape::Cone ? 0.01f : 1);

@@ -4,9 +4,10 @@
 
 namespace rt {
 
-// The corners and triangles of one part, before it is turned and put in place.
+// The vertices and triangles of one part, before its `turn` and `at` apply.
 struct Body {
-  // `error`: how far its faces may stray from the true shape, for fewer of them. With 0 it is as round as it gets.
+  // `error`: how far the faces may deviate from the true shape. The larger it is, the fewer faces there are; 0: full
+  // detail.
   static Body Of(const Part& part, float error);
 
   struct Corner {
@@ -17,7 +18,7 @@ struct Body {
   std::vector<std::uint32_t> indices;
 
   // Corners are given clockwise, seen from the front.
-  void Triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);  // nothing where two of them are at one place
+  void Triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);  // adds nothing when two of them coincide
   void Quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d);
   void Face(std::initializer_list<Vec3> points);  // flat, of three or four points
   void Faces(std::initializer_list<std::initializer_list<Vec3>> faces);

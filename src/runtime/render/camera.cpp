@@ -31,7 +31,7 @@ bool Intersects(const Frustum& frustum, const Bounds& box) {
 
 void Camera::OnEnable() {
   Graphics::state();
-}  // cameras draw with every frame
+}  // creating the state makes cameras draw in every frame
 
 Vec2 Camera::TargetSize() const {
   if (const RenderTexture* target = _Target.get()) return {float(target->width()), float(target->height())};
@@ -63,7 +63,7 @@ static Vec2 HalfSize(const Camera& camera, float distance) {
 Vec3 Camera::WorldToViewport(Vec3 world) const {
   Vec3 local = transform().rotation().Inverse() * (world - transform().position());
   Vec2 half = HalfSize(*this, local.z);
-  if (half.y == 0) return {0.5f, 0.5f, local.z};  // beside the eye itself
+  if (half.y == 0) return {0.5f, 0.5f, local.z};  // in the plane of the eye itself, so it can't be projected
   return {local.x / half.x * 0.5f + 0.5f, local.y / half.y * 0.5f + 0.5f, local.z};
 }
 

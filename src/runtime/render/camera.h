@@ -8,12 +8,13 @@ namespace rt {
 class Shader;
 
 struct Plane {
-  Vec3 normal;  // into the side that counts
+  Vec3 normal;  // points to the inner side
   float distance = 0;
   float Above(Vec3 point) const { return Dot(normal, point) + distance; }
 };
 using Frustum = std::array<Plane, 6>;
-bool Intersects(const Frustum& frustum, const Bounds& box);  // or touches; near the corners it may say yes too often
+// True also when it touches; near the frustum's corners sometimes true for a box that is outside.
+bool Intersects(const Frustum& frustum, const Bounds& box);
 
 // Looks along the object's forward axis. Points on the screen are in pixels from the lower left corner, points of the
 // viewport in 0 to 1, z is the distance along the view. All of it works without a screen.
@@ -27,13 +28,13 @@ class Camera : public Component {
   bool _Orthographic = false;
   float _OrthographicSize = 5;  // half the height that it sees
   float _Near = 0.3f, _Far = 1000;
-  float _Aspect = 0;  // width / height; 0: that of what it draws to
+  float _Aspect = 0;  // width / height; 0: that of the screen or texture that it draws to
   Clear _Clear = Clear::Color;
   Color _Background{0.19f, 0.3f, 0.47f, 1};
   std::uint32_t _Layers = ~0u;  // one bit for each layer that it sees
   int _Order = 0;               // cameras draw from the smallest to the greatest
   Ref<RenderTexture> _Target;   // none: the screen
-  Vec3 _SortAxis;               // see-through things are drawn from the far end of it; none: the view's direction
+  Vec3 _SortAxis;  // transparent things are sorted along it, the farthest first; 0: along the view's direction
 
   float aspect() const;
   Matrix4 view() const;
@@ -43,7 +44,7 @@ class Camera : public Component {
   Vec3 ViewportToWorld(Vec3 viewport) const;
   Vec3 WorldToScreen(Vec3 world) const;
   Vec3 ScreenToWorld(Vec3 screen) const;
-  Ray ScreenRay(Vec2 screen) const;  // from the near plane on, direction of length 1
+  Ray ScreenRay(Vec2 screen) const;  // starts at the near plane; its direction has length 1
   Vec3 SightAt(Vec3 world) const;    // the direction in which it sees a point
   Frustum frustum() const;
   static Frustum FrustumOf(const Matrix4& camera);

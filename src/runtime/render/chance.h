@@ -4,8 +4,8 @@
 
 namespace rt {
 
-// 0 to 1, without order, but the same for the same two numbers. What is only looked at takes its chance from here and
-// leaves the game's own sequence alone.
+// Deterministic noise from 0 to 1: the same two numbers always give the same value. Cosmetic effects use it, so that
+// they don't advance the game's random generator.
 constexpr float Chance(std::uint32_t a, std::uint32_t b) {
   std::uint32_t bits = a * 374761393u + b * 668265263u + 0x9e3779b9u;
   bits = (bits ^ (bits >> 15)) * 2246822519u;

@@ -16,7 +16,7 @@ constexpr Color Mix(Color a, Color b, float t) {
   return {Lerp(a.r, b.r, t), Lerp(a.g, b.g, t), Lerp(a.b, b.b, t), Lerp(a.a, b.a, t)};
 }
 
-// The colour or number at t, 0 to 1, of a course through evenly spaced steps.
+// Interpolates between evenly spaced colours or numbers, at t from 0 to 1.
 template <class T>
 T Along(const std::vector<T>& steps, float t, T otherwise) {
   if (steps.empty()) return otherwise;

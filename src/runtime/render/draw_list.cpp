@@ -43,7 +43,8 @@ std::span<const ShaderValue* const> DrawList::values(const Look& look) const {
   return std::span(m_values).subspan(look.firstValue, look.shader->parameters.size());
 }
 
-// Values count, not who holds them: a renderer's own copy of a material is still drawn together with the others.
+// Compares the values, not the objects that hold them: a renderer's own copy of a material is still batched with the
+// others.
 std::size_t DrawList::FindLook(const DrawItem& item, const Shader& shader) {
   Look wanted{&shader, 0, m_values.size()};
   for (std::size_t i = 0; i < std::min<std::size_t>(shader.keywords.size(), 16); ++i)
@@ -85,19 +86,20 @@ DrawList::Instance DrawList::MakeInstance(const DrawItem& item, const Shader& sh
   return instance;
 }
 
-// The coarsest form of the item's mesh that doesn't show as coarse.
+// Level of detail (LOD): the coarsest form of the item's mesh that still looks smooth at its distance.
 const Mesh& DrawList::FormFor(const DrawItem& item, Pass pass) const {
   const auto& m = item.place.m;
   auto length = [&](std::size_t axis) { return Vec3{m[axis * 4], m[axis * 4 + 1], m[axis * 4 + 2]}.Length(); };
   float scale = std::max({length(0), length(1), length(2)});
   const View::Frame& frame = m_view->frame;
-  if (pass == Pass::Shadow) return item.mesh->Form(frame.shadowPixel * 1.5f / scale);  // more, and it shades itself
+  // A coarser form would cast shadows on itself.
+  if (pass == Pass::Shadow) return item.mesh->Form(frame.shadowPixel * 1.5f / scale);
 
   const Bounds& bounds = item.mesh->bounds();
   float nearest = Distance(item.place.Point(bounds.center), frame.eye) - bounds.extents.Length() * scale;
   float pixels = pass == Pass::Hidden || pass == Pass::Covered ? 1.5f : m_view->lightWay ? 1.0f : 0.5f;
   if (pass == Pass::Outline)
-    pixels = std::max(pixels, frame.outline / m_view->PixelAt(1) / 3);  // more, and it has gaps
+    pixels = std::max(pixels, frame.outline / m_view->PixelAt(1) / 3);  // a coarser form's outline would have gaps
   return item.mesh->Form(pixels * m_view->PixelAt(std::max(nearest, camera()._Near)) / scale);
 }
 
@@ -128,14 +130,14 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   const Texture* texture =
       item.texture ? item.texture : ShaderValues::As<Ref<Texture>>(Find(item, Material::kMainTexture)).get();
   if (!solid || instance.color.a < 1) return add(Pass::SeeThrough, look, texture);
-  // What is low hides nobody's head, so it isn't looked through.
+  // Parts this low hide nobody's head, so no silhouettes are drawn through them.
   static const ShaderProperty kCoversAbove("_CoversAbove");  // metres
   const Bounds bounds = InWorld(item.mesh->bounds(), item.place);
   const bool low = shader.hidden && bounds.max().y < ShaderValues::As(Find(item, kCoversAbove), 0.0f);
   add(shader.covered || low ? Pass::Foremost : shader.hidden ? Pass::Revealed : Pass::Solid, look, texture);
   if (shader.hidden) add(Pass::Hidden, FindLook(item, *shader.hidden), nullptr);
   if (shader.covered) add(Pass::Covered, FindLook(item, *shader.covered), nullptr);
-  // Of what lies flat on the ground the outline would be half in the earth, and show as dots.
+  // Things that lie flat on the ground get no outline: half of it would be underground, and the rest show as dots.
   constexpr float kFlat = 0.19f;
   const bool flat = bounds.min().y > -kFlat && bounds.max().y < kFlat;
   if (shader.outline && !flat && m_view->frame.outline > 0) add(Pass::Outline, look, nullptr);

@@ -9,21 +9,23 @@ class Camera;
 class Renderer;
 class View;
 
-// One mesh at one place. A renderer adds as many as it needs; all that it points to lives until the camera has drawn.
+// One mesh at one place. A renderer adds as many as it needs. All that an item points to must live until the camera has
+// drawn.
 struct DrawItem {
   const Mesh* mesh = nullptr;
   std::uint32_t submesh = 0;
   const Material* material = nullptr;
-  const ShaderValues* values = nullptr;  // of this one alone
-  const Shader* shader = nullptr;        // where the material names none; none: "Lit"
+  const ShaderValues* values = nullptr;  // shader values of this item alone
+  const Shader* shader = nullptr;        // used when the material has none; null: "Lit"
   const Texture* texture = nullptr;      // in place of the material's
   Matrix4 place;
   Color color{1, 1, 1, 1};
   Vec4 uv{0, 0, 1, 1};  // the part of the texture: x, y, width, height in 0 to 1
-  int order = 0;        // see-through ones: greater numbers lie on top
+  int order = 0;        // transparent items: greater numbers are drawn on top
 };
 
-// What one camera is about to draw. Items that differ only in place and colours become one draw call.
+// What one camera is about to draw. Items that differ only in place and colours are batched: they become one instanced
+// draw call.
 class DrawList {
  public:
   // --- for renderers
@@ -31,7 +33,8 @@ class DrawList {
     Matrix4 place;
     Color color;  // tints the item's
   };
-  // With copies, those are drawn in its stead, in their order; its own place only says where they come among the rest.
+  // With copies, draws those instead of the item, in their order. The item's own place then only decides how they are
+  // sorted among the rest.
   void Add(const DrawItem& item, std::span<const Copy> copies = {});
   const Camera& camera() const;
 
@@ -45,21 +48,23 @@ class DrawList {
   enum class Pass : std::uint8_t {  // in the order of drawing
     Shadow,
     Solid,
-    Hidden,    // what the solid things hide of the next ones
-    Revealed,  // solid things whose shader has one for that
-    Covered,   // what all of these hide of the next ones, who hide nothing of each other
-    Foremost,  // solid things whose shader has one for that, and low parts of figures
+    Hidden,    // silhouettes: the parts of the Revealed things that Solid ones hide
+    Revealed,  // solid things whose shader has a `hidden` shader
+    Covered,   // silhouettes: the parts of the Foremost things that Solid and Revealed ones hide
+    Foremost,  // solid things whose shader has a `covered` shader, and low parts of figures
     Outline,
     SeeThrough,  // by their order, then from far to near
   };
-  struct Look {  // a shader with all that it reads
+  struct Look {  // a shader with the keywords and values that it reads
     const Shader* shader;
-    std::uint32_t keywords;  // a bit for each of the shader's that is on
+    std::uint32_t keywords;  // a bit for each of the shader's keywords that is on
     std::size_t firstValue;
   };
   struct State {
     Pass pass;
-    bool ground;  // throws no shadow. It comes late, so that what is covered of it costs nothing
+    // The shader casts no shadow. Such things are drawn last in their pass: pixels that are covered already cost
+    // nothing.
+    bool ground;
     std::size_t look;
     const Texture* texture;
     const Mesh* mesh;
@@ -71,8 +76,8 @@ class DrawList {
     std::size_t first, count;  // of the instances
     std::size_t triangles() const;
   };
-  struct Instance {  // as the graphics card reads it
-    Vec4 rows[3];    // of the place in the world
+  struct Instance {  // the vertex attributes of an instance, in the layout that the shaders read
+    Vec4 rows[3];    // of the matrix from local to world space
     Color color, highlight;
     Vec4 uv, perObject[2];
   };
@@ -84,7 +89,7 @@ class DrawList {
 
  private:
   struct Entry {
-    Batch batch;  // its instances are among the unsorted ones
+    Batch batch;  // its instances are still in m_unsorted
     int order;
     float depth;
   };
@@ -98,7 +103,7 @@ class DrawList {
   const ShaderValues* m_globals = nullptr;
   ShaderProperty m_highlight{0};
   Vec3 m_sortAxis;
-  bool m_seen = true, m_throwsShadow = false;  // of the renderer that is adding
+  bool m_seen = true, m_throwsShadow = false;  // about the renderer that is adding its items
 
   std::vector<Look> m_looks;
   std::vector<const ShaderValues::Value*> m_values;

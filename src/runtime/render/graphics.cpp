@@ -160,7 +160,7 @@ void Graphics::ListenToWindow() {
 // --- drawing
 
 void Graphics::DrawFrame() {
-  constexpr int kFramesWhileMinimised = 30;  // no screen holds the game back then
+  constexpr int kFramesWhileMinimised = 30;  // without a visible window, vsync doesn't limit the frame rate
   State& s = state();
   DrawCameras(true);
   if (s.window && !s.onlyOnRequest) {
@@ -215,7 +215,8 @@ void Graphics::Draw(const Camera& camera, const Shader* replacement, bool watch)
 }
 
 void Graphics::TellVisibility() {
-  std::vector<Ref<Renderer>> changed;  // first all of them: handlers may end or move anything
+  // Collects all of them before it calls any handler: handlers may destroy or move anything.
+  std::vector<Ref<Renderer>> changed;
   std::erase_if(state().watched, [&](const Ref<Renderer>& renderer) {
     if (!renderer) return true;
     if (renderer->m_visible != renderer->m_seen) changed.push_back(renderer);
@@ -231,7 +232,7 @@ void Graphics::TellVisibility() {
   }
 }
 
-// Each pixel is the mean of those that it stands for.
+// Scales a picture down: the mean of all pixels of `from` that the pixel (x, y) of `to` covers.
 static Color Mean(const Texture& from, const Texture& to, int x, int y) {
   int left = x * from.width() / to.width(), right = std::max(left + 1, (x + 1) * from.width() / to.width());
   int bottom = y * from.height() / to.height(), top = std::max(bottom + 1, (y + 1) * from.height() / to.height());

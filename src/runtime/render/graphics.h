@@ -11,31 +11,32 @@ class Shader;
 
 struct Display {
   std::string title = "Game";
-  int width = 1280, height = 720;  // of the picture: it follows a window that the player resizes
-  bool fullScreen = false;         // the picture is stretched over the screen, keeping its shape
+  int width = 1280, height = 720;  // of the picture, in pixels; they follow a window that the player resizes
+  bool fullScreen = false;         // the picture is scaled to the screen, keeping its aspect ratio
   bool vsync = true;
   int frameCap = 0;  // at most so many frames a second; 0: no cap
-  int samples = 4;   // smooth edges: 0, 2, 4 or 8
-  // For machines without a graphics card: the scene has fewer pixels than the interface over it, no smooth edges
-  // whatever `samples` says, and plainer shadows and lamps.
+  int samples = 4;   // antialiasing (MSAA): 0, 2, 4 or 8
+  // Low quality, for machines without a graphics card: the scene has a lower resolution than the interface over it,
+  // ignores `samples`, and has plainer shadows and lamps.
   bool lightWay = false;
-  bool offscreen = false;  // draws the same without a window
+  bool offscreen = false;  // draws the same, but shows no window
 };
 
-// The window, what all shaders share, and the count of what was drawn. Closing the window quits the world, and it is
+// The window, the global shader values, and counts of what was drawn. Closing the window quits the world. The world is
 // paused while the window is minimised or another one has the keyboard.
 class Graphics {
  public:
-  // Without a screen or a driver: false, one line in the log, and everything else answers as before; only nothing is
-  // drawn.
+  // Without a screen or a driver, returns false and logs one warning. Everything else then works as usual, but nothing
+  // is drawn.
   static bool Open(const Display& display);
   static void Close();
   static void SetIcon(const Texture& icon);  // of the window, in the task bar
-  // Asked when the player closes the window: false keeps it open.
+  // `mayClose` is called when the player closes the window: false keeps it open.
   static void SetCloseTest(std::function<bool()> mayClose);
-  static void DrawOnlyOnRequest();  // Camera::Render and Screenshot: frames go by as fast as without a screen
+  // From now on only Camera::Render and Screenshot draw: frames run as fast as without a screen.
+  static void DrawOnlyOnRequest();
   static const Display& display();
-  static void SetDisplay(const Display& display);  // opens nothing; cameras go by it also without a window
+  static void SetDisplay(const Display& display);  // opens no window; cameras use its size even without one
 
   struct Size {
     int width, height;
@@ -48,18 +49,19 @@ class Graphics {
   static std::optional<Place> windowPlace();  // none in full screen, and where there is no window
   static void MoveWindow(int left, int top);
 
-  static std::vector<Size> screenSizes();  // that the screen can show, from the smallest; none without a screen
+  static std::vector<Size> screenSizes();  // resolutions of the screen, smallest first; empty without a screen
 
-  static float sceneScale();  // of the scene's sides, below the interface: see SceneScale
-  static bool inSoftware();   // the processor does a graphics card's work; false where nothing is drawn
+  // Resolution of the scene below the interface, as a share of its full width and height: see SceneScale.
+  static float sceneScale();
+  static bool inSoftware();   // the processor renders, for lack of a graphics card; false where nothing is drawn
 
   static ShaderValues& globals();
 
   struct Counts {
     int passes = 0;     // cameras that drew, also without a screen
-    int objects = 0;    // renderers that they saw, the same
+    int objects = 0;    // renderers that they saw, also without a screen
     int drawCalls = 0;  // for those objects with their shadows and outlines
-    int triangles = 0;  // the same
+    int triangles = 0;  // of those draw calls
     int overlayCalls = 0;
   };
   static const Counts& counts();  // since the last frame began
@@ -67,11 +69,13 @@ class Graphics {
   // What the screen would show now, scaled to this width. Black without a screen.
   static std::unique_ptr<Texture> Screenshot(int width);
 
-  // From when a loading screen comes until it goes, nobody minds what takes long: see Drawer.
+  // Call it with true when a loading screen comes, and with false when it goes: slow work is done meanwhile, see
+  // Drawer.
   static void SetLoading(bool underway);
 
   static Drawer* drawer();  // null: nothing is drawn
-  // Draws last, after all cameras and their effects, at the display's size, and gives its draw calls: the interface.
+  // `draw` draws the interface: last, over all cameras and their effects, at the display's size. It returns its number
+  // of draw calls.
   static void SetOverlay(int (*draw)(Drawer& drawer));
 
  private:
@@ -81,7 +85,8 @@ class Graphics {
   static void ListenToWindow();
   static void DrawFrame();
   static void DrawCameras(bool watch);
-  static void Draw(const Camera& camera, const Shader* replacement, bool watch);  // `watch`: what it sees is visible
+  // `watch`: renderers that it sees count as visible
+  static void Draw(const Camera& camera, const Shader* replacement, bool watch);
   static void TellVisibility();
 };
 

@@ -13,7 +13,7 @@ RT_DESCRIBE(rt::Light) {
 }
 
 Color Light::shine() const {
-  double time = Clock::current().time + object().id();  // each in its own time
+  double time = Clock::current().time + object().id();  // offset by the id, so that lights don't flicker in step
   auto dip = float(2 + std::sin(time * 7.3) + std::sin(time * 17.9)) / 4;
   return _Color * (_Intensity * (1 - _Flicker * dip));
 }

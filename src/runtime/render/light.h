@@ -17,27 +17,27 @@ class Light : public Component {
   Color shine() const;  // colour and brightness, now
 };
 
-// How a game lights its pictures: content's "Shaders/lighting".
+// The game's lighting settings, from "Shaders/lighting" in its content.
 class Lighting : public Asset {
   RT_CLASS(Lighting, Asset)
  public:
   // The names of the shader parameters by which the game steers the light; all but the last are global.
   struct Names {
     RT_STRUCT(Names)
-    // Two lists of vectors and how many of them count. A place's w is 1 / range², or 0 for a sun, which shines from
-    // where that place lies as seen from the world's origin.
+    // Two lists of vectors, and how many entries are in use. A place's w is 1 / range². With w = 0 the light is a sun,
+    // and the place is the direction towards it.
     std::string slotPlaces, slotColors, slotCount;
-    std::string ambient, brightest, outline;  // in place of the values below
+    std::string ambient, brightest, outline;  // these override the values below
     std::string highlight;                    // a colour that is added to a surface's
   };
   Names names;
 
   Color ambient{0.4f, 0.4f, 0.4f, 1};
-  float brightest = 4;  // what all light together can't exceed
-  float outline = 0;    // as a share of the picture's height
-  float shadow = 1;     // how much of the sun is kept out, 0 to 1
-  // The sun of scenes for which nobody has set a light or an ambient colour. Without any sun, faint shadows still fall
-  // this way.
+  float brightest = 4;  // all lights together make nothing brighter than this
+  float outline = 0;    // its width, as a share of the picture's height
+  float shadow = 1;     // how dark the sun's shadows are, 0 to 1
+  // The default sun, for scenes that have no sun and for which nobody has set an ambient colour. In scenes with an
+  // ambient colour but no sun, faint shadows still fall away from `toSun`.
   Color daylight{0.6f, 0.6f, 0.6f, 1};
   Vec3 toSun{-0.4f, 1, -0.5f};
 

@@ -73,7 +73,7 @@ float EdgeDistance(const Mark& mark, Vec2 p, Vec2 half) {
       return std::min(square, disc) * shorter;
     }
     case Mark::Shape::Drop: {
-      float above = unit.y + 0.3f;  // the middle of its belly
+      float above = unit.y + 0.3f;  // height above the centre of its round part
       if (above < 0) return (Vec2{unit.x, above}.Length() - 0.7f) * shorter;
       float width = 0.35f * (1 + std::cos(std::min(above / 1.3f, 1.0f) * kPi));
       return std::max(std::abs(unit.x) - width, unit.y - 1) * shorter;
@@ -83,7 +83,7 @@ float EdgeDistance(const Mark& mark, Vec2 p, Vec2 half) {
   return 1;
 }
 
-// Smooth chance, 0 to 1, that starts again at 1 in both directions.
+// Smooth noise from 0 to 1. It is tileable: it repeats at 1 in both directions.
 float Cloud(Vec2 at, int patches) {
   auto count = std::uint32_t(std::max(patches, 1));
   Vec2 p = at * float(count);
@@ -96,7 +96,8 @@ float Cloud(Vec2 at, int patches) {
 
 Color LayOver(Color top, Color under) {
   float alpha = top.a + under.a * (1 - top.a);
-  Color result = Mix(under, top, alpha > 0 ? top.a / alpha : 1);  // unseen pixels take the colour too: no dark seams
+  // Transparent pixels take the colour, too, or interpolation would show dark seams.
+  Color result = Mix(under, top, alpha > 0 ? top.a / alpha : 1);
   result.a = alpha;
   return result;
 }
@@ -139,7 +140,7 @@ void PaintOne(const Mark& mark, float brightness, bool wrap, Texture& texture) {
 void Mark::PaintOn(Texture& texture) const {
   if (texture.pixels().empty()) return;
   bool plain = shape == Shape::Box && color.a >= 1 && !below && round == 0 && soft == 0 && scatter == 0 && vary == 0;
-  if (plain && at == Vec2{0.5f, 0.5f} && size == Vec2{1, 1} && turn == 0) return texture.Fill(color);  // a ground
+  if (plain && at == Vec2{0.5f, 0.5f} && size == Vec2{1, 1} && turn == 0) return texture.Fill(color);  // a background
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < columns; ++column) {
       auto chance = [&, number = std::uint32_t(row * columns + column)](int about) {

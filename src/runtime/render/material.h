@@ -24,7 +24,7 @@ class Material : public Asset, public ShaderValues {
 
  private:
   void ApplyContent();
-  // As content wrote them; the shader reads the values.
+  // As content wrote them; ApplyContent copies them into the shader values.
   std::string m_shader;
   std::optional<Color> m_color;
   Ref<Texture> m_texture;

@@ -130,8 +130,8 @@ static float ErrorOf(int form) {  // each strays twice as far as the one before
   return std::ldexp(1.0f / 1024, form);
 }
 
-// Which form stands in for this one: itself, or a finer one that has hardly more triangles, as one that saves little
-// isn't worth draw calls of its own. -1: the mesh itself.
+// Which form is drawn for this one: itself, or a finer one when this would save at most an eighth of its triangles:
+// that isn't worth draw calls of its own. -1: the mesh itself.
 int Mesh::DrawnFor(int number) const {
   Coarser& form = m_forms[number];
   if (std::exchange(form.known, true)) return form.drawn;

@@ -5,7 +5,7 @@
 
 namespace rt {
 
-// One coloured body of a figure. All shapes fill the box of their size around `at`; they stand along y.
+// One coloured primitive of a mesh. Every shape fills a box of its `size` around `at`, with its axis along y.
 struct Part {
   RT_STRUCT(Part)
   enum class Shape {
@@ -19,7 +19,7 @@ struct Part {
     Torus,  // a ring around y, as thick as it is high
     Plane,  // flat on the ground
     Quad,   // upright, seen from -z
-    Lump,   // a rough ball of flat faces, another one at each place; with "round": 0 they are half as many
+    Lump,   // a rough stone of flat faces, whose shape depends on `at`; with "round": 0 it has half as many faces
   };
   RT_NESTED_ENUM(Shape, Box, Sphere, Capsule, Cylinder, Cone, Wedge, Roof, Torus, Plane, Quad, Lump)
 
@@ -29,13 +29,13 @@ struct Part {
   Vec3 turn;  // degrees about x, y and z
   Color color{1, 1, 1, 1};
   float round = 0.15f;       // boxes and cylinders: how much of the shortest side the soft edges take, 0 to 1
-  float taper = 1;           // width of the top against the bottom
+  float taper = 1;           // width of the top / width of the bottom
   float glow = 0;            // 1 shines by itself, whatever the light
   bool mirror = false;       // a second one on the other side of x = 0
   std::uint8_t submesh = 0;  // which of a renderer's materials draws it
 };
 
-// Triangles and lines with what belongs to their corners. Colliders and navigation are made from it, too.
+// Triangles and lines with the attributes of their vertices. Colliders and the navmesh are made from it, too.
 class Mesh : public Asset {
   RT_CLASS(Mesh, Asset)
  public:
@@ -44,7 +44,7 @@ class Mesh : public Asset {
   struct Submesh {
     Topology topology = Topology::Triangles;
     std::vector<std::uint32_t> indices;  // triangles run clockwise, seen from the front
-    std::size_t dropped = 0;             // triangles whose indices are gone: see Whole
+    std::size_t dropped = 0;             // number of triangles whose indices were freed: see Whole
 
     std::size_t triangles() const { return dropped + (topology == Topology::Triangles ? indices.size() / 3 : 0); }
     bool operator==(const Submesh&) const = default;
@@ -59,28 +59,29 @@ class Mesh : public Asset {
   std::vector<Submesh> submeshes;  // each drawn with its own material
   bool readable = true;
 
-  // With its lists. There are thousands of meshes, and most are read once or never: those that content makes of parts,
-  // or code by MakeLists, have empty lists, which are made anew for each who asks.
+  // The mesh with its lists filled. To save memory, the lists of a mesh that content makes of parts, or code by
+  // MakeLists, are kept empty and built anew for each call: there are thousands of meshes, and most are read once or
+  // never.
   std::shared_ptr<const Mesh> Whole() const;
 
   const Bounds& bounds() const { return m_bounds; }
-  void Changed();  // to be called after the lists above were changed
+  void Changed();  // call it after changing the lists above
 
-  void Add(const Part& part);  // Changed() comes after the last one
-  // The lists are what `make` fills them with, now and for each who asks.
+  void Add(const Part& part);  // call Changed() after the last one
+  // `make` fills the lists: now, and again for each call of Whole.
   void MakeLists(std::function<void(Mesh&)> make);
 
-  // The same with as few triangles as will do where faces may stray so far from the true shapes; for drawing. A mesh
-  // that isn't made of parts alone has no other form.
+  // Level of detail (LOD), for drawing: the same mesh with as few triangles as possible, whose faces deviate from the
+  // true shapes by at most `error`. A mesh that isn't made of parts alone returns itself.
   const Mesh& Form(float error) const;
   std::size_t triangles() const;
 
-  static Mesh& Of(Part::Shape shape);  // white, size 1; one for all
+  static Mesh& Of(Part::Shape shape);  // white, size 1; shared by all callers
 
  private:
   struct Coarser {
     bool known = false;
-    int drawn = -1;  // the number of the form that stands in for it
+    int drawn = -1;  // index of the form that is drawn instead of it; -1: the mesh itself
     std::size_t triangles = 0;
     std::shared_ptr<Mesh> mesh;  // made when it is first drawn
   };
@@ -96,7 +97,7 @@ class Mesh : public Asset {
   std::function<void(Mesh&)> m_make;
   mutable std::vector<Coarser> m_forms;
   bool m_hasLists = true;
-  bool m_onlyDrawn = false;  // a coarser form: nobody but the card reads it
+  bool m_onlyDrawn = false;  // a coarser form: only the graphics card reads it, so its lists are freed after the upload
   friend class Drawer;
   Bounds m_bounds;
   GpuSlot m_gpu;

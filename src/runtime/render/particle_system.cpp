@@ -97,12 +97,13 @@ void ParticleSystem::Step(float seconds) {
   double from = std::exchange(m_time, m_time + seconds), to = _Loop ? m_time : std::min(m_time, duration);
   m_playing = _Loop || m_time < duration;
   if (!_Emitting) return;
-  from = std::max({from, 0.0, m_time - _Lifetime});  // those before would have ended by now
+  from = std::max({from, 0.0, m_time - _Lifetime});  // particles from earlier would have ended by now
   EmitEvery(duration, _Burst, from, to);
   if (_Rate > 0) EmitEvery(1.0 / _Rate, 1, from, to);
 }
 
-// Each starts at its own moment, so long steps and short ones give the same picture.
+// Emits `count` particles at every multiple of `interval` between `from` and `to`. Each gets its exact age, so that the
+// effect looks the same at every frame rate.
 void ParticleSystem::EmitEvery(double interval, int count, double from, double to) {
   for (double beat = std::ceil(from / interval), end = std::ceil(to / interval); beat < end; ++beat)
     for (int i = 0; i < count; ++i) {
@@ -172,7 +173,8 @@ void ParticleSystem::Draw(DrawList& list) const {
       position += ahead * (_LengthScale / 2);
       size.y = _LengthScale;
     } else if (!_Flat) {
-      position -= camera.SightAt(position) * (size.x / 2);  // as a ball's front: no floor cuts it
+      // Moved towards the camera by its radius: otherwise the floor would cut it.
+      position -= camera.SightAt(position) * (size.x / 2);
     }
     Color color = Tint(particle.color, Along(_Colors, particle.age / particle.lifetime, kWhite));
     m_drawn.push_back({Matrix4::Place(position, rotation, size), color});

@@ -4,16 +4,16 @@
 
 namespace rt {
 
-// Sends out small pictures that move, change and end. They live by the scaled clock, whether they are drawn or not; an
-// effect is over after start delay + duration + lifetime.
+// Emits particles: small pictures that move, change and end. It runs on the scaled clock, whether it is drawn or not.
+// An effect is over after start delay + duration + lifetime.
 class ParticleSystem : public Renderer {
   RT_CLASS(ParticleSystem, Renderer)
  public:
   // When, in seconds
   float _StartDelay = 0, _Duration = 1;
   bool _Loop = false;
-  bool _PlayOnCreate = true;  // and at every later activation, unless it was stopped
-  bool _Emitting = true;      // off: its time goes on, but nothing new comes
+  bool _PlayOnCreate = true;  // plays at every activation of its object, unless it was stopped
+  bool _Emitting = true;      // off: its time runs on, but no new particles appear
   float _Rate = 10;           // particles a second
   int _Burst = 0;             // particles at the start of each round
 
@@ -25,21 +25,21 @@ class ParticleSystem : public Renderer {
 
   // Each of them
   float _Lifetime = 1, _Speed = 1, _Size = 0.2f;
-  float _Variety = 0;             // by how much of these three it may fall short, 0 to 1
+  float _Variety = 0;             // by what share these three may be smaller, at random, 0 to 1
   float _Gravity = 0;             // units a second², downwards
   float _Drag = 0;                // after 1 / drag seconds it has come half as far as it ever will
-  float _Spin = 0;                // at most so many degrees a second; with any, it starts turned by chance
-  Color _StartColor{1, 1, 1, 1};  // it keeps the one that it started with
+  float _Spin = 0;                // most degrees a second; unless it is 0, particles start at a random angle
+  Color _StartColor{1, 1, 1, 1};  // a particle keeps the one that it started with, even if this changes
   std::vector<Color> _Colors;     // over its life, in even steps: they tint the start colour
-  std::vector<float> _Sizes;      // the same, as factors
+  std::vector<float> _Sizes;      // over its life, in even steps: factors of the size
   float _LengthScale = 0;         // above 0 it is a streak that reaches so many units ahead: sparks, beams
   bool _Flat = false;             // it lies on the ground, instead of facing the camera
 
-  // These three also reach the systems below its object.
+  // These three also apply to the systems on all objects below.
   void Play();     // from the start, unless it is playing
-  void Stop();     // those that are out live on
-  void Restart();  // without those that are out
-  // Moves it on by hand. From then on the clock leaves it alone, until Play or Restart.
+  void Stop();     // living particles live on
+  void Restart();  // removes living particles first
+  // Simulates so many seconds now. From then on the clock no longer advances it, until Play or Restart.
   void Advance(float seconds, bool withChildren = false);
 
   bool playing() const { return m_playing; }  // started, and neither stopped nor at the end of its duration
@@ -68,9 +68,9 @@ class ParticleSystem : public Renderer {
   Vec3 PositionOf(const Particle& particle) const;
   float SizeOf(const Particle& particle) const;
 
-  std::vector<Particle> m_particles;  // from the oldest
+  std::vector<Particle> m_particles;  // oldest first
   double m_time = 0;                  // since the start delay ended
-  std::uint32_t m_chances = 0;        // taken so far
+  std::uint32_t m_chances = 0;        // how many random numbers were drawn: the seed of the next one
   bool m_playing = false, m_stopped = false, m_byHand = false;
   mutable std::vector<DrawList::Copy> m_drawn;
 };

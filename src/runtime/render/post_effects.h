@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// What is done to the finished picture of the camera on the same object, while this is enabled.
+// Post-processing for the camera on the same object.
 class PostEffects : public Component {
   RT_CLASS(PostEffects, Component)
  public:
@@ -18,7 +18,7 @@ class PostEffects : public Component {
   struct Bloom {
     RT_STRUCT(Bloom)
     bool enabled = true;
-    float threshold = 0.88f;  // brightness from which on things shine
+    float threshold = 0.88f;  // things brighter than this glow
     float intensity = 0.7f;
   };
   std::optional<Grading> _Grading;

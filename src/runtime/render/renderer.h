@@ -7,24 +7,25 @@ namespace rt {
 
 Bounds InWorld(const Bounds& local, const Matrix4& place);
 
-// Something that cameras see. Its object's components are told when it comes into view and when it leaves, also
-// without a screen.
+// Something that cameras draw. When it comes into view or leaves it, all components of its object get OnBecameVisible
+// or OnBecameInvisible, also without a screen.
 class Renderer : public Component {
   RT_CLASS(Renderer, Component)
  public:
-  // One for each submesh; the last serves the rest. Shared by all who use them. None at all: a plain white one.
+  // One for each submesh; further submeshes use the last one. Materials are shared between renderers. Empty: plain
+  // white.
   std::vector<Ref<Material>> _Materials;
   Color _Color{1, 1, 1, 1};  // tints the materials' colours
-  int _Order = 0;            // see-through things: greater numbers lie on top
+  int _Order = 0;            // transparent things: greater numbers are drawn on top
   bool _CastShadow = true;
 
   std::size_t materialCount() const { return std::max<std::size_t>(1, _Materials.size()); }
   Material* sharedMaterial(std::size_t index = 0) const;
-  void SetSharedMaterial(Material* material, std::size_t index = 0);  // ends the own copy
+  void SetSharedMaterial(Material* material, std::size_t index = 0);  // discards this renderer's own copy
   // The renderer's own copy, made at the first call and the same from then on. Null where the list has a gap.
   Material* material(std::size_t index = 0);
 
-  ShaderValues values;  // of this renderer alone, in front of its materials'
+  ShaderValues values;  // shader values of this renderer alone; they override its materials'
 
   bool visible() const { return m_visible; }  // to a camera, in the last frame
   virtual Bounds bounds() const = 0;          // in the world
@@ -38,10 +39,9 @@ class Renderer : public Component {
   std::size_t Slot(std::size_t index) const { return std::min(index, materialCount() - 1); }
 
   std::vector<std::unique_ptr<Material>> m_own;
-  bool m_visible = false, m_seen = false;  // in the last frame; so far in this one
+  bool m_visible = false, m_seen = false;  // m_visible: in the last frame; m_seen: so far in this one
 };
 
-// Shows a mesh.
 class MeshRenderer : public Renderer {
   RT_CLASS(MeshRenderer, Renderer)
  public:
@@ -49,7 +49,7 @@ class MeshRenderer : public Renderer {
 
   Bounds bounds() const override;
   void Draw(DrawList& list) const override;
-  void Draw(DrawList& list, const Matrix4& place, Color color) const;  // as if it were there
+  void Draw(DrawList& list, const Matrix4& place, Color color) const;  // at that place instead of its object's
 };
 
 // Shows a sprite in the world, upright and seen from -z, with its pivot at the object.

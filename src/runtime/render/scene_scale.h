@@ -5,21 +5,21 @@
 
 namespace rt {
 
-// How large the scene is drawn where the processor fills its pixels: as large as leaves time for 60 pictures a second.
-// It grows and shrinks in steps that nobody notices. The interface keeps its size.
+// Dynamic resolution of the scene when the processor renders: the highest one that leaves time for 60 frames a second.
+// It changes in steps too small to notice. The interface keeps its full resolution.
 class SceneScale {
  public:
-  float share() const { return kSteps[m_step]; }  // of the sides
-  void Took(float milliseconds);                  // to make a picture
+  float share() const { return kSteps[m_step]; }  // of the full width and height
+  void Took(float milliseconds);                  // call it for each frame, with the time that drawing it took
 
  private:
   static constexpr float kSteps[] = {1, 0.95f, 0.9f, 0.85f, 0.8f, 0.75f};
 
   std::size_t m_step = 0;
-  std::array<float, 30> m_times{};  // of the pictures that are looked at together
+  std::array<float, 30> m_times{};  // of the last frames; judged together when the array is full
   std::size_t m_pictures = 0;
-  int m_calm = 0;      // how often there was time for more
-  int m_patience = 3;  // how often that must be; growing too soon doubles it
+  int m_calm = 0;      // how many times in a row there was time for a higher resolution
+  int m_patience = 3;  // how many times that must be to raise it; doubles when raising it was too early
   bool m_grown = false;
 };
 

@@ -27,16 +27,17 @@ class Shader : public Asset {
   Blend blend = Blend::None;
   bool lit = true;
   bool shadow = true, outline = true;  // for solid ones
-  bool depth = true;                   // hides behind what is nearer
+  bool depth = true;                   // whether nearer things hide it
   bool twoSided = false;
-  Ref<Shader> hidden;   // draws what solid things without such a shader hide of this one
-  Ref<Shader> covered;  // draws what solid things without such a shader hide of this one
+  // Draws a silhouette of the parts that solid things hide, if those have neither `hidden` nor `covered`.
+  Ref<Shader> hidden;
+  Ref<Shader> covered;  // draws a silhouette of the parts that solid things hide, if those have no `covered`
 
   // GLSL lines. `vertex` may move `position`, in the world, and read `local`, `place` (local to world) and `time`.
   // `surface` may change `color` and `glow` or discard, and read `uv`, `world`, `normal`, `eye`, `time` and `image`.
   std::vector<std::string> vertex, surface;
-  // What the lines read, as in GLSL: "vec4 _Wind". Unset ones are 0, matrices the identity and textures white. Things
-  // are drawn together as long as these are equal.
+  // Uniforms that the lines read, declared as in GLSL: "vec4 _Wind". Unset ones are 0, matrices the identity and
+  // textures white. Things are batched as long as these are equal.
   std::vector<std::string> parameters;
   std::vector<std::string> perObject;  // at most two names of vectors that may differ among things drawn together
   std::vector<std::string> keywords;   // at most 16; defined for the lines while they are on
@@ -49,7 +50,7 @@ class Shader : public Asset {
   const Properties& properties() const;
   static std::string_view NameIn(std::string_view parameter);  // "_Lamps" in "vec4 _Lamps[4]"
 
-  static Shader* Find(std::string_view name);  // null when nobody knows it
+  static Shader* Find(std::string_view name);  // null when there is no such shader
 
  private:
   friend class Drawer;

@@ -43,7 +43,7 @@ class ShaderValues {
       if (id == name.id()) return &value;
     return nullptr;
   }
-  // Numbers read as either kind, colours as vectors and back.
+  // Converts between ints and floats, and between colours and vectors.
   template <class T>
   T Get(ShaderProperty name, T otherwise = T()) const {
     return As<T>(Find(name), otherwise);
@@ -66,7 +66,7 @@ class ShaderValues {
 
  private:
   Value& At(ShaderProperty name);
-  std::vector<std::pair<int, Value>> m_values;  // by the property's number; few, so they are looked through
+  std::vector<std::pair<int, Value>> m_values;  // by the property's id; so few that a linear search will do
   std::vector<std::string> m_keywords;
 };
 

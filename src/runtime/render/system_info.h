@@ -4,8 +4,8 @@
 
 namespace rt {
 
-// What the game runs on, for reports; nothing that tells one device from another of its kind. What the system won't say
-// is empty or 0.
+// The hardware and system that the game runs on, for reports. It holds nothing that identifies a single device. Unknown
+// values are empty or 0.
 struct SystemInfo {
   static SystemInfo Ask();
 
@@ -19,9 +19,9 @@ struct SystemInfo {
   // Known while the running peer's window is open.
   struct Card {
     std::string name, vendor;
-    int id = 0, vendorID = 0;  // on the bus, of the card that the machine starts with
+    int id = 0, vendorID = 0;  // PCI ids of the card that the machine boots with
     std::string api = "None";  // or "OpenGL"
-    std::string version;       // of the interface and the driver
+    std::string version;       // of OpenGL and the driver
     int shaderLevel = 0;       // 33 for OpenGL 3.3
     int megabytes = 0;
   };

@@ -36,7 +36,7 @@ void Texture::AfterRead() {
 std::span<std::uint8_t> Texture::bytes() const {
   if (std::exchange(m_unpainted, false)) {
     Texture canvas(m_width, m_height, m_format);
-    canvas.m_unpainted = false;  // but transparent
+    canvas.m_unpainted = false;  // it starts as transparent black
     canvas.m_pixels.resize(std::size_t(m_width) * std::size_t(m_height) * pixelSize());
     for (const Mark& mark : m_marks) mark.PaintOn(canvas);
     m_pixels = std::move(canvas.m_pixels);
@@ -88,7 +88,7 @@ void Texture::ReadFrom(const RenderTexture& drawn, int x, int y, int width, int 
   int left = std::max(0, -x), right = std::min(width, drawn.width() - x);
   int bottom = std::max(0, -y), top = std::min(height, drawn.height() - y);
   if (left >= right || bottom >= top) return;
-  // In bands: fresh memory for a second map-sized picture costs more than the reading.
+  // Reads in bands: allocating a second picture as large as a map would cost more than the reading.
   if (constexpr int kBand = 32; top - bottom > kBand) {
     for (int row = bottom; row < top; row += kBand)
       ReadFrom(drawn, x, y + row, width, std::min(kBand, top - row), toX, toY + row);

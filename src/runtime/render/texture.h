@@ -15,7 +15,7 @@ class RenderTexture;
 class Texture : public Asset {
   RT_CLASS(Texture, Asset)
  public:
-  enum class Format { RGBA32, Alpha8 };  // four bytes a pixel, or its alpha alone with white
+  enum class Format { RGBA32, Alpha8 };  // RGBA32: four bytes a pixel; Alpha8: one byte, white with that alpha
   RT_NESTED_ENUM(Format, RGBA32, Alpha8)
   static constexpr int kLargest = 8192;  // pixels of a side
 
@@ -26,7 +26,7 @@ class Texture : public Asset {
   int height() const { return m_height; }
   Format format() const { return m_format; }
   bool readable() const { return m_readable; }
-  const std::vector<Mark>& marks() const { return m_marks; }  // of one that content has painted
+  const std::vector<Mark>& marks() const { return m_marks; }  // the shapes that content paints it from
 
   // The raw bytes, pixel by pixel. A texture that is not readable has none, and none of the following changes it.
   std::span<std::uint8_t> pixels() { return m_readable ? ownBytes() : std::span<std::uint8_t>(); }
@@ -37,14 +37,14 @@ class Texture : public Asset {
   // Copies a rectangle of what was drawn, to (toX, toY). What lies outside either picture is left out.
   void ReadFrom(const RenderTexture& drawn, int x, int y, int width, int height, int toX = 0, int toY = 0);
   void Upload(bool keepReadable = true);
-  // Gives back the memory of pixels that are as the marks paint them: they are painted again when somebody asks.
+  // Frees the pixels if they are just as the marks paint them. They are painted again on the next access.
   void DropPainted() const;
 
-  bool clamp = false;  // at the border the last pixel goes on, instead of the picture starting again
-  bool smooth = true;  // between pixels
+  bool clamp = false;  // beyond the border the last pixel repeats, instead of the whole picture
+  bool smooth = true;  // interpolates between pixels
   bool mipmaps = false;
 
-  static std::unique_ptr<Texture> FromPng(std::string_view bytes);  // null for anything else
+  static std::unique_ptr<Texture> FromPng(std::string_view bytes);  // null when it isn't a PNG
   std::string ToPng() const;
 
  protected:
@@ -56,7 +56,7 @@ class Texture : public Asset {
   void AfterRead();
   // Marks are painted when the pixels are first asked for. Most never are: the interface paints icons at their size.
   std::span<std::uint8_t> bytes() const;
-  std::span<std::uint8_t> ownBytes();  // to be changed
+  std::span<std::uint8_t> ownBytes();  // for writing: DropPainted then no longer frees them
   std::size_t pixelSize() const { return m_format == Format::RGBA32 ? 4 : 1; }
   std::optional<std::size_t> Offset(int x, int y) const;
   void SetBytes(int x, int y, const std::uint8_t* rgba);
@@ -73,7 +73,7 @@ class RenderTexture : public Texture {
   RT_CLASS(RenderTexture, Texture)
  public:
   RenderTexture() { m_readable = false; }
-  static std::unique_ptr<RenderTexture> Make(int width, int height);  // null for a size that can't be had
+  static std::unique_ptr<RenderTexture> Make(int width, int height);  // null for an invalid size
 
  private:
   friend class Graphics;

@@ -23,7 +23,8 @@ void TrailRenderer::OnLateUpdate() {
   while (!m_points.empty() && now.time - m_points.back().time >= _Time) m_points.pop_back();
   if (m_points.empty() || m_points.front().position != now.position || m_points.front().tip != now.tip)
     m_points.push_front(now);
-  else if (m_points.size() == 1) m_points.front() = now;  // at rest: the next way starts here, and now
+  // While the object is idle: the next path starts here, and now.
+  else if (m_points.size() == 1) m_points.front() = now;
 }
 
 Bounds TrailRenderer::bounds() const {
@@ -36,18 +37,18 @@ Bounds TrailRenderer::bounds() const {
   return bounds;
 }
 
-// From b (0) to c (1), in a curve that passes through all four.
+// A Catmull-Rom spline from b (t = 0) to c (t = 1).
 static Vec3 Curve(Vec3 a, Vec3 b, Vec3 c, Vec3 d, float t) {
   const Vec3 first = c - a, second = a * 2 - b * 5 + c * 4 - d, third = (b - c) * 3 + d - a;
   return b + (first + (second + third * t) * t) * (t / 2);
 }
 
-// Where pictures come slowly, the points are far apart, and what a blade sweeps would have corners.
+// Smooths the path: at a low frame rate the points are far apart, and the area that a blade sweeps would have corners.
 void TrailRenderer::Round() const {
   constexpr double kStep = 1 / 60.0;  // seconds
   constexpr int kMostSteps = 8;
   const int last = int(m_points.size()) - 1;
-  // Before the first and after the last point the way bends on as it did.
+  // Extends the path before the first and after the last point with the same curvature.
   auto place = [&](int i, Vec3 Point::*end) {
     auto beyond = [&](int near, int next, int third) {
       const Vec3 a = m_points[near].*end, b = m_points[next].*end;

@@ -6,13 +6,15 @@
 
 namespace rt {
 
-// A ribbon along the way that its object has just come. Switched off, it forgets the way.
+// A ribbon along the path that its object has just taken. Disabling it clears the path.
 class TrailRenderer : public Renderer {
   RT_CLASS(TrailRenderer, Renderer)
  public:
-  float _Time = 0.25f;  // how long the way shows, in scaled seconds
+  float _Time = 0.25f;  // how long the path stays visible, in scaled seconds
   float _Width = 0.2f;  // it faces the camera and narrows towards its end
-  Vec3 _Blade;          // when set, it is what the line from the object to this point of its space has swept instead
+  // When set, the ribbon is instead the area swept by the line from the object to this point of its space, as by a
+  // blade.
+  Vec3 _Blade;
   std::vector<Color> _Colors{{1, 1, 1, 1}, {1, 1, 1, 0}};  // from the object to the end, in even steps
 
   Bounds bounds() const override;
@@ -29,8 +31,8 @@ class TrailRenderer : public Renderer {
   Point Now() const;
   void Round() const;
 
-  std::deque<Point> m_points;        // from the newest
-  mutable std::vector<Point> m_way;  // the same as it is drawn
+  std::deque<Point> m_points;        // newest first
+  mutable std::vector<Point> m_way;  // the same path, smoothed for drawing
   mutable Mesh m_mesh;
 };
 

@@ -19,7 +19,8 @@ View::View(const Camera& seeing, const Shader* shader, float floor)
   frame.eye = camera.transform().position();
   frame.time = float(Clock::current().time);
   frame.outline = globals.Get(lighting.names.outline, lighting.outline) * 2 / projection.m[5];
-  constexpr float kUnbroken = 1.4f;  // pixels: a thinner line is drawn in dashes, and along cut edges it is thinner
+  // Pixels: a thinner line would break into dashes, and along bevelled edges lines are thinner still.
+  constexpr float kUnbroken = 1.4f;
   if (lightWay && frame.outline > 0) frame.outline = std::max(frame.outline, m_pixel * kUnbroken);
 
   Color ambient = globals.Get(lighting.names.ambient, lighting.ambient);
@@ -36,7 +37,7 @@ View::View(const Camera& seeing, const Shader* shader, float floor)
   AimShadows();
 }
 
-// What is drawn into a texture is shown in the interface, and so keeps its pixels.
+// Textures that cameras draw into are shown in the interface, so they keep their full resolution.
 void View::ChooseSizes() {
   constexpr int kMostLightRows = 540;
   const Display& display = Graphics::display();
@@ -92,7 +93,7 @@ void View::AddSceneLights() {
     else AddLight(-light->transform().forward(), 0, light->shine());
 }
 
-// The shadow picture covers a ball around the view as far as the floor: the smaller, the sharper.
+// The shadow map covers a sphere around the view, down to the floor: the smaller it is, the sharper the shadows.
 void View::AimShadows() {
   constexpr float kFarthest = 45;
   std::array<Vec3, 5> corners{frame.eye};
@@ -106,7 +107,7 @@ void View::AimShadows() {
   float radius = 1;
   for (Vec3 corner : corners) radius = std::max(radius, Distance(corner, middle));
 
-  // Size and place go in steps, so that the edges of shadows stand still while the camera moves.
+  // Size and position are rounded to steps, or the edges of shadows would shimmer while the camera moves.
   radius = std::pow(1.25f, std::ceil(std::log(radius) / std::log(1.25f)));
   frame.shadowPixel = radius * 2 / float(shadowPixels);
   Quat look = Quat::Look(-frame.toSun);
@@ -114,10 +115,11 @@ void View::AimShadows() {
   middle = look * Vec3{std::floor(local.x), std::floor(local.y), local.z} * frame.shadowPixel;
   frame.sunCamera = Matrix4::Orthographic(radius, 1, -radius, radius) * Matrix4::Place(middle, look, kOne).Inverse();
   m_shadowed = Camera::FrustumOf(frame.sunCamera);
-  (*m_shadowed)[4] = {{}, 1};  // no near side: whatever stands towards the sun counts
+  (*m_shadowed)[4] = {{}, 1};  // no near plane: things at any distance towards the sun cast shadows
 }
 
-// It is unseen if the thing and the place where its shadow reaches the floor are both beyond one side of the view.
+// Culls shadows: one is invisible if the thing and the place where its shadow reaches the floor are both beyond the
+// same side of the view.
 bool View::SeesShadowOf(const Bounds& thing) const {
   if (!m_shadowed || !Intersects(*m_shadowed, thing)) return false;
   Vec3 fall = frame.toSun * -(std::max(thing.max().y - m_floor, 0.0f) / std::max(frame.toSun.y, 0.01f));
@@ -126,7 +128,7 @@ bool View::SeesShadowOf(const Bounds& thing) const {
   return Intersects(widened, thing);
 }
 
-// The map covers as much as the lamps reach.
+// The lamp map covers the area that the lamps reach.
 void View::AimLampMap() {
   constexpr float kFarthest = 50;
   Vec2 least{INFINITY, INFINITY}, most{-INFINITY, -INFINITY};

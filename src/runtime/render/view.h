@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// What is the same for all that one camera draws.
+// All that stays the same while one camera draws a frame.
 class View {
  public:
   static constexpr std::size_t kLights = 16;
@@ -19,7 +19,7 @@ class View {
   const Camera& camera;
   const Shader* replacement;
   bool lightWay;
-  int width, height, shadowPixels;  // of the pictures that it is drawn into
+  int width, height, shadowPixels;  // of the framebuffer; of the shadow map
 
   // As the shaders read it: see glsl::kFrame.
   struct Frame {
@@ -33,7 +33,7 @@ class View {
     Vec3 sunlight;
     float shadowPixel = 0;  // its width in the world
     std::array<Vec4, kLights> lights, lightColors;
-    Vec4 lampArea;  // that the map of lamps covers: least x and z, then 1 / its width and depth
+    Vec4 lampArea;  // area of the lamp map: least x and z, then 1 / its width and depth
     int lightCount = 0;
     float outline = 0;  // its width in the world, at a distance of 1
     float unused[2] = {};
@@ -48,7 +48,7 @@ class View {
   void ChooseSizes();
 
   Frustum m_frustum;
-  std::optional<Frustum> m_shadowed;  // what the shadow picture covers; none: no shadows
+  std::optional<Frustum> m_shadowed;  // what the shadow map covers; empty: no shadows
   float m_floor;
   float m_pixel;
 };

@@ -27,15 +27,15 @@ Drawer::Drawer(std::shared_ptr<Window> window)
       m_noCorners(m_window, gl::Handle::kVertexArray) {
   m_white.Fill(kWhite);
   m_inSoftware = IsSoftware(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
-  // Getting memory back from the system for each picture would take longer than drawing with it.
+  // Keeps freed memory in the process: getting it from the system again for each frame would take longer than drawing.
   if (m_inSoftware) KeepFreedMemory();
   glGetIntegerv(GL_MAX_SAMPLES, &m_mostSamples);
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_frame);
-  glStencilFunc(GL_NOTEQUAL, 1, 1);  // where it is on, each pixel is drawn once
+  glStencilFunc(GL_NOTEQUAL, 1, 1);  // while the stencil test is on, each pixel is drawn only once
   glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
 }
 
-// --- assets on the card
+// --- assets on the graphics card
 
 constexpr int kForGood = std::numeric_limits<int>::max();
 
@@ -47,7 +47,8 @@ T& Drawer::Kept(const GpuSlot& slot) {
     else slot.m_kept->data = std::make_shared<T>(m_window);
     slot.m_window = m_window;
     slot.m_current = false;
-    if constexpr (!std::is_same_v<T, gl::Target>) m_kept.push_back(slot.m_kept);  // its picture can't be sent again
+    // A render texture is never freed: its content couldn't be uploaded again.
+    if constexpr (!std::is_same_v<T, gl::Target>) m_kept.push_back(slot.m_kept);
   }
   slot.m_kept->place = std::max(slot.m_kept->place, m_place);
   return *static_cast<T*>(slot.m_kept->data.get());
@@ -85,7 +86,7 @@ unsigned Drawer::TextureOf(const Texture* texture) {
   return image.texture;
 }
 
-// The screen's picture is on its way to the window for a while, and stays as it is until then.
+// The presenter's thread may still be showing the screen's canvas: waits for it before the canvas is drawn into again.
 Canvas& Drawer::Free(Canvas& canvas) {
   if (&canvas == m_screen.canvas.get()) m_window->WaitForLastPicture();
   return canvas;
@@ -177,7 +178,7 @@ static void Switch(GLenum what, bool on) {
   (on ? glEnable : glDisable)(what);
 }
 
-// Making a picture changes what is bound, so all are made before drawing begins.
+// Uploads all textures before drawing begins, since an upload changes which textures are bound.
 void Drawer::Prepare(const DrawList& list) {
   for (const DrawList::Batch& batch : list.batches()) {
     TextureOf(batch.texture);
@@ -203,8 +204,9 @@ static void SetRules(const Shader& shader, Pass pass) {
 }
 
 int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay) {
-  // In software, corners are placed on this thread and pixels filled on all others, but those only begin when a pass
-  // ends or is flushed. In parts, both go on at once; smaller ones cost more than they gain.
+  // A software renderer transforms vertices on this thread and fills pixels on the others, but those only begin at the
+  // end of a pass or at a flush. Flushing after every kPart triangles lets both run at once; smaller parts would cost
+  // more than they gain.
   constexpr std::size_t kPart = 10'000;  // triangles
   std::size_t part = 0;
   int calls = 0;
@@ -227,7 +229,7 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
     glFrontFace(batch.mirrored ? GL_CCW : GL_CW);
     const gl::Geometry& geometry = GeometryOf(*batch.mesh);
     if (batch.pass == Pass::SeeThrough && look.shader->blend == Shader::Blend::None) {
-      // Of a solid thing that fades, only the nearest side shows: its depth goes first.
+      // A solid thing that fades shows only its nearest side: its depth is drawn first.
       glColorMask(false, false, false, false);
       glDepthMask(true);
       geometry.Draw(batch, m_instances);
@@ -255,9 +257,11 @@ void Drawer::DrawLampMap() {
   glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 
-// In the light way shadows and lamps are drawn for every other picture: that they come one late can't be seen.
+// With lightWay, reuses the shadow and lamp maps of the last frame in every other frame: a delay of one frame isn't
+// visible.
 bool Drawer::TakeShadowsOfLastPicture(const View& view, View::Frame& frame) {
-  constexpr float kStep = 0.5f;  // farther, and the view has jumped
+  // Units: if the eye has moved farther, the view has jumped, and the maps are drawn anew.
+  constexpr float kStep = 0.5f;
   const View::Frame& last = m_shadowed.frame;
   const bool taken = view.lightWay && m_shadowed.camera == &view.camera && (frame.shadow > 0) == (last.shadow > 0) &&
                      Distance(frame.eye, last.eye) < kStep && Distance(frame.toSun, last.toSun) < 0.01f;
@@ -291,12 +295,13 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   gl::BindTexture(gl::Program::kSecondUnit, m_shadows ? m_shadows->texture : 0u);
   gl::BindTexture(gl::Program::kLampUnit, m_lamps ? m_lamps->texture : 0u);
 
-  // A picture that starts anew is drawn apart, with smooth edges or with fewer pixels. What is laid over it goes
-  // straight into it.
+  // A camera that clears the picture draws into a framebuffer of its own when it needs antialiasing or a lower
+  // resolution. Cameras that draw over an existing picture draw straight into that.
   const Camera& camera = view.camera;
   gl::Target& target = TargetOf(camera._Target.get());
   bool anew = camera._Clear == Camera::Clear::Color;
-  constexpr int kLargest = 512;  // that has smooth edges in the light way: a portrait, not the map of a level
+  // Pixels high: with lightWay, only textures up to this size are antialiased: portraits, but not the map of a level.
+  constexpr int kLargest = 512;
   const bool smooth = !Graphics::display().lightWay || (camera._Target && view.height <= kLargest);
   int samples = smooth ? std::clamp(Graphics::display().samples, 0, m_mostSamples) : 0;
   bool smaller = view.height != target.canvas->height;
@@ -324,7 +329,8 @@ static void Run(const gl::Program& program, Vec4 settings, const Canvas& from, c
   glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 
-// In software each pass has its price, however small it is: there they are two, on half as many rows.
+// Bloom: the bright parts of the picture, blurred. A software renderer pays for each pass, however small: with lightWay
+// there are only two, at half the resolution.
 const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& target, bool lightWay) {
   const int parts = lightWay ? 8 : 4;
   int width = std::max(1, picture.width / parts), height = std::max(1, picture.height / parts);
@@ -342,7 +348,8 @@ const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& 
   return shine;
 }
 
-// Brings what was drawn into the target's canvas, through the camera's effects, and stretches a small picture.
+// Copies what was drawn into the target's canvas, applies the camera's post effects and scales up a picture of lower
+// resolution.
 void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
   Canvas& canvas = *target.canvas;
   const PostEffects* effects = view.camera.Get<PostEffects>();
@@ -364,7 +371,8 @@ void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
   const Canvas& shine = shines ? Shine(*from, effects->_Bloom->threshold, target, view.lightWay) : *from;
   gl::BindTexture(gl::Program::kSecondUnit, shine.texture);
   auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
-  // In the light way before it is stretched: there are fewer pixels then, and time to smooth their edges.
+  // With lightWay, applies the effects before scaling up: there are fewer pixels then, which leaves time for
+  // antialiasing.
   const bool small = view.lightWay && stretched;
   const gl::Program& finish = ProgramOf(small ? kFinishLight : kFinish);
   const Canvas& finished = small ? Sized(target.copy, drawn.width, drawn.height) : Free(canvas);
@@ -386,7 +394,7 @@ void Drawer::ClearScreen() {
 }
 
 void Drawer::Show() {
-  // What the first pictures of a place take for a moment, the next ones don't need.
+  // Returns memory that only the first frames of a location needed.
   if (m_picturesToTidy > 0 && --m_picturesToTidy == 0) ReturnFreedMemory();
   m_window->BeginToDraw();
   const Canvas& picture = *TargetOf(nullptr).canvas;

@@ -7,26 +7,28 @@ namespace rt {
 
 class PostEffects;
 
-// Hands draw lists to OpenGL. The screen's picture is drawn apart, at the display's size, and then shown in the window.
+// Draws draw lists with OpenGL. A frame is drawn into a framebuffer of the display's size, and then shown in the
+// window.
 class Drawer {
  public:
   explicit Drawer(std::shared_ptr<Window> window);
 
-  int Draw(const View& view, const DrawList& list);  // gives the number of draw calls
+  int Draw(const View& view, const DrawList& list);  // returns the number of draw calls
   bool inSoftware() const { return m_inSoftware; }
   void ClearScreen();
   void Show();
-  // When a new place is ready, the driver gives back what neither it nor the last one has drawn. That is sent again on
-  // demand. Programs take longest, so only those go that will again be made behind a loading screen.
+  // Call it when a loading screen comes and when it goes. When it goes, frees the GPU memory of assets that were drawn
+  // neither in the new location nor in the last one; they are uploaded again on demand. Shaders that were first
+  // compiled during play are kept, since compiling them there again would delay a frame.
   void SetLoading(bool underway);
   bool loading() const { return m_loading; }
-  // Fills a texture of four bytes a pixel from (x, y) on. None: the screen.
+  // Copies pixels from (x, y) on to `to`, which must be RGBA32. `from` null: reads the screen.
   void Read(const RenderTexture* from, int x, int y, Texture& to);
 
   // For the overlay
   const std::shared_ptr<Window>& window() const { return m_window; }
   void BindScreen() { TargetOf(nullptr).canvas->Bind(); }
-  unsigned TextureOf(const Texture* texture);  // none: white
+  unsigned TextureOf(const Texture* texture);  // OpenGL's name for it; null: a white texture
 
  private:
   template <class T>
@@ -36,7 +38,7 @@ class Drawer {
   const gl::Program& ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay);
   enum Effect { kLampMap, kBright, kBlur, kSoften, kFinish, kFinishLight, kStretch, kEffects };
   const gl::Program& ProgramOf(Effect effect);
-  gl::Canvas& Free(gl::Canvas& canvas);  // to be drawn into
+  gl::Canvas& Free(gl::Canvas& canvas);  // waits until it may be drawn into
   gl::Canvas& Sized(std::unique_ptr<gl::Canvas>& canvas, int width, int height,
                     gl::Canvas::Kind kind = gl::Canvas::kColor, int samples = 0);
 
@@ -51,15 +53,15 @@ class Drawer {
   std::vector<std::weak_ptr<GpuSlot::Kept>> m_kept;
   int m_place = 0;
   bool m_loading = true;
-  int m_picturesToTidy = 0;  // 0: done
+  int m_picturesToTidy = 0;  // frames until unused memory is returned to the system; 0: done
   gl::Handle m_frame, m_instances, m_noCorners;
-  std::array<std::optional<gl::Program>, kEffects> m_effects;              // each made when it is first needed
-  std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // of the shaders, by what sets them apart
+  std::array<std::optional<gl::Program>, kEffects> m_effects;              // each compiled on first use
+  std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // shader programs by their source text
   gl::Target m_screen;
   struct {
-    const Camera* camera = nullptr;  // only to be compared; none: they are old
+    const Camera* camera = nullptr;  // only compared, never read; null: draw both maps anew
     View::Frame frame;
-  } m_shadowed;  // for whom shadows and lamps were last drawn
+  } m_shadowed;  // the view for which the shadow and lamp maps were last drawn
   std::unique_ptr<gl::Canvas> m_shadows, m_lamps;
   Texture m_white{1, 1};
   int m_mostSamples = 0;

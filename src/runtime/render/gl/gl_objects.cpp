@@ -42,8 +42,8 @@ struct Corner {
   float glow;
   Vec2 uv;
   std::array<std::uint8_t, 4> color;
-  // The same for all corners at one place, so that the outline has no cracks; longer where edges are sharp, so that it
-  // is equally wide there.
+  // The direction in which the outline moves this vertex. Vertices at the same place share it, or the outline would
+  // have cracks. It is longer at sharp edges, or the outline would be thinner there.
   Vec3 outwards;
 };
 constexpr GLuint kCornerAttributes = 5, kInstanceAttributes = sizeof(DrawList::Instance) / sizeof(Vec4);
@@ -85,7 +85,7 @@ Geometry::Geometry(const std::shared_ptr<Window>& window)
     glVertexAttribPointer(number, count, kind, kind != GL_FLOAT, sizeof(Corner), reinterpret_cast<void*>(offset));
   };
   attribute(0, 3, GL_FLOAT, offsetof(Corner, position));
-  attribute(1, 4, GL_FLOAT, offsetof(Corner, normal));  // and the glow behind it
+  attribute(1, 4, GL_FLOAT, offsetof(Corner, normal));  // the 4th number is the glow, which follows the normal
   attribute(2, 2, GL_FLOAT, offsetof(Corner, uv));
   attribute(3, 4, GL_UNSIGNED_BYTE, offsetof(Corner, color));
   attribute(4, 3, GL_FLOAT, offsetof(Corner, outwards));
@@ -100,7 +100,7 @@ void Geometry::Send(const Mesh& mesh) {
   std::vector<std::uint32_t> indices;
   m_submeshes.clear();
   for (const auto& [topology, own, dropped] : mesh.submeshes) {
-    // A corner that doesn't exist would read foreign memory.
+    // Skips a submesh with an index beyond the last vertex: the driver would read foreign memory.
     bool sound = std::ranges::all_of(own, [&](std::uint32_t index) { return index < corners.size(); });
     if (!sound) LogError("Mesh {} names a corner that it doesn't have", mesh.path());
     GLenum kind = topology == Mesh::Topology::Lines ? GL_LINES : GL_TRIANGLES;
@@ -125,7 +125,7 @@ void Geometry::Draw(const DrawList::Batch& batch, const Handle& instances) const
                           reinterpret_cast<void*>(range.first * sizeof(std::uint32_t)), GLsizei(batch.count));
 }
 
-// --- pictures
+// --- textures and framebuffers
 
 void BindTexture(int unit, unsigned texture) {
   glActiveTexture(GL_TEXTURE0 + unit);
@@ -219,8 +219,8 @@ void Canvas::CopyDepthTo(const Canvas& other) const {
 Program::Program(const std::shared_ptr<Window>& window, std::string_view name, const std::string& vertex,
                  const std::string& fragment)
     : m_program(window, Handle::kProgram) {
-  // The driver takes large blocks for a program and fills a few pages of each. They should be fresh ones, not what the
-  // last program was made with.
+  // Returns freed memory to the system first. The driver takes large blocks for a program and fills a few pages of
+  // each; in fresh blocks the empty pages cost no memory.
   ReturnFreedMemory();
   window->CompilerWasUsed();
   char words[1024] = "";
@@ -235,7 +235,7 @@ Program::Program(const std::shared_ptr<Window>& window, std::string_view name, c
   }
   glLinkProgram(m_program);
   for (GLuint part : parts) {
-    glDetachShader(m_program, part);  // or the driver would keep its text and what it understood of it
+    glDetachShader(m_program, part);  // or the driver would keep the shader's source and parsed form
     glDeleteShader(part);
   }
   glGetProgramiv(m_program, GL_LINK_STATUS, &good);
@@ -276,7 +276,7 @@ bool Program::IsTexture(std::size_t parameter) const {
   return m_parameters[parameter].kind == GL_SAMPLER_2D;
 }
 
-// Also what nobody has set is sent: the program would keep the value of the last material.
+// Sends a default for a parameter that isn't set: otherwise the program would keep the last material's value.
 void Program::Set(std::size_t parameter, const ShaderValues::Value* value) const {
   auto [location, size, kind] = m_parameters[parameter];
   if (kind == GL_FLOAT) glUniform1f(location, ShaderValues::As<float>(value));

@@ -4,7 +4,7 @@
 
 #include "runtime/render/draw_list.h"
 
-// What the graphics card keeps for the drawer. The window's context is the one in use while any of it is called.
+// The drawer's OpenGL objects. The window's context must be current whenever any of this is called.
 
 namespace rt {
 class Window;
@@ -12,7 +12,7 @@ class Window;
 
 namespace rt::gl {
 
-// One thing on the card. It ends with this, or before that with the window.
+// Owns one OpenGL object. It is deleted with the handle, or earlier with the window.
 class Handle {
  public:
   enum Kind { kBuffer, kVertexArray, kTexture, kFramebuffer, kRenderbuffer, kProgram };
@@ -43,7 +43,7 @@ class Geometry {
   std::vector<Range> m_submeshes;
 };
 
-// The pixels of a texture.
+// The pixels of a texture, on the graphics card.
 class Image {
  public:
   explicit Image(const std::shared_ptr<Window>& window) : texture(window, Handle::kTexture) {}
@@ -51,14 +51,14 @@ class Image {
   Handle texture;
 };
 
-// A picture that can be drawn into.
+// A framebuffer that can be drawn into.
 class Canvas {
  public:
   enum Kind { kColor, kShadow };  // kShadow: its texture holds depths, and there are no colours
   Canvas(const std::shared_ptr<Window>& window, int width, int height, Kind kind, int samples = 0);
-  void AddDepth();                         // for things that hide each other; most canvases never need it
-  void Bind() const;                       // what is drawn from now on goes here
-  void CopyTo(const Canvas& other) const;  // stretched to its size
+  void AddDepth();                         // a depth and stencil buffer; most canvases never need one
+  void Bind() const;                       // makes it the framebuffer that is drawn into
+  void CopyTo(const Canvas& other) const;  // scales the picture to the other's size
   void CopyDepthTo(const Canvas& other) const;
 
   const int width, height, samples;  // with samples, it has no texture
@@ -70,15 +70,16 @@ class Canvas {
   bool m_hasDepth = false;
 };
 
-// A canvas with what drawing into it needs, made when it is first asked for.
+// The canvas of the screen or of a render texture, and the helper canvases for drawing into it. Each is made on first
+// use.
 struct Target {
-  std::unique_ptr<Canvas> canvas, scene, copy, shine[2];  // `scene`: with smooth edges, or smaller
-  bool depthInScene = false;                              // and not yet in the canvas
+  std::unique_ptr<Canvas> canvas, scene, copy, shine[2];  // `scene`: antialiased, or of a lower resolution
+  bool depthInScene = false;                              // the latest depth buffer is that of `scene`, not of `canvas`
 };
 
 class Program {
  public:
-  // A wrong text is logged with the compiler's words.
+  // Logs compile errors.
   Program(const std::shared_ptr<Window>& window, std::string_view name, const std::string& vertex,
           const std::string& fragment);
   bool good() const { return m_good; }
@@ -86,11 +87,11 @@ class Program {
   void Use() const;
   void Set(const char* name, Vec4 value) const;
 
-  // The parameters of a shader, in its order.
+  // Finds the uniforms of the shader's parameters, which are then addressed by their index in that list.
   void FindParameters(const Shader& shader);
   std::size_t parameters() const { return m_parameters.size(); }
   bool IsTexture(std::size_t parameter) const;
-  void Set(std::size_t parameter, const ShaderValues::Value* value) const;  // all but textures
+  void Set(std::size_t parameter, const ShaderValues::Value* value) const;  // for all kinds but textures
 
   // Texture units: the main texture, "u_second" (shadows or shine), "u_lamps", and one for each parameter.
   static constexpr int kMainUnit = 0, kSecondUnit = 1, kLampUnit = 2, kFirstUnit = 3;
@@ -105,11 +106,12 @@ class Program {
   std::vector<Parameter> m_parameters;
 };
 
-// The programs of one shader. Each does no more than it must: without a graphics card, a branch not taken costs too.
-// Shaders of the same text share them: a driver keeps a megabyte of each.
+// Selects one of the programs compiled for a shader. Each contains only the code that it needs, because a software
+// renderer also pays for branches that aren't taken. Shaders with the same text share their programs: a driver keeps a
+// megabyte for each.
 struct Variant {
   std::uint32_t keywords;
-  std::string_view pass;  // its define
+  std::string_view pass;  // its #define
   bool textured, lightWay;
   auto operator<=>(const Variant&) const = default;
 };

@@ -1,10 +1,10 @@
 #pragma once
 
-// The programs that run on the graphics card. VERTEX and SURFACE stand for the lines of a shader.
+// GLSL source of the programs. VERTEX and SURFACE are replaced with the lines of an rt::Shader.
 
 namespace rt::glsl {
 
-// In front of the next three: View::Frame, and the light of its lamps.
+// Stands in front of the next three: View::Frame as a uniform block, and the light of one lamp.
 constexpr const char* kFrame = R"(#version 330 core
 layout(std140) uniform Frame {
   mat4 u_camera, u_sunCamera;
@@ -24,7 +24,8 @@ vec3 Lamp(int number, vec3 to, vec3 normal) {
 }
 )";
 
-// The light way's map of what all lamps shed on the ground below them: one look at it costs less than a single lamp.
+// Draws the lamp map, which only lightWay uses: the light of all lamps on the ground, seen from above. Reading it costs
+// less than computing a single lamp.
 constexpr const char* kLampMap = R"(
 in vec2 uv;
 out vec4 o_color;
@@ -164,7 +165,7 @@ void main() {
 }
 )";
 
-// Effects run over the whole picture.
+// The vertex shader of all effects: one triangle that covers the whole picture.
 constexpr const char* kFullPicture = R"(#version 330 core
 out vec2 uv;
 void main() {
@@ -173,7 +174,7 @@ void main() {
 }
 )";
 
-// In front of the following ones
+// Stands in front of each of the following fragment shaders.
 constexpr const char* kVersion = "#version 330 core\n";
 constexpr const char* kVersionSmooth = "#version 330 core\n#define SMOOTH_EDGES\n";
 
@@ -208,7 +209,7 @@ void main() {
 }
 )";
 
-// Both ways at once
+// Blurs in both directions at once.
 constexpr const char* kSoften = R"(
 in vec2 uv;
 uniform sampler2D image;

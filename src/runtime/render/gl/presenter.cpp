@@ -11,7 +11,7 @@ struct Place {
   int x, y, width, height;
 };
 
-// Of a picture in the window, which is black around it.
+// The part of the window that the picture covers with its aspect ratio kept. Paints the borders that remain black.
 Place Frame(Graphics::Size picture, Graphics::Size window) {
   int width = std::min(window.width, window.height * picture.width / picture.height);
   int height = std::min(window.height, window.width * picture.height / picture.width);
@@ -65,7 +65,7 @@ void Presenter::KeepOff() {
 void Presenter::Wait() {
   std::unique_lock lock(m_mutex);
   if (!m_next) return;
-  if (m_gameDraws) glFlush();  // what was drawn since then is filled meanwhile
+  if (m_gameDraws) glFlush();  // what was drawn so far is filled during the wait
   const bool draws = std::exchange(m_gameDraws, false);
   m_changed.notify_all();
   m_changed.wait(lock, [&] { return !m_next; });
@@ -73,7 +73,7 @@ void Presenter::Wait() {
 }
 
 void Presenter::Show(const Picture& picture) {
-  glFlush();  // or the other thread would see an older one
+  glFlush();  // or the presenter's thread could show an older state of the texture
   Wait();
   {
     std::lock_guard lock(m_mutex);
@@ -96,13 +96,13 @@ void Presenter::WithDriver(Work&& work) {
   m_changed.notify_all();
 }
 
-// Copied, it would take a megabyte: the driver keeps one for its own triangles.
+// Draws the texture instead of copying it: for copies the driver would keep another megabyte.
 void Presenter::Draw(const Picture& picture) {
   auto [x, y, width, height] = Frame(picture.size, picture.window);
   glViewport(x, y, width, height);
   glUseProgram(picture.program);
   glBindTexture(GL_TEXTURE_2D, picture.texture);
-  glBindSampler(0, height == picture.size.height ? m_exact : 0);  // in half the time
+  glBindSampler(0, height == picture.size.height ? m_exact : 0);  // without interpolation, which takes half the time
   glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 
@@ -130,7 +130,7 @@ void Presenter::Run() {
       glFlush();
     });
     constexpr GLuint64 kSecond = 1'000'000'000;
-    glClientWaitSync(filled, 0, kSecond);  // most of the time, and the game draws meanwhile
+    glClientWaitSync(filled, 0, kSecond);  // waiting for the pixels takes longest, and the game draws meanwhile
     WithDriver([&] {
       glDeleteSync(filled);
       SDL_GL_SwapWindow(m_window);

@@ -10,26 +10,28 @@ struct SDL_Window;
 
 namespace rt {
 
-// Brings pictures to the window on a thread of its own. Without a graphics card a picture is still being filled when it
-// is handed over, and the window waits for the last pixel; meanwhile the game goes on with the next picture.
+// Shows finished frames in the window, on a thread of its own. A software renderer is still filling pixels when a frame
+// is handed over, and the window has to wait for the last one; meanwhile the game draws the next frame.
 //
-// The driver itself isn't up to that: when a window is given its picture, it looks through the lists of what other
-// threads are drawing just then, and falls over half an entry. So only one of the two is with the driver at a time.
+// The driver isn't safe for two threads: when it swaps the window's buffers, it reads lists that a thread that draws is
+// just changing, and crashes on a half-written entry. So only one of the two threads uses it at a time.
 class Presenter {
  public:
-  // For pictures of the context that is in use. Another one is afterwards. Null where the driver can't share them.
+  // Shares the textures of the current OpenGL context; after success no context is current any more. Null where the
+  // driver can't share them.
   static std::unique_ptr<Presenter> Make(SDL_Window* window);
   ~Presenter();
   Presenter(const Presenter&) = delete;
 
   struct Picture {
-    unsigned texture = 0, program = 0;  // it draws the texture over all
+    unsigned texture = 0, program = 0;  // the program draws the texture over the whole window
     Graphics::Size size, window;
   };
-  // Returns once the picture before it is on the screen. This one must stay as it is until the next call, or Wait.
+  // Returns once the previous frame is on the screen. Leave this frame's texture unchanged until the next call, or
+  // Wait, has returned.
   void Show(const Picture& picture);
   void Wait();
-  void KeepOff();  // the game draws, until it shows what it has drawn or waits
+  void KeepOff();  // reserves the driver for the game's thread until Show; Wait lets the presenter use it meanwhile
 
  private:
   Presenter(SDL_Window* window, void* context);
@@ -42,13 +44,14 @@ class Presenter {
   void* m_context;
   std::mutex m_mutex;
   std::condition_variable m_changed;
-  std::optional<Picture> m_next;                                 // until it is on the screen
-  bool m_ends = false, m_gameDraws = false, m_presents = false;  // who is with the driver
-  unsigned m_exact = 0;                                          // a sampler
+  std::optional<Picture> m_next;                                 // the frame to show; empty once it is on the screen
+  // m_gameDraws, m_presents: which thread uses the driver
+  bool m_ends = false, m_gameDraws = false, m_presents = false;
+  unsigned m_exact = 0;                                          // a sampler that doesn't interpolate
   std::thread m_thread;
 };
 
-// Over the whole window that is being drawn in, keeping the picture's shape.
+// Copies a framebuffer to the current window, scaled to fit, with its aspect ratio kept.
 void Stretch(unsigned framebuffer, Graphics::Size picture, Graphics::Size window);
 
 }  // namespace rt

@@ -17,8 +17,9 @@ static bool StartVideo(bool offscreen) {
   return started;
 }
 
-// Without a graphics card the driver fills pixels on all cores while this thread places the next triangles. If there
-// are many, one is left to this thread: otherwise a picture now and then waits for whoever found no core.
+// A software renderer fills pixels on all cores while this thread transforms the next triangles. With more than four
+// cores, leaves one to this thread: otherwise a frame is late now and then, because one of the threads found no free
+// core.
 static void LeaveCoreToGame() {
   const unsigned cores = std::thread::hardware_concurrency();
   if (cores > 4) SDL_setenv("LP_NUM_THREADS", std::to_string(cores - 1).c_str(), false);
@@ -29,10 +30,10 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
     reason = why;
     return nullptr;
   };
-  SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");  // the game may have something to ask
+  SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");  // or the program would quit before the game can ask the player
   if (!StartVideo(display.offscreen)) return fail(SDL_GetError());
   std::shared_ptr<Window> window(new Window);
-  // Where no screen is found, one that nobody sees is offered; it is taken only on demand.
+  // Without a screen, SDL offers a driver that shows nothing. It is accepted only for an offscreen display.
   std::string_view driver = SDL_GetCurrentVideoDriver();
   if (!display.offscreen && (driver == "offscreen" || driver == "dummy")) return fail("no screen");
 
@@ -40,7 +41,8 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
-  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // it only shows pictures that were drawn apart
+  // The window needs no depth buffer: frames are drawn in framebuffers of their own.
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
   window->m_window = SDL_CreateWindow(display.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                                       display.width, display.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
   if (window->m_window) window->m_context = SDL_GL_CreateContext(window->m_window);
@@ -67,8 +69,8 @@ void Window::Change(const Display& display) {
   SDL_GL_SetSwapInterval(display.vsync ? 1 : 0);
 }
 
-// A window manager makes the window as large as the screen when it is asked for a full one, and frames it before. Where
-// there is none, nobody else does it.
+// For full screen, a window manager makes the window as large as the screen. Without one (then the window has no title
+// bar), this does it.
 void Window::CoverScreen() {
   int title = 0;
   SDL_GetWindowBordersSize(m_window, &title, nullptr, nullptr, nullptr);
@@ -79,7 +81,7 @@ void Window::CoverScreen() {
   SDL_SetWindowSize(m_window, screen.w, screen.h);
 }
 
-// What has no room on the screen is maximised: the window manager knows how large that is.
+// Maximises a window that is too large for the screen: the window manager knows how much room there is.
 void Window::SetSize(Graphics::Size wanted) {
   SDL_Rect room{};
   SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(m_window), &room);
@@ -114,9 +116,9 @@ Graphics::Place Window::place() const {
 
 void Window::MoveTo(int left, int top) {
   const auto [width, height] = size();
-  const SDL_Point grip{left + width / 2, top};  // what one takes to move it by hand
+  const SDL_Point grip{left + width / 2, top};  // the middle of the title bar, by which the player drags the window
   SDL_Rect room;
-  int above = 0, before = 0, below = 0, behind = 0;  // its frame
+  int above = 0, before = 0, below = 0, behind = 0;  // widths of the window's frame
   SDL_GetWindowBordersSize(m_window, &above, &before, &below, &behind);
   for (int screen = 0; screen < SDL_GetNumVideoDisplays(); ++screen) {
     if (SDL_GetDisplayUsableBounds(screen, &room) != 0 || !SDL_PointInRect(&grip, &room)) continue;
@@ -130,7 +132,8 @@ std::vector<Graphics::Size> Window::screenSizes() const {
   std::vector<Graphics::Size> sizes;
   int screen = SDL_GetWindowDisplayIndex(m_window);
   SDL_DisplayMode mode, desktop{};
-  SDL_GetDesktopDisplayMode(screen, &desktop);  // which stays as it is: a larger picture would only be shrunk
+  // Full screen keeps the desktop's resolution: a larger picture would only be scaled down.
+  SDL_GetDesktopDisplayMode(screen, &desktop);
   for (int i = 0; i < SDL_GetNumDisplayModes(screen); ++i)
     if (SDL_GetDisplayMode(screen, i, &mode) == 0 && mode.w <= desktop.w && mode.h <= desktop.h)
       sizes.push_back({mode.w, mode.h});

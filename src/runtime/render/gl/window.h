@@ -11,7 +11,7 @@ namespace rt {
 
 class Presenter;
 
-// The window on the screen, or one that nobody sees, with what OpenGL needs to draw in it.
+// The window on the screen, or an invisible one, with its OpenGL context.
 class Window {
  public:
   // Null, with the reason, where there is no screen or no driver.
@@ -23,24 +23,28 @@ class Window {
   void Change(const Display& display);
   Graphics::Size size() const;
   Graphics::Place place() const;
-  void MoveTo(int left, int top);  // or near it, where all of it is seen; not to a screen that is gone
+  // Moved so far that all of it is visible; ignored when the screen at that place is gone.
+  void MoveTo(int left, int top);
   std::vector<Graphics::Size> screenSizes() const;
   void SetIcon(const Texture& icon);
 
-  // Closed by its button; ended by the system, at once; left for another window.
+  // Closed: by its button. Ended: by the system, at once. Left, Returned: the keyboard went to another window, or came
+  // back.
   enum class News { None, Closed, Ended, Minimised, Restored, Resized, Left, Returned };
   News Read(const SDL_Event& event) const;
 
-  void Use();          // OpenGL's calls are for this window
-  void BeginToDraw();  // the same; until the picture is shown, only this thread draws
+  void Use();          // makes its OpenGL context current
+  void BeginToDraw();  // Use(), and keeps the presenter's thread off the driver until Show()
   void Show(unsigned framebuffer, unsigned texture, unsigned program, Graphics::Size picture);
-  // On a thread of its own: a picture then stays as it is until the next one is shown.
+  // From now on shows frames on a thread of its own. Call WaitForLastPicture before drawing into a frame that was
+  // shown.
   void ShowInBackground();
   void WaitForLastPicture();         // until it is on the screen
   void Pace(int framesPerSecond);    // waits until the next frame is due
-  float MillisecondsAtWork() const;  // since it has waited
+  float MillisecondsAtWork() const;  // since Pace last returned
 
-  // The driver keeps its compiler ready, which is some megabytes. After a while without a new program it is sent home.
+  // The driver keeps its shader compiler in memory, some megabytes. It is released after 60 frames without a new
+  // program.
   void CompilerWasUsed() { m_picturesToCompiler = 60; }
   void ReleaseCompiler();
 
@@ -49,10 +53,10 @@ class Window {
   void CoverScreen();
   void SetSize(Graphics::Size wanted);
   SDL_Window* m_window = nullptr;
-  SDL_Window* m_unseen = nullptr;  // to draw with, while the presenter has the other one
+  SDL_Window* m_unseen = nullptr;  // a hidden window for the game's OpenGL context, while the presenter uses m_window
   void* m_context = nullptr;
   std::unique_ptr<Presenter> m_presenter;
-  int m_picturesToCompiler = 0;  // until its end; 0: it isn't there
+  int m_picturesToCompiler = 0;  // frames until the shader compiler is released; 0: it isn't in memory
   std::chrono::steady_clock::time_point m_due, m_began;
 };
 
