@@ -14,7 +14,7 @@ RT_DESCRIBE(rt::Actions) {
 namespace rt {
 
 void Actions::Invoke() const {
-  auto calls = list;  // a call may change what content has set
+  auto calls = list;  // a copy: a call may change the list
   for (const Action& action : calls) {
     Object* target = action.target.get();
     if (!target) continue;

@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// One bound call of content: an object's described operation with a constant argument, or none.
+// A call set in content: an operation from an object's class description, with a constant argument or none.
 struct Action {
   RT_STRUCT(Action)
   Ref<Object> target;

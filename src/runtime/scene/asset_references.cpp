@@ -9,7 +9,7 @@ namespace rt {
 
 namespace {
 
-// A template with all that others may refer to.
+// The objects and components of a template, to which others may refer.
 class TemplateParts {
  public:
   explicit TemplateParts(const ObjectAsset& asset) {

@@ -4,7 +4,7 @@ namespace rt {
 
 class Asset;
 
-// Whether anybody refers to the asset, or to an object or component of a template from outside of it.
+// Whether anything refers to the asset, or from outside to an object or component of its template.
 bool IsReferredTo(const Asset& asset);
 
 }  // namespace rt

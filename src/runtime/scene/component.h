@@ -10,13 +10,13 @@ class SceneObject;
 class Transform;
 struct Collision;
 
-// What a scene object can do. The frame calls the operations that a class overrides, and only those; overrides stay
-// public, so that the class description finds them.
+// A part of a scene object's behaviour. The frame calls only those callbacks that a class overrides. Overrides must be
+// public, so that CallbacksOf finds them.
 class Component : public Object {
   RT_CLASS(Component, Object)
  public:
   static constexpr bool kHasCallbacks = true;
-  static constexpr bool kMadeByContent = true;  // never by a save or a peer
+  static constexpr bool kMadeByContent = true;  // a save or a peer can't create one
 
   SceneObject& object() const { return *m_object; }
   Transform& transform() const;
@@ -30,7 +30,7 @@ class Component : public Object {
   template <class T>
   T* Get() const;  // the first component of a class, base class or interface on the same object
 
-  // Runs a routine on this component: its first step inside this call. It ends with the component, and when the object
+  // Starts a routine, whose first step runs inside this call. The routine ends with the component, or when the object
   // is deactivated.
   RoutineHandle Start(Routine routine);
   void StopRoutines();
@@ -46,7 +46,7 @@ class Component : public Object {
   virtual void OnDisable() {}  // at every deactivation, and before OnDestroy
   virtual void OnDestroy() {}  // once, also when the object has never been active
 
-  // After the fixed step that found them
+  // Called after the fixed step that found the contact.
   virtual void OnTriggerEnter(Collider&) {}
   virtual void OnTriggerStay(Collider&) {}
   virtual void OnTriggerExit(Collider&) {}
@@ -57,8 +57,8 @@ class Component : public Object {
   virtual void OnBecameInvisible() {}  // the last camera lost it
   virtual void OnApplicationPause(bool) {}
   virtual void OnApplicationQuit() {}
-  // After SceneObject::ReportChanges: its place in the world, its ancestors or its layer have changed. Comes in the
-  // middle of the change, so it only takes note.
+  // Called when the object's place in the world, its ancestors or its layer have changed, if SceneObject::ReportChanges
+  // was called before. The change is still going on, so only take note of it here.
   virtual void OnObjectChanged() {}
 
  protected:
@@ -70,7 +70,7 @@ class Component : public Object {
   friend class ComponentList;
   SceneObject* m_object = nullptr;
   std::vector<RoutineHandle> m_routines;
-  std::uint32_t m_order = 0;  // counts the components of a peer: the order of creation
+  std::uint32_t m_order = 0;  // serial number among a peer's components: the order of creation
   bool m_enabled = true;
   bool m_created = false, m_started = false, m_ending = false;
   bool m_on = false;  // OnEnable has run, OnDisable not yet

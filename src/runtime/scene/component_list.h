@@ -7,7 +7,7 @@
 
 namespace rt {
 
-// Components in the order of their creation. Whatever a walk calls may add and remove entries.
+// Components in the order of their creation. Entries may be added and removed during a Walk.
 class ComponentList {
  public:
   void Add(Component& component) {
@@ -26,7 +26,7 @@ class ComponentList {
     m_gaps = 0;
   }
 
-  // Passes over components that are created during the walk.
+  // Skips components that are created during the walk.
   template <class Visit>
   void Walk(Visit visit) {
     if (m_entries.empty()) return;

@@ -65,7 +65,7 @@ void ContentReader::Finish() {
       Place here(m_place, later.place);
       later.read();
     }
-  if (!m_references.empty()) Finish();  // those among the arguments of calls
+  if (!m_references.empty()) Finish();  // references in the arguments of calls
 }
 
 void ContentReader::ReadMembers(const Type& type, void* self, const Json& json) {
@@ -178,7 +178,7 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
       auto* list = json.If<Json::Array>();
       expect(list, "a list");
       type.list->clear(value);
-      // All elements first: they must not move once a reference in them waits to be set.
+      // Appends all elements first: they must not move in memory once a reference in one of them waits to be set.
       std::size_t fixed = type.list->size(value);
       for (std::size_t i = fixed; i < list->size(); ++i)
         if (!type.list->append(value)) Fail("too many elements");
@@ -286,12 +286,13 @@ void ContentReader::ReadReference(const Type& type, void* value, const Json& jso
   auto set = [this, &type, &wanted, value, path] {
     if (!Refer(type, value, Find(*path, wanted))) Fail(*path + " has no such component");
   };
-  // Objects of this file first, then other templates, which may in turn name this one.
+  // References to objects wait until all objects of this file exist. Other templates are loaded only then, since they
+  // may refer back to this one.
   if (wanted.Is(Asset::StaticType())) set();
   else m_references.push_back({place(), set});
 }
 
-// To the object, or else to its first component of the class or interface that the reference wants.
+// Refers to the object, or else to its first component of the class or interface that the reference needs.
 bool ContentReader::Refer(const Type& type, void* value, Object* object) {
   if (type.pointer->setObject(value, object)) return true;
   auto* whole = dynamic_cast<SceneObject*>(object);
@@ -301,7 +302,7 @@ bool ContentReader::Refer(const Type& type, void* value, Object* object) {
   return type.pointer->setObject(value, &whole->transform());
 }
 
-// One that is written where it is used.
+// Makes an asset that is defined inline, where it is used.
 Asset* ContentReader::MakeAsset(const Type& wanted, const Json& json) {
   const Type* actual = ClassOf(json, &wanted);
   if (!actual || !actual->create || !actual->Is(Asset::StaticType()) || !actual->Is(wanted))
@@ -325,7 +326,8 @@ void ContentReader::ReadAction(Action& action, const Json& json) {
   }
 }
 
-// The operation says what kind its argument is: 1 becomes a float, "Hit" an enumerator, "Sounds/hit" a clip.
+// Converts the argument to the type that the operation takes: 1 becomes a float, "Hit" an enumerator, "Sounds/hit" a
+// clip.
 void ContentReader::ReadArgument(Action& action, const Json& json) {
   if (!action.target) Fail("a call needs a \"target\"");
   const Call* call = action.target->type().FindCall(action.method);

@@ -12,13 +12,13 @@ struct Action;
 class Component;
 class Transform;
 
-// Fills one asset from its content file, whose form resources.h explains. A fault throws std::runtime_error, naming
-// object and member.
+// Fills one asset from its content file. resources.h describes the format. An error throws std::runtime_error with the
+// names of the object and the member.
 class ContentReader {
  public:
   ~ContentReader();
   void Read(Asset& asset, const Json& json);
-  void Read(const Type& type, void* value, const Json& json);  // one value that names no object
+  void Read(const Type& type, void* value, const Json& json);  // a single value without references to objects of a file
 
  private:
   // --- objects: content_reader_objects.cpp
@@ -27,7 +27,7 @@ class ContentReader {
   void ReadObject(const Json& json, SceneObject* parent);
   SceneObject* Brought(SceneObject& parent, const std::string& name);
   SceneObject& CopyTemplate(const Json& path);
-  // `inherited`: components that the object had before and that no entry has changed yet.
+  // `inherited`: the template's components that no key of this file has changed yet.
   void ReadKey(SceneObject& object, Components& inherited, const std::string& key, const Json& json);
   Component& ComponentFor(SceneObject& object, Components& inherited, const Type& type);
   void ReadComponentMember(Component& component, const std::string& name, const Json& json);
@@ -42,12 +42,12 @@ class ContentReader {
   bool Fill(const Type& type, void* value, SceneObject& object);
 
   SceneObject* m_root = nullptr;
-  SceneObject* m_top = nullptr;  // the root; in a scene, the one of its objects that is being read
+  SceneObject* m_top = nullptr;  // the root; in a scene: the top-level object that is being read
   bool m_ownsRoot = true;        // until the asset does
   TemplateNotes m_notes;
-  std::unordered_set<const void*> m_written;  // members of components
-  std::vector<SceneObject*> m_filling;        // their names have filled something, and the notes don't say so yet
-  std::vector<SceneObject*> m_passedOver;     // likewise: the file has set what their names would have filled
+  std::unordered_set<const void*> m_written;  // the component members that the file has set
+  std::vector<SceneObject*> m_filling;  // objects that have filled a member by their name; to be marked in m_notes
+  std::vector<SceneObject*> m_passedOver;     // likewise: objects whose member the file has set explicitly
 
   // --- values
   void ReadMembers(const Type& type, void* self, const Json& json);
@@ -64,7 +64,7 @@ class ContentReader {
   Object* FindInTheme(const std::string& name, const Type& type);
   Theme::Entry& ThemeEntry(const std::string& name) const;
 
-  // What can be read only when all objects of the file are there; first references, then the calls on them.
+  // What must wait until all objects of the file exist: first references, then calls that are set on them.
   struct Later {
     std::string place;
     std::function<void()> read;

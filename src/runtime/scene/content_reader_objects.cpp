@@ -74,7 +74,7 @@ void ContentReader::ReadObject(const Json& json, SceneObject* parent) {
   if (!m_root) m_root = object;
   if (!m_top) m_top = object;
 
-  // Parameters last: by then the components that they lead to are the ones that stay.
+  // Parameters are read last: other keys may replace the components that they set.
   auto isParameter = [&](const std::string& key) { return m_notes[*object].parameters.contains(key); };
   auto isRead = [&](const std::string& key) {
     return key == "name" || key == "template" || (!parent && (key == "parameters" || key == "inside"));
@@ -85,11 +85,12 @@ void ContentReader::ReadObject(const Json& json, SceneObject* parent) {
   for (auto& [key, value] : members)
     if (isParameter(key)) ReadKey(*object, inherited, key, value);
 
-  for (Component* component : object->GetAll<Component>())  // a hook may add what its component can't do without
+  // A copied list: a hook may add components that its own component needs.
+  for (Component* component : object->GetAll<Component>())
     for (auto& hook : component->type().afterRead) hook(component->type().self(component));
 }
 
-// The object of this name that a template has brought, if any.
+// The object of this name that came with a template, or null.
 SceneObject* ContentReader::Brought(SceneObject& parent, const std::string& name) {
   SceneObject* object = FindObject(parent, name);
   return object && m_notes[*object].depth > 0 ? object : nullptr;
@@ -141,7 +142,8 @@ void ContentReader::ReadKey(SceneObject& object, Components& inherited, const st
   }
 }
 
-// The template's component of this class, or of a derived one, or a new one: in place of one of a base class.
+// The component that a key of this class changes: the template's component of the class or of a derived one, else a new
+// one. The new one replaces the template's component of a base class, if there is one.
 Component& ContentReader::ComponentFor(SceneObject& object, Components& inherited, const Type& type) {
   auto take = [&](auto fits) -> Component* {
     auto found = std::ranges::find_if(inherited, [&](Component* component) { return fits(component->type()); });
@@ -244,15 +246,15 @@ void ContentReader::FillByNames(SceneObject& root) {
     for (SceneObject* object : std::exchange(m_filling, {})) m_notes[*object].filled = true;
   };
   Place here(m_place, root.name());
-  takeNote();  // what a record has taken is no longer there for the root
+  takeNote();  // an object that filled a member of a record no longer fills one of the root's
   for (auto& component : root.m_components)
     FillMembers(component->type(), component->type().self(component.get()), root, false);
   takeNote();
   for (SceneObject* object : std::exchange(m_passedOver, {})) m_notes[*object].passedOver = true;
 }
 
-// Every member from the objects of its name below `scope`. False when that has filled nothing. A component keeps what
-// the file has set, and takes no name that has served already.
+// Fills each member from the objects of the same name below `scope`. Returns false when there were none. For a
+// component, skips members that the file has set, and objects that have already filled another member.
 bool ContentReader::FillMembers(const Type& type, void* self, SceneObject& scope, bool isRecord) {
   std::size_t before = m_filling.size();
   for (const Member& member : type.members) {
@@ -280,7 +282,7 @@ bool ContentReader::FillMembers(const Type& type, void* self, SceneObject& scope
   return m_filling.size() > before;
 }
 
-// A reference with the object, a record with what is below it.
+// Points a reference at the object; fills the members of a record from what is below the object.
 bool ContentReader::Fill(const Type& type, void* value, SceneObject& object) {
   if (type.kind == Kind::Struct) return FillMembers(type, value, object, true);
   if (type.kind == Kind::Reference) {

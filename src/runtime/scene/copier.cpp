@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// False where an assignment surely makes a whole copy.
+// Whether a value may still refer to the original after it was assigned.
 static bool MayBeTied(const Type& type) {
   switch (type.kind) {
     case Kind::Reference:
@@ -23,7 +23,8 @@ SceneObject& Copier::Copy(World& world, const SceneObject& original, Scene* scen
   m_tied.clear();
   SceneObject& copy = CopyTree(world, original, scene);
   std::ranges::sort(m_copies);
-  for (std::size_t i = 0; i < m_tied.size(); ++i) Untie(*m_tied[i].first, m_tied[i].second);  // which may add more
+  // This may add further entries.
+  for (std::size_t i = 0; i < m_tied.size(); ++i) Untie(*m_tied[i].first, m_tied[i].second);
   return copy;
 }
 

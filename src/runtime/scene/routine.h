@@ -8,14 +8,14 @@
 
 namespace rt {
 
-// Work spread over frames:
+// A coroutine, for work that is spread over frames:
 //   rt::Routine Door::Open() {
 //     while (angle < 90) { Turn(); co_await rt::NextFrame(); }
 //     co_await rt::Seconds(2);
 //     Close();
 //   }
 //   ...  Start(Open());
-// An error ends the routine and is logged.
+// An exception ends the routine and is logged.
 
 struct RoutineState;
 
@@ -32,7 +32,7 @@ class Routine {
   std::coroutine_handle<promise_type> m_frame;
 };
 
-// What a routine can wait for. `ready` is asked at the wait's moment of every frame.
+// What a routine waits for. `ready` is called in every frame at that moment, until it returns true.
 struct Wait {
   enum Moment { Update, EndOfFrame } moment = Update;
   std::function<bool()> ready;
@@ -49,7 +49,7 @@ class RoutineHandle {
   explicit RoutineHandle(std::shared_ptr<RoutineState> state) : m_state(std::move(state)) {}
   bool running() const;
   void Stop();
-  void Step(Wait::Moment moment);  // the frame's part
+  void Step(Wait::Moment moment);  // called by the frame
 
  private:
   std::shared_ptr<RoutineState> m_state;
@@ -79,20 +79,20 @@ struct RoutineState {
 
   explicit RoutineState(Routine routine) : frame(std::exchange(routine.m_frame, {})) { frame.promise().state = this; }
   ~RoutineState();
-  // Goes on to the next wait, if what it waits for at this moment has come.
+  // Runs the routine on to its next wait, if it waits for this moment and its condition holds.
   void Step(Wait::Moment moment);
   void Resume();
   void Stop();
 };
 
-// Does a routine's parameter only point at something of the caller's?
+// Whether a parameter only refers to a value of the caller, which may be gone when the routine goes on.
 template <class T>
 constexpr bool kBorrowed = std::is_same_v<T, std::string_view> ||
                            (std::is_reference_v<T> && std::is_const_v<std::remove_reference_t<T>>);
 
 }  // namespace rt
 
-// The first may be the object whose member the routine is.
+// `First` may be the object whose member function the routine is.
 template <class First, class... Parameters>
 struct std::coroutine_traits<rt::Routine, First, Parameters...> {
   static_assert(!(rt::kBorrowed<Parameters> || ...), "a routine outlives its call: take texts and records by value");

@@ -115,7 +115,8 @@ void Transform::SetLocalPosition(Vec3 position) {
   Changed();
 }
 
-// Records and peers also say "not turned" with four zeros, from which physics could make no axes.
+// Records and peers may give four zeros for "not rotated". Physics couldn't make axes from those, so they become the
+// identity.
 static Quat OfUnitLength(Quat q) {
   return std::abs(q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w - 1) > 1e-3f ? q.Normalized() : q;
 }

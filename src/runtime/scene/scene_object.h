@@ -6,7 +6,7 @@ namespace rt {
 
 class Scene;
 
-// Place in the world, parent and children. Every scene object has one.
+// Position, rotation, scale, parent and children. Every scene object has one.
 class Transform : public Component {
   RT_CLASS(Transform, Component)
  public:
@@ -16,10 +16,10 @@ class Transform : public Component {
   const std::vector<Transform*>& children() const { return m_children; }
   Transform& root();
   int siblingIndex() const;
-  void SetSiblingIndex(int index);  // roots: their place in the scene
-  // Keeps the place in the world, or the local values.
+  void SetSiblingIndex(int index);  // for a root: its index in the scene
+  // Keeps either its place in the world, or its local position, rotation and scale.
   void SetParent(Transform* parent, bool keepWorldPlace = true);
-  bool IsChildOf(const Transform& ancestor) const;  // or the ancestor itself
+  bool IsChildOf(const Transform& ancestor) const;  // also true for itself
 
   Vec3 localPosition() const { return m_position; }
   Quat localRotation() const { return m_rotation; }
@@ -38,7 +38,7 @@ class Transform : public Component {
   Vec3 forward() const { return rotation() * kForward; }
   Vec3 up() const { return rotation() * kUp; }
   Vec3 right() const { return rotation() * kRight; }
-  void SetForward(Vec3 direction);  // no length: nothing changes
+  void SetForward(Vec3 direction);  // ignored when it has no length
   void LookAt(Vec3 point) { SetForward(point - position()); }
 
   const Matrix4& matrix() const;  // local to world
@@ -47,9 +47,9 @@ class Transform : public Component {
   Vec3 DirectionToWorld(Vec3 local) const { return matrix().Direction(local); }
   Vec3 DirectionToLocal(Vec3 world) const { return matrix().Inverse().Direction(world); }
 
-  // Grows at every change of the place in the world: whoever mirrors it (bodies, agents) compares.
+  // Changes whenever its place in the world does: bodies and agents compare it to notice that it was moved.
   std::uint32_t version() const { return m_version; }
-  // Grows whenever a child or a component comes, goes, moves in the order or is switched, here or anywhere below.
+  // Changes whenever a child or a component is added, removed, reordered, enabled or disabled, here or anywhere below.
   std::uint32_t treeVersion() const { return m_treeVersion; }
   void MarkTree() {
     for (Transform* t = this; t; t = t->m_parent) ++t->m_treeVersion;
@@ -83,7 +83,7 @@ class SceneObject : public Object {
   std::string path() const;              // names from the root down, joined by "/"
   int layer() const { return m_layer; }  // 0 to 31
   void SetLayer(int layer);
-  std::uint32_t id() const { return m_id; }   // counts the objects of a peer
+  std::uint32_t id() const { return m_id; }   // serial number among a peer's objects
   void ReportChanges() { m_reports = true; }  // from now on its components get OnObjectChanged
 
   Transform& transform() { return m_transform; }
@@ -94,7 +94,7 @@ class SceneObject : public Object {
   bool activeSelf() const { return m_active; }
   bool activeInHierarchy() const;
   void SetActive(bool active);                 // callbacks run inside the call
-  bool destroyed() const { return m_doomed; }  // goes at the end of the frame
+  bool destroyed() const { return m_doomed; }  // it will be removed at the end of the frame
 
   const std::vector<std::unique_ptr<Component>>& components() const { return m_components; }
   template <class T>
@@ -149,7 +149,7 @@ class SceneObject : public Object {
   Component* Add(const Type& type);  // creation callbacks run inside the call, when the object is active
 
   // Calls the operation `name` of every component that has it: on this object, or on it and all its ancestors, or on it
-  // and all below. Nobody has it: no error.
+  // and all below. It is no error if none has it.
   bool Send(std::string_view name, const Value& argument = {});
   void SendUpwards(std::string_view name, const Value& argument = {});
   void Broadcast(std::string_view name, const Value& argument = {});
@@ -174,10 +174,10 @@ class SceneObject : public Object {
   std::vector<std::unique_ptr<Component>> m_components;
   Scene* m_scene = nullptr;
   std::uint32_t m_id = 0;
-  std::uint32_t m_slot = 0;  // where the world keeps it
+  std::uint32_t m_slot = 0;  // its index in the world's list of objects
   int m_layer = 0;
   bool m_active = true;
-  bool m_on = false;  // active in the hierarchy, as its components have been told
+  bool m_on = false;  // active in the hierarchy, as of the last World::Refresh
   bool m_doomed = false;
   bool m_reports = false;
 };

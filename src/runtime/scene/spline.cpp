@@ -37,7 +37,8 @@ struct Spline::Section {
 Spline::Section Spline::SectionAt(std::size_t index) const {
   auto point = [&](std::size_t i) { return _Points[std::min(i, _Points.size() - 1)].position; };
   Vec3 from = point(index), to = point(index + 1), along = (to - from).Normalized();
-  // The curve halves the corner at a point. Handles grow with their own section, so short ones make no loops.
+  // At a point the curve's direction is halfway between those of the two sections that meet there. Handles are a third
+  // of their section long, or short sections would form loops.
   auto handle = [&](Vec3 neighbour) {
     Vec3 direction = (along + neighbour.Normalized()).Normalized();
     return (_Straight || direction == Vec3{} ? along : direction) * (Distance(from, to) / 3);
@@ -70,7 +71,7 @@ std::pair<Spline::Section, float> Spline::Locate(float distance) const {
   const std::vector<float>& all = distances();
   if (all.back() == 0) return {_Points.empty() ? Section{} : SectionAt(0), 0};
   distance = distance > 0 ? std::min(distance, all.back()) : 0;
-  // Both searches end on a step that has a length, also where points lie on each other.
+  // Both searches find a step that has a length, even where points coincide: there is no division by 0.
   auto end = distance < all.back() ? std::ranges::upper_bound(all, distance) : std::ranges::lower_bound(all, distance);
   auto step = std::size_t(end - all.begin()) - 1;
   float into = (distance - all[step]) / (*end - all[step]);

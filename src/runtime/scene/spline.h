@@ -14,19 +14,20 @@ class Spline : public Component {
   struct Point {
     RT_STRUCT(Point)
     Vec3 position;
-    OrderedMap<std::string, Ref<SceneObject>> fields;  // what content ties to a point
+    OrderedMap<std::string, Ref<SceneObject>> fields;  // objects that content assigns to the point, by name
   };
   std::vector<Point> _Points;
-  bool _Straight = false;  // corners at the points, in place of bends
+  bool _Straight = false;  // straight lines between the points, instead of a smooth curve
 
   std::size_t pointCount() const { return _Points.size(); }
-  std::size_t sectionCount() const { return _Points.empty() ? 0 : _Points.size() - 1; }  // the last point starts none
+  // The pieces between neighbouring points.
+  std::size_t sectionCount() const { return _Points.empty() ? 0 : _Points.size() - 1; }
   Vec3 PointPosition(std::size_t point) const;                                           // in the world
   float PointDistance(std::size_t point) const;  // from the start, along the curve
   SceneObject* Field(std::size_t point, std::string_view name) const;
 
   float length() const;
-  Vec3 Position(float distance) const;  // in the world; before the start and behind the end: the end itself
+  Vec3 Position(float distance) const;  // in the world; a distance beyond either end gives that end
   Vec3 Tangent(float distance) const;   // of length 1, towards the end
 
  private:
@@ -36,7 +37,7 @@ class Spline : public Component {
   const std::vector<float>& distances() const;             // measured anew when points or scale have changed
 
   mutable std::vector<float> m_distances;  // from the start, at even steps through every section
-  mutable std::vector<Vec3> m_measured;    // the points as they were then, scaled
+  mutable std::vector<Vec3> m_measured;    // the scaled points from which m_distances was measured
   mutable bool m_measuredStraight = false;
 };
 
@@ -45,18 +46,18 @@ class SplineCursor : public Component {
   RT_CLASS(SplineCursor, Component)
  public:
   Ref<Spline> _Spline;  // none: that of its object
-  float _Speed = 0;     // a second, below 0 towards the start
+  float _Speed = 0;     // units a second; negative: towards the start
   bool _Stopped = true;
 
   Spline* spline() const;
   float distance() const { return m_distance; }
-  void SetDistance(float distance);  // kept on the curve; reports no points
+  void SetDistance(float distance);  // clamped to the curve; doesn't call onPoint
   float ratio() const;               // of the whole length
   Vec3 position() const;
   Vec3 tangent() const;
 
-  // Every point that it reaches, in the order of the way; not the one that it sets out from. The cursor stands at the
-  // point meanwhile: a handler that stops it leaves it there.
+  // Called for every point that the cursor reaches, in order, but not for the one where it starts. During the call the
+  // cursor is exactly at that point: a handler that stops it leaves it there.
   std::function<void(std::size_t point)> onPoint;
 
   void Move(float seconds);

@@ -9,10 +9,11 @@ namespace rt {
 class Copier;
 class SceneObject;
 
-// What a file says about its objects beyond what they hold. Only files that use it as a template need to know.
+// What a template's file says about its objects beyond what they store. Only needed to read files that use the
+// template.
 class TemplateNotes {
  public:
-  // Where the value of a parameter goes: under a key of an object, or into one member of the component with that key.
+  // What a parameter sets: a key of an object, or one member of the component with that key.
   struct Target {
     SceneObject* object;
     std::string key, member;
@@ -20,9 +21,10 @@ class TemplateNotes {
   struct Note {
     int depth = 0;            // 0: written in the file; 1: a template brought it; 2: that one's template did...
     bool filled = false;      // its name has filled a member
-    bool passedOver = false;  // the member of its name was set otherwise, and stays so where the template is used
-    std::string fills;        // a second name for that
-    int fillsDepth = 0;       // of the file that gave it
+    // The file has set the member of this name explicitly; files that use the template don't fill it by name, either.
+    bool passedOver = false;
+    std::string fills;        // the member that the object fills, if its own name isn't that member's
+    int fillsDepth = 0;       // like `depth`, for the file that says "fills"
     SceneObject* inside = nullptr;
     OrderedMap<std::string, std::vector<Target>> parameters;
   };
@@ -31,10 +33,11 @@ class TemplateNotes {
   // Takes over the notes of a template for the copy of it that `copier` has just made.
   void Adopt(const TemplateNotes& original, const Copier& copier, const SceneObject& copy);
 
-  SceneObject& Inside(SceneObject& object);                        // what takes its new children
-  SceneObject* Below(SceneObject& object, std::string_view path);  // "A/B"; what is inside counts as a child
-  // The objects of a name below `scope`, in order; of those only the ones that are written nearest to the file. By its
-  // second name, `scope` itself is found too.
+  SceneObject& Inside(SceneObject& object);                        // the object to which its new children are added
+  // "A/B"; children of its `inside` object count as its own
+  SceneObject* Below(SceneObject& object, std::string_view path);
+  // The objects named `name` below `scope`, in order. Only those with the least `depth`: the file's own objects hide
+  // those of its templates. `scope` itself is included when its "fills" is `name`.
   std::vector<SceneObject*> Named(const SceneObject& scope, std::string_view name, bool filledToo = true);
 
  private:

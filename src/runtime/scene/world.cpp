@@ -16,10 +16,10 @@ namespace rt {
 struct World::Data {
   std::vector<std::unique_ptr<Scene>> scenes;             // the active one, then that of the persistent objects
   std::vector<std::unique_ptr<SceneObject>> objects;      // templates too, in no order
-  std::unordered_map<const Type*, ComponentList> byType;  // of scenes, under their class and its bases
+  std::unordered_map<const Type*, ComponentList> byType;  // components in scenes, by their class and each of its bases
   std::uint32_t objectCount = 0, componentCount = 0;
   Copier copier;
-  std::vector<Component*> spare;  // empty: memory that Refresh borrows
+  std::vector<Component*> spare;  // scratch memory of Refresh, empty between calls
   std::optional<std::vector<std::string>> layers;
 
   // The frame
@@ -30,10 +30,11 @@ struct World::Data {
   std::deque<std::pair<Stage, std::function<void()>>> stages;  // a step may join another
   float fixedTime = 0;
 
-  // What ends
+  // Destruction
   std::vector<Ref<Object>> doomed;
   std::vector<std::pair<double, Ref<Object>>> timed;
-  std::vector<std::unique_ptr<Object>> graves;  // memory that handlers may still be running in
+  // Destroyed objects, freed at the end of the frame: their handlers may still be running.
+  std::vector<std::unique_ptr<Object>> graves;
   std::string nextScene;                        // its path
   bool quitting = false, paused = false;
 };
@@ -139,7 +140,8 @@ SceneObject* World::Awaken(SceneObject& copy) {
 // --- callbacks
 
 void World::Refresh(std::span<SceneObject* const> roots) {
-  std::vector<Component*> changed = std::move(m_data->spare);  // handlers may end them, but their memory stays
+  // A handler may destroy some of them, but m_data->graves keeps their memory.
+  std::vector<Component*> changed = std::move(m_data->spare);
   for (SceneObject* root : roots)
     root->Visit([&](SceneObject& object) {
       object.m_on = object.m_scene && object.m_active && (!object.parent() || object.parent()->m_on);
@@ -183,7 +185,7 @@ void World::Disable(Component& component) {
   Guarded(component.type().name, [&] { component.OnDisable(); });
 }
 
-// --- ends
+// --- destruction
 
 void World::End(Component& component) {
   if (std::exchange(component.m_ending, true)) return;
@@ -199,9 +201,9 @@ void World::End(Component& component) {
 void World::End(SceneObject& root) {
   if (!root.alive()) return;
   root.m_active = false;
-  Refresh(root);  // tells all below that they are off, before any of them ends
+  Refresh(root);  // disables all below before any of them is destroyed
 
-  // Handlers may add objects below it, take some away, or end it themselves.
+  // Repeats until nothing is left: handlers may add objects below it, take some away, or destroy it themselves.
   std::vector<Component*> left;
   do {
     left.clear();
@@ -253,7 +255,8 @@ void World::DestroyImmediate(Object* object) {
   if (auto* whole = dynamic_cast<SceneObject*>(object)) return End(*whole);
   auto* component = dynamic_cast<Component*>(object);
   if (!component) return;
-  if (component == &component->transform()) return End(component->object());  // no object is without one
+  // An object can't exist without its transform.
+  if (component == &component->transform()) return End(component->object());
   End(*component);
   auto& components = component->m_object->m_components;
   for (auto& owned : components)
@@ -325,7 +328,7 @@ void World::ChangeScene() {
   scene.m_name = LastName(path);
   scene.m_path = path;
 
-  // All objects first: a creation callback finds the whole scene.
+  // Creates all objects first: a creation callback may need any of them.
   SceneObject& holder = m_data->copier.Copy(*this, content->root(), &scene);
   for (Transform* child : std::exchange(holder.m_transform.m_children, {})) Link(*child, nullptr);
   Bury(holder);
@@ -381,14 +384,15 @@ void World::RunStart(Component& component) {
 }
 
 void World::RunStarts() {
-  for (std::size_t i = 0; i < m_data->starts.size(); ++i)  // off again: its next activation asks anew
+  // Skips one that was disabled since: its next activation queues it again.
+  for (std::size_t i = 0; i < m_data->starts.size(); ++i)
     if (Component* component = m_data->starts[i].get(); component && component->m_on) RunStart(*component);
   m_data->starts.clear();
 }
 
 void World::RunUpdates(ComponentList& list, void (Component::*operation)()) {
   auto update = [&](Component& component) {
-    if (component.m_on) RunStart(component);  // of one that came alive earlier in this frame
+    if (component.m_on) RunStart(component);  // for a component that was enabled earlier in this frame
     if (component.m_on) Guarded(component.type().name, [&] { (component.*operation)(); });
   };
   Component* first = m_data->first.get();
@@ -405,7 +409,8 @@ void World::TrackRoutines(Component& component) {
 void World::RunRoutines(Wait::Moment moment) {
   m_data->routines.Walk([&](Component& component) {
     auto& routines = component.m_routines;
-    // Those that a step starts have had their turn; the copy keeps a routine that stops itself.
+    // Skips routines that a step adds: their own first step has already run. The copied handle keeps a routine that
+    // stops itself alive.
     for (std::size_t i = 0, count = routines.size(); i < std::min(count, routines.size()); ++i)
       RoutineHandle(routines[i]).Step(moment);
     std::erase_if(routines, [](RoutineHandle& routine) { return !routine.running(); });

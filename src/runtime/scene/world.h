@@ -21,7 +21,7 @@ class Scene {
   std::vector<SceneObject*> m_roots;
 };
 
-// The scenes and objects of a peer, and its frame.
+// The scenes and objects of a peer, and its frame loop.
 class World {
  public:
   static World& current();
@@ -30,9 +30,9 @@ class World {
 
   // --- objects
   SceneObject& Create(std::string name, Transform* parent = nullptr);
-  // A copy of a template or a live object with all below it: content-set members, with references inside the original
-  // led to the copy. Creation callbacks of an active copy run before the call returns, after its place is set.
-  // Null when the original has ended, or the copy ends itself at once.
+  // Copies a template or a live object with all below it: only members that content may set are copied, and references
+  // within the original are redirected to the copy. If the copy is active, its creation callbacks run inside the call,
+  // after its place is set. Returns null when the original was destroyed before, or the copy destroys itself at once.
   SceneObject* Copy(const SceneObject& original, Transform* parent = nullptr, bool keepWorldPlace = false);
   SceneObject* Copy(const SceneObject& original, Vec3 position, Quat rotation, Transform* parent = nullptr);
   template <std::derived_from<Component> T, class... Place>
@@ -41,8 +41,8 @@ class World {
     return copy ? copy->Get<T>() : nullptr;
   }
 
-  // At the end of the frame; until then the object is found and counted. With a delay, after so many scaled seconds.
-  // Ended or missing objects are passed over. A component goes alone: its object stays.
+  // Destroys an object at the end of the frame, or after so many scaled seconds; until then it can still be found.
+  // Ignores null and destroyed objects. When a component is destroyed, its object remains.
   void Destroy(Object* object, float delay = 0);
   void DestroyImmediate(Object* object);
   void KeepAlive(SceneObject& root);  // survives scene changes
@@ -53,7 +53,7 @@ class World {
   void LoadScene(std::string_view name);
   bool loading() const;
   Scene& activeScene();
-  const std::vector<std::unique_ptr<Scene>>& scenes() const;  // also that of the persistent objects, which is last
+  const std::vector<std::unique_ptr<Scene>>& scenes() const;  // the last one holds the persistent objects
   static std::vector<std::string> sceneList();                // paths, in the order of "scenes.json"
 
   SceneObject* Find(std::string_view name) const;  // active objects only
@@ -71,15 +71,16 @@ class World {
   // Advances the clock by so many seconds and runs one frame: devices; fixed steps; updates, in the order of creation;
   // behaviour trees, agents and animators; late updates; ends of frame; destruction; drawing.
   void Frame(float seconds);
-  // Modules of the runtime join the frame here; same stage: in the order of joining.
+  // Modules of the runtime register a step that runs at this stage of every frame. Steps of the same stage run in the
+  // order in which they joined.
   enum class Stage { Devices, Simulate, Contacts, AfterSteps, Trees, Agents, Animate, EndOfFrame, Draw };
   void Join(Stage stage, std::function<void()> step);
-  float stepShare() const;  // how far the frame is on the way from the last fixed step to the next: 0 to 1
-  // Its updates run before those of all other components: the application's frame object.
+  float stepShare() const;  // for interpolation: how far the frame is between the last fixed step and the next, 0 to 1
+  // Runs this component's updates before those of all others: for the application's frame object.
   void UpdateFirst(Component& component);
   void Pause(bool paused);  // tells every component
-  bool paused() const;      // nobody has the game before him
-  void Quit();              // the same; the program ends after this frame
+  bool paused() const;      // the window is minimised, or another one has the keyboard
+  void Quit();              // notifies every component; the program ends after this frame
   bool quitting() const;
 
  private:
@@ -95,12 +96,12 @@ class World {
   void Link(Transform& transform, Transform* parent);  // as the last child, or the last root of its scene
   void Unlink(Transform& transform);
   void Attach(SceneObject& object, std::unique_ptr<Component> component);
-  void Register(Component& component, bool known);   // for All
-  void SetScene(SceneObject& object, Scene* scene);  // and all below
-  Scene* SceneBelow(Transform*& parent);             // a parent that has ended becomes none
+  void Register(Component& component, bool known);   // adds it to the lists that All reads, or removes it
+  void SetScene(SceneObject& object, Scene* scene);  // also that of all below
+  Scene* SceneBelow(Transform*& parent);  // the scene for a new child of `parent`; sets a destroyed parent to null
   SceneObject* Awaken(SceneObject& copy);
 
-  // Brings the callbacks of objects and all below them in line with the active flags.
+  // Runs the callbacks that are due after the active flags of objects, or of any below them, have changed.
   void Refresh(std::span<SceneObject* const> roots);
   void Refresh(SceneObject& root) { Refresh(std::array{&root}); }
   void Enable(Component& component);

@@ -23,7 +23,8 @@ class Window {
   void Change(const Display& display);
   Graphics::Size size() const;
   Graphics::Place place() const;
-  // Moved so far that all of it is visible; ignored when the screen at that place is gone.
+  // Moves the window there, shifted so far that all of it is visible. Does nothing when the screen at that place is
+  // gone.
   void MoveTo(int left, int top);
   std::vector<Graphics::Size> screenSizes() const;
   void SetIcon(const Texture& icon);
