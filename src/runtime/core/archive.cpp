@@ -18,8 +18,9 @@ namespace {
 using Source = std::unique_ptr<zip_source_t, decltype(&zip_source_free)>;
 using Zip = std::unique_ptr<zip_t, decltype(&zip_discard)>;
 
-constexpr std::string_view kNoEntries{"PK\5\6\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 22};  // libzip writes none such
-constexpr int kQuickest = 1;  // saves are written while the player plays
+// An empty archive; libzip doesn't write those.
+constexpr std::string_view kNoEntries{"PK\5\6\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 22};
+constexpr int kQuickest = 1;  // compression level: saves are written during play
 
 [[noreturn]] void Fail(std::string_view what, zip_error_t* error) {
   throw std::runtime_error(std::string(what) + ": " + zip_error_strerror(error));
@@ -31,7 +32,7 @@ Source SourceOf(std::string_view bytes) {
   return source;
 }
 
-// To be changed: libzip writes into the bytes that it is given, and then takes them for its own.
+// A source for an archive that will be changed. It gets a copy of the bytes: libzip writes into them, and frees them.
 Source CopyOf(std::string_view bytes) {
   void* copy = std::malloc(bytes.size());
   Source source(copy ? zip_source_buffer_create(copy, bytes.size(), 1, nullptr) : nullptr, &zip_source_free);
@@ -46,11 +47,11 @@ Zip Open(const Source& source, int flags) {
   std::unique_ptr<zip_error_t, decltype(&zip_error_fini)> owner(&error, &zip_error_fini);
   Zip zip(zip_open_from_source(source.get(), flags, &error), &zip_discard);
   if (!zip) Fail("the archive can't be opened", &error);
-  zip_source_keep(source.get());  // the archive frees it, too
+  zip_source_keep(source.get());  // a second reference, since the archive frees one
   return zip;
 }
 
-// Grows with what really comes, never by the size that the entry claims.
+// Decompresses an entry. `text` grows with the bytes that really come: the size that the entry claims may be false.
 void ReadEntry(zip_t* zip, zip_uint64_t index, const std::string& name, std::string& text) {
   text.clear();
   std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(zip_fopen_index(zip, index, 0), &zip_fclose);
@@ -63,12 +64,12 @@ void ReadEntry(zip_t* zip, zip_uint64_t index, const std::string& name, std::str
   }
 }
 
-// The source's bytes come packed or get packed here, as it says itself.
+// Adds an entry. Compresses the source's bytes, unless the source says that they are compressed already.
 void WriteEntry(zip_t* zip, const std::string& name, Source source, const std::string& password) {
   if (!source) Fail(name, zip_get_error(zip));
   zip_int64_t added = zip_file_add(zip, name.c_str(), source.get(), ZIP_FL_ENC_UTF_8);
   if (added < 0) Fail(name, zip_get_error(zip));
-  (void)source.release();  // the archive's from now on
+  (void)source.release();  // the archive owns it from now on
   auto index = zip_uint64_t(added);
   if (zip_set_file_compression(zip, index, ZIP_CM_DEFLATE, kQuickest) != 0 ||
       (!password.empty() && zip_file_set_encryption(zip, index, ZIP_EM_TRAD_PKWARE, password.c_str()) != 0))
@@ -96,10 +97,10 @@ struct Text {
   std::string_view text;
 };
 
-// Packing is most of what a save takes, so the cores share it. Each share becomes an archive of its own, from which the
-// entries are taken as they are. The texts must stay until the last has come.
+// Compression takes most of the time of a save, so it runs on all cores. Each share of the texts becomes an archive of
+// its own, from which ToBytes copies the compressed entries. The texts must live until the last future is ready.
 std::vector<std::future<std::string>> PackSideBySide(std::span<const Text> texts) {
-  constexpr std::size_t kLeast = 64 << 10;  // bytes of text, for which it is worth to begin a thread
+  constexpr std::size_t kLeast = 64 << 10;  // bytes of text; less isn't worth a thread
   std::size_t size = 0;
   for (const Text& text : texts) size += text.text.size();
   const std::size_t share = std::max(kLeast, size / std::max(1u, std::thread::hardware_concurrency()) + 1);
@@ -120,8 +121,8 @@ std::vector<std::future<std::string>> PackSideBySide(std::span<const Text> texts
   return shares;
 }
 
-// Asked before libzip takes a kilobyte for each. Every line of the list begins with this mark, whatever the list
-// claims.
+// To be checked first, since libzip allocates a kilobyte for each entry. Counts the marks with which entries begin in
+// the list, because the number that the list claims may be false.
 bool HasTooManyEntries(std::string_view bytes) {
   constexpr std::size_t kByChance = 16;
   std::size_t marks = 0;
@@ -133,8 +134,9 @@ std::size_t CountOf(const Zip& zip) {
   return std::size_t(zip_get_num_entries(zip.get(), 0));
 }
 
-// A name has no checksum, but it is there twice: in the list of entries, and before each of them. These are the latter,
-// in the order of the list. A damaged list leads nowhere, but never out of the bytes.
+// The name of an entry has no checksum, but the archive contains it twice: in the list of entries, and in front of the
+// entry's data. Returns the latter names, in the order of the list. A damaged list gives wrong names, but never reads
+// beyond the bytes.
 std::vector<std::string> SecondNames(std::string_view bytes, std::size_t count) {
   constexpr std::size_t kLongest = 1024;
   auto number = [&](std::size_t at, int size) {
@@ -166,7 +168,7 @@ struct Archive::Packed {
     const char* name = zip_get_name(zip.get(), index, 0);
     return name ? name : "";
   }
-  std::size_t ClaimedBy(std::size_t index) const {  // of the bytes
+  std::size_t ClaimedBy(std::size_t index) const {  // the compressed size that the entry claims
     zip_stat_t stat;
     return zip_stat_index(zip.get(), index, 0, &stat) == 0 ? std::min<std::size_t>(stat.comp_size, bytes.size()) : 0;
   }
@@ -192,8 +194,8 @@ Archive Archive::FromBytes(std::string_view bytes, std::string password) {
   for (std::size_t i = 0; i < CountOf(packed->zip); ++i) {
     std::string name = packed->NameOf(i);
     if (name.ends_with('/')) continue;  // a folder
-    // One whose size is damaged may claim all the bytes once more; thousands that share them would each be read and
-    // kept.
+    // Rejects entries that overlap: thousands could share the same bytes, and each would be decompressed and kept.
+    // Twice the archive's size is allowed, since a single entry with a damaged size may claim all bytes once more.
     if ((claimed += packed->ClaimedBy(i)) > 2 * bytes.size()) throw std::runtime_error("the archive's entries overlap");
     if (check([&] { ReadEntry(packed->zip.get(), i, name, text); })) archive.m_entries.Add(name, {.index = i});
     else archive.m_lost.push_back(name);
@@ -210,7 +212,8 @@ Archive Archive::FromBytes(std::string_view bytes, std::string password) {
   return archive.Repacked();
 }
 
-// What is wrong around an entry that can be read would be copied into every later archive, or stop its writing.
+// Copies the readable entries into a new archive. Damage around them would otherwise get into every later archive, or
+// make writing it fail.
 Archive Archive::Repacked() const {
   Archive sound(m_password);
   sound.m_damage = m_damage;
@@ -233,7 +236,7 @@ std::string Archive::ToBytes() {
   for (auto& [name, entry] : m_entries)
     if (entry.changed) changed.emplace_back(name, *entry.changed);
   auto shares = PackSideBySide(changed);
-  std::deque<Packed> packed;  // read when the archive is closed
+  std::deque<Packed> packed;  // must live until Close, which reads from them
   Source target = m_packed ? CopyOf(m_packed->bytes) : SourceOf({});
   Zip zip = Open(target, m_packed ? 0 : ZIP_TRUNCATE);
   std::vector<bool> stays(CountOf(zip));

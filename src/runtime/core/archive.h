@@ -10,8 +10,9 @@
 
 namespace rt {
 
-// A zip archive of texts, held in memory. Names have "/" between folders. An entry stays packed until it is asked for,
-// and is packed again only when it has changed: the archive costs what its bytes do, and a copy next to nothing.
+// A zip archive of texts, held in memory. Names have "/" between folders. An entry stays compressed until it is read,
+// and is compressed again only when it has changed: an archive takes little more memory than its bytes, and a copy of
+// it almost none.
 class Archive {
  public:
   static constexpr std::size_t kLargestEntry = 4u << 20, kLargest = 256u << 20;  // bytes of text
@@ -20,19 +21,21 @@ class Archive {
   // With a password, entries are written with the format's traditional encryption.
   explicit Archive(std::string password = {}) : m_password(std::move(password)) {}
 
-  // Checks every entry at once, so that nothing fails later; one that is damaged or too large is left out. Throws
-  // std::runtime_error when that leaves none (a wrong password), when the list of entries is cut or damaged, for
-  // entries that overlap, and for more than kLargest or kMostEntries. No bytes are an archive without entries.
+  // Reads an archive. Checks every entry now, so that none fails later; leaves out those that are damaged or too large.
+  // Throws std::runtime_error when no entry can be read (as with a wrong password), when the list of entries is cut off
+  // or damaged, when entries overlap, and for more than kLargest or kMostEntries. Empty `bytes` give an empty archive.
   static Archive FromBytes(std::string_view bytes, std::string password = {});
   const std::string& damage() const { return m_damage; }  // the first thing that FromBytes found wrong, or empty
-  // The entries that it could not read, and both names of those that are called by two: one of them is wrong.
+  // Names of the entries that FromBytes couldn't read. An archive contains each name twice: where the two differ, one
+  // is wrong, and both are listed here.
   const std::vector<std::string>& lost() const { return m_lost; }
-  // Throws std::runtime_error. The archive can be used on.
+  // Throws std::runtime_error; the archive can still be used then.
   std::string ToBytes();
 
   bool Has(std::string_view name) const { return m_entries.contains(name); }
   std::optional<std::string> Get(std::string_view name) const;
-  bool Set(std::string_view name, std::string text);  // false for more than kLargestEntry or kMostEntries
+  // False, and nothing changes, beyond kLargestEntry or kMostEntries.
+  bool Set(std::string_view name, std::string text);
   bool Remove(std::string_view name) { return m_entries.erase(name); }
   void RemoveFolder(std::string_view folder);  // all below it
   std::vector<std::string> names() const;      // in the order of adding
@@ -40,8 +43,8 @@ class Archive {
  private:
   struct Packed;
   struct Entry {
-    std::shared_ptr<const std::string> changed;  // its text; none while that is the packed one
-    std::size_t index = 0;                       // among the packed
+    std::shared_ptr<const std::string> changed;  // its new text; null while the packed one is up to date
+    std::size_t index = 0;                       // in m_packed
   };
   Archive Repacked() const;
 

@@ -10,7 +10,8 @@ Clock& Clock::current() {
   return *s_clock;
 }
 
-// Ids are drawn from it, too: with a seed of one number, two of 100,000 players would likely share theirs.
+// Seeded with eight numbers, because ids are drawn from it, too: with one number as the seed, two of 100,000 players
+// would probably get the same ids.
 struct RandomState {
   RandomState() {
     std::random_device device;

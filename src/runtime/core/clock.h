@@ -5,8 +5,8 @@
 
 namespace rt {
 
-// The peer's time. Frame steps, time scale, frame number and random seed are set from outside, so the same game runs
-// without a screen, faster than real time, and twice alike.
+// The peer's time. Frame steps, time scale, frame number and random seed are set from outside, so that the game can run
+// without a screen, faster than real time, and reproducibly.
 struct Clock {
   std::int32_t frame = 0;
   float unscaledDelta = 0;  // seconds since the last frame
@@ -17,7 +17,8 @@ struct Clock {
   double time = 0;          // sum of the scaled steps
 
   float delta() const { return unscaledDelta * timeScale; }
-  // What bodies, agents, animators and splines move by. After a long frame they go on slower, and together.
+  // Scaled seconds by which bodies, agents, animators and splines advance. It is limited: after a long frame all of
+  // them fall behind together.
   float step() const { return delta() < longestStep ? delta() : longestStep; }
   void Advance(float seconds) {
     ++frame;
@@ -29,7 +30,7 @@ struct Clock {
   static Clock& current();  // of the running peer
 };
 
-// The peer's one source of chance.
+// The peer's only random number generator.
 using RandomEngine = std::mt19937;
 RandomEngine& randomEngine();
 void SeedRandom(std::uint32_t seed);

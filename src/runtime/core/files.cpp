@@ -45,13 +45,14 @@ void WriteAndFlush(const std::string& path, std::string_view bytes) {
   if (fsync(file) != 0) Fail(path);
 }
 
-// The file itself never leaves its name: the copy is a second name for it, or a real copy on disks that have none.
+// Keeps the old content as PreviousFile(path), while the file itself remains in place. That is a second name for the
+// file (a hard link), or a copy on disks without hard links.
 void KeepPrevious(const std::string& path) {
   std::string previous = PreviousFile(path), beside = previous + ".new";
   unlink(beside.c_str());
   if (link(path.c_str(), beside.c_str()) != 0) WriteAndFlush(beside, ReadFile(path));
   fs::rename(beside, previous);
-  unlink(beside.c_str());  // still there when both names led to the same file already
+  unlink(beside.c_str());  // rename leaves it when both names already belong to the same file
 }
 
 struct Folders {
@@ -86,7 +87,7 @@ std::string ReadFile(const std::string& path) {
 
 void WriteFile(const std::string& path, std::string_view bytes, Previous previous) {
   OpenFile folder(fs::absolute(path).parent_path(), O_RDONLY | O_DIRECTORY);
-  flock(folder, LOCK_EX);  // until it is closed; on a disk without locks the write goes on all the same
+  flock(folder, LOCK_EX);  // released when the folder is closed; on a disk without locks, writes all the same
   std::string beside = path + ".new";
   try {
     WriteAndFlush(beside, bytes);
@@ -96,7 +97,7 @@ void WriteFile(const std::string& path, std::string_view bytes, Previous previou
     unlink(beside.c_str());
     throw;
   }
-  fsync(folder);  // the new name, too, outlasts a power cut
+  fsync(folder);  // makes the new name survive a power cut, too
 }
 
 std::string PreviousFile(const std::string& path) {
@@ -122,7 +123,7 @@ void SetDataFolder(std::string folder) {
 const std::string& dataFolder() {
   std::string& folder = s_folders->data;
   if (folder.empty()) folder = UserDataFolder() / s_folders->application;
-  std::error_code none;  // whoever writes there is told
+  std::error_code none;  // an error is ignored here: the first write into the folder reports it
   fs::create_directories(folder, none);
   return folder;
 }

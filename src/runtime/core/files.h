@@ -3,23 +3,24 @@
 #include <string>
 #include <string_view>
 
-// Whole files. What fails throws std::runtime_error with the system's reason.
+// Reads and writes whole files. An error throws std::runtime_error with the system's reason.
 namespace rt {
 
-bool IsFile(const std::string& path);  // a folder is none
+bool IsFile(const std::string& path);  // false for a folder
 std::string ReadFile(const std::string& path);
 
-// Creates or replaces a file in a folder that exists. The new bytes are written beside it and flushed, and only then
-// take its name: whenever the program is killed or the write fails, the name leads to all of the old content or all of
-// the new. Two programs that write into one folder take turns.
+// Creates or replaces a file in an existing folder, atomically. The new bytes are written to a second file and flushed,
+// which is then renamed: if the program is killed or the write fails, the file has all of its old content or all of the
+// new. Two programs that write into the same folder take turns.
 enum class Previous {
-  Keep,  // the old content stays, under PreviousFile(path)
+  Keep,  // the old content remains as PreviousFile(path)
   Drop,
 };
 void WriteFile(const std::string& path, std::string_view bytes, Previous previous = Previous::Drop);
 std::string PreviousFile(const std::string& path);
 
-// Held by one owner at a time, among all programs; it ends with its owner, also with one that is killed.
+// A lock file that one owner at a time can hold, among all programs. The lock is released with its owner, also when the
+// program is killed.
 class FileLock {
  public:
   explicit FileLock(const std::string& path);  // makes the file; never waits or throws
@@ -33,13 +34,14 @@ class FileLock {
   bool m_heldByAnother;
 };
 
-// The folder for what the running peer keeps from one start to the next, made at the first call; no "/" at its end.
-// By default the user's data folder and `application` below it.
+// The folder for the running peer's saves, settings and other lasting data, without "/" at its end. Created at the
+// first call. By default it is `application` in the user's data folder.
 void SetApplicationName(std::string application);
 void SetDataFolder(std::string folder);
 const std::string& dataFolder();
 
-// No "..", "\", drive, leading "/" or control character: stays below the root that it is joined to.
+// True for a path without "..", "\", drive, leading "/" or control character: it stays inside the folder that it is
+// joined to.
 bool IsSafePath(std::string_view path);
 std::string_view LastName(std::string_view path);  // behind the last "/"
 

@@ -19,8 +19,9 @@ namespace rt {
 namespace {
 
 constexpr std::size_t kLongestText = 64u << 20;
-constexpr std::size_t kValuesOfAnObject = 3;  // "{}" may stand for a whole record
-constexpr std::size_t kValuesOfATag = 16;     // it may name the largest class that fits
+// What an object counts towards kMostJsonValues: "{}" may stand for a whole record.
+constexpr std::size_t kValuesOfAnObject = 3;
+constexpr std::size_t kValuesOfATag = 16;     // what a "$type" counts: it may name the largest class that fits
 constexpr int kDeepest = 100;
 constexpr std::string_view kModule = ", thornquill";  // ends every type tag
 
@@ -31,7 +32,7 @@ std::string_view TextOf(const Node& node) {
   return {node.GetString(), node.GetStringLength()};
 }
 
-// The way from the outermost value to where we are.
+// The path from the outermost value to the current one, for error messages.
 struct Place {
   const Place* outer = nullptr;
   std::string_view name;  // of the member or entry; none for an element
@@ -115,7 +116,8 @@ class RecordWriter {
       case Kind::Any: WriteAny(*static_cast<const Value*>(value), place); break;
       case Kind::Optional:
         if (void* held = type.optional->get(writable); !held) m_writer.Null();
-        else if (type.element().kind == Kind::Text) PutText(m_writer, *static_cast<std::string*>(held));  // also ""
+        // Also an empty text.
+        else if (type.element().kind == Kind::Text) PutText(m_writer, *static_cast<std::string*>(held));
         else Write(type.element(), held, place);
         break;
       case Kind::List:
@@ -147,7 +149,7 @@ class RecordWriter {
  private:
   template <class T>
   void WriteReal(T number, const Place& place) {
-    // One broken number must not keep a player from saving.
+    // One broken number must not prevent the player from saving.
     if (!std::isfinite(number)) LogError("{}: {} is stored as 0", place.text(), number), number = 0;
     PutReal(m_writer, number);
   }
@@ -164,7 +166,7 @@ class RecordWriter {
                                 [&](auto kind) { return std::to_string(*static_cast<const decltype(kind)*>(key)); });
   }
 
-  // Without a declared class the record always says its own.
+  // `declared` null: always writes the record's class as "$type".
   void WriteShared(const Type* declared, Record* record, const Place& place) {
     if (!record) {
       m_writer.Null();
@@ -180,7 +182,7 @@ class RecordWriter {
     for (auto& hook : type.beforeWrite) hook(record);
     StartRecord(type, tagged);
     for (const Member& member : type.members) {
-      // What a nested record holds is known only after its own hook.
+      // A member with a beforeWrite hook is written even if it looks like the default: the hook may still fill it.
       if (!(member.uses & kStored) || (IsDefault(member, record) && member.type->beforeWrite.empty())) continue;
       PutText(m_writer, member.name);
       Write(*member.type, static_cast<const char*>(record) + member.offset, {&place, member.name});
@@ -218,7 +220,8 @@ class RecordWriter {
 
 // --- Reading ---------------------------------------------------------------------------------------------------------
 
-// Hands what the parser finds to a document, but reads numbers itself: exactly, and safely however odd they are.
+// Passes the parser's results on to a document and counts the values. Converts numbers itself: exactly, and safely for
+// any number of digits.
 template <class Document>
 struct Builder : rapidjson::BaseReaderHandler<> {
   Document& document;
@@ -301,7 +304,7 @@ Json ToTree(const Node& node, const Place& place) {
   return {};
 }
 
-// The class that an object names in its first member.
+// The class that an object names in its first member, "$type"; empty if it doesn't.
 std::string_view TagOf(const Node& object) {
   if (!object.MemberCount()) return {};
   auto& [name, value] = *object.MemberBegin();
@@ -316,7 +319,7 @@ void ReadMembers(const Type& type, void* owner, const Node& object, const Place&
   if (!TagOf(object).empty()) ++next;
   for (const Member& member : type.members) {
     if (!(member.uses & kStored)) continue;
-    auto found = next;  // texts nearly always follow the order of the description
+    auto found = next;  // tries the next one first: texts nearly always follow the order of the description
     if (found == end || TextOf(found->name) != member.name)
       found = object.FindMember(Node(rapidjson::StringRef(member.name.data(), member.name.size())));
     if (found == end) {
@@ -363,7 +366,8 @@ Value ReadAnyNode(const Node& node, const Place& place) {
   if (node.IsString()) return TextOf(node);
   std::string_view tag = node.IsObject() ? TagOf(node) : std::string_view();
   if (tag.empty()) return Value::Box(ToTree(node, place));
-  auto isLike = [tagged = FindType(tag)](const Type& plain) {  // also a position or rotation by another name
+  // Also a game type with the members of a position or rotation.
+  auto isLike = [tagged = FindType(tag)](const Type& plain) {
     return tagged && std::ranges::equal(tagged->members, plain.members, {}, &Member::name, &Member::name);
   };
   if (tag == TypeOf<Vec3>().name || isLike(TypeOf<Vec3>())) return ReadPlain<Vec3>(node, place);
@@ -382,7 +386,8 @@ double NearestReal(double number, double) {
   return number;
 }
 
-// The shortest text of a float can read as the very middle between two floats: then it is the one with that text.
+// The shortest text of a float can lie exactly halfway between two floats. Then returns the one that is written with
+// this text.
 float NearestReal(double number, float) {
   float near = float(number);
   float other = std::nextafter(near, number > near ? HUGE_VALF : -HUGE_VALF);
@@ -440,7 +445,7 @@ void ReadList(const Type& type, void* list, const Node& node, const Place& place
   for (std::size_t i = 0; i < node.Size(); ++i) {
     Place element{&place, {}, i};
     void* held = type.list->append(list);
-    if (!held && i < type.list->size(list)) held = type.list->at(list, i);  // of fixed size
+    if (!held && i < type.list->size(list)) held = type.list->at(list, i);  // an array of fixed size
     if (!held) Fail(element, "more than fit");
     Read(type.element(), held, node[unsigned(i)], element);
   }

@@ -12,8 +12,8 @@
 
 namespace rt {
 
-// A JSON text as a tree that can be walked, changed and written back, its members in their order. Numbers without
-// fraction or exponent are 64-bit integers, the others doubles, and stay so.
+// A JSON text as a tree that can be read, changed and written back. Members keep their order. Numbers without fraction
+// or exponent are 64-bit integers, all others are doubles, and they are written back as such.
 class Json {
  public:
   struct Member;
@@ -31,7 +31,7 @@ class Json {
   Json(Array value) : m_data(std::move(value)) {}
   Json(Object value);
 
-  // False for a text that is no JSON; `error` then says what and where ("line 3, column 7: ...").
+  // Returns false for an invalid text; `error` then says what is wrong and where ("line 3, column 7: ...").
   static bool Parse(std::string_view text, Json& out, std::string* error = nullptr);
   std::string Write() const;  // compact
 
@@ -49,7 +49,8 @@ class Json {
   const Json* Get(std::string_view name) const;
   Json* Get(std::string_view name) { return const_cast<Json*>(std::as_const(*this).Get(name)); }
   Json* Path(std::string_view names);
-  // Adds a last member; false when there is one of the name, or this is no object. Set replaces it in its place.
+  // Add appends a member; it returns false when there is one of that name, or this isn't an object. Set replaces the
+  // member of that name, or appends one.
   bool Add(std::string name, Json value);
   void Set(std::string_view name, Json value);
   bool Remove(std::string_view name);
@@ -68,28 +69,30 @@ struct Json::Member {
 
 inline Json::Json(Object value) : m_data(std::move(value)) {}
 
-// How records become JSON and back: the rules of every stored form.
+// Serialisation: how records become JSON and back, wherever something is stored.
 //
-// Only stored members are written, in the order of the description, and only where they differ from their default;
-// lists, maps and their elements always are. Reals keep a fraction or exponent, enumerations are numbers (as keys:
-// names), bytes are Base64. Where the class isn't plain from the declaration, the first member "$type" names it.
+// Only stored members are written, in the order of the class description, and only if they differ from their default;
+// lists, maps and their elements always are. Floating-point numbers keep a fraction or exponent, enumerators are
+// numbers (as keys: names), bytes are Base64. Where the class isn't clear from the declaration, the first member
+// "$type" names it.
 enum class TypeTags {
   Auto,   // "$type" where the run-time class differs from the declared one, never on the outermost value
   Every,  // on every record
 };
 
-// Thrown by the afterRead hook of a shared record that stands for something unknown: the record reads as none, and the
-// rest of the text is read on.
+// The afterRead hook of a shared record throws this when the record stands for something unknown. The record is then
+// read as null, and reading goes on.
 struct VoidRecord : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-// Any described value. Throws std::runtime_error, naming the place, for what cannot be stored.
+// Writes any described value. Throws std::runtime_error, with the member's path, for what can't be stored.
 std::string WriteRecord(const Type& type, const void* value, TypeTags tags);
-// Reads into a value that exists; members that the text lacks get their defaults. Throws std::runtime_error, naming the
-// place, for broken text, values of the wrong kind, and tags that name an unknown or unfitting class.
+// Reads into an existing value; members that the text lacks get their defaults. Throws std::runtime_error, with the
+// member's path, for an invalid text, for values of the wrong kind, and for a "$type" that is unknown or doesn't fit.
 void ReadRecord(const Type& type, void* value, std::string_view json);
-// Any value: the tagged class, or truth, number, text; lists and objects without a tag as rt::Boxed<Json>.
+// Reads a value of any kind: a record of the class that "$type" names, a bool, a number or a text. Lists, and objects
+// without "$type", become rt::Boxed<Json>.
 Value ReadAny(std::string_view json);
 
 }  // namespace rt

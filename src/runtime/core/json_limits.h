@@ -3,13 +3,14 @@
 #include <cstddef>
 #include <string_view>
 
-// So that a stranger's text can't take the memory: a value is a few bytes of JSON, and up to two hundred when read.
+// Limits for JSON from strangers, which could otherwise exhaust the memory: a value takes a few bytes of text, but up
+// to two hundred when it is read.
 namespace rt {
 
-constexpr std::size_t kMostJsonValues = 250000;  // no reader takes more
+constexpr std::size_t kMostJsonValues = 250000;  // every reader rejects a text with more values
 
-// Counts as the readers do (an object is several values, a tag many), and builds nothing.
+// Counts values as the readers do (an object is several, a tag many), without building them.
 bool HoldsMoreValuesThan(std::size_t most, std::string_view json);
-bool IsReadable(std::string_view json);  // it is JSON, within the limits of every reader
+bool IsReadable(std::string_view json);  // whether it is valid JSON within the limits of every reader
 
 }  // namespace rt

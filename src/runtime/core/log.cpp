@@ -19,7 +19,7 @@ struct Sink {
   bool quiet = false;
 };
 Sink& sink() {
-  static Sink* s = new Sink;  // outlives every thread that may still write
+  static Sink* s = new Sink;  // never deleted: it must outlive every thread that may still write
   return *s;
 }
 thread_local int* t_ration = nullptr;
@@ -37,7 +37,7 @@ void LogSink::Write(Severity severity, std::string_view text, std::string_view s
   std::string cut;
   if (text.size() > kLongestLogLine) {
     std::size_t kept = kLongestLogLine;
-    while (kept > 0 && (text[kept] & 0xC0) == 0x80) --kept;  // not inside a letter
+    while (kept > 0 && (text[kept] & 0xC0) == 0x80) --kept;  // doesn't cut a UTF-8 character in two
     text = cut = fmt::format("{}... ({} bytes more)", text.substr(0, kept), text.size() - kept);
   }
   std::vector<std::shared_ptr<Listener>> listeners;

@@ -17,7 +17,7 @@ class LogSink {
   using Listener = std::function<void(Severity severity, std::string_view text, std::string_view stack)>;
 
   static void Write(Severity severity, std::string_view text, std::string_view stack = {});
-  static int Listen(Listener listener);  // gives the number that Unlisten takes
+  static int Listen(Listener listener);  // returns the number that Unlisten takes
   static void Unlisten(int number);
   static void SetQuiet(bool quiet);  // listeners only: for tests
 };

@@ -2,12 +2,13 @@
 
 #include <cstddef>
 
-// So that what a stranger sends can't flood the log.
+// Limits for the log, so that strangers can't flood it with what they send.
 namespace rt {
 
-constexpr std::size_t kLongestLogLine = 8192;  // bytes; a longer one is cut, and says so
+constexpr std::size_t kLongestLogLine = 8192;  // bytes; a longer line is cut, and ends with the number of missing bytes
 
-// While it lives its thread may write only so many lines, and they are counted off.
+// Rate limit: while this object lives, its thread can write only `lines` more lines to the log, and drops the rest.
+// Each written line decreases `lines` by one.
 class LogRation {
  public:
   explicit LogRation(int& lines);

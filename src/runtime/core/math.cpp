@@ -17,7 +17,7 @@ Vec3 RotateTowards(Vec3 from, Vec3 to, float radians, float lengthChange) {
   float angle = Angle(a, b) * kToRadians;
   if (angle <= radians) return b * length;
   Vec3 axis = Cross(a, b).Normalized();
-  // An about-turn goes sideways, not head over heels.
+  // Between opposite directions, turns sideways, not over the top.
   if (axis.LengthSquared() == 0) axis = Cross(Cross(a, std::abs(a.y) < 0.9f ? kUp : kRight), a).Normalized();
   return Quat::AxisAngle(axis, radians * kToDegrees) * a * length;
 }
@@ -131,7 +131,7 @@ Matrix4 Matrix4::operator*(const Matrix4& b) const {
 }
 
 Matrix4 Matrix4::Inverse() const {
-  // Gauss and Jordan, with the largest pivot of each column. A matrix without an inverse gives the identity.
+  // Gauss-Jordan elimination with partial pivoting. A matrix without an inverse gives the identity.
   double a[4][8];
   for (int r = 0; r < 4; ++r)
     for (int c = 0; c < 4; ++c) a[r][c] = m[c * 4 + r], a[r][c + 4] = r == c;

@@ -92,7 +92,7 @@ struct Color {
   bool operator==(const Color&) const = default;
 };
 
-// A rotation. Default-made it stands for "no rotation".
+// A rotation. The default is "not rotated".
 struct Quat {
   float x = 0, y = 0, z = 0, w = 1;
 
@@ -100,7 +100,7 @@ struct Quat {
   // Turns about z, then x, then y.
   static Quat Euler(Vec3 degrees);
   static Quat Euler(float x, float y, float z) { return Euler(Vec3{x, y, z}); }
-  // Looks along `forward`; none for a direction without length.
+  // Turns the z axis to `forward`; no rotation if `forward` has no length.
   static Quat Look(Vec3 forward, Vec3 up = kUp);
   static Quat FromTo(Vec3 from, Vec3 to);
   static Quat Slerp(Quat a, Quat b, float t);  // on the shorter arc
@@ -137,7 +137,7 @@ struct Matrix4 {
   bool operator==(const Matrix4&) const = default;
 };
 
-// A box along the axes, by its centre and half sizes. The faces belong to it.
+// An axis-aligned box. `extents` are half its size. Points on its faces count as inside.
 struct Bounds {
   Vec3 center, extents;
 

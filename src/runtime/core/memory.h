@@ -1,9 +1,9 @@
 #pragma once
 
-// What the allocator does with memory that the game has freed. Other libraries than glibc decide for themselves.
+// What the allocator does with memory that the game has freed. These do nothing with other C libraries than glibc.
 namespace rt {
 
-void KeepFreedMemory();    // for somebody who takes and frees megabytes in each frame
-void ReturnFreedMemory();  // to the system, all that there is now: some milliseconds
+void KeepFreedMemory();  // for code that allocates and frees megabytes in each frame: keeps freed memory in the process
+void ReturnFreedMemory();  // returns all freed memory to the system, which takes some milliseconds
 
 }  // namespace rt

@@ -9,8 +9,8 @@ namespace rt {
 
 struct Type;
 
-// The base of described classes whose run-time class matters: stored records that a base may stand for, event data,
-// and everything that can be referred to from afar (rt::Object).
+// The base of described classes that are used through a pointer to their base: stored records, event data, and
+// everything that weak references can refer to (rt::Object).
 class Record {
  public:
   virtual ~Record() = default;
@@ -23,8 +23,8 @@ class Record {
   Record& operator=(const Record&) = default;
 };
 
-// What can be referred to from afar. A reference to it reads as none as soon as it has ended, although its memory may
-// live on until the handlers that are running have returned.
+// Something that weak references (rt::Ref) can refer to. Once the object has ended they read as null, although its
+// memory may be kept until the handlers that are running have returned.
 class Object : public Record {
  public:
   Object() = default;
@@ -38,10 +38,10 @@ class Object : public Record {
   const Type& type() const override { return StaticType(); }
 
   bool alive() const { return !m_ended; }
-  std::uint32_t references() const { return m_life ? m_life->users - 1 : 0; }  // how many there are to it
+  std::uint32_t references() const { return m_life ? m_life->users - 1 : 0; }  // the number of references to it
 
  protected:
-  // From here on every reference reads as none.
+  // From now on every reference to it reads as null.
   void EndLife() {
     m_ended = true;
     if (m_life) m_life->alive = false;
@@ -50,7 +50,7 @@ class Object : public Record {
  private:
   template <class>
   friend class Ref;
-  // Outlives the object for as long as somebody refers to it.
+  // Outlives the object for as long as there are references to it.
   struct Life {
     std::uint32_t users = 1;
     bool alive = true;
@@ -99,7 +99,7 @@ class Ref {
   }
 
   T* get() const { return m_life && m_life->alive ? m_object : nullptr; }
-  // Following none throws: the frame logs it and goes on.
+  // Dereferencing null throws; the frame logs the error and goes on.
   T* operator->() const { return &**this; }
   T& operator*() const {
     if (!m_life || !m_life->alive) ThrowDeadReference(m_life != nullptr);
@@ -107,10 +107,11 @@ class Ref {
   }
   explicit operator bool() const { return get() != nullptr; }
 
-  // Which object it was made for, also when that has ended; never to be followed.
+  // Identifies the object that the reference was made for, also when that has ended. Not a pointer to the object.
   const void* identity() const { return m_life; }
 
-  // References to two objects stay apart when both have ended, so that they can be keys; each equals an unset one.
+  // References to different objects remain different when both have ended, so that they can be keys. A reference to an
+  // object that has ended equals one that was never set.
   bool operator==(const Ref& other) const {
     return m_life && other.m_life ? m_life == other.m_life : !get() && !other.get();
   }
@@ -124,7 +125,7 @@ class Ref {
 
 }  // namespace rt
 
-// By identity: a key stays where it is when its object ends.
+// Hashes the identity, so that a key can still be found when its object has ended.
 template <class T>
 struct std::hash<rt::Ref<T>> {
   std::size_t operator()(const rt::Ref<T>& ref) const noexcept { return std::hash<const void*>()(ref.identity()); }

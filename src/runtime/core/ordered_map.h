@@ -17,8 +17,8 @@ struct TextHash {
   std::size_t operator()(std::string_view text) const noexcept { return std::hash<std::string_view>()(text); }
 };
 
-// A map that is walked in the order in which its keys were added. Found by hash from nine entries on; removing keeps
-// the order and costs a move of what follows.
+// A map whose entries are in the order in which their keys were added. From nine entries on it finds them by hash.
+// Removing an entry keeps the order, but moves all later entries.
 template <class K, class V>
 class OrderedMap {
   static constexpr bool kText = std::is_same_v<K, std::string>;
@@ -92,14 +92,15 @@ class OrderedMap {
   void reserve(std::size_t count) { m_entries.reserve(count); }
 
  private:
-  static constexpr std::size_t kScan = 8;  // up to here looking through all of them is quicker
+  static constexpr std::size_t kScan = 8;  // up to so many entries, a linear search is faster than the index
 
-  // A place of the index: part of a key's hash, and where its entry is, counted from 1. 0: free.
+  // A slot of the hash index: part of the key's hash, and the number of its entry, from 1 on. 0: free.
   struct Mark {
     std::uint32_t hash = 0, entry = 0;
   };
   static std::uint32_t HashOf(const Key& key) {
-    return std::uint32_t(Hash()(key) * 0x9E3779B97F4A7C15 >> 32);  // numbers and addresses come unmixed
+    // Mixes the bits: std::hash returns numbers and addresses as they are.
+    return std::uint32_t(Hash()(key) * 0x9E3779B97F4A7C15 >> 32);
   }
 
   std::size_t IndexOf(const Key& key) const {
@@ -134,7 +135,8 @@ class OrderedMap {
   }
 
   std::vector<Slot> m_entries;
-  std::vector<Mark> m_index;  // empty, or a power of two and at most half full; a taken place leads on to the next
+  // Hash index with linear probing: a power of two in size and at most half full; empty for a small map.
+  std::vector<Mark> m_index;
 };
 
 }  // namespace rt

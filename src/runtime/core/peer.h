@@ -10,12 +10,12 @@
 
 namespace rt {
 
-// One running game: everything that the static services remember belongs to a peer. A program has one; a test of
-// online play makes several and steps them in one process.
+// One running instance of the game: all state of the static services belongs to a peer. A program has one; a test of
+// online play creates several and steps them in one process.
 class Peer {
  public:
   Peer();
-  ~Peer();  // last wishes, then the states, each in reverse order
+  ~Peer();  // runs the exit handlers, then destroys the states, each in reverse order
   Peer(const Peer&) = delete;
   Peer& operator=(const Peer&) = delete;
 
@@ -26,7 +26,8 @@ class Peer {
   }
   static bool exists() { return t_current != nullptr; }
 
-  // Run when the peer ends, while all its states are still there: the world ends its objects here.
+  // Adds an exit handler. It runs when the peer ends, while all states still exist: the world destroys its objects
+  // there.
   void AtEnd(std::function<void()> wish) { m_wishes.push_back(std::move(wish)); }
 
   // Makes a peer the running one for a scope.
@@ -95,7 +96,7 @@ class PerPeer {
  private:
   [[gnu::noinline]] T& Make(Peer& peer) const {
     auto made = std::make_unique<T>();
-    Peer::State& state = peer.StateAt(m_slot);  // after T is made: T may use other states
+    Peer::State& state = peer.StateAt(m_slot);  // only now, since making T may use other states and so move this one
     state = {made.release(), [](void* data) { delete static_cast<T*>(data); }};
     peer.m_order.push_back(m_slot);
     return *static_cast<T*>(state.data);

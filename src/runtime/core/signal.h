@@ -7,7 +7,7 @@
 
 namespace rt {
 
-// Something that an object tells whoever wants to know, at once and in the order of subscribing:
+// An event of an object, to which others can subscribe. It calls their handlers at once, in the order of subscribing:
 //   server.onPlayerDisconnected.Add(this, [this](int actorID) { ... });
 // A handler is called for as long as its owner lives.
 template <class... Args>
@@ -24,7 +24,7 @@ class Signal {
     std::erase_if(*m_subscribers, [&](const Subscriber& subscriber) { return subscriber.owner == owner; });
   }
 
-  // Handlers may add and remove handlers; that counts from the next call on.
+  // Handlers may add and remove handlers; that takes effect at the next call.
   void operator()(Args... args) const {
     if (auto subscribers = m_subscribers)
       for (const Subscriber& subscriber : *subscribers)
@@ -37,7 +37,7 @@ class Signal {
     Handler handler;
   };
   using List = std::vector<Subscriber>;
-  std::shared_ptr<List> m_subscribers;  // a new one at every change: a call that is running keeps the old
+  std::shared_ptr<List> m_subscribers;  // copied at every change, so that a call that is running keeps its list
 };
 
 }  // namespace rt

@@ -8,7 +8,7 @@ namespace rt {
 
 static constexpr char32_t kBroken = 0xFFFD;
 
-// Takes the next character off the front; a byte that starts none counts as a broken one.
+// Removes the first character from `text` and returns it. An invalid byte gives U+FFFD.
 static char32_t TakeCharacter(std::string_view& text) {
   auto byte = [&](std::size_t i) { return i < text.size() ? std::uint8_t(text[i]) : 0u; };
   unsigned first = byte(0);
@@ -79,7 +79,7 @@ std::string DecodeText(std::string_view bytes) {
   using namespace std::literals;
   for (std::string_view mark : {"\xFF\xFE\0\0"sv, "\0\0\xFE\xFF"sv, "\xFF\xFE"sv, "\xFE\xFF"sv}) {
     if (!bytes.starts_with(mark)) continue;
-    std::size_t width = mark.size();  // a mark is one unit
+    std::size_t width = mark.size();  // the mark is one code unit
     bool lowFirst = mark.front() == '\xFF';
     std::u16string units;
     for (std::size_t at = width; at + width <= bytes.size(); at += width) {

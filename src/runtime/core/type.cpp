@@ -139,7 +139,7 @@ void AddMember(Type& type, std::string_view name, std::size_t offset, const Type
                const void* fallback) {
   auto member = std::ranges::find_if(type.members, [&](auto& m) { return m.offset == offset && m.name == name; });
   if (member == type.members.end()) member = type.members.insert(member, {std::string(name), offset, &memberType});
-  member->uses |= std::uint8_t(uses);  // it may be named again for another use
+  member->uses |= std::uint8_t(uses);  // a member may be described again, for another use
   if (!fallback) return;
   member->fallback = NewValue(memberType);
   memberType.assign(member->fallback.get(), fallback);
@@ -201,7 +201,7 @@ std::int32_t ReadEnum(const Type& type, const void* value) {
 }
 
 void WriteEnum(const Type& type, void* value, std::int32_t number) {
-  std::memcpy(value, &number, std::min<std::size_t>(type.size, sizeof number));  // little-endian machines
+  std::memcpy(value, &number, std::min<std::size_t>(type.size, sizeof number));  // right on little-endian machines
 }
 
 bool IsDefault(const Type& type, const void* value) {
@@ -218,7 +218,7 @@ bool IsDefault(const Type& type, const void* value) {
     case Kind::Reference: return !type.pointer->getObject(value);
     case Kind::List:
     case Kind::Bytes:
-    case Kind::Map: return false;  // an empty list is written, none is an optional
+    case Kind::Map: return false;  // an empty list is written, too; a list that may be missing is an optional
     case Kind::Optional: return !type.optional->get(writable);
     case Kind::Any: return static_cast<const Value*>(value)->empty();
     default:

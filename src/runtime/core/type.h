@@ -17,8 +17,8 @@
 #include "runtime/core/ordered_map.h"
 #include "runtime/core/value.h"
 
-// What a class says about itself, once: its name, base, members and operations. JSON records, templates and scenes,
-// data tables, the network form, layout buttons and animation events all read this one table.
+// Reflection: a class describes its name, base, members and operations, once. JSON records, templates and scenes, data
+// tables, network messages, layout buttons and animation events all use this description.
 //
 //   class Door : public Interactable {
 //     RT_CLASS(Door, Interactable)
@@ -58,7 +58,7 @@ enum class Kind : std::uint8_t {
   List,       // std::vector, std::array
   Bytes,      // std::vector<std::uint8_t>
   Map,        // rt::OrderedMap
-  Optional,   // std::optional: told apart from empty
+  Optional,   // std::optional: "not set" is different from an empty value
   Any,        // rt::Value
 };
 
@@ -72,16 +72,16 @@ enum Use : std::uint8_t {
 
 struct Member {
   std::string name;
-  std::size_t offset = 0;  // from the start of the class that is asked
+  std::size_t offset = 0;  // from the start of the described class
   const Type* type = nullptr;
   std::uint8_t uses = 0;
-  std::shared_ptr<void> fallback;  // the value that is left out when written; null: the type's own zero
+  std::shared_ptr<void> fallback;  // its declared default, which isn't written; null: the type's zero value
 };
 
-// An operation of a described class. What it takes to call it lives in `member`, so that describing a class costs the
-// compiler one small function for each signature.
+// An operation of a described class. `member` holds the function pointer as plain bytes: so the compiler makes one
+// small function for each signature, not for each operation.
 struct Operation {
-  std::size_t offset = 0;         // of the class that declares it, from the start of the class that is asked
+  std::size_t offset = 0;  // from the start of the described class to that of the base that declares the operation
   std::uintptr_t member[2] = {};  // the bytes of the pointer to the member function
   bool (*run)(const Operation& operation, void* self, const Value& argument) = nullptr;
 
@@ -108,7 +108,7 @@ struct MapAccess {
   std::size_t (*size)(const void* map);
   const void* (*key)(const void* map, std::size_t index);
   void* (*value)(void* map, std::size_t index);
-  void* (*insert)(void* map, const void* key);  // the value of the key, made when new
+  void* (*insert)(void* map, const void* key);  // the key's value, created if it is missing
   void (*clear)(void* map);
 };
 
@@ -151,10 +151,10 @@ struct Type {
   // Classes
   const Type* base = nullptr;
   std::vector<Member> members;                  // the base's first, then its own, in the order of the description
-  std::vector<Call> calls;                      // the same; the last of a name counts
-  std::shared_ptr<Record> (*make)() = nullptr;  // null for what no record may name: components, assets
-  Object* (*create)() = nullptr;                // for objects that somebody else owns: components, assets
-  void* (*self)(Record* record) = nullptr;      // the record as this class; only for a record that is one
+  std::vector<Call> calls;                      // in the same order; the last one of a name counts
+  std::shared_ptr<Record> (*make)() = nullptr;  // null for classes that no record can hold: components, assets
+  Object* (*create)() = nullptr;                // for components and assets: a new one, which the caller must own
+  void* (*self)(Record* record) = nullptr;      // casts a record to this class, which it must be of
   std::vector<Operation> beforeWrite, afterRead;
   std::uint32_t callbacks = 0;  // components: which frame callbacks the class has (runtime/scene/component.h)
 
@@ -171,9 +171,9 @@ struct Type {
 
 // A described class or enumeration by its full name, or null.
 const Type* FindType(std::string_view name);
-const std::vector<const Type*>& allTypes();  // in no order that matters
+const std::vector<const Type*>& allTypes();  // in no particular order
 
-// Holds its zero, or for a member with a declared default that one.
+// The default is the type's zero value, or what a member declares as its default.
 bool IsDefault(const Type& type, const void* value);
 bool IsDefault(const Member& member, const void* owner);
 void SetDefault(const Member& member, void* owner);
@@ -372,7 +372,7 @@ const Type& TypeOf() {
   }
 }
 
-struct Registered {  // one line in the table of described classes
+struct Registered {  // adds a class to the table of described classes
   explicit Registered(const Type& (*type)());
 };
 
@@ -398,7 +398,7 @@ void AddCall(Type& type, std::string_view name, const Type* argument, const Oper
 void AddHook(std::vector<Operation>& hooks, const Operation& operation);
 void Inherit(Type& type, const Type& base, std::size_t offset);
 
-// Where the part of C that `part` picks begins. No C is made or read for it.
+// The offset of a member or base class within C. It needs no C for that.
 template <class C, class Pick>
 __attribute__((no_sanitize("undefined"))) std::size_t OffsetOf(Pick part) {
   alignas(C) static unsigned char place[sizeof(C)];
@@ -409,7 +409,7 @@ __attribute__((no_sanitize("undefined"))) std::size_t OffsetOf(Pick part) {
   return std::size_t(static_cast<const unsigned char*>(inside) - place);
 }
 
-// Fills the description of C. An operation gives the builder back, so that they chain.
+// Fills the description of C. Every function returns the builder, so that calls can be chained.
 template <class C>
 class ClassBuilder {
  public:
@@ -419,7 +419,7 @@ class ClassBuilder {
   ClassBuilder& stored(std::string_view name, M O::*member) {
     return Add(name, member, kStored);
   }
-  // Left out when it equals `fallback`; reads as `fallback` when absent.
+  // `fallback` is the member's default: it isn't written, and is what a missing member is read as.
   template <class M, class O>
   ClassBuilder& stored(std::string_view name, M O::*member, const std::type_identity_t<M>& fallback) {
     return Add(name, member, kStored, &fallback);
@@ -449,7 +449,7 @@ class ClassBuilder {
     return *this;
   }
 
-  // Run before the record is written and after it has been read; nested records' first.
+  // Hooks that run before the record is written, and after it and all records inside it have been read.
   template <class O>
   ClassBuilder& beforeWrite(void (O::*operation)()) {
     AddHook(m_type.beforeWrite, Bind<O>(operation, &RunPlain<void, O>));
@@ -487,7 +487,7 @@ class ClassBuilder {
   template <class R, class O, class A>
   static bool RunWith(const Operation& operation, void* self, const Value& argument) {
     Held<A> held{};
-    // An empty text is none, and so is an unset reference.
+    // An empty Value also stands for an empty text and for an unset reference.
     constexpr bool mayBeNone =
         std::is_same_v<Held<A>, std::string> || IsRef<Held<A>>::value || IsSharedPtr<Held<A>>::value;
     if (!argument.To(held) && !(mayBeNone && argument.empty())) return false;

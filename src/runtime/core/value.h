@@ -22,21 +22,21 @@ struct EnumValue {
 template <class T>
 const Type& TypeOf();  // runtime/core/type.h
 
-// Carries a value that rt::Value has no kind of its own for: number lists, JSON trees.
+// Holds a value of a type for which rt::Value has no kind: number lists, JSON trees.
 template <class T>
 struct Boxed final : Record {
   explicit Boxed(T v) : value(std::move(v)) {}
   T value;
 };
 
-// The kind under which a game type travels in a Value, for types that are a position or rotation by another name:
+// The type as which a Value stores a game type that is a position or rotation by another name:
 //   template <> struct rt::ValueAs<rpg::game::Position> { using type = rt::Vec3; };
 template <class T>
 struct ValueAs {
   using type = T;
 };
 
-// One value of any kind. An empty text is none.
+// One value of any kind. An empty text is stored as an empty Value.
 class Value {
  public:
   using Data =
@@ -100,9 +100,9 @@ class Value {
     return text ? std::string_view(*text) : std::string_view();
   }
 
-  // Reads the value as a T, by the one set of conversions: the same kind; a 64-bit integer as a 32-bit integer (low
-  // bits) or an unsigned 64-bit one; a double as a float. Never an integer as a float or the reverse. False leaves a T
-  // made anew.
+  // Converts the value to a T: from the same kind; from a 64-bit integer to a 32-bit integer (low bits) or an unsigned
+  // 64-bit one; from a double to a float. Never from an integer to a float or the reverse. If it returns false, `out`
+  // is a new T.
   template <class T>
   bool To(T& out) const;
   template <class T>
