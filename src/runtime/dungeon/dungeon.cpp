@@ -8,7 +8,7 @@ namespace rt {
 
 namespace {
 
-// Written out, since a sine may differ in its last digit between machines.
+// Rotations by quarter turns, as constants: a sine may differ in its last digit between machines.
 constexpr float kHalfRoot = 0.70710678f;
 constexpr Quat kQuarters[] = {{}, {0, kHalfRoot, 0, kHalfRoot}, {0, 1, 0, 0}, {0, -kHalfRoot, 0, kHalfRoot}};
 
@@ -27,7 +27,8 @@ Dungeon::Tile MakeTile(const DungeonLayout::Room& room, Transform& root) {
   return {&made.object(), Bounds::MinMax(AtHeight(room.box.min, source._Min.y), AtHeight(room.box.max, source._Max.y))};
 }
 
-// Of the props in these tiles that are still on.
+// Switches off props of the rule's group in these tiles, at random, until no more are left than the rule says. Props
+// that are off already don't count.
 void ThinOut(std::span<const std::vector<DungeonProp*>> tiles, const DungeonFlow::Props& rule, DungeonChance& chance) {
   std::vector<SceneObject*> props;
   for (const auto& tile : tiles)
@@ -35,7 +36,7 @@ void ThinOut(std::span<const std::vector<DungeonProp*>> tiles, const DungeonFlow
       if (prop->_Group != rule.group) continue;
       SceneObject* above = &prop->object();
       while (above->activeSelf()) above = above->parent();
-      if (!above->parent()) props.push_back(&prop->object());  // only the root is off
+      if (!above->parent()) props.push_back(&prop->object());  // only the root is off: the prop counts
     }
   chance.Shuffle(props);
   for (std::size_t i = chance.Within(rule.count); i < props.size(); ++i) props[i]->SetActive(false);
@@ -60,7 +61,7 @@ void Build(Dungeon& dungeon, const DungeonLayout& layout, const DungeonFlow& flo
   for (const Dungeon::Tile& tile : dungeon.tiles) dungeon.bounds.Add(tile.bounds);
   ChooseProps(dungeon, flow, chance);
 
-  // Found by their numbers while the rooms are still as their templates.
+  // Finds locks and key places by their numbers now: once the rooms are activated, they may change.
   auto room = [&](DungeonLayout::Place place) { return dungeon.tiles[place.room].object->Get<DungeonRoom>(); };
   std::vector<std::tuple<std::string, Ref<DungeonLock>, Ref<DungeonKeyPlace>>> locks;
   for (const auto& [key, doorway, place] : layout.locks)

@@ -10,20 +10,22 @@ namespace rt {
 class DungeonFlow;
 class SceneObject;
 
-// Rooms (dungeon_room.h), joined at their doorways as a flow asks (dungeon_flow.h).
+// A generated dungeon: rooms (dungeon_room.h) that are joined at their doorways, by the rules of a flow
+// (dungeon_flow.h).
 struct Dungeon {
   struct Tile {
     Ref<SceneObject> object;
     Bounds bounds;  // in the world; neighbours share a face
   };
 
-  // Makes it in the active scene, within the call, the first room at the origin. One flow and one seed give the same
-  // rooms in the same order, on every machine and in every version; the peer's chance is left alone.
-  //   1. The rooms are laid out, in numbers only: no room is ever made and taken back.
-  //   2. Doorways are opened or shut, and unused props are switched off, before anything wakes up.
-  //   3. The rooms wake up, in their order.
-  //   4. Along the main path, each lock and then the place of its key is told.
-  // Throws, and leaves nothing behind, when the flow or a room is wrong or the rooms don't fit.
+  // Generates the dungeon in the active scene, before the call returns, with the first room at the origin. The same
+  // flow and seed give the same rooms in the same order, on every machine and in every version. Doesn't use the peer's
+  // random generator.
+  //   1. Lays out the rooms, in numbers only: no room object is created in vain.
+  //   2. Opens or shuts the doorways, and switches off unused props, before anything is activated.
+  //   3. Activates the rooms, in their order.
+  //   4. Along the main path, notifies each lock and then the place of its key.
+  // Throws, and leaves nothing behind, when the flow or a room is invalid or the rooms don't fit.
   static Dungeon Generate(const DungeonFlow& flow, int seed);
 
   Ref<SceneObject> root;

@@ -6,8 +6,8 @@
 
 namespace rt {
 
-// The generator's own chance (SplitMix64). The standard's distributions and shuffles differ from library to library,
-// and a saved dungeon must come out the same in all of them.
+// The dungeon generator's own random numbers (SplitMix64). The distributions and shuffles of standard libraries differ,
+// but a saved dungeon must be the same with each of them.
 class DungeonChance {
  public:
   explicit DungeonChance(int seed) : m_state(std::uint32_t(seed)) {}

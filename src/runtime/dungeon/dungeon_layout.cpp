@@ -8,10 +8,10 @@ namespace rt {
 namespace {
 
 constexpr int kAttempts = 200;
-constexpr int kTriesARoom = 60;  // a search that needs more has walked into a corner: better to begin anew
+constexpr int kTriesARoom = 60;  // a search that needs more is probably stuck: starting again is quicker
 constexpr int kTriesALoop = 1000;
 constexpr int kMostLoopPassages = 3;
-constexpr int kLeastShortcut = 4;  // a loop joins rooms that are so many doorways apart
+constexpr int kLeastShortcut = 4;  // a loop only joins rooms that are at least so many doorways apart
 constexpr int kMostCount = 1000;
 
 [[noreturn]] void Refuse(const DungeonFlow& flow, std::string_view why) {
@@ -40,7 +40,7 @@ DungeonLayout::DungeonLayout(const DungeonFlow& flow, DungeonChance& chance) : m
 
 // --- the flow
 
-// All of it at once, so that a mistake doesn't wait for a rare seed.
+// Checks the whole flow first, so that a mistake doesn't show only with a rare seed.
 void DungeonLayout::ReadFlow() {
   for (const auto& [name, templates] : m_flow.sets)
     for (const Ref<SceneObject>& root : templates) {
@@ -123,7 +123,8 @@ bool DungeonLayout::LayBranch(int stretch) {
   return false;
 }
 
-// It stays within its stretch, and so leads around no lock and around no room that the flow puts in the way.
+// Adds a second connection between two rooms of the same stretch: so it bypasses neither a lock nor a room that the
+// flow puts on the main path.
 bool DungeonLayout::LayLoop(int stretch) {
   std::vector<int> forks = Forks(stretch);
   for (std::vector<Step> steps; steps.size() <= kMostLoopPassages; steps.push_back({&set(m_flow.passages), stretch}))
@@ -136,7 +137,7 @@ bool DungeonLayout::LayLoop(int stretch) {
   return false;
 }
 
-// Opens a doorway of the room that lies right at one of the others'.
+// Joins the room to one of the others, if a doorway of each is at the same place.
 bool DungeonLayout::Meet(int room, const std::vector<int>& others) {
   for (int exit = 0; exit < std::ssize(rooms[room].shape->doors); ++exit) {
     if (rooms[room].open[exit]) continue;
@@ -153,7 +154,7 @@ bool DungeonLayout::Meet(int room, const std::vector<int>& others) {
 }
 
 bool DungeonLayout::HideKeys() {
-  int first = 0;  // the stretch behind the lock before
+  int first = 0;  // the stretch behind the previous lock
   auto lock = locks.begin();
   for (int locked = 0; lock != locks.end(); ++locked) {
     if (m_flow.stretches[locked].lock.empty()) continue;
@@ -227,9 +228,10 @@ void DungeonLayout::Open(Join join) {
   m_joins.push_back(join);
 }
 
-// --- questions
+// --- queries
 
-// Those that the dungeon has least of come first: so a room is seen again only when all have been seen.
+// The rooms of a set, shuffled, but those that the dungeon has least of first: so a room is repeated only when all have
+// been used.
 DungeonLayout::Set DungeonLayout::ByNeed(const Set& set) {
   Set shapes = set;
   m_chance.Shuffle(shapes);
@@ -237,7 +239,7 @@ DungeonLayout::Set DungeonLayout::ByNeed(const Set& set) {
   return shapes;
 }
 
-// The rooms of a stretch from which another way could lead, shuffled.
+// The rooms of a stretch where another branch or loop could begin, shuffled.
 std::vector<int> DungeonLayout::Forks(int stretch) {
   std::vector<int> forks;
   for (int i = 0; const Room& room : rooms) {
@@ -248,7 +250,7 @@ std::vector<int> DungeonLayout::Forks(int stretch) {
   return forks;
 }
 
-// Counted in doorways, for each room.
+// The number of doorways between `room` and each of the rooms.
 std::vector<int> DungeonLayout::DistancesFrom(int room) const {
   std::vector<int> distances(rooms.size(), -1), queue{room};
   distances[room] = 0;

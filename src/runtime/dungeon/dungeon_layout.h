@@ -11,11 +11,12 @@
 
 namespace rt {
 
-// Where the rooms of a dungeon lie, which doorways meet, and where the locks and keys are: whole numbers, no objects.
+// Where the rooms of a dungeon lie, which doorways meet, and where the locks and keys are: in whole numbers, without
+// objects.
 //
-//   the main path → branches → keys → loops;   what doesn't fit: all over again
+//   the main path → branches → keys → loops;   starts again if something doesn't fit
 //
-// Every draw of chance, and their order, is part of what a seed means to a save.
+// Saves depend on every random draw and on their order: a change would give another dungeon for the same seed.
 class DungeonLayout {
  public:
   struct Room {
@@ -28,17 +29,17 @@ class DungeonLayout {
     bool end = false;
     std::bitset<RoomShape::kMostDoors> open;
 
-    RoomShape::Door door(int number) const;  // as it lies in the dungeon
+    RoomShape::Door door(int number) const;  // with its position and side in the dungeon
   };
   struct Place {
-    int room = 0, number = 0;  // of one of its doorways, or key places
+    int room = 0, number = 0;  // `number`: of one of the room's doorways or key places
   };
   struct Lock {
     std::string key;
     Place doorway, keyPlace;
   };
 
-  DungeonLayout(const DungeonFlow& flow, DungeonChance& chance);  // throws when the flow is wrong, or nothing fits
+  DungeonLayout(const DungeonFlow& flow, DungeonChance& chance);  // throws when the flow is invalid, or nothing fits
   DungeonLayout(const DungeonLayout&) = delete;
 
   std::vector<Room> rooms;  // the main path first
@@ -67,7 +68,8 @@ class DungeonLayout {
   bool HideKeys();
 
   void AddStep(std::vector<Step>& steps, const std::string& setName, int stretch);
-  // Lays a row of rooms from one that is there, so that `accept` likes the last. False: nothing has changed.
+  // Adds a row of rooms, one for each step, that begins at the room `from` and for whose last room `accept` returns
+  // true. If it finds none, it returns false and changes nothing.
   bool Extend(int from, std::span<const Step> steps, const std::function<bool(int last)>& accept = {});
   bool Attach(Place exit, const RoomShape& shape, int entry, const Step& step);
   void Detach();
@@ -79,10 +81,11 @@ class DungeonLayout {
 
   const DungeonFlow& m_flow;
   DungeonChance& m_chance;
-  std::map<const SceneObject*, RoomShape> m_shapes;  // never walked: its order is that of addresses
+  // Not to be iterated: its order is that of addresses, and so differs from run to run.
+  std::map<const SceneObject*, RoomShape> m_shapes;
   std::map<std::string, Set> m_sets;
   std::vector<Join> m_joins;
-  int m_tries = 0;  // left to the search that is under way
+  int m_tries = 0;  // tries that the current search has left
 };
 
 }  // namespace rt

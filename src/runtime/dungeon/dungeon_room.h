@@ -2,7 +2,7 @@
 
 #include "runtime/scene/component.h"
 
-// What the template of a dungeon's room carries.
+// The components in the template of a dungeon's room.
 //
 //   {"DungeonRoom": {"_Min": [0, -2, 0], "_Max": [14, 6, 10]},
 //    "children": [{"position": [7, 0, 10], "Doorway": {"_Shut": "./North/Wall"}, "name": "North", "children": [...]},
@@ -18,8 +18,8 @@ class Doorway : public Component {
   RT_CLASS(Doorway, Component)
  public:
   int _Width = 2;          // metres; only doorways of one width meet
-  Ref<SceneObject> _Open;  // on only where a room has joined: an arch
-  Ref<SceneObject> _Shut;  // on only where none has: a piece of wall
+  Ref<SceneObject> _Open;  // active only where another room is joined: an arch
+  Ref<SceneObject> _Shut;  // active only where none is: a piece of wall
 
   DungeonLock* lock() const;  // on its object or below; a doorway without one is never locked from this side
 };
@@ -29,20 +29,21 @@ class DungeonRoom : public Component {
   RT_CLASS(DungeonRoom, Component)
  public:
   Vec3 _Min, _Max;     // the box that no other room may enter, walls included; x and z in whole metres
-  bool _Turns = true;  // by quarters, to fit. The first room of a dungeon never does
+  bool _Turns = true;  // may be rotated by quarter turns, to fit; the first room of a dungeon never is
 
   std::vector<Doorway*> doorways() const;
-  std::vector<DungeonKeyPlace*> keyPlaces() const;  // but for those that may be switched off
+  std::vector<DungeonKeyPlace*> keyPlaces() const;  // without those that may be switched off
 };
 
-// An object that only some dungeons show: the flow says how many of a group. A group that it doesn't name stays on.
+// An object that only some dungeons have: the flow says how many of a group remain. All of a group that it doesn't
+// mention remain.
 class DungeonProp : public Component {
   RT_CLASS(DungeonProp, Component)
  public:
   std::string _Group;
 };
 
-// For components that the generator tells of a key, by its name. What a lock or a key is, is theirs to know.
+// Interfaces of components that the generator notifies of a key, by its name. What a lock or a key is, is up to them.
 class DungeonLock {
  public:
   virtual void OnKeyAssigned(const std::string& key) = 0;

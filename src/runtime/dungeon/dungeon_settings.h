@@ -6,7 +6,8 @@ namespace rt {
 
 // What holds for every generated dungeon.
 struct DungeonSettings {
-  float doorwayTolerance = 0;  // how many metres a doorway may stand beside its place, and still meet another
+  // How many metres a doorway may be off its exact position, and still be joined to another.
+  float doorwayTolerance = 0;
 };
 inline PerPeer<DungeonSettings> dungeonSettings;
 

@@ -17,7 +17,7 @@ struct RoomShape {
     Point operator+(Point b) const { return {x + b.x, z + b.z}; }
     Point operator-(Point b) const { return {x - b.x, z - b.z}; }
     bool operator==(const Point&) const = default;
-    Point Turned(int quarters) const {  // north to east
+    Point Turned(int quarters) const {  // clockwise, seen from above
       Point turned = quarters & 1 ? Point{z, -x} : *this;
       return quarters & 2 ? Point{} - turned : turned;
     }
@@ -42,7 +42,7 @@ struct RoomShape {
     bool lockable = false;
   };
 
-  explicit RoomShape(const DungeonRoom& room);  // throws for what can't be measured so
+  explicit RoomShape(const DungeonRoom& room);  // throws when the room is invalid, or not in whole metres
 
   const DungeonRoom* source;
   Box box;
