@@ -4,17 +4,17 @@
 
 namespace rt {
 
-// How far an object is from its rest: the place that it had before a clip took hold of it.
+// An object's offset from its rest pose: from the place that it had before a clip began to animate it.
 struct Pose {
   Vec3 position;  // added
   Quat rotation;  // about the parent's axes
   Vec3 scale = kOne;
   std::optional<bool> active;
-  float alpha = 1;  // of its group in the interface
+  float alpha = 1;  // opacity of the object's Group in the interface
 };
 
-// A movement and the calls that go with it. Poses count from the rest, so one clip serves figures of any build, and
-// objects that a figure lacks are passed over.
+// An animation, and the calls that it makes. Poses are relative to the rest pose, so one clip fits figures of any
+// build. Objects that a figure lacks are ignored.
 //
 //   {"class": "rt.AnimationClip", "length": 0.6, "loop": false,
 //    "tracks": {"Body/Arm": {"rotation": [[0, 0, 0, 0], [0.3, -90, 0, 0]], "active": [[0, true], [0.5, false]]}},
@@ -22,8 +22,8 @@ struct Pose {
 //
 // An argument is a text, a whole number, a float (written with a fraction) or {"class": "rt.AudioClip", "path": ...}.
 //
-// With "base": "Animations/Hero/run" a clip also has those tracks of another that it doesn't name itself, but none of
-// its events. A base is just as long, or it is a pose, without length.
+// With "base": "Animations/Hero/run" a clip inherits another clip's tracks, except for objects of which it has tracks
+// itself, but not its events. A base has the same length, or none: then it is a pose.
 class AnimationClip : public Asset {
   RT_CLASS(AnimationClip, Asset)
  public:
@@ -44,8 +44,8 @@ class AnimationClip : public Asset {
     RT_STRUCT(Track)
     std::vector<Key> position, rotation, scale;  // rotations in degrees, also beyond a full turn
     std::vector<Switch> active;
-    std::vector<Fade> alpha;  // for an object with a group of the interface
-    bool linear = false;      // at an even pace, in place of easing from key to key
+    std::vector<Fade> alpha;  // for an object with a Group of the interface
+    bool linear = false;      // linear interpolation, instead of easing in and out between keys
 
     Pose At(float time) const;
   };
@@ -57,9 +57,9 @@ class AnimationClip : public Asset {
   };
 
   float length = 0;                       // seconds
-  bool loop = false;                      // then the last key leads on to the first
+  bool loop = false;                      // then the last key is interpolated on to the first
   OrderedMap<std::string, Track> tracks;  // by path below the player's object; "" is that object itself
-  std::vector<Event> events;              // by time
+  std::vector<Event> events;              // sorted by time
 
  private:
   void Prepare();

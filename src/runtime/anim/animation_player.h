@@ -5,30 +5,30 @@
 
 namespace rt {
 
-// What Animator and ClipPlayer share: one clip that runs, poses the objects below and raises its events on this object.
-// Frozen while it is disabled or its object is inactive.
+// The common part of Animator and ClipPlayer: runs one clip, which poses the objects below and calls its events on this
+// object. Frozen while it is disabled or its object is inactive.
 class AnimationPlayer : public Component {
   RT_CLASS(AnimationPlayer, Component)
  public:
   float _Speed = 1;        // 0 or more
-  bool _RealTime = false;  // goes on at time scale 0: for the interface
+  bool _RealTime = false;  // also runs at time scale 0: for the interface
 
-  // Looks for the clip's objects anew, after they were added or moved here.
+  // To be called after objects that the clip animates were added or moved.
   void Rebind();
 
   void OnEnable() override;
 
  protected:
-  // The frame's step, with the speed in it.
+  // Called in every frame. `seconds` are already multiplied by _Speed.
   virtual void Advance(float seconds) = 0;
 
-  void Begin(AnimationClip* clip, float fade);  // none: a clip without length
-  // Runs the clip and raises its events, each once, no further than to its end; returns the seconds that are left over.
-  // Breaks off, with none left, when a handler begins another clip or switches the player off.
+  void Begin(AnimationClip* clip, float fade);  // null: like a clip without length
+  // Advances the clip, but not beyond its end, and calls each event on the way once. Returns the seconds that are left
+  // over. Stops and returns 0 when a handler begins another clip or disables the player.
   float Run(float seconds);
   bool atEnd() const;
-  bool Repeat();             // from the end to the start; false for a clip that does not loop
-  void Show(float seconds);  // the pose, with the fade so much further on
+  bool Repeat();             // starts again; false for a clip that doesn't loop
+  void Show(float seconds);  // shows the current pose, and advances the cross-fade by `seconds`
 
   AnimationClip* clip() const { return m_clip.get(); }
   float clipLength() const { return m_clip ? m_clip->length : 0; }
@@ -43,7 +43,7 @@ class AnimationPlayer : public Component {
   Ref<AnimationClip> m_clip;
   std::size_t m_nextEvent = 0;
   std::uint32_t m_begun = 0;      // counts the calls of Begin
-  float m_fade = 0, m_faded = 0;  // seconds
+  float m_fade = 0, m_faded = 0;  // seconds: length of the cross-fade, and how much of it has passed
 };
 
 }  // namespace rt

@@ -60,7 +60,7 @@ bool Animator::InTransition(std::string_view name) const {
 }
 
 void Animator::Advance(float seconds) {
-  // Every handler that runs from here may end the animator, switch it off or give it another controller.
+  // Every handler that runs from here on may destroy or disable the animator, or give it another controller.
   auto goesOn = [&] { return running() && m_controller && m_machine.started; };
   if (m_controller && !m_machine.started) StartMachine();
   if (!goesOn()) return Show(seconds);
@@ -127,7 +127,8 @@ void Animator::ChangeState(std::size_t state, const AnimatorController::Transiti
   Tell(&StateBehaviour::OnStateEnter);
 }
 
-// False when a behaviour has ended the animator or taken its controller.
+// Calls the behaviours of the current state. Returns false when one of them has destroyed the animator or changed its
+// controller.
 bool Animator::Tell(void (StateBehaviour::*operation)(Animator&, const StateInfo&)) {
   const StateInfo info = state();
   for (std::size_t i = 0; i < m_machine.behaviours.size(); ++i) {

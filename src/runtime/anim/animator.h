@@ -7,18 +7,18 @@
 
 namespace rt {
 
-// Runs a controller. States change in the frame's step for animators, never in a call, and at most once a frame: who
-// looks every frame sees every state, however long the frames are. A transition makes its goal the current state at
-// once; its duration only blends the poses, and the state that was left raises no more events.
+// Runs an AnimatorController. The state changes only in the frame's step for animators, never inside a call, and at
+// most once a frame: code that looks in every frame sees every state, even if frames take long. A transition changes
+// the current state at once; its duration only cross-fades the poses, and the old state calls no more events.
 class Animator : public AnimationPlayer {
   RT_CLASS(Animator, AnimationPlayer)
  public:
   using Parameter = AnimatorController::Parameter;
 
   AnimatorController* controller() const { return m_controller.get(); }
-  void SetController(AnimatorController* controller);  // starts from nothing
+  void SetController(AnimatorController* controller);  // resets the state and all parameters
 
-  // A parameter that the controller lacks, or has with another type, is passed over and reads as 0.
+  // Setting a parameter that the controller lacks, or has with another type, does nothing; reading it gives 0.
   std::span<const Parameter> parameters() const;
   void SetBool(std::string_view name, bool value) { Set(HashName(name), Parameter::Kind::Bool, value); }
   void SetInt(std::string_view name, int value) { Set(HashName(name), Parameter::Kind::Int, value); }
@@ -37,7 +37,7 @@ class Animator : public AnimationPlayer {
 
   StateInfo state() const;  // all 0 without a controller
   bool inTransition() const { return m_controller && fading(); }
-  bool InTransition(std::string_view name) const;  // and the controller calls it so
+  bool InTransition(std::string_view name) const;  // whether the running transition has this name
 
  private:
   void Set(NameHash name, Parameter::Kind kind, double value);
@@ -51,15 +51,15 @@ class Animator : public AnimationPlayer {
   bool Tell(void (StateBehaviour::*operation)(Animator&, const StateInfo&));
 
   Ref<AnimatorController> m_controller;
-  // All that belongs to one controller.
+  // The state of one controller, reset when the controller changes.
   struct Machine {
     bool started = false;
     std::vector<double> values;  // of the parameters; empty until one is set
     std::size_t state = 0;
-    int rounds = 0;                     // of a loop
-    std::optional<std::size_t> wanted;  // by Play
+    int rounds = 0;                     // how many times the clip has looped
+    std::optional<std::size_t> wanted;  // the state that Play asked for
     NameHash transition = 0;            // the last one's name
-    // Copies, each with its state; none: with all states.
+    // Copies of the controller's behaviours, each with its state; no state: for all of them.
     std::vector<std::pair<std::optional<std::size_t>, std::shared_ptr<StateBehaviour>>> behaviours;
   } m_machine;
 };

@@ -89,7 +89,7 @@ void AnimatorController::Link(Transition& transition) {
 
   NameHash trigger = HashName(transition.trigger);
   if (!trigger) {
-    transition.restarts = false;  // it would, in every frame
+    transition.restarts = false;  // or it would restart its state in every frame
     return;
   }
   if (!FindParameter(trigger)) parameters.push_back({.name = transition.trigger, .nameHash = trigger});
@@ -115,7 +115,8 @@ AnimatorController::Condition AnimatorController::ReadCondition(const std::strin
   if (negated || !kTests.contains(sign) || !(words >> value) || !words.eof())
     throw std::runtime_error("\"" + text + "\" is no condition");
   bool isFloat = parameters[*parameter].type == Parameter::Kind::Float;
-  return {*parameter, *kTests.Get(sign), isFloat ? float(value) : value};  // rounded as the game's value will be
+  // Rounded like the game's value, so that both can be equal.
+  return {*parameter, *kTests.Get(sign), isFloat ? float(value) : value};
 }
 
 }  // namespace rt

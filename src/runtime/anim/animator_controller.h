@@ -11,7 +11,7 @@ struct StateInfo {
   NameHash nameHash = 0;
   NameHash tagHash = 0;      // 0: untagged
   float length = 0;          // of its clip, in seconds
-  float normalizedTime = 0;  // 1 at the end of the clip; a loop counts on
+  float normalizedTime = 0;  // 1 at the end of the clip; in a loop it goes on beyond 1
 
   bool IsName(std::string_view name) const { return nameHash && nameHash == HashName(name); }
 };
@@ -49,7 +49,8 @@ class AnimatorController : public Asset {
   struct State {
     RT_STRUCT(State)
     std::string name, tag;
-    Ref<AnimationClip> clip;  // gives length and loop; none: the figure rests, and the state is at its end at once
+    // Its length and loop are the state's; null: the rest pose, and the state is at its end at once.
+    Ref<AnimationClip> clip;
     float speed = 1;
     Behaviours behaviours;
     NameHash nameHash = 0, tagHash = 0;
@@ -63,23 +64,23 @@ class AnimatorController : public Asset {
   };
   struct Transition {
     RT_STRUCT(Transition)
-    std::string name;               // for whoever asks which transition is running
-    std::string from, to;           // no `from`: from any state
-    std::string trigger;            // used up by the transition; added to the parameters where they lack it
+    std::string name;      // for Animator::InTransition
+    std::string from, to;  // no `from`: from any state
+    std::string trigger;   // a parameter that the transition resets; added to `parameters` if it is missing there
     std::vector<std::string> when;  // all must hold: "flag", "!flag", or a name, one of == != < > and a number
-    bool atEnd = false;             // waits for the end of the clip, or of a round of its loop
-    bool restarts = true;           // by a trigger from any state: also from `to` itself
+    bool atEnd = false;             // waits for the end of the clip, or of the current round of a loop
+    bool restarts = true;           // for a trigger from any state: it also restarts `to` itself
     float duration = 0;             // of the cross-fade, in seconds
 
     std::optional<std::size_t> fromState;
     std::size_t toState = 0;
-    std::vector<Condition> conditions;  // the trigger among them
+    std::vector<Condition> conditions;  // including the trigger
   };
 
   std::vector<Parameter> parameters;
   std::vector<State> states;
   std::vector<Transition> transitions;
-  Behaviours behaviours;  // of the whole machine: told about every state, after the state's own
+  Behaviours behaviours;  // for all states; called after the state's own behaviours
 
   std::optional<std::size_t> FindParameter(NameHash name) const;
   std::optional<std::size_t> FindState(NameHash name) const;

@@ -12,12 +12,12 @@ class ClipPlayer : public AnimationPlayer {
   Ref<AnimationClip> _Clip;
   bool _PlayAutomatically = true;  // _Clip, at every activation
 
-  void AddClip(AnimationClip* clip, std::string_view name);  // in place of an earlier one of this name
+  void AddClip(AnimationClip* clip, std::string_view name);  // replaces an earlier clip of this name
   // Starts a clip from its beginning and fades over to it. False, and nothing changes, when there is none of this name.
   bool CrossFade(std::string_view name, float seconds);
   bool playing() const { return m_playing; }
 
-  // Stops, and poses the objects as _Clip has them at a time. Raises no events; works on inactive objects too.
+  // Stops, and shows the pose that _Clip has at a time. Calls no events; also works on inactive objects.
   void Sample(float seconds = 0);
 
   void OnEnable() override;

@@ -41,11 +41,11 @@ void Rig::Show(const AnimationClip* clip, float time, float weight) {
     Place(bone, pose);
   }
   if (weight >= 1) std::erase_if(m_bones, [](const Bone& bone) { return !bone.track || !bone.transform; });
-  for (auto& [object, active] : switches)  // last: their callbacks may bind anew
+  for (auto& [object, active] : switches)  // last: their callbacks may call Bind, which changes m_bones
     if (object) object->SetActive(active);
 }
 
-// Exactly, unlike ==: slow movements go in steps below its tolerance.
+// Compares exactly: the == of these types has a tolerance, and slow movements go in smaller steps.
 template <class T>
 static bool Differ(const T& a, const T& b) {
   return std::memcmp(&a, &b, sizeof(T)) != 0;

@@ -6,11 +6,12 @@ namespace rt {
 
 class Transform;
 
-// The objects that a clip moves. It writes only what changes, and gives an object back at its rest when no clip wants
-// it any more.
+// The objects that a clip animates. Writes only values that change. An object that no clip animates any more is
+// returned to its rest pose and forgotten.
 class Rig {
  public:
-  // Finds the objects of a clip (or of none) below `root`. What is shown now is what the next poses fade from.
+  // Finds the objects of a clip (null: none) below `root`. The pose that is shown now is where the next cross-fade
+  // starts.
   void Bind(SceneObject& root, const AnimationClip* clip);
   // Shows the bound clip at a time; `weight` 0 is all the pose from before, 1 all the clip's.
   void Show(const AnimationClip* clip, float time, float weight);
@@ -18,7 +19,7 @@ class Rig {
  private:
   struct Bone {
     Ref<Transform> transform;
-    std::optional<std::size_t> track;  // none: on its way back to the rest
+    std::optional<std::size_t> track;  // none: returning to its rest pose
     Pose rest;                         // the transform's own values
     Pose from, shown;
   };
