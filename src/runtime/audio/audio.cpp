@@ -48,7 +48,9 @@ void Audio::MixFrame() {
       if (!sound.playing() || sound.elapsed() < 0 || !source->running()) return;
       Vec3 place = source->_Positional ? toEars * (source->transform().position() - ears) : Vec3{};
       float gain = source->GainAt(place.Length());
-      constexpr double kJustBegun = 0.05;  // between two frames: better a little late than without its first stroke
+      // Seconds: a sound that began between two frames is played from its start. That is a little late, but keeps its
+      // attack.
+      constexpr double kJustBegun = 0.05;
       float position = sound.elapsed() < kJustBegun ? 0 : sound.position();
       if (gain > 0)
         voices.push_back({sound.id, sound.clip.get(), position, sound.loop, gain, place, source->_Priority});

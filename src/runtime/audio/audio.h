@@ -4,18 +4,18 @@
 
 namespace rt {
 
-// Makes heard what the sources play. Until the program opens it, no device is touched.
+// Plays the sounds of all AudioSources. Uses no device until Open is called.
 class Audio {
  public:
   enum class Output {
     SoundCard,
-    Memory,  // mixes the same, for Record
+    Memory,  // no sound card: mixes for Record
   };
-  // Without a sound card: false, one line in the log, and everything else answers as before; only nothing is heard.
+  // Without a sound card, returns false and logs one warning. Everything else then works as usual, but is silent.
   static bool Open(Output output = Output::SoundCard);
   static void Close();
 
-  // The next seconds of Output::Memory, left and right in turns, 44,100 pairs a second. Empty for any other output.
+  // Mixes the next seconds for Output::Memory: interleaved stereo, 44,100 pairs a second. Empty for any other output.
   static std::vector<float> Record(float seconds);
 
  private:

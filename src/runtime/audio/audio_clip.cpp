@@ -88,7 +88,8 @@ void AudioClip::Prepare() {
 static float Loudness(const Tone& tone, float time) {
   if (time < tone.attack) return tone.volume * time / tone.attack;
   float left = std::clamp((tone.length - time) / (tone.length - tone.attack - tone.hold), 0.0f, 1.0f);
-  return tone.volume * left * left * left;  // like something struck, and down to nothing: no click at the end
+  // Decays like something struck, down to 0: otherwise it would end in a click.
+  return tone.volume * left * left * left;
 }
 
 static float Wave(Tone::Wave wave, float phase) {
@@ -107,7 +108,7 @@ static void AddTone(const Tone& tone, float rate, std::span<float> mix) {
   float phase = 0, step = 0, swell = 1, dull = 0, duller = 0;
   for (std::size_t i = first; i < end; ++i) {
     float time = float(i - first) / rate;
-    if ((i - first) % 8 == 0) {  // what is dear and changes slowly
+    if ((i - first) % 8 == 0) {  // these take long to compute, but change slowly
       step = tone.pitch * std::pow(tone.toPitch / tone.pitch, time / tone.length) / rate;
       swell = 0.6f + 0.4f * std::cos(2 * kPi * tone.flutter * time);
       if (tone.wave == Tone::Wave::Noise) noise.Tune(step);

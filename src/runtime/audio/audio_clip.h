@@ -22,23 +22,23 @@ class AudioClip : public Asset {
     Wave wave = Wave::Sine;
     float start = 0, length = 0.2f;  // seconds
     float pitch = 440;               // hertz; of noise: the middle of its band
-    float toPitch = 0;               // where it has swept to at its end; 0: it stays
+    float toPitch = 0;               // hertz at its end, for a sweep; 0: the pitch is constant
     float volume = 0.5f;
     float attack = 0.005f;  // seconds from silence to its volume
-    float hold = 0;         // seconds at its volume; it dies away in the rest of its length
-    float flutter = 0;      // times a second that it swells and sinks: a growl, a rattle, a creak
-    float muffle = 0;       // hertz above which it is dulled; 0: it isn't
+    float hold = 0;         // seconds at its volume; it fades out in the rest of its length
+    float flutter = 0;      // tremolo, in hertz: a growl, a rattle, a creak
+    float muffle = 0;       // low-pass filter, in hertz; 0: none
   };
 
   float length() const { return m_length; }  // seconds
   int rate() const { return m_rate; }        // samples a second, of each channel
   int channels() const { return m_channels; }
-  // Left and right in turns where there are two. Tones are worked out at the first call: never without a sound card.
-  // A score has none: it is played by a Performance.
+  // Interleaved if there are two channels. Tones are synthesised at the first call, and so never without a sound card.
+  // A score has no samples: a Performance plays it.
   const std::vector<std::int16_t>& samples() const;
   const std::shared_ptr<const Score>& score() const { return m_score; }
 
-  static std::unique_ptr<Asset> FromWave(std::string_view bytes);  // throws for what is no sound
+  static std::unique_ptr<Asset> FromWave(std::string_view bytes);  // throws when it is no sound file
   static std::unique_ptr<Asset> FromScore(std::string_view text);
 
  private:

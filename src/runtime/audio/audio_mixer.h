@@ -4,15 +4,15 @@
 
 namespace rt {
 
-// Sounds that are made louder and softer together. An asset of its own, so that sources in content can name it.
+// A group of sounds with a common volume. It is an asset of its own, so that sources in content can refer to it.
 class AudioGroup : public Asset {
   RT_CLASS(AudioGroup, Asset)
  public:
   std::string name;
   Ref<AudioGroup> parent;
-  float volume = 0;       // dB; -80 and less is silence
-  float balance = 0;      // dB beside it: the game's own, whatever the players' volumes are
-  std::string parameter;  // under which the mixer exposes the volume
+  float volume = 0;   // dB; -80 and less is silence
+  float balance = 0;  // dB, added to the volume: with it the game ducks sounds, whatever volumes the player has chosen
+  std::string parameter;  // the name by which AudioMixer::SetFloat changes the volume
 
   std::string fullName() const;  // "Master/Sound"
   float gain() const;            // the factor of this group and all above it
@@ -26,8 +26,8 @@ class AudioMixer : public Asset {
  public:
   std::vector<Ref<AudioGroup>> groups;
 
-  AudioGroup* FindGroup(std::string_view fullName) const;  // the first
-  // In dB. None and false for a parameter that no group exposes.
+  AudioGroup* FindGroup(std::string_view fullName) const;  // the first one of this name, or null
+  // In dB. When no group has this parameter, GetFloat returns nothing, and SetFloat false.
   std::optional<float> GetFloat(std::string_view parameter) const;
   bool SetFloat(std::string_view parameter, float value);
 

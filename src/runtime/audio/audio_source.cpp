@@ -45,7 +45,7 @@ AudioSource::Sound AudioSource::NewSound(AudioClip* clip, float delay, bool loop
 
 // --- AudioSource
 
-// Not running(): the creation callbacks of other components play before this one has been told that it is on.
+// Doesn't use running(): that is still false when a creation callback of another component plays a sound.
 bool AudioSource::maySound() const {
   return alive() && enabled() && object().scene() && object().activeInHierarchy();
 }

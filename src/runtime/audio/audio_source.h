@@ -6,8 +6,8 @@
 
 namespace rt {
 
-// Plays a clip, and any number of one-shots beside it. The clock alone says whether and where they play, with or
-// without a sound card, and also at time scale 0. All of them end when the source is disabled or its object
+// Plays a clip, and any number of one-shots beside it. Whether and where they play depends on the unscaled clock alone:
+// also without a sound card, and at time scale 0. All of them end when the source is disabled or its object
 // deactivated.
 class AudioSource : public Component {
   RT_CLASS(AudioSource, Component)
@@ -15,20 +15,21 @@ class AudioSource : public Component {
   // Read when it starts to play
   Ref<AudioClip> _Clip;
   bool _Loop = false;
-  bool _PlayOnCreate = true;  // and at every later activation
+  bool _PlayOnCreate = true;  // plays at every activation
 
-  // Heard at once
+  // Changes to these are heard at once
   float _Volume = 1;  // 0 to 1
   Ref<AudioGroup> _Group;
   int _Priority = 128;       // where too many sounds play at once, the smallest numbers are heard
-  bool _Positional = false;  // comes from the object's place; otherwise from nowhere, whatever the distance
+  bool _Positional = false;  // 3D sound, from the object's position; otherwise equally loud everywhere
   float _NearDistance = 2;   // full volume up to here
   float _FarDistance = 25;   // silence from here on
 
-  // From the beginning, in place of what Play started before. False without a clip, and while the source is off.
+  // Plays _Clip from its beginning, and stops what Play started before. Returns false without a clip, and while the
+  // source is disabled or inactive.
   bool Play() { return PlayDelayed(0); }
   bool PlayDelayed(float seconds);
-  void Stop() { m_sound = {}; }                       // one-shots ring out
+  void Stop() { m_sound = {}; }                       // one-shots play on to their end
   bool playing() const { return m_sound.playing(); }  // also during the delay; one-shots don't count
   bool IsPlaying(const AudioClip* clip) const { return playing() && m_sound.clip == clip; }
   float playPosition() const { return m_sound.position(); }  // seconds; a clip that has run out stays at its end
@@ -58,7 +59,8 @@ class AudioSource : public Component {
   std::vector<Sound> m_oneShots;
 };
 
-// The ears: positional sounds are heard from its object's place. There is one; without it, from the world's origin.
+// The listener: positional sounds are heard from its object's position; without one, from the world's origin. Only one
+// should be active.
 class AudioListener : public Component {
   RT_CLASS(AudioListener, Component)
  public:

@@ -49,7 +49,7 @@ void Instrument::Prepare() {
     if (layer.harmonics.empty()) continue;
     layer.cycle.assign(kSize + 1, 0);
     for (std::size_t h = 1; h <= layer.harmonics.size(); ++h) {
-      float shift = float(h * h);  // so that their crests don't meet: as loud, with lower peaks
+      float shift = float(h * h);  // phases that keep the harmonics' crests apart: equally loud, with lower peaks
       for (std::size_t i = 0; i <= kSize; ++i)
         layer.cycle[i] += layer.harmonics[h - 1] * std::sin(2 * kPi * float(h * i % kSize) / kSize + shift);
     }

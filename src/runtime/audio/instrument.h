@@ -19,13 +19,13 @@ class Instrument : public Asset {
     float ratio = 1;               // its pitch, as a multiple of the note's
     float volume = 1;
     float attack = 0;       // seconds from silence to its volume
-    float halfLife = 0;     // seconds in which it loses half of that; 0: it lasts as long as the note
-    float release = 0.04f;  // the same, once the note is over
+    float halfLife = 0;     // seconds until half of its volume is left; 0: it stays constant while the note lasts
+    float release = 0.04f;  // the same, after the end of the note
     float vibrato = 0;      // semitones to either side; it sets in slowly
     float drop = 0;         // semitones by which it begins too high, as a drum does
 
     static constexpr int kCycleBits = 10;
-    std::vector<float> cycle;  // one wave of its harmonics, and its first value again
+    std::vector<float> cycle;  // wavetable: one period of its harmonics, and the first value again
 
     // At `age` seconds into a note of `length` seconds.
     float Loudness(float age, float length) const;
@@ -33,7 +33,7 @@ class Instrument : public Asset {
   };
 
   const std::vector<Layer>& layers() const { return m_layers; }
-  float highestRatio() const;  // of any harmonic, to the note's pitch
+  float highestRatio() const;  // the highest harmonic of any layer, as a multiple of the note's pitch
 
  private:
   void Prepare();

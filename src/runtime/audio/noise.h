@@ -6,8 +6,8 @@
 
 namespace rt {
 
-// White noise through a band-pass, about as loud as a sine at every pitch. Its chance is its own: hearing a sound
-// must not change the game.
+// White noise through a band-pass filter, about as loud as a sine at every pitch. It has its own random numbers:
+// playing a sound must not change those of the game.
 class Noise {
  public:
   explicit Noise(std::uint32_t seed) : m_chance(seed * 2654435761u) {}

@@ -9,7 +9,7 @@ Performance::Performance(std::shared_ptr<const Score> score, float fromSecond, b
     : m_score(std::move(score)), m_loop(loop), m_time(fromSecond) {}
 
 void Performance::Play(std::span<std::int16_t> samples) {
-  constexpr double kLastFade = 0.5;  // seconds; for what still rings at the end
+  constexpr double kLastFade = 0.5;  // seconds in which notes that still ring at the end fade out
   for (; samples.size() >= 2 * kBlock; samples = samples.subspan(2 * kBlock)) {
     m_time += kBlockSeconds;
     BeginNotes();
@@ -28,7 +28,7 @@ void Performance::Play(std::span<std::int16_t> samples) {
   }
 }
 
-// Also those that began before the performance did: they come in as loud as they are by now.
+// Also begins notes from before the performance's start, as loud as they are by now.
 void Performance::BeginNotes() {
   const std::vector<Score::Note>& notes = m_score->notes;
   while (m_nextNote < notes.size() && m_lapStart + notes[m_nextNote].start < m_time) {
@@ -60,7 +60,8 @@ bool Performance::Add(Sound& sound, Block& block) const {
   } else {
     constexpr int kBetweenBits = 32 - Instrument::Layer::kCycleBits;
     const float* cycle = layer.cycle.data();
-    auto phase = sound.phase, step = std::uint32_t(cyclesPerSample * 0x1p32f);  // a whole cycle overflows
+    // 32 bits are one period, so that the phase wraps around
+    auto phase = sound.phase, step = std::uint32_t(cyclesPerSample * 0x1p32f);
     for (float& sample : wave) {
       const float* at = cycle + (phase >> kBetweenBits);
       sample = at[0] + (at[1] - at[0]) * float(phase % (1 << kBetweenBits)) / (1 << kBetweenBits);
@@ -81,16 +82,16 @@ bool Performance::Add(Sound& sound, Block& block) const {
   return !last;
 }
 
-// --- the room
+// --- reverb
 
 void Performance::Echo::Put(const float* block) {
   std::copy_n(block, kBlock, std::shift_left(line.begin(), line.end(), kBlock));
 }
 
-// The sound is scattered, and then thrown to and fro between four walls, each of which dulls it and hands it to all.
+// Reverb: three all-pass filters in a row, then four delay lines whose low-passed outputs feed back into all four.
 void Performance::AddRoom(Block& block) {
   constexpr float kScatter = 0.6f, kKept = 0.78f, kBright = 0.55f;
-  constexpr float kFloor = 1e-9f;  // numbers that dwindle for ever become slow
+  constexpr float kFloor = 1e-9f;  // keeps the numbers from becoming denormal, which is slow
   float sound[kBlock], in[4][kBlock];
   for (std::size_t i = 0; i < kBlock; ++i) sound[i] = m_score->room * (block.left[i] + block.right[i]) / 4 + kFloor;
   for (Echo& echo : m_scatter) {

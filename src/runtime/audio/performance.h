@@ -7,15 +7,16 @@
 
 namespace rt {
 
-// A score being played. It is worked out a little at a time, as it is heard: no piece is ever waited for, or kept as
-// samples. In a loop its last notes ring on into its first, so there is no seam.
+// Plays a score. It synthesises the music block by block while it is heard: no piece has to be rendered in advance, or
+// kept in memory as samples. In a loop the last notes ring on into the first, so that no seam is heard.
 class Performance {
  public:
-  static constexpr std::size_t kBlock = 64;  // pairs of samples; notes begin, and change their course, between blocks
+  // Pairs of samples; notes begin, and get their new pitch and volume, at the start of a block.
+  static constexpr std::size_t kBlock = 64;
 
   Performance(std::shared_ptr<const Score> score, float fromSecond, bool loop);
 
-  // The next samples at Score::kRate, left and right in turns, in whole blocks. Silence once it is over.
+  // The next samples at Score::kRate: interleaved stereo, in whole blocks. Silence once it is over.
   void Play(std::span<std::int16_t> samples);
   bool over() const { return !m_loop && m_time >= m_score->length; }
 
@@ -32,10 +33,10 @@ class Performance {
   struct Block {
     float left[kBlock] = {}, right[kBlock] = {};
   };
-  // What comes out of it went in so many samples ago.
+  // A delay line: what goes in comes out so many samples later.
   struct Echo {
     explicit Echo(std::size_t samples) : line(samples) {}
-    const float* out() const { return line.data(); }  // a block
+    const float* out() const { return line.data(); }  // the oldest block
     void Put(const float* block);
     std::vector<float> line;
     float dulled = 0;
@@ -47,12 +48,13 @@ class Performance {
 
   std::shared_ptr<const Score> m_score;
   bool m_loop;
-  double m_time;          // seconds, at the end of the block in hand
+  double m_time;          // seconds, at the end of the current block
   double m_lapStart = 0;  // when the score last began
   std::size_t m_nextNote = 0;
   std::vector<Sound> m_sounds;
   std::array<Echo, 3> m_scatter{Echo(113), Echo(191), Echo(337)};
-  std::array<Echo, 4> m_walls{Echo(1051), Echo(1427), Echo(1823), Echo(2281)};  // primes: their echoes seldom meet
+  // Their lengths are primes, so that their echoes rarely coincide.
+  std::array<Echo, 4> m_walls{Echo(1051), Echo(1427), Echo(1823), Echo(2281)};
 };
 
 }  // namespace rt

@@ -30,7 +30,7 @@ Number NumberOf(std::string_view word, Number least, Number most) {
 
 // --- notes and chords. A key counts semitones; c4 is 60.
 
-// Takes "f#" or "Bb" off the front of a word, and gives its semitones above C.
+// Removes a letter like "f#" or "Bb" from the front of a word, and returns its semitones above C.
 int TakeLetter(std::string_view& word, std::string_view letters) {
   std::size_t place = word.empty() || word[0] == ' ' ? letters.npos : letters.find(word[0]);
   if (place == letters.npos) Fail("{:?} begins with no note", word);
@@ -115,7 +115,7 @@ class ScoreReader {
   struct Part {
     float start = 0, volume = 1;
     std::size_t bars = 0;
-    std::map<double, Chord> chords;  // by where they begin
+    std::map<double, Chord> chords;  // by their start, in bars
   };
 
   float Seconds(double bars) const { return float(bars * double(m_beats) * m_beat); }
@@ -151,7 +151,8 @@ class ScoreReader {
     }
   }
 
-  // The bars, repeated until the part is full; each step as long as it is held, and no rests.
+  // The steps of all bars, which are repeated until the part is full. Each "-" prolongs the step before it; rests are
+  // left out.
   std::vector<Step> StepsOf(const Bars& bars) const {
     if (m_part.bars == 0) Fail("a part's chords come first");
     if (m_part.bars % bars.size()) Fail("{} bars don't fill a part of {}", bars.size(), m_part.bars);
@@ -191,14 +192,15 @@ class ScoreReader {
     return KeyOf(word);
   }
 
-  // As a player would: leaning on the bar and on the beat, and never twice quite alike.
+  // Accents, as a musician would play: the first beat of a bar is loudest, then the other beats, and no two notes are
+  // quite equal.
   float Touch(const Step& step) const {
     double beat = step.from * double(m_beats);
     float lean = step.from == std::floor(step.from) ? 1 : std::abs(beat - std::round(beat)) < 0.01 ? 0.88f : 0.76f;
     return lean * (1 + 0.07f * std::sin(float(score.notes.size()) * 2.4f));
   }
 
-  // One note, or several where it is held while the chords move it.
+  // Adds one note; or several, if the chord changes it while it is held.
   void AddNotes(const Voice& voice, const Step& step, std::string_view word) {
     float volume = voice.volume * m_part.volume * Touch(step) * (word == "o" ? 0.5f : 1);
     auto chord = std::prev(m_part.chords.upper_bound(step.from)), end = m_part.chords.lower_bound(step.to);

@@ -19,10 +19,11 @@ namespace rt {
 namespace {
 
 constexpr int kRate = 44100;
-constexpr float kGain = 2.2f;          // for the whole: takes up the room that clips and music leave for one another
-constexpr float kSourceRadius = 1.5f;  // what is nearer surrounds the listener, and does not jump from ear to ear
+constexpr float kGain = 2.2f;  // master gain: makes up for the headroom that clips and music leave for each other
+// A sound nearer than this surrounds the listener, or it would jump from ear to ear.
+constexpr float kSourceRadius = 1.5f;
 
-// The library and the drivers below it write pages to standard error when they find no card.
+// Silences standard error while it lives: the library and its drivers write pages to it when they find no sound card.
 class QuietErrors {
  public:
   QuietErrors() {
@@ -42,7 +43,7 @@ class QuietErrors {
 struct Channel {
   ALuint source = 0;
   std::uint64_t voice = 0;                 // 0: free
-  std::optional<Performance> performance;  // of a score, whose buffers are the channel's own
+  std::optional<Performance> performance;  // only for a score; the channel then owns its buffers
 
   ALint Get(ALenum what) const {
     ALint value = 0;
@@ -58,10 +59,13 @@ struct Channel {
     }
   }
 
-  // Keeps the performance two seconds ahead, which outlasts the loading of a scene, and gets there over a few frames.
+  // Queues two seconds of the performance in advance, so that the music plays on while a scene loads. Spreads the first
+  // two over a few frames.
   void Feed() {
     constexpr int kPairs = 16 * Performance::kBlock, kAhead = 2 * Score::kRate / kPairs, kMostAtOnce = 6;
-    bool playing = Get(AL_SOURCE_STATE) == AL_PLAYING;  // asked first: one that has stopped would play its queue again
+    // Asked before new buffers are queued. If the source stops after this, the next frame restarts it: restarting it
+    // now would repeat buffers that have been played.
+    bool playing = Get(AL_SOURCE_STATE) == AL_PLAYING;
     DropPlayedBuffers();
     int wanted = std::min(kAhead - Get(AL_BUFFERS_QUEUED), kMostAtOnce);
     for (; wanted > 0 && !performance->over(); --wanted) {
@@ -89,7 +93,7 @@ struct Channel {
 struct Speakers::Data {
   ALCdevice* device = nullptr;
   ALCcontext* context = nullptr;
-  SDL_AudioDeviceID card = 0;  // 0: into memory. Its thread calls Mix, and nothing else here
+  SDL_AudioDeviceID card = 0;  // 0: output to memory. The card's thread calls Mix, and nothing else here
   Limiter limiter;
   std::array<Channel, kChannels> channels;
   std::unordered_map<Ref<AudioClip>, ALuint> buffers;
@@ -119,7 +123,7 @@ struct Speakers::Data {
 
   void CloseCard() {
     if (!card) return;
-    SDL_CloseAudioDevice(card);  // its thread has ended then
+    SDL_CloseAudioDevice(card);  // this also ends its thread
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
   }
 
@@ -187,7 +191,7 @@ void Speakers::Play(std::span<const Voice> voices) {
     bool placed = voice.place != Vec3{};
     alSourcef(source, AL_GAIN, voice.gain);
     alSource3f(source, AL_POSITION, voice.place.x, voice.place.y, -voice.place.z);  // the library is right-handed
-    alSourcei(source, AL_SOURCE_SPATIALIZE_SOFT, placed ? AL_TRUE : AL_AUTO_SOFT);  // also a clip of two channels
+    alSourcei(source, AL_SOURCE_SPATIALIZE_SOFT, placed ? AL_TRUE : AL_AUTO_SOFT);  // also for stereo clips
     alSourcef(source, AL_SOURCE_RADIUS, placed ? kSourceRadius : 0);
     channel->voice = voice.id;
     if (isNew && voice.clip->score()) {

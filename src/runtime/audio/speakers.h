@@ -13,21 +13,21 @@ struct Voice {
   float position;  // seconds into the clip; counts only where the voice is new
   bool loop;
   float gain;
-  Vec3 place;  // seen from the listener; gives the direction only. Zero: from nowhere
+  Vec3 place;  // relative to the listener; only its direction counts. Zero: not positional
   int priority;
 };
 
-// The sound library, and nothing of it outside. All that is heard goes one way:
+// The sound library, which is used nowhere else. The signal path:
 //
-//   voices -> the library's mix -> gain for the whole -> limiter -> sound card, or Record
+//   voices -> the library's mix -> master gain -> limiter -> sound card, or Record
 class Speakers {
  public:
   static constexpr std::size_t kChannels = 48;
 
-  static std::unique_ptr<Speakers> Open(bool intoMemory);  // none, and not a word, without a sound card
+  static std::unique_ptr<Speakers> Open(bool intoMemory);  // null without a sound card; logs nothing
   ~Speakers();
 
-  // These sound from now on, and no others. At most kChannels.
+  // Plays these voices from now on, and stops all others. At most kChannels.
   void Play(std::span<const Voice> voices);
   std::vector<float> Record(float seconds);
 
