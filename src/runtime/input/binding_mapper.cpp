@@ -31,7 +31,7 @@ void BindingMapper::Cancel() {
 void BindingMapper::Advance(float seconds) {
   if (!m_target) return;
   ControllerMap* map = TargetMap();
-  if (!map) return Finish(End::Error);  // its pad has been pulled
+  if (!map) return Finish(End::Error);  // its gamepad was unplugged
 
   constexpr Source kEscape{SDL_SCANCODE_ESCAPE};
   Element& escape = Devices::current().keyboard.elements()[kEscape.element];
@@ -43,7 +43,7 @@ void BindingMapper::Advance(float seconds) {
   for (const InputPlayer::Held& held : m_target->player->held()) {
     std::optional<Source> source = held.controller->pressed();
     if (held.controller->type != map->device || !source) continue;
-    held.controller->elements()[std::size_t(source->element)].Mute();  // it was meant for us alone
+    held.controller->elements()[std::size_t(source->element)].Mute();  // this press must not trigger an action as well
     if (!Bind(*source, *map)) continue;
     onMapped();
     return Finish(End::Stopped);
@@ -60,7 +60,7 @@ ControllerMap* BindingMapper::TargetMap() const {
   return nullptr;
 }
 
-// An action that comes with Escape can be given it back.
+// Whether the action has this key by default. If Escape was its key, it can be bound again instead of cancelling.
 bool BindingMapper::IsDefault(Source key) const {
   if (m_target->controller->type != ControllerType::Keyboard) return false;
   for (const ControllerMap& map : InputMapping::current().defaults())

@@ -7,29 +7,30 @@ namespace rt {
 
 class InputPlayer;
 
-// Waits for the player to press something, and binds it. Escape gives up.
+// Rebinds a key: waits for the player to press a key or button, and binds it to an action. Escape cancels.
 class BindingMapper {
  public:
   struct Target {
     InputPlayer* player = nullptr;
-    const Controller* controller = nullptr;  // whose map is changed; all of the player's of its type are heard
-    std::string category, layout;            // of that map
+    // Its map is changed; the press may come from any controller of its type that the player holds.
+    const Controller* controller = nullptr;
+    std::string category, layout;  // of that map
     int action = -1;
     Direction direction = Direction::Whole;
     std::optional<Binding> replace;
     float timeOut = 0;  // seconds; 0: it waits for ever
   };
-  enum class Answer { Ignore, Replace };  // go on waiting, or take the key from the other action
+  enum class Answer { Ignore, Replace };  // when the key is taken: wait for another one, or take it from its action
   enum class End { Stopped, Cancelled, TimedOut, Error };
 
-  // False while it is listening, and for a map that is missing or not the user's to change.
+  // Returns false while it is waiting for a press already, and when the map is missing or the user may not change it.
   bool Start(Target target);
   void Cancel();
   bool idle() const { return !m_target; }
   void Advance(float seconds);  // once a frame: after the devices, before the players
 
-  std::function<Answer(bool isProtected)> onConflict;  // without it, Replace
-  Signal<> onMapped;                                   // comes before the end
+  std::function<Answer(bool isProtected)> onConflict;  // unset: Replace
+  Signal<> onMapped;                                   // called before onEnded
   Signal<End> onEnded;
 
  private:

@@ -6,7 +6,8 @@
 namespace rt {
 
 void Element::Set(float value) {
-  // A waiting value needs a frame of its own only when it changes sides, and the new one changes them again.
+  // Merges queued values: the last one needs a frame of its own only if it is a press or a release, and the new value
+  // ends it again.
   if (m_waiting > 0) {
     int last = Side(m_queue[m_waiting - 1]), before = Side(m_waiting > 1 ? m_queue[m_waiting - 2] : m_value);
     if (last == Side(value) || last == before || m_waiting == m_queue.size()) --m_waiting;

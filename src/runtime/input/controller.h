@@ -10,24 +10,24 @@ namespace rt {
 enum class ControllerType { Keyboard, Mouse, Joystick };
 RT_ENUM(ControllerType, Keyboard, Mouse, Joystick)
 
-// What a binding hangs on: a key, a button, a trigger, or one side of a stick's axis.
+// What an action can be bound to: a key, a button, a trigger, or one direction of a stick's axis.
 struct Source {
-  int element = 0;  // its place among the controller's elements
+  int element = 0;  // index among the controller's elements
   bool negative = false;
   bool operator==(const Source&) const = default;
 };
 
-// A key, button or axis. It shows one value for a whole frame; of the presses and releases that came in between, each
-// gets a frame of its own.
+// A key, button or axis. Its value never changes within a frame. Presses and releases that arrive between two frames
+// are queued, and each gets a frame of its own: so a short tap isn't lost.
 class Element {
  public:
-  static constexpr float kPressed = 0.5f;  // of the full way
+  static constexpr float kPressed = 0.5f;  // as a share of the full way
 
   float deadZone = 0;  // 0 to 1
 
   void Set(float value);  // as the device reports it, -1 to 1
   void Advance();         // to the next frame
-  void Mute();            // it counts for nothing until it has been let go
+  void Mute();            // ignored until it is released
 
   float strength(bool negative) const {  // 0 to 1, from the dead zone's edge on
     float way = negative ? -m_value : m_value;
@@ -42,11 +42,12 @@ class Element {
   float m_value = 0;
   std::array<float, 4> m_queue{};
   std::uint8_t m_waiting = 0;
-  bool m_turned = false;  // to another side, in this frame
+  bool m_turned = false;  // it was pressed or released in this frame
   bool m_muted = false;
 };
 
-// The keyboard, the mouse or a gamepad. It lives as long as its peer: a pad that is plugged in again is the same one.
+// The keyboard, the mouse or a gamepad. It lives as long as its peer: a gamepad that is plugged in again gets the same
+// object.
 class Controller {
  public:
   Controller(ControllerType type, int id);
@@ -55,7 +56,7 @@ class Controller {
   const int id;  // among those of its type
   std::string name, hardwareName, hardwareId, tag;
   Guid deviceGuid;    // this very device
-  Guid hardwareGuid;  // its family; none for a pad that is only known by the common template
+  Guid hardwareGuid;  // its family (pad_families.h); empty for an unknown one
 
   // Keys by their scan code, mouse buttons and the parts of a pad as in element_names.cpp.
   std::span<Element> elements() { return m_elements; }
@@ -65,8 +66,8 @@ class Controller {
   std::string mapType() const { return fmt::format("{}Map", type); }
   void ResetCalibration();
 
-  void Set(int element, float value);  // passes over elements that it doesn't have
-  void LetGo();                        // of everything
+  void Set(int element, float value);  // ignores elements that it doesn't have
+  void LetGo();                        // releases all elements
   void Advance();
 
   float strength(Source source) const { return m_elements[std::size_t(source.element)].strength(source.negative); }
@@ -76,7 +77,7 @@ class Controller {
 
  private:
   std::vector<Element> m_elements;
-  bool m_stirred = false;  // some element is not at rest
+  bool m_stirred = false;  // some element has changed, or has values in its queue
   std::optional<Source> m_pressed;
   bool m_buttonDown = false;
   int m_lastActive = 0;

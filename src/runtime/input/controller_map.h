@@ -6,10 +6,10 @@ namespace rt {
 
 struct InputConfig;
 
-enum class Direction { Whole, Positive, Negative };  // the whole of a button is its positive side
+enum class Direction { Whole, Positive, Negative };  // for a button, Whole is the same as Positive
 
-// One key, button or side of a stick pushes one side of an action. A stick's axis is two bindings, so that either
-// half can be rebound alone.
+// Binds one key, button or direction of a stick to one direction of an action. A stick's axis takes two bindings, so
+// that either half can be rebound alone.
 struct Binding {
   int action = -1;
   bool negative = false;
@@ -30,7 +30,7 @@ struct MapRecord {
   OrderedMap<std::string, std::vector<std::string>> bindings;
 };
 
-// While it is enabled, a player plays a category by the maps of this layout, in place of those of "Default".
+// While the rule is enabled, the category uses the maps of this layout instead of those of "Default".
 struct LayoutRule {
   RT_STRUCT(LayoutRule)
   std::string tag;  // rules with the same tag are switched together

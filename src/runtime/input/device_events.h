@@ -12,7 +12,8 @@ class DeviceEvents {
   // The listener gets every event, at the start of each frame of this peer, and before any step that joins
   // World::Stage::Devices after this call.
   static void Listen(std::function<void(const SDL_Event&)> listener);
-  // To the listeners of this peer alone, at once: the system's queue is one for the whole process.
+  // Sends an event to the listeners of this peer only, at once. The system's queue is shared by all peers of the
+  // process.
   static void Send(const SDL_Event& event);
 };
 

@@ -16,7 +16,7 @@ static Vec2 PictureSize() {
   return {float(Graphics::display().width), float(Graphics::display().height)};
 }
 
-// Without a window, events speak of the picture itself.
+// Without a window, the positions in events are those in the picture.
 static Vec2 WindowSize(std::uint32_t windowID) {
   SDL_Window* window = windowID ? SDL_GetWindowFromID(windowID) : nullptr;
   if (!window) return PictureSize();
@@ -25,7 +25,8 @@ static Vec2 WindowSize(std::uint32_t windowID) {
   return {float(width), float(height)};
 }
 
-// The picture lies in the middle of the window, as large as fits; a window counts its rows from the top.
+// Converts a position in the window to one in the picture, which lies in the window's middle, as large as fits. In a
+// window y points down, in the picture up.
 static Vec2 InPicture(Vec2 inWindow, Vec2 window) {
   const Vec2 picture = PictureSize();
   Vec2 fromMiddle = (inWindow - window * 0.5f) * std::max(picture.x / window.x, picture.y / window.y);
@@ -82,7 +83,7 @@ void Devices::ReadKey(const SDL_Event& event) {
 
 void Devices::ReadMouse(const SDL_Event& event) {
   using enum Pointing::Kind;
-  // Window and device lie at the same place in all events of the mouse.
+  // `which` and `windowID` are at the same place in all mouse events, so `motion` can be read for each of them.
   if (event.motion.which == SDL_TOUCH_MOUSEID && !touchesAsMouse) return;
   auto moveTo = [&](int x, int y) { m_mouseAt = InPicture({float(x), float(y)}, WindowSize(event.motion.windowID)); };
   auto report = [&](Pointing::Kind kind, float notches = 0) {
@@ -119,7 +120,7 @@ void Devices::ReadFinger(const SDL_Event& event) {
   m_coming.pointing.push_back({kind, true, int(contact - m_contacts.begin()), contact->position});
 }
 
-// Releases go to the other window from now on.
+// Releases everything that is held: from now on the other window gets the releases.
 void Devices::LoseFocus() {
   keyboard.LetGo();
   mouse.LetGo();
@@ -143,7 +144,7 @@ void Devices::Advance() {
   AdvanceFingers();
 }
 
-// A finger is listed for each thing that it did since the last frame, or as standing still.
+// Lists a finger once for each of its events since the last frame, or else as Stationary.
 void Devices::AdvanceFingers() {
   using enum Finger::Phase;
   const float elapsed = Clock::current().unscaledDelta;

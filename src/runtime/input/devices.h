@@ -13,7 +13,8 @@ struct Finger {
   float deltaTime = 0;
 };
 
-// What the mouse, the fingers and the keys mean to the interface, in the order in which it happened.
+// Events for the interface, in the order in which they happened: Pointing from the mouse and fingers, Typing from the
+// keyboard.
 struct Pointing {
   enum class Kind { Move, Press, Release, Cancel, Wheel };
   Kind kind;
@@ -37,13 +38,13 @@ class Devices {
   Controller keyboard{ControllerType::Keyboard, 0}, mouse{ControllerType::Mouse, 0};
   Gamepads gamepads;
 
-  Vec2 mouseAt() const { return m_mouseAt; }  // in the picture
+  Vec2 mouseAt() const { return m_mouseAt; }  // pixels of the picture, from its lower left corner
   const std::vector<Finger>& fingers() const { return m_fingers; }
   const std::vector<Pointing>& pointing() const { return m_now.pointing; }
   const std::vector<Typing>& typing() const { return m_now.typing; }
 
-  bool touchesAsMouse = true;  // the system also moves and clicks the mouse for the first finger
-  bool writing = false;        // keys that write or edit a text are no buttons meanwhile
+  bool touchesAsMouse = true;  // the first finger also moves and clicks the mouse, as the system reports it
+  bool writing = false;        // a text is being typed: keys that write or edit it don't trigger actions
 
  private:
   struct Contact {

@@ -26,7 +26,7 @@ constexpr Names kPad[] = {
     {"Extra Button"}, {"Paddle 1"}, {"Paddle 2"}, {"Paddle 3"}, {"Paddle 4"}, {"Touchpad"}};
 // clang-format on
 
-// Two keys are called "Return", and some have no name at all: those go by their number.
+// A key's name must be unique, but two are called "Return", and some have no name: those get their number.
 std::string KeyName(int key) {
   const char* name = SDL_GetScancodeName(SDL_Scancode(key));
   return *name && key != SDL_SCANCODE_RETURN2 ? name : fmt::format("Key {}", key);
@@ -62,7 +62,7 @@ std::string ShownName(const Controller& controller, Source source) {
   if (controller.type == ControllerType::Joystick) return std::string(PadLabel(controller.hardwareGuid, name));
   if (controller.type == ControllerType::Mouse) return name;
   std::string letter = SDL_GetKeyName(SDL_GetKeyFromScancode(SDL_Scancode(source.element)));
-  return letter.empty() ? name : letter;  // the layout is known once there is a window
+  return letter.empty() ? name : letter;  // SDL knows the keyboard's layout only once there is a window
 }
 
 }  // namespace rt

@@ -13,7 +13,7 @@ struct Gamepads::Pad {
   Controller controller;
   std::string model;                     // with its serial number, where it has one
   std::string port;                      // where it was plugged in last
-  SDL_GameController* handle = nullptr;  // null while it is pulled out
+  SDL_GameController* handle = nullptr;  // null while it is unplugged
   SDL_JoystickID instance = -1;
 };
 
@@ -27,8 +27,8 @@ static std::string ModelOf(int deviceIndex) {
   return text;
 }
 
-// A pad that SDL has never heard of is taken to be laid out like most. What has no stick and four buttons is no pad:
-// some keyboards and sensors call themselves joysticks.
+// Gives a gamepad that SDL doesn't know the most common layout. Ignores devices without a stick and four buttons: some
+// keyboards and sensors call themselves joysticks.
 static void AssumeCommonLayout(int deviceIndex) {
   SDL_Joystick* joystick = SDL_JoystickOpen(deviceIndex);
   if (!joystick) return;
@@ -39,7 +39,8 @@ static void AssumeCommonLayout(int deviceIndex) {
                         ",*,a:b0,b:b1,x:b2,y:b3,leftshoulder:b4,rightshoulder:b5,lefttrigger:b6,righttrigger:b7,"
                         "back:b8,start:b9,leftstick:b10,rightstick:b11,"
                         "dpup:h0.1,dpright:h0.2,dpdown:h0.4,dpleft:h0.8,leftx:a0,lefty:a1,";
-  if (axes == 4) mapping += "rightx:a2,righty:a3,";  // among more, one may be a trigger, which rests at its end
+  // With more axes these could be triggers, which don't rest in the middle.
+  if (axes == 4) mapping += "rightx:a2,righty:a3,";
   SDL_GameControllerAddMapping(mapping.c_str());
 }
 
@@ -109,7 +110,8 @@ void Gamepads::Disconnect(Pad& pad) {
   SDL_GameControllerClose(std::exchange(pad.handle, nullptr));
 }
 
-// Twins without serial numbers can only be told apart by their ports.
+// Finds a gamepad that was plugged in before, or adds a new one. Two of the same model without serial numbers can only
+// be distinguished by their ports.
 Gamepads::Pad& Gamepads::Recognise(const std::string& model, const std::string& port) {
   Pad* known = nullptr;
   for (auto& pad : m_pads)

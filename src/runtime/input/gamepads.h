@@ -13,12 +13,12 @@ class Gamepads {
   Gamepads();
   ~Gamepads();
 
-  // From now on the machine's own pads are heard, too. Without this, a test is not disturbed by them.
+  // From now on the machine's gamepads are used, too. Tests don't call this, so that real gamepads can't disturb them.
   void Open();
   void Read(const SDL_Event& event);
 
   const std::vector<Controller*>& connected() const { return m_connected; }  // in the order of plugging in
-  Controller* Find(int id) const;                                            // among those
+  Controller* Find(int id) const;                                            // among the connected ones, or null
 
   Signal<Controller&> onConnected, onDisconnecting;
 

@@ -3,7 +3,7 @@
 namespace rt {
 
 void ButtonState::Advance(float strength, float seconds) {
-  // A stick that trembles at the edge doesn't press twice.
+  // Hysteresis: a stick that trembles at the threshold doesn't press twice.
   constexpr float kPress = 0.4f, kRelease = 0.3f;
   constexpr float kFirstRepeat = 0.4f, kNextRepeat = 0.1f;
   before = pressed;

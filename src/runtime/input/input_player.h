@@ -22,7 +22,7 @@ struct ActionState {
   const ButtonState& side(bool isNegative) const { return isNegative ? negative : positive; }
 };
 
-// Somebody who holds controllers, with its own maps for each. Several players may hold the same controller.
+// A player with controllers, and maps of its own for each of them. Several players may hold the same controller.
 class InputPlayer {
  public:
   // `defaults` are the maps that a controller starts with; they outlive the player.
@@ -30,13 +30,14 @@ class InputPlayer {
 
   const int id;
   const std::string name;
-  bool playing = false;  // a note for the game: a player answers all the same
+  bool playing = false;  // for the game to set and read: input works the same either way
 
   // --- actions
   const ActionState& state(int action) const { return action < 0 ? kNever : m_states[std::size_t(action)]; }
-  std::vector<Controller*> Sources(int action) const;  // the controllers that work it now
+  std::vector<Controller*> Sources(int action) const;  // the controllers that trigger it now
   void Advance(float seconds);                         // reads the controllers: once a frame
-  void UseUp(int action);  // what is pressed for it counts for no action, from this frame until it is let go
+  // Ignores the keys and buttons that are pressed for it, in all actions, until they are released.
+  void UseUp(int action);
 
   // --- controllers
   struct Held {
@@ -54,8 +55,8 @@ class InputPlayer {
   std::vector<ControllerMap>* maps(const Controller& controller);  // null for a controller that it doesn't hold
   const std::vector<ControllerMap>* maps(const Controller& controller) const;
   void LoadDefaultMaps(ControllerType type);
-  void SetMapsEnabled(std::string_view category, bool enabled);  // also those that it gets later
-  std::vector<LayoutRule> layoutRules;                           // of two for a category, the first holds
+  void SetMapsEnabled(std::string_view category, bool enabled);  // also for controllers that it gets later
+  std::vector<LayoutRule> layoutRules;                           // if two apply to a category, the first one counts
 
  private:
   static constexpr ActionState kNever{};
@@ -66,7 +67,7 @@ class InputPlayer {
   std::vector<Held> m_held;
   std::vector<std::string> m_disabled;         // categories
   std::vector<ActionState> m_states;           // by action
-  std::vector<std::array<float, 2>> m_pushes;  // the same: how hard its positive and its negative side are pushed
+  std::vector<std::array<float, 2>> m_pushes;  // by action: the strengths of its positive and its negative side
 };
 
 }  // namespace rt

@@ -6,9 +6,10 @@
 
 namespace rt {
 
-// Pads that look alike are a family. `sdlType` is an SDL_GameControllerType; none for a pad of no known family.
+// Gamepads with the same labels are a family. `sdlType` is an SDL_GameControllerType. Returns an empty Guid for an
+// unknown family.
 Guid PadFamily(int sdlType, int vendor);
-// What the family prints on the element of this name; that name, where it has none of its own.
+// The label that a family prints on the element of this name; the name itself if the family has no label for it.
 std::string_view PadLabel(Guid family, std::string_view name);
 
 }  // namespace rt

@@ -18,11 +18,12 @@ RT_DESCRIBE(rt::UiInputModule) {
 
 namespace rt {
 
-// Seconds since the press before, by Answer. The last is longer than from one blow to the next.
+// By Answer: for how many seconds after a press another one is no answer. Deliberate's is longer than the time between
+// two attacks.
 constexpr double kRests[] = {0.25, 0.5, 0.8};
-constexpr double kGlance = 0.25;  // seconds: nobody sees faster what has come up
-constexpr double kAim = 0.5;      // seconds: nor has the pointer on an answer
-constexpr double kMostHaste = 3;  // seconds: who still hammers then means it
+constexpr double kGlance = 0.25;  // seconds that it takes to see what has come up: earlier presses don't answer it
+constexpr double kAim = 0.5;      // seconds that it takes to move the pointer to an answer as well
+constexpr double kMostHaste = 3;  // seconds after a Deliberate prompt in which early presses restart the delay
 
 static void Paste() {
   std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), &SDL_free);
@@ -42,7 +43,7 @@ static void Write(const Typing& event) {
     if (key == event.key) Focus::Edit(edit);
 }
 
-// The system composes letters, and shows its keyboard, only while a text is being written.
+// Tells the system whether a text is being typed. Only then does it compose letters and show its on-screen keyboard.
 static void SetWriting(bool writing) {
   Devices::current().writing = writing;
   if (writing == bool(SDL_IsTextInputActive())) return;
@@ -65,12 +66,12 @@ void UiInputModule::Feed() {
   for (const Pointing& event : devices.pointing()) Point(event);
   for (const Typing& event : devices.typing())
     if (Focus::typing()) Write(event);
-  // By number: a handler may hand the interface to another player.
+  // By index: a handler may change `players`.
   auto& all = InputMapping::current().players();
   NotePresses();
   for (std::size_t i = 0; i < players.size(); ++i) Navigate(all.at(std::size_t(players[i])));
-  // A field that is lit takes letters. Without keys it waits to be pressed: the system then covers half the screen with
-  // its own.
+  // With a keyboard, a focused text field takes letters at once. Without one it has to be pressed first, since the
+  // system's on-screen keyboard covers half the screen.
   if (m_hasKeys) Focus::BeginTyping();
   SetWriting(Focus::typing());
 }
@@ -104,7 +105,8 @@ void UiInputModule::Expect(Answer answer) {
   IgnoreHeldDirections();
 }
 
-// Also of those who play: theirs may be the first of two, or a blow.
+// Notes the presses of all players, also of those who don't control the interface now: a press may be an attack, or the
+// first half of a double press, just before a prompt comes up for that player.
 void UiInputModule::NotePresses() {
   const auto& all = InputMapping::current().players();
   m_hands.resize(all.size());
@@ -126,7 +128,7 @@ void UiInputModule::RestAgain(Hand& hand) const {
   if (hasty()) hand.answersFrom = Clock::current().unscaledTime + kRests[int(Answer::Deliberate)];
 }
 
-// Who goes on to click somewhere else means it.
+// Whether a click counts as an answer. Clicks at another place than the last one need no pause between them.
 bool UiInputModule::ClickAnswers(Vec2 position) {
   constexpr float kSamePlace = 30;  // units
   const bool same = (std::exchange(m_lastClickAt, position) - position).Length() < kSamePlace * Canvas::pixelsPerUnit();
@@ -157,7 +159,7 @@ void UiInputModule::Navigate(InputPlayer& player) {
   const ActionState &x = player.state(m_horizontal), &y = player.state(m_vertical);
   m_heldX &= IsPushed(x);
   m_heldY &= IsPushed(y);
-  // A stick that is held askew moves along its stronger axis only.
+  // A stick that is held diagonally moves along its stronger axis only.
   const bool across = m_heldY || (!m_heldX && std::abs(x.value) > std::abs(y.value));
   const ActionState& axis = across ? x : y;
   const bool moves = !(across ? m_heldX : m_heldY) && (axis.positive.repeated || axis.negative.repeated);
@@ -166,13 +168,15 @@ void UiInputModule::Navigate(InputPlayer& player) {
     if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
   }
 
-  // Or a press would take another answer than the one meant. On a direction that is held since before, he only came.
+  // Changing the selection too early restarts the delay, too, or the next press would confirm the wrong answer. A
+  // direction that was held before the prompt came up doesn't count: the hero was walking.
   const double shownFor = Clock::current().unscaledTime - m_deliberateSince;
   const bool chooses = (axis.positive.down() || axis.negative.down()) && shownFor >= kGlance &&
                        shownFor < kRests[int(Answer::Deliberate)];
   if ((submits || chooses) && !answers) RestAgain(hand);
   if (submits && answers) Focus::Submit();
-  // What closes a dropdown must not close its window, too. And on a gamepad it is also the button of a skill.
+  // The press that closes a dropdown must not also close its window, or use a skill, which has the same button on a
+  // gamepad.
   if (player.state(m_cancel).positive.down() && ((hasty() && !answers) || Focus::Cancel())) player.UseUp(m_cancel);
 }
 

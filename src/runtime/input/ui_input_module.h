@@ -8,15 +8,18 @@ namespace rt {
 class InputPlayer;
 struct Pointing;
 
-// How sure it has to be that a press is meant for what has just come up, and not for what was there before.
+// Debounce for prompts: how long a player must have pressed nothing before a press can answer what has just come up. An
+// earlier press was meant for what was there before.
 enum class Answer {
-  Quick,       // the next page of a talk: some read fast, so only a double press is no answer
-  Usual,       // nobody has read anything new within half a second of a press
-  Deliberate,  // it may come up in the middle of a fight: whoever hammers has to rest for a moment
+  Quick,  // the next page of a dialogue: some read fast, so it only ignores the second half of a double press
+  Usual,  // half a second: nobody has read anything new any sooner
+  // For what may come up in the middle of a fight: an early press restarts the delay, so a player who hammers has to
+  // pause.
+  Deliberate,
 };
 
-// Feeds the interface's Focus at the start of each frame, before any update: with pointers and typed text whoever
-// plays, and with the moves, submits and cancels of the listed players.
+// Passes input on to the interface's Focus at the start of each frame, before any update: pointers and typed text from
+// everybody; moves, submits and cancels from the listed players only.
 class UiInputModule : public Component {
   RT_CLASS(UiInputModule, Component)
  public:
@@ -27,31 +30,33 @@ class UiInputModule : public Component {
 
   void OnEnable() override;
   void Feed();
-  void Expect(Answer answer);   // something new has come up under the players' fingers
-  void IgnoreHeldDirections();  // until they are let go
+  // Call it when a prompt comes up: ignores presses that were meant for what was there before.
+  void Expect(Answer answer);
+  void IgnoreHeldDirections();  // until they are released
 
  private:
-  // What somebody presses with. Times are unscaled seconds.
+  // Debounce state of one player, or of the mouse. Times are unscaled seconds.
   struct Hand {
     double lastPress = -1;
-    double answersFrom = 0;  // what it presses before that says nothing
+    double answersFrom = 0;  // earlier presses are ignored
   };
 
   void NoteHands();
   void NotePresses();
-  bool hasty() const;  // something that wants a deliberate answer has come up in the last few seconds
-  bool Answers(const Hand& hand, double glance) const;  // to what came up at least so many seconds ago
-  void RestAgain(Hand& hand) const;                     // it has pressed too early
+  bool hasty() const;  // a Deliberate prompt has come up in the last few seconds
+  // Whether a press counts now; `glance`: how many seconds a Deliberate prompt must have been visible.
+  bool Answers(const Hand& hand, double glance) const;
+  void RestAgain(Hand& hand) const;  // restarts the delay after a press that came too early
   bool ClickAnswers(Vec2 position);
   void Point(const Pointing& event);
   void Navigate(InputPlayer& player);
 
-  bool m_hasKeys = false;                 // at hand: the last that was used is no gamepad and no finger
-  bool m_heldX = false, m_heldY = false;  // since before IgnoreHeldDirections
+  bool m_hasKeys = false;  // the device used last was the keyboard or the mouse, not a gamepad or a finger
+  bool m_heldX = false, m_heldY = false;  // held since before IgnoreHeldDirections, so it is ignored
   std::vector<Hand> m_hands;              // by player
   Hand m_mouse;
   Vec2 m_lastClickAt;
-  double m_deliberateSince = -10;  // when something last came up that wants a deliberate answer
+  double m_deliberateSince = -10;  // when the last Deliberate prompt came up
   int m_horizontal = -1, m_vertical = -1, m_submit = -1, m_cancel = -1;
 };
 
