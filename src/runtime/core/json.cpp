@@ -21,7 +21,7 @@ namespace {
 constexpr std::size_t kLongestText = 64u << 20;
 // What an object counts towards kMostJsonValues: "{}" may stand for a whole record.
 constexpr std::size_t kValuesOfAnObject = 3;
-constexpr std::size_t kValuesOfATag = 16;     // what a "$type" counts: it may name the largest class that fits
+constexpr std::size_t kValuesOfATag = 16;  // what a "$type" counts: it may name the largest class that fits
 constexpr int kDeepest = 100;
 constexpr std::string_view kModule = ", thornquill";  // ends every type tag
 
@@ -182,7 +182,7 @@ class RecordWriter {
     for (auto& hook : type.beforeWrite) hook(record);
     StartRecord(type, tagged);
     for (const Member& member : type.members) {
-      // A member with a beforeWrite hook is written even if it looks like the default: the hook may still fill it.
+      // A record with a beforeWrite hook is written even if it looks like the default: the hook may still fill it.
       if (!(member.uses & kStored) || (IsDefault(member, record) && member.type->beforeWrite.empty())) continue;
       PutText(m_writer, member.name);
       Write(*member.type, static_cast<const char*>(record) + member.offset, {&place, member.name});

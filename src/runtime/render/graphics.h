@@ -53,7 +53,7 @@ class Graphics {
 
   // Resolution of the scene below the interface, as a share of its full width and height: see SceneScale.
   static float sceneScale();
-  static bool inSoftware();   // the processor renders, for lack of a graphics card; false where nothing is drawn
+  static bool inSoftware();  // the processor renders, for lack of a graphics card; false where nothing is drawn
 
   static ShaderValues& globals();
 

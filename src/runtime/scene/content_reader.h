@@ -46,8 +46,8 @@ class ContentReader {
   bool m_ownsRoot = true;        // until the asset does
   TemplateNotes m_notes;
   std::unordered_set<const void*> m_written;  // the component members that the file has set
-  std::vector<SceneObject*> m_filling;  // objects that have filled a member by their name; to be marked in m_notes
-  std::vector<SceneObject*> m_passedOver;     // likewise: objects whose member the file has set explicitly
+  std::vector<SceneObject*> m_filling;     // objects that have filled a member by their name; to be marked in m_notes
+  std::vector<SceneObject*> m_passedOver;  // likewise: objects whose member the file has set explicitly
 
   // --- values
   void ReadMembers(const Type& type, void* self, const Json& json);

@@ -22,7 +22,7 @@ class Spline : public Component {
   std::size_t pointCount() const { return _Points.size(); }
   // The pieces between neighbouring points.
   std::size_t sectionCount() const { return _Points.empty() ? 0 : _Points.size() - 1; }
-  Vec3 PointPosition(std::size_t point) const;                                           // in the world
+  Vec3 PointPosition(std::size_t point) const;   // in the world
   float PointDistance(std::size_t point) const;  // from the start, along the curve
   SceneObject* Field(std::size_t point, std::string_view name) const;
 

@@ -44,10 +44,10 @@ class Presenter {
   void* m_context;
   std::mutex m_mutex;
   std::condition_variable m_changed;
-  std::optional<Picture> m_next;                                 // the frame to show; empty once it is on the screen
+  std::optional<Picture> m_next;  // the frame to show; empty once it is on the screen
   // m_gameDraws, m_presents: which thread uses the driver
   bool m_ends = false, m_gameDraws = false, m_presents = false;
-  unsigned m_exact = 0;                                          // a sampler that doesn't interpolate
+  unsigned m_exact = 0;  // a sampler that doesn't interpolate
   std::thread m_thread;
 };
 
