@@ -283,10 +283,10 @@ TEST(RelayFuzz, DamagedMessagesHarmOnlyTheirOwnLink) {
 
 // --- Over sockets ----------------------------------------------------------------------------------------------------
 
-// Passes datagrams between one client and a relay, and loses some.
+// Passes datagrams between one client and a relay, later, and loses some.
 class Proxy {
  public:
-  Proxy(std::uint16_t relayPort, double loss) : m_loses(loss) {
+  Proxy(std::uint16_t relayPort, double loss, enet_uint32 delay) : m_loses(loss), m_delay(delay) {
     enet_address_set_host_ip(&m_own, "127.0.0.1");
     m_relay = {m_own.host, relayPort};
     enet_socket_bind(m_socket, &m_own);
@@ -303,25 +303,37 @@ class Proxy {
       Bytes bytes(4096);
       ENetBuffer buffer{bytes.data(), bytes.size()};
       int size = enet_socket_receive(m_socket, &from, &buffer, 1);
-      if (size <= 0) return;
+      if (size <= 0) break;
       bytes.resize(std::size_t(size));
       bool fromClient = from.port != m_relay.port;
       if (fromClient) m_client = from, tamper(bytes);
-      buffer = {bytes.data(), bytes.size()};
-      if (!m_loses(m_random)) enet_socket_send(m_socket, fromClient ? &m_relay : &m_client, &buffer, 1);
+      if (!m_loses(m_random)) m_underway.push_back({enet_time_get() + m_delay, fromClient, std::move(bytes)});
+    }
+    for (; !m_underway.empty() && m_underway.front().due <= enet_time_get(); m_underway.pop_front()) {
+      Datagram& next = m_underway.front();
+      ENetBuffer buffer{next.bytes.data(), next.bytes.size()};
+      enet_socket_send(m_socket, next.toRelay ? &m_relay : &m_client, &buffer, 1);
     }
   }
 
  private:
   ENetSocket m_socket = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
   ENetAddress m_own{}, m_relay{}, m_client{};
+  struct Datagram {
+    enet_uint32 due;
+    bool toRelay;
+    Bytes bytes;
+  };
+  std::deque<Datagram> m_underway;
   std::bernoulli_distribution m_loses;
   std::mt19937 m_random;
+  enet_uint32 m_delay;  // milliseconds
 };
 
 // A relay, and two players in a room of it, each behind a proxy.
 struct Pair {
-  explicit Pair(double loss = 0) : mastersProxy(relay.port(), loss), guestsProxy(relay.port(), loss) {
+  explicit Pair(double loss = 0, enet_uint32 delay = 0)
+      : mastersProxy(relay.port(), loss, delay), guestsProxy(relay.port(), loss, delay) {
     Until([&] { return master.client.CreateRoom("room"); });
     Until([&] { return master.client.room() && guest.client.JoinRoom("room"); });
     if (!Until([&] { return guest.client.room() && master.client.otherPlayerCount(); }))
@@ -351,6 +363,22 @@ struct Pair {
 };
 
 using SocketTest = kit::PeerTest;
+
+// A newcomer gets the whole game in hundreds of pieces, while the others go on playing.
+TEST_F(SocketTest, ABadLineLosesNothingOfALargeGameAndWhatFollows) {
+  constexpr int kMoves = 1500;
+  Pair pair(0.02, 150);  // in each half of the way
+  pair.master.client.RaiseEvent(1, Numbered(0, 500'000), Group::Others);
+  for (int move = 1; move <= kMoves; ++move) {
+    pair.master.client.RaiseEvent(1, Numbered(move, 30), Group::Others);
+    pair.guest.client.RaiseEvent(1, Numbered(move, 30), Group::Others);
+    const enet_uint32 start = enet_time_get();
+    pair.Until([&] { return enet_time_get() - start >= 10; });
+  }
+  ASSERT_TRUE(
+      pair.Until([&] { return pair.guest.events.size() == kMoves + 1 && pair.master.events.size() == kMoves; }, 10));
+  EXPECT_TRUE(std::ranges::is_sorted(Numbers(pair.guest)) && std::ranges::is_sorted(Numbers(pair.master)));
+}
 
 TEST_F(SocketTest, FourMegabytesArriveWholeAndInOrderWithAFifthOfThePacketsLost) {
   Pair pair(0.2);
@@ -475,6 +503,92 @@ TEST_F(SocketTest, WhoOnlyKnocksKeepsNobodyOut) {
       relay.Serve(1);
     }
     EXPECT_TRUE(guest.client.room()) << places;
+  }
+}
+
+// A line of its own to a relay, which sends any datagrams of ENet.
+class RawLine {
+ public:
+  explicit RawLine(Relay& relay) {
+    ENetAddress address{.port = relay.port()};
+    enet_address_set_host_ip(&address, "127.0.0.1");
+    m_peer = enet_host_connect(m_host.get(), &address, 2, 0);
+    for (int step = 0; step < 1000 && m_peer->state != ENET_PEER_STATE_CONNECTED; ++step) {
+      ENetEvent event;
+      enet_host_service(m_host.get(), &event, 0);
+      relay.Serve(1);
+    }
+  }
+
+  void JoinRoom() const {  // and takes nothing of what is said there
+    for (const Request& request : {Request(Hello()), Request(strangers::JoinRoom{"room"})}) {
+      const Bytes bytes = Forger::Encoded(request);
+      enet_peer_send(m_peer, 0, enet_packet_create(bytes.data(), bytes.size(), ENET_PACKET_FLAG_RELIABLE));
+    }
+    enet_host_flush(m_host.get());
+  }
+
+  void Send(const std::vector<ENetProtocol>& commands) const {
+    const int to = m_peer->outgoingPeerID | m_peer->outgoingSessionID << ENET_PROTOCOL_HEADER_SESSION_SHIFT |
+                   ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
+    Bytes datagram{std::uint8_t(to >> 8), std::uint8_t(to), 0, 0};
+    for (const ENetProtocol& command : commands) {
+      auto* bytes = reinterpret_cast<const std::uint8_t*>(&command);
+      datagram.insert(datagram.end(), bytes, bytes + enet_protocol_command_size(command.header.command));
+    }
+    ENetBuffer buffer{datagram.data(), datagram.size()};
+    enet_socket_send(m_host->socket, &m_peer->address, &buffer, 1);
+  }
+
+  static ENetProtocol Command(int kind, int number) {
+    return {.header = {std::uint8_t(kind | ENET_PROTOCOL_COMMAND_FLAG_ACKNOWLEDGE), 0,
+                       ENET_HOST_TO_NET_16(std::uint16_t(number))}};
+  }
+
+ private:
+  std::unique_ptr<ENetHost, void (*)(ENetHost*)> m_host{enet_host_create(nullptr, 1, 2, 0, 0), enet_host_destroy};
+  ENetPeer* m_peer;
+};
+
+// What comes before its turn waits in lists, and so does what has been sent, and ENet walks through them.
+TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
+  constexpr int kPieces = 28'000;
+  const std::pair<const char*, std::function<ENetProtocol(int)>> floods[] = {
+      {"the last first", [](int i) { return RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, kPieces - i); }},
+      {"the last first, unreliably",
+       [](int i) {
+         ENetProtocol message = RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE, 5000);
+         message.sendUnreliable.unreliableSequenceNumber = ENET_HOST_TO_NET_16(std::uint16_t(kPieces - i));
+         return message;
+       }},
+      {"receipts for what was never sent",
+       [](int i) {
+         ENetProtocol receipt = RawLine::Command(ENET_PROTOCOL_COMMAND_ACKNOWLEDGE, i);
+         receipt.acknowledge.receivedReliableSequenceNumber = ENET_HOST_TO_NET_16(std::uint16_t(50'000 + i % 10'000));
+         return receipt;
+       }},
+  };
+  for (auto& [what, command] : floods) {
+    Pair pair;
+    const RawLine stranger(pair.relay);
+    stranger.JoinRoom();
+    ASSERT_TRUE(pair.Until([&] { return pair.master.client.otherPlayerCount() == 2; }));
+    for (Guest* friends : {&pair.master, &pair.guest})
+      for (int i = 0; i < 1900; ++i) friends->client.RaiseEvent(1, {}, Group::Others, std::array{3});
+    pair.Until([] { return false; }, 1);
+    double busy = 0;
+    for (int i = 0; i < kPieces - 32;) {
+      for (int datagram = 0; datagram < 100 && i < kPieces - 32; ++datagram) {
+        std::vector<ENetProtocol> commands;
+        while (commands.size() < 32) commands.push_back(command(i++));
+        stranger.Send(commands);
+      }
+      const std::clock_t start = std::clock();
+      pair.relay.Serve();
+      busy += double(std::clock() - start) / CLOCKS_PER_SEC;
+    }
+    std::cout << fmt::format("{}: the relay was busy for {:.3f} s\n", what, busy);
+    EXPECT_LT(busy, 0.3) << what;
   }
 }
 

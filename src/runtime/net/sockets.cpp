@@ -19,10 +19,19 @@ constexpr std::size_t kSpareLinks = 32;      // of a full relay, to say that it 
 constexpr std::size_t kPacketCost = 100;     // bytes that a waiting packet takes beyond its content
 constexpr std::size_t kPieceCost = 130;      // and each datagram that it needs
 constexpr enet_uint32 kInspection = 100;     // milliseconds between two
+constexpr std::size_t kMostSteps = 100'000;  // in that time, through one peer's lists; a bad line takes some 10,000
 
 constexpr std::size_t CostOf(std::size_t size) {
   return size + kPacketCost + (1 + size / ENET_HOST_DEFAULT_MTU) * kPieceCost;
 }
+
+// Ours beside ENet's host, where OnDatagram finds it.
+struct Watch {
+  std::size_t turn = 0;            // of who made way last
+  std::vector<std::size_t> steps;  // by peer, since the last inspection
+
+  static Watch& Of(const ENetHost& host) { return *static_cast<Watch*>(host.peers[0].data); }
+};
 
 // Who only knocks, and never answers, holds a place for half a minute: ENet waits for so long. So when a newcomer would
 // find none, or too many from his own address, one of those goes. They go in turn: the latest may still answer.
@@ -42,7 +51,7 @@ void MakeWayForNewcomer(ENetHost& host) {
   }
   const bool crowded = neighbours >= host.duplicatePeers;
   if (hasPlace && !crowded) return;
-  std::size_t& turn = *static_cast<std::size_t*>(host.peers[0].data);
+  std::size_t& turn = Watch::Of(host).turn;
   for (std::size_t i = 0; i < peers.size(); ++i) {
     ENetPeer& peer = peers[++turn % peers.size()];
     if (peer.state != ENET_PEER_STATE_ACKNOWLEDGING_CONNECT) continue;
@@ -50,11 +59,61 @@ void MakeWayForNewcomer(ENetHost& host) {
   }
 }
 
-// Looks into a datagram before ENet does, and has it dropped by returning 1. ENet clears a table for as many pieces as
-// a packet claims to have, 128 KB for a claim of 30 bytes: so they must not be smaller than any sender makes them.
+// None when it comes from another address than that peer's.
+ENetPeer* FindSender(const ENetHost& host) {
+  const std::size_t place = (host.receivedData[0] << 8 | host.receivedData[1]) & ENET_PROTOCOL_MAXIMUM_PEER_ID;
+  if (place >= host.peerCount) return nullptr;
+  const ENetAddress &own = host.peers[place].address, &from = host.receivedAddress;
+  return own.host == from.host && own.port == from.port ? &host.peers[place] : nullptr;
+}
+
+template <class Entry>
+std::size_t Walk(ENetList& list, ENetListNode* ENetListNode::*onward, auto passes) {
+  std::size_t steps = 0;
+  for (ENetListNode* node = list.sentinel.*onward;
+       node != &list.sentinel && steps < kMostSteps && passes(*reinterpret_cast<Entry*>(node)); node = node->*onward)
+    ++steps;
+  return steps;
+}
+
+// How many entries of its sender's lists ENet passes to find the place of a command.
+std::size_t StepsFor(const ENetProtocol& command, ENetPeer& sender) {
+  const int kind = command.header.command & ENET_PROTOCOL_COMMAND_MASK;
+  if (kind == ENET_PROTOCOL_COMMAND_ACKNOWLEDGE)
+    return Walk<ENetOutgoingCommand>(sender.sentReliableCommands, &ENetListNode::next, [&](const auto& sent) {
+      return sent.reliableSequenceNumber != ENET_NET_TO_HOST_16(command.acknowledge.receivedReliableSequenceNumber) ||
+             sent.command.header.channelID != command.header.channelID;
+    });
+  if (command.header.channelID >= sender.channelCount) return 0;
+  ENetChannel& channel = sender.channels[command.header.channelID];
+  auto ahead = [&](enet_uint16 number) { return enet_uint16(number - channel.incomingReliableSequenceNumber); };
+  auto stepsTo = [&](enet_uint16 number) {
+    return Walk<ENetIncomingCommand>(
+        channel.incomingReliableCommands, &ENetListNode::previous, [&](const auto& waiting) {
+          return ahead(waiting.reliableSequenceNumber) > ahead(ENET_NET_TO_HOST_16(number));
+        });
+  };
+  switch (kind) {
+    case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: return stepsTo(command.header.reliableSequenceNumber);
+    case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT: return stepsTo(command.sendFragment.startSequenceNumber);
+    case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
+    case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
+      return Walk<ENetIncomingCommand>(channel.incomingUnreliableCommands, &ENetListNode::next,
+                                       [](const auto&) { return true; });
+    default: return 0;
+  }
+}
+
+// Looks into a datagram before ENet does, and has it dropped by returning 1.
+//
+// ENet clears a table for as many pieces as a packet claims to have, 128 KB for a claim of 30 bytes: so they must not
+// be smaller than any sender makes them. And it walks through all that waits for a missing piece: who holds one back
+// could keep a relay busy for seconds. What would take too many steps is as good as lost, and is sent again.
 int ENET_CALLBACK OnDatagram(ENetHost* host, ENetEvent*) {
   ByteView datagram(host->receivedData, host->receivedDataLength);
   if (datagram.size() < sizeof(ENetProtocolHeader)) return 0;
+  ENetPeer* sender = FindSender(*host);
+  int commands = 0;
   bool hasTime = (datagram[0] << 8) & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
   for (std::size_t at = hasTime ? sizeof(ENetProtocolHeader) : offsetof(ENetProtocolHeader, sentTime);
        at < datagram.size();) {
@@ -65,6 +124,12 @@ int ENET_CALLBACK OnDatagram(ENetHost* host, ENetEvent*) {
     ENetProtocol command{};
     std::memcpy(&command, &datagram[at], size);
     at += size;
+    if (++commands > ENET_PROTOCOL_MAXIMUM_PACKET_COMMANDS) return 1;
+    if (sender) {
+      std::size_t& steps = Watch::Of(*host).steps[sender->incomingPeerID];
+      steps += StepsFor(command, *sender);
+      if (steps >= kMostSteps) return 1;
+    }
     switch (command.header.command & ENET_PROTOCOL_COMMAND_MASK) {
       case ENET_PROTOCOL_COMMAND_CONNECT: MakeWayForNewcomer(*host); break;
       case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: at += ENET_NET_TO_HOST_16(command.sendReliable.dataLength); break;
@@ -104,7 +169,8 @@ class SocketTransport final : public Transport {
 
   SocketTransport(ENetHost* host, bool listens, std::size_t mostHeld)
       : m_host(host), m_listens(listens), m_mostHeld(mostHeld), m_slots(host->peerCount) {
-    host->peers[0].data = &m_turn;
+    m_watch.steps.resize(host->peerCount);
+    host->peers[0].data = &m_watch;
   }
 
   ~SocketTransport() override {
@@ -241,6 +307,7 @@ class SocketTransport final : public Transport {
   void Inspect() {
     enet_uint32 before = std::exchange(m_inspectedAt, enet_time_get());
     double listened = std::min((m_inspectedAt - before) / 1000.0, 0.5);
+    std::ranges::fill(m_watch.steps, 0);
     std::vector<std::pair<std::size_t, Slot*>> holders;
     std::size_t heldByAll = 0;
     for (Slot& slot : m_slots) {
@@ -289,7 +356,7 @@ class SocketTransport final : public Transport {
   }
 
   ENetHost* m_host;
-  std::size_t m_turn = 0;  // of who made way last
+  Watch m_watch;
   bool m_listens;
   std::size_t m_mostHeld;
   std::size_t m_waiting = 0;  // of all slots
