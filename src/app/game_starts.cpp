@@ -15,7 +15,7 @@
 #include "services/shop.h"
 #include "shell/app_data.h"
 #include "shell/assets.h"
-#include "shell/saves/last_visit.h"
+#include "shell/saves/last_visits.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
 #include "ui/menus/hero_customisation_textures.h"
@@ -30,8 +30,6 @@ namespace {
 
 using Hero = std::shared_ptr<gameitem::Hero>;
 using Provider = std::shared_ptr<IDataProviderExt>;
-
-rt::PerPeer<bool> s_heroIsNew;  // and has lost nothing by its first visit
 
 void GoOffline() {
   data().coopDataProvider = nullptr;
@@ -99,7 +97,6 @@ bool JoinCoop(int saveIndex, const Customisation& customisation) {
   if (saveIndex != -1 && !LoadHeroFromSave(saveIndex)) return false;
   int index = OpenSlot(saveIndex);
   Provider slot = CreateSaveProvider(index);
-  *s_heroIsNew = saveIndex == -1;
   Hero hero = Customised(LoadCreateHero(*slot), customisation);
   if (saveIndex == -1) SaveHero(Armed(hero).get(), slot.get(), false);
   data().slotHoldsGame = false;
@@ -223,13 +220,14 @@ void Coop_LoadGame(std::string heroData, std::string gameData, const game::Trans
                    const std::vector<std::string>& additionalData) {
   LOG::Log("loading coop game");
   auto texts = std::make_shared<game::DataProvider_Temp>(nullptr, serializer());
-  texts->SetData(HERO_SUBPATH, std::move(heroData));
-  texts->SetData(GAME_SUBPATH, std::move(gameData));
   for (std::size_t i = 0; i + 1 < additionalData.size(); i += 2)
     if (const std::string& name = additionalData[i]; !name.empty() && game::CheckDataID(name))
       texts->SetData(name, additionalData[i + 1]);
+  // Last: no record that the master sends may take the place of this player's hero.
+  texts->SetData(HERO_SUBPATH, std::move(heroData));
+  texts->SetData(GAME_SUBPATH, std::move(gameData));
   data().coopDataProvider = std::make_shared<game::DataProvider>(texts, serializer());
-  if (!*s_heroIsNew && server().relay().room()) KeepBeforeVisit(currentSaveIndex(), server().relay().room()->name);
+  if (const auto* room = server().relay().room()) KeepBeforeVisit(currentSaveIndex(), room->name, Strangers::Hosts);
 
   LoadCreateGame(*data().coopDataProvider);
   Hero hero = LoadCreateHero(*data().coopDataProvider);

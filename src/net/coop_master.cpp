@@ -19,6 +19,7 @@
 #include "runtime/core/clock.h"
 #include "shell/add_hero_point.h"
 #include "shell/app.h"
+#include "shell/saves/last_visits.h"
 #include "shell/saves/saves.h"
 
 namespace rpg {
@@ -117,6 +118,7 @@ void Coop::OnConnect(const NetEvent& e) {
     return Send(Events::HeroInUse, {}, e.senderID);  // he leaves, and may take another at once
   }
 
+  App::KeepBeforeVisit(App::currentSaveIndex(), m_server->relay().room()->name, App::Strangers::Guests);
   // The newcomer's HUD takes its tasks and its arrow from the game's variables.
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 

@@ -93,8 +93,10 @@ TEST_F(GameStartsTest, WhoJoinsPlaysTheMastersGameAndSavesOnlyTheirHero) {
   EXPECT_EQ((*rt::treeGlobals)["isMaster"], rt::Value(false));
   EXPECT_FALSE(App::Coop_LoadLevel("level_woods", {}, {}));
 
+  const std::string own = App::LoadHeroFromSave(0)->instanceID();
   App::Coop_LoadGame(App::dataProvider().LoadString("saves/0/hero"), R"({"currentLocationID":"level_woods"})", {},
-                     {"world_map", "[1]", "../hero", "x", "odd"});
+                     {"world_map", "[1]", "../hero", "x", "hero", R"({"instanceID":"another"})", "odd"});
+  EXPECT_EQ(game().firstHeroID(), own);
   EXPECT_EQ(App::CurrentSave_LoadCustomData<std::vector<int>>("world_map"), std::vector{1});
   App::CurrentSave_SaveCustomData("world_map", std::vector{2});
   EXPECT_EQ(App::CurrentSave_LoadCustomData<std::vector<int>>("world_map"), std::vector{2});

@@ -14,6 +14,7 @@
 #include "runtime/scene/world.h"
 #include "runtime/ui/text.h"
 #include "shell/build_settings.h"
+#include "shell/saves/last_visits.h"
 #include "small_world.h"
 
 namespace {
@@ -144,6 +145,73 @@ TEST_F(SavesTest, ASlotOfALaterVersionIsToldAndKept) {
     return entry.path().extension().string().starts_with(".newer") && rt::ReadFile(entry.path()) == found;
   };
   EXPECT_EQ(std::ranges::count_if(fs::directory_iterator(folder.path()), isCopy), 1);
+}
+
+struct VisitsTest : SavesTest {
+  VisitsTest() { Launch(); }
+  static void Mark(int mark) {
+    auto hero = App::LoadHeroFromSave(1);
+    hero->customisation.hair = mark;
+    App::SaveHero(hero.get(), App::CreateSaveProvider(1).get(), false);
+    App::SaveToFile();
+  }
+  static void Visit(const std::string& room, int markAfter) {
+    App::KeepBeforeVisit(1, room, App::Strangers::Hosts);
+    Mark(markAfter);
+  }
+  static std::vector<int> SwapAll(bool undone) {
+    std::vector<int> marks;
+    for (; App::GetLastVisit(undone); marks.push_back(mark())) App::SwapLastVisit(undone);
+    return marks;
+  }
+};
+
+TEST_F(VisitsTest, TheLastFiveAreUndoneOneByOneAndBroughtBackInTurn) {
+  for (int mark = 3; mark < 10; ++mark) Visit("room " + std::to_string(mark), mark);
+  EXPECT_EQ(SwapAll(false), (std::vector{8, 7, 6, 5, 4}));
+  Launch();
+  EXPECT_EQ(SwapAll(true), (std::vector{5, 6, 7, 8, 9}));
+
+  // After a further visit, what was undone before it still comes back, and goes again.
+  App::SwapLastVisit(false);
+  Visit("another", 20);
+  App::SwapLastVisit(true);
+  EXPECT_EQ(mark(), 9);
+  App::SwapLastVisit(false);
+  EXPECT_EQ(mark(), 20);
+
+  App::DeleteSave(1);
+  Play(1, "level_woods");
+  EXPECT_FALSE(App::GetLastVisit(false) || App::GetLastVisit(true)) << "of the game that was there before";
+}
+
+TEST_F(VisitsTest, WhoPlaysAloneBetweenTwoVisitsKeepsWhatThatGave) {
+  Visit("room", 3);
+  Visit("room", 4);  // his line had broken
+  EXPECT_EQ(SwapAll(false), std::vector{2});
+  Visit("room", 5);
+  Play(1, "level_woods");
+  Save(6);
+  End();
+  Launch();
+  Visit("room", 7);
+  EXPECT_EQ(SwapAll(false), (std::vector{6, 2}));
+}
+
+TEST_F(VisitsTest, TheOneHeroThatAnOlderVersionKeptIsOffered) {
+  rt::Json info, record = rt::Json::Object();
+  rt::Json::Parse(App::dataProvider().LoadString("saves/1/info"), info);
+  record.Set("saveIndex", 1);
+  record.Set("room", "room");
+  record.Set("heroID", App::LoadHeroFromSave(1)->instanceID());
+  record.Set("hero", App::dataProvider().LoadString("saves/1/hero"));
+  record.Set("info", info);
+  App::dataProvider().Save("account/custom/last_visit", record.Write());
+  Mark(3);
+  Launch();
+  EXPECT_EQ(SwapAll(false), std::vector{2});
+  EXPECT_EQ(SwapAll(true), std::vector{3});
+  EXPECT_FALSE(App::dataProvider().Exist("account/custom/last_visit"));
 }
 
 TEST_F(SavesTest, AchievementsThatNobodyKnowsDoNotFloodTheLog) {

@@ -202,33 +202,39 @@ TEST_F(InTheLobby, WhoseHeroIsPlayingAlreadyIsToldAndTakesAnotherAtOnce) {
   EXPECT_EQ(TakeErrors().size(), 1u);
 }
 
-TEST_F(InTheLobby, WhatAVisitDidToAHeroCanBeUndone) {
+TEST_F(InTheLobby, WhatStrangersDidCanBeUndoneAndThatToo) {
   Party party = PlayOnline(Yard(), 2);
-  Player& guest = *party[1];
-  Give(guest, "item_apple", 5);
-  auto goHome = [&] {
-    guest.Do([] {
-      App::SaveCoop();
+  Player &host = *party[0], &guest = *party[1];
+  for (Player* player : party) Give(*player, "item_apple", 5);
+  auto goHome = [&](Player& player) {
+    player.Do([] {
+      App::SaveGame();
       App::LoadMainMenu();
     });
-    guest.Until("the menu", [&] { return guest.Sees("_Single/New"); });
+    player.Until("the menu", [&] { return player.Sees("_Single/New"); });
   };
-  goHome();
+  auto press = [&](Player& player, const std::string& entry) {
+    player.Press(entry);
+    Look(player, entry);
+    player.Press("_UndoVisitWindow/Yes");
+    player.Until("the menu", [&] { return player.Sees("_Single/New") && !player.Sees(entry); });
+    return player.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); });
+  };
+  goHome(guest);
   EXPECT_FALSE(guest.Sees("UndoVisit"));  // it was new
   for (int i = 0; i < 2; ++i) {           // who comes back into a room is still on the same visit
     Rejoin(guest);
     UntilPlaying(guest);
     guest.Do([&] { guest.hero().TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, "item_apple", 2); });
-    goHome();
+    goHome(guest);
   }
-  Look(guest, "after");
-  auto apples = [&] { return guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); }); };
-  EXPECT_EQ(apples(), 1);
-  guest.Press("UndoVisit");
-  Look(guest, "asks");
-  guest.Press("_UndoVisitWindow/Yes");
-  guest.Until("the menu", [&] { return guest.Sees("_Single/New") && !guest.Sees("UndoVisit"); });
-  EXPECT_EQ(apples(), 5);
+  EXPECT_EQ(press(guest, "UndoVisit"), 5);
+  EXPECT_EQ(press(guest, "RestoreVisit"), 1);
+
+  goHome(host);
+  EXPECT_EQ(host.Read("UndoVisit"), "Undo the last guests");
+  EXPECT_EQ(press(host, "UndoVisit"), 0);
+  EXPECT_EQ(press(host, "RestoreVisit"), 5);
 }
 
 TEST_F(InTheLobby, OnlineItListsTheRegionsOrSaysThatThereIsNoRelay) {

@@ -215,6 +215,12 @@ bool SaveToFile() {
   return !*failed;
 }
 
+std::shared_ptr<DataProvider_Zip> LastSaved() {
+  Bytes file;
+  FileUtils::ReadFile(saveFile(), file);
+  return CreateZipProvider(file);
+}
+
 Bytes GetSaveData() {
   return s_archive->zip->Save();
 }

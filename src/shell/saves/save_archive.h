@@ -27,6 +27,7 @@ rpg::game::IDataProviderExt& dataProvider();  // its entries as records
 void OnDamagedEntry();                        // one that is there, but isn't what it should be, is about to be replaced
 void OnNewerSlot();                           // a later version's: what this one doesn't know goes with the next save
 
+std::shared_ptr<rpg::game::DataProvider_Zip> LastSaved();  // as it is on the disk; empty without a file
 bool SaveToFile();  // false when it has failed by the end of the call; the games service may still fail later
 vald::Bytes GetSaveData();
 

@@ -6,6 +6,7 @@
 #include "game/hero/new_heroes.h"
 #include "shell/app_data.h"
 #include "shell/assets.h"
+#include "shell/saves/last_visits.h"
 #include "shell/saves/patches/save_patcher.h"
 #include "shell/saves/save_lock.h"
 
@@ -149,9 +150,14 @@ int CorrectSaveIndex(int index) {
   return index;
 }
 
+static void ClearSlot(int index) {
+  dataProvider().DeleteFolder(PathOf(index));
+  ForgetVisits(index);
+}
+
 int OpenSlot(int index) {
   index = CorrectSaveIndex(index);
-  if (!HasHeroSave(index)) dataProvider().DeleteFolder(PathOf(index));  // what a damaged game has left
+  if (!HasHeroSave(index)) ClearSlot(index);  // what a damaged game has left
   std::optional<GameSaveInfo> info = GetSaveInfo(index);
   if (info && info->gameVersion > gameVersion()) OnNewerSlot();
   return index;
@@ -167,7 +173,7 @@ std::shared_ptr<Hero> LoadHeroFromSave(int index) {
 
 void DeleteSave(int index) {
   if (!HasHeroSave(index)) return;
-  dataProvider().DeleteFolder(PathOf(index));
+  ClearSlot(index);
   SaveToFile();
 }
 

@@ -26,13 +26,14 @@
 #include "runtime/ui/text.h"
 #include "shell/app.h"
 #include "shell/build_settings.h"
-#include "shell/saves/last_visit.h"
+#include "shell/saves/last_visits.h"
 #include "shell/saves/saves.h"
 #include "shell/settings.h"
 #include "stage/lights/simple_light_manager.h"
 #include "stage/object_creator.h"
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/hints/control_hint.h"
+#include "ui/framework/text_format.h"
 #include "ui/framework/ui.h"
 #include "ui/framework/widgets/dialogs.h"
 #include "ui/menus/info/achievements_window.h"
@@ -185,12 +186,8 @@ void MainMenu::Init() {
 
   FillSlots(_Single, &MainMenu::PlaySave_Single);
   FillSlots(_Couch, &MainMenu::PlaySave_Couch);
-  if (const GameSave* visitor = m_gameSaves.GetSave(App::lastVisitor())) {
-    GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, *visitor, Localization::GetUIText("undo_visit"),
-                                                [this] { _UndoVisitWindow->OpenWindow(); });
-    entry.object().SetName("UndoVisit");
-    entry._GameSaveIcon->object().SetActive(false);
-  }
+  OfferLastVisit(false);
+  OfferLastVisit(true);
   if (!m_gameSaves.saves().empty()) {
     GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, "Delete");
     entry.Init(Localization::GetUIText("delete_game"), [this] { _DeleteGameSaveWindow->OpenWindow(); });
@@ -232,10 +229,6 @@ void MainMenu::InitWindows() {
   _CoopSelectSaveWindow->Init(_GameSlotTemplate, m_gameSaves);
   _DeleteGameSaveWindow->Init(_GameSlotTemplate, m_gameSaves);
   _DeleteGameSaveWindow->onDeleteSave = [this](int index) { DeleteSave(index); };
-  _UndoVisitWindow->onYes = [] {
-    App::UndoLastVisit();
-    App::LoadMainMenu();  // which shows the hero as it is now
-  };
 }
 
 void MainMenu::InitWindow(Window& window, bool cancellable) {
@@ -266,6 +259,27 @@ void MainMenu::FillSlots(GameMode& list, Play play) {
   _GameSlotTemplate->CopyTo(*list._GameSlots, "New").Init(Localization::GetUIText("new_game"), [this, play] {
     (this->*play)(-1);
   });
+}
+
+void MainMenu::OfferLastVisit(bool undone) {
+  const auto visit = App::GetLastVisit(undone);
+  const GameSave* save = visit ? m_gameSaves.GetSave(visit->saveIndex) : nullptr;
+  if (!save) return;
+  std::string text = visit->strangers == App::Strangers::Guests ? "undo_guests" : "undo_visit";
+  if (undone) text = "restore_visit";
+  const std::string before = GameSaves::InfoText(visit->before);
+  const std::string question = FormatText(Localization::GetUIText(text + "_ask"), save->saveText, before);
+  auto ask = [this, undone, question] {
+    _UndoVisitWindow->SetText(question);
+    _UndoVisitWindow->onYes = [undone] {
+      App::SwapLastVisit(undone);
+      App::LoadMainMenu();  // which shows the hero as it is now
+    };
+    _UndoVisitWindow->OpenWindow();
+  };
+  GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, *save, Localization::GetUIText(text), ask);
+  entry.object().SetName(undone ? "RestoreVisit" : "UndoVisit");
+  entry._GameSaveIcon->object().SetActive(false);
 }
 
 // The next save takes it along, and so does the end of the program.

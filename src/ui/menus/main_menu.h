@@ -167,6 +167,7 @@ class MainMenu : public rt::Component {
   void InitWindows();
   void OnCloseWindow(Window& window);
   void FillSlots(GameMode& list, Play play);
+  void OfferLastVisit(bool undone);  // to undo it or, with `undone`, to bring back what has been undone
   GameMode* PanelOf(game::GameMode mode);
   void ShowSlots(game::GameMode mode);
 

@@ -19,18 +19,6 @@ namespace {
 
 constexpr int kIconSize = 256;
 
-std::string SaveText(const GameSave& save) {
-  if (!save.info) return Localization::GetUIText("unknown_save");
-  const std::time_t time = std::chrono::floor<std::chrono::seconds>(save.info->saveTime()).time_since_epoch().count();
-  const std::string level = GameSaves::LevelText(save.info->heroLevel);
-  std::tm local{};
-  if (!localtime_r(&time, &local)) return level;
-  const std::string date = FormatText(Localization::GetUIText("save_time"), local.tm_mday, local.tm_mon + 1,
-                                      local.tm_year + 1900, local.tm_hour, fmt::format("{:02}", local.tm_min),
-                                      (local.tm_hour + 11) % 12 + 1, local.tm_hour < 12 ? "AM" : "PM");
-  return fmt::format("{} [{}]", level, date);
-}
-
 }  // namespace
 
 void GameSaves::Init() {
@@ -40,7 +28,7 @@ void GameSaves::Init() {
     try {
       save.info = App::GetSaveInfo(index);
       save.hasGameSave = App::HasGameSave(index);
-      save.saveText = SaveText(save);
+      save.saveText = save.info ? InfoText(*save.info) : Localization::GetUIText("unknown_save");
       save.hero = App::LoadHeroFromSave(index);
     } catch (const std::exception&) {
       vald::LOG::Exception("save name");
@@ -78,6 +66,17 @@ std::vector<const GameSave*> GameSaves::NewestFirst(std::chrono::seconds gameAdd
 
 std::string GameSaves::LevelText(int level) {
   return Localization::GetUIText("Lv.") + std::to_string(level);
+}
+
+std::string GameSaves::InfoText(const App::GameSaveInfo& info) {
+  const std::time_t time = std::chrono::floor<std::chrono::seconds>(info.saveTime()).time_since_epoch().count();
+  const std::string level = LevelText(info.heroLevel);
+  std::tm local{};
+  if (!localtime_r(&time, &local)) return level;
+  const std::string date = FormatText(Localization::GetUIText("save_time"), local.tm_mday, local.tm_mon + 1,
+                                      local.tm_year + 1900, local.tm_hour, fmt::format("{:02}", local.tm_min),
+                                      (local.tm_hour + 11) % 12 + 1, local.tm_hour < 12 ? "AM" : "PM");
+  return fmt::format("{} [{}]", level, date);
 }
 
 }  // namespace rpg::ui

@@ -37,6 +37,7 @@ class GameSaves {
   void DeleteSave(int saveIndex) { m_saves.erase(saveIndex); }
 
   static std::string LevelText(int level);
+  static std::string InfoText(const App::GameSaveInfo& info);  // level and time
 
  private:
   std::map<int, GameSave> m_saves;

@@ -1,0 +1,185 @@
+#include "shell/saves/last_visits.h"
+
+#include <map>
+
+#include "game/hero/hero.h"
+#include "game/storage/data_provider.h"
+#include "shell/app.h"
+#include "shell/assets.h"
+#include "shell/saves/patches/save_patcher.h"
+
+namespace App {
+
+struct KeptVisit {
+  RT_STRUCT(KeptVisit)
+  int saveIndex = -1;
+  std::string room;
+  bool guests = false, undone = false;
+  int folder = 0;  // account/visits/<folder>: the entries of the slot that it can be swapped with
+};
+
+// Older versions kept a single hero, and nothing else of its slot.
+struct OldLastVisit {
+  RT_STRUCT(OldLastVisit)
+  int saveIndex = -1;
+  std::string room, heroID, hero;
+  std::optional<GameSaveInfo> info;
+};
+
+}  // namespace App
+
+RT_DESCRIBE(App::KeptVisit) {
+  type.stored("saveIndex", &KeptVisit::saveIndex)
+      .stored("room", &KeptVisit::room)
+      .stored("guests", &KeptVisit::guests)
+      .stored("undone", &KeptVisit::undone)
+      .stored("folder", &KeptVisit::folder);
+}
+
+RT_DESCRIBE(App::OldLastVisit) {
+  type.stored("saveIndex", &OldLastVisit::saveIndex)
+      .stored("room", &OldLastVisit::room)
+      .stored("heroID", &OldLastVisit::heroID)
+      .stored("hero", &OldLastVisit::hero)
+      .stored("info", &OldLastVisit::info);
+}
+
+namespace App {
+
+using rpg::game::DataProvider_Zip;
+
+namespace {
+
+constexpr std::string_view kRecord = "last_visits", kOldRecord = "last_visit";
+constexpr std::size_t kMost = 5;
+
+using Visits = std::vector<KeptVisit>;  // the last that was made, undone or brought back is the last
+using Entries = std::map<std::string, std::string, std::less<>>;
+
+std::string SlotOf(const KeptVisit& visit) {
+  return GetSavePath(std::to_string(visit.saveIndex));
+}
+
+std::string FolderOf(const KeptVisit& visit) {
+  return fmt::format("account/visits/{}", visit.folder);
+}
+
+Entries EntriesOf(const DataProvider_Zip& archive, const std::string& folder) {
+  Entries entries;
+  for (const std::string& name : archive.names())
+    if (name.starts_with(folder + "/")) entries[name.substr(folder.size() + 1)] = archive.LoadString(name);
+  return entries;
+}
+
+void Replace(const std::string& folder, const Entries& entries) {
+  zipProvider().DeleteFolder(folder);
+  for (const auto& [name, text] : entries) zipProvider().SaveString(folder + "/" + name, text);
+}
+
+void Save(const Visits& visits) {
+  SaveCustomData(kRecord, visits);
+}
+
+void Add(Visits& visits, KeptVisit visit, const Entries& entries) {
+  if (visits.size() >= kMost) visits.erase(visits.begin());
+  while (std::ranges::count(visits, visit.folder, &KeptVisit::folder)) ++visit.folder;
+  Replace(FolderOf(visit), entries);
+  visits.push_back(std::move(visit));
+  Save(visits);
+}
+
+void TakeOverOldRecord(Visits& visits) {
+  const std::string record = std::string(CUSTOM_DATA_SUBPATH).append(kOldRecord);
+  if (!dataProvider().Exist(record)) return;
+  const auto old = dataProvider().Load<OldLastVisit>(record);
+  dataProvider().Delete(record);
+  // A hero that needs a patch doesn't fit into a slot that has been patched.
+  const bool fits = old && old->info && !rpg::patch::SavePatcher::IsPatchNeeded(old->info->gameVersion);
+  const auto hero = fits ? LoadHeroFromSave(old->saveIndex) : nullptr;
+  if (!hero || hero->instanceID() != old->heroID) return;
+  const KeptVisit visit{.saveIndex = old->saveIndex, .room = old->room};
+  Entries entries = EntriesOf(zipProvider(), SlotOf(visit));
+  entries[std::string(HERO_SUBPATH)] = old->hero;
+  entries[std::string(SAVE_INFO_SUBPATH)] = serializer()->Serialize(*old->info);
+  Add(visits, visit, entries);
+}
+
+Visits Load() {
+  Visits visits = LoadCustomData<Visits>(kRecord).value_or(Visits());
+  TakeOverOldRecord(visits);
+  return visits;
+}
+
+std::optional<GameSaveInfo> InfoOf(const KeptVisit& visit) {
+  const std::string folder = FolderOf(visit) + "/";
+  if (!zipProvider().Exist(folder + std::string(HERO_SUBPATH))) return std::nullopt;
+  return dataProvider().Load<GameSaveInfo>(folder + std::string(SAVE_INFO_SUBPATH));
+}
+
+Visits::iterator Find(Visits& visits, bool undone) {
+  const auto found = std::find_if(visits.rbegin(), visits.rend(), [&](const KeptVisit& visit) {
+    return visit.undone == undone && HasHeroSave(visit.saveIndex) && InfoOf(visit);
+  });
+  return found == visits.rend() ? visits.end() : std::prev(found.base());
+}
+
+// A visit changes nothing but the hero: whoever has played on alone since comes for another.
+bool HasPlayedAlone(Entries before, Entries now) {
+  for (Entries* entries : {&before, &now})
+    for (std::string_view subpath : {HERO_SUBPATH, SAVE_INFO_SUBPATH}) entries->erase(std::string(subpath));
+  return before != now;
+}
+
+}  // namespace
+
+void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers) {
+  Visits visits = Load();
+  const KeptVisit visit{.saveIndex = saveIndex, .room = std::string(room), .guests = strangers == Strangers::Guests};
+  const KeptVisit* last = visits.empty() ? nullptr : &visits.back();
+  const bool cameBack = last && !last->undone && last->room == room && last->saveIndex == saveIndex;
+  if (cameBack && visit.guests) return;
+  const Entries slot = EntriesOf(*LastSaved(), SlotOf(visit));
+  if (!slot.contains(HERO_SUBPATH)) return;  // a new one has nothing to lose
+  if (cameBack && !HasPlayedAlone(EntriesOf(zipProvider(), FolderOf(*last)), slot)) return;
+  zipProvider().SaveTogether([&] { Add(visits, visit, slot); });
+}
+
+std::optional<LastVisit> GetLastVisit(bool undone) {
+  Visits visits = Load();
+  const auto found = Find(visits, undone);
+  if (found == visits.end()) return std::nullopt;
+  return LastVisit{found->saveIndex, found->guests ? Strangers::Guests : Strangers::Hosts, *InfoOf(*found)};
+}
+
+void SwapLastVisit(bool undone) {
+  Visits visits = Load();
+  const auto found = Find(visits, undone);
+  if (found == visits.end()) return;
+  std::rotate(found, found + 1, visits.end());
+  KeptVisit& visit = visits.back();
+  visit.undone = !undone;
+  const GameSaveInfo info = *InfoOf(visit);
+  const Entries slot = EntriesOf(zipProvider(), SlotOf(visit)), kept = EntriesOf(zipProvider(), FolderOf(visit));
+  const bool whole = zipProvider().SaveTogether([&] {
+    Replace(SlotOf(visit), kept);
+    Replace(FolderOf(visit), slot);
+    // Gives it today's date: where the saves are also in a cloud, the newest wins.
+    SaveGameInfo(info.gameVersion.value_or(gameVersion()), info.heroLevel,
+                 *dataProvider().GetSubprovider(SlotOf(visit)), info.defaultHero);
+    Save(visits);
+  });
+  if (whole) SaveToFile();
+  else Notify("save_failed");
+}
+
+void ForgetVisits(int saveIndex) {
+  Visits visits = Load();
+  const auto isOfSlot = [&](const KeptVisit& visit) { return visit.saveIndex == saveIndex; };
+  if (std::ranges::none_of(visits, isOfSlot)) return;
+  for (const KeptVisit& visit : visits)
+    if (isOfSlot(visit)) zipProvider().DeleteFolder(FolderOf(visit));
+  std::erase_if(visits, isOfSlot);
+  Save(visits);
+}
+
+}  // namespace App
