@@ -92,6 +92,33 @@ TEST_F(NetViews, TheLastPlaceArrivesHoweverMuchIsLostAlsoForAViewThatComesLate) 
   EXPECT_LT(Gap(original, late), 0.003f);
 }
 
+TEST_F(NetViews, WhatOnlyOnePeerHasTakenUpAndLetGoGoesBackToItsPlace) {
+  int id = master.table->Allocate();
+  View &original = master.Add(id, View::Transfer::Fixed), &copy = bob.Add(id, View::Transfer::Fixed);
+  Move(original, {1, 0, 0});
+  Frames(60);
+  auto setEnabled = [](Machine& machine, View& view, bool enabled) {
+    rt::Peer::Scope scope(machine.peer);
+    view.SetEnabled(enabled);
+  };
+  setEnabled(bob, copy, false);
+  Move(copy, {3, 0, 0});
+  Frames(90);
+  EXPECT_NEAR(Gap(original, copy), 3, 0.003f);
+  setEnabled(bob, copy, true);
+  Frames(120);
+  EXPECT_LT(Gap(original, copy), 0.003f);
+
+  // What the owner has let go of elsewhere never turns back to the old place.
+  for (Machine* machine : {&master, &bob}) setEnabled(*machine, machine == &bob ? copy : original, false);
+  for (View* view : {&original, &copy}) Move(*view, {0, 0, 5});
+  Frames(30);
+  setEnabled(bob, copy, true);
+  Frames(30, [&] { EXPECT_LT(Gap(original, copy), 0.003f); });
+  setEnabled(master, original, true);
+  Frames(120, [&] { EXPECT_LT(Gap(original, copy), 0.003f); });
+}
+
 TEST_F(NetViews, AtAnEstimatedSpeedItGoesEvenly) {
   int id = master.table->Allocate();
   View& original = master.Add(id, View::Transfer::Fixed);

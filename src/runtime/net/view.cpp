@@ -47,7 +47,7 @@ void View::OnEnable() {
 void View::OnDisable() {
   if (!m_sync || enabled()) return;
   m_sync->Forget();
-  if (m_table) m_table->Forget(*this);
+  if (m_table) m_table->Pause(*this);
 }
 
 }  // namespace rt::net

@@ -9,7 +9,7 @@ class ViewTable;
 
 // Makes its object one thing on all peers of a room: it has the same id everywhere, and one owner, at first the master.
 // With a TransformSync beside it the others follow the owner. Disabled, it neither tells nor follows; enabled again, it
-// goes where the owner has been heard to be since.
+// goes where the owner is heard to be.
 class View : public Component {
   RT_CLASS(View, Component)
  public:

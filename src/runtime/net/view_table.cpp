@@ -125,8 +125,11 @@ void ViewTable::Add(View& view) {
 }
 
 void ViewTable::CatchUp(View& view) {
+  constexpr double kPatience = 1;  // an owner that has let go of it, too, tells of it within this time
   Entry& entry = m_entries[view.id()];
-  if (entry.heard && view.enabled()) Follow(entry);
+  if (!entry.heard || !view.enabled()) return;
+  if (entry.followsFrom == 0) return Follow(entry);
+  entry.followsFrom = Clock::current().unscaledTime + kPatience;
 }
 
 void ViewTable::Follow(Entry& entry, float secondsSinceLast) {
@@ -137,8 +140,10 @@ void ViewTable::Follow(Entry& entry, float secondsSinceLast) {
   if (moves && view.m_sync && view.enabled()) view.m_sync->Receive(pose, secondsSinceLast);
 }
 
-void ViewTable::Forget(View& view) {
-  m_entries[view.id()].heard.reset();
+void ViewTable::Pause(View& view) {
+  Entry& entry = m_entries[view.id()];
+  entry.followsFrom = INFINITY;
+  entry.isThere = false;
 }
 
 void ViewTable::Remove(View& view) {
@@ -218,7 +223,8 @@ void ViewTable::Update() {
     packet.clear();
   };
   for (auto& [viewID, entry] : m_entries) {
-    if (!entry.isThere && entry.view && entry.heard && OwnerOf(viewID) == entry.heardFrom) Follow(entry);
+    if (!entry.isThere && now >= entry.followsFrom && entry.view && entry.heard && OwnerOf(viewID) == entry.heardFrom)
+      Follow(entry);
     if (!entry.view || !entry.view->m_sync || !entry.view->enabled() || !IsMine(viewID)) {
       entry.told.reset();
       continue;
@@ -253,6 +259,7 @@ void ViewTable::OnPoses(ByteView content, int senderID) {
     entry.heard = pose;
     entry.heardFrom = senderID;
     entry.heardAt = time;
+    entry.followsFrom = 0;
     // A longer silence was a rest, not a slow way.
     if (entry.view) Follow(entry, float(seconds > 3.5 * kInterval ? kInterval : seconds));
   }

@@ -51,6 +51,8 @@ class ViewTable : public Object, public Views {
     int heardFrom = 0;
     std::uint32_t heardAt = 0;  // milliseconds of the sender's clock
     bool isThere = true;
+    // After the view was disabled, an older place counts again from this time on, unless a newer one is heard.
+    double followsFrom = 0;
 
     std::optional<Pose> told;
     bool toldReliably = false;
@@ -59,7 +61,7 @@ class ViewTable : public Object, public Views {
   void Add(View& view);
   void CatchUp(View& view);
   void Follow(Entry& entry, float secondsSinceLast = kInterval);
-  void Forget(View& view);  // what it has heard
+  void Pause(View& view);
   void Remove(View& view);
   void RequestOwnership(View& view);
 
