@@ -8,6 +8,7 @@
 #include "game/events/game_events.h"
 #include "runtime/audio/audio_source.h"
 #include "things_kit.h"
+#include "world/interaction/platform_object.h"
 #include "world/interaction/train.h"
 
 namespace things_test {
@@ -65,6 +66,25 @@ TEST_F(Railway, ItRunsWhileItHasFuelAndTheLineIsClearAndResumesWhereItStood) {
   Vec3 place = At("train");
   LeaveAndReturn();
   EXPECT_LT(rt::Distance(At("train"), place), 0.1f);
+}
+
+TEST_F(Railway, WhicheverRailsAreLeftInTheGapCount) {
+  const std::string second = App::game()
+                                 ->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_rails"),
+                                                 game::Position(At("rails") + rt::kForward * 2), {})
+                                 ->loid();
+  Wait(1);
+  auto& gap = The<PlatformObject>("gap");
+  Carry("rails", At("gap"));
+  Wait(0.3f);
+  Carry(second, At("gap") + rt::kForward * 0.4f);
+  Wait(3);
+  ASSERT_TRUE(gap.item());
+  const std::string first = gap.item()->loid(), other = first == second ? "rails" : second;
+  Carry(first, At("wood") + rt::kForward * 2);
+  Wait(2);
+  ASSERT_TRUE(gap.item());
+  EXPECT_EQ(gap.item()->loid(), other);
 }
 
 TEST_F(Railway, BrokenItLosesItsFuelAndWaitsForRepair) {

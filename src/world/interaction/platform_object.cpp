@@ -30,12 +30,14 @@ bool PlatformObject::Takes(const HIO_PlatformItem& offered) const {
 void PlatformObject::OnTriggerEnter(rt::Collider& other) {
   auto* offered = other.Get<HIO_PlatformItem>();
   if (!offered) return HIO_Trigger::OnTriggerEnter(other);
-  if (Takes(*offered) && (offered->state() == State::Laying || offered->state() == State::Dropped)) SetItem(*offered);
+  OnTriggerStay(other);
 }
 
+// Also takes an item that has come to rest here while another one held the place.
 void PlatformObject::OnTriggerStay(rt::Collider& other) {
   auto* offered = other.Get<HIO_PlatformItem>();
-  if (offered && Takes(*offered) && offered->state() == State::Dropped) SetItem(*offered);
+  if (offered && Takes(*offered) && (offered->state() == State::Laying || offered->state() == State::Dropped))
+    SetItem(*offered);
 }
 
 void PlatformObject::OnTriggerExit(rt::Collider& other) {
