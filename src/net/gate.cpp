@@ -75,13 +75,14 @@ bool HasRoom() {
   return things.size() < kThings && std::size_t(creatures) < kCreatures;
 }
 
-// Over ground that heroes walk: none through walls and closed gates.
+// Over ground that heroes walk, also past what players have built, but not through walls and closed gates.
 std::optional<rt::NavPath> FindWay(rt::Vec3 from, rt::Vec3 to) {
   constexpr float kBeside = 4;  // metres: also who falls off it
   from.y = std::max(from.y, 0.0f);
   to.y = std::max(to.y, 0.0f);
+  const NavMeshAreas::Mask ground = NavMeshAreas::heroWalkableMask() | NavMeshAreas::ToMask(rt::kNavCramped);
   rt::NavPath way;
-  if (!rt::FindRecentPath(from, to, kBeside, NavMeshAreas::heroWalkableMask(), way)) return {};
+  if (!rt::FindRecentPath(from, to, kBeside, ground, way)) return {};
   return way;
 }
 

@@ -651,6 +651,40 @@ TEST_F(Rogues, AFriendIsSeenWhereHeHasRunOrBeenPut) {
   expectToSeeHim();
 }
 
+// In a passage 2 m wide a barricade leaves a hero room, but no path.
+TEST_F(Rogues, WhoSlipsPastABarricadeIsBelievedBeyondIt) {
+  Party party = PlayOnline(Place(R"("rows": ["###########", "#..#####..#", "#.@......l#", "#..#####..#", "###########"],
+      "legend": {"l": {"id": "lever", "item": "inter_lever"}})"),
+                           3);
+  Player& guest = *party[1];
+  const rt::Vec3 passage = party[0]->position() + rt::Vec3{6, 0, 0};
+  Add("hp_defense_barricade", passage);
+  Wait(12);
+  auto slipPast = [&](float direction) {
+    guest.WalkTo(passage - rt::Vec3{2 * direction, 0, 0}, 0.3f);
+    guest.Run({0, 1}, 0.5f);
+    guest.Run({direction, 0}, 2);
+    EXPECT_GT(direction * (guest.position().x - passage.x), 2);
+  };
+  auto expectToSeeHim = [&] {
+    for (Player* friends : {party[0], party[2]})
+      EXPECT_LT(rt::Distance(ShownAt(*friends, guest.heroID()), guest.position()), 0.3f);
+  };
+  slipPast(1);
+  Wait(1);
+  expectToSeeHim();
+  const int heard = party[0]->machine().Heard(A2M_Interact);
+  guest.Use("lever");
+  Wait(1);
+  EXPECT_GT(party[0]->machine().Heard(A2M_Interact), heard);
+
+  line(1).loss = 0.99;  // the next that is heard of him is from far beyond it
+  slipPast(-1);
+  line(1).loss = 0;
+  Wait(2);
+  expectToSeeHim();
+}
+
 TEST_F(Rogues, WhoIsCarriedIsInTheHandsThatCarryIt) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];

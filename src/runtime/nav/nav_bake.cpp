@@ -243,7 +243,7 @@ class TileBake {
   NavGround::Tile Run(Tile tile) {
     FindGround(tile.pieces);
     MarkAreas(tile);
-    Step(rcErodeWalkableArea(&m_context, m_config.walkableRadius, m_ground));
+    MakeHoles(tile.holes);
     CutOffBeyondBounds();
     return MakePolygons();
   }
@@ -313,10 +313,29 @@ class TileBake {
     std::ranges::sort(tile.markers, {}, [](const Marker& marker) { return Strength(marker.area); });
     for (const Piece& piece : tile.pieces) Mark(piece);
     for (const Marker& marker : tile.markers) Mark(marker);
-    for (const NavHole& hole : tile.holes) {
+  }
+
+  void Cut(const std::vector<NavHole>& holes, bool leavesGap) {
+    for (const NavHole& hole : holes) {
+      if (hole.leavesGap != leavesGap) continue;
       Vec3 bottom = hole.center - kUp * kHoleReach;
       rcMarkCylinderArea(&m_context, &bottom.x, hole.radius, kHoleReach * 2, RC_NULL_AREA, m_ground);
     }
+  }
+
+  // Takes away what obstacles stand on, and what is too near to them and to walls.
+  void MakeHoles(const std::vector<NavHole>& holes) {
+    auto erode = [&] { Step(rcErodeWalkableArea(&m_context, m_config.walkableRadius, m_ground)); };
+    Cut(holes, false);
+    if (std::ranges::none_of(holes, &NavHole::leavesGap)) return erode();
+    const std::span areas(m_ground.areas, std::size_t(m_ground.spanCount));
+    std::vector<unsigned char> withGaps(areas.begin(), areas.end());
+    Cut(holes, true);
+    erode();
+    std::ranges::swap_ranges(areas, withGaps);
+    erode();
+    for (std::size_t i = 0; i < areas.size(); ++i)
+      if (areas[i] != RC_NULL_AREA && withGaps[i] == RC_NULL_AREA) areas[i] = VoxelArea(kNavCramped);
   }
 
   // The ground that is the surface of this piece.

@@ -57,9 +57,10 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
 
 NavGround::~NavGround() = default;
 
-bool NavGround::Has(const NavHole& hole) const {
+bool NavGround::HasHole(Vec3 center, float radius) const {
   auto isLeftOf = [](const NavHole& a, const NavHole& b) { return a.center.x < b.center.x - kHair; };
-  return std::ranges::count(std::ranges::equal_range(m_holes, hole, isLeftOf), hole) > 0;
+  return std::ranges::any_of(std::ranges::equal_range(m_holes, NavHole{center}, isLeftOf),
+                             [&](const NavHole& hole) { return hole.center == center && hole.radius == radius; });
 }
 
 // --- places

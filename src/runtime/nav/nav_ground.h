@@ -33,7 +33,7 @@ class NavGround : public Object {
   void Retire() { EndLife(); }
 
   const NavSettings& settings() const { return m_settings; }
-  bool Has(const NavHole& hole) const;
+  bool HasHole(Vec3 center, float radius) const;
 
   NavSpot Nearest(Vec3 point, float radius, std::uint32_t areaMask) const;
   NavSpot Under(Vec3 point, std::uint32_t areaMask) const;  // where somebody at this point is taken to stand

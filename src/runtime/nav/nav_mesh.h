@@ -12,6 +12,8 @@ struct NavLevel;
 
 constexpr int kNavAreas = 16;     // areas are numbered 0 to 15
 constexpr int kNavNoWalking = 1;  // the area that makes a hole
+// The area of the ground that obstacles with `_LeavesGap` have taken. Only who names it in a mask finds paths there.
+constexpr int kNavCramped = 15;
 
 // Who is to walk on a mesh, and how finely it is made.
 struct NavSettings {
@@ -47,6 +49,7 @@ struct NavSource {
 struct NavHole {
   Vec3 center;
   float radius = 0;
+  bool leavesGap = false;
   bool operator==(const NavHole&) const = default;
 };
 

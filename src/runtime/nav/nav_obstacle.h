@@ -10,6 +10,8 @@ class NavObstacle : public Component {
   RT_CLASS(NavObstacle, Component)
  public:
   float _Radius = 0.5f;
+  // Heroes can slip past, though the hole may close a narrow passage for paths.
+  bool _LeavesGap = false;
 
   void OnEnable() override;
   void OnDisable() override;

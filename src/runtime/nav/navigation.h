@@ -7,7 +7,7 @@
 
 namespace rt {
 
-constexpr std::uint32_t kAllNavAreas = ~0u;
+constexpr std::uint32_t kAllNavAreas = ~(1u << kNavCramped);
 
 // Where a query may go, and what it costs there.
 struct NavFilter {
