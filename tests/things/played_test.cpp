@@ -214,6 +214,30 @@ TEST_F(Played, ABombFromTheBackpackGoesOffWhereItIsPutDown) {
   EXPECT_FALSE(Exists("keg"));
 }
 
+TEST_F(Played, ABombIsLitOnlyWhereItIsPutDownAndNotInAHandThatLeavesWithIt) {
+  Player& player = Play(Yard("....b", R"("b": {"id": "bomb", "item": "inter_bomb"})"));
+  auto isLit = [](std::string_view loid) { return PartOf(loid, "_Fuse").activeInHierarchy(); };
+  Wait(0.5f);
+  EXPECT_FALSE(isLit("bomb"));
+  TQEvents::SendM2P_PutToBackpack(heroID(),
+                                  {.type = TQEvents::BackpackType::Backpack, .itemID = "item_bomb", .amount = 1});
+  TQEvents::SendA2M_TakeToHandFromBackpack(heroID(), {TQEvents::BackpackType::Backpack, "item_bomb"});
+  Wait(0.5f);
+  const std::string held = App::game()->InHand(heroID());
+  LeaveAndReturn();
+  Wait(5);
+  ASSERT_TRUE(Exists(held));
+  EXPECT_FALSE(isLit(held));
+
+  player.Use(held);
+  Wait(0.5f);
+  player.Tap(ControlType::Action);
+  Wait(0.5f);
+  EXPECT_TRUE(isLit(held));
+  Until(
+      "the blast", [&] { return !Exists(held); }, 4);
+}
+
 TEST_F(Played, ACaughtHeroHacksItsWayOut) {
   Player& player = Play(Yard("s.c..", R"("s": {"id": "shovel", "lies": "weapon_shovel"},
                                          "c": {"id": "cage", "item": "inter_cage", "state": "open"})"));

@@ -70,7 +70,7 @@ void Interactable_Bomb::Explode() {
 }
 
 void Interactable_Bomb::Update(float dt) {
-  if (!dropped || m_exploded) return;
+  if (!burns()) return;
   timeToExplode -= dt;
   if (timeToExplode <= 0) Explode();
 }

@@ -35,6 +35,7 @@ class Interactable_Bomb final : public Explosive {
   bool dropped = false;
   std::string dropperID;  // the hero who took it out of the backpack
 
+  bool burns() const { return dropped && !m_exploded; }
   void Explode() override;
   bool needUpdate() const override { return true; }
   void Update(float dt) override;

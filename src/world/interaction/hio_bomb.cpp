@@ -3,15 +3,22 @@
 #include "data/plain_items.h"
 #include "game/events/fights.h"
 #include "game/events/game_events.h"
+#include "game/location/explosives.h"
 #include "stage/targets/damage.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_Bomb) {
-  type.editor("_ExplosionActions", &HIO_Bomb::_ExplosionActions);
+  type.editor("_ExplosionActions", &HIO_Bomb::_ExplosionActions).editor("_Fuse", &HIO_Bomb::_Fuse);
 }
 
 RT_DESCRIBE(rpg::gameobject::HIO_Explosion) {}
 
 namespace rpg::gameobject {
+
+void HIO_Bomb::OnUpdate() {
+  HIO_CarriedItem::OnUpdate();
+  const auto* bomb = dynamic_cast<const location::Interactable_Bomb*>(behavior());
+  if (_Fuse) _Fuse->SetActive(bomb && bomb->burns());
+}
 
 void HIO_Bomb::OnGameEvent(const game::IEvent& e) {
   game::GameEvents::Dispatch<&HIO_Bomb::OnToldToExplode, &HIO_Bomb::OnExploded>(e, this);

@@ -14,8 +14,10 @@ class HIO_Bomb : public HIO_CarriedItem {
   RT_CLASS(HIO_Bomb, HIO_CarriedItem)
  public:
   rt::Actions _ExplosionActions;
+  rt::Ref<rt::SceneObject> _Fuse;  // active while it burns
 
   void OnExplode(std::string_view dropperID);
+  void OnUpdate() override;
 
  protected:
   void OnGameEvent(const game::IEvent& e) override;
