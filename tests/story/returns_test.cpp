@@ -1,0 +1,56 @@
+// Whoever has fallen on the way may go back to the last hub, to rest and to trade. There the arrow leads on.
+
+#include "game/events/story.h"
+#include "runtime/scene/world.h"
+#include "ui/hud/hud.h"
+#include "visit.h"
+
+namespace story {
+
+using Variables = std::vector<std::pair<std::string, std::string>>;
+
+struct ReturnCase {
+  const char* name;
+  std::vector<const Visit*> visits;   // the last leaves the hub
+  std::vector<Variables> milestones;  // the arrow leads to the exit before each, and no more after the last
+};
+
+class Returning : public Party, public testing::WithParamInterface<ReturnCase> {
+ protected:
+  std::optional<rt::Vec3> ArrowAfterAReturn() {
+    App::LoadLevel(std::string(GetParam().visits.back()->place));
+    UntilShown();
+    Wait(2.5f);
+    return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskArrow();
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(
+    To, Returning,
+    testing::Values(ReturnCase{"TheCamp", {&kCampWithTheHammer}, {{{"toll_keeper_beaten", "true"}}}},
+                    ReturnCase{
+                        "TheInn",
+                        {&kInnYard, &kInnRoom, &kInnYardAgain},
+                        {{{"names_read", "true"}, {"press_wrecked", "true"}}, {{"swamplands_complete", "true"}}}},
+                    ReturnCase{"TheStilts", {&kStilts}, {{{"kill_final_boss", "true"}}, {{"gf_heron_asked", "true"}}}},
+                    ReturnCase{"TheVillage", {&kVillageBesieged}, {{{"gf_animal_head", "false"}}}}),
+    [](const auto& row) { return row.param.name; });
+
+TEST_P(Returning, TellsWhereTheWayGoesOn) {
+  const ReturnCase& c = GetParam();
+  Arrive(*c.visits.front());
+  for (const Visit* visit : c.visits) PlayThrough(*visit);
+  for (int passed = 0; const Variables& milestone : c.milestones) {
+    const auto arrow = ArrowAfterAReturn();
+    ASSERT_TRUE(arrow) << passed;
+    EXPECT_EQ(*arrow, leader().PlaceOf("exit")) << passed++;
+    App::LoadMap();
+    UntilShown();
+    for (const auto& variable : milestone)
+      rpg::game::TQEvents::SendM2M_SetQuestVariable({variable.first, variable.second});
+    Frames(3);
+  }
+  EXPECT_FALSE(ArrowAfterAReturn());
+}
+
+}  // namespace story
