@@ -9,6 +9,7 @@
 #include "levels/arenas/level_gf_citadel.h"
 #include "levels/arenas/level_halloween.h"
 #include "levels/level_resource_generator.h"
+#include "levels/scenery/fixtures.h"
 #include "runtime/render/graphics.h"
 #include "services/social/social.h"
 #include "shell/game_starts.h"
@@ -389,6 +390,25 @@ TEST_F(Waves, ANightInTheKeepIsLivedThrough) {
   UntilShown();
   EXPECT_TRUE(player.hero().alive() && player.hero().level() == 1 && Count("enemy_") == 0);
   EXPECT_EQ(The<Level_Citadel>().dayNumber(), 0);
+}
+
+// What the sign in the keep advises: a barricade in each gateway. Then the hero only stands there.
+TEST_F(Waves, ThreeBarricadesHoldTheKeepOnlyForAWhile) {
+  Player& player = Enter("level_citadel_keep");
+  auto& level = The<Level_Citadel>();
+  level._Day._DayDuration = 8;
+  for (const auto& gate : level._SpawnPoints) {
+    const Vec3 place = gate->transform().position(), in = player.PlaceOf("well") - place;
+    const Vec3 way = (std::abs(in.x) > std::abs(in.z) ? Vec3{in.x, 0, 0} : Vec3{0, 0, in.z}).Normalized();
+    App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("hp_defense_barricade"),
+                               game::Position(place + way * 2), game::Rotation(rt::Quat::Look(way)));
+  }
+  Until("dusk", [&] { return level.isNight(); });
+  Wait(15);
+  machine().Picture("barred");
+  EXPECT_TRUE(Count("enemy_") > 0 && Count("hp_defense") == 3 && player.hero().health() == player.hero().maxHealth());
+  Until(
+      "his death", [&] { return !player.hero().alive(); }, 300);
 }
 
 // --- The village

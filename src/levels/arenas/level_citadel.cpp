@@ -1,9 +1,11 @@
 #include "levels/arenas/level_citadel.h"
 
+#include "characters/creatures/enemy_bt.h"
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
 #include "game/events/things.h"
 #include "levels/scenery/fixtures.h"
+#include "runtime/nav/nav_agent.h"
 #include "services/analytics/stat.h"
 #include "shell/client_events.h"
 
@@ -21,6 +23,8 @@ RT_DESCRIBE(rpg::Level_Citadel) {
 }
 
 namespace rpg {
+
+using gameobject::GameItemObject;
 
 void Level_Stronghold::Init() {
   Level::Init();
@@ -48,8 +52,37 @@ void Level_Citadel::Init() {
 void Level_Citadel::OnUpdate() {
   Level::OnUpdate();
   if (!ready() || !m_attackers.SendAtHeroes()) return;
-  m_attackers.Forget();  // nothing here waits for their death
+  BreakThrough();
   m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
+}
+
+static GameItemObject* NearestDefence(rt::Vec3 to, float within) {
+  GameItemObject* nearest = nullptr;
+  GameItemObject::EnumAllGIOs([&](GameItemObject& gio) {
+    const float distance = Distance(gio.transform().position(), to);
+    if (distance > within || !gio.gameItem()->isDefense() || !gio.sceneTarget()) return;
+    nearest = &gio;
+    within = distance;
+  });
+  return nearest;
+}
+
+// Sends the attackers whose path to a hero ends at a barricade or a tower against that. It would hold them back for
+// good otherwise: creatures only look for a way round.
+void Level_Citadel::BreakThrough() {
+  constexpr float kInTheWay = 2.5f;  // from the end of the path to the middle of what bars it
+  for (const auto& enemy : m_attackers.living()) {
+    const rt::Vec3 place = enemy->transform().position();
+    if (!enemy->target()) {  // it has broken one, and there is another behind it
+      GameItemObject* hero = Attackers::NearestHero(place);
+      if (hero->sceneTarget()) enemy->SetTarget(hero->sceneTarget());
+    } else if (!enemy->target().lo()->gameItem()->isDefense() && enemy->agent()) {
+      const rt::NavPath& path = enemy->agent()->path();
+      if (path.status() != rt::NavPath::Status::Partial) continue;
+      if (const GameItemObject* defence = NearestDefence(path.corners().back(), kInTheWay))
+        enemy->SetTarget(defence->sceneTarget());
+    }
+  }
 }
 
 void Level_Citadel::Day_Update(float) {
