@@ -41,9 +41,12 @@ void LocObjPlaceChecker::OnTriggerExit(rt::Collider& other) {
 
 void LocObjPlaceChecker::SetAllowed(bool allowed) {
   if (std::exchange(m_allowed, allowed) == allowed) return;
+  const rt::Color color = allowed ? _AllowedPlaceColor : _ProhibitedPlaceColor;
   for (const auto& indicator : _Indicators)
-    if (rt::Material* own = indicator ? indicator->material() : nullptr)
-      own->Set("_HighlightColor", allowed ? _AllowedPlaceColor : _ProhibitedPlaceColor);
+    if (rt::Material* own = indicator ? indicator->material() : nullptr) {
+      own->Set("_HighlightColor", color);
+      own->Set("_XRayColor", color);  // where something hides it
+    }
 }
 
 // --- The preview

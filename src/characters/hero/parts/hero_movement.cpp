@@ -205,7 +205,14 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   p.onPath = agent.Warp(agent.transform().position());
   if (!p.onPath) return false;
 
-  const bool found = agent.FindPath(point, m_path);
+  bool found = agent.FindPath(point, m_path);
+  // No path leads into the middle of something wide, such as a stall: it stands in a hole of the ground. One to the
+  // nearest rim does, and a straight run might end at a person on the way.
+  constexpr float kWidestHole = 2.5f;
+  const rt::NavFilter ways{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
+  rt::NavHit rim;
+  if (!found && p.moveType != MoveParams::MoveType::ToPoint && rt::Navigation::Sample(point, kWidestHole, ways, rim))
+    found = agent.FindPath(rim.position, m_path);
   const bool there = p.moveType != MoveParams::MoveType::ToPoint || m_path.status() == rt::NavPath::Status::Complete;
   const bool detour = m_path.Length() > kLongestDetour * rt::Distance(position(), point);
   if (!found || (detour && (p.direct || !there))) agent.FindPath(agent.Reach(point), m_path);
