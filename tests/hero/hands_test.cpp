@@ -9,6 +9,7 @@
 #include "hero_kit.h"
 #include "levels/gameplay/hero_camera.h"
 #include "runtime/render/camera.h"
+#include "runtime/render/graphics.h"
 #include "shell/client_events.h"
 #include "world/interaction/hero_interaction_object.h"
 
@@ -293,7 +294,6 @@ class Building : public HeroTest {
     player.Tap(ControlType::QuickPanel1);
     Wait(0.4f);
     machine().Picture("blocked");
-    player.Tap(ControlType::Action);
     EXPECT_TRUE(HeroOf(player).carrying());
     EXPECT_EQ(player.Has("item_defense_barricade"), 0);
     return player;
@@ -312,6 +312,31 @@ TEST_F(Building, NeedsRoomWhichABrokenCrateMakes) {
   EXPECT_EQ(Shown("_PlaceChecker"), 0);
 }
 
+TEST_F(Building, WhatFindsNoRoomGoesBackIntoTheBackpackAndTheHandsAreFree) {
+  Player& player = Blocked();
+  for (auto key : {ControlType::Action, ControlType::Block, ControlType::Dig}) {
+    player.Tap(key);
+    Wait(0.5f);
+    EXPECT_FALSE(HeroOf(player).carrying());
+    EXPECT_EQ(player.Has("item_defense_barricade"), 1);
+    EXPECT_EQ(Shown("_PlaceChecker"), 0);
+    HeroOf(player).Stop();
+    player.Tap(ControlType::QuickPanel1);
+    Wait(0.5f);
+    EXPECT_TRUE(HeroOf(player).carrying());
+  }
+  while (player.hero().backpack().HasEmptySlot()) Give(player, "weapon_club");
+  player.Tap(ControlType::Action);
+  Wait(1);
+  EXPECT_FALSE(HeroOf(player).carrying());
+  EXPECT_EQ(player.Has("item_defense_barricade"), 0);
+  const std::string drop = player.Nearest("locobj_drop");
+  EXPECT_LT(Distance(player.PlaceOf(drop), player.position()), 2) << "a full backpack leaves it at his feet";
+
+  for (int blows = 0; blows < 4; ++blows) player.Tap(ControlType::Action), Wait(0.7f);
+  EXPECT_FALSE(player.Alive("x")) << "he can strike his way out";
+}
+
 TEST_F(Building, WhoFindsNoRoomForItStopsWhenHeIsLetGoThoughHeHoldsTheShieldsKey) {
   Player& player = Blocked();
   player.Steer({1, 0});
@@ -319,7 +344,6 @@ TEST_F(Building, WhoFindsNoRoomForItStopsWhenHeIsLetGoThoughHeHoldsTheShieldsKey
   Frames(3);
   player.Steer({});
   Wait(0.2f);
-  EXPECT_TRUE(HeroOf(player).carrying());
   EXPECT_FALSE(HeroOf(player).parts().movement.steered());
 }
 
@@ -330,6 +354,23 @@ TEST_F(Building, WhatFindsNoRoomReturnsAfterDeath) {
   App::game()->ResurrectHero(player.heroID());
   Frames(3);
   EXPECT_EQ(player.Has("item_defense_barricade"), 1);
+}
+
+TEST_F(Building, TheFrameBehindAWallIsGreenToo) {
+  Player& player = PlayArmed({",,,,", "@,,,", ",,,,"}, Hands::Keyboard, R"(, "objects": [
+    {"name": "Screen", "position": [6, 0.7, 3.6], "MeshRenderer": {"_Materials": ["Materials/scenery"],
+     "_Mesh": {"parts": [{"shape": "Box", "size": [8, 1.4, 0.1], "color": "#808080"}]}}}])");
+  Give(player, "item_defense_barricade");
+  player.Run({1, 0}, 0.3f);
+  player.Tap(ControlType::QuickPanel1);
+  Wait(1);
+  machine().SetScreen(640, 360);
+  machine().OpenScreen();
+  machine().Picture("hidden");
+  const Vec3 bar =
+      HeroOf(player).parts().body.camera->camera().WorldToScreen(player.position() + Vec3{1.3f, 0.07f, -0.75f});
+  const rt::Color color = rt::Graphics::Screenshot(640)->Pixel(int(bar.x), int(bar.y));
+  EXPECT_GT(color.g, std::max(color.r, color.b) + 0.15f) << color.r << " " << color.g << " " << color.b;
 }
 
 TEST_F(Building, NothingIsBuiltOnTheWayDownAPit) {
@@ -420,6 +461,26 @@ TEST_F(Prompts, TheWholeBlotterTakesAClick) {
   player.Click({9.8f, 1.2f, 7.3f});
   Until(
       "the letter", [&] { return machine().Heard(TQEventType::M2A_Interacted, "n") > 0; }, 6);
+}
+
+// The stall stands in a hole of the ground, and its keeper beside it.
+TEST_F(Prompts, AStallBehindItsKeeperIsWalkedToFromAllSides) {
+  Player& player = PlayArmed({",,,,,,,,", ",,,,,,,,", ",,,,,,,,", ",,,@,,,,", ",,,,,,,,", ",,,,,,,,", ",,,,,,,,"},
+                             Hands::Mouse, R"(, "objects": [
+    {"id": "stall", "item": "inter_stall_worker", "position": [6.5, 0, 9], "rotation": [0, 165, 0]},
+    {"id": "tace", "item": "inter_tace", "position": [9, 0, 8.6], "rotation": [0, 170, 0]},
+    {"id": "storage", "item": "inter_camp_chest", "position": [11.3, 0, 9.2], "rotation": [0, 180, 0]}])");
+  for (int angle = 0; angle < 360; angle += 10) {
+    const Vec3 from = Vec3{9, 0, 9} + rt::Quat::Euler(0, float(angle), 0) * Vec3{0, 0, 6};
+    TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(from, {}));
+    Wait(0.5f);
+    const std::size_t before = machine().eventCount();
+    HeroOf(player).MoveToAction(Thing("stall"));
+    Wait(5);
+    EXPECT_EQ(machine().Heard(TQEventType::M2A_Interacted, "stall", before), 1) << angle;
+    player.Tap(ControlType::Cancel);
+    Wait(0.5f);
+  }
 }
 
 TEST_F(Prompts, OneGoesWhenTheHeroIsSentToUseAnotherThing) {

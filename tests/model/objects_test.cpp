@@ -69,11 +69,15 @@ TEST_F(CoopTest, ATrapIsPlacedOrGoesBackIntoTheBackpack) {
   On(1);
   Give("item_snare", 2);
   takeOut("bob");
-  TQEvents::SendA2M_DropFromHand("bob", "hp_snare");
+  TQEvents::SendA2M_DropFromHand("bob", "hp_snare");  // there is no room for it
+  Settle();
+  EXPECT_EQ(Carried("bob"), "snare*2");
+  takeOut("bob");
   TQEvents::SendA2M_PlaceFromHand("bob", {{5, 0, 0}, Rotation::ZERO});
   On(0);
   EXPECT_EQ(Sent({"M2A_Taken", "M2A_Dropped"}),
-            (Lines{"M2A_TakenToHand bob hp_snare", "M2A_DroppedFromHand bob hp_snare"}));
+            (Lines{"M2A_TakenToHand bob hp_snare", "M2A_DroppedFromHand bob hp_snare", "M2A_TakenToHand bob hp_snare",
+                   "M2A_DroppedFromHand bob hp_snare"}));
   EXPECT_EQ(takenToHand, Lines{});
   OnEach([&] {
     auto* placed = location().GetAllLocationObjects().back();

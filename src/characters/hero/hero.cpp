@@ -296,7 +296,8 @@ void Hero::Dig() {
 
 void Hero::AttakTarget(const SceneTarget& target) {
   if (!m_parts->takesCommands()) return m_parts->wish.Keep([this, target] { AttakTarget(target); });
-  if (!target || m_parts->combat.onBlock() || !m_parts->hands.DropCarriedItem()) return;
+  if (!target || m_parts->combat.onBlock()) return;
+  m_parts->hands.DropCarriedItem();
   m_parts->wish.Forget();
   m_parts->combat.ForgetLastAttack();
   m_parts->movement.MoveAutoTarget(target);

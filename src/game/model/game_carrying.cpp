@@ -103,8 +103,8 @@ bool Game::TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
 
 void Game::Release(Carry carry) {
   std::erase_if(m_inHands, [&](const Carry& other) { return other.carrier == carry.carrier; });
+  TQEvents::SendM2A_DroppedFromHand(carry.carrier, carry.object);
   if (carry.trapItemID.empty()) {
-    TQEvents::SendM2A_DroppedFromHand(carry.carrier, carry.object);
     if (GetHero(carry.object)) TQEvents::SendM2P_Freed(carry.object, carry.carrier);
     return;
   }
@@ -117,7 +117,7 @@ void Game::Release(Carry carry) {
 }
 
 void Game::OnA2M_DropFromHand(const ev::A2M_DropFromHand& e) {
-  const Carry* carry = FindCarry(e.data());
+  const Carry* carry = FindCarry(e.receiver());
   if (carry && carry->object == e.data() && carry->carrier == e.receiver()) Release(*carry);
 }
 

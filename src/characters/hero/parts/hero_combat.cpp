@@ -59,7 +59,8 @@ void HeroCombat::Attack(SceneTarget target) {
   bool waitsForRescue = caged && std::ranges::any_of(App::game()->heroes(), [&](const auto& other) {
                           return other->alive() && other->instanceID() != loid();
                         });
-  if (waitsForRescue || !m_parts.hands.DropCarriedItem()) return;
+  if (waitsForRescue) return;
+  m_parts.hands.DropCarriedItem();
   m_parts.rest.LeaveWorkFor(State::Attack);
   m_parts.targets.autoTarget = std::move(target);
   m_parts.states.SetState(State::Attack, AttackParams{});  // an attack that is running turns to the new target
@@ -157,8 +158,9 @@ void HeroCombat::Block(bool block, bool changed) {
   }
   if (!m_parts.takesCommands() || m_parts.In(State::Block)) return;
   if (!changed && m_parts.In(State::Move, State::Action, State::Attack)) return;
-  if (m_parts.In(State::PushPull)) m_parts.rest.Idle();
-  else if (m_parts.hands.DropCarriedItem()) Block();
+  if (m_parts.In(State::PushPull)) return m_parts.rest.Idle();
+  m_parts.hands.DropCarriedItem();
+  Block();
 }
 
 void HeroCombat::Block() {
@@ -231,8 +233,9 @@ bool HeroCombat::CanKick(const Hero& other) const {
 }
 
 void HeroCombat::Kick(Hero& other) {
-  if (!m_parts.In(State::Kick) && m_parts.hands.DropCarriedItem())
-    m_parts.states.SetState(State::Kick, KickParams{&other});
+  if (m_parts.In(State::Kick)) return;
+  m_parts.hands.DropCarriedItem();
+  m_parts.states.SetState(State::Kick, KickParams{&other});
 }
 
 void HeroCombat::Kick_Enter(KickParams& p) {

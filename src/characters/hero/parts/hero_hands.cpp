@@ -44,7 +44,8 @@ bool HeroHands::Take(const std::string& id) {
 }
 
 bool HeroHands::TakeObject(GameItemObject& gio) {
-  if (m_hero.transform().IsChildOf(gio.transform()) || !DropCarriedItem()) return false;
+  if (m_hero.transform().IsChildOf(gio.transform())) return false;
+  DropCarriedItem();
   auto* item = dynamic_cast<HIO_CarriedItem*>(&gio);
   m_carried = &gio;
   if (item) item->OnTake();
@@ -55,7 +56,8 @@ bool HeroHands::TakeObject(GameItemObject& gio) {
 
 bool HeroHands::TakeModel(const std::string& itemID) {
   auto item = IsPlainName(itemID) ? gameitem::GameItemManager::CreateGameItem(itemID) : nullptr;
-  if (!item || !DropCarriedItem()) return false;
+  if (!item) return false;
+  DropCarriedItem();
   m_model = ObjectCreator::CreateInHandItem<InHandItem>(itemID);
   if (!m_model) return false;
   m_model->SetGameItem(item);
@@ -75,15 +77,14 @@ void HeroHands::Hold(rt::Transform& thing, rt::Vec3 shift, std::string id) {
 
 // --- Letting go
 
-bool HeroHands::DropCarriedItem() {
+void HeroHands::DropCarriedItem() {
   if (m_model) {
-    if (m_parts.owned && !Place(*m_model)) return false;
-    Empty();
+    if (m_parts.owned && !Place(*m_model)) Release();
+    else Empty();
   } else if (m_carried) {
     Throw(*m_carried);
     Release();
   }
-  return true;
 }
 
 void HeroHands::GiveBack() {

@@ -25,8 +25,8 @@ class HeroHands : public HeroPart {
   void Update();
 
   bool carrying() const { return m_carried || m_model; }
-  bool DropCarriedItem();  // false: there is no room for it
-  void GiveBack();         // lets go in any case: the model returns what wasn't put down when the hero leaves or rises
+  void DropCarriedItem();  // what has no room to stand goes back into the backpack
+  void GiveBack();         // puts nothing down: the model returns it when the hero leaves or rises
 
   void Taken();  // the hero itself, by another
 

@@ -198,8 +198,8 @@ void HeroInteractions::OnAction(bool on, bool changed) {
 
 void HeroInteractions::DoAction() {
   if (m_hero.carrying()) {
-    if (m_parts.hands.DropCarriedItem()) m_parts.rest.Idle();
-    return;
+    m_parts.hands.DropCarriedItem();
+    return m_parts.rest.Idle();
   }
   // What the press is for is settled now, also when it has to wait: the last blow at a wolf opens no chest.
   const HeroPress::Purpose purpose = m_parts.press.ForButton();
@@ -223,7 +223,7 @@ void HeroInteractions::Use(GameItemObject& gio) {
 
 void HeroInteractions::DoAction(GameItemObject& gio) {
   if (m_hero.carrying()) {
-    if (!m_parts.hands.DropCarriedItem()) return;
+    m_parts.hands.DropCarriedItem();
     m_parts.rest.Idle();
   }
   ForgetSelection(&gio);
@@ -241,7 +241,8 @@ void HeroInteractions::Action(GameItemObject* gio) {
   if (HIO_NPC::talkJustEnded()) return;
   m_parts.rest.LeaveWorkFor(State::Action);
   bool portable = dynamic_cast<HIO_CarriedItem*>(gio);
-  if (IsActingOn(*gio) || (portable && App::game()->IsInHand(gio->loid())) || !m_parts.hands.DropCarriedItem()) return;
+  if (IsActingOn(*gio) || (portable && App::game()->IsInHand(gio->loid()))) return;
+  m_parts.hands.DropCarriedItem();
 
   if (portable || dynamic_cast<HIO_Movable*>(gio)) {
     if (portable) m_parts.body.forwardDirection = DirectionTo(gio->transform().position());

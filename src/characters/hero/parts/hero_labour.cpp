@@ -30,7 +30,7 @@ void HeroLabour::Init() {
 void HeroLabour::Dig() {
   if (m_parts.In(State::Dig)) return;  // a second press doesn't begin anew
   if (m_parts.wish.busy()) return m_parts.wish.Keep([this] { Dig(); });
-  if (!m_parts.hands.DropCarriedItem()) return;
+  m_parts.hands.DropCarriedItem();
   m_parts.interactions.BeginToReach();
   m_parts.rest.LeaveWorkFor(State::Dig);
   m_parts.states.SetState(State::Dig, DiggingParams{});
@@ -74,7 +74,8 @@ void HeroLabour::ThrowDirt() const {
 // --- PushPull
 
 bool HeroLabour::PushPull(HIO_Movable& movable) {
-  if (!m_parts.hands.DropCarriedItem() || !m_parts.states.CanSetNewStateTo(State::PushPull)) return false;
+  m_parts.hands.DropCarriedItem();
+  if (!m_parts.states.CanSetNewStateTo(State::PushPull)) return false;
   m_parts.states.SetState(
       State::PushPull,
       PushPullParams{&movable, movable.loid(), DirectionTo(movable.transform().position()), DistanceSqTo(movable)});

@@ -126,7 +126,7 @@ void HeroLife::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
 
 void HeroLife::OnDie(const ev::S2S_Dead& e) {
   if (e.data() == DamageType::Fall) return m_parts.hands.GiveBack();  // it just goes on falling
-  if (!m_parts.hands.DropCarriedItem()) m_parts.hands.GiveBack();
+  m_parts.hands.DropCarriedItem();
   if (Coop* coop = App::coop()) coop->DeinitGameItemObject(m_hero);
   m_parts.states.SetState(State::Die, DieParams{e.data()});
 }

@@ -160,8 +160,9 @@ void HeroSocial::OnKicked(rt::Vec3 direction) {
 void HeroSocial::Gesture(std::string_view gesture) {
   rt::NameHash hash = rt::HashName(gesture);
   bool known = m_parts.animation.IsGesture(hash) || hash == AnimationType::kick;
-  if (known && m_hero.alive() && m_parts.hands.DropCarriedItem())
-    m_parts.states.SetState(State::Gesture, GestureParams{hash});
+  if (!known || !m_hero.alive()) return;
+  m_parts.hands.DropCarriedItem();
+  m_parts.states.SetState(State::Gesture, GestureParams{hash});
 }
 
 void HeroSocial::Gesture_Enter(GestureParams& p) {
