@@ -194,7 +194,7 @@ class CreatureHost : public GameItemObject {
   float m_thawedSpeed = 1;  // of its animator
   vald::WaitTimer m_freezeTimer;
   std::vector<ImpulseSimulator> m_impulses;
-  std::vector<rt::Ref<rt::SceneObject>> m_destroyOnDeath;
+  rt::Ref<rt::SceneObject> m_ice;  // around it while it is frozen
 };
 
 }  // namespace rpg::gameobject

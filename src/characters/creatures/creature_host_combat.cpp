@@ -76,12 +76,11 @@ void CreatureHost::OnFreeze(const ev::S2S_Frozen& e) {
   m_freezeTimer.Reset(duration);
   if (behaviorTree()) behaviorTree()->SendEvent(TreeEvents::onFreeze, duration);
 
-  rt::SceneObject* ice = ObjectCreator::CreateEffect_Freeze(transform());
-  if (!ice) return;
-  std::erase_if(m_destroyOnDeath, [](const auto& old) { return !old; });
-  m_destroyOnDeath.emplace_back(ice);
-  if (auto* melting = ice->Get<TimedActions>()) melting->SetDelay(duration);
-  rt::Destroy(ice, duration + kMeltingTime);
+  if (m_ice) rt::Destroy(m_ice.get());
+  m_ice = ObjectCreator::CreateEffect_Freeze(transform());
+  if (!m_ice) return;
+  if (auto* melting = m_ice->Get<TimedActions>()) melting->SetDelay(duration);
+  rt::Destroy(m_ice.get(), duration + kMeltingTime);
 }
 
 void CreatureHost::OnDie(const ev::S2S_Dead& e) {
@@ -93,7 +92,7 @@ void CreatureHost::OnDie(const ev::S2S_Dead& e) {
     behaviorTree()->SendEvent(TreeEvents::onDie, e.data() == DamageType::Explosion);
     m_autoBehaviorTree->UpdateBehaviorExecution();
   }
-  for (const auto& object : std::exchange(m_destroyOnDeath, {})) rt::Destroy(object.get());
+  if (m_ice) rt::Destroy(m_ice.get());
 }
 
 void CreatureHost::ShowDeathEffect(const rt::Value& where) const {
