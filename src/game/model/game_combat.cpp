@@ -66,6 +66,13 @@ int ExperienceFor(const gameitem::GameItem* gi) {
   return gi && gi->asHP() ? gi->asHP()->experience() : 0;
 }
 
+// Whether a hero deals this blow, or the bomb of a hero who has left: nothing here has that attacker's id any more.
+bool IsByHero(const ev::A2A_Hit& e, const Game& game) {
+  const std::string& attacker = e.receiver();
+  return game.GetHero(attacker) || (e->damageType == DamageType::Explosion && !attacker.empty() &&
+                                    !game.location()->Exist(attacker));
+}
+
 // What a copy takes of the damage whose death is for another peer to say: it stops at 1.
 float ShortOfDeath(float damage, float health) {
   return damage < health ? damage : std::max(health - 1, 0.0f);
@@ -87,7 +94,7 @@ float TrickScale(const ITarget& target, std::string_view attacker, const Game& g
 
 void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   ITarget* target = LivingTarget(location(), e->target);
-  if (!target || IsPetSpared(*target, e, m_initData) || (GetHero(e.receiver()) && IsGuarded(*target))) return;
+  if (!target || IsPetSpared(*target, e, m_initData) || (IsByHero(e, *this) && IsGuarded(*target))) return;
   if (IsHiddenFrom(e, e->target, *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
   const std::string& attacker = e.receiver();
   const float damage = e->damage * TrickScale(*target, attacker, *this);
@@ -108,7 +115,10 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
 
   ILocationObject& object = *m_currentLocation->GetObject(e->target);
   const bool isAnothersHero = object.behaviorType() == BehaviorType::Hero && !IsLocalHero(e->target);
-  if (isAnothersHero || IsForTheMasterToSay(e, m_initData)) received = ShortOfDeath(received, target->health());
+  // Online a friend's bomb hurts a hero, but never fells him: whoever felled him could pick up what he loses.
+  const bool isFriendly = multiplayer() && GetHero(e->target) && attacker != e->target && IsByHero(e, *this);
+  if (isAnothersHero || isFriendly || IsForTheMasterToSay(e, m_initData))
+    received = ShortOfDeath(received, target->health());
   if (received <= 0) return;
   target->OnDamage(received, e->damageType);
 
