@@ -38,9 +38,13 @@ std::string UniqueIDGenerator::GenerateID() {
   return id;
 }
 
+// The GUID's version ends with the tenth character, and its variant with the next. So ids that people give to things in
+// places, such as "npc_royal_smith_shop", don't pass.
 bool UniqueIDGenerator::IsID(std::string_view text) {
   return text.size() == kIDLength &&
-         std::ranges::all_of(text, [](unsigned char it) { return std::isalnum(it) || it == '-' || it == '_'; });
+         std::ranges::all_of(text, [](unsigned char it) { return std::isalnum(it) || it == '-' || it == '_'; }) &&
+         std::string_view("EUk0").find(text[9]) != text.npos &&
+         std::string_view("CGKOSWaeimquy26-").find(text[10]) != text.npos;
 }
 
 std::string UniqueIDGenerator::GenerateFullID() {

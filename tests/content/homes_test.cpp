@@ -8,6 +8,7 @@
 #include "data/global_params.h"
 #include "data/localization.h"
 #include "game/game_levels.h"
+#include "game/identifiers.h"
 #include "game/location/location_object.h"
 #include "kit/game_data.h"
 #include "kit/kit.h"
@@ -225,6 +226,22 @@ TEST_F(HomesTest, WhereverAPartyCanBeSentThereIsAScene) {
     rt::Json record = Resources::ReadJson(fmt::format("Locations/{}.location.json", hub));
     EXPECT_TRUE(record.Path(fmt::format("objects.{}", Is::campLocationResurrectEnterID))) << hub;
   }
+}
+
+// An online player may name a hero or a thing by any id that the game could have generated.
+TEST_F(HomesTest, NoThingOfAPlaceHasAnIDThatLooksGenerated) {
+  int things = 0;
+  for (const std::string& scene : rt::World::sceneList()) {
+    if (!scene.starts_with("Locations/")) continue;
+    rt::Json record = Resources::ReadJson(scene + ".location.json");
+    const rt::Json* objects = record.Path("objects");
+    if (!objects) continue;
+    for (const auto& [loid, object] : *objects->If<rt::Json::Object>()) {
+      EXPECT_FALSE(game::UniqueIDGenerator::IsID(loid)) << scene << ": " << loid;
+      ++things;
+    }
+  }
+  EXPECT_GT(things, 500);
 }
 
 TEST_F(HomesTest, EveryLocationHasItsNameAndItsPictures) {

@@ -154,7 +154,7 @@ void ModelTest::StartDevice() {
   SetTables();
   kit::StartGameData();
   rpg::gameitem::GameItemManager::Init(
-      [peer = m_current, n = 0]() mutable { return fmt::format("i{}-{:017}", peer, ++n); });
+      [peer = m_current, n = 0]() mutable { return fmt::format("i{}-{:06}EC000000000", peer, ++n); });
   Shop::SetShopItems("market", {"item_wood", "weapon_club"});
   here().saves = NewProvider();
   Start(std::make_shared<Game>());

@@ -294,7 +294,8 @@ TEST_F(Forging, NobodyTakesOverOrMovesAnothersHero) {
 TEST_F(Forging, AHeroUnderABorrowedIDIsSentAway) {
   const std::string honest = vald::ToJSON(party[1]->hero()), fresh = game::UniqueIDGenerator::GenerateID();
   const std::pair<std::string, std::string> idsOfHeroAndClub[] = {
-      {victim, fresh}, {"exit", fresh}, {fresh, "chest"}, {fresh, victim}};
+      {victim, fresh}, {"exit", fresh}, {fresh, "chest"}, {fresh, victim},
+      {"npc_royal_smith_shop", fresh}, {fresh, "npc_royal_smith_shop"}};  // of another place
   Player& twin = Launch();
   for (auto& [heroID, clubID] : idsOfHeroAndClub) {
     SCOPED_TRACE(heroID + " " + clubID);

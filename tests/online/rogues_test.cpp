@@ -3,11 +3,13 @@
 #include <ctime>
 #include <random>
 
+#include "data/equipment.h"
 #include "data/game_item_manager.h"
 #include "foundation/record_json.h"
 #include "game/identifiers.h"
 #include "game/location/targets.h"
 #include "kit/event_samples.h"
+#include "levels/actions/actions.h"
 #include "net/bytes_in_use.h"
 #include "net/coop_pass.h"
 #include "online_test.h"
@@ -803,6 +805,103 @@ TEST_F(Rogues, WhoeverWaitsForAHostInATalkOrASceneCanLeave) {
   talker.Press("_DialogExitWindow/Leave");
   talker.Until("the main menu", &App::isInMainMenu);
   GoHome(watcher);
+}
+
+// What the stall of the royal smith is called, no hero and no axe may be called.
+TEST_F(Rogues, NothingThatIsGivenAwayHasTheIDOfAThingOfTheStory) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  auto axe = [](std::string id) {
+    auto item = gameitem::GameItemManager::CreateGameItem<gameitem::Weapon>("weapon_club");
+    item->ReplaseInstanceID(std::move(id));
+    return item;
+  };
+  const std::string fresh = game::UniqueIDGenerator::GenerateID();
+  for (const std::string& id : {fresh, std::string("npc_royal_smith_shop")}) {
+    const std::string loid = game::UniqueIDGenerator::GenerateID();
+    const game::Position here(guest.position());
+    guest.Do([&] {
+      P::SendA2O_ItemDropped(loid, {.gameItem = axe(id), .amount = 1, .position = here, .downPos = here});
+    });
+    P::SendM2P_PutToBackpack(guest.heroID(), P::PutToBackpackParams::Create(Bag::Backpack, axe(id), 1, false));
+    Wait(0.5f);
+    EXPECT_EQ(App::game()->location()->Exist(loid), id == fresh);
+    EXPECT_EQ(guest.Do([&] { return guest.hero().HasItem(id); }), id == fresh);
+  }
+  TakeErrors();
+}
+
+// Nobody has noted there what he has brought along, unless that comes first.
+TEST_F(Rogues, AGuestLosesNothingWhereSomethingElseHasHisID) {
+  Cave();
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  Put(guest, Bag::Backpack, "item_gold", 9);
+  const std::vector<std::string> before = Belongings(guest);
+  App::game()->SetDifficulty(game::GameDifficulty::Hard);  // where the fallen lose what they have found
+  Wait(0.5f);
+
+  const std::string barrel = Add("hp_barrel", App::game()->location()->startPosition->position.asVector());
+  auto state = App::game()->GetCurrentLocationState();
+  state->objects = {{guest.heroID(), state->objects[barrel]}};
+  ByteStreamBuffer cave(NetServer::kLongestEvent);
+  for (const std::string& text : {std::string(kCave), std::string(), vald::ToJSON(state)}) cave.WriteString(text);
+  App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
+  guest.Until("the cave", [&] { return App::game()->onLocation() && App::game()->currentLocationID() == kCave; });
+  Wait(1);
+  P::SendA2A_Die(guest.heroID(), game::DamageType::Hit);
+  Wait(1);
+  EXPECT_EQ(Belongings(guest), before);
+  TakeErrors();
+}
+
+TEST_F(Rogues, BombsOfAGuestFellNeitherHeroesNorWhatTheyDefend) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  const std::string lectern = Add("hp_lectern", host.position() + rt::Vec3{0, 0, 2});
+  Put(guest, Bag::Backpack, "item_bomb", 20);
+  const float health = host.hero().health();
+  const rt::Vec3 place = host.position();
+  auto put = [](Player& hero, rt::Vec3 at) {
+    P::SendM2A_Transform(hero.heroID(), game::Transformation(game::Position(at), game::Rotation::ZERO));
+  };
+  for (bool leaves : {false, true}) {
+    SCOPED_TRACE(leaves);
+    put(host, place);
+    put(guest, place);
+    for (int bomb = 0; bomb < 6; ++bomb) {
+      guest.Do([&] { P::SendA2M_TakeToHandFromBackpack(guest.heroID(), {Bag::Backpack, "item_bomb"}); });
+      Wait(0.2f);
+      const std::string lit = App::game()->InHand(guest.heroID());
+      guest.Do([&] { P::SendA2M_DropFromHand(guest.heroID(), lit); });
+      Wait(0.2f);
+    }
+    put(guest, place + rt::Vec3{-6, 0, 0});
+    if (leaves) guest.Do(&App::LoadMainMenu);
+    Wait(4);
+    EXPECT_TRUE(host.hero().alive());
+    EXPECT_LT(host.hero().health(), health / 2);
+    EXPECT_TRUE(App::game()->location()->Exist(lectern));
+    host.hero().SetHealth(health);
+  }
+  TakeErrors();
+}
+
+TEST_F(Rogues, WhoFreezesACreatureOverAndOverLeavesItInOneBlockOfIce) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  const std::string wolf = Add("enemy_wolf", guest.position() + rt::Vec3{3, 0, 0});
+  Wait(1);
+  for (int i = 0; i < 40; ++i) {
+    guest.Do([&] { P::SendA2A_Freeze(guest.heroID(), {.target = wolf, .duration = 100}); });
+    Frames(2);
+  }
+  Wait(0.5f);
+  for (Player* player : party) {
+    const auto effects = player->Do([] { return rt::World::current().All<TimedActions>(); });
+    EXPECT_EQ(std::ranges::count(effects, "FreezeEffect", [](auto* effect) { return effect->object().name(); }), 1);
+  }
+  TakeErrors();
 }
 
 }  // namespace online_test

@@ -3,6 +3,7 @@
 #include "data/game_item.h"
 #include "game/events/all_events.h"
 #include "game/events/event_sender.h"
+#include "game/identifiers.h"
 
 namespace rpg::game {
 
@@ -56,10 +57,13 @@ bool IsNameIfText(const rt::Type& type, const void* value) {
   return type.kind != rt::Kind::Text || IsName(*static_cast<const std::string*>(value));
 }
 
-bool IsNoHero(const rt::Type& type, const void* value) {
+// Heroes have events of their own. What is worn stands in the scene under its id, so that must not be the id of a thing
+// of the story.
+bool IsThingToGive(const rt::Type& type, const void* value) {
   if (&type != &rt::TypeOf<TQEvents::SharedItem>()) return true;
   auto& item = *static_cast<const TQEvents::SharedItem*>(value);
-  return !item || item->gameItemType() != gameitem::GameItem::Type::Hero;
+  return !item || (item->gameItemType() != gameitem::GameItem::Type::Hero &&
+                   (!item->instance() || UniqueIDGenerator::IsID(item->instanceID())));
 }
 
 // The data are of the kind that the send operation takes, and make sense as that.
@@ -83,7 +87,7 @@ bool Fits(const rt::Value& data) {
       if (record.amount < 1) return false;
     if constexpr (requires { record.gameItem, record.itemID; })
       if (record.itemID.starts_with("hero_")) return false;
-    return AllFields(data, IsKnownEnumerator) && AllFields(data, IsNoHero) && AllFields(data, IsNameIfText);
+    return AllFields(data, IsKnownEnumerator) && AllFields(data, IsThingToGive) && AllFields(data, IsNameIfText);
   } else {
     Data value;
     return data.To(value) && IsFinite(rt::TypeOf<Data>(), &value);

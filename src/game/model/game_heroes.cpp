@@ -80,6 +80,10 @@ void Game::RemoveHero(SharedHero hero) {
 }
 
 void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {
+  // Noted also for a hero who can't be placed: his death would take all that he has brought along.
+  data.loot = GetHeroLoot(*data.hero);
+  if (!data.initialLoot) data.initialLoot = data.loot;
+
   location::ILocationObject* object = m_currentLocation->AddRuntimeObject(data.hero, transform);
   if (!object) return;
   SendGameItemAdded(object);
@@ -92,15 +96,18 @@ void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {
   hero.ClearPowerUps();
 
   data.onFallDeath = data.deathShown = false;
-  data.loot = GetHeroLoot(hero);
-  if (!data.initialLoot) data.initialLoot = data.loot;
 }
 
+// Removes only what is the hero's own: another player may have given him an id that something else here has.
 void Game::RemoveHeroFromLocation(const HeroData& data) {
-  if (data.hero->weapon()) RemoveFromLocation(data.hero->weapon()->instanceID());
-  if (data.hero->hat()) RemoveFromLocation(data.hero->hat()->instanceID());
+  auto remove = [this](const auto& own) {
+    location::ILocationObject* present = own ? m_currentLocation->GetObject(own->instanceID()) : nullptr;
+    if (own && (!present || GameItem::Same(present->gameItem(), own))) RemoveFromLocation(own->instanceID());
+  };
+  remove(data.hero->weapon());
+  remove(data.hero->hat());
   RemoveHeroAtTorches(data.heroID);
-  RemoveFromLocation(data.heroID);
+  remove(data.hero);
 }
 
 // --- Questions
