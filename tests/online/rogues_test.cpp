@@ -831,26 +831,28 @@ TEST_F(Rogues, NothingThatIsGivenAwayHasTheIDOfAThingOfTheStory) {
   TakeErrors();
 }
 
-// Nobody has noted there what he has brought along, unless that comes first.
+// The host leads him to a place where a barrel has his id, and smashes that.
 TEST_F(Rogues, AGuestLosesNothingWhereSomethingElseHasHisID) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
-  Player& guest = *party[1];
+  Player &host = *party[0], &guest = *party[1];
   Put(guest, Bag::Backpack, "item_gold", 9);
   const std::vector<std::string> before = Belongings(guest);
   App::game()->SetDifficulty(game::GameDifficulty::Hard);  // where the fallen lose what they have found
   Wait(0.5f);
 
-  const std::string barrel = Add("hp_barrel", App::game()->location()->startPosition->position.asVector());
+  const std::string barrel = Add("hp_barrel", guest.position());
   auto state = App::game()->GetCurrentLocationState();
   state->objects = {{guest.heroID(), state->objects[barrel]}};
   ByteStreamBuffer cave(NetServer::kLongestEvent);
   for (const std::string& text : {std::string(kCave), std::string(), vald::ToJSON(state)}) cave.WriteString(text);
   App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
-  guest.Until("the cave", [&] { return App::game()->onLocation() && App::game()->currentLocationID() == kCave; });
+  guest.Until("the cave", [] { return App::game()->currentLocationID() == kCave && App::coop()->onLevel(); });
+  App::server().SendEvent(ReadyToPlay, ActorOf(host), Group::Others);
   Wait(1);
-  P::SendA2A_Die(guest.heroID(), game::DamageType::Hit);
+  P::SendA2A_Hit("wolf", {.target = guest.heroID(), .damageType = game::DamageType::Hit, .damage = 1e5f});
   Wait(1);
+  EXPECT_FALSE(guest.Alive(guest.heroID()));
   EXPECT_EQ(Belongings(guest), before);
   TakeErrors();
 }
