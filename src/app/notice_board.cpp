@@ -5,6 +5,7 @@
 #include "runtime/ui/text.h"
 #include "shell/app_data.h"
 #include "stage/object_creator.h"
+#include "ui/framework/text_format.h"
 
 RT_DESCRIBE(rpg::NoticeBoard) {
   type.editor("_Text", &NoticeBoard::_Text).editor("_Seconds", &NoticeBoard::_Seconds);
@@ -12,17 +13,22 @@ RT_DESCRIBE(rpg::NoticeBoard) {
 
 namespace rpg {
 
+static std::string TextOf(const std::string& textID) {
+  const std::string* value = App::data().noticeValues.Get(textID);
+  return ui::FormatText(Localization::GetUIText2(textID), value ? *value : "");
+}
+
 void NoticeBoard::ShowNext() {
   std::vector<std::string>& notices = App::data().notices;
   if (notices.empty() || !rt::World::current().All<NoticeBoard>().empty()) return;
-  vald::LOG::Warning(Localization::GetUIText2(notices.front()));
+  vald::LOG::Warning(TextOf(notices.front()));
   if (auto* board = ObjectCreator::CreateNoticeBoard<NoticeBoard>()) board->Start(board->Show(notices.front()));
   else notices.clear();
 }
 
 rt::Routine NoticeBoard::Show(std::string textID) {
   rt::World::current().KeepAlive(object());
-  _Text->SetText(Localization::GetUIText2(textID));
+  _Text->SetText(TextOf(textID));
   co_await rt::RealSeconds(_Seconds);
   std::erase(App::data().notices, textID);  // only now, so that the same isn't queued while it is up
   rt::Destroy(&object());

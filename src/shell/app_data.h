@@ -40,6 +40,7 @@ struct Data {
 
   vald::StateMachine<State> stateMachine{State::Initial};
   std::vector<std::string> notices;  // text ids that the player has yet to see, the oldest first
+  rt::OrderedMap<std::string, std::string> noticeValues;  // by text id: what its {0} stands for
 };
 Data& data();
 

@@ -9,6 +9,7 @@ namespace rpg {
 class BuildSettings {
  public:
   static std::string Get(std::string_view name);              // empty when the file has no such text
+  static int brokenLine();  // where the file has a mistake, so that none of it could be read; 0: nowhere
   static void Set(std::string_view name, std::string value);  // for this run: the command line, a test
 };
 

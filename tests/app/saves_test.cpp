@@ -7,6 +7,7 @@
 
 #include "app/app.h"
 #include "app/notice_board.h"
+#include "data/game_item_manager.h"
 #include "data/localization.h"
 #include "foundation/saves/game_save.h"
 #include "kit/fake_games_service.h"
@@ -147,6 +148,35 @@ TEST_F(SavesTest, ASlotOfALaterVersionIsToldAndKept) {
   EXPECT_EQ(std::ranges::count_if(fs::directory_iterator(folder.path()), isCopy), 1);
 }
 
+TEST_F(SavesTest, ItemsThatTheContentLacksAreToldOnceAndKept) {
+  Launch();
+  auto hero = App::LoadHeroFromSave(1);
+  hero->PutToBackpack(rpg::gameitem::Hero::BackpackType::Backpack,
+                      rpg::gameitem::GameItemManager::CreateGameItem("item_apple"), 3);
+  App::SaveHero(hero.get(), App::CreateSaveProvider(1).get(), false);
+  const std::string camp = "saves/1/locations/level_camp.locationstate";  // nobody goes there
+  App::dataProvider().Save(camp, R"({"objects":{"wall":{"gi":{"ii":"hp_defense_9"}}}})");
+  std::string apples = App::dataProvider().LoadString("saves/1/hero");
+  apples.replace(apples.find("item_apple"), 10, "item_melon");
+  App::dataProvider().Save("saves/1/hero", apples);
+  App::SaveToFile();
+
+  Launch();
+  App::StartSingle(1, {}, {}, "level_woods");
+  EXPECT_EQ(notices(), Lines{"save_unknown_items"});
+  EXPECT_TRUE(Save(3));
+  EXPECT_EQ(App::dataProvider().LoadString("saves/1/hero").find("item_melon"), std::string::npos);
+  EXPECT_TRUE(std::ranges::any_of(fs::directory_iterator(folder.path()), [&](const fs::directory_entry& entry) {
+    if (!entry.path().extension().string().starts_with(".unknown-items")) return false;
+    const std::string bytes = rt::ReadFile(entry.path());
+    return App::CreateZipProvider(vald::Bytes(bytes.begin(), bytes.end()))->LoadString("saves/1/hero") == apples;
+  }));
+  End();
+  Launch();
+  App::StartSingle(1);
+  EXPECT_EQ(notices(), Lines());
+}
+
 struct VisitsTest : SavesTest {
   VisitsTest() { Launch(); }
   static void Mark(int mark) {
@@ -225,9 +255,9 @@ TEST_F(SavesTest, AchievementsThatNobodyKnowsDoNotFloodTheLog) {
   EXPECT_LT(log.lines().size(), 50u);
 }
 
-TEST_F(SavesTest, WithAnotherPasswordTheGameBeginsAnewBesideTheOldSaves) {
+TEST_F(SavesTest, WithAnotherPasswordTheGameBeginsAnewAndTheOldSavesComeBackWithTheirs) {
   const std::string good = rt::ReadFile(file);
-  Launch([] { rpg::BuildSettings::Set("archiveKey", "no digits!"); });
+  Launch([] { rpg::BuildSettings::Set("archiveKey", "1234"); });
   EXPECT_EQ(notices(), Lines{"save_damaged"});
   auto boards = rt::World::current().All<rpg::NoticeBoard>();
   ASSERT_EQ(boards.size(), 1u);
@@ -236,6 +266,45 @@ TEST_F(SavesTest, WithAnotherPasswordTheGameBeginsAnewBesideTheOldSaves) {
   EXPECT_TRUE(App::currentSaveIndex() == 0 && Save(3) && IsKept(good));
   Step(100);
   EXPECT_TRUE(rt::World::current().All<rpg::NoticeBoard>().empty());
+  Save(4);
+  Launch();
+  EXPECT_TRUE(mark() == 2 && notices() == Lines{"save_restored"});
+}
+
+TEST_F(SavesTest, WithoutAPasswordTheSavesStayAsTheyAreAndTheMistakeIsNamed) {
+  Launch();
+  std::string settings;
+  rt::Resources::Read("settings.json", settings);
+  End();
+  auto without = [&](std::string_view text) { return std::string(settings).erase(settings.find(text), text.size()); };
+  const std::string good = rt::ReadFile(file), previous = rt::ReadFile(rt::PreviousFile(file));
+  const struct {
+    std::string settings, notice, starts;
+  } cases[] = {
+      {without(","), "save_settings_broken", "Line 2 of"},  // the first, at the end of its line
+      {without("\"archiveKey\""), "save_settings_broken", "Line 3 of"},
+      {without("4A4A4B5"), "save_no_password", "content/settings.json lacks"},
+      {"{}", "save_no_password", "content/settings.json lacks"},
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.starts);
+    Launch([&] { rt::Resources::AddFile("settings.json", c.settings); });
+    EXPECT_EQ(notices(), Lines{c.notice});
+    EXPECT_TRUE(rt::World::current().All<rpg::NoticeBoard>().at(0)->_Text->text().starts_with(c.starts));
+    Play(-1, "level_woods");
+    EXPECT_FALSE(Save(3) || App::SaveToFile());
+    End();
+    EXPECT_TRUE(rt::ReadFile(file) == good && rt::ReadFile(rt::PreviousFile(file)) == previous);
+    EXPECT_EQ(copies(), Lines());
+  }
+  Launch();
+  EXPECT_TRUE(mark() == 2 && notices().empty());
+}
+
+TEST_F(SavesTest, AMissingFileIsReplacedByTheOneBefore) {
+  fs::remove(file);
+  Launch();
+  EXPECT_TRUE(mark() == 1 && notices() == Lines{"save_restored"});
 }
 
 TEST_F(SavesTest, AnEntryThatIsNoRecordIsKeptBeforeANewOneTakesItsPlace) {

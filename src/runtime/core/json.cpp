@@ -275,6 +275,10 @@ void ParseDocument(std::string_view text, std::string& copy, rapidjson::Document
   if (result.Code() == rapidjson::kParseErrorTermination)
     result.Set(rapidjson::kParseErrorNumberTooBig, result.Offset());
   std::size_t at = std::min(result.Offset(), text.size());
+  // A comma is missing behind the last value, not in front of the next, which may be lines further down.
+  if (result.Code() == rapidjson::kParseErrorObjectMissCommaOrCurlyBracket ||
+      result.Code() == rapidjson::kParseErrorArrayMissCommaOrSquareBracket)
+    at = text.find_last_not_of(" \t\r\n", at ? at - 1 : 0) + 1;
   auto line = std::count(text.begin(), text.begin() + std::ptrdiff_t(at), '\n') + 1;
   std::size_t lineStart = text.rfind('\n', at ? at - 1 : 0);
   std::size_t column = lineStart < at ? at - lineStart : at + 1;

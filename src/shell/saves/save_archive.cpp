@@ -12,6 +12,7 @@
 #include "runtime/core/json_limits.h"
 #include "runtime/core/peer.h"
 #include "shell/app.h"
+#include "shell/app_data.h"
 #include "shell/assets.h"
 #include "shell/build_settings.h"
 #include "shell/saves/saves.h"
@@ -56,6 +57,17 @@ bool IsMissing(const std::string& file) {
   return std::filesystem::symlink_status(file, unknown).type() == std::filesystem::file_type::not_found;
 }
 
+bool IsFirstStart() {
+  return IsMissing(saveFile()) && IsMissing(rt::PreviousFile(saveFile()));
+}
+
+// Without it good saves look damaged, and what is saved would take their place.
+void RefuseWithoutPassword() {
+  const int line = rpg::BuildSettings::brokenLine();
+  s_archive->refusal = line ? "save_settings_broken" : "save_no_password";
+  data().noticeValues[s_archive->refusal] = std::to_string(line);
+}
+
 // A copy is named after its bytes, so that none ever replaces another.
 bool WriteCopies() {
   std::erase_if(s_archive->copies, [](const auto& copy) {
@@ -64,6 +76,12 @@ bool WriteCopies() {
     return FileUtils::WriteFile(fmt::format("{}.{}-{}", saveFile(), kind, mark), bytes);
   });
   return s_archive->copies.empty();
+}
+
+void KeepCopy(std::string kind, std::string notice) {
+  Notify(std::move(notice));
+  s_archive->copies.emplace_back(std::move(kind), GetSaveData());
+  if (!s_archive->refusal) WriteCopies();
 }
 
 using Names = std::vector<std::string>;
@@ -117,6 +135,23 @@ bool Take(ByteView data) {
   return true;
 }
 
+// Good saves look damaged while content/settings.json gives another password, and end as copies. Takes the one with the
+// newest slot.
+bool TakeCopy(Bytes& newest) {
+  namespace fs = std::filesystem;
+  std::error_code none;
+  newest.clear();
+  for (const fs::directory_entry& entry : fs::directory_iterator(fs::path(saveFile()).parent_path(), none)) {
+    Bytes copy;
+    if (!entry.path().string().starts_with(saveFile() + ".damaged-") || !FileUtils::ReadFile(entry.path(), copy))
+      continue;
+    const auto zip = CreateZipProvider(copy);
+    const bool whole = !zip->unreadable() && !zip->damaged() && !SlotsIn(*zip).empty();
+    if (whole && (newest.empty() || ChooseSave(copy, newest))) newest = std::move(copy);
+  }
+  return Take(newest);
+}
+
 void Recover(ByteView unreadable) {
   Bytes file, previous;
   // What may not be read today can't be copied, and may be good tomorrow.
@@ -124,7 +159,8 @@ void Recover(ByteView unreadable) {
   if (hidden && !s_archive->refusal) s_archive->refusal = "save_not_readable";
 
   if (!std::ranges::equal(file, unreadable) && Take(file)) return Notify("save_restored");
-  if (!FileUtils::ReadFile(rt::PreviousFile(saveFile()), previous) || !Take(previous)) {
+  const bool hasPrevious = FileUtils::ReadFile(rt::PreviousFile(saveFile()), previous) && Take(previous);
+  if (!hasPrevious && (hidden || !TakeCopy(previous))) {
     if (!hidden) Notify("save_damaged");
     return;
   }
@@ -171,7 +207,8 @@ void OpenArchive(ByteView data) {
   s_archive->refusal = s_archive->lock.emplace(saveFile() + ".lock").heldByAnother() ? "save_in_use" : nullptr;
   *s_archive->zip = *CreateZipProvider({});
   s_archive->mended = false;
-  if (!Take(data) && !(data.empty() && IsMissing(saveFile()))) Recover(data);
+  if (Password().empty()) RefuseWithoutPassword();
+  else if (!Take(data) && !(data.empty() && IsFirstStart())) Recover(data);
   s_archive->open = true;
   if (s_archive->refusal) return Notify(s_archive->refusal);
   // At once: the next save would push out the older file, which has what this one lacks.
@@ -187,16 +224,15 @@ IDataProviderExt& dataProvider() {
 }
 
 void OnDamagedEntry() {
-  if (std::exchange(s_archive->entriesKept, true)) return;
-  Notify("save_partly_damaged");
-  s_archive->copies.emplace_back("damaged", GetSaveData());
-  if (!s_archive->refusal) WriteCopies();
+  if (!std::exchange(s_archive->entriesKept, true)) KeepCopy("damaged", "save_partly_damaged");
 }
 
 void OnNewerSlot() {
-  Notify("save_newer");
-  s_archive->copies.emplace_back("newer", GetSaveData());
-  if (!s_archive->refusal) WriteCopies();
+  KeepCopy("newer", "save_newer");
+}
+
+void OnUnknownItems() {
+  KeepCopy("unknown-items", "save_unknown_items");
 }
 
 bool SaveToFile() {

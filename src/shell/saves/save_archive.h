@@ -25,7 +25,9 @@ void OpenArchive(vald::ByteView data);
 rpg::game::DataProvider_Zip& zipProvider();
 rpg::game::IDataProviderExt& dataProvider();  // its entries as records
 void OnDamagedEntry();                        // one that is there, but isn't what it should be, is about to be replaced
-void OnNewerSlot();                           // a later version's: what this one doesn't know goes with the next save
+// Both warn the player and keep a copy: the next save drops what this version, or its content, doesn't know.
+void OnNewerSlot();
+void OnUnknownItems();
 
 std::shared_ptr<rpg::game::DataProvider_Zip> LastSaved();  // as it is on the disk; empty without a file
 bool SaveToFile();  // false when it has failed by the end of the call; the games service may still fail later

@@ -1,5 +1,8 @@
 #include "shell/saves/saves.h"
 
+#include <set>
+
+#include "data/game_item_manager.h"
 #include "foundation/game_time.h"
 #include "foundation/log.h"
 #include "game/game.h"
@@ -155,11 +158,40 @@ static void ClearSlot(int index) {
   ForgetVisits(index);
 }
 
+// The ids of a slot's items that the content lacks, after an update that broke off or with another branch.
+static std::set<std::string> UnknownItems(int index) {
+  constexpr std::string_view kItemID = R"("ii":")";
+  std::set<std::string> ids;
+  for (const std::string& name : zipProvider().names()) {
+    if (!name.starts_with(PathOf(index) + "/")) continue;
+    const std::string text = zipProvider().LoadString(name);
+    for (std::size_t at = text.find(kItemID); at != text.npos; at = text.find(kItemID, at)) {
+      at += kItemID.size();
+      ids.insert(text.substr(at, text.find('"', at) - at));
+    }
+  }
+  std::erase_if(ids, &gameitem::GameItemManager::IsValidItemID);
+  return ids;
+}
+
+// Once: what lies in places that nobody visits stays in the save, and would be told at every start.
+static void TellUnknownItems(int index) {
+  constexpr std::string_view kTold = "unknown_items";
+  if (!HasHeroSave(index)) return;
+  const auto slot = CreateSaveProvider(index);  // which upgrades it: older versions knew items under other names
+  const std::set<std::string> unknown = UnknownItems(index);
+  const auto told = slot->Load<std::vector<std::string>>(kTold).value_or(std::vector<std::string>());
+  if (std::ranges::equal(unknown, told)) return;
+  if (!std::ranges::includes(told, unknown)) OnUnknownItems();
+  slot->Save(kTold, std::vector<std::string>(unknown.begin(), unknown.end()));
+}
+
 int OpenSlot(int index) {
   index = CorrectSaveIndex(index);
   if (!HasHeroSave(index)) ClearSlot(index);  // what a damaged game has left
   std::optional<GameSaveInfo> info = GetSaveInfo(index);
   if (info && info->gameVersion > gameVersion()) OnNewerSlot();
+  else TellUnknownItems(index);
   return index;
 }
 
