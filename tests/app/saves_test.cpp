@@ -281,7 +281,8 @@ TEST_F(SavesTest, WithoutAPasswordTheSavesStayAsTheyAreAndTheMistakeIsNamed) {
   const struct {
     std::string settings, notice, starts;
   } cases[] = {
-      {without(","), "save_settings_broken", "Line 2 of"},  // the first, at the end of its line
+      {without(","), "save_settings_broken", "Line 2 of"},    // the first, at the end of its line
+      {without("\","), "save_settings_broken", "Line 2 of"},  // nor is its text closed
       {without("\"archiveKey\""), "save_settings_broken", "Line 3 of"},
       {without("4A4A4B5"), "save_no_password", "content/settings.json lacks"},
       {"{}", "save_no_password", "content/settings.json lacks"},

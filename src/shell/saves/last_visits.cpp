@@ -2,8 +2,10 @@
 
 #include <map>
 
+#include "foundation/log.h"
 #include "game/hero/hero.h"
 #include "game/storage/data_provider.h"
+#include "runtime/core/archive.h"
 #include "shell/app.h"
 #include "shell/assets.h"
 #include "shell/saves/patches/save_patcher.h"
@@ -52,6 +54,7 @@ namespace {
 
 constexpr std::string_view kRecord = "last_visits", kOldRecord = "last_visit";
 constexpr std::size_t kMost = 5;
+constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 16;  // bytes of text: all copies must leave room for saves
 
 using Visits = std::vector<KeptVisit>;  // the last that was made, undone or brought back is the last
 using Entries = std::map<std::string, std::string, std::less<>>;
@@ -140,6 +143,9 @@ void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers) 
   if (cameBack && visit.guests) return;
   const Entries slot = EntriesOf(*LastSaved(), SlotOf(visit));
   if (!slot.contains(HERO_SUBPATH)) return;  // a new one has nothing to lose
+  std::size_t size = 0;
+  for (const auto& [name, text] : slot) size += text.size();
+  if (size > kLargestSlot) return vald::LOG::ErrorF("LastVisits: slot {0} is too large to be kept", saveIndex);
   if (cameBack && !HasPlayedAlone(EntriesOf(zipProvider(), FolderOf(*last)), slot)) return;
   zipProvider().SaveTogether([&] { Add(visits, visit, slot); });
 }
