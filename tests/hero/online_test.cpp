@@ -48,6 +48,22 @@ TEST_F(Online, APartnerShowsWhatItsPlayerDoes) {
       "its death is shown", [&] { return machine().Heard(TQEventType::S2S_DeathShown, guest.heroID()) == 1; }, 6);
 }
 
+TEST_F(Online, ABarricadeWithoutRoomGoesBackIntoTheGuestsBackpack) {
+  Player& guest = Begin({"@,,,,", "@,,x,", ",,,,,"});
+  Give(guest, "item_defense_barricade");
+  guest.WalkTo(guest.PlaceOf("x") - Vec3{2, 0, 0}, 0.3f);
+  guest.Run({1, 0}, 0.5f);
+  for (int times = 0; times < 2; ++times) {
+    guest.Tap(ControlType::QuickPanel1);
+    Wait(0.8f);
+    EXPECT_TRUE(HeroOf(guest).carrying()) << "as the host sees him";
+    guest.Tap(ControlType::Action);
+    Wait(0.8f);
+    EXPECT_FALSE(HeroOf(guest).carrying() || App::game()->IsInHand(guest.heroID()));
+    EXPECT_EQ(guest.Do([&] { return guest.Has("item_defense_barricade"); }), 1);
+  }
+}
+
 TEST_F(Online, AWindowStopsWhoStepsBehindHisShield) {
   Player& guest = Begin({"@,,,,,", "@,,,,,"});
   guest.Hold(ControlType::Block);

@@ -21,6 +21,7 @@ class Returning : public Party, public testing::WithParamInterface<ReturnCase> {
     App::LoadLevel(std::string(GetParam().visits.back()->place));
     UntilShown();
     Wait(2.5f);
+    machine().Picture("returned");
     return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskArrow();
   }
 };
