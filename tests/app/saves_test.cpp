@@ -191,7 +191,7 @@ struct VisitsTest : SavesTest {
   }
   static std::vector<int> SwapAll(bool undone) {
     std::vector<int> marks;
-    for (; App::GetLastVisit(undone); marks.push_back(mark())) App::SwapLastVisit(undone);
+    for (; App::GetLastVisit(1, undone); marks.push_back(mark())) App::SwapLastVisit(1, undone);
     return marks;
   }
 };
@@ -203,16 +203,16 @@ TEST_F(VisitsTest, TheLastFiveAreUndoneOneByOneAndBroughtBackInTurn) {
   EXPECT_EQ(SwapAll(true), (std::vector{5, 6, 7, 8, 9}));
 
   // After a further visit, what was undone before it still comes back, and goes again.
-  App::SwapLastVisit(false);
+  App::SwapLastVisit(1, false);
   Visit("another", 20);
-  App::SwapLastVisit(true);
+  App::SwapLastVisit(1, true);
   EXPECT_EQ(mark(), 9);
-  App::SwapLastVisit(false);
+  App::SwapLastVisit(1, false);
   EXPECT_EQ(mark(), 20);
 
   App::DeleteSave(1);
   Play(1, "level_woods");
-  EXPECT_FALSE(App::GetLastVisit(false) || App::GetLastVisit(true)) << "of the game that was there before";
+  EXPECT_FALSE(App::GetLastVisit(1, false) || App::GetLastVisit(1, true)) << "of the game that was there before";
 }
 
 TEST_F(VisitsTest, WhoPlaysAloneBetweenTwoVisitsKeepsWhatThatGave) {
@@ -226,6 +226,14 @@ TEST_F(VisitsTest, WhoPlaysAloneBetweenTwoVisitsKeepsWhatThatGave) {
   Launch();
   Visit("room", 7);
   EXPECT_EQ(SwapAll(false), (std::vector{6, 2}));
+}
+
+TEST_F(VisitsTest, OneAdventureIsTakenBackWithoutTheOthers) {
+  App::KeepBeforeVisit(0, "own", App::Strangers::Guests);
+  Visit("room", 3);
+  App::SwapLastVisit(0, false);
+  EXPECT_TRUE(mark() == 3 && App::GetLastVisit(0, true) && !App::GetLastVisit(0, false));
+  EXPECT_EQ(SwapAll(false), std::vector{2});
 }
 
 TEST_F(VisitsTest, TheOneHeroThatAnOlderVersionKeptIsOffered) {

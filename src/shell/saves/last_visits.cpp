@@ -119,9 +119,9 @@ std::optional<GameSaveInfo> InfoOf(const KeptVisit& visit) {
   return dataProvider().Load<GameSaveInfo>(folder + std::string(SAVE_INFO_SUBPATH));
 }
 
-Visits::iterator Find(Visits& visits, bool undone) {
+Visits::iterator Find(Visits& visits, int saveIndex, bool undone) {
   const auto found = std::find_if(visits.rbegin(), visits.rend(), [&](const KeptVisit& visit) {
-    return visit.undone == undone && HasHeroSave(visit.saveIndex) && InfoOf(visit);
+    return visit.saveIndex == saveIndex && visit.undone == undone && HasHeroSave(saveIndex) && InfoOf(visit);
   });
   return found == visits.rend() ? visits.end() : std::prev(found.base());
 }
@@ -138,8 +138,9 @@ bool HasPlayedAlone(Entries before, Entries now) {
 void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers) {
   Visits visits = Load();
   const KeptVisit visit{.saveIndex = saveIndex, .room = std::string(room), .guests = strangers == Strangers::Guests};
-  const KeptVisit* last = visits.empty() ? nullptr : &visits.back();
-  const bool cameBack = last && !last->undone && last->room == room && last->saveIndex == saveIndex;
+  const auto last =
+      std::find_if(visits.rbegin(), visits.rend(), [&](auto& kept) { return kept.saveIndex == saveIndex; });
+  const bool cameBack = last != visits.rend() && !last->undone && last->room == room;
   if (cameBack && visit.guests) return;
   const Entries slot = EntriesOf(*LastSaved(), SlotOf(visit));
   if (!slot.contains(HERO_SUBPATH)) return;  // a new one has nothing to lose
@@ -150,16 +151,16 @@ void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers) 
   zipProvider().SaveTogether([&] { Add(visits, visit, slot); });
 }
 
-std::optional<LastVisit> GetLastVisit(bool undone) {
+std::optional<LastVisit> GetLastVisit(int saveIndex, bool undone) {
   Visits visits = Load();
-  const auto found = Find(visits, undone);
+  const auto found = Find(visits, saveIndex, undone);
   if (found == visits.end()) return std::nullopt;
-  return LastVisit{found->saveIndex, found->guests ? Strangers::Guests : Strangers::Hosts, *InfoOf(*found)};
+  return LastVisit{found->guests ? Strangers::Guests : Strangers::Hosts, *InfoOf(*found)};
 }
 
-void SwapLastVisit(bool undone) {
+void SwapLastVisit(int saveIndex, bool undone) {
   Visits visits = Load();
-  const auto found = Find(visits, undone);
+  const auto found = Find(visits, saveIndex, undone);
   if (found == visits.end()) return;
   std::rotate(found, found + 1, visits.end());
   KeptVisit& visit = visits.back();

@@ -13,16 +13,15 @@ namespace App {
 enum class Strangers { Hosts, Guests };
 
 struct LastVisit {
-  int saveIndex = -1;
   Strangers strangers = Strangers::Hosts;
   GameSaveInfo before;  // of what SwapLastVisit brings back
 };
 
 // Keeps the slot as it was last saved. Whoever comes back into the same room is still on the same visit.
 void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers);
-// The newest visit that can be undone or, with `undone`, the one that was undone last.
-std::optional<LastVisit> GetLastVisit(bool undone);
-void SwapLastVisit(bool undone);  // also on the disk
+// The newest visit of a slot that can be undone or, with `undone`, the one that was undone last.
+std::optional<LastVisit> GetLastVisit(int saveIndex, bool undone);
+void SwapLastVisit(int saveIndex, bool undone);  // also on the disk
 void ForgetVisits(int saveIndex);
 
 }  // namespace App

@@ -186,8 +186,8 @@ void MainMenu::Init() {
 
   FillSlots(_Single, &MainMenu::PlaySave_Single);
   FillSlots(_Couch, &MainMenu::PlaySave_Couch);
-  OfferLastVisit(false);
-  OfferLastVisit(true);
+  for (const GameSave* save : m_gameSaves.NewestFirst())
+    for (bool undone : {false, true}) OfferLastVisit(*save, undone);
   if (!m_gameSaves.saves().empty()) {
     GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, "Delete");
     entry.Init(Localization::GetUIText("delete_game"), [this] { _DeleteGameSaveWindow->OpenWindow(); });
@@ -261,23 +261,22 @@ void MainMenu::FillSlots(GameMode& list, Play play) {
   });
 }
 
-void MainMenu::OfferLastVisit(bool undone) {
-  const auto visit = App::GetLastVisit(undone);
-  const GameSave* save = visit ? m_gameSaves.GetSave(visit->saveIndex) : nullptr;
-  if (!save) return;
+void MainMenu::OfferLastVisit(const GameSave& save, bool undone) {
+  const auto visit = App::GetLastVisit(save.index, undone);
+  if (!visit) return;
   std::string text = visit->strangers == App::Strangers::Guests ? "undo_guests" : "undo_visit";
   if (undone) text = "restore_visit";
   const std::string before = GameSaves::InfoText(visit->before);
-  const std::string question = FormatText(Localization::GetUIText(text + "_ask"), save->saveText, before);
-  auto ask = [this, undone, question] {
+  const std::string question = FormatText(Localization::GetUIText(text + "_ask"), save.saveText, before);
+  auto ask = [this, index = save.index, undone, question] {
     _UndoVisitWindow->SetText(question);
-    _UndoVisitWindow->onYes = [undone] {
-      App::SwapLastVisit(undone);
+    _UndoVisitWindow->onYes = [index, undone] {
+      App::SwapLastVisit(index, undone);
       App::LoadMainMenu();  // which shows the hero as it is now
     };
     _UndoVisitWindow->OpenWindow();
   };
-  GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, *save, Localization::GetUIText(text), ask);
+  GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, save, Localization::GetUIText(text), ask);
   entry.object().SetName(undone ? "RestoreVisit" : "UndoVisit");
   entry._GameSaveIcon->object().SetActive(false);
 }

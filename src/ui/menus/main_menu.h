@@ -167,7 +167,8 @@ class MainMenu : public rt::Component {
   void InitWindows();
   void OnCloseWindow(Window& window);
   void FillSlots(GameMode& list, Play play);
-  void OfferLastVisit(bool undone);  // to undo it or, with `undone`, to bring back what has been undone
+  // Adds an entry that undoes it or, with `undone`, brings back what has been undone.
+  void OfferLastVisit(const GameSave& save, bool undone);
   GameMode* PanelOf(game::GameMode mode);
   void ShowSlots(game::GameMode mode);
 
