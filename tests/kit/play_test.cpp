@@ -8,7 +8,6 @@
 #include "kit/memory_room.h"
 #include "runtime/input/devices.h"
 #include "runtime/scene/resources.h"
-#include "shell/game_starts.h"
 
 namespace kit {
 
@@ -187,21 +186,26 @@ Player& PlayTest::Play(std::string_view locationID, Hands hands) {
   return player;
 }
 
-std::vector<Player*> PlayTest::PlayOnCouch(std::string_view locationID, int count) {
-  if (m_machines.empty()) Launch();
+std::vector<Player*> PlayTest::PlayOnCouch(std::string_view locationID, int count, Hands first) {
+  if (m_machines.empty()) Launch(first);
   while (std::ssize(m_players) < count) AddPlayer(machine(), Hands::Gamepad, int(m_players.size()));
-  std::vector<Player*> players;
-  std::vector<App::CouchPlayer> seats;
-  for (Player& player : m_players) {
-    int seat = int(seats.size());
-    rpg::IInputActions* input = seat ? GameInput::counchPlayerInputs()[seat - 1] : GameInput::counchPlayerKNMInput();
-    if (seat) input->AddJoystic(player.PresentGamepad());
-    seats.push_back({seat, input});
-    players.push_back(&player);
-  }
-  App::StartCouch(0, seats, {}, std::string(locationID));
+  App::StartCouch(0, TakeSeats(), {}, std::string(locationID));
   UntilShown();
+  std::vector<Player*> players;
+  for (Player& player : m_players) players.push_back(&player);
   return players;
+}
+
+std::vector<App::CouchPlayer> PlayTest::TakeSeats() {
+  std::vector<App::CouchPlayer> seats;
+  int pads = 0;
+  for (Player& player : m_players) {
+    const int pad = player.hasGamepad() ? pads++ : -1;
+    rpg::IInputActions* input = pad < 0 ? GameInput::counchPlayerKNMInput() : GameInput::counchPlayerInputs()[pad];
+    if (pad >= 0) input->AddJoystic(player.PresentGamepad(pad));
+    seats.push_back({int(seats.size()), input});
+  }
+  return seats;
 }
 
 void PlayTest::Plug(Machine& machine) {

@@ -5,6 +5,7 @@
 #include "kit/player.h"
 #include "runtime/net/memory_network.h"
 #include "shell/app.h"
+#include "shell/game_starts.h"
 
 namespace kit {
 
@@ -48,8 +49,9 @@ class PlayTest : public testing::Test {
 
   // --- beginning behind the menus, in slot 0, and as far as the heroes can be played. No location: the slot's own.
   Player& Play(std::string_view locationID, Hands hands = Hands::Keyboard);
-  // One has keyboard and mouse, the others gamepads.
-  std::vector<Player*> PlayOnCouch(std::string_view locationID, int players);
+  // The first has a keyboard and a mouse, unless told otherwise, the others gamepads.
+  std::vector<Player*> PlayOnCouch(std::string_view locationID, int players, Hands first = Hands::Keyboard);
+  std::vector<App::CouchPlayer> TakeSeats();  // for a couch game that a test begins itself
   // Each on a machine of their own; the first is the master.
   std::vector<Player*> PlayOnline(std::string_view locationID, int players, Hands hands = Hands::Keyboard);
   Player& Join(Hands hands = Hands::Keyboard);  // one more, into the running online game; returns while it still loads

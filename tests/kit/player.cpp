@@ -128,7 +128,9 @@ Player::Player(PlayTest& test, Machine& machine, Hands hands, int heroIndex)
     : m_test(test), m_machine(machine), m_hands(hands), m_heroIndex(heroIndex) {}
 
 void Player::SitDown() {
-  if (m_hands == Hands::Gamepad) Do([&] { m_gamepad = std::make_unique<Gamepad>(); });
+  const GamepadModel own{.vendor = 1,
+                         .product = std::uint16_t(m_heroIndex)};  // so it is known again when it comes back
+  if (m_hands == Hands::Gamepad) Do([&] { m_gamepad = std::make_unique<Gamepad>(own); });
 }
 
 void Player::StandUp() {
@@ -138,8 +140,8 @@ void Player::StandUp() {
 }
 
 // Pads are plugged in in the order of their players.
-std::shared_ptr<rpg::IController> Player::PresentGamepad() {
-  return rpg::GameInput::IMController::Create(rt::Devices::current().gamepads.connected().at(m_heroIndex - 1));
+std::shared_ptr<rpg::IController> Player::PresentGamepad(int number) {
+  return rpg::GameInput::IMController::Create(rt::Devices::current().gamepads.connected().at(number));
 }
 
 void Player::ChangeSeats(Player& other) {
@@ -227,6 +229,12 @@ int Player::Has(std::string_view itemID) const {
     if (!slot.empty() && slot.item()->itemID() == itemID) count += slot.amount();
   auto isIt = [&](const auto& worn) { return worn && worn->itemID() == itemID; };
   return count + isIt(hero().weapon()) + isIt(hero().hat()) + isIt(hero().shield());
+}
+
+bool Player::steers() const {
+  return m_stick.Length() > 0.3f || std::ranges::any_of(m_held, [](ControlType control) {
+           return control >= ControlType::MoveLeft && control <= ControlType::MoveDown;
+         });
 }
 
 float Player::handsOff() const {

@@ -65,11 +65,14 @@ class Player {
   int Has(std::string_view itemID) const;              // how many it carries; also a quest item of the party
   std::string Read(std::string_view path) const;       // the texts of a part of the screen; see UiDriver for paths
   bool Sees(std::string_view path) const;
-  bool Alive(std::string_view loid) const;            // it is there and active, and not dead
-  bool Strikes(std::string_view loid) const;          // it has seen that creature wind up for a blow or deal it
-  float handsOff() const;                             // for so many seconds it has touched nothing
-  std::string LastPresses() const;                    // with the seconds since then
-  bool CanReach(rt::Vec3 point, float within) const;  // without a long way round
+  bool Alive(std::string_view loid) const;                // it is there and active, and not dead
+  bool Strikes(std::string_view loid) const;              // it has seen that creature wind up for a blow or deal it
+  float handsOff() const;                                 // for so many seconds it has touched nothing
+  std::string LastPresses() const;                        // with the seconds since then
+  bool CanReach(rt::Vec3 point, float within) const;      // without a long way round
+  std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;  // none when it is out of the picture
+  bool steers() const;                                    // it holds a direction
+  bool hasGamepad() const { return m_gamepad != nullptr; }
 
   // --- its fingers
   void Hold(rpg::ControlType control);
@@ -130,7 +133,7 @@ class Player {
   void StandUp();
   void OnFrame();
   void WatchForBlows();
-  std::shared_ptr<rpg::IController> PresentGamepad();
+  std::shared_ptr<rpg::IController> PresentGamepad(int number);
 
   // One frame's worth of a verb
   void StepTo(rt::Vec3 goal);
@@ -150,8 +153,7 @@ class Player {
   std::string NearestFoe(float radius) const;
   std::string NearestOf(const std::function<bool(const rpg::location::LocationObject&)>& wanted, float radius) const;
   bool Faces(rt::Vec2 direction) const;
-  std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;  // none when it is out of the picture
-  void ClickGround(rt::Vec3 goal);                        // or beside it, where nothing else takes the click
+  void ClickGround(rt::Vec3 goal);  // or beside it, where nothing else takes the click
   rt::Vec3 InSight(rt::Vec3 goal) const;
   bool TakesClicks(rt::Vec2 pixel) const;
   void Stroll(rt::Vec2 direction);

@@ -642,21 +642,24 @@ void Player::PressAtRandom(std::uint32_t seed, std::vector<ControlType> controls
 
 void Player::Meddle(std::uint32_t seed) {
   using enum ControlType;
-  std::vector<ControlType> controls{
-      Action,      Action, Action, Block,     Dig,      Skill1, Skill2, QuickPanel1, QuickPanel2, QuickPanel3,
-      QuickPanel4, Submit, Cancel, Inventory, TabRight, Up,     Down,   Left,        Right,       MoveToChestBackpack};
+  std::vector<ControlType> controls{Action,      Action, Action,      Block,       Dig,
+                                    Skill1,      Skill2, QuickPanel1, QuickPanel2, QuickPanel3,
+                                    QuickPanel4, Submit, Cancel,      Inventory,   TabRight,
+                                    Up,          Down,   Left,        Right,       MoveToChestBackpack,
+                                    Skill3,      Map,    Info,        SocialMenu,  SocialMenu2};
   PressAtRandom(seed, controls);
   m_order = [this, press = m_order, chance = std::mt19937(seed), frames = 0, framesInWindows = 0,
              goal = std::string()]() mutable {
-    constexpr int kWay = 150, kPresses = 150, kRest = 75, kWindows = 240;
+    constexpr int kWay = 150, kPresses = 150, kRest = 110, kWindows = 240;
     if (frames == 0) goal = playing() ? AnyThing(chance, 12) : "";
     const int frame = std::exchange(frames, (frames + 1) % (kWay + kPresses + kRest));
     if (m_gamepad && frame == kWay && chance() % 6 == 0) m_gamepad->Unplug();  // it falls asleep
     if (m_gamepad && frame == kWay + kPresses / 2) m_gamepad->Plug();
     const bool hasControl = playing() && App::onUI() == OnUIType::None && rt::Clock::current().timeScale > 0;
     framesInWindows = hasControl ? 0 : framesInWindows + 1;
-    if (framesInWindows > kWindows) Pulse(chance() % 6 ? Cancel : Submit);      // enough of that
-    if (hasControl && frame == kWay + kPresses) return LetGo(), Steer({1, 0});  // no click sends it on
+    if (framesInWindows > kWindows) Pulse(chance() % 6 ? Cancel : Submit);                   // enough of that
+    if (hasControl && frame == kWay + kPresses) return LetGo(), Steer({1, 0});               // no click sends it on
+    if (hasControl && frame == kWay + kPresses + 1 && chance() % 3 == 0) return Pulse(Dig);  // which takes a while
     if (hasControl && frame > kWay + kPresses) return LetGo();
     const bool isOnItsWay = frame < kWay && !goal.empty() && hasControl && Alive(goal);
     if (!isOnItsWay || Distance(PlaceOf(goal), position()) < 1.5f) return press();

@@ -1,9 +1,25 @@
 #include "kit/referee.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "app/scene_flow.h"
+#include "characters/creatures/creature_host.h"
 #include "characters/hero/hero.h"
 #include "characters/hero/parts/hero_parts.h"
+#include "engine/space/nav_mesh_areas.h"
 #include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/markers.h"
+#include "game/location/targets.h"
+#include "input/game_input.h"
 #include "kit/play_test.h"
+#include "kit/shared_state.h"
+#include "runtime/nav/nav_agent.h"
+#include "runtime/nav/navigation.h"
 #include "runtime/scene/world.h"
 #include "shell/on_ui_type.h"
 #include "ui/hud/hud.h"
@@ -11,65 +27,233 @@
 
 namespace kit {
 
+using rpg::OnUIType;
+using rpg::gameobject::CreatureHost;
 using rpg::gameobject::GameItemObject;
 using State = rpg::gameobject::Hero::State;
 
 namespace {
 
+constexpr int kFramesBetweenGlances = 30;  // at all that stands and lies about
+constexpr float kSecondsBetweenSizes = 300;
+
 int FaultsSoFar() {
   return testing::UnitTest::GetInstance()->current_test_info()->result()->total_part_count();
 }
 
+const rpg::ui::HudWindow* TopWindow() {
+  const auto huds = rt::World::current().All<rpg::ui::HUD>();
+  return huds.empty() ? nullptr : huds[0]->topWindow();
+}
+
+bool HasWindow(const Player* player) {
+  return player->playing() &&
+         player->Do([] { return App::onUI() != OnUIType::None && App::onUI() != OnUIType::OnDialog; });
+}
+
+bool CanWalk(const Player* player) {
+  return player->playing() && player->hero().alive() &&
+         player->Do([] { return App::onUI() == OnUIType::None && rt::Clock::current().timeScale > 0; });
+}
+
+bool IsOnGround(rt::Vec3 point, float within, std::uint32_t areas) {
+  rt::NavHit hit;
+  return rt::Navigation::Sample(point, within, areas, hit);
+}
+
 }  // namespace
 
+float Referee::seconds() const {
+  return float(m_frames) * PlayTest::kFrame;
+}
+
 void Referee::Look(const std::vector<Player*>& party) {
-  m_seconds += PlayTest::kFrame;
-  m_doubtsBefore = std::exchange(m_doubts, {});
+  ++m_frames;
   m_party = party;
-  if (FaultsSoFar() > m_faults) Report(*party.front(), "two of them don't see the same");  // as KeepComparing has said
+  const Player& master = *party.front();
+  if (FaultsSoFar() > m_faults) Report(master, "two of them don't see the same");  // as KeepComparing has said
   for (const Player* player : party)
-    if (player->playing()) player->Do([&] { LookAt(*player, *party.front()); });
-  if (const std::string faults = m_books.Check(party); !faults.empty())
-    Report(*party.front(), "the books say" + faults);
+    if (player->playing()) player->Do([&] { LookAt(*player, master); });
+    else if (player->Do(&App::loadingShown)) Wonder(*player, "waits for a place to load", 60);
+  if (m_frames % kFramesBetweenGlances == 0 && master.playing()) master.Do([&] { LookAround(master); });
+  if (seconds() >= kSecondsBetweenSizes * float(m_sizes.size() + 1)) Measure(master);
+  if (const std::string faults = m_books.Check(party); !faults.empty()) Report(master, "the books say" + faults);
   m_faults = FaultsSoFar();
 }
 
 void Referee::LookAt(const Player& player, const Player& master) {
   LookAtTheWindows(player);
   const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(player.heroID());
-  if (!figure || App::onUI() != rpg::OnUIType::None || !player.hero().alive()) return;
+  if (!figure || App::onUI() != OnUIType::None) return;
+  if (std::ranges::none_of(App::game()->heroes(), [](const auto& hero) { return hero->alive(); }))
+    Wonder(player, "lies dead, and nobody asks what now", 40);
+  if (!player.hero().alive()) return void(m_walks.erase(&player));
+  LookAtItsPlace(player);
   const rpg::gameobject::HeroParts& parts = figure->parts();
   const State state = figure->state();
   if (player.handsOff() > 1 && parts.In(State::Move) && parts.movement.steered())
-    Doubt(player, "runs by himself", 0.5f);
+    Wonder(player, "runs by himself", 0.5f);
   if (!parts.In(State::Idle, State::Move, State::PushPull, State::Taken, State::Dead))
-    Doubt(player, "doesn't get out of the state " + rt::EnumName(state), 20);
+    Wonder(player, "doesn't get out of the state " + rt::EnumName(state), 20);
   const Player& judge = App::isMaster() ? player : master;
   if (!judge.playing()) return;  // the host has left
   const bool holds = judge.Do([&] { return App::game()->IsInHand(player.heroID()); });
   if (holds && !figure->carrying() && !parts.In(State::PushPull, State::Taken, State::Action))
-    Doubt(player, "has empty hands that count as full", 3);
-  if (!holds && figure->carrying()) Doubt(player, "has full hands that count as empty", 3);
+    Wonder(player, "has empty hands that count as full", 3);
+  if (!holds && figure->carrying()) Wonder(player, "has full hands that count as empty", 3);
+}
+
+void Referee::LookAtItsPlace(const Player& player) {
+  const rt::Vec3 here = player.position();
+  if (!(player.hero().health() < float(player.hero().maxHealth()) + 1)) Wonder(player, "has too much health", 3);
+  if (!IsOnGround(here, 0.8f, rpg::NavMeshAreas::heroWalkableMask())) Wonder(player, "has left the ground", 12);
+  if (!player.PixelOf(here + rt::kUp * 0.6f)) Wonder(player, "is out of the picture", 10);
+  auto& [place, seconds] = m_walks[&player];
+  if (Distance(here, place) > 1) place = here, seconds = 0;
+  else if (player.steers()) seconds += PlayTest::kFrame;
+  if (seconds > 45) Wonder(player, "wants to go, and gets nowhere", 0);
+}
+
+// Creatures, and what lies about.
+void Referee::LookAround(const Player& player) {
+  constexpr float kSecond = kFramesBetweenGlances * PlayTest::kFrame;
+  for (const auto* object : App::game()->location()->GetAllLocationObjects()) {
+    if (!object->active() || !object->hasTransform()) continue;
+    const std::string name = fmt::format("{} ({})", object->loid(), object->gameItem()->itemID());
+    const rt::Vec3 there(object->transform().position);
+    const auto* drop = object->behaviorAs<rpg::location::Drop>();
+    if (drop && drop->dropItem && !IsOnGround(there, 1.6f, rpg::NavMeshAreas::heroWalkableMask()))
+      Wonder(player, "sees that nobody can pick up " + name, 20, kSecond);
+    const auto* creature = GameItemObject::GetByLOID<CreatureHost>(object->loid());
+    if (creature && player.Alive(object->loid()) && !IsOnGround(creature->transform().position(), 3, rt::kAllNavAreas))
+      Wonder(player, "sees that " + name + " has left the ground", 30, kSecond);
+  }
 }
 
 void Referee::LookAtTheWindows(const Player& player) {
   const auto huds = rt::World::current().All<rpg::ui::HUD>();
   if (huds.empty()) return;
-  const rpg::ui::HUD& hud = *huds[0];
-  const rpg::ui::HudWindow* window = hud.topWindow();
-  if (window && !window->_Closable) Doubt(player, "can't answer " + window->name(), 40);
-  else if (window) Doubt(player, "can't close " + window->name(), 300);  // all that is behind it wants to be looked at
-  else if (hud.state() == rpg::ui::HUD::State::Dialog) Doubt(player, "can't end a talk", 90);
-  else if (player.Sees("_DisconnectedWindow/Veil")) Doubt(player, "can't leave a game that is over", 40);
-  else if (rt::Clock::current().timeScale == 0) Doubt(player, "sees no window, and the game stands still", 2);
-  else if (App::lockHeroControl()) Doubt(player, "sees no window, and can't move", 2);
+  const rpg::ui::HudWindow* window = TopWindow();
+  if (window && !window->_Closable) Wonder(player, "can't answer " + window->name(), 40);
+  else if (window) Wonder(player, "can't close " + window->name(), 300);  // all that is behind it wants to be looked at
+  else if (huds[0]->state() == rpg::ui::HUD::State::Dialog) Wonder(player, "can't end a talk", 90);
+  else if (player.Sees("_DisconnectedWindow/Veil")) Wonder(player, "can't leave a game that is over", 40);
+  else if (rt::Clock::current().timeScale == 0) Wonder(player, "sees no window, and the game stands still", 2);
+  else if (App::lockHeroControl()) Wonder(player, "sees no window, and can't move", 2);
 }
 
-void Referee::Doubt(const Player& player, std::string what, float patience) {
-  what = fmt::format("{}{} {}", player.machine().name(), player.heroID(), what);
-  const float before = m_doubtsBefore[what];
-  m_doubts[what] = before + PlayTest::kFrame;
-  if (before < patience && m_doubts[what] >= patience) Report(player, what);
+void Referee::ExpectThemToGoOn(const std::vector<Player*>& party) {
+  Player& first = *party.front();
+  for (Player* player : party) {
+    player->Rest();
+    if (player->hasGamepad()) player->gamepad().Plug();
+    player->Do([] { rpg::GameInput::ResetToDefaults(); });  // it may have bound other keys
+  }
+  // On a couch one has fallen asleep: the others can answer for him.
+  Player* sleeper = party[std::size_t(++m_interruptions) % party.size()];
+  if (party.size() == 1 || !sleeper->hasGamepad()) sleeper = nullptr;
+  if (sleeper) sleeper->gamepad().Unplug();
+  for (int tries = 0; tries < 15 && std::ranges::any_of(party, HasWindow); ++tries) {
+    for (Player* player : party)
+      if (player != sleeper && HasWindow(player)) player->Tap(rpg::ControlType::Cancel);
+    first.Wait(0.4f);
+  }
+  for (Player* player : party)
+    if (HasWindow(player) && !player->Sees("_DisconnectedWindow/Veil"))
+      player->Do([&] {
+        if (auto* window = TopWindow(); window && window->_Closable)
+          Report(*player, "can't close " + window->name() + " by its key");
+      });
+  if (sleeper) sleeper->gamepad().Plug();
+  first.Wait(0.2f);
+
+  struct Walk {
+    Player* player;
+    rt::Vec3 start;
+    float way = 0;
+  };
+  std::vector<Walk> walks;
+  for (Player* player : party)
+    if (CanWalk(player)) walks.push_back({player, player->position()});
+  for (rt::Vec2 direction : {rt::Vec2{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+    for (Player* player : party) player->Steer(direction);
+    for (int frames = 0; frames < 20; ++frames) {
+      first.Wait(PlayTest::kFrame);
+      for (auto& [player, start, way] : walks)
+        if (player->playing()) way = std::max(way, Distance(start, player->position()));
+    }
+  }
+  for (auto& [player, start, way] : walks) {
+    player->Rest();
+    if (way > 0.25f || !CanWalk(player)) continue;
+    player->Do([&] {
+      auto hemsHimIn = [&](CreatureHost* creature) {
+        return Distance(creature->transform().position(), player->position()) < 1.6f;
+      };
+      const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(player->heroID());
+      if (figure->state() != State::GetUp && std::ranges::none_of(rt::World::current().All<CreatureHost>(), hemsHimIn))
+        Report(*player, "can't walk");
+    });
+  }
+}
+
+void Referee::ExpectASaveToKeepAll(const std::vector<Player*>& party, const std::function<void()>& end) {
+  std::fflush(nullptr);
+  const pid_t child = fork();
+  if (child == 0) {
+    alarm(120);  // a thread that bakes the ground is not copied, and would be waited for
+    Machine& machine = party.front()->machine();
+    machine.MoveToACopy();
+    std::string differences;
+    try {
+      const auto before = StoredState(party);
+      end();
+      const auto after = StoredState(party);
+      for (const auto& [thing, place] : before)
+        if (!after.contains(thing)) differences += "saved, but not there: " + thing + "\n";
+        else if (Distance(after.at(thing), place) > 1.2f) differences += "elsewhere: " + thing + "\n";
+      for (const auto& [thing, place] : after)
+        if (!before.contains(thing)) differences += "there, but not saved: " + thing + "\n";
+    } catch (const std::exception& error) {
+      differences = error.what();
+    }
+    fmt::print("{}", differences);
+    std::filesystem::remove_all(machine.folder());
+    std::fflush(nullptr);
+    _exit(differences.empty() ? 0 : 1);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  if (status && !(WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM))
+    Report(*party.front(), "saves and continues, and not all is as it was");
+}
+
+// What a long play needs stays as it is, whatever they pile up.
+void Referee::Measure(const Player& player) {
+  std::size_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages >> pages;
+  double bytes = 0;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(player.machine().folder()))
+    if (file.is_regular_file()) bytes += double(file.file_size());
+  const double work = double(std::clock()) / CLOCKS_PER_SEC;
+  const double frame = 1000 * (work - std::exchange(m_work, work)) * PlayTest::kFrame / kSecondsBetweenSizes;
+  m_sizes.push_back({double(pages) / 256, frame, bytes / 1024});
+  const auto& [memory, time, saves] = m_sizes.back();
+  const Size& first = m_sizes.front();
+  if (memory > first.memory + 50 || time > 5 * first.frame + 3 || saves > 2 * first.saves + 50)
+    Report(player, "plays in a game that grows");
+  fmt::print("after {:.0f} s: {:.0f} MB, {:.2f} ms a frame, saves of {:.0f} kB\n", seconds(), memory, time, saves);
+}
+
+void Referee::Wonder(const Player& player, const std::string& what, float patience, float sinceLastLook) {
+  const std::string whole = fmt::format("{}{} {}", player.machine().name(), player.heroID(), what);
+  auto& [first, last] = m_doubts[whole];
+  const float between = std::max(sinceLastLook, PlayTest::kFrame);
+  const bool isNew = last < 0 || seconds() - last > 1.5f * between;
+  if (isNew) first = seconds() - between;
+  const float before = isNew ? -1 : last - first;
+  last = seconds();
+  if (before < patience && last - first >= patience) Report(player, whole);
 }
 
 void Referee::Report(const Player& player, std::string_view what) {
@@ -77,7 +261,7 @@ void Referee::Report(const Player& player, std::string_view what) {
   std::string pressed;
   for (const Player* each : m_party) pressed += fmt::format("  {}\n", each->LastPresses());
   ADD_FAILURE() << fmt::format("{}, second {:.0f}: {}\nPressed last:\n{}The last events:\n{}It looks so: {}",
-                               player.locationID(), m_seconds, what, pressed, player.machine().LastEvents(15),
+                               player.locationID(), seconds(), what, pressed, player.machine().LastEvents(15),
                                player.machine().PictureOfFailure());
 }
 

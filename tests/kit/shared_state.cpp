@@ -40,10 +40,11 @@ static std::string HealthOf(const location::ITarget& target) {
   return fmt::format("about {:.0f} %", 2 * std::round(50 * health / target.maxHealth()));
 }
 
-static std::string Describe(const location::LocationObject& object) {
+static std::string Describe(const location::LocationObject& object, bool withHealth = true) {
   using namespace location;
   std::string text = fmt::format("{} {} active {}", object.loid(), object.gameItem()->itemID(), object.active());
-  if (auto* target = object.behaviorAs<ITarget>()) text += " health " + HealthOf(*target);
+  if (auto* target = object.behaviorAs<ITarget>())
+    text += withHealth ? " health " + HealthOf(*target) : target->alive() ? "" : " dead";
   if (auto* machine = GameItemObject::GetByLOID<gameobject::HIO_StateMachine>(object.loid()))
     text += " state " + machine->currentState();
   if (auto* drop = object.behaviorAs<Drop>(); drop && drop->dropItem)
@@ -51,14 +52,20 @@ static std::string Describe(const location::LocationObject& object) {
   return text;
 }
 
-std::vector<std::string> SharedState() {
+static Lines Progress() {
   game::Game& game = *App::game();
-  auto idOf = [](const auto& item) { return item ? item->itemID() : "-"; };
-  std::vector<std::string> state{"in " + game.currentLocationID(), vald::ToJSON(game.questGameItems())};
+  Lines lines{"in " + game.currentLocationID(), vald::ToJSON(game.questGameItems())};
   for (auto& [locationID, page] : game.journal()->locations)
     for (auto& [npcID, npc] : page->npcs)
       for (auto& [taskID, task] : npc->tasks)
-        state.push_back(fmt::format("task {} of {} in {} is {}", taskID, npcID, locationID, int(task->taskState)));
+        lines.push_back(fmt::format("task {} of {} in {} is {}", taskID, npcID, locationID, int(task->taskState)));
+  return lines;
+}
+
+std::vector<std::string> SharedState() {
+  game::Game& game = *App::game();
+  auto idOf = [](const auto& item) { return item ? item->itemID() : "-"; };
+  Lines state = Progress();
   for (const Coop::IPlayer* player : App::coop()->players())
     state.push_back(fmt::format("player {} is actor {} with {}, health {}", player->coopID, player->playerID,
                                 player->hero->instanceID(), player->health()));
@@ -91,6 +98,37 @@ std::vector<std::string> WhatIsToDo() {
   for (auto* npc : world.All<gameobject::HIO_NPC>())
     if (npc->needInteraction()) lines.push_back(npc->loid() + " has news");
   return lines;
+}
+
+std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
+  game::Game& game = *App::game();
+  Lines lines = Progress();
+  std::ranges::copy(WhatIsToDo(), std::back_inserter(lines));
+  lines.push_back(vald::ToJSON(game.gameVariables()->GetLevelVariables(game::GameVariables::GLOBAL_QUEST_VARIABLES)));
+  for (const Player* player : party) {
+    const gameitem::Hero& hero = player->hero();
+    auto has = [&](std::string_view what, const auto& item) {
+      if (item) lines.push_back(fmt::format("{} {} {}", hero.instanceID(), what, item->itemID()));
+    };
+    lines.push_back(fmt::format("{} level {} ({}), points {}, look {}", hero.instanceID(), hero.level(),
+                                hero.levelExperience(), hero.unusedPoints(), vald::ToJSON(hero.customisation)));
+    has("fights with", hero.weapon());
+    has("wears", hero.hat());
+    has("wears", hero.shield());
+    int number = 0;
+    for (auto type : {gameitem::Hero::BackpackType::Backpack, gameitem::Hero::BackpackType::CampChest})
+      for (const auto& slot : player->hero().GetBackpack(type)->slots())
+        has(fmt::format("keeps in slot {} {} of", ++number, slot.amount()), slot.item());
+  }
+  std::map<std::string, rt::Vec3> state;
+  for (const std::string& line : lines) state[line];
+  for (const auto* object : game.location()->GetAllLocationObjects()) {
+    if (game.GetHero(object->loid()) || object->behaviorAs<location::Pet>()) continue;
+    const bool walks = object->behaviorAs<location::Creature>();
+    state[Describe(*object, false)] =
+        walks || !object->hasTransform() ? rt::Vec3() : rt::Vec3(object->transform().position);
+  }
+  return state;
 }
 
 // --- while they play

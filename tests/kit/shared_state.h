@@ -1,7 +1,10 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
+
+#include "runtime/core/math.h"
 
 namespace kit {
 
@@ -12,6 +15,9 @@ std::vector<std::string> SharedState();
 
 // What the screen says is to be done: the tasks in their order, where they lead, and who has news.
 std::vector<std::string> WhatIsToDo();
+
+// What a save keeps, a line for each thing, and where it lies or stands.
+std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party);
 
 // From now on the test fails when the two differ in one thing for four seconds: in the shared state, in what is drawn
 // and solid, in their tasks, or in where something rests.

@@ -95,6 +95,14 @@ std::string UiDriver::Dump() {
   return lines;
 }
 
+std::vector<std::string> UiDriver::Offers() {
+  std::vector<std::string> paths;
+  for (const Rect* rect : Visible())
+    if (Vec2 pixel; rect->parts().control && Aim(rect->object().path(), pixel, true))
+      paths.push_back(rect->object().path());
+  return paths;
+}
+
 AssertionResult UiDriver::Aim(std::string_view path, Vec2& pixel, bool mustBeUsable) {
   std::vector<SceneObject*> found = Matches(path);
   if (found.size() != 1) return AssertionFailure() << WhyNot(path, found) << "\nThis shows:\n" << Dump();

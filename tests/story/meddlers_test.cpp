@@ -1,19 +1,93 @@
 // Players who don't care for the story: they go from thing to thing, and press whatever comes to mind. Whatever they
-// do, nothing may break. A long run, and one finding again:
+// do, nothing may break, and all that one could do before can still be done. A long run, and one finding again:
 //
-//   RANDOM_SECONDS=3600 SEED=7 PLACE=level_woods build/release/test_story --gtest_filter='*Meddlers*'
+//   RANDOM_SECONDS=900 SEED=7 build/release/test_story --gtest_filter='*Meddlers*/level_woods_Online'
+//
+// The seed also decides how the evening is: see Evening. Each run ends with a line that says where its time went and
+// what they did how often. What stays near zero there isn't tested.
 
+#include <filesystem>
+
+#include "app/app.h"
 #include "app/scene_flow.h"
+#include "characters/hero/hero.h"
+#include "game/location/location.h"
 #include "input/game_input.h"
 #include "kit/referee.h"
+#include "levels/level_base.h"
+#include "meddlers_diary.h"
+#include "net/net_server.h"
+#include "runtime/nav/navigation.h"
+#include "runtime/scene/world.h"
+#include "shell/game_starts.h"
+#include "shell/on_ui_type.h"
 #include "visit.h"
 
 namespace story {
 namespace {
 
-constexpr const Visit* kPlaces[] = {
-    &kCamp, &kWoods,  &kArchive,   &kTollYard, &kInnYard, &kInnRoom, &kBridge,          &kGraveyard, &kMill,
-    &kMire, &kStilts, &kLabyrinth, &kReeds,    &kVillage, &kCellar,  &kVillageBesieged, &kStoneRing, &kSpring};
+using kit::Referee;
+using rpg::game::Game;
+
+// Where they are sent. An arena or a keep has no visit, and nobody can play there online.
+struct Home {
+  std::string_view name;
+  const Visit* visit = nullptr;
+};
+
+constexpr Home kStoryPlaces[] = {
+    {"level_camp", &kCamp},
+    {"level_woods", &kWoods},
+    {"level_random_dungeon", &kArchive},
+    {"level_c2_big_gate", &kTollYard},
+    {"level_c2_tavern_out", &kInnYard},
+    {"level_c2_interior_tavern", &kInnRoom},
+    {"level_c2_road_encounter_first_warrior", &kBridge},
+    {"level_c2_north_graveyard", &kGraveyard},
+    {"level_c2_bandits_camp", &kMill},
+    {"level_c3_swamp_lord", &kMire},
+    {"level_c3_bandits_camp", &kStilts},
+    {"level_c3_labyrinth", &kLabyrinth},
+    {"level_gloamfen_01", &kReeds},
+    {"level_gloamfen_04", &kVillage},
+    {"level_gloamfen_04_dungeon1", &kCellar},
+    {"level_gloamfen_04_besieged", &kVillageBesieged},
+    {"level_gloamfen_06", &kStoneRing},
+    {"level_gloamfen_07", &kSpring},
+};
+constexpr Home kRoads[] = {{"level_tutorial_v2", &kDitch},
+                           {"level_road_encounter_wolves", &kWolvesRoad},
+                           {"level_road_encounter_tollmen", &kTollMenRoad},
+                           {"level_road_treasure_cart", &kCartRoad}};
+constexpr Home kStrongholds[] = {{"level_survival_graveyard"},
+                                 {"level_survival_halloween"},
+                                 {"level_survival_halloween_2019"},
+                                 {"level_citadel_keep"}};
+
+// What differs from seed to seed.
+struct Evening {
+  bool areMoved;     // beside a random thing now and then; else they hardly leave the entrance
+  bool haveTools;    // more than one owns who has come so far
+  bool allHavePads;  // else one has the keyboard
+  bool isSlow;       // the machine
+
+  explicit Evening(std::uint32_t seed)
+      : areMoved(seed % 2), haveTools(seed / 2 % 2), allHavePads(seed % 3 == 0), isSlow(seed % 5 == 0) {}
+};
+
+const Outfit kTools{.items = {{"item_bomb", 8},
+                              {"item_defense_barricade", 8},
+                              {"item_torch", 8},
+                              {"item_wood", 8},
+                              {"item_potion_speed", 8}}};
+const Outfit kVeteran{.level = 10, .items = {{"weapon_thornblade"}, {"shield_01"}, {"item_potion_heal", 8}}};
+
+constexpr std::string_view kCompanies[] = {"Alone", "OnACouch", "Online"};
+
+std::string NameOf(const testing::TestParamInfo<std::tuple<Home, Party::Company>>& info) {
+  const auto& [home, company] = info.param;
+  return fmt::format("{}_{}", home.name, kCompanies[int(company)]);
+}
 
 class Careless : public Party {
  protected:
@@ -21,80 +95,297 @@ class Careless : public Party {
     for (const std::string& error : TakeErrors())  // who leaves in the middle of a talk finds it at its beginning again
       EXPECT_TRUE(error.ends_with("detected save on dialog")) << error;
   }
+
+  static float SecondsOr(float usual) {
+    const char* setting = std::getenv("RANDOM_SECONDS");
+    return setting ? float(std::atof(setting)) : usual;
+  }
 };
 
-class Meddlers : public Careless, public testing::WithParamInterface<Party::Company> {
+class Meddling : public Careless {
  protected:
-  Visit Destination() const {
-    const char* wanted = std::getenv("PLACE");
-    const Visit* visit = kPlaces[seed % std::size(kPlaces)];
-    for (const Visit* place : kPlaces)
-      if (wanted && place->place == wanted) visit = place;
-    Visit wellEquipped = *visit;
-    for (const char* toy : {"item_bomb", "item_defense_barricade", "item_torch", "item_wood", "item_potion_speed"})
-      wellEquipped.outfit.items.push_back({toy, 8});
-    return wellEquipped;
+  void MeddleIn(const Home& home, Company company, float seconds) {
+    m_home = home;
+    m_company = company;
+    unevenFrames = m_evening.isSlow;
+    SetOut();
+    afterFrame = [this] {
+      m_referee.Look(players);
+      m_diary.Look(players);
+      for (Player* player : players)
+        if (HasLeft(*player)) player->Rest();  // or it would close the game
+    };
+    float elsewhere = 0, nextPause = 20;
+    for (int pauses = 0; m_referee.seconds() < seconds && m_referee.findings() < 5; Frames()) {
+      for (Player* guest : players)
+        if (guest != &leader() && HasLeft(*guest)) ComeBack(*guest);
+      elsewhere = IsHome() ? 0 : elsewhere + kFrame;
+      if (HasLeft(leader()) || (elsewhere > 10 && !IsAsked())) GoHome(), elsewhere = 0;
+      if (m_referee.seconds() < nextPause || !leader().playing() || App::game()->onDialog()) continue;
+      Pause(++pauses);
+      nextPause = m_referee.seconds() + 20;
+    }
+    fmt::print("{} {}, seed {}: {} findings; {}\n", m_home.name, kCompanies[int(company)], seed, m_referee.findings(),
+               m_diary.Summary());
   }
+
+ private:
+  std::string place() const { return std::string(m_home.visit ? m_home.visit->place : m_home.name); }
 
   static bool HasLeft(const Player& player) {
     return player.Do([] { return App::isInMainMenu() && !App::loadingShown(); });
+  }
+  bool IsHome() { return leader().playing() && leader().locationID() == place(); }
+  // What they want to go on with: a window, a talk, or the question of the dead.
+  bool IsAsked() {
+    return leader().playing() &&
+           (App::onUI() != rpg::OnUIType::None || App::game()->onDialog() || !leader().hero().alive());
+  }
+  void MeddleAll() {
+    for (Player* player : players) player->Meddle(++m_chance);
+  }
+
+  // --- coming there, and back
+  void SetOut() {
+    m_hands = m_evening.allHavePads && m_company != Company::Online ? Hands::Gamepad : Hands::Keyboard;
+    if (m_home.visit) Arrive(*m_home.visit, m_company);
+    else EnterStronghold();
+    for (Player* player : players) {
+      Learn(*player);
+      if (m_evening.haveTools) Equip(*player, kTools);
+    }
+    MeddleAll();
+  }
+
+  // Whatever its level allows. Only the first three come to a button, so they begin with another one each time.
+  void Learn(Player& player) {
+    rt::Peer::Scope scope(player.machine().peer());
+    const auto& skills = rt::TypeOf<rpg::gameitem::HeroKinds::SkillType>().enumerators;
+    for (std::size_t i = 0; i < skills.size(); ++i) {
+      const auto skill = rpg::gameitem::HeroKinds::SkillType(skills[(seed + i) % skills.size()].second);
+      if (player.hero().IsSkillAvailable(skill)) player.hero().UpgradeSkill(skill);
+    }
+  }
+
+  void EnterStronghold() {
+    if (players.empty()) {
+      players = {&Launch(m_hands)};
+      if (m_company == Company::Couch) players.push_back(&AddPlayer(machine(), Hands::Gamepad, 1));
+    }
+    const bool isCouch = m_company == Company::Couch;
+    App::StartSurvival(place(), isCouch ? TakeSeats() : std::vector<App::CouchPlayer>());
+    UntilShown();
+    if (!m_evening.haveTools) return;
+    for (Player* player : players) Equip(*player, kVeteran);
+  }
+
+  void GoHome() {
+    if (App::loadingShown()) return;  // perhaps on the way to the main menu, which has closed the server
+    if (App::isInMainMenu()) {
+      for (Player* guest : players)  // who reads that the game is over
+        if (guest->Sees("_DisconnectedWindow/Ok")) guest->Press("_DisconnectedWindow/Ok");
+      if (!std::ranges::all_of(players, [](Player* player) { return HasLeft(*player); })) return;
+      m_home.visit ? Resume() : EnterStronghold();
+      MeddleAll();
+    } else if (m_home.visit) App::LoadLevel(place());
+    else App::LoadMainMenu();
+  }
+
+  void Resume() {
+    for (bool plugged : {false, true})  // in the order of their seats
+      for (Player* player : players)
+        if (player->hasGamepad()) plugged ? player->gamepad().Plug() : player->gamepad().Unplug();
+    switch (m_company) {
+      case Company::Alone: Play({}); break;
+      case Company::Couch: PlayOnCouch({}, int(players.size())); break;
+      case Company::Online: Rejoin(leader()); UntilShown();
+    }
   }
 
   void ComeBack(Player& guest) {
     if (!leader().playing() || !App::isCoop()) return;
     Rejoin(guest);
     Wait(5);
-    guest.Meddle(++chance);
+    guest.Meddle(++m_chance);
+    m_diary.Enter("joined");
   }
 
-  // From the map, an ending or the main menu.
-  void GoBack(std::string_view place) {
-    if (!App::isInMainMenu()) return App::LoadLevel(std::string(place));
-    if (!std::ranges::all_of(players, [](Player* player) { return HasLeft(*player); })) return;
-    switch (GetParam()) {
-      case Company::Alone: Play({}); break;
-      case Company::Couch:
-        for (Player* player : players)
-          if (player != &leader()) player->gamepad().Plug();
-        PlayOnCouch({}, int(players.size()));
-        break;
-      case Company::Online: Rejoin(leader()); UntilShown();
+  // --- now and then they stop, and the referee asks more
+  void Pause(int number) {
+    if (m_company != Company::Online && number % 2) {  // somebody calls
+      rt::World::current().Pause(true);
+      Frames(3);
+      rt::World::current().Pause(false);
     }
-    for (Player* player : players) player->Meddle(++chance);
+    m_referee.ExpectThemToGoOn(players);
+    const bool isCalm = IsHome() && !IsAsked();
+    if (isCalm && m_home.visit && m_company != Company::Online && number % 6 == 0) ExpectASaveToKeepAll(number / 6);
+    if (isCalm && m_evening.areMoved && number % 2 == 0) GoToAnyThing();
+    MeddleAll();
   }
 
-  std::uint32_t chance = seed * 100;  // of whoever begins next
+  void ExpectASaveToKeepAll(int number) {
+    m_referee.ExpectASaveToKeepAll(players, [&] {
+      afterFrame = {};
+      std::array{&App::SaveUnasked, &App::SaveGame, &App::EndUnasked}[number % 3]();
+      Restart(machine());
+      Resume();
+    });
+    m_diary.Enter("saved");
+  }
+
+  // By themselves they wouldn't come so far. Guests online have to walk.
+  void GoToAnyThing() {
+    const rt::NavFilter heroes{.agentType = rpg::LevelBase::kHeroAgent};
+    auto hasRoom = [&](rt::Vec3 at) {  // no corner behind something
+      for (float turn = 0; turn < 360; turn += 45) {
+        const rt::Vec3 wanted = at + rt::Quat::Euler(0, turn, 0) * rt::kRight * 3;
+        rt::NavPath way;
+        if (rt::Navigation::FindPath(at, wanted, heroes, way) && !way.corners().empty() &&
+            Distance(way.corners().back(), wanted) < 0.6f)
+          return true;
+      }
+      return false;
+    };
+    std::vector<rt::Vec3> goals;
+    for (const auto* object : App::game()->location()->GetAllLocationObjects())
+      if (rt::NavHit hit; object->hasTransform() && object->active() && !App::game()->GetHero(object->loid()) &&
+                          rt::Navigation::Sample(rt::Vec3(object->transform().position), 1.5f, heroes, hit) &&
+                          hasRoom(hit.position))
+        goals.push_back(hit.position);
+    if (goals.empty()) return;
+    const rt::Vec3 goal = goals[m_dice() % goals.size()];
+    for (Player* player : players) {
+      auto* figure = rpg::gameobject::GameItemObject::GetByLOID(player->heroID());
+      if (&player->machine() != &machine() || !figure || !player->hero().alive()) continue;
+      App::game()->location()->SetObjectState_Transform(player->heroID(), rpg::game::Position(goal), {});
+      figure->transform().SetPosition(goal);
+      player->hero().SetHealth(float(player->hero().maxHealth()));
+    }
+    m_diary.Enter("moved");
+    if (m_company != Company::Online) return;
+    Regroup();
+    Wait(10);
+  }
+
+  Home m_home;
+  Company m_company{};
+  const Evening m_evening{seed};
+  Referee m_referee;
+  Diary m_diary;
+  std::mt19937 m_dice{seed};
+  std::uint32_t m_chance = seed * 1000;  // of whoever begins next
 };
 
-TEST_P(Meddlers, BreakNothing) {
-  const Visit visit = Destination();
-  unevenFrames = seed % 4 == 3;  // as on a slow machine
-  Arrive(visit, GetParam());
-  kit::Referee referee;
-  afterFrame = [&] {
-    referee.Look(players);
-    for (Player* player : players)
-      if (HasLeft(*player)) player->Rest();  // or it would close the game
-  };
-  for (Player* player : players) player->Meddle(++chance);
-  const char* setting = std::getenv("RANDOM_SECONDS");
-  const float seconds = setting ? float(std::atof(setting)) : 30;
-  for (float elsewhere = 0; referee.seconds() < seconds && referee.findings() < 5; Frames()) {
-    for (Player* guest : players)
-      if (guest != &leader() && HasLeft(*guest)) ComeBack(*guest);
-    elsewhere = leader().playing() ? 0 : elsewhere + kFrame;
-    if (elsewhere < 10 && !HasLeft(leader())) continue;
-    GoBack(visit.place);
-    elsewhere = 0;
-  }
-  fmt::print("{}: {:.0f} s in {}, {} findings\n", seed, referee.seconds(), visit.place, referee.findings());
+class Meddlers : public Meddling, public testing::WithParamInterface<std::tuple<Home, Party::Company>> {};
+TEST_P(Meddlers, LongBreakNothing) {
+  MeddleIn(std::get<Home>(GetParam()), std::get<Company>(GetParam()), SecondsOr(300));
 }
 
+using enum Party::Company;
+using testing::Combine, testing::Values, testing::ValuesIn;
+INSTANTIATE_TEST_SUITE_P(InThePlaces, Meddlers, Combine(ValuesIn(kStoryPlaces), Values(Alone, Couch, Online)), NameOf);
+INSTANTIATE_TEST_SUITE_P(OnTheRoads, Meddlers, Combine(ValuesIn(kRoads), Values(Alone, Couch, Online)), NameOf);
+INSTANTIATE_TEST_SUITE_P(InTheStrongholds, Meddlers, Combine(ValuesIn(kStrongholds), Values(Alone, Couch)), NameOf);
+
+// For ./check: some seconds, in another place with each seed.
+class AFewMeddlers : public Meddling, public testing::WithParamInterface<Party::Company> {};
+TEST_P(AFewMeddlers, BreakNothing) {
+  MeddleIn(kStoryPlaces[seed % std::size(kStoryPlaces)], GetParam(), SecondsOr(30));
+}
+INSTANTIATE_TEST_SUITE_P(, AFewMeddlers, Values(Alone, Couch, Online));
+
+// They press whatever the screen offers, from the main menu on: the lobby, the map, roads, arenas and endings.
+class Fidgeters : public Careless, public testing::WithParamInterface<Party::Company> {
+ protected:
+  void SetOut() {
+    Visit visit = kStilts;
+    for (const Home& home : kStoryPlaces) visit.outfit.open.push_back(home.visit->place);
+    Arrive(visit);
+    App::SaveGame();
+    std::filesystem::copy(machine().folder(), m_saves.path(), std::filesystem::copy_options::recursive);
+    if (GetParam() == Company::Couch) players.push_back(&AddPlayer(machine(), Hands::Gamepad, 1));
+    while (GetParam() == Company::Online && players.size() < 3) players.push_back(&Launch());
+    for (Player* player : players)
+      if (player == &leader() || GetParam() == Company::Online) Begin(*player);
+  }
+
+  // The first with the saves of somebody who has seen most of the story, whatever has become of its own.
+  void Begin(Player& player) {
+    using std::filesystem::copy_options;
+    if (&player == &leader())
+      std::filesystem::copy(m_saves.path(), machine().folder(),
+                            copy_options::recursive | copy_options::overwrite_existing);
+    Restart(player.machine());
+    if (GetParam() != Company::Online) return;
+    Plug(player.machine());
+    player.Do([] { App::server().SetPlayerName("Somebody"); });
+  }
+
+  void PressSomething(Player& player) {
+    std::vector<std::string> offers = player.Do(&kit::UiDriver::Offers);
+    auto isOfTheLobby = [](const std::string& path) {
+      return std::ranges::any_of(std::array{"Coop", "Room", "CreateGame", "Enter"},
+                                 [&](const char* word) { return path.find(word) != path.npos; });
+    };
+    if (GetParam() == Company::Online && m_dice() % 8 && std::ranges::any_of(offers, isOfTheLobby))
+      std::erase_if(offers, std::not_fn(isOfTheLobby));
+    if (offers.empty()) return player.Tap(ControlType::Cancel);  // a question for a key, perhaps
+    m_lastOffer[&player] = m_frames;
+    std::ranges::shuffle(offers, m_dice);
+    offers.resize(std::min<std::size_t>(offers.size(), 4));
+    const std::string& path =
+        *std::ranges::min_element(offers, {}, [&](const auto& offer) { return m_pressed[offer]; });
+    if (player.Do([&] { return bool(player.machine().ui().Press(path)); })) ++m_pressed[path];
+    if (m_dice() % 20 == 0) player.machine().keyboard().Type(m_dice() % 4 ? "Ann" : "Ä\"ß,{}/..");
+  }
+
+  kit::TemporaryFolder m_saves;
+  std::map<Player*, int> m_lastOffer;  // the frame
+  std::map<std::string, int> m_pressed;
+  std::mt19937 m_dice{seed};
+  int m_frames = 0;
+};
+
+TEST_P(Fidgeters, LongBreakNothing) {
+  SetOut();
+  const bool areApart = GetParam() == Company::Online;
+  Referee referee;
+  Diary diary;
+  std::set<Player*> playing;
+  for (const float end = SecondsOr(300) / kFrame; float(m_frames) < end && referee.findings() < 5; ++m_frames) {
+    Frames();
+    for (Player* player : players) {
+      if (player == &leader() || areApart) diary.Look({player});
+      if (player->Do([] { return rt::World::current().quitting(); })) Begin(*player);
+      const bool isFree = player->playing() && player->Do([] { return App::onUI() == rpg::OnUIType::None; });
+      if (isFree || player->onMap()) m_lastOffer[player] = m_frames;
+      EXPECT_NE(m_frames - m_lastOffer[player], 90 * 30)
+          << "nothing to press: " << player->machine().PictureOfFailure();
+      if (const bool plays = player->playing(); plays != playing.contains(player)) {
+        plays ? player->Meddle(seed * 1000 + std::uint32_t(m_frames)) : player->Rest();
+        plays ? void(playing.insert(player)) : void(playing.erase(player));
+      }
+      if (m_dice() % (isFree ? 900 : 12) == 0) PressSomething(*player);
+    }
+    if (m_frames % 1500 != 1499) continue;
+    for (Player* player : players)
+      if (player == &leader() || areApart) {
+        referee.ExpectThemToGoOn(areApart ? std::vector{player} : players);
+        if (m_dice() % 3 == 0) Begin(*player);  // or they would play the same for hours
+      }
+    playing.clear();
+  }
+  fmt::print("the menus {}, seed {}: {} findings; {} buttons; {}\n", kCompanies[int(GetParam())], seed,
+             referee.findings(), m_pressed.size(), diary.Summary());
+}
+INSTANTIATE_TEST_SUITE_P(, Fidgeters, Values(Alone, Couch, Online));
+
 // Who has tried, broken and carried about whatever there is can still do what the story asks for.
-class Curious : public Careless, public testing::WithParamInterface<const Visit*> {};
+class Curious : public Careless, public testing::WithParamInterface<Home> {};
 
 TEST_P(Curious, LongStillFinishThePlace) {
-  const Visit& visit = *GetParam();
+  const Visit& visit = *GetParam().visit;
   Player& player = Arrive(visit);
   player.alert = true;  // it isn't about the fights
   player.Meddle(seed);
@@ -112,12 +403,8 @@ TEST_P(Curious, LongStillFinishThePlace) {
   PlayThrough(visit);
 }
 
-INSTANTIATE_TEST_SUITE_P(In, Curious, testing::ValuesIn(kPlaces),
-                         [](const auto& row) { return fmt::format("{}_{}", row.index, row.param->place); });
-
-INSTANTIATE_TEST_SUITE_P(Alone, Meddlers, testing::Values(Party::Company::Alone));
-INSTANTIATE_TEST_SUITE_P(OnACouch, Meddlers, testing::Values(Party::Company::Couch));
-INSTANTIATE_TEST_SUITE_P(Online, Meddlers, testing::Values(Party::Company::Online));
+INSTANTIATE_TEST_SUITE_P(In, Curious, ValuesIn(kStoryPlaces),
+                         [](const auto& row) { return std::string(row.param.name); });
 
 }  // namespace
 }  // namespace story

@@ -100,7 +100,7 @@ Player& Party::Arrive(const Visit& visit, Company company) {
   const bool isFirst = visit.place == Game::tutorialLocationID;
   const std::string before =
       isFirst ? std::string(visit.place) : Place(R"("rows": ["#####", "#.@.#", "#...#", "#####"])");
-  players = company == Company::Couch    ? PlayOnCouch(before, Setting("COUCH_PLAYERS", 2))
+  players = company == Company::Couch    ? PlayOnCouch(before, Setting("COUCH_PLAYERS", 2), m_hands)
             : company == Company::Online ? PlayOnline(before, onlinePlayers())
                                          : std::vector{&Play(before, m_hands)};
   if (!isFirst) {

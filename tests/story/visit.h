@@ -90,12 +90,13 @@ class Party : public kit::PlayTest {
   void FinishInterrupted(const Visit& visit);
   bool walks() const { return m_walks; }  // through a place, with all that was to be done before
 
+  Hands m_hands = Hands::Keyboard;  // of who plays alone, or first on a couch
+
  private:
   void TakeTheMouse();
   void WakeTheLeader();
 
   bool m_walks = false;
-  Hands m_hands = Hands::Keyboard;  // of who plays alone
   bool m_interrupts = false;
   bool m_expectsFriend = false;
 };
