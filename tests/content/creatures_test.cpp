@@ -1,5 +1,7 @@
+#include "characters/creatures/boss_fight.h"
 #include "characters/creatures/damage_point.h"
 #include "data/game_param_manager.h"
+#include "data/plain_items.h"
 #include "engine/animation/animator_state.h"
 #include "kit/game_data.h"
 #include "kit/kit.h"
@@ -130,6 +132,19 @@ TEST_F(CreaturesTest, ARaisedShieldTakesHalfOfABossesBlowAndAllOfAWolfs) {
       if (point->pointID() == "slam") blow = damage(boss) * point->_DamageMultiplier;
     EXPECT_NEAR(blockAt(level) / blow, 0.5f, 0.16f) << boss << " strikes with " << blow;
   }
+}
+
+// The table decides who is a boss, and the template brings the bar and the music.
+TEST_F(CreaturesTest, EveryBossHasABossFight) {
+  kit::StartGameData();
+  int bosses = 0;
+  for (const std::string& path : creatures()) {
+    const bool isBoss = rpg::gameitem::Enemy(path.substr(path.rfind('/') + 1)).isBoss();
+    const bool hasFight = rt::Resources::Load<rt::SceneObject>(path)->Get<rpg::gameobject::BossFight>() != nullptr;
+    EXPECT_EQ(hasFight, isBoss) << path;
+    bosses += isBoss;
+  }
+  EXPECT_EQ(bosses, 8);
 }
 
 TEST_F(CreaturesTest, BossesCallForHelpOnceInACast) {

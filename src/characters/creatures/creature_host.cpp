@@ -3,38 +3,32 @@
 #include "ai/tasks/enemy_animation_names.h"
 #include "ai/tasks/tree_events.h"
 #include "characters/creatures/auto_behavior_tree.h"
+#include "characters/creatures/boss_fight.h"
 #include "characters/creatures/damage_point.h"
 #include "characters/creatures/enemy_priority_manager.h"
 #include "data/global_params.h"
 #include "engine/animation/animator_state.h"
 #include "engine/object_helper.h"
-#include "engine/space/nav_mesh_areas.h"
-#include "engine/space/nav_mesh_helpers.h"
 #include "game/events/custom.h"
 #include "game/events/fights.h"
 #include "game/events/game_events.h"
 #include "game/events/things.h"
 #include "game/game.h"
-#include "game/location/bosses.h"
 #include "game/location/targets.h"
 #include "runtime/anim/animator.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/net/transform_sync.h"
 #include "runtime/physics/collider.h"
-#include "runtime/render/camera.h"
 #include "runtime/render/material.h"
 #include "runtime/render/particle_system.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/resources.h"
 #include "runtime/tree/behavior_tree.h"
-#include "runtime/ui/canvas.h"
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
-#include "stage/margin_note.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
 #include "stage/targets/target_point.h"
-#include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::CreatureHost) {
   type.editor("_OverrideAgentPriority", &CreatureHost::_OverrideAgentPriority)
@@ -143,9 +137,10 @@ void CreatureHost::Init() {
       if (mesh->sharedMaterial() != warning.get()) tinted.push_back(mesh);
   }
   m_highlighter.AddHighglight(tinted);
-  if (isBoss()) {
+  m_bossFight = Get<BossFight>();
+  if (m_bossFight) {
     ShowHeroesBehind(tinted);
-    RepeatForLateGuests(this, [this] { TellFight(m_isFought); });
+    m_bossFight->Init(*this);
   }
 
   if (hasHealthBar()) InitHealthBar();
@@ -159,76 +154,13 @@ void CreatureHost::InitHealthBar() {
   m_healthBar->transform().SetLocalScale(rt::kOne * (numbers().radius * GlobalParams::TARGET_SCALE));
   AttachUI(&m_healthBar->object(), nullptr, 0);
   UpdateHealthBar();
-  ShowUI(m_record->alive() && isWounded());  // a friend who comes late sees it, too
+  ShowUI(m_record->alive() && m_record->health() < m_record->maxHealth());  // a friend who comes late sees it, too
 }
 
 void CreatureHost::UpdateHealthBar() const {
   constexpr float kSliver = 0.03f;  // who has an empty bar has been beaten, and each blow shows
   const float share = m_record->health() / numbers().fullHealth;
   m_healthBar->SetProgress(m_record->alive() ? std::lerp(kSliver, 1.0f, share) : 0);
-}
-
-// --- a boss's fight
-// The master says when it begins and ends, by the boss's state "fights". His bar, his name and, by the location's
-// script, his music go by that alone.
-
-static rt::PerPeer<rt::Ref<CreatureHost>> s_foughtBoss;  // the last one
-
-CreatureHost* CreatureHost::foughtBoss() {
-  CreatureHost* boss = s_foughtBoss->get();
-  return boss && boss->m_isFought && boss->m_record->alive() && boss->object().activeInHierarchy() ? boss : nullptr;
-}
-
-bool CreatureHost::isBoss() const {
-  return location::IsBoss(gameItem().get());
-}
-
-bool CreatureHost::isWounded() const {
-  return m_record->health() < m_record->maxHealth();
-}
-
-// From when somebody has come near, without a wall in between, until all have gone and he is after none of them.
-bool CreatureHost::IsFought() const {
-  constexpr float kNear = 12, kFar = 20;
-  if (!m_record->alive()) return false;
-  if (target() && App::game()->GetHero(target().loid())) return true;  // what else he bites is no fight
-  const bool hasBegun = m_isFought || isWounded();
-  const rt::Vec3 here = transform().position();
-  return std::ranges::any_of(App::game()->heroes(), [&](const auto& hero) {
-    const GameItemObject* figure = hero->alive() ? GetByLOID(hero->instanceID()) : nullptr;
-    if (!figure) return false;
-    const rt::Vec3 there = figure->transform().position();
-    if (hasBegun) return Distance(there, here) < kFar;
-    return Distance(there, here) < kNear &&
-           NavMeshHelpers::IsPathExist(there, here, NavMeshAreas::heroWalkableMask(), kNear);
-  });
-}
-
-void CreatureHost::TellFight(bool goesOn) const {
-  TQEvents::SendM2A_SMStateSet(loid(), goesOn ? "fights" : "rests");
-}
-
-void CreatureHost::OnFight(const ev::M2A_SMStateSet& e) {
-  m_isFought = e.data() == "fights";
-  if (m_isFought) *s_foughtBoss = this;
-}
-
-// His bar has a place of its own in the picture, under the notices: there it covers neither hero nor ring.
-void CreatureHost::UpdateFight() {
-  constexpr double kLookEvery = 0.25;           // seconds
-  constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // of the viewport, and how far from the eye
-  constexpr float kScale = 3;
-  if (const double now = vald::GameTime::gameTime(); isMaster() && now >= m_nextLook) {
-    m_nextLook = now + kLookEvery;
-    if (const bool isFought = IsFought(); isFought != m_isFought) TellFight(isFought);
-  }
-  const bool shown = m_isFought && m_record->alive();
-  if (m_healthBar->object().activeSelf() != shown) ShowUI(shown);
-  if (shown && (target() || isWounded())) MarginNote::MakeWay();  // while he is calm, there is time to read
-  const rt::Canvas* canvas = ui() ? ui()->canvas() : nullptr;
-  if (!canvas || !canvas->_Camera) return;
-  m_healthBar->transform().SetPosition(canvas->_Camera->ViewportToWorld(kPlace));
-  m_healthBar->transform().SetLocalScale(rt::kOne * kScale);
 }
 
 bool CreatureHost::DropBrokenProtection() {
@@ -310,7 +242,7 @@ void CreatureHost::OnUpdate() {
   FollowClipBelow();
   UpdatePushBack(vald::GameTime::gameDeltaTime());
   UpdatePosition();
-  if (m_healthBar && isBoss()) UpdateFight();
+  if (m_bossFight) m_bossFight->Update();
 }
 
 // Where a clip takes away what is solid of it, it has gone below the ground: nobody can touch it.
@@ -342,7 +274,7 @@ void CreatureHost::OnGameEvent(const game::IEvent& e) {
   GameItemObject::OnGameEvent(e);
   if (!m_record) return;
   GameEvents::Dispatch<&CreatureHost::OnPlayParticles, &CreatureHost::OnPlaySound, &CreatureHost::OnDie,
-                       &CreatureHost::OnDamage, &CreatureHost::OnFreeze, &CreatureHost::OnFight>(e, this);
+                       &CreatureHost::OnDamage, &CreatureHost::OnFreeze>(e, this);
 }
 
 void CreatureHost::SendParticlesEvent(const rt::SceneObject* particles, bool play) {

@@ -8,7 +8,6 @@
 
 namespace rpg::ev {
 struct M2A_GameItemDeleted;
-struct M2A_SMStateSet;
 struct M2O_EnemyPlaySound;
 struct PlayParticles;
 struct S2S_Damaged;
@@ -39,6 +38,7 @@ class ProgressBar;
 namespace rpg::gameobject {
 
 class AutoBehaviorTree;
+class BossFight;
 class DamagePoint;
 class TargetPoint;
 
@@ -102,7 +102,6 @@ class CreatureHost : public GameItemObject {
 
   // --- what it is doing
   const SceneTarget& target() const;  // its tree's; may be unset
-  static CreatureHost* foughtBoss();  // may be none
   bt::EnemyState enemyState() const { return *m_enemyState; }
   bool frozen() const { return m_frozen; }
   bool onAttack() const;
@@ -143,14 +142,9 @@ class CreatureHost : public GameItemObject {
   bool m_hasRangedAttackPos = false;
 
  private:
+  friend class BossFight;
   void InitHealthBar();
   void UpdateHealthBar() const;
-  bool isBoss() const;
-  bool isWounded() const;
-  bool IsFought() const;
-  void UpdateFight();
-  void TellFight(bool goesOn) const;
-  void OnFight(const ev::M2A_SMStateSet& e);
   bool DropBrokenProtection();
   void ApplyStartVariables();
   void FollowClipBelow();
@@ -180,6 +174,7 @@ class CreatureHost : public GameItemObject {
   rt::Ref<rt::SceneObject> m_solid;  // what stops others at it
   rt::Ref<rt::net::TransformSync> m_transformView;
   rt::Ref<ui::ProgressBar> m_healthBar;
+  rt::Ref<BossFight> m_bossFight;  // null for ordinary creatures
 
   bool m_initBehaviour = false;  // the tree starts with the next frame
   bt::SharedSceneTarget m_targetVariable;
@@ -189,8 +184,6 @@ class CreatureHost : public GameItemObject {
 
   ObjectHighlighter m_highlighter;
   bool m_frozen = false;
-  bool m_isFought = false;  // a boss
-  double m_nextLook = 0;    // for who fights him
   float m_thawedSpeed = 1;  // of its animator
   vald::WaitTimer m_freezeTimer;
   std::vector<ImpulseSimulator> m_impulses;

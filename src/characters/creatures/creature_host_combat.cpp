@@ -1,6 +1,7 @@
 // What a creature suffers, on every peer, and the blows that it deals, on the master.
 #include "ai/tasks/tree_events.h"
 #include "characters/creatures/auto_behavior_tree.h"
+#include "characters/creatures/boss_fight.h"
 #include "characters/creatures/creature_host.h"
 #include "characters/creatures/damage_point.h"
 #include "data/global_params.h"
@@ -35,7 +36,7 @@ void CreatureHost::OnDamage(const ev::S2S_Damaged& e) {
   constexpr float kPushSpeed = 10;
   Sound::OnBlow(transform().position());
   if (m_healthBar && m_record->alive()) {
-    if (!isBoss()) ShowUI(true);
+    if (!m_bossFight) ShowUI(true);
     UpdateHealthBar();
   }
   const SceneTarget attacker = GameHelpers::GetSceneTarget(e->attacker);
@@ -86,7 +87,7 @@ void CreatureHost::OnFreeze(const ev::S2S_Frozen& e) {
 void CreatureHost::OnDie(const ev::S2S_Dead& e) {
   if (m_agent) m_agent->_Priority = 100;
   if (!isMaster() && App::coop()) App::coop()->DeinitGameItemObject(*this);
-  if (m_isFought) TellFight(false);
+  if (m_bossFight) m_bossFight->End();
   if (m_healthBar) ShowUI(false);
   if (behaviorTree()) {
     behaviorTree()->SendEvent(TreeEvents::onDie, e.data() == DamageType::Explosion);

@@ -4,6 +4,7 @@
 #include "characters/creatures/enemy_priority_manager.h"
 #include "characters/creatures/new_creatures.h"
 #include "characters/creatures/target_groups.h"
+#include "data/plain_items.h"
 #include "engine/components/visibility.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/space/nav_mesh_helpers.h"

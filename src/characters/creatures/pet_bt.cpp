@@ -2,6 +2,7 @@
 
 #include "ai/tasks/enemy_animation_names.h"
 #include "characters/creatures/enemy_priority_manager.h"
+#include "data/plain_items.h"
 #include "engine/animation/animator_state.h"
 #include "game/events/custom.h"
 #include "game/events/fights.h"

@@ -1,5 +1,6 @@
 #include "ui/hud/tasks/fight_line.h"
 
+#include "characters/creatures/boss_fight.h"
 #include "characters/creatures/creature_host.h"
 #include "data/localization.h"
 #include "engine/showing.h"
@@ -65,7 +66,7 @@ void FightLine::OnUpdate() {
   const double now = vald::GameTime::gameTime();
   if (now >= m_nextLook) {
     m_nextLook = now + kLookEvery;
-    m_boss = gameobject::CreatureHost::foughtBoss();
+    m_boss = gameobject::BossFight::foughtBoss();
     const std::string tasks = TasksNow();
     _Name->SetText(m_boss ? m_boss->gameItem()->title() : "");
     _Tasks->SetText(tasks);
