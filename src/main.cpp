@@ -14,6 +14,7 @@
 #include "runtime/core/files.h"
 #include "runtime/core/peer.h"
 #include "runtime/input/devices.h"
+#include "runtime/input/press_trace.h"
 #include "runtime/nav/nav_mesh.h"
 #include "runtime/render/graphics.h"
 #include "runtime/render/texture.h"
@@ -92,6 +93,7 @@ int main(int count, char** words) {
   rpg::DataFolder folder(line->data, line->isTrial());
   if (line->seed) rt::SeedRandom(std::uint32_t(*line->seed));
   rpg::game::GameEvents::SetTracing(line->traceEvents);
+  *rt::tracesPresses = line->tracePresses;
   rt::BehaviorTree::SetTracing(line->traceTrees);
 
   HearTheSystem();

@@ -27,6 +27,7 @@ const char* const CommandLine::kUsage = R"(./play [options]
   --slot N          with this slot, counted from 0, in place of the first free one
   --location ID     in this location
   --trace-events    logs who gets which event, and in which frame and step
+  --trace-presses   logs what each press and click did, by which rule, or why it was ignored
   --trace-trees X   logs which tasks run in the trees of all objects with X in their name; '*' for all)";
 
 constexpr std::string_view kStarts[] = {"single", "couch", "survival"};
@@ -45,6 +46,7 @@ std::optional<CommandLine> CommandLine::Parse(std::span<const char* const> words
     if (word == "--help") line.help = true;
     else if (word == "--headless") line.headless = true;
     else if (word == "--trace-events") line.traceEvents = true;
+    else if (word == "--trace-presses") line.tracePresses = true;
     else if (word == "--trace-trees") understood = !line.traceTrees.assign(value()).empty();
     else if (word == "--frames") understood = ReadCount(value(), line.frames);
     else if (word == "--seed") understood = ReadCount(value(), line.seed);

@@ -9,7 +9,7 @@ namespace rpg {
 struct CommandLine {
   bool help = false;
   bool headless = false;
-  bool traceEvents = false;
+  bool traceEvents = false, tracePresses = false;
   std::string traceTrees;
   std::optional<int> frames;
   std::optional<int> seed;

@@ -17,6 +17,7 @@
 #include "net/coop.h"
 #include "runtime/core/clock.h"
 #include "runtime/input/devices.h"
+#include "runtime/input/press_trace.h"
 #include "runtime/physics/collider.h"
 #include "runtime/physics/physics.h"
 #include "shell/add_hero_point.h"
@@ -290,9 +291,11 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   if (!isFoe && IsTap(touchPos) && (isMeantForFoe || !std::exchange(m_tap.twice, true))) {
     m_tap.time = rt::Clock::current().unscaledTime;
     if (m_tap.onThing) m_currentHeroTouchID = -1;
+    rt::TracePress("{} ignores it: the second of two quick clicks", hero.loid());
     return true;
   }
   if (touched) {
+    rt::TracePress("{} {}", hero.loid(), purpose.ToString());
     if (purpose.thing) hero.MoveToAction(*touched);
     else hero.AttakTarget(purpose.target);
     m_currentHeroTouchID = -1;

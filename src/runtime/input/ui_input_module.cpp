@@ -6,6 +6,7 @@
 #include "runtime/core/clock.h"
 #include "runtime/input/devices.h"
 #include "runtime/input/input_mapping.h"
+#include "runtime/input/press_trace.h"
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/focus.h"
 
@@ -135,6 +136,7 @@ bool UiInputModule::ClickAnswers(Vec2 position) {
   m_mouse.lastPress = Clock::current().unscaledTime;
   if (!same) m_mouse.answersFrom = 0;
   const bool answers = Answers(m_mouse, kAim);
+  if (!answers) TracePress("the interface ignores the click: too soon for what has just come up");
   if (!answers && same) RestAgain(m_mouse);
   return answers;
 }
@@ -174,6 +176,7 @@ void UiInputModule::Navigate(InputPlayer& player) {
   const bool chooses = (axis.positive.down() || axis.negative.down()) && shownFor >= kGlance &&
                        shownFor < kRests[int(Answer::Deliberate)];
   if ((submits || chooses) && !answers) RestAgain(hand);
+  if (submits) TracePress("the interface {}", answers ? "submits" : "ignores it: too soon for what has just come up");
   if (submits && answers) Focus::Submit();
   // The press that closes a dropdown must not also close its window, or use a skill, which has the same button on a
   // gamepad.

@@ -11,6 +11,7 @@
 #include "game/location/targets.h"
 #include "net/net_server.h"
 #include "runtime/anim/animator.h"
+#include "runtime/input/press_trace.h"
 #include "shell/app.h"
 #include "shell/settings.h"
 #include "stage/targets/damage.h"
@@ -39,7 +40,8 @@ bool HeroCombat::hasJustFought() const {
 }
 
 void HeroCombat::Press(SceneTarget target) {
-  if (m_parts.In(State::Action) && !m_parts.press.Foe()) return;  // it has its hands full
+  if (m_parts.In(State::Action) && !m_parts.press.Foe())
+    return rt::TracePress("{} ignores it: it is busy with a thing, and no foe is near", loid());
   if (hasJustFought()) m_foughtUntil = std::max(m_foughtUntil, GameTime::gameTime() + kHammeringSeconds);
   const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !GoesOnByItself();
   if (!m_parts.takesCommands() || again)

@@ -12,6 +12,7 @@
 #include "game/location/interactable.h"
 #include "game/location/location_object.h"
 #include "levels/gameplay/hero_camera.h"
+#include "runtime/input/press_trace.h"
 #include "runtime/physics/physics.h"
 #include "services/shop.h"
 #include "shell/app.h"
@@ -190,19 +191,22 @@ void HeroInteractions::OnAction(bool on, bool changed) {
   if (!isSecondTap) m_firstTapTime = now;
   const bool holds = m_parts.In(State::PushPull) || m_hero.carrying();
   const bool heldBefore = std::exchange(m_heldAtPress, holds);
-  if (isSecondTap && holds) return;                                  // the first has taken it
-  if (isSecondTap && heldBefore && !m_parts.press.fights()) return;  // the first has put it down
+  if (isSecondTap && holds) return rt::TracePress("{} ignores it: the first of the two taps has picked it up", loid());
+  if (isSecondTap && heldBefore && !m_parts.press.fights())
+    return rt::TracePress("{} ignores it: the first of the two taps has put it down", loid());
   if (m_parts.In(State::PushPull)) m_parts.rest.Idle();
   else DoAction();
 }
 
 void HeroInteractions::DoAction() {
   if (m_hero.carrying()) {
+    rt::TracePress("{} puts down what it carries", loid());
     m_parts.hands.DropCarriedItem();
     return m_parts.rest.Idle();
   }
   // What the press is for is settled now, also when it has to wait: the last blow at a wolf opens no chest.
   const HeroPress::Purpose purpose = m_parts.press.ForButton();
+  rt::TracePress("{} {}{}", loid(), purpose.ToString(), m_parts.wish.busy() ? ", as soon as it is free" : "");
   m_parts.wish.Forget();
   if (!purpose.thing) return m_parts.combat.Press(purpose.target);
   if (!m_parts.wish.busy()) return Use(*purpose.thing);

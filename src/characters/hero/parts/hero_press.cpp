@@ -72,10 +72,18 @@ bool CanBePutBack(const GameItemObject& thing) {
 
 HeroPress::Purpose HeroPress::Settle() const {
   const SceneTarget target = Target();
-  if (isSetOnFight()) return {.target = target};
+  if (const char* rule = FightingRule()) return {.target = target, .rule = rule};
   GameItemObject* thing = Thing();
-  if (thing && (!target || SightOf(*thing) < SightOf(target))) return {.thing = thing};
-  return {.target = target ? target : TowerInTheWay()};
+  if (thing && (!target || SightOf(*thing) < SightOf(target)))
+    return {.thing = thing, .rule = "it looks at this thing"};
+  if (target) return {.target = target, .rule = IsFoe(target) ? "a foe is near" : "something to smash is near"};
+  const SceneTarget tower = TowerInTheWay();
+  return tower ? Purpose{.target = tower, .rule = "only the heroes' tower is near"} : Purpose();
+}
+
+std::string HeroPress::Purpose::ToString() const {
+  if (thing) return fmt::format("uses {}: {}", thing->loid(), rule);
+  return fmt::format("attacks {}: {}", target ? target.loid() : "the air", rule);
 }
 
 // Between what a player sees and his press, a foe may have come nearer than the thing whose prompt was up.
@@ -84,9 +92,11 @@ HeroPress::Purpose HeroPress::ForButton() const {
   GameItemObject* offered = m_offered.get();
   const bool wasJustOffered = offered && vald::GameTime::gameTime() - m_offeredTime < kThumbSeconds &&
                               m_parts.wish.turnedTime() < m_offeredTime;
-  if (!wasJustOffered || !IsFoe(purpose.target) || isSetOnFight()) return purpose;
+  if (!wasJustOffered || !IsFoe(purpose.target) || FightingRule()) return purpose;
   const bool isInReach = std::ranges::count(m_parts.interactions.Within(kStepMetres), offered) > 0;
-  return isInReach && !WaitsForPeace(*offered) ? Purpose{.thing = offered} : purpose;
+  return isInReach && !WaitsForPeace(*offered)
+             ? Purpose{.thing = offered, .rule = "its prompt was up when the button went down"}
+             : purpose;
 }
 
 void HeroPress::NoteOffer(GameItemObject& thing) {
@@ -105,9 +115,11 @@ SceneTarget HeroPress::TowerInTheWay() const {
   return tower && SightOf(tower).asideDegrees <= kLooksDegrees ? tower : SceneTarget();
 }
 
-bool HeroPress::isSetOnFight() const {
-  const bool isSentToFoe = m_parts.movement.chases() && IsFoe(m_parts.targets.autoTarget);
-  return m_parts.In(State::Block) || goesOn() || isSentToFoe;
+const char* HeroPress::FightingRule() const {
+  if (m_parts.In(State::Block)) return "its shield is up";
+  if (goesOn()) return "it goes on with the foe that it is attacking";
+  if (m_parts.movement.chases() && IsFoe(m_parts.targets.autoTarget)) return "it is on its way to a foe";
+  return nullptr;
 }
 
 // He hasn't turned from the foe that he is striking.
@@ -211,10 +223,11 @@ HeroPress::Purpose HeroPress::ForClick(std::span<GameItemObject* const> under) c
   if (!struck) struck = first(isFoe);
   if (!struck) struck = first(isSmashable);
   if (!struck && !fights()) struck = first(isTower);
-  if (struck) return {.target = struck->sceneTarget()};
+  constexpr const char* kClicked = "it was clicked";
+  if (struck) return {.target = struck->sceneTarget(), .rule = kClicked};
   GameItemObject* thing = first(isUsable);
   if (!thing && m_hero.carrying()) thing = first([](GameItemObject* gio) { return TakesFirewood(*gio); });
-  return {.thing = thing};
+  return thing ? Purpose{.thing = thing, .rule = kClicked} : Purpose();
 }
 
 }  // namespace rpg::gameobject

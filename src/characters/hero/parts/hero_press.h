@@ -12,6 +12,9 @@ class HeroPress : public HeroPart {
   struct Purpose {  // neither: the air
     GameItemObject* thing = nullptr;
     SceneTarget target;
+    const char* rule = "nothing is near";  // the one that applied, for --trace-presses
+
+    std::string ToString() const;
   };
 
   using HeroPart::HeroPart;
@@ -26,7 +29,7 @@ class HeroPress : public HeroPart {
   bool fights() const;
 
  private:
-  bool isSetOnFight() const;  // whatever thing is near
+  const char* FightingRule() const;  // why the press is an attack, whatever thing is near; null when it needn't be one
   bool goesOn() const;
 
   // What he looks at comes before what he doesn't, and of two in line the nearer.
