@@ -35,8 +35,9 @@ rt::LayerMask BlowMask() {
   return Layers::ToMask({Layers::hp(), Layers::enemy(), Layers::hero(), Layers::gameItem()});
 }
 
-void Send(std::string_view attacker, const SceneTarget& target, DamageType type, ExtendedTarget::Hit hit) {
-  if (std::isfinite(hit.damage) && hit.damage > 0) SendHit(attacker, target.loid(), type, std::move(hit));
+void Send(std::string_view attacker, const SceneTarget& target, DamageType type, const ExtendedTarget::Hit& hit) {
+  if (std::isfinite(hit.damage) && hit.damage > 0)
+    SendHit(attacker, target.loid(), hit.damage, type, hit.pushBack, hit.targetPointID);
 }
 
 }  // namespace
@@ -127,15 +128,16 @@ void FindTargetPoints(ExtendedTarget& target, rt::Vec3 point, float radius, rt::
 
 // --- Hitting
 
-void SendHit(std::string_view attacker, std::string_view target, DamageType type, ExtendedTarget::Hit hit) {
+void SendHit(std::string_view attacker, std::string_view target, float damage, DamageType type, rt::Vec3 pushBack,
+             std::string_view targetPointID) {
   location::Location* location = App::isCoop() ? CurrentLocation() : nullptr;
   if (auto* creature = location ? location->GetBehavior<location::Creature>(target) : nullptr)
     if (creature->inImunne()) return;
   game::TQEvents::SendA2A_Hit(attacker, {.target = std::string(target),
                                          .damageType = type,
-                                         .damage = hit.damage,
-                                         .pushBackImpulse = game::Position(hit.pushBack),
-                                         .targetPointID = std::move(hit.targetPointID)});
+                                         .damage = damage,
+                                         .pushBackImpulse = game::Position(pushBack),
+                                         .targetPointID = std::string(targetPointID)});
 }
 
 void Damage(const SceneTarget& target, float damage, DamageType type, float pushBack, rt::Vec3 pos, float radius,

@@ -78,7 +78,9 @@ void FindTargetPoints(ExtendedTarget& target, rt::Vec3 point, float radius, rt::
 // --- Hitting
 
 // Online, a blow at a creature that is immune here is kept back: on another peer it might count.
-void SendHit(std::string_view attacker, std::string_view target, game::DamageType type, ExtendedTarget::Hit hit);
+// Without a target point it hits the body.
+void SendHit(std::string_view attacker, std::string_view target, float damage, game::DamageType type,
+             rt::Vec3 pushBack = {}, std::string_view targetPointID = {});
 // One blow from `pos`; the target's points count within `radius` of there.
 void Damage(const gameobject::SceneTarget& target, float damage, game::DamageType type, float pushBack, rt::Vec3 pos,
             float radius, std::string_view attakerLoid);

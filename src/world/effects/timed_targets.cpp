@@ -1,12 +1,6 @@
 #include "world/effects/timed_targets.h"
 
-#include "stage/targets/damage.h"
-
 namespace rpg::gameobject {
-
-void SendHit(std::string_view attacker, std::string_view target, float damage, game::DamageType type, rt::Vec3 push) {
-  GameHelpers::SendHit(attacker, target, type, {.damage = damage, .pushBack = push});
-}
 
 void TimedTargets::Enter(const SceneTarget& target, float time) {
   if (!target) return;

@@ -3,14 +3,11 @@
 #include <string_view>
 #include <vector>
 
-#include "data/kinds.h"
-#include "stage/targets/scene_target.h"
+#include "stage/targets/damage.h"
 
 namespace rpg::gameobject {
 
-// Asks the model to hurt a target. The attacker is the event's receiver.
-void SendHit(std::string_view attacker, std::string_view target, float damage, game::DamageType type,
-             rt::Vec3 push = {});
+using GameHelpers::SendHit;
 
 // Who has been inside a volume, in the order of their coming, and how long ago each was hit. Leaving doesn't stop a
 // target's clock or reset it, so stepping out and in again brings no early hit.
