@@ -27,6 +27,12 @@ RT_ENUM(PowerUpType, None, Heal, Damage, Armor, Speed, Heroic)
 
 namespace rpg::gameitem {
 
+// The kinds of backpack items; Item has them as its member (Item::ItemType).
+struct ItemKinds {
+  enum class ItemType { Unknown, Heal, Healing, Defence, Attack, Heroic, Speed, Explosion, Trap };
+  RT_NESTED_ENUM(ItemType, Unknown, Heal, Healing, Defence, Attack, Heroic, Speed, Explosion, Trap)
+};
+
 // The hero's own; Hero has them as its members (Hero::SkillType). Apart from it, so that an event can name them.
 struct HeroKinds {
   enum class BackpackType { None, Backpack, CampChest };

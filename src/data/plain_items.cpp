@@ -19,18 +19,32 @@ struct Multipliers {
 };
 rt::PerPeer<Multipliers> s_multipliers;
 
-Item::ItemType ItemTypeOf(std::string_view text) {
-  using enum Item::ItemType;
-  constexpr std::pair<std::string_view, Item::ItemType> kTypes[] = {
-      {"heal", Heal},     {"healing", Healing}, {"defence", Defence},   {"attack", Attack},
-      {"heroic", Heroic}, {"speed", Speed},     {"explode", Explosion}, {"trap", Trap},
-  };
-  for (auto [name, type] : kTypes)
-    if (name == text) return type;
-  return Unknown;
+using enum Item::ItemType;
+using enum Item::Use;
+using game::PowerUpType;
+
+constexpr Item::Kind kKinds[] = {
+    {Unknown, "", Item::Use::None},
+    {Heal, "heal", Eat},
+    {Healing, "healing", Item::Use::None, PowerUpType::Heal},  // reserved: heroes can't drink it
+    {Defence, "defence", Drink, PowerUpType::Armor},
+    {Attack, "attack", Drink, PowerUpType::Damage},
+    {Heroic, "heroic", Drink, PowerUpType::Heroic},
+    {Speed, "speed", Drink, PowerUpType::Speed},
+    {Explosion, "explode", TakeInHands},
+    {Trap, "trap", TakeInHands},
+};
+
+const Item::Kind& FindKind(const auto& value, auto member) {
+  const auto found = std::ranges::find(kKinds, value, member);
+  return found == std::end(kKinds) ? kKinds[0] : *found;
 }
 
 }  // namespace
+
+const Item::Kind& Item::KindOf(ItemType type) {
+  return FindKind(type, &Kind::type);
+}
 
 // clang-format off
 float Item::healMultiplier() { return s_multipliers->heal; }
@@ -62,7 +76,7 @@ void Item::OnDeserialized() {
 
 void Item::Init() {
   m_price = GameParamManager::CreatePrice(row());
-  m_itemType = ItemTypeOf(row().type);
+  m_itemType = FindKind(std::string_view(row().type), &Kind::name).type;
   m_isPotion = itemID().starts_with("item_potion");
 }
 

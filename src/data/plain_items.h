@@ -2,6 +2,7 @@
 
 #include "data/game_item.h"
 #include "data/game_param_manager.h"
+#include "data/kinds.h"
 
 // The definitions that their item id says all about. The multipliers are the difficulty's, and 0 until the game has set
 // them.
@@ -29,11 +30,20 @@ class RowItem : public GameItem {
 };
 
 // What goes into backpacks and stacks there: money, materials, potions, bombs, traps.
-class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamManager::GetItem> {
+class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamManager::GetItem>, public ItemKinds {
   RT_CLASS(Item, GameItem)
  public:
-  enum class ItemType { Unknown, Heal, Healing, Defence, Attack, Heroic, Speed, Explosion, Trap };
-  RT_NESTED_ENUM(ItemType, Unknown, Heal, Healing, Defence, Attack, Heroic, Speed, Explosion, Trap)
+  enum class Use { None, Eat, Drink, TakeInHands };
+
+  // What distinguishes the kinds. Heroes, quick slots and sorting read these rows (plain_items.cpp): a new kind needs
+  // an enumerator in kinds.h, and a row.
+  struct Kind {
+    ItemType type;
+    std::string_view name;  // in the column `type` of game.items.csv
+    Use use;
+    game::PowerUpType powerUp = game::PowerUpType::None;  // that drinking it gives
+  };
+  static const Kind& KindOf(ItemType type);
 
   static float healMultiplier();
   static void SetHealMultiplier(float multiplier);
@@ -42,6 +52,7 @@ class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamMan
   explicit Item(std::string_view itemID) : RowItem(itemID) { Init(); }
 
   ItemType itemType() const { return m_itemType; }
+  Use use() const { return KindOf(m_itemType).use; }
   void SetItemType(ItemType itemType) { m_itemType = itemType; }
   bool isPotion() const { return m_isPotion; }
   void SetIsPotion(bool isPotion) { m_isPotion = isPotion; }

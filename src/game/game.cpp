@@ -1,5 +1,6 @@
 #include "game/game.h"
 
+#include "data/plain_items.h"
 #include "foundation/log.h"
 #include "game/drop_manager.h"
 #include "game/events/fights.h"

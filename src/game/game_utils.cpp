@@ -49,17 +49,8 @@ bool GameUtils::IsAtMeleeDistance(rt::Vec3 pos, float radius, rt::Vec3 targetPos
 bool GameUtils::IsQuickPanelItem(const gameitem::GameItem* gi) {
   const gameitem::Item* item = gi ? gi->asItem() : nullptr;
   if (!item) return false;
-  switch (item->itemType()) {
-    using enum gameitem::Item::ItemType;
-    case Heal: return item->itemValue() > 0;
-    case Defence:
-    case Attack:
-    case Heroic:
-    case Speed:
-    case Explosion:
-    case Trap: return true;
-    default: return false;
-  }
+  using enum gameitem::Item::Use;
+  return item->use() == Eat ? item->heals() : item->use() != None;
 }
 
 void GameUtils::OfferToQuickPanel(gameitem::Hero& hero, const gameitem::GameItem& gi) {

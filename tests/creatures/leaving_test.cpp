@@ -2,6 +2,7 @@
 
 #include "characters/hero/parts/hero_parts.h"
 #include "creatures_kit.h"
+#include "data/plain_items.h"
 #include "engine/space/layers.h"
 #include "levels/gameplay/hero_camera.h"
 #include "runtime/physics/physics.h"

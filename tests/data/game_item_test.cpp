@@ -237,6 +237,8 @@ TEST_F(GameItemTest, ItemsKnowTheirUseAndOnlyHealingFollowsTheDifficulty) {
     EXPECT_EQ(item->price() != nullptr, potion) << id;
   }
   EXPECT_EQ(Make<Item>("item_mine")->itemSValue(), "inter_mine");
+  for (auto& [name, type] : rt::TypeOf<Item::ItemType>().enumerators)
+    EXPECT_EQ(int(Item::KindOf(Item::ItemType(type)).type), type) << name << " has no row in plain_items.cpp";
 }
 
 TEST_F(GameItemTest, CreaturesAndObjectsReadTheirRows) {

@@ -1,5 +1,6 @@
 #include "hero_kit.h"
 
+#include "data/plain_items.h"
 #include "foundation/game_time.h"
 #include "foundation/record_json.h"
 #include "kit/game_data.h"

@@ -1,6 +1,7 @@
 #include "kit/books.h"
 
 #include "data/game_item_manager.h"
+#include "data/plain_items.h"
 #include "game/events/all_events.h"
 #include "game/game.h"
 #include "game/location/location.h"

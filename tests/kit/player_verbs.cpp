@@ -6,6 +6,7 @@
 #include "characters/creatures/creature_host.h"
 #include "characters/hero/hero.h"
 #include "characters/hero/parts/hero_parts.h"
+#include "data/plain_items.h"
 #include "engine/animation/animator_state.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/space/nav_mesh_areas.h"

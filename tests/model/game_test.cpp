@@ -1,5 +1,6 @@
 // The game as a whole: its record, its heroes and its locations.
 
+#include "data/plain_items.h"
 #include "foundation/record_json.h"
 #include "game/drop_manager.h"
 #include "game/events/heroes.h"

@@ -1,5 +1,6 @@
 #include <climits>
 
+#include "data/plain_items.h"
 #include "foundation/record_json.h"
 #include "game/events/fights.h"
 #include "game/events/heroes.h"

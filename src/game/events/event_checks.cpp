@@ -49,7 +49,11 @@ bool IsFinite(const rt::Type& type, const void* value) {
 bool IsKnownEnumerator(const rt::Type& type, const void* value) {
   if (type.kind != rt::Kind::Enum) return true;
   int number = rt::ReadEnum(type, value);
-  if (&type == &rt::TypeOf<PowerUpType>()) return (number & ~(int(PowerUpType::Heal) | int(PowerUpType::Heroic))) == 0;
+  if (&type == &rt::TypeOf<PowerUpType>()) {  // flags
+    int known = 0;
+    for (const auto& [name, flag] : type.enumerators) known |= flag;
+    return (number & ~known) == 0;
+  }
   return !type.EnumeratorName(number).empty();
 }
 

@@ -4,7 +4,6 @@
 
 #include "data/equipment.h"
 #include "data/kinds.h"
-#include "data/plain_items.h"
 #include "game/backpack.h"
 #include "game/quick_panel.h"
 
@@ -156,9 +155,9 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   bool Heal(const std::shared_ptr<GameItem>& item);          // A2A_Heal, whose handler heals; S2S_ItemUsed
 
   // --- power-ups (hero_power_ups.cpp); not stored
-  static game::PowerUpType ItemToPowerUpType(Item::ItemType kind);
-  static float GetPotionDuration(Item::ItemType kind);    // seconds
-  void UsePotion(const std::shared_ptr<GameItem>& item);  // in place of a running potion of its kind
+  static game::PowerUpType ItemToPowerUpType(ItemKinds::ItemType kind);
+  static float GetPotionDuration(ItemKinds::ItemType kind);  // seconds
+  void UsePotion(const std::shared_ptr<GameItem>& item);     // in place of a running potion of its kind
   void AddPowerUp(game::PowerUpType type, std::string_view id, float value);  // of an area, until it is removed
   void RemovePowerUp(game::PowerUpType type, std::string_view id);
   void ClearPowerUps() { m_powerUps.clear(); }

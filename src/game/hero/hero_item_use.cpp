@@ -1,3 +1,4 @@
+#include "data/plain_items.h"
 #include "game/events/fights.h"
 #include "game/events/items.h"
 #include "game/events/things.h"
@@ -28,32 +29,32 @@ bool Hero::UseBackpackItem(BackpackType type, int slotIndex) {
     TQEvents::SendS2S_UsePotion(instanceID(), {.slot = slotIndex, .backpack = type});
     return true;
   }
-  switch (item->itemType()) {
-    case Item::ItemType::Heal: return TakeFromBackpack(type, item->instanceID(), 1) && Heal(item);
-    case Item::ItemType::Explosion:
-    case Item::ItemType::Trap:
+  switch (item->use()) {
+    case Item::Use::Eat: return TakeFromBackpack(type, item->instanceID(), 1) && Heal(item);
+    case Item::Use::TakeInHands:
       PromisedItem::Set(instanceID(), item->instanceID());
       TQEvents::SendA2M_TakeToHandFromBackpack(instanceID(), {.type = type, .entityID = item->instanceID()});
       TQEvents::SendS2S_ItemUsed(instanceID(), item->instanceID());
       return true;
-    default: return false;
+    case Item::Use::None:
+    case Item::Use::Drink: break;
   }
+  return false;
 }
 
 bool Hero::UseBackpackPotion(BackpackType type, int slotIndex) {
   std::shared_ptr<Item> item = GetUsableItem(type, slotIndex);
   if (!item) return false;
-  switch (item->itemType()) {
-    case Item::ItemType::Heal: return TakeFromBackpack(type, item->instanceID(), 1) && Heal(item);
-    case Item::ItemType::Defence:
-    case Item::ItemType::Attack:
-    case Item::ItemType::Heroic:
-    case Item::ItemType::Speed:
+  switch (item->use()) {
+    case Item::Use::Eat: return TakeFromBackpack(type, item->instanceID(), 1) && Heal(item);
+    case Item::Use::Drink:
       if (!TakeFromBackpack(type, item->instanceID(), 1)) return false;
       UsePotion(item);
       return true;
-    default: return false;
+    case Item::Use::None:
+    case Item::Use::TakeInHands: break;
   }
+  return false;
 }
 
 bool Hero::Heal(const std::shared_ptr<GameItem>& item) {

@@ -1,3 +1,4 @@
+#include "data/plain_items.h"
 #include "foundation/collections.h"
 #include "foundation/game_time.h"
 #include "game/hero/hero.h"
@@ -21,14 +22,7 @@ float Hero::PowerUp::GetValue(PowerUpType asked) const {
 }
 
 PowerUpType Hero::ItemToPowerUpType(Item::ItemType kind) {
-  switch (kind) {
-    case Item::ItemType::Healing: return PowerUpType::Heal;
-    case Item::ItemType::Defence: return PowerUpType::Armor;
-    case Item::ItemType::Attack: return PowerUpType::Damage;
-    case Item::ItemType::Heroic: return PowerUpType::Heroic;
-    case Item::ItemType::Speed: return PowerUpType::Speed;
-    default: return PowerUpType::None;
-  }
+  return Item::KindOf(kind).powerUp;
 }
 
 float Hero::GetPotionDuration(Item::ItemType kind) {

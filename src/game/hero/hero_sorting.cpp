@@ -1,5 +1,6 @@
 #include <cctype>
 
+#include "data/plain_items.h"
 #include "game/events/items.h"
 #include "game/hero/hero.h"
 
@@ -32,16 +33,9 @@ enum class Group { Wholesome, Explosive, Other };
 
 Group GroupOf(const Item* item) {
   if (!item) return Group::Other;
-  switch (item->itemType()) {
-    case Item::ItemType::Heal: return item->itemValue() < 0 ? Group::Other : Group::Wholesome;
-    case Item::ItemType::Healing:
-    case Item::ItemType::Defence:
-    case Item::ItemType::Attack:
-    case Item::ItemType::Heroic:
-    case Item::ItemType::Speed: return Group::Wholesome;
-    case Item::ItemType::Explosion: return Group::Explosive;
-    default: return Group::Other;
-  }
+  if (item->itemType() == Item::ItemType::Explosion) return Group::Explosive;
+  if (item->use() == Item::Use::Eat) return item->itemValue() < 0 ? Group::Other : Group::Wholesome;
+  return Item::KindOf(item->itemType()).powerUp != game::PowerUpType::None ? Group::Wholesome : Group::Other;
 }
 
 // An id that compares as in a dictionary: "_" before digits before letters, whatever their case.

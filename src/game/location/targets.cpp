@@ -1,5 +1,6 @@
 #include "game/location/targets.h"
 
+#include "data/plain_items.h"
 #include "foundation/game_time.h"
 #include "game/game_utils.h"
 #include "game/hero/hero.h"

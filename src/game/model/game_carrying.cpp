@@ -2,6 +2,7 @@
 // master decides every take and release.
 
 #include "data/game_item_manager.h"
+#include "data/plain_items.h"
 #include "game/events/items.h"
 #include "game/events/things.h"
 #include "game/game.h"

@@ -2,6 +2,7 @@
 // and only the master hands out experience, graves and new lives.
 
 #include "data/game_item_manager.h"
+#include "data/plain_items.h"
 #include "foundation/random.h"
 #include "game/events/fights.h"
 #include "game/events/heroes.h"

@@ -1,6 +1,7 @@
 // The objects of the current location: keeping every peer's copy in step, and using them.
 
 #include "data/game_item_manager.h"
+#include "data/plain_items.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"

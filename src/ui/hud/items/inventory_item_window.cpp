@@ -1,5 +1,6 @@
 #include "ui/hud/items/inventory_item_window.h"
 
+#include "data/plain_items.h"
 #include "engine/effects/auto_effect.h"
 #include "engine/showing.h"
 #include "engine/sound/sound.h"

@@ -1,5 +1,6 @@
 #include "ui/hud/items/ui_inventory.h"
 
+#include "data/plain_items.h"
 #include "engine/showing.h"
 #include "engine/sound/sound.h"
 #include "game/events/items.h"
