@@ -52,13 +52,13 @@ class AnimationClip : public Asset {
   struct Event {
     RT_STRUCT(Event)
     float time = 0;
-    std::string call;  // a described operation of any component on the player's object
+    std::string call;  // an operation of any component on the AnimationPlayer's object
     Value argument;
   };
 
   float length = 0;                       // seconds
   bool loop = false;                      // then the last key is interpolated on to the first
-  OrderedMap<std::string, Track> tracks;  // by path below the player's object; "" is that object itself
+  OrderedMap<std::string, Track> tracks;  // by path below the AnimationPlayer's object; "" is that object itself
   std::vector<Event> events;              // sorted by time
 
  private:

@@ -13,7 +13,7 @@ class Rig {
   // Finds the objects of a clip (null: none) below `root`. The pose that is shown now is where the next cross-fade
   // starts.
   void Bind(SceneObject& root, const AnimationClip* clip);
-  // Shows the bound clip at a time; `weight` 0 is all the pose from before, 1 all the clip's.
+  // Shows the bound clip at a time. `weight`: 0 is the pose from before, 1 the clip's.
   void Show(const AnimationClip* clip, float time, float weight);
 
  private:

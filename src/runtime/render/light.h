@@ -12,7 +12,7 @@ class Light : public Component {
   Color _Color{1, 1, 1, 1};
   float _Intensity = 1;
   float _Range = 10;   // 0: a sun, which shines along the object's forward axis
-  float _Flicker = 0;  // how much of its brightness comes and goes, 0 to 1
+  float _Flicker = 0;  // how strongly its brightness flickers, 0 to 1
 
   Color shine() const;  // colour and brightness, now
 };
@@ -21,7 +21,7 @@ class Light : public Component {
 class Lighting : public Asset {
   RT_CLASS(Lighting, Asset)
  public:
-  // The names of the shader parameters by which the game steers the light; all but the last are global.
+  // The names of the shader parameters with which the game controls the light; all but the last are global.
   struct Names {
     RT_STRUCT(Names)
     // Two lists of vectors, and how many entries are in use. A place's w is 1 / range². With w = 0 the light is a sun,

@@ -41,7 +41,7 @@ float PolygonDistance(const std::vector<Vec2>& points, Vec2 p, Vec2 half) {
   return inside ? -nearest : nearest;
 }
 
-// How far a point is from the edge of a shape that fills the box of these half sizes; below 0 inside.
+// Signed distance from the edge of a shape that fills a box of these half sizes; negative inside.
 float EdgeDistance(const Mark& mark, Vec2 p, Vec2 half) {
   float shorter = std::min(half.x, half.y);
   Vec2 unit{p.x / half.x, p.y / half.y};  // -1 to 1

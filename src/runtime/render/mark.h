@@ -29,7 +29,7 @@ struct Mark {
   Color color{1, 1, 1, 1};
   std::optional<Color> below;  // for a gradient: the colour at its lower end
   float round = 0;             // boxes: radius of the corners; rings: thickness; 0 to 1
-  float soft = 0;              // how far it fades out, as a share of the picture
+  float soft = 0;              // width of its soft edge, as a share of the picture's height
   int patches = 8;             // grain: number of patches across the picture
   std::vector<Vec2> points;    // polygon: its corners, as shares of its own size from its lower left corner
 

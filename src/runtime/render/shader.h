@@ -9,9 +9,9 @@ namespace rt {
 // How surfaces are drawn. Content adds its own in "Shaders/" to those of the runtime:
 //   Lit       solid, in light and shadow, outlined
 //   Unlit     solid, in its own colours
-//   Blended   see-through: sprites, smoke
+//   Blended   transparent: sprites, smoke
 //   Glow      brightens what is behind it: sparks, magic
-//   Image     see-through, and in front of all that was drawn before: the interface
+//   Image     transparent, and in front of all that was drawn before: the interface
 // A shader doesn't change once it has been drawn with.
 class Shader : public Asset {
   RT_CLASS(Shader, Asset)

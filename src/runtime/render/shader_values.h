@@ -9,7 +9,7 @@ namespace rt {
 
 class Texture;
 
-// The number that stands for a shader parameter's name for as long as the program runs.
+// An id for the name of a shader parameter, valid for as long as the program runs.
 class ShaderProperty {
  public:
   ShaderProperty(const char* name) : ShaderProperty(std::string_view(name)) {}

@@ -34,7 +34,7 @@ class Texture : public Asset {
   Color Pixel(int x, int y) const;  // outside: transparent black
   void SetPixel(int x, int y, Color color);
   void Fill(Color color);
-  // Copies a rectangle of what was drawn, to (toX, toY). What lies outside either picture is left out.
+  // Copies a rectangle from a render texture to (toX, toY). Leaves out what lies outside either texture.
   void ReadFrom(const RenderTexture& drawn, int x, int y, int width, int height, int toX = 0, int toY = 0);
   void Upload(bool keepReadable = true);
   // Frees the pixels if they are just as the marks paint them. They are painted again on the next access.
@@ -68,7 +68,8 @@ class Texture : public Asset {
   GpuSlot m_gpu;
 };
 
-// A picture that cameras draw into, with a depth buffer. Without a graphics card it takes the camera's clear colour.
+// A picture that cameras draw into, with a depth buffer. When nothing is drawn, for lack of a screen, it reads as the
+// camera's clear colour.
 class RenderTexture : public Texture {
   RT_CLASS(RenderTexture, Texture)
  public:

@@ -66,7 +66,7 @@ class TemplateParts {
   }
 
   std::vector<Object*> m_parts;  // by address
-  std::set<Record*> m_records;   // that have been counted: several members may share one
+  std::set<Record*> m_records;   // already counted: several members may share one
 };
 
 }  // namespace

@@ -58,7 +58,8 @@ class World {
 
   SceneObject* Find(std::string_view name) const;  // active objects only
   static int LayerNumber(std::string_view name);   // of the list "layers" in "layers.json"; -1 when unknown
-  // Every live component of a class in all scenes, in the order of creation. Cheap: kept, not searched.
+  // Every live component of a class in all scenes, in the order of creation. Cheap: it reads a list that is kept up to
+  // date.
   template <class T>
   std::vector<T*> All(bool inactiveToo = false) const {
     std::vector<T*> result;
@@ -78,7 +79,7 @@ class World {
   float stepShare() const;  // for interpolation: how far the frame is between the last fixed step and the next, 0 to 1
   // Runs this component's updates before those of all others: for the application's frame object.
   void UpdateFirst(Component& component);
-  void Pause(bool paused);  // tells every component
+  void Pause(bool paused);  // calls OnApplicationPause of every component
   bool paused() const;      // the window is minimised, or another one has the keyboard
   void Quit();              // notifies every component; the program ends after this frame
   bool quitting() const;

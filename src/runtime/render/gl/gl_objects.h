@@ -93,7 +93,7 @@ class Program {
   bool IsTexture(std::size_t parameter) const;
   void Set(std::size_t parameter, const ShaderValues::Value* value) const;  // for all kinds but textures
 
-  // Texture units: the main texture, "u_second" (shadows or shine), "u_lamps", and one for each parameter.
+  // Texture units: the main texture, "u_second" (shadow map or bloom), "u_lamps", and one for each parameter.
   static constexpr int kMainUnit = 0, kSecondUnit = 1, kLampUnit = 2, kFirstUnit = 3;
 
  private:
