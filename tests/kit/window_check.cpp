@@ -119,7 +119,7 @@ Faults WindowFaults(const std::string& path) {
   auto* asset = Resources::Load<ObjectAsset>(path);
   if (!asset) return {path + " can't be loaded"};
   std::set<std::string> faults;
-  for (const std::string& name : asset->idleNames()) faults.insert(name + " fills nothing");
+  for (const std::string& name : asset->unmatchedNames()) faults.insert(name + " fills nothing");
 
   SceneObject& screen = BareCopy(asset->root());
   std::vector<std::pair<Text*, std::string>> ids;

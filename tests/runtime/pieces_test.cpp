@@ -206,7 +206,7 @@ TEST_F(PiecesTest, NamesFillListsAndRecords) {
   ASSERT_EQ(window._Slots.size(), 2u);
   EXPECT_EQ(window._Slots[1]->path(), "Hud/Bar/_Slots");
   EXPECT_FALSE(window._Text);
-  EXPECT_EQ(rt::Resources::Load<rt::ObjectAsset>("made")->idleNames(),
+  EXPECT_EQ(rt::Resources::Load<rt::ObjectAsset>("made")->unmatchedNames(),
             (std::vector<std::string>{"Hud/_Text", "Hud/_Typo"}));
 }
 
@@ -220,7 +220,7 @@ TEST_F(PiecesTest, WhatKeepsItsNameFillsByASecondOne) {
   EXPECT_EQ(PathOf(window._Left._Face), "Hud/_Left");
   EXPECT_EQ(PathOf(window._Left._Name), "Hud/_Left/Shadow");
   EXPECT_EQ(PathOf(window._Text), "Hud/Ok/Label");
-  EXPECT_EQ(rt::Resources::Load<rt::ObjectAsset>("made")->idleNames(), std::vector<std::string>{"Hud/Ok/Shadow"});
+  EXPECT_EQ(rt::Resources::Load<rt::ObjectAsset>("made")->unmatchedNames(), std::vector<std::string>{"Hud/Ok/Shadow"});
 }
 
 TEST_F(PiecesTest, ANameThatHasWiredItsOwnPieceWiresNothingElse) {

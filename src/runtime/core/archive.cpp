@@ -124,10 +124,10 @@ std::vector<std::future<std::string>> PackSideBySide(std::span<const Text> texts
 // To be checked first, since libzip allocates a kilobyte for each entry. Counts the marks with which entries begin in
 // the list, because the number that the list claims may be false.
 bool HasTooManyEntries(std::string_view bytes) {
-  constexpr std::size_t kByChance = 16;
+  constexpr std::size_t kFalseMatches = 16;
   std::size_t marks = 0;
   for (std::size_t at = 0; (at = bytes.find("PK\1\2", at)) != bytes.npos; ++at) ++marks;
-  return marks > Archive::kMostEntries + kByChance;
+  return marks > Archive::kMostEntries + kFalseMatches;
 }
 
 std::size_t CountOf(const Zip& zip) {

@@ -22,18 +22,18 @@ Sink& sink() {
   static Sink* s = new Sink;  // never deleted: it must outlive every thread that may still write
   return *s;
 }
-thread_local int* t_ration = nullptr;
+thread_local int* t_logLinesLeft = nullptr;
 }  // namespace
 
-LogRation::LogRation(int& lines) : m_outer(std::exchange(t_ration, &lines)) {}
+LogRation::LogRation(int& lines) : m_outer(std::exchange(t_logLinesLeft, &lines)) {}
 
 LogRation::~LogRation() {
-  t_ration = m_outer;
+  t_logLinesLeft = m_outer;
 }
 
 void LogSink::Write(Severity severity, std::string_view text, std::string_view stack) {
-  if (t_ration && *t_ration <= 0) return;
-  if (t_ration) --*t_ration;
+  if (t_logLinesLeft && *t_logLinesLeft <= 0) return;
+  if (t_logLinesLeft) --*t_logLinesLeft;
   std::string cut;
   if (text.size() > kLongestLogLine) {
     std::size_t kept = kLongestLogLine;

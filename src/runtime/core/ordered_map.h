@@ -72,18 +72,18 @@ class OrderedMap {
     std::size_t i = IndexOf(key);
     if (i == m_entries.size()) return false;
     m_entries.erase(m_entries.begin() + std::ptrdiff_t(i));
-    Index();
+    RebuildIndex();
     return true;
   }
   iterator erase(iterator at) {
     std::ptrdiff_t i = at - begin();
     m_entries.erase(at);
-    Index();
+    RebuildIndex();
     return begin() + i;
   }
   template <class Condition>
   void EraseIf(Condition condition) {
-    if (std::erase_if(m_entries, condition)) Index();
+    if (std::erase_if(m_entries, condition)) RebuildIndex();
   }
   void clear() {
     m_entries.clear();
@@ -118,7 +118,7 @@ class OrderedMap {
   }
   void Append(K key, V value) {
     m_entries.push_back({std::move(key), std::move(value)});
-    if (m_entries.size() * 2 > m_index.size()) Index();
+    if (m_entries.size() * 2 > m_index.size()) RebuildIndex();
     else AddMark(m_entries.size() - 1);
   }
   void AddMark(std::size_t entry) {
@@ -127,7 +127,7 @@ class OrderedMap {
     while (m_index[at & (m_index.size() - 1)].entry) ++at;
     m_index[at & (m_index.size() - 1)] = {hash, std::uint32_t(entry + 1)};
   }
-  void Index() {
+  void RebuildIndex() {
     m_index.clear();
     if (m_entries.size() <= kScan) return;
     m_index.resize(std::bit_ceil(m_entries.size() * 3));

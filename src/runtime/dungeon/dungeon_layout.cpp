@@ -100,7 +100,7 @@ bool DungeonLayout::LayMainPath() {
     ++number;
   }
   mainPathLength = int(steps.size()) + 1;
-  m_tries = kTriesARoom * mainPathLength;
+  m_triesLeft = kTriesARoom * mainPathLength;
   if (!Extend(0, steps)) return false;
 
   for (std::size_t i = 0; i < steps.size(); ++i) {
@@ -117,7 +117,7 @@ bool DungeonLayout::LayBranch(int stretch) {
   for (int left = m_chance.Within(rule.branchLength); left > 0; --left) AddStep(steps, rule.rooms, stretch);
   AddStep(steps, rule.ends, stretch);
   for (int from : Forks(stretch)) {
-    m_tries = kTriesARoom * int(steps.size());
+    m_triesLeft = kTriesARoom * int(steps.size());
     if (Extend(from, steps)) return rooms.back().end = true;
   }
   return false;
@@ -129,7 +129,7 @@ bool DungeonLayout::LayLoop(int stretch) {
   std::vector<int> forks = Forks(stretch);
   for (std::vector<Step> steps; steps.size() <= kMostLoopPassages; steps.push_back({&set(m_flow.passages), stretch}))
     for (int from : forks) {
-      m_tries = kTriesALoop;
+      m_triesLeft = kTriesALoop;
       std::vector<int> far = forks, distances = DistancesFrom(from);
       std::erase_if(far, [&](int room) { return distances[room] < kLeastShortcut; });
       if (!far.empty() && Extend(from, steps, [&](int last) { return Meet(last, far); })) return true;
@@ -186,7 +186,7 @@ bool DungeonLayout::Extend(int from, std::span<const Step> steps, const std::fun
     for (int i = 0; i < exits * entries; ++i) {
       Place exit{from, (firstExit + i / entries) % exits};
       if (rooms[from].open[exit.number]) continue;
-      if (--m_tries < 0) return false;
+      if (--m_triesLeft < 0) return false;
       if (!Attach(exit, *shape, (firstEntry + i) % entries, steps[0])) continue;
       if (Extend(int(rooms.size()) - 1, steps.subspan(1), accept)) return true;
       Detach();

@@ -85,7 +85,7 @@ class DungeonLayout {
   std::map<const SceneObject*, RoomShape> m_shapes;
   std::map<std::string, Set> m_sets;
   std::vector<Join> m_joins;
-  int m_tries = 0;  // tries that the current search has left
+  int m_triesLeft = 0;  // tries that the current search has left
 };
 
 }  // namespace rt

@@ -12,14 +12,14 @@ namespace rt {
 
 static PerPeer<Devices> s_devices;
 
-static Vec2 PictureSize() {
+static Vec2 FramebufferSize() {
   return {float(Graphics::display().width), float(Graphics::display().height)};
 }
 
 // Without a window, the positions in events are those in the picture.
 static Vec2 WindowSize(std::uint32_t windowID) {
   SDL_Window* window = windowID ? SDL_GetWindowFromID(windowID) : nullptr;
-  if (!window) return PictureSize();
+  if (!window) return FramebufferSize();
   int width, height;
   SDL_GetWindowSize(window, &width, &height);
   return {float(width), float(height)};
@@ -27,8 +27,8 @@ static Vec2 WindowSize(std::uint32_t windowID) {
 
 // Converts a position in the window to one in the picture, which lies in the window's middle, as large as fits. In a
 // window y points down, in the picture up.
-static Vec2 InPicture(Vec2 inWindow, Vec2 window) {
-  const Vec2 picture = PictureSize();
+static Vec2 WindowToFramebuffer(Vec2 inWindow, Vec2 window) {
+  const Vec2 picture = FramebufferSize();
   Vec2 fromMiddle = (inWindow - window * 0.5f) * std::max(picture.x / window.x, picture.y / window.y);
   return picture * 0.5f + Vec2{fromMiddle.x, -fromMiddle.y};
 }
@@ -57,7 +57,7 @@ void Devices::Read(const SDL_Event& event) {
   switch (event.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP: return ReadKey(event);
-    case SDL_TEXTINPUT: return m_coming.typing.push_back({.text = event.text.text});
+    case SDL_TEXTINPUT: return m_nextInput.typing.push_back({.text = event.text.text});
     case SDL_MOUSEMOTION:
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
@@ -67,7 +67,7 @@ void Devices::Read(const SDL_Event& event) {
     case SDL_FINGERUP: return ReadFinger(event);
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) LoseFocus();
-      if (event.window.event == SDL_WINDOWEVENT_LEAVE) m_coming.pointing.push_back({Pointing::Kind::Cancel});
+      if (event.window.event == SDL_WINDOWEVENT_LEAVE) m_nextInput.pointing.push_back({Pointing::Kind::Cancel});
       return;
     default: return gamepads.Read(event);
   }
@@ -76,7 +76,7 @@ void Devices::Read(const SDL_Event& event) {
 void Devices::ReadKey(const SDL_Event& event) {
   const SDL_Keysym& key = event.key.keysym;
   if (event.type == SDL_KEYUP) return keyboard.Set(key.scancode, 0);
-  m_coming.typing.push_back(
+  m_nextInput.typing.push_back(
       {.key = key.sym, .shift = bool(key.mod & KMOD_SHIFT), .control = bool(key.mod & KMOD_CTRL)});
   if (!event.key.repeat && !(writing && WritesOrEdits(key.sym))) keyboard.Set(key.scancode, 1);
 }
@@ -85,9 +85,11 @@ void Devices::ReadMouse(const SDL_Event& event) {
   using enum Pointing::Kind;
   // `which` and `windowID` are at the same place in all mouse events, so `motion` can be read for each of them.
   if (event.motion.which == SDL_TOUCH_MOUSEID && !touchesAsMouse) return;
-  auto moveTo = [&](int x, int y) { m_mouseAt = InPicture({float(x), float(y)}, WindowSize(event.motion.windowID)); };
+  auto moveTo = [&](int x, int y) {
+    m_mouseAt = WindowToFramebuffer({float(x), float(y)}, WindowSize(event.motion.windowID));
+  };
   auto report = [&](Pointing::Kind kind, float notches = 0) {
-    m_coming.pointing.push_back({.kind = kind, .position = m_mouseAt, .notches = notches});
+    m_nextInput.pointing.push_back({.kind = kind, .position = m_mouseAt, .notches = notches});
   };
 
   if (event.type == SDL_MOUSEMOTION) {
@@ -116,18 +118,18 @@ void Devices::ReadFinger(const SDL_Event& event) {
   if (contact == m_contacts.end()) return;
 
   const Vec2 window = WindowSize(touch.windowID);
-  *contact = {kind != Release, touch.fingerId, InPicture({touch.x * window.x, touch.y * window.y}, window)};
-  m_coming.pointing.push_back({kind, true, int(contact - m_contacts.begin()), contact->position});
+  *contact = {kind != Release, touch.fingerId, WindowToFramebuffer({touch.x * window.x, touch.y * window.y}, window)};
+  m_nextInput.pointing.push_back({kind, true, int(contact - m_contacts.begin()), contact->position});
 }
 
 // Releases everything that is held: from now on the other window gets the releases.
 void Devices::LoseFocus() {
   keyboard.LetGo();
   mouse.LetGo();
-  m_coming.pointing.push_back({Pointing::Kind::Cancel});
+  m_nextInput.pointing.push_back({Pointing::Kind::Cancel});
   for (int id = 0; Contact & contact : m_contacts) {
     if (std::exchange(contact.down, false))
-      m_coming.pointing.push_back({Pointing::Kind::Cancel, true, id, contact.position});
+      m_nextInput.pointing.push_back({Pointing::Kind::Cancel, true, id, contact.position});
     ++id;
   }
 }
@@ -138,9 +140,9 @@ void Devices::Advance() {
   keyboard.Advance();
   mouse.Advance();
   for (Controller* pad : gamepads.connected()) pad->Advance();
-  std::swap(m_now, m_coming);
-  m_coming.pointing.clear();
-  m_coming.typing.clear();
+  std::swap(m_input, m_nextInput);
+  m_nextInput.pointing.clear();
+  m_nextInput.typing.clear();
   AdvanceFingers();
 }
 
@@ -149,7 +151,7 @@ void Devices::AdvanceFingers() {
   using enum Finger::Phase;
   const float elapsed = Clock::current().unscaledDelta;
   m_fingers.clear();
-  for (const Pointing& event : m_now.pointing) {
+  for (const Pointing& event : m_input.pointing) {
     constexpr Finger::Phase kPhases[] = {Moved, Began, Ended, Cancelled};  // by Pointing::Kind
     if (event.finger) m_fingers.push_back({event.id, kPhases[int(event.kind)], event.position, elapsed});
   }

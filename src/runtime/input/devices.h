@@ -40,8 +40,8 @@ class Devices {
 
   Vec2 mouseAt() const { return m_mouseAt; }  // pixels of the picture, from its lower left corner
   const std::vector<Finger>& fingers() const { return m_fingers; }
-  const std::vector<Pointing>& pointing() const { return m_now.pointing; }
-  const std::vector<Typing>& typing() const { return m_now.typing; }
+  const std::vector<Pointing>& pointing() const { return m_input.pointing; }
+  const std::vector<Typing>& typing() const { return m_input.typing; }
 
   bool touchesAsMouse = true;  // the first finger also moves and clicks the mouse, as the system reports it
   bool writing = false;        // a text is being typed: keys that write or edit it don't trigger actions
@@ -52,7 +52,7 @@ class Devices {
     std::int64_t systemId = 0;
     Vec2 position;
   };
-  struct Happenings {
+  struct InputEvents {
     std::vector<Pointing> pointing;
     std::vector<Typing> typing;
   };
@@ -65,7 +65,7 @@ class Devices {
   void Advance();
   void AdvanceFingers();
 
-  Happenings m_coming, m_now;
+  InputEvents m_nextInput, m_input;
   Vec2 m_mouseAt;
   std::array<Contact, 10> m_contacts;  // by the finger's id
   std::vector<Finger> m_fingers;

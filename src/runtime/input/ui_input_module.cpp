@@ -63,7 +63,7 @@ void UiInputModule::OnEnable() {
 
 void UiInputModule::Feed() {
   Devices& devices = Devices::current();
-  NoteHands();
+  NoteDevices();
   for (const Pointing& event : devices.pointing()) Point(event);
   for (const Typing& event : devices.typing())
     if (Focus::typing()) Write(event);
@@ -77,7 +77,7 @@ void UiInputModule::Feed() {
   SetWriting(Focus::typing());
 }
 
-void UiInputModule::NoteHands() {
+void UiInputModule::NoteDevices() {
   const Devices& devices = Devices::current();
   auto used = [](const Controller* device) { return device->lastActive() == Clock::current().frame; };
   const bool key = used(&devices.keyboard), pad = std::ranges::any_of(devices.gamepads.connected(), used);
@@ -116,7 +116,7 @@ void UiInputModule::NotePresses() {
       m_hands[std::size_t(player.id)].lastPress = Clock::current().unscaledTime;
 }
 
-bool UiInputModule::hasty() const {
+bool UiInputModule::deliberateRecently() const {
   return Clock::current().unscaledTime - m_deliberateSince < kMostHaste;
 }
 
@@ -125,8 +125,8 @@ bool UiInputModule::Answers(const Hand& hand, double glance) const {
   return now >= hand.answersFrom && now - m_deliberateSince >= glance;
 }
 
-void UiInputModule::RestAgain(Hand& hand) const {
-  if (hasty()) hand.answersFrom = Clock::current().unscaledTime + kRests[int(Answer::Deliberate)];
+void UiInputModule::RestartDelay(Hand& hand) const {
+  if (deliberateRecently()) hand.answersFrom = Clock::current().unscaledTime + kRests[int(Answer::Deliberate)];
 }
 
 // Whether a click counts as an answer. Clicks at another place than the last one need no pause between them.
@@ -137,7 +137,7 @@ bool UiInputModule::ClickAnswers(Vec2 position) {
   if (!same) m_mouse.answersFrom = 0;
   const bool answers = Answers(m_mouse, kAim);
   if (!answers) TracePress("the interface ignores the click: too soon for what has just come up");
-  if (!answers && same) RestAgain(m_mouse);
+  if (!answers && same) RestartDelay(m_mouse);
   return answers;
 }
 
@@ -165,7 +165,7 @@ void UiInputModule::Navigate(InputPlayer& player) {
   const bool across = m_heldY || (!m_heldX && std::abs(x.value) > std::abs(y.value));
   const ActionState& axis = across ? x : y;
   const bool moves = !(across ? m_heldX : m_heldY) && (axis.positive.repeated || axis.negative.repeated);
-  if (moves && (answers || !hasty())) {
+  if (moves && (answers || !deliberateRecently())) {
     if (axis.positive.repeated) Focus::Move(across ? Side::Right : Side::Up);
     if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
   }
@@ -175,12 +175,13 @@ void UiInputModule::Navigate(InputPlayer& player) {
   const double shownFor = Clock::current().unscaledTime - m_deliberateSince;
   const bool chooses = (axis.positive.down() || axis.negative.down()) && shownFor >= kGlance &&
                        shownFor < kRests[int(Answer::Deliberate)];
-  if ((submits || chooses) && !answers) RestAgain(hand);
+  if ((submits || chooses) && !answers) RestartDelay(hand);
   if (submits) TracePress("the interface {}", answers ? "submits" : "ignores it: too soon for what has just come up");
   if (submits && answers) Focus::Submit();
   // The press that closes a dropdown must not also close its window, or use a skill, which has the same button on a
   // gamepad.
-  if (player.state(m_cancel).positive.down() && ((hasty() && !answers) || Focus::Cancel())) player.UseUp(m_cancel);
+  if (player.state(m_cancel).positive.down() && ((deliberateRecently() && !answers) || Focus::Cancel()))
+    player.UseUp(m_cancel);
 }
 
 }  // namespace rt

@@ -41,12 +41,12 @@ class UiInputModule : public Component {
     double answersFrom = 0;  // earlier presses are ignored
   };
 
-  void NoteHands();
+  void NoteDevices();
   void NotePresses();
-  bool hasty() const;  // a Deliberate prompt has come up in the last few seconds
+  bool deliberateRecently() const;  // a Deliberate prompt has come up in the last few seconds
   // Whether a press counts now; `glance`: how many seconds a Deliberate prompt must have been visible.
   bool Answers(const Hand& hand, double glance) const;
-  void RestAgain(Hand& hand) const;  // restarts the delay after a press that came too early
+  void RestartDelay(Hand& hand) const;  // after a press that came too early
   bool ClickAnswers(Vec2 position);
   void Point(const Pointing& event);
   void Navigate(InputPlayer& player);

@@ -24,7 +24,7 @@ bool Intersects(const Frustum& frustum, const Bounds& box) {
   for (const Plane& plane : frustum) {
     Vec3 n = plane.normal;
     float reach = box.extents.x * std::abs(n.x) + box.extents.y * std::abs(n.y) + box.extents.z * std::abs(n.z);
-    if (plane.Above(box.center) < -reach) return false;
+    if (plane.SignedDistance(box.center) < -reach) return false;
   }
   return true;
 }

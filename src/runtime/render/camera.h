@@ -10,7 +10,7 @@ class Shader;
 struct Plane {
   Vec3 normal;  // points to the inner side
   float distance = 0;
-  float Above(Vec3 point) const { return Dot(normal, point) + distance; }
+  float SignedDistance(Vec3 point) const { return Dot(normal, point) + distance; }
 };
 using Frustum = std::array<Plane, 6>;
 // True also when it touches; near the frustum's corners sometimes true for a box that is outside.
@@ -49,7 +49,7 @@ class Camera : public Component {
   Frustum frustum() const;
   static Frustum FrustumOf(const Matrix4& camera);
 
-  // Draws once, now, also while the camera is switched off. With a shader, everything is drawn with that one.
+  // Draws once, now, even while the camera is disabled. With `replacement`, draws everything with that shader.
   void Render(const Shader* replacement = nullptr);
 
   void OnEnable() override;

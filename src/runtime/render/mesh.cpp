@@ -124,9 +124,9 @@ bool Mesh::IsOnlyParts() const {
   return lists(*FromParts(0)) == lists(*this);
 }
 
-constexpr int kForms = 10;
+constexpr int kLodCount = 10;
 
-static float ErrorOf(int form) {  // each strays twice as far as the one before
+static float ErrorOf(int form) {  // each may deviate twice as far as the one before
   return std::ldexp(1.0f / 1024, form);
 }
 
@@ -144,8 +144,8 @@ int Mesh::DrawnFor(int number) const {
 
 const Mesh& Mesh::Form(float error) const {
   if (m_parts.empty() || !(error >= ErrorOf(0))) return *this;
-  if (m_forms.empty()) m_forms.assign(kForms, {.known = !IsOnlyParts()});
-  const int drawn = DrawnFor(std::min(std::ilogb(error / ErrorOf(0)), kForms - 1));
+  if (m_forms.empty()) m_forms.assign(kLodCount, {.known = !IsOnlyParts()});
+  const int drawn = DrawnFor(std::min(std::ilogb(error / ErrorOf(0)), kLodCount - 1));
   if (drawn < 0) return *this;
   std::shared_ptr<Mesh>& mesh = m_forms[drawn].mesh;
   if (!mesh || mesh->m_gpu.Lost()) {
@@ -155,7 +155,7 @@ const Mesh& Mesh::Form(float error) const {
   return *mesh;
 }
 
-void Mesh::Sent() const {
+void Mesh::OnUploaded() const {
   if (m_onlyDrawn && m_hasLists) const_cast<Mesh*>(this)->DropLists();
 }
 

@@ -31,7 +31,7 @@ struct Part {
   float round = 0.15f;       // boxes and cylinders: how much of the shortest side the soft edges take, 0 to 1
   float taper = 1;           // width of the top / width of the bottom
   float glow = 0;            // 1 shines by itself, whatever the light
-  bool mirror = false;       // a second one on the other side of x = 0
+  bool mirror = false;       // adds a mirrored copy on the other side of x = 0
   std::uint8_t submesh = 0;  // which of a renderer's materials draws it
 };
 
@@ -91,7 +91,7 @@ class Mesh : public Asset {
   std::shared_ptr<Mesh> FromParts(float error) const;
   bool IsOnlyParts() const;
   int DrawnFor(int form) const;
-  void Sent() const;
+  void OnUploaded() const;
 
   std::vector<Part> m_parts;  // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
   std::function<void(Mesh&)> m_make;

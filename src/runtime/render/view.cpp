@@ -27,7 +27,7 @@ View::View(const Camera& seeing, const Shader* shader, float floor)
   frame.ambient = {ambient.r, ambient.g, ambient.b};
   frame.brightest = globals.Get(lighting.names.brightest, lighting.brightest);
   frame.toSun = lighting.toSun.Normalized();
-  AddSlots();
+  AddSlotLights();
   AddSceneLights();
   if (frame.sunlight == Vec3() && !globals.Find(lighting.names.ambient)) AddLight(lighting.toSun, 0, lighting.daylight);
   AimLampMap();
@@ -68,7 +68,7 @@ void View::AddLight(Vec3 place, float falloff, Color color) {
   frame.lightColors[slot] = {color.r, color.g, color.b, 1};
 }
 
-void View::AddSlots() {
+void View::AddSlotLights() {
   const Lighting::Names& names = Lighting::current().names;
   const ShaderValues& globals = Graphics::globals();
   auto* places = std::get_if<std::vector<Vec4>>(globals.Find(names.slotPlaces));

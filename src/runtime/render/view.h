@@ -40,7 +40,7 @@ class View {
   } frame;
 
  private:
-  void AddSlots();
+  void AddSlotLights();
   void AddSceneLights();
   void AddLight(Vec3 place, float falloff, Color color);
   void AimShadows();

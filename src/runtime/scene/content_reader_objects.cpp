@@ -49,7 +49,7 @@ void ContentReader::ReadObjects(ObjectAsset& asset, const Json& json) {
   m_root->Visit([&](SceneObject& object) {
     const TemplateNotes::Note& note = m_notes[object];
     if ((object.name().starts_with('_') || !note.fills.empty()) && !note.filled)
-      asset.m_idleNames.push_back(object.path());
+      asset.m_unmatchedNames.push_back(object.path());
     return false;
   });
   asset.m_notes = std::make_shared<TemplateNotes>(std::move(m_notes));

@@ -14,7 +14,7 @@ class Asset : public Object {
  public:
   static constexpr bool kMadeByContent = true;  // a save or a peer can't create one
 
-  const std::string& path() const { return m_path; }  // without ending
+  const std::string& path() const { return m_path; }  // without extension
 
  private:
   friend class Resources;
@@ -38,14 +38,14 @@ class ObjectAsset : public Asset {
   bool whole() const { return m_whole; }            // false until the templates that it refers to are loaded, too
   // The paths of objects named like "_Text" that fill no member: a mistake, unless the file is a template and files
   // that use it have the member.
-  const std::vector<std::string>& idleNames() const { return m_idleNames; }
+  const std::vector<std::string>& unmatchedNames() const { return m_unmatchedNames; }
 
  private:
   friend class ContentReader;
   SceneObject* m_root = nullptr;
   bool m_whole = false;
   std::shared_ptr<const TemplateNotes> m_notes;
-  std::vector<std::string> m_idleNames;
+  std::vector<std::string> m_unmatchedNames;
 };
 
 // A *.scene.json file: its objects are the children of the root.
@@ -139,7 +139,7 @@ class Resources {
   static const std::string& root();
   // With extension; hides a file of the same name in the folder.
   static void AddFile(std::string file, std::string bytes);
-  // The bytes of a file below the root, by path with ending.
+  // The bytes of a file below the root, by path with extension.
   static bool Read(std::string_view file, std::string& bytes);
   static Json ReadJson(std::string_view file);  // null when the file is missing or broken; a broken one is logged
   // All files whose path begins with `start`, sorted, including those that can be generated.

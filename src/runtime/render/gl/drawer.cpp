@@ -70,7 +70,7 @@ const gl::Geometry& Drawer::GeometryOf(const Mesh& mesh) {
   auto& geometry = Kept<gl::Geometry>(mesh.m_gpu);
   if (!std::exchange(mesh.m_gpu.m_current, true)) {
     geometry.Send(*mesh.Whole());
-    mesh.Sent();
+    mesh.OnUploaded();
   }
   return geometry;
 }
@@ -168,7 +168,7 @@ const gl::Program& Drawer::ProgramOf(Effect effect) {
                   {"stretch", glsl::kVersion, glsl::kStretch}};
   std::optional<gl::Program>& program = m_effects[effect];
   const auto& [name, start, text] = kEffects[effect];
-  if (!program) program.emplace(m_window, name, glsl::kFullPicture, std::string(start) + text);
+  if (!program) program.emplace(m_window, name, glsl::kFullscreenVertexShader, std::string(start) + text);
   return *program;
 }
 
@@ -190,7 +190,7 @@ void Drawer::Prepare(const DrawList& list) {
   glBufferData(GL_ARRAY_BUFFER, std::span(list.instances()).size_bytes(), list.instances().data(), GL_STREAM_DRAW);
 }
 
-static void SetRules(const Shader& shader, Pass pass) {
+static void SetRenderState(const Shader& shader, Pass pass) {
   bool behind = pass == Pass::Hidden || pass == Pass::Covered, blended = behind || pass == Pass::SeeThrough;
   Switch(GL_CULL_FACE, pass == Pass::Outline || !shader.twoSided);
   glCullFace(pass == Pass::Outline ? GL_FRONT : GL_BACK);  // an outline is the back of a slightly larger thing
@@ -217,7 +217,7 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
       const gl::Program& program = ProgramOf(look, batch, lightWay);
       if (!program.good()) continue;
       program.Use();
-      SetRules(*look.shader, batch.pass);
+      SetRenderState(*look.shader, batch.pass);
       for (std::size_t i = 0; i < program.parameters(); ++i) {
         const ShaderValues::Value* value = list.values(look)[i];
         if (!program.IsTexture(i)) program.Set(i, value);
@@ -259,7 +259,7 @@ void Drawer::DrawLampMap() {
 
 // With lightWay, reuses the shadow and lamp maps of the last frame in every other frame: a delay of one frame isn't
 // visible.
-bool Drawer::TakeShadowsOfLastPicture(const View& view, View::Frame& frame) {
+bool Drawer::ReuseShadowMaps(const View& view, View::Frame& frame) {
   // Units: if the eye has moved farther, the view has jumped, and the maps are drawn anew.
   constexpr float kStep = 0.5f;
   const View::Frame& last = m_shadowed.frame;
@@ -281,7 +281,7 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   auto seen = std::ranges::find_if(all, [](auto& batch) { return batch.pass != Pass::Shadow; });
   View::Frame frame = view.frame;
   if (seen == all.begin()) frame.shadow = 0;
-  const bool fresh = !TakeShadowsOfLastPicture(view, frame);
+  const bool fresh = !ReuseShadowMaps(view, frame);
   glBindBuffer(GL_UNIFORM_BUFFER, m_frame);
   glBufferData(GL_UNIFORM_BUFFER, sizeof frame, &frame, GL_STREAM_DRAW);
 

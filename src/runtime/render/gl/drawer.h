@@ -44,7 +44,7 @@ class Drawer {
 
   void Prepare(const DrawList& list);
   void DrawLampMap();
-  bool TakeShadowsOfLastPicture(const View& view, View::Frame& frame);
+  bool ReuseShadowMaps(const View& view, View::Frame& frame);
   int DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay);
   const gl::Canvas& Shine(const gl::Canvas& picture, float threshold, gl::Target& target, bool lightWay);
   void Finish(const View& view, const gl::Canvas& drawn, gl::Target& target);

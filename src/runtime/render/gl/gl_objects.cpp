@@ -48,7 +48,7 @@ struct Corner {
 };
 constexpr GLuint kCornerAttributes = 5, kInstanceAttributes = sizeof(DrawList::Instance) / sizeof(Vec4);
 
-std::vector<Corner> CornersOf(const Mesh& mesh) {
+std::vector<Corner> VerticesOf(const Mesh& mesh) {
   auto place = [](Vec3 p) {
     return std::array{std::round(p.x * 1000), std::round(p.y * 1000), std::round(p.z * 1000)};
   };
@@ -96,7 +96,7 @@ Geometry::Geometry(const std::shared_ptr<Window>& window)
 }
 
 void Geometry::Send(const Mesh& mesh) {
-  std::vector<Corner> corners = CornersOf(mesh);
+  std::vector<Corner> corners = VerticesOf(mesh);
   std::vector<std::uint32_t> indices;
   m_submeshes.clear();
   for (const auto& [topology, own, dropped] : mesh.submeshes) {

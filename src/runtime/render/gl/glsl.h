@@ -37,7 +37,7 @@ void main() {
     if (u_lights[i].w > 0) to.y = min(1.3, 0.25 * inversesqrt(u_lights[i].w));
     sum += Lamp(i, to, vec3(0, 1, 0));
   }
-  o_color = vec4(sqrt(sum / 4), 1);  // a byte holds it in fine steps where it is dark
+  o_color = vec4(sqrt(sum / 4), 1);  // sqrt: dark values then get finer steps of a byte
 }
 )";
 
@@ -59,7 +59,7 @@ out vec4 v_color;
 out float v_glow;
 flat out vec4 v_highlight, own0, own1;
 
-// Right also where the scale is uneven or mirrors.
+// Also correct for uneven and mirroring scales.
 vec3 NormalInWorld(mat4x3 m, vec3 normal) {
   vec3 turned = mat3(cross(m[1], m[2]), cross(m[2], m[0]), cross(m[0], m[1])) * normal;
   return turned * sign(dot(cross(m[0], m[1]), m[2])) / max(length(turned), 1e-20);
@@ -78,13 +78,13 @@ void main() {
   v_highlight = i_highlight;
   v_glow = a_normal.w;
 #ifdef OUTLINE
-  // A little farther away, so that it doesn't show where things merely meet.
+  // A little farther from the eye, or outlines would also show where two things merely touch.
   float width = u_outline * (u_camera * vec4(position, 1)).w;
   position += (NormalInWorld(place, a_outwards) + normalize(position - eye) * 3) * length(a_outwards) * width;
 #endif
 #ifdef SHADOW
   gl_Position = u_sunCamera * vec4(position, 1);
-  gl_Position.z = max(gl_Position.z, -1);  // what stands behind the sun still throws its shadow
+  gl_Position.z = max(gl_Position.z, -1);  // things behind the shadow map's near plane cast shadows, too
 #else
   gl_Position = u_camera * vec4(position, 1);
 #endif
@@ -120,7 +120,7 @@ float Sunlit(vec3 normal) {
 
 vec3 Lamplight(vec3 normal) {
 #ifdef LIGHT_WAY
-  // A side that is turned to a lamp reads the map nearer to it.
+  // Reads the map a little further in the normal's direction: so the side that faces a lamp is brighter.
   vec3 root = texture(u_lamps, (world.xz + normal.xz - u_lampArea.xy) * u_lampArea.zw).rgb;
   return root * root * 4;
 #else
@@ -131,10 +131,11 @@ vec3 Lamplight(vec3 normal) {
 }
 
 vec3 Light(vec3 normal) {
-  // The sun gives way to shade in a short, soft band, as in a drawing.
+  // Toon shading: sunlight turns into shade within a short, soft band.
   float facing = dot(normal, u_toSun), sunlit = smoothstep(0.0, 0.3, facing) * Sunlit(normal);
   vec3 sum = u_sunlight * sunlit * mix(0.35, 1.3, facing * facing);
-  // The sky is above, the ground gives back a warmer and weaker light, and edges seen from the side catch more.
+  // Ambient light is strongest from the sky above; the ground reflects a warmer and weaker light. Edges seen from the
+  // side are brighter (rim light).
   float aside = 1 - clamp(dot(normal, normalize(eye - world)), 0, 1);
   float edge = aside * aside * aside * (1 - normal.y * normal.y);
   vec3 sky = mix(vec3(0.7, 0.6, 0.52), vec3(1), normal.y * 0.5 + 0.5);
@@ -154,7 +155,8 @@ void main() {
 #if defined(OUTLINE)
   color.rgb *= mix(vec3(0.24, 0.2, 0.26) * min(sqrt(u_ambient + u_sunlight), 1), vec3(0.6), glow);
 #elif defined(LIT)
-  // Light adds up in linear measure. What would be brighter than white is bent back, so that it keeps its colour.
+  // Adds up light in linear space, then converts it for the screen. Tone mapping compresses values near white and
+  // above, so that they keep their hue.
   vec3 root = sqrt(max(Light(normal), 0));
   vec3 lit = color.rgb * mix(root, sqrt(root), 0.17);  // nearly the power of 1 / 2.2, and much cheaper
   vec3 over = max(lit - 0.75, 0) / 0.235;
@@ -166,7 +168,7 @@ void main() {
 )";
 
 // The vertex shader of all effects: one triangle that covers the whole picture.
-constexpr const char* kFullPicture = R"(#version 330 core
+constexpr const char* kFullscreenVertexShader = R"(#version 330 core
 out vec2 uv;
 void main() {
   uv = vec2(gl_VertexID == 1 ? 2 : 0, gl_VertexID == 2 ? 2 : 0);
@@ -181,7 +183,7 @@ constexpr const char* kVersionSmooth = "#version 330 core\n#define SMOOTH_EDGES\
 constexpr const char* kBright = R"(
 in vec2 uv;
 uniform sampler2D image;
-uniform vec4 u_settings;  // the threshold, and how many pixels it looks around
+uniform vec4 u_settings;  // the threshold, and how many pixels to each side are read
 out vec4 o_color;
 void main() {
   vec2 pixel = 1.0 / vec2(textureSize(image, 0));
@@ -237,8 +239,8 @@ float BrightAt(vec2 place) {
   return dot(texture(image, place).rgb, vec3(0.3, 0.59, 0.11));
 }
 
-// Where the brightness jumps, a pixel takes from its neighbours along the edge. It looks at its own corners: beyond them
-// it would miss a line as thin as itself, and break it into dashes.
+// Antialiasing: where the brightness jumps, blends a pixel with its neighbours along the edge. It samples the pixel's
+// own corners: farther out it would miss a line one pixel wide, and break it into dashes.
 vec4 Source() {
   vec2 pixel = 1.0 / vec2(textureSize(image, 0)), corner = pixel / 2;
   float a = BrightAt(uv - corner), b = BrightAt(uv + vec2(corner.x, -corner.y));

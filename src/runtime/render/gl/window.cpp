@@ -53,7 +53,7 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
 Window::~Window() {
   m_presenter.reset();
   if (m_context) SDL_GL_DeleteContext(m_context);
-  for (SDL_Window* window : {m_unseen, m_window})
+  for (SDL_Window* window : {m_hiddenWindow, m_window})
     if (window) SDL_DestroyWindow(window);
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
@@ -158,7 +158,8 @@ Window::News Window::Read(const SDL_Event& event) const {
 }
 
 void Window::Use() {
-  if (SDL_GL_GetCurrentContext() != m_context) SDL_GL_MakeCurrent(m_unseen ? m_unseen : m_window, m_context);
+  if (SDL_GL_GetCurrentContext() != m_context)
+    SDL_GL_MakeCurrent(m_hiddenWindow ? m_hiddenWindow : m_window, m_context);
 }
 
 void Window::BeginToDraw() {
@@ -180,10 +181,10 @@ void Window::Show(unsigned framebuffer, unsigned texture, unsigned program, Grap
 }
 
 void Window::ShowInBackground() {
-  m_unseen = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
-  if (m_unseen) m_presenter = Presenter::Make(m_window);
-  if (!m_presenter && m_unseen) SDL_DestroyWindow(std::exchange(m_unseen, nullptr));
-  SDL_GL_MakeCurrent(m_unseen ? m_unseen : m_window, m_context);
+  m_hiddenWindow = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+  if (m_hiddenWindow) m_presenter = Presenter::Make(m_window);
+  if (!m_presenter && m_hiddenWindow) SDL_DestroyWindow(std::exchange(m_hiddenWindow, nullptr));
+  SDL_GL_MakeCurrent(m_hiddenWindow ? m_hiddenWindow : m_window, m_context);
 }
 
 void Window::WaitForLastPicture() {

@@ -54,7 +54,7 @@ class Window {
   void CoverScreen();
   void SetSize(Graphics::Size wanted);
   SDL_Window* m_window = nullptr;
-  SDL_Window* m_unseen = nullptr;  // a hidden window for the game's OpenGL context, while the presenter uses m_window
+  SDL_Window* m_hiddenWindow = nullptr;  // for the game's OpenGL context, while the presenter uses m_window
   void* m_context = nullptr;
   std::unique_ptr<Presenter> m_presenter;
   int m_picturesToCompiler = 0;  // frames until the shader compiler is released; 0: it isn't in memory
