@@ -8,7 +8,7 @@
 
 namespace rt::physics {
 
-constexpr double kRestSpeed = 0.05;  // units and radians per second; slower than this, a body falls asleep in time
+constexpr double kRestSpeed = 0.05;  // units and radians per second; a body that stays slower falls asleep
 
 Shape SeenFrom(const Transform& transform, Shape shape) {
   Quat back = transform.rotation().Inverse();
@@ -47,7 +47,7 @@ static int Depth(const Transform& transform) {
 }
 
 Body::Body(RigidBody& owner) : m_owner(owner) {
-  static btEmptyShape s_noShape;  // its colliders are in the space, each by itself
+  static btEmptyShape s_noShape;  // Space holds the colliders, each on its own
   m_bullet = std::make_unique<btRigidBody>(0, nullptr, &s_noShape);
   m_bullet->setFlags(BT_DISABLE_WORLD_GRAVITY);
   m_bullet->setSleepingThresholds(kRestSpeed, kRestSpeed);
@@ -67,12 +67,13 @@ void Body::Wake() {
   m_bullet->activate(true);
 }
 
-// Quat's own comparison overlooks a sixth of a degree.
+// Compares exactly: Quat's own comparison ignores differences of up to a sixth of a degree.
 static bool Same(Quat a, Quat b) {
   return Vec4{a.x, a.y, a.z, a.w} == Vec4{b.x, b.y, b.z, b.w};
 }
 
-// Position and rotation each by itself: turning a body that is shown on its way must not set it back.
+// Compares position and rotation separately: turning an interpolated body must not set it back to its interpolated
+// position.
 void Body::ReadTransform() {
   const Transform& transform = m_owner.transform();
   if (std::exchange(m_version, transform.version()) == transform.version()) return;
@@ -92,7 +93,8 @@ void Body::ReadTransform() {
 void Body::BeginStep() {
   Pose last = m_pose;
   ReadTransform();
-  m_before = m_pose.position == last.position ? last : m_pose;  // a turn in a fixed update is part of the step
+  // a turn in a fixed update is interpolated, a move isn't
+  m_before = m_pose.position == last.position ? last : m_pose;
 
   Settings settings{m_owner.mass(), m_owner.m_constraints, m_owner.m_kinematic, m_owner._UseGravity};
   if (std::exchange(m_settings, settings) != settings || m_reshaped) Rebuild();
@@ -108,7 +110,7 @@ void Body::Rebuild() {
   ++m_owner.m_weighings;
   m_reshaped = false;
   m_placed = true;
-  // To Bullet, a mass or an inertia of 0 is one that nothing moves.
+  // Bullet treats a mass or an inertia of 0 as infinite.
   float mass = dynamic() ? m_settings.mass : 0;
   m_bullet->setMassProps(mass, ToBullet(Scale(m_weight.inertia, m_owner.freeAxes(Freeze::RotationX)) * mass));
   m_bullet->setLinearFactor(ToBullet(m_owner.freeAxes(Freeze::PositionX)));
@@ -124,8 +126,9 @@ void Body::Accelerate(float seconds) {
   m_bullet->setAngularVelocity(ToBullet(m_owner.m_angularVelocity));
 }
 
-// Casts a slightly smaller copy of each collider along the step, so that what the body slides on is not in its way, and
-// ends the step at the first hit. That leaves it a little inside the obstacle, where the next step finds the contact.
+// Continuous collision detection: casts a slightly smaller copy of each collider along the step, so that the ground on
+// which the body slides doesn't stop it, and ends the step at the first hit. The body is then a little inside the
+// obstacle, where the next step finds the contact.
 void Body::StopAtObstacles(Space& space) {
   if (m_owner._CollisionMode == CollisionMode::Discrete || !dynamic() || !awake() || !m_owner.m_detectsCollisions)
     return;
@@ -148,7 +151,7 @@ void Body::StopAtObstacles(Space& space) {
   m_bullet->translate(ToBullet(way.Normalized() * (free - way.Length())));
 }
 
-// Writes only what has changed: a body that has not moved by itself stays with its parent.
+// Writes only what has changed, so that a body that physics hasn't moved still follows its parent.
 void Body::EndStep() {
   m_placed = false;
   if (!dynamic()) return;

@@ -7,18 +7,18 @@ class btRigidBody;
 
 namespace rt::physics {
 
-// How the solid colliders of a body spread its mass, from its place and along its axes.
+// A body's mass distribution in its local space, computed from its solid colliders.
 struct Weight {
   std::vector<Ref<Collider>> solids;
   Vec3 center;
-  Vec3 inertia = kOne;  // of a mass of 1
+  Vec3 inertia = kOne;  // for a mass of 1
 };
 Weight Weigh(const RigidBody& body);
 
-Shape SeenFrom(const Transform& transform, Shape shape);  // without its scale
+Shape SeenFrom(const Transform& transform, Shape shape);  // from world space to local space, ignoring the scale
 
-// A running rigid body: keeps the component, its transform and Bullet's body in line. The operations stand in the order
-// of a step.
+// Keeps a running RigidBody component, its transform and Bullet's body in sync. From ReadTransform on, the functions
+// are declared in the order in which a step calls them.
 class Body {
  public:
   explicit Body(RigidBody& owner);
@@ -26,29 +26,29 @@ class Body {
   static Body* Of(const RigidBody* owner) { return owner ? owner->m_body.get() : nullptr; }
   static Body* Of(const Proxy& proxy) { return proxy.dynamic ? Of(proxy.body.get()) : nullptr; }
 
-  btRigidBody& bullet() const { return *m_bullet; }  // stands at the centre of mass
+  btRigidBody& bullet() const { return *m_bullet; }  // its transform is at the centre of mass
   Vec3 centerOfMass() const { return m_weight.center; }
   bool dynamic() const { return !m_owner.kinematic(); }
   bool interpolates() const { return m_owner._Interpolate && dynamic(); }
   int depth() const { return m_depth; }  // how many ancestors it has
   std::uint32_t weighings() const { return m_owner.m_weighings; }
-  bool awake() const;  // a kinematic one: has been moved since the last step
+  bool awake() const;  // kinematic: whether it has been moved since the last step
   void Wake();
   void Reshape() { m_reshaped = true; }
 
-  void ReadTransform();  // takes over what others have done to it
+  void ReadTransform();  // takes over what other code has changed in the transform
   void BeginStep();
   void Accelerate(float seconds);
   void StopAtObstacles(Space& space);
   void EndStep();
-  void Show(float share);  // puts the transform on the way of the last step: 0 at its start, 1 at its end
+  void Show(float share);  // interpolates the transform within the last step: 0 is its start, 1 its end
 
  private:
   struct Pose {
     Vec3 position;
     Quat rotation;
   };
-  // What the component says, as far as a sleeping body must wake up for it.
+  // The component's settings whose change wakes a sleeping body.
   struct Settings {
     float mass = 0;
     Freeze constraints = Freeze::None;
@@ -67,10 +67,10 @@ class Body {
   bool m_reshaped = true;
 
   Pose m_pose, m_before;  // after the last step, and before it
-  Pose m_shown;           // what the transform said when we last had it in hand
+  Pose m_shown;           // the transform's values when we last read or wrote them
   std::uint32_t m_version = 0;
   int m_depth = 0;
-  bool m_placed = true;  // by somebody else, since the last step
+  bool m_placed = true;  // moved by other code, or rebuilt, since the last step
 };
 
 }  // namespace rt::physics

@@ -8,7 +8,7 @@
 
 namespace rt::physics {
 
-// Bullet measures between cores and adds a skin. It rounds the edges of a box, so we keep it thin.
+// Bullet measures between cores and adds a collision margin, which rounds a box's edges: we keep it thin.
 constexpr float kSkin = 0.002f;
 
 MeshShape::MeshShape(const Mesh* named, Vec3 scale, bool convex) : scale(scale), convex(convex) {

@@ -1,8 +1,9 @@
 #pragma once
 
-// Our values as Bullet wants them. For the .cpp files of this folder only: no header includes it.
+// Conversions between our types and Bullet's. Only for the .cpp files of this folder: no header includes it.
 //
-// Bullet runs in double precision: in single, a small capsule on a wide floor gets normals that make it tremble.
+// Bullet runs in double precision: in single precision, a small capsule on a wide floor gets inexact normals and
+// jitters.
 
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btCapsuleShape.h>
@@ -35,7 +36,8 @@ inline Quat FromBullet(const btQuaternion& q) {
   return {float(q.x()), float(q.y()), float(q.z()), float(q.w())};
 }
 
-// A mesh at one scale, around the centre of its bounds: its triangles, or their hull.
+// The collision shape of a mesh at one scale, with the centre of its bounds as the origin: its triangles, or their
+// convex hull.
 struct MeshShape {
   MeshShape(const Mesh* mesh, Vec3 scale, bool convex);
   ~MeshShape();
@@ -48,7 +50,7 @@ struct MeshShape {
   std::unique_ptr<btCollisionShape> shape;  // null when there is no triangle
 };
 
-// Bullet's form of a geometry. Lives on the stack, for the length of one question.
+// A geometry as Bullet's shape and transform. Lives on the stack, for one query.
 class PlacedShape {
  public:
   explicit PlacedShape(const Geometry& geometry);
@@ -61,13 +63,14 @@ class PlacedShape {
   std::variant<std::monostate, btSphereShape, btCapsuleShape, btBoxShape> m_primitive;
 };
 
-// Between two convex things.
+// The distance between two convex shapes, with the nearest point.
 struct Gap {
-  double width;             // negative: so deep in each other
-  btVector3 point, normal;  // on the second, and from it to the first
+  double width;             // negative: the penetration depth
+  btVector3 point, normal;  // on the second shape; the normal points to the first
 };
 
-// The gaps up to kNear that a convex geometry needs to rest on another; on a mesh, each with its triangle.
+// Visits the contact points, up to kNear apart, that a convex geometry needs to rest on another without rocking. On a
+// mesh, each point comes with its triangle.
 using Triangle = std::array<btVector3, 3>;
 using GapVisitor = std::function<void(const Gap&, const std::optional<Triangle>&)>;
 void VisitGaps(const Geometry& convex, const Geometry& other, const GapVisitor& visit);

@@ -13,35 +13,36 @@ struct Proxy;
 class Space;
 }  // namespace physics
 
-// What OnCollisionEnter and OnCollisionExit are told. They go to the objects of both colliders and of their bodies.
+// The argument of OnCollisionEnter and OnCollisionExit. Components on the objects of both colliders, and of their
+// bodies, receive these callbacks.
 struct Collision {
   Collider& own;
   Collider& other;
-  Vec3 point, normal;  // where they met; the normal points away from the other
+  Vec3 point, normal;  // where they met; the normal points away from the other collider
 };
 
-// The room that an object takes: solid, or a trigger that only notices. It belongs to the nearest rigid body at or
-// above its object; without one it is scenery, which may be moved all the same. Every change, also of the object's
-// place, scale and layer, holds at once for casts and overlaps.
+// A collision shape: solid, or a trigger, which only reports. It belongs to the nearest rigid body on its object or an
+// ancestor; without one it is scenery, which may still be moved. Every change, also of the object's position, scale and
+// layer, takes effect at once in casts and overlaps.
 //
-// Triggers report after each fixed step, for each pair of colliders whose layers meet, with bodies or without:
-// - one enter, also for what is inside when either appears; a stay at each later step; one exit;
+// Trigger callbacks come after each fixed step, for each pair of colliders whose layers meet, with or without bodies:
+// - one enter, also when a collider appears inside the other; a stay in each later step; one exit;
 // - no exit when either is disabled or destroyed inside, and a new enter when it is enabled again;
 // - nothing between the colliders of one object or of one body;
 // - first all exits, then enters, then stays, each in the order in which the colliders were enabled;
-// - to the enabled components on the objects of both; a solid collider tells the object of its body too.
+// - to the enabled components on both objects, and on the object of a solid collider's body.
 class Collider : public Component {
   RT_CLASS(Collider, Component)
  public:
   ~Collider() override;
 
-  float _Friction = 0.6f;  // a contact has the geometric mean of its two sides: 0 slides on everything
+  float _Friction = 0.6f;  // a contact uses the geometric mean of both colliders' friction: 0 slides on everything
 
   bool isTrigger() const { return m_isTrigger; }
   void SetTrigger(bool isTrigger);  // as if disabled and enabled again
   RigidBody* body() const;
 
-  virtual Shape shape() const = 0;                    // in the world, scaled; of a mesh, the box around it
+  virtual Shape shape() const = 0;                    // in world space, scaled; for a mesh, its bounding box
   Bounds bounds() const { return shape().bounds(); }  // also while disabled
 
   void OnEnable() override;
@@ -56,10 +57,10 @@ class Collider : public Component {
   virtual std::shared_ptr<physics::MeshShape> meshShape() { return nullptr; }
 
   bool m_isTrigger = false;
-  std::unique_ptr<physics::Proxy> m_proxy;  // while it runs
+  std::unique_ptr<physics::Proxy> m_proxy;  // null while it doesn't run
 };
 
-// The measures of the following are their own, without the object's scale.
+// The sizes of the following colliders are in local space, without the object's scale.
 class PrimitiveCollider : public Collider {
   RT_CLASS(PrimitiveCollider, Collider)
  public:
@@ -70,7 +71,7 @@ class PrimitiveCollider : public Collider {
   Vec3 m_center;
 };
 
-// Stays round: grows with the largest of the three scales.
+// Stays a sphere under uneven scales: uses the largest of the three.
 class SphereCollider : public PrimitiveCollider {
   RT_CLASS(SphereCollider, PrimitiveCollider)
  public:
@@ -112,14 +113,14 @@ class BoxCollider : public PrimitiveCollider {
   Vec3 m_size = kOne;
 };
 
-// The triangles of a mesh, from both sides: for scenery. A body that falls wants the convex form, the hull around the
-// mesh, and a trigger always has it.
+// Collides with the triangles of a mesh, from both sides: for scenery. A body that physics moves needs `convex`, the
+// convex hull around the mesh; triggers always use that.
 class MeshCollider : public Collider {
   RT_CLASS(MeshCollider, Collider)
  public:
   Mesh* mesh() const;
   bool convex() const { return m_convex || isTrigger(); }
-  void SetMesh(Mesh* mesh);  // again with the same one, after that has changed
+  void SetMesh(Mesh* mesh);  // call it again with the same mesh after that has changed
   void SetConvex(bool convex);
   Shape shape() const override;
 

@@ -10,18 +10,19 @@
 
 namespace rt::physics {
 
-// The points at which two solid colliders meet, which Bullet keeps up from step to step. Gaps are as the first or the
-// second of the pair sees them: with the point on the other, and the normal away from that.
+// The contact points of two solid colliders, which Bullet carries over from step to step. `forA` says whose point of
+// view a gap is given in: its point is on the other collider, and its normal points away from that.
 class Contact {
  public:
-  // The mountings of the two colliders and the weighings of their bodies: the points are good while these stay.
+  // The mountings of the two colliders and the weighings of their bodies. When one of these counters has changed, the
+  // contact points are out of date.
   using Stamp = std::array<std::uint32_t, 4>;
 
   Contact(btDispatcher& dispatcher, const btRigidBody& a, const btRigidBody& b, Stamp stamp)
       : stamp(stamp), points(*dispatcher.getNewManifold(&a, &b)), m_dispatcher(dispatcher) {}
   ~Contact() { m_dispatcher.releaseManifold(&points); }
 
-  // Moves the points with their bodies, and forgets those that have parted.
+  // Moves the points along with the bodies, and drops those whose two sides have moved apart.
   void Follow() {
     points.refreshContactPoints(points.getBody0()->getWorldTransform(), points.getBody1()->getWorldTransform());
   }
@@ -50,7 +51,8 @@ class Contact {
   double friction = 0;
 
  private:
-  // There is room for four points, and a new one drives out an old one with all that the solver knew about it.
+  // A contact holds four points, and replacing one loses what the solver has cached for it. So a new point must lie
+  // deeper than all four, or further out than one of them.
   bool Improves(const btManifoldPoint& point) const {
     if (points.getNumContacts() < MANIFOLD_CACHE_SIZE) return true;
     btVector3 middle(0, 0, 0);
@@ -71,8 +73,8 @@ class Contact {
 
 namespace {
 
-// Bullet's solver reckons with a body's whole mobility also along a frozen axis, so a heavy hero would wade through a
-// light crate that is frozen. This one scales each row to what can really give way.
+// Bullet's solver ignores that an axis is frozen when it computes how easily a body moves, so a heavy hero would wade
+// through a light frozen crate. This one rescales each constraint row to the axes that are free.
 class Solver : public btSequentialImpulseConstraintSolver {
   btScalar solveGroupCacheFriendlySetup(btCollisionObject** bodies, int bodyCount, btPersistentManifold** manifolds,
                                         int manifoldCount, btTypedConstraint** joints, int jointCount,
@@ -97,7 +99,8 @@ class Solver : public btSequentialImpulseConstraintSolver {
       mobility += normal.dot(normal * body.m_invMass);
       least = std::min(least, body.m_originalBody->getInvMass() * normal.length2());
     }
-    // Within a few degrees of a frozen axis, giving way would mean shooting off sideways.
+    // A push within a few degrees of a frozen axis has no effect: the body could only give way by shooting off
+    // sideways.
     double scale = mobility > least / 100 ? 1 / (mobility * row.m_jacDiagABInv) : 0;
     row.m_jacDiagABInv *= scale;
     row.m_rhs *= scale;
@@ -113,7 +116,8 @@ class BulletWorld : public btDiscreteDynamicsWorld {
  private:
   void performDiscreteCollisionDetection() override {}
 
-  // Bodies with a contact sleep and wake together. Bullet learns that from its own pairs, and from this list.
+  // Touching bodies must sleep and wake together. Bullet looks for contacts in its own pairs, which we don't use, and
+  // in this list of predicted contacts: so ours are put there for the call.
   void calculateSimulationIslands() override {
     for (int i = 0; i < m_dispatcher1->getNumManifolds(); ++i)
       m_predictiveManifolds.push_back(m_dispatcher1->getManifoldByIndexInternal(i));
@@ -122,12 +126,12 @@ class BulletWorld : public btDiscreteDynamicsWorld {
   }
 };
 
-// A gap that has been found in this step, as `own` sees it.
+// A contact point that was found in this step, from `own`'s point of view.
 struct Find {
   Gap gap;
   const Proxy* own;
   const Pair* pair;
-  std::optional<Triangle> triangle;  // of the other, when that is a mesh
+  std::optional<Triangle> triangle;  // of the other collider, if that is a mesh
 
   const Proxy& other() const { return own == pair->a ? *pair->b : *pair->a; }
 
@@ -140,14 +144,15 @@ struct Find {
 
   bool Covers(const Find& next) const { return next.OtherReaches(gap.normal) < gap.point.dot(gap.normal) + 1e-3; }
 
-  // A body must not trip over the edge of a tile or triangle that lies behind the plane it already slides on.
+  // Whether this contact makes `next` superfluous: a body must not trip over the edge of a tile or triangle that lies
+  // behind the plane on which it already slides.
   bool Hides(const Find& next) const {
     if (other().dynamic || next.other().dynamic || gap.normal.dot(next.gap.normal) > 1 - 1e-7) return false;
     return Covers(next) && (gap.width < next.gap.width || !next.Covers(*this));
   }
 };
 
-// The deepest come last, so that they are kept when a contact has no room for all.
+// Adds the deepest points last, so that they stay when a contact has no room for all.
 void AddToContacts(std::vector<Find>& finds) {
   std::ranges::stable_sort(finds, {}, [](const Find& find) { return std::pair(find.own->id, -find.gap.width); });
   for (const Find& find : finds) {
@@ -158,13 +163,13 @@ void AddToContacts(std::vector<Find>& finds) {
   finds.clear();
 }
 
-btDefaultCollisionConstructionInfo SmallPools() {  // beyond them, Bullet takes from the heap
+btDefaultCollisionConstructionInfo SmallPools() {  // when they are full, Bullet allocates on the heap
   btDefaultCollisionConstructionInfo info;
   info.m_defaultMaxPersistentManifoldPoolSize = info.m_defaultMaxCollisionAlgorithmPoolSize = 256;
   return info;
 }
 
-// From Bullet's place of a body to that of its object.
+// From Bullet's transform of a body, which is at the centre of mass, to the object's own.
 btTransform Origin(const Body* body) {
   return ToBullet(body ? -body->centerOfMass() : Vec3(), {});
 }
@@ -177,9 +182,9 @@ struct Dynamics::Data {
   btDbvtBroadphase idle;
   Solver solver;
   BulletWorld world{&dispatcher, &idle, &solver, &configuration};
-  btRigidBody scenery{0, nullptr, nullptr};  // stands for all that the simulation does not move
+  btRigidBody scenery{0, nullptr, nullptr};  // stands for everything that the simulation doesn't move
 
-  // Of this step
+  // Only for the current step
   std::vector<std::unique_ptr<btTypedConstraint>> constraints;
   std::vector<std::pair<const RigidBody*, const RigidBody*>> unbumping;
   std::vector<Find> finds;
@@ -209,10 +214,10 @@ struct Dynamics::Data {
 };
 
 Dynamics::Dynamics() : m_data(std::make_unique<Data>()) {
-  m_data->dispatcher.setDispatcherFlags(0);  // one distance at which contacts break, not one for each body's shape
+  m_data->dispatcher.setDispatcherFlags(0);  // one breaking distance for all contacts, not one for each body's shape
   m_data->scenery.forceActivationState(ISLAND_SLEEPING);
   btContactSolverInfo& info = m_data->world.getSolverInfo();
-  info.m_splitImpulsePenetrationThreshold = 0;  // what has sunk in is lifted out, never thrown out
+  info.m_splitImpulsePenetrationThreshold = 0;  // overlapping bodies are moved apart without gaining speed
   info.m_erp2 = 0.5;
   info.m_solverMode |= SOLVER_USE_2_FRICTION_DIRECTIONS;
 }
@@ -252,7 +257,7 @@ void Dynamics::Tie(Joint& joint) {
       a, b, Origin(other) * ToBullet(knot->otherPoint, knot->otherRotation),
       Origin(own) * ToBullet(knot->ownPoint, {}));
   auto* spring = dynamic_cast<SpringJoint*>(&joint);
-  for (int axis = 0; axis < 6; ++axis) {            // three to move along, three to turn about
+  for (int axis = 0; axis < 6; ++axis) {            // three axes to move along, three to turn about
     constraint->setLimit(axis, spring ? 1 : 0, 0);  // a lower limit above the upper one: free
     constraint->setParam(BT_CONSTRAINT_STOP_ERP, 0.8, axis);
     if (!spring || axis >= 3) continue;
@@ -269,7 +274,7 @@ void Dynamics::Collide(Pair& pair) {
   bool collides = !pair.broken() && Interact(*pair.a, *pair.b) && m_data->Bump(pair.a->body.get(), pair.b->body.get());
   Contact::Stamp stamp{pair.a->mountings, pair.b->mountings, a ? a->weighings() : 0, b ? b->weighings() : 0};
   if (pair.contact && (!collides || pair.contact->stamp != stamp)) pair.contact = nullptr;
-  if (!pair.contact && (collides || pair.touching)) {  // something has come, changed or gone
+  if (!pair.contact && (collides || pair.touching)) {  // a contact is new, has changed or has ended
     if (a) a->Wake();
     if (b) b->Wake();
   }
@@ -283,7 +288,7 @@ void Dynamics::Collide(Pair& pair) {
 
   Find find{.own = a ? pair.a : pair.b, .pair = &pair};
   if (!find.own->geometry.convex()) find.own = &find.other();
-  if (!find.own->geometry.convex()) return;  // triangles pass through triangles
+  if (!find.own->geometry.convex()) return;  // two triangle meshes don't collide
   VisitGaps(find.own->geometry, find.other().geometry, [&](const Gap& gap, const std::optional<Triangle>& triangle) {
     m_data->finds.push_back({gap, find.own, find.pair, triangle});
   });
@@ -298,7 +303,8 @@ void Dynamics::Step(float seconds) {
   m_data->unbumping.clear();
 }
 
-// It begins with the first push and lasts until the last point is gone, so a body that settles has one enter.
+// A touch begins with the first push or overlap and lasts until the last contact point is gone, so that a body that
+// settles gets only one enter.
 bool Dynamics::Touches(const Pair& pair) {
   for (int i = 0; pair.contact && i < pair.contact->points.getNumContacts(); ++i) {
     const btManifoldPoint& point = pair.contact->points.getContactPoint(i);

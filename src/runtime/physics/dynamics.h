@@ -10,14 +10,14 @@ namespace rt::physics {
 
 class Body;
 
-// Bullet's contact points, solver and sleep. Its own search for pairs is left idle: that knows layers only for whole
-// bodies, where ours belong to each collider, and it lets bodies trip over the seams of a floor.
+// Bullet's contact points, solver and sleep. Its own broadphase stays idle: that knows layers only per body, while ours
+// belong to each collider, and it lets bodies trip over the seams between a floor's parts.
 class Dynamics {
  public:
   Dynamics();
   ~Dynamics();
 
-  // Before each step: all bodies, then all joints, then all pairs of solid colliders.
+  // Call these before each step, in this order: for all bodies, all joints, all pairs of solid colliders.
   void Update(Body& body);
   void Tie(Joint& joint);
   void Collide(Pair& pair);
@@ -26,7 +26,7 @@ class Dynamics {
   void Remove(Body& body);
 
   static bool Touches(const Pair& pair);                   // after the step
-  static Collision Describe(const Pair& pair, bool forA);  // as one of its two sides sees it
+  static Collision Describe(const Pair& pair, bool forA);  // from one collider's point of view
 
  private:
   struct Data;

@@ -11,18 +11,20 @@ namespace rt::physics {
 
 namespace {
 
-constexpr float kGroundUp = 0.7f;      // the least height of the ground's normal: 45 degrees
-constexpr float kHighestStep = 0.45f;  // more than any that navigation leads over
-constexpr float kGrip = 1.5f;          // holds on the steepest ground
+constexpr float kGroundUp = 0.7f;      // the normal's y; steeper than 45 degrees is a wall
+constexpr float kHighestStep = 0.45f;  // higher than any step that navigation leads over
+constexpr float kGrip = 1.5f;          // friction that holds on the steepest ground
 constexpr float kStanding = 0.05f;     // units a second
-constexpr double kDeepestShove = 0.2;  // of one step: a shoved body meets the wall behind it before it is through
+// Up to this depth, one step pushes a body out of a kinematic one. More could push it through a wall before it touches
+// that.
+constexpr double kDeepestShove = 0.2;
 
 Vec3 Normal(const Touch& touch) {  // towards the body
   return FromBullet(touch.point->m_normalWorldOnB) * (touch.first ? 1.0f : -1.0f);
 }
 
-// A kinematic body goes where it is put and would win against the wall. So it stops shoving whom it has at one,
-// or at a gate, which is kinematic itself.
+// Kinematic bodies can't be stopped, so they would push others through walls. So they no longer push a body that has a
+// wall behind it, or a gate, which is kinematic itself.
 void LetSceneryWin(std::span<const Touch> touches) {
   for (const Touch& shove : touches) {
     if (!shove.other->body || shove.other->dynamic) continue;
@@ -59,8 +61,8 @@ void Walk(std::span<const Touch> touches) {
       velocity.y = std::max(velocity.y, std::clamp(inward, 1.0f, 3.0f));
       continue;
     }
-    velocity += outward * inward;  // or the face would turn it upwards
-    // In a gully, each face would turn it into the other.
+    velocity += outward * inward;  // or the solver would turn it upwards
+    // Between two steep faces, each would turn the body into the other: it stops.
     if (Dot(velocity, std::exchange(lastWall, outward)) < -kStanding) velocity = {0, velocity.y, 0};
   }
   body.setLinearVelocity(ToBullet(velocity));

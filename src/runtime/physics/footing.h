@@ -9,7 +9,7 @@ namespace rt::physics {
 class Body;
 struct Proxy;
 
-// A point at which a moving body meets something, just before the solver sees it.
+// A contact point of a dynamic body, just before the solver sees it.
 struct Touch {
   Body* body;
   const Proxy *own, *other;
@@ -17,8 +17,9 @@ struct Touch {
   bool first;  // `own` is the first of its pair
 };
 
-// What a game wants from contacts and mechanics don't give: nothing is pressed through scenery, and walkers walk. For
-// all touches of one body.
+// Changes the contacts of one body to suit the game where real mechanics wouldn't: nothing is pushed through scenery,
+// and bodies with `_Walks` stand on slopes, slide along walls and climb low steps. Takes all touches of that body at
+// once.
 void SetFooting(std::span<const Touch> touches);
 
 }  // namespace rt::physics

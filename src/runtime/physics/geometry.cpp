@@ -23,12 +23,12 @@ struct Convex {
       : shape(static_cast<const btConvexShape*>(shape)), place(place) {}
   Convex(const PlacedShape& placed) : Convex(placed.shape, placed.place) {}
 
-  btVector3 Farthest(const btVector3& direction) const {  // of its core
+  btVector3 Farthest(const btVector3& direction) const {  // of its core, without the collision margin
     return place * shape->localGetSupportingVertexWithoutMargin(direction * place.getBasis());
   }
 };
 
-// The gap between the two, unless even their cores meet.
+// The gap between two shapes; none if even their cores overlap.
 std::optional<Gap> GapOutside(const Convex& a, const Convex& b) {
   btVoronoiSimplexSolver simplex;
   btGjkPairDetector::ClosestPointInput input;
@@ -45,13 +45,13 @@ std::optional<Gap> GapOutside(const Convex& a, const Convex& b) {
 
 Gap GapBetween(Convex a, const Convex& b) {
   if (auto gap = GapOutside(a, b)) return *gap;
-  // A point on a line or in a triangle has no depth to measure; a hair beside it, it has a distance.
+  // For a point exactly on a line or in a triangle, Bullet finds no distance: tries again a hair beside it.
   a.place.getOrigin() += btVector3(2e-5, 4e-5, 3e-5);
   if (auto gap = GapOutside(a, b)) return *gap;
 
   double skins = a.shape->getMargin() + b.shape->getMargin();
   btGjkEpaSolver2::sResults result;
-  for (Vec3 guess : {kUp, kRight, kForward}) {  // now and then the search goes astray from one of them
+  for (Vec3 guess : {kUp, kRight, kForward}) {  // now and then the search fails from one of them
     if (!btGjkEpaSolver2::Penetration(a.shape, a.place, b.shape, b.place, ToBullet(guess), result, false)) continue;
     btVector3 normal = a.place.getBasis() * result.normal;
     return {result.distance - skins, result.witnesses[1] + normal * b.shape->getMargin(), normal};
@@ -64,14 +64,16 @@ bool AreTouching(const Convex& a, const Convex& b) {
   return !gap || gap->width <= 0;
 }
 
-// Where a sweep ends. A negative distance is the depth of a start inside, so the smallest is always the one to report.
+// Where a sweep ends. If it starts inside the target, the distance is the negative depth, so the smallest distance is
+// always the hit to report.
 struct Stop {
   double distance;
   btVector3 point, normal;
   Vec2 uv;
 };
 
-// The target lies behind the plane through its nearest point, so it is safe to go up to that plane and look again.
+// Conservative advancement: the whole target lies behind the plane through its nearest point, so the shape can safely
+// move up to that plane before it measures again.
 std::optional<Stop> SweepConvex(Convex moving, const btVector3& direction, double distance, const Convex& target) {
   double travelled = 0;
   for (int round = 0; round < 32 && travelled <= distance; ++round) {
@@ -160,8 +162,9 @@ std::optional<Stop> FindStop(const Geometry& moving, const btVector3& direction,
   return first;
 }
 
-// Whether the target lies wholly beside the way or beyond its end: that settles most cases. Of one straight ahead, only
-// the length of what is left aside is to be trusted.
+// A quick test that settles most cases: whether the target lies wholly beside the sweep, or beyond its end. When it
+// lies straight ahead, `aside` has no reliable direction, but its length is near 0, so the first test is false as it
+// should be.
 bool IsOutOfReach(const Shape& target, const Shape& moving, Vec3 direction, float distance) {
   const Vec3 offset = target.center - moving.center;
   const float ahead = Dot(offset, direction);
@@ -183,7 +186,8 @@ void VisitGapsToTriangle(const Convex& body, const Convex& piece, const GapVisit
   Triangle triangle{piece.place * corners[0], piece.place * corners[1], piece.place * corners[2]};
   visit(gap, triangle);
 
-  // On one point a box would rock for ever. Looking down at a slant finds the corners of the side that it lies on.
+  // Adds the corners of the side on which the body lies: with only one point a box would rock for ever. Search
+  // directions that are slightly tilted from straight down find these corners.
   btVector3 face = (triangle[1] - triangle[0]).cross(triangle[2] - triangle[0]), u, v;
   if (face.fuzzyZero() || std::abs(face.normalize().dot(gap.normal)) < 0.99) return;
   btVector3 up = face.dot(gap.normal) > 0 ? face : -face;
@@ -196,7 +200,8 @@ void VisitGapsToTriangle(const Convex& body, const Convex& piece, const GapVisit
   }
 }
 
-// Bullet's test of two boxes finds all corners at once, but only when they overlap: the first is made larger for it.
+// Bullet's test of two boxes finds all contact points at once, but only when the boxes overlap: so we enlarge the
+// first.
 void VisitGapsOfBoxes(const PlacedShape& a, const PlacedShape& b, const GapVisitor& visit) {
   struct Result : btDiscreteCollisionDetectorInterface::Result {
     Result(const btMatrix3x3& axes, const GapVisitor& visit) : axes(axes), visit(visit) {}

@@ -4,9 +4,9 @@
 
 namespace rt::physics {
 
-// The exact form of a collider in the world.
+// The exact shape of a collider in world space.
 struct Geometry {
-  Shape shape;  // of a mesh, the box around it
+  Shape shape;  // for a mesh, its bounding box
   std::shared_ptr<MeshShape> mesh;
 
   bool convex() const;  // a primitive or a hull

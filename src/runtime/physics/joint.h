@@ -8,13 +8,13 @@ namespace physics {
 class Dynamics;
 }
 
-// Ties the body of its object to another, or to the world, as they stand at the next fixed step. It destroys itself
-// when the other body has been destroyed.
+// Connects its object's body to another one, or to the world, in the relative position that they have at the next fixed
+// step. It destroys itself when the other body has been destroyed.
 class Joint : public Component {
   RT_CLASS(Joint, Component)
  public:
-  Ref<RigidBody> _ConnectedBody;  // none: the world
-  bool _EnableCollision = false;  // whether the two still bump into each other
+  Ref<RigidBody> _ConnectedBody;  // null: the world
+  bool _EnableCollision = false;  // whether the two bodies still collide with each other
 
   void OnEnable() override;
   void OnDisable() override;
@@ -24,7 +24,7 @@ class Joint : public Component {
 
  private:
   friend class physics::Dynamics;
-  // Where the two are tied, as each of them sees it.
+  // The joint's anchor, in the local space of each body.
   struct Knot {
     Ref<RigidBody> other;
     Vec3 ownPoint, otherPoint;
@@ -33,12 +33,12 @@ class Joint : public Component {
   std::optional<Knot> m_knot;
 };
 
-// The two move and turn as one.
+// Both bodies move and turn as one.
 class FixedJoint : public Joint {
   RT_CLASS(FixedJoint, Joint)
 };
 
-// Pulls the body back to its place and lets it turn.
+// Pulls the body back to the anchor like a spring, and lets it turn.
 class SpringJoint : public Joint {
   RT_CLASS(SpringJoint, Joint)
  public:

@@ -14,40 +14,40 @@ struct CastHit {
   float distance = 0;   // that the shape has travelled
   Vec3 point;           // on the collider
   Vec3 normal;          // of its surface; from a start inside, the shortest way out
-  Vec2 uv;              // a ray on the triangles of a mesh: the texture coordinates there
-  bool inside = false;  // the cast began in the collider
+  Vec2 uv;              // texture coordinates, when a ray hits the triangles of a mesh
+  bool inside = false;  // the cast began inside the collider
 };
 
 enum class Triggers { Include, Ignore };
 
-// Asks what is where, as things stand at the call. A collider is found once at most. Directions may have any length;
-// one without length finds nothing. Nothing is allocated, but for a vector that has to grow.
+// Raycasts, shape casts and overlap queries against the scene as it is at the call. A collider is found at most once.
+// Directions may have any length except 0, which finds nothing. Nothing is allocated, unless a vector has to grow.
 //
 //   CastHit buffer[8];
 //   for (CastHit& hit : Physics::CastAll(Shape::Sphere(foot, 0.3f), -kUp, 0.5f, buffer, ground, Triggers::Ignore))
 class Physics {
  public:
-  // The nearest hit. Passes over the colliders that the shape starts in.
+  // The nearest hit. Ignores the colliders that the shape starts in.
   static std::optional<CastHit> Cast(const Shape& shape, Vec3 direction, float distance, LayerMask mask = kAllLayers,
                                      Triggers triggers = Triggers::Include);
   // The same against one collider alone.
   static std::optional<CastHit> Cast(const Shape& shape, Vec3 direction, float distance, const Collider& collider);
 
-  // All hits, nearest first, those that the shape starts in at distance 0. Gives the part of the buffer that it has
-  // filled: one that is too small gets the nearest; a vector gets all.
+  // All hits, nearest first; colliders that the shape starts in have distance 0. Returns the part of the buffer that it
+  // has filled: an array that is too small gets the nearest hits, a vector gets all.
   static std::span<CastHit> CastAll(const Shape& shape, Vec3 direction, float distance, std::span<CastHit> buffer,
                                     LayerMask mask = kAllLayers, Triggers triggers = Triggers::Include);
   static std::span<CastHit> CastAll(const Shape& shape, Vec3 direction, float distance, std::vector<CastHit>& buffer,
                                     LayerMask mask = kAllLayers, Triggers triggers = Triggers::Include);
 
-  // What the shape touches, in the order in which the colliders were enabled.
+  // The colliders that the shape touches, in the order in which they were enabled.
   static std::span<Collider*> Overlap(const Shape& shape, std::span<Collider*> buffer, LayerMask mask = kAllLayers,
                                       Triggers triggers = Triggers::Include);
   static std::span<Collider*> Overlap(const Shape& shape, std::vector<Collider*>& buffer, LayerMask mask = kAllLayers,
                                       Triggers triggers = Triggers::Include);
 
-  // Disables all colliders of an object that leaves for good, as the dead do. What it was inside gets its exit in the
-  // call, which disabling alone never gives; its own components hear nothing.
+  // Disables all colliders of an object for good, as when a character dies. Whatever overlapped them as a trigger pair
+  // gets its OnTriggerExit during the call, which disabling alone never sends; the object's own components get none.
   static void TakeOut(SceneObject& object);
 };
 

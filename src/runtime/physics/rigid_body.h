@@ -41,13 +41,14 @@ enum class ForceMode {
 };
 RT_ENUM(ForceMode, Force, Acceleration, Impulse, VelocityChange)
 
-// A discrete body can pass through thin things when it is fast. The other three are alike: they look along their way.
+// A discrete body can tunnel through thin things when it is fast. The other three are alike: continuous collision
+// detection.
 enum class CollisionMode { Discrete, Continuous, ContinuousDynamic, ContinuousSpeculative };
 RT_ENUM(CollisionMode, Discrete, Continuous, ContinuousDynamic, ContinuousSpeculative)
 
-// Lets its object fall and bump, with the solid colliders on it and below it. Setting the transform, or that of an
-// ancestor, takes the body there with the velocity it has. Below another body it rides along while it does not move by
-// itself.
+// Lets physics move its object, with the solid colliders on it and on its descendants. Setting the transform, or an
+// ancestor's, teleports the body, which keeps its velocity. A body whose ancestor has one, too, follows that while it
+// doesn't move by itself.
 class RigidBody : public Component {
   RT_CLASS(RigidBody, Component)
  public:
@@ -60,23 +61,24 @@ class RigidBody : public Component {
   float _Drag = 0, _AngularDrag = 0.05f;  // share of the velocity that is lost, per second
   bool _UseGravity = true;
   CollisionMode _CollisionMode = CollisionMode::Discrete;
-  // Updates and pictures see the body on its way between the last two fixed steps; fixed updates see where it is.
+  // Updates and rendering see the body interpolated between the last two fixed steps; fixed updates see its real
+  // position.
   bool _Interpolate = false;
-  // For one that is moved by its velocity. Whatever the friction, it slides along walls, stands firm on ground of up to
-  // 45 degrees, gets no lift from steeper faces, and takes low steps.
+  // For characters that are moved by setting their velocity. Whatever the friction, the body slides along walls, stands
+  // firm on ground of up to 45 degrees, gets no lift from steeper faces, and climbs low steps.
   bool _Walks = false;
 
   // A kinematic body is moved by its transform alone. It pushes others aside, never through scenery, and has no
   // velocity.
   bool kinematic() const { return m_kinematic; }
   void SetKinematic(bool kinematic);
-  // Off: nothing finds its colliders, as if they were disabled.
+  // If off, nothing finds its colliders, as if they were disabled.
   bool detectsCollisions() const { return m_detectsCollisions; }
   void SetDetectCollisions(bool detect);
   Freeze constraints() const { return m_constraints; }
   void SetConstraints(Freeze constraints);
 
-  // What is frozen stays 0, and what is not finite is refused. Both end when the body is disabled.
+  // Frozen axes stay 0, and a value that isn't finite is refused. Disabling the body sets both velocities to 0.
   Vec3 velocity() const { return m_velocity; }
   Vec3 angularVelocity() const { return m_angularVelocity; }  // radians per second, about the axes of the world
   void SetVelocity(Vec3 velocity);
@@ -96,7 +98,7 @@ class RigidBody : public Component {
  private:
   friend class physics::Body;
   float mass() const { return std::max(_Mass, 1e-4f); }
-  Vec3 freeAxes(Freeze x) const;  // 1 or 0 for the three flags that begin with `x`
+  Vec3 freeAxes(Freeze x) const;  // 1 for each free axis, 0 for a frozen one; `x` is PositionX or RotationX
   bool Accepts(Vec3 change) const;
   void TellColliders();
 
@@ -104,8 +106,9 @@ class RigidBody : public Component {
   Freeze m_constraints = Freeze::None;
   Vec3 m_velocity, m_angularVelocity;
   Vec3 m_acceleration;                    // for the next step
-  std::unique_ptr<physics::Body> m_body;  // while it runs
-  std::uint32_t m_weighings = 0;          // of all the bodies that it has had; contacts begin anew with each
+  std::unique_ptr<physics::Body> m_body;  // null while it doesn't run
+  // How often a Body of this component has been rebuilt; its contacts start anew each time.
+  std::uint32_t m_weighings = 0;
 };
 
 }  // namespace rt

@@ -105,7 +105,7 @@ void Simulation::TakeOut(SceneObject& object) {
     if (collider) collider->SetEnabled(false);
 }
 
-// For a solid pair, the trigger's callback stands for that of the collision.
+// `callback` is always a trigger's. For a solid pair it stands for the matching collision callback.
 static void Call(Component& listener, const Pair& pair, Callback callback, bool toA) {
   Collider& other = *(toA ? pair.b : pair.a)->collider;
   if (!pair.trigger() && callback == kTriggerEnter) listener.OnCollisionEnter(Dynamics::Describe(pair, toA));
@@ -115,7 +115,8 @@ static void Call(Component& listener, const Pair& pair, Callback callback, bool 
   else listener.OnTriggerExit(other);
 }
 
-// Each listener may disable or destroy anything, also the next one, and may take an object out.
+// A listener may disable or destroy anything, also the next listener, and may call Physics::TakeOut, which comes back
+// here.
 void Simulation::Tell(const Pair& pair, Callback callback, bool toA) {
   if (pair.broken()) return;
   auto gather = [&, wanted = pair.trigger() ? callback : kCollisionEnter](const SceneObject& object) {
@@ -131,7 +132,7 @@ void Simulation::Tell(const Pair& pair, Callback callback, bool toA) {
     if (listener && listener->running() && !pair.broken())
       Guarded(listener->type().name, [&] { Call(*listener, pair, callback, toA); });
   listeners.clear();
-  m_listeners = std::move(listeners);  // keeps its room
+  m_listeners = std::move(listeners);  // keeps its memory
 }
 
 }  // namespace rt::physics

@@ -4,14 +4,14 @@
 
 namespace rt::physics {
 
-// The physics of one peer and its place in the frame. The game uses the components and rt::Physics; this namespace is
-// what lies behind them:
-//   Space      where the colliders are, and which are close to each other
-//   Geometry   whether and where two of them touch
-//   Body       between a RigidBody, its transform and Bullet
+// Runs the physics of one peer in its stages of the frame. The game uses the components and rt::Physics; this namespace
+// is their implementation:
+//   Space      broadphase: where the colliders are, and which are close to each other
+//   Geometry   narrowphase: whether and where two of them touch
+//   Body       keeps a RigidBody, its transform and Bullet in sync
 //   Dynamics   contacts, joints and the solver
 class Simulation {
-  Dynamics m_dynamics;  // outlives the contacts in the space
+  Dynamics m_dynamics;  // comes first, since it must outlive the contacts in `space`
 
  public:
   static Simulation& current();

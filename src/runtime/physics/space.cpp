@@ -8,19 +8,19 @@
 
 namespace rt::physics {
 
-constexpr float kPlay = 0.25f;        // a proxy moves so far before the tree hears of it
-constexpr float kLongestCast = 1e5f;  // stands in for an endless one
-constexpr int kUsualAnswer = 256;     // room that is there from the start
+constexpr float kPlay = 0.25f;        // how far a proxy can move before its tree is updated
+constexpr float kLongestCast = 1e5f;  // stands for an infinite one
+constexpr int kUsualAnswer = 256;     // results for which memory is reserved from the start
 
 static btDbvtVolume Volume(const Bounds& bounds, float around) {
   return btDbvtVolume::FromCE(ToBullet(bounds.center), ToBullet(bounds.extents + kOne * around));
 }
 
-// Its questions add the proxies whose boxes they meet to `found`.
+// Its queries add the proxies whose bounding boxes they hit to `found`.
 struct Space::Tree : btDbvt, btDbvt::ICollide {
   std::vector<Proxy*>& found;
   btNodeStack stack;
-  int inserted = 0;  // since it was last built anew
+  int inserted = 0;  // leaves since the last rebuild
 
   explicit Tree(std::vector<Proxy*>& found) : found(found) { stack.reserve(kUsualAnswer); }
 
@@ -39,7 +39,7 @@ struct Space::Tree : btDbvt, btDbvt::ICollide {
                     *this);
   }
 
-  // Leaves that come in rows, as those of a level do, make a lopsided tree.
+  // Rebuilds the tree after many insertions: leaves that come in rows, as those of a level do, make it lopsided.
   void Balance() {
     if (inserted <= m_leaves / 2 + 16) return;
     optimizeTopDown(8);
@@ -96,7 +96,7 @@ static void Remount(Proxy& proxy) {
   if (Body* body = Body::Of(proxy); body && !proxy.trigger) body->Reshape();
 }
 
-// Rounding alone must not count as a change.
+// Compares with a tolerance: rounding alone must not count as a change.
 static bool Alike(const Shape& a, const Shape& b) {
   return (a.center - b.center).LengthSquared() < 1e-6f && a.halfSize() == b.halfSize() &&
          (a.core == Vec3() || a.rotation == b.rotation);
@@ -122,7 +122,7 @@ void Space::Update(Proxy& proxy) {
   int layer = collider.object().layer();
   if (!proxy.leaf || proxy.body != body || proxy.dynamic != dynamic || proxy.layer != layer ||
       proxy.geometry.mesh != geometry.mesh) {
-    Remount(proxy);  // for the body that it had, and below for the one that it gets
+    Remount(proxy);  // once for the old body, and below for the new one
     proxy.body = body;
     proxy.dynamic = dynamic;
     proxy.layer = layer;
@@ -159,7 +159,7 @@ void Space::TakeOut(Proxy& proxy) {
 
 // --- questions
 
-// The shape of a tree depends on addresses, so no answer may keep its order.
+// Sorts what the trees find by id: their own order depends on memory addresses.
 std::span<Proxy* const> Space::Candidates(LayerMask mask, Triggers triggers, auto find) {
   m_found.clear();
   find(*m_solids);
@@ -210,7 +210,7 @@ void Space::FindPairs() {
     m_found.clear();
     for (Tree* tree : {m_solids.get(), m_triggers.get()}) tree->FindIn(proxy->leaf->volume);
     for (Proxy* other : m_found) {
-      if (other->searching || !Interact(*proxy, *other)) continue;  // one that still searches will find us
+      if (other->searching || !Interact(*proxy, *other)) continue;  // `other` will find this pair itself
       auto [a, b] = proxy->id < other->id ? std::pair(proxy, other) : std::pair(other, proxy);
       std::uint64_t key = Pair::Key(*a, *b);
       if (!std::ranges::binary_search(m_pairs, key, {}, &Pair::key)) m_newPairs.push_back({a, b, key});
