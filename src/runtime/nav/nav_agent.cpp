@@ -18,8 +18,8 @@ RT_DESCRIBE(rt::NavAgent) {
 
 namespace rt {
 
-constexpr float kRescueRadius = 5;  // who loses the ground under its feet to a bake looks so far for new ground
-constexpr float kThere = 0.001f;    // a corner as near as this is reached
+constexpr float kRescueRadius = 5;  // when a bake removes the ground below an agent, it looks so far for new ground
+constexpr float kThere = 0.001f;    // a corner this near counts as reached
 
 void NavAgent::OnEnable() {
   NavCrowd::current().agents.push_back(this);
@@ -33,7 +33,7 @@ void NavAgent::OnDisable() {
 
 // --- place
 
-// With the live ground, and with the object.
+// Adapts to a new mesh, and to an object that other code has moved.
 void NavAgent::KeepUp() {
   NavGround* live = running() ? Navigation::ground(_AgentType) : nullptr;
   Vec3 position = transform().position();
@@ -69,7 +69,7 @@ void NavAgent::PlaceObject() {
 bool NavAgent::Warp(Vec3 position) {
   ResetPath();
   if (position != transform().position()) transform().SetPosition(position);
-  m_ground = nullptr;  // nothing of the old place holds
+  m_ground = nullptr;  // makes KeepUp look for the ground anew
   m_spot = {};
   KeepUp();
   return onMesh();
@@ -89,7 +89,7 @@ void NavAgent::Move(Vec3 offset) {
   PlaceObject();
 }
 
-// --- way
+// --- path
 
 bool NavAgent::SetDestination(Vec3 goal) {
   KeepUp();
@@ -130,7 +130,7 @@ void NavAgent::Plan() {
   if (std::exchange(m_pending, false)) FindWayTo(m_goal, filter());
 }
 
-// A complete way, or none.
+// Takes a complete path, or none.
 void NavAgent::FindWayTo(Vec3 goal, NavFilter filter) {
   filter.areaMask &= _AreaMask;
   NavSpot end = m_ground->Under(goal, filter.areaMask);
@@ -148,7 +148,7 @@ float NavAgent::remainingDistance() const {
   return m_pending ? INFINITY : WayLeft();
 }
 
-// Seen from above: where two polygons meet, one place may have two heights.
+// Ignores heights: where two polygons meet, one place may have two.
 float NavAgent::WayLeft() const {
   const std::vector<Vec3>& corners = m_path.corners();
   float length = 0;
@@ -156,9 +156,9 @@ float NavAgent::WayLeft() const {
   return length;
 }
 
-// --- pace
+// --- speed
 
-// Level, and zero at the end of the way.
+// Horizontal, and zero at the end of the path.
 Vec3 NavAgent::ToNextCorner() const {
   for (Vec3 corner : m_path.corners())
     if (Vec3 way = Flat(corner - position()); way.Length() > kThere) return way;
@@ -170,7 +170,7 @@ Vec3 NavAgent::desiredVelocity() const {
   return ToNextCorner().Normalized() * std::min(_Speed, std::sqrt(2 * _Acceleration * WayLeft()));
 }
 
-// Gives the step of this frame. Who wants to stand does so at once.
+// Returns this frame's movement. An agent that wants to stand does so at once, without braking.
 Vec3 NavAgent::Accelerate(Vec3 wish, float seconds) {
   if (wish == Vec3()) return m_velocity = {};
   Vec3 change = wish - m_velocity;
@@ -188,7 +188,7 @@ void NavAgent::Turn(float seconds) {
   transform().SetRotation(Quat::AxisAngle(kUp, now + turn));
 }
 
-// Most of those who dodge hardly get on, so it looks again only after a little way.
+// Cached, since an agent that dodges others hardly moves: searches again only when it has moved a little.
 const std::vector<NavWall>& NavAgent::WallsWithin(float radius) {
   constexpr float kLittleWay = 0.25f;
   if (m_walls.ground != m_ground || m_walls.areaMask != _AreaMask || m_walls.radius != radius ||

@@ -75,7 +75,7 @@ void Check(bool holds, const char* otherwise) {
   if (!holds) throw std::runtime_error(otherwise);
 }
 
-// What the library makes on the heap, with the function that frees it.
+// Owns an object that the library has allocated, with the function that frees it.
 template <class T>
 auto Own(T* made, void (*free)(T*)) {
   Check(made, "out of memory");
@@ -87,13 +87,13 @@ unsigned char VoxelArea(int area) {
   return area == kNavNoWalking ? RC_NULL_AREA : static_cast<unsigned char>(area + 1);
 }
 
-// What is marked last stays: the strongest area comes last.
+// Areas are marked in this order: a later mark overwrites an earlier one, so the strongest area comes last.
 int Strength(int area) {
   return area == 0 ? 0 : kNavAreas - area;
 }
 
-// Now and then the library lays a polygon flat along the border of its tile, which may leave it the wrong way round. A
-// ray that enters one never gets out.
+// Now and then the library lays a polygon flat along the border of its tile, which may turn its winding round. A
+// raycast that enters such a polygon never gets out, so it's made impassable.
 bool HasArea(const rcPolyMesh& mesh, int polygon) {
   const std::span corners(&mesh.polys[polygon * mesh.nvp * 2], std::size_t(mesh.nvp));
   const std::size_t count = std::ranges::find(corners, RC_MESH_NULL_IDX) - corners.begin();
@@ -113,7 +113,7 @@ struct Piece {
   std::vector<unsigned char> areas;  // by triangle: plain ground, or too steep
 };
 
-// A modifier box, ready to be asked about points.
+// A modifier box, prepared for testing points.
 struct Marker {
   Matrix4 toLocal;
   Bounds local, world;
@@ -134,7 +134,8 @@ struct Tile {
   std::vector<NavHole> holes;
 };
 
-// The cells, of `count` in a row, that a stretch touches; the stretch is measured in cells.
+// The range of cells, in a row of `count`, that the stretch between `from` and `to` touches; these are measured in
+// cells.
 std::pair<int, int> CellsOf(float from, float to, int count) {
   if (!(to >= 0 && from < float(count))) return {0, 0};
   return {int(std::max(from, 0.0f)), int(std::min(to, float(count - 1))) + 1};
@@ -143,7 +144,7 @@ std::pair<int, int> CellsOf(float from, float to, int count) {
 // The level cut into tiles, each with the shapes that touch it or its border.
 class Grid {
  public:
-  rcConfig config{};  // but for the bounds, which are a tile's own
+  rcConfig config{};  // without the bounds, which differ from tile to tile
   Vec3 origin;
   float side = 0, border = 0;  // of a tile, in units
   int columns = 0, rows = 0;
@@ -187,7 +188,7 @@ class Grid {
     config.detailSampleDist = config.cs * 6;
     config.detailSampleMaxError = config.ch;
 
-    // Round heights, where floors mostly are, lie in the middle of a voxel.
+    // Puts round heights, where floors mostly are, in the middle of a voxel.
     origin = bounds.min();
     origin.y = (std::floor(origin.y / config.ch) - 0.5f) * config.ch;
     side = float(config.tileSize) * config.cs;
@@ -229,7 +230,7 @@ class Grid {
   }
 };
 
-// The way of one tile from triangles over voxels to polygons.
+// Bakes one tile: from triangles over voxels to polygons.
 class TileBake {
  public:
   TileBake(const NavLevel& level, const Grid& grid, int column, int row)
@@ -273,7 +274,7 @@ class TileBake {
         if (const rcSpan* lowest = alone.spans[x + z * alone.width]) visit(x, z, *lowest);
   }
 
-  // Visits the places in a column where one can stand: their height in voxels, and their area, to be changed.
+  // Visits the floors in a column: with their height in voxels, and their area, which the visitor may change.
   void EachFloor(int x, int z, auto&& visit) {
     const rcCompactCell& cell = m_ground.cells[x + z * m_ground.width];
     for (unsigned i = cell.index; i < unsigned(cell.index + cell.count); ++i)
@@ -281,8 +282,8 @@ class TileBake {
   }
 
   void FindGround(std::vector<Piece>& pieces) {
-    // The library lets a span that is added below another make that one's top walkable. So surfaces come first, and
-    // then the bodies from the ground up.
+    // When a span is added below another, the library may make the upper one's top walkable. So surfaces come first,
+    // and then the bodies from the lowest to the highest.
     std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return std::pair(piece.body->solid, piece.top); });
     rcHeightfield field;
     Create(field);
@@ -294,7 +295,7 @@ class TileBake {
       EachColumn(piece, [&](int x, int z, const rcSpan& lowest) {
         const rcSpan* highest = &lowest;
         while (highest->next) highest = highest->next;
-        // A body that leaves the bounds at their top has only its bottom here.
+        // Of a body that sticks out of the top of the bounds, only the bottom is here.
         bool cutOff = highest == &lowest && lowest.area == RC_NULL_AREA && piece.top > m_max.y;
         int top = cutOff ? RC_SPAN_MAX_HEIGHT : highest->smax;
         Step(rcAddSpan(&m_context, field, x, z, lowest.smin, top, highest->area, m_config.walkableClimb));
@@ -323,7 +324,8 @@ class TileBake {
     }
   }
 
-  // Takes away what obstacles stand on, and what is too near to them and to walls.
+  // Removes the ground below obstacles, and what is too near to them and to walls. What only obstacles with `leavesGap`
+  // would remove becomes kNavCramped instead.
   void MakeHoles(const std::vector<NavHole>& holes) {
     auto erode = [&] { Step(rcErodeWalkableArea(&m_context, m_config.walkableRadius, m_ground)); };
     Cut(holes, false);
@@ -338,7 +340,7 @@ class TileBake {
       if (areas[i] != RC_NULL_AREA && withGaps[i] == RC_NULL_AREA) areas[i] = VoxelArea(kNavCramped);
   }
 
-  // The ground that is the surface of this piece.
+  // Marks the ground that is the surface of this piece.
   void Mark(const Piece& piece) {
     EachColumn(piece, [&](int x, int z, const rcSpan& lowest) {
       EachFloor(x, z, [&](int y, unsigned char& area) {
@@ -348,7 +350,7 @@ class TileBake {
     });
   }
 
-  // The ground inside this box, or touched by its top or bottom.
+  // Marks the ground inside this box, or touched by its top or bottom.
   void Mark(const Marker& marker) {
     Vec3 from = (marker.world.min() - m_min) / m_config.cs, to = (marker.world.max() - m_min) / m_config.cs;
     auto [left, right] = CellsOf(from.x, to.x, m_ground.width);
@@ -364,7 +366,7 @@ class TileBake {
         });
   }
 
-  // The last tiles of a row reach further than the level.
+  // Removes the ground outside the level: the last tiles of a row reach further.
   void CutOffBeyondBounds() {
     Vec3 end = (m_level.bounds.max() - m_min) / m_config.cs;
     for (int z = 0; z < m_ground.height; ++z)
@@ -390,7 +392,8 @@ class TileBake {
       polygons->areas[i] -= VoxelArea(0);
       polygons->flags[i] = HasArea(*polygons, i) ? 1 << polygons->areas[i] : 0;
     }
-    // The library lays polygons on top of their voxels, and their detail one voxel higher: both back into the middle.
+    // The library puts polygons on top of their voxels, and their detail one voxel higher: moves both back into the
+    // voxels' middle.
     polygons->bmin[1] -= m_config.ch * 0.5f;
     for (int i = 0; i < detail->nverts; ++i) detail->verts[i * 3 + 1] -= m_config.ch * 1.5f;
     return Pack(*polygons, *detail);

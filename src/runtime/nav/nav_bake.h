@@ -28,7 +28,7 @@ struct NavLevel {
   std::vector<Body> bodies;
   std::vector<Modifier> modifiers;
 
-  // What earlier bakes have made of it, by tile: only those whose holes have changed are made again.
+  // The results of earlier bakes, by tile: only tiles whose holes have changed are baked again.
   struct Baked {
     std::vector<NavHole> holes;
     NavGround::Tile tile;
@@ -36,7 +36,7 @@ struct NavLevel {
   std::vector<std::optional<Baked>> baked;
 };
 
-// On any thread. Null when it was stopped; throws std::runtime_error for what can't be baked.
+// Runs on any thread. Null when it was stopped; throws std::runtime_error for what can't be baked.
 std::unique_ptr<NavGround> BakeGround(NavLevel& level, const std::vector<NavHole>& holes, std::stop_token stop);
 
 }  // namespace rt

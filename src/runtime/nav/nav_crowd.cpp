@@ -13,9 +13,10 @@
 
 namespace rt {
 
-constexpr float kLookAhead = 1;                              // seconds in which agents see each other come
-constexpr float kPushSpeed = 2;                              // at which those part who stand in each other
-constexpr float kRestSeconds = 0.25f, kRestDistance = 0.1f;  // an obstacle rests that has not gone so far for so long
+constexpr float kLookAhead = 1;  // seconds that collision avoidance looks ahead
+constexpr float kPushSpeed = 2;  // units a second at which overlapping agents are pushed apart
+// An obstacle that moves less than this distance in this time is stationary, and cuts a hole into the ground.
+constexpr float kRestSeconds = 0.25f, kRestDistance = 0.1f;
 constexpr int kMostNeighbours = 6, kMostWalls = 8;
 constexpr dtObstacleAvoidanceParams kDodging{.velBias = 0.5f,
                                              .weightDesVel = 2,
@@ -71,7 +72,8 @@ void NavCrowd::AddObstacles(float seconds) {
 void NavCrowd::Walk(const Body& self, float seconds) {
   NavAgent& agent = *self.agent;
   Vec3 wish = agent.desiredVelocity();
-  bool carried = std::exchange(agent.m_carried, false) && wish == Vec3();  // in a jump, say: not to be pulled down
+  // In a jump, say: pushing it would pull it down to the ground.
+  bool carried = std::exchange(agent.m_carried, false) && wish == Vec3();
   m_neighbours.clear();
   if (agent._Avoids && !carried) FindNeighbours(self);
   if (LosesPatience(agent, wish, seconds)) OverlookEquals(self, wish);
@@ -98,7 +100,8 @@ void NavCrowd::FindNeighbours(const Body& self) {
   if (m_neighbours.size() > kMostNeighbours) m_neighbours.resize(kMostNeighbours);
 }
 
-// Equals who all give way to each other in a narrow place would stand there for good.
+// Whether an agent has been blocked for too long. Agents of equal priority would deadlock in a narrow place, since all
+// of them give way.
 bool NavCrowd::LosesPatience(NavAgent& agent, Vec3 wish, float seconds) {
   constexpr float kHeadway = 1.5f, kPatience = 5;
   if (agent.m_heldWay == 0) agent.m_heldAt = agent.position();
@@ -107,7 +110,8 @@ bool NavCrowd::LosesPatience(NavAgent& agent, Vec3 wish, float seconds) {
   return agent.m_heldWay > kPatience;
 }
 
-// It shoves its way through them, but stays in line behind those who go its way.
+// Lets the agent push through others of equal priority, but not through those that go in its direction: it stays in
+// line behind them.
 void NavCrowd::OverlookEquals(const Body& self, Vec3 wish) {
   std::erase_if(m_neighbours, [&](const Body* other) {
     const NavAgent* it = other->agent;
@@ -128,8 +132,8 @@ bool NavCrowd::Threatened(const Body& self, Vec3 wish) const {
   });
 }
 
-// Those who stand shoulder to shoulder are one wall, and dodging each by itself would lead into the gap between them.
-// So it heads past the outermost, on the side that it has once chosen.
+// Treats agents that stand shoulder to shoulder as one wall, and steers past its end, on the side that it has once
+// chosen. Dodging each of them separately would lead into the gap between them.
 Vec3 NavCrowd::PassStanding(const Body& self, Vec3 wish) const {
   NavAgent& agent = *self.agent;
   if (wish == Vec3()) return wish;
@@ -167,24 +171,25 @@ Vec3 NavCrowd::Dodge(const Body& self, Vec3 wish) {
   for (const Body* other : m_neighbours)
     m_avoidance->addCircle(&other->position.x, other->radius, &other->velocity.x, &other->velocity.x);
   for (const auto& [from, to] : agent.WallsWithin(agent._Speed * kLookAhead))
-    if (Cross(from - self.position, to - self.position).y >= 0) m_avoidance->addSegment(&from.x, &to.x);  // faces it
+    // Only walls that face the agent.
+    if (Cross(from - self.position, to - self.position).y >= 0) m_avoidance->addSegment(&from.x, &to.x);
   Vec3 dodge;
   m_avoidance->sampleVelocityAdaptive(&self.position.x, self.radius, wish.Length(), &self.velocity.x, &wish.x, &dodge.x,
                                       &kDodging);
   return dodge;
 }
 
-// Out of the neighbours that it would stand in after its step.
+// Pushes the agent out of neighbours that it would overlap after its step.
 Vec3 NavCrowd::Push(const Body& self, Vec3 step, float seconds) const {
   Vec3 push;
   for (const Body* other : m_neighbours) {
     Vec3 away = Flat(self.position + step + push - other->position);
     float depth = self.radius + other->radius - away.Length();
     if (depth <= 0) continue;
-    if (other->priority == self.priority) depth /= 2;  // the other goes the rest
+    if (other->priority == self.priority) depth /= 2;  // the other one moves by the other half
     if (away == Vec3()) away = &self < other ? kRight : -kRight;
     away = away.Normalized();
-    // Out of the lane of one that comes, or it would be driven along in front.
+    // Steps aside from a neighbour that approaches, or that would push it along in front of itself.
     if (Dot(away, other->velocity) > 0) {
       Vec3 aside = Cross(kUp, other->velocity).Normalized();
       away = Dot(away, aside) < 0 ? -aside : aside;

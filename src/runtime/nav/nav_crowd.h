@@ -12,18 +12,18 @@ namespace rt {
 class NavAgent;
 class NavObstacle;
 
-// Steps the agents of a peer once a frame, and keeps them out of each other and out of obstacles.
+// Moves the agents of a peer once a frame, and lets them avoid each other and obstacles.
 class NavCrowd {
  public:
   static NavCrowd& current();
   NavCrowd();
   ~NavCrowd();
 
-  // Those that are on, in the order in which they were switched on
+  // The enabled ones, in the order in which they were enabled
   std::vector<NavAgent*> agents;
   std::vector<NavObstacle*> obstacles;
 
-  const std::vector<NavHole>& holes() const { return m_holes; }  // of the obstacles that rest
+  const std::vector<NavHole>& holes() const { return m_holes; }  // cut by stationary obstacles
 
  private:
   // An agent or an obstacle, as the others see it at the start of a step.
@@ -47,7 +47,7 @@ class NavCrowd {
 
   std::vector<NavHole> m_holes;
   std::vector<Body> m_bodies;
-  std::vector<const Body*> m_neighbours;  // that the agent whose turn it is gives way to, nearest first
+  std::vector<const Body*> m_neighbours;  // those that the current agent avoids, nearest first
   std::unique_ptr<dtObstacleAvoidanceQuery> m_avoidance;
 };
 

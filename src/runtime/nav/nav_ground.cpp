@@ -18,7 +18,7 @@ static dtQueryFilter Allowing(std::uint32_t areaMask) {
   return filter;
 }
 
-// The areas of a filter where no detour can pay.
+// The cheapest areas of a filter: within them, no detour can pay.
 static std::uint32_t CheapestAreas(const NavFilter& filter) {
   float least = INFINITY;
   std::uint32_t areas = 0;
@@ -65,13 +65,13 @@ bool NavGround::HasHole(Vec3 center, float radius) const {
 
 // --- places
 
-// Keeps the nearest of the polygons that it is shown. The library's own search prefers what lies below the point to
-// what is nearer.
+// Keeps the nearest of the polygons that a query visits. The library's own search prefers polygons below the point to
+// nearer ones.
 class NavGround::Search : public dtPolyQuery {
  public:
   const NavGround& ground;
   Vec3 point;
-  const Islands* islands;  // where only those of one island count
+  const Islands* islands;  // unless null, only polygons of this `island` count
   int island;
   NavSpot best;
   float distance = INFINITY;
@@ -95,7 +95,7 @@ NavSpot NavGround::Nearest(Search search, float radius, std::uint32_t areaMask) 
   Vec3 point = search.point, low = m_bounds.min(), high = m_bounds.max();
   if (!std::isfinite(point.LengthSquared()) || !(radius >= 0)) return {};
   dtQueryFilter filter = Allowing(areaMask);
-  // In growing boxes, since most of the time the ground is right there; never beyond the level, whatever the radius.
+  // Searches in growing boxes, since the ground is mostly right there; never beyond the level, whatever the radius.
   auto inside = [&](Vec3 p) { return Vec3{std::clamp(p.x, low.x, high.x), p.y, std::clamp(p.z, low.z, high.z)}; };
   radius = std::min(radius, Distance(point, m_bounds.center) + m_bounds.extents.Length() + 1);
   for (float reach = std::min(radius, 0.25f);; reach = std::min({radius, search.distance, reach * 4})) {
@@ -135,8 +135,8 @@ NavSpot NavGround::Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) cons
   return from;
 }
 
-// As near to the goal as one gets. Right on an edge it may lie in no polygon, and the library then ends at any wall,
-// however far: so the goal is also tried a little to either side, and the best end counts.
+// Moves as near to the goal as possible. A goal right on an edge may lie in no polygon, and the library would then end
+// at any wall, however far: so points a little to either side are tried, too, and the best end counts.
 NavSpot NavGround::StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const {
   constexpr Vec3 kAside{0.0003f, 0, 0.0002f};
   auto miss = [&](Vec3 point) { return Flat(goal - point).Length(); };
@@ -168,13 +168,14 @@ void NavGround::FindWalls(NavSpot around, float radius, std::uint32_t areaMask, 
   }
 }
 
-// --- ways
+// --- paths
 
 int NavGround::Number(std::uint32_t polygon) const {
   return m_firstPolygons[m_mesh->decodePolyIdTile(polygon)] + int(m_mesh->decodePolyIdPoly(polygon));
 }
 
-// A search for a goal that can't be reached would try all the ground first.
+// Finds the connected parts of the mesh, once for each area mask. Without them, a search for a goal that can't be
+// reached would visit the whole mesh.
 const NavGround::Islands& NavGround::IslandsOf(std::uint32_t areaMask) {
   auto [found, isNew] = m_islands.try_emplace(areaMask);
   Islands& islands = found->second;
@@ -202,14 +203,15 @@ bool NavGround::Connected(NavSpot a, NavSpot b, std::uint32_t areaMask) {
   if (!a || !b) return false;
   const Islands& islands = IslandsOf(areaMask);
   if (AreaMask(a) & areaMask) return islands[Number(a.polygon)] == islands[Number(b.polygon)];
-  return true;  // a way may begin where it may not go on: the search knows
+  return true;  // a path may start on ground that the mask excludes: only the search can tell
 }
 
 bool NavGround::FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path) {
   return FindPath(from, to, to.position, filter, path);
 }
 
-// A crate's middle has ground on all sides: the one that can be reached counts.
+// The middle of a crate, say, has ground on all sides: when the nearest one can't be reached, the path leads to one
+// that can.
 bool NavGround::FindPath(NavSpot from, Vec3 goal, const NavFilter& filter, NavPath& path) {
   return FindPath(from, Under(goal, filter.areaMask), goal, filter, path);
 }
@@ -244,8 +246,8 @@ bool NavGround::Advance(NavPath& path, NavSpot start) {
   return true;
 }
 
-// Leads back to a path from a step beside it. A new search might choose the other of two like ways, and at the next
-// step the first again.
+// Leads an agent that stands beside its path back to it. A new search might choose the other of two equally good paths,
+// and at the next step the first one again.
 bool NavGround::Rejoin(NavPath& path, NavSpot from) {
   constexpr float kLongestStep = 2;
   NavSpot left = Inward({path.m_polygons.front(), path.m_corners.front()});
@@ -257,7 +259,7 @@ bool NavGround::Rejoin(NavPath& path, NavSpot from) {
   return true;
 }
 
-// Leaves the polygons in m_way; true when they reach the goal.
+// Puts the polygons of the path into m_way. True when they reach the goal.
 bool NavGround::FindWay(NavSpot from, NavSpot to, const NavFilter& filter) {
   dtQueryFilter cheapest = Allowing(CheapestAreas(filter));
   if (std::span seen = CastRay(from, to.position, cheapest); !seen.empty() && seen.back() == to.polygon) {
@@ -275,10 +277,11 @@ bool NavGround::FindWay(NavSpot from, NavSpot to, const NavFilter& filter) {
   return true;
 }
 
-// The search goes from the middle of one edge to the next, and so bends round corners of polygons that are no corners
-// of the ground. Where one can see past such a corner, the polygons under that sight take the place of the bend.
+// Removes needless bends. The search goes from the middle of one edge to the next, and so bends round corners of
+// polygons where no wall is. Where there is line of sight past such a corner, the polygons along that line replace the
+// bend.
 void NavGround::Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter) {
-  std::size_t at = 0;  // where `from` is in the way
+  std::size_t at = 0;  // index of the polygon in m_way that `from` is in
   Vec3 tried = from;
   for (std::size_t tries = m_way.size() * 2; tries > 0 && at < m_way.size(); --tries) {
     std::span corners = FindCorners(from, to, std::span(m_way).subspan(at), 3);
@@ -295,8 +298,8 @@ void NavGround::Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter) {
   }
 }
 
-// Lets the way go on from its polygon `at` over other polygons, up to the last one that it shares with them. False when
-// that comes before `earliest`.
+// Replaces the polygons of m_way from index `at` on by the shortcut, up to the last polygon that both have. False when
+// that comes before index `earliest`.
 bool NavGround::Cut(std::size_t at, std::size_t earliest, std::span<const std::uint32_t> shortcut) {
   for (std::size_t end = m_way.size(); end > earliest && !shortcut.empty(); --end) {
     auto shared = std::ranges::find(shortcut, m_way[end - 1]);
@@ -317,7 +320,7 @@ NavSpot NavGround::Inward(NavSpot spot, float distance) const {
           spot.position + (middle - spot.position).Normalized() * std::min(distance, Distance(middle, spot.position))};
 }
 
-// The polygons that it crosses; none when it is stopped.
+// The polygons that a ray crosses; none when a wall stops it.
 std::span<const std::uint32_t> NavGround::CastRay(NavSpot from, Vec3 to, const dtQueryFilter& filter) {
   if (!m_query->isValidPolyRef(from.polygon, &filter)) return {};
   float share = 0;
@@ -330,7 +333,7 @@ std::span<const std::uint32_t> NavGround::CastRay(NavSpot from, Vec3 to, const d
 
 std::span<const Vec3> NavGround::FindCorners(Vec3 from, Vec3 to, std::span<const std::uint32_t> polygons, int most) {
   if (polygons.empty()) return {};
-  // From a start on or next to the edge of its polygon, the library takes left for right.
+  // When the start is on or next to an edge of its polygon, the library confuses left and right: moves it inward.
   Vec3 start = Inward({polygons[0], from}).position;
   for (; polygons.size() > 1; polygons = polygons.subspan(1)) {
     NavSpot next{polygons[1]};

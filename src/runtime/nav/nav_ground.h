@@ -15,8 +15,8 @@ constexpr Vec3 Flat(Vec3 v) {
   return {v.x, 0, v.z};
 }
 
-// The polygons that one bake has made, and all questions to them. Never changed, only replaced: spots and paths belong
-// to the ground that they were found on. The game asks through Navigation and NavAgent.
+// The navigation mesh that one bake has made, and all queries on it. Immutable: the next bake replaces it, and spots
+// and paths belong to the mesh that they were found on. The game uses Navigation and NavAgent.
 class NavGround : public Object {
  public:
   struct Tile {
@@ -24,38 +24,41 @@ class NavGround : public Object {
     int polygons = 0;
   };
 
-  // Throws when it is too large.
+  // Throws when there are too many tiles and polygons.
   NavGround(std::vector<Tile> tiles, const NavSettings& settings, const Bounds& bounds, std::vector<NavHole> holes);
   ~NavGround() override;
 
   double liveSince = 0;
-  // Another is live now, though this one is still asked how things were: references to it read as none.
+  // Call it when another mesh has become live. References to this one then read as null, though FindRecentPath still
+  // searches it.
   void Retire() { EndLife(); }
 
   const NavSettings& settings() const { return m_settings; }
   bool HasHole(Vec3 center, float radius) const;
 
   NavSpot Nearest(Vec3 point, float radius, std::uint32_t areaMask) const;
-  NavSpot Under(Vec3 point, std::uint32_t areaMask) const;  // where somebody at this point is taken to stand
+  NavSpot Under(Vec3 point, std::uint32_t areaMask) const;  // the ground on which somebody at this point stands
   std::uint32_t AreaMask(NavSpot spot) const;
   NavSpot Inward(NavSpot spot, float distance = kHair) const;  // towards the middle of its polygon
   bool Connected(NavSpot a, NavSpot b, std::uint32_t areaMask);
-  // Where a move ends that slides along the edges of the ground.
+  // Where a move ends that slides along the edges of the mesh.
   NavSpot Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const;
   void FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::vector<NavWall>& walls) const;
 
-  // Complete, or as near to the goal as one gets. False when either end has no ground.
+  // Finds a complete path, or a partial one that ends as near to the goal as possible. False when either end has no
+  // ground.
   bool FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path);
   bool FindPath(NavSpot from, Vec3 goal, const NavFilter& filter, NavPath& path);
-  // Lets a path start at a spot on it or just beside it. False, and nothing changed, for other spots and for a path of
-  // other ground.
+  // Makes a path start at a spot on it or just beside it. False, without any change, for other spots and for paths of
+  // another mesh.
   bool Advance(NavPath& path, NavSpot start);
 
  private:
-  static constexpr int kMostPolygons = 4096;  // of one way
-  static constexpr float kHair = 0.002f;      // what lies on an edge may be taken for outside
+  static constexpr int kMostPolygons = 4096;  // of one path
+  // Distance by which points are moved off an edge, where the library may take them for outside.
+  static constexpr float kHair = 0.002f;
   class Search;
-  using Islands = std::vector<int>;  // by the number of a polygon; those that hang together have the same
+  using Islands = std::vector<int>;  // the island of each polygon, by its number: connected polygons have the same
   NavSpot Nearest(Search search, float radius, std::uint32_t areaMask) const;
   NavSpot StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const;
   const Islands& IslandsOf(std::uint32_t areaMask);
@@ -65,7 +68,7 @@ class NavGround : public Object {
   bool FindWay(NavSpot from, NavSpot to, const NavFilter& filter);
   void Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter);
   bool Cut(std::size_t at, std::size_t earliest, std::span<const std::uint32_t> shortcut);
-  // What these two give lasts until the next search.
+  // The results of these two are valid until the next search.
   std::span<const std::uint32_t> CastRay(NavSpot from, Vec3 to, const dtQueryFilter& filter);
   std::span<const Vec3> FindCorners(Vec3 from, Vec3 to, std::span<const std::uint32_t> polygons,
                                     int most = kMostPolygons);
@@ -73,17 +76,17 @@ class NavGround : public Object {
   NavSettings m_settings;
   Bounds m_bounds;
   std::vector<Tile> m_tiles;
-  std::vector<NavHole> m_holes;                // from left to right
-  std::vector<int> m_firstPolygons;            // the number of each tile's first, and then their count
-  std::map<std::uint32_t, Islands> m_islands;  // by the areas that may be walked
+  std::vector<NavHole> m_holes;                // sorted by x
+  std::vector<int> m_firstPolygons;            // the number of each tile's first polygon, then the total
+  std::map<std::uint32_t, Islands> m_islands;  // by area mask
   std::unique_ptr<dtNavMesh> m_mesh;
   std::unique_ptr<dtNavMeshQuery> m_query;
 
-  // Room for searches
+  // Buffers for searches
   std::vector<std::uint32_t> m_way;
   std::array<std::uint32_t, kMostPolygons> m_found;
   std::array<Vec3, kMostPolygons> m_corners;
-  std::array<std::uint32_t, kMostPolygons> m_cornerPolygons;  // the one that is entered at each corner
+  std::array<std::uint32_t, kMostPolygons> m_cornerPolygons;  // the polygon that is entered at each corner
 };
 
 }  // namespace rt

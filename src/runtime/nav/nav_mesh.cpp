@@ -23,7 +23,7 @@ namespace rt {
 
 struct NavMesh::Job {
   std::stop_source stop;
-  std::future<std::unique_ptr<NavGround>> result;  // waits for the worker when it ends
+  std::future<std::unique_ptr<NavGround>> result;  // its destructor waits for the worker
 
   ~Job() { stop.request_stop(); }
 };
@@ -80,9 +80,12 @@ void NavMesh::Poll(bool wait) {
   if (!m_job && m_level && m_holes != NavCrowd::current().holes()) Start();
   if (!m_job) return;
   if (!wait && m_job->result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-  std::shared_ptr<NavLevel> level = std::move(m_level);  // one that fails is not tried again
+  // Taken away first, so that a bake that fails isn't tried again.
+  std::shared_ptr<NavLevel> level = std::move(m_level);
   Guarded("navigation bake", [&] {
-    constexpr double kSettled = 1, kRemembered = 3;  // seconds: in a new place, nothing has come to rest yet
+    // Seconds. Ground that was live for less than kSettled isn't remembered: in a new place, obstacles haven't come to
+    // rest yet.
+    constexpr double kSettled = 1, kRemembered = 3;
     std::unique_ptr<NavGround> past = std::exchange(m_ground, m_job->result.get());
     m_ground->liveSince = now;
     m_level = std::move(level);

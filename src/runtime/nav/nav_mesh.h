@@ -11,25 +11,27 @@ class NavGround;
 struct NavLevel;
 
 constexpr int kNavAreas = 16;     // areas are numbered 0 to 15
-constexpr int kNavNoWalking = 1;  // the area that makes a hole
-// The area of the ground that obstacles with `_LeavesGap` have taken. Only who names it in a mask finds paths there.
+constexpr int kNavNoWalking = 1;  // the area where nobody can walk
+// The area of the ground that obstacles with `_LeavesGap` have taken. Only queries whose mask includes it find paths
+// there.
 constexpr int kNavCramped = 15;
 
-// Who is to walk on a mesh, and how finely it is made.
+// The kind of walker that a mesh is for, and the resolution of its bake.
 struct NavSettings {
   RT_STRUCT(NavSettings)
   float radius = 0.5f;     // of the walker: the mesh keeps so far from walls and edges
   float height = 2;        // free room that it needs above the ground
   float slope = 45;        // steepest ground, in degrees
   float climb = 0.4f;      // highest step
-  float voxelSize = 0.2f;  // side of the smallest cell that a bake tells apart
+  float voxelSize = 0.2f;  // side of a voxel, the resolution of the bake
   int tileSize = 48;       // voxels along the side of a tile, 1 to 1024
 };
 
-// One shape that counts for a bake; its surface is ground of its area.
+// One shape that goes into a bake; its surface becomes ground of its area.
 //
-// Where several mark the same ground, modifier boxes win over bodies. Among either, area 0 is the weakest, and of the
-// others the lower number wins, in whatever order they come: the core of a light stays inside its ring.
+// Where several mark the same ground, modifier boxes win over bodies. Within either kind, the lower area number wins,
+// except that 0 is the weakest; the order of the list doesn't matter. So the core of a light isn't covered by the ring
+// around it.
 struct NavSource {
   enum class Shape {
     Mesh,         // a surface, walked on from its front; passed over unless readable
@@ -45,7 +47,7 @@ struct NavSource {
   Ref<Mesh> mesh;
 };
 
-// Where a resting obstacle takes the ground away.
+// A hole that a stationary obstacle cuts into the ground.
 struct NavHole {
   Vec3 center;
   float radius = 0;
@@ -53,23 +55,25 @@ struct NavHole {
   bool operator==(const NavHole&) const = default;
 };
 
-// Ground for one kind of walker, baked from shapes. Navigation::SetMesh makes it live; it leaves when it ends.
+// The navigation mesh for one kind of walker, baked from shapes. Navigation::SetMesh makes it live, until it is
+// destroyed.
 class NavMesh : public Object {
  public:
   NavMesh();
   ~NavMesh() override;  // cancels a bake
 
-  // Bakes what lies inside `bounds` on another thread, from copies of the sources. The old ground serves until the
-  // start of a later frame brings the new one; a bake that fails is logged and leaves the old. False, and nothing
-  // starts, while a bake is under way.
+  // Bakes what lies inside `bounds` on another thread, from copies of the sources. The result replaces the old ground
+  // at the start of a later frame; when a bake fails, that is logged and the old ground stays. While a bake is running,
+  // returns false and doesn't start another.
   bool Bake(const std::vector<NavSource>& sources, const NavSettings& settings, const Bounds& bounds);
   bool baking() const { return m_baking; }
   void Cancel();
 
   NavGround* ground() const { return m_ground.get(); }  // null until the first bake is done
-  std::vector<NavGround*> RecentGrounds() const;        // that one, then those of the last seconds
+  // The current one, then those that it has replaced in the last seconds.
+  std::vector<NavGround*> RecentGrounds() const;
 
-  // Every bake of this peer is done with the next frame, which waits for it: runs repeat exactly.
+  // When exact, the next frame waits for each bake of this peer, so that runs are deterministic.
   static void SetExact(bool exact);
 
  private:
@@ -77,14 +81,14 @@ class NavMesh : public Object {
   struct Bakes;
   struct Past {
     std::unique_ptr<NavGround> ground;
-    double until = 0;  // then it is forgotten
+    double until = 0;  // when it is forgotten
   };
   void Start();
   void Poll(bool wait);
 
   std::shared_ptr<NavLevel> m_level;  // belongs to the job while there is one
   std::vector<NavHole> m_holes;       // of the last job
-  bool m_baking = false;              // the job does more than move holes
+  bool m_baking = false;              // the job was started by Bake, not only by obstacles that have moved
   std::unique_ptr<Job> m_job;
   std::unique_ptr<NavGround> m_ground;
   std::deque<Past> m_past;  // the oldest first

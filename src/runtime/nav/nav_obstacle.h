@@ -4,13 +4,13 @@
 
 namespace rt {
 
-// Something round that agents steer clear of while it is on. Once it has come to rest it is a hole in the ground, which
-// paths lead round and moves stop at.
+// A round obstacle that agents avoid while it is enabled. While it is stationary it also cuts a hole into the ground,
+// which paths lead around and moves stop at.
 class NavObstacle : public Component {
   RT_CLASS(NavObstacle, Component)
  public:
   float _Radius = 0.5f;
-  // Heroes can slip past, though the hole may close a narrow passage for paths.
+  // Heroes can slip past it, even where its hole closes a narrow passage for paths. (See kNavCramped.)
   bool _LeavesGap = false;
 
   void OnEnable() override;

@@ -9,7 +9,7 @@ namespace rt {
 
 constexpr std::uint32_t kAllNavAreas = ~(1u << kNavCramped);
 
-// Where a query may go, and what it costs there.
+// Which areas a query may use, and what they cost.
 struct NavFilter {
   int agentType = 0;
   std::uint32_t areaMask = kAllNavAreas;  // bit n: area n
@@ -23,7 +23,7 @@ struct NavHit {
   float distance = 0;          // from the point that was asked about
 };
 
-// A place on one ground; false: none.
+// A point on one navigation mesh; converts to false when there is none.
 struct NavSpot {
   std::uint32_t polygon = 0;
   Vec3 position;
@@ -31,12 +31,12 @@ struct NavSpot {
   explicit operator bool() const { return polygon != 0; }
 };
 
-// An edge of the ground.
+// An edge of the mesh.
 struct NavWall {
   Vec3 from, to;
 };
 
-// A way over the ground. To be reused: it keeps its memory.
+// A path over the navigation mesh. Reuse it: it keeps its memory.
 class NavPath {
  public:
   enum class Status {
@@ -45,7 +45,7 @@ class NavPath {
     Complete,
   };
 
-  NavPath();  // with room for nearly every way
+  NavPath();  // reserves memory for nearly every path
 
   Status status() const { return m_status; }
   const std::vector<Vec3>& corners() const { return m_corners; }  // from start to end; none when invalid
@@ -57,7 +57,7 @@ class NavPath {
   friend class NavGround;
   Status m_status = Status::Invalid;
   std::vector<Vec3> m_corners;
-  // What it takes to follow the way, and to find it again on new ground
+  // For following the path, and for finding it again on a new mesh
   std::vector<std::uint32_t> m_polygons;
   Ref<NavGround> m_ground;
   NavFilter m_filter;
@@ -74,11 +74,12 @@ class Navigation {
   static void SetMesh(int agentType, NavMesh* mesh);  // each kind of walker has one live mesh, or none
   static NavGround* ground(int agentType);            // null while there is none
 
-  // The nearest ground within a distance, inside its area and never on the border. A mask alone asks for agent type 0.
+  // Finds the nearest ground within a distance: a point inside its area, never on the border. With only a mask it uses
+  // agent type 0.
   static bool Sample(Vec3 point, float radius, const NavFilter& filter, NavHit& hit);
   static bool Sample(Vec3 point, float radius, std::uint32_t areaMask, NavHit& hit);
-  // True when there is a way, complete or partial; false when either end is not near ground of the mask. Near is what
-  // lies within the walker's height, and not further aside than its width or 1.
+  // True when there is a path, complete or partial; false when either end isn't near ground of the mask. Near means
+  // within the walker's height, and at most its width, or 1 unit if that is more, to the side.
   static bool FindPath(Vec3 from, Vec3 to, const NavFilter& filter, NavPath& path);
   static bool FindPath(Vec3 from, Vec3 to, std::uint32_t areaMask, NavPath& path);
 };

@@ -4,8 +4,8 @@
 
 namespace rt {
 
-// A complete way between the ground near two points, as it is now or was in the last seconds. News from elsewhere come
-// late: somebody can have passed a gate there which has shut here meanwhile.
+// Finds a complete path between the ground near two points, on the current navigation mesh or on one of the last
+// seconds. What other peers send arrives late: somebody can have passed a gate there that has shut here meanwhile.
 bool FindRecentPath(Vec3 from, Vec3 to, float radius, std::uint32_t areaMask, NavPath& path);
 
 }  // namespace rt

@@ -93,7 +93,7 @@ void Body::ReadTransform() {
 void Body::BeginStep() {
   Pose last = m_pose;
   ReadTransform();
-  // a turn in a fixed update is interpolated, a move isn't
+  // A turn in a fixed update is interpolated, a move isn't.
   m_before = m_pose.position == last.position ? last : m_pose;
 
   Settings settings{m_owner.mass(), m_owner.m_constraints, m_owner.m_kinematic, m_owner._UseGravity};
