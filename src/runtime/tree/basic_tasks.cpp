@@ -1,4 +1,4 @@
-// The leaves that any tree needs. Only tree files name them.
+// The basic leaf tasks of behaviour trees. Only tree files name them.
 
 #include "runtime/anim/animator.h"
 #include "runtime/nav/nav_agent.h"
@@ -7,7 +7,8 @@
 
 namespace rt::tree {
 
-// "$phase < 2", or "$dead": whether it is anything but false, 0 or empty.
+// Compares a variable with a value: "$phase < 2". With a variable alone, "$dead", asks whether it is anything but
+// false, 0 or empty.
 class Compare : public Conditional {
   RT_CLASS(Compare, Conditional)
  public:
@@ -80,7 +81,7 @@ class GetPosition : public Calculation {
   RT_CLASS(GetPosition, Calculation)
  public:
   Bound<SharedVector> _Position;
-  SharedObject _GameObject;  // none: the tree's own
+  SharedObject _GameObject;  // null: the tree's own object
 
   Status OnUpdate() override {
     _Position = ObjectOrOwn(_GameObject).transform().position();
@@ -91,7 +92,7 @@ RT_DESCRIBE(rt::tree::GetPosition) {
   type.editor("_Position", &GetPosition::_Position).editor("_GameObject", &GetPosition::_GameObject);
 }
 
-// An event to the own tree, with a variable as its argument or without one.
+// Sends an event to its own tree, with a variable as its argument or without one.
 class Send : public Action {
   RT_CLASS(Send, Action)
  public:
@@ -117,7 +118,8 @@ class Forever : public Action {
 };
 RT_DESCRIBE(rt::tree::Forever) {}
 
-// The same, while the object's agent has no way and its animator another speed: 0 for somebody who is frozen.
+// Runs until it is interrupted, and keeps the object in place: drops its agent's path, and meanwhile gives its animator
+// another speed, 0 for somebody who is frozen.
 class StandStill : public Forever {
   RT_CLASS(StandStill, Forever)
  public:

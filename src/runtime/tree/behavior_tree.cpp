@@ -67,7 +67,7 @@ void BehaviorTree::Complete() {
   EndTasks();
 }
 
-// And with them all their subscriptions, here and elsewhere.
+// This also ends all subscriptions that the tasks own, here and elsewhere.
 void BehaviorTree::EndTasks() {
   for (auto& task : m_tasks) task->EndLife();
 }

@@ -10,22 +10,24 @@ namespace tree {
 struct Plan;
 }
 
-// Runs a tree on its object: one tick a frame, after the updates. After a pause it goes on where it was. When its
-// first task has ended it is complete, for good.
+// Runs a behaviour tree on its object: one tick a frame, after the updates. After a pause it resumes where it was. When
+// its root task has ended, the tree is complete and never runs again.
 class BehaviorTree : public Component {
   RT_CLASS(BehaviorTree, Component)
  public:
   // --- running
-  // Once: makes variables and tasks, tells `onStart`, and then loads the tasks. Nothing without an asset.
+  // Starts the tree, only once: makes variables and tasks, calls `onStart`, and then OnLoad of all tasks. Does nothing
+  // without an asset.
   void Run(const TreeAsset* asset);
-  void Tick();  // one now, also in a pause
-  // Its tasks still hear of events and contacts. It is paused as well while the component or the object is off.
+  void Tick();  // runs one tick now, also in a pause
+  // In a pause, its tasks still receive events and trigger contacts. The tree is also paused while the component or the
+  // object is disabled.
   void SetPaused(bool paused);
   bool completed() const { return m_completed; }
   Signal<> onStart;
 
   // --- variables
-  // A slot that is bound to the variable; an unbound one when the tree has none of that name and kind.
+  // Returns a slot that is bound to the variable, or an unbound one when the tree has none of that name and kind.
   template <class S>
   S Find(std::string_view name) const {
     S slot;
@@ -33,23 +35,24 @@ class BehaviorTree : public Component {
     return slot;
   }
   bool Declares(std::string_view name) const { return IndexOf(name) >= 0; }
-  // Converts as tree::Variable::Set does. A name that is not declared is passed over; a value that doesn't fit is
+  // Converts as tree::Variable::Set does. A name that the tree doesn't declare is ignored; a value that doesn't fit is
   // logged.
   void SetVariable(std::string_view name, const Value& value);
 
   // --- events
-  // Handlers run inside the sender's call, in the order of their coming and also in a pause, for as long as their owner
-  // lives. An event with an argument and one without are two events. Changes count from the next event on.
+  // Handlers run inside SendEvent, also in a pause, in the order in which they were added, for as long as their owner
+  // lives. An event with an argument and one without are two events. Handlers that are added or removed meanwhile count
+  // from the next event on.
   void Listen(std::string_view event, Object* owner, std::function<void()> handler);
   void Listen(std::string_view event, Object* owner, std::function<void(const Value&)> handler);
   void Unlisten(std::string_view event, const Object* owner);
   void SendEvent(std::string_view event) { Send(event, nullptr); }
   void SendEvent(std::string_view event, const Value& argument) { Send(event, &argument); }
 
-  // --- for whoever hunts a creature that stands still
+  // --- for debugging, say a creature that stands still
   // Logs what the trees do whose objects have this in their name: "*" all, "" none.
   static void SetTracing(std::string namePart);
-  std::vector<const tree::Task*> RunningTasks() const;  // those with none below them, from top to bottom
+  std::vector<const tree::Task*> RunningTasks() const;  // only leaves, from top to bottom
   std::string file() const { return m_path + ".tree"; }
 
   void OnEnable() override { SetGoing(!m_paused); }

@@ -2,12 +2,12 @@
 
 #include "runtime/tree/task.h"
 
-// The tasks that give a tree its shape. Whatever still runs below a task that ends is interrupted.
+// The inner nodes of behaviour trees. When one of them ends, whatever still runs below it is interrupted.
 namespace rt::tree {
 
 // --- one after the other
 
-// Goes on while its children succeed.
+// Runs its children one after the other. Fails with the first that fails; succeeds when all have succeeded.
 class Sequence : public Composite {
   RT_CLASS(Sequence, Composite)
  public:
@@ -20,28 +20,29 @@ class Sequence : public Composite {
   std::size_t m_at = 0;
 };
 
-// A sequence that begins with a question, which is asked once.
+// A sequence that begins with a condition, which is checked once.
 class If : public Sequence {
   RT_CLASS(If, Sequence)
 };
 
-// The same, but the question is asked at every tick: it fails as soon as the answer is no. It does not repeat.
+// Like If, but the condition is checked at every tick: it fails as soon as that no longer holds. It is no loop.
 class While : public Sequence {
   RT_CLASS(While, Sequence)
  public:
   Status OnUpdate() override;
 };
 
-// Goes on while its children fail. The one that runs is left to finish.
+// Runs its children one after the other. Succeeds with the first that succeeds; fails when all have failed. Never
+// interrupts a running child: see Priority.
 class Selector : public Sequence {
   RT_CLASS(Selector, Sequence)
  public:
   Status OnUpdate() override { return GoOnWhile(Status::Failure, 0); }
 };
 
-// The same, but those above the one that runs are tried again at every tick, and the first that doesn't fail takes its
-// place. Their questions are asked while it runs on; it ends before their first action starts, so what it tidies up is
-// never what the newcomer has just set.
+// A selector that tries the children above the running one again at every tick; the first that doesn't fail replaces
+// it. Their conditions are checked while the old child still runs. That is interrupted before the first action of the
+// new one starts, so that its clean-up can't undo what the new one sets.
 class Priority : public Composite {
   RT_CLASS(Priority, Composite)
  public:
@@ -49,19 +50,19 @@ class Priority : public Composite {
 
  private:
   void MakeWay() override;
-  Task* m_threatened = nullptr;  // runs, and is not the one that is being ticked
+  Task* m_threatened = nullptr;  // still runs, while a child above it is being tried
 };
 
 // --- side by side, ticked from top to bottom
 
-// Fails with the first child that fails; succeeds when all have.
+// Fails with the first child that fails; succeeds when all have succeeded.
 class Parallel : public Composite {
   RT_CLASS(Parallel, Composite)
  public:
   Status OnUpdate() override;
 };
 
-// Ends as the first child that ends.
+// Ends with the first child that ends, and has the same result.
 class Race : public Composite {
   RT_CLASS(Race, Composite)
  public:
@@ -81,7 +82,7 @@ class Try : public Decorator {
   Status Result(Status) const override { return Status::Success; }
 };
 
-// Runs its child again at the tick after it has ended, however it did.
+// Runs its child again and again, whatever the results; each run starts at the tick after the last one's end.
 class Repeat : public Decorator {
   RT_CLASS(Repeat, Decorator)
  public:
@@ -93,7 +94,7 @@ class Repeat : public Decorator {
   int m_runs = 0;
 };
 
-// The same, until it succeeds.
+// Runs its child again and again until it succeeds.
 class Until : public Decorator {
   RT_CLASS(Until, Decorator)
  public:
@@ -102,8 +103,9 @@ class Until : public Decorator {
 
 // --- listeners
 
-// Inside the call that sends the event, with or without an argument and also in a pause: stores the argument, and gives
-// its children one tick as a sequence. So they take note; what takes time is for the tree to do.
+// An event listener. Runs inside the call that sends the event, with or without an argument and also in a pause: stores
+// the argument, and ticks its children once, as a sequence. They can't wait: whatever takes time belongs into the tree,
+// which can react to the variables that they set.
 class On : public Sequence {
   RT_CLASS(On, Sequence)
  public:

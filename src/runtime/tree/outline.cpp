@@ -124,7 +124,7 @@ void CheckParts(const std::vector<Line>& lines, std::set<std::string>& seen) {
   }
 }
 
-// `files`: those that have led here, and last this one.
+// `files`: the chain of "like" that has led here, with this file as the last.
 Outline ReadOutline(std::string_view text, std::vector<std::string> files);
 
 Outline ReadBase(const Line& like, std::vector<std::string> files) {

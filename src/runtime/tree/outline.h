@@ -23,10 +23,11 @@ struct Line {
   bool isPart() const { return words[0].plain() && words[0].text.ends_with(':'); }
 };
 
-// The lines of a tree file, laid over those of the files that it is like. What their words mean is not yet known.
+// The lines of a tree file, merged over those of the files that it names with "like". Their words are not yet resolved
+// to tasks and variables.
 struct Outline {
   std::vector<Line> variables;  // declarations and changes, the base's first
-  std::vector<Line> tasks;      // those at the margin
+  std::vector<Line> tasks;      // the ones without indentation
 
   static Outline Read(std::string_view text);
 };

@@ -5,19 +5,19 @@
 namespace rt::tree {
 
 struct Place {
-  std::string file;  // empty: the one that was asked for, and not one that it is like
+  std::string file;  // empty: the tree's own file, not one that it names with "like"
   int line = 0;
 };
 
 struct Node {
-  std::unique_ptr<Task> pattern;  // never runs; its slots know their variables by number
+  std::unique_ptr<Task> pattern;  // a prototype that never runs; its slots refer to variables by index
   Place place;
   std::vector<Node> children;
 };
 
-// A tree file, read and checked, with all that it has from the files that it is like. Each tree is a copy of it.
+// A tree file, read and checked, with what it inherits through "like". Each running tree is a copy of it.
 struct Plan {
-  std::vector<std::string> names;  // of the variables; empty for a constant in a slot of any kind
+  std::vector<std::string> names;  // of the variables; empty for the constant of an AnySlot
   std::vector<Variable> firstValues;
   std::vector<Node> roots;  // the task that is ticked, then the listeners
 

@@ -27,9 +27,10 @@ Status Task::Tick() {
     if (m_starting) Begin();
     if (alive()) status = OnUpdate();
   });
-  if (!alive()) return Status::Running;  // its object has ended meanwhile: nothing more is to begin
+  // Its object has been destroyed meanwhile. Running keeps the tasks above it from starting anything else.
+  if (!alive()) return Status::Running;
 
-  // Questions are asked at every tick: only a new answer is news.
+  // Conditions are checked at every tick: logs them only when the result has changed.
   if (m_tree->m_tracing && m_children.empty() && (status != m_last || (m_starting && interrupts())))
     m_tree->Trace(fmt::format("{}: {}", place(), status));
   m_last = status;

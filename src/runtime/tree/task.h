@@ -20,45 +20,46 @@ constexpr Status SuccessIf(bool holds) {
   return holds ? Status::Success : Status::Failure;
 }
 
-// One line of a tree. Its described members are what the line may set; what it leaves out keeps its initial value.
-// An error thrown by a hook is logged with that line, and the task fails.
+// A node of a behaviour tree: one line of its file. That can set the members in the task's class description; the
+// others keep their initial values. An exception in a hook is logged with that line, and the task fails.
 class Task : public Object {
   RT_CLASS(Task, Object)
  public:
   static constexpr bool kMadeByContent = true;  // never by a save or a peer
 
   BehaviorTree& tree() const { return *m_tree; }
-  SceneObject& object() const { return *m_object; }  // that carries the tree
+  SceneObject& object() const { return *m_object; }  // the one with the tree
   Transform& transform() const { return m_object->transform(); }
   SceneObject& ObjectOrOwn(const SharedObject& slot) const { return *slot ? **slot : *m_object; }
   bool running() const { return m_running; }
   std::string place() const;  // "MoveToTarget (Trees/creature.tree:31)"
 
-  // For the task above it
-  Status Tick();     // starts it unless it is running, and ends it unless it goes on
+  // For its parent task
+  Status Tick();     // starts it unless it is running, and ends it when it is done
   void Interrupt();  // ends it, if it is running
 
-  // In the order of a task's life. When the tree's object ends, its tasks end with it and are told nothing.
-  virtual const char* Mistake() const { return nullptr; }  // in its line; asked when the file is read, without a tree
+  // Hooks, in the order in which they are called. When the tree's object is destroyed, its tasks end without any of
+  // them. Mistake names an error in the task's line, or none; it's asked when the file is read, before there is a tree.
+  virtual const char* Mistake() const { return nullptr; }
   virtual void OnLoad() {}        // once, also if it never runs; the tree's owner has set its variables
   virtual void OnFirstStart() {}  // once, before OnStart
   virtual void OnStart() {}
-  virtual Status OnUpdate() = 0;  // at every tick from its start on, until it says how it went
-  virtual void OnEnd() {}         // also when it is interrupted; after those below it
+  virtual Status OnUpdate() = 0;  // at every tick, until it returns Success or Failure
+  virtual void OnEnd() {}         // also when it is interrupted; after that of its children
   virtual void OnPause(bool) {}
   virtual void OnComplete() {}  // the whole tree has ended; the task hears no more events
 
-  // Of the tree's object, also while the task is not running
+  // Trigger contacts of the tree's object, also while the task is not running
   virtual void OnTriggerEnter(Collider&) {}
   virtual void OnTriggerExit(Collider&) {}
 
-  // Whether what it takes the place of must end before it starts: see Priority.
+  // Whether a Priority interrupts its running child before this task starts.
   virtual bool interrupts() const { return false; }
 
  protected:
   std::span<Task* const> children() const { return m_children; }
   bool starting() const { return m_starting; }  // this is the first tick of a run
-  virtual void MakeWay() {}                     // a task below it that interrupts is about to start
+  virtual void MakeWay() {}                     // called before a task below it starts that interrupts
 
  private:
   friend class rt::BehaviorTree;
@@ -90,14 +91,14 @@ class Action : public Task {
   bool interrupts() const override { return true; }
 };
 
-// Only writes variables, so it may stand among the questions at the beginning of a branch.
+// Only writes variables, so it may stand among the conditions at the beginning of a branch: it doesn't interrupt.
 class Calculation : public Action {
   RT_CLASS(Calculation, Action)
  public:
   bool interrupts() const override { return false; }
 };
 
-// Asks something, and changes nothing as long as the answer is no.
+// A condition: changes nothing while it doesn't hold.
 class Conditional : public Task {
   RT_CLASS(Conditional, Task)
 };
@@ -107,7 +108,7 @@ class Composite : public Task {
   RT_CLASS(Composite, Task)
 };
 
-// Has one task below it; several lines there are a sequence.
+// Has one child; several lines below it become a sequence.
 class Decorator : public Composite {
   RT_CLASS(Decorator, Composite)
  public:
@@ -115,7 +116,8 @@ class Decorator : public Composite {
 
  protected:
   Task& child() const { return *children()[0]; }
-  virtual bool MayRun() { return !m_result; }  // asked before each run of the child; they follow without a pause
+  // Asked before each run of the child; the next one starts in the same tick.
+  virtual bool MayRun() { return !m_result; }
   virtual void OnChildEnded(Status) {}
   virtual Status Result(Status last) const { return last; }  // a child that never ran has succeeded
 

@@ -15,7 +15,7 @@ namespace {
 
 using Words = std::span<const Word>;
 
-// By their short names, and by their full ones for those that share the short.
+// By their short names, and also by their full ones where classes share a short one.
 const std::multimap<std::string_view, const Type*>& taskClasses() {
   static const auto classes = [] {
     std::multimap<std::string_view, const Type*> result;
@@ -51,7 +51,7 @@ const VariableKind& KindNamed(const Word& name) {
        fmt::format("there is no kind {}; there are: {}", name.text, NamesOf(VariableKind::all(), &VariableKind::name)));
 }
 
-// The word in the form in which all content is read.
+// The word as JSON, the form in which all content is read.
 Json ToJson(const Word& word, const Type& type) {
   if (word.isVariable()) Fail(word.place, "no variable can stand here: " + word.text);
   if (word.list) {
@@ -80,7 +80,7 @@ void ReadConstant(const Word& word, std::string_view name, const Type& type, voi
 
 }  // namespace
 
-// Gives the words of an outline their meaning.
+// Resolves the words of an outline to classes, members and variables, and so makes the plan.
 class Reader {
  public:
   static std::unique_ptr<Asset> Load(std::string_view text);
@@ -208,7 +208,7 @@ void Reader::ReadChildren(Node& node, Words first, const std::vector<Line>& belo
   node.children.push_back(std::move(sequence));
 }
 
-// Gives the words that are left: the line's first child, if the task can have one.
+// Returns the words that are left: the line's first child, if the task can have one.
 Words Reader::ReadMembers(Task& task, Words words) {
   const Type& type = task.type();
   std::size_t unnamed = type.base->members.size();

@@ -6,7 +6,7 @@
 
 namespace rt {
 
-// What all behaviour trees may know: a variable of such a name starts with this value.
+// Global values for all behaviour trees: a variable with one of these names starts with its value.
 inline PerPeer<OrderedMap<std::string, Value>> treeGlobals;
 
 }  // namespace rt

@@ -4,7 +4,7 @@
 
 namespace rt::tree {
 
-// What a variable can hold, under the name by which tree files declare it.
+// A type that a variable can have, under its name in tree files.
 struct VariableKind {
   std::string_view name;
   const Type& (*type)();
@@ -15,13 +15,13 @@ struct VariableKind {
   static std::vector<const VariableKind*>& all();
 };
 
-// One variable of one tree. Its copies are the same variable.
+// One variable of one tree. Copies refer to the same value.
 struct Variable {
   const VariableKind* kind = nullptr;
   std::shared_ptr<void> held;
 
-  // None empties it. Numbers become wider ones, whole numbers and enumerators each other, and an object or component
-  // the wanted one of the same object; lists come boxed. False, and nothing changed, for what doesn't fit.
+  // An empty value clears it. Converts numbers to wider ones, whole numbers to enumerators and back, and an object or
+  // component to the wanted one on the same object; lists come boxed. False, without any change, for what doesn't fit.
   bool Set(const Value& value) const { return kind->take(held.get(), value); }
   Value Get() const { return kind->give(held.get()); }
   void CopyFrom(const Variable& other) const { kind->type().assign(held.get(), other.held.get()); }
@@ -64,7 +64,7 @@ class Shared : public Slot {
   T m_own{};
 };
 
-// A slot for a variable of any kind. The first of a task takes only variables, and gives the others its kind.
+// A slot for a variable of any kind. A task's first one takes only variables, and decides the kind of its others.
 class AnySlot : public Slot {
  public:
   const Variable* operator->() const { return &m_variable; }
@@ -111,7 +111,7 @@ struct RegisteredKind : VariableKind {
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-bool Convert(const Value& value, const Type& type, void* converted);  // where Value::To would not
+bool Convert(const Value& value, const Type& type, void* converted);  // for what Value::To doesn't convert
 
 template <class S>
 bool RegisteredKind<S>::Take(void* held, const Value& value) {
@@ -121,7 +121,7 @@ bool RegisteredKind<S>::Take(void* held, const Value& value) {
   return true;
 }
 
-// The description of a slot has this one as its base, and what it holds as its element and only member.
+// In reflection, a slot's type has this one as its base, and the type that it holds as its element and only member.
 const Type& RtTypeOf(Tag<Slot>);
 const Type& RtTypeOf(Tag<AnySlot>);
 
