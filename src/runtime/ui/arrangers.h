@@ -2,8 +2,8 @@
 
 #include "runtime/ui/widget.h"
 
-// These place the active children of their object, except those with a spot or being destroyed. Switched off, they
-// leave them where they are.
+// Layout containers: they place the active children of their object, except those with a `_Place` of their own or being
+// destroyed. While disabled, they leave the children where they are.
 
 namespace rt {
 

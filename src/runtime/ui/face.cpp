@@ -33,7 +33,7 @@ class Face {
   }
 
   hb_font_t* shaper;
-  FT_Face painter;  // ends with the library
+  FT_Face painter;  // freed with the library
   float perUnit;
 };
 
@@ -41,7 +41,7 @@ namespace {
 
 using Break = ShapedText::Glyph::Break;
 
-// What a font asset stands for on this machine.
+// The installed fonts that a font asset resolves to.
 struct Family {
   int weight;
   const Face* first;  // null: the machine has no font at all
@@ -118,7 +118,8 @@ Family& Fonts::FamilyOf(const Font& font) {
 }
 
 const Face* Fonts::FaceFor(Family& family, hb_codepoint_t letter) {
-  constexpr std::size_t kMostMissing = 256;  // a search is slow, and names come from outside
+  // The search for a letter that no font has is slow, and other players' names may have many.
+  constexpr std::size_t kMostMissing = 256;
   if (letter < ' ' || family.first->Has(letter)) return family.first;
   for (const Face* face : family.spare)
     if (face->Has(letter)) return face;
@@ -173,7 +174,7 @@ std::shared_ptr<const ShapedText> Shape(const Font* font, std::string_view text)
   auto made = std::make_shared<ShapedText>();
   if (text.empty() || !family.first) return known = made;
 
-  // Runs of letters that one face has.
+  // Splits the text into runs of letters that one face has.
   hb_buffer_clear_contents(all.buffer);
   hb_buffer_add_utf8(all.buffer, text.data(), int(text.size()), 0, -1);
   unsigned count = 0;

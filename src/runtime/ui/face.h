@@ -9,14 +9,14 @@ class Font;
 // One font file of the machine, open for as long as the program runs.
 class Face;
 
-// A text as glyphs in one endless line. Lengths are shares of the size and unhinted, so lines break alike on all
-// screens.
+// A text as glyphs in one endless line, not yet wrapped. Lengths are fractions of the font size and unhinted, so lines
+// break alike on all screens.
 struct ShapedText {
   struct Glyph {
-    enum class Break : std::uint8_t { Never, May, Must };  // after it
+    enum class Break : std::uint8_t { Never, May, Must };  // whether the line breaks after it
 
     const Face* face;
-    std::uint32_t number;  // in the face
+    std::uint32_t number;  // glyph index in the face
     std::uint32_t place;   // of its first byte in the text
     float advance;
     Vec2 offset;
@@ -27,7 +27,7 @@ struct ShapedText {
   float width = 0;  // of its longest paragraph
 };
 
-// Without a font, that of the system.
+// Null: the system's font.
 std::shared_ptr<const ShapedText> Shape(const Font* font, std::string_view text);
 
 struct GlyphPicture {
@@ -36,7 +36,8 @@ struct GlyphPicture {
   std::vector<std::uint8_t> cover;  // rows from the bottom up
 };
 
-// In pixels. `shift` moves it to the right by a part of one; `outline` makes it so much thicker all round.
+// Rasterizes a glyph; all lengths are in pixels. `shift` moves it to the right by a fraction of a pixel; `outline`
+// makes it so much thicker on all sides.
 GlyphPicture PaintGlyph(const Face& face, std::uint32_t number, float size, float shift, float outline);
 
 }  // namespace rt

@@ -12,7 +12,7 @@ namespace {
 struct Pointer {
   PointerEvent event;
   bool down = false, dragging = false;
-  Ref<SceneObject> pressed, clicked;      // who heard the press, and who would get the click
+  Ref<SceneObject> pressed, clicked;      // the objects that got the press, and that would get the click
   std::vector<Ref<SceneObject>> hovered;  // the hit and all above it
 };
 
@@ -21,7 +21,7 @@ void KeepMouseCurrent();
 struct FocusState {
   Ref<SceneObject> selected;
   bool ring = true, pointing = false;
-  std::map<int, Pointer> pointers;  // never erased: handlers may feed it while one is in use
+  std::map<int, Pointer> pointers;  // never erased: a handler may send new pointer events while one is in use
 
   FocusState() { World::current().Join(World::Stage::EndOfFrame, &KeepMouseCurrent); }
 };

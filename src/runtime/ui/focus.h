@@ -11,36 +11,38 @@ class Control;
 enum class Side { Up, Down, Left, Right };
 enum class EditKey { Left, Right, Home, End, Backspace, Delete, SelectAll };
 
-// The one selection of a peer, and the way in for pointers, moves and typed text. It reads no device: the game feeds
-// it. Handlers run inside the calls.
+// The selection of a peer's interface, and its input: pointers, moves and typed text. It reads no device: the game
+// calls these functions, and handlers run inside the calls.
 class Focus {
  public:
   // --- the selection
-  static SceneObject* selected();  // none once it has ended
+  static SceneObject* selected();  // null once it has been destroyed
   static Control* selectedControl();
-  static void Select(SceneObject* object);  // any object, or none; selecting the selected one tells nobody
-  static bool ringShown();                  // for who has last used keys or a gamepad, not for who points
-  static void ShowRing();                   // the game's other keys count, too
+  static void Select(SceneObject* object);  // any object, or null; does nothing when that is selected already
+  static bool ringShown();                  // shown after keys or a gamepad, not after a pointer's press
+  static void ShowRing();                   // call it for the game's own keys, which count, too
   static SceneObject* lookedAt();  // what the mouse points at, unless the selection has moved since; else the selection
 
-  // --- keys and gamepads. Repeating a held direction is the feeder's business.
+  // --- keys and gamepads. The caller repeats a direction that is held.
   static void Move(Side side);
   static void Submit();
-  static bool Cancel();  // true: it closed a dropdown or brought back a text, and is used up
+  static bool Cancel();  // true: it has closed a dropdown or undone an edit, so the press is used up
 
-  // --- pointers, in pixels of the picture from its lower left corner. What lies under a still mouse is kept current.
+  // --- pointers, in pixels of the framebuffer from its lower left corner. Hovering is updated every frame, also below
+  // a mouse that doesn't move.
   static void PointerMove(Vec2 position, int id = PointerEvent::kMouse);
   static void PointerDown(Vec2 position, int id = PointerEvent::kMouse);
   static void PointerUp(Vec2 position, int id = PointerEvent::kMouse);
-  static void PointerLost(int id = PointerEvent::kMouse);  // it left, or was broken off: no drop and no click
-  static void Wheel(Vec2 position, float notches);         // up is positive
-  static SceneObject* HitAt(Vec2 position);                // none: the pointer is over the world
-  static void Click(SceneObject& object);                  // pointer down and click, without a pointer
+  // It has left the window, or the touch was cancelled: no drop and no click.
+  static void PointerLost(int id = PointerEvent::kMouse);
+  static void Wheel(Vec2 position, float notches);  // up is positive
+  static SceneObject* HitAt(Vec2 position);         // null: the pointer is over the world
+  static void Click(SceneObject& object);           // pointer down and click, without a pointer
 
   // --- typing
-  static bool typing();                     // a text field takes the keys: they are not meant for the game
-  static void BeginTyping();                // if a text field is selected
-  static void Tab(bool back);               // to the next control in the order of the window, and round
+  static bool typing();        // a text field takes the keys: they are not meant for the game
+  static void BeginTyping();   // if a text field is selected
+  static void Tab(bool back);  // to the next control in the order of the window; after the last comes the first
   static void Type(std::string_view text);  // typed or pasted
   static void Edit(EditKey key);
 };

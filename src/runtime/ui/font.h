@@ -4,12 +4,11 @@
 
 namespace rt {
 
-// The letters that a text is drawn with: a family that is installed on the machine. For a family or a letter that is
-// missing, another steps in.
+// A font family that is installed on the machine. When the family or a letter is missing, another font replaces it.
 class Font : public Asset {
   RT_CLASS(Font, Asset)
  public:
-  std::vector<std::string> families;  // the first that is there
+  std::vector<std::string> families;  // the first one that is installed counts
   int weight = 400;                   // 700 is bold
   std::vector<std::string> features;  // of OpenType: "lnum"
 };
@@ -30,7 +29,7 @@ class ITextComponent {
   virtual const std::string& text() const = 0;
   virtual void SetText(std::string text) = 0;
   virtual void SetFont(Font* font) = 0;
-  virtual bool literal() const { return false; }  // no text id, but what is to be shown
+  virtual bool literal() const { return false; }  // shown as it is; false: the text is a text id
 
  protected:
   ~ITextComponent() = default;

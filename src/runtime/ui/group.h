@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// Holds for all elements on and below its object.
+// Its settings apply to all elements on and below its object.
 class Group : public Widget {
   RT_CLASS(Group, Widget)
  public:

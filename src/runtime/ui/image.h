@@ -12,7 +12,7 @@ class Material;
 class Image : public Widget {
   RT_CLASS(Image, Widget)
  public:
-  enum class Fill { Right, Left, Up, Down, Round };  // the way it grows; round: with the clock, from the top
+  enum class Fill { Right, Left, Up, Down, Round };  // the direction in which it grows; round: clockwise from the top
   RT_NESTED_ENUM(Fill, Right, Left, Up, Down, Round)
 
   Ref<Sprite> _Sprite;
@@ -23,7 +23,7 @@ class Image : public Widget {
   Fill _Fill = Fill::Right;
   float _Amount = 1;  // how much of it shows, 0 to 1
   bool _KeepAspect = false;
-  bool _Icon = false;  // shows nothing while it has no picture; one of painted marks gets an outline
+  bool _Icon = false;  // draws nothing while it has no picture; textures made of marks get an outline
   bool _TakesPointer = true;
 };
 

@@ -15,7 +15,7 @@ using Shown = Interface::Shown;
 struct InterfaceState {
   std::vector<Canvas*> canvases;  // running ones, in the order in which they came
   std::vector<Shown> shown;
-  std::vector<Shown> waiting;  // canvases that have not had their turn
+  std::vector<Shown> waiting;  // canvases still to be listed, lowest order first
   Area screen;
 
   InterfaceState() { Graphics::SetOverlay(&DrawInterface); }
@@ -41,7 +41,8 @@ void Show(InterfaceState& state, Shown own) {
   if (parts.scroll && own.canvas->_Kind != Canvas::Kind::World)
     own.clip = own.clip.Within(AreaOnScreen(own.matrix, own.rect->settledSize()));
 
-  // Rows out of sight are left out with all that they hold. What is placed freely may hold things far outside itself.
+  // Culls rows that are out of sight, with all that they hold. Freely placed elements aren't culled: they may hold
+  // things far outside themselves.
   bool culls = own.clip != state.screen && (parts.stack || parts.grid);
   for (Rect* child : parts.children) {
     Shown below = own;
@@ -118,7 +119,7 @@ Area AreaOnScreen(const Matrix4& matrix, Vec2 size) {
 }
 
 std::optional<Vec2> PointOnPlane(const Matrix4& matrix, Vec2 pixel) {
-  // PixelOf, multiplied by w, is two linear equations for the point.
+  // Inverts PixelOf: multiplied by w, that is two linear equations for the point.
   const auto& m = matrix.m;
   Vec3 first{m[0] - pixel.x * m[3], m[4] - pixel.x * m[7], m[12] - pixel.x * m[15]};
   Vec3 second{m[1] - pixel.y * m[3], m[5] - pixel.y * m[7], m[13] - pixel.y * m[15]};

@@ -5,8 +5,8 @@
 
 namespace rt {
 
-// All that the canvases of a peer show, as one flat list from the bottom to the top. Drawing and the pointer both go by
-// it, so what is hit is what is seen.
+// Everything that the canvases of a peer show, as one flat list from the bottom to the top. Drawing and hit tests both
+// use it, so pointers hit what the player sees.
 class Interface {
  public:
   struct Shown {
@@ -22,7 +22,8 @@ class Interface {
     bool IsHit(Vec2 pixel) const;
   };
 
-  // Lays out and lists anew. The list holds until the next call, or until any element ends.
+  // Updates the layout and lists everything anew. The list is valid until the next call, or until any element is
+  // destroyed.
   static const std::vector<Shown>& Collect();
 
  private:
@@ -31,9 +32,10 @@ class Interface {
   static void Remove(Canvas& canvas);
 };
 
-// For matrices that lead from a plane to pixels.
+// The matrices lead from a plane to pixels.
 Vec2 PixelOf(const Matrix4& matrix, Vec2 point);
-Area AreaOnScreen(const Matrix4& matrix, Vec2 size);  // around a rectangle; empty when that reaches behind the camera
+// Bounding box of a rectangle; empty when that reaches behind the camera.
+Area AreaOnScreen(const Matrix4& matrix, Vec2 size);
 std::optional<Vec2> PointOnPlane(const Matrix4& matrix, Vec2 pixel);
 
 }  // namespace rt

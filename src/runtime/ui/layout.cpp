@@ -33,7 +33,7 @@ bool IsArranged(const Rect* child) {
   return child->_Place == Spot::Free;
 }
 
-// `length`, as far as the rectangle's own rules let it be.
+// `length` within the rectangle's own limits, or its fixed size.
 float Bounded(const Rect& rect, int axis, float length) {
   if (int own = int(LengthOf(rect, axis)); own >= 0) return float(own);
   if (LengthOf(rect, axis) == Length::Screen) return On(Canvas::screenSize(), axis);
@@ -46,7 +46,7 @@ void MoveTo(Rect& rect, Vec2 to) {
   if (at.x != to.x || at.y != to.y) rect.transform().SetLocalPosition({to.x, to.y, at.z});
 }
 
-// A plain object that holds elements is one itself.
+// An object without a rectangle gets one when there are interface elements below it.
 Rect* RectOf(SceneObject& object) {
   if (Rect* own = object.Get<Rect>()) return own;
   return object.GetInChildren<Widget>() ? &object.Add<Rect>() : nullptr;
@@ -62,7 +62,7 @@ bool Take(Component& component, const Type& type, T*& part) {
 }  // namespace
 
 void Layout::Run(Rect& any) {
-  // From a hidden branch upwards: its parent has passed it over, but gives it its room.
+  // Starts at the root, or at a hidden branch: its parent skips it in its own layout, but gives it its room.
   Rect* top = &any;
   Canvas* canvas = any.canvas();
   auto above = [&](Rect& rect) -> Rect* {
@@ -152,8 +152,8 @@ float Layout::ContentOf(Rect& rect, Axis axis) {
   return (RunsAlong(*stack, axis) ? along : largest) + Padding(stack->_Pad, axis);
 }
 
-// Of a child that has the room to itself. Bounded: one that fits its content is no larger than the room,
-// unless it is a canvas, which floats over all else.
+// The length of a child that has the room to itself. With `bounded`, a child that fits its content gets no larger than
+// the room, unless it is a canvas, which floats over everything else.
 float Layout::LengthIn(const Rect& child, Axis axis, float room, bool bounded) {
   room = std::max(room - 2 * On(child._Margin, axis), 0.0f);
   if (LengthOf(child, axis) == Length::Fill) return Bounded(child, axis, room);
@@ -187,7 +187,8 @@ void Layout::Give(Rect& rect, Axis axis, float length) {
   if (parts.control) parts.control->OnLaidOut();
 }
 
-// Those that fill share what the others leave. In a row that is too narrow, those that fit give way, each by its size.
+// Distributes the length of a stack. Children with Length::Fill share what the others leave. In a row that is too
+// narrow, those with Length::Fit shrink, large ones more than small ones.
 void Layout::ShareAlong(Rect& rect, Axis axis, float room) {
   auto arranged = rect.m_parts.children | std::views::filter(IsArranged);
   float gap = rect.m_parts.stack->_Gap, left = room + gap, yielding = 0;

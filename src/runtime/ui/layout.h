@@ -4,8 +4,8 @@
 
 namespace rt {
 
-// Gives a tree of rectangles its sizes and places: widths first, then texts wrap, then heights. Each way is measured
-// from the leaves up and shared out from the root down. Branches that haven't changed are passed over.
+// Computes the sizes and positions of a tree of rectangles: widths first, then texts wrap, then heights. Each axis is
+// measured from the leaves up and distributed from the root down. Branches that haven't changed are skipped.
 class Layout {
  public:
   static void Run(Rect& any);  // the whole tree that it is in

@@ -3,8 +3,9 @@
 #include "runtime/core/math.h"
 #include "runtime/core/object.h"
 
-// What a component implements to hear of pointers and of the selection. An event goes to the nearest object with such a
-// component at or above the topmost hit, and there to all of them that are running. Handlers may destroy anything.
+// Interfaces for components that handle events of pointers and of the selection. An event goes to the nearest object
+// with such a component, from the topmost element under the pointer upwards, and there to all of them that are running.
+// Handlers may destroy anything.
 
 namespace rt {
 
@@ -16,11 +17,11 @@ struct PointerEvent {
   int id = kMouse;
   Vec2 position, pressPosition;  // pixels from the lower left corner
   Vec2 step;                     // since the last event; of the wheel: notches, up is positive
-  Ref<SceneObject> hit;          // the topmost one
+  Ref<SceneObject> hit;          // the topmost element under the pointer
   Ref<SceneObject> dragged;
 };
 
-// Unlike the others, every object at or above the hit is told.
+// Unlike the other events, these go to every object at or above the hit.
 class IHoverHandler {
  public:
   virtual void OnPointerEnter(const PointerEvent&) {}
@@ -39,7 +40,7 @@ class IClickHandler {
   virtual void OnPointerClick(const PointerEvent&) = 0;
 };
 
-// A release runs drop, drag end, pointer up.
+// When a drag is released, OnDrop comes first, then OnEndDrag, then OnPointerUp.
 class IDragHandler {
  public:
   virtual void OnBeginDrag(const PointerEvent&) {}

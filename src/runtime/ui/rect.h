@@ -13,29 +13,29 @@ class ScrollView;
 class Stack;
 class Text;
 
-// A whole number of units, as large as the content, a share of what is left, or as large as the screen: for a dialog
-// inside a window.
+// A width or height: a whole number of units, or as large as the content (Fit), a share of the room that is left
+// (Fill), or as large as the screen (Screen): for a dialog inside a window.
 enum class Length { Fit = -1, Fill = -2, Screen = -3 };
 RT_ENUM(Length, Fit, Fill, Screen)
 inline Length Units(float units) {
   return Length(std::lround(std::max(units, 0.0f)));
 }
 
-// The size of an element and its place in the parent. The pivot is the middle: its transform's local position leads
-// from the parent's middle to its own. Whatever reads a size or a place here lays the tree out first, also while it is
-// hidden; the transform alone doesn't.
+// The size of an element and its position in the parent. The pivot is the middle: the transform's local position leads
+// from the parent's middle to its own. Reading a size or position here updates the layout first, also of hidden
+// elements; reading the transform doesn't.
 class Rect : public Widget {
   RT_CLASS(Rect, Widget)
  public:
   Length _Width = Length::Fit, _Height = Length::Fit;
-  Vec2 _Min, _Max;           // bound what fits or fills; a maximum of 0 is none
-  Spot _Place = Spot::Free;  // free: unless a stack or grid places it, code and clips own its position
+  Vec2 _Min, _Max;           // limits for Fit and Fill; a maximum of 0 is none
+  Spot _Place = Spot::Free;  // Free: its stack or grid places it, or else code and animation clips do
   Vec2 _Margin;              // from the parent's edges
 
   void SetSize(Vec2 size);  // rounded to whole units
   void SetPlace(Spot place, Vec2 margin = {});
 
-  void LayOut();  // the whole tree that it is in, as far as that has changed
+  void LayOut();  // updates the whole tree that it is in, as far as that has changed
   Vec2 size();
   Area area() { return Area::Around({}, size()); }  // in its own space
   Vec3 position();                                  // of its middle, in the world
@@ -47,7 +47,7 @@ class Rect : public Widget {
   std::optional<Vec2> FromScreen(Vec2 pixel);
   Vec2 ToScreen(Vec2 local);
 
-  // What its object holds, as of the last layout. Parts that are switched off are left out, but for the canvas.
+  // The components on its object, as of the last layout. Disabled ones are left out, except the canvas.
   struct Parts {
     Canvas* canvas = nullptr;
     Group* group = nullptr;
@@ -69,7 +69,7 @@ class Rect : public Widget {
   Parts m_parts;
   Vec2 m_wanted, m_size;
   std::uint32_t m_version = ~0u;  // of the tree below it, when it was measured
-  bool m_settled = false;         // its children have their sizes and places
+  bool m_settled = false;         // its children have their final sizes and positions
 };
 
 }  // namespace rt

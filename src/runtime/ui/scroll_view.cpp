@@ -55,7 +55,7 @@ void ScrollView::SetPosition(Vec2 to) {
 }
 
 void ScrollView::Reveal(Rect& element) {
-  constexpr float kAround = 10;  // room for the ring
+  constexpr float kAround = 10;  // room for the selection's ring
   auto corners = element.corners();
   Vec3 min = transform().ToLocal(corners[0]), max = transform().ToLocal(corners[2]);
   Area seen = rect().area().Grown(-kAround);

@@ -7,17 +7,17 @@
 
 namespace rt {
 
-// Shows a part of its child `_Content`, and owns that one's position. Its own rectangle is the viewport. Wheel and drag
-// move it; following the selection is the window's business.
+// Shows a part of its child `_Content`, whose position it sets. Its own rectangle is the viewport. Wheel and drag
+// scroll it; it doesn't follow the selection by itself, for that the window calls Reveal.
 class ScrollView : public Widget, public IDragHandler, public IWheelHandler {
   RT_CLASS(ScrollView, Widget)
  public:
   static constexpr float kBarWidth = 12;
 
   Ref<Rect> _Content;
-  bool _Horizontal = false, _Vertical = true;  // along these the content may be larger, and is moved
-  float _Sensitivity = 200;                    // for whoever scrolls it with a stick: hundredths of a viewport a second
-  Ref<Skin> _Track, _Thumb;                    // of the bar at the right edge, while there is something to scroll
+  bool _Horizontal = false, _Vertical = true;  // the axes along which the content may be larger, and scrolls
+  float _Sensitivity = 200;                    // for scrolling with a stick: hundredths of a viewport a second
+  Ref<Skin> _Track, _Thumb;  // of the scroll bar at the right edge, which shows while there is something to scroll
   Signal<> onScrolled;
 
   Rect& viewport() const { return rect(); }
@@ -29,8 +29,8 @@ class ScrollView : public Widget, public IDragHandler, public IWheelHandler {
   void SetVerticalPosition(float y) { SetPosition({position().x, y}); }
   // How many units of the content stick out to the left and above.
   Vec2 offset();
-  void SetOffset(Vec2 offset);  // at once; no further than the content goes
-  void Reveal(Rect& element);   // by the shortest way
+  void SetOffset(Vec2 offset);  // at once; limited to the content
+  void Reveal(Rect& element);   // scrolls no further than it must to show the element
 
   std::optional<Area> track() const;  // in its own space, as of the last layout
   Area thumb() const;

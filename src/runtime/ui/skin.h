@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// A few rounded boxes over each other, painted for the screen at hand and stretched in nine parts.
+// A background of a few rounded boxes over each other, painted at the screen's resolution and stretched in nine parts.
 //   {"boxes": [{"radius": 16, "color": "$outline"}, {"inset": 3, "radius": 13, "color": "$wood"}]}
 class Skin : public Asset {
   RT_CLASS(Skin, Asset)
@@ -15,11 +15,11 @@ class Skin : public Asset {
     float radius = 0;
     Color color{1, 1, 1, 1};
     float soft = 0;    // how far its edge fades
-    bool cut = false;  // a hole in those before it
+    bool cut = false;  // cuts a hole into the boxes before it
   };
   std::vector<Box> boxes;
 
-  std::size_t hash() const { return m_hash; }  // equal skins share their picture
+  std::size_t hash() const { return m_hash; }  // equal skins share their entry in the atlas
 
  private:
   void Prepare();

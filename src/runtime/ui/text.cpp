@@ -6,7 +6,7 @@
 namespace rt {
 
 using Glyph = ShapedText::Glyph;
-constexpr float kSlack = 0.001f;  // sizes: what fits exactly must not break by rounding
+constexpr float kSlack = 0.001f;  // font sizes: a text that fits exactly must not wrap by rounding
 
 RT_DESCRIBE(rt::Text) {
   type.editor("_Text", &Text::_Text)
@@ -63,7 +63,7 @@ void Text::Wrap(float room) {
   std::size_t first = 0;
   do {
     Line line{first, first, 0};
-    std::optional<Line> broken;  // at the last place that allows it
+    std::optional<Line> broken;  // the line up to the last place where it may break
     for (float pen = 0; line.end < glyphs.size();) {
       const Glyph& glyph = glyphs[line.end];
       pen += glyph.advance;

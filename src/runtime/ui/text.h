@@ -11,38 +11,38 @@ struct ShapedText;
 class Text : public Widget, public ITextComponent {
   RT_CLASS(Text, Widget)
  public:
-  static constexpr float kLineHeight = 1.35f;  // in sizes
+  static constexpr float kLineHeight = 1.35f;  // in font sizes
 
   Spot _Align = Spot::Left;
   bool _Wrap = false;  // otherwise it is one line, which shrinks to 80% and then ends in "…"
 
   const std::string& text() const override { return _Text; }
-  void SetText(std::string text) override;  // makes it literal
+  void SetText(std::string text) override;  // makes it literal: shown as it is, not a text id
   bool literal() const override { return _Literal; }
   void SetFont(Font* font) override;  // replaces the style's face, never size or colour
   const TextStyle& style() const;
   Color color() const { return _Color.value_or(style().color); }
   void SetColor(std::optional<Color> color) { _Color = color; }  // none: the style's
 
-  bool cut();  // some of it doesn't show
+  bool cut();  // whether it is too long to show completely
 
-  // --- for a text field: the line slides to keep the caret in sight. Places count bytes.
+  // --- for a text field: the line scrolls to keep the caret in sight. Positions in the text count bytes.
   struct Caret {
     std::size_t at = 0;
     bool allSelected = false;
   };
   std::optional<Caret> caret;
-  std::size_t PlaceNear(float x);  // in its own space
+  std::size_t PlaceNear(float x);  // index of the letter nearest to x, in its own space
 
   // --- for layout and drawing
   float WantedWidth();
-  float Break(float width);  // gives the height
+  float Break(float width);  // wraps or shortens the text; returns its height
   struct Line {
-    std::size_t first, end;  // of the glyphs
-    float width;             // in sizes
+    std::size_t first, end;  // indices of glyphs
+    float width;             // in font sizes
   };
   struct Lines {
-    std::shared_ptr<const ShapedText> shaped, dots;  // dots: they follow the line
+    std::shared_ptr<const ShapedText> shaped, dots;  // dots: the "…" behind a shortened line
     std::vector<Line> all;
     float size = 0;
   };

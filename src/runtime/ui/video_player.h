@@ -5,8 +5,8 @@
 
 namespace rt {
 
-// The game has no films, so this plays nothing. It only tells those who wait for one that it is ready: in its first
-// update, and in the one after each Prepare.
+// A stand-in: the game has no videos, so this plays nothing. It only tells code that waits for one that it is ready: in
+// its first update, and in the one after each Prepare.
 class VideoPlayer : public Component {
   RT_CLASS(VideoPlayer, Component)
  public:

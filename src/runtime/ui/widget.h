@@ -37,9 +37,9 @@ class Widget : public Component {
  public:
   Rect& rect() const;  // made when the object has none yet
 
-  // For code that has written a member on which sizes or places depend. The setters do it themselves.
+  // Call it after writing a member on which sizes or positions depend. The setters do it themselves.
   void MarkLayout();
-  // Its own size and those of its children are settled.
+  // Called when its own size and those of its children are final.
   virtual void OnLaidOut() {}
 
  private:

@@ -12,7 +12,7 @@ class Button : public Control, public IClickHandler, public ISubmitHandler {
   Actions _OnClick;
   Signal<> onClick;
 
-  void Click();  // runs both, also while it is disabled
+  void Click();  // runs _OnClick and onClick, also while it is disabled
 
   void OnPointerClick(const PointerEvent&) override { OnSubmit(); }
   void OnSubmit() override;

@@ -114,7 +114,8 @@ Control* Control::Neighbour(Side side) {
   if (_Links.mode == Links::Mode::Explicit) return _Links[side].get();
   if (_Links.mode == Links::Mode::None) return nullptr;
   if (_Links[side] && _Links[side]->usable()) return _Links[side].get();
-  // Through a list first: what is scrolled out of sight lies behind the controls around it.
+  // Searches inside the own scroll view first: its rows that are scrolled out of sight lie behind the controls around
+  // it.
   for (SceneObject* at = object().parent(); at; at = at->parent()) {
     const Group* group = at->Get<Group>();
     bool last = (group && group->_Modal) || !at->parent();
@@ -125,13 +126,15 @@ Control* Control::Neighbour(Side side) {
 }
 
 Control* Control::Nearest(Side side, SceneObject& among) {
-  // Turned so that the way leads along x.
+  // Turns an area so that the move goes to the right.
   auto turned = [side](Area a) -> Area {
     if (side == Side::Up || side == Side::Down) a = {{a.min.y, a.min.x}, {a.max.y, a.max.x}};
     return side == Side::Up || side == Side::Right ? a : Area{{-a.max.x, a.min.y}, {-a.min.x, a.max.y}};
   };
   Area own = rect().screenArea();
-  ScrollView* left = object().GetInParents<ScrollView>();  // a list that it leaves, as if from within sight
+  // The scroll view that the selection leaves. The search starts from its nearest visible point, since the control may
+  // be scrolled out of sight.
+  ScrollView* left = object().GetInParents<ScrollView>();
   if (left && &left->object() == &among) left = nullptr;
   if (left) {
     auto [min, max] = left->rect().screenArea();

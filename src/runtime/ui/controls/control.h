@@ -7,12 +7,12 @@ namespace rt {
 
 class AudioClip;
 
-// Where a move leads from a control.
+// Navigation with keys and gamepads: where a move leads from a control.
 struct Links {
   RT_STRUCT(Links)
   enum class Mode {
     None,       // nowhere; neither automatic links nor a pointer select it
-    Automatic,  // to these where usable, else to the nearest control that way, inside the modal group
+    Automatic,  // to these where usable, else to the nearest control in that direction, inside the modal group
     Explicit,   // to these, also when they are hidden or disabled
   };
   RT_NESTED_ENUM(Mode, None, Automatic, Explicit)
@@ -23,8 +23,8 @@ struct Links {
   Ref<Control>& operator[](Side side) { return *std::array{&up, &down, &left, &right}[std::size_t(side)]; }
 };
 
-// What can be selected and worked. With all below it, it brightens under the pointer, sinks when pressed and turns grey
-// when disabled.
+// The base of all that can be selected and used. It brightens under the pointer, sinks when pressed and turns grey when
+// disabled, with everything below it.
 class Control : public Widget, public IHoverHandler, public IPressHandler, public ISelectHandler {
   RT_CLASS(Control, Widget)
  public:
@@ -32,7 +32,7 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
 
   Links _Links;
   bool _Greys = true;     // false: it looks the same while it is disabled
-  Ref<AudioClip> _Sound;  // when a player works it; through the nearest audio source above
+  Ref<AudioClip> _Sound;  // when a player uses it; played by the nearest audio source above
 
   bool interactable() const { return _Interactable; }  // its own flag
   void SetInteractable(bool interactable);
@@ -44,11 +44,11 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
   struct Look {
     float light = 0, grey = 0, sunk = 0;
   };
-  Look look() const;  // on its way to that of the state
+  Look look() const;  // animated towards the look of the state
 
   virtual void OnStateChanged(State) {}
   virtual void OnMove(Side side);             // while it is selected: selects the neighbour
-  virtual bool Keeps(Side) { return false; }  // uses this move itself
+  virtual bool Keeps(Side) { return false; }  // whether it uses this move itself, as a slider does
   virtual bool OnCancel() { return false; }   // while it or something below it is selected
 
   void OnEnable() override;

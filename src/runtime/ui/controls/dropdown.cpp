@@ -56,7 +56,7 @@ void Dropdown::Open() {
     m_rows.emplace_back(&row);
   }
   _List->object().SetActive(true);
-  // Under the box. Where the screen ends before that, over the whole of it, and higher still if need be.
+  // The list opens below the box. With too little room there, it covers the box, and begins still higher if need be.
   Vec2 own = rect().size();
   _List->_Width = Units(own.x);
   _List->MarkLayout();

@@ -17,7 +17,8 @@ class Dropdown : public Control, public IClickHandler, public ISubmitHandler {
   Signal<int> onChange;
 
   const std::vector<std::string>& options() const { return m_options; }
-  void SetOptions(std::vector<std::string> options);  // as they are shown; the value is kept in range, without a report
+  // The texts to show; keeps the value in range, without calling the handlers.
+  void SetOptions(std::vector<std::string> options);
   int value() const { return m_value; }
   void SetValue(int value);  // a change runs the handlers at once
 

@@ -6,7 +6,8 @@
 
 namespace rt {
 
-// Lets a layout bind calls to what happens to its object: a button that is held, a row that explains itself.
+// Lets interface files bind actions to pointer and selection events: for a button that works while it is held, or a row
+// that explains itself.
 class PointerCalls : public Widget, public IHoverHandler, public IPressHandler, public ISelectHandler {
   RT_CLASS(PointerCalls, Widget)
  public:

@@ -8,8 +8,7 @@ namespace rt {
 
 class Image;
 
-// From left to right. Moves to these sides change the value, unless an explicit link leads there. Switched off, it
-// is a bar that only code moves.
+// Horizontal. Left and right change the value, unless an explicit link leads there. Disabled, it is a progress bar.
 class Slider : public Control, public IDragHandler {
   RT_CLASS(Slider, Control)
  public:

@@ -69,7 +69,7 @@ void TextField::Type(std::string_view text) {
   std::size_t from = m_allSelected ? 0 : m_caret, to = m_allSelected ? m_text.size() : m_caret;
   auto room = _MaxLength - (m_allSelected ? 0 : std::ranges::count_if(m_text, BeginsLetter));
   std::string taken;
-  for (char byte : ToUtf8(ToUtf16(text))) {  // which mends what is broken in it
+  for (char byte : ToUtf8(ToUtf16(text))) {  // the conversion repairs broken UTF-8
     if (std::uint8_t(byte) < ' ' || byte == 0x7f) continue;
     if (BeginsLetter(byte) && room-- <= 0) break;
     taken += byte;
@@ -122,7 +122,7 @@ void TextField::OnPointerClick(const PointerEvent& event) {
 
 void TextField::OnSubmit() {
   if (!m_editing) return BeginEdit();
-  if (_Next && !_Next->usable()) return;  // something is still missing: it goes on taking letters
+  if (_Next && !_Next->usable()) return;  // something is still missing: keeps typing here
   EndEdit();
   if (!_Next) return Control::OnMove(Side::Down);
   if (auto* button = dynamic_cast<Button*>(_Next.get())) button->OnSubmit();

@@ -8,14 +8,15 @@ namespace rt {
 
 class Text;
 
-// One line to type in, while it is selected. What takes no keys by itself begins with a click or a submit.
+// One line to type in. Selecting it starts the typing only when the player has a keyboard (TakeKeys); otherwise a click
+// or a submit does.
 class TextField : public Control, public IClickHandler, public ISubmitHandler {
   RT_CLASS(TextField, Control)
  public:
   Ref<Text> _Label;
   Ref<SceneObject> _Hint;  // active while it is empty
   int _MaxLength = 200;    // letters that a player may enter
-  Ref<Control> _Next;      // where a submit leads: to a field, or it presses that button; none: down
+  Ref<Control> _Next;      // where a submit leads: to this field, or it presses this button; null: down
   Actions _OnChange, _OnEndEdit;
   Signal<const std::string&> onChange, onEndEdit;
 
@@ -24,9 +25,9 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
 
   bool editing() const { return m_editing; }
   void BeginEdit();
-  void TakeKeys();  // begins, once after each selection
+  void TakeKeys();  // starts the typing, once after each selection
   void EndEdit();
-  void Type(std::string_view text);  // line breaks and other control characters are left out
+  void Type(std::string_view text);  // without line breaks and other control characters
   void Edit(EditKey key);
 
   void OnDisable() override;
@@ -35,7 +36,7 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
   void OnPointerClick(const PointerEvent& event) override;
   void OnSubmit() override;
   void OnMove(Side side) override;
-  bool OnCancel() override;  // brings back the text from before, if there is another now
+  bool OnCancel() override;  // restores the text from before the typing; true when that differs
 
  private:
   void Replace(std::size_t from, std::size_t to, std::string_view by);

@@ -26,8 +26,8 @@ class Toggle : public Control, public IClickHandler, public ISubmitHandler {
   bool _On = false;
 };
 
-// Of the toggles below it one is on, hidden or not. The one that goes off reports before the one that goes on. The last
-// one refuses to go off, and reports on again.
+// Radio buttons: one of the toggles below it is always on, hidden or not. The one that goes off reports before the one
+// that goes on. The only one that is on can't be turned off: it stays on, and reports that again.
 class ToggleGroup : public Widget {
   RT_CLASS(ToggleGroup, Widget)
  public:

@@ -11,7 +11,7 @@ static Color Multiplied(Color color) {
   return {color.r * color.a, color.g * color.a, color.b * color.a, color.a};
 }
 
-// Both are multiplied by their alpha.
+// Both have premultiplied alpha.
 static Color Over(Color top, Color under) {
   Color rest = under * (1 - top.a);
   return {top.r + rest.r, top.g + rest.g, top.b + rest.b, top.a + rest.a};
@@ -119,7 +119,7 @@ const Atlas::Entry& Atlas::Icon(Texture& painted, int pixels, int outline) {
   Texture anew(std::max(pixels * painted.width() / longer, 1), std::max(pixels * painted.height() / longer, 1));
   for (const Mark& mark : painted.marks()) mark.PaintOn(anew);
 
-  // The outline is the picture's own shape, moved all the way round.
+  // The outline is made of copies of the icon's shape, shifted in all directions.
   int width = anew.width() + 2 * outline, height = anew.height() + 2 * outline;
   std::vector<std::uint8_t> around(std::size_t(width * height));
   std::span<const std::uint8_t> bytes = anew.pixels();

@@ -10,22 +10,23 @@ class Face;
 class Skin;
 class Texture;
 
-// One picture for all letters, skins and icons, each painted when it is first asked for, at its true size in pixels.
-// Its colours are multiplied by their alpha.
+// One texture for all letters, skins and icons, each painted when it is first asked for, at its final size in pixels.
+// Its colours have premultiplied alpha.
 class Atlas {
  public:
   struct Entry {
     Area uv;
     Vec2 size;    // pixels
     Vec2 origin;  // of a glyph: from the pen to its lower left corner; of a skin or icon: how far it sticks out
-    Color middle{0, 0, 0, 0};  // of a skin, not multiplied
+    Color middle{0, 0, 0, 0};  // a skin's centre colour, not premultiplied
   };
-  struct Patch {  // new pixels for the graphics card
+  struct Patch {  // new pixels to upload
     int x, y, width, height;
     std::vector<std::uint8_t> bytes;
   };
 
-  explicit Atlas(int largest) : m_largest(largest), m_size(std::min(largest, 512)) {}  // pixels of a side
+  // `largest`: the pixels of a side
+  explicit Atlas(int largest) : m_largest(largest), m_size(std::min(largest, 512)) {}
   int size() const { return m_size; }
 
   const Entry& Glyph(const Face& face, std::uint32_t number, float size, float shift, float outline);
@@ -34,7 +35,7 @@ class Atlas {
   const Entry& White();
 
   bool full() const { return m_full; }  // something has found no room, and is empty
-  void MakeRoom();                      // it is empty again, and twice as large, unless it was the largest
+  void MakeRoom();                      // empties it and doubles its size, up to the largest
   void Clear() { *this = Atlas(m_largest); }
   std::vector<Patch> patches;
 

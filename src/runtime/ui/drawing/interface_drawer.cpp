@@ -31,7 +31,7 @@ void main() {
 }
 )";
 
-// The lines in between leave `color` multiplied by its alpha.
+// The inserted lines must declare `color`, with premultiplied alpha.
 constexpr const char* kSurface = R"(#version 330 core
 in vec2 uv;
 flat in vec4 v_color;
@@ -49,7 +49,7 @@ void main() {{
 }}
 )";
 
-// What the graphics card keeps for the interface. It is made anew for another window.
+// The interface's resources on the graphics card. Another window needs new ones.
 class Card {
  public:
   explicit Card(const std::shared_ptr<Window>& window);
@@ -67,7 +67,7 @@ class Card {
   gl::Handle m_array, m_corners, m_atlas;
   int m_atlasSize = 0;
   std::array<std::unordered_map<Ref<Shader>, gl::Program>, 3> m_programs;  // by source
-  std::vector<Ref<Shader>> m_madeInLoading;                                // shaders, whose programs can be made anew
+  std::vector<Ref<Shader>> m_madeInLoading;  // shaders used first while loading: Forget frees their programs
 };
 
 Card::Card(const std::shared_ptr<Window>& window)

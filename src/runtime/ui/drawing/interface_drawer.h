@@ -4,10 +4,11 @@ namespace rt {
 
 class Drawer;
 
-// Draws all canvases over the finished picture of the cameras. Gives the number of draw calls.
+// Draws all canvases over what the cameras have drawn. Returns the number of draw calls.
 int DrawInterface(Drawer& drawer);
 
-// Behind a loading screen: the next place shows other letters and icons. What is still shown is painted again.
+// Frees painted letters and icons, and shaders of the loading screen: the next place needs others. Call it behind a
+// loading screen; what still shows is painted again.
 void ForgetDrawnInterface();
 
 }  // namespace rt

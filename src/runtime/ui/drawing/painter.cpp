@@ -16,7 +16,7 @@ namespace rt {
 using Source = Painter::Brush::Source;
 using Shown = Interface::Shown;
 
-// Halves are common, and must all go the same way although their last digits differ.
+// Rounds to whole pixels. Halves are common, and must all be rounded the same way although their last digits differ.
 static float Whole(float pixels) {
   return std::floor(pixels + 0.51f);
 }
@@ -68,7 +68,8 @@ void Painter::Begin(const Shown& shown) {
   m_scale = m_pixelsPerUnit;
   m_exact = m[0] == m_scale && m[5] == m_scale && m[1] == 0 && m[4] == 0 && m[3] == 0 && m[7] == 0 && m[15] == 1;
   if (m_exact) return;
-  // What is scaled, turned or seen in perspective is painted at the next of a few sizes.
+  // An element that is scaled, turned or seen in perspective is painted at the next of a few sizes, or each size would
+  // need its own entries in the atlas.
   float larger = (PixelOf(shown.matrix, {1, 0}) - PixelOf(shown.matrix, {})).Length() / m_scale;
   if (larger > 0) m_scale *= std::exp2(std::clamp(std::ceil(std::log2(larger) - 0.3f), -2.0f, 2.0f));
 }
@@ -163,7 +164,7 @@ void Painter::PaintRing(const Shown& selected) {
 
 void Painter::PaintText(const Text& text, Area area) {
   constexpr float kBelowMiddle = 0.34f;  // sizes from the middle of a line to its base: capitals sit in the middle
-  constexpr float kShifts = 3;           // pictures of a glyph between one pixel and the next
+  constexpr float kShifts = 3;           // subpixel positions at which a glyph is painted separately
   const Text::Lines& lines = text.lines();
   const TextStyle& style = text.style();
   float size = lines.size, step = size * Text::kLineHeight, height = step * float(lines.all.size());

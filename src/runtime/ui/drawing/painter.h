@@ -7,7 +7,7 @@ namespace rt {
 
 class Material;
 
-// Turns what the canvases show into triangles, in the order of the tree. Needs no screen.
+// Turns what the canvases show into triangles, in the order of the tree. Needs no graphics card.
 class Painter {
  public:
   struct Corner {
@@ -16,7 +16,7 @@ class Painter {
     std::array<std::uint8_t, 4> color;
     float light, grey;
   };
-  // Only another of these starts a new draw call.
+  // The state of a draw call: only a different one starts a new call.
   struct Brush {
     enum class Source { Atlas, Texture, Flat };  // flat: large areas, which are cheaper without a texture
     Source source = Source::Atlas;
@@ -30,7 +30,7 @@ class Painter {
     std::size_t first, count;  // of the corners
   };
 
-  void Paint();  // anew
+  void Paint();  // repaints everything
   const std::vector<Corner>& corners() const { return m_corners; }
   const std::vector<Batch>& batches() const { return m_batches; }
   Atlas& atlas() { return m_atlas; }
@@ -55,8 +55,8 @@ class Painter {
   // Of the element that is being painted
   const Interface::Shown* m_shown = nullptr;
   Brush m_brush;
-  float m_scale = 1;     // pixels of the atlas for one of its units
-  bool m_exact = false;  // these are pixels of the screen, so edges go on whole ones
+  float m_scale = 1;     // pixels in the atlas for one unit of the element
+  bool m_exact = false;  // pixels in the atlas are pixels of the screen, so edges are rounded to whole ones
   float m_round = 1;     // the share that a round fill shows
 
   // The ring glides from where it was to the selection.
