@@ -11,14 +11,14 @@
 
 namespace vald::utils::Array {
 
-// The empty value for an index outside.
+// An empty value for an index outside the array.
 template <class List>
 std::ranges::range_value_t<List> GetElement(const List& array, int index) {
   if (index < 0 || index >= std::ssize(array)) return {};
   return array[index];
 }
 
-// Appends to `to`. Empty texts and references to what has been destroyed count as none.
+// Appends all elements that aren't null to `to`. Empty texts and references to destroyed objects count as null.
 template <class T>
 void GetNonNull(std::vector<T>& to, const std::vector<T>& array) {
   std::ranges::copy_if(array, std::back_inserter(to), [](const T& element) { return element != T(); });
@@ -40,7 +40,7 @@ void UnstableRemoveAt(std::vector<T>& list, int index) {
   list.pop_back();
 }
 
-// For an array whose first `realLenght` places are in use; gives how many are in use then.
+// For an array whose first `realLenght` places are in use; returns how many are in use after the removal.
 int UnstableRemoveAt(auto& array, int index, int realLenght) {
   if (index < 0 || index >= realLenght || realLenght > std::ssize(array)) return realLenght;
   int last = realLenght - 1;
@@ -49,7 +49,7 @@ int UnstableRemoveAt(auto& array, int index, int realLenght) {
   return last;
 }
 
-// Asks once for each element, from the last to the first.
+// Calls the predicate once for each element, from the last to the first.
 template <class T>
 void UnstableRemoveAll(std::vector<T>& list, std::predicate<const T&> auto predicate) {
   for (int i = int(list.size()) - 1; i >= 0; --i)

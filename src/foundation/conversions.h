@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-// Between texts, bytes and numbers. These read what peers send: a range that doesn't lie inside its buffer throws
-// std::out_of_range, before anything is read or written.
+// Conversions between texts, bytes and numbers. They read what peers send: a range that doesn't lie inside its buffer
+// throws std::out_of_range, before anything is read or written.
 
 namespace vald {
 
@@ -30,7 +30,7 @@ void ToBigEndian(float value, ByteBuffer dst, int dstOffset);
 std::int32_t FromBigEndian(ByteView src, int srcOffset);
 float FromBigEndian_Float(ByteView src, int srcOffset);
 
-// These give the number of bytes written.
+// These return the number of bytes written.
 int ToBytes(std::span<const std::int32_t> src, ByteBuffer dst, int dstOffset);
 int ToBytes(std::span<const float> src, ByteBuffer dst, int dstOffset);
 // `dstOffset` and `count` are in numbers.
@@ -39,7 +39,7 @@ void FromBytes(ByteView src, int srcOffset, std::span<float> dst, int dstOffset,
 
 }  // namespace Array
 
-// A character is a UTF-16 unit here. The forms that write into a buffer give the number of bytes written.
+// A character is a UTF-16 unit here. The functions that write into a buffer return the number of bytes written.
 namespace String {
 
 // One byte a character, up to code 255; "?" for the others.
@@ -54,7 +54,7 @@ int StringToBytes(std::string_view text, ByteBuffer buffer, int offset);
 std::string BytesToString(ByteView bytes, int start, int len);
 
 std::string ByteArrayToHexString(ByteView bytes);  // upper case
-// None for an odd length; what is no hexadecimal digit throws std::invalid_argument.
+// Nothing for an odd length; throws std::invalid_argument for anything but hexadecimal digits.
 std::optional<Bytes> HexStringToByteArray(std::string_view hex);
 
 }  // namespace String

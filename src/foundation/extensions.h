@@ -6,7 +6,7 @@
 
 namespace vald::VALDExtensions {
 
-// None, or an object that has been destroyed. For rt::Ref and owning pointers: a raw one can't know.
+// Whether a pointer is null, or its object has been destroyed. For rt::Ref and owning pointers: a raw one can't tell.
 template <class Pointer>
 requires(!std::is_pointer_v<Pointer>) bool IsNull(const Pointer& obj) {
   if (!obj) return true;

@@ -7,8 +7,8 @@
 
 namespace vald::engine {
 
-// Whole files, between Init and Deinit. A read or write that fails gives false and one error line; an empty name, or
-// reading a file that isn't there, gives false alone.
+// Reads and writes whole files, between Init and Deinit. A failure returns false and is logged; an empty name, or
+// reading a file that isn't there, returns false without a log line.
 class FileUtils {
  public:
   static constexpr std::string_view MOUNT_NAME = "save";
@@ -17,7 +17,7 @@ class FileUtils {
   using FileOpCallback = std::function<void(bool success, T data)>;
   using WriteFileHandler = std::function<void(bool success)>;
 
-  // Where the files are. Reads and writes may throw.
+  // The storage behind FileUtils. Its reads and writes may throw.
   class IProvider {
    public:
     virtual ~IProvider() = default;
@@ -40,8 +40,8 @@ class FileUtils {
   static void Deinit();
 
   static std::string persistentDataFolder();                     // with "/" at its end
-  static std::string documentFolder();                           // of the content; the same
-  static std::string MakeDataFolderPath(std::string_view path);  // a rooted path stays as it is
+  static std::string documentFolder();                           // of the content, also with "/" at its end
+  static std::string MakeDataFolderPath(std::string_view path);  // an absolute path stays as it is
 
   static bool Exists(const std::string& filePath);
   static bool ReadFile(const std::string& fileName, std::string& text);
@@ -50,7 +50,7 @@ class FileUtils {
   static bool WriteFile(const std::string& fileName, std::string_view text);
   static bool WriteFile(const std::string& fileName, ByteView bytes);
 
-  // Without a handler, nothing happens.
+  // These do nothing without a handler.
   static void ReadFileAsync(const std::string& fileName, FileOpCallback<std::string> handler);
   static void ReadFileAsync(const std::string& fileName, FileOpCallback<Bytes> handler);
   static void WriteFileAsync(const std::string& fileName, std::string_view text, WriteFileHandler handler);
@@ -76,7 +76,7 @@ class FileUtils::DefaultProvider : public FileUtils::IProvider {
 
 class NativeFileBrowser {
  public:
-  static void Open(std::string_view path);  // we have none: says so in the log
+  static void Open(std::string_view path);  // not implemented: only says so in the log
 };
 
 }  // namespace vald::engine

@@ -34,7 +34,8 @@ float GameTime::realDeltaTime() {
 void GameTime::Update(bool) {
   const rt::Clock& frame = rt::Clock::current();
   Clocks& clocks = *s_clocks;
-  clocks.gameDeltaTime = frame.step();  // as its bodies: after a long frame the whole game goes on slower
+  // Limited, as the step of physics is: after a long frame the whole game slows down alike.
+  clocks.gameDeltaTime = frame.step();
   clocks.gameTime += clocks.gameDeltaTime;
   clocks.realDeltaTime = frame.unscaledDelta;
   clocks.realTime += clocks.realDeltaTime;

@@ -4,15 +4,15 @@
 
 namespace vald {
 
-// The two clocks that the game reads, in seconds. They move once a frame, at its beginning, and are never reset.
+// The game's two clocks, in seconds. They advance once a frame, at its beginning, and are never reset.
 class GameTime {
  public:
-  // Stands while the time scale is 0. A frame counts for no more than rt::Clock::longestStep.
+  // Stands still while the time scale is 0, as in a pause. A frame adds no more than rt::Clock::longestStep.
   static double gameTime();
   static float gameTimeF() { return float(gameTime()); }
   static float gameDeltaTime();
 
-  // Always runs.
+  // Unscaled: runs on in a pause.
   static double realTime();
   static float realTimeF() { return float(realTime()); }
   static float realDeltaTime();
@@ -20,7 +20,7 @@ class GameTime {
   static void Update(bool paused);  // `paused` changes nothing: a pause works through the time scale
 };
 
-// Says once that a time on the game clock has come:  if (m_timer) Close();
+// A timer on the game clock, for timeouts and cooldowns. Its test is true once, when it is due:  if (m_timer) Close();
 // A timer made without a time has fired already, so it also serves for "no timer".
 class WaitTimer {
  public:

@@ -8,18 +8,18 @@ namespace vald {
 
 class JsonValue;
 
-// Typed questions to a JSON object or array that came from outside. Nothing throws: what is missing or of another kind
-// gives false, and 0, false, empty or none as value. A view keeps its tree alive; one that is none answers nothing.
+// Reads a JSON object or array that came from outside. Nothing throws: a value that is missing or of another type
+// returns false, and the output becomes 0, false or empty. A view keeps its tree alive; an empty view has no values.
 class JsonData {
  public:
   JsonData() = default;
-  static JsonData ParseJson(std::string_view json);  // none also when the root is a plain value
+  static JsonData ParseJson(std::string_view json);  // empty for what is no JSON, and for a plain value
 
   explicit operator bool() const { return m_node != nullptr; }
   bool isObject() const { return m_node && m_node->If<rt::Json::Object>(); }
   bool isArray() const { return m_node && m_node->If<rt::Json::Array>(); }
 
-  // Members of an object. Strict: 5 is no real number, and 5.0 no whole one.
+  // Members of an object. Types are strict: 5 is no real number, and 5.0 no whole one.
   JsonData GetData(std::string_view field) const;  // an object or an array
   bool GetString(std::string_view field, std::string& value) const;
   bool GetInt(std::string_view field, std::int32_t& value) const;  // the low 32 bits
@@ -30,21 +30,21 @@ class JsonData {
   bool GetArray(std::string_view field, JsonData& value) const;
 
   bool GetArrayElement(int index, JsonValue& element) const;
-  // Asked of the other kind, these write an error line and give nothing.
+  // Called for the other kind, these log an error and return nothing.
   std::vector<JsonValue> GetArrayEmumerator() const;
   std::vector<JsonValue> GetObjectEmumerator() const;  // pairs, in the order of the text
 
  private:
   friend class JsonValue;
   using Node = std::shared_ptr<const rt::Json>;
-  explicit JsonData(Node node);  // none for a plain value
+  explicit JsonData(Node node);  // empty for a plain value
   const rt::Json* Member(std::string_view field) const { return m_node ? m_node->Get(field) : nullptr; }
 
   Node m_node;
 };
 
-// An element of an array, or a member of an object as a pair of key and value. Whole and real numbers stand for each
-// other here; a real one is cut towards zero.
+// An element of an array, or a member of an object as a pair of key and value. Whole and real numbers are converted to
+// each other here; a real one is cut towards zero.
 class JsonValue {
  public:
   JsonValue() = default;
@@ -71,7 +71,7 @@ class JsonValue {
   std::string_view m_pairKey;  // into the tree
 };
 
-// Described records as text and back, without a word about what fails: that gives "", or an empty T.
+// Converts described records to JSON text and back, without logging failures: those give "", or an empty T.
 class JSON {
  public:
   template <class T>

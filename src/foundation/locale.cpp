@@ -23,7 +23,8 @@ constexpr std::string_view kLanguages[] = {"af", "ar", "eu", "be", "bg", "ca", "
 constexpr std::pair<std::string_view, std::string_view> kOtherCodes[] = {{"iw", "he"}, {"in", "id"}, {"nb", "no"},
                                                                          {"nn", "no"}, {"hr", "sr"}, {"sh", "sr"}};
 
-// The bare language of a tag that is too long to be used. Chinese that names its script has no code of its own.
+// The language code of a tag that is too long to be used, or the default one when the game doesn't know it. Chinese
+// with a script ("zh-Hans") has no code of its own.
 std::string_view KnownLanguage(std::string_view tag) {
   std::string_view code = tag.substr(0, tag.find('-'));
   if (code == "zh" && tag.find("Han") != tag.npos) return Locale::DEFAULT_LANGUAGE;

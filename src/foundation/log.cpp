@@ -19,7 +19,7 @@ void WriteLine(rt::Severity severity, std::string_view message) {
 }
 
 struct Copy {
-  static constexpr std::size_t kKept = 2 << 20;  // bytes at least, and twice as many at most
+  static constexpr std::size_t kKept = 2 << 20;  // bytes; it holds at least these, and at most twice as many
   std::mutex lock;
   std::string text;
 
@@ -42,7 +42,7 @@ Copy& TheCopy() {
   return *copy;
 }
 
-// Errors carry no stack here, so that part stays empty.
+// Exceptions carry no stack trace here, so that part stays empty.
 std::string ExceptionMessage(std::exception_ptr error) {
   if (!error) return {};
   try {

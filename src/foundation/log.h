@@ -42,7 +42,7 @@ class LOG {
   static void ErrorF(fmt::format_string<Args...> format, Args&&... args) {
     Error(fmt::format(format, std::forward<Args>(args)...));
   }
-  // The values' texts run together; a missing one reads "null". No format: that is ErrorF.
+  // Logs the values as one text, without separators; a null pointer reads "null". For a format, use ErrorF.
   template <class... Values>
   static void ErrorJoined(const Values&... values) {
     if constexpr (sizeof...(Values) == 0) Error("null");
@@ -56,7 +56,7 @@ class LOG {
     Exception(fmt::format(format, std::forward<Args>(args)...), error);
   }
 
-  // Nothing in the players' build.
+  // These do nothing in the players' build.
   static void Debug(std::string_view message) {
     if (kDebug) Log(message);
   }
@@ -69,7 +69,8 @@ class LOG {
   static void Break(std::string_view message);  // an error line; a debugger that is attached stops here
 
   static void SetCurrentFrame(int currentFrame);
-  // The newest few megabytes of what anybody has written, each text followed by its stack, with nothing between.
+  // The newest few megabytes of the log, whoever has written them. Each text is followed by its stack trace, without
+  // separators.
   static std::string GetLog();
 
  private:
@@ -106,7 +107,7 @@ class Logger {
     LOG::Error(Prefixed(error, memberName));
   }
 
-  // Silent in every build: remarks that stay in the code for whoever hunts a fault.
+  // These do nothing in any build: log calls that stay in the code for debugging.
   void Debug(std::string_view) const {}
   void DebugW(std::string_view) const {}
   void DebugE(std::string_view) const {}

@@ -9,7 +9,7 @@ namespace vald::math {
 
 namespace Extensions {
 
-// Unlike std::clamp it takes limits that cross: the lower one is asked first.
+// Unlike std::clamp it accepts min > max: then a value below min becomes min, and any other max.
 template <class T>
 constexpr T Clamp(T val, T min, T max) {
   return val < min ? min : std::min(val, max);
@@ -27,7 +27,7 @@ inline constexpr float PIf = rt::kPi;
 inline constexpr float halfPIf = PIf / 2;
 inline constexpr float PI2f = PIf * 2;
 
-float SinDamping(float t);      // rises softly from 0 at 0 to 1 at 1
+float SinDamping(float t);      // eases in and out, from 0 at 0 to 1 at 1
 int Repeat(int a, int length);  // wrapped into 0 to length - 1; the length is positive
 
 }  // namespace Math
@@ -38,8 +38,8 @@ std::vector<int> GetBitIndices(int bits);  // ascending
 
 }  // namespace Bits
 
-// A number on its way to a target. Durations are seconds, speeds units a second; without a positive one it is there at
-// once.
+// Interpolates a number to a target. Durations are seconds, speeds units a second; without a positive one it is there
+// at once.
 class LerpFloat {
  public:
   float value() const { return m_value; }
@@ -47,7 +47,7 @@ class LerpFloat {
 
   void Reset(float from, float to, float duration);
   void ResetSpeed(float from, float to, float speed);
-  // From the value of now
+  // From the current value
   void SetTo(float to, float duration) { Reset(m_value, to, duration); }
   void SetToSpeed(float to, float speed) { ResetSpeed(m_value, to, speed); }
   void AdvanceTo(float advance, float duration) { SetTo(m_to + advance, duration); }
@@ -76,7 +76,8 @@ class LerpVector3 {
   float m_time = 0, m_duration = 0, m_duration1 = 0;
 };
 
-// Turns on the shorter arc. Speeds are degrees a second; a duration or speed that is not positive counts as 1.
+// Interpolates a rotation along the shorter arc. Speeds are degrees a second; a duration or speed that is not positive
+// counts as 1.
 class SlerpQuaternion {
  public:
   rt::Quat value() const { return m_value; }

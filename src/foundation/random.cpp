@@ -13,7 +13,7 @@ static rt::PerPeer<std::function<double()>> s_defaultSource;
 
 constinit Random Random::Default{nullptr};
 
-// 53 bits. Not the standard distribution, whose numbers differ from one library to the next.
+// Uniform, with 53 random bits. The standard distribution would give other numbers in each library.
 static double DrawFrom(rt::RandomEngine& engine) {
   std::uint64_t high = engine() >> 5;
   std::uint64_t low = engine() >> 6;

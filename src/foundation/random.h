@@ -10,13 +10,13 @@
 
 namespace vald::math {
 
-// The draws that the game needs: Random::Default.Next(6). Every number, character and byte is made of exactly one
-// even draw in [0, 1).
+// The game's random numbers: Random::Default.Next(6). Every number, character and byte uses exactly one uniform draw in
+// [0, 1).
 class Random {
  public:
   static Random Default;  // draws from the engine of the running peer
 
-  Random();  // a row of numbers of its own, seeded from the peer's engine
+  Random();  // a sequence of its own, seeded from the peer's engine
 
   int nextInt();             // [0, 2^31 - 1)
   float nextFloat();         // [0, 1)
@@ -38,14 +38,14 @@ class Random {
   std::string NextString(int length);  // of letters, digits, "<" and ">"
   std::vector<std::uint8_t> NextBytes(int length);
 
-  // The running peer's Default takes its draws from `source` in place of the engine; none ends that.
+  // Makes the running peer's Default take its draws from `source` instead of the engine; null ends that.
   static void SetDefaultSource(std::function<double()> source);
 
  private:
   constexpr explicit Random(std::nullptr_t) {}
   double Draw();
 
-  std::unique_ptr<rt::RandomEngine> m_generator;  // none for Default
+  std::unique_ptr<rt::RandomEngine> m_generator;  // null for Default
 };
 
 }  // namespace vald::math

@@ -15,8 +15,8 @@ class IRandomItemGeneratorItem {
   virtual float probability() const = 0;  // its weight; 0 or less: it can't be drawn now
 };
 
-// Picks an item by weight. Each item has a band of [0, 1], laid out by Recalculate. An item whose weight has fallen to
-// 0 since then keeps its band, and what lands there goes to the next item that can be drawn.
+// Picks a random item by weight. Recalculate gives each item its share of [0, 1]. An item whose weight has fallen to 0
+// since then keeps its share, and a draw that lands there picks the next item that can be drawn.
 template <std::derived_from<IRandomItemGeneratorItem> IT>
 class RandomItemGenerator {
  public:
@@ -28,7 +28,7 @@ class RandomItemGenerator {
 
   int count() const { return int(m_items.size()); }
 
-  // The item has no band before the next Recalculate.
+  // The item has no share before the next Recalculate.
   void Add(std::shared_ptr<IT> item) {
     if (item) m_items.push_back({std::move(item)});
   }
@@ -50,7 +50,7 @@ class RandomItemGenerator {
 
   std::shared_ptr<IT> GetItem() const { return m_items.empty() ? nullptr : Draw()->drawable(); }
 
-  // Takes the item out. When none can be drawn, the last one goes.
+  // Draws an item and removes it. When none can be drawn, removes the last one and returns null.
   std::shared_ptr<IT> PopItem() {
     if (m_items.empty()) return nullptr;
     auto entry = Draw();
@@ -63,13 +63,13 @@ class RandomItemGenerator {
  private:
   struct Item {
     std::shared_ptr<IT> item;
-    float cumulativeWeight = 0;  // the upper end of its band
+    float cumulativeWeight = 0;  // the upper end of its share
 
     float weight() const { return std::max(0.0f, item->probability()); }
     std::shared_ptr<IT> drawable() const { return weight() > 0 ? item : nullptr; }
   };
 
-  // The last entry when no other qualifies.
+  // The drawn entry; the last one when no other qualifies.
   auto Draw() const {
     float r = math::Random::Default.nextFloat();
     return std::find_if(m_items.begin(), m_items.end() - 1,

@@ -4,10 +4,11 @@
 
 namespace vald {
 
-// Described values as JSON text and back, by the rules of runtime/core/json.h. Nothing is thrown: a failure is one
-// error line, "ToJSON:" or "FromJSON:" with the reason, and gives none. Callable from any thread.
+// Converts described values to JSON text and back, by the rules of runtime/core/json.h. Nothing is thrown: a failure is
+// logged as one error, "ToJSON:" or "FromJSON:" with the reason, and the result is empty. Callable from any thread.
 
-// Any described value, for the length of a call: a record, a std::shared_ptr to one, a container, or rt::Value.
+// Refers to any described value, for the length of a call: a record, a std::shared_ptr to one, a container, or
+// rt::Value.
 struct RecordView {
   RecordView(const rt::Type& type, const void* value) : type(&type), value(value) {}
   template <class T>
@@ -18,22 +19,23 @@ struct RecordView {
     }
   }
 
-  // In stored forms a class is named only where the declaration doesn't tell it; a value of any kind names all.
+  // Saved texts name a class only where the declared type doesn't tell it; an rt::Value names all.
   rt::TypeTags storedTags() const { return type->kind == rt::Kind::Any ? rt::TypeTags::Every : rt::TypeTags::Auto; }
 
   const rt::Type* type;
   const void* value;
 };
 
-std::string ToJSON(RecordView record, rt::TypeTags tags = rt::TypeTags::Auto);  // none is the empty text
+std::string ToJSON(RecordView record, rt::TypeTags tags = rt::TypeTags::Auto);  // null becomes the empty text
 bool FromJSON(const rt::Type& type, void* value, std::string_view json);  // false also for the empty text, silently
 
-// What can be none when a T is read: records come in a std::shared_ptr, rt::Value as itself, the rest in an optional.
+// The result of reading a T, which can be empty: a std::shared_ptr for records, rt::Value as itself, an optional for
+// the rest.
 template <class T>
 using Loaded = std::conditional_t<std::is_base_of_v<rt::Record, T>, std::shared_ptr<T>,
                                   std::conditional_t<std::is_same_v<T, rt::Value>, T, std::optional<T>>>;
 
-// What `read(type, value)` fills in; none when it answers false, however far it had got.
+// Returns what `read(type, value)` fills in, or nothing when that returns false, even if it has filled in a part.
 template <class T>
 Loaded<T> LoadWith(auto read) {
   Loaded<T> value{};

@@ -10,8 +10,8 @@
 #include <utility>
 #include <vector>
 
-// Arrays and lists are both std::vector, and an absent one is an empty one. What takes its array by value gives that
-// very array back: move it in and nothing is copied.
+// Arrays and lists are both std::vector; in place of a null one there is an empty one. Functions that take an array by
+// value return that same array: move it in, and nothing is copied.
 namespace vald::utils::Array {
 
 template <class T>
@@ -34,13 +34,13 @@ bool Contain(const auto& array, const auto& item) {
   return std::find(std::begin(array), std::end(array), item) != std::end(array);
 }
 
-// Of one length, and every element of the first is somewhere in the second.
+// Whether both have the same length, and the second contains every element of the first.
 bool Compare(const auto& a1, const auto& a2) {
   return std::size(a1) == std::size(a2) &&
          std::ranges::all_of(a1, [&](const auto& element) { return Contain(a2, element); });
 }
 
-// Throws std::out_of_range for a stretch that is not inside.
+// Throws std::out_of_range for a range that is not inside.
 template <class List>
 auto Clone(const List& src, int srcOffset, int count) {
   if (srcOffset < 0 || count < 0 || count > std::ssize(src) - srcOffset) throw std::out_of_range("Array.Clone");
@@ -56,13 +56,13 @@ void Fill(auto& array, const auto& value) {
   std::fill(std::begin(array), std::end(array), value);
 }
 
-// Appends.
+// Appends `count` copies of the value.
 template <class T>
 void Fill(std::vector<T>& list, const std::type_identity_t<T>& value, int count) {
   list.insert(list.end(), std::max(count, 0), value);
 }
 
-// Without all that equal an element, or all that match a predicate.
+// The array without the elements that equal `match`, or for which it returns true.
 template <class T, class Match>
 std::vector<T> Remove(std::vector<T> array, Match match) {
   if constexpr (std::predicate<Match, const T&>) std::erase_if(array, match);
@@ -106,7 +106,7 @@ void ForEach(auto&& sequence, auto action) {
   for (auto&& element : sequence) action(element);
 }
 
-// ForEach<Door>(components, [](Door* door) {...}): none stays none, another class throws std::bad_cast.
+// ForEach<Door>(components, [](Door* door) {...}): null stays null, another class throws std::bad_cast.
 template <class T>
 void ForEach(const auto& sequence, auto action) requires std::is_polymorphic_v<T> {
   for (const auto& element : sequence) action(element ? &dynamic_cast<T&>(*element) : nullptr);

@@ -51,7 +51,7 @@ StateMachineBase::Handler StateMachineBase::FindHandler(const State& state, Hand
   return {};
 }
 
-// A missing handler counts as done.
+// A missing handler counts as successful.
 bool StateMachineBase::RunHandler(const State& state, Handler Handlers::*kind, std::string_view kindName) const {
   Arguments arguments;
   Handler handler = FindHandler(state, kind, arguments);

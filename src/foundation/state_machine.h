@@ -12,7 +12,7 @@
 
 namespace vald {
 
-// A value that a state is entered with: one of the machine's own, or a std::shared_ptr that it shares.
+// A parameter that a state is entered with: a copy of the value, or a std::shared_ptr that is shared.
 class StateParam {
  public:
   template <class P>
@@ -49,8 +49,8 @@ class StateMachineBase {
   double stateTime() const { return m_stateTime; }  // seconds: the sum of the steps since the state was entered
   bool hasNewState() const { return m_newState != nullptr; }
 
-  // Once a frame, never from a handler: applies the queued change, updates the state, and applies what that asked for.
-  // Errors of the handlers are logged and go no further.
+  // Call it once a frame, never from a handler: applies the queued change, updates the state, and applies the change
+  // that this has queued. Exceptions in handlers are logged and go no further.
   void ManualUpdate(float dt) {
     if (m_newState) SetNewState();
     if (!m_currentState) return;
@@ -149,7 +149,7 @@ class StateMachine : public StateMachineBase {
   void AllowTransitionsToAny(T from, const std::vector<T>& except = {}) {
     for (T to : AllBut(except)) AddTransition(from, to);
   }
-  // From the queued state, if there is one.
+  // Starts from the queued state, if there is one.
   bool CanSetNewStateTo(T to) const { return StateMachineBase::CanSetNewStateTo(int(to)); }
 
   // Queues the change in place of any other; one that is not allowed is ignored.
@@ -160,7 +160,7 @@ class StateMachine : public StateMachineBase {
 
   T state() const { return T(StateMachineBase::state()); }  // the none state while an Enter handler runs
 
-  // None when there is no such value, or it is no P, or the machine is in another state. Good until the state is left.
+  // Null when there is no such value, or it is no P, or the machine is in another state. Valid until the state is left.
   template <class P>
   P* GetCurrentStateParam(int paramIndex = 0) const {
     const StateParam* param = CurrentParam(paramIndex);

@@ -10,15 +10,15 @@ namespace vald::engine {
 
 // The queue of a peer's main thread. What is posted runs at the next Run, in order, and never inside the posting call.
 //
-// A foreign thread runs no peer and so can't know whose queue is meant. It is given a completion that knows:
+// Other threads run no peer, and so can't know whose queue is meant. Give them a callback that knows:
 //   service.Ask(ThreadHelper::OnGameThread([window](Status status) { ... }));
 class ThreadHelper {
  public:
   static void RunOnGameThread(std::function<void()> action);  // of the running peer
 
-  // Made on the main thread; then any thread may call, copy and drop it, as often as it likes. Each call posts `action`
-  // with copies of the arguments. What `action` holds (an rt::Ref, say) is touched by no other thread while the peer
-  // lives; calls that come later do nothing.
+  // Returns a callback that any thread may call, copy and destroy, as often as it likes; make it on the main thread.
+  // Each call posts `action` with copies of the arguments. No other thread touches what `action` holds (an rt::Ref,
+  // say) while the peer lives; later calls do nothing.
   template <class Action>
   static auto OnGameThread(Action action) {
     Queue queue = rt::Peer::current().mailbox();

@@ -4,10 +4,11 @@
 
 namespace vald {
 
-// The gzip form of bytes. Empty input is refused without a line in the log; what fails is logged after "Zip: ".
+// Compresses bytes in the gzip format, and decompresses them. Empty input returns false without a log line; other
+// failures are logged after "Zip: ".
 class Zip {
  public:
-  // Into the caller's buffer, allocating nothing. The size is 0 unless the whole result is there.
+  // These write into the caller's buffer and allocate nothing. The size is 0 unless the whole result is there.
   static bool CompressInplace(ByteView data, ByteBuffer compressed, int& compressedSize);
   // A buffer shorter than `data` is refused like empty input.
   static bool DecompressInplace(ByteView data, ByteBuffer decompressed, int& decompressedSize);

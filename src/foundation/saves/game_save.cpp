@@ -14,7 +14,8 @@ struct GameSaveState {
 };
 rt::PerPeer<GameSaveState> s_saves;
 
-// A callback that throws must not be called again with that error: the game would drop the save that it has just got.
+// Lets a callback be called only once. Otherwise one that throws would be called again with its own error, and the game
+// would drop the save that it has just got.
 template <class... Args>
 std::function<void(Args...)> Once(std::function<void(Args...)> callback) {
   return [waiting = std::make_shared<decltype(callback)>(std::move(callback))](Args... arguments) {
@@ -76,7 +77,8 @@ void GameSave::SetNewerTest(NewerTest isNewer) {
 
 bool GameSave::IsNewer(ByteView a, ByteView b) {
   const NewerTest& test = s_saves->isNewer;
-  bool newer = false;  // whichever way the test decides a tie; and one that fails must not leave a load unanswered
+  // A tie gives false, whichever way the test decides it. A test that throws must not leave a load unanswered.
+  bool newer = false;
   rt::Guarded("GS: newer test", [&] { newer = test && test(a, b) && !test(b, a); });
   return newer;
 }

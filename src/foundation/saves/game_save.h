@@ -13,7 +13,8 @@ class GameSave {
   enum class ProviderType { None, Editor, Standalone, Steam, Switch, PS4, Xbox, ICloud, GooglePlay };
   RT_NESTED_ENUM(ProviderType, None, Editor, Standalone, Steam, Switch, PS4, Xbox, ICloud, GooglePlay)
 
-  // True keeps A, the service's original copy; false keeps B, the unmerged one. Runs on the service's thread.
+  // Decides between two copies in conflict: true keeps A, the service's original one; false keeps B, the unmerged one.
+  // Runs on the service's thread.
   using ConflictResolver = std::function<bool(ByteView dataA, ByteView dataB)>;
   using NewerTest = std::function<bool(ByteView a, ByteView b)>;
   // Both are called once, on the main thread: inside the call, or from the queue when the service has answered.
@@ -30,14 +31,16 @@ class GameSave {
     virtual void Save(const std::string& saveName, ByteView data, SaveCallback done) = 0;
   };
 
-  // Replaces the provider: the files when forced, else the service. What has been asked of the old one goes on.
+  // Replaces the provider: files when `forceStandalone`, else the games service. Requests to the old one still
+  // complete.
   static void Init(const rt::Value& data, ConflictResolver resolver, bool forceStandalone);
   static ProviderType providerType();
   static void Load(const std::string& saveName, LoadCallback resultCallback);
   static void Save(const std::string& saveName, ByteView data, SaveCallback done = {});
 
-  // While the service can't be reached the game saves to the file, so its copy may fall behind. Given a test whether
-  // blob a is newer than b, a load from the service answers the file where that is newer. A tie goes to the service.
+  // While the service can't be reached the game saves to the file, so the service's copy may be older. With this test,
+  // whether blob a is newer than b, a load from the service returns the file when that is newer. When neither is newer,
+  // the service's copy counts.
   static void SetNewerTest(NewerTest isNewer);
   static bool IsNewer(ByteView a, ByteView b);  // false without a test
 };

@@ -27,7 +27,7 @@ std::optional<Bytes> ReadSaveFile(const std::string& saveName) {
   return bytes;
 }
 
-// An empty copy stands: the caller then turns to the file by itself.
+// An empty copy from the cloud is returned as it is: the caller then loads the file by itself.
 Bytes NewerOfCloudAndFile(const std::string& saveName, Bytes cloud) {
   std::optional<Bytes> file = cloud.empty() ? std::nullopt : ReadSaveFile(saveName);
   if (!file || !GameSave::IsNewer(*file, cloud)) return cloud;
@@ -35,13 +35,13 @@ Bytes NewerOfCloudAndFile(const std::string& saveName, Bytes cloud) {
   return std::move(*file);
 }
 
-// Opens a saved game, and goes on with it on the main thread; `failed` otherwise.
+// Opens a saved game and calls `next` with it, or `failed`, on the main thread.
 void Open(const std::string& saveName, std::function<void(ISavedGameClient&, const Metadata&)> next,
           std::function<void(Status)> failed) {
   ISavedGameClient* client = GamesService::current().savedGame();
   if (!client) return failed(Status::AuthenticationError);
 
-  // With a resolver of its own: the provider may be gone by then, and its thread is another.
+  // Copies the resolver: the callback runs on the service's thread, when the provider may be gone.
   auto conflict = [resolver = s_cloud->resolver](const auto& choose, const Metadata& original, ByteView originalData,
                                                  const Metadata& unmerged, ByteView unmergedData) {
     bool keepOriginal = resolver && resolver(originalData, unmergedData);
@@ -52,7 +52,8 @@ void Open(const std::string& saveName, std::function<void(ISavedGameClient&, con
     if (status != Status::Success) return failed(status);
     ISavedGameClient* stillThere = GamesService::current().savedGame();
     if (!stillThere) return failed(Status::AuthenticationError);
-    if (!rt::Guarded("GPGS", [&] { next(*stillThere, game); })) failed(Status::InternalError);  // somebody waits
+    // The caller still waits for its callback.
+    if (!rt::Guarded("GPGS", [&] { next(*stillThere, game); })) failed(Status::InternalError);
   };
   client->OpenWithManualConflictResolution(saveName, conflict, ThreadHelper::OnGameThread(std::move(opened)));
 }

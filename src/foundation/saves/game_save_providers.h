@@ -4,7 +4,7 @@
 
 namespace vald {
 
-// A blob is the file of its name in the data folder. The one before it stays, as rt::PreviousFile.
+// Keeps each blob as a file of its name in the data folder, and the version before it as rt::PreviousFile.
 class GameSave_Standalone : public GameSave::IGameSaveProvider {
  public:
   GameSave::ProviderType providerType() const override { return GameSave::ProviderType::Standalone; }
@@ -14,10 +14,10 @@ class GameSave_Standalone : public GameSave::IGameSaveProvider {
   void Save(const std::string& saveName, ByteView data, GameSave::SaveCallback done) override;
 };
 
-// A blob is a saved game of the games service. What fails is not tried again.
+// Keeps each blob as a saved game at the games service. Requests that fail are not repeated.
 class GameSave_GooglePlay : public GameSave::IGameSaveProvider {
  public:
-  static bool ready();  // initialised and signed in; one answer for all of a peer's
+  static bool ready();  // initialised and signed in; the same for all of a peer's providers
 
   GameSave::ProviderType providerType() const override { return GameSave::ProviderType::GooglePlay; }
   void Init(const rt::Value&, GameSave::ConflictResolver resolver) override;

@@ -22,12 +22,12 @@ class ISavedGameClient {
                                               ByteView originalData, const Metadata& unmerged, ByteView unmergedData)>;
 
   virtual ~ISavedGameClient() = default;
-  // From the service's cache, else its network. Where two copies are in conflict, both are fetched and `conflict` is
-  // asked, on the service's thread, before the open completes.
+  // Opens the copy in the service's cache, or else fetches it. When two copies are in conflict, both are fetched, and
+  // `conflict` decides on the service's thread before the open completes.
   virtual void OpenWithManualConflictResolution(const std::string& name, ConflictCallback conflict,
                                                 std::function<void(Status, Metadata)> opened) = 0;
   virtual void ReadBinaryData(const Metadata& game, std::function<void(Status, Bytes)> read) = 0;
-  // The data alone: description, picture and played time stay as they are.
+  // Saves the data alone: description, picture and played time stay as they are.
   virtual void CommitUpdate(const Metadata& game, Bytes data, std::function<void(Status)> committed) = 0;
 };
 
@@ -69,7 +69,7 @@ class IGamesService {
   virtual ~IGamesService() = default;
   virtual void SetDebugLog(bool enabled) = 0;
   virtual void Authenticate(std::function<void(SignInStatus)> done) = 0;  // completes on any thread
-  virtual ISavedGameClient* savedGame() = 0;                              // none until somebody is signed in
+  virtual ISavedGameClient* savedGame() = 0;                              // null until somebody is signed in
   virtual ISocialClient& social() = 0;                                    // its requests fail until then
 };
 
@@ -80,7 +80,7 @@ class GamesService {
   static bool exists();  // one has been set
   static IGamesService& current();
 
-  // Answers at a later run of the main-thread queue, when signedIn() already says the same.
+  // Calls `done` from a later run of the main-thread queue, when signedIn() already gives the same answer.
   static void SignIn(std::function<void(bool success)> done);
   static bool signedIn();
 };

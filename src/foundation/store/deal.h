@@ -6,8 +6,8 @@
 
 namespace vald::store {
 
-// The steps of one trade, which happen all or not at all: a deal that ends without being closed takes its steps back,
-// the last one first, so that each finds the room that it had left.
+// A transaction: the steps of one trade, which happen all or not at all. A deal that is destroyed before it is closed
+// undoes its steps, the last one first, so that all goods find their room again.
 //
 //   Deal deal(storage);
 //   return deal.AddGoods("item_wood", 3) && deal.TakeGoods("item_sc", 90) && deal.Close();
@@ -18,17 +18,17 @@ class Deal {
   Deal(const Deal&) = delete;
   Deal& operator=(const Deal&) = delete;
 
-  bool AddGoods(const std::string& id, int amount);  // refuses to let the holding outgrow an int
+  bool AddGoods(const std::string& id, int amount);  // false when the owner would have more than an int can hold
   bool TakeGoods(const std::string& id, int amount);
   bool AddGoodInstance(const std::shared_ptr<IGoodInstance>& instance);
   bool TakeGoodInstance(const std::shared_ptr<IGoodInstance>& instance);
   bool SetUpgradeIndex(const std::shared_ptr<IUpgradableGood>& good, const std::string& parameterID, int upgradeIndex);
 
-  // This can't be taken back, so the storage hears of it only when the deal closes.
+  // This can't be undone, so the storage is told only when the deal closes.
   void SetLifetime(const std::string& id) { m_forLife.push_back(id); }
   bool HasLifetime(const std::string& id) const;
 
-  bool Close();  // always true
+  bool Close();  // keeps all steps; always true
 
  private:
   struct Step {

@@ -56,7 +56,7 @@ class Upgrade : public IUpgrade {
   std::shared_ptr<const IStorePrice> m_price;
 };
 
-// Holds its steps by value, and gives them out as what they are.
+// Holds its upgrades by value, and returns them with their own class.
 template <class T>
 class UpgradeParameter : public IUpgradeParameter {
  public:

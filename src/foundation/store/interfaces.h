@@ -6,14 +6,14 @@
 #include <string_view>
 #include <vector>
 
-// All that the store knows of goods, prices, upgrades and their owner. A class takes the interfaces of items as
-// virtual bases, since they meet again further down:
+// All that the store knows of goods, prices, upgrades and their owner. A class takes the interfaces of items as virtual
+// bases, because of the diamond:
 //
 //   class GameItem : public rt::Record, public virtual IGood {...};
 //   class GameItemInstance : public GameItem, public virtual IGoodInstance {...};
 //
-// Prices and upgrade tables are shared and never change, and asking for them allocates nothing. A plain pointer is
-// good for as long as whoever gave it lives.
+// Prices and upgrade tables are shared and never change, and getting them allocates nothing. A plain pointer is valid
+// for as long as the object that returned it.
 namespace vald::store {
 
 // Prices
@@ -28,7 +28,7 @@ class IItemPrice {
  public:
   virtual ~IItemPrice() = default;
   virtual const std::string& itemID() const = 0;
-  virtual int amount() const = 0;  // may be worked out at every call
+  virtual int amount() const = 0;  // may be computed at every call
 };
 
 // A price in goods, the only kind that the store can pay: for (const IItemPrice& line : price.prices()) ...
@@ -54,20 +54,20 @@ class IStorePrice : public IPrice {
 
 // Upgrades
 
-// One step.
+// One upgrade step.
 class IUpgrade {
  public:
   virtual ~IUpgrade() = default;
-  virtual std::shared_ptr<const IPrice> price() const = 0;  // of reaching it
+  virtual std::shared_ptr<const IPrice> price() const = 0;  // for reaching this step
 };
 
-// The steps of one thing that can be raised.
+// The upgrade steps of one parameter of an item.
 class IUpgradeParameter {
  public:
   virtual ~IUpgradeParameter() = default;
   virtual const std::string& parameterID() const = 0;
   virtual int upgradeCount() const = 0;
-  virtual const IUpgrade* GetUpgrade(int upgradeIndex) const = 0;  // none where there is no such step
+  virtual const IUpgrade* GetUpgrade(int upgradeIndex) const = 0;  // null where there is no such step
 
   std::vector<const IUpgrade*> upgrades() const;  // a new list
 };

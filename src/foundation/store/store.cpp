@@ -31,7 +31,7 @@ bool HasDistinctParameters(const IGood& good) {
   });
 }
 
-// Makes a good that is kept for life the owner's. False when it is that already.
+// Makes a lifetime good the owner's for good. False when he owns it already; goods of other kinds need nothing.
 bool ClaimForLife(Deal& deal, const IGood& good, std::string_view kind) {
   if (!good.lifetime()) return true;
   if (deal.HasLifetime(good.id())) {
@@ -42,7 +42,8 @@ bool ClaimForLife(Deal& deal, const IGood& good, std::string_view kind) {
   return true;
 }
 
-// Takes a price that the owner can afford n times. A line may ask for nothing: the difficulty scales it.
+// Takes the price n times, which the owner must be able to afford. Skips lines whose amount is 0: the difficulty scales
+// them.
 bool Spend(Deal& deal, const IPrice& price, int n) {
   for (const IItemPrice& line : dynamic_cast<const IStorePrice&>(price).prices())
     if (line.amount() > 0 && !deal.TakeGoods(line.itemID(), n * line.amount())) return false;
@@ -163,7 +164,7 @@ bool Store::SellItemInstance(std::string_view instanceID, const IStorePrice* sel
   auto instance = GetGoodInstance(instanceID);
   if (Deal deal(*m_storage); Add(deal, *sellPrice, 1)) return deal.TakeGoodInstance(instance) && deal.Close();
 
-  // The payment found no room: it may fit where the instance lies.
+  // The payment found no room: it may fit into the place of the sold item.
   Deal deal(*m_storage);
   return deal.TakeGoodInstance(instance) && Add(deal, *sellPrice, 1) && deal.Close();
 }

@@ -31,7 +31,7 @@ class Store {
   static bool IsLifetime(const IItem* item);
   void SetLivetimeItem(std::string_view id);
 
-  // Buying. The goods come first and need their room before the price is taken.
+  // Buying. The goods are added before the price is taken, so they need free room.
   bool CanBuyItem(std::string_view id, int amount) const;
   int GetCanBuyItemAmount(std::string_view id) const;          // the largest int for what is free
   bool BuyItem(std::string_view id, int amount);               // a pack, or a good that is no instance
@@ -63,7 +63,7 @@ class Store {
   struct NextUpgrade {
     std::shared_ptr<IUpgradableGood> good;
     int upgradeIndex = 0;
-    std::shared_ptr<const IPrice> price;  // none when there is no next step
+    std::shared_ptr<const IPrice> price;  // null when there is no next step
   };
 
   void ValidateStoreItems(const IStoreItems& items);
@@ -76,7 +76,7 @@ class Store {
   bool AddPack(Deal& deal, const IPack& pack, int n) const;
 
   std::unordered_map<std::string, std::shared_ptr<const IItem>, rt::TextHash, std::equal_to<>> m_validItems;
-  std::shared_ptr<IStoreStorage> m_storage;  // none before Init
+  std::shared_ptr<IStoreStorage> m_storage;  // null before Init
   CreateInstanceDelegate m_createInstance;
 };
 
