@@ -8,7 +8,7 @@
 
 namespace vald::engine::platforms {
 
-// A reference into a phone's Java side, released with its last owner. Java's exceptions are thrown as std::exception.
+// A handle to a Java object on a phone, released with its last owner. Java's exceptions are thrown as std::exception.
 class JavaObject {
  public:
   using Ptr = std::shared_ptr<JavaObject>;
@@ -18,22 +18,23 @@ class JavaObject {
   virtual int CallInt(std::string_view method) = 0;
 };
 
-// The services that a phone has. Elsewhere nobody can sign in, and what needs Java fails.
+// The services of a phone. On other platforms nobody can sign in, and what needs Java fails.
 class Android {
  public:
-  // The callback runs on the main thread, in a later run of its queue, and finds the flag already set.
+  // Signs in. The callback runs on the main thread, in a later run of its queue, when googlePlayAutentificated()
+  // already has the new value.
   static void GooglePlayGames_InitializeAndAuthenticate(bool /*enableSavedGames*/,
                                                         std::function<void(bool success)> authCallback) {
     GamesService::SignIn(std::move(authCallback));
   }
   static bool googlePlayAutentificated() { return GamesService::signedIn(); }
 
-  // The bridge gives the holder of a class's static methods.
+  // The bridge returns the object that has a class's static methods.
   static void SetJavaBridge(std::function<JavaObject::Ptr(std::string_view className)> bridge);
   static JavaObject::Ptr ClassForName(std::string_view className);
   static JavaObject::Ptr Cast(const JavaObject::Ptr& source, std::string_view destClass);
 
-  // The service's status that a Java exception carries: 13, its general error, when it is of no class that has one.
+  // The service's status code in a Java exception; 13, its general error, for an exception of a class without one.
   static int GetStatusCode(const JavaObject::Ptr& exception);
   static int GetStatusCode(const JavaObject::Ptr& exception, std::string_view castClass);  // INT_MIN when it fails
 };

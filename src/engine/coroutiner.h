@@ -4,17 +4,18 @@
 
 namespace vald::engine {
 
-// The host of routines that have no component of their own. They end with its object.
+// Runs the coroutines of code that has no component. They end with its object.
 class CoroutinerInstance : public rt::Component {
   RT_CLASS(CoroutinerInstance, rt::Component)
  public:
   rt::RoutineHandle DestroyWhenComplete(rt::Routine routine);
 };
 
-// Runs routines for code that is no component, across changes of scene: all on one host, or each on its own.
+// Runs coroutines for code that has no component. They outlive changes of scene, either all on one host or each on its
+// own.
 class Coroutiner {
  public:
-  static bool keepInstance();  // one host for all; false at first
+  static bool keepInstance();  // whether all share one host; false at first
   static void SetKeepInstance(bool keep);
 
   static rt::RoutineHandle StartCoroutine(rt::Routine routine);  // as keepInstance says

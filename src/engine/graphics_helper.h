@@ -12,7 +12,8 @@ class GraphicsHelper {
 
 class MeshHelper {
  public:
-  // Of the corners that its triangles use. All zero when there is no such submesh, or it has no triangles.
+  // The bounds of the vertices that a submesh's triangles use. All zero when there is no such submesh, or it has no
+  // triangles.
   static rt::Bounds CalculateSubmeshBounds(const rt::Ref<rt::Mesh>& mesh, int submeshIndex);
 };
 

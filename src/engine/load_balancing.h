@@ -2,7 +2,7 @@
 
 namespace rpg {
 
-// Spreads dear work over frames: of every so many frames each client gets one, picked by chance.
+// Spreads expensive work over frames: each client runs in one of every `runEveryFrame` frames, chosen at random.
 class LoadBalancing {
  public:
   static constexpr int ENEMY_SET_DESTINATION = 5;  // frames
@@ -12,7 +12,7 @@ class LoadBalancing {
    public:
     explicit Balancer(int runEveryFrame) : runEveryFrame(runEveryFrame) {}
     int runEveryFrame;
-    int currentValue = 0;  // whose turn it is
+    int currentValue = 0;  // the id whose turn it is
 
     void Update(int currentFrame) { currentValue = currentFrame % runEveryFrame; }
     bool NeedRunThisFrame(int id) const { return id == currentValue; }
@@ -27,7 +27,7 @@ class LoadBalancing {
     int id;
     bool forceRun = false;
 
-    bool needRunThisFrame();  // uses a forced run up
+    bool needRunThisFrame();  // also true once after ForceRunThisFrame
     void ForceRunThisFrame() { forceRun = true; }
   };
 

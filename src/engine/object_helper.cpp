@@ -28,7 +28,7 @@ void ObjectHelper::DestroyImmediate(const rt::Ref<rt::Object>& obj) {
 void ObjectHelper::SetActiveWithChildren(const rt::Ref<rt::SceneObject>& go, bool active) {
   if (!go) return;
   go->SetActive(active);
-  for (std::size_t i = 0; go && i < go->transform().childCount(); ++i)  // a callback may end any of them
+  for (std::size_t i = 0; go && i < go->transform().childCount(); ++i)  // a callback may destroy any of them
     SetActiveWithChildren(&go->transform().child(i).object(), active);
 }
 

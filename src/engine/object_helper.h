@@ -4,8 +4,8 @@
 
 namespace vald::engine {
 
-// Scene objects by the game's conventions: a component stands for its whole object, and what is missing or destroyed
-// is passed over. Searches go depth first, in order, through inactive objects too.
+// Helpers for scene objects. A component stands for its whole object, and arguments that are null or destroyed are
+// ignored. Searches go depth first, in order, through inactive objects too.
 class ObjectHelper {
  public:
   static void Destroy(const rt::Ref<rt::Object>& obj, float delay = 0);  // at the end of the frame, or of the delay
@@ -35,7 +35,7 @@ class ObjectHelper {
   static std::vector<T*> GetComponentsInChildren(const rt::Ref<rt::Component>& component) {
     return component ? component->object().GetAllInChildren<T>() : std::vector<T*>();
   }
-  // Below each of a list of objects or components, one after the other.
+  // Searches each of a list of objects or components, one after the other.
   template <class T, class Element>
   static std::vector<T*> GetComponentsInChildren(const std::vector<Element>& list) {
     std::vector<T*> result;
@@ -44,7 +44,7 @@ class ObjectHelper {
     return result;
   }
 
-  // A copy of a template, given as object or as component, that stands where `place` does.
+  // A copy of a template, given as object or as component, with the position and rotation of `place`.
   template <class T>
   static T* Instantiate(const rt::Ref<T>& original, const rt::Ref<rt::Transform>& place) {
     return original && place ? rt::World::current().Copy(*original, place->position(), place->rotation()) : nullptr;

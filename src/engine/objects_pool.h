@@ -6,8 +6,8 @@
 
 namespace rpg {
 
-// Rows and slots that windows use again. The free ones wait, inactive, under "@Pools/<name>" and go with that scene;
-// all go with the pool.
+// An object pool, for the rows and slots of windows. Free objects are kept inactive under "@Pools/<name>", and are
+// destroyed with that scene; all are destroyed with the pool.
 template <std::derived_from<rt::Component> T>
 class ObjectsPool {
  public:
@@ -39,7 +39,7 @@ class ObjectsPool {
     return *m_used.back();
   }
 
-  // Passes over what it hasn't handed out.
+  // Ignores objects that it hasn't handed out.
   void RecycleObject(const rt::Ref<T>& obj) {
     if (obj) RecycleByIndex(int(std::ranges::find(m_used, obj) - m_used.begin()));
   }
@@ -57,7 +57,7 @@ class ObjectsPool {
   void RecycleByIndex(int index) {
     if (index >= std::ssize(m_used)) return;
     rt::Ref<T> used = m_used[index];
-    vald::utils::Array::UnstableRemoveAt(m_used, index);  // first: its callbacks may ask for the same
+    vald::utils::Array::UnstableRemoveAt(m_used, index);  // first, since its callbacks may recycle the same object
     if (!used) return;
     T& component = *used;
     PutAway(component);

@@ -6,7 +6,7 @@ namespace vald::engine {
 
 class PhysicsHelper {
  public:
-  // A kinematic body looks ahead speculatively; one that is set free gets `notKinematicMode`.
+  // Also sets the collision mode: ContinuousSpeculative for a kinematic body, else `notKinematicMode`.
   static void SetKinematic(bool kinematic, rt::CollisionMode notKinematicMode, const rt::Ref<rt::RigidBody>& rigidbody);
 };
 

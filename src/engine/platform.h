@@ -49,7 +49,7 @@ class Platform {
 class Plugins {
  public:
   static void Init() {}  // none of our platforms has one to start
-  // Calls `method` with `msg` on every component of the active object named `obj`; where there is none, nothing.
+  // Calls `method` with `msg` on every component of the active object named `obj`. Does nothing when there is none.
   static void EngineSendMessage(std::string_view obj, std::string_view method, std::string_view msg);
 };
 

@@ -13,7 +13,7 @@ class IReviewManager {
   RT_NESTED_ENUM(ErrorCode, NoError, ErrorRequestingFlow, ErrorLaunchingFlow, PlayStoreNotFound)
   struct Result {
     ErrorCode error = ErrorCode::NoError;
-    std::string reviewInfo;  // of a request: what the launch needs
+    std::string reviewInfo;  // after a request: pass it to LaunchReviewFlow
   };
 
   virtual ~IReviewManager() = default;
@@ -23,8 +23,9 @@ class IReviewManager {
 
 class PlatformStore {
  public:
-  static bool available();  // a store, or its page: without either, no screen offers to rate the game
-  // Returns at once; the outcome is the store's prompt, without a store the page at requestReviewURL, or an error line.
+  static bool available();  // there is a store, or its page; without either, no screen offers to rate the game
+  // Shows the store's prompt, or without a store opens the page at requestReviewURL. Returns at once; a failure is
+  // logged.
   static void RequestStoreReview();
   static void SetRequestReviewURL(std::string url);
   static const std::string& requestReviewURL();

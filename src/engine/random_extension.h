@@ -5,7 +5,7 @@
 
 namespace vald::engine {
 
-// Directions of length 1, or zero. They point into a square or a cube, so the diagonals come more often.
+// Random directions of length 1, or zero. They are drawn from a square or a cube, so diagonals are more frequent.
 class RandomExtension {
  public:
   static rt::Vec2 NextDir2(math::Random& random) {

@@ -5,8 +5,8 @@
 
 namespace vald::engine {
 
-// Content by path. What can't be loaded gives none and one error line; the typed forms take an empty path for "nothing"
-// and write no line.
+// Loads content by path. What can't be loaded gives null and is logged as an error. For an empty path, the typed
+// functions return null without logging.
 class ResourceHelper {
  public:
   static rt::Object* Load(std::string_view path, const rt::Type& type, bool silent = false);
@@ -16,7 +16,7 @@ class ResourceHelper {
   }
   static void Unload(const rt::Ref<rt::Object>& asset) { rt::Resources::Unload(asset.get()); }
 
-  // A copy of a template in the scene, as its object or as a component on its root.
+  // Creates a copy of a template in the scene, and returns its object or a component on its root.
   static rt::Object* Create(std::string_view path, const rt::Type& type);
   static rt::Object* Create(std::string_view path, const rt::Type& type, rt::Vec3 position, rt::Quat rotation);
   template <class T = rt::SceneObject>

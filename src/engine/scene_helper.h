@@ -10,7 +10,7 @@ class SceneHelper {
   static std::string GetSceneNameFromPath(std::string_view scenePath);  // without folders and ending
   static std::vector<rt::SceneObject*> GetAllRootOjects();  // of the loaded scenes: not those that outlive them
 
-  // The roots' own components of a class.
+  // The components of a class on the active scene's roots themselves, one for each root.
   template <class T>
   static std::vector<T*> GetActiveSceneRootObjects() {
     std::vector<T*> result;

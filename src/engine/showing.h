@@ -4,7 +4,7 @@
 
 namespace rpg {
 
-// For the parts that a template may leave out. A component stands for its object.
+// Shows or hides an object. Null is ignored, since a template may leave parts out. A component stands for its object.
 inline void Show(const rt::Ref<rt::SceneObject>& object, bool shown) {
   if (object) object->SetActive(shown);
 }

@@ -4,7 +4,7 @@
 
 namespace vald::engine {
 
-// What is missing or destroyed is passed over. A component, and so a transform, stands for its object.
+// Arguments that are null or destroyed are ignored. A component, and so a transform, stands for its object.
 class TransformHelper {
  public:
   // One coordinate of the position; the other two stay.
@@ -15,11 +15,11 @@ class TransformHelper {
   static void SetLocalY(const rt::Ref<rt::Transform>& t, float y) { SetLocal(t, &rt::Vec3::y, y); }
   static void SetLocalZ(const rt::Ref<rt::Transform>& t, float z) { SetLocal(t, &rt::Vec3::z, z); }
 
-  // Position and rotation in the world.
+  // Copies the position and rotation in world space.
   static void Set(const rt::Ref<rt::Component>& to, const rt::Ref<rt::Transform>& from);
   static void Set(const rt::Ref<rt::SceneObject>& to, const rt::Ref<rt::Transform>& from);
 
-  // It stays where it is in the world, and as large.
+  // Keeps the position, rotation and size in world space.
   static void SetParent(const rt::Ref<rt::Component>& obj, const rt::Ref<rt::Component>& parent);
   static void SetParent(const rt::Ref<rt::SceneObject>& obj, const rt::Ref<rt::Component>& parent);
 

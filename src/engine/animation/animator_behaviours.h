@@ -4,30 +4,30 @@
 #include "runtime/anim/animator.h"
 #include "runtime/scene/actions.h"
 
-// What lets clips, controllers and templates reach the game without code of their own.
+// Components with which animation clips, controllers and templates can reach the game without code of their own.
 namespace vald::engine {
 
-// On a figure: passes the clip event "OnAnimationEvent" on to all objects above it.
+// On a model: passes the clip event "OnAnimationEvent" on to all objects above it.
 class AnimationEventRouter : public rt::Component {
   RT_CLASS(AnimationEventRouter, rt::Component)
  public:
   void OnAnimationEvent(const std::string& data);
 
  private:
-  bool m_onEvent = false;  // it gets its own message, too
+  bool m_onEvent = false;  // while it sends, since it receives its own message, too
 };
 
-// Sets truths and numbers of an animator when it is created.
+// Sets bools and numbers of an animator when it is created.
 class AnimatorParameterOverride : public rt::Component {
   RT_CLASS(AnimatorParameterOverride, rt::Component)
  public:
-  rt::Ref<rt::Animator> _Animator;  // none: the first on its object or below
+  rt::Ref<rt::Animator> _Animator;  // null: the first on its object or below
   std::vector<EngineParameter> _Parameters;
 
   void OnCreate() override;
 };
 
-// On a state: picks one of its variants by chance, into a parameter.
+// On a state: sets a parameter to a random number, which picks one of the state's variants.
 class AnimatorRandomAnimation : public rt::StateBehaviour {
   RT_CLASS(AnimatorRandomAnimation, rt::StateBehaviour)
  public:
@@ -37,7 +37,8 @@ class AnimatorRandomAnimation : public rt::StateBehaviour {
   void OnStateEnter(rt::Animator& animator, const rt::StateInfo&) override;
 };
 
-// Beside an animator whose controller has an AnimatorStateMachineActions: calls for states, by their names.
+// On the object of an animator: actions to run when a state of that name is entered or left. The animator's controller
+// needs an AnimatorStateMachineActions.
 class AnimatorStateActions : public rt::Component {
   RT_CLASS(AnimatorStateActions, rt::Component)
  public:
@@ -49,7 +50,7 @@ class AnimatorStateActions : public rt::Component {
   };
   std::vector<Actions> _Actions;
 
-  const Actions* GetActions(rt::NameHash hash) const;  // the first, or none
+  const Actions* GetActions(rt::NameHash hash) const;  // null when there are none for this state
   void OnStateEnter(const rt::StateInfo& stateInfo) const;
   void OnStateExit(const rt::StateInfo& stateInfo) const;
 

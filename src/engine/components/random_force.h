@@ -4,11 +4,11 @@
 
 namespace vald::engine {
 
-// Pushes a body once, when it is created: debris.
+// Pushes a body once, when it is created: for debris.
 class RandomForce : public rt::Component {
   RT_CLASS(RandomForce, rt::Component)
  public:
-  rt::Ref<rt::RigidBody> _Rigidbody;  // none: the one on its object
+  rt::Ref<rt::RigidBody> _Rigidbody;  // null: the one on its object
   rt::ForceMode _ForceMode = rt::ForceMode::Force;
   rt::Vec3 _Direction;        // tilted about x, then turned about y by any angle
   float _ConeSize = 0;        // the most that it is tilted, in degrees

@@ -62,8 +62,9 @@ static bool Touches(const rt::SceneObject& visitor, const rt::Bounds& room) {
   });
 }
 
-// Who was switched off inside, or became a trigger there, may have gone without an exit. Nobody is forgotten for that:
-// where the zone itself jumps, they may be back inside before physics looks again, and then there is no new enter.
+// Objects that are disabled inside, or become triggers there, may leave without an exit event: so this returns only
+// those that still touch the zone. The others stay in m_inside: when the zone itself jumps, they may be inside again
+// before the next physics step, and then there is no new enter event.
 const TriggerActions::SceneObjects& TriggerDetector::triggedGameObjects() const {
   const auto* zone = Get<rt::Collider>();
   std::erase(m_inside, nullptr);

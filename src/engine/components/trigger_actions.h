@@ -6,7 +6,7 @@
 
 namespace vald::engine {
 
-// On a trigger: tells code, and then runs the template's calls, when something comes or goes.
+// On a trigger: when something enters or leaves, emits a signal and then runs the template's actions.
 class TriggerActions : public rt::Component {
   RT_CLASS(TriggerActions, rt::Component)
  public:
@@ -16,7 +16,7 @@ class TriggerActions : public rt::Component {
 
   RuleType _TriggerRuleType = RuleType::None;
   std::string _TriggerRuleValue;  // must match somewhere in the object's name; an empty one never does
-  bool _Cumulative = false;       // only the first that comes and the last that goes
+  bool _Cumulative = false;       // reacts only to the first that enters and the last that leaves
   rt::Actions _OnEnter, _OnExit;
 
   rt::Signal<rt::Collider&> onEnterActions, onExitActions;
@@ -26,27 +26,27 @@ class TriggerActions : public rt::Component {
   void OnTriggerExit(rt::Collider& other) override;
 
  protected:
-  static bool AddOnce(SceneObjects& list, rt::SceneObject& object);  // false: it was there
+  static bool AddOnce(SceneObjects& list, rt::SceneObject& object);  // false: it was in the list already
 
  private:
   bool Accepts(const rt::Collider& other) const;
 
   std::function<bool(const std::string&)> m_regex;
-  SceneObjects m_gameObjects;  // inside, when it is cumulative
+  SceneObjects m_gameObjects;  // the objects inside, only with _Cumulative
 };
 
-// Also knows all that is inside, whatever the rule says.
+// Also lists all objects that are inside, whatever the rule says.
 class TriggerDetector : public TriggerActions {
   RT_CLASS(TriggerDetector, TriggerActions)
  public:
-  const SceneObjects& triggedGameObjects() const;  // in the order of their coming; none that has ended
+  const SceneObjects& triggedGameObjects() const;  // in the order in which they entered, without destroyed ones
   int triggedGameObjectCount() const { return int(triggedGameObjects().size()); }
 
   void OnTriggerEnter(rt::Collider& other) override;
   void OnTriggerExit(rt::Collider& other) override;
 
  private:
-  mutable SceneObjects m_inside, m_present;  // as told by physics; those of them who are there now
+  mutable SceneObjects m_inside, m_present;  // as reported by physics; those of them that still touch the trigger
 };
 
 }  // namespace vald::engine

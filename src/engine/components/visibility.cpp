@@ -21,7 +21,7 @@ void VisibilityUpdater::Update() {
     Data& data = m_data[i];
     if (!data.t || m_isVisible(*data.t) == data.visible) continue;
     data.visible = !data.visible;
-    OnVisibleChanged action = data.action;  // the entry may move or go meanwhile
+    OnVisibleChanged action = data.action;  // a copy: the callback may move or erase the entry
     action(data.visible);
   }
 }

@@ -5,7 +5,7 @@
 
 namespace vald::engine {
 
-// Beside a renderer: tells when the first camera sees it, and when the last has lost it.
+// On the object of a renderer: signals when the first camera sees it, and when the last one no longer does.
 class VisibleActions : public rt::Component {
   RT_CLASS(VisibleActions, rt::Component)
  public:
@@ -15,8 +15,8 @@ class VisibleActions : public rt::Component {
   void OnBecameInvisible() override { onVisibleChanged(false); }
 };
 
-// Asks a test of its owner about every entry, and tells those whose answer has changed: rows that scroll into view.
-// Entries start as invisible. Callbacks may add and remove entries.
+// Tests every entry with a function of its owner, and notifies those whose visibility has changed: for rows that scroll
+// into view. Entries start as invisible. Callbacks may add and remove entries.
 class VisibilityUpdater {
  public:
   using IsVisible = std::function<bool(rt::Transform&)>;
@@ -30,7 +30,7 @@ class VisibilityUpdater {
 
  private:
   struct Data {
-    rt::Ref<rt::Transform> t;  // none: removed or ended, and dropped at the next update
+    rt::Ref<rt::Transform> t;  // null: removed or destroyed, and erased at the next update
     OnVisibleChanged action;
     bool visible = false;
   };

@@ -7,19 +7,20 @@ class AudioGroup;
 class ParticleSystem;
 }  // namespace rt
 
-// The root of an effect: its object goes when the particles, clips and sounds below it are over.
+// The root of an effect. Its object is destroyed when the particles, clips and sounds below it have ended.
 class AutoEffect : public rt::Component {
   RT_CLASS(AutoEffect, rt::Component)
  public:
-  float _DestroyDelay = 0;   // seconds; 0: as long as what it holds
-  bool _AutoUpdate = false;  // lives by real time, also in a pause, and at least as long as what it holds
+  float _DestroyDelay = 0;   // seconds; 0: as long as its longest particles, clip or sound
+  bool _AutoUpdate = false;  // runs in unscaled time, also in a pause, and at least as long as its longest child
 
-  // An active copy of a template, or none without one. It stands where `transform` does, or else the template.
+  // Creates an active copy of a template at `transform`, or where the template stands when that is null. Null without a
+  // template.
   static AutoEffect* Create(const rt::Ref<AutoEffect>& autoEffect, const rt::Ref<rt::Transform>& transform = {},
                             const rt::Ref<rt::Transform>& parent = {});
   static AutoEffect* Create(const rt::Ref<AutoEffect>& autoEffect, rt::Vec3 pos, rt::Quat rot,
                             const rt::Ref<rt::Transform>& parent = {});
-  // The template's place counts from the parent.
+  // Here the position of the template is relative to the parent.
   static AutoEffect* CreateParented(const rt::Ref<AutoEffect>& autoEffect, const rt::Ref<rt::Transform>& parent);
 
   static rt::AudioGroup* audioMixerGroup();  // for the sounds of effects that name none
@@ -36,5 +37,5 @@ class AutoEffect : public rt::Component {
   void Measure();
 
   float m_delay = 0, m_time = 0;
-  std::vector<rt::Ref<rt::ParticleSystem>> m_particles;  // that it moves itself
+  std::vector<rt::Ref<rt::ParticleSystem>> m_particles;  // those that it advances itself
 };

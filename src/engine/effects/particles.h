@@ -8,13 +8,13 @@ class ParticleSystem;
 
 namespace vald {
 
-// What is missing is passed over.
+// Null arguments are ignored.
 class Particles {
  public:
   static void EnableEmitParticles(const rt::Ref<rt::ParticleSystem>& ps);
   static void DisableEmitParticles(const rt::Ref<rt::ParticleSystem>& ps);
 
-  // A copy of a template that goes after the duration of its first particle system.
+  // Creates a copy of a template, which is destroyed after the duration of its first particle system.
   static void InstantiateParticles(const rt::Ref<rt::SceneObject>& particles, rt::Vec3 pos);
   static void EmitParticles(const rt::Ref<rt::SceneObject>& particles, rt::Vec3 pos) {
     InstantiateParticles(particles, pos);
@@ -23,11 +23,11 @@ class Particles {
 
 namespace utils {
 
-// Moves the particle systems on its object and below by real time, so that they go on in a pause.
+// Advances the particle systems on its object and below in unscaled time, so that they run on in a pause.
 class ParticlesUpdater : public rt::Component {
   RT_CLASS(ParticlesUpdater, rt::Component)
  public:
-  void Play();  // all from the start
+  void Play();  // restarts all of them
 
   void OnCreate() override;
   void OnUpdate() override;

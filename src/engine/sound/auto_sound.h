@@ -2,18 +2,18 @@
 
 #include "runtime/audio/audio_source.h"
 
-// A sound in the world whose object goes when it has ended, unless it loops or is kept alive.
+// A 3D sound. Its object is destroyed when the sound has ended, unless it loops or is kept alive.
 class AutoSound : public rt::Component {
   RT_CLASS(AutoSound, rt::Component)
  public:
-  rt::Ref<rt::AudioSource> _AudioSource;  // none: the one on its object
+  rt::Ref<rt::AudioSource> _AudioSource;  // null: the one on its object
 
-  // Once; until then nothing else has an effect. Without a group the source keeps its own.
+  // Call it once; before that, nothing else has an effect. Without a group the source keeps its own.
   void Init(rt::AudioClip* clip, rt::Vec3 position, float delay, float volume, bool loop, rt::AudioGroup* group,
             bool keepAlive);
   void Play();  // from the beginning
   void Stop();
-  void Fade(float duration);  // to silence and its end, on the game's clock
+  void Fade(float duration);  // fades out in game time, then stops; its object is destroyed unless it is kept alive
 
   void OnEnable() override;
 

@@ -40,7 +40,7 @@ namespace {
 
 struct Manager {
   rt::Ref<rt::AudioGroup> audioGroup;
-  std::deque<Music> playingMusics;  // from the oldest; they stay in place when the callback adds one
+  std::deque<Music> playingMusics;  // oldest first; references stay valid when the callback adds a track
   std::deque<rt::Ref<rt::AudioSource>> musicPool;
   std::function<void()> atEnd;
   float atEndTime = 0;
@@ -68,7 +68,7 @@ void Advance(Music& music, float dt) {
   rt::AudioSource& source = *music.audioSource;
   bool ending = !source._Loop && source._Clip && source._Clip->length() - source.playPosition() <= s_manager->atEndTime;
   if (ending && !std::exchange(music.atEndCalled, true))
-    if (auto atEnd = s_manager->atEnd) atEnd();  // it may set another
+    if (auto atEnd = s_manager->atEnd) atEnd();  // a copy, since it may set another callback
   if (!source.playing()) music.state = Music::State::None;
 }
 

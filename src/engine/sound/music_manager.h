@@ -16,7 +16,7 @@ namespace rpg {
 // Plays music across changes of scene: a new track fades in while all others fade out. Times are seconds.
 class MusicManager {
  public:
-  // One track. A fade that turns round goes on from the volume that it has reached.
+  // One track. When a fade is reversed, it continues from the volume that it has reached.
   struct Music {
     enum class State { None, FadeIn, Playing, FadeOut };
 
@@ -31,15 +31,16 @@ class MusicManager {
   };
 
   static void Init(rt::AudioGroup* audioGroup);
-  static void Update(float dt);  // at the end of every frame, with the real step
+  static void Update(float dt);  // at the end of every frame, with the unscaled step
 
-  // Nothing happens without a clip.
+  // These do nothing without a clip.
   static void PlayMusic(rt::AudioClip* clip, float fadeIn, float fadeOut, bool looped);
   static void PlayMusic(std::string_view clipPath, float fadeIn, float fadeOut, bool looped);
   static void FadeOutPlayingMusic(float fadeOut);
   static rt::AudioClip* GetLastStartedPlayingClip();
 
-  // Called once for each track that doesn't loop, when so much of it is left. It may start the next.
+  // `callback` is called once for each track that doesn't loop, when `time` seconds of it are left. It may start the
+  // next track.
   static void SetAtEndCallback(std::function<void()> callback, float time);
 };
 

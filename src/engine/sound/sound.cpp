@@ -19,7 +19,7 @@ struct SoundState {
   Sound::Templates templates;
   rt::Ref<rt::AudioListener> listener;
   rt::Ref<rt::AudioSource> defaulAudioSource, source2D;
-  float fightSeconds = 0;  // that the fight still counts as one
+  float fightSeconds = 0;  // until the fight counts as over
 };
 rt::PerPeer<SoundState> s_sound;
 
@@ -78,7 +78,7 @@ float Sound::GetVolume(std::string_view paramName) {
 
 void Sound::SetVolume(std::string_view paramName, float volume) {
   if (s_sound->mixer)
-    s_sound->mixer->SetFloat(paramName, ToDb(volume > 0 ? std::min(volume, 1.0f) : 0));  // a save may hold any
+    s_sound->mixer->SetFloat(paramName, ToDb(volume > 0 ? std::min(volume, 1.0f) : 0));  // a save may hold any number
 }
 
 float Sound::ToDb(float v) {
@@ -90,7 +90,7 @@ float Sound::FromDb(float db) {
 }
 
 void Sound::Balance(bool inTalk, float dt) {
-  constexpr float kDown = 30, kUp = 2;  // dB a second: who steps back does it at once, and returns unnoticed
+  constexpr float kDown = 30, kUp = 2;  // dB a second: fades down at once, and back up unnoticed
   auto approach = [dt](rt::AudioGroup* group, float goal) {
     if (group) group->balance = std::clamp(goal, group->balance - kDown * dt, group->balance + kUp * dt);
   };
@@ -100,7 +100,7 @@ void Sound::Balance(bool inTalk, float dt) {
 }
 
 void Sound::OnBlow(rt::Vec3 place) {
-  constexpr float kNear = 20, kPause = 4;  // seconds between two blows of one fight
+  constexpr float kNear = 20, kPause = 4;  // units to the listener, and seconds after the last hit
   if (s_sound->listener && Distance(place, s_sound->listener->transform().position()) < kNear)
     s_sound->fightSeconds = kPause;
 }

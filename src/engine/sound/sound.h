@@ -16,10 +16,11 @@ namespace rpg {
 enum class Sound3DRange { Default, Near, Far };  // how far it carries
 RT_ENUM(Sound3DRange, Default, Near, Far)
 
-// The volumes, the ears, and sounds that nobody has to look after. A clip that is missing plays nothing.
+// Volumes, the listener, and sounds that end by themselves. A null clip plays nothing.
 class Sound {
  public:
-  // What a sound in the world is a copy of, by its range: objects with an AutoSound. The global parameters name them.
+  // The templates that 3D sounds are copied from, by their range: objects with an AutoSound. The global parameters name
+  // them.
   struct Templates {
     rt::Ref<rt::SceneObject> default3D, near3D, far3D;
   };
@@ -37,9 +38,9 @@ class Sound {
   static float ToDb(float v);
   static float FromDb(float db);
 
-  // The game's own balance, beside those volumes: near a fight the music steps back, in a talk whatever else sounds.
-  static void Balance(bool inTalk, float dt);  // every frame, with the real step
-  static void OnBlow(rt::Vec3 place);          // it has landed there
+  // Ducking, on top of those volumes: lowers the music near a fight, and everything else in a dialogue.
+  static void Balance(bool inTalk, float dt);  // call it every frame, with the unscaled step
+  static void OnBlow(rt::Vec3 place);          // call it when a hit lands at `place`
 
   static void SetListenerPos(rt::Vec3 pos, rt::Quat rot);
 
@@ -48,7 +49,7 @@ class Sound {
   static void PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, Sound3DRange range = Sound3DRange::Default);
   static void PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, bool loop);
   static void Play2DSound(rt::AudioClip* clip);
-  static rt::AudioSource* CreateDefaulAudioSource();  // on a new object of the scene, which is the caller's
+  static rt::AudioSource* CreateDefaulAudioSource();  // on a new object of the scene, which the caller owns
 };
 
 }  // namespace rpg

@@ -11,7 +11,7 @@ namespace rpg {
 
 namespace {
 
-// A hero also stands on the brink of a ledge and on the edges of stairs, which the mesh keeps clear of.
+// How far to look for the mesh: a hero also stands on the edges of ledges and stairs, which it keeps clear of.
 constexpr float kFurthestFoothold = 0.7f;
 
 struct Data {

@@ -8,10 +8,11 @@
 
 namespace rpg {
 
-// The area under a location object, sampled at most once a frame, however many creatures ask.
+// The navigation area below a location object, sampled at most once a frame, however many creatures ask.
 class GameObjectNavMeshAreaMask {
  public:
-  // Where the object stands in the current location; none when it isn't there. Set once, by whoever knows the game.
+  // Returns the object's position in the current location, or nothing when it isn't there. Set once, by code that knows
+  // the game.
   using Locator = std::function<std::optional<rt::Vec3>(const std::string& loid)>;
   static void SetLocator(Locator locator);
 

@@ -32,7 +32,7 @@ int _default();
 
 rt::LayerMask defaultMask();
 rt::LayerMask terrainMask();
-rt::LayerMask groundMask();  // both of them: what one stands on
+rt::LayerMask groundMask();  // default and terrain: what one can stand on
 rt::LayerMask decorationPhysicsMask();
 rt::LayerMask enemyMask();
 rt::LayerMask gameItemMask();

@@ -28,9 +28,9 @@ int lightArea();
 int lightAreaExtension();
 int wall();
 int swamp();   // only heroes sink
-int hazard();  // spikes, thorns, fire: whoever plans a way for a player goes round
+int hazard();  // spikes, thorns, fire: paths that are planned for a player lead around them
 
-// All of them with swamps and hazards
+// The masks for heroes, enemies and pets include swamps and hazards
 Mask heroWalkableMask();          // in light and dark
 Mask enemyWalkableMask();         // in the dark only
 Mask enemyFleeMask();             // in light and dark

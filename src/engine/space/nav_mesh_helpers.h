@@ -4,7 +4,7 @@
 
 namespace rpg {
 
-// What creatures ask of the ground. Masks are those of NavMeshAreas.
+// Navigation queries for creatures. Masks are those of NavMeshAreas.
 class NavMeshHelpers {
  public:
   static constexpr float ENEMY_LIGHT_AREA_COST_MULTIPLIER = 1000;
@@ -21,18 +21,18 @@ class NavMeshHelpers {
 
   static void Init();                           // after NavMeshAreas::Init
   static rt::NavFilter enemyWalkQueryFilter();  // never into light
-  static rt::NavFilter enemyFleeQueryFilter();  // through as little of it as can be
+  static rt::NavFilter enemyFleeQueryFilter();  // through as little light as possible
 
-  // The ground within `seekArea` of a point ahead. False: `point` is `fromPos`.
+  // Finds ground within `seekArea` of the point that lies `distance` away in `direction`. False: `point` is `fromPos`.
   static bool FindPoint(rt::Vec3 fromPos, float distance, rt::Vec3 direction, float seekArea, std::uint32_t mask,
                         rt::Vec3& point);
   static bool GetMaskAtPoint(rt::Vec3 pos, std::uint32_t& mask);  // false: 0
 
-  // A complete one; of any length when the limit is 0.
+  // Whether there is a complete path, no longer than `maxPathLength`; with 0 it may have any length.
   static bool IsPathExist(rt::Vec3 from, rt::Vec3 to, std::uint32_t mask, float maxPathLength);
   static float GetPathLength(const rt::NavPath& path);  // of its first 64 corners
 
-  static bool FindReachablePoint(const SeekParams& sp, rt::Vec3& point);  // false: `point` is the start
+  static bool FindReachablePoint(const SeekParams& sp, rt::Vec3& point);  // false: `point` is `fromPoint`
   static bool FindPath(const SeekParams& sp, rt::NavPath& resPath);       // also a partial one; false: it is invalid
 };
 

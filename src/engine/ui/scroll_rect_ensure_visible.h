@@ -9,7 +9,7 @@ namespace vald::engine {
 class ScrollRectEnsureVisible : public rt::Component, public rt::IHoverHandler {
   RT_CLASS(ScrollRectEnsureVisible, rt::Component)
  public:
-  rt::Ref<rt::Rect> contentPanel;  // whose children are the rows; none: the view's content
+  rt::Ref<rt::Rect> contentPanel;  // its children are the rows; null: the view's content
 
   void OnStart() override;
   void OnUpdate() override;

@@ -2,7 +2,8 @@
 
 #include "runtime/ui/controls/toggle.h"
 
-// Calls for a toggle that goes on or off: "_OnChange": [{"target": ".", "method": "OnToggle", "argument": "."}]
+// Runs actions when a toggle is switched on or off. The toggle must call it:
+//   "_OnChange": [{"target": ".", "method": "OnToggle", "argument": "."}]
 class ToggleEvents : public rt::Component {
   RT_CLASS(ToggleEvents, rt::Component)
  public:
@@ -13,7 +14,7 @@ class ToggleEvents : public rt::Component {
 
 namespace vald::engine::ui {
 
-// A toggle with calls for when it turns grey, and for whenever it gets back its plain look.
+// A toggle that runs actions when it becomes disabled, and whenever it returns to its normal look.
 class ToggleTransmitionEvents : public rt::Toggle {
   RT_CLASS(ToggleTransmitionEvents, rt::Toggle)
  public:

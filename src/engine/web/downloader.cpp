@@ -11,8 +11,8 @@
 
 namespace vald::engine {
 
-// The library comes with the first download: with all that it needs itself it takes four megabytes, and most evenings
-// go by without one.
+// Loaded with the first download: with the libraries that it needs it takes four megabytes, and most sessions download
+// nothing.
 struct CurlLibrary {
   void* library = dlopen("libcurl.so.4", RTLD_NOW);
 
@@ -54,7 +54,7 @@ static const CurlLibrary& Curl() {
   return s_library;
 }
 
-// Until `result` has changed, all of it belongs to the thread.
+// Until `result` has changed, only the thread may use the members, except `sent`.
 struct WebRequest {
   enum class Result { InProgress, Success, Failed };
 
@@ -73,11 +73,11 @@ struct WebRequest {
   Owned<curl_slist, &CurlLibrary::slist_free_all> headers;
   Owned<CURLU, &CurlLibrary::url_cleanup> address;
   Owned<CURL, &CurlLibrary::easy_cleanup> transfer;
-  Owned<CURLM, &CurlLibrary::multi_cleanup> driver;  // unlike a transfer alone, it can be woken
+  Owned<CURLM, &CurlLibrary::multi_cleanup> driver;  // unlike a single transfer, it can be woken up
   std::size_t mostBytes;
   std::string body;
   std::atomic<Result> result = Result::InProgress;
-  std::jthread thread;  // last: it has ended before the rest goes
+  std::jthread thread;  // comes last, so that it has ended before the other members are destroyed
 };
 
 WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits, std::string json)
@@ -110,12 +110,12 @@ WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits,
     headers.reset(Curl().slist_append(nullptr, "Content-Type: application/json"));
     set(CURLOPT_HTTPHEADER, headers.get());
     set(CURLOPT_POSTFIELDS, posted.c_str());
-    set(CURLOPT_FOLLOWLOCATION, 0L);  // it goes to this address, and to no other
+    set(CURLOPT_FOLLOWLOCATION, 0L);  // posts to this address only, without following redirects
   }
   set(CURLOPT_FAILONERROR, 1L);
   set(CURLOPT_TIMEOUT_MS, long(limits.time.count()));
   set(CURLOPT_NOSIGNAL, 1L);
-  set(CURLOPT_QUICK_EXIT, 1L);  // breaking off doesn't wait for a name server
+  set(CURLOPT_QUICK_EXIT, 1L);  // cancelling doesn't wait for a name server
   set(CURLOPT_WRITEFUNCTION, &Receive);
   set(CURLOPT_WRITEDATA, this);
   thread = std::jthread([this](std::stop_token stop) { Run(stop); });
