@@ -5,7 +5,7 @@
 
 namespace rpg::gameitem {
 
-// What a hero wears: one parameter, whose current level gives the numbers.
+// What a hero wears. It has one upgrade parameter, whose current level determines its numbers.
 template <GameItem::Type kType, class Level, auto FindLevels>
 class Equipment : public UpgradableGameItem {
  public:

@@ -43,7 +43,7 @@ void FogOfWarData::AddPosition(Position position) {
 std::optional<std::size_t> FogOfWarData::CellAt(Position position) const {
   float x = std::floor((position.x - m_origin.x) / m_cellSize);
   float z = std::floor((position.z - m_origin.z) / m_cellSize);
-  bool inside = x >= 0 && z >= 0 && x < float(m_sizeX) && z < float(m_sizeY);  // false for what is no number
+  bool inside = x >= 0 && z >= 0 && x < float(m_sizeX) && z < float(m_sizeY);  // false for NaN
   if (!inside) return {};
   return int(x) + int(z) * m_sizeX;
 }
@@ -60,8 +60,8 @@ void FogOfWarData::Encode() {
   m_data = rt::ToBase64(m_bitmap);
 }
 
-// A broken record costs the player the explored map at most, never the location. The bitmap is fitted only when the fog
-// is used: a few bytes of text can claim 2 MB of it, thousands of times.
+// A corrupt record costs the player the explored map at most, never the location. The bitmap gets its full size only
+// when the fog is used: otherwise a few bytes in a save could claim 2 MB, thousands of times.
 void FogOfWarData::Decode() {
   int sizeX = std::clamp(m_sizeX, 0, kMostCells);
   int sizeY = std::clamp(m_sizeY, 0, kMostCells);

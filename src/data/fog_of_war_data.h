@@ -17,7 +17,7 @@ class FogOfWarData : public rt::Record {
   int sizeX() const { return m_sizeX; }
   int sizeY() const { return m_sizeY; }  // along z
 
-  void Init(Position min) { m_origin = min; }  // the grid's corner; it isn't stored
+  void Init(Position min) { m_origin = min; }  // `min`: the grid's corner, which isn't saved
   bool CheckPosition(Position position) const;
   void AddPosition(Position position);
 
@@ -27,14 +27,14 @@ class FogOfWarData : public rt::Record {
   void Encode();
   void Decode();
 
-  std::string m_data;  // the bitmap in Base64, on its way to and from the stored form
+  std::string m_data;  // the bitmap in Base64, used only while saving and loading
   float m_cellSize = 0;
   int m_sizeX = 0, m_sizeY = 0;
   Position m_origin;
   std::vector<std::uint8_t> m_bitmap;  // a bit a cell, row by row, the lowest bit first
 };
 
-// What the game keeps with the state of a location. Stored as a class inside Game.
+// What the game saves with the state of a location. Saves know it as a class inside Game.
 class LocationData : public rt::Record {
   RT_CLASS(LocationData, rt::Record)
  public:

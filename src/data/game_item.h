@@ -36,7 +36,8 @@ class IGameItemObject {
 // The definition of anything that can be owned, placed or spawned. Its item id tells its kind and leads to its table
 // row, texts, icon and template. GameItemManager makes them; they are held in std::shared_ptr.
 //
-// A stored definition that the tables don't know reads as none, with one error line; what is around it is read on.
+// A saved definition that the tables don't know is read as null and logged as an error; whatever contains it is still
+// read.
 class GameItem : public rt::Record, public virtual vald::store::IGood, public std::enable_shared_from_this<GameItem> {
   RT_CLASS(GameItem, rt::Record)
  public:
@@ -58,14 +59,14 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
   virtual int minHeroLevel() const { return 0; }
   bool isChest() const { return m_itemID.find("chest") != std::string::npos; }
   bool isDefense() const { return m_itemID.find("defense") != std::string::npos; }  // built by heroes: a wall, a tower
-  virtual bool known() const { return true; }  // the tables have its numbers; otherwise they all read 0
+  virtual bool known() const { return true; }  // whether the tables have its numbers; otherwise they all read 0
 
   // Definitions are the same when their instance ids are. Pointers to them, which may be null, compare with Same.
   bool operator==(const GameItem& other) const { return instanceID() == other.instanceID(); }
   static bool Same(const auto& a, const auto& b) { return a && b ? a->instanceID() == b->instanceID() : !a && !b; }
   std::size_t GetHashCode() const { return rt::TextHash()(instanceID()); }
 
-  // Itself as that class, or none. To keep it, std::dynamic_pointer_cast the shared pointer.
+  // Itself as that class, or null. To keep it, std::dynamic_pointer_cast the shared pointer.
   UpgradableGameItem* asUpgradable() const;
   virtual Hero* asHero() const { return nullptr; }
   Weapon* asWeapon() const;
@@ -80,13 +81,13 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
   // --- trade
   bool lifetime() const override { return false; }
   std::shared_ptr<const vald::store::IPrice> price() const override { return nullptr; }
-  std::shared_ptr<const vald::store::IStorePrice> sellPrice() const override { return nullptr; }  // the shop's to say
+  std::shared_ptr<const vald::store::IStorePrice> sellPrice() const override { return nullptr; }  // the shop decides it
 
   // --- saves
-  virtual bool needSave() const { return changed(); }  // its item id alone would not bring it back
+  virtual bool needSave() const { return changed(); }  // whether its item id alone isn't enough to restore it
   virtual bool changed() const { return false; }
 
-  // --- content; what is missing is logged and gives none
+  // --- content; what is missing is logged, and gives null
   virtual const std::string& prefabPath() const { return m_itemID; }
   std::string GetPrefabPath(int upgradeIndex = kNoUpgrade) const;  // "Weapons/weapon_shovel", at index 2 "..._2"
   std::string GetIconPath(int upgradeIndex = kNoUpgrade) const { return "Icons/" + GetPrefabPath(upgradeIndex); }
@@ -97,14 +98,14 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
     return static_cast<T*>(LoadPrefab(rt::TypeOf<T>(), upgradeIndex, silent));
   }
 
-  // A copy of its template in the scene: at `place`, or without one where the template stands. It gets the loid, and
-  // with `initialize` the definition too. An upgrade without a template of its own takes the plain one.
+  // Creates a copy of its template in the scene: at `place`, or where the template stands when that is null. The copy
+  // gets the loid, and with `initialize` the definition, too. A level without a template of its own uses the plain one.
   template <class T>
   T* InstantiateGIObject(std::string_view loid, int upgradeIndex, game::ITransformation* place, bool initialize) {
     return static_cast<T*>(Instantiate(rt::TypeOf<T>(), loid, upgradeIndex, place, initialize));
   }
   template <class T>
-  T* InstantiateGIObject(std::string_view loid, game::ITransformation* place, bool initialize) {  // as upgraded
+  T* InstantiateGIObject(std::string_view loid, game::ITransformation* place, bool initialize) {  // at its own level
     return InstantiateGIObject<T>(loid, ownUpgradeIndex(), place, initialize);
   }
   rt::SceneObject* InstantiateGIObject(std::string_view loid, game::ITransformation* place, bool initialize) {
@@ -114,7 +115,7 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
  protected:
   GameItem() = default;
   explicit GameItem(std::string_view itemID) : m_itemID(itemID) {}
-  virtual void OnDeserialized() {}  // looks up again what is not stored
+  virtual void OnDeserialized() {}  // looks up what isn't saved
 
  private:
   void AfterRead();
@@ -126,7 +127,7 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
   std::string m_itemID;
 };
 
-// One of a kind: two swords with one item id are two things.
+// An item with an identity of its own: two swords with the same item id have different instance ids.
 class GameItemInstance : public GameItem, public virtual vald::store::IGoodInstance {
   RT_CLASS(GameItemInstance, GameItem)
  public:

@@ -23,7 +23,7 @@ std::shared_ptr<GameItem> MakeKnown(Arguments... arguments) {
   return item->known() ? std::move(item) : nullptr;
 }
 
-// Never one without a first level, so that a new hero can rely on it.
+// Refuses a hero without a first level, since a new hero relies on it.
 std::shared_ptr<GameItem> MakeHero(std::string_view itemID, std::string instanceID) {
   auto levels = GameParamManager::GetHero(itemID);
   if (!levels) return nullptr;

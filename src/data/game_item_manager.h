@@ -4,13 +4,14 @@
 
 namespace rpg::gameitem {
 
-// The one place that turns an item id into a definition. Items and plain location objects are one object for each id;
-// everything else is made anew, equipment and heroes with an instance id of their own.
+// The factory of all definitions, by item id. Items and plain location objects are shared: there is one object for each
+// id. Everything else is made anew at each call, equipment and heroes with a new instance id.
 class GameItemManager {
  public:
   static void Init(std::function<std::string()> generateInstanceID);  // before the first instance is made
 
-  // None, and one error line, for an id of no kind or one that the tables lack. None for the empty id, silently.
+  // Null for an id of no kind, or one that the tables lack, which is logged as an error. Null without logging for the
+  // empty id.
   static std::shared_ptr<GameItem> CreateGameItem(std::string_view itemID);
   template <class T>
   static std::shared_ptr<T> CreateGameItem(std::string_view itemID) {
@@ -22,12 +23,13 @@ class GameItemManager {
 
   static bool IsInstanceItem(std::string_view itemID);
   static bool IsValidItemID(std::string_view itemID) { return CreateGameItem(itemID) != nullptr; }
-  static std::string GenerateInstanceID(std::string_view itemID = {});  // whatever the item
+  static std::string GenerateInstanceID(std::string_view itemID = {});  // `itemID` is ignored
 
   // What shops may deal in: weapons, hats, shields and heroes, all with the empty instance id, then the items.
   static std::vector<std::shared_ptr<GameItem>> GetAllGameItems();
 
-  // The hero lives with the game, which rests on this folder. Its file says how one is made, at program start:
+  // The class Hero belongs to src/game, which this folder must not include. So its file registers how a hero is made,
+  // at program start:
   //   static const GameItemManager::HeroMaker s_maker(&MakeHero);
   struct HeroMaker {
     using Make = std::shared_ptr<GameItem> (*)(std::string_view itemID, std::string instanceID);

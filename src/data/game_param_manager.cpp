@@ -77,7 +77,7 @@ void ReadRows(std::span<const Row> rows, Lookup<Row>& lookup) {
       LOG::ErrorF("duplicate params for {0} {1}: the first row counts", lookup.name, row.id);
 }
 
-// By the column `upgrade`, up to the first gap. Of two rows for one level the later counts.
+// Reads levels in the order of the column `upgrade`, up to the first gap. Of two rows for one level the later counts.
 template <class Row, class Level>
 void ReadLevels(std::span<const Row> rows, Lookup<Manager::Levels<Level>>& lookup) {
   rt::OrderedMap<std::string, std::vector<const Row*>> slotsByID;
@@ -106,7 +106,7 @@ void ReadBackpacks(const xlsdata::HeroBackpack& table) {
   }
 }
 
-// A group whose opening row can't drop is left out whole.
+// Skips a whole group when its first row can't drop anything.
 void ReadDrops(std::span<const xlsdata::DropRow> rows) {
   bool open = false;
   for (const xlsdata::DropRow& row : rows) {
@@ -127,7 +127,7 @@ void GameParamManager::Init() {
   if (!tables) return;
   s_parameters->initialized = true;
 
-  ReadRows(RowsOf(tables->items), s_parameters->items);  // first: prices ask for them
+  ReadRows(RowsOf(tables->items), s_parameters->items);  // first, since prices refer to items
   ReadRows(RowsOf(tables->enemies), s_parameters->enemies);
   ReadRows(RowsOf(tables->pets), s_parameters->pets);
   ReadRows(RowsOf(tables->hp), s_parameters->hps);

@@ -27,13 +27,13 @@ class GameParamManager_Params : public rt::Component {
   rt::Ref<xlsdata::HP> hp;
 };
 
-// The tables as lookups by item id: plain rows, and levels with their prices. What it gives out is shared and never
-// changes.
+// Looks up the rows of the tables by item id: plain rows, and levels with their prices. What it returns is shared and
+// never changes.
 class GameParamManager {
  public:
   using IParams = GameParamManager_Params;
 
-  // One level, and the price of reaching it.
+  // One level, with the price of reaching it.
   template <class Row>
   class Upgrade : public vald::store::helpers::Upgrade {
    public:
@@ -74,7 +74,7 @@ class GameParamManager {
     int slotCount() const { return m_params.slot_count; }
   };
 
-  // Earned, never bought: it has no price.
+  // One level of a hero. It is earned, never bought, so it has no price.
   class HeroUpgrade : public vald::store::helpers::Upgrade {
    public:
     static constexpr std::string_view kParameter = "heroLevel";
@@ -98,7 +98,7 @@ class GameParamManager {
   static void Init();  // once; tries again at the next call when the tables are missing
   static bool loaded();
 
-  // None, and one error line, for an id that is empty or has no entry.
+  // Null for an id that is empty or has no entry, which is logged as an error.
   static std::shared_ptr<const Levels<WeaponUpgrade>> GetWeapon(std::string_view id);
   static std::shared_ptr<const Levels<HatUpgrade>> GetHat(std::string_view id);
   static std::shared_ptr<const Levels<ShieldUpgrade>> GetShield(std::string_view id);
@@ -119,7 +119,8 @@ class GameParamManager {
   static const std::vector<DropGroup>& GetDrops();
   static const std::vector<xlsdata::DropItemRow>& GetDropItems();
 
-  // A line for each whole-number column above 0 that names an item: `wood` is "item_wood". None without a line.
+  // The price in a row's columns: each whole number above 0 whose column names an item is a line, `wood` for
+  // "item_wood". Null when there is no line.
   template <class Row>
   static std::shared_ptr<const Price> CreatePrice(const Row& row) {
     Price price;

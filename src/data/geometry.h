@@ -6,7 +6,7 @@ namespace rt {
 class Transform;
 }
 
-// Places and orientations as the model, the saves and the network know them. Comparisons are exact.
+// Positions and rotations as the game's model, the saves and the network have them. Comparisons are exact.
 namespace rpg::game {
 
 struct Position {
@@ -25,7 +25,7 @@ struct Position {
   constexpr rt::Vec3 asVector() const { return {x, y, z}; }
   bool isZero() const { return *this == Position(); }
   float length() const { return asVector().Length(); }
-  Position normalized() const { return *this * (1 / length()); }  // of a position that has a length
+  Position normalized() const { return *this * (1 / length()); }  // only for a length above 0
 
   constexpr Position operator-(Position b) const { return {x - b.x, y - b.y, z - b.z}; }
   constexpr Position operator*(float s) const { return {x * s, y * s, z * s}; }
@@ -33,7 +33,7 @@ struct Position {
 };
 inline constexpr Position Position::ZERO;
 
-// A quaternion. Made without values all four are 0, which is no rotation at all: "not turned" is ZERO.
+// A quaternion. By default all four members are 0, which is no valid rotation: use ZERO for "not turned".
 struct Rotation {
   RT_STRUCT(Rotation)
   float x = 0, y = 0, z = 0, w = 0;
@@ -55,7 +55,7 @@ struct Rotation {
 };
 inline constexpr Rotation Rotation::ZERO{0, 0, 0, 1};
 
-// A position with a rotation. A value; where it may be none or travels in an event, it is held in a std::shared_ptr.
+// A position with a rotation. Copied by value; held in a std::shared_ptr where it may be null or travels in an event.
 class Transformation final : public rt::Record {
   RT_CLASS(Transformation, rt::Record)
  public:
@@ -72,7 +72,7 @@ class Transformation final : public rt::Record {
   const Transformation& asTransformation() const { return *this; }
   std::shared_ptr<Transformation> Clone() const { return std::make_shared<Transformation>(*this); }
 
-  // No further apart than `delta` on each axis that is asked.
+  // Whether the two are at most `delta` apart on each of the named axes.
   bool IsSamePosition(const Transformation& other, float delta) const;
   bool IsSamePositionXZ(const Transformation& other, float delta) const;
   bool IsSamePositionY(const Transformation& other, float delta) const;

@@ -12,8 +12,8 @@ class Shader;
 
 namespace rpg {
 
-// The tuning of the game, on the template "GlobalParams", and its fixed names. The groups are handed out to be read
-// only; content writes a member `heroSpeed` as "_HeroSpeed". Times are seconds.
+// The game's tuning, on the template "GlobalParams", and its fixed names. The parameters are read only; content writes
+// a member `heroSpeed` as "_HeroSpeed". Times are seconds.
 class GlobalParams : public rt::Component {
   RT_CLASS(GlobalParams, rt::Component)
  public:
@@ -43,7 +43,7 @@ class GlobalParams : public rt::Component {
       std::vector<float> coopEnemyHealthMultiplier{1, 1, 1, 1}, coopEnemyDamageMultiplier{1, 1, 1, 1};
       std::vector<float> coopEnemySpawnMultiplier{1, 1, 1, 1}, coopCrystalDropMultiplier{1, 1, 1, 1};
       float healerMultiplier = 1, priceMultiplier = 1, enemyXPMultiplier = 1;
-      bool saveBossHP = false;  // a boss who has beaten somebody keeps his wounds for the next try
+      bool saveBossHP = false;  // after a defeat, the boss starts the next try with the health that he had left
       game::LootWhenDie lootWhenDie = game::LootWhenDie::Drop;
       bool showGuidePointer = true, canBeChanged = true;
 
@@ -125,10 +125,10 @@ class GlobalParams : public rt::Component {
   Shop _Shop;
   Sound _Sound;
 
-  static void Init();  // nothing while they are loaded
+  static void Init();  // does nothing when they are loaded already
   static void Reload();
   static bool loaded();
-  static const GlobalParams& instance();  // the defaults above while they are not
+  static const GlobalParams& instance();  // the defaults above while they aren't loaded
   static const Game& game() { return instance()._Game; }
   static const Map& map() { return instance()._Map; }
   static const WorldMap& wordlMap() { return instance()._WorldMap; }

@@ -38,7 +38,7 @@ struct HeroKinds {
   enum class BackpackType { None, Backpack, CampChest };
   RT_NESTED_ENUM(BackpackType, None, Backpack, CampChest)
 
-  // Items, weapons, hats and shields in the order of the letters.
+  // IWHS: items first, then weapons, hats and shields; WHSI accordingly.
   enum class BackpackSortingType { None, Packing, IWHS, WHSI };
   RT_NESTED_ENUM(BackpackSortingType, None, Packing, IWHS, WHSI)
 

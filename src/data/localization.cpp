@@ -45,7 +45,7 @@ struct Texts {
 };
 rt::PerPeer<Texts> s_texts;
 
-// What `find` gives for the first code that may stand for the language.
+// Calls `find` with each code that may stand for the language, and returns its first result.
 template <class Find>
 auto DoForLanguage(std::string_view language, const Find& find) {
   std::string whole(language), brief(language.substr(0, 2));
@@ -73,7 +73,7 @@ Dictionary ReadDictionary(const TextTables& tables) {
   return {ReadColumn(tables, s_texts->language), ReadColumn(tables, Localization::DEFAULT_LANGUAGE)};
 }
 
-// Lines are broken at blanks, and Chinese has none of its own.
+// Adds blanks after punctuation marks: lines break at blanks, and Chinese has none of its own.
 std::string AddSpaces(std::string text) {
   if (!s_texts->language.starts_with("zh")) return text;
   for (std::string_view mark : {"！", "？", "。", "，"})

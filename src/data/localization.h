@@ -10,14 +10,13 @@ class Font;
 namespace rpg {
 
 // Every text that the player sees, by its id: in the chosen language, or else in English. Interface and location texts
-// may embed substitutions, the names of things: "Well met, [hero]!". A text that is handed out by reference holds until
-// the next Init.
+// may embed substitutions, the names of things: "Well met, [hero]!". References to texts are valid until the next Init.
 class Localization : public rt::Component {
   RT_CLASS(Localization, rt::Component)
  public:
   static constexpr std::string_view DEFAULT_LANGUAGE = "en-US";
   static constexpr std::string_view DEFAULT_LANGUAGE_SHORT = "en";
-  static constexpr std::string_view NON_LOCALIZED_PREFIX = "@";  // what follows is shown as it stands
+  static constexpr std::string_view NON_LOCALIZED_PREFIX = "@";  // the rest of the text is shown as it is
 
   // The texts of a location in one language.
   class Texts : public rt::Record {
@@ -25,7 +24,7 @@ class Localization : public rt::Component {
    public:
     rt::OrderedMap<std::string, std::string> data;
   };
-  using LanguageMapping = rt::OrderedMap<std::string, std::string>;  // a language -> the column that serves it
+  using LanguageMapping = rt::OrderedMap<std::string, std::string>;  // from a language to the column that has its texts
   using LoadTexts = std::function<std::shared_ptr<Texts>(const std::string& language)>;
 
   // On the template "Core/Localization". The first row of an id counts.

@@ -4,8 +4,8 @@
 #include "data/game_param_manager.h"
 #include "data/kinds.h"
 
-// The definitions that their item id says all about. The multipliers are the difficulty's, and 0 until the game has set
-// them.
+// Definitions that their item id determines completely. The multipliers come from the difficulty, and are 0 until the
+// game has set them.
 namespace rpg::gameitem {
 
 // A definition over one row of a table.
@@ -93,7 +93,7 @@ class Enemy : public Creature<GameItem::Type::Enemy, xlsdata::EnemyRow, GamePara
   static void SetHeroCount(int count);
 
   using Creature::Creature;
-  float toughness() const;  // how many times the health of its row it has
+  float toughness() const;  // multiplies the health of its row
   float enemyHealth() const { return toughness() * float(row().health); }
   float protectionHealth() const { return toughness() * float(row().protection_health); }
   float fullHealth() const { return enemyHealth() + protectionHealth(); }

@@ -17,18 +17,18 @@ class Price : public vald::store::IStorePrice {
     const std::string& itemID() const override { return m_itemID; }
     int amount() const override { return ScaleAmount(m_amount, priceMultiplier()); }
     int notScaledAmount() const { return m_amount; }
-    void Add(int amount);  // nothing below 1
+    void Add(int amount);  // ignores amounts below 1
 
    private:
     std::string m_itemID;
     int m_amount;
   };
 
-  // The difficulty's; 1 at first. Changes every price at once.
+  // Set by the difficulty; 1 at first. A change applies to every price at once.
   static float priceMultiplier();
   static void SetPriceMultiplier(float multiplier);
 
-  void AddPrice(std::string_view itemID, int amount);  // nothing without an id, or below 1
+  void AddPrice(std::string_view itemID, int amount);  // ignores an empty id, and amounts below 1
   int priceCount() const override { return int(m_prices.size()); }
   const ItemPrice& GetPrice(int index) const override { return m_prices[index]; }
 

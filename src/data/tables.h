@@ -4,9 +4,9 @@
 
 #include "runtime/scene/resources.h"
 
-// The numbers and texts of the game, a file a table (data/csv.h). The ending says which kind: "Tables/game" as
-// Weapons is Tables/game.weapons.csv. A row's members are named like its columns, and the names and their order are
-// data: prices and languages are found by them.
+// The numbers and texts of the game, one file for each table (data/csv.h). The ending tells the type of its rows:
+// "Tables/game", loaded as Weapons, is Tables/game.weapons.csv. A row's members are named like its columns. Don't
+// rename or reorder them: prices and languages are found by them.
 namespace xlsdata {
 
 // Rows in the order of the file.
@@ -33,7 +33,7 @@ class Table : public rt::Asset {
   }
 };
 
-// The value in a column that was picked from the row's description, which says that it is a T.
+// A row's value in a column, which must hold a T according to the row's class description.
 template <class T, class Row>
 const T& Cell(const Row& row, const rt::Member& column) {
   return *reinterpret_cast<const T*>(reinterpret_cast<const char*>(&row) + column.offset);
@@ -44,7 +44,7 @@ struct XLSDataParam {
   const std::string& gameItemType() const { return id; }  // the row's key
 };
 
-// What a row costs: `wood` is so many "item_wood". Each table has some of them as columns.
+// The price columns: `wood` is an amount of "item_wood". Each table has some of them.
 struct Amounts {
   int sc = 0, hc = 0;  // coins and gems
   int wood = 0, stone = 0, skin = 0, cloth = 0, leather = 0, metal = 0, silver = 0, gold = 0;
@@ -132,7 +132,7 @@ struct InteractableRow : XLSDataParam {
   float radius = 0;
 };
 
-// A row with an id opens a group; those without one belong to it.
+// A row with an id opens a group; the following rows without one belong to it.
 struct DropRow : XLSDataParam {
   RT_STRUCT(DropRow)
   float prob = 0, sub_prob = 0;

@@ -4,8 +4,8 @@
 
 namespace rpg::gameitem {
 
-// A definition that rises level by level, along one parameter or several. A derived class hands over its parameters
-// when it is made and in OnDeserialized.
+// An item with levels, of one parameter or several. Derived classes call SetParameters in their constructor and in
+// OnDeserialized.
 class UpgradableGameItem : public GameItemInstance, public virtual vald::store::IUpgradableGood {
   RT_CLASS(UpgradableGameItem, GameItemInstance)
  public:
@@ -27,7 +27,7 @@ class UpgradableGameItem : public GameItemInstance, public virtual vald::store::
 
  protected:
   using GameItemInstance::GameItemInstance;
-  // Missing ones are passed over. A stored index without a level moves to the nearest that exists.
+  // Ignores null ones. A saved index for which there is no level moves to the nearest that exists.
   void SetParameters(std::vector<Parameter> parameters);
 
  private:
@@ -35,7 +35,7 @@ class UpgradableGameItem : public GameItemInstance, public virtual vald::store::
   rt::OrderedMap<std::string, int> m_upgradeIndices;
 };
 
-// One parameter of another thing, as a good of its own: the hero's backpack in the shop. Never stored.
+// One parameter of another thing, sold as a good of its own: the hero's backpack in the shop. Never saved.
 class CustomUpgradableGameItem : public UpgradableGameItem {
   RT_CLASS(CustomUpgradableGameItem, UpgradableGameItem)
  public:
