@@ -18,12 +18,12 @@ void WriteLine(rt::Severity severity, std::string_view message) {
   rt::LogSink::Write(severity, fmt::format("<{0}> {1}", s_currentFrame.load(std::memory_order_relaxed), message));
 }
 
-struct Copy {
+struct RecentLog {
   static constexpr std::size_t kKept = 2 << 20;  // bytes; it holds at least these, and at most twice as many
   std::mutex lock;
   std::string text;
 
-  Copy() {
+  RecentLog() {
     text.reserve(0x20000);
     rt::LogSink::Listen([this](rt::Severity, std::string_view line, std::string_view stack) {
       std::lock_guard guard(lock);
@@ -37,9 +37,9 @@ struct Copy {
   }
 };
 
-Copy& TheCopy() {
-  static Copy* copy = new Copy;  // outlives every thread that may still write
-  return *copy;
+RecentLog& recentLog() {
+  static RecentLog* log = new RecentLog;  // outlives every thread that may still write
+  return *log;
 }
 
 // Exceptions carry no stack trace here, so that part stays empty.
@@ -59,7 +59,7 @@ std::string ExceptionMessage(std::exception_ptr error) {
 }  // namespace
 
 void LOG::Write(rt::Severity severity, std::string_view message) {
-  TheCopy();
+  recentLog();
   WriteLine(severity, message);
 }
 
@@ -76,14 +76,14 @@ void LOG::Break(std::string_view message) {
 }
 
 void LOG::SetCurrentFrame(int currentFrame) {
-  TheCopy();
+  recentLog();
   s_currentFrame.store(currentFrame, std::memory_order_relaxed);
 }
 
 std::string LOG::GetLog() {
-  Copy& copy = TheCopy();
-  std::lock_guard guard(copy.lock);
-  return copy.text;
+  RecentLog& log = recentLog();
+  std::lock_guard guard(log.lock);
+  return log.text;
 }
 
 std::string Logger::Prefixed(std::string_view text) const {

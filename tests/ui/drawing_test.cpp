@@ -93,7 +93,7 @@ TEST_F(ScreenTest, AFullAtlasIsFilledAnew) {
   for (char letter = '!'; letter <= '~'; ++letter) {
     label.SetText({letter});
     painter.Paint();
-    ASSERT_EQ(painter.corners().size(), 6u) << letter;
+    ASSERT_EQ(painter.vertices().size(), 6u) << letter;
   }
 }
 

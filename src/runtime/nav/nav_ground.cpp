@@ -49,7 +49,7 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
     made = made && dtStatusSucceed(m_mesh->addTile(tile.data.data(), int(tile.data.size()), 0, 0, nullptr));
   if (!made) throw std::runtime_error("the level has too many tiles and polygons");
   std::ranges::sort(m_holes, {}, [](const NavHole& hole) { return hole.center.x; });
-  m_way.reserve(kMostPolygons);
+  m_corridor.reserve(kMostPolygons);
   m_firstPolygons = {0};
   for (const Tile& tile : m_tiles) m_firstPolygons.push_back(m_firstPolygons.back() + tile.polygons);
   IslandsOf(kAllNavAreas);
@@ -225,12 +225,12 @@ bool NavGround::FindPath(NavSpot from, NavSpot to, Vec3 goal, const NavFilter& f
     NavSpot nearest = Nearest(Search(*this, goal, &islands, islands[Number(from.polygon)]), INFINITY, filter.areaMask);
     to = nearest ? nearest : from;
   }
-  if (!FindWay(from, to, filter)) complete = false;
-  std::span corners = FindCorners(from.position, to.position, m_way);
+  if (!FindCorridor(from, to, filter)) complete = false;
+  std::span corners = FindCorners(from.position, to.position, m_corridor);
   if (corners.empty()) return false;
   path.m_status = complete ? NavPath::Status::Complete : NavPath::Status::Partial;
   path.m_corners.assign(corners.begin(), corners.end());
-  path.m_polygons.assign(m_way.begin(), m_way.end());
+  path.m_polygons.assign(m_corridor.begin(), m_corridor.end());
   path.m_ground = this;
   path.m_filter = filter;
   return true;
@@ -252,18 +252,18 @@ bool NavGround::Rejoin(NavPath& path, NavSpot from) {
   constexpr float kLongestStep = 2;
   NavSpot left = Inward({path.m_polygons.front(), path.m_corners.front()});
   if (Distance(from.position, left.position) > kLongestStep) return false;
-  m_way = path.m_polygons;
+  m_corridor = path.m_polygons;
   if (!Cut(0, 0, CastRay(Inward(from), left.position, Allowing(path.m_filter.areaMask)))) return false;
   Straighten(from.position, path.m_corners.back(), Allowing(CheapestAreas(path.m_filter)));
-  path.m_polygons = m_way;
+  path.m_polygons = m_corridor;
   return true;
 }
 
-// Puts the polygons of the path into m_way. True when they reach the goal.
-bool NavGround::FindWay(NavSpot from, NavSpot to, const NavFilter& filter) {
+// Puts the polygons of the path into m_corridor. True when they reach the goal.
+bool NavGround::FindCorridor(NavSpot from, NavSpot to, const NavFilter& filter) {
   dtQueryFilter cheapest = Allowing(CheapestAreas(filter));
   if (std::span seen = CastRay(from, to.position, cheapest); !seen.empty() && seen.back() == to.polygon) {
-    m_way.assign(seen.begin(), seen.end());
+    m_corridor.assign(seen.begin(), seen.end());
     return true;
   }
   dtQueryFilter costs = Allowing(filter.areaMask);
@@ -271,8 +271,8 @@ bool NavGround::FindWay(NavSpot from, NavSpot to, const NavFilter& filter) {
   int count = 0;
   m_query->findPath(from.polygon, to.polygon, &from.position.x, &to.position.x, &costs, m_found.data(), &count,
                     kMostPolygons);
-  m_way.assign(m_found.begin(), m_found.begin() + count);
-  if (count == 0 || m_way.back() != to.polygon) return false;
+  m_corridor.assign(m_found.begin(), m_found.begin() + count);
+  if (count == 0 || m_corridor.back() != to.polygon) return false;
   Straighten(from.position, to.position, cheapest);
   return true;
 }
@@ -281,14 +281,14 @@ bool NavGround::FindWay(NavSpot from, NavSpot to, const NavFilter& filter) {
 // polygons where no wall is. Where there is line of sight past such a corner, the polygons along that line replace the
 // bend.
 void NavGround::Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter) {
-  std::size_t at = 0;  // index of the polygon in m_way that `from` is in
+  std::size_t at = 0;  // index of the polygon in m_corridor that `from` is in
   Vec3 tried = from;
-  for (std::size_t tries = m_way.size() * 2; tries > 0 && at < m_way.size(); --tries) {
-    std::span corners = FindCorners(from, to, std::span(m_way).subspan(at), 3);
+  for (std::size_t tries = m_corridor.size() * 2; tries > 0 && at < m_corridor.size(); --tries) {
+    std::span corners = FindCorners(from, to, std::span(m_corridor).subspan(at), 3);
     if (corners.size() < 3) return;
-    NavSpot eye = Inward({m_way[at], from});
+    NavSpot eye = Inward({m_corridor[at], from});
     Vec3 bend = corners[1], onward = corners[2] - bend;
-    std::size_t behind = std::find(m_way.begin() + at, m_way.end(), m_cornerPolygons[1]) - m_way.begin();
+    std::size_t behind = std::find(m_corridor.begin() + at, m_corridor.end(), m_cornerPolygons[1]) - m_corridor.begin();
     auto cutTo = [&](Vec3 aim) { return Cut(at, behind, CastRay(eye, aim, filter)); };
     bool again = std::exchange(tried, bend) == bend;
     if (!again && (cutTo(bend + onward * 0.95f) || cutTo(Inward({m_cornerPolygons[1], bend + onward * 0.1f}).position)))
@@ -298,13 +298,14 @@ void NavGround::Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter) {
   }
 }
 
-// Replaces the polygons of m_way from index `at` on by the shortcut, up to the last polygon that both have. False when
-// that comes before index `earliest`.
+// Replaces the polygons of m_corridor from index `at` on by the shortcut, up to the last polygon that both have. False
+// when that comes before index `earliest`.
 bool NavGround::Cut(std::size_t at, std::size_t earliest, std::span<const std::uint32_t> shortcut) {
-  for (std::size_t end = m_way.size(); end > earliest && !shortcut.empty(); --end) {
-    auto shared = std::ranges::find(shortcut, m_way[end - 1]);
+  for (std::size_t end = m_corridor.size(); end > earliest && !shortcut.empty(); --end) {
+    auto shared = std::ranges::find(shortcut, m_corridor[end - 1]);
     if (shared == shortcut.end()) continue;
-    m_way.insert(m_way.erase(m_way.begin() + at, m_way.begin() + end - 1), shortcut.begin(), shared);
+    m_corridor.insert(m_corridor.erase(m_corridor.begin() + at, m_corridor.begin() + end - 1), shortcut.begin(),
+                      shared);
     return true;
   }
   return false;

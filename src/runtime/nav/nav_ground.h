@@ -65,7 +65,7 @@ class NavGround : public Object {
   int Number(std::uint32_t polygon) const;
   bool FindPath(NavSpot from, NavSpot to, Vec3 goal, const NavFilter& filter, NavPath& path);
   bool Rejoin(NavPath& path, NavSpot from);
-  bool FindWay(NavSpot from, NavSpot to, const NavFilter& filter);
+  bool FindCorridor(NavSpot from, NavSpot to, const NavFilter& filter);
   void Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter);
   bool Cut(std::size_t at, std::size_t earliest, std::span<const std::uint32_t> shortcut);
   // The results of these two are valid until the next search.
@@ -83,7 +83,7 @@ class NavGround : public Object {
   std::unique_ptr<dtNavMeshQuery> m_query;
 
   // Buffers for searches
-  std::vector<std::uint32_t> m_way;
+  std::vector<std::uint32_t> m_corridor;
   std::array<std::uint32_t, kMostPolygons> m_found;
   std::array<Vec3, kMostPolygons> m_corners;
   std::array<std::uint32_t, kMostPolygons> m_cornerPolygons;  // the polygon that is entered at each corner

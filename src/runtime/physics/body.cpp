@@ -97,7 +97,7 @@ void Body::BeginStep() {
   m_before = m_pose.position == last.position ? last : m_pose;
 
   Settings settings{m_owner.mass(), m_owner.m_constraints, m_owner.m_kinematic, m_owner._UseGravity};
-  if (std::exchange(m_settings, settings) != settings || m_reshaped) Rebuild();
+  if (std::exchange(m_settings, settings) != settings || m_shapeDirty) Rebuild();
   if (m_placed)
     m_bullet->setCenterOfMassTransform(ToBullet(m_pose.position, m_pose.rotation) * ToBullet(m_weight.center, {}));
   if (m_placed || m_owner.m_acceleration != Vec3() || m_owner.m_velocity != FromBullet(m_bullet->getLinearVelocity()) ||
@@ -108,7 +108,7 @@ void Body::BeginStep() {
 void Body::Rebuild() {
   m_weight = Weigh(m_owner);
   ++m_owner.m_weighings;
-  m_reshaped = false;
+  m_shapeDirty = false;
   m_placed = true;
   // Bullet treats a mass or an inertia of 0 as infinite.
   float mass = dynamic() ? m_settings.mass : 0;
@@ -167,7 +167,7 @@ void Body::EndStep() {
     WritePosition(m_pose.position = position);
 }
 
-void Body::Show(float share) {
+void Body::Interpolate(float share) {
   if (!Same(m_before.rotation, m_pose.rotation))
     WriteRotation(share < 1 ? Quat::Slerp(m_before.rotation, m_pose.rotation, share) : m_pose.rotation);
   if (m_before.position != m_pose.position) WritePosition(Lerp(m_pose.position, m_before.position, 1 - share));

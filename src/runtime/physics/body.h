@@ -34,14 +34,14 @@ class Body {
   std::uint32_t weighings() const { return m_owner.m_weighings; }
   bool awake() const;  // kinematic: whether it has been moved since the last step
   void Wake();
-  void Reshape() { m_reshaped = true; }
+  void MarkShapeDirty() { m_shapeDirty = true; }
 
   void ReadTransform();  // takes over what other code has changed in the transform
   void BeginStep();
   void Accelerate(float seconds);
   void StopAtObstacles(Space& space);
   void EndStep();
-  void Show(float share);  // interpolates the transform within the last step: 0 is its start, 1 its end
+  void Interpolate(float share);  // sets the transform within the last step: 0 is its start, 1 its end
 
  private:
   struct Pose {
@@ -64,7 +64,7 @@ class Body {
 
   Settings m_settings;
   Weight m_weight;
-  bool m_reshaped = true;
+  bool m_shapeDirty = true;
 
   Pose m_pose, m_before;  // after the last step, and before it
   Pose m_shown;           // the transform's values when we last read or wrote them

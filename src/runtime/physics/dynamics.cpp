@@ -186,12 +186,12 @@ struct Dynamics::Data {
 
   // Only for the current step
   std::vector<std::unique_ptr<btTypedConstraint>> constraints;
-  std::vector<std::pair<const RigidBody*, const RigidBody*>> unbumping;
+  std::vector<std::pair<const RigidBody*, const RigidBody*>> jointedPairs;
   std::vector<Find> finds;
   std::vector<const Pair*> awake;
   std::vector<Touch> touches;
 
-  void SetAllFootings() {
+  void AdjustAllContacts() {
     for (const Pair* pair : awake)
       for (auto [own, other] : {std::pair(pair->a, pair->b), std::pair(pair->b, pair->a)})
         for (int i = 0; own->dynamic && i < pair->contact->points.getNumContacts(); ++i)
@@ -201,15 +201,16 @@ struct Dynamics::Data {
     });
     for (auto from = touches.begin(); from != touches.end();) {
       auto to = std::find_if(from, touches.end(), [&](const Touch& touch) { return touch.body != from->body; });
-      SetFooting({std::exchange(from, to), to});
+      AdjustContacts({std::exchange(from, to), to});
     }
     awake.clear();
     touches.clear();
   }
 
   btRigidBody& BulletOf(const Body* body) { return body ? body->bullet() : scenery; }
-  bool Bump(const RigidBody* a, const RigidBody* b) const {
-    return std::ranges::none_of(unbumping, [&](auto two) { return two == std::pair(a, b) || two == std::pair(b, a); });
+  bool MayCollide(const RigidBody* a, const RigidBody* b) const {
+    return std::ranges::none_of(jointedPairs,
+                                [&](auto two) { return two == std::pair(a, b) || two == std::pair(b, a); });
   }
 };
 
@@ -240,13 +241,14 @@ void Dynamics::Tie(Joint& joint) {
   if (connected.identity() && !connected) return Destroy(&joint);
   Body *own = Body::Of(joint.Get<RigidBody>()), *other = Body::Of(connected.get());
   if (!own || own == other || (connected && !other)) return;
-  if (other && !joint._EnableCollision) m_data->unbumping.emplace_back(joint.Get<RigidBody>(), connected.get());
+  if (other && !joint._EnableCollision) m_data->jointedPairs.emplace_back(joint.Get<RigidBody>(), connected.get());
 
   btRigidBody &a = m_data->BulletOf(other), &b = own->bullet();
-  auto& knot = joint.m_knot;
-  if (!knot || knot->other != connected) {
+  auto& anchor = joint.m_anchor;
+  if (!anchor || anchor->other != connected) {
     btTransform seen = (a.getWorldTransform() * Origin(other)).inverseTimes(b.getWorldTransform());
-    knot = Joint::Knot{connected, own->centerOfMass(), FromBullet(seen.getOrigin()), FromBullet(seen.getRotation())};
+    anchor =
+        Joint::Anchor{connected, own->centerOfMass(), FromBullet(seen.getOrigin()), FromBullet(seen.getRotation())};
   }
   if (!own->dynamic() && !(other && other->dynamic())) return;
   if (!own->awake() && !(other && other->awake())) return;
@@ -254,8 +256,8 @@ void Dynamics::Tie(Joint& joint) {
   if (other && !other->dynamic() && other->awake()) own->Wake();
 
   auto constraint = std::make_unique<btGeneric6DofSpring2Constraint>(
-      a, b, Origin(other) * ToBullet(knot->otherPoint, knot->otherRotation),
-      Origin(own) * ToBullet(knot->ownPoint, {}));
+      a, b, Origin(other) * ToBullet(anchor->otherPoint, anchor->otherRotation),
+      Origin(own) * ToBullet(anchor->ownPoint, {}));
   auto* spring = dynamic_cast<SpringJoint*>(&joint);
   for (int axis = 0; axis < 6; ++axis) {            // three axes to move along, three to turn about
     constraint->setLimit(axis, spring ? 1 : 0, 0);  // a lower limit above the upper one: free
@@ -271,7 +273,8 @@ void Dynamics::Tie(Joint& joint) {
 
 void Dynamics::Collide(Pair& pair) {
   Body *a = Body::Of(*pair.a), *b = Body::Of(*pair.b);
-  bool collides = !pair.broken() && Interact(*pair.a, *pair.b) && m_data->Bump(pair.a->body.get(), pair.b->body.get());
+  bool collides =
+      !pair.broken() && Interact(*pair.a, *pair.b) && m_data->MayCollide(pair.a->body.get(), pair.b->body.get());
   Contact::Stamp stamp{pair.a->mountings, pair.b->mountings, a ? a->weighings() : 0, b ? b->weighings() : 0};
   if (pair.contact && (!collides || pair.contact->stamp != stamp)) pair.contact = nullptr;
   if (!pair.contact && (collides || pair.touching)) {  // a contact is new, has changed or has ended
@@ -296,11 +299,11 @@ void Dynamics::Collide(Pair& pair) {
 
 void Dynamics::Step(float seconds) {
   AddToContacts(m_data->finds);
-  m_data->SetAllFootings();
+  m_data->AdjustAllContacts();
   m_data->world.stepSimulation(seconds, 0);
   for (auto& constraint : m_data->constraints) m_data->world.removeConstraint(constraint.get());
   m_data->constraints.clear();
-  m_data->unbumping.clear();
+  m_data->jointedPairs.clear();
 }
 
 // A touch begins with the first push or overlap and lasts until the last contact point is gone, so that a body that

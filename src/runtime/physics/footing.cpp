@@ -11,10 +11,10 @@ namespace rt::physics {
 
 namespace {
 
-constexpr float kGroundUp = 0.7f;      // the normal's y; steeper than 45 degrees is a wall
-constexpr float kHighestStep = 0.45f;  // higher than any step that navigation leads over
-constexpr float kGrip = 1.5f;          // friction that holds on the steepest ground
-constexpr float kStanding = 0.05f;     // units a second
+constexpr float kMinGroundNormalY = 0.7f;  // 45 degrees: steeper faces are walls
+constexpr float kHighestStep = 0.45f;      // higher than any step that navigation leads over
+constexpr float kGrip = 1.5f;              // friction that holds on the steepest ground
+constexpr float kStanding = 0.05f;         // units a second
 // Up to this depth, one step pushes a body out of a kinematic one. More could push it through a wall before it touches
 // that.
 constexpr double kDeepestShove = 0.2;
@@ -43,7 +43,7 @@ bool IsStep(const Touch& touch, Vec3 outward) {
   CastHit buffer[4];
   for (const CastHit& hit :
        Physics::CastAll(Shape::Point(at), -kUp, kHighestStep - 0.01f, buffer, touch.own->met, Triggers::Ignore))
-    if (hit.collider->body() != touch.own->body.get()) return !hit.inside && hit.normal.y >= kGroundUp;
+    if (hit.collider->body() != touch.own->body.get()) return !hit.inside && hit.normal.y >= kMinGroundNormalY;
   return false;
 }
 
@@ -54,9 +54,9 @@ void Walk(std::span<const Touch> touches) {
   Vec3 lastWall;
   for (const Touch& touch : touches) {
     Vec3 normal = Normal(touch), outward = Vec3{normal.x, 0, normal.z}.Normalized();
-    touch.point->m_combinedFriction = standing && normal.y >= kGroundUp ? kGrip : 0;
+    touch.point->m_combinedFriction = standing && normal.y >= kMinGroundNormalY ? kGrip : 0;
     float inward = -Dot(velocity, outward);
-    if (normal.y >= kGroundUp || normal.y < -0.01f || inward < kStanding || touch.other->dynamic) continue;
+    if (normal.y >= kMinGroundNormalY || normal.y < -0.01f || inward < kStanding || touch.other->dynamic) continue;
     if (IsStep(touch, outward)) {
       velocity.y = std::max(velocity.y, std::clamp(inward, 1.0f, 3.0f));
       continue;
@@ -70,7 +70,7 @@ void Walk(std::span<const Touch> touches) {
 
 }  // namespace
 
-void SetFooting(std::span<const Touch> touches) {
+void AdjustContacts(std::span<const Touch> touches) {
   LetSceneryWin(touches);
   if (touches[0].own->body->_Walks) Walk(touches);
 }

@@ -20,7 +20,7 @@ void Joint::OnEnable() {
 
 void Joint::OnDisable() {
   std::erase(physics::Simulation::current().joints, this);
-  m_knot.reset();
+  m_anchor.reset();
   for (RigidBody* tied : {Get<RigidBody>(), _ConnectedBody.get()})
     if (physics::Body* body = physics::Body::Of(tied)) body->Wake();
 }

@@ -25,12 +25,12 @@ class Joint : public Component {
  private:
   friend class physics::Dynamics;
   // The joint's anchor, in the local space of each body.
-  struct Knot {
+  struct Anchor {
     Ref<RigidBody> other;
     Vec3 ownPoint, otherPoint;
     Quat otherRotation;
   };
-  std::optional<Knot> m_knot;
+  std::optional<Anchor> m_anchor;
 };
 
 // Both bodies move and turn as one.

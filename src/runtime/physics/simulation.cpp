@@ -13,10 +13,10 @@ Simulation& Simulation::current() {
 
 Simulation::Simulation() {
   World& world = World::current();
-  world.Join(World::Stage::Devices, [this] { Show(1); });
+  world.Join(World::Stage::Devices, [this] { Interpolate(1); });
   world.Join(World::Stage::Simulate, [this] { Step(); });
   world.Join(World::Stage::Contacts, [this] { Report(); });
-  world.Join(World::Stage::AfterSteps, [this, &world] { Show(world.stepShare()); });
+  world.Join(World::Stage::AfterSteps, [this, &world] { Interpolate(world.stepShare()); });
 }
 
 // --- bodies
@@ -54,12 +54,12 @@ void Simulation::Step() {
   for (Body* body : m_bodies) body->EndStep();
 }
 
-void Simulation::Show(float share) {
+void Simulation::Interpolate(float share) {
   for (Body* body : m_bodies)
     if (body->interpolates()) body->ReadTransform();
   SortBodies();
   for (Body* body : m_bodies)
-    if (body->interpolates()) body->Show(share);
+    if (body->interpolates()) body->Interpolate(share);
 }
 
 // --- callbacks

@@ -25,7 +25,7 @@ class Simulation {
 
  private:
   void Step();
-  void Show(float share);
+  void Interpolate(float share);
   void SortBodies();
 
   void Report();

@@ -8,7 +8,7 @@
 
 namespace rt::physics {
 
-constexpr float kPlay = 0.25f;        // how far a proxy can move before its tree is updated
+constexpr float kTreeMargin = 0.25f;  // how far a proxy can move before its tree is updated
 constexpr float kLongestCast = 1e5f;  // stands for an infinite one
 constexpr int kUsualAnswer = 256;     // results for which memory is reserved from the start
 
@@ -93,7 +93,7 @@ void Space::Refresh() {
 
 static void Remount(Proxy& proxy) {
   ++proxy.mountings;
-  if (Body* body = Body::Of(proxy); body && !proxy.trigger) body->Reshape();
+  if (Body* body = Body::Of(proxy); body && !proxy.trigger) body->MarkShapeDirty();
 }
 
 // Compares with a tolerance: rounding alone must not count as a change.
@@ -139,7 +139,7 @@ void Space::Update(Proxy& proxy) {
 void Space::Place(Proxy& proxy) {
   Bounds bounds = proxy.geometry.shape.bounds();
   if (proxy.leaf && proxy.leaf->volume.Contain(Volume(bounds, kNear))) return;
-  btDbvtVolume volume = Volume(bounds, kPlay);
+  btDbvtVolume volume = Volume(bounds, kTreeMargin);
   if (proxy.leaf) {
     TreeOf(proxy).update(proxy.leaf, volume);
   } else {

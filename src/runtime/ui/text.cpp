@@ -113,7 +113,7 @@ float Text::StartOf(const Line& line, float width) const {
   return (Towards(_Align).x * (width - own) - own) / 2;
 }
 
-std::size_t Text::PlaceNear(float x) {
+std::size_t Text::IndexNear(float x) {
   float width = rect().size().x;
   if (m_lines.all.empty()) return 0;
   float pen = StartOf(m_lines.all.front(), width);

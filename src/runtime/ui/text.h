@@ -32,7 +32,7 @@ class Text : public Widget, public ITextComponent {
     bool allSelected = false;
   };
   std::optional<Caret> caret;
-  std::size_t PlaceNear(float x);  // index of the letter nearest to x, in its own space
+  std::size_t IndexNear(float x);  // index of the letter nearest to x, in its own space
 
   // --- for layout and drawing
   float WantedWidth();

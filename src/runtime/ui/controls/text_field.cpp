@@ -116,7 +116,7 @@ void TextField::OnPointerClick(const PointerEvent& event) {
   BeginEdit();
   std::optional<Vec2> at = m_editing && _Label ? _Label->rect().FromScreen(event.position) : std::nullopt;
   if (!at) return;
-  std::size_t place = _Label->PlaceNear(at->x);
+  std::size_t place = _Label->IndexNear(at->x);
   Replace(place, place, "");
 }
 

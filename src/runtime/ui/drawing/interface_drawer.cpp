@@ -64,7 +64,7 @@ class Card {
 
   std::weak_ptr<Window> m_window;
   Painter m_painter;
-  gl::Handle m_array, m_corners, m_atlas;
+  gl::Handle m_array, m_vertices, m_atlas;
   int m_atlasSize = 0;
   std::array<std::unordered_map<Ref<Shader>, gl::Program>, 3> m_programs;  // by source
   std::vector<Ref<Shader>> m_madeInLoading;  // shaders used first while loading: Forget frees their programs
@@ -73,19 +73,19 @@ class Card {
 Card::Card(const std::shared_ptr<Window>& window)
     : m_window(window),
       m_array(window, gl::Handle::kVertexArray),
-      m_corners(window, gl::Handle::kBuffer),
+      m_vertices(window, gl::Handle::kBuffer),
       m_atlas(window, gl::Handle::kTexture) {
-  using Corner = Painter::Corner;
+  using Vertex = Painter::Vertex;
   glBindVertexArray(m_array);
-  glBindBuffer(GL_ARRAY_BUFFER, m_corners);
+  glBindBuffer(GL_ARRAY_BUFFER, m_vertices);
   auto attribute = [](GLuint number, GLint count, GLenum kind, std::size_t offset) {
     glEnableVertexAttribArray(number);
-    glVertexAttribPointer(number, count, kind, kind != GL_FLOAT, sizeof(Corner), reinterpret_cast<void*>(offset));
+    glVertexAttribPointer(number, count, kind, kind != GL_FLOAT, sizeof(Vertex), reinterpret_cast<void*>(offset));
   };
-  attribute(0, 3, GL_FLOAT, offsetof(Corner, place));
-  attribute(1, 2, GL_FLOAT, offsetof(Corner, uv));
-  attribute(2, 4, GL_UNSIGNED_BYTE, offsetof(Corner, color));
-  attribute(3, 2, GL_FLOAT, offsetof(Corner, light));
+  attribute(0, 3, GL_FLOAT, offsetof(Vertex, place));
+  attribute(1, 2, GL_FLOAT, offsetof(Vertex, uv));
+  attribute(2, 4, GL_UNSIGNED_BYTE, offsetof(Vertex, color));
+  attribute(3, 2, GL_FLOAT, offsetof(Vertex, light));
 }
 
 void Card::SendAtlas() {
@@ -152,9 +152,9 @@ int Card::Draw(Drawer& drawer) {
   if (m_painter.batches().empty()) return 0;
   SendAtlas();
   glBindVertexArray(m_array);
-  glBindBuffer(GL_ARRAY_BUFFER, m_corners);
-  std::span corners(m_painter.corners());
-  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(corners.size_bytes()), corners.data(), GL_STREAM_DRAW);
+  glBindBuffer(GL_ARRAY_BUFFER, m_vertices);
+  std::span vertices(m_painter.vertices());
+  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size_bytes()), vertices.data(), GL_STREAM_DRAW);
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
   for (const auto& [brush, first, count] : m_painter.batches()) {

@@ -39,7 +39,7 @@ void Painter::Paint() {
 }
 
 void Painter::PaintAll(const std::vector<Shown>& all) {
-  m_corners.clear();
+  m_vertices.clear();
   m_batches.clear();
   const SceneObject* selection = Focus::ringShown() ? Focus::selected() : nullptr;
   const Shown* ringed = nullptr;  // its ring lies over its neighbours, and under windows that come later
@@ -216,7 +216,7 @@ void Painter::Flat(Area area, Color color) {
 void Painter::Quad(Area area, Area uv, Color color, Source source) {
   if (area.empty() || color.a <= 0) return;
   m_brush.source = source;
-  if (m_batches.empty() || m_batches.back().brush != m_brush) m_batches.push_back({m_brush, m_corners.size(), 0});
+  if (m_batches.empty() || m_batches.back().brush != m_brush) m_batches.push_back({m_brush, m_vertices.size(), 0});
   const Vec2 whole[] = {area.min, {area.min.x, area.max.y}, area.max, {area.max.x, area.min.y}};
   if (m_round >= 1) return Polygon(whole, area, uv, color);
 
@@ -243,17 +243,17 @@ void Painter::Quad(Area area, Area uv, Color color, Source source) {
 void Painter::Polygon(std::span<const Vec2> points, Area area, Area uv, Color color) {
   const auto& m = m_shown->matrix.m;
   color.a *= m_shown->alpha;
-  Corner first{}, last{}, corner{.color = ToBytes(color), .light = m_shown->look.light, .grey = m_shown->look.grey};
+  Vertex first{}, last{}, vertex{.color = ToBytes(color), .light = m_shown->look.light, .grey = m_shown->look.grey};
   for (std::size_t i = 0; i < points.size(); ++i) {
     auto [x, y] = points[i];
-    corner.place = {m[0] * x + m[4] * y + m[12], m[1] * x + m[5] * y + m[13], m[3] * x + m[7] * y + m[15]};
-    if (m_exact && m_round >= 1) corner.place = {Whole(corner.place.x), Whole(corner.place.y), 1};
-    corner.uv = Map(points[i], area, uv);
-    if (i == 0) first = corner;
-    if (i >= 2) m_corners.insert(m_corners.end(), {first, last, corner});
-    last = corner;
+    vertex.place = {m[0] * x + m[4] * y + m[12], m[1] * x + m[5] * y + m[13], m[3] * x + m[7] * y + m[15]};
+    if (m_exact && m_round >= 1) vertex.place = {Whole(vertex.place.x), Whole(vertex.place.y), 1};
+    vertex.uv = Map(points[i], area, uv);
+    if (i == 0) first = vertex;
+    if (i >= 2) m_vertices.insert(m_vertices.end(), {first, last, vertex});
+    last = vertex;
   }
-  m_batches.back().count = m_corners.size() - m_batches.back().first;
+  m_batches.back().count = m_vertices.size() - m_batches.back().first;
 }
 
 }  // namespace rt

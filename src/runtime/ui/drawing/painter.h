@@ -10,7 +10,7 @@ class Material;
 // Turns what the canvases show into triangles, in the order of the tree. Needs no graphics card.
 class Painter {
  public:
-  struct Corner {
+  struct Vertex {
     Vec3 place;  // pixels times w, and w
     Vec2 uv;
     std::array<std::uint8_t, 4> color;
@@ -27,11 +27,11 @@ class Painter {
   };
   struct Batch {
     Brush brush;
-    std::size_t first, count;  // of the corners
+    std::size_t first, count;  // of the vertices
   };
 
   void Paint();  // repaints everything
-  const std::vector<Corner>& corners() const { return m_corners; }
+  const std::vector<Vertex>& vertices() const { return m_vertices; }
   const std::vector<Batch>& batches() const { return m_batches; }
   Atlas& atlas() { return m_atlas; }
 
@@ -49,7 +49,7 @@ class Painter {
 
   Atlas m_atlas{1};
   float m_pixelsPerUnit = 0;
-  std::vector<Corner> m_corners;
+  std::vector<Vertex> m_vertices;
   std::vector<Batch> m_batches;
 
   // Of the element that is being painted
