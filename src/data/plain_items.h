@@ -58,7 +58,8 @@ class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamMan
   void SetIsPotion(bool isPotion) { m_isPotion = isPotion; }
   int itemValue() const;
   bool heals() const { return m_itemType == ItemType::Heal && itemValue() > 0; }  // below 0 it is poison
-  const std::string& itemSValue() const { return row().svalue; }                  // what it turns into in the hands
+  // The item id of what the hero then holds in his hands.
+  const std::string& itemSValue() const { return row().svalue; }
   std::shared_ptr<const vald::store::IPrice> price() const override { return m_price; }
 
  private:

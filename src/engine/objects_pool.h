@@ -30,7 +30,7 @@ class ObjectsPool {
         if (each) rt::Destroy(&each->object());
   }
 
-  // Still inactive and under the pool: the caller places and shows it.
+  // Returns a free object, or a new one. It is still inactive and under the pool: the caller places and shows it.
   T& GetObject() {
     while (!m_pool.empty() && !m_pool.back()) m_pool.pop_back();
     if (m_pool.empty()) m_pool.push_back(CreateObject());

@@ -70,7 +70,7 @@ void LOG::Exception(std::string_view message, std::exception_ptr error) {
 void LOG::Break(std::string_view message) {
   if (!kDebug) return;
   Error(message);
-  auto before = std::signal(SIGTRAP, SIG_IGN);  // a debugger sees it all the same
+  auto before = std::signal(SIGTRAP, SIG_IGN);  // an attached debugger still stops here; without one nothing happens
   std::raise(SIGTRAP);
   std::signal(SIGTRAP, before);
 }

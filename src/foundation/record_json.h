@@ -13,7 +13,7 @@ struct RecordView {
   RecordView(const rt::Type& type, const void* value) : type(&type), value(value) {}
   template <class T>
   RecordView(const T& record) : type(&rt::TypeOf<T>()), value(&record) {
-    if constexpr (std::is_base_of_v<rt::Record, T>) {  // all of it, also when it is of a derived class
+    if constexpr (std::is_base_of_v<rt::Record, T>) {  // the whole object, also when its class is derived from T
       type = &record.type();
       value = type->self(const_cast<T*>(&record));
     }

@@ -152,7 +152,7 @@ class StateMachine : public StateMachineBase {
   // Starts from the queued state, if there is one.
   bool CanSetNewStateTo(T to) const { return StateMachineBase::CanSetNewStateTo(int(to)); }
 
-  // Queues the change in place of any other; one that is not allowed is ignored.
+  // Queues a change of state, in place of one that was queued before. A transition that isn't allowed is ignored.
   template <class... Params>
   void SetState(T state, Params... params) {
     if (CanSetNewStateTo(state)) StateMachineBase::SetState(int(state), {StateParam(std::move(params))...});
@@ -210,7 +210,7 @@ class StateMachine : public StateMachineBase {
       return {match, run};
     }
 
-    // False only when the handler says so.
+    // Calls the handler. False only when that returns false.
     static bool Call(Part* owner, auto&&... values) {
       auto call = [&] {
         if constexpr (std::is_member_function_pointer_v<decltype(F)>) return (owner->*F)(values...);

@@ -22,7 +22,7 @@ inline constexpr std::nullptr_t kEnumTexts = nullptr;
 
 namespace StringEnum {
 
-// Empty for a member without a text. Members of one number share the first of their texts.
+// Empty for a member without a text. Members with the same number share the first of their texts.
 template <class E>
 constexpr std::string_view GetStringValue(E value) {
   for (const StringEnumAttribute<E>& attribute : kEnumTexts<E>)

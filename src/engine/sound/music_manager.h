@@ -33,7 +33,7 @@ class MusicManager {
   static void Init(rt::AudioGroup* audioGroup);
   static void Update(float dt);  // at the end of every frame, with the unscaled step
 
-  // These do nothing without a clip.
+  // PlayMusic does nothing without a clip.
   static void PlayMusic(rt::AudioClip* clip, float fadeIn, float fadeOut, bool looped);
   static void PlayMusic(std::string_view clipPath, float fadeIn, float fadeOut, bool looped);
   static void FadeOutPlayingMusic(float fadeOut);

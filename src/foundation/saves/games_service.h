@@ -73,7 +73,7 @@ class IGamesService {
   virtual ISocialClient& social() = 0;                                    // its requests fail until then
 };
 
-// The running peer's games service. Until a store's one is set, it is one at which nobody can sign in.
+// The running peer's games service. Until a store's own is set, nobody can sign in.
 class GamesService {
  public:
   static void Set(std::shared_ptr<IGamesService> service);

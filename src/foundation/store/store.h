@@ -55,7 +55,7 @@ class Store {
   std::shared_ptr<IGoodInstance> GetGoodInstance(std::string_view instanceID) const;
   int GetGoodAmount(std::string_view id) const;
 
-  // One step up, at that step's price
+  // Upgrades by one step, at that step's price
   bool CanUpgradeInstance(std::string_view instanceID, std::string_view parameterID) const;
   bool UpgradeInstance(std::string_view instanceID, std::string_view parameterID);
 

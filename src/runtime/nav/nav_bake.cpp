@@ -302,7 +302,7 @@ class TileBake {
       });
     }
     rcFilterLowHangingWalkableObstacles(&m_context, m_config.walkableClimb, field);
-    // The library measures from a voxel's lower neighbour to its upper one: on stairs and ramps that is two steps.
+    // The library compares a voxel's lower neighbour with its upper one: on stairs and ramps these are two steps apart.
     rcFilterLedgeSpans(&m_context, m_config.walkableHeight, m_config.walkableClimb * 2, field);
     rcFilterWalkableLowHeightSpans(&m_context, m_config.walkableHeight, field);
     Step(rcBuildCompactHeightfield(&m_context, m_config.walkableHeight, m_config.walkableClimb, field, m_ground));

@@ -43,7 +43,7 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
   float side = float(settings.tileSize) * settings.voxelSize;
   dtNavMeshParams params{{origin.x, origin.y, origin.z}, side, side, std::max(int(m_tiles.size()), 2), 2};
   for (const Tile& tile : m_tiles) params.maxPolys = std::max(params.maxPolys, tile.polygons);
-  // Tile and polygon share 22 bits of a reference.
+  // Fails for large levels: a polygon's reference has only 22 bits for its tile and its number there.
   bool made = dtStatusSucceed(m_mesh->init(&params)) && dtStatusSucceed(m_query->init(m_mesh.get(), kSearchNodes));
   for (Tile& tile : m_tiles)
     made = made && dtStatusSucceed(m_mesh->addTile(tile.data.data(), int(tile.data.size()), 0, 0, nullptr));

@@ -19,7 +19,7 @@ constexpr int kNavCramped = 15;
 // The kind of walker that a mesh is for, and the resolution of its bake.
 struct NavSettings {
   RT_STRUCT(NavSettings)
-  float radius = 0.5f;     // of the walker: the mesh keeps so far from walls and edges
+  float radius = 0.5f;     // of the walker: the mesh keeps this distance from walls and edges
   float height = 2;        // free room that it needs above the ground
   float slope = 45;        // steepest ground, in degrees
   float climb = 0.4f;      // highest step
@@ -34,7 +34,7 @@ struct NavSettings {
 // around it.
 struct NavSource {
   enum class Shape {
-    Mesh,         // a surface, walked on from its front; passed over unless readable
+    Mesh,         // a surface, walkable on its front; ignored unless it is readable
     Box,          // size: its sides
     Sphere,       // size.x: radius
     Capsule,      // size.x: width, size.y: height; stands along y

@@ -37,7 +37,7 @@ std::optional<Gap> GapOutside(const Convex& a, const Convex& b) {
   btPointCollector result;
   btGjkPairDetector(a.shape, b.shape, &simplex, nullptr).getClosestPoints(input, result, nullptr);
   if (!result.m_hasResult) return std::nullopt;
-  // Bullet may also answer for cores that meet. A true normal has one core on each side.
+  // Bullet may also return a result for cores that overlap. A valid normal separates the two cores.
   const btVector3& normal = result.m_normalOnBInWorld;
   if (normal.dot(a.Farthest(-normal) - b.Farthest(normal)) <= 0) return std::nullopt;
   return Gap{result.m_distance, result.m_pointInWorld, normal};
@@ -237,8 +237,8 @@ void VisitGaps(const Geometry& convex, const Geometry& other, const GapVisitor& 
 }
 
 bool Overlaps(const Geometry& a, const Geometry& b) {
-  // Two points of the cores that lie close to each other settle nearly every case: either they are near enough, or
-  // there is a gap along the line between them.
+  // A quick test for nearly every case, with two points of the cores that lie close to each other: either they are near
+  // enough, or there is a gap along the line between them.
   Vec3 inB = b.shape.NearestInCore(a.shape.NearestInCore(b.shape.center));
   Vec3 between = inB - a.shape.NearestInCore(inB);
   float radii = a.shape.radius + b.shape.radius;

@@ -35,7 +35,7 @@ struct Pair {
   Proxy *a, *b;            // the older one first
   std::uint64_t key = 0;   // made of both ids
   std::uint32_t seen = 0;  // triggers: the sum of their updates at the last test
-  bool touching = false;   // an enter went out, and no exit yet
+  bool touching = false;   // an enter event was sent, and no exit event yet
   std::shared_ptr<Contact> contact;
 
   static std::uint64_t Key(const Proxy& a, const Proxy& b) { return std::uint64_t(a.id) << 32 | b.id; }

@@ -47,7 +47,7 @@ RT_DESCRIBE(rt::tree::Compare) {
       .editor("_Value", &Compare::_Value);
 }
 
-// "Set $dead true", "Set $goal $home"
+// Copies a value into a variable: "Set $dead true", "Set $goal $home"
 class Set : public Calculation {
   RT_CLASS(Set, Calculation)
  public:
@@ -76,7 +76,7 @@ RT_DESCRIBE(rt::tree::Clear) {
   type.editor("_Variable", &Clear::_Variable);
 }
 
-// "GetPosition $here"
+// Stores the position of an object in a variable: "GetPosition $here"
 class GetPosition : public Calculation {
   RT_CLASS(GetPosition, Calculation)
  public:

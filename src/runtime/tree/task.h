@@ -25,7 +25,7 @@ constexpr Status SuccessIf(bool holds) {
 class Task : public Object {
   RT_CLASS(Task, Object)
  public:
-  static constexpr bool kMadeByContent = true;  // never by a save or a peer
+  static constexpr bool kMadeByContent = true;  // only content creates them, never a save or a peer
 
   BehaviorTree& tree() const { return *m_tree; }
   SceneObject& object() const { return *m_object; }  // the one with the tree
@@ -84,7 +84,7 @@ class Task : public Object {
   bool m_running = false, m_starting = false;
 };
 
-// Does something.
+// A task with an effect: before it starts, a Priority interrupts its running child.
 class Action : public Task {
   RT_CLASS(Action, Task)
  public:
@@ -119,7 +119,7 @@ class Decorator : public Composite {
   // Asked before each run of the child; the next one starts in the same tick.
   virtual bool MayRun() { return !m_result; }
   virtual void OnChildEnded(Status) {}
-  virtual Status Result(Status last) const { return last; }  // a child that never ran has succeeded
+  virtual Status Result(Status last) const { return last; }  // without any run of the child it succeeds
 
  private:
   std::optional<Status> m_result;

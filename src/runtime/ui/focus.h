@@ -21,7 +21,8 @@ class Focus {
   static void Select(SceneObject* object);  // any object, or null; does nothing when that is selected already
   static bool ringShown();                  // shown after keys or a gamepad, not after a pointer's press
   static void ShowRing();                   // call it for the game's own keys, which count, too
-  static SceneObject* lookedAt();  // what the mouse points at, unless the selection has moved since; else the selection
+  // The control below the mouse, unless the selection has moved since; else the selection.
+  static SceneObject* lookedAt();
 
   // --- keys and gamepads. The caller repeats a direction that is held.
   static void Move(Side side);

@@ -43,7 +43,7 @@ class Rect : public Widget {
 
   Canvas* canvas() const;  // the outermost one above it
   Area screenArea();       // in pixels
-  // The point of its plane that a pixel shows, in its own space; none where the plane can't be seen.
+  // The point that a pixel shows on its plane, in its own space; none where the plane can't be seen.
   std::optional<Vec2> FromScreen(Vec2 pixel);
   Vec2 ToScreen(Vec2 local);
 

@@ -11,7 +11,7 @@ class AudioClip;
 struct Links {
   RT_STRUCT(Links)
   enum class Mode {
-    None,       // nowhere; neither automatic links nor a pointer select it
+    None,       // moves lead nowhere, and neither automatic links nor a pointer select it
     Automatic,  // to these where usable, else to the nearest control in that direction, inside the modal group
     Explicit,   // to these, also when they are hidden or disabled
   };
@@ -49,7 +49,8 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
   virtual void OnStateChanged(State) {}
   virtual void OnMove(Side side);             // while it is selected: selects the neighbour
   virtual bool Keeps(Side) { return false; }  // whether it uses this move itself, as a slider does
-  virtual bool OnCancel() { return false; }   // while it or something below it is selected
+  // Called while it or something below it is selected; true uses the press up.
+  virtual bool OnCancel() { return false; }
 
   void OnEnable() override;
   void OnDisable() override;

@@ -21,7 +21,7 @@ static float Whole(float pixels) {
   return std::floor(pixels + 0.51f);
 }
 
-// Where a point of one area lies in another.
+// Maps a point of one area to the same relative place in another.
 static Vec2 Map(Vec2 point, const Area& from, const Area& to) {
   return {to.min.x + (point.x - from.min.x) / from.size().x * to.size().x,
           to.min.y + (point.y - from.min.y) / from.size().y * to.size().y};

@@ -11,7 +11,7 @@ class Material;
 class Painter {
  public:
   struct Vertex {
-    Vec3 place;  // pixels times w, and w
+    Vec3 place;  // homogeneous: pixels times w, and w
     Vec2 uv;
     std::array<std::uint8_t, 4> color;
     float light, grey;
