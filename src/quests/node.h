@@ -6,7 +6,7 @@
 
 namespace rpg::questsystem {
 
-// What a save keeps of a node. The few kinds with a state class of their own leave both members unset.
+// The saved state of a node. Kinds with a state class of their own leave both members unset.
 class NodeState : public rt::Record {
   RT_CLASS(NodeState, rt::Record)
  public:
@@ -24,9 +24,9 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   static constexpr int kMaxPorts = 8;
 
   std::string nodeID;
-  std::optional<std::vector<std::string>> in, out;  // the ports as they are stored: ids, none for an empty one
+  std::optional<std::vector<std::string>> in, out;  // the ports as stored: node ids, "" for an empty port
 
-  bool passed = false;                        // at least once
+  bool passed = false;                        // whether the flow has ever gone through it
   std::optional<std::vector<int>> nextNodes;  // the output ports that it chose when it last passed, in order
 
   std::shared_ptr<const QuestCallbacks> callbacks;
@@ -34,7 +34,7 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
 
   std::string_view nodeType() const { return m_nodeType; }
 
-  // Ports. One that the kind doesn't have is empty, and can't be set.
+  // Ports. One that this kind of node doesn't have reads as null, and setting it does nothing.
   const std::vector<Node*>& inNodes() const { return m_inNodes; }
   const std::vector<Node*>& outNodes() const { return m_outNodes; }
   bool terminal() const;  // no output port holds a node
@@ -49,7 +49,7 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   void SetIn(int index, Node* node);
   void SetOut(int index, Node* node);
 
-  // The state may be null, or of a class that another kind keeps.
+  // `state` may be null, or belong to another kind of node: then this kind's own saved member keeps its default.
   void Init(const NodeState* state, std::shared_ptr<const QuestCallbacks> questCallbacks, std::string_view questPath);
   virtual std::shared_ptr<NodeState> GetState() const;
 
@@ -57,7 +57,7 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   bool Update(float dt);  // true: it is done
   void Leave() { OnLeave(); }
 
-  // The node is done at its next update; the flow goes on through every linked output, or through these.
+  // Ends the node at its next update. The flow goes on through all linked outputs, or only through `ports`.
   void PassNode();
   void PassNode(std::span<const int> ports);
   void PassNode(int port) { PassNode(std::span(&port, 1)); }
@@ -70,7 +70,7 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   virtual bool OnUpdate(float) { return false; }
   virtual void OnLeave() {}
 
-  // For the kinds whose state class has one member of its own.
+  // Helpers for kinds whose state class has one member of its own.
   template <class State, class T>
   static std::shared_ptr<NodeState> SaveMember(T State::*member, const T& value) {
     auto state = std::make_shared<State>();
@@ -88,7 +88,7 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   void StorePorts();
 
   std::string_view m_nodeType;
-  std::vector<Node*> m_inNodes, m_outNodes;  // of the same graph, which owns them all
+  std::vector<Node*> m_inNodes, m_outNodes;  // not owned: the graph owns all of its nodes
   bool m_leaveOnUpdate = false;
 };
 

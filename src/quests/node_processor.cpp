@@ -21,7 +21,7 @@ bool NodeProcessor::IsCurrentNode(const Node* node) const {
   });
 }
 
-// From the last to the first, so that what is added lies behind the walk.
+// Iterates backwards, so that nodes which are added meanwhile lie behind the loop.
 void NodeProcessor::Update(float dt) {
   m_seenNodes.clear();
   for (int i = int(m_currentNodes.size()) - 1; i >= 0; --i) {
@@ -39,7 +39,7 @@ bool NodeProcessor::ProcessNode(Node& node, int& i, float dt) {
   if (auto* end = dynamic_cast<DialogEndNode*>(&node)) RemoveDialogNodes(end->npc(), i);
   else std::erase(m_currentNodes, &node);
 
-  // Taken first: in a cycle, the node is entered again and chooses anew.
+  // Copies the followers first: in a cycle, running them enters this node again, which overwrites `nextNodes`.
   std::array<Node*, Node::kMaxPorts> followers{};
   for (std::size_t k = 0; node.nextNodes && k < std::min(node.nextNodes->size(), followers.size()); ++k)
     followers[k] = node.GetOutNode((*node.nextNodes)[k]);
@@ -71,8 +71,8 @@ void NodeProcessor::RemoveDialogNodes(std::string_view forNPC, int& i) {
   }
 }
 
-// A dialogue has moved on, and has come neither to its end nor to anything that the player could answer. It ends here,
-// or its box would stay open for good.
+// Ends a dialogue that has moved on to neither its end nor anything that the player could answer: its box would stay
+// open for good.
 void NodeProcessor::CloseDeadEnd(const Node& left, int& i) {
   auto* dialog = dynamic_cast<const DialogNode*>(&left);
   if (!dialog || DialogNode::IsDialogEndNode(dialog) || dialog->npc().empty()) return;

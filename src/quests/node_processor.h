@@ -7,12 +7,13 @@ namespace rpg::questsystem {
 
 class Node;
 
-// The current nodes of a graph, or the open tasks of a quest. A node that is done hands on to the nodes that it chose,
-// and they run at once, each at most once in a step.
+// Runs the current nodes of a graph, or the open tasks of a quest. When a node is done, the nodes that it chose become
+// current and run in the same step, each at most once a step.
 //
-// An NPC has one live dialogue: its start, a choice and its end drop all of the NPC's other dialogue nodes.
+// An NPC has one dialogue at a time: when its start, a question or its end is reached, all other dialogue nodes of the
+// NPC are dropped.
 //
-// `i` is the place of the walk in Update. It is kept right while nodes below it are dropped.
+// `i` is the loop index of Update. Whoever drops nodes below it adjusts it.
 class NodeProcessor {
  public:
   NodeProcessor();
@@ -23,8 +24,9 @@ class NodeProcessor {
 
   void Update(float dt);
 
-  bool AddCurrentNode(Node* node, int& i);  // false for none, for a current one, and for one that refuses
-  bool AddCurrentNode(Node* node);          // outside the walk
+  // false for null, for a node that is current already, and if its Enter refuses
+  bool AddCurrentNode(Node* node, int& i);
+  bool AddCurrentNode(Node* node);  // for calls from outside Update
   void AddWithoutEntering(Node& node) { m_currentNodes.push_back(&node); }
   void RemoveDialogNodes(std::string_view forNPC, int& i);
   void Clear() { m_currentNodes.clear(); }
@@ -35,7 +37,7 @@ class NodeProcessor {
 
   std::vector<Node*> m_currentNodes;
   std::vector<const Node*> m_seenNodes;     // updated in this step
-  std::vector<const Node*> m_enteredNodes;  // since the walk came to its place
+  std::vector<const Node*> m_enteredNodes;  // entered since the loop in Update came to its present node
 };
 
 }  // namespace rpg::questsystem

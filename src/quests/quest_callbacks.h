@@ -8,10 +8,10 @@ namespace rpg::questsystem {
 
 class QuestSystem;
 
-// What the nodes ask of the game (QuestSystem::Callbacks). A graph and its subquests share one.
+// How the nodes query the game (QuestSystem::Callbacks). A graph and its subquests share one instance.
 struct QuestCallbacks {
   using Text = std::string_view;
-  using Pattern = std::function<bool(Text id)>;  // a compiled regular expression: is it found in the id?
+  using Pattern = std::function<bool(Text id)>;  // a compiled regular expression: true if it matches any part of the id
 
   game::GameMode gameMode{};
   std::function<std::shared_ptr<QuestSystem>(Text subquestID)> loadQuestCallback;  // null when there is none
@@ -26,7 +26,7 @@ struct QuestCallbacks {
   std::function<bool(Text loid)> isInteracted;
   std::function<bool(Text loid)> isInHand;  // somebody carries it
 
-  // Every function answers none, 0 or false: for reading a saved graph outside its location.
+  // Makes every callback return null, "", 0 or false: for reading a saved graph outside its location.
   void SetDummy();
 };
 

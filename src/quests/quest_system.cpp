@@ -33,7 +33,7 @@ bool IsInsideDialog(const Node& node) {
   return dynamic_cast<const DialogNode*>(&node) && !DialogNode::IsDialogStartNode(&node);
 }
 
-// Of two nodes with one id, the first.
+// Of two nodes with the same id, it finds the first.
 std::unordered_map<std::string_view, Node*> ByID(const std::vector<std::shared_ptr<Node>>& nodes) {
   std::unordered_map<std::string_view, Node*> byID;
   for (auto& node : nodes)
@@ -41,7 +41,7 @@ std::unordered_map<std::string_view, Node*> ByID(const std::vector<std::shared_p
   return byID;
 }
 
-// Walks a dialogue backwards.
+// Walks a dialogue backwards, and collects its start nodes.
 struct FindStartNodeOfDialogParams {
   std::vector<Node*> startNodes;
   std::unordered_set<Node*> seeingNodes;
@@ -110,7 +110,8 @@ void QuestSystem::Restore(const QuestSystemState& state) {
         fmt::format("a saved quest state names nodes that its graph doesn't have: {}", fmt::join(unknown, ", ")));
 }
 
-// Begun and not over. The start nodes of a subquest are current also while nothing has reached it.
+// Whether the graph has begun and isn't over. Its unpassed start nodes alone don't count: those of a subquest are
+// current even before the flow has reached it.
 bool QuestSystem::underway() const {
   const std::vector<Node*>& current = m_currentNodes.currentNodes();
   if (current.empty()) return false;
@@ -123,7 +124,8 @@ void QuestSystem::Update(float dt) {
   m_currentNodes.Update(dt);
 }
 
-// The player waits for a node that is no longer there: the NPC has got something new to say since the box opened.
+// Closes the player's dialogue box if the node that it waits for is no longer current: the NPC has got something new to
+// say since the box opened.
 void QuestSystem::OnDialogNext(const ev::M2A_DialogNext& e) {
   auto* asked = dynamic_cast<DialogNode*>(GetNode(e.receiver()));
   if (!asked || m_currentNodes.Contains(asked) || IsOnDialog()) return;
@@ -147,12 +149,12 @@ void QuestSystem::RewindDialog(std::string_view npc) {
     if (DialogNode::IsOf(node, npc)) walk.Visit(node);
   const std::vector<Node*>& starts = walk.startNodes;
   if (starts.empty()) return;
-  // The answers that led here can be chosen again: there may be no other way to what lies behind them.
+  // Lets the answers on this path be chosen again: there may be no other path to what follows them.
   for (Node* node : walk.seeingNodes)
     if (!DialogNode::IsDialogStartNode(node)) node->passed = false;
   int noWalk = 0;
   m_currentNodes.RemoveDialogNodes(npc, noWalk);
-  // Where several starts lead to one dialogue, one that has been used.
+  // If several starts lead to this dialogue, prefers one that has been used.
   auto used = std::ranges::find_if(starts, &Node::passed);
   m_currentNodes.AddCurrentNode(used == starts.end() ? starts[0] : *used);
 }

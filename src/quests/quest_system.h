@@ -12,7 +12,7 @@ namespace rpg::questsystem {
 
 class TaskNode;
 
-// What a save keeps of a graph: "<location>.queststate". A subquest's lies inside the state of its node.
+// The saved state of a graph: "<location>.queststate". A subquest's state lies inside the state of its node.
 class QuestSystemState : public rt::Record {
   RT_CLASS(QuestSystemState, rt::Record)
  public:
@@ -21,13 +21,13 @@ class QuestSystemState : public rt::Record {
 };
 
 // The quest graph of a location, "Locations/<location>.quest", or of one of its subquests,
-// "Locations/<location>.<subquest>.quest". Writers don't write those: see script/script.h.
+// "Locations/<location>.<subquest>.quest". Both files are generated from the location's script: see script/script.h.
 //
-// It is read, bound once by Init, and stepped at the start of every step of the game model. Online only the master's
-// runs: what its nodes send reaches everybody, and its tasks are told to the guests (net/coop_tasks.h).
+// Once it is read, call Init; then the game model calls Update at the start of each of its steps. Online only the
+// master's graph runs: its nodes send events to all peers, and net/coop_tasks.h syncs its tasks to the guests.
 //
-// An M2A_DialogEnd that names no node says that the hero who was talking has gone: that dialogue goes back to its
-// start, and the answers on its way are free again.
+// An M2A_DialogEnd without a node id means that the hero in the dialogue has left the game: the dialogue goes back to
+// its start, and the answers chosen on the way can be chosen again.
 class QuestSystem : public rt::Object, public std::enable_shared_from_this<QuestSystem> {
   RT_CLASS(QuestSystem, rt::Object)
  public:
@@ -36,23 +36,24 @@ class QuestSystem : public rt::Object, public std::enable_shared_from_this<Quest
   QuestSystem() = default;  // without nodes
   explicit QuestSystem(std::vector<std::shared_ptr<Node>> nodes) : m_nodes(std::move(nodes)) {}
 
-  // Without a state the graph starts afresh. With one, what was current is entered again, and a dialogue that was
-  // running goes back to its start.
+  // Without a state, the graph starts at its beginning. With one, the nodes that were current are entered again, and an
+  // unfinished dialogue goes back to its start.
   void Init(const QuestSystemState* state, std::shared_ptr<const Callbacks> callbacks, std::string_view path = {});
   void Update(float dt);
-  void LeaveTalks();  // back to their starts, before a save that can't wait for their ends
+  void LeaveTalks();  // Resets open dialogues to their starts: for a save that can't wait until they end.
   std::shared_ptr<QuestSystemState> GetState() const;
 
-  // Of this graph alone
+  // These see only this graph, not its subquests.
   const std::vector<std::shared_ptr<Node>>& nodes() const { return m_nodes; }
   int currentNodeCount() const { return int(m_currentNodes.currentNodes().size()); }
   Node* GetNode(std::string_view id) const;
 
-  // With its subquests, each right after its node
+  // These see the subquests, too. Their nodes follow right after the node that runs them.
   Node* GetNodeInChildren(std::string_view id) const;
-  bool IsCurrentNode(const Node* node) const { return m_currentNodes.IsCurrentNode(node); }  // a task never is
-  bool IsUnderway(const TaskNode& task) const;  // its quest is current; a guest has that from the master
-  bool IsOnDialog() const;                      // past its start
+  // always false for a task: see IsUnderway
+  bool IsCurrentNode(const Node* node) const { return m_currentNodes.IsCurrentNode(node); }
+  bool IsUnderway(const TaskNode& task) const;  // the task's quest is current; on a guest, as the master last sent it
+  bool IsOnDialog() const;                      // some dialogue is past its start
   void ForeachCurrentNode(const std::function<void(Node&)>& action) const;
   void ForeachNode(const std::function<void(Node&)>& action) const;
   template <class T>
@@ -72,7 +73,8 @@ class QuestSystem : public rt::Object, public std::enable_shared_from_this<Quest
 
   std::vector<std::shared_ptr<Node>> m_nodes;
   NodeProcessor m_currentNodes;
-  std::string m_abandonedNPC;  // whose hero has left the game in the middle of their dialogue
+  // The NPC of a dialogue whose hero has left the game. The next Update resets that dialogue.
+  std::string m_abandonedNPC;
 };
 
 }  // namespace rpg::questsystem

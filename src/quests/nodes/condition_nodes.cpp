@@ -80,7 +80,7 @@ int ConditionNode::ChoosePort(const Node& asker) {
   return condition->TakeResult() ? 0 : 1;
 }
 
-// --- Made of others
+// --- Combinations of conditions
 
 void CombiningConditionNode::OnInit(const NodeState*) {
   m_subnodes.clear();
@@ -141,7 +141,7 @@ float ConditionInvertNode::conditionResultRelative() const {
   return m_subnodes.empty() ? 0 : 1 - m_subnodes[0]->conditionResultRelative();
 }
 
-// --- Those that ask
+// --- Conditions that query the game when they are read
 
 float ConditionNode_Delay::conditionResultRelative() const {
   return delay > 0 ? std::clamp(m_time / delay, 0.0f, 1.0f) : 1;
@@ -215,7 +215,7 @@ bool ConditionNode_Variable::conditionResult() const {
   return !name.empty() && callbacks->getVariable(name) == value;
 }
 
-// --- Those that listen
+// --- Conditions that subscribe to events
 
 void ConditionNode_Death::OnInit(const NodeState* state) {
   m_dead = SavedMember(&ThisNodeState::dead, state);

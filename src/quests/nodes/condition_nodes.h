@@ -12,29 +12,30 @@ struct M2M_QuestEvent;
 struct S2S_Dead;
 }  // namespace rpg::ev
 
-// Questions about the game. A condition is never current: its output goes to the node that asks it. Some ask the game
-// when they are read; the others listen from Init on, and remember.
+// Conditions. A condition is never a current node: the node on its output reads it. Some conditions query the game when
+// they are read; the others subscribe to events in Init, and remember what has happened.
 namespace rpg::questsystem {
 
 class ConditionNode : public Node {
   RT_CLASS(ConditionNode, Node)
  public:
-  // For showing it: asking changes nothing.
+  // For display: these read the condition without changing it.
   virtual std::string_view objectPointerID() const { return {}; }
   virtual bool conditionResult() const = 0;
   virtual float conditionResultRelative() const { return conditionResult() ? 1 : 0; }
 
-  // The graph's own read, which uses up what holds only once.
+  // For the graph: also resets a condition that holds only once for each event.
   virtual bool TakeResult() { return conditionResult(); }
 
-  // For a node with two ways: enters and reads its condition. 0 when that holds; 1 when not, or without one.
+  // For a node with two outputs: enters and reads the condition on its input 1. Returns output 0 if that holds; 1 if it
+  // doesn't, or if there is none.
   static int ChoosePort(const Node& asker);
 
  protected:
   explicit ConditionNode(std::string_view nodeType, int inCount = 0) : Node(nodeType, inCount, 1) {}
 };
 
-// --- Made of others
+// --- Combinations of conditions
 
 class CombiningConditionNode : public ConditionNode {
  public:
@@ -68,7 +69,7 @@ class ConditionDisjunctionNode : public CombiningConditionNode {
   bool TakeResult() override;
 };
 
-// Without an input it doesn't hold.
+// False without an input.
 class ConditionInvertNode : public CombiningConditionNode {
   RT_CLASS(ConditionInvertNode, ConditionNode)
  public:
@@ -79,9 +80,10 @@ class ConditionInvertNode : public CombiningConditionNode {
   bool TakeResult() override;
 };
 
-// --- Those that ask
+// --- Conditions that query the game when they are read
 
-// Its time runs from its entry, and only under a node that updates it.
+// Holds once `delay` seconds have passed since it was entered. Its time runs only in a TriggerNode, which updates it;
+// in an IfNode or a task it stands still.
 class ConditionNode_Delay : public ConditionNode {
   RT_CLASS(ConditionNode_Delay, ConditionNode)
  public:
@@ -138,7 +140,8 @@ class ConditionNode_ObjectTrigger : public ConditionNode {
   std::string objectID;
 
   ConditionNode_ObjectTrigger() : ConditionNode("conditionObjectTriggerNode") {}
-  std::string_view objectPointerID() const override;  // the object; for a hero or what one carries, where to go
+  // the object; or the trigger, if the object is a hero or somebody carries it
+  std::string_view objectPointerID() const override;
   bool conditionResult() const override;
 };
 
@@ -149,7 +152,8 @@ class ConditionNode_ObjectTriggerItemType : public ConditionNode {
   std::string itemID;
 
   ConditionNode_ObjectTriggerItemType() : ConditionNode("conditionObjectTriggerItemTypeNode") {}
-  std::string_view objectPointerID() const override { return triggerID; }  // the item is a kind, and has no place
+  // not the item: its id names a kind, which has no position
+  std::string_view objectPointerID() const override { return triggerID; }
   bool conditionResult() const override;
 };
 
@@ -162,7 +166,7 @@ class ConditionNode_ObjectTriggerRegex : public ConditionNode {
   ConditionNode_ObjectTriggerRegex() : ConditionNode("conditionObjectTriggerRegexNode") {}
   bool conditionResult() const override;
 
-  static QuestCallbacks::Pattern Compile(const std::string& pattern);  // none for what is no regular expression
+  static QuestCallbacks::Pattern Compile(const std::string& pattern);  // null if it isn't a valid regular expression
 
  private:
   void OnInit(const NodeState* state) override;
@@ -180,7 +184,7 @@ class ConditionNode_Variable : public ConditionNode {
   bool conditionResult() const override;
 };
 
-// --- Those that listen to one object
+// --- Conditions that subscribe to events of one object
 
 class ObjectConditionNode : public ConditionNode {
  public:
@@ -282,7 +286,7 @@ class ConditionNode_InterSM_State : public ObjectConditionNode {
   std::string m_currentState;
 };
 
-// --- Those that listen to the location. What they have heard is not saved.
+// --- Conditions that subscribe to events of the location. Saves don't keep what they remember.
 
 class ConditionNode_LocationEnter : public ConditionNode {
   RT_CLASS(ConditionNode_LocationEnter, ConditionNode)
@@ -300,7 +304,7 @@ class ConditionNode_LocationEnter : public ConditionNode {
 class ConditionNode_LocationExit : public ConditionNode {
   RT_CLASS(ConditionNode_LocationExit, ConditionNode)
  public:
-  std::string toLocationID;  // none: anywhere
+  std::string toLocationID;  // empty: any location
 
   ConditionNode_LocationExit() : ConditionNode("conditionLocationExitNode") {}
   bool conditionResult() const override { return m_exited; }

@@ -8,8 +8,8 @@ namespace rpg::ev {
 struct M2A_DialogNext;
 }
 
-// Conversations. The nodes never talk to the screen: they send events to the NPC's id, and each waits for the
-// M2A_DialogNext that is addressed to its own.
+// Dialogues. The nodes don't touch the screen: they send events to the NPC's id, and each waits for an M2A_DialogNext
+// that is addressed to its own node id.
 //
 //   start: the NPC is available -> a hero uses the NPC -> next -> a line -> next -> ... -> end
 namespace rpg::questsystem {
@@ -21,12 +21,13 @@ class DialogNode : public Node {
  public:
   using SeenNodes = std::unordered_set<const Node*>;
 
-  const std::string& npc() const { return m_npc; }  // a start knows it from Init, the others once it has been used
+  // set in a start by Init, in the nodes behind it when the start is used
+  const std::string& npc() const { return m_npc; }
 
-  // Binds this node and the rest of the dialogue. A start keeps its own NPC, and nothing behind an end is bound.
+  // Sets the NPC of this node and of those behind it, up to the dialogue's end. A start keeps its own NPC.
   void SetNPC(const std::string& npcID, SeenNodes& seenNodes);
 
-  // A single line is both.
+  // A DialogOneSpeechNode is both a start and an end.
   static bool IsDialogStartNode(const Node* node);
   static bool IsDialogEndNode(const Node* node);
   static bool IsOf(const Node* node, std::string_view npc);  // a dialogue node of this NPC
@@ -37,7 +38,7 @@ class DialogNode : public Node {
 
   void BindFollowers(SeenNodes& seenNodes);
   void SendAvailable(bool available) const;
-  void AwaitNext();  // until it leaves
+  void AwaitNext();  // Calls OnNext at each M2A_DialogNext to this node, until the node is left.
   virtual void OnNext() { PassNode(); }
 
   std::string m_npc;
@@ -53,7 +54,7 @@ class DialogStartNode : public DialogNode {
   RT_CLASS(DialogStartNode, DialogNode)
  public:
   std::string npcID;
-  bool needInteraction = false;  // a sign over the NPC asks for the talk
+  bool needInteraction = false;  // a sign over the NPC invites heroes to talk
 
   DialogStartNode() : DialogNode("dialogStartNode") {}
   bool IsHeroMonolog() const;  // the hero speaks every line
@@ -94,11 +95,11 @@ class DialogSwitchNode : public DialogNode {
 
 // --- Lines and choices
 
-// What may stand on the output of a choice.
+// Nodes that may stand on an output of a DialogBranchNode.
 class DialogSpeechProviderNode : public DialogNode {
   RT_CLASS(DialogSpeechProviderNode, DialogNode)
  public:
-  virtual DialogSpeechNode* GetSpeech() = 0;  // the line that it offers there; may be null
+  virtual DialogSpeechNode* GetSpeech() = 0;  // the line that it offers as an answer; may be null
 
  protected:
   using DialogNode::DialogNode;
@@ -108,7 +109,7 @@ class DialogSpeechNode : public DialogSpeechProviderNode {
   RT_CLASS(DialogSpeechNode, DialogSpeechProviderNode)
  public:
   std::string speechID;  // a text id
-  bool hero = false;     // as stored: ask heroSpeaks()
+  bool hero = false;     // as stored; heroSpeaks() also knows the kinds that the hero always speaks
 
   DialogSpeechNode() : DialogSpeechProviderNode("dialogSpeechNode") {}
   DialogSpeechNode* GetSpeech() override { return this; }
@@ -122,18 +123,19 @@ class DialogSpeechNode : public DialogSpeechProviderNode {
   bool OnEnter() override;
 };
 
-// A choice; its own line is the question. It offers the options that were never chosen, and then the exit: once one
-// has been chosen, or with `exitAfterAll` once all have. Those that aren't picked stay current until the NPC's next
-// start, choice or end.
+// A question with up to six answers and an exit. It offers the answers that were never chosen; and then the exit, once
+// one answer has been chosen, or with `exitAfterAll` only when no answer is left. Answers that the player doesn't pick
+// stay current until the NPC's next start, question or end.
 class DialogBranchNode : public DialogSpeechNode {
   RT_CLASS(DialogBranchNode, DialogSpeechNode)
  public:
   static constexpr int SPEECH_COUNT = 7;  // outputs
-  static constexpr int SPEECH_EXIT = 3;   // the one of the exit
-  static constexpr int SPEECH_MAX = 3;    // options on either side of it
+  static constexpr int SPEECH_EXIT = 3;   // the exit's output
+  static constexpr int SPEECH_MAX = 3;    // answer outputs on each side of the exit
 
   bool exitAfterAll = false;
-  bool exitFirst = false;  // where a careless press on another would throw something away
+  // offers the exit first: for questions where a careless press on an answer would throw something away
+  bool exitFirst = false;
 
   DialogBranchNode() : DialogSpeechNode("dialogBranchNode", 1, SPEECH_COUNT) {}
 
@@ -148,7 +150,7 @@ class DialogBranchSpeechNode : public DialogSpeechNode {
   bool heroSpeaks() const override { return true; }
 };
 
-// Lets several choices offer one option.
+// Lets several questions offer the same answer.
 class DialogBranchJoinNode : public DialogSpeechProviderNode {
   RT_CLASS(DialogBranchJoinNode, DialogSpeechProviderNode)
  public:
@@ -159,7 +161,7 @@ class DialogBranchJoinNode : public DialogSpeechProviderNode {
   bool OnUpdate(float dt) override;
 };
 
-// Offers the option on output 0 when the condition on input 1 holds, else the one on output 1.
+// Offers the answer on output 0 when the condition on input 1 holds, else the one on output 1.
 class DialogBranchIfNode : public DialogSpeechProviderNode {
   RT_CLASS(DialogBranchIfNode, DialogSpeechProviderNode)
  public:
@@ -191,7 +193,7 @@ class DialogOneSpeechNode : public DialogSpeechNode {
   int m_nextCounter = 0;
 };
 
-// Stays, to be heard again.
+// Stays current after it was heard, so that it can be heard again and again.
 class DialogOneSpeechLoopedNode : public DialogOneSpeechNode {
   RT_CLASS(DialogOneSpeechLoopedNode, DialogOneSpeechNode)
  public:

@@ -9,7 +9,7 @@ struct M2A_SMStateSet;
 // The nodes that act on the game, each by sending an event.
 namespace rpg::questsystem {
 
-// Acts while it is entered, and never becomes current. It has no output.
+// Acts when it is entered, and never becomes current. It has no output.
 class EffectNode : public Node {
  protected:
   explicit EffectNode(std::string_view nodeType) : Node(nodeType, 1, 0) {}
@@ -55,7 +55,7 @@ class VariableNode : public EffectNode {
   void Act() override;
 };
 
-// Counts once in a game.
+// Counts a secret as found, once in a game.
 class SecretFoundNode : public EffectNode {
   RT_CLASS(SecretFoundNode, Node)
  public:
@@ -75,7 +75,7 @@ class SecretFoundNode : public EffectNode {
   void Act() override;
 };
 
-// Takes from the hero who is talking. No dialogue node: it has no NPC.
+// Takes an item from the hero in the dialogue. It is no DialogNode, since it has no NPC.
 class DialogTakeItemNode : public EffectNode {
   RT_CLASS(DialogTakeItemNode, Node)
  public:
@@ -99,7 +99,7 @@ class ExperienceNode : public Node {
   bool OnEnter() override;
 };
 
-// Asks a state-machine object for a state, unless it knows that the object is in it.
+// Sets the state of a state-machine object, unless the node knows that the object is in that state already.
 class InterStateMachineNode_SetState : public Node {
   RT_CLASS(InterStateMachineNode_SetState, Node)
  public:

@@ -1,4 +1,4 @@
-// The effects that send one text, a row each. Whoever includes this file says first what a row becomes.
+// The effects that send a single text, one row each (an X macro). Define QUEST_EFFECT before you include this file.
 //
 //   QUEST_EFFECT(class, kind, its member, is it sent when the member is empty?, TQEvents::Send...)
 

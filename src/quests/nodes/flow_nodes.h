@@ -16,7 +16,7 @@ class StartNode : public Node {
   bool OnUpdate(float dt) override;
 };
 
-// Through whichever input it is reached, all outputs fire.
+// Has several inputs; whichever the flow comes through, it goes on through all outputs.
 class SwitchNode : public Node {
   RT_CLASS(SwitchNode, Node)
  public:
@@ -49,7 +49,7 @@ class TriggerNode : public Node {
   ConditionNode* m_condition = nullptr;
 };
 
-// Waits for as many seconds of the game as the value on input 1 says; after a load, from the beginning.
+// Waits for the seconds of game time that input 1 gives. After a load, the wait starts again from 0.
 class DelayNode : public Node {
   RT_CLASS(DelayNode, Node)
  public:
@@ -81,7 +81,7 @@ class FloatValueNode_Constant : public FloatValueNode {
   float value() const override { return fvalue; }
 };
 
-// Runs a graph of its own, and is current until nothing in that is.
+// Runs a graph of its own, and stays current until that graph has no current nodes.
 class SubquestNode : public Node {
   RT_CLASS(SubquestNode, Node)
  public:
@@ -94,10 +94,11 @@ class SubquestNode : public Node {
   std::string subquestID;
 
   SubquestNode() : Node("subquestNode", 1, 0) {}
-  QuestSystem* questSystem() const { return m_subquest.get(); }  // null before Init; empty when it can't be loaded
+  // null before Init; an empty graph if it can't be loaded
+  QuestSystem* questSystem() const { return m_subquest.get(); }
   std::shared_ptr<NodeState> GetState() const override;
 
-  static QuestSystem* GraphOf(const Node& node);  // null for any other kind
+  static QuestSystem* GraphOf(const Node& node);  // null unless `node` is a SubquestNode
 
  private:
   void OnInit(const NodeState* state) override;

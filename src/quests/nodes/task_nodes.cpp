@@ -75,7 +75,7 @@ void TaskNode_Condition::OnInit(const NodeState*) {
   m_condition = GetInNode<ConditionNode>(1);
 }
 
-// What is done stays done after a load, also when the item that it asked for has been used up since.
+// Doesn't reopen a task that was done before the save, even if the item that it asked for has been used up since.
 bool TaskNode_Condition::OnEnter() {
   if (passed) return false;
   if (!guardedID.empty()) GameEvents::SubscribeForReceiver<&TaskNode_Condition::OnGuardedDead>(guardedID, this);

@@ -8,7 +8,7 @@ struct M2A_Interacted;
 struct S2S_Dead;
 }  // namespace rpg::ev
 
-// What the player sees in the journal, in the list of tasks and on the map.
+// Quests and their tasks, which players see in the journal, in the list of tasks and on the map.
 namespace rpg::questsystem {
 
 class ConditionNode;
@@ -19,10 +19,10 @@ class QuestNode : public Node {
   RT_CLASS(QuestNode, Node)
  public:
   bool pointer = false;     // the pointer and the map may show its tasks
-  bool arrow = false;       // so may the arrow at the edge of the screen
+  bool arrow = false;       // the arrow at the edge of the screen may show them, too
   bool notJournal = false;  // its tasks are kept out of the journal
   std::string description;  // for the writer
-  std::string npcToPassID;  // to whom it is handed in
+  std::string npcToPassID;  // the NPC to whom the quest is handed in
 
   QuestNode() : Node("questNode", 1, 4) {}
   const std::vector<TaskNode*>& tasks() const { return m_taskNodes; }
@@ -34,7 +34,7 @@ class QuestNode : public Node {
   bool OnUpdate(float dt) override;
 
   std::vector<TaskNode*> m_taskNodes;
-  NodeProcessor m_tasks;  // the open ones
+  NodeProcessor m_tasks;  // the open tasks
 };
 
 class TaskNode : public Node {
@@ -42,7 +42,7 @@ class TaskNode : public Node {
  public:
   std::string taskDescriptionID;  // a text id; without one, the task is never announced
 
-  // What a player sees of it
+  // The part of its state that players see
   struct Standing {
     bool underway = false;  // its quest is a current node
     bool complete = false;
@@ -50,11 +50,11 @@ class TaskNode : public Node {
     std::string objectPointerID;
     bool operator==(const Standing&) const = default;
   };
-  std::optional<Standing> told;  // by the master of an online game, to a guest, whose own quests don't run
+  std::optional<Standing> told;  // Set only on guests, whose own quests don't run: the state that the master last sent.
 
   QuestNode* quest() const { return GetInNode<QuestNode>(0); }  // may be null
 
-  // For showing it: asking changes nothing.
+  // For display: these change nothing.
   bool complete() const { return told ? told->complete : IsComplete(); }
   float progress() const { return told ? told->progress : GetProgress(); }
   std::string_view objectPointerID() const { return told ? told->objectPointerID : GetObjectPointerID(); }
@@ -68,11 +68,13 @@ class TaskNode : public Node {
   void OnCompleteTask() const;
 };
 
-// Waits for the condition on input 1. It only reads that, so a delay under it stands still.
+// Waits for the condition on input 1. It only reads the condition and never updates it, so the time of a
+// ConditionNode_Delay doesn't run there.
 class TaskNode_Condition : public TaskNode {
   RT_CLASS(TaskNode_Condition, TaskNode)
  public:
-  std::string guardedID;  // may be none. Once that object has fallen, the task ends as lost
+  // May be empty. If this object has died by the time the condition holds, the task ends as lost.
+  std::string guardedID;
 
   TaskNode_Condition() : TaskNode("taskConditionNode", 2) {}
 

@@ -47,10 +47,11 @@ Lines TakeBlock(ScriptLine& line) {
 struct Translation {
   std::string_view locationID;
   Script script;
-  rt::OrderedMap<std::string, int> awaitedSubquests;  // the line that runs each
+  // subquests that a "run" names and that haven't been defined yet, each with the line of its "run"
+  rt::OrderedMap<std::string, int> awaitedSubquests;
 };
 
-// Turns threads into one graph. The node of a line has the line's id, and the nodes around it add to that.
+// Turns threads into one graph. A line's node has the line's id; the helper nodes around it have that id with a suffix.
 class GraphWriter {
  public:
   explicit GraphWriter(Translation& translation) : m_all(translation) {}
@@ -79,7 +80,7 @@ class GraphWriter {
 
   void Mistake(int line, const std::string& what) { m_all.script.mistakes.emplace_back(line, what); }
 
-  // A mistake ends its line, and the next one is read.
+  // A mistake ends only its own line: it is recorded, and the next line is read.
   void ForEach(Lines& lines, const std::function<void(ScriptLine&)>& read) {
     for (ScriptLine& line : lines) {
       try {
@@ -104,7 +105,8 @@ class GraphWriter {
   }
   Node& AddSwitch(const std::string& id) { return m_talk ? Add<DialogSwitchNode>(id) : Add<SwitchNode>(id); }
 
-  // A node that the line has filled in: its text goes into the table, and what it names is noted.
+  // Adds a node whose members were read from the line: moves its text into the table of texts, and records the ids that
+  // it names.
   Node& AddWritten(std::shared_ptr<Node> node, const ScriptLine& line, std::string_view suffix = {}) {
     std::string id = line.id + std::string(suffix);
     Claim(id, line);
@@ -124,7 +126,8 @@ class GraphWriter {
       line.Fail(fmt::format("expected a new name, found \"{}\" again", id));
   }
 
-  // A node has one input for the flow: several ways meet in switches in front of it.
+  // Links all `ends` to the node. A node has one input for the flow, so several ends are joined by switches in front of
+  // it.
   void Attach(Ends ends, Node& node) {
     for (int n = 1; ends.size() > 1; ++n) {
       Node& join = AddSwitch(fmt::format("{}.join{}", node.nodeID, n));
@@ -140,7 +143,7 @@ class GraphWriter {
     return {{&node, 0}};
   }
 
-  // For what the flow doesn't pass through: gives the port that leads to it, and moves `ends` on.
+  // Branches off to a node that the flow doesn't go through. Returns the port for that node; `ends` then lead past it.
   Port Fork(Ends& ends, const ScriptLine& line) {
     Node& fork = AddSwitch(line.id + ".fork");
     Attach(std::exchange(ends, {{&fork, 1}}), fork);
@@ -174,7 +177,9 @@ class GraphWriter {
     thread.line = line.number;
     if (!later) {
       thread.arrivals.push_back({&Add<StartNode>(label), 0});
-      std::rotate(m_nodes.begin(), m_nodes.end() - 1, m_nodes.end());  // the last start node is the first to run
+      // Update runs start nodes from the last to the first. Putting each new one in front lets threads start in the
+      // script's order.
+      std::rotate(m_nodes.begin(), m_nodes.end() - 1, m_nodes.end());
     }
     int count = 0;
     NumberLines(line.block, label, count);
@@ -188,7 +193,7 @@ class GraphWriter {
   }
 
   Ends Block(Lines lines, Ends ends) {
-    bool afterIf = false;  // then the last of the ends is its second way
+    bool afterIf = false;  // After an "if", the last of `ends` is its output for "else".
     ForEach(lines, [&](ScriptLine& line) {
       bool mayBeElse = std::exchange(afterIf, false), isElse = line.Take("else");
       if (isElse && !mayBeElse) line.Fail("expected an \"if\" before this \"else\"");
@@ -251,7 +256,8 @@ class GraphWriter {
     return Step(ends, delay);
   }
 
-  // A subquest is written below its one "run". So none contains itself, and no id is in the game twice.
+  // Allows only one "run" for each subquest, above its definition: so no subquest contains itself, and no id is in the
+  // game twice.
   void AwaitSubquest(const ScriptLine& line, const std::string& id) {
     if (m_all.script.graphs.Get(id) || !m_all.awaitedSubquests.Add(id, line.number))
       line.Fail(fmt::format("expected one \"run {}\" alone, above that subquest", id));
@@ -281,7 +287,7 @@ class GraphWriter {
   static Node& Asker(Node& node) { return dynamic_cast<ConditionNode*>(&node) ? Asker(*node.GetOutNode(0)) : node; }
 
   void ReadTasks(ScriptLine& questLine, Node& quest) {
-    int port = 0;  // that one carries the flow
+    int port = 0;  // port 0 carries the flow, the others the tasks
     Lines lines = TakeBlock(questLine);
     ForEach(lines, [&](ScriptLine& line) {
       if (++port >= std::ssize(quest.outNodes())) line.Fail("expected at most three tasks in a quest");
@@ -299,7 +305,7 @@ class GraphWriter {
     });
   }
 
-  // --- Talks
+  // --- Dialogues
 
   Ends Conversation(ScriptLine& line, const Ends& ends, Node& start) {
     Lines lines = TakeBlock(line);
@@ -351,9 +357,9 @@ class GraphWriter {
     return after;
   }
 
-  // A question with nothing to offer would end its thread for good, and the game offers the exit only after an answer.
-  // So one line stands on two ports: the "leave" among the answers too, or else the last answer on the exit.
-  // Gives what was expected, when the question can't be asked as it is written.
+  // Makes sure that a question always has something to offer, or its thread would end for good. The game offers the
+  // exit only after an answer, so one line gets two ports: "leave" also stands among the answers, or else the last
+  // answer also stands on the exit. Returns an error text if the question can't be asked as it is written, else null.
   static const char* KeepAWayOn(DialogBranchNode& question, bool comesAgain) {
     constexpr int kLast = DialogBranchNode::SPEECH_COUNT - 1;
     if (!question.GetOutNode(0)) return "expected an \"answer\" under this line";
@@ -361,7 +367,7 @@ class GraphWriter {
     if (comesAgain && !leave) return "expected a \"leave\" under this line: with \"again\", its answers run out";
     if (leave && !question.exitAfterAll && !question.GetOutNode(kLast)) question.SetOut(kLast, leave);
 
-    std::vector<Node*> sure;  // offered whatever holds
+    std::vector<Node*> sure;  // offered whether or not any "if" holds
     for (int port = 0; port <= kLast; ++port)
       if (port != kExit && question.GetOutNode(port) && !question.GetOutNode<DialogBranchIfNode>(port))
         sure.push_back(question.GetOutNode(port));
@@ -376,7 +382,7 @@ class GraphWriter {
     return nullptr;
   }
 
-  // The ways to an answer that several questions offer meet in a join in front of it.
+  // Offers an earlier answer at `from`, too. A join node in front of the answer collects all questions that offer it.
   void SameAnswer(ScriptLine& line, Port from) {
     Node** known = line.next() ? m_talk->answers.Get(line.next()->text) : nullptr;
     if (!known) line.Expected("the id of an earlier answer of this talk");
@@ -408,7 +414,7 @@ Script Script::Translate(std::string_view locationID, std::string_view text) {
   std::vector<ScriptMistake>& mistakes = all.script.mistakes;
   try {
     GraphWriter(all).Write({}, ScriptLine::Split(text));
-  } catch (const ScriptMistake& mistake) {  // the lines can't be told apart
+  } catch (const ScriptMistake& mistake) {  // thrown by Split: the text has no valid lines to go on with
     mistakes.push_back(mistake);
   }
   for (auto& [id, line] : all.awaitedSubquests)

@@ -3,7 +3,7 @@
 #include "quests/quest_system.h"
 #include "quests/script/script_line.h"
 
-// What happens in a location, as a writer writes it: Locations/level_camp.script.
+// The language in which writers write a location's story: Locations/level_camp.script.
 //
 //   # A remark has a line of its own. What belongs to a line is indented under it, with blanks.
 //   hammer:
@@ -66,29 +66,29 @@
 // "has" does not see weapons, hats and shields, of which each has an id of its own.
 //
 // IDS. The third line of "hammer" has the id "hammer.3", unless "as ID" stands at its end or before its colon. Saves
-// hold these ids: add to a released thread only at its end. Other languages go by them too, in level_camp.texts.csv;
-// "./check content" prints the rows that it lacks. A row whose "en" is filled in follows that text when its line moves,
-// and is told when the text has changed.
+// hold these ids: add to a released thread only at its end. Translations use them too, in level_camp.texts.csv;
+// "./check content" prints the rows that it lacks. A row whose "en" is filled in still finds its line by that text when
+// the line has moved, and is logged as an error when the text has changed.
 //   text_id , en                                    , de
 //   hammer.2, Someone has filed my hammer. Under H. , Jemand hat meinen Hammer abgeheftet. Unter H.
 namespace rpg::questsystem {
 
 struct Script {
-  // Something of the game that a line names.
+  // The id of something in the game that a line names.
   struct Mention {
     int line;
-    std::string member;  // of the node: "itemID", "levelID", ...
+    std::string member;  // the node's member: "itemID", "levelID", ...
     std::string id;
   };
 
-  rt::OrderedMap<std::string, std::shared_ptr<QuestSystem>> graphs;  // by subquest id; the location's own has none
+  rt::OrderedMap<std::string, std::shared_ptr<QuestSystem>> graphs;  // by subquest id; "" is the location's own graph
   rt::OrderedMap<std::string, std::string> texts;                    // English, by line id
-  rt::OrderedMap<std::string, int> lineNumbers;                      // by the id of a node that a line has written
+  rt::OrderedMap<std::string, int> lineNumbers;                      // by node id, for nodes that stand for a line
   std::vector<Mention> mentions;
-  std::vector<ScriptMistake> mistakes;  // by line; with any, the rest is of no use
+  std::vector<ScriptMistake> mistakes;  // sorted by line; if there are any, ignore the other members
 
   static Script Translate(std::string_view locationID, std::string_view text);
-  // The game keeps the texts of all locations in one place.
+  // The id of a line's text in the game, where the texts of all locations share one table.
   static std::string TextID(std::string_view locationID, std::string_view lineID);
 };
 

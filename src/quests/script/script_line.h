@@ -13,8 +13,8 @@ struct ScriptMistake : std::runtime_error {
   int line;
 };
 
-// One line of a script, with the lines that are indented under it. Its words are taken off the front as they are
-// understood. What doesn't fit throws ScriptMistake.
+// One line of a script, with the lines that are indented under it. Parsing removes words from its front; what doesn't
+// fit throws ScriptMistake.
 //
 //   task "Find the hammer" as hammer_task: has item_quest_smithhammer
 //   words ---------------- id ------------ text ---------------------
@@ -27,19 +27,19 @@ class ScriptLine {
   };
 
   int number = 0;
-  std::string id;  // none, unless the line gives one
+  std::string id;  // from "as ID"; else empty until the lines are numbered
   std::vector<ScriptLine> block;
 
   static std::vector<ScriptLine> Split(std::string_view script);
 
   const Word* next() const { return m_words.empty() ? nullptr : &m_words.front(); }
-  bool Take(std::string_view word);          // when it is the next
-  bool TakeAnywhere(std::string_view word);  // wherever it stands
+  bool Take(std::string_view word);          // only if it is the next word
+  bool TakeAnywhere(std::string_view word);  // wherever it stands in the line
   void Expect(std::string_view word);
   std::string TakeNext();
-  std::string TakeName(std::string_view what);  // any word that is no mark
-  void ExpectColon();                           // the words are used up; those behind the colon come next
-  std::string TakeText();                       // all that stands behind the colon
+  std::string TakeName(std::string_view what);  // any word but a mark; `what` names it in the error
+  void ExpectColon();      // throws unless all words are consumed; what stands behind the colon becomes the next words
+  std::string TakeText();  // the whole text behind the colon
   void ExpectEnd() const;
 
   [[noreturn]] void Fail(const std::string& what) const { throw ScriptMistake(number, what); }

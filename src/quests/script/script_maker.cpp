@@ -1,6 +1,6 @@
-// What the game reads in place of Locations/<id>.script: the graphs <id>.quest and <id>.<subquest>.quest, the number of
-// secrets in <id>.info, and the texts of all graphs in <id>.text.<language>. A script with a mistake gives none of
-// them.
+// Compiles Locations/<id>.script into the files that the game reads: the graphs <id>.quest and <id>.<subquest>.quest,
+// the number of secrets in <id>.info, and the texts of all graphs in <id>.text.<language>. A script with a mistake
+// gives none of them.
 
 #include "data/localization.h"
 #include "foundation/record_json.h"
@@ -17,8 +17,8 @@ namespace {
 using rt::Resources;
 using TextsByLanguage = rt::OrderedMap<std::string, Localization::Texts>;
 
-// The id of the line that a row translates; none when there is no such line. Ids slip when a line is put in above
-// them, so the English text counts for more, as long as it tells the line.
+// The id of the line that a row translates; empty if there is none. A new line in the script shifts the ids below it,
+// so if the row's English text doesn't fit its id, the row belongs to the one line with that text.
 std::string LineOf(const xlsdata::TextRow& row, const Script& script) {
   const std::string* english = script.texts.Get(row.text_id);
   if (english && (row.en.empty() || row.en == *english)) return row.text_id;
@@ -26,7 +26,7 @@ std::string LineOf(const xlsdata::TextRow& row, const Script& script) {
   return std::ranges::count_if(script.texts, isIt) == 1 ? std::ranges::find_if(script.texts, isIt)->first : "";
 }
 
-// A row that doesn't fit the script is told and left out, so that its line is shown in English.
+// Logs and skips the rows that don't fit the script: their lines are shown in English.
 void AddTranslations(const Resources::Source& source, const Script& script, TextsByLanguage& texts) {
   auto* table = Resources::Load<xlsdata::Table<xlsdata::TextRow>>(source.path);
   if (!table) return;

@@ -16,7 +16,7 @@ bool IsAnyOf(const Node* node) {
   return (dynamic_cast<const T*>(node) || ...);
 }
 
-// The variable or the item that a node changes; none for most.
+// The variable or the item that a node changes; empty for most nodes.
 std::string_view ChangedBy(const Node& node) {
   if (auto* set = dynamic_cast<const VariableNode*>(&node)) return set->name;
   if (auto* give = dynamic_cast<const GiveQuestItemNode*>(&node)) return give->itemID;
@@ -63,7 +63,8 @@ class TrapFinder {
     CheckSameStep(node.GetInNode(0), node, seen);
   }
 
-  // A change is an event, which the game hears when the step is over.
+  // Reports conditions that are read in the same step as the change that they ask about: a change is an event, and the
+  // game handles it only after the step.
   void CheckSameStep(const Node* node, const Node& change, DialogNode::SeenNodes& seen) {
     if (!GoesOnAtOnce(node) || !seen.insert(node).second) return;
     if (auto* condition = node->GetInNode<ConditionNode>(1); AsksAbout(condition, ChangedBy(change)))
@@ -77,7 +78,8 @@ class TrapFinder {
         if (IsAnyOf<StartNode>(inner.get())) CheckSameStep(inner.get(), change, seen);
   }
 
-  // What an NPC says in one graph doesn't end their muttering in another, and after a load it may hide behind that.
+  // Reports an NPC who mutters in one graph and talks in another. A new line ends the muttering only in its own graph;
+  // after a load, the muttering may hide a line of another graph.
   void CheckMutter(const DialogOneSpeechLoopedNode& mutter, const QuestSystem& own) {
     auto isOfNPC = [&](const std::shared_ptr<Node>& node) {
       auto* talk = dynamic_cast<DialogStartNode*>(node.get());

@@ -4,7 +4,7 @@
 
 namespace rpg::questsystem {
 
-// Lines that can be translated, but wouldn't do what they seem to say. For a script without other mistakes.
+// Finds lines that are valid, but wouldn't do what they seem to say. Call it only for a script without other mistakes.
 std::vector<ScriptMistake> FindTraps(const Script& script);
 
 }  // namespace rpg::questsystem

@@ -12,18 +12,19 @@ struct ScriptWord {
   std::string_view word;
   Place place;
   const rt::Type& (*type)();
-  // What follows the word, by the members of the node:
+  // The syntax behind the word: a list of these parts, which fill the node's members
   //   member   member?   a word or a number; with "?" it may be left out
   //   :member            the text behind the colon
-  //   =                  itself
-  //   member=value       nothing: the member has this value
-  //   flag>member        the word "flag", or nothing: it turns the member round
+  //   =                  the sign "="
+  //   member=value       no text: the member gets this value
+  //   flag>member        the optional word "flag", which inverts the member
   std::string_view form;
 
-  static const ScriptWord& Take(ScriptLine& line, Place place);  // the line's next word
+  // reads the line's next word; throws unless it may stand at this place
+  static const ScriptWord& Take(ScriptLine& line, Place place);
   static const ScriptWord& Get(std::string_view word, Place place);
 
-  // Takes the rest of its form off the line.
+  // Makes the node, and fills it from the rest of the line.
   std::shared_ptr<Node> Read(ScriptLine& line) const;
 };
 
