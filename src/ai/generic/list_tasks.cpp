@@ -49,7 +49,7 @@ Status SelectFromGameObjectList::OnUpdate() {
   return Status::Success;
 }
 
-// Runs its child for each element, however it ends; not for those that are added meanwhile.
+// Runs its child once for each element, whether the child succeeds or fails. Skips elements that are added meanwhile.
 class ForEach_GameObject : public Decorator {
   RT_CLASS(ForEach_GameObject, Decorator)
  public:
@@ -80,7 +80,7 @@ RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::ForEach_GameObject) {
 
 namespace sharedvariable {
 
-// Objects that have ended don't count.
+// Destroyed objects don't count.
 class IsGameObjectListNotEmpty : public Conditional {
   RT_CLASS(IsGameObjectListNotEmpty, Conditional)
  public:

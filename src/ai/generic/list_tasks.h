@@ -13,13 +13,13 @@ class SelectFromGameObjectList : public rt::tree::Calculation {
 
   rt::tree::SharedInt _Mode;
   rt::tree::SharedObjects _GameObjects;
-  rt::tree::SharedInt _CurrentIndex;  // is only read
+  rt::tree::SharedInt _CurrentIndex;  // input only; the result is _SelectedIndex
   rt::tree::SharedObject _SelectedGameObject;
   rt::tree::SharedInt _SelectedIndex;
   rt::tree::SharedBool _ReturnSelfIfFail;
 
-  // From the nearest index that the list has. Next and Previous go round; Random gives another one, if there is one.
-  // -1 for an empty list or an unknown mode.
+  // Clamps `currentIndex` to the list first. Next and Previous wrap around; Random picks a different index if there is
+  // one. Returns -1 for an empty list or an unknown mode.
   static int SelectIndex(int currentIndex, Mode mode, const rt::tree::Objects& gameObjects);
 
   rt::tree::Status OnUpdate() override;

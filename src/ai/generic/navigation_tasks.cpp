@@ -1,4 +1,4 @@
-// Tasks that ask an agent or the ground.
+// Tasks that query a navigation agent or the navigation mesh.
 
 #include "ai/generic/operated_object.h"
 #include "runtime/nav/nav_agent.h"
@@ -35,7 +35,7 @@ RT_DESCRIBE(vald::behaviortree::tasks::engine::navmeshagent::HasPath) {
   type.editor("_GameObject", &HasPath::_GameObject);
 }
 
-// Along the agent's way; without one, straight to the point.
+// Along the agent's path; without a path, straight to _DestinationPoint.
 class GetRemainingDistance : public Calculation {
   RT_CLASS(GetRemainingDistance, Calculation)
  public:

@@ -14,7 +14,7 @@ namespace vald::behaviortree::tasks::engine {
 
 namespace behaviour {
 
-// Knows only agents.
+// Supports only BehaviourType::NavMeshAgent, and fails for all others.
 class GetBehaviour : public Calculation {
   RT_CLASS(GetBehaviour, Calculation)
  public:
@@ -34,12 +34,13 @@ RT_DESCRIBE(vald::behaviortree::tasks::engine::behaviour::GetBehaviour) {
       .editor("_StoreResult", &GetBehaviour::_StoreResult);
 }
 
-// Which components it switches is settled when the operated object changes.
+// Collects the components that it switches only when the operated object changes, not at each run.
 class SetBehaviourEnabled : public Action_OperatedObject {
   RT_CLASS(SetBehaviourEnabled, Action_OperatedObject)
  public:
   SharedBehaviourType _BehaviourType;
-  SharedBool _Recursive;  // all of the object and of the active ones below it, and not only its first
+  // all such components of the object and its active children, instead of only the object's first
+  SharedBool _Recursive;
   SharedBool _Enabled;
 
   void OnLoad() override {
@@ -121,7 +122,7 @@ RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::GetDirection) {
       .editor("_Result", &GetDirection::_Result);
 }
 
-// A copy of a template, where the operated object is.
+// Copies a template to where the operated object is.
 class Instantiate : public Action_OperatedObject {
   RT_CLASS(Instantiate, Action_OperatedObject)
  public:

@@ -5,16 +5,16 @@
 
 namespace vald::behaviortree::tasks::engine {
 
-// A task that works on one object: that of a variable, as it is at each start, or else the tree's own.
+// A task that works on one object: the one in a variable, which is read at each start, or else the tree's own object.
 template <class Kind>
 class OperatedObjectTask : public Kind {
  public:
   rt::tree::SharedObject _GameObject;
 
-  rt::Ref<rt::SceneObject> operatedObject;  // none while the variable is empty
+  rt::Ref<rt::SceneObject> operatedObject;  // null while the variable is empty
   rt::Signal<> onOperatedObjectUpdated;     // subscribe before this class's OnLoad
 
-  // None: the tree's own object. False when it was that one already.
+  // Null stands for the tree's own object. Returns false if it was that object already.
   bool UpdateOperatedObject(rt::SceneObject* newGameObject) {
     return Operate(newGameObject ? newGameObject : &this->object());
   }
@@ -27,7 +27,7 @@ class OperatedObjectTask : public Kind {
   }
 
  protected:
-  // Keeps a member of the task at the operated object's component.
+  // Keeps `component`, a member of the task, pointing to the operated object's component of that type.
   template <class T>
   void Track(rt::Ref<T>& component) {
     onOperatedObjectUpdated.Add(

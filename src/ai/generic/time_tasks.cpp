@@ -57,7 +57,7 @@ RT_DESCRIBE(vald::behaviortree::tasks::gametime::Wait) {
 
 namespace tasks::engine::helpers {
 
-// Lets so many whole frames go by; those of a pause don't count.
+// Waits for a number of whole frames. Those in which the tree is paused don't count.
 class WaitFrame : public Action {
   RT_CLASS(WaitFrame, Action)
  public:

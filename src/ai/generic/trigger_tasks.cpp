@@ -1,4 +1,4 @@
-// Tasks that ask what has come into a trigger. They listen also while they don't run.
+// Tasks that ask what has entered a trigger. They also notice what comes and goes while they aren't running.
 
 #include "ai/generic/operated_object.h"
 #include "ai/generic/variables.h"
@@ -12,7 +12,7 @@ using vald::engine::TriggerDetector;
 
 namespace vald::behaviortree::tasks::engine {
 
-// Without names it accepts all; a name that is no layer accepts nothing.
+// Without any names, accepts all objects. A name that is no layer matches no object.
 class LayerFilter {
  public:
   void Load(const SharedStringList& names) {
@@ -28,12 +28,12 @@ class LayerFilter {
 
 namespace physics {
 
-// Something has come into the own trigger since the task last ended.
+// Succeeds if something has entered the tree's own trigger since the task last ended.
 class OnEnterTrigger : public Conditional {
   RT_CLASS(OnEnterTrigger, Conditional)
  public:
   SharedStringList _Layers;
-  SharedObjects _AllTriggers;  // is kept at those that are inside
+  SharedObjects _AllTriggers;  // always holds the objects that are inside the trigger now
 
   void OnLoad() override { m_filter.Load(_Layers); }
   Status OnUpdate() override { return SuccessIf(m_entered); }
@@ -58,7 +58,7 @@ RT_DESCRIBE(vald::behaviortree::tasks::engine::physics::OnEnterTrigger) {
   type.editor("_Layers", &OnEnterTrigger::_Layers).editor("_AllTriggers", &OnEnterTrigger::_AllTriggers);
 }
 
-// Something has come into the own trigger or left it since the task last ended.
+// Succeeds if something has entered or left the tree's own trigger since the task last ended.
 class OnTrigger : public Conditional {
   RT_CLASS(OnTrigger, Conditional)
  public:
@@ -84,10 +84,11 @@ RT_DESCRIBE(vald::behaviortree::tasks::engine::physics::OnTrigger) {
 
 }  // namespace physics
 
-// From here on "vald" means this inner namespace, so the descriptions take their names as texts.
+// Inside this namespace, "vald" no longer means the outer one, which the generated names need. So these classes are
+// described with their names as texts.
 namespace vald {
 
-// The same for the TriggerActions of the operated object, and of those that it was before.
+// Like OnTrigger, but for the TriggerActions of the operated object, and of earlier operated objects.
 class TriggerActions_OnTrigger : public Conditional_OperatedObject {
   RT_CLASS(TriggerActions_OnTrigger, Conditional_OperatedObject)
  public:
@@ -123,7 +124,7 @@ RT_DESCRIBE_AS(TriggerActions_OnTrigger, "vald::behaviortree::tasks::engine::val
       .editor("_Layers", &TriggerActions_OnTrigger::_Layers);
 }
 
-// Something is inside a detector now.
+// Succeeds while something is inside a detector.
 class TriggerDetector_OnAnyTrigger : public Conditional {
   RT_CLASS(TriggerDetector_OnAnyTrigger, Conditional)
  public:

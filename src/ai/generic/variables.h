@@ -4,8 +4,8 @@
 
 namespace vald::behaviortree {
 
-using SharedDouble = rt::tree::Shared<double>;                        // double: times on the game clock
-using SharedStringList = rt::tree::Shared<std::vector<std::string>>;  // texts
+using SharedDouble = rt::tree::Shared<double>;  // "double" in tree files; for times on the game clock
+using SharedStringList = rt::tree::Shared<std::vector<std::string>>;  // "texts" in tree files
 
 namespace engine {
 

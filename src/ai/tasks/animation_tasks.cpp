@@ -1,4 +1,4 @@
-// Tasks that ask an animator for a state, or which one it is in. They read the state's name once, when they are loaded.
+// Tasks that set an animator's state, or ask for it. They read the state's name only once, when they are loaded.
 
 #include "ai/generic/operated_object.h"
 #include "ai/tasks/variables.h"
@@ -35,7 +35,7 @@ RT_DESCRIBE(rpg::bt::tasks::Animate) {
   type.editor("_AnimationState", &Animate::_AnimationState);
 }
 
-// Only the master tells the other peers.
+// Only the master sends the state to the other peers.
 class PlayEnemyAnimation : public Action {
   RT_CLASS(PlayEnemyAnimation, Action)
  public:

@@ -8,7 +8,7 @@ using namespace rt::tree;
 
 namespace rpg::bt::tasks {
 
-// A creature may walk there.
+// Succeeds if _AreaMask has an area on which creatures may walk.
 class CheckEnemyNavMesh : public Conditional {
   RT_CLASS(CheckEnemyNavMesh, Conditional)
  public:
@@ -28,7 +28,7 @@ class CheckNavMeshAreas : public Conditional {
   RT_CLASS(CheckNavMeshAreas, Conditional)
  public:
   SharedInt _AreaMask;
-  std::vector<SharedNavMeshArea> _Areas;  // read once
+  std::vector<SharedNavMeshArea> _Areas;  // read only when the tree is loaded
 
   void OnLoad() override {
     for (const SharedNavMeshArea& area : _Areas) m_mask |= NavMeshAreas::ToMask(*area);

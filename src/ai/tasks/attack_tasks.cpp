@@ -1,4 +1,4 @@
-// Attacks. But for the dash they hurt nobody themselves: their clips make the host do that.
+// Attacks. Most tasks deal no damage themselves: events in their animation clips make the host do it.
 
 #include "ai/tasks/creature_task.h"
 #include "characters/creatures/damage_point.h"
@@ -24,7 +24,7 @@ using gameobject::NetObject;
 using gameobject::SendHit;
 using gameobject::Trap;
 
-// The kind of blow that the host deals in a clip; none for a clip that is no attack.
+// The kind of attack that the host makes during an animation; nullopt if the animation is no attack.
 static std::optional<EnemyState> KindOf(EnemyAnimationType animation) {
   using enum EnemyAnimationType;
   if (animation == Melee || animation == Melee2) return EnemyState::Melee;
@@ -33,8 +33,8 @@ static std::optional<EnemyState> KindOf(EnemyAnimationType animation) {
   return {};
 }
 
-// Turns, waits for its interval and strikes, again and again. It fails when the target is gone, or is out of reach or
-// sight when a blow is due.
+// Turns to its target, waits for the attack interval and attacks, again and again. Fails when the target is gone, or
+// when an attack is due and the target is out of reach or sight.
 class EnemyAttack : public CreatureAction {
   RT_CLASS(EnemyAttack, Action)
  public:
@@ -43,25 +43,27 @@ class EnemyAttack : public CreatureAction {
   SharedSceneTarget _SceneTarget;
   SharedEnemyAnimation _AttackAnimation;
   SharedEnemySound _AttackSound;
-  SharedFloat _SightHeight;      // 0: it needs no sight
-  SharedBool _DontRepeat;        // it succeeds after one blow
-  SharedDouble _LastAttackTime;  // when the last blow fell
-  SharedFloat _AttackInterval;   // 0: that of its row
+  SharedFloat _SightHeight;      // 0: attacks without line of sight
+  SharedBool _DontRepeat;        // succeeds after one attack
+  SharedDouble _LastAttackTime;  // game time of its last hit
+  SharedFloat _AttackInterval;   // seconds; 0: the creature's own
   SharedFloat _FaceToTargetRotationSpeed;
   SharedBool _DoNotFaceOnAttack;
-  SharedFloat _MaxAttackAngle;  // 0: any
+  SharedFloat _MaxAttackAngle;  // degrees; 0: any
   SharedText _AttackEffectPrefab;
   SharedObject _AttackEffectPoint;
   SharedEnemyState _State;
   SharedEnemyAttackState _AttackState;
-  SharedText _Fireball;  // in place of the host's
+  SharedText _Fireball;  // replaces the host's fireball; empty: the host's own
 
   void OnLoad() override {
     const bool ranged = KindOf(*_AttackAnimation).value_or(EnemyState::Melee) != EnemyState::Melee;
     m_reach = GetAttackerParams(object(), ranged);
     if (*_AttackInterval > 0) m_reach.attackInterval = *_AttackInterval;
     if (ranged)
-      m_reach.minDistance *= 0.9f;  // a little less than the question before it, so that the two don't quarrel
+      // A little less than IsTargetAtAttackDistance demands: or at the limit that would start this task again and
+      // again, and this task would fail each time.
+      m_reach.minDistance *= 0.9f;
     m_clip = StateHash(*_AttackAnimation);
     m_currentFireball = tree().Find<SharedText>("currentFireball");
   }
@@ -140,7 +142,7 @@ RT_DESCRIBE(rpg::bt::EnemyAttack) {
       .editor("_Fireball", &EnemyAttack::_Fireball);
 }
 
-// Something lies where it draws the next blow, whoever the target is.
+// Succeeds if something that tempts the creature to attack it lies in the area of the next hit, whoever the target is.
 class IsBlowTempted : public CreatureConditional {
   RT_CLASS(IsBlowTempted, Conditional)
  public:
@@ -151,8 +153,9 @@ class IsBlowTempted : public CreatureConditional {
 };
 RT_DESCRIBE(rpg::bt::IsBlowTempted) {}
 
-// After its clip it runs straight ahead until something solid is in its way, and hits all whom it touches once. The
-// last five slots have no effect: they let a line of EnemyAttack serve for it.
+// After its clip the creature dashes straight ahead, until something solid stops it or _DashTime is over, and hits
+// everybody whom it touches once. The last five slots have no effect: they let trees use the same line as for an
+// EnemyAttack.
 class EnemyAttackDash : public CreatureAction {
   RT_CLASS(EnemyAttackDash, Action)
  public:
@@ -206,7 +209,8 @@ class EnemyAttackDash : public CreatureAction {
  private:
   static rt::LayerMask things() { return Layers::ToMask({Layers::hp(), Layers::gameItem()}); }
 
-  // The ground alone would let a wide body half into a hedge. A wall that it only grazes doesn't stop it.
+  // Sweeps a sphere ahead: the navigation mesh alone would let a wide body run halfway into a hedge. A wall that the
+  // body only grazes doesn't stop it.
   void Advance(float way) {
     const rt::Vec3 from = here(), ahead = transform().forward();
     const float radius = host().numbers().radius;
@@ -226,7 +230,8 @@ class EnemyAttackDash : public CreatureAction {
     const rt::Vec3 aside = rt::Quat::Euler(0, 30, 0) * Helpers::GetDir3(here(), touched->transform().position());
     SendHit(host().loid(), touched->loid(), own.damage, DamageType::Hit, aside * own.pushBack * *_PushBackMultiplier);
     m_hit.push_back(touched->sceneTarget());
-    m_stopped |= (things() & Layers::ToMask(other.object().layer())) != 0;  // a keg may burst before it is in the way
+    // A keg stops the dash even if the hit destroys it before it could block the path.
+    m_stopped |= (things() & Layers::ToMask(other.object().layer())) != 0;
   }
 
   bool m_dashing = false, m_stopped = false;
@@ -250,20 +255,20 @@ RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
       .editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
 }
 
-// Raises the trap that a hero stood in when it began, or with `_Everybody` each hero's, but none where it stands
-// itself: who has left it by then is safe. It begins its clip even before it has looked, so a tree asks it only now and
-// then.
+// Triggers the trap that a hero stood in when the attack began (with `_Everybody`, one trap for each hero), but none
+// that the creature stands in itself. A hero who leaves the trap in time is safe. The clip starts even before the task
+// looks for a trap, so trees run the task only now and then.
 class EnemyAttackTraps : public CreatureConditional {
   RT_CLASS(EnemyAttackTraps, Conditional)
  public:
   SharedObject _TrapsParent;
   SharedEnemyAnimation _AttackAnimation;
   SharedEnemyState _State;
-  SharedText _Warning;      // an effect that marks the trap from its sound on
-  SharedText _Returned;     // one that flies back to it from a trap that has caught nobody
-  SharedBool _StoreCaught;  // whether a hero was still there
+  SharedText _Warning;      // an effect's template: marks the trap from the cast sound on
+  SharedText _Returned;     // an effect's template: flies back to the creature from a trap that has caught no hero
+  SharedBool _StoreCaught;  // output: whether a hero was still in a trap
   SharedBool _Everybody;
-  SharedBool _Empty;  // the nearest will do, with nobody on it
+  SharedBool _Empty;  // takes the trap nearest to a hero, even with nobody in it
 
   bool interrupts() const override { return true; }
 
@@ -316,7 +321,7 @@ class EnemyAttackTraps : public CreatureConditional {
                                [&](const auto& hero) { return trap.IsInTrap(hero->instanceID()); });
   }
 
-  // Who stands between two is meant to leave the one that he is further in.
+  // Where traps overlap, takes the one whose middle is nearest to the hero.
   void Choose() {
     float nearest = INFINITY;
     for (const auto& hero : App::game()->heroes()) {
@@ -336,7 +341,7 @@ class EnemyAttackTraps : public CreatureConditional {
     std::erase_if(m_chosen, [this](const auto& trap) { return trap->IsInTrap(host().loid()); });
   }
 
-  std::vector<rt::Ref<Trap>> m_traps, m_chosen;  // none chosen: it has yet to
+  std::vector<rt::Ref<Trap>> m_traps, m_chosen;  // m_chosen is empty until Choose has run
 };
 RT_DESCRIBE(rpg::bt::EnemyAttackTraps) {
   type.editor("_TrapsParent", &EnemyAttackTraps::_TrapsParent)
@@ -349,7 +354,7 @@ RT_DESCRIBE(rpg::bt::EnemyAttackTraps) {
       .editor("_Empty", &EnemyAttackTraps::_Empty);
 }
 
-// Within reach of its target it kills itself.
+// Kills the creature itself once its target is within melee reach.
 class EnemySuicidal : public CreatureConditional {
   RT_CLASS(EnemySuicidal, Conditional)
  public:
@@ -372,7 +377,7 @@ RT_DESCRIBE(rpg::bt::EnemySuicidal) {
   type.editor("_SceneTarget", &EnemySuicidal::_SceneTarget);
 }
 
-// With its damage, as far as its ranged attack reaches.
+// Deals the creature's damage, within the distance of its ranged attack.
 class EnemyExplosion : public CreatureAction {
   RT_CLASS(EnemyExplosion, Action)
  public:

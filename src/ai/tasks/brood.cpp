@@ -34,7 +34,7 @@ int Brood::Summon(int count, const rt::tree::Objects& points, std::string_view g
   for (; came < count && !free.empty(); ++came) {
     auto drawn = free.begin() + vald::math::Random::Default.Next(int(free.size()));
     game::Transformation place((*drawn)->transform());
-    // The points go where their summoner goes, also into a wall beside it.
+    // Moves the place onto walkable ground: the points move along with their summoner, and may end up in a wall.
     if (rt::NavHit hit; rt::Navigation::Sample(place.position.asVector(), 3, NavMeshAreas::enemyWalkableMask(), hit))
       place.position = game::Position(hit.position);
     free.erase(drawn);

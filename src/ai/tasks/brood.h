@@ -11,10 +11,11 @@ namespace rpg::bt {
 // The creatures that a summoner has brought into the location.
 class Brood {
  public:
-  void Begin(std::string_view summoner);  // a loid; those whom a save has kept are his, too
-  int aliveCount();                       // one that has left the location without dying is gone all the same
-  // So many, each at another of the points, in the order of chance. `pick` gives the item id of each, and `arrived`
-  // hears where it stands. Gives how many came.
+  // `summoner` is a loid. Also finds the summoner's creatures that were restored from a save.
+  void Begin(std::string_view summoner);
+  int aliveCount();  // creatures that have left the location don't count
+  // Spawns up to `count` creatures, each at a different point, drawn at random. `pick` returns the item id of each, and
+  // `arrived` is called with its position. Returns how many have spawned.
   int Summon(int count, const rt::tree::Objects& points, std::string_view groupID,
              const std::function<std::string_view()>& pick, const std::function<void(rt::Vec3)>& arrived);
 

@@ -24,7 +24,8 @@ using vald::math::Random;
 using SoundType = gameobject::EnemySounds::SoundType;
 namespace Names = EnemyAnimationNames;
 
-// What the tasks of a creature's body share. A task that asks for a part which the object lacks fails, with a log line.
+// What the tasks of a creature's body share. A task that needs a component which the object lacks fails, with a log
+// line.
 template <class Kind>
 class CreatureTask : public Kind {
  protected:
@@ -34,7 +35,7 @@ class CreatureTask : public Kind {
   rt::Vec3 here() const { return this->transform().position(); }
   rt::Vec3 Towards(const SceneTarget& target) const { return Helpers::GetDir3(here(), target.GetPosition()); }
   float AngleTo(const SceneTarget& target) const { return Angle(this->transform().forward(), Towards(target)); }
-  // On the ground, from skin to skin
+  // The horizontal gap between the two bodies: their radii are subtracted.
   float GapTo(const SceneTarget& target, float ownRadius) const {
     return Helpers::GetDist2(here(), target.GetPosition()) - target.radius() - ownRadius;
   }
@@ -48,7 +49,7 @@ class CreatureTask : public Kind {
     float radians = degreesASecond * rt::kToRadians * GameTime::gameDeltaTime();
     this->transform().SetForward(RotateTowards(this->transform().forward(), Towards(target), radians, 0));
   }
-  // From now on, for as long as the tree runs.
+  // Calls `handler` at each animation event of that name, for as long as the tree runs.
   void OnAnimationEvent(std::string_view name, std::function<void()> handler) {
     this->tree().Listen(TreeEvents::onAnimationEvent, this, [name, handler](const rt::Value& said) {
       if (said.text() == name) handler();
@@ -75,7 +76,7 @@ class CreatureTask : public Kind {
 using CreatureAction = CreatureTask<rt::tree::Action>;
 using CreatureConditional = CreatureTask<rt::tree::Conditional>;
 
-// From where an object can attack. Distances are gaps; a minimum of 0 is none.
+// The range of an object's attack. Distances are gaps between bodies; with minDistance 0 there is no minimum.
 struct AttackerParams {
   float radius = 0, minDistance = 0, maxDistance = 0, attackInterval = 0;
 
@@ -83,9 +84,11 @@ struct AttackerParams {
 };
 AttackerParams GetAttackerParams(const rt::SceneObject& object, bool ranged);  // all 0 without a host
 
-// Whether the first solid thing on the way from an eye is the target. From below a height of 1 one looks level.
+// Whether the first solid thing on the line from `eye` to the target is the target itself. From an eye below a height
+// of 1, the line is horizontal.
 bool IsInLineOfSight(const SceneTarget& target, rt::Vec3 eye);
-// The same past oneself, and past creatures or destructible things; true also when nothing is in the way at all.
+// Like IsInLineOfSight, but looks past the creature itself and, if wanted, past enemies and destructible things. Also
+// true if nothing at all is on the line.
 bool IsInLineOfSightDeep(const SceneTarget& target, rt::Vec3 eye, std::string_view selfLoid, bool ignoreEnemies,
                          bool ignoreHPs);
 

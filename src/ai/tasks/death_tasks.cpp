@@ -1,4 +1,4 @@
-// The ends of a creature. Every peer runs them, and takes its own copy out of its location.
+// A creature's death. Every peer runs these tasks, and removes its own copy of the creature from its location.
 
 #include "ai/tasks/creature_task.h"
 #include "characters/creatures/new_creatures.h"
@@ -25,14 +25,14 @@ class DeathTask : public CreatureAction {
   }
 };
 
-// It falls by its clip, or a body takes its place.
+// Plays the death clip, or puts a dead body in the creature's place.
 class EnemyDeath : public DeathTask {
   RT_CLASS(EnemyDeath, Action)
  public:
   SharedBool _DeathByExplosion;  // has no effect
   SharedObject _DeadBody, _FrozenDeadBody;
-  SharedFloat _DeadBodyDelay;  // it lies so long
-  SharedFloat _DestroyDelay;   // and its scene object stays so much longer
+  SharedFloat _DeadBodyDelay;  // seconds for which it lies there
+  SharedFloat _DestroyDelay;   // seconds after that until its scene object is destroyed
 
   void OnStart() override {
     CreatureHost& own = host();
@@ -63,7 +63,7 @@ class EnemyDeath : public DeathTask {
   }
 
  private:
-  // It may have been killed in the middle of a leap.
+  // Finds the ground below the creature, which may have been killed in the middle of a leap.
   void FindGround() {
     const rt::Vec3 place = here();
     agent().Warp(place);
@@ -78,7 +78,7 @@ class EnemyDeath : public DeathTask {
     transform().SetPosition(here() - rt::kUp * drop);
   }
 
-  bool m_falling = false;  // its clip
+  bool m_falling = false;  // the death clip plays
   float m_time = 0;
   float m_height = 0, m_dropSpeed = 0;  // above the ground
 };
@@ -90,7 +90,7 @@ RT_DESCRIBE(rpg::bt::EnemyDeath) {
       .editor("_DestroyDelay", &EnemyDeath::_DestroyDelay);
 }
 
-// It falls apart into two, who go on where it has left off. One that is frozen can't, and fails.
+// Replaces the creature with two new ones, which take over its target. Fails if it is frozen.
 class EnemySlugDeath : public DeathTask {
   RT_CLASS(EnemySlugDeath, Action)
  public:

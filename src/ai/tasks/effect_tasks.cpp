@@ -75,7 +75,7 @@ RT_DESCRIBE(rpg::bt::tasks::CreateNetObject) {
   type.editor("_Prefab", &CreateNetObject::_Prefab).editor("_Position", &CreateNetObject::_Position);
 }
 
-// Turned as the creature is.
+// Creates a damage trigger that is turned like the creature.
 class CreateAutoDamageTrigger : public Action {
   RT_CLASS(CreateAutoDamageTrigger, Action)
  public:
@@ -83,8 +83,8 @@ class CreateAutoDamageTrigger : public Action {
   SharedVector _Position;
   SharedText _AttackerLOID;
   SharedFloat _Damage, _DamageMultiplier = 1;
-  SharedFloat _Turn;      // degrees, from where its creature looks
-  SharedBool _HeadsAway;  // turned about, if its far end were the one next to the camera, which looks north
+  SharedFloat _Turn;      // degrees, added to the creature's own direction
+  SharedBool _HeadsAway;  // Turns the trigger by 180 degrees if it would point towards the camera, which looks north.
 
   Status OnUpdate() override {
     rt::Quat rotation = transform().rotation() * rt::Quat::Euler(0, *_Turn, 0);
@@ -135,7 +135,7 @@ RT_DESCRIBE(rpg::bt::tasks::CreateAutoDamageRepeatTrigger) {
 class AutoDamageRepeatTrigger_Enable : public Action {
   RT_CLASS(AutoDamageRepeatTrigger_Enable, Action)
  public:
-  SharedObject _Trigger;  // empty: the one that it was last time
+  SharedObject _Trigger;  // empty: the trigger of the last run
   SharedBool _Value;
 
   Status OnUpdate() override {

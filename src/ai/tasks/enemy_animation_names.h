@@ -4,8 +4,8 @@
 #include "runtime/anim/name_hash.h"
 #include "runtime/core/type.h"
 
-// The states of a creature's animator: each text is a trigger and a tag (engine/animation/animator_state.h). A tree can
-// ask for the first ones, which it knows by their numbers from 1 on; only the code plays the others.
+// The states of a creature's animator. Each text is both a trigger and a tag (engine/animation/animator_state.h). Trees
+// can use the states FOR_TREES, and know them by number, from 1 on; only the code uses those FOR_CODE.
 // clang-format off
 #define ENEMY_ANIMATIONS(FOR_TREES, FOR_CODE)             \
   FOR_TREES(Idle, "idle")                                 \
@@ -27,7 +27,8 @@
 
 namespace rpg::bt {
 
-// MeleeHash stands for "melee". It is 0 until Init, and then the same for every peer.
+// Each state's name and its hash: Melee is "melee", MeleeHash its hash. Hashes are 0 until Init, and all peers share
+// them.
 namespace EnemyAnimationNames {
 #define NAME_AND_HASH(name, text)                \
   inline constexpr std::string_view name = text; \

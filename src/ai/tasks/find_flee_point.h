@@ -4,7 +4,7 @@
 
 namespace rpg::bt::tasks {
 
-// Where somebody who fears light can go.
+// Finds a place where a creature that fears light can go.
 class FindFleePoint : public rt::tree::Calculation {
   RT_CLASS(FindFleePoint, rt::tree::Calculation)
  public:
@@ -14,9 +14,11 @@ class FindFleePoint : public rt::tree::Calculation {
 
   rt::tree::SharedVector _DestinationPoint;
 
-  // The nearest dark ground; if no way leads there, some on a ring around; at last any, wherever the way ends.
+  // Takes the nearest dark ground; if no complete path leads there, dark ground near one of eight points around
+  // `start`; at last any dark ground, even with only a partial path.
   static bool SeekFleePath(rt::Vec3 start, rt::Vec3& point);
-  // The dark ground nearest to `pos`, if a way leads there from `pos`. `point` is also written for a partial one.
+  // Gives the dark ground nearest to `pos`, if a path leads there from `pos`. Also writes `point` if the path is
+  // partial.
   static bool SamplePoint(rt::Vec3 pos, float searchDist, rt::Vec3& point, bool allowIncomplete);
 
   rt::tree::Status OnUpdate() override;

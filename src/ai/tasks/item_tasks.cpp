@@ -1,4 +1,4 @@
-// Tasks that make items, and put, move and remove the objects of the location. They succeed also where there is nothing
+// Tasks that create items, and add, move and remove the objects of the location. They succeed even if there is nothing
 // to do.
 
 #include "ai/tasks/variables.h"
@@ -18,7 +18,7 @@ static location::Location* currentLocation() {
   return App::game() ? App::game()->GetCurrentLocation() : nullptr;
 }
 
-// None for an id that the tables lack.
+// The result is null for an id that the tables lack.
 class CreateGameItem : public Calculation {
   RT_CLASS(CreateGameItem, Calculation)
  public:
@@ -34,7 +34,7 @@ RT_DESCRIBE(rpg::bt::tasks::CreateGameItem) {
   type.editor("_GameItemID", &CreateGameItem::_GameItemID).editor("_GameItem", &CreateGameItem::_GameItem);
 }
 
-// For the master: nobody hears what another peer announces.
+// Works only on the master: only its event about the new object reaches the other peers.
 class PutOnLocation : public Action {
   RT_CLASS(PutOnLocation, Action)
  public:
@@ -60,7 +60,7 @@ RT_DESCRIBE(rpg::bt::tasks::PutOnLocation) {
       .editor("_StoreLOID", &PutOnLocation::_StoreLOID);
 }
 
-// The item's scene object, where the tree's own is.
+// Creates the item's scene object where the tree's own object is.
 class InstantiateGameItem : public Action {
   RT_CLASS(InstantiateGameItem, Action)
  public:
@@ -84,11 +84,11 @@ class RemoveFromLocation : public Action {
   RT_CLASS(RemoveFromLocation, Action)
  public:
   SharedGameItemObject _GameItemObject;
-  SharedText _LOID;  // when there is no such object
+  SharedText _LOID;  // used if _GameItemObject is empty
 
   Status OnUpdate() override {
     const std::string loid = *_GameItemObject ? (*_GameItemObject)->loid() : *_LOID;
-    // It may just have been smashed: its tree runs until the frame ends.
+    // The object may just have been destroyed: its tree still runs until the frame ends.
     if (currentLocation() && currentLocation()->Exist(loid)) App::game()->RemoveFromLocation(loid);
     return Status::Success;
   }
@@ -101,7 +101,7 @@ RT_DESCRIBE(rpg::bt::tasks::RemoveFromLocation) {
 
 namespace rpg::bt {
 
-// Moves an object, and with it its location object. It never means the tree's own.
+// Moves an object and its location object. Here an empty _GameObject doesn't stand for the tree's own object.
 class SetPosition : public Action {
   RT_CLASS(SetPosition, Action)
  public:

@@ -13,7 +13,8 @@ namespace rpg::bt {
 using rt::Vec3;
 using vald::behaviortree::tasks::engine::helpers::SelectFromGameObjectList;
 
-// Chases whom it had at its start, dead or alive. It fails where there is no way, and at the end of one.
+// Chases the target that it had at its start, even if that has died since. Fails if no path leads there, and when it
+// reaches the end of its path.
 class MoveToTarget : public CreatureAction {
   RT_CLASS(MoveToTarget, Action)
  public:
@@ -33,7 +34,7 @@ class MoveToTarget : public CreatureAction {
     if (!m_target.target() || (m_onPath && !agent().pathPending() && agent().remainingDistance() < 0.05f))
       return Status::Failure;
     if (!m_loadBalancing->needRunThisFrame()) return Status::Running;
-    // A wide obstacle has no ground under its middle.
+    // Also tries the target's edge: a wide obstacle has no navigation mesh under its middle.
     const Vec3 middle = m_target.GetPosition(), rim = middle + (here() - middle).Normalized() * m_target.radius();
     if (!agent().FindPath(middle, m_path) && !agent().FindPath(rim, m_path)) return Status::Failure;
     agent().SetPath(m_path);
@@ -53,7 +54,7 @@ RT_DESCRIBE(rpg::bt::MoveToTarget) {
   type.editor("_SceneTarget", &MoveToTarget::_SceneTarget);
 }
 
-// Goes backwards from whom it fights, as far as there is ground.
+// Steps back from its target, as far as there is ground.
 class EnemyStepBack : public CreatureAction {
   RT_CLASS(EnemyStepBack, Action)
  public:
@@ -84,14 +85,15 @@ RT_DESCRIBE(rpg::bt::EnemyStepBack) {
       .editor("_Speed", &EnemyStepBack::_Speed);
 }
 
-// A jump. With its top below either end it is a straight glide, and without a speed it is over at once.
+// A jump along a parabola. If _Height isn't above both ends, it is a straight glide; with neither speed nor duration,
+// it is over at once.
 class ParabolicMove : public CreatureAction {
   RT_CLASS(ParabolicMove, Action)
  public:
   Bound<SharedObject> _DestinationPoint;
-  SharedFloat _Speed;     // over the ground
-  SharedFloat _Duration;  // 0: by its speed
-  SharedFloat _Height;    // of the top, in the world
+  SharedFloat _Speed;     // horizontal, in metres a second
+  SharedFloat _Duration;  // seconds; 0: follows from _Speed
+  SharedFloat _Height;    // of the jump's top, in world coordinates
   SharedObject _MoveParticles;
 
   void OnStart() override {
@@ -106,7 +108,7 @@ class ParabolicMove : public CreatureAction {
       m_g = -2 * h1 / (top * top);
       m_startVelocityY = -m_g * top;
     } else if (m_duration > 0) m_startVelocityY = (h1 - h2) / m_duration;
-    // Its agent would keep it on the ground.
+    // Disables the agent, which would keep the creature on the ground.
     if (host().agent()) agent().SetEnabled(false);
     host().SendParticlesEvent(_MoveParticles->get(), true);
   }
@@ -128,7 +130,7 @@ class ParabolicMove : public CreatureAction {
   }
 
  private:
-  // When the top is reached, which lies h1 above the start and h2 above the end.
+  // Returns the time at which the top is reached. The top lies h1 above the start and h2 above the end.
   static float CalcT1(float t, float h1, float h2) {
     return std::abs(h1 - h2) > 0.1f ? (2 * h1 * t - 2 * t * std::sqrt(h1 * h2)) / (2 * (h1 - h2)) : t / 2;
   }
@@ -144,7 +146,7 @@ RT_DESCRIBE(rpg::bt::ParabolicMove) {
       .editor("_MoveParticles", &ParabolicMove::_MoveParticles);
 }
 
-// Walks from point to point, with a pause at each. It fails when it finds no next one.
+// Walks from point to point, with a pause at each. Fails if there is no next point.
 class Stroll : public CreatureAction {
  public:
   void OnStart() override { m_state = State::SelectPoint; }
@@ -175,7 +177,7 @@ class Stroll : public CreatureAction {
   float m_idleTimeLeft = 0;
 };
 
-// It goes on from the point that is nearest.
+// Patrols along _Points, and begins next to the nearest one.
 class EnemyPatrol : public Stroll {
   RT_CLASS(EnemyPatrol, Action)
  public:
@@ -211,7 +213,7 @@ RT_DESCRIBE(rpg::bt::EnemyPatrol) {
       .editor("_MaxIdleTime", &EnemyPatrol::_MaxIdleTime);
 }
 
-// Round its owner, or somewhere ahead of it.
+// An idle pet walks round its owner, or to random places ahead of the owner.
 class SkillPetIdleMove : public Stroll {
   RT_CLASS(SkillPetIdleMove, Action)
  public:
@@ -244,11 +246,11 @@ RT_DESCRIBE(rpg::bt::SkillPetIdleMove) {
       .editor("_MaxIdleTime", &SkillPetIdleMove::_MaxIdleTime);
 }
 
-// Out of the light, until it has been in the dark for a moment.
+// Flees from the light, until the creature has been in the dark for a moment.
 class EnemyFlee : public CreatureAction {
   RT_CLASS(EnemyFlee, Action)
  public:
-  Bound<SharedInt> _CurrentNavMeshMask;  // under it: see EnemyWatchForNavmeshMasks
+  Bound<SharedInt> _CurrentNavMeshMask;  // the areas under the creature, from EnemyWatchForNavmeshMasks
 
   void OnStart() override {
     m_inLight = true;
@@ -278,7 +280,7 @@ RT_DESCRIBE(rpg::bt::EnemyFlee) {
   type.editor("_CurrentNavMeshMask", &EnemyFlee::_CurrentNavMeshMask);
 }
 
-// Keeps two variables at the areas under the creature and under its target.
+// Keeps two variables up to date: the navigation areas under the creature, and those under its target.
 class EnemyWatchForNavmeshMasks : public CreatureAction {
   RT_CLASS(EnemyWatchForNavmeshMasks, Action)
  public:
@@ -298,7 +300,7 @@ RT_DESCRIBE(rpg::bt::EnemyWatchForNavmeshMasks) {
       .editor("_SceneTarget", &EnemyWatchForNavmeshMasks::_SceneTarget);
 }
 
-// Stands, and keeps its eyes on its target.
+// Stands still, and keeps turning to its target.
 class EnemyIdle : public CreatureAction {
   RT_CLASS(EnemyIdle, Action)
  public:
@@ -329,7 +331,7 @@ class EnemyFaceToTarget : public CreatureAction {
   Bound<SharedSceneTarget> _SceneTarget;
   SharedFaceToTargetType _RotationType;
   SharedFloat _FaceToTargetRotationSpeed;
-  SharedFloat _MinAngleDeltaDegree;  // that counts as facing it; 1 at least
+  SharedFloat _MinAngleDeltaDegree;  // up to this angle it faces its target; at least 1
 
   Status OnUpdate() override {
     const SceneTarget& target = TargetOf(_SceneTarget);

@@ -1,4 +1,4 @@
-// Tasks that bring creatures into the location. Only the master's have an effect.
+// Tasks that spawn creatures. They have an effect only on the master.
 
 #include "ai/tasks/brood.h"
 #include "ai/tasks/creature_task.h"
@@ -29,19 +29,21 @@ static std::string_view LoidOf(const rt::SceneObject& object) {
   return bound ? std::string_view(bound->loid()) : "";
 }
 
-// A nest: wave after wave, for ever. It fails only without ids or points.
+// A nest: spawns wave after wave, for ever. Fails only without ids or points.
 class Spawn : public Action {
   RT_CLASS(Spawn, Action)
  public:
   SharedObjects _SpawnPoints;
-  SharedInt _SpawnMinAmount, _SpawnMaxAmount;  // of a wave; the maximum is never reached
+  SharedInt _SpawnMinAmount, _SpawnMaxAmount;  // creatures in a wave; the maximum is exclusive
   SharedStringList _SpawnEnemyIDs;
   SharedFloat _SpawnIntervalMin;  // seconds between waves
-  SharedFloat _SpawnIntervalMax;  // with the next: how long before the game's start the last wave counts as having come
+  // Only used with _SpawnImmediately: the last wave then counts as so many seconds before the game's start.
+  SharedFloat _SpawnIntervalMax;
   SharedBool _SpawnImmediately;
-  SharedInt _SpawnMaxAlive;    // of its own
-  SharedInt _MaxTotalAlive;    // of all that roam the location; 0: any number
-  SharedFloat _MaxPathLength;  // above 0: only while somebody in its detector is so near on foot
+  SharedInt _SpawnMaxAlive;  // creatures of this nest
+  SharedInt _MaxTotalAlive;  // creatures in the location, without stationary ones; 0: no limit
+  // Above 0: spawns only while the path to some target in its detector is no longer than this.
+  SharedFloat _MaxPathLength;
   SharedText _SpawnedEnemyGroupID;
   SharedObject _SpawnEffect, _BaseSpawnEffect;  // templates: at each newcomer, and at the nest
   SharedGameItemObject _Self;                   // plays "spawn"
@@ -110,7 +112,7 @@ RT_DESCRIBE(rpg::bt::Spawn) {
       .editor("_Self", &Spawn::_Self);
 }
 
-// All at once, on a circle. Where that has no ground, there are fewer.
+// Spawns a group at once, on a circle. Places without ground are left out.
 class EnemySpawnAround : public Action {
   RT_CLASS(EnemySpawnAround, Action)
  public:
@@ -151,7 +153,7 @@ RT_DESCRIBE(rpg::bt::EnemySpawnAround) {
       .editor("_SpawnEffect", &EnemySpawnAround::_SpawnEffect);
 }
 
-// By the difficulty and the size of the party
+// Depends on the difficulty and the size of the party.
 class GetSpawnMultiplier : public Calculation {
   RT_CLASS(GetSpawnMultiplier, Calculation)
  public:

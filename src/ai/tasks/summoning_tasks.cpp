@@ -1,5 +1,5 @@
-// The special moves of bosses. Each is a question: it fails while its time hasn't come, so it stands above the boss's
-// ordinary moves, and otherwise runs for the length of its clip.
+// Special attacks of bosses. Each is a Conditional: it fails until its time has come, and then runs for the length of
+// its clip. So trees put it above the boss's ordinary attacks.
 
 #include "ai/tasks/brood.h"
 #include "ai/tasks/creature_task.h"
@@ -25,7 +25,7 @@ using rt::Vec3;
 class CastingTask : public CreatureConditional {
  public:
   void OnLoad() override { m_stepHealth = host().record()->health(); }
-  void OnEnd() override { m_clip = 0; }  // one that is interrupted has lost its turn
+  void OnEnd() override { m_clip = 0; }  // an interrupted cast isn't made up for
 
  protected:
   bool casting() const { return m_clip != 0; }
@@ -37,7 +37,7 @@ class CastingTask : public CreatureConditional {
   }
   Status GoOnCasting() { return Plays(m_clip) ? Status::Running : Status::Success; }
 
-  // The event of the clip "cast" at which something is to come; TakeSignal tells of it once.
+  // Waits for an event of the animation clip "cast". After each, TakeSignal returns true once.
   void ListenFor(std::string_view signal) {
     OnAnimationEvent(signal, [this] { m_signalled = m_clip == Names::CastHash; });
     OnAnimationEvent("onCastSound", [this] {
@@ -83,7 +83,7 @@ class SummoningTask : public CastingTask {
   }
 
  protected:
-  virtual bool TakeTurn() = 0;  // false: it isn't time
+  virtual bool TakeTurn() = 0;  // false if it isn't time yet
   virtual void OnArrived(Vec3) {}
 
  private:
@@ -98,7 +98,7 @@ static void DescribeSummoner(rt::ClassBuilder<Summoner>& type) {
       .editor("_SummonMaxAlive", &Summoner::_SummonMaxAlive);
 }
 
-// Calls for help whenever he has lost another step of health.
+// Summons creatures whenever the boss has lost another _SummonEveryHealth of his health.
 class EnemyBanditBossSummon : public SummoningTask {
   RT_CLASS(EnemyBanditBossSummon, Conditional)
  public:
@@ -116,7 +116,7 @@ RT_DESCRIBE(rpg::bt::EnemyBanditBossSummon) {
   type.editor("_SummonEveryHealth", &EnemyBanditBossSummon::_SummonEveryHealth);
 }
 
-// Calls for help by the clock, and sooner when his target hides.
+// Summons creatures after _SummonIntervalMax seconds, and already after _SummonIntervalMin if the target hides.
 class EnemyUndertakerBossSummon : public SummoningTask {
   RT_CLASS(EnemyUndertakerBossSummon, Conditional)
  public:
@@ -153,7 +153,8 @@ RT_DESCRIBE(rpg::bt::EnemyUndertakerBossSummon) {
       .editor("_SightHeight", &Self::_SightHeight);
 }
 
-// Poisons the ground whenever she has lost another step of health, and lays an egg by the clock.
+// Poisons the ground whenever the boss has lost another _PoisonEveryHealth of her health, and lays an egg every
+// _EggInterval seconds.
 class EnemyNoseMotherPoison : public CastingTask {
   RT_CLASS(EnemyNoseMotherPoison, Conditional)
  public:
@@ -218,7 +219,7 @@ RT_DESCRIBE(rpg::bt::EnemyNoseMotherPoison) {
       .editor("_State", &EnemyNoseMotherPoison::_State);
 }
 
-// While his target keeps its distance he stands, and raises creatures behind it.
+// While the target keeps away, the boss stands still and spawns creatures behind the target.
 class EnemyGFStoneBoss : public CreatureConditional {
   RT_CLASS(EnemyGFStoneBoss, Conditional)
  public:
@@ -280,7 +281,7 @@ class EnemyGFStoneBoss : public CreatureConditional {
     NetObject::Create<rt::SceneObject>(*_CastEffect, here(), transform().rotation());
   }
 
-  // False while it has no tree yet.
+  // Gives a new creature its target and its patrol. False while the creature has no behaviour tree yet.
   bool Instruct(std::string_view loid, const SceneTarget& target) {
     auto* one = gameobject::GameItemObject::GetByLOID<Enemy_BT>(loid);
     rt::BehaviorTree* mind = one ? one->behaviorTree() : nullptr;
@@ -299,7 +300,7 @@ class EnemyGFStoneBoss : public CreatureConditional {
   bool m_casting = false;
   double m_lastSpawn = 0;
   Vec3 m_spawnPoint;
-  std::vector<std::string> m_pending;  // loids
+  std::vector<std::string> m_pending;  // loids of new creatures that Instruct hasn't reached yet
   std::vector<rt::Ref<Enemy_BT>> m_raised;
 };
 RT_DESCRIBE(rpg::bt::EnemyGFStoneBoss) {

@@ -1,4 +1,5 @@
-// Whom to fight. These tasks run beside all others and only announce their choice: the tree keeps it in "sceneTarget".
+// Target selection. These tasks run in parallel with all others, and only send their choice as events: the tree keeps
+// it in "sceneTarget".
 
 #include "ai/generic/operated_object.h"
 #include "ai/tasks/creature_task.h"
@@ -16,7 +17,7 @@ namespace rpg::bt {
 using gameobject::GameItemObject;
 using vald::engine::TriggerDetector;
 
-// Remembers who has hit its creature, until the next tick.
+// Remembers who has hit its creature since the last tick.
 class AttackerListener : public CreatureAction {
  public:
   void OnFirstStart() override {
@@ -37,14 +38,15 @@ class AttackerListener : public CreatureAction {
   SceneTarget m_attacker;
 };
 
-// Keeps the target, changes to an attacker or to a nearer one, or gives it up when nobody has been near for a while.
+// Keeps the target, switches to an attacker or to a nearer target, or gives up when no target has been near for a
+// while.
 class TargetManager : public AttackerListener {
  public:
   Bound<SharedSceneTarget> _SceneTarget;
-  SharedObject _TargetDetector;  // none: the tree's own object
+  SharedObject _TargetDetector;  // empty: the tree's own object
   SharedBool _Ranged;
-  SharedFloat _SightHeight;  // 0: it needs no sight
-  SharedFloat _CalmFor;      // seconds from its first thought, in which it only minds who hits it
+  SharedFloat _SightHeight;  // 0: shoots without line of sight
+  SharedFloat _CalmFor;      // seconds from its start in which it attacks only those who hit it
   Bound<SharedEnemyState> _State;
 
   void OnFirstStart() override {
@@ -55,7 +57,8 @@ class TargetManager : public AttackerListener {
   }
 
   Status OnUpdate() override {
-    const std::shared_ptr<SceneTargetWrapper> held = *_SceneTarget;  // what is sent here may change the variable
+    // keeps the target alive: the handlers of events that are sent here may change the variable
+    const std::shared_ptr<SceneTargetWrapper> held = *_SceneTarget;
     const SceneTarget& current = TargetOf(_SceneTarget);
     if (SceneTarget attacker = TakeAttacker(); Provokes(attacker, current) && SetTarget(attacker))
       return Status::Running;
@@ -93,14 +96,15 @@ class TargetManager : public AttackerListener {
  private:
   static constexpr float kPatience = 5;  // seconds
 
-  // A hero is never left for another.
+  // Whether the creature turns on its attacker. It never leaves a hero for another attacker.
   bool Provokes(const SceneTarget& attacker, const SceneTarget& current) {
     if (!attacker || attacker == current || *_State == EnemyState::Melee) return false;
     return !current || (current.lo()->behaviorType() != location::BehaviorType::Hero &&
                         Distance(here(), attacker.GetPosition()) < Distance(here(), current.GetPosition()));
   }
 
-  // A thing that it can bite, it bites before it looks at anybody.
+  // Switches to a nearer target, or gives up one that is lost. If the target is a thing within melee reach, the
+  // creature attacks that first.
   void Reconsider(const SceneTarget& current, const SceneTarget& nearest) {
     const bool bitesThing = current.lo()->behaviorType() != location::BehaviorType::Hero && IsAtMeleeDistance(current);
     if (nearest && !(nearest == current) && !bitesThing && SetTarget(nearest)) return;
@@ -122,7 +126,7 @@ class TargetManager : public AttackerListener {
     return true;
   }
 
-  // The detector's own list serves: it also holds who was dead on entering, and has been healed since.
+  // Uses the detector's own list: it also has targets that were dead when they entered, and have been revived since.
   SceneTarget GetNearestTarget() const {
     const GameItemObject* nearest = nullptr;
     if (!m_triggerDetector) return {};
@@ -137,7 +141,7 @@ class TargetManager : public AttackerListener {
 
   rt::Ref<TriggerDetector> m_triggerDetector;
   float m_sightHeight = 0;
-  float m_delayTime = 0;  // for which nobody has been near
+  float m_delayTime = 0;  // seconds for which no target has been near
   double m_lastPathCheckTime = 0, m_calmUntil = 0;
   rt::NavPath m_path;
 };
@@ -163,7 +167,8 @@ class EnemyTargetManager : public TargetManager {
   bool Accepts(const SceneTarget& target) override {
     if (CanShoot(target)) return true;
     const auto areas = *_FearsLight ? NavMeshAreas::enemyTargetMask() : NavMeshAreas::enemyWalkableMaskNoLight();
-    if (target.lo()->behaviorType() == location::BehaviorType::iTrain) {  // where it stands, there is no ground
+    // it has no ground under it: walk to a place beside it
+    if (target.lo()->behaviorType() == location::BehaviorType::iTrain) {
       rt::NavHit beside;
       return MayLookForPath() && rt::Navigation::Sample(target.GetPosition(), 2 * target.radius(), areas, beside) &&
              CanWalkTo(beside.position, areas);
@@ -188,7 +193,7 @@ RT_DESCRIBE(rpg::bt::PetTargetManager) {
   DescribeManager(type);
 }
 
-// One without a target turns on whoever hits it from close by, way or no way.
+// A creature without a target attacks whoever hits it from melee distance, even if no path leads there.
 class EnemyOnDamageHandler : public AttackerListener {
   RT_CLASS(EnemyOnDamageHandler, Action)
  public:
@@ -204,7 +209,7 @@ RT_DESCRIBE(rpg::bt::EnemyOnDamageHandler) {
   type.editor("_SceneTarget", &EnemyOnDamageHandler::_SceneTarget);
 }
 
-// Takes the first in a detector.
+// Selects the first target in a detector.
 class SelectTarget : public vald::behaviortree::tasks::engine::Conditional_OperatedObject {
   RT_CLASS(SelectTarget, Conditional_OperatedObject)
  public:
@@ -276,7 +281,7 @@ RT_DESCRIBE(rpg::bt::tasks::HasAnyTarget) {
   type.editor("_InWalkableZone", &HasAnyTarget::_InWalkableZone);
 }
 
-// The same with the TriggerGameObjectDetector of the tree's own object.
+// Like HasAnyTarget, but with the TriggerGameObjectDetector of the tree's own object.
 class HasAnyTarget2 : public vald::behaviortree::tasks::engine::Conditional_OperatedObject {
   RT_CLASS(HasAnyTarget2, Conditional_OperatedObject)
  public:

@@ -1,4 +1,4 @@
-// What a tree can ask and work out about its target, its own health and the location.
+// Tasks that query or calculate something about a creature's target, its own health and the location.
 
 #include "ai/tasks/creature_task.h"
 #include "game/game.h"
@@ -32,7 +32,7 @@ RT_DESCRIBE(rpg::bt::SetSharedSceneTarget) {
 
 namespace tasks {
 
-// --- working out
+// --- Calculations
 
 class ExtractSceneTarget : public Calculation {
   RT_CLASS(ExtractSceneTarget, Calculation)
@@ -50,7 +50,7 @@ RT_DESCRIBE(rpg::bt::tasks::ExtractSceneTarget) {
   type.editor("_GameItemObject", &ExtractSceneTarget::_GameItemObject).editor("_Target", &ExtractSceneTarget::_Target);
 }
 
-// The living creature that has brought it into the location
+// Finds the living creature that has summoned this one.
 class FindMaker : public Conditional {
   RT_CLASS(FindMaker, Conditional)
  public:
@@ -72,7 +72,7 @@ RT_DESCRIBE(rpg::bt::tasks::FindMaker) {
   type.editor("_Maker", &FindMaker::_Maker);
 }
 
-// The living hero who is furthest away, if he keeps more than `_Distance`, from skin to skin
+// Finds the living hero who is furthest away, if the gap between the bodies is more than `_Distance`.
 class FindWhoKeepsAway : public CreatureConditional {
   RT_CLASS(FindWhoKeepsAway, Conditional)
  public:
@@ -164,7 +164,7 @@ RT_DESCRIBE(rpg::bt::tasks::GetAliveEnemiesCount) {
   type.editor("_Enemies", &GetAliveEnemiesCount::_Enemies).editor("_AliveCount", &GetAliveEnemiesCount::_AliveCount);
 }
 
-// Of all that live and can move
+// Counts the living creatures of the location that aren't stationary.
 class GetTotalEnemiesCount : public Calculation {
   RT_CLASS(GetTotalEnemiesCount, Calculation)
  public:
@@ -179,9 +179,9 @@ RT_DESCRIBE(rpg::bt::tasks::GetTotalEnemiesCount) {
   type.editor("_AliveCount", &GetTotalEnemiesCount::_AliveCount);
 }
 
-// --- asking
+// --- Conditions
 
-// "EnemyCompareHealth < 0.5": as a share of its full health
+// Compares the health as a share of full health: "EnemyCompareHealth < 0.5".
 class EnemyCompareHealth : public Conditional {
   RT_CLASS(EnemyCompareHealth, Conditional)
  public:
@@ -213,7 +213,7 @@ class IsTargetAtDistance : public CreatureConditional {
   RT_CLASS(IsTargetAtDistance, Conditional)
  public:
   SharedSceneTarget _Target;
-  SharedFloat _Distance;  // at most, from skin to skin
+  SharedFloat _Distance;  // the largest gap between the two bodies
 
   void OnLoad() override { m_radius = GetAttackerParams(object(), false).radius; }
   Status OnUpdate() override {
@@ -227,7 +227,8 @@ RT_DESCRIBE(rpg::bt::tasks::IsTargetAtDistance) {
   type.editor("_Target", &IsTargetAtDistance::_Target).editor("_Distance", &IsTargetAtDistance::_Distance);
 }
 
-// One that is running up to strike comes half of its reach nearer, or a step back would always save its target.
+// A creature that is running to its target comes nearer, to half of its melee reach: or a step back would always save
+// the target.
 class IsTargetAtAttackDistance : public CreatureConditional {
   RT_CLASS(IsTargetAtAttackDistance, Conditional)
  public:
@@ -262,7 +263,7 @@ class IsTargetInLineOfSight : public CreatureConditional {
   RT_CLASS(IsTargetInLineOfSight, Conditional)
  public:
   SharedSceneTarget _Target;
-  SharedFloat _SightHeight;  // 0: it sees whatever it has
+  SharedFloat _SightHeight;  // 0: always sees its target
   SharedBool _Deep, _IgnoreEnemies, _IgnoreHPs;
 
   Status OnUpdate() override {
@@ -297,7 +298,7 @@ RT_DESCRIBE(rpg::bt::tasks::IsDifficulty) {
 }
 
 static bool InTrigger(std::string_view triggerLoid, std::string_view loid) {
-  if (!App::game()->onLocation()) return false;  // it is being left
+  if (!App::game()->onLocation()) return false;  // the location is being left
   const auto* trigger = App::game()->location()->GetBehavior<location::Interactable_Trigger>(triggerLoid);
   return trigger && trigger->InTrigger(loid);
 }
@@ -306,7 +307,7 @@ class IsLocationObjectInTrigger : public Conditional {
   RT_CLASS(IsLocationObjectInTrigger, Conditional)
  public:
   SharedText _TriggerLOID;
-  SharedText _LOID;  // "hero": any of them
+  SharedText _LOID;  // "hero": any hero
 
   Status OnUpdate() override {
     if (*_LOID != "hero") return SuccessIf(InTrigger(*_TriggerLOID, *_LOID));

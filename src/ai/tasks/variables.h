@@ -18,7 +18,7 @@ class Hero;
 using SharedHero = rt::tree::Shared<rt::Ref<Hero>>;
 }  // namespace rpg::gameobject
 
-// What the trees of creatures and their hosts say to each other. Tree files name a kind without "Shared".
+// Variable types that the trees of creatures share with their hosts. Tree files leave out the prefix "Shared".
 namespace rpg::bt {
 
 // Carries a target through variables and events. Compare the targets, never the wrappers.
@@ -31,7 +31,7 @@ class SceneTargetWrapper : public rt::Record {
   bool alive() const { return target.alive(); }
 };
 
-// What a creature is doing: its host chooses the kind of blow by it.
+// What a creature is doing. From this its host knows which kind of attack a hit belongs to.
 enum class EnemyState { None, Idle, Melee, RangedAttack, InstantRangedAttack };
 RT_ENUM(EnemyState, None, Idle, Melee, RangedAttack, InstantRangedAttack)
 

@@ -1,4 +1,4 @@
-// Tasks of bosses that run beside all else, for ever.
+// Tasks of bosses that run for ever, in parallel with all others.
 
 #include "ai/tasks/creature_task.h"
 #include "engine/components/trigger_actions.h"
@@ -15,14 +15,15 @@ using namespace rt::tree;
 
 namespace rpg::bt {
 
-// Tells its tree, each time a little later, that somebody has come into an area and that the last one has left.
+// Sends its tree an event when somebody has entered an area, and another when the last one has left it, each after a
+// delay.
 class EnemyFinalWarrior : public Action {
   RT_CLASS(EnemyFinalWarrior, Action)
  public:
   SharedObject _Trigger;  // with TriggerActions
   SharedFloat _InDelay, _OutDelay;
   SharedText _InEvent, _OutEvent;
-  SharedEnemyState _State;  // the leaving isn't told during an attack
+  SharedEnemyState _State;  // _OutEvent waits until an attack is over
 
   void OnFirstStart() override {
     auto* area = *_Trigger ? (*_Trigger)->Get<vald::engine::TriggerActions>() : nullptr;
@@ -62,7 +63,7 @@ class EnemyFinalWarrior : public Action {
     if (m_inside.empty() && m_state != State::SendOut) Begin(State::SendOut);
   }
 
-  std::vector<SceneTarget> m_inside;  // once for each collider
+  std::vector<SceneTarget> m_inside;  // a target is listed once for each of its colliders
   State m_state = State::Default;
   float m_time = 0;
 };
@@ -75,7 +76,7 @@ RT_DESCRIBE(rpg::bt::EnemyFinalWarrior) {
       .editor("_State", &EnemyFinalWarrior::_State);
 }
 
-// Shows an object while nothing hurts the creature. It runs on every peer.
+// Shows an object while the creature is immune. Runs on every peer.
 class EnemyWard : public CreatureAction {
   RT_CLASS(EnemyWard, Action)
  public:
@@ -96,7 +97,7 @@ RT_DESCRIBE(rpg::bt::EnemyWard) {
   type.editor("_Ward", &EnemyWard::_Ward);
 }
 
-// Keeps a flame burning during the boss's ranged attack. It runs on every peer; the others follow the master.
+// Keeps a flame burning during the boss's ranged attack. Runs on every peer: the others follow the master's events.
 class EnemyRobot : public CreatureAction {
   RT_CLASS(EnemyRobot, Action)
  public:
@@ -139,7 +140,7 @@ class EnemyRobot : public CreatureAction {
   }
 
   void OnEnd() override {
-    if (m_firing) Switch(false);  // or a boss who dies in his attack would burn on
+    if (m_firing) Switch(false);  // a boss who dies during his attack would go on burning
   }
   void OnComplete() override { m_follower = nullptr; }
 
