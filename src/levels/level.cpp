@@ -21,7 +21,7 @@ void Level::Init() {
   m_state = State::BuildNavmesh;
 }
 
-// Each step is left before its work, so that one which throws can't hold the loading screen up for ever.
+// Advances the state before the step's work, so that a step that throws can't hang the loading screen.
 void Level::OnUpdate() {
   LevelBase::OnUpdate();
   if (beingLeft()) return;

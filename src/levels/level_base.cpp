@@ -65,7 +65,8 @@ rt::Bounds LevelBase::levelBounds() const {
   return bounds;
 }
 
-// After the story, the sun comes out on every ordinary outdoor level.
+// Sets up the light. Once the story is complete, ordinary outdoor levels are sunny, and their own ambient light no
+// longer counts.
 void LevelBase::InitShaders(bool dungeon, bool interior, bool storyComplete, bool gloamfen) const {
   Shaders::SetShaderParams(dungeon, interior, storyComplete, gloamfen);
   if (_OverrideAmbientLight && (dungeon || !storyComplete || interior || gloamfen))
@@ -74,7 +75,7 @@ void LevelBase::InitShaders(bool dungeon, bool interior, bool storyComplete, boo
 
 // --- location objects
 
-constexpr int kMostComplaints = 4;  // a damaged save may hold a thousand things that can't be made
+constexpr int kMostComplaints = 4;  // log lines: a damaged save may hold a thousand objects that can't be created
 
 void LevelBase::InstantiateLocationGameItems() {
   std::unordered_set<std::string> placed;

@@ -16,8 +16,8 @@ class SceneEditorLoader : public rt::Component {
   RT_CLASS(SceneEditorLoader, rt::Component)
 };
 
-// Every location's scene has one. It turns the location of the game model into scene objects, and keeps the ground that
-// they walk on:
+// Every location's scene has one LevelBase. It turns the location of the game model into scene objects, and bakes the
+// navigation mesh that they walk on:
 //
 //   Init -> InstantiateLocationGameItems, CollectNavMeshSources -> a bake -> InitializeLocationGameItemObjects -> ready
 class LevelBase : public SceneEditorLoader {
@@ -30,11 +30,11 @@ class LevelBase : public SceneEditorLoader {
   bool _OverrideAmbientLight = false;
   rt::Color _AmbientLightColor;
 
-  // --- what a kind of level decides. An override of Init or OnUpdate calls the one here first.
-  virtual bool ready() const = 0;  // it has built its scene
+  // --- overridden by the kinds of levels. An override of Init or OnUpdate calls the one here first.
+  virtual bool ready() const = 0;  // its scene is complete
   virtual rt::Bounds mapRenderBounds() const = 0;
-  virtual bool dungeon() const = 0;                        // it is lit as one
-  virtual bool hasCustomNavmesh() const { return false; }  // a second one, for large creatures
+  virtual bool dungeon() const = 0;                        // it is lit like a dungeon
+  virtual bool hasCustomNavmesh() const { return false; }  // a second mesh, for large creatures
   virtual int navMeshTileSizeOverride() const { return 0; }
   virtual void Init();
   void OnUpdate() override;
@@ -43,26 +43,31 @@ class LevelBase : public SceneEditorLoader {
   rt::AudioClip* overridenGameMusic() const;
   TerrainAreas* terrainAreas() const;
   rt::Transform* runtimeObjectsRoot() const { return m_runtimeObjectsRoot.get(); }
-  rt::Bounds levelBounds() const;  // the map's, of any height
+  rt::Bounds levelBounds() const;  // the map's bounds, 100 m up and down
 
-  void Spawn();  // fills a share of the spawn points; the master only
+  void Spawn();  // Spawns creatures at a share of the spawn points. Only for the master.
 
   // --- navigation (level_base_navigation.cpp)
-  static constexpr int kHeroAgent = 2;  // of navigation.json: creatures squeeze through where no hero fits
+  // The heroes' agent type in navigation.json. Creatures fit through narrower gaps than heroes.
+  static constexpr int kHeroAgent = 2;
   bool navmeshReady() const { return m_navMesh.ready(); }
   bool onRebakeNavmesh() const { return m_navMesh.onBuild(); }
-  void UpdateNavMeshAsync() { m_rebakeNavmesh = true; }             // with the next frame in which no bake runs
+  void UpdateNavMeshAsync() { m_rebakeNavmesh = true; }             // in the next frame in which no bake runs
   bool AddNavmeshSources(std::span<NavMeshSource* const> sources);  // false: none of them has a shape
 
  protected:
-  static bool beingLeft();  // the party goes on, maybe while this was still loading: the model has no location any more
+  // Whether the party is leaving, maybe even before this level was loaded: then the game model has no location any
+  // more.
+  static bool beingLeft();
   void InitShaders(bool dungeon, bool interior, bool storyComplete, bool gloamfen) const;
-  void InstantiateLocationGameItems();       // those that the scene lacks, still unbound
-  void InitializeLocationGameItemObjects();  // binds all, and ends those whose location object is gone
+  // Creates the objects that the scene lacks, without binding them to their location objects.
+  void InstantiateLocationGameItems();
+  // Binds all scene objects, and destroys those whose location object is gone.
+  void InitializeLocationGameItemObjects();
   void CollectNavMeshSources();
 
  private:
-  // The ground of one kind of walker. It is live from its first bake until the level ends.
+  // The navigation mesh for one type of agent. It is in use from its first bake until the level ends.
   class Navmesh {
    public:
     bool ready() const { return m_mesh.ground() != nullptr; }

@@ -1,4 +1,5 @@
-// The ground is baked while the game runs, from every NavMeshSource of the scene, and again when one comes or moves.
+// Bakes the navigation meshes while the game runs, from every NavMeshSource of the scene, and again when one is added
+// or moves.
 #include "data/global_params.h"
 #include "engine/scene_helper.h"
 #include "levels/level_base.h"
@@ -7,7 +8,7 @@
 
 namespace rpg {
 
-constexpr float kShore = 0.45f;  // a way along a swamp keeps so far from it
+constexpr float kShore = 0.45f;  // metres that paths keep away from a swamp
 
 void LevelBase::CollectNavMeshSources() {
   m_navMeshSources.clear();
@@ -47,7 +48,7 @@ void LevelBase::Navmesh::BakeNavMeshAsynk(int agentType, const std::vector<rt::N
 rt::NavSettings LevelBase::GetBuildSettings(int agentType) const {
   rt::NavSettings settings = rt::Navigation::Settings(agentType);
   settings.tileSize = navMeshTileSizeOverride() > 0 ? navMeshTileSizeOverride() : GlobalParams::game().navMeshTileSize;
-  // A hero's own are finer: a coarse voxel shuts gaps that he fits through, as beside a bush.
+  // The heroes' mesh keeps its finer voxels: coarse ones would close gaps that a hero fits through, as beside a bush.
   if (agentType != kHeroAgent) settings.voxelSize = GlobalParams::game().navMeshVoxelSize * settings.radius;
   return settings;
 }

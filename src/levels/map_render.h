@@ -8,10 +8,11 @@ class Texture;
 
 namespace rpg {
 
-// The picture behind the map of a location: what lies on the layer MapRender, from above.
+// Renders the background of a location's map: the layer MapRender, seen from above.
 class MapRender {
  public:
-  // The longer side of the box fills the texture; beside the shorter one it keeps what it had. None when it can't draw.
+  // The longer side of the box fills the texture; the strips beside the shorter side keep their pixels. Null if it
+  // can't render.
   static rt::Texture* Render(rt::Texture& texture, const rt::Bounds& box);
 };
 

@@ -14,7 +14,8 @@ namespace rpg {
 using NavMeshAreas::Area;
 using Shape = rt::NavSource::Shape;
 
-// A hazard reaches whoever touches it, and ways are planned for the middle of a body: half of one on each side.
+// Marks hazards wider, by half a body on each side: they hurt whoever touches them, but paths are planned for the
+// middle of a body.
 constexpr rt::Vec3 kBodies{0.7f, 0, 0.7f};
 
 rt::Mesh& NavMeshSource::GetCylinderMesh() {
@@ -66,7 +67,8 @@ void NavMeshSource::AddModifierBox(rt::Vec3 center, rt::Vec3 size, float degrees
   Add({{Shape::ModifierBox, size}, center, rt::kOne, rt::Quat::Euler(0, degrees, 0)}, list);
 }
 
-// Only boxes can mark the ground, so a disc is many turned squares: first the light, then its rim.
+// Only boxes can mark areas of the navigation mesh, so a disc consists of many turned squares: first the light, then
+// its rim.
 void NavMeshSource::AddLightArea(const rt::SphereCollider& sphere, List& list) const {
   constexpr int kSquares = 16;
   float side = 2 * sphere.radius() / 1.4f;

@@ -13,7 +13,7 @@ class SphereCollider;
 
 namespace rpg {
 
-// The mesh of its object, or else its collider, counts when the level bakes its navigation mesh.
+// Adds its object to the navigation mesh when the level bakes it: the object's mesh, or else its collider.
 class NavMeshSource : public rt::Component {
   RT_CLASS(NavMeshSource, rt::Component)
  public:
@@ -31,7 +31,7 @@ class NavMeshSource : public rt::Component {
   static rt::Mesh& GetCylinderMesh();
   static rt::Mesh& GetBoxMesh();
 
-  // These append to the list; false: nothing.
+  // These append shapes to the list. False: there was nothing to append.
   bool CreateNavMeshBuildSource(List& list) const;
   bool AddMesh(rt::Mesh* mesh, rt::Vec3 localCenter, rt::Vec3 localScale, List& list) const;
   bool AddCollider(const rt::Collider& collider, List& list) const;

@@ -4,7 +4,7 @@
 
 namespace rpg {
 
-// Where the ground of a level is swamp. It stands on the level's object.
+// Knows where the ground of a level is swamp. The component belongs on the level's object.
 class TerrainAreas : public rt::Component {
   RT_CLASS(TerrainAreas, rt::Component)
  public:
@@ -14,8 +14,9 @@ class TerrainAreas : public rt::Component {
   int areasMapWidth = 0, areasMapHeight = 0;
   rt::Bounds terrainBounds;
 
-  TerrainType GetTerrainType(rt::Vec3 position) const;  // Default outside the map, and everywhere when it is too short
-  std::vector<rt::Bounds> Swamps() const;               // boxes that cover them
+  // Default outside the map, and everywhere if areasMap is too short
+  TerrainType GetTerrainType(rt::Vec3 position) const;
+  std::vector<rt::Bounds> Swamps() const;  // boxes that cover all swamps
   int GetArea(int x, int y) const;
   std::uint8_t ReadAreaByte(int x, int y, int& byteIndex, int& cellInByte) const;  // 0 beyond the map's end
 };

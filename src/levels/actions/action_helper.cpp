@@ -29,7 +29,7 @@
 
 namespace {
 
-// The name of the call, and that of its address in the settings file.
+// The name of the function, and the key of the page's address in the build settings.
 constexpr std::pair<std::string_view, std::string_view> kPages[] = {
     {"OpenThornquillSite", "TQ_SITE_URL"},
     {"OpenThornquillSubscribeForNews", "TQ_SUBSCRIBE_FOR_NEWS_URL"},
@@ -202,7 +202,7 @@ void ActionHelper::OpenURL(Text url) {
   vald::Url::Open(std::string(url));
 }
 
-// Escaped whole, it would lose its scheme and lead nowhere: the signs that give an address its form stay.
+// Escapes all characters but those that give an address its form: without its scheme it would lead nowhere.
 void ActionHelper::OpenUrl(Text url) {
   std::string escaped;
   for (char sign : url)

@@ -13,8 +13,8 @@ namespace gameobject {
 class GameItemObject;
 }
 
-// What buttons, triggers and clips of content can do without code of their own. All of it happens at this component's
-// object; what lacks its argument, or a component that it needs there, does nothing.
+// Functions that the buttons, triggers and animation clips of content call. They work on this component's object.
+// Without their argument, or without a component that they need there, they do nothing.
 class ActionHelper : public rt::Component {
   RT_CLASS(ActionHelper, rt::Component)
  public:
@@ -23,7 +23,8 @@ class ActionHelper : public rt::Component {
   // --- the scene
   void CreateEffect(const rt::Ref<rt::SceneObject>& effect);  // a template with an AutoEffect or an AutoEffectRPG
   void CreateEffectLocal(const rt::Ref<rt::SceneObject>& effect);
-  void Destroy(const rt::Value& argument);  // none: its own object; a number: after that delay; an object: that one
+  // nothing: destroys its own object; a number: after that delay; an object: destroys that one
+  void Destroy(const rt::Value& argument);
   void Play3DSound(const rt::Ref<rt::AudioClip>& clip);
   void PlayMusic(const rt::Ref<rt::AudioClip>& clip);
   void OverrideLightsPoint(const rt::Ref<rt::Transform>& point);
@@ -32,12 +33,12 @@ class ActionHelper : public rt::Component {
 
   // --- the game
   void CreateGameItem(Text itemID);
-  void DeleteFromLocation(const rt::Ref<gameobject::GameItemObject>& gio);  // the master only
+  void DeleteFromLocation(const rt::Ref<gameobject::GameItemObject>& gio);  // only on the master
   void SetSMState(Text state);                                              // the same
   void SendQuestEvent(Text eventName);
-  void SendGameEvent_Damage(float damage);  // kills it, whatever the number
+  void SendGameEvent_Damage(float damage);  // kills the object, whatever `damage` is
   void SetClientEventParam(Text param) { m_param = param; }
-  void SendClientEvent(Text eventName);  // uses that parameter up
+  void SendClientEvent(Text eventName);  // with the parameter set above, which it clears
   void LoadTutorial();
   void LoadTavern();
 
@@ -47,7 +48,7 @@ class ActionHelper : public rt::Component {
   void SelectControl(const rt::Ref<rt::Control>& s);
   void OpenAchievements();
 
-  // --- outside the game. Its own pages have a call each, made from the table in action_helper.cpp.
+  // --- outside the game. The game's web pages have a function each, made from the table in action_helper.cpp.
   void OpenURL(Text url);
   void OpenUrl(Text url);  // escapes it first
   void OpenThornquillRateUsPage();

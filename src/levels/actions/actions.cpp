@@ -45,7 +45,7 @@ void TimedActions::OnUpdate() {
   if (m_done) return;
   m_time += vald::GameTime::gameDeltaTime();
   if (m_time < m_delay) return;
-  m_done = true;  // first, so that one of the calls may be Reset
+  m_done = true;  // before Invoke, since one of the actions may call Reset
   _Actions.Invoke();
 }
 

@@ -4,7 +4,7 @@
 #include "runtime/scene/actions.h"
 #include "runtime/scene/component.h"
 
-// Components that hold calls of content, and one that plays a sound when such a call says so.
+// Components that run the actions which content defines, and one that plays a sound as such an action.
 namespace rpg {
 
 class Actions : public rt::Component {
@@ -17,7 +17,7 @@ class Actions : public rt::Component {
   void OnCreate() override;
 };
 
-// Once, after so many seconds of the game in which it was active.
+// Runs its actions once, after _Delay seconds of game time in which it was active.
 class TimedActions : public rt::Component {
   RT_CLASS(TimedActions, rt::Component)
  public:
@@ -25,7 +25,7 @@ class TimedActions : public rt::Component {
   rt::Actions _Actions;
 
   void SetDelay(float delay) { m_delay = delay; }  // the time that has passed still counts
-  void Reset();                                    // and once more
+  void Reset();                                    // starts the delay again, for another run
   void OnCreate() override { m_delay = _Delay; }
   void OnUpdate() override;
 
@@ -34,14 +34,14 @@ class TimedActions : public rt::Component {
   bool m_done = false;
 };
 
-// Its sound goes where the object goes.
+// Plays a sound that moves along with its object.
 class TQAudioSource : public rt::Component {
   RT_CLASS(TQAudioSource, rt::Component)
  public:
   rt::Ref<rt::AudioClip> _Clip;
   Sound3DRange _SoundRange = Sound3DRange::Default;
   bool _PlayOnAwake = false, _Loop = false;
-  bool _KeepAlive = false;  // playing again starts the same sound anew, in place of a second one
+  bool _KeepAlive = false;  // playing again restarts the same sound, instead of adding a second one
 
   void Play() { PlayDelayed(0); }
   void PlayDelayed(float delay);

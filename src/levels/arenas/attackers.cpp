@@ -54,7 +54,7 @@ void Attackers::SetUp(const std::function<void(Enemy_BT&)>& order) {
   for (auto i = std::ssize(m_enemiesToSetup) - 1; i >= 0; --i) {
     GameItemObject* object = GameItemObject::GetByLOID(m_enemiesToSetup[i]);
     auto* enemy = dynamic_cast<Enemy_BT*>(object);
-    // Nobody waits for one that has gone already, or for a trap.
+    // Doesn't wait for creatures that are gone already, or for traps.
     const bool coming = IsCreature(m_enemiesToSetup[i]) && (!object || (enemy && !enemy->behaviorTree()));
     if (coming) continue;
     m_enemiesToSetup.erase(m_enemiesToSetup.begin() + i);

@@ -14,22 +14,24 @@ class Enemy_BT;
 class GameItemObject;
 }  // namespace gameobject
 
-// The creatures that a level of waves sends against somebody. One is in the model some frames before it can be told
-// anything.
+// The attackers of a level with waves. A new creature is in the game model some frames before its behaviour tree can
+// take orders.
 class Attackers {
  public:
-  // The nearest who lives, or else anybody's body; none until a hero stands in the scene.
+  // The nearest living hero, or else the nearest dead one; null until a hero is in the scene.
   static gameobject::GameItemObject* NearestHero(rt::Vec3 to);
 
-  static bool WakeTheFallen();  // when the fight is over; false when nobody lives to see it
+  static bool WakeTheFallen();  // revives dead heroes after a fight; false if no hero is alive
 
-  void Expect(const std::string& loid);                   // once
-  void ExpectIfCreature(const ev::M2A_GameItemAdded& e);  // whoever has sent for it
-  // Hands over those of the expected whose trees have started, the last first. From then on they count as set up.
+  void Expect(const std::string& loid);                   // does nothing for a loid that is expected already
+  void ExpectIfCreature(const ev::M2A_GameItemAdded& e);  // whoever has spawned it
+  // Calls `order` for each expected creature whose behaviour tree has started, the latest first. From then on it counts
+  // as set up.
   void SetUp(const std::function<void(gameobject::Enemy_BT&)>& order);
-  bool SendAtHeroes();  // the same, with the order to hunt the nearest hero from anywhere; false while there is none
+  // Sets them up with the order to hunt the nearest hero from anywhere. False while there is no hero.
+  bool SendAtHeroes();
 
-  const std::vector<rt::Ref<gameobject::Enemy_BT>>& living();  // of those that are set up
+  const std::vector<rt::Ref<gameobject::Enemy_BT>>& living();  // those that are set up and alive
   bool allDead() { return living().empty() && m_enemiesToSetup.empty(); }
   void Forget() { m_enemies.clear(); }
 

@@ -67,13 +67,14 @@ static GameItemObject* NearestDefence(rt::Vec3 to, float within) {
   return nearest;
 }
 
-// Sends the attackers whose path to a hero ends at a barricade or a tower against that. It would hold them back for
-// good otherwise: creatures only look for a way round.
+// If an attacker's path to a hero ends at a barricade or a tower, makes it attack that defence. Otherwise the defence
+// would hold it back for good: creatures only look for a way round.
 void Level_Citadel::BreakThrough() {
-  constexpr float kInTheWay = 2.5f;  // from the end of the path to the middle of what bars it
+  constexpr float kInTheWay = 2.5f;  // metres from the end of the path to the middle of the defence
   for (const auto& enemy : m_attackers.living()) {
     const rt::Vec3 place = enemy->transform().position();
-    if (!enemy->target()) {  // it has broken one, and there is another behind it
+    // It has destroyed a defence: sends it on to a hero. There may be another defence on the path.
+    if (!enemy->target()) {
       GameItemObject* hero = Attackers::NearestHero(place);
       if (hero->sceneTarget()) enemy->SetTarget(hero->sceneTarget());
     } else if (!enemy->target().lo()->gameItem()->isDefense() && enemy->agent()) {

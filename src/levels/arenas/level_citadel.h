@@ -23,7 +23,7 @@ class Level_Stronghold : public Level {
   bool hasCustomNavmesh() const override { return _BuildCustomNavmesh; }
   int navMeshTileSizeOverride() const override { return _NavMeshTileSizeOverride; }
   void Init() override;
-  void OnWin(bool goToMainMenu);  // once. No rule of the level calls it
+  void OnWin(bool goToMainMenu);  // Shows the win screen, once. The game's own rules never call it.
 
  protected:
   WaveSpawner m_spawner;
@@ -33,8 +33,8 @@ class Level_Stronghold : public Level {
   bool m_win = false;
 };
 
-// Is built by day and defended by night, without end. Night n is wave n of the spawn points; creatures that live
-// at dawn stay, and the fallen heroes get up.
+// The heroes build it up by day and defend it by night, without end. Night n is wave n of the spawn points. At dawn,
+// creatures that are still alive stay, and dead heroes are revived.
 class Level_Citadel : public Level_Stronghold {
   RT_CLASS(Level_Citadel, Level_Stronghold)
  public:

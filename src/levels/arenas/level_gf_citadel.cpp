@@ -35,7 +35,8 @@ using gameobject::SceneTarget;
 
 namespace {
 
-// Only the master runs the waves. Without these words a guest would stay at peace, or besieged, and save nothing.
+// Events that sync the siege to the guests, since only the master runs the waves. Without them a guest would stay at
+// peace; or would stay besieged, and could save nothing.
 constexpr std::string_view kSiegeBegins = "start_first_wave", kSiegeOver = "siege_over";
 
 rt::PerPeer<rt::Ref<Level_GFCitadel>> besieged;
@@ -60,7 +61,7 @@ void Level_GFCitadel::Init() {
   m_stateMachine.AllowTransitionsFromAny(State::PumpkinDeath);
 
   if (_InvasionPumpkins) {
-    _InvasionPumpkins->SetActive(true);  // they are bound like all else
+    _InvasionPumpkins->SetActive(true);  // so that the pumpkins are bound to their location objects, too
     for (auto* pumpkin : _InvasionPumpkins->GetAllInChildren<gameobject::HPObject>()) m_pumpkins.emplace_back(pumpkin);
   }
   Prepare();
@@ -80,7 +81,7 @@ void Level_GFCitadel::OnUpdate() {
 
 void Level_GFCitadel::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
   if (e.data() == "save_game") {
-    constexpr double kPause = 2;  // seconds, where another peer asks for it
+    constexpr double kPause = 2;  // seconds: a rate limit for saves that another peer asks for
     if (e.senderID() == 0 || App::secondsSinceSave() > kPause) App::SaveGame();
   } else if (e.data() == kSiegeBegins) Invasion();
   else if (e.data() == kSiegeOver && !App::isMaster()) Victory();
@@ -115,7 +116,7 @@ void Level_GFCitadel::RunWaves(float dt, InvasionParams& p) {
     if (m_attackers.allDead()) Victory();
   } else if (p.stateTime + dt >= _Waves[m_currentWaveIndex]._Duration) {
     p = {NewWave};
-  } else if (std::ssize(m_attackers.living()) < MAX_ENEMIES) {  // else the wave's clock stands
+  } else if (std::ssize(m_attackers.living()) < MAX_ENEMIES) {  // with more attackers, the wave's time stands still
     p.stateTime += dt;
     SendGroups(dt);
   }

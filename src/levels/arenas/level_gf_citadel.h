@@ -13,13 +13,13 @@ class HPObject;
 class SceneTarget;
 }  // namespace gameobject
 
-// The village of Gloamfen: an ordinary place until its script says "start_first_wave". The master then sends wave after
-// wave against the pumpkins, and tells the script "victory" when all have come and died. Every peer sees for itself
-// when the last pumpkin is gone.
+// The village of Gloamfen. It is an ordinary place until its script sends "start_first_wave". Then the master spawns
+// wave after wave against the pumpkins, and sends the script "victory" when all waves have come and their creatures are
+// dead. Every peer notices for itself when the last pumpkin is destroyed.
 //
 //   Prepare -> Invasion (NewWave <-> Wave, then WaitForKillingAll) -> Victory, or PumpkinDeath
 //
-// The pumpkins must be no sources of navigation, or no creature finds a way to them.
+// Pumpkins mustn't have a NavMeshSource, or creatures would find no path to them.
 class Level_GFCitadel : public Level_Stronghold {
   RT_CLASS(Level_GFCitadel, Level_Stronghold)
  public:
@@ -29,15 +29,15 @@ class Level_GFCitadel : public Level_Stronghold {
 
   struct Wave {
     RT_STRUCT(Wave)
-    float _Duration = 1;  // seconds in which creatures come
+    float _Duration = 1;  // seconds in which enemies spawn
   };
 
   std::vector<Wave> _Waves;
-  rt::Ref<rt::SceneObject> _InvasionPumpkins;  // the parent of what is defended
-  rt::Ref<rt::SceneObject> _DefaultPumpkins;   // shown in its place in times of peace
-  std::string _RemoveDefenceItemsEffect;       // a path
+  rt::Ref<rt::SceneObject> _InvasionPumpkins;  // the parent of the pumpkins to defend
+  rt::Ref<rt::SceneObject> _DefaultPumpkins;   // the parent of those that are shown in peace instead
+  std::string _RemoveDefenceItemsEffect;       // the path of a template
 
-  bool disableSaves = false;  // while the invasion runs, and when it is lost
+  bool disableSaves = false;  // true during the invasion, and after it was lost
 
   static Level_GFCitadel* instance();  // of the running scene
   State state() const { return m_stateMachine.state(); }
@@ -69,7 +69,7 @@ class Level_GFCitadel : public Level_Stronghold {
   void RunWaves(float dt, InvasionParams& p);
   void SendGroups(float dt);
   void AimAttackers();
-  const gameobject::SceneTarget* NearestPumpkin(rt::Vec3 to) const;  // that lives
+  const gameobject::SceneTarget* NearestPumpkin(rt::Vec3 to) const;  // that is alive; may be null
 
   vald::StateMachine<State, Level_GFCitadel> m_stateMachine{*this, State::None};
   std::vector<rt::Ref<gameobject::HPObject>> m_pumpkins;

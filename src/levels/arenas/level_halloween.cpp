@@ -44,7 +44,7 @@ namespace TQEvents = game::TQEvents;
 namespace {
 
 constexpr float kFirstGroupDelay = 3;  // seconds after the gates have opened
-constexpr float kDoorsTime = 5;        // from the last creature's death to the reward
+constexpr float kDoorsTime = 5;        // seconds from the last creature's death to the reward
 
 }  // namespace
 

@@ -18,8 +18,8 @@ class HeroInteractionObject;
 class HIO_StateMachine;
 }  // namespace gameobject
 
-// Runs an arena, alone or on a couch. It is won with the last wave but one, and the last is for who wants more; or, if
-// it has something to destroy, it is won by that.
+// Runs an arena, in single player or with couch heroes. The party wins after the last wave but one; the last wave is a
+// bonus. If there is a _DestroyToWinObject, the party wins by destroying that instead.
 //
 //   WaitForWave -lever-> Wave (Starting -gates open-> Wave -> WaitForKillingAll) -> WaitForDoors -reward-> WaitForWave
 class Level_Halloween : public Level_Survival {
@@ -32,7 +32,7 @@ class Level_Halloween : public Level_Survival {
 
   struct Wave {
     RT_STRUCT(Wave)
-    float _Duration = 1;  // seconds in which creatures come
+    float _Duration = 1;  // seconds in which enemies spawn
     int _Experience = 0;  // for each hero
   };
   struct Chest {
@@ -47,10 +47,10 @@ class Level_Halloween : public Level_Survival {
   std::vector<rt::Ref<gameobject::HIO_StateMachine>> _Gates;
   float _GatesOpenDelay = 0;
   rt::Ref<gameobject::HeroInteractionObject> _StartWaveInteractable;  // a switch of two positions
-  std::vector<Chest> _Chests;                                         // by wave
+  std::vector<Chest> _Chests;                                         // one for each wave
   float _ShowWinScreenDelay = 0;
   rt::Ref<gameobject::GameItemObject> _DestroyToWinObject;
-  bool _IsHalloween = false;  // the season's event
+  bool _IsHalloween = false;  // it belongs to the seasonal event
   bool _BuildCustomNavmesh = false;
   int _NavMeshTileSizeOverride = 0;
 
@@ -88,7 +88,7 @@ class Level_Halloween : public Level_Survival {
   WaveSpawner m_spawner;
   Attackers m_attackers;
   int m_waveIndex = -1, m_completedWaveCount = 0;
-  bool m_destroyToWin = false;  // also when that object has gone
+  bool m_destroyToWin = false;  // there was a _DestroyToWinObject at the start
   bool m_win = false;
 };
 

@@ -11,7 +11,7 @@ class Level_Survival : public Level {
   RT_CLASS(Level_Survival, Level)
  public:
   std::string _LeaderboardID;
-  std::string _AchievementID;  // gets a step with a win
+  std::string _AchievementID;  // advances by one step with each win
 
   const std::string& leaderboardID() const { return _LeaderboardID; }
   const std::string& achievementID() const { return _AchievementID; }

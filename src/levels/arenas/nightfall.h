@@ -10,13 +10,14 @@ namespace rpg {
 
 class Level_Citadel;
 
-// Beside a citadel's sun: its nights are dark. By day the sun and the level keep their own colours.
+// Makes a citadel's nights dark. It belongs on the object of the sun's light. By day, the sun and the level have their
+// own colours.
 class Nightfall : public rt::Component {
   RT_CLASS(Nightfall, rt::Component)
  public:
   rt::Ref<Level_Citadel> _Citadel;
   rt::Color _Moon, _Ambient;
-  float _Twilight = 4;  // seconds
+  float _Twilight = 4;  // seconds from day to night, and back
 
   void OnStart() override;
   void OnUpdate() override;
@@ -24,7 +25,7 @@ class Nightfall : public rt::Component {
  private:
   rt::Ref<rt::Light> m_sun;
   rt::Color m_daylight;
-  float m_darkness = 0;  // to 1
+  float m_darkness = 0;  // from 0 by day to 1 at night
 };
 
 }  // namespace rpg

@@ -56,7 +56,7 @@ void WaveSpawner::Load(std::span<const rt::Ref<SurvivalSpawn>> points, std::stri
 }
 
 void WaveSpawner::BeginWave(int index, float firstDelay) {
-  constexpr float kFaster = 0.9f;  // of the interval, for each wave beyond the last entry
+  constexpr float kFaster = 0.9f;  // a factor on the interval, for each wave beyond the last entry
   for (SpawnPoint& point : m_points) {
     const int last = int(point.waves.size()) - 1, entry = point.endless ? std::min(index, last) : index;
     point.wave = entry <= last && !point.waves[entry].spawns.empty() ? &point.waves[entry] : nullptr;

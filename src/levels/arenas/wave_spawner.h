@@ -9,13 +9,13 @@ namespace rpg {
 
 class SurvivalSpawn;
 
-// The spawn points of a level of waves, each with its table "Survivals/<name>.json":
+// The spawn points of a level with waves, each with its table "Survivals/<name>.json":
 //
 //   {"waves": [{"spawnInterval": 8, "spawns": [{"enemyID": "enemy_wolf", "prob": 3, "count": 2}, ...]}, ...]}
 //
-// In wave n a point sends a group every `spawnInterval` seconds, drawn by the weights `prob`. One whose entry n has
-// no spawns, or is missing, rests. But after the last entry of a table with "endless": true, that one comes again and
-// again, each time a little faster.
+// In wave n a point spawns a group every `spawnInterval` seconds, drawn by the weights `prob`. It spawns nothing if
+// entry n is missing or has no spawns. In a table with "endless": true, the last entry also serves for all later waves,
+// each time a little faster.
 class WaveSpawner {
  public:
   struct Spawn : rt::Record, vald::IRandomItemGeneratorItem {
@@ -40,22 +40,25 @@ class WaveSpawner {
     bool endless = false;
 
     rt::Ref<rt::Transform> position;
-    const Wave* wave = nullptr;  // in play
-    float interval = 0;          // seconds, from one of its groups to the next
+    const Wave* wave = nullptr;  // the entry of the present wave; null: it spawns nothing
+    float interval = 0;          // seconds between its groups
     vald::RandomItemGenerator<Spawn> spawnGenerator;
     double timeSinceLastSpawn = 0;
 
     bool valid() const;
-    std::vector<std::string> SendGroup(int most = std::numeric_limits<int>::max());  // gives their loids
+    // Spawns up to `most` creatures, and returns their loids.
+    std::vector<std::string> SendGroup(int most = std::numeric_limits<int>::max());
   };
 
-  // A table that is missing is passed over; one that is wrong is logged in the name of `level`.
+  // Skips points without a table. A table with a mistake is logged as an error of `level`.
   void Load(std::span<const rt::Ref<SurvivalSpawn>> points, std::string_view level);
-  void BeginWave(int index, float firstDelay);  // seconds; a shorter interval goes first
+  // Each point's first group comes after `firstDelay` seconds, or after its interval if that is shorter.
+  void BeginWave(int index, float firstDelay);
 
-  // Lets time pass for one point after the other. `due` sends a point's group, or not; false ends the round there.
+  // Advances the time of each point, and calls `due` for those whose next group is due. If `due` returns false, the
+  // points after that one have to wait.
   void Update(float dt, const std::function<bool(SpawnPoint&)>& due);
-  // The same, until the location has more than so many living creatures.
+  // Spawns the groups that are due, until the location has more than `maxEnemies` living creatures.
   void Update(float dt, int maxEnemies);
 
  private:

@@ -43,13 +43,13 @@ using gameitem::GameItemManager;
 
 namespace {
 
-// A save doesn't list the generated objects that have been destroyed: it just lacks them.
+// Whether a generated object was destroyed earlier. Saves don't list destroyed objects: they just lack them.
 bool IsGone(const std::string& loid) {
   const game::Game& game = *App::game();
   return game.location()->IsDeleted(loid) || (game.hasCurrentLocationSave() && !game.location()->Exist(loid));
 }
 
-// Makes the scene object of a location object in its slot. False: there is no such one, or it has no item.
+// Creates a location object's scene object in its slot. False if `object` is null or has no item.
 bool Show(location::ILocationObject* object, rt::Transform& slot) {
   if (!object || !object->gameItem()) return false;
   if (rt::SceneObject* made = object->gameItem()->InstantiateGIObject(object->loid(), &object->transform(), false)) {

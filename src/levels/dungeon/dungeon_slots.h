@@ -2,8 +2,8 @@
 
 #include "runtime/dungeon/dungeon_room.h"
 
-// What the rooms of a generated dungeon carry. A save names a room's objects "<number of the room>:<id of the slot>",
-// which one seed always gives alike.
+// Components of the rooms of a generated dungeon. The loid of an object in a room is "<number of the room>:<id of the
+// slot>": saves rely on the same seed always giving the same loids.
 //
 //   room: DungeonTile
 //     slot: DungeonGameItemUID
@@ -21,15 +21,16 @@ class GameItemObject;
 class DungeonTile : public rt::Component {
   RT_CLASS(DungeonTile, rt::Component)
  public:
-  // Where heroes begin, in the first room
+  // Where heroes start, if this is the dungeon's first room
   std::vector<rt::Ref<rt::Transform>> _StartPoints{4};
-  rt::Ref<rt::Transform> _StartPoint;  // for all four, when the first of those is unset
+  rt::Ref<rt::Transform> _StartPoint;  // for all four heroes, if the first of those is unset
 
   const std::string& id();
   rt::Transform* startPoint() const;
   std::vector<rt::Ref<rt::Transform>> startPoints() const;
 
-  // How a room's scenery calls what stands in its slots: a reference would not outlast the first visit.
+  // Calls a function on all objects in the room. Scenery uses this for the objects in the slots, since references to
+  // them would be lost after the first visit.
   void Broadcast(std::string_view operation);
 
   void CheckCreateTileID();
@@ -42,7 +43,7 @@ class DungeonTile : public rt::Component {
 class DungeonGameItemUID : public rt::Component {
   RT_CLASS(DungeonGameItemUID, rt::Component)
  public:
-  const std::string& id();  // outside a room, the slot's alone
+  const std::string& id();  // "<room>:<slot>"; outside a room, only the slot's id
   void SetID(std::string id) { m_uid = std::move(id); }
 
  private:
@@ -50,13 +51,14 @@ class DungeonGameItemUID : public rt::Component {
   std::string m_uid;
 };
 
-// Beside a slot: the whole loid, by which a script can know the object. For rooms that a dungeon has only once.
+// Gives the object of a slot a fixed loid, which scripts can use. It belongs on the slot, in rooms that a dungeon has
+// only once.
 class DungeonGameItemUIDOverride : public rt::Component {
   RT_CLASS(DungeonGameItemUIDOverride, rt::Component)
  public:
   std::string _ID;
 
-  void Override();  // once
+  void Override();  // further calls do nothing
   void OnCreate() override { Override(); }
 
  private:
@@ -85,13 +87,13 @@ class DungeonKeyToDrop : public rt::Component {
   };
   std::vector<KeyToDrop> _KeyToDrop;
 
-  std::string GetDrop(std::string_view key) const;  // of the last entry that has one; else none
+  std::string GetDrop(std::string_view key) const;  // from the last entry for that key; else empty
 };
 
 class DungeonKeySpawn : public DungeonGameItemUID, public rt::DungeonKeyPlace {
   RT_CLASS(DungeonKeySpawn, DungeonGameItemUID)
  public:
-  std::string _GameItemID;  // what holds the key
+  std::string _GameItemID;  // the item that holds the key, such as a chest
   rt::Ref<DungeonKeyToDrop> _KeyToDrop;
   bool spawned = false;
 

@@ -90,7 +90,7 @@ void Level_Dungeon::Init() {
   InitShaders(true, false, App::game()->storyComplete(), false);
 }
 
-// Each step is left before its work, so that one which throws can't hold the loading screen up for ever.
+// Advances the state before the step's work, so that a step that throws can't hang the loading screen.
 void Level_Dungeon::OnUpdate() {
   LevelBase::OnUpdate();
   if (beingLeft()) return;
@@ -124,7 +124,7 @@ void Level_Dungeon::OnUpdate() {
 void Level_Dungeon::Generate() {
   const bool saved = App::game()->hasCurrentLocationSave();
   if (!GenerateDungeon()) {
-    // Another seed may fit. But a save's ids hang on this one, and the other peers only follow.
+    // Tries another seed. Not with a save, whose ids depend on this seed; and not on guests, who follow the master.
     if (saved || !App::isMaster()) return;
     UpdateGameVariableParams();
     if (!GenerateDungeon()) return;
@@ -155,7 +155,7 @@ bool Level_Dungeon::GenerateDungeon() {
   } catch (...) {
     LOG::Exception("Dungeon generation");
     if (m_dungeon.root) rt::World::current().DestroyImmediate(m_dungeon.root.get());
-    const auto objects = location.GetAllLocationObjects();  // its doors and keys are the last
+    const auto objects = location.GetAllLocationObjects();  // doors and keys of the failed attempt come last
     for (location::ILocationObject* added : std::span(objects).subspan(before)) location.DeleteObject(added->loid());
     return false;
   }
@@ -206,7 +206,8 @@ void Level_Dungeon::CreateLocationObject(GameItemObject& gio) {
   m_parents[loid] = gio.transform().parent();
 }
 
-// What has come in the course of play never had a slot: heroes, drops, graves, a nest's brood.
+// Moves the location objects below their slots. Objects that were added during play have no slot: heroes, drops,
+// graves, spawned creatures.
 void Level_Dungeon::SetParents() const {
   for (GameItemObject* gio : vald::engine::EngineTools::GetAllObjects<GameItemObject>()) {
     if (const auto* slot = m_parents.Get(gio->loid())) gio->transform().SetParent(slot->get());
@@ -215,7 +216,7 @@ void Level_Dungeon::SetParents() const {
   }
 }
 
-// --- What slots tell their creatures
+// --- Parameters of behaviour trees, which slots give their creatures
 
 void Level_Dungeon::CollectBTParams() {
   m_btParams.clear();

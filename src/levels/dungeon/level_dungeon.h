@@ -11,11 +11,12 @@ namespace rpg {
 class DungeonGameItemUID;
 class DungeonTile;
 
-// A location whose rooms are laid out when it loads, from a seed among the level's variables. It has no record to speak
-// of: on the first visit what stands in the rooms (dungeon_slots.h) becomes its location objects, and on later ones
-// that gives way to what was saved.
+// A procedurally generated location; its seed is a level variable. The first visit turns the contents of the rooms
+// (dungeon_slots.h) into location objects; later visits load the saved ones instead.
 //
-//   Initial -> Generate -> WaitForGeneration -> BuildNavmesh -> WaitForNavMesh -> Game        a frame each, or a bake
+// Each state lasts for a frame, or until a bake is finished:
+//
+//   Initial -> Generate -> WaitForGeneration -> BuildNavmesh -> WaitForNavMesh -> Game
 class Level_Dungeon : public LevelBase {
   RT_CLASS(Level_Dungeon, LevelBase)
  public:
@@ -26,7 +27,7 @@ class Level_Dungeon : public LevelBase {
     RT_CLASS(DungeonParams, rt::Record)
    public:
     int seed = 0;
-    std::vector<std::string> visitedTiles;  // each once
+    std::vector<std::string> visitedTiles;  // without duplicates
   };
 
   struct Tile {
@@ -39,7 +40,7 @@ class Level_Dungeon : public LevelBase {
 
   rt::Ref<rt::DungeonFlow> _DungeonFlow;
 
-  bool isObjectsGenerated = false;  // from now on it can be saved
+  bool isObjectsGenerated = false;  // true once the level can be saved
   std::vector<rt::Ref<rt::Transform>> dungeonStartPoints;
 
   bool ready() const override { return m_state == State::Game; }
@@ -52,7 +53,7 @@ class Level_Dungeon : public LevelBase {
   std::span<const Tile> allTiles() const { return m_tiles; }
   bool IsTileVisited(const Tile& tile) const;
 
-  // --- the seed; the master's business. A location without a saved state always gets a new one.
+  // --- the seed, which only the master sets. A location without a saved state always gets a new one.
   static void UpdateGameVariableParams();
   static void DeleteGameVariableParams(std::string_view locationID);
 
@@ -80,17 +81,17 @@ class Level_Dungeon : public LevelBase {
   void SetDungeonWallsShaderParams() const;
 
   State m_state = State::Initial;
-  std::shared_ptr<DungeonParams> m_params;  // the stored record itself
+  std::shared_ptr<DungeonParams> m_params;  // the level variable itself, not a copy
   rt::Dungeon m_dungeon;
   std::vector<Tile> m_tiles;
 
-  // By loid, while it loads
+  // By loid; only used while the level loads
   rt::OrderedMap<std::string, rt::Ref<rt::Transform>> m_parents;
   rt::OrderedMap<std::string, BehaviorTreeParams::Params> m_btParams;
 
-  rt::Ref<gameobject::GameItemObject> m_hero;  // the first who lives
+  rt::Ref<gameobject::GameItemObject> m_hero;  // the first living hero on this screen
   const Tile *m_currentTile = nullptr, *m_prevTile = nullptr;
-  float m_wallParamsTime = 0;  // since it entered the current one
+  float m_wallParamsTime = 0;  // seconds since m_hero entered m_currentTile
 };
 
 }  // namespace rpg

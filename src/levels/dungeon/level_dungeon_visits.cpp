@@ -1,4 +1,4 @@
-// Which rooms the heroes have been in, and the walls that would hide the first of them.
+// Records which rooms the heroes have visited, and fades the walls that would hide the first hero.
 
 #include "foundation/game_time.h"
 #include "game/game.h"
@@ -28,7 +28,7 @@ void Level_Dungeon::Visit(const Tile& tile) const {
 
 void Level_Dungeon::UpdateGame() {
   const game::Game& game = *App::game();
-  // The walls open for the first on this screen who lives; around the others they are cut low by their shader.
+  // The walls fade for the first living hero on this screen; around the others, the walls' shader cuts them low.
   const auto& shown = game.localHeroes();
   const auto living = std::ranges::find_if(shown, [](const auto& hero) { return hero->alive(); });
   if (living != shown.end()) m_hero = gameobject::GameItemObject::GetByLOID((*living)->instanceID());
@@ -56,7 +56,7 @@ void Level_Dungeon::UpdateCurrentTile(rt::Vec3 position) {
   Visit(*entered);
 }
 
-// The walls south of the room that was left grow solid, and then those south of the new one thin out.
+// Fades the walls south of the previous room back in, and then those south of the new room out.
 void Level_Dungeon::SetDungeonWallsShaderParams() const {
   if (!m_currentTile) return;
   const auto& tuning = GlobalParams::game();

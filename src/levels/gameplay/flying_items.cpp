@@ -41,13 +41,13 @@ bool Any(Heroes heroes, auto test) {
   return std::ranges::any_of(heroes, [&](const Gameplay::HeroData& hd) { return hd.valid() && test(*hd.hero); });
 }
 
-// All drops share one template, whose own item id says nothing.
+// Asks for the item inside the drop: the drops themselves all have the same item id.
 bool HoldsQuestItem(const GameItemObject& item) {
   const location::Drop* drop = item.behavior() ? item.behavior()->asDrop() : nullptr;
   return drop && drop->dropItem && game::Game::IsQuestItem(drop->dropItem->itemID());
 }
 
-// What the story needs goes to the nearest hero.
+// Quest items land at the nearest hero, so that nobody misses them.
 Vec3 FindQuestItemPlace(Heroes heroes, Vec3 dropPos, Vec3 downPos) {
   Vec3 place = dropPos;
   float nearest = (downPos - dropPos).LengthSquared();
@@ -58,7 +58,7 @@ Vec3 FindQuestItemPlace(Heroes heroes, Vec3 dropPos, Vec3 downPos) {
   return place;
 }
 
-// Best is a place that a hero can walk to, and where nobody picks it up before it has been seen.
+// Prefers a place that a hero can walk to, but where no hero would pick up the drop before the player has seen it.
 Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir, DropType dropType, float multiplier) {
   struct DropTry {
     bool actual = false;
@@ -96,7 +96,7 @@ Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir
   return dropPos;
 }
 
-// So that it lands in the same place for them.
+// Sends the landing place, so that the drop lands in the same place for everybody.
 void TellOtherPeers(const GameItemObject& item, const FlyingItems::DropParams& p, Vec3 downPos) {
   using Params = game::TQEvents::ItemDroppedParams;
   location::Drop* drop = item.behavior() ? item.behavior()->asDrop() : nullptr;
@@ -148,7 +148,7 @@ void FlyingItems::DropGameItem(const Gameplay& gameplay, const std::string& loid
   const float multiplier = fromChest ? 1.7f : p.dropType == DropType::HeroDrop ? 1.5f : 1;
   GameItemObject* item = GameItemObject::GetByLOID(loid);
   if (!item) return;
-  item->object().SetActive(true);  // one that has never been active has yet to set itself up
+  item->object().SetActive(true);  // an object that has never been active initialises itself only now
 
   BonusDrop& b = Drop(gameplay, *item, p.position.asVector(), direction, p.dropType, multiplier, p.downPos.asVector());
   b.startDelay = (fromChest ? 0.5f : 0) + float(p.dropSequenceIndex) * BONUS_DROP_SEQUENCE_DELAY;
@@ -174,7 +174,7 @@ auto FlyingItems::Drop(const Gameplay& gameplay, GameItemObject& item, Vec3 drop
   b.duration = kRise + std::sqrt(std::abs(2 * (dropPos.y + kHeight - downPos.y) / kGravity));
   b.startVelocity = {(downPos.x - dropPos.x) / b.duration, kStartSpeed, (downPos.z - dropPos.z) / b.duration};
   item.transform().SetPosition(downPos);
-  item.UpdatePosition();  // in the model it lies there already: who loads that now sees no flight
+  item.UpdatePosition();  // The model has the drop at its landing place at once: late joiners don't see the flight.
   item.transform().SetPosition(dropPos);
   b.SetPickable(false);
   item.object().SetActive(false);

@@ -14,15 +14,16 @@ namespace gameobject {
 class GameItemObject;
 }
 
-// The part of the in-level controller that throws what has been dropped to where it can be picked up, and lets what a
-// hero has lost float away.
+// The part of Gameplay that makes drops fly to a place where heroes can pick them up, and lets items float up from the
+// hero who loses them.
 //
 //   a drop: hidden -> a frame later, its landing place is chosen -> it waits its turn -> flies -> can be picked up
 class FlyingItems {
  public:
   using DropParams = game::TQEvents::DropItemParams;
 
-  static constexpr float BONUS_DROP_HALF_FLY_TIME = 0.4f, BONUS_DROP_DROP_FLY_HEIGHT = 2;  // to the top of its flight
+  // seconds and metres to the top of the flight
+  static constexpr float BONUS_DROP_HALF_FLY_TIME = 0.4f, BONUS_DROP_DROP_FLY_HEIGHT = 2;
   static constexpr float BONUS_DROP_SEQUENCE_DELAY = 0.1f, ITEM_LOOSE_SEQUENCE_DELAY = 0.12f;
   static constexpr int BONUS_DROP_SEEK_TRY = 8;
   static constexpr float BONUS_DROP_SEEK_AREA = 2, BONUS_DROP_MAX_PATH_LENGTH = 5;
@@ -33,7 +34,7 @@ class FlyingItems {
   void Update(const Gameplay& gameplay, float dt);
 
  private:
-  // Hidden until its delay is over.
+  // An object in flight. It is hidden until `startDelay` is over.
   struct Flight {
     rt::Ref<rt::SceneObject> gameObject;
     rt::Vec3 startPos, startVelocity;

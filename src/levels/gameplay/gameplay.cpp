@@ -89,7 +89,7 @@ void Gameplay::Pause(bool pause) {
 
 void Gameplay::ManualUpdate(float dt) {
   if (std::exchange(m_onUI, App::onUI()) != m_onUI && m_onUI == OnUIType::None) m_heroCamera->UpdateEffects();
-  if (App::lockHeroControl()) m_currentHeroTouchID = -1;  // a window takes the end of that touch
+  if (App::lockHeroControl()) m_currentHeroTouchID = -1;  // the end of that touch goes to the window that has opened
   if (m_paused) {
     UpdateCamera(vald::GameTime::realDeltaTime());
     UpdateLights();
@@ -149,7 +149,7 @@ void Gameplay::UpdateOccluders() {
   m_heroTransparentManager.Update(m_heroRays);
 }
 
-// Of two heroes that stand inside each other, that of the later player steps up.
+// If two heroes stand inside each other, lifts the one whose player joined later.
 void Gameplay::LiftOffPartners() {
   const HeroData* own = firstHero();
   if (!own || !own->valid()) return;
@@ -201,12 +201,13 @@ void Gameplay::PlayNextMusic() {
 
 void Gameplay::OnPlayMusic(const ev::M2A_PlayMusic& e) {
   const std::string music = e.data() == "#default" ? "" : e.data();
-  if (std::exchange(m_storysMusic, music) == music && !music.empty()) return;  // it was said for a late guest
+  // already playing: the event was repeated for a late joiner
+  if (std::exchange(m_storysMusic, music) == music && !music.empty()) return;
   if (music.empty()) PlayNextMusic();
   else MusicManager::PlayMusic(music, 1, 1, true);
 }
 
-// --- what comes and goes
+// --- objects that are added and removed
 
 template <class Added>
 void Gameplay::OnAdded(const Added& e) {
@@ -234,7 +235,8 @@ void Gameplay::OnGameItemDeleted(const ev::M2A_GameItemDeleted& e) {
   GameObjectNavMeshAreaMask::Remove(e.receiver());
 }
 
-// A pit fills by itself after a minute. More of them at once than any party digs would only cost time.
+// Limits the number of pits. A pit fills by itself after a minute, and no party digs so many in that time: more would
+// only cost performance.
 void Gameplay::OnDig(const ev::A2A_Dig& e) {
   constexpr std::size_t kMostPits = 200;
   std::erase_if(m_pits, [](auto& pit) { return !pit; });
@@ -243,7 +245,8 @@ void Gameplay::OnDig(const ev::A2A_Dig& e) {
 
 void Gameplay::OnPlayCutscene(const ev::M2A_PlayCutscene&) {
   m_heroCamera->camera().SetEnabled(false);
-  for (rt::Canvas* signs : rt::World::current().All<rt::Canvas>())  // they would hang where they were
+  // Hides the signs over heads, which would freeze on the screen.
+  for (rt::Canvas* signs : rt::World::current().All<rt::Canvas>())
     if (signs->_Camera == &m_heroCamera->camera()) signs->object().SetActive(false);
 }
 

@@ -39,7 +39,7 @@ namespace ui {
 class ProgressBar;
 }
 
-// Runs a level once it is ready. Its frame comes before the HUD's and before the steps of the game model:
+// Runs a level once it is ready. In each frame it is updated before the HUD and before the steps of the game model:
 //
 //   game actions -> flying items -> highlights -> each local hero: input, update -> ears, camera, lights, fading
 //   scenery
@@ -48,12 +48,13 @@ class Gameplay : public GameplayBase {
  public:
   static constexpr rt::Vec3 HIDE_TARGET_POINT{0, 10000, 0};
 
-  // A hero that is played on this device. It outlasts the hero's scene object, which is made anew when the hero rises.
+  // A hero that is played on this device. This record outlives the hero's scene object, which is created anew when the
+  // hero is revived.
   struct HeroData {
     std::string heroID;
     rt::Ref<gameobject::Hero> hero;
     rt::Ref<rt::Transform> transform;
-    rt::Ref<rt::Transform> targetSign;  // over whom it fights
+    rt::Ref<rt::Transform> targetSign;  // the sign over the hero's target
     rt::Ref<ui::ProgressBar> targetHeathBar;
     IInputActions* input = nullptr;
     bool onMove = false;                           // the stick was off centre in the last frame
@@ -76,9 +77,9 @@ class Gameplay : public GameplayBase {
   static TerrainAreas* terrainAreas();  // of the running level; may be none
   HeroCamera* heroCamera() const;
   void UpdateCamera(float dt);
-  void OverrideLightsPoint(rt::Transform* point) { m_overrideLightsPoint = point; }  // none: the camera's again
-  void PlayNextMusic();                                                              // of the place
-  void Highlight(rt::Component* obj, rt::Color color, float duration);               // all that is drawn below it
+  void OverrideLightsPoint(rt::Transform* point) { m_overrideLightsPoint = point; }  // null: back to the camera's
+  void PlayNextMusic();                                                              // the location's own
+  void Highlight(rt::Component* obj, rt::Color color, float duration);               // all renderers from `obj` down
   void RenderMap(rt::Texture& texture, const rt::Bounds& bounds);
   void SetOverloadBackpack(int overload) { m_backpackOverload = overload; }
   int GetAndClearBackpackOverload() { return std::exchange(m_backpackOverload, 0); }
@@ -88,7 +89,7 @@ class Gameplay : public GameplayBase {
   HeroData* firstHero() { return m_localHeroes.empty() ? nullptr : &m_localHeroes.front(); }
   HeroData* GetHeroData(std::string_view heroID);
   HeroData* GetHeroControlledByTouch();
-  HeroData* touchControlledHero = nullptr;  // also by the mouse
+  HeroData* touchControlledHero = nullptr;  // by touch or mouse; may be null
 
   void UseSkill(int skillSlotIndex, std::string_view heroID);
   void UseQuickPanelItem(int quickSlotIndex, std::string_view heroID);
@@ -100,7 +101,7 @@ class Gameplay : public GameplayBase {
   void OnJoystick(rt::Vec2 axis);
   void ProcessTouch(const vald::ui::Touch& t);
   bool GetTouchPoint(rt::Vec2 touchPos, rt::Vec3 planePoint,
-                     rt::Vec3& point) const;  // on the level plane through there
+                     rt::Vec3& point) const;  // on the horizontal plane through planePoint
 
  private:
   static void Error(std::string_view function, std::string_view text);
@@ -127,25 +128,25 @@ class Gameplay : public GameplayBase {
   void ProcessLocalHero(float dt, HeroData& hd);
   void ProcessInput(HeroData& hd);
   gameobject::Hero* touchedHero() const;
-  bool TouchSomething(rt::Vec2 touchPos);  // false: there is nothing
+  bool TouchSomething(rt::Vec2 touchPos);  // false if nothing was there
   bool IsTap(rt::Vec2 pixel) const;
 
   rt::Ref<LevelBase> m_level;
   rt::Ref<HeroCamera> m_heroCamera;
-  std::vector<HeroData> m_localHeroes;  // all are made in Init
-  std::string m_storysMusic;            // in place of the place's own
+  std::vector<HeroData> m_localHeroes;  // all created in Init: pointers to them stay valid
+  std::string m_storysMusic;            // played by the story, instead of the location's own; or empty
   bool m_paused = false;
   OnUIType m_onUI = OnUIType::None;
 
-  int m_currentHeroTouchID = -1;  // the finger that steers
+  int m_currentHeroTouchID = -1;  // the touch that moves the hero; -1: none
   struct Tap {
     rt::Vec2 pixel;
-    rt::Vec3 point;  // of the ground, when that was pressed
+    rt::Vec3 point;  // the ground point under the tap, if it hit the ground
     double time = -1;
-    bool onThing = false;  // or on a foe
+    bool onThing = false;  // it hit a thing or a foe
     bool onFoe = false;
     bool twice = false;
-  } m_tap;  // the last one
+  } m_tap;  // the latest tap or click
   bool m_newJoystickValue = false;
   rt::Vec2 m_joystickAxis;
 
@@ -157,7 +158,7 @@ class Gameplay : public GameplayBase {
   rt::Ref<rt::Transform> m_overrideLightsPoint;
   int m_backpackOverload = 0;
 
-  // Refilled in every frame
+  // Scratch buffers, refilled in every frame
   std::vector<rt::Vec3> m_cameraTargetsPos;
   std::vector<HeroTransparentObjectsManager::Segment> m_heroRays;
 };

@@ -1,4 +1,4 @@
-// From the players' keys, sticks, fingers and clicks to the commands of their heroes.
+// Turns the players' keys, sticks, touches and clicks into commands for their heroes.
 #include "characters/creatures/creature_host.h"
 #include "characters/hero/hero.h"
 #include "characters/hero/parts/hero_parts.h"
@@ -42,14 +42,15 @@ using ItemType = gameitem::GameItem::Type;
 
 namespace {
 
-// In the model, in the scene and for the other peers.
+// Moves a hero in the model, in the scene and on the other peers.
 void Put(const Gameplay::HeroData& hd, game::ITransformation& place) {
   App::game()->location()->SetObjectState_Transform(hd.heroID, place);
   hd.transform->SetPosition(place.position.asVector());
   TQEvents::SendM2A_Transform(hd.heroID, place.Clone());
 }
 
-// Strong creatures carry a bar of their own. Things have none, nor has a cage that no blow can break.
+// Whether the sign with the health bar appears over a target. Strong creatures have a bar of their own. Things get
+// none, nor do cages that can't be broken.
 bool GetsTargetSign(const SceneTarget& target) {
   if (!target || target.lo()->behaviorType() == BehaviorType::HP) return false;
   const BehaviorType kind = target.lo()->behaviorType();
@@ -59,7 +60,7 @@ bool GetsTargetSign(const SceneTarget& target) {
 
 void UpdateTargetSign(const Gameplay::HeroData& hd) {
   if (!hd.targetSign) return;
-  const SceneTarget target = hd.hero->parts().press.Target();  // the next blow's
+  const SceneTarget target = hd.hero->parts().press.Target();  // the target of the next attack
   if (!hd.hero->alive() || !GetsTargetSign(target)) return hd.targetSign->SetPosition(Gameplay::HIDE_TARGET_POINT);
   hd.targetSign->SetPosition(target.GetPosition());
   hd.targetSign->SetLocalScale(rt::kOne * (GlobalParams::TARGET_SCALE * target.radius()));
@@ -75,7 +76,8 @@ std::vector<GameItemObject*> TouchedBy(std::span<const rt::CastHit> hits) {
   return touched;
 }
 
-// What lies there, if the click was for that: it stands up from the ground, and the ground behind it isn't where it is.
+// Where the hero goes after a click on the ground. If the click hit a drop, that is the drop's place: the ground that
+// is seen behind the drop lies further away.
 Vec3 GoalOn(const rt::Ray& ray, Vec3 ground) {
   constexpr float kThumb = 0.25f;
   const auto drop = rt::Physics::Cast(rt::Shape::Sphere(ray.origin, kThumb), ray.direction,
@@ -83,7 +85,7 @@ Vec3 GoalOn(const rt::Ray& ray, Vec3 ground) {
   return drop ? drop->collider->transform().position() : ground;
 }
 
-// A red cross that was clicked on to dig there.
+// The red cross of a treasure under the mouse, if "dig" was pressed with the mouse; else null.
 GameItemObject* CrossUnderMouse(const Gameplay& gameplay, const IInputAction& dig) {
   constexpr float kThumb = 0.8f;
   const auto byMouse = [](const auto& controller) { return controller->inputType() == InputType::Mouse; };
@@ -103,7 +105,7 @@ GameItemObject* CrossUnderMouse(const Gameplay& gameplay, const IInputAction& di
 
 }  // namespace
 
-// --- the records
+// --- the heroes' records
 
 void Gameplay::HeroData::Reset(Hero& h, IInputActions* playerInput) {
   heroID = h.loid();
@@ -150,7 +152,7 @@ void Gameplay::InitHeroes() {
   }
 }
 
-// One has risen, or joined.
+// A hero was revived, or has joined.
 void Gameplay::OnHeroAdded(Hero& hero) {
   if (HeroData* hd = GetHeroData(hero.loid())) {
     hd->Reset(hero, hd->input);
@@ -186,7 +188,8 @@ void Gameplay::ProcessInput(HeroData& hd) {
   const IInputActions& input = *hd.input;
   Hero& hero = *hd.hero;
 
-  // A stick at rest says so once, and then leaves the hero to touches and paths.
+  // A stick that returns to its centre stops the hero once. Then it sends nothing more, so that touches and paths can
+  // move the hero.
   const rt::Vec2 move = input.move().axes();
   const bool moves = move != rt::Vec2{};
   if (std::exchange(hd.onMove, moves) || moves) hero.MoveTo(move);
@@ -248,7 +251,8 @@ void Gameplay::OnJoystick(rt::Vec2 axis) {
 void Gameplay::ProcessTouch(const Touch& t) {
   Hero* hero = touchedHero();
   if (!hero) return;
-  if (t.phase == Touch::Phase::Begin && t.id == m_currentHeroTouchID) m_currentHeroTouchID = -1;  // its end was lost
+  // the end of the previous touch was lost
+  if (t.phase == Touch::Phase::Begin && t.id == m_currentHeroTouchID) m_currentHeroTouchID = -1;
   if (m_currentHeroTouchID == -1) {
     if (t.phase != Touch::Phase::Begin || m_newJoystickValue) return;
     m_currentHeroTouchID = t.id;
@@ -256,7 +260,7 @@ void Gameplay::ProcessTouch(const Touch& t) {
   }
   if (t.id != m_currentHeroTouchID) return;
 
-  // The hero runs straight at the finger, and finds a way to where that is lifted.
+  // While the finger is down, the hero runs straight towards it. When it is lifted, he follows a path to that point.
   const bool lifted = t.phase == Touch::Phase::End;
   if (lifted || t.phase == Touch::Phase::Abort) m_currentHeroTouchID = -1;
   Vec3 point;
@@ -267,7 +271,8 @@ void Gameplay::ProcessTouch(const Touch& t) {
   if (lifted) AutoEffect::Create(_MoveToPointEffect, point, {});
 }
 
-// While the hero runs, the picture moves on under a click that is still going on.
+// Whether a touch that ends here was a short tap. If so, the hero goes to the ground point where it began: while he
+// runs, the view moves on under the finger.
 bool Gameplay::IsTap(rt::Vec2 pixel) const {
   constexpr double kLongest = 0.5;
   constexpr float kStillest = 12;
@@ -285,9 +290,10 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   const gameobject::HeroPress::Purpose purpose = hero.parts().press.ForClick(TouchedBy(hits));
   GameItemObject* touched = purpose.thing ? purpose.thing : purpose.target.gio();
   const bool isFoe = gameobject::IsFoe(purpose.target);
-  // The second of two quick ones, under which something else may have come by now. A third is a wish of its own, for
-  // people also click on and on.
-  const bool isMeantForFoe = m_tap.onFoe && purpose.thing;  // who has just fallen, and not for what lay behind him
+  // Ignores the second click of a double click: something else may be under the mouse by now. A third click counts
+  // again, for some people click on and on. Also ignores clicks at a foe who has just died: they aren't meant for the
+  // thing behind him.
+  const bool isMeantForFoe = m_tap.onFoe && purpose.thing;
   if (!isFoe && IsTap(touchPos) && (isMeantForFoe || !std::exchange(m_tap.twice, true))) {
     m_tap.time = rt::Clock::current().unscaledTime;
     if (m_tap.onThing) m_currentHeroTouchID = -1;

@@ -97,7 +97,7 @@ void HeroCamera::Place(Vec3 position, Vec3 lookAt) {
 void HeroCamera::Reset(Vec3 target) {
   m_targetPos = target;
   m_currentDistance = m_minDistance;
-  Place(target + m_viewDirection * m_currentDistance, target);  // a step measures through the pose that it finds
+  Place(target + m_viewDirection * m_currentDistance, target);  // ManualUpdate measures from the camera's present pose
   ManualUpdate(std::span(&target, 1), 10000);
 }
 
@@ -117,7 +117,8 @@ void HeroCamera::ManualUpdate(std::span<const Vec3> targets, float dt) {
   }
   const float count = float(targets.size());
   Vec3 middle = camera().ViewportToWorld(seen / count);
-  if (!std::isfinite(middle.LengthSquared())) middle = targets.front();  // one of them is level with the lens
+  // A target level with the lens has no place on the screen.
+  if (!std::isfinite(middle.LengthSquared())) middle = targets.front();
   middle.y = height / count;
 
   float wanted = need < m_minDistance ? m_minDistance : std::min(need, m_maxDistance);
@@ -166,7 +167,7 @@ void HeroCamera::PlayEffect(Effect e) {
   Vibration::PlayVibrationForAllPlayers(rt::EnumName(e));
 }
 
-// "camera_bomb", "camera_effect_rain"
+// Plays the effects that a location's script asks for: "camera_bomb", "camera_effect_rain".
 void HeroCamera::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
   constexpr std::string_view kCamera = "camera_", kEffect = "effect_";
   std::string_view name = e.data();

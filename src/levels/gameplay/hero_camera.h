@@ -15,8 +15,8 @@ class PostEffects;
 
 namespace rpg {
 
-// How far the camera keeps from the heroes: on the camera itself, or on a trigger (layer TriggerHeroDetection) for as
-// long as a hero is inside.
+// The camera's distance from the heroes. The component belongs on the camera; or on a trigger (layer
+// TriggerHeroDetection), which overrides the distance while a hero is inside.
 class HeroCameraDistanceParams : public rt::Component {
   RT_CLASS(HeroCameraDistanceParams, rt::Component)
  public:
@@ -27,8 +27,8 @@ class HeroCameraDistanceParams : public rt::Component {
   float maxDistance() const { return _MaxDistance; }
 };
 
-// Looks down on the local heroes from the south, and draws back until all of them are inside a margin of the picture.
-// It works without a screen, since that margin is also where couch heroes may walk.
+// Looks down on the local heroes from the south, and moves back until all of them are inside a margin of the frame. It
+// also runs without a window, since the margin limits where couch heroes may walk.
 class HeroCamera : public rt::Component {
   RT_CLASS(HeroCamera, rt::Component)
  public:
@@ -38,10 +38,10 @@ class HeroCamera : public rt::Component {
 
   rt::Ref<rt::Camera> _Camera;
   rt::Ref<HeroCameraDistanceParams> _DistanceParams;
-  float _HeroBounds = 0.1f;                                        // the margin, as a share of the picture
+  float _HeroBounds = 0.1f;                                        // the margin, as a share of the frame
   float _ZoomParam = 1;                                            // a factor on the room around the heroes
   float _Angle = 20;                                               // degrees from the vertical
-  float _ZoomDamping = 1, _CameraDamping = 1, _TargetDamping = 1;  // the share of the way, per second
+  float _ZoomDamping = 1, _CameraDamping = 1, _TargetDamping = 1;  // the share of the remaining distance, per second
   float _DialogShift = 1, _LightsPointZShift = 0;
   rt::Ref<rt::ClipPlayer> _Animator;
   rt::Ref<rt::AnimationClip> _BombAnim, _FinalDungeonUpAnim;
@@ -51,10 +51,10 @@ class HeroCamera : public rt::Component {
   rt::Vec3 position() const;
   rt::Vec3 lightsPoint() const { return m_targetPos + rt::kForward * _LightsPointZShift; }
 
-  void ManualUpdate(std::span<const rt::Vec3> targets, float dt);  // without targets it stays
+  void ManualUpdate(std::span<const rt::Vec3> targets, float dt);  // without targets, the camera doesn't move
   void Reset(rt::Vec3 target);                                     // jumps there
   void SetMode(Mode mode);
-  void OverrideDistance(const HeroCameraDistanceParams* p);  // none: its own again
+  void OverrideDistance(const HeroCameraDistanceParams* p);  // null: back to its own
   void UpdateEffects();                                      // from the graphics settings
   void PlayEffect(Effect e);
 
@@ -78,7 +78,7 @@ class HeroCamera : public rt::Component {
   rt::Vec2 m_xBound, m_yBound;  // from, to
   rt::Vec3 m_viewDirection;     // from what it looks at towards itself
   rt::Vec3 m_targetOffset, m_targetPos;
-  std::optional<rt::Frustum> m_frustrumPlanes;  // until the next step
+  std::optional<rt::Frustum> m_frustrumPlanes;  // cached until the next update
 };
 
 }  // namespace rpg

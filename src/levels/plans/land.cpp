@@ -73,7 +73,7 @@ float Land::Chance(Cell cell, int use) const {
 }
 
 float Land::Noise(Vec3 point, float wavelength, int use) const {
-  // Askew, so that its own grid doesn't line up with the plan's.
+  // Turns the noise, so that its grid doesn't line up with the plan's.
   float x = (point.x * 0.8f + point.z * 0.6f) / wavelength, z = (point.z * 0.8f - point.x * 0.6f) / wavelength;
   Cell low{int(std::floor(x)), int(std::floor(z))};
   float east = Ease(0, 1, x - float(low.x)), north = Ease(0, 1, z - float(low.z));
@@ -132,10 +132,11 @@ float Land::HeightAt(Vec3 point) const {
   if (closed <= 0) return shallows;
   float rough = 0.55f + 0.75f * Noise(point, 6, kHills) + 0.25f * Noise(point, 1.5f, kBumps);
   float full = rise / closed * rough, away = FromWalked(point);
-  // A pit opens where feet find no more hold; the bed of a pond sinks slowly.
+  // A pit drops right where walkable ground ends; the bed of a pond sinks slowly.
   if (mix.Share([](auto& ground) { return ground.kind == Ground::Kind::Pit; }) > closed / 2)
     return full * Ease(0.25f, 0.7f, closed) * Ease(0, 0.6f, away);
-  // Beside a ford it sinks at once, since what looks shallow can be waded; but without corners or straight sides.
+  // Beside a ford the bed sinks at once, or players would take the shallow water for a part of the ford. Noise hides
+  // the cells' corners and straight sides.
   if (full < 0) {
     float inside = std::min(away, (closed - 0.5f) * kCell) - 0.5f * Noise(point, 1.7f, kFoot);
     return shallows +
@@ -152,7 +153,8 @@ rt::Color Land::ColorAt(Vec3 point) const {
   float bare = 0, sum = 0;
   for (std::size_t i = 0; i < mix.grounds.size(); ++i) {
     const Ground& ground = *mix.grounds[i];
-    // The greatest nearly wins. Earth counts for more, so that a path holds together where its cells meet at a corner.
+    // The ground with the greatest share takes nearly all. Bare earth counts for more, so that a path isn't cut where
+    // its cells meet only at a corner.
     float share = mix.ShareOf(ground) * (1 + ground.bare / 2), square = share * share;
     float weight = mix.shares[i] * square * square * share;
     const rt::Color &a = ground.color, &b = ground.patches;

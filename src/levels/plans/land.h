@@ -19,18 +19,18 @@ struct Cell {
   bool operator==(const Cell&) const = default;
 };
 
-// Things that are strewn over a ground, only to be looked at.
+// Decoration that is scattered over a ground.
 struct Scatter {
   RT_STRUCT(Scatter)
-  std::vector<rt::Ref<rt::SceneObject>> of;  // templates; any one of them
+  std::vector<rt::Ref<rt::SceneObject>> of;  // templates, drawn at random
   float count = 1;                           // in a cell, on average
   float clumps = 0;                          // 0: evenly, 1: in thickets with nothing between
   rt::Vec2 size{0.8f, 1.25f};
-  rt::Vec2 inside{0.5f, 1};  // where: 0.5 is the edge of its ground, 1 a metre inside and more, 0 a metre outside
-  rt::Vec2 clear{0, kCell};  // least and most metres from what is walked on; 2 stands for all beyond
+  rt::Vec2 inside{0.5f, 1};  // from, to: 0 is a metre outside its ground, 0.5 the edge, 1 a metre inside or more
+  rt::Vec2 clear{0, kCell};  // from, to: metres from walkable ground; 2 means 2 or more
   float lean = 4;            // degrees, at most
-  bool far = false;          // also in the distance, where small things aren't worth it
-  bool tall = false;         // keeps from between the camera and what is walked on
+  bool far = false;          // also placed in the distance; too costly for small things
+  bool tall = false;         // not placed where it would hide walkable ground from the camera
   bool floats = false;       // on the water, instead of standing on its bed
 };
 
@@ -40,12 +40,12 @@ struct Ground {
     Floor,
     Swamp,  // is waded through
     Wall,   // can't be entered: bank, cliff, thicket, deep water
-    Pit,    // is fallen into
+    Pit,    // heroes fall into it
   };
   RT_NESTED_ENUM(Kind, Floor, Swamp, Wall, Pit)
 
   Kind kind = Kind::Floor;
-  rt::Color color, patches;  // it goes from one to the other and back
+  rt::Color color, patches;  // the colour varies between the two
   float bare = 0;            // 0: blades of grass, 1: earth and grit
   float height = 0;          // of walls and pits, roughly
   bool wet = false;          // it lies under water
@@ -55,14 +55,14 @@ struct Ground {
   bool walked() const { return kind == Kind::Floor || kind == Kind::Swamp; }
 };
 
-// The ground of a location as it is seen: the cells of its plan, bent and blended until none of them shows. It goes on
-// beyond the plan as it is at the plan's edge. All of it follows from the seed and the place, so it is the same for
-// every peer, and stays when the plan grows to the north or east.
+// The visible ground of a location: the cells of its plan, bent and blended until no cell can be made out. Beyond the
+// plan, the ground at the plan's edge goes on. Everything follows from the seed and the position: it is the same on
+// every peer, and doesn't change when the plan grows to the north or east.
 struct Land {
   RT_STRUCT(Land)
   static constexpr float kWaterLevel = -0.06f;
 
-  // The grounds that meet at a point. One may be there more than once; the shares add up to 1.
+  // The grounds that meet at a point. A ground may be listed more than once; the shares add up to 1.
   struct Mix {
     std::array<const Ground*, 4> grounds;
     std::array<float, 4> shares;
@@ -81,26 +81,27 @@ struct Land {
   int width = 0;                    // in cells
   std::vector<std::uint8_t> cells;  // numbers of grounds, row by row from the south
   std::vector<Ground> grounds;
-  std::vector<rt::Vec3> taken;  // nothing is strewn near these places
+  std::vector<rt::Vec3> taken;  // nothing is scattered near these places
   rt::Ref<rt::Material> material, water;
 
   int depth() const { return width > 0 ? int(cells.size()) / width : 0; }
-  bool whole() const;  // nothing below may be asked of one that isn't
+  bool whole() const;  // if false, don't call the functions below
   const Ground& GroundOf(Cell cell) const;
 
   Mix MixAt(rt::Vec3 point) const;
   float HeightAt(rt::Vec3 point) const;     // never above 0 on a cell that is walked on
   rt::Color ColorAt(rt::Vec3 point) const;  // its alpha: how bare it is
-  // Metres to the nearest cell whose ground counts; kCell at most.
+  // Metres to the nearest cell for whose ground `counts` is true; kCell at most.
   float FromNearest(rt::Vec3 point, bool (*counts)(const Ground&)) const;
   float FromWalked(rt::Vec3 point) const {
     return FromNearest(point, [](auto& ground) { return ground.walked(); });
   }
   float FromPlan(rt::Vec3 point) const;  // 0 inside
-  // How far the look may stray from the cells: 0 to 1. A ford is seen where it carries, so hardly at all beside one.
+  // How far the visible edges of grounds may deviate from the cells, from 0 to 1. Hardly at all near a ford: players
+  // must see where they can walk.
   float FreedomAt(rt::Vec3 point) const;
 
-  // 0 to 1. Each `use` has numbers of its own.
+  // Deterministic noise from 0 to 1. Each `use` has a sequence of its own.
   float Chance(Cell cell, int use) const;
   float Noise(rt::Vec3 point, float wavelength, int use) const;
 };

@@ -22,14 +22,14 @@ constexpr int kSteps = 3;        // squares of the mesh along a cell
 constexpr int kPixels = 6;       // of the painted ground along a cell
 constexpr int kTile = 4;         // cells along a mesh: what is out of sight is left out mesh by mesh
 constexpr float kNear = 7;       // metres around the plan in which small things are strewn
-constexpr float kElbowRoom = 1;  // around a place that is taken
+constexpr float kElbowRoom = 1;  // metres kept free around each place in `taken`
 constexpr float kHidden = 2.6f;  // metres north of a tree that its crown covers
 constexpr float kStep = kCell / kSteps;
 constexpr float kPixel = kCell / kPixels;
 
 }  // namespace
 
-// The corners of the ground's mesh, each worked out once.
+// The vertices of the ground's mesh, each computed once.
 struct Landscape::Relief {
   struct Corner {
     Vec3 at;
@@ -54,11 +54,11 @@ struct Landscape::Relief {
   Vec3 Normal(int x, int z) const {
     return Cross(At(x, z + 1).at - At(x, z - 1).at, At(x + 1, z).at - At(x - 1, z).at).Normalized();
   }
-  // The uv of the ground is its place in the painted picture; that of water tells how deep it is.
+  // The ground's uv is its place in the painted texture. The water's uv.x is its depth.
   void FillTile(rt::Mesh& mesh, Cell corner, bool water) const;
 };
 
-// How light the painted ground is below what is strewn on it, which throws no shadow.
+// The shade that is painted below decoration, which casts no real shadow. 1 is full light.
 struct Landscape::Shade {
   Vec3 origin;
   int width, height;
@@ -98,7 +98,7 @@ void Landscape::OnCreate() {
     }
 }
 
-// Twice: the map of a place shows no shade.
+// Paints two textures, with and without shade: the location's map shows no shade.
 rt::Material& Landscape::Paint(const Shade& shade) {
   auto plain = std::make_shared<rt::Texture>(shade.width, shade.height);
   auto shaded = std::make_shared<rt::Texture>(shade.width, shade.height);
@@ -126,7 +126,7 @@ void Landscape::Relief::FillTile(rt::Mesh& mesh, Cell corner, bool water) const 
       auto at = [&](int east, int north) { return At(left + x + east, low + z + north); };
       if (water && !at(0, 0).wet && !at(1, 0).wet && !at(0, 1).wet && !at(1, 1).wet) continue;
       std::uint32_t a = z * across + x, b = a + across, c = b + 1, d = a + 1;
-      // The fold runs along the slope, or banks would have teeth.
+      // Splits each square along the slope, or banks would look jagged.
       bool rising = std::abs(at(0, 0).at.y - at(1, 1).at.y) <= std::abs(at(1, 0).at.y - at(0, 1).at.y);
       indices.insert(indices.end(), {a, b, rising ? c : d, rising ? a : b, c, d});
     }
@@ -172,7 +172,8 @@ void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, i
     at.y = _Land.HeightAt(at);
     bool drowned = at.y < Land::kWaterLevel;
     if (scatter.floats ? !drowned : drowned && !ground.wet) continue;
-    at.y = scatter.floats ? Land::kWaterLevel : at.y - std::max(at.y, 0.0f) * 0.08f;  // the mesh cuts corners
+    // A little deeper: the mesh is coarser than HeightAt, and may lie lower.
+    at.y = scatter.floats ? Land::kWaterLevel : at.y - std::max(at.y, 0.0f) * 0.08f;
 
     const auto& original = scatter.of[std::size_t(between(0, float(scatter.of.size()) - 0.001f))];
     Vec3 turn{between(-scatter.lean, scatter.lean), between(0, 360), between(-scatter.lean, scatter.lean)};

@@ -12,7 +12,7 @@ namespace rpg::plans {
 
 class Undergrowth;
 
-// Shows a land: when it is created it makes ground, water and scatter below its object. None of it carries anybody.
+// Renders a land: creates ground, water and decoration below its object. These have no colliders: see PlanScene.
 class Landscape : public rt::Component {
   RT_CLASS(Landscape, rt::Component)
  public:
@@ -35,7 +35,7 @@ class Landscape : public rt::Component {
   std::map<std::pair<int, int>, rt::Ref<Undergrowth>> m_undergrowth;  // by tile
 };
 
-// Keeps its object on the ground in the middle of the picture, so that rain need not fall where nobody looks.
+// Keeps its object on the ground in the middle of the view, so that rain falls only where the player looks.
 class Weather : public rt::Component {
   RT_CLASS(Weather, rt::Component)
  public:

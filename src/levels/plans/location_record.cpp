@@ -37,14 +37,14 @@ bool IsSpawn(std::string_view id) {
   return all.Get("spawns") && all.Get("spawns")->Get(id);
 }
 
-// Written as its id alone: equipment gets its instance id from the game that reads the record.
+// The record holds only the item's id: the game that reads it gives equipment an instance id.
 std::shared_ptr<gameitem::GameItem> ItemToLie(const std::string& id) {
   auto isIt = [&](auto& item) { return item->itemID() == id; };
   Require(std::ranges::any_of(GameItemManager::GetAllGameItems(), isIt), fmt::format("there is no item {:?}", id));
   return std::make_shared<gameitem::LocObject>(id);
 }
 
-// A switch can't be asked: it knows its positions only once it is in play.
+// Checks a switch's state here: the switch itself knows its positions only during the game.
 bool IsPosition(const std::string& state, int positions) {
   int number = std::atoi(state.c_str());
   return std::to_string(number) == state && number >= 0 && number < positions;

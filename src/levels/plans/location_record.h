@@ -9,8 +9,8 @@ class SceneObject;
 
 namespace rpg::plans {
 
-// The text of "<id>.location", read off the objects below `scene`, so that the two can't disagree. A mistake is told
-// with the scene's object in which it lies, or with `scene` itself.
+// Generates the text of "<id>.location" from the objects below `scene`, so that the two always agree. Calls `mistake`
+// with the top-level object in which a mistake lies, or with `scene` itself.
 std::string RecordOf(rt::SceneObject& scene,
                      const std::function<void(const rt::SceneObject& where, std::string_view what)>& mistake);
 

@@ -22,10 +22,11 @@ using rt::Vec3;
 namespace {
 
 constexpr float kHalf = kCell / 2;
-constexpr float kRim = 0.55f;   // the width of a coping, and of the shade at a wall's foot
-constexpr float kHigh = 1.5f;   // walls from here on
-constexpr float kLow = 0.4f;    // up to here nothing is ever cut low, and a wall needs no finer pieces for it
-constexpr float kDeepest = -4;  // of any pit
+constexpr float kRim = 0.55f;  // the width of a coping, and of the shade at a wall's foot
+constexpr float kHigh = 1.5f;  // the height from which a wall is tall
+// Up to this height the shader never cuts a wall low, and the wall needs no finer pieces for that.
+constexpr float kLow = 0.4f;
+constexpr float kDeepest = -4;  // the depth of the deepest pit
 constexpr float kEdges[] = {-kHalf, kRim - kHalf, kHalf - kRim, kHalf};
 constexpr Vec3 kSides[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
 
@@ -35,7 +36,7 @@ struct Corner {
   float glow = 0;
 };
 
-// Clockwise, seen from the front.
+// The corners are clockwise, seen from the front.
 void AddQuad(rt::Mesh& mesh, Vec3 normal, const std::array<Corner, 4>& corners) {
   const auto first = std::uint32_t(mesh.vertices.size());
   for (const Corner& corner : corners) {
@@ -88,7 +89,7 @@ bool Masonry::IsInner(Cell cell) const {
   return cell.x > 0 && cell.z > 0 && cell.x < _Land.width - 1 && cell.z < _Land.depth() - 1;
 }
 
-// In three by three pieces, of which the outer ones may be a rim.
+// Splits a cell's top into three by three pieces, of which the outer ones may be a rim.
 void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& plain, rt::Mesh& around) const {
   const Ground& ground = _Land.GroundOf(cell);
   const float top = TopOf(cell);
@@ -98,7 +99,7 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   auto coping = [&](Vec3 at) { return Corner{at, ground.patches}; };
   auto shadedAt = [&](Vec3 at) { return Touches(at, [&](Cell other) { return TopOf(other) > 0; }) ? 0.45f : 0; };
   auto colorAt = [&](const Ground& of, Vec3 at) { return rt::Mix(of.color, of.patches, _Land.Noise(at, 3, 1)); };
-  // Moss and litter run into each other; a carpet ends where it ends.
+  // Blends neighbouring grounds, such as moss and litter. Carpets are left out: they end sharply.
   auto paving = [&](Vec3 at) {
     Color color;
     float met = 0;
@@ -139,14 +140,14 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
     auto beside = [&](Corner corner, float side) {
       return Corner{corner.at + foot + right * side, corner.color, corner.glow};
     };
-    // As finely as its top, or there would be gaps where a wall is cut low.
+    // Splits the face as finely as the wall's top, or there would be gaps where a wall is cut low.
     const bool whole = TopOf(cell) <= kLow;
     for (int i = whole ? 2 : 0; i < 3; ++i) {
       const float from = whole ? -1 : kEdges[i] / kHalf, to = kEdges[i + 1] / kHalf;
       AddQuad(mesh, out, {beside(low, from), beside(high, from), beside(high, to), beside(low, to)});
     }
   };
-  // From outside nobody sees under the room.
+  // The outer faces reach down to the deepest pit, so that nobody can look under the room.
   if (!Inside(before) || _Land.GroundOf(before).color.a == 0)
     return band(around, {rt::kUp * kDeepest, rt::kWhite}, {rt::kUp * TopOf(cell), rt::kWhite});
   if (TopOf(before) >= TopOf(cell) || ground.color.a == 0) return;

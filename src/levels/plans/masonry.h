@@ -9,18 +9,19 @@ class Mesh;
 
 namespace rpg::plans {
 
-// What is seen of a plan that was built, not grown: its cells as they are, each as high as its ground. Of high walls
-// there is only their coping and the side of the room: behind that one sees the ground around.
+// Renders a plan of something built: its cells with straight edges, each as high as its ground. Of tall walls it draws
+// only the coping and the faces towards the room; behind those, the ground around shows.
 //
-// A wall's "color" is its face and its "patches" its top; where that is see-through, one sees the ground around, too.
-// Its scatter hangs on each face that looks at a floor, turned towards it, with "count" as the chance: shelves, lamps.
+// A wall's "color" is for its faces and its "patches" for its top; where the top is transparent, the ground around
+// shows, too. Its scatter hangs on each face that looks at a floor, turned towards that floor, with "count" as the
+// probability: shelves, lamps.
 class Masonry : public rt::Component {
   RT_CLASS(Masonry, rt::Component)
  public:
   Land _Land;
   rt::Ref<rt::Material> _Walls;
   rt::Ref<rt::Material> _Plain;   // without a pattern: carpets, and the bottoms of pits
-  rt::Ref<rt::Material> _Around;  // the walls' backs look like the ground that they stand on: see Scenery/around
+  rt::Ref<rt::Material> _Around;  // for the backs of walls, which look like the ground around: see Scenery/around
   rt::Color _Dark;                // of corners and pits
 
   void OnCreate() override;
@@ -28,8 +29,9 @@ class Masonry : public rt::Component {
  private:
   bool Inside(Cell cell) const { return _Land.FromPlan(cell.center()) == 0; }
   float TopOf(Cell cell) const;
-  bool IsInner(Cell cell) const;                                                // nothing around the plan touches it
-  bool Touches(rt::Vec3 point, const std::function<bool(Cell)>& wanted) const;  // a cell of the plan, at its edge
+  bool IsInner(Cell cell) const;  // it isn't at the plan's edge
+  // true if the point is in or beside a cell of the plan for which `wanted` is true
+  bool Touches(rt::Vec3 point, const std::function<bool(Cell)>& wanted) const;
   void AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& plain, rt::Mesh& around) const;
   void AddFace(Cell cell, rt::Vec3 out, rt::Mesh& walls, rt::Mesh& around);
   void Strew(Cell cell);

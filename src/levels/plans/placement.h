@@ -4,7 +4,8 @@
 
 namespace rpg::plans {
 
-// How the location object of this scene object begins. Only the maker of the location's record reads it.
+// Initial values of the location object that belongs to this scene object. Only the generator of the location's record
+// reads them.
 class Placement : public rt::Component {
   RT_CLASS(Placement, rt::Component)
  public:
@@ -12,20 +13,20 @@ class Placement : public rt::Component {
   bool hidden = false;  // left off the map
   bool regrows = true;
 
-  std::string state;  // the first one of a gate, a door, a lever or a cage
+  std::string state;  // the initial state of a gate, a door, a lever or a cage
 
-  std::string location, enter;  // where an exit leads; none: to the world map
+  std::string location, enter;  // where an exit leads; empty: to the world map
   bool complete = false;        // leaving by it completes the location
 
   std::string spawn;     // who comes from a spawn point or a tomb
-  bool special = false;  // the level leaves this spawn point to a quest
-  float chance = 1;      // that a tomb is not empty
+  bool special = false;  // a quest triggers this spawn point, not the level
+  float chance = 1;      // the probability that somebody is in a tomb
 
   std::string lies;  // the item of a drop
   int amount = 1;
 };
 
-// Where a hero begins.
+// A start position of the heroes.
 class StartPoint : public rt::Component {
   RT_CLASS(StartPoint, rt::Component)
 };

@@ -44,7 +44,7 @@ constexpr struct Key {
     {"grounds", "an object for each name", IsObjectOfObjects},
 };
 
-// Objects are changed member by member, so many levels deep.
+// Sets a member. Objects are merged member by member, `levels` deep, and null removes the member.
 void Change(Json& all, std::string_view name, const Json& value, int levels) {
   if (value.isNull()) return void(all.Remove(name));
   Json* known = all.Get(name);

@@ -53,7 +53,7 @@ class Plan {
   bool isRoom() const { return !(*this)["room"].isNull(); }
   const rt::Json& EntryOf(Cell cell) const;  // empty outside the plan
 
-  // Mistakes are logged as they are found, so that a writer hears of all at once.
+  // Mistakes are logged as they are found, so that a writer sees all of them at once.
   const std::string& place() const { return m_place; }
   std::string PlaceOf(Cell cell) const;  // "file: row 2, column 7", as an editor counts within the rows
   void Mistake(std::string_view place, std::string_view what);

@@ -14,7 +14,7 @@ bool Finish(rt::ObjectAsset& asset, Plan& plan, const PlanScene& scene) try {
   rt::ContentReader().Read(asset, scene.json());
   return true;
 } catch (const std::runtime_error& error) {
-  // It begins with the object's name; in a room, that comes after the root's.
+  // The error begins with the object's name; in a room, the root's name comes before that.
   constexpr std::string_view kBelow = ".children.";
   std::string_view what = error.what();
   if (std::size_t below = what.find(kBelow); plan.isRoom() && below != what.npos)
@@ -23,7 +23,7 @@ bool Finish(rt::ObjectAsset& asset, Plan& plan, const PlanScene& scene) try {
   return false;
 }
 
-// Nothing comes of a plan with a mistake.
+// A plan with a mistake gives no files.
 Resources::Derived FromPlan(const Resources::Source& source) {
   GameParamManager::Init();  // tools ask for plans without starting a game
   Plan plan(source);
@@ -46,7 +46,7 @@ Resources::Derived FromPlan(const Resources::Source& source) {
     plan.Mistake(scene.PlaceOf(where.name()), what);
   });
   if (!plan.sound()) return {};
-  if (std::string script; !Resources::Read(source.path + ".script", script)) {  // a new place: nobody has a word to say
+  if (std::string script; !Resources::Read(source.path + ".script", script)) {  // a new place without a story
     files[".quest.json"] = "{}";
     files[".info.json"] = "{}";
   }

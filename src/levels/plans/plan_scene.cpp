@@ -17,13 +17,13 @@ using Object = Json::Object;
 namespace {
 
 constexpr float kWallHeight = 4;
-constexpr int kSwampSteps = 4;  // of the swamp map along a cell
+constexpr int kSwampSteps = 4;  // cells of the swamp map along a cell of the plan
 
 Json Numbers(Vec3 v) {
   return Json::Array{double(v.x), double(v.y), double(v.z)};
 }
 
-// A member, read as content reads it.
+// Reads a member in the same format as content files.
 template <class T>
 T Read(const Json& object, std::string_view name, T value = T()) try {
   if (const Json* given = object.Get(name)) rt::ContentReader().Read(rt::TypeOf<T>(), &value, *given);
@@ -39,7 +39,7 @@ T TakeOut(Json& object, std::string_view name) {
   return value;
 }
 
-// Few boxes that together cover the wanted cells from `first` to `last`.
+// Covers the wanted cells from `first` to `last` with few boxes.
 std::vector<rt::Bounds> Join(Cell first, Cell last, const std::function<bool(Cell)>& wanted) {
   int width = last.x - first.x + 1;
   std::vector<bool> covered(width * (last.z - first.z + 1));
@@ -120,7 +120,8 @@ std::uint8_t PlanScene::GroundNumber(Cell cell) {
     return std::uint8_t(named(cell));
   }
 
-  // Sides count more than corners; where no neighbour has a say, it is the first ground that is walked on.
+  // A cell without a ground of its own gets the walkable one that most of its neighbours have, where those at its sides
+  // count more than those at its corners. Without such neighbours, it gets the first walkable ground.
   std::vector<int> votes;
   for (const Ground& ground : m_land.grounds) votes.push_back(ground.walked() ? 1 : 0);
   for (int z = -1; z <= 1; ++z)
@@ -185,7 +186,8 @@ Json PlanScene::Level() const {
   return level;
 }
 
-// Swamp is where it is seen, not where its cells are. Where it meets deep water there is no shore.
+// Marks swamp where players see it, which isn't exactly where its cells are. Where it meets deep water, it has no
+// shore.
 Json PlanScene::SwampMap() const {
   auto isSwamp = [](const Ground& ground) { return ground.kind == Ground::Kind::Swamp; };
   int width = m_plan.width() * kSwampSteps, depth = m_plan.depth() * kSwampSteps;
@@ -222,7 +224,8 @@ void PlanScene::StandOnEdge(Json& entry, Cell cell) const {
   entry.Set("rotation", Numbers(rt::Quat::Look(out).EulerAngles()));
 }
 
-// A dungeon has no record: its level makes the location objects, from the slots and their parameters.
+// Puts a location object of a room into a slot. A dungeon has no record: its level creates the location objects from
+// the slots and their parameters.
 Json PlanScene::InSlot(Json entry, const std::string& name) const {
   static constexpr std::pair<std::string_view, const char*> kParams[] = {{"drop", "Drop"},
                                                                          {"hidden", "Hidden"},
@@ -292,7 +295,8 @@ bool PlanScene::MakeLocationObject(Json& entry, const std::string& item, const s
   entry.Add("template", definition->GetPrefabPath());
   entry.Set(Placement::StaticType().name, placement);
   entry.Set("rpg.SceneUID", Object{{"m_sceneUID", loid}});
-  // The template may have a derived class, and the entry may change that.
+  // The entry may name the component itself, to change members of the template's; the component's class may be a
+  // derived one.
   for (auto& [key, value] : *entry.If<Object>())
     if (const rt::Type* type = rt::FindType(key); type && type->FindMember("_ItemID")) {
       value.Set("_ItemID", item);
@@ -309,7 +313,7 @@ void PlanScene::Pose(Json& entry, std::optional<Cell> cell, bool loose) {
     };
     at += Vec3{stray(0.45f), 0, stray(0.45f)};
     float turn = stray(1);
-    // What has been told which way to face keeps to it, more or less.
+    // Turns an object with a "rotation" only a little, and any other to any side.
     Vec3 angles = Read<Vec3>(entry, "rotation") + rt::kUp * (turn * (entry.Get("rotation") ? 18 : 180));
     entry.Set("rotation", Numbers(angles));
     entry.Set("scale", Numbers(Read(entry, "scale", rt::kOne) * (1 + stray(0.12f))));

@@ -4,17 +4,17 @@
 
 namespace rpg::plans {
 
-// The scene of a plan, as its file would have it:
+// Turns a plan into the JSON of a scene file, with these objects:
 //   Level        the level's component, the swamp map, and "_MapRenderBound" around the plan
-//   Landscape    what is seen of the ground
-//   Boxes        what carries and what stops: cells joined into a few colliders, each a source of navigation
-// and then an object for each entry that has one. Of a room it is the template, with all but the first as children.
+//   Landscape    the visible ground
+//   Boxes        the colliders of floors and walls: cells joined into a few boxes, each with a NavMeshSource
+// and then an object for each entry that has one. A room becomes a template, with all of these but Level as children.
 class PlanScene {
  public:
-  explicit PlanScene(Plan& plan);  // tells the plan of its mistakes
+  explicit PlanScene(Plan& plan);  // reports mistakes to the plan
 
   const rt::Json& json() const { return m_json; }
-  // Where the object of this name was written; the plan's file for any other name.
+  // The place in the file where the object of this name was written; the plan's file for any other name.
   const std::string& PlaceOf(std::string_view name) const;
 
  private:
@@ -32,9 +32,9 @@ class PlanScene {
   rt::Json Boxes() const;
 
   Plan& m_plan;
-  Land m_land;  // its shape alone
+  Land m_land;  // only to calculate with: it has no materials
   rt::Json::Array m_objects, m_taken;
-  rt::OrderedMap<std::string, std::string> m_places;  // by name
+  rt::OrderedMap<std::string, std::string> m_places;  // by the object's name
   rt::Json m_json;
 };
 

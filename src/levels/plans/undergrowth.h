@@ -4,8 +4,8 @@
 
 namespace rpg::plans {
 
-// What grows and lies about on one tile of a land, only to be looked at. A place has thousands of such things, too many
-// for an object each.
+// Draws the plants and the litter on one tile of a land. A location has thousands of these, too many for a scene object
+// each.
 class Undergrowth : public rt::Renderer {
   RT_CLASS(Undergrowth, rt::Renderer)
  public:

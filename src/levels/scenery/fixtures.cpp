@@ -36,7 +36,7 @@ void FaceToCamera::OnStart() {
 }
 
 void GameItemObjectActivator::ProcessGameObjects(bool activate) {
-  // A scene that is being left switches nothing off for good.
+  // Does nothing while the scene is being left: the objects would stay inactive for good.
   bool leaving = App::state() != App::State::Game && !activate;
   if (!App::game() || leaving) return;
   for (auto* gio : object().GetAllInChildren<gameobject::GameItemObject>()) {

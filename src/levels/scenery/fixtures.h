@@ -18,14 +18,14 @@ class SurvivalSpawn : public rt::Component {
   const std::string& spawn() const { return _Spawn; }
 };
 
-// However it was put down, it isn't turned about the vertical.
+// Resets its object's rotation about the vertical, so that it faces the camera.
 class FaceToCamera : public rt::Component {
   RT_CLASS(FaceToCamera, rt::Component)
  public:
   void OnStart() override;
 };
 
-// The location objects below it come and go with it, on all peers.
+// Activates and deactivates the location objects below it together with itself, on all peers.
 class GameItemObjectActivator : public rt::Component {
   RT_CLASS(GameItemObjectActivator, rt::Component)
  public:
@@ -48,7 +48,7 @@ class ExplosionPhusher : public rt::Component {
   rt::Vec3 m_center;
 };
 
-// Does something when the location's script says so.
+// Runs its actions when the location's script sends its event.
 class DecorationEventActions : public rt::Component {
   RT_CLASS(DecorationEventActions, rt::Component)
  public:

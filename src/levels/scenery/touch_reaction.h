@@ -8,10 +8,10 @@ class RigidBody;
 class SphereCollider;
 }  // namespace rt
 
-// Plants that bend. Nothing moves but in their shader ("Shaders/plant"), so one material serves them all.
+// Plants that bend. Only their shader ("Shaders/plant") moves them, so they can all share one material.
 namespace rpg {
 
-// Leans the way that those in its trigger face, and swings back when they have gone.
+// Leans in the direction in which those inside its trigger face, and swings back when they have gone.
 class TouchReaction : public rt::Component {
   RT_CLASS(TouchReaction, rt::Component)
  public:
@@ -21,7 +21,7 @@ class TouchReaction : public rt::Component {
   float _OscillationFreq = 2;      // swings a second
   float _AmplitudeSpeed = 10, _AmplitudeScale = 0.1f;
   bool _EnableBending = false;
-  float _BendingScale = 10;            // degrees for each who pushes
+  float _BendingScale = 10;            // degrees for each body that touches it
   bool _DontForceGroundLevel = false;  // it is rooted at its own height, not at 0
 
   void OnCreate() override;
@@ -34,7 +34,7 @@ class TouchReaction : public rt::Component {
     rt::Ref<rt::RigidBody> rb;
     rt::Ref<rt::Transform> transform;
     rt::Vec3 desiredForce, currentForce;
-    float time = 0;  // since it has left
+    float time = 0;  // seconds since the body left
     bool left = false;
   };
 
@@ -47,14 +47,14 @@ class TouchReaction : public rt::Component {
   std::vector<Touch> m_touches;
 };
 
-// Follows another object, which physics moves.
+// Bends towards another object, which physics moves.
 class TouchReaction2 : public rt::Component {
   RT_CLASS(TouchReaction2, rt::Component)
  public:
   rt::Ref<rt::Renderer> _Renderer;
   rt::Ref<rt::Transform> _FixedPoint;  // at the height of its base
   rt::Ref<rt::Transform> _ReactionObject;
-  float _MaxY = 1;  // the height that goes all the way
+  float _MaxY = 1;  // metres above the base at which it moves as far as the object
 
   void OnCreate() override;
   void OnUpdate() override;
