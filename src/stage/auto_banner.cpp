@@ -19,7 +19,7 @@ using gameobject::GameItemObject;
 
 namespace {
 
-// Whose collider it is, or who wears or carries it.
+// The hero whose collider this is, or who wears or carries the collider's object; else null.
 GameItemObject* HeroOf(const rt::Collider& collider) {
   for (rt::SceneObject* object = &collider.object(); object; object = object->parent()) {
     auto* gio = object->Get<GameItemObject>();
@@ -40,7 +40,7 @@ void AutoBanner::OnStart() {
 void AutoBanner::InitWorldUI(rt::Rect& ui) {
   ui.transform().SetForward(rt::kForward);
   GameplayBase::PerformGameAction(this, [this, ui = rt::Ref(&ui)](GameplayBase& gameplay) {
-    // A hero may have arrived inside the trigger.
+    // Shows the sign at once if a hero is in the trigger already.
     if (gameplay.InitWorldUI(ui.get(), 1)) ui->object().SetActive(m_uiShown && running());
   });
 }
@@ -82,7 +82,7 @@ void AutoBanner::OnTriggerExit(rt::Collider& other) {
   OnReaders();
 }
 
-// A hero who is destroyed or switched off inside gives no exit.
+// Drops heroes who were destroyed or deactivated inside the trigger: they cause no OnTriggerExit.
 void AutoBanner::OnUpdate() {
   auto gone = [](const rt::Ref<GameItemObject>& hero) { return !hero || !hero->object().activeInHierarchy(); };
   if (std::erase_if(m_heroes, gone) > 0) OnReaders();

@@ -17,7 +17,7 @@ class AutoBanner : public rt::Component {
   RT_CLASS(AutoBanner, rt::Component)
  public:
   rt::Ref<rt::Rect> _UI;
-  rt::Ref<rt::Transform> _UIPoint;  // where it stands; none: the sign stays where it is, and is not translated
+  rt::Ref<rt::Transform> _UIPoint;  // where the sign stands; null: it stays in its place, and isn't translated
 
   void ShowUI(bool show);
 
@@ -31,7 +31,7 @@ class AutoBanner : public rt::Component {
 
  private:
   void InitWorldUI(rt::Rect& ui);
-  void OnReaders();  // one has come or gone
+  void OnReaders();  // call it when a hero has come or gone
 
   bool m_uiShown = false;
   std::vector<rt::Ref<gameobject::GameItemObject>> m_heroes;

@@ -9,15 +9,15 @@ class Text;
 
 namespace rpg {
 
-// An effect that may hold labels: its children on the layer UI go onto the world's canvas, and end with it. Its life
-// counts from when the level runs.
+// An effect that may have labels: its children on the layer UI are moved onto the world's canvas, and destroyed with
+// the effect. Its lifetime starts once the level runs.
 class AutoEffectRPG : public GameplayObject {
   RT_CLASS(AutoEffectRPG, GameplayObject)
  public:
-  float _DestroyDelay = 0;  // seconds; 0: as long as what it holds
+  float _DestroyDelay = 0;  // seconds; 0: as long as its longest particles, clip or sound
   bool _IgnoreRotation = true;
 
-  // None without a template or a transform.
+  // Null without a template or a transform.
   static AutoEffectRPG* Create(const rt::Ref<AutoEffectRPG>& effect, rt::Vec3 position, rt::Quat rotation);
   static AutoEffectRPG* Create(const rt::Ref<AutoEffectRPG>& effect, const rt::Ref<rt::Transform>& transform);
 

@@ -13,9 +13,9 @@ namespace gameobject {
 class GameItemObject;
 }
 
-// Values for the variables of the tree on the same object, so that one tree serves many.
+// Sets variables of the behaviour tree on the same object, so that many creatures can share a tree file.
 //   "rpg.BehaviorTreeParams": {"_Params": {"turnSpeed": {"_Type": "Float", "_Float": 90}}}
-// A location that gives a creature one more keeps those of the creature's own template.
+// Parameters that a location adds don't remove those of the creature's own template.
 class BehaviorTreeParams : public rt::Component {
   RT_CLASS(BehaviorTreeParams, rt::Component)
  public:
@@ -42,7 +42,7 @@ class BehaviorTreeParams : public rt::Component {
 
   Params _Params;
 
-  // Names that the tree doesn't declare are passed over.
+  // Ignores names that the tree doesn't declare.
   void SetParameters(rt::BehaviorTree& tree) const { SetParameters(tree, _Params); }
   static void SetParameters(rt::BehaviorTree& tree, const Params& params);
 };

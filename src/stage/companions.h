@@ -13,7 +13,8 @@ namespace rpg::gameobject {
 
 class GameItemObject;
 
-// For an object that physics or a clip moves: keeps its location object where it is. Turning alone isn't noticed.
+// For an object that physics or a clip moves: keeps the position of its location object up to date. Doesn't notice it
+// if the object only turns.
 class GameItemObjectTransformWatcher : public rt::Component {
   RT_CLASS(GameItemObjectTransformWatcher, rt::Component)
  public:
@@ -27,7 +28,7 @@ class GameItemObjectTransformWatcher : public rt::Component {
   rt::Vec3 m_lastPos;
 };
 
-// In a room of a generated dungeon: what the location object that is made for this object starts with.
+// Initial values of the location object that is created for this object in a room of a generated dungeon.
 class GameItemLocationParams : public rt::Component {
   RT_CLASS(GameItemLocationParams, rt::Component)
  public:
@@ -36,15 +37,15 @@ class GameItemLocationParams : public rt::Component {
   struct Param {
     RT_STRUCT(Param)
     ParamType _Type{};
-    std::string _Value;  // Hidden and LocationComplete need none; the others are passed over without one
+    std::string _Value;  // unused for Hidden and LocationComplete; without it, the other types are ignored
   };
   std::vector<Param> _Params;
 
-  // Those of the component on `source`, if it has one.
+  // Copies the parameters of the component on `source`, if it has one, to `params`.
   static void ApplyGameInstanceParams(const rt::SceneObject* source, location::LocationObjectParams* params);
 };
 
-// A trigger. A hero who walks in gets its effect: splashes, leaves.
+// A trigger. Heroes who walk in get its effect, such as splashes or leaves.
 class DecorationArea : public rt::Component {
   RT_CLASS(DecorationArea, rt::Component)
  public:

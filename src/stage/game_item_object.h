@@ -25,32 +25,35 @@ class Location;
 
 namespace rpg::gameobject {
 
-// The root of whatever stands for a location object in the scene: a hero, a creature, a chest. It reads its location
-// object and hears the events addressed to its loid. All that it writes into the model is its own place.
+// The component at the root of everything that represents a location object in the scene: a hero, a creature, a chest.
+// It reads its location object, and receives the events for its loid. All that it changes in the model is its own
+// position.
 //
 //   created -> [SetLOID] -> InitGameItemObject -> Init, once bound and active -> events ... -> OnDestruction
 //
-// One that is placed in a scene has its loid from a SceneUID beside it:
+// An object that is placed in a scene has its loid from a SceneUID beside this component:
 //   {"rpg.gameobject.GameItemObject": {"_ItemID": "inter_chest"}, "rpg.SceneUID": {"m_sceneUID": "chest1"}}
 class GameItemObject : public rt::Component, public gameitem::IGameItemObject, public ICoopObject {
   RT_CLASS(GameItemObject, rt::Component)
  public:
   std::string _ItemID;
 
-  // --- all of this scene, by loid
+  // --- all objects of this scene, by loid
   static GameItemObject* GetByLOID(std::string_view loid);
   template <class T>
   static T* GetByLOID(std::string_view loid) {
     return dynamic_cast<T*>(GetByLOID(loid));
   }
-  static void EnumAllGIOs(const std::function<void(GameItemObject&)>& callback);  // which binds and ends none
+  // `callback` may neither bind nor destroy any of them.
+  static void EnumAllGIOs(const std::function<void(GameItemObject&)>& callback);
   static void Clear();
 
   // --- binding
-  // Without an item it takes that of its location object. When the current location has no such loid it stays unbound,
-  // and may be tried again. An error line for one that is bound, or has another loid.
+  // Binds it to the location object with this loid. Without an item, it takes the location object's. If the current
+  // location has no such loid, it stays unbound, and this may be called again. If it is bound already or has another
+  // loid, this only logs an error.
   void InitGameItemObject(std::shared_ptr<gameitem::GameItem> gameItem, std::string_view loid) override;
-  void SetLOID(std::string_view loid) override;  // ahead of the binding, once
+  void SetLOID(std::string_view loid) override;  // before the binding, at most once
   void SetGameItem(std::shared_ptr<gameitem::GameItem> gameItem) { m_gameItem = std::move(gameItem); }
 
   const std::string& itemID() const { return _ItemID; }
@@ -58,12 +61,13 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }
   bool initialized() const { return m_locationObject != nullptr; }
 
-  // None until it is bound. From then on they can be read for as long as it lives, also when the model has let them go.
+  // Null until it is bound. From then on they stay valid as long as this component lives, even if the model has removed
+  // them.
   const location::LocationObject* locationObject() const final { return m_locationObject.get(); }
   location::Behavior* behavior() const { return m_behavior.get(); }
   const SceneTarget& sceneTarget() const { return m_sceneTarget; }  // unset for what can't be hit
 
-  void UpdatePosition() final;  // after a move: tells the location, and takes the sign along
+  void UpdatePosition() final;  // call it after a move: updates the location object, and moves the sign
   void ShowUI(bool show);       // an inactive object's sign waits for its activation
 
   rt::SceneObject& sceneObject() const final { return object(); }
@@ -72,20 +76,22 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   void OnDestroy() final { OnDestruction(); }
 
  protected:
-  // An override calls the one of its base.
+  // An override must call its base's.
   virtual void OnActivated();
   virtual void OnDeactivated();
   virtual void OnDestruction();
   virtual void OnGameEvent(const game::IEvent& e);  // see GameEvents::Dispatch
   virtual void Init() {}
 
-  bool isMaster() const { return m_isMaster; }  // when it was bound
+  bool isMaster() const { return m_isMaster; }  // as it was at the binding
 
-  // --- its sign in the world: a health bar, a prompt. It goes when the object does.
+  // --- its sign in the world: a health bar, a prompt. It is destroyed with the object.
   rt::Rect* ui() const { return m_ui.get(); }
-  void AttachUI(rt::SceneObject* sign, rt::Transform* anchor, int order);  // the next three in one; nothing for none
+  // Does all that the next three do, and nothing if `sign` is null.
+  void AttachUI(rt::SceneObject* sign, rt::Transform* anchor, int order);
   void SetUI(rt::Rect* ui);
-  void InitWorldUI(rt::Rect* ui, int order);  // onto the world's canvas, once the level runs; greater orders lie on top
+  // Moves it onto the world's canvas, once the level runs. Greater orders lie on top.
+  void InitWorldUI(rt::Rect* ui, int order);
   void UpdateUIPosition();
   rt::Ref<rt::Transform> uiPoint;  // where the sign stands; none: at the object
 

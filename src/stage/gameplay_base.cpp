@@ -35,10 +35,10 @@ void GameplayBase::Clean() {
 void GameplayBase::ProcessGameActions() {
   std::vector<GameAction>& running = queue->running;
   running.swap(queue->waiting);
-  for (std::size_t i = 0; i < running.size(); ++i) {  // by index: an action may Clean
+  for (std::size_t i = 0; i < running.size(); ++i) {  // by index: an action may call Clean
     auto [gaObject, action] = std::move(running[i]);
     if (!gaObject) continue;
-    std::string name = gaObject->name();  // the action may end it
+    std::string name = gaObject->name();  // copied, since the action may destroy the object
     try {
       action(*this);
     } catch (...) {
@@ -72,7 +72,7 @@ void GameplayBase::RemoveUpdatable(IUpdatable* updatable) {
 }
 
 void GameplayBase::ProcessUpdatables(float dt) {
-  m_walked.assign(m_updatables.rbegin(), m_updatables.rend());  // they may add and remove each other
+  m_walked.assign(m_updatables.rbegin(), m_updatables.rend());  // a copy, since they may add and remove each other
   for (auto& updatable : m_walked)
     if (updatable) updatable->OnUpdate(dt);
 }

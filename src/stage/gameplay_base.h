@@ -10,7 +10,7 @@ class Rect;
 
 namespace rpg {
 
-// What is stepped with the level, and so not in a pause.
+// A component that is updated together with the level, and so not during a pause.
 class IUpdatable {
  public:
   virtual void OnUpdate(float dt) = 0;
@@ -19,29 +19,29 @@ class IUpdatable {
   ~IUpdatable() = default;
 };
 
-// As much of the in-level controller (Gameplay) as the things in a level need: the lights, the canvas for their signs,
-// and a moment at which both are there.
+// The part of the level's controller (Gameplay) that the objects in a level need: the lights, the canvas for their
+// signs, and a queue for actions that have to wait until both exist.
 class GameplayBase : public rt::Component {
   RT_CLASS(GameplayBase, rt::Component)
  public:
-  // A level's objects are made before its controller. What needs that waits for its start, or for its next frame
-  // outside a pause, and is dropped when the owner ends before.
+  // Runs `action` in the controller's next frame outside a pause: a level's objects are created before their
+  // controller. Drops the action if `gaObject` is destroyed before that.
   using Action = std::function<void(GameplayBase& gameplay)>;
   static void PerformGameAction(rt::Component* gaObject, Action action);
-  static void Clean();  // forgets the actions that wait
+  static void Clean();  // drops the actions that still wait
 
-  // Moves a sign onto the world's canvas, keeping its place, and adds `order` to that of its own canvas if it has one.
-  // False for none, and before the controller has started.
+  // Moves a sign onto the world's canvas, where it keeps its place, and adds `order` to the order of the sign's own
+  // canvas, if it has one. False if `ui` is null or the controller hasn't started yet.
   bool InitWorldUI(rt::Rect* ui, int order = 0);
 
   SimpleLightManager& lightManager() { return m_lightManager; }
 
-  void AddUpdatable(IUpdatable* updatable);  // a component
+  void AddUpdatable(IUpdatable* updatable);  // which must be a component
   void RemoveUpdatable(IUpdatable* updatable);
 
  protected:
   void SetWorldCanvas(rt::Canvas& worldCanvas);
-  void ProcessGameActions();         // what they queue waits for the next call
+  void ProcessGameActions();         // actions that are added meanwhile wait for the next call
   void ProcessUpdatables(float dt);  // the newest first
 
  private:

@@ -9,14 +9,15 @@ namespace gameitem {
 class GameItem;
 }
 
-// The base of components that need the in-level controller, and may be made before it. One that is an IUpdatable is
-// stepped by it while it is enabled. An override of a callback calls the one here.
+// The base of components that need the level's controller, and may be created before it. If a derived class is an
+// IUpdatable, the controller updates it while it is enabled. Overrides of callbacks must call the ones here.
 class GameplayObject : public rt::Component {
   RT_CLASS(GameplayObject, rt::Component)
  public:
-  void SetGameplay(GameplayBase& gameplay);                                           // the first call counts
-  GameplayBase* gameplay() const { return m_gameplay.get(); }                         // none until then
-  const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }  // of a GameItemObject beside it
+  void SetGameplay(GameplayBase& gameplay);                    // only the first call counts
+  GameplayBase* gameplay() const { return m_gameplay.get(); }  // null until then
+  // of the GameItemObject beside it; may be null
+  const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }
 
   void OnCreate() override;
   void OnEnable() override { AddUpdatable(); }

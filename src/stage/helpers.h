@@ -38,15 +38,15 @@ inline rt::Vec2 GetDir2(rt::Vec2 from, rt::Vec2 to, float& distance) {
 inline rt::Vec2 GetDir2(rt::Vec3 from, rt::Vec3 to, float& distance) {
   return GetDir2(To2D(from), To2D(to), distance);
 }
-inline rt::Vec3 GetDir3(rt::Vec3 from, rt::Vec3 to) {  // level
+inline rt::Vec3 GetDir3(rt::Vec3 from, rt::Vec3 to) {  // horizontal
   return To3D(GetDir2(from, to));
 }
-inline rt::Vec3 GetDir3(rt::Vec3 from, rt::Vec3 to, float& distance) {  // this one also goes up and down
+inline rt::Vec3 GetDir3(rt::Vec3 from, rt::Vec3 to, float& distance) {  // unlike the one above, not only horizontal
   distance = Distance(from, to);
   return (to - from).Normalized();
 }
 
-float GetAngle(rt::Vec3 dir);  // of a level direction of length 1: radians from +x towards +z
+float GetAngle(rt::Vec3 dir);  // radians from +x towards +z; `dir` must be horizontal and of length 1
 
 inline bool IsDistEquals(float a, float b) {
   return std::abs(a - b) < 0.05f;

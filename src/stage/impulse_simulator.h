@@ -4,7 +4,8 @@
 
 namespace rpg {
 
-// A push: it slides something a distance, braking evenly. Without a distance or a speed it is finished from the start.
+// Knockback: pushes something over a distance, with constant braking. Without a distance or a speed it is finished from
+// the start.
 class ImpulseSimulator {
  public:
   ImpulseSimulator() = default;
@@ -16,8 +17,9 @@ class ImpulseSimulator {
     m_endTime = 2 * distance / startSpeed;
   }
 
-  float Calculate(float t) const { return m_acceleration * t * t / 2 + m_startSpeed * t; }  // the way after t seconds
-  rt::Vec3 Simulate(float dt) {                                                             // the way of this step
+  // the distance after t seconds
+  float Calculate(float t) const { return m_acceleration * t * t / 2 + m_startSpeed * t; }
+  rt::Vec3 Simulate(float dt) {  // the movement in this step
     float before = Calculate(m_time);
     m_time = std::min(m_time + dt, m_endTime);
     return m_direction * (Calculate(m_time) - before);

@@ -20,7 +20,7 @@ void MarginNote::OnCreate() {
   Localization::LocalizeUI(&object());
 }
 
-// For whoever has the keyboard, and for one of those with a gamepad.
+// Shows the keys of the reader who has the keyboard, and those of one reader with a gamepad.
 void MarginNote::ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers) {
   m_readers.assign(readers.begin(), readers.end());
   const auto& heroes = App::game()->localHeroes();

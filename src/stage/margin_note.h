@@ -10,16 +10,16 @@ namespace gameobject {
 class GameItemObject;
 }
 
-// What somebody has written by the wayside, as one reads it: in the margin of the screen, where it hides nothing. On
-// the screen that an AutoBanner shows. There is one at a time, the last that a hero has come to.
+// A note found by the wayside, which an AutoBanner shows in the screen's margin while a hero is near. Only the latest
+// note shows.
 class MarginNote : public rt::Component {
   RT_CLASS(MarginNote, rt::Component)
  public:
   rt::Ref<rt::SceneObject> _Card;
-  std::vector<rt::Ref<rt::SceneObject>> _Keys;  // two rows of the same: friends may read it with unlike devices
+  std::vector<rt::Ref<rt::SceneObject>> _Keys;  // two rows with the same keys: couch players may use different devices
 
   static MarginNote* shown();
-  static void MakeWay();  // to what is more urgent: only who stands right before it still reads it
+  static void MakeWay();  // Hides the note for something more urgent, unless a reader stands right in front of it.
   void ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers);
 
   void OnCreate() override;

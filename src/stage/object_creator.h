@@ -8,9 +8,10 @@ namespace rt {
 class Texture;
 }
 
-// Where the templates lie. The caller says which component of the copy's root it wants, and without a word gets the
-// object:  CreateHealthBar<ui::ProgressBar>(),  CreateHair(3).  None, with an error line, when the template is missing
-// or has no such component. A copy has no parent, also when it is made `at` a transform.
+// Creates copies of templates, and knows their paths. The type argument names the component of the copy's root that the
+// caller wants; without it, the caller gets the scene object:  CreateHealthBar<ui::ProgressBar>(),  CreateHair(3).  If
+// the template is missing or has no such component, the result is null, and an error is logged. A copy has no parent,
+// even if it is created `at` a transform.
 namespace rpg::ObjectCreator {
 
 template <class T = rt::SceneObject>
@@ -21,7 +22,7 @@ T* Create(std::string_view path, const rt::Transform* at = nullptr, bool silent 
   return at ? world.Copy(*original, at->position(), at->rotation()) : world.Copy(*original);
 }
 
-// The operation, its parameters, and what it hands to Create.
+// Defines a function: its name, its parameters, and the arguments that it passes to Create.
 #define TEMPLATE(name, parameters, ...) \
   template <class T = rt::SceneObject>  \
   T* name parameters {                  \
@@ -96,14 +97,14 @@ TEMPLATE(CreateDebugTooltip,                 (), "UI/DebugTooltip")
 // clang-format on
 #undef TEMPLATE
 
-rt::SceneObject* CreatePit(rt::Vec3 position);            // of the current location's kind of ground
+rt::SceneObject* CreatePit(rt::Vec3 position);            // fits the current location's ground
 rt::Texture* CreateLocationImage(std::string_view kind);  // shared, no copy
 
-// These two may be missing, without a line in the log.
+// The templates of these two may be missing: that isn't logged.
 AutoEffect* CreateEffect(std::string_view name, const rt::Transform& at);
 AutoEffect* CreateEffect_HeroSkillCast(gameitem::HeroKinds::SkillType skill, const rt::Transform& at);
 
-// Every peer gets a copy of this one:  CreateEffect_HeroSkill<NetObject>(skill, transform())
+// An effect that is created on every peer:  CreateEffect_HeroSkill<NetObject>(skill, transform())
 std::string HeroSkillEffectPath(gameitem::HeroKinds::SkillType skill);
 template <class Networked>
 AutoEffect* CreateEffect_HeroSkill(gameitem::HeroKinds::SkillType skill, const rt::Transform& at) {

@@ -6,6 +6,6 @@ class Transform;
 
 namespace rpg::GameHelpers {
 
-void CreateSecretIcons(int secretCount, int secretFound, rt::Transform* panel);  // in place of its children
+void CreateSecretIcons(int secretCount, int secretFound, rt::Transform* panel);  // replaces the panel's children
 
 }  // namespace rpg::GameHelpers

@@ -6,9 +6,10 @@
 
 namespace rpg::ui {
 
-// What a trader tells the HUD:  ClientEvents::SendEvent("open_shop", std::make_shared<ShopParams>(...))
+// What a trader sends to the HUD to open a shop:
+//   ClientEvents::SendEvent("open_shop", std::make_shared<ShopParams>(...))
 struct ShopParams : rt::Record {
-  std::string shopName;  // which catalogue
+  std::string shopName;  // selects the catalogue
   std::string npcID, npcIcon;
   bool allowUpgrade = false, canUpgradeAllWeapons = false, canUpgradeAllHats = false, canUpgradeAllShields = false;
   bool allowSell = false;

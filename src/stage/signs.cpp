@@ -43,10 +43,11 @@ void ActionSign::OnEnable() {
   if (_ActionTimer) _ActionTimer->_Amount = 0;
 }
 
-// How much higher it must hang to hide none of this device's heroes: whoever stands behind a thing is seen above it.
+// How much higher a sign must hang so that it hides none of this device's heroes. On the screen, a hero who stands
+// behind a thing appears above it.
 static float RiseOverHeroes(rt::Vec3 sign) {
   constexpr float kHead = 1.9f, kAside = 0.9f, kFar = 2.2f;  // metres
-  constexpr float kSteepness = 1.1f;                         // what a metre behind adds to the height where one is seen
+  constexpr float kSteepness = 1.1f;  // how much higher a hero appears for each metre that he stands behind the sign
   float rise = 0;
   for (const auto& hero : App::game()->localHeroes())
     if (const auto* place = App::game()->GetHeroTransform(hero->instanceID())) {
@@ -77,7 +78,7 @@ void ActionSign::OnUpdate() {
 }
 
 void ProgressBar::SetProgress(float progress) {
-  float shown = progress > 0 ? std::min(progress, 1.0f) : 0;  // 0 / 0 too
+  float shown = progress > 0 ? std::min(progress, 1.0f) : 0;  // also for 0 / 0, which is no number
   if (_Slider) _Slider->SetValue(shown);
   if (_Image) _Image->_Amount = shown;
 }

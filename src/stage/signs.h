@@ -8,14 +8,14 @@ class Rect;
 class Slider;
 }  // namespace rt
 
-// What hangs over the things of a level. Their owners make them (ObjectCreator) and put them on the world's canvas.
+// Signs over the objects of a level. Their owners create them (ObjectCreator), and put them onto the world's canvas.
 namespace rpg::ui {
 
 // The prompt over what a hero could use, talk to or heal at.
 class ActionSign : public rt::Component {
   RT_CLASS(ActionSign, rt::Component)
  public:
-  // As much of an interaction object as its prompt shows. It is a GameItemObject too.
+  // The part of an interaction object that its prompt shows. The object must be a GameItemObject, too.
   class IOwner {
    public:
     virtual bool onInteraction() const = 0;
@@ -26,7 +26,7 @@ class ActionSign : public rt::Component {
     virtual ~IOwner() = default;
   };
 
-  // Each may be missing.
+  // Each of these may be null.
   rt::Ref<rt::SceneObject> _OnActionObject;  // shown while somebody is at work
   rt::Ref<rt::Image> _ActionTimer;
   rt::Ref<rt::SceneObject> _ItemObject;  // around the item that the work needs
@@ -47,7 +47,7 @@ class ActionSign : public rt::Component {
 class ProgressBar : public rt::Component {
   RT_CLASS(ProgressBar, rt::Component)
  public:
-  rt::Ref<rt::Slider> _Slider;  // each may be missing
+  rt::Ref<rt::Slider> _Slider;  // each of these may be null
   rt::Ref<rt::Image> _Image;
 
   void SetProgress(float progress);  // kept within 0 to 1

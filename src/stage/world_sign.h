@@ -19,16 +19,16 @@ namespace rpg {
 // The one sign that a GameItemObject shows and hides by itself is attached with its AttachUI.
 class WorldSign {
  public:
-  // Puts it at the anchor, or without one at the owner, and onto the world's canvas once the level runs. Greater orders
-  // lie on top.
+  // Puts the sign at the anchor, or at the owner if there is none; and onto the world's canvas, once the level runs.
+  // Greater orders lie on top.
   void Attach(rt::SceneObject* sign, rt::Component& owner, rt::Transform* anchor, int order = 0);
-  void Destroy();  // the canvas outlives the owner, so the owner calls this when it ends
+  void Destroy();  // the owner must call it when it is destroyed, since the canvas lives on
 
   explicit operator bool() const { return rect() != nullptr; }
   rt::Rect* rect() const { return m_rect.get(); }
 
   void Show(bool show) const;
-  void Follow() const;  // after the anchor has moved
+  void Follow() const;  // call it after the anchor has moved
 
  private:
   rt::Ref<rt::Rect> m_rect;

@@ -20,7 +20,7 @@ class ObjectHighlighter {
 
   void AddHighglight(Renderers renderers);
   void RemoveHighglight(Renderers renderers);  // they keep the colour that they have
-  void Clear();                                // all get the default colour, and are let go
+  void Clear();                                // gives all of them the default colour, and removes them
 
   void SetColor(rt::Color color);
   void Highlight(rt::Color color, float duration);  // seconds of game time; then the default colour

@@ -50,7 +50,8 @@ void SimpleLightManager::RemoveLight(SimpleLight* l) {
 }
 
 void SimpleLightManager::ManualUpdate(rt::Vec3 cameraPos) {
-  RemoveLight(nullptr);  // those that ended without a word: outside a level they don't know their manager
+  // Drops lights that were destroyed without unregistering: outside a level they don't know their manager.
+  RemoveLight(nullptr);
   if (m_needSorting || (cameraPos - m_lastSortingCamPos).LengthSquared() >= MIN_CAMERA_SQ_DIST_SORTING) Sort(cameraPos);
 
   Write(0, m_light.get(), 0);

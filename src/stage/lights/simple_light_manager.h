@@ -16,10 +16,11 @@ class SimpleLightRanged;
 class SimpleLightManager {
  public:
   static constexpr int LIGHT_COUNT = 12;
-  static constexpr float MIN_CAMERA_SQ_DIST_SORTING = 1;  // the point moves this far before the slots are dealt anew
+  // square of the distance that the point must move before the slots are assigned anew
+  static constexpr float MIN_CAMERA_SQ_DIST_SORTING = 1;
 
   SimpleLightManager() { m_rangedLights.reserve(32); }
-  void Reinit();                            // all dark, and the ranged lights forgotten
+  void Reinit();                            // switches all lights off, and removes the ranged ones
   static void SetMaxLightCount(int count);  // how many slots the shaders read: 4 to 12
 
   void AddLight(SimpleLight* l);
@@ -27,7 +28,7 @@ class SimpleLightManager {
   void ManualUpdate(rt::Vec3 cameraPos);  // every frame
 
   void SwitchOffAllLights();  // at once, until the next update
-  void SetLights() const;     // hands the table to the shaders
+  void SetLights() const;     // uploads the table to the shaders
 
  private:
   struct SLData {

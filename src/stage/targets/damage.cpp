@@ -151,7 +151,7 @@ void Damage(const SceneTarget& target, float damage, DamageType type, float push
 void Explode(float explosionDamage, float explosionRadius, rt::Vec3 center, std::string_view exploderLOID) {
   for (auto& found : FindExtendedTargets(center, explosionRadius, BlowMask() | Layers::ToMask(Layers::pet()))) {
     auto hit = found.CalculateMaxDamage(explosionDamage, DamageType::Explosion, center, explosionRadius);
-    hit.targetPointID.clear();  // the whole body reels, wherever it hurts most
+    hit.targetPointID.clear();  // an explosion hits the whole body, whichever point takes most damage
     Send(exploderLOID, found.target, DamageType::Explosion, std::move(hit));
   }
 }

@@ -15,7 +15,8 @@ namespace game {
 class Game;
 }
 
-// What an area effect may hit; flags. Defense: those of the destructible things that were built to defend.
+// What an area effect may hit; flags. HP stands for all destructible things, Defense only for those that were built to
+// defend.
 enum class TargetType { Enemy = 1, HP = 2, Defense = 4 };
 RT_ENUM(TargetType, Enemy, HP, Defense)
 constexpr TargetType operator|(TargetType a, TargetType b) {
@@ -26,7 +27,7 @@ namespace gameobject {
 
 class TargetPoint;
 
-// A missile that is no target, and yet goes off when an attack meets it: the stone boss's.
+// A missile that is no target, but explodes when an attack hits it, like the stone boss's.
 class IExplodesWhenHit {
  public:
   virtual void Explode() = 0;
@@ -39,16 +40,15 @@ class IExplodesWhenHit {
 
 }  // namespace rpg
 
-// Finding what can be hit, and hitting it. Nothing is changed here: a hit goes out as A2A_Hit, and the model applies
-// it.
+// Finds what can be hit, and hits it. A hit is only sent as an event, A2A_Hit: the model applies it.
 namespace rpg::GameHelpers {
 
-// A target, with those of its points that a blow reaches.
+// A target, with those of its points that an attack reaches.
 struct ExtendedTarget {
   struct Hit {
     float damage = 0;
     rt::Vec3 pushBack;
-    std::string targetPointID;  // none: the body
+    std::string targetPointID;  // empty: the body
   };
 
   gameobject::SceneTarget target;
@@ -57,31 +57,32 @@ struct ExtendedTarget {
   // `parameter` is an explosion's radius; for all other damage, how hard it pushes.
   static Hit CalculateDamage(rt::Vec3 targetPos, float targetRadius, float damage, game::DamageType type,
                              rt::Vec3 damagePos, float parameter);
-  // The worst of what the body and each point would take; among equals the body, then the first.
+  // The hit on the body or on one of the points, whichever does the most damage. Among equal ones, the body comes
+  // first.
   Hit CalculateMaxDamage(float damage, game::DamageType type, rt::Vec3 damagePos, float parameter) const;
 };
 
 // --- Finding
 
 bool IsTarget(const gameobject::SceneTarget& target, TargetType flags);
-bool IsGuarded(const gameobject::SceneTarget& target);             // by the heroes, who can't hurt it
+bool IsGuarded(const gameobject::SceneTarget& target);             // the heroes guard it, and can't hurt it
 gameobject::GameItemObject* GetGIO(const rt::Collider& collider);  // on its object, or the nearest above
 gameobject::SceneTarget GetSceneTarget(const rt::Collider& collider);
 gameobject::SceneTarget GetSceneTarget(std::string_view loid);
 
-// The living whose root has a collider in the sphere: once for each such collider.
+// Living targets whose root object has a collider in the sphere. A target is listed once for each such collider.
 std::vector<gameobject::SceneTarget> FindSceneTargets(rt::Vec3 point, float radius, rt::LayerMask mask);
-// Each once, and also those of whom only a point is in it.
+// Lists each living target once, even if only one of its points is in the sphere.
 std::vector<ExtendedTarget> FindExtendedTargets(rt::Vec3 point, float radius, rt::LayerMask mask);
 void FindTargetPoints(ExtendedTarget& target, rt::Vec3 point, float radius, rt::LayerMask mask);
 
 // --- Hitting
 
-// Online, a blow at a creature that is immune here is kept back: on another peer it might count.
-// Without a target point it hits the body.
+// Online, doesn't send hits at a creature that is immune on this peer: on another peer they might count. Without a
+// target point the body is hit.
 void SendHit(std::string_view attacker, std::string_view target, float damage, game::DamageType type,
              rt::Vec3 pushBack = {}, std::string_view targetPointID = {});
-// One blow from `pos`; the target's points count within `radius` of there.
+// Sends one hit from `pos`. It can hit those of the target's points that are within `radius` of `pos`.
 void Damage(const gameobject::SceneTarget& target, float damage, game::DamageType type, float pushBack, rt::Vec3 pos,
             float radius, std::string_view attakerLoid);
 void Explode(float explosionDamage, float explosionRadius, rt::Vec3 center, std::string_view exploderLOID);

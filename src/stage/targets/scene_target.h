@@ -12,8 +12,8 @@ namespace rpg::gameobject {
 
 class GameItemObject;
 
-// Names something that can be attacked. A value that is cheap to copy, and may be kept for any time: one whose object
-// has gone is no longer alive, but still knows its loid and its last place.
+// A reference to something that can be attacked. It is cheap to copy, and may be kept for any time: once its object is
+// gone it is no longer alive, but still knows the object's loid and last position.
 //
 //   if (m_target) FlyTo(m_target.GetTargetPosition());
 class SceneTarget {
@@ -21,11 +21,11 @@ class SceneTarget {
   using SharedObject = std::shared_ptr<const location::LocationObject>;
 
   SceneTarget() = default;  // unset: never alive, without a loid, at the origin
-  // Unset when the object's behaviour is no target. Without `gio` it is the one that has the object's loid now.
+  // Unset if the object can't be targeted. `gio` defaults to the scene object with the same loid.
   explicit SceneTarget(SharedObject lo, GameItemObject* gio = nullptr) { Reset(std::move(lo), gio); }
   void Reset(SharedObject lo, GameItemObject* gio = nullptr);
 
-  location::ITarget* target() const { return m_target.get(); }  // none: unset
+  location::ITarget* target() const { return m_target.get(); }  // null if unset
   const location::LocationObject* lo() const { return m_lo.get(); }
   GameItemObject* gio() const { return m_gio.get(); }
   const std::string& loid() const;
@@ -34,9 +34,10 @@ class SceneTarget {
 
   bool alive() const;  // in the model, and its scene object is there
   explicit operator bool() const { return alive(); }
-  bool gone() const;  // dead, or hidden: that leaves no trigger, and enters anew when it is shown
+  // Dead or hidden. Hiding an object causes no OnTriggerExit, and showing it again causes a new OnTriggerEnter.
+  bool gone() const;
 
-  rt::Vec3 GetPosition() const;                                                 // as the location has it
+  rt::Vec3 GetPosition() const;                                                 // of the location object
   rt::Vec3 GetTargetPosition() const { return GetPosition() + m_targetShift; }  // to aim at: one radius above
 
   bool operator==(const SceneTarget& other) const { return m_target == other.m_target; }

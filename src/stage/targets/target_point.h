@@ -11,8 +11,8 @@ class AudioClip;
 
 namespace rpg::gameobject {
 
-// A place on a creature's body that takes blows in its own way: an eye, a shell. Its reach is the sphere collider
-// beside it.
+// A part of a creature's body that takes damage in its own way, such as an eye or a shell. Its area is the sphere
+// collider on the same object.
 class TargetPoint : public rt::Component {
   RT_CLASS(TargetPoint, rt::Component)
  public:
@@ -22,10 +22,10 @@ class TargetPoint : public rt::Component {
     float _DamageMultiplier = 1;
   };
 
-  std::string _PointID;  // once on its creature
+  std::string _PointID;  // unique on its creature
   std::vector<DamageModifier> _DamageModifiers;
   rt::Ref<AutoEffect> _DamageEffect;
-  rt::Ref<rt::Transform> _DamageEffectPoint;  // none: its own
+  rt::Ref<rt::Transform> _DamageEffectPoint;  // null: its own transform
   rt::Ref<rt::AudioClip> _DamageSound;
   rt::Color _HighlightColor{0, 0, 0, 0};
   bool _UseHighlightColor = false;  // in place of the usual flash

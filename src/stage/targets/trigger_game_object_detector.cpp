@@ -23,7 +23,7 @@ void TriggerGameObjectDetector::OnTriggerExit(rt::Collider& other) {
   if (found != m_colliders.end()) Remove(std::size_t(found - m_colliders.begin()));
 }
 
-// What is switched off or destroyed inside a trigger gives no exit.
+// Removes objects that were deactivated or destroyed inside the trigger: they cause no OnTriggerExit.
 void TriggerGameObjectDetector::OnUpdate() {
   for (std::size_t i = 0; i < m_colliders.size();) {
     if (m_colliders[i] && m_colliders[i]->running()) ++i;

@@ -7,17 +7,17 @@ namespace rpg::gameobject {
 
 class GameItemObject;
 
-// A trigger that knows which GameItemObjects are inside it. It sees only their triggers, and only those on their root;
-// an object leaves with the first of them that has entered.
+// A trigger that knows which GameItemObjects are inside it. It notices only trigger colliders on an object's root. An
+// object is inside until the collider with which it entered leaves.
 class TriggerGameObjectDetector : public rt::Component {
   RT_CLASS(TriggerGameObjectDetector, rt::Component)
  public:
-  bool _DetectTriggers = false;  // off, it sees nothing
+  bool _DetectTriggers = false;  // false: it notices nothing
 
   rt::Signal<GameItemObject&> onEnter;
-  rt::Signal<const rt::Ref<GameItemObject>&> onExit;  // also of one that has been destroyed inside
+  rt::Signal<const rt::Ref<GameItemObject>&> onExit;  // null for an object that was destroyed inside
 
-  // In no order. One that is destroyed reads as none here until the next update.
+  // In no order. A destroyed object is null here until the next update.
   const std::vector<rt::Ref<GameItemObject>>& triggedGameObjects() const { return m_gameObjects; }
   int triggedGameObjectCount() const { return int(m_gameObjects.size()); }
 
@@ -29,7 +29,7 @@ class TriggerGameObjectDetector : public rt::Component {
   void Remove(std::size_t index);
 
   std::vector<rt::Ref<GameItemObject>> m_gameObjects;
-  std::vector<rt::Ref<rt::Collider>> m_colliders;  // through which each has entered
+  std::vector<rt::Ref<rt::Collider>> m_colliders;  // the collider with which each object entered
 };
 
 }  // namespace rpg::gameobject
