@@ -123,7 +123,8 @@ InputType ActionSet::lastUsed() const {
 }
 
 void ActionSet::AddJoystic(const std::shared_ptr<IController>& controller) {
-  constexpr std::string_view kFingerprintReader = "uinput-fpc";  // calls itself a joystick
+  // a fingerprint reader that reports itself as a joystick
+  constexpr std::string_view kFingerprintReader = "uinput-fpc";
   auto pad = std::dynamic_pointer_cast<IMController>(controller);
   if (!pad || pad->inputType() != InputType::Joystick) return;
   if (pad->name() == kFingerprintReader || pad->controller.hardwareName == kFingerprintReader) return;

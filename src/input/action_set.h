@@ -8,7 +8,7 @@ struct ButtonState;
 
 namespace rpg {
 
-// Answers every question from one player of the mapping layer.
+// The actions of one player, read from an rt::InputPlayer of the mapping layer.
 class GameInput::ActionSet : public IInputActions {
  public:
   // An action is named by its id, its name or its control.
@@ -108,7 +108,7 @@ class GameInput::ActionSet : public IInputActions {
   std::string GetBindingName(ControlType controlType, InputType inputType) const override;
   void EnableRule(std::string_view ruleSetTag, bool enable);  // the player's layout rules with this tag
 
-  // The game comes without patterns to rumble by.
+  // Does nothing: the game has no vibration patterns.
   void PlayVibration(std::string_view) override {}
   void StopVibration() override {}
 
@@ -119,7 +119,7 @@ class GameInput::ActionSet : public IInputActions {
   TwoAxisInputAction m_move, m_view, m_uiNavigation;
   OneAxisInputAction m_verticalScroll, m_horizontalScroll;
   std::unordered_map<ControlType, InputAction> m_actionsMap;
-  std::vector<std::shared_ptr<IMController>> m_assignedJoysticks;  // also those that have been pulled out
+  std::vector<std::shared_ptr<IMController>> m_assignedJoysticks;  // also gamepads that are unplugged now
 };
 
 }  // namespace rpg

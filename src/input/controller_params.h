@@ -8,7 +8,7 @@ class Sprite;
 
 namespace rpg {
 
-// The button pictures of one family of pads: "ControllerMaps/" and its name.
+// The button icons of one model of gamepad: the asset "ControllerMaps/<name>".
 class ControllerParams : public rt::Asset {
   RT_CLASS(ControllerParams, rt::Asset)
  public:

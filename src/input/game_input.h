@@ -16,7 +16,8 @@ enum class ControllerType;
 
 namespace rpg {
 
-// The input service: six sets of actions over the mapping layer (runtime/input/), and which of them drives whom.
+// The input service. It has six sets of actions on top of the mapping layer (runtime/input/), and decides which player
+// uses which set:
 //
 //   alone:  slot 0 is the single player's set, with keyboard, mouse and every gamepad
 //   couch:  each slot is a couch set with one gamepad, or the one with keyboard and mouse
@@ -38,33 +39,33 @@ class GameInput {
 
   // --- players
   static constexpr int kSlots = 4;
-  // None: single play. Otherwise couch play with these in the slots, also when all of them are null.
+  // Without inputs, the game is played alone. Otherwise it is couch play with these in the slots, even if all are null.
   static void ResetInput(const std::vector<IInputActions*>& couchInputs = {});
   static IInputActions* GetPlayerInput(int playerIndex);  // null for an empty slot and outside 0 to 3
   static std::span<IInputActions* const> assignedPlayerInputs();
-  static IInputActions* singlePlayerInput();  // answers also in couch play: the lobby joins players through it
+  static IInputActions* singlePlayerInput();  // also works in couch play: players join the lobby with it
   static std::span<IInputActions* const> counchPlayerInputs();
   static IInputActions* counchPlayerKNMInput();
   static const std::vector<std::unique_ptr<ActionSet>>& inputActions();  // all six
-  // Something new asks for an answer: what was meant for what was there before says nothing to it.
+  // Call it when a prompt comes up. It debounces the buttons: presses meant for what was there before don't answer it.
   static void Expect(rt::Answer answer);
-  static void ClearInputState();  // a direction that is held now moves no selection until it has been let go
+  static void ClearInputState();  // a direction that is held now moves the selection only after it was released
 
-  // --- who works the windows; the pointer always does
+  // --- which player controls the windows; the mouse pointer always does
   static void SetInputTo(IInputActions* inputActions);  // null: nobody
   static void SetInputToFirstAssigned() { SetInputTo(GetPlayerInput(0)); }
-  static void OnInputTo(std::function<void(IInputActions*)> listener);  // the window framework's SetInput
+  static void OnInputTo(std::function<void(IInputActions*)> listener);  // for the window framework's SetInput
 
   // --- gamepads
   static bool isGamepadPresent();
-  // One that no player holds and on which a button has just gone down.
+  // A gamepad that no player has, and on which a button has just been pressed; else null.
   static std::shared_ptr<IController> GetNotAssignedJoysticReadyToAssign();
-  // The picture of the button that works a control, in the style of the controller's family; null when there is none.
+  // The icon of the button that triggers a control, in the style of the gamepad's model; null if there is none.
   static rt::Sprite* GetControllerIcon(ControlType controlType, const std::shared_ptr<IController>& controller);
   static rt::Sprite* GetControllerIcon(int id, const std::shared_ptr<IController>& controller,
                                        const std::string& mapName);
 
-  // --- the sticks' dead zone: stored in percent, shown and set as a share of the full way
+  // --- the sticks' dead zone: stored in percent, shown and set as a share of a stick's full range
   static constexpr int DEFAULT_LOW_DEAD_ZONE = 20;
   static constexpr float MIN_DEAD_ZONE = 0.05f, MAX_DEAD_ZONE = 0.95f, ANDROID_DEAD_ZONE = 0.2f;
   static constexpr float DEAD_ZONE_TO_INT = 100;
@@ -79,20 +80,21 @@ class GameInput {
     static constexpr std::string_view Default = "Default", SharedMenu = "SharedMenu", UI = "UI";
   };
   static bool IsAssignableForInputType(ControlType controlType, InputType inputType);
-  // The next key, button or stick that this player moves works the control from then on, for all players. Escape gives
-  // up. False when no listen has begun.
+  // Binds the control, for all players, to the next key, button or stick that this player uses. Escape cancels. False
+  // if it can't listen now.
   static bool ListenForBinding(IInputActions* inputActions, ControlType controlType, InputType inputType);
-  static bool IsListeningForBindings();  // and for two more frames
+  static bool IsListeningForBindings();  // also true for two frames after it has ended
 
   // --- what the settings keep
   static std::shared_ptr<State> GetState();  // null while nothing was loaded or changed
   static void Reinit(std::shared_ptr<State> state);
   static void ResetToDefaults();
 
-  // --- controls in the words of the mapping layer
+  // --- names of controls in the mapping layer
   static std::string GetActionName(ControlType controlType) { return rt::EnumName(controlType); }
-  static ControlType GetControlType(std::string_view actionName);   // None for an unknown name
-  static std::string_view IM_GetCategory(ControlType controlType);  // empty: it is only ever rebound in its place
+  static ControlType GetControlType(std::string_view actionName);  // None for an unknown name
+  // empty: the control can only be rebound where it is bound already
+  static std::string_view IM_GetCategory(ControlType controlType);
   static std::string_view IM_GetControllerMapName(std::string_view controllerGuid, bool& isTemplate);
 
  private:

@@ -1,4 +1,4 @@
-// Rebinding, and the record that the settings keep of it. All players share one set of bindings.
+// Rebinding, and its record in the settings. All players share one set of bindings.
 #include "foundation/log.h"
 #include "input/game_input_data.h"
 #include "input/input_state.h"
@@ -111,7 +111,7 @@ void GameInput::IM_OnEndListening() {
   s.listeningFrameCountDown = 2;
 }
 
-// --- the record
+// --- the record in the settings
 
 void GameInput::CheckedSave(const ActionSet* playerInput) {
   Data& s = data();
@@ -152,7 +152,7 @@ void GameInput::Reinit(std::shared_ptr<State> state) {
   if (!s.currentState) return;
   for (rt::InputPlayer& player : InputMapping::current().players()) IM_LoadMaps(player);
 
-  // Without an override the record's percentage means nothing: it reads 0 where only keys were rebound.
+  // Ignores the record's percentage unless it is marked as an override: it is 0 if the player has only rebound keys.
   if (!s.currentState->overrideDeadZone) return;
   s.overrideDeadZone = true;
   s.lowerDeadZone =
@@ -172,8 +172,8 @@ void GameInput::IM_LoadMaps(rt::InputPlayer& player) {
   for (const rt::InputPlayer::Held& held : player.held()) IM_LoadMaps(player, *held.controller);
 }
 
-// Each saved map takes the place of its like, and all do or none: a record that is damaged or lacks a category must not
-// leave the player without controls.
+// Each saved map replaces the one of the same device, category and layout. If one of them can't be read, none is
+// replaced: a damaged record must not leave the player without controls.
 void GameInput::IM_LoadMaps(rt::InputPlayer& player, const rt::Controller& controller) {
   State* state = data().currentState.get();
   std::vector<rt::ControllerMap>* maps = player.maps(controller);

@@ -1,4 +1,4 @@
-// Which pad feeds which set, and how far its sticks must move before they count.
+// Assigns gamepads to players, and sets the dead zone of their sticks.
 #include "engine/platform.h"
 #include "foundation/log.h"
 #include "input/game_input_data.h"
@@ -40,7 +40,8 @@ void GameInput::IM_OnControllerConnected(rt::Controller& controller) {
   IM_LogController(controller, "Controller connected");
   if (s.overrideDeadZone) IM_SetDeadZoneForSticks(controller, DeadZone_ToDevice(s.lowerDeadZone));
 
-  // It returns to whoever had it: also in the couch lobby, where no set has a slot yet.
+  // Gives a gamepad that was unplugged back to the player who had it, even in the couch lobby, where nobody has a slot
+  // yet.
   std::shared_ptr<IController> pad = IMController::Create(&controller);
   for (auto& set : s.actionSets)
     if (set.get() == s.singlePlayerInput || set->HasController(pad)) set->AddJoystic(pad);

@@ -23,7 +23,7 @@ struct GameInput::Data : rt::Object {
   int lowerDeadZone = DEFAULT_LOW_DEAD_ZONE;
 
   ActionSet* listeningPlayerInput = nullptr;
-  const rt::Controller* listeningController = nullptr;  // whose map is being changed
+  const rt::Controller* listeningController = nullptr;  // the device whose map is being changed
   bool hasNewBindings = false;
   int listeningFrameCountDown = 0;
   std::shared_ptr<State> currentState;

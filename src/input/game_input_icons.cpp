@@ -1,4 +1,4 @@
-// The pictures of a pad's buttons.
+// Icons of gamepad buttons.
 #include "engine/resource_helper.h"
 #include "input/controller_params.h"
 #include "input/game_input_data.h"

@@ -3,7 +3,7 @@
 #include "input/control_type.h"
 #include "runtime/input/guid.h"
 
-// How the game reads a player: by named actions, never by devices. Every answer holds for the whole frame.
+// How the game reads a player's input: by named actions, never by devices. All values stay the same for a whole frame.
 //
 //   if (input.action().down()) Strike();
 //   Walk(input.move().axes());
@@ -18,7 +18,7 @@ class IController {
   virtual const std::string& name() const = 0;
   virtual int id() const = 0;                    // among those of its type
   virtual rt::Guid deviceGuid() const = 0;       // the same when it is plugged in again
-  virtual std::string controllerID() const = 0;  // its family
+  virtual std::string controllerID() const = 0;  // the GUID of its model
   std::string deviceID() const { return deviceGuid().text(); }
 };
 
@@ -27,14 +27,14 @@ class IInputAction {
   virtual ~IInputAction() = default;
   virtual int actionID() const = 0;  // -1: there is no such action, and it is never pressed
   virtual bool pressed() const = 0;
-  virtual bool down() const = 0;      // since this frame
-  virtual bool up() const = 0;        // let go in this frame
-  virtual bool repeated() const = 0;  // when it goes down, and again and again while it is held
+  virtual bool down() const = 0;      // pressed in this frame
+  virtual bool up() const = 0;        // released in this frame
+  virtual bool repeated() const = 0;  // when it is pressed, and again and again while it is held
   bool changed() const { return down() || up(); }
-  virtual std::vector<std::shared_ptr<IController>> GetInputControllers() const = 0;  // that work it now
+  virtual std::vector<std::shared_ptr<IController>> GetInputControllers() const = 0;  // those that press it now
 };
 
-// As a button it answers for both of its sides.
+// As a button, it is pressed in either direction.
 class IOneAxisInputAction : public IInputAction {
  public:
   virtual float rawValue() const = 0;  // -1 to 1
@@ -47,7 +47,7 @@ class IOneAxisInputAction : public IInputAction {
   float sensitivity = 1;
 };
 
-// As a button it answers for both of its axes. It has no id and no controllers: asking throws.
+// As a button, it is pressed along either axis. It has no id and no controllers: asking for them throws.
 class ITwoAxisInputAction : public IInputAction {
  public:
   virtual const IOneAxisInputAction& xAxis() const = 0;  // to the right
@@ -55,7 +55,7 @@ class ITwoAxisInputAction : public IInputAction {
   rt::Vec2 axes() const { return {xAxis().rawValue(), yAxis().rawValue()}; }
 };
 
-// While it is in use, a button counts only together with it.
+// A modifier key: while it is in use, an action counts only if the modifier is pressed, too.
 class IInputActionModifier {
  public:
   virtual ~IInputActionModifier() = default;
@@ -116,16 +116,19 @@ class IInputActions : public rt::Object {
   virtual bool hasKeyboard() const = 0;
   virtual bool hasMouse() const = 0;
   virtual bool hasJoystick() const = 0;    // that is plugged in
-  virtual InputType lastUsed() const = 0;  // what to name controls by; none without any device
-  virtual void AddJoystic(const std::shared_ptr<IController>& controller) = 0;  // others keep it, too
+  virtual InputType lastUsed() const = 0;  // the device whose buttons hints should name; None without any device
+  virtual void AddJoystic(const std::shared_ptr<IController>& controller) = 0;  // doesn't take it from other players
   virtual bool HasController(const std::shared_ptr<IController>& controller) const = 0;
-  virtual std::shared_ptr<IController> GetFirstJoystic() const = 0;  // also one that has been pulled out
-  // The key, button or stick that works the control, for Localization::GetControlName; empty when there is none.
+  virtual std::shared_ptr<IController> GetFirstJoystic() const = 0;  // may be unplugged now
+  // The name of the key, button or stick that triggers the control, for Localization::GetControlName; empty if there is
+  // none.
   virtual std::string GetBindingName(ControlType controlType, InputType inputType) const = 0;
   virtual void PlayVibration(std::string_view vibrationID) = 0;
   virtual void StopVibration() = 0;
 
-  bool walksByMouse = false;  // who only strikes by mouse thinks in keys
+  // The hero last moved by mouse, so hints name mouse buttons. A player who only attacks by mouse gets the names of
+  // keys.
+  bool walksByMouse = false;
 };
 
 }  // namespace rpg

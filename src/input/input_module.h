@@ -6,7 +6,7 @@ namespace rpg {
 
 class IInputActions;
 
-// Lets one player at a time work the windows, through all scenes.
+// Lets one player at a time control the windows. It outlives scenes.
 class InputModule_InputMap : public rt::Component {
   RT_CLASS(InputModule_InputMap, rt::Component)
  public:

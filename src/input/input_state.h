@@ -4,7 +4,7 @@
 
 namespace rpg {
 
-// Nothing writes or reads one; settings that hold some still load.
+// Unused. It exists so that old settings which contain some still load.
 struct GameInput::BindingOverride {
   RT_STRUCT(BindingOverride)
   enum class BindingSourceType {
@@ -23,16 +23,16 @@ struct GameInput::BindingOverride {
   int value = 0;
 };
 
-// What the settings keep of the input, as their member "input".
+// What the settings store about the input, as their member "input".
 class GameInput::State : public rt::Record {
   RT_CLASS(State, rt::Record)
  public:
-  // The bindings of each kind of device, the same for all players. None: its defaults.
+  // The bindings of each kind of device, the same for all players. Unset: the default bindings.
   struct IMData {
     RT_STRUCT(IMData)
     struct ControllerMap {
       RT_STRUCT(ControllerMap)
-      std::string dataJson;  // only this is read back
+      std::string dataJson;  // the only member that is read back
       std::string category, layout, mapType;
     };
     using Maps = std::optional<std::vector<ControllerMap>>;

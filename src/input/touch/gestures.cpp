@@ -77,7 +77,7 @@ void Gestures::Stop(GestureData& finger, GestureData::Phase phase) {
   CalculateActiveTouches();
 }
 
-// Only the first two fingers that are down pinch.
+// A pinch consists of the first two fingers that are down.
 const Gestures::GestureData* Gestures::PinchPartner(const GestureData& finger) const {
   if (!onMultitouch()) return nullptr;
   auto first = std::ranges::find_if(m_gestureDatas, &GestureData::active);

@@ -20,7 +20,7 @@ struct Gesture {
 
   Type type = Type::None;
   int x = 0, y = 0;  // the pixel where its finger came down
-  float value = 0;   // of a pinch: as a share of the screen's width
+  float value = 0;   // only for zooms: the change, as a share of the screen's width
 };
 
 // Finds taps, swipes and pinches in touches.
@@ -35,7 +35,7 @@ class Gestures {
   void Reset();  // forgets the fingers, too
 
   bool onMultitouch() const { return m_numActiveTouches > 1; }
-  void CalculateActiveTouches();  // a finger whose swipe is over counts no longer
+  void CalculateActiveTouches();  // a finger whose swipe was recognised no longer counts
 
  private:
   struct GestureData {

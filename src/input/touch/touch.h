@@ -8,7 +8,7 @@ namespace vald::ui {
 struct Touch {
   enum class Phase { None, Begin, Move, End, Abort };
   RT_NESTED_ENUM(Phase, None, Begin, Move, End, Abort)
-  static constexpr int MAX_ID = 8;  // so many fingers are followed
+  static constexpr int MAX_ID = 8;  // how many fingers are tracked
 
   int id = 0;
   rt::Vec2 pos;  // pixels, from the lower left corner

@@ -4,7 +4,7 @@
 
 namespace vald::ui {
 
-// Collects the touches of a frame, less those of a finger that is not down.
+// Collects the touches of a frame. Ignores events of a finger that isn't down.
 class TouchProcessor {
  public:
   TouchProcessor() { m_touches.reserve(64); }
@@ -12,7 +12,7 @@ class TouchProcessor {
   void ProcessTouch(int fingerId, Touch::Phase phase, rt::Vec2 position, float deltaTime);  // for a provider's event
   int touchCount() const { return int(m_touches.size()); }
   std::vector<Touch> touches() const { return m_touches; }
-  void ClearTouches() { m_touches.clear(); }  // fingers that are down stay so
+  void ClearTouches() { m_touches.clear(); }  // fingers that are down still count as down
 
  private:
   std::array<Touch::Phase, Touch::MAX_ID> m_touchStates{};  // the last phase of each finger

@@ -11,7 +11,7 @@ namespace vald::ui {
 using TouchEvent = rt::Signal<int, Touch::Phase, rt::Vec2, float>;
 using ProcessTouchDelegate = TouchEvent::Handler;
 
-// The touches on its own rectangle of the interface: not those that a button or a window above it takes.
+// Reports the touches on its own rectangle of the interface, unless a button or a window above it takes them.
 class LocalTouchProvider : public rt::Component, public rt::IPressHandler, public rt::IDragHandler {
   RT_CLASS(LocalTouchProvider, rt::Component)
  public:
@@ -27,7 +27,7 @@ class LocalTouchProvider : public rt::Component, public rt::IPressHandler, publi
   void OnEndDrag(const rt::PointerEvent& event) override { Process(event, Touch::Phase::End); }
 };
 
-// The touches on the whole screen.
+// Reports all touches on the screen.
 class GlobalTouchProvider {
  public:
   TouchEvent OnTouchEvent;
