@@ -6,7 +6,7 @@ namespace rpg {
 
 class Money;
 
-// An amount of each currency. What is made or worked out here never goes below 0.
+// An amount of each currency. The constructors and operators here never give an amount below 0.
 class MoneyData {
  public:
   enum class Type { Coins, HC, Wood, Stone, Count, None };
@@ -43,7 +43,7 @@ class MoneyData {
 class Money : public MoneyData {
  public:
   using MoneyData::MoneyData;
-  void Add(Type type, int amount);  // may leave a debt, with an error line
+  void Add(Type type, int amount);  // may leave a negative amount, and then logs an error
 };
 
 }  // namespace rpg

@@ -21,7 +21,7 @@ rt::PerPeer<ShopState> s_shop;
 
 void Shop::Init() {
   std::vector<std::shared_ptr<GameItem>> goods = gameitem::GameItemManager::GetAllGameItems();
-  std::erase_if(goods, [](const auto& gi) {  // a row of the items' table may have an id of another kind
+  std::erase_if(goods, [](const auto& gi) {  // leaves out ids of other kinds, which rows of the items' table may have
     using enum GameItem::Type;
     GameItem::Type type = gi->gameItemType();
     return type != Weapon && type != Hat && type != Shield && type != Item && type != Hero;

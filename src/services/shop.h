@@ -13,7 +13,7 @@ class GameItem;
 namespace rpg {
 
 // The catalogue of all that can be bought, sold, held or upgraded: one shared definition for each item id, without an
-// instance id. Which trader sells what is game::Shop's to say.
+// instance id. game::Shop decides which trader sells what.
 class Shop {
  public:
   // Currencies are ordinary items.
@@ -22,10 +22,11 @@ class Shop {
   static constexpr std::string_view CURRENCY_R1_ID = "item_wood", CURRENCY_WOOD_ID = CURRENCY_R1_ID;
   static constexpr std::string_view CURRENCY_R2_ID = "item_stone", CURRENCY_STONE_ID = CURRENCY_R2_ID;
 
-  static void Init();  // after the tables; until then the catalogue is empty
+  static void Init();  // call it after the tables are loaded; until then the catalogue is empty
   static std::shared_ptr<const vald::store::IStoreItems> storeItems();
-  static std::shared_ptr<gameitem::GameItem> GetStoreGameItem(std::string_view itemID);  // none for what isn't in it
-  static bool IsUsableItem(const gameitem::GameItem* gi);                                // fit for the quick panel
+  // null if it isn't in the catalogue
+  static std::shared_ptr<gameitem::GameItem> GetStoreGameItem(std::string_view itemID);
+  static bool IsUsableItem(const gameitem::GameItem* gi);  // can be put on the quick panel
 };
 
 }  // namespace rpg

@@ -5,8 +5,9 @@
 
 namespace vald::ads {
 
-// Decides where and when an ad may be shown, and by which network. The game never starts it, and until Init every
-// answer is false, 0 or "". Its rules are the stored "ads.params", or else the content's "Core/vald_data":
+// Decides where and when an ad may be shown, and by which network. The game doesn't use it: it never calls Init, and
+// until then all functions return false, 0 or "". The rules are the stored file "ads.params", or else the content's
+// "Core/vald_data":
 //
 //   {"ads": {"<platform>": {"ads": {"goodExp": 3, "places": {"map": {"prob": 0.5, "checkExp": true}},
 //                                   "priorities": {"<network>": 2}},
@@ -16,7 +17,7 @@ class AdManager {
   static constexpr float MID_ADS_TIME = 180;  // real seconds between two ads, at least
 
   struct AdPlace {
-    float prob = 0;        // that an ad is loaded when one is asked for
+    float prob = 0;        // the probability that LoadAd loads an ad
     bool checkExp = true;  // only for a player with enough experience
     bool ready = false;    // loaded and not yet shown
   };
@@ -42,17 +43,17 @@ class AdManager {
   };
   // The networks of this build.
   struct Networks {
-    // Each by its name, or none.
+    // Each creates a network by its name, or returns null.
     std::function<std::shared_ptr<IAdSystem>(std::string_view name)> CreateAdSystem;
     std::function<std::shared_ptr<IMoreAppAd>(std::string_view name)> CreateMoreAppAd;
     std::function<std::shared_ptr<IRewardedVideoAdSystem>(std::string_view name)> CreateRewardedVideoAdSystem;
-    bool testMode = false;  // they log, and ads need no pause between them
+    bool testMode = false;  // the networks write logs, and ads need no pause between them
   };
 
-  static void Init();  // once; without any network
+  static void Init();  // without any network; only the first call of an Init counts
   static void Init(const Networks& networks);
-  static std::optional<AdParams> LoadAdParams(std::string_view jsonString);  // none without rules for this platform
-  static void SetAdsParams(std::string_view jsonString);                     // for the next run, if they are rules
+  static std::optional<AdParams> LoadAdParams(std::string_view jsonString);  // nullopt without rules for this platform
+  static void SetAdsParams(std::string_view jsonString);                     // stores valid rules for the next run
   static void SetNoAdsMode(bool enable);
   static void SetExperience(int value);
   static void ManualUpdate();
@@ -67,7 +68,7 @@ class AdManager {
 
   static bool isRewardedVideoSupported();
   static bool onVideo();
-  static int GetVideoReward(std::string_view reward);  // from all networks
+  static int GetVideoReward(std::string_view reward);  // the sum of all networks
   static void DropVideoReward(std::string_view reward);
   static bool IsVideoAvailable(std::string_view reward);  // chooses the network that the next three ask
   static std::string GetVideoRewardCurrencyName(std::string_view reward);

@@ -26,7 +26,7 @@ class AdParams : public rt::Component {
 
   const std::string& appID() const { return _Android._AppID; }
   const std::string& appParam() const { return _Android._AppParam; }
-  // Those that are filled in
+  // Only the complete ones
   std::vector<vald::ads::VideoZone> GetZones() const;
   std::vector<vald::ads::AdPlace> GetPlaces() const;
 };

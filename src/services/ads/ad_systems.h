@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-// What an advertising network has to offer. The game has none.
+// Interfaces of advertising networks. The game has no such network.
 namespace vald::ads {
 
 using OnDismissAds = std::function<void()>;  // an ad has been closed

@@ -13,8 +13,9 @@ namespace rpg {
 // The game's analytics events, each sent as "TQ_" and its name to vald::stat::StatSystem.
 class STAT {
  public:
-  static void Init();        // once; sends what the game runs on
-  static void InitEvents();  // after every clean-up of the scene: from then on it reports the quests' variables
+  static void Init();  // call it once; sends the platform and the version
+  // Call it after every clean-up of the scene: it subscribes to the quests' variables, to report their changes.
+  static void InitEvents();
 
   static void OnLocationEntered();  // of the running game
   static void OnCreatedCoopGame();
@@ -24,7 +25,7 @@ class STAT {
   static void OnSurvivalEnd(std::string_view survivalID, int wave);
   static void OnRateUsClicked(std::string_view place);
 
-  // The windows tell these too, but they are no events.
+  // The windows call these, too, but they send nothing.
   static void HeroUsePoint_Health(int /*heroLevel*/) {}
   static void HeroUsePoint_Damage(int /*heroLevel*/) {}
   static void HeroUsePoint_Armor(int /*heroLevel*/) {}

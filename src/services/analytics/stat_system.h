@@ -6,7 +6,7 @@
 
 namespace vald::stat {
 
-// One named value of an event. Asked for another kind than it holds, it gives "", 0 or false.
+// One named value of an event. A getter for another type than the value's gives "", 0 or false.
 class EventProperty {
  public:
   enum class ValueType { None, String, Float, Int, Bool };
@@ -33,7 +33,8 @@ class EventProperty {
   Value m_value;
 };
 
-// What has no name is left out, and so is an empty text. A name that is taken is an error line, and the first stays.
+// Leaves out properties without a name, and empty texts. If a name exists already, the first property stays, and an
+// error is logged.
 class EventPropertyCollection {
  public:
   using Groups = rt::OrderedMap<std::string, std::shared_ptr<const EventPropertyCollection>>;
@@ -57,7 +58,8 @@ class IStatisticsSystem {
   virtual ~IStatisticsSystem() = default;
   virtual void OnPause(bool pause) = 0;
   virtual void OnQuit() = 0;
-  virtual void SendEvent(std::string_view eventName, const EventPropertyCollection* properties) = 0;  // may be none
+  // `properties` may be null
+  virtual void SendEvent(std::string_view eventName, const EventPropertyCollection* properties) = 0;
   virtual void FlushEvents() = 0;
 };
 

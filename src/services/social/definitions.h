@@ -23,18 +23,19 @@ namespace rpg {
 class Achievement : public vald::social::engine::Achievement {
   RT_CLASS(Achievement, vald::social::engine::Achievement)
  public:
-  // What advances it, and with which parameter. Any kind can also be advanced by its id, and some only so.
+  // What advances an achievement, and the parameter that must match. Any achievement can also be advanced by its own
+  // id; some types only in that way.
   enum class Type {
-    Kill = 0,               // the item id of what has died
-    KillExplosion = 1,      // the same, or none for anything
-    OpenLocation = 50,      // its id
-    CompleteLocation = 51,  // its id, or "dungeon" for any generated one
-    Quest = 60,             // by id
+    Kill = 0,               // the item id of the dead creature or thing
+    KillExplosion = 1,      // the same; or no parameter, for any
+    OpenLocation = 50,      // the location's id
+    CompleteLocation = 51,  // the location's id, or "dungeon" for any generated one
+    Quest = 60,             // only by its own id
     FindSecret = 61,
-    DigTreasure = 62,  // by id
+    DigTreasure = 62,  // only by its own id
     Interact = 63,     // the item id of what a hero of this device has used
-    Survival = 65,     // by id
-    Buy = 66,          // by id
+    Survival = 65,     // only by its own id
+    Buy = 66,          // only by its own id
     HeroDeath = 100,   // of the first hero, like the next three
     HeroDeathPoison,
     HeroDeathFall,
@@ -44,7 +45,7 @@ class Achievement : public vald::social::engine::Achievement {
                  Survival, Buy, HeroDeath, HeroDeathPoison, HeroDeathFall, HeroDeathDrown)
 
   Type achievementType{};
-  std::string stringParameter;  // those that count, with commas and no spaces between them
+  std::string stringParameter;  // the parameters that match, with commas and no spaces between them
 };
 
 }  // namespace rpg

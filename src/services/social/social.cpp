@@ -27,7 +27,7 @@ std::vector<T*> LoadAll(std::string_view folder) {
   return assets;
 }
 
-// Empty when no location is loaded, or it has no such thing.
+// Empty if no location is loaded, or if it has no such object.
 std::string ItemIDOf(std::string_view loid) {
   if (!App::game() || !App::game()->onLocation()) return {};
   auto item = App::game()->location()->GetGameItem<gameitem::GameItem>(loid);

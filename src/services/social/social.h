@@ -26,14 +26,15 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
     Parameters param;
   };
 
-  rt::Signal<const std::string&> onAchievementUnlocked;  // with its id, at the step that completes it
+  rt::Signal<const std::string&> onAchievementUnlocked;  // called with its id when it is completed
 
   static std::vector<Achievement*> LoadAchievements();
   static std::vector<vald::social::engine::Leaderboard*> LoadLeaderboards();
 
-  // Once. Signs in where there is a games service; the answer is an error text, or empty.
+  // Call it once. Signs in if there is a games service. `onAuthenticated` gets an error text, which is empty for
+  // success.
   void Init(const rt::Value& param, const rt::Value& socialState, vald::social::Social::Handler onAuthenticated);
-  void InitEvents();  // after every clean-up of the scene
+  void InitEvents();  // call it after every clean-up of the scene
   void Update() { m_social.Update(); }
   void Flush() { m_social.Flush(); }
   rt::Value GetState();
@@ -44,12 +45,13 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
   const std::vector<AchvData>& GetAchievements(Achievement::Type type) const;
   const vald::social::ILeaderboard* GetLeaderboard(std::string_view id) const { return m_social.GetLeaderboard(id); }
 
-  // One step each
+  // These advance achievements by one step
   void ProgressAchievement(std::string_view achievementID);
   void CompleteAchievement(std::string_view achievementID) { ProgressAchievement(achievementID); }
   void CompleteSurvivalAchievement(std::string_view achievementID) { ProgressAchievement(achievementID); }
-  void ProgressAchievement(Achievement::Type type);                           // for those without parameters
-  void ProgressAchievement(Achievement::Type type, const Parameters& param);  // for those that have one of these
+  void ProgressAchievement(Achievement::Type type);  // those of this type that have no parameters
+  // those of this type that have one of these
+  void ProgressAchievement(Achievement::Type type, const Parameters& param);
 
   void SendSurvivalScores(std::string_view leaderboardID, int score);
 

@@ -23,7 +23,7 @@ void Answer(const ISocialProvider::Handler& handler, const std::string& error) {
   if (handler) handler(error);
 }
 
-// For the service's thread.
+// A callback that the service may call on its own thread: it runs `handler` on the game's thread.
 auto Completion(ISocialProvider::Handler handler, std::string error) {
   return ThreadHelper::OnGameThread([=](bool success) { Answer(handler, success ? "" : error); });
 }

@@ -2,8 +2,8 @@
 
 #include "runtime/core/type.h"
 
-// What the service of achievements and leaderboards and its provider say to each other. A `gameID` is the id that the
-// game uses, a `platformID` the one on the store's games service.
+// The interface between the service of achievements and leaderboards (social_service.h) and its provider. A `gameID` is
+// the id that the game uses, a `platformID` the one on the store's games service.
 namespace vald::social {
 
 enum class AchievementStatType { Int, Float };
@@ -11,10 +11,10 @@ RT_ENUM(AchievementStatType, Int, Float)
 
 struct IAchievementParams {
   std::string gameID, platformID;
-  double value = 0;  // the steps that complete it
+  double value = 0;  // how many steps complete it
   AchievementStatType statType{};
   std::string statID;
-  std::string title, description;  // the service's, where it has any; the game's own are among its texts
+  std::string title, description;  // from the store's games service, if it has any; the game shows texts of its own
 };
 
 struct ILeaderboardParams {
@@ -26,7 +26,7 @@ struct ILeaderboardParams {
 struct IAchievement : IAchievementParams {
   double percentCompleted = 0;
   double currentValue = 0;      // all steps ever made
-  double completeFrom = 99.99;  // steps of a seventh don't add up exactly; a provider's word counts from 100
+  double completeFrom = 99.99;  // Below 100, since steps of a seventh don't add up exactly. Providers set it to 100.
 
   bool achieved() const { return percentCompleted >= completeFrom; }
 };

@@ -48,7 +48,7 @@ std::vector<std::shared_ptr<Record>> AllOf(const Records<Record>& records) {
   return all;
 }
 
-// apply(record, saved) for each saved one that is still defined.
+// Calls apply(record, saved) for each saved record that is still defined, and logs the others.
 template <class Record>
 void ForEachSaved(const std::optional<std::vector<std::shared_ptr<Record>>>& list, const Records<Record>& records,
                   std::string_view what, auto apply) {
@@ -102,7 +102,7 @@ void Social::Init(const std::vector<IAchievementParams>& achievements,
 }
 
 void Social::Restore(const State& state) {
-  int lines = 8;  // a save may name thousands that aren't defined
+  int lines = 8;  // log lines: a save may name thousands that aren't defined
   rt::LogRation ration(lines);
   ForEachSaved(state.achievements, m_achievements, "achievements", [](auto& record, const Achievement& saved) {
     record->percentCompleted = std::clamp(saved.percentCompleted, 0.0, 100.0);

@@ -4,11 +4,11 @@
 
 namespace vald::social {
 
-// Keeps the player's achievements and best scores, whether or not anybody is signed in, and passes them on:
+// Keeps the player's achievements and best scores, whether or not anybody is signed in, and sends them to the provider:
 //
 //   Init -> Authenticate -> the provider's lists load -> Update sends what has queued up
 //
-// What doesn't get through is in the saved state, and the next start queues it again.
+// What can't be sent stays in the saved state, and is queued again at the next start.
 class Social : public rt::Object {
  public:
   using Handler = ISocialProvider::Handler;
@@ -23,25 +23,26 @@ class Social : public rt::Object {
   class Leaderboard : public rt::Record, public ILeaderboard {
     RT_CLASS(Leaderboard, rt::Record)
    public:
-    bool uploaded = true;  // the service is known to have this value
+    bool uploaded = true;  // as far as is known, the games service has this value
 
-    void SetValue(std::int64_t v);        // when it is better
-    void SetServerValue(std::int64_t v);  // the better of the two holds
+    void SetValue(std::int64_t v);        // only if it is better
+    void SetServerValue(std::int64_t v);  // keeps the better of the two
     void Reset(std::int64_t v);
     void SetUploaded() { uploaded = true; }
   };
 
-  // "account/social"
+  // Saved as "account/social"
   class State : public rt::Record {
     RT_CLASS(State, rt::Record)
    public:
-    std::optional<std::vector<std::shared_ptr<Achievement>>> achievements;  // none only where a text lacks them
+    // unset only if they are missing in a saved text
+    std::optional<std::vector<std::shared_ptr<Achievement>>> achievements;
     std::optional<std::vector<std::shared_ptr<Leaderboard>>> leaderboards;
     rt::OrderedMap<std::string, rt::Value> providerStates;
   };
 
-  // Once. Definitions without both ids are passed over, and so is a state of another class. Until it has succeeded,
-  // all answers are none and progress is dropped.
+  // Call it once. Skips definitions that lack one of their ids, and ignores a state of another class. Until it has
+  // succeeded, getters return null and progress is dropped.
   void Init(const std::vector<IAchievementParams>& achievements, const std::vector<ILeaderboardParams>& leaderboards,
             const rt::Value& param, const rt::Value& state);
   void Update();
@@ -50,17 +51,17 @@ class Social : public rt::Object {
 
   // --- the player
   void Authenticate(Handler onAuthenticated);
-  void AuthenticateWithScreen(ShowUIScreen screen, Handler onAuthenticated);  // shown when it has succeeded
+  void AuthenticateWithScreen(ShowUIScreen screen, Handler onAuthenticated);  // shows the screen after a success
   bool authenticated() const { return m_provider && m_provider->authenticated(); }
   std::optional<IUserProfile> player() const;
-  std::vector<IUserProfile> friends() const { return {}; }  // none are kept
+  std::vector<IUserProfile> friends() const { return {}; }  // always empty
   ISocialProvider* provider() const { return m_provider.get(); }
   void ShowAchievementsUI();
   void ShowLeaderboardUI();
 
   // --- progress, by game id
   void AddAchievementProgress(std::string_view id, float progress);
-  void SetLeaderboardScore(std::string_view id, std::int64_t score);  // also one below the best is sent
+  void SetLeaderboardScore(std::string_view id, std::int64_t score);  // also sends a score that is no new best
   const Achievement* GetAchivement(std::string_view achievementID) const { return GetAchivementInt(achievementID); }
   const Leaderboard* GetLeaderboard(std::string_view leaderboardID) const;
   std::vector<std::shared_ptr<Achievement>> GetAchivements() const;
@@ -84,7 +85,7 @@ class Social : public rt::Object {
   rt::OrderedMap<std::string, std::shared_ptr<Leaderboard>> m_leaderboards;
   ShowUIScreen m_showUIScreenOnAuthenticate = ShowUIScreen::None;
 
-  // Each queue waits for the provider's list.
+  // Each queue is sent only after the provider's list has loaded.
   bool m_hasAchievements = false, m_hasLeaderboards = false;
   std::vector<const Achievement*> m_achievementSubmissions;  // sent with the values that they have by then
   std::vector<std::pair<std::shared_ptr<Leaderboard>, std::int64_t>> m_leaderboardSubmissions;
