@@ -30,12 +30,12 @@ using Seconds = std::chrono::duration<float>;
 
 volatile std::sig_atomic_t s_toldToEnd = 0;
 
-// The player logs out, the machine is shut down, or a terminal is closed.
+// Handles the signals that end the program: the player logs out, the machine is shut down, or a terminal is closed.
 void HearTheSystem() {
   for (int signal : {SIGTERM, SIGINT, SIGHUP}) std::signal(signal, [](int) { s_toldToEnd = 1; });
 }
 
-// `step` gives the seconds of the next frame.
+// `step` returns the seconds of the next frame.
 void Run(const CommandLine& line, auto step) {
   rt::World& world = rt::World::current();
   for (bool started = false; !world.quitting() && rt::Clock::current().frame != line.frames;) {
@@ -61,7 +61,8 @@ bool RunInRealTime(const CommandLine& line) {
 }
 
 void RunHeadless(const CommandLine& line) {
-  rt::NavMesh::SetExact(true);  // or a bake would take more frames the faster they come
+  // Each frame waits for its bakes: else a bake would take more frames on a faster machine.
+  rt::NavMesh::SetExact(true);
   Run(line, [] { return Seconds(1 / 60.0f); });
 }
 

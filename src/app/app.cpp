@@ -95,11 +95,12 @@ void StartServer() {
   server().Init(gameVersion().networkVersion());
   server().reportJoinedGame = &STAT::OnJoinedCoopGame;
   game::TQEvents::sendEvent.Bind([server = data().server](std::string_view receiver, auto type, rt::Value&& data) {
-    if (server) server->SendGameEvent(receiver, type, std::move(data));  // objects that end with the program still send
+    // objects that are destroyed at shutdown still send events
+    if (server) server->SendGameEvent(receiver, type, std::move(data));
   });
 }
 
-// Who signs in plays under the name that the games service knows.
+// A player who signs in gets the id and the name that the games service has.
 void StartSocial() {
   rt::Value state = dataProvider().Load<rt::Value>(SOCIAL_SUBPATH);
   if (!state.Shared<vald::social::Social::State>() && dataProvider().Exist(SOCIAL_SUBPATH)) OnDamagedEntry();
@@ -112,7 +113,8 @@ void StartSocial() {
   });
 }
 
-// Between two locations it is in the backpack again.
+// The wall, tower or other item that a hero carries in his hands, ready to be placed; else null. Between two locations
+// it is back in the backpack.
 std::shared_ptr<gameitem::GameItem> WareInHand(std::string_view heroID) {
   auto* figure = game()->onLocation() ? gameobject::GameItemObject::GetByLOID(std::string(heroID)) : nullptr;
   auto* held = figure ? figure->object().GetInChildren<gameobject::InHandItem>() : nullptr;
@@ -124,7 +126,7 @@ std::shared_ptr<gameitem::GameItem> WareInHand(std::string_view heroID) {
   return nullptr;
 }
 
-// What the floors below may ask of the running game.
+// Sets the callbacks through which the lower floors of the code query the running game.
 void AnswerLowerFloors() {
   data().wareInHand = &WareInHand;
   rt::Graphics::SetCloseTest([] {
@@ -166,7 +168,7 @@ void Init() {
   NavMeshHelpers::Init();
   bt::EnemyAnimationNames::Init();
 
-  // Without its tables a hero would be read as one who has nothing, and be saved so.
+  // Doesn't start without the tables: heroes would load without their items, and be saved like that.
   if (!LoadGameData())
     return GiveUp("The game can't start: its tables or its global parameters can't be read. No save has been touched.");
 

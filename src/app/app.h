@@ -3,7 +3,7 @@
 #include "foundation/conversions.h"
 #include "shell/app.h"
 
-// The application, as the runtime enters it (entry_points.h).
+// The application's functions that the runtime calls (entry_points.h).
 //
 //   Init -> GameSaveSync, until the saves are there -> Reinit -> the main menu, and from there on scene_flow.h
 namespace App {
@@ -12,19 +12,20 @@ namespace App {
 
 void Init();  // once; a second call does nothing
 void Reinit(vald::ByteView saves);
-void GiveUp(std::string_view why);  // the content is unusable: the log says so, and the program ends with a failure
+// Call it if the content can't be used: logs why, and ends the program with a failure.
+void GiveUp(std::string_view why);
 bool gaveUp();
 
-// --- Finding the saves (save_sync.cpp): at the games service, else in the file
+// --- Loading the saves (save_sync.cpp): from the games service, else from the file
 
 enum class GameSaveDataState { None, Loading, Loaded, Error };
 GameSaveDataState gameSaveDataState();
-void InitGameSave();  // signs in, and asks for them
+void InitGameSave();  // signs in to the games service, and requests the saves
 void CheckForNewGameSave();
 void DropNewGameSave();
 void GameSaveSync();
 void GameSaveSync_Update(float dt);
-void XboxLoadGame();  // all of it again
+void XboxLoadGame();  // signs in and loads the saves once more
 
 // --- The frame (frame.cpp)
 
@@ -32,7 +33,8 @@ void OnBeginFrame();
 void OnEndFrame();
 void OnApplicationPause(bool pause);
 void OnApplicationQuit();
-void EndUnasked();         // the system ends the program, and nobody can be asked: what is won is kept
-void UpdateMasterState();  // tells the behaviour trees
+// For a program that the system ends, where the player can't be asked: saves the progress, then quits.
+void EndUnasked();
+void UpdateMasterState();  // tells behaviour trees whether this peer is the master
 
 }  // namespace App

@@ -80,12 +80,13 @@ void CommandLine::StartGame() const {
     App::StartSingle(index, {}, {}, location);
     const auto hero = App::game()->firstHero();
     const bool pastTheDitch = !location.empty() && location != game::GameLevels::tutorialLocationID;
-    if (pastTheDitch) App::game()->gameVariables()->OpenLevel(location);  // so that the map leads there again
-    if (pastTheDitch && !hero->weapon()) GameHelpers::GiveStartItemsToHero(*hero, false);  // which he finds there
+    if (pastTheDitch) App::game()->gameVariables()->OpenLevel(location);  // so that the world map offers it again
+    // he would find them in the tutorial
+    if (pastTheDitch && !hero->weapon()) GameHelpers::GiveStartItemsToHero(*hero, false);
   }
   if (start == "survival") App::StartSurvival(location.empty() ? "level_survival_graveyard" : location);
   if (start != "couch") return;
-  // The slot's hero at the keyboard; with the gamepad that of the next slot, or a new one.
+  // The slot's hero plays with the keyboard. The hero of the next slot, or a new one, plays with the gamepad.
   App::CouchPlayer first{index, GameInput::counchPlayerKNMInput()};
   App::CouchPlayer second{slot ? index + 1 : -1, GameInput::counchPlayerInputs().front()};
   App::StartCouch(index, {first, second}, {}, location);

@@ -25,11 +25,11 @@ struct CommandLine {
   std::optional<int> slot;
 
   static const char* const kUsage;
-  // The words after the program's name. None, with a line in the log, when one of them is wrong.
+  // Parses the arguments after the program's name. If one is wrong, logs it and returns nullopt.
   static std::optional<CommandLine> Parse(std::span<const char* const> words);
 
-  bool isTrial() const { return headless || seed; }  // and so keeps away from the player's own saves
-  void StartGame() const;                            // from the main menu; nothing when none was asked for
+  bool isTrial() const { return headless || seed; }  // the run doesn't touch the player's own saves
+  void StartGame() const;  // call it in the main menu; does nothing unless one of these options is given
 };
 
 }  // namespace rpg

@@ -9,7 +9,8 @@ namespace rpg {
 // Where this run keeps its saves, and its log as "log.txt".
 class DataFolder {
  public:
-  // Without a chosen one, the player's own; for a trial, an empty one that goes with this object.
+  // Uses the folder `chosen`. Without one, uses the player's own; or for a trial, an empty folder that is deleted
+  // together with this object.
   DataFolder(const std::string& chosen, bool trial);
   ~DataFolder();
 

@@ -5,7 +5,7 @@
 // The two components through which the runtime enters the application.
 namespace rpg {
 
-// In the first scene.
+// Starts the application. It belongs in the first scene.
 class Startup : public rt::Component {
   RT_CLASS(Startup, rt::Component)
  public:

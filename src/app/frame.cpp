@@ -36,11 +36,12 @@ using namespace rpg;
 using namespace vald::engine;
 using vald::GameTime;
 
-// Whoever lights a brazier again and again, perhaps from afar, costs one save in a while.
+// Saves the game when a hero has used a brazier. This is rate-limited, since any player, also a remote one, can use
+// braziers again and again.
 static void SaveAtTorch() {
-  constexpr double kPause = 2;  // seconds
+  constexpr double kPause = 2;  // seconds between two saves
   struct Torch {
-    std::optional<std::string> heroID;  // who has used one since the last save
+    std::optional<std::string> heroID;  // the hero who has used one since the last save
     double savedAt = -kPause;
   };
   static rt::PerPeer<Torch> torch;
@@ -50,7 +51,7 @@ static void SaveAtTorch() {
   const double now = rt::Clock::current().unscaledTime;
   if (!torch->heroID || now < torch->savedAt + kPause) return;
   torch->savedAt = now;
-  UpdateGameBeforeSave();  // with what the quests make of the light
+  UpdateGameBeforeSave();  // lets quests react to the brazier before the save
   const std::string heroID = *std::exchange(torch->heroID, {});
   SaveCurrentLocationState(heroID);
   if (auto warm = GameHelpers::FindPointAtFire(heroID)) game()->SetCurrentLocationSavePos(*warm);
@@ -84,7 +85,7 @@ void OnBeginFrame() {
 
 void OnEndFrame() {
   if (social()) social()->Update();
-  if (social() && social()->hasNews()) SaveSocial();  // without a games service, nobody else remembers it
+  if (social() && social()->hasNews()) SaveSocial();  // without a games service, only the saves have it
   MusicManager::Update(GameTime::realDeltaTime());
   Sound::Balance(gameParams() && onUI() == OnUIType::OnDialog, GameTime::realDeltaTime());
   server().ManualUpdate();
@@ -92,13 +93,13 @@ void OnEndFrame() {
   NoticeBoard::ShowNext();
 }
 
-// Saves nothing: the game is saved at torches.
+// Doesn't save the game: only braziers do that.
 void OnApplicationPause(bool pause) {
   if (pause && social()) social()->Flush();
 }
 
 void OnApplicationQuit() {
-  // Where leaving by the menu saves, closing the window does, too.
+  // Closing the window saves wherever leaving by the menu does.
   if (GameParams* playing = gameParams(); playing && playing->state == GameParams::State::Game)
     playing->hud->SaveAndEnd();
   else if (state() == State::Map) Save();
@@ -110,7 +111,7 @@ void OnApplicationQuit() {
   FileUtils::Deinit();
 }
 
-// The copies of the pointers here keep alive what is replaced while it runs.
+// Copies the pointers to the co-op session and the game: either may be replaced while it runs.
 
 void ProcessMultiplayerEvents() {
   if (std::shared_ptr<Coop> running = data().coop) running->ManualUpdate();

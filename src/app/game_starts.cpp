@@ -55,7 +55,7 @@ Hero Customised(Hero hero, const Customisation& customisation) {
   return hero;
 }
 
-// In company nobody begins empty-handed.
+// In multiplayer, a hero without a weapon gets the starting items.
 Hero Armed(Hero hero) {
   if (!hero->weapon()) GameHelpers::GiveStartItemsToHero(*hero, false);
   return hero;
@@ -66,7 +66,7 @@ void AddLocalHero(const Hero& hero, int saveIndex) {
   game()->AddHero(hero, true);
 }
 
-// Without players: alone.
+// Without players, the single player's input is used.
 void BindInput(const std::vector<CouchPlayer>& players = {}) {
   std::vector<IInputActions*> inputs;
   for (const CouchPlayer& player : players) inputs.push_back(player.input);
@@ -167,12 +167,14 @@ void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDiff
   GoOffline();
   OpenGame(saveIndex, difficulty);
   for (const CouchPlayer& player : players) {
-    int index = OpenSlot(player.saveIndex);  // the first new hero of a new game so gets the game's own slot
+    // For -1 this is the first free slot: the first new hero of a new game gets the game's own.
+    int index = OpenSlot(player.saveIndex);
     Provider slot = CreateSaveProvider(index);
     Hero hero = Armed(LoadCreateHero(*slot));
     AddLocalHero(hero, index);
     Customised(hero, player.customisation);
-    if (player.saveIndex == -1) SaveHero(hero.get(), slot.get(), false);  // or the next would take it, too
+    // marks the slot as used, or the next new hero would get it, too
+    if (player.saveIndex == -1) SaveHero(hero.get(), slot.get(), false);
   }
   BindInput(players);
   GoTo(newLocationID);
@@ -223,7 +225,7 @@ void Coop_LoadGame(std::string heroData, std::string gameData, const game::Trans
   for (std::size_t i = 0; i + 1 < additionalData.size(); i += 2)
     if (const std::string& name = additionalData[i]; !name.empty() && game::CheckDataID(name))
       texts->SetData(name, additionalData[i + 1]);
-  // Last: no record that the master sends may take the place of this player's hero.
+  // Sets these last, so that no record from the master can replace this player's hero.
   texts->SetData(HERO_SUBPATH, std::move(heroData));
   texts->SetData(GAME_SUBPATH, std::move(gameData));
   data().coopDataProvider = std::make_shared<game::DataProvider>(texts, serializer());
@@ -253,11 +255,12 @@ bool Coop_LoadLevel(std::string locationID, std::string enterID, std::string loc
   };
   takeMasters();
   LoadLevel(locationID, enterID);
-  takeMasters();  // where the party was there already, leaving has just stored this player's own view of it
+  // Once more: if the party was in this location already, leaving it has just stored this player's own state of it.
+  takeMasters();
   return true;
 }
 
-// --- From outside
+// --- Deep links from outside the game
 
 bool OnDeepLink(std::string_view url) {
   if (url.empty()) return false;

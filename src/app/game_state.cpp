@@ -28,12 +28,12 @@ using Levels = game::GameLevels;
 
 namespace {
 
-constexpr double kSettlingTime = 2;            // seconds, before the level gets its players
-constexpr double kLongestWaitForPlayers = 10;  // of the master
-constexpr int kStepsAFrame = 3;                // so that a request and its answer fit into one
+constexpr double kSettlingTime = 2;            // seconds before a new level starts to play
+constexpr double kLongestWaitForPlayers = 10;  // seconds that the master waits for the other players
+constexpr int kStepsAFrame = 3;  // steps of the model, so that a request is answered within the same frame
 
-// The others load what the master has stored. The disk gets it with its creatures: who ends the game before that comes
-// to a new dungeon, and not into one without them.
+// Saves the new dungeon in memory, from where the other players load it. It is written to the disk only once it has its
+// creatures: a player who quits before that finds a new dungeon, not one without creatures.
 void OnDungeonGenerated(GameParams& p) {
   if (!p.saved && !game()->hasCurrentLocationSave()) {
     p.saved = true;
@@ -66,9 +66,10 @@ void WaitForGame(GameParams& p) {
   p.level->UpdateNavMeshAsync();
   if (isMaster() && (p.sceneParams.arrives || p.saved)) {
     if (GetsNewCreatures(*game())) p.level->Spawn();
-    UpdateGameBeforeSave();  // or the points would be saved as filled, without their creatures
+    // lets the creatures appear first: else the save would have used spawn points, but no creatures
+    UpdateGameBeforeSave();
     SaveCurrentLocationState();
-    Save();  // until now it said that the party is still to arrive
+    Save();  // until now the save said that the party has yet to arrive
   }
   p.state = GameParams::State::WaitMinLoadingDisplay;
 }
@@ -91,8 +92,8 @@ void WaitMinLoadingDisplay(GameParams& p) {
   TQLogger::SceneLoadingComplete(game()->currentLocationID());
 }
 
-// The master's game goes on without what a guest has found, should that one's end without a word. So it may lose
-// little.
+// Saves a guest's hero from time to time. If the guest's game crashes, all that the hero has found since the last save
+// is lost, since the master doesn't keep it.
 void KeepGuestsHero() {
   constexpr double kPause = 30;  // seconds between two saves
   static rt::PerPeer<std::pair<double, std::string>> last;
@@ -144,9 +145,9 @@ void SaveLocationSpecific(std::string_view locationID) {
 }
 
 void SaveCurrentLocationState(std::string_view heroID) {
-  // Not even in memory during a siege: a lost one begins again from there.
+  // During a siege it doesn't save even in memory: after a defeat, the siege starts again from the last state there.
   if (!game() || !game()->onLocation() || GameHelpers::isGFCitadelDisableSavesOn()) return;
-  // Or the quests would go on without the place that they changed.
+  // Saves all of it or nothing: else the quests could be ahead of the location that they have changed.
   bool whole = zipProvider().SaveTogether([&] {
     game()->SaveCurrentLocationState(heroID);
     SaveLocationSpecific(game()->currentLocationID());
@@ -164,7 +165,8 @@ void SaveUnasked() {
   UpdateGameBeforeSave();
   if (game()->questSystem()) game()->questSystem()->LeaveTalks();
   game()->GiveBackPotions(true);
-  std::string_view standing;  // the fallen, and who is about to be, get up where they would have
+  // A living local hero on solid ground, whose position becomes the save position. Without one, the old position stays.
+  std::string_view standing;
   for (const auto& hero : game()->localHeroes()) {
     const game::ITransformation* place = hero->alive() ? game()->GetHeroTransform(hero->instanceID()) : nullptr;
     rt::NavHit ground;

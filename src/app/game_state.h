@@ -22,20 +22,20 @@ struct GameParams {
   double startTime = vald::GameTime::realTime();
 
   rt::Ref<rpg::LevelBase> level;
-  rt::Ref<rpg::Level_Dungeon> dungeon;  // the same, when it is generated
-  rt::Ref<rpg::Gameplay> game;          // these two once the level is ready
+  rt::Ref<rpg::Level_Dungeon> dungeon;  // the same level, if it is a generated dungeon; else null
+  rt::Ref<rpg::Gameplay> game;          // this and `hud` are created when the level is ready
   rt::Ref<rpg::ui::HUD> hud;
 
-  bool callLoadLevel = false;  // the other players have yet to be told of this dungeon
-  bool saved = false;          // the new dungeon has been
+  bool callLoadLevel = false;  // the other players still have to be sent to this new dungeon
+  bool saved = false;          // the newly generated dungeon has been saved
   bool readyToPlayCalled = false;
   int loadingDestroyCountdown = 0;  // frames
 
   double timeElapsedFromStart() const { return vald::GameTime::realTime() - startTime; }
 };
 
-GameParams* gameParams();          // none in any other state
-void Game(const SceneParams& sp);  // takes over the scene that has been loaded; throws when it has no level
+GameParams* gameParams();          // null in any other state
+void Game(const SceneParams& sp);  // Takes over the scene that has been loaded. Throws if the scene has no level.
 void Game_Update(float dt, GameParams& p);
 
 }  // namespace App

@@ -10,11 +10,11 @@
 namespace rpg {
 
 bool RunLoneRelay(std::optional<int> port) {
-  std::setvbuf(stdout, nullptr, _IOLBF, 0);  // for whoever follows its log in a file
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);  // flushes after each line, for those who follow the log in a file
   sigset_t ends;
   sigemptyset(&ends);
   for (int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&ends, signal);
-  pthread_sigmask(SIG_BLOCK, &ends, nullptr);  // before the relay's thread, which takes this over
+  pthread_sigmask(SIG_BLOCK, &ends, nullptr);  // before the relay's thread starts, so that it inherits the mask
 
   std::optional<rt::net::Address> address = rt::net::Address::Parse(BuildSettings::Get("ownRelay"));
   if (!address) {

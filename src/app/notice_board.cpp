@@ -30,7 +30,7 @@ rt::Routine NoticeBoard::Show(std::string textID) {
   rt::World::current().KeepAlive(object());
   _Text->SetText(TextOf(textID));
   co_await rt::RealSeconds(_Seconds);
-  std::erase(App::data().notices, textID);  // only now, so that the same isn't queued while it is up
+  std::erase(App::data().notices, textID);  // only now, so that the same text isn't queued again while it is shown
   rt::Destroy(&object());
 }
 

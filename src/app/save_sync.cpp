@@ -83,7 +83,7 @@ void GameSaveSync() {
 void GameSaveSync_Update(float) {
   if (s_sync->state == GameSaveDataState::None || s_sync->state == GameSaveDataState::Loading) return;
   vald::Bytes blob = std::exchange(s_sync->blob, {}).value_or(vald::Bytes());
-  // Whatever happens, the state is left: a second try would find no blob.
+  // Leaves this state even if Reinit throws: a second try would have no saves to read.
   if (!rt::Guarded("App.Reinit", [&] { Reinit(blob); })) LoadMainMenu();
 }
 

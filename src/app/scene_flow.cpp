@@ -44,7 +44,7 @@ namespace {
 
 // --- LoadCleanUpScene
 
-// Three times in every change: objects that end send and subscribe, too.
+// Called three times in each change of scene: objects still send and subscribe while they are destroyed.
 void LoadCleanUpScene_Clean() {
   Gameplay::Clean();
   ClientEvents::ClearEvents();
@@ -60,7 +60,8 @@ void LoadCleanUpScene_Clean() {
 
 void LoadCleanUpScene_Enter(LoadCleanUpSceneParams& p) {
   TQLogger::OnCleanupScene(true);
-  if (p.param.state == State::MainMenu) ReinitServer();  // his friends need not wait for his menu
+  // disconnects now: the other players needn't wait until this menu has loaded
+  if (p.param.state == State::MainMenu) ReinitServer();
   rt::Clock::current().timeScale = 0;
   data().lockHeroControl = true;
   LoadCleanUpScene_Clean();
@@ -154,7 +155,7 @@ void NonGameScene_Update(float, SceneParams& sp) {
 
 struct ScreenParams {
   SceneParams sceneParams;
-  rt::SceneObject* (*create)();  // none once it has
+  rt::SceneObject* (*create)();  // creates the screen; null once it has been called
 };
 
 void Screen_Update(float, ScreenParams& p) {
@@ -166,7 +167,7 @@ void Screen_Update(float, ScreenParams& p) {
 
 // --- LoadScene
 
-// What the application hears while a location or the map is up.
+// The events that the application handles in a location and on the map.
 struct Listener : rt::Object, std::enable_shared_from_this<Listener> {
   void OnInteracted(const ev::M2A_Interacted& e) {
     location::ILocationObject* used = game()->onLocation() ? game()->location()->GetObject(e.receiver()) : nullptr;
@@ -194,7 +195,7 @@ void LoadLocation(SceneParams& sp) {
   if (sp.arrives) STAT::OnLocationEntered();
 }
 
-// What the hero has already doesn't lie about in the tutorial.
+// Removes the shovel and the shield from the tutorial if the hero has them already, and always in multiplayer.
 void RemoveTutorialFinds() {
   auto hero = game()->firstHero();
   auto remove = [](std::string_view loid, bool owned) {

@@ -4,21 +4,22 @@
 #include "runtime/scene/world.h"
 #include "shell/app.h"
 
-// Every change of scene takes one road, behind a loading screen and with the time stopped:
+// Every change of scene goes through the same states, behind a loading screen and with the time stopped:
 //
-//   Load... -> LoadCleanUpScene: the empty scene, and all that the services keep of the old one is forgotten
+//   Load... -> LoadCleanUpScene: loads the empty scene, and clears all that services remember of the old one
 //           -> LoadScene -> MainMenu, Game (game_state.h), Map, NonGameScene ...
 namespace App {
 
 struct SceneParams {
   static constexpr float MIN_LOADING_DURATION = 2, MIN_CHAPTER_LOADING_DURATION = 10, MIN_TIME_AFTER_CLEANUP = 2;
-  static constexpr double MAX_WAIT_FOR_MASTER = 60;  // then a guest sees the place all the same, and can leave it
+  // seconds; after that a guest enters without the master, and can leave
+  static constexpr double MAX_WAIT_FOR_MASTER = 60;
 
   std::string sceneName;
-  State state{};  // that takes over when the scene is there
+  State state{};  // the state that takes over when the scene is loaded
   double startLoadingTime = vald::GameTime::realTime();
   float minLoadingTime = MIN_LOADING_DURATION;
-  bool arrives = false;  // the party was elsewhere before; set when the location is loaded
+  bool arrives = false;  // the party comes from elsewhere; set when the location is loaded
 
   double timeLeft() const { return startLoadingTime + minLoadingTime - vald::GameTime::realTime(); }
   bool hasWaitedForMaster() const { return vald::GameTime::realTime() > startLoadingTime + MAX_WAIT_FOR_MASTER; }
@@ -32,14 +33,16 @@ void LoadCleanUpScene(SceneParams param);
 void LoadCurrentLocation();  // where the game model is; a new game begins with the intro
 void ClearSceneGameObjects();
 
-// For a scene that can't be had: to the camp, and when that fails too, to the main menu, with a word to the player.
+// Call it if a scene can't be loaded. Sends the party to the camp; if that fails, too, goes to the main menu and
+// notifies the player.
 void FallBack(std::string_view why);
-void OnSceneReached();  // the camp gets another chance
+void OnSceneReached();  // call it when a scene runs: from now on, FallBack tries the camp again
 
-void CreateLoading(std::string_view kind);  // in place of one of another kind
+void CreateLoading(std::string_view kind);  // replaces one of another kind
 void DestroyLoading();
 bool loadingShown();
-void TellWhoIsMissing(const SceneParams& sp);  // online, to who has been ready for a while
+// Online: shows a player who has been ready for a while whom the party waits for.
+void TellWhoIsMissing(const SceneParams& sp);
 
 // --- The states (scene_flow.cpp)
 
@@ -51,13 +54,13 @@ struct LoadCleanUpSceneParams {
 };
 
 void BindStates();
-void OrFallBack(const SceneParams& sp, const std::function<void()>& step);  // when the step throws
+void OrFallBack(const SceneParams& sp, const std::function<void()>& step);  // calls FallBack if `step` throws
 
-// The first of its class. Throws when there is none.
+// The first enabled component of this class in the scene. Throws if there is none.
 template <class T>
 T& InScene() {
   std::vector<T*> all = rt::World::current().All<T>();
-  std::erase_if(all, [](const T* found) { return !found->enabled(); });  // it would be waited for without end
+  std::erase_if(all, [](const T* found) { return !found->enabled(); });  // a disabled one would never become ready
   if (all.empty()) throw std::runtime_error("it has no " + T::StaticType().name);
   return *all.front();
 }

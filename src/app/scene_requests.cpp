@@ -31,10 +31,10 @@ namespace {
 
 struct Ending {
   std::string_view variable;  // set by a quest
-  std::string_view home;      // where the party is from then on
+  std::string_view home;      // the location that the party is in afterwards
   std::string_view scene;
   bool gloamfen;
-  bool (*replaces)(std::string_view sceneName);  // or the change that was asked for goes on
+  bool (*replaces)(std::string_view sceneName);  // whether the ending is shown instead of the requested scene
 };
 
 constexpr Ending kEndings[] = {
@@ -48,7 +48,7 @@ constexpr Ending kEndings[] = {
 struct Flow {
   rt::Ref<ui::Loading> loading;
   std::string loadingType;
-  bool campTried = false;  // since a scene was last reached
+  bool campTried = false;  // FallBack has tried the camp since the last scene that ran
 };
 rt::PerPeer<Flow> s_flow;
 
@@ -56,7 +56,7 @@ void Load(std::string_view sceneName, State state) {
   LoadCleanUpScene({std::string(sceneName), state});
 }
 
-// The next user's settings bring their own bindings.
+// Resets the bindings first: the next user's settings have their own.
 void LoadWithoutUser(std::string_view sceneName, State state) {
   GameInput::Reinit(nullptr);
   Load(sceneName, state);
@@ -67,7 +67,8 @@ void LoadHub(std::string_view locationID, bool resurrectPoint) {
   LoadLevel(std::string(locationID), std::string(resurrectPoint ? Levels::campLocationResurrectEnterID : ""));
 }
 
-// Or none. Who has joined may have been handed the variable with the master's game, but only follows.
+// The ending that a quest has triggered, else null. Always null for guests: they may have got the variable with the
+// master's game, but they only follow the master.
 const Ending* DueEnding() {
   if (!game() || !data().slotHoldsGame) return nullptr;
   for (const Ending& ending : kEndings)
@@ -75,7 +76,8 @@ const Ending* DueEnding() {
   return nullptr;
 }
 
-// The party goes home, and whose game it is wins the trophy. In the save the ending stays due until it has been seen.
+// Sends the party home, and gives the trophy to the owner of the game. The variable is reset only after the save, so
+// that a player who quits before the ending will still see it.
 void EndStory(const Ending& ending) {
   ChangeLocation(std::string(ending.home), {});
   Save();
@@ -83,7 +85,8 @@ void EndStory(const Ending& ending) {
   SaveStoryCompleteData(game()->princessProtected(), ending.gloamfen);
 }
 
-// The picture of the chapter that this change begins, or none. Who continues a game there has seen it.
+// The chapter's loading screen if this change of scene begins a chapter; else empty. Players who continue a saved game
+// there have seen it already.
 std::string_view ChapterAt(std::string_view pictureID, std::string_view sceneName) {
   if (!game() || !game()->currentLocationEntered()) return {};
   game::GameVariables& progress = *game()->gameVariables();
@@ -117,7 +120,7 @@ void LoadCleanUpScene(SceneParams param) {
   CreateLoading(kind);
   if (s_flow->loading && pictureID == GlobalParams::introSceneName)
     s_flow->loading->ShowPlace(Levels::tutorialLocationID);
-  if (s_flow->loading && kind == GameHelpers::GetLocationImage(pictureID))  // not a chapter
+  if (s_flow->loading && kind == GameHelpers::GetLocationImage(pictureID))  // not for a chapter's screen
     s_flow->loading->ShowPlace(leavesForMap ? Levels::mapLocationID : pictureID);
   data().stateMachine.SetState(State::LoadCleanUpScene,
                                LoadCleanUpSceneParams{std::move(param), rt::Clock::current().frame});
@@ -151,14 +154,14 @@ void LoadTutorial() {
 
 void LoadLevel(std::string locationID, std::string enterID, State state) {
   if (locationID.empty()) return;
-  // Before the save says that the party is there.
+  // Checked before anything is saved: else the save would say that the party is there.
   if (!game() || !IsSceneNameValid(locationID)) return FallBack(fmt::format("there is no way to {:?}", locationID));
   ChangeLocation(locationID, enterID);
   Save();
   const bool toEnding = DueEnding();
   Load(locationID, state);
-  if (toEnding) return;  // that shows instead, and the friends have been told so
-  // One that has yet to be generated is announced when it has been.
+  if (toEnding) return;  // the ending is shown instead, and the other players know about it
+  // A dungeon that is still to be generated is announced when that is done: see OnDungeonGenerated.
   if (coop() && !game()->regenerateCurrentLocation()) coop()->OnLoadLevel(locationID, enterID);
 }
 
@@ -212,12 +215,13 @@ void ClearSceneGameObjects() {
 
 void FallBack(std::string_view why) {
   vald::LOG::ErrorF("App: {0}", why);
-  // A survival game has none, and a guest would be there without the others.
+  // A survival game has no camp; and a guest would be there without the others.
   bool hasCamp = game() && currentSaveIndex() >= 0 && data().slotHoldsGame;
   if (hasCamp && !std::exchange(s_flow->campTried, true)) {
     LoadCamp(true);
     const std::string& failed = game()->previousLocationID();
-    if (Levels::IsRandomLevel(failed)) GetLocationStateProvider(*currentSave())->Delete(failed);  // to be made anew
+    // so that it is generated anew
+    if (Levels::IsRandomLevel(failed)) GetLocationStateProvider(*currentSave())->Delete(failed);
     return;
   }
   Notify("scene_failed");
@@ -239,13 +243,13 @@ void CreateLoading(std::string_view kind) {
   rt::Resources::SetLoading(true);
 }
 
-// Each place has a picture, and each takes two megabytes. They are read again when they are next shown.
+// Unloads the picture of a loading screen: each location has its own, and each takes two megabytes.
 static void UnloadPictures(const ui::Loading& shown) {
   auto* made = rt::Resources::Load<rt::SceneObject>("UI/Loading" + s_flow->loadingType);
   const auto* own = made ? made->Get<ui::Loading>() : nullptr;
   for (const ui::Loading* loading : {&shown, own})
     if (loading && loading->_Picture) rt::Resources::Unload(loading->_Picture->_Texture.get());
-  rt::Resources::Unload(made);  // or it would go on without its picture
+  rt::Resources::Unload(made);  // the template, too, or its next copy would have no picture
 }
 
 void DestroyLoading() {
@@ -255,7 +259,7 @@ void DestroyLoading() {
     rt::Resources::SetLoading(false);
   }
   ObjectHelper::Destroy(std::exchange(s_flow->loading, nullptr));
-  rt::ReturnFreedMemory();  // behind the loading screen nobody notices
+  rt::ReturnFreedMemory();  // takes a moment, which nobody notices behind the loading screen
 }
 
 bool loadingShown() {
