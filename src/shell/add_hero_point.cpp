@@ -40,7 +40,8 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
     rt::NavHit hit;
     rt::NavPath path;
     if (!rt::Navigation::Sample(candidate, kSeekRadius, mask, hit)) continue;
-    if (!rt::Navigation::FindPath(base, hit.position, mask, path) || path.Length() > 2 * step) continue;  // a wall
+    // there is a wall between them
+    if (!rt::Navigation::FindPath(base, hit.position, mask, path) || path.Length() > 2 * step) continue;
     auto crowds = [&](rt::Vec3 other) {
       return std::hypot(other.x - hit.position.x, other.z - hit.position.z) < kElbowRoom;
     };
@@ -79,7 +80,7 @@ std::optional<game::Transformation> FindPointAtFire(std::string_view heroID) {
   rt::Vec3 point;
   if (stands && NavMeshHelpers::FindReachablePoint({from, at, kNearest, kFurthest, from - at, mask}, point))
     return game::Transformation(game::Position(point), hero->rotation);
-  // Another player's hero may be where nobody can stand: the game goes on at the fire all the same.
+  // Takes any ground at the fire: another player's hero may be where nobody can stand.
   if (!rt::Navigation::Sample(at, kFurthest, mask, ground)) return std::nullopt;
   return game::Transformation(game::Position(ground.position), hero->rotation);
 }

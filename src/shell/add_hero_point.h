@@ -6,15 +6,16 @@
 
 namespace rpg::GameHelpers {
 
-// Where one more hero can stand, a step from the first one or from where that hero is. On a couch it faces the camera;
-// online it faces as that one does, and stands beside it, where neither covers the other.
+// A free place for one more hero, a step away from the first hero or from hero `heroID`. In couch play the new hero
+// faces the camera. Online he stands beside the other one and faces the same way, so that neither hides the other.
 game::Transformation FindAddHeroPoint(std::string_view heroID = {});
 
-// Who falls beside a boss, or leaves the game there, would wake in his ring: from there on it is free ground some steps
-// off, from which one can walk to him. None where no boss is in reach.
+// Free ground some steps away from a boss who is near `place`, with a path to him. A hero who dies beside a boss, or
+// leaves the game there, would otherwise respawn within the boss's reach. Nullopt if there is no boss nearby.
 std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transformation& place);
 
-// Beside the fire at which the game is saved, for a hero who stands further off: its light may reach over the ink.
+// A place beside the fire at which the game is saved, or nullopt for a hero who stands there already. The fire can also
+// be used from further off, even across ink.
 std::optional<game::Transformation> FindPointAtFire(std::string_view heroID);
 
 }  // namespace rpg::GameHelpers

@@ -15,20 +15,20 @@ class Game;
 }
 }  // namespace rpg
 
-// What any room may ask of the application. More of it, by concern: game_starts.h, assets.h, saves/, settings.h and
-// server_config.h. What needs the upper floors to be done is declared here all the same, and done in app/.
+// The application's functions for all other rooms. More are in game_starts.h, assets.h, saves/, settings.h and
+// server_config.h. Those that need the upper floors are declared here all the same, and defined in app/.
 namespace App {
 
 // --- What is running. Ask again each time: every start of a game replaces the model and the co-op game.
 
-rpg::game::Game* game();  // none until the first game starts
-rpg::Coop* coop();        // none outside online play
-rpg::Social* social();    // achievements and best scores; none until the saves have been read
+rpg::game::Game* game();  // null until the first game starts
+rpg::Coop* coop();        // null outside online play
+rpg::Social* social();    // achievements and best scores; null until the saves have been read
 rpg::NetServer& server();
 const rpg::GameVersion& gameVersion();
 const rpg::Aliases& aliases();
 
-bool isMaster();  // this peer decides what all share: always, but for who has joined an online game
+bool isMaster();  // This peer decides what all players share. False only for guests of an online game.
 bool isSingle();
 bool isCouch();
 bool isCoop();
@@ -64,7 +64,7 @@ void LoadChooseUser();
 void LoadXboxSignIn();
 void LoadNonGameScene(std::string sceneName);  // the intro, an ending
 
-// These move the game model there and save first.
+// These first move the game model to the location, and save.
 void LoadLevel(std::string locationID, std::string enterID = {});
 void LoadLevel(std::string locationID, std::string enterID, State state);
 void LoadMap();
@@ -75,18 +75,18 @@ void LoadVillage(bool resurrectPoint);
 
 // --- The running game
 
-void ProcessMultiplayerEvents();  // after every step of the model
+void ProcessMultiplayerEvents();  // call it after every step of the model
 void UpdateGame(float dt, int updateCount);
-void UpdateGameBeforeSave();  // steps without time, until all that was sent has been answered
+void UpdateGameBeforeSave();  // runs steps without time, until all events that were sent have been handled
 void ChangeLocation(std::string newLocationID, std::string newEnterID);
 void SaveCurrentLocationState(std::string_view heroID = {});  // in memory; the hero's place becomes the save position
-void SaveGame();                                              // with the first hero's place, onto the disk
-void SaveUnasked();                                           // as a brazier does, in the middle of anything
-void ReinitServer();                                          // leaves online play
+void SaveGame();      // also writes the file; the first hero's place becomes the save position
+void SaveUnasked();   // an autosave at any moment, even in the middle of a dialogue
+void ReinitServer();  // leaves online play
 
-// --- Telling
+// --- Messages
 
-void Notify(std::string textID);  // the player: on the screen, whatever it shows, for some seconds
+void Notify(std::string textID);  // shows the player a text for some seconds, whatever else is on the screen
 
 // Lines of the log, without the number of the frame.
 void Log(std::string_view text);

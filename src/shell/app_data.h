@@ -18,12 +18,12 @@ namespace App {
 RT_ENUM(State, Initial, GameSaveSync, LoadCleanUpScene, LoadScene, MainMenu, Game, Map, NonGameScene, ChooseUser,
         XboxSignIn)
 
-// What stands behind shell/app.h. Only the application writes it, and a test that plays a room without the application.
+// The data behind shell/app.h. Only the application writes it, and tests that use a room without the application.
 struct Data {
   std::shared_ptr<rpg::game::Game> game;
   std::shared_ptr<rpg::Coop> coop;
   std::shared_ptr<rpg::Social> social;
-  std::function<rt::Value()> socialState;  // what is saved of it
+  std::function<rt::Value()> socialState;  // returns the part of `social` that is saved
   rt::Ref<rpg::NetServer> server;
   rpg::GameVersion gameVersion{GAME_VERSION};
   rpg::Aliases aliases;
@@ -32,14 +32,15 @@ struct Data {
   rpg::OnUIType onUI = rpg::OnUIType::None;
 
   int currentSaveIndex = -1;
-  double lastSaveTime = 0;    // of the game's progress
-  bool slotHoldsGame = true;  // not for who has joined, though they are master again once the connection has gone
-  rt::OrderedMap<std::string, int> hero2SaveIndex;  // by instance id; -1: never written
-  std::function<std::shared_ptr<rpg::gameitem::GameItem>(std::string_view heroID)> wareInHand;  // out of its backpack
-  std::shared_ptr<rpg::game::IDataProviderExt> coopDataProvider;  // who has joined keeps the master's game here
+  double lastSaveTime = 0;    // game time of the last save
+  bool slotHoldsGame = true;  // False for guests, even after the connection has ended, when they are master again.
+  rt::OrderedMap<std::string, int> hero2SaveIndex;  // by instance id; -1: the hero is never saved
+  // the item that a hero carries in his hands, ready to be placed; else null
+  std::function<std::shared_ptr<rpg::gameitem::GameItem>(std::string_view heroID)> wareInHand;
+  std::shared_ptr<rpg::game::IDataProviderExt> coopDataProvider;  // guests keep the master's game here
 
   vald::StateMachine<State> stateMachine{State::Initial};
-  std::vector<std::string> notices;  // text ids that the player has yet to see, the oldest first
+  std::vector<std::string> notices;                       // text ids that the player has yet to see, the oldest first
   rt::OrderedMap<std::string, std::string> noticeValues;  // by text id: what its {0} stands for
 };
 Data& data();

@@ -6,7 +6,7 @@ namespace rpg::location {
 class LocationInfo;
 }
 
-// The records of the content.
+// Loads the records of the content.
 namespace App {
 
 const std::shared_ptr<const rpg::game::IDataSerializer>& serializer();  // of every provider and reader

@@ -7,8 +7,9 @@
 
 namespace rpg {
 
-// A mailbox for what stays on this device: a shop asks the HUD for its window, a torch asks for a save. Nothing is
-// called inside a send; each subscriber takes its own copies out when it likes. A scene change ends all subscriptions.
+// An event bus for events that stay on this device: a shop asks the HUD for its window, a torch asks for a save.
+// SendEvent only queues an event; each subscriber handles its own copy when it calls PopEvents. A change of scene ends
+// all subscriptions.
 //
 //   ClientEvents::Subscribe("HUD", {"open_shop", "notification"});
 //   ClientEvents::PopEvents("HUD", "notification", [&](const rt::Value& text) { Show(text.text()); });
@@ -17,10 +18,11 @@ class ClientEvents {
   using EventHandler = std::function<void(const rt::Value& data)>;
 
   static void Subscribe(std::string_view subscriber, const std::vector<std::string_view>& events);
-  static void SendEvent(std::string_view eventName, rt::Value data = {});  // lost when nobody waits at the next pop
-  // A handler that throws is logged, and gets the next event.
+  // lost if nobody is subscribed at the next pop
+  static void SendEvent(std::string_view eventName, rt::Value data = {});
+  // If the handler throws, that is logged, and the handler gets the next event.
   static void PopEvents(std::string_view subscriber, std::string_view eventName, const EventHandler& handler);
-  static void ProcessNewEvents();  // into the queues of their subscribers; every pop begins with it
+  static void ProcessNewEvents();  // Moves new events into the queues of their subscribers. Every pop begins with it.
   static void ClearEvents();
 };
 

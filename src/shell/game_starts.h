@@ -10,16 +10,18 @@ class IDataProviderExt;
 }
 }  // namespace rpg
 
-// The ways to begin a game. Each drops the one that was running, unsaved, and ends with a change of scene.
+// Functions that start a game. Each drops the game that was running, without saving it, and ends with a change of
+// scene.
 //
-// A slot of -1 is the first free one. The difficulty None, no customisation and no location keep what the slot has.
+// Slot -1 stands for the first free one. With the difficulty None, without customisation or without a location, what
+// the slot has stays.
 namespace App {
 
 using Customisation = std::optional<rpg::gameitem::Hero::Customisation>;
 using rpg::game::GameDifficulty;
 
 struct CouchPlayer {
-  int saveIndex = -1;  // of the hero
+  int saveIndex = -1;  // the hero's slot
   rpg::IInputActions* input = nullptr;
   Customisation customisation;
 };
@@ -28,22 +30,24 @@ void StartSingle(int saveIndex, GameDifficulty difficulty = {}, Customisation cu
                  std::string newLocationID = {});
 void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDifficulty difficulty = {},
                 std::string newLocationID = {});
-// With new heroes, and never saved. Without players: alone.
+// Starts with new heroes, and is never saved. Without players, the game is played alone.
 void StartSurvival(std::string levelName, const std::vector<CouchPlayer>& players = {},
                    Customisation singleCustomisation = {});
 
-// The server is in its room already. False only for who joins with a slot that holds no hero; nothing has changed then.
+// Call it when the server is in its room already. If a guest's slot holds no hero, it returns false and changes
+// nothing.
 bool StartCoop(int saveIndex, Customisation customisation = {}, GameDifficulty difficulty = {},
                std::string newLocationID = {});
-// For who has joined: what the master sends. `additionalData` are names of records and their texts, in turn.
+// For guests: takes over the game that the master sends. `additionalData` holds the names of records and their texts,
+// in turn.
 void Coop_LoadGame(std::string heroData, std::string gameData, const rpg::game::Transformation& heroTransform,
                    const std::vector<std::string>& additionalData);
-// False before the game has come, and for a location that we don't have.
+// False before the master's game has arrived, and for a location that this content lacks.
 bool Coop_LoadLevel(std::string locationID, std::string enterID, std::string locationState);
 
-bool IsSceneNameValid(std::string_view name);                    // the content has it
+bool IsSceneNameValid(std::string_view name);                    // whether the content has it
 void LoadCreateGame(rpg::game::IDataProviderExt& saveProvider);  // becomes App::game()
 
-bool OnDeepLink(std::string_view url);  // true when it has started something, which it does only from the main menu
+bool OnDeepLink(std::string_view url);  // True if it has started something. It does so only in the main menu.
 
 }  // namespace App

@@ -29,7 +29,7 @@ namespace App {
 using vald::engine::Platform;
 
 constexpr int kSamples[] = {0, 2, 4, 8};  // by mode
-constexpr int kHighestFrameRate = 240;    // where nothing else holds the game back
+constexpr int kHighestFrameRate = 240;    // if nothing else limits the game
 
 bool Settings::Graphics::resolutionChangesSupported() const {
   if (availableResolutions.empty() || Platform::console() || Platform::ios() || Platform::android()) return false;
@@ -53,7 +53,7 @@ void Settings::Graphics::SetAntiAliazingFromEngine() {
   antiAliasing = antiAliasingMode != AntiAlliazingMode::Off;
 }
 
-// Without the version of its driver, which changes.
+// The graphics card's name, without the version of its driver, which changes.
 static std::string CardName() {
   const std::string name = rt::SystemInfo::Ask().card.name;
   return name.substr(0, name.find(" ("));
@@ -83,17 +83,18 @@ void InitGraphicsSettings(const std::vector<Resolution>& ofScreen) {
   }
   graphics.availableResolutions = std::move(taken);
 
-  const std::string card = CardName();  // none: nothing is drawn
+  const std::string card = CardName();  // empty if nothing is drawn
   if (!card.empty() && graphics.lightWayChosenFor != card) {
     graphics.lightWay = rt::Graphics::inSoftware();
-    graphics.lightWayChosenFor.clear();  // or back on that machine, this would pass for its player's choice
+    // an automatic choice: back on the old machine, it mustn't count as the player's
+    graphics.lightWayChosenFor.clear();
   }
 
   bool olderThanModes = graphics.antiAliasing && graphics.antiAliasingMode == AntiAlliazingMode::Off;
   if (olderThanModes) graphics.SetAntiAliazingFromEngine();
 }
 
-// The chosen one; where the screen doesn't have it, the choice is forgotten.
+// The chosen resolution. If the screen doesn't have it, resets the choice, and returns the highest one.
 static Resolution ResolutionToShow(Settings::Graphics& graphics) {
   Resolution highest = graphics.availableResolutions.front();
   for (Resolution size : graphics.availableResolutions) {
@@ -134,7 +135,7 @@ void SetResolution(int index) {
   graphics.width = graphics.availableResolutions[index].width;
   graphics.height = graphics.availableResolutions[index].height;
   if (graphics.fullscreen) return;
-  graphics.KeepWindow();  // it stays where it is
+  graphics.KeepWindow();  // the window keeps its position
   graphics.windowWidth = graphics.width;
   graphics.windowHeight = graphics.height;
   graphics.sizeIsNew = true;

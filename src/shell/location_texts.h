@@ -13,15 +13,17 @@ namespace rpg::questsystem {
 class QuestSystem;
 }
 
-// The texts and the picture of a location.
+// The texts and the pictures of a location.
 namespace rpg::GameHelpers {
 
-// Of its quests and subquests, once for each language. Without a graph, that of the content is read.
+// Loads the texts of a location's quests and subquests, only once for each language. Without `questSystem`, reads the
+// graph from the content.
 void LoadQuestLocalization(std::string_view locationID, const questsystem::QuestSystem* questSystem);
 void LoadJournalLocalization(const game::Journal& journal);  // of all locations where something was said or given
 void OnLanguageChanged();
 
 std::string_view GetLocationImage(std::string_view locationID);  // the kind: "Camp", "Dungeon", "Forest" ...
-rt::Texture* GetLocationPicture(std::string_view locationID);    // its own, or none: then that of its kind serves
+// The location's own picture; null: use the one of its kind.
+rt::Texture* GetLocationPicture(std::string_view locationID);
 
 }  // namespace rpg::GameHelpers

@@ -39,7 +39,7 @@ struct Config {
 };
 rt::PerPeer<Config> s_config;
 
-// Nobody can step in between the game and a port of its own machine.
+// Trusts https, and the ports of this machine: nobody can change what they send.
 bool IsTrusted(std::string_view server) {
   return server.starts_with("https://") || (server.starts_with("http://127.0.0.1:") && server.find('@') == server.npos);
 }

@@ -2,8 +2,8 @@
 
 #include "runtime/core/type.h"
 
-// News and switches, fetched once at every start from the configuration server of content/settings.json. What came last
-// is kept in the file "sconfig", and holds until the download has ended.
+// News and switches, downloaded once at every start from the configuration server of content/settings.json. The file
+// "sconfig" caches the latest ones, which are used until the download has ended.
 namespace App {
 
 struct ServerConfigData {
@@ -15,13 +15,13 @@ struct ServerConfigData {
       struct Localization {
         RT_STRUCT(Localization)
         std::string text;
-        std::string url;  // of a web page: all others are dropped when they are read
+        std::string url;  // any address but a web page's is dropped when this is read
 
         void CheckUrl();
       };
       rt::OrderedMap<std::string, Localization> localizations;  // by language
     };
-    int newsNumber = 0;     // they are new while it is above the one last shown
+    int newsNumber = 0;     // the news are new while this is above the number that was last shown
     bool autoOpen = false;  // new ones open by themselves
     std::vector<Item> items;
   };
@@ -35,8 +35,8 @@ const ServerConfigData& serverConfigData();  // may change once, in any frame: k
 std::optional<ServerConfigData> LoadServerConfig();
 void SaveServerConfig();
 
-void InitCommon();        // takes what was kept, and begins the download
-void OnEndFrameCommon();  // ends it when it is done
+void InitCommon();        // loads the cached configuration, and starts the download
+void OnEndFrameCommon();  // finishes the download
 bool downloadsServerConfig();
 
 }  // namespace App

@@ -87,7 +87,7 @@ std::optional<Settings> LoadSettings() {
   std::optional<Settings> stored = dataProvider().Load<Settings>(SETTINGS_SUBPATH);
   if (!stored || stored->version) return stored;
   stored->version = gameVersion();
-  stored->graphics.colorGrading = true;  // they are older than it
+  stored->graphics.colorGrading = true;  // settings without a version are older than this option
   return stored;
 }
 

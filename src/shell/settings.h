@@ -7,7 +7,7 @@ namespace rpg::game {
 class IBinaryDataReader;
 }
 
-// What is kept of the player beside the slots. Change the live records; the operations below store them.
+// The player's data outside the save slots. Change settings() and gameData() directly; the functions below store them.
 namespace App {
 
 constexpr std::string_view SETTINGS_SUBPATH = "account/settings", GAME_DATA_SUBPATH = "account/game_data";
@@ -28,20 +28,22 @@ struct Settings {
     RT_STRUCT(Graphics)
     static constexpr AntiAlliazingMode maxPlatformSupportedAntialiazing = AntiAlliazingMode::_4X;
 
-    int width = 0, height = 0;  // 0: none is chosen, and the highest is taken
+    int width = 0, height = 0;  // 0: none is chosen, and the highest is used
     bool fullscreen = false, vsynk = false, _60fps = false;
-    bool antiAliasing = false;  // follows the mode
+    bool antiAliasing = false;  // true unless the mode is Off
     AntiAlliazingMode antiAliasingMode = AntiAlliazingMode::Off;
     bool effects = false, colorGrading = false;
-    bool lightWay = false;  // of drawing, for machines without a graphics card; anti-aliasing then has no effect
-    std::string lightWayChosenFor;  // the graphics card; none: it is as suits the machine
+    bool lightWay = false;  // simpler rendering, for machines without a graphics card; anti-aliasing then has no effect
+    // the graphics card for which the player chose lightWay; empty: it was chosen automatically
+    std::string lightWayChosenFor;
 
-    int windowLeft = 0, windowTop = 0, windowWidth = 0, windowHeight = 0;  // without full screen; 0: there was none yet
+    // of the window outside full screen; 0: there was none yet
+    int windowLeft = 0, windowTop = 0, windowWidth = 0, windowHeight = 0;
 
     // Not stored
     std::vector<Resolution> availableResolutions;
     int resolutionIndex = 0;
-    bool sizeIsNew = true;  // the window hasn't got it yet
+    bool sizeIsNew = true;  // the window still has to be resized
 
     bool bloom() const { return effects; }
     bool resolutionChangesSupported() const;
@@ -49,11 +51,11 @@ struct Settings {
     static AntiAlliazingMode ClampMaxAntialiazing(AntiAlliazingMode mode);
     void SetAntiAliazingToEngine();
     void SetAntiAliazingFromEngine();
-    void SetLightWay(bool light);  // by hand, for this machine
-    void KeepWindow();             // takes over how the player has left it
+    void SetLightWay(bool light);  // the player's own choice for this machine
+    void KeepWindow();             // stores where the window is now, and its size
   };
 
-  // Each is stored the way round in which false is the default.
+  // Each option is stored as the bool that is false by default.
   class Game {
     RT_STRUCT(Game)
    public:
@@ -65,7 +67,7 @@ struct Settings {
     bool allowCrossplay() const { return !disableCrossplay; }
 
     void SetAutoAttack(bool on) { disableAutoAttack = !on; }
-    // One way of moving always stays: taking either away brings the other back.
+    // The move stick and touches can't both be off: switching one off switches the other on.
     void SetShowMoveStick(bool show);
     void SetDisableGameTouches(bool disable);
     void SetShowCoopIndicator(bool show) { hideCoopIndicator = !show; }
@@ -77,12 +79,12 @@ struct Settings {
     bool hideCoopIndicator = false, disableFriendlyKick = false, disableCrossplay = false;
   };
 
-  std::string playerID;  // online, unless a games service has one
+  std::string playerID;  // used online, unless the games service has given one
   std::string playerName, langCode;
   float soundVolume = 0, musicVolume = 0;
   Graphics graphics;
   Game game;
-  std::optional<rpg::GameVersion> version;  // that made them, or first found them without one
+  std::optional<rpg::GameVersion> version;  // the version that created these settings, or first found them without one
   std::shared_ptr<rpg::GameInput::State> input;
 
   void SetPlayerName(std::string name) { playerName = std::move(name); }
@@ -93,19 +95,19 @@ using IGame = Settings::Game;
 
 Settings& settings();
 std::optional<Settings> LoadSettings();
-void InitSettings();    // the stored ones or those of a first start, applied; the game data too
-void UpdateSettings();  // takes over the language, volumes, bindings and window that are in use
+void InitSettings();    // Loads and applies the stored settings, or those of a first start. Also loads the game data.
+void UpdateSettings();  // copies the present language, volumes, bindings and window into the settings
 void SaveSettings();    // onto the disk
 void ApplySettings();
 void SetLanguage(std::string language);
 
 void InitGraphicsSettings(const std::vector<Resolution>& ofScreen);
 void ApplyGraphicsSettings();
-void SetResolution(int index);  // of the available ones; it has yet to be applied
+void SetResolution(int index);  // an index of availableResolutions; then call ApplyGraphicsSettings
 
 struct GameData {
   RT_STRUCT(GameData)
-  std::vector<std::string> gameEvents;  // that have been won, in order
+  std::vector<std::string> gameEvents;  // events that have been won, in order
   int rateUsClickCount = 0, rateUsPromptCount = 0;
 
   bool IsGameEventPassed(std::string_view name) const;

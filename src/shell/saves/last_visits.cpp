@@ -17,10 +17,10 @@ struct KeptVisit {
   int saveIndex = -1;
   std::string room;
   bool guests = false, undone = false;
-  int folder = 0;  // account/visits/<folder>: the entries of the slot that it can be swapped with
+  int folder = 0;  // account/visits/<folder> holds the backup of the slot's entries
 };
 
-// Older versions kept a single hero, and nothing else of its slot.
+// The record of older versions, which kept only the hero of a slot.
 struct OldLastVisit {
   RT_STRUCT(OldLastVisit)
   int saveIndex = -1;
@@ -56,7 +56,7 @@ constexpr std::string_view kRecord = "last_visits", kOldRecord = "last_visit";
 constexpr std::size_t kMost = 5;
 constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 16;  // bytes of text: all copies must leave room for saves
 
-using Visits = std::vector<KeptVisit>;  // the last that was made, undone or brought back is the last
+using Visits = std::vector<KeptVisit>;  // ordered by when they were made, undone or redone; the latest is last
 using Entries = std::map<std::string, std::string, std::less<>>;
 
 std::string SlotOf(const KeptVisit& visit) {
@@ -126,7 +126,8 @@ Visits::iterator Find(Visits& visits, int saveIndex, bool undone) {
   return found == visits.rend() ? visits.end() : std::prev(found.base());
 }
 
-// A visit changes nothing but the hero: whoever has played on alone since comes for another.
+// Whether the slot has changed in more than its hero, which is all that a visit to another game changes. If so, the
+// next visit isn't a part of the last one.
 bool HasPlayedAlone(Entries before, Entries now) {
   for (Entries* entries : {&before, &now})
     for (std::string_view subpath : {HERO_SUBPATH, SAVE_INFO_SUBPATH}) entries->erase(std::string(subpath));
@@ -143,7 +144,7 @@ void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers) 
   const bool cameBack = last != visits.rend() && !last->undone && last->room == room;
   if (cameBack && visit.guests) return;
   const Entries slot = EntriesOf(*LastSaved(), SlotOf(visit));
-  if (!slot.contains(HERO_SUBPATH)) return;  // a new one has nothing to lose
+  if (!slot.contains(HERO_SUBPATH)) return;  // a new slot needs no backup
   std::size_t size = 0;
   for (const auto& [name, text] : slot) size += text.size();
   if (size > kLargestSlot) return vald::LOG::ErrorF("LastVisits: slot {0} is too large to be kept", saveIndex);
@@ -170,7 +171,7 @@ void SwapLastVisit(int saveIndex, bool undone) {
   const bool whole = zipProvider().SaveTogether([&] {
     Replace(SlotOf(visit), kept);
     Replace(FolderOf(visit), slot);
-    // Gives it today's date: where the saves are also in a cloud, the newest wins.
+    // Gives it today's date: if the saves are in a cloud, too, the newest wins.
     SaveGameInfo(info.gameVersion.value_or(gameVersion()), info.heroLevel,
                  *dataProvider().GetSubprovider(SlotOf(visit)), info.defaultHero);
     Save(visits);

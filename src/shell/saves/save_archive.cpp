@@ -31,10 +31,11 @@ struct Archive {
 
   std::optional<rt::FileLock> lock;
   bool open = false;
-  const char* refusal = nullptr;                      // the text that says why this run writes nothing
-  std::vector<std::pair<std::string, Bytes>> copies;  // that have yet to be written, and what they are: "damaged"
-  bool entriesKept = false;                           // the first copy holds all the damaged entries that there are
-  bool mended = false;                                // with what an older file still had
+  const char* refusal = nullptr;  // the id of the text that says why this run writes nothing; null: it writes
+  // backups that are still to be written, each with its kind, such as "damaged"
+  std::vector<std::pair<std::string, Bytes>> copies;
+  bool entriesKept = false;  // the first backup already contains every damaged entry
+  bool mended = false;       // damaged entries were restored from an older file
 };
 rt::PerPeer<Archive> s_archive;
 
@@ -61,14 +62,14 @@ bool IsFirstStart() {
   return IsMissing(saveFile()) && IsMissing(rt::PreviousFile(saveFile()));
 }
 
-// Without it good saves look damaged, and what is saved would take their place.
+// Doesn't write without a password: good saves look damaged then, and would be overwritten.
 void RefuseWithoutPassword() {
   const int line = rpg::BuildSettings::brokenLine();
   s_archive->refusal = line ? "save_settings_broken" : "save_no_password";
   data().noticeValues[s_archive->refusal] = std::to_string(line);
 }
 
-// A copy is named after its bytes, so that none ever replaces another.
+// Names each backup after its bytes, so that none ever replaces another.
 bool WriteCopies() {
   std::erase_if(s_archive->copies, [](const auto& copy) {
     const auto& [kind, bytes] = copy;
@@ -93,7 +94,8 @@ Names LostOf(const DataProvider_Zip& zip) {
   return lost;
 }
 
-// The entries of a slot tell of one moment: a hero who has not dug yet doesn't fit into a place that is dug over.
+// Restores the entry's whole slot, since the entries of a slot belong to the same moment: a hero from before a dig
+// doesn't fit into the location from after it.
 void TakeWithItsSlot(DataProvider_Zip& zip, const DataProvider_Zip& older, const std::string& name) {
   constexpr std::string_view kSlots = "saves/";
   std::string slot = name.starts_with(kSlots) ? name.substr(0, name.find('/', kSlots.size())) : "";
@@ -103,7 +105,7 @@ void TakeWithItsSlot(DataProvider_Zip& zip, const DataProvider_Zip& older, const
     if (entry.starts_with(slot + "/")) zip.SaveString(entry, older.LoadString(entry));
 }
 
-// From the file, or else the one before it.
+// Restores the lost entries from the file, or else from the previous file.
 bool Replace(DataProvider_Zip& zip, const Names& lost) {
   for (const std::string& file : {saveFile(), rt::PreviousFile(saveFile())}) {
     Bytes bytes;
@@ -112,7 +114,8 @@ bool Replace(DataProvider_Zip& zip, const Names& lost) {
     Names found = lost, lostThere = LostOf(*older);
     std::erase_if(found, [&](auto& name) { return !older->Exist(name) || std::ranges::count(lostThere, name); });
     if (found.empty()) continue;
-    for (const std::string& name : lost) zip.Delete(name);  // one of two names is wrong
+    // `lost` may have an entry under two names, of which one is wrong
+    for (const std::string& name : lost) zip.Delete(name);
     for (const std::string& name : found) TakeWithItsSlot(zip, *older, name);
     return true;
   }
@@ -135,8 +138,8 @@ bool Take(ByteView data) {
   return true;
 }
 
-// Good saves look damaged while content/settings.json gives another password, and end as copies. Takes the one with the
-// newest slot.
+// Restores from the backups of damaged saves, and takes the one with the newest slot. Good saves look damaged while
+// content/settings.json has a wrong password, and then end up there.
 bool TakeCopy(Bytes& newest) {
   namespace fs = std::filesystem;
   std::error_code none;
@@ -154,7 +157,7 @@ bool TakeCopy(Bytes& newest) {
 
 void Recover(ByteView unreadable) {
   Bytes file, previous;
-  // What may not be read today can't be copied, and may be good tomorrow.
+  // A file that exists but can't be read can't be backed up, and may be good: this run writes nothing.
   bool hidden = !FileUtils::ReadFile(saveFile(), file) && !IsMissing(saveFile());
   if (hidden && !s_archive->refusal) s_archive->refusal = "save_not_readable";
 
@@ -165,7 +168,7 @@ void Recover(ByteView unreadable) {
     return;
   }
   Notify("save_restored");
-  // Else the next save would push the good copy out, and keep the bad one.
+  // Replaces the damaged file at once: the next save would keep that as the previous file, in place of the good one.
   if (!s_archive->refusal && WriteCopies()) FileUtils::WriteFile(saveFile(), previous);
 }
 
@@ -211,7 +214,7 @@ void OpenArchive(ByteView data) {
   else if (!Take(data) && !(data.empty() && IsFirstStart())) Recover(data);
   s_archive->open = true;
   if (s_archive->refusal) return Notify(s_archive->refusal);
-  // At once: the next save would push out the older file, which has what this one lacks.
+  // Saves the restored entries at once: the next save would replace the older file, the only one that has them.
   if (WriteCopies() && s_archive->mended) FileUtils::WriteFile(saveFile(), GetSaveData());
 }
 

@@ -4,7 +4,7 @@
 
 namespace rpg::GameHelpers {
 
-// While the village is under siege nothing is saved. Its level sets the question, and takes it back when it ends.
+// While the village is under siege, nothing is saved. The village's level sets the callback that tells.
 bool isGFCitadelDisableSavesOn();
 void SetGFCitadelDisableSaves(std::function<bool()> on);
 

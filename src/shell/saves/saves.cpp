@@ -58,7 +58,8 @@ int GetHeroSaveIndex(std::string_view heroID) {
   return index ? *index : -1;
 }
 
-// A wall or tower that is about to be built has left the backpack, and no save knows the hands.
+// A copy of the hero with the wall or tower that he is about to build put back into his backpack: saves don't know what
+// is in a hero's hands.
 static std::shared_ptr<const Hero> WithEmptyHands(const std::shared_ptr<Hero>& hero) {
   std::shared_ptr<gameitem::GameItem> ware = data().wareInHand ? data().wareInHand(hero->instanceID()) : nullptr;
   if (!ware) return hero;
@@ -68,7 +69,7 @@ static std::shared_ptr<const Hero> WithEmptyHands(const std::shared_ptr<Hero>& h
   return stored;
 }
 
-// True when one of them lives in the running slot.
+// Returns whether one of them belongs to the running slot.
 static bool SaveLocalHeroes(const Game& game) {
   if (game.currentLocationSurvival() || game.currentLocationCitadel()) return false;
   bool ownHero = false;
@@ -82,7 +83,7 @@ static bool SaveLocalHeroes(const Game& game) {
   return ownHero;
 }
 
-// A slot without a hero would count as free.
+// Puts a placeholder hero into the slot of a couch game, or the slot would count as free.
 static void HoldCouchSlot(IDataProvider& slot) {
   std::optional<GameSaveInfo> info = GetSaveInfo(currentSaveIndex());
   std::shared_ptr<Hero> hero = LoadCreateHero(slot);
@@ -158,7 +159,8 @@ static void ClearSlot(int index) {
   ForgetVisits(index);
 }
 
-// The ids of a slot's items that the content lacks, after an update that broke off or with another branch.
+// The ids of a slot's items that the content lacks, because an update was interrupted or the content is from another
+// branch.
 static std::set<std::string> UnknownItems(int index) {
   constexpr std::string_view kItemID = R"("ii":")";
   std::set<std::string> ids;
@@ -174,11 +176,12 @@ static std::set<std::string> UnknownItems(int index) {
   return ids;
 }
 
-// Once: what lies in places that nobody visits stays in the save, and would be told at every start.
+// Warns only once about the same items: those in locations that nobody visits stay in the save, and would cause a
+// warning at every start.
 static void TellUnknownItems(int index) {
   constexpr std::string_view kTold = "unknown_items";
   if (!HasHeroSave(index)) return;
-  const auto slot = CreateSaveProvider(index);  // which upgrades it: older versions knew items under other names
+  const auto slot = CreateSaveProvider(index);  // also upgrades the slot: older versions had other names for items
   const std::set<std::string> unknown = UnknownItems(index);
   const auto told = slot->Load<std::vector<std::string>>(kTold).value_or(std::vector<std::string>());
   if (std::ranges::equal(unknown, told)) return;
@@ -188,7 +191,7 @@ static void TellUnknownItems(int index) {
 
 int OpenSlot(int index) {
   index = CorrectSaveIndex(index);
-  if (!HasHeroSave(index)) ClearSlot(index);  // what a damaged game has left
+  if (!HasHeroSave(index)) ClearSlot(index);  // removes what a damaged game has left
   std::optional<GameSaveInfo> info = GetSaveInfo(index);
   if (info && info->gameVersion > gameVersion()) OnNewerSlot();
   else TellUnknownItems(index);

@@ -9,8 +9,8 @@ namespace rpg::gameitem {
 class Hero;
 }
 
-// The save slots, counted from 0; one is used when it holds a hero. Only Save, SaveSocial, DeleteSave and SaveToFile
-// reach the disk: what else is written here goes with the next of them.
+// The save slots, counted from 0. A slot is used if it holds a hero. Only Save, SaveSocial, DeleteSave and SaveToFile
+// write the file: whatever else changes here is written by the next of these.
 namespace App {
 
 constexpr std::string_view GAME_SUBPATH = "game", HERO_SUBPATH = "hero", SAVE_INFO_SUBPATH = "info";
@@ -22,10 +22,10 @@ struct GameSaveInfo {
   using Time = std::chrono::sys_time<Ticks>;
   static constexpr Time kFirstDay = std::chrono::sys_days(std::chrono::year(1) / 1 / 1);
 
-  std::optional<rpg::GameVersion> gameVersion;  // that wrote the hero, or of the last patch
+  std::optional<rpg::GameVersion> gameVersion;  // the version that wrote the hero, or that of the last patch
   std::int64_t timeTics = 0;                    // since kFirstDay
   int heroLevel = 0;
-  bool defaultHero = false;  // made only to hold the slot of a couch game
+  bool defaultHero = false;  // a placeholder for the slot of a couch game
 
   Time saveTime() const { return kFirstDay + Ticks(std::max<std::int64_t>(timeTics, 0)); }
 };
@@ -33,17 +33,17 @@ using IGameSaveInfo = GameSaveInfo;
 
 // --- The running game
 
-int currentSaveIndex();  // -1: it has no slot
+int currentSaveIndex();  // -1 without a slot
 std::string currentSavePath();
-int GetHeroSaveIndex(std::string_view heroID);  // or -1
+int GetHeroSaveIndex(std::string_view heroID);  // -1 without a slot
 bool Save();                                    // the local heroes and the master's game: all of them, or none
-double secondsSinceSave();                      // of play
+double secondsSinceSave();                      // in game time
 inline bool SaveCoop() {
   return Save();
 }
-void SaveSocial();                                           // achievements and best scores alone
-void SaveLocationSpecific(std::string_view locationID);      // what the HUD keeps of it
-std::string LoadLocationState(std::string_view locationID);  // as text, for who joins
+void SaveSocial();                                           // only achievements and best scores
+void SaveLocationSpecific(std::string_view locationID);      // the HUD's data about that location
+std::string LoadLocationState(std::string_view locationID);  // as text, for guests
 
 // --- Slots
 
@@ -53,13 +53,15 @@ inline bool HasSave(int index) {
   return HasHeroSave(index);
 }
 bool HasGameSave(int index);
-int CorrectSaveIndex(int index);  // -1 becomes the first slot that is not used
-int OpenSlot(int index);  // corrected, to be played: empty when it is free; and a later version's is told and kept
+int CorrectSaveIndex(int index);  // -1 becomes the first free slot
+// Prepares a slot for a game, and returns its corrected index. Clears the slot if it is free. If a newer version wrote
+// it, notifies the player and makes a backup.
+int OpenSlot(int index);
 std::optional<GameSaveInfo> GetSaveInfo(int index);
 std::shared_ptr<rpg::gameitem::Hero> LoadHeroFromSave(int index);
 void DeleteSave(int index);
 
-// The entries of a slot, which is first upgraded when an older version wrote it. None for -1.
+// The entries of a slot. If an older version wrote it, this first runs the save migration (patches/). Null for -1.
 std::shared_ptr<rpg::game::IDataProviderExt> CreateSaveProvider(int index);
 std::shared_ptr<rpg::game::IDataProvider> GetLocationStateProvider(rpg::game::IDataProviderExt& saveProvider);
 std::shared_ptr<rpg::game::IDataProvider> GetQuestStateProvider(rpg::game::IDataProviderExt& saveProvider);
@@ -68,7 +70,7 @@ void SaveHero(const rpg::gameitem::Hero* hero, rpg::game::IDataProvider* savePro
 void SaveGameInfo(const rpg::GameVersion& version, int heroLevel, rpg::game::IDataProvider& saveProvider,
                   bool defaultHero);
 
-// --- Records of other rooms. An empty name loads none and saves nothing.
+// --- Records of other rooms. With an empty name, nothing is loaded or saved.
 
 template <class T>
 vald::Loaded<T> LoadCustomData(std::string_view name) {
@@ -79,7 +81,8 @@ void SaveCustomData(std::string_view name, const T& data) {
   if (!name.empty()) dataProvider().Save(std::string(CUSTOM_DATA_SUBPATH).append(name), data);
 }
 
-// The running slot; for who has joined, the master's game, also after the connection has gone. None in survival.
+// The slot of the running game. For guests it is the master's game, even after the connection has ended. Null in
+// survival.
 std::shared_ptr<rpg::game::IDataProviderExt> currentSave();
 template <class T>
 vald::Loaded<T> CurrentSave_LoadCustomData(std::string_view path) {

@@ -7,7 +7,8 @@ namespace App {
 constexpr std::string_view STORY_COMPLETE_DATA_NAME = "story_complete_data";
 constexpr std::string_view GF_STORY_COMPLETE_DATA_NAME = "story_complete_data_gf";
 
-// Who first ended a story, and how they looked: the trophy in the main menu plays the ending with them again.
+// The heroes who first completed a story, and how they looked. The trophy in the main menu replays the ending with
+// them.
 struct StoryCompleteData {
   RT_STRUCT(StoryCompleteData)
   struct Hero {
@@ -22,6 +23,7 @@ struct StoryCompleteData {
 };
 
 std::optional<StoryCompleteData> GetStoryCompleteData(bool gloamfen);
-void SaveStoryCompleteData(bool princessProtected, bool gloamfen);  // onto the disk; only the first time counts
+// also writes the file; only the first call for each story counts
+void SaveStoryCompleteData(bool princessProtected, bool gloamfen);
 
 }  // namespace App

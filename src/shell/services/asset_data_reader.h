@@ -8,9 +8,10 @@ class TextAsset;
 
 namespace rpg {
 
-// The text assets of the content, by id. The modifier gets the whole path: "Locations/" and ".location" lead from
-// "level_camp" to the file Locations/level_camp.location.json. An asset that is missing and an id that could leave the
-// folder give none and one error line, also from Exist; an empty id gives none alone.
+// Reads the content's text assets by id. The modifier gets the whole path: with the folder "Locations/" and a modifier
+// that appends ".location", the id "level_camp" stands for the file Locations/level_camp.location.json. If an asset is
+// missing or an id could lead out of the folder, the result is empty and an error is logged, even by Exist. An empty id
+// gives an empty result without an error.
 class AssetDataReader : public game::IDataReader, public game::IBinaryDataReader {
  public:
   explicit AssetDataReader(std::string subpath = {}, game::PathModifier pathModifier = {})

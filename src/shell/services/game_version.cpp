@@ -11,7 +11,7 @@ RT_DESCRIBE(rpg::GameVersion) {
 
 namespace rpg {
 
-// It may have a sign, and white space around it.
+// The number may have a sign, and white space around it.
 static int NumberOrZero(std::string_view text) {
   std::istringstream in{std::string(text)};
   int number = 0;

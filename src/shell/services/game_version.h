@@ -6,13 +6,13 @@
 
 namespace rpg {
 
-// "major.minor.patch", ordered by these three numbers alone. Where it may be none, it is held in a std::optional.
+// "major.minor.patch", ordered by these three numbers alone. Where there may be no version, use a std::optional.
 class GameVersion {
   RT_STRUCT(GameVersion)
  public:
   static constexpr std::string_view ERROR_GAME_VERSION = "-.-.-";
 
-  // With each of these, online play with all older versions has ended.
+  // Each of these versions can't play online with any older one.
   using Numbers = std::array<int, 3>;
   static constexpr Numbers INCOMPATIBLE_NET_VERSIONS[] = {{1, 0, 7}, {1, 0, 15}, {1, 0, 35}, {1, 0, 40}, {1, 1, 0}};
 
@@ -30,7 +30,8 @@ class GameVersion {
   std::strong_ordering operator<=>(const GameVersion& other) const { return m_numbers <=> other.m_numbers; }
   int CompareTo(const GameVersion& other) const { return (*this > other) - (*this < other); }
 
-  // The two may play together: no break lies between them. Versions before the first break play only with themselves.
+  // Whether the two versions can play together online: none of the breaks above lies between them. Versions before the
+  // first break play only with themselves.
   bool IsNetCompatible(const std::optional<GameVersion>& other) const;
 
  private:

@@ -5,7 +5,7 @@
 
 namespace rpg {
 
-// Fetches one small record. Its owner calls Update once a frame.
+// Downloads one small record. Its owner calls Update once a frame.
 template <class T>
 class JsonObjectDownloader {
  public:
@@ -13,7 +13,7 @@ class JsonObjectDownloader {
 
   bool done() const { return m_downloader.done(); }
   bool Update() { return done(); }
-  // None until it is done, when it has failed, and for a text that is no T.
+  // Empty until the download is done, if it has failed, or if the text is no T.
   vald::Loaded<T> GetObject() const { return Serializer::Deserialize<T>(m_downloader.text()); }
   void Dispose() { m_downloader.Dispose(); }
 

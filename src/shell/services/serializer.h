@@ -4,8 +4,8 @@
 
 namespace rpg {
 
-// The settings of every stored JSON form: saves, settings, data assets, what the master hands to a joiner. A failure is
-// logged and gives none, and callers take none for a missing record.
+// The JSON format of all stored data: saves, settings, data assets, and what the master sends to late joiners. A
+// failure is logged and gives an empty result, which callers treat like a missing record.
 class Serializer {
  public:
   template <class T>
@@ -18,13 +18,13 @@ class Serializer {
     return vald::ToJSON(object, rt::TypeTags::Every);
   }
 
-  // Without a class: whatever the text holds or names.
+  // Without T, the result has the type that the text holds or names.
   template <class T = rt::Value>
   static vald::Loaded<T> Deserialize(std::string_view data) {
     return vald::FromJSON<T>(data);
   }
 
-  // A loosely typed value as a T. An integer never reads as a float, nor a real as an integer.
+  // Converts a loosely typed value to a T. An integer never becomes a float, nor a real number an integer.
   template <class T>
   static bool GetSerializedParam(const rt::Value& param, T& value) {
     return param.To(value);

@@ -6,8 +6,8 @@
 
 namespace rpg {
 
-// What whoever reads a report needs to know: the log begins with the game and the device, and a file in the data folder
-// always says what the game was last doing, also after a crash.
+// Information for bug reports. The log begins with the game and the device, and a file in the data folder always says
+// what the game did last, even after a crash.
 class TQLogger {
  public:
   static constexpr std::string_view SCENE_START_LOADING = "scene_start_loading";
@@ -17,10 +17,10 @@ class TQLogger {
   static constexpr std::string_view STEAM_INITIALIZED = "steam_initialized";
   static constexpr std::string_view STEAM_AUTHORIZED = "steam_authorized";
 
-  static void Init();  // the graphics card is known once the window is open
+  static void Init();  // call it when the window is open: only then is the graphics card known
   static void LogSystemInfo();
   static void LogScreenInfo();
-  static void SetCurrentFrame();  // first in every frame: the number that log lines begin with
+  static void SetCurrentFrame();  // Call it first in every frame: log lines begin with the frame's number.
 
   static void StartLoadScene(std::string_view sceneName);
   static void SceneLoadingComplete(std::string_view sceneName);
@@ -29,7 +29,7 @@ class TQLogger {
   static void OnSteamAuthorized(bool authorized);
   static void SetCurrentFrameMetadata();
 
-  // Waits for the disk, so it is nothing for every frame. A failure is only logged.
+  // Waits for the disk: don't call it in every frame. A failure is only logged.
   static void SetMetadata(std::string_view key, std::string_view value);
   static void SetMetadata(std::string_view key, std::same_as<bool> auto value) {
     SetMetadata(key, value ? "True" : "False");

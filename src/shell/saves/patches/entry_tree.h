@@ -4,8 +4,8 @@
 
 namespace rpg::patch {
 
-// An entry of a slot as a JSON tree, in which what today's records no longer know is still there. Paths are names
-// joined by "."; one that leads nowhere answers no.
+// An entry of a slot as a JSON tree. It still has the members that today's records have dropped. Paths are names joined
+// by "."; for a path that doesn't exist, the functions return null or false.
 class EntryTree {
  public:
   EntryTree(game::IDataProvider& provider, std::string id);
@@ -19,9 +19,9 @@ class EntryTree {
   bool Is(std::string_view path, const rt::Json& value);
   bool Lists(std::string_view path, const rt::Json& element);
 
-  // Sets or adds it. Whatever on the way is missing, or no object, becomes one.
+  // Sets or adds a value. Whatever is missing along the path, or is no object, becomes an object.
   void Set(std::string_view path, rt::Json value);
-  bool Store();  // true; throws when it can't be
+  bool Store();  // always true; throws if the entry can't be stored
 
  private:
   game::IDataProvider& m_provider;

@@ -28,14 +28,15 @@ Node* StartOf(const QuestSystem& graph) {
   return nullptr;
 }
 
-// Walks the quests of one location as far as they have been played, and writes down what was said on the way.
+// Walks the quests of one location as far as they have been played, and adds the dialogues and tasks on the way to the
+// journal.
 struct Context {
   std::string_view locationID;
   Journal& journal;
   std::set<std::string> seenNodes;
   std::shared_ptr<Journal::NPC> currentNPC;
   std::shared_ptr<Journal::Conversation> currentConversation;
-  std::deque<DialogBranchNode*> branches;  // whose other answers have yet to be told
+  std::deque<DialogBranchNode*> branches;  // questions whose other answers are still to be added
   bool lastHero = false, needSave = false;
 
   void ProcessNode(Node* node) {
@@ -46,7 +47,7 @@ struct Context {
     for (Node* next : node->outNodes()) ProcessNode(next);
   }
 
-  // False where the player has got no further.
+  // False if the player hasn't got past this node.
   bool Replay(Node& node) {
     if (dynamic_cast<DialogOneSpeechLoopedNode*>(&node)) return false;
     if (dynamic_cast<DialogEndNode*>(&node)) EndConversation();
@@ -111,7 +112,8 @@ bool AddLocation(const Params& param, std::string_view locationID, Journal& jour
 
 }  // namespace
 
-// Only the journal is replaced: read and written as today's record, the game would lose what later patches need.
+// Replaces only the journal. If the whole entry was read and written as today's record, it would lose members that
+// later patches need.
 bool Patch_0_9_14::PatchSave(const Params& param) const {
   EntryTree game(*param.saveProvider, "game");
   if (!game.At()) return false;

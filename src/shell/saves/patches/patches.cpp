@@ -26,12 +26,13 @@ bool IsOpen(EntryTree& game, std::string_view level) {
   return game.Is(fmt::format("{}.{}.v.sys_open", kLevels, level), true);
 }
 
-// What the level has already stays: even a question about it has made its store.
+// Keeps the variables that the level has already. It may have some before it is open, since even reading a variable
+// creates the level's store.
 bool Open(EntryTree& game, std::string_view level) {
   std::string store = fmt::format("{}.{}", kLevels, level);
   game.Set(store + ".v.sys_open", true);
   if (auto* members = game.At(store); !game.Find(store + ".$type"))
-    members->insert(members->begin(), {"$type", "rpg.game.Variables, thornquill"});  // it counts only as the first
+    members->insert(members->begin(), {"$type", "rpg.game.Variables, thornquill"});  // must be the first member
   return game.Store();
 }
 
@@ -76,7 +77,7 @@ NodeState* FindNodeState(std::string_view nodeID, const QuestSystemState* state)
   return nullptr;
 }
 
-// The first current node that has a replacement goes, and that comes last.
+// Removes the first current node that has a replacement, and adds the replacement at the end.
 bool ReplaceCurrent(const Params& param, std::string locationID, std::string_view subquestNodeID,
                     const rt::OrderedMap<std::string, std::string>& replacements) {
   EntryTree state(*param.questStateProvider, std::move(locationID));
@@ -158,7 +159,7 @@ bool Patch_0_9_18::PatchSave(const Params& param) const {
 bool Patch_0_9_31::PatchSave(const Params& param) const {
   EntryTree old(*param.saveProvider, "hero");
   auto slotOf = [&](std::string_view member) {
-    if (!old.Find(member)) return 0;  // as a 0 is stored
+    if (!old.Find(member)) return 0;  // a 0 was stored by leaving the member out
     auto* number = old.At<std::int64_t>(member);
     return number && std::in_range<int>(*number) ? int(*number) : -1;
   };

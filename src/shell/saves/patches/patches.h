@@ -12,7 +12,7 @@ namespace rpg::patch {
     __VA_ARGS__                                         \
   };
 
-// Each with what holds afterwards
+// The save migrations, each with what is true afterwards
 PATCH(Patch_0_9_11, "0.9.11")  // the column in the camp's graveyard is there
 PATCH(Patch_0_9_12, "0.9.12",  // the smith's hammer that was won is held
       bool NeedPatch(const GameVersion& gv) const override { return gv >= GameVersion("0.9.10") && gv < gameVersion; })

@@ -28,7 +28,8 @@ void SavePatcher::PatchSave(const Params& param) {
       version = patch->gameVersion;
       param.onPatchApplied(version);
     } catch (...) {
-      vald::LOG::Exception("save patch");  // and on: the next save stamps the slot, and the others would never run
+      // goes on with the next patch: once the slot is saved with today's version, the others would never run
+      vald::LOG::Exception("save patch");
     }
   }
 }

@@ -3,12 +3,12 @@
 #include "game/storage/interfaces.h"
 #include "shell/services/game_version.h"
 
-// Upgrades of the slots that older versions wrote.
+// Save migration: upgrades the slots that older versions wrote.
 namespace rpg::patch {
 
-// One slot. A patch sees nothing else of the saves.
+// One slot: all of the saves that a patch can reach.
 struct Params {
-  GameVersion gameVersion;  // that wrote it
+  GameVersion gameVersion;  // the version that wrote it
   std::shared_ptr<game::IDataProvider> saveProvider;
   // By location id
   std::shared_ptr<game::IDataProvider> locationStateProvider;
@@ -20,7 +20,7 @@ struct Params {
 
 class IPatch {
  public:
-  const GameVersion gameVersion;  // of the slot afterwards
+  const GameVersion gameVersion;  // the slot's version after the patch
 
   explicit IPatch(std::string_view version) : gameVersion(version) {}
   virtual ~IPatch() = default;
@@ -31,8 +31,9 @@ class IPatch {
 
 class SavePatcher {
  public:
-  static bool IsPatchNeeded(const std::optional<GameVersion>& gameVersion);  // never for none
-  static void PatchSave(const Params& param);  // all that are needed, the oldest first; one that fails is logged
+  static bool IsPatchNeeded(const std::optional<GameVersion>& gameVersion);  // false without a version
+  // Runs all patches that are needed, the oldest first. If one fails, that is logged, and the others still run.
+  static void PatchSave(const Params& param);
 };
 
 }  // namespace rpg::patch
