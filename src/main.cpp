@@ -28,18 +28,18 @@ using rpg::CommandLine;
 using rpg::GlobalParams;
 using Seconds = std::chrono::duration<float>;
 
-volatile std::sig_atomic_t s_toldToEnd = 0;
+volatile std::sig_atomic_t s_endRequested = 0;
 
 // Handles the signals that end the program: the player logs out, the machine is shut down, or a terminal is closed.
-void HearTheSystem() {
-  for (int signal : {SIGTERM, SIGINT, SIGHUP}) std::signal(signal, [](int) { s_toldToEnd = 1; });
+void HandleSignals() {
+  for (int signal : {SIGTERM, SIGINT, SIGHUP}) std::signal(signal, [](int) { s_endRequested = 1; });
 }
 
 // `step` returns the seconds of the next frame.
 void Run(const CommandLine& line, auto step) {
   rt::World& world = rt::World::current();
   for (bool started = false; !world.quitting() && rt::Clock::current().frame != line.frames;) {
-    if (s_toldToEnd) App::EndUnasked();
+    if (s_endRequested) App::EndUnasked();
     world.Frame(step().count());
     if (App::isInMainMenu() && !std::exchange(started, true)) rt::Guarded("--start", [&] { line.StartGame(); });
   }
@@ -97,7 +97,7 @@ int main(int count, char** words) {
   *rt::tracesPresses = line->tracePresses;
   rt::BehaviorTree::SetTracing(line->traceTrees);
 
-  HearTheSystem();
+  HandleSignals();
   rt::World& world = rt::World::current();
   world.LoadScene(GlobalParams::startupSceneName);
   if (!world.loading()) return 1;  // there is no content; the log says so

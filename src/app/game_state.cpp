@@ -82,7 +82,7 @@ bool OthersAreReady(GameParams& p) {
 
 void WaitMinLoadingDisplay(GameParams& p) {
   if (--p.loadingDestroyCountdown > 0 || !p.sceneParams.minLoadingDurationElapsed()) return;
-  if (coop() && !OthersAreReady(p)) return TellWhoIsMissing(p.sceneParams);
+  if (coop() && !OthersAreReady(p)) return ShowWhoIsMissing(p.sceneParams);
   DestroyLoading();
   p.state = GameParams::State::Game;
   rt::Clock::current().timeScale = 1;

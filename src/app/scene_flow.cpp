@@ -130,7 +130,7 @@ void Map(const SceneParams& sp) {
 
 void Map_Update(float dt, MapParams& p) {
   const bool ready = p.level->ready || p.sceneParams.hasWaitedForMaster();
-  if (!p.shown && !ready) TellWhoIsMissing(p.sceneParams);
+  if (!p.shown && !ready) ShowWhoIsMissing(p.sceneParams);
   if (!p.shown && ready && p.sceneParams.minLoadingDurationElapsed()) {
     DestroyLoading();
     rt::Clock::current().timeScale = 1;

@@ -42,7 +42,7 @@ void CreateLoading(std::string_view kind);  // replaces one of another kind
 void DestroyLoading();
 bool loadingShown();
 // Online: shows a player who has been ready for a while whom the party waits for.
-void TellWhoIsMissing(const SceneParams& sp);
+void ShowWhoIsMissing(const SceneParams& sp);
 
 // --- The states (scene_flow.cpp)
 

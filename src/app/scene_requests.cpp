@@ -266,7 +266,7 @@ bool loadingShown() {
   return bool(s_flow->loading);
 }
 
-void TellWhoIsMissing(const SceneParams& sp) {
+void ShowWhoIsMissing(const SceneParams& sp) {
   constexpr double kPause = 1;  // seconds
   if (!s_flow->loading || !coop() || sp.timeLeft() > -kPause) return;
   std::vector<std::string> names;

@@ -16,8 +16,8 @@ namespace rpg::GameHelpers {
 game::Transformation FindAddHeroPoint(std::string_view heroID) {
   constexpr float kSeekRadius = 0.4f, kElbowRoom = 0.3f;
   constexpr std::array kRound{0, 45, 90, 135, 180, 225, 270, 315}, kBeside{90, 270, 45, 315, 135, 225, 180, 0};
-  const bool online = !App::isCouch();
-  const float step = online ? 1 : 0.6f;
+  const bool apart = !App::isCouch();
+  const float step = apart ? 1 : 0.6f;
   const game::Game& game = *App::game();
   if (!game.onLocation()) return {};
   if (heroID.empty()) heroID = game.firstHeroID();
@@ -31,11 +31,11 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
     taken.push_back(object->transform().position.asVector());
     if (hero->instanceID() != heroID) continue;
     base = taken.back();
-    if (online) rotation = object->transform().rotation.asQuaternion();
+    if (apart) rotation = object->transform().rotation.asQuaternion();
   }
 
   const std::uint32_t mask = NavMeshAreas::heroWalkableMask();
-  for (int way : online ? kBeside : kRound) {
+  for (int way : apart ? kBeside : kRound) {
     rt::Vec3 candidate = base + rt::Quat::Euler(0, float(way), 0) * rt::kForward * step;
     rt::NavHit hit;
     rt::NavPath path;

@@ -323,8 +323,9 @@ TEST_P(ShippedPlanTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
     for (float x = 0.2f; x < bounds.max().x; x += 0.5f) {
       rt::NavHit hit;
       bool walked = land.GroundOf(Cell::At({x, 0, z})).walked();
-      ASSERT_TRUE(walked ? land.HeightAt({x, 0, z}) <= 0
-                         : !rt::Navigation::Sample({x, 0, z}, 0.1f, ~0u, hit) || land.FromWalked({x, 0, z}) < 0.4f)
+      ASSERT_TRUE(walked
+                      ? land.HeightAt({x, 0, z}) <= 0
+                      : !rt::Navigation::Sample({x, 0, z}, 0.1f, ~0u, hit) || land.DistanceToWalkable({x, 0, z}) < 0.4f)
           << x << "," << z;
     }
   EXPECT_EQ(log.lines(), Lines());

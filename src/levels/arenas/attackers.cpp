@@ -34,7 +34,7 @@ GameItemObject* Attackers::NearestHero(rt::Vec3 to) {
   return nearest;
 }
 
-bool Attackers::WakeTheFallen() {
+bool Attackers::ReviveDeadHeroes() {
   game::Game& game = *App::game();
   if (std::ranges::none_of(game.heroes(), &gameitem::Hero::alive)) return false;
   for (const auto& hero : game.heroes())

@@ -21,7 +21,7 @@ class Attackers {
   // The nearest living hero, or else the nearest dead one; null until a hero is in the scene.
   static gameobject::GameItemObject* NearestHero(rt::Vec3 to);
 
-  static bool WakeTheFallen();  // revives dead heroes after a fight; false if no hero is alive
+  static bool ReviveDeadHeroes();  // revives dead heroes after a fight; false if no hero is alive
 
   void Expect(const std::string& loid);                   // does nothing for a loid that is expected already
   void ExpectIfCreature(const ev::M2A_GameItemAdded& e);  // whoever has spawned it

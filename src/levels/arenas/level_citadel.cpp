@@ -97,7 +97,7 @@ void Level_Citadel::Night_Update(float dt) {
 
 void Level_Citadel::Night_Leave() {
   ++m_dayNumber;
-  Attackers::WakeTheFallen();
+  Attackers::ReviveDeadHeroes();
 }
 
 }  // namespace rpg

@@ -145,7 +145,7 @@ void Level_Halloween::WaitForDoors_Leave() {
 }
 
 void Level_Halloween::RewardHeroes() const {
-  if (!Attackers::WakeTheFallen()) return;
+  if (!Attackers::ReviveDeadHeroes()) return;
   for (const auto& hero : App::game()->heroes()) hero->AddExperience(_Waves[m_waveIndex]._Experience);
 }
 

@@ -97,7 +97,7 @@ Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir
 }
 
 // Sends the landing place, so that the drop lands in the same place for everybody.
-void TellOtherPeers(const GameItemObject& item, const FlyingItems::DropParams& p, Vec3 downPos) {
+void SyncLandingPlace(const GameItemObject& item, const FlyingItems::DropParams& p, Vec3 downPos) {
   using Params = game::TQEvents::ItemDroppedParams;
   location::Drop* drop = item.behavior() ? item.behavior()->asDrop() : nullptr;
   if (!drop) return;
@@ -153,7 +153,7 @@ void FlyingItems::DropGameItem(const Gameplay& gameplay, const std::string& loid
   BonusDrop& b = Drop(gameplay, *item, p.position.asVector(), direction, p.dropType, multiplier, p.downPos.asVector());
   b.startDelay = (fromChest ? 0.5f : 0) + float(p.dropSequenceIndex) * BONUS_DROP_SEQUENCE_DELAY;
   if (p.playSound) b.sound = GlobalParams::game().dropSound;
-  if (p.sendOther && App::isCoop()) TellOtherPeers(*item, p, b.downPos);
+  if (p.sendOther && App::isCoop()) SyncLandingPlace(*item, p, b.downPos);
 }
 
 auto FlyingItems::Drop(const Gameplay& gameplay, GameItemObject& item, Vec3 dropPos, Vec3 dropDir, DropType dropType,

@@ -52,7 +52,7 @@ float Ease(float from, float to, float value) {
   return t * t * (3 - 2 * t);
 }
 
-float FromBox(Vec3 point, Vec3 center, float halfX, float halfZ) {
+float DistanceToBox(Vec3 point, Vec3 center, float halfX, float halfZ) {
   float x = std::max(std::abs(point.x - center.x) - halfX, 0.0f);
   float z = std::max(std::abs(point.z - center.z) - halfZ, 0.0f);
   return std::sqrt(x * x + z * z);
@@ -81,28 +81,28 @@ float Land::Noise(Vec3 point, float wavelength, int use) const {
   return Lerp(row(low.z), row(low.z + 1), north);
 }
 
-float Land::FromPlan(Vec3 point) const {
+float Land::DistanceToPlan(Vec3 point) const {
   Vec3 half{float(width) * kCell / 2, 0, float(depth()) * kCell / 2};
-  return FromBox(point, half, half.x, half.z);
+  return DistanceToBox(point, half, half.x, half.z);
 }
 
-float Land::FromNearest(Vec3 point, bool (*counts)(const Ground&)) const {
+float Land::DistanceToNearest(Vec3 point, bool (*counts)(const Ground&)) const {
   Cell own = Cell::At(point);
   float nearest = kCell;
   for (int z = own.z - 1; z <= own.z + 1; ++z)
     for (int x = own.x - 1; x <= own.x + 1; ++x)
       if (x >= 0 && z >= 0 && x < width && z < depth() && counts(GroundOf({x, z})))
-        nearest = std::min(nearest, FromBox(point, Cell{x, z}.center(), kCell / 2, kCell / 2));
+        nearest = std::min(nearest, DistanceToBox(point, Cell{x, z}.center(), kCell / 2, kCell / 2));
   return nearest;
 }
 
 float Land::FreedomAt(Vec3 point) const {
-  return Ease(-0.4f, kCell, FromNearest(point, [](auto& ground) { return ground.kind == Ground::Kind::Swamp; }));
+  return Ease(-0.4f, kCell, DistanceToNearest(point, [](auto& ground) { return ground.kind == Ground::Kind::Swamp; }));
 }
 
 Land::Mix Land::MixAt(Vec3 point) const {
   // Edges bend and fray by less than half a cell. Outside the plan, roads and rivers may wander.
-  float wander = std::min(FromPlan(point), 12.0f);
+  float wander = std::min(DistanceToPlan(point), 12.0f);
   const float freedom = FreedomAt(point);
   auto shift = [&](Use bend, Use fray, Use far) {
     float near = (Noise(point, 3.7f, bend) - 0.5f) * 1.35f + (Noise(point, 1.2f, fray) - 0.5f) * 0.5f;
@@ -131,7 +131,7 @@ float Land::HeightAt(Vec3 point) const {
   float shallows = Ease(0.3f, 1, dip) * -0.3f;
   if (closed <= 0) return shallows;
   float rough = 0.55f + 0.75f * Noise(point, 6, kHills) + 0.25f * Noise(point, 1.5f, kBumps);
-  float full = rise / closed * rough, away = FromWalked(point);
+  float full = rise / closed * rough, away = DistanceToWalkable(point);
   // A pit drops right where walkable ground ends; the bed of a pond sinks slowly.
   if (mix.Share([](auto& ground) { return ground.kind == Ground::Kind::Pit; }) > closed / 2)
     return full * Ease(0.25f, 0.7f, closed) * Ease(0, 0.6f, away);
@@ -155,7 +155,7 @@ rt::Color Land::ColorAt(Vec3 point) const {
     const Ground& ground = *mix.grounds[i];
     // The ground with the greatest share takes nearly all. Bare earth counts for more, so that a path isn't cut where
     // its cells meet only at a corner.
-    float share = mix.ShareOf(ground) * (1 + ground.bare / 2), square = share * share;
+    float share = mix.WeightOf(ground) * (1 + ground.bare / 2), square = share * share;
     float weight = mix.shares[i] * square * square * share;
     const rt::Color &a = ground.color, &b = ground.patches;
     color += Lerp(Vec3{a.r, a.g, a.b}, Vec3{b.r, b.g, b.b}, patch) * weight;

@@ -72,7 +72,7 @@ struct Land {
       for (std::size_t i = 0; i < grounds.size(); ++i) sum += counts(*grounds[i]) ? shares[i] : 0;
       return sum;
     }
-    float ShareOf(const Ground& ground) const {
+    float WeightOf(const Ground& ground) const {
       return Share([&](const Ground& one) { return &one == &ground; });
     }
   };
@@ -92,11 +92,11 @@ struct Land {
   float HeightAt(rt::Vec3 point) const;     // never above 0 on a cell that is walked on
   rt::Color ColorAt(rt::Vec3 point) const;  // its alpha: how bare it is
   // Metres to the nearest cell for whose ground `counts` is true; kCell at most.
-  float FromNearest(rt::Vec3 point, bool (*counts)(const Ground&)) const;
-  float FromWalked(rt::Vec3 point) const {
-    return FromNearest(point, [](auto& ground) { return ground.walked(); });
+  float DistanceToNearest(rt::Vec3 point, bool (*counts)(const Ground&)) const;
+  float DistanceToWalkable(rt::Vec3 point) const {
+    return DistanceToNearest(point, [](auto& ground) { return ground.walked(); });
   }
-  float FromPlan(rt::Vec3 point) const;  // 0 inside
+  float DistanceToPlan(rt::Vec3 point) const;  // 0 inside
   // How far the visible edges of grounds may deviate from the cells, from 0 to 1. Hardly at all near a ford: players
   // must see where they can walk.
   float FreedomAt(rt::Vec3 point) const;

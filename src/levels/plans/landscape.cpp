@@ -157,17 +157,17 @@ void Landscape::AddTile(const std::shared_ptr<const Relief>& relief, Cell corner
 }
 
 void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, int use, Shade& shade) {
-  if (scatter.of.empty() || (!scatter.far && _Land.FromPlan(cell.center()) > kNear)) return;
+  if (scatter.of.empty() || (!scatter.far && _Land.DistanceToPlan(cell.center()) > kNear)) return;
   float thicket = std::clamp((_Land.Noise(cell.center(), 5, use) - 0.45f) * 12, 0.0f, 2.6f);
   int count = int(scatter.count * rt::Lerp(1, thicket, scatter.clumps) + _Land.Chance(cell, use + 1));
   for (int i = 0; i < count; ++i) {
     int next = use + 2 + i * 10;
     auto between = [&](float least, float most) { return rt::Lerp(least, most, _Land.Chance(cell, next++)); };
     Vec3 at = cell.center() + Vec3{between(-0.5f, 0.5f), 0, between(-0.5f, 0.5f)} * kCell;
-    float share = std::min(_Land.MixAt(at).ShareOf(ground), 1.0f);
+    float share = std::min(_Land.MixAt(at).WeightOf(ground), 1.0f);
     if (share < scatter.inside.x || share > scatter.inside.y) continue;
-    if (float clear = _Land.FromWalked(at); clear < scatter.clear.x || clear > scatter.clear.y) continue;
-    if (scatter.tall && _Land.FromWalked(at + rt::kForward * kHidden) < kCell / 2) continue;
+    if (float clear = _Land.DistanceToWalkable(at); clear < scatter.clear.x || clear > scatter.clear.y) continue;
+    if (scatter.tall && _Land.DistanceToWalkable(at + rt::kForward * kHidden) < kCell / 2) continue;
     if (std::ranges::any_of(_Land.taken, [&](Vec3 place) { return Distance(place, at) < kElbowRoom; })) continue;
     at.y = _Land.HeightAt(at);
     bool drowned = at.y < Land::kWaterLevel;

@@ -87,9 +87,9 @@ void Begin(Behavior& behavior, const gameitem::GameItem& item, const Placement& 
 
   if (auto* drop = behavior.asDrop()) {
     Require(how.amount > 0, "the amount must be 1 or more");
-    drop->SetDrop(ItemToLie(how.lies), how.amount, false);
+    drop->SetDrop(ItemToLie(how.dropItem), how.amount, false);
   } else {
-    Require(how.lies.empty(), "it is no drop");
+    Require(how.dropItem.empty(), "it is no drop");
   }
 }
 

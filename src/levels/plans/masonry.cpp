@@ -22,10 +22,10 @@ using rt::Vec3;
 namespace {
 
 constexpr float kHalf = kCell / 2;
-constexpr float kRim = 0.55f;  // the width of a coping, and of the shade at a wall's foot
-constexpr float kHigh = 1.5f;  // the height from which a wall is tall
+constexpr float kRim = 0.55f;      // the width of a coping, and of the shade at a wall's foot
+constexpr float kTallWall = 1.5f;  // the height from which a wall is tall
 // Up to this height the shader never cuts a wall low, and the wall needs no finer pieces for that.
-constexpr float kLow = 0.4f;
+constexpr float kLowWall = 0.4f;
 constexpr float kDeepest = -4;  // the depth of the deepest pit
 constexpr float kEdges[] = {-kHalf, kRim - kHalf, kHalf - kRim, kHalf};
 constexpr Vec3 kSides[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
@@ -112,9 +112,9 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   };
   if ((top > 0 ? ground.patches : ground.color).a == 0) return AddFlat(around, middle - half, middle + half, bare);
   if (top < 0) return AddFlat(plain, middle - half, middle + half, dark);
-  if (top > 0 && top <= kLow) return AddFlat(walls, middle - half, middle + half, coping);
+  if (top > 0 && top <= kLowWall) return AddFlat(walls, middle - half, middle + half, coping);
 
-  const bool solid = top < kHigh || IsInner(cell);
+  const bool solid = top < kTallWall || IsInner(cell);
   for (int z = 0; z < 3; ++z)
     for (int x = 0; x < 3; ++x) {
       const Vec3 low = middle + Vec3{kEdges[x], 0, kEdges[z]}, high = middle + Vec3{kEdges[x + 1], 0, kEdges[z + 1]};
@@ -126,7 +126,7 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
       };
       if (top == 0 && ground.laid) AddFlat(plain, low, high, carpet);
       else if (top == 0) AddFlat(floors, low, high, paving);
-      else if (solid || Touches(outermost, [&](Cell other) { return TopOf(other) < kHigh || IsInner(other); }))
+      else if (solid || Touches(outermost, [&](Cell other) { return TopOf(other) < kTallWall || IsInner(other); }))
         AddFlat(walls, low, high, coping);
       else AddFlat(around, low, high, bare);
     }
@@ -141,7 +141,7 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
       return Corner{corner.at + foot + right * side, corner.color, corner.glow};
     };
     // Splits the face as finely as the wall's top, or there would be gaps where a wall is cut low.
-    const bool whole = TopOf(cell) <= kLow;
+    const bool whole = TopOf(cell) <= kLowWall;
     for (int i = whole ? 2 : 0; i < 3; ++i) {
       const float from = whole ? -1 : kEdges[i] / kHalf, to = kEdges[i + 1] / kHalf;
       AddQuad(mesh, out, {beside(low, from), beside(high, from), beside(high, to), beside(low, to)});

@@ -27,7 +27,7 @@ class Masonry : public rt::Component {
   void OnCreate() override;
 
  private:
-  bool Inside(Cell cell) const { return _Land.FromPlan(cell.center()) == 0; }
+  bool Inside(Cell cell) const { return _Land.DistanceToPlan(cell.center()) == 0; }
   float TopOf(Cell cell) const;
   bool IsInner(Cell cell) const;  // it isn't at the plan's edge
   // true if the point is in or beside a cell of the plan for which `wanted` is true

@@ -11,7 +11,7 @@ RT_DESCRIBE(rpg::plans::Placement) {
       .editor("spawn", &Placement::spawn)
       .editor("special", &Placement::special)
       .editor("chance", &Placement::chance)
-      .editor("lies", &Placement::lies)
+      .editor("lies", &Placement::dropItem)
       .editor("amount", &Placement::amount);
 }
 

@@ -22,7 +22,7 @@ class Placement : public rt::Component {
   bool special = false;  // a quest triggers this spawn point, not the level
   float chance = 1;      // the probability that somebody is in a tomb
 
-  std::string lies;  // the item of a drop
+  std::string dropItem;  // the item of a drop; "lies" in plans
   int amount = 1;
 };
 

@@ -160,7 +160,8 @@ Json PlanScene::Boxes() const {
   Cell last{m_plan.width() - 1, m_plan.depth() - 1};
   auto carries = [&](Cell cell) { return m_land.GroundOf(cell).kind != Ground::Kind::Pit; };
   auto stops = [&](Cell cell) {
-    return m_land.FromPlan(cell.center()) > 0 ? !m_plan.isRoom() : m_land.GroundOf(cell).kind == Ground::Kind::Wall;
+    return m_land.DistanceToPlan(cell.center()) > 0 ? !m_plan.isRoom()
+                                                    : m_land.GroundOf(cell).kind == Ground::Kind::Wall;
   };
   for (rt::Bounds box : Join({0, 0}, last, carries)) add("Terrain", "Walkable", box, -1, 0);
   for (rt::Bounds box : Join({-1, -1}, {last.x + 1, last.z + 1}, stops))

@@ -54,17 +54,17 @@ struct Translation {
 // Turns threads into one graph. A line's node has the line's id; the helper nodes around it have that id with a suffix.
 class GraphWriter {
  public:
-  explicit GraphWriter(Translation& translation) : m_all(translation) {}
+  explicit GraphWriter(Translation& translation) : m_translation(translation) {}
 
   void Write(const std::string& subquestID, Lines lines) {
-    m_all.script.graphs[subquestID] = nullptr;
-    ForEach(lines, [&](ScriptLine& line) { line.Take("subquest") ? Subquest(line) : Thread(line); });
+    m_translation.script.graphs[subquestID] = nullptr;
+    ForEach(lines, [&](ScriptLine& line) { line.Take("subquest") ? ParseSubquest(line) : ParseThread(line); });
     for (auto& [label, thread] : m_threads) {
       if (!thread.head) Mistake(thread.line, fmt::format("expected a thread \"{}\" in this quest", label));
       else if (thread.arrivals.empty()) Mistake(thread.line, "expected a line that starts this thread");
       else Attach(thread.arrivals, *thread.head);
     }
-    m_all.script.graphs[subquestID] = std::make_shared<QuestSystem>(std::move(m_nodes));
+    m_translation.script.graphs[subquestID] = std::make_shared<QuestSystem>(std::move(m_nodes));
   }
 
  private:
@@ -78,7 +78,7 @@ class GraphWriter {
     Ends* backToQuestion = nullptr;
   };
 
-  void Mistake(int line, const std::string& what) { m_all.script.mistakes.emplace_back(line, what); }
+  void Mistake(int line, const std::string& what) { m_translation.script.mistakes.emplace_back(line, what); }
 
   // A mistake ends only its own line: it is recorded, and the next line is read.
   void ForEach(Lines& lines, const std::function<void(ScriptLine&)>& read) {
@@ -88,7 +88,7 @@ class GraphWriter {
         line.ExpectEnd();
         if (!line.block.empty()) line.block[0].Fail("expected this line not to be indented");
       } catch (const ScriptMistake& mistake) {
-        m_all.script.mistakes.push_back(mistake);
+        m_translation.script.mistakes.push_back(mistake);
       }
     }
   }
@@ -115,14 +115,14 @@ class GraphWriter {
       auto& value = *reinterpret_cast<std::string*>(static_cast<char*>(node->type().self(node.get())) + member.offset);
       if (value.empty()) continue;
       if (member.name == "speechID" || member.name == "taskDescriptionID")
-        m_all.script.texts[id] = std::exchange(value, Script::TextID(m_all.locationID, id));
-      else m_all.script.mentions.push_back({line.number, member.name, value});
+        m_translation.script.texts[id] = std::exchange(value, Script::TextID(m_translation.locationID, id));
+      else m_translation.script.mentions.push_back({line.number, member.name, value});
     }
     return Add(std::move(node), id);
   }
 
   void Claim(const std::string& id, const ScriptLine& line) {
-    if (!m_all.script.lineNumbers.Add(id, line.number))
+    if (!m_translation.script.lineNumbers.Add(id, line.number))
       line.Fail(fmt::format("expected a new name, found \"{}\" again", id));
   }
 
@@ -159,14 +159,14 @@ class GraphWriter {
     return label;
   }
 
-  void Subquest(ScriptLine& line) {
+  void ParseSubquest(ScriptLine& line) {
     std::string id = TakeLabel(line);
     line.ExpectColon();
-    if (!m_all.awaitedSubquests.erase(id)) line.Fail(fmt::format("expected \"run {}\" further up", id));
-    GraphWriter(m_all).Write(id, TakeBlock(line));
+    if (!m_translation.awaitedSubquests.erase(id)) line.Fail(fmt::format("expected \"run {}\" further up", id));
+    GraphWriter(m_translation).Write(id, TakeBlock(line));
   }
 
-  void Thread(ScriptLine& line) {
+  void ParseThread(ScriptLine& line) {
     bool later = line.Take("later");
     std::string label = TakeLabel(line);
     line.ExpectColon();
@@ -183,7 +183,7 @@ class GraphWriter {
     }
     int count = 0;
     NumberLines(line.block, label, count);
-    Block(TakeBlock(line), {{&head, 0}});
+    ParseBlock(TakeBlock(line), {{&head, 0}});
   }
 
   Ends& ArrivalsAt(ScriptLine& line) {
@@ -192,7 +192,7 @@ class GraphWriter {
     return thread.arrivals;
   }
 
-  Ends Block(Lines lines, Ends ends) {
+  Ends ParseBlock(Lines lines, Ends ends) {
     bool afterIf = false;  // After an "if", the last of `ends` is its output for "else".
     ForEach(lines, [&](ScriptLine& line) {
       bool mayBeElse = std::exchange(afterIf, false), isElse = line.Take("else");
@@ -200,17 +200,17 @@ class GraphWriter {
       if (ends.empty()) line.Fail("expected no further line: this one is never reached");
       afterIf = line.next() && line.next()->text == "if";
       if (isElse) {
-        Ends more = afterIf ? Statement(line, {ends.back()}) : Block(TakeBlock(line), {ends.back()});
+        Ends more = afterIf ? ParseStatement(line, {ends.back()}) : ParseBlock(TakeBlock(line), {ends.back()});
         ends.pop_back();
         Append(ends, more);
       } else {
-        ends = Statement(line, ends);
+        ends = ParseStatement(line, ends);
       }
     });
     return ends;
   }
 
-  Ends Statement(ScriptLine& line, Ends ends) {
+  Ends ParseStatement(ScriptLine& line, Ends ends) {
     if (line.Take("start")) {
       Port port = Fork(ends, line);
       ArrivalsAt(line).push_back(port);
@@ -230,10 +230,10 @@ class GraphWriter {
     const ScriptWord& row = ScriptWord::Take(line, m_talk ? ScriptWord::Talk : ScriptWord::Flow);
     std::string_view word = row.word;
     Node& node = AddWritten(row.Read(line), line, word == "sleep" ? ".time" : "");
-    if (word == "if") return If(line, ends, node);
-    if (word == "talk") return Conversation(line, ends, node);
-    if (word == "ask") return Question(line, ends, static_cast<DialogBranchNode&>(node));
-    if (word == "sleep") return Sleep(line, ends, node);
+    if (word == "if") return ParseIf(line, ends, node);
+    if (word == "talk") return ParseConversation(line, ends, node);
+    if (word == "ask") return ParseQuestion(line, ends, static_cast<DialogBranchNode&>(node));
+    if (word == "sleep") return ParseSleep(line, ends, node);
     if (word == "wait") ReadCondition(line, node, 1);
     if (word == "quest") ReadTasks(line, node);
     if (word == "gift") ReadGifts(line, node);
@@ -243,14 +243,14 @@ class GraphWriter {
     return ends;
   }
 
-  Ends If(ScriptLine& line, const Ends& ends, Node& node) {
+  Ends ParseIf(ScriptLine& line, const Ends& ends, Node& node) {
     ReadCondition(line, node, 1);
-    Ends after = Block(TakeBlock(line), Step(ends, node));
+    Ends after = ParseBlock(TakeBlock(line), Step(ends, node));
     after.push_back({&node, 1});
     return after;
   }
 
-  Ends Sleep(const ScriptLine& line, const Ends& ends, Node& time) {
+  Ends ParseSleep(const ScriptLine& line, const Ends& ends, Node& time) {
     Node& delay = Add<DelayNode>(line.id);
     Link({&time, 0}, delay, 1);
     return Step(ends, delay);
@@ -259,7 +259,7 @@ class GraphWriter {
   // Allows only one "run" for each subquest, above its definition: so no subquest contains itself, and no id is in the
   // game twice.
   void AwaitSubquest(const ScriptLine& line, const std::string& id) {
-    if (m_all.script.graphs.Get(id) || !m_all.awaitedSubquests.Add(id, line.number))
+    if (m_translation.script.graphs.Get(id) || !m_translation.awaitedSubquests.Add(id, line.number))
       line.Fail(fmt::format("expected one \"run {}\" alone, above that subquest", id));
   }
 
@@ -307,11 +307,11 @@ class GraphWriter {
 
   // --- Dialogues
 
-  Ends Conversation(ScriptLine& line, const Ends& ends, Node& start) {
+  Ends ParseConversation(ScriptLine& line, const Ends& ends, Node& start) {
     Lines lines = TakeBlock(line);
     Ends after = Step(ends, start);
     m_talk.emplace();
-    after = Block(std::move(lines), after);
+    after = ParseBlock(std::move(lines), after);
     if (!after.empty()) after = Step(after, Add<DialogEndNode>(line.id + ".end"));
     m_talk.reset();
     return after;
@@ -325,11 +325,11 @@ class GraphWriter {
     } while (++input < std::ssize(gifts.inNodes()) && line.Take(","));
   }
 
-  Ends Question(ScriptLine& askLine, Ends ends, DialogBranchNode& question) {
+  Ends ParseQuestion(ScriptLine& askLine, Ends ends, DialogBranchNode& question) {
     Lines lines = TakeBlock(askLine);
     Ends after, back;
     Ends* outerBack = std::exchange(m_talk->backToQuestion, &back);
-    std::size_t mistakesBefore = m_all.script.mistakes.size();
+    std::size_t mistakesBefore = m_translation.script.mistakes.size();
     int answers = 0;
     ForEach(lines, [&](ScriptLine& line) {
       const ScriptWord& row = ScriptWord::Take(line, ScriptWord::Ask);
@@ -338,7 +338,7 @@ class GraphWriter {
       if (!isLeave) port.index = answers < kExit ? answers : answers + 1;
       if (!isLeave && ++answers == DialogBranchNode::SPEECH_COUNT) line.Fail("expected at most six answers");
       if (question.GetOutNode(port.index)) line.Fail("expected one \"leave\" alone");
-      if (row.word == "same") return SameAnswer(line, port);
+      if (row.word == "same") return ParseSameAnswer(line, port);
       if (!isLeave && line.Take("if")) {
         Node& check = Add<DialogBranchIfNode>(line.id + ".check");
         Link(std::exchange(port, {&check, 0}), check, 0);
@@ -346,11 +346,11 @@ class GraphWriter {
       }
       Node& answer = AddWritten(row.Read(line), line);
       if (!isLeave) m_talk->answers[line.id] = &answer;
-      Append(after, Block(std::exchange(line.block, {}), Step({port}, answer)));
+      Append(after, ParseBlock(std::exchange(line.block, {}), Step({port}, answer)));
     });
     m_talk->backToQuestion = outerBack;
 
-    if (m_all.script.mistakes.size() == mistakesBefore)
+    if (m_translation.script.mistakes.size() == mistakesBefore)
       if (const char* expected = KeepAWayOn(question, /*comesAgain=*/!back.empty())) Mistake(askLine.number, expected);
     Append(ends, back);
     Attach(ends, question);
@@ -383,7 +383,7 @@ class GraphWriter {
   }
 
   // Offers an earlier answer at `from`, too. A join node in front of the answer collects all questions that offer it.
-  void SameAnswer(ScriptLine& line, Port from) {
+  void ParseSameAnswer(ScriptLine& line, Port from) {
     Node** known = line.next() ? m_talk->answers.Get(line.next()->text) : nullptr;
     if (!known) line.Expected("the id of an earlier answer of this talk");
     line.TakeNext();
@@ -401,7 +401,7 @@ class GraphWriter {
     Link(from, *join, int(free - join->inNodes().begin()));
   }
 
-  Translation& m_all;
+  Translation& m_translation;
   std::vector<std::shared_ptr<Node>> m_nodes;
   rt::OrderedMap<std::string, ThreadHead> m_threads;  // by label
   std::optional<Talk> m_talk;

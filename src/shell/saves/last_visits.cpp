@@ -128,7 +128,7 @@ Visits::iterator Find(Visits& visits, int saveIndex, bool undone) {
 
 // Whether the slot has changed in more than its hero, which is all that a visit to another game changes. If so, the
 // next visit isn't a part of the last one.
-bool HasPlayedAlone(Entries before, Entries now) {
+bool HasMoreThanHeroChanged(Entries before, Entries now) {
   for (Entries* entries : {&before, &now})
     for (std::string_view subpath : {HERO_SUBPATH, SAVE_INFO_SUBPATH}) entries->erase(std::string(subpath));
   return before != now;
@@ -148,7 +148,7 @@ void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers) 
   std::size_t size = 0;
   for (const auto& [name, text] : slot) size += text.size();
   if (size > kLargestSlot) return vald::LOG::ErrorF("LastVisits: slot {0} is too large to be kept", saveIndex);
-  if (cameBack && !HasPlayedAlone(EntriesOf(zipProvider(), FolderOf(*last)), slot)) return;
+  if (cameBack && !HasMoreThanHeroChanged(EntriesOf(zipProvider(), FolderOf(*last)), slot)) return;
   zipProvider().SaveTogether([&] { Add(visits, visit, slot); });
 }
 

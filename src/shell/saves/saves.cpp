@@ -178,7 +178,7 @@ static std::set<std::string> UnknownItems(int index) {
 
 // Warns only once about the same items: those in locations that nobody visits stay in the save, and would cause a
 // warning at every start.
-static void TellUnknownItems(int index) {
+static void WarnOfUnknownItems(int index) {
   constexpr std::string_view kTold = "unknown_items";
   if (!HasHeroSave(index)) return;
   const auto slot = CreateSaveProvider(index);  // also upgrades the slot: older versions had other names for items
@@ -194,7 +194,7 @@ int OpenSlot(int index) {
   if (!HasHeroSave(index)) ClearSlot(index);  // removes what a damaged game has left
   std::optional<GameSaveInfo> info = GetSaveInfo(index);
   if (info && info->gameVersion > gameVersion()) OnNewerSlot();
-  else TellUnknownItems(index);
+  else WarnOfUnknownItems(index);
   return index;
 }
 
@@ -235,10 +235,10 @@ std::shared_ptr<IDataProvider> GetQuestStateProvider(IDataProviderExt& saveProvi
 }
 
 std::shared_ptr<Hero> LoadCreateHero(const IDataProvider& saveProvider) {
-  constexpr float kFirstHealth = 0.7f;
+  constexpr float kNewHeroHealth = 0.7f;
   if (auto stored = saveProvider.Load<Hero>(HERO_SUBPATH)) return stored;
   std::shared_ptr<Hero> hero = GameHelpers::CreateHero(false, false);
-  hero->SetHealth(kFirstHealth * float(hero->maxHealth()));
+  hero->SetHealth(kNewHeroHealth * float(hero->maxHealth()));
   return hero;
 }
 

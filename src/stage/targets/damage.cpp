@@ -31,7 +31,7 @@ std::vector<rt::Collider*> CollidersIn(rt::Vec3 point, float radius, rt::LayerMa
   return colliders;
 }
 
-rt::LayerMask BlowMask() {
+rt::LayerMask HitMask() {
   return Layers::ToMask({Layers::hp(), Layers::enemy(), Layers::hero(), Layers::gameItem()});
 }
 
@@ -144,12 +144,12 @@ void Damage(const SceneTarget& target, float damage, DamageType type, float push
             std::string_view attakerLoid) {
   if (!target.target()) return;
   ExtendedTarget extended{.target = target};
-  FindTargetPoints(extended, pos, radius, BlowMask());
+  FindTargetPoints(extended, pos, radius, HitMask());
   Send(attakerLoid, target, type, extended.CalculateMaxDamage(damage, type, pos, pushBack));
 }
 
 void Explode(float explosionDamage, float explosionRadius, rt::Vec3 center, std::string_view exploderLOID) {
-  for (auto& found : FindExtendedTargets(center, explosionRadius, BlowMask() | Layers::ToMask(Layers::pet()))) {
+  for (auto& found : FindExtendedTargets(center, explosionRadius, HitMask() | Layers::ToMask(Layers::pet()))) {
     auto hit = found.CalculateMaxDamage(explosionDamage, DamageType::Explosion, center, explosionRadius);
     hit.targetPointID.clear();  // an explosion hits the whole body, whichever point takes most damage
     Send(exploderLOID, found.target, DamageType::Explosion, std::move(hit));
