@@ -41,7 +41,7 @@ void OnSceneReached();  // call it when a scene runs: from now on, FallBack trie
 void CreateLoading(std::string_view kind);  // replaces one of another kind
 void DestroyLoading();
 bool loadingShown();
-// Online: shows a player who has been ready for a while whom the party waits for.
+// Online: shows the names of the players who aren't ready, once this player has been ready for a while.
 void ShowWhoIsMissing(const SceneParams& sp);
 
 // --- The states (scene_flow.cpp)

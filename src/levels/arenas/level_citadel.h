@@ -11,7 +11,7 @@ struct M2A_GameItemAdded;
 
 namespace rpg {
 
-// What the two kinds of stronghold share.
+// The base of the two kinds of stronghold.
 class Level_Stronghold : public Level {
   RT_CLASS(Level_Stronghold, Level)
  public:

@@ -17,8 +17,8 @@ namespace rpg::plans {
 //               "E": {"id": "exit", "item": "inter_exit", "complete": true}}}
 //
 //   "theme", "like"     a theme ("Themes/wood.json") and another plan to start from. A theme has the keys of a plan and
-//                       is "like" another theme. What comes later changes what was there, member by member; a sign of
-//                       the legend is replaced whole, "objects" add up, and null takes a member away
+//                       is "like" another theme. The plan's own members override theirs one by one; but a sign of the
+//                       legend is replaced as a whole, "objects" add up, and null removes a member
 //   "level"             the level's object, with its component
 //   "grounds"           by name: Ground, in land.h
 //   "material", "water" what ground and water are drawn with
@@ -27,22 +27,22 @@ namespace rpg::plans {
 //
 // An entry of the legend is a scene object (runtime/scene/resources.h), whose "position" counts from the middle of its
 // cell, with these keys besides:
-//   "ground": NAME      the cell's. Without it, the one that most of its neighbours are walked on
+//   "ground": NAME      the cell's ground; without it, the walkable ground that most of its neighbours have
 //   "loose": true       stands a little askew and off the middle, in each cell in another way
-//   "covers": [X, 0, Z] nothing is strewn on so many metres around it
-//   "start": true       where heroes begin. With several, one for each hero, in the order of reading
+//   "covers": [X, 0, Z] no decoration on so many metres around it
+//   "start": true       a start position. With several, one for each hero, in the order of reading
 //   "item": ID          a location object, from that item's template. With "spawn" alone it is a spawn point, with
 //                       "lies" a drop, and with nothing but an "id" a named place
 //   "id": LOID          also its name. Without one, item and cell make it: "hp_tree_3_2", from 0 at the south-west.
 //                       Saves hold loids, so a plan that has been released may grow only to the north and east
 //   and the members of Placement (placement.h): "drop", "state", "location", "complete", ...
 //
-// One below "Scenes/" is only looked at, behind a menu: it has no record, and needs neither a level nor a start.
+// A plan in "Scenes/" is only the backdrop of a menu: it has no record, and needs neither a level nor a start.
 //
 // With "room": CLASS it is a room of a generated dungeon, and becomes a template (runtime/dungeon/dungeon_room.h) whose
-// root is "level". Nothing lies around it. An entry with a "Doorway" stands on the outer edge of its cell, facing out.
-// Each location object stands in a slot of that class, and can have a "drop", be "hidden" or be an exit, no more. Its
-// "slot" holds further components of the slot, which outlast the object: a later visit makes that from its template.
+// root is "level". It has no ground around it. An entry with a "Doorway" stands on the outer edge of its cell, facing
+// out. Each location object stands in a slot of that class, and can have a "drop", be "hidden" or be an exit, no more.
+// Its "slot" holds further components of the slot, which outlast the object: later visits create it from its template.
 class Plan {
  public:
   explicit Plan(const rt::Resources::Source& source);

@@ -16,7 +16,7 @@ class StartNode : public Node {
   bool OnUpdate(float dt) override;
 };
 
-// Has several inputs; whichever the flow comes through, it goes on through all outputs.
+// Joins and splits the flow: from any of its inputs, the flow goes on through all outputs.
 class SwitchNode : public Node {
   RT_CLASS(SwitchNode, Node)
  public:

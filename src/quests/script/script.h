@@ -21,7 +21,7 @@
 //     wait any(used anvil, var forge = "lit")
 //     xp xp_quest_small
 //
-// THREADS. The lines of a thread run in order, and all threads side by side. A game goes on where it was saved.
+// THREADS. The lines of a thread run in order; all threads run side by side. A saved game goes on where it was.
 //   name:                        starts at the first visit
 //   later name:                  starts when a line says so
 //   subquest name:               holds threads of its own, which start at its one "run name", further up
@@ -38,7 +38,7 @@
 //
 // OUTSIDE A TALK
 //   wait CONDITION               sleep SECONDS               run SUBQUEST (doesn't wait)
-//   talk NPC [!]                 waits until the talk under it has been had; "!" puts a sign over the NPC
+//   talk NPC [!]                 waits until the dialogue under it is over; "!" puts a sign over the NPC
 //   say NPC [hero]: text         waits until this one line has been heard
 //   mutter NPC [hero]: text      doesn't wait: the line can be heard again and again, until the NPC has something new
 //                                to say. All lines of an NPC who mutters stand in one quest or subquest

@@ -4,7 +4,7 @@
 
 namespace rpg::GameHelpers {
 
-// While the village is under siege, nothing is saved. The village's level sets the callback that tells.
+// While the village is under siege, nothing is saved. Its level sets the function that isGFCitadelDisableSavesOn calls.
 bool isGFCitadelDisableSavesOn();
 void SetGFCitadelDisableSaves(std::function<bool()> on);
 
