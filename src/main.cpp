@@ -100,7 +100,7 @@ int main(int count, char** words) {
   HandleSignals();
   rt::World& world = rt::World::current();
   world.LoadScene(GlobalParams::startupSceneName);
-  if (!world.loading()) return 1;  // there is no content; the log says so
+  if (!world.loading()) return 1;  // there is no content, which the log says already
   if (line->headless) RunHeadless(*line);
   else if (!RunInRealTime(*line)) return 1;
   if (App::gaveUp()) return 1;

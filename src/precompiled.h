@@ -1,4 +1,4 @@
-// Compiled once for all files of the game: what nearly every one of them includes.
+// The headers that nearly every file of the game includes. They are compiled only once.
 #pragma once
 
 #include <algorithm>

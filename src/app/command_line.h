@@ -18,9 +18,9 @@ struct CommandLine {
   std::string server;
   std::string picture;
   std::string platform = "desktop";
-  std::string data;  // a folder
+  std::string data;  // the data folder
 
-  // A game without the menus
+  // These start a game without the menus
   std::string start, location;
   std::optional<int> slot;
 

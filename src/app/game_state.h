@@ -11,7 +11,7 @@ class HUD;
 }
 }  // namespace rpg
 
-// The state in which a location is played.
+// The application's state while a location is played.
 namespace App {
 
 struct GameParams {

@@ -30,7 +30,7 @@ struct SceneParams {
 // --- Asking for a change (scene_requests.cpp); the rest of them are in shell/app.h
 
 void LoadCleanUpScene(SceneParams param);
-void LoadCurrentLocation();  // where the game model is; a new game begins with the intro
+void LoadCurrentLocation();  // loads the location that the game model is in; a new game begins with the intro
 void ClearSceneGameObjects();
 
 // Call it if a scene can't be loaded. Sends the party to the camp; if that fails, too, goes to the main menu and

@@ -16,7 +16,7 @@ class ControllerParams : public rt::Asset {
 
   struct ControlParam {
     RT_STRUCT(ControlParam)
-    std::string _Name;  // for whoever reads the file
+    std::string _Name;  // only for people who read the file
     int _ID = 0;        // a pad's element (runtime/input/element_names.h), or one of the two above
     rt::Ref<rt::Sprite> _Icon;
   };

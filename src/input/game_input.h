@@ -46,7 +46,7 @@ class GameInput {
   static IInputActions* singlePlayerInput();  // also works in couch play: players join the lobby with it
   static std::span<IInputActions* const> counchPlayerInputs();
   static IInputActions* counchPlayerKNMInput();
-  static const std::vector<std::unique_ptr<ActionSet>>& inputActions();  // all six
+  static const std::vector<std::unique_ptr<ActionSet>>& inputActions();  // all six sets
   // Call it when a prompt comes up. It debounces the buttons: presses meant for what was there before don't answer it.
   static void Expect(rt::Answer answer);
   static void ClearInputState();  // a direction that is held now moves the selection only after it was released

@@ -36,7 +36,8 @@ rt::Sprite* GameInput::GetControllerIcon(ControlType controlType, const std::sha
     return GetControllerIcon(ControllerParams::kNavigationID, controller, mapName);
   if (controlType == ControlType::Scroll) return GetControllerIcon(ControllerParams::kScrollID, controller, mapName);
 
-  const rt::Controller& device = static_cast<IMController&>(*controller).controller;  // a set has no others
+  // all controllers of a set are of this class
+  const rt::Controller& device = static_cast<IMController&>(*controller).controller;
   const rt::Binding* binding = IM_GetElement(controlType, &device, (*set)->player).binding;
   if (!binding || (isTemplate && device.templateCount() == 0)) return nullptr;
   return GetControllerIcon(binding->source.element, controller, mapName);

@@ -16,8 +16,8 @@ class IController {
   virtual ~IController() = default;
   virtual InputType inputType() const = 0;
   virtual const std::string& name() const = 0;
-  virtual int id() const = 0;                    // among those of its type
-  virtual rt::Guid deviceGuid() const = 0;       // the same when it is plugged in again
+  virtual int id() const = 0;                    // unique among the devices of its type
+  virtual rt::Guid deviceGuid() const = 0;       // stays the same when the device is plugged in again
   virtual std::string controllerID() const = 0;  // the GUID of its model
   std::string deviceID() const { return deviceGuid().text(); }
 };
@@ -50,8 +50,8 @@ class IOneAxisInputAction : public IInputAction {
 // As a button, it is pressed along either axis. It has no id and no controllers: asking for them throws.
 class ITwoAxisInputAction : public IInputAction {
  public:
-  virtual const IOneAxisInputAction& xAxis() const = 0;  // to the right
-  virtual const IOneAxisInputAction& yAxis() const = 0;  // up
+  virtual const IOneAxisInputAction& xAxis() const = 0;  // positive: right
+  virtual const IOneAxisInputAction& yAxis() const = 0;  // positive: up
   rt::Vec2 axes() const { return {xAxis().rawValue(), yAxis().rawValue()}; }
 };
 
@@ -108,14 +108,15 @@ class IInputActions : public rt::Object {
   const IInputAction& tabRight() const { return *GetInputAction(ControlType::TabRight); }
   // One of the buttons above, or uiNavigation; null for every other control.
   virtual const IInputAction* GetInputAction(ControlType controlType) const = 0;
-  const IInputActionModifier* modifier() const { return nullptr; }  // no control of the game needs one
+  // always null: no control of the game uses a modifier
+  const IInputActionModifier* modifier() const { return nullptr; }
 
   // --- devices
   virtual InputActionsMode mode() const = 0;
-  virtual int systemID() const = 0;  // of its player in the mapping layer
+  virtual int systemID() const = 0;  // the id of its player in the mapping layer
   virtual bool hasKeyboard() const = 0;
   virtual bool hasMouse() const = 0;
-  virtual bool hasJoystick() const = 0;    // that is plugged in
+  virtual bool hasJoystick() const = 0;    // whether one is plugged in
   virtual InputType lastUsed() const = 0;  // the device whose buttons hints should name; None without any device
   virtual void AddJoystic(const std::shared_ptr<IController>& controller) = 0;  // doesn't take it from other players
   virtual bool HasController(const std::shared_ptr<IController>& controller) const = 0;

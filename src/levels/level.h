@@ -8,13 +8,13 @@ class BoxCollider;
 
 namespace rpg {
 
-// A location that is built by hand.
+// An ordinary location; for generated dungeons see Level_Dungeon.
 class Level : public LevelBase {
   RT_CLASS(Level, LevelBase)
  public:
   enum class State { Initial, BuildNavmesh, WaitForNavMesh, Game };
 
-  rt::Ref<rt::BoxCollider> _MapRenderBound;  // around all that can be walked on
+  rt::Ref<rt::BoxCollider> _MapRenderBound;  // encloses all walkable ground
   bool _Dungeon = false;
 
   bool ready() const override { return m_state == State::Game; }

@@ -23,7 +23,7 @@ class SceneEditorLoader : public rt::Component {
 class LevelBase : public SceneEditorLoader {
   RT_CLASS(LevelBase, SceneEditorLoader)
  public:
-  rt::Curve _Spawns;  // the heroes' level -> the share of spawn points that are filled
+  rt::Curve _Spawns;  // maps the heroes' average level to the share of spawn points that are filled
   bool _OverrideSpawns = false;
   bool _DeathOnFall = false;
   rt::Ref<rt::AudioClip> _OverridenGameMusic;
@@ -53,7 +53,7 @@ class LevelBase : public SceneEditorLoader {
   bool navmeshReady() const { return m_navMesh.ready(); }
   bool onRebakeNavmesh() const { return m_navMesh.onBuild(); }
   void UpdateNavMeshAsync() { m_rebakeNavmesh = true; }             // in the next frame in which no bake runs
-  bool AddNavmeshSources(std::span<NavMeshSource* const> sources);  // false: none of them has a shape
+  bool AddNavmeshSources(std::span<NavMeshSource* const> sources);  // false if none of them has a shape
 
  protected:
   // Whether the party is leaving, maybe even before this level was loaded: then the game model has no location any

@@ -15,7 +15,7 @@ class Level_ResourceGenerator : public Level {
   std::vector<rt::Ref<gameobject::HIO_Torch>> _Tourches;
   rt::Ref<rt::Transform> _GeneratorPlace;
 
-  std::vector<gameobject::HIO_Torch*> torches() const;  // those that are set
+  std::vector<gameobject::HIO_Torch*> torches() const;  // without the unset ones
   rt::Transform* generatorPlace() const;
 };
 

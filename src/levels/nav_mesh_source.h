@@ -40,7 +40,7 @@ class NavMeshSource : public rt::Component {
   bool AddCapsuleCollider(const rt::CapsuleCollider& capsule, List& list) const;
   void AddModifierBox(rt::Vec3 center, rt::Vec3 size, float degrees, List& list) const;
 
-  void UpdateTransform(Data& data) const;  // to where the object is now
+  void UpdateTransform(Data& data) const;  // call it after the object has moved
 
  private:
   bool Add(Data data, List& list) const;

@@ -15,7 +15,7 @@ class Shaders {
   static void SetAmbientColor(rt::Color color);  // call it after SetShaderParams, which sets this colour, too
   // The places of heroes whom scenery mustn't hide: there shaders cut walls low. w is 1, or 0 for an unused place.
   static void SetHeroPlaces(std::span<const rt::Vec4> places);
-  static int highlightColor();  // the number of that shader property
+  static int highlightColor();  // the id of the shader property "_HighlightColor"
 };
 
 }  // namespace rpg

@@ -18,7 +18,8 @@ class TerrainAreas : public rt::Component {
   TerrainType GetTerrainType(rt::Vec3 position) const;
   std::vector<rt::Bounds> Swamps() const;  // boxes that cover all swamps
   int GetArea(int x, int y) const;
-  std::uint8_t ReadAreaByte(int x, int y, int& byteIndex, int& cellInByte) const;  // 0 beyond the map's end
+  // returns 0 beyond the end of areasMap
+  std::uint8_t ReadAreaByte(int x, int y, int& byteIndex, int& cellInByte) const;
 };
 
 }  // namespace rpg

@@ -53,8 +53,8 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   void Init(const NodeState* state, std::shared_ptr<const QuestCallbacks> questCallbacks, std::string_view questPath);
   virtual std::shared_ptr<NodeState> GetState() const;
 
-  bool Enter();           // true: it becomes current
-  bool Update(float dt);  // true: it is done
+  bool Enter();           // true if it becomes current
+  bool Update(float dt);  // true once it is done
   void Leave() { OnLeave(); }
 
   // Ends the node at its next update. The flow goes on through all linked outputs, or only through `ports`.

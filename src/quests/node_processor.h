@@ -20,7 +20,7 @@ class NodeProcessor {
 
   const std::vector<Node*>& currentNodes() const { return m_currentNodes; }  // in the order they became current
   bool Contains(const Node* node) const;
-  bool IsCurrentNode(const Node* node) const;  // here, or in the graph of a current subquest
+  bool IsCurrentNode(const Node* node) const;  // here or in the graph of a current subquest
 
   void Update(float dt);
 

@@ -33,7 +33,7 @@ class QuestSystem : public rt::Object, public std::enable_shared_from_this<Quest
  public:
   using Callbacks = QuestCallbacks;
 
-  QuestSystem() = default;  // without nodes
+  QuestSystem() = default;  // a graph without nodes
   explicit QuestSystem(std::vector<std::shared_ptr<Node>> nodes) : m_nodes(std::move(nodes)) {}
 
   // Without a state, the graph starts at its beginning. With one, the nodes that were current are entered again, and an

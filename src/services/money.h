@@ -22,7 +22,7 @@ class MoneyData {
   int wood() const { return Get(Type::Wood); }
   int stone() const { return Get(Type::Stone); }
 
-  bool Enough(const MoneyData& m) const;  // as much of every kind, or more
+  bool Enough(const MoneyData& m) const;  // whether this has at least as much of every currency
   bool Insufficient(const MoneyData& m) const { return !Enough(m); }
 
   Money operator+(const MoneyData& other) const;
@@ -48,7 +48,7 @@ class Money : public MoneyData {
 
 }  // namespace rpg
 
-// Three amounts that a scene can set.
+// Three amounts that can be set in a scene file.
 class MoneyInspector : public rt::Component {
   RT_CLASS(MoneyInspector, rt::Component)
  public:

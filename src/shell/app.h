@@ -79,7 +79,8 @@ void ProcessMultiplayerEvents();  // call it after every step of the model
 void UpdateGame(float dt, int updateCount);
 void UpdateGameBeforeSave();  // runs steps without time, until all events that were sent have been handled
 void ChangeLocation(std::string newLocationID, std::string newEnterID);
-void SaveCurrentLocationState(std::string_view heroID = {});  // in memory; the hero's place becomes the save position
+// only in memory; the hero's place becomes the save position
+void SaveCurrentLocationState(std::string_view heroID = {});
 void SaveGame();      // also writes the file; the first hero's place becomes the save position
 void SaveUnasked();   // an autosave at any moment, even in the middle of a dialogue
 void ReinitServer();  // leaves online play
@@ -88,7 +89,7 @@ void ReinitServer();  // leaves online play
 
 void Notify(std::string textID);  // shows the player a text for some seconds, whatever else is on the screen
 
-// Lines of the log, without the number of the frame.
+// Writes a line to the log, without the number of the frame.
 void Log(std::string_view text);
 void Warning(std::string_view text);
 void Error(std::string_view text);

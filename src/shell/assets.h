@@ -9,8 +9,8 @@ class LocationInfo;
 // Loads the records of the content.
 namespace App {
 
-const std::shared_ptr<const rpg::game::IDataSerializer>& serializer();  // of every provider and reader
-const rpg::game::IDataReader& assetReader();                            // by path
+const std::shared_ptr<const rpg::game::IDataSerializer>& serializer();  // shared by all providers and readers
+const rpg::game::IDataReader& assetReader();                            // reads assets by path
 
 // By location id; a subquest is "<location>.<subquest>".
 std::shared_ptr<rpg::game::IDataReader> CreateLocationProvider();

@@ -46,7 +46,7 @@ void Coop_LoadGame(std::string heroData, std::string gameData, const rpg::game::
 bool Coop_LoadLevel(std::string locationID, std::string enterID, std::string locationState);
 
 bool IsSceneNameValid(std::string_view name);                    // whether the content has it
-void LoadCreateGame(rpg::game::IDataProviderExt& saveProvider);  // becomes App::game()
+void LoadCreateGame(rpg::game::IDataProviderExt& saveProvider);  // loads or creates the game that App::game() returns
 
 bool OnDeepLink(std::string_view url);  // True if it has started something. It does so only in the main menu.
 

@@ -28,7 +28,7 @@ namespace App {
 
 using vald::engine::Platform;
 
-constexpr int kSamples[] = {0, 2, 4, 8};  // by mode
+constexpr int kSamples[] = {0, 2, 4, 8};  // by AntiAlliazingMode
 constexpr int kHighestFrameRate = 240;    // if nothing else limits the game
 
 bool Settings::Graphics::resolutionChangesSupported() const {

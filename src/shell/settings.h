@@ -97,7 +97,7 @@ Settings& settings();
 std::optional<Settings> LoadSettings();
 void InitSettings();    // Loads and applies the stored settings, or those of a first start. Also loads the game data.
 void UpdateSettings();  // copies the present language, volumes, bindings and window into the settings
-void SaveSettings();    // onto the disk
+void SaveSettings();    // also writes the file
 void ApplySettings();
 void SetLanguage(std::string language);
 
@@ -119,8 +119,8 @@ using IGameData = GameData;
 
 GameData& gameData();
 GameData LoadCreateGameData();
-void SaveGameData();       // in memory
-void ForceSaveGameData();  // onto the disk
+void SaveGameData();       // only in memory
+void ForceSaveGameData();  // also writes the file
 
 // Patterns of vibration for the input service.
 class GameInputDataProvider : public rpg::GameInput::IDataProvider {

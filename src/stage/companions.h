@@ -18,7 +18,7 @@ class GameItemObject;
 class GameItemObjectTransformWatcher : public rt::Component {
   RT_CLASS(GameItemObjectTransformWatcher, rt::Component)
  public:
-  static constexpr float SAME_POSITION_DELTA = 0.01f;  // on each axis
+  static constexpr float SAME_POSITION_DELTA = 0.01f;  // for each axis
 
   void OnCreate() override;
   void OnUpdate() override;

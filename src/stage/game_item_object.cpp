@@ -126,7 +126,7 @@ void GameItemObject::OnDeactivated() {
 void GameItemObject::OnDestruction() {
   if (!initialized()) return;
   GameEvents::Unsubscribe(this);
-  if (GetByLOID(m_loid) == this) allGIOs->erase(m_loid);  // a successor may have taken the loid
+  if (GetByLOID(m_loid) == this) allGIOs->erase(m_loid);  // another object may have taken the loid
   if (Coop* coop = App::coop()) coop->DeinitGameItemObject(*this);
   vald::engine::ObjectHelper::Destroy(m_ui);
 }

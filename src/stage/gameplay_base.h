@@ -42,7 +42,7 @@ class GameplayBase : public rt::Component {
  protected:
   void SetWorldCanvas(rt::Canvas& worldCanvas);
   void ProcessGameActions();         // actions that are added meanwhile wait for the next call
-  void ProcessUpdatables(float dt);  // the newest first
+  void ProcessUpdatables(float dt);  // updates the newest first
 
  private:
   SimpleLightManager m_lightManager;

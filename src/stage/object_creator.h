@@ -98,7 +98,7 @@ TEMPLATE(CreateDebugTooltip,                 (), "UI/DebugTooltip")
 #undef TEMPLATE
 
 rt::SceneObject* CreatePit(rt::Vec3 position);            // fits the current location's ground
-rt::Texture* CreateLocationImage(std::string_view kind);  // shared, no copy
+rt::Texture* CreateLocationImage(std::string_view kind);  // the shared texture itself, not a copy
 
 // The templates of these two may be missing: that isn't logged.
 AutoEffect* CreateEffect(std::string_view name, const rt::Transform& at);

@@ -5,7 +5,7 @@
 namespace rpg::GameHelpers {
 
 void CreateSecretIcons(int secretCount, int secretFound, rt::Transform* panel) {
-  constexpr int kMost = 64;  // the number found comes from a save
+  constexpr int kMost = 64;  // a limit, since the number found comes from a save
   if (!panel) return;
   for (rt::Transform* child : panel->children()) rt::Destroy(&child->object());
   for (int i = 0; i < std::min(std::max(secretCount, secretFound), kMost); ++i)

@@ -13,7 +13,7 @@ struct ShopParams : rt::Record {
   std::string npcID, npcIcon;
   bool allowUpgrade = false, canUpgradeAllWeapons = false, canUpgradeAllHats = false, canUpgradeAllShields = false;
   bool allowSell = false;
-  std::string heroID;  // the local hero who asks
+  std::string heroID;  // the local hero who has opened the shop
 };
 
 }  // namespace rpg::ui

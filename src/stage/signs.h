@@ -27,14 +27,14 @@ class ActionSign : public rt::Component {
   };
 
   // Each of these may be null.
-  rt::Ref<rt::SceneObject> _OnActionObject;  // shown while somebody is at work
+  rt::Ref<rt::SceneObject> _OnActionObject;  // shown while a hero uses the object
   rt::Ref<rt::Image> _ActionTimer;
-  rt::Ref<rt::SceneObject> _ItemObject;  // around the item that the work needs
+  rt::Ref<rt::SceneObject> _ItemObject;  // the frame around the item that is needed to use the object
   rt::Ref<rt::Image> _ItemIcon;
 
   void SetHIO(IOwner* hio) { m_hio = hio; }
   void OnFinishInteraction();
-  void DoAction();  // its button: sends the client event "doAction" with an rt::Ref to the owner
+  void DoAction();  // called by its button: sends the client event "doAction" with an rt::Ref to the owner
 
   void OnEnable() override;
   void OnUpdate() override;

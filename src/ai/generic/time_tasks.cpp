@@ -1,4 +1,4 @@
-// Tasks that go by the game clock or count frames, and the one that fails at once.
+// Tasks that use the game clock or count frames; and Failure, which always fails.
 
 #include "ai/generic/variables.h"
 #include "foundation/game_time.h"

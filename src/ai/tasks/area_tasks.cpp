@@ -1,4 +1,4 @@
-// Tasks that ask on which navigation areas somebody stands.
+// Tasks that ask on which areas of the navigation mesh somebody stands.
 
 #include "ai/tasks/variables.h"
 #include "engine/space/game_object_nav_mesh_area_mask.h"
@@ -42,7 +42,7 @@ RT_DESCRIBE(rpg::bt::tasks::CheckNavMeshAreas) {
   type.editor("_AreaMask", &CheckNavMeshAreas::_AreaMask).editor("_Areas", &CheckNavMeshAreas::_Areas);
 }
 
-// 0 without a target.
+// Gives 0 without a target.
 class GetNavMeshAreasMask : public Calculation {
   RT_CLASS(GetNavMeshAreasMask, Calculation)
  public:

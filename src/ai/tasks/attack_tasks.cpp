@@ -162,7 +162,7 @@ class EnemyAttackDash : public CreatureAction {
   SharedEnemyAnimation _AttackAnimation;
   SharedEnemySound _AttackSound;
   SharedFloat _DashSpeed, _DashTime;
-  SharedObject _DashEffect;  // particles of the creature
+  SharedObject _DashEffect;  // a particle effect of the creature
   SharedFloat _PushBackMultiplier;
   SharedBool _Stopped;  // set when it has run into something
   SharedEnemyState _State;

@@ -80,7 +80,7 @@ class EnemyDeath : public DeathTask {
 
   bool m_falling = false;  // the death clip plays
   float m_time = 0;
-  float m_height = 0, m_dropSpeed = 0;  // above the ground
+  float m_height = 0, m_dropSpeed = 0;  // height above the ground, and speed of the fall
 };
 RT_DESCRIBE(rpg::bt::EnemyDeath) {
   type.editor("_DeathByExplosion", &EnemyDeath::_DeathByExplosion)

@@ -1,5 +1,5 @@
-// Tasks that make effects for all peers, and those that set something on the creature. All succeed, also where there is
-// nothing to do.
+// Tasks that create effects on all peers, and tasks that set something on the creature. All of them succeed, even if
+// there is nothing to do.
 
 #include "ai/tasks/creature_task.h"
 #include "characters/creatures/enemy_bt.h"

@@ -45,8 +45,8 @@ class Spawn : public Action {
   // Above 0: spawns only while the path to some target in its detector is no longer than this.
   SharedFloat _MaxPathLength;
   SharedText _SpawnedEnemyGroupID;
-  SharedObject _SpawnEffect, _BaseSpawnEffect;  // templates: at each newcomer, and at the nest
-  SharedGameItemObject _Self;                   // plays "spawn"
+  SharedObject _SpawnEffect, _BaseSpawnEffect;  // templates, which appear at each new creature and at the nest
+  SharedGameItemObject _Self;                   // the nest, which plays the animation "spawn"
 
   void OnFirstStart() override {
     m_lastWave = *_SpawnImmediately ? -*_SpawnIntervalMax : GameTime::gameTime();

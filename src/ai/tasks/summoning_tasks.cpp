@@ -160,7 +160,7 @@ class EnemyNoseMotherPoison : public CastingTask {
  public:
   SharedInt _PoisonEveryHealth;
   SharedText _PoisonEffect;  // the template of a repeat trigger
-  SharedText _EggID;         // a destructible thing
+  SharedText _EggID;         // the item id of a destructible thing
   SharedTransform _EggPoint;
   SharedFloat _EggInterval;
   SharedEnemyState _State;

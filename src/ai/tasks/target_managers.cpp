@@ -238,7 +238,7 @@ class SelectTarget : public vald::behaviortree::tasks::engine::Conditional_Opera
     return Status::Failure;
   }
 
-  // A target, dead or alive.
+  // Whether it can be a target, dead or alive.
   static bool IsCandidate(const GameItemObject* gio, bool inWalkableZone) {
     return gio && gio->sceneTarget().target() &&
            (!inWalkableZone || GameObjectNavMeshAreaMask::CheckMask(gio->loid(), NavMeshAreas::enemyWalkableMask()));

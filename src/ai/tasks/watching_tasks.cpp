@@ -20,7 +20,7 @@ namespace rpg::bt {
 class EnemyFinalWarrior : public Action {
   RT_CLASS(EnemyFinalWarrior, Action)
  public:
-  SharedObject _Trigger;  // with TriggerActions
+  SharedObject _Trigger;  // has a TriggerActions component
   SharedFloat _InDelay, _OutDelay;
   SharedText _InEvent, _OutEvent;
   SharedEnemyState _State;  // _OutEvent waits until an attack is over
@@ -101,7 +101,7 @@ RT_DESCRIBE(rpg::bt::EnemyWard) {
 class EnemyRobot : public CreatureAction {
   RT_CLASS(EnemyRobot, Action)
  public:
-  SharedObject _Fire;  // particles and a repeat trigger
+  SharedObject _Fire;  // has particles and an AutoDamageRepeatTrigger
   SharedEnemySound _FireSound;
   SharedObject _Light;
   SharedEnemyState _State;
@@ -120,7 +120,7 @@ class EnemyRobot : public CreatureAction {
       m_trigger = (*_Fire)->Get<gameobject::AutoDamageRepeatTrigger>();
     }
     if (m_trigger) {
-      // Only the master's flame hurts, or each peer's would.
+      // Only the master's flame deals damage, or each peer's would add some.
       if (App::isMaster()) m_trigger->Init(host().loid(), host().numbers().damage, game::DamageType::Fire, 0, 0);
       m_trigger->SetEnabled(false);
     }

@@ -32,7 +32,7 @@ class Gestures {
   void AddTouch(const Touch& touch);
   std::vector<Gesture> gestures() const { return m_gestures; }
   void ClearGestures() { m_gestures.clear(); }
-  void Reset();  // forgets the fingers, too
+  void Reset();  // also forgets the fingers that are down
 
   bool onMultitouch() const { return m_numActiveTouches > 1; }
   void CalculateActiveTouches();  // a finger whose swipe was recognised no longer counts

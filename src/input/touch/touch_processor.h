@@ -9,7 +9,8 @@ class TouchProcessor {
  public:
   TouchProcessor() { m_touches.reserve(64); }
 
-  void ProcessTouch(int fingerId, Touch::Phase phase, rt::Vec2 position, float deltaTime);  // for a provider's event
+  // call it for each event of a provider
+  void ProcessTouch(int fingerId, Touch::Phase phase, rt::Vec2 position, float deltaTime);
   int touchCount() const { return int(m_touches.size()); }
   std::vector<Touch> touches() const { return m_touches; }
   void ClearTouches() { m_touches.clear(); }  // fingers that are down still count as down

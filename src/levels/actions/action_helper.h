@@ -21,7 +21,8 @@ class ActionHelper : public rt::Component {
   using Text = std::string_view;
 
   // --- the scene
-  void CreateEffect(const rt::Ref<rt::SceneObject>& effect);  // a template with an AutoEffect or an AutoEffectRPG
+  // `effect` is a template with an AutoEffect or an AutoEffectRPG
+  void CreateEffect(const rt::Ref<rt::SceneObject>& effect);
   void CreateEffectLocal(const rt::Ref<rt::SceneObject>& effect);
   // nothing: destroys its own object; a number: after that delay; an object: destroys that one
   void Destroy(const rt::Value& argument);
@@ -34,7 +35,7 @@ class ActionHelper : public rt::Component {
   // --- the game
   void CreateGameItem(Text itemID);
   void DeleteFromLocation(const rt::Ref<gameobject::GameItemObject>& gio);  // only on the master
-  void SetSMState(Text state);                                              // the same
+  void SetSMState(Text state);                                              // only on the master
   void SendQuestEvent(Text eventName);
   void SendGameEvent_Damage(float damage);  // kills the object, whatever `damage` is
   void SetClientEventParam(Text param) { m_param = param; }
@@ -50,7 +51,7 @@ class ActionHelper : public rt::Component {
 
   // --- outside the game. The game's web pages have a function each, made from the table in action_helper.cpp.
   void OpenURL(Text url);
-  void OpenUrl(Text url);  // escapes it first
+  void OpenUrl(Text url);  // escapes the address first
   void OpenThornquillRateUsPage();
   void MailUs();
 

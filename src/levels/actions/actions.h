@@ -24,7 +24,7 @@ class TimedActions : public rt::Component {
   float _Delay = 0;
   rt::Actions _Actions;
 
-  void SetDelay(float delay) { m_delay = delay; }  // the time that has passed still counts
+  void SetDelay(float delay) { m_delay = delay; }  // time that has passed already still counts
   void Reset();                                    // starts the delay again, for another run
   void OnCreate() override { m_delay = _Delay; }
   void OnUpdate() override;

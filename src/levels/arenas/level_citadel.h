@@ -50,7 +50,7 @@ class Level_Citadel : public Level_Stronghold {
 
   bool isDay() const { return m_stateMachine.state() == State::Day; }
   bool isNight() const { return m_stateMachine.state() == State::Night; }
-  int dayNumber() const { return m_dayNumber; }  // the nights that are over
+  int dayNumber() const { return m_dayNumber; }  // how many nights are over
   // Seconds, of the day or night that is running
   float currentTime() const { return float(m_stateMachine.stateTime()); }
   float currentDuration() const { return isNight() ? _Day._NightDuration : _Day._DayDuration; }

@@ -39,7 +39,7 @@ class Level_GFCitadel : public Level_Stronghold {
 
   bool disableSaves = false;  // true during the invasion, and after it was lost
 
-  static Level_GFCitadel* instance();  // of the running scene
+  static Level_GFCitadel* instance();  // null if the running scene is another level
   State state() const { return m_stateMachine.state(); }
 
   void Prepare() { m_stateMachine.SetState(State::Prepare); }

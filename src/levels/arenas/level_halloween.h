@@ -33,7 +33,7 @@ class Level_Halloween : public Level_Survival {
   struct Wave {
     RT_STRUCT(Wave)
     float _Duration = 1;  // seconds in which enemies spawn
-    int _Experience = 0;  // for each hero
+    int _Experience = 0;  // what each hero gets
   };
   struct Chest {
     RT_STRUCT(Chest)

@@ -6,7 +6,7 @@
 
 namespace rpg {
 
-// An arena, as the HUD knows it. Level_Halloween runs the waves.
+// The base of arenas: what the HUD needs to know of them. Level_Halloween runs the waves.
 class Level_Survival : public Level {
   RT_CLASS(Level_Survival, Level)
  public:

@@ -96,7 +96,7 @@ void Level_Dungeon::OnUpdate() {
   if (beingLeft()) return;
   switch (m_state) {
     case State::Initial:
-      if (runtimeObjectsRoot()) m_state = State::Generate;  // Init has run
+      if (runtimeObjectsRoot()) m_state = State::Generate;  // this object exists once Init has run
       return;
     case State::Generate: m_state = State::Failed; return Generate();
     case State::WaitForGeneration:

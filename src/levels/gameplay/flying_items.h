@@ -60,7 +60,7 @@ class FlyingItems {
   void ProcessBonuses(float dt);
   void ProcessLooses(float dt);
 
-  std::vector<DropEvent> m_dropEvents, m_dropEvents2;  // for this frame, for the next
+  std::vector<DropEvent> m_dropEvents, m_dropEvents2;  // events for this frame, and for the next one
   std::vector<BonusDrop> m_bonuses;
   std::vector<LoosedItem> m_loosedItems;
 };

@@ -58,7 +58,7 @@ class Gameplay : public GameplayBase {
     rt::Ref<ui::ProgressBar> targetHeathBar;
     IInputActions* input = nullptr;
     bool onMove = false;                           // the stick was off centre in the last frame
-    bool touchAction = false, touchBlock = false;  // that button of the HUD is held
+    bool touchAction = false, touchBlock = false;  // the HUD's button for it is held
 
     bool valid() const { return bool(transform); }
     void Reset(gameobject::Hero& h, IInputActions* input);
@@ -66,7 +66,7 @@ class Gameplay : public GameplayBase {
   };
 
   rt::Ref<HeroCamera> _HeroCamera;         // a template
-  rt::Ref<AutoEffect> _MoveToPointEffect;  // where a touch or a click sends the hero
+  rt::Ref<AutoEffect> _MoveToPointEffect;  // an effect where a touch or a click sends the hero
 
   // --- the level (gameplay.cpp)
   void Init(LevelBase& level, rt::Canvas& worldCanvas);
@@ -74,7 +74,7 @@ class Gameplay : public GameplayBase {
   void Pause(bool pause);  // stops the time
   void OnDestroy() override;
 
-  static TerrainAreas* terrainAreas();  // of the running level; may be none
+  static TerrainAreas* terrainAreas();  // of the running level; may be null
   HeroCamera* heroCamera() const;
   void UpdateCamera(float dt);
   void OverrideLightsPoint(rt::Transform* point) { m_overrideLightsPoint = point; }  // null: back to the camera's

@@ -52,13 +52,13 @@ class HeroCamera : public rt::Component {
   rt::Vec3 lightsPoint() const { return m_targetPos + rt::kForward * _LightsPointZShift; }
 
   void ManualUpdate(std::span<const rt::Vec3> targets, float dt);  // without targets, the camera doesn't move
-  void Reset(rt::Vec3 target);                                     // jumps there
+  void Reset(rt::Vec3 target);                                     // moves the camera there at once
   void SetMode(Mode mode);
   void OverrideDistance(const HeroCameraDistanceParams* p);  // null: back to its own
-  void UpdateEffects();                                      // from the graphics settings
+  void UpdateEffects();                                      // takes them from the graphics settings
   void PlayEffect(Effect e);
 
-  rt::Vec3 ClampHeroPosition(rt::Vec3 pos) const;  // into the margin, at the same height
+  rt::Vec3 ClampHeroPosition(rt::Vec3 pos) const;  // moves it into the margin, at the same height
   float CalculateDistance(float halfFrustumHeight) const;
   const rt::Frustum& GetFrustrumPlanes();
   bool IsVisible(const rt::Bounds& bounds) { return Intersects(GetFrustrumPlanes(), bounds); }
@@ -75,8 +75,8 @@ class HeroCamera : public rt::Component {
   void OnDecorationEvent(const ev::M2A_DecorationEvent& e);
 
   float m_minDistance = 10, m_maxDistance = 20, m_currentDistance = 10;
-  rt::Vec2 m_xBound, m_yBound;  // from, to
-  rt::Vec3 m_viewDirection;     // from what it looks at towards itself
+  rt::Vec2 m_xBound, m_yBound;  // lower and upper bound
+  rt::Vec3 m_viewDirection;     // from the place that the camera looks at to the camera
   rt::Vec3 m_targetOffset, m_targetPos;
   std::optional<rt::Frustum> m_frustrumPlanes;  // cached until the next update
 };

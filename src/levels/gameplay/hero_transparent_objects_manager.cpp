@@ -29,7 +29,7 @@ void HeroTransparentObjectsManager::Touch(const rt::Collider& collider) {
     Obj& obj = GetObj(*renderer->material(i));
     obj.heroBehindTime = GameTime::gameTime();
     if (obj.state != Obj::State::FadeOut) continue;
-    obj.state = Obj::State::FadeIn;  // from the alpha that it has reached
+    obj.state = Obj::State::FadeIn;  // starts from the alpha that it has now
     obj.fadeTime = GlobalParams::game().dungeonWallFadeDuration - obj.fadeTime;
   }
 }

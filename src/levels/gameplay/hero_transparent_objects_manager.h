@@ -21,11 +21,12 @@ class HeroTransparentObjectsManager {
   };
 
   HeroTransparentObjectsManager() { m_objects.reserve(32); }
-  void Update(std::span<const Segment> segments);  // every frame: from each hero to the camera
+  // call it in every frame, with the lines from each hero to the camera
+  void Update(std::span<const Segment> segments);
 
  private:
   struct Obj {
-    enum class State { FadeIn, Transparent, FadeOut };  // FadeIn: on the way to transparent
+    enum class State { FadeIn, Transparent, FadeOut };  // FadeIn: it is getting transparent
 
     rt::Ref<rt::Material> mat;
     double heroBehindTime = 0;
@@ -33,7 +34,7 @@ class HeroTransparentObjectsManager {
     float fadeTime = 0;
 
     void SetAlpha(float alpha) const;
-    bool Advance();  // false: it is solid again
+    bool Advance();  // false once it is solid again
   };
 
   void Touch(const rt::Collider& collider);

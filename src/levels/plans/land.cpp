@@ -142,7 +142,8 @@ float Land::HeightAt(Vec3 point) const {
     return shallows +
            full * Lerp(Ease(0, 0.9f, inside), Ease(0.55f, 1, closed) * Ease(0, 1.5f + rough, away), FreedomAt(point));
   }
-  float foot = 0.8f * Noise(point, 2.1f, kFoot);  // so that a long cliff doesn't follow the edge of its cells
+  // irregular, so that a long cliff doesn't follow the edge of its cells
+  float foot = 0.8f * Noise(point, 2.1f, kFoot);
   return shallows + full * Ease(0.4f, 1, closed) * Ease(foot, foot + 0.9f, away);
 }
 

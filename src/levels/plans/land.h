@@ -12,7 +12,7 @@ namespace rpg::plans {
 constexpr float kCell = 2;  // metres. The south-western corner of a plan is the world's origin.
 
 struct Cell {
-  int x = 0, z = 0;  // east and north, from 0
+  int x = 0, z = 0;  // counted from 0 to the east and to the north
 
   static Cell At(rt::Vec3 point) { return {int(std::floor(point.x / kCell)), int(std::floor(point.z / kCell))}; }
   rt::Vec3 center() const { return {(float(x) + 0.5f) * kCell, 0, (float(z) + 0.5f) * kCell}; }
@@ -23,7 +23,7 @@ struct Cell {
 struct Scatter {
   RT_STRUCT(Scatter)
   std::vector<rt::Ref<rt::SceneObject>> of;  // templates, drawn at random
-  float count = 1;                           // in a cell, on average
+  float count = 1;                           // how many in a cell, on average
   float clumps = 0;                          // 0: evenly, 1: in thickets with nothing between
   rt::Vec2 size{0.8f, 1.25f};
   rt::Vec2 inside{0.5f, 1};  // from, to: 0 is a metre outside its ground, 0.5 the edge, 1 a metre inside or more
@@ -31,14 +31,14 @@ struct Scatter {
   float lean = 4;            // degrees, at most
   bool far = false;          // also placed in the distance; too costly for small things
   bool tall = false;         // not placed where it would hide walkable ground from the camera
-  bool floats = false;       // on the water, instead of standing on its bed
+  bool floats = false;       // it floats on the water instead of standing on the bed
 };
 
 struct Ground {
   RT_STRUCT(Ground)
   enum class Kind {
     Floor,
-    Swamp,  // is waded through
+    Swamp,  // heroes wade through it
     Wall,   // can't be entered: bank, cliff, thicket, deep water
     Pit,    // heroes fall into it
   };
@@ -47,7 +47,7 @@ struct Ground {
   Kind kind = Kind::Floor;
   rt::Color color, patches;  // the colour varies between the two
   float bare = 0;            // 0: blades of grass, 1: earth and grit
-  float height = 0;          // of walls and pits, roughly
+  float height = 0;          // approximate height of walls, or depth of pits (negative)
   bool wet = false;          // it lies under water
   bool laid = false;         // a carpet: it ends sharply, in a border
   std::vector<Scatter> scatter;
@@ -89,8 +89,8 @@ struct Land {
   const Ground& GroundOf(Cell cell) const;
 
   Mix MixAt(rt::Vec3 point) const;
-  float HeightAt(rt::Vec3 point) const;     // never above 0 on a cell that is walked on
-  rt::Color ColorAt(rt::Vec3 point) const;  // its alpha: how bare it is
+  float HeightAt(rt::Vec3 point) const;     // never above 0 on walkable cells
+  rt::Color ColorAt(rt::Vec3 point) const;  // the alpha is how bare the ground is
   // Metres to the nearest cell for whose ground `counts` is true; kCell at most.
   float DistanceToNearest(rt::Vec3 point, bool (*counts)(const Ground&)) const;
   float DistanceToWalkable(rt::Vec3 point) const {

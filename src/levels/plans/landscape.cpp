@@ -19,9 +19,9 @@ using rt::Vec3;
 namespace {
 
 constexpr int kSteps = 3;        // squares of the mesh along a cell
-constexpr int kPixels = 6;       // of the painted ground along a cell
-constexpr int kTile = 4;         // cells along a mesh: what is out of sight is left out mesh by mesh
-constexpr float kNear = 7;       // metres around the plan in which small things are strewn
+constexpr int kPixels = 6;       // pixels of the painted ground along a cell
+constexpr int kTile = 4;         // cells along a mesh: meshes that are out of sight aren't drawn
+constexpr float kNear = 7;       // metres around the plan in which small things are scattered
 constexpr float kElbowRoom = 1;  // metres kept free around each place in `taken`
 constexpr float kHidden = 2.6f;  // metres north of a tree that its crown covers
 constexpr float kStep = kCell / kSteps;

@@ -22,7 +22,7 @@ class Masonry : public rt::Component {
   rt::Ref<rt::Material> _Walls;
   rt::Ref<rt::Material> _Plain;   // without a pattern: carpets, and the bottoms of pits
   rt::Ref<rt::Material> _Around;  // for the backs of walls, which look like the ground around: see Scenery/around
-  rt::Color _Dark;                // of corners and pits
+  rt::Color _Dark;                // the colour of corners and pits
 
   void OnCreate() override;
 

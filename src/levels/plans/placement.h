@@ -9,8 +9,8 @@ namespace rpg::plans {
 class Placement : public rt::Component {
   RT_CLASS(Placement, rt::Component)
  public:
-  std::string drop;     // the drop group that it leaves behind
-  bool hidden = false;  // left off the map
+  std::string drop;     // the group from which it drops items
+  bool hidden = false;  // not shown on the map
   bool regrows = true;
 
   std::string state;  // the initial state of a gate, a door, a lever or a cage
@@ -18,7 +18,7 @@ class Placement : public rt::Component {
   std::string location, enter;  // where an exit leads; empty: to the world map
   bool complete = false;        // leaving by it completes the location
 
-  std::string spawn;     // who comes from a spawn point or a tomb
+  std::string spawn;     // the spawn id of a spawn point or a tomb
   bool special = false;  // a quest triggers this spawn point, not the level
   float chance = 1;      // the probability that somebody is in a tomb
 

@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::string_view kPlanEnding = ".plan.json", kThemeEnding = ".json";
 constexpr int kMostAncestors = 8;
-constexpr int kMostCells = 256;  // along a side
+constexpr int kMostCells = 256;  // the most cells along a side
 
 template <class T>
 bool Is(const Json& json) {

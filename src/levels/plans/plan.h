@@ -47,7 +47,7 @@ class Plan {
  public:
   explicit Plan(const rt::Resources::Source& source);
 
-  const rt::Json& operator[](std::string_view key) const;  // null for one that it lacks
+  const rt::Json& operator[](std::string_view key) const;  // null if the plan lacks it
   int width() const { return m_rows.empty() ? 0 : int(m_rows[0].size()); }
   int depth() const { return int(m_rows.size()); }
   bool isRoom() const { return !(*this)["room"].isNull(); }
@@ -65,7 +65,7 @@ class Plan {
   void ReadRows();
 
   rt::Json m_all = rt::Json::Object();
-  std::vector<std::string> m_rows;  // from the south
+  std::vector<std::string> m_rows;  // the southernmost row first
   std::string m_place, m_rowsPlace;
   bool m_sound = true;
 };

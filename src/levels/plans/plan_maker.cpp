@@ -25,7 +25,7 @@ bool Finish(rt::ObjectAsset& asset, Plan& plan, const PlanScene& scene) try {
 
 // A plan with a mistake gives no files.
 Resources::Derived FromPlan(const Resources::Source& source) {
-  GameParamManager::Init();  // tools ask for plans without starting a game
+  GameParamManager::Init();  // needed by tools, which read plans without starting a game
   Plan plan(source);
   if (!plan.sound()) return {};
   PlanScene scene(plan);

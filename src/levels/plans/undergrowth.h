@@ -10,14 +10,14 @@ class Undergrowth : public rt::Renderer {
   RT_CLASS(Undergrowth, rt::Renderer)
  public:
   struct Plant {
-    rt::Ref<rt::MeshRenderer> original;  // in its template
-    rt::Matrix4 place;                   // in the world
+    rt::Ref<rt::MeshRenderer> original;  // the renderer in the template
+    rt::Matrix4 place;                   // its pose in the world
     rt::Bounds bounds;
     rt::Color color;
   };
 
   Undergrowth() { _CastShadow = false; }
-  static bool Takes(const rt::SceneObject& original);  // a template that is only a mesh without a shadow
+  static bool Takes(const rt::SceneObject& original);  // only templates that are just a mesh without a shadow
   void Add(const rt::SceneObject& original, const rt::Matrix4& place, rt::Color color);
   const std::vector<Plant>& plants() const { return m_plants; }
 

@@ -39,7 +39,7 @@ class TouchReaction : public rt::Component {
   };
 
   Touch* TouchOf(const rt::Collider& collider);
-  bool Advance(Touch& touch, float dt) const;  // false: it is over
+  bool Advance(Touch& touch, float dt) const;  // false once it is over
   rt::Quat CalulateRotation(rt::Vec3 force) const;
 
   float m_groundLevel = 0;

@@ -39,7 +39,7 @@ class ConditionNode : public Node {
 
 class CombiningConditionNode : public ConditionNode {
  public:
-  std::string_view objectPointerID() const override;  // of the first input that doesn't hold
+  std::string_view objectPointerID() const override;  // the object of the first input that doesn't hold
 
  protected:
   using ConditionNode::ConditionNode;

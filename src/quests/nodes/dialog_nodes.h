@@ -30,7 +30,7 @@ class DialogNode : public Node {
   // A DialogOneSpeechNode is both a start and an end.
   static bool IsDialogStartNode(const Node* node);
   static bool IsDialogEndNode(const Node* node);
-  static bool IsOf(const Node* node, std::string_view npc);  // a dialogue node of this NPC
+  static bool IsOf(const Node* node, std::string_view npc);  // whether it is a dialogue node of this NPC
 
  protected:
   explicit DialogNode(std::string_view nodeType, int inCount = 1, int outCount = 1)
@@ -57,7 +57,7 @@ class DialogStartNode : public DialogNode {
   bool needInteraction = false;  // a sign over the NPC invites heroes to talk
 
   DialogStartNode() : DialogNode("dialogStartNode") {}
-  bool IsHeroMonolog() const;  // the hero speaks every line
+  bool IsHeroMonolog() const;  // whether the hero speaks every line
 
  private:
   void OnInit(const NodeState*) override { m_npc = npcID; }
@@ -74,7 +74,7 @@ class DialogEndNode : public DialogNode {
   bool OnEnter() override;
 };
 
-// Output 0 when the condition on input 1 holds, else output 1.
+// The flow goes on through output 0 if the condition on input 1 holds, else through output 1.
 class DialogIfNode : public DialogNode {
   RT_CLASS(DialogIfNode, DialogNode)
  public:
@@ -129,7 +129,7 @@ class DialogSpeechNode : public DialogSpeechProviderNode {
 class DialogBranchNode : public DialogSpeechNode {
   RT_CLASS(DialogBranchNode, DialogSpeechNode)
  public:
-  static constexpr int SPEECH_COUNT = 7;  // outputs
+  static constexpr int SPEECH_COUNT = 7;  // answers and exit
   static constexpr int SPEECH_EXIT = 3;   // the exit's output
   static constexpr int SPEECH_MAX = 3;    // answer outputs on each side of the exit
 

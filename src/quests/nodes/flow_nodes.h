@@ -26,7 +26,7 @@ class SwitchNode : public Node {
   bool OnUpdate(float dt) override;
 };
 
-// Output 0 when the condition on input 1 holds, else output 1.
+// The flow goes on through output 0 if the condition on input 1 holds, else through output 1.
 class IfNode : public Node {
   RT_CLASS(IfNode, Node)
  public:

@@ -21,7 +21,7 @@ class QuestNode : public Node {
   bool pointer = false;     // the pointer and the map may show its tasks
   bool arrow = false;       // the arrow at the edge of the screen may show them, too
   bool notJournal = false;  // its tasks are kept out of the journal
-  std::string description;  // for the writer
+  std::string description;  // a note for writers
   std::string npcToPassID;  // the NPC to whom the quest is handed in
 
   QuestNode() : Node("questNode", 1, 4) {}

@@ -74,7 +74,7 @@ class GraphWriter {
     int line = 0;
   };
   struct Talk {
-    rt::OrderedMap<std::string, Node*> answers;  // by id
+    rt::OrderedMap<std::string, Node*> answers;  // the answers of this dialogue, by id
     Ends* backToQuestion = nullptr;
   };
 

@@ -82,7 +82,7 @@ constexpr ScriptWord kWords[] = {
 
 constexpr std::string_view kComparisons[] = {">=", ">", "<", "<=", "="};  // in the order of CompOp
 
-// One member of a node.
+// A member of a node, which a word of the script can set.
 class Slot {
  public:
   Slot(Node& node, std::string_view name)
@@ -94,7 +94,7 @@ class Slot {
     return *static_cast<T*>(m_value);
   }
 
-  // False for a word of the wrong kind.
+  // Returns false if the word doesn't fit the member's type.
   bool Set(const ScriptLine::Word& word) const {
     switch (m_member.type->kind) {
       case rt::Kind::Bool: return as<bool>() = true;

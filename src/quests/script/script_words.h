@@ -5,7 +5,7 @@
 
 namespace rpg::questsystem {
 
-// A word of the script, and the node that it becomes.
+// A keyword of the script, and the kind of node that it becomes.
 struct ScriptWord {
   enum Place { Flow = 1, Talk = 2, Anywhere = Flow | Talk, Ask = 4, Quest = 8, Condition = 16, Gift = 32 };
 

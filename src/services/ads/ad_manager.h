@@ -36,7 +36,7 @@ class AdManager {
                                                    {"tutorial_start", {0, false}},
                                                    {"tutorial_end", {0, false}},
                                                    {"tutorial_skip", {0, false}}};
-    std::vector<AdPriority> adSystems;                               // one is drawn, by weight
+    std::vector<AdPriority> adSystems;                               // one of them is drawn, by weight
     std::vector<AdPriority> moreAppPriority, rewardedVideoPriority;  // the highest first
 
     std::string GetAdSystemName() const;
@@ -61,7 +61,7 @@ class AdManager {
   static bool LoadAd(std::string_view adPlace);
   static bool ShowAd(std::string_view adPlace);
 
-  static bool LoadMoreApp(std::string_view adPlace);  // chooses the network that the next three ask
+  static bool LoadMoreApp(std::string_view adPlace);  // chooses the network that the next three functions ask
   static bool ShowMoreApp(std::string_view adPlace);
   static int GetMoreAppBadges(std::string_view adPlace);
   static bool MoreAppAvailableWhenZero(std::string_view adPlace);
@@ -70,7 +70,7 @@ class AdManager {
   static bool onVideo();
   static int GetVideoReward(std::string_view reward);  // the sum of all networks
   static void DropVideoReward(std::string_view reward);
-  static bool IsVideoAvailable(std::string_view reward);  // chooses the network that the next three ask
+  static bool IsVideoAvailable(std::string_view reward);  // chooses the network that the next three functions ask
   static std::string GetVideoRewardCurrencyName(std::string_view reward);
   static int GetVideoRewardAmount(std::string_view reward);
   static bool ShowRewardedVideo(std::string_view reward);

@@ -7,7 +7,7 @@
 // Interfaces of advertising networks. The game has no such network.
 namespace vald::ads {
 
-using OnDismissAds = std::function<void()>;  // an ad has been closed
+using OnDismissAds = std::function<void()>;  // called when an ad was closed
 
 class IAdBackEnd {
  public:
@@ -33,9 +33,9 @@ class IMoreAppAd : public IAdBackEnd {
 
 class IRewardedVideoAdSystem : public IAdBackEnd {
  public:
-  virtual bool onVideo() = 0;  // one is playing
+  virtual bool onVideo() = 0;  // whether a video is playing
   virtual bool IsVideoAvailable(std::string_view reward) = 0;
-  virtual int GetVideoReward(std::string_view reward) = 0;  // earned and not yet dropped
+  virtual int GetVideoReward(std::string_view reward) = 0;  // the amount that was earned and not yet dropped
   virtual void DropVideoReward(std::string_view reward) = 0;
   virtual std::string GetVideoRewardCurrencyName(std::string_view reward) = 0;
   virtual int GetVideoRewardAmount(std::string_view reward) = 0;

@@ -21,7 +21,7 @@ class STAT {
   static void OnCreatedCoopGame();
   static void OnJoinedCoopGame(int playerCount);
   static void OnCouchGameStarted(int playerCount);
-  static void OnEventStarted(std::string_view eventName);  // a special level
+  static void OnEventStarted(std::string_view eventName);  // for special levels, such as arenas
   static void OnSurvivalEnd(std::string_view survivalID, int wave);
   static void OnRateUsClicked(std::string_view place);
 

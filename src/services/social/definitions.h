@@ -36,7 +36,7 @@ class Achievement : public vald::social::engine::Achievement {
     Interact = 63,     // the item id of what a hero of this device has used
     Survival = 65,     // only by its own id
     Buy = 66,          // only by its own id
-    HeroDeath = 100,   // of the first hero, like the next three
+    HeroDeath = 100,   // only the first hero's, like the next three
     HeroDeathPoison,
     HeroDeathFall,
     HeroDeathDrown,

@@ -38,7 +38,7 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
   void Update() { m_social.Update(); }
   void Flush() { m_social.Flush(); }
   rt::Value GetState();
-  bool hasNews() const { return m_hasNews; }  // an achievement or a best score since the last GetState
+  bool hasNews() const { return m_hasNews; }  // whether an achievement or a best score is new since the last GetState
   vald::social::Social& social() { return m_social; }
 
   bool IsAchievementComplete(std::string_view id) const;

@@ -25,7 +25,7 @@ struct ILeaderboardParams {
 // How far the player has come.
 struct IAchievement : IAchievementParams {
   double percentCompleted = 0;
-  double currentValue = 0;      // all steps ever made
+  double currentValue = 0;      // how many steps were ever made
   double completeFrom = 99.99;  // Below 100, since steps of a seventh don't add up exactly. Providers set it to 100.
 
   bool achieved() const { return percentCompleted >= completeFrom; }
@@ -80,7 +80,7 @@ class ISocialProvider {
   virtual void SubmitLeaderboard(std::string_view id, std::int64_t value, Handler handler) = 0;
 
   virtual void ShowAchievementsUI() = 0;
-  virtual void ShowLeaderboardUI() = 0;  // of all boards
+  virtual void ShowLeaderboardUI() = 0;  // shows all boards
 };
 
 }  // namespace vald::social

@@ -79,7 +79,7 @@ class Social : public rt::Object {
   void Submit(const Achievement& record);
   void SendScore(const std::shared_ptr<Leaderboard>& record, std::int64_t score);
 
-  std::unique_ptr<ISocialProvider> m_provider;  // from Init on
+  std::unique_ptr<ISocialProvider> m_provider;  // null before Init
   std::shared_ptr<State> m_state;
   rt::OrderedMap<std::string, std::shared_ptr<Achievement>> m_achievements;
   rt::OrderedMap<std::string, std::shared_ptr<Leaderboard>> m_leaderboards;

@@ -14,7 +14,8 @@ namespace App {
 
 constexpr std::string_view GAME_SAVE_NAME = "thornquill_save";
 
-std::shared_ptr<rpg::game::DataProvider_Zip> CreateZipProvider(vald::ByteView data);  // with the game's password
+// opens it with the game's password
+std::shared_ptr<rpg::game::DataProvider_Zip> CreateZipProvider(vald::ByteView data);
 bool ChooseSave(vald::ByteView a, vald::ByteView b);  // whether `a` holds the newest slot
 
 std::vector<int> SlotsIn(const rpg::game::DataProvider_Zip& archive);  // the slots that hold a hero
@@ -29,7 +30,7 @@ void OnDamagedEntry();  // Call it before an unreadable entry is replaced: makes
 void OnNewerSlot();
 void OnUnknownItems();
 
-std::shared_ptr<rpg::game::DataProvider_Zip> LastSaved();  // as it is on the disk; empty without a file
+std::shared_ptr<rpg::game::DataProvider_Zip> LastSaved();  // the archive as it is on the disk; empty without a file
 bool SaveToFile();  // false when it has failed by the end of the call; the games service may still fail later
 vald::Bytes GetSaveData();
 

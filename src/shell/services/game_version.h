@@ -17,7 +17,7 @@ class GameVersion {
   static constexpr Numbers INCOMPATIBLE_NET_VERSIONS[] = {{1, 0, 7}, {1, 0, 15}, {1, 0, 35}, {1, 0, 40}, {1, 1, 0}};
 
   GameVersion() = default;
-  explicit GameVersion(std::string_view version);  // a part that is missing or no number counts as 0
+  explicit GameVersion(std::string_view version);  // a missing part, or one that is no number, counts as 0
 
   const std::string& fullVersion() const { return m_fullVersion; }
   const std::string& gameVersion() const { return m_gameVersion; }  // the first three parts, numbers or not

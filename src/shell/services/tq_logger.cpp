@@ -54,7 +54,7 @@ void TQLogger::LogSystemInfo() {
 
 void TQLogger::LogScreenInfo() {
   const rt::Display& display = rt::Graphics::display();
-  // Nothing covers a part of our window: all of it is safe.
+  // The safe area is the whole window: nothing covers a part of it.
   LOG::LogF("screen {0}x{1}  safeArea=(0, 0, {0}, {1})", display.width, display.height);
 }
 

@@ -26,7 +26,7 @@ class ObjectHighlighter {
   void Highlight(rt::Color color, float duration);  // seconds of game time; then the default colour
   void SetDefaultColor(rt::Color color);            // shows once no highlight runs
   bool complete() const { return m_timer.fired(); }
-  void Update();  // every frame
+  void Update();  // call it in every frame
 
  private:
   std::vector<rt::Ref<rt::Renderer>> m_renderers;

@@ -25,7 +25,7 @@ class SimpleLightManager {
 
   void AddLight(SimpleLight* l);
   void RemoveLight(SimpleLight* l);
-  void ManualUpdate(rt::Vec3 cameraPos);  // every frame
+  void ManualUpdate(rt::Vec3 cameraPos);  // call it in every frame
 
   void SwitchOffAllLights();  // at once, until the next update
   void SetLights() const;     // uploads the table to the shaders
@@ -33,7 +33,7 @@ class SimpleLightManager {
  private:
   struct SLData {
     rt::Ref<SimpleLightRanged> light;
-    float range = 0;  // when it was added
+    float range = 0;  // the light's range when it was added
     bool isON = false;
     float sortingDistance = 0;
   };
@@ -46,7 +46,7 @@ class SimpleLightManager {
   rt::Vec3 m_lastSortingCamPos;
 
   std::array<rt::Vec4, LIGHT_COUNT> m_lightPos{};    // w: 1 / range squared
-  std::array<rt::Vec4, LIGHT_COUNT> m_lightColor{};  // times the intensity
+  std::array<rt::Vec4, LIGHT_COUNT> m_lightColor{};  // colour times intensity
 };
 
 }  // namespace rpg

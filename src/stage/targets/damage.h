@@ -65,8 +65,9 @@ struct ExtendedTarget {
 // --- Finding
 
 bool IsTarget(const gameobject::SceneTarget& target, TargetType flags);
-bool IsGuarded(const gameobject::SceneTarget& target);             // the heroes guard it, and can't hurt it
-gameobject::GameItemObject* GetGIO(const rt::Collider& collider);  // on its object, or the nearest above
+bool IsGuarded(const gameobject::SceneTarget& target);  // the heroes guard it, and can't hurt it
+// the component on the collider's object, or on the nearest parent that has one
+gameobject::GameItemObject* GetGIO(const rt::Collider& collider);
 gameobject::SceneTarget GetSceneTarget(const rt::Collider& collider);
 gameobject::SceneTarget GetSceneTarget(std::string_view loid);
 
@@ -90,7 +91,7 @@ void DamageNonTargets(const rt::Collider& collider);
 
 // --- Counting
 
-int GetTotalEnemies();  // of the current location, that live and can move
+int GetTotalEnemies();  // living ones in the current location, without stationary ones
 float GetSpawnMultiplier(const game::Game& game);
 
 }  // namespace rpg::GameHelpers

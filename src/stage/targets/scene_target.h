@@ -30,15 +30,16 @@ class SceneTarget {
   GameItemObject* gio() const { return m_gio.get(); }
   const std::string& loid() const;
   float radius() const;
-  int layer() const;  // of its scene object; 0 without one
+  int layer() const;  // the layer of its scene object; 0 without one
 
-  bool alive() const;  // in the model, and its scene object is there
+  bool alive() const;  // it is alive in the model, and its scene object exists
   explicit operator bool() const { return alive(); }
   // Dead or hidden. Hiding an object causes no OnTriggerExit, and showing it again causes a new OnTriggerEnter.
   bool gone() const;
 
-  rt::Vec3 GetPosition() const;                                                 // of the location object
-  rt::Vec3 GetTargetPosition() const { return GetPosition() + m_targetShift; }  // to aim at: one radius above
+  rt::Vec3 GetPosition() const;  // of the location object
+  // the point to aim at: one radius above the position
+  rt::Vec3 GetTargetPosition() const { return GetPosition() + m_targetShift; }
 
   bool operator==(const SceneTarget& other) const { return m_target == other.m_target; }
 

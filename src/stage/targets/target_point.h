@@ -28,7 +28,7 @@ class TargetPoint : public rt::Component {
   rt::Ref<rt::Transform> _DamageEffectPoint;  // null: its own transform
   rt::Ref<rt::AudioClip> _DamageSound;
   rt::Color _HighlightColor{0, 0, 0, 0};
-  bool _UseHighlightColor = false;  // in place of the usual flash
+  bool _UseHighlightColor = false;  // use that colour instead of the usual flash
 
   const std::string& pointID() const { return _PointID; }
   AutoEffect* damageEffect() const { return _DamageEffect.get(); }
@@ -38,7 +38,7 @@ class TargetPoint : public rt::Component {
   bool useHighlightColor() const { return _UseHighlightColor; }
   float radius() const { return m_radius; }
 
-  float GetMultiplier(game::DamageType damageType) const;  // of the first modifier for it; 1 without one
+  float GetMultiplier(game::DamageType damageType) const;  // from the first modifier for this type; 1 without one
 
   void OnCreate() override;
 
