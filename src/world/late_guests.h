@@ -6,9 +6,9 @@
 
 namespace rpg::gameobject {
 
-// A guest loads what the location stores, and has missed what was only announced before: a stove's fire, a tower's
-// target. On the master of an online game, `repeat` runs whenever a guest is ready, for as long as the owner lives.
-// The others hear it too, so it must change nothing for them.
+// For what late joiners miss: they load what the location stores, but not what was only announced by events, such as a
+// stove's fire or a tower's target. On the master of an online game, calls `repeat` whenever a guest is ready, for as
+// long as the owner lives. The events reach all peers again, so they must change nothing for those who already know.
 void RepeatForLateGuests(rt::Object* owner, std::function<void()> repeat);
 
 }  // namespace rpg::gameobject

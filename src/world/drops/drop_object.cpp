@@ -24,7 +24,7 @@ RT_DESCRIBE(rpg::gameobject::ResourceObject) {}
 
 namespace rpg::gameobject {
 
-// On the picker's own peer it goes at once; on the others when the master agrees.
+// On the picker's own peer the drop disappears at once; on the others when the master has confirmed the pick-up.
 template <class Picked>
 void DropObject::OnItemPicked(const Picked& e) {
   if (e.data() != loid()) return;

@@ -20,7 +20,7 @@ class DropObject : public GameItemObject {
   rt::Ref<rt::Renderer> _IconRenderer;
   rt::Ref<AutoEffect> _PickEffect;
   rt::Ref<rt::SphereCollider> _PickTrigger;
-  rt::Ref<rt::Text> _AmountText;  // over a stack of two or more
+  rt::Ref<rt::Text> _AmountText;  // shown for a stack of two or more
   rt::Ref<rt::Transform> _UIPoint;
 
   const std::string& dropItemID() const { return _DropItemID; }
@@ -42,7 +42,7 @@ class DropObject : public GameItemObject {
   bool m_pickable = false;
 };
 
-// Stands for a resource item, and needs no more than its base gives.
+// The scene object of a resource item. Adds nothing to its base.
 class ResourceObject : public GameItemObject {
   RT_CLASS(ResourceObject, GameItemObject)
 };

@@ -53,7 +53,8 @@ void ObjectSpawner::SpawnChecked() {
   if (isMaster() && !IsSpawnedObjectPresent()) DoSpawn();
 }
 
-// Nobody is pushed or shut in by what comes: it waits until they have stepped away, the big ones further.
+// Delays the respawn while a hero, pet or enemy is near, or it would be pushed away or trapped by the new object. Big
+// ones must be further off.
 bool ObjectSpawner::IsSomebodyHere() const {
   constexpr float kOwnRoom = 0.55f, kFarthest = 2.5f;
   const rt::Vec3 here = transform().position();

@@ -12,7 +12,7 @@ namespace rpg::gameobject {
 
 class TriggerGameObjectDetector;
 
-// A spawn point. Its members are notes: who comes from it is its location object's to say.
+// A spawn point. The game doesn't read its members: its location object decides what spawns here.
 class Spawn : public GameItemObject {
   RT_CLASS(Spawn, GameItemObject)
  public:
@@ -20,19 +20,19 @@ class Spawn : public GameItemObject {
   std::string _SpawnType;
 };
 
-// A spawn point that the master fills again when what it has made has been away for a while.
+// A spawn point that the master refills once its object has been gone for _SpawnInterval.
 class ObjectSpawner : public Spawn {
   RT_CLASS(ObjectSpawner, Spawn)
  public:
-  rt::Ref<TriggerGameObjectDetector> _ObjectDetector;  // what is outside it is away
-  float _SpawnInterval = 0;                            // seconds; 0: only when it is asked
-  bool _DropObjects = false;                           // a carried item falls from where it is made
+  rt::Ref<TriggerGameObjectDetector> _ObjectDetector;  // an object outside it counts as gone
+  float _SpawnInterval = 0;                            // seconds; 0: spawns only on request
+  bool _DropObjects = false;                           // a carried item is dropped from the spawn point, and falls
   bool _OnlyOne = false;
-  rt::Ref<rt::Transform> _SpawnPoint;  // none: its own place
+  rt::Ref<rt::Transform> _SpawnPoint;  // null: the spawner's own position
 
   bool IsSpawnedObjectPresent() const;
   void DoSpawn();
-  void SpawnChecked();  // on the master, unless it is present
+  void SpawnChecked();  // on the master; does nothing while the last object is still here
 
   void OnUpdate() override;
 
@@ -45,8 +45,8 @@ class ObjectSpawner : public Spawn {
   void OnDropped(const ev::SpawnerDropped& e);
   bool IsSomebodyHere() const;
 
-  location::Spawn* m_spawn = nullptr;  // the behaviour, which the base keeps
-  double m_spawnTime = 0;              // when its object was last made or seen
+  location::Spawn* m_spawn = nullptr;  // the base owns it
+  double m_spawnTime = 0;              // when its object was last spawned, or last seen here
 };
 
 }  // namespace rpg::gameobject

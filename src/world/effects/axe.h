@@ -5,12 +5,13 @@
 
 namespace rpg::gameobject {
 
-// A thrown axe, on this peer only. It flies flat to where its target stood, and is gone; the thrower deals the damage.
+// A thrown axe, on this peer only. It flies horizontally to where its target stood, and is destroyed there. The thrower
+// deals the damage.
 class Axe : public rt::Component {
   RT_CLASS(Axe, rt::Component)
  public:
   float _Speed = 5;  // units a second
-  // For the thrower
+  // Read by the thrower
   float _ThrowSector = 30, _ThrowDistance = 20;
   int _Damage = 50;
 

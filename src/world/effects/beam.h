@@ -6,14 +6,14 @@
 
 namespace rpg::gameobject {
 
-// A ray that hits the first thing ahead of it, once, and then only shows how far it came.
+// A ray that damages the first thing ahead of it, once. Afterwards it only shows its length.
 class Beam : public NetObject {
   RT_CLASS(Beam, NetObject)
  public:
   static constexpr float NO_TARGET_BEAM_LENGTH = 10;
 
   rt::Ref<rt::ParticleSystem> _ParticlesRenderer;
-  rt::Ref<AutoEffect> _DamageEffect;  // a template, shown at its end
+  rt::Ref<AutoEffect> _DamageEffect;  // a template, shown where the beam ends
 
   static Beam* Create(std::string_view path, rt::Vec3 position, rt::Quat rotation) {
     return NetObject::Create<Beam>(path, position, rotation);

@@ -9,18 +9,19 @@ namespace vald::engine {
 class TriggerDetector;
 }
 
-// Volumes that hurt what enters them. Each is harmless until its Init, and so are its copies on other peers. The volume
-// is a trigger on its own object, or `_TargetDetector` on another.
+// Volumes that damage what enters them. A volume is harmless until Init, which only its creator calls: copies on other
+// peers do no damage. The volume is a trigger on its own object, or `_TargetDetector` on another.
 namespace rpg::gameobject {
 
-// What a volume does to each whom it hits.
+// The hit that a volume deals to each target.
 struct Blow {
   std::string attackerLOID;
   float damage = 0;
   game::DamageType damageType{};
   float pushBack = 0;
 
-  // It pushes along the ground, away from `from`; one who stands right there, any way.
+  // Pushes the target along the ground, away from `from`. A target that stands right there is pushed in a random
+  // direction.
   void Strike(const SceneTarget& target, rt::Vec3 from) const;
 };
 
@@ -35,7 +36,8 @@ class AutoDamageTrigger : public NetObject {
   static AutoDamageTrigger* Create(std::string_view path, rt::Vec3 position, rt::Quat rotation) {
     return NetObject::Create<AutoDamageTrigger>(path, position, rotation);
   }
-  void Init(std::string_view loid, float damage, game::DamageType damageType, float pushBack);  // forgets whom it hit
+  // also forgets which targets it has hit
+  void Init(std::string_view loid, float damage, game::DamageType damageType, float pushBack);
   bool initialized() const { return m_initialized; }
 
   void OnTriggerEnter(rt::Collider& other) override;
@@ -46,7 +48,7 @@ class AutoDamageTrigger : public NetObject {
   bool m_initialized = false;
 };
 
-// Hits each target inside again and again. When its time is up it stops, but stays.
+// Hits each target inside once in each interval. After its duration it does no more damage, but it isn't destroyed.
 class AutoDamageRepeatTrigger : public NetObject {
   RT_CLASS(AutoDamageRepeatTrigger, NetObject)
  public:
@@ -58,13 +60,13 @@ class AutoDamageRepeatTrigger : public NetObject {
   static AutoDamageRepeatTrigger* Create(std::string_view path, rt::Vec3 position, rt::Quat rotation) {
     return NetObject::Create<AutoDamageRepeatTrigger>(path, position, rotation);
   }
-  // A duration of 0 or less has no end.
+  // A duration of 0 or less means for ever.
   void Init(std::string_view loid, float damage, game::DamageType damageType, float duration, float pushBack);
   bool initialized() const { return m_initialized; }
   float duration() const { return m_duration; }
   float time() const { return m_time; }
 
-  // Switches the damage, not the component. Whoever is inside when it comes on is hit at once.
+  // Switches the damage on and off, not the component. Targets that are inside when it is switched on are hit at once.
   void SetEnabled(bool enabled);
 
   void OnMessage(std::string_view message, const rt::Value& param) override;
@@ -81,17 +83,17 @@ class AutoDamageRepeatTrigger : public NetObject {
   bool m_initialized = false, m_hurting = true;
 };
 
-// What a fire pillar and a ghost share: a repeat trigger that steers over the ground, plays a finish, and is gone two
-// seconds after its time. Its copies glide after it.
+// The base of the fire pillar and the ghost: a repeat trigger that moves over the ground, runs its finish actions, and
+// is destroyed two seconds after its duration. Copies on other peers follow the original smoothly.
 class RoamingTrigger : public AutoDamageRepeatTrigger {
   RT_CLASS(RoamingTrigger, AutoDamageRepeatTrigger)
  public:
-  float _Speed = 3;            // units a second; also how briskly a copy catches up
+  float _Speed = 3;            // units a second; also how fast a copy catches up
   float _RotationSpeed = 180;  // degrees a second
   rt::Actions _FinishActions;
 
   void Finish();    // once, on every peer
-  void StayHere();  // a copy, until it hears more; "OnStart" to a template
+  void StayHere();  // a copy waits at its present position for the first message; templates call this as "OnStart"
 
   void OnCreate() override { StayHere(); }
   void OnMessage(std::string_view message, const rt::Value& param) override;
@@ -99,10 +101,11 @@ class RoamingTrigger : public AutoDamageRepeatTrigger {
 
  protected:
   void InitRoaming(std::string_view loid, float damage, game::DamageType damageType, float duration);
-  virtual void Roam(float /*dt*/) {}  // a frame on the creator
-  virtual void OnFinished() {}        // on the creator
+  virtual void Roam(float /*dt*/) {}  // each frame, on the creator's peer
+  virtual void OnFinished() {}        // on the creator's peer
 
-  rt::Vec3 StepTowards(rt::Vec3 direction, float dt);  // turns as far as it may; gives where that would take it
+  // turns by _RotationSpeed at most; returns the position one step ahead, without moving there
+  rt::Vec3 StepTowards(rt::Vec3 direction, float dt);
   void MoveTo(rt::Vec3 position);
 
  private:
@@ -110,7 +113,7 @@ class RoamingTrigger : public AutoDamageRepeatTrigger {
   bool m_waitForDestroy = false;
 };
 
-// Chases an object of the location.
+// Chases one object of the location.
 class FirePillar : public RoamingTrigger {
   RT_CLASS(FirePillar, RoamingTrigger)
  public:

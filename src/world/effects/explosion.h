@@ -4,12 +4,15 @@
 
 namespace rpg::gameobject {
 
-// The blast of a creature that bursts. Other peers are only told to show it, and their copies end by themselves.
+// The explosion of a creature that bursts. The peer that creates it deals the damage; the others only show a copy,
+// which ends by itself.
 class Explosion : public rt::Component {
   RT_CLASS(Explosion, rt::Component)
  public:
-  static Explosion* Create(std::string_view path, rt::Vec3 position, rt::Quat rotation);  // none without the template
-  void Explode(float explosionDamage, float explosionRadius, std::string_view exploderLOID);  // once
+  // null when the template is missing
+  static Explosion* Create(std::string_view path, rt::Vec3 position, rt::Quat rotation);
+  // only the first call counts
+  void Explode(float explosionDamage, float explosionRadius, std::string_view exploderLOID);
 
  private:
   std::string m_path;

@@ -59,7 +59,7 @@ void FireballBase::ShowExplosion() const {
 // --- Fireball
 
 void Fireball::OnCreate() {
-  m_startPos = transform().position();  // a copy waits here for its "target"
+  m_startPos = transform().position();  // a copy waits here for the message "target"
 }
 
 void Fireball::Init(std::string_view loid, std::string_view, rt::Vec3 targetPos, float damage, DamageType damageType) {
@@ -127,7 +127,7 @@ void StoneBossFireball::Init(std::string_view loid, std::string_view targetLOID,
   if (GameItemObject* target = GameItemObject::GetByLOID(targetLOID)) m_target = target->sceneTarget();
   GameItemObject* boss = GameItemObject::GetByLOID(loid);
   if (boss && GameHelpers::IsTarget(boss->sceneTarget(), TargetType::Enemy)) m_boss = boss;
-  // Another peer's hero has hit its copy.
+  // A hero of another peer has hit that peer's copy.
   game::GameEvents::SubscribeForEvent(game::TQEventType::A2A_CustomEvent, this,
                                       [](StoneBossFireball& me, const game::IEvent& e) {
                                         if (ev::StoneSetOff::Is(e) && !me.m_flying) me.Explode();
@@ -157,14 +157,14 @@ void StoneBossFireball::OnUpdate() {
 }
 
 void StoneBossFireball::OnTriggerEnter(rt::Collider& other) {
-  if (!m_flying && !GameHelpers::GetGIO(other)) return;  // it has risen beside a rock
+  if (!m_flying && !GameHelpers::GetGIO(other)) return;  // it may have spawned in contact with a rock
   if (IsStoppedBy(other)) Explode();
 }
 
 void StoneBossFireball::Explode() {
   constexpr float kBreaksAnyCage = 1'000'000;
   if (std::exchange(m_exploded, true)) return;
-  if (!m_initialized) {  // a copy, which goes when the original does
+  if (!m_initialized) {  // A copy only reports the hit; it is destroyed together with the original.
     if (!m_flying) game::TQEvents::SendA2A_CustomEvent({}, ev::StoneSetOff::kName);
     return;
   }

@@ -6,22 +6,23 @@
 
 namespace rpg::gameobject {
 
-// A missile; its template says of which kind. It has no range of its own: an AutoEffect on the template ends one that
-// meets nothing.
+// A projectile; its template decides the kind. It has no range limit of its own: an AutoEffect on the template ends one
+// that hits nothing.
 //
 //   if (auto* shot = NetObject::Create<FireballBase>(path, position, rotation)) shot->Init(...);
 class FireballBase : public NetObject {
   RT_CLASS(FireballBase, NetObject)
  public:
   float _Speed = 10;               // units a second
-  rt::Ref<AutoEffect> _Explosion;  // a template, shown where it ends
+  rt::Ref<AutoEffect> _Explosion;  // a template, shown where the projectile ends
 
   virtual void Init(std::string_view loid, std::string_view targetLOID, rt::Vec3 targetPos, float damage,
                     game::DamageType damageType) = 0;
 
  protected:
   void Arm(std::string_view loid, float damage, game::DamageType damageType);
-  bool IsStoppedBy(const rt::Collider& other) const;  // anything solid but debris and drops, while it is armed
+  // true for anything solid except debris and drops, once it is armed and until it explodes
+  bool IsStoppedBy(const rt::Collider& other) const;
   void ShowExplosion() const;
 
   std::string m_attackerLOID;
@@ -32,28 +33,29 @@ class FireballBase : public NetObject {
   bool m_initialized = false, m_exploded = false;
 };
 
-// Flies straight or in an arc, and ends at the first solid thing: a living target is hit.
+// Flies straight or in an arc, and explodes at the first solid thing. A living target is damaged.
 class Fireball : public FireballBase {
   RT_CLASS(Fireball, FireballBase)
  public:
   enum class Trajectory { Line, Parabolic };
   RT_NESTED_ENUM(Trajectory, Line, Parabolic)
-  enum class Aim { Target, Initial, Initial_Horizontal };  // at the target, or the way that it was made to face
+  // towards the target, or in the direction that it faced when it was created
+  enum class Aim { Target, Initial, Initial_Horizontal };
   RT_NESTED_ENUM(Aim, Target, Initial, Initial_Horizontal)
 
   Trajectory _Trajectory = Trajectory::Line;
   Aim _Aim = Aim::Target;
-  float _TargetSpread = 0;  // it misses by up to this much on x and z
+  float _TargetSpread = 0;  // misses by up to this much on x and z
   float _G = -9.1f;
   bool _DontDamageHps = false;
 
   void Init(std::string_view loid, std::string_view targetLOID, rt::Vec3 targetPos, float damage,
             game::DamageType damageType) override;
   void InitMoving(rt::Vec3 targetPos);
-  void Move(float time);  // to where it is after so many seconds of flight
+  void Move(float time);  // to its position after `time` seconds of flight
   rt::Vec3 CalculateParabolickPos(float time) const;
   void Explode();
-  void Disable() { m_disabled = true; }  // it stands still, and goes without an explosion
+  void Disable() { m_disabled = true; }  // stops it; it will be destroyed without an explosion
 
   void OnCreate() override;
   void OnMessage(std::string_view message, const rt::Value& param) override;
@@ -66,7 +68,8 @@ class Fireball : public FireballBase {
   bool m_disabled = false;
 };
 
-// Hovers, then flies at its target and bursts. Set off while it hovers, it hurts the boss and breaks his cage.
+// Hovers, then flies at its target and explodes. If it is hit while it still hovers, it damages the boss instead and
+// breaks his cage.
 class StoneBossFireball : public FireballBase, public IExplodesWhenHit {
   RT_CLASS(StoneBossFireball, FireballBase)
  public:

@@ -84,7 +84,7 @@ void Ghost::OnTriggerEnter(rt::Collider& other) {
 // --- Flying
 
 void Ghost::SetNextState(State state) {
-  if (state == m_state || state == m_nextState) return;  // asking again must not start a blend anew
+  if (state == m_state || state == m_nextState) return;  // repeated calls must not restart the blend
   m_nextState = state;
   m_transitionTime = 0;
   if (state == State::Target) m_attackHeight = m_target.GetTargetPosition().y;

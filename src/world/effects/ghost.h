@@ -4,7 +4,7 @@
 
 namespace rpg::gameobject {
 
-// One of a hero's ghosts. It hurts what it flies through:
+// One of a hero's ghosts. It damages what it flies through.
 //
 //   RoundOwner -> Target -> FromTarget -> RoundOwnerTarget -> Target ...       without a target: RoundOwner
 class Ghost : public RoamingTrigger {
@@ -12,14 +12,15 @@ class Ghost : public RoamingTrigger {
  public:
   enum class State { None, RoundOwnerTarget, Target, FromTarget, RoundOwner };
 
-  float _FlyHeight = 1.5f;                     // in the world
-  float _FlyToAttackHeightDistance = 2;        // nearer to its target than this it sinks to it
-  float _AttackInterval = 1.5f;                // seconds from one dive's touch to the next dive
-  float _TrajectoryTransitionDuration = 0.3f;  // seconds in which one way of flying becomes the next
+  float _FlyHeight = 1.5f;                     // above the world's origin
+  float _FlyToAttackHeightDistance = 2;        // within this distance of its target it descends to the target's height
+  float _AttackInterval = 1.5f;                // seconds between touching its target and the next dive
+  float _TrajectoryTransitionDuration = 0.3f;  // seconds of blending from one state's movement to the next
   float _TrajectoryCircleRadius = 2;
   float _TargetDetectionRadius = 7;  // around its owner
 
-  // The ghosts of one skill start evenly spread, and the later ones are up to a tenth faster.
+  // The ghosts of one cast start evenly spaced around the owner. Later ones are up to 10 % faster, so that they drift
+  // apart.
   void Init(std::string_view ownerLoid, float damage, game::DamageType damageType, float duration, int index,
             int totalCount);
   State state() const { return m_state; }
@@ -33,10 +34,10 @@ class Ghost : public RoamingTrigger {
 
   void ChooseDive();
   SceneTarget FindTarget() const;
-  float GetDistToTarget(const SceneTarget& target) const;  // from the owner
+  float GetDistToTarget(const SceneTarget& target) const;  // measured from the owner
   void SetNextState(State state);
   void Move(float dt);
-  rt::Vec3 Move(float dt, State state);  // the point that it steers to
+  rt::Vec3 Move(float dt, State state);  // the point that this state steers towards
   float Height(rt::Vec3 position) const;
 
   rt::Ref<GameItemObject> m_owner;
@@ -45,7 +46,7 @@ class Ghost : public RoamingTrigger {
   SceneTarget m_target;
   float m_timeSinceLastAttack = 0;
   float m_attackHeight = 0;
-  rt::Vec3 m_directionDir;  // in which it pulls away
+  rt::Vec3 m_directionDir;  // the direction in which it flies away after a hit
 
   State m_state = State::None, m_nextState = State::None;
   float m_transitionTime = 0;

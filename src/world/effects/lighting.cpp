@@ -81,7 +81,7 @@ void Lighting::Hit(const SceneTarget& target, float share) const {
 }
 
 void Lighting::ShowLink(rt::Vec3 from, rt::Vec3 to) const {
-  // A link lies along its x axis, which is the one that is stretched.
+  // The link's template points along its x axis: turn that towards `to` and scale it to the distance.
   rt::Quat along = rt::Quat::Look(to - from) * rt::Quat::AxisAngle(rt::kUp, -90);
   if (AutoEffect* link = AutoEffect::Create(_ChainLighting, from, along))
     link->transform().SetLocalScale({rt::Distance(from, to), 1, 1});

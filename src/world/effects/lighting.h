@@ -6,15 +6,16 @@
 
 namespace rpg::gameobject {
 
-// Chain lightning: from a first target on to others near it, link by link, each hit a quarter weaker.
+// Chain lightning: jumps from a first target to others near it. Each further hit is weaker by a quarter of the full
+// damage.
 class Lighting : public NetObject {
   RT_CLASS(Lighting, NetObject)
  public:
   static constexpr float CHAIN_RADIUS = 3;  // around the first target
-  static constexpr int MAX_CHAIN = 4;       // with the first
+  static constexpr int MAX_CHAIN = 4;       // targets, including the first
 
-  rt::Ref<AutoEffect> _ChainLighting;  // the template of a link, which reaches one unit along its x axis
-  float _ChainDelay = 0.1f;            // seconds from link to link
+  rt::Ref<AutoEffect> _ChainLighting;  // the template of a link; it is one unit long, along its x axis
+  float _ChainDelay = 0.1f;            // seconds between two hits
   TargetType _DoNoDamageTargets{};
 
   void Init(std::string_view loid, const SceneTarget& target, float damage, game::DamageType damageType);
@@ -29,16 +30,16 @@ class Lighting : public NetObject {
     rt::Vec3 lightingPos() const { return target.GetPosition() + rt::kUp * (height - 0.2f); }
   };
 
-  bool AddTarget(std::string_view loid);  // false: no living target has it
+  bool AddTarget(std::string_view loid);  // false: no living target has this loid
   void ChooseChain();
   void Hit(const SceneTarget& target, float share) const;
   void ShowLink(rt::Vec3 from, rt::Vec3 to) const;
 
-  std::string m_attackerLOID;  // none on a copy
+  std::string m_attackerLOID;  // empty on a copy
   float m_damage = 0;
   game::DamageType m_damageType{};
   std::vector<Target> m_damagedTargets;
-  std::size_t m_processed = 0;  // of them
+  std::size_t m_processed = 0;  // how many of these have been hit
   float m_chaingTime = 0;
 };
 

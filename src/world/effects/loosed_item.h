@@ -12,7 +12,7 @@ class GameItem;
 
 namespace rpg::gameobject {
 
-// The fading picture of an item that a hero has lost. Whoever makes it moves it and ends it.
+// The fading icon of an item that a hero has lost. Its creator moves and destroys it.
 class LoosedItem : public rt::Component {
   RT_CLASS(LoosedItem, rt::Component)
  public:
@@ -26,7 +26,7 @@ class LoosedItem : public rt::Component {
   void OnDestroy() override;
 
  private:
-  rt::Ref<rt::Transform> m_ui;  // the amount, once it is on its way to the world's canvas
+  rt::Ref<rt::Transform> m_ui;  // the amount's text, after its move to the world canvas
   float m_fadeOutDuration = 0, m_time = 0;
 };
 

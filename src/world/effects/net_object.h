@@ -5,8 +5,9 @@
 
 namespace rpg::gameobject {
 
-// An effect that every peer sees and one peer runs. Only its creator calls the effect's Init, so only there does it
-// hurt; the others get a copy of the template, which follows the creator's messages and ends when the original does.
+// An effect that one peer runs and every peer sees. Only the creator calls the effect's Init, so only the creator's
+// copy does damage. The other peers get a copy of the template, which follows the creator's messages and is destroyed
+// with the original.
 //
 //   if (auto* shot = NetObject::Create<Fireball>("Effects/fireball", position, rotation)) shot->Init(loid(), ...);
 //
@@ -14,7 +15,7 @@ namespace rpg::gameobject {
 class NetObject : public rt::Component, public INetObjectCopy {
   RT_CLASS(NetObject, rt::Component)
  public:
-  // T is any component of the template's root, or rt::SceneObject. A template without a NetObject gets a plain one.
+  // T is any component of the template's root, or rt::SceneObject. A template without a NetObject gets one added.
   template <class T>
   static T* Create(std::string_view path, rt::Vec3 position, rt::Quat rotation) {
     T* created = vald::engine::ResourceHelper::Create<T>(path, position, rotation);
@@ -27,9 +28,9 @@ class NetObject : public rt::Component, public INetObjectCopy {
 
   static bool isCoop();
 
-  void SetParent(std::string_view loid);  // on every peer; it keeps its place in the world
+  void SetParent(std::string_view loid);  // on every peer; keeps its world position
 
-  // On a copy. An override calls the one of its base, and passes over names and values that it doesn't know.
+  // Called on a copy. An override calls its base's OnMessage, and ignores names and values that it doesn't know.
   void OnMessage(std::string_view message, const rt::Value& param) override;
   rt::SceneObject& sceneObject() const final { return object(); }
   void OnDestroy() override;
@@ -40,19 +41,19 @@ class NetObject : public rt::Component, public INetObjectCopy {
  private:
   static NetObject& Of(rt::SceneObject& object);
   void Announce(std::string_view path, rt::Vec3 position, rt::Quat rotation);
-  bool DoSetParent(std::string_view loid);  // false: nothing has that loid
+  bool DoSetParent(std::string_view loid);  // false: no object has this loid
 
-  int m_netID = 0;  // stays 0 on a copy, and outside online play
+  int m_netID = 0;  // 0 on a copy, and outside online play
 };
 
-// How a copy follows an effect that roams: towards the last "pos" that it has heard of.
+// Moves the copy of a roaming effect towards the last position that the creator has sent.
 class NetGlide {
  public:
   static constexpr char kMessage[] = "pos";
 
   void StayAt(rt::Vec3 position) { m_netDesiredPos = position; }
   void OnMessage(std::string_view message, const rt::Value& param);
-  void Step(rt::Transform& transform, float share) const;  // of the way that is left
+  void Step(rt::Transform& transform, float share) const;  // `share`: the fraction of the remaining distance, 0 to 1
 
  private:
   rt::Vec3 m_netDesiredPos;

@@ -97,12 +97,13 @@ void PowerUpArea::Init(float value) {
 }
 
 void PowerUpArea::_OnTriggerEnter(GameItemObject& gio) {
-  if (std::ranges::count(m_gios, gio.loid()) == 0) m_gios.push_back(gio.loid());  // else he has fallen here, and risen
+  // listed already: a hero who died and was revived inside
+  if (std::ranges::count(m_gios, gio.loid()) == 0) m_gios.push_back(gio.loid());
   SendEvent(gio.loid(), true);
 }
 
 void PowerUpArea::_OnTriggerExit(const rt::Ref<GameItemObject>& gio) {
-  if (!gio) return;  // destroyed inside: its loid stays listed, and is told at the end
+  if (!gio) return;  // It was destroyed inside. Its loid stays in m_gios, and OnDestroy sends the exit.
   std::erase(m_gios, gio->loid());
   SendEvent(gio->loid(), false);
 }

@@ -11,20 +11,20 @@ namespace vald::engine {
 class TriggerDetector;
 }
 
-// The hero's skills that act on all in an area. They do nothing until Init, which only the hero's own peer calls.
+// Hero skills that affect everything in an area. They do nothing until Init, which only the hero's own peer calls.
 namespace rpg::gameobject {
 
 class TriggerGameObjectDetector;
 
-// Hits all but heroes again and again, and throws creatures out over its rim.
+// Hits everything but heroes once in each interval, and throws creatures out over its edge.
 class Tornado : public rt::Component {
   RT_CLASS(Tornado, rt::Component)
  public:
   float _RepeatInterval = 1;  // seconds
-  float _AdditionalDist = 0;  // beyond the rim
+  float _AdditionalDist = 0;  // how far beyond the edge creatures are thrown
   TargetType _DoNoDamageTargets{};
   rt::LayerMask _DoNoDamageLayers = 0;
-  rt::Ref<rt::SphereCollider> _Trigger;  // its radius is the rim
+  rt::Ref<rt::SphereCollider> _Trigger;  // its radius is the tornado's edge
   rt::Ref<vald::engine::TriggerDetector> _TargetDetector;
 
   void Init(std::string_view loid, float damage, game::DamageType damageType, float duration);
@@ -58,7 +58,7 @@ class FreezeTrigger : public rt::Component {
   std::vector<SceneTarget> m_freezed;
 };
 
-// Grants a power-up to whoever is inside, and takes it back when they leave or it ends.
+// Grants a power-up to the heroes inside, and takes it back when they leave or the area ends.
 class PowerUpArea : public rt::Component {
   RT_CLASS(PowerUpArea, rt::Component)
  public:
@@ -66,7 +66,7 @@ class PowerUpArea : public rt::Component {
   game::PowerUpType _PowerUpType{};
 
   void Init(float value);
-  const std::string& id() const { return m_id; }  // tells its grants from those of other areas
+  const std::string& id() const { return m_id; }  // distinguishes its power-ups from those of other areas
   float value() const { return m_value; }
 
   void OnCreate() override;

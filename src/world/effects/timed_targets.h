@@ -9,8 +9,8 @@ namespace rpg::gameobject {
 
 using GameHelpers::SendHit;
 
-// Who has been inside a volume, in the order of their coming, and how long ago each was hit. Leaving doesn't stop a
-// target's clock or reset it, so stepping out and in again brings no early hit.
+// The targets that have entered a volume, in that order, each with the time since its last hit. A target that leaves
+// keeps its timer running, so stepping out and in again brings no early hit.
 class TimedTargets {
  public:
   struct Target {
@@ -19,19 +19,20 @@ class TimedTargets {
     bool inTrigger = true;
   };
 
-  // What isn't alive doesn't enter. A newcomer's clock starts at `time`.
+  // Ignores targets that aren't alive. A new target's timer starts at `time`.
   void Enter(const SceneTarget& target, float time = 0);
   void Exit(const SceneTarget& target);
   void SetTimes(float time);
-  // Triggers tell of no exit while either side is switched off, and of a new entry afterwards. So the hidden are
-  // forgotten with the dead, and all when the volume itself is hidden.
+  // Removes the dead and the hidden. A trigger reports no exit when a target is hidden, and a new entry when it is
+  // shown again, so a hidden one would stay listed. When the volume itself is hidden, call Clear.
   void RemoveGone();
   void Clear() { m_targets.clear(); }
 
   const std::vector<Target>& all() const { return m_targets; }
   const Target* Find(std::string_view loid) const;
 
-  // Forgets who is gone, and calls `hit` for each that is inside and due. Its clock then starts again at `restart`.
+  // Removes the dead and the hidden, then calls `hit` for each target that is inside and whose timer has reached
+  // `interval`. Those timers restart at `restart`.
   template <class Hit>
   void Step(float dt, float interval, Hit hit, float restart = 0) {
     RemoveGone();

@@ -92,7 +92,7 @@ void Trap::SwitchTrapOn() {
 }
 
 void Trap::OnGameEvent(const game::IEvent& e) {
-  // That way is open to every peer, and only SwitchTrapOn takes it.
+  // Every peer may send an A2A_CustomEvent. Only SwitchTrapOn does, so traps of other modes ignore them.
   if (e.eventType() == game::TQEventType::A2A_CustomEvent && _Mode != Mode::Manual) return;
   if (ev::TrapOn::Is(e)) DoSetState(State::Up);
   else if (ev::TrapOff::Is(e)) DoSetState(State::Down);

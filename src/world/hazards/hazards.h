@@ -13,7 +13,8 @@ class Enemy;
 
 namespace rpg::gameobject {
 
-// A place that hurts. Its item is an enemy's row, for the damage, push-back and attack interval. Only the master hits.
+// A place that does damage. Its item is a row of the enemies' table, which gives the damage, knockback and attack
+// interval. Only the master deals hits.
 class Hazard : public GameItemObject {
   RT_CLASS(Hazard, GameItemObject)
  public:
@@ -21,14 +22,14 @@ class Hazard : public GameItemObject {
   game::DamageType _DamageType = game::DamageType::HitNotBlockable;
 
   const TimedTargets::Target* GetTarget(std::string_view loid) const { return m_targets.Find(loid); }
-  void ResetTargetTimers();  // all inside are due
+  void ResetTargetTimers();  // everything inside is hit at the next update
 
   bool mayHaveView() const final { return false; }
 
  protected:
   void Init() override;
   void OnDeactivated() override;
-  bool deciding() const;  // set up, and on the master
+  bool deciding() const;  // true on the master, once it is set up
   float attackInterval() const;
   void ProcessTargets(float dt, float restart);
 
@@ -38,19 +39,19 @@ class Hazard : public GameItemObject {
   std::shared_ptr<gameitem::Enemy> m_enemy;
 };
 
-// Hits all inside once in each attack interval.
+// Hits everything inside once in each attack interval.
 class DamageArea : public Hazard {
   RT_CLASS(DamageArea, Hazard)
  public:
   void OnUpdate() override;
 };
 
-// Stays up for one attack interval, and in that time hits each target once.
+// Stays up for one attack interval, and hits each target once in that time.
 class Trap : public Hazard {
   RT_CLASS(Trap, Hazard)
  public:
-  // What raises it: its own beat, out of step with other traps or in step; a foot on `_Trigger`; an event from
-  // elsewhere; SwitchTrapOn.
+  // What raises the trap. Random and Synchro: a timer, with a random start or in step with the other traps; Trigger:
+  // somebody enters `_Trigger`; Event: an event from elsewhere; Manual: SwitchTrapOn.
   enum class Mode { Random, Synchro, Trigger, Event, Manual };
   RT_NESTED_ENUM(Mode, Random, Synchro, Trigger, Event, Manual)
   enum class State { Up, Down };
@@ -69,7 +70,7 @@ class Trap : public Hazard {
  private:
   void Init() override;
   void OnGameEvent(const game::IEvent& e) override;
-  void SetState(State state);  // and tells the others
+  void SetState(State state);  // and sends it to the other peers
   void DoSetState(State state);
 
   State m_state = State::Down;

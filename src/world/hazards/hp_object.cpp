@@ -54,7 +54,8 @@ void HPObject::Init() {
   InitWorldUI(ui(), 0);
   ShowHealth();
   const auto* target = sceneTarget().target();
-  ShowUI(target && target->alive() && target->health() < target->maxHealth());  // a friend who comes late sees it, too
+  // damaged already: late joiners see the bar, too
+  ShowUI(target && target->alive() && target->health() < target->maxHealth());
   UpdateUIPosition();
 }
 

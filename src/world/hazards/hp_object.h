@@ -14,27 +14,28 @@ class HP;
 
 namespace rpg::gameobject {
 
-// What can be smashed: a barrel, a tree. The model keeps its health; this shows it. Its bar appears at the first blow.
+// Something that can be smashed: a barrel, a tree. The model holds its health; this shows it. The health bar appears at
+// the first hit.
 class HPObject : public GameItemObject {
   RT_CLASS(HPObject, GameItemObject)
  public:
   rt::Actions _DamageActions, _DestroyActions;
   bool _ShowHealthbar = false;
 
-  const gameitem::HP* hp() const;  // none for an item of another kind
+  const gameitem::HP* hp() const;  // null for an item of another type
 
  protected:
   void Init() override;
   void OnGameEvent(const game::IEvent& e) override;
   virtual void OnDead(const ev::S2S_Dead& e);
-  void Spawn(const std::string& itemID, float probability) const;  // in its place, if this is the master
+  void Spawn(const std::string& itemID, float probability) const;  // at its position; only on the master
 
  private:
   void OnDamaged(const ev::S2S_Damaged& e);
   void ShowHealth();
 };
 
-// May leave something behind.
+// May spawn an item when it is destroyed.
 class HPSpawnOnDead : public HPObject {
   RT_CLASS(HPSpawnOnDead, HPObject)
  public:
@@ -42,7 +43,7 @@ class HPSpawnOnDead : public HPObject {
 
   std::string _SpawnGameItemID;
   float _Probability = 1;
-  bool _DoNotSpawn = false;  // until that event comes
+  bool _DoNotSpawn = false;  // no spawn until FORCE_SPAWN_EVENT arrives
 
   void UI_ForceSpawn();
 
@@ -51,7 +52,7 @@ class HPSpawnOnDead : public HPObject {
   void OnDead(const ev::S2S_Dead& e) override;
 };
 
-// May let out who lay in it; in the tutorial not before the first hero can stand up to that.
+// May release a creature when it is destroyed. In the tutorial it doesn't before the first hero has reached level 3.
 class Grave : public HPObject {
   RT_CLASS(Grave, HPObject)
  public:

@@ -50,12 +50,12 @@ void Tower::Init() {
 
   const auto* shell = _Cannon ? vald::engine::ResourceHelper::Load<Fireball>(_ShellTemplate) : nullptr;
   if (!shell) return;
-  // Never active, so it neither sounds nor runs out of its lifetime.
+  // A shell that is never active, so that it makes no sound and never expires.
   rt::SceneObject& sight = rt::World::current().Create("Sight", &transform());
   sight.SetActive(false);
   m_shell = rt::World::current().Copy(*shell, &sight.transform());
   m_shell->Disable();
-  m_shell->_TargetSpread = 0;  // or the cannon would shiver
+  m_shell->_TargetSpread = 0;  // a random spread in each frame would make the cannon shake
 }
 
 void Tower::OnDeactivated() {
@@ -72,7 +72,7 @@ void Tower::OnUpdate() {
   if (isMaster() && m_lastFireTime >= m_enemy->attackInterval() && m_currentTarget && IsAimed()) Fire();
 }
 
-// --- At whom
+// --- Targets
 
 bool Tower::IsTarget(const SceneTarget& target) const {
   return target && target != sceneTarget() && !target.lo()->gameItem()->isDefense() &&

@@ -19,19 +19,20 @@ namespace rpg::gameobject {
 
 class Fireball;
 
-// A turret. The master picks its targets and fires; on other peers it only turns to the one that it is told.
+// A turret. The master picks its targets and fires; on other peers it only turns to the target that the master
+// announces.
 class Tower : public HPObject {
   RT_CLASS(Tower, HPObject)
  public:
   static constexpr char TARGET_EVENT[] = "target";
 
   // Firing
-  std::string _EnemyID;  // the row that has its damage and attack interval
+  std::string _EnemyID;  // the enemies' row with its damage and attack interval
   std::string _ShellTemplate;
   rt::Ref<rt::Transform> _FirePoint;
   rt::Actions _FireActions;
 
-  // At whom
+  // Targets
   rt::Ref<vald::engine::TriggerActions> _TargetDetector;
   float _MinDistance = 0;
   TargetType _TargetTypes = TargetType::Enemy;
@@ -39,7 +40,7 @@ class Tower : public HPObject {
   // Aiming. The turret turns; a cannon on it also tilts. Either may be missing.
   rt::Ref<rt::Transform> _Turret, _Cannon;
   float _TurretRotSpeed = 180;  // degrees a second
-  float _TurretFireDelta = 5;   // degrees by which it may be off and still fire
+  float _TurretFireDelta = 5;   // fires when it points at most this many degrees off the target
 
   const SceneTarget& currentTarget() const { return m_currentTarget; }
 
@@ -51,8 +52,8 @@ class Tower : public HPObject {
   void OnGameEvent(const game::IEvent& e) override;
   void OnTarget(const ev::TowerTarget& e);
 
-  bool IsTarget(const SceneTarget& target) const;           // of a kind that it shoots at
-  bool IsTarget(const TimedTargets::Target& target) const;  // and within reach
+  bool IsTarget(const SceneTarget& target) const;           // of a type that it shoots at
+  bool IsTarget(const TimedTargets::Target& target) const;  // inside the detector, and not too close
   SceneTarget GetTarget() const;
   void UpdateTargets();
   void AnnounceTarget() const;
@@ -65,7 +66,7 @@ class Tower : public HPObject {
   TimedTargets m_targets;
   SceneTarget m_currentTarget;
   float m_targetAngleDelta = 0;
-  rt::Ref<Fireball> m_shell;  // never flies: it only tells at which angle one would leave
+  rt::Ref<Fireball> m_shell;  // never fired: the cannon takes its angle from it
 };
 
 }  // namespace rpg::gameobject

@@ -8,7 +8,7 @@ class AudioClip;
 
 namespace rpg::gameobject {
 
-// How a thing that is no creature shows that it has been hit.
+// Highlight and sound with which an object that is no creature shows a hit.
 class DamageFlash {
  public:
   void Init(const std::vector<rt::Ref<rt::Renderer>>& renderers);

@@ -72,7 +72,7 @@ void HeroInteractionObject::OnInteraction(std::string_view /*actorID*/) {
   if (!availableForInteraction()) ShowUI(false);
 }
 
-// --- Who is at work
+// --- Heroes who are using it
 
 float HeroInteractionObject::interactionProgress() const {
   if (!onInteraction()) return 0;

@@ -14,8 +14,8 @@ struct M2A_OnInteraction;
 
 namespace rpg::gameobject {
 
-// Whatever a hero can use. It decides nothing: on every peer it shows what the master's behaviour announces. A hero
-// finds it by walking into a trigger on its root, on the layer GameItem.
+// The base of everything that a hero can use. It decides nothing: on every peer it shows what the master's behaviour
+// announces. A hero finds it by entering a trigger on its root, on the layer GameItem.
 class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign::IOwner {
   RT_CLASS(HeroInteractionObject, GameItemObject)
  public:
@@ -28,25 +28,25 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   };
 
   UIType _UIType = UIType::None;
-  rt::Ref<rt::Transform> _UIPoint;  // none: no prompt
-  Events _OnInteracionEvents;       // each time that it has been used
-  Events _SetInteractedEvents;      // when it was used on an earlier visit
+  rt::Ref<rt::Transform> _UIPoint;  // null: no prompt
+  Events _OnInteracionEvents;       // after each use
+  Events _SetInteractedEvents;      // when it loads, if it was used on an earlier visit
 
   UIType uiType() const { return _UIType; }
   bool instant() const { return m_instant; }
 
-  // --- being chosen
+  // --- Selection
   bool availableForInteraction() const { return initialized() && m_availableForInteraction && !m_interactionLocked; }
   void LockInteraction(bool locked) { m_interactionLocked = locked; }
   bool selectable() const { return m_selectable; }
   void SetSelectable(bool selectable) { m_selectable = selectable; }
   bool selected() const { return m_selected; }
   virtual void SelectForInteraction(bool select);
-  void ShowKeysOf(int localHero);  // in its prompt
+  void ShowKeysOf(int localHero);  // in its prompt: the keys of this player
 
-  // --- who is at work
+  // --- Heroes who are using it
   bool onInteraction() const final { return !m_interactionProgresses.empty(); }
-  float interactionProgress() const final;  // the first hero's, else that of who came first
+  float interactionProgress() const final;  // 0 to 1: the first hero's, else that of the hero who began first
   rt::Vec3 promptPoint() const final;
   const Interaction* GetInteraction(std::string_view actorID) const;
   void SetInteractionProgress(std::string_view actorID, float progress);
@@ -55,10 +55,10 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
  protected:
   void Init() override;
   void OnGameEvent(const game::IEvent& e) override;
-  virtual void OnInteraction(std::string_view actorID);  // it has been used; on every peer
+  virtual void OnInteraction(std::string_view actorID);  // after a use; on every peer
 
-  void LogMistake(std::string_view what) const;  // of its content
-  // Its behaviour as the class that this kind works with; none, with an error line, when it is of another.
+  void LogMistake(std::string_view what) const;  // logs an error in its content
+  // Its behaviour, cast to the class that this kind needs. Null, with an error in the log, when it has another class.
   template <class T>
   T* RequireBehavior() const {
     T* found = dynamic_cast<T*>(behavior());
@@ -77,7 +77,7 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   bool m_selected = false, m_selectable = true;
   bool m_availableForInteraction = false, m_interactionLocked = false;
   bool m_instant = false;
-  std::vector<Interaction> m_interactionProgresses;  // in the order of their coming
+  std::vector<Interaction> m_interactionProgresses;  // in the order in which they began
 };
 
 }  // namespace rpg::gameobject

@@ -9,7 +9,7 @@ struct M2M_Explode;
 
 namespace rpg::gameobject {
 
-// The blast of something that can be carried. The master deals the damage; every peer shows it once.
+// A carried item that explodes. The master deals the damage; every peer shows the explosion once.
 class HIO_Bomb : public HIO_CarriedItem {
   RT_CLASS(HIO_Bomb, HIO_CarriedItem)
  public:
@@ -30,7 +30,7 @@ class HIO_Bomb : public HIO_CarriedItem {
   bool m_exploded = false;
 };
 
-// A powder keg. What sets it off is its behaviour's business.
+// A powder keg. Its behaviour decides when it explodes.
 class HIO_Explosion : public HIO_Bomb {
   RT_CLASS(HIO_Explosion, HIO_Bomb)
 };

@@ -6,7 +6,7 @@
 
 namespace rpg::gameobject {
 
-// Reports who comes near its middle; its behaviour then shuts it.
+// Reports heroes or enemies that come near its centre; its behaviour then closes it.
 class HIO_Cage : public HIO_StateMachine {
   RT_CLASS(HIO_Cage, HIO_StateMachine)
  public:
@@ -31,7 +31,7 @@ class HIO_Cage : public HIO_StateMachine {
  private:
   struct Visitor {
     rt::Ref<GameItemObject> gio;
-    bool within = false;  // the distance
+    bool within = false;  // closer than _MinDistanceToTarget
   };
   void OnDamaged(const ev::S2S_Damaged& e);
   std::vector<Visitor>::iterator Find(GameItemObject* gio);

@@ -34,10 +34,11 @@ using rt::Vec3;
 namespace {
 
 constexpr float kGroundReach = 0.05f;
-constexpr float kLevelGround = 0.9f;  // the upward part of its normal
+constexpr float kLevelGround = 0.9f;  // the least upward part of a ground's normal
 constexpr float kTopSpeed = 10, kTopFallSpeed = 20;
 
-// What feels for the ground below a collider: by its own measures, unscaled; round ones a little slimmer.
+// The shape that is cast down to find the ground below a collider. It ignores the object's scale; spheres and capsules
+// are 5 % slimmer.
 std::optional<rt::Shape> FeelerOf(const rt::Collider& collider, rt::Quat rotation) {
   auto* primitive = dynamic_cast<const rt::PrimitiveCollider*>(&collider);
   if (!primitive) return {};
@@ -59,7 +60,7 @@ void HIO_CarriedItem::Init() {
   m_rigidbody = Get<rt::RigidBody>();
   for (rt::Collider* collider : object().GetAllInChildren<rt::Collider>()) {
     if (collider->isTrigger()) continue;
-    collider->_Friction = 0;  // between a hero and a wall it would hang in the air
+    collider->_Friction = 0;  // with friction it would stick in the air between a hero and a wall
     m_colliders.emplace_back(collider);
   }
 
@@ -91,7 +92,7 @@ bool HIO_CarriedItem::SetState(State state) {
     SetKinematic(state != State::Dropped, state == State::Laying);
     EnableObstacle(inTheWorld);
     EnableColliders(inTheWorld);
-    // Where it comes to rest is decided by who has let it go.
+    // The peer that dropped it simulates where it lands, and syncs the position.
     if (rt::net::View* view = netView()) view->SetEnabled(inTheWorld);
     if (!inTheWorld) ShowUI(false);
   }
@@ -166,7 +167,7 @@ void HIO_CarriedItem::OnUpdate() {
   if (m_state == State::Dropped && IsGrounded()) OnLay();
   rt::net::View* view = netView();
   if (m_state != State::Laying || !view) return;
-  view->SetEnabled(true);  // it may have come only now
+  view->SetEnabled(true);  // on a guest the view may only just have been added
   if (!view->isMine()) UpdatePosition();
 }
 
@@ -188,7 +189,7 @@ void HIO_CarriedItem::OnFixedUpdate() {
 
 void HIO_CarriedItem::OnFallenOut() {
   if (consumable()) {
-    m_state = State::None;  // further steps may come before its object goes
+    m_state = State::None;  // further physics steps may run before its object is destroyed
     return App::game()->RemoveFromLocation(loid());
   }
   m_rigidbody->SetVelocity({});

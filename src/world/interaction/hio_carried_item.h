@@ -15,7 +15,7 @@ class View;
 
 namespace rpg::gameobject {
 
-// What a hero can pick up. The hero parents and unparents it; all else is the item's.
+// The base of what a hero can pick up. The hero attaches it and detaches it; everything else is done here.
 //
 //   Dropped -> Laying -> Taken -> Dropped ...      either of the first two -> Controlled, by a platform or a firebox
 class HIO_CarriedItem : public HeroInteractionObject {
@@ -24,17 +24,17 @@ class HIO_CarriedItem : public HeroInteractionObject {
   enum class State { None, Laying, Taken, Dropped, Controlled };
   RT_NESTED_ENUM(State, None, Laying, Taken, Dropped, Controlled)
 
-  static constexpr float kLostHeight = -20;  // below it, a thing has fallen out of the level
+  static constexpr float kLostHeight = -20;  // below this height a thing has fallen out of the level
 
-  rt::Ref<rt::Transform> _TakePoint;  // comes to lie at the hero's carry point
+  rt::Ref<rt::Transform> _TakePoint;  // this point is placed at the hero's carry point
   float _DropImpulse = 1;
   rt::Ref<rt::AudioClip> _TakeSound, _DropLandingSound;
   rt::Ref<AutoEffect> _DropLandingEffect, _RestoringEffect;
 
   State state() const { return m_state; }
-  bool SetState(State state);  // false: it is in that state
+  bool SetState(State state);  // false: it was in that state already
 
-  // These do nothing until it is bound.
+  // These do nothing until its location object is bound.
   void OnTake();
   void OnDrop(rt::Vec3 force);
   void OnLay();
@@ -45,9 +45,10 @@ class HIO_CarriedItem : public HeroInteractionObject {
   void SetTakePointShift(rt::Vec3 shift) { m_takePointShift = shift; }
   rt::RigidBody* rigidbody() const { return m_rigidbody.get(); }
   rt::NavObstacle* obstacle() const;
-  rt::net::View* netView() const;  // online, and on a guest some frames after the object
+  rt::net::View* netView() const;  // null offline; on a guest it comes some frames after the object
 
-  virtual bool consumable() const { return false; }  // lost for good when it falls out of the level
+  // true: destroyed when it falls out of the level, else it is put back
+  virtual bool consumable() const { return false; }
   virtual bool useGravityWhenLaying() const { return true; }
 
   bool IsGrounded() const;
@@ -75,10 +76,10 @@ class HIO_CarriedItem : public HeroInteractionObject {
   rt::Freeze m_initialConstraints = rt::Freeze::None;
 
   State m_state = State::None;
-  bool m_onInitialDrop = false;  // it settles where it was placed, without a sound
+  bool m_onInitialDrop = false;  // it is settling after loading: no landing sound
 };
 
-// What platforms hold, fireboxes burn and scales weigh.
+// An item that platforms hold, fireboxes burn and scales weigh.
 class HIO_PlatformItem : public HIO_CarriedItem {
   RT_CLASS(HIO_PlatformItem, HIO_CarriedItem)
  public:

@@ -4,8 +4,9 @@
 
 namespace rpg::gameobject {
 
-// The way out of a location, a box. A hero who walks out through it is asked whether he means it: each crossing that
-// HIO_Trigger reports asks. Who has stayed is asked again when he goes on, and nobody is on the way back in.
+// The exit of a location, a box. A hero who walks out through it is asked whether to leave: each entry that HIO_Trigger
+// reports brings up the question. A hero who has declined is asked again after walking further out, and never on the
+// way back in.
 class HIO_Exit : public HIO_Trigger {
   RT_CLASS(HIO_Exit, HIO_Trigger)
  public:
@@ -16,11 +17,11 @@ class HIO_Exit : public HIO_Trigger {
  private:
   struct Visitor {
     rt::Ref<GameItemObject> gio;
-    rt::Vec3 out;        // from the side that he came in by, along the box
-    float asked = 0;     // how far out he was then, or when he last faced elsewhere
-    bool inside = true;  // the box; behind it he is a visitor still
+    rt::Vec3 out;        // the exit's outward direction in the box's space: away from the side where the hero entered
+    float asked = 0;     // how far out the hero was when last asked, or when last facing another way
+    bool inside = true;  // false: has left the box, but is still tracked
   };
-  rt::Vec3 PlaceOf(const GameItemObject& gio) const;  // from the middle of the box, along its sides
+  rt::Vec3 PlaceOf(const GameItemObject& gio) const;  // relative to the box's centre, in its space
   rt::Vec3 WayOut(const GameItemObject& gio) const;
   bool HasLeft(const Visitor& visitor) const;
 
