@@ -55,12 +55,12 @@ RT_DESCRIBE(rpg::ui::HUDMap) {
 
 namespace rpg::ui {
 
-// Online the others go on.
+// Pauses the game, but not online: there the other players go on.
 static void HoldWalk(bool hold) {
   if (!App::isCoop()) rt::Clock::current().timeScale = hold ? 0 : 1;
 }
 
-// By now the windows below it have been created.
+// OnStart, not OnCreate: the windows below this object have been created by now.
 void HUDMap::OnStart() {
   GameInput::SetInputToFirstAssigned();
   Localization::LocalizeUI(&object());
@@ -82,7 +82,8 @@ void HUDMap::OnStart() {
   if (const Coop::IPlayer* master = App::isMaster() ? nullptr : App::coop()->GetMasterPlayer())
     _Help->GetInChildren<rt::Text>()->SetText(FormatText(Localization::GetUIText("map_leads"), master->name));
   else if (App::game() && App::game()->previousLocationID() != game::GameLevels::tutorialLocationID)
-    Show(_Help, false);  // who has come this way before knows, and the map's title may be in its place
+    // A player who has been here before knows how to travel, and the map's title may be in the same place.
+    Show(_Help, false);
   Show(_CoopObject, App::isCoop());
 }
 
@@ -145,7 +146,7 @@ bool HUDMap::PauseButtonTouched() const {
   });
 }
 
-// One key may mean both cancel and pause.
+// Pause and cancel may be the same key, so one press must not open the window and close it again.
 void HUDMap::ReadKeys() {
   const IInputActions* input = UI::input();
   if (!input) return;

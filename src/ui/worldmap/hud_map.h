@@ -26,7 +26,8 @@ class ControlInfoPanel;
 class PauseWindow;
 class Window;
 
-// What lies over the world map: the pause, the news of a lost connection, and online a panel for each player.
+// The overlay of the world map: the pause window, a notice when the connection is lost, and online a panel for each
+// player.
 class HUDMap : public rt::Component {
   RT_CLASS(HUDMap, rt::Component)
  public:
@@ -39,17 +40,20 @@ class HUDMap : public rt::Component {
   };
 
   rt::Ref<rt::Canvas> _Canvas;
-  rt::Ref<rt::Group> _CanvasGroup;  // its own controls; the selection belongs to the map unless a window is open
+  // The overlay's own controls; without an open window they can't be selected, only the map's markers can.
+  rt::Ref<rt::Group> _CanvasGroup;
   rt::Ref<rt::Button> _ButtonPause;
   rt::Ref<PauseWindow> _PauseWindow;
   rt::Ref<Window> _DisconnectedWindow;
-  rt::Ref<rt::SceneObject> _Help;  // how to lead the way, or who does
+  rt::Ref<rt::SceneObject> _Help;  // how to travel, or who leads the party
   rt::Ref<rt::SceneObject> _CoopObject;
   std::vector<Player> _CoopPlayers;
   std::vector<rt::Ref<rt::Texture>> _CoopIndicators;  // by co-op id
 
-  bool paused() const;  // a window is open
-  bool MayClose();      // the game; false when a host's friends would go with him, and he is asked
+  bool paused() const;  // true while a window is open
+  // Asked when the player closes the game's window. False when that would end the game for a host's guests: then asks
+  // the host for confirmation.
+  bool MayClose();
 
   void UI_RateUs();
   void UI_Exit();

@@ -20,7 +20,7 @@ namespace ui {
 class HUDMap;
 }
 
-// The root of the scene "level_map": it names what the screen ui::Map works with.
+// The root of the scene "level_map". It holds the objects that the screen ui::Map works with.
 class Level_Map : public SceneEditorLoader {
   RT_CLASS(Level_Map, SceneEditorLoader)
  public:
@@ -34,21 +34,21 @@ class Level_Map : public SceneEditorLoader {
   rt::Ref<rt::Camera> _Camera;
   rt::Ref<ui::HUDMap> _MapHUD;
 
-  rt::Ref<rt::MeshCollider> _MapCollider;  // its texture coordinates lead from a marker into the darkness
+  rt::Ref<rt::MeshCollider> _MapCollider;  // a ray to it gives a marker's texture coordinates in the darkness
   rt::Ref<rt::Image> _Darkness, _DarknessOut;
   std::vector<rt::Ref<rt::Image>> _MapPlanes;  // their materials have the splat maps
 
-  // No rule reads these.
+  // Not used by the game.
   rt::Ref<rt::BoxCollider> _CameraBounds;
   rt::Vec2 _MapCoeff;
   rt::Ref<rt::Canvas> _WorldCanvas;
 
-  bool ready = false;  // the loading screen stays until then
+  bool ready = false;  // the loading screen stays until this is true
 
   void Init();
   const std::vector<rt::Ref<MapLevel>>& levels() const { return m_levels; }
-  std::vector<MapRoad*> GetRoads() const;        // the active ones that have both of their markers
-  std::vector<MapLevel*> GetRoadLevels() const;  // the markers of their road points, each told of its road
+  std::vector<MapRoad*> GetRoads() const;        // the active ones whose two markers exist
+  std::vector<MapLevel*> GetRoadLevels() const;  // the treasure markers on these roads; sets MapLevel::road on each
 
  private:
   std::vector<rt::Ref<MapLevel>> m_levels;

@@ -44,7 +44,7 @@ void Map::Error(std::string_view func, std::string_view error) {
   vald::LOG::ErrorF("ui.Map.{0}:{1}", func, error);
 }
 
-// --- The start
+// --- Start-up
 
 void Map::Init(Level_Map& level) {
   Localization::LocalizeUI(&object());
@@ -72,8 +72,8 @@ void Map::Init(Level_Map& level) {
   else m_darkness.BuildMap(level, [](const MapLevel& marker) { return variables().IsLevelOpen(marker.levelID()); });
 }
 
-// At once, for the markers. All others hear of it, again on each visit: the achievement is also theirs who found the
-// way before it was told.
+// Opens it here at once, since the markers are set up next, and tells all peers on every visit: players who reached it
+// before that event existed get its achievement, too.
 void Map::OpenGloamfen() {
   variables().OpenLevel(Game::gloamfenFirstLocationID);
   if (m_owner) game::TQEvents::SendM2A_OpenLocation({}, std::string(Game::gloamfenFirstLocationID));
@@ -118,7 +118,7 @@ std::vector<MapLevel*> Map::AddMarkers() {
   return newMarkers;
 }
 
-// Once the first story is told, a star leads on through the other.
+// After the first ending, the next level of the second story has a star.
 MapLevel* Map::NextInGloamfen() const {
   constexpr std::string_view kItsLast = "level_gloamfen_07";
   MapLevel* next = nullptr;
@@ -144,7 +144,7 @@ void Map::PlaceFigure() {
   Crossroad* start = ReturnToRoad();
   const std::string& previous = App::game()->previousLocationID();
   const std::string left = !previous.empty() && m_graph.Get(previous) ? previous : m_mapParams.currentLevel;
-  const std::string& stood = m_mapParams.standsAt;  // before the game was closed here
+  const std::string& stood = m_mapParams.standsAt;  // the marker where the figure stood when the game was closed
   for (std::string_view id :
        {std::string_view(stood), std::string_view(left), Game::campLocationID, Game::tutorialLocationID})
     if (!start && !id.empty()) start = m_graph.Get(id);
@@ -189,7 +189,7 @@ void Map::ScrollToHero(bool immediately, float scrollTime) {
   if (immediately) m_autoscroll.ScrollImmediately();
 }
 
-// --- The frame
+// --- Updates
 
 void Map::ManualUpdate(float dt) {
   m_autoscroll.Update(dt);

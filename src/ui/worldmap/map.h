@@ -17,8 +17,8 @@ struct NetEvent;
 
 namespace rpg::ui {
 
-// UI/Map: the screen between locations. A press on a marker sends the figure there; one more, also on the way, starts
-// the location.
+// UI/Map: the screen between locations. A press on a marker sends the figure there; another press on it, also on the
+// way, starts the location.
 //
 //   standing -> walking or sailing -> standing -> LoadLevel
 //               walking -> a treasure opens: standing; or an encounter is presented -> LoadLevel
@@ -29,13 +29,13 @@ class Map : public rt::Component {
  public:
   static constexpr float SHOW_NEW_LEVEL_TIME = 1.6f;
   static constexpr float SCROLL_TO_NEW_LEVEL_DURATION = 0.8f, SCROLL_TO_LEVEL_DURATION = 0.8f;
-  // No rule reads these: a road point has _Force.
+  // Not used by the game: a road point has _Force.
   static constexpr bool forceRoadEvents = false, forceRoadTreasureEvents = false, forceRoadEncounterEvents = false;
 
   rt::Ref<vald::ui::LocalTouchProvider> _TouchEvents;
   float _YScrollShift = 0;
   float _CameraFollowDamping = 0;
-  rt::Ref<rt::SceneObject> _EncounterUI;  // calls LoadRoadEventLocation when it has played
+  rt::Ref<rt::SceneObject> _EncounterUI;  // its animation calls LoadRoadEventLocation at the end
 
   void Init(Level_Map& level);
   void ManualUpdate(float dt);
@@ -43,7 +43,7 @@ class Map : public rt::Component {
   void GenerateNextRoadEvent() { m_mapParams.roadEvents->levelsToNextEvent = 1; }
   void SetCameraPos(rt::Vec3 position);
 
-  const Crossroad* currentCrossroad() const { return m_currentCrossroad; }  // the last that the figure has stood at
+  const Crossroad* currentCrossroad() const { return m_currentCrossroad; }  // where the figure stands, or last stood
   bool travelling() const { return m_currentPath || m_shipPath; }
   rt::SceneObject& figure() const { return *m_hero; }
   const MapParams& mapParams() const { return m_mapParams; }
@@ -53,19 +53,19 @@ class Map : public rt::Component {
  private:
   struct Path {
     Road* onRoad;
-    std::deque<Road*> path;  // those after it
+    std::deque<Road*> path;  // the roads after onRoad
   };
   struct CameraMoveData {
     rt::Vec3 cameraStartPos;
     rt::Vec2 startPos;
   };
 
-  // --- start and frame (map.cpp)
+  // --- start-up and updates (map.cpp)
   void OpenGloamfen();
   void InitFigure();
   void Bind(MapLevel& marker);
-  std::vector<MapLevel*> AddMarkers();  // gives those that are new
-  MapLevel* NextInGloamfen() const;     // none before the first ending, and after the second
+  std::vector<MapLevel*> AddMarkers();  // returns the markers that the player hasn't seen yet
+  MapLevel* NextInGloamfen() const;     // null before the first ending and after the second
   void AddRoads();
   void PlaceFigure();
   Crossroad* BehindExit(Crossroad& crossroad);
@@ -104,7 +104,7 @@ class Map : public rt::Component {
   void OnMultiplayerEvent(const NetEvent& e);
 
   rt::Ref<Level_Map> m_level;
-  bool m_owner = false;  // this peer drives the map
+  bool m_owner = false;  // this peer controls the map
   MapParams m_mapParams;
   MapAutoScroll m_autoscroll;
   MapDarkness m_darkness;
@@ -116,10 +116,10 @@ class Map : public rt::Component {
   bool m_hasShip = false;
   std::optional<Path> m_currentPath;
   std::optional<ShipPath> m_shipPath;
-  Crossroad* m_goal = nullptr;  // of the walk or sailing
-  bool m_goesIn = false;        // when it is there: it has been chosen twice
+  Crossroad* m_goal = nullptr;  // where the figure is walking or sailing to
+  bool m_goesIn = false;        // starts the goal's location on arrival: its marker was pressed twice
 
-  bool m_roadPointsAllowed = false;  // by chance, for this visit
+  bool m_roadPointsAllowed = false;  // whether road events can happen on this visit; random
   std::string m_roadEventScene;
   bool m_blockInteraction = false;
   bool m_heroNetViewAdded = false;

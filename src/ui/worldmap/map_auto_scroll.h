@@ -10,7 +10,7 @@ class ScrollView;
 
 namespace rpg::ui {
 
-// Scrolls the world map by itself: to a queue of elements, with a rest at each, or after one that moves.
+// Scrolls the world map automatically: to a queue of elements, with a pause at each, or after a moving one.
 class MapAutoScroll {
  public:
   enum class State { Default, ScrollToPoint, WaitPoint, Following };
@@ -21,14 +21,14 @@ class MapAutoScroll {
   void Update(float dt);
 
   void AddScrollPoint(rt::SceneObject* element, float scrollTime, float waitForNext);
-  void ScrollImmediately();  // to the last of the queue
+  void ScrollImmediately();  // to the last element of the queue
   void ClearScrollPoints() { SetState(State::Default); }
 
   void Follow(rt::SceneObject* element, float damping);
   void StopFollowing();
   bool onFollowing() const { return m_state == State::Following; }
 
-  // The view's position that has the element in its middle, as far as it can. The map lies in the x-z plane.
+  // The scroll position that centres the element, as far as the map's edges allow. The map lies in the x-z plane.
   rt::Vec2 CalculateScrollPos(const rt::SceneObject& element) const;
   static rt::Vec2 To2(rt::Vec3 v) { return {v.x, v.z}; }
 

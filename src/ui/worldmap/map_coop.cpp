@@ -1,4 +1,5 @@
-// The map in an online game. The figure has a network view; all else that the master does comes as an event.
+// The map in an online game. A network view syncs the figure's position; everything else that the master does is sent
+// as events.
 
 #include "net/coop.h"
 #include "net/net_server.h"
@@ -23,14 +24,14 @@ void Map::UpdateJoiner() {
     m_heroNetViewAdded = true;
     App::coop()->SendMap_GetHeroPos();
   }
-  if (!App::server().inGame()) m_level->ready = true;  // the HUD has something to say
+  if (!App::server().inGame()) m_level->ready = true;  // connection lost: shows the map, so that the HUD can say so
 }
 
 void Map::OnMultiplayerEvent(const NetEvent& e) {
   switch (e.eventCode) {
     case CoopEvents::Map_GetHeroPos:
       App::coop()->SendMap_SetHeroPos(game::Position(m_hero->transform().localPosition()), e.senderID);
-      return SetFocusedLevel(m_focusedLevel);  // again, for who comes late
+      return SetFocusedLevel(m_focusedLevel);  // sends it again, for a late joiner
 
     case CoopEvents::Map_SetHeroPos:
       m_hero->transform().SetLocalPosition(e.Get<rt::Vec3>());
@@ -55,7 +56,8 @@ void Map::OnMultiplayerEvent(const NetEvent& e) {
     }
 
     case CoopEvents::Map_LoadEncounter:
-      if (!m_roadEventScene.empty()) return;  // the presentation plays once: nothing would end a second wait
+      // The presentation plays only once. If this started another, nothing would ever report it as ended.
+      if (!m_roadEventScene.empty()) return;
       App::coop()->SetReadyToLoadLevel(false);
       return LaunchEncounterEvent(e.Get<std::string>());
 

@@ -11,11 +11,12 @@ class MapLevel;
 
 namespace rpg::ui {
 
-// The ink over what has not been explored: a mask that is opaque but for a hole around each open level. Under it, the
-// planes' splat maps lose their green to their red. It owns what it makes.
+// The dark cover over unexplored parts: a mask that is opaque except for a hole around each open level. Below it, the
+// green channel of the planes' splat maps is moved into the red one. This class owns the textures and materials that it
+// creates.
 class MapDarkness {
  public:
-  static constexpr int MASK_SIZE = 1024;  // of the splat maps too
+  static constexpr int MASK_SIZE = 1024;  // pixels; the splat maps have the same size
   static constexpr rt::Texture::Format TEXTURE_FORMAT = rt::Texture::Format::RGBA32;
   using Bytes = std::span<std::uint8_t>;
   using ConstBytes = std::span<const std::uint8_t>;
@@ -25,11 +26,12 @@ class MapDarkness {
 
   void BuildMap(Level_Map& map, const std::function<bool(const MapLevel&)>& isOpen);
 
-  static std::unique_ptr<rt::Texture> GetMask();  // a new one, not yet filled
+  static std::unique_ptr<rt::Texture> GetMask();  // a new texture, not yet filled
 
-  // Multiplies the alpha of a square picture by that of `source`, which lies at `rect` and may stick out.
+  // Multiplies the alpha of a square texture by that of `source`, which is placed at `rect` and may extend beyond the
+  // edges.
   static void CopyPixels32(Bytes dest, int size, Rectangle rect, ConstBytes source);
-  // `dest` is a copy of `source`, and keeps of its green as much as the mask is clear.
+  // `dest` is a copy of `source`. Where the mask is opaque, moves its green channel into the red one.
   static void ShareSplatChannel32(Bytes dest, ConstBytes mask, ConstBytes source);
 
  private:

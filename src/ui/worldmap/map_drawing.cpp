@@ -46,7 +46,7 @@ rt::Image& Draw(rt::Transform& parent, rt::Texture* picture, Vec3 at, Vec2 size)
   return image;
 }
 
-// What roads and markers take of the page, in the space of something on it.
+// The area that roads and markers occupy, as circles in the local space of `child`.
 std::vector<Disc> TakenAround(rt::Transform& child) {
   constexpr float kRoad = 26;
   constexpr Disc kMarker[] = {{{0, 85, 0}, 90}, {{-75, -35, 0}, 52}, {{0, -35, 0}, 52}, {{75, -35, 0}, 52}};
@@ -75,7 +75,7 @@ void MapDashes::OnCreate() {
 }
 
 void MapDoodles::OnCreate() {
-  constexpr float kCore = 0.3f;  // of a picture's size: beyond it they may overlap
+  constexpr float kCore = 0.3f;  // the part of an image's size that must stay free; beyond it images may overlap
   std::vector<Disc> taken = TakenAround(transform());
   for (std::uint32_t number = 0; const Patch& patch : _Patches)
     for (int i = 0; i < patch.tries && !patch.pictures.empty(); ++i, ++number) {

@@ -6,10 +6,10 @@ namespace rt {
 class Texture;
 }
 
-// What the world map draws by itself, so that nobody has to place it.
+// Decorations that the world map places by itself.
 namespace rpg {
 
-// A row of dashes along the Spline of its object.
+// Draws dashes along the Spline of its object.
 class MapDashes : public rt::Component {
   RT_CLASS(MapDashes, rt::Component)
  public:
@@ -20,8 +20,8 @@ class MapDashes : public rt::Component {
   void OnCreate() override;
 };
 
-// Trees, hills and waves: small pictures strewn over patches of the page, the same each time. They keep clear of each
-// other and of all roads and markers on the page, also of those that don't show yet.
+// Trees, hills and waves: small images scattered over patches of the page, the same each time. They don't overlap each
+// other much, and keep clear of all roads and markers, also of hidden ones.
 class MapDoodles : public rt::Component {
   RT_CLASS(MapDoodles, rt::Component)
  public:
@@ -29,8 +29,8 @@ class MapDoodles : public rt::Component {
     RT_STRUCT(Patch)
     std::vector<rt::Ref<rt::Texture>> pictures;
     rt::Vec2 at, radius;  // an ellipse
-    float size = 64;      // of a picture, give or take a fifth
-    int tries = 0;        // fewer find room
+    float size = 64;      // of an image, varied by up to 20 %
+    int tries = 0;        // how many images it tries to place; some find no room
   };
   std::vector<Patch> _Patches;
 

@@ -19,25 +19,25 @@ class MapLevel : public rt::Component {
  public:
   using PressHandler = std::function<void(const std::string& levelID)>;
 
-  std::string _LevelID;  // none for a treasure's, which is named when it is found
+  std::string _LevelID;  // empty for a treasure marker: set when the treasure is found
   rt::Ref<rt::Text> _LevelName;
   rt::Ref<rt::Button> _Button;
   bool _NotSelectable = false;
-  bool _CompleteToPassOn = false;                      // no rule reads it
-  rt::Ref<MapRoadPoint> _CompletedLevelExitRoadPoint;  // where the party comes out once the level is completed
-  rt::Ref<rt::Texture> _Hole;                          // in the darkness around it: alpha 0 clears
+  bool _CompleteToPassOn = false;                      // not used by the game
+  rt::Ref<MapRoadPoint> _CompletedLevelExitRoadPoint;  // where the figure stands after the level has been completed
+  rt::Ref<rt::Texture> _Hole;  // the texture that clears the darkness around it, where its alpha is 0
   rt::Ref<rt::SceneObject> _ShowObjects, _HideObjects, _NotAvailableObject, _OpenEffect, _TargetEffect;
 
-  rt::Ref<MapRoad> road;  // of a treasure's; set by Level_Map::GetRoadLevels
+  rt::Ref<MapRoad> road;  // only for treasure markers; set by Level_Map::GetRoadLevels
 
   const std::string& levelID() const { return m_levelID; }
   const std::string& uid() const { return m_uid; }  // the same on all peers
   bool notSelectable() const { return m_notSelectable; }
-  bool completeToPassOn() const { return false; }  // no place bars a road
-  rt::SceneObject* mapObject() const;              // its button's
+  bool completeToPassOn() const { return false; }  // no level blocks a road
+  rt::SceneObject* mapObject() const;              // the button's object
 
   void Init(PressHandler loadLevel, bool interactable);
-  void InitDummy();  // for a stop on a road, where there is nothing to see
+  void InitDummy();  // for a stop on a road without a visible marker
   void SetLevelID(std::string levelID);
   void SetNotSelectable();
   void Show(bool show);
@@ -47,7 +47,7 @@ class MapLevel : public rt::Component {
   void ShowTargetEffect();
   bool IsLevel(const rt::SceneObject* object) const { return object && object == mapObject(); }
 
-  void LoadLevel();  // its button's call
+  void LoadLevel();  // called by its button
 
   void OnCreate() override;
 

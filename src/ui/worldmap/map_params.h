@@ -4,10 +4,11 @@
 
 namespace rpg::ui {
 
-// What the world map remembers: the record "world_map" of a slot.
+// The world map's saved state: the record "world_map" of a save slot.
 struct MapParams {
   RT_STRUCT(MapParams)
-  enum class LevelState { None, Open, Played };  // not yet met; presented as new; started from the map
+  // None: not shown yet; Open: shown as new; Played: started from the map
+  enum class LevelState { None, Open, Played };
   RT_NESTED_ENUM(LevelState, None, Open, Played)
 
   struct MapLevelState {
@@ -17,21 +18,22 @@ struct MapParams {
   struct RoadPoint {
     RT_STRUCT(RoadPoint)
     int pointIndex = 0;
-    std::string level1, level2;  // the ends of its road
-    std::string levelID;         // of a treasure; none for an encounter
+    std::string level1, level2;  // the markers at the ends of its road
+    std::string levelID;         // of a treasure; empty for an encounter
   };
   struct RoadEvents {
     RT_STRUCT(RoadEvents)
-    int levelsToNextEvent = 0;  // chance has its say only below 1
+    int levelsToNextEvent = 0;  // road events are possible when it is below 1
     MapRoadPoint::PointType nextEventType{};
   };
 
-  std::string currentLevel;                                  // that was last started from here
-  std::string standsAt;                                      // since then the figure has walked to this marker
-  std::optional<RoadPoint> onRoadPoint;                      // where the party has left the road
-  std::optional<RoadEvents> roadEvents = RoadEvents{0, {}};  // never none: written even when it is all zeros
+  std::string currentLevel;              // the level that was last started from the map
+  std::string standsAt;                  // the marker to which the figure has walked since; empty if it hasn't
+  std::optional<RoadPoint> onRoadPoint;  // the road event that the party has gone into
+  // Always set, so that it is saved even when it is all zeros.
+  std::optional<RoadEvents> roadEvents = RoadEvents{0, {}};
   rt::OrderedMap<std::string, MapLevelState> levelStates;
-  std::vector<RoadPoint> roadLevels;  // treasures that have been found, but not yet entered
+  std::vector<RoadPoint> roadLevels;  // treasures that have been found, but not entered
   std::vector<std::string> playedRobbery, playedTreasure, playedOnlyOnce;
 
   MapLevelState& GetLevelState(std::string_view levelID) { return levelStates[levelID]; }

@@ -15,7 +15,8 @@ class MapLevel;
 enum class Chapter { One = 1, Two, Three, Gloamfen };
 RT_ENUM(Chapter, One, Two, Three, Gloamfen)
 
-// Where something may happen on a road: the field "roadPoint" of a point of its curve names this one's object.
+// A place on a road where an event can happen. A point of the road's curve refers to this object in its field
+// "roadPoint".
 class MapRoadPoint : public rt::Component {
   RT_CLASS(MapRoadPoint, rt::Component)
  public:
@@ -24,13 +25,13 @@ class MapRoadPoint : public rt::Component {
 
   PointType _PointType{};
   Chapter _Chapter = Chapter::One;
-  std::vector<std::string> _Scenes;  // without any that the game has: those of MapRoadLevels
-  bool _PlayScenesOnce = false;      // its own ones
-  bool _Force = false;               // whatever chance says
-  rt::Ref<MapLevel> _MapLevel;       // shows a treasure
+  std::vector<std::string> _Scenes;  // empty, or none of them exists: those of MapRoadLevels
+  bool _PlayScenesOnce = false;      // only applies to _Scenes
+  bool _Force = false;               // the event happens for certain
+  rt::Ref<MapLevel> _MapLevel;       // the marker of a treasure
 };
 
-// The scenes of road events, by the level that the hero must have reached.
+// The scenes of road events, by the hero level that they require.
 class MapRoadLevels : public rt::Component {
   RT_CLASS(MapRoadLevels, rt::Component)
  public:
@@ -44,13 +45,13 @@ class MapRoadLevels : public rt::Component {
   std::vector<std::string> GetLevelsForHero(int heroLevel, Chapter chapter) const;
 };
 
-// A road between two markers, beside a Spline and the SplineCursor that walks it.
+// A road between two markers. Its object also has a Spline and the SplineCursor that moves along it.
 class MapRoad : public rt::Component {
   RT_CLASS(MapRoad, rt::Component)
  public:
   static constexpr std::string_view ROAD_POINT_FIELD_NAME = "roadPoint";
 
-  rt::Ref<MapLevel> _Level1, _Level2;  // at the start of the curve, and at its end
+  rt::Ref<MapLevel> _Level1, _Level2;  // at the start and at the end of the curve
 
   rt::Signal<MapRoad&, int> onUnexpectedPoint;  // the cursor has reached the point of this index
 
@@ -59,11 +60,12 @@ class MapRoad : public rt::Component {
   int pointCount() const;
   bool arrived() const;
 
-  // Sets out from one of its markers towards the other; with an index, from that point. From any other it stops.
+  // Starts the cursor from one of the two markers towards the other; with an index, from that point of the curve. Any
+  // other marker stops the cursor.
   void Reset(const MapLevel* from, int pointIndex);
   void Stop();
 
-  // Positions are the world's, and hold until the map is scrolled. An index that the curve lacks means the first point.
+  // World positions, valid until the map is scrolled. An invalid index means the first point.
   rt::Vec3 GetPosition() const;  // of the cursor
   rt::Vec3 GetPosition(int pointIndex) const;
   MapRoadPoint* GetRoadPoint(int pointIndex) const;

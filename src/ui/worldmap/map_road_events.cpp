@@ -1,4 +1,4 @@
-// What happens on the roads: encounters, treasures, and coming back from them.
+// Road events: encounters, treasures, and the return to the road afterwards.
 
 #include "data/global_params.h"
 #include "foundation/random.h"
@@ -63,7 +63,7 @@ std::optional<PointType> Map::DrawKind(const MapRoadPoint& point) const {
   return {};
 }
 
-// Notes it as played. None when there is nothing left to play.
+// Picks a scene and records it as played. Returns an empty string when none is left.
 std::string Map::DrawScene(const MapRoadPoint& point, bool encounter) {
   std::vector<std::string> scenes;
   std::ranges::copy_if(point._Scenes, std::back_inserter(scenes), App::IsSceneNameValid);
@@ -75,7 +75,7 @@ std::string Map::DrawScene(const MapRoadPoint& point, bool encounter) {
   auto isPlayed = [&](const std::string& id) { return std::ranges::count(played, id) > 0; };
   std::erase_if(scenes, std::not_fn(encounter ? Game::IsRoadEncounter : Game::IsRoadTreasure));
   if (!encounter || !std::ranges::all_of(scenes, isPlayed)) std::erase_if(scenes, isPlayed);
-  // Who has fallen there hasn't been through it.
+  // Removes those that play only once, unless the heroes died there.
   for (const std::string& id : m_mapParams.playedOnlyOnce)
     if (App::game()->gameVariables()->IsLevelCompleted(id)) std::erase(scenes, id);
   if (scenes.empty()) return {};
@@ -114,7 +114,7 @@ void Map::RestoreTreasures() {
   }
 }
 
-// The stop at which the party has left the road, if that is where it comes from.
+// The place on the road where the event happened, or null when the party comes from elsewhere.
 Crossroad* Map::ReturnToRoad() {
   auto& place = m_mapParams.onRoadPoint;
   if (!Game::IsRoadLevel(App::game()->previousLocationID())) place.reset();
@@ -129,7 +129,7 @@ Crossroad* Map::ReturnToRoad() {
   return &m_graph.AddRoadPointCrossroad(marker, *road, place->pointIndex);
 }
 
-// It lies on the page, as all markers do: a ship that sails there reckons in its space.
+// Placed on the page, like all markers: a ship sails in the local space of its goal.
 MapLevel& Map::CreateEncounterDummyMapLevel() {
   rt::SceneObject& object = rt::World::current().Create("encounterDummyMapLevel", &m_level->_Roads->transform());
   MapLevel& marker = object.Add<MapLevel>();

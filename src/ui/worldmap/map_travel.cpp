@@ -1,4 +1,4 @@
-// The figure's way from marker to marker, and into a location.
+// How the figure travels from marker to marker, and into a location.
 
 #include "data/global_params.h"
 #include "game/game_levels.h"
@@ -20,7 +20,7 @@ void Map::OnLevelPressed(const std::string& levelID) {
 }
 
 void Map::MoveToCrossroad(Crossroad& target) {
-  // Nobody turns round in the middle of a road.
+  // On a road, the new walk starts from its next end: the figure doesn't turn round halfway.
   Crossroad* start = m_currentPath ? m_currentPath->onRoad->currentDestination : m_currentCrossroad;
   if (!start) return;
   if (m_hasShip) {
@@ -38,7 +38,7 @@ void Map::MoveToCrossroad(Crossroad& target) {
   m_autoscroll.Follow(m_hero.get(), _CameraFollowDamping);
 }
 
-// Onto the next road of the walk.
+// Starts on the next road of the path.
 void Map::SetOut(Crossroad& from) {
   Road& road = *(m_currentPath->onRoad = m_currentPath->path.front());
   m_currentPath->path.pop_front();
@@ -71,7 +71,7 @@ void Map::StopAt(Crossroad* crossroad) {
   if (m_goesIn && crossroad == m_goal) LoadLevel(crossroad->levelID());
 }
 
-// The figure is a picture that lies on the page: it is turned over like a leaf.
+// The figure is a flat image on the page: it is mirrored, not turned.
 void Map::SetHeroRot(rt::Vec3 dir) {
   m_hero->transform().SetLocalRotation(rt::Quat::Euler({0, dir.x > 0 ? 0.0f : 180.0f, 0}));
 }
@@ -83,14 +83,14 @@ void Map::SetFocusedLevel(Crossroad* crossroad) {
   if (m_owner && App::isCoop()) App::coop()->SendMap_SetFocusedLevel(crossroad->level->uid());
 }
 
-// The next save of the game takes it along.
+// Stored with the next save of the game.
 void Map::Remember() const {
   App::CurrentSave_SaveCustomData(GlobalParams::MAP_PARAMS_SAVE_NAME, m_mapParams);
 }
 
 void Map::LoadLevel(std::string levelID) {
   using Levels = game::GameLevels;
-  m_blockInteraction = true;  // the map is still there for a frame or two
+  m_blockInteraction = true;  // the map stays on screen for another frame or two
   m_mapParams.OnLevelStarted(levelID);
   Remember();
   if (levelID == Levels::campLocationID) App::LoadCamp(false);

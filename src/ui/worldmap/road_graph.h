@@ -9,7 +9,7 @@ namespace rpg::ui {
 
 class Road;
 
-// An open marker, or a stop on a road.
+// A node of the graph: an open marker, or a stop on a road.
 struct Crossroad {
   rt::Ref<MapLevel> level;
   std::vector<Road*> roads;
@@ -17,7 +17,7 @@ struct Crossroad {
   const std::string& levelID() const { return level->levelID(); }
 };
 
-// An edge between two crossroads, and the state of the walk along it.
+// An edge between two crossroads. Also keeps the direction of the current walk along it.
 class Road {
  public:
   Road(MapRoad& mapRoad, Crossroad& crossroad1, Crossroad& crossroad2);
@@ -29,12 +29,12 @@ class Road {
   Crossroad* currentDestination = nullptr;
 
   Crossroad* OtherEnd(const Crossroad* end) const { return end == crossroad1 ? crossroad2 : crossroad1; }
-  virtual void Reset(Crossroad& from, int pointIndex = -1);  // sets out
+  virtual void Reset(Crossroad& from, int pointIndex = -1);  // starts a walk along it, from `from`
   virtual rt::Vec3 GetPosition(const Crossroad& end) const;
 };
 
-// The part of a road from a stop on it (crossroad1) to one of its ends. It weighs as much as the whole road, so no way
-// leads through a stop.
+// The part of a road between a stop on it (crossroad1) and one of its ends. It counts with the whole road's length, so
+// no shortest path leads through a stop.
 class ProxyRoad : public Road {
  public:
   ProxyRoad(Road& road, Crossroad& stop, int pointIndex, Crossroad& end);
@@ -47,19 +47,19 @@ class ProxyRoad : public Road {
   rt::Vec3 GetPosition(const Crossroad& end) const override;
 };
 
-// Only grows, so its crossroads and roads stay where they are for as long as it lives.
+// Only grows: pointers to its crossroads and roads stay valid as long as it lives.
 class RoadGraph {
  public:
-  Crossroad& Add(MapLevel& marker);  // takes the place of one with the same level id
+  Crossroad& Add(MapLevel& marker);  // replaces one with the same level id
   Road& AddRoad(MapRoad& curve, Crossroad& crossroad1, Crossroad& crossroad2);
   Crossroad& AddRoadPointCrossroad(MapLevel& marker, Road& road, int pointIndex);
 
   Crossroad* Get(std::string_view levelID) const;
-  Crossroad* Find(const std::function<bool(const MapLevel&)>& wanted) const;  // the first
+  Crossroad* Find(const std::function<bool(const MapLevel&)>& wanted) const;  // the first match
   Crossroad* Of(const MapLevel* marker) const;
   Road* GetRoad(std::string_view level1, std::string_view level2) const;
 
-  // The shortest way; empty when there is none, or no need for one.
+  // The shortest path. Empty when there is none, or when source and target are the same.
   std::deque<Road*> Dijkstra(Crossroad& source, Crossroad& target) const;
 
  private:
@@ -70,7 +70,7 @@ class RoadGraph {
   std::vector<std::unique_ptr<Road>> m_roads;
 };
 
-// A straight sailing. It is worked out in the space of the marker that it leads to, which scrolls with the map.
+// A ship's straight course. It is computed in the local space of the goal's marker, which scrolls with the map.
 class ShipPath {
  public:
   ShipPath(rt::Vec3 from, Crossroad& to, float speed);
@@ -78,7 +78,7 @@ class ShipPath {
   Crossroad& destination() const { return *m_destination; }
   rt::Vec3 dir() const { return m_dir; }
   bool arrived() const { return m_duration <= m_time; }
-  rt::Vec3 Move(float dt);  // gives the place in the world
+  rt::Vec3 Move(float dt);  // returns the world position
 
  private:
   Crossroad* m_destination;

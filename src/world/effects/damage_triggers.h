@@ -36,7 +36,7 @@ class AutoDamageTrigger : public NetObject {
   static AutoDamageTrigger* Create(std::string_view path, rt::Vec3 position, rt::Quat rotation) {
     return NetObject::Create<AutoDamageTrigger>(path, position, rotation);
   }
-  // also forgets which targets it has hit
+  // Also forgets which targets it has hit.
   void Init(std::string_view loid, float damage, game::DamageType damageType, float pushBack);
   bool initialized() const { return m_initialized; }
 
@@ -104,7 +104,7 @@ class RoamingTrigger : public AutoDamageRepeatTrigger {
   virtual void Roam(float /*dt*/) {}  // each frame, on the creator's peer
   virtual void OnFinished() {}        // on the creator's peer
 
-  // turns by _RotationSpeed at most; returns the position one step ahead, without moving there
+  // Turns by _RotationSpeed at most; returns the position one step ahead, without moving there.
   rt::Vec3 StepTowards(rt::Vec3 direction, float dt);
   void MoveTo(rt::Vec3 position);
 

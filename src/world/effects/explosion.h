@@ -9,9 +9,9 @@ namespace rpg::gameobject {
 class Explosion : public rt::Component {
   RT_CLASS(Explosion, rt::Component)
  public:
-  // null when the template is missing
+  // Null when the template is missing.
   static Explosion* Create(std::string_view path, rt::Vec3 position, rt::Quat rotation);
-  // only the first call counts
+  // Only the first call counts.
   void Explode(float explosionDamage, float explosionRadius, std::string_view exploderLOID);
 
  private:

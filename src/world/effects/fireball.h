@@ -21,7 +21,7 @@ class FireballBase : public NetObject {
 
  protected:
   void Arm(std::string_view loid, float damage, game::DamageType damageType);
-  // true for anything solid except debris and drops, once it is armed and until it explodes
+  // True for anything solid except debris and drops, once it is armed and until it explodes.
   bool IsStoppedBy(const rt::Collider& other) const;
   void ShowExplosion() const;
 
@@ -39,7 +39,7 @@ class Fireball : public FireballBase {
  public:
   enum class Trajectory { Line, Parabolic };
   RT_NESTED_ENUM(Trajectory, Line, Parabolic)
-  // towards the target, or in the direction that it faced when it was created
+  // Towards the target, or in the direction that it faced when it was created.
   enum class Aim { Target, Initial, Initial_Horizontal };
   RT_NESTED_ENUM(Aim, Target, Initial, Initial_Horizontal)
 

@@ -54,7 +54,7 @@ void HPObject::Init() {
   InitWorldUI(ui(), 0);
   ShowHealth();
   const auto* target = sceneTarget().target();
-  // damaged already: late joiners see the bar, too
+  // Damaged already: late joiners see the bar, too.
   ShowUI(target && target->alive() && target->health() < target->maxHealth());
   UpdateUIPosition();
 }

@@ -47,7 +47,7 @@ class HIO_CarriedItem : public HeroInteractionObject {
   rt::NavObstacle* obstacle() const;
   rt::net::View* netView() const;  // null offline; on a guest it comes some frames after the object
 
-  // true: destroyed when it falls out of the level, else it is put back
+  // True: destroyed when it falls out of the level, else it is put back.
   virtual bool consumable() const { return false; }
   virtual bool useGravityWhenLaying() const { return true; }
 

@@ -89,7 +89,7 @@ void HIO_LocationDoor::OnGameEvent(const game::IEvent& e) {
 
 void HIO_LocationDoor::OnInteraction(std::string_view actorID) {
   m_open = true;
-  LockInteraction(true);  // one walks through
+  LockInteraction(true);  // an open door is walked through, not used
   HeroInteractionObject::OnInteraction(actorID);
 }
 

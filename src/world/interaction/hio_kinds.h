@@ -19,7 +19,7 @@ class HIO_Torch : public HeroInteractionObject {
   RT_CLASS(HIO_Torch, HeroInteractionObject)
 };
 
-// Its members are notes: who rises from it is its location object's to say.
+// A tomb. The game doesn't read its members: its location object decides what rises from it.
 class HIO_Tomb : public HeroInteractionObject {
   RT_CLASS(HIO_Tomb, HeroInteractionObject)
  public:
@@ -28,7 +28,7 @@ class HIO_Tomb : public HeroInteractionObject {
   std::string _SpawnType;
 };
 
-// Runs a tree of its own.
+// Runs a behaviour tree of its own.
 class HIO_BehaviorTree : public HeroInteractionObject {
   RT_CLASS(HIO_BehaviorTree, HeroInteractionObject)
  public:
@@ -38,7 +38,7 @@ class HIO_BehaviorTree : public HeroInteractionObject {
   void Init() override;
 };
 
-// Reports the GameItemObjects that come and go. Every peer does, and only the master is heard.
+// Reports the GameItemObjects that enter and leave. Every peer sends these events, but only the master's take effect.
 class HIO_Trigger : public HeroInteractionObject {
   RT_CLASS(HIO_Trigger, HeroInteractionObject)
  public:
@@ -48,7 +48,7 @@ class HIO_Trigger : public HeroInteractionObject {
   void OnTriggerExit(rt::Collider& other) override;
 };
 
-// The door of a house. It closes again when nobody stands before it.
+// The door of a house. It closes again when nobody stands in front of it.
 class HIO_LocationDoor : public HeroInteractionObject {
   RT_CLASS(HIO_LocationDoor, HeroInteractionObject)
  public:
@@ -68,7 +68,7 @@ class HIO_LocationDoor : public HeroInteractionObject {
   bool m_open = false;
 };
 
-// A deposit that yields its units one by one.
+// A resource deposit that yields its units one by one.
 class HIO_GameResource : public HeroInteractionObject {
   RT_CLASS(HIO_GameResource, HeroInteractionObject)
  public:
@@ -77,12 +77,12 @@ class HIO_GameResource : public HeroInteractionObject {
 
   ResourceType _Type = ResourceType::Wood;
   int _Amount = 1;
-  float _MinePower = 1;  // that one unit takes
+  float _MinePower = 1;  // the mining power that one unit costs
   rt::Ref<rt::AudioClip> _MineSound;
   rt::Ref<AutoEffect> _MineEffect;
-  rt::Ref<rt::SceneObject> _MinedResource;  // takes its place in the end
+  rt::Ref<rt::SceneObject> _MinedResource;  // replaces the deposit when it is used up
 
-  int Mine(float power);  // gives the units that came loose
+  int Mine(float power);  // returns how many units came loose
 
  protected:
   void Init() override;

@@ -45,7 +45,7 @@ void HIO_Movable::EnableMove(MoveType type) {
 
 void HIO_Movable::SetOnMove(bool onMove) {
   m_onMove = onMove;
-  if (!onMove && IsGrounded()) UpdateOnEndMove();  // a place over a pit must not be saved
+  if (!onMove && IsGrounded()) UpdateOnEndMove();  // in the air it would save a position over a pit
 }
 
 void HIO_Movable::UpdateOnEndMove() {

@@ -10,7 +10,7 @@ class RigidBody;
 
 namespace rpg::gameobject {
 
-// A block that a hero joins itself to, and then pushes and pulls.
+// A block that a hero grabs to push and pull it.
 class HIO_Movable : public HeroInteractionObject {
   RT_CLASS(HIO_Movable, HeroInteractionObject)
  public:
@@ -19,16 +19,16 @@ class HIO_Movable : public HeroInteractionObject {
 
   rt::Ref<rt::RigidBody> _Rigidbody;
   rt::Ref<rt::BoxCollider> _BoxCollider;
-  rt::Ref<rt::SceneObject> _MoveEffect;  // both: while a hero moves it
+  rt::Ref<rt::SceneObject> _MoveEffect;  // this and the particles show while a hero moves the block
   rt::Ref<rt::ParticleSystem> _MoveParitcles;
-  float _DeltaHeroPos = 0;  // how far out of line a hero may stand to take hold of it
+  float _DeltaHeroPos = 0;  // how far a hero may stand beside the middle of a side and still grab the block
 
   float deltaHeroPos() const { return _DeltaHeroPos; }
   rt::RigidBody* rigidbody() const;
   rt::Vec3 velocity() const;
   void SetVelocity(rt::Vec3 velocity);
 
-  void EnableMove(MoveType type);  // along those axes, at its height; None: it can only fall
+  void EnableMove(MoveType type);  // lets it move along these axes, and fixes its height; None: it can only fall
   void SetOnMove(bool onMove);
   void UpdateOnEndMove();
   bool IsGrounded() const;
@@ -42,7 +42,7 @@ class HIO_Movable : public HeroInteractionObject {
   void ShowMoving(bool show);
 
   rt::Vec3 m_lastPos;
-  rt::Vec3 m_restPos;  // where it has last stood by itself
+  rt::Vec3 m_restPos;  // where it last came to rest; it returns there when it falls out of the level
   bool m_moving = false, m_effectMoving = false;
   bool m_onMove = false;  // a hero holds it
 };

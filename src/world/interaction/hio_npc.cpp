@@ -64,7 +64,7 @@ void HIO_NPC::OnGameEvent(const game::IEvent& e) {
 void HIO_NPC::OnDialogEnd(const ev::M2A_DialogEnd&) {
   Face(m_forwardDirection);
   *s_lastTalkEnd = rt::Clock::current().unscaledTime;
-  if (selected() && availableForInteraction()) ShowUI(true);  // who still stands there may talk again
+  if (selected() && availableForInteraction()) ShowUI(true);  // a hero who still stands there may talk again
 }
 
 bool HIO_NPC::talkJustEnded() {
@@ -72,7 +72,8 @@ bool HIO_NPC::talkJustEnded() {
   return *s_lastTalkEnd && rt::Clock::current().unscaledTime - **s_lastTalkEnd < kEchoSeconds;
 }
 
-// The mark goes with the talk that asked for it. A new one that wants it says so next.
+// The quest sign belongs to the dialogue that asked for it, so another dialogue removes it. If the new one needs the
+// sign, too, M2A_DialogNeedTalk follows.
 void HIO_NPC::OnDialogAvailable(const ev::M2A_DialogAvailable& e) {
   if (m_senderID != e->nodeID) m_needInteraction = false;
   m_senderID = e->nodeID;

@@ -11,18 +11,20 @@ struct M2A_DialogNeedTalk;
 
 namespace rpg::gameobject {
 
-// Somebody to talk to. What there is to say is the quests' business.
+// A character to talk to. The quests decide which dialogues there are.
 class HIO_NPC : public HeroInteractionObject {
   RT_CLASS(HIO_NPC, HeroInteractionObject)
  public:
   std::string _NPCIcon;  // below "UI/Icons/"
-  bool _Turn = true;     // to who speaks, and back afterwards
+  bool _Turn = true;     // turns to the hero who talks to it, and back afterwards
 
-  bool needInteraction() const { return m_needInteraction; }  // has news
+  bool needInteraction() const { return m_needInteraction; }  // a dialogue asks for attention: shows the quest sign
   void Face(rt::Vec3 dir);
   void SelectForInteraction(bool select) override;
   void UpdateQuestUI();
-  static bool talkJustEnded();  // with anybody: the press that ended it is often two
+  // True for half a second after a talk with any NPC: players often press twice to end it, and the second press must
+  // not start another.
+  static bool talkJustEnded();
 
   void OnUpdate() override;
 
@@ -39,7 +41,7 @@ class HIO_NPC : public HeroInteractionObject {
   void OnDialogAvailable(const ev::M2A_DialogAvailable& e);
   void OnNeedTalk(const ev::M2A_DialogNeedTalk& e);
 
-  std::string m_senderID;  // the dialogue node that has offered itself
+  std::string m_senderID;  // the dialogue node that is available now
   bool m_needInteraction = false;
   WorldSign m_questUI;
 

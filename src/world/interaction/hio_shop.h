@@ -4,7 +4,7 @@
 
 namespace rpg::gameobject {
 
-// A trader. It opens the shop's window for a hero of this device.
+// A trader. Opens the shop window on the device of the hero who talks to it.
 class HIO_Shop : public HeroInteractionObject {
   RT_CLASS(HIO_Shop, HeroInteractionObject)
  public:

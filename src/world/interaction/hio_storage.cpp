@@ -64,7 +64,7 @@ void HIO_Storage::OnInteraction(std::string_view actorID) {
 
 void HIO_Storage::OnAnimationEvent(std::string_view name) {
   if (name != "open_ui") return;
-  ClientEvents::PopEvents(loid(), kClosed, [](const rt::Value&) {});  // those were another chest's
+  ClientEvents::PopEvents(loid(), kClosed, [](const rt::Value&) {});  // drops old events, which came from another chest
   ClientEvents::SendEvent("open_storage", m_actorID);
   m_open = true;
 }

@@ -10,7 +10,7 @@ class AutoEffect;
 
 namespace rpg::gameobject {
 
-// The heroes' own chest. It grows with the first hero's upgrades of it.
+// The heroes' own chest. Its model depends on the first hero's upgrades of it.
 //
 //   used -> _OpenActions -> its clip's event "open_ui" -> "open_storage" ... "storage_closed" -> _CloseActions
 class HIO_Storage : public HeroInteractionObject {
@@ -21,7 +21,7 @@ class HIO_Storage : public HeroInteractionObject {
     rt::Ref<rt::SceneObject> _Object;
     rt::Actions _OpenActions, _CloseActions;
   };
-  std::vector<Upgrade> _Upgrades;  // the last serves all further ones
+  std::vector<Upgrade> _Upgrades;  // by the number of upgrades; the last entry also serves higher numbers
   rt::Ref<AutoEffect> _UpgradeAutoEffect;
 
   void UpdateObject(bool upgrade);

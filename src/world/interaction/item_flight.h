@@ -6,10 +6,11 @@ namespace rpg::gameobject {
 
 class TriggerGameObjectDetector;
 
-// An item's straight way to a landing point, which may itself be moving.
+// Moves an item in a straight line to a landing point, which may itself be moving.
 class ItemFlight {
  public:
-  static constexpr std::string_view kNoSpeed = "_FlySpeed must be above 0";  // then all flights end at once
+  // The error to log for a content mistake. Without a speed, every flight ends at once.
+  static constexpr std::string_view kNoSpeed = "_FlySpeed must be above 0";
 
   ItemFlight() = default;
   ItemFlight(HIO_PlatformItem& item, rt::Vec3 landing, float speed);  // units a second
@@ -18,7 +19,7 @@ class ItemFlight {
   float duration() const { return m_duration; }
   float progress() const { return m_time < m_duration ? m_time / m_duration : 1; }
 
-  bool Advance(float dt, rt::Vec3 landing);  // places the item; true: it has arrived
+  bool Advance(float dt, rt::Vec3 landing);  // moves the item; true: it has arrived
 
  private:
   rt::Ref<HIO_PlatformItem> m_item;
@@ -26,14 +27,14 @@ class ItemFlight {
   float m_time = 0, m_duration = 0;
 };
 
-// The firewood on its way into a stove or an engine.
+// The firewood that is flying into a stove or an engine.
 class FuelFlights {
  public:
   static std::vector<HIO_PlatformItem*> DroppedIn(const TriggerGameObjectDetector* detector);
-  static void Burn(HIO_PlatformItem& firewood);  // the master only: it is gone for all
+  static void Burn(HIO_PlatformItem& firewood);  // call it on the master only: removes the firewood for all peers
 
-  void Add(HIO_PlatformItem& firewood, rt::Vec3 landing, float speed);  // nothing for one that is on its way
-  // Gives what has arrived, and now lies there. What a hero has snatched back is let go.
+  void Add(HIO_PlatformItem& firewood, rt::Vec3 landing, float speed);  // does nothing if it is flying already
+  // Returns the firewood that has arrived and now lies there. Drops what a hero has picked up on its way.
   std::vector<HIO_PlatformItem*> Advance(float dt, rt::Vec3 landing);
 
  private:

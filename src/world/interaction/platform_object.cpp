@@ -21,7 +21,7 @@ void PlatformObject::Init() {
   if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeed);
 }
 
-// --- Who comes and goes
+// --- Entering and leaving
 
 bool PlatformObject::Takes(const HIO_PlatformItem& offered) const {
   return !item() && offered.platformItemType() == _PlatformItemType;
@@ -33,7 +33,7 @@ void PlatformObject::OnTriggerEnter(rt::Collider& other) {
   OnTriggerStay(other);
 }
 
-// Also takes an item that has come to rest here while another one held the place.
+// Also takes an item that was put down here while another one occupied the platform.
 void PlatformObject::OnTriggerStay(rt::Collider& other) {
   auto* offered = other.Get<HIO_PlatformItem>();
   if (offered && Takes(*offered) && (offered->state() == State::Laying || offered->state() == State::Dropped))

@@ -5,7 +5,8 @@
 
 namespace rpg::gameobject {
 
-// A trigger that pulls one item of its kind onto its landing point. That item counts as inside once it lies there.
+// A trigger that pulls one item of its type onto its landing point. It reports the item as entered when that has
+// landed.
 class PlatformObject : public HIO_Trigger {
   RT_CLASS(PlatformObject, HIO_Trigger)
  public:
@@ -13,10 +14,10 @@ class PlatformObject : public HIO_Trigger {
 
   rt::Ref<rt::Transform> _LandingPoint;
   float _FlySpeed = 0;
-  bool _OrientItem = false;  // it is also turned like the landing point
+  bool _OrientItem = false;  // also turns the item like the landing point
   HIO_PlatformItem::PlatformItemType _PlatformItemType{};
 
-  HIO_PlatformItem* item() const { return m_flight.item(); }  // none: it is free
+  HIO_PlatformItem* item() const { return m_flight.item(); }  // null: the platform is free
   void SetItem(HIO_PlatformItem& item);
   void SetLay();
   void ExitPlatform();

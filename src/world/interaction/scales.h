@@ -7,8 +7,8 @@ namespace rpg::gameobject {
 class HIO_StateMachine;
 class TriggerGameObjectDetector;
 
-// Weighs what is on two pans, and has the master lower the heavier one. A hero, a creature and an item of its kind
-// weigh 1 each.
+// Compares the weight on two pans; the master then lowers the heavier one. A hero, a creature and an item of
+// _PlatformItemType weigh 1 each.
 class Scales : public rt::Component {
   RT_CLASS(Scales, rt::Component)
  public:
@@ -19,7 +19,7 @@ class Scales : public rt::Component {
     rt::Ref<HIO_StateMachine> _StateMachine;
     rt::Ref<TriggerGameObjectDetector> _Trigger;
     std::string _UpState, _DownState;
-    float _Weight = 0;  // its own
+    float _Weight = 0;  // of the empty pan
   };
 
   HIO_PlatformItem::PlatformItemType _PlatformItemType{};

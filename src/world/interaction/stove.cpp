@@ -27,7 +27,7 @@ void Stove::Init() {
   RepeatForLateGuests(this, [this] { TQEvents::SendM2A_SMStateSet(loid(), currentState()); });
 }
 
-// Any peer may name an item, so it has to be firewood: a puzzle's box must not burn.
+// Any peer may send the item's loid, so check that it is firewood: a puzzle's box must not burn.
 void Stove::AddItem(HIO_PlatformItem* item) {
   if (item && item->firewood() && _LandingPoint) m_items.Add(*item, _LandingPoint->position(), _FlySpeed);
 }

@@ -5,11 +5,11 @@
 
 namespace rpg::gameobject {
 
-// Pulls in the firewood that is dropped near it, and is "on" while that lasts. Its fire is not saved.
+// Pulls in firewood that is dropped near it, and is in the state "on" while the fuel lasts. Fuel isn't saved.
 class Stove : public HIO_StateMachine {
   RT_CLASS(Stove, HIO_StateMachine)
  public:
-  float _FuelConsumptionPerSecond = 0;  // pieces
+  float _FuelConsumptionPerSecond = 0;  // pieces of firewood
   rt::Ref<rt::Transform> _LandingPoint;
   float _FlySpeed = 0;
   rt::Ref<TriggerGameObjectDetector> _FuelDetector;
@@ -25,11 +25,11 @@ class Stove : public HIO_StateMachine {
  private:
   void OnGetFuel(HIO_PlatformItem& firewood);
 
-  float m_fuel = 0;  // only the master knows
+  float m_fuel = 0;  // pieces of firewood; only set on the master
   FuelFlights m_items;
 };
 
-// A stove or an engine: firewood is thrown to it, from nearby.
+// True for a stove or a train: heroes nearby throw firewood to these.
 bool TakesFirewood(const GameItemObject& gio);
 
 }  // namespace rpg::gameobject

@@ -49,7 +49,7 @@ namespace TQEvents = game::TQEvents;
 
 namespace {
 
-// What the animator is asked for, by state.
+// The animator's state for each State; empty: it doesn't change.
 constexpr std::string_view kAnimations[] = {"", "noFuel", "stop", "move", "destroy", "repair", "", "noFuel"};
 
 bool IsObstacle(const GameItemObject& gio) {
@@ -173,7 +173,7 @@ void Train::ShowRepairSign(bool show) {
   m_repairSign.Show(show);
 }
 
-// The smoke is its health bar.
+// The colour of the smoke shows the train's health.
 void Train::UpdateHealthBar() {
   if (!_SmokeParticles) return;
   float whole = m_train->maxHealth() > 0 ? m_train->health() / m_train->maxHealth() : 0;
@@ -222,7 +222,7 @@ void Train::BurnFuel(float dt) {
   SetState(m_fuel == 0 ? State::NoFuel : hasObstacles() ? State::Stopped : State::Moving);
 }
 
-// Who falls in front of it gets a stone there, which would hold it for good.
+// A hero who dies in front of the train gets a grave there, which would block it for good.
 void Train::KnockOverGraves() const {
   if (!_ObstacleDetector) return;
   for (const auto& gio : _ObstacleDetector->triggedGameObjects())

@@ -22,7 +22,7 @@ class Interactable_Train;
 
 namespace rpg::gameobject {
 
-// A locomotive that heroes fuel, guard and mend. The master drives it, and the other peers follow its states.
+// A locomotive that heroes fuel, guard and repair. The master drives it, and the other peers follow its states.
 //
 //   NoFuel -> Stopped <-> Moving -> NoFuel        any -> Broken -> Repair -> NoFuel        any -> GoAway -> Finished
 class Train : public HeroInteractionObject {
@@ -37,14 +37,14 @@ class Train : public HeroInteractionObject {
     Repair,
     GoAway,
     Finished
-  };  // the numbers cross the network
+  };  // these numbers are sent to other peers
   RT_NESTED_ENUM(State, None, NoFuel, Stopped, Moving, Broken, Repair, GoAway, Finished)
 
   rt::Ref<rt::Spline> _RailsCurve;  // an object of the level, with a SplineCursor
   float _TrainSpeed = 0;
   rt::Ref<TriggerGameObjectDetector> _ObstacleDetector;
 
-  float _FuelConsumptionPerSecond = 0;  // pieces of firewood, also while it waits
+  float _FuelConsumptionPerSecond = 0;  // pieces of firewood, also while it is stopped
   rt::Ref<TriggerGameObjectDetector> _FuelDetector;
   rt::Ref<rt::Transform> _LandingPoint;
   float _FlySpeed = 0;
@@ -53,7 +53,7 @@ class Train : public HeroInteractionObject {
   rt::Ref<rt::Transform> _RepairSignPoint;
   std::vector<rt::Ref<rt::ParticleSystem>> _WorkingParticles;
   rt::Ref<rt::ParticleSystem> _SmokeParticles;
-  rt::Color _SmokeColor100, _SmokeColor0;  // whole, and broken
+  rt::Color _SmokeColor100, _SmokeColor0;  // at full health, and at none
   rt::Ref<AutoEffect> _FuelEffect, _DestroyEffect, _RepairEffect;
   rt::Ref<rt::AudioSource> _RepairingSound, _TrainSound;
   rt::Ref<rt::AudioClip> _DamageSound;
@@ -90,7 +90,7 @@ class Train : public HeroInteractionObject {
   void OnState(const ev::TrainState& e);
   void OnDamaged(const ev::S2S_Damaged& e);
 
-  location::Interactable_Train* m_train = nullptr;  // the behaviour, which the base keeps; none: it can't run
+  location::Interactable_Train* m_train = nullptr;  // its behaviour, which the base owns; null: the train can't run
   rt::Ref<rt::SplineCursor> m_cursor;
   State m_state = State::None;
   float m_fuel = 0;  // not saved
