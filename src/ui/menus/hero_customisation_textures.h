@@ -16,8 +16,8 @@ class Hero;
 
 namespace rpg::ui {
 
-// The faces of the running game's heroes, for windows and dialogues. They are painted when it starts, when somebody
-// joins and when the story changes their heads.
+// The portraits of the running game's heroes, for windows and dialogues. They are painted when the game starts, when
+// somebody joins, and when the story changes the heroes' heads.
 class HeroCustomisationTextures {
  public:
   using Heroes = std::vector<std::pair<std::shared_ptr<gameitem::Hero>, int>>;  // each with its player's index
@@ -26,11 +26,12 @@ class HeroCustomisationTextures {
   };
 
   static void ReinitForHeroes(const Heroes& heroes, int headIndex);
-  static void SetHeroes(const Heroes& heroes, int headIndex);  // who shows an earlier picture of theirs must ask again
+  // Destroys these heroes' earlier portraits: ask for them again.
+  static void SetHeroes(const Heroes& heroes, int headIndex);
   static void AddHero(const std::shared_ptr<gameitem::Hero>& hero, int coopIndex, int headIndex);
   static void Set(const std::string& heroID, std::unique_ptr<rt::Texture> full, std::unique_ptr<rt::Texture> portrait);
   static Data GetData(std::string_view heroID);
-  static rt::Sprite* GetFullSprite(std::string_view heroID);  // none for one that it doesn't know
+  static rt::Sprite* GetFullSprite(std::string_view heroID);  // null for an unknown hero
   static void Clear();
 };
 

@@ -9,7 +9,7 @@ class Text;
 
 namespace rpg::ui {
 
-// Covers the screen while the scene changes, and so outlives it: UI/Loading, and one for each kind of place.
+// The loading screen: UI/Loading, and one for each kind of place. It covers the change of scene, and so survives it.
 class Loading : public rt::Component {
   RT_CLASS(Loading, rt::Component)
  public:
@@ -18,13 +18,14 @@ class Loading : public rt::Component {
   rt::Ref<rt::Image> _Picture;
   rt::Ref<rt::Text> _Title;
 
-  void ShowPlace(std::string_view locationID);          // if there is a picture of its own
-  void WaitFor(const std::vector<std::string>& names);  // says so in place of the title
+  void ShowPlace(std::string_view locationID);  // shows the picture of this location, if it has one
+  // Replaces the title with the names of the players whom the party waits for.
+  void WaitFor(const std::vector<std::string>& names);
 
   void OnCreate() override;
 
  private:
-  bool ShowSecrets();  // false: there are none to tell of
+  bool ShowSecrets();  // false: there are none to show
 };
 
 }  // namespace rpg::ui

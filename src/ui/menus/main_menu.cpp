@@ -146,7 +146,7 @@ namespace {
 
 constexpr std::string_view kRecord = "main_menu";
 
-// The scene behind the menu shows what the options do.
+// Applies the graphics options to the scene behind the menu, so that the player sees their effect.
 void ApplyEffects() {
   for (rt::PostEffects* effects : rt::World::current().All<rt::PostEffects>()) {
     if (effects->_Bloom) effects->_Bloom->enabled = App::settings().graphics.bloom();
@@ -203,7 +203,7 @@ void MainMenu::Init() {
   m_initialized = true;
   BuildNavigation(*_Single._GameSlots, true);
   Remember();
-  InitNews();  // last, so that news that open by themselves keep the selection
+  InitNews();  // last: news that open by themselves must keep the selection
   ControlHint::UpdateAllHints(false);
   _Canvas->SetEnabled(true);
 }
@@ -251,7 +251,8 @@ void MainMenu::OnCloseWindow(Window& window) {
 }
 
 void MainMenu::FillSlots(GameMode& list, Play play) {
-  constexpr auto HAS_SAVE_SLOT_TIME_ADDITION = std::chrono::seconds(5);  // a couch game goes before its guests' heroes
+  // A couch game comes before the heroes of its guests, which were saved with it.
+  constexpr auto HAS_SAVE_SLOT_TIME_ADDITION = std::chrono::seconds(5);
   for (const GameSave* save : m_gameSaves.NewestFirst(HAS_SAVE_SLOT_TIME_ADDITION))
     if (save->info)
       _GameSlotTemplate->CopyTo(*list._GameSlots, *save, save->saveText,
@@ -272,7 +273,7 @@ void MainMenu::OfferLastVisit(const GameSave& save, bool undone) {
     _UndoVisitWindow->SetText(question);
     _UndoVisitWindow->onYes = [index, undone] {
       App::SwapLastVisit(index, undone);
-      App::LoadMainMenu();  // which shows the hero as it is now
+      App::LoadMainMenu();  // reloads the menu, which then shows the restored hero
     };
     _UndoVisitWindow->OpenWindow();
   };
@@ -281,7 +282,7 @@ void MainMenu::OfferLastVisit(const GameSave& save, bool undone) {
   entry._GameSaveIcon->object().SetActive(false);
 }
 
-// The next save takes it along, and so does the end of the program.
+// The record is written with the next save, or when the program ends.
 void MainMenu::Remember() const {
   App::SaveCustomData(kRecord, m_menuData);
 }
@@ -302,7 +303,7 @@ void MainMenu::OnUpdate() {
   const float dt = vald::GameTime::realDeltaTime();
   m_gameSaves.DrawNextIcon();
   m_autoScroll.Update(dt);
-  // Once a game has been chosen, the keys under the loading screen must not choose another.
+  // A game has been chosen: keys pressed under the loading screen must not choose another.
   if (!App::isInMainMenu()) return UI::ClearSelection();
 
   const bool cancel = Cancels(GameInput::singlePlayerInput()) || Cancels(UI::input());
@@ -311,7 +312,7 @@ void MainMenu::OnUpdate() {
   m_openWindows.UpdateAll(dt);
   if (m_options && m_options->open()) ApplyEffects();
   if (auto* buttons = _BottomButtons ? _BottomButtons->object().Get<rt::Group>() : nullptr)
-    buttons->_Alpha = topWindow() ? 0 : 1;  // a window's keys are written over them
+    buttons->_Alpha = topWindow() ? 0 : 1;  // the hints of the window's keys are in the same place
   UI::Update();
 }
 
@@ -333,7 +334,7 @@ void MainMenu::SetGameMode(game::GameMode mode) {
                              {_ButtonCouch, game::GameMode::Couch},
                              {_ButtonCoop, game::GameMode::Coop}})
     button->object().Find("Mark")->SetActive(its == mode);
-  for (Event* event : {&_GraveyardEvent, &_HalloweenEvent})  // also one that is still locked
+  for (Event* event : {&_GraveyardEvent, &_HalloweenEvent})  // unlike m_events, this includes a locked arena
     if (event->_Object) event->_Object->SetActive(mode != game::GameMode::Coop);
   _GameModeSwitchSound->Play();
   m_gameMode = mode;
@@ -345,7 +346,8 @@ void MainMenu::ShowSlots(game::GameMode mode) {
   SetGameMode(mode);
   BuildNavigation(*PanelOf(mode)->_GameSlots, true);
   PanelOf(mode)->_GamesScrollRect->SetVerticalPosition(1);
-  // Not when the relay has said goodbye: a slot that is pressed before that needs its offline room.
+  // Connects offline at once, without waiting for the relay's goodbye: a slot that is pressed before that needs the
+  // offline room.
   App::server().Disconnect();
   App::server().ConnectOffline();
 }

@@ -35,21 +35,21 @@ class SelectHeroWindow;
 class StartCouchWindow;
 class YesNoWindow;
 
-// In the scene "MainMenu": makes the menu.
+// Creates the main menu, in the scene "MainMenu".
 class MainMenuCreator : public rt::Component {
   RT_CLASS(MainMenuCreator, rt::Component)
  public:
   void OnCreate() override;
 };
 
-// UI/MainMenu, where every game begins: a list for each way to play, the arenas, the trophies, and the windows that
-// lead from there into a game.
+// UI/MainMenu, where every game begins: a list of save slots for each game mode, the arenas, the trophies, and the
+// windows that lead into a game.
 class MainMenu : public rt::Component {
   RT_CLASS(MainMenu, rt::Component)
  public:
   struct GameMode {
     RT_STRUCT(GameMode)
-    rt::Ref<rt::SceneObject> _Object;  // active while it is the chosen one
+    rt::Ref<rt::SceneObject> _Object;  // active while this mode is selected
     rt::Ref<rt::Transform> _GameSlots;
     rt::Ref<rt::ScrollView> _GamesScrollRect;
   };
@@ -61,14 +61,14 @@ class MainMenu : public rt::Component {
     rt::Ref<rt::Text> _Score;
     bool isOn = false;
 
-    void SetScore(std::int64_t score);  // a negative one is none
+    void SetScore(std::int64_t score);  // a negative score means none, and hides it
   };
   struct Trophy {
     RT_STRUCT(Trophy)
     rt::Ref<rt::SceneObject> _Object, _Effect;
     rt::Ref<rt::Button> _Button;
   };
-  // What the player has been shown already; one for all slots.
+  // What the player has already been shown. Stored once, not in each save slot.
   struct MenuData {
     RT_STRUCT(MenuData)
     int lastNewsNumber = 0;
@@ -76,7 +76,7 @@ class MainMenu : public rt::Component {
     bool survivalOpen = false;
     bool storyComplete = false, survivalComplete = false, halloweenComplete = false, gloamfenComplete = false;
     int halloweenOpenYear = 0;
-    std::optional<gameitem::Hero::Customisation> look;  // of the last new hero
+    std::optional<gameitem::Hero::Customisation> look;  // of the hero that was created last
   };
   using GameSaves = ui::GameSaves;
   using OnLook = std::function<void(App::Customisation look)>;
@@ -95,7 +95,7 @@ class MainMenu : public rt::Component {
   Event _GraveyardEvent, _HalloweenEvent;
   rt::Ref<rt::SceneObject> _TrophiesObject;
   Trophy _TrophyStory, _TrophySurvival, _TrophyHalloween, _TrophyGloamfen;
-  // For other platforms, and optional: none of ours shows them.
+  // For other platforms, and optional: ours never show them.
   rt::Ref<rt::Button> _ButtonNews;
   rt::Ref<rt::SceneObject> _NoCoopObject, _XboxAvatarObject, _GamepadRequiredObject;
 
@@ -116,7 +116,7 @@ class MainMenu : public rt::Component {
   rt::Signal<game::GameMode> onGameModeChanged;
   rt::Signal<Window&> onWindowClosed;
 
-  void Init();  // in the scene's first frame; until then nothing shows
+  void Init();  // called in the scene's first frame; the menu is hidden until then
   void SaveSettings();
   void InitWindow(Window& window, bool cancellable = true);
   void CloseAllWindows() { m_openWindows.CloseAll(); }
@@ -132,7 +132,7 @@ class MainMenu : public rt::Component {
   static rt::Control* GetGameSlotSelectable(int index, rt::Transform& slots);
   void BuildBottomButtonsNavigation(rt::Transform& saveSlots);
 
-  // --- the ways into a game (main_menu_starts.cpp); the slot -1 is a new one
+  // --- starting a game (main_menu_starts.cpp); the slot -1 means a new game
   void PlaySave_Single(int saveIndex);
   void PlaySave_Couch(int saveIndex);
   void UI_PlaySurvival(std::string levelID);
@@ -153,10 +153,10 @@ class MainMenu : public rt::Component {
   void UI_StoryCompleteTrophy() { ReplayEnding(false); }
   void UI_GloamfenCompleteTrophy() { ReplayEnding(true); }
   void UI_ReportFromValdrin();
-  void UI_OpenPage(std::string setting);  // whose address content/settings.json has under this name
+  void UI_OpenPage(std::string setting);  // opens the web address that content/settings.json has under this name
   void UI_MailUs();
   void UI_XboxChangeUser();
-  void UI_OpenChangelog() {}  // no version has had one yet
+  void UI_OpenChangelog() {}  // no version has a changelog yet
 
   void OnCreate() override;
   void OnUpdate() override;
@@ -167,7 +167,7 @@ class MainMenu : public rt::Component {
   void InitWindows();
   void OnCloseWindow(Window& window);
   void FillSlots(GameMode& list, Play play);
-  // Adds an entry that undoes it or, with `undone`, brings back what has been undone.
+  // Adds an entry that undoes the last online visit of this save or, with `undone`, restores the undone visit.
   void OfferLastVisit(const GameSave& save, bool undone);
   GameMode* PanelOf(game::GameMode mode);
   void ShowSlots(game::GameMode mode);
@@ -181,7 +181,7 @@ class MainMenu : public rt::Component {
   void InitTrophies();
   void InitEvents();
   void InitNews();
-  void Remember() const;  // which news and signs have been seen
+  void Remember() const;  // stores which news and effects the player has seen
   void ReplayEnding(bool gloamfen);
 
   // main_menu_starts.cpp
@@ -196,7 +196,7 @@ class MainMenu : public rt::Component {
   rt::Ref<OptionsWindow> m_options;
   rt::Ref<AchievementsWindow> m_achievements;
   rt::Ref<ControlInfoPanel> m_controlInfoPanel;
-  AutoScroll m_autoScroll;  // of the list that shows
+  AutoScroll m_autoScroll;  // of the visible list
   std::vector<Event*> m_events;
   game::GameMode m_gameMode = game::GameMode::None;
   bool m_initialized = false;

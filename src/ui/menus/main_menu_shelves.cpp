@@ -49,7 +49,8 @@ void ShowTile(MainMenu::Event& tile, bool on, bool isNew, std::string_view leade
   const auto* board = on && App::social() ? App::social()->GetLeaderboard(leaderboard) : nullptr;
   tile.SetScore(board ? board->value : -1);
   if (!GameHelpers::HasLeaderboards())
-    rt::World::current().DestroyImmediate(tile._ButtonScores.get());  // then it only tells the score
+    // Removes only the button: the score stays visible.
+    rt::World::current().DestroyImmediate(tile._ButtonScores.get());
 }
 
 }  // namespace
@@ -110,9 +111,10 @@ void MainMenu::InitNews() {
     Remember();
     _HasNewsSign->SetActive(false);
   });
-  // The sign that has opened them is gone by then.
+  // The sign that opened the news is hidden now, so the selection can't return to it.
   _News->onClose.Add(this, [this](Window&) {
-    rt::Control* first = GetGameSlotSelectable(0, *PanelOf(m_gameMode)->_GameSlots);  // the lobby may have none
+    // Null when the lobby lists no rooms.
+    rt::Control* first = GetGameSlotSelectable(0, *PanelOf(m_gameMode)->_GameSlots);
     UI::Select(first ? &first->object() : &_ButtonCoop->object());
   });
   const bool unseen = m_menuData.lastNewsNumber < GetServerNewsNumber();

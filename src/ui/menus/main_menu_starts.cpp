@@ -90,7 +90,7 @@ void MainMenu::ShowCouchWindow(std::function<void(const std::vector<App::CouchPl
   _StartCouchWindow->OpenWindow();
 }
 
-// However it ends, the last of its windows to close says that it is over.
+// However the player leaves this choice, the last of its windows to close calls onHeroSelectionDone.
 void MainMenu::SelectCouchHero(const std::vector<int>& excludeHeroes, bool survivalMode) {
   auto done = [this] { _StartCouchWindow->onHeroSelectionDone(); };
   auto take = [this, done](int saveIndex) {
@@ -118,7 +118,7 @@ void MainMenu::DeleteSave(int index) {
   for (GameMode* list : {&_Single, &_Couch})
     for (GameSlot* entry : list->_GameSlots->object().GetAllInChildren<GameSlot>())
       if (entry->saveIndex() == index) entry->Remove();
-  // With the last slot goes the entry that deletes them.
+  // That was the last save: removes the entry for deleting saves, too.
   if (m_gameSaves.saves().empty()) _Single._GameSlots->children().back()->Get<GameSlot>()->Remove();
 }
 

@@ -226,7 +226,7 @@ void OptionsWindow::UpdateControls() {
   _ControllerDeadZone->SetValue(GameInput::GetLowerDeadZone());
 }
 
-// Each row shows the buttons of the devices that whoever has opened the window plays with.
+// Each row shows buttons only for the devices of the player who has opened the window.
 void OptionsWindow::UpdateControlSlots() {
   for (const auto& row : m_controlSlots) row->UpdateSlot();
   NavigationBuilder::SetUp(_ControllerDeadZone, m_controlSlots.back()->selectable());
@@ -304,7 +304,7 @@ void OptionsWindow::UI_ApplyGraphicsChanges() {
   _ConfirmGraphicsChangesWindow->OpenWindow();
 }
 
-// However the question has gone away, only a yes keeps the new resolution.
+// Runs whenever the question closes. Restores the old resolution unless the player has answered yes.
 void OptionsWindow::EndTrial() {
   if (auto trial = std::exchange(m_trial, {})) {
     Graphics() = std::move(trial->before);
@@ -329,7 +329,7 @@ void OptionsWindow::InitGame() {
                              {_AllowCrossplay, &G::SetAllowCrossplay}})
     toggle->onChange.Add(this, [this, set = set](bool on) {
       (App::settings().game.*set)(on);
-      UpdateGame();  // one may have switched another
+      UpdateGame();  // one setting may have changed another
     });
   _FriendlyKick->onChange.Add(this, [](bool on) { App::server().SetFriendlyKick(on); });
   _PlayerName->onEndEdit.Add(this, [](const std::string& name) {
@@ -338,7 +338,7 @@ void OptionsWindow::InitGame() {
   });
   _ShowMoveStick->object().SetActive(App::isTouchMode());
   _DisableTouches->object().SetActive(App::isTouchMode());
-  _AllowCrossplay->object().SetActive(false);  // all our platforms play together
+  _AllowCrossplay->object().SetActive(false);  // not needed: all our platforms can play together
 }
 
 void OptionsWindow::UpdateGame() {
@@ -355,7 +355,7 @@ void OptionsWindow::UpdateGame() {
 // --- Languages
 
 void OptionsWindow::UpdateLanguages() {
-  // "de-AT" reads the German texts, and a language without any the English ones.
+  // "de-AT" uses the German texts, and a language without texts the English ones.
   auto current = std::ranges::find_if(_Languages, [](const Language& language) {
     return language._LanguageCode.starts_with(Localization::currentLanguageShort());
   });
@@ -374,7 +374,7 @@ void OptionsWindow::InitLanguages() {
 void OptionsWindow::UI_SetLanguage(std::string languageCode) {
   if (languageCode == Localization::currentLanguage()) return;
   App::SetLanguage(std::move(languageCode));
-  CloseWindow();  // or nobody would save what has been set
+  CloseWindow();  // the owner saves the settings when the window closes
   App::LoadMainMenu();
 }
 

@@ -23,8 +23,7 @@ class ControlSlot;
 class ListControl;
 class YesNoWindow;
 
-// UI/Options. Its controls write straight to the settings, or to whoever holds the value; its owner saves them when it
-// closes.
+// UI/Options. Its controls change the settings at once; the screen that opened the window saves them when it closes.
 class OptionsWindow : public Window {
   RT_CLASS(OptionsWindow, Window)
  public:
@@ -35,18 +34,19 @@ class OptionsWindow : public Window {
   };
 
   rt::Ref<rt::Toggle> _ToggleControls, _ToggleGraphics, _ToggleAudio, _ToggleGame, _ToggleLanguage;
-  rt::Ref<rt::SceneObject> _LanguageNote;  // where that can be changed, when not here
+  // Says where the language can be changed. Shown when that isn't possible here.
+  rt::Ref<rt::SceneObject> _LanguageNote;
 
   // --- controls
-  rt::Ref<rt::SceneObject> _ControlsObject;         // the bindings
-  rt::Ref<rt::SceneObject> _ControlsObjectConsole;  // without a keyboard: a picture of the gamepad in their place
+  rt::Ref<rt::SceneObject> _ControlsObject;         // the list of key bindings
+  rt::Ref<rt::SceneObject> _ControlsObjectConsole;  // without a keyboard: a picture of the gamepad instead
   rt::Ref<rt::Transform> _ControlsParent, _GamepadMap1Point;
   std::vector<ControlType> _Controls;
-  rt::Ref<rt::SceneObject> _GamepadHeading;  // of the column that rows have only while there is one
+  rt::Ref<rt::SceneObject> _GamepadHeading;  // heading of the rows' gamepad column; hidden without a gamepad
   rt::Ref<rt::ScrollView> _ControlsScrollRect;
   rt::Ref<rt::Slider> _ControllerDeadZone;
   rt::Ref<rt::AudioSource> _ButtonSound;
-  rt::Ref<rt::Rect> _BlockPanel;  // while a row listens
+  rt::Ref<rt::Rect> _BlockPanel;  // covers the window while a row waits for the new key
 
   // --- graphics
   rt::Ref<rt::Toggle> _LightWay, _Bloom, _ColorGrading, _Fullscreen, _60FPS, _VSync;
@@ -59,10 +59,10 @@ class OptionsWindow : public Window {
   rt::Ref<rt::TextField> _PlayerName;
   rt::Ref<rt::Toggle> _AutoAttack, _CoopIndicator, _FriendlyKick, _ShowMoveStick, _DisableTouches, _AllowCrossplay;
   std::vector<Language> _Languages;
-  rt::Ref<rt::ScrollView> _LanguagesScrollRect;  // none while they all fit
+  rt::Ref<rt::ScrollView> _LanguagesScrollRect;  // null while all languages fit
 
   static OptionsWindow* Create(rt::Transform& parent, bool gameMode);  // localised and ready to open
-  void Init(bool gameMode);                                            // in a running game the language stays
+  void Init(bool gameMode);  // gameMode: a game is running, so the language can't be changed
 
   bool OnCancel() override;
   void ManualUpdate(float dt) override;
@@ -72,7 +72,7 @@ class OptionsWindow : public Window {
   void UI_SetControlsToDefault();
   void UI_SetLanguage(std::string languageCode);
 
-  // Each makes a tab show what is set.
+  // Each updates a tab from the current settings.
   void UpdateControls();
   void UpdateGraphics();
   void UpdateSounds();
@@ -80,13 +80,13 @@ class OptionsWindow : public Window {
   void UpdateLanguages();
 
   static void AutoOnToggle(const rt::Toggle* selected, rt::Toggle& toggle);
-  static rt::Routine OpenInFileBrowser(std::string filePath);  // its folder, in five seconds
+  static rt::Routine OpenInFileBrowser(std::string filePath);  // the file's folder, after five seconds
 
  private:
-  // A resolution that is on trial.
+  // A new resolution that the player hasn't confirmed yet.
   struct Trial {
     App::IGraphics before;
-    double end;  // of real time: the game's stands still under the pause window
+    double end;  // in real time: game time stands still under the pause window
   };
 
   void OnOpenWindow() override;
@@ -103,7 +103,7 @@ class OptionsWindow : public Window {
   void TurnTab(int by);
   void EndTrial();
 
-  std::vector<rt::Ref<rt::Toggle>> m_toggles;  // the tabs that can be turned to
+  std::vector<rt::Ref<rt::Toggle>> m_toggles;  // the tabs that the player can switch to
   std::vector<rt::Ref<ControlSlot>> m_controlSlots;
   AutoScroll m_controlsAutoScroll;
   rt::Ref<rt::Transform> m_listenObjParent;

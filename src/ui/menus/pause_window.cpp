@@ -60,7 +60,7 @@ using game::Game;
 
 namespace {
 
-// The id of a text, or none: one may travel.
+// The id of the text that says why the party can't travel now; empty when it can.
 std::string_view WhyNoTravel(const Game& game) {
   const std::string& here = game.currentLocationID();
   const auto has = [&](std::string_view variable) {
@@ -151,7 +151,8 @@ void PauseWindow::OnCloseWindow() {
 }
 
 void PauseWindow::ManualUpdate(float dt) {
-  const bool cancelled = UI::input() && UI::input()->cancel().down();  // that was for the question alone
+  // This press only closed the question, and must not close the report, too.
+  const bool cancelled = UI::input() && UI::input()->cancel().down();
   if (m_halfWritten && !_LeaveWindow->open() && !cancelled) Show(std::exchange(m_halfWritten, nullptr), true);
   if (Window* child = openChild()) child->ManualUpdate(dt);
   Window::ManualUpdate(dt);
@@ -159,7 +160,7 @@ void PauseWindow::ManualUpdate(float dt) {
 
 void PauseWindow::Ask(std::string question, std::function<void()> yes) {
   if (!_LeaveWindow) return yes();
-  // What would hide the question goes, or waits until it has its answer.
+  // Closes the windows that would hide the question. An unfinished report is hidden until there is an answer.
   while (Window* child = openChild()) child->CloseWindow();
   for (UserReportWindow* report : rt::World::current().All<UserReportWindow>()) m_halfWritten = &report->object();
   Show(m_halfWritten, false);

@@ -18,13 +18,13 @@ class OptionsWindow;
 class RateUsWindow;
 class YesNoWindow;
 
-// UI/PauseWindow, over a level or the world map. Its screen says what the buttons that lead away do: "exit", "camp",
-// "tavern", "swamp" and "village". It passes frames and the cancel key on to the windows that it opens.
+// UI/PauseWindow, over a level or the world map. The screen that holds it defines what the buttons "exit", "camp",
+// "tavern", "swamp" and "village" do. The window passes updates and the cancel key on to the windows that it opens.
 class PauseWindow : public HudWindow {
   RT_CLASS(PauseWindow, HudWindow)
  public:
   rt::Ref<rt::Button> _GoCamp, _GoTavern, _GoSwamp, _GoVillage;
-  rt::Ref<rt::Text> _TravelNote;  // why they can't be pressed
+  rt::Ref<rt::Text> _TravelNote;  // says why the party can't travel now
   rt::Ref<ListControl> _Difficulty;
   rt::Ref<rt::Button> _Achievements, _InviteToGame;
   rt::Ref<rt::SceneObject> _SocialPanel;
@@ -34,7 +34,9 @@ class PauseWindow : public HudWindow {
   rt::Ref<YesNoWindow> _LeaveWindow;
 
   void Ask(std::string question, std::function<void()> yes);
-  static std::string CostOfLeaving(std::string own);  // also for who plays in this player's game; none when it is none
+  // The warning to show before leaving: `own` and, for a host with guests, that their game would end, too. Empty when
+  // nothing would be lost.
+  static std::string CostOfLeaving(std::string own);
   void UpdateWindow();
   bool OnCancel() override;
   void ManualUpdate(float dt) override;
@@ -44,9 +46,9 @@ class PauseWindow : public HudWindow {
   void UI_OpenNews();
   void UI_RateUs();
   void UI_Report();
-  void UI_InviteToGame() {}  // none of our platforms has invitations
+  void UI_InviteToGame() {}  // our platforms have no invitations
 
-  // For a layout of one column. Ours has two, and leaves the links to the toolkit.
+  // For a layout with one column. Ours has two, and its controls are linked automatically.
   void RebuildNavigation(bool selectFirst);
   void UI_RebuildNavigation() { RebuildNavigation(false); }
 
@@ -60,8 +62,8 @@ class PauseWindow : public HudWindow {
 
   rt::Ref<OptionsWindow> m_optionsWindow;
   rt::Ref<AchievementsWindow> m_achievementsWindow;
-  rt::Ref<rt::SceneObject> m_halfWritten;            // report
-  std::vector<game::GameDifficulty> m_difficulties;  // that are listed
+  rt::Ref<rt::SceneObject> m_halfWritten;            // an unfinished report, hidden while the question shows
+  std::vector<game::GameDifficulty> m_difficulties;  // the listed ones
 };
 
 }  // namespace rpg::ui

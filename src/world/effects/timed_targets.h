@@ -23,8 +23,8 @@ class TimedTargets {
   void Enter(const SceneTarget& target, float time = 0);
   void Exit(const SceneTarget& target);
   void SetTimes(float time);
-  // Removes the dead and the hidden. A trigger reports no exit when a target is hidden, and a new entry when it is
-  // shown again, so a hidden one would stay listed. When the volume itself is hidden, call Clear.
+  // Removes the dead and the hidden. A trigger reports no exit for a target that is hidden, so that would stay listed;
+  // when it is shown again, it enters anew. When the volume itself is hidden, call Clear.
   void RemoveGone();
   void Clear() { m_targets.clear(); }
 

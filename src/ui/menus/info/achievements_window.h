@@ -39,7 +39,7 @@ class Achievement : public rt::Component {
   bool m_unlocked = false;
 };
 
-// UI/Achievements, for those whom no games service shows theirs.
+// UI/Achievements, for platforms without a games service that shows them.
 class AchievementsWindow : public Window {
   RT_CLASS(AchievementsWindow, Window)
  public:

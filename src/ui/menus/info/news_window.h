@@ -20,10 +20,10 @@ class NewsWidget : public rt::Component {
   void UI_OnClick();
 
  private:
-  std::string m_url;  // of a web page, or empty: the configuration drops all others as it is read
+  std::string m_url;  // a web address, or empty: the configuration reader drops anything else
 };
 
-// UI/Menus/News: those of the configuration server, in the player's language or else in English.
+// UI/Menus/News: the news from the configuration server, in the player's language, or else in English.
 class NewsWindow : public Window {
   RT_CLASS(NewsWindow, Window)
  public:

@@ -44,7 +44,7 @@ namespace rpg::ui {
 
 using App::server;
 
-static rt::PerPeer<std::optional<Lobby::CoopMode>> s_lastMode;  // this menu goes with every game
+static rt::PerPeer<std::optional<Lobby::CoopMode>> s_lastMode;  // static, since each game destroys this menu
 
 static bool IsHidden(const NetServer::IGame& game) {
   return (game.socialNetwork != vald::engine::Platform::socialNetwork() && game.blockCrossplay) || game.removed();
@@ -80,10 +80,10 @@ void Lobby::OnUpdate() {
     bool idle = rt::Clock::current().unscaledTime - m_connectionTime > MAX_GAME_AWAIT_TIME;
     if (idle && !m_menu->topWindow()) LeaveWith(Localization::GetUIText("lobby_idle"));
   } else {
-    if (App::coop()) App::ReinitServer();  // it had joined, and was waiting for the master's game
+    if (App::coop()) App::ReinitServer();  // it had joined a room, and was waiting for the master to start
     m_menu->CloseAllWindows();
     if (m_wasConnected) return LeaveWith(Localization::GetUIText("lobby_disconnected"));
-    m_connectionStarted = false;  // but the lobby stays: another service may do better
+    m_connectionStarted = false;  // stays in the lobby, so that the player can try the other connection
     Tell(ReasonForNoConnection());
   }
 }
@@ -124,10 +124,11 @@ void Lobby::Reconnect() {
 
 void Lobby::ConnectCoop() {
   if (!shown()) return;
-  if (!server().disconnected()) server().Disconnect();  // leaving a game has meanwhile connected it offline
+  if (!server().disconnected()) server().Disconnect();  // it may have connected offline meanwhile, after leaving a game
   ResetConnectionTime();
   bool online = m_coopMode == CoopMode::Online;
-  m_connectionStarted = !online || NetServer::hasOnlineRelay();  // else it stays, so that LAN can be chosen
+  // Without a relay it stays in the lobby, so that LAN can be chosen.
+  m_connectionStarted = !online || NetServer::hasOnlineRelay();
   m_wasConnected = false;
   ShowCoopUI(false);
   _NoInternet->SetActive(false);
@@ -169,7 +170,7 @@ void Lobby::ShowCoopUI(bool show) {
   if (_LanHint->object().activeSelf()) _LanHint->SetText(LanHint());
 }
 
-// Who has been given a friend's address plays on that one's relay; all others have one of their own.
+// A player who has entered a friend's address uses the friend's relay; all others run their own.
 std::string Lobby::LanHint() const {
   std::string host = BuildSettings::Get("server"), own = rt::net::OwnAddress();
   if (!host.empty()) return FormatText(Localization::GetUIText("lan_guest"), host);
@@ -191,7 +192,7 @@ void Lobby::RebuildRegions() {
   auto& measured = server().relay().settings().regions;
   for (CloudRegionCode code : NetServer::GetAvailableRegions()) {
     auto region = std::ranges::find(measured, int(code), &rt::net::RelayClient::Region::code);
-    if (region == measured.end()) continue;  // it has no relay
+    if (region == measured.end()) continue;  // this region has no relay
     options.push_back(fmt::format("{0} [{1}{2}]", NetServer::GetRegionName(code),
                                   region->ping ? std::to_string(*region->ping) : "---", region->ping ? "ms" : ""));
     m_coopRegions.push_back(code);
@@ -206,7 +207,7 @@ void Lobby::RebuildRegions() {
 
 // --- The rooms
 
-// An entry that stays keeps its place and its texts; new ones come on top.
+// Known rooms keep their entries, in the same place. New ones are added on top.
 void Lobby::RebuildCoopGameList() {
   if (!shown()) return;
   const auto& games = server().GetGameList();
@@ -225,7 +226,7 @@ void Lobby::RebuildCoopGameList() {
     rt::World::current().DestroyImmediate(&entry->object());
   }
   _NoGames->SetActive(m_coopGames.empty());
-  BuildNavigation(!UI::selectedGameObject());  // whoever has chosen something keeps it
+  BuildNavigation(!UI::selectedGameObject());  // an existing selection stays
 }
 
 bool Lobby::ShowGame(const std::shared_ptr<NetServer::IGame>& game) {

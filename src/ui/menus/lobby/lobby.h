@@ -19,8 +19,7 @@ class EnterTextWindow;
 class MainMenu;
 class NetGameSlot;
 
-// UI/Lobby/Kit/Panel, the main menu's panel for playing online: it connects, lists the open rooms, and leads into a
-// game.
+// UI/Lobby/Kit/Panel, the main menu's panel for online games: it connects, lists the open rooms, and leads into a game.
 //
 //   create:  save -> look -> difficulty -> room's name -+
 //   join:    password -> hero -> look ------------------+-> player's name -> connecting -> App::StartCoop
@@ -28,16 +27,16 @@ class Lobby : public rt::Component {
   RT_CLASS(Lobby, rt::Component)
  public:
   enum class CoopMode { Online, Lan };
-  static constexpr double MAX_GAME_AWAIT_TIME = 120;  // seconds without a window; then it gives its connection up
+  static constexpr double MAX_GAME_AWAIT_TIME = 120;  // seconds without an open window; then the lobby disconnects
   static constexpr bool blockCrossplay = false;
 
   rt::Ref<NetGameSlot> _NetGameSlotTemplate;
   rt::Ref<rt::Dropdown> _DropdownCoopRegions;
   rt::Ref<rt::Button> _ButtonCreateCoopGame;
   rt::Ref<rt::SceneObject> _NoInternet, _NoRelay, _NoGames;
-  rt::Ref<rt::Text> _LanHint;  // what friends must type
+  rt::Ref<rt::Text> _LanHint;  // the address that friends must enter
   rt::Ref<rt::Toggle> _LanTab;
-  // The menu's layout holds these, above all its panels.
+  // These are in the menu's layout, in front of all its panels.
   rt::Ref<ConnectingWindow> _ConnectingWindow;
   rt::Ref<CreateCoopWindow> _CreateCoopWindow;
   rt::Ref<EnterPasswordWindow> _EnterPasswordWindow;
@@ -45,12 +44,12 @@ class Lobby : public rt::Component {
 
   // --- the connection and the list (lobby.cpp)
   void Init(MainMenu& menu);
-  void UI_OnCoop();  // enters, or begins anew
+  void UI_OnCoop();  // enters the lobby, or reconnects
   void UI_OnCoopMode(int mode);
   void ResetConnectionTime();
   void OnUpdate() override;
 
-  // --- the ways into a game (lobby_starts.cpp)
+  // --- starting a game (lobby_starts.cpp)
   void UI_CreateCoopGame();
   void PlaySave_Coop(int saveIndex, App::Customisation customisation, game::GameDifficulty difficulty);
   void JoinGame(std::string gameID, std::string password);
@@ -71,7 +70,7 @@ class Lobby : public rt::Component {
   std::string ReasonForNoConnection() const;
   void RebuildRegions();
   void RebuildCoopGameList();
-  bool ShowGame(const std::shared_ptr<NetServer::IGame>& game);  // true: its entry is new
+  bool ShowGame(const std::shared_ptr<NetServer::IGame>& game);  // true: it has added an entry
   void BuildNavigation(bool selectFirst);
 
   void AskForPassword(const NetServer::IGame& game);
@@ -79,7 +78,7 @@ class Lobby : public rt::Component {
   void Join(const std::string& gameID, const std::string& password, int saveIndex, App::Customisation look);
   void StartOver();
   void ShowErrorText(std::string text);
-  // For the network server, which may answer when the menu has gone.
+  // Wraps a callback for the network server, which may answer when the menu no longer exists.
   template <class Callback>
   auto WhileAlive(Callback callback) {
     return [me = rt::Ref(this), callback](auto&&... args) {
@@ -90,7 +89,7 @@ class Lobby : public rt::Component {
   rt::Ref<MainMenu> m_menu;
   CoopMode m_coopMode = CoopMode::Online;
   std::vector<rt::Ref<NetGameSlot>> m_coopGames;
-  std::vector<CloudRegionCode> m_coopRegions;  // as the dropdown's options
+  std::vector<CloudRegionCode> m_coopRegions;  // in the order of the dropdown's options
   bool m_connectionStarted = false, m_wasConnected = false, m_onUpdateRegion = false;
   std::string m_newsOnceConnected;
   double m_connectionTime = 0;

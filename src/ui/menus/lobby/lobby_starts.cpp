@@ -1,4 +1,4 @@
-// The lobby's two ways into a game. What has been chosen so far travels in the actions that the windows are given.
+// How the lobby creates and joins games. The windows' callbacks capture what has been chosen so far.
 
 #include "data/localization.h"
 #include "shell/app.h"

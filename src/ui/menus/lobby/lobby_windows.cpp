@@ -35,7 +35,7 @@ RT_DESCRIBE(rpg::ui::EnterTextWindow) {
 
 namespace rpg::ui {
 
-// Each window calls a copy of its action, which may replace the original.
+// Each window calls a copy of its callback, since the callback may replace the original.
 
 void ConnectingWindow::UI_Cancel() {
   if (auto action = onCancel) action();
@@ -77,7 +77,8 @@ void EnterPasswordWindow::ManualUpdate(float dt) {
   UpdateNavigation();
 }
 
-// The field of an empty password leads nowhere, but a pointer must still be able to select it.
+// While the password is empty, the field links to nothing. Its mode stays Explicit: with None, a pointer couldn't
+// select it.
 void EnterPasswordWindow::UpdateNavigation() {
   using enum rt::Links::Mode;
   bool empty = _Password->text().empty();

@@ -10,7 +10,7 @@ class TextField;
 
 namespace rpg::ui {
 
-// UI/Lobby/Connecting. Only its button gives up, not the cancel key.
+// UI/Lobby/Connecting. Only its button cancels, not the cancel key.
 class ConnectingWindow : public Window {
   RT_CLASS(ConnectingWindow, Window)
  public:
@@ -28,7 +28,7 @@ class CreateCoopWindow : public Window {
   std::function<void(std::string gameName, std::string password)> createGame;
 
   void UI_StartGame();
-  std::string GetInputName(const rt::TextField* inputField) const;  // its caption, for a keyboard on the screen
+  std::string GetInputName(const rt::TextField* inputField) const;  // the field's caption, for an on-screen keyboard
   void ManualUpdate(float dt) override;
 
  private:

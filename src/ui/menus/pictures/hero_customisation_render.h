@@ -7,13 +7,14 @@
 
 namespace rpg::ui {
 
-// Paints a look: the marks of its layers in UI/HeroCustom/, one over the other, with an outline around all. It needs no
-// screen, and no light of the scene reaches it.
+// Paints a hero's look: the shapes of its layers in UI/HeroCustom/, one over the other, with an outline around them.
+// This is done in memory: no screen is needed, and the scene's lights have no effect.
 class HeroCustomisationRender {
  public:
-  static constexpr int kSmall = 256, kLarge = 448;  // pixels of a side
+  static constexpr int kSmall = 256, kLarge = 448;  // pixels, width and height
 
-  // From 1 on, `head` is one that the story puts in place of hair, glasses and face; each player has a variation of it.
+  // `head` 1 or above: a head from the story, in place of hair, glasses and face. `headVariation` is the player's own
+  // version of it.
   static std::unique_ptr<rt::Texture> Render(const gameitem::Hero::Customisation& look, int textureSize, int head = 0,
                                              int headVariation = 0);
 };

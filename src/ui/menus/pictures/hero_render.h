@@ -19,7 +19,7 @@ class HeroAvatar;
 
 namespace rpg::ui {
 
-// Core/HeroRender: takes pictures of dressed heroes, far below the scene.
+// Core/HeroRender: renders pictures of dressed heroes, at a place far below the scene.
 class HeroRender : public rt::Component {
   RT_CLASS(HeroRender, rt::Component)
  public:
@@ -31,7 +31,8 @@ class HeroRender : public rt::Component {
 
   void Init(int textureSize);  // once
   void Deinit() { m_renderTexture.reset(); }
-  // False, with the picture as it was, without a hero or before Init. It leaves the ambient colour at its own.
+  // Returns false, and leaves the picture unchanged, without a hero or before Init. Changes the ambient colour and
+  // doesn't restore it.
   bool Render(const gameitem::Hero* hero, rt::Texture& picture);
 
  private:

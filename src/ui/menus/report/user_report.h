@@ -12,10 +12,10 @@ class Downloader;
 
 namespace rpg::ui {
 
-// What a player tells the makers.
+// A report from a player to the developers.
 struct UserReport {
   struct Attachment {
-    std::string name;  // also that of its file
+    std::string name;  // also its file's name
     std::string contentType, data;
   };
 
@@ -23,10 +23,10 @@ struct UserReport {
   rt::OrderedMap<std::string, std::string> dimensions, fields;
   std::vector<Attachment> attachments;
 
-  // Into a new folder below "reports", beside the saves; gives that folder. Throws when it can't.
+  // Writes it to a new folder below "reports", beside the saves, and returns that folder. Throws on failure.
   std::string Write() const;
-  static std::string server();  // the "reportServer" of content/settings.json, if that is an https address
-  // As one JSON text, to the server. None without one.
+  static std::string server();  // "reportServer" of content/settings.json; empty unless that is an https address
+  // Sends it to the server as one JSON text. Null without a server.
   std::unique_ptr<vald::engine::Downloader> Send() const;
 };
 

@@ -47,7 +47,7 @@ RT_DESCRIBE(rpg::ui::UserReportWindow) {
 
 namespace rpg::ui {
 
-// What is still to be written has a blush, until one begins.
+// Colours an empty field red until the player has typed something.
 static bool Check(rt::TextField& field) {
   constexpr rt::Color kCalm{1, 1, 1, 1}, kBlush{1, 0.8f, 0.74f, 1};
   const bool filled = !field.text().empty();
@@ -72,7 +72,7 @@ bool UserReportWindow::isOpen() {
 
 void UserReportWindow::OnCreateWindow() {
   Localization::LocalizeUI(&object());
-  _Email->object().SetActive(!UserReport::server().empty());  // where nobody reads it, nobody answers
+  _Email->object().SetActive(!UserReport::server().empty());  // without a server nobody reads the address
   for (const auto& field : {_Email, _Subject, _Description})
     field->onChange.Add(this, [field](const std::string& text) {
       if (!text.empty()) Check(*field);
@@ -93,7 +93,7 @@ void UserReportWindow::AfterCloseWindow() {
   rt::Destroy(&object());
 }
 
-// Within the call, so that nothing can be sent or closed while a picture is on its way.
+// Takes the screenshot before it returns, so that the player can't send or close the report meanwhile.
 void UserReportWindow::UpdateScreenshot(bool take) {
   m_screenshot.reset();
   if (!take) return;
@@ -147,7 +147,7 @@ void UserReportWindow::UI_Submit() {
   }
   _WrittenText->object().SetActive(true);
   _SubmitProgressObject->SetActive(m_sending != nullptr);
-  // One that goes nowhere waits until the player has read where it is.
+  // Without a server, the window stays open until the player has read where the report was saved.
   _ButtonDone->object().SetActive(!m_sending);
   if (!m_sending) UI::Select(_ButtonDone);
 }

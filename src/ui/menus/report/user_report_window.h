@@ -24,8 +24,8 @@ namespace rpg::ui {
 
 struct UserReport;
 
-// UI/ReportWindow: the form for a fault or a wish. It is a screen of its own, which updates itself and goes when it
-// closes; meanwhile the screen below leaves it the cancel key.
+// UI/ReportWindow: the form for bugs and suggestions. It is a screen of its own: it updates itself, and is destroyed
+// when it closes. Until then the screen below ignores the cancel key.
 class UserReportWindow : public Window {
   RT_CLASS(UserReportWindow, Window)
  public:
@@ -40,10 +40,10 @@ class UserReportWindow : public Window {
   rt::Ref<rt::SceneObject> _MainObject, _FormObject, _SubmitProgressObject, _ErrorObject;
   rt::Ref<rt::Text> _SubmitProgressText;
   rt::Ref<rt::Slider> _SubmitProgressSlider;
-  rt::Ref<rt::Text> _WrittenText;  // says where it lies
+  rt::Ref<rt::Text> _WrittenText;  // says where the report was saved
   rt::Ref<rt::Button> _ButtonDone;
 
-  // The opener hides its own window for the screenshot, and shows it again.
+  // The opener hides its own window for the screenshot, and shows it again afterwards.
   static void ShowReportWindow(IInputActions* input, Action prepareToTakeScreenshot, Action afterScreenshotTaken,
                                Action finished);
   static bool isOpen();

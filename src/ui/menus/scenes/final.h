@@ -18,7 +18,7 @@ class HeroAvatar;
 
 namespace rpg::ui {
 
-// The root of an ending's scene: the heroes who got there, and the princess or the ship that took her.
+// The root of an ending's scene: the heroes who got there, and the princess, or the ship that took her away.
 class Final : public rt::Component {
   RT_CLASS(Final, rt::Component)
  public:
@@ -29,7 +29,7 @@ class Final : public rt::Component {
   rt::Ref<rt::AudioClip> _Music;
   rt::Ref<rt::Button> _SkipButton, _SkipButtonXbox, _PromoButton;
 
-  // The next ending shows these in place of the running game's, and forgets them.
+  // The next ending shows these heroes instead of the running game's, and then clears this.
   static std::optional<App::StoryCompleteData>& overrideStoryData();
 
   void UI_LoadMainMenu();
@@ -40,7 +40,7 @@ class Final : public rt::Component {
   bool DressHeroes();  // true: the princess was saved
 
   SimpleLightManager m_lightManager;
-  bool m_remembered = false;  // shown from the main menu
+  bool m_remembered = false;  // replayed from the main menu
 };
 
 }  // namespace rpg::ui

@@ -48,7 +48,7 @@ void Intro::OnCreate() {
   GameInput::SetInputToFirstAssigned();
 }
 
-// The selection always lies on the one button that there is to press.
+// Keeps the only visible button selected.
 void Intro::OnUpdate() {
   if (App::state() != App::State::NonGameScene) return UI::ClearSelection();
   UI::Update();

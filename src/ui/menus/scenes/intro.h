@@ -9,7 +9,7 @@ class Text;
 
 namespace rpg::ui {
 
-// UI/Intro: the page of the story that comes before a new game.
+// UI/Intro: the story page before a new game.
 class Intro : public rt::Component {
   RT_CLASS(Intro, rt::Component)
  public:
@@ -29,7 +29,7 @@ class Intro : public rt::Component {
   void OnUpdate() override;
 };
 
-// For consoles, on which a player must be chosen and signed in first. None of our platforms has anything to do there.
+// For consoles on which a player must be chosen and signed in first. Our platforms don't need them.
 class XboxChooseUserScreen : public rt::Component {
   RT_CLASS(XboxChooseUserScreen, rt::Component)
 };

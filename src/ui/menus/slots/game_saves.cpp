@@ -44,7 +44,7 @@ void GameSaves::Init() {
 void GameSaves::DrawNextIcon() {
   if (!m_render) return;
   if (const GameSave* save = GetSave(m_undrawn.back())) m_render->Render(save->hero.get(), *save->heroIcon);
-  Shaders::SetShaderParams(false, false, false, false);  // the menu's light again
+  Shaders::SetShaderParams(false, false, false, false);  // restores the menu's lighting
   m_undrawn.pop_back();
   if (m_undrawn.empty()) vald::engine::ObjectHelper::DestroyImmediate(m_render);
 }

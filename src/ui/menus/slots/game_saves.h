@@ -13,26 +13,27 @@ namespace rpg::ui {
 
 class HeroRender;
 
-// What the menus show of a used slot.
+// What the menus show of a used save slot.
 struct GameSave {
   int index = -1;
-  std::shared_ptr<gameitem::Hero> hero;  // none: it can't be read; nor, it may be, the next
+  std::shared_ptr<gameitem::Hero> hero;  // null: it can't be read; then `info` may be missing, too
   std::optional<App::GameSaveInfo> info;
   bool hasGameSave = false;
   std::string saveText;
   std::unique_ptr<rt::Texture> heroIcon;
 };
 
-// The used slots, read once for each main menu. Their pictures go with it.
+// The used save slots. Each main menu reads them once; their pictures are destroyed with it.
 class GameSaves {
  public:
   void Init();
-  // Pictures begin empty and are drawn one by one, the newest first: a hundred would keep the menu from opening.
+  // Draws one hero's picture, the newest save first. They all start empty: drawing a hundred at once would delay the
+  // menu.
   void DrawNextIcon();
 
   const std::map<int, GameSave>& saves() const { return m_saves; }
   const GameSave* GetSave(int saveIndex) const;
-  // One with a game counts as so much newer. Those without info are last.
+  // Sorted by time. Saves with a game count as newer by `gameAddition`. Saves without info come last.
   std::vector<const GameSave*> NewestFirst(std::chrono::seconds gameAddition = {}) const;
   void DeleteSave(int saveIndex) { m_saves.erase(saveIndex); }
 
@@ -41,7 +42,7 @@ class GameSaves {
 
  private:
   std::map<int, GameSave> m_saves;
-  std::vector<int> m_undrawn;  // the next one last
+  std::vector<int> m_undrawn;  // slots without a picture; the next to draw is at the end
   rt::Ref<HeroRender> m_render;
 };
 

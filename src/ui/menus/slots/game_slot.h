@@ -17,7 +17,7 @@ namespace rpg::ui {
 
 struct GameSave;
 
-// An entry of a list of slots, UI/Menus/GameSlot: a save, or something to do in its place.
+// An entry in a list of save slots, UI/Menus/GameSlot: a save, or an action such as "New game".
 class GameSlot : public rt::Component {
   RT_CLASS(GameSlot, rt::Component)
  public:
@@ -25,14 +25,14 @@ class GameSlot : public rt::Component {
   rt::Ref<rt::Button> _Button;
   rt::Ref<rt::Image> _Icon, _GameSaveIcon;
 
-  // Of the template: a new last entry of a list.
+  // Called on the template: adds a copy of it to the end of a list.
   GameSlot& CopyTo(rt::Transform& list, std::string name) const;
   GameSlot& CopyTo(rt::Transform& list, const GameSave& save, std::string text, std::function<void()> onClick) const;
-  void Remove();  // at once; its neighbours are linked past it
+  void Remove();  // at once; also links its neighbours to each other
 
   void Init(std::string text, std::function<void()> onClick);
   void SetIcon(rt::Texture* icon);
-  int saveIndex() const { return m_saveIndex; }  // -1: it is no slot
+  int saveIndex() const { return m_saveIndex; }  // -1: the entry is no save
   const std::optional<App::GameSaveInfo>& saveInfo() const { return m_saveInfo; }
   bool hasGameSave() const { return m_hasGameSave; }
 

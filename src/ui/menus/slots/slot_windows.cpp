@@ -97,7 +97,7 @@ void DeleteGameSaveWindow::Ask(int position) {
   m_asked = position;
   const rt::Ref<GameSlot> entry = _SaveList->child(position).Get<GameSlot>();
   _ConfirmDeletionWindow->SetText(entry->_Text->text() + "\n" +
-                                  Localization::GetUIText("delete_ask"));  // it lies over it
+                                  Localization::GetUIText("delete_ask"));  // the question covers the entry
   _ConfirmDeletionWindow->onYes = [this, entry] {
     const int saveIndex = entry->saveIndex();
     entry->Remove();

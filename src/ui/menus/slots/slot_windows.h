@@ -16,14 +16,14 @@ class GameSaves;
 class GameSlot;
 class YesNoWindow;
 
-// UI/Menus/SelectHero: the heroes or the games of the slots, and a new one.
+// UI/Menus/SelectHero: lists the saved heroes or the saved games, and "new".
 class SelectHeroWindow : public Window {
   RT_CLASS(SelectHeroWindow, Window)
  public:
   rt::Ref<rt::Transform> _HeroList;
   rt::Ref<rt::ScrollView> _HeroScrollRect;
 
-  // Both are forgotten when it closes.
+  // Both are cleared when the window closes.
   std::function<void(int saveIndex)> onHeroSelected;  // -1: a new one
   std::function<void()> onCloseWindow;
 
@@ -38,10 +38,10 @@ class SelectHeroWindow : public Window {
   void EndList(std::string_view newTextID);
 
   rt::Ref<GameSlot> m_template;
-  const GameSaves* m_gameSaves = nullptr;  // the menu's, which holds this window
+  const GameSaves* m_gameSaves = nullptr;  // owned by the main menu, like this window
 };
 
-// UI/Menus/DeleteGameSave: all slots, also those that can't be played. It asks before one goes.
+// UI/Menus/DeleteGameSave: lists all used slots, also those that can't be loaded. It asks before it deletes one.
 class DeleteGameSaveWindow : public Window {
   RT_CLASS(DeleteGameSaveWindow, Window)
  public:
@@ -62,7 +62,7 @@ class DeleteGameSaveWindow : public Window {
 
   rt::Ref<GameSlot> m_template;
   const GameSaves* m_gameSaves = nullptr;
-  int m_asked = 0;  // its place in the list
+  int m_asked = 0;  // the position in the list that the question is about
 };
 
 }  // namespace rpg::ui

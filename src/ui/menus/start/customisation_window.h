@@ -16,7 +16,7 @@ namespace rpg::ui {
 
 class ListControl;
 
-// UI/Menus/Customisation: the look of a new hero. It opens with the one that was chosen last.
+// UI/Menus/Customisation: the look of a new hero. It starts with the look that was chosen last.
 class CustomisationWindow : public Window {
   RT_CLASS(CustomisationWindow, Window)
  public:
@@ -25,7 +25,7 @@ class CustomisationWindow : public Window {
   rt::Ref<rt::Image> _HeroImage;
   rt::Ref<ListControl> _Hair, _Glasses, _Mask, _Body;
 
-  // Both are forgotten when it closes.
+  // Both are cleared when the window closes.
   std::function<void(Look)> customisationComplete;
   std::function<void()> onCloseWindow;
 

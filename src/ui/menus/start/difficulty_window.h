@@ -10,12 +10,12 @@ namespace rpg::ui {
 
 class ListControl;
 
-// UI/Menus/Difficulty: of a new game.
+// UI/Menus/Difficulty: asks for the difficulty of a new game.
 class DifficultyWindow : public Window {
   RT_CLASS(DifficultyWindow, Window)
  public:
   rt::Ref<ListControl> _SelectDifficulty;
-  std::vector<rt::Ref<rt::SceneObject>> _Difficulties;  // what each means, from the easiest
+  std::vector<rt::Ref<rt::SceneObject>> _Difficulties;  // the description of each difficulty, easiest first
 
   std::function<void(game::GameDifficulty)> selectDifficulty;
 

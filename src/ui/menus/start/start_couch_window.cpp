@@ -64,7 +64,7 @@ void StartCouchWindow::Reset(int slot) {
   SetState(slot, PlayerState::Empty);
 }
 
-// Their pad may join again, as anybody's; nor does it return to this set when it is plugged in again.
+// Frees the player's gamepad: anybody can join with it, also after it has been unplugged and plugged in again.
 void StartCouchWindow::Leave(int slot) {
   for (const auto& set : GameInput::inputActions())
     if (set.get() == m_players[slot].choice.input) set->RemoveAllJoystics();
@@ -86,7 +86,7 @@ void StartCouchWindow::ManualUpdate(float dt) {
     m_actions.pop_front();
     action();
   }
-  // The press that has opened the window joins nobody.
+  // Waits for a frame: the press that opened the window must not join a player.
   if (m_state == State::Init) m_actions.push_back([this] { m_state = State::Default; });
   if (m_state == State::WaintForStart) return CountDown(dt);
   for (int slot = 0; slot < m_playerCount && m_state == State::Default; ++slot) {
@@ -131,7 +131,7 @@ void StartCouchWindow::ReadPlayer(int slot) {
     SetState(slot, m_players[slot].state == PlayerState::Set ? PlayerState::Ready : PlayerState::Set);
 
   auto count = [&](PlayerState state) { return std::ranges::count(m_players, state, &Player::state); };
-  // The hint names the buttons that change the hero in every other window.
+  // These buttons change the hero in every other window, too, and the hint shows them.
   const bool change = input.uiAction1().down() || input.tabLeft().down() || input.tabRight().down();
   if (startGame && count(PlayerState::Ready) >= 2 && count(PlayerState::Set) == 0) {
     _CountDownObject->SetActive(true);

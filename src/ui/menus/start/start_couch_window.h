@@ -21,8 +21,8 @@ class IController;
 
 namespace rpg::ui {
 
-// UI/Menus/StartCouch: each player presses submit on a device of their own, chooses a hero, and presses it again to be
-// ready. When two or more are, and nobody else is still making up their mind, the game begins.
+// UI/Menus/StartCouch: each player presses submit on a device of their own, chooses a hero, and presses submit again to
+// be ready. The countdown starts when at least two have joined and all of them are ready.
 class StartCouchWindow : public Window {
   RT_CLASS(StartCouchWindow, Window)
  public:
@@ -40,10 +40,10 @@ class StartCouchWindow : public Window {
   rt::Ref<rt::SceneObject> _CountDownObject;
   rt::Ref<rt::Text> _CountDownText;
 
-  // The menu's
+  // Set by the main menu
   std::function<void(const std::vector<int>& takenHeroes)> selectHero;
   std::function<void(const std::vector<App::CouchPlayer>&)> startGame;
-  // The menu answers selectHero with these, in either order; with the first only when a hero was chosen.
+  // The main menu calls these after selectHero, in either order. It calls onHeroSelected only when a hero was chosen.
   std::function<void(int heroIndex, App::Customisation)> onHeroSelected;
   std::function<void()> onHeroSelectionDone;
 
@@ -58,7 +58,7 @@ class StartCouchWindow : public Window {
     PlayerState state = PlayerState::Empty;
     App::CouchPlayer choice;
     std::unique_ptr<rt::Texture> picture;
-    double lastPress = 0;  // seconds of real time: who presses twice is ready all the same
+    double lastPress = 0;  // of submit, in real time: the second half of a double press is ignored
   };
 
   void OnOpenWindow() override;
@@ -77,7 +77,7 @@ class StartCouchWindow : public Window {
   void CheckDisconnectedJoystics();
 
   std::array<Player, 4> m_players;
-  std::deque<std::function<void()>> m_actions;  // one a frame
+  std::deque<std::function<void()>> m_actions;  // one runs in each frame
   State m_state = State::None;
   float m_onStartTime = 0;
   bool m_survivalMode = false;
