@@ -14,7 +14,7 @@ struct Span {
   float height() const { return std::abs(top - bottom); }
 };
 
-// In the world. Asking lays the tree out, so that the transforms in it are current too.
+// In world coordinates. corners() also lays out the tree, so the transforms in it are up to date afterwards.
 Span SpanOf(rt::Rect& rect) {
   auto corners = rect.corners();
   return {corners[0].y, corners[1].y};
@@ -86,7 +86,7 @@ void AutoScroll::FollowSelection() {
   if (!selected || m_currentAutoscroll == selected) return;
   if (m_scrollRect != selected->object().GetInParents<rt::ScrollView>()) return;
   m_currentAutoscroll = selected;
-  // What a pointer has pressed stays under it, or the release would miss it.
+  // A pressed control must stay under the pointer, or the release would miss it.
   if (rt::Focus::ringShown()) ScrollToInt(selected);
 }
 

@@ -8,29 +8,30 @@ class ScrollView;
 
 namespace rpg::ui {
 
-// Eases a list until the middle of an element lies between two lines: the selection, or one that is asked for. An
-// element is given by any of its components.
+// Scrolls a list smoothly until the centre of an element is between two bounds. The element is the selection, or one
+// that is passed in, by any of its components.
 class AutoScroll {
  public:
-  static constexpr float SPEED = 10;  // of the way that is left, a second
+  static constexpr float SPEED = 10;  // the part of the remaining distance that it covers in a second
   using Element = rt::Ref<rt::Component>;
 
-  // The lines are shares of the viewport's height, from its top.
+  // Bounds are fractions of the viewport's height, from its top.
   void Init(const rt::Ref<rt::ScrollView>& view, float upBound, float downBound, bool autoScroll);
   void SetUpScrollBound(float bound);
   void SetDownScrollBound(float bound);
   void SetAutoScroll(bool follow) { m_enableAutoscroll = follow; }
 
-  // These two stop following the selection; 1 is the top.
+  // These two stop following the selection. Position 1 is the top.
   void ScrollTo(const Element& element);
   void SetScrollPos(float pos);
-  // These two don't.
+  // These two go on following it.
   void ScrollToInt(const Element& element);
   void SetScrollPosInt(float pos);
-  static void ScrollTo(const rt::Ref<rt::ScrollView>& view, const Element& element);  // at once, just into the viewport
+  // At once, and only as far as needed to make the element visible.
+  static void ScrollTo(const rt::Ref<rt::ScrollView>& view, const Element& element);
 
   void Update(float dt);
-  bool IsVisible(const Element& element) const;  // its middle
+  bool IsVisible(const Element& element) const;  // whether its centre is
 
  private:
   void FollowSelection();

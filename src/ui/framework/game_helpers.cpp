@@ -51,7 +51,7 @@ bool HasLeaderboards() {
   return !vald::engine::Platform::desktop();
 }
 
-// The service's screen lists all of them.
+// The service shows all leaderboards on one screen, so the name isn't passed on.
 void OpenLeaderboard(std::string_view leaderboardName) {
   if (!leaderboardName.empty() && App::social()) App::social()->social().ShowLeaderboardUI();
 }

@@ -4,15 +4,15 @@
 
 namespace rpg::ui {
 
-// Links the controls below an object to each other, in the order of the tree. Those of a window inside it stay out.
+// Links the controls below an object to each other, in the order of the scene tree. Skips windows inside that object.
 //   NavigationBuilder::Create(slots).SetNavigationMode(Matrix, 7).BuildNavigation(true).SelectFirst();
 class NavigationBuilder {
  public:
   enum class NavigationMode {
     Horizontal,
     Vertical,
-    Matrix,  // its parameter is the number of columns; the end of a row leads on to the next
-    Manual,  // the links stay as they are
+    Matrix,  // its parameter is the number of columns; from the end of a row, right leads to the next row
+    Manual,  // doesn't change the links
   };
   RT_NESTED_ENUM(NavigationMode, Horizontal, Vertical, Matrix, Manual)
   using Control = rt::Ref<rt::Control>;
@@ -24,22 +24,24 @@ class NavigationBuilder {
   NavigationBuilder& SetIncludeNotActive(bool include);
 
   NavigationBuilder& BuildNavigation(bool recursive);
-  NavigationBuilder& BuildNavigation(NavigationMode mode, int param);  // the direct children; the stored mode stays
+  // Only direct children; doesn't change the stored mode.
+  NavigationBuilder& BuildNavigation(NavigationMode mode, int param);
   static void BuildNavigation(const rt::Ref<rt::SceneObject>& root, NavigationMode mode, bool selectFirst);
-  NavigationBuilder& FindElements(bool recursive);  // those that are enabled and interactable, and take links
+  // Those that are enabled, interactable, and have a link mode other than None.
+  NavigationBuilder& FindElements(bool recursive);
   NavigationBuilder& CreateNavigation(NavigationMode mode, int param);
 
   NavigationBuilder& SelectFirst();
   std::vector<Control> selectables() const { return m_elements; }
 
-  // One link. The control's mode stays: an automatic one still finds its other neighbours itself.
+  // Sets one link. The control's link mode doesn't change: an automatic one still finds its other neighbours itself.
   static void SetUp(const Control& control, const Control& neighbour);
   static void SetDown(const Control& control, const Control& neighbour);
   static void SetLeft(const Control& control, const Control& neighbour);
   static void SetRight(const Control& control, const Control& neighbour);
 
-  static void FixNavigationOnDelete(const Control& control);  // links its neighbours past it
-  // These hide the object, and link past what was on it.
+  static void FixNavigationOnDelete(const Control& control);  // links its neighbours to each other
+  // These hide the object, and link the neighbours of its controls to each other.
   static void Deactivate(const rt::Ref<rt::SceneObject>& root);
   static void Deactivate(const Control& control);
 

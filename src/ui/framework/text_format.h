@@ -10,8 +10,8 @@ namespace rpg::ui {
 
 std::string FillPlaceholders(std::string_view text, std::initializer_list<std::string> values);
 
-// Puts values in the place of {0} to {9} of a translated text. A translator's slip stays as it is written, and so does
-// whatever the values hold.
+// Replaces {0} to {9} in a translated text by values. Invalid placeholders stay as they are, and so do braces in the
+// values.
 //   FormatText(Localization::GetUIText("wave"), 3)
 template <class... Values>
 std::string FormatText(std::string_view text, const Values&... values) {

@@ -20,7 +20,7 @@ struct State {
   int reselectFrame = 0;
   Ref<SceneObject> objectToSelect, objectToDelayedSelect;
   Ref<IInputActions> input, owner;
-  std::pair<std::size_t, InputType> hands;  // how many gamepads there are, and what was used last
+  std::pair<std::size_t, InputType> hands;  // the number of gamepads, and the device that was used last
 };
 PerPeer<State> s;
 
@@ -37,7 +37,7 @@ bool UI::delayedSelection() {
 
 void UI::Select(const Ref<SceneObject>& object) {
   if (!delayedSelection()) return DoSelect(object);
-  Ref<SceneObject> waiting = object;  // who hears of the deselection may change the caller's
+  Ref<SceneObject> waiting = object;  // a copy: handlers of the deselection may change the caller's reference
   ClearSelection();
   s->objectToDelayedSelect = waiting;
 }
@@ -84,7 +84,7 @@ IInputActions* UI::input() {
   return s->input.get();
 }
 
-// While a gamepad is lost or asleep a friend works its player's window, or all would wait for ever.
+// While the owner's gamepad is lost or asleep, another player controls the window, or everybody would wait for ever.
 static void FindHands() {
   auto hasHands = [](IInputActions* player) { return player && (player->hasKeyboard() || player->hasJoystick()); };
   const Ref<IInputActions> owner = s->owner;
@@ -111,7 +111,7 @@ void UI::Update() {
                         input() ? input()->lastUsed() : InputType::None};
   if (std::exchange(s->hands, hands) != hands) ControlHint::UpdateAllHints(false);
 
-  // A selection that comes late would throw the player out of the text being written.
+  // A delayed selection would take the focus from the text field that the player is typing in.
   if (Focus::typing()) s->objectToSelect = s->objectToDelayedSelect = {};
 
   if (s->objectToSelect) {

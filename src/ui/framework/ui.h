@@ -13,29 +13,30 @@ class IInputActions;
 
 namespace rpg::ui {
 
-// How the game selects a control. That works at once, and shows to who has last used keys or a gamepad (Focus). On a
-// touch screen without a gamepad, nothing is selected until a move or submit key has been let go.
+// Selects controls for keys and gamepads. The selection is visible while the player uses one of these (see Focus). On a
+// touch screen without a gamepad, Select only takes effect when a move or submit key is released.
 class UI {
  public:
   static bool delayedSelection();
 
   static void Select(const rt::Ref<rt::SceneObject>& object);
-  static void Select(const rt::Ref<rt::Component>& component);  // a control, a transform: its object
-  // At once, whatever the devices; and again two frames later, for what was still hidden the first time.
+  static void Select(const rt::Ref<rt::Component>& component);  // selects the component's object
+  // At once, on every device. Selects it again two frames later, in case it was still hidden.
   static void DoSelect(const rt::Ref<rt::SceneObject>& object);
   static void ForceSelect(const rt::Ref<rt::Component>& control);
-  static void ClearSelection();  // also what is waiting
+  static void ClearSelection();  // also the one that is waiting
 
   static rt::Control* selected();
   static rt::SceneObject* selectedGameObject();
   static rt::SceneObject* selectedOrDealyedGameObject();
-  static int selectedFrameCount();  // since the last selection that was made at once
+  static int selectedFrameCount();  // frames since the last selection that took effect at once
 
-  static IInputActions* owner();  // of the player who is asked; may be null
-  static IInputActions* input();  // who works the windows: the same, or a friend while that one's gamepad is lost
+  static IInputActions* owner();  // the player whom the open window asks; may be null
+  // The player who controls the windows: the owner, or another player while the owner's gamepad is lost.
+  static IInputActions* input();
   static void SetInput(IInputActions* actions);
 
-  static void Update();  // once a frame, by the screen that is showing
+  static void Update();  // once a frame, by the screen that is visible
   static void UpdateScroll_Vertical(const rt::Ref<rt::ScrollView>& view, float dt);
 };
 

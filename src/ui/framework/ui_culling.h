@@ -6,12 +6,12 @@
 
 namespace rpg::ui {
 
-// Tells when a rectangle enters or leaves a viewport, so that a row can switch what is dear on and off. The first
-// answer is always told.
+// Reports when a rectangle enters or leaves a viewport, so that a list row can switch expensive parts on and off. The
+// initial state is always reported.
 class UICulling : public rt::Component {
   RT_CLASS(UICulling, rt::Component)
  public:
-  // Whose components get OnBecameVisible and OnBecameInvisible: nobody's, its object's, or also those below.
+  // Which components get OnBecameVisible and OnBecameInvisible: none, those of its object, or also those below it.
   enum class MessageMode { None, Send, Broadcast };
   RT_NESTED_ENUM(MessageMode, None, Send, Broadcast)
 
@@ -30,7 +30,7 @@ class UICulling : public rt::Component {
   void SendMessage(bool visible);
   void Raise(bool visible);
 
-  rt::Actions m_OnVisibleChanged;  // each call gets the answer as its argument
+  rt::Actions m_OnVisibleChanged;  // each call gets the new state as its argument
   rt::Actions m_OnBecameVisible, m_OnBecameInvisible;
   std::optional<bool> m_IsVisible;
 };

@@ -4,7 +4,7 @@
 
 namespace rpg::ui {
 
-// Whenever it appears, it links the children of its object and selects the first.
+// Each time it is enabled, links the children of its object to each other and selects the first.
 class UINavigation : public rt::Component {
   RT_CLASS(UINavigation, rt::Component)
  public:
@@ -14,7 +14,7 @@ class UINavigation : public rt::Component {
   void OnEnable() override { BuildNavigation(); }
 };
 
-// Whenever it appears, it selects its object.
+// Each time it is enabled, selects its object.
 class UINavigationFocus : public rt::Component {
   RT_CLASS(UINavigationFocus, rt::Component)
  public:

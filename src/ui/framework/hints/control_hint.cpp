@@ -33,7 +33,8 @@ IInputActions* ControlHint::actions() const {
   return GameInput::GetPlayerInput(int(_Input) - int(Input::Player1));
 }
 
-// A click walks, whatever the way, and uses what it hits. Not every mouse has more than three buttons.
+// With a mouse, a left click walks in any direction and uses things: MoveUp and Action name it, the other directions
+// nothing. Block and Dig name their mouse buttons. All others name their keys, since many mice have only three buttons.
 static std::string NameOf(ControlType control, const IInputActions& input) {
   using enum ControlType;
   const InputType used = input.lastUsed();

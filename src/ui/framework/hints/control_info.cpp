@@ -16,7 +16,7 @@ void ControlInfo::UpdateInfo() {
   ControlHint::UpdateAllHints(&object(), true);
 }
 
-// Once: when it is created, or at its first use if it has been hidden until then.
+// Runs once: on creation, or at the first use if the panel was hidden until then.
 void ControlInfoPanel::Collect() {
   if (!m_infos.empty()) return;
   for (ControlInfo* info : object().GetAllInChildren<ControlInfo>()) {

@@ -4,7 +4,7 @@
 
 namespace rpg::ui {
 
-// An entry of the panel: something that can be done, with the hints below it.
+// An entry of the panel: something that the player can do, with its key hints below it.
 class ControlInfo : public rt::Component {
   RT_CLASS(ControlInfo, rt::Component)
  public:
@@ -24,11 +24,11 @@ class ControlInfo : public rt::Component {
   void UpdateInfo();
 };
 
-// The strip of hints of a screen. It shows the entries that the open window lists, and hides when there are none.
+// A screen's bar of key hints. It shows the entries that the open window lists, and hides when there are none.
 class ControlInfoPanel : public rt::Component {
   RT_CLASS(ControlInfoPanel, rt::Component)
  public:
-  void UpdateInfos(const std::vector<ControlInfo::ControlType>& types);  // kinds that it has no entry for are left out
+  void UpdateInfos(const std::vector<ControlInfo::ControlType>& types);  // skips types that it has no entry for
 
   void OnCreate() override { Collect(); }
 

@@ -9,8 +9,8 @@ class Text;
 
 namespace rpg::ui {
 
-// A row of the list of bindings, UI/ControlSlot: a control, and its key, mouse button and gamepad button. Pressing one
-// of the three listens for a new one.
+// A row in the list of key bindings, UI/ControlSlot: a control with its key, mouse button and gamepad button. Pressing
+// one of these three waits for a new one.
 class ControlSlot : public rt::Component {
   RT_CLASS(ControlSlot, rt::Component)
  public:
@@ -19,7 +19,7 @@ class ControlSlot : public rt::Component {
   rt::Ref<rt::Text> _ControlName;
   rt::Ref<rt::Text> _TextControl1, _TextControl2, _TextControl3;
   rt::Ref<rt::Button> _ButtonControl1, _ButtonControl2, _ButtonControl3;
-  rt::Ref<rt::Rect> _ListenWindow;  // asks for the new key; the owner may move it meanwhile
+  rt::Ref<rt::Rect> _ListenWindow;  // asks for the new key; the owner may move it elsewhere meanwhile
   rt::Ref<rt::Text> _ListenBindingText;
   rt::Actions _ListenDoneActions;
 
@@ -32,7 +32,7 @@ class ControlSlot : public rt::Component {
   rt::Button* control1() const { return _ButtonControl1.get(); }
   rt::Button* control2() const { return _ButtonControl2.get(); }
   rt::Button* control3() const { return _ButtonControl3.get(); }
-  rt::Button* selectable() const;  // the first that shows
+  rt::Button* selectable() const;  // the first visible one
   void SetUpNeighbours(const Neighbour& s1, const Neighbour& s2, const Neighbour& s3);
   void SetDownNeighbours(const Neighbour& s1, const Neighbour& s2, const Neighbour& s3);
 

@@ -4,7 +4,7 @@
 
 namespace rpg::ui {
 
-// Marks a picture of the gamepad and what its buttons do.
+// Marks the picture that explains the gamepad's buttons.
 class GamepadMap : public rt::Component {
   RT_CLASS(GamepadMap, rt::Component)
 };

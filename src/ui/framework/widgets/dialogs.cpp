@@ -54,7 +54,7 @@ void ValdrinWindow::OnCreateWindow() {
   Show(_ButtonTerms, GameHelpers::HasPage("_VALDRIN_TERMS_URL"));
 }
 
-// A copy is called, since an answer may put another in its place.
+// Calls a copy, since the answer may replace the original.
 void YesNoWindow::UI_Yes() {
   if (auto answer = onYes) answer();
 }

@@ -18,7 +18,7 @@ class MessageWindow : public Window {
   void SetText(std::string text);
 };
 
-// UI/YesNo. It is the layout that closes it after an answer; cancelling it gives none.
+// UI/YesNo. Its layout closes it after an answer. Cancelling it calls neither onYes nor onNo.
 class YesNoWindow : public Window {
   RT_CLASS(YesNoWindow, Window)
  public:
@@ -32,14 +32,15 @@ class YesNoWindow : public Window {
   void UI_No();
 };
 
-// UI/Hud/Disconnected: an online game is over. The screen that holds it says what follows.
+// UI/Hud/Disconnected: an online game has ended. The screen that holds the window decides what happens next.
 class DisconnectedWindow : public MessageWindow {
   RT_CLASS(DisconnectedWindow, MessageWindow)
  private:
   void OnOpenWindow() override;
 };
 
-// UI/Valdrin: who has made the game. The screen that holds it says what its buttons do; those without an address go.
+// UI/Valdrin: about the developers. The screen that holds the window defines what its buttons do. Buttons without an
+// address are hidden.
 class ValdrinWindow : public Window {
   RT_CLASS(ValdrinWindow, Window)
  public:
@@ -49,7 +50,7 @@ class ValdrinWindow : public Window {
   void OnCreateWindow() override;
 };
 
-// For a platform that must stop the game when a gamepad is lost. None of ours does.
+// For platforms that must pause the game when a gamepad is disconnected. Ours don't.
 class ControllerDisconnectedWindow : public Window {
   RT_CLASS(ControllerDisconnectedWindow, Window)
  public:

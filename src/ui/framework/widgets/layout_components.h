@@ -17,14 +17,14 @@ class Gameplay;
 
 namespace rpg::ui {
 
-// Localises all below it when it is created.
+// Localises everything below its object when it is created.
 class AutoLocalization : public rt::Component {
   RT_CLASS(AutoLocalization, rt::Component)
  public:
   void OnCreate() override;
 };
 
-// Beside a video player.
+// Runs its actions when the video player on the same object is ready.
 class VideoPlayerEvents : public rt::Component {
   RT_CLASS(VideoPlayerEvents, rt::Component)
  public:
@@ -33,7 +33,7 @@ class VideoPlayerEvents : public rt::Component {
   void OnCreate() override;
 };
 
-// UI/GameTouchProvider lies under all screens, and gets the touches and clicks that are meant for the world.
+// UI/GameTouchProvider: below all screens, it receives the touches and clicks that are meant for the world.
 class GameTouchProvider : public rt::Component {
   RT_CLASS(GameTouchProvider, rt::Component)
  public:
@@ -50,7 +50,7 @@ class DebugTooltip : public rt::Component {
   void SetText(std::string text);
 };
 
-// Holds a place in the HUD's layout, until the HUD starts and destroys it.
+// A placeholder in the HUD's layout: the HUD destroys it at the start.
 class DebugWindow : public rt::Component {
   RT_CLASS(DebugWindow, rt::Component)
  public:

@@ -12,7 +12,8 @@ enum class GameDifficulty;
 
 namespace rpg::ui {
 
-// One of a few values between two arrows, UI/Kit/selector. Left and right step it while it is selected.
+// Selects one of a few values, with an arrow on each side: UI/Kit/selector. Left and right change the value while it is
+// selected.
 class ListControl : public rt::Component {
   RT_CLASS(ListControl, rt::Component)
  public:
@@ -21,7 +22,8 @@ class ListControl : public rt::Component {
   bool _Loop = false;
   rt::Actions _InteractableOnActions, _InteractableOffActions;
 
-  rt::Signal<int> onSelectedIndexChanged;  // after every step, also one against an end; never by the setters
+  // After every step of the player, also at the end of the list; never after a setter.
+  rt::Signal<int> onSelectedIndexChanged;
 
   int selectedIndex() const { return m_selectedIndex; }
   void SetSelectedIndex(int index);
@@ -32,7 +34,8 @@ class ListControl : public rt::Component {
   bool interactable() const { return _Button->interactable(); }
   void SetInteractable(bool interactable);
 
-  // The difficulties that a game of this one may change to; all three for None. Gives them as listed.
+  // Lists the difficulties that a game of difficulty `current` may change to; all three for None. Returns them in the
+  // same order.
   static std::vector<game::GameDifficulty> InitAsDifficulty(const rt::Ref<ListControl>& list,
                                                             game::GameDifficulty current);
   static std::string GetDifficultyString(game::GameDifficulty difficulty);
@@ -51,7 +54,7 @@ class ListControl : public rt::Component {
   bool m_wasSelected = false;
 };
 
-// The button of a ListControl: left and right don't carry the selection off to whatever lies beside it.
+// The button of a ListControl: left and right don't move the selection to the controls beside it.
 class ListControlButton : public rt::Button {
   RT_CLASS(ListControlButton, rt::Button)
  public:

@@ -9,16 +9,16 @@ class Text;
 
 namespace rpg::ui {
 
-// Says on a couch which of the friends works what is on the screen, or whose it is, in that one's colour.
-// UI/Hud/Kit/whose is one.
+// On a couch, shows which player controls the window on the screen, or owns it, in that player's colour.
+// UI/Hud/Kit/whose has one.
 class WhoseTurn : public rt::Component {
   RT_CLASS(WhoseTurn, rt::Component)
  public:
-  rt::Ref<rt::SceneObject> _Sign;  // below it
+  rt::Ref<rt::SceneObject> _Sign;  // shown and hidden by this component, so it must be below it
   rt::Ref<rt::Image> _Background;
   rt::Ref<rt::Text> _Label;
   std::string _TextID;    // with {0} for the player's number
-  bool _OfOwner = false;  // says whose window it is, also while a friend works it
+  bool _OfOwner = false;  // shows the window's owner, also while another player controls it
   std::vector<rt::Color> _Colors;
 
   void OnEnable() override { m_shown = -1; }
