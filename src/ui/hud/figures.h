@@ -14,15 +14,15 @@ namespace rpg::gameitem {
 class Hero;
 }
 
-// What more than one window shows.
+// Values that several windows show.
 namespace rpg::ui {
 
-// A hero's damage or armour, in the second colour and with the power-up added while one of 1 or more runs.
+// A hero's damage or armour. A power-up of 1 or more is added to it, and changes its colour to `raised`.
 void ShowFigure(rt::Text& label, float figure, float powerUp, rt::Color plain, rt::Color raised);
 std::string BlockText(const gameitem::Hero& hero);  // "3", "2.5"
 void ShowExperience(const gameitem::Hero& hero, rt::Text& level, rt::Slider& bar, rt::Text& onBar);
 
-// Of this location. The group hides where there are none.
+// The secrets of this location. Hides the group when there are none.
 void ShowSecrets(const rt::Ref<rt::SceneObject>& group, const rt::Ref<rt::SceneObject>& allFound, rt::Transform* icons);
 
 }  // namespace rpg::ui

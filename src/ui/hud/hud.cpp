@@ -145,7 +145,7 @@ namespace {
 
 constexpr std::string_view kSavedState = "hud";
 
-// Of those who play at this screen and live, or of all their bodies.
+// The centre of this device's living heroes; if none is alive, of all of them.
 rt::Vec3 MiddleOfHeroes(const game::Game& game) {
   rt::Vec3 sum;
   int count = 0;
@@ -188,7 +188,7 @@ void HUD::Init(Gameplay& game, LevelBase& level) {
   if (auto* provider = ObjectCreator::CreateGameTouchProvider<GameTouchProvider>())
     provider->localTouchProvider()->OnTouchEvent.Add(
         this, std::bind_front(&vald::ui::TouchProcessor::ProcessTouch, &m_touchProcessor));
-  // A trade holds, however the game ends after it.
+  // In a hub, saves after trading and after using the chest: even a crash doesn't undo a trade.
   if (game::IsHub(App::game()->currentLocationID()))
     for (Window* window : std::initializer_list<Window*>{_ShopWindow.get(), _ChestWindow.get()})
       if (window) window->onClose.Add(this, [this](Window&) { SaveGame(); });
@@ -205,7 +205,7 @@ void HUD::Init(Gameplay& game, LevelBase& level) {
   Default();
 }
 
-// The layout has something for every place and platform; what this one has no use for goes.
+// The layout has elements for every location and platform. Removes those that this one doesn't need.
 void HUD::InitLayout() {
   if (App::game()->currentLocationSurvival()) {
     _SurvivalProgress.Init();
@@ -279,7 +279,7 @@ static void SaveOwnPart() {
 }
 
 void HUD::SaveGame() {
-  if (m_survivalLevel && App::social())  // a score counts also for who gives up
+  if (m_survivalLevel && App::social())  // the score also counts for a player who gives up
     App::social()->SendSurvivalScores(m_survivalLevel->_LeaderboardID, GameHelpers::CalculateSurvivalScore());
   if (savesHere()) SaveOwnPart();
 }
@@ -315,7 +315,8 @@ void HUD::Default() {
 }
 
 void HUD::Default_Enter() {
-  OnApplicationPause(rt::World::current().paused());  // who has left meanwhile finds it waiting
+  // A player who left the game's window meanwhile finds the pause window open.
+  OnApplicationPause(rt::World::current().paused());
 }
 
 void HUD::Default_Update(float dt) {
@@ -358,7 +359,8 @@ void HUD::UpdateTaskPointer() {
   else _TaskPointerParams.Hide();
 }
 
-// Online the world goes on, whoever looks at something else.
+// Opens the pause window when the player leaves the game's window. Not online, where the game goes on anyway, except on
+// touch devices.
 void HUD::OnApplicationPause(bool paused) {
   if (m_game && paused && (App::isTouchMode() || !App::isCoop()) && !m_pause) OpenForFirstHero(_PauseWindow);
 }

@@ -87,12 +87,13 @@ class UIMap;
 class UISkills;
 struct ShopParams;
 
-// All that a player sees over a level: the template UI/HUD. It keeps the open windows, pauses the level under them, and
-// tells the application what the player is looking at. It changes the game only by events and changes of scene.
+// Everything that a player sees over a level: the template UI/HUD. It manages the open windows, pauses the level below
+// them, and tells the application what the player is looking at. It changes the game only by events and changes of
+// scene.
 //
-//   Init -> Default: notices, requests, hot-keys, pointer, fog  <->  Dialog: only the boxes; all else waits
+//   Init -> Default: notifications, requests, hot-keys, pointer, fog  <->  Dialog: only its boxes; all else waits
 //
-// Any window may be missing. All of it runs on real time.
+// Any window may be missing. Everything here runs on real time.
 class HUD : public rt::Component {
   RT_CLASS(HUD, rt::Component)
   template <class T>
@@ -110,7 +111,7 @@ class HUD : public rt::Component {
   struct DialogParams;  // dialog/dialog_params.h
   using Task = TrackedTasks::Task;
 
-  // The level variable "hud".
+  // Saved as the level variable "hud".
   class HUDState : public rt::Record {
     RT_CLASS(HUDState, rt::Record)
    public:
@@ -118,11 +119,11 @@ class HUD : public rt::Component {
     std::string taskPointerObjectID;
   };
 
-  // --- over the level: one set for a player alone or online, one for a couch
+  // --- over the level: one set for single and online play, one for a couch
   Ref<rt::Canvas> _Canvas;
-  Ref<rt::Animator> _GameHUDAnimator;  // the trigger "Off" hides all this, the state "Appear" brings it back
+  Ref<rt::Animator> _GameHUDAnimator;  // the trigger "Off" hides all this, the state "Appear" shows it again
   Element _DefaultGameHUD, _CounchGameHUD;
-  Element _WindowButtons;  // in the corner; gone during a talk, which takes every press
+  Element _WindowButtons;  // in the corner; hidden during a dialogue, which uses every press
   std::vector<Ref<Player>> _Players, _CouchPlayers;
   std::vector<Ref<rt::Sprite>> _CoopIndicators;  // by co-op id
   Element _MapButtonEffect, _CouchMapButtonEffect;
@@ -136,7 +137,7 @@ class HUD : public rt::Component {
   Ref<UINotification> _Notification;
   Ref<rt::Transform> _AchievementPoint;
   Ref<rt::AudioClip> _SecretFoundSound;
-  Element _DebugWindow;  // these only hold a place
+  Element _DebugWindow;  // placeholders, destroyed at the start
   std::vector<Element> _DebugButtons;
 
   // --- dialogue
@@ -144,7 +145,7 @@ class HUD : public rt::Component {
   Ref<Dialog> _NPCDialog, _NPCDialogAnswer, _HeroDialog, _HeroDialogAnswer, _ExperienceDialog;
   Ref<GotItemsWindow> _GotItemWindow;
   Ref<Window> _DialogExitWindow;
-  Element _EndTalk;  // in there, for the master
+  Element _EndTalk;  // in _DialogExitWindow; only the master sees it
 
   // --- windows
   Ref<UIInventory> _Inventory;
@@ -165,16 +166,16 @@ class HUD : public rt::Component {
 
   OnUIType onUI = OnUIType::None;
 
-  // --- the frame (hud.cpp)
+  // --- updates (hud.cpp)
   HUD();
   ~HUD() override;
   void Init(Gameplay& game, LevelBase& level);
   void ManualUpdate(float dt);
-  void Save(Text locationID);  // into the variables of that level
-  bool savesHere() const;      // leaving loses nothing
-  void SaveGame();             // if so
-  void SaveAndEnd();           // who plays online loses nothing at all
-  void PauseGame(bool pause);  // from a cutscene on, it stays paused
+  void Save(Text locationID);  // into that level's variables
+  bool savesHere() const;      // true: SaveGame saves here, so leaving loses nothing
+  void SaveGame();             // only if savesHere()
+  void SaveAndEnd();           // before leaving; saves an online game even during a dialogue
+  void PauseGame(bool pause);  // once a cutscene has begun, the game stays paused
   void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }
 
   rt::Canvas* canvas() const { return _Canvas.get(); }
@@ -187,9 +188,9 @@ class HUD : public rt::Component {
   void OnDestroy() override;
 
   // --- windows (hud_windows.cpp)
-  void OpenWindow(const Ref<Window>& window, std::string heroID);  // that hero's player works it
+  void OpenWindow(const Ref<Window>& window, std::string heroID);  // this hero's player controls it
   void CloseCurrentWindow();
-  void SwitchHeroWindow(const Ref<Window>& window);  // for the same hero, without a moment of play between
+  void SwitchHeroWindow(const Ref<Window>& window);  // for the same hero, without resuming the game in between
   HudWindow* topWindow() const { return static_cast<HudWindow*>(m_openWindows.top()); }
 
   void UI_OpenInventoryWindow();
@@ -213,7 +214,7 @@ class HUD : public rt::Component {
   void HeroDied_LoadTavern();
   void HeroDied_LoadSwamp();
   void HeroDied_LoadVillage();
-  void ExitLevel_LevelComplete();  // online it only agrees: the master leaves when all have
+  void ExitLevel_LevelComplete();  // online this player only agrees: the master leaves when everybody has
   void ExitLevel_LoadCamp();
   void ExitLevel_LoadTavern();
   void ExitLevel_LoadSwamp();
@@ -223,7 +224,7 @@ class HUD : public rt::Component {
   void UI_CoopDialogExit();
   void UI_EndTalk();
   void Exit();
-  bool MayClose();  // the player closes the window: false when there is something to ask first
+  bool MayClose();  // asked when the player closes the game's window; false: asks for confirmation first
 
  private:
   // --- hud.cpp
@@ -242,8 +243,8 @@ class HUD : public rt::Component {
   void OnOpenWindow(Window& window);
   void OnCloseWindow();
   void OpenForFirstHero(const Ref<Window>& window);
-  static IInputActions* InputOf(Text heroID);  // none: its player is elsewhere
-  void CloseHeroWindows();                     // all but the pause, and those that want an answer
+  static IInputActions* InputOf(Text heroID);  // null: the hero's player is on another device
+  void CloseHeroWindows();  // from the top, until one needs an answer or may stay open for a dead hero
   static bool IsNotClosableWindow(const HudWindow* window) { return window && !window->_Closable; }
   static OnUIType GetOnUIType(const HudWindow* window) { return window ? window->_OnUI : OnUIType::None; }
   void ControlWindows();
@@ -317,14 +318,14 @@ class HUD : public rt::Component {
   std::vector<Ref<HudWindow>> m_windows;
   WindowList m_openWindows;
   bool m_onHeroTabSwitch = false;
-  int m_onUICoundown = 0;  // frames until onUI is None again
+  int m_onUICoundown = 0;  // frames until onUI is reset to None
   Ref<ControlInfoPanel> m_controlInfoPanel;
 
   std::vector<Ref<Player>> m_players;
   Ref<FightLine> m_fightLine;
   FlyingIcons m_itemAnims{_ResourceAnimParams};
   Element m_mapButtonEffect;
-  MobileControls* m_mobileControls = nullptr;  // one of the two above
+  MobileControls* m_mobileControls = nullptr;  // one of the two above; null without a touch screen
   vald::ui::TouchProcessor m_touchProcessor;
   vald::WaitTimer m_badConnectionTimer;
 

@@ -39,14 +39,14 @@ void Pop(std::string_view name, const ClientEvents::EventHandler& handler) {
   ClientEvents::PopEvents(HUD::EVENT_HANDLER_NAME, name, handler);
 }
 
-// An event names its item either whole or by id.
+// An event has its item either as an object or as an id.
 std::shared_ptr<gameitem::GameItem> ItemOf(const auto& data) {
   return data.gameItem ? data.gameItem : gameitem::GameItemManager::CreateGameItem(data.itemID);
 }
 
 }  // namespace
 
-// All of these end with the HUD.
+// All these subscriptions end with the HUD.
 void HUD::Subscribe() {
   ClientEvents::Subscribe(
       EVENT_HANDLER_NAME,
@@ -65,7 +65,7 @@ void HUD::Subscribe() {
   if (Coop* coop = App::coop()) coop->onPlayerReady.Add(this, [this](const Coop::IPlayer&) { RebuildPlayers(); });
 }
 
-// --- what the level and its things ask for
+// --- requests from the level and its objects
 
 void HUD::PopRequests() {
   Pop("notification", [this](const rt::Value& text) { AddNotification(text.text()); });
@@ -97,7 +97,7 @@ void HUD::PopSurvivalRequests() {
     if (!window) return;
     Pop(show, [this, &window](const rt::Value& wave) {
       window->SetWaveNumber(wave.Or(0));
-      window->OpenWindow();  // nobody works it, so whoever has a window open keeps the keys
+      window->OpenWindow();  // takes no input, so an open window keeps it
     });
     Pop(hide, [&window](const rt::Value&) { window->CloseWindow(); });
   };
@@ -119,7 +119,7 @@ void HUD::OpenShop(const ShopParams& params) {
   OpenWindow(_ShopWindow, params.heroID);
 }
 
-// --- what happens in the game
+// --- game events
 
 void HUD::OnBackpackFull(const ev::S2S_BackpackFull& e) {
   const int player = App::game()->GetLocalHeroIndex(e.receiver());

@@ -10,24 +10,24 @@ class Hero;
 
 namespace rpg::ui {
 
-// A window over a level, worked by one player while the game stands still. The HUD finds it among its children, keeps
-// the stack and the pause, and knows nothing else of it: what is peculiar to a window stands in its template, like
+// A window over a level. One player controls it while the game is paused. The HUD finds it among its children, and
+// manages the stack of windows and the pause. Everything special about a window is set in its template, like
 //
 //   "rpg.ui.UIMap": {"_Key": "Map", "_OnUI": "OnMap"}
 //
-// or in its class, which overrides SetHero and the steps of its life (window.h).
+// or in its class, which overrides SetHero and the steps of opening and closing (window.h).
 class HudWindow : public Window {
   RT_CLASS(HudWindow, Window)
  public:
   ControlType _Key = ControlType::None;                  // opens it, and closes it again
-  OnUIType _OnUI = OnUIType::OnUI;                       // what the other players see over the hero meanwhile
-  HeroTabsWindow::Tab _Tab = HeroTabsWindow::Tab::None;  // those on the bar of tabs take each other's place
-  bool _Closable = true;                                 // by the cancel key, and by the hero's death
-  bool _ForTheFallen = false;                            // a dead hero may open it, and a death leaves it open
+  OnUIType _OnUI = OnUIType::OnUI;                       // the icon that other players see over the hero meanwhile
+  HeroTabsWindow::Tab _Tab = HeroTabsWindow::Tab::None;  // windows with a tab replace each other
+  bool _Closable = true;                                 // by the cancel key, and when the hero dies
+  bool _ForTheFallen = false;  // a dead hero may open it, and it stays open when the hero dies
 
   bool hasTab() const { return _Tab != HeroTabsWindow::Tab::None; }
-  const std::string& heroID() const;                           // whose it was opened for
-  virtual void SetHero(std::shared_ptr<gameitem::Hero> hero);  // whose it is from now on; before every opening
+  const std::string& heroID() const;                           // the hero whom it was opened for
+  virtual void SetHero(std::shared_ptr<gameitem::Hero> hero);  // called before every opening
 
  protected:
   std::shared_ptr<gameitem::Hero> m_hero;

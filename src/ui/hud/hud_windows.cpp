@@ -21,7 +21,8 @@ void Play(std::string_view sound) {
 
 }  // namespace
 
-// The tabs, the banners of the waves and the word of a lost connection are no HudWindows: they pause nothing.
+// Only HudWindows pause the game. The tab bar, the banners of waves and the notice of a lost connection are no
+// HudWindows.
 void HUD::InitWindows() {
   for (HudWindow* window : object().GetAllInChildren<HudWindow>()) InitWindow(*window);
 }
@@ -105,7 +106,7 @@ void HUD::UI_OpenSocialMenu(int index) {
 // --- hot-keys
 
 void HUD::ControlWindows() {
-  // One key is both cancel and pause: a window that has used it, to close a page of its own, is not closed on top.
+  // Cancel and pause may be the same key: a press that has closed a window's inner page must not close the window, too.
   if (UI::input() && UI::input()->cancel().down() && topWindow() && !IsNotClosableWindow(topWindow()))
     return m_openWindows.CancelTop();
 
@@ -122,7 +123,8 @@ bool HUD::ControlWindows(IInputActions& input, const gameitem::Hero& hero) {
   });
 }
 
-// Its key closes a window, and opens it where no other is, or in place of another that has a tab, too.
+// The key of an open window closes it. The key of a closed one opens it if no other window is open, or in place of
+// another window with a tab.
 bool HUD::ControlWindow(HudWindow& window, const IInputActions& input, Text heroID) {
   HudWindow* open = window.open() ? &window : window.hasTab() ? OpenTab() : nullptr;
   if (!open) {

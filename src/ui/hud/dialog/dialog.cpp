@@ -57,7 +57,7 @@ void DialogAnswer::SelelectAnswer() {
   Start(SelectAnserInt());
 }
 
-// It ends when the answers are hidden, so a second key never answers the next question.
+// Hiding the answers stops this routine, so a second key press doesn't answer the next question.
 rt::Routine DialogAnswer::SelectAnserInt() {
   ui::UI::ForceSelect(_Button);
   co_await rt::RealSeconds(0.3f);
@@ -79,7 +79,7 @@ void Dialog::ReinitDialog(const Start& data, std::shared_ptr<game::Journal::Conv
   if (_HeroIcon) _HeroIcon->_Sprite = HeroCustomisationTextures::GetFullSprite(data.heroID);
   if (_HeroName) _HeroName->SetText(GameHelpers::GetHeroName(data.heroID));
   if (_NPCName) _NPCName->SetText(Localization::GetNPCName(App::aliases().GetID(data.npcID)));
-  // The path comes from the master, who must not make us create just any template.
+  // The master sends this path: without the check it could make this peer create any template.
   if (data.npcIcon.starts_with("UI/Icons/") && !data.npcIcon.ends_with('/'))
     if (auto* portrait = GameHelpers::LoadUIIcon(data.npcIcon, _NPCIcon.get()))
       m_toDestroy.emplace_back(&portrait->object());
@@ -131,7 +131,7 @@ void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
   UpdateNavigation();
 }
 
-// An answer keeps its number when others have gone: the fingers remember it.
+// An answer keeps its number when others have disappeared: players remember its key.
 int Dialog::NumberFor(const std::string& answerID) {
   auto& owners = m_numbers[m_questionID];
   auto firstFree = [&](auto suits) {

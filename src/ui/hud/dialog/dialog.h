@@ -19,7 +19,7 @@ namespace rpg {
 
 class IInputActions;
 
-// One of the things that the hero could say.
+// One of the answers that the player can choose.
 class DialogAnswer : public rt::Component {
   RT_CLASS(DialogAnswer, rt::Component)
  public:
@@ -28,7 +28,7 @@ class DialogAnswer : public rt::Component {
 
   void SetText(std::string text);
   void SetDialogOwner(bool owner);
-  void SelelectAnswer();  // by its key: it shows as chosen for a moment, and then is
+  void SelelectAnswer();  // chosen by its key: it is highlighted for a moment, then submitted
 
  private:
   rt::Routine SelectAnserInt();
@@ -38,28 +38,29 @@ class DialogAnswer : public rt::Component {
 
 namespace rpg::ui {
 
-// A box of a dialogue. The HUD has one for each kind of speech. Only the player whose hero talks can work it.
+// A box of a dialogue. The HUD has one for each kind of speech. Only the player whose hero talks can control it.
 class Dialog : public rt::Component {
   RT_CLASS(Dialog, rt::Component)
  public:
   using Start = game::TQEvents::StartDialogParams;
   using SpeechParams = game::TQEvents::DialogSpeechParams;
-  using OnNext = std::function<void(std::string senderID)>;  // of the chosen answer; none: the player just goes on
+  // Gets the id of the chosen answer; empty: the player just continues.
+  using OnNext = std::function<void(std::string senderID)>;
 
-  // All but the text may be missing.
+  // Everything but _Text may be missing.
   rt::Ref<rt::Text> _Text, _HeroName, _NPCName;
   rt::Ref<rt::Image> _HeroIcon;
-  rt::Ref<rt::Transform> _NPCIcon;  // the portrait is made below it
+  rt::Ref<rt::Transform> _NPCIcon;  // the portrait is created below it
   rt::Ref<DialogAnswer> _AnswerText1, _AnswerText2, _AnswerText3;
   rt::Ref<rt::Button> _ButtonNext;
   rt::Ref<rt::SceneObject> _Back;
   rt::Actions _OpenDialogActions, _ShowDialogActions, _CloseDialogActions;
-  bool _ExperienceDialog = false;  // writes nothing into the journal
+  bool _ExperienceDialog = false;  // isn't written to the journal
 
   void ReinitDialog(const Start& data, std::shared_ptr<game::Journal::Conversation> converastion, OnNext next);
   void Open();  // the first box of a dialogue
   void SetVisible(bool visible);
-  void SetSpeech(const SpeechParams& speech, std::string senderID);  // the text, or one more answer
+  void SetSpeech(const SpeechParams& speech, std::string senderID);  // sets the text, or adds an answer
   void ManualUpdate(float dt);
   void Close();
   void UpdateNavigation();
@@ -68,7 +69,7 @@ class Dialog : public rt::Component {
   void Answer(int index);
 
  protected:
-  std::vector<rt::Ref<rt::SceneObject>> m_toDestroy;  // with the speech
+  std::vector<rt::Ref<rt::SceneObject>> m_toDestroy;  // destroyed when the speech ends
 
  private:
   static constexpr int kAnswers = 3;
@@ -87,10 +88,11 @@ class Dialog : public rt::Component {
 
   std::array<Speech, kAnswers> m_speeches;
   std::string m_questionID;
-  std::map<std::string, std::array<std::string, kAnswers>> m_numbers;  // by question: whose number each was last
+  // By question: the id of the answer that last had each number.
+  std::map<std::string, std::array<std::string, kAnswers>> m_numbers;
   OnNext m_next;
   std::shared_ptr<game::Journal::Conversation> m_converastion;
-  bool m_owner = false;  // its hero talks at this screen; else the player only listens
+  bool m_owner = false;  // the talking hero's player is at this device; false: the player only watches
   rt::Ref<rt::SceneObject> m_prevSelection;
 };
 

@@ -6,15 +6,15 @@
 
 namespace rpg::ui {
 
-// The dialogue that is running. The master runs it; every peer only shows it.
+// The running dialogue. The master controls it; every peer only shows it.
 //
-//   a speech comes: its box is current -> the player goes on: it is the previous one, and stays -> the next speech
+//   a speech: its box is current -> the player continues: it is the previous one, still visible -> the next speech
 struct HUD::DialogParams {
   game::TQEvents::StartDialogParams data;
   std::string senderID;  // the node to ask for the next speech
   Ref<Dialog> currentDialog, prevDialog;
-  std::shared_ptr<game::Journal::Conversation> converastion;                  // none: it stays out of the journal
-  std::vector<std::pair<std::shared_ptr<gameitem::GameItem>, int>> gotItems;  // to be shown with the next speech
+  std::shared_ptr<game::Journal::Conversation> converastion;                  // null: isn't written to the journal
+  std::vector<std::pair<std::shared_ptr<gameitem::GameItem>, int>> gotItems;  // shown with the next speech
   bool initialized = false;                                                   // a box has been opened
 
   Element selectionBeforeDialog;

@@ -21,7 +21,7 @@ namespace rpg::ui {
 
 namespace {
 
-// Small talk, what the hero says to nobody, and what is said on the road stay out of the journal.
+// Small talk, monologues and dialogues on the road aren't written to the journal: returns null for these.
 std::shared_ptr<game::Journal::Conversation> StartConversation(const game::TQEvents::StartDialogParams& data) {
   game::Game& game = *App::game();
   questsystem::Node* node = game.questSystem() ? game.questSystem()->GetNodeInChildren(data.senderID) : nullptr;
@@ -46,8 +46,8 @@ void HUD::InitDialogState() {
 }
 
 void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
-  // A friend may begin it at any time, and its boxes would lie over a window. But who waits at the exit goes on
-  // waiting.
+  // Online, another player may start a dialogue at any time, and its boxes would cover a window. But a player who waits
+  // at the exit keeps that window.
   const bool waits = topWindow() == _ExitWindow.get() && !App::game()->IsLocalHero(e->heroID);
   if (App::isCoop() && !waits) CloseHeroWindows();
   m_tasks.CloseAllCompletedTaskForNPC(e->npcID);
@@ -55,7 +55,7 @@ void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
                                                        .senderID = e->senderID,
                                                        .converastion = StartConversation(e.data()),
                                                        .selectionBeforeDialog = UI::selectedOrDealyedGameObject()});
-  // One may follow on another's heels, before that has given back what it took.
+  // A dialogue may start right after another, before that has restored the selection.
   if (m_dialogParams) m_dialogParams->CloseBoxes();
   if (auto* last = m_stateMachine.GetCurrentStateParam<DialogParams>(State::Dialog)) {
     p->selectionBeforeDialog = last->selectionBeforeDialog;
@@ -78,7 +78,7 @@ void HUD::NextSpeech(std::string senderID) {
   game::TQEvents::SendA2M_NextDialog(senderID.empty() ? p->senderID : senderID, p->data.heroID);
 }
 
-// Who only listens goes on when the talking player does.
+// A player who only watches continues when the talking player does.
 void HUD::OnDialogNext(const ev::M2A_DialogNext& e) {
   if (App::isCoop() && m_dialogParams && m_dialogParams->data.heroID != App::game()->firstHeroID())
     NextSpeech(e.receiver());
@@ -121,19 +121,19 @@ void HUD::SetSpeech(const ev::M2A_DialogSetSpeech& e) {
   p.currentDialog->SetSpeech(speech, p.senderID);
 }
 
-// It may be broken off in the middle of a speech: the talking player has left the game.
+// May come in the middle of a speech: when the talking player has left the game.
 void HUD::EndDialog(const ev::M2A_DialogEnd& e) {
   if (!IsTalkingTo(e.receiver())) return;
   std::exchange(m_dialogParams, nullptr)->CloseBoxes();
   Default();
 }
 
-// Online too.
+// Pauses the game for the dialogue, online, too.
 void HUD::HoldForDialog() {
   PauseGame(true);
   onUI = OnUIType::OnDialog;
   m_onUICoundown = 0;
-  const HudWindow* below = topWindow();  // a friend's talk takes it from nobody
+  const HudWindow* below = topWindow();  // it keeps the input: the dialogue may be another player's
   GameInput::SetInputTo(InputOf(below ? below->heroID() : m_dialogParams->data.heroID));
   if (m_dialogParams->currentDialog) m_dialogParams->currentDialog->UpdateNavigation();
 }
@@ -146,13 +146,15 @@ void HUD::Dialog_Enter(DialogParams&) {
 
 void HUD::Dialog_Update(float dt, DialogParams& p) {
   m_itemAnims.Clear();
-  if (_Notification) _Notification->ManualUpdate(dt);  // what shows runs out; what is new waits for the end
-  // Who closes the game is asked over the talk.
+  // The current notification runs out; new ones wait for the end of the dialogue.
+  if (_Notification) _Notification->ManualUpdate(dt);
+  // A player who closes the game is asked for confirmation over the dialogue.
   if (HudWindow* top = topWindow(); top && top != _DialogExitWindow.get()) {
     if (UI::input() && UI::input()->cancel().down() && !IsNotClosableWindow(top)) m_openWindows.CancelTop();
     return;
   }
-  const bool talks = p.currentDialog && App::game()->IsLocalHero(p.data.heroID);  // or else waits for somebody
+  // False for a player who only watches, and waits for the other.
+  const bool talks = p.currentDialog && App::game()->IsLocalHero(p.data.heroID);
   if (p.currentDialog) p.currentDialog->ManualUpdate(dt);
   const bool rewards = p.currentDialog == _GotItemWindow || p.currentDialog == _ExperienceDialog;
   if (rewards && talks && UI::input() && UI::input()->cancel().down()) return p.currentDialog->Next();
@@ -163,7 +165,7 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
   OpenForFirstHero(_DialogExitWindow);
 }
 
-// As if its player had left the game: it can be begun again.
+// Ends the dialogue as if the talking player had left the game. It can be started again.
 void HUD::UI_EndTalk() {
   if (m_dialogParams) game::TQEvents::SendM2A_DialogEnd({}, m_dialogParams->data.npcID);
 }

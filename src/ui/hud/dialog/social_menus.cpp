@@ -81,7 +81,7 @@ void SocialMenuSimple::OnOpenWindow() {
   if (_HeroIcon) _HeroIcon->_Sprite = HeroCustomisationTextures::GetFullSprite(heroID);
 }
 
-// Around the hero's head.
+// Places the ring around the hero on the screen.
 void SocialMenuSimple::AfterOpenWindow() {
   auto* hud = object().GetInParents<HUD>();
   auto* figure = gameobject::GameItemObject::GetByLOID(heroID);

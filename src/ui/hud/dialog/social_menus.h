@@ -10,13 +10,13 @@ class Button;
 class Image;
 }  // namespace rt
 
-// What a hero can show the other players. Each entry sends one event to all peers, and closes its menu.
+// Emotes. Each entry sends one event to all peers, and closes its menu.
 namespace rpg::ui {
 
 class SocialMenuBase : public HudWindow {
   RT_CLASS(SocialMenuBase, HudWindow)
  public:
-  std::string heroID;  // for whom it speaks
+  std::string heroID;  // the hero who shows the emote
 
   void SetHero(std::shared_ptr<gameitem::Hero> hero) override;
   void UI_NeedItem(std::string itemID);
@@ -33,16 +33,16 @@ class SocialMenuSimple_Item : public rt::Component {
   void Invoke();
 };
 
-// A ring of entries, with the clock from the top, at which a stick points.
+// A ring of entries, clockwise from the top. The stick selects the one that it points at.
 class SocialMenuSimple : public SocialMenuBase {
   RT_CLASS(SocialMenuSimple, SocialMenuBase)
  public:
   rt::Ref<rt::SceneObject> _Items;
-  bool _UseScrollForNavigation = false;  // the other stick
+  bool _UseScrollForNavigation = false;  // uses the scroll stick
   rt::Ref<rt::Image> _HeroIcon;
 
   void UI_Emoji(std::string emoji);
-  void Invoke();  // the entry that is pointed at
+  void Invoke();  // the selected entry
   void ManualUpdate(float dt) override;
 
  private:
@@ -55,7 +55,7 @@ class SocialMenuSimple : public SocialMenuBase {
   rt::Ref<SocialMenuSimple_Item> m_current;
 };
 
-// The same entries in sub-menus, each an animator with the triggers "on" and "off".
+// The same entries in sub-menus. Each sub-menu is an animator with the triggers "on" and "off".
 class SocialMenu : public SocialMenuBase {
   RT_CLASS(SocialMenu, SocialMenuBase)
  public:

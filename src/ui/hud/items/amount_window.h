@@ -12,20 +12,21 @@ class Text;
 
 namespace rpg::ui {
 
-// Counts along a held direction: one at once, and after half a second ever faster.
+// Turns a held direction into steps: one at once, and after half a second more and larger ones.
 class HeldStepper {
  public:
   static constexpr float FIRST_REPEAT_INTERVAL = 0.5f, REPEAT_INTERVAL = 0.15f;
 
-  int Update(bool held, float x, float dt);  // by how much, with the sign of x
+  int Update(bool held, float x, float dt);  // the change, with the sign of x
 
  private:
   float m_onChangeAmountTime = 0;
-  int m_step = 0;  // 0: let go; 1: waiting for the first repeat; from 2 on, the stages
+  int m_step = 0;  // 0: released; 1: waits for the first repeat; from 2 on, stages of ever larger steps
   int m_repeatCount = 0;
 };
 
-// Asks how many of a stack. The slider is for the pointer; left and right move it wherever the selection is.
+// Asks for an amount of a stack. The slider is for the pointer; left and right change the amount wherever the selection
+// is.
 class AmountWindow : public Window {
   RT_CLASS(AmountWindow, Window)
  public:
@@ -49,7 +50,7 @@ class AmountWindow : public Window {
   HeldStepper m_stepper;
 };
 
-// How many to drop; at first all.
+// Asks how many to drop. Starts with all.
 class DropWindow : public AmountWindow {
   RT_CLASS(DropWindow, AmountWindow)
  public:
@@ -59,7 +60,7 @@ class DropWindow : public AmountWindow {
   void UI_Drop();
 };
 
-// How many to buy or sell, and what that comes to.
+// Asks how many to buy or sell, and shows the total price.
 class ShopSelectAmountWindow : public AmountWindow {
   RT_CLASS(ShopSelectAmountWindow, AmountWindow)
  public:

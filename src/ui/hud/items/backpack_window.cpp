@@ -66,7 +66,7 @@ void BackpackWindow::Init() {
   m_dropWindow = &m_subWindows.Add(*_DropWindow);
   m_dropWindow->drop = std::bind_front(&BackpackWindow::DropAmount, this);
 
-  // Online the game goes on under the window, so things also come unasked.
+  // Online the game goes on under the window, so items also arrive without a request.
   game::GameEvents::SubscribeForEvent({S2S_ItemEquipped, S2S_ItemUsed, S2S_BackpackSlotsSwapped,
                                        S2S_BackpackSlotsSorted, S2S_TakenFromBackpack, S2S_OnPutToBackpack},
                                       this, [](BackpackWindow& me, const game::IEvent& e) { me.OnGameEvent(e); });
@@ -134,7 +134,7 @@ void BackpackWindow::OpenSide(Side& side, const rt::Ref<rt::Button>& sortButton)
   NavigationBuilder::SetDown(sortButton, side.button(side.columns() / 2));
 }
 
-// Gaps are closed first; then the two orders take turns.
+// The first call closes the gaps between items; further calls alternate between the two orders.
 void BackpackWindow::Sort(Side& side) {
   using enum Hero::BackpackSortingType;
   constexpr std::array BACKPACK_SORTING_TYPES{IWHS, WHSI};

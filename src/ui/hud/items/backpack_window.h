@@ -21,8 +21,8 @@ class InventoryItemWindow;
 class UIItem;
 class UISlot;
 
-// What the inventory and the chest have in common: grids of slots, an item's details, dropping, sorting. They never
-// change the hero: they ask the model, and paint all anew when it answers.
+// The base of the inventory and the chest: grids of slots, an item's details, dropping and sorting. They never change
+// the hero: they send requests to the model, and repaint everything when it answers.
 class BackpackWindow : public HudWindow {
   RT_CLASS(BackpackWindow, HudWindow)
  public:
@@ -30,7 +30,7 @@ class BackpackWindow : public HudWindow {
   rt::Ref<rt::Button> _BackpackSortButton;
   rt::Ref<rt::Transform> _SlotDragParent, _InventoryItemWindowPoint;
   rt::Ref<rt::SceneObject> _WindowsBack;
-  rt::Ref<InventoryItemWindow> _InventoryItemWindow;  // templates, both
+  rt::Ref<InventoryItemWindow> _InventoryItemWindow;  // a template, like the next one
   rt::Ref<DropWindow> _DropWindow;
   rt::Ref<rt::AudioClip> _ItemSlotDropSound;
 
@@ -52,7 +52,7 @@ class BackpackWindow : public HudWindow {
 
     int columns() const;
     int IndexOf(const UISlot* slot) const;         // or -1
-    rt::Ref<rt::Control> button(int index) const;  // none outside
+    rt::Ref<rt::Control> button(int index) const;  // null outside the grid
   };
 
   virtual void OnInit() = 0;
@@ -61,22 +61,22 @@ class BackpackWindow : public HudWindow {
   virtual void OnSwapItems(UISlot& to, UISlot& from) = 0;
   virtual void OnItemUsed(std::string_view entityID) = 0;
   virtual void OnTaken(std::string_view entityID) = 0;
-  virtual const Side* SideOf(const UISlot& slot) const;  // none for what is worn
+  virtual const Side* SideOf(const UISlot& slot) const;  // null for worn equipment
   virtual void Use();
   void OnCloseWindow() override;
 
   void Hook(UISlot& slot);
   void UpdateSlots(Side& side);
-  void OpenSide(Side& side, const rt::Ref<rt::Button>& sortButton);  // its links; sorting begins anew
+  void OpenSide(Side& side, const rt::Ref<rt::Button>& sortButton);  // links its controls, and resets the sorting order
   void Sort(Side& side);
   void SendSwap(const UISlot& from, BackpackType type, int index);
   void HideInventoryItemWindow();
-  bool IsPutDown() const;  // the item of the details goes into the hero's hands when used
+  bool IsPutDown() const;  // using the item puts it into the hero's hands: a bomb or a trap
   UIItem* currentItem() const;
   const std::string& heroID() const;
 
   Side m_backpack{BackpackType::Backpack};
-  rt::Ref<UISlot> m_currentSlot;  // of the details; stays when they have closed
+  rt::Ref<UISlot> m_currentSlot;  // the slot whose item the details show; doesn't change when they close
   rt::Ref<InventoryItemWindow> m_inventoryItemWindow;
 
  private:
@@ -87,7 +87,9 @@ class BackpackWindow : public HudWindow {
 
   SubWindows m_subWindows;
   rt::Ref<DropWindow> m_dropWindow;
-  std::optional<int> m_swapFrame;  // of a drop that may yet be refused, which the model does without a word
+  // The frame of the last drop on a slot. The model may refuse that without an answer, so the window repaints one frame
+  // later.
+  std::optional<int> m_swapFrame;
 };
 
 }  // namespace rpg::ui

@@ -55,7 +55,7 @@ void ChestWindow::BuildNavigation() {
   NavigationBuilder::SetRight(_ChestSortButton, _BackpackSortButton);
 
   for (int row = 0; auto first = m_backpack.button(row * m_backpack.columns()); ++row) {
-    auto beside = m_chest.button((row + 1) * m_chest.columns() - 1);  // none where the chest has no full row
+    auto beside = m_chest.button((row + 1) * m_chest.columns() - 1);  // null where the chest has no full row
     NavigationBuilder::SetRight(beside, first);
     NavigationBuilder::SetLeft(first, beside ? beside : m_chest.button(int(m_chest.slots.size()) - 1));
   }
@@ -65,7 +65,8 @@ const BackpackWindow::Side* ChestWindow::SideOf(const UISlot& slot) const {
   return slot.slotType() == UISlot::SlotType::Chest ? &m_chest : BackpackWindow::SideOf(slot);
 }
 
-// They work on what the player looks at, and only the side that would be sorted shows the key for it.
+// The keys work on the slot that the player looks at. Only the side that would be sorted shows the hint of the sort
+// key.
 void ChestWindow::ReadKeys(const IInputActions& input) {
   const rt::SceneObject* seen = rt::Focus::lookedAt();
   UISlot* slot = seen ? seen->GetInParents<UISlot>() : nullptr;
@@ -84,7 +85,7 @@ void ChestWindow::ReadKeys(const IInputActions& input) {
   }
 }
 
-// Onto its stack on the other side, or into the first empty slot there.
+// Moves the item to the other side: onto its stack there, or into the first empty slot.
 void ChestWindow::MoveAcross() {
   if (!currentItem()) return;
   BackpackType other = SideOf(*m_currentSlot) == &m_chest ? m_backpack.type : m_chest.type;

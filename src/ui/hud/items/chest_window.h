@@ -28,7 +28,7 @@ class ChestWindow : public BackpackWindow {
   void MoveAcross();
 
   Side m_chest{BackpackType::CampChest};
-  Side* m_seenSide = &m_backpack;  // the player looked at it last
+  Side* m_seenSide = &m_backpack;  // the side that the player looked at last
 };
 
 }  // namespace rpg::ui

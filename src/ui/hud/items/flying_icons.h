@@ -17,36 +17,36 @@ struct ResourceAnimParams {
   RT_STRUCT(ResourceAnimParams)
   float _Amp = 100;                // the widest wobble, in units
   float _TimeScale = 3;            // how fast it wobbles
-  float _Time = 1;                 // of a flight at full speed, in seconds
-  float _Delay = 0.02f;            // between two starts
-  float _TimePhase = 0.2f;         // the speed pulses between this and 1
-  float _TimePhaseScale = 1.5f;    // so fast
-  float _ResourceSpinTime = 0.5f;  // in which a counter takes up what one icon has brought
-  rt::Ref<rt::AudioClip> _Sound;   // once in every frame in which some arrive
+  float _Time = 1;                 // seconds of a flight at full speed
+  float _Delay = 0.02f;            // seconds between two starts
+  float _TimePhase = 0.2f;         // the speed varies between this and 1
+  float _TimePhaseScale = 1.5f;    // how fast the speed varies
+  float _ResourceSpinTime = 0.5f;  // seconds in which a counter adds what one icon has brought
+  rt::Ref<rt::AudioClip> _Sound;   // once for each frame in which icons arrive
 };
 
-// Flocks of an item's icon that wobble across the screen. The icons share the amount among them.
+// Icons of an item that wobble across the screen. Each carries a share of the amount.
 class FlyingIcons {
  public:
   using Landed = std::function<void(const std::string& itemID, int amount)>;
 
-  // How many icons an amount gets: when it is picked up, and when it is bought or paid.
+  // How many icons fly for an amount: of picked up items, and of bought, sold or paid ones.
   static int CountOfPicked(int amount);
   static int CountOfTraded(int amount);
 
   explicit FlyingIcons(const ResourceAnimParams& params) : m_params(params) {}
 
-  // Between two points of the world, as children of `parent`. Nothing flies for an item without an icon.
+  // From one world position to another, as children of `parent`. Does nothing for an item without an icon.
   void Launch(const gameitem::GameItem& item, int amount, int count, rt::Vec3 from, rt::Vec3 to, rt::Transform& parent);
   void Update(float dt, const Landed& landed = {});
-  void Clear();  // they never arrive
+  void Clear();  // they don't call `landed`
   bool empty() const { return m_anims.empty(); }
 
  private:
   struct ResourceAnim {
     rt::Ref<rt::Transform> obj;
     rt::Vec3 fromPos, to, ampDir;
-    float t = 0;  // below 0 it waits
+    float t = 0;  // below 0: hasn't started yet
     float phase = 0, timePhase = 0, amp = 0;
     std::string resourceID;
     int resourceAmount = 0;

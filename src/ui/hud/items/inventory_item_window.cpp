@@ -170,7 +170,7 @@ void InventoryItemWindow::OnCloseWindow() {
   Sound::Play2DSound(_CloseSound.get());
 }
 
-// The effect lies on the screen itself, and plays on when the window has closed.
+// The effect is a child of the whole screen, so it plays on when the window has closed.
 void InventoryItemWindow::OnUse() {
   if (m_useType != UseType::Heal) return;
   AutoEffect::Create(_HealEffectPrefab, _ItemIcon->rect().position(), {}, &transform().root());
@@ -188,7 +188,8 @@ void InventoryItemWindow::ManualUpdate(float) {
   for (std::size_t i = 0; i < std::size(keys); ++i)
     if (keys[i]->down()) _QuickPanel->slots()[i]->PressButton();
 
-  // On a gamepad these keys are the D-pad, which has moved the selection too. Here only the stick may.
+  // On a gamepad these keys are the D-pad, which has moved the selection, too: restores it. In this window only the
+  // stick moves the selection.
   if (std::ranges::none_of(keys, &IInputAction::pressed)) m_selection = UI::selectedGameObject();
   else if (m_selection && m_selection != UI::selectedGameObject()) rt::Focus::Select(m_selection.get());
 }

@@ -24,8 +24,8 @@ class QuickPanel;
 class UIItem;
 class UISlot;
 
-// What an item is, and what can be done with it where it lies: the template UI/Hud/ItemDetails. The doing is its
-// host's; only the quick slots are set from here.
+// The details of an item, with the actions that its slot allows: the template UI/Hud/ItemDetails. The window around it
+// performs the actions; only the quick slots are set here.
 class InventoryItemWindow : public Window {
   RT_CLASS(InventoryItemWindow, Window)
  public:
@@ -43,11 +43,11 @@ class InventoryItemWindow : public Window {
   rt::Ref<rt::Animator> _Animator;
 
   std::function<void()> drop, use, toChest, toInventory, equip, unequip;
-  bool chest = false;  // it serves the camp chest
+  bool chest = false;  // it belongs to the window of the camp chest
 
-  void SetItem(const UIItem& view, std::shared_ptr<gameitem::Hero> hero);  // one that lies in a slot
+  void SetItem(const UIItem& view, std::shared_ptr<gameitem::Hero> hero);  // `view` must be in a slot
   UseType useType() const { return m_useType; }
-  bool active() const;  // it has come in whole
+  bool active() const;  // its opening animation is over
   void OnUse();         // the model has used the item
   void ManualUpdate(float dt) override;
 

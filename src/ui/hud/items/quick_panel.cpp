@@ -66,10 +66,10 @@ void QuickPanel::Init() {
 
 void QuickPanel::Place(rt::Control& button, rt::Transform& parent, bool atPoint) const {
   button.transform().SetParent(&parent, false);
-  if (atPoint) button.transform().SetSiblingIndex(0);  // under the name of its key
+  if (atPoint) button.transform().SetSiblingIndex(0);  // drawn behind the name of its key
   if (_DontAllowSlotsSelection) button._Links.mode = rt::Links::Mode::None;
   if (!_NotInteractable) return;
-  button._Greys = false;  // its keys work
+  button._Greys = false;  // not greyed out: its keys still work
   button.SetInteractable(false);
 }
 
@@ -93,7 +93,7 @@ void QuickPanel::OnUpdate() {
   if (_DontAllowSlotsSelection) LetClicksThrough();
 }
 
-// The ground under a slot without anything to use can be clicked on, as one does who runs from a blow.
+// A slot without a usable item lets clicks through to the ground: a player who flees from an attack may click there.
 void QuickPanel::LetClicksThrough() const {
   const bool plays = App::onUI() == rpg::OnUIType::None;
   auto take = [&](rt::Button& slot, bool useful) { slot.Get<rt::Image>()->_TakesPointer = useful || !plays; };
@@ -111,7 +111,7 @@ void QuickPanel::DoUpdateSlots() {
     m_skillSlots[i]->SetSkillType(m_hero->GetSkill(m_hero->GetQuickSkill(i)));
 }
 
-// What is used up keeps its slot, but the model would refuse to be told so.
+// An item that has been used up keeps its slot, but the model would refuse to set it again.
 void QuickPanel::OnSlotSetItem(UISlot& slot) {
   if (slot.empty() || slot.item()->amount() == 0) return;
   TQEvents::SendS2S_SetQuickPanelItem(m_hero->instanceID(),

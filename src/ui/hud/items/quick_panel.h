@@ -16,28 +16,28 @@ namespace rpg::ui {
 class UISkillSlot;
 class UISlot;
 
-// Mirrors a hero's four quick items and three quick skills. UI/Hud/QuickPanel has both, UI/Hud/QuickSkills
-// only the skills. The keys of these slots are not read here.
+// Shows a hero's four quick items and three quick skills. UI/Hud/QuickPanel has both, UI/Hud/QuickSkills only the
+// skills. Other classes handle the keys of these slots.
 class QuickPanel : public rt::Component {
   RT_CLASS(QuickPanel, rt::Component)
  public:
-  // A point for each slot, or one parent for all. With neither it has no slots of that kind.
+  // One point for each slot, or one parent for all. With neither, there are no slots of that kind.
   std::vector<rt::Ref<rt::Transform>> _SlotPoints, _SkillSlotPoints;
   rt::Ref<rt::Transform> _Slots, _SkillSlots;
   rt::Ref<rt::Transform> _DragParent;
   rt::Ref<rt::Skin> _SlotSkin;
   bool _DontAllowSlotsSelection = false, _NotInteractable = false;
 
-  std::function<void(UISlot&)> onPressItem;  // none: a press uses the item
+  std::function<void(UISlot&)> onPressItem;  // null: a press uses the item
   std::function<void(int index)> onPressSkill;
 
   void Init();  // only the first call counts
   void SetHero(std::shared_ptr<gameitem::Hero> hero);
-  void UpdateSlots() { m_updateSlots = true; }  // at its next update
+  void UpdateSlots() { m_updateSlots = true; }  // in its next update
 
   const std::vector<rt::Ref<UISlot>>& slots() const { return m_slots; }
   const std::vector<rt::Ref<UISkillSlot>>& skillSlots() const { return m_skillSlots; }
-  rt::Transform* root() const;                 // around _Slots
+  rt::Transform* root() const;                 // the parent of _Slots
   int GetSlotIndex(const UISlot& slot) const;  // or -1
 
   void OnUpdate() override;

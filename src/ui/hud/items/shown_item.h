@@ -13,7 +13,7 @@ class GameItem;
 
 namespace rpg::ui {
 
-// A slot that is only looked at: a gift, the loot of a visit.
+// Creates a slot that only shows an item: a gift, the loot of a visit.
 rt::SceneObject* ShowItem(const std::shared_ptr<gameitem::GameItem>& item, int amount, rt::Transform& parent);
 
 }  // namespace rpg::ui

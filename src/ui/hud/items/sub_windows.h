@@ -5,16 +5,17 @@
 
 namespace rpg::ui {
 
-// The small windows that another shows over itself, one at a time: details, an amount. They are made of
-// UI/Hud/Kit/popup, and the host's layout ends with UI/Hud/Kit/backdrop. However one closes, the backdrop goes, and the
-// host has its hints and its selection again.
+// The small windows that another window opens on top of itself, one at a time: item details, an amount. They are based
+// on UI/Hud/Kit/popup, and the host's layout ends with UI/Hud/Kit/backdrop. Whenever one closes, the backdrop is
+// hidden, and the host gets its key hints and its selection back.
 //
 //   m_subWindows.Init(*this, _WindowsBack, _InventoryItemWindowPoint);
 //   m_details = &m_subWindows.Add(*_InventoryItemWindow);
 //   m_subWindows.Open(*m_details, slot);
 class SubWindows {
  public:
-  void Init(Window& host, rt::Ref<rt::SceneObject> back, rt::Ref<rt::Transform> point);  // of which it is a member
+  // This must be a member of `host`.
+  void Init(Window& host, rt::Ref<rt::SceneObject> back, rt::Ref<rt::Transform> point);
 
   template <std::derived_from<Window> T>
   T& Add(const T& original) {  // a copy of a template
@@ -23,11 +24,11 @@ class SubWindows {
     return copy;
   }
 
-  void Adopt(Window& window);  // one that the host's layout holds
+  void Adopt(Window& window);  // for a window that is already in the host's layout
 
   void Open(Window& window, rt::Ref<rt::Component> selectAfter);
-  void Close();   // the host's OnCloseWindow calls it too
-  bool Cancel();  // the host's OnCancel: false when none is open
+  void Close();   // the host's OnCloseWindow must call it, too
+  bool Cancel();  // for the host's OnCancel; false when none is open
   Window* shown() const { return m_shown.get(); }
 
  private:

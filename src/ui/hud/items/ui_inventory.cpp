@@ -106,7 +106,7 @@ void UIInventory::OnSwapItems(UISlot& to, UISlot& from) {
   Sound::Play2DSound(_ItemSlotDropSound.get());
 }
 
-// The hero drinks in the level, which must go on for that.
+// Closes the window for a potion: the hero drinks in the level, which must not be paused for that.
 void UIInventory::Use() {
   BackpackWindow::Use();
   if (auto* item = currentItem()->gameItem()->asItem(); item && item->isPotion()) CloseWindow();

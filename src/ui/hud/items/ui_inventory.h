@@ -10,7 +10,7 @@ class Text;
 
 namespace rpg::ui {
 
-// A hero's figures, what it wears and what it carries: the template UI/Hud/Inventory.
+// A hero's values, equipment and backpack: the template UI/Hud/Inventory.
 class UIInventory : public BackpackWindow {
   RT_CLASS(UIInventory, BackpackWindow)
  public:
@@ -19,7 +19,7 @@ class UIInventory : public BackpackWindow {
   rt::Color _ParamColor, _BuffParamColor;
   rt::Ref<rt::Slider> _ExperienceProgress;
   rt::Ref<UISlot> _HatSlot, _ShieldSlot, _WeaponSlot;
-  rt::Ref<rt::SceneObject> _HatIcon, _BlockIcon;  // in the slots of hat and shield, while these are empty
+  rt::Ref<rt::SceneObject> _HatIcon, _BlockIcon;  // shown in the slots of hat and shield while these are empty
 
   void SetHero(std::shared_ptr<gameitem::Hero> hero) override;
   void UI_SortInventory() { Sort(m_backpack); }

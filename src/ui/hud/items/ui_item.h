@@ -19,8 +19,8 @@ namespace rpg::ui {
 
 class UISlot;
 
-// The picture of an item in a slot: the template UI/SlotItem. A stack shows its amount. Equipment shows its figure: in
-// backpack and chest, by how much it is better or worse than what the hero wears.
+// The icon of an item in a slot: the template UI/SlotItem. A stack shows its amount. Equipment shows its value: in the
+// backpack and the chest, the difference to what the hero wears.
 class UIItem : public rt::Component, public rt::IDragHandler {
   RT_CLASS(UIItem, rt::Component)
  public:
@@ -35,7 +35,7 @@ class UIItem : public rt::Component, public rt::IDragHandler {
             std::shared_ptr<gameitem::GameItem> gameItem, int amount);
   void Init(const UIItem& other) { Init(other.m_dragParent.get(), other.m_hero, other.m_gameItem, other.m_amount); }
   void SetAmount(int amount);
-  void SetSlot(UISlot* slot);  // the slot's to call
+  void SetSlot(UISlot* slot);  // only called by the slot
   void UpdateItem();
 
   const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }
@@ -45,7 +45,7 @@ class UIItem : public rt::Component, public rt::IDragHandler {
 
   bool draggable() const;
   bool dragged() const { return m_dragged; }
-  void SetDragMode(bool drag);  // off: it lies in its slot again
+  void SetDragMode(bool drag);  // false: returns it to its slot
   void OnBeginDrag(const rt::PointerEvent&) override;
   void OnDrag(const rt::PointerEvent& event) override;
   void OnEndDrag(const rt::PointerEvent&) override { SetDragMode(false); }

@@ -15,16 +15,16 @@ class Hero;
 
 namespace rpg::ui {
 
-// One line of a price, and whether the hero's backpack holds that much: the template UI/ItemPrice.
+// The amount of one currency in a price, marked when the hero has too little: the template UI/ItemPrice.
 class UIItemPrice : public rt::Component {
   RT_CLASS(UIItemPrice, rt::Component)
  public:
   rt::Ref<rt::Image> _Icon;
   rt::Ref<rt::Text> _Amount;
   rt::Color _EnoughColor, _InsufficientColor;
-  rt::Ref<rt::SceneObject> _InsufficientMark;  // says what the colour says; may be missing
+  rt::Ref<rt::SceneObject> _InsufficientMark;  // shown together with that colour; may be missing
 
-  // In sell mode the hero gets it, so it is never too much.
+  // In sell mode the hero receives the amount, so it is never marked.
   void Init(std::shared_ptr<gameitem::Hero> hero, std::shared_ptr<gameitem::GameItem> gameItem, int amount,
             bool sellMode);
   void UpdatePrice();
@@ -33,7 +33,7 @@ class UIItemPrice : public rt::Component {
   int amount() const { return m_amount; }
   bool enough() const { return m_enough; }
   rt::Sprite* spriceIcon() const;
-  rt::Vec3 currencyPos() const;  // of its icon, in the world
+  rt::Vec3 currencyPos() const;  // the world position of its icon
 
  private:
   std::shared_ptr<gameitem::Hero> m_hero;

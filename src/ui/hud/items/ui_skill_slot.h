@@ -9,7 +9,7 @@ class Image;
 
 namespace rpg::ui {
 
-// The button of a quick skill, covered and blocked while the skill recovers: the template UI/SkillSlot.
+// The button of a quick skill: the template UI/SkillSlot. It is covered and blocked during the skill's cooldown.
 class UISkillSlot : public rt::Component {
   RT_CLASS(UISkillSlot, rt::Component)
  public:
@@ -18,13 +18,13 @@ class UISkillSlot : public rt::Component {
   rt::Ref<rt::Image> _SkillIcon, _CooldownIndicator;
   rt::Ref<rt::Button> _Button;
   std::function<void(UISkillSlot&)> onPress;
-  bool keysOnly = false;  // the button never takes a click, whether the skill recovers or not
+  bool keysOnly = false;  // the button never accepts clicks, also without a cooldown
 
   static rt::Sprite* LoadIcon(SkillType type);
 
-  void SetSkillType(std::shared_ptr<gameitem::Hero::ISkill> skill);  // none empties it
+  void SetSkillType(std::shared_ptr<gameitem::Hero::ISkill> skill);  // null empties the slot
   void SetEmpty();
-  void HideCooldown(bool hide);  // where a press assigns a skill, and doesn't use it
+  void HideCooldown(bool hide);  // for windows where a press assigns a skill, and doesn't use it
 
   bool empty() const { return !m_skill; }
   SkillType skillType() const { return m_skill ? m_skill->skillType() : SkillType::None; }

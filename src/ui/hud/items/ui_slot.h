@@ -18,8 +18,8 @@ namespace rpg::ui {
 
 class UIItem;
 
-// A place for one item's picture: the template UI/Slot. A drop moves the picture at once and tells the window, which
-// asks the model and paints all anew.
+// A slot for one item's icon: the template UI/Slot. When an item is dropped on it, the icon moves at once; the window
+// then sends a request to the model, and repaints everything.
 class UISlot : public rt::Component, public rt::IDropHandler, public rt::ISelectHandler {
   RT_CLASS(UISlot, rt::Component)
  public:
@@ -29,12 +29,12 @@ class UISlot : public rt::Component, public rt::IDropHandler, public rt::ISelect
   SlotType _SlotType = SlotType::Inventory;
   rt::Ref<rt::Button> _Button;
   rt::Ref<rt::Image> _Background, _SelectedImage;
-  rt::Ref<rt::Skin> _BackgroundSprite, _EquippedBackgroundSprite;  // of a backpack's slot
+  rt::Ref<rt::Skin> _BackgroundSprite, _EquippedBackgroundSprite;  // only used by slots of the backpack
 
   std::function<void(UISlot&)> onSetItem, onPressItem;
   std::function<void(UISlot& to, UISlot* from)> onSwapItems;
 
-  static UISlot& Create(SlotType type, rt::Transform& parent);  // as its last child, numbered by its place
+  static UISlot& Create(SlotType type, rt::Transform& parent);  // as the last child; its name ends with its index
 
   void Init(SlotType type);  // only the first call counts
   void SetSlotType(SlotType type);
@@ -45,13 +45,13 @@ class UISlot : public rt::Component, public rt::IDropHandler, public rt::ISelect
   UIItem* item() const { return m_item.get(); }
   bool empty() const { return !m_item; }
 
-  // Paints it from the model: keeps a picture of the same item, replaces another, and is cleared by none.
+  // Shows the model's state: keeps the icon of the same item, replaces that of another, and removes it for null.
   void ShowItem(const std::shared_ptr<gameitem::GameItem>& gameItem, int amount,
                 const std::shared_ptr<gameitem::Hero>& hero, rt::Transform* dragParent = nullptr);
   bool CanSet(const UIItem* view) const;
-  bool SetItem(UIItem* view, bool drop = false);  // destroys the one that it held
-  void SetEmpty();                                // lets go of its picture
-  void ClearSlot();                               // destroys it
+  bool SetItem(UIItem* view, bool drop = false);  // destroys the icon that it held
+  void SetEmpty();                                // gives up its icon without destroying it
+  void ClearSlot();                               // destroys its icon
   void SetEquipped(bool equipped);
 
   void PressButton();

@@ -31,7 +31,7 @@ void FogOfWarRender::Init(rt::Bounds bounds, int textureSize, std::shared_ptr<ga
   if (!spot) return;
   rt::World& world = rt::World::current();
   rt::SceneObject& root = world.Create("@FogOfWarRenderer");
-  root.SetActive(false);  // between two drawings no other camera has to look at the spots
+  root.SetActive(false);  // active only while drawing, so that other cameras can skip the spots
   root.transform().SetPlace(bounds.center + rt::kUp * (HEIGHT + 20), rt::Quat::Euler(90, 0, 0));
   while (m_zoneObjects.size() < ZONE_OBJ_COUNT) {
     rt::SceneObject* copy = world.Copy(*spot, &root.transform(), true);
@@ -56,7 +56,7 @@ void FogOfWarRender::SetPoint(rt::Vec3 position) {
   game::Position at(position);
   if (!m_camera || m_fogOfWarData->CheckPosition(at)) return;
   m_fogOfWarData->AddPosition(at);
-  if (m_fogOfWarData->CheckPosition(at)) m_texutreActual = false;  // not outside the grid
+  if (m_fogOfWarData->CheckPosition(at)) m_texutreActual = false;  // a position outside the grid changes nothing
 }
 
 void FogOfWarRender::UpdateTexture() {
@@ -97,7 +97,7 @@ void FogOfWarRender::RenderPoint(rt::Vec3 position) {
   if (m_curPoint == m_zoneObjects.size()) EndRenderPoints();
 }
 
-// A spot that has been drawn goes out of sight: drawn twice, its soft edge would be harder.
+// Moves the drawn spots out of sight: a spot that is drawn twice has a harder edge.
 void FogOfWarRender::EndRenderPoints() {
   if (m_curPoint == 0) return;
   m_camera->Render();

@@ -18,8 +18,9 @@ class FogOfWarData;
 
 namespace rpg::ui {
 
-// The mask of a location's map: clear where nobody has been, and covered by a soft spot on each cell that was seen. A
-// camera high over the level draws the spots, a handful at a time, and only when the map asks and there is a new one.
+// The fog of war on a location's map, as a mask: transparent where nobody has been, with a soft spot for each cell that
+// has been seen. A camera high above the level draws the spots in batches, only when the map asks and new cells have
+// been seen.
 class FogOfWarRender {
  public:
   static constexpr float HEIGHT = 100;
@@ -28,22 +29,22 @@ class FogOfWarRender {
   FogOfWarRender();
   ~FogOfWarRender();
 
-  // Once. Without the template of a spot, the other operations do nothing.
+  // Call it once. Without the template of a spot, the other functions do nothing.
   void Init(rt::Bounds bounds, int textureSize, std::shared_ptr<game::FogOfWarData> fogOfWarData);
-  void SetPoint(rt::Vec3 position);  // a hero stands there
+  void SetPoint(rt::Vec3 position);  // a hero is there: its cell has been seen
   void UpdateTexture();
-  rt::Texture* texture() const { return m_texture.get(); }  // the square around the level; x to the right, z up
+  rt::Texture* texture() const { return m_texture.get(); }  // a square around the level; x to the right, z up
 
  private:
   void Render();
-  void BegingRenderPoints();  // on a cleared picture
+  void BegingRenderPoints();  // clears the target
   void RenderPoint(rt::Vec3 position);
-  void EndRenderPoints();  // of one handful
+  void EndRenderPoints();  // draws the current batch
 
   rt::Bounds m_bounds;
   std::shared_ptr<game::FogOfWarData> m_fogOfWarData;
   std::unique_ptr<rt::Texture> m_texture;
-  rt::Ref<rt::Camera> m_camera;  // set when all else is there
+  rt::Ref<rt::Camera> m_camera;  // null until everything else has been created
   std::vector<rt::Ref<rt::Transform>> m_zoneObjects;
   std::size_t m_curPoint = 0;
   bool m_texutreActual = false;

@@ -10,7 +10,8 @@ namespace rpg::ui {
 
 namespace {
 
-// Holds things far above the level for as long as it lives. Switching them off would tell their components.
+// Keeps objects far above the level for as long as it lives. Deactivating them would call OnDisable of their
+// components.
 class OutOfSight {
  public:
   OutOfSight() = default;

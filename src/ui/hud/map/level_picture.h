@@ -11,7 +11,7 @@ class LevelBase;
 
 namespace rpg::ui {
 
-// The level from above. Of a generated dungeon only the rooms that have been visited, and what stands in them.
+// Renders the level from above. In a generated dungeon, only the visited rooms and what is in them.
 void DrawLevel(Gameplay& gameplay, LevelBase& level, rt::Texture& texture);
 
 }  // namespace rpg::ui

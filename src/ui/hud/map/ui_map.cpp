@@ -140,7 +140,7 @@ void UIMap::AddNPC(gameobject::HIO_NPC& npc) {
     });
 }
 
-// One mark is enough for who is somebody's task, too.
+// A character with news has its own marker, and needs no task marker, too.
 bool UIMap::HasNews(Thing& thing) const {
   return std::ranges::any_of(m_npcs, [&](const rt::Ref<gameobject::HIO_NPC>& npc) {
     return npc && npc->loid() == thing.loid() && npc->object().activeInHierarchy() && npc->needInteraction();
@@ -176,7 +176,7 @@ void UIMap::OnOpenWindow() {
 }
 
 void UIMap::AfterCloseWindow() {
-  m_texture.reset();  // four megabytes here, and as many at the driver
+  m_texture.reset();  // frees four megabytes here, and as many in the graphics driver
 }
 
 void UIMap::ManualUpdate(float dt) {
@@ -231,7 +231,7 @@ void UIMap::UpdateHeroes() {
   }
 }
 
-// Also true for what lies in no room at all.
+// Also true for a position outside all rooms.
 bool UIMap::Visited(rt::Vec3 position) const {
   if (!m_dungeonLevel) return true;
   bool inRoom = false;

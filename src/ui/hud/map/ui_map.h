@@ -31,34 +31,34 @@ namespace rpg::ui {
 
 class TrackedTasks;
 
-// The map of the location: its picture from above, as far as the party has seen it, with marks on what matters. The
-// longer side of the level fills the picture, and the other is centred.
+// The map of the location: a picture from above, covered by the fog of war, with markers for what matters. The level's
+// longer side fills the picture, and the shorter one is centred.
 class UIMap : public HudWindow {
   RT_CLASS(UIMap, HudWindow)
   using Mark = rt::Ref<rt::Rect>;
 
  public:
-  rt::Ref<rt::Image> _Map;   // its material takes the fog as "_MaskTex"
-  rt::Ref<rt::Image> _Mask;  // shows the fog itself
+  rt::Ref<rt::Image> _Map;   // its material gets the fog of war as "_MaskTex"
+  rt::Ref<rt::Image> _Mask;  // shows the fog of war itself
   rt::Ref<rt::Text> _LevelName;
   Mark _HeroMarker;
   std::vector<Mark> _HeroCoopMarkers;
   rt::Ref<rt::Image> _You;  // in the legend
-  // Copied for each object, next to themselves. Their parents are as large as the picture.
+  // Templates, copied next to themselves for each object. Their parents have the size of the picture.
   Mark _TreasureMarker, _NPCMarker, _NPCNewQuestMarker, _TaskMarker, _ExitMarker, _DungeonMarker, _DoorMarker;
   Mark _KeyMarker, _ChestMarker, _TorchMarker, _UsedTorchMarker;
 
-  const TrackedTasks* tasks = nullptr;  // the stars stand where their arrow leads
+  const TrackedTasks* tasks = nullptr;  // the task markers are where its arrow points
 
   UIMap();
   ~UIMap() override;
   void Init(std::function<void(rt::Texture&)> renderMapTexture, std::function<void()> updateFogOfWar, LevelBase& level,
             rt::Texture* fogOfWarTexture);
   void ManualUpdate(float dt) override;
-  void UpdateMarks();  // of things and people
+  void UpdateMarks();  // of objects and people; the heroes have their own
 
-  rt::Vec2 GetMapPos(rt::Vec3 position) const;    // from the middle of the picture
-  rt::Vec3 GetWorldPos(rt::Vec2 position) const;  // and back, to the level's lowest height
+  rt::Vec2 GetMapPos(rt::Vec3 position) const;    // relative to the picture's centre
+  rt::Vec3 GetWorldPos(rt::Vec2 position) const;  // the reverse; at the level's lowest height
 
  private:
   using Thing = const location::LocationObject;
@@ -68,12 +68,12 @@ class UIMap : public HudWindow {
     rt::Ref<Thing> lo;
     Mark marker;
     Condition wanted;
-    rt::Vec3 position;                    // where its object was when it was made
-    rt::Ref<questsystem::TaskNode> task;  // it marks where that is to be done
-    bool torch = false;                   // larger while it is the one at which the party would wake up
-    bool secret = true;                   // until the room of the dungeon that it lies in has been visited
+    rt::Vec3 position;                    // where the object was when it got the marker
+    rt::Ref<questsystem::TaskNode> task;  // for a task's marker: it follows the task's goal
+    bool torch = false;                   // drawn larger at the torch where the party would respawn
+    bool secret = true;                   // hidden until the dungeon's room around it has been visited
 
-    void PutOn(Thing* object);  // or on none
+    void PutOn(Thing* object);  // null: on no object
   };
 
   void OnOpenWindow() override;
@@ -87,7 +87,7 @@ class UIMap : public HudWindow {
   void UpdateMap();
   void UpdateHeroes();
   bool Visited(rt::Vec3 position) const;
-  float side() const;  // of the square that the picture shows
+  float side() const;  // of the square that the picture shows, in world units
   void SetPos(rt::Rect& marker, rt::Vec3 position) const;
 
   rt::Bounds m_levelBounds;
@@ -98,7 +98,7 @@ class UIMap : public HudWindow {
   std::unique_ptr<rt::Material> m_material;
 
   std::vector<Marker> m_markers;
-  std::vector<rt::Ref<gameobject::HIO_NPC>> m_npcs;  // that have their markers
+  std::vector<rt::Ref<gameobject::HIO_NPC>> m_npcs;  // those that have markers already
   bool m_initialized = false;
 };
 

@@ -9,7 +9,7 @@ class Text;
 
 namespace rpg::ui {
 
-// The pop-up UI/AchievementUnlocked. Its clip ends it.
+// The pop-up UI/AchievementUnlocked. Its animation calls Finish at the end.
 class AchievementUnlocked : public rt::Component {
   RT_CLASS(AchievementUnlocked, rt::Component)
  public:

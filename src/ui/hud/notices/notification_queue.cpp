@@ -10,7 +10,8 @@ namespace rpg::ui {
 void NotificationQueue::Add(NotificationData n) {
   bool recent = vald::GameTime::realTime() - m_lastNotificationTime < NOTIFICATION_DUPLICATE_TIME;
   if (n.text.empty() || (recent && n.text == m_lastNotificationText)) return;
-  if (n.iconType == NotificationData::IconType::Task)  // what is done is no longer announced
+  // The task is complete: drops its announcement if that is still waiting.
+  if (n.iconType == NotificationData::IconType::Task)
     std::erase_if(m_notifications, [&](const NotificationData& waiting) { return waiting.text == n.text; });
   m_notifications.push_back(std::move(n));
 }

@@ -10,7 +10,8 @@ struct NotificationData {
 
   std::string text;
   IconType iconType = IconType::Default;
-  bool answer = false;  // to what the player does: it shows over a window, too; all else waits until that has closed
+  // A reply to what the player does: also shown over an open window; all others wait until that is closed.
+  bool answer = false;
 };
 
 }  // namespace rpg
@@ -19,12 +20,12 @@ namespace rpg::ui {
 
 class UINotification;
 
-// The messages that wait for the banner.
+// The notifications that wait for the banner.
 class NotificationQueue {
  public:
   static constexpr double NOTIFICATION_DUPLICATE_TIME = 3;
 
-  void Add(NotificationData n);  // unless it is empty, or what has just been shown
+  void Add(NotificationData n);  // skips empty ones, and one that has been shown just now
   void Feed(UINotification& banner, float dt, bool onlyAnswers);
 
  private:

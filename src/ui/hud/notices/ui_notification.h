@@ -11,7 +11,7 @@ class Text;
 
 namespace rpg::ui {
 
-// The banner at the top of the screen: it comes, stays for a while, and goes.
+// The notification banner at the top of the screen: it appears, stays for DISPLAY_TIME, and disappears.
 class UINotification : public rt::Component {
   RT_CLASS(UINotification, rt::Component)
  public:
@@ -20,10 +20,10 @@ class UINotification : public rt::Component {
   rt::Ref<rt::Text> _Text;
   rt::Ref<rt::SceneObject> _DefaultIcon, _TaskIcon;
   rt::Actions _ShowActions, _HideActions;
-  rt::Ref<rt::Animator> _Animator;  // the flag "display" leads between "NotificationOn" and "NotificationOff"
+  rt::Ref<rt::Animator> _Animator;  // the bool "display" switches between "NotificationOn" and "NotificationOff"
 
   bool hidden() const { return m_state == State::Hidden; }
-  bool Show(const NotificationData& n);  // false without a text, and while another is shown
+  bool Show(const NotificationData& n);  // false without a text, or while another one is visible
   void ManualUpdate(float dt);
 
  private:

@@ -10,7 +10,7 @@ class SceneObject;
 
 namespace rpg::ui {
 
-// A panel grows faint while any of these pixels of the picture is behind it.
+// Makes a panel almost transparent while any of these pixels is behind it.
 void FadeOver(rt::SceneObject& panel, std::span<const rt::Vec2> pixels, float dt);
 void FadeTo(float alpha, rt::SceneObject& panel, float dt);
 

@@ -38,11 +38,11 @@ using vald::engine::ObjectHelper;
 
 namespace {
 
-// Heroes and what attacks them, in pixels: their feet, middle and head. Of a boss also his shoulders, and the stars
-// that turn over him.
+// The screen positions of heroes and nearby creatures: feet, middle and head. For a boss also the shoulders, and the
+// stars above him.
 struct FighterPixels {
   std::array<rt::Vec3, GlobalParams::MAX_PLAYERS> heroes;
-  std::array<rt::Vec2, 96> pixels;  // of more than thirty, nobody looks behind a panel
+  std::array<rt::Vec2, 96> pixels;  // enough for 32 fighters; in a larger crowd the rest doesn't matter
   std::size_t heroCount = 0, count = 0;
 
   explicit FighterPixels(const rt::Camera& camera) {
@@ -79,7 +79,7 @@ struct FighterPixels {
   }
 };
 
-// Whoever waits with news, from the feet to the mark above the head.
+// The screen positions of characters with a quest sign, from the feet up to the sign.
 std::vector<rt::Vec2> NewsPixels(const rt::Camera& camera) {
   std::vector<rt::Vec2> pixels;
   for (const gameobject::HIO_NPC* npc : rt::World::current().All<gameobject::HIO_NPC>()) {
@@ -92,7 +92,7 @@ std::vector<rt::Vec2> NewsPixels(const rt::Camera& camera) {
   return pixels;
 }
 
-// Friends may come while it is read.
+// Keeps the note below the portraits. More players may join while it is visible.
 void PlaceUnder(rt::Rect& portraits, rt::Rect& note) {
   constexpr float kGap = 20;
   const float under = portraits.size().y + kGap;
@@ -109,7 +109,8 @@ void HUD::InitMobileControls() {
   if (!m_mobileControls) return;
 
   MobileControls& controls = *m_mobileControls;
-  if (auto* boxes = _DialogsObject ? _DialogsObject->Get<rt::Rect>() : nullptr) {  // larger, on the same lower edge
+  // Scales them up, and keeps their lower edge in place.
+  if (auto* boxes = _DialogsObject ? _DialogsObject->Get<rt::Rect>() : nullptr) {
     boxes->transform().SetLocalScale({controls._Scale, controls._Scale, 1});
     boxes->SetPlace(boxes->_Place, boxes->_Margin + rt::Vec2{0, boxes->size().y * (controls._Scale - 1) / 2});
   }
@@ -126,7 +127,7 @@ void HUD::InitMobileControls() {
   Show(first.gamepadQuickPanel, false);
 
   if (!App::isCoop()) ObjectHelper::DestroyImmediate(controls._SocialButtons);
-  if (const Element& buttons = controls._SocialButtons)  // they stay when the rest makes way
+  if (const Element& buttons = controls._SocialButtons)  // they stay visible when the other controls are hidden
     buttons->transform().SetParent(buttons->transform().parent()->parent());
 }
 
@@ -141,7 +142,7 @@ void HUD::InitPlayers() {
     Player& player = *m_players.at(i);
     for (const Ref<QuickPanel>& panel : {player._QuickPanel, player.gamepadQuickPanel}) {
       if (!panel) continue;
-      // The mouse belongs to one of the friends on a couch, and works only that one's own.
+      // The mouse belongs to one player on a couch, so the others' slots don't accept clicks.
       const IInputActions* input = GameInput::GetPlayerInput(int(i));
       panel->_NotInteractable |= couch && input && input->mode() == InputActionsMode::ControllerOnly;
       panel->Init();
@@ -159,7 +160,7 @@ void HUD::RebuildPlayers() {
 }
 
 void HUD::UpdatePlayers(float dt) {
-  // Who leaves stays in the game until all has been read that he said before.
+  // A player who leaves stays in the game until all of the player's earlier events have been processed.
   auto hasLeft = [](const Ref<Player>& player) {
     return player->hero && !App::game()->GetHero(player->hero->instanceID());
   };
@@ -196,7 +197,7 @@ void HUD::UpdatePlayers(float dt) {
 }
 
 void HUD::MakeWayOnCouch(std::span<const rt::Vec2> fighters, float dt) {
-  constexpr int kUpper = 2;  // the others are where a talk is shown
+  constexpr int kUpper = 2;  // a dialogue covers the lower panels
   for (int i = 0; const Ref<Player>& player : m_players)
     if (i++ >= kUpper && state() == State::Dialog) FadeTo(0, player->object(), dt);
     else if (player->hero) FadeOver(player->object(), fighters, dt);
@@ -209,7 +210,7 @@ HUD::Player* HUD::GetPlayer(Text heroID) const {
   return nullptr;
 }
 
-// From above the hero's head to its portrait.
+// From above the hero's head to the portrait.
 void HUD::AddResourceAnim(const std::shared_ptr<gameitem::GameItem>& item, int amount, Text heroID) {
   Player* player = GetPlayer(heroID);
   auto* hero = App::game()->onLocation() ? App::game()->location()->GetObject(heroID) : nullptr;

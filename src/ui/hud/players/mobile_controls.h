@@ -11,7 +11,7 @@ namespace rpg::ui {
 
 class QuickPanel;
 
-// The stick and buttons of a touch screen. They make way while a gamepad is used.
+// The stick and the buttons of a touch screen. They are hidden while a gamepad is used.
 struct MobileControls {
   RT_STRUCT(MobileControls)
   static constexpr float HIDE_DELAY = 3;
@@ -20,10 +20,10 @@ struct MobileControls {
   rt::Ref<rt::Joystick> _Joystick;
   rt::Ref<QuickPanel> _QuickPanel;
   rt::Ref<rt::SceneObject> _SocialButtons;  // online only
-  float _Scale = 1.5f;                      // of the boxes of a dialogue
+  float _Scale = 1.5f;                      // of the dialogue boxes
 
   bool hidden = false;
-  float time = 0;  // with a gamepad and without a touch
+  float time = 0;  // seconds since the last touch, while there is a gamepad
 
   void ApplySettings() const;
   void Update(bool touched, bool gamepad, float dt, const rt::Ref<QuickPanel>& gamepadQuickPanel);

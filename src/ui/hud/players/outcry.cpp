@@ -14,7 +14,7 @@ void Outcry::MakeWay(std::span<const rt::Vec2> fighters, float dt) {
   m_shownFor += dt;
   const auto* group = _Card ? _Card->Get<rt::Group>() : nullptr;
   if (!group || m_shownFor < _ReadFor) return;
-  if (group->_Alpha < 1) FadeTo(0, *_Card, dt);  // it doesn't come back when they step aside
+  if (group->_Alpha < 1) FadeTo(0, *_Card, dt);  // fades out for good, even if the fighters move away
   else FadeOver(*_Card, fighters, dt);
 }
 

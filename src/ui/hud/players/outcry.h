@@ -4,15 +4,15 @@
 
 namespace rpg::ui {
 
-// Effects/Creatures/outcry: what a boss calls out. It is read while he stands still; after that the fight goes before
-// it.
+// Effects/Creatures/outcry: the words that a boss shouts. They stay readable while he stands still; then they fade when
+// they cover the fight.
 class Outcry : public rt::Component {
   RT_CLASS(Outcry, rt::Component)
  public:
   rt::Ref<rt::SceneObject> _Card;
   float _ReadFor = 2.2f;  // seconds
 
-  void MakeWay(std::span<const rt::Vec2> fighters, float dt);  // these pixels
+  void MakeWay(std::span<const rt::Vec2> fighters, float dt);  // `fighters`: pixels that the text must not cover
 
  private:
   float m_shownFor = 0;

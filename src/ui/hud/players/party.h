@@ -9,7 +9,7 @@ class Hero;
 
 namespace rpg::ui {
 
-// The heroes in the order of their panels: those at this screen, then the others by their co-op ids.
+// The heroes in the order of their panels: first those of this device, then the others by co-op id.
 std::vector<std::shared_ptr<gameitem::Hero>> PartyInOrder();
 
 }  // namespace rpg::ui

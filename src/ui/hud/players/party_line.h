@@ -17,7 +17,7 @@ struct CoopPlayer;
 
 namespace rpg::ui {
 
-// UI/Hud/PartyLine: for whom everybody waits in an online game. It also notices who comes and who goes.
+// UI/Hud/PartyLine: shows whom everybody is waiting for in an online game, and notifies when players join or leave.
 class PartyLine : public rt::Component {
   RT_CLASS(PartyLine, rt::Component)
  public:
@@ -37,12 +37,12 @@ class PartyLine : public rt::Component {
 
   void OnDialogStart(const ev::M2A_DialogStart& e);
   void OnDialogEnd(const ev::M2A_DialogEnd&);
-  std::string News() const;  // none: nobody waits
+  std::string News() const;  // empty: nobody is waiting
   void TellWhoCameAndLeft(const std::vector<Friend>& before) const;
 
   std::string m_talkerID;
-  std::vector<Friend> m_party;  // this player, too
-  bool m_stale = true;          // somebody has begun or ended a talk
+  std::vector<Friend> m_party;  // includes this player
+  bool m_stale = true;          // a dialogue has started or ended, so the text must be updated
 };
 
 }  // namespace rpg::ui

@@ -45,7 +45,7 @@ using game::PowerUpType;
 
 namespace {
 
-// Remembers the new value.
+// Whether the value has changed. Stores the new one.
 template <class T>
 bool Changed(T& shown, const std::type_identity_t<T>& now) {
   return std::exchange(shown, now) != now;
@@ -55,7 +55,7 @@ void Write(const rt::Ref<rt::Text>& text, int number) {
   if (text) text->SetText(std::to_string(number));
 }
 
-// What wakes the fallen on a couch.
+// The text that says how dead heroes are revived on a couch.
 std::string_view AwakenerIn(const game::Game& game) {
   if (game.currentLocationSurvival()) return "hud_wake_after_wave";
   if (game.currentLocationCitadel()) return "hud_wake_at_dawn";
@@ -156,7 +156,8 @@ void HUD::Player::RefreshNews() {
   if (level || skill) Show(_NewLevelObject, local && (hero->newLevel || hero->newSkillUpgrade));
   if (Changed(m_shown.betterItem, hero->betterItem)) Show(_BetterItemObject, local && hero->betterItem);
   if (!level || !hero->newLevel) return;
-  if (!local) hero->DropNewLevelFlag();  // nobody here will look at its skills, and the next level is news again
+  // Nobody on this device opens its skills; without this, its next level wouldn't be noticed.
+  if (!local) hero->DropNewLevelFlag();
   if (auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID()))
     ObjectCreator::CreateEffect_HeroNewLevel(figure->transform());
 }

@@ -16,11 +16,11 @@ class Interactable_Treasure;
 
 namespace rpg::ui {
 
-// The panel of one hero. It looks at the hero every frame, and writes only what has changed.
+// The panel of one hero. It checks the hero in every frame, and updates only what has changed.
 class HUD::Player : public rt::Component {
   RT_CLASS(Player, rt::Component)
  public:
-  // All but the first three may be missing.
+  // Everything but the first three may be missing.
   Ref<rt::Image> _Icon;
   Ref<rt::Text> _Health;
   Ref<rt::Slider> _HealthBar;
@@ -31,19 +31,19 @@ class HUD::Player : public rt::Component {
   Ref<QuickPanel> _QuickPanel;
   Ref<rt::Transform> _ItemFlyPoint;
 
-  std::shared_ptr<gameitem::Hero> hero;  // none: the panel is hidden
+  std::shared_ptr<gameitem::Hero> hero;  // null: the panel is hidden
   bool local = false;
-  int playerIndex = 0;                // online, the co-op id
-  Ref<QuickPanel> gamepadQuickPanel;  // on a touch screen: the one that shows in place of the touch controls
+  int playerIndex = 0;                // online: the co-op id
+  Ref<QuickPanel> gamepadQuickPanel;  // on a touch screen: replaces the touch controls while a gamepad is used
 
   void Setup(int index, std::shared_ptr<gameitem::Hero> shown, std::span<const Ref<rt::Sprite>> coopIndicators);
   void Clear();
   void UpdateIcon();
   bool Refresh();  // true when the health that it shows has changed
 
-  void HideNews();  // the marks of a new level and a better item
+  void HideNews();  // the signs for a new level and a better item
   void ShowDead(bool dead);
-  void OnTrigger(Text triggerID, bool inside);  // the mark that says "dig here"
+  void OnTrigger(Text triggerID, bool inside);  // shows or hides the sign "dig here"
 
  private:
   bool RefreshHealth();

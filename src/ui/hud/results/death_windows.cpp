@@ -63,7 +63,7 @@ void DeathWindow::OnOpenWindow() {
   Show(_GoVillageButton, village);
   auto goTo = camp ? _GoCampButton : tavern ? _GoTavernButton : swamp ? _GoSwampButton : _GoVillageButton;
 
-  if (game::Game::IsRoadLevel(game.currentLocationID())) {  // what was met on the road is gone
+  if (game::Game::IsRoadLevel(game.currentLocationID())) {  // a road encounter can't be restarted
     SetInactive(*_RestartButton, *_RestartText);
     if (_Question) _Question->SetText(Localization::GetUIText("hud_death_on_road"));
     UI::Select(goTo);

@@ -7,10 +7,10 @@ class Button;
 class Text;
 }  // namespace rt
 
-// The end of a life, and of a wave.
+// The windows after a death, and after a wave.
 namespace rpg::ui {
 
-// Offers to try again, or to wake up in the furthest safe place that the party has reached.
+// Offers to restart the level, or to respawn in the furthest hub that the party has reached.
 class DeathWindow : public HudWindow {
   RT_CLASS(DeathWindow, HudWindow)
  public:
@@ -25,11 +25,11 @@ class SurvivalDeathWindow : public HudWindow {
   RT_CLASS(SurvivalDeathWindow, HudWindow)
  public:
   rt::Ref<rt::Text> _Caption, _ScoreText;
-  rt::Ref<rt::Text> _BestScore;  // of an arena that keeps one
+  rt::Ref<rt::Text> _BestScore;  // only for arenas that store one
   rt::Ref<rt::Button> _ButtonRatings;
 
   void SetScore(int score, std::string_view leaderboardID);
-  void SetNights(int nights);  // a keep knows no other score
+  void SetNights(int nights);  // a citadel's only score is the number of nights
   void UI_OpenScores();
 };
 

@@ -38,7 +38,7 @@ struct ExitRequest {
   game::TQEvents::ExitLocationParam exit;
 };
 
-// While the village is under siege nothing is saved: after a death the whole game starts again from its slot.
+// During the siege nothing is saved, so after a death the whole game restarts from its last save.
 bool HeroDied_GFCitadelRestart(std::string_view newLocationID) {
   if (!GameHelpers::isGFCitadelDisableSavesOn()) return false;
   std::string location(newLocationID);
@@ -57,7 +57,7 @@ bool HeroDied_GFCitadelRestart(std::string_view newLocationID) {
   return true;
 }
 
-// An arena is always entered with nothing but one's looks.
+// In an arena, heroes start with nothing: replaces them by new ones with the same looks.
 void RenewHeroes(Game& game) {
   std::vector<std::pair<std::shared_ptr<gameitem::Hero>, bool>> players;
   for (auto& hero : game.heroes()) players.emplace_back(hero, game.IsLocalHero(hero->instanceID()));
@@ -70,9 +70,9 @@ void RenewHeroes(Game& game) {
   }
 }
 
-// What leaving for the menu would cost, or nothing.
+// The warning about what leaving for the menu would lose; empty: nothing.
 std::string Loss(const HUD& hud) {
-  constexpr double kNothing = 5;  // seconds
+  constexpr double kNothing = 5;  // seconds since the last save that don't count as a loss
   if (GameHelpers::isGFCitadelDisableSavesOn()) return Localization::GetUIText("leave_siege");
   const double seconds = App::secondsSinceSave();
   if (seconds < kNothing) return {};
@@ -84,7 +84,7 @@ std::string Loss(const HUD& hud) {
                       : FormatText(Localization::GetUIText("leave_minutes"), minutes);
 }
 
-// Over the pause, from which all of this is chosen.
+// Asks in the pause window, if that is open. Without a question or that window, leaves at once.
 void Ask(const HUD& hud, std::string question, std::function<void()> leave) {
   auto* pause = dynamic_cast<PauseWindow*>(hud._PauseWindow.get());
   if (question.empty() || !pause || !pause->open()) leave();
@@ -93,7 +93,7 @@ void Ask(const HUD& hud, std::string question, std::function<void()> leave) {
 
 }  // namespace
 
-// --- by death
+// --- after a death
 
 void HUD::OnDeathShown(const ev::S2S_DeathShown& e) {
   Game& game = *App::game();
@@ -135,11 +135,12 @@ void HUD::HeroDied_LoadVillage() {
   if (!HeroDied_GFCitadelRestart(Game::villageLocationID)) App::LoadVillage(true);
 }
 
-// --- by an exit
+// --- through an exit
 
-// The window opens in the HUD's own frame.
+// Sends a request instead of opening the window: the HUD opens it in its own update.
 void HUD::OnExitLocation(const ev::S2S_ExitLocation& e) {
-  constexpr double kLeastPause = 1.5;  // between two requests; the game's own clock stands while the window asks
+  // Seconds between two requests, in real time: game time stands still while the window is open.
+  constexpr double kLeastPause = 1.5;
   double now = vald::GameTime::realTime();
   const bool again = m_lastLocationExitTime > 0 && now - m_lastLocationExitTime <= kLeastPause;
   if (!App::game()->IsLocalHero(e.receiver()) || onUI != OnUIType::None || again) return;
@@ -186,7 +187,7 @@ void HUD::ExitLevel_Dungeon() {
 
 // --- from a menu
 
-// What was met on the road is gone then.
+// Leaving a road level asks first, since the player can't return there.
 void HUD::LeaveForHub(void (*load)(bool)) {
   auto leave = [load] { load(true); };
   if (Game::IsRoadLevel(App::game()->currentLocationID())) Ask(*this, Localization::GetUIText("leave_road"), leave);
@@ -209,12 +210,13 @@ void HUD::ExitLevel_LoadVillage() {
   LeaveForHub(&App::LoadVillage);
 }
 
-// The game was saved when the window opened.
+// The game was saved when the connection was lost.
 void HUD::UI_DisconnectedOk() {
   App::LoadMainMenu();
 }
 
-// A friend's talk holds nobody, though its player may have been called away: the master's game breaks it off.
+// Saves before the player leaves. The master can also leave during another player's dialogue: leaving ends the game for
+// everybody, and so the dialogue.
 void HUD::SaveAndEnd() {
   if (App::isCoop() && !savesHere()) App::SaveUnasked();
   else SaveGame();
@@ -232,7 +234,7 @@ void HUD::Exit() {
   });
 }
 
-// Who clicks twice is still asked: only an answer counts.
+// Only an answer closes the game: a second click on the close button asks again.
 bool HUD::MayClose() {
   auto* pause = dynamic_cast<PauseWindow*>(_PauseWindow.get());
   const std::string loss = PauseWindow::CostOfLeaving(Loss(*this));

@@ -94,7 +94,7 @@ void LevelCompleteWindow::OnOpenWindow() {
   UI::Select(_ButtonExit);
 }
 
-// Asked once of an account. It opens last, so that the selection is its own.
+// Asks for a rating, once in an account's life. That window opens last, so that it gets the selection.
 void LevelCompleteWindow::AfterOpenWindow() {
   constexpr int kAskedFromLevel = 3;
   if (!_RateUsWindow || !vald::utils::PlatformStore::available() || !App::isSingle() ||

@@ -20,7 +20,7 @@ namespace rpg::ui {
 
 class RateUsWindow;
 
-// At an exit: what this visit has brought, where the way leads and, online, who is ready to go.
+// The window at an exit: the loot of this visit, where the exit leads, and online who is ready to leave.
 class LevelCompleteWindow : public HudWindow {
   RT_CLASS(LevelCompleteWindow, HudWindow)
  public:

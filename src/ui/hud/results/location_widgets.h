@@ -9,7 +9,7 @@ class SceneObject;
 class Slider;
 }  // namespace rt
 
-// How far the fight for an arena has come.
+// The progress of a fight in an arena or a citadel.
 namespace rpg::ui {
 
 struct SurvivalProgress {
@@ -28,7 +28,7 @@ struct CitadelDay {
   rt::Ref<rt::SceneObject> _Object;
   rt::Ref<rt::Slider> _DayTime;
 
-  void Update(float time, float duration) const;  // of the day or night that is running
+  void Update(float time, float duration) const;  // of the current day or night
 };
 
 }  // namespace rpg::ui

@@ -14,8 +14,8 @@ namespace rpg::ui {
 
 class CharactersChar;
 
-// The people whom the heroes have met, each once, in the order of meeting: the template UI/Hud/Characters. Listed is
-// who has the substitution "<id>_desc"; the portrait is the template "UI/Icons/npc_<name>_full".
+// The characters whom the heroes have met, each once, in the order of meeting: the template UI/Hud/Characters. A
+// character is listed if the substitution "<id>_desc" exists; its portrait is the template "UI/Icons/npc_<name>_full".
 class CharactersWindow : public HudWindow {
   RT_CLASS(CharactersWindow, HudWindow)
  public:

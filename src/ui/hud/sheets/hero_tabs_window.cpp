@@ -45,7 +45,8 @@ void HeroTabsWindow::SelectTab(Tab tab) {
   OnTab(tab);
 }
 
-// The toggle that goes off reports first, while its tab is still the current one.
+// Two toggles change, and the one that is switched off reports first. Its tab is still the current one, so that report
+// is ignored.
 void HeroTabsWindow::OnToggleValueChanged(Tab tab, bool isOn) {
   if (open()) OnTab(tab);
   if (tab == m_currentTab) return;

@@ -10,20 +10,22 @@ class Toggle;
 
 namespace rpg::ui {
 
-// The bar over the hero's five windows: the template UI/Hud/HeroTabs. It only says which the player has chosen.
+// The tab bar above the hero's five windows: the template UI/Hud/HeroTabs. It only reports which tab the player has
+// chosen.
 class HeroTabsWindow : public Window {
   RT_CLASS(HeroTabsWindow, Window)
  public:
   enum class Tab { None, Inventory, Skills, Quests, Journal, Characters };
   RT_NESTED_ENUM(Tab, None, Inventory, Skills, Quests, Journal, Characters)
 
-  rt::Ref<rt::Toggle> _ToggleInventory, _ToggleSkills, _ToggleQuests, _ToggleJournal, _ToggleCharacters;  // one group
-  rt::Ref<rt::SceneObject> _ObjectBetterItem, _ObjectNewLevel;  // until their tabs have been looked at
+  // In one toggle group.
+  rt::Ref<rt::Toggle> _ToggleInventory, _ToggleSkills, _ToggleQuests, _ToggleJournal, _ToggleCharacters;
+  rt::Ref<rt::SceneObject> _ObjectBetterItem, _ObjectNewLevel;  // visible until their tabs have been opened
 
   rt::Signal<Tab, bool> onTab;
 
   Tab currentTab() const { return m_currentTab; }
-  void SelectTab(Tab tab);  // without onTab
+  void SelectTab(Tab tab);  // without calling onTab
   void SetBetterItem();
   void SetNewLevel();
   void ManualUpdate(float dt) override;
@@ -35,7 +37,7 @@ class HeroTabsWindow : public Window {
   void OnTab(Tab tab);
   void Step(int by);
 
-  std::array<rt::Ref<rt::Toggle>, 5> m_toggles;  // from Inventory on
+  std::array<rt::Ref<rt::Toggle>, 5> m_toggles;  // in the order of Tab, from Inventory on
   Tab m_currentTab = Tab::Inventory;
   bool m_onSelect = false;
 };

@@ -44,7 +44,8 @@ void HUD::UI_OpenJournalWindow() {
   OpenForFirstHero(_JournalWindow);
 }
 
-// The marks at the hero's portrait move on to the tabs, until those have been looked at.
+// Copies the signs for a new level and a better item from the hero's portrait to the tabs, where they stay until those
+// have been opened.
 void HUD::ShowHeroTab(const HudWindow& window) {
   auto isShown = [](const Element& mark) { return mark && mark->activeSelf(); };
   Player* player = GetPlayer(window.heroID());
@@ -59,7 +60,7 @@ void HUD::ShowHeroTab(const HudWindow& window) {
   if (player && (window._Tab == Tab::Inventory || window._Tab == Tab::Skills)) player->HideNews();
 }
 
-// Not under another window, which a change of tab would close in place of the hero's.
+// Doesn't switch tabs under another window: that would close the other window instead of the hero's.
 void HUD::UpdateHeroTabs(float dt) {
   if (_HeroTabsWindow && _HeroTabsWindow->open() && topWindow() && topWindow()->hasTab() && !topWindow()->covered())
     _HeroTabsWindow->ManualUpdate(dt);

@@ -38,7 +38,7 @@ namespace rpg::ui {
 
 void TaskSlot::SetProgress(float progress) {
   _Progress->SetValue(progress);
-  _Progress->object().SetActive(progress > 0 && progress < 1);  // only what counts something has a bar
+  _Progress->object().SetActive(progress > 0 && progress < 1);  // only a task that counts something has a progress bar
   _Check->SetEnabled(progress >= 1);
 }
 

@@ -9,18 +9,18 @@ class Image;
 class Slider;
 }  // namespace rt
 
-// The rows of the lists of quests, journal and people. Their templates lie in UI/Hud/Sheets.
+// The rows in the lists of quests, journal and characters. Their templates are in UI/Hud/Sheets.
 namespace rpg::ui {
 
 class TaskSlot : public rt::Component {
   RT_CLASS(TaskSlot, rt::Component)
  public:
-  rt::Ref<rt::Text> _Test;  // what is to be done
+  rt::Ref<rt::Text> _Test;  // the task's description
   rt::Ref<rt::Slider> _Progress;
   rt::Ref<rt::Image> _Check;
 
   void SetText(std::string text) { _Test->SetText(std::move(text)); }
-  void SetProgress(float progress);  // 1 is done
+  void SetProgress(float progress);  // 0 to 1; 1: done
   void Clear();
 };
 
@@ -44,7 +44,7 @@ class JournalLocation : public rt::Component {
   void SetLocationName(std::string name) { _TextLocationName->SetText(std::move(name)); }
 };
 
-// Somebody whom the heroes have talked to.
+// A character whom the heroes have talked to.
 class JournalDialog : public rt::Component {
   RT_CLASS(JournalDialog, rt::Component)
  public:
@@ -59,7 +59,7 @@ class JournalDialog : public rt::Component {
 class JournalSpeech : public rt::Component {
   RT_CLASS(JournalSpeech, rt::Component)
  public:
-  rt::Ref<rt::Text> _Caption, _Text;  // who says what
+  rt::Ref<rt::Text> _Caption, _Text;  // the speaker's name, and the words
 
   void SetCaption(std::string caption) { _Caption->SetText(std::move(caption)); }
   void SetText(std::string text) { _Text->SetText(std::move(text)); }

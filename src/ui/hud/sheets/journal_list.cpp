@@ -12,7 +12,8 @@ void LocalizeRow(rt::Component& row) {
 }
 
 void ControlChain::Append(rt::Control& control, rt::Control* left) {
-  control._Links = {.mode = rt::Links::Mode::Explicit, .up = last, .left = left};  // none of an earlier use stays
+  // Also removes the links of an earlier use.
+  control._Links = {.mode = rt::Links::Mode::Explicit, .up = last, .left = left};
   if (last) last->_Links.down = &control;
   last = &control;
   if (first) return;
@@ -60,7 +61,7 @@ JournalTask& JournalList::AddTask(std::string_view taskID, const game::Journal::
 }
 
 void JournalList::Watch(rt::Component& row, std::function<void(bool)> fill) {
-  fill(false);  // it may still read as it did in its last use
+  fill(false);  // clears the text of an earlier use
   m_visibilityUpdater.Add(&row.transform(), std::move(fill));
 }
 

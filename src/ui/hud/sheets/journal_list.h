@@ -8,7 +8,7 @@
 
 namespace rpg::ui {
 
-void LocalizeRow(rt::Component& row);  // gives it the language's font
+void LocalizeRow(rt::Component& row);  // sets the font of the current language
 
 template <class Row>
 Row* MakeRow(const rt::Ref<Row>& original, rt::Transform* parent = nullptr) {
@@ -17,8 +17,8 @@ Row* MakeRow(const rt::Ref<Row>& original, rt::Transform* parent = nullptr) {
   return row;
 }
 
-// Rows of one template that are used again from one opening to the next. Many players never open these lists, so there
-// are none until the first is wanted.
+// Reuses rows of one template each time a list is opened. Creates none before the first is needed: many players never
+// open these lists.
 template <class Row>
 class RowPool {
  public:
@@ -43,15 +43,15 @@ class RowPool {
   std::optional<ObjectsPool<Row>> m_rows;
 };
 
-// Links controls from top to bottom as they come, and selects the first.
+// Links controls from top to bottom in the order in which they are added, and selects the first.
 struct ControlChain {
   rt::Ref<rt::Control> first, last;
 
   void Append(rt::Control& control, rt::Control* left = nullptr);
 };
 
-// The journal as a list that scrolls with the selection. A row has its text only while it is in sight, so its template
-// has a fixed height.
+// The journal as a list that scrolls with the selection. Only visible rows have their text, so the template must have a
+// fixed height.
 class JournalList {
  public:
   JournalList(rt::Ref<rt::ScrollView> view, rt::Ref<rt::Transform> panel, rt::Ref<JournalLocation> locationPrefab,
@@ -59,12 +59,12 @@ class JournalList {
   JournalList(const JournalList&) = delete;
 
   static void ScrollAfresh(AutoScroll& scroll,
-                           const rt::Ref<rt::ScrollView>& view);  // at the top, following the selection
+                           const rt::Ref<rt::ScrollView>& view);  // scrolls to the top, and follows the selection again
 
   void Clear();
   void AddLocation(std::string locationID);
-  JournalTask& AddTask(std::string_view taskID, const game::Journal::Task& task);  // without a handler
-  void Watch(rt::Component& row, std::function<void(bool visible)> fill);          // a row of the owner's
+  JournalTask& AddTask(std::string_view taskID, const game::Journal::Task& task);  // the row has no click handler yet
+  void Watch(rt::Component& row, std::function<void(bool visible)> fill);  // for a row that the caller has created
 
   void UpdateTexts() { m_visibilityUpdater.Update(); }
   void Scroll(float dt) { m_autoscroll.Update(dt); }

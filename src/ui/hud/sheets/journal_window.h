@@ -5,8 +5,8 @@
 
 namespace rpg::ui {
 
-// Whom the heroes have met where, and what they were asked to do, the newest place first. Beside that, all that was
-// said with the one who is chosen. The template UI/Hud/Journal.
+// The characters whom the heroes have met at each location, with the tasks that they gave, newest location first.
+// Beside the list, all dialogues with the selected character. The template UI/Hud/Journal.
 class JournalWindow : public HudWindow {
   RT_CLASS(JournalWindow, HudWindow)
  public:
@@ -24,7 +24,7 @@ class JournalWindow : public HudWindow {
   void ManualUpdate(float dt) override;
 
  private:
-  static constexpr int kTop = -1;  // in place of a conversation's index
+  static constexpr int kTop = -1;  // used instead of a conversation's index: scrolls to the top
 
   void OnOpenWindow() override;
   void AfterOpenWindow() override { m_list->UpdateTexts(); }
@@ -42,8 +42,8 @@ class JournalWindow : public HudWindow {
   std::optional<RowPool<JournalDialog>> m_dialogsPool;
   std::optional<RowPool<JournalSpeech>> m_heroSpeechesPool, m_npcSpeechesPool;
 
-  std::shared_ptr<game::Journal::NPC> m_currentDialog;    // one character in one location
-  std::vector<rt::Ref<JournalSpeech>> m_currentSpeeches;  // the first of each conversation that has one
+  std::shared_ptr<game::Journal::NPC> m_currentDialog;    // a character at one location
+  std::vector<rt::Ref<JournalSpeech>> m_currentSpeeches;  // the first speech of each conversation that isn't empty
   AutoScroll m_dialogAutoscroll;
 };
 

@@ -52,7 +52,7 @@ void QuestsWindow::Init(std::shared_ptr<const game::Journal> journal) {
   }
   NavigationBuilder::Create(&_QuestSlots->object())
       .BuildNavigation(NavigationBuilder::NavigationMode::Matrix, columns());
-  _SelectOnOpen = m_questItemSlots.front()->_Button;  // unless the journal has a task
+  _SelectOnOpen = m_questItemSlots.front()->_Button;  // if the journal has tasks, its first row is selected instead
   GameHelpers::LoadJournalLocalization(*m_journal);
 }
 
@@ -119,7 +119,7 @@ void QuestsWindow::ShowJournal() {
     for (const auto& [npcID, npc] : location->npcs)
       for (const auto& [taskID, task] : npc->tasks) {
         JournalTask& row = m_list->AddTask(taskID, *task);
-        row.SetInteractable(false);  // it is selected only to scroll the list
+        row.SetInteractable(false);  // it can be selected, but only to scroll the list
         chain.Append(*row._Button, &endOfFirstRow);
       }
   }

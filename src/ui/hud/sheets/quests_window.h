@@ -10,8 +10,8 @@ namespace rpg::ui {
 class InventoryItemWindow;
 class UISlot;
 
-// What is to be done here, the party's quest items and this place's secrets; beside them, every task of the journal.
-// The template UI/Hud/Quests.
+// The open tasks of this location, the party's quest items and this location's secrets; beside them, all tasks of the
+// journal. The template UI/Hud/Quests.
 class QuestsWindow : public HudWindow {
   RT_CLASS(QuestsWindow, HudWindow)
  public:
@@ -36,8 +36,8 @@ class QuestsWindow : public HudWindow {
   rt::Ref<JournalTask> _TaskPrefab;
   rt::Ref<rt::SceneObject> _NoEntries;
 
-  std::vector<TrackedTasks::Task> tasks;         // the HUD's
-  std::function<std::string_view()> whatIsNext;  // a text's id, for where no task is open
+  std::vector<TrackedTasks::Task> tasks;         // set by the HUD
+  std::function<std::string_view()> whatIsNext;  // the id of the text that shows when there are no open tasks
 
   void Init(std::shared_ptr<const game::Journal> journal);
   void ShowInventoryItemWindow(UISlot& slot);

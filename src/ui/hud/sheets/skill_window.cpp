@@ -62,7 +62,7 @@ std::string Whole(float value) {
   return std::to_string(std::lround(value));
 }
 
-// What the texts of a skill tell of one of its levels.
+// The value of a skill level that the skill's description shows.
 std::string MainFigure(SkillType type, float value, float duration) {
   using enum SkillType;
   if (type == Aura || type == PowerUpArmor) return Whole(100 - game::GameUtils::CalculateDamage(100, value, 1));
@@ -145,7 +145,7 @@ std::string SkillWindow::WhatIsMissing(SkillType type, int heroLevel) const {
                     Localization::GetSubstitution(rt::EnumName(gameitem::Hero::SkillBefore(type))));
 }
 
-// What isn't needed is dimmed; where Gloamfen's currencies come in, it is left out.
+// Currencies that aren't needed are dimmed. If the price contains one of Gloamfen's, they are hidden instead.
 void SkillWindow::ShowPrices(const Skill::LevelParams* next) {
   const bool costsGF =
       next && std::ranges::any_of(next->upgradeCost, [](const auto& cost) { return IsGloamfenItem(cost.first); });
@@ -177,7 +177,7 @@ void SkillWindow::ShowValues(const Skill& skill) {
   _SkillParamsNext->SetText(FormatText(Localization::GetSubstitution(name + "_next"), figures));
 }
 
-// The model checks the price, and answers only when it has taken it.
+// The model checks the price, and only answers when the skill has been upgraded.
 void SkillWindow::UI_UpgradeSkill() {
   if (m_hero && m_skill) TQEvents::SendS2S_UpgradeHeroSkill(m_hero->instanceID(), m_skill->_SkillType);
 }
@@ -189,13 +189,14 @@ void SkillWindow::OnSkillUpgraded(const ev::S2S_HeroSkillUpgraded& e) {
   UI::Select(_UpgradeButton);
 }
 
-// The keys that the slots show. On a gamepad one of them is also the way out.
+// Reads the keys that the quick slots show. On a gamepad one of them is also the cancel key, which closes the window
+// instead.
 void SkillWindow::ManualUpdate(float dt) {
   Window::ManualUpdate(dt);
   const IInputActions* input = UI::input();
   if (!input || !active() || input->cancel().down()) return;
   for (int slot = 0; const IInputAction* key : {&input->skill1(), &input->skill2(), &input->skill3()}) {
-    // What has just been learnt lies in a slot already: its key doesn't take it out again.
+    // A newly learnt skill is already in a quick slot: pressing that slot's key must not remove it.
     if (key->down() && m_skill && m_hero->GetQuickSkill(slot) != m_skill->_SkillType) OnQuickPanelSlot(slot);
     ++slot;
   }

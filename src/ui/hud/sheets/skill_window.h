@@ -21,10 +21,11 @@ namespace rpg::ui {
 class QuickPanel;
 class UIHeroSkillSlot;
 
-void EndEffects(rt::SceneObject& window);  // hidden half-way, they would play again at its next opening
+// Destroys them: effects that are hidden half-way would play again when the window reopens.
+void EndEffects(rt::SceneObject& window);
 
-// What a skill does, what its next level brings and costs, and on which button it lies: the template
-// UI/Hud/SkillDetails, over the hero's sheet.
+// The details of a skill: what it does, what its next level does and costs, and its quick slot. The template
+// UI/Hud/SkillDetails, on top of the hero's sheet.
 class SkillWindow : public Window {
   RT_CLASS(SkillWindow, Window)
  public:
@@ -38,7 +39,7 @@ class SkillWindow : public Window {
   rt::Ref<rt::Text> _SkillName, _SkillLevel, _SkillParams, _SkillParamsNext, _HeroLevel;
   rt::Ref<rt::Image> _SkillIcon, _UnavailableSkillIcon;
   rt::Ref<rt::SceneObject> _SkillLevelObject, _ReadyToUpgradeObject;
-  std::vector<Price> _Prices;  // every currency that a skill may cost
+  std::vector<Price> _Prices;  // one for each currency that a skill may cost
   rt::Color _EnoughColor, _NoEnoughColor;
   rt::Ref<rt::Button> _UpgradeButton;
   rt::Ref<QuickPanel> _QuickPanel;
@@ -49,8 +50,8 @@ class SkillWindow : public Window {
   rt::Ref<rt::Animator> _Animator;
 
   void SetHero(std::shared_ptr<gameitem::Hero> hero);
-  void SetSkill(UIHeroSkillSlot& slot);  // one that the hero has
-  bool active() const;                   // it has come in whole
+  void SetSkill(UIHeroSkillSlot& slot);  // a skill that the hero can learn or has learnt
+  bool active() const;                   // its opening animation is over
   void UI_UpgradeSkill();
   void OnQuickPanelSlot(int index);
   void ManualUpdate(float dt) override;

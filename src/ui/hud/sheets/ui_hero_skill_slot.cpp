@@ -45,7 +45,8 @@ void UIHeroSkillSlot::UpdateSlot(const gameitem::Hero& hero) {
   _SkillIcon->_Color = available && skill->hasSkill() ? rt::Color{1, 1, 1, 1} : _NotAvailableSkillColor;
   const auto* next = skill->GetNextLevelParams();
   if (next) _NeededHeroLevel->SetText(LevelText(next->hero_level));
-  Show(_NeededHeroLevel, !available && next && hero.level() < next->hero_level);  // else the skill before is missing
+  // Otherwise the previous skill is missing, not the level.
+  Show(_NeededHeroLevel, !available && next && hero.level() < next->hero_level);
   _SkillLevel->SetText(std::to_string(skill->skillLevel()));
   Show(_SkillLevelObject, skill->hasSkill());
   Show(_InQuickPanelObject, hero.GetQuickSkillIndex(_SkillType) != -1);

@@ -16,7 +16,7 @@ class Hero;
 
 namespace rpg::ui {
 
-// One skill in the tree of the hero's sheet: the template UI/Hud/Sheets/Skill.
+// A skill in the skill tree of the hero's sheet: the template UI/Hud/Sheets/Skill.
 class UIHeroSkillSlot : public rt::Component {
   RT_CLASS(UIHeroSkillSlot, rt::Component)
  public:
@@ -26,7 +26,7 @@ class UIHeroSkillSlot : public rt::Component {
   rt::Color _NotAvailableSkillColor;
   rt::Ref<rt::Text> _SkillLevel, _NeededHeroLevel;
   rt::Ref<rt::SceneObject> _SkillLevelObject, _InQuickPanelObject, _ReadyToUpgradeObject;
-  rt::Ref<rt::SceneObject> _AvailableSkillLineObject;  // from the skill before it
+  rt::Ref<rt::SceneObject> _AvailableSkillLineObject;  // the line from the previous skill
 
   std::function<void(UIHeroSkillSlot&)> onClick;
 

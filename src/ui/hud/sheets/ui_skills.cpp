@@ -65,7 +65,7 @@ using gameitem::Hero;
 
 namespace {
 
-// By PointType
+// In the order of PointType
 constexpr struct {
   std::string_view descriptionID;
   int gain;
@@ -121,7 +121,7 @@ void UISkills::ManualUpdate(float dt) {
   UpdateCharacterParams(m_hoverCharacterParam ? m_hoverCharacterParam.get() : UI::selected());
 }
 
-// --- painting
+// --- updating
 
 void UISkills::UpdateWindow() {
   if (!m_hero) return;

@@ -24,8 +24,8 @@ class SkillWindow;
 class UIHeroSkillSlot;
 class UISlot;
 
-// A hero's sheet: level, equipment, the four figures that points are spent on, and the tree of skills. It asks the
-// model for every change, and shows the answer. The template UI/Hud/Skills.
+// A hero's sheet: level, equipment, the four values that can be raised by points, and the skill tree. It asks the model
+// for every change, and updates when that answers. The template UI/Hud/Skills.
 class UISkills : public HudWindow {
   RT_CLASS(UISkills, HudWindow)
  public:
@@ -34,7 +34,7 @@ class UISkills : public HudWindow {
   struct CharacterParameter {
     RT_STRUCT(CharacterParameter)
     rt::Ref<rt::Control> _Button;
-    rt::Ref<rt::Control> _ButtonAlternative;  // hands the selection on to the first
+    rt::Ref<rt::Control> _ButtonAlternative;  // forwards the selection to _Button
     rt::Ref<rt::Text> _CurrentValue, _AddAmount;
     rt::Ref<rt::Image> _SelectedImage;
   };
@@ -43,9 +43,9 @@ class UISkills : public HudWindow {
   rt::Ref<rt::Text> _HeroLevel, _Experience;
   rt::Ref<rt::Slider> _ExperienceProgress;
   rt::Ref<UISlot> _WeaponSlot, _HatSlot, _ShieldSlot;
-  rt::Ref<rt::SceneObject> _BlockIcon;  // in place of a shield
+  rt::Ref<rt::SceneObject> _BlockIcon;  // shown without a shield
 
-  std::vector<CharacterParameter> _CharacterParameters;  // by PointType
+  std::vector<CharacterParameter> _CharacterParameters;  // in the order of PointType
   rt::Color _ParameterColor, _ParameterBuffColor, _ParameterSelectedColor;
   rt::Ref<rt::Text> _CharacterParameterDescription, _PointsLeft;
   rt::Ref<rt::SceneObject> _UnusedPoints;

@@ -11,7 +11,7 @@ class GameVariables;
 
 namespace rpg::ui {
 
-// The item ids that a trader offers at this point of the story; none for a name that no trader has.
+// The ids of the items that a trader offers at this point of the story. Nullopt when no trader has this name.
 std::optional<std::vector<std::string>> ShopGoods(std::string_view shopName, game::GameVariables& progress);
 
 }  // namespace rpg::ui

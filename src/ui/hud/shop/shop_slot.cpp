@@ -41,7 +41,7 @@ namespace rpg::ui {
 
 using gameitem::GameItem;
 
-// A larger backpack or chest says how large.
+// The name of a larger backpack or chest includes its number of slots.
 static std::string NameOf(const GameItem& item, ShopSlot::Mode mode) {
   const gameitem::UpgradableGameItem* bag = mode == ShopSlot::Mode::Upgrade ? item.asUpgradable() : nullptr;
   if (!bag || item.asWeapon() || item.asHat() || item.asShield()) return item.title();
@@ -137,7 +137,7 @@ rt::Vec3 ShopSlot::GetItemPos() const {
   return _ItemSlot->position();
 }
 
-// A sale is paid in coins alone, and these come first.
+// Correct for sales, which are paid in coins only: those are the first currency.
 rt::Vec3 ShopSlot::GetCurrencyPos(std::string_view currencyID) const {
   int index = CurrencyPanel::IndexOf(currencyID);
   return index < 0 || index >= std::ssize(m_prices) ? rt::Vec3() : m_prices[index]->currencyPos();

@@ -26,7 +26,7 @@ namespace rpg::ui {
 class UIItemPrice;
 class UISlot;
 
-// One row of a shop: the template UI/ShopSlot. Rows are used again; Init begins a use.
+// A row in a shop: the template UI/ShopSlot. Rows are reused: call Init before each use.
 class ShopSlot : public rt::Component, public rt::IPressHandler {
   RT_CLASS(ShopSlot, rt::Component)
  public:
@@ -40,15 +40,15 @@ class ShopSlot : public rt::Component, public rt::IPressHandler {
   rt::Ref<rt::Button> _BuyButton, _SellButton, _SellAllButton, _UpgradeButton;
   rt::Ref<rt::SceneObject> _SellAllButtonObject, _MaxUpgradeLevel;
   rt::Ref<AutoEffect> _UpgradeEffect;
-  rt::Actions _SelectActions, _DeselectActions;  // when one of its buttons gets the selection, and loses it
+  rt::Actions _SelectActions, _DeselectActions;  // when one of its buttons is selected, and deselected
 
   static bool IsAtLastLevel(const gameitem::GameItem& item);
 
   void Init(std::shared_ptr<gameitem::Hero> hero, std::shared_ptr<gameitem::GameItem> gameItem, Action action,
             Action alternativeAction, Price price, Mode mode);
-  void UpdatePrice(Price price);  // none for what can't be raised any more
+  void UpdatePrice(Price price);  // null when the item is at its highest level
   void UpdateSlot();
-  void SetupNavigation(ShopSlot* up);  // as the last row so far
+  void SetupNavigation(ShopSlot* up);  // links this row to the one above; call it from top to bottom
   void CreateUpgradeEffect();
 
   const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }
@@ -56,7 +56,7 @@ class ShopSlot : public rt::Component, public rt::IPressHandler {
   const Price& price() const { return m_price; }
   Mode mode() const { return m_mode; }
   rt::Sprite* icon() const;
-  const rt::Ref<rt::Button>& GetButton() const;  // of its mode
+  const rt::Ref<rt::Button>& GetButton() const;  // the button of its mode
   rt::Vec3 GetItemPos() const;
   rt::Vec3 GetCurrencyPos(std::string_view currencyID) const;
 
@@ -73,7 +73,7 @@ class ShopSlot : public rt::Component, public rt::IPressHandler {
   void Run(const Action& action) {
     if (action) action(*this);
   }
-  const rt::Ref<rt::Button>& lastButton() const;  // the rightmost that shows
+  const rt::Ref<rt::Button>& lastButton() const;  // the rightmost visible one
 
   std::shared_ptr<gameitem::Hero> m_hero;
   std::shared_ptr<gameitem::GameItem> m_gameItem;
@@ -82,7 +82,7 @@ class ShopSlot : public rt::Component, public rt::IPressHandler {
   Mode m_mode = Mode::Buy;
   int m_amount = 0;
   rt::Ref<UISlot> m_slot;
-  std::vector<rt::Ref<UIItemPrice>> m_prices;  // as many as it has ever needed: most rows are never used
+  std::vector<rt::Ref<UIItemPrice>> m_prices;  // created when they are first needed: most rows are never used
   bool m_selected = false;
 };
 

@@ -1,4 +1,4 @@
-// Which rows a shop has, what they ask of the model, and what becomes of them when it answers.
+// The rows of a shop, the requests that they send to the model, and the model's answers.
 
 #include "foundation/log.h"
 #include "game/events/items.h"
@@ -21,7 +21,7 @@ using vald::store::IStorePrice;
 
 namespace {
 
-// Coins and crystals go together only with something else.
+// A valid price is in coins or in crystals. It contains both, or neither, only together with another item.
 bool IsPriceValid(const IStorePrice& price) {
   bool coins = false, crystals = false;
   for (int i = 0; i < price.priceCount(); ++i) {
@@ -42,7 +42,8 @@ void ShopWindow::FillTabs() {
   for (const std::string& id : m_items) {
     Item good = Shop::GetStoreGameItem(id);
     if (good && good->asUpgradable() && good->minHeroLevel() >= m_hero->level()) continue;
-    if (m_hero->defaultWeapon() && m_hero->defaultWeapon()->itemID() == id) continue;  // nobody can part with the first
+    // Heroes can't sell their first weapon, so they never need to buy it.
+    if (m_hero->defaultWeapon() && m_hero->defaultWeapon()->itemID() == id) continue;
     if (!AddRow(m_buy, good)) vald::LOG::ErrorF("no such game item {0}", id);
   }
   std::vector<Item> owned{m_hero->weapon(), m_hero->hat(), m_hero->shield()};
@@ -94,7 +95,7 @@ bool ShopWindow::AddRow(Tab& tab, const Item& item) {
   return true;
 }
 
-// Any trade may use up what another row offers, or change what it would fetch.
+// Any trade may use up the item of another row, or change its price.
 void ShopWindow::UpdateRows() {
   auto owned = [this](const Item& item) {
     return m_hero->HasItem(item->instanceID()) || item == m_hero->campChestGameItem() ||
@@ -176,7 +177,7 @@ void ShopWindow::OnItemBought(const ev::S2S_ItemBought& e) {
   if (!m_sell.HasSlot(item) && AddRow(m_sell, item)) m_sell.list->SetVerticalPosition(1);
   if (CanUpgrade(item) && !m_upgrade.HasSlot(item) && AddRow(m_upgrade, item)) m_upgrade.list->SetVerticalPosition(1);
   UpdateRows();
-  GameInput::Expect(rt::Answer::Usual);  // a double press buys one
+  GameInput::Expect(rt::Answer::Usual);  // a double press must not buy two
 }
 
 void ShopWindow::OnItemSold(const ev::S2S_ItemSold& e) {

@@ -99,7 +99,7 @@ void ShopWindow::Reset(std::shared_ptr<gameitem::Hero> hero, std::vector<std::st
   UpdateInfoPanel();
 }
 
-// A stall that the story has given no name goes by that of its kind.
+// Shows the trader's name or, for a nameless stall, the title of its item.
 void ShopWindow::ShowTrader() {
   if (!m_params.npcIcon.empty())
     m_portrait = GameHelpers::LoadUIIcon("UI/Icons/" + m_params.npcIcon + "_full", _NPCIcon.get());
@@ -147,7 +147,7 @@ void ShopWindow::ManualUpdate(float dt) {
   Show(_NoRows, shownTab().slots.empty());
 }
 
-// The selection never leaves the list that shows.
+// Keeps the selection inside the visible list.
 void ShopWindow::UpdateScroll(Tab& tab, float dt) {
   auto inside = [&](const rt::SceneObject* object) {
     return object && object->activeSelf() && object->transform().IsChildOf(tab.list->transform());

@@ -22,15 +22,17 @@ namespace rpg::ui {
 class CurrencyPanel;
 class ShopSelectAmountWindow;
 
-// A trader's window: the template UI/Hud/Shop. It never changes the hero; a refused request gets no answer.
+// A trader's window: the template UI/Hud/Shop. It never changes the hero, but sends requests to the model, which
+// doesn't answer when it refuses one.
 //
-//   a row's button -> for a stack, how many? -> request -> the model's answer -> icons fly, the rows follow
+//   a row's button -> for a stack, how many? -> request -> the model's answer -> icons fly, the rows are updated
 class ShopWindow : public HudWindow {
   RT_CLASS(ShopWindow, HudWindow)
  public:
-  rt::Ref<rt::Toggle> _BuyToggle, _SellToggle, _UpgradeToggle;  // of one group; each shows its list as its page
-  rt::Ref<rt::ScrollView> _BuyScrollRect, _SellScrollRect, _UpgradeScrollRect;  // the rows are their content
-  rt::Ref<rt::SceneObject> _NoRows;                                             // while the list that shows is empty
+  // One toggle group; each toggle shows its list as a page.
+  rt::Ref<rt::Toggle> _BuyToggle, _SellToggle, _UpgradeToggle;
+  rt::Ref<rt::ScrollView> _BuyScrollRect, _SellScrollRect, _UpgradeScrollRect;  // their content holds the rows
+  rt::Ref<rt::SceneObject> _NoRows;                                             // shown while the visible list is empty
   rt::Ref<rt::Transform> _NPCIcon;
   rt::Ref<rt::Text> _NPCName;
   rt::Ref<CurrencyPanel> _CurrencyPanel;
@@ -43,8 +45,8 @@ class ShopWindow : public HudWindow {
 
   static bool IsShopItem(const gameitem::GameItem& item);  // a weapon, a hat or a plain item
 
-  void Init();  // once, where there are traders
-  // Before every opening.
+  void Init();  // once, in a location with traders
+  // Call it before every opening.
   void Reset(std::shared_ptr<gameitem::Hero> hero, std::vector<std::string> items, ShopParams params);
   void AddHeroBackpackUpgrade();
 
@@ -60,9 +62,9 @@ class ShopWindow : public HudWindow {
     Mode mode;
     rt::Ref<rt::Toggle> toggle;
     rt::Ref<rt::ScrollView> list;
-    bool enabled = false;  // by this trader
+    bool enabled = false;  // this trader offers it
     std::vector<rt::Ref<ShopSlot>> slots;
-    rt::Ref<ShopSlot> activeSlot;  // whose request waits for its answer
+    rt::Ref<ShopSlot> activeSlot;  // the row whose request hasn't been answered yet
     AutoScroll autoScroll;
 
     bool HasSlot(const Item& item) const;
@@ -70,7 +72,7 @@ class ShopWindow : public HudWindow {
     void SelectFirst();
   };
 
-  // --- opening, and the frame (shop_window.cpp)
+  // --- opening and updates (shop_window.cpp)
   void OnCloseWindow() override;
   void Clear();
   void ShowTrader();
@@ -83,8 +85,8 @@ class ShopWindow : public HudWindow {
   // --- rows and trade (shop_trade.cpp)
   void FillTabs();
   ShopSlot::Price GetPrice(const Item& item, Mode mode) const;
-  bool AddRow(Tab& tab, const Item& item);  // false for what has no price that a row can show
-  bool CanUpgrade(const Item& item) const;  // here
+  bool AddRow(Tab& tab, const Item& item);  // false for an item without a price that a row can show
+  bool CanUpgrade(const Item& item) const;  // whether this trader can
   void UpdateRows();
   void OnRowPressed(ShopSlot& row);
   void BuyItem(ShopSlot& row);

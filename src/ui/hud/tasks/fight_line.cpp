@@ -33,7 +33,7 @@ using location::ILocationObject;
 
 void FightLine::OnStart() {
   m_hud = object().GetInParents<HUD>();
-  m_lastNotice = vald::GameTime::gameTime() + 1;  // the tasks of a place are noticed as it begins
+  m_lastNotice = vald::GameTime::gameTime() + 1;  // the tasks of a location are announced when it starts
 }
 
 std::string FightLine::TasksNow() {
@@ -77,11 +77,11 @@ void FightLine::OnUpdate() {
   if (attacked && attacked->gameItem())
     _Alarm->SetText(FormatText(Localization::GetUIText("hud_guarded_hit"), attacked->gameItem()->title()));
   Show(_Alarm, attacked != nullptr);
-  Show(_Name, !attacked && m_boss);  // the boss's bar hangs close below
+  Show(_Name, !attacked && m_boss);  // the boss's health bar is just below
   if (_Notice && _Notice->activeSelf()) m_lastNotice = now;
   const bool quiet = now - m_lastNotice > kBetweenNotices;
   const bool fights = attacked || (quiet && (m_boss || !m_guardedID.empty()));
-  Show(_Banner, fights && !m_hud->paused());  // it would lie over the title of the pause
+  Show(_Banner, fights && !m_hud->paused());  // it would cover the title of the pause window
 
   rt::Camera* camera = m_hud->heroCamera();
   const ILocationObject* hero = game->location()->GetObject(game->firstHeroID());

@@ -17,27 +17,27 @@ namespace rpg::ui {
 
 class HUD;
 
-// UI/Hud/FightLine: the name of the boss who is being fought, and what has to be done, for as long as that lasts. What
-// has to be guarded is named, and pointed at, while something hits it.
+// UI/Hud/FightLine: during a fight, shows the boss's name and the open tasks. While something that must be guarded is
+// attacked, shows its name instead, and an arrow that points to it.
 class FightLine : public rt::Component {
   RT_CLASS(FightLine, rt::Component)
  public:
-  rt::Ref<rt::SceneObject> _Banner, _Notice;  // not both at once: a new task is also noticed
+  rt::Ref<rt::SceneObject> _Banner, _Notice;  // never shown together: a new task is also a notification
   rt::Ref<rt::Text> _Name, _Tasks, _Alarm;
   TaskPointerParams _AlarmPointer;
 
   void OnStart() override;
   void OnUpdate() override;
-  bool shown() const;                                          // or the boss's bar is
-  void MakeWay(std::span<const rt::Vec2> fighters, float dt);  // both, while these pixels are behind them
+  bool shown() const;                                          // true also while only the boss's health bar is visible
+  void MakeWay(std::span<const rt::Vec2> fighters, float dt);  // fades both while they cover these pixels
 
  private:
   std::string TasksNow();
   void WatchGuarded(std::string_view loid);
 
   rt::Ref<HUD> m_hud;
-  rt::Ref<gameobject::CreatureHost> m_boss;  // none: nobody fights one
-  std::string m_guardedID;                   // none: nothing to guard
+  rt::Ref<gameobject::CreatureHost> m_boss;  // null: no fight with a boss
+  std::string m_guardedID;                   // empty: nothing to guard
   double m_nextLook = 0, m_lastHit = -60, m_lastNotice = -60;
   float m_guardedHealth = 0;
 };

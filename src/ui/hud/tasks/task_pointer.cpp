@@ -28,7 +28,8 @@ void TaskPointerParams::Place(const rt::Camera& camera, rt::Vec3 hero, rt::Vec3 
   rt::Vec2 from = inFrame(hero);
   float distance = (inFrame(target) - from).Length();
 
-  // Not between the two points of the screen: that of a target behind the camera lies on the wrong side.
+  // The angle comes from world directions, not from the two screen positions: a target behind the camera would be on
+  // the wrong side.
   rt::Vec3 way = camera.view().Direction(target - hero);
   float angle = std::atan2(way.y, way.x);
   float radius = std::min(rt::Lerp(_MinRadius, _MaxRadius, distance / _MaxRadius), distance - _MinDistToTarget);

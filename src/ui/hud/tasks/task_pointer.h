@@ -10,11 +10,12 @@ class Rect;
 
 namespace rpg::ui {
 
-// The arrow that circles the hero. It moves outward with the distance to its target, and fades as the hero comes near.
+// The arrow that points from the hero to a target. It is further from the hero when the target is further away, and
+// fades out when the hero comes near.
 struct TaskPointerParams {
   RT_STRUCT(TaskPointerParams)
 
-  rt::Ref<rt::Rect> _Pointer;  // drawn pointing up; a free child
+  rt::Ref<rt::Rect> _Pointer;  // the image points up; a child that no layout moves
   rt::Ref<rt::Image> _Image;
   float _MaxRadius = 0, _MinRadius = 0, _MinDistToTarget = 0;  // units
 

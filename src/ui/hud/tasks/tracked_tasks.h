@@ -15,38 +15,40 @@ class TaskNode;
 
 namespace rpg::ui {
 
-// The tasks that the player has been given in this location and has not yet handed in, in the order of their coming.
+// The tasks that the player has received in this location and not yet handed in, oldest first.
 class TrackedTasks {
  public:
   struct Task {
     rt::Ref<questsystem::TaskNode> taskNode;
     rt::Ref<questsystem::QuestNode> questNode;
 
-    bool complete() const;  // itself, or its whole quest
+    bool complete() const;  // the task itself, or its whole quest
     bool questComplete() const;
     float progress() const;
     const std::string& taskID() const;
     const std::string& questID() const;
-    const std::string& npcID() const;  // to whom the quest is handed in; may be none
+    const std::string& npcID() const;  // the character to whom the quest is handed in; may be empty
     std::string dealiasedNpcID() const;
     std::string_view objectID() const;
     const std::string& descriptionID() const;
-    bool ShowPointer(bool pointer, bool arrow) const;  // its quest allows one of those that are asked for
+    bool ShowPointer(bool pointer, bool arrow) const;  // whether its quest allows the requested kind
   };
 
-  std::string pointerObjectID;  // the pointer leads there, whatever the tasks are
+  std::string pointerObjectID;  // when set, the pointer leads there instead of to a task
   rt::Signal<> onChanged;
 
   const std::vector<Task>& all() const { return m_tasks; }
 
-  void AddTask(std::string_view taskNodeID);         // once, and only the task of a quest
-  void OnTaskComplete(std::string_view taskNodeID);  // it stays when there is somebody to return to
+  void AddTask(std::string_view taskNodeID);         // ignores known tasks, and tasks without a quest
+  void OnTaskComplete(std::string_view taskNodeID);  // keeps the task if it must be handed in to a character
   void CloseAllCompletedTaskForNPC(std::string_view npcID);
-  void CloseTasksWithoutNPC();  // those that are done while nobody is there to take them; in the journal too
+  // Removes completed tasks whose character isn't here to take them, and closes them in the journal.
+  void CloseTasksWithoutNPC();
 
-  // Where the next thing to do is: the object of the first open task, or who waits for a quest that is done.
+  // Where to go next: the object of the first open task, or the character who waits for a completed quest.
   std::optional<rt::Vec3> GetTaskPoint(bool pointer, bool arrow) const;
-  std::string_view GetGoal(const questsystem::TaskNode& task) const;  // an object; the pointer speaks for the first
+  // The id of the task's object; for the first open task pointerObjectID, if that is set.
+  std::string_view GetGoal(const questsystem::TaskNode& task) const;
   std::optional<rt::Vec3> GetTaskArrow() const { return GetTaskPoint(false, true); }
 
  private:
