@@ -9,7 +9,7 @@ class ScrollView;
 namespace rpg::ui {
 
 // Scrolls a list smoothly until the centre of an element is between two bounds. The element is the selection, or one
-// that is passed in, by any of its components.
+// that is passed to ScrollTo (any of its components will do).
 class AutoScroll {
  public:
   static constexpr float SPEED = 10;  // the part of the remaining distance that it covers in a second

@@ -76,7 +76,7 @@ class MainMenu : public rt::Component {
     bool survivalOpen = false;
     bool storyComplete = false, survivalComplete = false, halloweenComplete = false, gloamfenComplete = false;
     int halloweenOpenYear = 0;
-    std::optional<gameitem::Hero::Customisation> look;  // of the hero that was created last
+    std::optional<gameitem::Hero::Customisation> look;  // the look of the last new hero
   };
   using GameSaves = ui::GameSaves;
   using OnLook = std::function<void(App::Customisation look)>;
@@ -196,7 +196,7 @@ class MainMenu : public rt::Component {
   rt::Ref<OptionsWindow> m_options;
   rt::Ref<AchievementsWindow> m_achievements;
   rt::Ref<ControlInfoPanel> m_controlInfoPanel;
-  AutoScroll m_autoScroll;  // of the visible list
+  AutoScroll m_autoScroll;  // scrolls the visible list
   std::vector<Event*> m_events;
   game::GameMode m_gameMode = game::GameMode::None;
   bool m_initialized = false;

@@ -29,7 +29,7 @@ class MapDoodles : public rt::Component {
     RT_STRUCT(Patch)
     std::vector<rt::Ref<rt::Texture>> pictures;
     rt::Vec2 at, radius;  // an ellipse
-    float size = 64;      // of an image, varied by up to 20 %
+    float size = 64;      // an image's size, varied by up to 20 %
     int tries = 0;        // how many images it tries to place; some find no room
   };
   std::vector<Patch> _Patches;

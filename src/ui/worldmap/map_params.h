@@ -19,7 +19,7 @@ struct MapParams {
     RT_STRUCT(RoadPoint)
     int pointIndex = 0;
     std::string level1, level2;  // the markers at the ends of its road
-    std::string levelID;         // of a treasure; empty for an encounter
+    std::string levelID;         // the treasure's location; empty for an encounter
   };
   struct RoadEvents {
     RT_STRUCT(RoadEvents)

@@ -66,7 +66,7 @@ class MapRoad : public rt::Component {
   void Stop();
 
   // World positions, valid until the map is scrolled. An invalid index means the first point.
-  rt::Vec3 GetPosition() const;  // of the cursor
+  rt::Vec3 GetPosition() const;  // the cursor's position
   rt::Vec3 GetPosition(int pointIndex) const;
   MapRoadPoint* GetRoadPoint(int pointIndex) const;
 

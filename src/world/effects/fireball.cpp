@@ -157,7 +157,7 @@ void StoneBossFireball::OnUpdate() {
 }
 
 void StoneBossFireball::OnTriggerEnter(rt::Collider& other) {
-  if (!m_flying && !GameHelpers::GetGIO(other)) return;  // it may have spawned in contact with a rock
+  if (!m_flying && !GameHelpers::GetGIO(other)) return;  // the fireball may have spawned in contact with a rock
   if (IsStoppedBy(other)) Explode();
 }
 

@@ -103,7 +103,7 @@ void PowerUpArea::_OnTriggerEnter(GameItemObject& gio) {
 }
 
 void PowerUpArea::_OnTriggerExit(const rt::Ref<GameItemObject>& gio) {
-  if (!gio) return;  // It was destroyed inside. Its loid stays in m_gios, and OnDestroy sends the exit.
+  if (!gio) return;  // destroyed inside: its loid stays in m_gios, so OnDestroy sends the exit
   std::erase(m_gios, gio->loid());
   SendEvent(gio->loid(), false);
 }

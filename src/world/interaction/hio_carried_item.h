@@ -76,7 +76,7 @@ class HIO_CarriedItem : public HeroInteractionObject {
   rt::Freeze m_initialConstraints = rt::Freeze::None;
 
   State m_state = State::None;
-  bool m_onInitialDrop = false;  // it is settling after loading: no landing sound
+  bool m_onInitialDrop = false;  // true until it has settled after loading: no landing sound
 };
 
 // An item that platforms hold, fireboxes burn and scales weigh.

@@ -14,7 +14,7 @@ class TriggerDetector;
 // The kinds of interaction objects that add little to their base.
 namespace rpg::gameobject {
 
-// Levels count these, and heroes come back to life at them.
+// A checkpoint: heroes respawn at torches. Some levels count them.
 class HIO_Torch : public HeroInteractionObject {
   RT_CLASS(HIO_Torch, HeroInteractionObject)
 };

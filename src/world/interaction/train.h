@@ -93,7 +93,7 @@ class Train : public HeroInteractionObject {
   location::Interactable_Train* m_train = nullptr;  // its behaviour, which the base owns; null: the train can't run
   rt::Ref<rt::SplineCursor> m_cursor;
   State m_state = State::None;
-  float m_fuel = 0;  // not saved
+  float m_fuel = 0;  // pieces of firewood; not saved
   FuelFlights m_items;
   DamageFlash m_flash;
   WorldSign m_repairSign;

@@ -133,7 +133,7 @@ void HUD::HoldForDialog() {
   PauseGame(true);
   onUI = OnUIType::OnDialog;
   m_onUICoundown = 0;
-  const HudWindow* below = topWindow();  // it keeps the input: the dialogue may be another player's
+  const HudWindow* below = topWindow();  // an open window keeps the input: the dialogue may be another player's
   GameInput::SetInputTo(InputOf(below ? below->heroID() : m_dialogParams->data.heroID));
   if (m_dialogParams->currentDialog) m_dialogParams->currentDialog->UpdateNavigation();
 }

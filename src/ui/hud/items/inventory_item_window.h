@@ -43,7 +43,7 @@ class InventoryItemWindow : public Window {
   rt::Ref<rt::Animator> _Animator;
 
   std::function<void()> drop, use, toChest, toInventory, equip, unequip;
-  bool chest = false;  // it belongs to the window of the camp chest
+  bool chest = false;  // for the window of the camp chest
 
   void SetItem(const UIItem& view, std::shared_ptr<gameitem::Hero> hero);  // `view` must be in a slot
   UseType useType() const { return m_useType; }
@@ -76,7 +76,7 @@ class InventoryItemWindow : public Window {
   std::shared_ptr<gameitem::GameItem> m_item;
   std::shared_ptr<gameitem::Hero> m_hero;
   UseType m_useType = UseType::None;
-  rt::Ref<rt::SceneObject> m_selection;  // while no key of a quick slot was held
+  rt::Ref<rt::SceneObject> m_selection;  // the selection before a key of a quick slot was pressed
 };
 
 }  // namespace rpg::ui

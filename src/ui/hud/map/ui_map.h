@@ -55,7 +55,7 @@ class UIMap : public HudWindow {
   void Init(std::function<void(rt::Texture&)> renderMapTexture, std::function<void()> updateFogOfWar, LevelBase& level,
             rt::Texture* fogOfWarTexture);
   void ManualUpdate(float dt) override;
-  void UpdateMarks();  // of objects and people; the heroes have their own
+  void UpdateMarks();  // all except those of the heroes
 
   rt::Vec2 GetMapPos(rt::Vec3 position) const;    // relative to the picture's centre
   rt::Vec3 GetWorldPos(rt::Vec2 position) const;  // the reverse; at the level's lowest height
@@ -87,7 +87,7 @@ class UIMap : public HudWindow {
   void UpdateMap();
   void UpdateHeroes();
   bool Visited(rt::Vec3 position) const;
-  float side() const;  // of the square that the picture shows, in world units
+  float side() const;  // the side length of the square that the picture shows, in world units
   void SetPos(rt::Rect& marker, rt::Vec3 position) const;
 
   rt::Bounds m_levelBounds;
@@ -98,7 +98,7 @@ class UIMap : public HudWindow {
   std::unique_ptr<rt::Material> m_material;
 
   std::vector<Marker> m_markers;
-  std::vector<rt::Ref<gameobject::HIO_NPC>> m_npcs;  // those that have markers already
+  std::vector<rt::Ref<gameobject::HIO_NPC>> m_npcs;  // characters that have markers already
   bool m_initialized = false;
 };
 

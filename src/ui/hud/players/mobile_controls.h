@@ -20,7 +20,7 @@ struct MobileControls {
   rt::Ref<rt::Joystick> _Joystick;
   rt::Ref<QuickPanel> _QuickPanel;
   rt::Ref<rt::SceneObject> _SocialButtons;  // online only
-  float _Scale = 1.5f;                      // of the dialogue boxes
+  float _Scale = 1.5f;                      // scales the boxes of a dialogue
 
   bool hidden = false;
   float time = 0;  // seconds since the last touch, while there is a gamepad

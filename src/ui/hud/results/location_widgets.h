@@ -28,7 +28,7 @@ struct CitadelDay {
   rt::Ref<rt::SceneObject> _Object;
   rt::Ref<rt::Slider> _DayTime;
 
-  void Update(float time, float duration) const;  // of the current day or night
+  void Update(float time, float duration) const;  // seconds of the current day or night
 };
 
 }  // namespace rpg::ui

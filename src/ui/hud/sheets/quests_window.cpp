@@ -119,7 +119,7 @@ void QuestsWindow::ShowJournal() {
     for (const auto& [npcID, npc] : location->npcs)
       for (const auto& [taskID, task] : npc->tasks) {
         JournalTask& row = m_list->AddTask(taskID, *task);
-        row.SetInteractable(false);  // it can be selected, but only to scroll the list
+        row.SetInteractable(false);  // selectable all the same, to scroll the list
         chain.Append(*row._Button, &endOfFirstRow);
       }
   }

@@ -81,7 +81,7 @@ void FightLine::OnUpdate() {
   if (_Notice && _Notice->activeSelf()) m_lastNotice = now;
   const bool quiet = now - m_lastNotice > kBetweenNotices;
   const bool fights = attacked || (quiet && (m_boss || !m_guardedID.empty()));
-  Show(_Banner, fights && !m_hud->paused());  // it would cover the title of the pause window
+  Show(_Banner, fights && !m_hud->paused());  // the banner would cover the title of the pause window
 
   rt::Camera* camera = m_hud->heroCamera();
   const ILocationObject* hero = game->location()->GetObject(game->firstHeroID());

@@ -80,7 +80,7 @@ void Lobby::OnUpdate() {
     bool idle = rt::Clock::current().unscaledTime - m_connectionTime > MAX_GAME_AWAIT_TIME;
     if (idle && !m_menu->topWindow()) LeaveWith(Localization::GetUIText("lobby_idle"));
   } else {
-    if (App::coop()) App::ReinitServer();  // it had joined a room, and was waiting for the master to start
+    if (App::coop()) App::ReinitServer();  // the player had joined a room, and was waiting for the master to start
     m_menu->CloseAllWindows();
     if (m_wasConnected) return LeaveWith(Localization::GetUIText("lobby_disconnected"));
     m_connectionStarted = false;  // stays in the lobby, so that the player can try the other connection
@@ -124,7 +124,7 @@ void Lobby::Reconnect() {
 
 void Lobby::ConnectCoop() {
   if (!shown()) return;
-  if (!server().disconnected()) server().Disconnect();  // it may have connected offline meanwhile, after leaving a game
+  if (!server().disconnected()) server().Disconnect();  // after leaving a game it may have connected offline meanwhile
   ResetConnectionTime();
   bool online = m_coopMode == CoopMode::Online;
   // Without a relay it stays in the lobby, so that LAN can be chosen.

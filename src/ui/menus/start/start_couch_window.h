@@ -58,7 +58,7 @@ class StartCouchWindow : public Window {
     PlayerState state = PlayerState::Empty;
     App::CouchPlayer choice;
     std::unique_ptr<rt::Texture> picture;
-    double lastPress = 0;  // of submit, in real time: the second half of a double press is ignored
+    double lastPress = 0;  // real time of the last submit press: the second half of a double press is ignored
   };
 
   void OnOpenWindow() override;
