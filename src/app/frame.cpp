@@ -101,7 +101,7 @@ void OnApplicationPause(bool pause) {
 void OnApplicationQuit() {
   // Closing the window saves wherever leaving by the menu does.
   if (GameParams* playing = gameParams(); playing && playing->state == GameParams::State::Game)
-    playing->hud->SaveAndEnd();
+    playing->hud->SaveBeforeLeaving();
   else if (state() == State::Map) Save();
   if (social()) social()->Flush();
   if (rt::Graphics::windowPlace()) {

@@ -272,7 +272,7 @@ void ShowWhoIsMissing(const SceneParams& sp) {
   std::vector<std::string> names;
   for (const Coop::IPlayer* player : coop()->players())
     if (!player->ready && (isMaster() || player == coop()->GetMasterPlayer())) names.push_back(player->name);
-  if (!names.empty()) s_flow->loading->WaitFor(names);
+  if (!names.empty()) s_flow->loading->ShowWaitingFor(names);
 }
 
 }  // namespace App

@@ -25,8 +25,8 @@ TEST(HeldStepper, GoesEverFasterUntilItIsLetGo) {
 TEST(FlyingIcons, GrowSlowlyWithTheAmount) {
   for (auto [amount, picked, traded] :
        {std::tuple{0, 0, 0}, {3, 3, 3}, {4, 7, 4}, {7, 9, 6}, {10, 11, 7}, {100, 21, 12}, {1000, 31, 17}}) {
-    EXPECT_EQ(FlyingIcons::CountOfPicked(amount), picked) << amount;
-    EXPECT_EQ(FlyingIcons::CountOfTraded(amount), traded) << amount;
+    EXPECT_EQ(FlyingIcons::IconCountForPickUp(amount), picked) << amount;
+    EXPECT_EQ(FlyingIcons::IconCountForTrade(amount), traded) << amount;
   }
 }
 

@@ -20,7 +20,7 @@ struct State {
   int reselectFrame = 0;
   Ref<SceneObject> objectToSelect, objectToDelayedSelect;
   Ref<IInputActions> input, owner;
-  std::pair<std::size_t, InputType> hands;  // the number of gamepads, and the device that was used last
+  std::pair<std::size_t, InputType> devices;  // the number of gamepads, and the device that was used last
 };
 PerPeer<State> s;
 
@@ -85,20 +85,20 @@ IInputActions* UI::input() {
 }
 
 // While the owner's gamepad is lost or asleep, another player controls the window, or everybody would wait for ever.
-static void FindHands() {
-  auto hasHands = [](IInputActions* player) { return player && (player->hasKeyboard() || player->hasJoystick()); };
+static void ChooseInput() {
+  auto hasDevice = [](IInputActions* input) { return input && (input->hasKeyboard() || input->hasJoystick()); };
   const Ref<IInputActions> owner = s->owner;
-  IInputActions* hands = hasHands(owner.get()) ? owner.get() : UI::input();
+  IInputActions* player = hasDevice(owner.get()) ? owner.get() : UI::input();
   for (IInputActions* other : GameInput::assignedPlayerInputs())
-    if (!hasHands(hands)) hands = other;
-  if (!owner || hands == UI::input() || !hasHands(hands)) return;
-  GameInput::SetInputTo(hands);
+    if (!hasDevice(player)) player = other;
+  if (!owner || player == UI::input() || !hasDevice(player)) return;
+  GameInput::SetInputTo(player);
   s->owner = owner;
 }
 
 void UI::SetInput(IInputActions* actions) {
   s->input = s->owner = actions;
-  FindHands();
+  ChooseInput();
 }
 
 IInputActions* UI::owner() {
@@ -106,10 +106,10 @@ IInputActions* UI::owner() {
 }
 
 void UI::Update() {
-  FindHands();
-  const std::pair hands{Devices::current().gamepads.connected().size(),
-                        input() ? input()->lastUsed() : InputType::None};
-  if (std::exchange(s->hands, hands) != hands) ControlHint::UpdateAllHints(false);
+  ChooseInput();
+  const std::pair devices{Devices::current().gamepads.connected().size(),
+                          input() ? input()->lastUsed() : InputType::None};
+  if (std::exchange(s->devices, devices) != devices) ControlHint::UpdateAllHints(false);
 
   // A delayed selection would take the focus from the text field that the player is typing in.
   if (Focus::typing()) s->objectToSelect = s->objectToDelayedSelect = {};

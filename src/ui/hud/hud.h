@@ -174,7 +174,7 @@ class HUD : public rt::Component {
   void Save(Text locationID);  // into that level's variables
   bool savesHere() const;      // true: SaveGame saves here, so leaving loses nothing
   void SaveGame();             // only if savesHere()
-  void SaveAndEnd();           // before leaving; saves an online game even during a dialogue
+  void SaveBeforeLeaving();    // saves an online game even during a dialogue
   void PauseGame(bool pause);  // once a cutscene has begun, the game stays paused
   void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }
 
@@ -275,7 +275,7 @@ class HUD : public rt::Component {
   void RebuildPlayers();
   void AddResourceAnim(const std::shared_ptr<gameitem::GameItem>& item, int amount, Text heroID);
   void UpdatePlayers(float dt);
-  void MakeWayOnCouch(std::span<const rt::Vec2> fighters, float dt);
+  void FadeCouchPanels(std::span<const rt::Vec2> fighters, float dt);
   void OnUpdateHeroHead(const ev::M2A_UpdateHeroHead& e);
   void OnDead(const ev::S2S_Dead& e);
   void OnHeroEntered(const ev::M2A_OnTriggerEnter& e);
@@ -295,7 +295,7 @@ class HUD : public rt::Component {
   void EndDialog(const ev::M2A_DialogEnd& e);
   bool IsTalkingTo(Text npcID) const;
   void InitDialogState();
-  void HoldForDialog();
+  void PauseForDialog();
   void Dialog_Enter(DialogParams& p);
   void Dialog_Update(float dt, DialogParams& p);
   void Dialog_Leave(DialogParams& p);

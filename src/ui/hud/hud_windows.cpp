@@ -52,7 +52,7 @@ void HUD::OnCloseWindow() {
   Play("Sounds/UI/close");
   m_showTaskArrow = App::game()->difficultyParams().showGuidePointer;
   if (_HeroTabsWindow) _HeroTabsWindow->CloseWindow();
-  if (state() == State::Dialog && m_dialogParams) return HoldForDialog();
+  if (state() == State::Dialog && m_dialogParams) return PauseForDialog();
   PauseGame(false);
   m_onUICoundown = 1;  // the key that closed it must not reach the hero
 }

@@ -44,7 +44,7 @@ void Loading::ShowPlace(std::string_view locationID) {
   if (own && _Picture) _Picture->_Texture = own;
 }
 
-void Loading::WaitFor(const std::vector<std::string>& names) {
+void Loading::ShowWaitingFor(const std::vector<std::string>& names) {
   const std::string all = fmt::format("{}", fmt::join(names, ", "));
   if (_Title) _Title->SetText(FormatText(Localization::GetUIText("party_waits_for"), all));
 }

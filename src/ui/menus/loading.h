@@ -20,7 +20,7 @@ class Loading : public rt::Component {
 
   void ShowPlace(std::string_view locationID);  // shows the picture of this location, if it has one
   // Replaces the title with the names of the players whom the party waits for.
-  void WaitFor(const std::vector<std::string>& names);
+  void ShowWaitingFor(const std::vector<std::string>& names);
 
   void OnCreate() override;
 

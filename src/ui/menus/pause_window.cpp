@@ -169,7 +169,7 @@ void PauseWindow::Ask(std::string question, std::function<void()> yes) {
   _LeaveWindow->OpenWindow();
 }
 
-std::string PauseWindow::CostOfLeaving(std::string own) {
+std::string PauseWindow::LeaveWarning(std::string own) {
   if (!App::isCoop() || !App::isMaster() || !App::server().inGame() || App::coop()->playerCount() < 2) return own;
   if (own.empty()) own = Localization::GetUIText("leave_all_the_same");
   return Localization::GetUIText("leave_host") + " " + own;

@@ -106,13 +106,13 @@ void HUDMap::UI_Exit() {
     App::LoadMainMenu();
   };
   auto* pause = dynamic_cast<PauseWindow*>(_PauseWindow.get());
-  const std::string cost = PauseWindow::CostOfLeaving({});
+  const std::string cost = PauseWindow::LeaveWarning({});
   if (cost.empty() || !pause || !pause->open()) leave();
   else pause->Ask(cost, leave);
 }
 
 bool HUDMap::MayClose() {
-  const std::string cost = PauseWindow::CostOfLeaving({});
+  const std::string cost = PauseWindow::LeaveWarning({});
   if (cost.empty()) return true;
   if (!_PauseWindow->open()) _PauseWindow->OpenWindow();
   _PauseWindow->Ask(cost, [] { rt::World::current().Quit(); });

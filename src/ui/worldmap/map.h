@@ -90,8 +90,8 @@ class Map : public rt::Component {
 
   // --- map_road_events.cpp
   void Road_onUnexpectedPoint(MapRoad& road, int pointIndex);
-  std::optional<MapRoadPoint::PointType> DrawKind(const MapRoadPoint& point) const;
-  std::string DrawScene(const MapRoadPoint& point, bool encounter);
+  std::optional<MapRoadPoint::PointType> PickEventKind(const MapRoadPoint& point) const;
+  std::string PickEventScene(const MapRoadPoint& point, bool encounter);
   void LaunchEncounterEvent(std::string levelID);
   void OpenTreasure(MapLevel& marker, const std::string& levelID);
   void RestoreTreasures();
@@ -116,8 +116,8 @@ class Map : public rt::Component {
   bool m_hasShip = false;
   std::optional<Path> m_currentPath;
   std::optional<ShipPath> m_shipPath;
-  Crossroad* m_goal = nullptr;  // where the figure is walking or sailing to
-  bool m_goesIn = false;        // starts the goal's location on arrival: its marker was pressed twice
+  Crossroad* m_goal = nullptr;    // where the figure is walking or sailing to
+  bool m_enterOnArrival = false;  // starts the goal's location on arrival: its marker was pressed twice
 
   bool m_roadPointsAllowed = false;  // whether road events can happen on this visit; random
   std::string m_roadEventScene;

@@ -24,8 +24,8 @@ void Map::Road_onUnexpectedPoint(MapRoad& curve, int pointIndex) {
     return;
   }
   const MapRoadPoint* point = curve.GetRoadPoint(pointIndex);
-  const std::optional<PointType> kind = point ? DrawKind(*point) : std::nullopt;
-  const std::string scene = kind ? DrawScene(*point, kind == PointType::Encounter) : "";
+  const std::optional<PointType> kind = point ? PickEventKind(*point) : std::nullopt;
+  const std::string scene = kind ? PickEventScene(*point, kind == PointType::Encounter) : "";
   if (scene.empty()) return;
 
   GenerateNextRoadEvent();
@@ -48,7 +48,7 @@ void Map::Road_onUnexpectedPoint(MapRoad& curve, int pointIndex) {
   SetFocusedLevel(m_currentCrossroad);
 }
 
-std::optional<PointType> Map::DrawKind(const MapRoadPoint& point) const {
+std::optional<PointType> Map::PickEventKind(const MapRoadPoint& point) const {
   if (!point._Force && (!m_roadPointsAllowed || m_mapParams.roadEvents->levelsToNextEvent >= 1)) return {};
   if (point._MapLevel && m_graph.Of(point._MapLevel.get())) return {};
   std::vector<PointType> kinds;
@@ -64,7 +64,7 @@ std::optional<PointType> Map::DrawKind(const MapRoadPoint& point) const {
 }
 
 // Picks a scene and records it as played. Returns an empty string when none is left.
-std::string Map::DrawScene(const MapRoadPoint& point, bool encounter) {
+std::string Map::PickEventScene(const MapRoadPoint& point, bool encounter) {
   std::vector<std::string> scenes;
   std::ranges::copy_if(point._Scenes, std::back_inserter(scenes), App::IsSceneNameValid);
   const bool once = point._PlayScenesOnce && !scenes.empty();

@@ -14,8 +14,8 @@ void Map::OnLevelPressed(const std::string& levelID) {
   if (!m_owner || m_blockInteraction || levelID.empty()) return;
   if (!travelling() && m_currentCrossroad && m_currentCrossroad->levelID() == levelID) return LoadLevel(levelID);
   Crossroad* target = m_graph.Get(levelID);
-  m_goesIn = travelling() && target == m_goal;
-  if (!m_goesIn && target && !target->level->notSelectable() && (target != m_currentCrossroad || m_shipPath))
+  m_enterOnArrival = travelling() && target == m_goal;
+  if (!m_enterOnArrival && target && !target->level->notSelectable() && (target != m_currentCrossroad || m_shipPath))
     MoveToCrossroad(*target);
 }
 
@@ -68,7 +68,7 @@ void Map::StopAt(Crossroad* crossroad) {
   m_mapParams.onRoadPoint.reset();
   Remember();
   m_autoscroll.StopFollowing();
-  if (m_goesIn && crossroad == m_goal) LoadLevel(crossroad->levelID());
+  if (m_enterOnArrival && crossroad == m_goal) LoadLevel(crossroad->levelID());
 }
 
 // The figure is a flat image on the page: it is mirrored, not turned.

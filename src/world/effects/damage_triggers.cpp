@@ -38,7 +38,7 @@ namespace rpg::gameobject {
 using game::DamageType;
 using vald::GameTime;
 
-void Blow::Strike(const SceneTarget& target, rt::Vec3 from) const {
+void AreaHit::Apply(const SceneTarget& target, rt::Vec3 from) const {
   rt::Vec3 away = Helpers::GetDir3(from, target.GetPosition());
   if (pushBack != 0 && away.Length() < 0.9f)
     away = Helpers::To3D(vald::engine::RandomExtension::NextDir2(vald::math::Random::Default));
@@ -48,7 +48,7 @@ void Blow::Strike(const SceneTarget& target, rt::Vec3 from) const {
 // --- Once
 
 void AutoDamageTrigger::Init(std::string_view loid, float damage, DamageType damageType, float pushBack) {
-  m_blow = {std::string(loid), damage, damageType, pushBack};
+  m_hit = {std::string(loid), damage, damageType, pushBack};
   m_damaged.clear();
   if (std::exchange(m_initialized, true) || !_TargetDetector) return;
   _TargetDetector->onEnterActions.Add(this, [this](rt::Collider& other) { OnTriggerEnter(other); });
@@ -60,7 +60,7 @@ void AutoDamageTrigger::OnTriggerEnter(rt::Collider& other) {
   if (!target.target()) return GameHelpers::DamageNonTargets(other);
   if (!target || (_DoNoDamageLayers & Layers::ToMask(target.layer())) != 0) return;
   if (GameHelpers::IsTarget(target, _DoNoDamageTargets) || std::ranges::count(m_damaged, target) > 0) return;
-  m_blow.Strike(target, transform().position());
+  m_hit.Apply(target, transform().position());
   m_damaged.push_back(target);
 }
 
@@ -68,7 +68,7 @@ void AutoDamageTrigger::OnTriggerEnter(rt::Collider& other) {
 
 void AutoDamageRepeatTrigger::Init(std::string_view loid, float damage, DamageType damageType, float duration,
                                    float pushBack) {
-  m_blow = {std::string(loid), damage, damageType, pushBack};
+  m_hit = {std::string(loid), damage, damageType, pushBack};
   m_duration = duration;
   if (std::exchange(m_initialized, true) || !_TargetDetector) return;
   _TargetDetector->onEnterActions.Add(this, [this](rt::Collider& other) { OnTriggerEnter(other); });
@@ -107,8 +107,7 @@ void AutoDamageRepeatTrigger::OnUpdate() {
   if (!m_initialized || !m_hurting) return;
   float dt = GameTime::gameDeltaTime();
   if (m_duration > 0 && (m_time += dt) >= m_duration) return;
-  m_targets.Step(dt, _RepeatInterval,
-                 [&](const SceneTarget& target) { m_blow.Strike(target, transform().position()); });
+  m_targets.Step(dt, _RepeatInterval, [&](const SceneTarget& target) { m_hit.Apply(target, transform().position()); });
 }
 
 // --- Roaming

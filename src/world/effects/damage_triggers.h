@@ -14,7 +14,7 @@ class TriggerDetector;
 namespace rpg::gameobject {
 
 // The hit that a volume deals to each target.
-struct Blow {
+struct AreaHit {
   std::string attackerLOID;
   float damage = 0;
   game::DamageType damageType{};
@@ -22,7 +22,7 @@ struct Blow {
 
   // Pushes the target along the ground, away from `from`. A target that stands right there is pushed in a random
   // direction.
-  void Strike(const SceneTarget& target, rt::Vec3 from) const;
+  void Apply(const SceneTarget& target, rt::Vec3 from) const;
 };
 
 // Hits each target once.
@@ -43,7 +43,7 @@ class AutoDamageTrigger : public NetObject {
   void OnTriggerEnter(rt::Collider& other) override;
 
  private:
-  Blow m_blow;
+  AreaHit m_hit;
   std::vector<SceneTarget> m_damaged;
   bool m_initialized = false;
 };
@@ -77,7 +77,7 @@ class AutoDamageRepeatTrigger : public NetObject {
  private:
   void DoSetEnable(bool enabled);
 
-  Blow m_blow;
+  AreaHit m_hit;
   TimedTargets m_targets;
   float m_duration = 0, m_time = 0;
   bool m_initialized = false, m_hurting = true;

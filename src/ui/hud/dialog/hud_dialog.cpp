@@ -129,7 +129,7 @@ void HUD::EndDialog(const ev::M2A_DialogEnd& e) {
 }
 
 // Pauses the game for the dialogue, online, too.
-void HUD::HoldForDialog() {
+void HUD::PauseForDialog() {
   PauseGame(true);
   onUI = OnUIType::OnDialog;
   m_onUICoundown = 0;
@@ -139,7 +139,7 @@ void HUD::HoldForDialog() {
 }
 
 void HUD::Dialog_Enter(DialogParams&) {
-  HoldForDialog();
+  PauseForDialog();
   _TaskPointerParams.Hide();
   Show(_WindowButtons, false);
 }

@@ -25,11 +25,11 @@ namespace rpg::ui {
 
 using vald::engine::ObjectHelper;
 
-int FlyingIcons::CountOfPicked(int amount) {
+int FlyingIcons::IconCountForPickUp(int amount) {
   return amount < 4 ? amount : int(std::ceil(float(std::log(amount) / std::log(1.25))));
 }
 
-int FlyingIcons::CountOfTraded(int amount) {
+int FlyingIcons::IconCountForTrade(int amount) {
   return amount < 4 ? amount : int(std::floor(float(std::log(amount - 3) / std::log(double(1.7f))))) + 4;
 }
 

@@ -31,8 +31,8 @@ class FlyingIcons {
   using Landed = std::function<void(const std::string& itemID, int amount)>;
 
   // How many icons fly for an amount: of picked up items, and of bought, sold or paid ones.
-  static int CountOfPicked(int amount);
-  static int CountOfTraded(int amount);
+  static int IconCountForPickUp(int amount);
+  static int IconCountForTrade(int amount);
 
   explicit FlyingIcons(const ResourceAnimParams& params) : m_params(params) {}
 

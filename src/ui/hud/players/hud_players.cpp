@@ -178,9 +178,9 @@ void HUD::UpdatePlayers(float dt) {
   const bool bossNear = m_fightLine && m_fightLine->shown();
   if (heroCamera() && (App::isCouch() || !cries.empty() || bossNear)) {
     const FighterPixels fighters(*heroCamera());
-    for (Outcry* cry : cries) cry->MakeWay(fighters.all(), dt);
-    if (bossNear) m_fightLine->MakeWay(fighters.all(), dt);
-    if (App::isCouch()) MakeWayOnCouch(fighters.all(), dt);
+    for (Outcry* cry : cries) cry->FadeOverFighters(fighters.all(), dt);
+    if (bossNear) m_fightLine->FadeOverFighters(fighters.all(), dt);
+    if (App::isCouch()) FadeCouchPanels(fighters.all(), dt);
   }
   if (App::isCoop() && heroCamera()) {
     const std::vector<rt::Vec2> news = NewsPixels(*heroCamera());
@@ -196,7 +196,7 @@ void HUD::UpdatePlayers(float dt) {
   }
 }
 
-void HUD::MakeWayOnCouch(std::span<const rt::Vec2> fighters, float dt) {
+void HUD::FadeCouchPanels(std::span<const rt::Vec2> fighters, float dt) {
   constexpr int kUpper = 2;  // a dialogue covers the lower panels
   for (int i = 0; const Ref<Player>& player : m_players)
     if (i++ >= kUpper && state() == State::Dialog) FadeTo(0, player->object(), dt);
@@ -217,7 +217,7 @@ void HUD::AddResourceAnim(const std::shared_ptr<gameitem::GameItem>& item, int a
   if (!item || !player || !player->_ItemFlyPoint || !hero || !heroCamera()) return;
   rt::Vec3 pixel = heroCamera()->WorldToScreen(hero->transform().position.asVector() + rt::kUp);
   _Canvas->rect().LayOut();
-  m_itemAnims.Launch(*item, amount, FlyingIcons::CountOfPicked(amount), _Canvas->ScreenToWorld({pixel.x, pixel.y}),
+  m_itemAnims.Launch(*item, amount, FlyingIcons::IconCountForPickUp(amount), _Canvas->ScreenToWorld({pixel.x, pixel.y}),
                      player->_ItemFlyPoint->position(), _Canvas->transform());
 }
 

@@ -10,7 +10,7 @@ RT_DESCRIBE(rpg::ui::Outcry) {
 
 namespace rpg::ui {
 
-void Outcry::MakeWay(std::span<const rt::Vec2> fighters, float dt) {
+void Outcry::FadeOverFighters(std::span<const rt::Vec2> fighters, float dt) {
   m_shownFor += dt;
   const auto* group = _Card ? _Card->Get<rt::Group>() : nullptr;
   if (!group || m_shownFor < _ReadFor) return;

@@ -12,7 +12,8 @@ class Outcry : public rt::Component {
   rt::Ref<rt::SceneObject> _Card;
   float _ReadFor = 2.2f;  // seconds
 
-  void MakeWay(std::span<const rt::Vec2> fighters, float dt);  // `fighters`: pixels that the text must not cover
+  // `fighters`: pixels that the text must not cover.
+  void FadeOverFighters(std::span<const rt::Vec2> fighters, float dt);
 
  private:
   float m_shownFor = 0;

@@ -56,7 +56,7 @@ bool PartyLine::Friend::Is(const CoopPlayer& player) const {
   return player.playerID == playerID && player.ready == ready && player.agreedToExit == atExit && player.name == name;
 }
 
-void PartyLine::TellWhoCameAndLeft(const std::vector<Friend>& before) const {
+void PartyLine::NotifyJoinedAndLeft(const std::vector<Friend>& before) const {
   auto tell = [](std::string_view textID, const std::vector<Friend>& those, const std::vector<Friend>& known) {
     for (const Friend& one : those)
       if (std::ranges::count(known, one.playerID, &Friend::playerID) == 0)
@@ -75,7 +75,7 @@ void PartyLine::OnUpdate() {
 
   const std::vector<Friend> before = std::exchange(m_party, {});
   for (auto* player : players) m_party.push_back({player->playerID, player->name, player->ready, player->agreedToExit});
-  TellWhoCameAndLeft(before);
+  NotifyJoinedAndLeft(before);
   const std::string news = News();
   if (!news.empty()) _Text->SetText(news);
   Show(_Banner, !news.empty());

@@ -38,7 +38,7 @@ class PartyLine : public rt::Component {
   void OnDialogStart(const ev::M2A_DialogStart& e);
   void OnDialogEnd(const ev::M2A_DialogEnd&);
   std::string News() const;  // empty: nobody is waiting
-  void TellWhoCameAndLeft(const std::vector<Friend>& before) const;
+  void NotifyJoinedAndLeft(const std::vector<Friend>& before) const;
 
   std::string m_talkerID;
   std::vector<Friend> m_party;  // includes this player

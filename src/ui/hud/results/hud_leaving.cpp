@@ -71,7 +71,7 @@ void RenewHeroes(Game& game) {
 }
 
 // The warning about what leaving for the menu would lose; empty: nothing.
-std::string Loss(const HUD& hud) {
+std::string LossWarning(const HUD& hud) {
   constexpr double kNothing = 5;  // seconds since the last save that don't count as a loss
   if (GameHelpers::isGFCitadelDisableSavesOn()) return Localization::GetUIText("leave_siege");
   const double seconds = App::secondsSinceSave();
@@ -217,19 +217,19 @@ void HUD::UI_DisconnectedOk() {
 
 // Saves before the player leaves. The master can also leave during another player's dialogue: leaving ends the game for
 // everybody, and so the dialogue.
-void HUD::SaveAndEnd() {
+void HUD::SaveBeforeLeaving() {
   if (App::isCoop() && !savesHere()) App::SaveUnasked();
   else SaveGame();
 }
 
 void HUD::UI_CoopDialogExit() {
-  SaveAndEnd();
+  SaveBeforeLeaving();
   App::LoadMainMenu();
 }
 
 void HUD::Exit() {
-  Ask(*this, PauseWindow::CostOfLeaving(Loss(*this)), [this] {
-    SaveAndEnd();
+  Ask(*this, PauseWindow::LeaveWarning(LossWarning(*this)), [this] {
+    SaveBeforeLeaving();
     App::LoadMainMenu();
   });
 }
@@ -237,7 +237,7 @@ void HUD::Exit() {
 // Only an answer closes the game: a second click on the close button asks again.
 bool HUD::MayClose() {
   auto* pause = dynamic_cast<PauseWindow*>(_PauseWindow.get());
-  const std::string loss = PauseWindow::CostOfLeaving(Loss(*this));
+  const std::string loss = PauseWindow::LeaveWarning(LossWarning(*this));
   if (loss.empty() || !pause) return true;
   if (!pause->open()) OpenForFirstHero(_PauseWindow);
   pause->Ask(loss, [] { rt::World::current().Quit(); });

@@ -200,7 +200,7 @@ void ShopWindow::OnItemUpgraded(const ev::A2A_ItemUpgraded& e) {
 }
 
 void ShopWindow::AddResourceAnim(const Item& item, int amount, rt::Vec3 from, rt::Vec3 to) {
-  if (item) m_anims.Launch(*item, amount, FlyingIcons::CountOfTraded(amount), from, to, *_FlyEffectParent);
+  if (item) m_anims.Launch(*item, amount, FlyingIcons::IconCountForTrade(amount), from, to, *_FlyEffectParent);
 }
 
 }  // namespace rpg::ui

@@ -94,7 +94,7 @@ bool FightLine::shown() const {
   return m_boss || _Banner->activeSelf();
 }
 
-void FightLine::MakeWay(std::span<const rt::Vec2> fighters, float dt) {
+void FightLine::FadeOverFighters(std::span<const rt::Vec2> fighters, float dt) {
   FadeOver(*_Banner, fighters, dt);
   if (m_boss && m_boss->healthBar()) FadeOver(m_boss->healthBar()->_Slider->object(), fighters, dt);
 }

@@ -28,8 +28,8 @@ class FightLine : public rt::Component {
 
   void OnStart() override;
   void OnUpdate() override;
-  bool shown() const;                                          // true also while only the boss's health bar is visible
-  void MakeWay(std::span<const rt::Vec2> fighters, float dt);  // fades both while they cover these pixels
+  bool shown() const;  // true also while only the boss's health bar is visible
+  void FadeOverFighters(std::span<const rt::Vec2> fighters, float dt);  // fades both while they cover these pixels
 
  private:
   std::string TasksNow();
