@@ -122,6 +122,7 @@ void Game::Update(float dt) {
   if (m_currentLocation) m_currentLocation->Update(dt);
   if (dt > 0) {
     DetectFalls();
+    RemoveWallsOfTheGone();
     for (auto& data : m_heroesData)
       if (couch() && data->deathShown &&
           std::ranges::any_of(m_heroAtTorches, [this](auto& torch) { return IsAnyHeroAtTorch(torch.first); }))

@@ -168,6 +168,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // Without a transformation the hero joins the first one, or between locations comes to its resurrection point.
   void AddHero(SharedHero hero, bool local, std::shared_ptr<ITransformation> transform = nullptr);
   void RemoveHero(SharedHero hero);
+  void MakeRoomFor(const gameitem::Hero& hero);  // for who is about to come: what lies here under one of its ids
 
   const std::vector<SharedHero>& heroes() const { return m_heroes; }
   const std::vector<SharedHero>& localHeroes() const { return m_localHeroes; }
@@ -234,8 +235,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void SetFogOfWar(std::shared_ptr<FogOfWarData> fogOfWar) { m_fogOfWar = std::move(fogOfWar); }
 
   // --- its objects (model/game_objects.cpp)
-  const location::LocationObject* AddToLocation(SharedItem gi, Position pos, Rotation rot);  // M2A_GameItemAdded
-  void RemoveFromLocation(Text loid);                                                        // M2A_GameItemDeleted
+  const location::LocationObject* AddToLocation(SharedItem gi, Position pos, Rotation rot,
+                                                Text loid = {});  // M2A_GameItemAdded
+  void RemoveFromLocation(Text loid);                             // M2A_GameItemDeleted
   static void SendGameItemAdded(const location::LocationObject* lo);                         // nothing for none
   static void SendS2S_GameItemAdded(const location::LocationObject* lo);
   void RemoveObjectsFromLocationTriggers(std::span<const std::string> ids);
@@ -259,6 +261,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::string InHand(Text id) const;  // what that hero carries, or who carries that object
   bool IsInHand(Text id) const { return !InHand(id).empty(); }
   bool CanInteract(Text heroID, Text itemID) const;  // neither carries nor is carried
+  bool CanBuild(Text heroID) const;                  // a guest has a limited number of walls and towers standing
 
   // --- combat (model/game_combat.cpp)
   void Die(Text loid, DamageType deathCause);  // what a death means on this peer
@@ -291,6 +294,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void RemoveHeroFromLocation(const HeroData& data);
   static HeroData::Holdings GetHeroLoot(const gameitem::Hero& hero);
   void CountAsOwn(HeroData& data, Text entityID, int amount);
+  void CountAsSold(HeroData& data, Text entityID, int amount, int coins);
   void OnS2S_UpgradeHeroSkill(const ev::S2S_UpgradeHeroSkill& e);
   void OnS2S_UseHeroPoint(const ev::S2S_UseHeroPoint& e);
   void OnM2A_AddExperience(const ev::M2A_AddExperience& e);
@@ -370,6 +374,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void TakeToHand(Carry carry);
   void Release(Carry carry);  // a trap goes back into the backpack
   bool TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
+  void RemoveWallsOfTheGone();
   void OnA2M_TakeToHand(const ev::A2M_TakeToHand& e);
   void OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
   void OnA2M_DropFromHand(const ev::A2M_DropFromHand& e);
@@ -422,6 +427,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::string m_currentDialogHeroID, m_currentDialogNpcID;
   std::vector<Carry> m_inHands;
   std::vector<AreaGrant> m_areaGrants;
+
+  std::map<std::string, double, std::less<>> m_buildersGoneAt;  // by hero id, in seconds of the clock
+  double m_nextLookAtWalls = 0;
 };
 
 }  // namespace rpg::game
