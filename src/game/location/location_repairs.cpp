@@ -3,7 +3,9 @@
 #include "data/plain_items.h"
 #include "foundation/collections.h"
 #include "foundation/random.h"
+#include "game/identifiers.h"
 #include "game/location/bosses.h"
+#include "game/location/markers.h"
 #include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
@@ -77,6 +79,16 @@ void SendCalledPetsAway(LocationState& state, bool entered) {
     const auto item = entry.second->gameItem();
     return pet && item && item->itemID().find("_skill_") != std::string::npos && (entered || pet->owner.empty());
   });
+}
+
+void FreeIDs(LocationState& state, std::span<const std::string> ids) {
+  for (const std::string& id : ids) {
+    const auto* found = state.objects.Get(id);
+    if (!found || !(*found)->behaviorAs<Drop>()) continue;
+    const std::shared_ptr<LocationObject> drop = *found;
+    state.objects.erase(id);
+    state.objects[game::UniqueIDGenerator::GenerateID()] = drop;
+  }
 }
 
 void EndFights(const Location& initial, LocationState& state, bool woundsStay) {

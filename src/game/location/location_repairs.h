@@ -19,6 +19,9 @@ void EndFights(const Location& initial, LocationState& state, bool woundsStay);
 void EmptyZones(const Location& initial, LocationState& state);
 // That share of the felled trees and broken rocks grows back, rounded up.
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion);
+// A drop whose id is one of these gets another: an online player may have dropped it under the id of a friend's hero,
+// who would find no place here.
+void FreeIDs(LocationState& state, std::span<const std::string> ids);
 // Those that a skill has called leave when their hero does. A load keeps them, if it is known whose they are.
 void SendCalledPetsAway(LocationState& state, bool entered);
 

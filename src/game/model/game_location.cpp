@@ -170,6 +170,7 @@ bool Game::LoadCurrentLocation() {
 void Game::RepairState(LocationState& state) const {
   location::EndFights(*m_currentLocation, state, !m_newTry || difficultyParams().saveBossHP);
   location::EmptyZones(*m_currentLocation, state);
+  for (const SharedHero& hero : m_heroes) location::FreeIDs(state, hero->idsInScene());
   if (m_currentLocationID == gloamfenStoneBossLocationID) location::FixGFStoneBossSphere(*m_currentLocation, state);
   else location::ResetTransportableObjects(*m_currentLocation, state, m_currentLocationEntered);
   location::SendCalledPetsAway(state, m_currentLocationEntered);
