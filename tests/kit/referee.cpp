@@ -263,6 +263,7 @@ void Referee::Report(const Player& player, std::string_view what) {
   ADD_FAILURE() << fmt::format("{}, second {:.0f}: {}\nPressed last:\n{}The last events:\n{}It looks so: {}",
                                player.locationID(), seconds(), what, pressed, player.machine().LastEvents(15),
                                player.machine().PictureOfFailure());
+  m_faults = FaultsSoFar();
 }
 
 }  // namespace kit
