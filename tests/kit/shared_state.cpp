@@ -126,6 +126,7 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
     if (game.GetHero(object->loid()) || object->behaviorAs<location::Pet>()) continue;
     const bool walks = object->behaviorAs<location::Creature>();
     if (walks && object->loid().find('+') != std::string::npos) continue;  // a boss calls them anew
+    if (object->gameItem()->itemID() == "inter_stove") continue;  // its fire has burnt down
     const bool goesBack = object->behaviorType() == location::BehaviorType::iTransportable;
     const bool hasPlace = object->hasTransform() && !walks && !goesBack;
     state[Describe(*object, false)] = hasPlace ? rt::Vec3(object->transform().position) : rt::Vec3();
