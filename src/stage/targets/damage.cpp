@@ -130,7 +130,7 @@ void FindTargetPoints(ExtendedTarget& target, rt::Vec3 point, float radius, rt::
 void SendHit(std::string_view attacker, std::string_view target, DamageType type, ExtendedTarget::Hit hit) {
   location::Location* location = App::isCoop() ? CurrentLocation() : nullptr;
   if (auto* creature = location ? location->GetBehavior<location::Creature>(target) : nullptr)
-    if (creature->inImunne()) return;
+    if (creature->inImunne() && attacker != target) return;
   game::TQEvents::SendA2A_Hit(attacker, {.target = std::string(target),
                                          .damageType = type,
                                          .damage = hit.damage,

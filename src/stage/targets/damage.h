@@ -77,7 +77,8 @@ void FindTargetPoints(ExtendedTarget& target, rt::Vec3 point, float radius, rt::
 
 // --- Hitting
 
-// Online, a blow at a creature that is immune here is kept back: on another peer it might count.
+// Online, a blow at a creature that is immune here is kept back: on another peer it might count. Its own blow at itself
+// always counts.
 void SendHit(std::string_view attacker, std::string_view target, game::DamageType type, ExtendedTarget::Hit hit);
 // One blow from `pos`; the target's points count within `radius` of there.
 void Damage(const gameobject::SceneTarget& target, float damage, game::DamageType type, float pushBack, rt::Vec3 pos,
