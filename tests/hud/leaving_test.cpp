@@ -297,6 +297,22 @@ TEST_F(Leaving, WhoseProgramIsEndedFromOutsideLosesNothing) {
   EXPECT_TRUE(player.hero().alive() && Distance(player.position(), player.PlaceOf("exit")) > 5) << "as by trying again";
 }
 
+TEST_F(Leaving, WhatIsOpenedAsAHeroFallsClosesAndTheQuestionComes) {
+  Player& player = Play(Yard());
+  for (auto [button, key] : {std::pair{"OpenPause", Cancel}, {"OpenPause", Pause}, {"OpenBackpack", Inventory}}) {
+    Kill(player);
+    Wait(1);
+    ASSERT_TRUE(machine().ui().Press(button));
+    Frames(3);
+    player.Tap(key);
+    Until(
+        "the question", [] { return top() == "_DeathWindow"; }, 10);
+    Wait(3);  // to read it
+    player.Press("_RestartButton");
+    UntilShown();
+  }
+}
+
 TEST_F(Leaving, OnACouchTheGameIsOverWhenTheLastHasFallen) {
   auto players = PlayOnCouch(Yard(), 2);
   Kill(*players[0]);

@@ -105,6 +105,7 @@ void HUD::UI_OpenSocialMenu(int index) {
 // --- hot-keys
 
 void HUD::ControlWindows() {
+  if (GameInput::IsListeningForBindings()) return;
   // One key is both cancel and pause: a window that has used it, to close a page of its own, is not closed on top.
   if (UI::input() && UI::input()->cancel().down() && topWindow() && !IsNotClosableWindow(topWindow()))
     return m_openWindows.CancelTop();
@@ -117,7 +118,7 @@ void HUD::ControlWindows() {
 bool HUD::ControlWindows(IInputActions& input, const gameitem::Hero& hero) {
   return std::ranges::any_of(m_windows, [&](const Ref<HudWindow>& window) {
     const IInputAction* key = window ? input.GetInputAction(window->_Key) : nullptr;
-    return key && key->down() && ((hero.alive() && m_hudVisible) || window->_ForTheFallen) &&
+    return key && key->down() && ((hero.alive() && m_hudVisible) || window->_ForTheFallen || window->open()) &&
            ControlWindow(*window, input, hero.instanceID());
   });
 }
