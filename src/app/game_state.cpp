@@ -163,7 +163,8 @@ void SaveUnasked() {
   constexpr float kStep = 0.5f;
   UpdateGameBeforeSave();
   if (game()->questSystem()) game()->questSystem()->LeaveTalks();
-  game()->GiveBackPotions(true);
+  // The fight goes on as it is now. But once all have fallen, the next one is a new try, and so it is for a guest.
+  if (!isMaster() || std::ranges::none_of(game()->heroes(), &gameitem::Hero::alive)) game()->BeginNewTry();
   std::string_view standing;  // the fallen, and who is about to be, get up where they would have
   for (const auto& hero : game()->localHeroes()) {
     const game::ITransformation* place = hero->alive() ? game()->GetHeroTransform(hero->instanceID()) : nullptr;

@@ -95,7 +95,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // One registered hero. Not stored.
   struct HeroData {
-    using Holdings = rt::OrderedMap<std::string, int>;  // instance id -> amount
+    using Holdings = rt::OrderedMap<std::string, int>;  // instance or item id -> amount
 
     std::string heroID;
     SharedHero hero;
@@ -106,7 +106,6 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     rt::OrderedMap<std::string, float> damages;  // dealt, by the target's loid
     std::optional<Holdings> initialLoot;         // on arriving, and what was his own since; none before that
     Holdings loot;                               // at the last placing or save, and what was his own since
-    Holdings drunkAtBoss;                        // item id -> amount, while he still stands
     int score = 0;                               // the experience of a survival game
     bool onFallDeath = false;
     bool deathShown = false;
@@ -201,6 +200,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- the current location (model/game_location.cpp)
   void EnterLocation(std::string newLocation, std::string newEnter = {});  // while the old scene is still up
+  void BeginNewTry();          // next time its bosses are whole, and the fallen have the potions that they drank there
   bool LoadCurrentLocation();  // when the new one is; false, with an error line, for an unknown location
   void SaveCurrentLocationState(Text heroID = {});  // where that hero stands becomes the save position
   std::shared_ptr<location::LocationState> GetCurrentLocationState() const;  // none without a location
@@ -248,7 +248,6 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex = gameitem::Hero::kAnySlot,
                      bool byInteraction = false);
   void NotePotion(Text heroID, Text itemID);  // a local hero has drunk it
-  void GiveBackPotions(bool toAll = false);   // drunk at a boss who still stands; else only to the fallen
   // Lays it on the ground. With a `loid` it repeats a drop of another peer; without one the others have to be told.
   void DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType, bool playSound = true,
                     int dropIndex = 0, Text loid = {}, Position downPos = {}, Position dropDir = {});
@@ -306,6 +305,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void ForgetLocation(Text locationID);
   void StoreWhatLies(Text locationID);
   void ExitLocation(Text newLocation);
+  void GiveBackPotions();
   void GoOn(std::string enterID);
   void RepairStoredState();
   void UnloadLocation();
@@ -413,6 +413,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::string m_currentLocationID, m_currentEnterID, m_currentLocationTorchID, m_previousLocationID;
   bool m_currentLocationEntered = false;
   bool m_newTry = false;  // at its fights: the party has come there, or has fallen; a stored game only goes on
+  rt::OrderedMap<std::string, HeroData::Holdings> m_drunkAtBoss;  // by heroID: potions drunk at a boss who still stands
   std::shared_ptr<Transformation> m_currentLocationSavePos;
   std::vector<std::string> m_visitedLocations;  // in order, with repeats
 

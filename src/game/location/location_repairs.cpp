@@ -91,7 +91,7 @@ void FreeIDs(LocationState& state, std::span<const std::string> ids) {
   }
 }
 
-void EndFights(const Location& initial, LocationState& state, bool woundsStay) {
+void EndFights(const Location& initial, LocationState& state, bool newTry, bool woundsStay) {
   auto startAnew = [&](const std::string& loid) {
     LocationObject* record = Saved(state, loid);
     if (!record) return;
@@ -110,7 +110,7 @@ void EndFights(const Location& initial, LocationState& state, bool woundsStay) {
     bossAwaits = true;
     state.objects.EraseIf([&](const auto& entry) { return IsNewcomerOf(loid, entry.first); });
   }
-  if (!bossAwaits) return;
+  if (!newTry || !bossAwaits) return;
   for (const auto& [loid, object] : initial.objects)  // the stone heals again
     if (object->behaviorType() == BehaviorType::iHeal) startAnew(loid);
 }
