@@ -890,6 +890,26 @@ TEST_F(Rogues, BombsOfAGuestFellNeitherHeroesNorWhatTheyDefend) {
   TakeErrors();
 }
 
+// It is the bomb of whoever has put it down last.
+TEST_F(Rogues, NobodyIsFelledByHisOwnBombThatAGuestHasCarriedBackToHim) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  Put(host, Bag::Backpack, "item_bomb", 1);
+  P::SendA2M_TakeToHandFromBackpack(host.heroID(), {Bag::Backpack, "item_bomb"});
+  Wait(0.3f);
+  const std::string bomb = App::game()->InHand(host.heroID());
+  P::SendA2M_DropFromHand(host.heroID(), bomb);
+  Wait(0.3f);
+  guest.Do([&] { P::SendA2M_TakeToHand(guest.heroID(), bomb); });
+  Wait(0.3f);
+  EXPECT_EQ(App::game()->InHand(bomb), guest.heroID());
+  guest.Do([&] { P::SendA2M_DropFromHand(guest.heroID(), bomb); });
+  host.hero().SetHealth(5);
+  Wait(4);
+  EXPECT_EQ(host.hero().health(), 1);
+  TakeErrors();
+}
+
 TEST_F(Rogues, WhoFreezesACreatureOverAndOverLeavesItInOneBlockOfIce) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
