@@ -95,7 +95,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // One registered hero. Not stored.
   struct HeroData {
-    using Holdings = rt::OrderedMap<std::string, int>;  // instance id -> amount
+    using Holdings = rt::OrderedMap<std::string, int>;  // instance or item id -> amount
 
     std::string heroID;
     SharedHero hero;
@@ -106,7 +106,6 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     rt::OrderedMap<std::string, float> damages;  // dealt, by the target's loid
     std::optional<Holdings> initialLoot;         // on arriving, and what was his own since; none before that
     Holdings loot;                               // at the last placing or save, and what was his own since
-    Holdings drunkAtBoss;                        // item id -> amount, while he still stands
     int score = 0;                               // the experience of a survival game
     bool onFallDeath = false;
     bool deathShown = false;
@@ -168,6 +167,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // Without a transformation the hero joins the first one, or between locations comes to its resurrection point.
   void AddHero(SharedHero hero, bool local, std::shared_ptr<ITransformation> transform = nullptr);
   void RemoveHero(SharedHero hero);
+  void MakeRoomFor(const gameitem::Hero& hero);  // for who is about to come: what lies here under one of its ids
 
   const std::vector<SharedHero>& heroes() const { return m_heroes; }
   const std::vector<SharedHero>& localHeroes() const { return m_localHeroes; }
@@ -200,6 +200,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- the current location (model/game_location.cpp)
   void EnterLocation(std::string newLocation, std::string newEnter = {});  // while the old scene is still up
+  void BeginNewTry();          // next time its bosses are whole, and the fallen have the potions that they drank there
   bool LoadCurrentLocation();  // when the new one is; false, with an error line, for an unknown location
   void SaveCurrentLocationState(Text heroID = {});  // where that hero stands becomes the save position
   std::shared_ptr<location::LocationState> GetCurrentLocationState() const;  // none without a location
@@ -234,8 +235,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void SetFogOfWar(std::shared_ptr<FogOfWarData> fogOfWar) { m_fogOfWar = std::move(fogOfWar); }
 
   // --- its objects (model/game_objects.cpp)
-  const location::LocationObject* AddToLocation(SharedItem gi, Position pos, Rotation rot);  // M2A_GameItemAdded
-  void RemoveFromLocation(Text loid);                                                        // M2A_GameItemDeleted
+  const location::LocationObject* AddToLocation(SharedItem gi, Position pos, Rotation rot,
+                                                Text loid = {});  // M2A_GameItemAdded
+  void RemoveFromLocation(Text loid);                             // M2A_GameItemDeleted
   static void SendGameItemAdded(const location::LocationObject* lo);                         // nothing for none
   static void SendS2S_GameItemAdded(const location::LocationObject* lo);
   void RemoveObjectsFromLocationTriggers(std::span<const std::string> ids);
@@ -246,7 +248,6 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex = gameitem::Hero::kAnySlot,
                      bool byInteraction = false);
   void NotePotion(Text heroID, Text itemID);  // a local hero has drunk it
-  void GiveBackPotions(bool toAll = false);   // drunk at a boss who still stands; else only to the fallen
   // Lays it on the ground. With a `loid` it repeats a drop of another peer; without one the others have to be told.
   void DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType, bool playSound = true,
                     int dropIndex = 0, Text loid = {}, Position downPos = {}, Position dropDir = {});
@@ -259,6 +260,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::string InHand(Text id) const;  // what that hero carries, or who carries that object
   bool IsInHand(Text id) const { return !InHand(id).empty(); }
   bool CanInteract(Text heroID, Text itemID) const;  // neither carries nor is carried
+  bool CanBuild(Text heroID) const;                  // a guest has a limited number of walls and towers standing
 
   // --- combat (model/game_combat.cpp)
   void Die(Text loid, DamageType deathCause);  // what a death means on this peer
@@ -291,6 +293,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void RemoveHeroFromLocation(const HeroData& data);
   static HeroData::Holdings GetHeroLoot(const gameitem::Hero& hero);
   void CountAsOwn(HeroData& data, Text entityID, int amount);
+  void CountAsSold(HeroData& data, Text entityID, int amount, int coins);
   void OnS2S_UpgradeHeroSkill(const ev::S2S_UpgradeHeroSkill& e);
   void OnS2S_UseHeroPoint(const ev::S2S_UseHeroPoint& e);
   void OnM2A_AddExperience(const ev::M2A_AddExperience& e);
@@ -302,6 +305,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void ForgetLocation(Text locationID);
   void StoreWhatLies(Text locationID);
   void ExitLocation(Text newLocation);
+  void GiveBackPotions();
   void GoOn(std::string enterID);
   void RepairStoredState();
   void UnloadLocation();
@@ -370,6 +374,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void TakeToHand(Carry carry);
   void Release(Carry carry);  // a trap goes back into the backpack
   bool TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
+  void RemoveWallsOfTheGone();
   void OnA2M_TakeToHand(const ev::A2M_TakeToHand& e);
   void OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
   void OnA2M_DropFromHand(const ev::A2M_DropFromHand& e);
@@ -408,6 +413,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::string m_currentLocationID, m_currentEnterID, m_currentLocationTorchID, m_previousLocationID;
   bool m_currentLocationEntered = false;
   bool m_newTry = false;  // at its fights: the party has come there, or has fallen; a stored game only goes on
+  rt::OrderedMap<std::string, HeroData::Holdings> m_drunkAtBoss;  // by heroID: potions drunk at a boss who still stands
   std::shared_ptr<Transformation> m_currentLocationSavePos;
   std::vector<std::string> m_visitedLocations;  // in order, with repeats
 
@@ -422,6 +428,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::string m_currentDialogHeroID, m_currentDialogNpcID;
   std::vector<Carry> m_inHands;
   std::vector<AreaGrant> m_areaGrants;
+
+  std::map<std::string, double, std::less<>> m_buildersGoneAt;  // by hero id, in seconds of the clock
+  double m_nextLookAtWalls = 0;
 };
 
 }  // namespace rpg::game

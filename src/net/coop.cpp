@@ -36,6 +36,7 @@ void Coop::Init(NetServer& server, SharedHero hero) {
   m_server = &server;
   m_isMaster = server.isMaster();
   m_masterID = server.masterID();
+  server.gate.OnGameStarted(m_masterID);
   m_player = &AddPlayer(server.netPlayer(), hero, 0);
   m_views = std::make_shared<CoopViews>(*this, server);
   if (m_isMaster) return server.onPlayerDisconnected.Add(this, [this](int playerID) { RemovePlayer(playerID); });

@@ -123,6 +123,9 @@ void Coop::OnLoadLevelEvent(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   std::string locationID = in.ReadString(), enterID = in.ReadString(), state = in.ReadString();
   if (!game::GameLevels::IsLevel(locationID)) throw std::runtime_error("nobody could leave that scene");
+  // A best score that was won there would be the host's gift.
+  if (game::GameLevels::IsSurvivalLevel(locationID) || game::GameLevels::IsCitadelLevel(locationID))
+    throw std::runtime_error("arenas are not played online");
   ResetPlayersStates();
   if (!m_hasGame) return;
   if (locationID == game::GameLevels::mapLocationID) {

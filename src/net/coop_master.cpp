@@ -112,6 +112,7 @@ void Coop::OnConnect(const NetEvent& e) {
   if (!netPlayer || GetPlayerInt(e.senderID) || coopID >= GlobalParams::MAX_PLAYERS) return;
   SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
   if (!hero) return;
+  game.MakeRoomFor(*hero);
   // Also two copies of one save, and a player whose old connection has yet to run out.
   if (!HasIDsOfItsOwn(*hero)) {
     vald::LOG::ErrorF("Coop: refused player {0}, whose hero has an id that isn't free", e.senderID);

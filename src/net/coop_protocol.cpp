@@ -148,11 +148,20 @@ static void GiveBackIfDropped(const game::IEvent& e, const Coop::Player& sender)
                                                                     .amount = dropped.amount});
 }
 
+// Without an answer a guest works on for nothing, and no longer sees what it has tried to pick up.
+static void TellOfRefusal(const game::IEvent& request, const std::string& heroID) {
+  using enum game::TQEventType;
+  if (request.eventType() == A2M_PickItem) game::TQEvents::SendM2P_PickItemFailed(heroID, request.data().text());
+  if (request.eventType() == A2M_Interact) game::TQEvents::SendM2A_InteractionFailed(heroID, request.data().text());
+}
+
 void Coop::ProcessGameEvent(NetEvent& e) {
   Player* sender = GetPlayerInt(e.senderID);
   if (e.senderID != 0 && !sender) return PostponeIfEarly(e);
   if (!App::game()) return;
-  if (e.number > 0 && std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number) return;
+  if (e.number > 0 && e.refusedAt == 0 &&
+      std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number)
+    return;
   // Where the last place is loaded anew, the same things stand in it. The master's word of the change came in time.
   const Player& speaker = sender ? *sender : *m_player;
   if (speaker.inLastPlace && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) {
@@ -163,6 +172,12 @@ void Coop::ProcessGameEvent(NetEvent& e) {
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
   // An honest one may have heard of a deadly blow that is still on its way here.
   if (e.gameEvent.eventType() == game::TQEventType::A2A_Die && !GetPlayerInt(e.gameEvent.receiver())) return;
+  // After a connection has stood still, what a hero has done may come just before the place where it was.
+  constexpr double kPatience = 0.25;
+  const double now = rt::Clock::current().unscaledTime;
+  if (e.refusedAt == 0) e.refusedAt = now;
+  if (now < e.refusedAt + kPatience) return m_server->Postpone(std::move(e));
+  if (m_isMaster) TellOfRefusal(e.gameEvent, sender->hero->instanceID());
   rt::LogRation ration(logLinesLeft());
   LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send, or not from there", e.gameEvent.ToString(),
               e.senderID);

@@ -15,8 +15,7 @@ static bool IsUnusedID(const game::Game& game, std::string_view id) {
 }
 
 bool HasIDsOfItsOwn(const gameitem::Hero& hero) {
-  auto isNew = [](const auto& item) { return !item || IsUnusedID(*App::game(), item->instanceID()); };
-  return isNew(&hero) && isNew(hero.weapon()) && isNew(hero.hat()) && isNew(hero.shield());
+  return std::ranges::all_of(hero.idsInScene(), [](const auto& id) { return IsUnusedID(*App::game(), id); });
 }
 
 bool MaySend(const game::IEvent& e, const game::Game& game, int masterID, const ActorOfHero& actorOfHero) {

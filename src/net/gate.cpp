@@ -121,8 +121,8 @@ double Now() {
 
 }  // namespace
 
-bool Gate::IsMaster(int actorID) const {
-  return actorID == m_relay->masterID();
+int Gate::masterID() const {
+  return m_masterOfGame ? m_masterOfGame : m_relay->masterID();
 }
 
 bool Gate::Pace::Allows(double seconds) {
@@ -216,7 +216,7 @@ void Gate::OnPut(const CoopPlayer& player, rt::Vec3 place) {
 
 bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero) {
   const game::Game& game = *App::game();
-  if (!MaySend(event, game, m_relay->masterID(), actorOfHero)) return false;
+  if (!MaySend(event, game, masterID(), actorOfHero)) return false;
   if (!game.onLocation()) return true;
 
   auto isNear = [&](std::string_view loid, float reach) {
@@ -270,6 +270,9 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net:
   const rt::Vec3 reached = Along(*way, reach);
   if (length > reach) pose.position = reached;
   arrival += std::min(length, reach) / pace;
+  // While his connection stood still he may have used anything along the way.
+  for (float passed = kHands / 2; passed < std::min(length, reach); passed += kHands / 2)
+    places.push_back({Along(*way, passed), Now()});
   places.push_back({reached, Now()});
   while (places.size() > kMost || (places.size() > 1 && places[1].time < Now() - kStall)) places.pop_front();
   return true;

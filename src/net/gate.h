@@ -36,6 +36,9 @@ class Gate {
   };
 
   explicit Gate(const rt::net::RelayClient& relay) : m_relay(&relay) {}
+  // Keeps the master of the running game: after it has left, the relay names another player, but what it said before
+  // still counts.
+  void OnGameStarted(int masterID) { m_masterOfGame = masterID; }
 
   // --- As it comes in
   Allowance& AllowanceOf(int actorID);
@@ -77,12 +80,14 @@ class Gate {
     int frame = 0;
   };
 
-  bool IsMaster(int actorID) const;
+  int masterID() const;
+  bool IsMaster(int actorID) const { return actorID == masterID(); }
   Allowance FullAllowance(int actorID) const { return IsMaster(actorID) ? Allowance::OfMaster() : Allowance(); }
   bool IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const;
   bool MayDrop(const CoopPlayer& player, const std::string& loid);
 
   const rt::net::RelayClient* m_relay;
+  int m_masterOfGame = 0;  // none: no game yet
   double m_renewedAt = 0, m_arrivedAt = 0;
   // By actor id
   rt::OrderedMap<int, Allowance> m_allowances;

@@ -14,6 +14,7 @@ struct NetEvent {
   int senderID = 0;        // 0: this peer
   rt::Value obj;           // of a co-op event
   game::IEvent gameEvent;  // of CoopEvents::GameEvent
+  double refusedAt = 0;    // when the gate first refused it; 0: never
   int number = 0;          // counts what another player has told everybody since this peer entered the room
 
   bool isGameEvent() const { return eventCode == CoopEvents::GameEvent; }

@@ -73,6 +73,12 @@ TEST_F(CreaturesOnline, BlowsAtANewcomerCountOnAllPeersOrOnNone) {
   EXPECT_EQ(Healths(guest), Healths(master));
 }
 
+TEST_F(CreaturesOnline, APuddingThatNobodyServesGoesAtOnce) {
+  std::vector<Player*> players = PlayOnline(Field("enemy_pudding"), 2);
+  Wait(4);
+  for (Player* player : players) EXPECT_TRUE(Healths(*player).empty());
+}
+
 TEST_F(CreaturesOnline, ALateGuestFindsTheWardUpAndSeesTheFlameGoOnAndOff) {
   Player& master = *PlayOnline(
       Field("enemy_registrar", "", R"({"id": "press", "item": "enemy_press", "position": [7, 0, 7]})"), 1)[0];

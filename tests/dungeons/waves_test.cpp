@@ -491,13 +491,17 @@ TEST_F(Siege, IsLostOnEveryPeerAndBeginsAgainFromTheSave) {
   Wait(0.5f);
   EXPECT_TRUE(players[2]->Do([] { return level()._InvasionPumpkins->activeSelf(); }));
   TQEvents::SendM2A_DecorationEvent("save_game");
+  players[0]->Tap(ControlType::Inventory);
   Slay({"east"});
   Wait(1);
   for (Player* player : players) {
     EXPECT_TRUE(player->Do([] { return level().state() == State::PumpkinDeath && level().disableSaves; }));
     EXPECT_TRUE(Shows(*player, "_DeathWindowGFCitadel"));
   }
-  players[0]->Press("_DeathWindowGFCitadel/_RestartButton");
+  players[0]->Tap(ControlType::Inventory);  // he closes what was open as the village fell
+  players[0]->Tap(ControlType::Submit);
+  Until(
+      "the restart", [&] { return !players[0]->playing(); }, 3);
   UntilShown();
   EXPECT_EQ(Count("hp_base"), 2);
   EXPECT_EQ(StateOf("lever"), "1");

@@ -93,6 +93,17 @@ TEST_F(Windows, WithAGamepadCancelGoesDownTheStackAndEachSelectionReturns) {
   EXPECT_EQ(Selected(), "");
 }
 
+TEST_F(Windows, WhatClosesUnderAWindowTakesNoSelectionFromIt) {
+  Window &below = MakeWindow("A"), &banner = Make<Window>("UI/Kit/dialog"), &above = MakeWindow("B");
+  for (Window* lower : {&below, &banner}) {
+    lower->OpenWindow();
+    above.OpenWindow();
+    lower->CloseWindow();
+    EXPECT_EQ(Selected(), "B1") << lower->name();
+    above.CloseWindow();
+  }
+}
+
 TEST_F(Windows, OnePressAnswersAndOnlyWhoUsesKeysSeesTheRing) {
   auto& a = MakeWindow("A");
   int presses = 0;

@@ -35,6 +35,11 @@ TEST_F(Couch, AWindowSaysWhoseItIsAndAnExitWhoDecides) {
   players[1]->Tap(Inventory);
   Wait(0.3f);
   EXPECT_EQ(players[0]->Read("Turn"), "Player 2");
+  TQEvents::SendS2S_BackpackFull(players[1]->heroID());
+  Wait(0.5f);
+  const rt::Area sign = UiDriver::Find("Turn/Sign")->Get<rt::Rect>()->screenArea();
+  const rt::Area notice = UiDriver::Find("_Notification/Banner")->Get<rt::Rect>()->screenArea();
+  EXPECT_TRUE(sign.Within(notice).empty() && !sign.empty() && !notice.empty()) << "both can be read";
   ExpectToFit("whose");
   players[1]->gamepad().Unplug();
   Wait(0.5f);

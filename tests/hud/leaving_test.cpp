@@ -2,6 +2,8 @@
 #include "engine/platform.h"
 #include "engine/platform_store.h"
 #include "game/events/heroes.h"
+#include "game/location/location.h"
+#include "game/location/targets.h"
 #include "hud_test.h"
 #include "net/net_server.h"
 #include "runtime/ui/controls/control.h"
@@ -295,6 +297,50 @@ TEST_F(Leaving, WhoseProgramIsEndedFromOutsideLosesNothing) {
   Die(player);
   endAndContinue();
   EXPECT_TRUE(player.hero().alive() && Distance(player.position(), player.PlaceOf("exit")) > 5) << "as by trying again";
+}
+
+TEST_F(Leaving, AFightWithABossGoesOnAsItWasAndAfterAFallItBeginsAnew) {
+  constexpr const char* kPotion = "item_potion_heal";
+  Player& player = Play(Place(R"("rows": ["############", "#,,,,#,,,,,#", "#,@,,#,,,b,#", "############"],
+                                 "legend": {"b": {"id": "boss", "item": "enemy_press"}})"));
+  auto bossHealth = [] {
+    const auto* boss = game().location()->GetBehavior<location::ITarget>("boss");
+    return boss->health() / boss->maxHealth();
+  };
+  Give(player, kPotion, 3);
+  player.hero().SetQuickPanelItem(0, kPotion);
+  for (bool falls : {false, true}) {
+    const int before = player.Has(kPotion);
+    player.hero().SetHealth(20);
+    player.hero().UseQuickPanelItem(0);
+    player.Until("a sip", [&] { return player.Has(kPotion) < before; });
+    game().location()->GetBehavior<location::ITarget>("boss")->OnDamage(300, game::DamageType::Hit);
+    Wait(1);
+    ASSERT_LT(bossHealth(), 1);
+    if (falls) Kill(player);
+    App::EndUnasked();
+    Restart(machine());
+    player.Press("_Single/Slot0");
+    UntilShown();
+    EXPECT_EQ(player.Has(kPotion), falls ? 3 : 2);
+    EXPECT_EQ(bossHealth() == 1, falls);
+  }
+}
+
+TEST_F(Leaving, WhatIsOpenedAsAHeroFallsClosesAndTheQuestionComes) {
+  Player& player = Play(Yard());
+  for (auto [button, key] : {std::pair{"OpenPause", Cancel}, {"OpenPause", Pause}, {"OpenBackpack", Inventory}}) {
+    Kill(player);
+    Wait(1);
+    ASSERT_TRUE(machine().ui().Press(button));
+    Frames(3);
+    player.Tap(key);
+    Until(
+        "the question", [] { return top() == "_DeathWindow"; }, 10);
+    Wait(3);  // to read it
+    player.Press("_RestartButton");
+    UntilShown();
+  }
 }
 
 TEST_F(Leaving, OnACouchTheGameIsOverWhenTheLastHasFallen) {

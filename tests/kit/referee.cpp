@@ -240,6 +240,7 @@ void Referee::Measure(const Player& player) {
   m_sizes.push_back({double(pages) / 256, frame, bytes / 1024});
   const auto& [memory, time, saves] = m_sizes.back();
   const Size& first = m_sizes.front();
+  if (m_findings > 0) return;  // the pictures of those take more than a game
   if (memory > first.memory + 50 || time > 5 * first.frame + 3 || saves > 2 * first.saves + 50)
     Report(player, "plays in a game that grows");
   fmt::print("after {:.0f} s: {:.0f} MB, {:.2f} ms a frame, saves of {:.0f} kB\n", seconds(), memory, time, saves);
@@ -263,6 +264,7 @@ void Referee::Report(const Player& player, std::string_view what) {
   ADD_FAILURE() << fmt::format("{}, second {:.0f}: {}\nPressed last:\n{}The last events:\n{}It looks so: {}",
                                player.locationID(), seconds(), what, pressed, player.machine().LastEvents(15),
                                player.machine().PictureOfFailure());
+  m_faults = FaultsSoFar();
 }
 
 }  // namespace kit

@@ -125,8 +125,11 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
   for (const auto* object : game.location()->GetAllLocationObjects()) {
     if (game.GetHero(object->loid()) || object->behaviorAs<location::Pet>()) continue;
     const bool walks = object->behaviorAs<location::Creature>();
-    state[Describe(*object, false)] =
-        walks || !object->hasTransform() ? rt::Vec3() : rt::Vec3(object->transform().position);
+    if (walks && object->loid().find('+') != std::string::npos) continue;  // a boss calls them anew
+    if (object->gameItem()->itemID() == "inter_stove") continue;  // its fire has burnt down
+    const bool goesBack = object->behaviorType() == location::BehaviorType::iTransportable;
+    const bool hasPlace = object->hasTransform() && !walks && !goesBack;
+    state[Describe(*object, false)] = hasPlace ? rt::Vec3(object->transform().position) : rt::Vec3();
   }
   return state;
 }

@@ -63,6 +63,19 @@ TEST_F(CameraTest, ItDrawsBackForAPartyAndGivesUpOnOneThatCannotFit) {
   EXPECT_TRUE(camera.IsVisible({{14, 0, 0}, rt::kOne}) && !camera.IsVisible({{60, 0, 0}, rt::kOne}));
 }
 
+TEST_F(CameraTest, HoweverManyStandTogetherAFriendGoesAsFar) {
+  for (int together : {1, 2, 3}) {
+    HeroCamera& camera = Make();
+    camera.Reset({});
+    std::vector<Vec3> party(std::size_t(together + 1));
+    for (int step = 0; step < 1500; ++step) {
+      camera.ManualUpdate(party, 1 / 30.0f);
+      party.back() = camera.ClampHeroPosition(party.back() + Vec3{0.15f, 0, 0});
+    }
+    EXPECT_NEAR(party.back().x, 33, 1) << "from " << together;
+  }
+}
+
 TEST_F(CameraTest, ZonesAndPhonesHaveDistancesOfTheirOwn) {
   HeroCamera& camera = Make();
   camera.Reset({});

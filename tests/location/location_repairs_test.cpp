@@ -71,7 +71,7 @@ TEST_F(RepairTest, ANewTryFindsTheBossAtHomeWholeAndAlone) {
   const std::string helpers =
       "'" + called + "':{'iid':'enemy_rat','rt':true},'" + hatched + "':{'iid':'hp_barrel','rt':true},";
   auto after = [&](const std::string& lord) {
-    return Repaired([](auto& initial, auto& state) { EndFights(initial, state, false); },
+    return Repaired([](auto& initial, auto& state) { EndFights(initial, state, true, false); },
                     "'deletedObjects':[],'objects':{'shrine':{'b':{<Interactable_Heal>,'interacted':true}}," + lord +
                         "'rat':{" + moved + "}," + helpers + stranger + "}");
   };
@@ -83,15 +83,17 @@ TEST_F(RepairTest, ANewTryFindsTheBossAtHomeWholeAndAlone) {
 }
 
 TEST_F(RepairTest, WhoGoesOnFindsTheBossAtHomeWithHisWounds) {
-  Load("'lord':{'iid':'enemy_boss'},'rat':{'iid':'enemy_rat'}");
+  Load("'lord':{'iid':'enemy_boss'},'rat':{'iid':'enemy_rat'},'shrine':{'iid':'inter_heal'}");
   auto state = vald::FromJSON<LocationState>(
-      Json("{'objects':{'lord':{'t':{'p':{'x':9}},'be':{'eh':0.5}},'rat':{'be':{'eh':0.5}}}}"));
-  EndFights(*Record(), *state, true);
+      Json("{'objects':{'lord':{'t':{'p':{'x':9}},'be':{'eh':0.5}},'rat':{'be':{'eh':0.5}},"
+           "'shrine':{'b':{<Interactable_Heal>,'interacted':true}}}}"));
+  EndFights(*Record(), *state, false, true);
   location = Record();
   location->Init("level_test", state.get());
   EXPECT_EQ(location->GetObject("lord")->transform().position.x, 0);
   EXPECT_EQ(location->GetBehavior<Enemy>("lord")->_health(), 0.5f);
   EXPECT_EQ(location->GetBehavior<Enemy>("rat")->_health(), 1);
+  EXPECT_TRUE(location->GetBehavior<Interactable>("shrine")->interacted()) << "what has healed him doesn't do so again";
 }
 
 // An eraser that was at the lectern when a hero fell must not count there for ever.

@@ -100,9 +100,11 @@ TEST_F(ModelTest, WhatIsHandedOverIsNeverLost) {
 }
 
 TEST_F(ModelTest, PotionsDrunkInVainAtABossComeBackWhereverOneGetsUpAndAlsoToAFullBackpack) {
-  auto fall = [&](bool boss, const char* wakeAt, bool dies = true) {
-    location().GetGameItem<rpg::gameitem::Enemy>("wolf")->SetIsBoss(boss);
+  auto fall = [&](bool boss, const char* wakeAt, bool dies = true, bool continues = false) {
+    auto meet = [&] { location().GetGameItem<rpg::gameitem::Enemy>("wolf")->SetIsBoss(boss); };
+    meet();
     for (int sip = 0; sip < 2; ++sip) game().NotePotion("ann", "item_potion_heal");
+    if (continues) SaveAndRestart(), meet();
     if (dies) hero().SetHealth(0);
     Travel(wakeAt);
     return Carried() + " | " + Carried("ann", kChest);
@@ -113,6 +115,7 @@ TEST_F(ModelTest, PotionsDrunkInVainAtABossComeBackWhereverOneGetsUpAndAlsoToAFu
   hero().TakeFromBackpack(kMain, "item_potion_heal", 2);
   for (auto itemID : {"item_apple", "item_bomb", "item_sc", "item_skin"}) Give(itemID);
   EXPECT_EQ(fall(true, "level_camp"), "apple bomb sc skin | torch potion_heal*4 skin");
+  EXPECT_EQ(fall(true, "level_camp", true, true), "apple bomb sc skin | torch potion_heal*6 skin");
 }
 
 TEST_F(ModelTest, SlotsOfTwoBackpacksChangePlacesOrJoin) {

@@ -38,12 +38,13 @@ item_apple,       heal, 7
 item_potion_heal, heal, 30,, 20
 item_bomb,     explode,   , inter_bomb
 item_snare,       trap,   , hp_snare
+item_defense_fence, trap, , hp_defense_fence
 item_quest_ring)");
   kit::SetTable("enemies", R"(id, health, experience, drop, company
 enemy_wolf,    20, 10, drop_wolf
 enemy_ghoul,   20
 enemy_ogre,  1000,   ,          , 0.5)");
-  kit::SetTable("hp", "id, health, experience\nhp_tree, 30, 1\nhp_grave1, 40\nhp_snare, 10");
+  kit::SetTable("hp", "id, health, experience\nhp_tree, 30, 1\nhp_grave1, 40\nhp_snare, 10\nhp_defense_fence, 10");
   kit::SetTable("interactables", R"(id, type, duration, cooldown, needed_item, give_item, value, health
 inter_chest, onetime, 0.5
 inter_torch, torch

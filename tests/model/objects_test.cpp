@@ -98,6 +98,36 @@ TEST_F(CoopTest, ATrapIsPlacedOrGoesBackIntoTheBackpack) {
   EXPECT_EQ(Carried("bob"), "snare");
 }
 
+TEST_F(CoopTest, WhatAGuestHasBuiltStandsAFewMinutesLongerThanHeIsThere) {
+  auto build = [&](std::string_view heroID) {
+    rpg::gameitem::PromisedItem::Offer(heroID, "item_defense_fence", 1);
+    TQEvents::SendA2M_TakeToHandFromBackpack(heroID, {kMain, "item_defense_fence"});
+    Settle();
+    TQEvents::SendA2M_PlaceFromHand(heroID, {{5, 0, 0}, Rotation::ZERO});
+    Settle();
+  };
+  for (int player : {0, 1}) {
+    On(player);
+    Give("item_defense_fence");
+    build(player == 0 ? "ann" : "bob");
+  }
+  On(0);
+  auto fences = [&] {
+    return std::ranges::count_if(location().GetAllLocationObjects(),
+                                 [](auto* object) { return object->gameItem()->itemID() == "hp_defense_fence"; });
+  };
+  auto bob = game().GetHero("bob");
+  game().RemoveHero(bob);
+  Wait(290);
+  game().AddHero(bob, false);
+  Wait(20);
+  game().RemoveHero(bob);
+  Wait(290);
+  EXPECT_EQ(fences(), 2);
+  Wait(20);
+  EXPECT_EQ(fences(), 1) << "the host's own";
+}
+
 TEST_F(ModelTest, WhatCannotBeHeldTwiceStaysInItsBackpackAndIsNeverDoubled) {
   Give("item_bomb", 1, 0);
   Give("item_snare", 1, 1);

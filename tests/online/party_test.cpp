@@ -502,6 +502,36 @@ TEST_F(OnlineTest, WithoutTheMasterTheOthersAreToldAndKeepTheirThings) {
   EXPECT_EQ(party[2]->Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
 
+TEST_F(OnlineTest, WhoLoadsWhileTheHostLeavesIsToldSoWithoutAnError) {
+  Cave();
+  const std::string yard = Yard();
+  Party party = PlayOnline(yard, 2);
+  Player &host = *party[0], &guest = *party[1];
+  for (const bool together : {false, true}) {  // he joins, or they go on to another place
+    for (const int frames : {5, 30}) {
+      if (together) {
+        App::LoadLevel(std::string(host.locationID() == kCave ? yard : kCave));
+      } else {
+        guest.Do([] { App::SaveCoop(), App::LoadMainMenu(); });
+        Rejoin(guest);
+      }
+      for (int i = 0; i < frames; ++i) {
+        if (host.playing()) TQEvents::SendM2A_Activate("box", true);
+        Frames();
+      }
+      App::LoadMainMenu();
+      guest.Until("the news", [&] { return guest.Sees("_DisconnectedWindow/Veil"); });
+      guest.Press("_DisconnectedWindow/Ok");
+      guest.Until("the main menu", &App::isInMainMenu);
+      Wait(2);
+      Rejoin(host);
+      host.Until("the place", [&] { return host.playing(); });
+      Rejoin(guest);
+      UntilPlaying(guest);
+    }
+  }
+}
+
 TEST_F(OnlineTest, AMasterWhoIsCutOffInATalkKeepsItsGameAndMayTalkAgain) {
   Party party = PlayOnline(Yard(kChat), 2);
   Player& master = *party[0];

@@ -14,6 +14,7 @@
 #include "net/coop_pass.h"
 #include "online_test.h"
 #include "runtime/net/views.h"
+#include "services/social/social.h"
 #include "shell/saves/saves.h"
 
 namespace online_test {
@@ -889,6 +890,26 @@ TEST_F(Rogues, BombsOfAGuestFellNeitherHeroesNorWhatTheyDefend) {
   TakeErrors();
 }
 
+// It is the bomb of whoever has put it down last.
+TEST_F(Rogues, NobodyIsFelledByHisOwnBombThatAGuestHasCarriedBackToHim) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  Put(host, Bag::Backpack, "item_bomb", 1);
+  P::SendA2M_TakeToHandFromBackpack(host.heroID(), {Bag::Backpack, "item_bomb"});
+  Wait(0.3f);
+  const std::string bomb = App::game()->InHand(host.heroID());
+  P::SendA2M_DropFromHand(host.heroID(), bomb);
+  Wait(0.3f);
+  guest.Do([&] { P::SendA2M_TakeToHand(guest.heroID(), bomb); });
+  Wait(0.3f);
+  EXPECT_EQ(App::game()->InHand(bomb), guest.heroID());
+  guest.Do([&] { P::SendA2M_DropFromHand(guest.heroID(), bomb); });
+  host.hero().SetHealth(5);
+  Wait(4);
+  EXPECT_EQ(host.hero().health(), 1);
+  TakeErrors();
+}
+
 TEST_F(Rogues, WhoFreezesACreatureOverAndOverLeavesItInOneBlockOfIce) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
@@ -903,6 +924,136 @@ TEST_F(Rogues, WhoFreezesACreatureOverAndOverLeavesItInOneBlockOfIce) {
     const auto effects = player->Do([] { return rt::World::current().All<TimedActions>(); });
     EXPECT_EQ(std::ranges::count(effects, "FreezeEffect", [](auto* effect) { return effect->object().name(); }), 1);
   }
+  TakeErrors();
+}
+
+// A guest chooses the ids of what he drops, and may know the hero of a friend who isn't there yet.
+TEST_F(Rogues, NobodyIsKeptOutByWhatLiesUnderHisID) {
+  Cave();
+  Party party = PlayOnline(Yard(), 3);
+  Player &guest = *party[1], &bob = *party[2];
+  const std::string his = bob.heroID();
+  auto leave = [&] {
+    bob.Do(&App::LoadMainMenu);
+    Until("his leaving", [] { return App::coop()->playerCount() == 2; });
+    const game::Position here(guest.position() + rt::Vec3{0, 0, 3});
+    guest.Do([&] {
+      P::SendA2O_ItemDropped(his, {.itemID = "item_apple", .amount = 1, .position = here, .downPos = here});
+    });
+    Wait(1);
+    EXPECT_TRUE(App::game()->location()->Exist(his));
+  };
+  auto go = [&](std::string_view place) {
+    App::LoadLevel(std::string(place), {}, App::State::Game);
+    Wait(1);
+    for (Player* player : party)
+      if (player->Do([] { return App::server().inGame(); })) UntilPlaying(*player);
+  };
+  const std::string yard = App::game()->currentLocationID();
+  leave();
+  Rejoin(bob);
+  UntilPlaying(bob);
+  Wait(1);
+  for (Player* player : party) EXPECT_TRUE(player->Do([&] { return Object(his); }));
+  EXPECT_EQ(Drops(), 1);
+
+  leave();
+  go(kCave);
+  Rejoin(bob);
+  UntilPlaying(bob);
+  go(yard);
+  Wait(1);
+  EXPECT_EQ(Drops(), 2);
+  ExpectAllAlike(party);
+  TakeErrors();
+}
+
+TEST_F(Rogues, AGuestHasAFewWallsStandingAndIsToldSo) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  Put(guest, Bag::Backpack, "item_defense_wall", 30);
+  const game::Position doorway(guest.position() + rt::Vec3{0, 0, 2});
+  auto walls = [] {
+    return std::ranges::count_if(App::game()->location()->GetAllLocationObjects(),
+                                 [](const auto* object) { return object->gameItem()->isDefense(); });
+  };
+  for (int i = 0; i < 30; ++i) {
+    guest.Do([&] {
+      P::SendA2M_TakeToHandFromBackpack(guest.heroID(), {Bag::Backpack, "item_defense_wall"});
+      P::SendA2M_PlaceFromHand(guest.heroID(), {doorway, game::Rotation()});
+    });
+    Wait(0.35f);
+  }
+  EXPECT_EQ(walls(), 12);
+  guest.Do([&] {
+    const int slot = guest.hero().backpack().GetSlotIndex("item_defense_wall");
+    P::SendS2S_UseItem(guest.heroID(), {.slot = slot, .backpack = Bag::Backpack});
+  });
+  guest.Until("the notice", [&] { return guest.Sees("Banner"); });
+  EXPECT_EQ(guest.Read("Banner"), "A guest can have no more than this standing.");
+
+  Put(host, Bag::Backpack, "item_defense_wall", 1);
+  P::SendA2M_TakeToHandFromBackpack(host.heroID(), {Bag::Backpack, "item_defense_wall"});
+  P::SendA2M_PlaceFromHand(host.heroID(), {doorway, game::Rotation()});
+  Wait(0.5f);
+  EXPECT_EQ(walls(), 13);
+  TakeErrors();
+}
+
+TEST_F(Rogues, AHostLeadsNobodyIntoAnArena) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  const std::string yard = App::game()->currentLocationID();
+  for (std::string_view arena : {"level_survival_graveyard", "level_citadel_keep"}) {
+    ByteStreamBuffer place(1000);
+    for (std::string_view text : {arena, std::string_view(), std::string_view()}) place.WriteString(text);
+    App::server().SendEvent(LoadLevel, rt::Value::Box(place.CloneData()), Group::Others);
+    Wait(2);
+    EXPECT_EQ(guest.Do([] { return App::game()->currentLocationID(); }), yard);
+  }
+  TakeErrors();
+}
+
+TEST_F(Rogues, AHostGivesAwayNoTrophiesThatHisPlaceDoesNotHave) {
+  Party party = PlayOnline(Yard(R"(
+treasure:
+  wait var found = true
+  achieve digTreasure
+)"),
+                           2);
+  Player& guest = *party[1];
+  auto has = [&](std::string_view id) { return guest.Do([&] { return App::social()->IsAchievementComplete(id); }); };
+  for (int i = 0; i < 5; ++i) {
+    for (std::string_view id : {"digTreasure", "questSavePrincessFinal", "survivalGraveyard"})
+      P::SendM2A_CompleteAchievement(id);
+    P::SendM2A_OnSecretFound();
+    P::SendM2A_LocationCompleted("level_random_dungeon");
+  }
+  Wait(1);
+  EXPECT_TRUE(has("digTreasure"));
+  for (std::string_view id : {"questSavePrincessFinal", "survivalGraveyard", "findSecrets", "completeDungeons"})
+    EXPECT_FALSE(has(id)) << id;
+  TakeErrors();
+}
+
+TEST_F(Rogues, WhoeverIsFelledKeepsTheCoinsForWhatHeHadBrought) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  App::game()->SetDifficulty(game::GameDifficulty::Hard);  // where the fallen lose what they have found
+  Put(guest, Bag::Backpack, "item_gold", 4);
+  guest.Do([] { App::game()->SaveCurrentLocationState(); });  // now it counts as brought along
+  auto sell = [&] {
+    guest.Do([&] { P::SendS2S_SellItem(guest.heroID(), {"item_gold", "smith", 4}); });
+    Wait(0.3f);
+    return guest.Has("item_sc");
+  };
+  const int own = sell();
+  EXPECT_GT(own, 0);
+  Put(guest, Bag::Backpack, "item_gold", 4);
+  EXPECT_EQ(sell(), 2 * own);
+  P::SendA2A_Hit("wolf", {.target = guest.heroID(), .damageType = game::DamageType::Fire, .damage = 1e5f});
+  Wait(1);
+  EXPECT_EQ(guest.Has("item_sc"), own);
   TakeErrors();
 }
 

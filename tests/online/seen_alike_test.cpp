@@ -18,6 +18,7 @@
 #include "runtime/ui/text.h"
 #include "stage/signs.h"
 #include "ui/hud/tasks/fight_line.h"
+#include "world/drops/drop_object.h"
 #include "world/effects/fireball.h"
 #include "world/interaction/train.h"
 
@@ -365,6 +366,52 @@ chat:
   EXPECT_TRUE(bob.Sees("PartyLine/Label"));
   bob.machine().Picture("talk");
   EXPECT_FALSE(party[0]->Sees("PartyLine/Label"));
+}
+
+TEST_F(SeenAlike, ADoorThatAFriendHasGoneThroughLooksAsItIs) {
+  Party party =
+      PlayOnline(Place(R"("rows": ["#########", "#.......#", "####d####", "#.......#", "#..@....#", "#########"],
+                                    "legend": {"d": {"id": "door", "item": "inter_house_door"}})"),
+                 2);
+  const rt::Vec3 beyond = ShownAt(*party[0], "door") + rt::Vec3{5, 0, 2};
+  auto leaf = [] { return Object("door")->object().Find("Model/Leaf")->transform().localRotation(); };
+  auto shut = [] { return Object("door")->object().Find("Bar")->activeSelf(); };
+  const rt::Quat closed = leaf();
+  ASSERT_TRUE(shut());
+  line(1).loss = 0.95;
+  party[0]->Use("door");
+  party[0]->WalkTo(beyond, 0.5f);
+  line(1).loss = 0;
+  for (int second = 0; second < 5; ++second) {
+    Wait(1);
+    for (Player* player : party) EXPECT_EQ(player->Do(shut), player->Do(leaf) == closed) << second;
+  }
+  for (Player* player : party) EXPECT_TRUE(player->Do(shut));
+}
+
+TEST_F(SeenAlike, WhatAGuestGathersAndDropsWhileHisConnectionStandsStillIsWhereAllSeeIt) {
+  Party party =
+      PlayOnline(Place(R"("rows": ["####################", "#.@................#", "####################"])"), 2);
+  Player& guest = *party[1];
+  const rt::Vec3 start = guest.position();
+  for (int i = 0; i < 10; ++i)
+    App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_wood"), 1,
+                              game::Position(start + rt::Vec3{10 + float(i), 0, 0}), game::Game::DropType::Chest,
+                              false);
+  Wait(2);
+  ASSERT_EQ(guest.Do(&Drops), 10);
+  Give(guest, "item_apple", 1, 5);
+  line(1).cut = true;
+  guest.Run({1, 0}, 5);
+  guest.Do([&] {
+    TQEvents::SendS2S_DropFromBackpack(guest.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = 5});
+  });
+  Frames(3);
+  line(1).cut = false;
+  Wait(3);
+  EXPECT_EQ(guest.Has("item_wood") + guest.Has("item_apple") + Drops(), 11);
+  EXPECT_EQ(guest.Do([] { return int(rt::World::current().All<gameobject::DropObject>().size()); }), Drops());
+  EXPECT_GT(guest.Has("item_wood"), 7);
 }
 
 TEST_F(SeenAlike, WhoComesLateFindsScatteredLootTheOpenDoorAndFullHands) {

@@ -15,6 +15,8 @@
 #include "runtime/dungeon/dungeon_flow.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/physics/collider.h"
+#include "runtime/physics/physics.h"
+#include "runtime/physics/shape.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
 #include "stage/companions.h"
@@ -329,6 +331,66 @@ TEST_P(ShippedPlanTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
           << x << "," << z;
     }
   EXPECT_EQ(log.lines(), Lines());
+}
+
+// Whoever runs past a thing squeezes through a gap that is a little narrower than he is, and may not get out again.
+TEST_F(PlansTest, NoThingLeavesAGapThatHoldsAHero) {
+  constexpr float kStep = 0.02f, kSqueezed = 0.32f, kHero = 0.34f;  // metres; the last two are a hero's radius
+  constexpr int kSide = 160;                                        // steps: of the square around a thing
+  rt::LayerMask solid = 0;
+  for (const char* layer : {"Default", "Wall", "MapRender", "GameItem"}) solid |= 1u << rt::World::LayerNumber(layer);
+  std::vector<rt::Collider*> hits;
+
+  enum Point : char { Blocked, CutOff, Reached };  // for a body of that radius, from the edge of the square
+  auto pointsAround = [&](Vec3 thing, float radius) {
+    std::vector<Point> points(kSide * kSide);
+    std::vector<std::size_t> next;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+      const int x = int(i) % kSide, z = int(i) / kSide;
+      const Vec3 feet = thing + Vec3{float(x - kSide / 2), 0, float(z - kSide / 2)} * kStep;
+      const auto body = rt::Shape::Capsule(feet + rt::kUp * 0.36f, feet + rt::kUp * 0.95f, radius);
+      if (!rt::Physics::Overlap(body, hits, solid, rt::Triggers::Ignore).empty()) continue;
+      const bool atEdge = x % (kSide - 1) == 0 || z % (kSide - 1) == 0;
+      points[i] = atEdge ? Reached : CutOff;
+      if (atEdge) next.push_back(i);
+    }
+    while (!next.empty()) {
+      const std::size_t from = next.back();
+      next.pop_back();
+      for (std::size_t to : {from - 1, from + 1, from - kSide, from + kSide}) {
+        if (to >= points.size() || points[to] != CutOff) continue;
+        points[to] = Reached;
+        next.push_back(to);
+      }
+    }
+    return points;
+  };
+
+  int things = 0;
+  for (std::string_view file : Resources::Files()) {
+    const bool isRoom = file.starts_with("Dungeons/");
+    if (!file.ends_with(".plan.json") || !(isRoom || file.starts_with("Locations/"))) continue;
+    const std::string path(file.substr(0, file.find('.')));
+    rt::World& world = rt::World::current();
+    rt::SceneObject& place = isRoom ? *world.Copy(*Resources::Load<rt::SceneObject>(path)) : Build(path);
+    Step();
+    for (auto* thing : place.GetAllInChildren<rpg::gameobject::GameItemObject>()) {
+      auto isSolid = [](rt::Collider* part) { return !part->isTrigger(); };
+      if (std::ranges::none_of(thing->object().GetAllInChildren<rt::Collider>(), isSolid)) continue;
+      ++things;
+      const Vec3 at = thing->transform().position();
+      const std::vector<Point> hero = pointsAround(at, kHero);
+      if (!std::ranges::count(hero, CutOff)) continue;
+      const std::vector<Point> squeezed = pointsAround(at, kSqueezed);
+      for (std::size_t i = 0; i < hero.size(); ++i)
+        if (hero[i] == CutOff && squeezed[i] == Reached) {
+          ADD_FAILURE() << path << ": " << thing->object().path() << " at " << at.x << ", " << at.z;
+          break;
+        }
+    }
+    world.DestroyImmediate(&place);
+  }
+  EXPECT_GT(things, 100);
 }
 
 }  // namespace

@@ -26,7 +26,6 @@ constexpr Deed kShared[] = {
     {TQEventType::S2S_Dead, "died", "killed"},
     {TQEventType::M2A_Resurrected, "got up", "got up"},
     {TQEventType::A2A_Dig, "dug"},
-    {TQEventType::A2A_HeroSkillUsed, "cast"},
     {TQEventType::A2A_Social, "waved"},
     {TQEventType::M2A_TakenToHand, "carried", "carried"},
     {TQEventType::A2M_PlaceFromHand, "set up"},
@@ -38,11 +37,14 @@ constexpr Deed kShared[] = {
     {TQEventType::A2A_ItemUpgraded, "had something upgraded"},
 };
 // What only that hero's own machine knows.
-constexpr Deed kOwn[] = {
-    {TQEventType::S2S_ItemBought, "bought"},          {TQEventType::S2S_ItemSold, "sold"},
-    {TQEventType::S2S_ItemUsed, "ate and drank"},     {TQEventType::S2S_ItemEquipped, "changed clothes"},
-    {TQEventType::S2S_HeroSkillUpgraded, "learned"},  {TQEventType::S2S_HeroPointUsed, "learned"},
-    {TQEventType::S2S_DropFromBackpack, "threw away"}};
+constexpr Deed kOwn[] = {{TQEventType::S2S_HeroSkillUsed, "cast"},
+                         {TQEventType::S2S_ItemBought, "bought"},
+                         {TQEventType::S2S_ItemSold, "sold"},
+                         {TQEventType::S2S_ItemUsed, "ate and drank"},
+                         {TQEventType::S2S_ItemEquipped, "changed clothes"},
+                         {TQEventType::S2S_HeroSkillUpgraded, "learned"},
+                         {TQEventType::S2S_HeroPointUsed, "learned"},
+                         {TQEventType::S2S_DropFromBackpack, "threw away"}};
 
 std::string Where(const Player& player) {
   if (player.playing()) return player.locationID() + (player.Do(&App::isMaster) ? "" : " as a guest");

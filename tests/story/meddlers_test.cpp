@@ -75,7 +75,8 @@ struct Evening {
       : areMoved(seed % 2), haveTools(seed / 2 % 2), allHavePads(seed % 3 == 0), isSlow(seed % 5 == 0) {}
 };
 
-const Outfit kTools{.items = {{"item_bomb", 8},
+const Outfit kTools{.items = {{"item_sc", 500},
+                              {"item_bomb", 8},
                               {"item_defense_barricade", 8},
                               {"item_torch", 8},
                               {"item_wood", 8},

@@ -12,7 +12,8 @@ using Variables = std::vector<std::pair<std::string, std::string>>;
 struct ReturnCase {
   const char* name;
   std::vector<const Visit*> visits;   // the last leaves the hub
-  std::vector<Variables> milestones;  // the arrow leads to the exit before each, and no more after the last
+  std::vector<Variables> milestones;  // the arrow leads to the way out before each, and no more after the last
+  std::string_view wayOut = "exit";
 };
 
 class Returning : public Party, public testing::WithParamInterface<ReturnCase> {
@@ -29,6 +30,7 @@ class Returning : public Party, public testing::WithParamInterface<ReturnCase> {
 INSTANTIATE_TEST_SUITE_P(
     To, Returning,
     testing::Values(ReturnCase{"TheCamp", {&kCampWithTheHammer}, {{{"toll_keeper_beaten", "true"}}}},
+                    ReturnCase{"TheWoods", {&kWoods}, {{{"smithhammer_found", "true"}}}, "stairs"},
                     ReturnCase{
                         "TheInn",
                         {&kInnYard, &kInnRoom, &kInnYardAgain},
@@ -44,7 +46,7 @@ TEST_P(Returning, TellsWhereTheWayGoesOn) {
   for (int passed = 0; const Variables& milestone : c.milestones) {
     const auto arrow = ArrowAfterAReturn();
     ASSERT_TRUE(arrow) << passed;
-    EXPECT_EQ(*arrow, leader().PlaceOf("exit")) << passed++;
+    EXPECT_EQ(*arrow, leader().PlaceOf(c.wayOut)) << passed++;
     App::LoadMap();
     UntilShown();
     for (const auto& variable : milestone)

@@ -55,6 +55,7 @@ int Setting(const char* name, int usual) {
 
 Party::Party() {
   seed = std::uint32_t(Setting("SEED", int(seed)));
+  couchPlayers = Setting("COUCH_PLAYERS", couchPlayers);
   Prepare([this] {
     auto look = [this, peer = &rt::Peer::current(), agreement = Agreement()]() mutable {
       if (m_walks && &leader().machine().peer() == peer) agreement.OnFrame(leader());
@@ -100,7 +101,7 @@ Player& Party::Arrive(const Visit& visit, Company company) {
   const bool isFirst = visit.place == Game::tutorialLocationID;
   const std::string before =
       isFirst ? std::string(visit.place) : Place(R"("rows": ["#####", "#.@.#", "#...#", "#####"])");
-  players = company == Company::Couch    ? PlayOnCouch(before, Setting("COUCH_PLAYERS", 2), m_hands)
+  players = company == Company::Couch    ? PlayOnCouch(before, couchPlayers, m_hands)
             : company == Company::Online ? PlayOnline(before, onlinePlayers())
                                          : std::vector{&Play(before, m_hands)};
   if (!isFirst) {

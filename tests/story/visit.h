@@ -82,6 +82,7 @@ class Party : public kit::PlayTest {
   // From the map. Alone, by continuing a save made for it.
   Player& Arrive(const Visit& visit, Company company = Company::Alone);
   void Equip(Player& player, const Outfit& outfit);
+  int couchPlayers = 2;
   static int onlinePlayers();  // as many as are asked for
   void WatchTheGuests();       // from now on, on lines as bad as is asked for
   void Continue();             // closes the window, and takes up the slot again

@@ -7,6 +7,7 @@
 #include "game/events/tq_event_names.h"
 #include "game/location/markers.h"
 #include "game/location/triggers.h"
+#include "runtime/render/renderer.h"
 #include "things_kit.h"
 #include "world/interaction/hio_state_machine.h"
 
@@ -82,6 +83,29 @@ TEST_F(Played, AHeroWithABoxWeighsTwo) {
   player.WalkTo("left", 0.3f);
   Wait(0.2f);
   EXPECT_EQ(Shown("left") + Shown("right"), "downup");
+}
+
+// As after a connection stood still.
+TEST_F(Played, WhatOpensAndShutsInOneFrameLooksShut) {
+  Play(Yard("g..d..l", R"("g": {"id": "gate", "item": "inter_gate"}, "d": {"id": "door", "item": "inter_door"},
+                          "l": {"id": "lever", "item": "inter_lever", "state": "1"})"));
+  auto look = [](std::string_view loid) {
+    std::vector<Vec3> places;
+    for (auto* part : The<GameItemObject>(loid).object().GetAllInChildren<rt::MeshRenderer>())
+      places.push_back(part->transform().ToWorld(rt::kOne));
+    return places;
+  };
+  const std::tuple<const char*, const char*, const char*> things[] = {
+      {"gate", "closed", "open"}, {"door", "closed", "open"}, {"lever", "1", "0"}};
+  for (auto [loid, state, other] : things) {
+    Wait(0.5f);
+    const std::vector<Vec3> before = look(loid);
+    for (const char* set : {other, state}) TQEvents::SendM2A_SMStateSet(loid, set);
+    Wait(2);
+    const std::vector<Vec3> after = look(loid);
+    ASSERT_EQ(after.size(), before.size());
+    for (std::size_t i = 0; i < after.size(); ++i) EXPECT_LT(rt::Distance(after[i], before[i]), 0.01f) << loid;
+  }
 }
 
 TEST_F(Played, AGateBarsTheWayUntilItsLeverIsPulled) {

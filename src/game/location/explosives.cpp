@@ -51,6 +51,7 @@ void Interactable_Bomb::OnInit(ILocationObjectParams* params) {
 void Interactable_Bomb::OnDroppedFromHand(const ev::M2A_DroppedFromHand& e) {
   if (e.data() != loid()) return;
   dropped = true;
+  dropperID = e.receiver();
   timeToExplode = interactable().cooldown();
 }
 

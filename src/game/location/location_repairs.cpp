@@ -3,7 +3,9 @@
 #include "data/plain_items.h"
 #include "foundation/collections.h"
 #include "foundation/random.h"
+#include "game/identifiers.h"
 #include "game/location/bosses.h"
+#include "game/location/markers.h"
 #include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
@@ -79,7 +81,17 @@ void SendCalledPetsAway(LocationState& state, bool entered) {
   });
 }
 
-void EndFights(const Location& initial, LocationState& state, bool woundsStay) {
+void FreeIDs(LocationState& state, std::span<const std::string> ids) {
+  for (const std::string& id : ids) {
+    const auto* found = state.objects.Get(id);
+    if (!found || !(*found)->behaviorAs<Drop>()) continue;
+    const std::shared_ptr<LocationObject> drop = *found;
+    state.objects.erase(id);
+    state.objects[game::UniqueIDGenerator::GenerateID()] = drop;
+  }
+}
+
+void EndFights(const Location& initial, LocationState& state, bool newTry, bool woundsStay) {
   auto startAnew = [&](const std::string& loid) {
     LocationObject* record = Saved(state, loid);
     if (!record) return;
@@ -98,7 +110,7 @@ void EndFights(const Location& initial, LocationState& state, bool woundsStay) {
     bossAwaits = true;
     state.objects.EraseIf([&](const auto& entry) { return IsNewcomerOf(loid, entry.first); });
   }
-  if (!bossAwaits) return;
+  if (!newTry || !bossAwaits) return;
   for (const auto& [loid, object] : initial.objects)  // the stone heals again
     if (object->behaviorType() == BehaviorType::iHeal) startAnew(loid);
 }

@@ -21,4 +21,9 @@ bool IsNewcomerOf(std::string_view maker, std::string_view loid) {
   return loid.starts_with(Prefix(maker));
 }
 
+std::string_view MakerOf(std::string_view loid) {
+  const std::size_t end = loid.find('+');
+  return end == loid.npos ? std::string_view() : loid.substr(0, end);
+}
+
 }  // namespace rpg::location

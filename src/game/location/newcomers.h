@@ -9,5 +9,6 @@ namespace rpg::location {
 
 std::string NameNewcomer(std::string_view maker);
 bool IsNewcomerOf(std::string_view maker, std::string_view loid);
+std::string_view MakerOf(std::string_view loid);  // the first one; empty for what nobody has brought
 
 }  // namespace rpg::location

@@ -9,6 +9,8 @@
 #include "game/hero/promised_item.h"
 #include "game/location/explosives.h"
 #include "game/location/location.h"
+#include "game/location/newcomers.h"
+#include "runtime/core/clock.h"
 
 namespace rpg::game {
 
@@ -81,6 +83,7 @@ bool Game::TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
   auto item = GameItemManager::CreateGameItem<gameitem::Item>(e->entityID);
   SharedItem inHand = item ? GameItemManager::CreateGameItem(item->itemSValue()) : nullptr;
   if (!inHand) return Refuse(e, "neither bomb nor trap"), false;
+  if (inHand->itemID() != kBombID && !CanBuild(heroID)) return Refuse(e, "the guest has built enough"), false;
   constexpr std::ptrdiff_t kMost = 50;  // how many a remote hero owns is only what its peer says
   auto isAlike = [&](const location::LocationObject* object) {
     return object->gameItem()->itemID() == inHand->itemID();
@@ -126,8 +129,33 @@ void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
   const Carry* held = FindCarry(e.receiver());
   if (!held || held->trapItemID.empty()) return;
   Carry carry = *held;
-  if (!AddToLocation(GameItemManager::CreateGameItem(carry.object), e->pos, e->rot)) return Release(carry);
+  const std::string loid = IsLocalHero(carry.carrier) ? "" : location::NameNewcomer(carry.carrier);
+  if (!AddToLocation(GameItemManager::CreateGameItem(carry.object), e->pos, e->rot, loid)) return Release(carry);
   Release({carry.carrier, carry.object});  // now it is an object like any other
+}
+
+// --- What guests build
+// It is saved with the place, and could wall that up for good. So their walls and towers carry the builder's id.
+
+bool Game::CanBuild(Text heroID) const {
+  constexpr std::ptrdiff_t kMost = 12;  // in a siege of three gaps, two walls and two towers at each
+  if (!onLocation() || !multiplayer() || (master() && IsLocalHero(heroID))) return true;
+  auto isHis = [&](ILocationObject* object) { return location::IsNewcomerOf(heroID, object->loid()); };
+  return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isHis) < kMost;
+}
+
+// They stand for a few minutes more: the builder may only have lost the connection.
+void Game::RemoveWallsOfTheGone() {
+  constexpr double kLookEvery = 1, kStay = 300;  // seconds
+  const double now = rt::Clock::current().unscaledTime;
+  if (!decidesOnLocation() || now < m_nextLookAtWalls) return;
+  m_nextLookAtWalls = now + kLookEvery;
+  std::erase_if(m_buildersGoneAt, [this](const auto& gone) { return GetHero(gone.first) != nullptr; });
+  for (ILocationObject* object : m_currentLocation->GetAllLocationObjects()) {
+    const std::string builder(location::MakerOf(object->loid()));
+    if (builder.empty() || !object->gameItem()->isDefense() || GetHero(builder)) continue;
+    if (now > m_buildersGoneAt.emplace(builder, now).first->second + kStay) RemoveFromLocation(object->loid());
+  }
 }
 
 }  // namespace rpg::game

@@ -8,6 +8,8 @@
 #include "game/events/things.h"
 #include "game/location/interactable.h"
 #include "game/location/location.h"
+#include "game/location/markers.h"
+#include "game/shop.h"
 #include "game/store_storage.h"
 #include "runtime/core/clock.h"
 
@@ -77,6 +79,18 @@ void Game::RemoveHero(SharedHero hero) {
   std::erase(m_localHeroes, m_heroes[index]);
   m_heroes.erase(m_heroes.begin() + index);
   m_heroesData.erase(m_heroesData.begin() + index);
+}
+
+void Game::MakeRoomFor(const Hero& hero) {
+  for (const std::string& id : hero.idsInScene()) {
+    const auto* drop = onLocation() ? m_currentLocation->GetBehavior<location::Drop>(id) : nullptr;
+    if (!drop) continue;
+    const SharedItem item = drop->dropItem;
+    const Position place = m_currentLocation->GetObject(id)->transform().position;
+    const int amount = drop->dropAmount;
+    RemoveFromLocation(id);
+    DropGameItem(item, amount, place, DropType::Other, false);
+  }
 }
 
 void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {
@@ -198,6 +212,21 @@ void Game::CountAsOwn(HeroData& data, Text entityID, int amount) {
   }
 }
 
+// The coins for what was his own are his own. Of what he sells, what he has found goes first.
+void Game::CountAsSold(HeroData& data, Text entityID, int amount, int coins) {
+  if (!onLocation() || !data.initialLoot) return;
+  const IBackpack& backpack = data.hero->backpack();
+  const int left = backpack.GetAmount(entityID);
+  for (HeroData::Holdings* holdings : {&*data.initialLoot, &data.loot}) {
+    int& had = (*holdings)[entityID];
+    const int ownSold = std::clamp(had - left, 0, amount);
+    had = std::min(had, left);
+    int& hadCoins = (*holdings)[Shop::coinID];
+    const int ownCoins = int(std::int64_t(coins) * ownSold / amount);
+    hadCoins = std::min(hadCoins + ownCoins, backpack.GetAmount(Shop::coinID));
+  }
+}
+
 rt::OrderedMap<Game::SharedItem, int> Game::GetCurrentLocationLoot(Text heroID) const {
   rt::OrderedMap<SharedItem, int> gains;
   HeroData* data = GetHeroData(heroID);
@@ -289,7 +318,7 @@ static bool IsCredible(int experience) {
 void Game::OnM2A_AddExperience(const ev::M2A_AddExperience& e) {
   HeroData* data = GetHeroData(e.receiver());
   if (!data || e.data() < 1) return;
-  if (e.senderID() != 0 && data->local && !currentLocationSurvival() && !IsCredible(e.data()))
+  if (e.senderID() != 0 && data->local && !IsCredible(e.data()))
     return Refuse(e, "nobody earns so much");
   data->hero->AddExperience(e.data());
   if (currentLocationSurvival()) data->score += std::min(e.data(), std::numeric_limits<int>::max() - data->score);

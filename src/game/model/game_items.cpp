@@ -182,25 +182,27 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
 
 void Game::NotePotion(Text heroID, Text itemID) {
   constexpr float kFight = 18;  // metres
-  HeroData* data = GetHeroData(heroID);
   ITransformation* place = GetHeroTransform(heroID);
-  if (data && place && location::FindLivingBoss(*m_currentLocation, place->position.asVector(), kFight))
-    ++data->drunkAtBoss[itemID];
+  if (place && location::FindLivingBoss(*m_currentLocation, place->position.asVector(), kFight))
+    ++m_drunkAtBoss[heroID][itemID];
 }
 
 // Each try at a boss begins with the same potions, wherever the fallen gets up, or whoever has to learn how he fights
 // would have less every time. What finds no room waits in the chest: the ground here is stored already, and about to be
 // left.
-void Game::GiveBackPotions(bool toAll) {
+void Game::GiveBackPotions() {
   const bool bossStands = onLocation() && location::FindLivingBoss(*m_currentLocation, {}, INFINITY);
-  for (auto& data : m_heroesData)
-    for (const auto& [itemID, amount] : std::exchange(data->drunkAtBoss, {})) {
-      if (!bossStands || (data->hero->alive() && !toAll)) continue;
+  for (const auto& [heroID, potions] : std::exchange(m_drunkAtBoss, {})) {
+    const SharedHero hero = GetLocalHero(heroID);
+    if (!bossStands || !hero || hero->alive()) continue;
+    for (const auto& [itemID, amount] : potions) {
       const SharedItem potion = GameItemManager::CreateGameItem(itemID);
-      if (data->hero->PutToBackpack(Hero::BackpackType::Backpack, potion, amount))
-        GameUtils::OfferToQuickPanel(*data->hero, *potion);
-      else data->hero->PutToBackpack(Hero::BackpackType::CampChest, potion, amount);
+      if (!potion) continue;
+      if (hero->PutToBackpack(Hero::BackpackType::Backpack, potion, amount))
+        GameUtils::OfferToQuickPanel(*hero, *potion);
+      else hero->PutToBackpack(Hero::BackpackType::CampChest, potion, amount);
     }
+  }
 }
 
 void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {

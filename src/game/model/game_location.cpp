@@ -26,8 +26,13 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
   GoOn(std::move(newEnter));
 }
 
-void Game::Arrive(std::string newLocation) {
+void Game::BeginNewTry() {
   m_newTry = true;
+  GiveBackPotions();
+}
+
+void Game::Arrive(std::string newLocation) {
+  BeginNewTry();
   m_currentLocationEntered = newLocation != m_currentLocationID;
   const std::shared_ptr<Transformation> place = m_currentLocationSavePos;
   ExitLocation(newLocation);
@@ -107,7 +112,6 @@ void Game::RepairStoredState() {
 // A party that enters the same location again, as after its death, keeps its save position, torch and loot.
 void Game::ExitLocation(Text newLocation) {
   if (m_currentLocationID.empty()) return;
-  GiveBackPotions();
   UnloadLocation();
   m_fogOfWar = nullptr;
   m_previousLocationID = m_currentLocationID;
@@ -117,7 +121,6 @@ void Game::ExitLocation(Text newLocation) {
   for (auto& data : m_heroesData) {
     data->loot.clear();
     data->initialLoot.reset();
-    data->drunkAtBoss.clear();
     data->addToLocationTransform = nullptr;
     data->onFallDeath = data->deathShown = false;
     data->damages.clear();
@@ -168,8 +171,9 @@ bool Game::LoadCurrentLocation() {
 }
 
 void Game::RepairState(LocationState& state) const {
-  location::EndFights(*m_currentLocation, state, !m_newTry || difficultyParams().saveBossHP);
+  location::EndFights(*m_currentLocation, state, m_newTry, !m_newTry || difficultyParams().saveBossHP);
   location::EmptyZones(*m_currentLocation, state);
+  for (const SharedHero& hero : m_heroes) location::FreeIDs(state, hero->idsInScene());
   if (m_currentLocationID == gloamfenStoneBossLocationID) location::FixGFStoneBossSphere(*m_currentLocation, state);
   else location::ResetTransportableObjects(*m_currentLocation, state, m_currentLocationEntered);
   location::SendCalledPetsAway(state, m_currentLocationEntered);

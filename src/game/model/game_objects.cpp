@@ -32,8 +32,9 @@ TQEvents::GameItemAddedParams AddedParams(ILocationObject& object) {
 
 // --- Adding and removing
 
-ILocationObject* Game::AddToLocation(SharedItem gi, Position pos, Rotation rot) {
-  ILocationObject* object = onLocation() ? m_currentLocation->AddRuntimeObject(std::move(gi), pos, rot) : nullptr;
+ILocationObject* Game::AddToLocation(SharedItem gi, Position pos, Rotation rot, Text loid) {
+  ILocationObject* object =
+      onLocation() ? m_currentLocation->AddRuntimeObject(std::move(gi), pos, rot, nullptr, loid) : nullptr;
   SendGameItemAdded(object);
   return object;
 }

@@ -42,9 +42,12 @@ void Game::OnS2S_SellItem(const ev::S2S_SellItem& e) {
   SharedItem item = backpack.GetSlot(e->entityID)->item();
   std::shared_ptr<const Price> price = Shop::CreateSellPrice(item, e->shopName);
   if (!price) return;
+  const int coins = backpack.GetAmount(Shop::coinID);
   bool sold = item->instance() ? data->store.SellItemInstance(e->entityID, price.get())
                                : data->store.SellItem(item->itemID(), e->amount, price.get());
-  if (sold) TQEvents::SendS2S_ItemSold(data->heroID, {.entityID = e->entityID, .amount = e->amount});
+  if (!sold) return;
+  CountAsSold(*data, e->entityID, e->amount, backpack.GetAmount(Shop::coinID) - coins);
+  TQEvents::SendS2S_ItemSold(data->heroID, {.entityID = e->entityID, .amount = e->amount});
 }
 
 void Game::OnS2S_UpgradeItem(const ev::S2S_UpgradeItem& e) {

@@ -105,21 +105,22 @@ void HeroCamera::ManualUpdate(std::span<const Vec3> targets, float dt) {
   m_frustrumPlanes.reset();
   if (targets.empty()) return;
 
-  float need = 0, height = 0;
-  Vec3 seen;
+  // It looks at the middle between the outermost heroes. If that were the mean of all, a hero could go less far from
+  // three friends than from one.
+  float need = 0;
+  rt::Bounds party{targets.front() + m_targetOffset}, seen{camera().WorldToViewport(party.center)};
   for (Vec3 target : targets) {
     target += m_targetOffset;
     Vec3 local = transform().ToLocal(target);
     float half = std::max(std::abs(local.y), std::abs(local.x) / camera().aspect());
     need = std::max(need, CalculateDistance(half * _ZoomParam));
-    seen += camera().WorldToViewport(target);
-    height += target.y;
+    seen.Add(camera().WorldToViewport(target));
+    party.Add(target);
   }
-  const float count = float(targets.size());
-  Vec3 middle = camera().ViewportToWorld(seen / count);
+  Vec3 middle = camera().ViewportToWorld(seen.center);
   // A target level with the lens has no place on the screen.
   if (!std::isfinite(middle.LengthSquared())) middle = targets.front();
-  middle.y = height / count;
+  middle.y = party.center.y;
 
   float wanted = need < m_minDistance ? m_minDistance : std::min(need, m_maxDistance);
   m_currentDistance = rt::Lerp(m_currentDistance, wanted, _ZoomDamping * dt);

@@ -7,7 +7,7 @@ namespace rt {
 
 RT_DESCRIBE(rt::Animator) {
   type.editor("_Controller", &Animator::m_controller)
-      .call("SetTrigger", static_cast<void (Animator::*)(std::string_view)>(&Animator::SetTrigger))
+      .call("SetTrigger", &Animator::SetOnlyTrigger)
       .call("Play", &Animator::Play);
 }
 
@@ -38,6 +38,11 @@ double Animator::Read(NameHash name, Parameter::Kind kind) const {
 
 double Animator::ValueOf(std::size_t parameter) const {
   return m_machine.values.empty() ? parameters()[parameter].value : m_machine.values[parameter];
+}
+
+void Animator::SetOnlyTrigger(std::string_view name) {
+  for (const Parameter& parameter : parameters()) ResetTrigger(parameter.nameHash);
+  SetTrigger(name);
 }
 
 // --- states

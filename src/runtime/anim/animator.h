@@ -30,6 +30,9 @@ class Animator : public AnimationPlayer {
   // A trigger stays set until a transition uses it or it is reset.
   void SetTrigger(NameHash name) { Set(name, Parameter::Kind::Trigger, 1); }
   void SetTrigger(std::string_view name) { SetTrigger(HashName(name)); }
+  // In place of all others that are set. Content shows the states of things so: of several that come in one frame, as
+  // after a connection stood still, the last one stays.
+  void SetOnlyTrigger(std::string_view name);
   void ResetTrigger(NameHash name) { Set(name, Parameter::Kind::Trigger, 0); }
   bool IsTriggerSet(NameHash name) const { return Read(name, Parameter::Kind::Trigger) != 0; }
 

@@ -10,6 +10,8 @@
 #include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
+#include "quests/nodes/effect_nodes.h"
+#include "quests/quest_system.h"
 #include "shell/app.h"
 
 namespace rpg {
@@ -32,6 +34,17 @@ std::string ItemIDOf(std::string_view loid) {
   if (!App::game() || !App::game()->onLocation()) return {};
   auto item = App::game()->location()->GetGameItem<gameitem::GameItem>(loid);
   return item ? item->itemID() : "";
+}
+
+// By a quest of this place
+bool IsGivenHere(std::string_view achievementID) {
+  using questsystem::CompleteAchievementNode;
+  const questsystem::QuestSystem* quests = App::game() ? App::game()->questSystem() : nullptr;
+  bool isGiven = false;
+  if (quests)
+    quests->ForeachNode<CompleteAchievementNode>(
+        [&](const CompleteAchievementNode& node) { isGiven = isGiven || node.achievementID == achievementID; });
+  return isGiven;
 }
 
 }  // namespace
@@ -62,6 +75,8 @@ void Social::Init(const rt::Value& param, const rt::Value& socialState, vald::so
 }
 
 void Social::InitEvents() {
+  m_secretsOfHost = 0;
+  m_completedByHost = false;
   game::GameEvents::Subscribe<&Social::OnDead, &Social::OnInteracted, &Social::OnSecret, &Social::OnLocationOpen,
                               &Social::OnLocationComplete, &Social::OnCompleteAchievement>(this);
 }
@@ -131,7 +146,9 @@ void Social::OnInteracted(const ev::M2A_Interacted& e) {
   if (!itemID.empty() && App::game()->IsLocalHero(e.data())) ProgressAchievement(Type::Interact, {itemID});
 }
 
-void Social::OnSecret(const ev::M2A_OnSecretFound&) {
+// The host of an online game can say this as often as he likes.
+void Social::OnSecret(const ev::M2A_OnSecretFound& e) {
+  if (e.senderID() != 0 && ++m_secretsOfHost > game::Game::CalculateSecretCount(App::game()->questSystem())) return;
   ProgressAchievement(Type::FindSecret);
 }
 
@@ -141,13 +158,14 @@ void Social::OnLocationOpen(const ev::M2A_OpenLocation& e) {
 }
 
 void Social::OnLocationComplete(const ev::M2A_LocationCompleted& e) {
+  if (e.senderID() != 0 && std::exchange(m_completedByHost, true)) return;
   Parameters param{e.data()};
   if (game::Game::IsRandomLevel(e.data()) && game::Game::IsDungeonLevel(e.data())) param.push_back("dungeon");
   ProgressAchievement(Type::CompleteLocation, param);
 }
 
 void Social::OnCompleteAchievement(const ev::M2A_CompleteAchievement& e) {
-  ProgressAchievement(e.data());
+  if (e.senderID() == 0 || IsGivenHere(e.data())) ProgressAchievement(e.data());
 }
 
 void Social::OnBuyItem(const ev::S2S_ItemBought& e) {

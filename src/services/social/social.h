@@ -68,6 +68,9 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
   vald::social::Social m_social;
   rt::OrderedMap<Achievement::Type, std::vector<AchvData>> m_achievements;
   bool m_initialized = false, m_hasNews = false;
+  // What the host of an online game has said of this place
+  int m_secretsOfHost = 0;
+  bool m_completedByHost = false;
 };
 
 // What friends see of the player's game, on platforms that show it. None of ours does.

@@ -132,7 +132,7 @@ void SendHit(std::string_view attacker, std::string_view target, float damage, D
              std::string_view targetPointID) {
   location::Location* location = App::isCoop() ? CurrentLocation() : nullptr;
   if (auto* creature = location ? location->GetBehavior<location::Creature>(target) : nullptr)
-    if (creature->inImunne()) return;
+    if (creature->inImunne() && attacker != target) return;
   game::TQEvents::SendA2A_Hit(attacker, {.target = std::string(target),
                                          .damageType = type,
                                          .damage = damage,

@@ -323,7 +323,10 @@ void HUD::Default_Update(float dt) {
   game::Game& game = *App::game();
   if (!App::settings().game.disableGameTouches())
     for (const vald::ui::Touch& touch : m_touchProcessor.touches()) m_game->ProcessTouch(touch);
-  if (App::isSingle() && !game.firstHero()->alive()) return;
+  if (App::isSingle() && !game.firstHero()->alive()) {
+    if (topWindow()) ControlWindows();  // or the pause would hold back the question for ever
+    return;
+  }
 
   if (_Notification) m_notifications.Feed(*_Notification, dt, topWindow() != nullptr);
   if (m_pause) m_itemAnims.Clear();
@@ -331,7 +334,7 @@ void HUD::Default_Update(float dt) {
   PopRequests();
   m_tasks.CloseTasksWithoutNPC();
   UpdateTaskPointer();
-  if (!GameInput::IsListeningForBindings()) ControlWindows();
+  ControlWindows();
 
   if (m_survivalLevel) _SurvivalProgress.Update(m_survivalLevel->completedWaveCount());
   else if (m_citadelLevel) _Citadel.Update(m_citadelLevel->currentTime(), m_citadelLevel->currentDuration());

@@ -106,6 +106,7 @@ void HUD::UI_OpenSocialMenu(int index) {
 // --- hot-keys
 
 void HUD::ControlWindows() {
+  if (GameInput::IsListeningForBindings()) return;
   // Cancel and pause may be the same key: a press that has closed a window's inner page must not close the window, too.
   if (UI::input() && UI::input()->cancel().down() && topWindow() && !IsNotClosableWindow(topWindow()))
     return m_openWindows.CancelTop();
@@ -118,7 +119,7 @@ void HUD::ControlWindows() {
 bool HUD::ControlWindows(IInputActions& input, const gameitem::Hero& hero) {
   return std::ranges::any_of(m_windows, [&](const Ref<HudWindow>& window) {
     const IInputAction* key = window ? input.GetInputAction(window->_Key) : nullptr;
-    return key && key->down() && ((hero.alive() && m_hudVisible) || window->_ForTheFallen) &&
+    return key && key->down() && ((hero.alive() && m_hudVisible) || window->_ForTheFallen || window->open()) &&
            ControlWindow(*window, input, hero.instanceID());
   });
 }

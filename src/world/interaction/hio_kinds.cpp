@@ -6,6 +6,7 @@
 #include "game/events/custom.h"
 #include "game/events/things.h"
 #include "runtime/audio/audio_clip.h"
+#include "runtime/core/clock.h"
 #include "runtime/physics/collider.h"
 #include "runtime/scene/world.h"
 #include "runtime/tree/behavior_tree.h"
@@ -89,12 +90,15 @@ void HIO_LocationDoor::OnGameEvent(const game::IEvent& e) {
 
 void HIO_LocationDoor::OnInteraction(std::string_view actorID) {
   m_open = true;
+  m_openedAt = rt::Clock::current().time;
   LockInteraction(true);  // an open door is walked through, not used
   HeroInteractionObject::OnInteraction(actorID);
 }
 
 void HIO_LocationDoor::OnUpdate() {
-  if (m_open && _Trigger && _Trigger->triggedGameObjectCount() == 0) Close();
+  constexpr double kLeastTime = 1;  // seconds: a friend who opens it may be seen before it only a moment later
+  if (!m_open || rt::Clock::current().time < m_openedAt + kLeastTime) return;
+  if (_Trigger && _Trigger->triggedGameObjectCount() == 0) Close();
 }
 
 void HIO_LocationDoor::Close() {

@@ -48,7 +48,7 @@ class HIO_Trigger : public HeroInteractionObject {
   void OnTriggerExit(rt::Collider& other) override;
 };
 
-// The door of a house. It closes again when nobody stands in front of it.
+// The door of a house. Each peer closes it again when it sees nobody in front of it.
 class HIO_LocationDoor : public HeroInteractionObject {
   RT_CLASS(HIO_LocationDoor, HeroInteractionObject)
  public:
@@ -66,6 +66,7 @@ class HIO_LocationDoor : public HeroInteractionObject {
 
  private:
   bool m_open = false;
+  double m_openedAt = 0;
 };
 
 // A resource deposit that yields its units one by one.

@@ -219,16 +219,21 @@ void HeroSkills::UpdateSpeedEffect() {
 
 // --- Potions
 
+// Says why nothing happens.
 void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
-  if (!m_parts.owned || m_parts.item->health() < float(m_parts.item->maxHealth())) return;
+  if (!m_parts.owned) return;
   game::IBackpack* slots = e->quickPanel ? nullptr : m_parts.item->GetBackpack(e->backpack);
   const game::IBackpackSlot* slot = slots ? slots->GetSlot(e->slot) : nullptr;
   const std::shared_ptr<gameitem::GameItem> item =
       e->quickPanel ? GameItemManager::CreateGameItem(m_parts.item->quickPanel().GetItem(e->slot))
       : slot        ? slot->item()
                     : nullptr;
-  const gameitem::Item* remedy = item ? item->asItem() : nullptr;
-  if (remedy && remedy->heals()) ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));
+  const gameitem::Item* used = item ? item->asItem() : nullptr;
+  if (!used) return;
+  const bool isUnhurt = m_parts.item->health() >= float(m_parts.item->maxHealth());
+  if (used->heals() && isUnhurt) ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));
+  if (used->itemType() == gameitem::Item::ItemType::Trap && !App::game()->CanBuild(loid()))
+    ClientEvents::SendEvent("answer", Localization::GetUIText("notif_built_enough"));
 }
 
 void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
