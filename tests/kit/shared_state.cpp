@@ -18,6 +18,7 @@
 #include "runtime/physics/collider.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
+#include "shell/app_data.h"
 #include "ui/hud/hud.h"
 #include "world/interaction/hio_kinds.h"
 #include "world/interaction/hio_npc.h"
@@ -115,10 +116,13 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
     has("fights with", hero.weapon());
     has("wears", hero.hat());
     has("wears", hero.shield());
-    int number = 0;
+    std::map<std::string, int> things;
     for (auto type : {gameitem::Hero::BackpackType::Backpack, gameitem::Hero::BackpackType::CampChest})
       for (const auto& slot : player->hero().GetBackpack(type)->slots())
-        has(fmt::format("keeps in slot {} {} of", ++number, slot.amount()), slot.item());
+        if (!slot.empty()) things[rt::EnumName(type) + " " + std::string(slot.item()->itemID())] += slot.amount();
+    if (auto ware = App::data().wareInHand(player->heroID())) ++things["Backpack " + std::string(ware->itemID())];
+    for (const auto& [thing, amount] : things)
+      lines.push_back(fmt::format("{} has {} in its {}", hero.instanceID(), amount, thing));
   }
   std::map<std::string, rt::Vec3> state;
   for (const std::string& line : lines) state[line];
@@ -126,7 +130,7 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
     if (game.GetHero(object->loid()) || object->behaviorAs<location::Pet>()) continue;
     const bool walks = object->behaviorAs<location::Creature>();
     if (walks && object->loid().find('+') != std::string::npos) continue;  // a boss calls them anew
-    if (object->gameItem()->itemID() == "inter_stove") continue;  // its fire has burnt down
+    if (object->gameItem()->itemID() == "inter_stove") continue;           // its fire has burnt down
     const bool goesBack = object->behaviorType() == location::BehaviorType::iTransportable;
     const bool hasPlace = object->hasTransform() && !walks && !goesBack;
     state[Describe(*object, false)] = hasPlace ? rt::Vec3(object->transform().position) : rt::Vec3();
