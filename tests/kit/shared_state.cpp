@@ -41,15 +41,16 @@ static std::string HealthOf(const location::ITarget& target) {
   return fmt::format("about {:.0f} %", 2 * std::round(50 * health / target.maxHealth()));
 }
 
-static std::string Describe(const location::LocationObject& object, bool withHealth = true) {
+static std::string Describe(const location::LocationObject& object, bool asSaved = false) {
   using namespace location;
   std::string text = fmt::format("{} {} active {}", object.loid(), object.gameItem()->itemID(), object.active());
   if (auto* target = object.behaviorAs<ITarget>())
-    text += withHealth ? " health " + HealthOf(*target) : target->alive() ? "" : " dead";
+    text += !asSaved ? " health " + HealthOf(*target) : target->alive() ? "" : " dead";
   if (auto* machine = GameItemObject::GetByLOID<gameobject::HIO_StateMachine>(object.loid()))
     text += " state " + machine->currentState();
   if (auto* drop = object.behaviorAs<Drop>(); drop && drop->dropItem)
-    text += fmt::format(" holds {} {}", drop->dropAmount, drop->dropItem->instanceID());
+    text += fmt::format(" holds {} {}", drop->dropAmount,
+                        asSaved ? drop->dropItem->itemID() : drop->dropItem->instanceID());
   return text;
 }
 
@@ -133,7 +134,7 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
     if (object->gameItem()->itemID() == "inter_stove") continue;           // its fire has burnt down
     const bool goesBack = object->behaviorType() == location::BehaviorType::iTransportable;
     const bool hasPlace = object->hasTransform() && !walks && !goesBack;
-    state[Describe(*object, false)] = hasPlace ? rt::Vec3(object->transform().position) : rt::Vec3();
+    state[Describe(*object, true)] = hasPlace ? rt::Vec3(object->transform().position) : rt::Vec3();
   }
   return state;
 }
