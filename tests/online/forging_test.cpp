@@ -93,7 +93,7 @@ class Forging : public OnlineTest {
 };
 
 TEST_F(Forging, CoopEventsChangeNothingOfTheOthers) {
-  int effect = party[1]->Do([] { return App::coop()->SendCreateGameObject("Effects/still", {0, 50, 0}, {}); });
+  int effect = party[1]->Do([] { return App::coop()->SendCreateGameObject("Effects/Hero/still", {0, 50, 0}, {}); });
   Frames(3);
   before = Everything();
   int mapEvents = 0, actor = ActorOf(*party[1]);
@@ -112,7 +112,7 @@ TEST_F(Forging, CoopEventsChangeNothingOfTheOthers) {
       {ReadyToPlay, actor},
       {PlayerParams, Payload({actor, "h", 1, "item_key", 5})},
       {CreateGameObject, Payload({"Core/Main", 2 | 4, rt::Vec3(), rt::Quat()})},
-      {CreateGameObject, Payload({"Effects/still", 1 | 8, rt::Vec3(), rt::Quat()})},
+      {CreateGameObject, Payload({"Effects/Hero/still", 1 | 8, rt::Vec3(), rt::Quat()})},
       {DestroyGameObject, effect},
       {GameObjectMessage, Payload({effect, "target", rt::Vec3{0, 50, 0.01f}})},
       {Map_SetHeroPos, rt::Vec3()},

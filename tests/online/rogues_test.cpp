@@ -16,6 +16,7 @@
 #include "runtime/net/views.h"
 #include "services/social/social.h"
 #include "shell/saves/saves.h"
+#include "world/effects/net_object.h"
 
 namespace online_test {
 
@@ -436,6 +437,38 @@ TEST_F(Rogues, TextsOfPeersAreNames) {
     Wait(0.3f);
   }
   EXPECT_LT(BytesInUse(), before + told + (24 << 20));
+  TakeErrors();
+}
+
+// It stands in the line that tells of friends, over everything else.
+TEST_F(Rogues, ANameIsOneShortLine) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  guest.Do(&App::LoadMainMenu);
+  guest.Do([] {
+    std::string column;
+    for (int i = 0; i < 100; ++i) column += "Gems\r\n";
+    App::server().SetPlayerName(column);
+  });
+  Rejoin(guest);
+  UntilPlaying(guest);
+  EXPECT_EQ(App::coop()->GetPlayer(guest.heroID())->name, "GemsGemsGemsGemsGemsGems");
+}
+
+// Such as a card with the words of a boss on every screen, or a hundred blasts before a friend's eyes.
+TEST_F(Rogues, AGuestMakesOnlyTheEffectsOfAHero) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  auto shown = [&](std::string_view effect) {
+    const std::size_t before = rt::World::current().All<gameobject::NetObject>().size();
+    for (int i = 0; i < 60; ++i)
+      guest.Do([&] { App::coop()->SendCreateGameObject(effect, guest.position(), {}); });
+    Wait(0.3f);
+    return rt::World::current().All<gameobject::NetObject>().size() - before;
+  };
+  EXPECT_EQ(shown("Effects/Creatures/outcry"), 0u);
+  EXPECT_EQ(shown("Effects/explosion"), 0u);
+  EXPECT_EQ(shown("Effects/Hero/still"), 40u);
   TakeErrors();
 }
 
