@@ -293,9 +293,12 @@ TEST_F(Forging, NobodyTakesOverOrMovesAnothersHero) {
 // A hero and what it wears stand in the location under their ids, and take what has those ids along when they leave.
 TEST_F(Forging, AHeroUnderABorrowedIDIsSentAway) {
   const std::string honest = vald::ToJSON(party[1]->hero()), fresh = game::UniqueIDGenerator::GenerateID();
-  const std::pair<std::string, std::string> idsOfHeroAndClub[] = {
-      {victim, fresh}, {"exit", fresh}, {fresh, "chest"}, {fresh, victim},
-      {"npc_royal_smith_shop", fresh}, {fresh, "npc_royal_smith_shop"}};  // of another place
+  const std::pair<std::string, std::string> idsOfHeroAndClub[] = {{victim, fresh},
+                                                                  {"exit", fresh},
+                                                                  {fresh, "chest"},
+                                                                  {fresh, victim},
+                                                                  {"npc_royal_smith_shop", fresh},
+                                                                  {fresh, "npc_royal_smith_shop"}};  // of another place
   Player& twin = Launch();
   for (auto& [heroID, clubID] : idsOfHeroAndClub) {
     SCOPED_TRACE(heroID + " " + clubID);

@@ -854,9 +854,8 @@ TEST_F(Rogues, NothingThatIsGivenAwayHasTheIDOfAThingOfTheStory) {
   for (const std::string& id : {fresh, std::string("npc_royal_smith_shop")}) {
     const std::string loid = game::UniqueIDGenerator::GenerateID();
     const game::Position here(guest.position());
-    guest.Do([&] {
-      P::SendA2O_ItemDropped(loid, {.gameItem = axe(id), .amount = 1, .position = here, .downPos = here});
-    });
+    guest.Do(
+        [&] { P::SendA2O_ItemDropped(loid, {.gameItem = axe(id), .amount = 1, .position = here, .downPos = here}); });
     P::SendM2P_PutToBackpack(guest.heroID(), P::PutToBackpackParams::Create(Bag::Backpack, axe(id), 1, false));
     Wait(0.5f);
     EXPECT_EQ(App::game()->location()->Exist(loid), id == fresh);
@@ -970,9 +969,8 @@ TEST_F(Rogues, NobodyIsKeptOutByWhatLiesUnderHisID) {
     bob.Do(&App::LoadMainMenu);
     Until("his leaving", [] { return App::coop()->playerCount() == 2; });
     const game::Position here(guest.position() + rt::Vec3{0, 0, 3});
-    guest.Do([&] {
-      P::SendA2O_ItemDropped(his, {.itemID = "item_apple", .amount = 1, .position = here, .downPos = here});
-    });
+    guest.Do(
+        [&] { P::SendA2O_ItemDropped(his, {.itemID = "item_apple", .amount = 1, .position = here, .downPos = here}); });
     Wait(1);
     EXPECT_TRUE(App::game()->location()->Exist(his));
   };
