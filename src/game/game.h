@@ -236,9 +236,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- its objects (model/game_objects.cpp)
   const location::LocationObject* AddToLocation(SharedItem gi, Position pos, Rotation rot,
-                                                Text loid = {});  // M2A_GameItemAdded
-  void RemoveFromLocation(Text loid);                             // M2A_GameItemDeleted
-  static void SendGameItemAdded(const location::LocationObject* lo);                         // nothing for none
+                                                Text loid = {});      // M2A_GameItemAdded
+  void RemoveFromLocation(Text loid);                                 // M2A_GameItemDeleted
+  static void SendGameItemAdded(const location::LocationObject* lo);  // nothing for none
   static void SendS2S_GameItemAdded(const location::LocationObject* lo);
   void RemoveObjectsFromLocationTriggers(std::span<const std::string> ids);
 

@@ -10,7 +10,8 @@ namespace rpg {
 
 namespace {
 
-constexpr int kMostCopies = 500;  // of one maker, at a time
+constexpr std::string_view kOfHeroes = "Effects/Hero";
+constexpr int kMostCopies = 500, kMostOfAHero = 40;  // of one maker, at a time
 
 int MakerOf(int id) {
   return id & 3;
@@ -29,11 +30,14 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
   int id = OwnID(in.ReadInt(), sender);
   rt::Vec3 position = in.ReadPosition().asVector();
   rt::Quat rotation = in.ReadRotation().asQuaternion().Normalized();
+  // Creatures are the master's, and so are their cries and blasts.
+  const bool isMaster = sender.coopID == 0;
+  if (!isMaster && !path.starts_with(kOfHeroes)) throw std::runtime_error("no hero makes that effect");
 
   DestroyNetGameObject(id);  // or it could never be ended
   std::erase_if(m_id2NetObject, [](auto& entry) { return !entry.second; });
   auto isSenders = [&](auto& entry) { return MakerOf(entry.first) == sender.coopID; };
-  if (std::ranges::count_if(m_id2NetObject, isSenders) >= kMostCopies) throw std::runtime_error("too many effects");
+  if (std::ranges::count_if(m_id2NetObject, isSenders) >= (isMaster ? kMostCopies : kMostOfAHero)) throw std::runtime_error("too many effects");
   if (INetObjectCopy* copy = INetObjectCopy::Create(path, position, rotation)) m_id2NetObject[id] = copy;
 }
 

@@ -9,7 +9,7 @@
 namespace rpg {
 
 CoopPlayer::CoopPlayer(const rt::net::Player& netPlayer, std::shared_ptr<gameitem::Hero> hero, int coopID)
-    : name(netPlayer.name),
+    : name(GameHelpers::NameTyped(netPlayer.name)),
       socialNetwork(NetServer::GetPlayerSocialNetwork(&netPlayer)),
       platform(NetServer::GetPlayerPlatformName(&netPlayer)),
       playerID(netPlayer.actorID),

@@ -18,6 +18,7 @@
 #include "runtime/physics/collider.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
+#include "shell/app_data.h"
 #include "ui/hud/hud.h"
 #include "world/interaction/hio_kinds.h"
 #include "world/interaction/hio_npc.h"
@@ -40,15 +41,16 @@ static std::string HealthOf(const location::ITarget& target) {
   return fmt::format("about {:.0f} %", 2 * std::round(50 * health / target.maxHealth()));
 }
 
-static std::string Describe(const location::LocationObject& object, bool withHealth = true) {
+static std::string Describe(const location::LocationObject& object, bool asSaved = false) {
   using namespace location;
   std::string text = fmt::format("{} {} active {}", object.loid(), object.gameItem()->itemID(), object.active());
   if (auto* target = object.behaviorAs<ITarget>())
-    text += withHealth ? " health " + HealthOf(*target) : target->alive() ? "" : " dead";
+    text += !asSaved ? " health " + HealthOf(*target) : target->alive() ? "" : " dead";
   if (auto* machine = GameItemObject::GetByLOID<gameobject::HIO_StateMachine>(object.loid()))
     text += " state " + machine->currentState();
   if (auto* drop = object.behaviorAs<Drop>(); drop && drop->dropItem)
-    text += fmt::format(" holds {} {}", drop->dropAmount, drop->dropItem->instanceID());
+    text += fmt::format(" holds {} {}", drop->dropAmount,
+                        asSaved ? drop->dropItem->itemID() : drop->dropItem->instanceID());
   return text;
 }
 
@@ -115,10 +117,13 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
     has("fights with", hero.weapon());
     has("wears", hero.hat());
     has("wears", hero.shield());
-    int number = 0;
+    std::map<std::string, int> things;
     for (auto type : {gameitem::Hero::BackpackType::Backpack, gameitem::Hero::BackpackType::CampChest})
       for (const auto& slot : player->hero().GetBackpack(type)->slots())
-        has(fmt::format("keeps in slot {} {} of", ++number, slot.amount()), slot.item());
+        if (!slot.empty()) things[rt::EnumName(type) + " " + std::string(slot.item()->itemID())] += slot.amount();
+    if (auto ware = App::data().wareInHand(player->heroID())) ++things["Backpack " + std::string(ware->itemID())];
+    for (const auto& [thing, amount] : things)
+      lines.push_back(fmt::format("{} has {} in its {}", hero.instanceID(), amount, thing));
   }
   std::map<std::string, rt::Vec3> state;
   for (const std::string& line : lines) state[line];
@@ -126,10 +131,10 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
     if (game.GetHero(object->loid()) || object->behaviorAs<location::Pet>()) continue;
     const bool walks = object->behaviorAs<location::Creature>();
     if (walks && object->loid().find('+') != std::string::npos) continue;  // a boss calls them anew
-    if (object->gameItem()->itemID() == "inter_stove") continue;  // its fire has burnt down
+    if (object->gameItem()->itemID() == "inter_stove") continue;           // its fire has burnt down
     const bool goesBack = object->behaviorType() == location::BehaviorType::iTransportable;
     const bool hasPlace = object->hasTransform() && !walks && !goesBack;
-    state[Describe(*object, false)] = hasPlace ? rt::Vec3(object->transform().position) : rt::Vec3();
+    state[Describe(*object, true)] = hasPlace ? rt::Vec3(object->transform().position) : rt::Vec3();
   }
   return state;
 }

@@ -93,7 +93,7 @@ class Forging : public OnlineTest {
 };
 
 TEST_F(Forging, CoopEventsChangeNothingOfTheOthers) {
-  int effect = party[1]->Do([] { return App::coop()->SendCreateGameObject("Effects/still", {0, 50, 0}, {}); });
+  int effect = party[1]->Do([] { return App::coop()->SendCreateGameObject("Effects/Hero/still", {0, 50, 0}, {}); });
   Frames(3);
   before = Everything();
   int mapEvents = 0, actor = ActorOf(*party[1]);
@@ -112,7 +112,7 @@ TEST_F(Forging, CoopEventsChangeNothingOfTheOthers) {
       {ReadyToPlay, actor},
       {PlayerParams, Payload({actor, "h", 1, "item_key", 5})},
       {CreateGameObject, Payload({"Core/Main", 2 | 4, rt::Vec3(), rt::Quat()})},
-      {CreateGameObject, Payload({"Effects/still", 1 | 8, rt::Vec3(), rt::Quat()})},
+      {CreateGameObject, Payload({"Effects/Hero/still", 1 | 8, rt::Vec3(), rt::Quat()})},
       {DestroyGameObject, effect},
       {GameObjectMessage, Payload({effect, "target", rt::Vec3{0, 50, 0.01f}})},
       {Map_SetHeroPos, rt::Vec3()},
@@ -293,9 +293,12 @@ TEST_F(Forging, NobodyTakesOverOrMovesAnothersHero) {
 // A hero and what it wears stand in the location under their ids, and take what has those ids along when they leave.
 TEST_F(Forging, AHeroUnderABorrowedIDIsSentAway) {
   const std::string honest = vald::ToJSON(party[1]->hero()), fresh = game::UniqueIDGenerator::GenerateID();
-  const std::pair<std::string, std::string> idsOfHeroAndClub[] = {
-      {victim, fresh}, {"exit", fresh}, {fresh, "chest"}, {fresh, victim},
-      {"npc_royal_smith_shop", fresh}, {fresh, "npc_royal_smith_shop"}};  // of another place
+  const std::pair<std::string, std::string> idsOfHeroAndClub[] = {{victim, fresh},
+                                                                  {"exit", fresh},
+                                                                  {fresh, "chest"},
+                                                                  {fresh, victim},
+                                                                  {"npc_royal_smith_shop", fresh},
+                                                                  {fresh, "npc_royal_smith_shop"}};  // of another place
   Player& twin = Launch();
   for (auto& [heroID, clubID] : idsOfHeroAndClub) {
     SCOPED_TRACE(heroID + " " + clubID);

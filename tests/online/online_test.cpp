@@ -6,7 +6,7 @@
 namespace online_test {
 
 OnlineTest::OnlineTest() {
-  AddFile("Effects/still.object.json", R"({"rpg.gameobject.NetObject": {}})");
+  AddFile("Effects/Hero/still.object.json", R"({"rpg.gameobject.NetObject": {}})");
 }
 
 std::string OnlineTest::Yard(std::string_view script) {

@@ -16,6 +16,7 @@
 #include "runtime/net/views.h"
 #include "services/social/social.h"
 #include "shell/saves/saves.h"
+#include "world/effects/net_object.h"
 
 namespace online_test {
 
@@ -439,6 +440,38 @@ TEST_F(Rogues, TextsOfPeersAreNames) {
   TakeErrors();
 }
 
+// It stands in the line that tells of friends, over everything else.
+TEST_F(Rogues, ANameIsOneShortLine) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  guest.Do(&App::LoadMainMenu);
+  guest.Do([] {
+    std::string column;
+    for (int i = 0; i < 100; ++i) column += "Gems\r\n";
+    App::server().SetPlayerName(column);
+  });
+  Rejoin(guest);
+  UntilPlaying(guest);
+  EXPECT_EQ(App::coop()->GetPlayer(guest.heroID())->name, "GemsGemsGemsGemsGemsGems");
+}
+
+// Such as a card with the words of a boss on every screen, or a hundred blasts before a friend's eyes.
+TEST_F(Rogues, AGuestMakesOnlyTheEffectsOfAHero) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  auto shown = [&](std::string_view effect) {
+    const std::size_t before = rt::World::current().All<gameobject::NetObject>().size();
+    for (int i = 0; i < 60; ++i)
+      guest.Do([&] { App::coop()->SendCreateGameObject(effect, guest.position(), {}); });
+    Wait(0.3f);
+    return rt::World::current().All<gameobject::NetObject>().size() - before;
+  };
+  EXPECT_EQ(shown("Effects/Creatures/outcry"), 0u);
+  EXPECT_EQ(shown("Effects/explosion"), 0u);
+  EXPECT_EQ(shown("Effects/Hero/still"), 40u);
+  TakeErrors();
+}
+
 TEST_F(Rogues, NobodyIsKickedFromAfarOrWithoutAPause) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
@@ -821,9 +854,8 @@ TEST_F(Rogues, NothingThatIsGivenAwayHasTheIDOfAThingOfTheStory) {
   for (const std::string& id : {fresh, std::string("npc_royal_smith_shop")}) {
     const std::string loid = game::UniqueIDGenerator::GenerateID();
     const game::Position here(guest.position());
-    guest.Do([&] {
-      P::SendA2O_ItemDropped(loid, {.gameItem = axe(id), .amount = 1, .position = here, .downPos = here});
-    });
+    guest.Do(
+        [&] { P::SendA2O_ItemDropped(loid, {.gameItem = axe(id), .amount = 1, .position = here, .downPos = here}); });
     P::SendM2P_PutToBackpack(guest.heroID(), P::PutToBackpackParams::Create(Bag::Backpack, axe(id), 1, false));
     Wait(0.5f);
     EXPECT_EQ(App::game()->location()->Exist(loid), id == fresh);
@@ -937,9 +969,8 @@ TEST_F(Rogues, NobodyIsKeptOutByWhatLiesUnderHisID) {
     bob.Do(&App::LoadMainMenu);
     Until("his leaving", [] { return App::coop()->playerCount() == 2; });
     const game::Position here(guest.position() + rt::Vec3{0, 0, 3});
-    guest.Do([&] {
-      P::SendA2O_ItemDropped(his, {.itemID = "item_apple", .amount = 1, .position = here, .downPos = here});
-    });
+    guest.Do(
+        [&] { P::SendA2O_ItemDropped(his, {.itemID = "item_apple", .amount = 1, .position = here, .downPos = here}); });
     Wait(1);
     EXPECT_TRUE(App::game()->location()->Exist(his));
   };

@@ -11,6 +11,7 @@
 #include "app/app.h"
 #include "app/scene_flow.h"
 #include "characters/hero/hero.h"
+#include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "input/game_input.h"
 #include "kit/referee.h"
@@ -21,6 +22,7 @@
 #include "runtime/scene/world.h"
 #include "shell/game_starts.h"
 #include "shell/on_ui_type.h"
+#include "shell/saves/save_lock.h"
 #include "visit.h"
 
 namespace story {
@@ -33,6 +35,7 @@ using rpg::game::Game;
 struct Home {
   std::string_view name;
   const Visit* visit = nullptr;
+  std::string_view done = {};  // a variable of the quests: they wouldn't get so far themselves
 };
 
 constexpr Home kStoryPlaces[] = {
@@ -51,7 +54,7 @@ constexpr Home kStoryPlaces[] = {
     {"level_gloamfen_01", &kReeds},
     {"level_gloamfen_04", &kVillage},
     {"level_gloamfen_04_dungeon1", &kCellar},
-    {"level_gloamfen_04_besieged", &kVillageBesieged},
+    {"level_gloamfen_04_besieged", &kVillageBesieged, "gf_walls_done"},
     {"level_gloamfen_06", &kStoneRing},
     {"level_gloamfen_07", &kSpring},
 };
@@ -149,8 +152,13 @@ class Meddling : public Careless {
   // --- coming there, and back
   void SetOut() {
     m_hands = m_evening.allHavePads && m_company != Company::Online ? Hands::Gamepad : Hands::Keyboard;
-    if (m_home.visit) Arrive(*m_home.visit, m_company);
-    else EnterStronghold();
+    if (m_home.visit) {
+      Visit visit = *m_home.visit;
+      if (!m_home.done.empty()) visit.outfit.variables.push_back({m_home.done, "true"});
+      Arrive(visit, m_company);
+    } else {
+      EnterStronghold();
+    }
     for (Player* player : players) {
       Learn(*player);
       if (m_evening.haveTools) Equip(*player, kTools);
@@ -226,6 +234,7 @@ class Meddling : public Careless {
   }
 
   void ExpectASaveToKeepAll(int number) {
+    if (rpg::GameHelpers::isGFCitadelDisableSavesOn()) return;  // in a siege nothing is saved
     m_referee.ExpectASaveToKeepAll(players, [&] {
       afterFrame = {};
       std::array{&App::SaveUnasked, &App::SaveGame, &App::EndUnasked}[number % 3]();
@@ -248,21 +257,30 @@ class Meddling : public Careless {
       }
       return false;
     };
-    std::vector<rt::Vec3> goals;
-    for (const auto* object : App::game()->location()->GetAllLocationObjects())
-      if (rt::NavHit hit; object->hasTransform() && object->active() && !App::game()->GetHero(object->loid()) &&
-                          rt::Navigation::Sample(rt::Vec3(object->transform().position), 1.5f, heroes, hit) &&
-                          hasRoom(hit.position))
-        goals.push_back(hit.position);
+    struct Goal {
+      rt::Vec3 thing, beside;
+    };
+    std::vector<Goal> toUse, others;
+    for (const auto* object : App::game()->location()->GetAllLocationObjects()) {
+      if (!object->hasTransform() || !object->active() || App::game()->GetHero(object->loid())) continue;
+      const rt::Vec3 thing(object->transform().position);
+      if (rt::NavHit hit; rt::Navigation::Sample(thing, 1.5f, heroes, hit) && hasRoom(hit.position))
+        (object->behaviorAs<rpg::location::Interactable>() ? toUse : others).push_back({thing, hit.position});
+    }
+    const std::vector<Goal>& goals = toUse.empty() || (m_dice() % 2 && !others.empty()) ? others : toUse;
     if (goals.empty()) return;
-    const rt::Vec3 goal = goals[m_dice() % goals.size()];
+    const auto [thing, beside] = goals[m_dice() % goals.size()];
     for (Player* player : players) {
       auto* figure = rpg::gameobject::GameItemObject::GetByLOID(player->heroID());
       if (&player->machine() != &machine() || !figure || !player->hero().alive()) continue;
-      App::game()->location()->SetObjectState_Transform(player->heroID(), rpg::game::Position(goal), {});
-      figure->transform().SetPosition(goal);
+      App::game()->location()->SetObjectState_Transform(player->heroID(), rpg::game::Position(beside), {});
+      figure->transform().SetPosition(beside);
       player->hero().SetHealth(float(player->hero().maxHealth()));
     }
+    leader().Steer({thing.x - beside.x, thing.z - beside.z});
+    Frames(6);
+    leader().Rest();
+    leader().Tap(ControlType::Action);
     m_diary.Enter("moved");
     if (m_company != Company::Online) return;
     Regroup();

@@ -153,7 +153,7 @@ void Game::RemoveWallsOfTheGone() {
   std::erase_if(m_buildersGoneAt, [this](const auto& gone) { return GetHero(gone.first) != nullptr; });
   for (ILocationObject* object : m_currentLocation->GetAllLocationObjects()) {
     const std::string builder(location::MakerOf(object->loid()));
-    if (builder.empty() || !object->gameItem()->isDefense() || GetHero(builder)) continue;
+    if (builder.empty() || !object->gameItem() || !object->gameItem()->isDefense() || GetHero(builder)) continue;
     if (now > m_buildersGoneAt.emplace(builder, now).first->second + kStay) RemoveFromLocation(object->loid());
   }
 }

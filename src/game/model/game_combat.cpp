@@ -70,8 +70,8 @@ int ExperienceFor(const gameitem::GameItem* gi) {
 // Whether a hero deals this blow, or the bomb of a hero who has left: nothing here has that attacker's id any more.
 bool IsByHero(const ev::A2A_Hit& e, const Game& game) {
   const std::string& attacker = e.receiver();
-  return game.GetHero(attacker) || (e->damageType == DamageType::Explosion && !attacker.empty() &&
-                                    !game.location()->Exist(attacker));
+  return game.GetHero(attacker) ||
+         (e->damageType == DamageType::Explosion && !attacker.empty() && !game.location()->Exist(attacker));
 }
 
 // What a copy takes of the damage whose death is for another peer to say: it stops at 1.

@@ -318,8 +318,7 @@ static bool IsCredible(int experience) {
 void Game::OnM2A_AddExperience(const ev::M2A_AddExperience& e) {
   HeroData* data = GetHeroData(e.receiver());
   if (!data || e.data() < 1) return;
-  if (e.senderID() != 0 && data->local && !IsCredible(e.data()))
-    return Refuse(e, "nobody earns so much");
+  if (e.senderID() != 0 && data->local && !IsCredible(e.data())) return Refuse(e, "nobody earns so much");
   data->hero->AddExperience(e.data());
   if (currentLocationSurvival()) data->score += std::min(e.data(), std::numeric_limits<int>::max() - data->score);
 }
