@@ -54,7 +54,7 @@ void AllowTransitions(vald::StateMachine<Hero::State>& states) {
   allow(Die, {Dead});
 }
 
-// What is addressed to others, and may concern this hero.
+// Handles events that are addressed to other objects, but may concern this hero.
 void Overhear(Hero& hero, const game::IEvent& e) {
   HeroParts& parts = hero.parts();
   GameEvents::Dispatch<&HeroInteractions::OnInteraction, &HeroInteractions::OnInteracted,
@@ -64,7 +64,7 @@ void Overhear(Hero& hero, const game::IEvent& e) {
   GameEvents::Dispatch<&HeroLife::OnDecorationEvent>(e, &parts.life);
 }
 
-// The end of every hero's frame.
+// The last part of every hero's update, owned or not.
 void UpdateStuff(HeroParts& parts, float dt) {
   parts.social.Update(dt);
   parts.look.Update();
@@ -79,7 +79,7 @@ rt::Vec3 OnGround(rt::Vec2 direction) {
 
 }  // namespace
 
-// --- Its life
+// --- Lifecycle
 
 Hero::Hero() : m_parts(std::make_unique<HeroParts>(*this)) {}
 Hero::~Hero() = default;
@@ -137,7 +137,7 @@ void Hero::OnGameEvent(const game::IEvent& e) {
   GameEvents::Dispatch<&HeroSocial::OnSocial>(e, &parts.social);
 }
 
-// --- Its frame
+// --- Every frame
 
 void Hero::ManualUpdate(float dt) {
   HeroParts& parts = *m_parts;
@@ -175,7 +175,7 @@ void Hero::OnTriggerExit(rt::Collider& other) {
   if (m_parts->item && other.isTrigger()) m_parts->interactions.OnBodyExit(other);
 }
 
-// --- What it is
+// --- State
 
 gameitem::Hero& Hero::hero() const {
   if (!m_parts->item) throw std::logic_error("Hero: not set up");
@@ -227,7 +227,7 @@ SceneTarget Hero::GetMeleeTarget(bool includeAutotarget) const {
 
 // --- Commands
 
-// It lets go of its target, if it may walk now.
+// Whether the hero may start to walk now. If so, drops its target and the buffered command.
 static bool SetsOut(HeroParts& parts) {
   if (!parts.takesCommands() || parts.wish.busy() || parts.combat.onBlock()) return false;
   parts.wish.Forget();
@@ -240,7 +240,7 @@ void Hero::MoveTo(rt::Vec2 direction) {
   if (state() == State::PushPull) m_parts->labour.Steer(OnGround(direction));
   else if (state() == State::Block) m_parts->combat.Block_MoveAlong(OnGround(direction));
   else if (m_parts->interactions.reaching()) return;
-  // Whom the stick leads it also turns and stops, whatever else is held.
+  // Once the stick moves the hero, it can also turn and stop him, even while the block button is held.
   else if (SetsOut(*m_parts) || m_parts->movement.steered()) m_parts->movement.MoveAlong(OnGround(direction));
 }
 
@@ -321,7 +321,7 @@ void Hero::Taken() {
   m_parts->hands.Taken();
 }
 
-// --- From the clips
+// --- Called by animation clips
 
 void Hero::Animation_Damage() {
   m_parts->interactions.OnActionMoment();

@@ -20,10 +20,10 @@ namespace rpg::gameobject {
 using rt::Vec3;
 using vald::GameTime;
 
-constexpr float kShieldDelay = 0.05f;  // until a block protects
+constexpr float kShieldDelay = 0.05f;  // seconds until a raised shield protects
 constexpr double kBlowSeconds = 0.55;
-constexpr double kFoughtSeconds = 1.5;     // after a blow at a foe
-constexpr double kHammeringSeconds = 0.8;  // after a further press; a blow takes less
+constexpr double kFoughtSeconds = 1.5;     // so long a fight counts as going on after a hit on a foe
+constexpr double kHammeringSeconds = 0.8;  // after each further press, at least so long; an attack takes less
 
 void HeroCombat::Init() {
   using Me = HeroCombat;
@@ -48,7 +48,8 @@ void HeroCombat::Press(SceneTarget target) {
       if (!hasEnded) Press(target);
     });
 
-  // The stick would have its way again in the next frame, so a press on the run strikes where it is.
+  // While the stick moves the hero, a press attacks on the spot: the stick would override a run to the target in the
+  // next frame.
   if (!target || m_parts.targets.AtMeleeDistance(target) || m_parts.movement.steered()) Attack(std::move(target));
   else m_parts.movement.MoveAutoTarget(target);
 }
@@ -116,7 +117,8 @@ bool HeroCombat::GoOnAttacking(AttackParams& p) {
   return !m_parts.states.hasNewState();
 }
 
-// One press never costs a wall that somebody has built.
+// Whether attacks go on after one press. Never against the heroes' own defences: a single press would tear down a wall
+// that somebody has built.
 bool HeroCombat::GoesOnByItself() const {
   const SceneTarget& target = m_parts.targets.autoTarget;
   return App::autoAttack() && target && !GameHelpers::IsTarget(target, TargetType::Defense);
@@ -180,7 +182,8 @@ void HeroCombat::Block_MoveAlong(Vec3 direction) {
   if (!p) return;
   p->moveToPoint.reset();
   p->moveDir = direction.LengthSquared() < 0.01f ? Vec3{} : direction.Normalized();
-  if (p->moveDir != Vec3{}) m_parts.targets.autoTarget = {};  // as on every way: he won't walk back by himself
+  // As with any other movement, he won't run back to the target by himself.
+  if (p->moveDir != Vec3{}) m_parts.targets.autoTarget = {};
 }
 
 void HeroCombat::Block_FaceTo(Vec3 direction) {
@@ -204,7 +207,8 @@ void HeroCombat::Block_Update(float dt, BlockParams& p) {
   if (p.moveToPoint && OffsetTo(*p.moveToPoint).Length() < 0.1f) p.moveToPoint.reset();
   Vec3 direction = p.moveToPoint ? DirectionTo(*p.moveToPoint) : p.moveDir;
 
-  // From the facing that is wanted, not the one that shows: there may be several frames to a fixed step.
+  // Turns on from the direction that was set last, not from the one that shows: that changes only in fixed steps, and
+  // there may be several frames to one.
   HeroBody& body = m_parts.body;
   body.forwardDirection = rt::RotateTowards(body.forwardDirection, p.faceToDir, m_hero._RotationVelocity * dt, 1);
   body.velocity = direction * m_hero._Speed * m_hero._BlockSpeedMultiplier;
@@ -252,7 +256,7 @@ void HeroCombat::Kick_Update(float, KickParams& p) {
   if (!m_parts.animation.IsInAnimState(AnimationType::kick)) m_parts.rest.Idle();
 }
 
-// --- From the clips
+// --- Called by animation clips
 
 void HeroCombat::OnHitMoment() {
   if (auto* p = m_parts.states.GetCurrentStateParam<AttackParams>(State::Attack)) p->doDamage = true;

@@ -51,7 +51,7 @@ void HeroLabour::Dig_Enter(DiggingParams& p) {
   m_parts.animation.PlayAnim(AnimationType::dig);
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Digging);
   m_parts.look.ShowWeapon(false);
-  m_parts.look.ShowShovel(m_parts.look.weapon() != nullptr);  // it has none before it has found its first weapon
+  m_parts.look.ShowShovel(m_parts.look.weapon() != nullptr);  // before the first weapon there is no shovel, either
 }
 
 void HeroLabour::Dig_Update(float, DiggingParams& p) {
@@ -79,7 +79,9 @@ bool HeroLabour::PushPull(HIO_Movable& movable) {
   m_parts.states.SetState(
       State::PushPull,
       PushPullParams{&movable, movable.loid(), DirectionTo(movable.transform().position()), DistanceSqTo(movable)});
-  m_parts.states.ManualUpdate(0);  // at once: whoever leaves the state lets go, and a press might take its place
+  // Enters the state at once. Only a hero that has been in it tells the master when it lets go, and another press could
+  // replace the state before that.
+  m_parts.states.ManualUpdate(0);
   return true;
 }
 

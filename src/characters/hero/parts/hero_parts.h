@@ -21,14 +21,14 @@
 
 namespace rpg::gameobject {
 
-// All that a hero keeps to itself.
+// A hero's private state, shared by its parts.
 struct HeroParts {
   using State = Hero::State;
 
   explicit HeroParts(Hero& of) : hero(of) {}
 
   Hero& hero;
-  std::shared_ptr<gameitem::Hero> item;  // none until the hero is set up, and for an avatar's
+  std::shared_ptr<gameitem::Hero> item;  // null until the hero is set up, and for the Hero of an avatar
   bool owned = false;
   vald::StateMachine<State> states{State::None};  // its transitions: hero.cpp
 

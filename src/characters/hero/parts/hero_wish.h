@@ -4,9 +4,9 @@
 
 namespace rpg::gameobject {
 
-// What was asked of a hero that was busy with a blow, a skill or a potion, or had yet to get up. The last wish counts:
-// it is granted in the frame in which the hero is free again, and a newer command takes its place. Only a potion
-// doesn't give way: who drinks and runs means both, in that order.
+// The input buffer. Keeps the last command that was given while the hero was busy with an attack, a skill or a potion,
+// or had yet to get up, and runs it in the first frame in which the hero is free. A newer command replaces it, except
+// for a potion: a player who drinks and then runs wants both, in that order.
 class HeroWish : public HeroPart {
  public:
   using HeroPart::HeroPart;
@@ -19,19 +19,19 @@ class HeroWish : public HeroPart {
   void Forget() { m_command = nullptr; }
   void Grant();
 
-  // The stick or the keys, at every change and in every frame in which they are held.
+  // Call it at every change of the stick or the keys, and in every frame in which they are held.
   void OnStick(rt::Vec2 direction);
   bool steers() const { return m_stick != rt::Vec2{}; }
   rt::Vec3 way() const { return {m_stick.x, 0, m_stick.y}; }
-  double turnedTime() const { return m_turnedTime; }  // when it was last turned to another way
+  double turnedTime() const { return m_turnedTime; }  // when the stick last changed its direction
 
  private:
   std::function<void()> m_command, m_drink;
-  rt::Vec2 m_stick;  // at rest: zero
+  rt::Vec2 m_stick;  // zero while nothing is held
   double m_stickSince = 0;
-  rt::Vec3 m_heading;  // as he was last turned
+  rt::Vec3 m_heading;  // the stick's direction at m_turnedTime
   double m_turnedTime = 0;
-  bool m_tapped = false;  // the stick has left its rest while the hero was busy
+  bool m_tapped = false;  // the stick was first moved while the hero was busy
 };
 
 }  // namespace rpg::gameobject
