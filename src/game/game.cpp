@@ -119,7 +119,8 @@ bool Game::CanGoTo(Text hubID) const {
 // --- The step
 
 void Game::Update(float dt) {
-  const bool guest = multiplayer() && !master();  // it is told of the master's (net/coop_tasks.h)
+  // A guest gets the state of the quests from the master (net/coop_tasks.h).
+  const bool guest = multiplayer() && !master();
   if (m_questSystem && !guest) m_questSystem->Update(dt);
   if (m_currentLocation) m_currentLocation->Update(dt);
   if (dt > 0) {
@@ -146,7 +147,7 @@ void Game::DetectFalls() {
   }
 }
 
-// --- Events that don't fit
+// --- Invalid events
 
 void Game::Refuse(const IEvent& e, Text reason) {
   vald::LOG::Warning(fmt::format("Game: refused {0} of player {1}: {2}", e.ToString(), e.senderID(), reason));

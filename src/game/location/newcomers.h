@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-// Who brings something into the location puts its own loid in front of the newcomer's, and so do those in turn. So a
-// save knows whose they are.
+// The loids of spawned objects. They begin with the loid of the object that has spawned them, over any number of
+// generations. So a save shows where an object comes from.
 namespace rpg::location {
 
 std::string NameNewcomer(std::string_view maker);

@@ -1,5 +1,5 @@
-// One thing in a hero's hands: an object of the location, another hero, or a bomb or trap out of its backpack. The
-// master decides every take and release.
+// Carrying. A hero can carry one thing: an object of the location, another hero, or a bomb or trap from its backpack.
+// The master decides who picks up and drops what.
 
 #include "data/game_item_manager.h"
 #include "game/events/items.h"
@@ -62,7 +62,8 @@ void Game::OnA2M_TakeToHand(const ev::A2M_TakeToHand& e) {
   if (IsCarriable(m_currentLocation->GetObject(loid)) && CanInteract(heroID, loid)) TakeToHand({heroID, loid});
 }
 
-// Who is refused may dispose of the item again: a hero of this device at once, the others after a moment.
+// After a refusal, the hero may use the item for something else again: a hero of this device at once, others after a
+// timeout.
 void Game::OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
   if (decidesOnLocation() && !TakeToHandFromBackpack(e) && IsLocalHero(e.receiver()))
     gameitem::PromisedItem::Refused(e.receiver(), e->entityID);
@@ -83,7 +84,7 @@ bool Game::TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
   SharedItem inHand = item ? GameItemManager::CreateGameItem(item->itemSValue()) : nullptr;
   if (!inHand) return Refuse(e, "neither bomb nor trap"), false;
   if (inHand->itemID() != kBombID && !CanBuild(heroID)) return Refuse(e, "the guest has built enough"), false;
-  constexpr std::ptrdiff_t kMost = 50;  // how many a remote hero owns is only what its peer says
+  constexpr std::ptrdiff_t kMost = 50;  // a limit, since a remote peer could claim to own any number
   auto isAlike = [&](const location::LocationObject* object) {
     return object->gameItem()->itemID() == inHand->itemID();
   };
