@@ -172,7 +172,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // Without a transformation, the hero spawns beside the first one, or between locations at its respawn point.
   void AddHero(SharedHero hero, bool local, std::shared_ptr<ITransformation> transform = nullptr);
   void RemoveHero(SharedHero hero);
-  void MakeRoomFor(const gameitem::Hero& hero);  // for who is about to come: what lies here under one of its ids
+  // Call it before a hero is added: gives new ids to drops that have one of his.
+  void MakeRoomFor(const gameitem::Hero& hero);
 
   const std::vector<SharedHero>& heroes() const { return m_heroes; }
   const std::vector<SharedHero>& localHeroes() const { return m_localHeroes; }
@@ -444,7 +445,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::vector<Carry> m_inHands;
   std::vector<AreaGrant> m_areaGrants;
 
-  std::map<std::string, double, std::less<>> m_buildersGoneAt;  // by hero id, in seconds of the clock
+  // Hero id -> unscaled time at which the guest was first missing.
+  std::map<std::string, double, std::less<>> m_buildersGoneAt;
   double m_nextLookAtWalls = 0;
 };
 

@@ -132,7 +132,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   // --- equipment (hero_equipment.cpp); every change sends S2S_ItemEquipped with what is in use then
   const std::shared_ptr<Weapon>& weapon() const { return m_equippedWeapon ? m_equippedWeapon : m_defaultWeapon; }
   const std::shared_ptr<Hat>& hat() const { return m_equippedHat; }
-  std::vector<std::string> idsInScene() const;  // its own, and those of what it wears
+  std::vector<std::string> idsInScene() const;  // instance ids of the hero and its equipment
   const std::shared_ptr<Shield>& shield() const { return m_equippedShield; }
   const std::shared_ptr<Weapon>& defaultWeapon() const { return m_defaultWeapon; }
   const std::shared_ptr<Weapon>& equippedWeapon() const { return m_equippedWeapon; }

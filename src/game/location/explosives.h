@@ -34,7 +34,7 @@ class Interactable_Bomb final : public Explosive {
  public:
   float timeToExplode = 0;
   bool dropped = false;
-  std::string dropperID;  // the hero who took it out of the backpack, or has put it down since
+  std::string dropperID;  // the last hero who took it out of the backpack or put it down
 
   bool burns() const { return dropped && !m_exploded; }
   void Explode() override;

@@ -9,6 +9,7 @@ namespace rpg::location {
 
 std::string NameNewcomer(std::string_view maker);
 bool IsNewcomerOf(std::string_view maker, std::string_view loid);
-std::string_view MakerOf(std::string_view loid);  // the first one; empty for what nobody has brought
+// The first one of all generations; empty for an object that wasn't spawned by another.
+std::string_view MakerOf(std::string_view loid);
 
 }  // namespace rpg::location

@@ -134,17 +134,19 @@ void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
   Release({carry.carrier, carry.object});  // now it is an object like any other
 }
 
-// --- What guests build
-// It is saved with the place, and could wall that up for good. So their walls and towers carry the builder's id.
+// --- Walls and towers that guests build
+// They are saved with the location, and could block it for good. So their number is limited, and their loids contain
+// the builder's id.
 
 bool Game::CanBuild(Text heroID) const {
-  constexpr std::ptrdiff_t kMost = 12;  // in a siege of three gaps, two walls and two towers at each
+  constexpr std::ptrdiff_t kMost = 12;  // enough for a siege with three gaps: two walls and two towers at each
   if (!onLocation() || !multiplayer() || (master() && IsLocalHero(heroID))) return true;
   auto isHis = [&](ILocationObject* object) { return location::IsNewcomerOf(heroID, object->loid()); };
   return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isHis) < kMost;
 }
 
-// They stand for a few minutes more: the builder may only have lost the connection.
+// Removes the walls and towers of guests who have left, but only after a few minutes: the guest may just have lost the
+// connection.
 void Game::RemoveWallsOfTheGone() {
   constexpr double kLookEvery = 1, kStay = 300;  // seconds
   const double now = rt::Clock::current().unscaledTime;

@@ -213,7 +213,8 @@ void Game::CountAsOwn(HeroData& data, Text entityID, int amount) {
   }
 }
 
-// The coins for what was his own are his own. Of what he sells, what he has found goes first.
+// Call it when the hero has sold items. Loot is sold first. Coins for items that were his own count as his own, too, so
+// he doesn't lose them when he dies.
 void Game::CountAsSold(HeroData& data, Text entityID, int amount, int coins) {
   if (!onLocation() || !data.initialLoot) return;
   const IBackpack& backpack = data.hero->backpack();

@@ -220,7 +220,7 @@ void HeroSkills::UpdateSpeedEffect() {
 
 // --- Potions
 
-// Says why nothing happens.
+// Tells the player why an item can't be used: he is at full health, or has built enough walls and towers.
 void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
   if (!m_parts.owned) return;
   game::IBackpack* slots = e->quickPanel ? nullptr : m_parts.item->GetBackpack(e->backpack);

@@ -28,7 +28,7 @@ class HeroSkills : public HeroPart {
   void UseSkill(SkillType skillType);
   float speedSkillValue() const;  // 0 while the skill isn't active
 
-  void OnUseItem(const ev::S2S_UseItem& e);  // tells the player why a healing item does nothing at full health
+  void OnUseItem(const ev::S2S_UseItem& e);  // tells the player why an item can't be used
   void OnUsePotion(const ev::S2S_UsePotion& e);
   // For another peer's hero
   void OnHeroSkillUsed(const ev::A2A_HeroSkillUsed& e);
