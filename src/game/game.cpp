@@ -43,7 +43,7 @@ Game::~Game() = default;
 
 void Game::Init(InitData data) {
   m_initData = std::move(data);
-  if (!m_initData.master) m_drunkAtBoss.clear();  // or a host could give a guest anything
+  if (!m_initData.master) m_drunkAtBoss.clear();  // otherwise the master's data could give a guest any items
   m_spawnManager = std::make_unique<SpawnManager>(*m_initData.spawnData);
   if (!m_gameVariables) m_gameVariables = std::make_shared<GameVariables>();
   if (!m_dropManager) m_dropManager = std::make_shared<DropManager>();

@@ -206,12 +206,12 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- the current location (model/game_location.cpp)
   void EnterLocation(std::string newLocation, std::string newEnter = {});  // call it while the old scene still exists
-  // Call it after a defeat. For the next attempt at the location's bosses, they have their full health, and the fallen
-  // heroes get back the potions that they drank there.
+  // Makes the next load a new attempt at the location's bosses, and gives fallen heroes back the potions that they
+  // drank near them.
   void BeginNewTry();
   // Call it when the new scene is loaded; false, with an error line, for an unknown location.
   bool LoadCurrentLocation();
-  void SaveCurrentLocationState(Text heroID = {});  // where that hero stands becomes the save position
+  void SaveCurrentLocationState(Text heroID = {});  // that hero's position becomes the save position
   std::shared_ptr<location::LocationState> GetCurrentLocationState() const;  // null without a location
 
   // Whether a location is loaded; never on the world map.

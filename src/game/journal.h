@@ -41,7 +41,7 @@ class Journal : public rt::Record {
     enum class TaskState { Active, Complete, Closed };
     RT_NESTED_ENUM(TaskState, Active, Complete, Closed)
 
-    int conversationIndex = 0;  // in which it was given; -1: there had been none
+    int conversationIndex = 0;  // the conversation in which it was given; -1: there was none
     TaskState taskState = TaskState::Active;
     std::string descriptionID;
 

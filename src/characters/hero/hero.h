@@ -128,7 +128,7 @@ class Hero : public GameItemObject {
   void DoAction(HeroInteractionObject* hio);  // null: does what a press of the button would do
   void MoveToAction(GameItemObject& gio);
   void Dig();
-  bool IsPickable(rt::Vec3 position, float radius) const;  // a drop there would be picked up where the hero stands
+  bool IsPickable(rt::Vec3 position, float radius) const;  // whether a drop there would be picked up at once
 
   void AttakTarget(const SceneTarget& target);
   SceneTarget GetMeleeTarget(bool includeAutotarget) const;

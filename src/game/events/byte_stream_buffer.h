@@ -17,7 +17,7 @@ struct ByteStream {
     StringArray,   // the count, then tagged strings
     Bool,
     Byte,
-    ByteArray,  // from here on, what is longer than one number begins with its length in bytes
+    ByteArray,  // from here on, all but Int and Float begin with their length in bytes
     Int,
     IntArray,
     Float,

@@ -129,7 +129,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   const std::shared_ptr<UpgradableGameItem>& campChestGameItem() const { return m_campChestGameItem; }
   void UpdateAfterUpgrade();  // call it after one of the two was upgraded: adds the new slots
 
-  // --- equipment (hero_equipment.cpp); every change sends S2S_ItemEquipped with what is in use then
+  // --- equipment (hero_equipment.cpp); every change sends S2S_ItemEquipped with the item that is in use afterwards
   const std::shared_ptr<Weapon>& weapon() const { return m_equippedWeapon ? m_equippedWeapon : m_defaultWeapon; }
   const std::shared_ptr<Hat>& hat() const { return m_equippedHat; }
   std::vector<std::string> idsInScene() const;  // instance ids of the hero and its equipment

@@ -27,7 +27,7 @@ class LocationObject final : public rt::Object {
     return dynamic_cast<T*>(behavior());
   }
 
-  game::ITransformation& transform() const;  // the origin, for an object that has none
+  game::ITransformation& transform() const;  // the origin if the object has no transform
   bool hasTransform() const { return m_transform != nullptr; }
   void SetTransform(game::ITransformation& transform);
   void ClearTransform() { m_transform = nullptr; }

@@ -13,8 +13,8 @@ void ResetTransportableObjects(const Location& initial, LocationState& state, bo
 // Once the stone boss is beaten, the sphere that opens its gate must be within reach.
 void FixGFStoneBossSphere(const Location& initial, LocationState& state);
 // Puts every enemy that wasn't beaten back to its first place, with full health. A boss loses the creatures and things
-// that he has spawned, and with `woundsStay` keeps his wounds. With `newTry`, the location's healing objects can be used
-// again while a boss is unbeaten.
+// that he has spawned, and with `woundsStay` keeps his wounds. With `newTry`, the location's healing objects can be
+// used again while a boss is unbeaten.
 void EndFights(const Location& initial, LocationState& state, bool newTry, bool woundsStay);
 // Empties the trigger zones, except of things that lie there. Creatures and heroes trigger them anew.
 void EmptyZones(const Location& initial, LocationState& state);

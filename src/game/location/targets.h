@@ -131,7 +131,7 @@ class HP final : public Behavior, public ITarget {
   RPG_BEHAVIOR(HP, Behavior, HP)
  public:
   gameitem::HP& hp() const { return *m_hp; }
-  bool guarded() const;  // by the heroes, who can't hurt it
+  bool guarded() const;  // the heroes defend it, and can't damage it
 
   bool alive() const override { return m_health > 0; }
   float health() const override { return m_health; }

@@ -113,7 +113,7 @@ void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {
   data.onFallDeath = data.deathShown = false;
 }
 
-// Removes only what is the hero's own: another player may have given him an id that something else here has.
+// Removes only the hero's own objects: his player chooses their ids, and something else here may have one of them.
 void Game::RemoveHeroFromLocation(const HeroData& data) {
   auto remove = [this](const auto& own) {
     location::ILocationObject* present = own ? m_currentLocation->GetObject(own->instanceID()) : nullptr;
