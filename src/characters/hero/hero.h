@@ -35,8 +35,8 @@ struct HeroParts;
 //
 //   command -> a state is requested -> the state says where to go and where to look -> the fixed step moves the body
 //
-// A command that comes during an attack, a skill or a potion is buffered until its end (parts/hero_wish.h); any other
-// that the state doesn't allow does nothing. The work is done by the parts in hero_parts.h.
+// A command that comes during an attack, a skill or a potion is buffered until its end (parts/hero_input_buffer.h); any
+// other that the state doesn't allow does nothing. The work is done by the parts in hero_parts.h.
 class Hero : public GameItemObject {
   RT_CLASS(Hero, GameItemObject)
  public:

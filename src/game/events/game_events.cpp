@@ -12,7 +12,7 @@ namespace rpg::game {
 
 using vald::LOG;
 
-constexpr int kLinesForPeers = 8;  // log lines that events of other peers may cause in one call of SendAllEvents
+constexpr int kPeerLogLines = 8;  // log lines that events of other peers may cause in one call of SendAllEvents
 
 // Asks the compiler for the name, since a subscriber may have no RT_DESCRIBE.
 static std::string ClassName(const std::type_info& type) {
@@ -152,11 +152,11 @@ void GameEvents::SendAllEvents() {
   if (s.tracing) s.CountStep();
   s.delivering.swap(s.queue);
   s.DoActions();
-  int linesForPeers = kLinesForPeers;
+  int peerLogLinesLeft = kPeerLogLines;
   for (Event& e : s.delivering) {
     if (s.cleared) break;
     std::optional<rt::LogRation> ration;
-    if (e.senderID() != 0 && !s.tracing) ration.emplace(linesForPeers);
+    if (e.senderID() != 0 && !s.tracing) ration.emplace(peerLogLinesLeft);
     s.heard = false;
     if (State::List* list = s.receiverSubscribers.Get(e.receiver())) s.Deliver(e, *list);
     s.Deliver(e, s.eventSubscribers[std::size_t(e.eventType())]);

@@ -78,7 +78,7 @@ bool IsByHero(const ev::A2A_Hit& e, const Game& game) {
 }
 
 // Limits damage so that 1 health is left, for a target whose death another peer decides.
-float ShortOfDeath(float damage, float health) {
+float ClampNonLethal(float damage, float health) {
   return damage < health ? damage : std::max(health - 1, 0.0f);
 }
 
@@ -122,7 +122,7 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   // Online, another player's bomb hurts a hero but never kills him: the killer could pick up what the hero loses.
   const bool isFriendly = multiplayer() && GetHero(e->target) && attacker != e->target && IsByHero(e, *this);
   if (isAnothersHero || isFriendly || IsForTheMasterToSay(e, m_initData))
-    received = ShortOfDeath(received, target->health());
+    received = ClampNonLethal(received, target->health());
   if (received <= 0) return;
   target->OnDamage(received, e->damageType);
 
@@ -166,7 +166,7 @@ void Game::OnA2A_Heal(const ev::A2A_Heal& e) {
   HeroData* data = GetHeroData(e.receiver());
   if (!data || !data->hero->alive()) return;
   gameitem::Hero& hero = *data->hero;
-  hero.Heal(data->local ? e->value : -ShortOfDeath(-e->value, hero.health()), e->healer);
+  hero.Heal(data->local ? e->value : -ClampNonLethal(-e->value, hero.health()), e->healer);
   if (hero.alive()) return;
   Die(data->heroID, DamageType::Poison);
   TQEvents::SendA2A_Die(data->heroID, DamageType::Poison);

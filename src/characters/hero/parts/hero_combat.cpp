@@ -41,9 +41,9 @@ bool HeroCombat::hasJustFought() const {
 void HeroCombat::Press(SceneTarget target) {
   if (m_parts.In(State::Action) && !m_parts.press.Foe()) return;  // it has its hands full
   if (hasJustFought()) m_foughtUntil = std::max(m_foughtUntil, GameTime::gameTime() + kHammeringSeconds);
-  const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !GoesOnByItself();
+  const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !autoAttacks();
   if (!m_parts.takesCommands() || again)
-    return m_parts.wish.Keep([this, target] {
+    return m_parts.inputBuffer.Keep([this, target] {
       const bool hasEnded = target.target() && target.gone();
       if (!hasEnded) Press(target);
     });
@@ -69,7 +69,7 @@ void HeroCombat::Attack(SceneTarget target) {
 
 void HeroCombat::ResumeFight() {
   if (m_onBlock) return Block();
-  if (!m_parts.wish.waiting()) m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
+  if (!m_parts.inputBuffer.waiting()) m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
   if (!m_parts.states.hasNewState()) m_parts.rest.Idle_Fight();
 }
 
@@ -109,9 +109,9 @@ void HeroCombat::Attack_Leave(AttackParams&) {
 bool HeroCombat::GoOnAttacking(AttackParams& p) {
   const SceneTarget& target = m_parts.targets.autoTarget;
   if (m_onBlock) Block();
-  else if (m_parts.wish.waiting()) m_parts.rest.Idle_Fight();
+  else if (m_parts.inputBuffer.waiting()) m_parts.rest.Idle_Fight();
   else if (withinInterval() && m_lastAttackDamage) Pause(p);
-  else if (!GoesOnByItself() && p.attackNumber > 0) m_parts.rest.Idle_Fight();
+  else if (!autoAttacks() && p.attackNumber > 0) m_parts.rest.Idle_Fight();
   else if (target && !m_parts.targets.AtMeleeDistance(target)) m_parts.movement.MoveAutoTarget(target);
   else Swing(p);
   return !m_parts.states.hasNewState();
@@ -119,7 +119,7 @@ bool HeroCombat::GoOnAttacking(AttackParams& p) {
 
 // Whether attacks go on after one press. Never against the heroes' own defences: a single press would tear down a wall
 // that somebody has built.
-bool HeroCombat::GoesOnByItself() const {
+bool HeroCombat::autoAttacks() const {
   const SceneTarget& target = m_parts.targets.autoTarget;
   return App::autoAttack() && target && !GameHelpers::IsTarget(target, TargetType::Defense);
 }
@@ -146,7 +146,7 @@ void HeroCombat::Strike(const SceneTarget& target) {
 
 // --- Block
 
-bool HeroCombat::guarding() const {
+bool HeroCombat::isBlocking() const {
   const rt::NameHash shown = m_parts.animation.tag();
   return m_parts.owned ? m_onBlock : shown == AnimationType::block || shown == AnimationType::runBlock;
 }

@@ -28,9 +28,9 @@ class HeroCombat : public HeroPart {
 
   // --- blocking
   bool onBlock() const { return m_onBlock; }  // the block button is held
-  bool guarding() const;                      // like onBlock; for another peer's hero, read from its animation
+  bool isBlocking() const;                    // like onBlock; for another peer's hero, read from its animation
   // Blocks when the animation does, so that hits are blocked on all peers.
-  void FollowFigure() const { RaiseShield(guarding()); }
+  void FollowFigure() const { RaiseShield(isBlocking()); }
   void Block(bool block, bool changed);
   void Block_MoveTo(rt::Vec3 point);
   void Block_MoveAlong(rt::Vec3 direction);
@@ -80,7 +80,7 @@ class HeroCombat : public HeroPart {
   void Pause(AttackParams& p);
   void Strike(const SceneTarget& target);
   bool withinInterval() const;
-  bool GoesOnByItself() const;
+  bool autoAttacks() const;
 
   void Block();
   void Block_Enter(BlockParams& p);

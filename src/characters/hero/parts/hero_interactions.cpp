@@ -122,7 +122,7 @@ void HeroInteractions::ShowDecoration(const rt::Ref<AutoEffect>& effect) {
 }
 
 // Whether a wall, a closed gate or the bars of a cage separate the hero from the thing.
-bool HeroInteractions::IsBarred(const GameItemObject& gio) const {
+bool HeroInteractions::IsBehindWall(const GameItemObject& gio) const {
   // Ignores walls so close to the thing: it may stand in a niche, or lean against a wall.
   constexpr float kBesideMetres = 0.4f;
   const Vec3 way = OffsetTo(gio.transform().position());
@@ -145,7 +145,7 @@ std::vector<GameItemObject*> HeroInteractions::Within(float metres) const {
     auto* thing = area->isTrigger() ? area->Get<HeroInteractionObject>() : nullptr;
     if (thing && thing->availableForInteraction()) things.push_back(thing);
   }
-  std::erase_if(things, [this](const GameItemObject* thing) { return IsBarred(*thing); });
+  std::erase_if(things, [this](const GameItemObject* thing) { return IsBehindWall(*thing); });
   return things;
 }
 
@@ -208,20 +208,20 @@ void HeroInteractions::DoAction() {
   // Decides now what the press is for, even if that has to wait: a press that was meant for a dying wolf must not open
   // a chest.
   const HeroPress::Purpose purpose = m_parts.press.ForButton();
-  m_parts.wish.Forget();
+  m_parts.inputBuffer.Forget();
   if (!purpose.thing) return m_parts.combat.Press(purpose.target);
-  if (!m_parts.wish.busy()) return Use(*purpose.thing);
-  m_parts.wish.Keep([this, thing = rt::Ref(purpose.thing)] {
+  if (!m_parts.inputBuffer.busy()) return Use(*purpose.thing);
+  m_parts.inputBuffer.Keep([this, thing = rt::Ref(purpose.thing)] {
     if (thing) Use(*thing);
   });
 }
 
-void HeroInteractions::BeginToReach() {
+void HeroInteractions::LockStickWhileReaching() {
   m_reachingUntil = vald::GameTime::gameTime() + kReachSeconds;
 }
 
 void HeroInteractions::Use(GameItemObject& gio) {
-  BeginToReach();
+  LockStickWhileReaching();
   if (InReach(gio)) Action(&gio);
   else m_hero.MoveToAction(gio);
 }

@@ -40,7 +40,7 @@ class HeroInteractions : public HeroPart {
   void DoAction(GameItemObject& gio);
   void Action(GameItemObject* gio);
   bool IsActingOn(const GameItemObject& gio) const;
-  void BeginToReach();
+  void LockStickWhileReaching();
   // Whether the hero has just begun to use something. For that moment the stick is ignored, so that the player can let
   // go.
   bool reaching() const;
@@ -54,7 +54,7 @@ class HeroInteractions : public HeroPart {
   void OnInteractionFailed(const ev::M2A_InteractionFailed& e);
 
  private:
-  bool IsBarred(const GameItemObject& gio) const;
+  bool IsBehindWall(const GameItemObject& gio) const;
 
   struct ActionParams {
     rt::Ref<GameItemObject> obj;

@@ -4,6 +4,7 @@
 #include "characters/hero/parts/hero_body.h"
 #include "characters/hero/parts/hero_combat.h"
 #include "characters/hero/parts/hero_hands.h"
+#include "characters/hero/parts/hero_input_buffer.h"
 #include "characters/hero/parts/hero_interactions.h"
 #include "characters/hero/parts/hero_labour.h"
 #include "characters/hero/parts/hero_life.h"
@@ -16,7 +17,6 @@
 #include "characters/hero/parts/hero_social.h"
 #include "characters/hero/parts/hero_sounds.h"
 #include "characters/hero/parts/hero_targets.h"
-#include "characters/hero/parts/hero_wish.h"
 #include "foundation/state_machine.h"
 
 namespace rpg::gameobject {
@@ -39,7 +39,7 @@ struct HeroParts {
   HeroTargets targets{hero, *this};
   HeroPress press{hero, *this};
   HeroPicks picks{hero, *this};
-  HeroWish wish{hero, *this};
+  HeroInputBuffer inputBuffer{hero, *this};
   HeroRest rest{hero, *this};                  // Idle, Lie, GetUp
   HeroMovement movement{hero, *this};          // Move, Approach, Fall
   HeroCombat combat{hero, *this};              // Attack, Block, Kick

@@ -86,7 +86,7 @@ HeroPress::Purpose HeroPress::ForButton() const {
   const Purpose purpose = Settle();
   GameItemObject* offered = m_offered.get();
   const bool wasJustOffered = offered && vald::GameTime::gameTime() - m_offeredTime < kThumbSeconds &&
-                              m_parts.wish.turnedTime() < m_offeredTime;
+                              m_parts.inputBuffer.turnedTime() < m_offeredTime;
   if (!wasJustOffered || !IsFoe(purpose.target) || isSetOnFight()) return purpose;
   const bool isInReach = std::ranges::count(m_parts.interactions.Within(kStepMetres), offered) > 0;
   return isInReach && !WaitsForPeace(*offered) ? Purpose{.thing = offered} : purpose;
@@ -116,7 +116,7 @@ bool HeroPress::isSetOnFight() const {
 // Whether the hero is attacking a foe in reach, and the stick doesn't steer him elsewhere.
 bool HeroPress::goesOn() const {
   const SceneTarget& current = m_parts.targets.autoTarget;
-  return IsFoe(current) && m_parts.targets.AtMeleeDistance(current) && !m_parts.wish.steers();
+  return IsFoe(current) && m_parts.targets.AtMeleeDistance(current) && !m_parts.inputBuffer.steers();
 }
 
 SceneTarget HeroPress::Foe() const {
@@ -149,7 +149,7 @@ bool HeroPress::fights() const {
 
 SceneTarget HeroPress::BestOfThoseNear(bool (*wanted)(const SceneTarget&)) const {
   SceneTarget best;
-  for (const SceneTarget& target : m_parts.targets.near())
+  for (const SceneTarget& target : m_parts.targets.inMeleeRange())
     if (target && wanted(target) && (!best || SightOf(target) < SightOf(best))) best = target;
   return best;
 }
@@ -186,7 +186,8 @@ HeroPress::Sight HeroPress::SightOf(const GameItemObject& thing) const {
 }
 
 HeroPress::Sight HeroPress::SightOf(Vec3 place, float radius) const {
-  const Vec3 way = OffsetTo(place), ahead = m_parts.wish.steers() ? m_parts.wish.way() : m_parts.body.forwardDirection;
+  const Vec3 way = OffsetTo(place),
+             ahead = m_parts.inputBuffer.steers() ? m_parts.inputBuffer.way() : m_parts.body.forwardDirection;
   const float distance = way.Length(), halfOfIt = std::asin(std::min(1.0f, radius / std::max(distance, 0.01f)));
   const float aside = std::max(0.0f, rt::Angle(ahead, way) - halfOfIt * rt::kToDegrees);
   return {aside <= kLooksDegrees ? aside : 180, distance - radius};

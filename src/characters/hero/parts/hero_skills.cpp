@@ -241,7 +241,7 @@ void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
   auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
   if (sip && sip->eventParams.slot == e->slot && sip->eventParams.backpack == e->backpack) return;  // a double tap
   if (m_parts.owned && !m_parts.takesCommands())
-    return m_parts.wish.KeepPotion(
+    return m_parts.inputBuffer.KeepPotion(
         [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });
   m_parts.rest.LeaveWorkFor(State::UsePotion);
   m_parts.states.SetState(State::UsePotion, UsePotionParams{e.data()});

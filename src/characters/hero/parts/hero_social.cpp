@@ -97,7 +97,7 @@ void HeroSocial::WatchWindows() {
   if (!m_parts.owned) return;
 
   if (onUI()) {
-    m_parts.wish.Forget();
+    m_parts.inputBuffer.Forget();
     m_parts.combat.Block_MoveAlong({});
   }
   if (onUI() && m_parts.In(State::Move, State::PushPull, State::Attack, State::Dig)) {
@@ -140,7 +140,7 @@ void HeroSocial::ShowSocial(rt::Sprite* icon) {
 }
 
 void HeroSocial::OnKicked(rt::Vec3 direction) {
-  bool blocked = m_parts.combat.guarding() &&
+  bool blocked = m_parts.combat.isBlocking() &&
                  game::GameUtils::IsDamageBlocked(m_hero.transform(), game::Position(position() - direction));
   if (blocked) {
     m_parts.life.ShowBlocked();

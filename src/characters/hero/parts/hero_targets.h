@@ -18,7 +18,7 @@ class HeroTargets : public HeroPart {
   void NoteFoe(const SceneTarget& target);  // call it when it attacks the hero, or the hero attacks it
 
   // Targets in the melee trigger
-  const std::vector<SceneTarget>& near() const { return m_targets; }
+  const std::vector<SceneTarget>& inMeleeRange() const { return m_targets; }
   bool HasEnemyTarget() const;
   const SceneTarget& lastFoe() const { return m_lastFoe; }
   const SceneTarget& dazed() const { return m_dazed; }  // a stunned boss whom the hero has come near

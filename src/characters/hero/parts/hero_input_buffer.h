@@ -7,7 +7,7 @@ namespace rpg::gameobject {
 // The input buffer. Keeps the last command that was given while the hero was busy with an attack, a skill or a potion,
 // or had yet to get up, and runs it in the first frame in which the hero is free. A newer command replaces it, except
 // for a potion: a player who drinks and then runs wants both, in that order.
-class HeroWish : public HeroPart {
+class HeroInputBuffer : public HeroPart {
  public:
   using HeroPart::HeroPart;
 
@@ -17,7 +17,7 @@ class HeroWish : public HeroPart {
   void Keep(std::function<void()> command) { m_command = std::move(command); }
   void KeepPotion(std::function<void()> drink) { m_drink = std::move(drink); }
   void Forget() { m_command = nullptr; }
-  void Grant();
+  void RunBufferedCommand();
 
   // Call it at every change of the stick or the keys, and in every frame in which they are held.
   void OnStick(rt::Vec2 direction);
