@@ -99,7 +99,7 @@ int Backpack::GetEmptySlotIndex() const {
 int Backpack::GetAmount(std::string_view entityID) const {
   int total = 0;
   for (const Slot& slot : m_slots)
-    if (slot.Holds(entityID)) total += std::min(slot.m_amount, INT_MAX - total);  // a stored one may hold more
+    if (slot.Holds(entityID)) total += std::min(slot.m_amount, INT_MAX - total);  // a loaded backpack may hold more
   return total;
 }
 
@@ -128,7 +128,7 @@ bool Backpack::Put(Item gi, int amount, int slotIndex) {
 
 bool Backpack::Take(std::string_view entityID, int amount) {
   if (amount < 1 || GetAmount(entityID) < amount) return false;
-  Item taken = GetSlot(entityID)->m_item;  // the caller's id may go with the slot that it was read from
+  Item taken = GetSlot(entityID)->m_item;  // keeps the item alive: the caller's id may be part of it
   for (Slot& slot : m_slots) {
     int part = std::min(slot.m_amount, amount);
     if (slot.Holds(taken->instanceID()) && slot.Take(part)) amount -= part;
@@ -158,7 +158,7 @@ bool Backpack::ClearSlot(int slotIndex) {
   return true;
 }
 
-// The stacks of an item are joined, too.
+// Also joins the stacks of each item.
 void Backpack::Sort(const Comparison& comparer) {
   if (!comparer) return;
   for (int i = 1; i < slotCount(); ++i)

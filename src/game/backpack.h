@@ -10,11 +10,11 @@ class GameItem;
 
 namespace rpg::game {
 
-// Slots, each empty or holding an amount of one item. Plain items stack; an instance takes a slot for itself and is
-// never held twice. An `entityID` is an item's instance id, which for a plain item is its item id.
+// Slots, each empty or holding an amount of one item. Plain items stack; an item instance takes a slot for itself and
+// is never held twice. An `entityID` is an item's instance id, which for a plain item is its item id.
 //
-// What answers false has changed nothing. A slot is named by its index; a pointer to one holds also when the backpack
-// grows.
+// A function that returns false has changed nothing. Slots are identified by their index; pointers to them stay valid
+// when the backpack grows.
 class Backpack {
   RT_STRUCT(Backpack)
   using Item = std::shared_ptr<gameitem::GameItem>;
@@ -32,14 +32,14 @@ class Backpack {
     bool Take(int amount);
     void Repair();
 
-    Item m_item;  // none exactly when the amount is 0
+    Item m_item;  // null exactly when the amount is 0
     int m_amount = 0;
   };
   using Comparison = std::function<int(const Slot& s1, const Slot& s2)>;  // negative: s1 goes first
 
   explicit Backpack(int slotCount = 0) { IncreaseSlotCount(slotCount); }
 
-  // --- slots; none, or the index -1, where there is no such slot
+  // --- slots; null or -1 if there is no such slot
   const std::deque<Slot>& slots() const { return m_slots; }
   int slotCount() const { return int(m_slots.size()); }
   const Slot* GetSlot(int slotIndex) const { return IsValidIndex(slotIndex) ? &m_slots[slotIndex] : nullptr; }
@@ -54,11 +54,12 @@ class Backpack {
   bool HasItem(const Item& gi) const { return HasItem(IdOf(gi)); }
   bool HasItem(std::string_view entityID) const { return GetSlotIndex(entityID) >= 0; }
   int GetAmount(const Item& gi) const { return GetAmount(IdOf(gi)); }
-  int GetAmount(std::string_view entityID) const;                  // in all its stacks
-  bool CanPut(const Item& gi, int amount) const;                   // never more of an item than an int can count
-  bool CanPutByItemID(std::string_view itemID, int amount) const;  // before a purchase
+  int GetAmount(std::string_view entityID) const;  // in all its stacks
+  bool CanPut(const Item& gi, int amount) const;   // also false if the total would be too large for an int
+  // The same before a purchase, when the item hasn't been created yet.
+  bool CanPutByItemID(std::string_view itemID, int amount) const;
 
-  // --- changes. Of an instance there is only one, whatever amount is put.
+  // --- changes. An item instance is put once, whatever the amount.
   bool Put(Item gi, int amount);  // onto its first stack, or into the first empty slot
   bool Put(Item gi, int amount, int slotIndex);
   bool Take(const Item& gi, int amount) { return Take(IdOf(gi), amount); }
@@ -77,10 +78,10 @@ class Backpack {
   bool IsValidIndex(int slotIndex) const { return slotIndex >= 0 && slotIndex < slotCount(); }
   void Repair();
 
-  std::deque<Slot> m_slots;  // unlike a vector, it grows without moving them
+  std::deque<Slot> m_slots;  // a deque, since pointers to the slots must stay valid when it grows
 };
 
-// As everybody but the hero sees them.
+// Read-only, for everybody but the hero.
 using IBackpack = const Backpack;
 using IBackpackSlot = const Backpack::Slot;
 

@@ -14,12 +14,13 @@ namespace rpg::game {
 
 using DroppedItems = rt::OrderedMap<std::string, int>;  // item id -> amount, which may be 0; empty: nothing dropped
 
-// One group of the table of drops: with the group's chance, all its "always" rows and one other, chosen by weight.
+// One group of the drop table. With the group's probability it drops all its "always" rows and one other row, chosen by
+// weight.
 class Drop {
  public:
   using ExclusionTest = std::function<bool(std::string_view itemID)>;
 
-  static float crystalDropMultiplier();  // the difficulty's, for the size of the party
+  static float crystalDropMultiplier();  // depends on the difficulty and the size of the party
   static void SetCrystalDropMultiplier(float multiplier);
 
   Drop() = default;
@@ -46,14 +47,14 @@ class Drop {
   std::vector<std::string> m_allItems;
 };
 
-// Rolls the drop groups, and keeps a rare item that has just dropped out of the next few rolls that list it.
+// Rolls the drop groups. A rare item that has just dropped is left out of the next few rolls that could give it.
 class DropManager : public rt::Record {
   RT_CLASS(DropManager, rt::Record)
  public:
   bool enableExclusions = false;
 
   DropManager() = default;
-  DropManager(const DropManager&) = delete;  // its groups ask it
+  DropManager(const DropManager&) = delete;  // its groups point to it
   DropManager& operator=(const DropManager&) = delete;
 
   void Init(const std::vector<xlsdata::DropItemRow>& dropItems,
@@ -63,7 +64,7 @@ class DropManager : public rt::Record {
 
  private:
   struct Exclusion {
-    int least = 0, bound = 0;  // rolls: [least, bound)
+    int least = 0, bound = 0;  // the item is left out of [least, bound) rolls
   };
   void OnDropItem(std::string_view id);
 

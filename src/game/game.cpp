@@ -44,7 +44,7 @@ Game::~Game() = default;
 
 void Game::Init(InitData data) {
   m_initData = std::move(data);
-  if (!m_initData.master) m_drunkAtBoss.clear();  // or a host could give a guest anything
+  if (!m_initData.master) m_drunkAtBoss.clear();  // otherwise the master's data could give a guest any items
   m_spawnManager = std::make_unique<SpawnManager>(*m_initData.spawnData);
   if (!m_gameVariables) m_gameVariables = std::make_shared<GameVariables>();
   if (!m_dropManager) m_dropManager = std::make_shared<DropManager>();
@@ -120,7 +120,8 @@ bool Game::CanGoTo(Text hubID) const {
 // --- The step
 
 void Game::Update(float dt) {
-  const bool guest = multiplayer() && !master();  // it is told of the master's (net/coop_tasks.h)
+  // A guest gets the state of the quests from the master (net/coop_tasks.h).
+  const bool guest = multiplayer() && !master();
   if (m_questSystem && !guest) m_questSystem->Update(dt);
   if (m_currentLocation) m_currentLocation->Update(dt);
   if (dt > 0) {
@@ -147,7 +148,7 @@ void Game::DetectFalls() {
   }
 }
 
-// --- Events that don't fit
+// --- Invalid events
 
 void Game::Refuse(const IEvent& e, Text reason) {
   vald::LOG::Warning(fmt::format("Game: refused {0} of player {1}: {2}", e.ToString(), e.senderID(), reason));

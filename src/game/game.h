@@ -49,13 +49,13 @@ class Journal;
 class SpawnManager;
 class SpawnsData;
 
-// The model of one running game: its heroes, the current location and the progress. It owns no scene object. Everybody
-// reads it, and asks for a change by an event (TQEvents), which its handlers answer.
+// The game model: heroes, current location and progress of one running game. It owns no scene objects. Everybody may
+// read it; changes are requested with events (TQEvents), which its handlers apply.
 //
 //   make or load -> Init -> AddHero -> EnterLocation -> LoadCurrentLocation -> Update ... -> SaveCurrentLocationState
 //                                           ^-------------------------------------------------------'
 //
-// Its stored form is the record "game" of a save slot. The operations are in model/, a file for each concern.
+// It is saved as the record "game" of a save slot. The functions are implemented in model/, one file for each topic.
 class Game : public rt::Object, public GameLevels, public std::enable_shared_from_this<Game> {
   RT_CLASS(Game, rt::Object)
   using Text = std::string_view;
@@ -64,12 +64,13 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
  public:
   static constexpr int MAX_COUCH_PLAYERS = 4;
-  static constexpr float LOCATION_REGENERATION_PROPORTION = 0.15f;  // of felled trees and rocks, after a journey
+  // Share of the felled trees and rocks that grow back after a journey.
+  static constexpr float LOCATION_REGENERATION_PROPORTION = 0.15f;
 
   // All that the application hands over when a game starts.
   struct InitData {
     GameMode gameMode{};
-    bool master = false;  // this peer decides what all share
+    bool master = false;  // this peer has authority over the shared state
     std::function<IGameDifficulty&(GameDifficulty difficulty)> getDifficulty;
 
     std::shared_ptr<const gameitem::Hero::SkillsData> skillsData;
@@ -83,14 +84,15 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     std::shared_ptr<const IDataReader> questProvider;
     std::shared_ptr<IDataProvider> questStateProvider;
 
-    std::function<int(Text heroID, Text itemID)> getItemAmount;  // also of a remote hero
+    std::function<int(Text heroID, Text itemID)> getItemAmount;  // also for a remote hero
     std::function<void(Text heroID, Text loid)> onTakenToHand;
     std::function<std::string(Text alias)> getIDFromAlias;
 
     // These may be left unset.
-    int masterActor = 0;                                         // online: the master, as the relay numbers the peers
-    std::function<std::optional<int>(Text heroID)> actorOfHero;  // online: whose hero it is
-    std::function<bool()> isGFCitadelDisableSavesOn;             // the village is under siege
+    int masterActor = 0;  // online: the relay's number of the master
+    // Online: the relay's number of the peer that plays the hero.
+    std::function<std::optional<int>(Text heroID)> actorOfHero;
+    std::function<bool()> isGFCitadelDisableSavesOn;  // the village is under siege
   };
 
   // One registered hero. Not stored.
@@ -104,16 +106,18 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
     // On the current location
     rt::OrderedMap<std::string, float> damages;  // dealt, by the target's loid
-    std::optional<Holdings> initialLoot;         // on arriving, and what was his own since; none before that
-    Holdings loot;                               // at the last placing or save, and what was his own since
-    int score = 0;                               // the experience of a survival game
+    // What the hero owned on arrival, or has bought or taken from his chest since. Unset before the first spawn.
+    std::optional<Holdings> initialLoot;
+    Holdings loot;  // the same since the last spawn or save: a dying hero loses what he has beyond it
+    int score = 0;  // the experience of a survival game
     bool onFallDeath = false;
     bool deathShown = false;
-    std::shared_ptr<ITransformation> addToLocationTransform;  // where a hero that came between locations will stand
+    // Where a hero that was added between locations will spawn.
+    std::shared_ptr<ITransformation> addToLocationTransform;
 
     HeroData() { damages.reserve(128); }
     void AddDamage(Text id, float damage) { damages[id] += damage; }
-    float GetDamage(Text id) const;  // 0 for what it hasn't hurt
+    float GetDamage(Text id) const;  // 0 for a target that it hasn't hurt
   };
 
   using LocationData = game::LocationData;
@@ -125,9 +129,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // --- the game (game.cpp)
   Game();
   ~Game() override;
-  void Init(InitData data);  // once, after making or loading
-  void InitEvents();         // Init does; again after every clean-up of the bus
-  void Update(float dt);     // seconds, or 0 to settle. It ends with the bus's pump.
+  void Init(InitData data);  // once, after the game was created or loaded
+  void InitEvents();         // called by Init; call it again after each GameEvents::Clear
+  void Update(float dt);     // seconds, or 0 to only process events. Ends with GameEvents::SendAllEvents.
 
   GameMode gameMode() const { return m_initData.gameMode; }
   bool multiplayer() const { return gameMode() == GameMode::Coop; }
@@ -138,9 +142,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void SetDifficulty(GameDifficulty newDifficulty);  // None is ignored
   const ExperienceData& experience() const { return *m_initData.experienceData; }
 
-  // --- progress (game.cpp); the records are there from Init on
+  // --- progress (game.cpp); never null after Init
   const std::shared_ptr<GameVariables>& gameVariables() const { return m_gameVariables; }
-  void SetGameVariables(std::shared_ptr<GameVariables> gv);  // the master's; none is ignored
+  void SetGameVariables(std::shared_ptr<GameVariables> gv);  // on a guest: the master's; ignores null
   const std::shared_ptr<Journal>& journal() const { return m_journal; }
   int heroHeadIndex() const { return m_heroHeadIndex; }
   bool storyComplete() const { return m_gameVariables->GetGlobalQuestVariable_Bool("kill_final_boss"); }
@@ -149,12 +153,12 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool CanGoSwamp() const { return CanGoTo(swampLocationID); }
   bool CanGoVillage() const { return CanGoTo(villageLocationID); }
 
-  // --- quests (model/game_quests.cpp). The party holds the quest items, never a backpack.
+  // --- quests (model/game_quests.cpp). Quest items belong to the whole party, and are never in a backpack.
   static bool IsQuestItem(Text itemID) { return itemID.starts_with("item_quest_"); }
   static bool IsQuestItem(const SharedItem& gi) { return gi && IsQuestItem(gi->itemID()); }
   const std::vector<std::string>& questGameItems() const { return m_questItems; }
   bool HasQuestItem(Text itemID) const;
-  bool AddQuestItem(Text itemID);  // false for another kind of item, and for one that is held
+  bool AddQuestItem(Text itemID);  // false if it isn't a quest item, or the party has it already
   bool RemoveQuestItem(Text itemID);
 
   questsystem::QuestSystem* questSystem() const { return m_questSystem.get(); }  // of the loaded location
@@ -163,11 +167,13 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   const std::string& currentDialogHeroID() const { return m_currentDialogHeroID; }  // known to the master only
   bool onDialog() const { return !m_currentDialogHeroID.empty(); }
 
-  // --- heroes (model/game_heroes.cpp), in the order of their registration. An unknown id: none, false, 0; index -1.
-  // Without a transformation the hero joins the first one, or between locations comes to its resurrection point.
+  // --- heroes (model/game_heroes.cpp), in the order in which they were added. For an unknown id: null, false, 0, or
+  // the index -1.
+  // Without a transformation, the hero spawns beside the first one, or between locations at its respawn point.
   void AddHero(SharedHero hero, bool local, std::shared_ptr<ITransformation> transform = nullptr);
   void RemoveHero(SharedHero hero);
-  void MakeRoomFor(const gameitem::Hero& hero);  // for who is about to come: what lies here under one of its ids
+  // Call it before a hero is added: gives new ids to drops that have one of his.
+  void MakeRoomFor(const gameitem::Hero& hero);
 
   const std::vector<SharedHero>& heroes() const { return m_heroes; }
   const std::vector<SharedHero>& localHeroes() const { return m_localHeroes; }
@@ -188,31 +194,36 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   int GetHeroScore(Text heroID) const;
   bool OnFallDeath(Text heroID) const;
   bool IsAllHeroesDeadAndDeathShown() const;
-  ITransformation* GetHeroTransform(Text loid) const;  // of any location object; good until that is deleted
+  ITransformation* GetHeroTransform(Text loid) const;  // of any location object; valid until that is deleted
   rt::OrderedMap<SharedItem, int> GetCurrentLocationLoot(Text heroID) const;  // gained since it arrived
 
   void SetHeroAtTorch(Text torchID, Text heroID);
   void RemoveHeroAtTorch(Text torchID, Text heroID);
   void RemoveHeroAtTorches(Text heroID);
-  bool IsAnyHeroAtTorch(Text torchID) const;  // alive
+  bool IsAnyHeroAtTorch(Text torchID) const;  // whether a living hero is there
   Transformation GetResurrectPoint(Text heroID) const;
-  void ResurrectHero(Text heroID);  // the master only
+  void ResurrectHero(Text heroID);  // on the master only
 
   // --- the current location (model/game_location.cpp)
-  void EnterLocation(std::string newLocation, std::string newEnter = {});  // while the old scene is still up
-  void BeginNewTry();          // next time its bosses are whole, and the fallen have the potions that they drank there
-  bool LoadCurrentLocation();  // when the new one is; false, with an error line, for an unknown location
-  void SaveCurrentLocationState(Text heroID = {});  // where that hero stands becomes the save position
-  std::shared_ptr<location::LocationState> GetCurrentLocationState() const;  // none without a location
+  void EnterLocation(std::string newLocation, std::string newEnter = {});  // call it while the old scene still exists
+  // Makes the next load a new attempt at the location's bosses, and gives fallen heroes back the potions that they
+  // drank near them.
+  void BeginNewTry();
+  // Call it when the new scene is loaded; false, with an error line, for an unknown location.
+  bool LoadCurrentLocation();
+  void SaveCurrentLocationState(Text heroID = {});  // that hero's position becomes the save position
+  std::shared_ptr<location::LocationState> GetCurrentLocationState() const;  // null without a location
 
-  bool onLocation() const { return m_currentLocation != nullptr; }  // loaded; the world map never is
+  // Whether a location is loaded; never on the world map.
+  bool onLocation() const { return m_currentLocation != nullptr; }
   location::Location* location() const { return m_currentLocation.get(); }
   location::Location* GetCurrentLocation() const { return location(); }
   const std::string& currentLocationID() const { return m_currentLocationID; }
   const std::string& currentEnterID() const { return m_currentEnterID; }
   const std::string& previousLocationID() const { return m_previousLocationID; }
-  const std::string& currentLocationTorchID() const { return m_currentLocationTorchID; }  // the one used last
-  bool currentLocationEntered() const { return m_currentLocationEntered; }  // and the arrival is not yet announced
+  // The torch used last: the checkpoint.
+  const std::string& currentLocationTorchID() const { return m_currentLocationTorchID; }
+  bool currentLocationEntered() const { return m_currentLocationEntered; }  // M2A_OnLocationEnter is still to be sent
 
   bool currentLocationDungeon() const { return IsDungeonLevel(m_currentLocationID); }
   bool currentLocationInterior() const { return IsInteriorLevel(m_currentLocationID); }
@@ -229,7 +240,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool regenerateCurrentLocation() const { return currentLocationRandom() && !hasCurrentLocationSave(); }
   ITransformation* GetCurrentLocationSavePos() const { return m_currentLocationSavePos.get(); }
   void SetCurrentLocationSavePos(ITransformation& t) { m_currentLocationSavePos = t.Clone(); }
-  void ClearCurrentLocationSavePos();  // and the torch
+  void ClearCurrentLocationSavePos();  // and the torch's id
   void SetCurrentLocationTorch(Text loid) { m_currentLocationTorchID = loid; }
   const std::shared_ptr<FogOfWarData>& fogOfWar() const { return m_fogOfWar; }
   void SetFogOfWar(std::shared_ptr<FogOfWarData> fogOfWar) { m_fogOfWar = std::move(fogOfWar); }
@@ -238,17 +249,18 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   const location::LocationObject* AddToLocation(SharedItem gi, Position pos, Rotation rot,
                                                 Text loid = {});      // M2A_GameItemAdded
   void RemoveFromLocation(Text loid);                                 // M2A_GameItemDeleted
-  static void SendGameItemAdded(const location::LocationObject* lo);  // nothing for none
+  static void SendGameItemAdded(const location::LocationObject* lo);  // ignores null
   static void SendS2S_GameItemAdded(const location::LocationObject* lo);
   void RemoveObjectsFromLocationTriggers(std::span<const std::string> ids);
 
   // --- items (model/game_items.cpp)
-  // Into a local hero's main backpack. False when it didn't get there: what doesn't fit is dropped at its feet, or
-  // between locations waits in its chest.
+  // Puts an item into a local hero's main backpack. False if it doesn't fit: then it is dropped at the hero's feet, or
+  // goes into the hero's camp chest if no location is loaded.
   bool PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex = gameitem::Hero::kAnySlot,
                      bool byInteraction = false);
-  void NotePotion(Text heroID, Text itemID);  // a local hero has drunk it
-  // Lays it on the ground. With a `loid` it repeats a drop of another peer; without one the others have to be told.
+  void NotePotion(Text heroID, Text itemID);  // call it when a local hero has drunk one
+  // Drops an item on the ground. With a `loid` this repeats another peer's drop; without one the other peers are
+  // notified.
   void DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType, bool playSound = true,
                     int dropIndex = 0, Text loid = {}, Position downPos = {}, Position dropDir = {});
   void DropGameItem(const SharedItem& gi, int amount, Position position, Position dropDir, DropType dropType,
@@ -256,23 +268,24 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     DropGameItem(gi, amount, position, dropType, playSound, dropIndex, loid, downPos, dropDir);
   }
 
-  // --- carrying (model/game_carrying.cpp); only the master knows
+  // --- carrying (model/game_carrying.cpp); only the master has these data
   std::string InHand(Text id) const;  // what that hero carries, or who carries that object
   bool IsInHand(Text id) const { return !InHand(id).empty(); }
-  bool CanInteract(Text heroID, Text itemID) const;  // neither carries nor is carried
+  bool CanInteract(Text heroID, Text itemID) const;  // neither of them carries anything or is carried
   bool CanBuild(Text heroID) const;                  // a guest has a limited number of walls and towers standing
 
   // --- combat (model/game_combat.cpp)
-  void Die(Text loid, DamageType deathCause);  // what a death means on this peer
+  void Die(Text loid, DamageType deathCause);  // the consequences of a death on this peer
   void CreateHeroGrave(ITransformation& t);
 
  private:
-  // A hero and what it has in its hands. A trap is no object yet: then `object` is the item id of what will be placed.
+  // A hero and the thing that it carries. A trap has no location object yet: then `object` is the item id of the thing
+  // that will be placed.
   struct Carry {
     std::string carrier, object;
-    std::string trapItemID;  // what it was in the backpack; none for an object
+    std::string trapItemID;  // the trap's item id in the backpack; empty for an object
   };
-  // A hero stands in an area that another player has made.
+  // A power-up that a hero gets from another player's area while it stands there.
   struct AreaGrant {
     int senderID = 0;
     std::string heroID, areaID;
@@ -284,7 +297,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void DetectFalls();
   bool CanGoTo(Text hubID) const;
   bool decidesOnLocation() const { return master() && onLocation(); }
-  // What merely comes too late is passed over in silence. These two log the event that doesn't fit.
+  // These two log an event that isn't valid here. Events that only come too late are ignored without a log line.
   static void Refuse(const IEvent& e, Text reason);
   HeroData* LocalReceiver(const IEvent& e) const;
 
@@ -326,7 +339,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnM2M_InteractQuest(const ev::M2M_InteractQuest& e);
   void OnA2M_StopInteraction(const ev::A2M_StopInteraction& e);
   void OnM2A_Interacted(const ev::M2A_Interacted& e);
-  void OnA2A_Dig(const ev::A2A_Dig&) {}  // it is the treasures that listen
+  void OnA2A_Dig(const ev::A2A_Dig&) {}  // the treasures have handlers for it
 
   // --- model/game_combat.cpp
   void LoseRecentGains(const HeroData& data);
@@ -370,7 +383,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnA2A_ItemUpgraded(const ev::A2A_ItemUpgraded& e);
 
   // --- model/game_carrying.cpp
-  const Carry* FindCarry(Text id) const;  // of that carrier, or of that object
+  const Carry* FindCarry(Text id) const;  // carried by it, or carrying it
   void TakeToHand(Carry carry);
   void Release(Carry carry);  // a trap goes back into the backpack
   bool TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
@@ -383,7 +396,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // --- model/game_quests.cpp
   void LoadQuests();
   const std::string& questHeroID() const { return onDialog() ? m_currentDialogHeroID : firstHeroID(); }
-  int GetPartyAmount(Text heroID, Text itemID) const;  // of a quest item the party's, else the hero's
+  // Of a quest item, the party's amount; of other items, the hero's.
+  int GetPartyAmount(Text heroID, Text itemID) const;
   void AddExperienceToAll(int amount) const;
   void OnM2A_AddQuestItem(const ev::M2A_AddQuestItem& e);
   void OnM2A_GiveQuestItem(const ev::M2A_GiveQuestItem& e);
@@ -412,13 +426,15 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   int m_heroHeadIndex = 0;
   std::string m_currentLocationID, m_currentEnterID, m_currentLocationTorchID, m_previousLocationID;
   bool m_currentLocationEntered = false;
-  bool m_newTry = false;  // at its fights: the party has come there, or has fallen; a stored game only goes on
-  rt::OrderedMap<std::string, HeroData::Holdings> m_drunkAtBoss;  // by heroID: potions drunk at a boss who still stands
+  // Whether the next load begins a new attempt at the location's fights: true after an arrival or a defeat, false when
+  // a saved game is continued.
+  bool m_newTry = false;
+  rt::OrderedMap<std::string, HeroData::Holdings> m_drunkAtBoss;  // by hero id: potions drunk near a living boss
   std::shared_ptr<Transformation> m_currentLocationSavePos;
   std::vector<std::string> m_visitedLocations;  // in order, with repeats
 
   std::vector<SharedHero> m_heroes, m_localHeroes;
-  std::vector<std::unique_ptr<HeroData>> m_heroesData;  // as m_heroes
+  std::vector<std::unique_ptr<HeroData>> m_heroesData;  // same order as m_heroes
   rt::OrderedMap<std::string, std::vector<std::string>> m_heroAtTorches;
   std::shared_ptr<FogOfWarData> m_fogOfWar;
 
@@ -429,7 +445,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::vector<Carry> m_inHands;
   std::vector<AreaGrant> m_areaGrants;
 
-  std::map<std::string, double, std::less<>> m_buildersGoneAt;  // by hero id, in seconds of the clock
+  // Hero id -> unscaled time at which the guest was first missing.
+  std::map<std::string, double, std::less<>> m_buildersGoneAt;
   double m_nextLookAtWalls = 0;
 };
 

@@ -4,10 +4,10 @@
 
 namespace rpg::game {
 
-// The well-known locations, and what a location's id says about its kind. Game has all of it as its members
-// (Game::IsRoadLevel); apart from it, so that naming a level takes no more than this file.
+// The ids of special locations, and functions that tell the kind of a location by its id. Game inherits them
+// (Game::IsRoadLevel). They have a header of their own, so that naming a level doesn't need game.h.
 struct GameLevels {
-  // The hubs, to which a party can be sent back, and where it then arrives
+  // The hubs, to which a defeated party can return, and the points where it then arrives
   static constexpr std::string_view campLocationID = "level_camp";
   static constexpr std::string_view tavernLocationID = "level_c2_tavern_out";
   static constexpr std::string_view swampLocationID = "level_c3_bandits_camp";

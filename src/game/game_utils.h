@@ -15,19 +15,20 @@ class GameUtils {
  public:
   static constexpr float explosionDamageToPushback = 0.05f;
 
-  // What armour leaves of the damage: a seventh at 100 points, and never less than 1.
+  // The damage that gets through armour: a seventh at 100 points of armour, and never less than 1.
   static float CalculateDamage(float damage, float armor, float damageDemultiplier);
   static float CalculateDamage(float damage, DamageType type, float armor, float damageDemultiplier);
   static bool IsDamageReducedByArmor(DamageType type);
 
-  // Both fall evenly from the centre to 0 at the radius. An explosion without a radius does nothing.
+  // Both decrease linearly from the centre to 0 at the radius. An explosion without a radius does nothing.
   static float CalculateExplosionDamage(float distance, float explosionDamage, float explosionRadius);
   static float CalculateExplosionPushback(float distance, float explosionDamage, float explosionRadius);
 
-  // The attacker is less than 80 degrees from where the hero faces, height included, or stands in the same place.
+  // Whether a raised shield blocks the attacker: he is less than 80 degrees from where the hero faces, height included,
+  // or stands in the same place.
   static bool IsDamageBlocked(ITransformation& heroTransform, Position attackerPos);
 
-  // On the ground, from edge to edge.
+  // Measured from edge to edge, ignoring the height.
   static bool IsAtMeleeDistance(rt::Vec3 pos, float radius, rt::Vec3 targetPos, float targetRadius,
                                 float meleeDistance);
   // For whatever has GetPosition() and radius(), as a scene target does.
@@ -36,8 +37,9 @@ class GameUtils {
   }
 
   static bool IsQuickPanelItem(const gameitem::GameItem* gi);
-  static void OfferToQuickPanel(gameitem::Hero& hero, const gameitem::GameItem& gi);  // it takes a free slot
-  static float RotationY(const rt::Transform& transform);                             // in radians, 0 to 2 pi
+  // Puts an item that belongs there into a free slot.
+  static void OfferToQuickPanel(gameitem::Hero& hero, const gameitem::GameItem& gi);
+  static float RotationY(const rt::Transform& transform);  // in radians, 0 to 2 pi
 };
 
 }  // namespace rpg::game

@@ -4,8 +4,8 @@
 
 namespace rpg::game {
 
-// The progress of one game: a store for each level, and one for what the quests of all levels share. Even a question
-// about a level makes its store. An empty level id answers no and changes nothing.
+// The progress of one game: one set of variables for each level, and one that the quests of all levels share. Even a
+// read creates the level's set. With an empty level id, reads return false or 0, and writes do nothing.
 class GameVariables : public rt::Record {
   RT_CLASS(GameVariables, rt::Record)
  public:
@@ -17,7 +17,7 @@ class GameVariables : public rt::Record {
 
   GameVariables() { Init(); }
 
-  std::shared_ptr<Variables> GetLevelVariables(std::string_view levelID);  // never none
+  std::shared_ptr<Variables> GetLevelVariables(std::string_view levelID);  // never null
 
   bool IsLevelOpen(std::string_view levelID);
   void OpenLevel(std::string_view levelID);  // the first time, it starts the count of secrets at 0

@@ -4,7 +4,7 @@
 
 namespace rpg::game {
 
-// Where a party rests and trades. It is saved there on leaving, too.
+// Whether the party can rest and trade there. The game is saved there on leaving, too.
 inline bool IsHub(std::string_view locationID) {
   using Levels = GameLevels;
   return locationID == Levels::campLocationID || locationID == Levels::tavernLocationID ||

@@ -38,8 +38,8 @@ std::string UniqueIDGenerator::GenerateID() {
   return id;
 }
 
-// The GUID's version ends with the tenth character, and its variant with the next. So ids that people give to things in
-// places, such as "npc_royal_smith_shop", don't pass.
+// The tenth character contains the GUID's version, and the next one its variant. Testing them rejects ids that people
+// have given to objects, such as "npc_royal_smith_shop".
 bool UniqueIDGenerator::IsID(std::string_view text) {
   return text.size() == kIDLength &&
          std::ranges::all_of(text, [](unsigned char it) { return std::isalnum(it) || it == '-' || it == '_'; }) &&

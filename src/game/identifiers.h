@@ -5,18 +5,19 @@
 
 namespace rpg::game {
 
-// Random ids, drawn from the running peer's source of chance: they repeat only for a peer with the same seed that
-// began with the same saves.
+// Random ids from the peer's random generator. They repeat only for a peer that starts with the same seed and the same
+// saves.
 class UniqueIDGenerator {
  public:
   static std::string GenerateID();          // items and run-time objects: 20 letters, digits, "-" and "_"
   static std::string GenerateFullID();      // players: 24 characters of standard Base64
-  static bool IsID(std::string_view text);  // GenerateID could have made it
+  static bool IsID(std::string_view text);  // whether it has the form of GenerateID's
 
-  static void ContinueFrom(vald::ByteView saves);  // so that a seed never gives again the ids that it has put there
+  // Mixes in the saves, so that a fixed seed doesn't repeat ids that they contain.
+  static void ContinueFrom(vald::ByteView saves);
 };
 
-// Counts "1", "2", ... and carries on after a load.
+// Generates "1", "2", ... The counter is saved.
 struct InstanceIDGenerator {
   RT_STRUCT(InstanceIDGenerator)
   int lastInstanceID = 0;

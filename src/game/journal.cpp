@@ -39,7 +39,7 @@ std::shared_ptr<T> FindOrMake(Journal::ByID<T>& records, std::string_view id) {
   return record;
 }
 
-// A save or a master may say null anywhere.
+// Removes null records: a save, or the data of a master, may contain them.
 template <class T>
 void DropNones(Journal::ByID<T>& records) {
   records.EraseIf([](const auto& entry) { return !entry.second; });
@@ -86,7 +86,8 @@ std::shared_ptr<Journal::Task> Journal::NPC::AddTask(std::string_view taskID, in
 void Journal::NPC::AfterRead() {
   DropNones(tasks);
   for (auto& conversation : conversations)
-    if (!conversation) conversation = std::make_shared<Conversation>();  // tasks count on its place
+    // Keeps the others' indices: tasks refer to conversations by index.
+    if (!conversation) conversation = std::make_shared<Conversation>();
 }
 
 std::shared_ptr<Journal::NPC> Journal::Location::GetNPC(std::string_view npcID) const {
@@ -137,7 +138,7 @@ void Journal::SetTaskState(std::string_view locationID, std::string_view npcID, 
                            Task::TaskState state) {
   auto npc = GetNPC(locationID, npcID);
   auto task = npc ? npc->GetTask(taskID) : nullptr;
-  // Where nobody is there to take it, it is closed before the news of its end has come round.
+  // A task that ends while its character isn't there is closed before the event of its completion: it stays closed.
   if (task && !(task->taskState == Task::TaskState::Closed && state == Task::TaskState::Complete))
     task->SetTaskState(state);
 }

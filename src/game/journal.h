@@ -4,23 +4,23 @@
 
 namespace rpg::game {
 
-// What was said and which tasks were given, by location and character, each in the order in which it came. It holds no
-// record that is none. An empty id finds and makes nothing.
+// Conversations and tasks by location and character, each in chronological order. The journal has no null records. An
+// empty id finds and creates nothing.
 //
-// Some talks can be had again and again, and a saved game has a greatest size. So there is room for the whole story
-// several times over, and beyond that repeated talks are forgotten.
+// Some conversations can be repeated for ever, but the size of a save is limited. So the journal has room for several
+// times the whole story, and beyond that forgets conversations, repeated ones first.
 class Journal : public rt::Record {
   RT_CLASS(Journal, rt::Record)
  public:
   template <class T>
   using ByID = rt::OrderedMap<std::string, std::shared_ptr<T>>;
 
-  static constexpr int kMostLines = 2000;    // before a talk; a conversation counts as one more than its speeches
+  static constexpr int kMostLines = 2000;    // limit when a conversation begins; each counts as its speeches plus one
   static constexpr int kMostSpeeches = 200;  // of one conversation: later ones aren't kept
 
   struct Speech {
     RT_STRUCT(Speech)
-    bool hero = false;   // else the character speaks
+    bool hero = false;   // false: the character speaks
     std::string speech;  // the id of its text
   };
 
@@ -41,7 +41,7 @@ class Journal : public rt::Record {
     enum class TaskState { Active, Complete, Closed };
     RT_NESTED_ENUM(TaskState, Active, Complete, Closed)
 
-    int conversationIndex = 0;  // in which it was given; -1: there had been none
+    int conversationIndex = 0;  // the conversation in which it was given; -1: there was none
     TaskState taskState = TaskState::Active;
     std::string descriptionID;
 
@@ -64,7 +64,7 @@ class Journal : public rt::Record {
     void ForgetConversation();  // the oldest that begins like an earlier one, or else the oldest of all
 
     std::shared_ptr<Task> GetTask(std::string_view taskID) const;
-    // None for a task that is there already, and for a conversation that isn't yet.
+    // Null if the task exists already, or the conversation doesn't.
     std::shared_ptr<Task> AddTask(std::string_view taskID, int conversationIndex, std::string_view descriptionID);
 
    private:
@@ -88,11 +88,11 @@ class Journal : public rt::Record {
   std::shared_ptr<Location> GetLocation(std::string_view locationID) const;
   std::shared_ptr<Location> GetCreateLocation(std::string_view locationID);
 
-  // Makes room first, at the cost of who has said most.
+  // Makes room first, by forgetting conversations of the character with the most lines.
   std::shared_ptr<Conversation> StartConversation(std::string_view locationID, std::string_view npcID,
                                                   std::string_view heroName);
 
-  // What isn't there is not made.
+  // Unknown ids are ignored.
   void SetTaskState(std::string_view locationID, std::string_view npcID, std::string_view taskID,
                     Task::TaskState state);
   void SetAllTasksState(std::string_view locationID, std::string_view npcID, Task::TaskState state);

@@ -6,16 +6,16 @@
 
 namespace rpg::game {
 
-// The items that a player uses with one button, by entity id. No id stands in two slots.
+// The items that a player uses with one button, by entity id. No id is in two slots.
 class QuickPanel {
   RT_STRUCT(QuickPanel)
   explicit QuickPanel(int slotCount = 0) : m_slots(slotCount) {}
 
   std::span<const std::string> slots() const { return m_slots; }
   int slotCount() const { return int(m_slots.size()); }
-  std::string_view GetItem(int slotIndex) const;  // none for an empty slot, and outside
+  std::string_view GetItem(int slotIndex) const;  // empty for an empty slot or an invalid index
 
-  bool SetSlot(int slotIndex, std::string entityID);  // none empties the slot; false outside
+  bool SetSlot(int slotIndex, std::string entityID);  // an empty id clears the slot; false for an invalid index
   void ClearSlot(int slotIndex) { SetSlot(slotIndex, {}); }
 
  private:
@@ -24,7 +24,7 @@ class QuickPanel {
   std::vector<std::string> m_slots;
 };
 
-// As everybody but the hero sees it.
+// Read-only, for everybody but the hero.
 using IQuickPanel = const QuickPanel;
 
 }  // namespace rpg::game

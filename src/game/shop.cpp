@@ -23,7 +23,7 @@ Price AsPrice(const std::shared_ptr<const vald::store::IPrice>& price) {
   return lines ? *lines : Price();
 }
 
-// What it costs to come by: for equipment, every level up to its own.
+// What it costs to get the item. For equipment, this includes every level up to its own.
 Price BasePrice(const GameItem& gi) {
   auto* upgradable = gi.asUpgradable();
   if (!upgradable) return AsPrice(gi.price());
@@ -34,7 +34,8 @@ Price BasePrice(const GameItem& gi) {
   return sum;
 }
 
-// With `subprices`, every other good counts for the coins of its own price: once, whatever its amount.
+// With `subprices`, every other item in the price counts as the coins of its own price, but only once, whatever its
+// amount.
 int GetCostInCoins(const Price& price, bool subprices) {
   std::int64_t coins = 0;
   for (const vald::store::IItemPrice& line : price.prices()) {

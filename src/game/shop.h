@@ -15,8 +15,8 @@ class Shop {
 
   static void SetShopItems(std::string_view shopName, std::vector<std::string> shopItems);
 
-  // In coins: three tenths of its worth, upgrades included, at a shop that sells it, and two tenths at any other. None
-  // at a shop without a list, and for what would fetch less than a coin.
+  // In coins: 30 % of the item's value, upgrades included, at a shop that sells it, and 20 % at any other. Null at a
+  // shop without a list, and for an item that would bring less than one coin.
   static std::shared_ptr<const Price> CreateSellPrice(const std::shared_ptr<gameitem::GameItem>& gi,
                                                       std::string_view shopName);
 };

@@ -18,7 +18,7 @@ SpawnManager::SpawnManager(const SpawnsData& data) {
 std::string SpawnManager::CalculateSpawn(std::string_view spawnID, int heroLevel, bool dungeon) const {
   const std::vector<SpawnLevel>* rows = spawnID.empty() ? nullptr : m_spawns.Get(spawnID);
   if (!rows) return {};
-  auto row = std::find_if(rows->begin(), rows->end() - 1,  // the last when no other reaches that high
+  auto row = std::find_if(rows->begin(), rows->end() - 1,  // the last row serves all higher levels
                           [&](const SpawnLevel& level) { return level.heroLevel >= heroLevel; });
   std::shared_ptr<Item> item = row->spawns.GetItem();
   if (!item) return {};

@@ -4,12 +4,13 @@
 
 namespace rpg::game {
 
-// Draws what a spawn point makes. Only the master asks.
+// Chooses at random what a spawn point creates. Only used on the master.
 class SpawnManager {
  public:
   explicit SpawnManager(const SpawnsData& data);
 
-  // An item id; none for an unknown spawn id and where there is nothing to draw. `dungeon`: in a generated one.
+  // Returns an item id; empty for an unknown spawn id, or if there is nothing to choose from. `dungeon`: whether the
+  // point is in a dungeon.
   std::string CalculateSpawn(std::string_view spawnID, int heroLevel, bool dungeon) const;
 
  private:

@@ -5,7 +5,7 @@
 
 namespace rpg::game {
 
-// The asset Core/Spawns: what may come out of a spawn point, by its spawn id and the hero's level.
+// The asset Core/Spawns: what a spawn point may create, by its spawn id and the hero's level.
 class SpawnsData : public rt::Record {
   RT_CLASS(SpawnsData, rt::Record)
  public:
@@ -14,13 +14,13 @@ class SpawnsData : public rt::Record {
     struct Item : vald::IRandomItemGeneratorItem {
       RT_STRUCT(Item)
       std::string itemID;
-      std::string itemIDDun;  // in its place in a generated dungeon; may be none
+      std::string itemIDDun;  // replaces it in a dungeon; may be empty
       float prob = 0;         // its weight among the row's items
 
       float probability() const override { return prob; }
     };
 
-    int heroLevel = 0;  // the highest that this row serves; the last row serves all above, too
+    int heroLevel = 0;  // the highest level that this row serves; the last row serves all higher ones, too
     std::vector<Item> items;
   };
 

@@ -4,7 +4,7 @@
 
 namespace rpg::game {
 
-// What a hero's store trades with: the main backpack. What is worn, and the hero itself, can be upgraded but not taken.
+// Connects a hero's store to the main backpack. Equipment and the hero itself can be upgraded there, but not sold.
 class Game::StoreStorage final : public vald::store::IStoreStorage {
  public:
   explicit StoreStorage(std::shared_ptr<gameitem::Hero> hero) : m_hero(std::move(hero)) {}
@@ -15,7 +15,7 @@ class Game::StoreStorage final : public vald::store::IStoreStorage {
   std::shared_ptr<vald::store::IGoodInstance> GetGoodInstance(std::string_view instanceID) const override;
   bool AddGoodInstance(std::shared_ptr<vald::store::IGoodInstance> instance) override;
   bool TakeGoodInstance(std::string_view instanceID) override { return TakeGoods(instanceID, 1); }
-  bool HasLifetime(std::string_view) const override { return false; }  // a hero owns nothing for life
+  bool HasLifetime(std::string_view) const override { return false; }  // heroes own nothing for life
   void SetLifetime(std::string_view) override {}
 
  private:

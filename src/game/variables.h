@@ -4,15 +4,15 @@
 
 namespace rpg::game {
 
-// Named values that are saved with the game: truths, numbers, texts, enumerators, records, and further stores.
-// An empty name is an error line, and nothing is read or changed.
+// Named values that are saved with the game: bools, numbers, texts, enumerators, records, and nested Variables.
+// An empty name logs an error, and nothing is read or changed.
 class Variables : public rt::Record {
   RT_CLASS(Variables, rt::Record)
  public:
   using Map = rt::OrderedMap<std::string, rt::Value>;
 
-  // `def` for a value that is missing or of another kind; an integer is no float, nor the reverse. A record is asked
-  // for as a std::shared_ptr and is the stored one itself: what is changed in it will be saved.
+  // Returns `def` if the value is missing or has another type; integers and floats aren't converted. A record is
+  // returned as a std::shared_ptr to the saved object itself: changes to it will be saved.
   template <class T>
   T GetVariable(std::string_view name, T def = T()) const {
     const rt::Value* value = IsValidVariableName(name) ? v.Get(name) : nullptr;
@@ -35,7 +35,7 @@ class Variables : public rt::Record {
   void SetVariable_String(std::string_view name, std::string_view value) { SetVariable(name, value); }
   void SetVariable_Variables(std::string_view name, std::shared_ptr<Variables> value) { SetVariable(name, value); }
 
-  // Also when it holds none. Takes an empty name in silence.
+  // Also true for an empty value. An empty name logs no error here.
   bool IsExist(std::string_view name) const { return !name.empty() && v.contains(name); }
   void DeleteVariable(std::string_view name);
   void Clear() { v.clear(); }

@@ -6,10 +6,11 @@
 
 namespace rpg::GameHelpers {
 
-// One line, as long as people can type: or a name could cover the screen.
+// The first line of the text, no longer than the input field allows: a longer name could cover other players' screens.
 std::string NameTyped(std::string_view text);
 
-// Every text that another player has typed passes here before it is shown. None of our platforms asks for a filter.
+// Every text that another player has typed goes through here before it is shown. Nothing else is filtered, since none
+// of our platforms asks for that.
 inline void VerifyString(std::string_view str, std::string_view /*unableToVerify*/,
                          const std::function<void(std::string_view)>& callback) {
   if (callback) callback(NameTyped(str));

@@ -96,7 +96,7 @@ TEST_F(Wishes, ATapDuringABlowIsAStepAndANewerPressTakesItsPlace) {
   auto tapDuringABlow = [&] {
     HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
     Until(
-        "a swing", [&] { return HeroOf(player).parts().wish.busy(); }, 4);
+        "a swing", [&] { return HeroOf(player).parts().inputBuffer.busy(); }, 4);
     player.Steer({-1, 0});
     Frames(3);
     player.Steer({});

@@ -12,21 +12,21 @@ class VisibleActions;
 
 namespace rpg::gameobject {
 
-// Gives its object a running tree, and pauses that while the object is off or unseen. A tree always gets its first
-// tick.
+// Runs a behaviour tree on its object, and pauses it while the object is inactive or off-screen. The tree's first tick
+// always runs, even then.
 class AutoBehaviorTree : public rt::Component {
   RT_CLASS(AutoBehaviorTree, rt::Component)
  public:
   rt::Ref<rt::TreeAsset> _Behavior;
-  bool _RunOnAwake = false;                                 // for an object without a host
-  rt::Ref<vald::engine::VisibleActions> _EnableByRenderer;  // none, and online: it counts as seen
+  bool _RunOnAwake = false;  // starts the tree by itself; for objects without a CreatureHost
+  rt::Ref<vald::engine::VisibleActions> _EnableByRenderer;  // null, or in an online game: always counts as visible
 
-  std::function<bool()> isExecutionEnabled;  // of a host, in place of the rule above
+  std::function<bool()> isExecutionEnabled;  // set by a CreatureHost; replaces the visibility rule
 
   rt::BehaviorTree* behaviorTree() const;
   bool behaviorEnabled() const { return m_behaviorEnabled; }
 
-  void CreateBehaviorTree();  // once
+  void CreateBehaviorTree();  // later calls do nothing
   void SetBehavior();         // starts it
   void UpdateBehaviorExecution();
   void SendEvent(std::string_view eventName);

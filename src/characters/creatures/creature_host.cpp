@@ -60,7 +60,7 @@ namespace rpg::gameobject {
 using game::GameEvents;
 namespace TQEvents = game::TQEvents;
 
-// --- what it is
+// --- state
 
 rt::BehaviorTree* CreatureHost::behaviorTree() const {
   return m_autoBehaviorTree ? m_autoBehaviorTree->behaviorTree() : nullptr;
@@ -100,9 +100,9 @@ bool CreatureHost::onAttack() const {
   return state == bt::EnemyAnimationNames::MeleeHash || state == bt::EnemyAnimationNames::AttackIdleHash;
 }
 
-// --- its life
+// --- lifecycle
 
-// Of whom he hides, his lower parts show no less than his upper ones.
+// Heroes behind a boss show through all of its body, not only through the parts above 1.8 m.
 static void ShowHeroesBehind(std::span<rt::Renderer* const> parts) {
   static const rt::ShaderProperty coversAbove("_CoversAbove");
   for (rt::Renderer* part : parts)
@@ -132,7 +132,8 @@ void CreatureHost::Init() {
   for (const auto& renderer : _HighlightRenderers)
     if (renderer) tinted.push_back(renderer.get());
   if (_HighlightRenderers.empty()) {
-    const rt::Ref<rt::Material> warning = rt::Resources::Load<rt::Material>("Materials/mark");  // stays red
+    // The rings of area attacks stay red.
+    const rt::Ref<rt::Material> warning = rt::Resources::Load<rt::Material>("Materials/mark");
     for (auto* mesh : object().GetAllInChildren<rt::MeshRenderer>())
       if (mesh->sharedMaterial() != warning.get()) tinted.push_back(mesh);
   }
@@ -154,11 +155,11 @@ void CreatureHost::InitHealthBar() {
   m_healthBar->transform().SetLocalScale(rt::kOne * (numbers().radius * GlobalParams::TARGET_SCALE));
   AttachUI(&m_healthBar->object(), nullptr, 0);
   UpdateHealthBar();
-  ShowUI(m_record->alive() && m_record->health() < m_record->maxHealth());  // a friend who comes late sees it, too
+  ShowUI(m_record->alive() && m_record->health() < m_record->maxHealth());  // so that late joiners see it, too
 }
 
 void CreatureHost::UpdateHealthBar() const {
-  constexpr float kSliver = 0.03f;  // who has an empty bar has been beaten, and each blow shows
+  constexpr float kSliver = 0.03f;  // A living creature's bar is never quite empty: that would look like a defeat.
   const float share = m_record->health() / numbers().fullHealth;
   m_healthBar->SetProgress(m_record->alive() ? std::lerp(kSliver, 1.0f, share) : 0);
 }
@@ -175,7 +176,7 @@ void CreatureHost::OnDestruction() {
   GameItemObject::OnDestruction();
 }
 
-// --- its tree
+// --- behaviour tree
 
 void CreatureHost::DoInitBehavior() {
   m_autoBehaviorTree->isExecutionEnabled = [this] { return mayExecute(); };
@@ -205,7 +206,7 @@ void CreatureHost::ApplyStartVariables() {
   m_enemyState = tree.Find<bt::SharedEnemyState>("enemyState");
   m_damage = tree.Find<rt::tree::SharedFloat>("damage");
   m_damage = numbers().damage;
-  // Killed before it could think, or stored so.
+  // The creature died before its tree started, or was loaded dead.
   if (!m_record->alive()) After(0, [this] { behaviorTree()->SendEvent(TreeEvents::onDie, false); });
 }
 
@@ -214,13 +215,13 @@ void CreatureHost::SetTarget(const SceneTarget& target) {
     behaviorTree()->SendEvent(TreeEvents::setTarget, std::make_shared<bt::SceneTargetWrapper>(target));
 }
 
-// Its scene object may have gone a moment before, so only the model is asked whether it lived.
+// Asks only the game model whether the target was alive: its scene object may be destroyed already.
 void CreatureHost::OnGameItemDeleted(const ev::M2A_GameItemDeleted& e) {
   if (target().target() && target().target()->alive() && target().loid() == e.receiver())
     behaviorTree()->SendEvent(TreeEvents::clearTarget, *m_targetVariable);
 }
 
-// --- its frame
+// --- every frame
 
 void CreatureHost::OnUpdate() {
   if (!m_record || !m_autoBehaviorTree) return;
@@ -245,17 +246,18 @@ void CreatureHost::OnUpdate() {
   if (m_bossFight) m_bossFight->Update();
 }
 
-// Where a clip takes away what is solid of it, it has gone below the ground: nobody can touch it.
+// A clip that hides the child "Solid" has taken the creature below ground: nobody can touch it there.
 void CreatureHost::FollowClipBelow() {
   if (m_body && m_solid && m_record->alive()) m_body->SetEnabled(m_solid->activeSelf());
 }
 
 void CreatureHost::AddImpulse(float distance, float startSpeed, rt::Vec3 direction) {
-  constexpr float kLongestPush = 50;  // more is no blow of the game's, and would never end
+  // In metres. No attack of the game knocks back further, and a peer must not send an endless push.
+  constexpr float kLongestPush = 50;
   if (distance > 0 && distance <= kLongestPush) m_impulses.emplace_back(distance, startSpeed, direction);
 }
 
-// Other peers show the push at once, and go on gliding towards the master's place from there.
+// Guests show knockback at once, and blend from there to the position that the master sends.
 void CreatureHost::UpdatePushBack(float dt) {
   rt::Vec3 shift;
   for (ImpulseSimulator& impulse : m_impulses) shift += impulse.Simulate(dt);
@@ -293,7 +295,7 @@ void CreatureHost::PlayAndSendSound(SoundType soundType, bool looped) {
     TQEvents::SendM2O_EnemyPlaySound(loid(), soundType, looped);
 }
 
-// 0 ends the loop, and a kind below 0 starts one.
+// 0 stops the loop, and a negative kind starts one.
 void CreatureHost::OnPlaySound(const ev::M2O_EnemyPlaySound& e) {
   const int kind = e.data();
   if (!m_sounds || kind < -int(SoundType::RangeAttack2)) return;

@@ -42,8 +42,9 @@ class BossFight;
 class DamagePoint;
 class TargetPoint;
 
-// The body of a creature or a pet. Its tree decides, on every peer; the host tells the tree what happens, shows what
-// the model announces, and on the master deals the blows when the clips say so. It never changes a health itself.
+// The scene component of a creature or a pet. On every peer it has a behaviour tree that decides what it does. The host
+// sends events to the tree, shows what the game model announces, and on the master deals damage when the animation
+// clips say so. It never changes health itself.
 //
 //   events of the game -> host -> "onDamage", "onFreeze", "onDie", "clearTarget" -> tree
 //   tree -> a clip -> OnAnimationDamage -> host, by the tree's "sceneTarget" and "enemyState" -> A2A_Hit
@@ -53,7 +54,7 @@ class CreatureHost : public GameItemObject {
   using SoundType = EnemySounds::SoundType;
   static constexpr char PLAY_PARTICLES_EVENT[] = "playParticles";
 
-  // Its row of the tables, with the difficulty in it.
+  // The creature's row of the data tables, after difficulty.
   struct Numbers {
     float radius = 0, speed = 0, pushBack = 0, damage = 0;
     float meleeAttackDistance = 0, rangedAttackDistance = 0, attackInterval = 0;
@@ -73,23 +74,24 @@ class CreatureHost : public GameItemObject {
   };
 
   // --- set in content
-  int _OverrideAgentPriority = -1;  // -1: its agent keeps its own
+  int _OverrideAgentPriority = -1;  // -1: keeps the agent's own priority
   float _PushBackSensivity = 1;
-  float _SightHeigh = 0.3f;                                // of its eyes; 0: it needs to see nobody
-  rt::Ref<vald::engine::TriggerDetector> _TargetDetector;  // with a sphere: how far it notices
+  float _SightHeigh = 0.3f;  // height of the eyes above the ground; 0: needs no line of sight
+  // Its sphere, if any, is the range in which the creature notices targets.
+  rt::Ref<vald::engine::TriggerDetector> _TargetDetector;
   std::vector<rt::Ref<DamagePoint>> _DamagePoints;
   std::vector<rt::Ref<TargetPoint>> _TargetPoints;
   std::string _FireballPrefab, _InstantRangeAttackPrefab;
-  rt::Ref<rt::Transform> _FireballPoint, _DeathEffectPoint;  // none: its own place
-  std::vector<rt::Ref<rt::Renderer>> _HighlightRenderers;    // none: all its meshes
+  rt::Ref<rt::Transform> _FireballPoint, _DeathEffectPoint;  // null: its own transform
+  std::vector<rt::Ref<rt::Renderer>> _HighlightRenderers;    // empty: all its meshes
   rt::Ref<AutoEffect> _DamageEffect, _DeathEffect, _ProtectionDestroyEffect;
-  std::vector<rt::Ref<rt::SceneObject>> _ProtectionObjects;  // go when its protection is used up
-  rt::Ref<rt::SceneObject> _DeadBody, _FrozenDeadBody;       // templates; none: it dies by its clip
+  std::vector<rt::Ref<rt::SceneObject>> _ProtectionObjects;  // destroyed when the protection is used up
+  rt::Ref<rt::SceneObject> _DeadBody, _FrozenDeadBody;       // templates of corpses; null: plays the death clip instead
 
-  // --- what it is, from Init on; its components may be missing
+  // --- state, valid from Init on; the components may be null
   virtual Numbers numbers() const = 0;
   location::Creature* record() const { return m_record; }
-  rt::BehaviorTree* behaviorTree() const;  // from the frame after Init on
+  rt::BehaviorTree* behaviorTree() const;  // null until the frame after Init
   AutoBehaviorTree* runner() const;
   rt::NavAgent* agent() const;
   rt::Animator* animator() const;
@@ -101,23 +103,23 @@ class CreatureHost : public GameItemObject {
   void SetTargetDetectorRadius(float radius);
 
   // --- what it is doing
-  const SceneTarget& target() const;  // its tree's; may be unset
+  const SceneTarget& target() const;  // the behaviour tree's target; may be unset
   bt::EnemyState enemyState() const { return *m_enemyState; }
   bool frozen() const { return m_frozen; }
   bool onAttack() const;
 
   void SetAdditionalBTParams(BehaviorTreeParams::Params params) { m_additionalBTParams = std::move(params); }
-  void SetTarget(const SceneTarget& target);  // tells its tree now, if it has one
+  void SetTarget(const SceneTarget& target);  // sends it to the behaviour tree at once, if there is one
   void Highlight(rt::Color color, float duration) { m_highlighter.Highlight(color, duration); }
   void AddImpulse(float distance, float startSpeed, rt::Vec3 direction);
-  // These two on all peers, when the master calls them.
+  // Called on the master, these two take effect on all peers.
   void SendParticlesEvent(const rt::SceneObject* particles, bool play);
   void PlayAndSendSound(SoundType soundType, bool looped = false);
 
   void OnUpdate() override;
 
  protected:
-  // --- its life (creature_host.cpp)
+  // --- lifecycle (creature_host.cpp)
   void Init() override;
   void OnDestruction() override;
   void OnGameEvent(const game::IEvent& e) override;
@@ -126,11 +128,11 @@ class CreatureHost : public GameItemObject {
   virtual bool mayExecute() const { return running(); }
   virtual void DoInitBehavior();
   virtual void OnTreeCreated() {}
-  virtual void SetStartVariables(rt::BehaviorTree& tree) = 0;  // besides those that both kinds have
+  virtual void SetStartVariables(rt::BehaviorTree& tree) = 0;  // variables that creatures and pets don't share
   virtual void BeforeUpdate() {}                               // also while the tree is paused
   virtual void OnThawed() {}
 
-  // --- what is done to it, and what its clips call (creature_host_combat.cpp)
+  // --- damage taken, and functions that animation clips call (creature_host_combat.cpp)
   virtual void OnFreeze(const ev::S2S_Frozen& e);
   virtual void OnDie(const ev::S2S_Dead& e);
   virtual AutoEffect* damageEffect(float receivedDamage) const;
@@ -165,20 +167,20 @@ class CreatureHost : public GameItemObject {
   void DamageTarget(const DamagePoint& point, const SceneTarget& target) const;
   void Strike(const SceneTarget& target);
 
-  location::Creature* m_record = nullptr;  // the behaviour, which the base keeps
+  location::Creature* m_record = nullptr;  // behavior(), cast to its type
   rt::Ref<AutoBehaviorTree> m_autoBehaviorTree;
   rt::Ref<rt::NavAgent> m_agent;
   rt::Ref<rt::Animator> m_animator;
   rt::Ref<EnemySounds> m_sounds;
   rt::Ref<rt::Collider> m_body;
-  rt::Ref<rt::SceneObject> m_solid;  // what stops others at it
+  rt::Ref<rt::SceneObject> m_solid;  // child object with the colliders that block others
   rt::Ref<rt::net::TransformSync> m_transformView;
   rt::Ref<ui::ProgressBar> m_healthBar;
   rt::Ref<BossFight> m_bossFight;  // null for ordinary creatures
 
   bool m_initBehaviour = false;  // the tree starts with the next frame
   bt::SharedSceneTarget m_targetVariable;
-  rt::tree::SharedFloat m_damage;  // what its moves do, from $damage
+  rt::tree::SharedFloat m_damage;  // the tree's variable $damage, which its attacks use
   bt::SharedEnemyState m_enemyState;
   BehaviorTreeParams::Params m_additionalBTParams;
 

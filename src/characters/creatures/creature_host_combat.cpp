@@ -1,4 +1,4 @@
-// What a creature suffers, on every peer, and the blows that it deals, on the master.
+// Damage that a creature takes, on every peer, and the attacks that it makes, on the master.
 #include "ai/tasks/tree_events.h"
 #include "characters/creatures/auto_behavior_tree.h"
 #include "characters/creatures/boss_fight.h"
@@ -30,7 +30,7 @@ namespace rpg::gameobject {
 using game::DamageType;
 using rt::Vec3;
 
-// --- what it suffers
+// --- damage taken
 
 void CreatureHost::OnDamage(const ev::S2S_Damaged& e) {
   constexpr float kPushSpeed = 10;
@@ -65,7 +65,7 @@ TargetPoint* CreatureHost::GetTargetPoint(std::string_view pointID) const {
   return nullptr;
 }
 
-// On the master it is the tree that stands still.
+// On guests this freezes the animator; on the master, the behaviour tree stops the creature.
 void CreatureHost::OnFreeze(const ev::S2S_Frozen& e) {
   constexpr float kMeltingTime = 3, kLongestFreeze = 600;
   const float duration = e.data();
@@ -103,7 +103,7 @@ void CreatureHost::ShowDeathEffect(const rt::Value& where) const {
   AutoEffect::Create(_DeathEffect, at.position(), {});
 }
 
-// --- what its clips call
+// --- called by animation clips
 
 bool CreatureHost::deciding() const {
   return isMaster() && behaviorTree() && m_record->alive();
@@ -126,8 +126,8 @@ void CreatureHost::OnAnimationSound(const rt::Ref<rt::Object>& sound) {
   if (m_sounds) m_sounds->Play(dynamic_cast<rt::AudioClip*>(sound.get()));
 }
 
-// The ring of a blow comes up under whom it is meant for, so that each way out of it is a way out of danger. Whose tree
-// doesn't decide takes the hero who stands nearest before the creature.
+// Puts the ring of an area attack under the target, so that every way out of the ring is a way out of danger. On guests
+// the tree doesn't decide about attacks: there the ring goes to the hero nearest to the point before the creature.
 void CreatureHost::OnAnimationAim(std::string_view type) {
   constexpr float kBefore = 1.5f, kNear = 2;
   std::optional<Vec3> place;
@@ -160,7 +160,8 @@ void CreatureHost::OnAnimationDamage(std::string_view type) {
       blast->Init(loid(), numbers().damage, DamageType::Hit, numbers().pushBack);
 }
 
-// What somebody carries is spared: a keg goes off where it has been put down.
+// Hits the target and everything else in the area, except things that are being carried: a keg explodes only where it
+// has been put down.
 void CreatureHost::DamageAllAt(const DamagePoint& point, const SceneTarget& target) const {
   if (point.HasTarget(target.loid())) DamageTarget(point, target);
   for (const auto& inside : point.triggedGameObjects()) {
@@ -179,7 +180,7 @@ void CreatureHost::DamageTarget(const DamagePoint& point, const SceneTarget& tar
   point.ShowEffect();
 }
 
-// Who has stepped out of reach meanwhile is missed.
+// A plain melee hit. It misses a target that has stepped out of reach since the attack began.
 void CreatureHost::Strike(const SceneTarget& target) {
   const Numbers own = numbers();
   const Vec3 here = transform().position();

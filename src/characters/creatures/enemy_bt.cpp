@@ -51,7 +51,7 @@ std::uint32_t Enemy_BT::areaMask() const {
   return NavMeshAreas::enemyFleeMask();
 }
 
-// --- its life
+// --- lifecycle
 
 void Enemy_BT::OnCreate() {
   const game::Game* game = App::game();
@@ -70,7 +70,7 @@ void Enemy_BT::Init() {
   CreatureHost::Init();
   if (auto* own = behavior()->asEnemy(); own && !own->enemyGroupID.empty()) _EnemyGroup = own->enemyGroupID;
   if (!agent() || !enemy() || !enemy()->fearsLight()) return;
-  // It may run through light to get out of it, but never chases that way.
+  // Light costs so much on a path that it runs through it only to get out, and never chases anyone that way.
   for (int area : {NavMeshAreas::lightArea(), NavMeshAreas::lightAreaExtension()})
     agent()->SetAreaCost(area, NavMeshHelpers::ENEMY_LIGHT_AREA_COST_MULTIPLIER);
 }
@@ -100,7 +100,7 @@ void Enemy_BT::UnregisterEnemy() {
   EnemyPriorityManager::Unregister(*this);
 }
 
-// --- its tree
+// --- behaviour tree
 
 void Enemy_BT::OnTreeCreated() {
   m_joinHunt = TargetGroups::Register(_EnemyGroup, *this);
@@ -108,7 +108,7 @@ void Enemy_BT::OnTreeCreated() {
 
 void Enemy_BT::DoInitBehavior() {
   CreatureHost::DoInitBehavior();
-  RegisterEnemy();  // one that was bound while it was active has had no activation since
+  RegisterEnemy();  // an enemy that was active before it was bound gets no OnActivated
   if (auto join = std::exchange(m_joinHunt, {})) join();
 }
 

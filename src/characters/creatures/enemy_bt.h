@@ -15,25 +15,27 @@ class VisibleActions;
 
 namespace rpg::gameobject {
 
-// A creature, a boss, a nest. One that is alone in an ordinary level rests while nobody sees it.
+// An enemy: a creature, a boss or a nest. In a solo game its behaviour tree pauses while it is off-screen, except for
+// enemies in a group and under siege.
 class Enemy_BT : public CreatureHost {
   RT_CLASS(Enemy_BT, CreatureHost)
  public:
-  // What `_FireballPrefab` names: the template of a missile, the item id of a thing, the template of a beam.
+  // What `_FireballPrefab` names: the template of a missile, the item id of a thing to throw, or the template of a
+  // beam.
   enum class FireballType { NetObject, Interaction, Beam };
   RT_NESTED_ENUM(FireballType, NetObject, Interaction, Beam)
   using PatrolMode = vald::behaviortree::tasks::engine::helpers::SelectFromGameObjectList::Mode;
 
-  std::string _EnemyGroup;  // see TargetGroups; that of its location object goes first
+  std::string _EnemyGroup;  // see TargetGroups; the group of its location object overrides it
   rt::Ref<vald::engine::VisibleActions> _EnableByRenderer;
   rt::Ref<AutoEffect> _HugeDamageEffect;
-  float _HugeDamageValue = 0;  // from which on that is shown
+  float _HugeDamageValue = 0;  // the least damage that plays _HugeDamageEffect
   FireballType _FireballType = FireballType::NetObject;
   std::vector<rt::Ref<rt::SceneObject>> _PatrolPoints;
   PatrolMode _PatrolMode = PatrolMode::Next;
   float _PatrolMinIdleTime = 1, _PatrolMaxIdleTime = 3;
 
-  bool forceUpdate = false;  // it thinks also while unseen; the runner has to be told
+  bool forceUpdate = false;  // runs its tree off-screen, too; call runner()->UpdateBehaviorExecution() after a change
 
   gameitem::Enemy* enemy() const;
   Numbers numbers() const override;
@@ -70,7 +72,7 @@ class Enemy_BT : public CreatureHost {
   void UnregisterEnemy();
 
   bool m_visible = false;
-  SceneTarget m_targetToSet;  // for the next frame
+  SceneTarget m_targetToSet;  // set in the next frame
   rt::tree::SharedText m_currentFireball;
   std::function<void()> m_joinHunt;
 };

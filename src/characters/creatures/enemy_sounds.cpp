@@ -39,7 +39,8 @@ rt::AudioClip* EnemySounds::GetSound(SoundType soundType) const {
   const Clips* clips = std::size_t(soundType) < std::size(byType) ? byType[std::size_t(soundType)] : nullptr;
   const int count = clips ? int(std::ranges::count_if(*clips, [](const auto& clip) { return bool(clip); })) : 0;
   if (count == 0) return nullptr;
-  // Where there is no choice, standing about draws nothing: it would change the luck of every later fight and drop.
+  // A single idle clip needs no random number. Drawing one for every idle sound would change the results of all later
+  // fights and drops.
   int skipped = soundType == SoundType::Idle && count == 1 ? 0 : vald::math::Random::Default.Next(count);
   return std::ranges::find_if(*clips, [&](const auto& clip) { return clip && skipped-- == 0; })->get();
 }

@@ -9,11 +9,11 @@ class AudioSource;
 
 namespace rpg::gameobject {
 
-// The voice of a creature: for each occasion some clips, of which chance picks one.
+// The sounds of a creature: for each occasion some clips, of which a random one plays.
 class EnemySounds : public rt::Component {
   RT_CLASS(EnemySounds, rt::Component)
  public:
-  // The numbers travel to other peers.
+  // The values are sent to other peers.
   // clang-format off
   enum class SoundType {
     None, Idle, RangeAttack, Melee, BattleCry, Damage, Death, WinCry, Cast, Activation, Melee2, RangeAttack2
@@ -23,7 +23,7 @@ class EnemySounds : public rt::Component {
                  RangeAttack2)
   using Clips = std::vector<rt::Ref<rt::AudioClip>>;
 
-  rt::Ref<rt::AudioSource> _CustomAudioSource;  // a template; none: the game's usual one
+  rt::Ref<rt::AudioSource> _CustomAudioSource;  // a template; null: the game's default source
   Clips _Activation, _Idle, _BattleCry, _WinCry, _Cast, _RangeAttack, _RangeAttack2, _Melee, _Melee2, _Damage, _Death;
 
   rt::AudioSource* audioSource() const;
@@ -33,7 +33,7 @@ class EnemySounds : public rt::Component {
   bool Play(SoundType soundType) { return Play(GetSound(soundType)); }
   bool Play(rt::AudioClip* clip);
   bool PlayLooped(SoundType soundType);
-  void Stop();  // the loop
+  void Stop();  // stops the loop
 
   void OnCreate() override;
 

@@ -6,8 +6,9 @@ namespace rpg::location {
 class LocationObject;
 }
 
-// What creatures bring into the location, for all peers. Only the master makes anything; the others get none, as for an
-// id that is unknown or of another kind. `maker` is the loid of who brings it, if that is to be known (newcomers.h).
+// Spawns things and creatures in the location, for all peers. Only the master can: other peers get null, as does an
+// item id that is unknown or of another type. `maker` is the loid of the object that spawns it; the new loid then
+// contains it (newcomers.h).
 namespace rpg::gameobject {
 
 const location::LocationObject* AddToLocation(std::string_view itemID, gameitem::GameItem::Type type,

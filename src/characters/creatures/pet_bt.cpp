@@ -68,7 +68,7 @@ void Pet_BT::OnOwner(const ev::PetOwner& e) {
   if (behaviorTree()) SetStartVariables(*behaviorTree());
 }
 
-// From low down it shoots level.
+// A shot that starts less than a metre above the ground flies level.
 void Pet_BT::Shoot(const SceneTarget& target) {
   const rt::Vec3 from = fireballPoint().position(), aim = target.GetPosition() + rt::kUp * 0.5f;
   rt::Vec3 direction = aim - from;

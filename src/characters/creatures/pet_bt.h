@@ -8,13 +8,13 @@ struct PetOwner;
 
 namespace rpg::gameobject {
 
-// A creature on the heroes' side. Its owner names itself right after it has called it.
+// A creature on the heroes' side. Right after it has been summoned, an event names its owner.
 class Pet_BT : public CreatureHost {
   RT_CLASS(Pet_BT, CreatureHost)
  public:
   gameitem::Pet* pet() const;
   Numbers numbers() const override;
-  bool skillPet() const;  // called by a skill
+  bool skillPet() const;  // summoned by a skill
   GameItemObject* petOwner() const { return m_petOwner.get(); }
 
  private:
@@ -28,7 +28,7 @@ class Pet_BT : public CreatureHost {
   void Shoot(const SceneTarget& target) override;
   void OnOwner(const ev::PetOwner& e);
 
-  rt::Ref<GameItemObject> m_petOwner;  // a hero who has risen is another object
+  rt::Ref<GameItemObject> m_petOwner;  // null after the owner's death: a resurrected hero is a new object
 };
 
 }  // namespace rpg::gameobject

@@ -11,15 +11,15 @@ namespace gameobject {
 class Enemy_BT;
 }
 
-// Creatures with one group id hunt together. The first who finds a target hands it to all, and all give it up when the
-// last who found one itself has lost it.
+// Enemies with the same group id hunt together. The first one that finds a target shares it with all. They give it up
+// when every enemy that found it by itself has lost it.
 class TargetGroups {
  public:
   class Group {
    public:
     struct Enemy {
       rt::Ref<gameobject::Enemy_BT> enemy;
-      bool watch = false;  // has a target of its own finding
+      bool watch = false;  // has found the target by itself
     };
 
     std::vector<Enemy> enemies;
@@ -31,11 +31,12 @@ class TargetGroups {
     void OnTargetLost(const std::shared_ptr<bt::SceneTargetWrapper>& wrapper, const gameobject::Enemy_BT& host);
   };
 
-  // The host has its tree, which is yet to start. When the group is hunting, the result hands the target over.
+  // Call it when the host's behaviour tree exists but hasn't started. If the group is hunting already, returns a
+  // function that gives the host the target.
   static std::function<void()> Register(std::string_view groupID, gameobject::Enemy_BT& host);
   static void Unregister(std::string_view groupID, const gameobject::Enemy_BT& host);
   static Group* GetGroup(std::string_view groupID);
-  static void Clear();  // with the scene
+  static void Clear();  // when the scene ends
 };
 
 }  // namespace rpg

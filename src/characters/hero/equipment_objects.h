@@ -7,7 +7,7 @@ class AudioClip;
 class TrailRenderer;
 }  // namespace rt
 
-// The roots of what a hero wears.
+// Components on the root objects of a hero's equipment.
 namespace rpg::gameobject {
 
 class HatObject : public GameItemObject {
@@ -24,7 +24,7 @@ class HatObject : public GameItemObject {
 class WeaponObject : public GameItemObject {
   RT_CLASS(WeaponObject, GameItemObject)
  public:
-  enum class Effect { Default, Long };  // which of a hero's weapon effects fit it
+  enum class Effect { Default, Long };  // which of the two effects of a Hero::WeaponEffect fits this weapon
   RT_NESTED_ENUM(Effect, Default, Long)
 
   rt::Ref<rt::AudioClip> _AttackSound;

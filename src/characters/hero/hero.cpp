@@ -54,7 +54,7 @@ void AllowTransitions(vald::StateMachine<Hero::State>& states) {
   allow(Die, {Dead});
 }
 
-// What is addressed to others, and may concern this hero.
+// Handles events that are addressed to other objects, but may concern this hero.
 void Overhear(Hero& hero, const game::IEvent& e) {
   HeroParts& parts = hero.parts();
   GameEvents::Dispatch<&HeroInteractions::OnInteraction, &HeroInteractions::OnInteracted,
@@ -64,7 +64,7 @@ void Overhear(Hero& hero, const game::IEvent& e) {
   GameEvents::Dispatch<&HeroLife::OnDecorationEvent>(e, &parts.life);
 }
 
-// The end of every hero's frame.
+// The last part of every hero's update, owned or not.
 void UpdateStuff(HeroParts& parts, float dt) {
   parts.social.Update(dt);
   parts.look.Update();
@@ -79,7 +79,7 @@ rt::Vec3 OnGround(rt::Vec2 direction) {
 
 }  // namespace
 
-// --- Its life
+// --- Lifecycle
 
 Hero::Hero() : m_parts(std::make_unique<HeroParts>(*this)) {}
 Hero::~Hero() = default;
@@ -137,14 +137,14 @@ void Hero::OnGameEvent(const game::IEvent& e) {
   GameEvents::Dispatch<&HeroSocial::OnSocial>(e, &parts.social);
 }
 
-// --- Its frame
+// --- Every frame
 
 void Hero::ManualUpdate(float dt) {
   HeroParts& parts = *m_parts;
   if (!parts.item) return;
   parts.targets.ForgetTheDead();
   parts.states.ManualUpdate(dt);
-  parts.wish.Grant();
+  parts.inputBuffer.RunBufferedCommand();
   parts.movement.CheckFall();
   parts.interactions.UpdateSelection();
   UpdateStuff(parts, dt);
@@ -175,7 +175,7 @@ void Hero::OnTriggerExit(rt::Collider& other) {
   if (m_parts->item && other.isTrigger()) m_parts->interactions.OnBodyExit(other);
 }
 
-// --- What it is
+// --- State
 
 gameitem::Hero& Hero::hero() const {
   if (!m_parts->item) throw std::logic_error("Hero: not set up");
@@ -222,30 +222,30 @@ bool Hero::IsPickable(rt::Vec3 position, float radius) const {
 
 SceneTarget Hero::GetMeleeTarget(bool includeAutotarget) const {
   const HeroTargets& targets = m_parts->targets;
-  return includeAutotarget && targets.autoTarget ? targets.autoTarget : targets.GetTarget(targets.near(), true);
+  return includeAutotarget && targets.autoTarget ? targets.autoTarget : targets.GetTarget(targets.inMeleeRange(), true);
 }
 
 // --- Commands
 
-// It lets go of its target, if it may walk now.
+// Whether the hero may start to walk now. If so, drops its target and the buffered command.
 static bool SetsOut(HeroParts& parts) {
-  if (!parts.takesCommands() || parts.wish.busy() || parts.combat.onBlock()) return false;
-  parts.wish.Forget();
+  if (!parts.takesCommands() || parts.inputBuffer.busy() || parts.combat.onBlock()) return false;
+  parts.inputBuffer.Forget();
   parts.targets.autoTarget = {};
   return true;
 }
 
 void Hero::MoveTo(rt::Vec2 direction) {
-  m_parts->wish.OnStick(direction);
+  m_parts->inputBuffer.OnStick(direction);
   if (state() == State::PushPull) m_parts->labour.Steer(OnGround(direction));
   else if (state() == State::Block) m_parts->combat.Block_MoveAlong(OnGround(direction));
   else if (m_parts->interactions.reaching()) return;
-  // Whom the stick leads it also turns and stops, whatever else is held.
+  // Once the stick moves the hero, it can also turn and stop him, even while the block button is held.
   else if (SetsOut(*m_parts) || m_parts->movement.steered()) m_parts->movement.MoveAlong(OnGround(direction));
 }
 
 void Hero::MoveTo(rt::Vec3 point, bool direct) {
-  if (m_parts->wish.busy()) m_parts->wish.Keep([=, this] { MoveTo(point, direct); });
+  if (m_parts->inputBuffer.busy()) m_parts->inputBuffer.Keep([=, this] { MoveTo(point, direct); });
   else if (state() == State::PushPull) m_parts->labour.SteerTo(point);
   else if (state() == State::Block) m_parts->combat.Block_MoveTo(point);
   else if (SetsOut(*m_parts)) m_parts->movement.MoveToPoint(point, direct);
@@ -257,7 +257,7 @@ void Hero::FaceTo(rt::Vec2 direction) {
 
 void Hero::Stop() {
   if (!m_parts->takesCommands()) return;
-  m_parts->wish.Forget();
+  m_parts->inputBuffer.Forget();
   m_parts->targets.autoTarget = {};
   Idle();
 }
@@ -276,17 +276,17 @@ void Hero::OnAction(bool on, bool changed) {
 
 void Hero::DoAction(HeroInteractionObject* hio) {
   if (!m_parts->takesCommands()) return;
-  m_parts->wish.Forget();
+  m_parts->inputBuffer.Forget();
   if (hio) m_parts->interactions.DoAction(*hio);
   else m_parts->interactions.DoAction();
 }
 
 void Hero::MoveToAction(GameItemObject& gio) {
   if (!m_parts->takesCommands())
-    return m_parts->wish.Keep([this, thing = rt::Ref(&gio)] {
+    return m_parts->inputBuffer.Keep([this, thing = rt::Ref(&gio)] {
       if (thing) MoveToAction(*thing);
     });
-  m_parts->wish.Forget();
+  m_parts->inputBuffer.Forget();
   if (!m_parts->interactions.IsActingOn(gio)) m_parts->movement.MoveGIO(gio);
 }
 
@@ -295,10 +295,10 @@ void Hero::Dig() {
 }
 
 void Hero::AttakTarget(const SceneTarget& target) {
-  if (!m_parts->takesCommands()) return m_parts->wish.Keep([this, target] { AttakTarget(target); });
+  if (!m_parts->takesCommands()) return m_parts->inputBuffer.Keep([this, target] { AttakTarget(target); });
   if (!target || m_parts->combat.onBlock()) return;
   m_parts->hands.DropCarriedItem();
-  m_parts->wish.Forget();
+  m_parts->inputBuffer.Forget();
   m_parts->combat.ForgetLastAttack();
   m_parts->movement.MoveAutoTarget(target);
 }
@@ -310,7 +310,7 @@ void Hero::Block(bool block, bool changed) {
 void Hero::UseSkill(gameitem::HeroKinds::SkillType skillType) {
   if (m_parts->takesCommands()) m_parts->skills.UseSkill(skillType);
   else if (auto skill = m_parts->item ? m_parts->item->GetSkill(skillType) : nullptr; skill && !skill->onCooldown())
-    m_parts->wish.Keep([=, this] { UseSkill(skillType); });
+    m_parts->inputBuffer.Keep([=, this] { UseSkill(skillType); });
 }
 
 void Hero::Gesture(std::string_view gesture) {
@@ -321,7 +321,7 @@ void Hero::Taken() {
   m_parts->hands.Taken();
 }
 
-// --- From the clips
+// --- Called by animation clips
 
 void Hero::Animation_Damage() {
   m_parts->interactions.OnActionMoment();

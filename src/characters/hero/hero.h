@@ -30,13 +30,13 @@ class AutoDamageTrigger;
 class HeroInteractionObject;
 struct HeroParts;
 
-// A hero in the scene. One that is played on this device is owned: the controller gives it commands and steps it. The
-// heroes of other peers step themselves, and only show what the network says.
+// The scene component of a hero. A hero that is played on this device is owned: its controller gives it commands and
+// updates it. Heroes of other peers update themselves, and only show what the network sends.
 //
 //   command -> a state is requested -> the state says where to go and where to look -> the fixed step moves the body
 //
-// A command that comes during a blow, a skill or a potion waits for its end (parts/hero_wish.h); any other that the
-// state doesn't allow does nothing. The work is done by the parts of hero_parts.h.
+// A command that comes during an attack, a skill or a potion is buffered until its end (parts/hero_input_buffer.h); any
+// other that the state doesn't allow does nothing. The work is done by the parts in hero_parts.h.
 class Hero : public GameItemObject {
   RT_CLASS(Hero, GameItemObject)
  public:
@@ -49,7 +49,7 @@ class Hero : public GameItemObject {
   RT_NESTED_ENUM(State, None, Idle, Move, PushPull, Action, Attack, AttackSkill, Block, Approach, CastSkill, UsePotion,
                  Dig, Taken, Die, Dead, Lie, GetUp, Fall, Gesture, Kick)
 
-  struct WeaponEffect {  // that a clip asks for by name
+  struct WeaponEffect {  // an effect that clips start by name
     RT_STRUCT(WeaponEffect)
     std::string _Name;
     rt::Ref<AutoEffect> _Effect, _EffectLong;
@@ -58,20 +58,22 @@ class Hero : public GameItemObject {
   // --- set in content
   float _Speed = 1;
   float _BlockSpeedMultiplier = 0.5f, _CarrySpeedMultiplier = 0.5f, _PushPullSpeedMultiplier = 0.5f;
-  float _RotationVelocity = 10;    // radians a second
-  float _AttackInterval = 1;       // from the start of a blow that lands to the start of the next
-  float _MaxPlaceDistance = 0.3f;  // how far from its preview a thing may be put down
+  float _RotationVelocity = 10;  // radians a second
+  float _AttackInterval = 1;     // seconds from the start of an attack that hits to the start of the next one
+  // In metres. A thing can be placed only while its preview is no further than this from the last allowed place.
+  float _MaxPlaceDistance = 0.3f;
 
-  rt::Ref<rt::NavAgent> _Agent;            // only plans
-  rt::Ref<rt::CapsuleCollider> _Collider;  // on a child: in a swamp the figure sinks and it doesn't
+  rt::Ref<rt::NavAgent> _Agent;  // only finds paths
+  // On a child object, which stays on the ground while the hero's root sinks into a swamp.
+  rt::Ref<rt::CapsuleCollider> _Collider;
   rt::Ref<rt::SphereCollider> _PickTrigger;
   rt::Ref<vald::engine::TriggerActions> _PickTriggerActions, _MeleeTriggerActions, _HeroesTriggerActions;
-  rt::Ref<AutoDamageTrigger> _SpecialMeleeTrigger;  // of the round attack
+  rt::Ref<AutoDamageTrigger> _SpecialMeleeTrigger;  // damages enemies during the round attack
 
   rt::Ref<rt::SceneObject> _Shadow;
   rt::Ref<SimpleLight> _Light, _LightCoop, _LightCouch, _LightDungeon, _LightDungeonCoop, _LightDungeonCouch;
   std::vector<rt::Ref<rt::Renderer>> _HighlightRenderers;
-  rt::Ref<rt::Renderer> _HeroRenderer;  // has the chosen colour
+  rt::Ref<rt::Renderer> _HeroRenderer;  // the body, in the colour that the player has chosen
   rt::Color _DamageHighlightColor{1, 0, 0, 1};
   rt::Ref<rt::Transform> _HatPoint, _WeaponPoint, _ShieldPoint, _GlassesPoint, _MaskPoint, _BackpackPoint;
   rt::Ref<rt::Transform> _DigShovelPoint, _CarriedItemPoint;
@@ -91,42 +93,42 @@ class Hero : public GameItemObject {
   Hero();
   ~Hero() override;
 
-  // --- what it is, once it is bound
+  // --- state, valid from Init on
   gameitem::Hero& hero() const;
   const game::Backpack& backpack() const;
   gameitem::Weapon* weapon() const;  // in its hand
   bool owned() const;
-  bool alive() const;  // has health; whether it is destroyed, ask an rt::Ref
+  bool alive() const;  // whether it has health left; to ask whether the object still exists, use an rt::Ref
   float radius() const;
   float maxSpeed() const { return _Speed; }
   rt::Transform* hatPoint() const { return _HatPoint.get(); }
   rt::Transform* weaponPoint() const { return _WeaponPoint.get(); }
   rt::Transform* shieldPoint() const { return _ShieldPoint.get(); }
 
-  State state() const;  // of another peer's hero only what events bring about: Idle, PushPull, Gesture, Die, ...
+  State state() const;  // for another peer's hero, only states that events cause: Idle, PushPull, Gesture, Die, ...
   bool stay() const { return state() == State::Idle; }
   bool fall() const { return state() == State::Fall; }
   bool carrying() const;
   bool canBeKicked() const;
 
-  // --- the controller's
+  // --- called by the controller
   void FinishInit();
   void SetCamera(HeroCamera* camera);
-  void ManualUpdate(float dt);  // after the commands of the frame; also in a pause
+  void ManualUpdate(float dt);  // every frame, after its commands; also while paused
 
   // --- commands. A direction is (x, z) on the ground.
-  void MoveTo(rt::Vec2 direction);           // every frame, and once with zero at the end
+  void MoveTo(rt::Vec2 direction);           // call it every frame, and once with zero at the end
   void MoveTo(rt::Vec3 point, bool direct);  // direct: in a straight line
-  void FaceTo(rt::Vec2 direction);           // while it blocks
+  void FaceTo(rt::Vec2 direction);           // has an effect only while blocking
   void Stop();
   void Idle();
   void GetUp();
 
   void OnAction(bool on, bool changed);       // the action button, every frame
-  void DoAction(HeroInteractionObject* hio);  // none: what a press would do
+  void DoAction(HeroInteractionObject* hio);  // null: does what a press of the button would do
   void MoveToAction(GameItemObject& gio);
   void Dig();
-  bool IsPickable(rt::Vec3 position, float radius) const;  // a drop there would be picked up where the hero stands
+  bool IsPickable(rt::Vec3 position, float radius) const;  // whether a drop there would be picked up at once
 
   void AttakTarget(const SceneTarget& target);
   SceneTarget GetMeleeTarget(bool includeAutotarget) const;
@@ -134,9 +136,9 @@ class Hero : public GameItemObject {
   void UseSkill(gameitem::HeroKinds::SkillType skillType);
 
   void Gesture(std::string_view gesture);
-  void Taken();  // by another hero
+  void Taken();  // picked up and carried by another hero
 
-  // --- the frame's
+  // --- called by the engine
   void OnUpdate() override;
   void OnFixedUpdate() override;
   void OnTriggerEnter(rt::Collider& other) override;
@@ -150,7 +152,7 @@ class Hero : public GameItemObject {
   void OnDestruction() override;
 
  private:
-  // Called by the clips
+  // Called by animation clips
   void Animation_Damage();
   void Animation_Action();
   void Animation_AttackSound();

@@ -55,7 +55,7 @@ void HeroAvatar::Setup(gameitem::Hat* hat, gameitem::Weapon* weapon, gameitem::S
   look.UpdateCustomisationItemVisibility(object().GetInChildren<HatObject>());
 }
 
-// Of a playing hero's template it keeps the figure, and the Hero that knows its points.
+// Creates a playable hero, and removes all but its model and the Hero component, which knows the attachment points.
 void HeroAvatar::CreateHero() {
   if (m_hero) return;
   m_hero = vald::engine::ResourceHelper::Create<Hero>("Heroes/hero_incognito");

@@ -7,8 +7,8 @@ namespace rpg::gameobject {
 
 class Hero;
 
-// A hero's figure that is only looked at: in a menu's picture, in the ending. The model hangs directly below it, so an
-// animator beside it with "Animations/hero" moves it.
+// A hero's model that is only looked at: in the portraits of menus, and in the ending. The model is a direct child, so
+// that an animator on this object can play "Animations/hero" on it.
 class HeroAvatar : public rt::Component {
   RT_CLASS(HeroAvatar, rt::Component)
  public:
@@ -17,7 +17,8 @@ class HeroAvatar : public rt::Component {
   int _HeroIndex = 0;  // among the heroes of the running game
   bool _SetupOnAwake = false;
 
-  // Each dresses it anew and shows it. Without such a hero it is hidden; hat, weapon and shield may be none.
+  // Each dresses the model anew and shows it. Without such a hero the model is hidden. Hat, weapon and shield may be
+  // null or empty.
   void Setup();
   void Setup(const gameitem::Hero* h);
   void Setup(gameitem::Hat* hat, gameitem::Weapon* weapon, gameitem::Shield* shield, Customisation customisation,
@@ -25,12 +26,12 @@ class HeroAvatar : public rt::Component {
   void Setup(std::string_view hat, std::string_view weapon, std::string_view shield, Customisation customisation,
              int backpackUpgradeIndex);
 
-  void CreateHero();  // the bare figure, once
+  void CreateHero();  // the model without equipment; later calls do nothing
 
   void OnCreate() override;
 
  private:
-  rt::Ref<Hero> m_hero;  // never bound: it only knows the points of the figure
+  rt::Ref<Hero> m_hero;  // never set up: only knows the attachment points of the model
   std::vector<rt::Ref<rt::SceneObject>> m_items;
 };
 

@@ -1,4 +1,4 @@
-// What a hero's template may set, and what its clips may call.
+// The properties that a hero's template can set, and the functions that its animation clips can call.
 
 #include "characters/hero/hero.h"
 #include "engine/components/trigger_actions.h"

@@ -7,10 +7,10 @@ class Image;
 class Sprite;
 }  // namespace rt
 
-// The roots of what floats over a hero.
+// Components on the root objects of the signs that float over a hero.
 namespace rpg::ui {
 
-// A bubble with one picture: an emoji, an item that is wanted, the window that the player is in.
+// A bubble with one icon: an emoji, an item that the player asks for, or the window that the player has open.
 class HeroSocialSign : public rt::Component {
   RT_CLASS(HeroSocialSign, rt::Component)
  public:
@@ -23,7 +23,7 @@ class HeroSocialSign : public rt::Component {
 
 namespace rpg::gameobject {
 
-// A mark for each kind of power-up.
+// An icon for each kind of power-up that is active.
 class HeroBuffs : public rt::Component {
   RT_CLASS(HeroBuffs, rt::Component)
  public:

@@ -45,7 +45,7 @@ void LocObjPlaceChecker::SetAllowed(bool allowed) {
   for (const auto& indicator : _Indicators)
     if (rt::Material* own = indicator ? indicator->material() : nullptr) {
       own->Set("_HighlightColor", color);
-      own->Set("_XRayColor", color);  // where something hides it
+      own->Set("_XRayColor", color);  // shows the indicator through whatever hides it
     }
 }
 

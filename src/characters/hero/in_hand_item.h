@@ -7,10 +7,11 @@ namespace rt {
 class Renderer;
 }
 
-// What a hero takes out of its backpack to put it down: "InHandItems/inhand_" and the id of what it will become.
+// Models of things that a hero has taken out of the backpack to place them. Their templates are named
+// "InHandItems/inhand_" and the item id of the placed thing.
 namespace rpg::gameobject {
 
-// A trigger of the size of the thing, where it would stand. It shows whether there is room.
+// A trigger of the thing's size, at the place where it would stand. Its colour shows whether there is room.
 class LocObjPlaceChecker : public rt::Component {
   RT_CLASS(LocObjPlaceChecker, rt::Component)
  public:
@@ -28,7 +29,8 @@ class LocObjPlaceChecker : public rt::Component {
  private:
   void SetAllowed(bool allowed);
 
-  mutable std::vector<rt::Ref<rt::Collider>> m_colliders;  // solid ones; of one that ends inside, nobody tells
+  // Solid colliders inside. CanPlaceHere removes those that were destroyed, since they cause no exit event.
+  mutable std::vector<rt::Ref<rt::Collider>> m_colliders;
   bool m_allowed = false;
 };
 
@@ -42,7 +44,7 @@ class InHandItem : public rt::Component {
   std::shared_ptr<gameitem::GameItem> m_gameItem;
 };
 
-// One with a preview, which stays on the ground ahead of the hero.
+// An item in the hand with a placement preview on the ground ahead of the hero.
 class InHandItem_LocObj : public InHandItem {
   RT_CLASS(InHandItem_LocObj, InHandItem)
  public:
@@ -50,7 +52,7 @@ class InHandItem_LocObj : public InHandItem {
   rt::Ref<rt::Transform> _ZoneVisualizer;  // may be missing
   float _DistanceFromHero = 0;
   bool _AllowRotation = false;
-  std::string _PlaceEffect;  // a path, or none
+  std::string _PlaceEffect;  // resource path; may be empty
 
   rt::Vec3 placePos, lastAllowedPlacePos;
   rt::Quat placeRot, lastAllowedPlaceRot;
@@ -68,7 +70,7 @@ class InHandItem_LocObj : public InHandItem {
 
  private:
   bool m_placeSet = false;
-  bool m_placeChecked = false;  // a fixed step has seen the checker there
+  bool m_placeChecked = false;  // a fixed step has updated the checker's contacts since it was moved
 };
 
 }  // namespace rpg::gameobject

@@ -1,6 +1,6 @@
 #pragma once
 
-// For the few that deal with every event.
+// Includes all events, for the few files that deal with every one.
 #include "game/events/custom.h"
 #include "game/events/fights.h"
 #include "game/events/heroes.h"

@@ -24,7 +24,8 @@ static float Finite(float number) {
   return number;
 }
 
-// Ids and most JSON are: their bytes go out as they stand, without a conversion that asks for memory.
+// Whether the text is pure ASCII, as ids and most JSON are. Its bytes are then sent unchanged, without a conversion
+// that allocates.
 static bool IsPlain(std::string_view text) {
   return std::ranges::all_of(text, [](unsigned char c) { return c < 0x80; });
 }
@@ -89,7 +90,7 @@ void ByteStreamBuffer::PutInt(std::int32_t value) {
   Array::ToBigEndian(value, Put(4, "ByteStream.WriteInt: end of data"), 0);
 }
 
-// A whole value or nothing of it.
+// Writes a whole value, or nothing at all.
 void ByteStreamBuffer::WriteTagged(Type tag, auto putData) {
   std::size_t start = m_offset;
   try {
@@ -166,7 +167,7 @@ static bool IsText(Type tag) {
   return tag == Type::AsciiString8 || tag == Type::AsciiString || tag == Type::String;
 }
 
-// Whether a value with one tag may stand where another is asked for.
+// Whether a value with this tag is accepted where another tag is expected.
 static bool StandsFor(Type tag, Type asked) {
   if (tag == asked || asked == Type::Unknown || (IsText(tag) && IsText(asked))) return true;
   return tag == Type::Null && (IsText(asked) || asked == Type::StringArray || asked == Type::ByteArray ||
@@ -211,7 +212,8 @@ void ByteStreamBuffer::Write(Type tag, const rt::Value& value) {
 
 // --- Reading ---------------------------------------------------------------------------------------------------------
 
-constexpr std::size_t kCostOfAValue = 128;  // with its share of the list, record or event that holds it
+// Bytes in memory, with its share of the list, record or event that holds it.
+constexpr std::size_t kCostOfAValue = 128;
 
 void ByteStreamBuffer::Spend(std::size_t bytes) {
   if (!m_memoryLeft) return;
@@ -236,7 +238,7 @@ std::int32_t ByteStreamBuffer::TakeInt() {
   return Array::FromBigEndian(Take(4, "ByteStream.ReadIntInt: end of data"), 0);
 }
 
-// With their length in front.
+// Reads their length first.
 template <class T>
 std::vector<T> ByteStreamBuffer::TakeNumbers(std::size_t atLeast, const char* error) {
   vald::ByteView bytes = Take(TakeInt(), error);
@@ -251,7 +253,7 @@ rt::Value ByteStreamBuffer::Decode(Type tag) {
   Spend(kCostOfAValue);
   auto text = [&](std::int32_t length, const char* error) {
     vald::ByteView bytes = Take(length, error);
-    Spend(2 * bytes.size());  // it grows on its way into UTF-8
+    Spend(2 * bytes.size());  // a text can grow when it is converted to UTF-8
     return bytes;
   };
   auto floats = [&](std::size_t atLeast) {
@@ -277,7 +279,7 @@ rt::Value ByteStreamBuffer::Decode(Type tag) {
     case Type::StringArray: {
       std::int32_t count = TakeInt();
       if (count < 0) Fail("ByteStream.ReadStringArray: invalid count");
-      Strings texts;  // grows by what is there, not by what is claimed
+      Strings texts;  // nothing is reserved: the count may be a lie
       while (count-- > 0) texts.push_back(ReadString());
       return rt::Value::Box(std::move(texts));
     }

@@ -5,8 +5,8 @@
 
 namespace rpg {
 
-// The form of every value between peers: a tag of one byte, then the data. Numbers and lengths take four bytes, the
-// most significant first.
+// The wire format of every value between peers: a tag of one byte, then the data. Numbers and lengths take four bytes,
+// big-endian.
 struct ByteStream {
   enum class Type : std::uint8_t {
     Invalid,
@@ -17,7 +17,7 @@ struct ByteStream {
     StringArray,   // the count, then tagged strings
     Bool,
     Byte,
-    ByteArray,  // from here on, what is longer than one number begins with its length in bytes
+    ByteArray,  // from here on, all but Int and Float begin with their length in bytes
     Int,
     IntArray,
     Float,
@@ -25,24 +25,25 @@ struct ByteStream {
     Position,
     Rotation,
     Transformation,  // position, then rotation
-    Unknown = 255,   // never sent: a read takes any tag, a write chooses it
+    Unknown = 255,   // never sent; a read accepts any tag, and a write chooses the tag by the value
   };
   RT_NESTED_ENUM(Type, Invalid, Null, AsciiString8, AsciiString, String, StringArray, Bool, Byte, ByteArray, Int,
                  IntArray, Float, FloatArray, Position, Rotation, Transformation, Unknown)
 
   // The tag for a value; Invalid when it can't be sent. Arrays are boxed vectors: rt::Value::Box(vald::Bytes{1, 2}).
   static Type GetType(const rt::Value& value);
-  static std::string TypeName(const rt::Value& value);  // for messages
+  static std::string TypeName(const rt::Value& value);  // for error messages
 };
 
-// Tagged values, one after the other. Whatever fails throws std::runtime_error: a write then leaves the position where
-// it was, after a read the rest can't be trusted. Numbers that are not finite are neither written nor read.
+// Writes and reads tagged values, one after the other. Every failure throws std::runtime_error. After a failed write
+// the position is where it was before; after a failed read the rest can't be trusted. Floats that are not finite can
+// neither be written nor read.
 class ByteStreamBuffer {
  public:
   using Type = ByteStream::Type;
 
-  explicit ByteStreamBuffer(std::size_t capacity) : m_end(capacity) {}  // takes memory as it fills
-  // Only for reading; the bytes stay the caller's.
+  explicit ByteStreamBuffer(std::size_t capacity) : m_end(capacity) {}  // allocates memory only as it fills
+  // For reading only. Doesn't copy the bytes, so they must outlive the buffer.
   explicit ByteStreamBuffer(vald::ByteView bytes) : m_wrapped(bytes), m_end(bytes.size()) {}
   ByteStreamBuffer(vald::ByteView bytes, std::size_t offset, std::size_t length);
 
@@ -52,13 +53,13 @@ class ByteStreamBuffer {
   vald::ByteView data() const { return m_wrapped.value_or(m_own).first(m_offset); }  // up to the position
   vald::Bytes CloneData() const { return {data().begin(), data().end()}; }
   vald::Bytes CloneDataAndReset();
-  void Reset();  // to the start of all the bytes, also of a window
+  void Reset();  // to the start of the whole data, also for a buffer that covered only a part of them
 
   void WriteByte(std::uint8_t value) { Write(Type::Byte, value); }
   void WriteBool(bool value) { Write(Type::Bool, value); }
   void WriteInt(std::int32_t value) { Write(Type::Int, value); }
   void WriteFloat(float value) { Write(Type::Float, value); }
-  void WriteString(std::string_view text);  // an empty text is none, and written as Null
+  void WriteString(std::string_view text);  // an empty text is written as Null
   void WriteBytes(vald::ByteView bytes);
   void WriteIntArray(std::span<const std::int32_t> numbers);
   void WriteFloatArray(std::span<const float> numbers);
@@ -83,13 +84,13 @@ class ByteStreamBuffer {
   rt::Value ReadObject() { return Read(Type::Unknown); }
   rt::Value Read(Type expected);
 
-  // A byte of a stranger's can become a hundred in memory. From here on every read counts a generous guess of what it
-  // will take off `bytes`, and fails when they are used up.
+  // Limits the memory that data of other peers can take: one byte of theirs can become a hundred in memory. From now on
+  // every read subtracts a generous estimate of its memory from `bytes`, and fails when they are used up.
   void LimitMemory(std::size_t& bytes) { m_memoryLeft = &bytes; }
-  void Spend(std::size_t bytes);  // for what the caller makes of a value
+  void Spend(std::size_t bytes);  // subtracts memory for what the caller builds from a value
 
  private:
-  // Without a tag. Each moves the position on, or fails with `error`.
+  // For data without a tag. Each moves the position on, or fails with `error`.
   vald::ByteBuffer Put(std::size_t size, const char* error);
   vald::ByteView Take(std::int64_t size, const char* error);
   void PutByte(std::uint8_t value);

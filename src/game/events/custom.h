@@ -8,7 +8,7 @@ namespace rpg::game {
 constexpr std::array kCustomEventTypes{ev::A2A_CustomEvent::kTypes[0], ev::M2A_CustomEvent::kTypes[0],
                                        ev::M2O_CustomEvent::kTypes[0], ev::S2S_CustomEvent::kTypes[0]};
 
-// The name of a custom event; none for any other event.
+// The name of a custom event; empty for any other event.
 std::string_view CustomEventName(const IEvent& e);
 
 }  // namespace rpg::game

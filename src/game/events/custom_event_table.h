@@ -1,8 +1,9 @@
-// The custom events, a row each. Whoever includes this file says first what a row becomes.
+// The custom events, one in each row. Before you include this file, define TQ_CUSTOM: it says what becomes of a row.
 //
-//   TQ_CUSTOM(class in ev::, name, record, the only routes by which a peer may bring it)
+//   TQ_CUSTOM(class in ev::, name, record, the only routes by which a peer may send it)
 //
-// Another name, or one of these with another record, is refused, at the send and at the door.
+// An event with an unknown name, or with another record than its row says, is refused by both the sender and the
+// receiver.
 
 // clang-format off
 TQ_CUSTOM(TrapOn, "trap_on", CustomEventParams, A2A, M2A, M2O)

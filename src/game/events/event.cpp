@@ -11,15 +11,15 @@ namespace rpg::game {
 
 namespace {
 
-// With the address sanitizer a spare record is out of bounds, and rests behind so many others: whoever has kept a
-// pointer to it is caught.
+// With the address sanitizer, an unused record is poisoned, and so many others are reused before it. This finds code
+// that has kept a pointer to it.
 #ifdef __SANITIZE_ADDRESS__
 constexpr std::size_t kRestingRecords = 32;
 #else
 constexpr std::size_t kRestingRecords = 0;
 #endif
 
-// What delivered events have left behind: a running game sends without asking for memory.
+// Memory of delivered events, for reuse: so a running game sends events without allocating.
 struct Spares {
   std::vector<std::string> receivers;
   std::vector<std::shared_ptr<PackedRecord>> records;

@@ -38,7 +38,7 @@ class PackedRecord final : public rt::Record {
   alignas(void*) std::byte m_fields[5 * sizeof(std::string)];
 };
 
-// Named values as the data of an event. They have no network form.
+// Named values as the data of an event. They can't be sent to other peers.
 class EventParams final : public rt::Record {
  public:
   using Map = rt::OrderedMap<std::string, rt::Value>;
@@ -47,7 +47,7 @@ class EventParams final : public rt::Record {
   explicit EventParams(Map params) : m_params(std::move(params)) {}
 
   void Set(std::string_view paramName, rt::Value param) { m_params[paramName] = std::move(param); }
-  // True when the name holds a T, or none.
+  // True if the name holds a T or an empty value. Otherwise `*param` becomes a default T.
   template <class T>
   bool Get(std::string_view paramName, T* param) const {
     *param = T();
@@ -64,18 +64,18 @@ class EventParams final : public rt::Record {
   Map m_params;
 };
 
-// One event, of any type. Most handlers take the class of their type instead (typed_events.h). Asking for data of
-// another kind than it has throws std::logic_error.
+// One event, of any type. Most handlers take the class of one type instead (typed_events.h). Asking for data of another
+// type than the event has throws std::logic_error.
 class IEvent {
  public:
   IEvent() = default;
   IEvent(std::string_view receiver, TQEventType eventType, rt::Value&& data);
 
   TQEventType eventType() const { return m_eventType; }
-  const std::string& receiver() const { return m_receiver; }  // a hero or location object; may be none
+  const std::string& receiver() const { return m_receiver; }  // id of a hero or location object; may be empty
   const rt::Value& data() const { return m_data; }
 
-  int senderID() const { return m_senderID; }  // the peer that it came from, as the relay numbers them; 0: this one
+  int senderID() const { return m_senderID; }  // the relay's number of the peer that has sent it; 0: this peer
   void SetSenderID(int senderID) { m_senderID = senderID; }
 
   const std::string& asString() const;
@@ -83,9 +83,9 @@ class IEvent {
   int asInt() const;
   float asFloat() const;
 
-  // Records come as a pointer that is good for as long as the event; enumerations and positions as values:
+  // Returns records as a pointer that is valid as long as the event, and enumerations and positions by value:
   //   e.As<TQEvents::HealParam>()->value     e.As<DamageType>()
-  // Only a shared record, such as a transformation, may be none.
+  // The pointer can be null only for a shared record, such as a transformation.
   template <class T>
   auto As() const {
     if constexpr (ParameterRecord<T> || std::is_base_of_v<rt::Record, T>) {
@@ -99,7 +99,7 @@ class IEvent {
       ThrowWrongKind();
     }
   }
-  // The record, or none where the data are something else.
+  // The record, or null if the data are something else.
   template <class T>
   const T* If() const {
     if constexpr (ParameterRecord<T>) {
@@ -113,7 +113,7 @@ class IEvent {
   // Type, receiver and data, without the fields that are zero: "A2A_Hit hero1 {target=wolf damage=5}"
   std::string ToString() const;
 
-  // Of data that are EventParams.
+  // For data that are EventParams.
   template <class T>
   bool Get(std::string_view paramName, T* param) const {
     *param = T();
@@ -128,7 +128,7 @@ class IEvent {
 
  private:
   friend class GameEvents;
-  // After the delivery: later events use the memory of its receiver id and its record again.
+  // Called after delivery. Keeps the memory of the receiver id and the record for later events.
   void Recycle();
   [[noreturn]] void ThrowWrongKind() const;
 

@@ -1,4 +1,4 @@
-// What an event must be like, so that no handler has to ask.
+// Validates the data of events, so that no handler has to.
 
 #include "data/game_item.h"
 #include "game/events/all_events.h"
@@ -25,7 +25,7 @@ const CustomEvent* FindCustomEvent(std::string_view eventName) {
   return found == std::end(kKnown) ? nullptr : found;
 }
 
-// Asks about a value, and about each field of a record, position or rotation in it.
+// Tests a value, or each field of it if it is a record, position or rotation.
 bool AllFields(const rt::Type& type, const void* value, auto isSound) {
   if (type.kind != rt::Kind::Struct) return isSound(type, value);
   return std::ranges::all_of(type.members, [&](const rt::Member& member) {
@@ -61,8 +61,8 @@ bool IsNameIfText(const rt::Type& type, const void* value) {
   return type.kind != rt::Kind::Text || IsName(*static_cast<const std::string*>(value));
 }
 
-// Heroes have events of their own. What is worn stands in the scene under its id, so that must not be the id of a thing
-// of the story.
+// Heroes aren't items: they have events of their own. An item instance needs a generated id. What a hero wears is in
+// the scene under that id, so it must not be the id of an object that the story uses.
 bool IsThingToGive(const rt::Type& type, const void* value) {
   if (&type != &rt::TypeOf<TQEvents::SharedItem>()) return true;
   auto& item = *static_cast<const TQEvents::SharedItem*>(value);
@@ -70,7 +70,7 @@ bool IsThingToGive(const rt::Type& type, const void* value) {
                    (!item->instance() || UniqueIDGenerator::IsID(item->instanceID())));
 }
 
-// The data are of the kind that the send operation takes, and make sense as that.
+// Whether the data have the type that the event's send function takes, with valid values.
 template <class Data>
 bool Fits(const rt::Value& data) {
   if constexpr (std::is_null_pointer_v<Data>) {

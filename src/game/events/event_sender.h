@@ -4,29 +4,32 @@
 
 namespace rpg::game {
 
-// Who may send an event to other peers, and in whose name: the third column of tq_event_table.h. Whatever else a peer
-// sends is refused before any handler sees it, so handlers never ask. The rules are in net/coop_trust.cpp.
+// Anti-cheat: who may send an event to other peers, and in whose name. This is the third column of tq_event_table.h.
+// Anything else that a peer sends is refused before any handler sees it, so handlers needn't check it. The rules are in
+// net/coop_trust.cpp.
 enum class Sender : std::uint8_t {
-  ThisPeerOnly,  // it never crosses the network: every S2S_ event
-  MasterOnly,    // the master decides it: every M2A_, M2M_, M2P_ and M2O_ event
+  ThisPeerOnly,  // never sent over the network: every S2S_ event
+  MasterOnly,    // only the master may send it: every M2A_, M2M_, M2P_ and M2O_ event
 
-  // A2A_, A2M_ and A2O_ events are anybody's, and these say in whose name. For most it is the first.
+  // Every peer may send A2A_, A2M_ and A2O_ events. The following values say in whose name; most events have the first
+  // one.
   OwnHeroOnly,      // the receiver is the hero of the player who sends it
-  OwnHeroOrMaster,  // the same; the master also sends it for everybody and everything
-  OwnHeroOrThing,   // the receiver is the sender's hero, or a thing or creature: no other player's hero
+  OwnHeroOrMaster,  // the same, but the master may send it for everybody and everything
+  OwnHeroOrThing,   // the receiver is the sender's hero, a thing or a creature, but no other player's hero
 
   // The sender's own hero...
-  OwnHeroFights,    // ...strikes a thing or creature, or is struck. The master speaks for all that fight.
+  OwnHeroFights,    // ...attacks a thing or creature, or is attacked. The master may send it for every fighter.
   OwnHeroGestures,  // ...speaks or waves, or kicks the receiver
   OwnHeroTalks,     // ...is named by the data
-  OwnHeroTakes,     // ...takes what the data name, and that is no other player's hero
-  OwnHeroDrops,     // ...has dropped something new, which is no quest item. The master drops anything.
-  OwnHeroHelps,     // ...makes the receiver stronger, within reason. The master changes anybody.
+  OwnHeroTakes,     // ...picks up the object that the data name, which is no other player's hero
+  OwnHeroDrops,     // ...has dropped a new object, which is no quest item. The master may drop anything.
+  OwnHeroHelps,     // ...gives the receiver a power-up of a plausible size. The master may give any.
 };
 
-Sender SenderOf(TQEventType type);  // of any byte
+Sender SenderOf(TQEventType type);  // accepts any byte
 
-// Peers send names and the ids of texts. What begins with "@" would be shown as it stands, and what is long kept.
+// Peers may only send names and text ids in events. A text that begins with "@" would be shown verbatim, and a long one
+// could be stored.
 inline bool IsName(std::string_view text) {
   constexpr std::size_t kLongest = 300;
   return text.size() <= kLongest && !text.starts_with('@');

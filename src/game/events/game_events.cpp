@@ -12,9 +12,9 @@ namespace rpg::game {
 
 using vald::LOG;
 
-constexpr int kLinesForPeers = 8;  // that other peers' events may bring into the log, in one pump
+constexpr int kPeerLogLines = 8;  // log lines that events of other peers may cause in one call of SendAllEvents
 
-// From the compiler, since a subscriber need not be described.
+// Asks the compiler for the name, since a subscriber may have no RT_DESCRIBE.
 static std::string ClassName(const std::type_info& type) {
   std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr), std::free);
   std::string dotted = name ? name.get() : type.name();
@@ -29,7 +29,7 @@ static std::string ClassName(const rt::Object* object) {
 struct GameEvents::State {
   using List = std::vector<WeakHandler>;
 
-  // A change of the subscriptions that waits. Its key is the receiver id or the type, whichever it has.
+  // A queued change of the subscriptions: for a receiver id, or if that is empty, for an event type.
   struct Action {
     enum { Add, Remove, RemoveEverywhere } what;
     WeakHandler entry;
@@ -44,8 +44,8 @@ struct GameEvents::State {
   std::vector<Action> actions;
   std::vector<Event> queue, delivering;
   bool pumping = false;
-  bool cleared = false;  // since the pump began
-  bool heard = false;    // the event that is being delivered
+  bool cleared = false;  // since SendAllEvents has begun
+  bool heard = false;    // somebody has received the current event
 
   bool tracing = false;
   int tracedFrame = 0, tracedStep = 0;
@@ -55,7 +55,7 @@ struct GameEvents::State {
     for (List& list : eventSubscribers) visit(list);
   }
 
-  // Null removes the dead.
+  // Null removes subscribers that were destroyed.
   static void Remove(List& list, const rt::Object* subscriber) {
     std::erase_if(list, [&](const WeakHandler& entry) { return entry.target() == subscriber; });
   }
@@ -152,11 +152,11 @@ void GameEvents::SendAllEvents() {
   if (s.tracing) s.CountStep();
   s.delivering.swap(s.queue);
   s.DoActions();
-  int linesForPeers = kLinesForPeers;
+  int peerLogLinesLeft = kPeerLogLines;
   for (Event& e : s.delivering) {
     if (s.cleared) break;
     std::optional<rt::LogRation> ration;
-    if (e.senderID() != 0 && !s.tracing) ration.emplace(linesForPeers);
+    if (e.senderID() != 0 && !s.tracing) ration.emplace(peerLogLinesLeft);
     s.heard = false;
     if (State::List* list = s.receiverSubscribers.Get(e.receiver())) s.Deliver(e, *list);
     s.Deliver(e, s.eventSubscribers[std::size_t(e.eventType())]);
@@ -170,7 +170,7 @@ void GameEvents::SendAllEvents() {
 
 void GameEvents::RemoveDeadSubscribers() {
   State& s = *State::current;
-  if (s.pumping) return;  // a list is being walked; the pump drops the dead as it meets them
+  if (s.pumping) return;  // a list is being iterated; SendAllEvents removes the dead that it meets
   s.ForEachList([](State::List& list) { State::Remove(list, nullptr); });
 }
 

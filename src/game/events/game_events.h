@@ -8,16 +8,17 @@
 
 namespace rpg::game {
 
-// The bus of a running game. Nothing happens inside a call: events and changes of the subscriptions wait for the pump,
-// which ends each step of the game model. Game code sends through TQEvents, not here.
+// The event bus of a running game. Its functions only queue: events are delivered and subscriptions changed by
+// SendAllEvents, at the end of each step of the game model. Game code sends events through TQEvents, not here.
 //
-// A handler is a member function, and its parameter says what it hears (typed_events.h):
+// A handler is a member function, and its parameter says which events it receives (typed_events.h):
 //
 //   GameEvents::Subscribe<&Game::OnHit, &Game::OnDie>(this);                      // every event of their types
 //   GameEvents::SubscribeForReceiver<&Door::OnActivate, &Door::OnUsed>(loid, this);  // those addressed to the door
 //
-// Subscribers are rt::Objects, held weakly: one that has ended is passed over and dropped. One that is no component
-// derives from std::enable_shared_from_this, so that a handler which drops its last owner still ends in peace.
+// Subscribers are rt::Objects. The bus holds weak references: it skips and removes subscribers that were destroyed. A
+// subscriber that is no component must derive from std::enable_shared_from_this, so that it stays alive during a
+// handler that releases its last owner.
 class GameEvents {
  public:
   using Event = IEvent;
@@ -30,26 +31,27 @@ class GameEvents {
   template <auto... Handlers, class T>
   static void Subscribe(T* receiver) {
     static_assert(kOutlivesHandlers<T>, "a subscriber is a component, or derives from std::enable_shared_from_this");
-    std::vector<TQEventType> types;  // custom events share theirs
+    std::vector<TQEventType> types;  // each once: custom events have the same types
     for (std::span<const TQEventType> heard : {std::span<const TQEventType>(ParameterOf<Handlers>::kTypes)...})
       for (TQEventType type : heard)
         if (std::ranges::count(types, type) == 0) types.push_back(type);
     for (TQEventType type : types) SubscribeForEvent(type, receiver, &DispatchTo<T, Handlers...>);
   }
-  // A handler that takes an IEvent hears all that is addressed to the id.
+  // A handler that takes an IEvent receives everything that is addressed to the id.
   template <auto... Handlers, class T>
   requires(sizeof...(Handlers) > 0) static void SubscribeForReceiver(std::string_view receiverID, T* receiver) {
     static_assert(kOutlivesHandlers<T>, "a subscriber is a component, or derives from std::enable_shared_from_this");
     SubscribeForReceiver(receiverID, receiver, &DispatchTo<T, Handlers...>);
   }
-  // Hands an event to the first of the handlers that takes it; false when none does. For a virtual OnGameEvent:
+  // Calls the first of the handlers that takes this event; false if none does. For a virtual OnGameEvent:
   //   if (!GameEvents::Dispatch<&Chest::OnInteracted>(e, this)) Base::OnGameEvent(e);
   template <auto... Handlers, class T>
   static bool Dispatch(const IEvent& e, T* me) {
     return (Offer<Handlers>(e, *me) || ...);
   }
 
-  // The same with a plain function. One handler for each subscriber and key; a second one is refused.
+  // The same with a plain function. For each id or event type, a subscriber can have one handler; a second one is
+  // refused.
   template <class T>
   static void SubscribeForReceiver(std::string_view receiverID, T* receiver, EventHandler<T> handler) {
     Add(receiverID, WeakHandler(receiver, handler), typeid(T));
@@ -66,16 +68,17 @@ class GameEvents {
   static void UnsubscribeEvent(TQEventType eventType, rt::Object* receiver);
   static void Unsubscribe(rt::Object* receiver);  // from everything
 
-  // The pump. Each event goes to the subscribers of its receiver id, then to those of its type, in the order of their
-  // subscriptions. What handlers send waits for the next pump; what they subscribe holds from the next event on.
+  // Delivers the queued events. Each goes to the subscribers of its receiver id, then to those of its type, in the
+  // order of subscription. Events that handlers send wait for the next call; subscriptions that they make count from
+  // the next event on.
   static void SendAllEvents();
   static void RemoveDeadSubscribers();
   static void Clear();  // all subscriptions and all events
 
   static bool idle();  // no event is queued
 
-  // For whoever hunts an event that comes one step late. Logs what is sent, dropped, delivered and heard by nobody; a
-  // step is a pump, counted from 1 in each frame:
+  // For debugging, such as when an event comes one step late. Logs every event that is sent, dropped, delivered, or
+  // received by nobody. A step is one call of SendAllEvents, counted from 1 in each frame:
   //   GameEvents: frame=12 step=2 A2M_Interact hero1 chest: heard by rpg.game.Game
   static void SetTracing(bool tracing);
   static void Trace(std::string_view what, std::string_view receiver, TQEventType eventType, const rt::Value& data);
@@ -115,7 +118,8 @@ class GameEvents {
     template <class T>
     WeakHandler(T* subscriber, EventHandler<T> handler)
         : m_subscriber(subscriber), m_handler(reinterpret_cast<void (*)()>(handler)), m_call(&Call<T>) {}
-    explicit WeakHandler(rt::Object* subscriber) : m_subscriber(subscriber) {}  // only names it
+    // A key to find the subscriber by; has no handler.
+    explicit WeakHandler(rt::Object* subscriber) : m_subscriber(subscriber) {}
 
     rt::Object* target() const { return m_subscriber.get(); }
     void Fire(const IEvent& e) const { m_call(m_handler, *target(), e); }

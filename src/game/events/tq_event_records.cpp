@@ -7,7 +7,7 @@
 #define WIRE_AGAIN() WIRE
 #define RECORD(C, ...) RT_DESCRIBE_NESTED(rpg::game::TQEvents, C) { type RT_EXPAND(WIRE(__VA_ARGS__)); }
 
-// Each record with its own fields. Tokens and the order on the wire are made from this table.
+// Each record with its own fields. The classes' tokens and the order on the wire are derived from these names.
 RECORD(PutToBackpackParams, type, gameItem, itemID, amount, byInteraction)
 RECORD(TakeFromBackpackParams, type, entityID, amount)
 RECORD(SwapBackpackSlotsParams, type1, slot1, type2, slot2)

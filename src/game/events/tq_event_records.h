@@ -16,8 +16,8 @@ class GameItem;
 
 namespace rpg::game {
 
-// The structured data of events. Every field crosses the network, and the names decide the order there: a new record or
-// field, or another name, is a new network version.
+// The structured data of events. Every field is sent over the network, in the order of the names: a new record or
+// field, or a changed name, needs a new network version.
 namespace TQEvents {
 
 using BackpackType = gameitem::HeroKinds::BackpackType;
@@ -26,7 +26,7 @@ using PointType = gameitem::HeroKinds::PointType;
 using SkillType = gameitem::HeroKinds::SkillType;
 using SharedItem = std::shared_ptr<gameitem::GameItem>;
 
-// A record names an item by one of two fields: whole when the item has a state of its own, else by its item id.
+// A record holds an item in one of two fields: the whole item if it has a state of its own, otherwise only its item id.
 void SetGameItemParameter(const SharedItem& gi, SharedItem& pgi, std::string& pitemID);
 
 // --- Backpack, equipment, quick panel and shop. An `entityID` is an instance id, or the item id where there is none.
@@ -84,7 +84,7 @@ struct TakeToHandFromBackpackParams {
 struct SetQuickPanelItemParams {
   RT_STRUCT(SetQuickPanelItemParams)
   int slot = 0;
-  std::string enityID;  // none clears the slot
+  std::string enityID;  // empty: clears the slot
 };
 struct SetQuickPanelSkillParams {
   RT_STRUCT(SetQuickPanelSkillParams)
@@ -118,7 +118,7 @@ struct SendItemSoldParams {
 struct SendUpgradeItemParams {
   RT_STRUCT(SendUpgradeItemParams)
   std::string entityID;
-  std::string parameterID;  // what the upgrade raises
+  std::string parameterID;  // the parameter that is upgraded
 };
 
 // --- Combat, freezing and power-up areas
@@ -129,7 +129,7 @@ struct HitParams {  // the attacker is the event's receiver
   DamageType damageType{};
   float damage = 0;  // before the target's defence
   Position pushBackImpulse;
-  std::string targetPointID;  // none: the body
+  std::string targetPointID;  // empty: the body
 };
 struct DamageParams {
   RT_STRUCT(DamageParams)
@@ -155,7 +155,7 @@ struct PowerUpAreaParams {
 struct HealParam {
   RT_STRUCT(HealParam)
   float value = 0;
-  std::string healer;  // an object, a potion or a hero; none for the steady healing of a power-up
+  std::string healer;  // an object, a potion or a hero; empty for the steady healing of a power-up
 };
 
 // --- Interaction, carrying and objects
@@ -178,7 +178,7 @@ struct OnTriggerParam {  // the object that entered or left
 struct GameItemAddedParams {
   RT_STRUCT(GameItemAddedParams)
   std::string itemID;
-  bool hero = false;  // then it names no item
+  bool hero = false;  // a hero was added; itemID is empty
   SharedItem gameItem;
   std::string loid;
   Position position;
@@ -215,7 +215,7 @@ struct DropItemParams {
   std::uint8_t dropSequenceIndex = 0;  // each step delays the throw by 0.1 s
   bool playSound = false;
   DropType dropType{};
-  bool sendOther = false;  // made on this peer, so the others have to be told
+  bool sendOther = false;  // created on this peer, so the others must be notified
 };
 struct ItemDroppedParams {
   RT_STRUCT(ItemDroppedParams)
@@ -229,7 +229,7 @@ struct ItemDroppedParams {
   std::uint8_t dropSequenceIndex = 0;
   std::uint8_t flags = 0;
 };
-struct ItemLoosedParams {  // by a hero who dies
+struct ItemLoosedParams {  // items that a dying hero loses
   RT_STRUCT(ItemLoosedParams)
   std::string itemID;
   int amount = 0;

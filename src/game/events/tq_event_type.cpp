@@ -34,7 +34,7 @@ Route RouteOf(TQEventType type) {
   return kRoutes[std::size_t(type)];
 }
 
-// A name says what its sender can be, too: the two must not contradict each other.
+// The route in an event's name also limits who can send it: the table must not contradict that.
 static constexpr bool Agree(Route route, Sender sender) {
   if (route == Route::None || route == Route::S2S) return sender == Sender::ThisPeerOnly;
   return IsMasterOnly(route) ? sender == Sender::MasterOnly : sender > Sender::MasterOnly;

@@ -4,15 +4,15 @@
 
 namespace rpg::game {
 
-// A row each of tq_event_table.h. Few files need their names, which are in tq_event_names.h.
+// The enumerators are in tq_event_names.h, since few files need them. There is one for each row of tq_event_table.h.
 enum class TQEventType : std::uint8_t;
 const rt::Type& RtTypeOf(rt::Tag<TQEventType>);
 
-// Where an event comes from, then 2, then who gets it: A any peer or all, M the master, O the other peers, P the peer
-// that plays the hero whom the event is addressed to, S the sender itself.
+// Who sends an event, then 2 (to), then who receives it. A: any peer, or all peers. M: the master. O: the other peers.
+// P: the peer that plays the hero whom the event is addressed to. S: the sender itself.
 enum class Route : std::uint8_t { None, A2A, A2M, A2O, M2A, M2M, M2P, M2O, S2S };
 
-Route RouteOf(TQEventType type);  // of any byte
+Route RouteOf(TQEventType type);  // accepts any byte
 
 constexpr bool IsMasterOnly(Route route) {
   return route == Route::M2A || route == Route::M2M || route == Route::M2P || route == Route::M2O;

@@ -14,7 +14,7 @@ namespace {
 
 using Buffer = ByteStreamBuffer;
 
-// How the fields of one type travel.
+// How to write and read the fields of one type.
 struct Coding {
   void (*write)(Buffer& buf, const rt::Type& type, const void* field);
   void (*read)(Buffer& buf, const rt::Type& type, void* field);
@@ -39,9 +39,10 @@ bool NamesAHero(const rt::Json& json) {
   return text && rt::FindType(text->substr(0, text->find(','))) == &gameitem::Hero::StaticType();
 }
 
-// Looks before it builds: a hero has as many slots as he claims, and more heroes in them.
+// Checks the text before it creates anything. A peer could send a hero as an item: with any number of backpack slots,
+// and with more heroes in them.
 void ReadItem(Buffer& buf, const rt::Type& type, void* field) {
-  // A real one has some 120 letters. A bag full of the longest still makes a hero that everybody lets in.
+  // Real items have some 120 letters. A hero with a backpack full of the longest ones can still join a game.
   constexpr std::size_t kLongestItem = 300, kCostOfALetter = 32;
   std::string text = buf.ReadString();
   if (text.size() > kLongestItem) throw std::runtime_error("TQEvents: the item is too long");
@@ -51,7 +52,8 @@ void ReadItem(Buffer& buf, const rt::Type& type, void* field) {
   vald::FromJSON(type, field, text);
 }
 
-// JSON that names its classes. Only items are made from it; what can't be written or read is logged and is no item.
+// JSON with class names. Only items are created from it. An item that can't be written or read is logged and becomes
+// null.
 constexpr Coding kItem{[](Buffer& buf, const rt::Type& type, const void* field) {
                          buf.WriteString(vald::ToJSON({type, field}, rt::TypeTags::Every));
                        },
@@ -76,7 +78,7 @@ std::optional<Coding> CodingOf(const rt::Type& type) {
   return {};
 }
 
-// Without regard to case: "npcIcon" comes before "npcID".
+// Ignores case: "npcIcon" comes before "npcID".
 bool ComesFirst(std::string_view a, std::string_view b) {
   auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; };
   return std::ranges::lexicographical_compare(a, b, {}, lower, lower);

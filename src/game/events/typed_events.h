@@ -2,20 +2,20 @@
 
 #include "game/events/tq_events.h"
 
-// What handlers are given: for each row of the catalogue a class that knows the data of that type.
+// The parameters of event handlers. Each event has a class that knows the type of its data:
 //
 //   void Door::OnActivate(const ev::M2A_Activate& e) { SetOpen(e.data()); }
 //   void Wolf::OnDamaged(const ev::S2S_Damaged& e) { Flinch(e->attacker, e->receivedDamage); }
 //   void Trap::OnSwitched(const ev::TrapOn&) { Snap(); }
 //
-// It is good only during the call. Whoever needs something later copies the data. A header that declares handlers
-// declares these classes, too:
+// The parameter is valid only during the call: copy data that you need later. A header that declares handlers also
+// declares these classes:
 //
 //   namespace rpg::ev {
 //   struct M2A_Activate;
 //   }
 //
-// They are defined in the header of their concern (fights.h, items.h, ...).
+// They are defined in the header of their topic (fights.h, items.h, ...).
 
 namespace rpg::game {
 
@@ -39,7 +39,7 @@ class EventWith : public EventView {
   using Data = D;
   using EventView::EventView;
 
-  // A record or a text by reference; all else by value. A transformation comes as a pointer, which may be none.
+  // Records and texts by reference; all else by value. A transformation comes as a pointer, which may be null.
   decltype(auto) data() const requires(!std::is_null_pointer_v<Data>) {
     if constexpr (ParameterRecord<Data>) return *m_event.As<Data>();
     else if constexpr (std::is_same_v<Data, std::string_view>) return m_event.asString();

@@ -1,4 +1,5 @@
-// Makes from the rows of TQ_TABLE what senders and handlers need. It has no guard: each concern includes it once.
+// Generates the send functions and the handlers' parameter classes from the rows of TQ_TABLE. It has no include guard:
+// the header of each topic includes it once.
 #include "game/events/typed_events.h"
 
 namespace rpg::game {

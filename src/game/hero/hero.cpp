@@ -65,7 +65,7 @@ int Hero::UsePoint(int points) {
   return Capped(points + 1.0);
 }
 
-// What levels, points and equipment come to
+// Values from level, points and equipment
 
 int Hero::maxHealth() const {
   return Capped(heroParams().health() + double(m_healthPoints) * HEALTH_POINT_COST);

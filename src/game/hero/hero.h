@@ -9,10 +9,11 @@
 
 namespace rpg::gameitem {
 
-// All that is saved of a hero: level, points, health, what it carries and wears, skills and look.
+// All saved data of a hero: level, points, health, what it carries and wears, skills and look.
 //
-// What answers false has changed nothing and sent nothing. A change that is marked with an event is announced by it, to
-// the hero's instance id. A stored hero is outside input: what can't be is repaired on reading, with an error line.
+// A function that returns false has changed nothing and sent no event. An event's name in a comment means that the
+// function sends this event to the hero's instance id. A saved hero can't be trusted: invalid values are repaired on
+// loading, with an error line.
 class Hero final : public UpgradableGameItem, public HeroKinds {
   RT_CLASS(Hero, UpgradableGameItem)
  public:
@@ -41,13 +42,13 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
 
   Customisation customisation;
 
-  // What the player has not looked at yet
+  // Set until the player has looked at the new thing
   bool newLevel = false;
-  bool betterItem = false;  // in the main backpack, than what is worn
+  bool betterItem = false;  // the main backpack has a better item than the one in use
   bool newSkillUpgrade = false;
 
   // --- the record (hero_record.cpp)
-  Hero() = default;  // to be read into
+  Hero() = default;  // for loading
   Hero(std::string_view itemID, std::string instanceID);
 
   Type gameItemType() const override { return Type::Hero; }
@@ -63,7 +64,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   // --- level, points and health (hero.cpp)
   int level() const { return upgradeIndex() + 1; }
   const GameParamManager::HeroUpgrade& heroParams() const { return *GetHeroLevel(level()); }
-  const GameParamManager::HeroUpgrade* GetHeroLevel(int level) const;  // none where there is no such level
+  const GameParamManager::HeroUpgrade* GetHeroLevel(int level) const;  // null if there is no such level
   int levelExperience() const { return m_levelExperience; }            // towards the next level
   int GetNextLevelExperience() const;                                  // 0 at the highest
   void AddExperience(int experience);                                  // S2S_ExperienceAdded
@@ -75,7 +76,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   int blockPoints() const { return m_blockPoints; }
   void AddHeroPoints(int points);
   bool UsePoint(PointType type);
-  int UsePoint(int points);  // one more, when there was a point to spend
+  int UsePoint(int points);  // spends one of the unused points, if any, and returns `points` + 1
 
   int maxHealth() const;
   float damage() const;
@@ -91,12 +92,14 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   bool alive() const { return m_health > 0; }
   int uiHealth() const;
   void SetHealth(float health) { m_health = health; }
-  void ChangeHealth(float delta, game::DamageType cause);  // of the living, up to the maximum
-  bool Heal(float healValue, std::string_view healer);     // the same; S2S_Healed and true, also for the dead
+  void ChangeHealth(float delta, game::DamageType cause);  // only of a living hero, and never above the maximum
+  // The same, with S2S_Healed; sends it and returns true even for a dead hero.
+  bool Heal(float healValue, std::string_view healer);
 
   // --- backpacks and quick panel (hero_backpacks.cpp, hero_sorting.cpp)
   game::IBackpack& backpack() const { return m_backpack; }
-  game::IBackpack* GetBackpack(BackpackType type) { return GetBackpackInt(type); }  // the first call makes the chest
+  // Creates the camp chest on first use.
+  game::IBackpack* GetBackpack(BackpackType type) { return GetBackpackInt(type); }
   game::IQuickPanel& quickPanel() const { return m_quickPanel; }
 
   // In the main backpack or in use
@@ -109,8 +112,8 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
     return slot ? std::dynamic_pointer_cast<T>(slot->item()) : nullptr;
   }
 
-  // S2S_OnPutToBackpack. The first weapon ever becomes the default weapon instead, with S2S_ItemEquipped. Refuses quest
-  // items, and an instance that the hero has already.
+  // S2S_OnPutToBackpack. The hero's first weapon becomes the default weapon instead, with S2S_ItemEquipped. Refuses
+  // quest items, and an item instance that the hero has already.
   bool PutToBackpack(BackpackType type, std::shared_ptr<GameItem> gi, int amount, int slotIndex = kAnySlot,
                      bool byInteraction = false);
   // S2S_TakenFromBackpack
@@ -123,37 +126,38 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   // The sizes of the two backpacks, as goods that a shop can show
   const std::shared_ptr<UpgradableGameItem>& backpackGameItem() const { return m_backpackGameItem; }
   const std::shared_ptr<UpgradableGameItem>& campChestGameItem() const { return m_campChestGameItem; }
-  void UpdateAfterUpgrade();  // after one of the two has been raised: gives it its slots
+  void UpdateAfterUpgrade();  // call it after one of the two was upgraded: adds the new slots
 
-  // --- equipment (hero_equipment.cpp); every change sends S2S_ItemEquipped with what is in use then
+  // --- equipment (hero_equipment.cpp); every change sends S2S_ItemEquipped with the item that is in use afterwards
   const std::shared_ptr<Weapon>& weapon() const { return m_equippedWeapon ? m_equippedWeapon : m_defaultWeapon; }
   const std::shared_ptr<Hat>& hat() const { return m_equippedHat; }
-  std::vector<std::string> idsInScene() const;  // its own, and those of what it wears
+  std::vector<std::string> idsInScene() const;  // instance ids of the hero and its equipment
   const std::shared_ptr<Shield>& shield() const { return m_equippedShield; }
   const std::shared_ptr<Weapon>& defaultWeapon() const { return m_defaultWeapon; }
   const std::shared_ptr<Weapon>& equippedWeapon() const { return m_equippedWeapon; }
   const std::shared_ptr<Hat>& equippedHat() const { return m_equippedHat; }
   const std::shared_ptr<Shield>& equippedShield() const { return m_equippedShield; }
 
-  // What is worn changes places with a slot of the main backpack, which may be empty.
+  // Swaps what is worn with a slot of the main backpack, which may be empty.
   bool EquipWeapon(int backpackSlot);
   bool EquipHat(int backpackSlot);
   bool EquipShield(int backpackSlot);
   bool UnequipWeapon() { return m_equippedWeapon && EquipWeapon(m_backpack.GetEmptySlotIndex()); }
   bool UnequipHat() { return m_equippedHat && EquipHat(m_backpack.GetEmptySlotIndex()); }
   bool UnequipShield() { return m_equippedShield && EquipShield(m_backpack.GetEmptySlotIndex()); }
-  // The caller lays it on the ground.
+  // These only take it off; the caller drops it on the ground.
   void DropWeapon();
   void DropHat();
   void DropShield();
-  void EquipCoop(std::string_view itemID);  // on another peer's hero: what that peer says it wears
+  void EquipCoop(std::string_view itemID);  // for another peer's hero: wears what that peer has sent
 
   // --- using items (hero_item_use.cpp)
-  // A potion is only asked for (S2S_UsePotion), food is eaten, a bomb or trap is asked into the hands.
+  // Food is eaten at once. A potion is only requested (S2S_UsePotion), since the hero must raise the bottle first. A
+  // bomb or trap is requested from the master, who puts it into the hero's hands.
   bool UseBackpackItem(BackpackType type, int slotIndex);
   bool UseQuickPanelItem(int slotIndex);
-  bool UseBackpackPotion(BackpackType type, int slotIndex);  // when the figure has raised the bottle
-  bool Heal(const std::shared_ptr<GameItem>& item);          // A2A_Heal, whose handler heals; S2S_ItemUsed
+  bool UseBackpackPotion(BackpackType type, int slotIndex);  // called when the hero has raised the bottle
+  bool Heal(const std::shared_ptr<GameItem>& item);          // sends A2A_Heal, whose handler heals, and S2S_ItemUsed
 
   // --- power-ups (hero_power_ups.cpp); not stored
   static game::PowerUpType ItemToPowerUpType(ItemKinds::ItemType kind);
@@ -170,20 +174,20 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   float GetSpeedPowerUpValue() { return GetPowerUpsValue(game::PowerUpType::Speed); }
 
   // --- skills (hero_skills.cpp)
-  // From here on the hero has a record for each skill of the data, and for no other.
+  // After this the hero has a record for each skill of the data, and for no other.
   void InitHero(std::shared_ptr<const SkillsData> skillsData);
   std::shared_ptr<ISkill> GetSkill(SkillType type) const { return GetSkillInt(type); }
-  static SkillType SkillBefore(SkillType type);  // that has to be learned first; may be None
-  bool IsSkillAvailable(SkillType type) const;   // the one before it is learned, and the hero's level will do
+  static SkillType SkillBefore(SkillType type);  // the skill that has to be learned first; may be None
+  bool IsSkillAvailable(SkillType type) const;   // the skill before it is learned, and the hero's level is high enough
   bool CanUpgradeSkill(SkillType type) const;    // and the main backpack holds the cost
-  bool UpgradeSkill(SkillType type);             // the caller has asked, and takes the cost
+  bool UpgradeSkill(SkillType type);             // the caller has checked CanUpgradeSkill, and takes the cost
   bool UseSkill(SkillType type);                 // S2S_HeroSkillUsed
   void ClearSkillCooldowns();
   const std::vector<SkillType>& newSkillUpgrades() const { return m_newSkillUpgrades; }
   void UpdateNewSkills();
 
   bool SetQuickSkill(SkillType type, int index);  // S2S_QuickPanelSkillSet
-  SkillType GetQuickSkill(int index) const;       // None outside
+  SkillType GetQuickSkill(int index) const;       // None for an invalid index
   int GetQuickSkillIndex(SkillType type) const;   // or -1
 
  private:
@@ -233,7 +237,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   std::shared_ptr<Hat> m_equippedHat;
   std::shared_ptr<Shield> m_equippedShield;
 
-  // By the names of their types: one name that this version doesn't know must not make a whole hero unreadable.
+  // The keys are names: an enumerator that this version doesn't know would make the whole hero unreadable.
   rt::OrderedMap<std::string, std::shared_ptr<Skill>> m_skills;
   std::vector<SkillType> m_quickSkills;
   std::vector<SkillType> m_newSkillUpgrades;
@@ -253,11 +257,11 @@ class Hero::SkillsData : public rt::Record {
     RT_STRUCT(Skill)
     struct SkillLevelParams {
       RT_STRUCT(SkillLevelParams)
-      int hero_level = 0;                // that it needs
+      int hero_level = 0;                // the lowest hero level that can learn it
       float value = 0, value2 = 0;       // each skill has its own use for them
       float duration = 0, cooldown = 0;  // seconds
       float pushBack = 0;
-      rt::OrderedMap<std::string, int> upgradeCost;  // of reaching it: item id -> amount
+      rt::OrderedMap<std::string, int> upgradeCost;  // to reach this level: item id -> amount
     };
     SkillType skillType{};
     std::vector<SkillLevelParams> levels;  // from level 1
@@ -265,21 +269,21 @@ class Hero::SkillsData : public rt::Record {
   rt::OrderedMap<SkillType, Skill> skills;
 };
 
-// One skill of one hero. Before it is learned it shows the values of its first level. Only the level is stored.
+// One skill of one hero. Before it is learned, its values are those of the first level. Only the level is saved.
 class Hero::Skill : public rt::Record {
   RT_CLASS(Skill, rt::Record)
  public:
   using LevelParams = SkillsData::Skill::SkillLevelParams;
 
-  void Init(SkillType type, std::shared_ptr<const SkillsData::Skill> data);  // of one level at least
-  bool ready() const { return m_skillData != nullptr; }                      // after Init; a hero gives out no other
+  void Init(SkillType type, std::shared_ptr<const SkillsData::Skill> data);  // the data need at least one level
+  bool ready() const { return m_skillData != nullptr; }  // after Init; GetSkill returns only ready skills
   SkillType skillType() const { return m_skillType; }
   bool isGFSkill() const { return m_skillType >= SkillType::PowerUpArmor && m_skillType <= SkillType::PowerUpHeal; }
 
   int skillLevel() const { return m_skillLevel; }
   bool hasSkill() const { return m_skillLevel > 0; }
-  bool SetSkillLevel(int newLevel);               // to one that exists
-  const LevelParams* GetNextLevelParams() const;  // none at the last
+  bool SetSkillLevel(int newLevel);               // false for a level that doesn't exist
+  const LevelParams* GetNextLevelParams() const;  // null at the last level
 
   int heroLevel() const { return params().hero_level; }
   float value() const { return params().value; }

@@ -64,7 +64,7 @@ int Hero::GetItemAmount(std::string_view entityID) const {
   return GetItem(entityID) ? 1 : 0;
 }
 
-// Also what isn't at hand: the default weapon under another, and what lies in the chest.
+// Unlike HasItem, also finds the default weapon while another one is in use, and the content of the camp chest.
 bool Hero::Owns(const GameItem& gi) const {
   return HasItem(gi.instanceID()) || Same(&gi, m_defaultWeapon) ||
          std::ranges::any_of(m_backpacks, [&](const auto& entry) { return entry.second.HasItem(gi.instanceID()); });
@@ -98,7 +98,7 @@ bool Hero::PutToBackpack(BackpackType type, std::shared_ptr<GameItem> gi, int am
 bool Hero::TakeFromBackpack(BackpackType type, std::string_view entityID, int amount, int slotIndex) {
   Backpack* backpack = GetBackpackInt(type);
   if (!backpack) return false;
-  std::string id(entityID);  // the caller's may go with the item
+  std::string id(entityID);  // a copy: entityID may be part of the item that is taken
   if (backpack->GetAmount(id) <= amount && PromisedItem::MustStay(instanceID(), id)) return false;
   if (!(slotIndex == kAnySlot ? backpack->Take(id, amount) : backpack->Take(id, amount, slotIndex))) return false;
   if (type == BackpackType::Backpack) {
@@ -126,7 +126,7 @@ bool Hero::SwapBackpackSlots(BackpackType type, int slot1, int slot2) {
 bool Hero::SetQuickPanelItem(int slotIndex, std::string_view entityID) {
   game::IBackpackSlot* slot = m_backpack.GetSlot(entityID);
   if (!entityID.empty() && !(slot && game::GameUtils::IsQuickPanelItem(slot->item().get()))) return false;
-  std::string id(entityID);  // the caller's may be the panel's own
+  std::string id(entityID);  // a copy: entityID may be the panel's own string
   if (!m_quickPanel.SetSlot(slotIndex, id)) return false;
   TQEvents::SendS2S_QuickPanelItemSet(instanceID(), {.slot = slotIndex, .enityID = id});
   return true;

@@ -9,7 +9,8 @@ namespace rpg::gameitem {
 
 namespace TQEvents = game::TQEvents;
 
-// The plain item in that slot of a living hero, or none. What heals is kept while nothing hurts.
+// The plain item in that slot, or null. Also null for a dead hero, and for a healing item at full health: it would be
+// wasted.
 std::shared_ptr<Item> Hero::GetUsableItem(BackpackType type, int slotIndex) {
   game::IBackpack* backpack = alive() ? GetBackpack(type) : nullptr;
   game::IBackpackSlot* slot = backpack ? backpack->GetSlot(slotIndex) : nullptr;

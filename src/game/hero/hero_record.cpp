@@ -52,7 +52,7 @@ std::shared_ptr<const vald::store::IPrice> Hero::price() const {
   return GetHeroLevel(2) ? GetHeroLevel(2)->price() : nullptr;
 }
 
-// Looks up what is not stored, and fills in what a new hero and an old record lack.
+// Looks up data that aren't saved, and fills in what a new hero or an old save lacks.
 void Hero::Init() {
   m_heroUpgrades = GameParamManager::GetHero(itemID());
   Parameter campChestUpgrades = GameParamManager::GetHerobackpack(CAMPCHEST_UPGRADE_PARAMETER_NAME);
@@ -75,7 +75,7 @@ void Hero::Init() {
   m_skills.EraseIf([](const auto& entry) { return !entry.second; });
 }
 
-// Repairs of what was read
+// Repairs after loading
 
 void Hero::OnDeserialized() {
   RepairInstances();
@@ -84,7 +84,7 @@ void Hero::OnDeserialized() {
   RepairQuickSlots();
 }
 
-// Every instance has an id, and the hero has it once.
+// Gives every item instance an id, and removes those that the hero has twice.
 void Hero::RepairInstances() {
   std::unordered_set<std::string> seen;
   auto isCopy = [&](GameItem* gi) {
@@ -105,7 +105,8 @@ void Hero::RepairInstances() {
 
   isCopy(this);
   if (isCopy(m_defaultWeapon.get())) m_defaultWeapon = nullptr;
-  if (Same(m_equippedWeapon, m_defaultWeapon)) m_defaultWeapon = m_equippedWeapon;  // one weapon under both names
+  // One weapon, saved under both names.
+  if (Same(m_equippedWeapon, m_defaultWeapon)) m_defaultWeapon = m_equippedWeapon;
   else if (isCopy(m_equippedWeapon.get())) m_equippedWeapon = nullptr;
   if (isCopy(m_equippedHat.get())) m_equippedHat = nullptr;
   if (isCopy(m_equippedShield.get())) m_equippedShield = nullptr;

@@ -108,7 +108,7 @@ void Hero::Skill::ClearCooldown() {
   m_cooldownEndTime = GameTime::gameTime();
 }
 
-// The hero's records. Those that were read wait for InitHero: until then they are only written back.
+// The hero's skill records. Loaded ones can't be used before InitHero: until then they are only kept for the next save.
 
 void Hero::InitHero(std::shared_ptr<const SkillsData> skillsData) {
   if (!skillsData) return LOG::Error("Hero.InitHero: there are no skills data");
@@ -124,7 +124,7 @@ void Hero::InitHero(std::shared_ptr<const SkillsData> skillsData) {
   DropUnknownSkills();
 }
 
-// Wherever they are named; one line for each.
+// Removes skills that the data lack, wherever the hero has them, with one error line for each.
 void Hero::DropUnknownSkills() {
   std::set<std::string> unknown;
   for (auto& [name, skill] : m_skills)

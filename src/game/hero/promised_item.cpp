@@ -8,7 +8,7 @@ namespace rpg::gameitem {
 
 using vald::GameTime;
 
-constexpr double kLongest = 2;  // seconds: another peer's refusal isn't heard
+constexpr double kLongest = 2;  // seconds until a request expires: a master on another peer doesn't send refusals
 
 struct Asked {
   int times = 0;
@@ -27,7 +27,7 @@ void PromisedItem::Offer(std::string_view heroID, std::string_view entityID, int
 
 bool PromisedItem::Take(std::string_view heroID, std::string_view entityID, int amount) {
   Promises& promises = (*s_promises)[heroID];
-  promises.asked.erase(entityID);  // hands hold one thing: no other request for it will be granted
+  promises.asked.erase(entityID);  // a hero can carry only one thing: its other requests for this item will be refused
   const int* offered = promises.offered.Get(entityID);
   if (!offered || amount < 1 || amount > *offered) return false;
   promises.offered.erase(entityID);

@@ -2,14 +2,14 @@
 
 #include <string_view>
 
-// What heroes of this peer have offered to the master. It takes nothing else out of a backpack.
+// Items that this peer's heroes have offered to the master. He can't take anything else out of their backpacks.
 namespace rpg::gameitem::PromisedItem {
 
 void Offer(std::string_view heroID, std::string_view entityID, int amount);  // as a price, or as a key
-bool Take(std::string_view heroID, std::string_view entityID, int amount);   // false: that wasn't offered
+bool Take(std::string_view heroID, std::string_view entityID, int amount);   // false if that wasn't offered
 
-// A trap or a bomb that the hero has asked for into its hands. Until the master has taken it, or has refused each
-// request, one must stay in the backpack, or it would be there twice.
+// A trap or bomb that the hero wants in its hands. It stays in the backpack until the master has taken it or refused
+// every request, or it would be duplicated.
 void Set(std::string_view heroID, std::string_view entityID);
 void Refused(std::string_view heroID, std::string_view entityID);
 bool MustStay(std::string_view heroID, std::string_view entityID);

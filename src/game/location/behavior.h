@@ -51,26 +51,27 @@ enum class BehaviorType {
 };
 // clang-format on
 
-// The rules and the state of one kind of location object. A behaviour changes only itself: all else that it brings
-// about goes out as an event.
+// The rules and the state of one kind of location object. A behaviour changes only itself; everything else it causes by
+// events.
 class Behavior : public rt::Object, public std::enable_shared_from_this<Behavior> {
   RT_CLASS(Behavior, rt::Object)
  public:
-  std::string drop;               // the drop group that it leaves behind
-  bool hidden = false;            // left off the map
+  std::string drop;               // the drop group that it drops at its end
+  bool hidden = false;            // not shown on the map
   bool omitRegeneration = false;  // doesn't grow back
 
   void Init(LocationObject& me, ILocationObjectParams* params);  // once, when its object comes onto a location
   void Deinit();
   LocationObject* me() const;
-  virtual void Forget(std::string_view /*loid*/) {}  // another object has gone: whatever was kept for it ends
+  virtual void Forget(std::string_view /*loid*/) {}  // another object was deleted or hidden: ends what concerns it
 
   virtual BehaviorType behaviorType() const = 0;
-  virtual bool changed() const { return false; }  // from what the location's record says
-  virtual bool needSave() const { return changed() || !drop.empty() || hidden || omitRegeneration; }  // from a new one
+  virtual bool changed() const { return false; }  // whether the state differs from the location's record
+  // Whether the state differs from that of a new object.
+  virtual bool needSave() const { return changed() || !drop.empty() || hidden || omitRegeneration; }
   virtual std::shared_ptr<Behavior> Clone() const = 0;
 
-  // Itself as that class, or none.
+  // Casts; null if it has another class.
   Drop* asDrop();
   Enemy* asEnemy();
   HP* asHP();
@@ -95,25 +96,25 @@ class Behavior : public rt::Object, public std::enable_shared_from_this<Behavior
   // Of its object
   const std::string& loid() const;
   game::Position position() const;
-  // A record that pairs it with an item of another kind, or one that the tables lack, gets all numbers 0.
+  // The item's data. If a record has an item of another type, or one that the data tables lack, all numbers are 0.
   template <class T>
   std::shared_ptr<T> Definition() const {
     auto definition = std::dynamic_pointer_cast<T>(gameItem());
     return definition ? definition : std::make_shared<T>();
   }
 
-  void SendDrop(std::string_view dropID, game::Position position) const;                   // nothing without an id
-  void SendSpawn(std::string_view spawnID, int heroLevel, game::Position position) const;  // facing any way
+  void SendDrop(std::string_view dropID, game::Position position) const;                   // does nothing without an id
+  void SendSpawn(std::string_view spawnID, int heroLevel, game::Position position) const;  // faces a random direction
 
  private:
   friend class LocationObject;
-  using rt::Object::alive;  // not to be taken for a target's
+  using rt::Object::alive;  // hidden: it could be confused with ITarget::alive
   const std::shared_ptr<gameitem::GameItem>& gameItem() const;
 
   rt::Ref<LocationObject> m_me;
 };
 
-// What can be hit.
+// Something that can be hit.
 class ITarget {
  public:
   virtual bool alive() const = 0;
@@ -122,11 +123,11 @@ class ITarget {
   virtual float radius() const = 0;
   virtual bool stationary() const = 0;  // it never moves
 
-  // What gets through of a blow. The attacker's place may be none.
+  // The damage that gets through. The attacker's transform may be null.
   virtual float CalculateReceivedDamage(float damage, game::DamageType damageType,
                                         game::ITransformation* attackerTransform, float& blockedDamage) const = 0;
-  virtual void OnDamage(float damage, game::DamageType damageType) = 0;  // what got through
-  virtual void OnFreeze(float /*duration*/) {}                           // it is the scene's objects that freeze
+  virtual void OnDamage(float damage, game::DamageType damageType) = 0;  // applies the damage that got through
+  virtual void OnFreeze(float /*duration*/) {}  // nothing to do here: only the scene objects freeze
 
  protected:
   ~ITarget() = default;
@@ -140,7 +141,7 @@ class IFreezer {
   ~IFreezer() = default;
 };
 
-// Who may use interaction objects.
+// Marks the objects that can use interaction objects.
 class IActor {
  protected:
   virtual ~IActor() = default;

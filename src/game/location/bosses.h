@@ -4,8 +4,8 @@
 
 namespace rpg::location {
 
-bool IsBoss(const gameitem::GameItem* item);  // no for none
-bool IsLivingBoss(ILocationObject* object);   // who has been shown, and still stands; no for none
-ILocationObject* FindLivingBoss(ILocation& location, rt::Vec3 place, float radius);  // the nearest; may be none
+bool IsBoss(const gameitem::GameItem* item);                                         // false for null
+bool IsLivingBoss(ILocationObject* object);                                          // active and alive; false for null
+ILocationObject* FindLivingBoss(ILocation& location, rt::Vec3 place, float radius);  // the nearest one; may be null
 
 }  // namespace rpg::location

@@ -57,7 +57,8 @@ void Interactable_Bomb::OnDroppedFromHand(const ev::M2A_DroppedFromHand& e) {
 
 void Interactable_Bomb::OnTakenToHand(const ev::M2A_TakenToHand& e) {
   if (e.data() != loid() || !dropped) return;
-  if (e.senderID() != 0 && m_exploded) {  // its fuse has burnt down only on this peer, which has heard of the hand late
+  // The event came late, and the bomb has exploded only on this peer: undoes that.
+  if (e.senderID() != 0 && m_exploded) {
     m_exploded = false;
     m_health = maxHealth();
   }

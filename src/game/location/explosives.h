@@ -9,7 +9,8 @@ struct M2A_TakenToHand;
 
 namespace rpg::location {
 
-// What can be carried, and goes off when its health is used up: M2M_Explode. The blast itself is the scene's.
+// Something that can be carried, and explodes when its health is used up (M2M_Explode). The scene object does the
+// damage of the explosion.
 class Explosive : public InteractableTarget<Interactable_Transportable> {
  public:
   bool exploded() const { return m_exploded; }
@@ -27,13 +28,13 @@ class Explosive : public InteractableTarget<Interactable_Transportable> {
   bool m_exploded = false;
 };
 
-// Its fuse burns while it lies where a hand has put it. Only fire and other explosions hurt it.
+// A bomb. Its fuse burns while it lies where a hero has put it down. Only fire and other explosions damage it.
 class Interactable_Bomb final : public Explosive {
   RPG_BEHAVIOR(Interactable_Bomb, Interactable_Transportable, iBomb)
  public:
   float timeToExplode = 0;
   bool dropped = false;
-  std::string dropperID;  // the hero who took it out of the backpack, or has put it down since
+  std::string dropperID;  // the last hero who took it out of the backpack or put it down
 
   bool burns() const { return dropped && !m_exploded; }
   void Explode() override;
@@ -48,7 +49,7 @@ class Interactable_Bomb final : public Explosive {
   void OnTakenToHand(const ev::M2A_TakenToHand& e);
 };
 
-// A powder keg: everything hurts it.
+// A powder keg. Every kind of damage counts.
 class Interactable_Explosion final : public Explosive {
   RPG_BEHAVIOR(Interactable_Explosion, Interactable_Transportable, iExplosion)
  public:

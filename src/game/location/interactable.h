@@ -8,7 +8,7 @@ class Interactable;
 
 namespace rpg::location {
 
-// What a hero can use. It is worked on the master, and all peers hear how that goes:
+// Something that a hero can use. The interaction runs on the master, who sends its progress to all peers:
 //
 //   Interact -> M2A_OnInteraction -> M2A_InteractionProgress, ... -> M2A_Interacted, or M2A_InteractionStopped
 class Interactable : public Behavior, public IInteractable, public IUpdatable {
@@ -18,21 +18,22 @@ class Interactable : public Behavior, public IInteractable, public IUpdatable {
   struct Interaction {
     std::string actorID;
     float duration = 0;  // seconds
-    rt::Value param;     // of the request
+    rt::Value param;     // parameter of the request
     float interactionTime = 0;
     float interactionProgress = 0;  // 0 to 1
     int sentPercent = 0;
-    float data = 0;  // the kind's own
+    float data = 0;  // for the use of derived classes
 
     float paramAsFloat() const { return param.Or(0.0f); }
   };
   using IInteraction = Interaction;
 
   gameitem::Interactable& interactable() const { return *m_interactable; }  // from Init on
-  bool interacted() const { return m_interacted; }                          // to the end, at least once
-  void SetInteracted() { m_interacted = true; }                             // a guest, when the master says so
+  bool interacted() const { return m_interacted; }                          // was used to the end at least once
+  void SetInteracted() { m_interacted = true; }  // on a guest, when the master has sent M2A_Interacted
   bool onInteraction() const { return !m_interactions.empty(); }
-  virtual bool availableForInteraction() const { return true; }  // a kind announces its changes itself
+  // When it changes, the derived class calls SendAvailability.
+  virtual bool availableForInteraction() const { return true; }
   virtual bool allowMultipleInteractions() const { return false; }
   bool changed() const override { return m_interacted; }
 
@@ -58,14 +59,14 @@ class Interactable : public Behavior, public IInteractable, public IUpdatable {
   std::vector<Interaction> m_interactions;  // in the order of their start
 };
 
-// The base of the kinds whose state lasts for one visit.
+// Base of the kinds whose state isn't saved.
 class UnsavedInteractable : public Interactable {
  public:
   bool changed() const override { return false; }
   bool needSave() const override { return false; }
 };
 
-// The base of the kinds that can also be hit. Their health is whole after every load.
+// Base of the kinds that can also be hit. Their health is full after every load.
 template <class Kind>
 class InteractableTarget : public Kind, public ITarget {
  public:

@@ -28,7 +28,7 @@ namespace rpg::location {
 
 namespace TQEvents = game::TQEvents;
 
-// --- Those that are used up
+// --- Kinds that can be used once
 
 void Interactable_OneTime::CompleteInteraction(Interaction& i) {
   Interactable::CompleteInteraction(i);

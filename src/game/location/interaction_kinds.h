@@ -10,7 +10,7 @@ struct M2A_DialogAvailable;
 // train.h.
 namespace rpg::location {
 
-// --- Those that only the scene and the game's handlers tell apart
+// --- Kinds without rules of their own: only the scene and the game's handlers tell them apart
 
 class Interactable_Torch final : public Interactable {
   RPG_BEHAVIOR(Interactable_Torch, Interactable, iTorch)
@@ -36,7 +36,7 @@ class Interactable_Transportable : public UnsavedInteractable {
   RPG_BEHAVIOR(Interactable_Transportable, Interactable, iTransportable)
 };
 
-// --- Those that are used up
+// --- Kinds that can be used once
 
 class Interactable_OneTime : public Interactable {
   RPG_BEHAVIOR(Interactable_OneTime, Interactable, iOneTime)
@@ -52,13 +52,13 @@ class Interactable_Heal final : public Interactable_OneTime {
   void CompleteInteraction(Interaction& i) override;
 };
 
-// Gives its drop, or a creature in place of it.
+// Gives its drop, or spawns a creature instead.
 class Interactable_Tomb final : public Interactable_OneTime {
   RPG_BEHAVIOR(Interactable_Tomb, Interactable_OneTime, iTomb)
  public:
   std::string spawnType;  // a spawn id
   float spawnProb = 0;
-  game::Position spawnPoint;  // only kept
+  game::Position spawnPoint;  // saved, but not used
 
   bool needSave() const override { return Behavior::needSave() || (!spawnType.empty() && spawnProb > 0); }
 
@@ -68,7 +68,7 @@ class Interactable_Tomb final : public Interactable_OneTime {
 
 // --- The others
 
-// Can be spoken to while a quest has something for it to say.
+// A character. Available while a quest has something for it to say.
 class Interactable_NPC final : public Interactable {
   RPG_BEHAVIOR(Interactable_NPC, Interactable, iNPC)
  public:
@@ -82,7 +82,7 @@ class Interactable_NPC final : public Interactable {
   void OnDialogAvailable(const ev::M2A_DialogAvailable& e);
 };
 
-// Gives a hero what health it lacks, the request's parameter, at the definition's value a second.
+// Heals the health that a hero lacks (the parameter of the request), by the definition's value per second.
 class Interactable_HealingPoint final : public Interactable {
   RPG_BEHAVIOR(Interactable_HealingPoint, Interactable, iHealingPoint)
  public:

@@ -30,15 +30,15 @@ namespace rpg::location {
 
 namespace {
 
-// A text may say null where a record belongs, or have no loid for one.
+// Removes null records, and records without a loid: a file may contain them.
 void RemoveBlanks(LocationObjects& objects) {
   objects.EraseIf([](const auto& entry) { return entry.first.empty() || !entry.second; });
 }
 
 }  // namespace
 
-// Whatever was added to a location is a few bytes in a save, and a whole figure in the scene. A dungeon has some
-// dozens of each kind; the rest of the room is for what lies about.
+// Limits the objects that a save can add: each is a few bytes there, but a full scene object here. A dungeon needs some
+// dozens of each kind; the rest is headroom for drops.
 void LocationState::AfterRead() {
   RemoveBlanks(objects);
   int things = 1200, moving = 150;

@@ -13,17 +13,16 @@ class LocationState : public rt::Record {
   RT_CLASS(LocationState, rt::Record)
  public:
   std::vector<std::string> deletedObjects;
-  LocationObjects objects;                 // whole records of what was added, change records of the rest
+  LocationObjects objects;                 // full records of added objects, change records of the others
   std::shared_ptr<rt::Record> customData;  // the game's: its fog of war
-  // The part of its health that each of the wounded has left, by loid. For who joins in the middle: saves don't keep
-  // it.
+  // Health of wounded objects as a share of the maximum, by loid. Only late joiners get it: saves don't contain it.
   rt::OrderedMap<std::string, float> wounded;
 
  private:
   void AfterRead();
 };
 
-// "Locations/<id>.info": what is known of a location without loading it.
+// "Locations/<id>.info": data about a location that can be read without loading it.
 class LocationInfo : public rt::Record {
   RT_CLASS(LocationInfo, rt::Record)
  public:
@@ -32,31 +31,31 @@ class LocationInfo : public rt::Record {
   static std::string GetLocationInfoPath(std::string_view locationID);
 };
 
-// All that stands on the current location. It is read from "Locations/<id>.location", and Init joins it with the saved
-// state. A deleted object ends at once, for every rt::Ref to it or to its behaviour; its memory stays until the next
-// Update, so the handler that deletes it may go on reading it.
+// All objects of the current location. They are read from "Locations/<id>.location", and Init applies the saved state.
+// When an object is deleted, every rt::Ref to it or to its behaviour is null at once. Its memory is kept until the next
+// Update, so the handler that deletes it can still read it.
 class Location : public rt::Object {
   RT_CLASS(Location, rt::Object)
  public:
   LocationObjects objects;
   std::shared_ptr<game::Transformation> startPosition;
-  std::vector<std::shared_ptr<game::Transformation>> startPositions;  // by hero, when there are several; may be none
+  std::vector<std::shared_ptr<game::Transformation>> startPositions;  // one for each hero of a party; may be null
   bool deathOnFall = false;
 
   Location();
-  void Init(std::string_view locationID, const LocationState* state);  // the state may be none
+  void Init(std::string_view locationID, const LocationState* state);  // the state may be null
   void Update(float dt);
 
-  // The difference from `initialState`, a fresh copy of the location's record; none without one. Its triggers don't
-  // hold the `passersBy`.
+  // The difference from `initialState`, a fresh copy of the location's record; null without one. Its triggers leave out
+  // the `passersBy`.
   std::shared_ptr<LocationState> GetState(const Location* initialState,
                                           std::span<const std::string> passersBy = {}) const;
   void AddWounded(LocationState& state) const;
 
-  // --- by loid; none or false for what isn't there
+  // --- by loid; null or false for an object that doesn't exist
   ILocationObject* GetObject(std::string_view loid) const { return Find(loid); }
   bool Exist(std::string_view loid) const { return Find(loid) != nullptr; }
-  bool IsDeleted(std::string_view loid) const;  // of the objects of the location's record
+  bool IsDeleted(std::string_view loid) const;  // whether an object of the location's record was deleted
   template <class T>
   T* GetBehavior(std::string_view loid) const {
     ILocationObject* object = Find(loid);
@@ -72,8 +71,8 @@ class Location : public rt::Object {
   void ForEach(const std::function<void(ILocationObject&)>& action) const;  // the action may add and delete
 
   // --- changes
-  // Without a loid it gets the item's instance id, or a fresh one. A loid that is taken gives the object that has it
-  // when that is of the same item, and otherwise none and an error line.
+  // Without a loid, the object gets the item's instance id or a new one. If an object with that loid exists, it is
+  // returned if it is of the same item; otherwise the result is null, with an error line.
   ILocationObject* AddRuntimeObject(std::shared_ptr<gameitem::GameItem> gameItem, game::ITransformation& place,
                                     ILocationObjectParams* params = nullptr, std::string_view loid = {});
   ILocationObject* AddRuntimeObject(std::shared_ptr<gameitem::GameItem> gameItem, game::Position position,
@@ -81,7 +80,7 @@ class Location : public rt::Object {
                                     std::string_view loid = {}) {
     return AddRuntimeObject(std::move(gameItem), game::Transformation(position, rotation), params, loid);
   }
-  // What goes, or is hidden, leaves every zone and every work, on whatever way.
+  // Deleting or hiding an object takes it out of every trigger zone and interaction.
   void DeleteObject(std::string_view loid);  // an error line when it isn't there
   void SetObjectState_Active(std::string_view loid, bool active);
 
@@ -97,12 +96,12 @@ class Location : public rt::Object {
   void AfterRead();
 
   std::string m_locationID;
-  std::vector<std::string> m_deleted;  // in the order of their deletion
+  std::vector<std::string> m_deleted;  // loids, in the order of deletion
   std::vector<IUpdatable*> m_updatables;
   std::vector<std::shared_ptr<LocationObject>> m_ended;  // deleted since the last Update
 };
 
-// A location that is only read.
+// A location for reading only.
 using ILocation = const Location;
 
 }  // namespace rpg::location

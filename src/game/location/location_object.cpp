@@ -91,7 +91,7 @@ std::shared_ptr<Behavior> MakeBehavior(const GameItem& item) {
   }
 }
 
-// Heroes and what they wear are saved with the hero.
+// Heroes and their equipment are saved with the heroes, not with the location.
 bool BelongsToAHero(const GameItem& item) {
   using enum GameItem::Type;
   GameItem::Type type = item.gameItemType();
@@ -178,7 +178,7 @@ void LocationObject::_OnSerializing() {
 
 void LocationObject::_OnDeserialized() {
   m_gameItem = m_storedItem ? m_storedItem : gameitem::GameItemManager::CreateGameItem(m_storedItemID);
-  // Neither is ever written.
+  // A valid save has no heroes here.
   if (m_gameItem && m_gameItem->asHero()) m_gameItem = m_storedItem = nullptr;
   if (std::dynamic_pointer_cast<Hero>(m_storedBehavior)) m_storedBehavior = nullptr;
   if (m_storedBehavior) m_behavior = m_storedBehavior;

@@ -9,13 +9,14 @@ namespace rpg::location {
 class LocationObject final : public rt::Object {
   RT_CLASS(LocationObject, rt::Object)
  public:
-  static constexpr float SAME_POSITION_DELTA = 0.01f;  // any closer to where it was put, and it hasn't moved
+  // In metres. An object that is nearer than this to its first position hasn't moved.
+  static constexpr float SAME_POSITION_DELTA = 0.01f;
   static constexpr float SAME_HEIGHT_DELTA = 0.3f;
 
   LocationObject() = default;
   LocationObject(std::shared_ptr<gameitem::GameItem> gameItem, game::ITransformation& transform);
 
-  const std::string& loid() const { return m_loid; }  // the receiver id of its events
+  const std::string& loid() const { return m_loid; }  // location object id, and the receiver id of its events
   const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }
   void SetGameItem(std::shared_ptr<gameitem::GameItem> gi);  // with a new behaviour of the item's kind
 
@@ -26,7 +27,7 @@ class LocationObject final : public rt::Object {
     return dynamic_cast<T*>(behavior());
   }
 
-  game::ITransformation& transform() const;  // the origin, for an object that has none
+  game::ITransformation& transform() const;  // the origin if the object has no transform
   bool hasTransform() const { return m_transform != nullptr; }
   void SetTransform(game::ITransformation& transform);
   void ClearTransform() { m_transform = nullptr; }
@@ -37,7 +38,7 @@ class LocationObject final : public rt::Object {
   bool isChanges() const { return m_isChanges; }
 
   void ApplyChanges(const LocationObject& saved);
-  // What has to be saved of it, sharing nothing that changes; none when that is nothing. `initial` may be none.
+  // A copy of what a save needs, or null if nothing has changed. `initial` may be null.
   std::shared_ptr<LocationObject> GetChanges(const LocationObject* initial) const;
 
  private:
@@ -56,7 +57,8 @@ class LocationObject final : public rt::Object {
   bool m_runtime = false;
   bool m_isChanges = false;
 
-  // On the way to and from the stored form. The three commonest behaviours have members of their own, and so no tags.
+  // Used only while saving and loading. The three most frequent behaviours have members of their own: so no class name
+  // is saved for them.
   std::shared_ptr<gameitem::GameItem> m_storedItem;
   std::string m_storedItemID;
   std::shared_ptr<HP> m_storedHP;
@@ -65,7 +67,7 @@ class LocationObject final : public rt::Object {
   std::shared_ptr<Behavior> m_storedBehavior;
 };
 
-// An object that is only read; its behaviour can still be acted on.
+// An object for reading only, but its behaviour can be changed.
 using ILocationObject = const LocationObject;
 
 }  // namespace rpg::location

@@ -4,7 +4,7 @@
 
 namespace rpg::location {
 
-// What a run-time object is created with, by name: "drop", "hidden", "initialState", ...
+// Named parameters for creating a run-time object: "drop", "hidden", "initialState", ...
 class LocationObjectParams {
   RT_STRUCT(LocationObjectParams)
  public:
@@ -14,7 +14,7 @@ class LocationObjectParams {
   bool Has(std::string_view paramName) const { return param.contains(paramName); }
   void Set(std::string_view paramName, rt::Value value) { param[paramName] = std::move(value); }
 
-  // False, and a T made anew, for a parameter that is missing or doesn't read as a T (rt::Value::To).
+  // False, with a default T, if the parameter is missing or can't be converted to T (rt::Value::To).
   template <class T>
   bool TryGet(std::string_view paramName, T& value) const {
     value = T();
@@ -28,7 +28,7 @@ class LocationObjectParams {
   }
 };
 
-// Parameters that are only read.
+// Parameters for reading only.
 using ILocationObjectParams = const LocationObjectParams;
 
 }  // namespace rpg::location

@@ -33,7 +33,8 @@ bool IsBeaten(const Location& initial, const LocationState& state, std::string_v
   const Enemy* enemy = saved->behaviorAs<Enemy>();
   if (!enemy) return true;
 
-  // The saved behaviour has only its fractions, and a broken protection counts against the health under it.
+  // The saved behaviour has health and protection only as fractions. A broken protection is negative, and reduces the
+  // health.
   auto full = saved->gameItem() ? saved->gameItem() : initial.GetGameItem<gameitem::GameItem>(loid);
   if (!full || !full->asEnemy()) return enemy->_health() <= 0;
   return enemy->_health() * full->asEnemy()->enemyHealth() +
@@ -95,7 +96,8 @@ void EndFights(const Location& initial, LocationState& state, bool newTry, bool 
   auto startAnew = [&](const std::string& loid) {
     LocationObject* record = Saved(state, loid);
     if (!record) return;
-    auto atHome = std::make_shared<LocationObject>();  // a script may have shown or hidden it
+    // Keeps only whether it is active: a script may have changed that.
+    auto atHome = std::make_shared<LocationObject>();
     atHome->SetActive(record->active());
     state.objects[loid] = std::move(atHome);
   };
@@ -111,7 +113,7 @@ void EndFights(const Location& initial, LocationState& state, bool newTry, bool 
     state.objects.EraseIf([&](const auto& entry) { return IsNewcomerOf(loid, entry.first); });
   }
   if (!newTry || !bossAwaits) return;
-  for (const auto& [loid, object] : initial.objects)  // the stone heals again
+  for (const auto& [loid, object] : initial.objects)  // the healing stone can be used again
     if (object->behaviorType() == BehaviorType::iHeal) startAnew(loid);
 }
 

@@ -7,17 +7,17 @@ struct M2M_Spawned;
 struct S2S_Dead;
 }  // namespace rpg::ev
 
-// The behaviours of the objects that have no numbers of their own.
+// Behaviours of objects without data of their own: drops, named places and spawn points.
 namespace rpg::location {
 
-// Something that lies on the ground.
+// An item that lies on the ground.
 class Drop final : public Behavior {
   RPG_BEHAVIOR(Drop, Behavior, Drop)
  public:
   std::shared_ptr<gameitem::GameItem> dropItem;
   int dropAmount = 0;
   bool showPickedItem = false;
-  bool untold = false;  // a guest has just dropped it, and no other peer knows of it yet
+  bool untold = false;  // a guest has just dropped it, and hasn't notified the other peers yet
 
   void SetDrop(std::shared_ptr<gameitem::GameItem> item, int amount, bool showPicked);
   bool needSave() const override { return dropItem && dropAmount > 0; }
@@ -28,17 +28,17 @@ class Drop final : public Behavior {
 
   std::shared_ptr<gameitem::GameItem> m_storedItem;
   std::string m_storedItemID;
-  int m_storedAmount = 0;  // less one, so that the usual amount takes no room
+  int m_storedAmount = 0;  // the amount minus 1: so the usual amount isn't saved at all
 };
 
-// Only names a place.
+// A named place.
 class Dummy final : public Behavior {
   RPG_BEHAVIOR(Dummy, Behavior, Dummy)
  public:
   bool needSave() const override { return false; }
 };
 
-// Asks for a creature, and remembers it until it dies or goes.
+// A spawn point. Requests a creature, and remembers it until it dies or is deleted.
 class Spawn final : public Behavior {
   RPG_BEHAVIOR(Spawn, Behavior, Spawn)
  public:
@@ -48,9 +48,9 @@ class Spawn final : public Behavior {
   std::string spawnID;
   SpawnType spawnType = SpawnType::Level;
   bool spawned = false;
-  std::string spawnedLOID;  // from the game's answer on
+  std::string spawnedLOID;  // known once M2M_Spawned has arrived
 
-  // Whether it is free is for the caller to ask.
+  // The caller must check that it is free.
   void DoSpawn(int heroLevel) { DoSpawn(heroLevel, position()); }
   void DoSpawn(int heroLevel, game::Position position);
 

@@ -6,7 +6,7 @@
 
 namespace rpg::location {
 
-// A colon would say that it has a slot in a dungeon's room.
+// Replaces colons: an id with a colon belongs to a slot in a dungeon's room.
 static std::string Prefix(std::string_view maker) {
   std::string prefix = std::string(maker) + '+';
   std::ranges::replace(prefix, ':', '.');

@@ -3,12 +3,13 @@
 #include <string>
 #include <string_view>
 
-// Who brings something into the location puts its own loid in front of the newcomer's, and so do those in turn. So a
-// save knows whose they are.
+// The loids of spawned objects. They begin with the loid of the object that has spawned them, over any number of
+// generations. So a save shows where an object comes from.
 namespace rpg::location {
 
 std::string NameNewcomer(std::string_view maker);
 bool IsNewcomerOf(std::string_view maker, std::string_view loid);
-std::string_view MakerOf(std::string_view loid);  // the first one; empty for what nobody has brought
+// The first one of all generations; empty for an object that wasn't spawned by another.
+std::string_view MakerOf(std::string_view loid);
 
 }  // namespace rpg::location

@@ -27,7 +27,7 @@ class Interactable_StateMachine : public Interactable {
 
  protected:
   void OnInit(ILocationObjectParams* params) override;
-  virtual void OnEvent(const game::IEvent&) {}  // whatever else is addressed to it
+  virtual void OnEvent(const game::IEvent&) {}  // all other events that are addressed to it
 
  private:
   void OnSetState(const ev::M2M_SMSetState& e);
@@ -42,7 +42,7 @@ class Interactable_Gate final : public Interactable_StateMachine {
   bool IsValidState(std::string_view state) const override { return state == "open" || state == "closed"; }
 };
 
-// Opens once.
+// Can be opened once.
 class Interactable_Door final : public Interactable_StateMachine {
   RPG_BEHAVIOR(Interactable_Door, Interactable_StateMachine, iDoor)
  public:
@@ -55,7 +55,7 @@ class Interactable_Door final : public Interactable_StateMachine {
   void CompleteInteraction(Interaction& i) override;
 };
 
-// Goes round the states "0", "1", ...; the definition's value says how many there are.
+// Cycles through the states "0", "1", ...; the definition's value is their number.
 class Interactable_Switch final : public Interactable_StateMachine {
   RPG_BEHAVIOR(Interactable_Switch, Interactable_StateMachine, iSwitch)
  public:
@@ -74,7 +74,7 @@ class Interactable_Cage final : public InteractableTarget<Interactable_StateMach
  public:
   static constexpr std::string_view STATE_OPEN = "open", STATE_CLOSED = "closed", STATE_BROKEN = "broken";
 
-  bool availableForInteraction() const override { return false; }  // it is broken, never used
+  bool availableForInteraction() const override { return false; }  // it can only be broken
   bool alive() const override { return closed() && m_health > 0; }
   bool stationary() const override { return true; }
   float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,

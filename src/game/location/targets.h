@@ -9,11 +9,12 @@ class HP;
 class Pet;
 }  // namespace rpg::gameitem
 
-// The behaviours of what is fought or felled. Each knows its definition from Init on.
+// Behaviours of objects that can be attacked: creatures, heroes, trees and the like. They know their item's data from
+// Init on.
 namespace rpg::location {
 
-// What enemies and pets share: a protection that takes the blows while it lasts, and a health under it. Both are kept
-// as fractions, since the full values follow the difficulty and the size of the party.
+// Base of enemies and pets. Their protection takes all damage until it is broken, then their health does. Both are kept
+// as fractions, since the full values depend on the difficulty and the size of the party.
 class Creature : public Behavior, public ITarget {
  public:
   static constexpr double IMMUNE_TIME = 0.5;  // seconds after Init
@@ -28,7 +29,7 @@ class Creature : public Behavior, public ITarget {
 
   bool inImunne() const;
   void SetImmune(bool immune);
-  double immuneFor() const;  // seconds since it was told to be; 0 while it isn't
+  double immuneFor() const;  // seconds since SetImmune(true); 0 while it isn't immune
 
   float DamageUnlessImmune(float damage, game::DamageType damageType) const;
   float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,
@@ -63,7 +64,7 @@ class Enemy final : public Creature {
 
   float radius() const override;
   bool stationary() const override;
-  bool changed() const override;  // only a boss keeps its wounds; who is still falling stays dead
+  bool changed() const override;  // only a boss keeps its wounds; an enemy whose death is still being shown stays dead
 
  private:
   void OnInit(ILocationObjectParams* params) override;
@@ -75,13 +76,13 @@ class Enemy final : public Creature {
   void AfterRead();
 
   std::shared_ptr<gameitem::Enemy> m_enemy;
-  std::optional<float> m_storedHealth, m_storedProtection;  // 0 is written too; absent is whole
+  std::optional<float> m_storedHealth, m_storedProtection;  // 0 is saved, too; unset: full
 };
 
 class Pet final : public Creature {
   RPG_BEHAVIOR(Pet, Behavior, Pet)
  public:
-  std::string owner;  // the hero whose skill has called it
+  std::string owner;  // the hero whose skill has summoned it
 
   gameitem::Pet& pet() const { return *m_pet; }
   float petHealth() const { return ownHealth(); }
@@ -99,7 +100,7 @@ class Pet final : public Creature {
   std::shared_ptr<gameitem::Pet> m_pet;
 };
 
-// All of a hero's state is in its definition.
+// All of a hero's state is in gameitem::Hero.
 class Hero final : public Behavior, public ITarget, public IFreezer, public IActor {
   RPG_BEHAVIOR(Hero, Behavior, Hero)
  public:
@@ -125,12 +126,12 @@ class Hero final : public Behavior, public ITarget, public IFreezer, public IAct
   bool m_onBlock = false;
 };
 
-// A tree, a stone, a barrel. Whole again after every load.
+// A tree, a stone, a barrel. Its health is full after every load.
 class HP final : public Behavior, public ITarget {
   RPG_BEHAVIOR(HP, Behavior, HP)
  public:
   gameitem::HP& hp() const { return *m_hp; }
-  bool guarded() const;  // by the heroes, who can't hurt it
+  bool guarded() const;  // the heroes defend it, and can't damage it
 
   bool alive() const override { return m_health > 0; }
   float health() const override { return m_health; }

@@ -56,7 +56,7 @@ void Interactable_Train::CompleteInteraction(Interaction& i) {
   Interactable::CompleteInteraction(i);
 }
 
-// Anew in every step: creatures and other heroes are at the train too.
+// Recalculated in every step: creatures and other heroes change the train's health, too.
 void Interactable_Train::UpdateDuration(Interaction& i) const {
   float speed = interactable().value();
   i.duration = i.interactionTime + (speed > 0 ? (maxHealth() - m_health) / speed : 0);

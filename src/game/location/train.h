@@ -4,8 +4,8 @@
 
 namespace rpg::location {
 
-// Creatures damage it and heroes repair it, each at the definition's value a second. Repairs go round as A2A_Heal to
-// the train itself, so that every peer's train gets them.
+// A train that creatures damage and heroes repair. Each hero repairs as much per second as the definition's value.
+// Repairs are sent as A2A_Heal to the train itself, so that every peer applies them.
 class Interactable_Train final : public InteractableTarget<Interactable> {
   RPG_BEHAVIOR(Interactable_Train, Interactable, iTrain)
  public:

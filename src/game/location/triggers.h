@@ -18,7 +18,7 @@ class Interactable_Trigger : public Interactable {
 
   bool InTrigger(std::string_view objectID) const { return !objectID.empty() && triggerObjects.contains(objectID); }
   bool InTriggerItemType(std::string_view itemID) const;
-  bool InTrigger(const std::function<bool(const std::string& loid)>& matches) const;  // false without a test
+  bool InTrigger(const std::function<bool(const std::string& loid)>& matches) const;  // false for an empty function
   void RemoveFromTrigger(std::string_view objectID) { triggerObjects.erase(objectID); }
   void Forget(std::string_view loid) override;
 
@@ -34,12 +34,12 @@ class Interactable_Trigger : public Interactable {
   void OnExit(const ev::M2A_OnTriggerExit& e);
 };
 
-// What is left on it stays there.
+// Things that are left on it stay there (location_repairs.h).
 class Interactable_Platform final : public Interactable_Trigger {
   RPG_BEHAVIOR(Interactable_Platform, Interactable_Trigger, iPlatform)
 };
 
-// Found by a hero who digs inside it.
+// A buried treasure. It is found by a hero who digs inside its zone.
 class Interactable_Treasure final : public Interactable_Trigger {
   RPG_BEHAVIOR(Interactable_Treasure, Interactable_Trigger, iTreasure)
  public:
@@ -50,11 +50,11 @@ class Interactable_Treasure final : public Interactable_Trigger {
   void OnDig(const ev::A2A_Dig& e);
 };
 
-// A hero who walks in asks to leave: S2S_ExitLocation.
+// An exit. When a hero walks in, it sends S2S_ExitLocation.
 class Interactable_Exit final : public Interactable_Trigger {
   RPG_BEHAVIOR(Interactable_Exit, Interactable_Trigger, iExit)
  public:
-  std::string location;  // none: the world map
+  std::string location;  // empty: the world map
   std::string enter;
   bool locationComplete = false;
 

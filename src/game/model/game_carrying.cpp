@@ -1,5 +1,5 @@
-// One thing in a hero's hands: an object of the location, another hero, or a bomb or trap out of its backpack. The
-// master decides every take and release.
+// Carrying. A hero can carry one thing: an object of the location, another hero, or a bomb or trap from its backpack.
+// The master decides who picks up and drops what.
 
 #include "data/game_item_manager.h"
 #include "data/plain_items.h"
@@ -63,7 +63,8 @@ void Game::OnA2M_TakeToHand(const ev::A2M_TakeToHand& e) {
   if (IsCarriable(m_currentLocation->GetObject(loid)) && CanInteract(heroID, loid)) TakeToHand({heroID, loid});
 }
 
-// Who is refused may dispose of the item again: a hero of this device at once, the others after a moment.
+// After a refusal, the hero may use the item for something else again: a hero of this device at once, others after a
+// timeout.
 void Game::OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
   if (decidesOnLocation() && !TakeToHandFromBackpack(e) && IsLocalHero(e.receiver()))
     gameitem::PromisedItem::Refused(e.receiver(), e->entityID);
@@ -84,7 +85,7 @@ bool Game::TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
   SharedItem inHand = item ? GameItemManager::CreateGameItem(item->itemSValue()) : nullptr;
   if (!inHand) return Refuse(e, "neither bomb nor trap"), false;
   if (inHand->itemID() != kBombID && !CanBuild(heroID)) return Refuse(e, "the guest has built enough"), false;
-  constexpr std::ptrdiff_t kMost = 50;  // how many a remote hero owns is only what its peer says
+  constexpr std::ptrdiff_t kMost = 50;  // a limit, since a remote peer could claim to own any number
   auto isAlike = [&](const location::LocationObject* object) {
     return object->gameItem()->itemID() == inHand->itemID();
   };
@@ -134,17 +135,19 @@ void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
   Release({carry.carrier, carry.object});  // now it is an object like any other
 }
 
-// --- What guests build
-// It is saved with the place, and could wall that up for good. So their walls and towers carry the builder's id.
+// --- Walls and towers that guests build
+// They are saved with the location, and could block it for good. So their number is limited, and their loids contain
+// the builder's id.
 
 bool Game::CanBuild(Text heroID) const {
-  constexpr std::ptrdiff_t kMost = 12;  // in a siege of three gaps, two walls and two towers at each
+  constexpr std::ptrdiff_t kMost = 12;  // enough for a siege with three gaps: two walls and two towers at each
   if (!onLocation() || !multiplayer() || (master() && IsLocalHero(heroID))) return true;
   auto isHis = [&](ILocationObject* object) { return location::IsNewcomerOf(heroID, object->loid()); };
   return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isHis) < kMost;
 }
 
-// They stand for a few minutes more: the builder may only have lost the connection.
+// Removes the walls and towers of guests who have left, but only after a few minutes: the guest may just have lost the
+// connection.
 void Game::RemoveWallsOfTheGone() {
   constexpr double kLookEvery = 1, kStay = 300;  // seconds
   const double now = rt::Clock::current().unscaledTime;

@@ -1,5 +1,5 @@
-// Blows, heals and deaths. Every peer applies them to its own copy of the location; only a hero's own peer lets it die,
-// and only the master hands out experience, graves and new lives.
+// Hits, healing and deaths. Every peer applies them to its own copy of the location. Only a hero's own peer has
+// authority over its death, and only the master gives experience, creates graves and resurrects heroes.
 
 #include "data/game_item_manager.h"
 #include "data/plain_items.h"
@@ -20,8 +20,9 @@ using location::ITarget;
 
 namespace {
 
-constexpr float kOverkill = 100000;  // times the health: nothing is left of it, however it is split
-constexpr float kGraveTurn = 0.5f;   // radians, either way
+// A multiple of the health: as damage it surely kills, even through a protection.
+constexpr float kOverkill = 100000;
+constexpr float kGraveTurn = 0.5f;  // radians, either way
 constexpr std::string_view kGraveID = "hp_grave1";
 
 ITarget* LivingTarget(location::ILocation* location, std::string_view loid) {
@@ -33,30 +34,32 @@ bool IsFromJoiner(const IEvent& e, const Game::InitData& game) {
   return e.senderID() != 0 && e.senderID() != game.masterActor;
 }
 
-// No hero hurts a pet: whatever does is the master's.
+// Ignores guests' hits on pets. Heroes can't hurt pets, and everything that can is simulated by the master.
 bool IsPetSpared(const ITarget& target, const IEvent& e, const Game::InitData& game) {
   return IsFromJoiner(e, game) && dynamic_cast<const location::Pet*>(&target);
 }
 
-// Nobody has met what the story has yet to show.
+// Whether a guest attacks something that is still hidden: the story has yet to show it, so nobody can have met it.
 bool IsHiddenFrom(const IEvent& e, std::string_view loid, const location::ILocation& location,
                   const Game::InitData& game) {
   return IsFromJoiner(e, game) && !location.GetObject(loid)->active();
 }
 
-// What another guest strikes falls here when the master says so: nobody can fell anything for one player alone.
+// Whether a hit by another guest may not kill here. The target dies when the master says so: nobody can kill anything
+// for one player alone.
 bool IsForTheMasterToSay(const IEvent& e, const Game::InitData& game) {
   return !game.master && IsFromJoiner(e, game);
 }
 
-// A blow is on its way for a moment: it can have been struck before.
+// Whether the target had long been immune when the guest hit it. The hit may have been sent before that, and arrived
+// late.
 bool WasImmuneTo(const IEvent& e, const ITarget& target, const Game::InitData& game) {
   constexpr double kLongestWay = 2;  // seconds
   const auto* creature = dynamic_cast<const location::Creature*>(&target);
   return IsFromJoiner(e, game) && creature && creature->immuneFor() > kLongestWay;
 }
 
-// No hero breaks what he defends.
+// Whether the heroes defend this thing: then they can't damage it.
 bool IsGuarded(const ITarget& target) {
   auto* thing = dynamic_cast<const location::HP*>(&target);
   return thing && thing->guarded();
@@ -67,20 +70,21 @@ int ExperienceFor(const gameitem::GameItem* gi) {
   return gi && gi->asHP() ? gi->asHP()->experience() : 0;
 }
 
-// Whether a hero deals this blow, or the bomb of a hero who has left: nothing here has that attacker's id any more.
+// Whether the attacker is a hero, or a hero who has left and whose bomb explodes now: then nothing here has his id any
+// more.
 bool IsByHero(const ev::A2A_Hit& e, const Game& game) {
   const std::string& attacker = e.receiver();
   return game.GetHero(attacker) ||
          (e->damageType == DamageType::Explosion && !attacker.empty() && !game.location()->Exist(attacker));
 }
 
-// What a copy takes of the damage whose death is for another peer to say: it stops at 1.
-float ShortOfDeath(float damage, float health) {
+// Limits damage so that 1 health is left, for a target whose death another peer decides.
+float ClampNonLethal(float damage, float health) {
   return damage < health ? damage : std::max(health - 1, 0.0f);
 }
 
-// How much health a boss has depends on the difficulty, and on the company. What a place does to him, such as a keg,
-// always takes the same share of it.
+// A boss's health depends on the difficulty and the size of the party. This scales damage by the location, such as by a
+// keg, so that it always takes the same share of it.
 float TrickScale(const ITarget& target, std::string_view attacker, const Game& game) {
   const auto* enemy = dynamic_cast<const location::Enemy*>(&target);
   if (!enemy || !enemy->enemy().isBoss() || game.GetHero(attacker) ||
@@ -99,8 +103,8 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   if (IsHiddenFrom(e, e->target, *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
   const std::string& attacker = e.receiver();
   const float damage = e->damage * TrickScale(*target, attacker, *this);
-  // Each peer hears at another time that a creature is there, or can be hurt. So online that was for the sender to say
-  // (GameHelpers::SendHit). Nothing keeps it from ending itself.
+  // Peers learn at different times that a creature exists, or can be hurt. So online only the sender has checked that
+  // (GameHelpers::SendHit). A creature can always kill itself.
   const auto* creature = multiplayer() || attacker == e->target ? dynamic_cast<location::Creature*>(target) : nullptr;
   float blocked = 0;
   float received = creature
@@ -116,10 +120,10 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
 
   ILocationObject& object = *m_currentLocation->GetObject(e->target);
   const bool isAnothersHero = object.behaviorType() == BehaviorType::Hero && !IsLocalHero(e->target);
-  // Online a friend's bomb hurts a hero, but never fells him: whoever felled him could pick up what he loses.
+  // Online, another player's bomb hurts a hero but never kills him: the killer could pick up what the hero loses.
   const bool isFriendly = multiplayer() && GetHero(e->target) && attacker != e->target && IsByHero(e, *this);
   if (isAnothersHero || isFriendly || IsForTheMasterToSay(e, m_initData))
-    received = ShortOfDeath(received, target->health());
+    received = ClampNonLethal(received, target->health());
   if (received <= 0) return;
   target->OnDamage(received, e->damageType);
 
@@ -147,7 +151,7 @@ void Game::M2A_EnemySetImmune(const ev::M2A_EnemySetImmune& e) {
     enemy->SetImmune(e.data());
 }
 
-// A creature that explodes stays: it dies of the damage.
+// Removes what has exploded, but no creature: that dies of the damage.
 void Game::OnM2A_Exploded(const ev::M2A_Exploded& e) {
   if (!decidesOnLocation()) return;
   ILocationObject* object = m_currentLocation->GetObject(e.receiver());
@@ -163,7 +167,7 @@ void Game::OnA2A_Heal(const ev::A2A_Heal& e) {
   HeroData* data = GetHeroData(e.receiver());
   if (!data || !data->hero->alive()) return;
   gameitem::Hero& hero = *data->hero;
-  hero.Heal(data->local ? e->value : -ShortOfDeath(-e->value, hero.health()), e->healer);
+  hero.Heal(data->local ? e->value : -ClampNonLethal(-e->value, hero.health()), e->healer);
   if (hero.alive()) return;
   Die(data->heroID, DamageType::Poison);
   TQEvents::SendA2A_Die(data->heroID, DamageType::Poison);
@@ -173,7 +177,7 @@ void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
   constexpr std::ptrdiff_t kMostGrants = 50;  // of one player: some areas with the whole party in them
   SharedHero hero = onLocation() ? GetHero(e.receiver()) : nullptr;
   if (!hero) return;
-  // Under the sender's number, so that a joiner ends only what it has granted.
+  // The id contains the sender's number, so that a guest can only end power-ups that it has given.
   std::string id = IsFromJoiner(e, m_initData) ? fmt::format("{}/{}", e.senderID(), e->id) : e->id;
   if (e->enter) {
     if (IsFromJoiner(e, m_initData) &&
@@ -187,7 +191,7 @@ void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
   }
 }
 
-// A player who drops out takes its areas along, and can no longer say that the others have left them.
+// Ends the power-ups of a leaving player's areas: his peer can no longer report that a hero has left an area.
 void Game::EndAreasOf(Text heroID) {
   if (!master()) return;
   std::optional<int> actor = m_initData.actorOfHero ? m_initData.actorOfHero(heroID) : std::nullopt;
@@ -197,14 +201,14 @@ void Game::EndAreasOf(Text heroID) {
 
 // --- Death
 
-// Where it was sent from, the target is dead already.
+// The target is dead already on the peer that has sent this: applies its death here.
 void Game::OnA2A_Die(const ev::A2A_Die& e) {
   ITarget* target = LivingTarget(location(), e.receiver());
   if (!target || IsPetSpared(*target, e, m_initData) || (IsFromJoiner(e, m_initData) && IsGuarded(*target))) return;
   if (IsHiddenFrom(e, e.receiver(), *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
   if (!GetHero(e.receiver())) {
     if (IsForTheMasterToSay(e, m_initData)) return;
-    if (IsFromJoiner(e, m_initData)) TQEvents::SendA2A_Die(e.receiver(), e.data());  // to the other guests
+    if (IsFromJoiner(e, m_initData)) TQEvents::SendA2A_Die(e.receiver(), e.data());  // for the other guests
   }
   target->OnDamage(target->health() * kOverkill, e.data());
   Die(e.receiver(), e.data());
@@ -214,7 +218,7 @@ void Game::Die(Text loid, DamageType deathCause) {
   if (!onLocation()) return;
   TQEvents::SendS2S_Dead(loid, deathCause);
   if (deathCause == DamageType::Fall && GetHero(loid))
-    return TQEvents::SendS2S_DeathShown(loid, deathCause);  // nothing to show
+    return TQEvents::SendS2S_DeathShown(loid, deathCause);  // there is no animation to wait for
   if (!IsLocalHero(loid)) return;
   RemoveHeroAtTorches(loid);
   LoseRecentGains(*GetHeroData(loid));
@@ -231,7 +235,8 @@ void Game::LoseRecentGains(const HeroData& data) {
     SharedItem item = backpack.GetSlot(slot)->item();
     if (!item || IsQuestItem(item)) continue;
     const int* had = data.loot.Get(item->instanceID());
-    int lost = backpack.GetAmount(item) - (had ? *had : 0);  // of all its stacks, so nothing at the later ones
+    // Counts all stacks, so that the item's other slots lose nothing more.
+    int lost = backpack.GetAmount(item) - (had ? *had : 0);
     if (lost < 1) continue;
 
     if (!data.hero->TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, item->instanceID(), lost)) continue;
@@ -255,7 +260,7 @@ void Game::OnS2S_DeathShown(const ev::S2S_DeathShown& e) {
   if (multiplayer()) ResurrectHero(data->heroID);
 }
 
-// The place is saved with them, and a guest may fall as often as it likes.
+// Limits the graves: they are saved with the location, and a guest can die as often as it likes.
 void Game::CreateHeroGrave(ITransformation& t) {
   constexpr std::ptrdiff_t kMost = 100;
   auto isGrave = [](const location::LocationObject* object) { return object->gameItem()->itemID() == kGraveID; };

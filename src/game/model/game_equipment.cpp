@@ -1,4 +1,4 @@
-// Putting on and taking off. The other peers are told only the item id of what is worn then.
+// Equipment. Other peers only get the item id of what a hero wears.
 
 #include "game/events/items.h"
 #include "game/game.h"
@@ -10,14 +10,14 @@ using gameitem::Hero;
 
 namespace {
 
-// A place on the body.
+// One equipment slot.
 struct Wearing {
   GameItem::Type kind;
   std::shared_ptr<GameItem> (*worn)(const Hero& hero);
   bool (Hero::*equip)(int backpackSlot);
   bool (Hero::*unequip)();
   void (Hero::*drop)();
-  std::string_view bare;  // what the others are told when nothing is there
+  std::string_view bare;  // the item id that other peers get when the slot is empty
 
   void Announce(const Hero& hero) const {
     std::shared_ptr<GameItem> item = worn(hero);

@@ -1,4 +1,4 @@
-// The heroes of the game: who they are, where they appear, and what they learn.
+// The heroes of the game: adding and removing, spawning and resurrecting, experience and skills.
 
 #include "data/game_item_manager.h"
 #include "foundation/log.h"
@@ -67,7 +67,7 @@ void Game::RemoveHero(SharedHero hero) {
   int index = GetHeroIndex(heroID);
   if (index < 0) return vald::LOG::ErrorF("Game.RemoveHero: doesn't contains hero {0}", heroID);
 
-  // The others must not be left waiting for anything of its.
+  // Ends what would stay open for the other players: its power-up areas and its dialogue.
   EndAreasOf(heroID);
   std::erase_if(m_areaGrants, [&](const AreaGrant& grant) { return grant.heroID == heroID; });
   if (m_currentDialogHeroID == heroID) {
@@ -94,7 +94,8 @@ void Game::MakeRoomFor(const Hero& hero) {
 }
 
 void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {
-  // Noted also for a hero who can't be placed: his death would take all that he has brought along.
+  // Set even for a hero who can't be spawned: otherwise he would lose everything that he has brought along when he
+  // dies.
   data.loot = GetHeroLoot(*data.hero);
   if (!data.initialLoot) data.initialLoot = data.loot;
 
@@ -112,7 +113,7 @@ void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {
   data.onFallDeath = data.deathShown = false;
 }
 
-// Removes only what is the hero's own: another player may have given him an id that something else here has.
+// Removes only the hero's own objects: his player chooses their ids, and something else here may have one of them.
 void Game::RemoveHeroFromLocation(const HeroData& data) {
   auto remove = [this](const auto& own) {
     location::ILocationObject* present = own ? m_currentLocation->GetObject(own->instanceID()) : nullptr;
@@ -124,7 +125,7 @@ void Game::RemoveHeroFromLocation(const HeroData& data) {
   remove(data.hero);
 }
 
-// --- Questions
+// --- Queries
 
 const std::string& Game::firstHeroID() const {
   static const std::string none;
@@ -202,8 +203,8 @@ Game::HeroData::Holdings Game::GetHeroLoot(const Hero& hero) {
   return holdings;
 }
 
-// What was paid for, or lay in the hero's own chest, is no loot, and death doesn't take it. An `amount` below 0 went
-// into the chest: of what he has found, first.
+// Marks items that the hero has bought or taken from his chest as his own: they aren't loot, and he doesn't lose them
+// when he dies. If `amount` is negative, so many went into the chest; those are taken from the loot first.
 void Game::CountAsOwn(HeroData& data, Text entityID, int amount) {
   if (!onLocation() || !data.initialLoot) return;
   for (HeroData::Holdings* holdings : {&*data.initialLoot, &data.loot}) {
@@ -212,7 +213,8 @@ void Game::CountAsOwn(HeroData& data, Text entityID, int amount) {
   }
 }
 
-// The coins for what was his own are his own. Of what he sells, what he has found goes first.
+// Call it when the hero has sold items. Loot is sold first. Coins for items that were his own count as his own, too, so
+// he doesn't lose them when he dies.
 void Game::CountAsSold(HeroData& data, Text entityID, int amount, int coins) {
   if (!onLocation() || !data.initialLoot) return;
   const IBackpack& backpack = data.hero->backpack();
@@ -233,7 +235,7 @@ rt::OrderedMap<Game::SharedItem, int> Game::GetCurrentLocationLoot(Text heroID) 
   if (!data) return gains;
   IBackpack& backpack = data->hero->backpack();
   for (IBackpackSlot& slot : backpack.slots()) {
-    if (slot.empty() || backpack.GetSlot(slot.item()) != &slot) continue;  // once, at its first stack
+    if (slot.empty() || backpack.GetSlot(slot.item()) != &slot) continue;  // counts each item once, at its first stack
     const int* had = data->initialLoot ? data->initialLoot->Get(slot.item()->instanceID()) : nullptr;
     if (int gained = backpack.GetAmount(slot.item()) - (had ? *had : 0); gained > 0) gains[slot.item()] = gained;
   }
@@ -278,8 +280,8 @@ Transformation Game::GetResurrectPoint(Text heroID) const {
   return m_currentLocation->startPosition ? *m_currentLocation->startPosition : Transformation();
 }
 
-// On a couch all share one picture: who rises there does so at the brazier where a friend waits, or else at a friend's
-// side. The scene then finds free ground around that.
+// In a couch game all share one screen. So a hero respawns at the torch where a friend stands, or else beside a friend.
+// The scene then finds free ground nearby.
 static ITransformation* FriendlyPlace(const Game& game) {
   if (!game.couch()) return nullptr;
   for (location::ILocationObject* object : game.location()->GetAllLocationObjects())
@@ -295,13 +297,15 @@ void Game::ResurrectHero(Text heroID) {
   RemoveHeroFromLocation(*data);
   ITransformation* place = FriendlyPlace(*this);
   AddHeroOnLocation(*data, place ? *place : GetResurrectPoint(data->heroID));
-  data->onFallDeath = true;  // until M2A_Resurrected, or the place of its old figure would count as a fall
+  // Reset by M2A_Resurrected. Otherwise the position of the hero's old scene object would count as a fall.
+  data->onFallDeath = true;
   TQEvents::SendM2A_Resurrected(data->heroID, data->hero->health());
 }
 
-// --- Growing
+// --- Experience and skills
 
-// Of what another peer gives: the end of a chapter is worth less than this, and an evening of fights less a second.
+// Rate limit for experience that another peer gives. Even the end of a chapter gives less than the first number, and an
+// evening of fights less per second than the second one.
 static bool IsCredible(int experience) {
   constexpr double kInARow = 5000, kASecond = 10;
   struct Given {

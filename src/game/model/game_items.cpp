@@ -1,5 +1,4 @@
-// Items between the ground and the backpacks. The master decides who gets a drop; a backpack is changed only on the
-// peer that plays its hero.
+// Drops and backpacks. The master decides who gets a drop; a backpack is changed only on the peer that plays its hero.
 
 #include "data/game_item_manager.h"
 #include "game/drop_manager.h"
@@ -25,12 +24,12 @@ namespace {
 
 constexpr std::string_view kTutorialShieldLoid = "shield";
 
-// A record names its item either whole or by id.
+// An event's record has either the whole item or its id.
 std::shared_ptr<GameItem> ItemOf(const auto& record) {
   return record.gameItem ? record.gameItem : GameItemManager::CreateGameItem(record.itemID);
 }
 
-// What a slot held when it was looked at.
+// A slot, with a copy of what it held at that time.
 struct Stack {
   Hero& hero;
   Hero::BackpackType type;
@@ -51,7 +50,8 @@ std::optional<Stack> StackAt(Hero& hero, Hero::BackpackType type, int slot) {
   return held ? std::optional(Stack{hero, type, slot, *held}) : std::nullopt;
 }
 
-// Either may be refused: what the hero is about to have in his hands stays where it is.
+// Swaps two slots. Taking something out may be refused: a trap or bomb that the hero has requested into his hands stays
+// in its slot.
 void Exchange(const Stack& first, const Stack& second) {
   if (!first.TakeFrom(first)) return;
   if (!second.TakeFrom(second)) return void(first.PutInto(first));
@@ -87,7 +87,7 @@ void Game::DropGameItem(const SharedItem& gi, int amount, Position position, Dro
                                                  .sendOther = loid.empty()});
 }
 
-// Of a heap the rarest thing comes first, and the last one soon enough that nobody has gone by then.
+// The items of a big drop fly out rarest first, and the last one after 1.5 seconds, so that nobody has left by then.
 void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
   constexpr int kHeap = 6, kMoments = 15;  // a tenth of a second between two
   if (!decidesOnLocation()) return;
@@ -115,7 +115,7 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   using enum TQEvents::ItemDroppedParams::Flags;
   const std::string& loid = e.receiver();
   const DropType type = e->flags & Chest ? DropType::Chest : DropType::Other;
-  // Who joined as it fell has it already, but not where it lands.
+  // A late joiner already has the drop, but not the place where it lands.
   if (!decidesOnLocation() && m_currentLocation->GetBehavior<location::Drop>(loid))
     return TQEvents::SendS2S_ItemDropped(loid, {.position = e->position, .downPos = e->downPos, .dropType = type});
   if (loid.empty() || m_currentLocation->Exist(loid) || m_currentLocation->IsDeleted(loid))
@@ -187,9 +187,9 @@ void Game::NotePotion(Text heroID, Text itemID) {
     ++m_drunkAtBoss[heroID][itemID];
 }
 
-// Each try at a boss begins with the same potions, wherever the fallen gets up, or whoever has to learn how he fights
-// would have less every time. What finds no room waits in the chest: the ground here is stored already, and about to be
-// left.
+// Every attempt at a boss begins with the same potions, or a player who has to learn the fight would have fewer each
+// time. Potions that don't fit go into the camp chest, not onto the ground: the location is saved already, and about to
+// be unloaded.
 void Game::GiveBackPotions() {
   const bool bossStands = onLocation() && location::FindLivingBoss(*m_currentLocation, {}, INFINITY);
   for (const auto& [heroID, potions] : std::exchange(m_drunkAtBoss, {})) {

@@ -21,7 +21,8 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
   if (newLocation.empty()) return;
   if (newEnter.empty() && newLocation == tutorialLocationID && !HasLocationSave(newLocation))
     newEnter = tutorialLocationEnterID;
-  // A stored game goes on where it was: nobody has left, and an arrival that was broken off is still to come.
+  // When a save is loaded, the party doesn't arrive anew: it never left. An arrival that was interrupted is still
+  // marked in the save.
   if (onLocation() || newLocation != m_currentLocationID) Arrive(std::move(newLocation));
   GoOn(std::move(newEnter));
 }
@@ -41,14 +42,14 @@ void Game::Arrive(std::string newLocation) {
     if (IsRoadLevel(road)) m_gameVariables->SetLevelFoundSecrets(road, 0);
   if (!m_currentLocationEntered) return;
 
-  constexpr std::size_t kRemembered = 1000;  // or a long game would outgrow its record
+  constexpr std::size_t kRemembered = 1000;  // limits the size of the save in a long game
   if (m_visitedLocations.size() >= kRemembered) m_visitedLocations.erase(m_visitedLocations.begin());
   m_visitedLocations.push_back(m_currentLocationID);
   if (auto back = KeepOrForget(m_previousLocationID, m_currentLocationID, place)) m_currentLocationSavePos = back;
 }
 
-// Roads and generated dungeons are made anew for each visit. But who goes to a hub, to sell what doesn't fit into the
-// backpack, and straight back finds the same dungeon. Gives the place to return to.
+// Roads and generated dungeons are new on each visit. But a party that goes from a dungeon to a hub, to sell things,
+// and straight back finds the same dungeon. Then this returns the place where it left.
 std::shared_ptr<Transformation> Game::KeepOrForget(Text left, Text now, const std::shared_ptr<Transformation>& place) {
   constexpr Text kKeptDungeon = "sys_keptDungeon", kPlaceInDungeon = "left";
   GameVariables& variables = *m_gameVariables;
@@ -76,7 +77,7 @@ void Game::ForgetLocation(Text locationID) {
   m_gameVariables->GetLevelVariables(locationID)->DeleteVariable("hud");  // its tasks and its arrow
 }
 
-// What has been won there and still lies about, for want of room, waits in a hero's chest.
+// Drops that nobody had room for go from the location's saved state into a local hero's camp chest.
 void Game::StoreWhatLies(Text locationID) {
   auto state = m_initData.locationStateProvider->Load<LocationState>(locationID);
   if (!state) return;
@@ -95,8 +96,8 @@ void Game::GoOn(std::string enterID) {
   if (multiplayer() && master()) RepairStoredState();
 }
 
-// Online everybody loads what the master has stored, as it stands: so the repairs are made now, once for all. A state
-// that has only been read doesn't know what of it to write again, so it goes through a location.
+// Online, all peers load the state that the master has saved. So it is repaired here, once for all. Only a Location
+// knows which parts of its state need to be saved, so the state is applied to one and read back.
 void Game::RepairStoredState() {
   auto state = m_initData.locationStateProvider->Load<LocationState>(m_currentLocationID);
   if (state) m_currentLocation = m_initData.locationProvider->Load<Location>(m_currentLocationID);
@@ -128,7 +129,7 @@ void Game::ExitLocation(Text newLocation) {
 }
 
 void Game::UnloadLocation() {
-  m_heroAtTorches.clear();  // who stands at one there is told anew
+  m_heroAtTorches.clear();  // the scene reports the heroes at torches anew
   m_areaGrants.clear();
   m_currentDialogHeroID.clear();
   m_questSystem = nullptr;
@@ -178,7 +179,7 @@ void Game::RepairState(LocationState& state) const {
   else location::ResetTransportableObjects(*m_currentLocation, state, m_currentLocationEntered);
   location::SendCalledPetsAway(state, m_currentLocationEntered);
 
-  // Stepping out onto the world map and straight back lets nothing grow.
+  // Trees and rocks grow back only after a journey, not when the party steps out onto the world map and straight back.
   auto map = std::find(m_visitedLocations.rbegin(), m_visitedLocations.rend(), mapLocationID);
   bool travelled = m_visitedLocations.rend() - map > 1 && map[1] != m_currentLocationID;
   if (m_currentLocationEntered && travelled)

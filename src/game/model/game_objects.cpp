@@ -1,4 +1,4 @@
-// The objects of the current location: keeping every peer's copy in step, and using them.
+// The objects of the current location: syncing them between peers, and using them.
 
 #include "data/game_item_manager.h"
 #include "data/plain_items.h"
@@ -39,8 +39,8 @@ ILocationObject* Game::AddToLocation(SharedItem gi, Position pos, Rotation rot, 
   return object;
 }
 
-// The scene may have an object of that loid where the location has none, as it has for a weapon in a hand. Hands are
-// let go first: the request for it may just have been granted.
+// Sends the event even if the location has no such object: the scene may have one, such as a weapon in a hero's hand. A
+// hero that carries the object drops it first: the request to pick it up may just have been granted.
 void Game::RemoveFromLocation(Text loid) {
   if (!onLocation()) return;
   if (const Carry* carry = FindCarry(loid)) Release(*carry);
@@ -70,7 +70,7 @@ void Game::OnM2M_Spawn(const ev::M2M_Spawn& e) {
     TQEvents::SendM2M_Spawned(e.receiver(), spawned->loid());
 }
 
-// --- What the master has done to its copy
+// --- Changes by the master
 
 void Game::OnM2A_GameItemAdded(const ev::M2A_GameItemAdded& e) {
   if (master() || !onLocation()) return;

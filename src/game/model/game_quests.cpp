@@ -1,4 +1,4 @@
-// What the quests ask of the game, and what they may ask about it.
+// Quests: what their scripts can ask about the game, and what they can change in it.
 
 #include "data/game_item_manager.h"
 #include "game/events/heroes.h"
@@ -32,7 +32,7 @@ bool Wears(const gameitem::Hero& hero, std::string_view itemID) {
   return isIt(hero.weapon()) || isIt(hero.hat()) || isIt(hero.shield()) || (!hero.hat() && itemID == "hat_hair");
 }
 
-// None for any other node, and for a task outside a quest.
+// Null for any other node, and for a task outside a quest.
 const TaskNode* FindTask(const QuestSystem* questSystem, std::string_view nodeID) {
   auto* task = questSystem ? dynamic_cast<TaskNode*>(questSystem->GetNodeInChildren(nodeID)) : nullptr;
   return task && task->quest() ? task : nullptr;
@@ -40,7 +40,7 @@ const TaskNode* FindTask(const QuestSystem* questSystem, std::string_view nodeID
 
 }  // namespace
 
-// --- The graph
+// --- The quest graph
 
 void Game::LoadQuests() {
   auto trigger = [this](Text loid) { return m_currentLocation->GetBehavior<location::Interactable_Trigger>(loid); };
@@ -50,7 +50,7 @@ void Game::LoadQuests() {
     return m_initData.questProvider->Load<QuestSystem>(fmt::format("{0}.{1}", m_currentLocationID, questID));
   };
   answers->getVariable = [this](Text name) { return m_gameVariables->GetGlobalQuestVariable(name); };
-  // In a talk, what its hero has; else the most that any one has, since that one can hand it in.
+  // During a dialogue, the amount that its hero has. Otherwise the largest amount of any hero: he can hand it in.
   answers->getItemAmount = [this](Text itemID) {
     if (onDialog()) return GetPartyAmount(m_currentDialogHeroID, itemID);
     int most = 0;
@@ -121,7 +121,8 @@ bool Game::AddQuestItem(Text itemID) {
 }
 
 bool Game::RemoveQuestItem(Text itemID) {
-  return IsQuestItem(itemID) && std::erase(m_questItems, std::string(itemID)) > 0;  // the id may be the list's own
+  // A copy: itemID may be the list's own string.
+  return IsQuestItem(itemID) && std::erase(m_questItems, std::string(itemID)) > 0;
 }
 
 int Game::GetPartyAmount(Text heroID, Text itemID) const {
@@ -188,7 +189,7 @@ void Game::OnM2M_DialogGiveItem(const ev::M2M_DialogGiveItem& e) {
   if (!onDialog()) return;
   if (IsQuestItem(e->itemID)) return TQEvents::SendM2A_GiveQuestItem(m_currentDialogHeroID, e->itemID);
   for (auto& data : m_heroesData) {
-    SharedItem gift = GameItemManager::CreateGameItem(e->itemID);  // each its own
+    SharedItem gift = GameItemManager::CreateGameItem(e->itemID);  // a separate instance for each hero
     if (!gift) return;
     TQEvents::SendM2P_PutToBackpack(data->heroID, TQEvents::PutToBackpackParams::Create(
                                                       gameitem::Hero::BackpackType::Backpack, gift, e->amount, false));

@@ -27,7 +27,7 @@ void Game::OnS2S_BuyItem(const ev::S2S_BuyItem& e) {
   std::string boughtID = e->entityID;
   if (!(instance ? data->store.BuyItem(e->entityID, boughtID) : data->store.BuyItem(e->entityID, e->amount))) return;
   IBackpackSlot* slot = backpack.GetSlot(boughtID);
-  if (!slot) return;  // a first weapon goes straight into the hand
+  if (!slot) return;  // the hero's first weapon was equipped instead
   GameUtils::OfferToQuickPanel(*data->hero, *slot->item());
   TQEvents::SendS2S_ItemBought(data->heroID, TQEvents::ItemBoughtParams::Create(slot->item(), e->amount));
 
@@ -60,7 +60,7 @@ void Game::OnS2S_UpgradeItem(const ev::S2S_UpgradeItem& e) {
   if (itself) data->hero->UpdateAfterUpgrade();
 }
 
-// Of a remote hero only its own upgrades are followed, not those of its items.
+// For a remote hero, applies only upgrades of the hero itself, not of its items.
 void Game::OnA2A_ItemUpgraded(const ev::A2A_ItemUpgraded& e) {
   HeroData* data = GetHeroData(e.receiver());
   if (!data || data->local || e->entityID != data->heroID) return;

@@ -7,8 +7,9 @@
 
 namespace rpg::game {
 
-// A running game holds one location's state and a handful of other records. All of them together, at their worst, may
-// take no more memory than 64 MB. What the longest game writes is a fraction of these numbers.
+// Limits the number of values in a record, so that a forged save can't use up the memory. A running game holds one
+// location's state and a handful of other records, which in the worst case take 64 MB together. The longest game writes
+// only a fraction of these numbers.
 static bool CheckSize(std::string_view id, const rt::Type& type, std::string_view text) {
   const rt::Type& record = type.kind == rt::Kind::Shared ? type.element() : type;
   if (!rt::HoldsMoreValuesThan(record.Is(rt::TypeOf<location::LocationState>()) ? 100000 : 30000, text)) return true;
@@ -34,7 +35,7 @@ std::shared_ptr<IDataProviderExt> DataProvider::GetSubprovider(std::string_view 
 }
 
 bool DataProvider::LoadRecord(std::string_view id, const rt::Type& type, void* value) const {
-  int lines = 2;  // a save may hold thousands of things to repair
+  int lines = 2;  // log lines; a save may hold thousands of things to repair
   rt::LogRation ration(lines);
   std::string text = LoadString(id);
   if (CheckSize(id, type, text) && m_serializer->DeserializeInto(text, type, value)) return true;
@@ -44,7 +45,8 @@ bool DataProvider::LoadRecord(std::string_view id, const rt::Type& type, void* v
 
 bool DataProvider::SaveRecord(std::string_view id, RecordView data) {
   std::string text = m_serializer->Serialize(data);
-  if (!CheckSize(id, *data.type, text)) text.clear();  // it could not be read again: without a text the old one stays
+  // The record couldn't be loaded again. SaveString refuses an empty text, so the old entry stays.
+  if (!CheckSize(id, *data.type, text)) text.clear();
   return SaveString(id, std::move(text));
 }
 

@@ -10,10 +10,10 @@ class DataSerializer_Json : public IDataSerializer {
   bool DeserializeInto(std::string_view stored, const rt::Type& type, void* value) const override;
 };
 
-// Records in a store of texts. A text is saved and loaded as it is.
+// Saves and loads records in a store of texts, by a serializer. Texts are saved and loaded unchanged.
 class DataProvider : public IDataProviderExt {
  public:
-  // `onDamaged` hears of each text that is there but loads as none, also below its sub-providers.
+  // `onDamaged` is called for each text that exists but can't be loaded, also by sub-providers.
   DataProvider(std::shared_ptr<IDataProviderExt> provider, std::shared_ptr<const IDataSerializer> serializer,
                void (*onDamaged)() = nullptr)
       : m_provider(std::move(provider)), m_serializer(std::move(serializer)), m_onDamaged(onDamaged) {}
@@ -34,7 +34,8 @@ class DataProvider : public IDataProviderExt {
   void (*m_onDamaged)();
 };
 
-// Records from a reader of texts. Here a text, too, goes through the serializer: its entry holds it in quotes.
+// Loads records from a store of texts, by a serializer. Texts go through the serializer, too: in the store they are in
+// quotes.
 class DataReader : public IDataReader {
  public:
   DataReader(std::shared_ptr<const IDataReader> provider, std::shared_ptr<const IDataSerializer> serializer)

@@ -4,9 +4,9 @@
 
 namespace rpg::game {
 
-// Texts in memory that no file ever sees: what the master has handed to a joiner, and the "save" of a survival game.
-// It loads records when it has a serializer, but drops every record that it is given, and that is no failure: to keep
-// them, wrap it in a DataProvider.
+// Texts in memory that are never written to a file: what a guest has got from the master, and the "save" of a survival
+// game. With a serializer it can load records. Saving a record does nothing, but returns true: to keep records, wrap it
+// in a DataProvider.
 class DataProvider_Temp : public IDataProviderExt {
  public:
   using Data = rt::OrderedMap<std::string, std::string>;  // by full path

@@ -9,7 +9,7 @@ namespace rpg::game {
 
 struct DataProvider_Zip::ZipFileWrapper {
   rt::Archive zip;
-  std::vector<rt::Archive> before;  // what each SaveTogether that is running has begun with, the outermost first
+  std::vector<rt::Archive> before;  // a backup for each running SaveTogether, the outermost first
   int failedSaves = 0;
   bool unreadable = false;
 };
@@ -18,7 +18,7 @@ static std::string_view AsText(vald::ByteView bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-// A text under a folder's name would be gone at the next start.
+// Refuses a text under a folder's name: it would be lost when the archive is loaded again.
 static bool CheckNoFolder(std::string_view name) {
   if (name.ends_with('/')) vald::LOG::ErrorF("{0} is not saved: it is a folder", name);
   return !name.ends_with('/');

@@ -4,27 +4,28 @@
 
 namespace rpg::game {
 
-// The texts of the archive that holds all of a player's saves, in memory. The password belongs to the form and protects
-// nothing: every entry is outside input. An id that could leave its folder names no entry, and is logged.
+// The archive that holds all of a player's saves, in memory. The password is part of the file format and protects
+// nothing, so no entry can be trusted. An id that leads out of its folder is logged, and finds no entry.
 class DataProvider_Zip : public IDataProviderExt {
  public:
-  // No bytes are an empty archive. So are bytes that can't be read, but those are logged, and make it `unreadable`.
+  // Empty data give an empty archive. So do data that can't be read, but those are logged, and make it `unreadable`.
   explicit DataProvider_Zip(vald::ByteView data = {}, std::string_view password = {});
 
-  // The player's saves may still be in those bytes: Save refuses to replace them until somebody has put them aside and
-  // allows it.
+  // The player's saves may still be in the unreadable data: Save refuses to replace them until the caller has made a
+  // backup and called AllowOverwrite.
   bool unreadable() const;
   void AllowOverwrite();
-  bool damaged() const;  // some entries could not be read: they are left out, and the others are good
+  bool damaged() const;  // some entries couldn't be read and are missing here; the others are fine
   const std::vector<std::string>& lost() const;  // see rt::Archive
-  std::vector<std::string> names() const;        // of all entries, whichever provider is asked
+  std::vector<std::string> names() const;        // of all entries in the archive, also when a sub-provider is asked
 
   // The whole archive, for the caller to store. Throws std::runtime_error.
   vald::Bytes Save() const;
   using IDataWriter::Save;
 
-  // All that `changes` does to the archive, through whichever provider, or none of it: false when one of its saves has
-  // failed, and an error that it throws goes on to the caller. Meanwhile Save gives the archive as it was before.
+  // A transaction. Keeps all that `changes` does to the archive, through whichever provider, or nothing of it: false if
+  // one of its saves has failed, and exceptions are passed on to the caller. Until it ends, Save returns the archive as
+  // it was before.
   bool SaveTogether(const std::function<void()>& changes);
 
   bool Exist(std::string_view id) const override;

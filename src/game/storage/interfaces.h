@@ -17,7 +17,7 @@ namespace rpg::game {
 using PathModifier = std::function<std::string(std::string_view id)>;
 PathModifier Appending(std::string ending);
 
-// The folder that a provider sees, and what it makes of an id.
+// How a provider makes a path from an id: it may modify the id, and puts its folder in front.
 struct DataPath {
   std::string subpath;
   PathModifier modifier;
@@ -26,12 +26,13 @@ struct DataPath {
   std::string Compose(std::string_view id) const;  // the modified id, joined
 };
 
-// For ids that may come from a save or a peer. False, with one line in the log, for one that could leave its folder.
+// Use it for ids that may come from a save or a peer. False, with one line in the log, for an id that could lead out of
+// its folder.
 bool CheckDataID(std::string_view id);
 
 using vald::RecordView;
 
-// A failure is logged and gives none.
+// A failure is logged, and returns an empty text or false.
 class IDataSerializer {
  public:
   virtual ~IDataSerializer() = default;
@@ -50,7 +51,8 @@ class IDataReader {
   virtual bool Exist(std::string_view id) const = 0;
   virtual std::string LoadString(std::string_view id) const = 0;
 
-  // None for an entry that is missing or isn't a T. A text comes as itself, all else as vald::Loaded says.
+  // For an entry that is missing or isn't a T, the result is empty. Texts are returned as a std::string, all else as
+  // vald::Loaded says.
   template <class T>
   auto Load(std::string_view id) const {
     if constexpr (std::is_same_v<T, std::string>) return LoadString(id);
@@ -69,8 +71,8 @@ class IBinaryDataReader {
   virtual std::optional<vald::Bytes> Load(std::string_view id) const = 0;
 };
 
-// Saving gives false when the id is refused or there is no text to store (a record that is
-// none, or one that the serializer fails on). The old entry then stays as it is.
+// Save returns false if the id is refused or there is no text to store: for a null record, or one that the serializer
+// fails on. The old entry then stays as it is.
 class IDataWriter {
  public:
   virtual ~IDataWriter() = default;
@@ -96,8 +98,8 @@ class IDataProvider : public IDataReader, public IDataWriter {};
 class IDataProviderExt : public IDataProvider {
  public:
   virtual void DeleteFolder(std::string_view path) = 0;
-  // A view of the same entries below `path`, which it keeps alive. Without a modifier it has this provider's. None for
-  // a path that is refused.
+  // A view of the entries below `path`, which keeps the store alive. Without a modifier it uses this provider's. Null
+  // if the path is refused.
   virtual std::shared_ptr<IDataProviderExt> GetSubprovider(std::string_view path, PathModifier pathModifier = {}) = 0;
 };
 

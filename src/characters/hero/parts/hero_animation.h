@@ -9,7 +9,7 @@ class Animator;
 
 namespace rpg::gameobject {
 
-// The states of "Animations/hero". Each name is the trigger that leads to one, and its tag.
+// The states of "Animations/hero". Each name is both the trigger that leads into a state and the state's tag.
 namespace AnimationType {
 using rt::HashName;
 // clang-format off
@@ -25,22 +25,23 @@ constexpr rt::NameHash
 // clang-format on
 }  // namespace AnimationType
 
-// What the figure does. An owned hero's requests go to the other peers, whose copies follow them.
+// Plays the hero's animations. Those of an owned hero are synced to its copies on other peers.
 class HeroAnimation : public HeroPart {
  public:
   using HeroPart::HeroPart;
 
-  bool IsGesture(rt::NameHash animation) const;  // the animator calls the transition to it so
+  bool IsGesture(rt::NameHash animation) const;  // whether the animator has a transition named "gesture" to it
   bool NeedsHands(rt::NameHash animation) const;
 
   void Init();
   rt::Animator& animator() const { return *m_animator; }
 
   void PlayAnim(rt::NameHash animation);
-  void Keep(rt::NameHash animation);  // for every frame: asks only when it is another than the last
+  // May be called every frame: does nothing if this was the last animation requested.
+  void Keep(rt::NameHash animation);
 
   bool IsInAnimState(rt::NameHash animation) const;  // it plays, or is about to
-  rt::NameHash tag() const;                          // of what shows now, whoever has asked for it
+  rt::NameHash tag() const;                          // of the animation that shows now, whoever has requested it
 
  private:
   rt::Ref<rt::Animator> m_animator;

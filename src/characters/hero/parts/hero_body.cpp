@@ -21,8 +21,8 @@ namespace rpg::gameobject {
 
 using rt::Vec3;
 
-constexpr float kSoleReach = 0.5f;    // how far below its feet it still has ground
-constexpr float kHighestStep = 0.5f;  // above all that it walks up
+constexpr float kSoleReach = 0.5f;    // metres below the feet in which ground still counts
+constexpr float kHighestStep = 0.5f;  // metres; above every step that a hero can climb
 
 void HeroBody::Init() {
   m_rigidbody = m_hero.Get<rt::RigidBody>();
@@ -41,7 +41,7 @@ void HeroBody::AddImpulse(float distance, float startSpeed, Vec3 direction) {
   if (distance > 0) m_impulses.emplace_back(distance, startSpeed, direction);
 }
 
-// --- The fixed step
+// --- Fixed step
 
 void HeroBody::MoveHero(float dt) {
   if (m_parts.In(State::Taken, State::Die, State::Dead) || App::game()->OnFallDeath(loid())) return;
@@ -71,7 +71,8 @@ Vec3 HeroBody::AdvanceImpulses(float dt) {
   return sum;
 }
 
-// It runs where it looks, so a turn is an arc.
+// Turns the hero towards the step, and returns the step in the direction that it faces then: so a running hero turns in
+// an arc.
 Vec3 HeroBody::TurnInto(Vec3 step, float dt) {
   float length = step.Length();
   if (length <= 0.001f) return step;
@@ -79,7 +80,7 @@ Vec3 HeroBody::TurnInto(Vec3 step, float dt) {
   return forwardDirection * length;
 }
 
-// One who is out of view already is never pulled back.
+// Shortens a step that leads out of the camera's view. A hero who is outside already isn't pulled back.
 Vec3 HeroBody::KeepInView(Vec3 step) const {
   if (!camera || (step.x == 0 && step.z == 0)) return step;
   Vec3 goal = position() + step, clamped = camera->ClampHeroPosition(goal);
@@ -126,7 +127,7 @@ void HeroBody::Sink(float dt) {
   game::TQEvents::SendA2A_Hit({}, {.target = loid(), .damageType = game::DamageType::Drown, .damage = damage});
 }
 
-// It can be seen and heard before it hurts, and comes ever faster.
+// A warning that can be seen and heard before drowning does damage. It repeats faster the deeper the hero sinks.
 void HeroBody::Gulp(float dt, float partOfDeadly) {
   constexpr float kFirst = 0.3f;
   m_gulpTime -= dt;
@@ -135,7 +136,8 @@ void HeroBody::Gulp(float dt, float partOfDeadly) {
   AutoEffect::Create(m_hero._SinkingEffect, &m_hero._Collider->transform());
 }
 
-// What touches the ground rises within the hero. Gravity keeps it on the ground, and so the figure goes down.
+// Moves the collider, the agent and the splashes up within the hero. Gravity keeps the collider on the ground, so the
+// model sinks.
 void HeroBody::SetSinkDepth(float depth) {
   for (rt::Component* grounded : std::initializer_list<rt::Component*>{m_hero._Collider.get(), m_hero._Agent.get(),
                                                                        m_hero._SwampWalkEffect.get()})

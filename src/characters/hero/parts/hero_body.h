@@ -7,15 +7,16 @@
 
 namespace rpg::gameobject {
 
-// Turns what the states want into a velocity of the rigid body, at every fixed step: with turning, pushes, the swamp,
-// the block that the hero stands on, and the edge of the camera's view.
+// In every fixed step, turns the velocity that the current state asks for into the rigid body's. Takes into account how
+// fast the hero turns, knockback, swamps, a moving block under the hero, and the edge of the camera's view.
 class HeroBody : public HeroPart {
  public:
   using HeroPart::HeroPart;
 
-  // What the states want
+  // Set by the current state
   rt::Vec3 velocity;
-  rt::Vec3 forwardDirection = rt::kForward;  // counts while it stands, blocks or pushes; else it turns to its way
+  // Used while the hero stands, blocks or pushes; otherwise it faces where it runs.
+  rt::Vec3 forwardDirection = rt::kForward;
 
   rt::Ref<HeroCamera> camera;
 
@@ -27,9 +28,10 @@ class HeroBody : public HeroPart {
   void AddImpulse(float distance, float startSpeed, rt::Vec3 direction);
 
   bool IsGrounded() const;
-  bool HasGround(rt::Vec3 point) const;  // a step there is no fall
+  bool HasGround(rt::Vec3 point) const;  // whether a hero can step there without falling
   bool onSwamp() const { return m_onSwamp; }
-  rt::Shape Trunk() const;  // a little slimmer than it is, and above the steps that it takes
+  // A capsule for obstacle tests: a little slimmer than the hero, and above the steps that it can climb.
+  rt::Shape Trunk() const;
 
  private:
   rt::Vec3 AdvanceImpulses(float dt);
@@ -44,7 +46,7 @@ class HeroBody : public HeroPart {
   void SetMoveOnSwamp(bool on);
 
   rt::Shape Sole() const;
-  rt::Vec3 UpdateOnMovable();  // how far the block under it has moved
+  rt::Vec3 UpdateOnMovable();  // returns how far the block under the hero has moved since the last step
 
   rt::Ref<rt::RigidBody> m_rigidbody;
   rt::CollisionMode m_notKinematicCDMode{};
@@ -52,8 +54,8 @@ class HeroBody : public HeroPart {
 
   bool m_onSwamp = false;
   float m_currentTerrainTime = 0;
-  float m_drownTime = 0;  // towards the next hit
-  float m_gulpTime = 0;   // until the next one
+  float m_drownTime = 0;  // seconds since the last damage
+  float m_gulpTime = 0;   // seconds until the next effect
 
   rt::Ref<rt::Transform> m_onMovable;
   rt::Vec3 m_lastMovablePos;

@@ -21,10 +21,10 @@ namespace rpg::gameobject {
 using rt::Vec3;
 using vald::GameTime;
 
-constexpr float kShieldDelay = 0.05f;  // until a block protects
+constexpr float kShieldDelay = 0.05f;  // seconds until a raised shield protects
 constexpr double kBlowSeconds = 0.55;
-constexpr double kFoughtSeconds = 1.5;     // after a blow at a foe
-constexpr double kHammeringSeconds = 0.8;  // after a further press; a blow takes less
+constexpr double kFoughtSeconds = 1.5;     // so long a fight counts as going on after a hit on a foe
+constexpr double kHammeringSeconds = 0.8;  // after each further press, at least so long; an attack takes less
 
 void HeroCombat::Init() {
   using Me = HeroCombat;
@@ -43,14 +43,15 @@ void HeroCombat::Press(SceneTarget target) {
   if (m_parts.In(State::Action) && !m_parts.press.Foe())
     return rt::TracePress("{} ignores it: it is busy with a thing, and no foe is near", loid());
   if (hasJustFought()) m_foughtUntil = std::max(m_foughtUntil, GameTime::gameTime() + kHammeringSeconds);
-  const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !GoesOnByItself();
+  const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !autoAttacks();
   if (!m_parts.takesCommands() || again)
-    return m_parts.wish.Keep([this, target] {
+    return m_parts.inputBuffer.Keep([this, target] {
       const bool hasEnded = target.target() && target.gone();
       if (!hasEnded) Press(target);
     });
 
-  // The stick would have its way again in the next frame, so a press on the run strikes where it is.
+  // While the stick moves the hero, a press attacks on the spot: the stick would override a run to the target in the
+  // next frame.
   if (!target || m_parts.targets.AtMeleeDistance(target) || m_parts.movement.steered()) Attack(std::move(target));
   else m_parts.movement.MoveAutoTarget(target);
 }
@@ -70,7 +71,7 @@ void HeroCombat::Attack(SceneTarget target) {
 
 void HeroCombat::ResumeFight() {
   if (m_onBlock) return Block();
-  if (!m_parts.wish.waiting()) m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
+  if (!m_parts.inputBuffer.waiting()) m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
   if (!m_parts.states.hasNewState()) m_parts.rest.Idle_Fight();
 }
 
@@ -110,16 +111,17 @@ void HeroCombat::Attack_Leave(AttackParams&) {
 bool HeroCombat::GoOnAttacking(AttackParams& p) {
   const SceneTarget& target = m_parts.targets.autoTarget;
   if (m_onBlock) Block();
-  else if (m_parts.wish.waiting()) m_parts.rest.Idle_Fight();
+  else if (m_parts.inputBuffer.waiting()) m_parts.rest.Idle_Fight();
   else if (withinInterval() && m_lastAttackDamage) Pause(p);
-  else if (!GoesOnByItself() && p.attackNumber > 0) m_parts.rest.Idle_Fight();
+  else if (!autoAttacks() && p.attackNumber > 0) m_parts.rest.Idle_Fight();
   else if (target && !m_parts.targets.AtMeleeDistance(target)) m_parts.movement.MoveAutoTarget(target);
   else Swing(p);
   return !m_parts.states.hasNewState();
 }
 
-// One press never costs a wall that somebody has built.
-bool HeroCombat::GoesOnByItself() const {
+// Whether attacks go on after one press. Never against the heroes' own defences: a single press would tear down a wall
+// that somebody has built.
+bool HeroCombat::autoAttacks() const {
   const SceneTarget& target = m_parts.targets.autoTarget;
   return App::autoAttack() && target && !GameHelpers::IsTarget(target, TargetType::Defense);
 }
@@ -146,7 +148,7 @@ void HeroCombat::Strike(const SceneTarget& target) {
 
 // --- Block
 
-bool HeroCombat::guarding() const {
+bool HeroCombat::isBlocking() const {
   const rt::NameHash shown = m_parts.animation.tag();
   return m_parts.owned ? m_onBlock : shown == AnimationType::block || shown == AnimationType::runBlock;
 }
@@ -182,7 +184,8 @@ void HeroCombat::Block_MoveAlong(Vec3 direction) {
   if (!p) return;
   p->moveToPoint.reset();
   p->moveDir = direction.LengthSquared() < 0.01f ? Vec3{} : direction.Normalized();
-  if (p->moveDir != Vec3{}) m_parts.targets.autoTarget = {};  // as on every way: he won't walk back by himself
+  // As with any other movement, he won't run back to the target by himself.
+  if (p->moveDir != Vec3{}) m_parts.targets.autoTarget = {};
 }
 
 void HeroCombat::Block_FaceTo(Vec3 direction) {
@@ -206,7 +209,8 @@ void HeroCombat::Block_Update(float dt, BlockParams& p) {
   if (p.moveToPoint && OffsetTo(*p.moveToPoint).Length() < 0.1f) p.moveToPoint.reset();
   Vec3 direction = p.moveToPoint ? DirectionTo(*p.moveToPoint) : p.moveDir;
 
-  // From the facing that is wanted, not the one that shows: there may be several frames to a fixed step.
+  // Turns on from the direction that was set last, not from the one that shows: that changes only in fixed steps, and
+  // there may be several frames to one.
   HeroBody& body = m_parts.body;
   body.forwardDirection = rt::RotateTowards(body.forwardDirection, p.faceToDir, m_hero._RotationVelocity * dt, 1);
   body.velocity = direction * m_hero._Speed * m_hero._BlockSpeedMultiplier;
@@ -254,7 +258,7 @@ void HeroCombat::Kick_Update(float, KickParams& p) {
   if (!m_parts.animation.IsInAnimState(AnimationType::kick)) m_parts.rest.Idle();
 }
 
-// --- From the clips
+// --- Called by animation clips
 
 void HeroCombat::OnHitMoment() {
   if (auto* p = m_parts.states.GetCurrentStateParam<AttackParams>(State::Attack)) p->doDamage = true;

@@ -9,27 +9,28 @@ struct M2A_OnTriggerExit;
 
 namespace rpg::gameobject {
 
-// Blows, the shield, and kicks among friends. The clips say when a blow lands, and when it is over.
+// Attacks, blocking, and kicks between players. The animation clips say when an attack hits, and when it is over.
 class HeroCombat : public HeroPart {
  public:
   using HeroPart::HeroPart;
 
-  static bool friendlyKick();  // the master allows it
+  static bool friendlyKick();  // whether the master's settings allow kicks between players
 
   void Init();
 
   // --- attacking
-  void Press(SceneTarget target);                           // by the button, which may come during a blow
-  void Attack(SceneTarget target);                          // none: a blow at the air
-  void ResumeFight();                                       // after something else: back to the target, or on guard
-  void ForgetLastAttack() { m_lastAttackTime = kLongAgo; }  // so that a fresh press needn't wait
-  bool MayInterruptAttack() const;                          // to walk off
-  bool hasJustFought() const;                               // the next foe may be on its way
+  void Press(SceneTarget target);   // an attack by the button; buffered if it comes during another one
+  void Attack(SceneTarget target);  // unset: strikes the air
+  void ResumeFight();               // after a skill: back to blocking or to the target, or else into the guard stance
+  void ForgetLastAttack() { m_lastAttackTime = kLongAgo; }  // a new press needn't wait for the attack interval
+  bool MayInterruptAttack() const;                          // whether the player may walk off now
+  bool hasJustFought() const;  // a foe was hit a moment ago, so the next one may be on its way
 
   // --- blocking
-  bool onBlock() const { return m_onBlock; }              // the button is held
-  bool guarding() const;                                  // as onBlock; of another peer's hero, what its figure shows
-  void FollowFigure() const { RaiseShield(guarding()); }  // so that a blow is blocked on all peers
+  bool onBlock() const { return m_onBlock; }  // the block button is held
+  bool isBlocking() const;                    // like onBlock; for another peer's hero, read from its animation
+  // Blocks when the animation does, so that hits are blocked on all peers.
+  void FollowFigure() const { RaiseShield(isBlocking()); }
   void Block(bool block, bool changed);
   void Block_MoveTo(rt::Vec3 point);
   void Block_MoveAlong(rt::Vec3 direction);
@@ -52,17 +53,17 @@ class HeroCombat : public HeroPart {
   static constexpr double kLongAgo = -std::numeric_limits<float>::max();
 
   struct AttackParams {
-    bool pausing = false;   // after a blow that has landed
-    bool doDamage = false;  // now
-    bool swung = false;     // what is left of the blow is only its follow-through
+    bool pausing = false;   // waits for the attack interval after a hit
+    bool doDamage = false;  // the clip has just reached the moment of the hit
+    bool swung = false;     // that moment is over, and only the follow-through is left
     int attackNumber = 0;
     std::optional<HeroMovement::ApproachData> lunge;
   };
   struct BlockParams {
     rt::Vec3 faceToDir;
-    bool looks = false;                   // by a stick of its own
-    SceneTarget foe;                      // else he is faced, until the shield comes down
-    std::optional<rt::Vec3> moveToPoint;  // goes before the direction
+    bool looks = false;                   // the player aims the shield with a second stick
+    SceneTarget foe;                      // without such a stick, the shield faces this foe until it is lowered
+    std::optional<rt::Vec3> moveToPoint;  // takes precedence over moveDir
     rt::Vec3 moveDir;
     float time = 0;
   };
@@ -74,12 +75,12 @@ class HeroCombat : public HeroPart {
   void Attack_Enter(AttackParams& p);
   void Attack_Update(float dt, AttackParams& p);
   void Attack_Leave(AttackParams& p);
-  bool GoOnAttacking(AttackParams& p);  // false: it has asked for another state
+  bool GoOnAttacking(AttackParams& p);  // false if it has requested another state
   void Swing(AttackParams& p);
   void Pause(AttackParams& p);
   void Strike(const SceneTarget& target);
   bool withinInterval() const;
-  bool GoesOnByItself() const;
+  bool autoAttacks() const;
 
   void Block();
   void Block_Enter(BlockParams& p);
@@ -91,11 +92,11 @@ class HeroCombat : public HeroPart {
   void Kick_Update(float dt, KickParams& p);
 
   double m_lastAttackTime = kLongAgo;
-  double m_lastSwingTime = kLongAgo;  // who has walked off in the middle of a blow gains no time by that
+  double m_lastSwingTime = kLongAgo;  // also when the attack was cancelled by walking off, so that this saves no time
   double m_foughtUntil = kLongAgo;
-  bool m_lastAttackDamage = false;  // the last blow has landed
+  bool m_lastAttackDamage = false;  // the last attack has hit
   bool m_onBlock = false;
-  std::string m_cageLOID;  // that it stands in
+  std::string m_cageLOID;  // the cage that the hero stands in; may be empty
 };
 
 }  // namespace rpg::gameobject

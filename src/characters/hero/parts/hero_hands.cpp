@@ -25,13 +25,13 @@ void HeroHands::Init() {
 }
 
 void HeroHands::Update() {
-  if (!m_heldID.empty() && !carrying()) Release();  // it has ended in the hands
+  if (!m_heldID.empty() && !carrying()) Release();  // the thing was destroyed in the hero's hands
   if (auto* preview = dynamic_cast<InHandItem_LocObj*>(m_model.get())) preview->SetHeroTransform(position(), forward());
 }
 
 // --- Taking
 
-// Whatever has happened since it was asked for, the master gets back what isn't taken.
+// If the hero can't take the thing any more, tells the master that it has been dropped.
 void HeroHands::OnTakenToHand(const ev::M2A_TakenToHand& e) {
   if (!Take(e.data()) && m_parts.owned) TQEvents::SendA2M_DropFromHand(loid(), e.data());
 }
@@ -49,7 +49,8 @@ bool HeroHands::TakeObject(GameItemObject& gio) {
   auto* item = dynamic_cast<HIO_CarriedItem*>(&gio);
   m_carried = &gio;
   if (item) item->OnTake();
-  if (App::coop()) App::coop()->TransferOwnership(gio.loid(), loid());  // a bomb is here only now
+  // Not before this: a bomb's object has only just been created.
+  if (App::coop()) App::coop()->TransferOwnership(gio.loid(), loid());
   Hold(gio.transform(), item ? item->takePointShift() : rt::Vec3{}, gio.loid());
   return true;
 }
@@ -72,7 +73,7 @@ void HeroHands::Hold(rt::Transform& thing, rt::Vec3 shift, std::string id) {
   thing.SetLocalRotation({});
   m_parts.look.UpdateHands();
   m_parts.rest.Idle();
-  if (!m_hero.alive()) GiveBack();  // it has died while it waited for the answer
+  if (!m_hero.alive()) GiveBack();  // the hero has died while it waited for the master's answer
 }
 
 // --- Letting go
@@ -127,7 +128,7 @@ void HeroHands::OnDroppedFromHand(const ev::M2A_DroppedFromHand& e) {
   if (e.data() == m_heldID) {
     if (m_carried) Throw(*m_carried);
     Empty();
-  } else if (m_parts.labour.IsPushing(e.data())) {  // else it has let go by itself, and begun something new
+  } else if (m_parts.labour.IsPushing(e.data())) {  // otherwise the hero has let go already, and does something new
     m_parts.rest.Idle();
   }
 }

@@ -15,8 +15,8 @@ namespace rpg::gameobject {
 
 class InHandItem;
 
-// The one thing that a hero holds: an object of the location, or the model of one that it is going to put down. It
-// comes into the hands when the master says so, on every peer; it leaves them at once.
+// The one thing that a hero carries: an object of the location, or the model of a trap that it is going to place. On
+// every peer the hero picks it up when the master says so, but lets go of it at once.
 class HeroHands : public HeroPart {
  public:
   using HeroPart::HeroPart;
@@ -25,10 +25,11 @@ class HeroHands : public HeroPart {
   void Update();
 
   bool carrying() const { return m_carried || m_model; }
-  void DropCarriedItem();  // what has no room to stand goes back into the backpack
-  void GiveBack();         // puts nothing down: the model returns it when the hero leaves or rises
+  void DropCarriedItem();  // throws or places it; a trap that has no room goes back into the backpack
+  // Like DropCarriedItem, but never places a trap: the game model returns it when the hero leaves or resurrects.
+  void GiveBack();
 
-  void Taken();  // the hero itself, by another
+  void Taken();  // the hero itself is picked up by another one
 
   void OnTakenToHand(const ev::M2A_TakenToHand& e);
   void OnDroppedFromHand(const ev::M2A_DroppedFromHand& e);
@@ -47,7 +48,7 @@ class HeroHands : public HeroPart {
   void Hold(rt::Transform& thing, rt::Vec3 shift, std::string id);
   bool Place(const InHandItem& model);
   void Throw(GameItemObject& gio);
-  void Release();  // tells the master
+  void Release();  // empties the hands, and tells the master
   void Empty();
 
   void Taken_Enter(TakenParams& p);
@@ -56,7 +57,7 @@ class HeroHands : public HeroPart {
 
   rt::Ref<GameItemObject> m_carried;
   rt::Ref<InHandItem> m_model;
-  std::string m_heldID;  // as the master knows it: a loid, or an item id
+  std::string m_heldID;  // the id that the master uses: a loid, or a trap's item id
 };
 
 }  // namespace rpg::gameobject

@@ -30,7 +30,7 @@ using rt::Vec3;
 
 namespace {
 
-constexpr double kReachSeconds = 0.35;  // a little more than the clip takes to touch it
+constexpr double kReachSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
 constexpr double kDoubleTapSeconds = 0.4;
 
 HeroInteractionObject* AsHIO(GameItemObject* gio) {
@@ -86,7 +86,8 @@ void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
   }
 }
 
-// A fire that burns counts for whoever comes to it again, as if it had just been lit.
+// Notes who stands at which torch. A burning torch becomes the checkpoint again when somebody comes back to it, as if
+// it had just been lit.
 void HeroInteractions::OnLightCrossed(const rt::Collider& area, bool entering) const {
   auto* torch = area.object().GetInParents<GameItemObject>();
   if (!torch || KindOf(torch->loid()) != location::BehaviorType::iTorch) return;
@@ -103,7 +104,7 @@ void HeroInteractions::LeaveViews() {
   if (m_parts.body.camera) ShowWidestView();
 }
 
-// On a couch all heroes share the camera.
+// Of all zones that local heroes are in, the one with the widest view counts: on a couch they share the camera.
 void HeroInteractions::ShowWidestView() const {
   const HeroCameraDistanceParams* widest = nullptr;
   for (const auto& item : App::game()->localHeroes()) {
@@ -121,9 +122,10 @@ void HeroInteractions::ShowDecoration(const rt::Ref<AutoEffect>& effect) {
   if (!running) running = AutoEffect::Create(effect, &m_hero.transform(), &m_hero.transform());
 }
 
-// Through a wall, a closed gate or the bars of a cage nobody reaches anything.
-bool HeroInteractions::IsBarred(const GameItemObject& gio) const {
-  constexpr float kBesideMetres = 0.4f;  // a thing may stand in a niche, or lean at a wall
+// Whether a wall, a closed gate or the bars of a cage separate the hero from the thing.
+bool HeroInteractions::IsBehindWall(const GameItemObject& gio) const {
+  // Ignores walls so close to the thing: it may stand in a niche, or lean against a wall.
+  constexpr float kBesideMetres = 0.4f;
   const Vec3 way = OffsetTo(gio.transform().position());
   const auto between = rt::Physics::Cast(rt::Shape::Point(m_parts.body.Trunk().center), way,
                                          std::max(0.0f, way.Length() - kBesideMetres),
@@ -144,7 +146,7 @@ std::vector<GameItemObject*> HeroInteractions::Within(float metres) const {
     auto* thing = area->isTrigger() ? area->Get<HeroInteractionObject>() : nullptr;
     if (thing && thing->availableForInteraction()) things.push_back(thing);
   }
-  std::erase_if(things, [this](const GameItemObject* thing) { return IsBarred(*thing); });
+  std::erase_if(things, [this](const GameItemObject* thing) { return IsBehindWall(*thing); });
   return things;
 }
 
@@ -154,14 +156,15 @@ bool HeroInteractions::InReach(const GameItemObject& gio) const {
 
 void HeroInteractions::UpdateSelection() {
   if (m_parts.In(State::PushPull, State::Action)) return;
-  if (m_hero.carrying()) {  // what is put down is offered again
+  if (m_hero.carrying()) {  // after it has been put down, its prompt shows again
     if (current()) m_laidAside = current();
     return ForgetSelection(nullptr);
   }
   GameItemObject* best = m_hero.alive() ? m_parts.press.Settle().thing : nullptr;
   if (auto used = std::exchange(m_used, nullptr); used && used != best) Select(used.get(), false);
   if (best) m_parts.press.NoteOffer(*best);
-  const bool isOffered = !AsHIO(best) || AsHIO(best)->selected();  // not yet, if it was in somebody's hands
+  // A thing that was in somebody's hands isn't selected yet.
+  const bool isOffered = !AsHIO(best) || AsHIO(best)->selected();
   if (m_currentInteractionObject == best && isOffered) return;
   Select(m_currentInteractionObject.get(), false);
   if (best && App::game()->CanInteract(loid(), best->loid())) {
@@ -171,8 +174,8 @@ void HeroInteractions::UpdateSelection() {
   m_currentInteractionObject = best;
 }
 
-// What it uses keeps its prompt, which shows the work, till that is done. A click may have sent it to another than the
-// chosen one.
+// The thing in use keeps its prompt, which shows the progress, until the work is done. It may be another than the
+// selected one: a click can choose anything.
 void HeroInteractions::ForgetSelection(GameItemObject* used) {
   if (current() != used) Select(current(), false);
   if (used) m_used = used;
@@ -187,7 +190,8 @@ void HeroInteractions::OnAction(bool on, bool changed) {
   bool pressed = !std::exchange(m_onActionState, on) && on;
   if (!pressed) return;
   const double now = vald::GameTime::gameTime();
-  const bool isSecondTap = now - m_firstTapTime < kDoubleTapSeconds;  // who hammers on means the one after it
+  // In a series of fast presses, the first one after this time counts as a first tap again.
+  const bool isSecondTap = now - m_firstTapTime < kDoubleTapSeconds;
   if (!isSecondTap) m_firstTapTime = now;
   const bool holds = m_parts.In(State::PushPull) || m_hero.carrying();
   const bool heldBefore = std::exchange(m_heldAtPress, holds);
@@ -204,23 +208,24 @@ void HeroInteractions::DoAction() {
     m_parts.hands.DropCarriedItem();
     return m_parts.rest.Idle();
   }
-  // What the press is for is settled now, also when it has to wait: the last blow at a wolf opens no chest.
+  // Decides now what the press is for, even if that has to wait: a press that was meant for a dying wolf must not open
+  // a chest.
   const HeroPress::Purpose purpose = m_parts.press.ForButton();
-  rt::TracePress("{} {}{}", loid(), purpose.ToString(), m_parts.wish.busy() ? ", as soon as it is free" : "");
-  m_parts.wish.Forget();
+  rt::TracePress("{} {}{}", loid(), purpose.ToString(), m_parts.inputBuffer.busy() ? ", as soon as it is free" : "");
+  m_parts.inputBuffer.Forget();
   if (!purpose.thing) return m_parts.combat.Press(purpose.target);
-  if (!m_parts.wish.busy()) return Use(*purpose.thing);
-  m_parts.wish.Keep([this, thing = rt::Ref(purpose.thing)] {
+  if (!m_parts.inputBuffer.busy()) return Use(*purpose.thing);
+  m_parts.inputBuffer.Keep([this, thing = rt::Ref(purpose.thing)] {
     if (thing) Use(*thing);
   });
 }
 
-void HeroInteractions::BeginToReach() {
+void HeroInteractions::LockStickWhileReaching() {
   m_reachingUntil = vald::GameTime::gameTime() + kReachSeconds;
 }
 
 void HeroInteractions::Use(GameItemObject& gio) {
-  BeginToReach();
+  LockStickWhileReaching();
   if (InReach(gio)) Action(&gio);
   else m_hero.MoveToAction(gio);
 }
@@ -270,7 +275,8 @@ void HeroInteractions::Action_Enter(ActionParams& p) {
 
   Vec3 direction = m_parts.body.forwardDirection = DirectionTo(p.obj->transform().position());
   if (auto* npc = dynamic_cast<HIO_NPC*>(hio)) npc->Face(-direction);
-  p.doAction = hio && !hio->instant();  // work begins at once; a mere touch waits for the hand to get there
+  // Work that takes time begins at once. An instant action waits until the hand touches the thing.
+  p.doAction = hio && !hio->instant();
 }
 
 void HeroInteractions::Action_Update(float, ActionParams& p) {
@@ -295,7 +301,7 @@ void HeroInteractions::OnActionMoment() {
 void HeroInteractions::Request(ActionParams& p) {
   if (!AsHIO(p.obj.get())) return;
   if (KindOf(p.loid) == location::BehaviorType::iHeal && m_parts.item->health() >= float(m_parts.item->maxHealth())) {
-    ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));  // it heals only once
+    ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));  // not to be wasted: it heals only once
     return m_parts.rest.Idle();
   }
   gameitem::Interactable* definition = p.obj->gameItem()->asInteractable();
@@ -329,7 +335,7 @@ void HeroInteractions::OnInteractionStopped(const ev::M2A_InteractionStopped& e)
 
 void HeroInteractions::OnInteractionFailed(const ev::M2A_InteractionFailed& e) {
   auto* p = m_parts.states.GetCurrentStateParam<ActionParams>(State::Action);
-  if (p && p->loid == e.data()) m_parts.rest.Idle();  // online it may have turned to something else meanwhile
+  if (p && p->loid == e.data()) m_parts.rest.Idle();  // online, the hero may be using something else by now
   m_onHealingPoint = false;
 }
 

@@ -15,8 +15,8 @@ class HeroCameraDistanceParams;
 
 namespace rpg::gameobject {
 
-// What is in a hero's reach, the prompt of the thing that a press would use, and using it. The things themselves have
-// the triggers; fellow heroes, who can be kicked, are found by one of the hero's own.
+// Finds the things in a hero's reach, shows the prompt of the one that a press would use, and uses it. Things have
+// triggers of their own; other heroes, who can be kicked, are found by a trigger of this hero.
 class HeroInteractions : public HeroPart {
  public:
   using HeroPart::HeroPart;
@@ -29,10 +29,10 @@ class HeroInteractions : public HeroPart {
   bool hasLaidAside(const GameItemObject& gio) const { return m_laidAside == &gio; }
   GameItemObject* current() const { return m_currentInteractionObject.get(); }
   void UpdateSelection();
-  void ForgetSelection(GameItemObject* used);  // so that the next choice shows its prompt anew
+  void ForgetSelection(GameItemObject* used);  // so that the next selection shows its prompt anew
   void OnBodyEnter(rt::Collider& trigger);
   void OnBodyExit(rt::Collider& trigger);
-  void LeaveViews();  // it is dead, or goes
+  void LeaveViews();  // call it when the hero dies or leaves
 
   // --- acting
   void OnAction(bool on, bool changed);
@@ -40,9 +40,11 @@ class HeroInteractions : public HeroPart {
   void DoAction(GameItemObject& gio);
   void Action(GameItemObject* gio);
   bool IsActingOn(const GameItemObject& gio) const;
-  void BeginToReach();
-  bool reaching() const;  // it has only just begun, on the run: the stick gets a moment to be let go
-  void OnActionMoment();  // of the clip
+  void LockStickWhileReaching();
+  // Whether the hero has just begun to use something. For that moment the stick is ignored, so that the player can let
+  // go.
+  bool reaching() const;
+  void OnActionMoment();  // called when the clip's hand touches the thing
 
   // --- the master's answers
   bool onHealingPoint() const { return m_onHealingPoint; }
@@ -52,13 +54,13 @@ class HeroInteractions : public HeroPart {
   void OnInteractionFailed(const ev::M2A_InteractionFailed& e);
 
  private:
-  bool IsBarred(const GameItemObject& gio) const;
+  bool IsBehindWall(const GameItemObject& gio) const;
 
   struct ActionParams {
     rt::Ref<GameItemObject> obj;
-    std::string loid;       // it may be gone by the end
-    bool doAction = false;  // the clip has come to the moment
-    bool onAction = false;  // the request has gone out, or was refused
+    std::string loid;       // kept, since the object may be gone by the end
+    bool doAction = false;  // the clip has reached the moment of the touch
+    bool onAction = false;  // the request has been sent, or was refused
   };
 
   void Use(GameItemObject& gio);
@@ -74,15 +76,15 @@ class HeroInteractions : public HeroPart {
 
   std::vector<rt::Ref<Hero>> m_fellows;
   rt::Ref<GameItemObject> m_currentInteractionObject;
-  rt::Ref<GameItemObject> m_laidAside;                     // the last that it has carried
-  rt::Ref<GameItemObject> m_used;                          // its prompt is still up
-  std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // of the zones that it is in
-  bool m_onActionState = false;                            // of the button
+  rt::Ref<GameItemObject> m_laidAside;                     // the last thing that was carried, until the hero leaves it
+  rt::Ref<GameItemObject> m_used;                          // the thing in use, whose prompt is still up
+  std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // camera distances of the zones that the hero is in
+  bool m_onActionState = false;                            // the action button is down
   double m_firstTapTime = -1;
-  bool m_heldAtPress = false;  // something, when the button was last pressed
-  double m_reachingUntil = 0;  // when the stick has its way again
+  bool m_heldAtPress = false;  // the hands were full when the button was last pressed
+  double m_reachingUntil = 0;  // until then the stick is ignored
   bool m_onHealingPoint = false;
-  std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> the one that runs
+  std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> running effect
 };
 
 }  // namespace rpg::gameobject

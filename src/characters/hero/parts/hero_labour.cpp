@@ -29,9 +29,9 @@ void HeroLabour::Init() {
 
 void HeroLabour::Dig() {
   if (m_parts.In(State::Dig)) return;  // a second press doesn't begin anew
-  if (m_parts.wish.busy()) return m_parts.wish.Keep([this] { Dig(); });
+  if (m_parts.inputBuffer.busy()) return m_parts.inputBuffer.Keep([this] { Dig(); });
   m_parts.hands.DropCarriedItem();
-  m_parts.interactions.BeginToReach();
+  m_parts.interactions.LockStickWhileReaching();
   m_parts.rest.LeaveWorkFor(State::Dig);
   m_parts.states.SetState(State::Dig, DiggingParams{});
 }
@@ -51,7 +51,7 @@ void HeroLabour::Dig_Enter(DiggingParams& p) {
   m_parts.animation.PlayAnim(AnimationType::dig);
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Digging);
   m_parts.look.ShowWeapon(false);
-  m_parts.look.ShowShovel(m_parts.look.weapon() != nullptr);  // it has none before it has found its first weapon
+  m_parts.look.ShowShovel(m_parts.look.weapon() != nullptr);  // before the first weapon there is no shovel, either
 }
 
 void HeroLabour::Dig_Update(float, DiggingParams& p) {
@@ -79,7 +79,9 @@ bool HeroLabour::PushPull(HIO_Movable& movable) {
   m_parts.states.SetState(
       State::PushPull,
       PushPullParams{&movable, movable.loid(), DirectionTo(movable.transform().position()), DistanceSqTo(movable)});
-  m_parts.states.ManualUpdate(0);  // at once: whoever leaves the state lets go, and a press might take its place
+  // Enters the state at once. Only a hero that has been in it tells the master when it lets go, and another press could
+  // replace the state before that.
+  m_parts.states.ManualUpdate(0);
   return true;
 }
 

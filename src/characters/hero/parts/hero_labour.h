@@ -12,7 +12,8 @@ namespace rpg::gameobject {
 
 class HIO_Movable;
 
-// Digging, and moving blocks. Only an owned hero is joined to its block; the others just go along with theirs.
+// Digging, and pushing and pulling blocks. Only an owned hero is joined to its block by physics; the copies on other
+// peers just move along.
 class HeroLabour : public HeroPart {
  public:
   using HeroPart::HeroPart;
@@ -20,12 +21,12 @@ class HeroLabour : public HeroPart {
   void Init();
 
   void Dig();
-  void ThrowDirt() const;  // from the clip
+  void ThrowDirt() const;  // called by the digging clip
 
-  bool PushPull(HIO_Movable& movable);  // false: it is doing something else by now
+  bool PushPull(HIO_Movable& movable);  // false if the hero is doing something else by now
   bool IsPushing(std::string_view loid) const;
   void Steer(rt::Vec3 direction);
-  void SteerTo(rt::Vec3 point);  // and no farther
+  void SteerTo(rt::Vec3 point);  // pushes or pulls up to that point
   void LetGo() const;            // tells the master, if it is pushing
 
  private:

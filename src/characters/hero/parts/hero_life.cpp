@@ -48,7 +48,7 @@ void HeroLife::DestroyEffects() {
   for (const auto& effect : std::exchange(m_toDestroyOnDie, {})) ObjectHelper::Destroy(effect);
 }
 
-// --- Wounds
+// --- Damage
 
 void HeroLife::OnDamage(const ev::S2S_Damaged& e) {
   Sound::OnBlow(m_hero.transform().position());
@@ -56,7 +56,8 @@ void HeroLife::OnDamage(const ev::S2S_Damaged& e) {
   if (e->blockedDamage > 0) {
     ShowBlocked();
     game::ITransformation* attacker = App::game()->GetHeroTransform(e->attacker);
-    push = attacker ? DirectionTo(attacker->position.asVector()) * -0.05f : rt::Vec3{};  // the shield holds the rest
+    // A blocked hit hardly pushes the hero back.
+    push = attacker ? DirectionTo(attacker->position.asVector()) * -0.05f : rt::Vec3{};
   } else if (e->receivedDamage > 0) {
     ShowWound(e->damageType);
   }
@@ -87,16 +88,16 @@ void HeroLife::Answer(const SceneTarget& attacker) {
   if (m_parts.In(State::Block) && !m_parts.targets.autoTarget) m_parts.targets.autoTarget = attacker;
 
   float gap = rt::Distance(attacker.GetPosition(), position()) - m_hero.radius() - attacker.radius();
-  const bool idle = m_parts.In(State::Idle) && !m_parts.states.hasNewState();  // and isn't about to set out
+  const bool idle = m_parts.In(State::Idle) && !m_parts.states.hasNewState();  // and isn't about to start something
   if (idle && !attacker.target()->stationary() && gap <= m_parts.item->meleeAttackDistance())
     m_parts.movement.MoveAutoTarget(attacker);
 }
 
-// --- Healing and growing
+// --- Healing and experience
 
 void HeroLife::OnHealed(const ev::S2S_Healed& e) {
   if (m_parts.social.onUI() || e->value <= 0 || e->healer.empty()) return;
-  if (KindOf(e->healer) == location::BehaviorType::iHealingPoint) return;  // that has the lasting effect
+  if (KindOf(e->healer) == location::BehaviorType::iHealingPoint) return;  // it has a lasting effect instead
   bool food = e->healer.starts_with("item_") && !e->healer.starts_with("item_potion_");
   AutoEffect::Create(food ? m_hero._HealEffectItems : m_hero._HealEffect, &m_hero.transform());
 }
@@ -125,7 +126,8 @@ void HeroLife::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
 // --- Death
 
 void HeroLife::OnDie(const ev::S2S_Dead& e) {
-  if (e.data() == DamageType::Fall) return m_parts.hands.GiveBack();  // it just goes on falling
+  // No death animation: the hero just goes on falling.
+  if (e.data() == DamageType::Fall) return m_parts.hands.GiveBack();
   m_parts.hands.DropCarriedItem();
   if (Coop* coop = App::coop()) coop->DeinitGameItemObject(m_hero);
   m_parts.states.SetState(State::Die, DieParams{e.data()});
@@ -147,7 +149,7 @@ void HeroLife::Die_Enter(DieParams& p) {
   m_parts.look.ShowShadow(false);
 }
 
-// What the owner asked of the animator before it died may still be on its way here.
+// For another peer's hero, waits a second: an animation that its owner requested before the death may still arrive.
 void HeroLife::Die_Update(float, DieParams&) {
   bool settled = m_parts.owned || m_parts.states.stateTime() > 1;
   if (settled && !m_parts.animation.IsInAnimState(AnimationType::die))

@@ -14,7 +14,7 @@ struct S2S_Healed;
 
 namespace rpg::gameobject {
 
-// Shows what the model has decided about a hero: wounds, healing, experience, death and the return from it.
+// Shows what the game model has decided about a hero: damage, healing, experience, death and resurrection.
 class HeroLife : public HeroPart {
  public:
   using HeroPart::HeroPart;

@@ -30,7 +30,8 @@ void PutAt(rt::Transform& piece, rt::Transform* point) {
   piece.SetLocalRotation({});
 }
 
-// In Gloamfen the figure has the head of its portrait. A heron's has no room for hair, hat, glasses or mask.
+// In Gloamfen the model gets the same head as the hero's portrait. A heron's head has no room for hair, hat, glasses or
+// mask.
 void UpdateHead(Hero& hero) {
   const bool beaked = App::game()->heroHeadIndex() == 1 && App::game()->currentLocationGF();
   if (hero._HatPoint->object().activeSelf() != beaked) return;  // it is so already
@@ -66,13 +67,13 @@ void HeroLook::Update() {
   }
   if (m_parts.owned) return;
 
-  // Of what another peer's hero is doing, only the animator knows.
+  // Only the animator knows what another peer's hero is doing.
   rt::NameHash doing = m_parts.animation.tag();
   ShowWeapon(!m_parts.animation.NeedsHands(doing));
   ShowShovel(doing == AnimationType::dig);
 }
 
-// --- The chosen looks
+// --- Customisation
 
 void HeroLook::Dress() {
   SetupCustomisation(m_parts.item->customisation, m_parts.item->backpackGameItem()->upgradeIndex());
@@ -108,7 +109,7 @@ void HeroLook::UpdateCustomisationItemVisibility(const HatObject* hat) {
   Show(m_hair, !hat || !hat->hideHair());
 }
 
-// The model hears of it after the hero does, so the new backpack waits for the next frame.
+// Waits for the next frame: this handler runs before the game model's, which upgrades the backpack.
 void HeroLook::OnItemUpgraded(const ev::A2A_ItemUpgraded& e) {
   if (e->entityID == m_parts.item->instanceID() && e->parameterID == gameitem::Hero::BACKPACK_UPGRADE_PARAMETER_NAME)
     m_newBackpack = true;
@@ -125,7 +126,7 @@ GameItemObject* HeroLook::CreateHeroItem(gameitem::GameItem* item, rt::Transform
   return model;
 }
 
-// False: it has that on already.
+// False if the hero wears that item already.
 template <class Model>
 bool HeroLook::Wear(rt::Ref<Model>& model, const std::shared_ptr<gameitem::GameItem>& item,
                     const rt::Ref<rt::Transform>& point) {

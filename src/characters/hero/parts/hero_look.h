@@ -15,7 +15,7 @@ class HatObject;
 class ShieldObject;
 class WeaponObject;
 
-// What hangs on the figure: the looks that its player has chosen, what it wears and wields, its light and its marks.
+// What is attached to the hero's model: hair and the like that its player has chosen, equipment, lights and markers.
 class HeroLook : public HeroPart {
  public:
   static constexpr float HIGHLIGHT_DURATION = 0.2f;
@@ -26,14 +26,14 @@ class HeroLook : public HeroPart {
   void Init();
   void Update();
 
-  // --- these also serve an avatar
-  static GameItemObject* CreateHeroItem(gameitem::GameItem* item, rt::Transform* point);  // none for none
+  // --- also used by HeroAvatar
+  static GameItemObject* CreateHeroItem(gameitem::GameItem* item, rt::Transform* point);  // null for a null item
   void SetupCustomisation(gameitem::Hero::Customisation customisation, int backpackUpgradeIndex,
                           Pieces* items = nullptr);
   void UpdateCustomisationItemVisibility(const HatObject* hat);
 
   WeaponObject* weapon() const { return m_weapon.get(); }
-  void ShowWeapon(bool show);  // with the shield; neither shows while it carries something
+  void ShowWeapon(bool show);  // and the shield; both are hidden while the hero carries something
   void UpdateHands();
   void ShowShovel(bool show) const;
   void ShowShadow(bool show) const;
@@ -65,7 +65,7 @@ class HeroLook : public HeroPart {
   bool m_updateEquipment = false, m_newBackpack = false;
   bool m_showWeapon = true;
   ObjectHighlighter m_highlighter;
-  ObjectHighlighter m_blockHighlighter;  // of the shield, or of the weapon where there is none
+  ObjectHighlighter m_blockHighlighter;  // highlights the shield, or the weapon if there is no shield
 };
 
 }  // namespace rpg::gameobject

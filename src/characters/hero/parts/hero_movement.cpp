@@ -21,14 +21,14 @@ using rt::Vec3;
 
 constexpr float kArrived = 0.1f;
 constexpr float kMaxChase = 50;
-constexpr float kLongestDetour = 2;  // of one who steers, as a share of the straight way
-constexpr float kLook = 0.25f;       // every so many seconds it looks whether it gets on
-constexpr float kOnTheSpot = 0.25f;  // from where it was two looks ago
+constexpr float kLongestDetour = 2;  // a steered hero takes no path that is longer than so many times the straight line
+constexpr float kLook = 0.25f;       // seconds between two checks for progress
+constexpr float kOnTheSpot = 0.25f;  // metres; the hero is stuck if two checks find it this near to where it was
 constexpr Vec3 kNowhere{0, -1e6f, 0};
-constexpr float kThrow = 1.7f;     // to a stove
-constexpr float kSpade = 0.7f;     // to a red cross
-constexpr float kFeeler = 0.4f;    // how far ahead it looks where no way is known
-constexpr float kDearGround = 10;  // a swamp or spikes cost as much as so many times their length
+constexpr float kThrow = 1.7f;     // metres from a stove at which firewood is thrown into it
+constexpr float kSpade = 0.7f;     // metres from a treasure's cross at which digging begins
+constexpr float kFeeler = 0.4f;    // metres ahead of the hero in which it checks the ground where there is no path
+constexpr float kDearGround = 10;  // path cost of a metre of swamp or spikes
 
 void HeroMovement::Init() {
   using Me = HeroMovement;
@@ -48,7 +48,7 @@ void HeroMovement::Init() {
   for (int area : {NavMeshAreas::swamp(), NavMeshAreas::hazard()}) agent.SetAreaCost(area, kDearGround);
 }
 
-// --- Setting out
+// --- Commands
 
 HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
@@ -64,7 +64,7 @@ HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
 }
 
 void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
-  if (m_parts.In(State::Idle)) {  // a finger that is held where nobody can go lets it stand
+  if (m_parts.In(State::Idle)) {  // a touch held on unreachable ground doesn't start a move
     MoveParams trial{.moveToPoint = point, .direct = direct};
     if (!GoalOf(trial)) return;
   }
@@ -73,15 +73,16 @@ void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
   p.direct = direct;
   if (direct) return;
   p.held = false;
-  p.onPath = false;  // a finger's way may have ended before a wall
+  p.onPath = false;  // finds a new path: that of a held touch may have ended before a wall
   p.places.fill(kNowhere);
 }
 
 void HeroMovement::MoveAlong(Vec3 direction) {
-  constexpr float kDiagonalDegrees = 45;  // of two keys that are let go, one is always the last
+  // Two keys are never released together: the last one alone would turn the hero by 45 degrees.
+  constexpr float kDiagonalDegrees = 45;
   MoveParams& p = Move(MoveParams::MoveType::Directional);
   const Vec3 before = std::exchange(p.moveDir, direction.Normalized());
-  // A tap is shorter than a turn, which he then finishes as he stands.
+  // A tap is shorter than a turn. The hero finishes the turn while standing.
   if (p.moveDir == Vec3{} && before != Vec3{} && rt::Angle(forward(), before) > kDiagonalDegrees + 1)
     m_parts.body.forwardDirection = before;
 }
@@ -191,10 +192,10 @@ rt::NameHash HeroMovement::Gait() const {
   return m_parts.look.weapon() ? AnimationType::run : AnimationType::runNoWeapon;
 }
 
-// --- The way
+// --- Path
 
-// Round walls, pits and what hurts, and into a swamp only when the goal lies there. Where there is no way, or steering
-// would lead far round, it ends where a straight run would.
+// Finds a path around walls, pits and hazards, and through a swamp only when the hero or the goal is in one. If there
+// is none, or a steered hero would make a long detour, the path ends where a straight run would end.
 bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   rt::NavAgent& agent = *m_hero._Agent;
   if (p.onPath && agent.hasPath() && rt::Distance(point, p.pathDestination) < kArrived) return true;
@@ -206,8 +207,8 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   if (!p.onPath) return false;
 
   bool found = agent.FindPath(point, m_path);
-  // No path leads into the middle of something wide, such as a stall: it stands in a hole of the ground. One to the
-  // nearest rim does, and a straight run might end at a person on the way.
+  // No path leads to the centre of something wide, such as a stall, since that stands in a hole of the nav mesh. Then
+  // the path leads to the nearest edge of the hole: a straight run might end at a person in between.
   constexpr float kWidestHole = 2.5f;
   const rt::NavFilter ways{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
   rt::NavHit rim;
@@ -219,7 +220,7 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   return p.onPath = agent.SetPath(m_path);
 }
 
-// In fixed steps, so that nobody runs past a bend or the goal, however long a picture takes.
+// In fixed steps, so that the hero doesn't run past a corner of the path or the goal when the frame rate is low.
 void HeroMovement::Steer(float dt) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   if (!p) return;
@@ -235,17 +236,17 @@ void HeroMovement::Steer(float dt) {
   }
 
   const Vec3 way = WayAhead(*p), direction = way.Normalized();
-  // Slower in a sharp bend: it runs where it looks, and would circle a goal at its side.
+  // Slows down for sharp turns: the hero runs where it faces, and at full speed would circle a goal at its side.
   const float pace = p->speed * std::max(0.25f, rt::Dot(forward(), direction));
   m_parts.body.velocity = direction * std::min(pace, way.Length() / dt);
 }
 
-// To the next bend; from the end of the way on, straight at what it is after.
+// The offset to the next corner of the path. After the last one, leads straight to the thing or target.
 Vec3 HeroMovement::WayAhead(const MoveParams& p) {
   if (p.onPath) {
     rt::NavAgent& agent = *m_hero._Agent;
     agent.SetPosition(position());
-    // What it runs against may have turned it aside, to a brink.
+    // An obstacle may have pushed the hero off the path, to the edge of a pit: then it first goes back to the path.
     const Vec3 back = OffsetTo(agent.position());
     if (back.Length() > 0.05f && !m_parts.body.HasGround(position() - back.Normalized() * kFeeler)) return back;
     for (Vec3 corner : agent.path().corners() | std::views::drop(1))
@@ -258,7 +259,8 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
   return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
 }
 
-// In a narrow gap, such as the one behind a tree, no way begins: he first steps back to where one does.
+// No path begins in a gap without nav mesh, such as the one behind a tree: there the hero first steps back onto the
+// mesh.
 Vec3 HeroMovement::OutOfNook(Vec3 goal) const {
   constexpr float kDeepest = 2;
   const rt::NavAgent& agent = *m_hero._Agent;
@@ -268,8 +270,9 @@ Vec3 HeroMovement::OutOfNook(Vec3 goal) const {
   return stuck ? ground.position : goal;
 }
 
-// Who runs straight against something small, or into the edge of a doorway, is led past it: he would stand there for as
-// long as the key is held. Where he was going, he stands. A way that was found leads past by itself.
+// Steers around a small obstacle or the edge of a doorway, if the stick runs the hero straight against it: he would be
+// stuck there for as long as the key is held. But he stops at the thing that he is going to use. A path leads around
+// obstacles by itself.
 Vec3 HeroMovement::RoundObstacles(Vec3 direction, Vec3 goal) const {
   constexpr float kTouch = 0.15f, kHeadOn = 0.8f;  // at a flatter angle, he slides along by himself
   constexpr float kWalkable = 0.75f, kFurthest = 1.6f, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;
@@ -284,7 +287,7 @@ Vec3 HeroMovement::RoundObstacles(Vec3 direction, Vec3 goal) const {
   if (!obstacle || obstacle->normal.y > kWalkable) return direction;
   const Vec3 face = Vec3{obstacle->normal.x, 0, obstacle->normal.z}.Normalized();  // the foot of a cliff leans back
   if (-rt::Dot(face, direction) < kHeadOn) return direction;
-  // Friends who are led in a doorway would keep each other there.
+  // Not near another hero: two who are both steered around in a doorway would block each other.
   for (const auto& item : App::game()->heroes()) {
     const auto* fellow = GameItemObject::GetByLOID<Hero>(item->instanceID());
     if (fellow && fellow != &m_hero && rt::Distance(fellow->transform().position(), position()) < kCrowd)
@@ -348,7 +351,7 @@ void HeroMovement::Approach_Leave(ApproachParams&) {
   m_parts.body.velocity = {};
 }
 
-// --- Fall. Whether it kills is the model's to say.
+// --- Fall. The game model decides whether it kills.
 
 void HeroMovement::CheckFall() {
   if (!m_parts.In(State::Fall) && position().y < -1 && m_parts.body.rigidbody().velocity().y < -0.5f)
@@ -361,9 +364,10 @@ void HeroMovement::Fall_Enter() {
 
 void HeroMovement::Fall_Update(float) {
   if (position().y < -100) return m_parts.body.SetKinematic(true);
-  if (!m_hero.alive() || m_parts.body.rigidbody().velocity().y < -0.25f) return;  // a swamp is slower
+  // Still falling. Sinking into a swamp is slower than this.
+  if (!m_hero.alive() || m_parts.body.rigidbody().velocity().y < -0.25f) return;
 
-  // Only landing ends a fall: no window and no blow does, so the way out is not among the transitions.
+  // Only landing ends a fall. The regular transitions don't allow it, so that neither a window nor a hit can end it.
   m_parts.states.allowAllTransitions = true;
   m_parts.rest.Idle();
   m_parts.states.allowAllTransitions = false;

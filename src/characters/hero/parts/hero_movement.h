@@ -7,10 +7,10 @@
 
 namespace rpg::gameobject {
 
-// Going somewhere, and falling. The agent only finds the way; the hero's own body follows it.
+// Walking to a place, and falling. The nav agent only finds the path; the hero's own body moves along it.
 class HeroMovement : public HeroPart {
  public:
-  // A straight run that ends after so far, or after the time that this should take.
+  // A straight run that ends after `maxDist` metres, or after the time that this distance should take.
   struct ApproachData {
     float maxDist = 0, maxTime = 0;
     rt::Vec3 lastPos;
@@ -21,15 +21,15 @@ class HeroMovement : public HeroPart {
 
   void Init();
 
-  // While it is moving, these only change the goal.
+  // While the hero is moving, these only change the goal.
   void MoveToPoint(rt::Vec3 point, bool direct);
   void MoveAlong(rt::Vec3 direction);
-  void MoveAutoTarget(const SceneTarget& target);  // and attacks it
-  void MoveGIO(GameItemObject& gio);               // and acts on it
+  void MoveAutoTarget(const SceneTarget& target);  // runs to it and attacks it
+  void MoveGIO(GameItemObject& gio);               // runs to it and uses it
 
   void Steer(float dt);  // at every fixed step
-  bool steered() const;  // by the stick, which will have its way again in the next frame
-  bool chases() const;   // a target, on foot
+  bool steered() const;  // whether the stick moves the hero; it gives a new direction every frame
+  bool chases() const;   // whether the hero is running to a target
 
   void Approach(const SceneTarget& target, float maxDist);
   void Approach(rt::Vec3 direction, float maxDist);
@@ -44,16 +44,16 @@ class HeroMovement : public HeroPart {
     MoveType moveType = MoveType::ToPoint;
     rt::Vec3 moveToPoint, moveDir;
     rt::Ref<GameItemObject> io;
-    bool direct = false;  // it is steered to a point, and makes no detour
+    bool direct = false;  // a held touch steers the hero there: no long detours
 
     bool onPath = false;
     rt::Vec3 pathDestination;
     rt::Vec3 goal;  // as of this frame
     float speed = 0;
 
-    bool held = false;  // it runs on the spot
+    bool held = false;  // the hero runs against something, and makes no progress
     float sinceLook = 0;
-    std::array<rt::Vec3, 2> places;  // at the last two looks
+    std::array<rt::Vec3, 2> places;  // positions at the last two checks for progress
   };
   struct ApproachParams {
     SceneTarget target;
@@ -66,7 +66,7 @@ class HeroMovement : public HeroPart {
   void Move_Enter(MoveParams& p);
   void Move_Update(float dt, MoveParams& p);
   void Move_Leave(MoveParams& p);
-  std::optional<rt::Vec3> GoalOf(MoveParams& p);  // none: it is there, or the goal is gone
+  std::optional<rt::Vec3> GoalOf(MoveParams& p);  // nullopt: the hero has arrived, or the goal is gone
   std::optional<rt::Vec3> ChasedTarget(MoveParams& p);
   float Speed() const;
   rt::NameHash Gait() const;
@@ -84,9 +84,9 @@ class HeroMovement : public HeroPart {
   void Fall_Enter();
   void Fall_Update(float dt);
 
-  std::shared_ptr<MoveParams> m_newMove;  // of the last request
-  rt::NavPath m_path;                     // keeps its memory
-  rt::LayerMask m_obstacles = 0;          // what stands in the way: no creatures, and nothing that gives way
+  std::shared_ptr<MoveParams> m_newMove;  // parameters of the last requested Move state
+  rt::NavPath m_path;                     // a member, to reuse its memory
+  rt::LayerMask m_obstacles = 0;          // layers of obstacles; neither creatures nor things that give way
 };
 
 }  // namespace rpg::gameobject

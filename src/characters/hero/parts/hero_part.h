@@ -8,7 +8,8 @@ enum class BehaviorType;
 
 namespace rpg::gameobject {
 
-// One concern of a hero, with its data and its states. All of them know each other, through HeroParts.
+// Base of the hero's parts. Each handles one concern, with its data and its states, and reaches the others through
+// HeroParts.
 class HeroPart {
  public:
   using State = Hero::State;
@@ -21,15 +22,15 @@ class HeroPart {
   rt::Vec3 forward() const { return m_hero.transform().forward(); }
   const std::string& loid() const { return m_hero.loid(); }
 
-  // Both on the ground
+  // Both ignore the height.
   rt::Vec3 OffsetTo(rt::Vec3 point) const { return Flat(point - position()); }
   rt::Vec3 DirectionTo(rt::Vec3 point) const { return OffsetTo(point).Normalized(); }
   static rt::Vec3 Flat(rt::Vec3 v) { return {v.x, 0, v.z}; }
 
-  static location::BehaviorType KindOf(std::string_view loid);  // None for what the location lacks
+  static location::BehaviorType KindOf(std::string_view loid);  // None if the location has no such object
 
-  // For what other peers say
-  static bool IsPlainName(std::string_view name);  // it may end a path of content
+  // Validation of what other peers send
+  static bool IsPlainName(std::string_view name);  // whether it can safely be the end of a resource path
 
   Hero& m_hero;
   HeroParts& m_parts;

@@ -4,6 +4,7 @@
 #include "characters/hero/parts/hero_body.h"
 #include "characters/hero/parts/hero_combat.h"
 #include "characters/hero/parts/hero_hands.h"
+#include "characters/hero/parts/hero_input_buffer.h"
 #include "characters/hero/parts/hero_interactions.h"
 #include "characters/hero/parts/hero_labour.h"
 #include "characters/hero/parts/hero_life.h"
@@ -16,19 +17,18 @@
 #include "characters/hero/parts/hero_social.h"
 #include "characters/hero/parts/hero_sounds.h"
 #include "characters/hero/parts/hero_targets.h"
-#include "characters/hero/parts/hero_wish.h"
 #include "foundation/state_machine.h"
 
 namespace rpg::gameobject {
 
-// All that a hero keeps to itself.
+// A hero's private state, shared by its parts.
 struct HeroParts {
   using State = Hero::State;
 
   explicit HeroParts(Hero& of) : hero(of) {}
 
   Hero& hero;
-  std::shared_ptr<gameitem::Hero> item;  // none until the hero is set up, and for an avatar's
+  std::shared_ptr<gameitem::Hero> item;  // null until the hero is set up, and for the Hero of an avatar
   bool owned = false;
   vald::StateMachine<State> states{State::None};  // its transitions: hero.cpp
 
@@ -39,7 +39,7 @@ struct HeroParts {
   HeroTargets targets{hero, *this};
   HeroPress press{hero, *this};
   HeroPicks picks{hero, *this};
-  HeroWish wish{hero, *this};
+  HeroInputBuffer inputBuffer{hero, *this};
   HeroRest rest{hero, *this};                  // Idle, Lie, GetUp
   HeroMovement movement{hero, *this};          // Move, Approach, Fall
   HeroCombat combat{hero, *this};              // Attack, Block, Kick

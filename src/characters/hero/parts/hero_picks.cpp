@@ -34,7 +34,7 @@ void HeroPicks::OnPickTriggerEnter(rt::Collider& other) {
   TQEvents::SendS2S_ItemPicked(loid(), object->loid());
 }
 
-// Also when all that it has asked for before needs a slot.
+// Whether there is room even if every drop that was requested before needs a slot.
 bool HeroPicks::WillFit(const gameitem::GameItem& item) const {
   bool stacks = !item.instance() && m_hero.backpack().HasItem(item.itemID());
   return stacks || std::ssize(m_optimisticPicks) < m_hero.backpack().GetEmptySlotCount();

@@ -10,7 +10,8 @@ struct S2S_ItemPicked;
 
 namespace rpg::gameobject {
 
-// Walking into a drop asks the master for it. Other peers don't wait for the answer to show it.
+// Picking up drops. A hero that walks into a drop asks the master for it. On guests, the drop is shown as picked before
+// the answer comes.
 class HeroPicks : public HeroPart {
  public:
   using HeroPart::HeroPart;
@@ -25,8 +26,11 @@ class HeroPicks : public HeroPart {
   void OnPickTriggerEnter(rt::Collider& other);
   bool WillFit(const gameitem::GameItem& item) const;
 
-  std::vector<std::string> m_optimisticPicks;  // loids of drops that are shown as picked, and wait for the answer
-  std::vector<std::string> m_refusedPicks;     // they are back at the hero's feet, and would come and go for ever
+  // Loids of drops that are shown as picked, although the master's answer is still to come.
+  std::vector<std::string> m_optimisticPicks;
+  // Drops that the master has refused lie at the hero's feet again. Showing them as picked once more would make them
+  // flicker for ever.
+  std::vector<std::string> m_refusedPicks;
 };
 
 }  // namespace rpg::gameobject

@@ -18,14 +18,14 @@ using rt::Vec3;
 
 namespace {
 
-constexpr float kStepMetres = 0.4f;     // nobody has to stand exactly beside a thing
-constexpr float kStepBackMetres = 2;    // so near, the last foe is still fought
-constexpr float kShotMetres = 10;       // so far, he is still shot at
-constexpr float kLooksDegrees = 45;     // past the edge of something; beyond that he doesn't look at it
-constexpr double kThumbSeconds = 0.25;  // from what a player sees to his press
+constexpr float kStepMetres = 0.4f;     // a tolerance: nobody has to stand exactly beside a thing
+constexpr float kStepBackMetres = 2;    // the last foe is still a target within this distance
+constexpr float kShotMetres = 10;       // a raised shield still faces the last foe within this distance: he may shoot
+constexpr float kLooksDegrees = 45;     // to the edge of a thing; beyond this the hero doesn't look at it
+constexpr double kThumbSeconds = 0.25;  // reaction time of a player, from seeing a prompt to pressing
 constexpr float kThingRadiusMetres = 0.4f;
 
-// While stars turn over him, each blow tells (Trees/boss).
+// A boss is stunned while stars turn over him: hits do more damage then (Trees/boss, Figures/Creature/reel).
 bool IsReeling(const SceneTarget& target) {
   const rt::SceneObject* reel = IsFoe(target) ? target.gio()->object().Find("Reel") : nullptr;
   return reel && reel->activeSelf();
@@ -39,7 +39,8 @@ bool IsTower(const SceneTarget& target) {
   return target && dynamic_cast<const Tower*>(target.gio());
 }
 
-// Crates and cages. A keg, too, takes damage, but is there to be carried; and a tower shoots for the heroes.
+// Crates and cages. Not kegs, which take damage but are there to be carried, and not towers, which shoot for the
+// heroes.
 bool IsSmashable(const SceneTarget& target) {
   if (!target || target.lo()->behaviorType() == location::BehaviorType::Enemy || IsFellow(target.gio()) ||
       GameHelpers::IsGuarded(target) || IsTower(target))
@@ -48,7 +49,8 @@ bool IsSmashable(const SceneTarget& target) {
          target.lo()->behaviorType() == location::BehaviorType::iCage;
 }
 
-// What nobody wants to use while he is being bitten. A brazier that isn't lit is a weapon, like a lever or a keg.
+// Things that nobody wants to use during a fight. An unlit brazier doesn't belong to them: like a lever or a keg, it is
+// a weapon.
 bool WaitsForPeace(const GameItemObject& thing) {
   using enum location::BehaviorType;
   const auto* behavior = dynamic_cast<const location::Interactable*>(thing.behavior());
@@ -86,12 +88,13 @@ std::string HeroPress::Purpose::ToString() const {
   return fmt::format("attacks {}: {}", target ? target.loid() : "the air", rule);
 }
 
-// Between what a player sees and his press, a foe may have come nearer than the thing whose prompt was up.
+// If a thing's prompt was up until just now, the press uses that thing, although a foe has come nearer: the player
+// hasn't had time to react.
 HeroPress::Purpose HeroPress::ForButton() const {
   const Purpose purpose = Settle();
   GameItemObject* offered = m_offered.get();
   const bool wasJustOffered = offered && vald::GameTime::gameTime() - m_offeredTime < kThumbSeconds &&
-                              m_parts.wish.turnedTime() < m_offeredTime;
+                              m_parts.inputBuffer.turnedTime() < m_offeredTime;
   if (!wasJustOffered || !IsFoe(purpose.target) || FightingRule()) return purpose;
   const bool isInReach = std::ranges::count(m_parts.interactions.Within(kStepMetres), offered) > 0;
   return isInReach && !WaitsForPeace(*offered)
@@ -109,7 +112,7 @@ SceneTarget HeroPress::Target() const {
   return foe ? foe : BestOfThoseNear(&IsSmashable);
 }
 
-// He may have set it up in the only way out.
+// A tower that the hero looks at, outside a fight: he may have set it up in the only way out, and has to get rid of it.
 SceneTarget HeroPress::TowerInTheWay() const {
   const SceneTarget tower = fights() ? SceneTarget() : BestOfThoseNear(&IsTower);
   return tower && SightOf(tower).asideDegrees <= kLooksDegrees ? tower : SceneTarget();
@@ -122,10 +125,10 @@ const char* HeroPress::FightingRule() const {
   return nullptr;
 }
 
-// He hasn't turned from the foe that he is striking.
+// Whether the hero is attacking a foe in reach, and the stick doesn't steer him elsewhere.
 bool HeroPress::goesOn() const {
   const SceneTarget& current = m_parts.targets.autoTarget;
-  return IsFoe(current) && m_parts.targets.AtMeleeDistance(current) && !m_parts.wish.steers();
+  return IsFoe(current) && m_parts.targets.AtMeleeDistance(current) && !m_parts.inputBuffer.steers();
 }
 
 SceneTarget HeroPress::Foe() const {
@@ -158,7 +161,7 @@ bool HeroPress::fights() const {
 
 SceneTarget HeroPress::BestOfThoseNear(bool (*wanted)(const SceneTarget&)) const {
   SceneTarget best;
-  for (const SceneTarget& target : m_parts.targets.near())
+  for (const SceneTarget& target : m_parts.targets.inMeleeRange())
     if (target && wanted(target) && (!best || SightOf(target) < SightOf(best))) best = target;
   return best;
 }
@@ -173,8 +176,8 @@ GameItemObject* HeroPress::Thing() const {
   return best;
 }
 
-// If he looks at it. What he has just put down stays there, or each blow would lift it again; and the blow after the
-// last one begins nothing for good.
+// In a fight the button uses only what the hero looks at, and not what he has just put down, or each attack press would
+// pick it up again. Right after the last kill it does only what can be undone: one press too many opens no chest.
 bool HeroPress::HelpsInFight(const GameItemObject& thing) const {
   const bool hasWon = !Foe() && !m_parts.targets.lastFoe();
   return (hasWon ? CanBePutBack(thing) : !WaitsForPeace(thing)) && !m_parts.interactions.hasLaidAside(thing) &&
@@ -195,7 +198,8 @@ HeroPress::Sight HeroPress::SightOf(const GameItemObject& thing) const {
 }
 
 HeroPress::Sight HeroPress::SightOf(Vec3 place, float radius) const {
-  const Vec3 way = OffsetTo(place), ahead = m_parts.wish.steers() ? m_parts.wish.way() : m_parts.body.forwardDirection;
+  const Vec3 way = OffsetTo(place),
+             ahead = m_parts.inputBuffer.steers() ? m_parts.inputBuffer.way() : m_parts.body.forwardDirection;
   const float distance = way.Length(), halfOfIt = std::asin(std::min(1.0f, radius / std::max(distance, 0.01f)));
   const float aside = std::max(0.0f, rt::Angle(ahead, way) - halfOfIt * rt::kToDegrees);
   return {aside <= kLooksDegrees ? aside : 180, distance - radius};
@@ -209,7 +213,7 @@ HeroPress::Purpose HeroPress::ForClick(std::span<GameItemObject* const> under) c
     return found == under.end() ? nullptr : *found;
   };
   auto isFoe = [](GameItemObject* gio) { return IsFoe(gio->sceneTarget()); };
-  auto isInReach = [&](GameItemObject* gio) {  // in a crowd, not who stands behind it
+  auto isInReach = [&](GameItemObject* gio) {  // preferred: in a crowd, a click must not choose somebody further back
     return isFoe(gio) && m_parts.targets.AtMeleeDistance(gio->sceneTarget());
   };
   auto isSmashable = [](GameItemObject* gio) { return IsSmashable(gio->sceneTarget()); };

@@ -4,12 +4,12 @@
 
 namespace rpg::gameobject {
 
-// What is a press of the action button for: this thing, this target, or the air? The prompt, the press, a click and the
-// arm that strikes by itself all ask here. docs/house.md has the answer as a table, and tests/hero/press_test.cpp holds
-// that row by row.
+// Decides what a press of the action button does: use this thing, attack this target, or strike the air. The prompt,
+// the press, clicks and auto-attacks all ask here. docs/house.md has the rules as a table, and
+// tests/hero/press_test.cpp checks them row by row.
 class HeroPress : public HeroPart {
  public:
-  struct Purpose {  // neither: the air
+  struct Purpose {  // neither is set: strikes the air
     GameItemObject* thing = nullptr;
     SceneTarget target;
     const char* rule = "nothing is near";  // the one that applied, for --trace-presses
@@ -20,19 +20,20 @@ class HeroPress : public HeroPart {
   using HeroPart::HeroPart;
 
   Purpose Settle() const;
-  Purpose ForButton() const;                                       // as it was shown when the thumb went down
-  void NoteOffer(GameItemObject& thing);                           // its prompt is up
-  Purpose ForClick(std::span<GameItemObject* const> under) const;  // on all these, the nearest first
-  SceneTarget Target() const;                                      // a foe, or else what can be smashed
+  Purpose ForButton() const;              // like Settle, but a prompt that was up until just now still counts
+  void NoteOffer(GameItemObject& thing);  // call it while the thing's prompt is up
+  // `under`: everything under the cursor, the nearest first
+  Purpose ForClick(std::span<GameItemObject* const> under) const;
+  SceneTarget Target() const;  // a foe, or else something that can be smashed
   SceneTarget Foe() const;
-  SceneTarget Opponent() const;  // whom a raised shield faces: he may be further off than a blow reaches
+  SceneTarget Opponent() const;  // the foe that a raised shield faces; may be out of attack range
   bool fights() const;
 
  private:
   const char* FightingRule() const;  // why the press is an attack, whatever thing is near; null when it needn't be one
   bool goesOn() const;
 
-  // What he looks at comes before what he doesn't, and of two in line the nearer.
+  // Sorts by the angle from where the hero looks, then by distance: the smallest is the best.
   struct Sight {
     float asideDegrees, gapMetres;
     auto operator<=>(const Sight&) const = default;
@@ -47,7 +48,7 @@ class HeroPress : public HeroPart {
   bool HelpsInFight(const GameItemObject& thing) const;
   bool IsOffered(const GameItemObject& thing) const;
 
-  rt::Ref<GameItemObject> m_offered;  // the last whose prompt was up
+  rt::Ref<GameItemObject> m_offered;  // the last thing whose prompt was up
   double m_offeredTime = 0;
 };
 

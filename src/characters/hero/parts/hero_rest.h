@@ -6,7 +6,7 @@
 
 namespace rpg::gameobject {
 
-// Standing, and the start of the story: lying in the ditch, and getting up.
+// Standing still, and the start of the story: lying in the ditch, and getting up.
 class HeroRest : public HeroPart {
  public:
   using HeroPart::HeroPart;
@@ -14,13 +14,14 @@ class HeroRest : public HeroPart {
   void Init();  // requests the first state
 
   void Idle();
-  void Idle_Fight();              // on guard for a while
-  void LeaveWorkFor(State next);  // where only Idle leads there
-  void IdleUnlessLeaving();       // for a state that has handed on to a command, which may have done nothing
+  void Idle_Fight();              // in the guard stance for 2 seconds
+  void LeaveWorkFor(State next);  // goes to Idle first if the current work can't change to `next` directly
+  // For a state that has just called a command: goes to Idle unless that has requested another state.
+  void IdleUnlessLeaving();
 
  private:
   struct IdleParams {
-    vald::WaitTimer timer;  // of the guard
+    vald::WaitTimer timer;  // runs while the guard stance lasts
   };
 
   void Idle_Enter(IdleParams& p);

@@ -82,8 +82,9 @@ void HeroSkills::OnHeroSkillUsed(const ev::A2A_HeroSkillUsed& e) {
   if (m_parts.owned) return;
   m_parts.item->UseSkill(e.data());
 
-  // This copy of the hero doesn't know what it has learned since it joined, so only the cooldown holds the pets back.
-  // It has some slack: the last use may have been longer on its way than this one.
+  // Limits the pets of another peer's hero by the cooldown alone: this copy of the hero doesn't know which skills it
+  // has learned since it joined. The limit is a quarter shorter, since the last use may have been delayed longer by the
+  // network than this one.
   auto skill = m_parts.item->GetSkill(e.data());
   double now = vald::GameTime::gameTime();
   if (!skill || !m_hero.alive() || now < m_petsDue[e.data()]) return;
@@ -91,7 +92,7 @@ void HeroSkills::OnHeroSkillUsed(const ev::A2A_HeroSkillUsed& e) {
   CreatePets(e.data());
 }
 
-// --- Its effect
+// --- Skill effects
 
 void HeroSkills::CreateSkill(SkillType skillType) {
   if (skillType == Speed && m_speedEffect) return;
@@ -146,7 +147,7 @@ void HeroSkills::Attach(AutoEffect& effect) {
 
 void HeroSkills::AimLightning(AutoEffect& effect, const Skill& skill) {
   float reach = GlobalParams::game().skillLightingMaxDistance;
-  SceneTarget target = m_parts.press.Foe();  // whom the mark shows
+  SceneTarget target = m_parts.press.Foe();  // the foe that the target marker shows
   if (!target) target = m_parts.targets.autoTarget;
   if (!target || rt::Distance(target.GetPosition(), position()) > reach)
     target = m_parts.targets.GetTarget(
@@ -166,7 +167,7 @@ void HeroSkills::ReleaseGhosts(AutoEffect& first, const Skill& skill) const {
   }
 }
 
-// Only the master adds objects, also for the heroes of other peers. The last call's leave.
+// Only the master spawns pets, also for other peers' heroes. Those of the previous cast are killed first.
 void HeroSkills::CreatePets(SkillType skillType) const {
   if (!App::isMaster() || (skillType != Duplicate && skillType != UnleashHounds)) return;
   const std::string_view itemID = skillType == Duplicate ? "pet_skill_hero_incognito" : "pet_skill_kotopes";
@@ -191,7 +192,7 @@ void HeroSkills::CreatePet(std::string_view itemID, Vec3 position) const {
   }
 }
 
-// --- What lasts
+// --- Lasting effects
 
 bool HeroSkills::IsRunning(SkillType skillType) const {
   auto skill = m_parts.item->GetSkill(skillType);
@@ -202,7 +203,7 @@ float HeroSkills::speedSkillValue() const {
   return IsRunning(Speed) ? m_parts.item->GetSkill(Speed)->value() : 0;
 }
 
-// The effects of other peers' heroes come and go by the network.
+// The effects of other peers' heroes are synced by the network.
 void HeroSkills::Update() {
   if (!m_parts.owned) return;
   if (m_auraEffect && !IsRunning(Aura)) ObjectHelper::Destroy(std::exchange(m_auraEffect, nullptr));
@@ -219,7 +220,7 @@ void HeroSkills::UpdateSpeedEffect() {
 
 // --- Potions
 
-// Says why nothing happens.
+// Tells the player why an item can't be used: he is at full health, or has built enough walls and towers.
 void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
   if (!m_parts.owned) return;
   game::IBackpack* slots = e->quickPanel ? nullptr : m_parts.item->GetBackpack(e->backpack);
@@ -238,9 +239,9 @@ void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
 
 void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
   auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
-  if (sip && sip->eventParams.slot == e->slot && sip->eventParams.backpack == e->backpack) return;  // people tap twice
+  if (sip && sip->eventParams.slot == e->slot && sip->eventParams.backpack == e->backpack) return;  // a double tap
   if (m_parts.owned && !m_parts.takesCommands())
-    return m_parts.wish.KeepPotion(
+    return m_parts.inputBuffer.KeepPotion(
         [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });
   m_parts.rest.LeaveWorkFor(State::UsePotion);
   m_parts.states.SetState(State::UsePotion, UsePotionParams{e.data()});

@@ -14,8 +14,8 @@ struct S2S_UsePotion;
 
 namespace rpg::gameobject {
 
-// Skills and potions. The rules are the model's and the damage is the effects' own: here a skill gets its clip, its
-// effect and its numbers. Other peers see copies of the effects, which hurt nobody.
+// Skills and potions. The game model has their rules, and the effects deal the damage; this part plays a skill's clip
+// and creates its effect with the right numbers. On other peers, copies of the effects show it without doing damage.
 class HeroSkills : public HeroPart {
  public:
   using SkillType = gameitem::HeroKinds::SkillType;
@@ -26,11 +26,11 @@ class HeroSkills : public HeroPart {
   void Update();
 
   void UseSkill(SkillType skillType);
-  float speedSkillValue() const;  // 0 while it doesn't run
+  float speedSkillValue() const;  // 0 while the skill isn't active
 
-  void OnUseItem(const ev::S2S_UseItem& e);  // says why nothing happens
+  void OnUseItem(const ev::S2S_UseItem& e);  // tells the player why an item can't be used
   void OnUsePotion(const ev::S2S_UsePotion& e);
-  // Of another peer's hero
+  // For another peer's hero
   void OnHeroSkillUsed(const ev::A2A_HeroSkillUsed& e);
   void OnPotionUsed(const ev::PotionUsed& e);
 
@@ -52,7 +52,7 @@ class HeroSkills : public HeroPart {
   void CreateSkill(SkillType skillType);
   AutoEffect* CreateEffect(SkillType skillType) const;
   void SetUp(AutoEffect& effect, const Skill& skill);
-  void Attach(AutoEffect& effect);  // to the hero, on every peer
+  void Attach(AutoEffect& effect);  // attaches it to the hero, on every peer
   void AimLightning(AutoEffect& effect, const Skill& skill);
   void ReleaseGhosts(AutoEffect& first, const Skill& skill) const;
   void CreatePets(SkillType skillType) const;
@@ -67,7 +67,7 @@ class HeroSkills : public HeroPart {
   void Drink(gameitem::HeroKinds::BackpackType backpack, int slot);
 
   rt::Ref<AutoEffect> m_auraEffect, m_speedEffect;
-  std::map<SkillType, double> m_petsDue;  // on the master: when another peer's hero may have its next ones
+  std::map<SkillType, double> m_petsDue;  // on the master: when the pet cooldown of another peer's hero ends
 };
 
 }  // namespace rpg::gameobject

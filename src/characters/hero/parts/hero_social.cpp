@@ -34,8 +34,8 @@ void MoveToWorldCanvas(Hero& hero, rt::Component& sign) {
       &hero, [rect = rt::Ref(sign.Get<rt::Rect>())](GameplayBase& gameplay) { gameplay.InitWorldUI(rect.get()); });
 }
 
-// All must step into an exit, and a doorway holds only two: who waits there is in nobody's way, nor are those around
-// him.
+// Whether the place is near a hero who waits in an exit. Everybody can walk through the heroes there: all must step
+// into the exit, and a doorway has room for only two.
 bool IsBesideAnExit(rt::Vec3 place, const Coop& coop) {
   constexpr float kCrowd = 3;  // metres
   return std::ranges::any_of(coop.players(), [&](const Coop::IPlayer* player) {
@@ -92,11 +92,12 @@ void HeroSocial::WatchWindows() {
 
   OnUIType before = std::exchange(m_onUI, App::onUI());
   if (m_onUI == before) return;
-  if (before == OnUIType::OnPause) m_parts.look.UpdateCoopIndicator();  // it is among the options
+  // The pause menu's options can switch the indicator on or off.
+  if (before == OnUIType::OnPause) m_parts.look.UpdateCoopIndicator();
   if (!m_parts.owned) return;
 
   if (onUI()) {
-    m_parts.wish.Forget();
+    m_parts.inputBuffer.Forget();
     m_parts.combat.Block_MoveAlong({});
   }
   if (onUI() && m_parts.In(State::Move, State::PushPull, State::Attack, State::Dig)) {
@@ -114,11 +115,11 @@ void HeroSocial::ShowOnUI(OnUIType onUI) {
   m_coopSign.ShowSign(m_hero, LoadIcon(GameHelpers::GetOnUIIconPath(onUI)), 1e8f);
 }
 
-// --- What players say
+// --- Emotes
 
 void HeroSocial::OnSocial(const ev::A2A_Social& e) {
   if (e->kicked != 0) {
-    constexpr double kPause = 0.8;  // seconds: as often as a leg can, whoever's it is
+    constexpr double kPause = 0.8;  // seconds between two kicks, whoever kicks
     constexpr float kReach = 5;     // metres, with room for lag
     const double now = rt::Clock::current().unscaledTime;
     const auto* kicker = App::game()->GetHeroTransform(e->kicker);
@@ -139,7 +140,7 @@ void HeroSocial::ShowSocial(rt::Sprite* icon) {
 }
 
 void HeroSocial::OnKicked(rt::Vec3 direction) {
-  bool blocked = m_parts.combat.guarding() &&
+  bool blocked = m_parts.combat.isBlocking() &&
                  game::GameUtils::IsDamageBlocked(m_hero.transform(), game::Position(position() - direction));
   if (blocked) {
     m_parts.life.ShowBlocked();

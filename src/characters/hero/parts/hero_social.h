@@ -19,7 +19,7 @@ namespace rpg::gameobject {
 
 class HeroBuffs;
 
-// What a hero tells the other players without words: signs over its head, gestures, and how it takes a kick.
+// Emotes: signs over the hero's head, gestures, and how the hero takes a kick.
 class HeroSocial : public HeroPart {
  public:
   static constexpr float SOCIAL_DURATION = 10;
@@ -31,24 +31,24 @@ class HeroSocial : public HeroPart {
   void Update(float dt);
   void DestroySigns();
 
-  bool onUI() const { return m_onUI != OnUIType::None; }  // this device shows a window
+  bool onUI() const { return m_onUI != OnUIType::None; }  // a window is open on this device
 
   void Gesture(std::string_view gesture);
   void OnSocial(const ev::A2A_Social& e);
 
  private:
-  // A bubble that is made when it is first needed, and shows for a while.
+  // A bubble that is created on first use, and shows for a while.
   class Sign {
    public:
     void ShowSign(Hero& hero, rt::Sprite* icon, float duration);
-    void SetVisible(bool visible) const;  // its time goes on
+    void SetVisible(bool visible) const;  // the time runs on while it is hidden
     void Hide();
     void Update(float dt, rt::Vec3 heroPosition);
     void Destroy();
 
    private:
     rt::Ref<ui::HeroSocialSign> m_sign;
-    float m_time = 0;  // that is left
+    float m_time = 0;  // seconds left
   };
   struct GestureParams {
     rt::NameHash gestureHash = 0;
@@ -67,7 +67,7 @@ class HeroSocial : public HeroPart {
   Sign m_socialSign, m_coopSign;
   rt::Ref<HeroBuffs> m_heroBuffs;
   OnUIType m_onUI = OnUIType::None;
-  OnUIType m_notOwnedOnUI = OnUIType::None;  // of its player, on another peer
+  OnUIType m_notOwnedOnUI = OnUIType::None;  // the window that another peer's player has open
   double m_kickedAt = -1;
 };
 

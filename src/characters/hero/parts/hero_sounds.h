@@ -8,7 +8,8 @@ class AudioSource;
 
 namespace rpg::gameobject {
 
-// Steps and digging are loops that follow the hero, one at a time. All else is heard once, where it stands.
+// Plays the hero's sounds. Steps and digging are loops that follow the hero, one at a time. All others play once, at
+// the hero's position.
 class HeroSounds : public HeroPart {
  public:
   enum class SoundType {
@@ -29,12 +30,12 @@ class HeroSounds : public HeroPart {
   using HeroPart::HeroPart;
 
   void Init();
-  void PlaySound(SoundType soundType);  // a loop that plays goes on
+  void PlaySound(SoundType soundType);  // doesn't restart a loop that is playing
   void StopSounds();
 
  private:
   rt::AudioClip* ClipOf(SoundType soundType) const;
-  static rt::AudioClip* GetClip(const std::vector<rt::Ref<rt::AudioClip>>& clips);  // by chance
+  static rt::AudioClip* GetClip(const std::vector<rt::Ref<rt::AudioClip>>& clips);  // a random one
 
   rt::Ref<rt::AudioSource> m_audioSource;
 };

@@ -20,7 +20,7 @@ static ItemType TypeOf(const SceneTarget& target) {
   return target.lo()->gameItem()->gameItemType();
 }
 
-// A weak spot that goes out of reach doesn't take its creature along.
+// Unset for a weak spot: when only that leaves the trigger, its creature is still in range.
 static SceneTarget BodyOf(const rt::Collider& collider) {
   return collider.Get<TargetPoint>() ? SceneTarget() : GameHelpers::GetSceneTarget(collider);
 }
@@ -35,7 +35,8 @@ void HeroTargets::Init() {
   trigger.onEnterActions.Add(&m_hero, [this](rt::Collider& other) {
     AddTarget(BodyOf(other));
     const auto* point = other.Get<TargetPoint>();
-    if (point && point->pointID() == "reel") m_dazed = GameHelpers::GetSceneTarget(other);  // as wide as the stars tell
+    // This trigger surrounds the stars over a stunned boss.
+    if (point && point->pointID() == "reel") m_dazed = GameHelpers::GetSceneTarget(other);
   });
   trigger.onExitActions.Add(&m_hero, [this](rt::Collider& other) { std::erase(m_targets, BodyOf(other)); });
 }

@@ -4,9 +4,9 @@
 
 namespace rpg::gameobject {
 
-bool IsFoe(const SceneTarget& target);  // a creature: spikes aren't fought
+bool IsFoe(const SceneTarget& target);  // an enemy creature; spikes and other hazards don't count
 
-// What a hero could hit, and what it is after.
+// The targets that a hero could hit, and the one that it is attacking.
 class HeroTargets : public HeroPart {
  public:
   using HeroPart::HeroPart;
@@ -15,15 +15,16 @@ class HeroTargets : public HeroPart {
 
   void Init();
   void ForgetTheDead();
-  void NoteFoe(const SceneTarget& target);  // it strikes at the hero, or he at it
+  void NoteFoe(const SceneTarget& target);  // call it when it attacks the hero, or the hero attacks it
 
-  // Of those in the melee trigger
-  const std::vector<SceneTarget>& near() const { return m_targets; }
+  // Targets in the melee trigger
+  const std::vector<SceneTarget>& inMeleeRange() const { return m_targets; }
   bool HasEnemyTarget() const;
   const SceneTarget& lastFoe() const { return m_lastFoe; }
-  const SceneTarget& dazed() const { return m_dazed; }  // a boss whom he has come near as it reeled
+  const SceneTarget& dazed() const { return m_dazed; }  // a stunned boss whom the hero has come near
 
-  // Enemies before what can be smashed, and that before the rest; among equals the one most in front.
+  // The best target: enemies first, then things that can be smashed, then the rest; of equal ones, the one most in
+  // front.
   SceneTarget GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const;
 
   bool AtMeleeDistance(const SceneTarget& target) const { return InReach(target, 1); }

@@ -1,4 +1,4 @@
-// Blows, healing and deaths. Rows as tq_event_table.h explains them.
+// Hits, healing and deaths. tq_event_table.h explains the columns.
 // clang-format off
 TQ_EVENT(1, A2A_Hit, OwnHeroFights, (Text attacker, HitParams p), attacker, p)
 TQ_EVENT(4, A2A_Die, OwnHeroOrThing, (Text loid, DamageType deathCause), loid, deathCause)

@@ -1,4 +1,4 @@
-// Backpacks, equipment, trade, drops and picks. Rows as tq_event_table.h explains them.
+// Backpacks, equipment, trade, drops and picking them up. tq_event_table.h explains the columns.
 // clang-format off
 TQ_EVENT(8, A2A_ItemUpgraded, OwnHeroOnly, (Text heroID, SendUpgradeItemParams p), heroID, p)
 TQ_EVENT(9, A2A_ItemLoosed, OwnHeroOnly, (Text heroID, ItemLoosedParams p), heroID, p)

@@ -1,4 +1,4 @@
-// Dialogues, tasks, places, music and cutscenes. Rows as tq_event_table.h explains them.
+// Dialogues, tasks, places, music and cutscenes. tq_event_table.h explains the columns.
 // clang-format off
 TQ_EVENT(14, A2M_NextDialog, OwnHeroTalks, (Text nodeID, Text heroID), nodeID, heroID)
 TQ_EVENT(34, M2A_TaskSetPointer, MasterOnly, (Text objectLoid), "", objectLoid)

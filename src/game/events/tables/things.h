@@ -1,4 +1,4 @@
-// What stands, is used and is carried in a location. Rows as tq_event_table.h explains them.
+// Objects of a location: adding, moving, using and carrying them. tq_event_table.h explains the columns.
 // clang-format off
 TQ_EVENT(12, A2M_Interact, OwnHeroOnly, (Text loid, Text target), loid, target)
 TQ_EVENT(13, A2M_StopInteraction, OwnHeroOnly, (Text loid, Text target), loid, target)

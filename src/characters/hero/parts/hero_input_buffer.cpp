@@ -1,4 +1,4 @@
-#include "characters/hero/parts/hero_wish.h"
+#include "characters/hero/parts/hero_input_buffer.h"
 
 #include "characters/hero/parts/hero_parts.h"
 
@@ -6,23 +6,24 @@ namespace rpg::gameobject {
 
 using vald::GameTime;
 
-constexpr float kTurnDegrees = 20;  // less is only an unsteady thumb
+constexpr float kTurnDegrees = 20;  // a smaller change is only an unsteady thumb
 
-bool HeroWish::busy() const {
+bool HeroInputBuffer::busy() const {
   return m_parts.In(State::AttackSkill, State::CastSkill, State::UsePotion, State::Lie, State::GetUp) ||
          (m_parts.In(State::Attack) && !m_parts.combat.MayInterruptAttack());
 }
 
-void HeroWish::Grant() {
+void HeroInputBuffer::RunBufferedCommand() {
   std::function<void()>& next = m_drink ? m_drink : m_command;
   if (!next || busy()) return;
   std::exchange(next, nullptr)();
   m_parts.states.ManualUpdate(0);
 }
 
-// A stick that is held has its way as soon as the hero is free. One that was only tapped meanwhile is a step as long as
-// the tap, unless that points at the foe; and one that is let go asks for nothing.
-void HeroWish::OnStick(rt::Vec2 direction) {
+// Buffers the stick while the hero is busy. One that is still held takes effect as soon as the hero is free. One that
+// was only tapped gives a step as long as the tap, unless it points at the hero's target. One that was held from before
+// and is let go cancels the buffered run.
+void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   const double now = GameTime::gameTime();
   if (m_stick == rt::Vec2{}) m_stickSince = now, m_tapped = busy() && !m_parts.In(State::Lie, State::GetUp);
   const rt::Vec2 before = std::exchange(m_stick, direction);
