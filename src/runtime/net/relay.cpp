@@ -4,14 +4,15 @@
 
 namespace rt::net {
 
-constexpr double kTimeToGreet = 30;          // seconds
-constexpr std::size_t kMostLobbies = 16;     // in the statistics
-constexpr double kCostOfAList = 20;          // requests: a few bytes ask for all rooms
-constexpr double kTimeToBeLetIn = 12;        // seconds: by then the master has thrown out whom it doesn't want
+constexpr double kTimeToGreet = 30;       // seconds
+constexpr std::size_t kMostLobbies = 16;  // in the statistics
+constexpr double kCostOfAList = 20;       // JoinLobby counts as so many requests: the answer lists all rooms
+// Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
+constexpr double kTimeToBeLetIn = 12;
 constexpr double kBanishment = 60;           // seconds
 constexpr std::size_t kMostOutcasts = 1000;  // of a room
 
-// Names come from anybody: none may begin a line of its own in the log, or steer the terminal.
+// Makes a client's text safe for the log: it could contain line breaks, or control codes for the terminal.
 static std::string Printable(std::string name) {
   name.resize(std::min<std::size_t>(name.size(), 80));
   for (char& letter : name)
@@ -54,9 +55,10 @@ void Relay::OnOpened(Link link) {
   m_clients.emplace(link, Client{link, std::move(host), m_transport->now()});
 }
 
-// When all places are taken, the address that holds most of them gives up one that nobody uses, the latest first. One
-// that holds more than a household needs also gives up what is in use. False when nobody can, or the newcomer's address
-// would then hold as many itself.
+// When all places are taken (connections, or rooms), drops a client of the address that holds the most: first one that
+// doesn't use its place, and of those the latest. A client that uses its place is dropped only if its address holds
+// more than kHousehold. False if no client can be dropped, or if the newcomer's address would then hold more than the
+// other.
 bool Relay::MakeWay(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt) {
   constexpr int kHousehold = 16;  // places, or rooms
   std::map<std::string_view, int> held;
@@ -95,7 +97,8 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
       *request);
 }
 
-// Or strangers who come and go would use up what their master may ask.
+// How much a request counts against its sender's rate limit. The master's kicks are free, one for each player who has
+// joined: else strangers who keep coming would use up the limit.
 double Relay::CostOf(const Request& request, const Client& sender) {
   if (std::holds_alternative<JoinLobby>(request)) return kCostOfAList;
   if (!std::holds_alternative<ClosePlayer>(request) || !IsMaster(sender) || sender.room->mayBeClosed == 0) return 1;
@@ -223,7 +226,7 @@ void Relay::Enter(Client& client, OpenRoom& room) {
   client.player.actorID = ++room.lastActorID;
   room.members.push_back(&client);
   ++room.mayBeClosed;
-  room.closed = room.lastActorID == INT32_MAX;  // no id is given twice
+  room.closed = room.lastActorID == INT32_MAX;  // the actor ids are used up: none is given twice
 
   Entered entered{{room.name, room.options.properties}};
   for (const Client* member : room.members) entered.room.players.push_back(member->player);
@@ -263,8 +266,9 @@ void Relay::Handle(Client& client, ClosePlayer& request) {
     }
 }
 
-// Or a few strangers without the password, who come again and again, would keep friends out. Who has been let in may
-// come back. Where others play from the same address, only that one player is meant.
+// Bans a kicked player for a while: else a few strangers without the password, who rejoin again and again, would keep
+// friends out. A player who had been accepted isn't banned. If others play from the same address, only this user id is
+// banned, else the whole address.
 void Relay::Banish(const Client& client) {
   double now = m_transport->now();
   auto hasSettled = [&](const Client& member) { return now - member.enteredAt > kTimeToBeLetIn; };
@@ -293,7 +297,7 @@ void Relay::Handle(Client& client, RoomChanges& request) {
 }
 
 void Relay::Forward(const Client& sender, const Raise& event, Delivery delivery) {
-  if (!sender.room) return;  // an unreliable one may come after its sender has left
+  if (!sender.room) return;  // an unreliable event may arrive after its sender has left
   auto isMeant = [&](const Client& member) {
     if (!event.targetActors.empty()) return std::ranges::count(event.targetActors, member.player.actorID) > 0;
     if (event.group == Group::MasterClient) return IsMaster(member);
