@@ -1,4 +1,4 @@
-// The online game's life, its players, and what they tell each other of themselves.
+// The online game's life cycle, its players, and the state that they send each other.
 
 #include "net/coop.h"
 
@@ -115,7 +115,8 @@ std::string Coop::GetPlayerName(std::string_view) {
   return Localization::heroName();
 }
 
-// Who has lost the master must not wait for it on the loading screen: it is the level that tells of the loss.
+// True also when the connection to the master is lost: the loading screen must not wait for it, since only the level
+// reports the loss.
 bool Coop::masterReady() const {
   const IPlayer* master = GetMasterPlayer();
   return (master && master->ready) || !m_server || !m_server->inGame();
@@ -139,7 +140,7 @@ void Coop::RemovePlayer(int playerID) {
     seat->played += rt::Clock::current().unscaledTime - player->since;
   }
   App::game()->RemoveHero(player->hero);
-  m_objects->DestroyAllOf(player->coopID);  // the next player will count its ids from the start again
+  m_objects->DestroyAllOf(player->coopID);  // the next player with this co-op index counts its ids from the start again
   std::erase_if(m_players, [&](auto& other) { return other.get() == player; });
   if (m_isMaster) ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_down"));
 }
@@ -175,7 +176,7 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
     ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_up"));
 }
 
-// Who was still loading has missed them.
+// Sends this player's flags and equipment to one who has just finished loading, and so has missed them.
 void Coop::TellFlags(int playerID) {
   if (m_player->agreedToExit) Send(Events::AgreeToExit, true, playerID);
   if (m_player->onUI != OnUIType::None) Send(Events::OnUI, int(m_player->onUI), playerID);
@@ -253,7 +254,7 @@ void Coop::SendChangedHeroParams() {
   else SendChangedBackpack();
 }
 
-// The master needs it for doors that want a key, and for quests.
+// The master needs to know what is in each backpack, for doors that need a key and for quests.
 void Coop::SendChangedBackpack() {
   game::IBackpack& backpack = m_player->hero->backpack();
   std::vector<std::pair<std::string, int>> changes;
@@ -297,13 +298,14 @@ void Coop::OnPlayerParams(const NetEvent& e) {
   }
 }
 
-// A blow that was blocked where the hero is played may not look so here: the shield is seen late, or not yet at all.
+// Corrects the health of the other players' heroes. A hit that was blocked on their own peer may hurt them here, where
+// the shield goes up later.
 void Coop::TakeToldHealth() {
   for (auto& player : m_players) {
     gameitem::Hero& hero = *player->hero;
     const int told = player->health();
-    if (player.get() == m_player || !hero.alive() || told < 1) continue;  // deaths and new lives have their own events
-    // He has spent a point on it, unless it is a new level, of which the event is still queued.
+    if (player.get() == m_player || !hero.alive() || told < 1) continue;  // deaths and revivals have their own events
+    // The hero has spent a point on health, unless he has reached a new level and that event is still queued.
     if (hero.maxHealth() < player->maxHealth() && game::GameEvents::idle())
       hero.UsePoint(gameitem::Hero::PointType::Health);
     if (hero.uiHealth() != told) hero.SetHealth(float(told));

@@ -10,7 +10,7 @@ namespace rpg {
 
 namespace {
 
-constexpr int kMostCopies = 500;  // of one maker, at a time
+constexpr int kMostCopies = 500;  // of one player, at a time
 
 int MakerOf(int id) {
   return id & 3;
@@ -30,7 +30,7 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
   rt::Vec3 position = in.ReadPosition().asVector();
   rt::Quat rotation = in.ReadRotation().asQuaternion().Normalized();
 
-  DestroyNetGameObject(id);  // or it could never be ended
+  DestroyNetGameObject(id);  // an effect that lost its id could never be ended
   std::erase_if(m_id2NetObject, [](auto& entry) { return !entry.second; });
   auto isSenders = [&](auto& entry) { return MakerOf(entry.first) == sender.coopID; };
   if (std::ranges::count_if(m_id2NetObject, isSenders) >= kMostCopies) throw std::runtime_error("too many effects");

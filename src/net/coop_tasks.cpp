@@ -9,7 +9,7 @@ namespace rpg {
 using questsystem::QuestSystem, questsystem::TaskNode;
 using Standing = TaskNode::Standing;
 
-// Nobody sees a task before it is given, so what it would say then is left out.
+// Empty for a task that hasn't been given yet: no player sees it, so its changes needn't be sent.
 static Standing StandingOf(const TaskNode& task, const QuestSystem& quests) {
   const bool underway = quests.IsUnderway(task);
   if (!underway && !task.passed) return {};

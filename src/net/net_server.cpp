@@ -20,7 +20,8 @@ const vald::Logger NetServer::m_logger("NetServer");
 void NetServer::OnCreate() {
   rt::World& world = rt::World::current();
   world.KeepAlive(object());
-  // With the devices: what has arrived is there for the steps of this frame. What they send leaves before the drawing.
+  // Receives at the start of a frame, so that its steps handle what has arrived, and sends at its end, before the
+  // drawing.
   world.Join(rt::World::Stage::Devices, [me = rt::Ref(this)] {
     if (me) me->Service();
   });
@@ -59,7 +60,7 @@ static std::string RelayOf(CloudRegionCode region) {
   return BuildSettings::Get(fmt::format("relay {}", region));
 }
 
-// None, with a line in the log, when an address is wrong.
+// Nullopt, and an error in the log, if an address is invalid.
 static std::optional<RelayClient::Settings> SettingsFor(const NetServer::ConnectionData& data) {
   RelayClient::Settings settings{.applicationID = BuildSettings::Get("relayApplicationID"),
                                  .clientVersion = "universal"};
@@ -88,7 +89,7 @@ bool NetServer::Connect(ConnectionData data) {
   std::optional<RelayClient::Settings> settings = SettingsFor(data);
   if (!settings) return false;
   settings->userID = m_playerID;
-  Clear();  // what the last connection still owes
+  Clear();  // drops what is left of the last connection
   ++m_connections;
   m_connectionType = data.connectionType;
   m_isCoop = m_connectionType != ConnectionType::Offline;
@@ -125,7 +126,7 @@ void NetServer::EndConnection() {
   OnFailed(m_connectParams, {});
   rt::Guarded("NetServer.onDisconnected", onDisconnected);
   if (connection != m_connections) return;  // a subscriber has connected anew
-  // A game that is still running keeps its role until it is left: a guest must not start to decide, or to save.
+  // As long as the game still runs, this peer keeps its role: a guest must not take over the authority, or save.
   std::pair role(m_isCoop, m_isMaster);
   bool hadRoom = m_hadRoom;
   Clear();
