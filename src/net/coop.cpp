@@ -60,7 +60,7 @@ void Coop::InitEvents() {
   game::GameEvents::SubscribeForEvent(M2A_Transform, this, [](Coop& me, const game::IEvent& e) {
     const Player* player = me.GetPlayerInt(e.receiver());
     const auto place = ev::M2A_Transform(e).data();
-    if (player && place && me.m_server) me.m_server->gate.OnPut(*player, place->position.asVector());
+    if (player && place && me.m_server) me.m_server->gate.OnHeroPlaced(*player, place->position.asVector());
   });
   if (!m_isMaster) return m_views->InitEvents();
   game::GameEvents::SubscribeForEvent({M2A_DialogStart, M2A_DialogSetSpeech, M2A_DialogNext, M2A_DialogEnd,
@@ -81,7 +81,7 @@ void Coop::ManualUpdate() {
   if (!m_server || m_leaves) return;
   if (m_isMaster) UpdateMaster();
   else UpdateNonMaster();
-  TakeToldHealth();
+  ApplySentHealth();
   m_views->Update();
 }
 
@@ -133,7 +133,7 @@ Coop::Player& Coop::AddPlayer(const rt::net::Player& netPlayer, SharedHero hero,
 void Coop::RemovePlayer(int playerID) {
   Player* player = GetPlayerInt(playerID);
   if (!player || player == m_player || !App::game()) return;
-  if (Seat* seat = SeatOf(player->hero->instanceID()); seat && seat->shownBy == playerID) {
+  if (Seat* seat = SeatOf(player->hero->instanceID()); seat && seat->provenOwner == playerID) {
     game::ITransformation* place = App::game()->GetHeroTransform(seat->heroID);
     seat->place = place && player->hero->alive() ? place->Clone() : nullptr;
     seat->locationID = App::game()->currentLocationID();
@@ -147,7 +147,7 @@ void Coop::RemovePlayer(int playerID) {
 
 void Coop::ResetPlayersStates() {
   for (auto& player : m_players) {
-    player->inLastPlace |= player->ready;
+    player->inPreviousScene |= player->ready;
     player->ready = player->agreedToExit = player->upToDate = false;
     player->onUI = OnUIType::None;
   }
@@ -156,7 +156,7 @@ void Coop::ResetPlayersStates() {
 // --- Their flags
 
 void Coop::OnReadyToPlay() {
-  m_player->inLastPlace = false;
+  m_player->inPreviousScene = false;
   Send(Events::ReadyToPlay, m_player->playerID);
 }
 
@@ -164,20 +164,20 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
   Player* player = Subject(e, e.Get<int>());
   if (!player) return;
   player->ready = true;
-  player->inLastPlace = false;
+  player->inPreviousScene = false;
   m_views->Activate(player->hero->instanceID());
   if (m_isMaster && player != m_player && onLevel() && !std::exchange(player->upToDate, true)) {
     SendTasks(player->playerID);
     Send(Events::SeenMap, vald::ToJSON(App::game()->fogOfWar()), player->playerID);
   }
-  if (player != m_player) TellFlags(player->playerID);
+  if (player != m_player) SendMissedFlags(player->playerID);
   onPlayerReady(*player);
   if (std::exchange(m_heroAdded, false))
     ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_up"));
 }
 
 // Sends this player's flags and equipment to one who has just finished loading, and so has missed them.
-void Coop::TellFlags(int playerID) {
+void Coop::SendMissedFlags(int playerID) {
   if (m_player->agreedToExit) Send(Events::AgreeToExit, true, playerID);
   if (m_player->onUI != OnUIType::None) Send(Events::OnUI, int(m_player->onUI), playerID);
 
@@ -229,7 +229,7 @@ void Coop::OnPlayerPlatform(const NetEvent& e) {
   if (platform.size() > rt::net::kLongestText) throw std::runtime_error("the name of the platform is too long");
   player->platform = std::move(platform);
   player->socialNetwork = vald::SocialNetworkType(socialNetwork);
-  if (!m_isMaster || std::exchange(player->platformTold, true)) return;
+  if (!m_isMaster || std::exchange(player->platformSent, true)) return;
   for (auto& other : m_players)
     if (other.get() != player && other.get() != m_player) SendPlayerPlatform(*player, other->playerID);
 }
@@ -300,7 +300,7 @@ void Coop::OnPlayerParams(const NetEvent& e) {
 
 // Corrects the health of the other players' heroes. A hit that was blocked on their own peer may hurt them here, where
 // the shield goes up later.
-void Coop::TakeToldHealth() {
+void Coop::ApplySentHealth() {
   for (auto& player : m_players) {
     gameitem::Hero& hero = *player->hero;
     const int told = player->health();

@@ -111,8 +111,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   struct Seat {  // on the master: a hero that has been admitted; kept for a reconnect after its player has left
     std::string heroID, secret, locationID;
     std::shared_ptr<game::Transformation> place;
-    int shownBy = 0;    // actor id of the player who has proved that the hero is his
-    double played = 0;  // seconds for which its proven owner has played here, before his latest connection
+    int provenOwner = 0;  // actor id of the player who has proved that the hero is his
+    double played = 0;    // seconds for which its proven owner has played here, before his latest connection
   };
   struct LoadLevelData {
     bool clientReadyToLoad = true;  // false while the world map presents an encounter
@@ -128,11 +128,11 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void ResetPlayersStates();
   void SendChangedBackpack();
   void OnReadyToPlayEvent(const NetEvent& e);
-  void TellFlags(int playerID);
+  void SendMissedFlags(int playerID);
   void OnAgreeToExit(const NetEvent& e);
   void OnOnUI(const NetEvent& e);
   void OnPlayerParams(const NetEvent& e);
-  void TakeToldHealth();  // applies the health that other players have sent for their heroes
+  void ApplySentHealth();  // applies the health that other players have sent for their heroes
   void OnPlayerPlatform(const NetEvent& e);
   void SendPlayerPlatform(const Player& about, int playerID);
 
@@ -149,15 +149,15 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // --- coop_master.cpp
   void UpdateMaster();
-  void CloseTheSilent();
+  void KickSilentJoiners();
   bool MayAdmit() const;
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
-  void BringToWhereWeAre(int playerID);
+  void SendCurrentScene(int playerID);
   void SendTasks(int playerID = kOthers);  // to all players it sends only what has changed
-  // `lastHeard`: that player's events up to this number are already in the copy of the game that the receivers got, so
-  // they skip them.
-  void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHeard = 0);
+  // `lastHandled`: that player's events up to this number are already in the copy of the game that the receivers got,
+  // so they skip them.
+  void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHandled = 0);
   void SendLoadLevel(std::string_view locationID, std::string_view enterID, bool onLevel, int playerID);
   void AnnounceGameVariables();
   void OnDialogEvent(const game::IEvent& e);
@@ -193,7 +193,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   std::string m_loadScene;
   double m_sceneTime = -10;  // on a joiner: when it last loaded a scene
   std::string m_lastSentGameVariables;
-  game::GameDifficulty m_toldDifficulty{};
+  game::GameDifficulty m_lastSentDifficulty{};
   std::vector<game::IEvent> m_dialogEvents;  // of the running dialogue, for late joiners
 
   int m_logFrame = -1, m_logLines = 0;

@@ -89,7 +89,7 @@ void Coop::OnAddHero(const NetEvent& e) {
   SharedHero hero = FromJSON<gameitem::Hero>(in.ReadString());
   int playerID = in.ReadInt(), coopID = in.ReadInt();
   auto place = ReadPlace(in);
-  const int lastHeard = in.ReadInt();
+  const int lastHandled = in.ReadInt();
   if (!hero || coopID < 0 || coopID >= GlobalParams::MAX_PLAYERS) throw std::runtime_error("no hero or no co-op index");
 
   Player* player = GetPlayerInt(hero->instanceID());
@@ -101,9 +101,9 @@ void Coop::OnAddHero(const NetEvent& e) {
     const rt::net::Player* netPlayer = m_server->FindPlayer(playerID);
     player = &AddPlayer(netPlayer ? *netPlayer : rt::net::Player{playerID}, hero, coopID);
     App::game()->AddHero(hero, false, place);
-    player->lastHeard = lastHeard;
+    player->lastHandled = lastHandled;
     m_heroAdded = true;
-    m_views->TellAnimatorStates(playerID);
+    m_views->SendAnimatorStates(playerID);
   }
   player->coopID = coopID;  // this is how a peer learns its own index
   onHeroAdded(*player);

@@ -34,7 +34,7 @@ void Coop::UpdateMaster() {
     for (auto& hero : game->heroes()) levels.push_back(hero->level());
     levels.resize(GlobalParams::MAX_PLAYERS);
     m_server->UpdateCurrentGameParams(game->difficulty(), std::move(levels));
-    if (std::exchange(m_toldDifficulty, game->difficulty()) != game->difficulty())
+    if (std::exchange(m_lastSentDifficulty, game->difficulty()) != game->difficulty())
       Send(Events::Difficulty, int(game->difficulty()));
   }
 
@@ -50,11 +50,11 @@ void Coop::UpdateMaster() {
     m_admissionTime = rt::Clock::current().unscaledTime;
     for (NetEvent& e : std::exchange(m_arrivals, {})) ProcessEvent(e);
   }
-  CloseTheSilent();
+  KickSilentJoiners();
 }
 
 // Kicks joiners who don't send Connect within 10 seconds: they would hold their places for good.
-void Coop::CloseTheSilent() {
+void Coop::KickSilentJoiners() {
   constexpr double kTimeToGreet = 10;  // seconds
   const double now = rt::Clock::current().unscaledTime;
   if (!m_server->inGame()) return;
@@ -99,11 +99,11 @@ void Coop::OnComeBack(const NetEvent& e) {
     // One of the two may have stolen the hero, which he has met in an earlier game. It is the one who has played here
     // for the shorter time.
     const double played = rt::Clock::current().unscaledTime - ghost->since;
-    if (ghost->playerID != seat->shownBy && played > seat->played) return;
+    if (ghost->playerID != seat->provenOwner && played > seat->played) return;
     m_server->CloseConnection(ghost->playerID);
     RemovePlayer(ghost->playerID);
   }
-  seat->shownBy = e.senderID;
+  seat->provenOwner = e.senderID;
 }
 
 void Coop::OnConnect(const NetEvent& e) {
@@ -132,7 +132,7 @@ void Coop::OnConnect(const NetEvent& e) {
   const Seat* seat = SeatOf(hero->instanceID());
   if (!seat && m_seats.size() < kMostSeats)
     seat = &m_seats.emplace_back(hero->instanceID(), CoopPass::NewSecret(), "", nullptr, newcomer.playerID);
-  const bool isHis = seat && seat->shownBy == newcomer.playerID;
+  const bool isHis = seat && seat->provenOwner == newcomer.playerID;
   if (isHis) Send(Events::Pass, seat->secret, newcomer.playerID);
 
   const bool wasHere = isHis && seat->place && seat->locationID == game.currentLocationID();
@@ -153,23 +153,23 @@ void Coop::OnConnect(const NetEvent& e) {
   for (auto& player : m_players) {
     game::ITransformation* where = game.GetHeroTransform(player->hero->instanceID());
     SendAddHero(*player, where ? *where : Transformation(), {newcomer.playerID},
-                player->lastHeard - m_server->LastMissed(newcomer.playerID, player->playerID));
+                player->lastHandled - m_server->LastMissed(newcomer.playerID, player->playerID));
     SendPlayerPlatform(*player, newcomer.playerID);
   }
-  BringToWhereWeAre(newcomer.playerID);
+  SendCurrentScene(newcomer.playerID);
 }
 
-void Coop::SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHeard) {
+void Coop::SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHandled) {
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(ToJSON(about.hero));
   out.WriteInt(about.playerID);
   out.WriteInt(about.coopID);
   out.WriteTransformation(&place);
-  out.WriteInt(lastHeard);
+  out.WriteInt(lastHandled);
   m_server->SendEvent(Events::AddHero, Payload(), std::move(playerIDs));
 }
 
-void Coop::BringToWhereWeAre(int playerID) {
+void Coop::SendCurrentScene(int playerID) {
   game::Game& game = *App::game();
   if (m_state == State::SceneLoading || m_state == State::OnScene)
     return Send(Events::LoadScene, m_loadScene, playerID);

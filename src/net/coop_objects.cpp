@@ -16,7 +16,7 @@ int MakerOf(int id) {
   return id & 3;
 }
 
-int OwnID(int id, const CoopPlayer& sender) {
+int RequireOwnID(int id, const CoopPlayer& sender) {
   if (MakerOf(id) != sender.coopID) throw std::runtime_error("the effect is not the sender's");
   return id;
 }
@@ -26,7 +26,7 @@ int OwnID(int id, const CoopPlayer& sender) {
 void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   std::string path = in.ReadString();
-  int id = OwnID(in.ReadInt(), sender);
+  int id = RequireOwnID(in.ReadInt(), sender);
   rt::Vec3 position = in.ReadPosition().asVector();
   rt::Quat rotation = in.ReadRotation().asQuaternion().Normalized();
 
@@ -39,14 +39,14 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
 
 void CoopObjects::OnGameObjectMessage(const NetEvent& e, const CoopPlayer& sender) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
-  auto found = m_id2NetObject.find(OwnID(in.ReadInt(), sender));
+  auto found = m_id2NetObject.find(RequireOwnID(in.ReadInt(), sender));
   if (found == m_id2NetObject.end() || !found->second) return;
   std::string message = in.ReadString();
   found->second->OnMessage(message, in.ReadObject());
 }
 
 void CoopObjects::OnDestroyGameObject(const NetEvent& e, const CoopPlayer& sender) {
-  DestroyNetGameObject(sender.coopID == 0 ? e.Get<int>() : OwnID(e.Get<int>(), sender));
+  DestroyNetGameObject(sender.coopID == 0 ? e.Get<int>() : RequireOwnID(e.Get<int>(), sender));
 }
 
 void CoopObjects::DestroyNetGameObject(int id) {

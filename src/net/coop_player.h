@@ -29,20 +29,20 @@ struct CoopPlayer {
   std::string name;
   vald::SocialNetworkType socialNetwork;
   std::string platform;
-  bool platformTold = false;  // whether the master has sent it to the others
+  bool platformSent = false;  // whether the master has sent it to the others
   int playerID;               // the actor id at the relay
   int coopID;                 // 0 for the master, 1 to 3 for the others
 
   const double since;  // when it joined, in seconds
   // NetEvent::number of its last event that has been handled here, or was in this peer's copy of the game.
-  int lastHeard = 0;
+  int lastHandled = 0;
 
   // These four are reset by every change of scene.
   bool ready = false;
   bool agreedToExit = false;
   OnUIType onUI = OnUIType::None;
-  bool upToDate = false;     // the master has sent it what has changed here while it was loading
-  bool inLastPlace = false;  // still plays in the previous scene: until it is ready in the new one
+  bool upToDate = false;         // the master has sent it what has changed here while it was loading
+  bool inPreviousScene = false;  // still plays in the previous scene: until it is ready in the new one
 
   // Values that its peer has sent: the health, and to the master the amount of each item in its backpack, by instance
   // id.

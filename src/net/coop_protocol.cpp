@@ -151,7 +151,7 @@ static void GiveBackIfDropped(const game::IEvent& e, const Coop::Player& sender)
 
 // Answers a refused request. Else the guest's hero would work on for nothing, and what it has tried to pick up would
 // stay invisible to it.
-static void TellOfRefusal(const game::IEvent& request, const std::string& heroID) {
+static void SendRefusal(const game::IEvent& request, const std::string& heroID) {
   using enum game::TQEventType;
   if (request.eventType() == A2M_PickItem) game::TQEvents::SendM2P_PickItemFailed(heroID, request.data().text());
   if (request.eventType() == A2M_Interact) game::TQEvents::SendM2A_InteractionFailed(heroID, request.data().text());
@@ -162,13 +162,13 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   if (e.senderID != 0 && !sender) return PostponeIfEarly(e);
   if (!App::game()) return;
   if (e.number > 0 && e.refusedAt == 0 &&
-      std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number)
+      std::exchange(sender->lastHandled, std::max(sender->lastHandled, e.number)) >= e.number)
     return;
   // Ignores attacks, deaths and drops from a player who is still in the previous scene: if the same place is loaded
   // again, they would affect the new objects there. The master's events are never late: its change of scene arrives
   // after them.
   const Player& speaker = sender ? *sender : *m_player;
-  if (speaker.inLastPlace && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) {
+  if (speaker.inPreviousScene && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) {
     if (m_isMaster) GiveBackIfDropped(e.gameEvent, speaker);
     return;
   }
@@ -182,7 +182,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   const double now = rt::Clock::current().unscaledTime;
   if (e.refusedAt == 0) e.refusedAt = now;
   if (now < e.refusedAt + kPatience) return m_server->Postpone(std::move(e));
-  if (m_isMaster) TellOfRefusal(e.gameEvent, sender->hero->instanceID());
+  if (m_isMaster) SendRefusal(e.gameEvent, sender->hero->instanceID());
   rt::LogRation ration(logLinesLeft());
   LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send, or not from there", e.gameEvent.ToString(),
               e.senderID);

@@ -34,10 +34,10 @@ static void Write(const std::string& id, const Standing& standing, ByteStreamBuf
 
 void CoopTasks::WriteChanges(ByteStreamBuffer& out) {
   ForeachTask([&](const std::string& id, Standing&& standing) {
-    const Standing* told = m_told.Get(id);
+    const Standing* told = m_lastSent.Get(id);
     if (told && *told == standing) return;
     Write(id, standing, out);
-    m_told[id] = std::move(standing);
+    m_lastSent[id] = std::move(standing);
   });
 }
 

@@ -13,10 +13,10 @@ class CoopTasks {
   static void WriteAll(ByteStreamBuffer& out);
   static void Read(ByteStreamBuffer& in);  // applies them to this peer's quests
 
-  void Clear() { m_told.clear(); }
+  void Clear() { m_lastSent.clear(); }
 
  private:
-  rt::OrderedMap<std::string, questsystem::TaskNode::Standing> m_told;  // by the task's id
+  rt::OrderedMap<std::string, questsystem::TaskNode::Standing> m_lastSent;  // by the task's id
 };
 
 }  // namespace rpg

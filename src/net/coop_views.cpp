@@ -203,8 +203,8 @@ int CoopViews::ViewIDFor(std::string_view id) {
 
 void CoopViews::SendAllViewIDs(int playerID) {
   SendSetNetViewIDs(m_viewIDs, playerID);
-  TellAnimatorStates(playerID);
-  m_table.TellAll();
+  SendAnimatorStates(playerID);
+  m_table.SendAll();
 }
 
 void CoopViews::SendSetNetViewIDs(const ViewIDs& ids, int playerID) {
@@ -237,15 +237,15 @@ void CoopViews::OnLocalServerEvent(const game::IEvent& ge) {
 
 void CoopViews::OnCoopNewAnimatorState(rt::Animator& animator, rt::NameHash stateHash) {
   if (auto found = m_animator2ID.find(&animator); found != m_animator2ID.end())
-    TellState(found->second, stateHash, Coop::kOthers);
+    SendState(found->second, stateHash, Coop::kOthers);
 }
 
-void CoopViews::TellAnimatorStates(int playerID) {
+void CoopViews::SendAnimatorStates(int playerID) {
   for (const auto& [viewID, mirror] : m_id2Animator)
-    if (rt::NameHash state = AnimatorState::GetStateHash(mirror.animator)) TellState(viewID, state, playerID);
+    if (rt::NameHash state = AnimatorState::GetStateHash(mirror.animator)) SendState(viewID, state, playerID);
 }
 
-void CoopViews::TellState(int viewID, rt::NameHash stateHash, int playerID) {
+void CoopViews::SendState(int viewID, rt::NameHash stateHash, int playerID) {
   if (m_id2Animator[viewID].playerID != m_coop.player().playerID) return;
   m_coop.Send(CoopEvents::AnimatorState, rt::Value::Box(std::vector<std::int32_t>{viewID, stateHash}), playerID);
 }
@@ -256,7 +256,7 @@ void CoopViews::OnAnimatorState(const NetEvent& e) {
   ApplyState(pair[0], {pair[1], e.senderID});
 }
 
-void CoopViews::ApplyState(int viewID, ToldState state) {
+void CoopViews::ApplyState(int viewID, ReceivedState state) {
   auto found = m_id2Animator.find(viewID);
   if (found == m_id2Animator.end()) m_id2State[viewID] = state;
   else if (auto& [animator, teller] = found->second; teller == state.senderID)

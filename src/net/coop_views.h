@@ -36,7 +36,7 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
   void Activate(std::string_view loid);
 
   void SendAllViewIDs(int playerID);      // on the master
-  void TellAnimatorStates(int playerID);  // sends a joiner the states of this peer's own animators
+  void SendAnimatorStates(int playerID);  // sends a joiner the states of this peer's own animators
   void WriteBackPositions();              // on a joiner: copies the objects' positions into the model
   void OnAnimatorState(const NetEvent& e);
 
@@ -46,7 +46,7 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
     rt::Ref<rt::Animator> animator;
     int playerID = 0;  // the only player who may send its states: a hero's own, else the master
   };
-  struct ToldState {
+  struct ReceivedState {
     rt::NameHash hash = 0;
     int senderID = 0;
   };
@@ -57,8 +57,8 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
   void SendSetNetViewIDs(const ViewIDs& ids, int playerID);
   void OnLocalServerEvent(const game::IEvent& ge);
   void OnCoopNewAnimatorState(rt::Animator& animator, rt::NameHash stateHash);
-  void TellState(int viewID, rt::NameHash stateHash, int playerID);
-  void ApplyState(int viewID, ToldState state);
+  void SendState(int viewID, rt::NameHash stateHash, int playerID);
+  void ApplyState(int viewID, ReceivedState state);
 
   Coop& m_coop;
   rt::net::ViewTable m_table;
@@ -69,7 +69,7 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
 
   std::unordered_map<int, Mirror> m_id2Animator;
   std::unordered_map<rt::Ref<rt::Animator>, int> m_animator2ID;
-  std::unordered_map<int, ToldState> m_id2State;  // received for views that don't exist here yet
+  std::unordered_map<int, ReceivedState> m_id2State;  // received for views that don't exist here yet
 };
 
 }  // namespace rpg

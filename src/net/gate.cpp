@@ -132,7 +132,7 @@ int Gate::masterID() const {
   return m_masterOfGame ? m_masterOfGame : m_relay->masterID();
 }
 
-bool Gate::Pace::Allows(double seconds) {
+bool Gate::RateLimit::Allows(double seconds) {
   const double doneAt = std::max(m_doneAt, Now() - kStall) + seconds;
   if (doneAt > Now()) return false;
   m_doneAt = doneAt;
@@ -170,7 +170,7 @@ void Gate::OnPlayerLeft(int actorID) {
           std::min(next.events, left.events), std::min(next.requests, left.requests),
           std::min(next.logLines, left.logLines)};
   m_allowances.erase(actorID);
-  m_said.erase(actorID);
+  m_rateLimits.erase(actorID);
   m_walks.erase(actorID);
 }
 
@@ -200,7 +200,7 @@ int Gate::WorkOf(const NetEvent& e) const {
 
 bool Gate::LetsIn(const NetEvent& e) {
   auto isTooOften = [&](int number, double aSecond) {
-    return aSecond <= 0 || !m_said[e.senderID][number].Allows(1 / aSecond);
+    return aSecond <= 0 || !m_rateLimits[e.senderID][number].Allows(1 / aSecond);
   };
   if (!e.isGameEvent()) {
     const CoopRow& row = kOfCoop[std::size_t(e.eventCode)];
@@ -217,7 +217,7 @@ void Gate::OnArrival() {
   m_arrivedAt = Now();
 }
 
-void Gate::OnPut(const CoopPlayer& player, rt::Vec3 place) {
+void Gate::OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place) {
   m_walks[player.playerID].places.push_back({place, Now()});
 }
 

@@ -51,8 +51,8 @@ class Gate {
   bool LetsIn(const NetEvent& e);       // false if it comes too often, is too long or makes no sense
 
   // --- Before an event is handled
-  void OnArrival();                                      // call it when this peer has entered a location
-  void OnPut(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
+  void OnArrival();                                             // call it when this peer has entered a location
+  void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
   // Changes `pose` to as far as the view can have got on the way there.
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
@@ -62,8 +62,8 @@ class Gate {
   // Seconds that a connection can stall. Then all that was sent meanwhile arrives at once.
   static constexpr double kStall = 10;
 
-  // Rate limit for one kind of event. After a pause it allows up to kStall seconds' worth at once.
-  class Pace {
+  // For one kind of event. After a pause it allows up to kStall seconds' worth at once.
+  class RateLimit {
    public:
     bool Allows(double seconds);
 
@@ -94,7 +94,7 @@ class Gate {
   double m_renewedAt = 0, m_arrivedAt = 0;
   // By actor id
   rt::OrderedMap<int, Allowance> m_allowances;
-  std::map<int, std::map<int, Pace>> m_said;  // and by the number of the event
+  std::map<int, std::map<int, RateLimit>> m_rateLimits;  // and by the number of the event
   std::map<int, Walk> m_walks;
   std::map<int, std::vector<Drop>> m_drops;  // by co-op index; the latest is last
 };

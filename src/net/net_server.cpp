@@ -90,7 +90,7 @@ bool NetServer::Connect(ConnectionData data) {
   if (!settings) return false;
   settings->userID = m_playerID;
   Clear();  // drops what is left of the last connection
-  ++m_connections;
+  ++m_connectionSerial;
   m_connectionType = data.connectionType;
   m_isCoop = m_connectionType != ConnectionType::Offline;
   m_connectParams = {std::move(data.onSuccess), std::move(data.onFailed)};
@@ -100,10 +100,10 @@ bool NetServer::Connect(ConnectionData data) {
 }
 
 void NetServer::OnConnected() {
-  int connection = m_connections;
+  int connection = m_connectionSerial;
   OnSuccess(m_connectParams);
   onConnected();
-  if (connection == m_connections) m_relay.JoinLobby(lobby());
+  if (connection == m_connectionSerial) m_relay.JoinLobby(lobby());
 }
 
 void NetServer::OnFailedToConnect(Cause cause) {
@@ -121,11 +121,11 @@ void NetServer::OnConnectionLost(Cause cause) {
 }
 
 void NetServer::EndConnection() {
-  int connection = m_connections;
+  int connection = m_connectionSerial;
   LogConnectionParamsAndStat();
   OnFailed(m_connectParams, {});
   rt::Guarded("NetServer.onDisconnected", onDisconnected);
-  if (connection != m_connections) return;  // a subscriber has connected anew
+  if (connection != m_connectionSerial) return;  // a subscriber has connected anew
   // As long as the game still runs, this peer keeps its role: a guest must not take over the authority, or save.
   std::pair role(m_isCoop, m_isMaster);
   bool hadRoom = m_hadRoom;
@@ -135,8 +135,8 @@ void NetServer::EndConnection() {
 
 void NetServer::Disconnect(std::function<void()> whenDisconnected) {
   if (!disconnected() || m_isCoop) {
-    CallCallback([me = rt::Ref(this), connection = m_connections] {
-      if (me && me->m_connections == connection) me->Clear();
+    CallCallback([me = rt::Ref(this), connection = m_connectionSerial] {
+      if (me && me->m_connectionSerial == connection) me->Clear();
     });
   }
   CallCallback(std::move(whenDisconnected));
@@ -157,8 +157,8 @@ void NetServer::Clear() {
   m_games.clear();
   m_otherPlayers.clear();
   m_intruders.clear();
-  m_told.clear();
-  m_toldBefore.clear();
+  m_lastEventNumbers.clear();
+  m_numbersAtJoin.clear();
   m_toSendEvents.clear();
   m_gameEventsToMerge.clear();
   m_receivedEvents.clear();

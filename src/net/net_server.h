@@ -262,7 +262,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
 
   static const vald::Logger m_logger;
   rt::net::RelayClient m_relay{*this};
-  int m_connections = 0;  // serial number, by which a late callback recognises that its connection has ended
+  int m_connectionSerial = 0;  // serial number, by which a late callback recognises that its connection has ended
   std::optional<ActionParams> m_connectParams, m_createGameParams, m_joinGameParams;  // pending
   std::string m_gameVersion, m_playerID;
   ConnectionType m_connectionType = ConnectionType::Offline;
@@ -272,8 +272,8 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   std::string m_passwordHash;       // the hash that a joiner has to send
   std::vector<int> m_otherPlayers;  // who have joined after this peer; on the master only with the right password
   std::vector<int> m_intruders;     // joiners without the right password, whom the master is about to kick
-  rt::OrderedMap<int, int> m_told;  // NetEvent::number of each player's last event
-  rt::OrderedMap<int, rt::OrderedMap<int, int>> m_toldBefore;  // the same, as it was when that player joined
+  rt::OrderedMap<int, int> m_lastEventNumbers;                    // NetEvent::number of each player's last event
+  rt::OrderedMap<int, rt::OrderedMap<int, int>> m_numbersAtJoin;  // the same, as it was when that player joined
 
   bool m_hasCurrentGames = false;
   std::vector<std::shared_ptr<Game>> m_games;

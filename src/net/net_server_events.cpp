@@ -258,7 +258,7 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
         e.gameEvent = DeserializeGameEvent(buffer, Events(code) == Events::GameEvent_Complex);
         e.gameEvent.SetSenderID(senderID);
         const Route route = RouteOf(e.gameEvent.eventType());
-        if (route == Route::A2A || route == Route::A2O) e.number = ++m_told[senderID];
+        if (route == Route::A2A || route == Route::A2O) e.number = ++m_lastEventNumbers[senderID];
       } else {
         e.obj = buffer.ReadObject();
       }
@@ -299,7 +299,7 @@ bool NetServer::MayReceive(const Event& e) {
 }
 
 int NetServer::LastMissed(int newcomerID, int speakerID) const {
-  const auto* told = m_toldBefore.Get(newcomerID);
+  const auto* told = m_numbersAtJoin.Get(newcomerID);
   const int* last = told ? told->Get(speakerID) : nullptr;
   return last ? *last : 0;
 }

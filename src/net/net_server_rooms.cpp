@@ -122,7 +122,7 @@ bool NetServer::Join(std::string_view gameID, rt::net::Property proof, ActionPar
 void NetServer::OnJoinedRoom() {
   m_isMaster = m_relay.isMaster();
   m_hadRoom = true;
-  m_told.clear();
+  m_lastEventNumbers.clear();
   // Removes the password's proof. An intruder is shown all players before he is kicked, and could come back with it.
   m_relay.SetPlayerProperties({{"pw", rt::net::Property()}});
   m_relay.Flush();
@@ -146,7 +146,7 @@ void NetServer::OnLeftRoom() {
 // --- The others ------------------------------------------------------------------------------------------------------
 
 void NetServer::OnPlayerJoined(const rt::net::Player& player) {
-  m_toldBefore[player.actorID] = m_told;
+  m_numbersAtJoin[player.actorID] = m_lastEventNumbers;
   gate.OnPlayerJoined(player.actorID);
   if (!m_passwordHash.empty() && Read<std::string>(player.properties, "pw") != m_passwordHash) {
     if (m_isMaster) return CloseConnection(player.actorID);
@@ -160,8 +160,8 @@ void NetServer::OnPlayerLeft(int actorID) {
   rt::Guarded("NetServer.onPlayerDisconnected", [&] { onPlayerDisconnected(actorID); });
   std::erase(m_otherPlayers, actorID);
   std::erase(m_intruders, actorID);
-  m_told.erase(actorID);
-  m_toldBefore.erase(actorID);
+  m_lastEventNumbers.erase(actorID);
+  m_numbersAtJoin.erase(actorID);
   gate.OnPlayerLeft(actorID);
 }
 

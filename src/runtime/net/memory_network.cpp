@@ -72,7 +72,7 @@ class MemoryNetwork::End final : public Transport {
     std::vector<Link> silent;
     for (auto& [link, far] : m_links) {
       if (far.end && !IsCut(far)) far.heardAt = now();
-      if (now() - far.heardAt > (m_port ? kRelaysPatience : kClientsPatience)) silent.push_back(link);
+      if (now() - far.heardAt > (m_port ? kRelayTimeout : kClientTimeout)) silent.push_back(link);
     }
     for (Link link : silent) {
       auto far = m_links.find(link);

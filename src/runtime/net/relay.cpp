@@ -20,7 +20,7 @@ static std::string Printable(std::string name) {
   return name;
 }
 
-bool Relay::Allowance::Take(double now, double cost) {
+bool Relay::RateLimit::Take(double now, double cost) {
   left = std::min(most, left + (now - std::exchange(since, now)) * perSecond);
   if (left < cost) return false;
   left -= cost;
@@ -40,8 +40,8 @@ Relay::Relay(std::unique_ptr<Transport> transport, RelaySettings settings)
 void Relay::Serve(int waitMilliseconds) {
   m_transport->Poll(*this, waitMilliseconds);
   double now = m_transport->now();
-  if (m_rounds.Take(now)) DropWhoNeverGreeted();
-  if (!m_untold.empty() && m_lobbyNews.Take(now)) TellLobbies();
+  if (m_rounds.Take(now)) DropSilentClients();
+  if (!m_roomUpdates.empty() && m_roomUpdateLimit.Take(now)) SendRoomUpdates();
 }
 
 // --- Connections -----------------------------------------------------------------------------------------------------
@@ -50,7 +50,7 @@ void Relay::OnOpened(Link link) {
   std::string host = m_transport->host(link);
   auto isConnected = [](const Client&) { return true; };
   auto plays = [](const Client& client) { return client.room != nullptr; };
-  if (m_clients.size() >= m_settings.maxPlayers && !MakeWay(host, isConnected, plays))
+  if (m_clients.size() >= m_settings.maxPlayers && !DropForNewcomer(host, isConnected, plays))
     return m_transport->Close(link, Cause::MaxCcuReached);
   m_clients.emplace(link, Client{link, std::move(host), m_transport->now()});
 }
@@ -59,7 +59,7 @@ void Relay::OnOpened(Link link) {
 // doesn't use its place, and of those the latest. A client that uses its place is dropped only if its address holds
 // more than kHousehold. False if no client can be dropped, or if the newcomer's address would then hold more than the
 // other.
-bool Relay::MakeWay(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt) {
+bool Relay::DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt) {
   constexpr int kHousehold = 16;  // places, or rooms
   std::map<std::string_view, int> held;
   for (const auto& [link, client] : m_clients) held[client.host] += holdsPlace(client);
@@ -101,8 +101,8 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
 // joined: else strangers who keep coming would use up the limit.
 double Relay::CostOf(const Request& request, const Client& sender) {
   if (std::holds_alternative<JoinLobby>(request)) return kCostOfAList;
-  if (!std::holds_alternative<ClosePlayer>(request) || !IsMaster(sender) || sender.room->mayBeClosed == 0) return 1;
-  --sender.room->mayBeClosed;
+  if (!std::holds_alternative<ClosePlayer>(request) || !IsMaster(sender) || sender.room->freeKicks == 0) return 1;
+  --sender.room->freeKicks;
   return 0;
 }
 
@@ -118,7 +118,7 @@ void Relay::Drop(Client& client, Cause cause) {
   OnLost(client.link, cause);
 }
 
-void Relay::DropWhoNeverGreeted() {
+void Relay::DropSilentClients() {
   for (auto next = m_clients.begin(); next != m_clients.end();) {
     Client& client = (next++)->second;
     if (!client.hello && m_transport->now() - client.cameAt > kTimeToGreet) Drop(client, Cause::Timeout);
@@ -129,13 +129,13 @@ void Relay::Handle(Client& client, Hello& hello) {
   client.hello = hello;
   if (hello.protocol != kProtocol || hello.applicationID != m_settings.applicationID)
     return Drop(client, Cause::InvalidAuthentication);
-  Tell(client, Welcome{});
+  Send(client, Welcome{});
 }
 
 void Relay::Handle(Client& client, SetPlayer& request) {
   client.player.name = std::move(request.name);
   client.player.properties = std::move(request.properties);
-  if (client.room) TellOthers(client, PlayerState{client.player});
+  if (client.room) SendToOthers(client, PlayerState{client.player});
 }
 
 // --- Lobbies ---------------------------------------------------------------------------------------------------------
@@ -155,26 +155,26 @@ void Relay::Handle(Client& client, JoinLobby& request) {
   LobbyStatistics statistics;
   for (auto& [name, lobby] : lobbies)
     if (statistics.lobbies.size() < kMostLobbies) statistics.lobbies.push_back(std::move(lobby));
-  Tell(client, statistics);
-  TellList({&client.link, 1}, rooms);
+  Send(client, statistics);
+  SendRoomList({&client.link, 1}, rooms);
 }
 
-void Relay::NoteChange(const OpenRoom& room) {
-  if (room.options.visible) m_untold[{room.clientVersion, room.options.lobby}][room.name] = room.info();
+void Relay::QueueRoomUpdate(const OpenRoom& room) {
+  if (room.options.visible) m_roomUpdates[{room.clientVersion, room.options.lobby}][room.name] = room.info();
 }
 
-void Relay::TellLobbies() {
+void Relay::SendRoomUpdates() {
   std::map<Key, std::vector<Link>> readers;
   for (const auto& [link, client] : m_clients)
     if (client.lobby) readers[{client.hello->clientVersion, *client.lobby}].push_back(link);
-  for (auto& [lobby, changes] : std::exchange(m_untold, {})) {
+  for (auto& [lobby, changes] : std::exchange(m_roomUpdates, {})) {
     std::vector<RoomInfo> rooms;
     for (auto& [name, info] : changes) rooms.push_back(std::move(info));
-    TellList(readers[lobby], rooms);
+    SendRoomList(readers[lobby], rooms);
   }
 }
 
-void Relay::TellList(std::span<const Link> links, const std::vector<RoomInfo>& rooms) {
+void Relay::SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms) {
   auto from = rooms.begin();
   do {
     auto to = from + std::min(rooms.end() - from, std::ptrdiff_t(kLongestList));
@@ -193,7 +193,7 @@ void Relay::Handle(Client& client, CreateRoom& request) {
   Key key{client.hello->clientVersion, request.name};
   if (m_rooms.contains(key)) return Refuse(client, Cause::GameIdAlreadyExists, "A game of this name exists");
   auto hasCompany = [](const Client& master) { return master.room->members.size() > 1; };
-  if (m_rooms.size() >= m_settings.maxRooms && !MakeWay(client.host, &Relay::IsMaster, hasCompany))
+  if (m_rooms.size() >= m_settings.maxRooms && !DropForNewcomer(client.host, &Relay::IsMaster, hasCompany))
     return Refuse(client, Cause::ServerFull, "Server full");
   OpenRoom& room = m_rooms[key] = {request.name, key.first, std::move(request.options)};
   if (m_logLines.Take(m_transport->now()))
@@ -225,14 +225,14 @@ void Relay::Enter(Client& client, OpenRoom& room) {
   client.enteredAt = m_transport->now();
   client.player.actorID = ++room.lastActorID;
   room.members.push_back(&client);
-  ++room.mayBeClosed;
+  ++room.freeKicks;
   room.closed = room.lastActorID == INT32_MAX;  // the actor ids are used up: none is given twice
 
   Entered entered{{room.name, room.options.properties}};
   for (const Client* member : room.members) entered.room.players.push_back(member->player);
-  Tell(client, entered);
-  TellOthers(client, PlayerState{client.player});
-  NoteChange(room);
+  Send(client, entered);
+  SendToOthers(client, PlayerState{client.player});
+  QueueRoomUpdate(room);
 }
 
 void Relay::Handle(Client& client, LeaveRoom&) {
@@ -241,10 +241,10 @@ void Relay::Handle(Client& client, LeaveRoom&) {
 
 void Relay::Leave(Client& client) {
   if (!client.room) return;
-  TellOthers(client, PlayerLeft{client.player.actorID});
+  SendToOthers(client, PlayerLeft{client.player.actorID});
   OpenRoom& room = *std::exchange(client.room, nullptr);
   std::erase(room.members, &client);
-  NoteChange(room);
+  QueueRoomUpdate(room);
   if (!room.members.empty()) return;
   if (m_logLines.Take(m_transport->now()))
     LogInfo("relay: room '{}' closes; {} in all", Printable(room.name), m_rooms.size() - 1);
@@ -254,7 +254,7 @@ void Relay::Leave(Client& client) {
 void Relay::Handle(Client& client, CloseRoom&) {
   if (!IsMaster(client)) return;
   client.room->closed = true;
-  NoteChange(*client.room);
+  QueueRoomUpdate(*client.room);
 }
 
 void Relay::Handle(Client& client, ClosePlayer& request) {
@@ -292,8 +292,8 @@ bool Relay::IsBanished(const Client& client, const OpenRoom& room) const {
 void Relay::Handle(Client& client, RoomChanges& request) {
   if (!IsMaster(client)) return;
   if (!Merge(client.room->options.properties, request.properties)) return Drop(client, Cause::BrokenRule);
-  TellOthers(client, request);
-  NoteChange(*client.room);
+  SendToOthers(client, request);
+  QueueRoomUpdate(*client.room);
 }
 
 void Relay::Forward(const Client& sender, const Raise& event, Delivery delivery) {
@@ -308,20 +308,20 @@ void Relay::Forward(const Client& sender, const Raise& event, Delivery delivery)
     if (isMeant(*member)) m_transport->Send(member->link, m_bytes, delivery);
 }
 
-// --- Telling ---------------------------------------------------------------------------------------------------------
+// --- Sending ---------------------------------------------------------------------------------------------------------
 
-void Relay::Tell(const Client& client, const Notice& notice) {
+void Relay::Send(const Client& client, const Notice& notice) {
   Encode(notice, m_bytes);
   m_transport->Send(client.link, m_bytes, Delivery::Reliable);
 }
 
-void Relay::TellOthers(const Client& client, const Notice& notice) {
+void Relay::SendToOthers(const Client& client, const Notice& notice) {
   for (const Client* member : client.room->members)
-    if (member != &client) Tell(*member, notice);
+    if (member != &client) Send(*member, notice);
 }
 
 void Relay::Refuse(const Client& client, Cause cause, std::string message) {
-  Tell(client, Refused{{int(cause), std::move(message)}});
+  Send(client, Refused{{int(cause), std::move(message)}});
 }
 
 }  // namespace rt::net

@@ -20,7 +20,7 @@ class Relay : private Transport::Handler {
 
  private:
   // A rate limit (token bucket): allows `most` at once, and refills at `perSecond`.
-  struct Allowance {
+  struct RateLimit {
     double most, perSecond;
     double left = most, since = 0;
     bool Take(double now, double cost = 1);
@@ -36,10 +36,10 @@ class Relay : private Transport::Handler {
     std::optional<std::string> lobby;  // the lobby whose room list it receives; nullopt in a room
     OpenRoom* room = nullptr;
     double enteredAt = 0;
-    Allowance requests{200, 20};  // all requests except events
-    Allowance eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
+    RateLimit requests{200, 20};  // all requests except events
+    RateLimit eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
     // An event counts once for each receiver. The limit is several times what a game sends.
-    Allowance deliveries{2000, 1000};
+    RateLimit deliveries{2000, 1000};
   };
   // A temporary ban: the master has kicked this player from the room.
   struct Outcast {
@@ -53,7 +53,7 @@ class Relay : private Transport::Handler {
     std::vector<Client*> members;  // the first is the master
     bool closed = false;
     std::int32_t lastActorID = 0;
-    int mayBeClosed = 0;  // kicks that don't count against the master's rate limit: one for each player who has joined
+    int freeKicks = 0;  // kicks that don't count against the master's rate limit: one for each player who has joined
     std::vector<Outcast> outcasts;
 
     bool full() const { return members.size() >= options.maxPlayers; }
@@ -81,20 +81,20 @@ class Relay : private Transport::Handler {
   static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
   static double CostOf(const Request& request, const Client& sender);
   using Trait = bool (*)(const Client& client);
-  bool MakeWay(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt);
+  bool DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt);
   void Enter(Client& client, OpenRoom& room);
   void Leave(Client& client);
   void Banish(const Client& client);
   bool IsBanished(const Client& client, const OpenRoom& room) const;
   void Drop(Client& client, Cause cause);
-  void DropWhoNeverGreeted();
+  void DropSilentClients();
 
-  void Tell(const Client& client, const Notice& notice);
-  void TellOthers(const Client& client, const Notice& notice);
-  void TellList(std::span<const Link> links, const std::vector<RoomInfo>& rooms);
+  void Send(const Client& client, const Notice& notice);
+  void SendToOthers(const Client& client, const Notice& notice);
+  void SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms);
   void Refuse(const Client& client, Cause cause, std::string message);
-  void NoteChange(const OpenRoom& room);
-  void TellLobbies();
+  void QueueRoomUpdate(const OpenRoom& room);
+  void SendRoomUpdates();
 
   std::unique_ptr<Transport> m_transport;
   RelaySettings m_settings;
@@ -103,10 +103,10 @@ class Relay : private Transport::Handler {
 
   // Changes of rooms are collected and sent at a limited rate, so that a room that keeps changing can't flood the
   // clients that read the list.
-  std::map<Key, std::map<std::string, RoomInfo>> m_untold;  // by lobby and room
-  Allowance m_lobbyNews{100, 4};
-  Allowance m_rounds{1, 1};
-  Allowance m_logLines{1000, 10};
+  std::map<Key, std::map<std::string, RoomInfo>> m_roomUpdates;  // by lobby and room
+  RateLimit m_roomUpdateLimit{100, 4};
+  RateLimit m_rounds{1, 1};
+  RateLimit m_logLines{1000, 10};
   std::vector<std::uint8_t> m_bytes;
 };
 

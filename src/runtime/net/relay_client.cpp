@@ -81,11 +81,11 @@ void RelayClient::ChooseRegion() {
   if (!hope) return End(m_lastProbeLoss);
   if (!best) return;
   m_settings.region = best->code;
-  Greet();
+  SendHello();
 }
 
 void RelayClient::OnOpened(Link link) {
-  if (link == m_link) Greet();
+  if (link == m_link) SendHello();
   else if (std::size_t* place = m_probes.Get(link)) {
     // The transport may not have measured the ping yet, and return only its first guess.
     const int answered = int(std::lround((m_transport->now() - m_probedAt) * 1000));
@@ -93,7 +93,7 @@ void RelayClient::OnOpened(Link link) {
   }
 }
 
-void RelayClient::Greet() {
+void RelayClient::SendHello() {
   if (!Send(Hello{kProtocol, m_settings.applicationID, m_settings.clientVersion, m_settings.userID}))
     End(Cause::InvalidAuthentication);
 }

@@ -115,7 +115,7 @@ class RelayClient : private Transport::Handler {
   bool ConnectSelfHosted();
   bool ConnectCloud();
   void ChooseRegion();
-  void Greet();
+  void SendHello();
   void End(std::optional<Cause> cause);  // nullopt: by Disconnect
   bool Send(const Request& request, Delivery delivery = Delivery::Reliable);
   bool SetPlayer(net::SetPlayer player);

@@ -37,7 +37,7 @@ struct Watch {
 // A peer that connects and never answers holds a slot for 30 s, ENet's timeout. So when a newcomer finds no free slot,
 // or too many peers from its own address, drops one of these half-open peers. They are dropped in turn, since the
 // latest may still answer.
-void MakeWayForNewcomer(ENetHost& host) {
+void DropHalfOpenPeer(ENetHost& host) {
   const ENetAddress& newcomer = host.receivedAddress;
   const std::span peers(host.peers, host.peerCount);
   std::size_t neighbours = 0;
@@ -135,7 +135,7 @@ int ENET_CALLBACK OnDatagram(ENetHost* host, ENetEvent*) {
       if (steps >= kMostSteps) return 1;
     }
     switch (command.header.command & ENET_PROTOCOL_COMMAND_MASK) {
-      case ENET_PROTOCOL_COMMAND_CONNECT: MakeWayForNewcomer(*host); break;
+      case ENET_PROTOCOL_COMMAND_CONNECT: DropHalfOpenPeer(*host); break;
       case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: at += ENET_NET_TO_HOST_16(command.sendReliable.dataLength); break;
       case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE: at += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength); break;
       case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return 1;  // our peers send none
@@ -230,7 +230,7 @@ class SocketTransport final : public Transport {
          got = enet_host_check_events(m_host, &event))
       Dispatch(event, handler);
     if (enet_time_get() - m_inspectedAt >= kInspection) Inspect();
-    TellLost(handler);
+    ReportLost(handler);
   }
 
   void Flush() override { enet_host_flush(m_host); }
@@ -302,7 +302,7 @@ class SocketTransport final : public Transport {
     enet_peer_disconnect_now(&PeerOf(slot), enet_uint32(cause));
   }
 
-  void TellLost(Handler& handler) {
+  void ReportLost(Handler& handler) {
     while (!m_lost.empty()) {
       auto [link, cause] = m_lost.back();
       m_lost.pop_back();
@@ -324,7 +324,7 @@ class SocketTransport final : public Transport {
       m_resent += int(std::max(peer.packetsLost, slot.lostPackets) - slot.lostPackets);
       slot.lostPackets = peer.packetsLost;
       std::size_t unfinished = Unfinished(peer);
-      if (slot.silence > (m_listens ? kRelaysPatience : kClientsPatience)) {
+      if (slot.silence > (m_listens ? kRelayTimeout : kClientTimeout)) {
         Lose(slot, Cause::Timeout);
       } else if (unfinished > kMostWaiting) {
         Lose(slot, Cause::BrokenRule);

@@ -46,7 +46,7 @@ void TransformSync::Receive(const Pose& pose, float secondsSinceLast) {
   }
 }
 
-void TransformSync::Glide(float seconds) {
+void TransformSync::Interpolate(float seconds) {
   // Peers see an object picked up or dropped at different moments. Waits until they agree, since a position relative to
   // a hand would be wrong on the ground.
   if (!m_goal || m_goal->held != held()) return;

@@ -32,7 +32,7 @@ class TransformSync : public Component {
   Pose pose() const;
   void Receive(const Pose& pose, float secondsSinceLast);
   void Forget() { m_goal.reset(); }  // the object stays where it is until the next update
-  void Glide(float seconds);
+  void Interpolate(float seconds);
 
  private:
   bool held() const;

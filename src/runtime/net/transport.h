@@ -24,7 +24,7 @@ class Transport {
   static constexpr std::size_t kMostWaiting = 2 * kLongestMessage;
   // Timeouts: after so many seconds of silence a relay drops a client, or a client its relay. Loading a game takes
   // less.
-  static constexpr double kRelaysPatience = 7, kClientsPatience = 7;
+  static constexpr double kRelayTimeout = 7, kClientTimeout = 7;
 
   // Callbacks, made only inside Poll. They may call all other functions of the transport.
   class Handler {

@@ -102,7 +102,7 @@ void ViewTable::OnEvent(std::uint8_t code, ByteView content, int senderID) {
   if (code != kOwner || senderID != m_master) throw std::runtime_error("no event of the views that it may send");
   Entry& entry = m_entries[viewID];
   entry.owner = Take<std::int32_t>(content);
-  entry.told.reset();  // sends the pose again: the others ignored it until they knew the new owner
+  entry.lastSent.reset();  // sends the pose again: the others ignored it until they knew the new owner
 }
 
 // --- Ids
@@ -129,16 +129,16 @@ void ViewTable::CatchUp(View& view) {
   // Seconds. An owner that has put the object down, too, sends a new pose within this time.
   constexpr double kPatience = 1;
   Entry& entry = m_entries[view.id()];
-  if (!entry.heard || !view.enabled()) return;
+  if (!entry.received || !view.enabled()) return;
   if (entry.followsFrom == 0) return Follow(entry);
   entry.followsFrom = Clock::current().unscaledTime + kPatience;
 }
 
 void ViewTable::Follow(Entry& entry, float secondsSinceLast) {
   const View& view = *entry.view;
-  Pose pose = *entry.heard;
-  const bool moves = !mayMove || mayMove(view, entry.heardFrom, pose);
-  entry.isThere = moves && pose.position == entry.heard->position;
+  Pose pose = *entry.received;
+  const bool moves = !mayMove || mayMove(view, entry.receivedFrom, pose);
+  entry.isThere = moves && pose.position == entry.received->position;
   if (moves && view.m_sync && view.enabled()) view.m_sync->Receive(pose, secondsSinceLast);
 }
 
@@ -203,10 +203,10 @@ void ViewTable::SendOwner(int viewID, std::span<const int> actors) {
   Raise(kOwner, bytes, actors, Delivery::Reliable);
 }
 
-void ViewTable::TellAll() {
+void ViewTable::SendAll() {
   for (auto& [viewID, entry] : m_entries) {
     if (entry.owner) SendOwner(viewID);
-    entry.told.reset();
+    entry.lastSent.reset();
   }
 }
 
@@ -225,17 +225,18 @@ void ViewTable::Update() {
     packet.clear();
   };
   for (auto& [viewID, entry] : m_entries) {
-    if (!entry.isThere && now >= entry.followsFrom && entry.view && entry.heard && OwnerOf(viewID) == entry.heardFrom)
+    if (!entry.isThere && now >= entry.followsFrom && entry.view && entry.received &&
+        OwnerOf(viewID) == entry.receivedFrom)
       Follow(entry);
     if (!entry.view || !entry.view->m_sync || !entry.view->enabled() || !IsMine(viewID)) {
-      entry.told.reset();
+      entry.lastSent.reset();
       continue;
     }
     Pose pose = entry.view->m_sync->pose();
-    bool moved = !entry.told || Differ(*entry.told, pose);
-    if ((!moved && entry.toldReliably) || !IsSound(pose)) continue;
-    entry.told = pose;
-    entry.toldReliably = !moved;
+    bool moved = !entry.lastSent || Differ(*entry.lastSent, pose);
+    if ((!moved && entry.sentReliably) || !IsSound(pose)) continue;
+    entry.lastSent = pose;
+    entry.sentReliably = !moved;
 
     Delivery delivery = moved ? Delivery::Unreliable : Delivery::Reliable;
     Bytes& packet = packets[int(delivery)];
@@ -256,11 +257,11 @@ void ViewTable::OnPoses(ByteView content, int senderID) {
     if (OwnerOf(viewID) != senderID) continue;  // the sender may have been the owner when it sent this
 
     Entry& entry = m_entries[viewID];
-    double seconds = entry.heardFrom == senderID ? std::int32_t(time - entry.heardAt) / 1000.0 : kInterval;
+    double seconds = entry.receivedFrom == senderID ? std::int32_t(time - entry.sentAt) / 1000.0 : kInterval;
     if (seconds <= 0) continue;  // outdated: newer unreliable packets have overtaken a reliable one
-    entry.heard = pose;
-    entry.heardFrom = senderID;
-    entry.heardAt = time;
+    entry.received = pose;
+    entry.receivedFrom = senderID;
+    entry.sentAt = time;
     entry.followsFrom = 0;
     // After a longer gap the object had been at rest, not moving slowly: assume the normal interval.
     if (entry.view) Follow(entry, float(seconds > 3.5 * kInterval ? kInterval : seconds));

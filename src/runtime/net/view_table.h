@@ -34,7 +34,7 @@ class ViewTable : public Object, public Views {
   // view must not reach a new one.
   int Allocate();
   void Update();   // sends the poses, every kInterval
-  void TellAll();  // on the master, for a late joiner: sends all owners and poses again
+  void SendAll();  // on the master, for a late joiner: sends all owners and poses again
 
   bool connected() const;
   int OwnerOf(int viewID) const;  // the master also for a view whose owner has left
@@ -50,16 +50,16 @@ class ViewTable : public Object, public Views {
     Ref<View> view;
     int owner = 0;  // 0: the master
 
-    std::optional<Pose> heard;
-    int heardFrom = 0;
-    std::uint32_t heardAt = 0;  // milliseconds of the sender's clock
+    std::optional<Pose> received;
+    int receivedFrom = 0;
+    std::uint32_t sentAt = 0;  // milliseconds of the sender's clock
     bool isThere = true;
     // A pose that was received before the view was disabled is applied only from this time on: the owner may send a
     // newer one until then, which sets this to 0.
     double followsFrom = 0;
 
-    std::optional<Pose> told;
-    bool toldReliably = false;
+    std::optional<Pose> lastSent;
+    bool sentReliably = false;
   };
 
   void Add(View& view);
