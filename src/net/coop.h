@@ -38,7 +38,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   enum class State { None, LoadLevel, LevelLoading, OnLevel, LoadScene, SceneLoading, OnScene };
 
   static constexpr int INVALID_GAMEOBJECT_ID = 0;
-  static constexpr int kOthers = -1;  // in place of a player's id
+  static constexpr int kOthers = -1;  // as a player's id: all other players
 
   rt::Signal<const IPlayer&> onPlayerReady;
   rt::Signal<const IPlayer&> onHeroAdded;  // a hero was added and has its co-op index: paint its portrait now

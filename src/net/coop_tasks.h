@@ -9,7 +9,7 @@ namespace rpg {
 class CoopTasks {
  public:
   // These write nothing if there is nothing to send.
-  void WriteChanges(ByteStreamBuffer& out);  // since the last call
+  void WriteChanges(ByteStreamBuffer& out);  // only what has changed since the last call
   static void WriteAll(ByteStreamBuffer& out);
   static void Read(ByteStreamBuffer& in);  // applies them to this peer's quests
 

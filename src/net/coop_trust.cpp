@@ -38,7 +38,7 @@ bool MaySend(const game::IEvent& e, const game::Game& game, int masterID, const 
       auto* hit = e.If<TQEvents::HitParams>();
       const std::string& target = hit ? hit->target : e.As<TQEvents::FreezeParams>()->target;
       if (master) return true;
-      if (isOwn(target)) return !isAnothers(e.receiver());  // deep water hurts without an attacker
+      if (isOwn(target)) return !isAnothers(e.receiver());  // the attacker may be missing, as when a hero drowns
       return isOwn(e.receiver()) && !isAnothers(target);
     }
     case OwnHeroGestures: {

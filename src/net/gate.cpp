@@ -290,7 +290,7 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net:
 // Rejoining doesn't reset the count, since it goes by co-op index. Beyond the limit, the master removes the player's
 // oldest one.
 bool Gate::MayDrop(const CoopPlayer& player, const std::string& loid) {
-  constexpr std::size_t kBackpacks = 200;  // three full ones
+  constexpr std::size_t kBackpacks = 200;  // drops: three full backpacks
   constexpr std::size_t kLoot = 2000;  // the master also sends the drops of all creatures, and nobody need pick them up
   const std::size_t most = IsMaster(player.playerID) ? kLoot : kBackpacks;
   std::vector<Drop>& drops = m_drops[player.coopID];

@@ -92,7 +92,7 @@ class Gate {
   const rt::net::RelayClient* m_relay;
   int m_masterOfGame = 0;  // 0 before a game has started
   double m_renewedAt = 0, m_arrivedAt = 0;
-  // By actor id
+  // These are by actor id.
   rt::OrderedMap<int, Allowance> m_allowances;
   std::map<int, std::map<int, RateLimit>> m_rateLimits;  // and by the number of the event
   std::map<int, Walk> m_walks;

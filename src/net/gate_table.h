@@ -94,7 +94,7 @@ GATE_GAME(A2A_CustomEvent, 30)  // every peer sends it when it sees somebody ste
 GATE_GAME(M2A_CustomEvent, 100)
 GATE_GAME(M2O_CustomEvent, 100)
 
-GATE_COOP(Connect, 1, 64)  // several times a hero with all its bags full
+GATE_COOP(Connect, 1, 64)  // several times the size of a hero with full bags
 GATE_COOP(LoadGame, 1, 1024)
 GATE_COOP(SetGameVariables, 3, 1024)
 GATE_COOP(LoadLevel, 1, 8192)

@@ -79,7 +79,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   std::function<bool(std::string_view heroID)> isLocalHero;
   std::function<std::optional<int>(std::string_view heroID)> actorOfHero;
 
-  std::function<void(int playerCount)> reportJoinedGame;  // to the statistics
+  std::function<void(int playerCount)> reportJoinedGame;  // for analytics
   rt::Ref<rt::net::Views> views;
   Gate gate{m_relay};
 
@@ -115,7 +115,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool isCoop() const { return m_isCoop; }
   bool isMaster() const { return m_isMaster; }
   bool inGame() const { return m_relay.room() && !m_masterDisconnected; }
-  int ping() const { return m_relay.ping(); }  // milliseconds, there and back
+  int ping() const { return m_relay.ping(); }  // round trip in milliseconds
   bool badConnection() const { return ping() > 200; }
 
   // --- Players
@@ -146,7 +146,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool CreateGame(std::string_view gameName, std::string_view password, game::GameDifficulty difficulty,
                   bool blockCrossplay, int heroLevel, bool friendlyKick, OnSuccessHandler onSuccess,
                   OnFailedHandler onFailed);
-  bool CreateGameOffline();  // done when it returns
+  bool CreateGameOffline();  // in the room when it returns
   bool JoinGame(std::string_view gameID, std::string_view password, OnSuccessHandler onSuccess,
                 OnFailedHandler onFailed);
   bool JoinGameFromInvite(std::string_view gameID, OnSuccessHandler onSuccess, OnFailedHandler onFailed);
@@ -263,7 +263,8 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   static const vald::Logger m_logger;
   rt::net::RelayClient m_relay{*this};
   int m_connectionSerial = 0;  // serial number, by which a late callback recognises that its connection has ended
-  std::optional<ActionParams> m_connectParams, m_createGameParams, m_joinGameParams;  // pending
+  // callbacks of the pending requests
+  std::optional<ActionParams> m_connectParams, m_createGameParams, m_joinGameParams;
   std::string m_gameVersion, m_playerID;
   ConnectionType m_connectionType = ConnectionType::Offline;
   bool m_isCoop = false;
@@ -283,7 +284,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   double m_lastRoomPingTime = 0;
 
   std::vector<ServerEvent> m_toSendEvents;
-  std::vector<ServerEvent> m_gameEventsToMerge;  // for other peers, in this frame
+  std::vector<ServerEvent> m_gameEventsToMerge;  // collected in this frame, for other peers
   std::deque<Event> m_receivedEvents;
   std::vector<Event> m_postponedEvents;
 

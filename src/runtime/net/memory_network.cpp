@@ -110,7 +110,7 @@ class MemoryNetwork::End final : public Transport {
     std::shared_ptr<Line> line;
     double heardAt = 0;
     double lastDue[2] = {};   // when the last message sent to it arrives, by Delivery
-    std::size_t waiting = 0;  // bytes from it in this end's inbox
+    std::size_t waiting = 0;  // bytes from it that wait in this end's inbox
     bool opened = false;
   };
 

@@ -5,12 +5,12 @@
 namespace rt::net {
 
 constexpr double kTimeToGreet = 30;       // seconds
-constexpr std::size_t kMostLobbies = 16;  // in the statistics
+constexpr std::size_t kMostLobbies = 16;  // in LobbyStatistics
 constexpr double kCostOfAList = 20;       // JoinLobby counts as so many requests: the answer lists all rooms
 // Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
 constexpr double kTimeToBeLetIn = 12;
 constexpr double kBanishment = 60;           // seconds
-constexpr std::size_t kMostOutcasts = 1000;  // of a room
+constexpr std::size_t kMostOutcasts = 1000;  // of one room
 
 // Makes a client's text safe for the log: it could contain line breaks, or control codes for the terminal.
 static std::string Printable(std::string name) {
@@ -60,7 +60,7 @@ void Relay::OnOpened(Link link) {
 // more than kHousehold. False if no client can be dropped, or if the newcomer's address would then hold more than the
 // other.
 bool Relay::DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt) {
-  constexpr int kHousehold = 16;  // places, or rooms
+  constexpr int kHousehold = 16;  // places or rooms that one household may need
   std::map<std::string_view, int> held;
   for (const auto& [link, client] : m_clients) held[client.host] += holdsPlace(client);
   auto rank = [&](const Client& client) { return std::tuple(held[client.host], !usesIt(client), client.cameAt); };

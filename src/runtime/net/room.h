@@ -60,7 +60,7 @@ enum class Group : std::uint8_t { Others, All, MasterClient };
 
 enum class Delivery : std::uint8_t {
   Reliable,    // arrives once, and in the order of sending
-  Unreliable,  // at most once, and never after a later one of its kind; waits for nothing that is reliable
+  Unreliable,  // may get lost; never arrives after a newer unreliable one, nor waits for reliable ones
 };
 
 // Why something has failed. The numbers are sent over the network: never change one.

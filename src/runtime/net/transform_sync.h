@@ -28,7 +28,7 @@ class TransformSync : public Component {
   // once.
   Vec3 localShift;
 
-  // For its view
+  // Called by its View
   Pose pose() const;
   void Receive(const Pose& pose, float secondsSinceLast);
   void Forget() { m_goal.reset(); }  // the object stays where it is until the next update

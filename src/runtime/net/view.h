@@ -18,7 +18,7 @@ class View : public Component {
     Request,  // the player `meantFor` can ask the master for it
   };
   Transfer transfer = Transfer::Fixed;
-  int meantFor = 0;  // an actor id
+  int meantFor = 0;  // an actor id, for Transfer::Request
 
   void Attach(ViewTable& table, int id);  // call it after adding the TransformSync
   void Detach();                          // on the master, also frees the id
