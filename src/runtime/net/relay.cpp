@@ -9,8 +9,8 @@ constexpr std::size_t kMostLobbies = 16;  // in LobbyStatistics
 constexpr double kCostOfAList = 20;       // JoinLobby counts as so many requests: the answer lists all rooms
 // Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
 constexpr double kTimeToBeLetIn = 12;
-constexpr double kBanishment = 60;           // seconds
-constexpr std::size_t kMostOutcasts = 1000;  // of one room
+constexpr double kBanDuration = 60;      // seconds
+constexpr std::size_t kMostBans = 1000;  // of one room
 
 // Makes a client's text safe for the log: it could contain line breaks, or control codes for the terminal.
 static std::string Printable(std::string name) {
@@ -207,14 +207,14 @@ void Relay::Handle(Client& client, JoinRoom& request) {
   if (request.name.empty()) {
     for (auto& [key, room] : m_rooms)
       if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full() &&
-          !IsBanished(client, room))
+          !IsBanned(client, room))
         return Enter(client, room);
     return Refuse(client, Cause::NoRandomMatchFound, "No match found");
   }
   auto found = m_rooms.find({version, request.name});
   if (found == m_rooms.end()) return Refuse(client, Cause::GameDoesNotExist, "Game does not exist");
   OpenRoom& room = found->second;
-  if (room.closed || IsBanished(client, room)) return Refuse(client, Cause::GameClosed, "Game closed");
+  if (room.closed || IsBanned(client, room)) return Refuse(client, Cause::GameClosed, "Game closed");
   if (room.full()) return Refuse(client, Cause::GameFull, "Game full");
   Enter(client, room);
 }
@@ -261,7 +261,7 @@ void Relay::Handle(Client& client, ClosePlayer& request) {
   if (!IsMaster(client)) return;
   for (Client* member : client.room->members)
     if (member->player.actorID == request.actorID) {
-      Banish(*member);
+      AddBan(*member);
       return Drop(*member, Cause::ClosedByMaster);
     }
 }
@@ -269,23 +269,23 @@ void Relay::Handle(Client& client, ClosePlayer& request) {
 // Bans a kicked player for a while: else a few strangers without the password, who rejoin again and again, would keep
 // friends out. A player who had been accepted isn't banned. If others play from the same address, only this user id is
 // banned, else the whole address.
-void Relay::Banish(const Client& client) {
+void Relay::AddBan(const Client& client) {
   double now = m_transport->now();
   auto hasSettled = [&](const Client& member) { return now - member.enteredAt > kTimeToBeLetIn; };
   if (hasSettled(client)) return;
   OpenRoom& room = *client.room;
   bool hasNeighbours = std::ranges::any_of(
       room.members, [&](const Client* other) { return other->host == client.host && hasSettled(*other); });
-  std::erase_if(room.outcasts, [&](const Outcast& old) { return old.until < now; });
-  if (room.outcasts.size() >= kMostOutcasts) room.outcasts.erase(room.outcasts.begin());
-  room.outcasts.push_back(
-      {client.host, hasNeighbours ? std::optional(client.hello->userID) : std::nullopt, now + kBanishment});
+  std::erase_if(room.bans, [&](const Ban& old) { return old.until < now; });
+  if (room.bans.size() >= kMostBans) room.bans.erase(room.bans.begin());
+  room.bans.push_back(
+      {client.host, hasNeighbours ? std::optional(client.hello->userID) : std::nullopt, now + kBanDuration});
 }
 
-bool Relay::IsBanished(const Client& client, const OpenRoom& room) const {
-  return std::ranges::any_of(room.outcasts, [&](const Outcast& outcast) {
-    return outcast.host == client.host && outcast.userID.value_or(client.hello->userID) == client.hello->userID &&
-           outcast.until > m_transport->now();
+bool Relay::IsBanned(const Client& client, const OpenRoom& room) const {
+  return std::ranges::any_of(room.bans, [&](const Ban& ban) {
+    return ban.host == client.host && ban.userID.value_or(client.hello->userID) == client.hello->userID &&
+           ban.until > m_transport->now();
   });
 }
 

@@ -42,7 +42,7 @@ class Relay : private Transport::Handler {
     RateLimit deliveries{2000, 1000};
   };
   // A temporary ban: the master has kicked this player from the room.
-  struct Outcast {
+  struct Ban {
     std::string host;
     std::optional<std::string> userID;  // nullopt: nobody from that host may join
     double until;
@@ -54,7 +54,7 @@ class Relay : private Transport::Handler {
     bool closed = false;
     std::int32_t lastActorID = 0;
     int freeKicks = 0;  // kicks that don't count against the master's rate limit: one for each player who has joined
-    std::vector<Outcast> outcasts;
+    std::vector<Ban> bans;
 
     bool full() const { return members.size() >= options.maxPlayers; }
     bool listed() const { return options.visible && !closed && !members.empty(); }
@@ -84,8 +84,8 @@ class Relay : private Transport::Handler {
   bool DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt);
   void Enter(Client& client, OpenRoom& room);
   void Leave(Client& client);
-  void Banish(const Client& client);
-  bool IsBanished(const Client& client, const OpenRoom& room) const;
+  void AddBan(const Client& client);
+  bool IsBanned(const Client& client, const OpenRoom& room) const;
   void Drop(Client& client, Cause cause);
   void DropSilentClients();
 
