@@ -1,4 +1,4 @@
-// The online game's life, its players, and what they tell each other of themselves.
+// The online game's life cycle, its players, and the state that they send each other.
 
 #include "net/coop.h"
 
@@ -60,7 +60,7 @@ void Coop::InitEvents() {
   game::GameEvents::SubscribeForEvent(M2A_Transform, this, [](Coop& me, const game::IEvent& e) {
     const Player* player = me.GetPlayerInt(e.receiver());
     const auto place = ev::M2A_Transform(e).data();
-    if (player && place && me.m_server) me.m_server->gate.OnPut(*player, place->position.asVector());
+    if (player && place && me.m_server) me.m_server->gate.OnHeroPlaced(*player, place->position.asVector());
   });
   if (!m_isMaster) return m_views->InitEvents();
   game::GameEvents::SubscribeForEvent({M2A_DialogStart, M2A_DialogSetSpeech, M2A_DialogNext, M2A_DialogEnd,
@@ -81,7 +81,7 @@ void Coop::ManualUpdate() {
   if (!m_server || m_leaves) return;
   if (m_isMaster) UpdateMaster();
   else UpdateNonMaster();
-  TakeToldHealth();
+  ApplySentHealth();
   m_views->Update();
 }
 
@@ -115,7 +115,8 @@ std::string Coop::GetPlayerName(std::string_view) {
   return Localization::heroName();
 }
 
-// Who has lost the master must not wait for it on the loading screen: it is the level that tells of the loss.
+// True also when the connection to the master is lost: the loading screen must not wait for it, since only the level
+// reports the loss.
 bool Coop::masterReady() const {
   const IPlayer* master = GetMasterPlayer();
   return (master && master->ready) || !m_server || !m_server->inGame();
@@ -132,21 +133,21 @@ Coop::Player& Coop::AddPlayer(const rt::net::Player& netPlayer, SharedHero hero,
 void Coop::RemovePlayer(int playerID) {
   Player* player = GetPlayerInt(playerID);
   if (!player || player == m_player || !App::game()) return;
-  if (Seat* seat = SeatOf(player->hero->instanceID()); seat && seat->shownBy == playerID) {
+  if (Seat* seat = SeatOf(player->hero->instanceID()); seat && seat->provenOwner == playerID) {
     game::ITransformation* place = App::game()->GetHeroTransform(seat->heroID);
     seat->place = place && player->hero->alive() ? place->Clone() : nullptr;
     seat->locationID = App::game()->currentLocationID();
     seat->played += rt::Clock::current().unscaledTime - player->since;
   }
   App::game()->RemoveHero(player->hero);
-  m_objects->DestroyAllOf(player->coopID);  // the next player will count its ids from the start again
+  m_objects->DestroyAllOf(player->coopID);  // the next player with this co-op index counts its ids from the start again
   std::erase_if(m_players, [&](auto& other) { return other.get() == player; });
   if (m_isMaster) ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_down"));
 }
 
 void Coop::ResetPlayersStates() {
   for (auto& player : m_players) {
-    player->inLastPlace |= player->ready;
+    player->inPreviousScene |= player->ready;
     player->ready = player->agreedToExit = player->upToDate = false;
     player->onUI = OnUIType::None;
   }
@@ -155,7 +156,7 @@ void Coop::ResetPlayersStates() {
 // --- Their flags
 
 void Coop::OnReadyToPlay() {
-  m_player->inLastPlace = false;
+  m_player->inPreviousScene = false;
   Send(Events::ReadyToPlay, m_player->playerID);
 }
 
@@ -163,20 +164,20 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
   Player* player = Subject(e, e.Get<int>());
   if (!player) return;
   player->ready = true;
-  player->inLastPlace = false;
+  player->inPreviousScene = false;
   m_views->Activate(player->hero->instanceID());
   if (m_isMaster && player != m_player && onLevel() && !std::exchange(player->upToDate, true)) {
     SendTasks(player->playerID);
     Send(Events::SeenMap, vald::ToJSON(App::game()->fogOfWar()), player->playerID);
   }
-  if (player != m_player) TellFlags(player->playerID);
+  if (player != m_player) SendMissedFlags(player->playerID);
   onPlayerReady(*player);
   if (std::exchange(m_heroAdded, false))
     ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_up"));
 }
 
-// Who was still loading has missed them.
-void Coop::TellFlags(int playerID) {
+// Sends this player's flags and equipment to one who has just finished loading, and so has missed them.
+void Coop::SendMissedFlags(int playerID) {
   if (m_player->agreedToExit) Send(Events::AgreeToExit, true, playerID);
   if (m_player->onUI != OnUIType::None) Send(Events::OnUI, int(m_player->onUI), playerID);
 
@@ -228,7 +229,7 @@ void Coop::OnPlayerPlatform(const NetEvent& e) {
   if (platform.size() > rt::net::kLongestText) throw std::runtime_error("the name of the platform is too long");
   player->platform = std::move(platform);
   player->socialNetwork = vald::SocialNetworkType(socialNetwork);
-  if (!m_isMaster || std::exchange(player->platformTold, true)) return;
+  if (!m_isMaster || std::exchange(player->platformSent, true)) return;
   for (auto& other : m_players)
     if (other.get() != player && other.get() != m_player) SendPlayerPlatform(*player, other->playerID);
 }
@@ -253,7 +254,7 @@ void Coop::SendChangedHeroParams() {
   else SendChangedBackpack();
 }
 
-// The master needs it for doors that want a key, and for quests.
+// The master needs to know what is in each backpack, for doors that need a key and for quests.
 void Coop::SendChangedBackpack() {
   game::IBackpack& backpack = m_player->hero->backpack();
   std::vector<std::pair<std::string, int>> changes;
@@ -297,13 +298,14 @@ void Coop::OnPlayerParams(const NetEvent& e) {
   }
 }
 
-// A blow that was blocked where the hero is played may not look so here: the shield is seen late, or not yet at all.
-void Coop::TakeToldHealth() {
+// Corrects the health of the other players' heroes. A hit that was blocked on their own peer may hurt them here, where
+// the shield goes up later.
+void Coop::ApplySentHealth() {
   for (auto& player : m_players) {
     gameitem::Hero& hero = *player->hero;
     const int told = player->health();
-    if (player.get() == m_player || !hero.alive() || told < 1) continue;  // deaths and new lives have their own events
-    // He has spent a point on it, unless it is a new level, of which the event is still queued.
+    if (player.get() == m_player || !hero.alive() || told < 1) continue;  // deaths and revivals have their own events
+    // The hero has spent a point on health, unless he has reached a new level and that event is still queued.
     if (hero.maxHealth() < player->maxHealth() && game::GameEvents::idle())
       hero.UsePoint(gameitem::Hero::PointType::Health);
     if (hero.uiHealth() != told) hero.SetHealth(float(told));

@@ -20,15 +20,15 @@ class CoopViews;
 class ICoopObject;
 class NetServer;
 
-// An online game as one peer sees it. The master decides all that is shared; who has joined loads what the master
-// announces, one step behind, and reads no events meanwhile.
+// The online game on one peer. The master has the authority over all that is shared. A joiner loads what the master
+// announces, and handles no events while it is loading.
 //
 //   joiner: Connect ->                                                                   (loads)  ReadyToPlay ->
 //   master:            <- Pass, LoadGame, AddHero for each, LoadLevel, ... SetNetViewIDs
 //
-// Who returns shows its pass before Connect, and finds its hero where it was.
+// A player who reconnects shows its pass (ComeBack) before Connect, and finds its hero where it was.
 //
-// Who may send which event, and who handles it, is one table in coop_protocol.cpp.
+// The table in coop_protocol.cpp says who may send which event, and who handles it.
 class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
  public:
   using Events = CoopEvents;
@@ -38,26 +38,26 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   enum class State { None, LoadLevel, LevelLoading, OnLevel, LoadScene, SceneLoading, OnScene };
 
   static constexpr int INVALID_GAMEOBJECT_ID = 0;
-  static constexpr int kOthers = -1;  // in place of a player's id
+  static constexpr int kOthers = -1;  // as a player's id: all other players
 
   rt::Signal<const IPlayer&> onPlayerReady;
-  rt::Signal<const IPlayer&> onHeroAdded;  // and has its co-op index: its face is to be painted
-  // Map_GetHeroPos on the master, the other four on who has joined; sender and kind of value have been checked. A
-  // change of scene drops the subscribers.
+  rt::Signal<const IPlayer&> onHeroAdded;  // a hero was added and has its co-op index: paint its portrait now
+  // Events of the world map: Map_GetHeroPos on the master, the other four on joiners. Their sender and the type of
+  // their value have been checked. A change of scene removes all subscribers.
   rt::Signal<const NetEvent&> onMapEvent;
 
-  // --- its life (coop.cpp)
+  // --- life cycle (coop.cpp)
   Coop();
   ~Coop() override;
   void Init(NetServer& server, SharedHero hero);
   void Destroy();
-  void InitEvents();                 // again after every clean-up of the bus
-  void ClearLocationData();          // the players and the loading state stay
+  void InitEvents();                 // again whenever the event bus has been cleared
+  void ClearLocationData();          // keeps the players and the loading state
   void ManualUpdate();               // after every step of the model
-  void Leave() { m_leaves = true; }  // the others can't call this player back any more
+  void Leave() { m_leaves = true; }  // handles no more events: the others can't call this player back
   bool isMaster() const { return m_isMaster; }
 
-  // --- the players, this one too, in the order in which they became known (coop.cpp)
+  // --- the players, including this one, in the order in which they became known (coop.cpp)
   const IPlayer& player() const { return *m_player; }
   std::vector<const IPlayer*> players() const;
   int playerCount() const { return int(m_players.size()); }
@@ -66,14 +66,15 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   static std::string GetPlayerName(std::string_view heroID);
   bool masterReady() const;
   bool allPlayersReady() const;
-  bool heroInUse() const { return m_heroInUse; }  // the master has refused this player's, who has left the room
+  // The master has refused this player's hero, whose id is in use; this peer has left the room.
+  bool heroInUse() const { return m_heroInUse; }
 
-  // --- what this player tells the others; only changes are sent (coop.cpp)
+  // --- what this player sends to the others, whenever it has changed (coop.cpp)
   void OnReadyToPlay();
   void AgreeToExit(bool agree);
   void SetOnUI(OnUIType onUI);
   void SendChangedHeroParams();  // once a frame
-  void SendRestart();            // the master, before it starts the game anew
+  void SendRestart();            // on the master, before it starts the game anew
 
   // --- changing the scene together (coop_master.cpp, coop_joiner.cpp)
   State state() const { return m_state; }
@@ -87,16 +88,17 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   // --- network views (coop_views.h). No template carries one: they are added here, by the type of behaviour.
   void InitGameItemObject(ICoopObject& gio);
   void DeinitGameItemObject(ICoopObject& gio);
-  // For what has no location object. False on a joiner until the master has named it: try again.
+  // For an object without a location object. On a joiner it returns false until the master has sent the view's id: call
+  // it again later.
   bool AddNetView_Transform(std::string_view id, rt::SceneObject* go, float speed);
   void TransferOwnership(std::string_view loid, std::string_view toHeroID);
 
-  // --- effects that the others copy (coop_objects.h)
-  int SendCreateGameObject(std::string_view path, rt::Vec3 position, rt::Quat rotation);  // gives its id
+  // --- effects that are copied to the other peers (coop_objects.h)
+  int SendCreateGameObject(std::string_view path, rt::Vec3 position, rt::Quat rotation);  // returns its id
   void SendGameObjectMessage(int id, std::string_view message, const rt::Value& param);
   void SendDestroyGameObject(int id);
 
-  // --- the world map (coop_protocol.cpp). The first is a joiner's, the others are the master's.
+  // --- the world map (coop_protocol.cpp). Joiners send the first event, the master the others.
   void SendMap_GetHeroPos();
   void SendMap_SetHeroPos(game::Position pos, int playerID = kOthers);
   void SendMap_SetFocusedLevel(std::string_view levelUID);
@@ -106,14 +108,14 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
  private:
   friend class CoopViews;
   struct Rule;
-  struct Seat {  // of one whom the master has let in, also after it has left
+  struct Seat {  // on the master: a hero that has been admitted; kept for a reconnect after its player has left
     std::string heroID, secret, locationID;
     std::shared_ptr<game::Transformation> place;
-    int shownBy = 0;    // who has proved that it is his
-    double played = 0;  // seconds, by who had
+    int provenOwner = 0;  // actor id of the player who has proved that the hero is his
+    double played = 0;    // seconds for which its proven owner has played here, before his latest connection
   };
   struct LoadLevelData {
-    bool clientReadyToLoad = true;  // not while the world map presents an encounter
+    bool clientReadyToLoad = true;  // false while the world map presents an encounter
     std::string locationID, enterID, state;
   };
 
@@ -126,35 +128,36 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void ResetPlayersStates();
   void SendChangedBackpack();
   void OnReadyToPlayEvent(const NetEvent& e);
-  void TellFlags(int playerID);
+  void SendMissedFlags(int playerID);
   void OnAgreeToExit(const NetEvent& e);
   void OnOnUI(const NetEvent& e);
   void OnPlayerParams(const NetEvent& e);
-  void TakeToldHealth();  // of the others' heroes
+  void ApplySentHealth();  // applies the health that other players have sent for their heroes
   void OnPlayerPlatform(const NetEvent& e);
   void SendPlayerPlatform(const Player& about, int playerID);
 
   // --- coop_protocol.cpp
   void Send(Events code, rt::Value value, int playerID = kOthers);
-  ByteStreamBuffer& NewPayload();  // the one buffer, emptied
-  rt::Value Payload();             // a copy of what has been written into it
-  bool ProcessEvent(NetEvent& e);  // false: the rest waits for the next update
+  ByteStreamBuffer& NewPayload();  // returns the one buffer that all messages share, emptied
+  rt::Value Payload();             // a copy of that buffer's content
+  bool ProcessEvent(NetEvent& e);  // false: the events after it wait for the next update
   void PostponeIfEarly(NetEvent& e);
   void ProcessGameEvent(NetEvent& e);
-  Player* Subject(const NetEvent& e, int playerID) const;  // throws unless the sender may speak of that player
+  Player* Subject(const NetEvent& e, int playerID) const;  // throws unless the sender may send events about that player
   int& logLinesLeft();
   void OnMapEvent(const NetEvent& e);
 
   // --- coop_master.cpp
   void UpdateMaster();
-  void CloseTheSilent();
+  void KickSilentJoiners();
   bool MayAdmit() const;
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
-  void BringToWhereWeAre(int playerID);
-  void SendTasks(int playerID = kOthers);  // to all only what has changed
-  // `lastHeard` of what it has told is in the copy of the game that they were given.
-  void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHeard = 0);
+  void SendCurrentScene(int playerID);
+  void SendTasks(int playerID = kOthers);  // to all players it sends only what has changed
+  // `lastHandled`: that player's events up to this number are already in the copy of the game that the receivers got,
+  // so they skip them.
+  void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHandled = 0);
   void SendLoadLevel(std::string_view locationID, std::string_view enterID, bool onLevel, int playerID);
   void AnnounceGameVariables();
   void OnDialogEvent(const game::IEvent& e);
@@ -173,24 +176,25 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   rt::Ref<NetServer> m_server;
   bool m_isMaster = false;
-  int m_masterID = 0;  // for good: when the master leaves, the game is over
+  int m_masterID = 0;  // never changes: when the master leaves, the game is over
   std::vector<std::unique_ptr<Player>> m_players;
   Player* m_player = nullptr;
-  bool m_heroAdded = false;  // another's, since the last ready report
+  bool m_heroAdded = false;  // whether another player's hero was added since somebody was last ready
   bool m_leaves = false;
 
-  std::vector<NetEvent> m_arrivals;  // of who waits to be admitted: Connect, and all behind it
+  std::vector<NetEvent> m_arrivals;  // on the master, from players who wait to be admitted: Connect, and all after it
   double m_arrivalTime = 0, m_admissionTime = -1;
-  rt::OrderedMap<int, double> m_silentSince;                       // who are in the room, and have not been admitted
-  std::vector<Seat> m_seats;                                       // the latest last
-  bool m_hasGame = false, m_hasPass = false, m_heroInUse = false;  // a joiner
+  // Since when a player has been in the room without sending Connect, by actor id.
+  rt::OrderedMap<int, double> m_silentSince;
+  std::vector<Seat> m_seats;                                       // the latest is last
+  bool m_hasGame = false, m_hasPass = false, m_heroInUse = false;  // on a joiner
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
   std::string m_loadScene;
-  double m_sceneTime = -10;  // of a joiner's last one
+  double m_sceneTime = -10;  // on a joiner: when it last loaded a scene
   std::string m_lastSentGameVariables;
-  game::GameDifficulty m_toldDifficulty{};
-  std::vector<game::IEvent> m_dialogEvents;  // of the running dialogue, for who joins in the middle of it
+  game::GameDifficulty m_lastSentDifficulty{};
+  std::vector<game::IEvent> m_dialogEvents;  // of the running dialogue, for late joiners
 
   int m_logFrame = -1, m_logLines = 0;
   ByteStreamBuffer m_streamBuffer;

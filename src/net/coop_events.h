@@ -34,7 +34,7 @@ enum class CoopEvents : std::uint8_t {
   SeenMap,
   HeroInUse,
   Difficulty,
-  GameEvent = 250,  // an event of the catalogue
+  GameEvent = 250,  // a game event: game/events/tables/
 };
 RT_ENUM(CoopEvents, Connect, LoadGame, SetGameVariables, LoadLevel, LoadScene, AddHero, SetNetViewIDs, ReadyToPlay,
         AgreeToExit, PlayerParams, CreateGameObject, DestroyGameObject, GameObjectMessage, Map_GetHeroPos,

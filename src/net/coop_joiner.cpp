@@ -1,4 +1,4 @@
-// The side of who has joined an online game: it loads what the master sends.
+// A joiner's side of an online game: loads what the master sends.
 
 #include "data/global_params.h"
 #include "foundation/record_json.h"
@@ -35,26 +35,26 @@ void Coop::UpdateNonMaster() {
   if (m_state == State::LevelLoading) return;
   if (auto& load = m_loadLevelData; m_state == State::LoadLevel && !load.locationID.empty() && load.clientReadyToLoad)
     if (NonMaster_LoadLevel(load.locationID, load.enterID, load.state)) return;
-  constexpr double kPause = 3;  // seconds between two scenes: each is a save
+  constexpr double kPause = 3;  // at least so many seconds between two scenes, since each saves the game
   const double now = rt::Clock::current().unscaledTime;
   if (m_state == State::LoadScene && !m_loadScene.empty() && now > m_sceneTime + kPause) {
     m_sceneTime = now;
     m_state = State::None;
-    App::SaveCoop();  // as the master has: after an ending comes the main menu
+    App::SaveCoop();  // the master has saved, too: after an ending comes the main menu
     App::LoadNonGameScene(m_loadScene);
   }
 
   while (std::optional<NetEvent> e = m_server->PopDueEvent())
     if (!ProcessEvent(*e)) return;
 
-  // Only now: what they said before they left, and what was said of them, has been read.
+  // Removes players who have left. Only after all events have been handled: some may be from them, or about them.
   if (!m_server->inGame()) return;
   for (std::size_t i = m_players.size(); i-- > 0;) {
     const int playerID = m_players[i]->playerID;
     if (m_server->FindPlayer(playerID)) continue;
     const std::string heroID = m_players[i]->hero->instanceID();
     RemovePlayer(playerID);
-    // The master's word of it may have come while this peer was loading.
+    // The master's event about it may have arrived while this peer was loading.
     game::GameEvents::SendEvent(heroID, game::TQEventType::M2A_GameItemDeleted);
   }
 }
@@ -66,12 +66,13 @@ bool Coop::NonMaster_LoadLevel(std::string locationID, std::string enterID, std:
   return false;
 }
 
-// --- The master's events. All but the first mean nothing before the game has come: App::game() may be an earlier one.
+// --- The master's events. All but LoadGame are ignored until the game has been loaded: App::game() may still be an
+// earlier one.
 
 void Coop::OnLoadGame(const NetEvent& e) {
   if (m_hasGame) throw std::runtime_error("the game has come already");
   ByteStreamBuffer in(e.Get<vald::Bytes>());
-  in.ReadString();  // our hero as the master has understood it: we know it better
+  in.ReadString();  // skips the master's copy of our hero: our own is more exact
   std::string game = in.ReadString();
   auto place = ReadPlace(in);
   std::vector<std::string> additionalData;
@@ -88,23 +89,23 @@ void Coop::OnAddHero(const NetEvent& e) {
   SharedHero hero = FromJSON<gameitem::Hero>(in.ReadString());
   int playerID = in.ReadInt(), coopID = in.ReadInt();
   auto place = ReadPlace(in);
-  const int lastHeard = in.ReadInt();
+  const int lastHandled = in.ReadInt();
   if (!hero || coopID < 0 || coopID >= GlobalParams::MAX_PLAYERS) throw std::runtime_error("no hero or no co-op index");
 
   Player* player = GetPlayerInt(hero->instanceID());
   if (player != m_player) {
-    // The hero or the index of one who has left, while this peer was loading.
+    // Removes players who have left while this peer was loading, and whose hero, co-op index or actor id is used again.
     for (std::size_t i = m_players.size(); i-- > 0;)
       if (Player& old = *m_players[i]; &old == player || old.coopID == coopID || old.playerID == playerID)
         RemovePlayer(old.playerID);
     const rt::net::Player* netPlayer = m_server->FindPlayer(playerID);
     player = &AddPlayer(netPlayer ? *netPlayer : rt::net::Player{playerID}, hero, coopID);
     App::game()->AddHero(hero, false, place);
-    player->lastHeard = lastHeard;
+    player->lastHandled = lastHandled;
     m_heroAdded = true;
-    m_views->TellAnimatorStates(playerID);
+    m_views->SendAnimatorStates(playerID);
   }
-  player->coopID = coopID;  // so this peer learns its own
+  player->coopID = coopID;  // this is how a peer learns its own index
   onHeroAdded(*player);
 }
 
@@ -123,7 +124,7 @@ void Coop::OnLoadLevelEvent(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   std::string locationID = in.ReadString(), enterID = in.ReadString(), state = in.ReadString();
   if (!game::GameLevels::IsLevel(locationID)) throw std::runtime_error("nobody could leave that scene");
-  // A best score that was won there would be the host's gift.
+  // Else the host could give its guests a best score there.
   if (game::GameLevels::IsSurvivalLevel(locationID) || game::GameLevels::IsCitadelLevel(locationID))
     throw std::runtime_error("arenas are not played online");
   ResetPlayersStates();

@@ -1,4 +1,4 @@
-// The master's side of an online game: it admits who joins, and announces every change of scene.
+// The master's side of an online game: admits joiners, and announces every change of scene.
 
 #include "foundation/log.h"
 #include "foundation/record_json.h"
@@ -34,11 +34,11 @@ void Coop::UpdateMaster() {
     for (auto& hero : game->heroes()) levels.push_back(hero->level());
     levels.resize(GlobalParams::MAX_PLAYERS);
     m_server->UpdateCurrentGameParams(game->difficulty(), std::move(levels));
-    if (std::exchange(m_toldDifficulty, game->difficulty()) != game->difficulty())
+    if (std::exchange(m_lastSentDifficulty, game->difficulty()) != game->difficulty())
       Send(Events::Difficulty, int(game->difficulty()));
   }
 
-  constexpr std::ptrdiff_t kMostThatWait = 64;  // of one sender
+  constexpr std::ptrdiff_t kMostThatWait = 64;  // events of one sender
   std::erase_if(m_arrivals, [&](const NetEvent& e) { return !m_server->FindPlayer(e.senderID); });
   while (std::optional<NetEvent> e = m_server->PopDueEvent()) {
     auto waiting = std::ranges::count(m_arrivals, e->senderID, &NetEvent::senderID);
@@ -50,11 +50,11 @@ void Coop::UpdateMaster() {
     m_admissionTime = rt::Clock::current().unscaledTime;
     for (NetEvent& e : std::exchange(m_arrivals, {})) ProcessEvent(e);
   }
-  CloseTheSilent();
+  KickSilentJoiners();
 }
 
-// They would fill the room for good.
-void Coop::CloseTheSilent() {
+// Kicks joiners who don't send Connect within 10 seconds: they would hold their places for good.
+void Coop::KickSilentJoiners() {
   constexpr double kTimeToGreet = 10;  // seconds
   const double now = rt::Clock::current().unscaledTime;
   if (!m_server->inGame()) return;
@@ -66,15 +66,16 @@ void Coop::CloseTheSilent() {
     silent[id] = since ? *since : now;
     if (now - silent[id] < kTimeToGreet) continue;
     m_server->CloseConnection(id);
-    silent[id] = INFINITY;  // the relay is asked once: it may take a while, and we are here many times a frame
+    silent[id] = INFINITY;  // asks the relay only once: it may take a while, and this runs many times a frame
   }
   m_silentSince = std::move(silent);
 }
 
-// A newcomer hears nothing that was sent before its copy of the game. So all that was sent should be in that copy.
+// Whether joiners can be admitted now. They miss all events that were sent before their copy of the game was made, so
+// that waits until these have been handled, but for a second at most.
 bool Coop::MayAdmit() const {
   constexpr double kLongestWait = 1, kPause = 1;  // seconds
-  // Each newcomer costs all others a while, and some only come and go.
+  // At most once a second: each joiner briefly delays all others, and some keep coming and going.
   if (!App::game() || rt::Clock::current().unscaledTime - m_admissionTime < kPause) return false;
   bool settled = game::GameEvents::idle() && m_server->idle();
   return settled || !App::game()->onLocation() || rt::Clock::current().unscaledTime - m_arrivalTime > kLongestWait;
@@ -87,7 +88,7 @@ Coop::Seat* Coop::SeatOf(std::string_view heroID) {
   return found == m_seats.end() ? nullptr : &*found;
 }
 
-// Its old line may still be open, and would be for seconds after a crash.
+// A player reconnects. Its old connection may still be open: after a crash it takes seconds to time out.
 void Coop::OnComeBack(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   const std::string heroID = in.ReadString(), secret = in.ReadString();
@@ -95,13 +96,14 @@ void Coop::OnComeBack(const NetEvent& e) {
   if (!seat) return;
   if (secret != seat->secret) throw std::runtime_error("the pass is another's");
   if (const Player* ghost = GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {
-    // Either may be a thief, who knows the hero from another evening: he hasn't played here the longest.
+    // One of the two may have stolen the hero, which he has met in an earlier game. It is the one who has played here
+    // for the shorter time.
     const double played = rt::Clock::current().unscaledTime - ghost->since;
-    if (ghost->playerID != seat->shownBy && played > seat->played) return;
+    if (ghost->playerID != seat->provenOwner && played > seat->played) return;
     m_server->CloseConnection(ghost->playerID);
     RemovePlayer(ghost->playerID);
   }
-  seat->shownBy = e.senderID;
+  seat->provenOwner = e.senderID;
 }
 
 void Coop::OnConnect(const NetEvent& e) {
@@ -113,23 +115,24 @@ void Coop::OnConnect(const NetEvent& e) {
   SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
   if (!hero) return;
   game.MakeRoomFor(*hero);
-  // Also two copies of one save, and a player whose old connection has yet to run out.
+  // This also refuses the second of two copies of one save, and a player whose old connection hasn't timed out yet.
   if (!HasIDsOfItsOwn(*hero)) {
     vald::LOG::ErrorF("Coop: refused player {0}, whose hero has an id that isn't free", e.senderID);
-    return Send(Events::HeroInUse, {}, e.senderID);  // he leaves, and may take another at once
+    return Send(Events::HeroInUse, {}, e.senderID);  // the player leaves, and may rejoin at once with another hero
   }
 
   App::KeepBeforeVisit(App::currentSaveIndex(), m_server->relay().room()->name, App::Strangers::Guests);
-  // The newcomer's HUD takes its tasks and its arrow from the game's variables.
+  // The joiner's HUD takes its tasks and its arrow from the game's variables, into which this writes them.
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
-  // Who comes under the id of a hero that somebody else has played here may play, but can't prove that he was the one.
+  // If somebody else has already played a hero with this id here, the newcomer may play it too, but gets no pass: it
+  // can't prove that the hero is its own.
   constexpr std::size_t kMostSeats = 1000;
   const Seat* seat = SeatOf(hero->instanceID());
   if (!seat && m_seats.size() < kMostSeats)
     seat = &m_seats.emplace_back(hero->instanceID(), CoopPass::NewSecret(), "", nullptr, newcomer.playerID);
-  const bool isHis = seat && seat->shownBy == newcomer.playerID;
+  const bool isHis = seat && seat->provenOwner == newcomer.playerID;
   if (isHis) Send(Events::Pass, seat->secret, newcomer.playerID);
 
   const bool wasHere = isHis && seat->place && seat->locationID == game.currentLocationID();
@@ -150,27 +153,27 @@ void Coop::OnConnect(const NetEvent& e) {
   for (auto& player : m_players) {
     game::ITransformation* where = game.GetHeroTransform(player->hero->instanceID());
     SendAddHero(*player, where ? *where : Transformation(), {newcomer.playerID},
-                player->lastHeard - m_server->LastMissed(newcomer.playerID, player->playerID));
+                player->lastHandled - m_server->LastMissed(newcomer.playerID, player->playerID));
     SendPlayerPlatform(*player, newcomer.playerID);
   }
-  BringToWhereWeAre(newcomer.playerID);
+  SendCurrentScene(newcomer.playerID);
 }
 
-void Coop::SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHeard) {
+void Coop::SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHandled) {
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(ToJSON(about.hero));
   out.WriteInt(about.playerID);
   out.WriteInt(about.coopID);
   out.WriteTransformation(&place);
-  out.WriteInt(lastHeard);
+  out.WriteInt(lastHandled);
   m_server->SendEvent(Events::AddHero, Payload(), std::move(playerIDs));
 }
 
-void Coop::BringToWhereWeAre(int playerID) {
+void Coop::SendCurrentScene(int playerID) {
   game::Game& game = *App::game();
   if (m_state == State::SceneLoading || m_state == State::OnScene)
     return Send(Events::LoadScene, m_loadScene, playerID);
-  // A dungeon that is being generated will be announced to all, and so will the views of what is being loaded.
+  // Once a dungeon has been generated it is announced to everybody; so are the view ids once a level has loaded.
   if (m_state == State::None || game.regenerateCurrentLocation()) return;
   SendLoadLevel(game.currentLocationID(), game.currentEnterID(), onLevel(), playerID);
   if (!onLevel()) return;
@@ -184,7 +187,7 @@ void Coop::BringToWhereWeAre(int playerID) {
     for (auto& hero : game.heroes())
       if (std::string held = game.InHand(hero->instanceID());
           game.location()->GetBehavior<location::Interactable_Transportable>(held) ||
-          (!held.empty() && !game.location()->Exist(held)))  // a wall that is about to be built
+          (!held.empty() && !game.location()->Exist(held)))  // a wall that the hero is about to build
         m_server->SendGameEvent(hero->instanceID(), TQEventType::M2A_TakenToHand, held, playerID);
     SendTasks(playerID);
     for (auto& player : m_players)
@@ -233,7 +236,7 @@ void Coop::AnnounceGameVariables() {
   m_lastSentGameVariables = std::move(variables);
 }
 
-// As it stands now. A save keeps less, and has the map from when it was made.
+// The location's live state, for a late joiner. A save holds less, and its map is as old as the save.
 static std::string StateForNewcomer(const game::Game& game) {
   std::shared_ptr<location::LocationState> state = game.GetCurrentLocationState();
   if (!state) return {};
@@ -262,7 +265,8 @@ void Coop::OnLocationLoaded() {
   if (m_server) m_server->gate.OnArrival();
   m_player->ready = true;
   if (!m_isMaster || playerCount() < 2) return;
-  m_views->SendAllViewIDs(kOthers);  // what stood in a dungeon before it was announced, the others have forgotten
+  // Sends all of them again: the others have dropped those that came before a generated dungeon was announced.
+  m_views->SendAllViewIDs(kOthers);
 
   game::Game& game = *App::game();
   if (!game.onLocation()) return;

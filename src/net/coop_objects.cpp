@@ -11,13 +11,13 @@ namespace rpg {
 namespace {
 
 constexpr std::string_view kOfHeroes = "Effects/Hero";
-constexpr int kMostCopies = 500, kMostOfAHero = 40;  // of one maker, at a time
+constexpr int kMostCopies = 500, kMostOfAHero = 40;  // of one player, at a time
 
 int MakerOf(int id) {
   return id & 3;
 }
 
-int OwnID(int id, const CoopPlayer& sender) {
+int RequireOwnID(int id, const CoopPlayer& sender) {
   if (MakerOf(id) != sender.coopID) throw std::runtime_error("the effect is not the sender's");
   return id;
 }
@@ -27,30 +27,31 @@ int OwnID(int id, const CoopPlayer& sender) {
 void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   std::string path = in.ReadString();
-  int id = OwnID(in.ReadInt(), sender);
+  int id = RequireOwnID(in.ReadInt(), sender);
   rt::Vec3 position = in.ReadPosition().asVector();
   rt::Quat rotation = in.ReadRotation().asQuaternion().Normalized();
   // Creatures are the master's, and so are their cries and blasts.
   const bool isMaster = sender.coopID == 0;
   if (!isMaster && !path.starts_with(kOfHeroes)) throw std::runtime_error("no hero makes that effect");
 
-  DestroyNetGameObject(id);  // or it could never be ended
+  DestroyNetGameObject(id);  // an effect that lost its id could never be ended
   std::erase_if(m_id2NetObject, [](auto& entry) { return !entry.second; });
   auto isSenders = [&](auto& entry) { return MakerOf(entry.first) == sender.coopID; };
-  if (std::ranges::count_if(m_id2NetObject, isSenders) >= (isMaster ? kMostCopies : kMostOfAHero)) throw std::runtime_error("too many effects");
+  if (std::ranges::count_if(m_id2NetObject, isSenders) >= (isMaster ? kMostCopies : kMostOfAHero))
+    throw std::runtime_error("too many effects");
   if (INetObjectCopy* copy = INetObjectCopy::Create(path, position, rotation)) m_id2NetObject[id] = copy;
 }
 
 void CoopObjects::OnGameObjectMessage(const NetEvent& e, const CoopPlayer& sender) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
-  auto found = m_id2NetObject.find(OwnID(in.ReadInt(), sender));
+  auto found = m_id2NetObject.find(RequireOwnID(in.ReadInt(), sender));
   if (found == m_id2NetObject.end() || !found->second) return;
   std::string message = in.ReadString();
   found->second->OnMessage(message, in.ReadObject());
 }
 
 void CoopObjects::OnDestroyGameObject(const NetEvent& e, const CoopPlayer& sender) {
-  DestroyNetGameObject(sender.coopID == 0 ? e.Get<int>() : OwnID(e.Get<int>(), sender));
+  DestroyNetGameObject(sender.coopID == 0 ? e.Get<int>() : RequireOwnID(e.Get<int>(), sender));
 }
 
 void CoopObjects::DestroyNetGameObject(int id) {

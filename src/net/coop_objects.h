@@ -10,13 +10,14 @@ class INetObjectCopy;
 struct CoopPlayer;
 struct NetEvent;
 
-// This peer's copies of the effects that others have made, by their net id: the maker's co-op index in the low two
-// bits, and its count of them in this location above. Only the maker speaks of an effect; the master may also end it.
+// This peer's copies of the effects that other players have created, by net id. The lowest two bits of an id are its
+// creator's co-op index, the others count that player's effects in this location. Only the creator may send events
+// about an effect; the master may also destroy it.
 class CoopObjects {
  public:
   int GenerateGameObjectID(int coopID) { return coopID | (++m_lastGameObjectID << 2); }
 
-  // These throw for what the sender may not say.
+  // These throw if the sender has no right to send the event.
   void OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender);
   void OnGameObjectMessage(const NetEvent& e, const CoopPlayer& sender);
   void OnDestroyGameObject(const NetEvent& e, const CoopPlayer& sender);

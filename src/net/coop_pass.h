@@ -6,17 +6,18 @@
 
 namespace rpg {
 
-// By this the master knows the player of a hero again: who shows it takes the place of a line that is broken, and not
-// yet given up. It is the master's own and that player's, and holds for one room. No save has it: people hand those on.
+// The reconnect token. It proves to the master that a player is the one who has played a hero here, so that he can take
+// over from his old connection, which may take a while to time out. Only the master and that player know it, and it is
+// valid in one room. No save contains it, since people share their saves.
 struct CoopPass {
   RT_STRUCT(CoopPass)
 
   std::string room, heroID, secret;
 
-  static std::string NewSecret();              // by no chance that anybody could know
+  static std::string NewSecret();              // random, and independent of any seed that somebody could know
   static constexpr std::size_t kLongest = 64;  // bytes of a secret
-  // The last one that this player was given outlives the game's process.
-  static std::string Find(std::string_view room, std::string_view heroID);  // its secret, or none
+  // The latest pass that this player got is kept on disk, so it survives a restart of the game.
+  static std::string Find(std::string_view room, std::string_view heroID);  // the secret, or empty
   void Keep() const;
 };
 

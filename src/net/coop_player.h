@@ -29,29 +29,31 @@ struct CoopPlayer {
   std::string name;
   vald::SocialNetworkType socialNetwork;
   std::string platform;
-  bool platformTold = false;  // by the master, to the others
+  bool platformSent = false;  // whether the master has sent it to the others
   int playerID;               // the actor id at the relay
   int coopID;                 // 0 for the master, 1 to 3 for the others
 
-  const double since;  // its coming, in seconds
-  int lastHeard = 0;   // the number of its last event that this peer has handled, or had in its copy of the game
+  const double since;  // when it joined, in seconds
+  // NetEvent::number of its last event that has been handled here, or was in this peer's copy of the game.
+  int lastHandled = 0;
 
-  // These three begin anew with every scene.
+  // These four are reset by every change of scene.
   bool ready = false;
   bool agreedToExit = false;
   OnUIType onUI = OnUIType::None;
-  bool upToDate = false;     // the master has told it what has happened here while it was loading
-  bool inLastPlace = false;  // from where it played there until it is ready here
+  bool upToDate = false;         // the master has sent it what has changed here while it was loading
+  bool inPreviousScene = false;  // still plays in the previous scene: until it is ready in the new one
 
-  // What its peer has published: the health, and for the master what is in its backpack, by instance id.
+  // Values that its peer has sent: the health, and to the master the amount of each item in its backpack, by instance
+  // id.
   rt::OrderedMap<std::string, int> params;
   int health() const { return Health(HEALTH_PARAM); }
   int maxHealth() const { return Health(MAX_HEALTH_PARAM); }
   int GetItemAmount(std::string_view itemID) const;
-  void SetParam(std::string_view key, int value);  // less than 1 forgets it
+  void SetParam(std::string_view key, int value);  // a value below 1 removes the key
 
  private:
-  int Health(std::string_view key) const;  // no more than a hero has at the highest level, with all its points
+  int Health(std::string_view key) const;  // capped at what a hero can have at the highest level, with all points
 };
 
 }  // namespace rpg

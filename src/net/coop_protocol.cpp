@@ -1,4 +1,4 @@
-// How the events of an online game go out, and who may send and who handles each.
+// Sends and receives the online game's events; the table says who may send and who handles each.
 
 #include "foundation/log.h"
 #include "foundation/record_json.h"
@@ -23,9 +23,9 @@ namespace rpg {
 using vald::LOG;
 
 struct Coop::Rule {
-  enum From { Master, Admitted, Anybody };  // who is admitted has a record here
+  enum From { Master, Admitted, Anybody };  // Admitted: has a CoopPlayer here
   enum At { AtMaster, AtJoiner, AtAll };
-  enum Then { GoOn, Stop };  // the events behind it wait for the next update
+  enum Then { GoOn, Stop };  // Stop: the events after it wait for the next update
 
   Events code;
   From from;
@@ -99,7 +99,7 @@ bool Coop::ProcessEvent(NetEvent& e) {
     ProcessGameEvent(e);
     return true;
   }
-  // Without a record the sender has left, or the event is from before this peer was admitted.
+  // An unknown sender has left, or has sent the event before this peer was admitted.
   bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
   const Rule* rule = Rule::For(e.eventCode);
   if (!rule || rule->at == (m_isMaster ? Rule::AtJoiner : Rule::AtMaster)) return true;
@@ -123,13 +123,14 @@ bool Coop::ProcessEvent(NetEvent& e) {
   return rule->then == Rule::GoOn;
 }
 
-// Said while the master made the copy of the game for this peer: what that lacks is heard once it has been loaded.
+// Another player has sent the event while the master was making the copy of the game for this peer. If it isn't in that
+// copy, it is handled once the game has been loaded.
 void Coop::PostponeIfEarly(NetEvent& e) {
   if (!m_isMaster && m_state == State::None && e.senderID != m_masterID && m_server->FindPlayer(e.senderID))
     m_server->Postpone(std::move(e));
 }
 
-// Blows, deaths and drops.
+// Attacks, deaths and drops: they count only in the place where they have happened.
 static bool IsAboutAPlace(const game::IEvent& e) {
   using enum game::Sender;
   using enum game::TQEventType;
@@ -138,7 +139,7 @@ static bool IsAboutAPlace(const game::IEvent& e) {
   return sender == OwnHeroFights || sender == OwnHeroOrThing || sender == OwnHeroDrops;
 }
 
-// The last place has been stored without it.
+// Returns a dropped item to its backpack: the previous place has already been saved without it.
 static void GiveBackIfDropped(const game::IEvent& e, const Coop::Player& sender) {
   if (e.eventType() != game::TQEventType::A2O_ItemDropped) return;
   const auto& dropped = *e.As<game::TQEvents::ItemDroppedParams>();
@@ -148,8 +149,9 @@ static void GiveBackIfDropped(const game::IEvent& e, const Coop::Player& sender)
                                                                     .amount = dropped.amount});
 }
 
-// Without an answer a guest works on for nothing, and no longer sees what it has tried to pick up.
-static void TellOfRefusal(const game::IEvent& request, const std::string& heroID) {
+// Answers a refused request. Else the guest's hero would work on for nothing, and what it has tried to pick up would
+// stay invisible to it.
+static void SendRefusal(const game::IEvent& request, const std::string& heroID) {
   using enum game::TQEventType;
   if (request.eventType() == A2M_PickItem) game::TQEvents::SendM2P_PickItemFailed(heroID, request.data().text());
   if (request.eventType() == A2M_Interact) game::TQEvents::SendM2A_InteractionFailed(heroID, request.data().text());
@@ -160,30 +162,33 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   if (e.senderID != 0 && !sender) return PostponeIfEarly(e);
   if (!App::game()) return;
   if (e.number > 0 && e.refusedAt == 0 &&
-      std::exchange(sender->lastHeard, std::max(sender->lastHeard, e.number)) >= e.number)
+      std::exchange(sender->lastHandled, std::max(sender->lastHandled, e.number)) >= e.number)
     return;
-  // Where the last place is loaded anew, the same things stand in it. The master's word of the change came in time.
+  // Ignores attacks, deaths and drops from a player who is still in the previous scene: if the same place is loaded
+  // again, they would affect the new objects there. The master's events are never late: its change of scene arrives
+  // after them.
   const Player& speaker = sender ? *sender : *m_player;
-  if (speaker.inLastPlace && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) {
+  if (speaker.inPreviousScene && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) {
     if (m_isMaster) GiveBackIfDropped(e.gameEvent, speaker);
     return;
   }
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
-  // An honest one may have heard of a deadly blow that is still on its way here.
+  // An honest player may report a death whose hit is still on its way here: that is no error.
   if (e.gameEvent.eventType() == game::TQEventType::A2A_Die && !GetPlayerInt(e.gameEvent.receiver())) return;
-  // After a connection has stood still, what a hero has done may come just before the place where it was.
+  // After a connection has stalled, a hero's event may arrive just before the position from which it was sent: tries
+  // again for a moment.
   constexpr double kPatience = 0.25;
   const double now = rt::Clock::current().unscaledTime;
   if (e.refusedAt == 0) e.refusedAt = now;
   if (now < e.refusedAt + kPatience) return m_server->Postpone(std::move(e));
-  if (m_isMaster) TellOfRefusal(e.gameEvent, sender->hero->instanceID());
+  if (m_isMaster) SendRefusal(e.gameEvent, sender->hero->instanceID());
   rt::LogRation ration(logLinesLeft());
   LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send, or not from there", e.gameEvent.ToString(),
               e.senderID);
 }
 
-// No joiner can fill the others' logs.
+// A rate limit, so that no joiner can flood the others' logs.
 int& Coop::logLinesLeft() {
   constexpr int kLinesAFrame = 8;
   if (int frame = rt::Clock::current().frame; std::exchange(m_logFrame, frame) != frame) m_logLines = kLinesAFrame;

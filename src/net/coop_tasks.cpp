@@ -9,7 +9,7 @@ namespace rpg {
 using questsystem::QuestSystem, questsystem::TaskNode;
 using Standing = TaskNode::Standing;
 
-// Nobody sees a task before it is given, so what it would say then is left out.
+// Empty for a task that hasn't been given yet: no player sees it, so its changes needn't be sent.
 static Standing StandingOf(const TaskNode& task, const QuestSystem& quests) {
   const bool underway = quests.IsUnderway(task);
   if (!underway && !task.passed) return {};
@@ -34,10 +34,10 @@ static void Write(const std::string& id, const Standing& standing, ByteStreamBuf
 
 void CoopTasks::WriteChanges(ByteStreamBuffer& out) {
   ForeachTask([&](const std::string& id, Standing&& standing) {
-    const Standing* told = m_told.Get(id);
+    const Standing* told = m_lastSent.Get(id);
     if (told && *told == standing) return;
     Write(id, standing, out);
-    m_told[id] = std::move(standing);
+    m_lastSent[id] = std::move(standing);
   });
 }
 

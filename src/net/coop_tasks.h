@@ -5,18 +5,18 @@
 
 namespace rpg {
 
-// The master's tasks, for the guests' lists, arrows and maps: their own quests don't run.
+// Replicates the master's quest tasks for the guests' lists, arrows and maps: their own quests don't run.
 class CoopTasks {
  public:
-  // These write nothing where there is nothing to tell.
-  void WriteChanges(ByteStreamBuffer& out);  // since the last call
+  // These write nothing if there is nothing to send.
+  void WriteChanges(ByteStreamBuffer& out);  // only what has changed since the last call
   static void WriteAll(ByteStreamBuffer& out);
-  static void Read(ByteStreamBuffer& in);  // into this peer's quests
+  static void Read(ByteStreamBuffer& in);  // applies them to this peer's quests
 
-  void Clear() { m_told.clear(); }
+  void Clear() { m_lastSent.clear(); }
 
  private:
-  rt::OrderedMap<std::string, questsystem::TaskNode::Standing> m_told;  // by the task's id
+  rt::OrderedMap<std::string, questsystem::TaskNode::Standing> m_lastSent;  // by the task's id
 };
 
 }  // namespace rpg

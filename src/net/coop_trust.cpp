@@ -9,7 +9,8 @@
 
 namespace rpg {
 
-// A hero and what it wears stand in a location under their ids, and take what has that id along when they go.
+// A hero and its equipment are objects of the location under their ids. When they leave it, an object with the same id
+// would be removed with them.
 static bool IsUnusedID(const game::Game& game, std::string_view id) {
   return game::UniqueIDGenerator::IsID(id) && !game.GetHero(id) && !(game.onLocation() && game.location()->Exist(id));
 }
@@ -37,7 +38,7 @@ bool MaySend(const game::IEvent& e, const game::Game& game, int masterID, const 
       auto* hit = e.If<TQEvents::HitParams>();
       const std::string& target = hit ? hit->target : e.As<TQEvents::FreezeParams>()->target;
       if (master) return true;
-      if (isOwn(target)) return !isAnothers(e.receiver());  // deep water hurts without an attacker
+      if (isOwn(target)) return !isAnothers(e.receiver());  // the attacker may be missing, as when a hero drowns
       return isOwn(e.receiver()) && !isAnothers(target);
     }
     case OwnHeroGestures: {
@@ -46,7 +47,7 @@ bool MaySend(const game::IEvent& e, const game::Game& game, int masterID, const 
     }
     case OwnHeroTalks: return isOwn(e.data().text());
     case OwnHeroTakes: return isOwn(e.receiver()) && !isAnothers(e.data().text());
-    case OwnHeroDrops: {  // out of its backpack, where no quest item ever is
+    case OwnHeroDrops: {  // it comes out of the backpack, which never holds a quest item
       auto& drop = *e.As<TQEvents::ItemDroppedParams>();
       auto* instance = dynamic_cast<gameitem::GameItemInstance*>(drop.gameItem.get());
       return master || (IsUnusedID(game, e.receiver()) && (!instance || IsUnusedID(game, instance->instanceID())) &&

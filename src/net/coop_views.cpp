@@ -28,10 +28,10 @@ using enum TransformSync::Interpolation;
 
 struct Setup {
   View::Transfer transfer = Fixed;
-  std::optional<TransformSync::Interpolation> interpolation;  // none: it never moves
+  std::optional<TransformSync::Interpolation> interpolation;  // nullopt: the object never moves
   float lerpSpeed = 0;
   bool mirrorsAnimator = false;
-  bool carried = false;  // its body is told of, and it switches its view on by itself: once it is let go
+  bool carried = false;  // the velocities are replicated, too; the object enables its view itself, once it is let go
 };
 
 std::optional<Setup> SetupOf(const location::LocationObject& object) {
@@ -148,7 +148,7 @@ void CoopViews::DeinitGameItemObject(ICoopObject& gio) {
   if (!view || !view->id()) return;
   int viewID = view->id();
 
-  // A hero who has risen may have taken the loid already.
+  // A revived hero's new object may already have this loid.
   if (int* recorded = m_viewIDs.Get(gio.loid()); recorded && m_coop.isMaster() && Find(gio.loid()) == &gio) {
     if (*recorded != viewID)
       LOG::ErrorF(
@@ -180,7 +180,7 @@ bool CoopViews::AddNetView_Transform(std::string_view id, rt::SceneObject& go) {
 void CoopViews::TransferOwnership(std::string_view loid, int playerID) {
   ICoopObject* gio = Find(loid);
   View* view = gio ? gio->sceneObject().Get<View>() : nullptr;
-  // A hero who is carried stays its player's: nobody would hand it back.
+  // A hero who is carried still belongs to its own player: nobody would transfer it back.
   if (view && view->transfer != Request) m_table.TransferOwnership(view->id(), playerID);
 }
 
@@ -203,8 +203,8 @@ int CoopViews::ViewIDFor(std::string_view id) {
 
 void CoopViews::SendAllViewIDs(int playerID) {
   SendSetNetViewIDs(m_viewIDs, playerID);
-  TellAnimatorStates(playerID);
-  m_table.TellAll();
+  SendAnimatorStates(playerID);
+  m_table.SendAll();
 }
 
 void CoopViews::SendSetNetViewIDs(const ViewIDs& ids, int playerID) {
@@ -217,7 +217,8 @@ void CoopViews::SendSetNetViewIDs(const ViewIDs& ids, int playerID) {
   m_coop.Send(CoopEvents::SetNetViewIDs, m_coop.Payload(), playerID);
 }
 
-// They come over the bus to keep their place among the deletions: a hero who has risen keeps its loid, not its view.
+// The ids come over the event bus, so that they stay in order with the deletions: a revived hero keeps its loid, but
+// gets a new view.
 void CoopViews::OnLocalServerEvent(const game::IEvent& ge) {
   const NetEvent* e = ge.data().Unbox<NetEvent>();
   if (!e || e->eventCode != CoopEvents::SetNetViewIDs)
@@ -236,15 +237,15 @@ void CoopViews::OnLocalServerEvent(const game::IEvent& ge) {
 
 void CoopViews::OnCoopNewAnimatorState(rt::Animator& animator, rt::NameHash stateHash) {
   if (auto found = m_animator2ID.find(&animator); found != m_animator2ID.end())
-    TellState(found->second, stateHash, Coop::kOthers);
+    SendState(found->second, stateHash, Coop::kOthers);
 }
 
-void CoopViews::TellAnimatorStates(int playerID) {
+void CoopViews::SendAnimatorStates(int playerID) {
   for (const auto& [viewID, mirror] : m_id2Animator)
-    if (rt::NameHash state = AnimatorState::GetStateHash(mirror.animator)) TellState(viewID, state, playerID);
+    if (rt::NameHash state = AnimatorState::GetStateHash(mirror.animator)) SendState(viewID, state, playerID);
 }
 
-void CoopViews::TellState(int viewID, rt::NameHash stateHash, int playerID) {
+void CoopViews::SendState(int viewID, rt::NameHash stateHash, int playerID) {
   if (m_id2Animator[viewID].playerID != m_coop.player().playerID) return;
   m_coop.Send(CoopEvents::AnimatorState, rt::Value::Box(std::vector<std::int32_t>{viewID, stateHash}), playerID);
 }
@@ -255,11 +256,11 @@ void CoopViews::OnAnimatorState(const NetEvent& e) {
   ApplyState(pair[0], {pair[1], e.senderID});
 }
 
-void CoopViews::ApplyState(int viewID, ToldState state) {
+void CoopViews::ApplyState(int viewID, ReceivedState state) {
   auto found = m_id2Animator.find(viewID);
   if (found == m_id2Animator.end()) m_id2State[viewID] = state;
   else if (auto& [animator, teller] = found->second; teller == state.senderID)
-    AnimatorState::SetState(animator, state.hash, false);  // or it would be sent back
+    AnimatorState::SetState(animator, state.hash, false);  // false: don't send it back
 }
 
 }  // namespace rpg

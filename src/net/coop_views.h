@@ -19,15 +19,15 @@ namespace game {
 class IEvent;
 }
 
-// Which objects of a location have a network view, and under which id; and the states of their animators. The master
-// gives out the ids and names them by loid. A joiner's object gets its view when both it and its id are there.
+// Adds network views to a location's objects, and replicates the states of their animators. The master assigns the view
+// ids, and sends them by loid. A joiner's object gets its view once both the object and its id are there.
 class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopViews> {
  public:
   CoopViews(Coop& coop, NetServer& server);
   void Destroy();
-  void InitEvents();  // a joiner's
+  void InitEvents();  // on a joiner
   void Clear();
-  void Update();  // announces the new ids, and reports what has moved
+  void Update();  // sends new view ids, and the poses of what has moved
 
   void InitGameItemObject(ICoopObject& gio);
   void DeinitGameItemObject(ICoopObject& gio);
@@ -35,18 +35,18 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
   void TransferOwnership(std::string_view loid, int playerID);
   void Activate(std::string_view loid);
 
-  void SendAllViewIDs(int playerID);      // the master
-  void TellAnimatorStates(int playerID);  // of what is this peer's to tell, to who joins
-  void WriteBackPositions();              // a joiner: into its model of the location
+  void SendAllViewIDs(int playerID);      // on the master
+  void SendAnimatorStates(int playerID);  // sends a joiner the states of this peer's own animators
+  void WriteBackPositions();              // on a joiner: copies the objects' positions into the model
   void OnAnimatorState(const NetEvent& e);
 
  private:
   using ViewIDs = rt::OrderedMap<std::string, int>;  // by loid
   struct Mirror {
     rt::Ref<rt::Animator> animator;
-    int playerID = 0;  // who alone tells its states: a hero's player, else the master
+    int playerID = 0;  // the only player who may send its states: a hero's own, else the master
   };
-  struct ToldState {
+  struct ReceivedState {
     rt::NameHash hash = 0;
     int senderID = 0;
   };
@@ -57,19 +57,19 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
   void SendSetNetViewIDs(const ViewIDs& ids, int playerID);
   void OnLocalServerEvent(const game::IEvent& ge);
   void OnCoopNewAnimatorState(rt::Animator& animator, rt::NameHash stateHash);
-  void TellState(int viewID, rt::NameHash stateHash, int playerID);
-  void ApplyState(int viewID, ToldState state);
+  void SendState(int viewID, rt::NameHash stateHash, int playerID);
+  void ApplyState(int viewID, ReceivedState state);
 
   Coop& m_coop;
   rt::net::ViewTable m_table;
-  rt::OrderedMap<std::string, rt::Ref<ICoopObject>> m_objects;  // all that are bound
+  rt::OrderedMap<std::string, rt::Ref<ICoopObject>> m_objects;  // all that have a location object
   ViewIDs m_viewIDs;
-  ViewIDs m_newViewIDs;  // the master's, not yet announced
+  ViewIDs m_newViewIDs;  // on the master: not sent yet
   std::vector<rt::Ref<ICoopObject>> m_transformUpdateObjects;
 
   std::unordered_map<int, Mirror> m_id2Animator;
   std::unordered_map<rt::Ref<rt::Animator>, int> m_animator2ID;
-  std::unordered_map<int, ToldState> m_id2State;  // for views that have yet to come
+  std::unordered_map<int, ReceivedState> m_id2State;  // received for views that don't exist here yet
 };
 
 }  // namespace rpg

@@ -27,9 +27,10 @@ namespace TQEvents = game::TQEvents;
 
 namespace {
 
-constexpr float kHands = 10, kBlow = 35;  // metres that they reach, with room for lag and large things
+// Metres that hands and attacks reach, with tolerance for lag and large objects.
+constexpr float kHands = 10, kBlow = 35;
 
-constexpr auto kOfGame = [] {  // how many a second, by the number of the event
+constexpr auto kOfGame = [] {  // most per second, by the number of the event
   std::array<double, 256> rates{};
 #define GATE_GAME(name, aSecond, ...) rates[std::size_t(TQEventType::name)] = aSecond;
 #include "net/gate_table.h"
@@ -59,14 +60,16 @@ std::size_t SizeOf(const NetEvent& e) {
   return bytes ? bytes->size() : e.obj.text().size();
 }
 
-// Each peer says of all whom it sees fall that they have. Whom the master still sees on his feet has been felled by the
-// one who says so; a hero's own peer knows best, and guests believe only the master.
+// Whether a reported death counts however far away its sender is. Every peer reports each death that it sees. If a
+// creature still lives on the master, the sender itself has killed it, and has to be near. A hero's own player knows
+// best, and guests act only on the master's reports.
 bool HasFallen(std::string_view loid) {
   const auto* target = App::game()->location()->GetBehavior<location::ITarget>(loid);
   return !App::isMaster() || App::game()->GetHero(loid) || !target || !target->alive();
 }
 
-// The fullest places have 500 things and 60 creatures, and what those drop.
+// Limits what a master can add to the guests' location. The fullest places have 500 things and 60 creatures, and what
+// those drop.
 bool HasRoom() {
   constexpr std::size_t kThings = 3000, kCreatures = 200;
   const auto things = App::game()->location()->GetAllLocationObjects();
@@ -75,9 +78,11 @@ bool HasRoom() {
   return things.size() < kThings && std::size_t(creatures) < kCreatures;
 }
 
-// Over ground that heroes walk, also past what players have built, but not through walls and closed gates.
+// Finds a path over ground that heroes can walk, also past what players have built, but not through walls and closed
+// gates.
 std::optional<rt::NavPath> FindWay(rt::Vec3 from, rt::Vec3 to) {
-  constexpr float kBeside = 4;  // metres: also who falls off it
+  // Metres that a position may lie off the navigation mesh, as when a hero falls off an edge.
+  constexpr float kBeside = 4;
   from.y = std::max(from.y, 0.0f);
   to.y = std::max(to.y, 0.0f);
   const NavMeshAreas::Mask ground = NavMeshAreas::heroWalkableMask() | NavMeshAreas::ToMask(rt::kNavCramped);
@@ -96,15 +101,17 @@ rt::Vec3 Along(const rt::NavPath& way, float metres) {
   return corners.back();
 }
 
-// In metres a second. This peer hears of his potions, but not of what he has learned since he came.
+// In metres per second. This peer knows which potions the hero has drunk, but not which skills he has learned since he
+// joined: it assumes the best.
 float FastestPaceOf(gameitem::Hero& hero) {
   constexpr float kRun = 4, kBestSkill = 1.6f, kSkillAndPotion = 1.1f;
   return kRun * std::max(kBestSkill, kSkillAndPotion * hero.GetSpeedPowerUpValue());
 }
 
-// Whether he gets at it: straight, or round a corner.
+// Whether the hero can reach the thing, in a straight line or by a short path round a corner.
 bool Reaches(rt::Vec3 hero, rt::Vec3 thing, float reach) {
-  // What is used may stand in a niche, or have walls itself, as a cage has. Lightning, bombs and ghosts pass walls.
+  // Ignores walls in the last metres: a thing may stand in a niche, or have walls itself, like a cage. For attacks
+  // these are more metres, since lightning, bombs and ghosts pass walls.
   const float throughWalls = reach == kBlow ? 10 : 1;
   const rt::Vec3 straight{thing.x - hero.x, 0, thing.z - hero.z};
   if (rt::Distance(hero, thing) > reach) return false;
@@ -125,22 +132,22 @@ int Gate::masterID() const {
   return m_masterOfGame ? m_masterOfGame : m_relay->masterID();
 }
 
-bool Gate::Pace::Allows(double seconds) {
+bool Gate::RateLimit::Allows(double seconds) {
   const double doneAt = std::max(m_doneAt, Now() - kStall) + seconds;
   if (doneAt > Now()) return false;
   m_doneAt = doneAt;
   return true;
 }
 
-// --- As it comes in
+// --- When an event arrives
 
 Gate::Allowance& Gate::AllowanceOf(int actorID) {
   m_allowances.Add(actorID, FullAllowance(actorID));
   return m_allowances[actorID];
 }
 
-// Events that nobody takes, while a level loads, still hold their memory: then it comes back only as fast as play
-// needs.
+// While a level loads, received events wait and keep their memory. So a peer's memory limit then recovers only as fast
+// as normal play needs.
 void Gate::Renew(bool eventsWait) {
   constexpr std::size_t kMemoryOfAFrame = 128 << 10;
   const double seconds = Now() - std::exchange(m_renewedAt, Now());
@@ -163,15 +170,15 @@ void Gate::OnPlayerLeft(int actorID) {
           std::min(next.events, left.events), std::min(next.requests, left.requests),
           std::min(next.logLines, left.logLines)};
   m_allowances.erase(actorID);
-  m_said.erase(actorID);
+  m_rateLimits.erase(actorID);
   m_walks.erase(actorID);
 }
 
-// What puts something new on the screen takes the longest.
+// Events that put something new on the screen cost the most.
 int Gate::WorkOf(const NetEvent& e) const {
-  constexpr int kPage = 4096, kRecord = 30, kFace = 50;  // which is painted
+  constexpr int kPage = 4096, kRecord = 30, kFace = 50;  // kPage: bytes that cost 1; kFace: painting a hero's portrait
   const int pages = int(SizeOf(e) / kPage);
-  if (IsMaster(e.senderID)) {  // from others these are refused at once
+  if (IsMaster(e.senderID)) {  // from other peers these events are refused at once
     switch (e.eventCode) {
       case CoopEvents::AddHero: return kFace + pages;
       case CoopEvents::SetGameVariables:
@@ -193,7 +200,7 @@ int Gate::WorkOf(const NetEvent& e) const {
 
 bool Gate::LetsIn(const NetEvent& e) {
   auto isTooOften = [&](int number, double aSecond) {
-    return aSecond <= 0 || !m_said[e.senderID][number].Allows(1 / aSecond);
+    return aSecond <= 0 || !m_rateLimits[e.senderID][number].Allows(1 / aSecond);
   };
   if (!e.isGameEvent()) {
     const CoopRow& row = kOfCoop[std::size_t(e.eventCode)];
@@ -203,14 +210,14 @@ bool Gate::LetsIn(const NetEvent& e) {
   return TQEvents::FitsFromPeer(e.gameEvent) && !isTooOften(int(kOfCoop.size() + type), kOfGame[type]);
 }
 
-// --- Before it acts
+// --- Before an event is handled
 
 void Gate::OnArrival() {
   m_walks.clear();
   m_arrivedAt = Now();
 }
 
-void Gate::OnPut(const CoopPlayer& player, rt::Vec3 place) {
+void Gate::OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place) {
   m_walks[player.playerID].places.push_back({place, Now()});
 }
 
@@ -224,7 +231,7 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
     return !thing || IsNear(sender, thing->position.asVector(), reach);
   };
   auto handsReach = [&](std::string_view loid) { return isNear(loid, kHands); };
-  // Who dropped something while this peer was loading has moved on since.
+  // The sender may have dropped something while this peer was loading, and have moved on since.
   const bool wasLoading = !App::isMaster() && Now() < m_arrivedAt + kStall;
   auto handsReachTo = [&](game::Position place) { return wasLoading || IsNear(sender, place.asVector(), kHands); };
   auto blowReaches = [&](std::string_view loid) { return isNear(loid, kBlow); };
@@ -240,7 +247,7 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
   }
 }
 
-// Events come later than places, so it is enough to have been there.
+// Events arrive later than positions, so it is enough if the hero has been near lately.
 bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
   if (IsMaster(player.playerID)) return true;
   const auto walk = m_walks.find(player.playerID);
@@ -252,12 +259,13 @@ bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
   return Reaches(std::ranges::min(walk->second.places, {}, away).at, place, reach);
 }
 
-// A hero is where it can have run to: a line that has stood still brings it there at once, and a longer way it is seen
-// to run. What else a guest moves is beside its hero.
+// Anti-cheat against teleporting and running too fast: a guest's hero gets only as far as it can have run since its
+// last position. After a stalled connection it jumps there at once; a longer way it runs, as seen from here. Anything
+// else that a guest moves must be near its hero.
 bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose) {
-  constexpr std::size_t kMost = 200;  // more than are told while a line stands still
+  constexpr std::size_t kMost = 200;  // positions; more than are sent while a connection stalls
   if (IsMaster(player.playerID)) return true;
-  if (pose.held) return pose.position.Length() < kHands;  // from the hands that carry it
+  if (pose.held) return pose.position.Length() < kHands;  // relative to the hands that carry it
   if (view.meantFor != player.playerID) return IsNear(player, pose.position, kBlow);
 
   auto& [places, arrival] = m_walks[player.playerID];
@@ -270,7 +278,7 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net:
   const rt::Vec3 reached = Along(*way, reach);
   if (length > reach) pose.position = reached;
   arrival += std::min(length, reach) / pace;
-  // While his connection stood still he may have used anything along the way.
+  // While his connection had stalled, the hero may have used anything along the way: IsNear needs those places, too.
   for (float passed = kHands / 2; passed < std::min(length, reach); passed += kHands / 2)
     places.push_back({Along(*way, passed), Now()});
   places.push_back({reached, Now()});
@@ -278,16 +286,17 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net:
   return true;
 }
 
-// What lies about is saved, so a place with too much in it couldn't be. It counts for the seat, not for the visit: the
-// oldest gives way.
+// Limits how many dropped items of a player lie about: they are saved, and a location with too many couldn't be.
+// Rejoining doesn't reset the count, since it goes by co-op index. Beyond the limit, the master removes the player's
+// oldest one.
 bool Gate::MayDrop(const CoopPlayer& player, const std::string& loid) {
-  constexpr std::size_t kBackpacks = 200;  // three full ones
-  constexpr std::size_t kLoot = 2000;      // the master's creatures drop theirs, too, and nobody need pick it up
+  constexpr std::size_t kBackpacks = 200;  // drops: three full backpacks
+  constexpr std::size_t kLoot = 2000;  // the master also sends the drops of all creatures, and nobody need pick them up
   const std::size_t most = IsMaster(player.playerID) ? kLoot : kBackpacks;
   std::vector<Drop>& drops = m_drops[player.coopID];
   const int frame = rt::Clock::current().frame;
   if (drops.size() >= most)
-    std::erase_if(drops, [&](const Drop& drop) {  // one of this frame is yet to come into being
+    std::erase_if(drops, [&](const Drop& drop) {  // a drop of this frame isn't in the location yet
       return drop.frame != frame && !App::game()->location()->Exist(drop.loid);
     });
   if (drops.size() >= most) {

@@ -18,17 +18,19 @@ namespace rpg {
 
 struct CoopPlayer;
 
-// The one gate for whatever other peers send. An event is weighed as it comes in, by what it costs, and again before it
-// acts, by who says it and from where: what a guest does happens where its hero is, and its hero is where heroes can
-// have run to. What has no row in gate_table.h isn't let in.
+// Anti-cheat and rate limits: checks every event from another peer twice. LetsIn, when it arrives: its size, and how
+// often such events come. MayAct, before it is handled: whether its sender may send it, and whether the sender's hero
+// is near enough. MayMove lets a hero get only where it can have run to. An event without a row in gate_table.h is
+// refused.
 class Gate {
  public:
-  // What one peer may still cost in this frame. With the buffer for unpacking it stays under 64 MB. Who leaves hands it
-  // down to those who join, or coming back under a new actor id would renew it.
+  // Rate limits: what one peer may still cost in this frame. Together with the buffer for unpacking, its events take
+  // less than 64 MB. When a player leaves, the next one to join takes over its used-up limits: else rejoining under a
+  // new actor id would reset them.
   struct Allowance {
     std::size_t memory = 36 << 20, unpacked = 4 << 20;
-    double events = 100;   // that are handled at once; the others wait
-    double requests = 40;  // of views, each with an answer of its own
+    double events = 100;   // cost of the events that are handled at once (WorkOf); the others wait
+    double requests = 40;  // for the ownership of network views; each costs a reply
     int logLines = 4;
     double eventsASecond = 300, requestsASecond = 10;
 
@@ -36,44 +38,45 @@ class Gate {
   };
 
   explicit Gate(const rt::net::RelayClient& relay) : m_relay(&relay) {}
-  // Keeps the master of the running game: after it has left, the relay names another player, but what it said before
-  // still counts.
+  // Remembers the master of the running game. After it has left, the relay names another player as master, but events
+  // that the old one sent before still count.
   void OnGameStarted(int masterID) { m_masterOfGame = masterID; }
 
-  // --- As it comes in
+  // --- When an event arrives
   Allowance& AllowanceOf(int actorID);
   void Renew(bool eventsWait);  // once a frame
   void OnPlayerJoined(int actorID);
   void OnPlayerLeft(int actorID);
-  int WorkOf(const NetEvent& e) const;  // how much of its sender's `events` it uses up
-  bool LetsIn(const NetEvent& e);       // false also for what makes no sense
+  int WorkOf(const NetEvent& e) const;  // how much it takes from its sender's Allowance::events
+  bool LetsIn(const NetEvent& e);       // false if it comes too often, is too long or makes no sense
 
-  // --- Before it acts
-  void OnArrival();                                      // in a location
-  void OnPut(const CoopPlayer& player, rt::Vec3 place);  // a hero, by the master
+  // --- Before an event is handled
+  void OnArrival();                                             // call it when this peer has entered a location
+  void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
-  // Leaves in `pose` how far it gets.
+  // Changes `pose` to as far as the view can have got on the way there.
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
 
  private:
-  static constexpr int kNextToJoin = 0;  // in place of an actor id
-  static constexpr double kStall = 10;   // seconds that a line can stand still: then so much comes at once
+  static constexpr int kNextToJoin = 0;  // key of the limits that the next player to join takes over
+  // Seconds that a connection can stall. Then all that was sent meanwhile arrives at once.
+  static constexpr double kStall = 10;
 
-  // Something that takes its time.
-  class Pace {
+  // For one kind of event. After a pause it allows up to kStall seconds' worth at once.
+  class RateLimit {
    public:
     bool Allows(double seconds);
 
    private:
     double m_doneAt = -kStall;
   };
-  struct Walk {  // of a guest's hero
+  struct Walk {  // where a guest's hero has been lately
     struct Place {
       rt::Vec3 at;
       double time = 0;
     };
-    std::deque<Place> places;  // on the ground where it was lately, the last one for good
-    double arrival = -kStall;  // there, at its best pace
+    std::deque<Place> places;  // on the ground; the latest is kept however old it is
+    double arrival = -kStall;  // the earliest time at which it can have reached the latest place
   };
   struct Drop {
     std::string loid;
@@ -87,13 +90,13 @@ class Gate {
   bool MayDrop(const CoopPlayer& player, const std::string& loid);
 
   const rt::net::RelayClient* m_relay;
-  int m_masterOfGame = 0;  // none: no game yet
+  int m_masterOfGame = 0;  // 0 before a game has started
   double m_renewedAt = 0, m_arrivedAt = 0;
-  // By actor id
+  // These are by actor id.
   rt::OrderedMap<int, Allowance> m_allowances;
-  std::map<int, std::map<int, Pace>> m_said;  // and by the number of the event
+  std::map<int, std::map<int, RateLimit>> m_rateLimits;  // and by the number of the event
   std::map<int, Walk> m_walks;
-  std::map<int, std::vector<Drop>> m_drops;  // by co-op index, the latest last
+  std::map<int, std::vector<Drop>> m_drops;  // by co-op index; the latest is last
 };
 
 }  // namespace rpg

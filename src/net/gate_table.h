@@ -1,10 +1,11 @@
-// What may come from other peers: a row for each event. What has none isn't let in.
+// The rate limits and conditions for events from other peers, one row for each event. An event without a row is
+// refused.
 //
-//   GATE_GAME(event, how many a second, what must be so when it acts)        `e` is the event
-//   GATE_COOP(event, how many a second, how many kilobytes at most)          of the online game's own: coop_events.h
+//   GATE_GAME(event, most per second, condition when it is handled)          `e` is the event
+//   GATE_COOP(event, most per second, most kilobytes)                        the co-op game's own: coop_events.h
 //
-// The numbers are several times what four players need in a wild fight, or a busy place. Ten seconds' worth may come at
-// once, after a line has stood still.
+// The limits are several times what four players need in a wild fight, or a busy place. When a connection has stalled,
+// ten seconds' worth may arrive at once.
 #ifndef GATE_GAME
 #define GATE_GAME(...)
 #endif
@@ -89,11 +90,11 @@ GATE_GAME(M2A_DroppedFromHand, 10)
 GATE_GAME(M2P_InHand, 10)
 GATE_GAME(M2P_Freed, 10)
 
-GATE_GAME(A2A_CustomEvent, 30)  // each peer sees who steps into a trap, and says so
+GATE_GAME(A2A_CustomEvent, 30)  // every peer sends it when it sees somebody step into a trap
 GATE_GAME(M2A_CustomEvent, 100)
 GATE_GAME(M2O_CustomEvent, 100)
 
-GATE_COOP(Connect, 1, 64)  // several times a hero with all its bags full
+GATE_COOP(Connect, 1, 64)  // several times the size of a hero with full bags
 GATE_COOP(LoadGame, 1, 1024)
 GATE_COOP(SetGameVariables, 3, 1024)
 GATE_COOP(LoadLevel, 1, 8192)

@@ -4,7 +4,7 @@ namespace rpg {
 
 using rt::net::Read;
 
-constexpr int kLongestPing = 60'000;  // a host may claim any number, and ours is added to it
+constexpr int kLongestPing = 60'000;  // milliseconds; limits what a host claims, since our own ping is added to it
 
 NetServer::Game::Game(NetServer& server, std::shared_ptr<const rt::net::RoomInfo> room)
     : m_server(&server), m_room(std::move(room)) {

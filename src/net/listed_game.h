@@ -5,16 +5,17 @@
 
 namespace rpg {
 
-// A room of the lobby's list. A property that is missing, or of another kind, reads as its default.
+// A game in the lobby's list. A property of its room that is missing, or has another type, reads as its default.
 class NetServer::Game {
  public:
   Game(NetServer& server, std::shared_ptr<const rt::net::RoomInfo> room);
 
   rt::Signal<const Game&> onVerifiedNameChanged;
 
-  // As they were when the list came
+  // Read once, when the list arrived
   std::string gameName, ownerID, ownerName;
-  std::string verifiedGameName = "loading...", verifiedOwnerName = "loading...";  // what may be shown
+  // The names to show, once they have been checked.
+  std::string verifiedGameName = "loading...", verifiedOwnerName = "loading...";
   std::string pw, salt1, salt2;
   CloudRegionCode gameRegion;
   int gamePing;
@@ -24,7 +25,7 @@ class NetServer::Game {
   vald::SocialNetworkType socialNetwork;
   bool blockCrossplay;
 
-  // As they are now
+  // Always up to date
   const std::string& gameID() const { return m_room->name; }
   int playerCount() const { return m_room->playerCount; }
   int maxPlayerCount() const { return m_room->maxPlayers; }
@@ -35,7 +36,7 @@ class NetServer::Game {
 
   bool needPassword() const { return !pw.empty(); }
   bool netCompatible() const { return m_netCompatible; }
-  int ping() const { return gamePing + (m_server ? m_server->ping() : 0); }  // to its master
+  int ping() const { return gamePing + (m_server ? m_server->ping() : 0); }  // round trip to the game's master
   std::string_view region() const { return GetRegionName(gameRegion); }
 
  private:

@@ -12,10 +12,10 @@ namespace rpg {
 struct NetEvent {
   CoopEvents eventCode{};
   int senderID = 0;        // 0: this peer
-  rt::Value obj;           // of a co-op event
-  game::IEvent gameEvent;  // of CoopEvents::GameEvent
+  rt::Value obj;           // the data of a co-op event
+  game::IEvent gameEvent;  // if eventCode is GameEvent
   double refusedAt = 0;    // when the gate first refused it; 0: never
-  int number = 0;          // counts what another player has told everybody since this peer entered the room
+  int number = 0;  // counts its sender's A2A_ and A2O_ events since this peer entered the room; 0 for all others
 
   bool isGameEvent() const { return eventCode == CoopEvents::GameEvent; }
 

@@ -10,16 +10,16 @@ class SceneObject;
 
 namespace rpg {
 
-// The copy of an effect that another peer has made, as far as the co-op game knows it. Keep it in an rt::Ref: many end
-// by themselves, and for an explosion no destruction is ever announced.
+// This peer's copy of an effect that another peer has created, as the co-op game sees it. Keep it in an rt::Ref: many
+// effects end by themselves, and the end of an explosion is never announced.
 class INetObjectCopy {
  public:
-  // Peers may name effects only: templates below "Effects/" with an AutoEffect or a NetObject on their root. Anything
-  // else gives none and one line in the log.
+  // Other peers may only create effects: templates below "Effects/" with an AutoEffect or a NetObject on their root.
+  // For anything else it returns null and logs one line.
   static INetObjectCopy* Create(std::string_view path, rt::Vec3 position, rt::Quat rotation);
 
   virtual void OnMessage(std::string_view message, const rt::Value& param) = 0;
-  virtual rt::SceneObject& sceneObject() const = 0;  // what rt::Destroy ends
+  virtual rt::SceneObject& sceneObject() const = 0;  // destroy this to end the effect
 
  protected:
   ~INetObjectCopy() = default;

@@ -20,7 +20,8 @@ const vald::Logger NetServer::m_logger("NetServer");
 void NetServer::OnCreate() {
   rt::World& world = rt::World::current();
   world.KeepAlive(object());
-  // With the devices: what has arrived is there for the steps of this frame. What they send leaves before the drawing.
+  // Receives at the start of a frame, so that its steps handle what has arrived, and sends at its end, before the
+  // drawing.
   world.Join(rt::World::Stage::Devices, [me = rt::Ref(this)] {
     if (me) me->Service();
   });
@@ -59,7 +60,7 @@ static std::string RelayOf(CloudRegionCode region) {
   return BuildSettings::Get(fmt::format("relay {}", region));
 }
 
-// None, with a line in the log, when an address is wrong.
+// Nullopt, and an error in the log, if an address is invalid.
 static std::optional<RelayClient::Settings> SettingsFor(const NetServer::ConnectionData& data) {
   RelayClient::Settings settings{.applicationID = BuildSettings::Get("relayApplicationID"),
                                  .clientVersion = "universal"};
@@ -88,8 +89,8 @@ bool NetServer::Connect(ConnectionData data) {
   std::optional<RelayClient::Settings> settings = SettingsFor(data);
   if (!settings) return false;
   settings->userID = m_playerID;
-  Clear();  // what the last connection still owes
-  ++m_connections;
+  Clear();  // drops what is left of the last connection
+  ++m_connectionSerial;
   m_connectionType = data.connectionType;
   m_isCoop = m_connectionType != ConnectionType::Offline;
   m_connectParams = {std::move(data.onSuccess), std::move(data.onFailed)};
@@ -99,10 +100,10 @@ bool NetServer::Connect(ConnectionData data) {
 }
 
 void NetServer::OnConnected() {
-  int connection = m_connections;
+  int connection = m_connectionSerial;
   OnSuccess(m_connectParams);
   onConnected();
-  if (connection == m_connections) m_relay.JoinLobby(lobby());
+  if (connection == m_connectionSerial) m_relay.JoinLobby(lobby());
 }
 
 void NetServer::OnFailedToConnect(Cause cause) {
@@ -120,12 +121,12 @@ void NetServer::OnConnectionLost(Cause cause) {
 }
 
 void NetServer::EndConnection() {
-  int connection = m_connections;
+  int connection = m_connectionSerial;
   LogConnectionParamsAndStat();
   OnFailed(m_connectParams, {});
   rt::Guarded("NetServer.onDisconnected", onDisconnected);
-  if (connection != m_connections) return;  // a subscriber has connected anew
-  // A game that is still running keeps its role until it is left: a guest must not start to decide, or to save.
+  if (connection != m_connectionSerial) return;  // a subscriber has connected anew
+  // As long as the game still runs, this peer keeps its role: a guest must not take over the authority, or save.
   std::pair role(m_isCoop, m_isMaster);
   bool hadRoom = m_hadRoom;
   Clear();
@@ -134,8 +135,8 @@ void NetServer::EndConnection() {
 
 void NetServer::Disconnect(std::function<void()> whenDisconnected) {
   if (!disconnected() || m_isCoop) {
-    CallCallback([me = rt::Ref(this), connection = m_connections] {
-      if (me && me->m_connections == connection) me->Clear();
+    CallCallback([me = rt::Ref(this), connection = m_connectionSerial] {
+      if (me && me->m_connectionSerial == connection) me->Clear();
     });
   }
   CallCallback(std::move(whenDisconnected));
@@ -156,8 +157,8 @@ void NetServer::Clear() {
   m_games.clear();
   m_otherPlayers.clear();
   m_intruders.clear();
-  m_told.clear();
-  m_toldBefore.clear();
+  m_lastEventNumbers.clear();
+  m_numbersAtJoin.clear();
   m_toSendEvents.clear();
   m_gameEventsToMerge.clear();
   m_receivedEvents.clear();

@@ -21,14 +21,14 @@ class Logger;
 
 namespace rpg {
 
-// The game's one door to the network; every event passes it, also when there is no network.
+// The game's only access to the network. Every event passes through it, also when there is no network.
 //
 //   send -> queue -> ProcessEvents -+-> for this peer: offline the bus; online the received events, for the co-op layer
 //                                   +-> for others: SendEvents packs them into arrays -> relay -> their received events
 class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   RT_CLASS(NetServer, rt::Component)
  public:
-  // The codes of what is raised, and the marks of the items inside an array.
+  // The codes of events at the relay, which also begin each item of an array.
   enum class Events : std::uint8_t {
     CustomEvent,
     EventArray,
@@ -47,8 +47,8 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   enum class Error { None, GameFull, GameClosed, ServerFull, MaxCcuReached, InvalidRegion, Unknown };
   RT_NESTED_ENUM(Error, None, GameFull, GameClosed, ServerFull, MaxCcuReached, InvalidRegion, Unknown)
 
-  // A request that is refused at once returns false and calls neither. A failure is told through the main thread's
-  // queue.
+  // If a request is refused at once, it returns false and calls neither. A later failure calls onFailed from the main
+  // thread's queue.
   using OnSuccessHandler = std::function<void()>;
   using OnFailedHandler = std::function<void(Error error, const std::string& message, int code)>;
   struct ActionParams {
@@ -72,14 +72,14 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
 
   static constexpr std::string_view LOBBY = "shared";
   static constexpr double ROOM_PROPERTIES_UPDATE_INTERVAL = 60;  // seconds of real time
-  // An array is closed before it outgrows kArraySize; only an event that is longer by itself makes a longer one.
+  // Bytes. An array is sent before it exceeds kArraySize; only a single event that is longer makes a longer array.
   static constexpr std::size_t kArraySize = 1 << 20, kLongestEvent = 16 << 20;
 
-  // Where an M2P event has to go. Filled by the application, from the game model and the co-op layer.
+  // These find the player who gets an M2P event. The application sets them, from the game model and the co-op layer.
   std::function<bool(std::string_view heroID)> isLocalHero;
   std::function<std::optional<int>(std::string_view heroID)> actorOfHero;
 
-  std::function<void(int playerCount)> reportJoinedGame;  // to the statistics
+  std::function<void(int playerCount)> reportJoinedGame;  // for analytics
   rt::Ref<rt::net::Views> views;
   Gate gate{m_relay};
 
@@ -94,13 +94,13 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   void SetPlayerName(std::string name);
 
   bool Connect(ConnectionData data);             // only when disconnected
-  bool ConnectOffline() { return Connect({}); }  // done when it returns
-  // The next connect may follow at once; `whenDisconnected` always comes later, from the main thread's queue.
+  bool ConnectOffline() { return Connect({}); }  // connected when it returns
+  // `whenDisconnected` is called later, from the main thread's queue; the next Connect needn't wait for it.
   void Disconnect(std::function<void()> whenDisconnected = {});
-  // This peer's own; the master may also close another player's.
+  // Closes this peer's own connection; the master can also kick another player.
   void CloseConnection(int actorID) { m_relay.CloseConnection(actorID); }
   void Clear();
-  void Service();       // takes what the relay has sent; every frame begins with it by itself
+  void Service();       // receives from the relay; called by itself at the start of every frame
   void ManualUpdate();  // at the end of every frame
   static void CallCallback(std::function<void()> action);
   rt::net::RelayClient& relay() { return m_relay; }  // for the network views, and for tests
@@ -115,7 +115,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool isCoop() const { return m_isCoop; }
   bool isMaster() const { return m_isMaster; }
   bool inGame() const { return m_relay.room() && !m_masterDisconnected; }
-  int ping() const { return m_relay.ping(); }  // milliseconds, there and back
+  int ping() const { return m_relay.ping(); }  // round trip in milliseconds
   bool badConnection() const { return ping() > 200; }
 
   // --- Players
@@ -125,8 +125,9 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   const rt::net::Player& netPlayer() const { return m_relay.player(); }
   int netPlayerID() const { return netPlayer().actorID; }
   int masterID() const { return m_relay.masterID(); }
-  const rt::net::Player* FindPlayer(int actorID) const { return m_relay.FindPlayer(actorID); }  // good for this frame
-  void OnOwnershipRequest(int viewID, int actorID);                                             // from the views
+  // The result is valid in this frame only.
+  const rt::net::Player* FindPlayer(int actorID) const { return m_relay.FindPlayer(actorID); }
+  void OnOwnershipRequest(int viewID, int actorID);  // called by the views
   static std::string GetPlayerPlatformName(const rt::net::Player* player);
   static vald::SocialNetworkType GetPlayerSocialNetwork(const rt::net::Player* player);
 
@@ -145,7 +146,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool CreateGame(std::string_view gameName, std::string_view password, game::GameDifficulty difficulty,
                   bool blockCrossplay, int heroLevel, bool friendlyKick, OnSuccessHandler onSuccess,
                   OnFailedHandler onFailed);
-  bool CreateGameOffline();  // done when it returns
+  bool CreateGameOffline();  // in the room when it returns
   bool JoinGame(std::string_view gameID, std::string_view password, OnSuccessHandler onSuccess,
                 OnFailedHandler onFailed);
   bool JoinGameFromInvite(std::string_view gameID, OnSuccessHandler onSuccess, OnFailedHandler onFailed);
@@ -154,12 +155,13 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
 
   bool hasCurrentGames() const { return m_hasCurrentGames; }
   const std::vector<std::shared_ptr<IGame>>& GetGameList() const { return m_games; }
-  void UpdateCurrentGames(std::span<const std::string>) {}  // friends' games: the list has them all
+  void UpdateCurrentGames(std::span<const std::string>) {}  // unused: the list already has friends' games
 
   game::GameDifficulty gameDifficulty() const { return m_gameDifficulty; }
   const std::vector<int>& heroLevels() const { return m_heroLevels; }
   bool friendlyKick() const { return m_friendlyKick; }
-  void UpdateCurrentGameParams(game::GameDifficulty difficulty, std::vector<int> heroLevels);  // for the next refresh
+  // The lobby shows them after the next refresh.
+  void UpdateCurrentGameParams(game::GameDifficulty difficulty, std::vector<int> heroLevels);
   void ForceUpdateRoomParams() { m_lastRoomPingTime = 0; }
   void SetFriendlyKick(bool value);
   void SetRoomCustomData(std::string text);
@@ -169,12 +171,13 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
 
   // --- Sending: these only queue
 
-  // Co-op events; they never come back to their sender. An empty list of receivers is nobody.
+  // Send co-op events, which never return to their sender. An empty list of receivers means nobody.
   void SendEvent(CoopEvents code, ReceiverGroup group) { SendEvent(code, nullptr, group); }
   void SendEvent(CoopEvents code, rt::Value value, ReceiverGroup group);
   void SendEvent(CoopEvents code, rt::Value value, std::vector<int> receivers);
 
-  // By the route of its type; dropped when this peer may not send it. TQEvents::sendEvent is bound to this one.
+  // Sends an event to the receivers that its type names (Route); drops it if this peer may not send it.
+  // TQEvents::sendEvent is bound to this overload.
   void SendGameEvent(std::string_view receiver, game::TQEventType type, rt::Value&& data);
   void SendGameEvent(ReceiverGroup group, std::string_view receiver, game::TQEventType type, rt::Value&& data);
   void SendGameEvent(std::string_view receiver, game::TQEventType type, rt::Value&& data, int playerID);  // master only
@@ -185,16 +188,18 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
 
   // --- Receiving
 
-  // From the relay. What its sender may not send is refused and logged.
+  // An event has come from the relay. Refuses and logs what its sender may not send.
   void OnEvent(std::uint8_t code, vald::ByteView content, int senderID) override;
-  Event* PeekEvent();  // the oldest; good until it is popped
+  Event* PeekEvent();  // the oldest; valid until it is popped
   std::optional<Event> PopEvent();
-  std::optional<Event> PopDueEvent();  // passes over whoever has sent too many at once, for a later frame
+  // Rate limit: postpones the events of a player who has sent too many to a later frame.
+  std::optional<Event> PopDueEvent();
   void Postpone(Event e) { m_postponedEvents.push_back(std::move(e)); }
-  // The number of the speaker's last event that the newcomer has missed, since it came before it.
+  // NetEvent::number, as counted here, of the speaker's last event before the newcomer joined. The newcomer has missed
+  // the events up to there, and counts from the next one.
   int LastMissed(int newcomerID, int speakerID) const;
 
-  // An item of an array; reading begins behind its mark.
+  // Write and read an item of an array. Writing includes its code, reading begins after that.
   static void SerializeGameEvent(const game::IEvent& e, ByteStreamBuffer& buffer);
   static game::IEvent DeserializeGameEvent(ByteStreamBuffer& buffer, bool complex);
 
@@ -257,18 +262,19 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
 
   static const vald::Logger m_logger;
   rt::net::RelayClient m_relay{*this};
-  int m_connections = 0;  // counts them: what is done late for one must not hit the next
-  std::optional<ActionParams> m_connectParams, m_createGameParams, m_joinGameParams;  // pending
+  int m_connectionSerial = 0;  // serial number, by which a late callback recognises that its connection has ended
+  // callbacks of the pending requests
+  std::optional<ActionParams> m_connectParams, m_createGameParams, m_joinGameParams;
   std::string m_gameVersion, m_playerID;
   ConnectionType m_connectionType = ConnectionType::Offline;
   bool m_isCoop = false;
   bool m_isMaster = true;
   bool m_hadRoom = false, m_masterDisconnected = false;
-  std::string m_passwordHash;                                  // what a joiner must show
-  std::vector<int> m_otherPlayers;                             // who have joined after this peer, and have been let in
-  std::vector<int> m_intruders;                                // whom the master is about to throw out
-  rt::OrderedMap<int, int> m_told;                             // the number of each player's last event for everybody
-  rt::OrderedMap<int, rt::OrderedMap<int, int>> m_toldBefore;  // the same, when that player came
+  std::string m_passwordHash;       // the hash that a joiner has to send
+  std::vector<int> m_otherPlayers;  // who have joined after this peer; on the master only with the right password
+  std::vector<int> m_intruders;     // joiners without the right password, whom the master is about to kick
+  rt::OrderedMap<int, int> m_lastEventNumbers;                    // NetEvent::number of each player's last event
+  rt::OrderedMap<int, rt::OrderedMap<int, int>> m_numbersAtJoin;  // the same, as it was when that player joined
 
   bool m_hasCurrentGames = false;
   std::vector<std::shared_ptr<Game>> m_games;
@@ -278,7 +284,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   double m_lastRoomPingTime = 0;
 
   std::vector<ServerEvent> m_toSendEvents;
-  std::vector<ServerEvent> m_gameEventsToMerge;  // for other peers, in this frame
+  std::vector<ServerEvent> m_gameEventsToMerge;  // collected in this frame, for other peers
   std::deque<Event> m_receivedEvents;
   std::vector<Event> m_postponedEvents;
 

@@ -1,4 +1,4 @@
-// The way of events through the network server.
+// Sends and receives the network server's events.
 
 #include <stdexcept>
 
@@ -77,7 +77,7 @@ void NetServer::SendGameEvent(std::string_view receiver, TQEventType type, rt::V
 
 // Only moves events into other queues: no handler runs, so nothing is sent meanwhile.
 void NetServer::ProcessEvents() {
-  bool offline = !m_isCoop;  // also between two connections
+  bool offline = !m_isCoop;  // true also between two connections
   for (ServerEvent& e : m_toSendEvents) {
     try {
       if (e.options.group > ReceiverGroup::Self && (offline || e.options.targetActors.empty()))
@@ -120,7 +120,8 @@ void NetServer::SendEvents() {
   if (m_isMaster && m_otherPlayers.empty()) m_gameEventsToMerge.clear();
   if (m_gameEventsToMerge.empty()) return;
   try {
-    // The master's answers to several players alternate. With an array for each, the relay would take it for a flooder.
+    // The master's answers to several players alternate. An array for each answer would exceed the relay's rate limit:
+    // with many of them, sends each player all of its events together.
     std::size_t runs = 1;
     for (std::size_t i = 1; i < m_gameEventsToMerge.size(); ++i)
       runs += m_gameEventsToMerge[i].options != m_gameEventsToMerge[i - 1].options;
@@ -134,7 +135,7 @@ void NetServer::SendEvents() {
   m_gameEventsToMerge.clear();
 }
 
-// What one player gets, or else everybody.
+// Sends the events that are for `player`; without one all events, each run of them to its own receivers.
 void NetServer::RaiseRuns(std::optional<int> player) {
   const Options toPlayer{.targetActors = {player.value_or(0)}};
   const Options* run = player ? &toPlayer : &m_gameEventsToMerge.front().options;
@@ -151,7 +152,7 @@ void NetServer::RaiseRuns(std::optional<int> player) {
   RaiseArray(*run);
 }
 
-// Apart from the array, so that an event which fails halfway leaves nothing in it.
+// Writes into a buffer of its own, so that an event that fails halfway leaves nothing in the array.
 bool NetServer::WriteItem(const ServerEvent& e) {
   m_streamBuffer.Reset();
   try {
@@ -196,7 +197,7 @@ void NetServer::RaiseArray(const Options& options) {
   m_array.clear();
 }
 
-// Left unwritten, it takes real memory only as far as it is used.
+// Isn't initialised, so it takes real memory only as far as it is used.
 vald::ByteBuffer NetServer::zipBuffer() {
   if (!m_buffer) m_buffer = std::make_unique_for_overwrite<std::uint8_t[]>(kLongestEvent);
   return {m_buffer.get(), kLongestEvent};
@@ -243,7 +244,7 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
   std::uint8_t code = 0;
   bool hasRefused = false;
   constexpr int kMostWaiting = 3000;   // half a minute of wild play
-  constexpr int kMostOfMaster = 5000;  // most of a minute: four play on while this peer loads
+  constexpr int kMostOfMaster = 5000;  // most of a minute: four players go on while this peer loads
   int left = senderID == masterID() ? kMostOfMaster : kMostWaiting;
   for (const Event& waiting : m_receivedEvents)
     if (waiting.senderID == senderID) left -= gate.WorkOf(waiting);
@@ -257,15 +258,17 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
         e.gameEvent = DeserializeGameEvent(buffer, Events(code) == Events::GameEvent_Complex);
         e.gameEvent.SetSenderID(senderID);
         const Route route = RouteOf(e.gameEvent.eventType());
-        if (route == Route::A2A || route == Route::A2O) e.number = ++m_told[senderID];
+        if (route == Route::A2A || route == Route::A2O) e.number = ++m_lastEventNumbers[senderID];
       } else {
         e.obj = buffer.ReadObject();
       }
-      const bool comesLate = m_masterDisconnected;  // who hasn't heard of that yet asks his successor
+      // After the master has left, requests that were meant for it may reach this peer: refuses them without a log
+      // line.
+      const bool comesLate = m_masterDisconnected;
       if (MayReceive(e)) {
         left -= gate.WorkOf(e) - 1;
         m_receivedEvents.push_back(std::move(e));
-      } else if (!comesLate && !std::exchange(hasRefused, true)) {  // one line an array
+      } else if (!comesLate && !std::exchange(hasRefused, true)) {  // one line per array
         LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}",
                     e.isGameEvent() ? rt::EnumName(e.gameEvent.eventType()) : rt::EnumName(e.eventCode), senderID);
       }
@@ -287,7 +290,8 @@ bool NetServer::MayReceive(const Event& e) {
   if (e.isGameEvent()) {
     const Route route = RouteOf(e.gameEvent.eventType());
     const game::Sender sender = game::SenderOf(e.gameEvent.eventType());
-    if (sender == game::Sender::ThisPeerOnly || route == Route::M2M) return false;  // never leaves who sends it
+    // These never leave their sender's peer.
+    if (sender == game::Sender::ThisPeerOnly || route == Route::M2M) return false;
     if (sender == game::Sender::MasterOnly && (e.senderID != masterID() || m_masterDisconnected)) return false;
     if (route == Route::A2M && !m_isMaster) return false;
   }
@@ -295,7 +299,7 @@ bool NetServer::MayReceive(const Event& e) {
 }
 
 int NetServer::LastMissed(int newcomerID, int speakerID) const {
-  const auto* told = m_toldBefore.Get(newcomerID);
+  const auto* told = m_numbersAtJoin.Get(newcomerID);
   const int* last = told ? told->Get(speakerID) : nullptr;
   return last ? *last : 0;
 }

@@ -1,7 +1,8 @@
 // The network server's rooms, their list and their passwords.
 //
-// A password never travels. The lobby shows its hash with salt 1, by which a joiner's own game tells a wrong one; the
-// joiner then shows the hash with salt 2, which only those in the room can check, and hides it again once it is in.
+// A password is never sent. The lobby shows its hash with salt 1, by which a joiner's own game rejects a wrong one. The
+// joiner then sends the hash with salt 2 as a proof, which only players in the room can check, and removes it once it
+// is in.
 
 #include <random>
 
@@ -17,7 +18,7 @@ namespace rpg {
 
 using rt::net::Failure, rt::net::Properties, rt::net::Read;
 
-// Not by the peer's chance: games that were started with one seed still get rooms of their own.
+// Doesn't use the peer's random generator: games that were started with one seed must get different names.
 static std::string NewRoomName(std::string_view playerID) {
   std::random_device chance;
   return fmt::format("{}|{:06x}{:06x}", playerID, chance() & 0xFFFFFF, chance() & 0xFFFFFF);
@@ -121,11 +122,11 @@ bool NetServer::Join(std::string_view gameID, rt::net::Property proof, ActionPar
 void NetServer::OnJoinedRoom() {
   m_isMaster = m_relay.isMaster();
   m_hadRoom = true;
-  m_told.clear();
-  // Whoever enters is shown all players before he is thrown out, and could come back with this proof.
+  m_lastEventNumbers.clear();
+  // Removes the password's proof. An intruder is shown all players before he is kicked, and could come back with it.
   m_relay.SetPlayerProperties({{"pw", rt::net::Property()}});
   m_relay.Flush();
-  rt::net::Room room = *m_relay.room();  // whoever is told may leave it
+  rt::net::Room room = *m_relay.room();  // a copy: a callback may leave the room
   OnSuccess(m_joinGameParams);
   onJoinedRoom();
   if (reportJoinedGame) reportJoinedGame(int(room.players.size()));
@@ -145,7 +146,7 @@ void NetServer::OnLeftRoom() {
 // --- The others ------------------------------------------------------------------------------------------------------
 
 void NetServer::OnPlayerJoined(const rt::net::Player& player) {
-  m_toldBefore[player.actorID] = m_told;
+  m_numbersAtJoin[player.actorID] = m_lastEventNumbers;
   gate.OnPlayerJoined(player.actorID);
   if (!m_passwordHash.empty() && Read<std::string>(player.properties, "pw") != m_passwordHash) {
     if (m_isMaster) return CloseConnection(player.actorID);
@@ -159,14 +160,14 @@ void NetServer::OnPlayerLeft(int actorID) {
   rt::Guarded("NetServer.onPlayerDisconnected", [&] { onPlayerDisconnected(actorID); });
   std::erase(m_otherPlayers, actorID);
   std::erase(m_intruders, actorID);
-  m_told.erase(actorID);
-  m_toldBefore.erase(actorID);
+  m_lastEventNumbers.erase(actorID);
+  m_numbersAtJoin.erase(actorID);
   gate.OnPlayerLeft(actorID);
 }
 
 void NetServer::OnMasterSwitched() {
   m_masterDisconnected = true;
-  m_relay.CloseRoom();  // if it has fallen to this peer: the game is over, and nobody is left to check a password
+  m_relay.CloseRoom();  // if this peer is the new master: the game is over, and nobody is left to check a password
   onMasterDisconnected();
 }
 

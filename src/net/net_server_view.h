@@ -6,7 +6,8 @@ namespace rpg {
 
 class ByteStreamBuffer;
 
-// For a network view to observe: the object's pose goes over as it is, without smoothing.
+// Reads and writes an object's pose for the other peers, without interpolation. The game itself uses
+// rt::net::TransformSync.
 class NetServerView : public rt::Component {
   RT_CLASS(NetServerView, rt::Component)
  public:

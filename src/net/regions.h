@@ -4,7 +4,7 @@
 
 namespace rpg {
 
-// Where a relay stands. The numbers are published with a room: never change one.
+// The region of a relay. The numbers are published with each room: never change one.
 enum class CloudRegionCode : std::int32_t { eu, us, asia, jp, none, au, usw, sa, cae, kr, in, ru, rue, tr };
 RT_ENUM(CloudRegionCode, eu, us, asia, jp, none, au, usw, sa, cae, kr, in, ru, rue, tr)
 

@@ -270,7 +270,7 @@ TEST_F(RelayTest, ABadLineDelaysWhatIsReliableAndThinsOutTheRest) {
   EXPECT_EQ(guest.events.size(), 301u);
 
   line->cut = true;
-  Pass(std::max(Transport::kClientsPatience, Transport::kRelaysPatience) + 0.5);
+  Pass(std::max(Transport::kClientTimeout, Transport::kRelayTimeout) + 0.5);
   EXPECT_EQ(std::tuple(guest.end, master.client.otherPlayerCount()), std::tuple(Cause::Timeout, 0));
 }
 

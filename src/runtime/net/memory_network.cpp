@@ -72,7 +72,7 @@ class MemoryNetwork::End final : public Transport {
     std::vector<Link> silent;
     for (auto& [link, far] : m_links) {
       if (far.end && !IsCut(far)) far.heardAt = now();
-      if (now() - far.heardAt > (m_port ? kRelaysPatience : kClientsPatience)) silent.push_back(link);
+      if (now() - far.heardAt > (m_port ? kRelayTimeout : kClientTimeout)) silent.push_back(link);
     }
     for (Link link : silent) {
       auto far = m_links.find(link);
@@ -83,7 +83,7 @@ class MemoryNetwork::End final : public Transport {
     }
   }
 
-  // A machine is known by its line.
+  // In place of an IP address: each Line is a machine.
   std::string host(Link link) const override {
     auto far = m_links.find(link);
     return far == m_links.end() ? "" : fmt::format("machine {}", static_cast<const void*>(far->second.line.get()));
@@ -106,11 +106,11 @@ class MemoryNetwork::End final : public Transport {
   };
   // The other end of a link.
   struct Far {
-    End* end = nullptr;  // none when it has hung up, or has never been there
+    End* end = nullptr;  // null if the other end has closed the link, or never existed
     std::shared_ptr<Line> line;
     double heardAt = 0;
-    double lastDue[2] = {};   // of what has been sent to it, by Delivery
-    std::size_t waiting = 0;  // bytes from it in this end's inbox
+    double lastDue[2] = {};   // when the last message sent to it arrives, by Delivery
+    std::size_t waiting = 0;  // bytes from it that wait in this end's inbox
     bool opened = false;
   };
 
@@ -150,7 +150,7 @@ class MemoryNetwork::End final : public Transport {
 
   std::shared_ptr<Medium> m_medium;
   std::shared_ptr<Line> m_line;
-  std::uint16_t m_port;  // 0: a client's
+  std::uint16_t m_port;  // 0 for a client
   std::map<Link, Far> m_links;
   std::multimap<double, Parcel> m_inbox;  // by the time of arrival
   int m_resent = 0;
@@ -177,7 +177,7 @@ class MemoryNetwork::Machine final : public Network {
       medium->relays.push_back(&relay);
     }
     ~Running() override {
-      relay.Serve();  // as a thread would have by now
+      relay.Serve();  // handles what has arrived, as a real relay's thread would have done by now
       std::erase(medium->relays, &relay);
     }
     std::uint16_t port() const override { return relay.port(); }

@@ -4,7 +4,7 @@
 
 namespace rt::net {
 
-// By which others in the local network reach this machine; none when it has no such address.
+// This machine's IPv4 address in the local network; empty when it has none.
 std::string OwnAddress();
 
 }  // namespace rt::net

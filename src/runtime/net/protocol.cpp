@@ -74,7 +74,7 @@ struct Writer {
   }
 };
 
-// After a fault it reads nothing more, so lists grow only by what has really come.
+// Stops reading at the first error, so that a false length can't make a list longer than the data received.
 struct Reader {
   ByteView rest;
   bool sound = true;
@@ -141,7 +141,7 @@ std::optional<Message> ReadWhole(ByteView bytes) {
   return message;
 }
 
-// An event leaves room for the relay's stamp.
+// An event must be a little shorter: the relay adds the sender's id to it.
 std::size_t Longest(bool isEvent) {
   return isEvent ? Transport::kLongestMessage - sizeof(Raised::senderID) : kLongestRequest;
 }

@@ -2,16 +2,17 @@
 
 #include "runtime/net/room.h"
 
-// What clients and relays say to each other. A message is one byte, its place in Request or Notice, and then its
-// members: numbers with the low byte first, texts and lists behind their count, an event's content as the rest.
+// The protocol between clients and relays. A message begins with one byte, its index in Request or Notice. Its members
+// follow: numbers little-endian, texts and lists after their length, an event's content last and without a length.
 namespace rt::net {
 
-// Changes with every change of the messages. It stays the first member of Hello.
+// The protocol's version: change it whenever a message changes. It must stay the first member of Hello.
 constexpr std::int32_t kProtocol = 1;
 
-constexpr std::size_t kLongestText = 1024;     // bytes of a name, a key or a value
-constexpr std::size_t kLongestList = 255;      // players, targets, properties, rooms in one message
-constexpr std::size_t kLongestRequest = 4096;  // bytes of all but Raise; also of all properties of a room or a player
+constexpr std::size_t kLongestText = 1024;  // bytes of a name, a key or a value
+constexpr std::size_t kLongestList = 255;   // players, targets, properties, rooms in one message
+// Bytes of any request but Raise; also of all properties of one room or player.
+constexpr std::size_t kLongestRequest = 4096;
 constexpr std::size_t kMostPlayersOfARoom = 16;
 
 // --- From a client
@@ -20,7 +21,7 @@ struct Hello {
   std::int32_t protocol = kProtocol;
   std::string applicationID, clientVersion, userID;
 };
-struct SetPlayer {  // its own, whole
+struct SetPlayer {  // replaces the sender's own name and properties
   std::string name;
   Properties properties;
 };
@@ -32,20 +33,20 @@ struct CreateRoom {
   RoomOptions options;
 };
 struct JoinRoom {
-  std::string name;  // empty: any of the lobby that has a place
+  std::string name;  // empty: any room of the lobby that has a free place
 };
 struct LeaveRoom {};
-struct CloseRoom {};  // the master's: nobody may join any more
-struct ClosePlayer {  // the master's
+struct CloseRoom {};  // from the master only: nobody may join any more
+struct ClosePlayer {  // from the master only: kicks a player
   std::int32_t actorID = 0;
 };
-struct RoomChanges {  // the master's, and passed on to the others
+struct RoomChanges {  // from the master only; the relay forwards it to the others
   Properties properties;
 };
 struct Raise {
   std::uint8_t code = 0;
   Group group = Group::Others;
-  std::vector<std::int32_t> targetActors;  // where there are any, they replace the group
+  std::vector<std::int32_t> targetActors;  // if there are any, they replace the group
   ByteView content;
 };
 using Request = std::variant<Hello, SetPlayer, JoinLobby, CreateRoom, JoinRoom, LeaveRoom, CloseRoom, ClosePlayer,
@@ -57,17 +58,17 @@ struct Welcome {};
 struct LobbyStatistics {
   std::vector<LobbyInfo> lobbies;
 };
-struct RoomList {    // after JoinLobby all rooms, later those that have changed
-  bool last = true;  // a long list comes in pieces
+struct RoomList {    // after JoinLobby all rooms, later only those that have changed
+  bool last = true;  // false: more parts of a long list follow
   std::vector<RoomInfo> rooms;
 };
-struct Entered {  // the answer to CreateRoom and JoinRoom; the newcomer is the last player
+struct Entered {  // CreateRoom or JoinRoom has succeeded; the receiver is the last of the players
   Room room;
 };
-struct Refused {  // the other answer
+struct Refused {  // CreateRoom or JoinRoom has failed
   Failure failure;
 };
-struct PlayerState {  // of one who has joined, or has changed
+struct PlayerState {  // sent when a player has joined, or has changed its name or properties
   Player player;
 };
 struct PlayerLeft {
@@ -81,15 +82,16 @@ struct Raised {
 using Notice =
     std::variant<Welcome, LobbyStatistics, RoomList, Entered, Refused, PlayerState, PlayerLeft, RoomChanges, Raised>;
 
-// Replace what `bytes` held. False when a bound is broken: the other end would not take it.
+// Replace the content of `bytes` with the encoded message. False if it exceeds a limit: the other end would reject it.
 bool Encode(const Request& request, std::vector<std::uint8_t>& bytes);
 bool Encode(const Notice& notice, std::vector<std::uint8_t>& bytes);
 
-// None for whatever is cut, too long or out of bounds. An event's content points into `bytes`.
+// Nullopt if the message is truncated, too long or out of bounds. An event's content points into `bytes`.
 std::optional<Request> DecodeRequest(ByteView bytes);
 std::optional<Notice> DecodeNotice(ByteView bytes);
 
-// False, and nothing has changed, when they would outgrow the bounds.
+// Applies the changes; std::monostate removes a property. If the result would be too long, returns false and changes
+// nothing.
 bool Merge(Properties& properties, const Properties& changes);
 
 }  // namespace rt::net

@@ -4,14 +4,15 @@
 
 namespace rt::net {
 
-constexpr double kTimeToGreet = 30;          // seconds
-constexpr std::size_t kMostLobbies = 16;     // in the statistics
-constexpr double kCostOfAList = 20;          // requests: a few bytes ask for all rooms
-constexpr double kTimeToBeLetIn = 12;        // seconds: by then the master has thrown out whom it doesn't want
-constexpr double kBanishment = 60;           // seconds
-constexpr std::size_t kMostOutcasts = 1000;  // of a room
+constexpr double kTimeToGreet = 30;       // seconds
+constexpr std::size_t kMostLobbies = 16;  // in LobbyStatistics
+constexpr double kCostOfAList = 20;       // JoinLobby counts as so many requests: the answer lists all rooms
+// Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
+constexpr double kTimeToBeLetIn = 12;
+constexpr double kBanDuration = 60;      // seconds
+constexpr std::size_t kMostBans = 1000;  // of one room
 
-// Names come from anybody: none may begin a line of its own in the log, or steer the terminal.
+// Makes a client's text safe for the log: it could contain line breaks, or control codes for the terminal.
 static std::string Printable(std::string name) {
   name.resize(std::min<std::size_t>(name.size(), 80));
   for (char& letter : name)
@@ -19,7 +20,7 @@ static std::string Printable(std::string name) {
   return name;
 }
 
-bool Relay::Allowance::Take(double now, double cost) {
+bool Relay::RateLimit::Take(double now, double cost) {
   left = std::min(most, left + (now - std::exchange(since, now)) * perSecond);
   if (left < cost) return false;
   left -= cost;
@@ -39,8 +40,8 @@ Relay::Relay(std::unique_ptr<Transport> transport, RelaySettings settings)
 void Relay::Serve(int waitMilliseconds) {
   m_transport->Poll(*this, waitMilliseconds);
   double now = m_transport->now();
-  if (m_rounds.Take(now)) DropWhoNeverGreeted();
-  if (!m_untold.empty() && m_lobbyNews.Take(now)) TellLobbies();
+  if (m_rounds.Take(now)) DropSilentClients();
+  if (!m_roomUpdates.empty() && m_roomUpdateLimit.Take(now)) SendRoomUpdates();
 }
 
 // --- Connections -----------------------------------------------------------------------------------------------------
@@ -49,16 +50,17 @@ void Relay::OnOpened(Link link) {
   std::string host = m_transport->host(link);
   auto isConnected = [](const Client&) { return true; };
   auto plays = [](const Client& client) { return client.room != nullptr; };
-  if (m_clients.size() >= m_settings.maxPlayers && !MakeWay(host, isConnected, plays))
+  if (m_clients.size() >= m_settings.maxPlayers && !DropForNewcomer(host, isConnected, plays))
     return m_transport->Close(link, Cause::MaxCcuReached);
   m_clients.emplace(link, Client{link, std::move(host), m_transport->now()});
 }
 
-// When all places are taken, the address that holds most of them gives up one that nobody uses, the latest first. One
-// that holds more than a household needs also gives up what is in use. False when nobody can, or the newcomer's address
-// would then hold as many itself.
-bool Relay::MakeWay(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt) {
-  constexpr int kHousehold = 16;  // places, or rooms
+// When all places are taken (connections, or rooms), drops a client of the address that holds the most: first one that
+// doesn't use its place, and of those the latest. A client that uses its place is dropped only if its address holds
+// more than kHousehold. False if no client can be dropped, or if the newcomer's address would then hold more than the
+// other.
+bool Relay::DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt) {
+  constexpr int kHousehold = 16;  // places or rooms that one household may need
   std::map<std::string_view, int> held;
   for (const auto& [link, client] : m_clients) held[client.host] += holdsPlace(client);
   auto rank = [&](const Client& client) { return std::tuple(held[client.host], !usesIt(client), client.cameAt); };
@@ -95,11 +97,12 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
       *request);
 }
 
-// Or strangers who come and go would use up what their master may ask.
+// How much a request counts against its sender's rate limit. The master's kicks are free, one for each player who has
+// joined: else strangers who keep coming would use up the limit.
 double Relay::CostOf(const Request& request, const Client& sender) {
   if (std::holds_alternative<JoinLobby>(request)) return kCostOfAList;
-  if (!std::holds_alternative<ClosePlayer>(request) || !IsMaster(sender) || sender.room->mayBeClosed == 0) return 1;
-  --sender.room->mayBeClosed;
+  if (!std::holds_alternative<ClosePlayer>(request) || !IsMaster(sender) || sender.room->freeKicks == 0) return 1;
+  --sender.room->freeKicks;
   return 0;
 }
 
@@ -115,7 +118,7 @@ void Relay::Drop(Client& client, Cause cause) {
   OnLost(client.link, cause);
 }
 
-void Relay::DropWhoNeverGreeted() {
+void Relay::DropSilentClients() {
   for (auto next = m_clients.begin(); next != m_clients.end();) {
     Client& client = (next++)->second;
     if (!client.hello && m_transport->now() - client.cameAt > kTimeToGreet) Drop(client, Cause::Timeout);
@@ -126,13 +129,13 @@ void Relay::Handle(Client& client, Hello& hello) {
   client.hello = hello;
   if (hello.protocol != kProtocol || hello.applicationID != m_settings.applicationID)
     return Drop(client, Cause::InvalidAuthentication);
-  Tell(client, Welcome{});
+  Send(client, Welcome{});
 }
 
 void Relay::Handle(Client& client, SetPlayer& request) {
   client.player.name = std::move(request.name);
   client.player.properties = std::move(request.properties);
-  if (client.room) TellOthers(client, PlayerState{client.player});
+  if (client.room) SendToOthers(client, PlayerState{client.player});
 }
 
 // --- Lobbies ---------------------------------------------------------------------------------------------------------
@@ -152,26 +155,26 @@ void Relay::Handle(Client& client, JoinLobby& request) {
   LobbyStatistics statistics;
   for (auto& [name, lobby] : lobbies)
     if (statistics.lobbies.size() < kMostLobbies) statistics.lobbies.push_back(std::move(lobby));
-  Tell(client, statistics);
-  TellList({&client.link, 1}, rooms);
+  Send(client, statistics);
+  SendRoomList({&client.link, 1}, rooms);
 }
 
-void Relay::NoteChange(const OpenRoom& room) {
-  if (room.options.visible) m_untold[{room.clientVersion, room.options.lobby}][room.name] = room.info();
+void Relay::QueueRoomUpdate(const OpenRoom& room) {
+  if (room.options.visible) m_roomUpdates[{room.clientVersion, room.options.lobby}][room.name] = room.info();
 }
 
-void Relay::TellLobbies() {
+void Relay::SendRoomUpdates() {
   std::map<Key, std::vector<Link>> readers;
   for (const auto& [link, client] : m_clients)
     if (client.lobby) readers[{client.hello->clientVersion, *client.lobby}].push_back(link);
-  for (auto& [lobby, changes] : std::exchange(m_untold, {})) {
+  for (auto& [lobby, changes] : std::exchange(m_roomUpdates, {})) {
     std::vector<RoomInfo> rooms;
     for (auto& [name, info] : changes) rooms.push_back(std::move(info));
-    TellList(readers[lobby], rooms);
+    SendRoomList(readers[lobby], rooms);
   }
 }
 
-void Relay::TellList(std::span<const Link> links, const std::vector<RoomInfo>& rooms) {
+void Relay::SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms) {
   auto from = rooms.begin();
   do {
     auto to = from + std::min(rooms.end() - from, std::ptrdiff_t(kLongestList));
@@ -190,7 +193,7 @@ void Relay::Handle(Client& client, CreateRoom& request) {
   Key key{client.hello->clientVersion, request.name};
   if (m_rooms.contains(key)) return Refuse(client, Cause::GameIdAlreadyExists, "A game of this name exists");
   auto hasCompany = [](const Client& master) { return master.room->members.size() > 1; };
-  if (m_rooms.size() >= m_settings.maxRooms && !MakeWay(client.host, &Relay::IsMaster, hasCompany))
+  if (m_rooms.size() >= m_settings.maxRooms && !DropForNewcomer(client.host, &Relay::IsMaster, hasCompany))
     return Refuse(client, Cause::ServerFull, "Server full");
   OpenRoom& room = m_rooms[key] = {request.name, key.first, std::move(request.options)};
   if (m_logLines.Take(m_transport->now()))
@@ -204,14 +207,14 @@ void Relay::Handle(Client& client, JoinRoom& request) {
   if (request.name.empty()) {
     for (auto& [key, room] : m_rooms)
       if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full() &&
-          !IsBanished(client, room))
+          !IsBanned(client, room))
         return Enter(client, room);
     return Refuse(client, Cause::NoRandomMatchFound, "No match found");
   }
   auto found = m_rooms.find({version, request.name});
   if (found == m_rooms.end()) return Refuse(client, Cause::GameDoesNotExist, "Game does not exist");
   OpenRoom& room = found->second;
-  if (room.closed || IsBanished(client, room)) return Refuse(client, Cause::GameClosed, "Game closed");
+  if (room.closed || IsBanned(client, room)) return Refuse(client, Cause::GameClosed, "Game closed");
   if (room.full()) return Refuse(client, Cause::GameFull, "Game full");
   Enter(client, room);
 }
@@ -222,14 +225,14 @@ void Relay::Enter(Client& client, OpenRoom& room) {
   client.enteredAt = m_transport->now();
   client.player.actorID = ++room.lastActorID;
   room.members.push_back(&client);
-  ++room.mayBeClosed;
-  room.closed = room.lastActorID == INT32_MAX;  // no id is given twice
+  ++room.freeKicks;
+  room.closed = room.lastActorID == INT32_MAX;  // the actor ids are used up: none is given twice
 
   Entered entered{{room.name, room.options.properties}};
   for (const Client* member : room.members) entered.room.players.push_back(member->player);
-  Tell(client, entered);
-  TellOthers(client, PlayerState{client.player});
-  NoteChange(room);
+  Send(client, entered);
+  SendToOthers(client, PlayerState{client.player});
+  QueueRoomUpdate(room);
 }
 
 void Relay::Handle(Client& client, LeaveRoom&) {
@@ -238,10 +241,10 @@ void Relay::Handle(Client& client, LeaveRoom&) {
 
 void Relay::Leave(Client& client) {
   if (!client.room) return;
-  TellOthers(client, PlayerLeft{client.player.actorID});
+  SendToOthers(client, PlayerLeft{client.player.actorID});
   OpenRoom& room = *std::exchange(client.room, nullptr);
   std::erase(room.members, &client);
-  NoteChange(room);
+  QueueRoomUpdate(room);
   if (!room.members.empty()) return;
   if (m_logLines.Take(m_transport->now()))
     LogInfo("relay: room '{}' closes; {} in all", Printable(room.name), m_rooms.size() - 1);
@@ -251,49 +254,50 @@ void Relay::Leave(Client& client) {
 void Relay::Handle(Client& client, CloseRoom&) {
   if (!IsMaster(client)) return;
   client.room->closed = true;
-  NoteChange(*client.room);
+  QueueRoomUpdate(*client.room);
 }
 
 void Relay::Handle(Client& client, ClosePlayer& request) {
   if (!IsMaster(client)) return;
   for (Client* member : client.room->members)
     if (member->player.actorID == request.actorID) {
-      Banish(*member);
+      AddBan(*member);
       return Drop(*member, Cause::ClosedByMaster);
     }
 }
 
-// Or a few strangers without the password, who come again and again, would keep friends out. Who has been let in may
-// come back. Where others play from the same address, only that one player is meant.
-void Relay::Banish(const Client& client) {
+// Bans a kicked player for a while: else a few strangers without the password, who rejoin again and again, would keep
+// friends out. A player who had been accepted isn't banned. If others play from the same address, only this user id is
+// banned, else the whole address.
+void Relay::AddBan(const Client& client) {
   double now = m_transport->now();
   auto hasSettled = [&](const Client& member) { return now - member.enteredAt > kTimeToBeLetIn; };
   if (hasSettled(client)) return;
   OpenRoom& room = *client.room;
   bool hasNeighbours = std::ranges::any_of(
       room.members, [&](const Client* other) { return other->host == client.host && hasSettled(*other); });
-  std::erase_if(room.outcasts, [&](const Outcast& old) { return old.until < now; });
-  if (room.outcasts.size() >= kMostOutcasts) room.outcasts.erase(room.outcasts.begin());
-  room.outcasts.push_back(
-      {client.host, hasNeighbours ? std::optional(client.hello->userID) : std::nullopt, now + kBanishment});
+  std::erase_if(room.bans, [&](const Ban& old) { return old.until < now; });
+  if (room.bans.size() >= kMostBans) room.bans.erase(room.bans.begin());
+  room.bans.push_back(
+      {client.host, hasNeighbours ? std::optional(client.hello->userID) : std::nullopt, now + kBanDuration});
 }
 
-bool Relay::IsBanished(const Client& client, const OpenRoom& room) const {
-  return std::ranges::any_of(room.outcasts, [&](const Outcast& outcast) {
-    return outcast.host == client.host && outcast.userID.value_or(client.hello->userID) == client.hello->userID &&
-           outcast.until > m_transport->now();
+bool Relay::IsBanned(const Client& client, const OpenRoom& room) const {
+  return std::ranges::any_of(room.bans, [&](const Ban& ban) {
+    return ban.host == client.host && ban.userID.value_or(client.hello->userID) == client.hello->userID &&
+           ban.until > m_transport->now();
   });
 }
 
 void Relay::Handle(Client& client, RoomChanges& request) {
   if (!IsMaster(client)) return;
   if (!Merge(client.room->options.properties, request.properties)) return Drop(client, Cause::BrokenRule);
-  TellOthers(client, request);
-  NoteChange(*client.room);
+  SendToOthers(client, request);
+  QueueRoomUpdate(*client.room);
 }
 
 void Relay::Forward(const Client& sender, const Raise& event, Delivery delivery) {
-  if (!sender.room) return;  // an unreliable one may come after its sender has left
+  if (!sender.room) return;  // an unreliable event may arrive after its sender has left
   auto isMeant = [&](const Client& member) {
     if (!event.targetActors.empty()) return std::ranges::count(event.targetActors, member.player.actorID) > 0;
     if (event.group == Group::MasterClient) return IsMaster(member);
@@ -304,20 +308,20 @@ void Relay::Forward(const Client& sender, const Raise& event, Delivery delivery)
     if (isMeant(*member)) m_transport->Send(member->link, m_bytes, delivery);
 }
 
-// --- Telling ---------------------------------------------------------------------------------------------------------
+// --- Sending ---------------------------------------------------------------------------------------------------------
 
-void Relay::Tell(const Client& client, const Notice& notice) {
+void Relay::Send(const Client& client, const Notice& notice) {
   Encode(notice, m_bytes);
   m_transport->Send(client.link, m_bytes, Delivery::Reliable);
 }
 
-void Relay::TellOthers(const Client& client, const Notice& notice) {
+void Relay::SendToOthers(const Client& client, const Notice& notice) {
   for (const Client* member : client.room->members)
-    if (member != &client) Tell(*member, notice);
+    if (member != &client) Send(*member, notice);
 }
 
 void Relay::Refuse(const Client& client, Cause cause, std::string message) {
-  Tell(client, Refused{{int(cause), std::move(message)}});
+  Send(client, Refused{{int(cause), std::move(message)}});
 }
 
 }  // namespace rt::net

@@ -8,19 +8,19 @@
 
 namespace rt::net {
 
-// The service that passes bytes between the players of a room. It knows rooms, players, properties and bytes, and
-// nothing of the game. It believes nobody: who breaks a bound is dropped, and a request that is not its sender's to
-// make is passed over.
+// The relay server: forwards events between the players of a room. It knows rooms, players, properties and bytes, and
+// nothing of the game. It trusts no client: it drops one that exceeds a limit, and ignores a request that its sender
+// has no right to make.
 class Relay : private Transport::Handler {
  public:
   Relay(std::unique_ptr<Transport> transport, RelaySettings settings);
 
-  void Serve(int waitMilliseconds = 0);  // what has come, or comes within that time
+  void Serve(int waitMilliseconds = 0);  // handles what has arrived, or arrives within that time
   std::uint16_t port() const { return m_transport->port(); }
 
  private:
-  // How much may happen: so much in a row, and from then on so much a second.
-  struct Allowance {
+  // A rate limit (token bucket): allows `most` at once, and refills at `perSecond`.
+  struct RateLimit {
     double most, perSecond;
     double left = most, since = 0;
     bool Take(double now, double cost = 1);
@@ -33,17 +33,18 @@ class Relay : private Transport::Handler {
     double cameAt;
     std::optional<Hello> hello;
     Player player;
-    std::optional<std::string> lobby;  // whose list it follows; none in a room
+    std::optional<std::string> lobby;  // the lobby whose room list it receives; nullopt in a room
     OpenRoom* room = nullptr;
     double enteredAt = 0;
-    Allowance requests{200, 20};  // all but events
-    Allowance eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
-    Allowance deliveries{2000, 1000};  // an event, once for each who gets it: several times what a game sends
+    RateLimit requests{200, 20};  // all requests except events
+    RateLimit eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
+    // An event counts once for each receiver. The limit is several times what a game sends.
+    RateLimit deliveries{2000, 1000};
   };
-  // Whom the master has thrown out of a room, until he may come again.
-  struct Outcast {
+  // A temporary ban: the master has kicked this player from the room.
+  struct Ban {
     std::string host;
-    std::optional<std::string> userID;  // none: nobody from there
+    std::optional<std::string> userID;  // nullopt: nobody from that host may join
     double until;
   };
   struct OpenRoom {
@@ -52,14 +53,15 @@ class Relay : private Transport::Handler {
     std::vector<Client*> members;  // the first is the master
     bool closed = false;
     std::int32_t lastActorID = 0;
-    int mayBeClosed = 0;  // at no cost to the master: as many as have come
-    std::vector<Outcast> outcasts;
+    int freeKicks = 0;  // kicks that don't count against the master's rate limit: one for each player who has joined
+    std::vector<Ban> bans;
 
     bool full() const { return members.size() >= options.maxPlayers; }
     bool listed() const { return options.visible && !closed && !members.empty(); }
     RoomInfo info() const;
   };
-  using Key = std::pair<std::string, std::string>;  // a client version, which sees only its like, and a name
+  // Client version and name: clients see only rooms and lobbies of their own version.
+  using Key = std::pair<std::string, std::string>;
 
   void OnOpened(Link link) override;
   void OnMessage(Link link, ByteView message, Delivery delivery) override;
@@ -79,31 +81,32 @@ class Relay : private Transport::Handler {
   static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
   static double CostOf(const Request& request, const Client& sender);
   using Trait = bool (*)(const Client& client);
-  bool MakeWay(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt);
+  bool DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt);
   void Enter(Client& client, OpenRoom& room);
   void Leave(Client& client);
-  void Banish(const Client& client);
-  bool IsBanished(const Client& client, const OpenRoom& room) const;
+  void AddBan(const Client& client);
+  bool IsBanned(const Client& client, const OpenRoom& room) const;
   void Drop(Client& client, Cause cause);
-  void DropWhoNeverGreeted();
+  void DropSilentClients();
 
-  void Tell(const Client& client, const Notice& notice);
-  void TellOthers(const Client& client, const Notice& notice);
-  void TellList(std::span<const Link> links, const std::vector<RoomInfo>& rooms);
+  void Send(const Client& client, const Notice& notice);
+  void SendToOthers(const Client& client, const Notice& notice);
+  void SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms);
   void Refuse(const Client& client, Cause cause, std::string message);
-  void NoteChange(const OpenRoom& room);
-  void TellLobbies();
+  void QueueRoomUpdate(const OpenRoom& room);
+  void SendRoomUpdates();
 
   std::unique_ptr<Transport> m_transport;
   RelaySettings m_settings;
   std::unordered_map<Link, Client> m_clients;
   std::map<Key, OpenRoom> m_rooms;
 
-  // Changes are gathered, so that a restless room can't flood those who read the list.
-  std::map<Key, std::map<std::string, RoomInfo>> m_untold;  // by lobby and room
-  Allowance m_lobbyNews{100, 4};
-  Allowance m_rounds{1, 1};
-  Allowance m_logLines{1000, 10};
+  // Changes of rooms are collected and sent at a limited rate, so that a room that keeps changing can't flood the
+  // clients that read the list.
+  std::map<Key, std::map<std::string, RoomInfo>> m_roomUpdates;  // by lobby and room
+  RateLimit m_roomUpdateLimit{100, 4};
+  RateLimit m_rounds{1, 1};
+  RateLimit m_logLines{1000, 10};
   std::vector<std::uint8_t> m_bytes;
 };
 

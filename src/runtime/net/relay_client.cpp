@@ -36,7 +36,7 @@ bool RelayClient::ConnectSelfHosted() {
   Address address = m_settings.server.value_or(m_settings.ownRelay);
   if (!m_settings.server) {
     if (!m_ownRelay) m_ownRelay = m_network->StartRelay(address, RelaySettings::OfAGame(m_settings.applicationID));
-    if (m_ownRelay) address.port = m_ownRelay->port();  // else another relay has the port
+    if (m_ownRelay) address.port = m_ownRelay->port();  // else another relay already has the port
     if (address.host == "0.0.0.0") address.host = "127.0.0.1";
   }
   m_link = m_transport->Connect(address);
@@ -59,7 +59,7 @@ void RelayClient::Service() {
   if (!m_transport) return;
   m_transport->Poll(*this);
   if (m_state == State::Connecting && !m_link) ChooseRegion();
-  // The other regions were wanted only for their pings.
+  // Closes the links to the other regions as soon as their pings are known.
   m_probes.EraseIf([&](const auto& probe) {
     if (!m_link || !m_settings.regions[probe.second].ping) return false;
     if (probe.first != m_link) m_transport->Close(probe.first, Cause::ClosedByClient);
@@ -81,19 +81,19 @@ void RelayClient::ChooseRegion() {
   if (!hope) return End(m_lastProbeLoss);
   if (!best) return;
   m_settings.region = best->code;
-  Greet();
+  SendHello();
 }
 
 void RelayClient::OnOpened(Link link) {
-  if (link == m_link) Greet();
+  if (link == m_link) SendHello();
   else if (std::size_t* place = m_probes.Get(link)) {
-    // The transport may have measured nothing yet, and have only its first guess.
+    // The transport may not have measured the ping yet, and return only its first guess.
     const int answered = int(std::lround((m_transport->now() - m_probedAt) * 1000));
     m_settings.regions[*place].ping = std::min(m_transport->ping(link), answered);
   }
 }
 
-void RelayClient::Greet() {
+void RelayClient::SendHello() {
   if (!Send(Hello{kProtocol, m_settings.applicationID, m_settings.clientVersion, m_settings.userID}))
     End(Cause::InvalidAuthentication);
 }
@@ -137,7 +137,7 @@ void RelayClient::End(std::optional<Cause> cause) {
   else m_listener.OnConnectionLost(*cause);
 }
 
-// Without a link, so offline, it only says whether a relay would have taken it.
+// Offline, there is no link: only returns whether a relay would have accepted the message.
 bool RelayClient::Send(const Request& request, Delivery delivery) {
   if (!Encode(request, m_bytes)) return false;
   if (m_link) m_transport->Send(m_link, m_bytes, delivery);
@@ -172,7 +172,7 @@ const Player* RelayClient::FindPlayer(int actorID) const {
   return found == m_room->players.end() ? nullptr : &*found;
 }
 
-// News of a room may still come when this peer has left it, here and below.
+// Messages about a room may still arrive after this peer has left it: the handlers here and below ignore them.
 bool RelayClient::Handle(PlayerState& notice) {
   if (!m_room) return true;
   std::vector<Player>& players = m_room->players;
@@ -315,7 +315,7 @@ bool RelayClient::RaiseEvent(std::uint8_t code, ByteView content, Group group, s
 }
 
 bool RelayClient::Handle(Raised& notice) {
-  // An unreliable one may come before its sender's arrival has been told, or after its leaving.
+  // An unreliable event may arrive before its sender is known here, or after it has left.
   if (FindPlayer(notice.senderID)) m_listener.OnEvent(notice.code, notice.content, notice.senderID);
   return true;
 }

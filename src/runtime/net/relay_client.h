@@ -5,13 +5,13 @@
 
 namespace rt::net {
 
-// A peer's end of a relay.
+// A peer's connection to a relay.
 //
 //   disconnected -> connecting -> connected, perhaps reading a lobby's list <-> in a room
 //
-// A request that can't be made returns false, and nothing is told of it. The listener is told inside Service, and all
-// that can be asked here is as of what it has been told. Only the offline mode, LeaveRoom and Disconnect tell inside
-// the call: they wait for nobody.
+// A request that can't be made returns false, without a callback. The listener is called inside Service, and the
+// getters here match what it has been told so far. Only in offline mode, and in LeaveRoom and Disconnect, is it called
+// before the function returns.
 class RelayClient : private Transport::Handler {
  public:
   enum class State { Disconnected, Connecting, Connected };
@@ -25,10 +25,10 @@ class RelayClient : private Transport::Handler {
   struct Settings {
     Mode mode = Mode::Offline;
     std::string applicationID, clientVersion, userID;
-    // SelfHosted: the server; without one the relay on this machine, which is started here unless it runs.
+    // SelfHosted: the server. Unset: the relay on this machine, at `ownRelay`, which is started unless one is running.
     std::optional<Address> server;
     Address ownRelay;
-    // Cloud: the region that is asked for; without one the first that answers.
+    // Cloud: `region` is the one to use. Unset: the first that answers.
     std::vector<Region> regions;
     std::optional<int> region;
   };
@@ -38,21 +38,21 @@ class RelayClient : private Transport::Handler {
     virtual void OnConnected() {}
     virtual void OnFailedToConnect(Cause) {}
     virtual void OnConnectionLost(Cause) {}
-    virtual void OnDisconnected() {}  // as asked for
+    virtual void OnDisconnected() {}  // after Disconnect
 
     virtual void OnLobbyStatistics(std::span<const LobbyInfo>) {}
     virtual void OnRoomListUpdate() {}
 
-    virtual void OnCreatedRoom() {}  // and then OnJoinedRoom
+    virtual void OnCreatedRoom() {}  // OnJoinedRoom follows
     virtual void OnCreateRoomFailed(const Failure&) {}
     virtual void OnJoinedRoom() {}
     virtual void OnJoinRoomFailed(const Failure&) {}
     virtual void OnRandomJoinFailed(const Failure&) {}
-    virtual void OnLeftRoom() {}  // also before the end of the connection is told
+    virtual void OnLeftRoom() {}  // also when the connection ends: before OnDisconnected or OnConnectionLost
 
-    virtual void OnPlayerJoined(const Player&) {}  // of those who come after this peer
+    virtual void OnPlayerJoined(const Player&) {}  // only for players who join after this peer
     virtual void OnPlayerLeft(int /*actorID*/) {}
-    virtual void OnMasterSwitched() {}  // before the old one's OnPlayerLeft
+    virtual void OnMasterSwitched() {}  // before OnPlayerLeft of the old master
     virtual void OnRoomPropertiesChanged(const Properties& /*changes*/) {}
     virtual void OnEvent(std::uint8_t /*code*/, ByteView /*content*/, int /*senderID*/) {}
 
@@ -61,18 +61,18 @@ class RelayClient : private Transport::Handler {
   };
 
   explicit RelayClient(Listener& listener);
-  void UseNetwork(std::shared_ptr<Network> network);  // in place of the sockets; ends the connection
+  void UseNetwork(std::shared_ptr<Network> network);  // replaces the sockets, e.g. in tests; disconnects
 
   // --- The connection
 
   bool Connect(Settings settings);
-  void Disconnect();  // what has been sent still goes out
+  void Disconnect();  // queued messages are still sent
   void Service();
-  void Flush();  // else what is sent leaves with the next Service
+  void Flush();  // sends queued messages now, instead of with the next Service
 
   State state() const { return m_state; }
   bool offlineMode() const { return m_state == State::Connected && m_settings.mode == Mode::Offline; }
-  const Settings& settings() const { return m_settings; }  // with the regions' pings, and the region in use
+  const Settings& settings() const { return m_settings; }  // including the regions' pings, and the region in use
   int ping() const { return m_link ? m_transport->ping(m_link) : 0; }
   int resent() const { return m_transport ? m_transport->resent() : 0; }
 
@@ -85,7 +85,8 @@ class RelayClient : private Transport::Handler {
   // --- Rooms
 
   bool JoinLobby(std::string lobby);
-  // An entry follows its room for as long as the lobby is read; at last it is marked as removed, and leaves the list.
+  // While this peer is in the lobby, entries are updated in place. When a room ends or closes, its entry is marked as
+  // removed and leaves the list.
   const std::vector<std::shared_ptr<RoomInfo>>& roomList() const { return m_roomList; }
 
   bool CreateRoom(std::string name, RoomOptions options = {});
@@ -99,12 +100,12 @@ class RelayClient : private Transport::Handler {
   bool isMaster() const { return m_room && masterID() == m_player.actorID; }
   int otherPlayerCount() const { return m_room ? int(m_room->players.size()) - 1 : 0; }
 
-  // The master's; but everybody may close its own connection, which it then hears of as lost.
+  // For the master only; but every peer may close its own connection, and then gets OnConnectionLost.
   bool SetRoomProperties(const Properties& changes);
   bool CloseRoom();
   bool CloseConnection(int actorID);
 
-  // To the target actors where there are any, else to the group. Offline it reaches nobody.
+  // Sends to the target actors if there are any, else to the group. Offline it reaches nobody.
   bool RaiseEvent(std::uint8_t code, ByteView content, Group group, std::span<const int> targetActors = {},
                   Delivery delivery = Delivery::Reliable);
 
@@ -114,8 +115,8 @@ class RelayClient : private Transport::Handler {
   bool ConnectSelfHosted();
   bool ConnectCloud();
   void ChooseRegion();
-  void Greet();
-  void End(std::optional<Cause> cause);  // none: as asked for
+  void SendHello();
+  void End(std::optional<Cause> cause);  // nullopt: by Disconnect
   bool Send(const Request& request, Delivery delivery = Delivery::Reliable);
   bool SetPlayer(net::SetPlayer player);
   bool AskToEnter(Entering how, const Request& request);
@@ -125,7 +126,7 @@ class RelayClient : private Transport::Handler {
   void OnMessage(Link link, ByteView message, Delivery delivery) override;
   void OnLost(Link link, Cause cause) override;
 
-  // False: no relay that keeps the rules would say this.
+  // Return false if the message breaks the protocol: then the connection is closed.
   bool Handle(Welcome&);
   bool Handle(LobbyStatistics& notice);
   bool Handle(RoomList& notice);
@@ -138,16 +139,17 @@ class RelayClient : private Transport::Handler {
 
   Listener& m_listener;
   std::shared_ptr<Network> m_network;
-  std::unique_ptr<RunningRelay> m_ownRelay;  // stays when this peer leaves: others may be playing on it
+  std::unique_ptr<RunningRelay> m_ownRelay;  // keeps running when this peer disconnects: others may be playing on it
   std::unique_ptr<Transport> m_transport;
 
   Settings m_settings;
   State m_state = State::Disconnected;
   Link m_link = 0;
-  OrderedMap<Link, std::size_t> m_probes;  // to the regions, by their place in the settings
+  // The links that measure the regions' pings, with each region's index in the settings.
+  OrderedMap<Link, std::size_t> m_probes;
   double m_probedAt = 0;
   Cause m_lastProbeLoss = Cause::Timeout;
-  std::optional<Cause> m_end;  // to be told by the next Service
+  std::optional<Cause> m_end;  // the next Service ends the connection for this cause
 
   Player m_player;
   bool m_inLobby = false;

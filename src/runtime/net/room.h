@@ -6,16 +6,16 @@
 
 #include "runtime/core/type.h"
 
-// What a relay and its clients both speak of.
+// Types that a relay and its clients share.
 namespace rt::net {
 
 using ByteView = std::span<const std::uint8_t>;
 
-// A byte and an int stay apart on their way. Setting none removes a property.
+// A byte and an int arrive as different types. Setting std::monostate removes a property.
 using Property = std::variant<std::monostate, bool, std::uint8_t, std::int32_t, std::string>;
 using Properties = OrderedMap<std::string, Property>;
 
-// None also for a property of another kind.
+// Nullopt if the property is missing or has another type.
 template <class T>
 std::optional<T> Read(const Properties& properties, std::string_view key) {
   const T* value = std::get_if<T>(properties.Get(key));
@@ -40,7 +40,7 @@ struct RoomOptions {
 struct RoomInfo {
   std::string name;
   std::uint8_t playerCount = 0, maxPlayers = 0;
-  bool removedFromList = false;  // it has ended, or lets nobody in any more
+  bool removedFromList = false;  // the room has ended, or is closed to new players
   Properties properties;
 };
 
@@ -59,18 +59,18 @@ struct LobbyInfo {
 enum class Group : std::uint8_t { Others, All, MasterClient };
 
 enum class Delivery : std::uint8_t {
-  Reliable,    // once, and in the order of sending
-  Unreliable,  // at most once, and never after a later one of its kind; waits for nothing that is reliable
+  Reliable,    // arrives once, and in the order of sending
+  Unreliable,  // may get lost; never arrives after a newer unreliable one, nor waits for reliable ones
 };
 
-// Why something has failed. The numbers cross the network.
+// Why something has failed. The numbers are sent over the network: never change one.
 enum class Cause : std::int32_t {
   Timeout = 1,
   ClosedByRelay,
   ClosedByClient,
   ClosedByMaster,
   BrokenRule,  // a message that is malformed or out of bounds, or too many of them
-  TooSlow,     // too much was waiting to be received
+  TooSlow,     // the send queue to this peer was full: it reads too slowly
   InvalidAuthentication,
   InvalidRegion = 32756,
   MaxCcuReached = 32757,
@@ -86,7 +86,7 @@ RT_ENUM(Cause, Timeout, ClosedByRelay, ClosedByClient, ClosedByMaster, BrokenRul
         GameIdAlreadyExists)
 
 struct Failure {
-  std::int32_t code = 0;  // a Cause, or what a later relay has added
+  std::int32_t code = 0;  // a Cause, or a code that a newer relay has added
   std::string message;
 };
 

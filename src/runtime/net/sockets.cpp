@@ -14,28 +14,30 @@ namespace rt::net {
 namespace {
 
 constexpr std::size_t kChannels = 2;         // one for each Delivery
-constexpr std::size_t kLinksOfAClient = 48;  // the regions that it pings, and those that it is still closing
-constexpr std::size_t kSpareLinks = 32;      // of a full relay, to say that it is full
-constexpr std::size_t kPacketCost = 100;     // bytes that a waiting packet takes beyond its content
-constexpr std::size_t kPieceCost = 130;      // and each datagram that it needs
-constexpr enet_uint32 kInspection = 100;     // milliseconds between two
-constexpr std::size_t kMostSteps = 100'000;  // in that time, through one peer's lists; a bad line takes some 10,000
+constexpr std::size_t kLinksOfAClient = 48;  // for the regions that it pings, and for links that are still closing
+constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
+constexpr std::size_t kPacketCost = 100;     // bytes of overhead for each waiting packet
+constexpr std::size_t kPieceCost = 130;      // and for each datagram that it is split into
+constexpr enet_uint32 kInspection = 100;     // milliseconds between two calls of Inspect
+// List entries that ENet may pass for one peer in that time. A bad connection needs some 10,000.
+constexpr std::size_t kMostSteps = 100'000;
 
 constexpr std::size_t CostOf(std::size_t size) {
   return size + kPacketCost + (1 + size / ENET_HOST_DEFAULT_MTU) * kPieceCost;
 }
 
-// Ours beside ENet's host, where OnDatagram finds it.
+// Our own data for an ENet host, stored in its first peer, where OnDatagram finds it.
 struct Watch {
-  std::size_t turn = 0;            // of who made way last
-  std::vector<std::size_t> steps;  // by peer, since the last inspection
+  std::size_t turn = 0;            // position of the last peer that was dropped for a newcomer
+  std::vector<std::size_t> steps;  // list entries passed since the last Inspect, by peer
 
   static Watch& Of(const ENetHost& host) { return *static_cast<Watch*>(host.peers[0].data); }
 };
 
-// Who only knocks, and never answers, holds a place for half a minute: ENet waits for so long. So when a newcomer would
-// find none, or too many from his own address, one of those goes. They go in turn: the latest may still answer.
-void MakeWayForNewcomer(ENetHost& host) {
+// A peer that connects and never answers holds a slot for 30 s, ENet's timeout. So when a newcomer finds no free slot,
+// or too many peers from its own address, drops one of these half-open peers. They are dropped in turn, since the
+// latest may still answer.
+void DropHalfOpenPeer(ENetHost& host) {
   const ENetAddress& newcomer = host.receivedAddress;
   const std::span peers(host.peers, host.peerCount);
   std::size_t neighbours = 0;
@@ -45,7 +47,7 @@ void MakeWayForNewcomer(ENetHost& host) {
       hasPlace = true;
     } else if (peer.address.host == newcomer.host) {
       if (peer.address.port == newcomer.port && peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
-        return;  // it's him
+        return;  // the newcomer has its slot already
       ++neighbours;
     }
   }
@@ -59,7 +61,7 @@ void MakeWayForNewcomer(ENetHost& host) {
   }
 }
 
-// None when it comes from another address than that peer's.
+// The peer that the datagram names as its sender; null if it comes from another address than that peer's.
 ENetPeer* FindSender(const ENetHost& host) {
   const std::size_t place = (host.receivedData[0] << 8 | host.receivedData[1]) & ENET_PROTOCOL_MAXIMUM_PEER_ID;
   if (place >= host.peerCount) return nullptr;
@@ -76,7 +78,7 @@ std::size_t Walk(ENetList& list, ENetListNode* ENetListNode::*onward, auto passe
   return steps;
 }
 
-// How many entries of its sender's lists ENet passes to find the place of a command.
+// How many list entries ENet passes to find a command's place among those of its sender.
 std::size_t StepsFor(const ENetProtocol& command, ENetPeer& sender) {
   const int kind = command.header.command & ENET_PROTOCOL_COMMAND_MASK;
   if (kind == ENET_PROTOCOL_COMMAND_ACKNOWLEDGE)
@@ -104,11 +106,13 @@ std::size_t StepsFor(const ENetProtocol& command, ENetPeer& sender) {
   }
 }
 
-// Looks into a datagram before ENet does, and has it dropped by returning 1.
+// Checks a datagram before ENet does; returning 1 drops it. Prevents two denial-of-service attacks:
 //
-// ENet clears a table for as many pieces as a packet claims to have, 128 KB for a claim of 30 bytes: so they must not
-// be smaller than any sender makes them. And it walks through all that waits for a missing piece: who holds one back
-// could keep a relay busy for seconds. What would take too many steps is as good as lost, and is sent again.
+// ENet allocates a table for all fragments that a packet claims to have, 128 KB for a datagram of 30 bytes. So a packet
+// that claims smaller fragments than any sender makes is dropped.
+//
+// ENet walks through all packets that wait for a missing one, so a peer that holds one back could keep a relay busy for
+// seconds. A datagram that would take too many steps is dropped; its sender resends what is reliable.
 int ENET_CALLBACK OnDatagram(ENetHost* host, ENetEvent*) {
   ByteView datagram(host->receivedData, host->receivedDataLength);
   if (datagram.size() < sizeof(ENetProtocolHeader)) return 0;
@@ -120,7 +124,7 @@ int ENET_CALLBACK OnDatagram(ENetHost* host, ENetEvent*) {
     std::size_t size = (datagram[at] & ENET_PROTOCOL_COMMAND_MASK) < ENET_PROTOCOL_COMMAND_COUNT
                            ? enet_protocol_command_size(datagram[at])
                            : 0;
-    if (size == 0 || size > datagram.size() - at) break;  // where ENet stops too
+    if (size == 0 || size > datagram.size() - at) break;  // ENet stops here, too
     ENetProtocol command{};
     std::memcpy(&command, &datagram[at], size);
     at += size;
@@ -131,10 +135,10 @@ int ENET_CALLBACK OnDatagram(ENetHost* host, ENetEvent*) {
       if (steps >= kMostSteps) return 1;
     }
     switch (command.header.command & ENET_PROTOCOL_COMMAND_MASK) {
-      case ENET_PROTOCOL_COMMAND_CONNECT: MakeWayForNewcomer(*host); break;
+      case ENET_PROTOCOL_COMMAND_CONNECT: DropHalfOpenPeer(*host); break;
       case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: at += ENET_NET_TO_HOST_16(command.sendReliable.dataLength); break;
       case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE: at += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength); break;
-      case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return 1;  // we send none
+      case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return 1;  // our peers send none
       case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT:
       case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
         if (ENET_NET_TO_HOST_32(command.sendFragment.fragmentCount) >
@@ -154,7 +158,7 @@ std::optional<ENetAddress> Resolve(const Address& address) {
 
 class SocketTransport final : public Transport {
  public:
-  // Without an address it is a client's, and takes no calls.
+  // Without an address it is a client's transport, which accepts no connections.
   static std::unique_ptr<SocketTransport> Open(const ENetAddress* address, std::size_t links,
                                                const RelaySettings& settings) {
     static const bool ready = enet_initialize() == 0;
@@ -226,7 +230,7 @@ class SocketTransport final : public Transport {
          got = enet_host_check_events(m_host, &event))
       Dispatch(event, handler);
     if (enet_time_get() - m_inspectedAt >= kInspection) Inspect();
-    TellLost(handler);
+    ReportLost(handler);
   }
 
   void Flush() override { enet_host_flush(m_host); }
@@ -247,12 +251,12 @@ class SocketTransport final : public Transport {
   std::uint16_t port() const override { return m_host->address.port; }
 
  private:
-  // Ours beside each peer of ENet. A link is a running number, with the slot's place in its lowest bits.
+  // Our own data for each ENet peer. A link is a serial number, with the slot's index in its lowest 16 bits.
   struct Slot {
     SocketTransport* transport = nullptr;
     Link link = 0;
     bool closing = false;
-    std::size_t waiting = 0;  // bytes that the other end has yet to confirm
+    std::size_t waiting = 0;  // bytes that the other end has yet to acknowledge
     enet_uint32 heardAt = 0, lostPackets = 0;
     double silence = 0;
   };
@@ -265,7 +269,8 @@ class SocketTransport final : public Transport {
   }
 
   Slot& Adopt(ENetPeer& peer) {
-    // We judge silence ourselves: ENet would blame the other end for the time that this one has stood still.
+    // Disables ENet's timeout in favour of the one in Inspect: ENet's also counts the time in which this game itself
+    // was blocked.
     constexpr enet_uint32 kNever = 3'600'000;
     enet_peer_timeout(&peer, 0, kNever, kNever);
     return m_slots[peer.incomingPeerID] = {.transport = this, .link = ++m_lastNumber << 16 | peer.incomingPeerID};
@@ -274,11 +279,12 @@ class SocketTransport final : public Transport {
   void Dispatch(const ENetEvent& event, Handler& handler) {
     std::unique_ptr<ENetPacket, void (*)(ENetPacket*)> packet(event.packet, enet_packet_destroy);
     Slot& slot = m_slots[event.peer->incomingPeerID];
-    // Or uneven frames would pass for a crowded line, and cost unreliable messages. Not earlier: the handshake checks
-    // it.
+    // Disables ENet's throttle, which would take uneven frame times for congestion and drop unreliable messages. Not
+    // earlier: the handshake checks the value.
     if (event.type == ENET_EVENT_TYPE_CONNECT) event.peer->packetThrottleDeceleration = 0;
     if (event.type == ENET_EVENT_TYPE_CONNECT && m_listens) {
-      if (slot.link && !slot.closing) handler.OnLost(slot.link, Cause::Timeout);  // ENet has ended it without a word
+      // ENet has ended the old link without an event.
+      if (slot.link && !slot.closing) handler.OnLost(slot.link, Cause::Timeout);
       Adopt(*event.peer);
     }
     if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
@@ -296,7 +302,7 @@ class SocketTransport final : public Transport {
     enet_peer_disconnect_now(&PeerOf(slot), enet_uint32(cause));
   }
 
-  void TellLost(Handler& handler) {
+  void ReportLost(Handler& handler) {
     while (!m_lost.empty()) {
       auto [link, cause] = m_lost.back();
       m_lost.pop_back();
@@ -318,7 +324,7 @@ class SocketTransport final : public Transport {
       m_resent += int(std::max(peer.packetsLost, slot.lostPackets) - slot.lostPackets);
       slot.lostPackets = peer.packetsLost;
       std::size_t unfinished = Unfinished(peer);
-      if (slot.silence > (m_listens ? kRelaysPatience : kClientsPatience)) {
+      if (slot.silence > (m_listens ? kRelayTimeout : kClientTimeout)) {
         Lose(slot, Cause::Timeout);
       } else if (unfinished > kMostWaiting) {
         Lose(slot, Cause::BrokenRule);
@@ -334,7 +340,7 @@ class SocketTransport final : public Transport {
     }
   }
 
-  // Bytes that have come, or are announced, and wait for a piece that is missing.
+  // Bytes that have arrived, or are announced, and wait for a missing fragment or packet.
   static std::size_t Unfinished(ENetPeer& peer) {
     std::size_t packets = 0;
     for (ENetChannel& channel : std::span(peer.channels, peer.channelCount))
@@ -343,7 +349,8 @@ class SocketTransport final : public Transport {
     return peer.totalWaitingData + packets * (kPacketCost + kPieceCost);
   }
 
-  // ENet doubles its wait with every loss; on a bad line the unluckiest piece of a long message would take a minute.
+  // Limits the time until a lost packet is resent. ENet doubles it with every loss: on a bad connection, one fragment
+  // could delay a long message by a minute.
   void KeepResending(ENetPeer& peer) {
     enet_uint32 longest = 2 * peer.roundTripTime + 200;
     ENetList* sent = &peer.sentReliableCommands;
@@ -359,9 +366,9 @@ class SocketTransport final : public Transport {
   Watch m_watch;
   bool m_listens;
   std::size_t m_mostHeld;
-  std::size_t m_waiting = 0;  // of all slots
+  std::size_t m_waiting = 0;  // bytes of all slots
   std::vector<Slot> m_slots;
-  std::vector<std::pair<Link, Cause>> m_lost;  // and not yet told
+  std::vector<std::pair<Link, Cause>> m_lost;  // not yet reported to the handler
   Link m_lastNumber = 0;
   enet_uint32 m_inspectedAt = enet_time_get();
   int m_resent = 0;

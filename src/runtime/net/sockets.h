@@ -8,10 +8,10 @@ namespace rt::net {
 class Sockets final : public Network {
  public:
   std::unique_ptr<Transport> OpenClient() override;
-  // On a thread of its own, so that it serves the guests while the game that has started it is loading.
+  // The relay runs on its own thread, so that it serves the guests while the host's game is loading.
   std::unique_ptr<RunningRelay> StartRelay(const Address& address, const RelaySettings& settings) override;
 
-  // For a relay that the caller serves.
+  // For a relay that the caller polls itself.
   static std::unique_ptr<Transport> Listen(const Address& address, const RelaySettings& settings);
 };
 

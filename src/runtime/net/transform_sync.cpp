@@ -34,7 +34,7 @@ Pose TransformSync::pose() const {
 }
 
 void TransformSync::Receive(const Pose& pose, float secondsSinceLast) {
-  // What is behind, after a late report or the first one, makes up for it.
+  // An object that lags behind, after a late update or the first one, moves faster to catch up.
   Vec3 here = transform().localPosition();
   float went = m_goal ? Distance(m_goal->position, pose.position) : 0;
   m_speed = std::max(went, Distance(here, pose.position) / 2) / secondsSinceLast;
@@ -46,8 +46,9 @@ void TransformSync::Receive(const Pose& pose, float secondsSinceLast) {
   }
 }
 
-void TransformSync::Glide(float seconds) {
-  // Peers take up and put down at different moments; a place in a hand is none on the ground.
+void TransformSync::Interpolate(float seconds) {
+  // Peers see an object picked up or dropped at different moments. Waits until they agree, since a position relative to
+  // a hand would be wrong on the ground.
   if (!m_goal || m_goal->held != held()) return;
 
   Transform& t = transform();

@@ -4,34 +4,35 @@
 
 namespace rt::net {
 
-// What an owner tells of an object.
+// The state of an object that its owner sends to the other peers.
 struct Pose {
-  Vec3 position;  // both below its parent
+  Vec3 position;  // like the rotation, relative to the parent
   Quat rotation;
-  bool held = false;               // that parent is, or lies below, another object with a view
-  Vec3 velocity, angularVelocity;  // zero unless its body is told of
+  bool held = false;  // whether the parent or one of its ancestors has a View: then a hero carries the object, say
+  Vec3 velocity, angularVelocity;  // zero unless TransformSync::withBody is set
 };
 
-// Beside a View: where another peer owns the object, it glides to the place that was told last.
+// Goes beside a View. While another peer owns the object, interpolates it towards the last pose received.
 class TransformSync : public Component {
   RT_CLASS(TransformSync, Component)
  public:
   enum class Interpolation {
-    Lerp,            // `lerpSpeed` of the way that is left, per second
-    EstimatedSpeed,  // as fast as it went between the last two reports
+    Lerp,            // covers `lerpSpeed` times the remaining distance per second
+    EstimatedSpeed,  // moves at the speed that it had between the last two updates
   };
   Interpolation interpolation = Interpolation::Lerp;
   float lerpSpeed = 1;
   float turnSpeed = 1800;  // degrees per second
-  bool withBody = false;   // its RigidBody takes the owner's velocities, too
-  // Added to the local position before each step of the glide: this frame's share of a push that is shown at once.
+  bool withBody = false;   // also replicates the velocities of its RigidBody
+  // Added to the local position before each interpolation step: this frame's share of a knockback that is shown at
+  // once.
   Vec3 localShift;
 
-  // For its view
+  // Called by its View
   Pose pose() const;
   void Receive(const Pose& pose, float secondsSinceLast);
-  void Forget() { m_goal.reset(); }  // it stays where it is, until the next report
-  void Glide(float seconds);
+  void Forget() { m_goal.reset(); }  // the object stays where it is until the next update
+  void Interpolate(float seconds);
 
  private:
   bool held() const;

@@ -8,48 +8,50 @@ struct Address {
   static constexpr std::uint16_t kDefaultPort = 27450;
 
   std::string host;
-  std::uint16_t port = kDefaultPort;  // to listen on 0 is to take any that is free
+  std::uint16_t port = kDefaultPort;  // 0 when listening: any free port
 
   static std::optional<Address> Parse(std::string_view text);  // "HOST" or "HOST:PORT"
 };
 
-// A connection, as one of its ends knows it. Never 0, and never given out again by the same transport.
+// Identifies a connection at one of its ends. Never 0, and never reused by the same transport.
 using Link = std::uint64_t;
 
 // Carries whole messages between a relay and its clients: over sockets, or in memory. Used by one thread at a time.
 class Transport {
  public:
   static constexpr std::size_t kLongestMessage = (16 << 20) + 4096;
-  // What may wait for the other end of one link. Beyond it the link is lost, as TooSlow.
+  // Bytes that may wait in the send queue of one link. A link with more is dropped, with Cause::TooSlow.
   static constexpr std::size_t kMostWaiting = 2 * kLongestMessage;
-  // How many seconds each bears the other's silence: more than a game takes to load.
-  static constexpr double kRelaysPatience = 7, kClientsPatience = 7;
+  // Timeouts: after so many seconds of silence a relay drops a client, or a client its relay. Loading a game takes
+  // less.
+  static constexpr double kRelayTimeout = 7, kClientTimeout = 7;
 
-  // Called only inside Poll; may call everything else.
+  // Callbacks, made only inside Poll. They may call all other functions of the transport.
   class Handler {
    public:
     virtual void OnOpened(Link link) = 0;
     virtual void OnMessage(Link link, ByteView message, Delivery delivery) = 0;
-    virtual void OnLost(Link link, Cause cause) = 0;  // also one that has never opened
+    virtual void OnLost(Link link, Cause cause) = 0;  // also for a link that never opened
 
    protected:
     ~Handler() = default;
   };
 
-  virtual ~Transport() = default;  // the other ends are told
+  virtual ~Transport() = default;  // closes all links and notifies their other ends
 
-  virtual Link Connect(const Address& address) = 0;  // 0 when it can't even be tried
-  // A link that has ended is passed over.
+  virtual Link Connect(const Address& address) = 0;  // 0 if it fails at once, e.g. for an unknown host
+  // Does nothing for a link that has ended.
   virtual void Send(Link link, ByteView message, Delivery delivery) = 0;
-  // The other end gets what has been sent, and then the cause. This end hears no more of the link.
+  // The other end still receives what was sent before, then the cause. The handler gets no more callbacks for this
+  // link.
   virtual void Close(Link link, Cause cause) = 0;
 
   virtual void Poll(Handler& handler, int waitMilliseconds = 0) = 0;
-  virtual void Flush() {}  // else what is sent leaves with the next Poll
+  virtual void Flush() {}  // sends queued messages now, instead of with the next Poll
 
-  virtual std::string host(Link link) const = 0;  // where the other end is: its address, without the port
-  virtual int ping(Link link) const = 0;          // milliseconds, there and back
-  virtual int resent() const = 0;                 // packets, so far
+  virtual std::string host(Link link) const = 0;  // the other end's address, without the port
+  virtual int ping(Link link) const = 0;          // round trip in milliseconds
+  virtual int resent() const = 0;                 // number of packets resent so far
   virtual double now() const = 0;                 // seconds
   virtual std::uint16_t port() const = 0;
 };
@@ -58,23 +60,26 @@ struct RelaySettings {
   std::string applicationID;  // clients with another one are refused
   std::size_t maxPlayers = 1200, maxRooms = 300;
   std::size_t maxPlayersOfAnAddress = 64;
-  std::size_t memory = 512 << 20;  // for all that waits to be sent, or for a missing piece; who holds most is dropped
+  // Bytes, for all send queues and all incomplete incoming packets. Above it, the client that holds the most is
+  // dropped.
+  std::size_t memory = 512 << 20;
   std::size_t longestMessage = Transport::kLongestMessage;
 
-  // A relay inside a game stays under 64 MB. No game sends more at once than its own save.
+  // For a relay that runs inside a game: it stays under 64 MB. The longest message that a game sends is a save.
   static RelaySettings OfAGame(std::string applicationID) {
     return {.applicationID = std::move(applicationID), .memory = 32 << 20, .longestMessage = 4 << 20};
   }
 };
 
-// A relay that runs by itself until this ends.
+// A relay that runs on its own until this object is destroyed.
 class RunningRelay {
  public:
   virtual ~RunningRelay() = default;
   virtual std::uint16_t port() const = 0;
 };
 
-// What a machine can do in its network. Both give none when the system refuses: the port is taken, say.
+// Creates a machine's clients and relays. Both functions return null if the system refuses, e.g. because the port is
+// taken.
 class Network {
  public:
   virtual ~Network() = default;

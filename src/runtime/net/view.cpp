@@ -37,7 +37,7 @@ void View::RequestOwnership() {
 void View::OnUpdate() {
   if (!m_sync || !m_table || !m_table->connected()) return;
   if (isMine()) m_sync->Forget();
-  else m_sync->Glide(Clock::current().delta());
+  else m_sync->Interpolate(Clock::current().delta());
 }
 
 void View::OnEnable() {

@@ -7,21 +7,21 @@ namespace rt::net {
 class TransformSync;
 class ViewTable;
 
-// Makes its object one thing on all peers of a room: it has the same id everywhere, and one owner, at first the master.
-// With a TransformSync beside it the others follow the owner. Disabled, it neither tells nor follows; enabled again, it
-// goes where the owner is heard to be.
+// Network view: makes its object the same one on all peers of a room, with one id everywhere and one owner (authority),
+// at first the master. With a TransformSync beside it, the owner's pose is replicated to the others. While disabled, it
+// neither sends nor applies poses; enabled again, it moves to the owner's latest one.
 class View : public Component {
   RT_CLASS(View, Component)
  public:
   enum class Transfer {
-    Fixed,    // only the master hands it on
-    Request,  // the master is asked, and only by `meantFor`
+    Fixed,    // only the master can transfer the ownership
+    Request,  // the player `meantFor` can ask the master for it
   };
   Transfer transfer = Transfer::Fixed;
-  int meantFor = 0;  // an actor id
+  int meantFor = 0;  // an actor id, for Transfer::Request
 
-  void Attach(ViewTable& table, int id);  // after the TransformSync has been added
-  void Detach();                          // on the master its id is free again
+  void Attach(ViewTable& table, int id);  // call it after adding the TransformSync
+  void Detach();                          // on the master, also frees the id
   int id() const { return m_id; }         // 0 unless attached
   int owner() const;
   bool isMine() const;

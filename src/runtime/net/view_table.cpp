@@ -12,15 +12,16 @@ namespace rt::net {
 
 namespace {
 
-// The events, with the low byte first. An id takes two bytes.
+// The event codes, with the content of each. Numbers are little-endian; an id takes two bytes.
 enum Code : std::uint8_t {
-  kPoses = 200,  // the sender's milliseconds; then for each: id, flags, position, rotation in 16 bits, velocities
+  kPoses = 200,  // the sender's clock in milliseconds; then per view: id, flags, position, 16-bit rotation, velocities
   kRequest = Views::kRequest,  // id; to the master
   kOwner,                      // id, actor id; from the master
 };
-enum Flags : std::uint8_t { kTilted = 1, kMoving = 2, kHeld = 4 };  // without the first two, those numbers are left out
+// kTilted: the rotation's x and z follow. kMoving: the velocities follow.
+enum Flags : std::uint8_t { kTilted = 1, kMoving = 2, kHeld = 4 };
 
-constexpr std::size_t kPacket = 1100;  // bytes that travel in one piece
+constexpr std::size_t kPacket = 1100;  // bytes: a packet that exceeds this is sent, and still fits into one datagram
 constexpr float kLeastMove = 0.002f;   // metres
 constexpr float kFarthest = 1e6f;
 constexpr float kOne16 = 32767;
@@ -44,7 +45,7 @@ T Take(ByteView& bytes) {
 }
 
 bool IsSound(Vec3 v) {
-  return v.LengthSquared() < kFarthest * kFarthest;  // false also for what is no number
+  return v.LengthSquared() < kFarthest * kFarthest;  // false for NaN, too
 }
 
 bool IsSound(const Pose& pose) {
@@ -101,7 +102,7 @@ void ViewTable::OnEvent(std::uint8_t code, ByteView content, int senderID) {
   if (code != kOwner || senderID != m_master) throw std::runtime_error("no event of the views that it may send");
   Entry& entry = m_entries[viewID];
   entry.owner = Take<std::int32_t>(content);
-  entry.told.reset();  // the others have passed over what was told before they knew the owner
+  entry.lastSent.reset();  // sends the pose again: the others ignored it until they knew the new owner
 }
 
 // --- Ids
@@ -125,18 +126,19 @@ void ViewTable::Add(View& view) {
 }
 
 void ViewTable::CatchUp(View& view) {
-  constexpr double kPatience = 1;  // an owner that has let go of it, too, tells of it within this time
+  // Seconds. An owner that has put the object down, too, sends a new pose within this time.
+  constexpr double kPatience = 1;
   Entry& entry = m_entries[view.id()];
-  if (!entry.heard || !view.enabled()) return;
+  if (!entry.received || !view.enabled()) return;
   if (entry.followsFrom == 0) return Follow(entry);
   entry.followsFrom = Clock::current().unscaledTime + kPatience;
 }
 
 void ViewTable::Follow(Entry& entry, float secondsSinceLast) {
   const View& view = *entry.view;
-  Pose pose = *entry.heard;
-  const bool moves = !mayMove || mayMove(view, entry.heardFrom, pose);
-  entry.isThere = moves && pose.position == entry.heard->position;
+  Pose pose = *entry.received;
+  const bool moves = !mayMove || mayMove(view, entry.receivedFrom, pose);
+  entry.isThere = moves && pose.position == entry.received->position;
   if (moves && view.m_sync && view.enabled()) view.m_sync->Receive(pose, secondsSinceLast);
 }
 
@@ -175,7 +177,7 @@ static bool MayAskFor(const View& view, int actorID) {
 void ViewTable::RequestOwnership(View& view) {
   if (view.isMine() || !MayAskFor(view, m_me)) return;
   if (m_me == m_master) return TransferOwnership(view.id(), m_me);
-  m_entries[view.id()].owner = m_me;  // until the master says otherwise
+  m_entries[view.id()].owner = m_me;  // until the master answers otherwise
   Bytes bytes;
   Put(bytes, std::uint16_t(view.id()));
   Raise(kRequest, bytes, {&m_master, 1}, Delivery::Reliable);
@@ -201,39 +203,40 @@ void ViewTable::SendOwner(int viewID, std::span<const int> actors) {
   Raise(kOwner, bytes, actors, Delivery::Reliable);
 }
 
-void ViewTable::TellAll() {
+void ViewTable::SendAll() {
   for (auto& [viewID, entry] : m_entries) {
     if (entry.owner) SendOwner(viewID);
-    entry.told.reset();
+    entry.lastSent.reset();
   }
 }
 
 // --- Places
 
 void ViewTable::Update() {
-  constexpr double kEarly = 0.002;  // frames never last exactly their share of a second
+  constexpr double kEarly = 0.002;  // seconds of tolerance, since frame times vary
   double now = Clock::current().unscaledTime;
   if (now < m_nextReport - kEarly || !connected()) return;
   m_nextReport = std::max(m_nextReport, now - kInterval / 2) + kInterval;
 
-  Bytes packets[2];  // by their delivery
+  Bytes packets[2];  // indexed by Delivery
   auto flush = [&](Delivery delivery) {
     Bytes& packet = packets[int(delivery)];
     if (!packet.empty()) Raise(kPoses, packet, {}, delivery);
     packet.clear();
   };
   for (auto& [viewID, entry] : m_entries) {
-    if (!entry.isThere && now >= entry.followsFrom && entry.view && entry.heard && OwnerOf(viewID) == entry.heardFrom)
+    if (!entry.isThere && now >= entry.followsFrom && entry.view && entry.received &&
+        OwnerOf(viewID) == entry.receivedFrom)
       Follow(entry);
     if (!entry.view || !entry.view->m_sync || !entry.view->enabled() || !IsMine(viewID)) {
-      entry.told.reset();
+      entry.lastSent.reset();
       continue;
     }
     Pose pose = entry.view->m_sync->pose();
-    bool moved = !entry.told || Differ(*entry.told, pose);
-    if ((!moved && entry.toldReliably) || !IsSound(pose)) continue;
-    entry.told = pose;
-    entry.toldReliably = !moved;
+    bool moved = !entry.lastSent || Differ(*entry.lastSent, pose);
+    if ((!moved && entry.sentReliably) || !IsSound(pose)) continue;
+    entry.lastSent = pose;
+    entry.sentReliably = !moved;
 
     Delivery delivery = moved ? Delivery::Unreliable : Delivery::Reliable;
     Bytes& packet = packets[int(delivery)];
@@ -251,16 +254,16 @@ void ViewTable::OnPoses(ByteView content, int senderID) {
   while (!content.empty()) {
     int viewID = Take<std::uint16_t>(content);
     Pose pose = TakePose(content);
-    if (OwnerOf(viewID) != senderID) continue;  // perhaps it was, when it sent this
+    if (OwnerOf(viewID) != senderID) continue;  // the sender may have been the owner when it sent this
 
     Entry& entry = m_entries[viewID];
-    double seconds = entry.heardFrom == senderID ? std::int32_t(time - entry.heardAt) / 1000.0 : kInterval;
-    if (seconds <= 0) continue;  // a reliable one that was overtaken
-    entry.heard = pose;
-    entry.heardFrom = senderID;
-    entry.heardAt = time;
+    double seconds = entry.receivedFrom == senderID ? std::int32_t(time - entry.sentAt) / 1000.0 : kInterval;
+    if (seconds <= 0) continue;  // outdated: newer unreliable packets have overtaken a reliable one
+    entry.received = pose;
+    entry.receivedFrom = senderID;
+    entry.sentAt = time;
     entry.followsFrom = 0;
-    // A longer silence was a rest, not a slow way.
+    // After a longer gap the object had been at rest, not moving slowly: assume the normal interval.
     if (entry.view) Follow(entry, float(seconds > 3.5 * kInterval ? kInterval : seconds));
   }
 }

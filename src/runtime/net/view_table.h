@@ -10,31 +10,34 @@ namespace rt::net {
 class RelayClient;
 class View;
 
-// The views of one peer, by id. The master gives out the ids, and has the last word on who owns what.
+// The network views of one peer, by id. The master assigns the ids and decides who owns which view.
 //
-// An owner tells of what moves, unreliably; when that has come to rest, once more and reliably; and then nothing.
-// Owners and places are noted also for ids whose view has yet to come, so that nothing is missed during a load.
+// An owner sends the pose of a moving object unreliably; when the object has stopped, once more reliably, and then
+// nothing. Owners and poses are also stored for ids whose view doesn't exist here yet, so that nothing is missed while
+// loading.
 class ViewTable : public Object, public Views {
  public:
   static constexpr int kLastID = 0xffff;
-  static constexpr double kInterval = 1 / 15.0;  // seconds between two reports
+  static constexpr double kInterval = 1 / 15.0;  // seconds between two pose updates
 
-  // On the master, for a view with Transfer::Request. It grants by TransferOwnership.
+  // Called on the master when a player asks for a view with Transfer::Request. Grant it with TransferOwnership. Unset:
+  // granted at once.
   std::function<void(int viewID, int actorID)> onOwnershipRequest;
 
-  // Whether a view goes where its owner says, and how far: the pose may be brought nearer. What hasn't got there yet is
-  // asked again with each report. None: all go everywhere.
+  // Anti-cheat: whether a view may move to the pose that its owner has sent. May change `pose` to a nearer one; then it
+  // is asked again at each update, until the view has arrived. Unset: every move is allowed.
   std::function<bool(const View& view, int ownerID, Pose& pose)> mayMove;
 
-  explicit ViewTable(std::function<RelayClient*()> relay);  // which is in its room
+  explicit ViewTable(std::function<RelayClient*()> relay);  // the relay client must already be in its room
 
-  // The ids go round: what is still on its way for an old view doesn't hit a new one. 0: all are taken.
+  // Returns a new id, or 0 if all are taken. A freed id is reused as late as possible: a delayed message for the old
+  // view must not reach a new one.
   int Allocate();
-  void Update();   // reports, when it is time
-  void TellAll();  // the master, when somebody has come: all owners and all places, once more
+  void Update();   // sends the poses, every kInterval
+  void SendAll();  // on the master, for a late joiner: sends all owners and poses again
 
   bool connected() const;
-  int OwnerOf(int viewID) const;  // what a player who has left owned is the master's again
+  int OwnerOf(int viewID) const;  // the master also for a view whose owner has left
   bool IsMine(int viewID) const;
 
   void OnEvent(std::uint8_t code, ByteView content, int senderID) override;
@@ -47,15 +50,16 @@ class ViewTable : public Object, public Views {
     Ref<View> view;
     int owner = 0;  // 0: the master
 
-    std::optional<Pose> heard;
-    int heardFrom = 0;
-    std::uint32_t heardAt = 0;  // milliseconds of the sender's clock
+    std::optional<Pose> received;
+    int receivedFrom = 0;
+    std::uint32_t sentAt = 0;  // milliseconds of the sender's clock
     bool isThere = true;
-    // After the view was disabled, an older place counts again from this time on, unless a newer one is heard.
+    // A pose that was received before the view was disabled is applied only from this time on: the owner may send a
+    // newer one until then, which sets this to 0.
     double followsFrom = 0;
 
-    std::optional<Pose> told;
-    bool toldReliably = false;
+    std::optional<Pose> lastSent;
+    bool sentReliably = false;
   };
 
   void Add(View& view);

@@ -4,12 +4,12 @@
 
 namespace rt::net {
 
-// A peer's network views, as the owner of its relay client sees them. They raise events of their own through that
-// client.
+// What the owner of a relay client needs of this peer's network views: it passes their events on to them. The views
+// send their own events through that client.
 class Views {
  public:
   static constexpr bool IsTheirs(std::uint8_t code) { return code >= 200 && code < 250; }
-  static constexpr std::uint8_t kRequest = 201;  // the one that is answered, by the master
+  static constexpr std::uint8_t kRequest = 201;  // asks for ownership: the only event that costs the master a reply
 
   virtual void OnEvent(std::uint8_t code, ByteView content, int senderID) = 0;
   virtual bool Has(int viewID) const = 0;
