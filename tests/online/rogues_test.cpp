@@ -461,8 +461,7 @@ TEST_F(Rogues, AGuestMakesOnlyTheEffectsOfAHero) {
   Player& guest = *party[1];
   auto shown = [&](std::string_view effect) {
     const std::size_t before = rt::World::current().All<gameobject::NetObject>().size();
-    for (int i = 0; i < 60; ++i)
-      guest.Do([&] { App::coop()->SendCreateGameObject(effect, guest.position(), {}); });
+    for (int i = 0; i < 60; ++i) guest.Do([&] { App::coop()->SendCreateGameObject(effect, guest.position(), {}); });
     Wait(0.3f);
     return rt::World::current().All<gameobject::NetObject>().size() - before;
   };
