@@ -117,6 +117,14 @@ TEST_F(Couch, ThePointerStartsAtTheLivingAndThePanelNamesABrazierWhereOneIs) {
   }
 }
 
+TEST_F(Couch, InAnArenaThatIsTriedAgainEachHeroStaysWithItsPlayer) {
+  auto players = PlayOnCouch(Yard({}, "level_survival_trial"), 2);
+  const std::string first = players[0]->heroID(), second = players[1]->heroID();
+  hud().HeroDied_RestartLevel();
+  EXPECT_EQ(game().localHeroCount(), 2);
+  EXPECT_TRUE(game().GetLocalHeroIndex(first) == 0 && game().GetLocalHeroIndex(second) == 1);
+}
+
 TEST_F(Couch, ANoteShowsTheKeysOfWhoeverReadsIt) {
   auto players = PlayOnCouch(Place(R"("rows": ["##############", "#,,,,,,,,,,,,#", "#,,,,,,,,,,,,#", "#,,,,,,,,,,,,#",
                                                "#,,,,,,,,,,,,#", "#@@,,,,,,,,n,#", "##############"],

@@ -228,10 +228,4 @@ TEST_F(Online, ThePartyLeavesWhenAllAgreeAtOnce) {
       "both to arrive", [&] { return players[1]->playing() && players[1]->locationID() == "level_elsewhere"; }, 60);
 }
 
-TEST_F(Online, InAnArenaThatIsTriedAgainEachHeroStaysWithItsPlayer) {
-  auto players = PlayOnline(Yard({}, "level_survival_trial"), 2);
-  hud().HeroDied_RestartLevel();
-  EXPECT_TRUE(game().IsLocalHero(players[0]->heroID()) && game().localHeroCount() == 1 && game().heroCount() == 2);
-}
-
 }  // namespace hud_test
