@@ -5,6 +5,7 @@
 
 #include "data/equipment.h"
 #include "data/game_item_manager.h"
+#include "foundation/game_time.h"
 #include "foundation/record_json.h"
 #include "game/identifiers.h"
 #include "game/location/targets.h"
@@ -469,6 +470,26 @@ TEST_F(Rogues, AGuestMakesOnlyTheEffectsOfAHero) {
   EXPECT_EQ(shown("Effects/Creatures/outcry"), 0u);
   EXPECT_EQ(shown("Effects/explosion"), 0u);
   EXPECT_EQ(shown("Effects/Hero/still"), 40u);
+  TakeErrors();
+}
+
+// While anybody talks, the game stands still for all.
+TEST_F(Rogues, WhoseTalksTheHostEndsOverAndOverLetsTheOthersPlay) {
+  Party party = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
+  Player &host = *party[0], &guest = *party[1];
+  guest.Use("npc_smith");
+  afterFrame = [&] { guest.Do([&] { P::SendA2M_Interact(guest.heroID(), "npc_smith"); }); };
+  const double before = vald::GameTime::gameTime();
+  for (int talks = 0; talks < 5; ++talks) {
+    Until(
+        "the next talk", [] { return App::game()->onDialog(); }, 300);
+    Wait(0.5f);
+    host.Tap(ControlType::Cancel);
+    host.Press("_DialogExitWindow/End");
+  }
+  EXPECT_GT(vald::GameTime::gameTime() - before, 60);
+  afterFrame = {};
+  host.Talk("npc_smith");
   TakeErrors();
 }
 

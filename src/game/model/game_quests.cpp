@@ -1,6 +1,7 @@
 // What the quests ask of the game, and what they may ask about it.
 
 #include "data/game_item_manager.h"
+#include "game/cut_talks.h"
 #include "game/events/heroes.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
@@ -180,7 +181,9 @@ void Game::OnA2M_NextDialog(const ev::A2M_NextDialog& e) {
   if (onDialog() && e.data() == m_currentDialogHeroID) TQEvents::SendM2A_DialogNext(e.receiver());
 }
 
-void Game::OnM2A_DialogEnd(const ev::M2A_DialogEnd&) {
+void Game::OnM2A_DialogEnd(const ev::M2A_DialogEnd& e) {
+  const bool wasCut = e.data().empty();  // or else a node of the talk ends it
+  if (wasCut && master() && onDialog() && !IsLocalHero(m_currentDialogHeroID)) NoteCutTalk(m_currentDialogHeroID);
   m_currentDialogHeroID.clear();
 }
 
