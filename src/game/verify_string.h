@@ -6,13 +6,12 @@
 
 namespace rpg::GameHelpers {
 
-// One line, as long as people can type: or a name could cover the screen.
-std::string NameTyped(std::string_view text);
+// What others have typed, as it may be shown: without line breaks and marks that turn or stretch the text around it.
+std::string OneLine(std::string_view text, std::size_t mostLetters);
 
-// Every text that another player has typed passes here before it is shown. None of our platforms asks for a filter.
-inline void VerifyString(std::string_view str, std::string_view /*unableToVerify*/,
-                         const std::function<void(std::string_view)>& callback) {
-  if (callback) callback(NameTyped(str));
-}
+// Every name that another player has typed passes here before it is shown: it gets no longer than the fields for names
+// let it become. None of our platforms asks for a filter.
+void VerifyString(std::string_view str, std::string_view unableToVerify,
+                  const std::function<void(std::string_view)>& callback);
 
 }  // namespace rpg::GameHelpers
