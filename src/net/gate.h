@@ -49,11 +49,15 @@ class Gate {
   bool LetsIn(const NetEvent& e);       // false also for what makes no sense
 
   // --- Before it acts
-  void OnArrival();                                      // in a location
-  void OnPut(const CoopPlayer& player, rt::Vec3 place);  // a hero, by the master
+  bool MayRestart() { return m_restarts.Allows(kStall); }  // or the master could keep a guest loading for good
+  void OnArrival();                                        // in a location
+  void OnPut(const CoopPlayer& player, rt::Vec3 place);    // a hero, by the master
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
   // Leaves in `pose` how far it gets.
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
+  // Of an effect: before another player's camera it would hide everything.
+  bool MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 place);
+  bool MayShow(const CoopPlayer& player, rt::Vec3 place) const;
 
  private:
   static constexpr int kNextToJoin = 0;  // in place of an actor id
@@ -75,6 +79,7 @@ class Gate {
     std::deque<Place> places;  // on the ground where it was lately, the last one for good
     double arrival = -kStall;  // there, at its best pace
   };
+  Pace m_restarts;
   struct Drop {
     std::string loid;
     int frame = 0;
@@ -82,6 +87,8 @@ class Gate {
 
   int masterID() const;
   bool IsMaster(int actorID) const { return actorID == masterID(); }
+  bool wasLoading() const;
+  std::optional<rt::Vec3> PlaceOf(const CoopPlayer& player, rt::Vec3 near) const;
   Allowance FullAllowance(int actorID) const { return IsMaster(actorID) ? Allowance::OfMaster() : Allowance(); }
   bool IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const;
   bool MayDrop(const CoopPlayer& player, const std::string& loid);
@@ -93,7 +100,8 @@ class Gate {
   rt::OrderedMap<int, Allowance> m_allowances;
   std::map<int, std::map<int, Pace>> m_said;  // and by the number of the event
   std::map<int, Walk> m_walks;
-  std::map<int, std::vector<Drop>> m_drops;  // by co-op index, the latest last
+  std::map<int, std::vector<Drop>> m_drops;                           // by co-op index, the latest last
+  std::map<int, std::map<std::string, Pace, std::less<>>> m_effects;  // and by template
 };
 
 }  // namespace rpg
