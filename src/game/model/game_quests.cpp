@@ -13,6 +13,7 @@
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
 #include "game/storage/interfaces.h"
+#include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/effect_nodes.h"
 #include "quests/nodes/task_nodes.h"
 #include "quests/quest_system.h"
@@ -178,7 +179,12 @@ void Game::OnM2M_StartDialog(const ev::M2M_StartDialog& e) {
 }
 
 void Game::OnA2M_NextDialog(const ev::A2M_NextDialog& e) {
-  if (onDialog() && e.data() == m_currentDialogHeroID) TQEvents::SendM2A_DialogNext(e.receiver());
+  using questsystem::DialogNode;
+  if (!onDialog() || e.data() != m_currentDialogHeroID) return;
+  const auto* node = questSystem() ? questSystem()->GetNodeInChildren(e.receiver()) : nullptr;
+  if (dynamic_cast<const DialogNode*>(node) && !DialogNode::IsOf(node, m_currentDialogNpcID))
+    return Refuse(e, "somebody else says that");
+  TQEvents::SendM2A_DialogNext(e.receiver());
 }
 
 void Game::OnM2A_DialogEnd(const ev::M2A_DialogEnd& e) {
