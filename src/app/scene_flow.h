@@ -34,7 +34,7 @@ void ClearSceneGameObjects();
 
 // For a scene that can't be had: to the camp, and when that fails too, to the main menu, with a word to the player.
 void FallBack(std::string_view why);
-void OnSceneReached();  // the camp gets another chance
+void OnSceneReached();  // it shows, and the camp gets another chance
 
 void CreateLoading(std::string_view kind);  // in place of one of another kind
 void DestroyLoading();

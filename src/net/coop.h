@@ -3,9 +3,11 @@
 #include <vector>
 
 #include "data/kinds.h"
+#include "foundation/repetition.h"
 #include "game/events/byte_stream_buffer.h"
 #include "net/coop_player.h"
 #include "net/net_event.h"
+#include "runtime/core/clock.h"
 #include "runtime/core/signal.h"
 
 namespace rt {
@@ -83,6 +85,9 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnLocationLoaded();
   void SetReadyToLoadLevel(bool ready) { m_loadLevelData.clientReadyToLoad = ready; }
   bool NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state);
+  bool isLedOnAndOn() const { return m_ledOn.goesOn(rt::Clock::current().unscaledTime); }
+  void OnSceneReached();                                // this peer sees it
+  void SetPauseOpen(bool open) { m_pauseOpen = open; }  // from where a player can leave
 
   // --- network views (coop_views.h). No template carries one: they are added here, by the type of behaviour.
   void InitGameItemObject(ICoopObject& gio);
@@ -148,6 +153,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   // --- coop_master.cpp
   void UpdateMaster();
   void CloseTheSilent();
+  void TakeBackWhatRests();
   bool MayAdmit() const;
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
@@ -161,6 +167,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // --- coop_joiner.cpp
   void UpdateNonMaster();
+  bool MayBeLedOn() const;
   void OnLoadGame(const NetEvent& e);
   void OnSetGameVariables(const NetEvent& e);
   void OnDifficulty(const NetEvent& e);
@@ -179,13 +186,17 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool m_heroAdded = false;  // another's, since the last ready report
   bool m_leaves = false;
 
-  std::vector<NetEvent> m_arrivals;  // of who waits to be admitted: Connect, and all behind it
+  std::vector<std::pair<std::string, double>> m_letGo;  // by guests: what, and when
+  std::vector<NetEvent> m_arrivals;                     // of who waits to be admitted: Connect, and all behind it
   double m_arrivalTime = 0, m_admissionTime = -1;
   rt::OrderedMap<int, double> m_silentSince;                       // who are in the room, and have not been admitted
   std::vector<Seat> m_seats;                                       // the latest last
   bool m_hasGame = false, m_hasPass = false, m_heroInUse = false;  // a joiner
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
+  vald::Repetition m_ledOn{4, 30};
+  double m_playsSince = 0, m_askedToFollowAt = 0;
+  bool m_pauseOpen = false;
   std::string m_loadScene;
   double m_sceneTime = -10;  // of a joiner's last one
   std::string m_lastSentGameVariables;

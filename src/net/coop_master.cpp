@@ -51,6 +51,18 @@ void Coop::UpdateMaster() {
     for (NetEvent& e : std::exchange(m_arrivals, {})) ProcessEvent(e);
   }
   CloseTheSilent();
+  TakeBackWhatRests();
+}
+
+// Where a thing comes to rest is told by who has thrown it. Then it is out of his hands.
+void Coop::TakeBackWhatRests() {
+  constexpr double kLongestFlight = 5;  // seconds
+  std::erase_if(m_letGo, [&](const auto& thing) {
+    const auto& [loid, when] = thing;
+    if (rt::Clock::current().unscaledTime < when + kLongestFlight) return false;
+    if (App::game()->InHand(loid).empty()) m_views->TransferOwnership(loid, m_masterID);
+    return true;
+  });
 }
 
 // They would fill the room for good.
