@@ -204,6 +204,21 @@ TEST_F(Rogues, ABrazierThatIsUsedOverAndOverSavesOnceInAWhile) {
   TakeErrors();
 }
 
+// A script may wait until it is picked up.
+TEST_F(Rogues, WhoIsSentAwayLeavesAThingOfTheStoryWhereItLies) {
+  Party party = PlayOnline(Place(R"("rows": ["#####", "#.@.#", "#...#", "#.h.#", "#####"],
+                                    "legend": {"h": {"id": "shield", "lies": "shield_01"}})"),
+                           1);
+  auto hero = vald::FromJSON<gameitem::Hero>(vald::ToJSON(party[0]->hero()));
+  hero->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
+  hero->shield()->ReplaseInstanceID("shield");
+  Come().Say(Connect, vald::ToJSON(*hero));
+  Wait(2);
+  EXPECT_EQ(App::coop()->playerCount(), 1);
+  EXPECT_TRUE(App::game()->location()->Exist("shield"));
+  TakeErrors();
+}
+
 // Where the game goes on after a fall is where whoever has lit the fire stood, as its own peer says.
 TEST_F(Rogues, AGameNeverGoesOnOutsideTheWorld) {
   Party party = PlayOnline(Yard(), 2);
