@@ -40,7 +40,7 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
   int id = RequireOwnID(in.ReadInt(), sender);
   rt::Vec3 position = in.ReadPosition().asVector();
   rt::Quat rotation = in.ReadRotation().asQuaternion().Normalized();
-  if (sender.coopID != 0 && sender.inLastPlace) return;
+  if (sender.coopID != 0 && sender.inPreviousScene) return;
   if (!gate.MayMake(sender, path, position)) throw std::runtime_error("the effect is none of a guest's, or not there");
 
   DestroyNetGameObject(id);  // an effect that lost its id could never be ended
