@@ -18,24 +18,38 @@ class StateParam {
   template <class P>
   explicit StateParam(P value) : StateParam(std::make_shared<P>(std::move(value))) {}
   template <class P>
-  explicit StateParam(std::shared_ptr<P> value) : m_value(value), m_type(&typeid(P)) {
+  explicit StateParam(std::shared_ptr<P> value)
+      : m_value(value),
+        m_whole(value.get()),
+        m_type(&typeid(P)),
+        m_throw([](void* given) { throw static_cast<P*>(given); }) {
     if constexpr (std::is_polymorphic_v<P>)
       if (value) {
         m_type = &typeid(*value);
-        m_value = {value, dynamic_cast<void*>(value.get())};  // the whole object
+        m_whole = dynamic_cast<void*>(value.get());
       }
   }
 
-  // The value when it is a P, or of a class derived from P. The question is the one that a `catch` asks.
+  // The value if it is a P or of a class derived from P, else null. Only a `catch` can find out at run time whether an
+  // unknown class is derived from P.
   template <class P>
   P* As() const {
-    void* value = m_value.get();
-    return value && typeid(P).__do_catch(m_type, &value, 0) ? static_cast<P*>(value) : nullptr;
+    if (!m_value) return nullptr;
+    if (*m_type == typeid(P)) return static_cast<P*>(m_whole);
+    try {
+      m_throw(m_value.get());
+    } catch (P* value) {
+      return value;
+    } catch (...) {
+    }
+    return nullptr;
   }
 
  private:
   std::shared_ptr<void> m_value;
+  void* m_whole;  // the complete object that *m_value is part of
   const std::type_info* m_type;
+  void (*m_throw)(void* value);  // throws a pointer of the type that the value was given as
 };
 
 // What all state machines have in common, with states as numbers. See StateMachine below.
