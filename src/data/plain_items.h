@@ -41,7 +41,7 @@ class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamMan
     ItemType type;
     std::string_view name;  // in the column `type` of game.items.csv
     Use use;
-    game::PowerUpType powerUp = game::PowerUpType::None;  // that drinking it gives
+    game::PowerUpType powerUp = game::PowerUpType::None;  // the power-up that drinking it gives
   };
   static const Kind& KindOf(ItemType type);
 

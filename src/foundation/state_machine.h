@@ -100,7 +100,7 @@ class StateMachineBase {
 
   std::unique_ptr<State> m_currentState, m_newState;
   double m_stateTime = 0;
-  Handler m_update;  // of the current state, found when it was entered
+  Handler m_update;  // the current state's update handler, found when the state was entered
   Arguments m_updateArguments;
 
   const rt::Type& m_states;

@@ -45,7 +45,7 @@ class Backpack {
   const Slot* GetSlot(int slotIndex) const { return IsValidIndex(slotIndex) ? &m_slots[slotIndex] : nullptr; }
   const Slot* GetSlot(const Item& gi) const { return GetSlot(IdOf(gi)); }
   const Slot* GetSlot(std::string_view entityID) const { return GetSlot(GetSlotIndex(entityID)); }
-  int GetSlotIndex(std::string_view entityID) const;  // of its first stack
+  int GetSlotIndex(std::string_view entityID) const;  // the slot of its first stack
   bool HasEmptySlot() const { return GetEmptySlotIndex() >= 0; }
   int GetEmptySlotCount() const;
   int GetEmptySlotIndex() const;

@@ -268,7 +268,7 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
       if (MayReceive(e)) {
         left -= gate.WorkOf(e) - 1;
         m_receivedEvents.push_back(std::move(e));
-      } else if (!comesLate && !std::exchange(hasRefused, true)) {  // one line per array
+      } else if (!comesLate && !std::exchange(hasRefused, true)) {  // logs only one refusal for each array
         LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}",
                     e.isGameEvent() ? rt::EnumName(e.gameEvent.eventType()) : rt::EnumName(e.eventCode), senderID);
       }

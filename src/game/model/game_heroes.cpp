@@ -20,7 +20,7 @@ using gameitem::Hero;
 
 namespace {
 
-constexpr float kLeastHealthOnArrival = 0.15f;  // of the maximum
+constexpr float kLeastHealthOnArrival = 0.15f;  // a share of the maximum
 
 int IndexOf(const std::vector<std::shared_ptr<Hero>>& heroes, std::string_view heroID) {
   auto found = std::ranges::find(heroes, heroID, [](auto& hero) -> std::string_view { return hero->instanceID(); });

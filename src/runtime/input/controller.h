@@ -21,7 +21,7 @@ struct Source {
 // are queued, and each gets a frame of its own: so a short tap isn't lost.
 class Element {
  public:
-  static constexpr float kPressed = 0.5f;  // as a share of the full way
+  static constexpr float kPressed = 0.5f;  // the share of its full travel from which an element counts as pressed
 
   float deadZone = 0;  // 0 to 1
 

@@ -73,11 +73,11 @@ class DrawList {
     auto operator<=>(const State&) const = default;
   };
   struct Batch : State {
-    std::size_t first, count;  // of the instances
+    std::size_t first, count;  // the range of its instances
     std::size_t triangles() const;
   };
   struct Instance {  // the vertex attributes of an instance, in the layout that the shaders read
-    Vec4 rows[3];    // of the matrix from local to world space
+    Vec4 rows[3];    // rows of the matrix from local to world space
     Color color, highlight;
     Vec4 uv, perObject[2];
   };

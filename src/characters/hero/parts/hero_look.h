@@ -33,7 +33,8 @@ class HeroLook : public HeroPart {
   void UpdateCustomisationItemVisibility(const HatObject* hat);
 
   WeaponObject* weapon() const { return m_weapon.get(); }
-  void ShowWeapon(bool show);  // and the shield; both are hidden while the hero carries something
+  // shows or hides the weapon and the shield; both are hidden while the hero carries something
+  void ShowWeapon(bool show);
   void UpdateHands();
   void ShowShovel(bool show) const;
   void ShowShadow(bool show) const;

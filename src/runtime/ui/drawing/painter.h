@@ -27,7 +27,7 @@ class Painter {
   };
   struct Batch {
     Brush brush;
-    std::size_t first, count;  // of the vertices
+    std::size_t first, count;  // the range of its vertices
   };
 
   void Paint();  // repaints everything
