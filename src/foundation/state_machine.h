@@ -149,7 +149,7 @@ class StateMachine : public StateMachineBase {
   void AllowTransitionsToAny(T from, const std::vector<T>& except = {}) {
     for (T to : AllBut(except)) AddTransition(from, to);
   }
-  // Starts from the queued state, if there is one.
+  // Checks the transition from the queued state, or from the current one if none is queued.
   bool CanSetNewStateTo(T to) const { return StateMachineBase::CanSetNewStateTo(int(to)); }
 
   // Queues a change of state, in place of one that was queued before. A transition that isn't allowed is ignored.

@@ -175,7 +175,7 @@ class HUD : public rt::Component {
   bool savesHere() const;      // true: SaveGame saves here, so leaving loses nothing
   void SaveGame();             // only if savesHere()
   void SaveBeforeLeaving();    // saves an online game even during a dialogue
-  void PauseGame(bool pause);  // once a cutscene has begun, the game stays paused
+  void PauseGame(bool pause);  // during a cutscene, `false` is ignored: the game stays paused
   void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }
 
   rt::Canvas* canvas() const { return _Canvas.get(); }
