@@ -224,7 +224,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   const std::string& previousLocationID() const { return m_previousLocationID; }
   // The torch used last: the checkpoint.
   const std::string& currentLocationTorchID() const { return m_currentLocationTorchID; }
-  bool currentLocationEntered() const { return m_currentLocationEntered; }  // M2A_OnLocationEnter is still to be sent
+  // true from an arrival until M2A_OnLocationEnter has been sent
+  bool currentLocationEntered() const { return m_currentLocationEntered; }
 
   bool currentLocationDungeon() const { return IsDungeonLevel(m_currentLocationID); }
   bool currentLocationInterior() const { return IsInteriorLevel(m_currentLocationID); }
