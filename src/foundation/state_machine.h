@@ -38,7 +38,7 @@ class StateParam {
   const std::type_info* m_type;
 };
 
-// What all state machines have in common, with states as numbers. See StateMachine below.
+// The common part of all state machines; states are numbers here. See StateMachine below.
 class StateMachineBase {
  public:
   StateMachineBase(const StateMachineBase&) = delete;

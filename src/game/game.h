@@ -398,7 +398,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // --- model/game_quests.cpp
   void LoadQuests();
   const std::string& questHeroID() const { return onDialog() ? m_currentDialogHeroID : firstHeroID(); }
-  // Of a quest item, the party's amount; of other items, the hero's.
+  // For a quest item, the amount that the party has; for any other item, the hero's.
   int GetPartyAmount(Text heroID, Text itemID) const;
   void AddExperienceToAll(int amount) const;
   void OnM2A_AddQuestItem(const ev::M2A_AddQuestItem& e);

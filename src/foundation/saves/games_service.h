@@ -60,7 +60,7 @@ class ISocialClient {
   virtual void ShowLeaderboardUI() = 0;
 };
 
-// What the game needs of a store's games service.
+// The part of a store's games service that the game needs.
 class IGamesService {
  public:
   enum class SignInStatus { Success, InternalError, Canceled };

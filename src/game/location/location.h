@@ -8,7 +8,7 @@ namespace rpg::location {
 
 using LocationObjects = rt::OrderedMap<std::string, std::shared_ptr<LocationObject>>;  // by loid
 
-// What a save keeps of a location: its difference from the location's record.
+// The saved state of a location: its difference from the location's record.
 class LocationState : public rt::Record {
   RT_CLASS(LocationState, rt::Record)
  public:

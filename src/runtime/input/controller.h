@@ -10,7 +10,7 @@ namespace rt {
 enum class ControllerType { Keyboard, Mouse, Joystick };
 RT_ENUM(ControllerType, Keyboard, Mouse, Joystick)
 
-// What an action can be bound to: a key, a button, a trigger, or one direction of a stick's axis.
+// Something that an action can be bound to: a key, a button, a trigger, or one direction of a stick's axis.
 struct Source {
   int element = 0;  // index among the controller's elements
   bool negative = false;

@@ -295,7 +295,7 @@ class TileBake {
       EachColumn(piece, [&](int x, int z, const rcSpan& lowest) {
         const rcSpan* highest = &lowest;
         while (highest->next) highest = highest->next;
-        // Of a body that sticks out of the top of the bounds, only the bottom is here.
+        // If a body sticks out of the top of the bounds, only its bottom is here.
         bool cutOff = highest == &lowest && lowest.area == RC_NULL_AREA && piece.top > m_max.y;
         int top = cutOff ? RC_SPAN_MAX_HEIGHT : highest->smax;
         Step(rcAddSpan(&m_context, field, x, z, lowest.smin, top, highest->area, m_config.walkableClimb));

@@ -8,7 +8,7 @@ namespace rt::physics {
 
 class Contact;
 
-// What the space knows of a running collider. Up to date after Space::Refresh.
+// The space's record of a running collider. Up to date after Space::Refresh.
 struct Proxy {
   Collider* collider = nullptr;  // null once it has been disabled
   std::uint32_t id = 0;          // 0 while queries can't find it; a new, greater one each time that it comes back

@@ -24,8 +24,8 @@ struct DrawItem {
   int order = 0;        // transparent items: greater numbers are drawn on top
 };
 
-// What one camera is about to draw. Items that differ only in place and colours are batched: they become one instanced
-// draw call.
+// Everything that one camera is about to draw. Items that differ only in place and colours are batched: they become one
+// instanced draw call.
 class DrawList {
  public:
   // --- for renderers

@@ -66,7 +66,7 @@ class Graphics {
   };
   static const Counts& counts();  // since the last frame began
 
-  // What the screen would show now, scaled to this width. Black without a screen.
+  // A picture of what the screen would show now, scaled to this width. Black without a screen.
   static std::unique_ptr<Texture> Screenshot(int width);
 
   // Call it with true when a loading screen comes, and with false when it goes: slow work is done meanwhile, see

@@ -73,7 +73,7 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
   bool m_completedByHost = false;
 };
 
-// What friends see of the player's game, on platforms that show it. None of ours does.
+// The status that friends see, on platforms that show it. None of ours does.
 class RichPresence {
  public:
   static void Init() {}

@@ -115,7 +115,7 @@ void HeroLabour::PushPull_Enter(PushPullParams& p) {
   p.movable->SetOnMove(true);
   if (!m_parts.owned) return;
 
-  // It faces the block before the two are joined: turning afterwards would swing the block round.
+  // The hero faces the block before the two are joined: turning afterwards would swing the block round.
   m_parts.body.forwardDirection = p.pushDir;
   m_hero.transform().SetForward(p.pushDir);
   body.SetConstraints(p.initialConstraints | rt::Freeze::RotationY);

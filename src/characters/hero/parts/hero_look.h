@@ -15,7 +15,8 @@ class HatObject;
 class ShieldObject;
 class WeaponObject;
 
-// What is attached to the hero's model: hair and the like that its player has chosen, equipment, lights and markers.
+// Everything that is attached to the hero's model: hair and the like that its player has chosen, equipment, lights and
+// markers.
 class HeroLook : public HeroPart {
  public:
   static constexpr float HIGHLIGHT_DURATION = 0.2f;
