@@ -77,7 +77,7 @@ void WaitForGame(GameParams& p) {
 bool OthersAreReady(GameParams& p) {
   if (!std::exchange(p.readyToPlayCalled, true)) coop()->OnReadyToPlay();
   if (isMaster()) return coop()->allPlayersReady() || p.timeElapsedFromStart() >= kLongestWaitForPlayers;
-  return coop()->masterReady() || p.sceneParams.hasWaitedForMaster();
+  return coop()->masterReady() || p.sceneParams.hasWaitedForMaster() || coop()->isLedOnAndOn();
 }
 
 void WaitMinLoadingDisplay(GameParams& p) {

@@ -36,7 +36,7 @@ void ClearSceneGameObjects();
 // Call it if a scene can't be loaded. Sends the party to the camp; if that fails, too, goes to the main menu and
 // notifies the player.
 void FallBack(std::string_view why);
-void OnSceneReached();  // call it when a scene runs: from now on, FallBack tries the camp again
+void OnSceneReached();  // call it when a scene is shown: from now on, FallBack tries the camp again
 
 void CreateLoading(std::string_view kind);  // replaces one of another kind
 void DestroyLoading();

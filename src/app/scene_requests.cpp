@@ -230,6 +230,7 @@ void FallBack(std::string_view why) {
 
 void OnSceneReached() {
   s_flow->campTried = false;
+  if (coop()) coop()->OnSceneReached();
 }
 
 // --- The loading screen

@@ -4,15 +4,25 @@
 
 namespace rpg::GameHelpers {
 
-std::string NameTyped(std::string_view text) {
-  constexpr std::size_t kLongest = 24;  // in the fields for names
-  std::u16string units = rt::ToUtf16(text);
-  std::erase_if(units, [](char16_t unit) {
-    const bool isControl = unit < u' ' || (unit >= 0x7f && unit < 0xa0);
-    return isControl || (unit >= 0x2028 && unit <= 0x202e);  // other line breaks, and turns of the direction
-  });
-  if (units.size() > kLongest) units.resize(kLongest);
-  return rt::ToUtf8(units);
+static bool IsShown(char16_t letter) {
+  const bool control = letter < ' ' || (letter >= 0x7F && letter < 0xA0);
+  const bool invisible = (letter >= 0x200B && letter < 0x2010) || (letter >= 0x2028 && letter < 0x202F) ||
+                         (letter >= 0x2060 && letter < 0x2070) || letter == 0xFEFF;
+  const bool accent = letter >= 0x300 && letter < 0x370;  // any number of them would pile up on one letter
+  return !control && !invisible && !accent;
+}
+
+std::string OneLine(std::string_view text, std::size_t mostLetters) {
+  std::u16string line;
+  for (char16_t letter : rt::ToUtf16(text.substr(0, mostLetters * 8)))
+    if (IsShown(letter) && line.size() < mostLetters) line += letter;
+  if (!line.empty() && (line.back() & 0xFC00) == 0xD800) line.pop_back();  // half of a letter
+  return rt::ToUtf8(line);
+}
+
+void VerifyString(std::string_view str, std::string_view, const std::function<void(std::string_view)>& callback) {
+  constexpr std::size_t kLongestName = 24;
+  if (callback) callback(OneLine(str, kLongestName));
 }
 
 }  // namespace rpg::GameHelpers

@@ -6,14 +6,13 @@
 
 namespace rpg::GameHelpers {
 
-// The first line of the text, no longer than the input field allows: a longer name could cover other players' screens.
-std::string NameTyped(std::string_view text);
+// The text as it may be shown to other players: one line of at most so many letters, without the marks that turn or
+// stretch the text around them.
+std::string OneLine(std::string_view text, std::size_t mostLetters);
 
-// Every text that another player has typed goes through here before it is shown. Nothing else is filtered, since none
-// of our platforms asks for that.
-inline void VerifyString(std::string_view str, std::string_view /*unableToVerify*/,
-                         const std::function<void(std::string_view)>& callback) {
-  if (callback) callback(NameTyped(str));
-}
+// Every name that another player has typed goes through here before it is shown: it is cut to the length that the
+// fields for names allow. Nothing else is filtered, since none of our platforms asks for that.
+void VerifyString(std::string_view str, std::string_view unableToVerify,
+                  const std::function<void(std::string_view)>& callback);
 
 }  // namespace rpg::GameHelpers

@@ -63,6 +63,9 @@ void Coop::InitEvents() {
     if (player && place && me.m_server) me.m_server->gate.OnHeroPlaced(*player, place->position.asVector());
   });
   if (!m_isMaster) return m_views->InitEvents();
+  game::GameEvents::SubscribeForEvent(M2A_DroppedFromHand, this, [](Coop& me, const game::IEvent& e) {
+    me.m_letGo.emplace_back(ev::M2A_DroppedFromHand(e).data(), rt::Clock::current().unscaledTime);
+  });
   game::GameEvents::SubscribeForEvent({M2A_DialogStart, M2A_DialogSetSpeech, M2A_DialogNext, M2A_DialogEnd,
                                        M2A_DialogAvailable, M2A_DialogNeedTalk, M2A_DialogSetGiveItem},
                                       this, [](Coop& me, const game::IEvent& e) { me.OnDialogEvent(e); });
@@ -73,6 +76,7 @@ void Coop::ClearLocationData() {
   m_objects->Clear();
   m_tasks->Clear();
   m_dialogEvents.clear();
+  m_letGo.clear();
   onMapEvent = {};
   m_loadLevelData = {};
 }
@@ -158,6 +162,11 @@ void Coop::ResetPlayersStates() {
 void Coop::OnReadyToPlay() {
   m_player->inPreviousScene = false;
   Send(Events::ReadyToPlay, m_player->playerID);
+}
+
+void Coop::OnSceneReached() {
+  m_playsSince = rt::Clock::current().unscaledTime;
+  m_pauseOpen = false;
 }
 
 void Coop::OnReadyToPlayEvent(const NetEvent& e) {

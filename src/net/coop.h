@@ -3,9 +3,11 @@
 #include <vector>
 
 #include "data/kinds.h"
+#include "foundation/repetition.h"
 #include "game/events/byte_stream_buffer.h"
 #include "net/coop_player.h"
 #include "net/net_event.h"
+#include "runtime/core/clock.h"
 #include "runtime/core/signal.h"
 
 namespace rt {
@@ -84,6 +86,9 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnLocationLoaded();
   void SetReadyToLoadLevel(bool ready) { m_loadLevelData.clientReadyToLoad = ready; }
   bool NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state);
+  bool isLedOnAndOn() const { return m_ledOn.goesOn(rt::Clock::current().unscaledTime); }
+  void OnSceneReached();                                // this peer sees it
+  void SetPauseOpen(bool open) { m_pauseOpen = open; }  // from where a player can leave
 
   // --- network views (coop_views.h). No template carries one: they are added here, by the type of behaviour.
   void InitGameItemObject(ICoopObject& gio);
@@ -150,6 +155,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   // --- coop_master.cpp
   void UpdateMaster();
   void KickSilentJoiners();
+  void TakeBackLandedThings();
   bool MayAdmit() const;
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
@@ -164,6 +170,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // --- coop_joiner.cpp
   void UpdateNonMaster();
+  bool MayBeLedOn() const;
   void OnLoadGame(const NetEvent& e);
   void OnSetGameVariables(const NetEvent& e);
   void OnDifficulty(const NetEvent& e);
@@ -182,6 +189,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool m_heroAdded = false;  // whether another player's hero was added since somebody was last ready
   bool m_leaves = false;
 
+  std::vector<std::pair<std::string, double>> m_letGo;  // things that guests have dropped or thrown, and when
   std::vector<NetEvent> m_arrivals;  // on the master, from players who wait to be admitted: Connect, and all after it
   double m_arrivalTime = 0, m_admissionTime = -1;
   // Since when a player has been in the room without sending Connect, by actor id.
@@ -190,6 +198,9 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool m_hasGame = false, m_hasPass = false, m_heroInUse = false;  // on a joiner
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
+  vald::Repetition m_ledOn{4, 30};
+  double m_playsSince = 0, m_askedToFollowAt = 0;
+  bool m_pauseOpen = false;
   std::string m_loadScene;
   double m_sceneTime = -10;  // on a joiner: when it last loaded a scene
   std::string m_lastSentGameVariables;

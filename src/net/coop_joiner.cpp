@@ -34,7 +34,7 @@ void Coop::UpdateNonMaster() {
 
   if (m_state == State::LevelLoading) return;
   if (auto& load = m_loadLevelData; m_state == State::LoadLevel && !load.locationID.empty() && load.clientReadyToLoad)
-    if (NonMaster_LoadLevel(load.locationID, load.enterID, load.state)) return;
+    if (!MayBeLedOn() || NonMaster_LoadLevel(load.locationID, load.enterID, load.state)) return;
   constexpr double kPause = 3;  // at least so many seconds between two scenes, since each saves the game
   const double now = rt::Clock::current().unscaledTime;
   if (m_state == State::LoadScene && !m_loadScene.empty() && now > m_sceneTime + kPause) {
@@ -59,9 +59,21 @@ void Coop::UpdateNonMaster() {
   }
 }
 
+// Whom the master leads from place to place without a pause could never leave the game. What else the master says
+// waits.
+bool Coop::MayBeLedOn() const {
+  constexpr double kTimeToOpenPause = 3, kTimeToLeave = 15;  // seconds
+  const double now = rt::Clock::current().unscaledTime;
+  return !isLedOnAndOn() || now > (m_pauseOpen ? m_askedToFollowAt + kTimeToLeave : m_playsSince + kTimeToOpenPause);
+}
+
 bool Coop::NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state) {
   m_state = State::LevelLoading;
-  if (App::Coop_LoadLevel(std::move(locationID), std::move(enterID), std::move(state))) return true;
+  if (App::Coop_LoadLevel(std::move(locationID), std::move(enterID), std::move(state))) {
+    m_ledOn.Note(rt::Clock::current().unscaledTime);
+    m_playsSince = INFINITY;
+    return true;
+  }
   m_state = State::None;
   return false;
 }
@@ -135,6 +147,7 @@ void Coop::OnLoadLevelEvent(const NetEvent& e) {
   }
   m_loadLevelData = {m_loadLevelData.clientReadyToLoad, std::move(locationID), std::move(enterID), std::move(state)};
   m_state = State::LoadLevel;
+  m_askedToFollowAt = rt::Clock::current().unscaledTime;
 }
 
 void Coop::OnLoadSceneEvent(const NetEvent& e) {
@@ -149,6 +162,7 @@ void Coop::OnLoadSceneEvent(const NetEvent& e) {
 }
 
 void Coop::OnRestart(const NetEvent&) {
+  if (!m_server->gate.MayRestart()) return;
   App::StartCoop(App::currentSaveIndex());
 }
 

@@ -51,6 +51,18 @@ void Coop::UpdateMaster() {
     for (NetEvent& e : std::exchange(m_arrivals, {})) ProcessEvent(e);
   }
   KickSilentJoiners();
+  TakeBackLandedThings();
+}
+
+// Whoever has thrown a thing decides where it lands. A few seconds later the thing belongs to the master again.
+void Coop::TakeBackLandedThings() {
+  constexpr double kLongestFlight = 5;  // seconds
+  std::erase_if(m_letGo, [&](const auto& thing) {
+    const auto& [loid, when] = thing;
+    if (rt::Clock::current().unscaledTime < when + kLongestFlight) return false;
+    if (App::game()->InHand(loid).empty()) m_views->TransferOwnership(loid, m_masterID);
+    return true;
+  });
 }
 
 // Kicks joiners who don't send Connect within 10 seconds: they would hold their places for good.

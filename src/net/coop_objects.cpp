@@ -1,7 +1,9 @@
 #include "net/coop_objects.h"
 
 #include "game/events/byte_stream_buffer.h"
+#include "game/hero/hero.h"
 #include "net/coop_player.h"
+#include "net/gate.h"
 #include "net/net_event.h"
 #include "net/net_object_copy.h"
 #include "runtime/scene/world.h"
@@ -10,7 +12,6 @@ namespace rpg {
 
 namespace {
 
-constexpr std::string_view kOfHeroes = "Effects/Hero";
 constexpr int kMostCopies = 500, kMostOfAHero = 40;  // of one player, at a time
 
 int MakerOf(int id) {
@@ -22,35 +23,44 @@ int RequireOwnID(int id, const CoopPlayer& sender) {
   return id;
 }
 
+// Only its maker's own hero carries an effect along, and only close to him.
+bool IsAllowed(std::string_view message, const rt::Value& param, const CoopPlayer& sender, const Gate& gate) {
+  constexpr float kBesideHero = 3;  // metres
+  if (message == "setParent") return param.text() == sender.hero->instanceID();
+  if (auto* place = param.If<rt::Vec3>()) return gate.MayShow(sender, *place);
+  const auto inHand = param.Shared<game::Transformation>();
+  return !inHand || inHand->position.asVector().Length() < kBesideHero;
+}
+
 }  // namespace
 
-void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender) {
+void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender, Gate& gate) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   std::string path = in.ReadString();
   int id = RequireOwnID(in.ReadInt(), sender);
   rt::Vec3 position = in.ReadPosition().asVector();
   rt::Quat rotation = in.ReadRotation().asQuaternion().Normalized();
-  // Creatures are the master's, and so are their cries and blasts.
-  const bool isMaster = sender.coopID == 0;
-  if (!isMaster && !path.starts_with(kOfHeroes)) throw std::runtime_error("no hero makes that effect");
+  if (sender.coopID != 0 && sender.inLastPlace) return;
+  if (!gate.MayMake(sender, path, position)) throw std::runtime_error("the effect is none of a guest's, or not there");
 
   DestroyNetGameObject(id);  // an effect that lost its id could never be ended
   std::erase_if(m_id2NetObject, [](auto& entry) { return !entry.second; });
   auto isSenders = [&](auto& entry) { return MakerOf(entry.first) == sender.coopID; };
-  if (std::ranges::count_if(m_id2NetObject, isSenders) >= (isMaster ? kMostCopies : kMostOfAHero))
+  if (std::ranges::count_if(m_id2NetObject, isSenders) >= (sender.coopID == 0 ? kMostCopies : kMostOfAHero))
     throw std::runtime_error("too many effects");
   if (INetObjectCopy* copy = INetObjectCopy::Create(path, position, rotation)) m_id2NetObject[id] = copy;
 }
 
-void CoopObjects::OnGameObjectMessage(const NetEvent& e, const CoopPlayer& sender) {
+void CoopObjects::OnGameObjectMessage(const NetEvent& e, const CoopPlayer& sender, Gate& gate) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   auto found = m_id2NetObject.find(RequireOwnID(in.ReadInt(), sender));
   if (found == m_id2NetObject.end() || !found->second) return;
-  std::string message = in.ReadString();
-  found->second->OnMessage(message, in.ReadObject());
+  const std::string message = in.ReadString();
+  const rt::Value param = in.ReadObject();
+  if (IsAllowed(message, param, sender, gate)) found->second->OnMessage(message, param);
 }
 
-void CoopObjects::OnDestroyGameObject(const NetEvent& e, const CoopPlayer& sender) {
+void CoopObjects::OnDestroyGameObject(const NetEvent& e, const CoopPlayer& sender, Gate&) {
   DestroyNetGameObject(sender.coopID == 0 ? e.Get<int>() : RequireOwnID(e.Get<int>(), sender));
 }
 

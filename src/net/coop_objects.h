@@ -7,6 +7,7 @@
 namespace rpg {
 
 class INetObjectCopy;
+class Gate;
 struct CoopPlayer;
 struct NetEvent;
 
@@ -18,9 +19,9 @@ class CoopObjects {
   int GenerateGameObjectID(int coopID) { return coopID | (++m_lastGameObjectID << 2); }
 
   // These throw if the sender has no right to send the event.
-  void OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender);
-  void OnGameObjectMessage(const NetEvent& e, const CoopPlayer& sender);
-  void OnDestroyGameObject(const NetEvent& e, const CoopPlayer& sender);
+  void OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender, Gate& gate);
+  void OnGameObjectMessage(const NetEvent& e, const CoopPlayer& sender, Gate& gate);
+  void OnDestroyGameObject(const NetEvent& e, const CoopPlayer& sender, Gate&);
 
   void DestroyNetGameObject(int id);
   void DestroyAllOf(int coopID);

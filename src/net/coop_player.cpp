@@ -9,15 +9,13 @@
 namespace rpg {
 
 CoopPlayer::CoopPlayer(const rt::net::Player& netPlayer, std::shared_ptr<gameitem::Hero> hero, int coopID)
-    : name(GameHelpers::NameTyped(netPlayer.name)),
-      socialNetwork(NetServer::GetPlayerSocialNetwork(&netPlayer)),
+    : socialNetwork(NetServer::GetPlayerSocialNetwork(&netPlayer)),
       platform(NetServer::GetPlayerPlatformName(&netPlayer)),
       playerID(netPlayer.actorID),
       coopID(coopID),
       since(rt::Clock::current().unscaledTime) {
   ResetHero(std::move(hero));
-  if (socialNetwork == vald::engine::Platform::socialNetwork()) return;
-  name = fmt::format("Player{0}", coopID + 1);
+  if (socialNetwork != vald::engine::Platform::socialNetwork()) name = fmt::format("Player{0}", coopID + 1);
   GameHelpers::VerifyString(netPlayer.name, name, [this](std::string_view verified) { name = verified; });
 }
 

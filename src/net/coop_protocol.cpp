@@ -38,8 +38,10 @@ struct Coop::Rule {
 
 const Coop::Rule* Coop::Rule::For(Events code) {
   using enum CoopEvents;
-  auto effects = [](void (CoopObjects::*handler)(const NetEvent&, const Player&)) {
-    return [=](Coop& me, const NetEvent& e) { (*me.m_objects.*handler)(e, *me.GetPlayerInt(e.senderID)); };
+  auto effects = [](void (CoopObjects::*handler)(const NetEvent&, const Player&, Gate&)) {
+    return [=](Coop& me, const NetEvent& e) {
+      (*me.m_objects.*handler)(e, *me.GetPlayerInt(e.senderID), me.m_server->gate);
+    };
   };
   auto animator = [](Coop& me, const NetEvent& e) { me.m_views->OnAnimatorState(e); };
   auto tasks = [](Coop&, const NetEvent& e) {

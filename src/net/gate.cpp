@@ -172,6 +172,7 @@ void Gate::OnPlayerLeft(int actorID) {
   m_allowances.erase(actorID);
   m_rateLimits.erase(actorID);
   m_walks.erase(actorID);
+  m_effects.erase(actorID);
 }
 
 // Events that put something new on the screen cost the most.
@@ -231,9 +232,7 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
     return !thing || IsNear(sender, thing->position.asVector(), reach);
   };
   auto handsReach = [&](std::string_view loid) { return isNear(loid, kHands); };
-  // The sender may have dropped something while this peer was loading, and have moved on since.
-  const bool wasLoading = !App::isMaster() && Now() < m_arrivedAt + kStall;
-  auto handsReachTo = [&](game::Position place) { return wasLoading || IsNear(sender, place.asVector(), kHands); };
+  auto handsReachTo = [&](game::Position place) { return wasLoading() || IsNear(sender, place.asVector(), kHands); };
   auto blowReaches = [&](std::string_view loid) { return isNear(loid, kBlow); };
   switch (event.eventType()) {
 #define GATE_GAME(name, aSecond, ...)         \
@@ -247,16 +246,44 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
   }
 }
 
-// Events arrive later than positions, so it is enough if the hero has been near lately.
-bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
-  if (IsMaster(player.playerID)) return true;
+// Another player may have done something while this peer was loading, and have moved on since.
+bool Gate::wasLoading() const {
+  return !App::isMaster() && Now() < m_arrivedAt + kStall;
+}
+
+// Where the player's hero is or has been lately, since events arrive later than positions: the position nearest to
+// `near`.
+std::optional<rt::Vec3> Gate::PlaceOf(const CoopPlayer& player, rt::Vec3 near) const {
   const auto walk = m_walks.find(player.playerID);
   if (walk == m_walks.end()) {
     const game::ITransformation* shown = App::game()->GetHeroTransform(player.hero->instanceID());
-    return shown && Reaches(shown->position.asVector(), place, reach);
+    return shown ? std::optional(shown->position.asVector()) : std::nullopt;
   }
-  auto away = [&](const Walk::Place& at) { return rt::Distance(at.at, place); };
-  return Reaches(std::ranges::min(walk->second.places, {}, away).at, place, reach);
+  auto away = [&](const Walk::Place& at) { return rt::Distance(at.at, near); };
+  return std::ranges::min(walk->second.places, {}, away).at;
+}
+
+bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
+  if (IsMaster(player.playerID)) return true;
+  const std::optional<rt::Vec3> hero = PlaceOf(player, place);
+  return hero && Reaches(*hero, place, reach);
+}
+
+// A guest's come from its skills, of which the quickest rests for six seconds and the ghosts come by four, and from its
+// hands.
+bool Gate::MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 place) {
+  if (IsMaster(player.playerID)) return true;
+  const bool skill = effect.starts_with("Effects/HeroSkill_");
+  if (!skill && !effect.starts_with("Effects/Hero/")) return false;
+  return MayShow(player, place) && m_effects[player.playerID][std::string(effect)].Allows(skill ? 2.5 : 0.3);
+}
+
+bool Gate::MayShow(const CoopPlayer& player, rt::Vec3 place) const {
+  constexpr float kHighest = 6;  // metres above its hero: cameras are twice as high
+  constexpr float kReach = 50;   // it may come before the place to which a hero has run while its line stood still
+  if (IsMaster(player.playerID) || wasLoading()) return true;
+  const std::optional<rt::Vec3> hero = PlaceOf(player, place);
+  return hero && rt::Distance(*hero, place) < kReach && place.y < hero->y + kHighest;
 }
 
 // Anti-cheat against teleporting and running too fast: a guest's hero gets only as far as it can have run since its

@@ -51,11 +51,15 @@ class Gate {
   bool LetsIn(const NetEvent& e);       // false if it comes too often, is too long or makes no sense
 
   // --- Before an event is handled
+  bool MayRestart() { return m_restarts.Allows(kStall); }       // or the master could keep a guest loading for good
   void OnArrival();                                             // call it when this peer has entered a location
   void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
   // Changes `pose` to as far as the view can have got on the way there.
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
+  // Of an effect: before another player's camera it would hide everything.
+  bool MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 place);
+  bool MayShow(const CoopPlayer& player, rt::Vec3 place) const;
 
  private:
   static constexpr int kNextToJoin = 0;  // key of the limits that the next player to join takes over
@@ -78,6 +82,7 @@ class Gate {
     std::deque<Place> places;  // on the ground; the latest is kept however old it is
     double arrival = -kStall;  // the earliest time at which it can have reached the latest place
   };
+  RateLimit m_restarts;
   struct Drop {
     std::string loid;
     int frame = 0;
@@ -85,6 +90,8 @@ class Gate {
 
   int masterID() const;
   bool IsMaster(int actorID) const { return actorID == masterID(); }
+  bool wasLoading() const;
+  std::optional<rt::Vec3> PlaceOf(const CoopPlayer& player, rt::Vec3 near) const;
   Allowance FullAllowance(int actorID) const { return IsMaster(actorID) ? Allowance::OfMaster() : Allowance(); }
   bool IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const;
   bool MayDrop(const CoopPlayer& player, const std::string& loid);
@@ -96,7 +103,8 @@ class Gate {
   rt::OrderedMap<int, Allowance> m_allowances;
   std::map<int, std::map<int, RateLimit>> m_rateLimits;  // and by the number of the event
   std::map<int, Walk> m_walks;
-  std::map<int, std::vector<Drop>> m_drops;  // by co-op index; the latest is last
+  std::map<int, std::vector<Drop>> m_drops;                                // by co-op index; the latest is last
+  std::map<int, std::map<std::string, RateLimit, std::less<>>> m_effects;  // and by template
 };
 
 }  // namespace rpg

@@ -400,14 +400,17 @@ TEST_F(Rooms, OddRoomsAreListedWithDefaultsOrNotAtAll) {
   Pass(1);
   Texts keys{"gn", "gd", "pi", "gv"};
   ann->relay().CreateRoom("a", {.properties = {{"gn", 5}}, .listed = keys});
-  bob->relay().CreateRoom(
-      "b", {.properties = {{"gn", std::string("old")}, {"gd", 3}, {"pi", INT32_MAX}, {"gv", std::string("1.0.9")}},
-            .listed = keys});
+  bob->relay().CreateRoom("b", {.properties = {{"gn", "old\n\n\u202E" + std::string(900, '!')},
+                                               {"gd", 3},
+                                               {"pi", INT32_MAX},
+                                               {"gv", std::string("1.0.9")}},
+                                .listed = keys});
   Pass(1);
   ASSERT_EQ(eve->GetGameList().size(), 1u);
   NetServer::Game& game = *eve->GetGameList()[0];
   EXPECT_EQ(std::tuple(game.difficulty, game.region(), game.verifiedOwnerName, game.heroLevels.size(), game.ping()),
             std::tuple(GameDifficulty::Normal, "-", "", 0u, 60'000));
+  EXPECT_EQ(game.verifiedGameName, "old" + std::string(21, '!'));
   EXPECT_FALSE(game.netCompatible() || game.canJoin());
   eve->JoinGameFromInvite("c", {}, eve.Failed());
   EXPECT_TRUE(Hears(eve, {"Unknown 32758 Game does not exist"}));

@@ -93,7 +93,8 @@ class Forging : public OnlineTest {
 };
 
 TEST_F(Forging, CoopEventsChangeNothingOfTheOthers) {
-  int effect = party[1]->Do([] { return App::coop()->SendCreateGameObject("Effects/Hero/still", {0, 50, 0}, {}); });
+  int effect =
+      party[1]->Do([&] { return App::coop()->SendCreateGameObject("Effects/Hero/still", party[1]->position(), {}); });
   Frames(3);
   before = Everything();
   int mapEvents = 0, actor = ActorOf(*party[1]);

@@ -330,7 +330,7 @@ TEST_F(OnlineTest, WhoLeavesTakesHeroAndEffectsAlongAndMayComeBack) {
   std::string bobsHero = bob.heroID();
   auto effects = [] { return rt::World::current().All<gameobject::NetObject>().size(); };
   bob.Use("box");
-  int id = bob.Do([] { return App::coop()->SendCreateGameObject("Effects/Hero/still", {0, 50, 0}, {}); });
+  int id = bob.Do([&] { return App::coop()->SendCreateGameObject("Effects/Hero/still", bob.position(), {}); });
   Frames(3);
   EXPECT_EQ(id, 1 | 1 << 2);
   EXPECT_EQ(cy.Do(effects), 1u);

@@ -5,6 +5,7 @@
 
 #include "data/equipment.h"
 #include "data/game_item_manager.h"
+#include "foundation/game_time.h"
 #include "foundation/record_json.h"
 #include "game/identifiers.h"
 #include "game/location/targets.h"
@@ -13,6 +14,8 @@
 #include "net/bytes_in_use.h"
 #include "net/coop_pass.h"
 #include "online_test.h"
+#include "quests/nodes/dialog_nodes.h"
+#include "quests/quest_system.h"
 #include "runtime/net/views.h"
 #include "services/social/social.h"
 #include "shell/saves/saves.h"
@@ -198,6 +201,21 @@ TEST_F(Rogues, ABrazierThatIsUsedOverAndOverSavesOnceInAWhile) {
   }
   EXPECT_GT(saves, 1);
   EXPECT_LT(saves, 8);
+  TakeErrors();
+}
+
+// A script may wait until it is picked up.
+TEST_F(Rogues, WhoIsSentAwayLeavesAThingOfTheStoryWhereItLies) {
+  Party party = PlayOnline(Place(R"("rows": ["#####", "#.@.#", "#...#", "#.h.#", "#####"],
+                                    "legend": {"h": {"id": "shield", "lies": "shield_01"}})"),
+                           1);
+  auto hero = vald::FromJSON<gameitem::Hero>(vald::ToJSON(party[0]->hero()));
+  hero->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
+  hero->shield()->ReplaseInstanceID("shield");
+  Come().Say(Connect, vald::ToJSON(*hero));
+  Wait(2);
+  EXPECT_EQ(App::coop()->playerCount(), 1);
+  EXPECT_TRUE(App::game()->location()->Exist("shield"));
   TakeErrors();
 }
 
@@ -467,7 +485,27 @@ TEST_F(Rogues, AGuestMakesOnlyTheEffectsOfAHero) {
   };
   EXPECT_EQ(shown("Effects/Creatures/outcry"), 0u);
   EXPECT_EQ(shown("Effects/explosion"), 0u);
-  EXPECT_EQ(shown("Effects/Hero/still"), 40u);
+  EXPECT_LE(shown("Effects/Hero/still"), 40u);
+  TakeErrors();
+}
+
+// While anybody talks, the game stands still for all.
+TEST_F(Rogues, WhoseTalksTheHostEndsOverAndOverLetsTheOthersPlay) {
+  Party party = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
+  Player &host = *party[0], &guest = *party[1];
+  guest.Use("npc_smith");
+  afterFrame = [&] { guest.Do([&] { P::SendA2M_Interact(guest.heroID(), "npc_smith"); }); };
+  const double before = vald::GameTime::gameTime();
+  for (int talks = 0; talks < 5; ++talks) {
+    Until(
+        "the next talk", [] { return App::game()->onDialog(); }, 300);
+    Wait(0.5f);
+    host.Tap(ControlType::Cancel);
+    host.Press("_DialogExitWindow/End");
+  }
+  EXPECT_GT(vald::GameTime::gameTime() - before, 60);
+  afterFrame = {};
+  host.Talk("npc_smith");
   TakeErrors();
 }
 
@@ -612,6 +650,45 @@ TEST_F(Rogues, AHeroIsWhereHeroesCanHaveRunTo) {
   }
   appear(here);
   ExpectAllAlike(party);
+}
+
+// Cameras look down from above the heroes: an effect before one would hide the whole place.
+TEST_F(Rogues, AGuestsEffectsStayBesideItsHeroAndHideNoView) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  const rt::Vec3 here = guest.position();
+  auto effects = [] { return rt::World::current().All<gameobject::NetObject>(); };
+  auto make = [&](std::string_view path, rt::Vec3 place) {
+    return guest.Do([&] { return App::coop()->SendCreateGameObject(path, place, {}); });
+  };
+  for (auto [path, place] : {std::pair("Effects/fog", here),
+                             {"Effects/Hero/still", here + rt::kUp * 12},
+                             {"Effects/Hero/still", here + rt::Vec3{70, 0, 0}}}) {
+    make(path, place);
+    Wait(0.2f);
+    EXPECT_EQ(effects().size(), 0u) << path;
+  }
+
+  const int still = make("Effects/Hero/still", here);
+  auto tell = [&](std::string_view message, const rt::Value& param) {
+    guest.Do([&] { App::coop()->SendGameObjectMessage(still, message, param); });
+    Wait(0.2f);
+  };
+  const auto above = std::make_shared<game::Transformation>(rt::Vec3{0, 12, -13}, rt::Quat());
+  tell("setParent", host.heroID());
+  tell("setLocalT", above);
+  ASSERT_EQ(effects().size(), 1u);
+  EXPECT_LT(rt::Distance(effects()[0]->transform().position(), here), 0.1f);
+  tell("setParent", guest.heroID());
+  tell("setLocalT", above);
+  guest.Run({1, 0}, 0.5f);
+  Wait(1);
+  EXPECT_LT(rt::Distance(effects()[0]->transform().position(), guest.position()), 0.5f);
+
+  for (int i = 0; i < 100; ++i) make("Effects/HeroSkill_TornadoAttack", host.position());
+  Wait(0.5f);
+  EXPECT_LT(effects().size(), 8u);
+  TakeErrors();
 }
 
 TEST_F(Rogues, AHeroPassesNoShutGateAndRunsTheLongWayRound) {
@@ -941,6 +1018,37 @@ TEST_F(Rogues, NobodyIsFelledByHisOwnBombThatAGuestHasCarriedBackToHim) {
   TakeErrors();
 }
 
+// Ten times a second: a talk without an end, one after another, or with a reward in each.
+TEST_F(Rogues, WhoeverIsDrawnFromTalkIntoTalkCanLeave) {
+  Party party = PlayOnline(Yard(), 4);
+  Player& host = *party[0];
+  int frame = 0;
+  auto tell = [&](Player& player, TQEventType type, rt::Value data) {
+    App::server().SendGameEvent("npc_smith", type, std::move(data), ActorOf(player));
+  };
+  afterFrame = [&] {
+    if (++frame % 3 != 0) return;
+    for (Player* guest : {party[1], party[2], party[3]}) {
+      if (!guest->playing()) continue;
+      const Player& talker = guest == party[1] ? host : *guest;
+      if (guest != party[2]) tell(*guest, M2A_DialogEnd, {});
+      tell(*guest, M2A_DialogStart,
+           game::PackedRecord::Pack(P::StartDialogParams{.heroID = talker.heroID(), .npcID = "npc_smith"}));
+      tell(*guest, M2A_DialogSetSpeech,
+           game::PackedRecord::Pack(P::DialogSpeechParams{
+               .actorID = "npc_smith", .senderID = "line", .experienceID = guest == party[3] ? "xp_talk" : ""}));
+    }
+  };
+  Wait(3);
+  for (Player* guest : {party[1], party[2], party[3]}) {
+    guest->Tap(ControlType::Cancel);
+    const bool asked = guest->Sees("_DialogExitWindow/Leave");
+    guest->Press(asked ? "_DialogExitWindow/Leave" : "_PauseWindow/Exit");
+    guest->Until("the main menu", &App::isInMainMenu);
+  }
+  TakeErrors();
+}
+
 TEST_F(Rogues, WhoFreezesACreatureOverAndOverLeavesItInOneBlockOfIce) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
@@ -1084,6 +1192,78 @@ TEST_F(Rogues, WhoeverIsFelledKeepsTheCoinsForWhatHeHadBrought) {
   P::SendA2A_Hit("wolf", {.target = guest.heroID(), .damageType = game::DamageType::Fire, .damage = 1e5f});
   Wait(1);
   EXPECT_EQ(guest.Has("item_sc"), own);
+  TakeErrors();
+}
+
+TEST_F(Rogues, WhoeverIsLedOnAndOnCanLeave) {
+  const std::string places[] = {Cave(), Yard()};
+  Party party = PlayOnline(places[1], 2);
+  Player& guest = *party[1];
+  int frame = 0;
+  afterFrame = [&] {
+    if (++frame % 30 != 0) return;
+    ByteStreamBuffer level(1000);
+    level.WriteString(places[frame / 30 % 2]);
+    level.WriteString({});
+    level.WriteString({});
+    App::server().SendEvent(LoadLevel, rt::Value::Box(level.CloneData()), Group::Others);
+  };
+  Wait(20);
+  for (int tries = 0; tries < 2; ++tries) guest.Until("a moment's rest", [&] { return guest.playing(); }), Wait(1);
+  GoHome(guest);
+}
+
+// Else the next one who talks to that villager would find him in the middle of a talk.
+TEST_F(Rogues, AGuestSpeaksOnlyToWhomItTalks) {
+  Party party =
+      PlayOnline(Place(R"("rows": ["#############", "#.s.......f.#", "#...........#", "#...@.......#", "#############"],
+      "legend": {"s": {"id": "npc_smith", "item": "inter_villager"}, "f": {"id": "npc_far", "item": "inter_villager"}})",
+                       R"(
+near:
+  talk npc_smith
+    npc: One.
+    npc: Two.
+far:
+  talk npc_far
+    npc: Three.
+    npc: Four.
+    npc: Five.
+)"),
+                 2);
+  Player &host = *party[0], &guest = *party[1];
+  std::string farTalk;
+  App::game()->questSystem()->ForeachNode<questsystem::DialogStartNode>([&](const questsystem::DialogStartNode& start) {
+    if (start.npcID == "npc_far") farTalk = start.nodeID;
+  });
+  ASSERT_FALSE(farTalk.empty());
+  guest.Use("npc_smith");
+  Wait(0.5f);
+  guest.Do([&] { P::SendA2M_NextDialog(farTalk, guest.heroID()); });
+  Wait(0.5f);
+  guest.Do(&App::LoadMainMenu);
+  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  TakeErrors();
+  host.Use("npc_far");
+  Wait(0.5f);
+  EXPECT_EQ(host.Read("_NPCDialog/_Text"), "Three.");
+  host.Listen();
+  EXPECT_FALSE(App::game()->onDialog());
+}
+
+TEST_F(Rogues, WhatAGuestHasLetGoIsOutOfItsHands) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  guest.Use("box");
+  Wait(0.5f);
+  guest.Tap(ControlType::Action);
+  Wait(6);
+  ASSERT_EQ(App::game()->InHand(guest.heroID()), "");
+  const rt::Vec3 before = ShownAt(host, "box");
+  for (int i = 0; i < 60; ++i) {
+    guest.Do([&] { Object("box")->transform().SetPosition(before + rt::Vec3{0, 2, 2}); });
+    Frames();
+  }
+  EXPECT_LT(rt::Distance(ShownAt(host, "box"), before), 0.1f);
   TakeErrors();
 }
 

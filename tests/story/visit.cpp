@@ -131,6 +131,13 @@ void Party::WatchTheGuests() {
   for (int i = 0; i < std::ssize(players); ++i) line(i) = {.delay = lag / 2, .jitter = lag / 6, .loss = loss / 2};
   for (Player* guest : players)
     if (guest != &leader()) kit::KeepComparing(leader(), *guest);
+  constexpr double kPause = 30;  // seconds from one stall to the next
+  if (const double stall = Setting("STALL", 0); stall > 0)
+    afterFrame = [=, this, time = 0.0]() mutable {
+      time += kFrame;
+      for (int i = 0; i < std::ssize(players); ++i)
+        line(i).cut = std::fmod(time, kPause) > kPause - stall && int(time / kPause) % std::ssize(players) == i;
+    };
 }
 
 void Party::Continue() {

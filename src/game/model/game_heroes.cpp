@@ -6,6 +6,7 @@
 #include "game/events/heroes.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
+#include "game/identifiers.h"
 #include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
@@ -83,6 +84,7 @@ void Game::RemoveHero(SharedHero hero) {
 
 void Game::MakeRoomFor(const Hero& hero) {
   for (const std::string& id : hero.idsInScene()) {
+    if (!UniqueIDGenerator::IsID(id)) continue;  // a thing of the story: this hero is about to be sent away
     const auto* drop = onLocation() ? m_currentLocation->GetBehavior<location::Drop>(id) : nullptr;
     if (!drop) continue;
     const SharedItem item = drop->dropItem;

@@ -2,6 +2,7 @@
 
 #include "data/game_item_manager.h"
 #include "data/plain_items.h"
+#include "game/cut_talks.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
@@ -98,7 +99,9 @@ void Game::OnA2M_Interact(const ev::A2M_Interact& e) {
   if (!decidesOnLocation()) return;
   if (!ActiveBehavior<location::IActor>(*m_currentLocation, e.receiver())) return;
   auto* target = ActiveBehavior<location::Interactable>(*m_currentLocation, e.data());
-  if (!target || !target->availableForInteraction())  // it has gone, or another hero has been quicker
+  const bool talks = target && target->behaviorType() == BehaviorType::iNPC;
+  if (!target || !target->availableForInteraction() ||  // it has gone, or another hero has been quicker
+      (talks && !MayTalkAgain(e.receiver())))
     return TQEvents::SendM2A_InteractionFailed(e.receiver(), e.data());
   if (!HasNeededItem(e.receiver(), e.data())) return Refuse(e, "the needed item is missing");
   Interact(e.receiver(), e.data());

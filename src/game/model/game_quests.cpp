@@ -1,6 +1,7 @@
 // Quests: what their scripts can ask about the game, and what they can change in it.
 
 #include "data/game_item_manager.h"
+#include "game/cut_talks.h"
 #include "game/events/heroes.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
@@ -12,6 +13,7 @@
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
 #include "game/storage/interfaces.h"
+#include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/effect_nodes.h"
 #include "quests/nodes/task_nodes.h"
 #include "quests/quest_system.h"
@@ -178,10 +180,17 @@ void Game::OnM2M_StartDialog(const ev::M2M_StartDialog& e) {
 }
 
 void Game::OnA2M_NextDialog(const ev::A2M_NextDialog& e) {
-  if (onDialog() && e.data() == m_currentDialogHeroID) TQEvents::SendM2A_DialogNext(e.receiver());
+  using questsystem::DialogNode;
+  if (!onDialog() || e.data() != m_currentDialogHeroID) return;
+  const auto* node = questSystem() ? questSystem()->GetNodeInChildren(e.receiver()) : nullptr;
+  if (dynamic_cast<const DialogNode*>(node) && !DialogNode::IsOf(node, m_currentDialogNpcID))
+    return Refuse(e, "somebody else says that");
+  TQEvents::SendM2A_DialogNext(e.receiver());
 }
 
-void Game::OnM2A_DialogEnd(const ev::M2A_DialogEnd&) {
+void Game::OnM2A_DialogEnd(const ev::M2A_DialogEnd& e) {
+  const bool wasCut = e.data().empty();  // or else a node of the talk ends it
+  if (wasCut && master() && onDialog() && !IsLocalHero(m_currentDialogHeroID)) NoteCutTalk(m_currentDialogHeroID);
   m_currentDialogHeroID.clear();
 }
 

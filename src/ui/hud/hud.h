@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/game_time.h"
+#include "foundation/repetition.h"
 #include "foundation/state_machine.h"
 #include "input/touch/touch_processor.h"
 #include "runtime/scene/component.h"
@@ -299,6 +300,7 @@ class HUD : public rt::Component {
   void Dialog_Enter(DialogParams& p);
   void Dialog_Update(float dt, DialogParams& p);
   void Dialog_Leave(DialogParams& p);
+  bool isHeldByTalks() const;  // somebody draws the player from one into the next
 
   // --- results/hud_leaving.cpp
   void OnDeathShown(const ev::S2S_DeathShown& e);
@@ -333,6 +335,7 @@ class HUD : public rt::Component {
   TrackedTasks m_tasks;
   bool m_showTaskArrow = true;
   std::shared_ptr<DialogParams> m_dialogParams;
+  vald::Repetition m_talks{5, 15};
   std::unique_ptr<FogOfWarRender> m_fogOfWarRender;
 
   std::string m_locationID, m_enterID;  // where the exit leads

@@ -113,7 +113,7 @@ void HUD::PopSurvivalRequests() {
 void HUD::OpenShop(const ShopParams& params) {
   auto hero = App::game()->GetLocalHero(params.heroID);
   auto goods = ShopGoods(params.shopName, *App::game()->gameVariables());
-  if (!hero || !goods || !_ShopWindow) return;
+  if (!hero || !goods || !_ShopWindow || topWindow()) return;
   _ShopWindow->Reset(hero, std::move(*goods), params);
   if (params.shopName == "worker") _ShopWindow->AddHeroBackpackUpgrade();
   OpenWindow(_ShopWindow, params.heroID);

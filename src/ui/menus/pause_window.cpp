@@ -142,7 +142,13 @@ bool PauseWindow::OnCancel() {
   return true;
 }
 
+void PauseWindow::OnOpenWindow() {
+  UpdateWindow();
+  if (Coop* coop = App::coop()) coop->SetPauseOpen(true);
+}
+
 void PauseWindow::OnCloseWindow() {
+  if (Coop* coop = App::coop()) coop->SetPauseOpen(false);
   while (Window* child = openChild()) child->CloseWindow();
   Show(controlInfoPanel, false);
   App::UpdateSettings();

@@ -54,7 +54,7 @@ class PauseWindow : public HudWindow {
 
  private:
   void OnCreateWindow() override;
-  void OnOpenWindow() override { UpdateWindow(); }
+  void OnOpenWindow() override;
   void OnCloseWindow() override;
   void OnScreenshot(bool on);
   void Adopt(Window& child);

@@ -46,6 +46,8 @@ void HUD::InitDialogState() {
 }
 
 void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
+  if (App::isCoop()) m_talks.Note(vald::GameTime::realTime());
+  if (isHeldByTalks() && (_DialogExitWindow->open() || _PauseWindow->open())) return;  // the player wants to leave
   // Online, another player may start a dialogue at any time, and its boxes would cover a window. But a player who waits
   // at the exit keeps that window.
   const bool waits = topWindow() == _ExitWindow.get() && !App::game()->IsLocalHero(e->heroID);
@@ -97,6 +99,7 @@ void HUD::OnGiveItem(const ev::M2A_DialogSetGiveItem& e) {
 void HUD::SetSpeech(const ev::M2A_DialogSetSpeech& e) {
   if (!IsTalkingTo(e.receiver())) return;
   DialogParams& p = *m_dialogParams;
+  const Element selected = UI::selectedOrDealyedGameObject();
   game::TQEvents::DialogSpeechParams speech = e.data();
   p.senderID = speech.senderID;
   if (Ref<Dialog> previous = std::exchange(p.prevDialog, nullptr)) previous->SetVisible(false);
@@ -119,6 +122,7 @@ void HUD::SetSpeech(const ev::M2A_DialogSetSpeech& e) {
     else p.currentDialog->Open();
   }
   p.currentDialog->SetSpeech(speech, p.senderID);
+  if (topWindow()) UI::Select(selected);  // it asks over the talk
 }
 
 // May come in the middle of a speech: when the talking player has left the game.
@@ -157,12 +161,18 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
   const bool talks = p.currentDialog && App::game()->IsLocalHero(p.data.heroID);
   if (p.currentDialog) p.currentDialog->ManualUpdate(dt);
   const bool rewards = p.currentDialog == _GotItemWindow || p.currentDialog == _ExperienceDialog;
-  if (rewards && talks && UI::input() && UI::input()->cancel().down()) return p.currentDialog->Next();
+  if (rewards && talks && !isHeldByTalks() && UI::input() && UI::input()->cancel().down())
+    return p.currentDialog->Next();
   if (!_DialogExitWindow || !GameInput::singlePlayerInput()->cancel().down()) return;
   if (_DialogExitWindow->open()) return CloseCurrentWindow();
-  if (!App::isCoop() || talks) return;
+  if (!App::isCoop()) return;
+  if (talks) return OpenForFirstHero(_PauseWindow);  // it may be a talk without an end
   Show(_EndTalk, App::isMaster());
   OpenForFirstHero(_DialogExitWindow);
+}
+
+bool HUD::isHeldByTalks() const {
+  return _DialogExitWindow && _PauseWindow && m_talks.goesOn(vald::GameTime::realTime());
 }
 
 // Ends the dialogue as if the talking player had left the game. It can be started again.
@@ -173,11 +183,12 @@ void HUD::UI_EndTalk() {
 void HUD::Dialog_Leave(DialogParams& p) {
   Show(_WindowButtons, true);
   GameInput::ClearInputState();
-  if (_DialogExitWindow) _DialogExitWindow->CloseWindow();
+  if (_DialogExitWindow && !isHeldByTalks()) _DialogExitWindow->CloseWindow();
   HudWindow* top = topWindow();
   if (!top || App::isCoop()) PauseGame(false);
   UI::ClearSelection();
-  if (top) UI::Select(p.selectionBeforeDialog);
+  if (top && isHeldByTalks()) UI::Select(top->_SelectOnOpen);
+  else if (top) UI::Select(p.selectionBeforeDialog);
   GameInput::SetInputTo(top ? InputOf(top->heroID()) : nullptr);
   onUI = GetOnUIType(top);
 }

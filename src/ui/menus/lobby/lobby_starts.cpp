@@ -1,6 +1,7 @@
 // How the lobby creates and joins games. The windows' callbacks capture what has been chosen so far.
 
 #include "data/localization.h"
+#include "game/verify_string.h"
 #include "shell/app.h"
 #include "shell/saves/saves.h"
 #include "shell/settings.h"
@@ -117,7 +118,8 @@ void Lobby::StartOver() {
 void Lobby::ShowError(NetServer::Error error, const std::string& errStr, int errorCode) {
   if (error == NetServer::Error::None) return;
   if (error == NetServer::Error::GameFull) return ShowErrorText(Localization::GetUIText("session_full"));
-  ShowErrorText(fmt::format("{0}: {1}[{2}]", Localization::GetUIText("error"), errStr, errorCode));
+  ShowErrorText(
+      fmt::format("{0}: {1}[{2}]", Localization::GetUIText("error"), GameHelpers::OneLine(errStr, 60), errorCode));
 }
 
 void Lobby::ShowErrorText(std::string text) {

@@ -1,0 +1,32 @@
+#include "game/cut_talks.h"
+
+#include <algorithm>
+#include <map>
+#include <string>
+
+#include "runtime/core/clock.h"
+#include "runtime/core/peer.h"
+
+namespace rpg::game {
+
+struct CutTalks {
+  int count = 0;
+  double nextAt = 0;  // in seconds of the clock
+};
+
+static rt::PerPeer<std::map<std::string, CutTalks, std::less<>>> s_cutTalks;  // by hero id
+
+void NoteCutTalk(std::string_view heroID) {
+  constexpr double kPause = 15;  // seconds after the second; a friend whose talk is ended once may go on at once
+  constexpr int kLongest = 8;    // about half an hour
+  CutTalks& cut = (*s_cutTalks)[std::string(heroID)];
+  const int again = std::min(cut.count++, kLongest);
+  if (again > 0) cut.nextAt = rt::Clock::current().unscaledTime + kPause * (1 << (again - 1));
+}
+
+bool MayTalkAgain(std::string_view heroID) {
+  const auto cut = s_cutTalks->find(heroID);
+  return cut == s_cutTalks->end() || rt::Clock::current().unscaledTime >= cut->second.nextAt;
+}
+
+}  // namespace rpg::game
