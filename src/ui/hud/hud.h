@@ -300,7 +300,7 @@ class HUD : public rt::Component {
   void Dialog_Enter(DialogParams& p);
   void Dialog_Update(float dt, DialogParams& p);
   void Dialog_Leave(DialogParams& p);
-  bool isHeldByTalks() const;  // somebody draws the player from one into the next
+  bool isHeldByTalks() const;  // whether one dialogue follows the other so fast that the player couldn't leave the game
 
   // --- results/hud_leaving.cpp
   void OnDeathShown(const ev::S2S_DeathShown& e);
