@@ -31,7 +31,7 @@ class DrawList {
   // --- for renderers
   struct Copy {
     Matrix4 place;
-    Color color;  // tints the item's
+    Color color;  // tints the item's colour
   };
   // With copies, draws those instead of the item, in their order. The item's own place then only decides how they are
   // sorted among the rest.

@@ -68,7 +68,8 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
   vald::social::Social m_social;
   rt::OrderedMap<Achievement::Type, std::vector<AchvData>> m_achievements;
   bool m_initialized = false, m_hasNews = false;
-  // What the host of an online game has reported since this location was loaded: more than it can have doesn't count.
+  // What the host of an online game has reported since this location was loaded. It counts only as far as the location
+  // can have it.
   int m_secretsOfHost = 0;
   bool m_completedByHost = false;
 };
