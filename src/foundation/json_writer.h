@@ -7,7 +7,8 @@
 
 namespace vald {
 
-// Builds a JSON text by hand. Pairs go into objects and elements into arrays; anywhere else a call does nothing.
+// Builds a JSON text by hand. Nothing in the game calls this: new code uses rt::Json, or vald::JSON for records. Pairs
+// go into objects and elements into arrays; anywhere else a call does nothing.
 class JsonWriter {
  public:
   void BeginObject();
