@@ -29,7 +29,7 @@ struct CommandLine {
   static std::optional<CommandLine> Parse(std::span<const char* const> words);
 
   bool isTrial() const { return headless || seed; }  // the run doesn't touch the player's own saves
-  void StartGame() const;  // call it in the main menu; does nothing unless one of these options is given
+  void StartGame() const;  // call it in the main menu; does nothing without --start, --location and --slot
 };
 
 }  // namespace rpg

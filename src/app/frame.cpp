@@ -85,7 +85,8 @@ void OnBeginFrame() {
 
 void OnEndFrame() {
   if (social()) social()->Update();
-  if (social() && social()->hasNews()) SaveSocial();  // without a games service, only the saves have it
+  // saved at once: without a games service, only the save file keeps it
+  if (social() && social()->hasNews()) SaveSocial();
   MusicManager::Update(GameTime::realDeltaTime());
   Sound::Balance(gameParams() && onUI() == OnUIType::OnDialog, GameTime::realDeltaTime());
   server().ManualUpdate();

@@ -167,7 +167,8 @@ void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDiff
   GoOffline();
   OpenGame(saveIndex, difficulty);
   for (const CouchPlayer& player : players) {
-    // For -1 this is the first free slot: the first new hero of a new game gets the game's own.
+    // For slot -1, OpenSlot returns the first free one. In a new game that is still the game's own slot: the first new
+    // hero gets it.
     int index = OpenSlot(player.saveIndex);
     Provider slot = CreateSaveProvider(index);
     Hero hero = Armed(LoadCreateHero(*slot));
@@ -255,7 +256,8 @@ bool Coop_LoadLevel(std::string locationID, std::string enterID, std::string loc
   };
   takeMasters();
   LoadLevel(locationID, enterID);
-  // Once more: if the party was in this location already, leaving it has just stored this player's own state of it.
+  // Stores the master's state again: if the party was in this location already, leaving it has just stored this
+  // player's own state instead.
   takeMasters();
   return true;
 }

@@ -164,7 +164,8 @@ void SaveUnasked() {
   constexpr float kStep = 0.5f;
   UpdateGameBeforeSave();
   if (game()->questSystem()) game()->questSystem()->LeaveTalks();
-  // The fight goes on as it is now. Once all heroes are dead, the next fight is a new try; for a guest it always is.
+  // A continued save resumes the current fight. But if all heroes are dead, or this player is a guest, the next fight
+  // is a new try.
   if (!isMaster() || std::ranges::none_of(game()->heroes(), &gameitem::Hero::alive)) game()->BeginNewTry();
   // A living local hero on solid ground, whose position becomes the save position. Without one, the old position stays.
   std::string_view standing;

@@ -15,7 +15,7 @@ class HUD;
 namespace App {
 
 struct GameParams {
-  enum class State { WaitForGame, WaitMinLoadingDisplay, Game };  // only ever forwards
+  enum class State { WaitForGame, WaitMinLoadingDisplay, Game };  // the state changes only in this order
 
   SceneParams sceneParams;
   State state = State::WaitForGame;

@@ -5,7 +5,8 @@
 
 namespace rpg::gameitem {
 
-// What a hero wears. It has one upgrade parameter, whose current level determines its numbers.
+// The common base of weapons, hats and shields. Each has one upgrade parameter, whose current level determines its
+// numbers.
 template <GameItem::Type kType, class Level, auto FindLevels>
 class Equipment : public UpgradableGameItem {
  public:

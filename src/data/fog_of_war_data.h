@@ -34,7 +34,7 @@ class FogOfWarData : public rt::Record {
   std::vector<std::uint8_t> m_bitmap;  // a bit a cell, row by row, the lowest bit first
 };
 
-// What the game saves with the state of a location. Saves know it as a class inside Game.
+// The game's own part of a location's saved state. Saves know it by the name of a class inside Game.
 class LocationData : public rt::Record {
   RT_CLASS(LocationData, rt::Record)
  public:

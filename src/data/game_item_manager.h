@@ -25,7 +25,8 @@ class GameItemManager {
   static bool IsValidItemID(std::string_view itemID) { return CreateGameItem(itemID) != nullptr; }
   static std::string GenerateInstanceID(std::string_view itemID = {});  // `itemID` is ignored
 
-  // What shops may deal in: weapons, hats, shields and heroes, all with the empty instance id, then the items.
+  // All items that shops can trade: weapons, hats, shields and heroes, all with the empty instance id, then the plain
+  // items.
   static std::vector<std::shared_ptr<GameItem>> GetAllGameItems();
 
   // The class Hero belongs to src/game, which this folder must not include. So its file registers how a hero is made,

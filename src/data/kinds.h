@@ -33,7 +33,8 @@ struct ItemKinds {
   RT_NESTED_ENUM(ItemType, Unknown, Heal, Healing, Defence, Attack, Heroic, Speed, Explosion, Trap)
 };
 
-// The hero's own; Hero has them as its members (Hero::SkillType). Apart from it, so that an event can name them.
+// The enumerations of heroes, which Hero inherits (Hero::SkillType). They are declared here so that events can use them
+// without hero.h.
 struct HeroKinds {
   enum class BackpackType { None, Backpack, CampChest };
   RT_NESTED_ENUM(BackpackType, None, Backpack, CampChest)

@@ -29,7 +29,7 @@ class RowItem : public GameItem {
   std::shared_ptr<const Row> m_params;
 };
 
-// What goes into backpacks and stacks there: money, materials, potions, bombs, traps.
+// An item that goes into backpacks, where it forms stacks: money, materials, potions, bombs, traps.
 class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamManager::GetItem>, public ItemKinds {
   RT_CLASS(Item, GameItem)
  public:
@@ -41,7 +41,7 @@ class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamMan
     ItemType type;
     std::string_view name;  // in the column `type` of game.items.csv
     Use use;
-    game::PowerUpType powerUp = game::PowerUpType::None;  // that drinking it gives
+    game::PowerUpType powerUp = game::PowerUpType::None;  // the power-up that drinking it gives
   };
   static const Kind& KindOf(ItemType type);
 
@@ -71,7 +71,7 @@ class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamMan
   bool m_isPotion = false;
 };
 
-// What enemies and pets have in common.
+// The common base of enemies and pets.
 template <GameItem::Type kType, class Row, auto FindRow>
 class Creature : public RowItem<kType, Row, FindRow> {
  public:

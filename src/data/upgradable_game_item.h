@@ -21,7 +21,7 @@ class UpgradableGameItem : public GameItemInstance, public virtual vald::store::
   int upgradeIndex() const { return GetUpgradeIndex(upgradeParameterName()); }
   int upgradeCount() const;
 
-  std::shared_ptr<const vald::store::IPrice> price() const override;  // of the first level
+  std::shared_ptr<const vald::store::IPrice> price() const override;  // the price of the first level
   bool changed() const override;                                      // some parameter is above its first level
   bool known() const override { return upgradeCount() > 0; }
 

@@ -29,7 +29,7 @@ class Android {
   }
   static bool googlePlayAutentificated() { return GamesService::signedIn(); }
 
-  // The bridge returns the object that has a class's static methods.
+  // `bridge` returns an object through which the static methods of a Java class can be called.
   static void SetJavaBridge(std::function<JavaObject::Ptr(std::string_view className)> bridge);
   static JavaObject::Ptr ClassForName(std::string_view className);
   static JavaObject::Ptr Cast(const JavaObject::Ptr& source, std::string_view destClass);

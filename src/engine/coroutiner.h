@@ -18,7 +18,8 @@ class Coroutiner {
   static bool keepInstance();  // whether all share one host; false at first
   static void SetKeepInstance(bool keep);
 
-  static rt::RoutineHandle StartCoroutine(rt::Routine routine);  // as keepInstance says
+  // runs it on the shared host or on one of its own: see keepInstance
+  static rt::RoutineHandle StartCoroutine(rt::Routine routine);
   static rt::RoutineHandle StartCoroutineKeepInctance(rt::Routine routine);
   static rt::RoutineHandle StartCoroutineNewInctance(rt::Routine routine);
   static CoroutinerInstance& CreateInstance();

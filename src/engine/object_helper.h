@@ -12,11 +12,11 @@ class ObjectHelper {
   static void DestroyImmediate(const rt::Ref<rt::Object>& obj);
   static void SetActiveWithChildren(const rt::Ref<rt::SceneObject>& go, bool active);
 
-  // The object itself or one below it; active ones only.
+  // The object itself, or one below it. Skips inactive objects.
   static rt::SceneObject* GetChildByName(std::string_view name, const rt::Ref<rt::SceneObject>& go);
-  // One below it, never itself.
+  // An object below this one, never itself.
   static rt::Transform* GetChildByName(std::string_view name, const rt::Ref<rt::Transform>& transform);
-  // Also true for the transform itself.
+  // True also if the two are the same.
   static bool IsParent(const rt::Ref<rt::Transform>& transform, const rt::Ref<rt::Transform>& parent);
 
   template <class T>

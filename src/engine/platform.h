@@ -11,7 +11,7 @@ RT_ENUM(SocialNetworkType, None, Steam, XboxLive, PSN)
 
 namespace vald::engine {
 
-// What the game runs on. Code asks here, never the operating system.
+// The platform that the game runs on. Code asks this class, never the operating system.
 class Platform {
  public:
   // "desktop", the default, or "android". False for another name, and after Init: from then on nothing changes.

@@ -8,7 +8,8 @@ class SceneHelper {
  public:
   static std::vector<std::string> GetAllScenes();                       // the names of all that the game has, in order
   static std::string GetSceneNameFromPath(std::string_view scenePath);  // without folders and ending
-  static std::vector<rt::SceneObject*> GetAllRootOjects();  // of the loaded scenes: not those that outlive them
+  // the roots of the loaded scene, without objects that outlive it
+  static std::vector<rt::SceneObject*> GetAllRootOjects();
 
   // The components of a class on the active scene's roots themselves, one for each root.
   template <class T>

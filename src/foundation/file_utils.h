@@ -40,7 +40,7 @@ class FileUtils {
   static void Deinit();
 
   static std::string persistentDataFolder();                     // with "/" at its end
-  static std::string documentFolder();                           // of the content, also with "/" at its end
+  static std::string documentFolder();                           // the folder of the content, also with "/" at its end
   static std::string MakeDataFolderPath(std::string_view path);  // an absolute path stays as it is
 
   static bool Exists(const std::string& filePath);

@@ -7,7 +7,8 @@
 
 namespace vald {
 
-// Builds a JSON text by hand. Pairs go into objects and elements into arrays; anywhere else a call does nothing.
+// Builds a JSON text by hand. Nothing in the game calls this: new code uses rt::Json, or vald::JSON for records. Pairs
+// go into objects and elements into arrays; anywhere else a call does nothing.
 class JsonWriter {
  public:
   void BeginObject();
@@ -19,7 +20,7 @@ class JsonWriter {
   void WritePair_Bool(std::string_view name, bool value) { WritePair_Object(name, value ? "true" : "false"); }
   void WritePair_Int(std::string_view name, std::int32_t value) { WritePair_Long(name, value); }
   void WritePair_Long(std::string_view name, std::int64_t value) { WritePair_Object(name, std::to_string(value)); }
-  void WritePair_Object(std::string_view name, std::string_view json);  // a value that is JSON already
+  void WritePair_Object(std::string_view name, std::string_view json);  // adds a value that is JSON already
   void WritePair_Object(std::string_view name);                         // opens one
   void WritePair_Array(std::string_view name);
 

@@ -70,7 +70,7 @@ void SlerpQuaternion::ResetSpeed(rt::Quat from, rt::Quat to, float speed) {
   float angle = c > 0.999999f ? 0 : 2 * std::acos(c) * 57.29578f;
   float duration = angle / (speed > 0 ? speed : 1);
   Reset(from, to, duration);
-  m_duration = duration;  // may be 0: without an angle it ends at once
+  m_duration = duration;  // 0 for an angle of 0: then it ends at once
 }
 
 void SlerpQuaternion::Update(float dt) {

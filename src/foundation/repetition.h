@@ -4,7 +4,8 @@
 
 namespace vald {
 
-// Tells what friends do in haste from what somebody does over and over, to hold a player.
+// Recognises something that happens again and again within a short time, by which somebody could hold up a player for
+// good. What friends do in a hurry is slower.
 class Repetition {
  public:
   Repetition(std::size_t times, double seconds) : m_most(times), m_seconds(seconds) {}
@@ -13,7 +14,7 @@ class Repetition {
     m_times.push_back(now);
     if (m_times.size() > m_most) m_times.pop_front();
   }
-  // It has happened so many times within these seconds.
+  // Whether it has happened `times` times within the last `seconds`.
   bool goesOn(double now) const { return m_times.size() == m_most && m_times.front() > now - m_seconds; }
 
  private:

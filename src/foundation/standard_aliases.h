@@ -1,4 +1,4 @@
-// What the standard library does already, under the foundation's names. New code calls the standard library.
+// Functions of the standard library under the foundation's names. New code calls the standard library.
 #pragma once
 
 #include <algorithm>

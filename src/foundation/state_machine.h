@@ -52,7 +52,7 @@ class StateParam {
   void (*m_throw)(void* value);  // throws a pointer of the type that the value was given as
 };
 
-// What all state machines have in common, with states as numbers. See StateMachine below.
+// The common part of all state machines; states are numbers here. See StateMachine below.
 class StateMachineBase {
  public:
   StateMachineBase(const StateMachineBase&) = delete;
@@ -114,7 +114,7 @@ class StateMachineBase {
 
   std::unique_ptr<State> m_currentState, m_newState;
   double m_stateTime = 0;
-  Handler m_update;  // of the current state, found when it was entered
+  Handler m_update;  // the current state's update handler, found when the state was entered
   Arguments m_updateArguments;
 
   const rt::Type& m_states;
@@ -163,7 +163,7 @@ class StateMachine : public StateMachineBase {
   void AllowTransitionsToAny(T from, const std::vector<T>& except = {}) {
     for (T to : AllBut(except)) AddTransition(from, to);
   }
-  // Starts from the queued state, if there is one.
+  // Checks the transition from the queued state, or from the current one if none is queued.
   bool CanSetNewStateTo(T to) const { return StateMachineBase::CanSetNewStateTo(int(to)); }
 
   // Queues a change of state, in place of one that was queued before. A transition that isn't allowed is ignored.

@@ -14,7 +14,7 @@ namespace vald::engine {
 //   service.Ask(ThreadHelper::OnGameThread([window](Status status) { ... }));
 class ThreadHelper {
  public:
-  static void RunOnGameThread(std::function<void()> action);  // of the running peer
+  static void RunOnGameThread(std::function<void()> action);  // posts to the running peer's queue
 
   // Returns a callback that any thread may call, copy and destroy, as often as it likes; make it on the main thread.
   // Each call posts `action` with copies of the arguments. No other thread touches what `action` holds (an rt::Ref,

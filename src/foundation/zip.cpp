@@ -41,7 +41,7 @@ int Finish(z_stream& stream, int (*work)(z_stream*, int), ByteBuffer output) {
   return work(&stream, Z_FINISH);
 }
 
-// Only a stream that came to its end, checksum and all, counts.
+// Whether the stream has reached its end, which includes a correct checksum. If not, logs why.
 bool Ended(const z_stream& stream, int result) {
   if (result == Z_STREAM_END) return true;
   if (result != Z_OK && result != Z_BUF_ERROR) LOG::ErrorF("Zip: {0}", stream.msg ? stream.msg : zError(result));

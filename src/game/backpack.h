@@ -45,7 +45,7 @@ class Backpack {
   const Slot* GetSlot(int slotIndex) const { return IsValidIndex(slotIndex) ? &m_slots[slotIndex] : nullptr; }
   const Slot* GetSlot(const Item& gi) const { return GetSlot(IdOf(gi)); }
   const Slot* GetSlot(std::string_view entityID) const { return GetSlot(GetSlotIndex(entityID)); }
-  int GetSlotIndex(std::string_view entityID) const;  // of its first stack
+  int GetSlotIndex(std::string_view entityID) const;  // the slot of its first stack
   bool HasEmptySlot() const { return GetEmptySlotIndex() >= 0; }
   int GetEmptySlotCount() const;
   int GetEmptySlotIndex() const;
@@ -56,7 +56,7 @@ class Backpack {
   int GetAmount(const Item& gi) const { return GetAmount(IdOf(gi)); }
   int GetAmount(std::string_view entityID) const;  // in all its stacks
   bool CanPut(const Item& gi, int amount) const;   // also false if the total would be too large for an int
-  // The same before a purchase, when the item hasn't been created yet.
+  // Like CanPut, but for an item that hasn't been created yet, as before a purchase.
   bool CanPutByItemID(std::string_view itemID, int amount) const;
 
   // --- changes. An item instance is put once, whatever the amount.

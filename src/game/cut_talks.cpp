@@ -11,14 +11,15 @@ namespace rpg::game {
 
 struct CutTalks {
   int count = 0;
-  double nextAt = 0;  // in seconds of the clock
+  double nextAt = 0;  // unscaled time from which the hero may talk again
 };
 
 static rt::PerPeer<std::map<std::string, CutTalks, std::less<>>> s_cutTalks;  // by hero id
 
 void NoteCutTalk(std::string_view heroID) {
-  constexpr double kPause = 15;  // seconds after the second; a friend whose talk is ended once may go on at once
-  constexpr int kLongest = 8;    // about half an hour
+  // seconds to wait after the second cut, doubled by each further one; after the first, the hero may talk again at once
+  constexpr double kPause = 15;
+  constexpr int kLongest = 8;  // limits the wait to about half an hour
   CutTalks& cut = (*s_cutTalks)[std::string(heroID)];
   const int again = std::min(cut.count++, kLongest);
   if (again > 0) cut.nextAt = rt::Clock::current().unscaledTime + kPause * (1 << (again - 1));

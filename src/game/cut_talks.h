@@ -2,8 +2,8 @@
 
 #include <string_view>
 
-// A talk holds the game still for everybody, and the master's player can end a guest's. Who begins one over and over
-// has to wait longer each time.
+// Rate limit for dialogues that the host has to cut off. A dialogue pauses the game for everybody, and the host's
+// player can end a guest's. A guest who begins one again and again has to wait longer each time.
 namespace rpg::game {
 
 void NoteCutTalk(std::string_view heroID);

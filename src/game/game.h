@@ -108,7 +108,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     rt::OrderedMap<std::string, float> damages;  // dealt, by the target's loid
     // What the hero owned on arrival, or has bought or taken from his chest since. Unset before the first spawn.
     std::optional<Holdings> initialLoot;
-    Holdings loot;  // the same since the last spawn or save: a dying hero loses what he has beyond it
+    Holdings loot;  // like initialLoot, but as of the last spawn or save: a dying hero loses what he owns beyond it
     int score = 0;  // the experience of a survival game
     bool onFallDeath = false;
     bool deathShown = false;
@@ -124,7 +124,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   using DropType = TQEvents::DropItemParams::DropType;
   class StoreStorage;
 
-  int lastTipNumber = 0;  // of the loading screen; stored
+  int lastTipNumber = 0;  // number of the last tip that a loading screen has shown; stored
 
   // --- the game (game.cpp)
   Game();
@@ -161,7 +161,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool AddQuestItem(Text itemID);  // false if it isn't a quest item, or the party has it already
   bool RemoveQuestItem(Text itemID);
 
-  questsystem::QuestSystem* questSystem() const { return m_questSystem.get(); }  // of the loaded location
+  questsystem::QuestSystem* questSystem() const { return m_questSystem.get(); }  // the quests of the loaded location
   static int CalculateFoundSecrets(questsystem::QuestSystem* questSystem);
   static int CalculateSecretCount(questsystem::QuestSystem* questSystem);
   const std::string& currentDialogHeroID() const { return m_currentDialogHeroID; }  // known to the master only
@@ -194,7 +194,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   int GetHeroScore(Text heroID) const;
   bool OnFallDeath(Text heroID) const;
   bool IsAllHeroesDeadAndDeathShown() const;
-  ITransformation* GetHeroTransform(Text loid) const;  // of any location object; valid until that is deleted
+  // accepts any location object; the result is valid until that is deleted
+  ITransformation* GetHeroTransform(Text loid) const;
   rt::OrderedMap<SharedItem, int> GetCurrentLocationLoot(Text heroID) const;  // gained since it arrived
 
   void SetHeroAtTorch(Text torchID, Text heroID);
@@ -211,7 +212,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void BeginNewTry();
   // Call it when the new scene is loaded; false, with an error line, for an unknown location.
   bool LoadCurrentLocation();
-  void SaveCurrentLocationState(Text heroID = {});  // that hero's position becomes the save position
+  void SaveCurrentLocationState(Text heroID = {});  // the position of this hero becomes the save position
   std::shared_ptr<location::LocationState> GetCurrentLocationState() const;  // null without a location
 
   // Whether a location is loaded; never on the world map.
@@ -223,7 +224,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   const std::string& previousLocationID() const { return m_previousLocationID; }
   // The torch used last: the checkpoint.
   const std::string& currentLocationTorchID() const { return m_currentLocationTorchID; }
-  bool currentLocationEntered() const { return m_currentLocationEntered; }  // M2A_OnLocationEnter is still to be sent
+  // true from an arrival until M2A_OnLocationEnter has been sent
+  bool currentLocationEntered() const { return m_currentLocationEntered; }
 
   bool currentLocationDungeon() const { return IsDungeonLevel(m_currentLocationID); }
   bool currentLocationInterior() const { return IsInteriorLevel(m_currentLocationID); }
@@ -240,7 +242,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool regenerateCurrentLocation() const { return currentLocationRandom() && !hasCurrentLocationSave(); }
   ITransformation* GetCurrentLocationSavePos() const { return m_currentLocationSavePos.get(); }
   void SetCurrentLocationSavePos(ITransformation& t) { m_currentLocationSavePos = t.Clone(); }
-  void ClearCurrentLocationSavePos();  // and the torch's id
+  void ClearCurrentLocationSavePos();  // also clears the torch's id
   void SetCurrentLocationTorch(Text loid) { m_currentLocationTorchID = loid; }
   const std::shared_ptr<FogOfWarData>& fogOfWar() const { return m_fogOfWar; }
   void SetFogOfWar(std::shared_ptr<FogOfWarData> fogOfWar) { m_fogOfWar = std::move(fogOfWar); }
@@ -396,7 +398,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // --- model/game_quests.cpp
   void LoadQuests();
   const std::string& questHeroID() const { return onDialog() ? m_currentDialogHeroID : firstHeroID(); }
-  // Of a quest item, the party's amount; of other items, the hero's.
+  // For a quest item, the amount that the party has; for any other item, the hero's.
   int GetPartyAmount(Text heroID, Text itemID) const;
   void AddExperienceToAll(int amount) const;
   void OnM2A_AddQuestItem(const ev::M2A_AddQuestItem& e);

@@ -16,7 +16,7 @@ class Journal : public rt::Record {
   using ByID = rt::OrderedMap<std::string, std::shared_ptr<T>>;
 
   static constexpr int kMostLines = 2000;    // limit when a conversation begins; each counts as its speeches plus one
-  static constexpr int kMostSpeeches = 200;  // of one conversation: later ones aren't kept
+  static constexpr int kMostSpeeches = 200;  // limit for one conversation: later speeches aren't kept
 
   struct Speech {
     RT_STRUCT(Speech)

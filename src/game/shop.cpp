@@ -23,7 +23,7 @@ Price AsPrice(const std::shared_ptr<const vald::store::IPrice>& price) {
   return lines ? *lines : Price();
 }
 
-// What it costs to get the item. For equipment, this includes every level up to its own.
+// The price of getting the item. For equipment, this includes every level up to its own.
 Price BasePrice(const GameItem& gi) {
   auto* upgradable = gi.asUpgradable();
   if (!upgradable) return AsPrice(gi.price());

@@ -8,7 +8,8 @@ static bool IsShown(char16_t letter) {
   const bool control = letter < ' ' || (letter >= 0x7F && letter < 0xA0);
   const bool invisible = (letter >= 0x200B && letter < 0x2010) || (letter >= 0x2028 && letter < 0x202F) ||
                          (letter >= 0x2060 && letter < 0x2070) || letter == 0xFEFF;
-  const bool accent = letter >= 0x300 && letter < 0x370;  // any number of them would pile up on one letter
+  // a combining accent: any number of them could pile up on one letter
+  const bool accent = letter >= 0x300 && letter < 0x370;
   return !control && !invisible && !accent;
 }
 
@@ -16,7 +17,7 @@ std::string OneLine(std::string_view text, std::size_t mostLetters) {
   std::u16string line;
   for (char16_t letter : rt::ToUtf16(text.substr(0, mostLetters * 8)))
     if (IsShown(letter) && line.size() < mostLetters) line += letter;
-  if (!line.empty() && (line.back() & 0xFC00) == 0xD800) line.pop_back();  // half of a letter
+  if (!line.empty() && (line.back() & 0xFC00) == 0xD800) line.pop_back();  // removes half a surrogate pair
   return rt::ToUtf8(line);
 }
 

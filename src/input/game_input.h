@@ -26,7 +26,7 @@ class GameInput {
   class ActionSet;         // input/action_set.h
   class IMController;      // input/im_controller.h
   class State;             // input/input_state.h
-  struct BindingOverride;  // the same
+  struct BindingOverride;  // input/input_state.h
 
   class IDataProvider {
    public:

@@ -7,7 +7,7 @@ namespace rpg {
 class ControllerParams;
 class InputModule_InputMap;
 
-// What the files of GameInput share.
+// Data that the files of GameInput share.
 struct GameInput::Data : rt::Object {
   bool initialized = false;
   std::shared_ptr<IDataProvider> dataProvider;

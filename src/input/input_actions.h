@@ -31,7 +31,8 @@ class IInputAction {
   virtual bool up() const = 0;        // released in this frame
   virtual bool repeated() const = 0;  // when it is pressed, and again and again while it is held
   bool changed() const { return down() || up(); }
-  virtual std::vector<std::shared_ptr<IController>> GetInputControllers() const = 0;  // those that press it now
+  // the controllers that press it now
+  virtual std::vector<std::shared_ptr<IController>> GetInputControllers() const = 0;
 };
 
 // As a button, it is pressed in either direction.

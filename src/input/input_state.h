@@ -23,7 +23,7 @@ struct GameInput::BindingOverride {
   int value = 0;
 };
 
-// What the settings store about the input, as their member "input".
+// The part of the settings that is about input: their member "input".
 class GameInput::State : public rt::Record {
   RT_CLASS(State, rt::Record)
  public:

@@ -87,8 +87,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void SetReadyToLoadLevel(bool ready) { m_loadLevelData.clientReadyToLoad = ready; }
   bool NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state);
   bool isLedOnAndOn() const { return m_ledOn.goesOn(rt::Clock::current().unscaledTime); }
-  void OnSceneReached();                                // this peer sees it
-  void SetPauseOpen(bool open) { m_pauseOpen = open; }  // from where a player can leave
+  void OnSceneReached();                                // call it when a scene is visible on this peer
+  void SetPauseOpen(bool open) { m_pauseOpen = open; }  // the pause window, from which a player can leave the game
 
   // --- network views (coop_views.h). No template carries one: they are added here, by the type of behaviour.
   void InitGameItemObject(ICoopObject& gio);

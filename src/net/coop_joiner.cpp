@@ -59,8 +59,8 @@ void Coop::UpdateNonMaster() {
   }
 }
 
-// Whom the master leads from place to place without a pause could never leave the game. What else the master says
-// waits.
+// Whether to follow the master to the next place now. If the master changes the place again and again, this peer first
+// gives its player time to open the pause window and to leave the game. The master's other events wait until then.
 bool Coop::MayBeLedOn() const {
   constexpr double kTimeToOpenPause = 3, kTimeToLeave = 15;  // seconds
   const double now = rt::Clock::current().unscaledTime;

@@ -23,7 +23,8 @@ int RequireOwnID(int id, const CoopPlayer& sender) {
   return id;
 }
 
-// Only its maker's own hero carries an effect along, and only close to him.
+// Anti-cheat: whether an effect may get this message. It can be attached only to its creator's own hero, and held only
+// close to him.
 bool IsAllowed(std::string_view message, const rt::Value& param, const CoopPlayer& sender, const Gate& gate) {
   constexpr float kBesideHero = 3;  // metres
   if (message == "setParent") return param.text() == sender.hero->instanceID();

@@ -269,8 +269,8 @@ bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
   return hero && Reaches(*hero, place, reach);
 }
 
-// A guest's come from its skills, of which the quickest rests for six seconds and the ghosts come by four, and from its
-// hands.
+// Anti-cheat: whether the player may create this effect here. A guest can only create effects of its hero's hands and
+// skills. The rate limit allows four ghosts at once, and the quickest skill every six seconds.
 bool Gate::MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 place) {
   if (IsMaster(player.playerID)) return true;
   const bool skill = effect.starts_with("Effects/HeroSkill_");
@@ -279,8 +279,9 @@ bool Gate::MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 p
 }
 
 bool Gate::MayShow(const CoopPlayer& player, rt::Vec3 place) const {
-  constexpr float kHighest = 6;  // metres above its hero: cameras are twice as high
-  constexpr float kReach = 50;   // it may come before the place to which a hero has run while its line stood still
+  constexpr float kHighest = 6;  // metres above the hero; cameras are twice as high
+  // metres; during a stalled connection the hero may have run far, and the effect may arrive before its new position
+  constexpr float kReach = 50;
   if (IsMaster(player.playerID) || wasLoading()) return true;
   const std::optional<rt::Vec3> hero = PlaceOf(player, place);
   return hero && rt::Distance(*hero, place) < kReach && place.y < hero->y + kHighest;

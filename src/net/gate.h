@@ -51,13 +51,13 @@ class Gate {
   bool LetsIn(const NetEvent& e);       // false if it comes too often, is too long or makes no sense
 
   // --- Before an event is handled
-  bool MayRestart() { return m_restarts.Allows(kStall); }       // or the master could keep a guest loading for good
-  void OnArrival();                                             // call it when this peer has entered a location
+  bool MayRestart() { return m_restarts.Allows(kStall); }  // a limit, or a master could keep a guest loading for ever
+  void OnArrival();                                        // call it when this peer has entered a location
   void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
   // Changes `pose` to as far as the view can have got on the way there.
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
-  // Of an effect: before another player's camera it would hide everything.
+  // These two are for effects: one right in front of another player's camera would hide everything.
   bool MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 place);
   bool MayShow(const CoopPlayer& player, rt::Vec3 place) const;
 

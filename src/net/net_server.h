@@ -270,11 +270,13 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool m_isCoop = false;
   bool m_isMaster = true;
   bool m_hadRoom = false, m_masterDisconnected = false;
-  std::string m_passwordHash;       // the hash that a joiner has to send
-  std::vector<int> m_otherPlayers;  // who have joined after this peer; on the master only with the right password
-  std::vector<int> m_intruders;     // joiners without the right password, whom the master is about to kick
-  rt::OrderedMap<int, int> m_lastEventNumbers;                    // NetEvent::number of each player's last event
-  rt::OrderedMap<int, rt::OrderedMap<int, int>> m_numbersAtJoin;  // the same, as it was when that player joined
+  std::string m_passwordHash;  // the hash that a joiner has to send
+  // the players who have joined after this peer; on the master only those with the right password
+  std::vector<int> m_otherPlayers;
+  std::vector<int> m_intruders;                 // joiners without the right password, whom the master is about to kick
+  rt::OrderedMap<int, int> m_lastEventNumbers;  // NetEvent::number of each player's last event
+  // m_lastEventNumbers, as it was when each player joined
+  rt::OrderedMap<int, rt::OrderedMap<int, int>> m_numbersAtJoin;
 
   bool m_hasCurrentGames = false;
   std::vector<std::shared_ptr<Game>> m_games;

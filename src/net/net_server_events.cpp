@@ -120,8 +120,8 @@ void NetServer::SendEvents() {
   if (m_isMaster && m_otherPlayers.empty()) m_gameEventsToMerge.clear();
   if (m_gameEventsToMerge.empty()) return;
   try {
-    // The master's answers to several players alternate. An array for each answer would exceed the relay's rate limit:
-    // with many of them, sends each player all of its events together.
+    // The master's answers to several players alternate, and an array for each answer would exceed the relay's rate
+    // limit. So if there are many, each player gets all of its events together.
     std::size_t runs = 1;
     for (std::size_t i = 1; i < m_gameEventsToMerge.size(); ++i)
       runs += m_gameEventsToMerge[i].options != m_gameEventsToMerge[i - 1].options;
@@ -268,7 +268,7 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
       if (MayReceive(e)) {
         left -= gate.WorkOf(e) - 1;
         m_receivedEvents.push_back(std::move(e));
-      } else if (!comesLate && !std::exchange(hasRefused, true)) {  // one line per array
+      } else if (!comesLate && !std::exchange(hasRefused, true)) {  // logs only one refusal for each array
         LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}",
                     e.isGameEvent() ? rt::EnumName(e.gameEvent.eventType()) : rt::EnumName(e.eventCode), senderID);
       }

@@ -13,8 +13,8 @@ class IDataProviderExt;
 // Functions that start a game. Each drops the game that was running, without saving it, and ends with a change of
 // scene.
 //
-// Slot -1 stands for the first free one. With the difficulty None, without customisation or without a location, what
-// the slot has stays.
+// Slot -1 stands for the first free one. If the difficulty is None, or the customisation or the location is missing,
+// the slot keeps what it has.
 namespace App {
 
 using Customisation = std::optional<rpg::gameitem::Hero::Customisation>;

@@ -83,7 +83,7 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   virtual void OnGameEvent(const game::IEvent& e);  // see GameEvents::Dispatch
   virtual void Init() {}
 
-  bool isMaster() const { return m_isMaster; }  // as it was at the binding
+  bool isMaster() const { return m_isMaster; }  // whether this peer was the master when the object was bound
 
   // --- its sign in the world: a health bar, a prompt. It is destroyed with the object.
   rt::Rect* ui() const { return m_ui.get(); }

@@ -16,7 +16,7 @@ class GameplayObject : public rt::Component {
  public:
   void SetGameplay(GameplayBase& gameplay);                    // only the first call counts
   GameplayBase* gameplay() const { return m_gameplay.get(); }  // null until then
-  // of the GameItemObject beside it; may be null
+  // the item of the GameItemObject on the same object; may be null
   const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }
 
   void OnCreate() override;

@@ -154,7 +154,7 @@ TEST_F(SavesTest, ItemsThatTheContentLacksAreToldOnceAndKept) {
   hero->PutToBackpack(rpg::gameitem::Hero::BackpackType::Backpack,
                       rpg::gameitem::GameItemManager::CreateGameItem("item_apple"), 3);
   App::SaveHero(hero.get(), App::CreateSaveProvider(1).get(), false);
-  const std::string camp = "saves/1/locations/level_camp.locationstate";  // nobody goes there
+  const std::string camp = "saves/1/locations/level_camp.locationstate";  // nobody goes there during these tests
   App::dataProvider().Save(camp, R"({"objects":{"wall":{"gi":{"ii":"hp_defense_9"}}}})");
   std::string apples = App::dataProvider().LoadString("saves/1/hero");
   apples.replace(apples.find("item_apple"), 10, "item_melon");
@@ -202,7 +202,7 @@ TEST_F(VisitsTest, TheLastFiveAreUndoneOneByOneAndBroughtBackInTurn) {
   Launch();
   EXPECT_EQ(SwapAll(true), (std::vector{5, 6, 7, 8, 9}));
 
-  // After a further visit, what was undone before it still comes back, and goes again.
+  // After a further visit, the earlier undone one can still be redone, and undone again.
   App::SwapLastVisit(1, false);
   Visit("another", 20);
   App::SwapLastVisit(1, true);
@@ -217,7 +217,7 @@ TEST_F(VisitsTest, TheLastFiveAreUndoneOneByOneAndBroughtBackInTurn) {
 
 TEST_F(VisitsTest, WhoPlaysAloneBetweenTwoVisitsKeepsWhatThatGave) {
   Visit("room", 3);
-  Visit("room", 4);  // his line had broken
+  Visit("room", 4);  // the same visit, after the connection was lost
   EXPECT_EQ(SwapAll(false), std::vector{2});
   Visit("room", 5);
   Play(1, "level_woods");
@@ -289,8 +289,8 @@ TEST_F(SavesTest, WithoutAPasswordTheSavesStayAsTheyAreAndTheMistakeIsNamed) {
   const struct {
     std::string settings, notice, starts;
   } cases[] = {
-      {without(","), "save_settings_broken", "Line 2 of"},    // the first, at the end of its line
-      {without("\","), "save_settings_broken", "Line 2 of"},  // nor is its text closed
+      {without(","), "save_settings_broken", "Line 2 of"},    // the error names the end of the first line
+      {without("\","), "save_settings_broken", "Line 2 of"},  // this text isn't closed, either
       {without("\"archiveKey\""), "save_settings_broken", "Line 3 of"},
       {without("4A4A4B5"), "save_no_password", "content/settings.json lacks"},
       {"{}", "save_no_password", "content/settings.json lacks"},

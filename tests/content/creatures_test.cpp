@@ -134,7 +134,7 @@ TEST_F(CreaturesTest, ARaisedShieldTakesHalfOfABossesBlowAndAllOfAWolfs) {
   }
 }
 
-// The table decides who is a boss, and the template brings the bar and the music.
+// The enemies' table decides which creatures are bosses; the template has to add the health bar and the music.
 TEST_F(CreaturesTest, EveryBossHasABossFight) {
   kit::StartGameData();
   int bosses = 0;

@@ -228,7 +228,8 @@ TEST_F(HomesTest, WhereverAPartyCanBeSentThereIsAScene) {
   }
 }
 
-// An online player may name a hero or a thing by any id that the game could have generated.
+// An online player can give a hero or a thing any id that the game could have generated: no object of a location may
+// have such an id.
 TEST_F(HomesTest, NoThingOfAPlaceHasAnIDThatLooksGenerated) {
   int things = 0;
   for (const std::string& scene : rt::World::sceneList()) {

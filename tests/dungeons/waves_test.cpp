@@ -392,7 +392,7 @@ TEST_F(Waves, ANightInTheKeepIsLivedThrough) {
   EXPECT_EQ(The<Level_Citadel>().dayNumber(), 0);
 }
 
-// What the sign in the keep advises: a barricade in each gateway. Then the hero only stands there.
+// Follows the advice on the sign in the keep, a barricade in each gateway. After that the hero does nothing.
 TEST_F(Waves, ThreeBarricadesHoldTheKeepOnlyForAWhile) {
   Player& player = Enter("level_citadel_keep");
   auto& level = The<Level_Citadel>();
@@ -498,7 +498,7 @@ TEST_F(Siege, IsLostOnEveryPeerAndBeginsAgainFromTheSave) {
     EXPECT_TRUE(player->Do([] { return level().state() == State::PumpkinDeath && level().disableSaves; }));
     EXPECT_TRUE(Shows(*player, "_DeathWindowGFCitadel"));
   }
-  players[0]->Tap(ControlType::Inventory);  // he closes what was open as the village fell
+  players[0]->Tap(ControlType::Inventory);  // closes the window that was open when the village fell
   players[0]->Tap(ControlType::Submit);
   Until(
       "the restart", [&] { return !players[0]->playing(); }, 3);

@@ -463,7 +463,7 @@ TEST_F(Prompts, TheWholeBlotterTakesAClick) {
       "the letter", [&] { return machine().Heard(TQEventType::M2A_Interacted, "n") > 0; }, 6);
 }
 
-// The stall stands in a hole of the ground, and its keeper beside it.
+// The stall stands in a hole of the navigation mesh, with its keeper beside it.
 TEST_F(Prompts, AStallBehindItsKeeperIsWalkedToFromAllSides) {
   Player& player = PlayArmed({",,,,,,,,", ",,,,,,,,", ",,,,,,,,", ",,,@,,,,", ",,,,,,,,", ",,,,,,,,", ",,,,,,,,"},
                              Hands::Mouse, R"(, "objects": [

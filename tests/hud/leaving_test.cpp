@@ -337,7 +337,7 @@ TEST_F(Leaving, WhatIsOpenedAsAHeroFallsClosesAndTheQuestionComes) {
     player.Tap(key);
     Until(
         "the question", [] { return top() == "_DeathWindow"; }, 10);
-    Wait(3);  // to read it
+    Wait(3);  // time to read the message
     player.Press("_RestartButton");
     UntilShown();
   }

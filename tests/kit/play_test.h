@@ -49,9 +49,9 @@ class PlayTest : public testing::Test {
 
   // --- beginning behind the menus, in slot 0, and as far as the heroes can be played. No location: the slot's own.
   Player& Play(std::string_view locationID, Hands hands = Hands::Keyboard);
-  // The first has a keyboard and a mouse, unless told otherwise, the others gamepads.
+  // By default the first player has keyboard and mouse; the others have gamepads.
   std::vector<Player*> PlayOnCouch(std::string_view locationID, int players, Hands first = Hands::Keyboard);
-  std::vector<App::CouchPlayer> TakeSeats();  // for a couch game that a test begins itself
+  std::vector<App::CouchPlayer> TakeSeats();  // the players of a couch game that the test starts itself
   // Each on a machine of their own; the first is the master.
   std::vector<Player*> PlayOnline(std::string_view locationID, int players, Hands hands = Hands::Keyboard);
   Player& Join(Hands hands = Hands::Keyboard);  // one more, into the running online game; returns while it still loads

@@ -129,7 +129,8 @@ Player::Player(PlayTest& test, Machine& machine, Hands hands, int heroIndex)
 
 void Player::SitDown() {
   const GamepadModel own{.vendor = 1,
-                         .product = std::uint16_t(m_heroIndex)};  // so it is known again when it comes back
+                         // by this number the game recognises the gamepad when it is plugged in again
+                         .product = std::uint16_t(m_heroIndex)};
   if (m_hands == Hands::Gamepad) Do([&] { m_gamepad = std::make_unique<Gamepad>(own); });
 }
 

@@ -65,13 +65,13 @@ class Player {
   int Has(std::string_view itemID) const;              // how many it carries; also a quest item of the party
   std::string Read(std::string_view path) const;       // the texts of a part of the screen; see UiDriver for paths
   bool Sees(std::string_view path) const;
-  bool Alive(std::string_view loid) const;                // it is there and active, and not dead
-  bool Strikes(std::string_view loid) const;              // it has seen that creature wind up for a blow or deal it
-  float handsOff() const;                                 // for so many seconds it has touched nothing
-  std::string LastPresses() const;                        // with the seconds since then
-  bool CanReach(rt::Vec3 point, float within) const;      // without a long way round
-  std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;  // none when it is out of the picture
-  bool steers() const;                                    // it holds a direction
+  bool Alive(std::string_view loid) const;    // whether it is in the scene, active and not dead
+  bool Strikes(std::string_view loid) const;  // whether this player has seen the creature start or make an attack
+  float handsOff() const;                     // seconds since the player last pressed anything
+  std::string LastPresses() const;            // the latest presses, each with the seconds since then
+  bool CanReach(rt::Vec3 point, float within) const;      // without a long detour
+  std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;  // nullopt outside the picture
+  bool steers() const;                                    // whether the player holds a direction
   bool hasGamepad() const { return m_gamepad != nullptr; }
 
   // --- its fingers
@@ -153,7 +153,7 @@ class Player {
   std::string NearestFoe(float radius) const;
   std::string NearestOf(const std::function<bool(const rpg::location::LocationObject&)>& wanted, float radius) const;
   bool Faces(rt::Vec2 direction) const;
-  void ClickGround(rt::Vec3 goal);  // or beside it, where nothing else takes the click
+  void ClickGround(rt::Vec3 goal);  // clicks beside the goal if something else there would take the click
   rt::Vec3 InSight(rt::Vec3 goal) const;
   bool TakesClicks(rt::Vec2 pixel) const;
   void Stroll(rt::Vec2 direction);

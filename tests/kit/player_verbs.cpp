@@ -658,9 +658,9 @@ void Player::Meddle(std::uint32_t seed) {
     if (m_gamepad && frame == kWay + kPresses / 2) m_gamepad->Plug();
     const bool hasControl = playing() && App::onUI() == OnUIType::None && rt::Clock::current().timeScale > 0;
     framesInWindows = hasControl ? 0 : framesInWindows + 1;
-    if (framesInWindows > kWindows) Pulse(chance() % 6 ? Cancel : Submit);                   // enough of that
-    if (hasControl && frame == kWay + kPresses) return LetGo(), Steer({1, 0});               // no click sends it on
-    if (hasControl && frame == kWay + kPresses + 1 && chance() % 3 == 0) return Pulse(Dig);  // which takes a while
+    if (framesInWindows > kWindows) Pulse(chance() % 6 ? Cancel : Submit);      // has been in windows for too long
+    if (hasControl && frame == kWay + kPresses) return LetGo(), Steer({1, 0});  // ends the run to the last click
+    if (hasControl && frame == kWay + kPresses + 1 && chance() % 3 == 0) return Pulse(Dig);  // digging takes a while
     if (hasControl && frame > kWay + kPresses) return LetGo();
     const bool isOnItsWay = frame < kWay && !goal.empty() && hasControl && Alive(goal);
     if (!isOnItsWay || Distance(PlaceOf(goal), position()) < 1.5f) return press();

@@ -34,7 +34,7 @@ using State = rpg::gameobject::Hero::State;
 
 namespace {
 
-constexpr int kFramesBetweenGlances = 30;  // at all that stands and lies about
+constexpr int kFramesBetweenGlances = 30;  // how often it checks all objects of the location
 constexpr float kSecondsBetweenSizes = 300;
 
 int FaultsSoFar() {
@@ -71,7 +71,8 @@ void Referee::Look(const std::vector<Player*>& party) {
   ++m_frames;
   m_party = party;
   const Player& master = *party.front();
-  if (FaultsSoFar() > m_faults) Report(master, "two of them don't see the same");  // as KeepComparing has said
+  // KeepComparing has reported the difference already
+  if (FaultsSoFar() > m_faults) Report(master, "two of them don't see the same");
   for (const Player* player : party)
     if (player->playing()) player->Do([&] { LookAt(*player, master); });
     else if (player->Do(&App::loadingShown)) Wonder(*player, "waits for a place to load", 60);
@@ -114,7 +115,7 @@ void Referee::LookAtItsPlace(const Player& player) {
   if (seconds > 45) Wonder(player, "wants to go, and gets nowhere", 0);
 }
 
-// Creatures, and what lies about.
+// Checks the creatures and the drops of the location.
 void Referee::LookAround(const Player& player) {
   constexpr float kSecond = kFramesBetweenGlances * PlayTest::kFrame;
   for (const auto* object : App::game()->location()->GetAllLocationObjects()) {
@@ -135,7 +136,8 @@ void Referee::LookAtTheWindows(const Player& player) {
   if (huds.empty()) return;
   const rpg::ui::HudWindow* window = TopWindow();
   if (window && !window->_Closable) Wonder(player, "can't answer " + window->name(), 40);
-  else if (window) Wonder(player, "can't close " + window->name(), 300);  // all that is behind it wants to be looked at
+  // patient, since players at random look at everything in a window
+  else if (window) Wonder(player, "can't close " + window->name(), 300);
   else if (huds[0]->state() == rpg::ui::HUD::State::Dialog) Wonder(player, "can't end a talk", 90);
   else if (player.Sees("_DisconnectedWindow/Veil")) Wonder(player, "can't leave a game that is over", 40);
   else if (rt::Clock::current().timeScale == 0) Wonder(player, "sees no window, and the game stands still", 2);
@@ -147,9 +149,9 @@ void Referee::ExpectThemToGoOn(const std::vector<Player*>& party) {
   for (Player* player : party) {
     player->Rest();
     if (player->hasGamepad()) player->gamepad().Plug();
-    player->Do([] { rpg::GameInput::ResetToDefaults(); });  // it may have bound other keys
+    player->Do([] { rpg::GameInput::ResetToDefaults(); });  // the player may have rebound keys
   }
-  // On a couch one has fallen asleep: the others can answer for him.
+  // On a couch, one player's gamepad is unplugged: the others must be able to answer instead.
   Player* sleeper = party[std::size_t(++m_interruptions) % party.size()];
   if (party.size() == 1 || !sleeper->hasGamepad()) sleeper = nullptr;
   if (sleeper) sleeper->gamepad().Unplug();
@@ -201,7 +203,8 @@ void Referee::ExpectASaveToKeepAll(const std::vector<Player*>& party, const std:
   std::fflush(nullptr);
   const pid_t child = fork();
   if (child == 0) {
-    alarm(120);  // a thread that bakes the ground is not copied, and would be waited for
+    // fork doesn't copy the thread that bakes the navigation mesh, and the child may wait for that for ever
+    alarm(120);
     Machine& machine = party.front()->machine();
     machine.MoveToACopy();
     std::string differences;
@@ -228,7 +231,7 @@ void Referee::ExpectASaveToKeepAll(const std::vector<Player*>& party, const std:
     Report(*party.front(), "saves and continues, and not all is as it was");
 }
 
-// What a long play needs stays as it is, whatever they pile up.
+// Checks that memory, frame time and saves don't grow during a long play, whatever the players collect.
 void Referee::Measure(const Player& player) {
   std::size_t pages = 0;
   std::ifstream("/proc/self/statm") >> pages >> pages;
@@ -240,7 +243,7 @@ void Referee::Measure(const Player& player) {
   m_sizes.push_back({double(pages) / 256, frame, bytes / 1024});
   const auto& [memory, time, saves] = m_sizes.back();
   const Size& first = m_sizes.front();
-  if (m_findings > 0) return;  // the pictures of those take more than a game
+  if (m_findings > 0) return;  // the screenshots of findings take more memory than the game
   if (memory > first.memory + 50 || time > 5 * first.frame + 3 || saves > 2 * first.saves + 50)
     Report(player, "plays in a game that grows");
   fmt::print("after {:.0f} s: {:.0f} MB, {:.2f} ms a frame, saves of {:.0f} kB\n", seconds(), memory, time, saves);

@@ -130,8 +130,8 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
   for (const auto* object : game.location()->GetAllLocationObjects()) {
     if (game.GetHero(object->loid()) || object->behaviorAs<location::Pet>()) continue;
     const bool walks = object->behaviorAs<location::Creature>();
-    if (walks && object->loid().find('+') != std::string::npos) continue;  // a boss calls them anew
-    if (object->gameItem()->itemID() == "inter_stove") continue;           // its fire has burnt down
+    if (walks && object->loid().find('+') != std::string::npos) continue;  // a boss spawns these anew
+    if (object->gameItem()->itemID() == "inter_stove") continue;           // fuel isn't saved
     const bool goesBack = object->behaviorType() == location::BehaviorType::iTransportable;
     const bool hasPlace = object->hasTransform() && !walks && !goesBack;
     state[Describe(*object, true)] = hasPlace ? rt::Vec3(object->transform().position) : rt::Vec3();

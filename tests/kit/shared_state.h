@@ -16,7 +16,7 @@ std::vector<std::string> SharedState();
 // What the screen says is to be done: the tasks in their order, where they lead, and who has news.
 std::vector<std::string> WhatIsToDo();
 
-// What a save keeps, a line for each thing, and where it lies or stands.
+// Everything that a save must keep: one line for each thing, with its position.
 std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party);
 
 // From now on the test fails when the two differ in one thing for four seconds: in the shared state, in what is drawn

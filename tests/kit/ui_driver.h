@@ -27,7 +27,7 @@ class UiDriver {
   static rt::SceneObject* Find(std::string_view path);  // none unless there is just one
   static std::string Read(std::string_view path);       // its visible texts, with " " between; or why not, in <>
   static std::string Dump();                            // a line for each text and control that shows
-  static std::vector<std::string> Offers();             // the paths of all that can be pressed
+  static std::vector<std::string> Offers();             // the paths of all controls that can be pressed now
 
  private:
   static std::vector<rt::SceneObject*> Matches(std::string_view path);

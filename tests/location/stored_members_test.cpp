@@ -4,7 +4,7 @@
 namespace location_test {
 namespace {
 
-// Gives the member another value than its default; false for kinds that it can't change.
+// Changes the member to another value than its default. False for types that this function doesn't know.
 bool Alter(const rt::Type& type, void* value) {
   switch (type.kind) {
     case rt::Kind::Bool: return *static_cast<bool*>(value) ^= true, true;
@@ -19,8 +19,9 @@ bool Alter(const rt::Type& type, void* value) {
   }
 }
 
-// A save keeps an object of the plan only if its behaviour's changed() says so. A stored member that changed() forgets
-// would be lost without a word: this test names it. Add it to changed(), or to a list below when it needs no saving.
+// A save keeps an object of the location's record only if its behaviour's changed() returns true. A stored member that
+// changed() ignores would be lost silently: this test names it. Add it to changed(), or to one of the lists below if it
+// needn't be saved.
 TEST_F(LocationTest, ASaveKeepsEveryStoredMemberThatPlayCanChange) {
   Lines lost;
   for (const rt::Type* type : rt::allTypes()) {
@@ -46,7 +47,7 @@ TEST_F(LocationTest, ASaveKeepsEveryStoredMemberThatPlayCanChange) {
                                   "Spawn.st",
                                   "Spawn.stt"};
   const Lines resetAtEachVisit = {"Enemy.eh",
-                                  "Enemy.eph",  // except a boss's
+                                  "Enemy.eph",  // saved for bosses only
                                   "Interactable_LocationDoor.interacted",
                                   "Interactable_Movable.interacted",
                                   "Interactable_Shop.interacted",
@@ -54,7 +55,7 @@ TEST_F(LocationTest, ASaveKeepsEveryStoredMemberThatPlayCanChange) {
                                   "Interactable_Transportable.interacted"};
   std::erase_if(lost, [&](const std::string& name) {
     return std::ranges::count(onlySetByThePlan, name) || std::ranges::count(resetAtEachVisit, name) ||
-           name.ends_with(".smis");  // true by default
+           name.ends_with(".smis");  // its default is true
   });
   EXPECT_EQ(lost, Lines());
 }

@@ -69,7 +69,7 @@ TEST_F(CoopTest, ATrapIsPlacedOrGoesBackIntoTheBackpack) {
   On(1);
   Give("item_snare", 2);
   takeOut("bob");
-  TQEvents::SendA2M_DropFromHand("bob", "hp_snare");  // there is no room for it
+  TQEvents::SendA2M_DropFromHand("bob", "hp_snare");  // there is no room for it here
   Settle();
   EXPECT_EQ(Carried("bob"), "snare*2");
   takeOut("bob");

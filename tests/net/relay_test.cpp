@@ -283,7 +283,7 @@ TEST(RelayFuzz, DamagedMessagesHarmOnlyTheirOwnLink) {
 
 // --- Over sockets ----------------------------------------------------------------------------------------------------
 
-// Passes datagrams between one client and a relay, later, and loses some.
+// Forwards datagrams between one client and a relay, with a delay and packet loss.
 class Proxy {
  public:
   Proxy(std::uint16_t relayPort, double loss, enet_uint32 delay) : m_loses(loss), m_delay(delay) {
@@ -364,10 +364,10 @@ struct Pair {
 
 using SocketTest = kit::PeerTest;
 
-// A newcomer gets the whole game in hundreds of pieces, while the others go on playing.
+// A joiner gets the whole game in hundreds of fragments, while the others play on.
 TEST_F(SocketTest, ABadLineLosesNothingOfALargeGameAndWhatFollows) {
   constexpr int kMoves = 1500;
-  Pair pair(0.02, 150);  // in each half of the way
+  Pair pair(0.02, 150);  // packet loss and milliseconds, in each direction
   pair.master.client.RaiseEvent(1, Numbered(0, 500'000), Group::Others);
   for (int move = 1; move <= kMoves; ++move) {
     pair.master.client.RaiseEvent(1, Numbered(move, 30), Group::Others);
@@ -506,7 +506,7 @@ TEST_F(SocketTest, WhoOnlyKnocksKeepsNobodyOut) {
   }
 }
 
-// A line of its own to a relay, which sends any datagrams of ENet.
+// A connection to a relay that can send any ENet datagram.
 class RawLine {
  public:
   explicit RawLine(Relay& relay) {
@@ -520,7 +520,7 @@ class RawLine {
     }
   }
 
-  void JoinRoom() const {  // and takes nothing of what is said there
+  void JoinRoom() const {  // ignores the relay's answers
     for (const Request& request : {Request(Hello()), Request(strangers::JoinRoom{"room"})}) {
       const Bytes bytes = Forger::Encoded(request);
       enet_peer_send(m_peer, 0, enet_packet_create(bytes.data(), bytes.size(), ENET_PACKET_FLAG_RELIABLE));
@@ -550,7 +550,7 @@ class RawLine {
   ENetPeer* m_peer;
 };
 
-// What comes before its turn waits in lists, and so does what has been sent, and ENet walks through them.
+// ENet keeps packets that arrive too early, and those that it has sent, in lists that it searches one by one.
 TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
   constexpr int kPieces = 28'000;
   const std::pair<const char*, std::function<ENetProtocol(int)>> floods[] = {

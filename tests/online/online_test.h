@@ -22,7 +22,7 @@ using Party = std::vector<Player*>;
 // The test's own code runs as the master.
 class OnlineTest : public kit::PlayTest {
  protected:
-  OnlineTest();  // with "Effects/Hero/still", which never ends by itself
+  OnlineTest();  // adds the effect "Effects/Hero/still", which never ends by itself
 
   // 11 by 7 cells; a chest, a lever and a smith along the north wall, and a box to carry.
   std::string Yard(std::string_view script = {});

@@ -204,7 +204,7 @@ TEST_F(Rogues, ABrazierThatIsUsedOverAndOverSavesOnceInAWhile) {
   TakeErrors();
 }
 
-// A script may wait until it is picked up.
+// A script may be waiting for somebody to pick the thing up.
 TEST_F(Rogues, WhoIsSentAwayLeavesAThingOfTheStoryWhereItLies) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#.@.#", "#...#", "#.h.#", "#####"],
                                     "legend": {"h": {"id": "shield", "lies": "shield_01"}})"),
@@ -489,7 +489,7 @@ TEST_F(Rogues, AGuestMakesOnlyTheEffectsOfAHero) {
   TakeErrors();
 }
 
-// While anybody talks, the game stands still for all.
+// A dialogue pauses the game for everybody.
 TEST_F(Rogues, WhoseTalksTheHostEndsOverAndOverLetsTheOthersPlay) {
   Party party = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
   Player &host = *party[0], &guest = *party[1];
@@ -652,7 +652,7 @@ TEST_F(Rogues, AHeroIsWhereHeroesCanHaveRunTo) {
   ExpectAllAlike(party);
 }
 
-// Cameras look down from above the heroes: an effect before one would hide the whole place.
+// The cameras are above the heroes: an effect right in front of one would hide the whole scene.
 TEST_F(Rogues, AGuestsEffectsStayBesideItsHeroAndHideNoView) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
@@ -1018,7 +1018,8 @@ TEST_F(Rogues, NobodyIsFelledByHisOwnBombThatAGuestHasCarriedBackToHim) {
   TakeErrors();
 }
 
-// Ten times a second: a talk without an end, one after another, or with a reward in each.
+// The master sends ten times a second: a dialogue without an end, one dialogue after the other, or one with a reward in
+// each.
 TEST_F(Rogues, WhoeverIsDrawnFromTalkIntoTalkCanLeave) {
   Party party = PlayOnline(Yard(), 4);
   Player& host = *party[0];
@@ -1213,7 +1214,7 @@ TEST_F(Rogues, WhoeverIsLedOnAndOnCanLeave) {
   GoHome(guest);
 }
 
-// Else the next one who talks to that villager would find him in the middle of a talk.
+// Otherwise the next player who talks to that villager would find him in the middle of a dialogue.
 TEST_F(Rogues, AGuestSpeaksOnlyToWhomItTalks) {
   Party party =
       PlayOnline(Place(R"("rows": ["#############", "#.s.......f.#", "#...........#", "#...@.......#", "#############"],

@@ -109,7 +109,7 @@ TEST_F(NetViews, WhatOnlyOnePeerHasTakenUpAndLetGoGoesBackToItsPlace) {
   Frames(120);
   EXPECT_LT(Gap(original, copy), 0.003f);
 
-  // What the owner has let go of elsewhere never turns back to the old place.
+  // If the owner, too, has put the object down elsewhere, it never jumps back to the old place.
   for (Machine* machine : {&master, &bob}) setEnabled(*machine, machine == &bob ? copy : original, false);
   for (View* view : {&original, &copy}) Move(*view, {0, 0, 5});
   Frames(30);

@@ -333,15 +333,17 @@ TEST_P(ShippedPlanTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
   EXPECT_EQ(log.lines(), Lines());
 }
 
-// Whoever runs past a thing squeezes through a gap that is a little narrower than he is, and may not get out again.
+// A hero who runs past a thing can be squeezed into a gap slightly narrower than himself, and may not get out again.
 TEST_F(PlansTest, NoThingLeavesAGapThatHoldsAHero) {
-  constexpr float kStep = 0.02f, kSqueezed = 0.32f, kHero = 0.34f;  // metres; the last two are a hero's radius
-  constexpr int kSide = 160;                                        // steps: of the square around a thing
+  // metres: the grid's step, the radius of a squeezed hero, and that of a hero
+  constexpr float kStep = 0.02f, kSqueezed = 0.32f, kHero = 0.34f;
+  constexpr int kSide = 160;  // grid points along each side of a square around the thing
   rt::LayerMask solid = 0;
   for (const char* layer : {"Default", "Wall", "MapRender", "GameItem"}) solid |= 1u << rt::World::LayerNumber(layer);
   std::vector<rt::Collider*> hits;
 
-  enum Point : char { Blocked, CutOff, Reached };  // for a body of that radius, from the edge of the square
+  // whether a body of that radius fits there, and can get there from the edge of the square
+  enum Point : char { Blocked, CutOff, Reached };
   auto pointsAround = [&](Vec3 thing, float radius) {
     std::vector<Point> points(kSide * kSide);
     std::vector<std::size_t> next;

@@ -178,7 +178,7 @@ TEST(Records, WrongTextsAreRefusedByPlace) {
     const char *json, *message;
   } cases[] = {
       {"{\n \"open\": tru }", "line 2, column"},
-      {"{\"open\": true\n\n \"seed\": 1}", "line 1, column 14"},  // a missing comma
+      {"{\"open\": true\n\n \"seed\": 1}", "line 1, column 14"},  // the comma is missing
       {"", "line 1, column 1"},
       {R"({"open":1})", "open: true or false is expected"},
       {R"({"seed":1.5})", "seed: a whole number in range is expected"},

@@ -3,7 +3,7 @@
 namespace story {
 namespace {
 
-// Three and four on a couch, where one of them has to go far from the others, or all have little room.
+// Three and four players on a couch, in places where one of them has to go far away, or where there is little room.
 class Crowds : public Party, public testing::WithParamInterface<std::tuple<const Visit*, int>> {};
 
 TEST_P(Crowds, LongPlayAPlaceToItsEnd) {

@@ -17,10 +17,10 @@ namespace {
 struct Deed {
   TQEventType event;
   const char* ofHeroes;
-  const char* ofOthers = nullptr;  // when it isn't one of the heroes whom the event names
+  const char* ofOthers = nullptr;  // used for anybody who isn't one of the players' heroes
 };
 
-// What all hear, read at the master's.
+// Events that every peer gets: read on the master.
 constexpr Deed kShared[] = {
     {TQEventType::A2A_Hit, "struck", "were struck"},
     {TQEventType::S2S_Dead, "died", "killed"},
@@ -36,7 +36,7 @@ constexpr Deed kShared[] = {
     {TQEventType::M2A_TaskComplete, "did tasks", "did tasks"},
     {TQEventType::A2A_ItemUpgraded, "had something upgraded"},
 };
-// What only that hero's own machine knows.
+// Events that only the hero's own peer gets.
 constexpr Deed kOwn[] = {{TQEventType::S2S_HeroSkillUsed, "cast"},
                          {TQEventType::S2S_ItemBought, "bought"},
                          {TQEventType::S2S_ItemSold, "sold"},

@@ -4,17 +4,17 @@
 
 namespace story {
 
-// Where players at random spend their time, and which kinds of deeds they do how often.
+// Counts where random players spend their time, and how often they do what.
 class Diary {
  public:
   Diary();
-  void Look(const std::vector<kit::Player*>& party);  // after each frame; the first is the master
+  void Look(const std::vector<kit::Player*>& party);  // call it after each frame; the first player is the master
   void Enter(const std::string& deed) { ++m_deeds[deed]; }
   std::string Summary() const;
 
  private:
-  std::map<std::string, int> m_frames;  // by place, of the first
-  std::map<std::string, int> m_deeds;   // also what never happens
+  std::map<std::string, int> m_frames;  // by location: frames that the first player has spent there
+  std::map<std::string, int> m_deeds;   // lists also what has never happened
   std::map<kit::Machine*, std::size_t> m_read;
 };
 

@@ -31,11 +31,12 @@ namespace {
 using kit::Referee;
 using rpg::game::Game;
 
-// Where they are sent. An arena or a keep has no visit, and nobody can play there online.
+// Where the players are sent. Arenas and keeps have no visit, and can't be played online.
 struct Home {
   std::string_view name;
   const Visit* visit = nullptr;
-  std::string_view done = {};  // a variable of the quests: they wouldn't get so far themselves
+  // a quest variable to set at the start, for a state that random players would never reach
+  std::string_view done = {};
 };
 
 constexpr Home kStoryPlaces[] = {
@@ -67,12 +68,12 @@ constexpr Home kStrongholds[] = {{"level_survival_graveyard"},
                                  {"level_survival_halloween_2019"},
                                  {"level_citadel_keep"}};
 
-// What differs from seed to seed.
+// The conditions of a run, which depend on its seed.
 struct Evening {
-  bool areMoved;     // beside a random thing now and then; else they hardly leave the entrance
-  bool haveTools;    // more than one owns who has come so far
-  bool allHavePads;  // else one has the keyboard
-  bool isSlow;       // the machine
+  bool areMoved;     // now and then they are moved to a random thing; otherwise they hardly leave the entrance
+  bool haveTools;    // more tools than a player has at this point of the story
+  bool allHavePads;  // otherwise one player has keyboard and mouse
+  bool isSlow;       // the frame rate is low and uneven
 
   explicit Evening(std::uint32_t seed)
       : areMoved(seed % 2), haveTools(seed / 2 % 2), allHavePads(seed % 3 == 0), isSlow(seed % 5 == 0) {}
@@ -117,7 +118,7 @@ class Meddling : public Careless {
       m_referee.Look(players);
       m_diary.Look(players);
       for (Player* player : players)
-        if (HasLeft(*player)) player->Rest();  // or it would close the game
+        if (HasLeft(*player)) player->Rest();  // otherwise it could press "quit" in the main menu
     };
     float elsewhere = 0, nextPause = 20;
     for (int pauses = 0; m_referee.seconds() < seconds && m_referee.findings() < 5; Frames()) {
@@ -140,7 +141,7 @@ class Meddling : public Careless {
     return player.Do([] { return App::isInMainMenu() && !App::loadingShown(); });
   }
   bool IsHome() { return leader().playing() && leader().locationID() == place(); }
-  // What they want to go on with: a window, a talk, or the question of the dead.
+  // Whether the game waits for an answer: a window, a dialogue, or the question after a death.
   bool IsAsked() {
     return leader().playing() &&
            (App::onUI() != rpg::OnUIType::None || App::game()->onDialog() || !leader().hero().alive());
@@ -149,7 +150,7 @@ class Meddling : public Careless {
     for (Player* player : players) player->Meddle(++m_chance);
   }
 
-  // --- coming there, and back
+  // --- entering the location, and returning to it
   void SetOut() {
     m_hands = m_evening.allHavePads && m_company != Company::Online ? Hands::Gamepad : Hands::Keyboard;
     if (m_home.visit) {
@@ -166,7 +167,8 @@ class Meddling : public Careless {
     MeddleAll();
   }
 
-  // Whatever its level allows. Only the first three come to a button, so they begin with another one each time.
+  // Learns all skills that the hero's level allows. Only the first three get a quick slot, so each seed begins with
+  // another one.
   void Learn(Player& player) {
     rt::Peer::Scope scope(player.machine().peer());
     const auto& skills = rt::TypeOf<rpg::gameitem::HeroKinds::SkillType>().enumerators;
@@ -189,9 +191,9 @@ class Meddling : public Careless {
   }
 
   void GoHome() {
-    if (App::loadingShown()) return;  // perhaps on the way to the main menu, which has closed the server
+    if (App::loadingShown()) return;  // this may be the way to the main menu, which has closed the server
     if (App::isInMainMenu()) {
-      for (Player* guest : players)  // who reads that the game is over
+      for (Player* guest : players)  // guests may still see the message that the game is over
         if (guest->Sees("_DisconnectedWindow/Ok")) guest->Press("_DisconnectedWindow/Ok");
       if (!std::ranges::all_of(players, [](Player* player) { return HasLeft(*player); })) return;
       m_home.visit ? Resume() : EnterStronghold();
@@ -201,7 +203,7 @@ class Meddling : public Careless {
   }
 
   void Resume() {
-    for (bool plugged : {false, true})  // in the order of their seats
+    for (bool plugged : {false, true})  // plugs the gamepads in again in the order of the players
       for (Player* player : players)
         if (player->hasGamepad()) plugged ? player->gamepad().Plug() : player->gamepad().Unplug();
     switch (m_company) {
@@ -219,9 +221,9 @@ class Meddling : public Careless {
     m_diary.Enter("joined");
   }
 
-  // --- now and then they stop, and the referee asks more
+  // --- pauses, in which the referee checks more
   void Pause(int number) {
-    if (m_company != Company::Online && number % 2) {  // somebody calls
+    if (m_company != Company::Online && number % 2) {  // as if the player switched to another window
       rt::World::current().Pause(true);
       Frames(3);
       rt::World::current().Pause(false);
@@ -234,7 +236,7 @@ class Meddling : public Careless {
   }
 
   void ExpectASaveToKeepAll(int number) {
-    if (rpg::GameHelpers::isGFCitadelDisableSavesOn()) return;  // in a siege nothing is saved
+    if (rpg::GameHelpers::isGFCitadelDisableSavesOn()) return;  // nothing is saved during a siege
     m_referee.ExpectASaveToKeepAll(players, [&] {
       afterFrame = {};
       std::array{&App::SaveUnasked, &App::SaveGame, &App::EndUnasked}[number % 3]();
@@ -244,10 +246,11 @@ class Meddling : public Careless {
     m_diary.Enter("saved");
   }
 
-  // By themselves they wouldn't come so far. Guests online have to walk.
+  // Moves the players to a random thing, since they wouldn't get that far by themselves. Online, guests have to walk
+  // there.
   void GoToAnyThing() {
     const rt::NavFilter heroes{.agentType = rpg::LevelBase::kHeroAgent};
-    auto hasRoom = [&](rt::Vec3 at) {  // no corner behind something
+    auto hasRoom = [&](rt::Vec3 at) {  // excludes corners behind things
       for (float turn = 0; turn < 360; turn += 45) {
         const rt::Vec3 wanted = at + rt::Quat::Euler(0, turn, 0) * rt::kRight * 3;
         rt::NavPath way;
@@ -293,7 +296,7 @@ class Meddling : public Careless {
   Referee m_referee;
   Diary m_diary;
   std::mt19937 m_dice{seed};
-  std::uint32_t m_chance = seed * 1000;  // of whoever begins next
+  std::uint32_t m_chance = seed * 1000;  // the seed of the next player's random presses
 };
 
 class Meddlers : public Meddling, public testing::WithParamInterface<std::tuple<Home, Party::Company>> {};
@@ -307,14 +310,14 @@ INSTANTIATE_TEST_SUITE_P(InThePlaces, Meddlers, Combine(ValuesIn(kStoryPlaces), 
 INSTANTIATE_TEST_SUITE_P(OnTheRoads, Meddlers, Combine(ValuesIn(kRoads), Values(Alone, Couch, Online)), NameOf);
 INSTANTIATE_TEST_SUITE_P(InTheStrongholds, Meddlers, Combine(ValuesIn(kStrongholds), Values(Alone, Couch)), NameOf);
 
-// For ./check: some seconds, in another place with each seed.
+// The short version for ./check: some seconds, in another place for each seed.
 class AFewMeddlers : public Meddling, public testing::WithParamInterface<Party::Company> {};
 TEST_P(AFewMeddlers, BreakNothing) {
   MeddleIn(kStoryPlaces[seed % std::size(kStoryPlaces)], GetParam(), SecondsOr(30));
 }
 INSTANTIATE_TEST_SUITE_P(, AFewMeddlers, Values(Alone, Couch, Online));
 
-// They press whatever the screen offers, from the main menu on: the lobby, the map, roads, arenas and endings.
+// Players who press anything on the screen, from the main menu on: the lobby, the map, roads, arenas and endings.
 class Fidgeters : public Careless, public testing::WithParamInterface<Party::Company> {
  protected:
   void SetOut() {
@@ -329,7 +332,7 @@ class Fidgeters : public Careless, public testing::WithParamInterface<Party::Com
       if (player == &leader() || GetParam() == Company::Online) Begin(*player);
   }
 
-  // The first with the saves of somebody who has seen most of the story, whatever has become of its own.
+  // Starts the player's game. The first player always gets the saves of somebody who has seen most of the story.
   void Begin(Player& player) {
     using std::filesystem::copy_options;
     if (&player == &leader())
@@ -349,7 +352,7 @@ class Fidgeters : public Careless, public testing::WithParamInterface<Party::Com
     };
     if (GetParam() == Company::Online && m_dice() % 8 && std::ranges::any_of(offers, isOfTheLobby))
       std::erase_if(offers, std::not_fn(isOfTheLobby));
-    if (offers.empty()) return player.Tap(ControlType::Cancel);  // a question for a key, perhaps
+    if (offers.empty()) return player.Tap(ControlType::Cancel);  // perhaps the game waits for a new key binding
     m_lastOffer[&player] = m_frames;
     std::ranges::shuffle(offers, m_dice);
     offers.resize(std::min<std::size_t>(offers.size(), 4));
@@ -360,7 +363,7 @@ class Fidgeters : public Careless, public testing::WithParamInterface<Party::Com
   }
 
   kit::TemporaryFolder m_saves;
-  std::map<Player*, int> m_lastOffer;  // the frame
+  std::map<Player*, int> m_lastOffer;  // the frame in which the player last had something to press
   std::map<std::string, int> m_pressed;
   std::mt19937 m_dice{seed};
   int m_frames = 0;
@@ -391,7 +394,7 @@ TEST_P(Fidgeters, LongBreakNothing) {
     for (Player* player : players)
       if (player == &leader() || areApart) {
         referee.ExpectThemToGoOn(areApart ? std::vector{player} : players);
-        if (m_dice() % 3 == 0) Begin(*player);  // or they would play the same for hours
+        if (m_dice() % 3 == 0) Begin(*player);  // otherwise they would play the same game for hours
       }
     playing.clear();
   }

@@ -1,4 +1,5 @@
-// Whoever has fallen on the way may go back to the last hub, to rest and to trade. There the arrow leads on.
+// After a death on the way, players may go back to the last hub to rest and to trade. From there, the arrow must lead
+// them on.
 
 #include "game/events/story.h"
 #include "runtime/scene/world.h"
@@ -11,8 +12,9 @@ using Variables = std::vector<std::pair<std::string, std::string>>;
 
 struct ReturnCase {
   const char* name;
-  std::vector<const Visit*> visits;   // the last leaves the hub
-  std::vector<Variables> milestones;  // the arrow leads to the way out before each, and no more after the last
+  std::vector<const Visit*> visits;  // the last visit leaves the hub
+  // before each milestone the arrow leads to the way out, and after the last one it doesn't
+  std::vector<Variables> milestones;
   std::string_view wayOut = "exit";
 };
 

@@ -85,7 +85,7 @@ TEST_F(Played, AHeroWithABoxWeighsTwo) {
   EXPECT_EQ(Shown("left") + Shown("right"), "downup");
 }
 
-// As after a connection stood still.
+// Several states arrive in one frame after a stalled connection.
 TEST_F(Played, WhatOpensAndShutsInOneFrameLooksShut) {
   Play(Yard("g..d..l", R"("g": {"id": "gate", "item": "inter_gate"}, "d": {"id": "door", "item": "inter_door"},
                           "l": {"id": "lever", "item": "inter_lever", "state": "1"})"));

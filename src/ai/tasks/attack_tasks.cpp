@@ -61,8 +61,8 @@ class EnemyAttack : public CreatureAction {
     m_reach = GetAttackerParams(object(), ranged);
     if (*_AttackInterval > 0) m_reach.attackInterval = *_AttackInterval;
     if (ranged)
-      // A little less than IsTargetAtAttackDistance demands: or at the limit that would start this task again and
-      // again, and this task would fail each time.
+      // Slightly less than the minimum distance that IsTargetAtAttackDistance checks. With equal distances, a tree
+      // would start this task again and again at the limit, and it would fail each time.
       m_reach.minDistance *= 0.9f;
     m_clip = StateHash(*_AttackAnimation);
     m_currentFireball = tree().Find<SharedText>("currentFireball");

@@ -24,8 +24,8 @@ using vald::math::Random;
 using SoundType = gameobject::EnemySounds::SoundType;
 namespace Names = EnemyAnimationNames;
 
-// What the tasks of a creature's body share. A task that needs a component which the object lacks fails, with a log
-// line.
+// The common base of the tasks that control a creature's body. A task that needs a component which the object lacks
+// fails, with a log line.
 template <class Kind>
 class CreatureTask : public Kind {
  protected:

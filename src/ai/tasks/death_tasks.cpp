@@ -78,7 +78,7 @@ class EnemyDeath : public DeathTask {
     transform().SetPosition(here() - rt::kUp * drop);
   }
 
-  bool m_falling = false;  // the death clip plays
+  bool m_falling = false;  // the death clip is still playing
   float m_time = 0;
   float m_height = 0, m_dropSpeed = 0;  // height above the ground, and speed of the fall
 };

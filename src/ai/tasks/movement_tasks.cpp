@@ -93,7 +93,7 @@ class ParabolicMove : public CreatureAction {
   Bound<SharedObject> _DestinationPoint;
   SharedFloat _Speed;     // horizontal, in metres a second
   SharedFloat _Duration;  // seconds; 0: follows from _Speed
-  SharedFloat _Height;    // of the jump's top, in world coordinates
+  SharedFloat _Height;    // height of the jump's top, in world coordinates
   SharedObject _MoveParticles;
 
   void OnStart() override {
@@ -331,7 +331,7 @@ class EnemyFaceToTarget : public CreatureAction {
   Bound<SharedSceneTarget> _SceneTarget;
   SharedFaceToTargetType _RotationType;
   SharedFloat _FaceToTargetRotationSpeed;
-  SharedFloat _MinAngleDeltaDegree;  // up to this angle it faces its target; at least 1
+  SharedFloat _MinAngleDeltaDegree;  // a target within this angle counts as faced; at least 1
 
   Status OnUpdate() override {
     const SceneTarget& target = TargetOf(_SceneTarget);

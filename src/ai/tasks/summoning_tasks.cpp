@@ -25,7 +25,7 @@ using rt::Vec3;
 class CastingTask : public CreatureConditional {
  public:
   void OnLoad() override { m_stepHealth = host().record()->health(); }
-  void OnEnd() override { m_clip = 0; }  // an interrupted cast isn't made up for
+  void OnEnd() override { m_clip = 0; }  // an interrupted cast isn't resumed
 
  protected:
   bool casting() const { return m_clip != 0; }

@@ -129,7 +129,7 @@ class CreatureHost : public GameItemObject {
   virtual void DoInitBehavior();
   virtual void OnTreeCreated() {}
   virtual void SetStartVariables(rt::BehaviorTree& tree) = 0;  // variables that creatures and pets don't share
-  virtual void BeforeUpdate() {}                               // also while the tree is paused
+  virtual void BeforeUpdate() {}                               // called also while the tree is paused
   virtual void OnThawed() {}
 
   // --- damage taken, and functions that animation clips call (creature_host_combat.cpp)
@@ -186,7 +186,7 @@ class CreatureHost : public GameItemObject {
 
   ObjectHighlighter m_highlighter;
   bool m_frozen = false;
-  float m_thawedSpeed = 1;  // of its animator
+  float m_thawedSpeed = 1;  // the animator's speed while the creature isn't frozen
   vald::WaitTimer m_freezeTimer;
   std::vector<ImpulseSimulator> m_impulses;
   rt::Ref<rt::SceneObject> m_ice;  // around it while it is frozen

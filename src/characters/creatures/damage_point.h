@@ -14,7 +14,7 @@ class DamagePoint : public rt::Component {
  public:
   std::string _PointID;
   game::DamageType _DamageType = game::DamageType::Unknown;
-  float _DamageMultiplier = 1, _PushBackMultiplier = 1;  // of the creature's damage and knockback
+  float _DamageMultiplier = 1, _PushBackMultiplier = 1;  // factors on the creature's damage and knockback
   rt::Ref<vald::engine::TriggerDetector> _TargetDetector;
   rt::Ref<AutoEffect> _Effect;          // played for each target hit
   rt::Ref<rt::Transform> _EffectPoint;  // null: its own transform

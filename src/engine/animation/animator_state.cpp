@@ -13,7 +13,7 @@ namespace {
 struct State {
   rt::NameHash stateHash = 0;
   bool started = false;
-  std::vector<rt::NameHash> allTriggers;  // as of the first request
+  std::vector<rt::NameHash> allTriggers;  // the animator's triggers, listed at the first request
 };
 rt::PerPeer<std::unordered_map<rt::Ref<rt::Animator>, State>> s_states;
 rt::PerPeer<rt::Signal<rt::Animator&, rt::NameHash>> s_onCoopNewState;

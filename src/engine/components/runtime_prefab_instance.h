@@ -10,7 +10,8 @@ class RuntimePrefabInstance : public rt::Component {
  public:
   rt::Ref<rt::SceneObject> _Prefab;
 
-  static void BakeInstance(RuntimePrefabInstance& pi);            // also for those inside the copy, active or not
+  // adds the copy now; does the same for the instances inside the copy, active or not
+  static void BakeInstance(RuntimePrefabInstance& pi);
   static std::function<void(rt::SceneObject&)>& onInstantiate();  // called for every copy, the innermost first
 
   void OnCreate() override { BakeInstance(*this); }

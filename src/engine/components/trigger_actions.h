@@ -46,7 +46,8 @@ class TriggerDetector : public TriggerActions {
   void OnTriggerExit(rt::Collider& other) override;
 
  private:
-  mutable SceneObjects m_inside, m_present;  // as reported by physics; those of them that still touch the trigger
+  // m_inside: the objects that physics has reported; m_present: those of them that still touch the trigger
+  mutable SceneObjects m_inside, m_present;
 };
 
 }  // namespace vald::engine

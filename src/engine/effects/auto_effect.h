@@ -37,5 +37,6 @@ class AutoEffect : public rt::Component {
   void Measure();
 
   float m_delay = 0, m_time = 0;
-  std::vector<rt::Ref<rt::ParticleSystem>> m_particles;  // those that it advances itself
+  // with _AutoUpdate: the particle systems that it advances itself
+  std::vector<rt::Ref<rt::ParticleSystem>> m_particles;
 };

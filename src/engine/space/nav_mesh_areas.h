@@ -34,7 +34,7 @@ int hazard();  // spikes, thorns, fire: paths that are planned for a player lead
 Mask heroWalkableMask();          // in light and dark
 Mask enemyWalkableMask();         // in the dark only
 Mask enemyFleeMask();             // in light and dark
-Mask enemyWalkableMaskNoLight();  // the same
+Mask enemyWalkableMaskNoLight();  // in light and dark
 Mask enemyTargetMask();           // in the dark and at the rim of a light
 Mask petWalkableMask();           // in light and dark
 Mask lightAreasMask();

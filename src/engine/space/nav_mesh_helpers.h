@@ -30,10 +30,10 @@ class NavMeshHelpers {
 
   // Whether there is a complete path, no longer than `maxPathLength`; with 0 it may have any length.
   static bool IsPathExist(rt::Vec3 from, rt::Vec3 to, std::uint32_t mask, float maxPathLength);
-  static float GetPathLength(const rt::NavPath& path);  // of its first 64 corners
+  static float GetPathLength(const rt::NavPath& path);  // counts only the first 64 corners
 
   static bool FindReachablePoint(const SeekParams& sp, rt::Vec3& point);  // false: `point` is `fromPoint`
-  static bool FindPath(const SeekParams& sp, rt::NavPath& resPath);       // also a partial one; false: it is invalid
+  static bool FindPath(const SeekParams& sp, rt::NavPath& resPath);  // the path may be partial; false: there is none
 };
 
 }  // namespace rpg

@@ -60,7 +60,7 @@ class ISocialClient {
   virtual void ShowLeaderboardUI() = 0;
 };
 
-// What the game needs of a store's games service.
+// The part of a store's games service that the game needs.
 class IGamesService {
  public:
   enum class SignInStatus { Success, InternalError, Canceled };
@@ -77,7 +77,7 @@ class IGamesService {
 class GamesService {
  public:
   static void Set(std::shared_ptr<IGamesService> service);
-  static bool exists();  // one has been set
+  static bool exists();  // whether one has been set
   static IGamesService& current();
 
   // Calls `done` from a later run of the main-thread queue, when signedIn() already gives the same answer.

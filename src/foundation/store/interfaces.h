@@ -133,7 +133,7 @@ class IStoreItems {
   virtual const Packs& packs() const = 0;
 };
 
-// What one owner holds. An operation that answers false has changed nothing.
+// The goods of one owner. An operation that returns false has changed nothing.
 class IStoreStorage {
  public:
   virtual ~IStoreStorage() = default;

@@ -33,9 +33,10 @@ class Store {
 
   // Buying. The goods are added before the price is taken, so they need free room.
   bool CanBuyItem(std::string_view id, int amount) const;
-  int GetCanBuyItemAmount(std::string_view id) const;          // the largest int for what is free
-  bool BuyItem(std::string_view id, int amount);               // a pack, or a good that is no instance
-  bool BuyItem(std::string_view id, std::string& instanceID);  // one new instance of an upgradable good
+  int GetCanBuyItemAmount(std::string_view id) const;  // the largest int for what is free
+  bool BuyItem(std::string_view id, int amount);       // a pack, or a good that is no instance
+  // buys one upgradable good; `instanceID` receives the id of the new instance
+  bool BuyItem(std::string_view id, std::string& instanceID);
 
   // Selling, at the good's own sell price or at the one given. The price is that of one unit.
   bool CanSellItem(std::string_view id) const;

@@ -148,7 +148,7 @@ struct FreezeParams {
 struct PowerUpAreaParams {
   RT_STRUCT(PowerUpAreaParams)
   PowerUpType type{};
-  std::string id;   // of the area
+  std::string id;   // the area's id
   float value = 0;  // 0 on leaving
   bool enter = false;
 };
@@ -248,7 +248,7 @@ struct SpawnParams {
 };
 struct SocialParam {
   RT_STRUCT(SocialParam)
-  std::string itemID;  // that the player asks for
+  std::string itemID;  // the item that the player asks for
   std::string gesture;
   std::string emoji;
   int kicked = 0;  // the direction in whole degrees, plus 1; 0: no kick
@@ -324,11 +324,11 @@ struct CustomEventStringParams : CustomEventParams {
 };
 struct ObjectSpawnerDropEvent : CustomEventParams {
   TQ_RECORD_FROM(ObjectSpawnerDropEvent, CustomEventParams)
-  std::string loid;  // of what was dropped
+  std::string loid;  // the loid of the dropped object
 };
 struct ParticlesPlayParams : CustomEventParams {
   TQ_RECORD_FROM(ParticlesPlayParams, CustomEventParams)
-  std::string name;  // of the particle object
+  std::string name;  // the name of the particle object
   bool play = false;
 };
 struct PetOwnerParams : CustomEventParams {

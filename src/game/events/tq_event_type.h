@@ -8,8 +8,8 @@ namespace rpg::game {
 enum class TQEventType : std::uint8_t;
 const rt::Type& RtTypeOf(rt::Tag<TQEventType>);
 
-// Who sends an event, then 2 (to), then who receives it. A: any peer, or all peers. M: the master. O: the other peers.
-// P: the peer that plays the hero whom the event is addressed to. S: the sender itself.
+// A route names the sender, then 2 (to), then the receiver. A: any peer, or all peers. M: the master. O: the other
+// peers. P: the peer that plays the hero whom the event is addressed to. S: the sender itself.
 enum class Route : std::uint8_t { None, A2A, A2M, A2O, M2A, M2M, M2P, M2O, S2S };
 
 Route RouteOf(TQEventType type);  // accepts any byte

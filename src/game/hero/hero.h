@@ -17,7 +17,7 @@ namespace rpg::gameitem {
 class Hero final : public UpgradableGameItem, public HeroKinds {
   RT_CLASS(Hero, UpgradableGameItem)
  public:
-  static constexpr int HEALTH_POINT_COST = 5;  // what one point adds
+  static constexpr int HEALTH_POINT_COST = 5;  // health that one point adds
   static constexpr int DAMAGE_POINT_COST = 1;
   static constexpr int ARMOR_POINT_COST = 1;
   static constexpr int BLOCK_POINT_COST = 1;
@@ -54,7 +54,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   Type gameItemType() const override { return Type::Hero; }
   Hero* asHero() const override { return const_cast<Hero*>(this); }
   std::string_view upgradeParameterName() const override { return UPGRADE_PARAMETER_NAME; }
-  std::shared_ptr<const vald::store::IPrice> price() const override;  // of the second level
+  std::shared_ptr<const vald::store::IPrice> price() const override;  // the price of the second level
 
   void SetCustomisation(Customisation c) { customisation = c; }
   void DropNewLevelFlag() { newLevel = false; }
@@ -163,7 +163,8 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   static game::PowerUpType ItemToPowerUpType(ItemKinds::ItemType kind);
   static float GetPotionDuration(ItemKinds::ItemType kind);  // seconds
   void UsePotion(const std::shared_ptr<GameItem>& item);     // in place of a running potion of its kind
-  void AddPowerUp(game::PowerUpType type, std::string_view id, float value);  // of an area, until it is removed
+  // adds the power-up of an area; it lasts until it is removed
+  void AddPowerUp(game::PowerUpType type, std::string_view id, float value);
   void RemovePowerUp(game::PowerUpType type, std::string_view id);
   void ClearPowerUps() { m_powerUps.clear(); }
   bool HasPowerUp(game::PowerUpType type) const;
@@ -179,7 +180,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   std::shared_ptr<ISkill> GetSkill(SkillType type) const { return GetSkillInt(type); }
   static SkillType SkillBefore(SkillType type);  // the skill that has to be learned first; may be None
   bool IsSkillAvailable(SkillType type) const;   // the skill before it is learned, and the hero's level is high enough
-  bool CanUpgradeSkill(SkillType type) const;    // and the main backpack holds the cost
+  bool CanUpgradeSkill(SkillType type) const;    // true if the skill is available, and the main backpack holds the cost
   bool UpgradeSkill(SkillType type);             // the caller has checked CanUpgradeSkill, and takes the cost
   bool UseSkill(SkillType type);                 // S2S_HeroSkillUsed
   void ClearSkillCooldowns();
@@ -188,12 +189,12 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
 
   bool SetQuickSkill(SkillType type, int index);  // S2S_QuickPanelSkillSet
   SkillType GetQuickSkill(int index) const;       // None for an invalid index
-  int GetQuickSkillIndex(SkillType type) const;   // or -1
+  int GetQuickSkillIndex(SkillType type) const;   // -1 if the skill is in no slot
 
  private:
   struct PowerUp {
     game::PowerUpType type{};
-    std::string id;  // of the area
+    std::string id;  // the id of the area that grants it
     float value = 0;
     bool potion = false;
     bool heroic = false;

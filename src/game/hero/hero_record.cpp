@@ -105,7 +105,7 @@ void Hero::RepairInstances() {
 
   isCopy(this);
   if (isCopy(m_defaultWeapon.get())) m_defaultWeapon = nullptr;
-  // One weapon, saved under both names.
+  // If both names stand for the same weapon, keeps one object for both.
   if (Same(m_equippedWeapon, m_defaultWeapon)) m_defaultWeapon = m_equippedWeapon;
   else if (isCopy(m_equippedWeapon.get())) m_equippedWeapon = nullptr;
   if (isCopy(m_equippedHat.get())) m_equippedHat = nullptr;

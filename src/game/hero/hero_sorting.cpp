@@ -11,7 +11,7 @@ namespace {
 using Type = GameItem::Type;
 using SortOrder = std::array<Type, 4>;
 
-// What these lists don't name comes after all that they name.
+// Types and items that these lists don't name come after all that they name.
 constexpr SortOrder kSortOrderIWHS = {Type::Item, Type::Weapon, Type::Hat, Type::Shield};
 constexpr SortOrder kSortOrderWHSI = {Type::Weapon, Type::Hat, Type::Shield, Type::Item};
 // clang-format off
@@ -44,7 +44,7 @@ std::string Spelling(std::string id) {
   return id;
 }
 
-// Of a filled slot. The first difference decides.
+// The sort key of a filled slot. The first element that differs decides.
 auto SortKey(game::IBackpackSlot& slot, const SortOrder& sortOrder) {
   const GameItem& gi = *slot.item();
   return std::tuple(PlaceIn(sortOrder, gi.gameItemType()), GroupOf(gi.asItem()), PlaceIn(kItemOrder, gi.itemID()),

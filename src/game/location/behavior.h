@@ -93,7 +93,7 @@ class Behavior : public rt::Object, public std::enable_shared_from_this<Behavior
   virtual void OnInit(ILocationObjectParams*) {}
   virtual void OnDeinit();  // ends its subscriptions
 
-  // Of its object
+  // Data of its object
   const std::string& loid() const;
   game::Position position() const;
   // The item's data. If a record has an item of another type, or one that the data tables lack, all numbers are 0.

@@ -8,13 +8,13 @@ namespace rpg::location {
 
 using LocationObjects = rt::OrderedMap<std::string, std::shared_ptr<LocationObject>>;  // by loid
 
-// What a save keeps of a location: its difference from the location's record.
+// The saved state of a location: its difference from the location's record.
 class LocationState : public rt::Record {
   RT_CLASS(LocationState, rt::Record)
  public:
   std::vector<std::string> deletedObjects;
   LocationObjects objects;                 // full records of added objects, change records of the others
-  std::shared_ptr<rt::Record> customData;  // the game's: its fog of war
+  std::shared_ptr<rt::Record> customData;  // set by the game model: the fog of war
   // Health of wounded objects as a share of the maximum, by loid. Only late joiners get it: saves don't contain it.
   rt::OrderedMap<std::string, float> wounded;
 

@@ -18,7 +18,7 @@ void FixGFStoneBossSphere(const Location& initial, LocationState& state);
 void EndFights(const Location& initial, LocationState& state, bool newTry, bool woundsStay);
 // Empties the trigger zones, except of things that lie there. Creatures and heroes trigger them anew.
 void EmptyZones(const Location& initial, LocationState& state);
-// That share of the felled trees and broken rocks grows back, rounded up.
+// Lets the share `proportion` of the felled trees and broken rocks grow back, rounded up.
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion);
 // Gives new ids to drops whose id is in `ids`, those of heroes and what they wear. An online player may have dropped
 // something under the id of a friend's hero, who could then not spawn here.

@@ -114,7 +114,7 @@ void Game::Release(Carry carry) {
     return;
   }
   SharedItem trap = GameItemManager::CreateGameItem(carry.trapItemID);
-  // No event would reach a local hero that is just leaving the game.
+  // Done here for a local hero: if he is just leaving the game, no event would reach him any more.
   if (IsLocalHero(carry.carrier)) PutToBackpack(carry.carrier, trap, 1);
   else
     TQEvents::SendM2P_PutToBackpack(

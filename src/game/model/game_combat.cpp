@@ -174,7 +174,8 @@ void Game::OnA2A_Heal(const ev::A2A_Heal& e) {
 }
 
 void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
-  constexpr std::ptrdiff_t kMostGrants = 50;  // of one player: some areas with the whole party in them
+  // power-ups that one player's areas can grant at a time: some areas with the whole party in them
+  constexpr std::ptrdiff_t kMostGrants = 50;
   SharedHero hero = onLocation() ? GetHero(e.receiver()) : nullptr;
   if (!hero) return;
   // The id contains the sender's number, so that a guest can only end power-ups that it has given.

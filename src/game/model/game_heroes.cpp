@@ -21,7 +21,7 @@ using gameitem::Hero;
 
 namespace {
 
-constexpr float kLeastHealthOnArrival = 0.15f;  // of the maximum
+constexpr float kLeastHealthOnArrival = 0.15f;  // a share of the maximum
 
 int IndexOf(const std::vector<std::shared_ptr<Hero>>& heroes, std::string_view heroID) {
   auto found = std::ranges::find(heroes, heroID, [](auto& hero) -> std::string_view { return hero->instanceID(); });
@@ -84,7 +84,8 @@ void Game::RemoveHero(SharedHero hero) {
 
 void Game::MakeRoomFor(const Hero& hero) {
   for (const std::string& id : hero.idsInScene()) {
-    if (!UniqueIDGenerator::IsID(id)) continue;  // a thing of the story: this hero is about to be sent away
+    // the id belongs to an object of the story, so this hero is about to be refused
+    if (!UniqueIDGenerator::IsID(id)) continue;
     const auto* drop = onLocation() ? m_currentLocation->GetBehavior<location::Drop>(id) : nullptr;
     if (!drop) continue;
     const SharedItem item = drop->dropItem;

@@ -189,7 +189,7 @@ void Game::OnA2M_NextDialog(const ev::A2M_NextDialog& e) {
 }
 
 void Game::OnM2A_DialogEnd(const ev::M2A_DialogEnd& e) {
-  const bool wasCut = e.data().empty();  // or else a node of the talk ends it
+  const bool wasCut = e.data().empty();  // otherwise a node of the dialogue has ended it
   if (wasCut && master() && onDialog() && !IsLocalHero(m_currentDialogHeroID)) NoteCutTalk(m_currentDialogHeroID);
   m_currentDialogHeroID.clear();
 }

@@ -21,7 +21,7 @@ class DataProvider_Temp : public IDataProviderExt {
   std::string LoadString(std::string_view id) const override;
   bool SaveString(std::string_view id, std::string text) override;
   void Delete(std::string_view id) override { m_data->erase(GetPath(id)); }
-  void DeleteFolder(std::string_view path) override { Delete(path); }  // that one entry, nothing below it
+  void DeleteFolder(std::string_view path) override { Delete(path); }  // deletes only that one entry, nothing below it
   std::shared_ptr<IDataProviderExt> GetSubprovider(std::string_view path, PathModifier pathModifier = {}) override;
 
  private:

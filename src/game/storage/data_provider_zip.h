@@ -17,7 +17,7 @@ class DataProvider_Zip : public IDataProviderExt {
   void AllowOverwrite();
   bool damaged() const;  // some entries couldn't be read and are missing here; the others are fine
   const std::vector<std::string>& lost() const;  // see rt::Archive
-  std::vector<std::string> names() const;        // of all entries in the archive, also when a sub-provider is asked
+  std::vector<std::string> names() const;  // the names of all entries in the archive, even when a sub-provider is asked
 
   // The whole archive, for the caller to store. Throws std::runtime_error.
   vald::Bytes Save() const;
@@ -32,7 +32,8 @@ class DataProvider_Zip : public IDataProviderExt {
   std::string LoadString(std::string_view id) const override;
   bool SaveString(std::string_view id, std::string text) override;
   void Delete(std::string_view id) override;
-  void DeleteFolder(std::string_view path) override;  // by its full name in the archive, whichever provider is asked
+  // `path` is the folder's full name in the archive, whichever provider is asked
+  void DeleteFolder(std::string_view path) override;
   std::shared_ptr<IDataProviderExt> GetSubprovider(std::string_view path, PathModifier pathModifier = {}) override;
 
  private:

@@ -31,7 +31,7 @@ class LocalTouchProvider : public rt::Component, public rt::IPressHandler, publi
 class GlobalTouchProvider {
  public:
   TouchEvent OnTouchEvent;
-  void ProcessTouches() const;  // those of this frame
+  void ProcessTouches() const;  // reports the touches of this frame
 };
 
 }  // namespace vald::ui

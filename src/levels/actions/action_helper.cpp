@@ -202,7 +202,8 @@ void ActionHelper::OpenURL(Text url) {
   vald::Url::Open(std::string(url));
 }
 
-// Escapes all characters but those that give an address its form: without its scheme it would lead nowhere.
+// Escapes all characters except those that separate the parts of an address: with an escaped ":" behind the scheme, the
+// address couldn't be opened.
 void ActionHelper::OpenUrl(Text url) {
   std::string escaped;
   for (char sign : url)

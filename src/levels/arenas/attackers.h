@@ -31,7 +31,7 @@ class Attackers {
   // Sets them up with the order to hunt the nearest hero from anywhere. False while there is no hero.
   bool SendAtHeroes();
 
-  const std::vector<rt::Ref<gameobject::Enemy_BT>>& living();  // those that are set up and alive
+  const std::vector<rt::Ref<gameobject::Enemy_BT>>& living();  // the attackers that are set up and alive
   bool allDead() { return living().empty() && m_enemiesToSetup.empty(); }
   void Forget() { m_enemies.clear(); }
 

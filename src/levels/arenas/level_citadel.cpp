@@ -73,7 +73,7 @@ void Level_Citadel::BreakThrough() {
   constexpr float kInTheWay = 2.5f;  // metres from the end of the path to the middle of the defence
   for (const auto& enemy : m_attackers.living()) {
     const rt::Vec3 place = enemy->transform().position();
-    // It has destroyed a defence: sends it on to a hero. There may be another defence on the path.
+    // The attacker has destroyed a defence: sends it on to a hero. There may be another defence on the path.
     if (!enemy->target()) {
       GameItemObject* hero = Attackers::NearestHero(place);
       if (hero->sceneTarget()) enemy->SetTarget(hero->sceneTarget());

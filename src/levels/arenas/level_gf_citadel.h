@@ -69,7 +69,7 @@ class Level_GFCitadel : public Level_Stronghold {
   void RunWaves(float dt, InvasionParams& p);
   void SendGroups(float dt);
   void AimAttackers();
-  const gameobject::SceneTarget* NearestPumpkin(rt::Vec3 to) const;  // that is alive; may be null
+  const gameobject::SceneTarget* NearestPumpkin(rt::Vec3 to) const;  // the nearest pumpkin that is alive; may be null
 
   vald::StateMachine<State, Level_GFCitadel> m_stateMachine{*this, State::None};
   std::vector<rt::Ref<gameobject::HPObject>> m_pumpkins;

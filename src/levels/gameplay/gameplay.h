@@ -74,7 +74,7 @@ class Gameplay : public GameplayBase {
   void Pause(bool pause);  // stops the time
   void OnDestroy() override;
 
-  static TerrainAreas* terrainAreas();  // of the running level; may be null
+  static TerrainAreas* terrainAreas();  // the swamp map of the running level; may be null
   HeroCamera* heroCamera() const;
   void UpdateCamera(float dt);
   void OverrideLightsPoint(rt::Transform* point) { m_overrideLightsPoint = point; }  // null: back to the camera's
@@ -89,7 +89,7 @@ class Gameplay : public GameplayBase {
   HeroData* firstHero() { return m_localHeroes.empty() ? nullptr : &m_localHeroes.front(); }
   HeroData* GetHeroData(std::string_view heroID);
   HeroData* GetHeroControlledByTouch();
-  HeroData* touchControlledHero = nullptr;  // by touch or mouse; may be null
+  HeroData* touchControlledHero = nullptr;  // the hero who is controlled by touch or mouse; may be null
 
   void UseSkill(int skillSlotIndex, std::string_view heroID);
   void UseQuickPanelItem(int quickSlotIndex, std::string_view heroID);

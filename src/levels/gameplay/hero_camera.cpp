@@ -105,8 +105,8 @@ void HeroCamera::ManualUpdate(std::span<const Vec3> targets, float dt) {
   m_frustrumPlanes.reset();
   if (targets.empty()) return;
 
-  // It looks at the middle between the outermost heroes. If that were the mean of all, a hero could go less far from
-  // three friends than from one.
+  // The camera looks at the middle between the outermost heroes. If it looked at the mean of all, a hero could go less
+  // far from three friends than from one.
   float need = 0;
   rt::Bounds party{targets.front() + m_targetOffset}, seen{camera().WorldToViewport(party.center)};
   for (Vec3 target : targets) {

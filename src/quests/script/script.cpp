@@ -43,7 +43,7 @@ Lines TakeBlock(ScriptLine& line) {
   return std::exchange(line.block, {});
 }
 
-// What the graphs of one script share.
+// Data that the graphs of one script share.
 struct Translation {
   std::string_view locationID;
   Script script;

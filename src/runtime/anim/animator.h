@@ -30,8 +30,8 @@ class Animator : public AnimationPlayer {
   // A trigger stays set until a transition uses it or it is reset.
   void SetTrigger(NameHash name) { Set(name, Parameter::Kind::Trigger, 1); }
   void SetTrigger(std::string_view name) { SetTrigger(HashName(name)); }
-  // In place of all others that are set. Content shows the states of things so: of several that come in one frame, as
-  // after a connection stood still, the last one stays.
+  // Sets this trigger, and resets all others. Content uses triggers to show an object's state: if several states arrive
+  // in one frame, as after a stalled connection, the last one wins.
   void SetOnlyTrigger(std::string_view name);
   void ResetTrigger(NameHash name) { Set(name, Parameter::Kind::Trigger, 0); }
   bool IsTriggerSet(NameHash name) const { return Read(name, Parameter::Kind::Trigger) != 0; }
@@ -57,7 +57,7 @@ class Animator : public AnimationPlayer {
   // The state of one controller, reset when the controller changes.
   struct Machine {
     bool started = false;
-    std::vector<double> values;  // of the parameters; empty until one is set
+    std::vector<double> values;  // the parameters' values; empty until one is set
     std::size_t state = 0;
     int rounds = 0;                     // how many times the clip has looped
     std::optional<std::size_t> wanted;  // the state that Play asked for

@@ -10,7 +10,7 @@ class Animator;
 struct StateInfo {
   NameHash nameHash = 0;
   NameHash tagHash = 0;      // 0: untagged
-  float length = 0;          // of its clip, in seconds
+  float length = 0;          // length of the clip, in seconds
   float normalizedTime = 0;  // 1 at the end of the clip; in a loop it goes on beyond 1
 
   bool IsName(std::string_view name) const { return nameHash && nameHash == HashName(name); }
@@ -70,7 +70,7 @@ class AnimatorController : public Asset {
     std::vector<std::string> when;  // all must hold: "flag", "!flag", or a name, one of == != < > and a number
     bool atEnd = false;             // waits for the end of the clip, or of the current round of a loop
     bool restarts = true;           // for a trigger from any state: it also restarts `to` itself
-    float duration = 0;             // of the cross-fade, in seconds
+    float duration = 0;             // length of the cross-fade, in seconds
 
     std::optional<std::size_t> fromState;
     std::size_t toState = 0;

@@ -10,7 +10,7 @@ class ClipPlayer : public AnimationPlayer {
   RT_CLASS(ClipPlayer, AnimationPlayer)
  public:
   Ref<AnimationClip> _Clip;
-  bool _PlayAutomatically = true;  // _Clip, at every activation
+  bool _PlayAutomatically = true;  // plays _Clip at every activation
 
   void AddClip(AnimationClip* clip, std::string_view name);  // replaces an earlier clip of this name
   // Starts a clip from its beginning and fades over to it. False, and nothing changes, when there is none of this name.

@@ -30,7 +30,7 @@ class AudioSource : public Component {
   bool Play() { return PlayDelayed(0); }
   bool PlayDelayed(float seconds);
   void Stop() { m_sound = {}; }                       // one-shots play on to their end
-  bool playing() const { return m_sound.playing(); }  // also during the delay; one-shots don't count
+  bool playing() const { return m_sound.playing(); }  // true also during the delay; one-shots don't count
   bool IsPlaying(const AudioClip* clip) const { return playing() && m_sound.clip == clip; }
   float playPosition() const { return m_sound.position(); }  // seconds; a clip that has run out stays at its end
 
@@ -45,7 +45,7 @@ class AudioSource : public Component {
     Ref<AudioClip> clip;
     double start = 0;  // on the unscaled clock
     bool loop = false;
-    std::uint64_t id = 0;  // counts the sounds of a peer
+    std::uint64_t id = 0;  // serial number among the peer's sounds
 
     double elapsed() const;  // below 0 during the delay
     bool playing() const;

@@ -20,7 +20,7 @@ class Instrument : public Asset {
     float volume = 1;
     float attack = 0;       // seconds from silence to its volume
     float halfLife = 0;     // seconds until half of its volume is left; 0: it stays constant while the note lasts
-    float release = 0.04f;  // the same, after the end of the note
+    float release = 0.04f;  // like halfLife, but after the end of the note
     float vibrato = 0;      // semitones to either side; it sets in slowly
     float drop = 0;         // semitones by which it begins too high, as a drum does
 

@@ -191,7 +191,8 @@ void Speakers::Play(std::span<const Voice> voices) {
     bool placed = voice.place != Vec3{};
     alSourcef(source, AL_GAIN, voice.gain);
     alSource3f(source, AL_POSITION, voice.place.x, voice.place.y, -voice.place.z);  // the library is right-handed
-    alSourcei(source, AL_SOURCE_SPATIALIZE_SOFT, placed ? AL_TRUE : AL_AUTO_SOFT);  // also for stereo clips
+    // gives stereo clips a position, too
+    alSourcei(source, AL_SOURCE_SPATIALIZE_SOFT, placed ? AL_TRUE : AL_AUTO_SOFT);
     alSourcef(source, AL_SOURCE_RADIUS, placed ? kSourceRadius : 0);
     channel->voice = voice.id;
     if (isNew && voice.clip->score()) {

@@ -48,7 +48,7 @@ class Archive {
   };
   Archive Repacked() const;
 
-  std::shared_ptr<const Packed> m_packed;  // as it was last read or written
+  std::shared_ptr<const Packed> m_packed;  // the archive as it was last read or written
   OrderedMap<std::string, Entry> m_entries;
   std::string m_password, m_damage;
   std::vector<std::string> m_lost;

@@ -27,7 +27,7 @@ struct Clock {
     time += step();
   }
 
-  static Clock& current();  // of the running peer
+  static Clock& current();  // the running peer's clock
 };
 
 // The peer's only random number generator.

@@ -35,7 +35,7 @@ std::string_view TextOf(const Node& node) {
 // The path from the outermost value to the current one, for error messages.
 struct Place {
   const Place* outer = nullptr;
-  std::string_view name;  // of the member or entry; none for an element
+  std::string_view name;  // name of the member or entry; empty for an element
   std::size_t index = 0;
   int depth = outer ? outer->depth + 1 : 0;
 
@@ -116,7 +116,7 @@ class RecordWriter {
       case Kind::Any: WriteAny(*static_cast<const Value*>(value), place); break;
       case Kind::Optional:
         if (void* held = type.optional->get(writable); !held) m_writer.Null();
-        // Also an empty text.
+        // Writes even an empty text as a text: null would mean that the optional is empty.
         else if (type.element().kind == Kind::Text) PutText(m_writer, *static_cast<std::string*>(held));
         else Write(type.element(), held, place);
         break;
@@ -370,7 +370,7 @@ Value ReadAnyNode(const Node& node, const Place& place) {
   if (node.IsString()) return TextOf(node);
   std::string_view tag = node.IsObject() ? TagOf(node) : std::string_view();
   if (tag.empty()) return Value::Box(ToTree(node, place));
-  // Also a game type with the members of a position or rotation.
+  // Whether the tagged class is a game type with the same members as `plain`, which is a position or a rotation.
   auto isLike = [tagged = FindType(tag)](const Type& plain) {
     return tagged && std::ranges::equal(tagged->members, plain.members, {}, &Member::name, &Member::name);
   };

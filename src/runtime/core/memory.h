@@ -1,6 +1,6 @@
 #pragma once
 
-// What the allocator does with memory that the game has freed. These do nothing with other C libraries than glibc.
+// Control what happens to memory that the game has freed. These functions do nothing with other C libraries than glibc.
 namespace rt {
 
 void KeepFreedMemory();  // for code that allocates and frees megabytes in each frame: keeps freed memory in the process

@@ -16,7 +16,7 @@ Peer::~Peer() {
   while (!m_order.empty()) {
     std::size_t slot = m_order.back();
     State state = m_states[slot];
-    state.destroy(state.data);  // what the state owns can still read it meanwhile
+    state.destroy(state.data);  // the state remains readable meanwhile, for the objects that it owns
     m_states[slot] = {};
     std::erase(m_order, slot);
   }

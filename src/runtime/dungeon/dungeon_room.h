@@ -24,7 +24,7 @@ class Doorway : public Component {
   DungeonLock* lock() const;  // on its object or below; a doorway without one is never locked from this side
 };
 
-// On the template's root.
+// The component on the root of a room's template.
 class DungeonRoom : public Component {
   RT_CLASS(DungeonRoom, Component)
  public:

@@ -4,7 +4,7 @@
 
 namespace rt {
 
-// What holds for every generated dungeon.
+// Settings that apply to every generated dungeon.
 struct DungeonSettings {
   // How many metres a doorway may be off its exact position, and still be joined to another.
   float doorwayTolerance = 0;

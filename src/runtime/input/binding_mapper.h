@@ -14,7 +14,7 @@ class BindingMapper {
     InputPlayer* player = nullptr;
     // Its map is changed; the press may come from any controller of its type that the player holds.
     const Controller* controller = nullptr;
-    std::string category, layout;  // of that map
+    std::string category, layout;  // category and layout of that map
     int action = -1;
     Direction direction = Direction::Whole;
     std::optional<Binding> replace;

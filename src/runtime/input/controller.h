@@ -10,7 +10,7 @@ namespace rt {
 enum class ControllerType { Keyboard, Mouse, Joystick };
 RT_ENUM(ControllerType, Keyboard, Mouse, Joystick)
 
-// What an action can be bound to: a key, a button, a trigger, or one direction of a stick's axis.
+// Something that an action can be bound to: a key, a button, a trigger, or one direction of a stick's axis.
 struct Source {
   int element = 0;  // index among the controller's elements
   bool negative = false;
@@ -21,7 +21,7 @@ struct Source {
 // are queued, and each gets a frame of its own: so a short tap isn't lost.
 class Element {
  public:
-  static constexpr float kPressed = 0.5f;  // as a share of the full way
+  static constexpr float kPressed = 0.5f;  // the share of its full travel from which an element counts as pressed
 
   float deadZone = 0;  // 0 to 1
 

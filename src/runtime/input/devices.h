@@ -19,9 +19,9 @@ struct Pointing {
   enum class Kind { Move, Press, Release, Cancel, Wheel };
   Kind kind;
   bool finger = false;
-  int id = 0;  // of the finger
+  int id = 0;  // the finger's id
   Vec2 position;
-  float notches = 0;  // of the wheel; up is positive
+  float notches = 0;  // notches of the wheel; up is positive
 };
 struct Typing {
   std::string text;  // typed, or empty for a key

@@ -19,8 +19,8 @@ RT_DESCRIBE(rt::UiInputModule) {
 
 namespace rt {
 
-// By Answer: for how many seconds after a press another one is no answer. Deliberate's is longer than the time between
-// two attacks.
+// By Answer: how many seconds after a press another press doesn't count as an answer. For Deliberate, this is longer
+// than the time between two attacks.
 constexpr double kRests[] = {0.25, 0.5, 0.8};
 constexpr double kGlance = 0.25;  // seconds that it takes to see what has come up: earlier presses don't answer it
 constexpr double kAim = 0.5;      // seconds that it takes to move the pointer to an answer as well

@@ -43,11 +43,12 @@ class NavAgent : public Component {
   bool SetDestination(Vec3 goal);
   bool FindPath(Vec3 goal, NavPath& path);  // from its position, over its areas; doesn't walk it
   Vec3 Reach(Vec3 goal);                    // where a straight run at the goal ends, sliding along the edges
-  bool SetPath(const NavPath& path);  // also a partial one, or one that starts elsewhere; false: it now has no path
+  // accepts a partial path, and one that starts elsewhere; false: the agent now has no path
+  bool SetPath(const NavPath& path);
   void ResetPath();
 
   bool pathPending() const { return m_pending; }
-  bool hasPath() const { return m_path.status() != NavPath::Status::Invalid; }  // also when it has arrived
+  bool hasPath() const { return m_path.status() != NavPath::Status::Invalid; }  // true also when it has arrived
   const NavPath& path() const { return m_path; }                                // the part that is still ahead
   Vec3 destination() const;         // the end of the path; without one, its own position
   float remainingDistance() const;  // along the path, ignoring heights; infinite while it's pending, 0 without one
@@ -74,7 +75,7 @@ class NavAgent : public Component {
 
   Ref<NavGround> m_ground;  // the mesh that `m_spot` is on
   NavSpot m_spot;
-  Vec3 m_objectPosition;   // as last set or seen
+  Vec3 m_objectPosition;   // the object's position when the agent last set or read it
   bool m_carried = false;  // something else has moved the object since the last step
 
   std::array<float, kNavAreas> m_costs = NavFilter().costs;

@@ -68,7 +68,7 @@ NavLevel::NavLevel(const std::vector<NavSource>& sources, const NavSettings& set
 namespace {
 
 constexpr float kVoxelHeight = 0.05f;  // so low that a sample of radius 0.1 finds the ground under somebody's feet
-constexpr float kHoleReach = 1;        // above and below an obstacle
+constexpr float kHoleReach = 1;        // units that a hole reaches above and below the obstacle's centre
 constexpr float kMostTiles = 1 << 20;
 
 void Check(bool holds, const char* otherwise) {
@@ -146,7 +146,7 @@ class Grid {
  public:
   rcConfig config{};  // without the bounds, which differ from tile to tile
   Vec3 origin;
-  float side = 0, border = 0;  // of a tile, in units
+  float side = 0, border = 0;  // a tile's side and border, in units
   int columns = 0, rows = 0;
   std::vector<Tile> tiles;
 
@@ -295,7 +295,7 @@ class TileBake {
       EachColumn(piece, [&](int x, int z, const rcSpan& lowest) {
         const rcSpan* highest = &lowest;
         while (highest->next) highest = highest->next;
-        // Of a body that sticks out of the top of the bounds, only the bottom is here.
+        // If a body sticks out of the top of the bounds, only its bottom is here.
         bool cutOff = highest == &lowest && lowest.area == RC_NULL_AREA && piece.top > m_max.y;
         int top = cutOff ? RC_SPAN_MAX_HEIGHT : highest->smax;
         Step(rcAddSpan(&m_context, field, x, z, lowest.smin, top, highest->area, m_config.walkableClimb));

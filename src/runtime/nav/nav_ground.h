@@ -54,7 +54,7 @@ class NavGround : public Object {
   bool Advance(NavPath& path, NavSpot start);
 
  private:
-  static constexpr int kMostPolygons = 4096;  // of one path
+  static constexpr int kMostPolygons = 4096;  // limit for one path
   // Distance by which points are moved off an edge, where the library may take them for outside.
   static constexpr float kHair = 0.002f;
   class Search;

@@ -87,7 +87,7 @@ class NavMesh : public Object {
   void Poll(bool wait);
 
   std::shared_ptr<NavLevel> m_level;  // belongs to the job while there is one
-  std::vector<NavHole> m_holes;       // of the last job
+  std::vector<NavHole> m_holes;       // the holes of the last job
   bool m_baking = false;              // the job was started by Bake, not only by obstacles that have moved
   std::unique_ptr<Job> m_job;
   std::unique_ptr<NavGround> m_ground;

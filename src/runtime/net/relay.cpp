@@ -10,7 +10,7 @@ constexpr double kCostOfAList = 20;       // JoinLobby counts as so many request
 // Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
 constexpr double kTimeToBeLetIn = 12;
 constexpr double kBanDuration = 60;      // seconds
-constexpr std::size_t kMostBans = 1000;  // of one room
+constexpr std::size_t kMostBans = 1000;  // limit for one room
 
 // Makes a client's text safe for the log: it could contain line breaks, or control codes for the terminal.
 static std::string Printable(std::string name) {

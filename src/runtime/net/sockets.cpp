@@ -17,7 +17,7 @@ constexpr std::size_t kChannels = 2;         // one for each Delivery
 constexpr std::size_t kLinksOfAClient = 48;  // for the regions that it pings, and for links that are still closing
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
 constexpr std::size_t kPacketCost = 100;     // bytes of overhead for each waiting packet
-constexpr std::size_t kPieceCost = 130;      // and for each datagram that it is split into
+constexpr std::size_t kPieceCost = 130;      // bytes of overhead for each datagram that a packet is split into
 constexpr enet_uint32 kInspection = 100;     // milliseconds between two calls of Inspect
 // List entries that ENet may pass for one peer in that time. A bad connection needs some 10,000.
 constexpr std::size_t kMostSteps = 100'000;
@@ -29,7 +29,7 @@ constexpr std::size_t CostOf(std::size_t size) {
 // Our own data for an ENet host, stored in its first peer, where OnDatagram finds it.
 struct Watch {
   std::size_t turn = 0;            // position of the last peer that was dropped for a newcomer
-  std::vector<std::size_t> steps;  // list entries passed since the last Inspect, by peer
+  std::vector<std::size_t> steps;  // by peer: list entries that ENet has passed for it since the last Inspect
 
   static Watch& Of(const ENetHost& host) { return *static_cast<Watch*>(host.peers[0].data); }
 };

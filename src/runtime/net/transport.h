@@ -31,7 +31,7 @@ class Transport {
    public:
     virtual void OnOpened(Link link) = 0;
     virtual void OnMessage(Link link, ByteView message, Delivery delivery) = 0;
-    virtual void OnLost(Link link, Cause cause) = 0;  // also for a link that never opened
+    virtual void OnLost(Link link, Cause cause) = 0;  // called also for a link that never opened
 
    protected:
     ~Handler() = default;

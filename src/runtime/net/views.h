@@ -4,8 +4,8 @@
 
 namespace rt::net {
 
-// What the owner of a relay client needs of this peer's network views: it passes their events on to them. The views
-// send their own events through that client.
+// The interface through which the owner of a relay client passes events on to this peer's network views. The views send
+// their own events through that client.
 class Views {
  public:
   static constexpr bool IsTheirs(std::uint8_t code) { return code >= 200 && code < 250; }

@@ -43,7 +43,7 @@ class Collider : public Component {
   RigidBody* body() const;
 
   virtual Shape shape() const = 0;                    // in world space, scaled; for a mesh, its bounding box
-  Bounds bounds() const { return shape().bounds(); }  // also while disabled
+  Bounds bounds() const { return shape().bounds(); }  // valid also while the collider is disabled
 
   void OnEnable() override;
   void OnDisable() override;

@@ -131,7 +131,7 @@ struct Find {
   Gap gap;
   const Proxy* own;
   const Pair* pair;
-  std::optional<Triangle> triangle;  // of the other collider, if that is a mesh
+  std::optional<Triangle> triangle;  // the other collider's triangle, if that is a mesh
 
   const Proxy& other() const { return own == pair->a ? *pair->b : *pair->a; }
 

@@ -11,9 +11,9 @@ namespace rt {
 
 struct CastHit {
   Collider* collider = nullptr;
-  float distance = 0;   // that the shape has travelled
+  float distance = 0;   // how far the shape has travelled
   Vec3 point;           // on the collider
-  Vec3 normal;          // of its surface; from a start inside, the shortest way out
+  Vec3 normal;          // the surface's normal; if the cast starts inside, the direction of the shortest way out
   Vec2 uv;              // texture coordinates, when a ray hits the triangles of a mesh
   bool inside = false;  // the cast began inside the collider
 };

@@ -8,7 +8,7 @@ namespace rt::physics {
 
 class Contact;
 
-// What the space knows of a running collider. Up to date after Space::Refresh.
+// The space's record of a running collider. Up to date after Space::Refresh.
 struct Proxy {
   Collider* collider = nullptr;  // null once it has been disabled
   std::uint32_t id = 0;          // 0 while queries can't find it; a new, greater one each time that it comes back
@@ -39,7 +39,7 @@ struct Pair {
   std::shared_ptr<Contact> contact;
 
   static std::uint64_t Key(const Proxy& a, const Proxy& b) { return std::uint64_t(a.id) << 32 | b.id; }
-  bool broken() const { return key != Key(*a, *b); }  // one of them has been removed since
+  bool broken() const { return key != Key(*a, *b); }  // whether one of the two has been removed since
   bool trigger() const { return a->trigger || b->trigger; }
 };
 

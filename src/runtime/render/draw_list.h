@@ -24,14 +24,14 @@ struct DrawItem {
   int order = 0;        // transparent items: greater numbers are drawn on top
 };
 
-// What one camera is about to draw. Items that differ only in place and colours are batched: they become one instanced
-// draw call.
+// Everything that one camera is about to draw. Items that differ only in place and colours are batched: they become one
+// instanced draw call.
 class DrawList {
  public:
   // --- for renderers
   struct Copy {
     Matrix4 place;
-    Color color;  // tints the item's
+    Color color;  // tints the item's colour
   };
   // With copies, draws those instead of the item, in their order. The item's own place then only decides how they are
   // sorted among the rest.
@@ -73,11 +73,11 @@ class DrawList {
     auto operator<=>(const State&) const = default;
   };
   struct Batch : State {
-    std::size_t first, count;  // of the instances
+    std::size_t first, count;  // the range of its instances
     std::size_t triangles() const;
   };
   struct Instance {  // the vertex attributes of an instance, in the layout that the shaders read
-    Vec4 rows[3];    // of the matrix from local to world space
+    Vec4 rows[3];    // rows of the matrix from local to world space
     Color color, highlight;
     Vec4 uv, perObject[2];
   };

@@ -11,7 +11,7 @@ class Shader;
 
 struct Display {
   std::string title = "Game";
-  int width = 1280, height = 720;  // of the picture, in pixels; they follow a window that the player resizes
+  int width = 1280, height = 720;  // size of the picture in pixels; it follows a window that the player resizes
   bool fullScreen = false;         // the picture is scaled to the screen, keeping its aspect ratio
   bool vsync = true;
   int frameCap = 0;  // at most so many frames a second; 0: no cap
@@ -30,7 +30,7 @@ class Graphics {
   // is drawn.
   static bool Open(const Display& display);
   static void Close();
-  static void SetIcon(const Texture& icon);  // of the window, in the task bar
+  static void SetIcon(const Texture& icon);  // the window's icon in the task bar
   // `mayClose` is called when the player closes the window: false keeps it open.
   static void SetCloseTest(std::function<bool()> mayClose);
   // From now on only Camera::Render and Screenshot draw: frames run as fast as without a screen.
@@ -42,7 +42,7 @@ class Graphics {
     int width, height;
     auto operator<=>(const Size&) const = default;
   };
-  struct Place {  // of the window on the desktop
+  struct Place {  // the window's place on the desktop
     int left = 0, top = 0;
     Size size{};
   };
@@ -61,12 +61,12 @@ class Graphics {
     int passes = 0;     // cameras that drew, also without a screen
     int objects = 0;    // renderers that they saw, also without a screen
     int drawCalls = 0;  // for those objects with their shadows and outlines
-    int triangles = 0;  // of those draw calls
+    int triangles = 0;  // triangles in those draw calls
     int overlayCalls = 0;
   };
   static const Counts& counts();  // since the last frame began
 
-  // What the screen would show now, scaled to this width. Black without a screen.
+  // A picture of what the screen would show now, scaled to this width. Black without a screen.
   static std::unique_ptr<Texture> Screenshot(int width);
 
   // Call it with true when a loading screen comes, and with false when it goes: slow work is done meanwhile, see

@@ -28,7 +28,7 @@ class Lighting : public Asset {
     // and the place is the direction towards it.
     std::string slotPlaces, slotColors, slotCount;
     std::string ambient, brightest, outline;  // these override the values below
-    std::string highlight;                    // a colour that is added to a surface's
+    std::string highlight;                    // a colour that is added to the surface's own colour
   };
   Names names;
 

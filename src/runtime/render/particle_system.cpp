@@ -37,7 +37,7 @@ RT_DESCRIBE(rt::ParticleSystem) {
       .call("Restart", &ParticleSystem::Restart);
 }
 
-constexpr std::size_t kMostParticles = 1000;  // of one system
+constexpr std::size_t kMostParticles = 1000;  // limit for one system
 
 std::vector<ParticleSystem*> ParticleSystem::Family() const {
   return object().GetAllInChildren<ParticleSystem>();

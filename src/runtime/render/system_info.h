@@ -21,7 +21,7 @@ struct SystemInfo {
     std::string name, vendor;
     int id = 0, vendorID = 0;  // PCI ids of the card that the machine boots with
     std::string api = "None";  // or "OpenGL"
-    std::string version;       // of OpenGL and the driver
+    std::string version;       // version of OpenGL and the driver
     int shaderLevel = 0;       // 33 for OpenGL 3.3
     int megabytes = 0;
   };

@@ -64,7 +64,7 @@ class ContentReader {
   Object* FindInTheme(const std::string& name, const Type& type);
   Theme::Entry& ThemeEntry(const std::string& name) const;
 
-  // What must wait until all objects of the file exist: first references, then calls that are set on them.
+  // Work that must wait until all objects of the file exist: first references, then calls that are set on them.
   struct Later {
     std::string place;
     std::function<void()> read;

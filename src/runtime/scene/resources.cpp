@@ -99,7 +99,7 @@ void DeriveBeside(std::string_view file) {
   for (auto& [ending, maker] : makers()) {
     std::string source = path + ending, bytes;
     if (s_state->derivedSources.contains(source) || !ReadWritten(source, bytes)) continue;
-    // First: the maker may ask for files of the same name, and would be run again.
+    // Inserted before the maker runs: it may ask for files of the same name, which would run it again.
     s_state->derivedSources.insert(source);
     std::string place = fmt::format("{}/{}", Resources::root(), source);
     Guarded(place, [&] {

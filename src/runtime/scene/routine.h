@@ -32,7 +32,7 @@ class Routine {
   std::coroutine_handle<promise_type> m_frame;
 };
 
-// What a routine waits for. `ready` is called in every frame at that moment, until it returns true.
+// A condition that a routine waits for. `ready` is called in every frame at that moment, until it returns true.
 struct Wait {
   enum Moment { Update, EndOfFrame } moment = Update;
   std::function<bool()> ready;

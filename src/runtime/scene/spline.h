@@ -28,13 +28,14 @@ class Spline : public Component {
 
   float length() const;
   Vec3 Position(float distance) const;  // in the world; a distance beyond either end gives that end
-  Vec3 Tangent(float distance) const;   // of length 1, towards the end
+  Vec3 Tangent(float distance) const;   // the direction towards the end, of length 1
 
  private:
   struct Section;
   Section SectionAt(std::size_t index) const;
-  std::pair<Section, float> Locate(float distance) const;  // and how far into it, 0 to 1
-  const std::vector<float>& distances() const;             // measured anew when points or scale have changed
+  // the section at this distance, and how far into it that is, 0 to 1
+  std::pair<Section, float> Locate(float distance) const;
+  const std::vector<float>& distances() const;  // measured anew when points or scale have changed
 
   mutable std::vector<float> m_distances;  // from the start, at even steps through every section
   mutable std::vector<Vec3> m_measured;    // the scaled points from which m_distances was measured
@@ -52,7 +53,7 @@ class SplineCursor : public Component {
   Spline* spline() const;
   float distance() const { return m_distance; }
   void SetDistance(float distance);  // clamped to the curve; doesn't call onPoint
-  float ratio() const;               // of the whole length
+  float ratio() const;               // the distance as a share of the whole length
   Vec3 position() const;
   Vec3 tangent() const;
 

@@ -9,11 +9,11 @@ namespace rt {
 class Copier;
 class SceneObject;
 
-// What a template's file says about its objects beyond what they store. Only needed to read files that use the
+// Information from a template's file that its objects don't store themselves. Only needed to read files that use the
 // template.
 class TemplateNotes {
  public:
-  // What a parameter sets: a key of an object, or one member of the component with that key.
+  // The target of a parameter: a key of an object, or one member of the component with that key.
   struct Target {
     SceneObject* object;
     std::string key, member;

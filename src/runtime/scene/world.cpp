@@ -221,7 +221,7 @@ void World::End(SceneObject& root) {
   const bool mayRun = root.m_scene;
   const auto before = std::ptrdiff_t(m_data->graves.size());
   root.Visit([&](SceneObject& object) { return Bury(object), false; });
-  if (!mayRun)  // no handler of a template is running
+  if (!mayRun)  // templates run no handlers, so nothing uses their memory any more
     m_data->graves.erase(m_data->graves.begin() + before, m_data->graves.end());
 }
 

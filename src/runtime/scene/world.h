@@ -36,7 +36,7 @@ class World {
   SceneObject* Copy(const SceneObject& original, Transform* parent = nullptr, bool keepWorldPlace = false);
   SceneObject* Copy(const SceneObject& original, Vec3 position, Quat rotation, Transform* parent = nullptr);
   template <std::derived_from<Component> T, class... Place>
-  T* Copy(const T& original, Place... place) {  // by one of its components
+  T* Copy(const T& original, Place... place) {  // copies the component's object, and returns the copy's component
     SceneObject* copy = Copy(original.object(), place...);
     return copy ? copy->Get<T>() : nullptr;
   }
@@ -98,7 +98,7 @@ class World {
   void Unlink(Transform& transform);
   void Attach(SceneObject& object, std::unique_ptr<Component> component);
   void Register(Component& component, bool known);   // adds it to the lists that All reads, or removes it
-  void SetScene(SceneObject& object, Scene* scene);  // also that of all below
+  void SetScene(SceneObject& object, Scene* scene);  // also moves all objects below it
   Scene* SceneBelow(Transform*& parent);  // the scene for a new child of `parent`; sets a destroyed parent to null
   SceneObject* Awaken(SceneObject& copy);
 

@@ -17,7 +17,7 @@ struct Node {
 
 // A tree file, read and checked, with what it inherits through "like". Each running tree is a copy of it.
 struct Plan {
-  std::vector<std::string> names;  // of the variables; empty for the constant of an AnySlot
+  std::vector<std::string> names;  // names of the variables; empty for the constant of an AnySlot
   std::vector<Variable> firstValues;
   std::vector<Node> roots;  // the task that is ticked, then the listeners
 

@@ -119,7 +119,8 @@ class Decorator : public Composite {
   // Asked before each run of the child; the next one starts in the same tick.
   virtual bool MayRun() { return !m_result; }
   virtual void OnChildEnded(Status) {}
-  virtual Status Result(Status last) const { return last; }  // without any run of the child it succeeds
+  // `last`: the result of the child's last run; Success if it never ran
+  virtual Status Result(Status last) const { return last; }
 
  private:
   std::optional<Status> m_result;

@@ -103,7 +103,7 @@ class Reader {
 
   Plan m_plan;
   std::multimap<std::string, int> m_fills;  // slot -> variable
-  // Of the task that is being read
+  // State of the task that is being read
   std::unordered_set<const Member*> m_given;
   const VariableKind* m_anyKind = nullptr;
 };

@@ -34,7 +34,7 @@ class Focus {
   static void PointerMove(Vec2 position, int id = PointerEvent::kMouse);
   static void PointerDown(Vec2 position, int id = PointerEvent::kMouse);
   static void PointerUp(Vec2 position, int id = PointerEvent::kMouse);
-  // It has left the window, or the touch was cancelled: no drop and no click.
+  // The pointer has left the window, or the touch was cancelled: no drop and no click.
   static void PointerLost(int id = PointerEvent::kMouse);
   static void Wheel(Vec2 position, float notches);  // up is positive
   static SceneObject* HitAt(Vec2 position);         // null: the pointer is over the world

@@ -10,7 +10,7 @@ class Font : public Asset {
  public:
   std::vector<std::string> families;  // the first one that is installed counts
   int weight = 400;                   // 700 is bold
-  std::vector<std::string> features;  // of OpenType: "lnum"
+  std::vector<std::string> features;  // OpenType features, such as "lnum"
 };
 
 class TextStyle : public Asset {

@@ -38,7 +38,7 @@ class Rect : public Widget {
   void LayOut();  // updates the whole tree that it is in, as far as that has changed
   Vec2 size();
   Area area() { return Area::Around({}, size()); }  // in its own space
-  Vec3 position();                                  // of its middle, in the world
+  Vec3 position();                                  // position of its middle in the world
   std::array<Vec3, 4> corners();                    // in the world: bottom left, top left, top right, bottom right
 
   Canvas* canvas() const;  // the outermost one above it
@@ -60,7 +60,7 @@ class Rect : public Widget {
     std::vector<Rect*> children;  // the active ones that aren't being destroyed
   };
   const Parts& parts() const { return m_parts; }
-  Vec2 settledSize() const { return m_size; }  // as of the last layout
+  Vec2 settledSize() const { return m_size; }  // its size as of the last layout, which this doesn't update
 
  private:
   friend class Layout;
@@ -68,7 +68,7 @@ class Rect : public Widget {
 
   Parts m_parts;
   Vec2 m_wanted, m_size;
-  std::uint32_t m_version = ~0u;  // of the tree below it, when it was measured
+  std::uint32_t m_version = ~0u;  // version of the tree below it when it was last measured
   bool m_settled = false;         // its children have their final sizes and positions
 };
 

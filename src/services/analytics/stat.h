@@ -17,7 +17,7 @@ class STAT {
   // Call it after every clean-up of the scene: it subscribes to the quests' variables, to report their changes.
   static void InitEvents();
 
-  static void OnLocationEntered();  // of the running game
+  static void OnLocationEntered();  // call it when the running game has entered a location
   static void OnCreatedCoopGame();
   static void OnJoinedCoopGame(int playerCount);
   static void OnCouchGameStarted(int playerCount);

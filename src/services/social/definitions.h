@@ -27,16 +27,16 @@ class Achievement : public vald::social::engine::Achievement {
   // id; some types only in that way.
   enum class Type {
     Kill = 0,               // the item id of the dead creature or thing
-    KillExplosion = 1,      // the same; or no parameter, for any
+    KillExplosion = 1,      // like Kill; achievements without a parameter count every such kill
     OpenLocation = 50,      // the location's id
     CompleteLocation = 51,  // the location's id, or "dungeon" for any generated one
-    Quest = 60,             // only by its own id
+    Quest = 60,             // advanced only by the achievement's own id
     FindSecret = 61,
-    DigTreasure = 62,  // only by its own id
-    Interact = 63,     // the item id of what a hero of this device has used
-    Survival = 65,     // only by its own id
-    Buy = 66,          // only by its own id
-    HeroDeath = 100,   // only the first hero's, like the next three
+    DigTreasure = 62,  // advanced only by the achievement's own id
+    Interact = 63,     // the item id of an object that a hero of this device has used
+    Survival = 65,     // advanced only by the achievement's own id
+    Buy = 66,          // advanced only by the achievement's own id
+    HeroDeath = 100,   // this and the next three count only deaths of the first hero
     HeroDeathPoison,
     HeroDeathFall,
     HeroDeathDrown,

@@ -36,7 +36,7 @@ std::string ItemIDOf(std::string_view loid) {
   return item ? item->itemID() : "";
 }
 
-// By a quest of this place
+// Whether a quest of this location can give the achievement.
 bool IsGivenHere(std::string_view achievementID) {
   using questsystem::CompleteAchievementNode;
   const questsystem::QuestSystem* quests = App::game() ? App::game()->questSystem() : nullptr;
@@ -146,7 +146,7 @@ void Social::OnInteracted(const ev::M2A_Interacted& e) {
   if (!itemID.empty() && App::game()->IsLocalHero(e.data())) ProgressAchievement(Type::Interact, {itemID});
 }
 
-// The host of an online game can say this as often as he likes.
+// The host of an online game can send this event any number of times: only as many count as the location has secrets.
 void Social::OnSecret(const ev::M2A_OnSecretFound& e) {
   if (e.senderID() != 0 && ++m_secretsOfHost > game::Game::CalculateSecretCount(App::game()->questSystem())) return;
   ProgressAchievement(Type::FindSecret);

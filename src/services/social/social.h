@@ -49,8 +49,8 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
   void ProgressAchievement(std::string_view achievementID);
   void CompleteAchievement(std::string_view achievementID) { ProgressAchievement(achievementID); }
   void CompleteSurvivalAchievement(std::string_view achievementID) { ProgressAchievement(achievementID); }
-  void ProgressAchievement(Achievement::Type type);  // those of this type that have no parameters
-  // those of this type that have one of these
+  void ProgressAchievement(Achievement::Type type);  // advances those of this type that have no parameters
+  // advances those of this type that have one of these parameters
   void ProgressAchievement(Achievement::Type type, const Parameters& param);
 
   void SendSurvivalScores(std::string_view leaderboardID, int score);
@@ -68,12 +68,13 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
   vald::social::Social m_social;
   rt::OrderedMap<Achievement::Type, std::vector<AchvData>> m_achievements;
   bool m_initialized = false, m_hasNews = false;
-  // What the host of an online game has said of this place
+  // What the host of an online game has reported since this location was loaded. It counts only as far as the location
+  // can have it.
   int m_secretsOfHost = 0;
   bool m_completedByHost = false;
 };
 
-// What friends see of the player's game, on platforms that show it. None of ours does.
+// The status that friends see, on platforms that show it. None of ours does.
 class RichPresence {
  public:
   static void Init() {}

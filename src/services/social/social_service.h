@@ -61,7 +61,7 @@ class Social : public rt::Object {
 
   // --- progress, by game id
   void AddAchievementProgress(std::string_view id, float progress);
-  void SetLeaderboardScore(std::string_view id, std::int64_t score);  // also sends a score that is no new best
+  void SetLeaderboardScore(std::string_view id, std::int64_t score);  // sends also a score that is no new best
   const Achievement* GetAchivement(std::string_view achievementID) const { return GetAchivementInt(achievementID); }
   const Leaderboard* GetLeaderboard(std::string_view leaderboardID) const;
   std::vector<std::shared_ptr<Achievement>> GetAchivements() const;

@@ -17,8 +17,8 @@ struct LastVisit {
   GameSaveInfo before;  // describes the save that SwapLastVisit would bring back
 };
 
-// Makes a backup of the slot as it was last saved. Makes none if the last visit was to the same room, and the slot's
-// own game hasn't changed since.
+// Makes a backup of the slot as it was last saved, once for each room. If the hero visits the same room again, there is
+// a new backup only if the slot's own game has been played in between.
 void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers);
 // The newest visit of a slot that can be undone or, with `undone`, the one that was undone last.
 std::optional<LastVisit> GetLastVisit(int saveIndex, bool undone);

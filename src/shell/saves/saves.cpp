@@ -83,7 +83,8 @@ static bool SaveLocalHeroes(const Game& game) {
   return ownHero;
 }
 
-// Puts a placeholder hero into the slot of a couch game, or the slot would count as free.
+// For a couch game in which no hero belongs to the game's own slot. Without a hero, that slot would count as free: it
+// gets a placeholder.
 static void HoldCouchSlot(IDataProvider& slot) {
   std::optional<GameSaveInfo> info = GetSaveInfo(currentSaveIndex());
   std::shared_ptr<Hero> hero = LoadCreateHero(slot);

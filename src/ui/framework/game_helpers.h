@@ -12,7 +12,7 @@ namespace rpg {
 enum class OnUIType;
 }
 
-// What several screens show about the running game.
+// Information about the running game that several screens show.
 namespace rpg::GameHelpers {
 
 std::string GetHeroName(std::string_view heroID);  // online: the name of the hero's player

@@ -27,7 +27,7 @@ class NavigationBuilder {
   // Only direct children; doesn't change the stored mode.
   NavigationBuilder& BuildNavigation(NavigationMode mode, int param);
   static void BuildNavigation(const rt::Ref<rt::SceneObject>& root, NavigationMode mode, bool selectFirst);
-  // Those that are enabled, interactable, and have a link mode other than None.
+  // Collects the controls that are enabled, interactable, and have a link mode other than None.
   NavigationBuilder& FindElements(bool recursive);
   NavigationBuilder& CreateNavigation(NavigationMode mode, int param);
 

@@ -24,7 +24,7 @@ class UI {
   // At once, on every device. Selects it again two frames later, in case it was still hidden.
   static void DoSelect(const rt::Ref<rt::SceneObject>& object);
   static void ForceSelect(const rt::Ref<rt::Component>& control);
-  static void ClearSelection();  // also the one that is waiting
+  static void ClearSelection();  // also drops a delayed selection
 
   static rt::Control* selected();
   static rt::SceneObject* selectedGameObject();

@@ -176,7 +176,7 @@ class HUD : public rt::Component {
   bool savesHere() const;      // true: SaveGame saves here, so leaving loses nothing
   void SaveGame();             // only if savesHere()
   void SaveBeforeLeaving();    // saves an online game even during a dialogue
-  void PauseGame(bool pause);  // once a cutscene has begun, the game stays paused
+  void PauseGame(bool pause);  // during a cutscene, `false` is ignored: the game stays paused
   void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }
 
   rt::Canvas* canvas() const { return _Canvas.get(); }
@@ -300,7 +300,7 @@ class HUD : public rt::Component {
   void Dialog_Enter(DialogParams& p);
   void Dialog_Update(float dt, DialogParams& p);
   void Dialog_Leave(DialogParams& p);
-  bool isHeldByTalks() const;  // somebody draws the player from one into the next
+  bool isHeldByTalks() const;  // whether one dialogue follows the other so fast that the player couldn't leave the game
 
   // --- results/hud_leaving.cpp
   void OnDeathShown(const ev::S2S_DeathShown& e);

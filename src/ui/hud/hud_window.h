@@ -22,7 +22,7 @@ class HudWindow : public Window {
   ControlType _Key = ControlType::None;                  // opens it, and closes it again
   OnUIType _OnUI = OnUIType::OnUI;                       // the icon that other players see over the hero meanwhile
   HeroTabsWindow::Tab _Tab = HeroTabsWindow::Tab::None;  // windows with a tab replace each other
-  bool _Closable = true;                                 // by the cancel key, and when the hero dies
+  bool _Closable = true;                                 // the cancel key closes it, and so does the hero's death
   bool _ForTheFallen = false;  // a dead hero may open it, and it stays open when the hero dies
 
   bool hasTab() const { return _Tab != HeroTabsWindow::Tab::None; }

@@ -56,7 +56,7 @@ void Map::OnMultiplayerEvent(const NetEvent& e) {
     }
 
     case CoopEvents::Map_LoadEncounter:
-      // The presentation plays only once. If this started another, nothing would ever report it as ended.
+      // Ignores further encounters: the presentation of a second one wouldn't play, and so would never end.
       if (!m_roadEventScene.empty()) return;
       App::coop()->SetReadyToLoadLevel(false);
       return LaunchEncounterEvent(e.Get<std::string>());

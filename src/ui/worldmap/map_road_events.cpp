@@ -129,7 +129,7 @@ Crossroad* Map::ReturnToRoad() {
   return &m_graph.AddRoadPointCrossroad(marker, *road, place->pointIndex);
 }
 
-// Placed on the page, like all markers: a ship sails in the local space of its goal.
+// The marker is placed on the page, like all others: a ship sails in the local space of its goal.
 MapLevel& Map::CreateEncounterDummyMapLevel() {
   rt::SceneObject& object = rt::World::current().Create("encounterDummyMapLevel", &m_level->_Roads->transform());
   MapLevel& marker = object.Add<MapLevel>();

@@ -70,7 +70,7 @@ class Trap : public Hazard {
  private:
   void Init() override;
   void OnGameEvent(const game::IEvent& e) override;
-  void SetState(State state);  // and sends it to the other peers
+  void SetState(State state);  // sets the state, and sends it to the other peers
   void DoSetState(State state);
 
   State m_state = State::Down;

@@ -52,7 +52,7 @@ class Tower : public HPObject {
   void OnGameEvent(const game::IEvent& e) override;
   void OnTarget(const ev::TowerTarget& e);
 
-  bool IsTarget(const SceneTarget& target) const;           // of a type that it shoots at
+  bool IsTarget(const SceneTarget& target) const;           // whether the tower shoots at targets of this type
   bool IsTarget(const TimedTargets::Target& target) const;  // inside the detector, and not too close
   SceneTarget GetTarget() const;
   void UpdateTargets();

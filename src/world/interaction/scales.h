@@ -19,7 +19,7 @@ class Scales : public rt::Component {
     rt::Ref<HIO_StateMachine> _StateMachine;
     rt::Ref<TriggerGameObjectDetector> _Trigger;
     std::string _UpState, _DownState;
-    float _Weight = 0;  // of the empty pan
+    float _Weight = 0;  // weight of the empty pan
   };
 
   HIO_PlatformItem::PlatformItemType _PlatformItemType{};

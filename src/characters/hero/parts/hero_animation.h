@@ -41,7 +41,7 @@ class HeroAnimation : public HeroPart {
   void Keep(rt::NameHash animation);
 
   bool IsInAnimState(rt::NameHash animation) const;  // it plays, or is about to
-  rt::NameHash tag() const;                          // of the animation that shows now, whoever has requested it
+  rt::NameHash tag() const;  // tag of the animation that is playing, even if it wasn't requested here
 
  private:
   rt::Ref<rt::Animator> m_animator;

@@ -23,8 +23,8 @@ using vald::GameTime;
 
 constexpr float kShieldDelay = 0.05f;  // seconds until a raised shield protects
 constexpr double kBlowSeconds = 0.55;
-constexpr double kFoughtSeconds = 1.5;     // so long a fight counts as going on after a hit on a foe
-constexpr double kHammeringSeconds = 0.8;  // after each further press, at least so long; an attack takes less
+constexpr double kFoughtSeconds = 1.5;     // after a hit on a foe, the fight counts as going on for so long
+constexpr double kHammeringSeconds = 0.8;  // each further press prolongs the fight by so much; an attack takes less
 
 void HeroCombat::Init() {
   using Me = HeroCombat;
@@ -209,8 +209,8 @@ void HeroCombat::Block_Update(float dt, BlockParams& p) {
   if (p.moveToPoint && OffsetTo(*p.moveToPoint).Length() < 0.1f) p.moveToPoint.reset();
   Vec3 direction = p.moveToPoint ? DirectionTo(*p.moveToPoint) : p.moveDir;
 
-  // Turns on from the direction that was set last, not from the one that shows: that changes only in fixed steps, and
-  // there may be several frames to one.
+  // Turns from the direction that was last requested, not from the visible one: the body turns only in fixed steps, and
+  // several frames may pass between two of these.
   HeroBody& body = m_parts.body;
   body.forwardDirection = rt::RotateTowards(body.forwardDirection, p.faceToDir, m_hero._RotationVelocity * dt, 1);
   body.velocity = direction * m_hero._Speed * m_hero._BlockSpeedMultiplier;

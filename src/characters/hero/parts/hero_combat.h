@@ -55,7 +55,7 @@ class HeroCombat : public HeroPart {
   struct AttackParams {
     bool pausing = false;   // waits for the attack interval after a hit
     bool doDamage = false;  // the clip has just reached the moment of the hit
-    bool swung = false;     // that moment is over, and only the follow-through is left
+    bool swung = false;     // the moment of the hit is over, and only the follow-through is left
     int attackNumber = 0;
     std::optional<HeroMovement::ApproachData> lunge;
   };
@@ -92,7 +92,8 @@ class HeroCombat : public HeroPart {
   void Kick_Update(float dt, KickParams& p);
 
   double m_lastAttackTime = kLongAgo;
-  double m_lastSwingTime = kLongAgo;  // also when the attack was cancelled by walking off, so that this saves no time
+  // set also when the player cancels an attack by walking off, so that cancelling saves no time
+  double m_lastSwingTime = kLongAgo;
   double m_foughtUntil = kLongAgo;
   bool m_lastAttackDamage = false;  // the last attack has hit
   bool m_onBlock = false;

@@ -29,7 +29,7 @@ class HeroInteractions : public HeroPart {
   bool hasLaidAside(const GameItemObject& gio) const { return m_laidAside == &gio; }
   GameItemObject* current() const { return m_currentInteractionObject.get(); }
   void UpdateSelection();
-  void ForgetSelection(GameItemObject* used);  // so that the next selection shows its prompt anew
+  void ForgetSelection(GameItemObject* used);  // call it so that the next selection shows its prompt anew
   void OnBodyEnter(rt::Collider& trigger);
   void OnBodyExit(rt::Collider& trigger);
   void LeaveViews();  // call it when the hero dies or leaves

@@ -79,8 +79,8 @@ bool HeroLabour::PushPull(HIO_Movable& movable) {
   m_parts.states.SetState(
       State::PushPull,
       PushPullParams{&movable, movable.loid(), DirectionTo(movable.transform().position()), DistanceSqTo(movable)});
-  // Enters the state at once. Only a hero that has been in it tells the master when it lets go, and another press could
-  // replace the state before that.
+  // Enters the state at once. Otherwise another press could replace it before it begins, and the master would never
+  // hear that the hero has let go: LetGo sends that only from this state.
   m_parts.states.ManualUpdate(0);
   return true;
 }
@@ -115,7 +115,7 @@ void HeroLabour::PushPull_Enter(PushPullParams& p) {
   p.movable->SetOnMove(true);
   if (!m_parts.owned) return;
 
-  // It faces the block before the two are joined: turning afterwards would swing the block round.
+  // The hero faces the block before the two are joined: turning afterwards would swing the block round.
   m_parts.body.forwardDirection = p.pushDir;
   m_hero.transform().SetForward(p.pushDir);
   body.SetConstraints(p.initialConstraints | rt::Freeze::RotationY);

@@ -36,7 +36,7 @@ class HeroLabour : public HeroPart {
   struct PushPullParams {
     enum class State { None, Hold, Push, Pull };
     rt::Ref<HIO_Movable> movable;
-    std::string loid;  // of the block
+    std::string loid;  // the block's loid
     rt::Vec3 pushDir;
     float startDistanceSq = 0;
     rt::Vec3 dir;

@@ -15,7 +15,8 @@ class HatObject;
 class ShieldObject;
 class WeaponObject;
 
-// What is attached to the hero's model: hair and the like that its player has chosen, equipment, lights and markers.
+// Everything that is attached to the hero's model: hair and the like that its player has chosen, equipment, lights and
+// markers.
 class HeroLook : public HeroPart {
  public:
   static constexpr float HIGHLIGHT_DURATION = 0.2f;
@@ -33,7 +34,8 @@ class HeroLook : public HeroPart {
   void UpdateCustomisationItemVisibility(const HatObject* hat);
 
   WeaponObject* weapon() const { return m_weapon.get(); }
-  void ShowWeapon(bool show);  // and the shield; both are hidden while the hero carries something
+  // shows or hides the weapon and the shield; both are hidden while the hero carries something
+  void ShowWeapon(bool show);
   void UpdateHands();
   void ShowShovel(bool show) const;
   void ShowShadow(bool show) const;

@@ -34,7 +34,8 @@ class HeroMovement : public HeroPart {
   void Approach(const SceneTarget& target, float maxDist);
   void Approach(rt::Vec3 direction, float maxDist);
   ApproachData StartApproach(float maxDist) const { return {maxDist, maxDist / m_hero._Speed, position()}; }
-  bool Approach(rt::Vec3 direction, float dt, ApproachData& data);  // one frame of it; true: it is over
+  // moves for one frame; true when the approach is over
+  bool Approach(rt::Vec3 direction, float dt, ApproachData& data);
 
   void CheckFall();
 

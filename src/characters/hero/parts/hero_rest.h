@@ -16,7 +16,7 @@ class HeroRest : public HeroPart {
   void Idle();
   void Idle_Fight();              // in the guard stance for 2 seconds
   void LeaveWorkFor(State next);  // goes to Idle first if the current work can't change to `next` directly
-  // For a state that has just called a command: goes to Idle unless that has requested another state.
+  // Goes to Idle, unless a command has just requested another state.
   void IdleUnlessLeaving();
 
  private:

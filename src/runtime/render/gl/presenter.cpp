@@ -102,7 +102,8 @@ void Presenter::Draw(const Picture& picture) {
   glViewport(x, y, width, height);
   glUseProgram(picture.program);
   glBindTexture(GL_TEXTURE_2D, picture.texture);
-  glBindSampler(0, height == picture.size.height ? m_exact : 0);  // without interpolation, which takes half the time
+  // at full size nothing needs to be interpolated, which halves the time
+  glBindSampler(0, height == picture.size.height ? m_exact : 0);
   glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 

@@ -27,7 +27,7 @@ class Painter {
   };
   struct Batch {
     Brush brush;
-    std::size_t first, count;  // of the vertices
+    std::size_t first, count;  // the range of its vertices
   };
 
   void Paint();  // repaints everything
@@ -52,7 +52,7 @@ class Painter {
   std::vector<Vertex> m_vertices;
   std::vector<Batch> m_batches;
 
-  // Of the element that is being painted
+  // State of the element that is being painted
   const Interface::Shown* m_shown = nullptr;
   Brush m_brush;
   float m_scale = 1;     // pixels in the atlas for one unit of the element

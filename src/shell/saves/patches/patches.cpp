@@ -6,7 +6,7 @@
 #include "quests/nodes/flow_nodes.h"
 #include "shell/saves/patches/entry_tree.h"
 
-// The ids of nodes here are those of the quests as they were shipped then.
+// The node ids in this file are those of the quests that the old versions shipped with.
 namespace rpg::patch {
 
 using questsystem::NodeState;

@@ -122,7 +122,7 @@ void HUD::SetSpeech(const ev::M2A_DialogSetSpeech& e) {
     else p.currentDialog->Open();
   }
   p.currentDialog->SetSpeech(speech, p.senderID);
-  if (topWindow()) UI::Select(selected);  // it asks over the talk
+  if (topWindow()) UI::Select(selected);  // a window over the dialogue keeps the selection
 }
 
 // May come in the middle of a speech: when the talking player has left the game.
@@ -166,7 +166,7 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
   if (!_DialogExitWindow || !GameInput::singlePlayerInput()->cancel().down()) return;
   if (_DialogExitWindow->open()) return CloseCurrentWindow();
   if (!App::isCoop()) return;
-  if (talks) return OpenForFirstHero(_PauseWindow);  // it may be a talk without an end
+  if (talks) return OpenForFirstHero(_PauseWindow);  // the dialogue may have no end
   Show(_EndTalk, App::isMaster());
   OpenForFirstHero(_DialogExitWindow);
 }

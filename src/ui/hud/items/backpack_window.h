@@ -51,7 +51,7 @@ class BackpackWindow : public HudWindow {
     int sortingIndex = -1;
 
     int columns() const;
-    int IndexOf(const UISlot* slot) const;         // or -1
+    int IndexOf(const UISlot* slot) const;         // -1 if the slot isn't on this side
     rt::Ref<rt::Control> button(int index) const;  // null outside the grid
   };
 

@@ -21,7 +21,7 @@ struct ResourceAnimParams {
   float _Delay = 0.02f;            // seconds between two starts
   float _TimePhase = 0.2f;         // the speed varies between this and 1
   float _TimePhaseScale = 1.5f;    // how fast the speed varies
-  float _ResourceSpinTime = 0.5f;  // seconds in which a counter adds what one icon has brought
+  float _ResourceSpinTime = 0.5f;  // seconds in which a counter adds the amount of one icon
   rt::Ref<rt::AudioClip> _Sound;   // once for each frame in which icons arrive
 };
 

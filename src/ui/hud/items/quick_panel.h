@@ -38,7 +38,7 @@ class QuickPanel : public rt::Component {
   const std::vector<rt::Ref<UISlot>>& slots() const { return m_slots; }
   const std::vector<rt::Ref<UISkillSlot>>& skillSlots() const { return m_skillSlots; }
   rt::Transform* root() const;                 // the parent of _Slots
-  int GetSlotIndex(const UISlot& slot) const;  // or -1
+  int GetSlotIndex(const UISlot& slot) const;  // -1 if the slot isn't in this panel
 
   void OnUpdate() override;
 

@@ -48,7 +48,7 @@ class UIMap : public HudWindow {
   Mark _TreasureMarker, _NPCMarker, _NPCNewQuestMarker, _TaskMarker, _ExitMarker, _DungeonMarker, _DoorMarker;
   Mark _KeyMarker, _ChestMarker, _TorchMarker, _UsedTorchMarker;
 
-  const TrackedTasks* tasks = nullptr;  // the task markers are where its arrow points
+  const TrackedTasks* tasks = nullptr;  // the tasks to mark: each marker is where the arrow of that task would point
 
   UIMap();
   ~UIMap() override;

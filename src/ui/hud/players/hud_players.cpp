@@ -109,7 +109,7 @@ void HUD::InitMobileControls() {
   if (!m_mobileControls) return;
 
   MobileControls& controls = *m_mobileControls;
-  // Scales them up, and keeps their lower edge in place.
+  // Scales up the boxes of dialogues, and keeps their lower edge in place.
   if (auto* boxes = _DialogsObject ? _DialogsObject->Get<rt::Rect>() : nullptr) {
     boxes->transform().SetLocalScale({controls._Scale, controls._Scale, 1});
     boxes->SetPlace(boxes->_Place, boxes->_Margin + rt::Vec2{0, boxes->size().y * (controls._Scale - 1) / 2});

@@ -21,7 +21,7 @@ using vald::store::IStorePrice;
 
 namespace {
 
-// A valid price is in coins or in crystals. It contains both, or neither, only together with another item.
+// Whether a row can show the price: it is in coins or in crystals, but not in both, or it contains another item.
 bool IsPriceValid(const IStorePrice& price) {
   bool coins = false, crystals = false;
   for (int i = 0; i < price.priceCount(); ++i) {

@@ -13,7 +13,7 @@ namespace rpg::ui {
 
 class HeroRender;
 
-// What the menus show of a used save slot.
+// The data of a used save slot that the menus show.
 struct GameSave {
   int index = -1;
   std::shared_ptr<gameitem::Hero> hero;  // null: it can't be read; then `info` may be missing, too
