@@ -145,6 +145,7 @@ void Referee::LookAtTheWindows(const Player& player) {
 }
 
 void Referee::ExpectThemToGoOn(const std::vector<Player*>& party) {
+  m_party = party;
   Player& first = *party.front();
   for (Player* player : party) {
     player->Rest();

@@ -131,7 +131,8 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
     if (game.GetHero(object->loid()) || object->behaviorAs<location::Pet>()) continue;
     const bool walks = object->behaviorAs<location::Creature>();
     if (walks && object->loid().find('+') != std::string::npos) continue;  // a boss spawns these anew
-    if (object->gameItem()->itemID() == "inter_stove") continue;           // fuel isn't saved
+    const std::string_view itemID = object->gameItem()->itemID();
+    if (itemID == "inter_stove" || itemID == "inter_train") continue;  // fuel and damage aren't saved
     const bool goesBack = object->behaviorType() == location::BehaviorType::iTransportable;
     const bool hasPlace = object->hasTransform() && !walks && !goesBack;
     state[Describe(*object, true)] = hasPlace ? rt::Vec3(object->transform().position) : rt::Vec3();
@@ -153,11 +154,11 @@ std::string NameOf(const rt::Component& part) {
 }
 
 // Where the thing in a hand would stand, the marks at the heroes' feet, which each may switch off, the chest, which is
-// as large as its owner's, and what somebody has just dug, which closes before a late guest would miss it.
+// as large as its owner's, and what somebody has just dug or cast, which goes before a late guest would miss it.
 bool IsForOnePlayer(rt::SceneObject& object) {
   return object.name().starts_with("HeroCoopIndicator") || object.name() == "pit" ||
          object.GetInParents<gameobject::InHandItem>() || object.GetInParents<gameobject::HIO_Storage>() ||
-         object.GetInParents<gameobject::LocObjPlaceChecker>();
+         object.GetInParents<gameobject::LocObjPlaceChecker>() || object.path().find("HeroSkill_") != std::string::npos;
 }
 
 std::string StateOf(const rt::Animator& animator) {

@@ -1139,6 +1139,31 @@ TEST_F(Rogues, AGuestHasAFewWallsStandingAndIsToldSo) {
   TakeErrors();
 }
 
+TEST_F(Rogues, AWallStandsUprightAndForEverybody) {
+  Party party = PlayOnline(Yard(), 3);
+  Player& guest = *party[1];
+  Put(guest, Bag::Backpack, "item_defense_wall", 2);
+  Wait(0.5f);
+  const game::Position near(guest.position() + rt::Vec3{0, 0, 2});
+  for (game::Rotation turn : {game::Rotation(10, 0, 0, 10), game::Rotation(3e38f, 3e38f, 3e38f, 3e38f)}) {
+    guest.Do([&] {
+      P::SendA2M_TakeToHandFromBackpack(guest.heroID(), {Bag::Backpack, "item_defense_wall"});
+      P::SendA2M_PlaceFromHand(guest.heroID(), {near, turn});
+    });
+    Wait(1);
+  }
+  for (Player* player : party) {
+    int standing = 0;
+    player->Do([&] {
+      for (const auto* object : App::game()->location()->GetAllLocationObjects())
+        if (const auto* wall = object->gameItem()->isDefense() ? Object(object->loid()) : nullptr)
+          standing += (wall->transform().rotation() * rt::kUp).y > 0.99f;
+    });
+    EXPECT_EQ(standing, 2);
+  }
+  ExpectAllAlike(party);
+}
+
 TEST_F(Rogues, AHostLeadsNobodyIntoAnArena) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];

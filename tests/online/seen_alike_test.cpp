@@ -389,6 +389,31 @@ TEST_F(SeenAlike, ADoorThatAFriendHasGoneThroughLooksAsItIs) {
   for (Player* player : party) EXPECT_TRUE(player->Do(shut));
 }
 
+// For the guest there is nobody before it for a moment.
+TEST_F(SeenAlike, ADoorInWhichTwoPassEachOtherStandsOpenForBoth) {
+  Party party = PlayOnline(
+      Place(R"("rows": ["#########", "#.......#", "####d####", "#.......#", "#..@....#", "#.......#", "#########"],
+                                    "legend": {"d": {"id": "door", "item": "inter_house_door"}})"),
+      2);
+  Player &master = *party[0], &guest = *party[1];
+  const rt::Vec3 door = ShownAt(master, "door");
+  auto shut = [] { return Object("door")->object().Find("Bar")->activeSelf(); };
+  guest.Use("door");
+  guest.WalkTo(door + rt::Vec3{1.2f, 0, -1.2f}, 0.15f);
+  master.WalkTo(door + rt::Vec3{0, 0, -2.8f}, 0.15f);
+  line(1).delay = 0.3;
+  Wait(1);
+  guest.Steer({1, 0});
+  master.Steer({0, 1});
+  Wait(0.3f);
+  master.Rest();
+  Wait(1.5f);
+  for (Player* player : party) EXPECT_FALSE(player->Do(shut));
+  master.Run({0, -1}, 1);
+  Wait(1.5f);
+  for (Player* player : party) EXPECT_TRUE(player->Do(shut));
+}
+
 TEST_F(SeenAlike, WhatAGuestGathersAndDropsWhileHisConnectionStandsStillIsWhereAllSeeIt) {
   Party party =
       PlayOnline(Place(R"("rows": ["####################", "#.@................#", "####################"])"), 2);

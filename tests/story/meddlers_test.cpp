@@ -29,7 +29,6 @@ namespace story {
 namespace {
 
 using kit::Referee;
-using rpg::game::Game;
 
 // Where the players are sent. Arenas and keeps have no visit, and can't be played online.
 struct Home {
@@ -181,7 +180,8 @@ class Meddling : public Careless {
   void EnterStronghold() {
     if (players.empty()) {
       players = {&Launch(m_hands)};
-      if (m_company == Company::Couch) players.push_back(&AddPlayer(machine(), Hands::Gamepad, 1));
+      while (m_company == Company::Couch && players.size() < 2 + seed % 3)
+        players.push_back(&AddPlayer(machine(), Hands::Gamepad, int(players.size())));
     }
     const bool isCouch = m_company == Company::Couch;
     App::StartSurvival(place(), isCouch ? TakeSeats() : std::vector<App::CouchPlayer>());
@@ -315,7 +315,8 @@ class AFewMeddlers : public Meddling, public testing::WithParamInterface<Party::
 TEST_P(AFewMeddlers, BreakNothing) {
   MeddleIn(kStoryPlaces[seed % std::size(kStoryPlaces)], GetParam(), SecondsOr(30));
 }
-INSTANTIATE_TEST_SUITE_P(, AFewMeddlers, Values(Alone, Couch, Online));
+INSTANTIATE_TEST_SUITE_P(, AFewMeddlers, Values(Alone, Couch, Online),
+                         [](const auto& row) { return std::string(kCompanies[int(row.param)]); });
 
 // Players who press anything on the screen, from the main menu on: the lobby, the map, roads, arenas and endings.
 class Fidgeters : public Careless, public testing::WithParamInterface<Party::Company> {
@@ -401,7 +402,8 @@ TEST_P(Fidgeters, LongBreakNothing) {
   fmt::print("the menus {}, seed {}: {} findings; {} buttons; {}\n", kCompanies[int(GetParam())], seed,
              referee.findings(), m_pressed.size(), diary.Summary());
 }
-INSTANTIATE_TEST_SUITE_P(, Fidgeters, Values(Alone, Couch, Online));
+INSTANTIATE_TEST_SUITE_P(, Fidgeters, Values(Alone, Couch, Online),
+                         [](const auto& row) { return std::string(kCompanies[int(row.param)]); });
 
 // Who has tried, broken and carried about whatever there is can still do what the story asks for.
 class Curious : public Careless, public testing::WithParamInterface<Home> {};

@@ -131,7 +131,10 @@ void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
   if (!held || held->trapItemID.empty()) return;
   Carry carry = *held;
   const std::string loid = IsLocalHero(carry.carrier) ? "" : location::NameNewcomer(carry.carrier);
-  if (!AddToLocation(GameItemManager::CreateGameItem(carry.object), e->pos, e->rot, loid)) return Release(carry);
+  // All that is told of its rotation. Were it no number, the wall would be saved, and seen by nobody.
+  const float angle = e->rot.asQuaternion().EulerAngles().y * rt::kToRadians;
+  const Rotation upright = Rotation::FromEuler(0, std::isfinite(angle) ? angle : 0, 0);
+  if (!AddToLocation(GameItemManager::CreateGameItem(carry.object), e->pos, upright, loid)) return Release(carry);
   Release({carry.carrier, carry.object});  // now it is an object like any other
 }
 

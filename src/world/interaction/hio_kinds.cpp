@@ -85,6 +85,7 @@ void HIO_LocationDoor::Init() {
 
 void HIO_LocationDoor::OnGameEvent(const game::IEvent& e) {
   if (ev::DoorStandsOpen::Is(e) && !m_open) OnInteraction({});
+  if (ev::DoorShuts::Is(e) && m_open) Close();
   HeroInteractionObject::OnGameEvent(e);
 }
 
@@ -97,8 +98,11 @@ void HIO_LocationDoor::OnInteraction(std::string_view actorID) {
 
 void HIO_LocationDoor::OnUpdate() {
   constexpr double kLeastTime = 1;  // seconds: a friend who opens it may be seen before it only a moment later
-  if (!m_open || rt::Clock::current().time < m_openedAt + kLeastTime) return;
-  if (_Trigger && _Trigger->triggedGameObjectCount() == 0) Close();
+  const double now = rt::Clock::current().time;
+  if (!isMaster() || !m_open || now < m_openedAt + kLeastTime) return;
+  if (!_Trigger || _Trigger->triggedGameObjectCount() > 0) return;
+  m_openedAt = now;  // said once
+  game::TQEvents::SendM2A_CustomEvent(loid(), ev::DoorShuts::kName);
 }
 
 void HIO_LocationDoor::Close() {

@@ -48,7 +48,7 @@ class HIO_Trigger : public HeroInteractionObject {
   void OnTriggerExit(rt::Collider& other) override;
 };
 
-// The door of a house. Each peer closes it again when it sees nobody in front of it.
+// The door of a house. The master closes it again for all players when he sees nobody in front of it.
 class HIO_LocationDoor : public HeroInteractionObject {
   RT_CLASS(HIO_LocationDoor, HeroInteractionObject)
  public:
