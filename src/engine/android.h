@@ -1,5 +1,7 @@
 #pragma once
 
+// Only Android uses this file: access to Java and to the phone's system.
+
 #include <functional>
 #include <memory>
 #include <string_view>

@@ -1,5 +1,7 @@
 #pragma once
 
+// Only phones use this file: the store's prompt for a review.
+
 #include <future>
 
 #include "runtime/core/type.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Only phones use this file: signing in to a games service, and saves in its cloud.
+
 #include <functional>
 #include <memory>
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// Only touch screens use this file: strokes of a finger.
+
 #include "input/touch/touch.h"
 
 namespace vald::ui {

@@ -1,5 +1,7 @@
 #pragma once
 
+// Analytics. No back end receives these events on any platform.
+
 #include <string_view>
 
 #include "data/kinds.h"

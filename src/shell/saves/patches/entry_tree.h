@@ -4,7 +4,7 @@
 
 namespace rpg::patch {
 
-// An entry of a slot as a JSON tree. It still has the members that today's records have dropped. Paths are names joined
+// For save migration: an entry of a slot as a JSON tree. It still has the members that today's records have dropped. Paths are names joined
 // by "."; for a path that doesn't exist, the functions return null or false.
 class EntryTree {
  public:

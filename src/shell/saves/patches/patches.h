@@ -1,5 +1,7 @@
 #pragma once
 
+// Save migration: the repairs of slots that older versions wrote.
+
 #include "shell/saves/patches/save_patcher.h"
 
 namespace rpg::patch {
