@@ -126,11 +126,15 @@ int Party::onlinePlayers() {
   return Setting("ONLINE_PLAYERS", 2);
 }
 
+void Party::Compare(Player& guest) {
+  if (Setting("STALL", 0) == 0) kit::KeepComparing(leader(), guest);  // else they differ for as long
+}
+
 void Party::WatchTheGuests() {
   const double lag = Setting("LAG", 0) / 1000.0, loss = Setting("LOSS", 0) / 100.0;  // half on each one's line
   for (int i = 0; i < std::ssize(players); ++i) line(i) = {.delay = lag / 2, .jitter = lag / 6, .loss = loss / 2};
   for (Player* guest : players)
-    if (guest != &leader()) kit::KeepComparing(leader(), *guest);
+    if (guest != &leader()) Compare(*guest);
   constexpr double kPause = 30;  // seconds from one stall to the next
   if (const double stall = Setting("STALL", 0); stall > 0)
     afterFrame = [=, this, time = 0.0]() mutable {
@@ -151,6 +155,7 @@ void Party::Finish(const Visit& visit, Company company) {
   for (Player* player : players) player->alert = true;  // whether a person wins is asked by the whole story
   m_expectsFriend = company == Company::Online && players.size() < 4;  // a fifth isn't admitted
   PlayThrough(visit);
+  Wait(3 * float(Setting("STALL", 0)));  // who was behind has followed by then
   EXPECT_FALSE(m_expectsFriend) << "the walk has no worst moment";
   if (std::ranges::all_of(players, [](Player* player) { return player->Do(&App::isInMainMenu); })) return;  // an ending
   for (Player* player : players) EXPECT_EQ(player->locationID(), leader().locationID()) << "nobody is left behind";
@@ -233,7 +238,7 @@ bool Party::WorstMoment() {
       App::SaveHero(vald::FromJSON<rpg::gameitem::Hero>(hero).get(), App::CreateSaveProvider(0).get(), false);
     });
     Rejoin(late);
-    kit::KeepComparing(leader(), late);
+    Compare(late);
     late.Follow(leader());
   }
   if (!std::exchange(m_interrupts, false)) return false;

@@ -86,7 +86,8 @@ class Party : public kit::PlayTest {
   int couchPlayers = 2;
   static int onlinePlayers();  // as many as are asked for
   void WatchTheGuests();       // from now on, on lines as bad as is asked for
-  void Continue();             // closes the window, and takes up the slot again
+  void Compare(Player& guest);
+  void Continue();  // closes the window, and takes up the slot again
   void Finish(const Visit& visit, Company company);
   void FinishWithTheMouseAlone(const Visit& visit);  // at uneven pictures
   void FinishInterrupted(const Visit& visit);
