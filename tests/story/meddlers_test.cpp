@@ -83,6 +83,8 @@ const Outfit kTools{.items = {{"item_sc", 500},
                               {"item_defense_barricade", 8},
                               {"item_torch", 8},
                               {"item_wood", 8},
+                              {"item_metal", 8},
+                              {"item_crystal_blue", 3},
                               {"item_potion_speed", 8}}};
 const Outfit kVeteran{.level = 10, .items = {{"weapon_thornblade"}, {"shield_01"}, {"item_potion_heal", 8}}};
 
