@@ -190,11 +190,13 @@ void Referee::ExpectThemToGoOn(const std::vector<Player*>& party) {
     player->Rest();
     if (way > 0.25f || !CanWalk(player)) continue;
     player->Do([&] {
-      auto hemsHimIn = [&](CreatureHost* creature) {
-        return Distance(creature->transform().position(), player->position()) < 1.6f;
+      auto hemsHimIn = [&](const auto* object) {  // he can strike it down
+        return object->template behaviorAs<rpg::location::ITarget>() && !App::game()->GetHero(object->loid()) &&
+               player->Alive(object->loid()) && Distance(player->PlaceOf(object->loid()), player->position()) < 1.6f;
       };
       const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(player->heroID());
-      if (figure->state() != State::GetUp && std::ranges::none_of(rt::World::current().All<CreatureHost>(), hemsHimIn))
+      if (figure->state() != State::GetUp &&
+          std::ranges::none_of(App::game()->location()->GetAllLocationObjects(), hemsHimIn))
         Report(*player, "can't walk");
     });
   }
