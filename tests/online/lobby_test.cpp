@@ -141,6 +141,9 @@ TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {
   auto pass = [&](int seconds) {
     while (seconds-- > 0) machine().Frame(1);
   };
+  pass(100);
+  OpenRoom(Arrive(), "Late");  // from now on there are two minutes more
+  Until("the room", [] { return Rooms().size() == 1; });
   pass(115);
   EXPECT_EQ(menu().gameMode(), game::GameMode::Coop);
   pass(10);

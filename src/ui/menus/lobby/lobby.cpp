@@ -213,7 +213,10 @@ void Lobby::RebuildCoopGameList() {
   const auto& games = server().GetGameList();
   int added = 0;
   for (const auto& game : games)
-    if (ShowGame(game)) m_coopGames.back()->transform().SetSiblingIndex(added++);
+    if (ShowGame(game)) {
+      m_coopGames.back()->transform().SetSiblingIndex(added++);
+      ResetConnectionTime();  // somebody has come: there is time to join
+    }
 
   auto isSelected = [](auto& entry) { return entry->_Button.get() == UI::selected(); };
   for (std::size_t i = m_coopGames.size(); i-- > 0;) {
