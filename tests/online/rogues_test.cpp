@@ -998,6 +998,19 @@ TEST_F(Rogues, BombsOfAGuestFellNeitherHeroesNorWhatTheyDefend) {
   TakeErrors();
 }
 
+TEST_F(Rogues, KegsThatAGuestStrikesFellNobody) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &guest = *party[1];
+  const std::string keg = Add("inter_powder_keg", host.position() + rt::Vec3{1, 0, 1});
+  Wait(0.5f);
+  host.hero().SetHealth(5);
+  guest.Do([&] { P::SendA2A_Hit(guest.heroID(), {.target = keg, .damage = 1000}); });
+  Wait(1);
+  EXPECT_FALSE(App::game()->location()->Exist(keg));
+  EXPECT_EQ(host.hero().health(), 1);
+  TakeErrors();
+}
+
 // It is the bomb of whoever has put it down last.
 TEST_F(Rogues, NobodyIsFelledByHisOwnBombThatAGuestHasCarriedBackToHim) {
   Party party = PlayOnline(Yard(), 2);
@@ -1192,10 +1205,12 @@ treasure:
       P::SendM2A_CompleteAchievement(id);
     P::SendM2A_OnSecretFound();
     P::SendM2A_LocationCompleted("level_random_dungeon");
+    P::SendM2A_OpenLocation({}, "level_gloamfen_01");
   }
   Wait(1);
   EXPECT_TRUE(has("digTreasure"));
-  for (std::string_view id : {"questSavePrincessFinal", "survivalGraveyard", "findSecrets", "completeDungeons"})
+  for (std::string_view id :
+       {"questSavePrincessFinal", "survivalGraveyard", "findSecrets", "completeDungeons", "openGloamfen"})
     EXPECT_FALSE(has(id)) << id;
   TakeErrors();
 }

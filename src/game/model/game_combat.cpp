@@ -71,11 +71,10 @@ int ExperienceFor(const gameitem::GameItem* gi) {
 }
 
 // Whether the attacker is a hero, or a hero who has left and whose bomb explodes now: then nothing here has his id any
-// more.
+// more. A powder keg has no attacker, but it is heroes who carry kegs and set them off.
 bool IsByHero(const ev::A2A_Hit& e, const Game& game) {
   const std::string& attacker = e.receiver();
-  return game.GetHero(attacker) ||
-         (e->damageType == DamageType::Explosion && !attacker.empty() && !game.location()->Exist(attacker));
+  return game.GetHero(attacker) || (e->damageType == DamageType::Explosion && !game.location()->Exist(attacker));
 }
 
 // Limits damage so that 1 health is left, for a target whose death another peer decides.
@@ -120,7 +119,8 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
 
   ILocationObject& object = *m_currentLocation->GetObject(e->target);
   const bool isAnothersHero = object.behaviorType() == BehaviorType::Hero && !IsLocalHero(e->target);
-  // Online, another player's bomb hurts a hero but never kills him: the killer could pick up what the hero loses.
+  // Online, another player's bomb or a keg hurts a hero but never kills him: the killer could pick up what the hero
+  // loses.
   const bool isFriendly = multiplayer() && GetHero(e->target) && attacker != e->target && IsByHero(e, *this);
   if (isAnothersHero || isFriendly || IsForTheMasterToSay(e, m_initData))
     received = ClampNonLethal(received, target->health());

@@ -36,15 +36,13 @@ std::string ItemIDOf(std::string_view loid) {
   return item ? item->itemID() : "";
 }
 
-// Whether a quest of this location can give the achievement.
-bool IsGivenHere(std::string_view achievementID) {
-  using questsystem::CompleteAchievementNode;
+// Whether a quest of this location has such an effect with that id, e.g. one that gives that achievement.
+template <class Effect>
+bool IsDoneHere(std::string Effect::*member, std::string_view id) {
   const questsystem::QuestSystem* quests = App::game() ? App::game()->questSystem() : nullptr;
-  bool isGiven = false;
-  if (quests)
-    quests->ForeachNode<CompleteAchievementNode>(
-        [&](const CompleteAchievementNode& node) { isGiven = isGiven || node.achievementID == achievementID; });
-  return isGiven;
+  bool isDone = false;
+  if (quests) quests->ForeachNode<Effect>([&](const Effect& node) { isDone = isDone || node.*member == id; });
+  return isDone;
 }
 
 }  // namespace
@@ -152,20 +150,26 @@ void Social::OnSecret(const ev::M2A_OnSecretFound& e) {
   ProgressAchievement(Type::FindSecret);
 }
 
+// Online, the host can send any location. The world map opens Gloamfen, and quests open the others.
 void Social::OnLocationOpen(const ev::M2A_OpenLocation& e) {
+  if (e.senderID() != 0 && !App::game()->currentLocationMap() &&
+      !IsDoneHere(&questsystem::OpenLevelNode::levelID, e.data()))
+    return;
   if (e.data().empty()) ProgressAchievement(Type::OpenLocation);
   else ProgressAchievement(Type::OpenLocation, {e.data()});
 }
 
 void Social::OnLocationComplete(const ev::M2A_LocationCompleted& e) {
-  if (e.senderID() != 0 && std::exchange(m_completedByHost, true)) return;
+  if (e.senderID() != 0 && (e.data() != App::game()->currentLocationID() || std::exchange(m_completedByHost, true)))
+    return;
   Parameters param{e.data()};
   if (game::Game::IsRandomLevel(e.data()) && game::Game::IsDungeonLevel(e.data())) param.push_back("dungeon");
   ProgressAchievement(Type::CompleteLocation, param);
 }
 
 void Social::OnCompleteAchievement(const ev::M2A_CompleteAchievement& e) {
-  if (e.senderID() == 0 || IsGivenHere(e.data())) ProgressAchievement(e.data());
+  if (e.senderID() == 0 || IsDoneHere(&questsystem::CompleteAchievementNode::achievementID, e.data()))
+    ProgressAchievement(e.data());
 }
 
 void Social::OnBuyItem(const ev::S2S_ItemBought& e) {
