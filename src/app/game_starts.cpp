@@ -89,6 +89,7 @@ void OpenCoop(const Hero& hero) {
   data().coop = std::make_shared<Coop>();
   coop()->onHeroAdded.Add(coop(), [](const Coop::IPlayer& player) {
     ui::HeroCustomisationTextures::AddHero(player.hero, player.coopID, game()->heroHeadIndex());
+    ui::HeroCustomisationTextures::KeepOnly(game()->heroes());
   });
   coop()->Init(server(), hero);
 }

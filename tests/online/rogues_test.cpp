@@ -19,6 +19,7 @@
 #include "runtime/net/views.h"
 #include "services/social/social.h"
 #include "shell/saves/saves.h"
+#include "ui/menus/hero_customisation_textures.h"
 #include "world/effects/net_object.h"
 
 namespace online_test {
@@ -201,6 +202,35 @@ TEST_F(Rogues, ABrazierThatIsUsedOverAndOverSavesOnceInAWhile) {
   }
   EXPECT_GT(saves, 1);
   EXPECT_LT(saves, 8);
+  TakeErrors();
+}
+
+// Each has a face, which takes a quarter of a megabyte.
+TEST_F(Rogues, OfWhoComesAndGoesNoFaceIsKept) {
+  using Faces = ui::HeroCustomisationTextures;
+  Party party = PlayOnline(Yard(), 2);
+  Stranger stranger = Come();
+  auto hero = vald::FromJSON<gameitem::Hero>(vald::ToJSON(party[1]->hero()));
+  std::vector<std::string> came;
+  for (int visit = 0; visit < 3; ++visit) {
+    for (gameitem::GameItemInstance* own : std::initializer_list<gameitem::GameItemInstance*>{
+             hero.get(), hero->weapon().get(), hero->shield().get()})
+      own->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
+    came.push_back(hero->instanceID());
+    stranger.Say(Connect, vald::ToJSON(*hero));
+    Until(
+        "his coming", [] { return App::coop()->playerCount() == 3; }, 5);
+    EXPECT_TRUE(Faces::GetFullSprite(came.back()));
+    stranger.Leave();
+    Wait(0.5f);
+    stranger.Enter();
+    Wait(0.5f);
+  }
+  for (Player* honest : party)
+    honest->Do([&] {
+      EXPECT_FALSE(Faces::GetFullSprite(came[0]) || Faces::GetFullSprite(came[1]));
+      for (Player* friendly : party) EXPECT_TRUE(Faces::GetFullSprite(friendly->heroID()));
+    });
   TakeErrors();
 }
 

@@ -39,6 +39,12 @@ void HeroCustomisationTextures::AddHero(const std::shared_ptr<gameitem::Hero>& h
   if (hero) Set(hero->instanceID(), Painter::Render(hero->customisation, Painter::kSmall, headIndex, coopIndex), {});
 }
 
+void HeroCustomisationTextures::KeepOnly(std::span<const std::shared_ptr<gameitem::Hero>> heroes) {
+  std::erase_if(*s_data, [&](const auto& entry) {
+    return std::ranges::none_of(heroes, [&](const auto& hero) { return hero->instanceID() == entry.first; });
+  });
+}
+
 void HeroCustomisationTextures::Set(const std::string& heroID, std::unique_ptr<rt::Texture> full,
                                     std::unique_ptr<rt::Texture> portrait) {
   if (!heroID.empty()) (*s_data)[heroID] = {Picture(std::move(full)), Picture(std::move(portrait))};
