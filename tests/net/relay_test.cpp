@@ -247,6 +247,31 @@ TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
   EXPECT_EQ(guest.client.roomList().size(), 280u);
 }
 
+// Whoever reads the lobby's list is told of each change, over the line that all games share.
+TEST_F(RelayTest, OneWhoChangesHisRoomsAllTheTimeTakesLittleOfTheLine) {
+  auto wire = std::make_shared<MemoryNetwork::Line>();
+  auto relay = network.AddMachine(wire)->StartRelay({"", 2}, {});
+  std::shared_ptr<Network> his = network.AddMachine();
+  std::deque<Forger> hosts, readers;
+  const std::string text(kLongestText, 'x');
+  while (hosts.size() < 60) {
+    hosts.emplace_back(*his, 2).Ask(Hello());
+    hosts.back().Ask(CreateRoom{std::to_string(hosts.size()),
+                                {.properties = {{"a", text}, {"b", text}, {"c", text}}, .listed = {"a", "b", "c"}}});
+  }
+  while (readers.size() < 50) {
+    readers.emplace_back(*network.AddMachine(), 2).Ask(Hello());
+    readers.back().Ask(JoinLobby());
+  }
+  Pass(1);
+  const std::size_t before = wire->sent;
+  for (int i = 0; i < 40; ++i) {
+    for (Forger& host : hosts) host.Ask(RoomChanges{{{"key", i}}});
+    Pass(0.5);
+  }
+  EXPECT_LT((wire->sent - before) / 20, 6u << 20);  // a second
+}
+
 TEST_F(RelayTest, ABadLineDelaysWhatIsReliableAndThinsOutTheRest) {
   *line = {.delay = 0.15, .jitter = 0.05, .loss = 0.2};
   for (int i = 0; i < 300; ++i) {

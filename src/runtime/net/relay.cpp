@@ -41,7 +41,7 @@ void Relay::Serve(int waitMilliseconds) {
   m_transport->Poll(*this, waitMilliseconds);
   double now = m_transport->now();
   if (m_rounds.Take(now)) DropSilentClients();
-  if (!m_roomUpdates.empty() && m_roomUpdateLimit.Take(now)) SendRoomUpdates();
+  if (!m_roomUpdates.empty() && now >= m_nextRoomUpdates && m_roomUpdateLimit.Take(now)) SendRoomUpdates();
 }
 
 // --- Connections -----------------------------------------------------------------------------------------------------
@@ -164,24 +164,31 @@ void Relay::QueueRoomUpdate(const OpenRoom& room) {
 }
 
 void Relay::SendRoomUpdates() {
+  // Without this limit, a few rooms that keep changing would use up the bandwidth that all games share.
+  constexpr double kBytesPerSecond = 4 << 20;
+  std::size_t sent = 0;
   std::map<Key, std::vector<Link>> readers;
   for (const auto& [link, client] : m_clients)
     if (client.lobby) readers[{client.hello->clientVersion, *client.lobby}].push_back(link);
   for (auto& [lobby, changes] : std::exchange(m_roomUpdates, {})) {
     std::vector<RoomInfo> rooms;
     for (auto& [name, info] : changes) rooms.push_back(std::move(info));
-    SendRoomList(readers[lobby], rooms);
+    sent += SendRoomList(readers[lobby], rooms);
   }
+  m_nextRoomUpdates = m_transport->now() + double(sent) / kBytesPerSecond;
 }
 
-void Relay::SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms) {
+std::size_t Relay::SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms) {
+  std::size_t sent = 0;
   auto from = rooms.begin();
   do {
     auto to = from + std::min(rooms.end() - from, std::ptrdiff_t(kLongestList));
     Encode(Notice(RoomList{to == rooms.end(), {from, to}}), m_bytes);
     for (Link link : links) m_transport->Send(link, m_bytes, Delivery::Reliable);
+    sent += m_bytes.size() * links.size();
     from = to;
   } while (from != rooms.end());
+  return sent;
 }
 
 // --- Rooms -----------------------------------------------------------------------------------------------------------

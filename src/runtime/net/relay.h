@@ -91,7 +91,8 @@ class Relay : private Transport::Handler {
 
   void Send(const Client& client, const Notice& notice);
   void SendToOthers(const Client& client, const Notice& notice);
-  void SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms);
+  // Returns how many bytes it has sent.
+  std::size_t SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms);
   void Refuse(const Client& client, Cause cause, std::string message);
   void QueueRoomUpdate(const OpenRoom& room);
   void SendRoomUpdates();
@@ -105,6 +106,7 @@ class Relay : private Transport::Handler {
   // clients that read the list.
   std::map<Key, std::map<std::string, RoomInfo>> m_roomUpdates;  // by lobby and room
   RateLimit m_roomUpdateLimit{100, 4};
+  double m_nextRoomUpdates = 0;  // the earliest time, in seconds
   RateLimit m_rounds{1, 1};
   RateLimit m_logLines{1000, 10};
   std::vector<std::uint8_t> m_bytes;
