@@ -1,6 +1,7 @@
 #include "app/app.h"
 #include "app/game_state.h"
 #include "app/notice_board.h"
+#include "app/scene_flow.h"
 #include "data/localization.h"
 #include "engine/animation/animator_state.h"
 #include "engine/load_balancing.h"
@@ -72,6 +73,7 @@ void OnBeginFrame() {
   AnimatorState::Update();
   GameInput::Update();
   SaveAtTorch();
+  LeaveEndlessLoading();
   ThreadHelper::Run();
   try {
     data().stateMachine.ManualUpdate(GameTime::gameDeltaTime());

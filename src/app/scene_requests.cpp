@@ -49,6 +49,9 @@ struct Flow {
   rt::Ref<ui::Loading> loading;
   std::string loadingType;
   bool campTried = false;  // FallBack has tried the camp since the last scene that ran
+
+  // For LeaveEndlessLoading: the time since the last loading screen, and the length of all since that was long enough
+  double secondsShown = 0, secondsHidden = 0;
 };
 rt::PerPeer<Flow> s_flow;
 
@@ -265,6 +268,19 @@ void DestroyLoading() {
 
 bool loadingShown() {
   return bool(s_flow->loading);
+}
+
+// A guest can't leave while a loading screen is shown, and a dishonest host can load one place after another.
+void LeaveEndlessLoading() {
+  constexpr double kTimeToLeave = 5, kLongest = 180;  // seconds
+  Flow& flow = *s_flow;
+  const double seconds = std::min<double>(vald::GameTime::realDeltaTime(), 1);
+  flow.secondsShown = flow.loading ? 0 : flow.secondsShown + seconds;
+  if (flow.loading) flow.secondsHidden += seconds;
+  if (!coop() || isMaster() || flow.secondsShown > kTimeToLeave) flow.secondsHidden = 0;
+  if (flow.secondsHidden < kLongest) return;
+  flow.secondsHidden = 0;
+  FallBack("the host loads one place after another, and none is shown");
 }
 
 void ShowWhoIsMissing(const SceneParams& sp) {

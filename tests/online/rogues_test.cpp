@@ -18,6 +18,7 @@
 #include "quests/quest_system.h"
 #include "runtime/net/views.h"
 #include "services/social/social.h"
+#include "shell/saves/last_visits.h"
 #include "shell/saves/saves.h"
 #include "ui/menus/hero_customisation_textures.h"
 #include "world/effects/net_object.h"
@@ -344,6 +345,49 @@ TEST_F(Rogues, AHostWhoRestartsAndLeadsNowhereKeepsNobody) {
   App::server().SendEvent(LoadGame, rt::Value::Box(game.CloneData()), NetServer::ReceiverGroup::Others);
   Wait(2);
   GoHome(guest);
+}
+
+// From a loading screen nobody can leave.
+TEST_F(Rogues, AHostWhoLeadsOnAndOnLosesHisGuests) {
+  Cave();
+  Party party = PlayOnline(Yard(), 2);
+  double next = 0;
+  afterFrame = [&] {
+    if (vald::GameTime::realTime() < next) return;
+    next = vald::GameTime::realTime() + 1.1;
+    ByteStreamBuffer cave(NetServer::kLongestEvent);
+    for (std::string_view text : {kCave, std::string_view(), std::string_view()}) cave.WriteString(text);
+    App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
+  };
+  party[1]->Until("the main menu", &App::isInMainMenu, 240);
+  TakeErrors();
+}
+
+// Otherwise undoing what its host has done tonight would undo the last evening as well.
+TEST_F(Rogues, ARoomOfTheSameNameIsAnotherVisitTheNextEvening) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  auto goHome = [&] {
+    guest.Do(&App::SaveGame);
+    guest.Do(&App::LoadMainMenu);
+    guest.Until("the main menu", &App::isInMainMenu);
+  };
+  goHome();
+  Rejoin(guest);
+  UntilPlaying(guest);
+  Put(guest, Bag::Backpack, "item_apple", 5);
+  goHome();
+  guest.Do([] {
+    App::GameSaveInfo info = *App::GetSaveInfo(0);
+    info.timeTics -= App::GameSaveInfo::Ticks(std::chrono::hours(20)).count();
+    App::dataProvider().Save("saves/0/info", info);
+  });
+  Rejoin(guest);
+  UntilPlaying(guest);
+  guest.Do([&] { guest.hero().TakeFromBackpack(Bag::Backpack, "item_apple", 5); });
+  goHome();
+  guest.Do([] { App::SwapLastVisit(0, false); });
+  EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); }), 5);
 }
 
 TEST_F(Rogues, AHostGivesOnePassAVisit) {

@@ -141,7 +141,10 @@ void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers) 
   const KeptVisit visit{.saveIndex = saveIndex, .room = std::string(room), .guests = strangers == Strangers::Guests};
   const auto last =
       std::find_if(visits.rbegin(), visits.rend(), [&](auto& kept) { return kept.saveIndex == saveIndex; });
-  const bool cameBack = last != visits.rend() && !last->undone && last->room == room;
+  // A dishonest host can use the room name of an earlier evening. Undoing his visit must not undo that evening, too.
+  const auto info = GetSaveInfo(saveIndex);
+  const bool isRecent = info && std::chrono::system_clock::now() - info->saveTime() < std::chrono::hours(1);
+  const bool cameBack = last != visits.rend() && !last->undone && last->room == room && (isRecent || visit.guests);
   if (cameBack && visit.guests) return;
   const Entries slot = EntriesOf(*LastSaved(), SlotOf(visit));
   if (!slot.contains(HERO_SUBPATH)) return;  // a new slot needs no backup

@@ -18,7 +18,7 @@ struct LastVisit {
 };
 
 // Makes a backup of the slot as it was last saved, once for each room. If the hero visits the same room again, there is
-// a new backup only if the slot's own game has been played in between.
+// a new backup only if he was away for an hour, or if the slot's own game has been played in between.
 void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers);
 // The newest visit of a slot that can be undone or, with `undone`, the one that was undone last.
 std::optional<LastVisit> GetLastVisit(int saveIndex, bool undone);
