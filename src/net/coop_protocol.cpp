@@ -5,6 +5,7 @@
 #include "game/events/event_sender.h"
 #include "game/events/game_events.h"
 #include "game/events/items.h"
+#include "game/events/things.h"
 #include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/game_levels.h"

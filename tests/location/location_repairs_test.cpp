@@ -1,5 +1,6 @@
 #include "game/location/location_repairs.h"
 
+#include "game/location/interactable.h"
 #include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "kit/scripted_random.h"

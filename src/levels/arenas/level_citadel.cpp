@@ -4,6 +4,7 @@
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
 #include "game/events/things.h"
+#include "game/location/location_object.h"
 #include "levels/scenery/fixtures.h"
 #include "runtime/nav/nav_agent.h"
 #include "services/analytics/stat.h"

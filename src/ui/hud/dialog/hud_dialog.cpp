@@ -8,6 +8,7 @@
 #include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/effect_nodes.h"
 #include "quests/quest_system.h"
+#include "runtime/ui/controls/control.h"
 #include "shell/app.h"
 #include "shell/services/aliases.h"
 #include "ui/framework/game_helpers.h"
