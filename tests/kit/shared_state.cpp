@@ -156,7 +156,7 @@ std::string NameOf(const rt::Component& part) {
 // Where the thing in a hand would stand, the marks at the heroes' feet, which each may switch off, the chest, which is
 // as large as its owner's, and what somebody has just dug or cast, which goes before a late guest would miss it.
 bool IsForOnePlayer(rt::SceneObject& object) {
-  return object.name().starts_with("HeroCoopIndicator") || object.name() == "pit" ||
+  return object.name().starts_with("HeroCoopIndicator") || object.name().starts_with("pit") ||
          object.GetInParents<gameobject::InHandItem>() || object.GetInParents<gameobject::HIO_Storage>() ||
          object.GetInParents<gameobject::LocObjPlaceChecker>() || object.path().find("HeroSkill_") != std::string::npos;
 }

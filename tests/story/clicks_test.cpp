@@ -116,7 +116,7 @@ TEST_P(Clicks, FromBesideSmallThingsLeadWhereTheyPoint) {
   const std::vector<rt::Bounds> things = SmallThings();
   const rt::NavFilter dry{
       .agentType = rpg::LevelBase::kHeroAgent,
-      .areaMask = ~NavMeshAreas::ToMask(NavMeshAreas::swamp()) & ~NavMeshAreas::ToMask(NavMeshAreas::hazard())};
+      .areaMask = rt::kAllNavAreas & ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard})};
   std::mt19937 chance{seed};
   int arrived = 0;
   for (int clicks = 0; clicks < count && player.hero().alive(); ++clicks, ShutWindows()) {
