@@ -578,22 +578,29 @@ class RawLine {
 // ENet keeps packets that arrive too early, and those that it has sent, in lists that it searches one by one.
 TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
   constexpr int kPieces = 28'000;
-  const std::pair<const char*, std::function<ENetProtocol(int)>> floods[] = {
-      {"the last first", [](int i) { return RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, kPieces - i); }},
-      {"the last first, unreliably",
+  struct Flood {
+    const char* what;
+    std::size_t commandsInADatagram;
+    std::function<ENetProtocol(int)> command;
+  };
+  const Flood floods[] = {
+      {"the last first", 32, [](int i) { return RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, kPieces - i); }},
+      {"in order, and then the first again and again", 1,
+       [](int i) { return RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, i < kPieces / 2 ? 10 + i : 10); }},
+      {"the last first, unreliably", 32,
        [](int i) {
          ENetProtocol message = RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE, 5000);
          message.sendUnreliable.unreliableSequenceNumber = ENET_HOST_TO_NET_16(std::uint16_t(kPieces - i));
          return message;
        }},
-      {"receipts for what was never sent",
+      {"receipts for what was never sent", 32,
        [](int i) {
          ENetProtocol receipt = RawLine::Command(ENET_PROTOCOL_COMMAND_ACKNOWLEDGE, i);
          receipt.acknowledge.receivedReliableSequenceNumber = ENET_HOST_TO_NET_16(std::uint16_t(50'000 + i % 10'000));
          return receipt;
        }},
   };
-  for (auto& [what, command] : floods) {
+  for (auto& [what, commandsInADatagram, command] : floods) {
     Pair pair;
     const RawLine stranger(pair.relay);
     stranger.JoinRoom();
@@ -605,7 +612,7 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
     for (int i = 0; i < kPieces - 32;) {
       for (int datagram = 0; datagram < 100 && i < kPieces - 32; ++datagram) {
         std::vector<ENetProtocol> commands;
-        while (commands.size() < 32) commands.push_back(command(i++));
+        while (commands.size() < commandsInADatagram) commands.push_back(command(i++));
         stranger.Send(commands);
       }
       const std::clock_t start = std::clock();

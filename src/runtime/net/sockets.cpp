@@ -131,7 +131,7 @@ int ENET_CALLBACK OnDatagram(ENetHost* host, ENetEvent*) {
     if (++commands > ENET_PROTOCOL_MAXIMUM_PACKET_COMMANDS) return 1;
     if (sender) {
       std::size_t& steps = Watch::Of(*host).steps[sender->incomingPeerID];
-      steps += StepsFor(command, *sender);
+      if (steps < kMostSteps) steps += StepsFor(command, *sender);
       if (steps >= kMostSteps) return 1;
     }
     switch (command.header.command & ENET_PROTOCOL_COMMAND_MASK) {
