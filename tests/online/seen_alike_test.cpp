@@ -20,6 +20,7 @@
 #include "ui/hud/tasks/fight_line.h"
 #include "world/drops/drop_object.h"
 #include "world/effects/fireball.h"
+#include "world/interaction/hio_carried_item.h"
 #include "world/interaction/train.h"
 
 namespace online_test {
@@ -469,6 +470,29 @@ TEST_F(SeenAlike, WhoComesLateFindsScatteredLootTheOpenDoorAndFullHands) {
     if (object->behaviorAs<location::Drop>()) {
       EXPECT_LT(rt::Distance(ShownAt(*party[0], loid), ShownAt(*party[1], loid)), 0.1f);
     }
+}
+
+// On the late joiner's machine, too, it is the box on the plate that counts.
+TEST_F(SeenAlike, ALateJoinerSeesABoxBesideAPlateWhereItLies) {
+  Player& host = *PlayOnline(Place(R"("rows": ["########", "#......#", "#@.p.az#", "#......#", "########"],
+      "legend": {"p": {"id": "plate", "item": "inter_plate"}, "a": {"id": "beside", "item": "inter_box"},
+                 "z": {"id": "on", "item": "inter_box"}})"),
+                             1)[0];
+  const rt::Vec3 plate = host.PlaceOf("plate");
+  for (auto [loid, place] : {std::pair("on", plate), {"beside", plate + rt::Vec3{0.9f, 0, 0.4f}}}) {
+    auto* box = GameItemObject::GetByLOID<gameobject::HIO_CarriedItem>(loid);
+    box->OnTake();
+    box->transform().SetPosition(place + rt::kUp * 0.3f);
+    box->OnDrop({});
+    Wait(2);
+  }
+  Player& late = Join();
+  UntilPlaying(late);
+  for (int second = 1; second <= 6; ++second) {
+    Wait(1);
+    for (const char* loid : {"on", "beside"})
+      EXPECT_LT(rt::Distance(ShownAt(host, loid), ShownAt(late, loid)), 0.1f) << loid << " after " << second << " s";
+  }
 }
 
 }  // namespace online_test

@@ -1,6 +1,7 @@
 #include "world/interaction/platform_object.h"
 
 #include "foundation/game_time.h"
+#include "runtime/net/view.h"
 #include "runtime/physics/collider.h"
 
 RT_DESCRIBE(rpg::gameobject::PlatformObject) {
@@ -36,8 +37,15 @@ void PlatformObject::OnTriggerEnter(rt::Collider& other) {
 // Also takes an item that was put down here while another one occupied the platform.
 void PlatformObject::OnTriggerStay(rt::Collider& other) {
   auto* offered = other.Get<HIO_PlatformItem>();
-  if (offered && Takes(*offered) && (offered->state() == State::Laying || offered->state() == State::Dropped))
-    SetItem(*offered);
+  if (!offered || !Takes(*offered)) return;
+  // An idle item of another peer is taken only if it already lies on the platform. The view would pull any other one
+  // back to where its owner has it.
+  constexpr float kOnIt = 0.1f;
+  const rt::net::View* view = offered->Get<rt::net::View>();
+  const bool lies = offered->state() == State::Laying;
+  if (lies && view && !view->isMine() && rt::Distance(offered->transform().position(), landing().position()) > kOnIt)
+    return;
+  if (lies || offered->state() == State::Dropped) SetItem(*offered);
 }
 
 void PlatformObject::OnTriggerExit(rt::Collider& other) {
