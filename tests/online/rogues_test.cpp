@@ -354,7 +354,7 @@ TEST_F(Rogues, AHostWhoLeadsOnAndOnLosesHisGuests) {
   double next = 0;
   afterFrame = [&] {
     if (vald::GameTime::realTime() < next) return;
-    next = vald::GameTime::realTime() + 1.1;
+    next = vald::GameTime::realTime() + 15;  // the guest refuses to be led on much faster
     ByteStreamBuffer cave(NetServer::kLongestEvent);
     for (std::string_view text : {kCave, std::string_view(), std::string_view()}) cave.WriteString(text);
     App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
