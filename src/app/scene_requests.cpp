@@ -289,7 +289,12 @@ void ShowWhoIsMissing(const SceneParams& sp) {
   std::vector<std::string> names;
   for (const Coop::IPlayer* player : coop()->players())
     if (!player->ready && (isMaster() || player == coop()->GetMasterPlayer())) names.push_back(player->name);
-  if (!names.empty()) s_flow->loading->ShowWaitingFor(names);
+  if (names.empty()) return;
+  if (isMaster()) return s_flow->loading->ShowWaitingFor(names);
+  // A guest can leave while the master isn't ready: a dishonest master would never be.
+  const IInputActions& input = *GameInput::singlePlayerInput();
+  s_flow->loading->ShowWaitingFor(names, input.GetBindingName(ControlType::Cancel, input.lastUsed()));
+  if (input.cancel().down()) LoadMainMenu();
 }
 
 }  // namespace App

@@ -214,8 +214,8 @@ TEST_F(Rogues, OfWhoComesAndGoesNoFaceIsKept) {
   auto hero = vald::FromJSON<gameitem::Hero>(vald::ToJSON(party[1]->hero()));
   std::vector<std::string> came;
   for (int visit = 0; visit < 3; ++visit) {
-    for (gameitem::GameItemInstance* own : std::initializer_list<gameitem::GameItemInstance*>{
-             hero.get(), hero->weapon().get(), hero->shield().get()})
+    for (gameitem::GameItemInstance* own :
+         std::initializer_list<gameitem::GameItemInstance*>{hero.get(), hero->weapon().get(), hero->shield().get()})
       own->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
     came.push_back(hero->instanceID());
     stranger.Say(Connect, vald::ToJSON(*hero));
@@ -347,7 +347,20 @@ TEST_F(Rogues, AHostWhoRestartsAndLeadsNowhereKeepsNobody) {
   GoHome(guest);
 }
 
-// From a loading screen nobody can leave.
+TEST_F(Rogues, AGuestCanLeaveAHostWhoIsNeverReady) {
+  Cave();
+  Party party = PlayOnline(Yard(), 2);
+  ByteStreamBuffer cave(NetServer::kLongestEvent);
+  for (std::string_view text : {kCave, std::string_view(), std::string_view()}) cave.WriteString(text);
+  App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
+  auto word = [&] { return party[1]->Sees("Loading/Middle/Word") ? party[1]->Read("Loading/Middle/Word") : ""; };
+  party[1]->Until(
+      "to be told how to leave", [&] { return word() == "Waiting for Ann (Esc: leave)"; }, 20);
+  party[1]->Tap(ControlType::Cancel);
+  party[1]->Until("the main menu", &App::isInMainMenu, 5);
+}
+
+// Nobody sees the way out when each loading screen follows the last at once.
 TEST_F(Rogues, AHostWhoLeadsOnAndOnLosesHisGuests) {
   Cave();
   Party party = PlayOnline(Yard(), 2);

@@ -44,9 +44,12 @@ void Loading::ShowPlace(std::string_view locationID) {
   if (own && _Picture) _Picture->_Texture = own;
 }
 
-void Loading::ShowWaitingFor(const std::vector<std::string>& names) {
+void Loading::ShowWaitingFor(const std::vector<std::string>& names, std::string_view leaveKey) {
   const std::string all = fmt::format("{}", fmt::join(names, ", "));
-  if (_Title) _Title->SetText(FormatText(Localization::GetUIText("party_waits_for"), all));
+  std::string text = FormatText(Localization::GetUIText("party_waits_for"), all);
+  if (!leaveKey.empty())
+    text += " " + FormatText(Localization::GetUIText("loading_leave"), Localization::GetControlName(leaveKey));
+  if (_Title) _Title->SetText(text);
 }
 
 bool Loading::ShowSecrets() {

@@ -19,8 +19,9 @@ class Loading : public rt::Component {
   rt::Ref<rt::Text> _Title;
 
   void ShowPlace(std::string_view locationID);  // shows the picture of this location, if it has one
-  // Replaces the title with the names of the players whom the party waits for.
-  void ShowWaitingFor(const std::vector<std::string>& names);
+  // Replaces the title with the names of the players whom the party waits for. `leaveKey` is the name of the binding
+  // that leaves the game, if there is one.
+  void ShowWaitingFor(const std::vector<std::string>& names, std::string_view leaveKey = {});
 
   void OnCreate() override;
 
