@@ -198,6 +198,9 @@ class Meddling : public Careless {
       for (Player* guest : players)  // guests may still see the message that the game is over
         if (guest->Sees("_DisconnectedWindow/Ok")) guest->Press("_DisconnectedWindow/Ok");
       if (!std::ranges::all_of(players, [](Player* player) { return HasLeft(*player); })) return;
+      for (bool plugged : {false, true})  // plugs the gamepads in again in the order of the players
+        for (Player* player : players)
+          if (player->hasGamepad()) plugged ? player->gamepad().Plug() : player->gamepad().Unplug();
       m_home.visit ? Resume() : EnterStronghold();
       MeddleAll();
     } else if (m_home.visit) App::LoadLevel(place());
@@ -205,9 +208,6 @@ class Meddling : public Careless {
   }
 
   void Resume() {
-    for (bool plugged : {false, true})  // plugs the gamepads in again in the order of the players
-      for (Player* player : players)
-        if (player->hasGamepad()) plugged ? player->gamepad().Plug() : player->gamepad().Unplug();
     switch (m_company) {
       case Company::Alone: Play({}); break;
       case Company::Couch: PlayOnCouch({}, int(players.size())); break;
