@@ -78,17 +78,32 @@ bool HasRoom() {
   return things.size() < kThings && std::size_t(creatures) < kCreatures;
 }
 
-// Finds a path over ground that heroes can walk, also past what players have built, but not through walls and closed
-// gates.
-std::optional<rt::NavPath> FindWay(rt::Vec3 from, rt::Vec3 to) {
+std::optional<rt::NavPath> FindPath(rt::Vec3 from, rt::Vec3 to) {
   // Metres that a position may lie off the navigation mesh, as when a hero falls off an edge.
   constexpr float kBeside = 4;
+  rt::NavPath path;
+  if (!rt::FindRecentPath(from, to, kBeside, NavMeshAreas::heroWalkableMask(), path)) return {};
+  return path;
+}
+
+// Finds a path over ground that heroes can walk, also past what players have built, but not through walls and closed
+// gates. A barricade removes more of the navigation mesh than it stands on, and a hero can slip past it: so if there is
+// no path, it may begin or end a step to either side.
+std::optional<rt::NavPath> FindWay(rt::Vec3 from, rt::Vec3 to) {
+  constexpr float kStep = 2;  // metres
+  constexpr rt::Vec3 kSides[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
   from.y = std::max(from.y, 0.0f);
   to.y = std::max(to.y, 0.0f);
-  const NavMeshAreas::Mask ground = NavMeshAreas::heroWalkableMask() | NavMeshAreas::ToMask(rt::kNavCramped);
-  rt::NavPath way;
-  if (!rt::FindRecentPath(from, to, kBeside, ground, way)) return {};
-  return way;
+  auto isFree = [](rt::Vec3 place, rt::Vec3 side) {
+    return !rt::Physics::Cast(rt::Shape::Point(place + rt::kUp), side, kStep, Layers::ToMask(Layers::wall()),
+                              rt::Triggers::Ignore);
+  };
+  std::optional<rt::NavPath> path = FindPath(from, to);
+  for (rt::Vec3 side : kSides) {
+    if (!path && isFree(from, side)) path = FindPath(from + side * kStep, to);
+    if (!path && isFree(to, side)) path = FindPath(from, to + side * kStep);
+  }
+  return path;
 }
 
 rt::Vec3 Along(const rt::NavPath& way, float metres) {
