@@ -244,7 +244,7 @@ class TileBake {
   NavGround::Tile Run(Tile tile) {
     FindGround(tile.pieces);
     MarkAreas(tile);
-    MakeHoles(tile.holes);
+    Step(rcErodeWalkableArea(&m_context, m_config.walkableRadius, m_ground));
     CutOffBeyondBounds();
     return MakePolygons();
   }
@@ -314,30 +314,10 @@ class TileBake {
     std::ranges::sort(tile.markers, {}, [](const Marker& marker) { return Strength(marker.area); });
     for (const Piece& piece : tile.pieces) Mark(piece);
     for (const Marker& marker : tile.markers) Mark(marker);
-  }
-
-  void Cut(const std::vector<NavHole>& holes, bool leavesGap) {
-    for (const NavHole& hole : holes) {
-      if (hole.leavesGap != leavesGap) continue;
+    for (const NavHole& hole : tile.holes) {
       Vec3 bottom = hole.center - kUp * kHoleReach;
       rcMarkCylinderArea(&m_context, &bottom.x, hole.radius, kHoleReach * 2, RC_NULL_AREA, m_ground);
     }
-  }
-
-  // Removes the ground below obstacles, and what is too near to them and to walls. What only obstacles with `leavesGap`
-  // would remove becomes kNavCramped instead.
-  void MakeHoles(const std::vector<NavHole>& holes) {
-    auto erode = [&] { Step(rcErodeWalkableArea(&m_context, m_config.walkableRadius, m_ground)); };
-    Cut(holes, false);
-    if (std::ranges::none_of(holes, &NavHole::leavesGap)) return erode();
-    const std::span areas(m_ground.areas, std::size_t(m_ground.spanCount));
-    std::vector<unsigned char> withGaps(areas.begin(), areas.end());
-    Cut(holes, true);
-    erode();
-    std::ranges::swap_ranges(areas, withGaps);
-    erode();
-    for (std::size_t i = 0; i < areas.size(); ++i)
-      if (areas[i] != RC_NULL_AREA && withGaps[i] == RC_NULL_AREA) areas[i] = VoxelArea(kNavCramped);
   }
 
   // Marks the ground that is the surface of this piece.

@@ -63,8 +63,7 @@ void NavCrowd::AddObstacles(float seconds) {
       obstacle->m_restPlace = position;
       obstacle->m_restTime = 0;
     }
-    if (obstacle->m_restTime >= kRestSeconds)
-      m_holes.push_back({position = obstacle->m_restPlace, obstacle->_Radius, obstacle->_LeavesGap});
+    if (obstacle->m_restTime >= kRestSeconds) m_holes.push_back({position = obstacle->m_restPlace, obstacle->_Radius});
     m_bodies.push_back({position, {}, obstacle->_Radius, INT_MIN});
   }
 }
@@ -90,8 +89,7 @@ void NavCrowd::FindNeighbours(const Body& self) {
     Vec3 offset = other.position - self.position;
     float reach = sight + other.radius;
     if (Flat(offset).LengthSquared() < reach * reach && std::abs(offset.y) < height && &other != &self &&
-        other.priority <= self.priority &&
-        (other.agent || !self.agent->m_ground->HasHole(other.position, other.radius)))
+        other.priority <= self.priority && (other.agent || !self.agent->m_ground->Has({other.position, other.radius})))
       m_neighbours.push_back(&other);
   }
   std::ranges::sort(m_neighbours, {}, [&](const Body* other) {

@@ -57,10 +57,9 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
 
 NavGround::~NavGround() = default;
 
-bool NavGround::HasHole(Vec3 center, float radius) const {
+bool NavGround::Has(const NavHole& hole) const {
   auto isLeftOf = [](const NavHole& a, const NavHole& b) { return a.center.x < b.center.x - kHair; };
-  return std::ranges::any_of(std::ranges::equal_range(m_holes, NavHole{center}, isLeftOf),
-                             [&](const NavHole& hole) { return hole.center == center && hole.radius == radius; });
+  return std::ranges::count(std::ranges::equal_range(m_holes, hole, isLeftOf), hole) > 0;
 }
 
 // --- places

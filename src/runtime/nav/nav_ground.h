@@ -34,7 +34,7 @@ class NavGround : public Object {
   void Retire() { EndLife(); }
 
   const NavSettings& settings() const { return m_settings; }
-  bool HasHole(Vec3 center, float radius) const;
+  bool Has(const NavHole& hole) const;
 
   NavSpot Nearest(Vec3 point, float radius, std::uint32_t areaMask) const;
   NavSpot Under(Vec3 point, std::uint32_t areaMask) const;  // the ground on which somebody at this point stands

@@ -12,9 +12,6 @@ struct NavLevel;
 
 constexpr int kNavAreas = 16;     // areas are numbered 0 to 15
 constexpr int kNavNoWalking = 1;  // the area where nobody can walk
-// The area of the ground that obstacles with `_LeavesGap` have taken. Only queries whose mask includes it find paths
-// there.
-constexpr int kNavCramped = 15;
 
 // The kind of walker that a mesh is for, and the resolution of its bake.
 struct NavSettings {
@@ -51,7 +48,6 @@ struct NavSource {
 struct NavHole {
   Vec3 center;
   float radius = 0;
-  bool leavesGap = false;
   bool operator==(const NavHole&) const = default;
 };
 

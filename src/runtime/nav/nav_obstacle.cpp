@@ -3,7 +3,7 @@
 #include "runtime/nav/nav_crowd.h"
 
 RT_DESCRIBE(rt::NavObstacle) {
-  type.editor("_Radius", &NavObstacle::_Radius).editor("_LeavesGap", &NavObstacle::_LeavesGap);
+  type.editor("_Radius", &NavObstacle::_Radius);
 }
 
 namespace rt {

@@ -10,8 +10,6 @@ class NavObstacle : public Component {
   RT_CLASS(NavObstacle, Component)
  public:
   float _Radius = 0.5f;
-  // Heroes can slip past it, even where its hole closes a narrow passage for paths. (See kNavCramped.)
-  bool _LeavesGap = false;
 
   void OnEnable() override;
   void OnDisable() override;

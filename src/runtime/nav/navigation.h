@@ -7,7 +7,7 @@
 
 namespace rt {
 
-constexpr std::uint32_t kAllNavAreas = ~(1u << kNavCramped);
+constexpr std::uint32_t kAllNavAreas = ~0u;
 
 // Which areas a query may use, and what they cost.
 struct NavFilter {

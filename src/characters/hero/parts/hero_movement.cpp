@@ -201,7 +201,7 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   if (p.onPath && agent.hasPath() && rt::Distance(point, p.pathDestination) < kArrived) return true;
 
   const bool wades = m_parts.body.onSwamp() || IsSwamp(point);
-  agent._AreaMask = wades ? rt::kAllNavAreas : rt::kAllNavAreas & ~NavMeshAreas::ToMask(NavMeshAreas::swamp());
+  agent._AreaMask = wades ? rt::kAllNavAreas : ~NavMeshAreas::ToMask(NavMeshAreas::swamp());
   p.pathDestination = point;
   p.onPath = agent.Warp(agent.transform().position());
   if (!p.onPath) return false;
