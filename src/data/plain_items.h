@@ -35,8 +35,8 @@ class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamMan
  public:
   enum class Use { None, Eat, Drink, TakeInHands };
 
-  // What distinguishes the kinds. Heroes, quick slots and sorting read these rows (plain_items.cpp): a new kind needs
-  // an enumerator in kinds.h, and a row.
+  // The properties of one kind of item. Heroes, quick slots and sorting read these rows (plain_items.cpp): a new kind
+  // needs an enumerator in kinds.h, and a row.
   struct Kind {
     ItemType type;
     std::string_view name;  // in the column `type` of game.items.csv

@@ -106,7 +106,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
     // On the current location
     rt::OrderedMap<std::string, float> damages;  // dealt, by the target's loid
-    // What the hero owned on arrival, or has bought or taken from his chest since. Unset before the first spawn.
+    // Everything that the hero owned on arrival, or has bought or taken from his chest since. Unset before the first
+    // spawn.
     std::optional<Holdings> initialLoot;
     Holdings loot;  // like initialLoot, but as of the last spawn or save: a dying hero loses what he owns beyond it
     int score = 0;  // the experience of a survival game

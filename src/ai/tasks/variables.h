@@ -31,7 +31,7 @@ class SceneTargetWrapper : public rt::Record {
   bool alive() const { return target.alive(); }
 };
 
-// What a creature is doing. From this its host knows which kind of attack a hit belongs to.
+// A creature's current action. Its host reads from it which kind of attack a hit belongs to.
 enum class EnemyState { None, Idle, Melee, RangedAttack, InstantRangedAttack };
 RT_ENUM(EnemyState, None, Idle, Melee, RangedAttack, InstantRangedAttack)
 

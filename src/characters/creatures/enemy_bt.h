@@ -20,8 +20,8 @@ namespace rpg::gameobject {
 class Enemy_BT : public CreatureHost {
   RT_CLASS(Enemy_BT, CreatureHost)
  public:
-  // What `_FireballPrefab` names: the template of a missile, the item id of a thing to throw, or the template of a
-  // beam.
+  // The kind of name in `_FireballPrefab`: the template of a missile, the item id of a thing to throw, or the template
+  // of a beam.
   enum class FireballType { NetObject, Interaction, Beam };
   RT_NESTED_ENUM(FireballType, NetObject, Interaction, Beam)
   using PatrolMode = vald::behaviortree::tasks::engine::helpers::SelectFromGameObjectList::Mode;

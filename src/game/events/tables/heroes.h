@@ -1,4 +1,4 @@
-// What heroes learn and do. tq_event_table.h explains the columns.
+// Events about the skills, levels and actions of heroes. tq_event_table.h explains the columns.
 // clang-format off
 TQ_EVENT(2, A2A_Dig, OwnHeroOnly, (Text loid, Position position), loid, position)
 TQ_EVENT(3, A2A_HeroSkillUsed, OwnHeroOnly, (Text heroID, SkillType skillType), heroID, skillType)
