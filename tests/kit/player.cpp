@@ -233,9 +233,11 @@ int Player::Has(std::string_view itemID) const {
 }
 
 bool Player::steers() const {
-  return m_stick.Length() > 0.3f || std::ranges::any_of(m_held, [](ControlType control) {
-           return control >= ControlType::MoveLeft && control <= ControlType::MoveDown;
-         });
+  return m_stick.Length() > 0.3f || std::ranges::any_of(m_held, IsStep);
+}
+
+bool Player::IsStep(ControlType control) {
+  return control >= ControlType::MoveLeft && control <= ControlType::MoveDown;
 }
 
 float Player::handsOff() const {

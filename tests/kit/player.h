@@ -146,6 +146,7 @@ class Player {
   void Pulse(rpg::ControlType control);
   bool Due();  // for the next of a few presses a second
 
+  static bool IsStep(rpg::ControlType control);
   void LetGo();
   std::string AnyThing(std::mt19937& chance, float radius) const;  // to use, to pick up or to strike; or none
   void AgreeToLeave(std::string_view loid);

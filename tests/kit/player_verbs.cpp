@@ -632,8 +632,8 @@ void Player::PressAtRandom(std::uint32_t seed, std::vector<ControlType> controls
     auto any = [&] { return float(chance() % 201) / 100 - 1; };
     if (oneIn(15)) Steer(oneIn(4) ? Vec2{} : Vec2{any(), any()});
     if (oneIn(5)) Hold(controls[chance() % controls.size()]);
-    for (ControlType control : controls)
-      if (oneIn(4)) Release(control);
+    for (ControlType control : std::vector(m_held))
+      if (!IsStep(control) && oneIn(4)) Release(control);
     if (m_gamepad || !oneIn(40)) return;
     const rt::Display& screen = rt::Graphics::display();
     m_wentByClick = true;
@@ -648,8 +648,10 @@ void Player::Meddle(std::uint32_t seed) {
                                     QuickPanel4, Submit, Cancel,      Inventory,   TabRight,
                                     Up,          Down,   Left,        Right,       MoveToChestBackpack,
                                     Skill3,      Map,    Info,        SocialMenu,  SocialMenu2};
+  PressAtRandom(seed, {Submit, Submit, Submit, Up, Down, Down, Left, Right, TabLeft, TabLeft, TabRight, SellAll});
+  const auto trade = m_order;  // the other presses soon close a shop
   PressAtRandom(seed, controls);
-  m_order = [this, press = m_order, chance = std::mt19937(seed), frames = 0, framesInWindows = 0,
+  m_order = [this, trade, press = m_order, chance = std::mt19937(seed), frames = 0, framesInWindows = 0,
              goal = std::string()]() mutable {
     constexpr int kWay = 150, kPresses = 150, kRest = 110, kWindows = 240;
     if (frames == 0) goal = playing() ? AnyThing(chance, 12) : "";
@@ -658,11 +660,16 @@ void Player::Meddle(std::uint32_t seed) {
     if (m_gamepad && frame == kWay + kPresses / 2) m_gamepad->Plug();
     const bool hasControl = playing() && App::onUI() == OnUIType::None && rt::Clock::current().timeScale > 0;
     framesInWindows = hasControl ? 0 : framesInWindows + 1;
-    if (framesInWindows > kWindows) Pulse(chance() % 6 ? Cancel : Submit);      // has been in windows for too long
+    if (framesInWindows > kWindows) Pulse(chance() % 6 ? Cancel : Submit);  // has been in windows for too long
+    else if (App::onUI() == OnUIType::OnShop) return trade();
     if (hasControl && frame == kWay + kPresses) return LetGo(), Steer({1, 0});  // ends the run to the last click
-    if (hasControl && frame == kWay + kPresses + 1 && chance() % 3 == 0) return Pulse(Dig);  // digging takes a while
+    // Who still runs can't dig, and digging takes a while.
+    if (hasControl && frame == kWay + kPresses + 10 && chance() % 3 == 0) return Pulse(Dig);
     if (hasControl && frame > kWay + kPresses) return LetGo();
     const bool isOnItsWay = frame < kWay && !goal.empty() && hasControl && Alive(goal);
+    const auto* figure = isOnItsWay ? GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID()) : nullptr;
+    const auto* offered = figure ? figure->parts().interactions.current() : nullptr;
+    if (offered && offered->loid() == goal) return goal.clear(), Pulse(Action);
     if (!isOnItsWay || Distance(PlaceOf(goal), position()) < 1.5f) return press();
     StepTo(PlaceOf(goal));
   };

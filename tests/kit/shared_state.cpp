@@ -133,6 +133,7 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
     if (walks && object->loid().find('+') != std::string::npos) continue;  // a boss spawns these anew
     const std::string_view itemID = object->gameItem()->itemID();
     if (itemID == "inter_stove" || itemID == "inter_train") continue;  // fuel and damage aren't saved
+    if (itemID == "inter_scales_pan") continue;                        // they weigh again who stands on them
     const bool goesBack = object->behaviorType() == location::BehaviorType::iTransportable;
     const bool hasPlace = object->hasTransform() && !walks && !goesBack;
     state[Describe(*object, true)] = hasPlace ? rt::Vec3(object->transform().position) : rt::Vec3();

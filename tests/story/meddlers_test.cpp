@@ -11,6 +11,7 @@
 #include "app/app.h"
 #include "app/scene_flow.h"
 #include "characters/hero/hero.h"
+#include "game/events/heroes.h"
 #include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "input/game_input.h"
@@ -84,9 +85,13 @@ const Outfit kTools{.items = {{"item_sc", 500},
                               {"item_torch", 8},
                               {"item_wood", 8},
                               {"item_metal", 8},
+                              {"item_skin", 8},
+                              {"item_cloth", 8},
+                              {"item_leather", 8},
                               {"item_crystal_blue", 3},
                               {"item_potion_speed", 8}}};
-const Outfit kVeteran{.level = 10, .items = {{"weapon_thornblade"}, {"shield_01"}, {"item_potion_heal", 8}}};
+const Outfit kVeteran{.level = 10,
+                      .items = {{"weapon_sword"}, {"weapon_thornblade"}, {"shield_01"}, {"item_potion_heal", 8}}};
 
 constexpr std::string_view kCompanies[] = {"Alone", "OnACouch", "Online"};
 
@@ -163,7 +168,10 @@ class Meddling : public Careless {
     }
     for (Player* player : players) {
       Learn(*player);
-      if (m_evening.haveTools) Equip(*player, kTools);
+      if (!m_evening.haveTools) continue;
+      Equip(*player, kTools);
+      // a new level brings points to spend
+      rpg::game::TQEvents::SendM2A_AddExperience(player->heroID(), player->hero().GetNextLevelExperience());
     }
     MeddleAll();
   }
