@@ -23,14 +23,20 @@ int RequireOwnID(int id, const CoopPlayer& sender) {
   return id;
 }
 
+// False for an effect that lies on its side: a circle on the ground could then hide what is behind it.
+bool IsUpright(rt::Quat rotation) {
+  return (rotation * rt::kUp).y > 0.9f;
+}
+
 // Anti-cheat: whether an effect may get this message. It can be attached only to its creator's own hero, and held only
 // close to him.
 bool IsAllowed(std::string_view message, const rt::Value& param, const CoopPlayer& sender, const Gate& gate) {
-  constexpr float kBesideHero = 3;  // metres
+  constexpr float kBesideHero = 1;  // metres
   if (message == "setParent") return param.text() == sender.hero->instanceID();
   if (auto* place = param.If<rt::Vec3>()) return gate.MayShow(sender, *place);
   const auto inHand = param.Shared<game::Transformation>();
-  return !inHand || inHand->position.asVector().Length() < kBesideHero;
+  return !inHand || (inHand->position.asVector().Length() < kBesideHero &&
+                     IsUpright(inHand->rotation.asQuaternion().Normalized()));
 }
 
 }  // namespace
@@ -42,7 +48,10 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
   rt::Vec3 position = in.ReadPosition().asVector();
   rt::Quat rotation = in.ReadRotation().asQuaternion().Normalized();
   if (sender.coopID != 0 && sender.inPreviousScene) return;
-  if (!gate.MayMake(sender, path, position)) throw std::runtime_error("the effect is none of a guest's, or not there");
+  if (!gate.MayMake(sender, path, position) || (sender.coopID != 0 && !IsUpright(rotation))) {
+    if (gate.wasLoading()) return;  // no error: the guest's hero may have been there
+    throw std::runtime_error("the effect is none of a guest's, or not there");
+  }
 
   DestroyNetGameObject(id);  // an effect that lost its id could never be ended
   std::erase_if(m_id2NetObject, [](auto& entry) { return !entry.second; });

@@ -29,6 +29,9 @@ namespace {
 
 // Metres that hands and attacks reach, with tolerance for lag and large objects.
 constexpr float kHands = 10, kBlow = 35;
+// Metres above the ground for all that a guest moves, makes or puts somewhere: higher up, it could hide the scene from
+// another player's camera. Ghosts fly up to 1.7 m high, and a hero on a crate stands 1.3 m high.
+constexpr float kHighest = 2.5f;
 
 constexpr auto kOfGame = [] {  // most per second, by the number of the event
   std::array<double, 256> rates{};
@@ -247,7 +250,10 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
     return !thing || IsNear(sender, thing->position.asVector(), reach);
   };
   auto handsReach = [&](std::string_view loid) { return isNear(loid, kHands); };
-  auto handsReachTo = [&](game::Position place) { return wasLoading() || IsNear(sender, place.asVector(), kHands); };
+  auto isLow = [&](game::Position place) { return IsLow(sender, place.asVector()); };
+  auto handsReachTo = [&](game::Position place) {
+    return isLow(place) && (wasLoading() || IsNear(sender, place.asVector(), kHands));
+  };
   auto blowReaches = [&](std::string_view loid) { return isNear(loid, kBlow); };
   switch (event.eventType()) {
 #define GATE_GAME(name, aSecond, ...)         \
@@ -261,7 +267,6 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
   }
 }
 
-// Another player may have done something while this peer was loading, and have moved on since.
 bool Gate::wasLoading() const {
   return !App::isMaster() && Now() < m_arrivedAt + kStall;
 }
@@ -284,6 +289,12 @@ bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
   return hero && Reaches(*hero, place, reach);
 }
 
+bool Gate::IsLow(const CoopPlayer& player, rt::Vec3 place) const {
+  if (IsMaster(player.playerID)) return true;
+  const std::optional<rt::Vec3> hero = PlaceOf(player, place);
+  return hero && place.y < hero->y + kHighest;
+}
+
 // Anti-cheat: whether the player may create this effect here. A guest can only create effects of its hero's hands and
 // skills. The rate limit allows four ghosts at once, and the quickest skill every six seconds.
 bool Gate::MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 place) {
@@ -294,12 +305,11 @@ bool Gate::MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 p
 }
 
 bool Gate::MayShow(const CoopPlayer& player, rt::Vec3 place) const {
-  constexpr float kHighest = 6;  // metres above the hero; cameras are twice as high
   // metres; during a stalled connection the hero may have run far, and the effect may arrive before its new position
   constexpr float kReach = 50;
-  if (IsMaster(player.playerID) || wasLoading()) return true;
+  if (IsMaster(player.playerID)) return true;
   const std::optional<rt::Vec3> hero = PlaceOf(player, place);
-  return hero && rt::Distance(*hero, place) < kReach && place.y < hero->y + kHighest;
+  return hero && rt::Distance(*hero, place) < kReach && IsLow(player, place);
 }
 
 // Anti-cheat against teleporting and running too fast: a guest's hero gets only as far as it can have run since its
@@ -309,12 +319,12 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net:
   constexpr std::size_t kMost = 200;  // positions; more than are sent while a connection stalls
   if (IsMaster(player.playerID)) return true;
   if (pose.held) return pose.position.Length() < kHands;  // relative to the hands that carry it
-  if (view.meantFor != player.playerID) return IsNear(player, pose.position, kBlow);
+  if (view.meantFor != player.playerID) return IsLow(player, pose.position) && IsNear(player, pose.position, kBlow);
 
   auto& [places, arrival] = m_walks[player.playerID];
   if (places.empty()) places.push_back({view.transform().position(), Now()});
   const std::optional<rt::NavPath> way = FindWay(places.back().at, pose.position);
-  if (!way) return false;
+  if (!way || pose.position.y > way->corners().back().y + kHighest) return false;
   const float pace = FastestPaceOf(*player.hero), length = way->Length();
   arrival = std::max(arrival, Now() - kStall);
   const float reach = float(Now() - arrival) * pace;

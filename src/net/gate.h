@@ -60,6 +60,8 @@ class Gate {
   // These two are for effects: one right in front of another player's camera would hide everything.
   bool MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 place);
   bool MayShow(const CoopPlayer& player, rt::Vec3 place) const;
+  // Another player may have done something while this peer was loading, and have moved on since.
+  bool wasLoading() const;
 
  private:
   static constexpr int kNextToJoin = 0;  // key of the limits that the next player to join takes over
@@ -90,10 +92,10 @@ class Gate {
 
   int masterID() const;
   bool IsMaster(int actorID) const { return actorID == masterID(); }
-  bool wasLoading() const;
   std::optional<rt::Vec3> PlaceOf(const CoopPlayer& player, rt::Vec3 near) const;
   Allowance FullAllowance(int actorID) const { return IsMaster(actorID) ? Allowance::OfMaster() : Allowance(); }
   bool IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const;
+  bool IsLow(const CoopPlayer& player, rt::Vec3 place) const;
   bool MayDrop(const CoopPlayer& player, const std::string& loid);
 
   const rt::net::RelayClient* m_relay;

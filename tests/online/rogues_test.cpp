@@ -625,9 +625,10 @@ TEST_F(Rogues, WhatAGuestDoesHappensWhereItsHeroIs) {
   const std::string lever = Add("inter_lever", far), wolf = Add("enemy_wolf", far);
   Wait(1.5f);
   const game::Position place(far), near(here);
-  auto drop = [](game::Position at) {
+  const game::Position overhead(here + rt::kUp * 8);  // where it could hide the scene from a camera
+  auto drop = [](game::Position at, game::Position landing) {
     return game::PackedRecord::Pack(
-        P::ItemDroppedParams{.itemID = "item_wood", .amount = 1, .position = at, .downPos = at});
+        P::ItemDroppedParams{.itemID = "item_wood", .amount = 1, .position = at, .downPos = landing});
   };
   auto blow = [](std::string_view target) {
     return game::PackedRecord::Pack(P::HitParams{std::string(target), game::DamageType::Hit, 1e5f});
@@ -639,10 +640,12 @@ TEST_F(Rogues, WhatAGuestDoesHappensWhereItsHeroIs) {
       {A2A_Hit, me, blow(wolf), false},
       {A2A_Die, wolf, game::DamageType::Hit, false},
       {A2A_Dig, me, place, false},
-      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), drop(place), false},
+      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), drop(place, place), false},
+      {A2A_Dig, me, overhead, false},
+      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), drop(near, overhead), false},
       {A2M_Interact, me, "lever", true},
       {A2A_Dig, me, near, true},
-      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), drop(near), true},
+      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), drop(near, near), true},
   };
   for (auto& [type, receiver, data, counts] : deeds) {
     SCOPED_TRACE(game::IEvent(receiver, type, rt::Value(data)).ToString());
@@ -730,7 +733,7 @@ TEST_F(Rogues, AHeroIsWhereHeroesCanHaveRunTo) {
       Frames();
     }
   };
-  for (rt::Vec3 outside : {rt::Vec3{40, 0, 0}, {0, 0, -30}, {0, 500, 0}}) {
+  for (rt::Vec3 outside : {rt::Vec3{40, 0, 0}, {0, 0, -30}, {0, 500, 0}, {0, 5.5f, 0}}) {
     appear(here + outside);
     for (Player* honest : {party[0], party[2]})
       EXPECT_LT(rt::Distance(ShownAt(*honest, guest.heroID()), here), 1) << outside.x;
@@ -745,13 +748,15 @@ TEST_F(Rogues, AGuestsEffectsStayBesideItsHeroAndHideNoView) {
   Player &host = *party[0], &guest = *party[1];
   const rt::Vec3 here = guest.position();
   auto effects = [] { return rt::World::current().All<gameobject::NetObject>(); };
-  auto make = [&](std::string_view path, rt::Vec3 place) {
-    return guest.Do([&] { return App::coop()->SendCreateGameObject(path, place, {}); });
+  auto make = [&](std::string_view path, rt::Vec3 place, rt::Quat rotation = {}) {
+    return guest.Do([&] { return App::coop()->SendCreateGameObject(path, place, rotation); });
   };
-  for (auto [path, place] : {std::pair("Effects/fog", here),
-                             {"Effects/Hero/still", here + rt::kUp * 12},
-                             {"Effects/Hero/still", here + rt::Vec3{70, 0, 0}}}) {
-    make(path, place);
+  const rt::Quat onItsSide = rt::Quat::Euler(-60, 0, 0);
+  for (auto [path, place, rotation] : {std::tuple("Effects/fog", here, rt::Quat()),
+                                       {"Effects/Hero/still", here + rt::kUp * 3, {}},
+                                       {"Effects/Hero/still", here + rt::Vec3{70, 0, 0}, {}},
+                                       {"Effects/Hero/still", here, onItsSide}}) {
+    make(path, place, rotation);
     Wait(0.2f);
     EXPECT_EQ(effects().size(), 0u) << path;
   }
@@ -761,21 +766,45 @@ TEST_F(Rogues, AGuestsEffectsStayBesideItsHeroAndHideNoView) {
     guest.Do([&] { App::coop()->SendGameObjectMessage(still, message, param); });
     Wait(0.2f);
   };
-  const auto above = std::make_shared<game::Transformation>(rt::Vec3{0, 12, -13}, rt::Quat());
+  const auto above = std::make_shared<game::Transformation>(rt::Vec3{0, 2, -2}, rt::Quat());
   tell("setParent", host.heroID());
   tell("setLocalT", above);
   ASSERT_EQ(effects().size(), 1u);
   EXPECT_LT(rt::Distance(effects()[0]->transform().position(), here), 0.1f);
   tell("setParent", guest.heroID());
   tell("setLocalT", above);
+  tell("setLocalT", std::make_shared<game::Transformation>(rt::Vec3(), onItsSide));
   guest.Run({1, 0}, 0.5f);
   Wait(1);
   EXPECT_LT(rt::Distance(effects()[0]->transform().position(), guest.position()), 0.5f);
+  EXPECT_GT((effects()[0]->transform().rotation() * rt::kUp).y, 0.9f);
 
   for (int i = 0; i < 100; ++i) make("Effects/HeroSkill_TornadoAttack", host.position());
   Wait(0.5f);
   EXPECT_LT(effects().size(), 8u);
   TakeErrors();
+}
+
+// Nor that of a player who has just arrived. He can't tell yet where the guest's hero was when it made an effect, so
+// that none is an error.
+TEST_F(Rogues, AGuestsEffectsHideNoViewOfANewcomer) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &guest = *party[1], &newcomer = Join();
+  UntilPlaying(newcomer);
+  const int actor = ActorOf(newcomer);
+  const rt::Vec3 here = guest.position();
+  int number = 0;
+  for (rt::Vec3 place : {here, here + rt::Vec3{0, 11, -11}, here + rt::Vec3{70, 0, 0}}) {
+    ByteStreamBuffer effect(1000);
+    effect.WriteString("Effects/Hero/still");
+    effect.WriteInt(CoopIDOf(guest) | ++number << 2);
+    effect.WritePosition(game::Position(place));
+    effect.WriteRotation(game::Rotation::ZERO);
+    guest.Do(
+        [&] { App::server().SendEvent(CreateGameObject, rt::Value::Box(effect.CloneData()), std::vector{actor}); });
+    Wait(0.4f);
+    EXPECT_EQ(newcomer.Do([] { return rt::World::current().All<gameobject::NetObject>().size(); }), 1u) << number;
+  }
 }
 
 TEST_F(Rogues, AHeroPassesNoShutGateAndRunsTheLongWayRound) {
@@ -1384,13 +1413,19 @@ TEST_F(Rogues, WhatAGuestHasLetGoIsOutOfItsHands) {
   guest.Use("box");
   Wait(0.5f);
   guest.Tap(ControlType::Action);
-  Wait(6);
+  auto moveTo = [&](rt::Vec3 place) {
+    for (int i = 0; i < 60; ++i) {
+      guest.Do([&] { Object("box")->transform().SetPosition(place); });
+      Frames();
+    }
+  };
+  Wait(0.5f);
+  moveTo(guest.position() + rt::kUp * 8);  // while it flies he decides where, but not before the others' cameras
+  EXPECT_LT(ShownAt(host, "box").y, 3);
+  Wait(4);
   ASSERT_EQ(App::game()->InHand(guest.heroID()), "");
   const rt::Vec3 before = ShownAt(host, "box");
-  for (int i = 0; i < 60; ++i) {
-    guest.Do([&] { Object("box")->transform().SetPosition(before + rt::Vec3{0, 2, 2}); });
-    Frames();
-  }
+  moveTo(before + rt::Vec3{0, 2, 2});
   EXPECT_LT(rt::Distance(ShownAt(host, "box"), before), 0.1f);
   TakeErrors();
 }
