@@ -272,6 +272,95 @@ TEST_F(RelayTest, OneWhoChangesHisRoomsAllTheTimeTakesLittleOfTheLine) {
   EXPECT_LT((wire->sent - before) / 20, 6u << 20);  // a second
 }
 
+// Four rooms of four, who all change to another location at once, again and again.
+TEST_F(RelayTest, SixteenPlayersBehindOneAddressFeelNoLimit) {
+  std::shared_ptr<Network> household = network.AddMachine();
+  std::deque<Guest> players;
+  auto pass = [&](double seconds) {
+    for (; seconds > 0.001; seconds -= 0.1) {
+      Pass(0.1);
+      for (Guest& player : players) player.client.Service(), player.events.clear();
+    }
+  };
+  for (int i = 0; i < 16; ++i) {
+    players.emplace_back(household, 1);
+    pass(0.2);
+    if (i % 4 == 0) players[i].client.CreateRoom(std::to_string(i / 4));
+    else players[i].client.JoinRoom(std::to_string(i / 4));
+  }
+  for (int location = 0; location < 3; ++location) {
+    for (int i = 0; i < 16; i += 4) players[i].client.RaiseEvent(1, Bytes(4 << 20), Group::Others);
+    for (int i = 0; i < 100; ++i) {
+      for (Guest& player : players) player.client.RaiseEvent(1, Bytes(5000), Group::Others);
+      pass(0.1);
+    }
+  }
+  for (Guest& player : players) {
+    EXPECT_FALSE(player.end);
+    EXPECT_EQ(player.client.otherPlayerCount(), 3);
+  }
+}
+
+// Strangers who reconnect whenever they are dropped, and two friends who play behind the same address.
+TEST_F(RelayTest, AnAddressMakesTheRelaySendOnlySoMuchAndItsHonestPlayersStay) {
+  const std::string text(kLongestText, 'x');
+  const Properties heavy{{"a", text}, {"b", text}, {"c", text}};
+  const Bytes content(60'000);
+  const std::vector<std::int32_t> everybody{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16};
+  const std::tuple<const char*, int, std::vector<Request>> floods[] = {
+      {"long events", 6, {Raise{.content = content}}},
+      {"long events to each by name", 6, {Raise{.targetActors = everybody, .content = content}}},
+      {"short events", 100, {Raise{.content = {content.data(), 100}}}},
+      {"coming and going", 2, {LeaveRoom(), JoinRoom()}},
+  };
+  for (auto& [what, times, requests] : floods) {
+    auto wire = std::make_shared<MemoryNetwork::Line>();
+    auto relay = network.AddMachine(wire)->StartRelay({"", 2}, {});
+    std::shared_ptr<Network> household = network.AddMachine();
+    std::deque<Guest> players;  // two friends, and the masters of the strangers' rooms
+    std::array<std::optional<Forger>, 45> strangers;
+    auto play = [&](double seconds) {
+      for (; seconds > 0.001; seconds -= 0.1) {
+        for (int i = 0; i < 2; ++i) players[i].client.RaiseEvent(1, Bytes(5000), Group::Others);
+        Pass(0.1);
+        for (Guest& player : players) player.client.Service(), player.events.clear();
+      }
+    };
+    auto attack = [&] {
+      const std::size_t before = wire->sent;
+      for (int round = 0; round < 30; ++round) {
+        for (std::size_t i = 0; i < strangers.size(); ++i) {
+          std::optional<Forger>& stranger = strangers[i];
+          const std::string room = std::to_string(2 + i / 15);
+          if (!stranger || stranger->end) {
+            stranger.emplace(*household, 2).Ask(Hello());
+            stranger->Ask(SetPlayer{"", heavy});
+            stranger->Ask(JoinRoom{room});
+          }
+          for (int time = 0; time < times; ++time)
+            for (const Request& request : requests)
+              stranger->Ask(std::holds_alternative<JoinRoom>(request) ? Request(JoinRoom{room}) : request);
+          stranger->Poll();
+          stranger->heard.clear();
+        }
+        play(0.1);
+      }
+      return (wire->sent - before) / 3 >> 20;
+    };
+    while (players.size() < 5) players.emplace_back(household, 2);
+    play(0.2);
+    for (int i = 0; i < 5; ++i)
+      if (i != 1) players[i].client.CreateRoom(std::to_string(i), {.maxPlayers = 16});
+    play(0.2);
+    players[1].client.JoinRoom("0");
+    play(20);
+    const std::size_t first = attack(), later = attack();
+    std::cout << fmt::format("{}: {} MB a second, later {}\n", what, first, later);
+    EXPECT_LT(later, 32u) << what;
+    EXPECT_EQ(players[0].client.otherPlayerCount(), 1) << what;
+  }
+}
+
 TEST_F(RelayTest, ABadLineDelaysWhatIsReliableAndThinsOutTheRest) {
   *line = {.delay = 0.15, .jitter = 0.05, .loss = 0.2};
   for (int i = 0; i < 300; ++i) {

@@ -7,6 +7,9 @@ namespace rt::net {
 constexpr double kTimeToGreet = 30;       // seconds
 constexpr std::size_t kMostLobbies = 16;  // in LobbyStatistics
 constexpr double kCostOfAList = 20;       // JoinLobby counts as so many requests: the answer lists all rooms
+// What counts against Address::sentBytes: for a request, so much as the longest answers have; for an event, so much
+// more than its size, since short ones take time, too.
+constexpr double kBytesOfARequest = 64 << 10, kBytesOfADelivery = 256;
 // Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
 constexpr double kTimeToBeLetIn = 12;
 constexpr double kBanDuration = 60;      // seconds
@@ -40,7 +43,10 @@ Relay::Relay(std::unique_ptr<Transport> transport, RelaySettings settings)
 void Relay::Serve(int waitMilliseconds) {
   m_transport->Poll(*this, waitMilliseconds);
   double now = m_transport->now();
-  if (m_rounds.Take(now)) DropSilentClients();
+  if (m_rounds.Take(now)) {
+    DropSilentClients();
+    std::erase_if(m_addresses, [&](const auto& entry) { return entry.second.sentBytes.IsFull(now); });
+  }
   if (!m_roomUpdates.empty() && now >= m_nextRoomUpdates && m_roomUpdateLimit.Take(now)) SendRoomUpdates();
 }
 
@@ -79,20 +85,13 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
   std::optional<Request> request = DecodeRequest(message);
   if (!request || client.hello.has_value() == std::holds_alternative<Hello>(*request))
     return Drop(client, Cause::BrokenRule);
-  double now = m_transport->now();
-  bool allowed = false;
-  if (auto* event = std::get_if<Raise>(&*request)) {
-    std::size_t receivers = event->targetActors.empty() && client.room ? client.room->members.size() - 1 : 1;
-    allowed = client.deliveries.Take(now, double(std::max<std::size_t>(receivers, 1))) &&
-              client.eventBytes.Take(now, double(message.size()));
-  } else {
-    allowed = client.requests.Take(now, CostOf(*request, client));
-  }
-  if (!allowed) return Drop(client, Cause::BrokenRule);
+  if (auto* event = std::get_if<Raise>(&*request)) return Forward(client, *event, delivery);
+  const double cost = CostOf(*request, client);
+  if (!client.requests.Take(m_transport->now(), cost) || !TakeSentBytes(client, cost * kBytesOfARequest))
+    return Drop(client, Cause::BrokenRule);
   std::visit(
       [&]<class Kind>(Kind& wish) {
-        if constexpr (std::is_same_v<Kind, Raise>) Forward(client, wish, delivery);
-        else Handle(client, wish);
+        if constexpr (!std::is_same_v<Kind, Raise>) Handle(client, wish);
       },
       *request);
 }
@@ -104,6 +103,12 @@ double Relay::CostOf(const Request& request, const Client& sender) {
   if (!std::holds_alternative<ClosePlayer>(request) || !IsMaster(sender) || sender.room->freeKicks == 0) return 1;
   --sender.room->freeKicks;
   return 0;
+}
+
+// Counts what the relay sends because of a client. False if the client exceeds its limits.
+bool Relay::TakeSentBytes(Client& client, double bytes) {
+  const double now = m_transport->now();
+  return m_addresses[client.host].sentBytes.Take(now, bytes) || client.reserve.Take(now, bytes);
 }
 
 void Relay::OnLost(Link link, Cause) {
@@ -303,16 +308,23 @@ void Relay::Handle(Client& client, RoomChanges& request) {
   QueueRoomUpdate(*client.room);
 }
 
-void Relay::Forward(const Client& sender, const Raise& event, Delivery delivery) {
-  if (!sender.room) return;  // an unreliable event may arrive after its sender has left
+void Relay::Forward(Client& sender, const Raise& event, Delivery delivery) {
   auto isMeant = [&](const Client& member) {
     if (!event.targetActors.empty()) return std::ranges::count(event.targetActors, member.player.actorID) > 0;
     if (event.group == Group::MasterClient) return IsMaster(member);
     return event.group == Group::All || &member != &sender;
   };
+  std::vector<Link> receivers;
+  if (sender.room)  // an unreliable event may arrive after its sender has left
+    for (const Client* member : sender.room->members)
+      if (isMeant(*member)) receivers.push_back(member->link);
+  const double count = std::max(1.0, double(receivers.size()));
+  const double size = double(event.content.size()), now = m_transport->now();
+  if (!sender.eventBytes.Take(now, size) || !sender.deliveries.Take(now, count) ||
+      !TakeSentBytes(sender, count * (size + kBytesOfADelivery)))
+    return Drop(sender, Cause::BrokenRule);
   Encode(Notice(Raised{event.code, sender.player.actorID, event.content}), m_bytes);
-  for (const Client* member : sender.room->members)
-    if (isMeant(*member)) m_transport->Send(member->link, m_bytes, delivery);
+  for (Link link : receivers) m_transport->Send(link, m_bytes, delivery);
 }
 
 // --- Sending ---------------------------------------------------------------------------------------------------------

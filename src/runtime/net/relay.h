@@ -24,6 +24,7 @@ class Relay : private Transport::Handler {
     double most, perSecond;
     double left = most, since = 0;
     bool Take(double now, double cost = 1);
+    bool IsFull(double now) const { return left + (now - since) * perSecond >= most; }
   };
 
   struct OpenRoom;
@@ -40,6 +41,13 @@ class Relay : private Transport::Handler {
     RateLimit eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
     // An event counts once for each receiver. The limit is several times what a game sends.
     RateLimit deliveries{2000, 1000};
+    // Replaces Address::sentBytes while that is used up: else one client's flood would end its neighbours' games. It
+    // starts empty, so that a client gains nothing by reconnecting.
+    RateLimit reserve{12 << 20, 256 << 10, 0, cameAt};
+  };
+  // All clients of an IP address share a limit for what the relay sends because of them, counted for each receiver.
+  struct Address {
+    RateLimit sentBytes{192 << 20, 16 << 20};
   };
   // A temporary ban: the master has kicked this player from the room.
   struct Ban {
@@ -76,10 +84,11 @@ class Relay : private Transport::Handler {
   void Handle(Client& client, CloseRoom&);
   void Handle(Client& client, ClosePlayer& request);
   void Handle(Client& client, RoomChanges& request);
-  void Forward(const Client& sender, const Raise& event, Delivery delivery);
+  void Forward(Client& sender, const Raise& event, Delivery delivery);
 
   static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
   static double CostOf(const Request& request, const Client& sender);
+  bool TakeSentBytes(Client& client, double bytes);
   using Trait = bool (*)(const Client& client);
   bool DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt);
   void Enter(Client& client, OpenRoom& room);
@@ -100,6 +109,7 @@ class Relay : private Transport::Handler {
   std::unique_ptr<Transport> m_transport;
   RelaySettings m_settings;
   std::unordered_map<Link, Client> m_clients;
+  std::unordered_map<std::string, Address> m_addresses;  // by host; kept until its limit has refilled
   std::map<Key, OpenRoom> m_rooms;
 
   // Changes of rooms are collected and sent at a limited rate, so that a room that keeps changing can't flood the
