@@ -272,6 +272,41 @@ TEST_F(RelayTest, OneWhoChangesHisRoomsAllTheTimeTakesLittleOfTheLine) {
   EXPECT_LT((wire->sent - before) / 20, 6u << 20);  // a second
 }
 
+// Forty readers would be told of each of the stranger's rooms.
+TEST_F(RelayTest, WhoOpensAndClosesRoomsAllTheTimeKeepsNoOtherOffTheList) {
+  std::shared_ptr<Network> his = network.AddMachine();
+  std::array<std::optional<Forger>, 40> hosts;
+  std::deque<Forger> readers;
+  while (readers.size() < 40) {
+    readers.emplace_back(*network.AddMachine(), 1).Ask(Hello());
+    readers.back().Ask(JoinLobby());
+  }
+  guest.client.LeaveRoom();
+  guest.client.JoinLobby("");
+  const std::string text(1000, 'x');
+  int rooms = 0;
+  auto churn = [&](int seconds) {
+    for (int round = 0; round < 10 * seconds; ++round) {
+      for (std::optional<Forger>& host : hosts) {
+        if (!host || host->end) host.emplace(*his, 1).Ask(Hello());
+        host->Ask(LeaveRoom());
+        host->Ask(CreateRoom{text + std::to_string(++rooms),
+                             {.properties = {{"a", text}, {"b", text}}, .listed = {"a", "b"}}});
+        host->Poll();
+        host->heard.clear();
+      }
+      Pass(0.1);
+      for (Forger& reader : readers) reader.Poll(), reader.heard.clear();
+    }
+  };
+  churn(40);
+  master.client.LeaveRoom();
+  Pass(0.1);
+  master.client.CreateRoom("friends");
+  churn(5);
+  EXPECT_TRUE(std::ranges::count(guest.client.roomList(), "friends", &RoomInfo::name));
+}
+
 // Four rooms of four, who all change to another location at once, again and again.
 TEST_F(RelayTest, SixteenPlayersBehindOneAddressFeelNoLimit) {
   std::shared_ptr<Network> household = network.AddMachine();

@@ -152,7 +152,7 @@ void Relay::Handle(Client& client, JoinLobby& request) {
   std::map<std::string_view, LobbyInfo> lobbies;
   for (const auto& [key, room] : m_rooms) {
     if (room.clientVersion != client.hello->clientVersion) continue;
-    if (room.options.lobby == request.lobby && room.listed()) rooms.push_back(room.info());
+    if (room.options.lobby == request.lobby && room.listed() && room.announced) rooms.push_back(room.info());
     LobbyInfo& lobby = lobbies.try_emplace(room.options.lobby, LobbyInfo{room.options.lobby}).first->second;
     lobby.playerCount += int(room.members.size());
     ++lobby.roomCount;
@@ -165,7 +165,12 @@ void Relay::Handle(Client& client, JoinLobby& request) {
 }
 
 void Relay::QueueRoomUpdate(const OpenRoom& room) {
-  if (room.options.visible) m_roomUpdates[{room.clientVersion, room.options.lobby}][room.name] = room.info();
+  if (!room.options.visible) return;
+  auto& updates = m_roomUpdates[{room.clientVersion, room.options.lobby}];
+  // Nobody is told of a room that closes before it was announced: else updates would pile up when rooms open and close
+  // faster than they can be sent.
+  if (room.members.empty() && !room.announced) updates.erase(room.name);
+  else updates[room.name] = room.info();
 }
 
 void Relay::SendRoomUpdates() {
@@ -177,8 +182,11 @@ void Relay::SendRoomUpdates() {
     if (client.lobby) readers[{client.hello->clientVersion, *client.lobby}].push_back(link);
   for (auto& [lobby, changes] : std::exchange(m_roomUpdates, {})) {
     std::vector<RoomInfo> rooms;
-    for (auto& [name, info] : changes) rooms.push_back(std::move(info));
-    sent += SendRoomList(readers[lobby], rooms);
+    for (auto& [name, info] : changes) {
+      if (auto room = m_rooms.find({lobby.first, name}); room != m_rooms.end()) room->second.announced = true;
+      rooms.push_back(std::move(info));
+    }
+    if (!rooms.empty()) sent += SendRoomList(readers[lobby], rooms);
   }
   m_nextRoomUpdates = m_transport->now() + double(sent) / kBytesPerSecond;
 }
@@ -208,6 +216,8 @@ void Relay::Handle(Client& client, CreateRoom& request) {
   if (m_rooms.size() >= m_settings.maxRooms && !DropForNewcomer(client.host, &Relay::IsMaster, hasCompany))
     return Refuse(client, Cause::ServerFull, "Server full");
   OpenRoom& room = m_rooms[key] = {request.name, key.first, std::move(request.options)};
+  // An update that still waits is about an earlier room of this name.
+  room.announced = m_roomUpdates[{key.first, room.options.lobby}].contains(room.name);
   if (m_logLines.Take(m_transport->now()))
     LogInfo("relay: room '{}' opens; {} in all", Printable(room.name), m_rooms.size());
   Enter(client, room);

@@ -60,6 +60,7 @@ class Relay : private Transport::Handler {
     RoomOptions options;
     std::vector<Client*> members;  // the first is the master
     bool closed = false;
+    bool announced = false;  // to those who read its lobby's list
     std::int32_t lastActorID = 0;
     int freeKicks = 0;  // kicks that don't count against the master's rate limit: one for each player who has joined
     std::vector<Ban> bans;
