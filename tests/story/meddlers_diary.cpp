@@ -42,6 +42,7 @@ constexpr Deed kOwn[] = {{TQEventType::S2S_HeroSkillUsed, "cast"},
                          {TQEventType::S2S_ItemSold, "sold"},
                          {TQEventType::S2S_ItemUsed, "ate and drank"},
                          {TQEventType::S2S_ItemEquipped, "changed clothes"},
+                         {TQEventType::S2S_BackpackSlotsSwapped, "tidied up"},
                          {TQEventType::S2S_HeroSkillUpgraded, "learned"},
                          {TQEventType::S2S_HeroPointUsed, "learned"},
                          {TQEventType::S2S_DropFromBackpack, "threw away"}};

@@ -130,6 +130,7 @@ class Meddling : public Careless {
     for (int pauses = 0; m_referee.seconds() < seconds && m_referee.findings() < 5; Frames()) {
       for (Player* guest : players)
         if (guest != &leader() && HasLeft(*guest)) ComeBack(*guest);
+      if (m_dice() % 20 == 0) UseTheMouse(*players[m_dice() % players.size()]);
       elsewhere = IsHome() ? 0 : elsewhere + kFrame;
       if (HasLeft(leader()) || (elsewhere > 10 && !IsAsked())) GoHome(), elsewhere = 0;
       if (m_referee.seconds() < nextPause || !leader().playing() || App::game()->onDialog()) continue;
@@ -152,6 +153,20 @@ class Meddling : public Careless {
     return leader().playing() &&
            (App::onUI() != rpg::OnUIType::None || App::game()->onDialog() || !leader().hero().alive());
   }
+  // Presses anything that a window shows, or drags it onto something else.
+  void UseTheMouse(Player& player) {
+    using enum rpg::OnUIType;
+    if (player.hasGamepad() || !player.playing()) return;
+    player.Do([&] {
+      if (!std::ranges::count(std::array{OnUI, OnChest, OnShop}, App::onUI())) return;  // others offer ways to leave
+      const std::vector<std::string> offers = kit::UiDriver::Offers();
+      if (offers.empty()) return;
+      auto any = [&] { return offers[m_dice() % offers.size()]; };
+      kit::UiDriver& mouse = player.machine().ui();
+      void(m_dice() % 3 ? mouse.Drag(any(), any()) : mouse.Press(any()));
+    });
+  }
+
   void MeddleAll() {
     for (Player* player : players) player->Meddle(++m_chance);
   }
