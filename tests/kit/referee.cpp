@@ -61,6 +61,14 @@ bool IsOnGround(rt::Vec3 point, float within, std::uint32_t areas) {
   return rt::Navigation::Sample(point, within, areas, hit);
 }
 
+// By what he can strike down, such as a friend's barricade. The navigation mesh has a hole around that.
+bool IsHemmedIn(const Player& player) {
+  return std::ranges::any_of(App::game()->location()->GetAllLocationObjects(), [&](const auto* object) {
+    return object->template behaviorAs<rpg::location::ITarget>() && !App::game()->GetHero(object->loid()) &&
+           player.Alive(object->loid()) && Distance(player.PlaceOf(object->loid()), player.position()) < 1.6f;
+  });
+}
+
 }  // namespace
 
 float Referee::seconds() const {
@@ -107,11 +115,13 @@ void Referee::LookAt(const Player& player, const Player& master) {
 void Referee::LookAtItsPlace(const Player& player) {
   const rt::Vec3 here = player.position();
   if (!(player.hero().health() < float(player.hero().maxHealth()) + 1)) Wonder(player, "has too much health", 3);
-  if (!IsOnGround(here, 0.8f, rpg::NavMeshAreas::heroWalkableMask())) Wonder(player, "has left the ground", 12);
+  if (!IsOnGround(here, 0.8f, rpg::NavMeshAreas::heroWalkableMask()) && !IsHemmedIn(player))
+    Wonder(player, "has left the ground", 12);
   if (!player.PixelOf(here + rt::kUp * 0.6f)) Wonder(player, "is out of the picture", 10);
   auto& [place, seconds] = m_walks[&player];
   if (Distance(here, place) > 1) place = here, seconds = 0;
   else if (player.steers()) seconds += PlayTest::kFrame;
+  if (seconds > 45 && IsHemmedIn(player)) seconds = 0;
   if (seconds > 45) Wonder(player, "wants to go, and gets nowhere", 0);
 }
 
@@ -190,14 +200,8 @@ void Referee::ExpectThemToGoOn(const std::vector<Player*>& party) {
     player->Rest();
     if (way > 0.25f || !CanWalk(player)) continue;
     player->Do([&] {
-      auto hemsHimIn = [&](const auto* object) {  // he can strike it down
-        return object->template behaviorAs<rpg::location::ITarget>() && !App::game()->GetHero(object->loid()) &&
-               player->Alive(object->loid()) && Distance(player->PlaceOf(object->loid()), player->position()) < 1.6f;
-      };
       const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(player->heroID());
-      if (figure->state() != State::GetUp &&
-          std::ranges::none_of(App::game()->location()->GetAllLocationObjects(), hemsHimIn))
-        Report(*player, "can't walk");
+      if (figure->state() != State::GetUp && !IsHemmedIn(*player)) Report(*player, "can't walk");
     });
   }
 }
