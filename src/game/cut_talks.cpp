@@ -2,32 +2,42 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <string>
 
+#include "foundation/repetition.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
 
 namespace rpg::game {
 
-struct CutTalks {
+struct Talks {
   int count = 0;
   double nextAt = 0;  // unscaled time from which the hero may talk again
+  std::set<std::string, std::less<>> heard;
+  vald::Repetition heardAgain{4, 30};
 };
 
-static rt::PerPeer<std::map<std::string, CutTalks, std::less<>>> s_cutTalks;  // by hero id
+static rt::PerPeer<std::map<std::string, Talks, std::less<>>> s_talks;  // by hero id
+
+void NoteTalk(std::string_view heroID, std::string_view nodeID) {
+  Talks& talks = (*s_talks)[std::string(heroID)];
+  if (!talks.heard.emplace(nodeID).second) talks.heardAgain.Note(rt::Clock::current().unscaledTime);
+}
 
 void NoteCutTalk(std::string_view heroID) {
   // seconds to wait after the second cut, doubled by each further one; after the first, the hero may talk again at once
   constexpr double kPause = 15;
   constexpr int kLongest = 8;  // limits the wait to about half an hour
-  CutTalks& cut = (*s_cutTalks)[std::string(heroID)];
+  Talks& cut = (*s_talks)[std::string(heroID)];
   const int again = std::min(cut.count++, kLongest);
   if (again > 0) cut.nextAt = rt::Clock::current().unscaledTime + kPause * (1 << (again - 1));
 }
 
 bool MayTalkAgain(std::string_view heroID) {
-  const auto cut = s_cutTalks->find(heroID);
-  return cut == s_cutTalks->end() || rt::Clock::current().unscaledTime >= cut->second.nextAt;
+  const double now = rt::Clock::current().unscaledTime;
+  const auto found = s_talks->find(heroID);
+  return found == s_talks->end() || (now >= found->second.nextAt && !found->second.heardAgain.goesOn(now));
 }
 
 }  // namespace rpg::game

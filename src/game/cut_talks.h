@@ -2,10 +2,12 @@
 
 #include <string_view>
 
-// Rate limit for dialogues that the host has to cut off. A dialogue pauses the game for everybody, and the host's
-// player can end a guest's. A guest who begins one again and again has to wait longer each time.
+// Rate limit for the dialogues of guests. A dialogue pauses the game for everybody. The host's player can end a
+// guest's: whoever begins one again and again has to wait longer each time. Whoever keeps hearing what he has heard
+// before has to wait a little.
 namespace rpg::game {
 
+void NoteTalk(std::string_view heroID, std::string_view nodeID);  // `nodeID`: where the dialogue starts
 void NoteCutTalk(std::string_view heroID);
 bool MayTalkAgain(std::string_view heroID);
 

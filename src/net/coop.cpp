@@ -130,6 +130,11 @@ bool Coop::allPlayersReady() const {
   return std::ranges::all_of(m_players, &Player::ready);
 }
 
+double Coop::WaitsFor(const IPlayer& player) const {
+  if (player.ready || !onLevel() || App::game()->currentLocationMap()) return 0;
+  return std::max(0.0, rt::Clock::current().unscaledTime - std::max(player.since, m_playsSince));
+}
+
 Coop::Player& Coop::AddPlayer(const rt::net::Player& netPlayer, SharedHero hero, int coopID) {
   return *m_players.emplace_back(std::make_unique<Player>(netPlayer, std::move(hero), coopID));
 }

@@ -65,15 +65,18 @@ void Coop::TakeBackLandedThings() {
   });
 }
 
-// Kicks joiners who don't send Connect within 10 seconds: they would hold their places for good.
+// Kicks joiners who don't send Connect within 10 seconds, or never begin to play: they would hold their places for
+// good.
 void Coop::KickSilentJoiners() {
-  constexpr double kTimeToGreet = 10;  // seconds
+  constexpr double kTimeToGreet = 10, kTimeToLoad = 120;  // seconds
   const double now = rt::Clock::current().unscaledTime;
   if (!m_server->inGame()) return;
   rt::OrderedMap<int, double> silent;
   for (const rt::net::Player& player : m_server->relay().room()->players) {
     const int id = player.actorID;
-    if (GetPlayerInt(id) || std::ranges::count(m_arrivals, id, &NetEvent::senderID)) continue;
+    const Player* known = GetPlayerInt(id);
+    if (known && (known->inPreviousScene || WaitsFor(*known) < kTimeToLoad)) continue;
+    if (std::ranges::count(m_arrivals, id, &NetEvent::senderID)) continue;
     const double* since = m_silentSince.Get(id);
     silent[id] = since ? *since : now;
     if (now - silent[id] < kTimeToGreet) continue;
@@ -228,6 +231,7 @@ void Coop::OnDialogEvent(const game::IEvent& e) {
 void Coop::OnLoadLevel(std::string_view locationID, std::string_view enterID) {
   if (!m_isMaster) return;
   m_state = State::LevelLoading;
+  m_playsSince = INFINITY;
   AnnounceGameVariables();
   if (playerCount() > 1) SendLoadLevel(locationID, enterID, false, kOthers);
   ResetPlayersStates();

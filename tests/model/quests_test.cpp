@@ -108,8 +108,8 @@ TEST_F(CoopTest, OneHeroTalksAndAllGetTheGifts) {
   Give("item_wood", 3);
   On(0);
   TQEvents::SendM2M_DialogGiveItem("early", {"item_skin", 1});
-  TQEvents::SendM2M_StartDialog({.heroID = "bob", .npcID = "smith"});
-  TQEvents::SendM2M_StartDialog({.heroID = "ann", .npcID = "priest"});
+  TQEvents::SendM2M_StartDialog({.heroID = "bob", .npcID = "smith", .senderID = "second"});
+  TQEvents::SendM2M_StartDialog({.heroID = "ann", .npcID = "priest", .senderID = "first"});
   TQEvents::SendA2M_NextDialog("first", "ann");
   TQEvents::SendM2M_DialogTakeItem("node", {"item_wood", 2});
   TQEvents::SendM2M_DialogGiveItem("node", {"item_sc", 2});
@@ -121,7 +121,8 @@ TEST_F(CoopTest, OneHeroTalksAndAllGetTheGifts) {
   EXPECT_EQ(Carried("bob"), "wood sc*2");
   EXPECT_TRUE(game().HasQuestItem("item_quest_ring"));
   On(0);
-  EXPECT_EQ(Sent({"M2A_Dialog"}), (Lines{"M2A_DialogStart - {heroID=bob npcID=smith}", "M2A_DialogNext second"}));
+  EXPECT_EQ(Sent({"M2A_Dialog"}),
+            (Lines{"M2A_DialogStart - {heroID=bob npcID=smith senderID=second}", "M2A_DialogNext second"}));
   EXPECT_EQ(Carried(), "sc*2");
 
   TQEvents::SendM2A_DialogEnd("node", "smith");

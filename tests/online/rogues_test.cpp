@@ -130,6 +130,28 @@ TEST_F(Rogues, AHostTakesOnlyWhatAPlayerOffers) {
   rob();
   EXPECT_EQ(Belongings(guest), before);
 
+  // Nor what an answer would cost that the player hasn't chosen, whatever the host shows him.
+  std::string answer;
+  App::game()->questSystem()->ForeachNode<questsystem::DialogBranchSpeechNode>(
+      [&](const questsystem::DialogBranchSpeechNode& node) { answer = answer.empty() ? node.nodeID : answer; });
+  auto tell = [&](TQEventType type, rt::Value data) {
+    App::server().SendGameEvent("npc_smith", type, std::move(data), ActorOf(guest));
+  };
+  for (const std::string& start : {std::string("toll.1"), answer}) {
+    tell(M2A_DialogStart, game::PackedRecord::Pack(
+                              P::StartDialogParams{.heroID = guest.heroID(), .npcID = "npc_smith", .senderID = start}));
+    tell(M2A_DialogSetSpeech, game::PackedRecord::Pack(P::DialogSpeechParams{
+                                  .actorID = "hero", .text = "toll.nothing", .senderID = answer}));
+    Wait(0.5f);
+    EXPECT_EQ(guest.Read("_HeroDialog/_Text"), "Here you are.");
+    guest.Tap(ControlType::Action);
+    Wait(0.5f);
+    rob();
+    tell(M2A_DialogEnd, {});
+    Wait(0.5f);
+    EXPECT_EQ(Belongings(guest), before);
+  }
+
   // An honest one gets its price, once.
   guest.Talk("npc_smith");
   Wait(0.5f);
@@ -330,6 +352,31 @@ TEST_F(Rogues, APlaceBelongsToWhoHasGreetedWithinSeconds) {
   EXPECT_TRUE(App::server().inGame());
   line(0) = {};
   UntilPlaying(Join());
+  TakeErrors();
+}
+
+TEST_F(Rogues, WhoeverOnlyGreetsHoldsUpNobodyAndLosesHisPlace) {
+  Party party = PlayOnline(Place(R"("rows": ["#######", "#.....#", "#..@..#", "#..e..#", "#######"],
+      "legend": {"e": {"id": "exit", "item": "inter_exit", "rotation": [0, 180, 0]}})"),
+                           1);
+  Player& host = *party[0];
+  auto greet = [&] {
+    auto twin = vald::FromJSON<gameitem::Hero>(vald::ToJSON(host.hero()));
+    for (gameitem::GameItemInstance* own :
+         std::initializer_list<gameitem::GameItemInstance*>{twin.get(), twin->weapon().get(), twin->shield().get()})
+      if (own) own->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
+    Come().Say(Connect, vald::ToJSON(*twin));
+    Until(
+        "his hero", [] { return App::coop()->playerCount() == 2; }, 5);
+  };
+  greet();
+  Until(
+      "his end", [] { return App::coop()->playerCount() == 1; }, 150);
+  greet();
+  host.Use("exit");
+  host.Press("_ExitWindow/_ButtonExit");
+  host.Until(
+      "the map", [&] { return host.onMap(); }, 70);
   TakeErrors();
 }
 
@@ -593,6 +640,24 @@ TEST_F(Rogues, WhoseTalksTheHostEndsOverAndOverLetsTheOthersPlay) {
   EXPECT_GT(vald::GameTime::gameTime() - before, 60);
   afterFrame = {};
   host.Talk("npc_smith");
+  TakeErrors();
+}
+
+TEST_F(Rogues, WhoeverTalksAllTheTimeLetsTheOthersPlay) {
+  Party party = PlayOnline(Yard("chat:\n  mutter npc_smith: Hm.\n"), 2);
+  Player& guest = *party[1];
+  guest.Use("npc_smith");
+  afterFrame = [&] {
+    guest.Do([&] {
+      P::SendA2M_NextDialog("chat.1", guest.heroID());
+      P::SendA2M_Interact(guest.heroID(), "npc_smith");
+    });
+  };
+  Wait(5);
+  const double played = vald::GameTime::gameTime(), passed = vald::GameTime::realTime();
+  Wait(60);
+  EXPECT_GT(vald::GameTime::gameTime() - played, 0.8 * (vald::GameTime::realTime() - passed));
+  afterFrame = {};
   TakeErrors();
 }
 
@@ -1179,6 +1244,25 @@ TEST_F(Rogues, WhoeverIsDrawnFromTalkIntoTalkCanLeave) {
   TakeErrors();
 }
 
+TEST_F(Rogues, AHostOpensNoShopOrChestForAGuest) {
+  Party party = PlayOnline(Place(R"("rows": ["#######", "#.....#", "#..@..#", "#.....#", "#.t.c.#", "#######"],
+      "legend": {"t": {"id": "stall", "item": "inter_stall_smith"}, "c": {"id": "chest", "item": "inter_camp_chest"}})"),
+                           2);
+  Player& guest = *party[1];
+  for (const auto& [thing, window] :
+       {std::pair("stall", "_ShopWindow/Goods"), std::pair("chest", "_ChestWindow/Carried")}) {
+    guest.Use(thing);
+    guest.Until(
+        "its window", [&] { return guest.Sees(window); }, 5);
+    guest.Tap(ControlType::Cancel);
+    Wait(1);
+    App::server().SendGameEvent(thing, M2A_Interacted, guest.heroID(), ActorOf(guest));
+    Wait(2);
+    EXPECT_FALSE(guest.Sees(window));
+  }
+  TakeErrors();
+}
+
 TEST_F(Rogues, WhoFreezesACreatureOverAndOverLeavesItInOneBlockOfIce) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
@@ -1405,6 +1489,46 @@ far:
   EXPECT_EQ(host.Read("_NPCDialog/_Text"), "Three.");
   host.Listen();
   EXPECT_FALSE(App::game()->onDialog());
+}
+
+// The second answer would end the flow behind the first.
+TEST_F(Rogues, AQuestionTakesOneAnswer) {
+  Party party = PlayOnline(Yard(R"(
+bill:
+  talk npc_smith
+    ask: A present?
+      answer: Something to wear.
+        gift item_cloth
+      answer: Something to eat.
+        gift item_apple
+      leave: Later.
+        goto bill
+    npc: The next one costs money.
+  set served = true
+)"),
+                           2);
+  Player &host = *party[0], &guest = *party[1];
+  std::vector<std::string> answers, gifts;
+  App::game()->questSystem()->ForeachNode([&](const questsystem::Node& node) {
+    if (dynamic_cast<const questsystem::DialogBranchSpeechNode*>(&node)) answers.push_back(node.nodeID);
+    if (dynamic_cast<const questsystem::DialogGiveItemsNode*>(&node)) gifts.push_back(node.nodeID);
+  });
+  guest.Use("npc_smith");
+  Wait(0.5f);
+  for (const auto& all : {answers, answers, gifts}) {
+    guest.Do([&] {
+      for (const std::string& id : all) P::SendA2M_NextDialog(id, guest.heroID());
+    });
+    Wait(0.5f);
+  }
+  EXPECT_EQ(host.Has("item_cloth"), 1);
+  EXPECT_EQ(host.Has("item_apple"), 0);
+  guest.Do(&App::LoadMainMenu);
+  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  host.Talk("npc_smith");
+  Wait(0.5f);
+  EXPECT_EQ(App::game()->gameVariables()->GetGlobalQuestVariable("served"), "true");
+  TakeErrors();
 }
 
 TEST_F(Rogues, WhatAGuestHasLetGoIsOutOfItsHands) {

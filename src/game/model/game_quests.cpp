@@ -13,7 +13,6 @@
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
 #include "game/storage/interfaces.h"
-#include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/effect_nodes.h"
 #include "quests/nodes/task_nodes.h"
 #include "quests/quest_system.h"
@@ -176,16 +175,19 @@ void Game::OnM2M_StartDialog(const ev::M2M_StartDialog& e) {
   if (!master() || onDialog() || !GetHero(e->heroID)) return;
   m_currentDialogHeroID = e->heroID;
   m_currentDialogNpcID = e->npcID;
+  m_dialogChoices = {e->senderID};
+  if (!IsLocalHero(e->heroID)) NoteTalk(e->heroID, e->senderID);
   TQEvents::SendM2A_DialogStart(e.data());
 }
 
 void Game::OnA2M_NextDialog(const ev::A2M_NextDialog& e) {
-  using questsystem::DialogNode;
-  if (!onDialog() || e.data() != m_currentDialogHeroID) return;
-  const auto* node = questSystem() ? questSystem()->GetNodeInChildren(e.receiver()) : nullptr;
-  if (dynamic_cast<const DialogNode*>(node) && !DialogNode::IsOf(node, m_currentDialogNpcID))
-    return Refuse(e, "somebody else says that");
+  if (!onDialog() || e.data() != m_currentDialogHeroID || !std::ranges::count(m_dialogChoices, e.receiver())) return;
+  m_dialogChoices.clear();  // a second answer would end the flow behind the first
   TQEvents::SendM2A_DialogNext(e.receiver());
+}
+
+void Game::OnM2A_DialogSetSpeech(const ev::M2A_DialogSetSpeech& e) {
+  if (master() && e.receiver() == m_currentDialogNpcID) m_dialogChoices.push_back(e->senderID);
 }
 
 void Game::OnM2A_DialogEnd(const ev::M2A_DialogEnd& e) {

@@ -290,6 +290,7 @@ class HUD : public rt::Component {
   // --- dialog/hud_dialog.cpp
   void BeginDialog(const ev::M2A_DialogStart& e);
   void NextSpeech(std::string senderID);
+  void Answer(std::string answerID);
   void OnDialogNext(const ev::M2A_DialogNext& e);
   void OnGiveItem(const ev::M2A_DialogSetGiveItem& e);
   void SetSpeech(const ev::M2A_DialogSetSpeech& e);

@@ -72,6 +72,10 @@ void HeroInteractionObject::OnInteraction(std::string_view /*actorID*/) {
   if (!availableForInteraction()) ShowUI(false);
 }
 
+bool HeroInteractionObject::MayOpenWindow(std::string_view actorID) {
+  return App::game()->IsLocalHero(actorID) && (std::exchange(m_requested, false) || App::isMaster());
+}
+
 // --- Heroes who are using it
 
 float HeroInteractionObject::interactionProgress() const {

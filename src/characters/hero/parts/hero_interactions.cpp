@@ -308,6 +308,7 @@ void HeroInteractions::Request(ActionParams& p) {
   std::string needed = definition ? definition->neededItem() : "";
   if (needed.empty() || m_parts.item->HasItem(needed) || App::game()->HasQuestItem(needed)) {
     if (!needed.empty()) gameitem::PromisedItem::Offer(loid(), needed, 1);
+    AsHIO(p.obj.get())->NoteRequest();
     TQEvents::SendA2M_Interact(loid(), p.loid);
     return ForgetSelection(p.obj.get());
   }

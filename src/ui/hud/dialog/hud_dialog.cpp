@@ -22,10 +22,28 @@ namespace rpg::ui {
 
 namespace {
 
+using questsystem::Node;
+
+Node* FindNode(std::string_view nodeID) {
+  questsystem::QuestSystem* quests = App::game()->questSystem();
+  return quests ? quests->GetNodeInChildren(nodeID) : nullptr;
+}
+
+// Lets the master take what the player pays between this line and the next one that waits for him.
+void OfferPrice(const Node& line, std::string_view heroID) {
+  using namespace questsystem;
+  for (const Node* next : line.outNodes()) {
+    if (auto* price = dynamic_cast<const DialogTakeItemNode*>(next))
+      gameitem::PromisedItem::Offer(heroID, price->itemID, price->amount);
+    else if (dynamic_cast<const DialogSwitchNode*>(next) || dynamic_cast<const DialogIfNode*>(next))
+      OfferPrice(*next, heroID);
+  }
+}
+
 // Small talk, monologues and dialogues on the road aren't written to the journal: returns null for these.
 std::shared_ptr<game::Journal::Conversation> StartConversation(const game::TQEvents::StartDialogParams& data) {
   game::Game& game = *App::game();
-  questsystem::Node* node = game.questSystem() ? game.questSystem()->GetNodeInChildren(data.senderID) : nullptr;
+  Node* node = FindNode(data.senderID);
   auto* start = dynamic_cast<questsystem::DialogStartNode*>(node);
   if (dynamic_cast<questsystem::DialogOneSpeechLoopedNode*>(node) || (start && start->IsHeroMonolog()) ||
       game::Game::IsRoadLevel(game.currentLocationID()))
@@ -73,12 +91,18 @@ void HUD::NextSpeech(std::string senderID) {
   DialogParams* p = m_dialogParams.get();
   if (!p || (!p->currentDialog && p->prevDialog)) return;
   p->prevDialog = std::exchange(p->currentDialog, nullptr);
-  if (!App::game()->IsLocalHero(p->data.heroID)) return;
-  if (questsystem::QuestSystem* quests = App::game()->questSystem())
-    quests->ForeachNode<questsystem::DialogTakeItemNode>([&](const questsystem::DialogTakeItemNode& price) {
-      gameitem::PromisedItem::Offer(p->data.heroID, price.itemID, price.amount);
-    });
-  game::TQEvents::SendA2M_NextDialog(senderID.empty() ? p->senderID : senderID, p->data.heroID);
+  if (App::game()->IsLocalHero(p->data.heroID))
+    game::TQEvents::SendA2M_NextDialog(senderID.empty() ? p->senderID : senderID, p->data.heroID);
+}
+
+// The player has chosen an answer, or only continues, with an empty id.
+void HUD::Answer(std::string answerID) {
+  const DialogParams* p = m_dialogParams.get();
+  const Node* said = p ? FindNode(answerID.empty() ? p->senderID : answerID) : nullptr;
+  // An answer only counts when it was one of several: a dishonest master could make the player continue with it.
+  const bool isAnswer = dynamic_cast<const questsystem::DialogBranchSpeechNode*>(said);
+  if (said && isAnswer != answerID.empty()) OfferPrice(*said, p->data.heroID);
+  NextSpeech(std::move(answerID));
 }
 
 // A player who only watches continues when the talking player does.
@@ -102,6 +126,9 @@ void HUD::SetSpeech(const ev::M2A_DialogSetSpeech& e) {
   DialogParams& p = *m_dialogParams;
   const Element selected = UI::selectedOrDealyedGameObject();
   game::TQEvents::DialogSpeechParams speech = e.data();
+  // The player may have to pay for what he answers: he must read that, and not another text from a dishonest master.
+  if (auto* line = dynamic_cast<questsystem::DialogSpeechNode*>(FindNode(speech.senderID)))
+    speech.text = line->speechID;
   p.senderID = speech.senderID;
   if (Ref<Dialog> previous = std::exchange(p.prevDialog, nullptr)) previous->SetVisible(false);
 
@@ -112,7 +139,7 @@ void HUD::SetSpeech(const ev::M2A_DialogSetSpeech& e) {
     else if (speech.branch) p.currentDialog = speech.actorHero() ? _HeroDialogAnswer : _NPCDialogAnswer;
     else p.currentDialog = speech.actorHero() ? _HeroDialog : _NPCDialog;
 
-    p.currentDialog->ReinitDialog(p.data, p.converastion, [this](std::string id) { NextSpeech(std::move(id)); });
+    p.currentDialog->ReinitDialog(p.data, p.converastion, [this](std::string id) { Answer(std::move(id)); });
     for (auto& [item, amount] : std::exchange(p.gotItems, {}))
       if (gifts) _GotItemWindow->AddItem(item, amount);
     if (experience) {

@@ -167,9 +167,13 @@ void HUD::ExitLevel_LevelComplete() {
 }
 
 void HUD::LeaveWhenAllAgree() {
+  constexpr double kLongestLoading = 60;  // seconds; whoever needs longer follows the party
   Coop* coop = App::coop();
   if (!coop || !App::isMaster() || !coop->player().agreedToExit) return;
-  if (std::ranges::all_of(coop->players(), &Coop::IPlayer::agreedToExit)) DoExitLevelComplete();
+  auto isMissing = [&](const Coop::IPlayer* player) {
+    return !player->agreedToExit && coop->WaitsFor(*player) < kLongestLoading;
+  };
+  if (std::ranges::none_of(coop->players(), isMissing)) DoExitLevelComplete();
 }
 
 void HUD::DoExitLevelComplete() {
