@@ -149,9 +149,12 @@ void QuestSystem::RewindDialog(std::string_view npc) {
     if (DialogNode::IsOf(node, npc)) walk.Visit(node);
   const std::vector<Node*>& starts = walk.startNodes;
   if (starts.empty()) return;
-  // Lets the answers on this path be chosen again: there may be no other path to what follows them.
-  for (Node* node : walk.seeingNodes)
-    if (!DialogNode::IsDialogStartNode(node)) node->passed = false;
+  for (Node* node : walk.seeingNodes) {
+    auto* reward = dynamic_cast<DialogRewardNode*>(node);
+    if (reward && (reward->passed || m_currentNodes.Contains(reward))) reward->KeepGiven();
+    // Lets the answers on this path be chosen again: there may be no other path to what follows them.
+    else if (!DialogNode::IsDialogStartNode(node)) node->passed = false;
+  }
   int noWalk = 0;
   m_currentNodes.RemoveDialogNodes(npc, noWalk);
   // If several starts lead to this dialogue, prefers one that has been used.

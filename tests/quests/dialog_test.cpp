@@ -269,6 +269,21 @@ TEST_F(DialogTest, ADialogueThatIsSavedOrAbandonedGoesBackToItsStart) {
   EXPECT_EQ(Speakers(Next("b.1")), Texts{"b.2"});
 }
 
+TEST_F(DialogTest, ATalkThatIsBrokenOffOverAndOverGivesEachRewardOnce) {
+  Play(R"(
+a:
+  talk odo as start
+    gift item_sc 5 as coins
+    xp xp_talk as praise
+    npc as end: Go.)");
+  for (const Texts& shown : {Texts{"coins"}, Texts{"praise"}, Texts{"end"}, Texts{"end"}}) {
+    EXPECT_EQ(Speakers(Next("start")), shown);
+    TQEvents::SendM2A_DialogEnd({}, "odo");
+    Settle();
+    Reload();
+  }
+}
+
 TEST_F(DialogTest, ASavedLineWithTwoStartsIsKept) {
   Load({N("DialogStartNode", "a", "", "join"), N("DialogStartNode", "b", "", "join"),
         N("DialogSwitchNode", "join", "a b line", "line"),

@@ -193,7 +193,19 @@ void DialogOneSpeechNode::Offer() {
 
 // --- Rewards
 
-bool DialogExperienceNode::OnEnter() {
+// Saves keep this mark, too: a node that has been passed otherwise has next nodes.
+void DialogRewardNode::KeepGiven() {
+  passed = true;
+  nextNodes.reset();
+}
+
+bool DialogRewardNode::OnEnter() {
+  if (!passed || nextNodes) return Give();
+  PassNode();
+  return true;
+}
+
+bool DialogExperienceNode::Give() {
   if (experienceID.empty()) return false;
   AwaitNext();
   TQEvents::SendM2M_QuestAddExperience(m_npc, experienceID);
@@ -201,7 +213,7 @@ bool DialogExperienceNode::OnEnter() {
   return true;
 }
 
-bool DialogGiveItemsNode::OnEnter() {
+bool DialogGiveItemsNode::Give() {
   AwaitNext();
   for (int port : {1, 2}) {
     auto* item = GetInNode<DialogGiveItemNode>(port);

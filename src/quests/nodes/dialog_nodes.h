@@ -205,25 +205,38 @@ class DialogOneSpeechLoopedNode : public DialogOneSpeechNode {
 
 // --- Rewards: each is shown like a line
 
-class DialogExperienceNode : public DialogNode {
+class DialogRewardNode : public DialogNode {
+ public:
+  // Call it when the dialogue breaks off, and will begin anew: then this reward is passed over.
+  void KeepGiven();
+
+ protected:
+  using DialogNode::DialogNode;
+
+ private:
+  bool OnEnter() final;
+  virtual bool Give() = 0;
+};
+
+class DialogExperienceNode : public DialogRewardNode {
   RT_CLASS(DialogExperienceNode, DialogNode)
  public:
   std::string experienceID;
 
-  DialogExperienceNode() : DialogNode("dialogExperienceNode") {}
+  DialogExperienceNode() : DialogRewardNode("dialogExperienceNode") {}
 
  private:
-  bool OnEnter() override;
+  bool Give() override;
 };
 
 // Gives the items on its inputs 1 and 2.
-class DialogGiveItemsNode : public DialogNode {
+class DialogGiveItemsNode : public DialogRewardNode {
   RT_CLASS(DialogGiveItemsNode, DialogNode)
  public:
-  DialogGiveItemsNode() : DialogNode("dialogGiveItemsNode", 3, 1) {}
+  DialogGiveItemsNode() : DialogRewardNode("dialogGiveItemsNode", 3, 1) {}
 
  private:
-  bool OnEnter() override;
+  bool Give() override;
 };
 
 class DialogGiveItemNode : public DialogNode {
