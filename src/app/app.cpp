@@ -106,6 +106,7 @@ void StartSocial() {
   if (!state.Shared<vald::social::Social::State>() && dataProvider().Exist(SOCIAL_SUBPATH)) OnDamagedEntry();
   data().social = std::make_shared<Social>();
   data().socialState = [] { return social()->GetState(); };
+  data().changeAchievement = [](std::string_view id, double steps) { social()->social().ChangeSteps(id, steps); };
   social()->Init({}, state, [](const std::string& error) {
     if (!error.empty()) return;
     server().SetPlayerID(social()->social().player()->id);

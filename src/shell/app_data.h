@@ -24,6 +24,7 @@ struct Data {
   std::shared_ptr<rpg::Coop> coop;
   std::shared_ptr<rpg::Social> social;
   std::function<rt::Value()> socialState;  // returns the part of `social` that is saved
+  std::function<void(std::string_view achievementID, double steps)> changeAchievement;  // takes steps back if negative
   rt::Ref<rpg::NetServer> server;
   rpg::GameVersion gameVersion{GAME_VERSION};
   rpg::Aliases aliases;

@@ -14,8 +14,10 @@
 #include "runtime/core/files.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/text.h"
+#include "services/social/social.h"
 #include "shell/build_settings.h"
 #include "shell/saves/last_visits.h"
+#include "shell/saves/story_complete_data.h"
 #include "small_world.h"
 
 namespace {
@@ -234,6 +236,54 @@ TEST_F(VisitsTest, OneAdventureIsTakenBackWithoutTheOthers) {
   App::SwapLastVisit(0, false);
   EXPECT_TRUE(mark() == 3 && App::GetLastVisit(0, true) && !App::GetLastVisit(0, false));
   EXPECT_EQ(SwapAll(false), std::vector{2});
+}
+
+// A host can be rid of a stranger only by opening his game anew.
+TEST_F(VisitsTest, WhoeverFollowsTheHostFromRoomToRoomPushesNoCopyOut) {
+  auto follow = [](int firstMark) {
+    for (int i = 0; i < 6; ++i) {
+      App::KeepBeforeVisit(1, fmt::format("room {}", firstMark + i), App::Strangers::Guests);
+      Mark(firstMark + i);
+    }
+  };
+  follow(3);
+  std::string record = App::dataProvider().LoadString("account/custom/last_visits");
+  const std::size_t time = record.find("\"time\":");
+  ASSERT_NE(time, record.npos);
+  App::dataProvider().Save("account/custom/last_visits", record.erase(time + 7, 1));  // decades ago
+  follow(13);
+  EXPECT_EQ(SwapAll(false), (std::vector{8, 2}));
+}
+
+// They belong to the account, but a stranger can win them for others.
+TEST_F(VisitsTest, TrophiesGoAndComeBackWithTheVisitThatBroughtThem) {
+  auto win = [&](int slot, int wolves) {
+    Play(slot, "level_woods");
+    while (wolves-- > 0) App::social()->ProgressAchievement("killWolves");
+  };
+  auto won = [] {
+    const bool hammer = App::social()->IsAchievementComplete("questSmithHammer");
+    return std::tuple(App::social()->social().GetAchivement("killWolves")->currentValue, hammer,
+                      App::GetStoryCompleteData(false).has_value());
+  };
+  win(1, 3);
+  App::SaveGame();
+  End();
+  Launch();
+  App::KeepBeforeVisit(1, "room", App::Strangers::Guests);
+  win(1, 40);
+  App::social()->CompleteAchievement("questSmithHammer");
+  App::SaveStoryCompleteData(true, false);
+  win(0, 5);  // in another adventure
+  App::SaveGame();
+  for (int i = 0; i < 2; ++i) {
+    App::SwapLastVisit(1, false);
+    EXPECT_EQ(won(), std::tuple(8, false, false));
+    Launch();
+    EXPECT_EQ(won(), std::tuple(8, false, false));
+    App::SwapLastVisit(1, true);
+    EXPECT_EQ(won(), std::tuple(48, true, true));
+  }
 }
 
 TEST_F(VisitsTest, TheOneHeroThatAnOlderVersionKeptIsOffered) {

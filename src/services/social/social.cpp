@@ -13,6 +13,7 @@
 #include "quests/nodes/effect_nodes.h"
 #include "quests/quest_system.h"
 #include "shell/app.h"
+#include "shell/saves/last_visits.h"
 
 namespace rpg {
 
@@ -100,6 +101,8 @@ const std::vector<Social::AchvData>& Social::GetAchievements(Type type) const {
 void Social::ProgressAchievement(std::string_view achievementID) {
   bool wasComplete = IsAchievementComplete(achievementID);
   m_social.AddAchievementProgress(achievementID, 1);
+  App::CountForSlot(achievementID);
+  App::dataProvider().Save(App::SOCIAL_SUBPATH, rt::Value(m_social.GetState()));  // they must agree in every file
   if (wasComplete || !IsAchievementComplete(achievementID)) return;
   m_hasNews = true;
   onAchievementUnlocked(std::string(achievementID));

@@ -232,6 +232,13 @@ void Social::AddAchievementProgress(std::string_view id, float progress) {
   Submit(*record);
 }
 
+void Social::ChangeSteps(std::string_view id, double steps) {
+  Achievement* record = GetAchivementInt(id);
+  if (!record || !(record->value > 0)) return;
+  record->currentValue = std::max(record->currentValue + steps, 0.0);
+  record->percentCompleted = std::min(record->currentValue * 100 / record->value, 100.0);
+}
+
 void Social::Submit(const Achievement& record) {
   if (record.value != 0) m_achievementSubmissions.push_back(&record);
 }

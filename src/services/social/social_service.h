@@ -61,6 +61,7 @@ class Social : public rt::Object {
 
   // --- progress, by game id
   void AddAchievementProgress(std::string_view id, float progress);
+  void ChangeSteps(std::string_view id, double steps);  // takes them back if negative; what was sent stays sent
   void SetLeaderboardScore(std::string_view id, std::int64_t score);  // sends also a score that is no new best
   const Achievement* GetAchivement(std::string_view achievementID) const { return GetAchivementInt(achievementID); }
   const Leaderboard* GetLeaderboard(std::string_view leaderboardID) const;

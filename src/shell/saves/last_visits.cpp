@@ -6,9 +6,10 @@
 #include "game/hero/hero.h"
 #include "game/storage/data_provider.h"
 #include "runtime/core/archive.h"
-#include "shell/app.h"
+#include "shell/app_data.h"
 #include "shell/assets.h"
 #include "shell/saves/patches/save_patcher.h"
+#include "shell/saves/story_complete_data.h"
 
 namespace App {
 
@@ -17,7 +18,8 @@ struct KeptVisit {
   int saveIndex = -1;
   std::string room;
   bool guests = false, undone = false;
-  int folder = 0;  // account/visits/<folder> holds the backup of the slot's entries
+  int folder = 0;         // account/visits/<folder> holds the backup of the slot's entries
+  std::int64_t time = 0;  // when it was made, in seconds since 1970
 };
 
 // The record of older versions, which kept only the hero of a slot.
@@ -35,7 +37,8 @@ RT_DESCRIBE(App::KeptVisit) {
       .stored("room", &KeptVisit::room)
       .stored("guests", &KeptVisit::guests)
       .stored("undone", &KeptVisit::undone)
-      .stored("folder", &KeptVisit::folder);
+      .stored("folder", &KeptVisit::folder)
+      .stored("time", &KeptVisit::time);
 }
 
 RT_DESCRIBE(App::OldLastVisit) {
@@ -53,11 +56,13 @@ using rpg::game::DataProvider_Zip;
 namespace {
 
 constexpr std::string_view kRecord = "last_visits", kOldRecord = "last_visit";
+constexpr std::string_view kSteps = "achievements";  // this entry of a slot holds the steps that were made in its game
 constexpr std::size_t kMost = 5;
 constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 16;  // bytes of text: all copies must leave room for saves
 
 using Visits = std::vector<KeptVisit>;  // ordered by when they were made, undone or redone; the latest is last
 using Entries = std::map<std::string, std::string, std::less<>>;
+using Steps = rt::OrderedMap<std::string, double>;  // by the achievement's id
 
 std::string SlotOf(const KeptVisit& visit) {
   return GetSavePath(std::to_string(visit.saveIndex));
@@ -126,26 +131,45 @@ Visits::iterator Find(Visits& visits, int saveIndex, bool undone) {
   return found == visits.rend() ? visits.end() : std::prev(found.base());
 }
 
-// Whether the slot has changed in more than its hero, which is all that a visit to another game changes. If so, the
-// next visit isn't a part of the last one.
+// Whether the slot has changed in more than its hero and its achievements, which are all that a visit to another game
+// changes. If so, the next visit isn't a part of the last one.
 bool HasMoreThanHeroChanged(Entries before, Entries now) {
   for (Entries* entries : {&before, &now})
-    for (std::string_view subpath : {HERO_SUBPATH, SAVE_INFO_SUBPATH}) entries->erase(std::string(subpath));
+    for (std::string_view subpath : {HERO_SUBPATH, SAVE_INFO_SUBPATH, kSteps}) entries->erase(std::string(subpath));
   return before != now;
+}
+
+Steps StepsIn(const std::string& folder) {
+  return dataProvider().Load<Steps>(fmt::format("{}/{}", folder, kSteps)).value_or(Steps());
 }
 
 }  // namespace
 
+void CountForSlot(std::string_view achievementID) {
+  if (currentSaveIndex() < 0) return;
+  Steps steps = StepsIn(currentSavePath());
+  ++steps[achievementID];
+  dataProvider().Save(fmt::format("{}/{}", currentSavePath(), kSteps), steps);
+}
+
 void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers) {
   Visits visits = Load();
-  const KeptVisit visit{.saveIndex = saveIndex, .room = std::string(room), .guests = strangers == Strangers::Guests};
+  const auto now = std::chrono::system_clock::now();
+  const KeptVisit visit{.saveIndex = saveIndex,
+                        .room = std::string(room),
+                        .guests = strangers == Strangers::Guests,
+                        .time = std::chrono::floor<std::chrono::seconds>(now).time_since_epoch().count()};
   const auto last =
       std::find_if(visits.rbegin(), visits.rend(), [&](auto& kept) { return kept.saveIndex == saveIndex; });
   // A dishonest host can use the room name of an earlier evening. Undoing his visit must not undo that evening, too.
   const auto info = GetSaveInfo(saveIndex);
-  const bool isRecent = info && std::chrono::system_clock::now() - info->saveTime() < std::chrono::hours(1);
-  const bool cameBack = last != visits.rend() && !last->undone && last->room == room && (isRecent || visit.guests);
-  if (cameBack && visit.guests) return;
+  constexpr auto kHour = std::chrono::hours(1);
+  const bool isRecent = info && now - info->saveTime() < kHour;
+  const bool isSameKind = last != visits.rend() && !last->undone && last->guests == visit.guests;
+  // A stranger can follow the host into one new room after the other: the copies of that hour would be spoilt ones.
+  const bool followed = isSameKind && std::chrono::seconds(std::abs(visit.time - last->time)) < kHour;
+  if (visit.guests && isSameKind && (last->room == room || followed)) return;
+  const bool cameBack = isSameKind && last->room == room && isRecent;
   const Entries slot = EntriesOf(*LastSaved(), SlotOf(visit));
   if (!slot.contains(HERO_SUBPATH)) return;  // a new slot needs no backup
   std::size_t size = 0;
@@ -174,13 +198,21 @@ void SwapLastVisit(int saveIndex, bool undone) {
   const bool whole = zipProvider().SaveTogether([&] {
     Replace(SlotOf(visit), kept);
     Replace(FolderOf(visit), slot);
+    for (std::string_view story : {STORY_COMPLETE_DATA_NAME, GF_STORY_COMPLETE_DATA_NAME}) {
+      const std::string record = std::string(CUSTOM_DATA_SUBPATH).append(story);
+      if (slot.contains(story)) dataProvider().Delete(record);
+      if (const auto ended = kept.find(story); ended != kept.end()) zipProvider().SaveString(record, ended->second);
+    }
     // Gives it today's date: if the saves are in a cloud, too, the newest wins.
     SaveGameInfo(info.gameVersion.value_or(gameVersion()), info.heroLevel,
                  *dataProvider().GetSubprovider(SlotOf(visit)), info.defaultHero);
     Save(visits);
   });
-  if (whole) SaveToFile();
-  else Notify("save_failed");
+  if (!whole) return Notify("save_failed");
+  for (const auto& [id, steps] : StepsIn(SlotOf(visit))) data().changeAchievement(id, steps);
+  for (const auto& [id, steps] : StepsIn(FolderOf(visit))) data().changeAchievement(id, -steps);
+  dataProvider().Save(SOCIAL_SUBPATH, data().socialState());
+  SaveToFile();
 }
 
 void ForgetVisits(int saveIndex) {

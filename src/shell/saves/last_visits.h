@@ -18,11 +18,14 @@ struct LastVisit {
 };
 
 // Makes a backup of the slot as it was last saved, once for each room. If the hero visits the same room again, there is
-// a new backup only if he was away for an hour, or if the slot's own game has been played in between.
+// a new backup only if he was away for an hour, or if the slot's own game has been played in between. For guests, there
+// is at most one an hour.
 void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers);
 // The newest visit of a slot that can be undone or, with `undone`, the one that was undone last.
 std::optional<LastVisit> GetLastVisit(int saveIndex, bool undone);
-void SwapLastVisit(int saveIndex, bool undone);  // also writes the file
+// Also swaps the trophies that were won with the slot, and writes the file.
+void SwapLastVisit(int saveIndex, bool undone);
+void CountForSlot(std::string_view achievementID);  // one more step, made in the running game
 void ForgetVisits(int saveIndex);
 
 }  // namespace App

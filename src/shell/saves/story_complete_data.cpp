@@ -39,6 +39,7 @@ void SaveStoryCompleteData(bool princessProtected, bool gloamfen) {
                             hero->backpackGameItem()->upgradeIndex()});
   }
   SaveCustomData(NameOf(gloamfen), story);
+  CurrentSave_SaveCustomData(NameOf(gloamfen), story);  // so that undoing a visit knows whose story it was
   SaveToFile();
 }
 
