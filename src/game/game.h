@@ -31,6 +31,7 @@ struct S2S_UseHeroPoint; struct S2S_UseItem;
 // clang-format on
 
 namespace rpg::location {
+class Drop;
 class Location;
 class LocationObject;
 class LocationState;
@@ -265,8 +266,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void NotePotion(Text heroID, Text itemID);  // call it when a local hero has drunk one
   // Drops an item on the ground. With a `loid` this repeats another peer's drop; without one the other peers are
   // notified.
-  void DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType, bool playSound = true,
-                    int dropIndex = 0, Text loid = {}, Position downPos = {}, Position dropDir = {});
+  location::Drop* DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType,
+                               bool playSound = true, int dropIndex = 0, Text loid = {}, Position downPos = {},
+                               Position dropDir = {});  // null if there is no location
   void DropGameItem(const SharedItem& gi, int amount, Position position, Position dropDir, DropType dropType,
                     bool playSound = true, int dropIndex = 0, Text loid = {}, Position downPos = {}) {
     DropGameItem(gi, amount, position, dropType, playSound, dropIndex, loid, downPos, dropDir);
@@ -361,6 +363,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // --- model/game_items.cpp
   void OnM2M_Drop(const ev::M2M_Drop& e);
   void OnA2O_ItemDropped(const ev::A2O_ItemDropped& e);
+  void RemoveLitterOf(Text guestID);
   void OnA2M_PickItem(const ev::A2M_PickItem& e);
   void OnM2P_ItemPicked(const ev::M2P_ItemPicked& e);
   void OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e);

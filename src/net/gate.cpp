@@ -339,26 +339,4 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net:
   return true;
 }
 
-// Limits how many dropped items of a player lie about: they are saved, and a location with too many couldn't be.
-// Rejoining doesn't reset the count, since it goes by co-op index. Beyond the limit, the master removes the player's
-// oldest one.
-bool Gate::MayDrop(const CoopPlayer& player, const std::string& loid) {
-  constexpr std::size_t kBackpacks = 200;  // drops: three full backpacks
-  constexpr std::size_t kLoot = 2000;  // the master also sends the drops of all creatures, and nobody need pick them up
-  const std::size_t most = IsMaster(player.playerID) ? kLoot : kBackpacks;
-  std::vector<Drop>& drops = m_drops[player.coopID];
-  const int frame = rt::Clock::current().frame;
-  if (drops.size() >= most)
-    std::erase_if(drops, [&](const Drop& drop) {  // a drop of this frame isn't in the location yet
-      return drop.frame != frame && !App::game()->location()->Exist(drop.loid);
-    });
-  if (drops.size() >= most) {
-    if (!App::isMaster()) return !IsMaster(player.playerID);
-    App::game()->RemoveFromLocation(drops.front().loid);
-    drops.erase(drops.begin());
-  }
-  drops.push_back({loid, frame});
-  return true;
-}
-
 }  // namespace rpg

@@ -85,10 +85,6 @@ class Gate {
     double arrival = -kStall;  // the earliest time at which it can have reached the latest place
   };
   RateLimit m_restarts;
-  struct Drop {
-    std::string loid;
-    int frame = 0;
-  };
 
   int masterID() const;
   bool IsMaster(int actorID) const { return actorID == masterID(); }
@@ -96,7 +92,6 @@ class Gate {
   Allowance FullAllowance(int actorID) const { return IsMaster(actorID) ? Allowance::OfMaster() : Allowance(); }
   bool IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const;
   bool IsLow(const CoopPlayer& player, rt::Vec3 place) const;
-  bool MayDrop(const CoopPlayer& player, const std::string& loid);
 
   const rt::net::RelayClient* m_relay;
   int m_masterOfGame = 0;  // 0 before a game has started
@@ -105,7 +100,6 @@ class Gate {
   rt::OrderedMap<int, Allowance> m_allowances;
   std::map<int, std::map<int, RateLimit>> m_rateLimits;  // and by the number of the event
   std::map<int, Walk> m_walks;
-  std::map<int, std::vector<Drop>> m_drops;                                // by co-op index; the latest is last
   std::map<int, std::map<std::string, RateLimit, std::less<>>> m_effects;  // and by template
 };
 

@@ -38,6 +38,8 @@ TEST_F(LocationTest, ASaveKeepsEveryStoredMemberThatPlayCanChange) {
   std::ranges::sort(lost);
   const Lines onlySetByThePlan = {"Drop.da",
                                   "Drop.dgid",
+                                  "Drop.for",
+                                  "Drop.guest",
                                   "Drop.spi",
                                   "Interactable_Exit.eid",
                                   "Interactable_Exit.lcf",

@@ -148,6 +148,25 @@ TEST_F(ModelTest, DeathTakesWhatWasGainedSinceTheLastSave) {
   }
 }
 
+// A guest can bring others close to death, and be there when a creature does the rest.
+TEST_F(CoopTest, WhatTheFallenLoseWaitsForThem) {
+  const std::string heroes[] = {"ann", "bob"};
+  for (int fallen : {0, 1}) {
+    On(fallen);
+    Give("item_skin", 9);
+    Hit("wolf", heroes[fallen], 500);
+    Wait(2);
+    const std::string loid = DropLoids().at(0);
+    for (int taker : {1 - fallen, fallen}) {
+      On(taker);
+      TQEvents::SendA2M_PickItem(heroes[taker], loid);
+      Settle();
+      EXPECT_EQ(Carried(heroes[taker]), taker == fallen ? "skin*9" : "") << heroes[taker];
+    }
+    hero(heroes[fallen]).TakeFromBackpack(kMain, "item_skin", 9);
+  }
+}
+
 TEST_F(CoopTest, AFallIsFoundOnceByTheHerosOwnPeerAndLeavesNoGrave) {
   auto sinkTo = [&](float y) {
     OnEach([&] { location().SetObjectState_Transform("bob", {0, y, 0}, Rotation::ZERO); });

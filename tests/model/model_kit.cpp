@@ -125,6 +125,7 @@ class ModelTest::Scene : public rt::Object, public std::enable_shared_from_this<
     if (!drop) return;  // picked up already
     TQEvents::ItemDroppedParams p{.amount = drop->dropAmount, .position = e->position};
     TQEvents::SetGameItemParameter(drop->dropItem, p.gameItem, p.itemID);
+    if (!drop->meantFor.empty()) p.flags = TQEvents::ItemDroppedParams::Gift;
     TQEvents::SendA2O_ItemDropped(e.receiver(), p);
   }
 

@@ -995,7 +995,7 @@ TEST_F(Rogues, WhoIsCarriedIsInTheHandsThatCarryIt) {
 TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
-  for (int visit = 0; visit < 3; ++visit) {
+  for (int visit = 0; visit < 4; ++visit) {
     for (int i = 0; i < 250; ++i) {
       const game::Position at(guest.position() + rt::Vec3{0, 0, 3});
       guest.Do([&] {
@@ -1007,10 +1007,86 @@ TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
     Wait(1);
     EXPECT_GT(Drops(), 150);
     EXPECT_LE(Drops(), 200);
-    guest.Do(&App::LoadMainMenu);
-    Rejoin(guest);
+    if (visit % 2 == 0) {
+      LeaveAndReturn();
+    } else {
+      guest.Do(&App::LoadMainMenu);
+      Rejoin(guest);
+    }
     UntilPlaying(guest);
   }
+  TakeErrors();
+}
+
+// The chest gets what is left lying on a road.
+TEST_F(Rogues, TheChestHasRoomForTheHostsOwnThingsFirst) {
+  Cave();
+  Party party = PlayOnline(
+      Place(R"("rows": ["#########", "#.......#", "#...@...#", "#.......#", "#########"])", {}, "level_road_trial"), 2);
+  Player &host = *party[0], &guest = *party[1];
+  const game::Position at(guest.position() + rt::Vec3{0, 0, 1});
+  for (int i = 0; i < 20; ++i) {
+    guest.Do([&] {
+      P::SendA2O_ItemDropped(game::UniqueIDGenerator::GenerateID(),
+                             {.gameItem = gameitem::GameItemManager::CreateGameItem("weapon_club"),
+                              .amount = 1,
+                              .position = at,
+                              .downPos = at});
+    });
+    Frames();
+  }
+  Wait(1);
+  App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("weapon_axe"), 1, at,
+                            P::DropItemParams::DropType::Other);
+  Wait(0.5f);
+  App::LoadLevel(std::string(kCave));
+  Wait(1);
+  UntilPlaying(host);
+  int clubs = 0, axes = 0;
+  for (game::IBackpackSlot& slot : host.hero().GetBackpack(Bag::CampChest)->slots()) {
+    clubs += !slot.empty() && slot.item()->itemID() == "weapon_club";
+    axes += !slot.empty() && slot.item()->itemID() == "weapon_axe";
+  }
+  EXPECT_EQ(axes, 1);
+  EXPECT_TRUE(clubs > 0 && clubs < 5) << clubs;
+  TakeErrors();
+}
+
+// A guest can fill another hero's backpack by throwing things at his feet.
+TEST_F(Rogues, NobodyElseTakesWhatTheStoryGivesAHeroWithAFullBackpack) {
+  Party party = PlayOnline(Yard("arms:\n  talk npc_smith !\n    npc: One axe.\n    gift weapon_axe\n"), 2);
+  auto axes = [](Player& player) {
+    return player.Do([&] {
+      return std::ranges::count_if(player.hero().backpack().slots(), [](const game::IBackpackSlot& slot) {
+        return !slot.empty() && slot.item()->itemID() == "weapon_axe";
+      });
+    });
+  };
+  auto throwAwayTwoClubs = [](Player& player) {
+    player.Do([&] {
+      for (int slot : {14, 15})
+        player.hero().TakeFromBackpack(Bag::Backpack, player.hero().backpack().GetSlot(slot)->item()->instanceID(), 1);
+    });
+  };
+  auto takeAll = [&](Player& player) {
+    player.Do([&] {
+      for (const auto* object : App::game()->location()->GetAllLocationObjects())
+        if (object->behaviorAs<location::Drop>()) P::SendA2M_PickItem(player.heroID(), object->loid());
+    });
+    Wait(1);
+  };
+  for (Player* player : party)
+    while (player->hero().backpack().GetEmptySlotCount() > 0) Put(*player, Bag::Backpack, "weapon_club", 1);
+  party[0]->Talk("npc_smith");
+  Wait(2);
+  EXPECT_EQ(Drops(), 2);
+  LeaveAndReturn();
+  for (Player* player : party) {
+    throwAwayTwoClubs(*player);
+    takeAll(*player);
+    EXPECT_EQ(axes(*player), 1);
+  }
+  EXPECT_EQ(Drops(), 0);
   TakeErrors();
 }
 

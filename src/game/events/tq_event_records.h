@@ -219,7 +219,7 @@ struct DropItemParams {
 };
 struct ItemDroppedParams {
   RT_STRUCT(ItemDroppedParams)
-  enum Flags : std::uint8_t { PlaySound = 1, Chest = 2 };
+  enum Flags : std::uint8_t { PlaySound = 1, Chest = 2, Gift = 4 };  // Gift: only the sender's hero may take it
 
   std::string itemID;
   SharedItem gameItem;

@@ -3,6 +3,7 @@
 #include "data/game_item.h"
 #include "foundation/log.h"
 #include "game/identifiers.h"
+#include "game/location/markers.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
 
@@ -42,6 +43,12 @@ void RemoveBlanks(LocationObjects& objects) {
 void LocationState::AfterRead() {
   RemoveBlanks(objects);
   int things = 1200, moving = 150;
+  // What guests have dropped goes first.
+  auto tooMany = std::ranges::count_if(objects, [](const auto& entry) { return entry.second->runtime(); }) - things;
+  objects.EraseIf([&](const auto& entry) {
+    const auto* drop = entry.second->template behaviorAs<Drop>();
+    return drop && !drop->guestID.empty() && tooMany-- > 0;
+  });
   objects.EraseIf([&](const auto& entry) {
     if (!entry.second->runtime()) return false;
     const auto& item = entry.second->gameItem();

@@ -10,6 +10,8 @@ RT_DESCRIBE(rpg::location::Drop) {
       .stored("dgid", &Drop::m_storedItemID)
       .stored("da", &Drop::m_storedAmount)
       .stored("spi", &Drop::showPickedItem)
+      .stored("guest", &Drop::guestID)
+      .stored("for", &Drop::meantFor)
       .beforeWrite(&Drop::BeforeWrite)
       .afterRead(&Drop::AfterRead);
 }

@@ -9,6 +9,7 @@
 #include "game/events/items.h"
 #include "game/game.h"
 #include "game/location/location.h"
+#include "game/location/markers.h"
 #include "game/location/targets.h"
 #include "game/location/train.h"
 
@@ -241,10 +242,12 @@ void Game::LoseRecentGains(const HeroData& data) {
     if (lost < 1) continue;
 
     if (!data.hero->TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, item->instanceID(), lost)) continue;
-    if (rule == LootWhenDie::Drop) DropGameItem(item, lost, place->position, DropType::Other, true, index++);
-    else
+    if (rule == LootWhenDie::Lose) {
       TQEvents::SendA2A_ItemLoosed(
           data.heroID, {.itemID = item->itemID(), .amount = lost, .sequenceIndex = index++, .playSound = true});
+    } else if (auto* drop = DropGameItem(item, lost, place->position, DropType::Other, true, index++)) {
+      if (multiplayer()) drop->meantFor = data.heroID;
+    }
   }
 }
 

@@ -68,12 +68,12 @@ void Exchange(const Stack& first, const Stack& second) {
 
 // --- Onto the ground
 
-void Game::DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType, bool playSound,
-                        int dropIndex, Text loid, Position downPos, Position dropDir) {
-  if (!onLocation() || !gi) return;
+location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType,
+                                   bool playSound, int dropIndex, Text loid, Position downPos, Position dropDir) {
+  if (!onLocation() || !gi) return nullptr;
   SharedItem marker = GameItemManager::CreateGameItem("locobj_drop");
   ILocationObject* object = m_currentLocation->AddRuntimeObject(marker, position, Rotation::ZERO, nullptr, loid);
-  if (!object) return;
+  if (!object) return nullptr;
   SendS2S_GameItemAdded(object);
   auto* drop = object->behaviorAs<location::Drop>();
   drop->SetDrop(gi, amount, false);
@@ -85,6 +85,7 @@ void Game::DropGameItem(const SharedItem& gi, int amount, Position position, Dro
                                                  .playSound = playSound,
                                                  .dropType = dropType,
                                                  .sendOther = loid.empty()});
+  return drop;
 }
 
 // The items of a big drop fly out rarest first, and the last one after 1.5 seconds, so that nobody has left by then.
@@ -120,7 +121,26 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
     return TQEvents::SendS2S_ItemDropped(loid, {.position = e->position, .downPos = e->downPos, .dropType = type});
   if (loid.empty() || m_currentLocation->Exist(loid) || m_currentLocation->IsDeleted(loid))
     return Refuse(e, "not a new loid");
-  DropGameItem(gi, e->amount, e->position, type, e->flags & PlaySound, e->dropSequenceIndex, loid, e->downPos);
+  auto* drop =
+      DropGameItem(gi, e->amount, e->position, type, e->flags & PlaySound, e->dropSequenceIndex, loid, e->downPos);
+  if (!drop || !decidesOnLocation() || !m_initData.actorOfHero) return;
+  auto isSenders = [&](const SharedHero& hero) { return m_initData.actorOfHero(hero->instanceID()) == e.senderID(); };
+  const auto dropper = std::ranges::find_if(m_heroes, isSenders);
+  if (dropper == m_heroes.end()) return;
+  drop->guestID = (*dropper)->instanceID();
+  if (e->flags & Gift) drop->meantFor = drop->guestID;
+  RemoveLitterOf(drop->guestID);
+}
+
+// Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. Removes the
+// oldest ones of this guest and of those who have left: else others would come under new names and go on.
+void Game::RemoveLitterOf(Text guestID) {
+  constexpr std::size_t kMost = 200;  // drops: three full backpacks
+  std::vector<std::string> litter;
+  for (ILocationObject* object : m_currentLocation->GetAllLocationObjects())
+    if (const auto* drop = object->behaviorAs<location::Drop>(); drop && !drop->guestID.empty())
+      if (drop->guestID == guestID || !GetHero(drop->guestID)) litter.push_back(object->loid());
+  for (std::size_t i = 0; i + kMost < litter.size(); ++i) RemoveFromLocation(litter[i]);
 }
 
 void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
@@ -141,7 +161,8 @@ void Game::OnA2M_PickItem(const ev::A2M_PickItem& e) {
   const std::string &heroID = e.receiver(), &loid = e.data();
   if (!decidesOnLocation()) return;
   auto* drop = m_currentLocation->GetBehavior<location::Drop>(loid);
-  if (!m_currentLocation->GetGameItem<Hero>(heroID) || !drop || !drop->dropItem || drop->dropAmount < 1)
+  const bool isAnothers = drop && drop->meantFor != heroID && GetHero(drop->meantFor);
+  if (!m_currentLocation->GetGameItem<Hero>(heroID) || !drop || !drop->dropItem || drop->dropAmount < 1 || isAnothers)
     return TQEvents::SendM2P_PickItemFailed(heroID, loid);
 
   SharedItem item = drop->dropItem;
@@ -175,8 +196,10 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
     GameUtils::OfferToQuickPanel(*hero, *gi);
     return true;
   }
-  if (ITransformation* place = GetHeroTransform(heroID)) DropGameItem(gi, amount, place->position, DropType::HeroDrop);
-  else hero->PutToBackpack(Hero::BackpackType::CampChest, gi, amount);
+  ITransformation* place = GetHeroTransform(heroID);
+  if (!place) return hero->PutToBackpack(Hero::BackpackType::CampChest, gi, amount), false;
+  auto* drop = DropGameItem(gi, amount, place->position, DropType::HeroDrop);
+  if (drop && multiplayer()) drop->meantFor = heroID;
   return false;
 }
 

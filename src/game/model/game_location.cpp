@@ -77,16 +77,20 @@ void Game::ForgetLocation(Text locationID) {
   m_gameVariables->GetLevelVariables(locationID)->DeleteVariable("hud");  // its tasks and its arrow
 }
 
-// Drops that nobody had room for go from the location's saved state into a local hero's camp chest.
+// Drops that nobody had room for go from the location's saved state into a local hero's camp chest. Presents of guests
+// come last, and are few: a guest could fill the chest with rubbish.
 void Game::StoreWhatLies(Text locationID) {
+  constexpr std::size_t kPresents = 4;
   auto state = m_initData.locationStateProvider->Load<LocationState>(locationID);
   if (!state) return;
-  for (const auto& [loid, object] : state->objects) {
-    const auto* drop = object->behaviorAs<location::Drop>();
-    if (!drop || !object->runtime()) continue;
+  std::vector<const location::Drop*> own, presents;
+  for (const auto& [loid, object] : state->objects)
+    if (const auto* drop = object->behaviorAs<location::Drop>(); drop && object->runtime())
+      (drop->guestID.empty() ? own : presents).push_back(drop);
+  own.insert(own.end(), presents.begin(), presents.begin() + std::min(presents.size(), kPresents));
+  for (const location::Drop* drop : own)
     for (const SharedHero& hero : m_localHeroes)
       if (hero->PutToBackpack(gameitem::Hero::BackpackType::CampChest, drop->dropItem, drop->dropAmount)) break;
-  }
 }
 
 void Game::GoOn(std::string enterID) {

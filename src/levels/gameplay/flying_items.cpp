@@ -109,6 +109,7 @@ void SyncLandingPlace(const GameItemObject& item, const FlyingItems::DropParams&
   game::TQEvents::SetGameItemParameter(drop->dropItem, dropped.gameItem, dropped.itemID);
   if (p.playSound) dropped.flags |= Params::PlaySound;
   if (p.dropType == DropType::Chest) dropped.flags |= Params::Chest;
+  if (!drop->meantFor.empty()) dropped.flags |= Params::Gift;
   game::TQEvents::SendA2O_ItemDropped(item.loid(), std::move(dropped));
 }
 
