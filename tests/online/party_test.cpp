@@ -594,4 +594,14 @@ TEST_F(Doorway, WhoWaitsAtANarrowExitLetsTheOthersIn) {
   for (Player* player : party) EXPECT_EQ(player->locationID(), kCave);
 }
 
+TEST_F(Doorway, TwoWhoStandInItShutNobodyIn) {
+  Party party =
+      PlayOnline(Place(R"("rows": ["#######", "#.....#", "#.....#", "###.###", "#.....#", "#..@..#", "#######"])"), 3);
+  Player& host = *party[0];
+  const rt::Vec3 doorway = host.position() + rt::Vec3{0, 0, 4};
+  for (float aside : {-0.5f, 0.5f}) party[aside < 0 ? 1 : 2]->WalkTo(doorway + rt::Vec3{aside, 0, 0}, 0.2f);
+  host.Run({0, 1}, 5);
+  EXPECT_GT(host.position().z, doorway.z + 1);
+}
+
 }  // namespace online_test

@@ -59,6 +59,7 @@ void HeroSocial::Init() {
 
 void HeroSocial::Update(float dt) {
   WatchWindows();
+  GiveWay(dt);
   UpdateBuffs();
   m_socialSign.Update(dt, position());
   m_coopSign.Update(dt, position());
@@ -84,11 +85,8 @@ void HeroSocial::UpdateBuffs() const {
 
 void HeroSocial::WatchWindows() {
   Coop* coop = App::coop();
-  if (auto* player = coop && !m_parts.owned ? coop->GetPlayer(loid()) : nullptr) {
+  if (auto* player = coop && !m_parts.owned ? coop->GetPlayer(loid()) : nullptr)
     if (std::exchange(m_notOwnedOnUI, player->onUI) != player->onUI) ShowOnUI(player->onUI);
-    if (const bool yields = IsBesideAnExit(position(), *coop); yields != m_hero._Collider->isTrigger())
-      m_hero._Collider->SetTrigger(yields);
-  }
 
   OnUIType before = std::exchange(m_onUI, App::onUI());
   if (m_onUI == before) return;
@@ -107,6 +105,20 @@ void HeroSocial::WatchWindows() {
   if (!coop) return;
   coop->SetOnUI(m_onUI);
   ShowOnUI(m_onUI);
+}
+
+// Lets this device's hero walk through another player's: beside an exit, and when he has been running against him for
+// two seconds. Otherwise two who stand in a doorway could shut him in.
+void HeroSocial::GiveWay(float dt) {
+  constexpr float kTouch = 1, kPatience = 2;  // metres, seconds
+  const Coop* coop = App::coop();
+  const auto* own = coop && !m_parts.owned ? GameItemObject::GetByLOID<Hero>(App::game()->firstHeroID()) : nullptr;
+  if (!own) return;
+  const rt::Vec3 way = position() - own->transform().position();
+  if (way.Length() > kTouch) m_pushedFor = 0;
+  else if (rt::Dot(own->parts().body.velocity, way) > 0) m_pushedFor += dt;
+  const bool yields = m_pushedFor > kPatience || IsBesideAnExit(position(), *coop);
+  if (yields != m_hero._Collider->isTrigger()) m_hero._Collider->SetTrigger(yields);
 }
 
 void HeroSocial::ShowOnUI(OnUIType onUI) {
