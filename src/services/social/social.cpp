@@ -46,6 +46,15 @@ bool IsDoneHere(std::string Effect::*member, std::string_view id) {
   return isDone;
 }
 
+// Quests open locations; the world map opens Gloamfen once Aunt Bilge has fallen. Whether she has, a guest knows only
+// from the host's variables: it may have been on an evening before he joined.
+bool IsOpenedHere(std::string_view locationID) {
+  const game::Game* game = App::game();
+  if (!game || !game->currentLocationMap()) return IsDoneHere(&questsystem::OpenLevelNode::levelID, locationID);
+  return locationID == game::Game::gloamfenFirstLocationID &&
+         game->gameVariables()->GetGlobalQuestVariable_Bool("goblin_boss_kill");
+}
+
 }  // namespace
 
 std::vector<Achievement*> Social::LoadAchievements() {
@@ -153,11 +162,9 @@ void Social::OnSecret(const ev::M2A_OnSecretFound& e) {
   ProgressAchievement(Type::FindSecret);
 }
 
-// Online, the host can send any location. The world map opens Gloamfen, and quests open the others.
+// The host of an online game can send any location.
 void Social::OnLocationOpen(const ev::M2A_OpenLocation& e) {
-  if (e.senderID() != 0 && !App::game()->currentLocationMap() &&
-      !IsDoneHere(&questsystem::OpenLevelNode::levelID, e.data()))
-    return;
+  if (e.senderID() != 0 && !IsOpenedHere(e.data())) return;
   if (e.data().empty()) ProgressAchievement(Type::OpenLocation);
   else ProgressAchievement(Type::OpenLocation, {e.data()});
 }
