@@ -147,6 +147,7 @@ void SaveLocationSpecific(std::string_view locationID) {
 void SaveCurrentLocationState(std::string_view heroID) {
   // During a siege it doesn't save even in memory: after a defeat, the siege starts again from the last state there.
   if (!game() || !game()->onLocation() || GameHelpers::isGFCitadelDisableSavesOn()) return;
+  if (coop()) coop()->OnSaveLocation();
   // Saves all of it or nothing: else the quests could be ahead of the location that they have changed.
   bool whole = zipProvider().SaveTogether([&] {
     game()->SaveCurrentLocationState(heroID);

@@ -64,7 +64,7 @@ void Coop::InitEvents() {
   });
   if (!m_isMaster) return m_views->InitEvents();
   game::GameEvents::SubscribeForEvent(M2A_DroppedFromHand, this, [](Coop& me, const game::IEvent& e) {
-    me.m_letGo.emplace_back(ev::M2A_DroppedFromHand(e).data(), rt::Clock::current().unscaledTime);
+    me.OnLetGo(e.receiver(), ev::M2A_DroppedFromHand(e).data());
   });
   game::GameEvents::SubscribeForEvent({M2A_DialogStart, M2A_DialogSetSpeech, M2A_DialogNext, M2A_DialogEnd,
                                        M2A_DialogAvailable, M2A_DialogNeedTalk, M2A_DialogSetGiveItem},
@@ -148,6 +148,8 @@ void Coop::RemovePlayer(int playerID) {
     seat->locationID = App::game()->currentLocationID();
     seat->played += rt::Clock::current().unscaledTime - player->since;
   }
+  if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())
+    OnLetGo(player->hero->instanceID(), held);
   App::game()->RemoveHero(player->hero);
   m_objects->DestroyAllOf(player->coopID);  // the next player with this co-op index counts its ids from the start again
   std::erase_if(m_players, [&](auto& other) { return other.get() == player; });

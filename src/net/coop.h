@@ -99,6 +99,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   // it again later.
   bool AddNetView_Transform(std::string_view id, rt::SceneObject* go, float speed);
   void TransferOwnership(std::string_view loid, std::string_view toHeroID);
+  // Call it before a location is saved: what a guest has just thrown out of reach is saved within reach.
+  void OnSaveLocation();
 
   // --- effects that are copied to the other peers (coop_objects.h)
   int SendCreateGameObject(std::string_view path, rt::Vec3 position, rt::Quat rotation);  // returns its id
@@ -120,6 +122,10 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
     std::shared_ptr<game::Transformation> place;
     int provenOwner = 0;  // actor id of the player who has proved that the hero is his
     double played = 0;    // seconds for which its proven owner has played here, before his latest connection
+  };
+  struct LetGo {
+    rt::Vec3 from;  // where the hero stood
+    double time = 0;
   };
   struct LoadLevelData {
     bool clientReadyToLoad = true;  // false while the world map presents an encounter
@@ -158,6 +164,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void UpdateMaster();
   void KickSilentJoiners();
   void TakeBackLandedThings();
+  void OnLetGo(std::string_view heroID, std::string_view loid);
   bool MayAdmit() const;
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
@@ -191,7 +198,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool m_heroAdded = false;  // whether another player's hero was added since somebody was last ready
   bool m_leaves = false;
 
-  std::vector<std::pair<std::string, double>> m_letGo;  // things that guests have dropped or thrown, and when
+  rt::OrderedMap<std::string, LetGo> m_letGo;  // on the master: what heroes have dropped or thrown lately, by loid
   std::vector<NetEvent> m_arrivals;  // on the master, from players who wait to be admitted: Connect, and all after it
   double m_arrivalTime = 0, m_admissionTime = -1;
   // Since when a player has been in the room without sending Connect, by actor id.

@@ -1,5 +1,7 @@
 // The master's side of an online game: admits joiners, and announces every change of scene.
 
+#include "engine/space/layers.h"
+#include "engine/space/nav_mesh_areas.h"
 #include "foundation/log.h"
 #include "foundation/record_json.h"
 #include "game/events/game_events.h"
@@ -11,12 +13,16 @@
 #include "game/location/location.h"
 #include "game/storage/interfaces.h"
 #include "net/coop.h"
+#include "net/coop_object.h"
 #include "net/coop_pass.h"
 #include "net/coop_tasks.h"
 #include "net/coop_trust.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
+#include "runtime/nav/navigation.h"
+#include "runtime/physics/physics.h"
+#include "runtime/scene/scene_object.h"
 #include "shell/add_hero_point.h"
 #include "shell/app.h"
 #include "shell/saves/last_visits.h"
@@ -27,6 +33,25 @@ namespace rpg {
 using game::GameLevels, game::TQEventType, game::Transformation;
 namespace TQEvents = game::TQEvents;
 using vald::ToJSON;
+
+namespace {
+
+// Whether a hero who stood at `start` can walk to the thing, and take it from there.
+bool IsInReach(rt::Vec3 thing, rt::Vec3 start) {
+  constexpr float kHands = 2, kHighest = 1.5f, kBesideWall = 0.4f;  // metres
+  const NavMeshAreas::Mask mask = NavMeshAreas::heroWalkableMask();
+  rt::NavHit ground;
+  rt::NavPath way;
+  if (!rt::Navigation::Sample(thing, INFINITY, mask, ground) ||
+      !rt::Navigation::FindPath(start, ground.position, mask, way))
+    return true;  // without a navigation mesh nobody can tell
+  const rt::Vec3 end = way.corners().back(), rest{thing.x - end.x, 0, thing.z - end.z};
+  return rest.Length() < kHands && std::abs(thing.y - end.y) < kHighest &&
+         !rt::Physics::Cast(rt::Shape::Point(end + rt::kUp / 2), rest, std::max(0.0f, rest.Length() - kBesideWall),
+                            Layers::ToMask(Layers::wall()), rt::Triggers::Ignore);
+}
+
+}  // namespace
 
 void Coop::UpdateMaster() {
   if (game::Game* game = App::game()) {
@@ -54,15 +79,42 @@ void Coop::UpdateMaster() {
   TakeBackLandedThings();
 }
 
-// Whoever has thrown a thing decides where it lands. A few seconds later the thing belongs to the master again.
+void Coop::OnLetGo(std::string_view heroID, std::string_view loid) {
+  const game::ITransformation* hero = App::game()->GetHeroTransform(heroID);
+  if (!hero) return;  // he has left, and RemovePlayer has called this before
+  // A guest's game can say that its hero stands inside a wall: the ground beside it counts.
+  rt::Vec3 from = hero->position.asVector();
+  rt::NavHit ground;
+  if (rt::Navigation::Sample(from, INFINITY, NavMeshAreas::heroWalkableMask(), ground)) from = ground.position;
+  m_letGo[loid] = {from, rt::Clock::current().unscaledTime};
+}
+
+// Whoever has thrown a thing decides where it lands. A few seconds later the thing belongs to the master again. A
+// modified game can have thrown it over a wall, and without it the story might not go on: then it is put back to where
+// the thrower stood.
 void Coop::TakeBackLandedThings() {
   constexpr double kLongestFlight = 5;  // seconds
-  std::erase_if(m_letGo, [&](const auto& thing) {
-    const auto& [loid, when] = thing;
-    if (rt::Clock::current().unscaledTime < when + kLongestFlight) return false;
-    if (App::game()->InHand(loid).empty()) m_views->TransferOwnership(loid, m_masterID);
+  m_letGo.EraseIf([&](const auto& entry) {
+    const auto& [loid, letGo] = entry;
+    if (rt::Clock::current().unscaledTime < letGo.time + kLongestFlight || App::game()->IsInHand(loid)) return false;
+    m_views->TransferOwnership(loid, m_masterID);
+    ICoopObject* object = m_views->Find(loid);
+    if (!object || App::game()->GetHero(loid)) return true;
+    rt::Transform& thing = object->sceneObject().transform();
+    if (IsInReach(thing.position(), letGo.from)) return true;
+    vald::LOG::LogF("Coop: {0} was out of reach, and is put back", loid);
+    thing.SetPosition(letGo.from);
+    object->UpdatePosition();
     return true;
   });
+}
+
+void Coop::OnSaveLocation() {
+  location::Location& location = *App::game()->location();
+  for (const auto& [loid, letGo] : m_letGo)
+    if (const location::ILocationObject* thing = location.GetObject(loid);
+        thing && !App::game()->GetHero(loid) && !IsInReach(thing->transform().position.asVector(), letGo.from))
+      location.SetObjectState_Transform(loid, game::Position(letGo.from), thing->transform().rotation);
 }
 
 // Kicks joiners who don't send Connect within 10 seconds, or never begin to play: they would hold their places for

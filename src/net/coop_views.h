@@ -29,6 +29,7 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
   void Clear();
   void Update();  // sends new view ids, and the poses of what has moved
 
+  ICoopObject* Find(std::string_view loid) const;  // null if no such object is in the scene
   void InitGameItemObject(ICoopObject& gio);
   void DeinitGameItemObject(ICoopObject& gio);
   bool AddNetView_Transform(std::string_view id, rt::SceneObject& go);
@@ -51,7 +52,6 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
     int senderID = 0;
   };
 
-  ICoopObject* Find(std::string_view loid) const;
   int ViewIDFor(std::string_view id);  // 0: none yet
   void Configure(ICoopObject& gio);
   void SendSetNetViewIDs(const ViewIDs& ids, int playerID);

@@ -1491,6 +1491,25 @@ treasure:
   TakeErrors();
 }
 
+TEST_F(Rogues, TheMapOpensGloamfenForGuestsOnlyOnceTheHostsStoryHas) {
+  Party party = PlayOnline(Yard(), 2);
+  auto goToTheMap = [&] {
+    App::LoadMap();
+    Wait(1);
+    UntilShown();
+  };
+  auto hasTrophy = [&] {
+    Wait(1);
+    return party[1]->Do([] { return App::social()->IsAchievementComplete("openGloamfen"); });
+  };
+  goToTheMap();
+  P::SendM2A_OpenLocation({}, "level_gloamfen_01");
+  EXPECT_FALSE(hasTrophy());
+  App::game()->gameVariables()->SetGlobalQuestVariable("goblin_boss_kill", "true");
+  goToTheMap();
+  EXPECT_TRUE(hasTrophy());
+}
+
 TEST_F(Rogues, WhoeverIsFelledKeepsTheCoinsForWhatHeHadBrought) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
@@ -1628,6 +1647,102 @@ TEST_F(Rogues, WhatAGuestHasLetGoIsOutOfItsHands) {
   moveTo(before + rt::Vec3{0, 2, 2});
   EXPECT_LT(rt::Distance(ShownAt(host, "box"), before), 0.1f);
   TakeErrors();
+}
+
+// The game of whoever has let a thing go says where it lands.
+class Thrown : public Rogues {
+ protected:
+  static constexpr rt::Vec3 kBehindAWall{7, 0, 0}, kInTheRock{0, 0, -1.9f};
+
+  void SetUp() override {
+    party = PlayOnline(
+        Place(R"("rows": ["#############", "#..k..#.....#", "#.....#.....#", "#.@.b.G.....#", "#############"],
+        "legend": {"b": {"id": "box", "item": "inter_box"}, "k": {"id": "block", "item": "inter_block"},
+                   "G": {"id": "gate", "item": "inter_gate", "rotation": [0, 90, 0]}})"),
+        3);
+  }
+  void TearDown() override { TakeErrors(); }
+
+  void Throw(const std::string& thing, rt::Vec3 landing) {
+    guest().Use(thing);
+    Wait(0.5f);
+    guest().Tap(ControlType::Action);
+    for (int frame = 0; frame < 60; ++frame) {
+      guest().Do([&] { Object(thing)->transform().SetPosition(landing); });
+      Frames();
+    }
+    EXPECT_LT(rt::Distance(ShownAt(host(), thing), landing), 2) << "or the rest proves nothing";
+  }
+  void ExpectInReach(const std::string& thing) {
+    for (Player* player : party) EXPECT_LT(rt::Distance(ShownAt(*player, thing), ShownAt(host(), thing)), 0.1f);
+    EXPECT_NEAR(ShownAt(host(), thing).y, 0, 0.1f);
+    host().Use(thing);
+    Wait(0.5f);
+    EXPECT_EQ(App::game()->InHand(thing), host().heroID());
+    host().Tap(ControlType::Action);
+    Wait(1);
+  }
+
+  Player& host() { return *party[0]; }
+  Player& guest() { return *party[1]; }
+  Party party;
+};
+
+TEST_F(Thrown, WhatIsOutOfReachComesBack) {
+  const std::tuple<const char*, std::string, rt::Vec3> cases[] = {{"behind a wall", "box", kBehindAWall},
+                                                                  {"in the rock", "box", kInTheRock},
+                                                                  {"in the air", "box", {0, 2.3f, 0}},
+                                                                  {"under the ground", "box", {0, -6, 0}},
+                                                                  {"behind a wall", "block", kBehindAWall}};
+  for (const auto& [where, thing, offset] : cases) {
+    SCOPED_TRACE(thing + " " + where);
+    Throw(thing, guest().PlaceOf(thing) + offset);
+    Wait(6);
+    ExpectInReach(thing);
+  }
+}
+
+TEST_F(Thrown, NobodySavesItOutOfReach) {
+  const rt::Vec3 home = guest().PlaceOf("box");
+  auto savedOffTheWay = [&] {
+    App::SaveCurrentLocationState();
+    return home.z - App::game()->location()->GetObject("box")->transform().position.z;
+  };
+  Throw("box", home + kInTheRock);
+  EXPECT_LT(savedOffTheWay(), 0.6f);
+  Wait(0.5f);
+  guest().Do([&] { P::SendA2M_TakeToHand(guest().heroID(), "box"); });
+  Wait(0.5f);
+  ASSERT_EQ(App::game()->InHand("box"), guest().heroID());
+  EXPECT_LT(savedOffTheWay(), 0.6f);
+}
+
+TEST_F(Thrown, WhoLeavesWithHisHandsThroughAGateLeavesItBeforeTheGate) {
+  const rt::Vec3 gate = guest().PlaceOf("gate");
+  guest().Use("box");
+  guest().WalkTo(gate + rt::Vec3{-1.2f, 0, 0}, 0.3f);
+  guest().Run({1, 0}, 0.5f);
+  for (int frame = 0; frame < 60; ++frame) {
+    guest().Do([&] { Object(guest().heroID())->transform().SetPosition(gate - rt::Vec3{0.2f, 0, 0}); });
+    Frames();
+  }
+  EXPECT_GT(ShownAt(host(), "box").x, gate.x) << "or the rest proves nothing";
+  Close(guest().machine());
+  party.erase(party.begin() + 1);
+  Wait(12);
+  EXPECT_LT(ShownAt(host(), "box").x, gate.x);
+  ExpectInReach("box");
+}
+
+TEST_F(Thrown, WhatIsPutDownAtAShutGateStaysThere) {
+  guest().Use("box");
+  guest().WalkTo(guest().PlaceOf("gate") + rt::Vec3{-1.2f, 0, 0}, 0.2f);
+  guest().Run({1, 0}, 0.5f);
+  guest().Tap(ControlType::Action);
+  Wait(1);
+  const rt::Vec3 landed = ShownAt(host(), "box");
+  Wait(12);
+  EXPECT_LT(rt::Distance(ShownAt(host(), "box"), landed), 0.01f);
 }
 
 }  // namespace online_test
