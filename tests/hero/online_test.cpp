@@ -146,6 +146,22 @@ TEST_F(Online, AGuestPushesAndCarriesOverASlowLine) {
   EXPECT_LT(rt::Distance(host->PlaceOf("k"), guest.PlaceOf("k")), 0.2f);
 }
 
+TEST_F(Online, AGuestIsNotOfferedWhatHisFriendCarries) {
+  Player& guest = Begin({"@,k,,", "@,,,,"});
+  host->Use("k");
+  Wait(0.5f);
+  guest.WalkTo(host->position() + HeroOf(*host).transform().forward() * 1.3f, 0.2f);
+  guest.Face(host->heroID());
+  guest.Do([&] {
+    const auto* offered = HeroOf(guest).parts().interactions.current();
+    EXPECT_NE(offered ? offered->loid() : "", "k");
+  });
+  host->Tap(ControlType::Action);
+  Wait(1);
+  guest.Use("k");
+  EXPECT_TRUE(HeroOf(guest).carrying());
+}
+
 TEST_F(Online, WhatIsGrantedAfterDeathIsLetGo) {
   Player& guest = Begin({"@,,k,", "@,,,,"});
   line(1).delay = 0.15;

@@ -84,6 +84,8 @@ std::string Books::Check(const std::vector<Player*>& party) {
     m_framesToSettle = GoodsOf(party) == m_goods ? m_framesToSettle - 1 : kFramesToSettle;
     return Begin(party), "";
   }
+  // What a talk gives to a guest whose backpack is full falls when it is over.
+  if (party.front()->Do([] { return App::game()->onDialog(); })) return m_frames = 0, "";
   if (++m_frames % kFramesBetweenLooks) return "";
   const Goods now = GoodsOf(party);
   const bool isCalm = now == std::exchange(m_lastSeen, now);  // nothing is on its way just then

@@ -130,7 +130,8 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
   for (const auto* object : game.location()->GetAllLocationObjects()) {
     if (game.GetHero(object->loid()) || object->behaviorAs<location::Pet>()) continue;
     const bool walks = object->behaviorAs<location::Creature>();
-    if (walks && object->loid().find('+') != std::string::npos) continue;  // a boss spawns these anew
+    if (walks && object->loid().find('+') != std::string::npos) continue;      // a boss spawns these anew
+    if (walks && !object->behaviorAs<location::ITarget>()->alive()) continue;  // the body is about to vanish
     const std::string_view itemID = object->gameItem()->itemID();
     if (itemID == "inter_stove" || itemID == "inter_train") continue;  // fuel and damage aren't saved
     if (itemID == "inter_scales_pan") continue;                        // they weigh again who stands on them

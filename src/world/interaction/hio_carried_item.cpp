@@ -92,6 +92,7 @@ bool HIO_CarriedItem::SetState(State state) {
     SetKinematic(state != State::Dropped, state == State::Laying);
     EnableObstacle(inTheWorld);
     EnableColliders(inTheWorld);
+    LockInteraction(!inTheWorld);  // only the master knows what is in others' hands
     // The peer that dropped it simulates where it lands, and syncs the position.
     if (rt::net::View* view = netView()) view->SetEnabled(inTheWorld);
     if (!inTheWorld) ShowUI(false);
