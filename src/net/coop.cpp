@@ -262,7 +262,7 @@ void Coop::SendChangedHeroParams() {
     out.WriteInt(m_player->playerID);
     for (std::string_view key : {Player::HEALTH_PARAM, Player::MAX_HEALTH_PARAM}) {
       out.WriteString(key);
-      out.WriteInt(m_player->params[key]);
+      out.WriteInt(m_player->GetItemAmount(key));
     }
     Send(Events::PlayerParams, Payload());
   }

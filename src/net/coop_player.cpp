@@ -21,8 +21,8 @@ CoopPlayer::CoopPlayer(const rt::net::Player& netPlayer, std::shared_ptr<gameite
 
 void CoopPlayer::ResetHero(std::shared_ptr<gameitem::Hero> newHero) {
   hero = std::move(newHero);
-  params[HEALTH_PARAM] = hero->uiHealth();
-  params[MAX_HEALTH_PARAM] = hero->maxHealth();
+  SetParam(HEALTH_PARAM, hero->uiHealth());
+  SetParam(MAX_HEALTH_PARAM, hero->maxHealth());
 }
 
 int CoopPlayer::Health(std::string_view key) const {
@@ -35,13 +35,13 @@ int CoopPlayer::Health(std::string_view key) const {
 }
 
 int CoopPlayer::GetItemAmount(std::string_view itemID) const {
-  const int* amount = itemID.empty() ? nullptr : params.Get(itemID);
-  return amount ? *amount : 0;
+  const auto amount = params.find(itemID);
+  return itemID.empty() || amount == params.end() ? 0 : amount->second;
 }
 
 void CoopPlayer::SetParam(std::string_view key, int value) {
-  if (value > 0) params[key] = value;
-  else params.erase(key);
+  if (value > 0) params[std::string(key)] = value;
+  else if (auto found = params.find(key); found != params.end()) params.erase(found);
 }
 
 }  // namespace rpg

@@ -1,11 +1,11 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
 
 #include "engine/platform.h"
-#include "runtime/core/ordered_map.h"
 #include "shell/on_ui_type.h"
 
 namespace rt::net {
@@ -46,7 +46,7 @@ struct CoopPlayer {
 
   // Values that its peer has sent: the health, and to the master the amount of each item in its backpack, by instance
   // id.
-  rt::OrderedMap<std::string, int> params;
+  std::map<std::string, int, std::less<>> params;
   int health() const { return Health(HEALTH_PARAM); }
   int maxHealth() const { return Health(MAX_HEALTH_PARAM); }
   int GetItemAmount(std::string_view itemID) const;

@@ -173,6 +173,7 @@ void Gate::Renew(bool eventsWait) {
     const Allowance old = std::exchange(allowance, FullAllowance(actorID));
     allowance.events = std::min(allowance.events, old.events + seconds * allowance.eventsASecond);
     allowance.requests = std::min(allowance.requests, old.requests + seconds * allowance.requestsASecond);
+    allowance.unpacked = std::min(allowance.unpacked, old.unpacked + std::size_t(seconds * allowance.unpackedASecond));
     if (eventsWait) allowance.memory = std::min(allowance.memory, old.memory + kMemoryOfAFrame);
   }
 }

@@ -24,7 +24,8 @@ struct CoopPlayer;
 // refused.
 class Gate {
  public:
-  // Rate limits: what one peer may still cost in this frame. Together with the buffer for unpacking, its events take
+  // Rate limits: what one peer may still cost. What has a rate of its own comes back by so much a second, up to the
+  // number here; the others are full again in each frame. Together with the buffer for unpacking, its events take
   // less than 64 MB. When a player leaves, the next one to join takes over its used-up limits: else rejoining under a
   // new actor id would reset them.
   struct Allowance {
@@ -32,9 +33,11 @@ class Gate {
     double events = 100;   // cost of the events that are handled at once (WorkOf); the others wait
     double requests = 40;  // for the ownership of network views; each costs a reply
     int logLines = 4;
-    double eventsASecond = 300, requestsASecond = 10;
+    double eventsASecond = 300, requestsASecond = 10, unpackedASecond = 1 << 20;
 
-    static Allowance OfMaster() { return {.unpacked = 8 << 20, .events = 300, .eventsASecond = 2000}; }
+    static Allowance OfMaster() {
+      return {.unpacked = 16 << 20, .events = 300, .eventsASecond = 2000, .unpackedASecond = 4 << 20};
+    }
   };
 
   explicit Gate(const rt::net::RelayClient& relay) : m_relay(&relay) {}

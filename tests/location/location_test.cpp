@@ -195,9 +195,8 @@ TEST_F(LocationTest, AStateThatNoLongerFitsChangesOnlyWhatItCan) {
 
   EXPECT_FALSE(location->GetObject("door")->active());
   EXPECT_EQ(location->GetBehavior<Interactable_Door>("door")->state(), "");
-  for (const char* loid : {"tree", "blank", "lost", "nothing"}) EXPECT_FALSE(location->Exist(loid)) << loid;
-  EXPECT_FALSE(location->GetBehavior<Enemy>("ghost")->alive());
-  EXPECT_EQ(location->GetObject("liar")->behaviorType(), BehaviorType::HP);
+  for (const char* loid : {"tree", "blank", "lost", "nothing", "ghost"}) EXPECT_FALSE(location->Exist(loid)) << loid;
+  for (const char* loid : {"liar", "odd"}) EXPECT_EQ(location->GetObject(loid)->behaviorType(), BehaviorType::HP);
   EXPECT_EQ(location->GetState(Record().get())->deletedObjects, (Lines{"tree", "long_gone"}));
 }
 

@@ -117,6 +117,10 @@ class NetServerTest : public kit::PeerTest {
     for (Player* player : {&master, &joiner, &third}) player->Listen();
   }
 
+  void LetTimePass(int seconds) {
+    for (int frame = 0; frame < seconds * 50; ++frame) master.Listen();
+  }
+
   // Which of the three find an event in their queues: "M-T".
   std::string WhoReceived() {
     Listen();
@@ -130,7 +134,8 @@ class NetServerTest : public kit::PeerTest {
 
   void Inject(Player& to, int sender, int code, vald::ByteView bytes) {
     rt::Peer::Scope scope(to.peer);
-    to.server->Service();  // each in a frame of its own
+    rt::Clock::current().Advance(10);  // each long after the last: the rate limits are full again
+    to.server->Service();
     to.server->OnEvent(std::uint8_t(code), bytes, sender);
   }
 
@@ -411,6 +416,7 @@ TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
   for (auto& [what, array, refusal] : cases) {
     SCOPED_TRACE(what);
     vald::Bytes packed = Packed(array);
+    LetTimePass(10);
     log.Clear();
     std::size_t before = BytesInUse();
     Send(joiner, [&] {
@@ -425,6 +431,23 @@ TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
   }
   Send(joiner, [&] { joiner.server->SendEvent(CoopEvents::Restart, Group::MasterClient); });
   EXPECT_EQ(WhoReceived(), "M--");  // and it is too, in the next frame
+}
+
+// What unpacks to megabytes is refused and costs time all the same.
+TEST_F(NetServerTest, APeerMayHaveALotUnpackedAtOnceButNotInEachFrame) {
+  const vald::Bytes packed = Packed(Repeated("", "07 03 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 3));
+  auto taken = [&](int frames) {
+    std::size_t events = 0;
+    for (int frame = 0; frame < frames; ++frame) {
+      Send(joiner, [&] { joiner.server->relay().RaiseEvent(2, packed, rt::net::Group::MasterClient); });
+      master.Listen();
+      events += master.TakeReceived().size();
+    }
+    return events;
+  };
+  EXPECT_EQ(taken(50), 3u);
+  LetTimePass(10);  // his connection has stalled, and now all that he has done arrives at once
+  EXPECT_EQ(taken(1), 3u);
 }
 
 TEST_F(NetServerTest, NeitherComingBackNorALoadingLevelLetsAPeerPileEventsUp) {
@@ -444,7 +467,7 @@ TEST_F(NetServerTest, NeitherComingBackNorALoadingLevelLetsAPeerPileEventsUp) {
     master.Listen();
   }
   EXPECT_LT(BytesInUse(), before + (64 << 20));
-  EXPECT_GT(master.TakeReceived().size(), 5u);
+  EXPECT_GT(master.TakeReceived().size(), 2u);
 }
 
 TEST_F(NetServerTest, TheCorpusIsTakenOrRefusedAndSurvivesEveryCut) {

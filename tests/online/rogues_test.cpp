@@ -7,6 +7,7 @@
 #include "data/game_item_manager.h"
 #include "foundation/game_time.h"
 #include "foundation/record_json.h"
+#include "foundation/zip.h"
 #include "game/identifiers.h"
 #include "game/location/targets.h"
 #include "kit/event_samples.h"
@@ -77,6 +78,30 @@ class Rogues : public OnlineTest {
     stranger.Enter();
     Wait(0.5f);
     return stranger;
+  }
+
+  // A copy of somebody's hero under ids of its own.
+  static std::shared_ptr<gameitem::Hero> Twin(Player& of) {
+    auto hero = vald::FromJSON<gameitem::Hero>(vald::ToJSON(of.hero()));
+    for (gameitem::GameItemInstance* own :
+         std::initializer_list<gameitem::GameItemInstance*>{hero.get(), hero->weapon().get(), hero->shield().get()})
+      if (own) own->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
+    return hero;
+  }
+
+  // How much longer a frame of all games takes, in milliseconds of the processor, while `send` is called before each.
+  double Costs(const std::function<void()>& send) {
+    auto frame = [&](const std::function<void()>& before) {
+      const std::clock_t start = std::clock();
+      if (before) before();
+      Frames();
+      return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
+    };
+    constexpr int kFrames = 60;
+    double usual = 0, now = 0;
+    for (int i = 0; i < kFrames; ++i) usual += frame({}) / kFrames;
+    for (int i = 0; i < kFrames; ++i) now += frame(send) / kFrames;
+    return now - usual;
   }
 
   static std::vector<std::string> Belongings(Player& player) {
@@ -262,8 +287,7 @@ TEST_F(Rogues, WhoIsSentAwayLeavesAThingOfTheStoryWhereItLies) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#.@.#", "#...#", "#.h.#", "#####"],
                                     "legend": {"h": {"id": "shield", "lies": "shield_01"}})"),
                            1);
-  auto hero = vald::FromJSON<gameitem::Hero>(vald::ToJSON(party[0]->hero()));
-  hero->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
+  const auto hero = Twin(*party[0]);
   hero->shield()->ReplaseInstanceID("shield");
   Come().Say(Connect, vald::ToJSON(*hero));
   Wait(2);
@@ -313,6 +337,80 @@ TEST_F(Rogues, AHeroWeighsWhatAHeroCanWeigh) {
   }
   EXPECT_EQ(App::coop()->playerCount(), 2);
   EXPECT_TRUE(App::server().inGame());
+  TakeErrors();
+}
+
+// A friend's hero is known from another evening. Whoever wears something under its id takes it along when he leaves.
+TEST_F(Rogues, WhoLeavesTakesNobodyAlong) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &host = *party[0], &bob = *party[1];
+  const std::string his = bob.heroID();
+  bob.Do(&App::LoadMainMenu);
+  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  const auto thief = Twin(host);
+  thief->weapon()->ReplaseInstanceID(his);
+  const Stranger stranger = Come();
+  stranger.Say(Connect, vald::ToJSON(*thief));
+  Until("his coming", [] { return App::coop()->playerCount() == 2; });
+  Rejoin(bob);
+  UntilPlaying(bob);
+  stranger.Leave();
+  Until("his leaving", [] { return App::coop()->playerCount() == 2; });
+  Wait(1);
+  for (Player* player : party)
+    EXPECT_TRUE(player->Do([&] { return Object(his) && App::game()->location()->Exist(his); }));
+  TakeErrors();
+}
+
+TEST_F(Rogues, WhatAGuestSaysCostsTheOthersLittle) {
+  Party party = PlayOnline(Yard(), 3);
+  Player& guest = *party[2];
+  const int actor = ActorOf(guest);
+  auto carries = [&](const std::function<void(ByteStreamBuffer&)>& fill) {
+    ByteStreamBuffer params(NetServer::kLongestEvent);
+    params.WriteInt(actor);
+    fill(params);
+    guest.Do([&] { App::server().SendEvent(PlayerParams, rt::Value::Box(params.CloneData()), Group::Others); });
+  };
+  for (int part = 0; part < 7; ++part) {
+    carries([&](ByteStreamBuffer& out) {
+      for (int i = 0; i < 250; ++i) {
+        out.WriteString(fmt::format("{:0190}", part * 250 + i));
+        out.WriteByte(1);
+      }
+    });
+    Frames(5);
+  }
+  Wait(5);
+  EXPECT_GT(App::coop()->GetPlayer(guest.heroID())->params.size(), 1700u);
+  EXPECT_LT(Costs([&] {
+              for (int message = 0; message < 3; ++message)
+                carries([](ByteStreamBuffer& out) {  // one, none, one, none
+                  for (std::uint8_t amount = 0; out.dataSize() < 60'000; amount = 1 - amount) {
+                    out.WriteString("a");
+                    out.WriteByte(amount);
+                  }
+                });
+            }),
+            20);
+
+  // A few kilobytes that unpack to one event with a million empty texts.
+  vald::Bytes texts(4'000'000, 0);
+  texts[0] = std::uint8_t(OnUI);
+  ByteStreamBuffer head(100);
+  head.WriteObject(rt::Value::Box(std::vector<std::string>(1)));
+  std::ranges::copy(head.data(), texts.begin() + 1);
+  for (int i = 0; i < 4; ++i) texts[std::size_t(2 + i)] = std::uint8_t(3'900'000 >> (24 - 8 * i));
+  vald::Bytes packed(texts.size());
+  int size = 0;
+  EXPECT_TRUE(vald::Zip::CompressInplace(texts, packed, size));
+  packed.resize(std::size_t(size));
+  EXPECT_LT(Costs([&] {
+              guest.Do([&] {
+                for (int i = 0; i < 3; ++i) App::server().relay().RaiseEvent(2, packed, rt::net::Group::MasterClient);
+              });
+            }),
+            3);
   TakeErrors();
 }
 
@@ -1090,6 +1188,25 @@ TEST_F(Rogues, NobodyElseTakesWhatTheStoryGivesAHeroWithAFullBackpack) {
   TakeErrors();
 }
 
+TEST_F(Rogues, WhoComeAndGoOverAndOverAreSoonForgotten) {
+  Party party = PlayOnline(Yard(), 1);
+  const Stranger strangers[] = {Come(), Come(), Come()};
+  for (int visit = 0; visit < 60; ++visit) {
+    for (const Stranger& one : strangers) one.Say(Connect, vald::ToJSON(Twin(*party[0])));
+    Wait(0.6f);
+    for (const Stranger& one : strangers) one.Leave();
+    Wait(0.2f);
+    for (const Stranger& one : strangers) one.Enter();
+    Wait(0.2f);
+  }
+  for (const Stranger& one : strangers) one.Leave();
+  EXPECT_TRUE(party[0]->Sees("Banner"));
+  int seconds = 0;
+  while (seconds < 60 && party[0]->Sees("Banner")) Wait(1), ++seconds;
+  EXPECT_LT(seconds, 15);
+  TakeErrors();
+}
+
 TEST_F(Rogues, WhoFallsOverAndOverLeavesNoMoreThanAHundredStones) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
@@ -1122,6 +1239,29 @@ TEST_F(Rogues, AHostPutsNoMoreCreaturesIntoAPlaceThanCanLiveThere) {
   }
   EXPECT_GT(things(), before + 100);
   EXPECT_LE(things(), before + 200);
+  TakeErrors();
+}
+
+// An object of no kind, and one whose behaviour is that of another kind.
+TEST_F(Rogues, AHostsPlaceHasOnlyThingsOfThisGame) {
+  Cave();
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  const std::string nothing = game::UniqueIDGenerator::GenerateID(), odd = game::UniqueIDGenerator::GenerateID();
+  const std::string state = fmt::format(
+      R"({{"objects": {{"{}": {{"rt": true, "b": {{"$type": "rpg.location.Interactable_OneTime"}}}},
+                       "{}": {{"rt": true, "iid": "inter_chest", "b": {{"$type": "rpg.location.Interactable_Exit"}}}}}}}})",
+      nothing, odd);
+  ByteStreamBuffer cave(NetServer::kLongestEvent);
+  for (std::string_view text : {kCave, std::string_view(), std::string_view(state)}) cave.WriteString(text);
+  App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
+  guest.Until(
+      "the cave", [&] { return guest.locationID() == kCave && App::coop()->onLevel(); }, 15);
+  guest.Do([&] {
+    EXPECT_FALSE(App::game()->location()->Exist(nothing));
+    const auto* chest = App::game()->location()->GetObject(odd);
+    EXPECT_TRUE(chest && chest->behaviorType() == location::BehaviorType::iOneTime);
+  });
   TakeErrors();
 }
 

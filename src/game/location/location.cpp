@@ -52,8 +52,9 @@ void LocationState::AfterRead() {
   objects.EraseIf([&](const auto& entry) {
     if (!entry.second->runtime()) return false;
     const auto& item = entry.second->gameItem();
+    if (!item) return true;  // nothing could show it: the item is unknown, or was never there
     using enum gameitem::GameItem::Type;
-    return --(item && (item->gameItemType() == Enemy || item->gameItemType() == Pet) ? moving : things) < 0;
+    return --(item->gameItemType() == Enemy || item->gameItemType() == Pet ? moving : things) < 0;
   });
   if (things < 0 || moving < 0) vald::LOG::Error("LocationState: too many objects, the last are left out");
 }

@@ -176,16 +176,17 @@ void LocationObject::_OnSerializing() {
   m_storedItemID = m_gameItem && !m_storedItem ? m_gameItem->itemID() : "";
 }
 
+// A record may come from a dishonest peer, or from another version. So the item decides what kind of behaviour the
+// object has; only a change record has a behaviour without an item.
 void LocationObject::_OnDeserialized() {
   m_gameItem = m_storedItem ? m_storedItem : gameitem::GameItemManager::CreateGameItem(m_storedItemID);
   // A valid save has no heroes here.
   if (m_gameItem && m_gameItem->asHero()) m_gameItem = m_storedItem = nullptr;
   if (std::dynamic_pointer_cast<Hero>(m_storedBehavior)) m_storedBehavior = nullptr;
-  if (m_storedBehavior) m_behavior = m_storedBehavior;
-  else if (m_storedHP) m_behavior = m_storedHP;
-  else if (m_storedEnemy) m_behavior = m_storedEnemy;
-  else if (m_storedSpawn) m_behavior = m_storedSpawn;
-  else SetGameItem(m_gameItem);
+  SetGameItem(m_gameItem);
+  for (const std::shared_ptr<Behavior>& stored :
+       std::initializer_list<std::shared_ptr<Behavior>>{m_storedSpawn, m_storedEnemy, m_storedHP, m_storedBehavior})
+    if (stored && (!m_gameItem || stored->behaviorType() == behaviorType())) m_behavior = stored;
 }
 
 }  // namespace rpg::location

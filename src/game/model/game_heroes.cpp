@@ -120,7 +120,7 @@ void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {
 void Game::RemoveHeroFromLocation(const HeroData& data) {
   auto remove = [this](const auto& own) {
     location::ILocationObject* present = own ? m_currentLocation->GetObject(own->instanceID()) : nullptr;
-    if (own && (!present || GameItem::Same(present->gameItem(), own))) RemoveFromLocation(own->instanceID());
+    if (own && (!present || present->gameItem() == own)) RemoveFromLocation(own->instanceID());
   };
   remove(data.hero->weapon());
   remove(data.hero->hat());

@@ -4,6 +4,7 @@
 
 #include "data/localization.h"
 #include "engine/showing.h"
+#include "foundation/game_time.h"
 #include "game/events/game_events.h"
 #include "game/events/story.h"
 #include "game/game.h"
@@ -56,26 +57,39 @@ bool PartyLine::Friend::Is(const CoopPlayer& player) const {
   return player.playerID == playerID && player.ready == ready && player.agreedToExit == atExit && player.name == name;
 }
 
-void PartyLine::NotifyJoinedAndLeft(const std::vector<Friend>& before) const {
-  auto tell = [](std::string_view textID, const std::vector<Friend>& those, const std::vector<Friend>& known) {
-    for (const Friend& one : those)
-      if (std::ranges::count(known, one.playerID, &Friend::playerID) == 0)
-        ClientEvents::SendEvent("notification", Say(textID, {one.name}));
+// One at a time, and no faster than they can be read: else those who come and go all the time would fill the screen for
+// minutes after they have gone.
+void PartyLine::NotifyJoinedOrLeft() {
+  constexpr double kPause = 4;  // seconds
+  const double now = vald::GameTime::realTime();
+  if (m_told.empty()) m_told = m_party;  // a new scene
+  if (now < m_toldAt + kPause) return;
+  auto firstNotIn = [](const std::vector<Friend>& known, const std::vector<Friend>& those) {
+    return std::ranges::find_if(
+        those, [&](const Friend& one) { return !std::ranges::count(known, one.playerID, &Friend::playerID); });
   };
-  if (before.empty()) return;  // a new scene
-  tell("notif_friend_comes", m_party, before);
-  tell("notif_friend_left", before, m_party);
+  auto tell = [&](std::string_view textID, const Friend& one) {
+    ClientEvents::SendEvent("notification", Say(textID, {one.name}));
+    m_toldAt = now;
+  };
+  if (const auto left = firstNotIn(m_party, m_told); left != m_told.end()) {
+    tell("notif_friend_left", *left);
+    m_told.erase(left);
+  } else if (const auto comes = firstNotIn(m_told, m_party); comes != m_party.end()) {
+    tell("notif_friend_comes", *comes);
+    m_told.push_back(*comes);
+  }
 }
 
 void PartyLine::OnUpdate() {
   std::vector<const Coop::IPlayer*> players;
   if (App::coop()) players = App::coop()->players();
   auto same = [](const Friend& one, const Coop::IPlayer* player) { return one.Is(*player); };
+  NotifyJoinedOrLeft();
   if (!std::exchange(m_stale, false) && std::ranges::equal(m_party, players, same)) return;
 
-  const std::vector<Friend> before = std::exchange(m_party, {});
+  m_party.clear();
   for (auto* player : players) m_party.push_back({player->playerID, player->name, player->ready, player->agreedToExit});
-  NotifyJoinedAndLeft(before);
   const std::string news = News();
   if (!news.empty()) _Text->SetText(news);
   Show(_Banner, !news.empty());

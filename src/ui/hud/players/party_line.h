@@ -38,11 +38,13 @@ class PartyLine : public rt::Component {
   void OnDialogStart(const ev::M2A_DialogStart& e);
   void OnDialogEnd(const ev::M2A_DialogEnd&);
   std::string News() const;  // empty: nobody is waiting
-  void NotifyJoinedAndLeft(const std::vector<Friend>& before) const;
+  void NotifyJoinedOrLeft();
 
   std::string m_talkerID;
   std::vector<Friend> m_party;  // includes this player
-  bool m_stale = true;          // a dialogue has started or ended, so the text must be updated
+  std::vector<Friend> m_told;   // the party as this player knows it from the notices
+  double m_toldAt = -INFINITY;
+  bool m_stale = true;  // a dialogue has started or ended, so the text must be updated
 };
 
 }  // namespace rpg::ui
