@@ -68,8 +68,9 @@ drop_rare,  1, 1,  , item_apple,  1, 1)");
 
 constexpr std::string_view kSkills = R"({"skills": {"RoundAttack": {"levels": [
   {"hero_level": 1, "upgradeCost": {"item_wood": 2, "item_sc": 1}}]}}})";
-constexpr std::string_view kSpawns = R"({"spawns": {"spawn_wolf": {"spawnLevels": [
-  {"items": [{"itemID": "enemy_wolf", "itemIDDun": "enemy_ghoul", "prob": 1}]}]}}})";
+constexpr std::string_view kSpawns = R"({"spawns": {
+  "spawn_wolf": {"spawnLevels": [{"items": [{"itemID": "enemy_wolf", "itemIDDun": "enemy_ghoul", "prob": 1}]}]},
+  "spawn_box": {"spawnLevels": [{"items": [{"itemID": "inter_box", "prob": 1}]}]}}})";
 
 // Every level of these tests looks like this.
 constexpr std::string_view kLocation = R"({

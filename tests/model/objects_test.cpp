@@ -231,5 +231,21 @@ TEST_F(CoopTest, ASpawnedCreatureIsTheSameOnEveryPeer) {
   }
 }
 
+TEST_F(CoopTest, AWoodpileThatIsEmptiedAllDayFillsNoLocation) {
+  const std::string box = game().AddToLocation(Make("inter_box"), {}, {})->loid();  // the oldest one, which bob carries
+  On(1);
+  TQEvents::SendA2M_TakeToHand("bob", box);
+  On(0);
+  Settle();
+  for (int i = 0; i < 50; ++i) TQEvents::SendM2M_Spawn("den", {.spawnID = "spawn_box"});
+  Settle();
+  OnEach([&] {
+    EXPECT_EQ(std::ranges::count_if(location().GetAllLocationObjects(),
+                                    [](auto* object) { return object->gameItem()->itemID() == "inter_box"; }),
+              22);  // also the location's own
+    EXPECT_TRUE(location().Exist(box));
+  });
+}
+
 }  // namespace
 }  // namespace model_test

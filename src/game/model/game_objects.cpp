@@ -64,11 +64,22 @@ void Game::RemoveObjectsFromLocationTriggers(std::span<const std::string> ids) {
       for (const std::string& id : ids) trigger->RemoveFromTrigger(id);
 }
 
+// A woodpile has a new log as soon as somebody has carried the last one away. They are saved, and a heap of hundreds
+// would make the location slow for good: so the oldest ones that lie about are removed.
 void Game::OnM2M_Spawn(const ev::M2M_Spawn& e) {
+  constexpr std::size_t kMostAlike = 20;
   if (!decidesOnLocation()) return;
   std::string itemID = m_spawnManager->CalculateSpawn(e->spawnID, e->heroLevel, currentLocationDungeon());
-  if (ILocationObject* spawned = AddToLocation(GameItemManager::CreateGameItem(itemID), e->position, e->rotation))
-    TQEvents::SendM2M_Spawned(e.receiver(), spawned->loid());
+  ILocationObject* spawned = AddToLocation(GameItemManager::CreateGameItem(itemID), e->position, e->rotation);
+  if (!spawned) return;
+  TQEvents::SendM2M_Spawned(e.receiver(), spawned->loid());
+  if (!spawned->behavior() || !spawned->behavior()->asTransportable()) return;
+
+  std::vector<std::string> alike;
+  for (const ILocationObject* object : m_currentLocation->GetAllLocationObjects())
+    if (object->runtime() && object->gameItem()->itemID() == itemID && !IsInHand(object->loid()))
+      alike.push_back(object->loid());
+  for (std::size_t i = 0; i + kMostAlike < alike.size(); ++i) RemoveFromLocation(alike[i]);
 }
 
 // --- Changes by the master
