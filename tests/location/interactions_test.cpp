@@ -57,6 +57,23 @@ TEST_F(InteractionTest, ItIsOneHerosUntilSheStops) {
                            "M2A_OnInteraction it bob"}));
 }
 
+TEST_F(InteractionTest, WhoeverTakesItOverAndOverLeavesItToWhoWaits) {
+  auto& lever = Add<Interactable>("inter_slow");
+  for (int tries = 0; tries < 3; ++tries) {
+    lever.Interact("ann");
+    lever.Interact("bob");
+    lever.StopInteraction("ann");
+  }
+  Sent();
+  lever.Interact("ann");
+  lever.Interact("bob");
+  lever.StopInteraction("bob");
+  Wait(15);
+  lever.Interact("ann");
+  EXPECT_EQ(Sent(), (Lines{"M2A_InteractionFailed ann it", "M2A_OnInteraction it bob", "M2A_InteractionStopped it bob",
+                           "M2A_OnInteraction it ann"}));
+}
+
 TEST_F(InteractionTest, WhatEachKindDoesWhenUsed) {
   const std::string used = "M2A_Interacted it ann", spent = "M2A_AvailableForInteraction it false";
   const std::pair<const char*, Lines> kinds[] = {

@@ -2,6 +2,7 @@
 
 #include "data/plain_items.h"
 #include "game/events/things.h"
+#include "runtime/core/clock.h"
 
 RT_DESCRIBE(rpg::location::Interactable) {
   type.stored("interacted", &Interactable::m_interacted);
@@ -22,8 +23,15 @@ bool Interactable::instant() const {
 
 void Interactable::Interact(std::string_view actorLOID, rt::Value param) {
   if (std::ranges::count(m_interactions, actorLOID, &Interaction::actorID)) return;
-  if (onInteraction() && !allowMultipleInteractions()) return TQEvents::SendM2A_InteractionFailed(actorLOID, loid());
+  const bool inUse = onInteraction() && !allowMultipleInteractions();
+  // Whoever takes the thing and lets go of it over and over has to leave it to the others for a while.
+  const auto letGo = m_letGo.find(actorLOID);
+  if (inUse || (letGo != m_letGo.end() && letGo->second.goesOn(rt::Clock::current().unscaledTime))) {
+    m_wanted |= inUse;
+    return TQEvents::SendM2A_InteractionFailed(actorLOID, loid());
+  }
 
+  m_wanted = false;
   TQEvents::SendM2A_OnInteraction(loid(), actorLOID);
   m_interactions.push_back({std::string(actorLOID), m_interactable->duration(), std::move(param)});
   StartInteraction(m_interactions.back());
@@ -34,6 +42,8 @@ void Interactable::StopInteraction(std::string_view actorLOID) {
   if (running == m_interactions.end()) return;
   TQEvents::SendM2A_InteractionStopped(loid(), actorLOID);
   m_interactions.erase(running);
+  if (m_wanted)
+    m_letGo.try_emplace(std::string(actorLOID), 3, 15).first->second.Note(rt::Clock::current().unscaledTime);
 }
 
 void Interactable::Update(float dt) {

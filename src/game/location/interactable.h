@@ -1,5 +1,8 @@
 #pragma once
 
+#include <map>
+
+#include "foundation/repetition.h"
 #include "game/location/behavior.h"
 
 namespace rpg::gameitem {
@@ -57,6 +60,9 @@ class Interactable : public Behavior, public IInteractable, public IUpdatable {
  private:
   std::shared_ptr<gameitem::Interactable> m_interactable;
   std::vector<Interaction> m_interactions;  // in the order of their start
+  bool m_wanted = false;                    // another hero has been refused since the present one began
+  // By hero: when it has let go of the thing, unfinished, while others wanted it.
+  std::map<std::string, vald::Repetition, std::less<>> m_letGo;
 };
 
 // Base of the kinds whose state isn't saved.
