@@ -134,18 +134,20 @@ TEST_F(RelayTest, WhoBreaksABoundIsDroppedAndNobodyElse) {
 }
 
 TEST_F(RelayTest, AFloodOfEventsEndsItsSenderButLongPlayDoesNot) {
-  const Bytes megabyte(1 << 20);
-  auto raise = [&](double pause) {
+  auto raise = [&](Guest& sender, std::size_t size, double pause) {
     for (int i = 0; i < 80; ++i) {
-      guest.client.RaiseEvent(1, megabyte, Group::Others, std::array{9});
+      sender.client.RaiseEvent(1, Bytes(size), Group::Others, std::array{9});
       Pass(pause);
     }
   };
-  raise(0.5);
-  EXPECT_FALSE(guest.end);
-  raise(0.02);
+  raise(guest, 100 << 10, 0.5);
+  raise(master, 1 << 20, 0.5);
+  EXPECT_FALSE(guest.end || master.end);
+  raise(guest, 100 << 10, 0.02);
   EXPECT_EQ(guest.end, Cause::BrokenRule);
   EXPECT_FALSE(master.end);
+  raise(master, 1 << 20, 0.02);
+  EXPECT_EQ(master.end, Cause::BrokenRule);
 }
 
 TEST_F(RelayTest, WhoIsThrownOutAtOnceStaysOutButWhoHadBeenLetInMayComeBack) {

@@ -39,6 +39,9 @@ class Relay : private Transport::Handler {
     double enteredAt = 0;
     RateLimit requests{200, 20};  // all requests except events
     RateLimit eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
+    // Applies as long as the client isn't the master, which alone sends whole games. More would fill the queue to the
+    // master, and the relay would drop the master as too slow.
+    RateLimit guestBytes{2 << 20, 256 << 10, 512 << 10, cameAt};
     // An event counts once for each receiver. The limit is several times what a game sends.
     RateLimit deliveries{2000, 1000};
     // Replaces Address::sentBytes while that is used up: else one client's flood would end its neighbours' games. It
