@@ -17,6 +17,10 @@ class FogOfWarData : public rt::Record {
   int sizeX() const { return m_sizeX; }
   int sizeY() const { return m_sizeY; }  // along z
 
+  bool HasGridOf(const FogOfWarData& other) const {
+    return m_cellSize == other.m_cellSize && m_sizeX == other.m_sizeX && m_sizeY == other.m_sizeY;
+  }
+
   void Init(Position min) { m_origin = min; }  // `min`: the grid's corner, which isn't saved
   bool CheckPosition(Position position) const;
   void AddPosition(Position position);

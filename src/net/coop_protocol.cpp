@@ -53,8 +53,7 @@ const Coop::Rule* Coop::Rule::For(Events code) {
     const auto json = e.Get<std::string>();
     const auto told = vald::FromJSON<game::FogOfWarData>(json);
     const auto own = App::game() ? App::game()->fogOfWar() : nullptr;
-    if (told && own && told->sizeX() == own->sizeX() && told->sizeY() == own->sizeY())
-      vald::FromJSON(rt::TypeOf<game::FogOfWarData>(), own.get(), json);
+    if (told && own && told->HasGridOf(*own)) vald::FromJSON(rt::TypeOf<game::FogOfWarData>(), own.get(), json);
   };
   auto viewIDs = [](Coop&, const NetEvent& e) {
     game::GameEvents::SendEvent("", game::TQEventType::LocalServerEvent, rt::Value::Box(e));

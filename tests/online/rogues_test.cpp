@@ -1242,26 +1242,44 @@ TEST_F(Rogues, AHostPutsNoMoreCreaturesIntoAPlaceThanCanLiveThere) {
   TakeErrors();
 }
 
-// An object of no kind, and one whose behaviour is that of another kind.
-TEST_F(Rogues, AHostsPlaceHasOnlyThingsOfThisGame) {
+// Objects of no kind, whose behaviour is that of another kind, or all on one spot; and a map of the tiniest cells.
+TEST_F(Rogues, AHostsPlaceHasOnlyWhatAPlaceCanHave) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
-  const std::string nothing = game::UniqueIDGenerator::GenerateID(), odd = game::UniqueIDGenerator::GenerateID();
-  const std::string state = fmt::format(
-      R"({{"objects": {{"{}": {{"rt": true, "b": {{"$type": "rpg.location.Interactable_OneTime"}}}},
-                       "{}": {{"rt": true, "iid": "inter_chest", "b": {{"$type": "rpg.location.Interactable_Exit"}}}}}}}})",
+  auto newID = [] { return game::UniqueIDGenerator::GenerateID(); };
+  const std::string nothing = newID(), odd = newID();
+  std::string things = fmt::format(
+      R"("{}": {{"rt": true, "b": {{"$type": "rpg.location.Interactable_OneTime"}}}},
+         "{}": {{"rt": true, "iid": "inter_chest", "b": {{"$type": "rpg.location.Interactable_Exit"}}}})",
       nothing, odd);
+  for (int i = 0; i < 1000; ++i)
+    things += fmt::format(
+        R"(, "{}": {{"rt": true, "iid": "inter_block", "t": {{"position": {{"x": 6.0, "y": 0.0, "z": 5.0}}}}}})",
+        newID());
+  const std::string map = fmt::format(
+      R"({{"$type": "rpg.game.Game+LocationData", "fogOfWar": {{"data": "{}", "cellSize": 0.02, "sizeX": 3000, "sizeY": 3000}}}})",
+      std::string(1'500'000, '/'));
   ByteStreamBuffer cave(NetServer::kLongestEvent);
-  for (std::string_view text : {kCave, std::string_view(), std::string_view(state)}) cave.WriteString(text);
+  cave.WriteString(kCave);
+  cave.WriteString("");
+  cave.WriteString(fmt::format(R"({{"objects": {{{}}}, "customData": {}}})", things, map));
+  const std::size_t before = BytesInUse();
   App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
   guest.Until(
       "the cave", [&] { return guest.locationID() == kCave && App::coop()->onLevel(); }, 15);
+  App::server().SendEvent(ReadyToPlay, ActorOf(*party[0]), Group::Others);
+  UntilPlaying(guest);
   guest.Do([&] {
     EXPECT_FALSE(App::game()->location()->Exist(nothing));
     const auto* chest = App::game()->location()->GetObject(odd);
     EXPECT_TRUE(chest && chest->behaviorType() == location::BehaviorType::iOneTime);
   });
+  const std::clock_t start = std::clock();
+  guest.Tap(ControlType::Map);
+  Frames(20);
+  EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC / 20, 0.1);
+  EXPECT_LT(BytesInUse(), before + (200 << 20));
   TakeErrors();
 }
 

@@ -41,8 +41,10 @@ void RemoveBlanks(LocationObjects& objects) {
 // Limits the objects that a save can add: each is a few bytes there, but a full scene object here. A dungeon needs some
 // dozens of each kind; the rest is headroom for drops.
 void LocationState::AfterRead() {
+  constexpr int kMostOnOneSpot = 12;  // in a square metre: the physics' work grows with the square of a heap
   RemoveBlanks(objects);
   int things = 1200, moving = 150;
+  std::map<std::pair<float, float>, int> heaps;
   // What guests have dropped goes first.
   auto tooMany = std::ranges::count_if(objects, [](const auto& entry) { return entry.second->runtime(); }) - things;
   objects.EraseIf([&](const auto& entry) {
@@ -54,6 +56,9 @@ void LocationState::AfterRead() {
     const auto& item = entry.second->gameItem();
     if (!item) return true;  // nothing could show it: the item is unknown, or was never there
     using enum gameitem::GameItem::Type;
+    const game::Position& at = entry.second->transform().position;
+    if (item->gameItemType() == Interactable && ++heaps[{std::floor(at.x), std::floor(at.z)}] > kMostOnOneSpot)
+      return true;
     return --(item->gameItemType() == Enemy || item->gameItemType() == Pet ? moving : things) < 0;
   });
   if (things < 0 || moving < 0) vald::LOG::Error("LocationState: too many objects, the last are left out");

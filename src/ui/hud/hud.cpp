@@ -238,8 +238,9 @@ void HUD::InitMap(LevelBase& level) {
   constexpr int kFogPixels = 512;
   game::Game& game = *App::game();
   rt::Bounds bounds = level.levelBounds();
-  if (!game.fogOfWar())
-    game.SetFogOfWar(std::make_shared<game::FogOfWarData>(bounds.size().x, bounds.size().z, kCellSize));
+  // What comes with the location's state, from a save or a host, may have another grid, and millions of cells to draw.
+  auto unseen = std::make_shared<game::FogOfWarData>(bounds.size().x, bounds.size().z, kCellSize);
+  if (!game.fogOfWar() || !game.fogOfWar()->HasGridOf(*unseen)) game.SetFogOfWar(std::move(unseen));
   game.fogOfWar()->Init(game::Position(bounds.min()));
 
   m_fogOfWarRender = std::make_unique<FogOfWarRender>();
