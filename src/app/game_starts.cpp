@@ -15,7 +15,6 @@
 #include "services/shop.h"
 #include "shell/app_data.h"
 #include "shell/assets.h"
-#include "shell/saves/last_visits.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
 #include "ui/menus/hero_customisation_textures.h"
@@ -231,7 +230,6 @@ void Coop_LoadGame(std::string heroData, std::string gameData, const game::Trans
   texts->SetData(HERO_SUBPATH, std::move(heroData));
   texts->SetData(GAME_SUBPATH, std::move(gameData));
   data().coopDataProvider = std::make_shared<game::DataProvider>(texts, serializer());
-  if (const auto* room = server().relay().room()) KeepBeforeVisit(currentSaveIndex(), room->name, Strangers::Hosts);
 
   LoadCreateGame(*data().coopDataProvider);
   Hero hero = LoadCreateHero(*data().coopDataProvider);

@@ -143,6 +143,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   GameDifficulty difficulty() const { return m_difficulty; }
   IGameDifficulty& difficultyParams() const { return m_initData.getDifficulty(m_difficulty); }
   void SetDifficulty(GameDifficulty newDifficulty);  // None is ignored
+  // Makes the creatures as strong as it takes for the present number of heroes. AddHero does so by itself, but
+  // RemoveHero doesn't.
+  void UpdateDifficulty();
   const ExperienceData& experience() const { return *m_initData.experienceData; }
 
   // --- progress (game.cpp); never null after Init
@@ -299,7 +302,6 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   };
 
   // --- game.cpp
-  void UpdateDifficulty();
   void DetectFalls();
   bool CanGoTo(Text hubID) const;
   bool decidesOnLocation() const { return master() && onLocation(); }

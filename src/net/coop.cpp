@@ -43,7 +43,7 @@ void Coop::Init(NetServer& server, SharedHero hero) {
   if (std::string secret = CoopPass::Find(server.relay().room()->name, hero->instanceID()); !secret.empty()) {
     ByteStreamBuffer& out = NewPayload();
     out.WriteString(hero->instanceID());
-    out.WriteString(secret);
+    out.WriteString(CoopPass::ProofOf(secret));
     Send(Events::ComeBack, Payload(), m_masterID);
   }
   server.SendEvent(Events::Connect, vald::ToJSON(hero), Group::MasterClient);
@@ -151,6 +151,7 @@ void Coop::RemovePlayer(int playerID) {
   if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())
     OnLetGo(player->hero->instanceID(), held);
   App::game()->RemoveHero(player->hero);
+  App::game()->UpdateDifficulty();
   m_objects->DestroyAllOf(player->coopID);  // the next player with this co-op index counts its ids from the start again
   std::erase_if(m_players, [&](auto& other) { return other.get() == player; });
   if (m_isMaster) ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_down"));

@@ -158,10 +158,10 @@ Coop::Seat* Coop::SeatOf(std::string_view heroID) {
 // A player reconnects. Its old connection may still be open: after a crash it takes seconds to time out.
 void Coop::OnComeBack(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
-  const std::string heroID = in.ReadString(), secret = in.ReadString();
+  const std::string heroID = in.ReadString(), proof = in.ReadString();
   Seat* seat = SeatOf(heroID);
   if (!seat) return;
-  if (secret != seat->secret) throw std::runtime_error("the pass is another's");
+  if (proof != CoopPass::ProofOf(seat->secret)) throw std::runtime_error("the pass is another's");
   if (const Player* ghost = GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {
     // One of the two may have stolen the hero, which he has met in an earlier game. It is the one who has played here
     // for the shorter time.

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "foundation/file_utils.h"
+#include "foundation/md5.h"
 #include "foundation/record_json.h"
 
 RT_DESCRIBE(rpg::CoopPass) {
@@ -22,6 +23,14 @@ static std::string File() {
 std::string CoopPass::NewSecret() {
   std::random_device chance;
   return fmt::format("{:08x}{:08x}{:08x}{:08x}", chance(), chance(), chance(), chance());
+}
+
+std::string CoopPass::ProofOf(std::string_view secret) {
+  return vald::crypto::MD5::Compute_Base64("proof " + std::string(secret));
+}
+
+std::string CoopPass::VisitOf(std::string_view secret) {
+  return vald::crypto::MD5::Compute_Base64("visit " + std::string(secret));
 }
 
 std::string CoopPass::Find(std::string_view room, std::string_view heroID) {

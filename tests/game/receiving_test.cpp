@@ -88,6 +88,8 @@ TEST_F(ReceivingTest, TheDoorRefusesDataThatDontFit) {
       {A2A_Hit, pack(TQEvents::HitParams{.damageType = DamageType(2130706432)})},
       {A2A_PowerUpArea, pack(TQEvents::PowerUpAreaParams{.type = PowerUpType(16)})},
       {A2O_ItemDropped, pack(TQEvents::ItemDroppedParams{.itemID = "item_sc", .amount = -5})},
+      {A2O_ItemDropped, pack(TQEvents::ItemDroppedParams{.itemID = "item_sc", .amount = 2'000'000'000})},
+      {A2O_ItemDropped, pack(TQEvents::ItemDroppedParams{.itemID = "enemy_wolf", .amount = 1})},
       {A2O_ItemDropped, pack(TQEvents::ItemDroppedParams{.gameItem = hero, .amount = 1})},
       {A2O_ItemDropped, pack(TQEvents::ItemDroppedParams{.itemID = "hero_incognito", .amount = 1})},
       {A2A_CustomEvent, pack(TQEvents::CustomEventParams{"unknown"})},

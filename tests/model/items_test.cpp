@@ -302,7 +302,6 @@ TEST_F(CoopTest, WhatDoesNotFitIsRefusedWithOneLineAndChangesNothing) {
       [&] { T::SendA2O_ItemDropped(drop, {.itemID = "item_sc", .amount = 99}); },
       [] { T::SendA2O_ItemDropped("tree", {.itemID = "item_sc", .amount = 1}); },  // it would stand again after a load
       [] { T::SendA2A_Heal("train", {.value = -100}); },
-      [] { T::SendA2O_ItemDropped("new", {.itemID = "enemy_wolf", .amount = 1}); },
       [] { T::SendA2O_ItemDropped("new", {.itemID = "item_unicorn", .amount = 1}); },
   };
   // What the two peers hold to be true of their own heroes, and the master of the rest.

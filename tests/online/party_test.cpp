@@ -2,6 +2,7 @@
 
 #include "app/scene_flow.h"
 #include "data/game_item_manager.h"
+#include "data/plain_items.h"
 #include "engine/animation/animator_state.h"
 #include "foundation/record_json.h"
 #include "game/events/fights.h"
@@ -329,6 +330,8 @@ TEST_F(OnlineTest, WhoLeavesTakesHeroAndEffectsAlongAndMayComeBack) {
   Player &bob = *party[1], &cy = *party[2];
   std::string bobsHero = bob.heroID();
   auto effects = [] { return rt::World::current().All<gameobject::NetObject>().size(); };
+  auto wolf = [] { return gameitem::GameItemManager::CreateGameItem("enemy_wolf")->asEnemy()->fullHealth(); };
+  const auto strength = wolf();
   bob.Use("box");
   int id = bob.Do([&] { return App::coop()->SendCreateGameObject("Effects/Hero/still", bob.position(), {}); });
   Frames(3);
@@ -339,6 +342,8 @@ TEST_F(OnlineTest, WhoLeavesTakesHeroAndEffectsAlongAndMayComeBack) {
   Until("one player less", [] { return App::coop()->playerCount() == 2; });
   Frames(3);
   EXPECT_EQ(effects() + cy.Do(effects), 0u);
+  EXPECT_LT(wolf(), strength);
+  EXPECT_EQ(cy.Do(wolf), wolf());
   ExpectAllAlike({party[0], &cy});
   cy.Use("box");
 
@@ -346,6 +351,7 @@ TEST_F(OnlineTest, WhoLeavesTakesHeroAndEffectsAlongAndMayComeBack) {
   UntilPlaying(bob);
   EXPECT_EQ(bob.heroID(), bobsHero);
   EXPECT_EQ(CoopIDOf(bob), 1);
+  EXPECT_EQ(wolf(), strength);
   ExpectAllAlike(party);
 }
 

@@ -548,6 +548,46 @@ TEST_F(Rogues, ARoomOfTheSameNameIsAnotherVisitTheNextEvening) {
   EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); }), 5);
 }
 
+// The lobby shows everybody the name under which the relay knows a room.
+TEST_F(Rogues, AStrangerWhoOpensARoomOfAFriendsRoomsNameIsUndoneAlone) {
+  Party party = PlayOnline(Yard(), 2);
+  Player &ann = *party[0], &guest = *party[1];
+  auto goHome = [](Player& player) {
+    player.Do(&App::SaveGame);
+    player.Do(&App::LoadMainMenu);
+    player.Until("the main menu", &App::isInMainMenu);
+  };
+  auto apples = [&] { return guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); }); };
+  for (int i = 0; i < 3; ++i) {  // an evening with Ann, on a bad line
+    goHome(guest);
+    Rejoin(guest);
+    UntilPlaying(guest);
+    Put(guest, Bag::Backpack, "item_apple", 1);
+  }
+  goHome(guest);
+  goHome(ann);
+  Wait(1);
+
+  Player& stranger = Launch();
+  Rejoin(stranger);  // he is the first, and so the host
+  stranger.Until(
+      "his game", [&] { return stranger.playing(); }, 60);
+  Rejoin(guest);
+  guest.Until(
+      "the stranger's game", [&] { return guest.playing(); }, 60);
+  guest.Do([&] { guest.hero().TakeFromBackpack(Bag::Backpack, "item_apple", 3); });
+  stranger.Do([] { App::server().SendEvent(CoopEvents::Restart, {}, Group::Others); });
+  Wait(15);
+  goHome(guest);
+  EXPECT_EQ(apples(), 0);
+  guest.Do([] { App::SwapLastVisit(0, false); });
+  EXPECT_EQ(apples(), 3);
+  guest.Do([] { App::SwapLastVisit(0, false); });
+  EXPECT_EQ(apples(), 0);
+  EXPECT_FALSE(guest.Do([] { return App::GetLastVisit(0, false); })) << "one for the whole evening with Ann";
+  TakeErrors();
+}
+
 TEST_F(Rogues, AHostGivesOnePassAVisit) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
@@ -559,6 +599,21 @@ TEST_F(Rogues, AHostGivesOnePassAVisit) {
   App::server().SendEvent(Pass, std::string(1 << 20, 'x'), NetServer::ReceiverGroup::Others);
   Wait(1);
   EXPECT_EQ(kept(), first);
+  TakeErrors();
+}
+
+TEST_F(Rogues, AHostFillsNoBackpackWithWhatNobodyCanOwn) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  const std::vector<std::string> before = Belongings(guest);
+  const std::pair<const char*, int> kJunk[] = {
+      {"item_sc", 2'000'000'000}, {"enemy_sexton", 1}, {"inter_registrar", 1}, {"locobj_drop", 1}};
+  for (const auto& [itemID, amount] : kJunk) {
+    P::SendM2P_PutToBackpack(guest.heroID(), {.type = Bag::Backpack, .itemID = itemID, .amount = amount});
+    P::SendM2P_ItemPicked(guest.heroID(), {.itemID = itemID, .amount = amount});
+  }
+  Wait(1);
+  EXPECT_EQ(Belongings(guest), before);
   TakeErrors();
 }
 
@@ -617,7 +672,7 @@ TEST_F(Rogues, APassTakenInAdvanceThrowsNobodyOut) {
   Wait(0.5f);
   ByteStreamBuffer pass(1000);
   pass.WriteString(bob.heroID());
-  pass.WriteString(secret);
+  pass.WriteString(CoopPass::ProofOf(secret));
   thief.Say(ComeBack, rt::Value::Box(pass.CloneData()));
   Wait(1);
   EXPECT_TRUE(bob.Do([] { return App::server().inGame(); }));
@@ -1781,6 +1836,34 @@ bill:
   host.Talk("npc_smith");
   Wait(0.5f);
   EXPECT_EQ(App::game()->gameVariables()->GetGlobalQuestVariable("served"), "true");
+  TakeErrors();
+}
+
+// To open a chest takes a moment, in which nobody else can. Two guests who begin by turns would never let go.
+TEST_F(Rogues, WhoeverUsesAThingOverAndOverLetsTheOthersUseIt) {
+  Party party = PlayOnline(Yard(), 3);
+  Player& host = *party[0];
+  for (Player* player : party) player->WalkTo("chest", 1.5f);
+  int frame = 0;
+  afterFrame = [&] {
+    if (++frame % 7) return;
+    for (Player* guest : {party[1], party[2]})
+      guest->Do([&] {
+        P::SendA2M_StopInteraction(guest->heroID(), "chest");
+        P::SendA2M_Interact(guest->heroID(), "chest");
+      });
+  };
+  Wait(1);
+  const int before = host.machine().Heard(M2A_Interacted);
+  for (int tries = 0; tries < 4 && host.machine().Heard(M2A_Interacted) == before; ++tries) {
+    host.Face("chest");
+    host.Hold(ControlType::Action);
+    Wait(1.2f);
+    host.Release(ControlType::Action);
+    Frames(3);
+  }
+  afterFrame = nullptr;
+  EXPECT_GT(host.machine().Heard(M2A_Interacted), before);
   TakeErrors();
 }
 

@@ -70,6 +70,15 @@ bool IsThingToGive(const rt::Type& type, const void* value) {
                    (!item->instance() || UniqueIDGenerator::IsID(item->instanceID())));
 }
 
+// Whether a hero can own such a thing, and so many.
+bool CanBeOwned(const auto& record) {
+  using enum gameitem::GameItem::Type;
+  constexpr int kMost = 1'000'000;  // nobody earns more coins
+  const std::string& itemID = record.gameItem ? record.gameItem->itemID() : record.itemID;
+  const auto type = gameitem::GameItem::GetGameItemType(itemID);
+  return record.amount <= kMost && (type == Item || type == Weapon || type == Hat || type == Shield);
+}
+
 // Whether the data have the type that the event's send function takes, with valid values.
 template <class Data>
 bool Fits(const rt::Value& data) {
@@ -91,6 +100,8 @@ bool Fits(const rt::Value& data) {
       if (record.amount < 1) return false;
     if constexpr (requires { record.gameItem, record.itemID; })
       if (record.itemID.starts_with("hero_")) return false;
+    if constexpr (requires { record.gameItem, record.itemID, record.amount; })
+      if (!CanBeOwned(record)) return false;
     return AllFields(data, IsKnownEnumerator) && AllFields(data, IsThingToGive) && AllFields(data, IsNameIfText);
   } else {
     Data value;

@@ -112,7 +112,6 @@ void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
 void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   SharedItem gi = onLocation() ? ItemOf(e.data()) : nullptr;
   if (!gi) return;
-  if (!gi->asItem() && !gi->asWeapon() && !gi->asHat() && !gi->asShield()) return Refuse(e, "nothing to pick up");
   using enum TQEvents::ItemDroppedParams::Flags;
   const std::string& loid = e.receiver();
   const DropType type = e->flags & Chest ? DropType::Chest : DropType::Other;

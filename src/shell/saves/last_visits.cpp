@@ -161,7 +161,7 @@ void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers) 
                         .time = std::chrono::floor<std::chrono::seconds>(now).time_since_epoch().count()};
   const auto last =
       std::find_if(visits.rbegin(), visits.rend(), [&](auto& kept) { return kept.saveIndex == saveIndex; });
-  // A dishonest host can use the room name of an earlier evening. Undoing his visit must not undo that evening, too.
+  // A room may stay open for days. Undoing one evening must not undo the one before, too.
   const auto info = GetSaveInfo(saveIndex);
   constexpr auto kHour = std::chrono::hours(1);
   const bool isRecent = info && now - info->saveTime() < kHour;

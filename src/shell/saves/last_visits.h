@@ -19,7 +19,7 @@ struct LastVisit {
 
 // Makes a backup of the slot as it was last saved, once for each room. If the hero visits the same room again, there is
 // a new backup only if he was away for an hour, or if the slot's own game has been played in between. For guests, there
-// is at most one an hour.
+// is at most one an hour. `room` must be an id that no stranger's room can have, so a room's name won't do for hosts.
 void KeepBeforeVisit(int saveIndex, std::string_view room, Strangers strangers);
 // The newest visit of a slot that can be undone or, with `undone`, the one that was undone last.
 std::optional<LastVisit> GetLastVisit(int saveIndex, bool undone);
