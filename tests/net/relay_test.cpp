@@ -150,6 +150,22 @@ TEST_F(RelayTest, AFloodOfEventsEndsItsSenderButLongPlayDoesNot) {
   EXPECT_EQ(master.end, Cause::BrokenRule);
 }
 
+// The relay would drop the master as too slow.
+TEST_F(RelayTest, StrangersWhoTakeTurnsInARoomDoNotFloodItsMaster) {
+  std::deque<Forger> strangers;
+  for (int i = 0; i < 40; ++i) strangers.emplace_back(*network.AddMachine(), 1).Ask(Hello());
+  Pass(10);
+  const Bytes heavy(1900 << 10);
+  for (Forger& stranger : strangers) {
+    stranger.Ask(JoinRoom{"room"});
+    stranger.Ask(Raise{.group = Group::MasterClient, .content = heavy});
+    stranger.Ask(LeaveRoom());
+    Pass(0.02);
+  }
+  EXPECT_LT(master.events.size() * heavy.size(), 8u << 20);
+  EXPECT_FALSE(master.end || guest.end);
+}
+
 TEST_F(RelayTest, WhoIsThrownOutAtOnceStaysOutButWhoHadBeenLetInMayComeBack) {
   auto strangers = network.AddMachine();
   auto enters = [&](std::shared_ptr<Network> machine) {

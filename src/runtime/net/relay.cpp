@@ -330,7 +330,9 @@ void Relay::Forward(Client& sender, const Raise& event, Delivery delivery) {
       if (isMeant(*member)) receivers.push_back(member->link);
   const double count = std::max(1.0, double(receivers.size()));
   const double size = double(event.content.size()), now = m_transport->now();
-  if (!(IsMaster(sender) ? sender.eventBytes : sender.guestBytes).Take(now, size) || !sender.deliveries.Take(now, count) ||
+  const bool isNew = sender.room && !IsMaster(sender) && now < sender.enteredAt + kTimeToBeLetIn;
+  if (!(IsMaster(sender) ? sender.eventBytes : sender.guestBytes).Take(now, size) ||
+      (isNew && !sender.room->newcomersBytes.Take(now, size)) || !sender.deliveries.Take(now, count) ||
       !TakeSentBytes(sender, count * (size + kBytesOfADelivery)))
     return Drop(sender, Cause::BrokenRule);
   Encode(Notice(Raised{event.code, sender.player.actorID, event.content}), m_bytes);
