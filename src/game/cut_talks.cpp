@@ -18,7 +18,12 @@ struct Talks {
   vald::Repetition heardAgain{4, 30};
 };
 
-static rt::PerPeer<std::map<std::string, Talks, std::less<>>> s_talks;  // by hero id
+static rt::PerPeer<std::map<std::string, Talks, std::less<>>> s_talks;         // by hero id
+static rt::PerPeer<std::map<std::string, std::string, std::less<>>> s_offers;  // by character: the node it starts with
+
+void NoteOffer(std::string_view npcID, std::string_view nodeID) {
+  (*s_offers)[std::string(npcID)] = nodeID;
+}
 
 void NoteTalk(std::string_view heroID, std::string_view nodeID) {
   Talks& talks = (*s_talks)[std::string(heroID)];
@@ -34,10 +39,14 @@ void NoteCutTalk(std::string_view heroID) {
   if (again > 0) cut.nextAt = rt::Clock::current().unscaledTime + kPause * (1 << (again - 1));
 }
 
-bool MayTalkAgain(std::string_view heroID) {
+bool MayTalkAgain(std::string_view heroID, std::string_view npcID) {
   const double now = rt::Clock::current().unscaledTime;
   const auto found = s_talks->find(heroID);
-  return found == s_talks->end() || (now >= found->second.nextAt && !found->second.heardAgain.goesOn(now));
+  if (found == s_talks->end()) return true;
+  const Talks& talks = found->second;
+  const auto offer = s_offers->find(npcID);
+  const bool isNew = offer == s_offers->end() || !talks.heard.contains(offer->second);
+  return now >= talks.nextAt && (isNew || !talks.heardAgain.goesOn(now));
 }
 
 }  // namespace rpg::game

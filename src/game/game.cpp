@@ -84,8 +84,8 @@ void Game::InitEvents() {
 
       &Game::OnM2A_AddQuestItem, &Game::OnM2A_GiveQuestItem, &Game::OnM2A_TakeQuestItem, &Game::OnM2M_SetQuestVariable,
       &Game::OnM2M_QuestAddExperience, &Game::M2A_OnSecretFound, &Game::OnM2M_StartDialog, &Game::OnA2M_NextDialog,
-      &Game::OnM2A_DialogSetSpeech, &Game::OnM2A_DialogEnd, &Game::OnM2M_DialogGiveItem, &Game::OnM2M_DialogTakeItem,
-      &Game::M2A_TaskGot, &Game::M2A_TaskComplete, &Game::M2A_CloseTasks>(this);
+      &Game::OnM2A_DialogAvailable, &Game::OnM2A_DialogSetSpeech, &Game::OnM2A_DialogEnd, &Game::OnM2M_DialogGiveItem,
+      &Game::OnM2M_DialogTakeItem, &Game::M2A_TaskGot, &Game::M2A_TaskComplete, &Game::M2A_CloseTasks>(this);
   // clang-format on
 }
 

@@ -15,8 +15,9 @@ struct A2A_Die; struct A2A_Dig; struct A2A_Freeze; struct A2A_Heal; struct A2A_H
 struct A2A_PowerUpArea; struct A2M_DropFromHand; struct A2M_Interact; struct A2M_NextDialog; struct A2M_PickItem;
 struct A2M_PlaceFromHand; struct A2M_StopInteraction; struct A2M_TakeToHand; struct A2M_TakeToHandFromBackpack;
 struct A2O_ItemDropped; struct A2O_ItemEquipped; struct M2A_Activate; struct M2A_AddExperience;
-struct M2A_AddQuestItem; struct M2A_CloseTasks; struct M2A_DialogEnd; struct M2A_DialogSetSpeech;
-struct M2A_EnemySetImmune; struct M2A_Exploded; struct M2A_GameItemAdded; struct M2A_GameItemDeleted;
+struct M2A_AddQuestItem; struct M2A_CloseTasks; struct M2A_DialogAvailable; struct M2A_DialogEnd;
+struct M2A_DialogSetSpeech; struct M2A_EnemySetImmune; struct M2A_Exploded;
+struct M2A_GameItemAdded; struct M2A_GameItemDeleted;
 struct M2A_GiveQuestItem; struct M2A_Interacted; struct M2A_LocationCompleted; struct M2A_OnSecretFound;
 struct M2A_OpenLocation; struct M2A_Resurrected; struct M2A_TakeQuestItem; struct M2A_TaskComplete;
 struct M2A_TaskGot; struct M2A_Transform; struct M2A_UpdateHeroHead; struct M2M_DialogGiveItem;
@@ -416,6 +417,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void M2A_OnSecretFound(const ev::M2A_OnSecretFound& e);
   void OnM2M_StartDialog(const ev::M2M_StartDialog& e);
   void OnA2M_NextDialog(const ev::A2M_NextDialog& e);
+  void OnM2A_DialogAvailable(const ev::M2A_DialogAvailable& e);
   void OnM2A_DialogSetSpeech(const ev::M2A_DialogSetSpeech& e);
   void OnM2A_DialogEnd(const ev::M2A_DialogEnd& e);
   void OnM2M_DialogGiveItem(const ev::M2M_DialogGiveItem& e);

@@ -797,7 +797,16 @@ TEST_F(Rogues, WhoseTalksTheHostEndsOverAndOverLetsTheOthersPlay) {
 }
 
 TEST_F(Rogues, WhoeverTalksAllTheTimeLetsTheOthersPlay) {
-  Party party = PlayOnline(Yard("chat:\n  mutter npc_smith: Hm.\n"), 2);
+  Party party = PlayOnline(Place(R"("rows": ["#########", "#.s...m.#", "#.......#", "#...@...#", "#########"],
+      "legend": {"s": {"id": "npc_smith", "item": "inter_villager"}, "m": {"id": "npc_miller", "item": "inter_villager"}})",
+                                 R"(
+chat:
+  mutter npc_smith: Hm.
+news:
+  talk npc_miller
+    npc: News!
+)"),
+                           2);
   Player& guest = *party[1];
   guest.Use("npc_smith");
   afterFrame = [&] {
@@ -810,7 +819,20 @@ TEST_F(Rogues, WhoeverTalksAllTheTimeLetsTheOthersPlay) {
   const double played = vald::GameTime::gameTime(), passed = vald::GameTime::realTime();
   Wait(60);
   EXPECT_GT(vald::GameTime::gameTime() - played, 0.8 * (vald::GameTime::realTime() - passed));
+
+  // Friends in a hurry also begin the same talk over and over: what is new they hear at once.
+  Until(
+      "the next talk", [] { return App::game()->onDialog(); }, 40);
+  Wait(8);
   afterFrame = {};
+  Until("silence", [&] {
+    guest.Do([&] { P::SendA2M_NextDialog("chat.1", guest.heroID()); });
+    return !App::game()->onDialog();
+  });
+  Wait(1);
+  guest.Do([&] { P::SendA2M_Interact(guest.heroID(), "npc_miller"); });
+  Until(
+      "the news", [&] { return party[0]->machine().Heard(M2A_Interacted, "npc_miller") > 0; }, 1);
   TakeErrors();
 }
 

@@ -112,7 +112,7 @@ void Game::OnA2M_Interact(const ev::A2M_Interact& e) {
   auto* target = ActiveBehavior<location::Interactable>(*m_currentLocation, e.data());
   const bool talks = target && target->behaviorType() == BehaviorType::iNPC;
   if (!target || !target->availableForInteraction() ||  // it has gone, or another hero has been quicker
-      (talks && !MayTalkAgain(e.receiver())))
+      (talks && !MayTalkAgain(e.receiver(), e.data())))
     return TQEvents::SendM2A_InteractionFailed(e.receiver(), e.data());
   if (!HasNeededItem(e.receiver(), e.data())) return Refuse(e, "the needed item is missing");
   Interact(e.receiver(), e.data());

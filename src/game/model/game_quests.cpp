@@ -186,6 +186,10 @@ void Game::OnA2M_NextDialog(const ev::A2M_NextDialog& e) {
   TQEvents::SendM2A_DialogNext(e.receiver());
 }
 
+void Game::OnM2A_DialogAvailable(const ev::M2A_DialogAvailable& e) {
+  if (master() && e->available) NoteOffer(e.receiver(), e->nodeID);
+}
+
 void Game::OnM2A_DialogSetSpeech(const ev::M2A_DialogSetSpeech& e) {
   if (master() && e.receiver() == m_currentDialogNpcID) m_dialogChoices.push_back(e->senderID);
 }
