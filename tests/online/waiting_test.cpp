@@ -1,7 +1,10 @@
 // Who comes, who has left, and for whom everybody waits.
 
 #include "app/scene_flow.h"
+#include "data/game_item_manager.h"
 #include "game/events/fights.h"
+#include "game/events/items.h"
+#include "game/location/markers.h"
 #include "online_test.h"
 #include "shell/app_data.h"
 
@@ -51,6 +54,31 @@ TEST_F(Waiting, AtAnExitEverybodyReadsWhoIsMissing) {
   UntilShown();
   EXPECT_NE(bob.Read("_Help").find("Ann leads the way."), std::string::npos);
   EXPECT_EQ(ann.Read("_Help").find("leads the way."), std::string::npos);
+}
+
+TEST_F(Waiting, WhatAFallenFriendHasLostSaysWhoseItIs) {
+  Party party = PlayOnline(Yard(), 3);
+  for (std::size_t owner : {0, 1}) {
+    party[owner]->Do([&] {
+      auto* drop = App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("weapon_axe"), 1,
+                                             game::Position(party[owner]->position() + rt::Vec3{0, 0, -3}),
+                                             TQEvents::DropItemParams::DropType::Other);
+      drop->meantFor = party[owner]->heroID();
+    });
+    Wait(2);
+    rt::Vec3 place;
+    for (const auto* object : App::game()->location()->GetAllLocationObjects())
+      if (object->behaviorAs<location::Drop>()) place = ShownAt(*party[0], object->loid());
+    const std::string notice = fmt::format("This belongs to {}.", owner == 0 ? "Ann" : "Bob");
+    for (std::size_t friendOfHis : {1 - owner, std::size_t{2}}) {
+      party[friendOfHis]->WalkTo(place);
+      UntilRead(*party[friendOfHis], kNews, notice);
+      EXPECT_EQ(party[friendOfHis]->Do(&Drops), 1);
+      party[friendOfHis]->WalkTo(place + rt::Vec3{3, 0, 0});
+    }
+    party[owner]->WalkTo(place);
+    Until("his own", [] { return Drops() == 0; });
+  }
 }
 
 TEST_F(Waiting, AGuestWhoseHostNeverGetsReadyReadsItAndCanGoHome) {

@@ -122,12 +122,13 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
     return Refuse(e, "not a new loid");
   auto* drop =
       DropGameItem(gi, e->amount, e->position, type, e->flags & PlaySound, e->dropSequenceIndex, loid, e->downPos);
-  if (!drop || !decidesOnLocation() || !m_initData.actorOfHero) return;
+  if (!drop || !m_initData.actorOfHero) return;
   auto isSenders = [&](const SharedHero& hero) { return m_initData.actorOfHero(hero->instanceID()) == e.senderID(); };
   const auto dropper = std::ranges::find_if(m_heroes, isSenders);
   if (dropper == m_heroes.end()) return;
+  if (e->flags & Gift) drop->meantFor = (*dropper)->instanceID();
+  if (!decidesOnLocation()) return;
   drop->guestID = (*dropper)->instanceID();
-  if (e->flags & Gift) drop->meantFor = drop->guestID;
   RemoveLitterOf(drop->guestID);
 }
 

@@ -1,6 +1,7 @@
 #include "characters/hero/parts/hero_picks.h"
 
 #include "characters/hero/parts/hero_parts.h"
+#include "data/localization.h"
 #include "engine/components/trigger_actions.h"
 #include "engine/space/layers.h"
 #include "game/events/items.h"
@@ -8,8 +9,11 @@
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
+#include "net/coop.h"
 #include "runtime/physics/collider.h"
 #include "shell/app.h"
+#include "shell/client_events.h"
+#include "ui/framework/text_format.h"
 #include "world/drops/drop_object.h"
 
 namespace rpg::gameobject {
@@ -25,6 +29,10 @@ void HeroPicks::OnPickTriggerEnter(rt::Collider& other) {
   auto* object = other.object().layer() == Layers::drop() ? other.Get<DropObject>() : nullptr;
   auto* drop = object && object->pickable() ? dynamic_cast<location::Drop*>(object->behavior()) : nullptr;
   if (!drop || !drop->dropItem || !m_hero.alive()) return;
+  const Coop::IPlayer* owner = App::coop() ? App::coop()->GetPlayer(drop->meantFor) : nullptr;
+  if (owner && drop->meantFor != loid())
+    return ClientEvents::SendEvent("notification",
+                                   ui::FormatText(Localization::GetUIText("notif_not_yours"), owner->name));
   if (!game::Game::IsQuestItem(drop->dropItem) && !m_hero.backpack().CanPut(drop->dropItem, drop->dropAmount))
     return TQEvents::SendS2S_BackpackFull(loid());
 
