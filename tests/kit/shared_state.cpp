@@ -9,6 +9,7 @@
 #include "game/journal.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
+#include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "kit/play_test.h"
 #include "net/coop.h"
@@ -130,7 +131,8 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
   for (const auto* object : game.location()->GetAllLocationObjects()) {
     if (game.GetHero(object->loid()) || object->behaviorAs<location::Pet>()) continue;
     const bool walks = object->behaviorAs<location::Creature>();
-    if (walks && object->loid().find('+') != std::string::npos) continue;      // a boss spawns these anew
+    const std::string_view maker = location::MakerOf(object->loid());
+    if (!maker.empty() && !game.GetHero(maker)) continue;  // a boss spawns his creatures and things anew
     if (walks && !object->behaviorAs<location::ITarget>()->alive()) continue;  // the body is about to vanish
     const std::string_view itemID = object->gameItem()->itemID();
     if (itemID == "inter_stove" || itemID == "inter_train") continue;  // fuel and damage aren't saved
