@@ -192,8 +192,9 @@ void Coop::ProcessGameEvent(NetEvent& e) {
 
 // A rate limit, so that no joiner can flood the others' logs.
 int& Coop::logLinesLeft() {
-  constexpr int kLinesAFrame = 8;
-  if (int frame = rt::Clock::current().frame; std::exchange(m_logFrame, frame) != frame) m_logLines = kLinesAFrame;
+  constexpr int kLinesASecond = 8;
+  if (int now = int(rt::Clock::current().unscaledTime); std::exchange(m_logSecond, now) != now)
+    m_logLines = kLinesASecond;
   return m_logLines;
 }
 

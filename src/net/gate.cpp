@@ -81,6 +81,16 @@ bool HasRoom() {
   return things.size() < kThings && std::size_t(creatures) < kCreatures;
 }
 
+// Whether so many things lie in one place that another would slow down the guests' physics: its work grows with the
+// square of a heap. Honest players can pile up 20 logs.
+bool IsHeap(game::Position place) {
+  constexpr float kSpot = 1;  // metre
+  return std::ranges::count_if(App::game()->location()->GetAllLocationObjects(), [&](const auto* object) {
+           return object->gameItem() && object->gameItem()->gameItemType() == gameitem::GameItem::Type::Interactable &&
+                  rt::Distance(object->transform().position.asVector(), place.asVector()) < kSpot;
+         }) > 25;
+}
+
 std::optional<rt::NavPath> FindPath(rt::Vec3 from, rt::Vec3 to) {
   // Metres that a position may lie off the navigation mesh, as when a hero falls off an edge.
   constexpr float kBeside = 4;
@@ -168,12 +178,14 @@ Gate::Allowance& Gate::AllowanceOf(int actorID) {
 // as normal play needs.
 void Gate::Renew(bool eventsWait) {
   constexpr std::size_t kMemoryOfAFrame = 128 << 10;
-  const double seconds = Now() - std::exchange(m_renewedAt, Now());
+  const double before = std::exchange(m_renewedAt, Now()), seconds = Now() - before;
+  const bool isSameSecond = std::floor(before) == std::floor(Now());
   for (auto& [actorID, allowance] : m_allowances) {
     const Allowance old = std::exchange(allowance, FullAllowance(actorID));
     allowance.events = std::min(allowance.events, old.events + seconds * allowance.eventsASecond);
     allowance.requests = std::min(allowance.requests, old.requests + seconds * allowance.requestsASecond);
     allowance.unpacked = std::min(allowance.unpacked, old.unpacked + std::size_t(seconds * allowance.unpackedASecond));
+    if (isSameSecond) allowance.logLines = old.logLines;  // a stranger would fill the log within minutes
     if (eventsWait) allowance.memory = std::min(allowance.memory, old.memory + kMemoryOfAFrame);
   }
 }

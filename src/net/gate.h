@@ -32,7 +32,7 @@ class Gate {
     std::size_t memory = 36 << 20, unpacked = 4 << 20;
     double events = 100;   // cost of the events that are handled at once (WorkOf); the others wait
     double requests = 40;  // for the ownership of network views; each costs a reply
-    int logLines = 4;
+    int logLines = 4;      // in this second
     double eventsASecond = 300, requestsASecond = 10, unpackedASecond = 1 << 20;
 
     static Allowance OfMaster() {
