@@ -117,8 +117,8 @@ void Coop::OnSaveLocation() {
       location.SetObjectState_Transform(loid, game::Position(letGo.from), thing->transform().rotation);
 }
 
-// Kicks joiners who don't send Connect within 10 seconds, or never begin to play: they would hold their places for
-// good.
+// Kicks joiners who don't send Connect within 10 seconds, and players who never begin to play in this location: they
+// would hold their places for good, and delay each exit.
 void Coop::KickSilentJoiners() {
   constexpr double kTimeToGreet = 10, kTimeToLoad = 120;  // seconds
   const double now = rt::Clock::current().unscaledTime;
@@ -127,7 +127,7 @@ void Coop::KickSilentJoiners() {
   for (const rt::net::Player& player : m_server->relay().room()->players) {
     const int id = player.actorID;
     const Player* known = GetPlayerInt(id);
-    if (known && (known->inPreviousScene || WaitsFor(*known) < kTimeToLoad)) continue;
+    if (known && WaitsFor(*known) < kTimeToLoad) continue;
     if (std::ranges::count(m_arrivals, id, &NetEvent::senderID)) continue;
     const double* since = m_silentSince.Get(id);
     silent[id] = since ? *since : now;

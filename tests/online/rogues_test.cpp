@@ -454,22 +454,33 @@ TEST_F(Rogues, APlaceBelongsToWhoHasGreetedWithinSeconds) {
 }
 
 TEST_F(Rogues, WhoeverOnlyGreetsHoldsUpNobodyAndLosesHisPlace) {
+  Cave();
   Party party = PlayOnline(Place(R"("rows": ["#######", "#.....#", "#..@..#", "#..e..#", "#######"],
       "legend": {"e": {"id": "exit", "item": "inter_exit", "rotation": [0, 180, 0]}})"),
                            1);
   Player& host = *party[0];
   auto greet = [&] {
-    auto twin = vald::FromJSON<gameitem::Hero>(vald::ToJSON(host.hero()));
-    for (gameitem::GameItemInstance* own :
-         std::initializer_list<gameitem::GameItemInstance*>{twin.get(), twin->weapon().get(), twin->shield().get()})
-      if (own) own->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
-    Come().Say(Connect, vald::ToJSON(*twin));
+    const Stranger stranger = Come();
+    stranger.Say(Connect, vald::ToJSON(Twin(host)));
     Until(
         "his hero", [] { return App::coop()->playerCount() == 2; }, 5);
+    return stranger;
+  };
+  auto losesHisPlace = [&] {
+    Until(
+        "his end", [] { return App::coop()->playerCount() == 1; }, 150);
   };
   greet();
-  Until(
-      "his end", [] { return App::coop()->playerCount() == 1; }, 150);
+  losesHisPlace();
+  // He has played, and doesn't follow to the next location.
+  const Stranger stranger = greet();
+  stranger.Say(ReadyToPlay, stranger.player.Do([] { return App::server().relay().player().actorID; }));
+  Wait(1);
+  for (std::string_view place : {kCave, kPlace}) {
+    App::LoadLevel(std::string(place), {}, App::State::Game);
+    losesHisPlace();
+    UntilPlaying(host);
+  }
   greet();
   host.Use("exit");
   host.Press("_ExitWindow/_ButtonExit");
@@ -1352,6 +1363,21 @@ TEST_F(Rogues, AHostsPlaceHasOnlyWhatAPlaceCanHave) {
     const auto* chest = App::game()->location()->GetObject(odd);
     EXPECT_TRUE(chest && chest->behaviorType() == location::BehaviorType::iOneTime);
   });
+  // Nor does he pile them up later.
+  for (int i = 0; i < 100; ++i) {
+    App::server().SendGameEvent("", M2A_GameItemAdded,
+                                game::PackedRecord::Pack(P::GameItemAddedParams{
+                                    .itemID = "inter_block", .loid = newID(), .position = {9, 0, 5}}),
+                                ActorOf(guest));
+    if (i % 4 == 0) Frames();
+  }
+  Wait(2);
+  const auto blocks = guest.Do([] {
+    return std::ranges::count_if(App::game()->location()->GetAllLocationObjects(), [](const auto* object) {
+      return object->gameItem()->itemID() == "inter_block";
+    });
+  });
+  EXPECT_TRUE(blocks > 13 && blocks < 50) << blocks;
   const std::clock_t start = std::clock();
   guest.Tap(ControlType::Map);
   Frames(20);
