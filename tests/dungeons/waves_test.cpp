@@ -12,8 +12,10 @@
 #include "levels/scenery/fixtures.h"
 #include "runtime/render/graphics.h"
 #include "services/social/social.h"
+#include "shell/app_data.h"
 #include "shell/game_starts.h"
 #include "shell/saves/save_lock.h"
+#include "shell/saves/saves.h"
 #include "shell/settings.h"
 #include "stage/lights/simple_light.h"
 #include "world/interaction/hio_kinds.h"
@@ -490,6 +492,12 @@ TEST_F(Siege, IsLostOnEveryPeerAndBeginsAgainFromTheSave) {
   Until("a friend who comes late", [&] { return players[2]->playing(); });
   Wait(0.5f);
   EXPECT_TRUE(players[2]->Do([] { return level()._InvasionPumpkins->activeSelf(); }));
+  players[1]->Do([] {
+    EXPECT_TRUE(GameHelpers::isGFCitadelDisableSavesOn());
+    App::data().lastSaveTime -= 1800;
+    EXPECT_TRUE(App::SaveCoop()) << "a guest's hero is saved, however long the host's siege goes on";
+    EXPECT_TRUE(GameHelpers::isGFCitadelDisableSavesOn());
+  });
   TQEvents::SendM2A_DecorationEvent("save_game");
   players[0]->Tap(ControlType::Inventory);
   Slay({"east"});

@@ -71,7 +71,11 @@ void Level_GFCitadel::Init() {
     if (state() == State::Invasion) game::TQEvents::SendM2A_DecorationEvent(kSiegeBegins);
   });
   *besieged = this;
-  GameHelpers::SetGFCitadelDisableSaves([] { return instance() && instance()->disableSaves; });
+  GameHelpers::SetGFCitadelDisableSaves([] {
+    // A dishonest host can let the siege go on for ever: his guests' heroes are saved every half an hour all the same.
+    constexpr double kLongest = 1800;  // seconds
+    return instance() && instance()->disableSaves && (App::isMaster() || App::secondsSinceSave() < kLongest);
+  });
 }
 
 void Level_GFCitadel::OnUpdate() {
