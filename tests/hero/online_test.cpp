@@ -76,6 +76,25 @@ TEST_F(Online, AWindowStopsWhoStepsBehindHisShield) {
   EXPECT_LT(rt::Distance(guest.position(), stood), 0.1f);
 }
 
+TEST_F(Online, AFriendIsSeenToDanceOnlyIfHeDoes) {
+  Player& guest = Begin({"@,,,", "@,,,"});
+  auto dances = [&](Player& onScreenOf) {
+    return onScreenOf.Do([&] { return HeroOf(*host).parts().animation.tag() == rt::HashName("dance_hiphop"); });
+  };
+  TQEvents::SendA2A_Social(host->heroID(), {.gesture = "dance_hiphop"});
+  Wait(1);
+  EXPECT_TRUE(dances(*host) && dances(guest));
+  host->Run({1, 0}, 0.5f);
+  Wait(1);
+
+  TQEvents::SendA2A_Social(host->heroID(), {.gesture = "dance_hiphop"});
+  TQEvents::SendS2S_UsePotion(host->heroID(), {.slot = 0, .backpack = gameitem::Hero::BackpackType::Backpack});
+  for (int frames = 0; frames < 30; ++frames) {  // he drinks, and forgets the dance
+    Frames();
+    EXPECT_FALSE(dances(*host) || dances(guest)) << frames;
+  }
+}
+
 TEST_F(Online, NobodySpeaksForAnothersHero) {
   Player& guest = Begin({"@,,,", "@,,,"});
   std::string hostID = host->heroID();

@@ -175,7 +175,8 @@ void HeroSocial::Gesture(std::string_view gesture) {
   bool known = m_parts.animation.IsGesture(hash) || hash == AnimationType::kick;
   if (!known || !m_hero.alive()) return;
   m_parts.hands.DropCarriedItem();
-  m_parts.states.SetState(State::Gesture, GestureParams{hash});
+  // Elsewhere the animator follows the owner's, who may do something else in the same frame.
+  if (m_parts.owned) m_parts.states.SetState(State::Gesture, GestureParams{hash});
 }
 
 void HeroSocial::Gesture_Enter(GestureParams& p) {
