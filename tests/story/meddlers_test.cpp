@@ -218,6 +218,8 @@ class Meddling : public Careless {
   void GoHome() {
     if (App::loadingShown()) return;  // this may be the way to the main menu, which has closed the server
     if (App::isInMainMenu()) {
+      for (Player* guest : players) guest->Rest();
+      Wait(1);                       // one of them may just have answered
       for (Player* guest : players)  // guests may still see the message that the game is over
         if (guest->Sees("_DisconnectedWindow/Ok")) guest->Press("_DisconnectedWindow/Ok");
       if (!std::ranges::all_of(players, [](Player* player) { return HasLeft(*player); })) return;
