@@ -210,6 +210,16 @@ TEST_F(LocationTest, WhereTooMuchLiesAboutTheGuestsThingsGoFirst) {
   for (int i = 0; i < 1400; ++i) EXPECT_EQ(state->objects.contains(std::to_string(i)), i % 4 > 0 || i >= 800) << i;
 }
 
+TEST_F(LocationTest, AHeapIsSavedAsFarAsHonestPlayersCanPileItUp) {
+  for (auto [piledUp, saved] : {std::pair(20, 20), std::pair(200, 25)}) {
+    Load("");
+    for (int i = 0; i < piledUp; ++i)
+      location->AddRuntimeObject(Make("inter_transportable"), Transformation(), nullptr, std::to_string(i));
+    Reload();
+    EXPECT_EQ(std::ssize(location->GetAllLocationObjects()), saved);
+  }
+}
+
 TEST_F(LocationTest, AddedObjectsGetTheirLoidsAndParameters) {
   auto add = [&](const char* itemID, const char* loid) {
     return location->AddRuntimeObject(Make(itemID), Transformation(), nullptr, loid);

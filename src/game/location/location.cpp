@@ -41,7 +41,8 @@ void RemoveBlanks(LocationObjects& objects) {
 // Limits the objects that a save can add: each is a few bytes there, but a full scene object here. A dungeon needs some
 // dozens of each kind; the rest is headroom for drops.
 void LocationState::AfterRead() {
-  constexpr int kMostOnOneSpot = 12;  // in a square metre: the physics' work grows with the square of a heap
+  // In a square metre: the physics' work grows with the square of a heap. Honest players can pile up 20 logs.
+  constexpr int kMostOnOneSpot = 25;
   RemoveBlanks(objects);
   int things = 1200, moving = 150;
   std::map<std::pair<float, float>, int> heaps;
