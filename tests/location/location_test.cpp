@@ -211,7 +211,7 @@ TEST_F(LocationTest, WhereTooMuchLiesAboutTheGuestsThingsGoFirst) {
 }
 
 TEST_F(LocationTest, AHeapIsSavedAsFarAsHonestPlayersCanPileItUp) {
-  for (auto [piledUp, saved] : {std::pair(20, 20), std::pair(200, 25)}) {
+  for (auto [piledUp, saved] : {std::pair(20, 20), std::pair(200, 20)}) {
     Load("");
     for (int i = 0; i < piledUp; ++i)
       location->AddRuntimeObject(Make("inter_transportable"), Transformation(), nullptr, std::to_string(i));

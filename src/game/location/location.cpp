@@ -42,7 +42,7 @@ void RemoveBlanks(LocationObjects& objects) {
 // dozens of each kind; the rest is headroom for drops.
 void LocationState::AfterRead() {
   // In a square metre: the physics' work grows with the square of a heap. Honest players can pile up 20 logs.
-  constexpr int kMostOnOneSpot = 25;
+  constexpr int kMostOnOneSpot = 20;
   RemoveBlanks(objects);
   int things = 1200, moving = 150;
   std::map<std::pair<float, float>, int> heaps;
