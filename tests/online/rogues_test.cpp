@@ -9,6 +9,7 @@
 #include "foundation/record_json.h"
 #include "foundation/zip.h"
 #include "game/identifiers.h"
+#include "game/location/markers.h"
 #include "game/location/targets.h"
 #include "kit/event_samples.h"
 #include "levels/actions/actions.h"
