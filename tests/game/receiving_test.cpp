@@ -9,6 +9,7 @@
 #include "kit/game_data.h"
 #include "kit/kit.h"
 #include "kit/party.h"
+#include "runtime/core/clock.h"
 
 #include "data/game_item_manager.h"
 
@@ -102,6 +103,7 @@ TEST_F(ReceivingTest, TheDoorRefusesDataThatDontFit) {
     auto* dropped = forged.If<TQEvents::ItemDroppedParams>();
     std::size_t lines = dropped && dropped->gameItem ? 2 : 1;
     log.Clear();
+    master.Do([] { rt::Clock::current().Advance(1); });  // each second, only some refusals are logged
     joiner.Do([&] { joiner.server->SendGameEvent("hero", type, std::move(data)); });
     party.Settle();
     EXPECT_EQ(master.TakeEvents(), Notes{});

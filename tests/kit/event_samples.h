@@ -11,6 +11,7 @@ inline rt::Value SampleData(rpg::game::TQEventType type) {
   auto sample = []<class Data>(rt::Tag<Data>) -> rt::Value {
     Data data{};
     if constexpr (requires { data.amount; }) data.amount = 1;
+    if constexpr (requires { data.itemID, data.amount; }) data.itemID = "item_sc";
     if constexpr (requires { data.eventName; }) data.eventName = ev::TrapOn::kName;  // every route may bring it
     if constexpr (ParameterRecord<Data>) return PackedRecord::Pack(data);
     else return data;
