@@ -92,6 +92,11 @@ class Rogues : public OnlineTest {
 
   // How much longer a frame of all games takes, in milliseconds of the processor, while `send` is called before each.
   double Costs(const std::function<void()>& send) {
+#ifdef __SANITIZE_ADDRESS__
+    constexpr double kSlowdown = 5;
+#else
+    constexpr double kSlowdown = 1;
+#endif
     auto frame = [&](const std::function<void()>& before) {
       const std::clock_t start = std::clock();
       if (before) before();
@@ -102,7 +107,7 @@ class Rogues : public OnlineTest {
     double usual = 0, now = 0;
     for (int i = 0; i < kFrames; ++i) usual += frame({}) / kFrames;
     for (int i = 0; i < kFrames; ++i) now += frame(send) / kFrames;
-    return now - usual;
+    return (now - usual) / kSlowdown;
   }
 
   static std::vector<std::string> Belongings(Player& player) {
