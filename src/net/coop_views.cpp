@@ -35,6 +35,7 @@ struct Setup {
 };
 
 std::optional<Setup> SetupOf(const location::LocationObject& object) {
+  if (object.gameItem() && object.gameItem()->itemID() == "inter_crane") return Setup{.mirrorsAnimator = true};
   switch (object.behaviorType()) {
     case BehaviorType::HP:
       if (object.gameItem()->itemID() != "hp_base_gloamfen") return {};

@@ -6,6 +6,7 @@
 #include "game/location/triggers.h"
 #include "places.h"
 #include "runtime/anim/animator.h"
+#include "runtime/render/renderer.h"
 #include "world/interaction/train.h"
 
 namespace story {
@@ -210,6 +211,33 @@ TEST_F(Mill, SpareRailsOpenTheSidingAndTheCraneNeverRunsOut) {
   Wait(3);
   EXPECT_EQ(Engine().state(), Train::State::Stopped) << "it doesn't leave without its driver";
   CrossTheRiver(*this);
+}
+
+TEST_F(Mill, AGuestSeesTheCraneDoWhatItDoesForTheHost) {
+  Player& host = Arrive(kMill, Company::Online);
+  Player& guest = *players.back();
+  auto isLit = [](Player& player, const char* part) {
+    return player.Do([&] {
+      return GameItemObject::GetByLOID("crane")->sceneObject().Find(part)->Get<rt::Renderer>()->enabled();
+    });
+  };
+  // On the guest's screen, the rails that already lie there are beside the pallet.
+  guest.Do([] {
+    rt::Transform& pallet = GameItemObject::GetByLOID("crane")->sceneObject().Find("Pallet")->transform();
+    pallet.SetPosition(pallet.position() + rt::kUp * 9);
+  });
+  int lifts = 0, differ = 0;
+  bool wasUp = false;
+  host.WalkTo("crane", 4);
+  for (int frames = 0; frames < 20 * 30; ++frames) {
+    Frames();
+    const bool isUp = isLit(guest, "Bird/Neck/Load");
+    lifts += isUp && !std::exchange(wasUp, isUp);
+    wasUp = isUp;
+    differ = isUp == isLit(host, "Bird/Neck/Load") ? 0 : differ + 1;
+    ASSERT_LT(differ, 30) << "after " << frames;
+  }
+  EXPECT_EQ(lifts, 1);
 }
 
 TEST_F(Mill, LongAGuestStokesAndIsServedByTheCrane) {
