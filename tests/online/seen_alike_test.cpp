@@ -21,6 +21,7 @@
 #include "world/drops/drop_object.h"
 #include "world/effects/fireball.h"
 #include "world/interaction/hio_carried_item.h"
+#include "world/interaction/platform_object.h"
 #include "world/interaction/train.h"
 
 namespace online_test {
@@ -493,6 +494,31 @@ TEST_F(SeenAlike, ALateJoinerSeesABoxBesideAPlateWhereItLies) {
     for (const char* loid : {"on", "beside"})
       EXPECT_LT(rt::Distance(ShownAt(host, loid), ShownAt(late, loid)), 0.1f) << loid << " after " << second << " s";
   }
+}
+
+TEST_F(SeenAlike, TheSameOfTwoBoxesCountsWhenTwoPutThemDownAtOnce) {
+  Party party = PlayOnline(Place(R"("rows": ["########", "#a@....#", "#...p..#", "#b@....#", "########"],
+      "legend": {"p": {"id": "plate", "item": "inter_plate"}, "a": {"id": "first", "item": "inter_box"},
+                 "b": {"id": "second", "item": "inter_box"}})"),
+                           2);
+  const rt::Vec3 plate = party[0]->PlaceOf("plate");
+  const std::pair<Player*, const char*> carriers[] = {{party[0], "first"}, {party[1], "second"}};
+  for (auto [player, box] : carriers) player->Use(box);
+  for (auto [player, box] : carriers) player->WalkTo(plate + rt::kForward * (player == party[0] ? 2.2f : -2.2f), 0.3f);
+  for (auto [player, box] : carriers) player->Face(plate);
+  line(1) = {.delay = 0.3};
+  for (auto [player, box] : carriers) player->Tap(ControlType::Action);
+  Wait(5);
+  auto counts = [](Player& player) {
+    return player.Do([] {
+      auto* item = GameItemObject::GetByLOID<gameobject::PlatformObject>("plate")->item();
+      return item ? item->loid() : "";
+    });
+  };
+  EXPECT_NE(counts(*party[0]), "");
+  EXPECT_EQ(counts(*party[0]), counts(*party[1]));
+  for (const char* box : {"first", "second"})
+    EXPECT_LT(rt::Distance(ShownAt(*party[0], box), ShownAt(*party[1], box)), 0.1f) << box;
 }
 
 }  // namespace online_test

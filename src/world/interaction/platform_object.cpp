@@ -1,6 +1,7 @@
 #include "world/interaction/platform_object.h"
 
 #include "foundation/game_time.h"
+#include "game/events/things.h"
 #include "runtime/net/view.h"
 #include "runtime/physics/collider.h"
 
@@ -20,6 +21,17 @@ constexpr float kShortestFlight = 0.1f;  // seconds
 void PlatformObject::Init() {
   HIO_Trigger::Init();
   if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeed);
+}
+
+// When two friends put something down here at once, each of them sees his own item come first. The master's choice
+// counts.
+void PlatformObject::OnGameEvent(const game::IEvent& e) {
+  HIO_Trigger::OnGameEvent(e);
+  if (isMaster() || !ev::M2A_OnTriggerEnter::Is(e)) return;
+  auto* chosen = GetByLOID<HIO_PlatformItem>(ev::M2A_OnTriggerEnter(e)->loid);
+  if (!chosen || !item() || chosen == item()) return;
+  ExitPlatform();
+  SetItem(*chosen);
 }
 
 // --- Entering and leaving

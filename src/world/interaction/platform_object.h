@@ -29,6 +29,7 @@ class PlatformObject : public HIO_Trigger {
 
  protected:
   void Init() override;
+  void OnGameEvent(const game::IEvent& e) override;
 
  private:
   bool Takes(const HIO_PlatformItem& item) const;
