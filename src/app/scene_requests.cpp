@@ -50,7 +50,8 @@ struct Flow {
   std::string loadingType;
   bool campTried = false;  // FallBack has tried the camp since the last scene that ran
 
-  // For LeaveEndlessLoading: the time since the last loading screen, and the length of all since that was long enough
+  // For LeaveEndlessLoading, in seconds: the time since the last loading screen, and the total length of the loading
+  // screens since the player last had time to leave.
   double secondsShown = 0, secondsHidden = 0;
 };
 rt::PerPeer<Flow> s_flow;

@@ -2,9 +2,9 @@
 
 #include <string_view>
 
-// Rate limit for the dialogues of guests. A dialogue pauses the game for everybody. The host's player can end a
-// guest's: whoever begins one again and again has to wait longer each time. Whoever keeps hearing what he has heard
-// before has to wait a little, but not for what is new to him.
+// Rate limits for the dialogues of guests, since a dialogue pauses the game for everybody. After the host has ended a
+// guest's dialogue repeatedly, that guest has to wait longer each time. A guest who keeps repeating dialogues that he
+// has already heard has to wait up to 30 seconds, but new ones he may begin at once.
 namespace rpg::game {
 
 void NoteOffer(std::string_view npcID, std::string_view nodeID);  // the character's next dialogue starts there

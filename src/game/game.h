@@ -344,6 +344,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnM2ATransform(const ev::M2A_Transform& e);
   void OnM2A_Activate(const ev::M2A_Activate& e);
   void OnM2M_Spawn(const ev::M2M_Spawn& e);
+  // Removes the oldest of the objects that `counts` accepts, until only `most` are left.
+  void LimitObjects(std::size_t most, const std::function<bool(const location::LocationObject&)>& counts);
   void OnA2M_Interact(const ev::A2M_Interact& e);
   void OnM2M_InteractQuest(const ev::M2M_InteractQuest& e);
   void OnA2M_StopInteraction(const ev::A2M_StopInteraction& e);

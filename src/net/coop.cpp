@@ -130,7 +130,7 @@ bool Coop::allPlayersReady() const {
   return std::ranges::all_of(m_players, &Player::ready);
 }
 
-double Coop::WaitsFor(const IPlayer& player) const {
+double Coop::SecondsWaitedFor(const IPlayer& player) const {
   if (player.ready || !onLevel() || App::game()->currentLocationMap()) return 0;
   return std::max(0.0, rt::Clock::current().unscaledTime - std::max(player.since, m_playsSince));
 }

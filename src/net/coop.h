@@ -69,7 +69,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool masterReady() const;
   bool allPlayersReady() const;
   // On the master: for how many seconds the party has been waiting for a player who hasn't got ready in this location.
-  double WaitsFor(const IPlayer& player) const;
+  double SecondsWaitedFor(const IPlayer& player) const;
   // The master has refused this player's hero, whose id is in use; this peer has left the room.
   bool heroInUse() const { return m_heroInUse; }
 

@@ -89,9 +89,9 @@ void Coop::OnLetGo(std::string_view heroID, std::string_view loid) {
   m_letGo[loid] = {from, rt::Clock::current().unscaledTime};
 }
 
-// Whoever has thrown a thing decides where it lands. A few seconds later the thing belongs to the master again. A
-// modified game can have thrown it over a wall, and without it the story might not go on: then it is put back to where
-// the thrower stood.
+// The peer that has thrown an object simulates its flight. Five seconds later the master takes back the ownership, and
+// moves an object that heroes can't reach to where the thrower stood. A modified game could otherwise throw an object
+// that the story needs over a wall.
 void Coop::TakeBackLandedThings() {
   constexpr double kLongestFlight = 5;  // seconds
   m_letGo.EraseIf([&](const auto& entry) {
@@ -127,7 +127,7 @@ void Coop::KickSilentJoiners() {
   for (const rt::net::Player& player : m_server->relay().room()->players) {
     const int id = player.actorID;
     const Player* known = GetPlayerInt(id);
-    if (known && WaitsFor(*known) < kTimeToLoad) continue;
+    if (known && SecondsWaitedFor(*known) < kTimeToLoad) continue;
     if (std::ranges::count(m_arrivals, id, &NetEvent::senderID)) continue;
     const double* since = m_silentSince.Get(id);
     silent[id] = since ? *since : now;

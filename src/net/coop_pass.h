@@ -15,8 +15,8 @@ struct CoopPass {
   std::string room, heroID, secret;
 
   static std::string NewSecret();  // random, and independent of any seed that somebody could know
-  // What the player shows to come back. The master answers with the secret itself, which a stranger who has opened a
-  // room of the same name can't.
+  // A hash of the secret, which a player sends to the master when he reconnects. The master answers with the secret
+  // itself. A stranger who has opened a room of the same name can't.
   static std::string ProofOf(std::string_view secret);
   static std::string VisitOf(std::string_view secret);  // an id for saves, from which nobody can tell the secret
   static constexpr std::size_t kLongest = 64;           // bytes of a secret

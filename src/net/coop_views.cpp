@@ -35,11 +35,9 @@ struct Setup {
 };
 
 std::optional<Setup> SetupOf(const location::LocationObject& object) {
-  if (object.gameItem() && object.gameItem()->itemID() == "inter_crane") return Setup{.mirrorsAnimator = true};
+  const std::string itemID = object.gameItem() ? object.gameItem()->itemID() : "";
+  if (itemID == "hp_base_gloamfen" || itemID == "inter_crane") return Setup{.mirrorsAnimator = true};
   switch (object.behaviorType()) {
-    case BehaviorType::HP:
-      if (object.gameItem()->itemID() != "hp_base_gloamfen") return {};
-      return Setup{.mirrorsAnimator = true};
     case BehaviorType::Enemy:
     case BehaviorType::Pet: return Setup{Fixed, Lerp, 10, true};
     case BehaviorType::Hero: return Setup{Request, Lerp, 100 / 7.0f, true};

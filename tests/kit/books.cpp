@@ -84,7 +84,7 @@ std::string Books::Check(const std::vector<Player*>& party) {
     m_framesToSettle = GoodsOf(party) == m_goods ? m_framesToSettle - 1 : kFramesToSettle;
     return Begin(party), "";
   }
-  // What a talk gives to a guest whose backpack is full falls when it is over.
+  // A gift for a guest with a full backpack drops to the ground only when the dialogue has ended.
   if (party.front()->Do([] { return App::game()->onDialog(); })) return m_frames = 0, "";
   if (++m_frames % kFramesBetweenLooks) return "";
   const Goods now = GoodsOf(party);

@@ -663,7 +663,7 @@ void Player::Meddle(std::uint32_t seed) {
     if (framesInWindows > kWindows) Pulse(chance() % 6 ? Cancel : Submit);  // has been in windows for too long
     else if (App::onUI() == OnUIType::OnShop) return trade();
     if (hasControl && frame == kWay + kPresses) return LetGo(), Steer({1, 0});  // ends the run to the last click
-    // Who still runs can't dig, and digging takes a while.
+    // Digs only after the hero has stopped, and then lets it finish: digging takes a while.
     if (hasControl && frame == kWay + kPresses + 10 && chance() % 3 == 0) return Pulse(Dig);
     if (hasControl && frame > kWay + kPresses) return LetGo();
     const bool isOnItsWay = frame < kWay && !goal.empty() && hasControl && Alive(goal);

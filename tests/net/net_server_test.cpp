@@ -433,7 +433,7 @@ TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
   EXPECT_EQ(WhoReceived(), "M--");  // and it is too, in the next frame
 }
 
-// What unpacks to megabytes is refused and costs time all the same.
+// Unpacking a batch of events takes time even if the events are then refused, so the unpacked size has a rate limit.
 TEST_F(NetServerTest, APeerMayHaveALotUnpackedAtOnceButNotInEachFrame) {
   const vald::Bytes packed = Packed(Repeated("", "07 03 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 3));
   auto taken = [&](int frames) {

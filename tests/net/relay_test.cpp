@@ -265,7 +265,7 @@ TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
   EXPECT_EQ(guest.client.roomList().size(), 280u);
 }
 
-// Whoever reads the lobby's list is told of each change, over the line that all games share.
+// The relay sends each change of a room to all clients that read the lobby's list. All games share its bandwidth.
 TEST_F(RelayTest, OneWhoChangesHisRoomsAllTheTimeTakesLittleOfTheLine) {
   auto wire = std::make_shared<MemoryNetwork::Line>();
   auto relay = network.AddMachine(wire)->StartRelay({"", 2}, {});

@@ -46,7 +46,7 @@ void LocationState::AfterRead() {
   RemoveBlanks(objects);
   int things = 1200, moving = 150;
   std::map<std::pair<float, float>, int> heaps;
-  // What guests have dropped goes first.
+  // If there are too many objects, removes items that guests have dropped before all others.
   auto tooMany = std::ranges::count_if(objects, [](const auto& entry) { return entry.second->runtime(); }) - things;
   objects.EraseIf([&](const auto& entry) {
     const auto* drop = entry.second->template behaviorAs<Drop>();

@@ -136,11 +136,10 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
 // oldest ones of this guest and of those who have left: else others would come under new names and go on.
 void Game::RemoveLitterOf(Text guestID) {
   constexpr std::size_t kMost = 200;  // drops: three full backpacks
-  std::vector<std::string> litter;
-  for (ILocationObject* object : m_currentLocation->GetAllLocationObjects())
-    if (const auto* drop = object->behaviorAs<location::Drop>(); drop && !drop->guestID.empty())
-      if (drop->guestID == guestID || !GetHero(drop->guestID)) litter.push_back(object->loid());
-  for (std::size_t i = 0; i + kMost < litter.size(); ++i) RemoveFromLocation(litter[i]);
+  LimitObjects(kMost, [&](const ILocationObject& object) {
+    const auto* drop = object.behaviorAs<location::Drop>();
+    return drop && !drop->guestID.empty() && (drop->guestID == guestID || !GetHero(drop->guestID));
+  });
 }
 
 void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
@@ -197,7 +196,10 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
     return true;
   }
   ITransformation* place = GetHeroTransform(heroID);
-  if (!place) return hero->PutToBackpack(Hero::BackpackType::CampChest, gi, amount), false;
+  if (!place) {
+    hero->PutToBackpack(Hero::BackpackType::CampChest, gi, amount);
+    return false;
+  }
   auto* drop = DropGameItem(gi, amount, place->position, DropType::HeroDrop);
   if (drop && multiplayer()) drop->meantFor = heroID;
   return false;

@@ -7,8 +7,8 @@ namespace rt::net {
 constexpr double kTimeToGreet = 30;       // seconds
 constexpr std::size_t kMostLobbies = 16;  // in LobbyStatistics
 constexpr double kCostOfAList = 20;       // JoinLobby counts as so many requests: the answer lists all rooms
-// What counts against Address::sentBytes: for a request, so much as the longest answers have; for an event, so much
-// more than its size, since short ones take time, too.
+// Costs in bytes, for Address::sentBytes. A request costs as much as the longest reply. An event costs its size and
+// kBytesOfADelivery for each receiver, since short events take time, too.
 constexpr double kBytesOfARequest = 64 << 10, kBytesOfADelivery = 256;
 // Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
 constexpr double kTimeToBeLetIn = 12;
@@ -167,8 +167,8 @@ void Relay::Handle(Client& client, JoinLobby& request) {
 void Relay::QueueRoomUpdate(const OpenRoom& room) {
   if (!room.options.visible) return;
   auto& updates = m_roomUpdates[{room.clientVersion, room.options.lobby}];
-  // Nobody is told of a room that closes before it was announced: else updates would pile up when rooms open and close
-  // faster than they can be sent.
+  // A room that closes before it was announced is never announced. Otherwise updates would pile up when rooms open and
+  // close faster than the relay sends updates.
   if (room.members.empty() && !room.announced) updates.erase(room.name);
   else updates[room.name] = room.info();
 }

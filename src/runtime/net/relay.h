@@ -65,8 +65,8 @@ class Relay : private Transport::Handler {
     bool closed = false;
     bool announced = false;  // to those who read its lobby's list
     std::int32_t lastActorID = 0;
-    // All who have just entered share this limit, on top of their own: else strangers could take turns, each with a new
-    // connection, and flood the master.
+    // A limit that all players who have just joined share, besides their own limits. Otherwise strangers could flood
+    // the master by joining in turn, each with a new connection.
     RateLimit newcomersBytes{4 << 20, 256 << 10};
     int freeKicks = 0;  // kicks that don't count against the master's rate limit: one for each player who has joined
     std::vector<Ban> bans;

@@ -238,7 +238,7 @@ void HUD::InitMap(LevelBase& level) {
   constexpr int kFogPixels = 512;
   game::Game& game = *App::game();
   rt::Bounds bounds = level.levelBounds();
-  // What comes with the location's state, from a save or a host, may have another grid, and millions of cells to draw.
+  // A seen map from a save or from a host is used only if its grid fits: another could have millions of cells to draw.
   auto unseen = std::make_shared<game::FogOfWarData>(bounds.size().x, bounds.size().z, kCellSize);
   if (!game.fogOfWar() || !game.fogOfWar()->HasGridOf(*unseen)) game.SetFogOfWar(std::move(unseen));
   game.fogOfWar()->Init(game::Position(bounds.min()));

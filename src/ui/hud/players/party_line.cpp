@@ -57,8 +57,8 @@ bool PartyLine::Friend::Is(const CoopPlayer& player) const {
   return player.playerID == playerID && player.ready == ready && player.agreedToExit == atExit && player.name == name;
 }
 
-// One at a time, and no faster than they can be read: else those who come and go all the time would fill the screen for
-// minutes after they have gone.
+// Shows one notice at a time, at a rate at which players can read them. Otherwise strangers who keep joining and
+// leaving would fill the notice queue for minutes.
 void PartyLine::NotifyJoinedOrLeft() {
   constexpr double kPause = 4;  // seconds
   const double now = vald::GameTime::realTime();

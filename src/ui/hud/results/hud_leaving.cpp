@@ -171,7 +171,7 @@ void HUD::LeaveWhenAllAgree() {
   Coop* coop = App::coop();
   if (!coop || !App::isMaster() || !coop->player().agreedToExit) return;
   auto isMissing = [&](const Coop::IPlayer* player) {
-    return !player->agreedToExit && coop->WaitsFor(*player) < kLongestLoading;
+    return !player->agreedToExit && coop->SecondsWaitedFor(*player) < kLongestLoading;
   };
   if (std::ranges::none_of(coop->players(), isMissing)) DoExitLevelComplete();
 }
