@@ -726,6 +726,7 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
     std::function<ENetProtocol(int)> command;
   };
   const Flood floods[] = {
+      {"pings", 1, [](int i) { return RawLine::Command(ENET_PROTOCOL_COMMAND_PING, i); }},
       {"the last first", 32, [](int i) { return RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, kPieces - i); }},
       {"in order, and then the first again and again", 1,
        [](int i) { return RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, i < kPieces / 2 ? 10 + i : 10); }},
@@ -742,6 +743,7 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
          return receipt;
        }},
   };
+  double pings = 0;  // what as many datagrams cost on this machine when nothing is held back
   for (auto& [what, commandsInADatagram, command] : floods) {
     Pair pair;
     const RawLine stranger(pair.relay);
@@ -762,7 +764,8 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
       busy += double(std::clock() - start) / CLOCKS_PER_SEC;
     }
     std::cout << fmt::format("{}: the relay was busy for {:.3f} s\n", what, busy);
-    EXPECT_LT(busy, 0.3) << what;
+    if (pings == 0) pings = busy;
+    EXPECT_LT(busy, 5 * pings) << what;
   }
 }
 
