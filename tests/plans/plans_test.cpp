@@ -336,7 +336,7 @@ TEST_P(ShippedPlanTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
 // A hero who runs past a thing can be squeezed into a gap slightly narrower than himself, and may not get out again.
 TEST_F(PlansTest, NoThingLeavesAGapThatHoldsAHero) {
   // metres: the grid's step, the radius of a squeezed hero, and that of a hero
-  constexpr float kStep = 0.02f, kSqueezed = 0.32f, kHero = 0.34f;
+  constexpr float kStep = 0.02f, kSqueezed = 0.27f, kHero = 0.34f;
   constexpr int kSide = 160;  // grid points along each side of a square around the thing
   rt::LayerMask solid = 0;
   for (const char* layer : {"Default", "Wall", "MapRender", "GameItem"}) solid |= 1u << rt::World::LayerNumber(layer);
