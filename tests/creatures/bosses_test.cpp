@@ -662,6 +662,8 @@ TEST_F(Boss, ItsOpeningIsSeenAndWorksOnEveryPeer) {
   Wound("foe", 1, "foe");  // by his own doing
   Until(
       "the stars", [&] { return Reels() && guest.Do(&Reels); }, 2);
+  game::TQEvents::SendA2A_Freeze(guest.heroID(), {.target = "foe", .duration = 1});  // which doesn't end it
+  Wait(0.3f);
   const float telling = blow();
   Until(
       "their end", [&] { return !Reels() && !guest.Do(&Reels); }, 6);

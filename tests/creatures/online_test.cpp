@@ -73,6 +73,27 @@ TEST_F(CreaturesOnline, BlowsAtANewcomerCountOnAllPeersOrOnNone) {
   EXPECT_EQ(Healths(guest), Healths(master));
 }
 
+// Each peer freezes it at another moment of its blow.
+TEST_F(CreaturesOnline, WhoIsFrozenInTheMiddleOfABlowStopsAnnouncingItOnAllPeers) {
+  std::vector<Player*> players =
+      PlayOnline(Yard("enemy_toll_keeper", R"("#######", "#,,,,,#", "#,@F,w#", "#,,,,,#", "#######")",
+                      R"(, "w": {"id": "wolf", "item": "enemy_wolf"})"),
+                 2);
+  line(1).delay = 0.05;
+  for (Player* player : players) Champion(*player);
+  for (auto [loid, warning] : {std::pair("wolf", "Body/Chest/Head/Glint"), {"foe", "Slam"}}) {
+    auto warned = [&] { return Host(loid)->object().Find(warning)->activeSelf(); };
+    Until(
+        warning, [&] { return players[1]->Do(warned); }, 15);
+    players[1]->Do([&] { game::TQEvents::SendA2A_Freeze(players[1]->heroID(), {.target = loid, .duration = 3}); });
+    Wait(1);
+    for (Player* player : players) {
+      EXPECT_TRUE(player->Do([&] { return Host(loid)->frozen(); })) << loid;
+      EXPECT_FALSE(player->Do(warned)) << warning << ", " << player->machine().name();
+    }
+  }
+}
+
 TEST_F(CreaturesOnline, APuddingThatNobodyServesGoesAtOnce) {
   std::vector<Player*> players = PlayOnline(Field("enemy_pudding"), 2);
   Wait(4);
