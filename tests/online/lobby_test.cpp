@@ -122,7 +122,7 @@ TEST_F(InTheLobby, NewRoomsComeOnTopAndOneThatEndsHandsTheSelectionOn) {
   EXPECT_EQ(ui::UI::selectedGameObject(), create);
 }
 
-TEST_F(InTheLobby, WhoGivesUpWaitingForTheMasterIsBackInTheList) {
+TEST_F(InTheLobby, WhoGivesUpWaitingForTheMasterOrIsLeftAloneIsBackInTheList) {
   Player &ann = Arrive(), &bob = Arrive();
   OpenRoom(bob, "Silent");
   for (const char* button : {"_Coop/Room", "_SelectHeroWindow/New", "Done"}) ann.Press(button);
@@ -134,6 +134,14 @@ TEST_F(InTheLobby, WhoGivesUpWaitingForTheMasterIsBackInTheList) {
   Wait(1);
   EXPECT_TRUE(!App::coop() && App::server().lanMode() && App::server().connected() && !menu().topWindow());
   EXPECT_EQ(Rooms(), std::vector<std::string>{"Silent"});
+
+  for (const char* button : {"_Coop/Room", "_SelectHeroWindow/New", "Done"}) ann.Press(button);
+  Wait(1);
+  EXPECT_TRUE(App::coop() && App::server().inGame());
+  bob.Press("_ButtonSingle");
+  ann.Until("the news", [&] { return ann.Sees("_ErrorWindow/Ok"); });
+  EXPECT_TRUE(ann.Read("_ErrorWindow/_Text").starts_with("Your host has left"));
+  EXPECT_TRUE(!App::coop() && App::server().connected() && Rooms().empty());
 }
 
 TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {

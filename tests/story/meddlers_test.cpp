@@ -223,6 +223,9 @@ class Meddling : public Careless {
       for (Player* guest : players)  // guests may still see the message that the game is over
         if (guest->Sees("_DisconnectedWindow/Ok")) guest->Press("_DisconnectedWindow/Ok");
       if (!std::ranges::all_of(players, [](Player* player) { return HasLeft(*player); })) return;
+      // the host may have left before they had his game: the lobby, in which these players aren't, notices that
+      for (Player* guest : players)
+        if (guest->Do(&App::isCoop)) guest->Do(&App::ReinitServer);
       for (bool plugged : {false, true})  // plugs the gamepads in again in the order of the players
         for (Player* player : players)
           if (player->hasGamepad()) plugged ? player->gamepad().Plug() : player->gamepad().Unplug();
