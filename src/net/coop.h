@@ -169,6 +169,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
   void SendCurrentScene(int playerID);
+  void SendWounds();
   void SendTasks(int playerID = kOthers);  // to all players it sends only what has changed
   // `lastHandled`: that player's events up to this number are already in the copy of the game that the receivers got,
   // so they skip them.
@@ -183,6 +184,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnLoadGame(const NetEvent& e);
   void OnSetGameVariables(const NetEvent& e);
   void OnDifficulty(const NetEvent& e);
+  void OnWounds(const NetEvent& e);
   void OnLoadLevelEvent(const NetEvent& e);
   void OnLoadSceneEvent(const NetEvent& e);
   void OnAddHero(const NetEvent& e);
@@ -214,6 +216,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   double m_sceneTime = -10;  // on a joiner: when it last loaded a scene
   std::string m_lastSentGameVariables;
   game::GameDifficulty m_lastSentDifficulty{};
+  double m_woundsSentAt = 0;
   std::vector<game::IEvent> m_dialogEvents;  // of the running dialogue, for late joiners
 
   int m_logSecond = -1, m_logLines = 0;

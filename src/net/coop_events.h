@@ -34,11 +34,12 @@ enum class CoopEvents : std::uint8_t {
   SeenMap,
   HeroInUse,
   Difficulty,
+  Wounds,
   GameEvent = 250,  // a game event: game/events/tables/
 };
 RT_ENUM(CoopEvents, Connect, LoadGame, SetGameVariables, LoadLevel, LoadScene, AddHero, SetNetViewIDs, ReadyToPlay,
         AgreeToExit, PlayerParams, CreateGameObject, DestroyGameObject, GameObjectMessage, Map_GetHeroPos,
         Map_SetHeroPos, Map_SetFocusedLevel, Map_OpenTreasure, Map_LoadEncounter, AnimatorState, OnUI, PlayerPlatform,
-        Restart, Tasks, Pass, ComeBack, SeenMap, HeroInUse, Difficulty, GameEvent)
+        Restart, Tasks, Pass, ComeBack, SeenMap, HeroInUse, Difficulty, Wounds, GameEvent)
 
 }  // namespace rpg

@@ -5,6 +5,8 @@
 #include "game/events/game_events.h"
 #include "game/events/tq_event_names.h"
 #include "game/game.h"
+#include "game/location/location.h"
+#include "game/location/targets.h"
 #include "game/storage/interfaces.h"
 #include "net/coop.h"
 #include "net/coop_pass.h"
@@ -137,6 +139,19 @@ void Coop::OnDifficulty(const NetEvent& e) {
   if (difficulty < game::GameDifficulty::Easy || difficulty > game::GameDifficulty::Hard)
     throw std::runtime_error("no such difficulty");
   if (m_hasGame) App::game()->SetDifficulty(difficulty);
+}
+
+void Coop::OnWounds(const NetEvent& e) {
+  ByteStreamBuffer in(e.Get<vald::Bytes>());
+  while (!in.end()) {
+    const std::string loid = in.ReadString();
+    const float share = in.ReadFloat(), damageTaken = in.ReadFloat();
+    if (!std::isfinite(share) || !std::isfinite(damageTaken)) throw std::runtime_error("a number is not finite");
+    auto* creature = m_hasGame && App::game()->onLocation()
+                         ? App::game()->location()->GetBehavior<location::Creature>(loid)
+                         : nullptr;
+    if (creature) creature->CorrectHealth(share, damageTaken);
+  }
 }
 
 void Coop::OnLoadLevelEvent(const NetEvent& e) {

@@ -11,6 +11,7 @@
 #include "game/game.h"
 #include "game/location/interaction_kinds.h"
 #include "game/location/location.h"
+#include "game/location/targets.h"
 #include "game/storage/interfaces.h"
 #include "net/coop.h"
 #include "net/coop_object.h"
@@ -77,6 +78,26 @@ void Coop::UpdateMaster() {
   }
   KickSilentJoiners();
   TakeBackLandedThings();
+  SendWounds();
+}
+
+// Tells the guests the health of all creatures that have been hit. A creature's full health depends on the number of
+// players. If one peer applies a hit before somebody joins or leaves, and another peer after that, the hit takes
+// different shares of the creature's health there.
+void Coop::SendWounds() {
+  constexpr double kPause = 1;  // seconds
+  const double now = rt::Clock::current().unscaledTime;
+  if (!onLevel() || playerCount() < 2 || !App::game()->onLocation() || now < m_woundsSentAt + kPause) return;
+  m_woundsSentAt = now;
+  ByteStreamBuffer& out = NewPayload();
+  for (const auto& [loid, object] : App::game()->location()->objects) {
+    const auto* creature = object->behaviorAs<location::Creature>();
+    if (!creature || creature->damageTaken <= 0 || !creature->alive()) continue;
+    out.WriteString(loid);
+    out.WriteFloat(creature->health() / creature->maxHealth());
+    out.WriteFloat(creature->damageTaken);
+  }
+  if (!out.empty()) Send(Events::Wounds, Payload());
 }
 
 void Coop::OnLetGo(std::string_view heroID, std::string_view loid) {

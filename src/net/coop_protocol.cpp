@@ -88,6 +88,7 @@ const Coop::Rule* Coop::Rule::For(Events code) {
       {SeenMap,             Master,   AtJoiner, seenMap},
       {HeroInUse,           Master,   AtJoiner, &Coop::OnHeroInUse, Stop},
       {Difficulty,          Master,   AtJoiner, &Coop::OnDifficulty},
+      {Wounds,              Master,   AtJoiner, &Coop::OnWounds},
   };
   // clang-format on
   auto* found = std::ranges::find(rules, code, &Rule::code);

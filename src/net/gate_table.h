@@ -122,6 +122,7 @@ GATE_COOP(ComeBack, 1, 1)
 GATE_COOP(SeenMap, 1, 1024)
 GATE_COOP(HeroInUse, 1, 1)
 GATE_COOP(Difficulty, 1, 1)
+GATE_COOP(Wounds, 3, 64)
 // clang-format on
 
 #undef GATE_GAME

@@ -33,13 +33,12 @@ using gameobject::GameItemObject;
 using rt::net::View;
 using Lines = std::vector<std::string>;
 
-// A blow counts for less of a boss once a friend has joined, and one peer may hear of that before the blow, another
-// after it.
+// A creature's as a share: its health depends on how many play.
 static std::string HealthOf(const location::ITarget& target) {
   const float health = std::max(target.health(), 0.f);
   if (dynamic_cast<const location::Hero*>(&target)) return fmt::format("{}", std::ceil(health));
   if (!dynamic_cast<const location::Creature*>(&target)) return fmt::format("{:.1f}", health);
-  return fmt::format("about {:.0f} %", 2 * std::round(50 * health / target.maxHealth()));
+  return fmt::format("{:.0f} %", 100 * health / target.maxHealth());
 }
 
 static std::string Describe(const location::LocationObject& object, bool asSaved = false) {

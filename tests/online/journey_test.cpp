@@ -87,6 +87,7 @@ class Journey : public OnlineTest {
     else if (verb == "talk") player.Talk(what);
     else if (verb == "sell") Sell(player, what);
     else if (verb == "drop") Drop(player, what);
+    else if (verb == "pickup") player.PickUpAll(30);
     else if (verb == "arm") Arm(player);
     else if (verb == "leave") AgreeToLeave(player);
     else ADD_FAILURE() << "no such order: " << order;
@@ -280,8 +281,7 @@ class Journey : public OnlineTest {
     TQEvents::SendA2A_Hit("stall", {.target = victim, .damageType = game::DamageType::Hit, .damage = 1e5f});
     Until("the rise", [&] { return machine().Heard(TQEventType::M2A_Resurrected, victim) > 0; });
     Rest("the death");
-    Gather();
-    master->PickUpAll(30);
+    Lead(2, "pickup");  // only he can
     for (auto& hero : App::game()->heroes()) TQEvents::SendM2A_AddExperience(hero->instanceID(), 4500);
     Rest("the spoils");
   }

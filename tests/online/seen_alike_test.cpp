@@ -9,6 +9,7 @@
 #include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/location/markers.h"
+#include "game/location/targets.h"
 #include "online_test.h"
 #include "runtime/anim/animator.h"
 #include "runtime/audio/audio_clip.h"
@@ -100,6 +101,46 @@ TEST_F(SeenAlike, AGuestsLightningHurtsWhoStandsBehindAShutGate) {
   });
   Wait(0.5f);
   for (Player* player : party) EXPECT_LT(player->Do(health), before - 10);
+}
+
+// A boss has more health in a larger party, so a blow is a smaller share of it.
+TEST_F(SeenAlike, ABossIsAsHurtForAllThoughAFriendComesAndGoesInTheFight) {
+  Party party = PlayOnline(Place(R"("rows": ["#####", "#.k.#", "##g##", "#.@.#", "#...#", "#####"],
+      "legend": {"k": {"id": "keeper", "item": "enemy_toll_keeper"}, "g": {"id": "gate", "item": "inter_gate"}})"),
+                           2);
+  for (int i = 0; i < 2; ++i) line(i) = {.delay = 0.2};
+  auto boss = [] { return App::game()->location()->GetBehavior<location::Enemy>("keeper"); };
+  auto health = [&] { return boss()->health() / boss()->maxHealth(); };
+  auto strike = [&] {
+    for (Player* player : {party[0], party[1]})
+      player->Do([&] {
+        TQEvents::SendA2A_Hit(player->heroID(),
+                              {.target = "keeper", .damageType = game::DamageType::HitNotBlockable, .damage = 20});
+      });
+    Frames(5);
+  };
+  auto expectAlike = [&](const char* when) {
+    for (Player* guest : Party(party.begin() + 1, party.end()))
+      EXPECT_NEAR(guest->Do(health), health(), 0.0005f) << when;
+  };
+  Wait(2);
+  party.push_back(&Join());
+  while (!party[2]->playing()) strike();
+  for (int i = 0; i < 20; ++i) strike();
+  Wait(1.5f);
+  expectAlike("one has come");
+
+  party[2]->Do([] { App::LoadMainMenu(); });
+  party.pop_back();
+  for (int i = 0; i < 20; ++i) strike();
+  Wait(1.5f);
+  expectAlike("he has gone");
+
+  party[1]->Do([&] { boss()->OnDamage(50, {}), boss()->damageTaken += 50; });  // a blow that the others have refused
+  Wait(2.5f);
+  expectAlike("a blow has counted for one alone");
+  EXPECT_GT(health(), 0.1f);
+  EXPECT_LT(health(), 0.9f);
 }
 
 TEST_F(SeenAlike, OfTwoWhoReachForOneThingBothStandUpAgain) {

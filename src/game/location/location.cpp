@@ -12,6 +12,7 @@ RT_DESCRIBE(rpg::location::LocationState) {
       .stored("objects", &LocationState::objects)
       .stored("customData", &LocationState::customData)
       .stored("wounded", &LocationState::wounded, {})
+      .stored("damageTaken", &LocationState::damageTaken, {})
       .afterRead(&LocationState::AfterRead);
 }
 
@@ -92,6 +93,8 @@ void Location::Init(std::string_view locationID, const LocationState* state) {
   for (const auto& [loid, left] : state->wounded)
     if (auto* target = GetBehavior<ITarget>(loid))
       if (float damage = target->health() - left * target->maxHealth(); damage > 0) target->OnDamage(damage, {});
+  for (const auto& [loid, damage] : state->damageTaken)
+    if (auto* creature = GetBehavior<Creature>(loid)) creature->damageTaken = damage;
 }
 
 void Location::InitObject(LocationObject& object, std::string_view loid, ILocationObjectParams* params) {
@@ -126,6 +129,8 @@ void Location::AddWounded(LocationState& state) const {
     auto* target = object->behaviorAs<ITarget>();
     if (target && target->health() < target->maxHealth() && !object->behaviorAs<Hero>())
       state.wounded[loid] = target->health() / target->maxHealth();
+    if (auto* creature = object->behaviorAs<Creature>(); creature && creature->damageTaken > 0)
+      state.damageTaken[loid] = creature->damageTaken;
   }
 }
 

@@ -17,6 +17,7 @@ class LocationState : public rt::Record {
   std::shared_ptr<rt::Record> customData;  // set by the game model: the fog of war
   // Health of wounded objects as a share of the maximum, by loid. Only late joiners get it: saves don't contain it.
   rt::OrderedMap<std::string, float> wounded;
+  rt::OrderedMap<std::string, float> damageTaken;  // Creature::damageTaken by loid, also for late joiners only
 
  private:
   void AfterRead();

@@ -68,6 +68,17 @@ void Creature::OnDamage(float damage, DamageType) {
   if (wasAlive && !alive()) SendDrop(dropID(), position());
 }
 
+void Creature::CorrectHealth(float share, float mastersDamageTaken) {
+  // If no blow has been applied since the last time, neither there nor here, then none is on its way: what differs are
+  // blows that one of the two has refused.
+  if (m_lastDamageTaken == std::pair(mastersDamageTaken, damageTaken)) damageTaken = mastersDamageTaken;
+  m_lastDamageTaken = {mastersDamageTaken, damageTaken};
+  constexpr float kLeast = 1;  // its death has an event of its own
+  if (!alive() || maxHealth() < kLeast) return;
+  const float right = std::clamp(share * maxHealth() + mastersDamageTaken - damageTaken, kLeast, maxHealth());
+  OnDamage(health() - right, {});
+}
+
 // --- Enemy
 
 void Enemy::OnInit(ILocationObjectParams* params) {

@@ -105,12 +105,13 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   const float damage = e->damage * TrickScale(*target, attacker, *this);
   // Peers learn at different times that a creature exists, or can be hurt. So online only the sender has checked that
   // (GameHelpers::SendHit). A creature can always kill itself.
-  const auto* creature = multiplayer() || attacker == e->target ? dynamic_cast<location::Creature*>(target) : nullptr;
+  auto* creature = multiplayer() || attacker == e->target ? dynamic_cast<location::Creature*>(target) : nullptr;
   float blocked = 0;
   float received = creature
                        ? creature->DamageUnlessImmune(damage, e->damageType)
                        : target->CalculateReceivedDamage(damage, e->damageType, GetHeroTransform(attacker), blocked);
   if (blocked <= 0 && received <= 0) return;
+  if (creature) creature->damageTaken += received;
   TQEvents::SendS2S_Damaged(e->target, {.attacker = attacker,
                                         .receivedDamage = received,
                                         .blockedDamage = blocked,
