@@ -583,6 +583,20 @@ TEST_F(SocketTest, AKilledRelayIsNoticedButAPlayerWhoStandsStillForSomeSecondsSt
   EXPECT_EQ(killed.guest.end, Cause::Timeout);
 }
 
+// The relay repeats its kick until the guest acknowledges it.
+TEST_F(SocketTest, AKickedGuestWhoReconnectsAtOnceIsNotKickedAgain) {
+  Pair pair;
+  pair.guestsProxy.tamper = [](Bytes& datagram) { datagram.clear(); };  // the relay hears nothing from the guest
+  pair.master.client.CloseConnection(2);
+  ASSERT_TRUE(pair.Until([&] { return pair.guest.end == Cause::ClosedByMaster; }, 5));
+  pair.guest.end.reset();
+  pair.guest.client.Connect(pair.guest.client.settings());
+  pair.Until([] { return false; }, 2);
+  pair.guestsProxy.tamper = [](Bytes&) {};
+  EXPECT_TRUE(pair.Until([&] { return pair.guest.client.state() == RelayClient::State::Connected; }, 5));
+  EXPECT_FALSE(pair.guest.end);
+}
+
 TEST_F(SocketTest, TheRelayKeepsOnlySoMuchForAPlayerWhoTakesNothing) {
   Pair pair;
   pair.guestRuns = false;
@@ -633,19 +647,21 @@ TEST_F(SocketTest, ARelayInsideAGameStaysSmallWhoeverTakesNothing) {
 TEST_F(SocketTest, AFloodOfEmptyEventsHoldsUpNoOtherRoom) {
   Pair pair;
   std::deque<Guest> strangers = Crowd(pair.relay);
-  double longest = 0;
+  double flooding = 0, longest = 0;  // seconds of the processor: sending one flood, and the longest wait behind one
   for (int sent = 0; sent < 20; ++sent) {
+    const std::clock_t start = std::clock();
     for (Guest& stranger : strangers) {
       for (int i = 0; i < 500; ++i) stranger.client.RaiseEvent(1, {}, Group::Others);
       stranger.client.Service();
     }
-    std::clock_t start = std::clock();
+    const std::clock_t sentAt = std::clock();
+    flooding += double(sentAt - start) / CLOCKS_PER_SEC / 20;
     pair.master.client.RaiseEvent(1, Numbered(sent), Group::Others);
     ASSERT_TRUE(pair.Until([&] { return std::ssize(pair.guest.events) > sent; }, 5));
-    longest = std::max(longest, double(std::clock() - start) / CLOCKS_PER_SEC);
+    longest = std::max(longest, double(std::clock() - sentAt) / CLOCKS_PER_SEC);
   }
-  std::cout << fmt::format("the longest wait was {:.3f} s\n", longest);
-  EXPECT_LT(longest, 0.5);
+  std::cout << fmt::format("sending a flood took {:.4f} s, the longest wait {:.4f} s\n", flooding, longest);
+  EXPECT_LT(longest, 60 * flooding);
 }
 
 // They may give any address for their own. Each takes 52 bytes.

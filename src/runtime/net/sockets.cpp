@@ -136,6 +136,10 @@ int ENET_CALLBACK OnDatagram(ENetHost* host, ENetEvent*) {
     }
     switch (command.header.command & ENET_PROTOCOL_COMMAND_MASK) {
       case ENET_PROTOCOL_COMMAND_CONNECT: DropHalfOpenPeer(*host); break;
+      case ENET_PROTOCOL_COMMAND_DISCONNECT:
+        // A relay repeats this until it is acknowledged. ENet would end the new link of a client that reconnects.
+        if (sender && sender->state == ENET_PEER_STATE_CONNECTING) return 1;
+        break;
       case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: at += ENET_NET_TO_HOST_16(command.sendReliable.dataLength); break;
       case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE: at += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength); break;
       case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return 1;  // our peers send none
