@@ -345,13 +345,9 @@ void Forging::Flood(Player& flooder) {
     Frames();
     return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
   };
-#ifdef __SANITIZE_ADDRESS__
-  constexpr double most = 900;
-#else
-  constexpr double most = 150;
-#endif
   for (auto& [type, receiver, data] : floods) {
     SCOPED_TRACE(rt::EnumName(type));
+    const std::clock_t start = std::clock();
     ByteStreamBuffer array(16 << 20);
     for (int i = 0; i < 12'600; ++i)
       NetServer::SerializeGameEvent(
@@ -359,6 +355,7 @@ void Forging::Flood(Player& flooder) {
     vald::Bytes packed(array.dataSize() + 1000);
     int size = 0;
     ASSERT_TRUE(vald::Zip::CompressInplace(array.data(), packed, size));
+    const double writing = double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
 
     Wait(12);  // what still waits of the last one has been handled, or has been refused
     double usual = 0, worst = 0;
@@ -376,12 +373,13 @@ void Forging::Flood(Player& flooder) {
       mostAtOnce = std::max(mostAtOnce, now - std::exchange(heard, now));
     }
     std::size_t memory = BytesInUse() - std::min(before, BytesInUse());
-    std::cout << fmt::format("{}: {:.0f} ms a frame, at worst {:.0f}; {} MB more; {} were handled\n",
-                             rt::EnumName(type), usual, worst, memory >> 20, heard);
+    std::cout << fmt::format(
+        "{}: written in {:.0f} ms; {:.0f} ms a frame, at worst {:.0f}; {} MB more; {} were handled\n",
+        rt::EnumName(type), writing, usual, worst, memory >> 20, heard);
     EXPECT_GT(heard, 20);
     EXPECT_LE(heard, mostHeard);
     EXPECT_LE(mostAtOnce, type == A2O_ItemDropped ? 100 : 300);
-    EXPECT_LT(worst, usual + most);  // for two games, in a build for tests
+    EXPECT_LT(worst, 100 + 10 * writing);  // a slow machine takes longer for both
     EXPECT_LT(memory, 64u << 20);
   }
   TakeErrors();

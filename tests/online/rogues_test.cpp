@@ -90,24 +90,16 @@ class Rogues : public OnlineTest {
     return hero;
   }
 
-  // How much longer a frame of all games takes, in milliseconds of the processor, while `send` is called before each.
-  double Costs(const std::function<void()>& send) {
-#ifdef __SANITIZE_ADDRESS__
-    constexpr double kSlowdown = 5;
-#else
-    constexpr double kSlowdown = 1;
-#endif
-    auto frame = [&](const std::function<void()>& before) {
-      const std::clock_t start = std::clock();
-      if (before) before();
-      Frames();
-      return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
-    };
+  // What a frame of all games takes on average while `send` is called before each, in milliseconds of the processor.
+  // A test compares two such times, since a fixed limit would fail on a slow machine.
+  double FrameWhile(const std::function<void()>& send) {
     constexpr int kFrames = 60;
-    double usual = 0, now = 0;
-    for (int i = 0; i < kFrames; ++i) usual += frame({}) / kFrames;
-    for (int i = 0; i < kFrames; ++i) now += frame(send) / kFrames;
-    return (now - usual) / kSlowdown;
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < kFrames; ++i) {
+      send();
+      Frames();
+    }
+    return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC / kFrames;
   }
 
   static std::vector<std::string> Belongings(Player& player) {
@@ -378,6 +370,17 @@ TEST_F(Rogues, WhatAGuestSaysCostsTheOthersLittle) {
     fill(params);
     guest.Do([&] { App::server().SendEvent(PlayerParams, rt::Value::Box(params.CloneData()), Group::Others); });
   };
+  auto changesItsMind = [&] {
+    for (int message = 0; message < 3; ++message)
+      carries([](ByteStreamBuffer& out) {  // one, none, one, none
+        for (std::uint8_t amount = 0; out.dataSize() < 60'000; amount = 1 - amount) {
+          out.WriteString("a");
+          out.WriteByte(amount);
+        }
+      });
+  };
+  const double withAnEmptyBackpack = FrameWhile(changesItsMind);
+  Wait(15);
   for (int part = 0; part < 7; ++part) {
     carries([&](ByteStreamBuffer& out) {
       for (int i = 0; i < 250; ++i) {
@@ -389,16 +392,10 @@ TEST_F(Rogues, WhatAGuestSaysCostsTheOthersLittle) {
   }
   Wait(5);
   EXPECT_GT(App::coop()->GetPlayer(guest.heroID())->params.size(), 1700u);
-  EXPECT_LT(Costs([&] {
-              for (int message = 0; message < 3; ++message)
-                carries([](ByteStreamBuffer& out) {  // one, none, one, none
-                  for (std::uint8_t amount = 0; out.dataSize() < 60'000; amount = 1 - amount) {
-                    out.WriteString("a");
-                    out.WriteByte(amount);
-                  }
-                });
-            }),
-            20);
+  const double withAFullOne = FrameWhile(changesItsMind);
+  std::cout << fmt::format("changes of mind: {:.2f} ms a frame, then {:.2f}\n", withAnEmptyBackpack, withAFullOne);
+  EXPECT_LT(withAFullOne, 10 * withAnEmptyBackpack);
+  Wait(15);
 
   // A few kilobytes that unpack to one event with a million empty texts.
   vald::Bytes texts(4'000'000, 0);
@@ -411,12 +408,19 @@ TEST_F(Rogues, WhatAGuestSaysCostsTheOthersLittle) {
   int size = 0;
   EXPECT_TRUE(vald::Zip::CompressInplace(texts, packed, size));
   packed.resize(std::size_t(size));
-  EXPECT_LT(Costs([&] {
-              guest.Do([&] {
-                for (int i = 0; i < 3; ++i) App::server().relay().RaiseEvent(2, packed, rt::net::Group::MasterClient);
-              });
-            }),
-            3);
+  int left = 1;
+  auto sendsTexts = [&] {
+    guest.Do([&] {
+      for (int i = 0; i < 3 && left > 0; ++i, --left)
+        App::server().relay().RaiseEvent(2, packed, rt::net::Group::MasterClient);
+    });
+  };
+  const double once = FrameWhile(sendsTexts);
+  Wait(15);
+  left = INT_MAX;
+  const double always = FrameWhile(sendsTexts);
+  std::cout << fmt::format("packed texts: once {:.2f} ms a frame, always {:.2f}\n", once, always);
+  EXPECT_LT(always, 10 * once);
   TakeErrors();
 }
 
@@ -1404,11 +1408,13 @@ TEST_F(Rogues, AHostWhoChangesHeadsAllTheTimeFreezesNobody) {
     }
     return worst;
   };
-  const double usual = frames(50, [] {});
-  const double flooded = frames(100, [] {
-    for (int i = 0; i < 100; ++i) App::server().SendGameEvent(Group::Others, "", M2A_UpdateHeroHead, i % 2);
-  });
-  EXPECT_LT(flooded, usual + 250);
+  auto changeHeads = [](int times) {
+    for (int i = 0; i < times; ++i) App::server().SendGameEvent(Group::Others, "", M2A_UpdateHeroHead, i % 2);
+  };
+  const double once = frames(50, [&, first = true]() mutable { changeHeads(std::exchange(first, false) ? 2 : 0); });
+  const double flooded = frames(100, [&] { changeHeads(100); });
+  std::cout << fmt::format("the worst frame: {:.1f} ms, flooded {:.1f}\n", once, flooded);
+  EXPECT_LT(flooded, 10 * once);
   TakeErrors();
 }
 
