@@ -33,12 +33,13 @@ using gameobject::GameItemObject;
 using rt::net::View;
 using Lines = std::vector<std::string>;
 
-// A creature's as a share: its health depends on how many play.
+// A creature's as a share: its health depends on how many play. Halves of a percent are frequent; 0.51 keeps the
+// smallest difference from rounding one peer's up and another's down.
 static std::string HealthOf(const location::ITarget& target) {
   const float health = std::max(target.health(), 0.f);
   if (dynamic_cast<const location::Hero*>(&target)) return fmt::format("{}", std::ceil(health));
   if (!dynamic_cast<const location::Creature*>(&target)) return fmt::format("{:.1f}", health);
-  return fmt::format("{:.0f} %", 100 * health / target.maxHealth());
+  return fmt::format("{} %", std::floor(100 * health / target.maxHealth() + 0.51f));
 }
 
 static std::string Describe(const location::LocationObject& object, bool asSaved = false) {

@@ -121,7 +121,7 @@ TEST_F(SeenAlike, ABossIsAsHurtForAllThoughAFriendComesAndGoesInTheFight) {
   };
   auto expectAlike = [&](const char* when) {
     for (Player* guest : Party(party.begin() + 1, party.end()))
-      EXPECT_NEAR(guest->Do(health), health(), 0.0005f) << when;
+      EXPECT_NEAR(guest->Do(health), health(), 0.00005f) << when;
   };
   Wait(2);
   party.push_back(&Join());
@@ -141,6 +141,10 @@ TEST_F(SeenAlike, ABossIsAsHurtForAllThoughAFriendComesAndGoesInTheFight) {
   expectAlike("a blow has counted for one alone");
   EXPECT_GT(health(), 0.1f);
   EXPECT_LT(health(), 0.9f);
+
+  for (Player* player : party) player->Do([&] { boss()->OnDamage(boss()->health() - 0.3f, {}); });
+  Wait(1.5f);
+  expectAlike("it has hardly any left");
 }
 
 TEST_F(SeenAlike, OfTwoWhoReachForOneThingBothStandUpAgain) {
