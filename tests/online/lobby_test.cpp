@@ -33,8 +33,8 @@ class InTheLobby : public OnlineTest {
   }
 
   // A room of somebody who has no game yet.
-  static void OpenRoom(Player& owner, std::string_view name) {
-    owner.Do([&] { App::server().CreateGame(name, "", {}, false, 7, false, {}, {}); });
+  static void OpenRoom(Player& owner, std::string_view name, std::string_view password = {}) {
+    owner.Do([&] { App::server().CreateGame(name, password, {}, false, 7, false, {}, {}); });
     owner.Wait(0.3f);
   }
 
@@ -142,6 +142,30 @@ TEST_F(InTheLobby, WhoGivesUpWaitingForTheMasterOrIsLeftAloneIsBackInTheList) {
   ann.Until("the news", [&] { return ann.Sees("_ErrorWindow/Ok"); });
   EXPECT_TRUE(ann.Read("_ErrorWindow/_Text").starts_with("Your host has left"));
   EXPECT_TRUE(!App::coop() && App::server().connected() && Rooms().empty());
+}
+
+TEST_F(InTheLobby, WhoseHostLeavesBeforeHeHasJoinedIsToldSoAndIsBackInTheList) {
+  Player &ann = Arrive(Hands::Mouse, false), &bob = Arrive();
+  for (const char* password : {"quill", ""}) {
+    OpenRoom(bob, "Brief", password);
+    ann.Press("_Coop/Room");
+    bob.Press("_ButtonSingle");
+    ann.Until("the end of the room", [] { return App::server().GetGameList().empty(); });
+    if (*password) {
+      Type(ann, "EnterPassword/_Password", password);
+      ann.Press("EnterPassword/_ButtonSubmit");
+    } else {
+      for (const char* button : {"_SelectHeroWindow/New", "Done"}) ann.Press(button);
+      Type(ann, "_InputField", "Ann");
+      ann.Press("EnterName/_ButtonSubmit");
+    }
+    ann.Wait(0.5f);
+    EXPECT_TRUE(ann.Read("_ErrorWindow/_Text").starts_with("Your host has left")) << password;
+    ann.Press("_ErrorWindow/Ok");
+    ann.Wait(0.5f);
+    EXPECT_FALSE(menu().topWindow()) << password;
+    if (*password) EnterLobby(bob);
+  }
 }
 
 TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {

@@ -63,8 +63,9 @@ void Lobby::PlaySave_Coop(int saveIndex, Customisation look, GameDifficulty diff
 void Lobby::AskForPassword(const NetServer::IGame& game) {
   _EnterPasswordWindow->onSumbit = [this, gameID = game.gameID()](std::string password) {
     _EnterPasswordWindow->CloseWindow();
-    if (server().CheckPassword(gameID, password)) JoinGame(gameID, password);
-    else ShowErrorText(Localization::GetUIText("invalid_password"));
+    if (server().CheckPassword(gameID, password)) return JoinGame(gameID, password);
+    const bool isOpen = std::ranges::count(server().GetGameList(), gameID, &NetServer::IGame::gameID) > 0;
+    ShowErrorText(Localization::GetUIText(isOpen ? "invalid_password" : "hud_host_left"));
   };
   _EnterPasswordWindow->SetGameName(game.verifiedGameName);
   _EnterPasswordWindow->OpenWindow();
@@ -92,6 +93,7 @@ void Lobby::Join(const std::string& gameID, const std::string& password, int sav
     ShowError(error, text, code);
   });
   if (server().JoinGame(gameID, password, onJoined, onFailed)) _ConnectingWindow->OpenWindow();
+  else ShowErrorText(Localization::GetUIText("hud_host_left"));  // the room has gone since the player chose it
 }
 
 // --- Both
@@ -103,6 +105,7 @@ void Lobby::WithPlayerName(Action action) {
     App::settings().SetPlayerName(name);
     server().SetPlayerName(name);
     m_menu->SaveSettings();
+    _EnterPlayerNameWindow->CloseWindow();
     action();
   };
   _EnterPlayerNameWindow->OpenWindow();
