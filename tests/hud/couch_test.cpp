@@ -1,4 +1,5 @@
 #include "characters/hero/hero.h"
+#include "data/localization.h"
 #include "game/events/heroes.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
@@ -41,6 +42,10 @@ TEST_F(Couch, AWindowSaysWhoseItIsAndAnExitWhoDecides) {
   const rt::Area notice = UiDriver::Find("_Notification/Banner")->Get<rt::Rect>()->screenArea();
   EXPECT_TRUE(sign.Within(notice).empty() && !sign.empty() && !notice.empty()) << "both can be read";
   ExpectToFit("whose");
+  Wait(4);
+  ClientEvents::SendEvent("answer", Localization::GetUIText("notif_no_scratch"));
+  Wait(0.3f);
+  ExpectToFit("whose_and_a_long_notice");
   players[1]->gamepad().Unplug();
   Wait(0.5f);
   EXPECT_EQ(players[0]->Read("Turn"), "Player 2") << "what is bought now, 2 pays";

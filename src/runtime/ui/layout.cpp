@@ -203,7 +203,8 @@ void Layout::ShareAlong(Rect& rect, Axis axis, float room) {
   float lost = axis == kWidth && left < 0 && yielding > 0 ? std::min(-left / yielding, 1.0f) : 0;
   for (Rect* child : arranged) {
     float wanted = On(child->m_wanted, axis);
-    float length = wanted - (wanted - On(child->_Min, axis)) * lost;
+    float length = wanted;
+    if (LengthOf(*child, axis) == Length::Fit) length -= (wanted - On(child->_Min, axis)) * lost;
     if (LengthOf(*child, axis) == Length::Fill) left -= length = Bounded(*child, axis, left / float(filling--));
     Give(*child, axis, Bounded(*child, axis, length));
   }

@@ -13,10 +13,11 @@ class ScrollView;
 class Stack;
 class Text;
 
-// A width or height: a whole number of units, or as large as the content (Fit), a share of the room that is left
-// (Fill), or as large as the screen (Screen): for a dialog inside a window.
-enum class Length { Fit = -1, Fill = -2, Screen = -3 };
-RT_ENUM(Length, Fit, Fill, Screen)
+// A width or height: a whole number of units, or as large as the content (Fit, or Rigid, which a row that is too narrow
+// doesn't shrink), a share of the room that is left (Fill), or as large as the screen (Screen): for a dialog inside a
+// window.
+enum class Length { Fit = -1, Fill = -2, Screen = -3, Rigid = -4 };
+RT_ENUM(Length, Fit, Fill, Screen, Rigid)
 inline Length Units(float units) {
   return Length(std::lround(std::max(units, 0.0f)));
 }
