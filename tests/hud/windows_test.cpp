@@ -61,6 +61,12 @@ TEST_F(Windows, TheHerosOwnTakeEachOthersPlaceButNoOthers) {
   player.Tap(Inventory);
   EXPECT_FALSE(hud()._HeroTabsWindow->open());
 
+  player.Tap(Inventory);
+  hud().OpenWindow(hud()._DeathWindow, player.heroID());
+  player.Tap(Inventory);
+  EXPECT_TRUE(top() == "_DeathWindow" && !hud()._HeroTabsWindow->open());
+  hud().CloseCurrentWindow();
+
   player.Tap(Pause);
   player.Tap(Inventory);
   EXPECT_EQ(top(), "_PauseWindow");

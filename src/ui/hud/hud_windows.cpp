@@ -42,6 +42,7 @@ void HUD::OnOpenWindow(Window& window) {
 }
 
 void HUD::OnCloseWindow() {
+  if (_HeroTabsWindow && !m_onHeroTabSwitch && !OpenTab()) _HeroTabsWindow->CloseWindow();
   if (const HudWindow* below = topWindow()) return GameInput::SetInputTo(InputOf(below->heroID()));
 
   GameInput::ClearInputState();
@@ -51,7 +52,6 @@ void HUD::OnCloseWindow() {
 
   Play("Sounds/UI/close");
   m_showTaskArrow = App::game()->difficultyParams().showGuidePointer;
-  if (_HeroTabsWindow) _HeroTabsWindow->CloseWindow();
   if (state() == State::Dialog && m_dialogParams) return PauseForDialog();
   PauseGame(false);
   m_onUICoundown = 1;  // the key that closed it must not reach the hero
