@@ -88,7 +88,9 @@ std::string Books::Check(const std::vector<Player*>& party) {
   if (party.front()->Do([] { return App::game()->onDialog(); })) return m_frames = 0, "";
   if (++m_frames % kFramesBetweenLooks) return "";
   const Goods now = GoodsOf(party);
-  const bool isCalm = now == std::exchange(m_lastSeen, now);  // nothing is on its way just then
+  // Nothing is on its way. The goods alone don't tell: one apple may be eaten while another drops.
+  const std::pair seen(now, m_expected);
+  const bool isCalm = seen == std::exchange(m_lastSeen, seen);
   std::string differences = Differences(now);
   if (!isCalm || (!differences.empty() && m_frames < kFramesOnTheWay)) return "";
   if (!differences.empty()) differences += ", after\n" + m_entries;

@@ -20,7 +20,9 @@ class Books {
  private:
   struct Change {
     int least = 0, most = 0;
+    bool operator==(const Change&) const = default;
   };
+  using Changes = std::map<std::string, Change, std::less<>>;
 
   void Begin(const std::vector<Player*>& party);
   void Read(Machine& machine, bool master);
@@ -31,11 +33,11 @@ class Books {
   std::string m_party;  // its place and its heroes: of others there are new books
   std::map<Machine*, std::size_t> m_read;
   std::vector<rpg::game::Position> m_spills;  // of what has been opened, dug up or beaten
-  Goods m_lastSeen;
-  Goods m_goods;                                          // when they last balanced
-  std::map<std::string, Change, std::less<>> m_expected;  // since then
-  std::string m_entries;                                  // what has happened since then, a line each
-  bool m_paid = false, m_earned = false;                  // a price, whatever it is made of
+  std::pair<Goods, Changes> m_lastSeen;
+  Goods m_goods;                          // when they last balanced
+  Changes m_expected;                     // since then
+  std::string m_entries;                  // what has happened since then, a line each
+  bool m_paid = false, m_earned = false;  // a price, whatever it is made of
   int m_frames = 0;
   int m_framesToSettle = 0;  // a new party, to which something may be on its way
 };
