@@ -518,6 +518,29 @@ TEST_F(SeenAlike, WhoComesLateFindsScatteredLootTheOpenDoorAndFullHands) {
     }
 }
 
+TEST_F(SeenAlike, WhoComesLateFindsWhatAGuestHasJustDroppedWhereItLands) {
+  Party party = PlayOnline(Yard(), 2);
+  const rt::Vec3 place = party[0]->PlaceOf("lever");
+  afterFrame = [&, frames = 0]() mutable {  // not in each frame: the host admits nobody while events are queued
+    if (++frames % 4 == 0)
+      party[1]->Do([&] {
+        App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_wood"), 1, game::Position(place),
+                                  game::Game::DropType::Chest, false);
+      });
+  };
+  Wait(0.5f);
+  party.push_back(&Join());
+  UntilPlaying(*party[2]);
+  afterFrame = nullptr;
+  Wait(2);
+  ExpectAllAlike(party);
+  for (auto& [loid, object] : App::game()->location()->objects)
+    for (Player* guest : {party[1], party[2]})
+      if (object->behaviorAs<location::Drop>()) {
+        EXPECT_LT(rt::Distance(ShownAt(*party[0], loid), ShownAt(*guest, loid)), 0.1f) << guest->machine().name();
+      }
+}
+
 // On the late joiner's machine, too, it is the box on the plate that counts.
 TEST_F(SeenAlike, ALateJoinerSeesABoxBesideAPlateWhereItLies) {
   Player& host = *PlayOnline(Place(R"("rows": ["########", "#......#", "#@.p.az#", "#......#", "########"],

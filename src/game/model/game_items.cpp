@@ -72,7 +72,9 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
                                    bool playSound, int dropIndex, Text loid, Position downPos, Position dropDir) {
   if (!onLocation() || !gi) return nullptr;
   SharedItem marker = GameItemManager::CreateGameItem("locobj_drop");
-  ILocationObject* object = m_currentLocation->AddRuntimeObject(marker, position, Rotation::ZERO, nullptr, loid);
+  // A player who joins before the drop flies loads it from here, and never hears where it lands.
+  const Position place = downPos.isZero() ? position : downPos;
+  ILocationObject* object = m_currentLocation->AddRuntimeObject(marker, place, Rotation::ZERO, nullptr, loid);
   if (!object) return nullptr;
   SendS2S_GameItemAdded(object);
   auto* drop = object->behaviorAs<location::Drop>();
