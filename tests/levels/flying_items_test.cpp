@@ -1,4 +1,5 @@
 #include "data/game_item_manager.h"
+#include "game/events/fights.h"
 #include "game/events/items.h"
 #include "level_kit.h"
 #include "world/drops/drop_object.h"
@@ -125,6 +126,23 @@ TEST_F(DropTest, AllPeersSeeItLandInOnePlace) {
     EXPECT_GT(rt::Distance(where(), {9, 0, 5}), 0.8f);
     EXPECT_LT(rt::Distance(players[1]->Do(where), where()), 0.02f);
   }
+}
+
+TEST_F(DropTest, AGuestFindsWhatTheStoryNeedsBesideTheFallenHost) {
+  auto players = PlayOnline(Meadow({",,,,,,,,,,,,,,,", "@,,,,,,,,,,,,,,", ",,,,,,,,,,,,,,,"}), 2);
+  Player &host = *players[0], &guest = *players[1];
+  const char* hammer = "item_quest_smithhammer";
+  guest.Run({1, 0}, 4);
+  Wait(10);
+  guest.Run({0, 1}, 0.3f);  // only with a new position does the host forget old ones
+  TQEvents::SendA2A_Hit({}, {.target = host.heroID(), .damageType = game::DamageType::Hit, .damage = 1000});
+  Wait(1);
+  const std::string loid = Drop(guest.position() + Vec3{3, 0, 0}, DropType::Other, 0, {}, {}, hammer);
+  Wait(2);
+  const Vec3 seen = guest.Do([&] { return ObjectOf(loid).transform().position(); });
+  EXPECT_LT(rt::Distance(seen, host.position()), 0.1f);
+  guest.PickUp(loid);
+  EXPECT_EQ(guest.Has(hammer), 1);
 }
 
 TEST_F(DropTest, WhatAHeroLosesFloatsAway) {

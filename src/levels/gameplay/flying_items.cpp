@@ -48,9 +48,9 @@ bool HoldsQuestItem(const GameItemObject& item) {
 }
 
 // Quest items land at the nearest hero, so that nobody misses them.
-Vec3 FindQuestItemPlace(Heroes heroes, Vec3 dropPos, Vec3 downPos) {
+Vec3 FindQuestItemPlace(Heroes heroes, Vec3 dropPos) {
   Vec3 place = dropPos;
-  float nearest = (downPos - dropPos).LengthSquared();
+  float nearest = INFINITY;
   for (const Gameplay::HeroData& hd : heroes) {
     float distance = hd.valid() ? (hd.transform->position() - dropPos).LengthSquared() : INFINITY;
     if (distance < nearest) nearest = distance, place = hd.transform->position();
@@ -159,8 +159,9 @@ void FlyingItems::DropGameItem(const Gameplay& gameplay, const std::string& loid
 
 auto FlyingItems::Drop(const Gameplay& gameplay, GameItemObject& item, Vec3 dropPos, Vec3 dropDir, DropType dropType,
                        float distanceMultiplier, Vec3 downPos) -> BonusDrop& {
-  if (HoldsQuestItem(item)) downPos = FindQuestItemPlace(gameplay.localHeroes(), dropPos, downPos);
-  else if (downPos == Vec3{}) {
+  const bool chosen = downPos != Vec3{};  // by the peer that has dropped it
+  if (!chosen && HoldsQuestItem(item)) downPos = FindQuestItemPlace(gameplay.localHeroes(), dropPos);
+  else if (!chosen) {
     downPos = FindPlace(gameplay.localHeroes(), item.Get<DropObject>(), dropPos, dropDir, dropType, distanceMultiplier);
     downPos.x += Random::Default.NextSym(BONUS_DROP_POS_RANDOM);
     downPos.z += Random::Default.NextSym(BONUS_DROP_POS_RANDOM);
