@@ -24,6 +24,7 @@
 #include "shell/on_ui_type.h"
 #include "ui/hud/hud.h"
 #include "ui/hud/hud_window.h"
+#include "world/interaction/hio_carried_item.h"
 
 namespace kit {
 
@@ -36,6 +37,7 @@ namespace {
 
 constexpr int kFramesBetweenGlances = 30;  // how often it checks all objects of the location
 constexpr float kSecondsBetweenSizes = 300;
+constexpr rt::Vec2 kDirections[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}};
 
 int FaultsSoFar() {
   return testing::UnitTest::GetInstance()->current_test_info()->result()->total_part_count();
@@ -67,6 +69,28 @@ bool IsHemmedIn(const Player& player) {
     return object->template behaviorAs<rpg::location::ITarget>() && !App::game()->GetHero(object->loid()) &&
            player.Alive(object->loid()) && Distance(player.PlaceOf(object->loid()), player.position()) < 1.6f;
   });
+}
+
+// Whether a player who stands between firewood, boxes and the like can take one out of his way and walk off. Tries it.
+bool CarriesHisWayOut(Player& player) {
+  constexpr float kRun = 0.7f, kAnswer = 0.5f, kOut = 1;  // seconds, seconds, metres
+  auto figure = [&] { return GameItemObject::GetByLOID<rpg::gameobject::Hero>(player.heroID()); };
+  auto carries = [&] { return figure() && figure()->carrying(); };
+  auto isOfferedToCarry = [&] {
+    return figure() && dynamic_cast<rpg::gameobject::HIO_CarriedItem*>(figure()->parts().interactions.current());
+  };
+  auto press = [&] {
+    player.Tap(rpg::ControlType::Action);
+    player.Wait(kAnswer);
+  };
+  const rt::Vec3 start = player.position();
+  for (rt::Vec2 direction : kDirections) {
+    if (player.Do(carries)) press();
+    player.Run(direction, kRun);
+    if (player.Do(isOfferedToCarry)) press(), player.Run(direction, kRun);
+    if (!player.playing() || Distance(start, player.position()) > kOut) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -188,7 +212,7 @@ void Referee::ExpectThemToGoOn(const std::vector<Player*>& party) {
   std::vector<Walk> walks;
   for (Player* player : party)
     if (CanWalk(player)) walks.push_back({player, player->position()});
-  for (rt::Vec2 direction : {rt::Vec2{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+  for (rt::Vec2 direction : kDirections) {
     for (Player* player : party) player->Steer(direction);
     for (int frames = 0; frames < 20; ++frames) {
       first.Wait(PlayTest::kFrame);
@@ -199,10 +223,11 @@ void Referee::ExpectThemToGoOn(const std::vector<Player*>& party) {
   for (auto& [player, start, way] : walks) {
     player->Rest();
     if (way > 0.25f || !CanWalk(player)) continue;
-    player->Do([&] {
+    const bool isStuck = player->Do([&] {
       const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(player->heroID());
-      if (figure->state() != State::GetUp && !IsHemmedIn(*player)) Report(*player, "can't walk");
+      return figure->state() != State::GetUp && !IsHemmedIn(*player);
     });
+    if (isStuck && !CarriesHisWayOut(*player)) player->Do([&] { Report(*player, "can't walk"); });
   }
 }
 

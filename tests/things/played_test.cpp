@@ -7,6 +7,7 @@
 #include "game/events/tq_event_names.h"
 #include "game/location/markers.h"
 #include "game/location/triggers.h"
+#include "kit/referee.h"
 #include "runtime/render/renderer.h"
 #include "things_kit.h"
 #include "world/interaction/hio_state_machine.h"
@@ -156,6 +157,20 @@ TEST_F(Played, ABoxIsCarriedToItsPlateAndFirewoodToTheStove) {
   LeaveAndReturn();
   EXPECT_TRUE(Holds("plate", "box"));
   EXPECT_FALSE(Exists("wood"));
+}
+
+TEST_F(Played, WhoHasPutFirewoodAroundHimselfInACornerCanTakeItOutOfHisWay) {
+  Player& player = Play(Place(R"("rows": ["#####", "#...#", "#..@#", "#####"],
+    "legend": {"@": {"start": true, "position": [0.6, 0, -0.6]}},
+    "objects": [{"id": "west", "item": "inter_firewood", "position": [6.9, 0, 2.5]},
+                {"id": "north", "item": "inter_firewood", "position": [7.5, 0, 3.1]}])"));
+  Wait(0.5f);
+  const Vec3 corner = player.position();
+  for (rt::Vec2 direction : {rt::Vec2{-1, 0}, {0, 1}, {-1, 1}}) player.Run(direction, 1);
+  EXPECT_LT(rt::Distance(player.position(), corner), 0.25f);
+  kit::Referee referee;
+  referee.ExpectThemToGoOn({&player});
+  EXPECT_GT(rt::Distance(player.position(), corner), 1);
 }
 
 TEST_F(Played, AStallAndTheCampChestOpenTheirWindowsAgainAndAgain) {
