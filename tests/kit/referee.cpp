@@ -79,16 +79,19 @@ bool CarriesHisWayOut(Player& player) {
   auto isOfferedToCarry = [&] {
     return figure() && dynamic_cast<rpg::gameobject::HIO_CarriedItem*>(figure()->parts().interactions.current());
   };
+  bool hasMovedAnything = false;  // otherwise something else has held him, which is a fault
   auto press = [&] {
     player.Tap(rpg::ControlType::Action);
     player.Wait(kAnswer);
+    hasMovedAnything = true;
   };
   const rt::Vec3 start = player.position();
   for (rt::Vec2 direction : kDirections) {
     if (player.Do(carries)) press();
     player.Run(direction, kRun);
     if (player.Do(isOfferedToCarry)) press(), player.Run(direction, kRun);
-    if (!player.playing() || Distance(start, player.position()) > kOut) return true;
+    if (!player.playing()) return true;
+    if (Distance(start, player.position()) > kOut) return hasMovedAnything;
   }
   return false;
 }
