@@ -90,7 +90,7 @@ class Rogues : public OnlineTest {
     return hero;
   }
 
-  // What a frame of all games takes on average while `send` is called before each, in milliseconds of the processor.
+  // The average processor time, in milliseconds, of a frame of all games, with a call of `send` before each frame.
   // A test compares two such times, since a fixed limit would fail on a slow machine.
   double FrameWhile(const std::function<void()>& send) {
     constexpr int kFrames = 60;
