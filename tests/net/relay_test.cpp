@@ -9,6 +9,7 @@
 
 #include "kit/hex.h"
 #include "kit/kit.h"
+#include "kit/median.h"
 #include "net/bytes_in_use.h"
 #include "net/relay_fuzz.h"
 #include "runtime/net/sockets.h"
@@ -647,7 +648,7 @@ TEST_F(SocketTest, ARelayInsideAGameStaysSmallWhoeverTakesNothing) {
 TEST_F(SocketTest, AFloodOfEmptyEventsHoldsUpNoOtherRoom) {
   Pair pair;
   std::deque<Guest> strangers = Crowd(pair.relay);
-  double flooding = 0, longest = 0;  // seconds of the processor: sending one flood, and the longest wait behind one
+  std::vector<double> floods, waits;  // seconds of the processor: sending one flood, and the wait behind it
   for (int sent = 0; sent < 20; ++sent) {
     const std::clock_t start = std::clock();
     for (Guest& stranger : strangers) {
@@ -655,13 +656,14 @@ TEST_F(SocketTest, AFloodOfEmptyEventsHoldsUpNoOtherRoom) {
       stranger.client.Service();
     }
     const std::clock_t sentAt = std::clock();
-    flooding += double(sentAt - start) / CLOCKS_PER_SEC / 20;
+    floods.push_back(double(sentAt - start) / CLOCKS_PER_SEC);
     pair.master.client.RaiseEvent(1, Numbered(sent), Group::Others);
     ASSERT_TRUE(pair.Until([&] { return std::ssize(pair.guest.events) > sent; }, 5));
-    longest = std::max(longest, double(std::clock() - sentAt) / CLOCKS_PER_SEC);
+    waits.push_back(double(std::clock() - sentAt) / CLOCKS_PER_SEC);
   }
-  std::cout << fmt::format("sending a flood took {:.4f} s, the longest wait {:.4f} s\n", flooding, longest);
-  EXPECT_LT(longest, 60 * flooding);
+  const double flood = kit::Median(floods), wait = kit::Median(waits);
+  std::cout << fmt::format("sending a flood took {:.4f} s, the wait {:.4f} s\n", flood, wait);
+  EXPECT_LT(wait, 10 * flood);
 }
 
 // They may give any address for their own. Each takes 52 bytes.
@@ -768,7 +770,7 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
     for (Guest* friends : {&pair.master, &pair.guest})
       for (int i = 0; i < 1900; ++i) friends->client.RaiseEvent(1, {}, Group::Others, std::array{3});
     pair.Until([] { return false; }, 1);
-    double busy = 0;
+    std::vector<double> turns;  // seconds of the processor
     for (int i = 0; i < kPieces - 32;) {
       for (int datagram = 0; datagram < 100 && i < kPieces - 32; ++datagram) {
         std::vector<ENetProtocol> commands;
@@ -777,8 +779,9 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
       }
       const std::clock_t start = std::clock();
       pair.relay.Serve();
-      busy += double(std::clock() - start) / CLOCKS_PER_SEC;
+      turns.push_back(double(std::clock() - start) / CLOCKS_PER_SEC);
     }
+    const double busy = kit::Median(turns) * double(turns.size());
     std::cout << fmt::format("{}: the relay was busy for {:.3f} s\n", what, busy);
     if (pings == 0) pings = busy;
     EXPECT_LT(busy, 5 * pings) << what;

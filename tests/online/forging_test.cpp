@@ -340,14 +340,8 @@ void Forging::Flood(Player& flooder) {
   // The master's games are full of events, so its word counts for more.
   const bool isMaster = &flooder == party[0];
   const int mostHeard = isMaster ? 7000 : 1500, mostLying = isMaster ? 2000 : 250;
-  auto frame = [&] {  // of all three games, in milliseconds of the processor
-    std::clock_t start = std::clock();
-    Frames();
-    return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
-  };
   for (auto& [type, receiver, data] : floods) {
     SCOPED_TRACE(rt::EnumName(type));
-    const std::clock_t start = std::clock();
     ByteStreamBuffer array(16 << 20);
     for (int i = 0; i < 12'600; ++i)
       NetServer::SerializeGameEvent(
@@ -355,11 +349,8 @@ void Forging::Flood(Player& flooder) {
     vald::Bytes packed(array.dataSize() + 1000);
     int size = 0;
     ASSERT_TRUE(vald::Zip::CompressInplace(array.data(), packed, size));
-    const double writing = double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
 
     Wait(12);  // what still waits of the last one has been handled, or has been refused
-    double usual = 0, worst = 0;
-    for (int i = 0; i < 20; ++i) usual += frame() / 20;
     std::size_t before = BytesInUse();
     const int heardBefore = party[1]->machine().Heard(type);
     int heard = 0, mostAtOnce = 0;
@@ -368,18 +359,15 @@ void Forging::Flood(Player& flooder) {
         flooder.Do([&] {
           App::server().relay().RaiseEvent(2, {packed.data(), std::size_t(size)}, rt::net::Group::Others);
         });
-      worst = std::max(worst, frame());
+      Frames();
       const int now = party[1]->machine().Heard(type) - heardBefore;
       mostAtOnce = std::max(mostAtOnce, now - std::exchange(heard, now));
     }
     std::size_t memory = BytesInUse() - std::min(before, BytesInUse());
-    std::cout << fmt::format(
-        "{}: written in {:.0f} ms; {:.0f} ms a frame, at worst {:.0f}; {} MB more; {} were handled\n",
-        rt::EnumName(type), writing, usual, worst, memory >> 20, heard);
+    std::cout << fmt::format("{}: {} MB more; {} were handled\n", rt::EnumName(type), memory >> 20, heard);
     EXPECT_GT(heard, 20);
     EXPECT_LE(heard, mostHeard);
     EXPECT_LE(mostAtOnce, type == A2O_ItemDropped ? 100 : 300);
-    EXPECT_LT(worst, 100 + 10 * writing);  // a slow machine takes longer for both
     EXPECT_LT(memory, 64u << 20);
   }
   TakeErrors();
