@@ -18,6 +18,7 @@
 #include "runtime/ui/controls/slider.h"
 #include "runtime/ui/text.h"
 #include "stage/signs.h"
+#include "stage/targets/damage.h"
 #include "ui/hud/tasks/fight_line.h"
 #include "world/drops/drop_object.h"
 #include "world/effects/fireball.h"
@@ -145,6 +146,22 @@ TEST_F(SeenAlike, ABossIsAsHurtForAllThoughAFriendComesAndGoesInTheFight) {
   for (Player* player : party) player->Do([&] { boss()->OnDamage(boss()->health() - 0.3f, {}); });
   Wait(1.5f);
   expectAlike("it has hardly any left");
+}
+
+// A packet is lost, so the guest's copy of the creature has burst and is gone when the hit arrives.
+TEST_F(SeenAlike, WhatACreatureThatBurstsHasDamagedIsAsDamagedForAGuest) {
+  Party party = PlayOnline(Yard(), 2);
+  const rt::Vec3 beside = party[0]->position() + rt::Vec3{0, 0, 2};
+  const std::string guarded = Add("hp_base_gloamfen", beside), puffball = Add("enemy_puffball", beside);
+  Wait(1);
+  auto health = [&] { return App::game()->location()->GetBehavior<location::ITarget>(guarded)->health(); };
+  const float full = health();
+  party[1]->Do([&] { TQEvents::SendS2S_DeathShown(puffball, game::DamageType::Unknown); });
+  GameHelpers::Explode(20, 5, beside, puffball);
+  Wait(0.5f);
+  EXPECT_FALSE(party[1]->Do([&] { return App::game()->location()->Exist(puffball); }));
+  EXPECT_LT(health(), full);
+  EXPECT_EQ(party[1]->Do(health), health());
 }
 
 TEST_F(SeenAlike, OfTwoWhoReachForOneThingBothStandUpAgain) {

@@ -99,9 +99,10 @@ float TrickScale(const ITarget& target, std::string_view attacker, const Game& g
 
 void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   ITarget* target = LivingTarget(location(), e->target);
-  if (!target || IsPetSpared(*target, e, m_initData) || (IsByHero(e, *this) && IsGuarded(*target))) return;
-  if (IsHiddenFrom(e, e->target, *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
   const std::string& attacker = e.receiver();
+  if (!target || IsPetSpared(*target, e, m_initData)) return;
+  if (IsGuarded(*target) && (GetHero(attacker) || IsFromJoiner(e, m_initData))) return;
+  if (IsHiddenFrom(e, e->target, *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
   const float damage = e->damage * TrickScale(*target, attacker, *this);
   // Peers learn at different times that a creature exists, or can be hurt. So online only the sender has checked that
   // (GameHelpers::SendHit). A creature can always kill itself.

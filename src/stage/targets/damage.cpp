@@ -148,8 +148,10 @@ void Damage(const SceneTarget& target, float damage, DamageType type, float push
   Send(attakerLoid, target, type, extended.CalculateMaxDamage(damage, type, pos, pushBack));
 }
 
-void Explode(float explosionDamage, float explosionRadius, rt::Vec3 center, std::string_view exploderLOID) {
+void Explode(float explosionDamage, float explosionRadius, rt::Vec3 center, std::string_view exploderLOID,
+             bool hurtsGuarded) {
   for (auto& found : FindExtendedTargets(center, explosionRadius, HitMask() | Layers::ToMask(Layers::pet()))) {
+    if (!hurtsGuarded && IsGuarded(found.target)) continue;
     auto hit = found.CalculateMaxDamage(explosionDamage, DamageType::Explosion, center, explosionRadius);
     hit.targetPointID.clear();  // an explosion hits the whole body, whichever point takes most damage
     Send(exploderLOID, found.target, DamageType::Explosion, std::move(hit));
