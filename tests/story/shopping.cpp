@@ -46,8 +46,17 @@ void BuyWhatTheUpgradeTakes(Party& party) {
   const auto& weapon = *party.leader().hero().weapon();
   const auto next = weapon.GetParameter(weapon.upgradeParameterName())->GetUpgrade(weapon.upgradeIndex() + 1)->price();
   const IStorePrice& price = AsPrice(next);
-  for (int i = 0; i < price.priceCount(); ++i)
-    if (const auto& part = price.GetPrice(i); part.itemID() != "item_sc") BuyUpTo(party, part.itemID(), part.amount());
+  int coins = 0;
+  for (int i = 0; i < price.priceCount(); ++i) {
+    const auto& part = price.GetPrice(i);
+    if (part.itemID() == "item_sc") coins = part.amount();
+    else BuyUpTo(party, part.itemID(), part.amount());
+  }
+  Player& player = party.leader();
+  player.Tap(ControlType::TabRight);
+  while (player.Has("item_sc") < coins && player.Has("item_potion_heal"))
+    party.PressEach({"item_potion_heal/Sell", "Confirm"});
+  player.Tap(ControlType::TabLeft);
 }
 
 void UpgradeTheWeapon(Party& party) {

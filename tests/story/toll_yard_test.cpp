@@ -66,7 +66,7 @@ void FightWithKegs(Party& party) {
     keepAway(!Reels("keeper"));
     StrikeWhileItReels(player, "keeper");
     keepAway(true);
-    if (!beaten() && HealthOf("keeper") < 2000) party.WorstMoment();  // he is hurt, and has called his men
+    if (!beaten() && HealthShareOf("keeper") < 0.4f) party.WorstMoment();  // he is hurt, and has called his men
     if (!beaten() && HealthOf("keeper") < 100) player.Attack("keeper");
   }
   player.Fight(20);
