@@ -12,7 +12,7 @@ void Shop(Party& party, std::string_view stall, const std::function<void()>& dea
 // --- At an open stall. Each begins and ends on the page of the goods.
 void SellWhatNoUpgradeTakes(Party& party);
 void BuyUpTo(Party& party, std::string_view itemID, int amount);  // as far as the coins go
-void BuyWhatTheUpgradeTakes(Party& party);  // and sells potions if the coins are short
+void BuyWhatTheUpgradeTakes(Party& party);                        // and sells potions if the coins are short
 void UpgradeTheWeapon(Party& party);
 
 }  // namespace story

@@ -101,6 +101,7 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   ITarget* target = LivingTarget(location(), e->target);
   const std::string& attacker = e.receiver();
   if (!target || IsPetSpared(*target, e, m_initData)) return;
+  // Heroes can't damage what they guard, and everything that can is simulated by the master.
   if (IsGuarded(*target) && (GetHero(attacker) || IsFromJoiner(e, m_initData))) return;
   if (IsHiddenFrom(e, e->target, *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
   const float damage = e->damage * TrickScale(*target, attacker, *this);

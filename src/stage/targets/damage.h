@@ -86,6 +86,7 @@ void SendHit(std::string_view attacker, std::string_view target, float damage, g
 // Sends one hit from `pos`. It can hit those of the target's points that are within `radius` of `pos`.
 void Damage(const gameobject::SceneTarget& target, float damage, game::DamageType type, float pushBack, rt::Vec3 pos,
             float radius, std::string_view attakerLoid);
+// If `hurtsGuarded` is false, it spares what the heroes guard.
 void Explode(float explosionDamage, float explosionRadius, rt::Vec3 center, std::string_view exploderLOID,
              bool hurtsGuarded = true);
 void DamageNonTargets(const rt::Collider& collider);

@@ -32,10 +32,11 @@ void HIO_Bomb::OnToldToExplode(const ev::M2M_Explode& e) {
 void HIO_Bomb::OnExplode(std::string_view dropperID) {
   if (std::exchange(m_exploded, true)) return;
   UpdatePosition();
-  // Bombs and kegs are weapons of the heroes, who can't damage what they guard. The hero who has put this one down may
-  // have left the game.
+  // Bombs and kegs are weapons of the heroes, who can't damage what they guard. Such a hit isn't even sent: the model
+  // couldn't recognise it if the hero had left the game.
+  constexpr bool kHurtsGuarded = false;
   if (const gameitem::Interactable* definition = gameItem()->asInteractable())
-    GameHelpers::Explode(definition->value(), definition->value2(), transform().position(), dropperID, false);
+    GameHelpers::Explode(definition->value(), definition->value2(), transform().position(), dropperID, kHurtsGuarded);
   game::TQEvents::SendM2A_Exploded(loid());
   _ExplosionActions.Invoke();
 }
