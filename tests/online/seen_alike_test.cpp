@@ -46,6 +46,13 @@ class SeenAlike : public OnlineTest {
   static rt::Vec3 InModel(Player& player, const std::string& loid) {
     return player.Do([&] { return App::game()->location()->GetObject(loid)->transform().position.asVector(); });
   }
+  static void ExpectDropsInOnePlace(const Party& party) {
+    for (auto& [loid, object] : App::game()->location()->objects) {
+      if (!object->behaviorAs<location::Drop>()) continue;
+      for (Player* player : party)
+        EXPECT_LT(rt::Distance(ShownAt(*party[0], loid), ShownAt(*player, loid)), 0.1f) << player->machine().name();
+    }
+  }
 };
 
 TEST_F(SeenAlike, WhatIsPutDownOnTheRunLiesInOnePlace) {
@@ -529,10 +536,7 @@ TEST_F(SeenAlike, WhoComesLateFindsScatteredLootTheOpenDoorAndFullHands) {
   auto shut = [] { return Object("door")->object().Find("Bar")->activeSelf(); };
   EXPECT_FALSE(shut());
   EXPECT_FALSE(party[1]->Do(shut));
-  for (auto& [loid, object] : App::game()->location()->objects)
-    if (object->behaviorAs<location::Drop>()) {
-      EXPECT_LT(rt::Distance(ShownAt(*party[0], loid), ShownAt(*party[1], loid)), 0.1f);
-    }
+  ExpectDropsInOnePlace(party);
 }
 
 TEST_F(SeenAlike, WhoComesLateFindsWhatAGuestHasJustDroppedWhereItLands) {
@@ -551,11 +555,7 @@ TEST_F(SeenAlike, WhoComesLateFindsWhatAGuestHasJustDroppedWhereItLands) {
   afterFrame = nullptr;
   Wait(2);
   ExpectAllAlike(party);
-  for (auto& [loid, object] : App::game()->location()->objects)
-    for (Player* guest : {party[1], party[2]})
-      if (object->behaviorAs<location::Drop>()) {
-        EXPECT_LT(rt::Distance(ShownAt(*party[0], loid), ShownAt(*guest, loid)), 0.1f) << guest->machine().name();
-      }
+  ExpectDropsInOnePlace(party);
 }
 
 // On the late joiner's machine, too, it is the box on the plate that counts.

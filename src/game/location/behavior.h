@@ -121,7 +121,8 @@ class ITarget {
   virtual float health() const = 0;
   virtual float maxHealth() const = 0;
   virtual float radius() const = 0;
-  virtual bool stationary() const = 0;  // it never moves
+  virtual bool stationary() const = 0;            // it never moves
+  virtual bool guarded() const { return false; }  // the heroes defend it, and can't damage it
 
   // The damage that gets through. The attacker's transform may be null.
   virtual float CalculateReceivedDamage(float damage, game::DamageType damageType,

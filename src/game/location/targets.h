@@ -138,13 +138,13 @@ class HP final : public Behavior, public ITarget {
   RPG_BEHAVIOR(HP, Behavior, HP)
  public:
   gameitem::HP& hp() const { return *m_hp; }
-  bool guarded() const;  // the heroes defend it, and can't damage it
 
   bool alive() const override { return m_health > 0; }
   float health() const override { return m_health; }
   float maxHealth() const override;
   float radius() const override;
   bool stationary() const override { return true; }
+  bool guarded() const override;
   float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,
                                 float& blockedDamage) const override;
   void OnDamage(float damage, game::DamageType damageType) override;

@@ -60,12 +60,6 @@ bool WasImmuneTo(const IEvent& e, const ITarget& target, const Game::InitData& g
   return IsFromJoiner(e, game) && creature && creature->immuneFor() > kLongestWay;
 }
 
-// Whether the heroes defend this thing: then they can't damage it.
-bool IsGuarded(const ITarget& target) {
-  auto* thing = dynamic_cast<const location::HP*>(&target);
-  return thing && thing->guarded();
-}
-
 int ExperienceFor(const gameitem::GameItem* gi) {
   if (gi && gi->asEnemy()) return gi->asEnemy()->experience();
   return gi && gi->asHP() ? gi->asHP()->experience() : 0;
@@ -102,7 +96,7 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   const std::string& attacker = e.receiver();
   if (!target || IsPetSpared(*target, e, m_initData)) return;
   // Heroes can't damage what they guard, and everything that can is simulated by the master.
-  if (IsGuarded(*target) && (GetHero(attacker) || IsFromJoiner(e, m_initData))) return;
+  if (target->guarded() && (GetHero(attacker) || IsFromJoiner(e, m_initData))) return;
   if (IsHiddenFrom(e, e->target, *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
   const float damage = e->damage * TrickScale(*target, attacker, *this);
   // Peers learn at different times that a creature exists, or can be hurt. So online only the sender has checked that
@@ -209,7 +203,7 @@ void Game::EndAreasOf(Text heroID) {
 // The target is dead already on the peer that has sent this: applies its death here.
 void Game::OnA2A_Die(const ev::A2A_Die& e) {
   ITarget* target = LivingTarget(location(), e.receiver());
-  if (!target || IsPetSpared(*target, e, m_initData) || (IsFromJoiner(e, m_initData) && IsGuarded(*target))) return;
+  if (!target || IsPetSpared(*target, e, m_initData) || (IsFromJoiner(e, m_initData) && target->guarded())) return;
   if (IsHiddenFrom(e, e.receiver(), *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
   if (!GetHero(e.receiver())) {
     if (IsForTheMasterToSay(e, m_initData)) return;

@@ -76,11 +76,6 @@ bool IsTarget(const SceneTarget& target, TargetType flags) {
   return wanted(TargetType::HP) || (wanted(TargetType::Defense) && target.lo()->gameItem()->isDefense());
 }
 
-bool IsGuarded(const SceneTarget& target) {
-  const auto* thing = dynamic_cast<const location::HP*>(target.target());
-  return thing && thing->guarded();
-}
-
 GameItemObject* GetGIO(const rt::Collider& collider) {
   return collider.object().GetInParents<GameItemObject>();
 }
@@ -151,7 +146,7 @@ void Damage(const SceneTarget& target, float damage, DamageType type, float push
 void Explode(float explosionDamage, float explosionRadius, rt::Vec3 center, std::string_view exploderLOID,
              bool hurtsGuarded) {
   for (auto& found : FindExtendedTargets(center, explosionRadius, HitMask() | Layers::ToMask(Layers::pet()))) {
-    if (!hurtsGuarded && IsGuarded(found.target)) continue;
+    if (!hurtsGuarded && found.target.target()->guarded()) continue;
     auto hit = found.CalculateMaxDamage(explosionDamage, DamageType::Explosion, center, explosionRadius);
     hit.targetPointID.clear();  // an explosion hits the whole body, whichever point takes most damage
     Send(exploderLOID, found.target, DamageType::Explosion, std::move(hit));

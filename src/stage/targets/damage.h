@@ -65,7 +65,6 @@ struct ExtendedTarget {
 // --- Finding
 
 bool IsTarget(const gameobject::SceneTarget& target, TargetType flags);
-bool IsGuarded(const gameobject::SceneTarget& target);  // the heroes guard it, and can't hurt it
 // the component on the collider's object, or on the nearest parent that has one
 gameobject::GameItemObject* GetGIO(const rt::Collider& collider);
 gameobject::SceneTarget GetSceneTarget(const rt::Collider& collider);

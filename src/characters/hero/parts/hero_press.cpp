@@ -43,7 +43,7 @@ bool IsTower(const SceneTarget& target) {
 // heroes.
 bool IsSmashable(const SceneTarget& target) {
   if (!target || target.lo()->behaviorType() == location::BehaviorType::Enemy || IsFellow(target.gio()) ||
-      GameHelpers::IsGuarded(target) || IsTower(target))
+      target.target()->guarded() || IsTower(target))
     return false;
   return !dynamic_cast<const HeroInteractionObject*>(target.gio()) ||
          target.lo()->behaviorType() == location::BehaviorType::iCage;

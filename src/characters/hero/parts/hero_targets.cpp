@@ -42,8 +42,7 @@ void HeroTargets::Init() {
 }
 
 void HeroTargets::AddTarget(const SceneTarget& target) {
-  if (target && !GameHelpers::IsGuarded(target) && std::ranges::count(m_targets, target) == 0)
-    m_targets.push_back(target);
+  if (target && !target.target()->guarded() && std::ranges::count(m_targets, target) == 0) m_targets.push_back(target);
 }
 
 void HeroTargets::ForgetTheDead() {
