@@ -156,12 +156,12 @@ void SaveCurrentLocationState(std::string_view heroID) {
   if (!whole) Notify("place_not_saved");
 }
 
-void SaveGame() {
+bool SaveGame() {
   if (game()) SaveCurrentLocationState(game()->firstHeroID());
-  Save();
+  return Save();
 }
 
-void SaveUnasked() {
+bool SaveUnasked() {
   constexpr float kStep = 0.5f;
   UpdateGameBeforeSave();
   if (game()->questSystem()) game()->questSystem()->LeaveTalks();
@@ -178,7 +178,7 @@ void SaveUnasked() {
       standing = hero->instanceID();
   }
   SaveCurrentLocationState(standing);
-  Save();
+  return Save();
 }
 
 void ChangeLocation(std::string newLocationID, std::string newEnterID) {

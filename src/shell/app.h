@@ -81,8 +81,9 @@ void UpdateGameBeforeSave();  // runs steps without time, until all events that 
 void ChangeLocation(std::string newLocationID, std::string newEnterID);
 // only in memory; the hero's place becomes the save position
 void SaveCurrentLocationState(std::string_view heroID = {});
-void SaveGame();      // also writes the file; the first hero's place becomes the save position
-void SaveUnasked();   // an autosave at any moment, even in the middle of a dialogue
+// Both also write the file, and return whether that has worked. In a siege, they refuse to save.
+bool SaveGame();      // the first hero's place becomes the save position
+bool SaveUnasked();   // an autosave at any moment, even in the middle of a dialogue
 void ReinitServer();  // leaves online play
 
 // --- Messages
