@@ -201,4 +201,46 @@ TEST_F(MenuTest, APadThatLeavesTheCouchFreesItsPlace) {
   EXPECT_EQ(App::game()->heroCount(), 2);
 }
 
+TEST_F(MenuTest, AFreePlaceOnTheCouchNamesWhatCanStillJoin) {
+  Player& keys = Launch();
+  Player& pad = AddPlayer(machine(), Hands::Gamepad, 0);
+  auto isOfferedTheKeyboard = [&] { return keys.Read("_StartCouchWindow").find("Press Enter") != std::string::npos; };
+  auto press = [&](Player& player, ControlType control) {
+    Wait(0.6f);  // it isn't a double press
+    player.Tap(control);
+    Wait(0.3f);
+  };
+  auto sitDown = [&](Player& player) {
+    press(player, ControlType::Submit);
+    for (const char* button : {"_SelectHeroWindow/New", "Done"}) player.Press(button);
+    Frames(4);
+  };
+  for (const char* button : {"_ButtonCouch", "_Couch/New", "Next"}) keys.Press(button);
+  Frames(4);
+  EXPECT_TRUE(isOfferedTheKeyboard());
+  press(keys, ControlType::Submit);
+  press(keys, ControlType::Cancel);
+  EXPECT_TRUE(isOfferedTheKeyboard()) << "its player has backed out";
+  sitDown(keys);
+  EXPECT_FALSE(isOfferedTheKeyboard());
+
+  for (const char* who : {"its player", "a friend who wants to join"}) {
+    press(keys, ControlType::Submit);
+    EXPECT_TRUE(keys.Sees("_ReadyObject")) << who;
+  }
+  press(keys, ControlType::TabRight);
+  for (const char* button : {"_SelectHeroWindow/New", "Done"}) keys.Press(button);
+  Frames(4);
+  EXPECT_FALSE(keys.Sees("_ReadyObject")) << "he has changed his hero";
+
+  sitDown(pad);
+  for (bool isReady : {true, false}) {
+    press(keys, ControlType::Submit);
+    EXPECT_EQ(keys.Sees("_ReadyObject"), isReady);
+  }
+  pad.gamepad().Unplug();
+  Frames(3);
+  EXPECT_FALSE(isOfferedTheKeyboard());
+}
+
 }  // namespace

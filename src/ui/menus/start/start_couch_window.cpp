@@ -26,6 +26,7 @@ RT_DESCRIBE_NESTED(rpg::ui::StartCouchWindow, UIPlayer) {
       .editor("_PressToSelectObject", &UIPlayer::_PressToSelectObject)
       .editor("_SelectedObject", &UIPlayer::_SelectedObject)
       .editor("_ReadyObject", &UIPlayer::_ReadyObject)
+      .editor("_TextJoin", &UIPlayer::_TextJoin)
       .editor("_TextHero", &UIPlayer::_TextHero)
       .editor("_HeroImage", &UIPlayer::_HeroImage);
 }
@@ -77,6 +78,15 @@ void StartCouchWindow::SetState(int slot, PlayerState state) {
   shown._PressToSelectObject->SetActive(state == PlayerState::Empty);
   shown._SelectedObject->SetActive(state != PlayerState::Empty);
   shown._ReadyObject->SetActive(state == PlayerState::Ready);
+  ShowHowToJoin();
+}
+
+// Names the devices that can still join: there is only one keyboard.
+void StartCouchWindow::ShowHowToJoin() const {
+  const IInputActions* keyboard = GameInput::counchPlayerKNMInput();
+  const bool taken = std::ranges::any_of(m_players, [&](auto& player) { return player.choice.input == keyboard; });
+  for (const UIPlayer& place : _Players)
+    place._TextJoin->SetText(Localization::GetUIText(taken ? "couch_join_gamepad" : "couch_join"));
 }
 
 void StartCouchWindow::ManualUpdate(float dt) {
@@ -127,10 +137,15 @@ void StartCouchWindow::ReadPlayer(int slot) {
   const IInputActions& input = *m_players[slot].choice.input;
   constexpr double kDoublePress = 0.5;  // seconds
   const double now = vald::GameTime::realTime();
-  if (input.submit().down() && now - std::exchange(m_players[slot].lastPress, now) > kDoublePress)
-    SetState(slot, m_players[slot].state == PlayerState::Set ? PlayerState::Ready : PlayerState::Set);
-
   auto count = [&](PlayerState state) { return std::ranges::count(m_players, state, &Player::state); };
+  if (input.submit().down() && now - std::exchange(m_players[slot].lastPress, now) > kDoublePress) {
+    // A friend may press it to join with the same keyboard, so it doesn't undo "Ready" while nobody else has joined.
+    // Changing the hero does.
+    const bool waitsAlone = input.hasKeyboard() && count(PlayerState::Empty) == std::ssize(m_players) - 1;
+    const bool undoes = m_players[slot].state == PlayerState::Ready && !waitsAlone;
+    SetState(slot, undoes ? PlayerState::Set : PlayerState::Ready);
+  }
+
   // These buttons change the hero in every other window, too, and the hint shows them.
   const bool change = input.uiAction1().down() || input.tabLeft().down() || input.tabRight().down();
   if (startGame && count(PlayerState::Ready) >= 2 && count(PlayerState::Set) == 0) {
@@ -138,7 +153,7 @@ void StartCouchWindow::ReadPlayer(int slot) {
     m_onStartTime = 0;
     m_state = State::WaintForStart;
     CountDown(0);
-  } else if (change && m_players[slot].state == PlayerState::Set) {
+  } else if (change) {
     SelectHero(slot);
   }
 }

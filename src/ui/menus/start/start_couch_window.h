@@ -32,7 +32,7 @@ class StartCouchWindow : public Window {
   struct UIPlayer {
     RT_STRUCT(UIPlayer)
     rt::Ref<rt::SceneObject> _PlayerObject, _PressToSelectObject, _SelectedObject, _ReadyObject;
-    rt::Ref<rt::Text> _TextHero;
+    rt::Ref<rt::Text> _TextHero, _TextJoin;
     rt::Ref<rt::Image> _HeroImage;
   };
 
@@ -67,6 +67,7 @@ class StartCouchWindow : public Window {
   void Reset(int slot);
   void Leave(int slot);
   void SetState(int slot, PlayerState state);
+  void ShowHowToJoin() const;
 
   bool Join(int slot);
   IInputActions* ActionsFor(const std::shared_ptr<IController>& controller) const;
