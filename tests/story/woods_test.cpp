@@ -1,3 +1,4 @@
+#include "data/localization.h"
 #include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "levels/level_resource_generator.h"
@@ -75,6 +76,16 @@ TEST_F(Woods, OpenTheArchiveWithTheLastBrazierAndKeepItOpen) {
   machine().Picture("stairs");
   player.GoThrough("stairs");
   EXPECT_EQ(player.locationID(), kArchive.place);
+}
+
+TEST_F(Woods, WarnsOfItsInkWhereverItCanBeWaded) {
+  Player& player = Arrive(kWoods);
+  player.alert = true;
+  for (rt::Vec3 shore : {rt::Vec3{18, 0, 10.6f}, rt::Vec3{49.5f, 0, 18}}) {
+    player.WalkTo(shore);
+    EXPECT_EQ(player.Read("Card/Words"), rpg::Localization::GetUIText("lesson_mud"));
+    machine().Picture("ink");
+  }
 }
 
 }  // namespace story
