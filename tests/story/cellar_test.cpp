@@ -1,4 +1,6 @@
 #include "places.h"
+#include "runtime/scene/world.h"
+#include "ui/hud/hud.h"
 
 namespace story {
 namespace {
@@ -35,7 +37,7 @@ void PutOn(Player& player, std::string_view plate) {
   player.Wait(1.5f);
 }
 
-void OpenTheGate(Party& party) {
+void WeighDownTheFirstPlate(Party& party) {
   Player& player = party.leader();
   player.WalkTo(kOverThePit.front());
   player.Fight(9);
@@ -43,6 +45,11 @@ void OpenTheGate(Party& party) {
   player.Use("box_near");
   Cross(party, kOverThePit);
   PutOn(player, "plate_west");
+}
+
+void OpenTheGate(Party& party) {
+  Player& player = party.leader();
+  WeighDownTheFirstPlate(party);
   for (Player* each : party.players)
     if (each != &player) each->WalkTo({15.5f, 0, 21.2f});  // they wait by the wall, where nothing shoves them off
   Go(player, kToTheFarBox);
@@ -82,6 +89,20 @@ TEST_F(Cellar, LongByMouse) {
   Arrive(kCellar);
   players = {&AddPlayer(machine(), Hands::Mouse, 0)};
   Walk(*this);
+}
+
+TEST_F(Cellar, TheArrowLeadsToThePlateThatIsFree) {
+  Player& player = Arrive(kCellar);
+  auto arrow = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskArrow(); };
+  WeighDownTheFirstPlate(*this);
+  Go(player, kToTheFarBox);
+  player.WalkTo("box_far");
+  Frames(2);
+  EXPECT_EQ(arrow(), player.PlaceOf("plate_east"));
+  Go(player, Back(kToTheFarBox));
+  player.Use("box_near");
+  PutOn(player, "plate_east");
+  EXPECT_EQ(arrow(), player.PlaceOf("plate_west"));
 }
 
 TEST_F(Cellar, ABoxThatFallsWithItsBearerIsThereAgain) {

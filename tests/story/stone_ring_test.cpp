@@ -172,10 +172,13 @@ TEST_F(StoneRing, AColossusWhoDiesInHisCageStillGivesUpTheOrb) {
   Wait(1);
   EXPECT_FALSE(Caged(player));
   auto arrow = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskPoint(false, true); };
-  EXPECT_LT(Distance(arrow().value(), player.PlaceOf("gate1_sphere")), 0.5f);
-  player.Use("gate1_sphere");
-  Wait(1);
-  EXPECT_EQ(arrow(), player.PlaceOf("gate1_plate"));
+  for (int tries = 0; tries < 2; ++tries) {  // the first time, he puts it down on the way
+    if (tries > 0) player.Tap(ControlType::Action), Wait(1);
+    EXPECT_LT(Distance(arrow().value(), player.PlaceOf("gate1_sphere")), 0.5f);
+    player.Use("gate1_sphere");
+    Wait(1);
+    EXPECT_EQ(arrow(), player.PlaceOf("gate1_plate"));
+  }
   LayTheOrb(*this);
 }
 
